@@ -1,0 +1,14 @@
+#include "support/temporary_folder.h"
+
+#include <cstdlib>
+#include <gtest/gtest.h>
+
+// Every test program has settings, caches and sockets of its own and never touches the user's.
+int main(int argument_count, char** arguments)
+{
+    TemporaryFolder home;
+    setenv("ORVELLE_HOME", home.Path().c_str(), 1);
+    setenv("QT_QPA_PLATFORM", "offscreen", 0);
+    testing::InitGoogleTest(&argument_count, arguments);
+    return RUN_ALL_TESTS();
+}
