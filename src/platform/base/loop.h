@@ -31,8 +31,8 @@ Token watchPriority(int descriptor, std::function<void()> ready);
 // Main thread: handles one source, or waits until the time is up. True when something was handled.
 bool runOnce(uint32_t milliseconds);
 
-// For the desktop layer, which hands these to its own loop: a descriptor that is readable while anything is due, and the
-// function that then handles it.
+// For the desktop layer, which hands these to its own loop: a descriptor that is readable while anything is due, and
+// the function that then handles it.
 int loopDescriptor();
 void dispatch();
 void setRunOnce(bool (*run)(uint32_t milliseconds));

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <sys/types.h>
+
+// Files that other processes may touch at the same time. What fails leaves the reason in errno.
+namespace platform {
+
+enum class FileLock { none, shared, exclusive };
+
+// Opens a file close-on-exec under a lock that it doesn't wait for: -1 with EWOULDBLOCK when another holds it. O_TRUNC
+// empties the file only once the lock is held. The lock goes with the last copy of the descriptor.
+int openLocked(const std::string& path, int flags, FileLock lock, mode_t mode = 0666);
+
+// Gives path a new content so that a reader sees the old one or the new one, never a mixture, even after a power cut.
+// write fills a file beside it and answers whether that went well; otherwise, and on a full disk, path stays as it was.
+// A link stays and its target is replaced; a device or pipe is written directly.
+bool replaceAtomically(const std::string& path, const std::function<bool(int descriptor)>& write);
+bool replaceAtomically(const std::string& path, std::string_view content);
+
+// Copies one file with its mode, times and extended attributes, a link as a link. An existing destination is replaced
+// in one step; on failure nothing is left behind.
+bool copyAll(const std::string& source, const std::string& destination);
+
+bool writeAll(int descriptor, std::string_view bytes);
+
+// What this user may still write to the volume that holds path, or would hold it once it exists; 0 when unknown.
+uint64_t freeBytes(const std::string& path);
+
+// Where the volume that holds path is mounted; empty when path doesn't exist.
+std::string mountPoint(const std::string& path);
+
+// Seconds since 1970; where the file system keeps no birth time, the last change of the content. 0 without the file.
+int64_t birthTime(const std::string& path);
+
+} // namespace platform
