@@ -1,0 +1,25 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+// A file in memory: tables of discs are written here, also out of order. What was never written is zero.
+class LMemoryStream {
+public:
+    // False when there is not enough memory; then nothing more is taken, so that a gap cannot go unnoticed.
+    bool Write(const void* data, size_t byte_count);
+
+    uint64_t Position() const { return m_position; }
+    void Seek(uint64_t position) { m_position = position; }
+    uint64_t Size() const { return m_bytes.size(); }
+    bool SetSize(uint64_t size);
+    std::span<uint8_t> Bytes() { return m_bytes; }
+    std::span<const uint8_t> Bytes() const { return m_bytes; }
+
+private:
+    std::vector<uint8_t> m_bytes;
+    uint64_t m_position = 0;
+    bool m_failed = false;
+};

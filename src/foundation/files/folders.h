@@ -1,0 +1,47 @@
+#pragma once
+
+#include "foundation/threads/task_progress.h"
+
+#include <cstdint>
+#include <dirent.h>
+#include <memory>
+#include <string>
+
+bool LFileExists(const std::string& path);
+bool LIsFolder(const std::string& path);
+uint64_t LGetVolumeFreeSpace(const std::string& path);
+std::string LGetMountPoint(const std::string& path);
+
+// A walk over the names in one folder, without "." and "..". The pattern ignores case.
+class LFolderIterator {
+public:
+    // True when there is a first name.
+    bool Open(const std::string& folder, std::string_view pattern = "*");
+    bool Next();
+    const std::string& Name() const { return m_name; }
+    std::string Path() const;
+
+private:
+    struct CloseFolder {
+        void operator()(DIR* folder) const { closedir(folder); }
+    };
+
+    std::unique_ptr<DIR, CloseFolder> m_open;
+    std::string m_folder;
+    std::string m_pattern;
+    std::string m_name;
+};
+
+// An existing target is replaced in one step; a link is copied as a link.
+bool LCopyFile(const std::string& source, const std::string& target);
+bool LCopyFolder(const std::string& source, const std::string& target); // refuses to copy a folder into itself
+bool LCreateFolder(const std::string& path);     // with its parents; false when it exists already
+bool LMakeTreeWritable(const std::string& path); // for the user
+
+// These never follow a link out of the folder. True when the folder itself is gone.
+bool LDeleteFolder(const std::string& path);
+bool LDeleteFolderForce(const std::string& path); // also what is write-protected
+bool LDeleteFolderFiles(const std::string& path); // the files in it, then the folder if it is empty
+
+LTaskResult LDeleteOldFiles(LTaskProgress& progress, const std::string& folder, int64_t age_in_seconds);
+LTaskResult LDeleteOldFilesAndFolder(LTaskProgress& progress, const std::string& folder, int64_t age_in_seconds);

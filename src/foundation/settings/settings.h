@@ -1,0 +1,52 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+// The program's options and state: texts by section and key. Read where they are needed, written at once, from any
+// thread.
+class LSettings {
+public:
+    static std::string GetString(std::string_view section, std::string_view key, std::string_view otherwise = {});
+    static std::optional<std::string> FindString(std::string_view section, std::string_view key);
+    static int32_t GetInt32(std::string_view section, std::string_view key, int32_t otherwise = 0);
+    static int64_t GetInt(std::string_view section, std::string_view key, int64_t otherwise = 0);
+    static double GetDouble(std::string_view section, std::string_view key, double otherwise = 0);
+
+    static void SetString(std::string_view section, std::string_view key, std::string_view value);
+    static void SetInt(std::string_view section, std::string_view key, int64_t value);
+    static void DeleteValue(std::string_view section, std::string_view key);
+
+    // Sections may hold slashes and so form a tree. The children of prefix one after the other, in alphabetical order;
+    // empty `after` gives the first.
+    static std::optional<std::string> GetNextSubKeyName(std::string_view prefix, std::string_view after);
+
+    // The settings of the maker's other programs, by their short name.
+    static std::string GetOtherProgramString(
+        std::string_view program, std::string_view section, std::string_view key, std::string_view otherwise = {});
+    static void SetOtherProgramString(
+        std::string_view program, std::string_view section, std::string_view key, std::string_view value);
+
+    static std::string GetSVar();
+    static std::string GetInstallerSVar();
+    static void DeleteSVar();
+};
+
+// One branch of the tree, such as "PushNotifications/news/"; the keys above it are made when something is stored.
+class LSettingsKey {
+public:
+    explicit LSettingsKey(std::string path) : m_path(std::move(path)) {}
+
+    void SetString(std::string_view name, std::string_view value) const;
+    std::string GetString(std::string_view name, std::string_view otherwise = {}) const;
+    void DeleteValue(std::string_view name) const;
+    bool HasSubKey(std::string_view name) const;
+
+private:
+    std::string m_path;
+};
+
+// A switch that is drawn at random once and then stays as it is.
+bool LGetSVarSwitch(std::string_view code);
