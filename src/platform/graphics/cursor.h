@@ -1,0 +1,48 @@
+#pragma once
+
+#include "platform/graphics/geometry.h"
+#include "platform/graphics/picture.h"
+
+#include <memory>
+
+namespace platform {
+
+enum class CursorShape {
+    Arrow,
+    Text,
+    PointingHand,
+    ResizeLeftRight,
+    ResizeUpDown,
+    Crosshair,
+    OpenHand,
+    ClosedHand,
+    Forbidden
+};
+
+// A mouse pointer. Main thread only.
+class Cursor {
+public:
+    Cursor(CursorShape shape = CursorShape::Arrow);
+
+    // The hot spot is in points of the picture.
+    Cursor(const Picture& picture, Point hotSpot);
+
+    // Shown over all windows of the program from now on, until another is set. With the arrow, views and controls show
+    // their own again.
+    void set() const;
+    static Cursor current();
+
+    // Calls of hide and show are not counted.
+    static void hide();
+    static void show();
+
+    bool operator==(const Cursor& other) const { return m_shape == other.m_shape; }
+
+    struct Shape;
+    const Shape& shape() const { return *m_shape; }
+
+private:
+    std::shared_ptr<const Shape> m_shape;
+};
+
+} // namespace platform

@@ -1,0 +1,15 @@
+#pragma once
+
+// For platform/graphics and platform/ui only.
+
+#include "platform/graphics/font.h"
+
+#include <QFont>
+
+namespace platform {
+
+// The font for a widget of a window where Qt works in device pixels: as many pixels as the font has points, times the
+// scale of the screen (its logical dpi / 96).
+QFont widgetFont(const Font& font);
+
+} // namespace platform

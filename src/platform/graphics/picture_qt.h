@@ -1,0 +1,15 @@
+#pragma once
+
+// For platform/graphics and platform/ui only.
+
+#include "platform/graphics/picture.h"
+
+#include <QImage>
+
+namespace platform {
+
+// With exactly so many pixels; a null image for an empty picture.
+QImage toImage(const Picture& picture, QSize pixels);
+Picture toPicture(const QImage& image);
+
+} // namespace platform
