@@ -1,0 +1,108 @@
+#pragma once
+
+#include "platform/graphics/cursor.h"
+#include "platform/ui/responder.h"
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace platform {
+
+class Canvas;
+class Window;
+struct Peer;
+
+// A rectangle of a window that paints itself and receives events. Frames are in points of the superview, with the
+// origin at the top left; on the screen their edges lie on whole pixels. Views exist on the main thread, after the
+// application has started, and are made with std::make_shared.
+class View : public Responder {
+public:
+    explicit View(const Rect& frame = {});
+    ~View() override;
+
+    // The tree. A view that leaves it stays allocated until the event that is being handled is done.
+    void addSubview(std::shared_ptr<View> view);
+    void removeFromSuperview();
+    View* superview() const { return m_superview; }
+    const std::vector<std::shared_ptr<View>>& subviews() const { return m_subviews; }
+    Window* window() const;
+    bool isDescendantOf(const View& other) const; // of itself too
+
+    // What its owner calls it.
+    int64_t tag() const { return m_tag; }
+    void setTag(int64_t tag) { m_tag = tag; }
+
+    Rect frame() const { return m_frame; }
+    Rect bounds() const { return {0, 0, m_frame.width, m_frame.height}; }
+    virtual void setFrame(const Rect& frame);
+    void setFrameOrigin(Point origin) { setFrame({origin.x, origin.y, m_frame.width, m_frame.height}); }
+    void setFrameSize(Size size) { setFrame({m_frame.x, m_frame.y, size.width, size.height}); }
+    Rect visibleRect() const; // what its superviews leave of its bounds
+
+    // Between this view's coordinates and those of the window's content view.
+    Point toWindow(Point point) const;
+    Point fromWindow(Point point) const;
+    Rect toWindow(const Rect& rect) const;
+
+    bool isHidden() const { return m_hidden; }
+    bool isHiddenOrHasHiddenAncestor() const;
+    void setHidden(bool hidden);
+    virtual bool isEnabled() const { return true; }
+    virtual void setEnabled(bool) {}
+
+    // One unit of the canvas is one point. Views paint from the back to the front.
+    virtual void draw(Canvas&, const Rect& dirty);
+    virtual bool isOpaque() const { return false; }
+    void setNeedsDisplay();
+    void setNeedsDisplay(const Rect& rect);
+    void displayNow();
+
+    // The deepest visible view at a point of this view, or null.
+    virtual View* hitTest(Point point);
+
+    // The pointer came over this view or left it; also sent while a button is held, and to all views below the pointer.
+    virtual void mouseEntered(const Event&) {}
+    virtual void mouseExited(const Event&) {}
+
+    // Shortcuts: keys with Ctrl and function keys, offered to every view of the key window before the menu bar.
+    virtual bool performKeyEquivalent(const Event&);
+
+    // Whether Tab stops here.
+    virtual bool canBecomeKeyView() const { return false; }
+
+    // Told after the fact. frameDidChange also comes when the window's scale changes, as the size in pixels did.
+    virtual void frameDidChange() {}
+    virtual void didHide() {}
+    virtual void didUnhide() {}
+    virtual void didMoveToWindow() {}
+    virtual void didEndLiveResize() {}
+
+    void setToolTip(const std::string& text);
+    std::string toolTip() const;
+    void setCursor(std::optional<Cursor> cursor); // none: the superview's
+
+    Responder* nextResponder() const override;
+
+    Peer& peer() const { return *m_peer; } // for this folder only
+
+protected:
+    View(const Rect& frame, std::unique_ptr<Peer> peer);
+
+private:
+    friend class Window;
+    void placePeer();
+    void scaleChanged();
+    void visibilityChanged(bool hidden);
+
+    std::unique_ptr<Peer> m_peer;
+    View* m_superview = nullptr;
+    Window* m_window = nullptr; // of a content view only
+    std::vector<std::shared_ptr<View>> m_subviews;
+    Rect m_frame;
+    int64_t m_tag = 0;
+    bool m_hidden = false;
+};
+
+} // namespace platform
