@@ -1,0 +1,55 @@
+#pragma once
+
+#include "platform/ui/event.h"
+#include "platform/ui/keyboard.h"
+
+#include <cstdint>
+#include <span>
+#include <string>
+
+// The modifiers that count in a key; Caps Lock is told apart.
+inline constexpr uint32_t kKeyModifiers =
+    platform::kCommand | platform::kShift | platform::kOption | platform::kControl;
+
+// A key that stands for no character, such as platform::kKeyEscape, as a value for LKey.
+constexpr uint32_t LSpecialKey(uint16_t key_code)
+{
+    return uint32_t(key_code) << 24;
+}
+
+// A key and the modifiers pressed with it: in the low 16 bits a character (letters in upper case), or in the top byte
+// the code of a key without one; between them the modifiers of platform/ui/event.h.
+struct LKey {
+    uint32_t key = 0;
+    bool capsLock = false;
+    bool shift = false; // the character needs Shift on the current layout
+
+    LKey() = default;
+    LKey(uint32_t key, bool caps_lock = false);
+
+    bool HasKeyCodeBits() const { return key & 0x3F000000; }
+
+    // What the key types on the current layout; 0 when it types nothing.
+    char16_t GetCharacter() const;
+    std::string GetCharacterUTF8() const;
+    std::string GetCharacterLowerUTF8() const;
+
+    // True for 1, which Shift turns into an exclamation mark on many layouts; false for A.
+    bool ShiftChangesCharacter() const;
+
+    // As menus and tips show it: "Ctrl+Shift+S".
+    std::string GetShortcutText() const;
+};
+
+LKey LKeyFromEvent(const platform::Event& event);
+bool LIsModifierDown(uint32_t modifier);
+
+// The last key pressed in a view with a key handler, and the modifiers as last seen.
+LKey& LCurrentKeyState();
+
+// One row of a window's shortcuts.
+struct LAccelerator {
+    LKey key;
+    int32_t command;
+};
+using LAcceleratorTable = std::span<const LAccelerator>;

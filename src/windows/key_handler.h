@@ -1,0 +1,30 @@
+#pragma once
+
+#include "windows/key.h"
+
+#include <memory>
+
+class LCocoaViewBase;
+class LWindow;
+
+// Receives the keys of a window, or of one of its views, that no text control takes. Each answers whether it used the
+// key.
+class LKeyHandler {
+public:
+    LKeyHandler() = default;
+    virtual ~LKeyHandler() { Detach(); }
+    LKeyHandler(const LKeyHandler&) = delete;
+    LKeyHandler& operator=(const LKeyHandler&) = delete;
+
+    void Attach(LWindow* window);
+    void Attach(LWindow* window, LCocoaViewBase* view);
+    void Detach();
+
+    virtual bool OnKeyDown(LKey) { return false; }
+    virtual bool OnKeyRepeat(LKey) { return false; }
+    virtual bool OnKeyUp(LKey) { return false; }
+    virtual bool OnChar(char) { return false; } // what the key types, when OnKeyDown didn't use it
+
+private:
+    std::weak_ptr<LCocoaViewBase> m_view;
+};

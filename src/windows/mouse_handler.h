@@ -1,0 +1,50 @@
+#pragma once
+
+#include "platform/ui/event.h"
+#include "windows/pixels.h"
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+
+class LCocoaViewBase;
+class LWindow;
+
+// Receives the mouse events of one view of a window, in the view's pixels. Ctrl doesn't matter here; a click with the
+// Control modifier counts as one of the right button.
+class LMouseHandler {
+public:
+    LMouseHandler() = default;
+    virtual ~LMouseHandler() { Detach(); }
+    LMouseHandler(const LMouseHandler&) = delete;
+    LMouseHandler& operator=(const LMouseHandler&) = delete;
+
+    void Attach(LWindow* window, LCocoaViewBase* view);
+    void Detach();
+
+    virtual void OnMouseEnter() {}
+    virtual void OnMouseLeave() {}
+    virtual void OnMouseMove(int32_t /* x */, int32_t /* y */) {} // also while a button is held
+    virtual void OnLButtonDown(int32_t /* x */, int32_t /* y */) {}
+    virtual void OnLButtonDblClk(int32_t /* x */, int32_t /* y */) {}
+    virtual void OnLButtonUp(int32_t /* x */, int32_t /* y */) {}
+    virtual void OnRButtonDown(int32_t /* x */, int32_t /* y */) {}
+    virtual void OnRButtonUp(int32_t /* x */, int32_t /* y */) {}
+    virtual void OnMouseWheel(int32_t /* x */, int32_t /* y */, int32_t /* delta */) {}
+    virtual void OnMouseWheelH(int32_t /* x */, int32_t /* y */, int32_t /* delta */) {}
+
+    // The view hands its events over here.
+    void HandleMouseDown(const platform::Event& event);
+    void HandleMouseUp(const platform::Event& event);
+    void HandleRightMouseDown(const platform::Event& event);
+    void HandleRightMouseUp(const platform::Event& event);
+    void HandleMouseMove(const platform::Event& event);
+    void HandleScrollWheel(const platform::Event& event);
+
+protected:
+    // Where the event lies, in the view's pixels; of what a scroll view shows, in the visible part's.
+    std::optional<LPixelPoint> GetEventPoint(const platform::Event& event) const;
+
+private:
+    std::weak_ptr<LCocoaViewBase> m_view;
+};

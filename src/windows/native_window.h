@@ -1,0 +1,58 @@
+#pragma once
+
+#include "platform/ui/window.h"
+
+#include <memory>
+
+// The native window of an LWindow. While it is disabled it takes no keyboard.
+class LCocoaWindowImpl : public platform::Window {
+public:
+    using platform::Window::Window;
+
+    bool enabled() const { return m_enabled; }
+    void setEnabled(bool enabled) { m_enabled = enabled; }
+
+    bool canBecomeKey() const override;
+    bool canBecomeMain() const override;
+    bool performKeyEquivalent(const platform::Event& event) override;
+    bool keyDown(const platform::Event& event) override;
+    bool keyUp(const platform::Event& event) override;
+
+private:
+    bool m_enabled = true;
+};
+
+// The same for panels: small windows that belong to others.
+class LCocoaPanelImpl : public platform::Panel {
+public:
+    using platform::Panel::Panel;
+
+    bool enabled() const { return m_enabled; }
+    void setEnabled(bool enabled) { m_enabled = enabled; }
+
+    // Stands above everything else, for panels that close as soon as the user turns elsewhere.
+    bool isAutoCloseOnFocusLost() const { return m_auto_close; }
+    void setAutoCloseOnFocusLost(bool auto_close);
+
+    // Stays above the program's other windows while the program is active.
+    bool isFloatingPanel() const { return m_floating != nullptr; }
+    void setFloatingPanel(bool floating);
+
+    bool worksWhenModal() const override;
+    bool canBecomeKey() const override;
+    bool performKeyEquivalent(const platform::Event& event) override;
+    bool keyDown(const platform::Event& event) override;
+    bool keyUp(const platform::Event& event) override;
+
+private:
+    class FloatingWhileActive;
+
+    std::shared_ptr<FloatingWhileActive> m_floating;
+    platform::WindowLevel m_level_before = platform::WindowLevel::Normal;
+    bool m_enabled = true;
+    bool m_auto_close = false;
+};
+
+// Of either class.
+bool LIsNativeWindowEnabled(const platform::Window* window);
+void LSetNativeWindowEnabled(platform::Window* window, bool enabled);

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "windows/paint_control.h"
+#include "windows/view_base.h"
+
+// The view of a control that the library paints itself: keeps the control's size in pixels, and hands it painting,
+// keys and visibility.
+class LCocoaPaintControlImpl : public LCocoaViewBase {
+public:
+    LCocoaPaintControlImpl(const platform::Rect& frame, int64_t id);
+    ~LCocoaPaintControlImpl() override;
+
+    LPaintControl* paintControl() const { return m_control; }
+    void setPaintControl(LPaintControl* control) { m_control = control; }
+    void updatePaintControlSize();
+
+    // Such a control gets no mouse handler.
+    bool ignoresMouseEvents() const { return m_ignores_mouse; }
+    void setIgnoresMouseEvents(bool ignores) { m_ignores_mouse = ignores; }
+
+    bool isEnabled() const override { return m_enabled; }
+    void setEnabled(bool enabled) override { m_enabled = enabled; }
+
+    void draw(platform::Canvas& canvas, const platform::Rect& dirty) override;
+    void frameDidChange() override { updatePaintControlSize(); }
+    void didEndLiveResize() override { updatePaintControlSize(); }
+    void didHide() override;
+    void didUnhide() override;
+
+protected:
+    bool takesKeys() const override { return m_control; }
+    bool sendKey(KeyStroke stroke, LKey key) override;
+    bool sendCharacter(char character) override;
+
+private:
+    LPaintControl* m_control = nullptr;
+    bool m_enabled = true;
+    bool m_ignores_mouse = false;
+};
+
+// The control painted in a view, or in what a scroll view shows; else null.
+LPaintControl* LPaintControlFromView(const platform::View* view);
+
+// Lets go of all painted controls below the view.
+void LDetachPaintControls(platform::View& view);

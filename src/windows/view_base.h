@@ -1,0 +1,71 @@
+#pragma once
+
+#include "platform/ui/view.h"
+#include "windows/key.h"
+
+#include <memory>
+
+class LKeyHandler;
+class LMouseHandler;
+class LWindow;
+
+// The base of every view that the library draws, or whose input it handles itself. Mouse and keys go to the handlers
+// that others attach; none of them is owned. What a handler leaves goes on to the views behind.
+class LCocoaViewBase : public platform::View {
+public:
+    explicit LCocoaViewBase(const platform::Rect& frame = {});
+    ~LCocoaViewBase() override;
+
+    LMouseHandler* mouseHandler() const { return m_mouse_handler; }
+    void setMouseHandler(LMouseHandler* handler);
+
+    LKeyHandler* keyHandler() const { return m_key_handler; }
+    bool setKeyHandler(LKeyHandler* handler); // refused while another one is attached; null detaches
+
+    bool isOpaque() const override { return m_opaque; }
+    void setOpaque(bool opaque) { m_opaque = opaque; }
+
+    // As if the key had been pressed in this view; true when it was used.
+    bool handleKeyDown(const platform::Event& event);
+    bool handleKeyUp(const platform::Event& event);
+
+    // The view in which the mouse is being dragged, or null. Other views don't hear of the pointer meanwhile.
+    static LCocoaViewBase* draggedView();
+
+    bool acceptsFirstResponder() const override;
+    bool mouseDown(const platform::Event& event) override;
+    bool mouseUp(const platform::Event& event) override;
+    bool mouseDragged(const platform::Event& event) override;
+    bool rightMouseDown(const platform::Event& event) override;
+    bool rightMouseUp(const platform::Event& event) override;
+    bool rightMouseDragged(const platform::Event& event) override;
+    bool mouseMoved(const platform::Event& event) override;
+    void mouseEntered(const platform::Event& event) override;
+    void mouseExited(const platform::Event& event) override;
+    bool scrollWheel(const platform::Event& event) override;
+    bool keyDown(const platform::Event& event) override;
+    bool keyUp(const platform::Event& event) override;
+    bool flagsChanged(const platform::Event& event) override;
+
+protected:
+    // Who gets the keys; a paint control's view asks the control.
+    enum class KeyStroke { Down, Repeat, Up };
+    virtual bool takesKeys() const;
+    virtual bool sendKey(KeyStroke stroke, LKey key);
+    virtual bool sendCharacter(char character);
+
+private:
+    LMouseHandler* handler() const; // null while the view is disabled
+    bool drag(const platform::Event& event);
+
+    LMouseHandler* m_mouse_handler = nullptr;
+    LKeyHandler* m_key_handler = nullptr;
+    bool m_mouse_down = false;
+    bool m_mouse_in = false;
+    bool m_dragging = false;
+    bool m_opaque = false;
+};
+
+// Takes the keyboard away from a text that is being edited, once for each event: what handles the event may start
+// editing another one.
+void loseEditControlFocus(platform::View& view);
