@@ -10,12 +10,21 @@
 namespace platform {
 
 struct Canvas::Surface {
-    QImage image; // null when somebody else owns the painter
+    explicit Surface(const Pixels& pixels);
+    explicit Surface(QPainter& painter);
+    ~Surface();
+
+    void save();
+    void restore();
+
+    QImage image;
     std::unique_ptr<QPainter> own;
-    QPainter* painter = nullptr;
+    QPainter* painter;
+    int saved = 0;
+    bool valid = true;
 };
 
-// Paints where the painter paints; the painter outlives the canvas and gets its state back when the canvas goes.
+// Paints where the painter paints. The painter outlives the canvas and has its state back when the canvas goes.
 Canvas canvasOn(QPainter& painter);
 
 } // namespace platform

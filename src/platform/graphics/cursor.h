@@ -16,7 +16,7 @@ enum class CursorShape {
     Crosshair,
     OpenHand,
     ClosedHand,
-    Forbidden
+    Forbidden,
 };
 
 // A mouse pointer. Main thread only.
@@ -32,17 +32,18 @@ public:
     void set() const;
     static Cursor current();
 
-    // Calls of hide and show are not counted.
+    // One show ends any number of calls of hide.
     static void hide();
     static void show();
+    static bool isHidden();
 
-    bool operator==(const Cursor& other) const { return m_shape == other.m_shape; }
+    bool operator==(const Cursor& other) const;
 
-    struct Shape;
-    const Shape& shape() const { return *m_shape; }
+    struct Look;
+    const Look& look() const { return *m_look; }
 
 private:
-    std::shared_ptr<const Shape> m_shape;
+    std::shared_ptr<const Look> m_look;
 };
 
 } // namespace platform

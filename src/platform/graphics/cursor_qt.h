@@ -8,8 +8,7 @@
 
 namespace platform {
 
-struct Cursor::Shape {
-    QCursor cursor;
-};
+// With its picture in the size that the screen under the pointer needs.
+QCursor toQt(const Cursor& cursor);
 
 } // namespace platform

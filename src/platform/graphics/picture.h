@@ -32,9 +32,6 @@ public:
     // Takes a copy.
     static Picture fromPixels(const Pixels& pixels);
 
-    // One of the program's own pictures, by its number (resources/pictures/manifest.tsv); empty when there is none.
-    static Picture named(int number);
-
     bool isEmpty() const { return !m_image; }
 
     // In points.

@@ -10,6 +10,10 @@ namespace platform {
 
 // With exactly so many pixels; a null image for an empty picture.
 QImage toImage(const Picture& picture, QSize pixels);
+
+// The pixels to draw from when the whole picture covers an area of this size in pixels.
+QImage imageForDrawing(const Picture& picture, QSizeF pixels);
+
 Picture toPicture(const QImage& image);
 
 } // namespace platform

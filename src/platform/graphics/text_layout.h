@@ -3,7 +3,6 @@
 #include "platform/graphics/color.h"
 #include "platform/graphics/font.h"
 #include "platform/graphics/geometry.h"
-#include "platform/graphics/path.h"
 
 #include <limits>
 #include <memory>
@@ -58,9 +57,6 @@ public:
 
     // With the top left corner of the box at the point.
     void draw(Canvas& canvas, Point origin, const TextColors& colors) const;
-
-    // The letters as shapes, placed as draw places them.
-    Path outlines() const;
 
 private:
     struct Lines;

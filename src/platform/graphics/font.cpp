@@ -1,0 +1,154 @@
+#include "platform/graphics/font_qt.h"
+#include "platform/graphics/installed_fonts.h"
+
+#include <QFile>
+#include <QFontDatabase>
+#include <QFontMetricsF>
+#include <QGuiApplication>
+#include <QImage>
+#include <map>
+#include <mutex>
+
+namespace platform {
+
+struct Font::Face {
+    std::string asked_name;
+    QString family;
+    double points;
+    FontStyle style;
+    QFont font; // sized for layouts
+};
+
+namespace {
+
+constexpr double kPointsToQt = 72.0 / 96; // what Qt calls a point is a 72nd of an inch, ours is a 96th
+
+std::shared_ptr<const Font::Face> makeFace(
+    const std::string& asked_name, const QString& family, double points, FontStyle style)
+{
+    QFont font(family);
+    font.setPointSizeF(std::max(points, 0.01) * kPointsToQt);
+    font.setWeight(
+        style.weight ? QFont::Weight(std::clamp(style.weight, 1, 1000)) : (style.bold ? QFont::Bold : QFont::Normal));
+    font.setItalic(style.italic);
+    // Widths don't depend on the desktop's settings, and grow evenly with the size.
+    font.setHintingPreference(QFont::PreferVerticalHinting);
+
+    static const QImage device = [] {
+        QImage image(1, 1, QImage::Format_ARGB32_Premultiplied);
+        image.setDotsPerMeterX(3780);
+        image.setDotsPerMeterY(3780);
+        return image;
+    }();
+    return std::make_shared<Font::Face>(Font::Face{asked_name, family, points, style, QFont(font, &device)});
+}
+
+QString fileFamily(const std::string& path)
+{
+    static std::mutex mutex;
+    static std::map<std::string, QString> loaded;
+    const std::lock_guard lock(mutex);
+    const auto [entry, is_new] = loaded.try_emplace(path);
+    if (is_new) {
+        const int id = QFontDatabase::addApplicationFont(QFile::decodeName(path.c_str()));
+        entry->second = QFontDatabase::applicationFontFamilies(id).value(0);
+    }
+    return entry->second;
+}
+
+} // namespace
+
+Font::Font(double points, FontStyle style)
+{
+    const QString family = QGuiApplication::font().family();
+    m_face = makeFace(family.toStdString(), family, points, style);
+}
+
+std::optional<Font> Font::named(std::string_view name, double points, FontStyle style)
+{
+    const std::string asked(name);
+    const auto found = findInstalledFont(asked);
+    if (!found)
+        return std::nullopt;
+    if (style.weight == 0 && !style.bold && found->weight != 400)
+        style.weight = found->weight;
+    style.italic |= found->italic;
+    return Font(makeFace(asked, QString::fromStdString(found->family), points, style));
+}
+
+std::optional<Font> Font::fromFile(const std::string& path, double points)
+{
+    const QString family = fileFamily(path);
+    if (family.isEmpty())
+        return std::nullopt;
+    return Font(makeFace(family.toStdString(), family, points, {}));
+}
+
+const std::string& Font::family() const
+{
+    return m_face->asked_name;
+}
+double Font::points() const
+{
+    return m_face->points;
+}
+FontStyle Font::style() const
+{
+    return m_face->style;
+}
+
+Font Font::withPoints(double points) const
+{
+    return Font(makeFace(m_face->asked_name, m_face->family, points, m_face->style));
+}
+
+Font Font::withStyle(FontStyle style) const
+{
+    return Font(makeFace(m_face->asked_name, m_face->family, m_face->points, style));
+}
+
+double Font::ascent() const
+{
+    return QFontMetricsF(m_face->font).ascent();
+}
+double Font::descent() const
+{
+    return QFontMetricsF(m_face->font).descent();
+}
+double Font::leading() const
+{
+    return QFontMetricsF(m_face->font).leading();
+}
+double Font::underlineThickness() const
+{
+    return QFontMetricsF(m_face->font).lineWidth();
+}
+double Font::underlinePosition() const
+{
+    return QFontMetricsF(m_face->font).underlinePos();
+}
+
+bool Font::operator==(const Font& other) const
+{
+    return m_face->family == other.m_face->family && m_face->asked_name == other.m_face->asked_name &&
+           m_face->points == other.m_face->points && m_face->style == other.m_face->style;
+}
+
+QFont layoutFont(const Font& font)
+{
+    return font.face().font;
+}
+
+QFont widgetFont(const Font& font)
+{
+    // The layout's font without its resolution; the widget adds its own.
+    QFont plain(font.face().family);
+    const QFont& sized = font.face().font;
+    plain.setPointSizeF(sized.pointSizeF());
+    plain.setWeight(sized.weight());
+    plain.setItalic(sized.italic());
+    plain.setHintingPreference(sized.hintingPreference());
+    return plain;
+}
+
+} // namespace platform
