@@ -6,6 +6,8 @@
 #include <QFontMetricsF>
 #include <QGuiApplication>
 #include <QImage>
+#include <algorithm>
+#include <cmath>
 #include <map>
 #include <mutex>
 
@@ -16,31 +18,38 @@ struct Font::Face {
     QString family;
     double points;
     FontStyle style;
-    QFont font; // sized for layouts
+    LayoutFont layout;
 };
 
 namespace {
 
 constexpr double kPointsToQt = 72.0 / 96; // what Qt calls a point is a 72nd of an inch, ours is a 96th
 
-std::shared_ptr<const Font::Face> makeFace(
-    const std::string& asked_name, const QString& family, double points, FontStyle style)
+QFont sized(const QString& family, double points, FontStyle style)
 {
     QFont font(family);
-    font.setPointSizeF(std::max(points, 0.01) * kPointsToQt);
+    font.setPointSizeF(points * kPointsToQt);
     font.setWeight(
         style.weight ? QFont::Weight(std::clamp(style.weight, 1, 1000)) : (style.bold ? QFont::Bold : QFont::Normal));
     font.setItalic(style.italic);
     // Widths don't depend on the desktop's settings, and grow evenly with the size.
     font.setHintingPreference(QFont::PreferVerticalHinting);
+    return font;
+}
 
+std::shared_ptr<const Font::Face> makeFace(
+    const std::string& asked_name, const QString& family, double points, FontStyle style)
+{
     static const QImage device = [] {
         QImage image(1, 1, QImage::Format_ARGB32_Premultiplied);
-        image.setDotsPerMeterX(3780);
+        image.setDotsPerMeterX(3780); // 96 dpi
         image.setDotsPerMeterY(3780);
         return image;
     }();
-    return std::make_shared<Font::Face>(Font::Face{asked_name, family, points, style, QFont(font, &device)});
+    points = std::max(points, 0.001);
+    const double layout_points = points < 4 ? 64 : std::round(points);
+    const LayoutFont layout{QFont(sized(family, layout_points, style), &device), layout_points / points};
+    return std::make_shared<Font::Face>(Font::Face{asked_name, family, points, style, layout});
 }
 
 QString fileFamily(const std::string& path)
@@ -109,23 +118,15 @@ Font Font::withStyle(FontStyle style) const
 
 double Font::ascent() const
 {
-    return QFontMetricsF(m_face->font).ascent();
+    return QFontMetricsF(m_face->layout.font).ascent() / m_face->layout.scale;
 }
 double Font::descent() const
 {
-    return QFontMetricsF(m_face->font).descent();
+    return QFontMetricsF(m_face->layout.font).descent() / m_face->layout.scale;
 }
 double Font::leading() const
 {
-    return QFontMetricsF(m_face->font).leading();
-}
-double Font::underlineThickness() const
-{
-    return QFontMetricsF(m_face->font).lineWidth();
-}
-double Font::underlinePosition() const
-{
-    return QFontMetricsF(m_face->font).underlinePos();
+    return QFontMetricsF(m_face->layout.font).leading() / m_face->layout.scale;
 }
 
 bool Font::operator==(const Font& other) const
@@ -134,21 +135,14 @@ bool Font::operator==(const Font& other) const
            m_face->points == other.m_face->points && m_face->style == other.m_face->style;
 }
 
-QFont layoutFont(const Font& font)
+const LayoutFont& layoutFont(const Font& font)
 {
-    return font.face().font;
+    return font.face().layout;
 }
 
 QFont widgetFont(const Font& font)
 {
-    // The layout's font without its resolution; the widget adds its own.
-    QFont plain(font.face().family);
-    const QFont& sized = font.face().font;
-    plain.setPointSizeF(sized.pointSizeF());
-    plain.setWeight(sized.weight());
-    plain.setItalic(sized.italic());
-    plain.setHintingPreference(sized.hintingPreference());
-    return plain;
+    return sized(font.face().family, font.points(), font.style());
 }
 
 } // namespace platform

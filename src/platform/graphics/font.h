@@ -44,8 +44,6 @@ public:
     double descent() const;
     double leading() const;
     double lineHeight() const { return ascent() + descent() + leading(); }
-    double underlineThickness() const;
-    double underlinePosition() const; // below the baseline
 
     bool operator==(const Font& other) const;
 

@@ -11,13 +11,13 @@ namespace platform {
 // keeps the colour of the nearest stop.
 struct GradientStop {
     double position = 0;
-    Color color;
+    Color color = {};
 };
 
 struct LinearGradient {
     Point start;
     Point end;
-    std::vector<GradientStop> stops;
+    std::vector<GradientStop> stops = {};
 };
 
 // Position 0 is the centre, 1 the rim of the ellipse.
@@ -25,7 +25,7 @@ struct RadialGradient {
     Point center;
     double radiusX = 0;
     double radiusY = 0;
-    std::vector<GradientStop> stops;
+    std::vector<GradientStop> stops = {};
 };
 
 } // namespace platform

@@ -31,13 +31,6 @@ QColor toQt(Color color)
     return QColor(color.red, color.green, color.blue, color.alpha);
 }
 
-// Qt counts in 64ths, too coarse for letters that are a part of a unit high: these are laid out larger and drawn
-// smaller.
-double magnification(const Font& font)
-{
-    return font.points() < 4 ? 64 / std::max(font.points(), 0.001) : 1;
-}
-
 } // namespace
 
 struct TextLayout::Lines {
@@ -63,8 +56,8 @@ struct TextLayout::Lines {
 };
 
 TextLayout::Lines::Lines(std::string_view text, const Font& asked, const TextBox& asked_box)
-    : scale(magnification(asked))
-    , font(layoutFont(scale == 1 ? asked : asked.withPoints(asked.points() * scale)))
+    : scale(layoutFont(asked).scale)
+    , font(layoutFont(asked).font)
     , line_height(QFontMetricsF(font).lineSpacing())
     , box(asked_box)
     , layout(withLineSeparators(text), font)

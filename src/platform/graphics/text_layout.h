@@ -34,13 +34,13 @@ struct TextBox {
 };
 
 struct TextColors {
-    Color text;
+    Color text = {};
     bool underline = false;
     bool strikeOut = false;
 
     // The width of an outline round the letters in percent of the font's size; negative: the letters are filled too.
     double outlinePercent = 0;
-    Color outline;
+    Color outline = {};
 };
 
 // A text broken into lines. Measuring and drawing use the same lines. For one thread at a time.
