@@ -4,8 +4,7 @@
 #include <filesystem>
 #include <system_error>
 
-TemporaryFolder::TemporaryFolder()
-    : m_path((std::filesystem::temp_directory_path() / "orvelle-test-XXXXXX").string())
+TemporaryFolder::TemporaryFolder() : m_path((std::filesystem::temp_directory_path() / "orvelle-test-XXXXXX").string())
 {
     if (!mkdtemp(m_path.data()))
         std::abort();

@@ -1,0 +1,65 @@
+#include "platform/base/components.h"
+
+#include "platform/base/child_process.h"
+
+#include <array>
+#include <filesystem>
+#include <iterator>
+
+namespace platform {
+
+namespace {
+
+struct Entry {
+    std::string_view name;
+    std::array<const char*, 6> files; // all of them have to be there; the first is the one to load or run
+    const char* package;
+};
+
+// Libraries with the version whose functions and structures we know.
+constexpr Entry kComponents[] = {
+    {"unzip", {"unzip"}, "unzip"},
+    {"zlib", {"libz.so.1"}, "zlib1g"},
+    {"ffmpeg",
+        {"libavcodec.so.59", "libavformat.so.59", "libavutil.so.57", "libavfilter.so.8", "libswscale.so.6",
+            "libswresample.so.4"},
+        "libavcodec59 libavformat59 libavutil57 libavfilter8 libswscale6 libswresample4"},
+    {"lame", {"libmp3lame.so.0"}, "libmp3lame0"},
+    {"oggdec", {"oggdec"}, "vorbis-tools"},
+    {"flac", {"flac"}, "flac"},
+    {"faad", {"faad"}, "faad"},
+};
+
+std::string findLibrary(const std::string& name)
+{
+    for (const char* folder : {"/usr/local/lib", "/usr/lib/x86_64-linux-gnu", "/usr/lib64", "/usr/lib"}) {
+        const std::string path = std::string(folder) + "/" + name;
+        std::error_code missing;
+        if (std::filesystem::is_regular_file(path, missing))
+            return path;
+    }
+    return "";
+}
+
+std::string findFile(const std::string& name)
+{
+    return name.find(".so.") == std::string::npos ? findProgram(name) : findLibrary(name);
+}
+
+} // namespace
+
+Component findComponent(std::string_view name)
+{
+    for (const Entry& entry : kComponents) {
+        if (entry.name != name)
+            continue;
+        for (const char* file : entry.files) {
+            if (file && findFile(file).empty())
+                return {"", entry.package};
+        }
+        return {findFile(entry.files[0]), entry.package};
+    }
+    return {};
+}
+
+} // namespace platform

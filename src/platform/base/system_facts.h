@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace platform {
+
+struct SystemVersion {
+    int major = 0;
+    int minor = 0;
+    int bugfix = 0;
+};
+
+// The distribution's; all 0 where it has no version numbers.
+SystemVersion systemVersion();
+
+std::string processorName();
+std::vector<std::string> graphicsCardNames();
+
+// Whether any user runs a program of this name.
+bool isProcessRunning(std::string_view name);
+
+} // namespace platform
