@@ -36,6 +36,8 @@ public:
     virtual void applicationDidUnhide() {}
 };
 
+inline constexpr int kModalAborted = -1000;
+
 class Application {
 public:
     // Starts the application without arguments when nobody has, as tests do.
@@ -57,7 +59,8 @@ public:
     // Ends the run of this window, as soon as those that began inside it have ended. Nothing when it has none.
     void stopModal(Window& window, int code);
     std::shared_ptr<ModalSession> beginModal(Window& window);
-    // Handles what is waiting and returns at once; the code when the session was stopped or its window went away.
+    // Handles what is waiting and returns at once; the code when the session was stopped, kModalAborted when its window
+    // went away.
     std::optional<int> runModalSession(ModalSession& session);
     void endModal(const std::shared_ptr<ModalSession>& session);
     Window* modalWindow() const; // of the innermost run
@@ -76,6 +79,9 @@ public:
     Point mousePixel() const;
     uint32_t modifiersDown() const;
     bool isMouseButtonDown(int button) const; // 0 left, 1 right, 2 middle
+
+private:
+    std::optional<int> result(const ModalSession& session) const;
 };
 
 } // namespace platform

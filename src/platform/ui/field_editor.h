@@ -17,6 +17,9 @@ public:
     virtual bool isEditable() const = 0;
     virtual bool isRichText() const { return false; }
 
+    // Ctrl+X, C, V, A, Z and the other keys that edit come here before any other shortcut.
+    virtual bool performKeyEquivalent(const Event& event) = 0;
+
     // In characters.
     virtual int selectionStart() const = 0;
     virtual int selectionLength() const = 0;
@@ -37,8 +40,8 @@ class FieldEditor : public Responder, public TextEditing {
 public:
     TextField* field() const { return m_field; } // null while nothing is edited
 
-    // Ctrl+X, C, V, A, Z and the other keys that edit come here before any other shortcut. Subclasses may take more.
-    virtual bool performKeyEquivalent(const Event& event);
+    // Subclasses may take more.
+    bool performKeyEquivalent(const Event& event) override;
 
     // False refuses what the user wants to paste.
     virtual bool willPaste() { return true; }
@@ -55,7 +58,8 @@ public:
     void redo() override;
 
     Responder* nextResponder() const override; // the field
-    bool acceptsFirstResponder() const override { return true; }
+    bool acceptsFirstResponder() const override { return m_field; }
+    bool resignFirstResponder() override;
 
 private:
     friend class TextField;

@@ -31,6 +31,8 @@ public:
     virtual bool acceptsFirstResponder() const { return false; }
     virtual bool becomeFirstResponder() { return true; }
     virtual bool resignFirstResponder() { return true; }
+    // Who takes the keys in its place: a text field leaves them to its editor.
+    virtual std::shared_ptr<Responder> keyTarget() { return shared<Responder>(); }
 };
 
 } // namespace platform

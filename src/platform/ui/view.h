@@ -39,7 +39,8 @@ public:
     virtual void setFrame(const Rect& frame);
     void setFrameOrigin(Point origin) { setFrame({origin.x, origin.y, m_frame.width, m_frame.height}); }
     void setFrameSize(Size size) { setFrame({m_frame.x, m_frame.y, size.width, size.height}); }
-    Rect visibleRect() const; // what its superviews leave of its bounds
+    Rect visibleRect() const;                // what its superviews leave of its bounds
+    double scale() const { return m_scale; } // pixels for a point
 
     // Between this view's coordinates and those of the window's content view.
     Point toWindow(Point point) const;
@@ -90,10 +91,17 @@ public:
 protected:
     View(const Rect& frame, std::unique_ptr<Peer> peer);
 
+    // Where the origin of the subviews lies in this view.
+    virtual Point subviewOffset() const { return {}; }
+    void placeSubviews(); // after the offset has changed
+
 private:
     friend class Window;
+    friend struct WindowPeer;
     void placePeer();
-    void scaleChanged();
+    void setScale(double scale);
+    void movedToWindow();
+    void liveResizeEnded();
     void visibilityChanged(bool hidden);
 
     std::unique_ptr<Peer> m_peer;
@@ -101,6 +109,7 @@ private:
     Window* m_window = nullptr; // of a content view only
     std::vector<std::shared_ptr<View>> m_subviews;
     Rect m_frame;
+    double m_scale = 1; // of the window that it is or was in
     int64_t m_tag = 0;
     bool m_hidden = false;
 };

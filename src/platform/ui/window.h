@@ -10,7 +10,6 @@
 namespace platform {
 
 class FieldEditor;
-class Panel;
 class TextField;
 class Window;
 struct WindowPeer;
@@ -62,7 +61,7 @@ public:
     ~Window() override;
 
     void setDelegate(std::shared_ptr<WindowDelegate> delegate); // not held
-    WindowDelegate* delegate() const;
+    std::shared_ptr<WindowDelegate> delegate() const { return m_delegate.lock(); }
 
     void setContentView(std::shared_ptr<View> view);
     View* contentView() const { return m_contentView.get(); }
@@ -126,9 +125,9 @@ public:
     // Null makes the window itself the first responder, which commits a text being edited before it returns. False
     // when the present one refuses to resign.
     bool makeFirstResponder(Responder* responder);
-    Responder* firstResponder() const;   // the window itself when there is no other
-    void selectNextKeyView(View* after); // null: after the first responder, or the first of all
-    void selectPreviousKeyView(View* before);
+    Responder* firstResponder() const;                   // the window itself when there is no other
+    void selectNextKeyView(const View* after = nullptr); // null: after the first responder, or the first of all
+    void selectPreviousKeyView(const View* before = nullptr);
 
     virtual bool performKeyEquivalent(const Event& event);
     Responder* nextResponder() const override;
@@ -139,10 +138,17 @@ public:
     void display();
 
     WindowPeer& peer() const { return *m_peer; } // for this folder only
+    Point contentOffset() const;                 // below the menu bar
+
+protected:
+    Window(const Rect& content, unsigned style, bool auxiliary);
 
 private:
-    friend class Panel;
+    friend class View;
     friend struct WindowPeer;
+    void viewWillLeave(const View& view);
+    std::vector<View*> keyViews() const;
+    void selectKeyView(const View* from, int step);
 
     std::unique_ptr<WindowPeer> m_peer;
     std::weak_ptr<WindowDelegate> m_delegate;
@@ -160,7 +166,7 @@ private:
 // An auxiliary window: has no entry in the task bar, never becomes the main window.
 class Panel : public Window {
 public:
-    Panel(const Rect& content, unsigned style);
+    Panel(const Rect& content, unsigned style) : Window(content, style, true) {}
 
     bool canBecomeMain() const override { return false; }
 };

@@ -1,0 +1,29 @@
+#include "platform/ui/control.h"
+
+#include "platform/graphics/font_qt.h"
+#include "platform/ui/view_qt.h"
+
+namespace platform {
+
+bool Control::isEnabled() const
+{
+    return widgetOf(*this).isEnabledTo(widgetOf(*this).parentWidget());
+}
+
+void Control::setEnabled(bool enabled)
+{
+    widgetOf(*this).setEnabled(enabled);
+}
+
+void Control::setFont(const Font& font)
+{
+    widgetOf(*this).setFont(widgetFont(font));
+}
+
+Size Control::preferredSize() const
+{
+    const QSize size = widgetOf(*this).sizeHint();
+    return {size.width() / scale(), size.height() / scale()};
+}
+
+} // namespace platform

@@ -1,0 +1,470 @@
+// How events reach our views. Qt hands each one to its native window first; here it is taken before Qt's widgets see it
+// and goes to monitors, past the modal filter and up the chain of responders. A view whose peer is a native control
+// leaves what it doesn't handle itself to that control, by letting Qt go on as usual.
+
+#include "platform/ui/application_qt.h"
+#include "platform/ui/events_qt.h"
+#include "platform/ui/field_editor.h"
+#include "platform/ui/keyboard_qt.h"
+#include "platform/ui/screen_qt.h"
+#include "platform/ui/view_qt.h"
+#include "platform/ui/window_qt.h"
+
+#include <QMouseEvent>
+#include <QStyleHints>
+#include <QWindow>
+#include <algorithm>
+
+namespace platform {
+
+namespace {
+
+using Handler = bool (Responder::*)(const Event&);
+
+enum class Outcome { Handled, LeftToQt, Ignored };
+
+struct Click {
+    std::weak_ptr<Window> window;
+    Qt::MouseButton button = Qt::NoButton;
+    QPointF position;
+    ulong time = 0;
+    int count = 0;
+};
+
+class Dispatcher {
+public:
+    static Dispatcher& shared();
+
+    // True when Qt is not to see the event.
+    bool handle(Window& window, QEvent& event);
+
+    std::vector<std::weak_ptr<std::function<bool(const Event&)>>> monitors;
+    std::function<bool(const Event&)> menuKeys;
+    const Event* current = nullptr;
+    bool capsLock = false;
+
+    // True for a key that Qt carries on from the control that it was offered to to the widgets round it.
+    bool hasLeftControl(const QObject& receiver, const QEvent& event);
+
+private:
+    bool mouse(Window& window, QMouseEvent& event);
+    bool press(Window& window, const Event& event, View* view);
+    bool drag(const Event& event);
+    bool release(const Event& event);
+    bool wheel(Window& window, QWheelEvent& event);
+    bool key(Window& window, QKeyEvent& event);
+    void keyDown(Window& window, const Event& event, QKeyEvent& qt);
+    bool offerToControl(const View& view, QKeyEvent& key);
+    bool lastResort(Window& window, const Event& event);
+    void pointerIsOver(View* view, Event event);
+    bool isSwallowed(const Event& event);
+    int countClicks(Window& window, const QMouseEvent& event);
+
+    std::weak_ptr<View> m_pressed; // gets the drags and the release
+    bool m_pressIsQts = false;
+    std::vector<std::weak_ptr<View>> m_under_pointer; // from the content view to the deepest
+    Click m_click;
+    const QWidget* m_key_control = nullptr; // the one that a key is being offered to
+    bool m_key_has_left = false;
+};
+
+// Monitors and handlers may ask for the event that they are called for.
+class CurrentEvent {
+public:
+    explicit CurrentEvent(const Event& event) : m_before(std::exchange(Dispatcher::shared().current, &event)) {}
+    ~CurrentEvent() { Dispatcher::shared().current = m_before; }
+
+private:
+    const Event* m_before;
+};
+
+uint32_t modifiersOf(Qt::KeyboardModifiers held)
+{
+    uint32_t modifiers = Dispatcher::shared().capsLock ? uint32_t(kCapsLock) : 0;
+    for (const auto& [key, modifier] : {std::pair(Qt::ControlModifier, kCommand), std::pair(Qt::ShiftModifier, kShift),
+             std::pair(Qt::AltModifier, kOption), std::pair(Qt::MetaModifier, kControl)})
+        if (held & key)
+            modifiers |= modifier;
+    return modifiers;
+}
+
+EventType typeOf(const QMouseEvent& event)
+{
+    const bool is_move = event.type() == QEvent::MouseMove;
+    const bool is_release = event.type() == QEvent::MouseButtonRelease;
+    const auto is = [&](Qt::MouseButton button) {
+        return is_move ? event.buttons() & button : event.button() == button;
+    };
+    if (is_move && !event.buttons())
+        return EventType::MouseMoved;
+    if (is(Qt::LeftButton))
+        return is_move ? EventType::LeftMouseDragged : is_release ? EventType::LeftMouseUp : EventType::LeftMouseDown;
+    if (is(Qt::RightButton))
+        return is_move      ? EventType::RightMouseDragged
+               : is_release ? EventType::RightMouseUp
+                            : EventType::RightMouseDown;
+    return is_move ? EventType::OtherMouseDragged : is_release ? EventType::OtherMouseUp : EventType::OtherMouseDown;
+}
+
+Event pointerEvent(Window& window, const QSinglePointEvent& event)
+{
+    Event made;
+    made.window = window.shared<Window>();
+    made.modifiers = modifiersOf(event.modifiers());
+    const double scale = window.scale();
+    const Point offset = window.contentOffset();
+    made.location = {event.position().x() / scale - offset.x, event.position().y() / scale - offset.y};
+    made.screenLocation = window.toScreen(made.location);
+    return made;
+}
+
+Outcome sendUp(const std::shared_ptr<Responder>& first, Handler handler, const Event& event)
+{
+    for (std::shared_ptr<Responder> responder = first; responder;) {
+        if ((responder.get()->*handler)(event))
+            return Outcome::Handled;
+        const auto* const view = dynamic_cast<const View*>(responder.get());
+        if (view && view->peer().isNative)
+            return Outcome::LeftToQt;
+        Responder* const next = responder->nextResponder();
+        responder = next ? next->shared<Responder>() : nullptr;
+    }
+    return Outcome::Ignored;
+}
+
+Dispatcher& Dispatcher::shared()
+{
+    static Dispatcher& dispatcher = *new Dispatcher;
+    return dispatcher;
+}
+
+bool Dispatcher::handle(Window& window, QEvent& event)
+{
+    // An open menu or list takes everything until it closes.
+    const bool in_popup = QApplication::activePopupWidget();
+    switch (event.type()) {
+    case QEvent::Close:
+        event.ignore(); // the window closes itself, if at all
+        window.performClose();
+        return true;
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseMove:
+        return !in_popup && mouse(window, static_cast<QMouseEvent&>(event));
+    case QEvent::Wheel:
+        return !in_popup && wheel(window, static_cast<QWheelEvent&>(event));
+    case QEvent::KeyPress:
+    case QEvent::KeyRelease:
+        return !in_popup && key(window, static_cast<QKeyEvent&>(event));
+    case QEvent::Leave:
+        if (!QGuiApplication::mouseButtons()) {
+            Event left;
+            left.window = window.shared<Window>();
+            pointerIsOver(nullptr, left);
+        }
+        return false;
+    default:
+        return false;
+    }
+}
+
+bool Dispatcher::isSwallowed(const Event& event)
+{
+    for (const auto& weak : std::vector(monitors))
+        if (const auto monitor = weak.lock(); monitor && (*monitor)(event))
+            return true;
+    return false;
+}
+
+int Dispatcher::countClicks(Window& window, const QMouseEvent& event)
+{
+    const QStyleHints& hints = *QGuiApplication::styleHints();
+    const bool again = m_click.window.lock().get() == &window && m_click.button == event.button() &&
+                       event.timestamp() - m_click.time <= ulong(hints.mouseDoubleClickInterval()) &&
+                       (event.position() - m_click.position).manhattanLength() <= hints.mouseDoubleClickDistance();
+    m_click = {window.shared<Window>(), event.button(), event.position(), ulong(event.timestamp()),
+        again ? m_click.count + 1 : 1};
+    return m_click.count;
+}
+
+bool Dispatcher::mouse(Window& window, QMouseEvent& qt)
+{
+    // Qt repeats a second press as a double click; we have counted it.
+    if (qt.type() == QEvent::MouseButtonDblClick)
+        return !m_pressIsQts;
+    Event event = pointerEvent(window, qt);
+    event.type = typeOf(qt);
+    event.clickCount = qt.type() == QEvent::MouseButtonPress ? countClicks(window, qt) : m_click.count;
+    const CurrentEvent current(event);
+    if (isSwallowed(event))
+        return true;
+    if (!Application::shared().takesInput(window))
+        return true;
+    const bool is_other_button = event.type == EventType::OtherMouseDown || event.type == EventType::OtherMouseUp ||
+                                 event.type == EventType::OtherMouseDragged;
+    if (is_other_button)
+        return false;
+
+    const std::shared_ptr<View> content = window.contentView() ? window.contentView()->shared<View>() : nullptr;
+    View* const hit = content ? content->hitTest(event.location) : nullptr;
+    const std::shared_ptr<View> view = hit ? hit->shared<View>() : nullptr;
+    if (qt.type() == QEvent::MouseButtonPress)
+        return press(window, event, view.get());
+    if (qt.type() == QEvent::MouseButtonRelease)
+        return release(event);
+    pointerIsOver(view.get(), event);
+    if (qt.buttons())
+        return drag(event);
+    if (view)
+        sendUp(view, &Responder::mouseMoved, event);
+    return false; // Qt shows the cursors and tool tips
+}
+
+bool Dispatcher::press(Window& window, const Event& event, View* view)
+{
+    if (!window.isKey())
+        window.makeKey();
+    // Text that is being edited elsewhere is committed before anything else happens.
+    Responder* const focused = window.firstResponder();
+    const auto* const editor = dynamic_cast<const FieldEditor*>(focused);
+    if (dynamic_cast<const TextEditing*>(focused) && focused != view && (!editor || editor->nextResponder() != view))
+        window.makeFirstResponder(nullptr);
+    m_pressIsQts = false;
+    if (!view)
+        return false; // the menu bar, or the bare window
+    m_pressed = view->shared<View>();
+    const Peer& peer = view->peer();
+    if (peer.isNative ? peer.focusOnClick && view->isEnabled() : view->acceptsFirstResponder())
+        window.makeFirstResponder(view);
+    const Handler handler =
+        event.type == EventType::RightMouseDown ? &Responder::rightMouseDown : &Responder::mouseDown;
+    m_pressIsQts = sendUp(view->shared<View>(), handler, event) == Outcome::LeftToQt;
+    return !m_pressIsQts;
+}
+
+bool Dispatcher::drag(const Event& event)
+{
+    const std::shared_ptr<View> pressed = m_pressed.lock();
+    const Handler handler =
+        event.type == EventType::RightMouseDragged ? &Responder::rightMouseDragged : &Responder::mouseDragged;
+    if (pressed)
+        sendUp(pressed, handler, event);
+    return pressed && !m_pressIsQts;
+}
+
+bool Dispatcher::release(const Event& event)
+{
+    const std::shared_ptr<View> pressed = m_pressed.lock();
+    const bool is_qts = m_pressIsQts || !pressed;
+    if (!QGuiApplication::mouseButtons()) {
+        m_pressed.reset();
+        m_pressIsQts = false;
+    }
+    const Handler handler = event.type == EventType::RightMouseUp ? &Responder::rightMouseUp : &Responder::mouseUp;
+    if (pressed)
+        sendUp(pressed, handler, event);
+    return !is_qts;
+}
+
+bool Dispatcher::wheel(Window& window, QWheelEvent& qt)
+{
+    Event event = pointerEvent(window, qt);
+    event.type = EventType::ScrollWheel;
+    event.precise = !qt.pixelDelta().isNull();
+    event.deltaX = event.precise ? qt.pixelDelta().x() / window.scale() : qt.angleDelta().x() / 120.0;
+    event.deltaY = event.precise ? qt.pixelDelta().y() / window.scale() : qt.angleDelta().y() / 120.0;
+    const CurrentEvent current(event);
+    if (isSwallowed(event) || !Application::shared().takesInput(window))
+        return true;
+    View* const content = window.contentView();
+    View* const view = content ? content->hitTest(event.location) : nullptr;
+    return view && sendUp(view->shared<View>(), &Responder::scrollWheel, event) == Outcome::Handled;
+}
+
+void Dispatcher::pointerIsOver(View* view, Event event)
+{
+    std::vector<std::weak_ptr<View>> path;
+    for (; view; view = view->superview())
+        path.insert(path.begin(), view->shared<View>());
+    const auto before = std::exchange(m_under_pointer, path);
+    const auto is_in = [](const std::vector<std::weak_ptr<View>>& views, const std::shared_ptr<View>& wanted) {
+        return std::any_of(views.begin(), views.end(), [&](const auto& weak) { return weak.lock() == wanted; });
+    };
+    const auto tell = [&](const std::shared_ptr<View>& view, EventType type, void (View::*what)(const Event&)) {
+        event.type = type;
+        const CurrentEvent current(event);
+        if (view->superview() || !isSwallowed(event)) // monitors hear of windows, not of every view
+            (view.get()->*what)(event);
+    };
+    for (auto left = before.rbegin(); left != before.rend(); ++left)
+        if (const auto view = left->lock(); view && !is_in(path, view))
+            tell(view, EventType::MouseExited, &View::mouseExited);
+    for (const auto& entered : path)
+        if (const auto view = entered.lock(); view && !is_in(before, view))
+            tell(view, EventType::MouseEntered, &View::mouseEntered);
+}
+
+bool Dispatcher::key(Window& window, QKeyEvent& qt)
+{
+    Event event;
+    event.window = window.shared<Window>();
+    event.keyCode = keyCodeOf(qt);
+    event.text = qt.text().toStdString();
+    event.isRepeat = qt.isAutoRepeat();
+    const bool is_down = qt.type() == QEvent::KeyPress;
+    if (qt.key() == Qt::Key_CapsLock && is_down)
+        capsLock = !capsLock;
+    else if (qt.nativeScanCode())
+        capsLock = hasCapsLock(qt);
+    event.modifiers = modifiersOf(qt.modifiers());
+    event.type = isModifierKey(event.keyCode) ? EventType::FlagsChanged
+                 : is_down                    ? EventType::KeyDown
+                                              : EventType::KeyUp;
+    const CurrentEvent current(event);
+    if (isSwallowed(event) || !Application::shared().takesInput(window))
+        return true;
+    if (!window.isKey())
+        window.makeKey();
+    if (event.type == EventType::KeyDown) {
+        keyDown(window, event, qt);
+        return true;
+    }
+    const Handler handler = event.type == EventType::KeyUp ? &Responder::keyUp : &Responder::flagsChanged;
+    return sendUp(window.firstResponder()->shared<Responder>(), handler, event) != Outcome::LeftToQt;
+}
+
+void Dispatcher::keyDown(Window& window, const Event& event, QKeyEvent& qt)
+{
+    const std::shared_ptr<Window> held = window.shared<Window>();
+    const std::shared_ptr<Responder> first = window.firstResponder()->shared<Responder>();
+    if (event.modifiers & kCommand || isFunctionKey(event.keyCode)) {
+        // The keys that edit a text belong to it, whatever the shortcuts say.
+        auto* const editor = dynamic_cast<TextEditing*>(first.get());
+        if (editor && editor->performKeyEquivalent(event))
+            return;
+        if (window.performKeyEquivalent(event) || (menuKeys && menuKeys(event)))
+            return;
+    }
+    for (std::shared_ptr<Responder> responder = first; responder;) {
+        if (responder->keyDown(event))
+            return;
+        const auto* const view = dynamic_cast<const View*>(responder.get());
+        if (view && view->peer().isNative && offerToControl(*view, qt))
+            return;
+        Responder* const next = responder->nextResponder();
+        responder = next ? next->shared<Responder>() : nullptr;
+    }
+    lastResort(window, event);
+}
+
+bool Dispatcher::offerToControl(const View& view, QKeyEvent& key)
+{
+    if (keyCodeOf(key) == kKeyTab && !view.peer().takesTab)
+        return false;
+    QWidget* const control = &widgetOf(view);
+    QWidget* const focused = QApplication::focusWidget();
+    const auto* const outer = std::exchange(m_key_control, control);
+    m_key_has_left = false;
+    key.accept();
+    QCoreApplication::sendEvent(focused && control->isAncestorOf(focused) ? focused : control, &key);
+    m_key_control = outer;
+    return key.isAccepted() && !std::exchange(m_key_has_left, false);
+}
+
+bool Dispatcher::hasLeftControl(const QObject& receiver, const QEvent& event)
+{
+    if (!m_key_control || event.type() != QEvent::KeyPress || !receiver.isWidgetType())
+        return false;
+    const auto* const widget = static_cast<const QWidget*>(&receiver);
+    if (widget == m_key_control || m_key_control->isAncestorOf(widget))
+        return false;
+    m_key_has_left = true;
+    return true;
+}
+
+// What nobody wanted: the buttons for Return and Escape, cancelling, and the way to the next control.
+bool Dispatcher::lastResort(Window& window, const Event& event)
+{
+    switch (event.keyCode) {
+    case kKeyReturn:
+    case kKeyEnter:
+        return window.performKeyEquivalent(event);
+    case kKeyEscape: {
+        if (window.performKeyEquivalent(event))
+            return true;
+        std::shared_ptr<Responder> responder = window.firstResponder()->shared<Responder>();
+        while (responder && !responder->cancelOperation()) {
+            Responder* const next = responder->nextResponder();
+            responder = next ? next->shared<Responder>() : nullptr;
+        }
+        return bool(responder);
+    }
+    case kKeyTab:
+        event.modifiers& kShift ? window.selectPreviousKeyView() : window.selectNextKeyView();
+        return true;
+    default:
+        return false;
+    }
+}
+
+} // namespace
+
+DesktopApplication::DesktopApplication(int& argument_count, char** arguments) : QApplication(argument_count, arguments)
+{
+    installEventFilter(this);
+}
+
+bool DesktopApplication::eventFilter(QObject* receiver, QEvent* event)
+{
+    return Dispatcher::shared().hasLeftControl(*receiver, *event);
+}
+
+bool DesktopApplication::notify(QObject* receiver, QEvent* event)
+{
+    if (receiver->isWindowType()) {
+        const ReleasePool pool;
+        Window* const window = windowOf(static_cast<QWindow*>(receiver));
+        const std::shared_ptr<Window> held = window ? window->shared<Window>() : nullptr;
+        return (window && Dispatcher::shared().handle(*window, *event)) || QApplication::notify(receiver, event);
+    }
+    if (receiver->isWidgetType()) {
+        // Qt goes on using the widget after its view's callbacks have returned.
+        View* const view = viewOf(static_cast<QWidget*>(receiver));
+        const std::shared_ptr<View> held = view ? view->shared<View>() : nullptr;
+        return QApplication::notify(receiver, event);
+    }
+    return QApplication::notify(receiver, event);
+}
+
+Token Application::addEventMonitor(std::function<bool(const Event&)> monitor)
+{
+    auto& monitors = Dispatcher::shared().monitors;
+    std::erase_if(monitors, [](const auto& weak) { return weak.expired(); });
+    auto added = std::make_shared<std::function<bool(const Event&)>>(std::move(monitor));
+    monitors.push_back(added);
+    return added;
+}
+
+void Application::setMenuKeyHandler(std::function<bool(const Event&)> handler)
+{
+    Dispatcher::shared().menuKeys = std::move(handler);
+}
+
+const Event* Application::currentEvent() const
+{
+    return Dispatcher::shared().current;
+}
+
+uint32_t Application::modifiersDown() const
+{
+    return modifiersOf(QGuiApplication::queryKeyboardModifiers());
+}
+
+bool Application::isMouseButtonDown(int button) const
+{
+    const Qt::MouseButton buttons[] = {Qt::LeftButton, Qt::RightButton, Qt::MiddleButton};
+    return button >= 0 && button < 3 && QGuiApplication::mouseButtons() & buttons[button];
+}
+
+} // namespace platform

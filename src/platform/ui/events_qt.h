@@ -1,0 +1,18 @@
+#pragma once
+
+// For this folder only.
+
+#include <QApplication>
+
+namespace platform {
+
+// Takes the events of our windows before Qt's widgets do: see events.cpp.
+class DesktopApplication : public QApplication {
+public:
+    DesktopApplication(int& argument_count, char** arguments);
+
+    bool notify(QObject* receiver, QEvent* event) override;
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+};
+
+} // namespace platform

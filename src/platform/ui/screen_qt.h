@@ -1,0 +1,17 @@
+#pragma once
+
+// For this folder only.
+
+#include "platform/ui/screen.h"
+
+#include <QPoint>
+#include <QRect>
+
+namespace platform {
+
+// Qt counts pixels from the top left of all screens, we from that of the primary one.
+QPoint primaryOrigin();
+QRect toDesktop(const Rect& pixels);
+Rect fromDesktop(const QRect& pixels);
+
+} // namespace platform

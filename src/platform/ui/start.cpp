@@ -1,0 +1,83 @@
+#include "platform/ui/application_qt.h"
+#include "platform/ui/events_qt.h"
+#include "platform/ui/x11.h"
+
+#include <QSocketNotifier>
+#include <QWindow>
+#include <clocale>
+#include <cstdlib>
+#include <map>
+
+namespace platform {
+
+namespace {
+
+// Sets variables of the environment while Qt reads them. Programs that we start must not inherit them.
+class EnvironmentForQt {
+public:
+    ~EnvironmentForQt()
+    {
+        for (const auto& [name, value] : m_before)
+            value ? setenv(name, value->c_str(), 1) : unsetenv(name);
+    }
+
+    void set(const char* name, const char* value) // null removes it
+    {
+        const char* const before = std::getenv(name);
+        m_before.emplace(name, before ? std::optional<std::string>(before) : std::nullopt);
+        value ? setenv(name, value, 1) : unsetenv(name);
+    }
+
+private:
+    std::map<const char*, std::optional<std::string>> m_before;
+};
+
+bool isSet(const char* name)
+{
+    const char* const value = std::getenv(name);
+    return value && *value;
+}
+
+void joinLoops()
+{
+    static QSocketNotifier due(loopDescriptor(), QSocketNotifier::Read);
+    QObject::connect(&due, &QSocketNotifier::activated, [] {
+        ReleasePool pool;
+        dispatch();
+    });
+    setRunOnce(runOnceInDesktop);
+}
+
+} // namespace
+
+std::string startApplication(int& argument_count, char** arguments, bool needs_person)
+{
+    if (QCoreApplication::instance())
+        return {};
+    EnvironmentForQt environment;
+    if (!isSet("QT_QPA_PLATFORM")) {
+        // Windows are placed on the desktop as a whole, which Wayland allows only through its X server.
+        const bool has_display = canReachXServer();
+        if (!has_display && needs_person)
+            return isSet("DISPLAY") ? "The display " + std::string(std::getenv("DISPLAY")) + " can't be reached."
+                                    : "Orvelle needs a desktop with an X server (or XWayland) to show its windows.";
+        environment.set("QT_QPA_PLATFORM", has_display ? "xcb" : "offscreen");
+    }
+    // Qt works in pixels; scaling is done here, in quarter steps and for each screen.
+    environment.set("QT_ENABLE_HIGHDPI_SCALING", "0");
+    environment.set("QT_SCALE_FACTOR", nullptr);
+    environment.set("QT_SCREEN_SCALE_FACTORS", nullptr);
+
+    static int count = argument_count;        // Qt keeps a reference
+    new DesktopApplication(count, arguments); // lives as long as the process
+    argument_count = count;
+    std::setlocale(LC_NUMERIC, "C"); // Qt has taken over the user's
+    QApplication::setStyle("Fusion");
+    QApplication::setQuitOnLastWindowClosed(false);
+    joinLoops();
+    QObject::connect(
+        qApp, &QGuiApplication::focusWindowChanged, [](QWindow* window) { Desktop::shared().focusChanged(window); });
+    return {};
+}
+
+} // namespace platform

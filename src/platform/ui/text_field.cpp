@@ -1,0 +1,271 @@
+#include "platform/ui/text_field.h"
+
+#include "platform/ui/keyboard.h"
+#include "platform/ui/text_field_qt.h"
+#include "platform/ui/view_qt.h"
+#include "platform/ui/window.h"
+
+#include <QAction>
+#include <QContextMenuEvent>
+#include <QMenu>
+#include <QValidator>
+
+namespace platform {
+
+namespace {
+
+class Filter : public QValidator {
+public:
+    Filter(QObject* parent, std::function<bool(const std::string&)> accepts)
+        : QValidator(parent), m_accepts(std::move(accepts))
+    {
+    }
+
+    State validate(QString& text, int&) const override { return m_accepts(text.toStdString()) ? Acceptable : Invalid; }
+
+private:
+    std::function<bool(const std::string&)> m_accepts;
+};
+
+std::unique_ptr<Peer> makePeer(bool password)
+{
+    auto edit = std::make_unique<LineEdit>();
+    edit->setEchoMode(password ? QLineEdit::Password : QLineEdit::Normal);
+    auto peer = nativePeer(std::move(edit));
+    peer->focusOnClick = true;
+    return peer;
+}
+
+} // namespace
+
+void LineEdit::contextMenuEvent(QContextMenuEvent* event)
+{
+    const std::unique_ptr<QMenu> menu(createStandardContextMenu());
+    for (QAction* action : menu->actions())
+        if (action->objectName() == QLatin1String("edit-paste")) {
+            action->disconnect();
+            QObject::connect(action, &QAction::triggered, this, &LineEdit::pasteIfAllowed);
+        }
+    menu->exec(event->globalPos());
+}
+
+void LineEdit::mouseReleaseEvent(QMouseEvent* event)
+{
+    // The middle button pastes what is selected elsewhere.
+    if (event->button() != Qt::MiddleButton || mayPaste())
+        QLineEdit::mouseReleaseEvent(event);
+}
+
+bool LineEdit::mayPaste()
+{
+    auto* const field = dynamic_cast<TextField*>(viewOf(this));
+    return !field || field->editor()->willPaste();
+}
+
+void LineEdit::pasteIfAllowed()
+{
+    if (mayPaste())
+        paste();
+}
+
+QLineEdit& lineEditOf(const TextField& field)
+{
+    QWidget& widget = widgetOf(field);
+    auto* const edit = qobject_cast<QLineEdit*>(&widget);
+    return edit ? *edit : *widget.findChild<QLineEdit*>();
+}
+
+TextField::TextField(const Rect& frame, bool password) : TextField(frame, makePeer(password)) {}
+
+TextField::TextField(const Rect& frame, std::unique_ptr<Peer> peer) : Control(frame, std::move(peer))
+{
+    QLineEdit& edit = lineEditOf(*this);
+    edit.setFocusPolicy(Qt::NoFocus);
+    QObject::connect(&edit, &QLineEdit::textEdited, &edit, [this] { didChangeText(); });
+}
+
+std::string TextField::text() const
+{
+    return lineEditOf(*this).text().toStdString();
+}
+
+void TextField::setText(const std::string& text)
+{
+    lineEditOf(*this).setText(QString::fromStdString(text));
+}
+
+void TextField::setPrompt(const std::string& prompt)
+{
+    lineEditOf(*this).setPlaceholderText(QString::fromStdString(prompt));
+}
+
+std::string TextField::prompt() const
+{
+    return lineEditOf(*this).placeholderText().toStdString();
+}
+
+void TextField::setAlignment(Alignment alignment)
+{
+    const Qt::Alignment horizontal = alignment == Alignment::Left    ? Qt::AlignLeft
+                                     : alignment == Alignment::Right ? Qt::AlignRight
+                                                                     : Qt::AlignHCenter;
+    lineEditOf(*this).setAlignment(horizontal | Qt::AlignVCenter);
+}
+
+void TextField::setReadOnly(bool read_only)
+{
+    lineEditOf(*this).setReadOnly(read_only);
+}
+
+bool TextField::isReadOnly() const
+{
+    return lineEditOf(*this).isReadOnly();
+}
+
+void TextField::setMaximumLength(int characters)
+{
+    lineEditOf(*this).setMaxLength(characters);
+}
+
+void TextField::setFilter(std::function<bool(const std::string&)> filter)
+{
+    QLineEdit& edit = lineEditOf(*this);
+    delete edit.validator();
+    if (filter)
+        edit.setValidator(new Filter(&edit, std::move(filter)));
+}
+
+std::shared_ptr<FieldEditor> TextField::editor()
+{
+    if (m_editor)
+        return m_editor;
+    Window* const window = this->window();
+    const auto delegate = window ? window->delegate() : nullptr;
+    if (delegate)
+        m_editor = delegate->fieldEditorFor(*window, *this);
+    if (!m_editor)
+        m_editor = std::make_shared<FieldEditor>();
+    return m_editor;
+}
+
+bool TextField::becomeFirstResponder()
+{
+    const std::shared_ptr<FieldEditor> editor = this->editor();
+    editor->m_field = this;
+    if (!editor->becomeFirstResponder()) {
+        editor->m_field = nullptr;
+        return false;
+    }
+    editor->selectAll(); // a click puts the caret where it was made
+    return true;
+}
+
+TextField::~TextField()
+{
+    if (m_editor)
+        m_editor->m_field = nullptr;
+}
+
+namespace {
+
+// Does something with the line of the editor's field, if there is one.
+template<class Do>
+auto withLine(const FieldEditor& editor, Do action) -> decltype(action(std::declval<QLineEdit&>()))
+{
+    using Result = decltype(action(std::declval<QLineEdit&>()));
+    return editor.field() ? action(lineEditOf(*editor.field())) : Result();
+}
+
+} // namespace
+
+bool FieldEditor::performKeyEquivalent(const Event& event)
+{
+    const char16_t character = characterOfKey(event.keyCode, kCommand);
+    if (event.modifiers == (kCommand | kShift) && character == u'z')
+        redo();
+    else if (event.modifiers != kCommand)
+        return false;
+    else if (character == u'x')
+        cut();
+    else if (character == u'c')
+        copy();
+    else if (character == u'v')
+        paste();
+    else if (character == u'a')
+        selectAll();
+    else if (character == u'z')
+        undo();
+    else
+        return false;
+    return true;
+}
+
+bool FieldEditor::resignFirstResponder()
+{
+    if (!m_field)
+        return true;
+    const std::shared_ptr<TextField> field = m_field->shared<TextField>();
+    m_field = nullptr;
+    lineEditOf(*field).deselect();
+    field->didEndEditing();
+    return true;
+}
+
+bool FieldEditor::isEditable() const
+{
+    return m_field && !m_field->isReadOnly();
+}
+
+int FieldEditor::selectionStart() const
+{
+    return withLine(
+        *this, [](QLineEdit& line) { return line.hasSelectedText() ? line.selectionStart() : line.cursorPosition(); });
+}
+
+int FieldEditor::selectionLength() const
+{
+    return withLine(*this, [](QLineEdit& line) { return line.selectionLength(); });
+}
+
+void FieldEditor::select(int start, int length)
+{
+    withLine(*this, [&](QLineEdit& line) { line.setSelection(start, length); });
+}
+
+void FieldEditor::selectAll()
+{
+    withLine(*this, [](QLineEdit& line) { line.selectAll(); });
+}
+
+void FieldEditor::cut()
+{
+    withLine(*this, [](QLineEdit& line) { line.cut(); });
+}
+
+void FieldEditor::copy()
+{
+    withLine(*this, [](QLineEdit& line) { line.copy(); });
+}
+
+void FieldEditor::paste()
+{
+    if (m_field && willPaste())
+        withLine(*this, [](QLineEdit& line) { line.paste(); });
+}
+
+void FieldEditor::undo()
+{
+    withLine(*this, [](QLineEdit& line) { line.undo(); });
+}
+
+void FieldEditor::redo()
+{
+    withLine(*this, [](QLineEdit& line) { line.redo(); });
+}
+
+Responder* FieldEditor::nextResponder() const
+{
+    return m_field;
+}
+
+} // namespace platform

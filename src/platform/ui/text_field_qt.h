@@ -1,0 +1,24 @@
+#pragma once
+
+// For this folder only.
+
+#include "platform/ui/text_field.h"
+
+#include <QLineEdit>
+
+namespace platform {
+
+// Asks the field's editor before it pastes.
+class LineEdit : public QLineEdit {
+protected:
+    void contextMenuEvent(QContextMenuEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+
+private:
+    bool mayPaste();
+    void pasteIfAllowed();
+};
+
+QLineEdit& lineEditOf(const TextField& field);
+
+} // namespace platform

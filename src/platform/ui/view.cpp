@@ -1,0 +1,317 @@
+#include "platform/ui/view.h"
+
+#include "platform/graphics/canvas_qt.h"
+#include "platform/graphics/cursor_qt.h"
+#include "platform/ui/view_qt.h"
+#include "platform/ui/window.h"
+
+#include <QPaintEvent>
+#include <algorithm>
+#include <cmath>
+#include <unordered_map>
+
+namespace platform {
+
+namespace {
+
+std::unordered_map<const QWidget*, View*>& viewsOfWidgets()
+{
+    static auto& views = *new std::unordered_map<const QWidget*, View*>;
+    return views;
+}
+
+class PlainWidget : public QWidget {
+protected:
+    void paintEvent(QPaintEvent* event) override
+    {
+        View* view = viewOf(this);
+        if (!view)
+            return;
+        const double scale = view->scale();
+        QPainter painter(this);
+        painter.setRenderHint(QPainter::Antialiasing);
+        painter.scale(scale, scale);
+        Canvas canvas = canvasOn(painter);
+        view->draw(canvas, toPoints(event->region().boundingRect(), scale));
+    }
+};
+
+} // namespace
+
+std::unique_ptr<Peer> nativePeer(std::unique_ptr<QWidget> widget)
+{
+    auto peer = std::make_unique<Peer>();
+    peer->widget = std::move(widget);
+    peer->isNative = true;
+    return peer;
+}
+
+View* viewOf(const QWidget* widget)
+{
+    const auto& views = viewsOfWidgets();
+    for (; widget; widget = widget->parentWidget())
+        if (const auto found = views.find(widget); found != views.end())
+            return found->second;
+    return nullptr;
+}
+
+QRect toPixels(const Rect& points, double scale)
+{
+    const auto pixel = [scale](double edge) { return int(std::lround(edge * scale)); };
+    const QPoint origin(pixel(points.x), pixel(points.y));
+    return QRect(origin, QSize(pixel(points.right()), pixel(points.bottom())) - QSize(origin.x(), origin.y()));
+}
+
+Rect toPoints(const QRect& pixels, double scale)
+{
+    return {pixels.x() / scale, pixels.y() / scale, pixels.width() / scale, pixels.height() / scale};
+}
+
+View::View(const Rect& frame) : View(frame, nullptr) {}
+
+View::View(const Rect& frame, std::unique_ptr<Peer> peer) : m_peer(std::move(peer)), m_frame(frame)
+{
+    if (!m_peer) {
+        m_peer = std::make_unique<Peer>();
+        m_peer->widget = std::make_unique<PlainWidget>();
+    }
+    // Who has the focus is decided by our windows alone.
+    m_peer->widget->setFocusPolicy(Qt::NoFocus);
+    viewsOfWidgets()[m_peer->widget.get()] = this;
+    placePeer();
+}
+
+View::~View()
+{
+    viewsOfWidgets().erase(m_peer->widget.get());
+    for (const std::shared_ptr<View>& view : m_subviews) {
+        view->m_superview = nullptr;
+        widgetOf(*view).setParent(nullptr); // somebody else may still hold it
+    }
+}
+
+void View::addSubview(std::shared_ptr<View> view)
+{
+    if (view->m_superview)
+        view->removeFromSuperview();
+    View& added = *view;
+    added.m_superview = this;
+    m_subviews.push_back(std::move(view));
+    widgetOf(added).setParent(m_peer->container ? m_peer->container : m_peer->widget.get());
+    added.placePeer();
+    added.setScale(m_scale);
+    widgetOf(added).setVisible(!added.m_hidden);
+    added.movedToWindow();
+}
+
+void View::removeFromSuperview()
+{
+    if (!m_superview)
+        return;
+    if (Window* const window = this->window())
+        window->viewWillLeave(*this);
+    if (!m_superview) // the view that had the focus removed it
+        return;
+    auto& siblings = m_superview->m_subviews;
+    const auto self =
+        std::find_if(siblings.begin(), siblings.end(), [this](const auto& view) { return view.get() == this; });
+    m_superview = nullptr;
+    widgetOf(*this).setParent(nullptr);
+    keepUntilEventDone(std::move(*self));
+    siblings.erase(self);
+    movedToWindow();
+}
+
+void View::movedToWindow()
+{
+    didMoveToWindow();
+    for (size_t i = 0; i < m_subviews.size(); ++i)
+        m_subviews[i]->movedToWindow();
+}
+
+void View::liveResizeEnded()
+{
+    didEndLiveResize();
+    for (size_t i = 0; i < m_subviews.size(); ++i)
+        m_subviews[i]->liveResizeEnded();
+}
+
+Window* View::window() const
+{
+    const View* root = this;
+    while (root->m_superview)
+        root = root->m_superview;
+    return root->m_window;
+}
+
+bool View::isDescendantOf(const View& other) const
+{
+    const View* view = this;
+    while (view && view != &other)
+        view = view->m_superview;
+    return view;
+}
+
+void View::setFrame(const Rect& frame)
+{
+    if (frame == m_frame)
+        return;
+    m_frame = frame;
+    placePeer();
+    frameDidChange();
+}
+
+void View::placePeer()
+{
+    QPoint container;
+    Point offset;
+    if (m_superview) {
+        const Peer& above = m_superview->peer();
+        offset = m_superview->subviewOffset();
+        if (above.container)
+            container = above.container->mapTo(above.widget.get(), QPoint());
+    } else if (m_window) {
+        offset = m_window->contentOffset();
+    }
+    widgetOf(*this).setGeometry(toPixels(m_frame.movedBy(offset), m_scale).translated(-container));
+}
+
+void View::placeSubviews()
+{
+    for (const std::shared_ptr<View>& view : m_subviews)
+        view->placePeer();
+}
+
+void View::setScale(double scale)
+{
+    if (scale == m_scale)
+        return;
+    m_scale = scale;
+    placePeer();
+    frameDidChange();
+    for (size_t i = 0; i < m_subviews.size(); ++i)
+        m_subviews[i]->setScale(scale);
+}
+
+Point View::toWindow(Point point) const
+{
+    for (const View* view = this; view->m_superview; view = view->m_superview) {
+        const Point offset = view->m_superview->subviewOffset();
+        point = {point.x + view->m_frame.x + offset.x, point.y + view->m_frame.y + offset.y};
+    }
+    return point;
+}
+
+Point View::fromWindow(Point point) const
+{
+    const Point origin = toWindow(Point{});
+    return {point.x - origin.x, point.y - origin.y};
+}
+
+Rect View::toWindow(const Rect& rect) const
+{
+    const Point origin = toWindow(rect.origin());
+    return {origin.x, origin.y, rect.width, rect.height};
+}
+
+Rect View::visibleRect() const
+{
+    if (isHiddenOrHasHiddenAncestor())
+        return {};
+    Rect visible = toWindow(bounds());
+    for (const View* view = m_superview; view; view = view->m_superview)
+        visible = visible.intersection(view->toWindow(view->bounds()));
+    const Point origin = toWindow(Point{});
+    return visible.isEmpty() ? Rect{} : visible.movedBy({-origin.x, -origin.y});
+}
+
+bool View::isHiddenOrHasHiddenAncestor() const
+{
+    const View* view = this;
+    while (view && !view->m_hidden)
+        view = view->m_superview;
+    return view;
+}
+
+void View::setHidden(bool hidden)
+{
+    if (hidden == m_hidden)
+        return;
+    if (Window* const window = hidden ? this->window() : nullptr)
+        window->viewWillLeave(*this);
+    m_hidden = hidden;
+    widgetOf(*this).setVisible(!hidden);
+    if (!m_superview || !m_superview->isHiddenOrHasHiddenAncestor())
+        visibilityChanged(hidden);
+}
+
+void View::visibilityChanged(bool hidden)
+{
+    hidden ? didHide() : didUnhide();
+    for (size_t i = 0; i < m_subviews.size(); ++i)
+        if (!m_subviews[i]->m_hidden)
+            m_subviews[i]->visibilityChanged(hidden);
+}
+
+void View::draw(Canvas&, const Rect&) {}
+
+void View::setNeedsDisplay()
+{
+    widgetOf(*this).update();
+}
+
+void View::setNeedsDisplay(const Rect& rect)
+{
+    widgetOf(*this).update(toPixels(rect, m_scale).adjusted(-1, -1, 1, 1));
+}
+
+void View::displayNow()
+{
+    widgetOf(*this).repaint();
+}
+
+View* View::hitTest(Point point)
+{
+    if (isHiddenOrHasHiddenAncestor() || !bounds().contains(point))
+        return nullptr;
+    QWidget& widget = widgetOf(*this);
+    QWidget* const child = widget.childAt(int(point.x * m_scale), int(point.y * m_scale));
+    return child ? viewOf(child) : this;
+}
+
+bool View::performKeyEquivalent(const Event& event)
+{
+    for (size_t i = 0; i < m_subviews.size(); ++i) {
+        const std::shared_ptr<View> view = m_subviews[i];
+        if (!view->isHidden() && view->performKeyEquivalent(event))
+            return true;
+    }
+    return false;
+}
+
+void View::setToolTip(const std::string& text)
+{
+    widgetOf(*this).setToolTip(QString::fromStdString(text));
+}
+
+std::string View::toolTip() const
+{
+    return widgetOf(*this).toolTip().toStdString();
+}
+
+void View::setCursor(std::optional<Cursor> cursor)
+{
+    if (cursor)
+        widgetOf(*this).setCursor(toQt(*cursor));
+    else
+        widgetOf(*this).unsetCursor();
+}
+
+Responder* View::nextResponder() const
+{
+    if (m_superview)
+        return m_superview;
+    return m_window;
+}
+
+} // namespace platform

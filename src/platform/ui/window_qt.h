@@ -1,0 +1,47 @@
+#pragma once
+
+// For this folder only.
+
+#include "platform/base/loop.h"
+#include "platform/ui/window.h"
+
+#include <QWidget>
+#include <memory>
+
+namespace platform {
+
+struct WindowPeer {
+    std::unique_ptr<QWidget> widget;
+    QWidget* menuBar = nullptr;
+    bool isAuxiliary = false;
+    bool ignoresMouse = false;
+    bool isOnDesktop = false; // mapped, not only ordered to the front
+
+    Rect lastFrame;
+    bool setsGeometry = false; // the program changes it, not the user
+    bool inLiveResize = false;
+    Token endOfLiveResize;
+
+    bool isTogglingFullScreen = false;
+    Token endOfToggling;
+
+    static void appear(Window& window); // on the screen
+    static void moved(Window& window);
+    static void sizeChanged(Window& window);
+    static void setScale(Window& window, double scale);
+    static void stateChanged(Window& window, Qt::WindowStates before);
+    static void waitForFullScreen(Window& window);
+};
+
+Window* windowOf(const QWindow* window);
+Window* windowOf(const QWidget* widget);
+
+inline QWidget& widgetOf(const Window& window)
+{
+    return *window.peer().widget;
+}
+
+// Takes the room at the top of the window, as high as it wants to be. The caller keeps the widget.
+void setMenuBar(Window& window, QWidget* menu_bar);
+
+} // namespace platform

@@ -1,0 +1,99 @@
+#include "platform/ui/x11.h"
+
+#include <QGuiApplication>
+#include <QMargins>
+#include <QWidget>
+#include <chrono>
+#include <cstdlib>
+#include <cstring>
+#include <memory>
+#include <thread>
+#include <xcb/xcb.h>
+
+namespace platform {
+
+namespace {
+
+template<class T>
+using Reply = std::unique_ptr<T, decltype(&std::free)>;
+
+xcb_connection_t* connection()
+{
+    const auto* const x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
+    return x11 ? x11->connection() : nullptr;
+}
+
+xcb_atom_t atom(xcb_connection_t* x, const char* name)
+{
+    const auto cookie = xcb_intern_atom(x, false, uint16_t(std::strlen(name)), name);
+    const Reply<xcb_intern_atom_reply_t> reply(xcb_intern_atom_reply(x, cookie, nullptr), &std::free);
+    return reply ? reply->atom : xcb_atom_t(XCB_ATOM_NONE);
+}
+
+void tellWindowManager(xcb_connection_t* x, QWidget& window, const char* message, uint32_t first, uint32_t second)
+{
+    xcb_client_message_event_t event = {};
+    event.response_type = XCB_CLIENT_MESSAGE;
+    event.format = 32;
+    event.window = xcb_window_t(window.winId());
+    event.type = atom(x, message);
+    event.data.data32[0] = first;
+    event.data.data32[1] = second;
+    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(x)).data->root;
+    xcb_send_event(x, false, root, XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
+        reinterpret_cast<const char*>(&event));
+    xcb_flush(x);
+}
+
+} // namespace
+
+QMargins askFrameMargins(QWidget& window)
+{
+    xcb_connection_t* const x = connection();
+    if (!x)
+        return {};
+    tellWindowManager(x, window, "_NET_REQUEST_FRAME_EXTENTS", 0, 0);
+    const xcb_atom_t extents = atom(x, "_NET_FRAME_EXTENTS");
+    // Window managers answer within a few milliseconds. Without one there are no frames.
+    for (int tries = 0; tries < 20; ++tries) {
+        const auto cookie = xcb_get_property(x, false, xcb_window_t(window.winId()), extents, XCB_ATOM_CARDINAL, 0, 4);
+        const Reply<xcb_get_property_reply_t> reply(xcb_get_property_reply(x, cookie, nullptr), &std::free);
+        if (reply && xcb_get_property_value_length(reply.get()) == 4 * int(sizeof(uint32_t))) {
+            const auto* const sides = static_cast<const uint32_t*>(xcb_get_property_value(reply.get()));
+            return QMargins(int(sides[0]), int(sides[2]), int(sides[1]), int(sides[3]));
+        }
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    return {};
+}
+
+void setTransientParent(QWidget& window, QWidget* parent)
+{
+    xcb_connection_t* const x = connection();
+    if (!x)
+        return;
+    const xcb_window_t own = xcb_window_t(window.winId());
+    if (parent) {
+        const xcb_window_t above = xcb_window_t(parent->winId());
+        xcb_change_property(x, XCB_PROP_MODE_REPLACE, own, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, 32, 1, &above);
+    } else {
+        xcb_delete_property(x, own, XCB_ATOM_WM_TRANSIENT_FOR);
+    }
+    xcb_flush(x);
+}
+
+void setModalHint(QWidget& window, bool modal)
+{
+    if (xcb_connection_t* const x = connection())
+        tellWindowManager(x, window, "_NET_WM_STATE", modal, atom(x, "_NET_WM_STATE_MODAL"));
+}
+
+bool canReachXServer()
+{
+    xcb_connection_t* const x = xcb_connect(nullptr, nullptr);
+    const bool reached = !xcb_connection_has_error(x);
+    xcb_disconnect(x);
+    return reached;
+}
+
+} // namespace platform

@@ -1,0 +1,20 @@
+#pragma once
+
+// For this folder only: what Qt doesn't tell the X server or its window manager. Elsewhere these do nothing.
+
+class QMargins;
+class QWidget;
+
+namespace platform {
+
+// The margins that the window manager will put round a window that has not appeared yet.
+QMargins askFrameMargins(QWidget& window);
+
+// For windows that are on the screen already; Qt tells the others.
+void setTransientParent(QWidget& window, QWidget* parent);
+void setModalHint(QWidget& window, bool modal);
+
+// Whether the X server of this session answers.
+bool canReachXServer();
+
+} // namespace platform

@@ -1,0 +1,218 @@
+#include "support/desktop.h"
+
+#include "platform/ui/application.h"
+#include "platform/ui/keyboard.h"
+#include "platform/ui/window_qt.h"
+
+#include <QPixmap>
+#include <QTest>
+#include <QWindow>
+#include <chrono>
+#include <cmath>
+#include <qpa/qwindowsysteminterface.h>
+
+namespace desktop {
+
+namespace {
+
+Qt::MouseButtons buttons_down = Qt::NoButton;
+
+QWindow* nativeWindow(platform::Window& window)
+{
+    handleEvents(); // it may not have appeared yet
+    return platform::widgetOf(window).windowHandle();
+}
+
+Qt::KeyboardModifiers toQt(uint32_t modifiers)
+{
+    Qt::KeyboardModifiers held;
+    held.setFlag(Qt::ControlModifier, modifiers & platform::kCommand);
+    held.setFlag(Qt::ShiftModifier, modifiers & platform::kShift);
+    held.setFlag(Qt::AltModifier, modifiers & platform::kOption);
+    held.setFlag(Qt::MetaModifier, modifiers & platform::kControl);
+    return held;
+}
+
+Qt::MouseButton toQt(Button button)
+{
+    return button == Button::Left ? Qt::LeftButton : Qt::RightButton;
+}
+
+QPointF toPixel(const platform::Window& window, platform::Point at)
+{
+    const platform::Point offset = window.contentOffset();
+    return {(at.x + offset.x) * window.scale(), (at.y + offset.y) * window.scale()};
+}
+
+void sendMouse(
+    platform::Window& window, platform::Point at, Qt::MouseButton button, QEvent::Type type, uint32_t modifiers = 0)
+{
+    QWindow* const native = nativeWindow(window);
+    const QPointF local = toPixel(window, at);
+    QWindowSystemInterface::handleMouseEvent(
+        native, local, native->mapToGlobal(local), buttons_down, button, type, toQt(modifiers));
+    handleEvents();
+}
+
+struct NamedKey {
+    uint16_t code;
+    Qt::Key key;
+    const char* text;
+};
+
+constexpr NamedKey kNamedKeys[] = {
+    {platform::kKeyReturn, Qt::Key_Return, "\r"},
+    {platform::kKeyEnter, Qt::Key_Enter, "\r"},
+    {platform::kKeyTab, Qt::Key_Tab, "\t"},
+    {platform::kKeySpace, Qt::Key_Space, " "},
+    {platform::kKeyDelete, Qt::Key_Backspace, "\b"},
+    {platform::kKeyEscape, Qt::Key_Escape, "\x1b"},
+    {platform::kKeyForwardDelete, Qt::Key_Delete, "\x7f"},
+    {platform::kKeyHome, Qt::Key_Home, ""},
+    {platform::kKeyEnd, Qt::Key_End, ""},
+    {platform::kKeyPageUp, Qt::Key_PageUp, ""},
+    {platform::kKeyPageDown, Qt::Key_PageDown, ""},
+    {platform::kKeyLeft, Qt::Key_Left, ""},
+    {platform::kKeyRight, Qt::Key_Right, ""},
+    {platform::kKeyUp, Qt::Key_Up, ""},
+    {platform::kKeyDown, Qt::Key_Down, ""},
+    {55, Qt::Key_Control, ""},
+    {56, Qt::Key_Shift, ""},
+    {58, Qt::Key_Alt, ""},
+    {59, Qt::Key_Meta, ""},
+    {122, Qt::Key_F1, ""},
+    {120, Qt::Key_F2, ""},
+    {96, Qt::Key_F5, ""},
+};
+
+void sendKey(platform::Window& window, QEvent::Type type, int key, Qt::KeyboardModifiers modifiers, const QString& text)
+{
+    QWindowSystemInterface::handleKeyEvent(nativeWindow(window), type, key, modifiers, text);
+    handleEvents();
+}
+
+void sendKey(platform::Window& window, QEvent::Type type, uint16_t key_code, uint32_t modifiers)
+{
+    for (const NamedKey& named : kNamedKeys)
+        if (named.code == key_code)
+            return sendKey(window, type, named.key, toQt(modifiers), QString::fromLatin1(named.text));
+    const QChar character(platform::characterOfKey(key_code, modifiers & platform::kShift));
+    const bool types = !(modifiers & (platform::kCommand | platform::kOption));
+    sendKey(window, type, character.toUpper().unicode(), toQt(modifiers), types ? QString(character) : QString());
+}
+
+} // namespace
+
+void press(platform::Window& window, platform::Point at, Button button, uint32_t modifiers)
+{
+    moveTo(window, at);
+    buttons_down |= toQt(button);
+    sendMouse(window, at, toQt(button), QEvent::MouseButtonPress, modifiers);
+}
+
+void moveTo(platform::Window& window, platform::Point at)
+{
+    sendMouse(window, at, Qt::NoButton, QEvent::MouseMove);
+}
+
+void release(platform::Window& window, platform::Point at, Button button, uint32_t modifiers)
+{
+    buttons_down &= ~Qt::MouseButtons(toQt(button));
+    sendMouse(window, at, toQt(button), QEvent::MouseButtonRelease, modifiers);
+}
+
+void click(platform::Window& window, platform::Point at, Button button, uint32_t modifiers)
+{
+    const auto held = window.shared<platform::Window>();
+    press(window, at, button, modifiers);
+    if (window.isVisible())
+        release(window, at, button, modifiers);
+    else
+        buttons_down = Qt::NoButton;
+}
+
+void click(platform::View& view)
+{
+    const platform::Rect bounds = view.bounds();
+    click(*view.window(), view.toWindow(platform::Point{bounds.width / 2, bounds.height / 2}));
+}
+
+void doubleClick(platform::Window& window, platform::Point at)
+{
+    click(window, at);
+    click(window, at);
+}
+
+void turnWheel(platform::Window& window, platform::Point at, double notches)
+{
+    QWindow* const native = nativeWindow(window);
+    const QPointF local = toPixel(window, at);
+    QWindowSystemInterface::handleWheelEvent(
+        native, local, native->mapToGlobal(local), QPoint(), QPoint(0, int(std::lround(notches * 120))));
+    handleEvents();
+}
+
+void type(platform::Window& window, const std::string& text)
+{
+    for (const QChar character : QString::fromStdString(text)) {
+        const Qt::KeyboardModifiers shift = character.isUpper() ? Qt::ShiftModifier : Qt::NoModifier;
+        sendKey(window, QEvent::KeyPress, character.toUpper().unicode(), shift, character);
+        sendKey(window, QEvent::KeyRelease, character.toUpper().unicode(), shift, character);
+    }
+}
+
+void pressKey(platform::Window& window, uint16_t key_code, uint32_t modifiers)
+{
+    const auto held = window.shared<platform::Window>();
+    holdKey(window, key_code, modifiers);
+    if (window.isVisible())
+        letGoOfKey(window, key_code, modifiers);
+}
+
+void holdKey(platform::Window& window, uint16_t key_code, uint32_t modifiers)
+{
+    sendKey(window, QEvent::KeyPress, key_code, modifiers);
+}
+
+void letGoOfKey(platform::Window& window, uint16_t key_code, uint32_t modifiers)
+{
+    sendKey(window, QEvent::KeyRelease, key_code, modifiers);
+}
+
+void requestClose(platform::Window& window)
+{
+    QWindowSystemInterface::handleCloseEvent(nativeWindow(window));
+    handleEvents();
+}
+
+bool waitUntil(const std::function<bool()>& condition)
+{
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+    while (!condition()) {
+        if (std::chrono::steady_clock::now() > end)
+            return false;
+        platform::runOnce(10);
+    }
+    return true;
+}
+
+void handleEvents()
+{
+    platform::Application::shared().dispatchPendingEvents();
+}
+
+Color colorAt(platform::Window& window, platform::Point at)
+{
+    handleEvents();
+    const QPointF pixel = toPixel(window, at);
+    const QColor color = platform::widgetOf(window).grab().toImage().pixelColor(pixel.toPoint());
+    return {color.red(), color.green(), color.blue()};
+}
+
+void savePicture(platform::Window& window, const std::string& path)
+{
+    handleEvents();
+    platform::widgetOf(window).grab().save(QString::fromStdString(path));
+}
+
+} // namespace desktop

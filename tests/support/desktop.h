@@ -1,0 +1,50 @@
+#pragma once
+
+#include "platform/ui/event.h"
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+namespace platform {
+class View;
+class Window;
+} // namespace platform
+
+// Input as the desktop sends it, for tests of windows: it takes the whole way through the event loop. Positions are in
+// points of the window's content, or of a view.
+namespace desktop {
+
+enum class Button { Left, Right };
+
+void press(platform::Window& window, platform::Point at, Button button = Button::Left, uint32_t modifiers = 0);
+void moveTo(platform::Window& window, platform::Point at); // drags while a button is down
+void release(platform::Window& window, platform::Point at, Button button = Button::Left, uint32_t modifiers = 0);
+void click(platform::Window& window, platform::Point at, Button button = Button::Left, uint32_t modifiers = 0);
+void click(platform::View& view); // in its middle
+void doubleClick(platform::Window& window, platform::Point at);
+void turnWheel(platform::Window& window, platform::Point at, double notches); // up is positive
+
+void type(platform::Window& window, const std::string& text);
+void pressKey(platform::Window& window, uint16_t key_code, uint32_t modifiers = 0);
+void holdKey(platform::Window& window, uint16_t key_code, uint32_t modifiers = 0); // goes down only
+void letGoOfKey(platform::Window& window, uint16_t key_code, uint32_t modifiers = 0);
+
+// The user asks to close the window, with its button or from the keyboard.
+void requestClose(platform::Window& window);
+
+// Handles events until the condition holds. False when it doesn't within five seconds.
+bool waitUntil(const std::function<bool()>& condition);
+void handleEvents(); // all that are waiting
+
+// What the window shows.
+struct Color {
+    int red = 0;
+    int green = 0;
+    int blue = 0;
+    bool operator==(const Color&) const = default;
+};
+Color colorAt(platform::Window& window, platform::Point at);
+void savePicture(platform::Window& window, const std::string& path);
+
+} // namespace desktop
