@@ -1,0 +1,100 @@
+#pragma once
+
+#include "foundation/threads/task_progress.h"
+#include "image/buffers/image_format.h"
+
+#include <memory>
+
+// The memory that holds a picture. One over memory that the program does not own, such as a decoder's frame, derives
+// from this.
+class LImageBufferStore {
+public:
+    virtual ~LImageBufferStore() = default;
+
+    // The bytes that a picture may take here; 0 when the memory is somebody else's, who decides about its layout.
+    virtual size_t GetCapacity() const { return 0; }
+
+    // Only memory of our own can go from one buffer to another; pictures in other memory are copied.
+    bool IsMovable() const { return GetCapacity() > 0; }
+
+    // Whether this is the memory of that frame, so that a decoder need not wrap it again.
+    virtual bool Wraps(const void* /*frame*/) const { return false; }
+
+    std::array<uint8_t*, 3> planes = {}; // only the first is set when the planes lie one after another
+};
+
+// A picture in memory: its format and the pixels. One thread at a time uses it.
+//
+// A buffer may have a format and no memory yet; then the first access to its pixels makes the memory, in magenta.
+class LImageBuffer {
+public:
+    LImageBuffer() = default;
+    explicit LImageBuffer(const LImageFormat& format) { Create(format); }
+    LImageBuffer(const LImageBuffer&) = delete;
+    LImageBuffer& operator=(const LImageBuffer&) = delete;
+
+    // Takes the format with memory for it: the one it has when the new picture fills at least half of it. The pixels
+    // are not set. The buffer ends empty when the format is not valid or memory is missing.
+    bool Create(const LImageFormat& format);
+
+    // Takes the format without memory, but keeps the memory it has when the picture fits.
+    void SetFormat(const LImageFormat& format);
+
+    void AttachStore(const LImageFormat& format, std::unique_ptr<LImageBufferStore> store);
+    bool IsStoreReusable(const void* frame) const { return m_store && m_store->Wraps(frame); }
+    void Clear();
+
+    bool IsValid() const { return m_store && m_format.IsValid(); }
+    const LImageFormat& GetFormat() const { return m_format; }
+    LPixelFormat GetPixelFormat() const { return m_format.pixelFormat; }
+    int32_t GetWidth() const { return m_format.width; }
+    int32_t GetHeight() const { return m_format.height; }
+    size_t GetStride(int plane = 0) const { return m_format.strides[plane]; }
+    void SetXResolution(uint32_t dots_per_metre) { m_format.xResolution = dots_per_metre; }
+    void SetYResolution(uint32_t dots_per_metre) { m_format.yResolution = dots_per_metre; }
+    void SetPixelAspect(LRational aspect) { m_format.SetPixelAspect(aspect); }
+
+    // The first pixel of a plane; null when there is no such plane or no memory.
+    uint8_t* GetData(int plane = 0) { return MakeWritable() ? FindPlane(plane) : nullptr; }
+    const uint8_t* GetData(int plane = 0) const { return IsValid() ? FindPlane(plane) : nullptr; }
+    uint8_t* GetRow(int32_t y, int plane = 0)
+    {
+        uint8_t* data = GetData(plane);
+        return data ? data + y * GetStride(plane) : nullptr;
+    }
+    const uint8_t* GetRow(int32_t y, int plane = 0) const
+    {
+        const uint8_t* data = GetData(plane);
+        return data ? data + y * GetStride(plane) : nullptr;
+    }
+    bool MakeWritable(); // false when there is no memory
+
+    // Takes over the other picture, which ends empty. Without one this buffer stays as it is.
+    void MoveFrom(LImageBuffer& other);
+    bool CopyFrom(const LImageBuffer& other);
+    bool CopyPixels(const LImageBuffer& other); // from a picture of the same pixel format and size
+    void Swap(LImageBuffer& other);
+
+    // Colours are words 0xAARRGGBB.
+    LTaskResult FillColorWithProgress(LTaskProgress& progress, uint32_t argb);
+    LTaskResult FillColor(uint32_t argb);
+    void FillBlack();
+    void FillOpaqueBlack() { FillColor(0xFF000000); }
+
+    // Takes the colours of a picture of the same size into this buffer's pixel format. False for sizes that differ and
+    // for formats that nothing leads to.
+    bool ConvertFrom(const LImageBuffer& source);
+
+    // Makes all pixels opaque, as if the picture lay on black.
+    LTaskResult FlattenAlpha();
+
+    // Gives the picture in BGRA32, opaque, as if it lay on a colour 0x00RRGGBB. With kKeepColors only the alpha goes.
+    static constexpr uint32_t kKeepColors = 0xFFFFFFFF;
+    bool FlattenOntoColor(LImageBuffer& destination, uint32_t color) const;
+
+private:
+    uint8_t* FindPlane(int plane) const;
+
+    LImageFormat m_format;
+    std::unique_ptr<LImageBufferStore> m_store;
+};
