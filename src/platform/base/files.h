@@ -17,15 +17,19 @@ int openLocked(const std::string& path, int flags, FileLock lock, mode_t mode = 
 
 // Gives path a new content so that a reader sees the old one or the new one, never a mixture, even after a power cut.
 // write fills a file beside it and answers whether that went well; otherwise, and on a full disk, path stays as it was.
-// A link stays and its target is replaced; a device or pipe is written directly.
-bool replaceAtomically(const std::string& path, const std::function<bool(int descriptor)>& write);
-bool replaceAtomically(const std::string& path, std::string_view content);
+// A link stays and its target is replaced; a device or pipe is written directly. A file that exists keeps its mode.
+bool replaceAtomically(
+    const std::string& path, const std::function<bool(int descriptor)>& write, mode_t mode_when_new = 0666);
+bool replaceAtomically(const std::string& path, std::string_view content, mode_t mode_when_new = 0666);
 
 // Copies one file with its mode, times and extended attributes, a link as a link. An existing destination is replaced
 // in one step; on failure nothing is left behind.
 bool copyAll(const std::string& source, const std::string& destination);
 
 bool writeAll(int descriptor, std::string_view bytes);
+
+// With those above it. True when the folder is there afterwards.
+bool createFolders(const std::string& path, mode_t mode = 0777);
 
 // What this user may still write to the volume that holds path, or would hold it once it exists; 0 when unknown.
 uint64_t freeBytes(const std::string& path);

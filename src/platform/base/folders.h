@@ -11,9 +11,9 @@ std::string configFolder(); // settings of all programs, ~/.config
 std::string dataFolder();   // data of all programs, ~/.local/share
 std::string cacheFolder();  // a folder of our own below ~/.cache: what it holds may be deleted at any time
 
-// Exist when asked for; only this user can look into them.
-std::string runtimeFolder();   // sockets and locks, gone after the user has logged out
-std::string temporaryFolder(); // files that a program deletes itself
+// These two exist when the function returns.
+std::string runtimeFolder();   // sockets and locks of ours; only this user can look into it
+std::string temporaryFolder(); // small files that a program deletes itself; other users have theirs in it too
 
 enum class UserFolder { desktop, documents, downloads, music, pictures, videos };
 

@@ -27,7 +27,10 @@ std::optional<uint64_t> numberIn(const std::string& path, const std::string& nam
     return std::nullopt;
 }
 
-uint64_t memoryInfo(const char* name) { return numberIn("/proc/meminfo", name).value_or(0) * 1024; }
+uint64_t memoryInfo(const char* name)
+{
+    return numberIn("/proc/meminfo", name).value_or(0) * 1024;
+}
 
 // The two generations of control groups name the same facts differently.
 struct ControlGroupFiles {
@@ -68,12 +71,11 @@ uint64_t leftInControlGroups()
         for (const ControlGroupFiles& files : kControlGroups) {
             if (line.substr(controllers, path - 1 - controllers) != files.controllers)
                 continue;
-            std::string group = line.substr(path);
-            while (!group.empty()) {
+            for (std::string group = line.substr(path);; group.resize(group.rfind('/'))) {
                 left = std::min(left, leftInGroup(files, files.root + group));
-                group.resize(group.rfind('/'));
+                if (group.empty())
+                    break;
             }
-            left = std::min(left, leftInGroup(files, files.root));
         }
     }
     return left;
@@ -81,13 +83,25 @@ uint64_t leftInControlGroups()
 
 } // namespace
 
-uint64_t installedMemory() { return memoryInfo("MemTotal:"); }
+uint64_t installedMemory()
+{
+    return memoryInfo("MemTotal:");
+}
 
-uint64_t freeMemory() { return memoryInfo("MemFree:"); }
+uint64_t freeMemory()
+{
+    return memoryInfo("MemFree:");
+}
 
-uint64_t availableMemory() { return std::min(memoryInfo("MemAvailable:"), leftInControlGroups()); }
+uint64_t availableMemory()
+{
+    return std::min(memoryInfo("MemAvailable:"), leftInControlGroups());
+}
 
-uint64_t processSize() { return numberIn("/proc/self/statm").value_or(0) * kPageSize; }
+uint64_t processSize()
+{
+    return numberIn("/proc/self/statm").value_or(0) * kPageSize;
+}
 
 uint64_t dataLimit()
 {

@@ -1,0 +1,257 @@
+#include "platform/base/files.h"
+
+#include "platform/base/descriptor.h"
+
+#include <atomic>
+#include <cerrno>
+#include <climits>
+#include <cstdlib>
+#include <cstring>
+#include <fcntl.h>
+#include <memory>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <sys/statvfs.h>
+#include <sys/xattr.h>
+#include <unistd.h>
+
+namespace platform {
+
+namespace {
+
+bool sameFile(const struct stat& a, const struct stat& b)
+{
+    return a.st_dev == b.st_dev && a.st_ino == b.st_ino;
+}
+
+std::string parentOf(const std::string& path)
+{
+    const size_t slash = path.rfind('/');
+    if (slash == std::string::npos)
+        return ".";
+    return slash == 0 ? "/" : path.substr(0, slash);
+}
+
+// The path itself, or what it leads to where it names a link to something that exists.
+std::string followLink(const std::string& path)
+{
+    const std::unique_ptr<char, void (*)(void*)> real(realpath(path.c_str(), nullptr), free);
+    return real ? real.get() : path;
+}
+
+// A new name in the folder of a file that is about to be replaced.
+std::string nameBeside(const std::string& path)
+{
+    static std::atomic<unsigned> count = 0;
+    return parentOf(path) + "/.orvelle-" + std::to_string(getpid()) + "-" + std::to_string(count++);
+}
+
+// Makes the name in the folder as durable as the file. Not every file system can, and the file is good without it.
+void flushFolderOf(const std::string& path)
+{
+    const Descriptor folder(open(parentOf(path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (folder)
+        fsync(folder.number());
+}
+
+// Gives what was made under a new name the path's own, or deletes it when it isn't good.
+bool takeName(const std::string& beside, const std::string& path, bool good)
+{
+    if (good && rename(beside.c_str(), path.c_str()) == 0) {
+        flushFolderOf(path);
+        return true;
+    }
+    const int error = errno;
+    unlink(beside.c_str());
+    errno = error;
+    return false;
+}
+
+// Creates a file beside path, lets write fill it, and puts it in place once it is on the disk.
+bool replaceFile(const std::string& path, mode_t mode, const std::function<bool(int descriptor)>& write)
+{
+    const std::string beside = nameBeside(path);
+    Descriptor file(open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
+    if (!file)
+        return false;
+    const bool good = write(file.number()) && fsync(file.number()) == 0;
+    return takeName(beside, path, close(file.release()) == 0 && good);
+}
+
+bool copyData(int from, int to)
+{
+    ssize_t count;
+    while ((count = copy_file_range(from, nullptr, to, nullptr, 1 << 30, 0)) > 0) {
+    }
+    // What the kernel can't copy by itself, as between some file systems, goes through memory.
+    const auto buffer = std::make_unique<char[]>(1 << 20);
+    while ((count = read(from, buffer.get(), 1 << 20)) > 0 || (count < 0 && errno == EINTR)) {
+        if (count > 0 && !writeAll(to, {buffer.get(), size_t(count)}))
+            return false;
+    }
+    return count == 0;
+}
+
+// As far as the target's file system and our rights allow.
+void copyExtendedAttributes(int from, int to)
+{
+    std::string names(XATTR_LIST_MAX, '\0');
+    const ssize_t size = flistxattr(from, names.data(), names.size());
+    std::string value(XATTR_SIZE_MAX, '\0');
+    for (ssize_t start = 0; start < size; start += strlen(&names[start]) + 1) {
+        const ssize_t value_size = fgetxattr(from, &names[start], value.data(), value.size());
+        if (value_size >= 0)
+            fsetxattr(to, &names[start], value.data(), value_size, 0);
+    }
+}
+
+bool copyRegularFile(const std::string& source, const std::string& target)
+{
+    const Descriptor from(open(source.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW));
+    struct stat facts;
+    if (!from || fstat(from.number(), &facts) != 0)
+        return false;
+    return replaceFile(target, 0600, [&](int to) {
+        if (!copyData(from.number(), to))
+            return false;
+        copyExtendedAttributes(from.number(), to);
+        // A program that runs with its owner's rights must not do so for another owner.
+        const bool same_owner = fchown(to, facts.st_uid, facts.st_gid) == 0;
+        const timespec times[] = {facts.st_atim, facts.st_mtim};
+        return fchmod(to, facts.st_mode & (same_owner ? 07777 : 0777)) == 0 && futimens(to, times) == 0;
+    });
+}
+
+bool copyLink(const std::string& source, const struct stat& facts, const std::string& target)
+{
+    char leads_to[PATH_MAX];
+    const ssize_t size = readlink(source.c_str(), leads_to, sizeof leads_to - 1);
+    if (size < 0)
+        return false;
+    leads_to[size] = '\0';
+    const std::string beside = nameBeside(target);
+    const timespec times[] = {facts.st_atim, facts.st_mtim};
+    return symlink(leads_to, beside.c_str()) == 0 &&
+           takeName(beside, target, utimensat(AT_FDCWD, beside.c_str(), times, AT_SYMLINK_NOFOLLOW) == 0);
+}
+
+} // namespace
+
+int openLocked(const std::string& path, int flags, FileLock lock, mode_t mode)
+{
+    for (;;) {
+        Descriptor file(open(path.c_str(), (flags & ~O_TRUNC) | O_CLOEXEC, mode));
+        struct stat opened;
+        if (!file || fstat(file.number(), &opened) != 0)
+            return -1;
+        if (lock != FileLock::none) {
+            if (flock(file.number(), (lock == FileLock::shared ? LOCK_SH : LOCK_EX) | LOCK_NB) != 0)
+                return -1;
+            // Whoever held the lock before may have deleted or replaced the file.
+            struct stat named;
+            if (stat(path.c_str(), &named) != 0 || !sameFile(opened, named))
+                continue;
+        }
+        if ((flags & O_TRUNC) && S_ISREG(opened.st_mode) && ftruncate(file.number(), 0) != 0)
+            return -1;
+        return file.release();
+    }
+}
+
+bool writeAll(int descriptor, std::string_view bytes)
+{
+    while (!bytes.empty()) {
+        const ssize_t written = write(descriptor, bytes.data(), bytes.size());
+        if (written > 0)
+            bytes.remove_prefix(written);
+        else if (written == 0 || errno != EINTR)
+            return false;
+    }
+    return true;
+}
+
+bool replaceAtomically(const std::string& path, const std::function<bool(int descriptor)>& write, mode_t mode_when_new)
+{
+    const std::string target = followLink(path);
+    struct stat old;
+    if (stat(target.c_str(), &old) != 0)
+        return replaceFile(target, mode_when_new, write);
+    if (!S_ISREG(old.st_mode)) {
+        Descriptor device(open(target.c_str(), O_WRONLY | O_CLOEXEC));
+        return device && write(device.number()) && close(device.release()) == 0;
+    }
+    return replaceFile(target, 0600, [&](int file) {
+        // Only root can keep the owner of a foreign file; for others it becomes theirs.
+        [[maybe_unused]] const int kept = fchown(file, old.st_uid, old.st_gid);
+        return fchmod(file, old.st_mode & 0777) == 0 && write(file);
+    });
+}
+
+bool replaceAtomically(const std::string& path, std::string_view content, mode_t mode_when_new)
+{
+    return replaceAtomically(
+        path, [content](int descriptor) { return writeAll(descriptor, content); }, mode_when_new);
+}
+
+bool createFolders(const std::string& path, mode_t mode)
+{
+    int failed = mkdir(path.c_str(), mode);
+    if (failed && errno == ENOENT && !path.empty() && createFolders(parentOf(path), mode))
+        failed = mkdir(path.c_str(), mode);
+    struct stat there;
+    return !failed || (errno == EEXIST && stat(path.c_str(), &there) == 0 && S_ISDIR(there.st_mode));
+}
+
+bool copyAll(const std::string& source, const std::string& destination)
+{
+    struct stat facts;
+    if (lstat(source.c_str(), &facts) != 0)
+        return false;
+    const std::string target = followLink(destination);
+    if (S_ISREG(facts.st_mode))
+        return copyRegularFile(source, target);
+    if (!S_ISLNK(facts.st_mode)) {
+        errno = S_ISDIR(facts.st_mode) ? EISDIR : EOPNOTSUPP;
+        return false;
+    }
+    // A link that takes the place of the file it leads to would lead to itself, and the file would be lost.
+    if (followLink(source) == target) {
+        errno = EEXIST;
+        return false;
+    }
+    return copyLink(source, facts, target);
+}
+
+uint64_t freeBytes(const std::string& path)
+{
+    struct statvfs volume;
+    std::string existing = path.empty() ? "/" : path;
+    while (statvfs(existing.c_str(), &volume) != 0) {
+        if ((errno != ENOENT && errno != ENOTDIR) || existing == "/" || existing == ".")
+            return 0;
+        existing = parentOf(existing);
+    }
+    return uint64_t(volume.f_bavail) * volume.f_frsize;
+}
+
+std::string mountPoint(const std::string& path)
+{
+    if (access(path.c_str(), F_OK) != 0)
+        return "";
+    std::string folder = followLink(path);
+    struct statx facts;
+    while (folder != "/" && statx(AT_FDCWD, folder.c_str(), 0, 0, &facts) == 0 &&
+           !(facts.stx_attributes & STATX_ATTR_MOUNT_ROOT))
+        folder = parentOf(folder);
+    return folder;
+}
+
+int64_t birthTime(const std::string& path)
+{
+    struct statx facts;
+    if (statx(AT_FDCWD, path.c_str(), 0, STATX_BTIME | STATX_MTIME, &facts) != 0)
+        return 0;
+    return facts.stx_mask & STATX_BTIME ? facts.stx_btime.tv_sec : facts.stx_mtime.tv_sec;
+}
+
+} // namespace platform

@@ -1,0 +1,186 @@
+#include "platform/base/preferences.h"
+
+#include "platform/base/descriptor.h"
+#include "platform/base/files.h"
+#include "platform/base/folders.h"
+
+#include <cerrno>
+#include <fcntl.h>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <sys/file.h>
+#include <sys/stat.h>
+
+namespace platform {
+
+namespace {
+
+using Values = std::map<std::string, std::string>;
+
+// A line "key=value" for each value, which the user can read and change. A backslash marks what would end a key or a
+// line.
+std::string escaped(const std::string& text, bool is_key)
+{
+    std::string out;
+    for (char c : text) {
+        if (c == '\\' || c == '\n' || (is_key && c == '='))
+            out += '\\';
+        out += c == '\n' ? 'n' : c;
+    }
+    return out;
+}
+
+std::string toText(const Values& values)
+{
+    std::string text;
+    for (const auto& [key, value] : values)
+        text += escaped(key, true) + "=" + escaped(value, false) + "\n";
+    return text;
+}
+
+Values fromText(std::string_view text)
+{
+    Values values;
+    std::string key;
+    std::string value;
+    std::string* part = &key;
+    for (size_t i = 0; i < text.size(); ++i) {
+        const char c = text[i];
+        if (c == '\\' && i + 1 < text.size()) {
+            ++i;
+            *part += text[i] == 'n' ? '\n' : text[i];
+        } else if (c == '=' && part == &key) {
+            part = &value;
+        } else if (c == '\n') {
+            if (part == &value)
+                values[key] = value;
+            key.clear();
+            value.clear();
+            part = &key;
+        } else {
+            *part += c;
+        }
+    }
+    return values;
+}
+
+// What a file held when it was last read. It stays open, so that no later file can have the same number.
+struct Known {
+    Descriptor file;
+    struct stat facts = {};
+    std::shared_ptr<const Values> values;
+};
+
+bool isUnchanged(const struct stat& a, const struct stat& b)
+{
+    return a.st_dev == b.st_dev && a.st_ino == b.st_ino && a.st_size == b.st_size &&
+           a.st_mtim.tv_sec == b.st_mtim.tv_sec && a.st_mtim.tv_nsec == b.st_mtim.tv_nsec;
+}
+
+bool read(int file, std::string& out)
+{
+    char block[8192];
+    ssize_t count;
+    while ((count = ::read(file, block, sizeof block)) > 0 || (count < 0 && errno == EINTR))
+        out.append(block, std::max<ssize_t>(count, 0));
+    return count == 0;
+}
+
+// Null when the file is there but can't be read.
+std::shared_ptr<const Values> load(const std::string& path)
+{
+    static std::mutex lock;
+    static std::map<std::string, Known>& all_known = *new std::map<std::string, Known>; // threads may outlive main
+    std::lock_guard guard(lock);
+    Known& known = all_known[path];
+    struct stat now;
+    if (known.file && stat(path.c_str(), &now) == 0 && isUnchanged(now, known.facts))
+        return known.values;
+
+    known.file.reset(open(path.c_str(), O_RDONLY | O_CLOEXEC));
+    if (!known.file)
+        return errno == ENOENT ? std::make_shared<Values>() : nullptr;
+    std::string text;
+    if (fstat(known.file.number(), &known.facts) != 0 || !read(known.file.number(), text)) {
+        known.file.reset();
+        return nullptr;
+    }
+    known.values = std::make_shared<Values>(fromText(text + "\n")); // an editor may have left the last line open
+    return known.values;
+}
+
+std::string folder()
+{
+    return configFolder() + "/tavrinsoftware";
+}
+
+std::string pathOf(const std::string& domain)
+{
+    return folder() + "/" + domain;
+}
+
+// The lock has a file of its own, because each change gives the settings a new one. Whoever holds it only writes one
+// small file, so waiting for it is short.
+Descriptor lockForWriting(const std::string& path)
+{
+    createFolders(folder(), 0700);
+    Descriptor lock(open((path + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
+    while (lock && flock(lock.number(), LOCK_EX) != 0) {
+        if (errno != EINTR)
+            lock.reset();
+    }
+    return lock;
+}
+
+bool change(const std::string& domain, const std::string& key, const std::string* value)
+{
+    const std::string path = pathOf(domain);
+    const Descriptor lock = lockForWriting(path);
+    const std::shared_ptr<const Values> old = lock ? load(path) : nullptr;
+    if (!old)
+        return false;
+    const auto found = old->find(key);
+    if (value ? found != old->end() && found->second == *value : found == old->end())
+        return true;
+
+    Values values = *old;
+    if (value)
+        values[key] = *value;
+    else
+        values.erase(key);
+    return replaceAtomically(path, toText(values), 0600);
+}
+
+} // namespace
+
+std::optional<std::string> preference(const std::string& domain, const std::string& key)
+{
+    const std::shared_ptr<const Values> values = load(pathOf(domain));
+    if (!values)
+        return std::nullopt;
+    const auto found = values->find(key);
+    return found == values->end() ? std::nullopt : std::optional(found->second);
+}
+
+bool setPreference(const std::string& domain, const std::string& key, const std::string& value)
+{
+    return change(domain, key, &value);
+}
+
+bool removePreference(const std::string& domain, const std::string& key)
+{
+    return change(domain, key, nullptr);
+}
+
+std::vector<std::string> preferenceKeys(const std::string& domain)
+{
+    std::vector<std::string> keys;
+    if (const std::shared_ptr<const Values> values = load(pathOf(domain))) {
+        for (const auto& entry : *values)
+            keys.push_back(entry.first);
+    }
+    return keys;
+}
+
+} // namespace platform

@@ -1,0 +1,187 @@
+#include "platform/base/files.h"
+
+#include "support/small_volume.h"
+#include "support/temporary_folder.h"
+
+#include <cerrno>
+#include <fcntl.h>
+#include <filesystem>
+#include <fstream>
+#include <gtest/gtest.h>
+#include <sstream>
+#include <sys/stat.h>
+#include <sys/xattr.h>
+#include <unistd.h>
+
+namespace fs = std::filesystem;
+using platform::FileLock;
+
+namespace {
+
+std::string Content(const std::string& path)
+{
+    std::ifstream file(path, std::ios::binary);
+    std::ostringstream content;
+    content << file.rdbuf();
+    return content.str();
+}
+
+void Write(const std::string& path, const std::string& content)
+{
+    std::ofstream(path, std::ios::binary) << content;
+}
+
+size_t CountIn(const std::string& folder)
+{
+    return std::distance(fs::directory_iterator(folder), fs::directory_iterator());
+}
+
+struct stat Facts(const std::string& path)
+{
+    struct stat facts = {};
+    lstat(path.c_str(), &facts);
+    return facts;
+}
+
+} // namespace
+
+TEST(OpenLocked, LeavesAFileThatAnotherHoldsAsItIs)
+{
+    const TemporaryFolder folder;
+    const std::string path = folder / "settings";
+    Write(path, "old");
+    const int holder = platform::openLocked(path, O_RDONLY, FileLock::shared);
+    ASSERT_GE(holder, 0);
+    EXPECT_NE(fcntl(holder, F_GETFD) & FD_CLOEXEC, 0);
+
+    EXPECT_EQ(platform::openLocked(path, O_RDWR | O_TRUNC, FileLock::exclusive), -1);
+    EXPECT_EQ(errno, EWOULDBLOCK);
+    EXPECT_EQ(Content(path), "old");
+
+    const int reader = platform::openLocked(path, O_RDONLY, FileLock::shared);
+    EXPECT_GE(reader, 0);
+    close(reader);
+    close(holder);
+    const int writer = platform::openLocked(path, O_RDWR | O_TRUNC, FileLock::exclusive);
+    EXPECT_GE(writer, 0);
+    EXPECT_EQ(Content(path), "");
+    close(writer);
+}
+
+TEST(ReplaceAtomically, KeepsModeAndLinkAndLeavesNothingBeside)
+{
+    const TemporaryFolder folder;
+    const std::string path = folder / "project";
+    Write(path, "old");
+    chmod(path.c_str(), 0640);
+    fs::create_symlink("project", folder / "link");
+
+    EXPECT_TRUE(platform::replaceAtomically(folder / "link", "new"));
+    EXPECT_EQ(Content(path), "new");
+    EXPECT_EQ(Facts(path).st_mode & 0777, 0640u);
+    EXPECT_TRUE(fs::is_symlink(folder / "link"));
+
+    EXPECT_FALSE(platform::replaceAtomically(path, [](int descriptor) {
+        platform::writeAll(descriptor, "half");
+        return false;
+    }));
+    EXPECT_EQ(Content(path), "new");
+    EXPECT_EQ(CountIn(folder.Path()), 2u);
+    EXPECT_FALSE(platform::replaceAtomically("/dev/full", "new"));
+    EXPECT_TRUE(fs::is_character_file("/dev/full"));
+}
+
+TEST(ReplaceAtomically, KeepsTheOldContentOnAFullVolume)
+{
+    OnSmallVolume(64 * 1024, [](const std::string& folder) {
+        const std::string path = folder + "/project";
+        EXPECT_TRUE(platform::replaceAtomically(path, "old"));
+        const std::string large(100 * 1024, 'x');
+        EXPECT_FALSE(platform::replaceAtomically(path, large));
+        EXPECT_EQ(errno, ENOSPC);
+
+        const TemporaryFolder elsewhere;
+        Write(elsewhere / "large", large);
+        EXPECT_FALSE(platform::copyAll(elsewhere / "large", path));
+        EXPECT_EQ(Content(path), "old");
+        EXPECT_EQ(CountIn(folder), 1u);
+    });
+}
+
+TEST(CopyAll, CopiesDataModeTimesAndAttributes)
+{
+    const TemporaryFolder folder;
+    const std::string source = folder / "source";
+    Write(source, std::string(300'000, 'x') + "end");
+    const bool has_attributes = setxattr(source.c_str(), "user.note", "kept", 4, 0) == 0;
+    chmod(source.c_str(), 0444);
+    const timespec times[] = {{1'000'000'000, 5}, {1'100'000'000, 7}};
+    utimensat(AT_FDCWD, source.c_str(), times, 0);
+
+    for (const char* name : {"new", "existing"}) {
+        SCOPED_TRACE(name);
+        const std::string copy = folder / name;
+        if (copy.ends_with("existing"))
+            Write(copy, "old");
+        EXPECT_TRUE(platform::copyAll(source, copy));
+        EXPECT_EQ(Content(copy), Content(source));
+        EXPECT_EQ(Facts(copy).st_mode & 07777, 0444u);
+        EXPECT_EQ(Facts(copy).st_mtim.tv_sec, 1'100'000'000);
+        EXPECT_EQ(Facts(copy).st_mtim.tv_nsec, 7);
+        char note[8];
+        EXPECT_EQ(getxattr(copy.c_str(), "user.note", note, sizeof note), has_attributes ? 4 : -1);
+    }
+    EXPECT_TRUE(platform::copyAll("/proc/self/status", folder / "status")); // has no size of its own
+    EXPECT_GT(fs::file_size(folder / "status"), 100u);
+}
+
+TEST(CopyAll, CopiesALinkAsALinkButNeverOverItsTarget)
+{
+    const TemporaryFolder folder;
+    Write(folder / "file", "content");
+    fs::create_symlink("file", folder / "link");
+    EXPECT_TRUE(platform::copyAll(folder / "link", folder / "copy"));
+    EXPECT_EQ(fs::read_symlink(folder / "copy"), "file");
+    EXPECT_FALSE(platform::copyAll(folder / "link", folder / "file"));
+    EXPECT_EQ(Content(folder / "file"), "content");
+
+    EXPECT_FALSE(platform::copyAll(folder.Path(), folder / "folder"));
+    EXPECT_FALSE(platform::copyAll(folder / "missing", folder / "file"));
+    EXPECT_EQ(CountIn(folder.Path()), 3u);
+}
+
+TEST(CreateFolders, MakesThoseAboveAndTakesExistingOnes)
+{
+    const TemporaryFolder folder;
+    EXPECT_TRUE(platform::createFolders(folder / "a//b/c/"));
+    EXPECT_TRUE(platform::createFolders(folder / "a/b"));
+    EXPECT_TRUE(fs::is_directory(folder / "a/b/c"));
+    Write(folder / "file", "");
+    EXPECT_FALSE(platform::createFolders(folder / "file"));
+    EXPECT_FALSE(platform::createFolders(folder / "file/below"));
+    EXPECT_FALSE(platform::createFolders(""));
+}
+
+TEST(Volumes, AreAskedThroughPathsThatDontExistYet)
+{
+    OnSmallVolume(1 << 20, [](const std::string& folder) {
+        EXPECT_EQ(platform::freeBytes(folder), 1u << 20);
+        EXPECT_EQ(platform::freeBytes(folder + "/not/yet"), 1u << 20);
+        fs::create_directory(folder + "/sub");
+        EXPECT_EQ(platform::mountPoint(folder + "/sub"), folder);
+        EXPECT_EQ(platform::mountPoint(folder + "/missing"), "");
+    });
+    EXPECT_EQ(platform::mountPoint("/"), "/");
+    EXPECT_EQ(platform::mountPoint("/proc/self/status"), "/proc");
+}
+
+TEST(BirthTime, StaysWhenTheFileChanges)
+{
+    const TemporaryFolder folder;
+    const time_t now = time(nullptr);
+    Write(folder / "file", "");
+    const timespec times[] = {{1'000'000'000, 0}, {1'000'000'000, 0}};
+    utimensat(AT_FDCWD, (folder / "file").c_str(), times, 0);
+    EXPECT_NEAR(platform::birthTime(folder / "file"), now, 5);
+    EXPECT_EQ(platform::birthTime(folder / "missing"), 0);
+}
