@@ -35,10 +35,6 @@ public:
     operator std::string() const { return m_text; }
 
     friend bool operator==(const LStringShortTemplate& a, std::string_view b) { return std::string_view(a) == b; }
-    friend bool operator==(const LStringShortTemplate& a, const LStringShortTemplate& b)
-    {
-        return a == std::string_view(b);
-    }
 
 private:
     char m_text[kSize] = {};

@@ -7,6 +7,9 @@
 // Takes the next blank-separated word off the front of text, with the blanks behind it.
 std::string LTakeToken(std::string_view& text);
 
+// Moves text past the first occurrence of pattern, or to its end and answers false.
+bool LAdvancePast(std::string_view& text, std::string_view pattern);
+
 // The fields of one line of comma-separated values; a quoted field may hold commas, and quotes written twice.
 std::vector<std::string> LSplitCsvLine(std::string_view line);
 

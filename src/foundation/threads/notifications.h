@@ -21,14 +21,14 @@ public:
 
     const LNotifyAddress& Address() const { return m_impl; }
 
-    // To be called first in the destructor of a class whose OnNotifyData uses its members.
+    // Ends the delivery. For owners that let the main loop run while they go.
     void ReleaseImpl();
 
     // On the main thread: the bytes posted and their count, or null and the number posted.
     virtual void OnNotifyData(int32_t code, const void* data, int64_t length_or_number) = 0;
 
 private:
-    LNotifyAddress m_impl;
+    const LNotifyAddress m_impl;
 };
 
 // From any thread; copies the bytes and returns at once.
@@ -49,5 +49,5 @@ public:
     virtual void OnNotify() = 0;
 
 private:
-    std::shared_ptr<LThreadQueuedNotifyImpl> m_impl;
+    const std::shared_ptr<LThreadQueuedNotifyImpl> m_impl;
 };

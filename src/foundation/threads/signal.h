@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <poll.h>
+#include <span>
 #include <vector>
 
 inline constexpr uint32_t kNoTimeLimit = ~0u;
@@ -34,6 +35,7 @@ public:
     // Each returns the entry's index for IsReady.
     size_t Add(const LSignalObject& signal) { return Add(signal.Descriptor(), POLLIN); }
     size_t Add(int descriptor, short events);
+    void RemoveLast() { m_entries.pop_back(); }
 
     bool Wait(uint32_t milliseconds); // true when an entry is ready; an empty set is never ready and does not wait
     bool Test() { return Wait(0); }
@@ -41,7 +43,7 @@ public:
     // After a wait: what is ready of this entry (a closed or broken one counts as ready).
     bool IsReady(size_t index) const { return m_entries[index].revents != 0; }
     short Events(size_t index) const { return m_entries[index].revents; }
-    size_t Count() const { return m_entries.size(); }
+    std::span<const pollfd> Entries() const { return m_entries; }
 
 private:
     std::vector<pollfd> m_entries;

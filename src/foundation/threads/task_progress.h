@@ -6,8 +6,6 @@
 #include <memory>
 #include <string_view>
 
-#include <string_view>
-
 namespace platform {
 class View;
 }

@@ -3,10 +3,11 @@
 #include "foundation/threads/lock.h"
 #include "foundation/threads/task_progress.h"
 
+#include <functional>
 #include <thread>
 
 inline constexpr int kNormalPriority = 20;
-inline constexpr int kRealTimePriority = 91; // asked for; silently normal where the system does not permit it
+inline constexpr int kRealTimePriority = 91; // silently normal where the system does not permit it
 
 bool LIsMainThread();
 
@@ -18,8 +19,7 @@ public:
     LThread() = default;
     ~LThread() override;
 
-    // Returns when Run is about to begin. Does nothing while it runs; a new start forgets an old request to stop.
-    // False when the system gives no thread.
+    // Does nothing while it runs; a new start forgets an old request to stop. False when the system gives no thread.
     bool Start(int priority = kNormalPriority);
     void RequestStop() { m_stop.Set(); }
     void StopAndWait();
@@ -37,10 +37,16 @@ protected:
     virtual void Run() = 0;
 
 private:
-    mutable LLockObject m_lock;
+    friend class LDetachedThreadList;
+
+    void Main();
+
+    mutable LLockObject m_lock; // for what follows
     std::thread m_thread;
     bool m_running = false;
     int m_priority = kNormalPriority;
+    std::function<void()> m_at_end; // the thread's last act; it may delete this object
+
     LSignalObject m_stop;
     LSignalObject m_finished;
 };

@@ -1,0 +1,18 @@
+#include "support/comma_locale.h"
+
+#include <clocale>
+#include <cstdlib>
+
+CommaLocale::CommaLocale()
+{
+    const std::string make = "localedef -i de_DE -f UTF-8 '" + (m_folder / "de_DE.UTF-8") + "' >/dev/null 2>&1";
+    if (std::system(make.c_str()) == 0)
+        setenv("LOCPATH", m_folder.Path().c_str(), 1);
+    m_is_set = std::setlocale(LC_ALL, "de_DE.UTF-8") && std::localeconv()->decimal_point[0] == ',';
+}
+
+CommaLocale::~CommaLocale()
+{
+    std::setlocale(LC_ALL, "C");
+    unsetenv("LOCPATH");
+}
