@@ -1,7 +1,9 @@
 #pragma once
 
+#include "platform/base/loop.h"
 #include "windows/view_base.h"
 
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -17,6 +19,9 @@ protected:
     ~LContentPainter() = default;
 };
 
+// What a window tells those who follow it, such as its tool windows.
+enum class LWindowNotice { WillMiniaturize, DidDeminiaturize, Resizing, Destroyed };
+
 // The view that holds a window's controls.
 class LCocoaWindowContentView : public LCocoaViewBase {
 public:
@@ -26,12 +31,17 @@ public:
     LWindow* attachedWindow() const { return m_window; }
     void attachWindow(LWindow* window) { m_window = window; }
 
-    LWindow* parentWindow() const { return m_parent; }
-    void setParentWindow(LWindow* parent) { m_parent = parent; }
+    // Null also when the parent was destroyed first.
+    LWindow* parentWindow() const;
+    void setParentWindow(const LWindow* parent);
 
     // The view whose window gets what this one's window posts to its parent; null: the nearest one around it.
     platform::View* routeView() const { return m_route.lock().get(); }
     void setRouteView(platform::View* view);
+
+    // Called until the token goes, or the window.
+    platform::Token observe(std::function<void(LWindowNotice)> observer);
+    void notify(LWindowNotice notice);
 
     LContentPainter* contentPainter() const { return m_painter; }
     void setContentPainter(LContentPainter* painter);
@@ -49,14 +59,27 @@ public:
 
 private:
     LWindow* m_window = nullptr;
-    LWindow* m_parent = nullptr;
+    std::weak_ptr<LCocoaWindowContentView> m_parent;
     std::weak_ptr<platform::View> m_route;
     LContentPainter* m_painter = nullptr;
     std::weak_ptr<LCocoaRadioButtonGroupImpl> m_radio_group;
     std::vector<std::weak_ptr<platform::View>> m_disabled_before;
+    std::vector<std::weak_ptr<std::function<void(LWindowNotice)>>> m_observers;
     bool m_enabled = true;
     bool m_in_relayout = false;
 };
+
+// An object kept with a content view under this key ends with the window.
+inline const platform::Key LVolumeWatcherKey;
+
+// A view whose own subviews are controls with ids, such as a radio group.
+class LControlGroup {
+protected:
+    ~LControlGroup() = default;
+};
+
+// The control with this id among the views in parent and in its groups, or null.
+platform::View* LFindViewById(const platform::View* parent, int32_t id);
 
 // The window whose content the view is, or null.
 LWindow* LGetWindowOfView(const platform::View* view);

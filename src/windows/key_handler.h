@@ -17,7 +17,7 @@ public:
     LKeyHandler& operator=(const LKeyHandler&) = delete;
 
     void Attach(LWindow* window);
-    void Attach(LWindow* window, LCocoaViewBase* view);
+    void Attach(LCocoaViewBase* view);
     void Detach();
 
     virtual bool OnKeyDown(LKey) { return false; }

@@ -38,8 +38,8 @@ public:
     LMacWindow(const LMacWindow&) = delete;
     LMacWindow& operator=(const LMacWindow&) = delete;
 
-    LWindow* Window();
-    const LWindow* Window() const;
+    LWindow* Self();
+    const LWindow* Self() const;
 
     // Null before the window is created and after it is destroyed.
     LCocoaWindowContentView* ContentView() const { return m_view.get(); }
@@ -56,15 +56,21 @@ public:
 
     // False while the window's LResizable handles a new size: no progress window opens over it then.
     bool IsResizeIdle() const { return m_resize_idle; }
+    void SetResizeIdle(bool idle) { m_resize_idle = idle; }
+
+    // The content view, for workers that post to the window. From any thread.
+    std::weak_ptr<platform::View> Address() const;
 
     // Marks everything in the window for drawing.
     void Redraw();
+
+    // An embedded window has got another size from its host.
+    virtual void Relayout() {}
 
     const LCharacterSize& CharacterSize() const { return m_character_size; }
     void SetCharacterSize(const LCharacterSize& size) { m_character_size = size; }
 
     double GetScaleFactor() const; // pixels in a point, at least 1
-    LPixelPoint PointsToPixels(platform::Point point) const;
     LRectangle PointsRectToPixels(const platform::Rect& rect) const;
 
     LPixelSize GetClientSize() const;
@@ -81,17 +87,15 @@ public:
 
     virtual void SetWindowRect(int32_t x, int32_t y, int32_t width, int32_t height, bool keep_on_screen);
     virtual void SetSize(int32_t width, int32_t height);
-    void SetWindowSize(int32_t client_width, int32_t client_height, bool animate);
+    void SetWindowSize(int32_t client_width, int32_t client_height); // the top left corner stays where it is
     void SetMinClientSize(int32_t width, int32_t height);
 
-    // Comes back where and as large as it was when it last closed, on a screen that is still there.
+    // Takes the place and size that SaveWindowState has stored, as far as they fit the window's screen.
     void RestorePlacement(const std::string& section, LPixelSize size, LPixelSize minimum, bool zoomed_by_default);
 
     void SetResizableHandler(LResizable* handler);
 
 protected:
-    friend class LResizable;
-
     LMacWindow();
     virtual ~LMacWindow();
 
@@ -117,4 +121,8 @@ protected:
     bool m_initialised = false;
     bool m_resize_idle = true;
     bool m_modal = false;
+
+private:
+    mutable std::mutex m_address_lock;
+    std::weak_ptr<platform::View> m_address;
 };

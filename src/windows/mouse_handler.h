@@ -8,7 +8,6 @@
 #include <optional>
 
 class LCocoaViewBase;
-class LWindow;
 
 // Receives the mouse events of one view of a window, in the view's pixels. Ctrl doesn't matter here; a click with the
 // Control modifier counts as one of the right button.
@@ -19,7 +18,7 @@ public:
     LMouseHandler(const LMouseHandler&) = delete;
     LMouseHandler& operator=(const LMouseHandler&) = delete;
 
-    void Attach(LWindow* window, LCocoaViewBase* view);
+    void Attach(LCocoaViewBase* view);
     void Detach();
 
     virtual void OnMouseEnter() {}

@@ -14,7 +14,6 @@ public:
 
     bool canBecomeKey() const override;
     bool canBecomeMain() const override;
-    bool performKeyEquivalent(const platform::Event& event) override;
     bool keyDown(const platform::Event& event) override;
     bool keyUp(const platform::Event& event) override;
 
@@ -34,20 +33,12 @@ public:
     bool isAutoCloseOnFocusLost() const { return m_auto_close; }
     void setAutoCloseOnFocusLost(bool auto_close);
 
-    // Stays above the program's other windows while the program is active.
-    bool isFloatingPanel() const { return m_floating != nullptr; }
-    void setFloatingPanel(bool floating);
-
     bool worksWhenModal() const override;
     bool canBecomeKey() const override;
-    bool performKeyEquivalent(const platform::Event& event) override;
     bool keyDown(const platform::Event& event) override;
     bool keyUp(const platform::Event& event) override;
 
 private:
-    class FloatingWhileActive;
-
-    std::shared_ptr<FloatingWhileActive> m_floating;
     platform::WindowLevel m_level_before = platform::WindowLevel::Normal;
     bool m_enabled = true;
     bool m_auto_close = false;

@@ -37,7 +37,7 @@ public:
     void WindowWillMiniaturize(const platform::Window& native);
 
     // Keeps the window on its screen and lays it out anew.
-    static bool FitWindowToScreen(LResizable& handler);
+    bool FitWindowToScreen();
 
 private:
     bool owns(const platform::Window& native) const;

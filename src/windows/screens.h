@@ -9,6 +9,8 @@ class View;
 class Window;
 } // namespace platform
 
+class LWindow;
+
 // Screen positions are pixels from the top left corner of the primary screen; a screen to its left has negative ones.
 
 // Pixels in a point of the view's screen, of the main screen for a view without a window.
@@ -25,6 +27,9 @@ LRectangle LGetWindowScreenRect(const platform::View* view);
 LRectangle LGetViewWindowRect(const platform::View* view);
 
 int32_t LGetTitleBarHeight(const platform::View* view); // with the menu bar, if the window has one
+
+// 0 for a window without one.
+int32_t LGetStatusBarHeight(const LWindow& window);
 
 // Puts the status bar, if the window has one, at the bottom of the client area; returns the height that is left.
 int32_t LLayoutStatusBarView(const platform::View* view, int32_t width, int32_t height);

@@ -25,6 +25,14 @@ public:
     virtual void OnTimer(int32_t id) = 0;
 
 private:
+    struct Timer {
+        uint64_t number;
+        platform::Token token;
+    };
+
+    void Fire(int32_t id, uint64_t number);
+
     LLockObject m_lock;
-    std::map<int32_t, platform::Token> m_timers;
+    std::map<int32_t, Timer> m_timers;
+    uint64_t m_last_number = 0;
 };

@@ -13,7 +13,7 @@ class LWindow;
 // that others attach; none of them is owned. What a handler leaves goes on to the views behind.
 class LCocoaViewBase : public platform::View {
 public:
-    explicit LCocoaViewBase(const platform::Rect& frame = {});
+    using platform::View::View;
     ~LCocoaViewBase() override;
 
     LMouseHandler* mouseHandler() const { return m_mouse_handler; }
@@ -65,7 +65,3 @@ private:
     bool m_dragging = false;
     bool m_opaque = false;
 };
-
-// Takes the keyboard away from a text that is being edited, once for each event: what handles the event may start
-// editing another one.
-void loseEditControlFocus(platform::View& view);

@@ -71,7 +71,7 @@ public:
 
     enum class ShowAt { Unchanged, CentredOnParent, CentredOnScreen };
 
-    void InitAndShow(ShowAt place, bool show);
+    bool InitAndShow(ShowAt place, bool show); // false when the window ended itself meanwhile; it is destroyed then
     void CenterOnParent();
     void CenterOnScreen();
     virtual void Show(bool show);
@@ -95,7 +95,10 @@ public:
     void NotifyApplicationHidden();
     void NotifyApplicationUnhidden();
 
+    void CommitText(); // ends the editing of a text, so that it can be read
+
     void HideBubbleTip(BubbleTip& tip);
+    void HideBubbleTip() { HideBubbleTip(m_bubble_tip); } // the window's own
     bool HoldsMouseCapture() const;
 
     // Commands.
@@ -111,5 +114,19 @@ public:
     void SetSleepCommand(int32_t command); // sent before the computer sleeps
 
 private:
+    void TearDown();
+    void ForgetPowerNotifications();
+
     BubbleTip m_bubble_tip;
+    bool m_in_first_show = false;
+    bool m_destroying = false;
 };
+
+// Also brings a miniaturised window back.
+void LBringViewWindowToFront(platform::View* view);
+
+// Neither hidden, miniaturised nor covered completely.
+bool LIsViewWindowOnScreen(const platform::View* view);
+
+std::string LGetViewWindowTitle(const platform::View* view);
+void LSetViewWindowEnabled(platform::View* view, bool enabled);

@@ -36,7 +36,10 @@ public:
     bool isWindowTogglingFullScreen() const { return m_leaving_full_screen; }
     void hideWindowOnExitingFullScreen() { m_after_full_screen.hide = true; }
     void redrawWindowOnExitingFullScreen() { m_after_full_screen.redraw = true; }
-    void setWindowFrameOnExitingFullScreen(const platform::Rect& frame) { m_after_full_screen.frame = frame; }
+    void setWindowFrameOnExitingFullScreen(const platform::Rect& frame) // pixels
+    {
+        m_after_full_screen.frame = frame;
+    }
 
     bool cancelOperation() override;
     void windowDidBecomeKey(platform::Window& native) override;
@@ -47,7 +50,6 @@ public:
     bool windowShouldZoom(platform::Window& native) override;
     void windowDidResize(platform::Window& native, const platform::Rect& previous_frame) override;
     void windowDidChangeScale(platform::Window& native, double previous_scale) override;
-    void windowDidChangeOcclusion(platform::Window& native) override;
     void windowDidEnterFullScreen(platform::Window& native) override;
     void windowWillExitFullScreen(platform::Window& native) override;
     void windowDidExitFullScreen(platform::Window& native) override;
@@ -72,6 +74,7 @@ private:
     std::vector<LWindow*> m_embedded;
     std::shared_ptr<ActivationCommands> m_activation_commands;
     AfterFullScreen m_after_full_screen;
+    std::shared_ptr<LMacWindowManager> m_until_closed; // this object, while it still has to close the window
     bool m_leaving_full_screen = false;
     bool m_close_by_escape = false;
 };

@@ -1,0 +1,67 @@
+#include "windows/window.h"
+
+#include "platform/ui/window.h"
+
+#include <algorithm>
+#include <optional>
+
+using platform::kCommand;
+using platform::kControl;
+using platform::kOption;
+using platform::kShift;
+
+namespace {
+
+constexpr uint32_t kDelete = LSpecialKey(platform::kKeyDelete);
+constexpr uint32_t kForwardDelete = LSpecialKey(platform::kKeyForwardDelete);
+
+// Shortcuts of every window.
+constexpr struct {
+    uint32_t key;
+    int32_t command;
+} kCommonKeys[] = {
+    {kCommand | ',', 'pref'},
+    {kCommand | 'H', 'hide'},
+    {kOption | kCommand | 'H', 'hido'},
+    {kCommand | 'M', 'mini'},
+    {kOption | kCommand | 'M', 'mina'},
+    {kCommand | 'Q', 'quit'},
+    {kCommand | 'W', kCommandCancel},
+    {kControl | kOption | kCommand | 'R', 9400},
+};
+
+std::optional<int32_t> FindCommand(uint32_t key, LAcceleratorTable table)
+{
+    const auto entry =
+        std::find_if(table.begin(), table.end(), [key](const LAccelerator& a) { return a.key.key == key; });
+    return entry == table.end() ? std::nullopt : std::optional(entry->command);
+}
+
+} // namespace
+
+bool LWindow::TranslateAccelerator(uint32_t key, LAcceleratorTable table)
+{
+    // Backspace and Delete are one key here.
+    if ((key & ~kKeyModifiers) == kForwardDelete)
+        key = kDelete | (key & kKeyModifiers);
+
+    std::optional<int32_t> command = FindCommand(key, table);
+    // Where a table has only one of Delete and Ctrl+Delete, it serves for both.
+    if (!command && (key & ~kCommand) == kDelete)
+        command = FindCommand(key ^ kCommand, table);
+    for (const auto& common : kCommonKeys) {
+        if (!command && common.key == key)
+            command = common.command;
+    }
+    const platform::Window* const native = GetNSWindow();
+    if (!command && key == LSpecialKey(platform::kKeyEscape) && native &&
+        native->level() == platform::WindowLevel::ModalPanel)
+        command = kCommandCancel;
+    if (!command && key == (kShift | kCommand | '/')) {
+        OnHelp();
+        return true;
+    }
+    if (command)
+        SendCommand(*command);
+    return command.has_value();
+}

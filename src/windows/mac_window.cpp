@@ -1,0 +1,276 @@
+#include "windows/mac_window.h"
+
+#include "foundation/settings/settings.h"
+#include "platform/ui/window.h"
+#include "windows/content_view.h"
+#include "windows/screens.h"
+#include "windows/scroll_view.h"
+#include "windows/window.h"
+#include "windows/window_manager.h"
+
+#include <algorithm>
+#include <cmath>
+
+using platform::Point;
+using platform::Rect;
+using platform::View;
+using platform::Window;
+
+namespace {
+
+Rect FromRectangle(int32_t x, int32_t y, int32_t width, int32_t height)
+{
+    return {double(x), double(y), double(width), double(height)};
+}
+
+// What title bar, menu bar and borders add to the content, in pixels.
+LPixelSize FrameSurplus(const Window& native)
+{
+    const Rect frame = native.frame();
+    const Rect content = native.contentRect();
+    const double scale = native.scale();
+    return {LRoundPixels((frame.width - content.width) * scale), LRoundPixels((frame.height - content.height) * scale)};
+}
+
+// The upper limit counts where the two contradict each other.
+int32_t Clamp(int32_t value, int32_t low, int32_t high)
+{
+    return std::min(std::max(value, low), high);
+}
+
+} // namespace
+
+LMacWindow::LMacWindow()
+{
+    const float scale = float(platform::mainScreen().scale);
+    m_character_size.widthPixels *= scale;
+    m_character_size.heightPixels *= scale;
+}
+
+LMacWindow::~LMacWindow() = default;
+
+LWindow* LMacWindow::Self()
+{
+    return static_cast<LWindow*>(this);
+}
+
+const LWindow* LMacWindow::Self() const
+{
+    return static_cast<const LWindow*>(this);
+}
+
+void LMacWindow::SetContentView(std::shared_ptr<LCocoaWindowContentView> view)
+{
+    m_view = std::move(view);
+    std::lock_guard guard(m_address_lock);
+    m_address = m_view;
+}
+
+std::weak_ptr<View> LMacWindow::Address() const
+{
+    std::lock_guard guard(m_address_lock);
+    return m_address;
+}
+
+View* LMacWindow::StandingView() const
+{
+    if (!m_horizontal_scroller && !m_vertical_scroller)
+        return m_view.get();
+    View* view = m_view.get();
+    while (view && !dynamic_cast<LCustomCocoaScrollView*>(view))
+        view = view->superview();
+    return view;
+}
+
+bool LMacWindow::IsAlive() const
+{
+    return m_view && !m_closing && (m_view->superview() || m_view->window());
+}
+
+bool LMacWindow::IsVisible() const
+{
+    if (!IsEmbedded())
+        return m_native_window && m_native_window->isVisible();
+    const View* const view = StandingView();
+    return view && view->superview() && !view->isHiddenOrHasHiddenAncestor();
+}
+
+LWindow* LMacWindow::GetTopLevelWindow() const
+{
+    const Window* const native = m_view ? m_view->window() : nullptr;
+    return native ? LGetWindowOfView(native->contentView()) : nullptr;
+}
+
+void LMacWindow::Redraw()
+{
+    if (m_manager && m_manager->isWindowTogglingFullScreen())
+        m_manager->redrawWindowOnExitingFullScreen();
+    else if (View* const view = StandingView())
+        view->setNeedsDisplay();
+}
+
+double LMacWindow::GetScaleFactor() const
+{
+    return LGetViewBackingScale(m_view.get());
+}
+
+LRectangle LMacWindow::PointsRectToPixels(const Rect& rect) const
+{
+    const double scale = GetScaleFactor();
+    const int32_t x = LRoundPixels(rect.x * scale);
+    const int32_t y = LRoundPixels(rect.y * scale);
+    return {x, y, x + LRoundPixels(rect.width * scale), y + LRoundPixels(rect.height * scale)};
+}
+
+LPixelSize LMacWindow::GetClientSize() const
+{
+    if (!m_view)
+        return {};
+    const LRectangle frame = PointsRectToPixels(m_view->frame());
+    return {frame.Width(), frame.Height()};
+}
+
+LPixelSize LMacWindow::GetPlacementSize() const
+{
+    const LPixelSize size = GetClientSize();
+    return {size.width, size.height - LGetStatusBarHeight(*Self())};
+}
+
+LPixelSize LMacWindow::GetWindowSize() const
+{
+    const View* const view = StandingView();
+    if (!view)
+        return {};
+    const LRectangle frame =
+        m_native_window ? LToRectangle(m_native_window->framePixels()) : PointsRectToPixels(view->frame());
+    return {frame.Width(), frame.Height()};
+}
+
+LPixelPoint LMacWindow::GetPosition() const
+{
+    if (!m_native_window)
+        return GetViewPosition(m_view.get());
+    const Rect frame = m_native_window->framePixels();
+    return {int32_t(frame.x), int32_t(frame.y)};
+}
+
+LPixelPoint LMacWindow::GetViewPosition(const View* view) const
+{
+    return ClientToScreen(view, {});
+}
+
+LRectangle LMacWindow::GetWindowRect() const
+{
+    return LGetViewWindowRect(m_view.get());
+}
+
+LPixelPoint LMacWindow::ClientToScreen(const View* view, LPixelPoint point) const
+{
+    if (!IsAlive() || !view || !view->window())
+        return point;
+    const double scale = GetScaleFactor();
+    const Window& native = *view->window();
+    const Point on_screen = native.toScreen(view->toWindow(Point{point.x / scale, point.y / scale}));
+    const Rect pixels = native.screen().toPixels({on_screen.x, on_screen.y, 0, 0});
+    return {LRoundPixels(pixels.x), LRoundPixels(pixels.y)};
+}
+
+LPixelPoint LMacWindow::ScreenToClient(const View* view, LPixelPoint point) const
+{
+    if (!IsAlive() || !view || !view->window())
+        return point;
+    const Window& native = *view->window();
+    const Point on_screen = native.screen().toPoints(FromRectangle(point.x, point.y, 1, 1)).origin();
+    const Point in_view = view->fromWindow(native.fromScreen(on_screen));
+    const double scale = GetScaleFactor();
+    return {LRoundPixels(in_view.x * scale), LRoundPixels(in_view.y * scale)};
+}
+
+Point LMacWindow::ClientToScreenPoint(LPixelPoint point) const
+{
+    if (!m_view || !m_view->window())
+        return {};
+    const double scale = GetScaleFactor();
+    return m_view->window()->toScreen(m_view->toWindow(Point{point.x / scale, point.y / scale}));
+}
+
+void LMacWindow::SetWindowRect(int32_t x, int32_t y, int32_t width, int32_t height, bool keep_on_screen)
+{
+    if (!m_native_window || width <= 0 || height <= 0)
+        return;
+    m_placement = Placement::Explicit;
+    Rect rect = FromRectangle(x, y, width, height);
+    if (keep_on_screen) {
+        const Rect screen = platform::screenOfPixels(rect).pixelFrame;
+        rect.width = std::min(rect.width, screen.width);
+        rect.height = std::min(rect.height, screen.height);
+        rect.x = std::clamp(rect.x, screen.x, screen.right() - rect.width);
+        rect.y = std::clamp(rect.y, screen.y, screen.bottom() - rect.height);
+    }
+    m_native_window->setFramePixels(rect);
+}
+
+void LMacWindow::SetSize(int32_t width, int32_t height)
+{
+    SetWindowSize(width, height);
+}
+
+void LMacWindow::SetWindowSize(int32_t client_width, int32_t client_height)
+{
+    if (!m_native_window)
+        return;
+    if (m_native_window->isFullScreen())
+        m_native_window->toggleFullScreen();
+    const LPixelSize surplus = FrameSurplus(*m_native_window);
+    Rect frame = m_native_window->framePixels();
+    frame.width = std::max(client_width, 1) + surplus.width;
+    frame.height = std::max(client_height, 1) + surplus.height;
+    if (m_manager->isWindowTogglingFullScreen())
+        m_manager->setWindowFrameOnExitingFullScreen(frame);
+    else
+        m_native_window->setFramePixels(frame);
+}
+
+void LMacWindow::SetMinClientSize(int32_t width, int32_t height)
+{
+    if (!m_native_window)
+        return;
+    const double scale = GetScaleFactor();
+    m_native_window->setMinimumFrameSize(
+        m_native_window->frameForContentRect({0, 0, width / scale, height / scale}).size());
+}
+
+void LMacWindow::RestorePlacement(
+    const std::string& section, LPixelSize size, LPixelSize minimum, bool zoomed_by_default)
+{
+    if (!IsAlive() || !m_native_window)
+        return;
+    const std::string maximized = LSettings::GetString(section, "Maximized");
+    if (maximized.empty() ? zoomed_by_default : maximized != "0") {
+        m_native_window->zoom();
+        return;
+    }
+
+    const LRectangle area = LGetWindowScreenWorkArea(m_view.get());
+    const auto fitting = [&section](const char* key, int32_t otherwise, int32_t least, int32_t most) {
+        return Clamp(LSettings::GetInt32(section, key, otherwise), std::min(least, most), most);
+    };
+    // What was stored is the content without the status bar.
+    const LPixelSize surplus = FrameSurplus(*m_native_window);
+    const int32_t width = fitting("Width", size.width, minimum.width, area.Width() - surplus.width) + surplus.width;
+    int32_t height = fitting("Height", size.height, minimum.height, area.Height() - surplus.height) + surplus.height;
+    height = std::min(height + LGetStatusBarHeight(*Self()), area.Height());
+
+    const int32_t x = LSettings::GetInt32(section, "X", 200);
+    const int32_t y = LSettings::GetInt32(section, "Y", 200);
+    SetWindowRect(std::max(std::min(x, area.right - width), area.left),
+        std::max(std::min(y, area.bottom - height), area.top), width, height, false);
+    if (m_initialised)
+        Self()->Show(true);
+}
+
+void LMacWindow::SetResizableHandler(LResizable* handler)
+{
+    if (m_manager)
+        m_manager->setResizableHandler(handler);
+}

@@ -1,0 +1,66 @@
+#include "windows/mouse_capture.h"
+
+#include "platform/ui/application.h"
+#include "windows/view_base.h"
+
+using platform::EventType;
+
+namespace {
+
+// False for what the view doesn't take over; that goes its usual way.
+bool Redirect(LCocoaViewBase& view, const platform::Event& event)
+{
+    switch (event.type) {
+    case EventType::LeftMouseDown:
+        view.mouseDown(event);
+        return true;
+    case EventType::LeftMouseUp:
+        view.mouseUp(event);
+        return true;
+    case EventType::RightMouseDown:
+        view.rightMouseDown(event);
+        return true;
+    case EventType::RightMouseUp:
+        view.rightMouseUp(event);
+        return true;
+    case EventType::MouseMoved:
+        view.mouseMoved(event);
+        return true;
+    case EventType::LeftMouseDragged:
+        view.mouseDragged(event);
+        return true;
+    case EventType::RightMouseDragged:
+        view.rightMouseDragged(event);
+        return true;
+    default:
+        return false;
+    }
+}
+
+} // namespace
+
+LCocoaMouseCaptureImpl& LCocoaMouseCaptureImpl::sharedMouseCapture()
+{
+    static LCocoaMouseCaptureImpl& capture = *new LCocoaMouseCaptureImpl;
+    return capture;
+}
+
+LMouseHandler* LCocoaMouseCaptureImpl::setCapture(LMouseHandler* handler, LCocoaViewBase& view)
+{
+    LMouseHandler* const before = m_handler;
+    releaseCapture();
+    m_handler = handler;
+    m_view = view.shared<LCocoaViewBase>();
+    m_monitor = platform::Application::shared().addEventMonitor([this](const platform::Event& event) {
+        const auto view = m_view.lock();
+        return view && Redirect(*view, event);
+    });
+    return before;
+}
+
+void LCocoaMouseCaptureImpl::releaseCapture()
+{
+    m_handler = nullptr;
+    m_view.reset();
+    m_monitor.reset();
+}

@@ -1,0 +1,100 @@
+#include "windows/paint_control_view.h"
+
+#include "windows/content_view.h"
+#include "windows/scroll_view.h"
+#include "windows/window.h"
+
+void LPaintControl::SetSize(LPixelSize size)
+{
+    if (size == m_size)
+        return;
+    m_size = size;
+    OnSize();
+}
+
+LCocoaPaintControlImpl::LCocoaPaintControlImpl(const platform::Rect& frame, int64_t id) : LCocoaViewBase(frame)
+{
+    setTag(id);
+}
+
+LCocoaPaintControlImpl::~LCocoaPaintControlImpl()
+{
+    if (m_control)
+        m_control->Detach();
+}
+
+void LCocoaPaintControlImpl::updatePaintControlSize()
+{
+    const LWindow* const window = LGetOwnerWindow(this);
+    if (!window || !m_control)
+        return;
+    // What a scroll view shows is painted as large as it can be seen.
+    platform::Size size = frame().size();
+    for (const platform::View* above = superview(); above; above = above->superview()) {
+        if (const auto* scroll_view = dynamic_cast<const platform::ScrollView*>(above)) {
+            if (scroll_view->documentView() == this)
+                size = scroll_view->frame().size();
+            break;
+        }
+    }
+    const double scale = window->GetScaleFactor();
+    m_control->SetSize({LRoundPixels(size.width * scale), LRoundPixels(size.height * scale)});
+}
+
+void LCocoaPaintControlImpl::draw(platform::Canvas& canvas, const platform::Rect& dirty)
+{
+    const LWindow* const window = LGetOwnerWindow(this);
+    if (!m_control || !window || !window->IsAlive() || !window->IsInitialised())
+        return;
+    updatePaintControlSize();
+    m_control->DrawRect(canvas, dirty);
+}
+
+void LCocoaPaintControlImpl::didHide()
+{
+    if (m_control)
+        m_control->OnShowChanged(false);
+}
+
+void LCocoaPaintControlImpl::didUnhide()
+{
+    if (m_control)
+        m_control->OnShowChanged(true);
+}
+
+bool LCocoaPaintControlImpl::sendKey(KeyStroke stroke, LKey key)
+{
+    switch (stroke) {
+    case KeyStroke::Down:
+        return m_control->OnKeyDown(key);
+    case KeyStroke::Repeat:
+        return m_control->OnKeyRepeat(key);
+    case KeyStroke::Up:
+        return m_control->OnKeyUp(key);
+    }
+    return false;
+}
+
+bool LCocoaPaintControlImpl::sendCharacter(char character)
+{
+    return m_control->OnChar(character);
+}
+
+LPaintControl* LPaintControlFromView(const platform::View* view)
+{
+    if (const auto* scroll_view = dynamic_cast<const LCustomCocoaScrollView*>(view))
+        view = scroll_view->documentView();
+    const auto* const host = dynamic_cast<const LCocoaPaintControlImpl*>(view);
+    return host ? host->paintControl() : nullptr;
+}
+
+void LDetachPaintControls(platform::View& view)
+{
+    // A control that goes may take views with it.
+    const std::vector<std::shared_ptr<platform::View>> subviews = view.subviews();
+    for (const std::shared_ptr<platform::View>& subview : subviews) {
+        LDetachPaintControls(*subview);
+        if (const auto* host = dynamic_cast<LCocoaPaintControlImpl*>(subview.get()); host && host->paintControl())
+            host->paintControl()->Detach();
+    }
+}

@@ -1,0 +1,269 @@
+#include "windows/view_base.h"
+
+#include "platform/ui/application.h"
+#include "windows/content_view.h"
+#include "windows/key_handler.h"
+#include "windows/mouse_capture.h"
+#include "windows/mouse_handler.h"
+#include "windows/window.h"
+
+using platform::Event;
+using platform::View;
+
+namespace {
+
+std::weak_ptr<LCocoaViewBase>& DraggedView()
+{
+    static auto& view = *new std::weak_ptr<LCocoaViewBase>;
+    return view;
+}
+
+LMouseHandler* CapturingHandler()
+{
+    return LCocoaMouseCaptureImpl::sharedMouseCapture().getCapture();
+}
+
+// Keys typed in a tool window may be meant for the main window behind it.
+bool ParentTakesKeys(const View& view)
+{
+    const LWindow* const window = LGetOwnerWindow(&view);
+    const LWindow* const parent = window ? window->GetParentWindow() : nullptr;
+    if (!parent || !parent->IsAlive() || !parent->ContentView()->keyHandler())
+        return false;
+    const auto& application = platform::Application::shared();
+    return parent->ContentView()->window() == application.mainWindow() && view.window() != application.modalWindow();
+}
+
+} // namespace
+
+LCocoaViewBase::~LCocoaViewBase() = default;
+
+LCocoaViewBase* LCocoaViewBase::draggedView()
+{
+    return DraggedView().lock().get();
+}
+
+LMouseHandler* LCocoaViewBase::handler() const
+{
+    return isEnabled() ? m_mouse_handler : nullptr;
+}
+
+void LCocoaViewBase::setMouseHandler(LMouseHandler* handler)
+{
+    if (handler == m_mouse_handler)
+        return;
+    m_mouse_handler = handler;
+    m_mouse_down = m_mouse_in = m_dragging = false;
+    if (!handler || !window() || !window()->isOnScreen())
+        return;
+    // The handler hears of a pointer that is already here.
+    const platform::Point pointer = window()->fromScreen(platform::Application::shared().mouseLocation());
+    if (!isHiddenOrHasHiddenAncestor() && visibleRect().contains(fromWindow(pointer)))
+        mouseEntered({});
+}
+
+bool LCocoaViewBase::setKeyHandler(LKeyHandler* handler)
+{
+    if (handler && m_key_handler && handler != m_key_handler)
+        return false;
+    m_key_handler = handler;
+    return true;
+}
+
+bool LCocoaViewBase::acceptsFirstResponder() const
+{
+    return m_mouse_handler || m_key_handler || ParentTakesKeys(*this);
+}
+
+bool LCocoaViewBase::mouseDown(const Event& event)
+{
+    DraggedView().reset();
+    if (LMouseHandler* const handler = this->handler()) {
+        m_mouse_down = true;
+        handler->HandleMouseDown(event);
+    }
+    return CapturingHandler();
+}
+
+bool LCocoaViewBase::rightMouseDown(const Event& event)
+{
+    DraggedView().reset();
+    if (LMouseHandler* const handler = this->handler()) {
+        m_mouse_down = true;
+        handler->HandleRightMouseDown(event);
+    }
+    return false;
+}
+
+bool LCocoaViewBase::mouseUp(const Event& event)
+{
+    if (LMouseHandler* const capturing = CapturingHandler()) {
+        DraggedView().reset();
+        m_mouse_down = m_dragging = false;
+        capturing->HandleMouseUp(event);
+        return true;
+    }
+    LMouseHandler* const handler = this->handler();
+    if (!m_mouse_down || !handler)
+        return false;
+    m_mouse_down = false;
+    handler->HandleMouseUp(event);
+    if (m_dragging) {
+        m_dragging = false;
+        DraggedView().reset();
+        // The pointer left during the drag, which the handler wasn't told then.
+        if (!m_mouse_in && m_mouse_handler)
+            m_mouse_handler->OnMouseLeave();
+    }
+    return false;
+}
+
+bool LCocoaViewBase::rightMouseUp(const Event& event)
+{
+    LMouseHandler* const capturing = CapturingHandler();
+    LMouseHandler* const target = capturing ? capturing : handler();
+    if ((!m_mouse_down && !capturing) || !target)
+        return false;
+    m_mouse_down = false;
+    target->HandleRightMouseUp(event);
+    return capturing;
+}
+
+bool LCocoaViewBase::mouseDragged(const Event& event)
+{
+    return drag(event);
+}
+
+bool LCocoaViewBase::rightMouseDragged(const Event& event)
+{
+    return drag(event);
+}
+
+bool LCocoaViewBase::drag(const Event& event)
+{
+    if (LMouseHandler* const capturing = CapturingHandler()) {
+        DraggedView() = shared<LCocoaViewBase>();
+        capturing->HandleMouseMove(event);
+        return true;
+    }
+    if (LMouseHandler* const handler = this->handler(); handler && m_mouse_down) {
+        m_dragging = true;
+        DraggedView() = shared<LCocoaViewBase>();
+        handler->HandleMouseMove(event);
+    }
+    return false;
+}
+
+bool LCocoaViewBase::mouseMoved(const Event& event)
+{
+    if (LMouseHandler* const handler = this->handler())
+        handler->HandleMouseMove(event);
+    return false;
+}
+
+void LCocoaViewBase::mouseEntered(const Event&)
+{
+    LMouseHandler* const handler = this->handler();
+    if (!handler)
+        return;
+    m_mouse_in = true;
+    const LCocoaViewBase* const dragged = draggedView();
+    if (!dragged || dragged == this)
+        handler->OnMouseEnter();
+}
+
+void LCocoaViewBase::mouseExited(const Event&)
+{
+    LMouseHandler* const handler = this->handler();
+    if (!handler)
+        return;
+    m_mouse_in = false;
+    const LCocoaViewBase* const dragged = draggedView();
+    if ((!dragged || dragged == this) && !m_dragging)
+        handler->OnMouseLeave();
+}
+
+bool LCocoaViewBase::scrollWheel(const Event& event)
+{
+    if (LMouseHandler* const handler = this->handler())
+        handler->HandleScrollWheel(event);
+    return false;
+}
+
+bool LCocoaViewBase::keyDown(const Event& event)
+{
+    return handleKeyDown(event);
+}
+
+bool LCocoaViewBase::keyUp(const Event& event)
+{
+    return handleKeyUp(event);
+}
+
+bool LCocoaViewBase::takesKeys() const
+{
+    return m_key_handler && isEnabled();
+}
+
+bool LCocoaViewBase::handleKeyDown(const Event& event)
+{
+    if (!takesKeys())
+        return false;
+    const auto keep = shared<LCocoaViewBase>();
+    const LKey key = LKeyFromEvent(event);
+    if (sendKey(event.isRepeat ? KeyStroke::Repeat : KeyStroke::Down, key))
+        return true;
+    const char16_t character = key.GetCharacter();
+    if ((key.key & platform::kCommand) || character == 0 || character > 255 || !takesKeys())
+        return false;
+    return sendCharacter(char(character));
+}
+
+bool LCocoaViewBase::handleKeyUp(const Event& event)
+{
+    return takesKeys() && sendKey(KeyStroke::Up, LKeyFromEvent(event));
+}
+
+bool LCocoaViewBase::sendKey(KeyStroke stroke, LKey key)
+{
+    LKey& state = LCurrentKeyState();
+    switch (stroke) {
+    case KeyStroke::Down:
+        state = key;
+        return m_key_handler->OnKeyDown(key);
+    case KeyStroke::Repeat:
+        state = key;
+        return m_key_handler->OnKeyRepeat(key);
+    case KeyStroke::Up:
+        if (key.key & ~kKeyModifiers)
+            state.key &= kKeyModifiers;
+        key.key &= ~kKeyModifiers;
+        return m_key_handler->OnKeyUp(key);
+    }
+    return false;
+}
+
+bool LCocoaViewBase::sendCharacter(char character)
+{
+    return m_key_handler->OnChar(character);
+}
+
+// A modifier pressed or released by itself counts as a key.
+bool LCocoaViewBase::flagsChanged(const Event& event)
+{
+    if (!m_key_handler || !isEnabled())
+        return false;
+    LKey& state = LCurrentKeyState();
+    const uint32_t before = state.key & kKeyModifiers;
+    const uint32_t now = event.modifiers & kKeyModifiers;
+    state.key = (state.key & ~kKeyModifiers) | now;
+    state.capsLock = event.modifiers & platform::kCapsLock;
+    for (const uint32_t modifier : {platform::kCommand, platform::kShift, platform::kOption, platform::kControl}) {
+        if ((before ^ now) & modifier) {
+            LKey key;
+            key.key = modifier;
+            return now & modifier ? m_key_handler->OnKeyDown(key) : m_key_handler->OnKeyUp(key);
+        }
+    }
+    return false;
+}

@@ -1,0 +1,208 @@
+#include "windows/window.h"
+
+#include "platform/ui/application.h"
+#include "windows/command_routing.h"
+#include "windows/event_pump.h"
+#include "windows/help.h"
+#include "windows/mouse_capture.h"
+#include "windows/native_window.h"
+#include "windows/screens.h"
+#include "windows/window_guard.h"
+#include "windows/window_manager.h"
+
+#include "foundation/settings/settings.h"
+
+using platform::View;
+
+LWindow::LWindow() = default;
+
+LWindow::~LWindow()
+{
+    ForgetPowerNotifications();
+    TearDown();
+}
+
+void LWindow::OnCommand(int32_t command, int32_t)
+{
+    if (command == kCommandHelp) {
+        OnHelp();
+        return;
+    }
+    const LWindowGuard still_there(*this);
+    switch (command) {
+    case kCommandCancel:
+        if (OnCancel() && still_there)
+            EndDialog(kCommandCancel);
+        break;
+    case kCommandOK:
+        CommitText();
+        if (still_there && OnOK() && still_there)
+            EndDialog(kCommandOK);
+        break;
+    case kCommandWindowReady:
+        OnWindowReady();
+        break;
+    default:
+        break;
+    }
+    if (still_there && IsVisible())
+        OnUpdate();
+}
+
+void LWindow::CommitText()
+{
+    if (platform::Window* const native = ContentView() ? ContentView()->window() : nullptr)
+        native->makeFirstResponder(nullptr);
+}
+
+void LWindow::OnHelp()
+{
+    ShowHelpPage("index");
+}
+
+void LWindow::Close()
+{
+    EndDialog(kCommandCancel);
+}
+
+void LWindow::SaveWindowState(const std::string& section)
+{
+    if (!ContentView())
+        return;
+    const LPixelPoint position = GetPosition();
+    const LPixelSize size = GetPlacementSize();
+    const platform::Window* const native = GetNSWindow();
+    const bool is_zoomed = native && (native->style() & platform::kResizable) && native->isZoomed();
+    LSettings::SetInt(section, "Maximized", is_zoomed);
+    LSettings::SetInt(section, "X", position.x);
+    LSettings::SetInt(section, "Y", position.y);
+    LSettings::SetInt(section, "Width", size.width);
+    LSettings::SetInt(section, "Height", size.height);
+}
+
+void LWindow::SetParentWindow(LWindow* parent)
+{
+    if (ContentView())
+        ContentView()->setParentWindow(parent);
+}
+
+LWindow* LWindow::GetParentWindow() const
+{
+    return ContentView() ? ContentView()->parentWindow() : nullptr;
+}
+
+void LWindow::SendCommand(int32_t command)
+{
+    LSendCommandToView(ContentView(), command, 0);
+}
+
+void LWindow::PostCommand(int32_t command)
+{
+    LPostCommandToView(Address(), command, 0);
+}
+
+void LWindow::PostCommandToParent(int32_t command)
+{
+    LPostCommandToView(LFindCommandRouteView(ContentView()), command, 0);
+}
+
+bool LWindow::WaitWhileOpen(uint32_t milliseconds)
+{
+    const LWindowGuard still_there(*this);
+    LRunLoopWaitUntil([&] { return !still_there || !IsAlive(); }, milliseconds);
+    return still_there && IsAlive();
+}
+
+void LWindow::SetTitle(std::string_view title)
+{
+    if (GetNSWindow() && (GetNSWindow()->style() & platform::kTitled))
+        GetNSWindow()->setTitle(std::string(title));
+}
+
+void LWindow::SetClosable(bool closable)
+{
+    if (!GetNSWindow())
+        return;
+    const unsigned style = GetNSWindow()->style() & ~platform::kClosable;
+    GetNSWindow()->setStyle(closable ? style | platform::kClosable : style);
+}
+
+void LWindow::SetNormalLevel()
+{
+    if (GetNSWindow())
+        GetNSWindow()->setLevel(platform::WindowLevel::Normal);
+}
+
+void LWindow::SetModalPanelLevel()
+{
+    if (GetNSWindow())
+        GetNSWindow()->setLevel(platform::WindowLevel::ModalPanel);
+}
+
+bool LWindow::IsFullScreen() const
+{
+    return GetNSWindow() && GetNSWindow()->isFullScreen();
+}
+
+bool LWindow::IsActive() const
+{
+    if (IsEmbedded())
+        return !StandingView() || StandingView()->isEnabled();
+    const platform::Window* const native = GetNSWindow();
+    if (!native || !LIsNativeWindowEnabled(native))
+        return false;
+    return platform::Application::shared().isActive() ? native->isKey() : native->childWindows().empty();
+}
+
+void LWindow::NotifyApplicationHidden()
+{
+    HideBubbleTip();
+    OnMinimize();
+}
+
+void LWindow::NotifyApplicationUnhidden()
+{
+    OnRestore();
+}
+
+void LWindow::HideBubbleTip(BubbleTip& tip)
+{
+    if (!IsAlive() || !tip.tip)
+        return;
+    tip.anchor.reset();
+    tip.tip->hide();
+}
+
+bool LWindow::HoldsMouseCapture() const
+{
+    const LMouseHandler* const holder = LCocoaMouseCaptureImpl::sharedMouseCapture().getCapture();
+    return holder && ContentView() && ContentView()->mouseHandler() == holder;
+}
+
+void LBringViewWindowToFront(View* view)
+{
+    platform::Window* const native = view ? view->window() : nullptr;
+    if (!native)
+        return;
+    if (!dynamic_cast<LCocoaPanelImpl*>(native))
+        native->setLevel(platform::WindowLevel::Normal);
+    native->makeKeyAndOrderFront();
+}
+
+bool LIsViewWindowOnScreen(const View* view)
+{
+    const platform::Window* const native = view ? view->window() : nullptr;
+    if (native && native->contentView() == view)
+        return native->isOnScreen();
+    return LIsViewWindowVisible(view);
+}
+
+std::string LGetViewWindowTitle(const View* view)
+{
+    return LGetWindowOfView(view) && view->window() ? view->window()->title() : std::string();
+}
+
+void LSetViewWindowEnabled(View* view, bool enabled)
+{
+    LSetNativeWindowEnabled(view ? view->window() : nullptr, enabled);
+}

@@ -1,0 +1,278 @@
+#include "windows/window.h"
+
+#include "platform/ui/application.h"
+#include "windows/command_routing.h"
+#include "windows/modal_menus.h"
+#include "windows/mouse_capture.h"
+#include "windows/native_window.h"
+#include "windows/paint_control_view.h"
+#include "windows/screens.h"
+#include "windows/window_guard.h"
+#include "windows/window_manager.h"
+
+#include <algorithm>
+
+using platform::Application;
+using platform::Rect;
+using platform::Size;
+using platform::View;
+
+namespace {
+
+constexpr unsigned kDialogStyle = platform::kTitled | platform::kClosable;
+
+// The size in the middle of the area, both in points.
+Rect Centred(Size size, const Rect& area)
+{
+    return {area.x + (area.width - size.width) / 2, area.y + (area.height - size.height) / 2, size.width, size.height};
+}
+
+// Where a length begins that shall lie inside an area, and at its start when it is too long.
+double Inside(double start, double length, double area_start, double area_length)
+{
+    return std::max(std::min(start, area_start + area_length - length), area_start);
+}
+
+void MakeChild(LWindow& parent, const std::shared_ptr<platform::Window>& native)
+{
+    if (platform::Window* const above = parent.ContentView() ? parent.ContentView()->window() : nullptr)
+        above->addChildWindow(native);
+}
+
+} // namespace
+
+void LWindow::CreateNativeWindow(int32_t width, int32_t height, unsigned style, bool panel, View* owner)
+{
+    const platform::Screen screen = LGetWindowScreen(owner ? owner->window() : nullptr);
+    const Size size = {std::max(width, 1) / screen.scale, std::max(height, 1) / screen.scale};
+    const Rect content = Centred(size, screen.visibleFrame);
+
+    m_panel = panel;
+    m_top_level = true;
+    if (panel)
+        m_native_window = std::make_shared<LCocoaPanelImpl>(content, style);
+    else
+        m_native_window = std::make_shared<LCocoaWindowImpl>(content, style);
+    m_manager = std::make_shared<LMacWindowManager>(m_native_window, this);
+    m_native_window->setDelegate(m_manager);
+
+    auto view = std::make_shared<LCocoaWindowContentView>();
+    view->attachWindow(this);
+    view->setRouteView(owner);
+    SetContentView(view);
+    m_native_window->setContentView(view);
+    m_manager->updateCharacterSize();
+}
+
+void LWindow::CreateDialogWindow(int32_t width, int32_t height, View* owner)
+{
+    CreateNativeWindow(width, height, kDialogStyle, false, owner);
+}
+
+void LWindow::CreateResizableWindow(int32_t width, int32_t height, View* owner)
+{
+    CreateNativeWindow(width, height, kDialogStyle | platform::kResizable, false, owner);
+}
+
+void LWindow::CreateDialogPanel(int32_t width, int32_t height, View* owner)
+{
+    CreateNativeWindow(width, height, kDialogStyle, true, owner);
+}
+
+bool LWindow::InitAndShow(ShowAt place, bool show)
+{
+    const LWindowGuard still_there(*this);
+    m_placement = Placement::None;
+    // A window that ends itself from here on is only marked; it goes below.
+    m_in_first_show = true;
+    OnInitDialog();
+    if (!still_there)
+        return false;
+    if (!m_closing) {
+        PostCommand(kCommandWindowReady);
+        if (m_placement == Placement::None && place == ShowAt::CentredOnScreen)
+            CenterOnScreen();
+        else if (m_placement == Placement::None && place == ShowAt::CentredOnParent)
+            CenterOnParent();
+        OnUpdate();
+        if (!still_there)
+            return false;
+    }
+    if (!m_closing) {
+        m_initialised = true;
+        m_manager->relayoutControls();
+        if (!still_there)
+            return false;
+    }
+    m_in_first_show = false;
+    if (m_closing) {
+        Destroy();
+        return false;
+    }
+    m_native_window->selectNextKeyView(nullptr);
+    if (!IsVisible())
+        Show(show);
+    return bool(still_there);
+}
+
+void LWindow::CenterOnParent()
+{
+    if (!m_native_window)
+        return;
+    View* const route = LFindCommandRouteView(ContentView());
+    const platform::Window* const parent = route ? route->window() : nullptr;
+    if (!parent) {
+        CenterOnScreen();
+        return;
+    }
+    if (parent->isMiniaturized())
+        LBringViewWindowToFront(route);
+    m_placement = Placement::CentredOnParent;
+    const Rect area = m_native_window->screen().visibleFrame;
+    Rect frame = Centred(m_native_window->frame().size(), parent->frame());
+    frame.x = Inside(frame.x, frame.width, area.x, area.width);
+    frame.y = Inside(frame.y, frame.height, area.y, area.height);
+    m_native_window->setFrame(frame);
+}
+
+void LWindow::CenterOnScreen()
+{
+    if (!m_native_window)
+        return;
+    m_placement = Placement::CentredOnScreen;
+    m_native_window->setFrame(Centred(m_native_window->frame().size(), m_native_window->screen().visibleFrame));
+}
+
+void LWindow::Show(bool show)
+{
+    if (IsEmbedded()) {
+        if (View* const view = StandingView())
+            view->setHidden(!show);
+        return;
+    }
+    if (!m_native_window)
+        return;
+    if (show) {
+        m_native_window->makeKeyAndOrderFront();
+        return;
+    }
+    if (m_native_window->isFullScreen())
+        m_native_window->toggleFullScreen();
+    if (m_manager->isWindowTogglingFullScreen())
+        m_manager->hideWindowOnExitingFullScreen();
+    else
+        m_native_window->orderOut();
+}
+
+bool LWindow::RunModal(LWindow* parent, ShowAt place)
+{
+    SetParentWindow(parent);
+    SetModalPanelLevel();
+    const LWindowGuard still_there(*this);
+    if (!InitAndShow(place, true))
+        return false;
+
+    // The parent may have gone while this window was made.
+    if (LWindow* const above = GetParentWindow()) {
+        if (!above->IsActive() || !above->IsVisible())
+            above->Show(true);
+        MakeChild(*above, m_native_window);
+    }
+    m_manager->setCloseWindowByEsc(true);
+    m_modal = true;
+    LDisableMenusForModal();
+    const std::optional<int> result = Application::shared().runModal(*m_native_window);
+    LEnableMenusAfterModal();
+
+    if (still_there) {
+        m_modal = false;
+        if (platform::Window* const above = m_native_window->parentWindow())
+            above->removeChildWindow(*m_native_window);
+        Destroy();
+    }
+    return result == kCommandOK;
+}
+
+bool LWindow::ShowModeless(LWindow* parent, ShowAt place, bool show)
+{
+    SetParentWindow(parent);
+    if (m_panel)
+        m_native_window->setLevel(platform::WindowLevel::Floating);
+    if (!InitAndShow(place, show))
+        return false;
+    // It has to stay in front of a modal dialog that it belongs to.
+    const LWindow* const above = GetParentWindow();
+    if (above && above->GetNSWindow() && above->GetNSWindow()->level() == platform::WindowLevel::ModalPanel)
+        above->GetNSWindow()->addChildWindow(m_native_window);
+    m_manager->setCloseWindowByEsc(true);
+    return true;
+}
+
+void LWindow::EndDialog(int32_t result)
+{
+    if (!ContentView())
+        return;
+    const bool was_closing = m_closing;
+    m_closing = true;
+
+    // A page shown inside a dialog ends that dialog.
+    LWindow* host = IsTopLevel() ? this : GetTopLevelWindow();
+    if (!host)
+        host = this;
+    if (host->m_in_first_show) {
+        host->m_closing = true;
+    } else if (!host->m_modal) {
+        Destroy();
+    } else if (!was_closing) {
+        // RunModal destroys the window once the runs inside its own have ended.
+        Application::shared().stopModal(*host->m_native_window, result);
+    }
+}
+
+void LWindow::Destroy()
+{
+    m_initialised = false;
+    if (!ContentView() || m_destroying)
+        return;
+    m_destroying = true;
+    const LWindowGuard still_there(*this);
+    CommitText();
+    if (still_there)
+        OnDestroy();
+    if (!still_there)
+        return;
+    const LWindow* const parent = GetParentWindow();
+    TearDown();
+    if (parent && parent->IsAlive())
+        LSetNativeWindowEnabled(parent->GetNSWindow(), true);
+}
+
+// Lets go of everything on the desktop's side. The object can be created again.
+void LWindow::TearDown()
+{
+    const auto view = m_view;
+    if (!view)
+        return;
+    if (HoldsMouseCapture())
+        LCocoaMouseCaptureImpl::sharedMouseCapture().releaseCapture();
+    view->notify(LWindowNotice::Destroyed);
+    LDetachPaintControls(*view);
+    view->setObject(LVolumeWatcherKey, nullptr);
+    view->attachWindow(nullptr);
+
+    if (m_top_level) {
+        auto* const parent = dynamic_cast<LCocoaPanelImpl*>(m_native_window->parentWindow());
+        const auto* const panel = dynamic_cast<LCocoaPanelImpl*>(m_native_window.get());
+        if (parent && panel && !panel->isAutoCloseOnFocusLost())
+            parent->makeKey();
+        m_manager->closeWindow();
+    } else {
+        if (m_manager)
+            m_manager->removeEmbeddedWindow(this);
+        StandingView()->removeFromSuperview();
+    }
+    SetContentView(nullptr);
+    m_native_window.reset();
+    m_manager.reset();
+    m_closing = m_initialised = m_modal = m_destroying = m_in_first_show = false;
+}
