@@ -3,6 +3,12 @@
 #include <cstdlib>
 #include <gtest/gtest.h>
 
+// What the font library keeps until the end of a program isn't ours to free.
+extern "C" const char* __lsan_default_suppressions()
+{
+    return "leak:libfontconfig";
+}
+
 // Every test program has settings, caches and sockets of its own and never touches the user's.
 int main(int argument_count, char** arguments)
 {

@@ -76,9 +76,7 @@ void fillClip(QPainter& painter, const QBrush& brush)
 
 } // namespace
 
-Canvas::Surface::Surface(const Pixels& pixels)
-    : image(reinterpret_cast<uchar*>(pixels.data), pixels.width, pixels.height,
-          static_cast<qsizetype>(pixels.bytesPerRow), QImage::Format_ARGB32_Premultiplied)
+Canvas::Surface::Surface(const Pixels& pixels) : image(wrapPixels(pixels))
 {
     if (image.isNull()) {
         // What is painted then goes to a pixel of our own that nobody sees.
@@ -287,7 +285,10 @@ void Canvas::paint(const RadialGradient& gradient)
 {
     if (gradient.radiusX == 0 || gradient.radiusY == 0)
         return;
-    QBrush brush = toBrush(QRadialGradient(0, 0, 1), gradient.stops);
+    std::vector<GradientStop> from_center(gradient.stops.rbegin(), gradient.stops.rend());
+    for (GradientStop& stop : from_center)
+        stop.position = 1 - stop.position;
+    QBrush brush = toBrush(QRadialGradient(0, 0, 1), from_center);
     brush.setTransform(
         QTransform::fromTranslate(gradient.center.x, gradient.center.y).scale(gradient.radiusX, gradient.radiusY));
     fillClip(*m_surface->painter, brush);

@@ -20,7 +20,7 @@ struct LinearGradient {
     std::vector<GradientStop> stops = {};
 };
 
-// Position 0 is the centre, 1 the rim of the ellipse.
+// Position 0 is the rim of the ellipse, 1 the centre.
 struct RadialGradient {
     Point center;
     double radiusX = 0;

@@ -3,7 +3,9 @@
 #include <QBuffer>
 #include <QDir>
 #include <QFile>
+#include <QIcon>
 #include <QImageReader>
+#include <QMimeDatabase>
 #include <QPainter>
 #include <QSvgRenderer>
 #include <algorithm>
@@ -123,6 +125,15 @@ Picture toPicture(const QImage& image)
     return Picture(std::move(result));
 }
 
+QImage wrapPixels(const Pixels& pixels)
+{
+    const QImage::Format format = pixels.alpha == PixelAlpha::Straight  ? QImage::Format_ARGB32
+                                  : pixels.alpha == PixelAlpha::Ignored ? QImage::Format_RGB32
+                                                                        : QImage::Format_ARGB32_Premultiplied;
+    return QImage(reinterpret_cast<uchar*>(pixels.data), pixels.width, pixels.height,
+        static_cast<qsizetype>(pixels.bytesPerRow), format);
+}
+
 QImage toImage(const Picture& picture, QSize pixels)
 {
     const Picture::Image* image = picture.image();
@@ -150,6 +161,15 @@ Picture Picture::load(const std::string& path)
     return file.open(QIODevice::ReadOnly) ? decodeBytes(file.readAll()) : Picture();
 }
 
+Picture Picture::loadFitting(const std::string& path, int side)
+{
+    QImageReader reader(QFile::decodeName(path.c_str()));
+    reader.setAutoTransform(true);
+    if (const QSize size = reader.size(); size.width() > side || size.height() > side)
+        reader.setScaledSize(size.scaled(side, side, Qt::KeepAspectRatio).expandedTo({1, 1}));
+    return toPicture(reader.read());
+}
+
 Picture Picture::decode(std::span<const std::byte> file)
 {
     return decodeBytes(QByteArray(reinterpret_cast<const char*>(file.data()), static_cast<qsizetype>(file.size())));
@@ -157,9 +177,7 @@ Picture Picture::decode(std::span<const std::byte> file)
 
 Picture Picture::fromPixels(const Pixels& pixels)
 {
-    return toPicture(QImage(reinterpret_cast<const uchar*>(pixels.data), pixels.width, pixels.height,
-        static_cast<qsizetype>(pixels.bytesPerRow), QImage::Format_ARGB32_Premultiplied)
-                         .copy());
+    return toPicture(wrapPixels(pixels).copy());
 }
 
 Size Picture::size() const
@@ -174,7 +192,8 @@ Picture Picture::rendered(int width, int height) const
 
 void Picture::copyTo(const Pixels& target) const
 {
-    const QImage image = toImage(*this, {target.width, target.height});
+    const QImage to = wrapPixels(target);
+    const QImage image = toImage(*this, to.size()).convertToFormat(to.format());
     for (int y = 0; y < image.height(); ++y)
         std::memcpy(target.data + static_cast<size_t>(y) * target.bytesPerRow, image.constScanLine(y),
             static_cast<size_t>(image.width()) * 4);
@@ -187,6 +206,16 @@ Picture Picture::greyed() const
 Picture Picture::darkened() const
 {
     return recoloredPicture(*this, dark);
+}
+
+Picture fileTypePicture(const std::string& path, int side)
+{
+    const QMimeType type =
+        QMimeDatabase().mimeTypeForFile(QFile::decodeName(path.c_str()), QMimeDatabase::MatchExtension);
+    QIcon icon = QIcon::fromTheme(type.iconName());
+    if (icon.isNull())
+        icon = QIcon::fromTheme(type.genericIconName());
+    return toPicture(icon.pixmap(side, side).toImage());
 }
 
 } // namespace platform

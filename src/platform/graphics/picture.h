@@ -11,12 +11,19 @@
 
 namespace platform {
 
-// Pixels in memory, each the bytes blue, green, red, alpha; colours premultiplied with alpha.
+enum class PixelAlpha {
+    Premultiplied, // colours are multiplied with alpha already: the fastest to paint on
+    Straight,
+    Ignored, // all pixels are opaque
+};
+
+// Pixels in memory, each the bytes blue, green, red, alpha.
 struct Pixels {
     std::byte* data = nullptr;
     int width = 0;
     int height = 0;
     size_t bytesPerRow = 0;
+    PixelAlpha alpha = PixelAlpha::Premultiplied;
 };
 
 // A picture for the screen. A value, cheap to copy, for any thread. Pictures that were drawn as shapes are sharp at
@@ -28,6 +35,9 @@ public:
     // Empty when there is no such file or when it holds no picture that can be read.
     static Picture load(const std::string& path);
     static Picture decode(std::span<const std::byte> file);
+
+    // Made small enough for a square of this size while it is read; its proportions stay.
+    static Picture loadFitting(const std::string& path, int side);
 
     // Takes a copy.
     static Picture fromPixels(const Pixels& pixels);
@@ -55,5 +65,9 @@ public:
 private:
     std::shared_ptr<const Image> m_image;
 };
+
+// What the desktop shows for files with such a name, whether or not there is one. Empty without a desktop that has
+// pictures for files. Main thread only.
+Picture fileTypePicture(const std::string& path, int side);
 
 } // namespace platform

@@ -16,4 +16,7 @@ QImage imageForDrawing(const Picture& picture, QSizeF pixels);
 
 Picture toPicture(const QImage& image);
 
+// Shares the memory.
+QImage wrapPixels(const Pixels& pixels);
+
 } // namespace platform

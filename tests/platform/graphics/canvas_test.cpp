@@ -80,7 +80,7 @@ void linear(Canvas& canvas)
 void radial(Canvas& canvas)
 {
     canvas.clip(Rect{5, 5, 90, 90});
-    canvas.paint(RadialGradient{{50, 40}, 40, 20, {{0, kWhite}, {1, {0, 0, 51}}}});
+    canvas.paint(RadialGradient{{50, 40}, 40, 20, {{0, {0, 0, 51}}, {0.25, kRed}, {1, kWhite}}});
 }
 
 void transforms(Canvas& canvas)

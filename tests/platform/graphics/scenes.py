@@ -66,9 +66,10 @@ def radial(c):
     c.clip()
     c.translate(50, 40)
     c.scale(40, 20)
-    gradient = cairo.RadialGradient(0, 0, 0, 0, 0, 1)
-    gradient.add_color_stop_rgba(0, 1, 1, 1, 1)
-    gradient.add_color_stop_rgba(1, 0, 0, 0.2, 1)
+    gradient = cairo.RadialGradient(0, 0, 1, 0, 0, 0)
+    gradient.add_color_stop_rgba(0, 0, 0, 0.2, 1)
+    gradient.add_color_stop_rgba(0.25, 1, 0, 0, 1)
+    gradient.add_color_stop_rgba(1, 1, 1, 1, 1)
     c.set_source(gradient)
     c.paint()
 

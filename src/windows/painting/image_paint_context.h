@@ -1,0 +1,49 @@
+#pragma once
+
+#include "image/buffers/image_buffer.h"
+#include "windows/painting/paint_context.h"
+#include "windows/painting/paint_target.h"
+
+#include <memory>
+
+// Paints on a picture of any pixel format: on a copy in BGRA32, which goes back into the picture with CommitToImage and
+// at the end. On a picture without pixels it paints nothing. Any thread, one at a time.
+class LImagePaintContext : public LPaintTarget {
+public:
+    explicit LImagePaintContext(LImageBuffer& target);
+    ~LImagePaintContext() override;
+    LImagePaintContext(const LImagePaintContext&) = delete;
+    LImagePaintContext& operator=(const LImagePaintContext&) = delete;
+
+    LPaintContext& Context() { return *m_context; }
+
+    void CommitToImage();
+
+    // After the picture was changed by others. Painting goes on; when its size or format is another one now, with a new
+    // context.
+    void ReloadFromImage();
+
+private:
+    void Begin();
+
+    LImageBuffer& m_target;
+    LImageFormat m_target_format;
+    LImageBuffer m_work;
+    std::unique_ptr<platform::Canvas> m_canvas;
+    std::unique_ptr<LPaintContext> m_context;
+};
+
+// Paints straight into the memory of a BGRA32 picture; on others nothing.
+class LImageDirectPaintContext : public LPaintTarget {
+public:
+    explicit LImageDirectPaintContext(LImageBuffer& target);
+
+    LPaintContext& Context() { return m_context; }
+
+private:
+    platform::Canvas m_canvas;
+    LPaintContext m_context;
+};
+
+// The picture in its natural size, as strong as given.
+void LDrawImageBuffer(LPaintContext& context, const LImageBuffer& buffer, int32_t x, int32_t y, double alpha = 1);
