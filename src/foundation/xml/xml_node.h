@@ -19,9 +19,9 @@ public:
     using Attributes = std::vector<std::pair<std::string, std::string>>; // sorted by name
 
     explicit LXmlNode(std::string_view name = {}) : m_name(name) {}
-    LXmlNode(const LXmlNode& other);
+    LXmlNode(const LXmlNode& other); // with all that is below it
     LXmlNode& operator=(const LXmlNode& other);
-    ~LXmlNode();
+    ~LXmlNode() { RemoveChildren(); }
 
     const std::string& Name() const { return m_name; }
     bool IsText() const { return m_is_text; }
