@@ -1,0 +1,139 @@
+#include "simulated_burner/disc.h"
+
+#include <cstdio>
+#include <cstring>
+#include <fcntl.h>
+#include <fstream>
+#include <sstream>
+#include <unistd.h>
+
+static const DiscType kTypes[] = {
+    // name, profile, blocks, CD, writable, erasable, overwritable
+    {"cd-rom", 0x08, 330000, true, false, false, false},
+    {"cd-r", 0x09, 359847, true, true, false, false},
+    {"cd-rw", 0x0a, 359847, true, true, true, false},
+    {"dvd-rom", 0x10, 2294922, false, false, false, false},
+    {"dvd-r", 0x11, 2298496, false, true, false, false},
+    {"dvd-ram", 0x12, 2295072, false, true, true, true},
+    {"dvd-rw", 0x14, 2297888, false, true, true, false},
+    {"dvd-r-dl", 0x15, 4171712, false, true, false, false},
+    {"dvd+rw", 0x1a, 2295104, false, true, true, true},
+    {"dvd+r", 0x1b, 2295104, false, true, false, false},
+    {"dvd+r-dl", 0x2b, 4173824, false, true, false, false},
+    {"bd-rom", 0x40, 12219392, false, false, false, false},
+    {"bd-r", 0x41, 12219392, false, true, false, false},
+    {"bd-re", 0x43, 11826176, false, true, true, true},
+};
+
+const DiscType* FindDiscType(const std::string& name)
+{
+    for (const DiscType& type : kTypes)
+        if (name == type.name)
+            return &type;
+    return nullptr;
+}
+
+bool Disc::Load(const std::string& folder)
+{
+    *this = Disc();
+    m_folder = folder;
+    std::ifstream file(folder + "/disc.txt");
+    std::string line, key;
+    while (std::getline(file, line)) {
+        std::istringstream words(line);
+        words >> key;
+        if (key == "type") {
+            words >> key;
+            type = FindDiscType(key);
+            capacity = type ? type->capacity : 0;
+        } else if (key == "capacity") {
+            words >> capacity;
+        } else if (key == "track") {
+            Track track;
+            std::string kind;
+            words >> track.session >> track.start >> track.length >> kind;
+            track.is_audio = kind == "audio";
+            track.ends_unreadable = kind == "data-alone";
+            tracks.push_back(track);
+        } else if (key == "fail-at") {
+            words >> fail_at;
+        } else if (key == "speed") {
+            words >> speed;
+        } else if (key == "complete") {
+            is_complete = true;
+        } else if (key == "formatted") {
+            is_formatted = true;
+        } else if (key == "protected") {
+            is_protected = true;
+        }
+    }
+    return type != nullptr;
+}
+
+void Disc::Save() const
+{
+    std::ofstream file(m_folder + "/disc.txt.new");
+    file << "type " << type->name << "\ncapacity " << capacity << "\n";
+    for (const Track& track : tracks)
+        file << "track " << track.session << " " << track.start << " " << track.length << " "
+             << (track.is_audio             ? "audio"
+                    : track.ends_unreadable ? "data-alone"
+                                            : "data")
+             << "\n";
+    if (fail_at >= 0)
+        file << "fail-at " << fail_at << "\n";
+    if (speed)
+        file << "speed " << speed << "\n";
+    file << (is_complete ? "complete\n" : "") << (is_formatted ? "formatted\n" : "")
+         << (is_protected ? "protected\n" : "");
+    file.close();
+    rename((m_folder + "/disc.txt.new").c_str(), (m_folder + "/disc.txt").c_str());
+}
+
+// Between two sessions lie a lead-out, a lead-in and a pregap.
+int32_t Disc::NextWritable() const
+{
+    if (type->is_overwritable || tracks.empty())
+        return 0;
+    int32_t end = tracks.back().start + tracks.back().length;
+    if (!type->is_cd)
+        return (end + 15) / 16 * 16;
+    return end + (tracks.back().session == 1 ? 11400 : 6900);
+}
+
+static std::string FileOf(const std::string& folder, bool is_audio)
+{
+    return folder + (is_audio ? "/disc.audio" : "/disc.img");
+}
+
+bool Disc::Write(int32_t block, const void* data, int32_t count, bool is_audio)
+{
+    size_t size = is_audio ? 2352 : 2048;
+    int file = open(FileOf(m_folder, is_audio).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0600);
+    bool written = file >= 0 && pwrite(file, data, count * size, off_t(block) * off_t(size)) == ssize_t(count * size);
+    if (file >= 0)
+        close(file);
+    return written;
+}
+
+void Disc::Read(int32_t block, void* data, int32_t count, bool is_audio) const
+{
+    size_t size = is_audio ? 2352 : 2048;
+    memset(data, 0, count * size);
+    int file = open(FileOf(m_folder, is_audio).c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0)
+        return;
+    ssize_t ignored = pread(file, data, count * size, off_t(block) * off_t(size));
+    (void)ignored;
+    close(file);
+}
+
+void Disc::Erase(bool everything)
+{
+    tracks.clear();
+    is_complete = false;
+    is_formatted = false;
+    if (everything)
+        unlink(FileOf(m_folder, false).c_str());
+    unlink(FileOf(m_folder, true).c_str());
+}

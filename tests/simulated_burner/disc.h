@@ -1,0 +1,56 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+// The disc in the simulated recorder. It lies in a folder: "disc.txt" tells what it is and what is on it, "disc.img"
+// holds its data blocks of 2048 bytes and "disc.audio" its audio blocks of 2352. A test puts a disc in by writing these
+// files, also while the program runs, and reads them afterwards.
+struct DiscType {
+    const char* name;
+    uint16_t profile; // as the recorder tells it
+    int32_t capacity; // blocks
+    bool is_cd;
+    bool is_writable;
+    bool is_erasable;
+    bool is_overwritable; // any block at any time, instead of tracks one after the other
+};
+
+struct Track {
+    int32_t start = 0;
+    int32_t length = 0;
+    bool is_audio = false;
+    int session = 1;
+    bool ends_unreadable = false; // as the last two blocks of a CD's data track that was written on its own
+};
+
+class Disc {
+public:
+    // False when there is none.
+    bool Load(const std::string& folder);
+    void Save() const;
+
+    const DiscType* type = nullptr;
+    int32_t capacity = 0;
+    std::vector<Track> tracks; // closed ones
+    bool is_complete = false;  // nothing can be added
+    bool is_formatted = false; // matters for those that must be formatted before the first block
+    bool is_protected = false; // against copies
+
+    int32_t fail_at = -1; // writing this block fails
+    int speed = 0;        // blocks a second; 0: as fast as they come
+
+    bool IsBlank() const { return tracks.empty() && !is_complete; }
+    int SessionCount() const { return tracks.empty() ? 0 : tracks.back().session; }
+    int32_t NextWritable() const;
+
+    bool Write(int32_t block, const void* data, int32_t count, bool is_audio);
+    void Read(int32_t block, void* data, int32_t count, bool is_audio) const; // zeros where nothing was written
+    void Erase(bool everything);
+
+private:
+    std::string m_folder;
+};
+
+const DiscType* FindDiscType(const std::string& name);

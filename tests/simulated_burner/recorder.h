@@ -1,0 +1,60 @@
+#pragma once
+
+#include "simulated_burner/disc.h"
+
+#include <chrono>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+struct Sense {
+    uint8_t key = 0;
+    uint8_t asc = 0;
+    uint8_t ascq = 0;
+    explicit operator bool() const { return key; }
+};
+
+// A recorder for CD, DVD and Blu-ray that answers SCSI multimedia commands like a real one.
+class Recorder {
+public:
+    explicit Recorder(std::string folder) : m_folder(std::move(folder)) {}
+
+    // data: what the command sends, or room for its answer (filled from the front; the count is given back).
+    Sense Execute(const uint8_t* command, uint8_t* data, size_t size, size_t& answered);
+
+private:
+    using Answer = std::vector<uint8_t>;
+
+    void LookAtDisc();
+    Sense Inquiry(Answer& out);
+    Sense ModeSense(const uint8_t* command, Answer& out);
+    Sense GetConfiguration(const uint8_t* command, Answer& out);
+    Sense ReadDiscInformation(Answer& out);
+    Sense ReadTrackInformation(const uint8_t* command, Answer& out);
+    Sense ReadToc(const uint8_t* command, Answer& out);
+    Sense ReadDiscStructure(const uint8_t* command, Answer& out);
+    Sense ReadFormatCapacities(Answer& out);
+    Sense GetPerformance(const uint8_t* command, Answer& out);
+    Sense ReadBlocks(int32_t block, int32_t count, bool is_audio, uint8_t* data, size_t size, size_t& answered);
+    Sense Write(int32_t block, int32_t count, const uint8_t* data, size_t size);
+    Sense StartStop(const uint8_t* command);
+    Sense CloseTrack(const uint8_t* command);
+    Sense Blank(const uint8_t* command);
+    void CloseOpenTrack();
+    void KeepSpeed(int32_t count);
+    int32_t LeadOut() const;
+
+    std::string m_folder;
+    Disc m_disc;
+    bool m_has_disc = false;
+    bool m_disc_changed = false;
+    std::string m_disc_identity;
+    uint8_t m_write_parameters[52] = {};
+    bool m_writing_session_at_once = false;
+
+    // The track being written.
+    bool m_track_is_open = false;
+    Track m_open_track;
+
+    std::chrono::steady_clock::time_point m_written_until; // when the recorder will have written what it was given
+};

@@ -1,0 +1,230 @@
+// Puts the simulated recorder in the place of /dev/sr0, for a program that is started with this library preloaded and
+// the recorder's folder in SIMULATED_BURNER. The program itself does not know.
+
+#include "simulated_burner/recorder.h"
+
+#include <cerrno>
+#include <cstdarg>
+#include <cstdlib>
+#include <cstring>
+#include <dirent.h>
+#include <dlfcn.h>
+#include <fcntl.h>
+#include <mutex>
+#include <scsi/scsi.h>
+#include <scsi/scsi_ioctl.h>
+#include <scsi/sg.h>
+#include <sys/ioctl.h>
+#include <sys/stat.h>
+#include <sys/sysmacros.h>
+#include <unistd.h>
+
+#include <linux/cdrom.h>
+
+namespace {
+
+constexpr const char* kDevice = "/dev/sr0";
+
+const char* Folder()
+{
+    static const char* folder = getenv("SIMULATED_BURNER");
+    return folder;
+}
+
+bool IsDevice(const char* path)
+{
+    return Folder() && path && strcmp(path, kDevice) == 0;
+}
+
+// Other recorders of this computer stay out of the test.
+bool IsOtherDevice(const char* path)
+{
+    return Folder() && path &&
+           (strncmp(path, "/dev/sr", 7) == 0 || strncmp(path, "/dev/scd", 8) == 0 ||
+               strncmp(path, "/dev/sg", 7) == 0) &&
+           !IsDevice(path);
+}
+
+// The recorder's entry below /sys/block lies in its folder.
+std::string Redirected(const char* path)
+{
+    if (Folder() && path && strncmp(path, "/sys/block", 10) == 0)
+        return std::string(Folder()) + path;
+    return path ? path : "";
+}
+
+template<class Function>
+Function Real(const char* name)
+{
+    return reinterpret_cast<Function>(dlsym(RTLD_NEXT, name));
+}
+
+constexpr int kMostDescriptors = 4096;
+bool g_is_ours[kMostDescriptors];
+
+bool IsOurs(int descriptor)
+{
+    return descriptor >= 0 && descriptor < kMostDescriptors && g_is_ours[descriptor];
+}
+
+int Open(const char* path, int flags, mode_t mode)
+{
+    static auto real = Real<int (*)(const char*, int, ...)>("open");
+    if (IsOtherDevice(path)) {
+        errno = ENOENT;
+        return -1;
+    }
+    if (!IsDevice(path))
+        return real(Redirected(path).c_str(), flags, mode);
+    int descriptor = real("/dev/null", O_RDWR | O_CLOEXEC);
+    if (descriptor >= 0 && descriptor < kMostDescriptors)
+        g_is_ours[descriptor] = true;
+    return descriptor;
+}
+
+void DescribeDevice(struct stat* status)
+{
+    memset(status, 0, sizeof *status);
+    status->st_mode = S_IFBLK | 0660;
+    status->st_rdev = makedev(11, 0);
+    status->st_ino = 11;
+    status->st_nlink = 1;
+}
+
+int Stat(const char* path, struct stat* status, int flags)
+{
+    if (IsDevice(path)) {
+        DescribeDevice(status);
+        return 0;
+    }
+    if (IsOtherDevice(path)) {
+        errno = ENOENT;
+        return -1;
+    }
+    return fstatat(AT_FDCWD, Redirected(path).c_str(), status, flags);
+}
+
+int Execute(sg_io_hdr* request)
+{
+    static std::mutex lock;
+    static Recorder recorder(Folder());
+    std::lock_guard guard(lock);
+
+    uint8_t command[16] = {};
+    memcpy(command, request->cmdp, std::min<size_t>(request->cmd_len, sizeof command));
+    size_t answered = 0;
+    Sense sense = recorder.Execute(command, static_cast<uint8_t*>(request->dxferp), request->dxfer_len, answered);
+    request->status = request->host_status = request->driver_status = request->sb_len_wr = request->info = 0;
+    request->duration = 1;
+    request->resid = request->dxfer_direction == SG_DXFER_FROM_DEV ? request->dxfer_len - answered : 0;
+    if (sense) {
+        uint8_t bytes[18] = {0x70, 0, sense.key, 0, 0, 0, 0, 10, 0, 0, 0, 0, sense.asc, sense.ascq};
+        request->status = 2;
+        request->driver_status = 8;
+        request->info = SG_INFO_CHECK;
+        request->sb_len_wr = std::min<int>(request->mx_sb_len, sizeof bytes);
+        if (request->sbp)
+            memcpy(request->sbp, bytes, request->sb_len_wr);
+    }
+    return 0;
+}
+
+} // namespace
+
+extern "C" {
+
+int open(const char* path, int flags, ...)
+{
+    va_list arguments;
+    va_start(arguments, flags);
+    mode_t mode = flags & (O_CREAT | O_TMPFILE) ? va_arg(arguments, mode_t) : 0;
+    va_end(arguments);
+    return Open(path, flags, mode);
+}
+
+int __open_2(const char* path, int flags)
+{
+    return Open(path, flags, 0);
+}
+
+int close(int descriptor)
+{
+    static auto real = Real<int (*)(int)>("close");
+    if (IsOurs(descriptor))
+        g_is_ours[descriptor] = false;
+    return real(descriptor);
+}
+
+DIR* opendir(const char* path)
+{
+    static auto real = Real<DIR* (*)(const char*)>("opendir");
+    return real(Redirected(path).c_str());
+}
+
+int access(const char* path, int mode)
+{
+    static auto real = Real<int (*)(const char*, int)>("access");
+    return IsDevice(path) ? 0 : real(Redirected(path).c_str(), mode);
+}
+
+int stat(const char* path, struct stat* status)
+{
+    return Stat(path, status, 0);
+}
+int lstat(const char* path, struct stat* status)
+{
+    return Stat(path, status, AT_SYMLINK_NOFOLLOW);
+}
+int __xstat(int, const char* path, struct stat* status)
+{
+    return Stat(path, status, 0);
+}
+int __lxstat(int, const char* path, struct stat* status)
+{
+    return Stat(path, status, AT_SYMLINK_NOFOLLOW);
+}
+
+int fstat(int descriptor, struct stat* status)
+{
+    if (!IsOurs(descriptor))
+        return fstatat(descriptor, "", status, AT_EMPTY_PATH);
+    DescribeDevice(status);
+    return 0;
+}
+
+int __fxstat(int, int descriptor, struct stat* status)
+{
+    return fstat(descriptor, status);
+}
+
+int fcntl(int descriptor, int command, ...)
+{
+    static auto real = Real<int (*)(int, int, ...)>("fcntl");
+    va_list arguments;
+    va_start(arguments, command);
+    void* argument = va_arg(arguments, void*);
+    va_end(arguments);
+    return IsOurs(descriptor) ? 0 : real(descriptor, command, argument);
+}
+
+int ioctl(int descriptor, unsigned long request, ...)
+{
+    static auto real = Real<int (*)(int, unsigned long, ...)>("ioctl");
+    va_list arguments;
+    va_start(arguments, request);
+    void* argument = va_arg(arguments, void*);
+    va_end(arguments);
+    if (!IsOurs(descriptor))
+        return real(descriptor, request, argument);
+    if (request == SG_IO)
+        return Execute(static_cast<sg_io_hdr*>(argument));
+    if (request == CDROM_DRIVE_STATUS)
+        return CDS_DISC_OK;
+    if (request == SCSI_IOCTL_GET_BUS_NUMBER || request == SCSI_IOCTL_GET_IDLUN) {
+        memset(argument, 0, request == SCSI_IOCTL_GET_IDLUN ? 8 : 4);
+        return 0;
+    }
+    errno = EINVAL;
+    return -1;
+}
+}
