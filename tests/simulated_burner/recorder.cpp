@@ -83,6 +83,14 @@ void Recorder::LookAtDisc()
     m_track_is_open = false;
 }
 
+void Recorder::SaveDisc()
+{
+    bool had_changed = m_disc_changed;
+    m_disc.Save();
+    LookAtDisc();
+    m_disc_changed = had_changed;
+}
+
 Sense Recorder::Execute(const uint8_t* command, uint8_t* data, size_t size, size_t& answered)
 {
     answered = 0;
@@ -172,7 +180,7 @@ Sense Recorder::Execute(const uint8_t* command, uint8_t* data, size_t size, size
         case 0xa8:
             return ReadBlocks(Big32(command + 2), Big32(command + 6), false, data, size, answered);
         case 0xbe: // read CD: 2352 bytes of audio, or the user data alone
-            return ReadBlocks(Big32(command + 2), command[6] << 16 | Big16(command + 7), (command[9] & 0xf8) != 0x10,
+            return ReadBlocks(Big32(command + 2), command[6] << 16 | Big16(command + 7), ((command[1] >> 2) & 7) == 1,
                 data, size, answered);
         case 0x2a:
             return Write(Big32(command + 2), Big16(command + 7), data, size);
@@ -188,7 +196,7 @@ Sense Recorder::Execute(const uint8_t* command, uint8_t* data, size_t size, size
             if (m_writing_session_at_once) {
                 CloseOpenTrack();
                 m_disc.is_complete = true;
-                m_disc.Save();
+                SaveDisc();
                 m_writing_session_at_once = false;
             }
             return kGood;
@@ -198,7 +206,7 @@ Sense Recorder::Execute(const uint8_t* command, uint8_t* data, size_t size, size
             return Blank(command);
         case 0x04: // format
             m_disc.is_formatted = true;
-            m_disc.Save();
+            SaveDisc();
             return kGood;
         default:
             return kInvalidCommand;
@@ -503,11 +511,16 @@ Sense Recorder::ReadFormatCapacities(Answer& out)
     Put32(out, 4, m_disc.capacity);
     out[8] = is_formatted ? 2 : 1;
     Put16(out, 10, 2048);
-    uint8_t format = m_disc.type->profile == 0x1a ? 0x26 : m_disc.type->profile == 0x43 ? 0x30 : 0;
-    if (m_disc.type->is_overwritable) {
-        out.resize(20);
-        Put32(out, 12, m_disc.capacity);
-        out[16] = format << 2;
+    std::vector<uint8_t> formats;
+    if (m_disc.type->is_overwritable)
+        formats = m_disc.type->profile == 0x1a   ? std::vector<uint8_t>{0x26}
+                  : m_disc.type->profile == 0x43 ? std::vector<uint8_t>{0x00, 0x30, 0x31}
+                                                 : std::vector<uint8_t>{0x00, 0x01};
+    for (uint8_t format : formats) {
+        size_t at = out.size();
+        out.resize(at + 8);
+        Put32(out, at, m_disc.capacity);
+        out[at + 4] = format << 2;
     }
     out[3] = out.size() - 4;
     return kGood;
@@ -624,9 +637,7 @@ Sense Recorder::CloseTrack(const uint8_t* command)
     bool by_parameters = m_disc.type->is_cd || m_disc.type->profile == 0x11 || m_disc.type->profile == 0x14;
     if (asks_for_last || (what >= 2 && by_parameters && !multi_session))
         m_disc.is_complete = true;
-    m_disc.Save();
-    LookAtDisc();
-    m_disc_changed = false;
+    SaveDisc();
     return kGood;
 }
 
@@ -635,9 +646,7 @@ Sense Recorder::Blank(const uint8_t* command)
     if (!m_disc.type->is_erasable || m_disc.type->is_overwritable)
         return kCannotWrite;
     m_disc.Erase((command[1] & 7) == 0);
-    m_disc.Save();
-    LookAtDisc();
-    m_disc_changed = false;
+    SaveDisc();
     return kGood;
 }
 

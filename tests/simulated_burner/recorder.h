@@ -26,6 +26,7 @@ private:
     using Answer = std::vector<uint8_t>;
 
     void LookAtDisc();
+    void SaveDisc();
     Sense Inquiry(Answer& out);
     Sense ModeSense(const uint8_t* command, Answer& out);
     Sense GetConfiguration(const uint8_t* command, Answer& out);

@@ -10,6 +10,7 @@
 #include <dirent.h>
 #include <dlfcn.h>
 #include <fcntl.h>
+#include <map>
 #include <mutex>
 #include <scsi/scsi.h>
 #include <scsi/scsi_ioctl.h>
@@ -27,8 +28,7 @@ constexpr const char* kDevice = "/dev/sr0";
 
 const char* Folder()
 {
-    static const char* folder = getenv("SIMULATED_BURNER");
-    return folder;
+    return getenv("SIMULATED_BURNER");
 }
 
 bool IsDevice(const char* path)
@@ -106,9 +106,11 @@ int Stat(const char* path, struct stat* status, int flags)
 
 int Execute(sg_io_hdr* request)
 {
+    // One recorder for each folder: a test program uses several, one after the other.
     static std::mutex lock;
-    static Recorder recorder(Folder());
+    static std::map<std::string, Recorder> recorders;
     std::lock_guard guard(lock);
+    Recorder& recorder = recorders.try_emplace(Folder(), Folder()).first->second;
 
     uint8_t command[16] = {};
     memcpy(command, request->cmdp, std::min<size_t>(request->cmd_len, sizeof command));

@@ -1,0 +1,34 @@
+#include "platform/optical/disc_reader.h"
+
+#include <array>
+
+namespace platform {
+
+static constexpr int kReadSeconds = 60; // a scratched disc is tried again and again
+
+static bool readAll(ScsiDevice& drive, std::span<const uint8_t> command, std::span<uint8_t> out)
+{
+    size_t received;
+    return drive.receive(command, out, received, kReadSeconds) && received == out.size();
+}
+
+bool readDataBlocks(ScsiDevice& drive, int64_t block, std::span<uint8_t> out)
+{
+    size_t count = out.size() / kDataBlock;
+    return readAll(drive,
+        std::array<uint8_t, 10>{0x28, 0, uint8_t(block >> 24), uint8_t(block >> 16), uint8_t(block >> 8),
+            uint8_t(block), 0, uint8_t(count >> 8), uint8_t(count)},
+        out);
+}
+
+bool readAudioBlocks(ScsiDevice& drive, int64_t block, std::span<uint8_t> out)
+{
+    constexpr uint8_t kAudioOnly = 1 << 2, kUserData = 0x10;
+    size_t count = out.size() / kAudioBlock;
+    return readAll(drive,
+        std::array<uint8_t, 12>{0xbe, kAudioOnly, uint8_t(block >> 24), uint8_t(block >> 16), uint8_t(block >> 8),
+            uint8_t(block), uint8_t(count >> 16), uint8_t(count >> 8), uint8_t(count), kUserData},
+        out);
+}
+
+} // namespace platform

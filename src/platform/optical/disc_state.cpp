@@ -1,0 +1,212 @@
+#include "platform/optical/disc_state.h"
+
+#include "platform/optical/disc_reader.h"
+
+#include <algorithm>
+#include <array>
+
+namespace platform {
+
+namespace {
+
+constexpr int kSpinUpSeconds = 45;
+
+uint16_t big16(const uint8_t* bytes)
+{
+    return bytes[0] << 8 | bytes[1];
+}
+uint32_t big32(const uint8_t* bytes)
+{
+    return uint32_t(big16(bytes)) << 16 | big16(bytes + 2);
+}
+
+bool isCd(DiscProfile profile)
+{
+    return profile >= DiscProfile::cdRom && profile <= DiscProfile::cdRw;
+}
+
+// Asks twice: first how long the answer is, then for all of it.
+std::vector<uint8_t> receiveTable(ScsiDevice& drive, std::array<uint8_t, 10> command)
+{
+    command[8] = 4;
+    std::vector<uint8_t> header = drive.receive(command, 4);
+    if (header.size() < 4)
+        return {};
+    size_t size = big16(header.data()) + 2;
+    command[7] = size >> 8;
+    command[8] = size;
+    return drive.receive(command, size);
+}
+
+DiscProfile askProfile(ScsiDevice& drive)
+{
+    std::vector<uint8_t> answer = drive.receive(std::array<uint8_t, 10>{0x46, 2, 0, 0, 0, 0, 0, 0, 8}, 8);
+    return answer.size() == 8 ? DiscProfile(big16(&answer[6])) : DiscProfile::none;
+}
+
+struct TrackAnswer {
+    int session = 1;
+    int64_t start = 0, length = 0, free = 0;
+    bool isBlank = false;
+};
+
+bool askTrack(ScsiDevice& drive, int number, TrackAnswer& out)
+{
+    std::array<uint8_t, 10> command{0x52, 1, 0, 0, 0, uint8_t(number), 0, 0, 36};
+    std::vector<uint8_t> answer = drive.receive(command, 36);
+    if (answer.size() < 28)
+        return false;
+    out.session = answer[3];
+    out.isBlank = answer[6] & 0x40;
+    out.start = big32(&answer[8]);
+    out.free = answer[7] & 1 ? big32(&answer[16]) : 0;
+    out.length = big32(&answer[24]);
+    return true;
+}
+
+// The table of contents has the tracks of every disc, also in a drive that cannot write; only a drive that can write
+// knows where a track ends when a further session follows.
+void askTracks(ScsiDevice& drive, DiscState& out)
+{
+    std::vector<uint8_t> table = receiveTable(drive, {0x43});
+    for (size_t at = 4; at + 16 <= table.size(); at += 8) {
+        DiscTrack track;
+        track.number = table[at + 2];
+        track.isAudio = !(table[at + 1] & 4);
+        track.start = big32(&table[at + 4]);
+        track.length = big32(&table[at + 12]) - track.start;
+        TrackAnswer known;
+        if (isCd(out.profile) && askTrack(drive, track.number, known) && known.start == track.start) {
+            track.session = known.session;
+            track.length = std::min(track.length, known.length);
+        }
+        out.tracks.push_back(track);
+        out.used = track.start + track.length;
+    }
+}
+
+int64_t askLargestFormat(ScsiDevice& drive, bool& is_formatted)
+{
+    std::vector<uint8_t> answer = drive.receive(std::array<uint8_t, 10>{0x23, 0, 0, 0, 0, 0, 0, 0, 252}, 252);
+    int64_t largest = 0;
+    for (size_t at = 4; at + 8 <= answer.size(); at += 8)
+        largest = std::max<int64_t>(largest, big32(&answer[at]));
+    is_formatted = answer.size() >= 12 && (answer[8] & 3) == 2;
+    return largest;
+}
+
+// Drives call such a disc complete or blank, with or without data on it.
+bool beginsWithZeros(ScsiDevice& drive)
+{
+    constexpr int kBlocks = 273; // up to the first structure of any file system
+    std::vector<uint8_t> blocks(kBlocks * kDataBlock);
+    for (int block = 0; block < kBlocks; block += kMostBlocksAtOnce) {
+        int count = std::min(kMostBlocksAtOnce, kBlocks - block);
+        std::span<uint8_t> part(blocks.data(), count * kDataBlock);
+        if (!readDataBlocks(drive, block, part))
+            return drive.sense().key == 3 || drive.sense().key == 5 || drive.sense().key == 8; // never written
+        if (std::any_of(part.begin(), part.end(), [](uint8_t byte) { return byte; }))
+            return false;
+    }
+    return true;
+}
+
+bool askCopyProtection(ScsiDevice& drive, DiscProfile profile)
+{
+    if (profile == DiscProfile::dvdRom) {
+        std::vector<uint8_t> answer = drive.receive(std::array<uint8_t, 12>{0xad, 0, 0, 0, 0, 0, 0, 1, 0, 8}, 8);
+        return answer.size() == 8 && answer[4];
+    }
+    if (profile == DiscProfile::bdRom || profile == DiscProfile::hdDvdRom) {
+        constexpr uint8_t kProtectionFeature[2] = {1, 0x0d};
+        std::vector<uint8_t> answer = drive.receive(
+            std::array<uint8_t, 10>{0x46, 2, kProtectionFeature[0], kProtectionFeature[1], 0, 0, 0, 0, 16}, 16);
+        return answer.size() >= 12 && big16(&answer[8]) == big16(kProtectionFeature) && (answer[10] & 1);
+    }
+    return false;
+}
+
+bool isOverwritable(DiscProfile profile)
+{
+    switch (profile) {
+    case DiscProfile::dvdRam:
+    case DiscProfile::dvdRwOverwrite:
+    case DiscProfile::dvdPlusRw:
+    case DiscProfile::dvdPlusRwDualLayer:
+    case DiscProfile::bdRe:
+    case DiscProfile::hdDvdRam:
+        return true;
+    default:
+        return false;
+    }
+}
+
+void askAboutOverwritable(ScsiDevice& drive, DiscState& out)
+{
+    bool is_formatted = false;
+    out.isOverwritable = out.isErasable = true;
+    out.capacity = out.free = askLargestFormat(drive, is_formatted);
+    // A DVD+RW is formatted while it is written.
+    out.needsFormat = !is_formatted && out.profile != DiscProfile::dvdPlusRw;
+    out.isBlank = !is_formatted || beginsWithZeros(drive);
+    out.used = out.isBlank ? 0 : out.capacity;
+    if (!out.isBlank)
+        out.tracks = {{.number = 1, .length = out.capacity}};
+}
+
+} // namespace
+
+DriveAnswer askForDisc(const std::string& device, DiscState& out, SenseData* sense)
+{
+    out = {};
+    ScsiDevice drive;
+    auto answer = [&](DriveAnswer result) {
+        if (sense)
+            *sense = drive.sense();
+        return result;
+    };
+    if (!drive.open(device))
+        return answer(DriveAnswer::noDrive);
+    if (!drive.waitUntilReady(kSpinUpSeconds)) {
+        if (drive.sense().isNoDisc())
+            return answer(DriveAnswer::noDisc);
+        return answer(drive.sense().key ? DriveAnswer::unreadable : DriveAnswer::noDrive);
+    }
+
+    out.profile = askProfile(drive);
+    if (out.profile == DiscProfile::none)
+        return answer(DriveAnswer::unreadable);
+    if (isOverwritable(out.profile)) {
+        askAboutOverwritable(drive, out);
+        return DriveAnswer::answered;
+    }
+
+    std::vector<uint8_t> info = drive.receive(std::array<uint8_t, 10>{0x51, 0, 0, 0, 0, 0, 0, 0, 34}, 34);
+    if (info.size() >= 24) {
+        int status = info[2] & 3;
+        out.isBlank = status == 0;
+        out.isAppendable = status == 1;
+        out.isErasable = info[2] & 0x10;
+        TrackAnswer next;
+        int open_track = isCd(out.profile) ? 0xff : info[6] | info[11] << 8;
+        if (status < 2 && askTrack(drive, open_track, next))
+            out.free = next.free;
+    }
+    if (!out.isBlank)
+        askTracks(drive, out);
+
+    out.capacity = std::max(out.free, out.used);
+    if (out.isErasable) {
+        bool is_formatted;
+        out.capacity = std::max(out.capacity, askLargestFormat(drive, is_formatted));
+    }
+    out.isCopyProtected = askCopyProtection(drive, out.profile);
+    if (isCd(out.profile) && std::any_of(out.tracks.begin(), out.tracks.end(), [](auto& t) { return t.isAudio; })) {
+        std::vector<uint8_t> packs = receiveTable(drive, {0x43, 0, 5});
+        if (packs.size() > 4)
+            out.cdText.assign(packs.begin() + 4, packs.end());
+    }
+    return DriveAnswer::answered;
+}
+
+} // namespace platform

@@ -1,0 +1,307 @@
+#include "platform/optical/disc_writer.h"
+
+#include "platform/optical/disc_reader.h"
+#include "platform/optical/disc_state.h"
+#include "platform/optical/tray.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cstdio>
+#include <cstdlib>
+#include <cstring>
+#include <libburn/libburn.h>
+#include <memory>
+#include <vector>
+
+namespace platform {
+
+using namespace burn;
+
+namespace {
+
+constexpr auto kPollInterval = std::chrono::milliseconds(100);
+constexpr int kReadAheadBlocks =
+    32 * 1024 * 1024 / kDataBlock; // keeps the drive fed while a folder of small files is read
+
+// libburn has one state for the whole process.
+std::mutex g_library_lock;
+
+bool startLibrary()
+{
+    static const bool started = burn_initialize() == 1;
+    burn_msgs_set_severities(const_cast<char*>("DEBUG"), const_cast<char*>("NEVER"), const_cast<char*>(""));
+    return started;
+}
+
+// What went wrong, by the messages since the last call: the first failure with the drive's own reason, else the last
+// one.
+void takeReason(WriteResult& result)
+{
+    int code, system_error, severity, fatal = 0, sorry = 0;
+    char text[BURN_MSGS_MESSAGE_LEN], name[80];
+    burn_text_to_sev(const_cast<char*>("FATAL"), &fatal, 0);
+    burn_text_to_sev(const_cast<char*>("SORRY"), &sorry, 0);
+    while (burn_msgs_obtain(const_cast<char*>("ALL"), &code, text, &system_error, name) > 0) {
+        burn_text_to_sev(name, &severity, 0);
+        unsigned key, asc, ascq;
+        const char* numbers = std::strchr(text, '[');
+        if (severity >= sorry && !result.sense.key && numbers &&
+            sscanf(numbers, "[%x %x %x]", &key, &asc, &ascq) == 3) {
+            result.sense = {uint8_t(key), uint8_t(asc), uint8_t(ascq)};
+            result.reason = text;
+        } else if (severity >= sorry && !result.sense.key) {
+            result.reason = text;
+        }
+    }
+}
+
+// Hands our function to libburn as a source of data.
+struct Source {
+    DiscWriter::ReadNext read;
+    off_t size;
+    off_t position = 0;
+    std::atomic<bool>* failed;
+
+    static Source& of(burn_source* source) { return *static_cast<Source*>(source->data); }
+
+    static int readNext(burn_source* source, unsigned char* buffer, int size)
+    {
+        Source& self = of(source);
+        if (self.position >= self.size)
+            return 0;
+        if (!self.read({buffer, size_t(size)})) {
+            *self.failed = true;
+            return -1;
+        }
+        self.position += size;
+        return size;
+    }
+
+    static burn_source* make(DiscWriter::ReadNext read, off_t size, std::atomic<bool>* failed)
+    {
+        auto* source = static_cast<burn_source*>(calloc(1, sizeof(burn_source)));
+        source->refcount = 1;
+        source->read = readNext;
+        source->get_size = [](burn_source* s) { return of(s).size; };
+        source->set_size = [](burn_source*, off_t) { return 1; };
+        source->free_data = [](burn_source* s) { delete &of(s); };
+        source->data = new Source{std::move(read), size, 0, failed};
+        return source;
+    }
+};
+
+template<class T, void (*free)(T*)>
+struct Free {
+    void operator()(T* object) const { free(object); }
+};
+template<class T, void (*free)(T*)>
+using Owned = std::unique_ptr<T, Free<T, free>>;
+
+} // namespace
+
+// The drive in libburn's hands.
+struct DiscWriter::Drive {
+    explicit Drive(const std::string& device)
+    {
+        std::string address = device;
+        if (burn_drive_scan_and_grab(&infos, address.data(), 0) != 1)
+            infos = nullptr;
+    }
+    ~Drive()
+    {
+        if (!infos)
+            return;
+        burn_drive_release(handle(), 0);
+        burn_drive_info_free(infos);
+    }
+    Drive(const Drive&) = delete;
+    Drive& operator=(const Drive&) = delete;
+
+    burn_drive* handle() const { return infos[0].drive; }
+    DiscProfile profile() const
+    {
+        int number = 0;
+        char name[80];
+        burn_disc_get_profile(handle(), &number, name);
+        return DiscProfile(number);
+    }
+
+    burn_drive_info* infos = nullptr;
+};
+
+DiscWriter::~DiscWriter()
+{
+    cancel();
+    if (m_thread.joinable())
+        m_thread.join();
+}
+
+WriteState DiscWriter::state() const
+{
+    std::lock_guard guard(m_lock);
+    return m_state;
+}
+
+void DiscWriter::setPhase(WriteState::Phase phase)
+{
+    std::lock_guard guard(m_lock);
+    m_state.phase = phase;
+}
+
+WriteResult DiscWriter::result()
+{
+    if (m_thread.joinable())
+        m_thread.join();
+    return m_result;
+}
+
+void DiscWriter::start(std::function<bool(Drive&)> work)
+{
+    m_thread = std::thread([this, work = std::move(work)] {
+        std::lock_guard guard(g_library_lock);
+        if (!unmountDisc(m_device)) {
+            m_result.reason = "The disc is used by another program.";
+        } else if (startLibrary()) {
+            takeReason(m_result); // of earlier work
+            m_result = {};
+            Drive drive(m_device);
+            bool done = drive.infos && work(drive);
+            if (done)
+                m_result.how = WriteResult::succeeded;
+            else if (m_cancelled && !m_source_failed)
+                m_result.how = WriteResult::cancelled;
+            if (m_result.how == WriteResult::failed)
+                takeReason(m_result);
+        }
+        setPhase(WriteState::done);
+    });
+}
+
+void DiscWriter::write(int64_t blockCount, ReadNext read, const WriteSettings& settings)
+{
+    start([this, blockCount, read = std::move(read), settings](
+              Drive& drive) { return formatWhereNeeded(drive) && writeDisc(drive, blockCount, read, settings); });
+}
+
+void DiscWriter::erase(bool everything)
+{
+    start([this, everything](Drive& drive) { return eraseDisc(drive, everything); });
+}
+
+bool DiscWriter::waitUntilIdle(Drive& drive, int64_t blockCount)
+{
+    using Clock = std::chrono::steady_clock;
+    auto measured_at = Clock::now();
+    int64_t measured_blocks = 0;
+    bool told_to_cancel = false;
+
+    burn_progress progress = {};
+    while (burn_drive_get_status(drive.handle(), &progress) != BURN_DRIVE_IDLE) {
+        if (m_cancelled && blockCount && !told_to_cancel) {
+            burn_drive_cancel(drive.handle());
+            told_to_cancel = true;
+        }
+        {
+            std::lock_guard guard(m_lock);
+            int64_t done = progress.sector;
+            m_state.fraction = progress.sectors > 0 ? std::min(1.0, double(done) / progress.sectors) : 0;
+            if (progress.buffer_capacity)
+                m_state.bufferPercent =
+                    int(100.0 * (progress.buffer_capacity - progress.buffer_available) / progress.buffer_capacity);
+            m_state.blocksLeft = std::max<int64_t>(0, blockCount - done);
+            if (blockCount && done > 0)
+                m_state.phase = done < blockCount ? WriteState::writing : WriteState::finishing;
+            auto passed = std::chrono::duration<double>(Clock::now() - measured_at).count();
+            if (passed >= 1) {
+                m_state.speed = int((done - measured_blocks) * kDataBlock / passed / 1000);
+                measured_at = Clock::now();
+                measured_blocks = done;
+            }
+        }
+        std::this_thread::sleep_for(kPollInterval);
+    }
+    return !told_to_cancel && burn_drive_wrote_well(drive.handle());
+}
+
+// A BD-RE or DVD-RAM comes unformatted from the shop.
+bool DiscWriter::formatWhereNeeded(Drive& drive)
+{
+    DiscProfile profile = drive.profile();
+    if (profile != DiscProfile::bdRe && profile != DiscProfile::dvdRam)
+        return true;
+    int status = 0, format_count = 0;
+    off_t size;
+    unsigned value;
+    burn_disc_get_formats(drive.handle(), &status, &size, &value, &format_count);
+    if (status != BURN_FORMAT_IS_UNFORMATTED)
+        return true;
+
+    constexpr int kDefaultSize = 3 << 1, kWithoutCertification = 1 << 6;
+    burn_disc_format(drive.handle(), 0, kDefaultSize | kWithoutCertification);
+    return waitUntilIdle(drive, 0) && burn_drive_re_assess(drive.handle(), 0) == 1;
+}
+
+bool DiscWriter::writeDisc(Drive& drive, int64_t blockCount, ReadNext read, const WriteSettings& settings)
+{
+    Owned<burn_disc, burn_disc_free> disc(burn_disc_create());
+    Owned<burn_session, burn_session_free> session(burn_session_create());
+    Owned<burn_track, burn_track_free> track(burn_track_create());
+    Owned<burn_source, burn_source_free> source(
+        Source::make(std::move(read), off_t(blockCount) * kDataBlock, &m_source_failed));
+    Owned<burn_source, burn_source_free> read_ahead(
+        burn_fifo_source_new(source.get(), kDataBlock, kReadAheadBlocks, 0));
+    Owned<burn_write_opts, burn_write_opts_free> options(burn_write_opts_new(drive.handle()));
+    if (!disc || !session || !track || !read_ahead || !options)
+        return false;
+
+    burn_disc_add_session(disc.get(), session.get(), BURN_POS_END);
+    burn_track_define_data(track.get(), 0, 0, 1, BURN_MODE1);
+    burn_track_set_source(track.get(), read_ahead.get());
+    burn_session_add_track(session.get(), track.get(), BURN_POS_END);
+
+    burn_drive_set_speed(drive.handle(), 0, settings.speed);
+    burn_write_opts_set_underrun_proof(options.get(), settings.underrunProtection);
+    burn_write_opts_set_multi(options.get(), !settings.finalise);
+    char reasons[BURN_REASONS_LEN];
+    if (burn_write_opts_auto_write_type(options.get(), disc.get(), reasons, 0) == BURN_WRITE_NONE) {
+        m_result.reason = reasons;
+        return false;
+    }
+    burn_disc_write(options.get(), disc.get());
+    return waitUntilIdle(drive, blockCount) && !m_source_failed;
+}
+
+bool DiscWriter::eraseDisc(Drive& drive, bool everything)
+{
+    DiscProfile profile = drive.profile();
+    if (profile == DiscProfile::cdRw || profile == DiscProfile::dvdRw) {
+        burn_disc_erase(drive.handle(), !everything);
+        return waitUntilIdle(drive, 0);
+    }
+    if (!formatWhereNeeded(drive))
+        return false;
+    if (!everything)
+        return clearEnds(drive);
+    auto zeros = [](std::span<uint8_t> out) {
+        std::fill(out.begin(), out.end(), 0);
+        return true;
+    };
+    return writeDisc(drive, burn_disc_available_space(drive.handle(), nullptr) / kDataBlock, zeros, {});
+}
+
+// File systems begin within the first blocks, and keep a second copy of their anchor within the last 257.
+bool DiscWriter::clearEnds(Drive& drive)
+{
+    constexpr int64_t kCluster = 32, kBlocks = 9 * kCluster;
+    int64_t end = burn_disc_available_space(drive.handle(), nullptr) / kDataBlock;
+    std::vector<char> zeros(kBlocks * kDataBlock);
+    for (int64_t start : {int64_t(0), (end - kBlocks) / kCluster * kCluster}) {
+        int64_t count = start ? end - start : kBlocks;
+        zeros.resize(count * kDataBlock);
+        if (burn_random_access_write(drive.handle(), start * kDataBlock, zeros.data(), zeros.size(), 1) != 1)
+            return false;
+    }
+    return true;
+}
+
+} // namespace platform

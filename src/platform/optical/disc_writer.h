@@ -1,0 +1,77 @@
+#pragma once
+
+#include "platform/optical/scsi.h"
+
+#include <atomic>
+#include <cstdint>
+#include <functional>
+#include <mutex>
+#include <span>
+#include <string>
+#include <thread>
+
+namespace platform {
+
+struct WriteSettings {
+    int speed = 0; // in thousands of bytes a second; 0: as fast as drive and disc can
+    bool underrunProtection = true;
+    bool finalise = true; // nothing can be added later; players want it so
+};
+
+struct WriteState {
+    enum Phase { preparing, writing, finishing, done } phase = preparing;
+    double fraction = 0;    // of the writing, or of the erasing
+    int bufferPercent = 0;  // how full the drive's own buffer is
+    int speed = 0;          // in thousands of bytes a second
+    int64_t blocksLeft = 0; // of the writing
+};
+
+struct WriteResult {
+    enum How { succeeded, cancelled, failed } how = failed;
+    std::string reason; // as the drive or its library tells it
+    SenseData sense;
+};
+
+// Writes or erases one disc, on threads of its own: start it, look at state() from time to time until it is done, then
+// take the result. The disc is not mounted meanwhile, and no other program can use the drive.
+class DiscWriter {
+public:
+    explicit DiscWriter(std::string device) : m_device(std::move(device)) {}
+    ~DiscWriter(); // cancels what still runs and waits for its end
+    DiscWriter(const DiscWriter&) = delete;
+    DiscWriter& operator=(const DiscWriter&) = delete;
+
+    // Fills the whole span with what comes next; false ends the writing as failed. Called on another thread.
+    using ReadNext = std::function<bool(std::span<uint8_t>)>;
+
+    // The disc must be blank or overwritable; it is formatted first where it needs that.
+    void write(int64_t blockCount, ReadNext read, const WriteSettings& settings);
+
+    // Quickly: what makes the disc look empty. Everything: no block keeps its content. Cannot be cancelled.
+    void erase(bool everything);
+
+    WriteState state() const;
+    void cancel() { m_cancelled = true; }
+    WriteResult result(); // waits for the end
+
+private:
+    struct Drive;
+
+    void start(std::function<bool(Drive&)> work);
+    bool writeDisc(Drive& drive, int64_t blockCount, ReadNext read, const WriteSettings& settings);
+    bool eraseDisc(Drive& drive, bool everything);
+    bool clearEnds(Drive& drive);
+    bool formatWhereNeeded(Drive& drive);
+    bool waitUntilIdle(Drive& drive, int64_t blockCount);
+    void setPhase(WriteState::Phase phase);
+
+    std::string m_device;
+    std::thread m_thread;
+    std::atomic<bool> m_cancelled = false;
+    std::atomic<bool> m_source_failed = false;
+    mutable std::mutex m_lock;
+    WriteState m_state;
+    WriteResult m_result;
+};
+
+} // namespace platform

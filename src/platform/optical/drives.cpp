@@ -1,0 +1,55 @@
+#include "platform/optical/drives.h"
+
+#include "platform/base/descriptor.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <dirent.h>
+#include <fcntl.h>
+#include <memory>
+#include <sys/stat.h>
+#include <sys/sysmacros.h>
+#include <unistd.h>
+
+namespace platform {
+
+static constexpr int kCdMajor = 11; // the device number of every /dev/srN begins with it
+
+static std::string readFact(const std::string& path)
+{
+    Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC));
+    char text[256];
+    ssize_t length = file ? read(file.number(), text, sizeof text) : 0;
+    std::string fact(text, std::max<ssize_t>(0, length));
+    fact.erase(fact.find_last_not_of(" \n") + 1);
+    return fact;
+}
+
+std::vector<OpticalDrive> opticalDrives()
+{
+    std::vector<int> numbers;
+    if (std::unique_ptr<DIR, int (*)(DIR*)> folder{opendir("/sys/block"), closedir})
+        while (const dirent* entry = readdir(folder.get())) {
+            std::string name = entry->d_name;
+            if (name.starts_with("sr") && name.size() > 2 && std::all_of(name.begin() + 2, name.end(), isdigit))
+                numbers.push_back(atoi(name.c_str() + 2));
+        }
+    std::sort(numbers.begin(), numbers.end());
+
+    std::vector<OpticalDrive> drives;
+    for (int number : numbers) {
+        std::string name = "sr" + std::to_string(number), facts = "/sys/block/" + name + "/device/";
+        drives.push_back({"/dev/" + name, readFact(facts + "vendor"), readFact(facts + "model")});
+    }
+    return drives;
+}
+
+std::string opticalDriveOf(const std::string& path)
+{
+    struct stat status;
+    if (stat(path.c_str(), &status) != 0 || major(status.st_dev) != kCdMajor)
+        return {};
+    return "/dev/sr" + std::to_string(minor(status.st_dev));
+}
+
+} // namespace platform

@@ -1,0 +1,64 @@
+#include "platform/optical/tray.h"
+
+#include "platform/base/child_process.h"
+#include "platform/optical/scsi.h"
+
+#include <array>
+#include <mntent.h>
+#include <sys/mount.h>
+#include <unistd.h>
+
+namespace platform {
+
+static constexpr int kTraySeconds = 30;
+
+std::string discMountPoint(const std::string& device)
+{
+    std::string mounted_at;
+    if (FILE* table = setmntent("/proc/self/mounts", "r")) {
+        char text[4096];
+        mntent entry;
+        while (getmntent_r(table, &entry, text, sizeof text))
+            if (device == entry.mnt_fsname)
+                mounted_at = entry.mnt_dir;
+        endmntent(table);
+    }
+    return mounted_at;
+}
+
+bool unmountDisc(const std::string& device)
+{
+    std::string mounted_at = discMountPoint(device);
+    if (mounted_at.empty())
+        return true;
+    if (geteuid() == 0 && umount2(mounted_at.c_str(), 0) == 0)
+        return true;
+    // What the desktop has mounted for a user, only the desktop's service may unmount for them.
+    run({"udisksctl", "unmount", "--no-user-interaction", "--block-device", device}, {}, Output::discard);
+    return discMountPoint(device).empty();
+}
+
+static bool startStop(const std::string& device, uint8_t action)
+{
+    ScsiDevice drive;
+    if (!unmountDisc(device) || !drive.open(device))
+        return false;
+    constexpr std::array<uint8_t, 6> kUnlock{0x1e};
+    drive.execute(kUnlock);
+    const std::array<uint8_t, 6> command{0x1b, 0, 0, 0, action};
+    if (drive.execute(command, kTraySeconds))
+        return true;
+    return drive.sense().isMediumChanged() && drive.execute(command, kTraySeconds);
+}
+
+bool openTray(const std::string& device)
+{
+    return startStop(device, 2);
+}
+
+bool closeTray(const std::string& device)
+{
+    return startStop(device, 3);
+}
+
+} // namespace platform

@@ -1,0 +1,194 @@
+#include "platform/optical/disc_reader.h"
+#include "platform/optical/disc_state.h"
+#include "platform/optical/disc_writer.h"
+#include "platform/optical/drives.h"
+#include "platform/optical/tray.h"
+#include "simulated_burner/simulated_burner.h"
+
+#include <gtest/gtest.h>
+#include <numeric>
+#include <vector>
+
+using namespace platform;
+
+namespace {
+
+constexpr const char* kDevice = "/dev/sr0";
+
+DiscWriter::ReadNext Counting(uint8_t first = 1)
+{
+    return [next = first](std::span<uint8_t> out) mutable {
+        std::fill(out.begin(), out.end(), next++);
+        return true;
+    };
+}
+
+WriteResult Write(int64_t blocks, DiscWriter::ReadNext read = Counting())
+{
+    DiscWriter writer(kDevice);
+    writer.write(blocks, std::move(read), {});
+    return writer.result();
+}
+
+uint8_t FirstByteOf(int64_t block)
+{
+    ScsiDevice drive;
+    std::vector<uint8_t> data(kDataBlock);
+    EXPECT_TRUE(drive.open(kDevice) && drive.waitUntilReady(5) && readDataBlocks(drive, block, data));
+    return data[0];
+}
+
+TEST(OpticalDrives, AreListedWithTheirNames)
+{
+    SimulatedBurner burner;
+    std::vector<OpticalDrive> drives = opticalDrives();
+    ASSERT_EQ(drives.size(), 1u);
+    EXPECT_EQ(drives[0].device, kDevice);
+    EXPECT_EQ(drives[0].vendor, "ORVELLE");
+    EXPECT_EQ(drives[0].product, "SIMULATED BURNER");
+}
+
+TEST(OpticalDrives, TheTrayOpensAndCloses)
+{
+    SimulatedBurner burner;
+    burner.Insert("type cd-r");
+    EXPECT_TRUE(openTray(kDevice));
+    EXPECT_TRUE(burner.IsTrayOpen());
+    DiscState disc;
+    EXPECT_EQ(askForDisc(kDevice, disc), DriveAnswer::noDisc);
+    EXPECT_TRUE(closeTray(kDevice));
+    EXPECT_FALSE(burner.IsTrayOpen());
+}
+
+TEST(DiscState, TellsWhatIsInTheDrive)
+{
+    struct Case {
+        const char* disc;
+        DiscProfile profile;
+        bool blank, appendable, erasable;
+        int64_t used;
+        size_t tracks;
+    };
+    const Case cases[] = {
+        {"type cd-r\n", DiscProfile::cdR, true, false, false, 0, 0},
+        {"type cd-r\ntrack 1 0 1000 data\ncomplete\n", DiscProfile::cdR, false, false, false, 1000, 1},
+        {"type cd-rw\ntrack 1 0 1000 data\n", DiscProfile::cdRw, false, true, true, 1000, 1},
+        {"type cd-rom\ntrack 1 0 1000 audio\ntrack 1 1000 500 audio\ncomplete\n", DiscProfile::cdRom, false, false,
+            false, 1500, 2},
+        {"type dvd-r\n", DiscProfile::dvdR, true, false, false, 0, 0},
+        {"type dvd+rw\n", DiscProfile::dvdPlusRw, true, false, true, 0, 0},
+        {"type bd-re\nformatted\n", DiscProfile::bdRe, true, false, true, 0, 0},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.disc);
+        SimulatedBurner burner;
+        burner.Insert(c.disc);
+        DiscState disc;
+        ASSERT_EQ(askForDisc(kDevice, disc), DriveAnswer::answered);
+        EXPECT_EQ(disc.profile, c.profile);
+        EXPECT_EQ(disc.isBlank, c.blank);
+        EXPECT_EQ(disc.isAppendable, c.appendable);
+        EXPECT_EQ(disc.isErasable, c.erasable);
+        EXPECT_EQ(disc.used, c.used);
+        EXPECT_EQ(disc.tracks.size(), c.tracks);
+        if (c.blank)
+            EXPECT_GT(disc.free, 300000);
+    }
+}
+
+TEST(DiscState, TellsNoDiscAndProtection)
+{
+    SimulatedBurner burner;
+    DiscState disc;
+    EXPECT_EQ(askForDisc(kDevice, disc), DriveAnswer::noDisc);
+    burner.Insert("type dvd-rom\ntrack 1 0 1000 data\ncomplete\nprotected\n");
+    EXPECT_EQ(askForDisc(kDevice, disc), DriveAnswer::answered);
+    EXPECT_TRUE(disc.isCopyProtected);
+    EXPECT_EQ(askForDisc("/dev/sr7", disc), DriveAnswer::noDrive);
+}
+
+class DiscWriterOn : public testing::TestWithParam<const char*> {};
+
+TEST_P(DiscWriterOn, WritesTheWholeImage)
+{
+    SimulatedBurner burner;
+    burner.Insert(std::string("type ") + GetParam());
+    WriteResult result = Write(500);
+    ASSERT_EQ(result.how, WriteResult::succeeded) << result.reason;
+    EXPECT_EQ(FirstByteOf(0), 1);
+    EXPECT_EQ(FirstByteOf(499), uint8_t(500));
+
+    DiscState disc;
+    ASSERT_EQ(askForDisc(kDevice, disc), DriveAnswer::answered);
+    EXPECT_FALSE(disc.isBlank);
+    EXPECT_FALSE(disc.isAppendable);
+}
+
+INSTANTIATE_TEST_SUITE_P(Discs, DiscWriterOn,
+    testing::Values(
+        "cd-r", "cd-rw", "dvd-r", "dvd-rw", "dvd-ram", "dvd+rw", "dvd+r", "dvd-r-dl", "dvd+r-dl", "bd-r", "bd-re"));
+
+class ErasingOn : public testing::TestWithParam<const char*> {};
+
+TEST(DiscWriter, TellsTheDrivesReason)
+{
+    SimulatedBurner burner;
+    burner.Insert("type bd-r\nfail-at 300\n");
+    WriteResult result = Write(1000);
+    EXPECT_EQ(result.how, WriteResult::failed);
+    EXPECT_EQ(result.sense.key, 3);
+    EXPECT_EQ(result.sense.asc, 0x0c);
+    EXPECT_NE(result.reason, "");
+}
+
+TEST(DiscWriter, AFailingSourceIsNoSuccess)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r");
+    int left = 100;
+    EXPECT_EQ(Write(1000, [&left](std::span<uint8_t>) { return left-- > 0; }).how, WriteResult::failed);
+}
+
+TEST(DiscWriter, CanBeCancelledAndLeavesTheDriveFree)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+rw\nspeed 2000\n");
+    DiscWriter writer(kDevice);
+    writer.write(100000, Counting(), {});
+    while (writer.state().fraction == 0 && writer.state().phase != WriteState::done)
+        std::this_thread::yield();
+    writer.cancel();
+    EXPECT_EQ(writer.result().how, WriteResult::cancelled);
+
+    burner.Insert("type dvd+r");
+    EXPECT_EQ(Write(100).how, WriteResult::succeeded);
+}
+
+TEST_P(ErasingOn, LeavesABlankDisc)
+{
+    SimulatedBurner burner;
+    burner.Insert(std::string("type ") + GetParam());
+    ASSERT_EQ(Write(1000).how, WriteResult::succeeded);
+    DiscWriter eraser(kDevice);
+    eraser.erase(false);
+    ASSERT_EQ(eraser.result().how, WriteResult::succeeded);
+    DiscState disc;
+    ASSERT_EQ(askForDisc(kDevice, disc), DriveAnswer::answered);
+    EXPECT_TRUE(disc.isBlank);
+}
+
+INSTANTIATE_TEST_SUITE_P(Discs, ErasingOn, testing::Values("cd-rw", "dvd-rw", "dvd+rw", "dvd-ram", "bd-re"));
+
+TEST(DiscWriter, ErasingEverythingLeavesNoBlock)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+rw\ncapacity 4096\n");
+    ASSERT_EQ(Write(4096).how, WriteResult::succeeded);
+    ASSERT_NE(FirstByteOf(2000), 0);
+    DiscWriter eraser(kDevice);
+    eraser.erase(true);
+    ASSERT_EQ(eraser.result().how, WriteResult::succeeded);
+    EXPECT_EQ(FirstByteOf(2000), 0);
+}
+
+} // namespace
