@@ -38,6 +38,8 @@ public:
     bool Close();
 
 private:
+    bool Fail();
+
     int m_descriptor = -1;
     int m_error = 0;
 };
@@ -45,7 +47,7 @@ private:
 // Reads a file in blocks, for those who take it in small pieces.
 class LBufferedFile {
 public:
-    bool Open(const std::string& path) { return m_file.Open(path); }
+    bool Open(const std::string& path);
     bool IsOpen() const { return m_file.IsOpen(); }
     int64_t Size() const { return m_file.Size(); }
 
@@ -58,8 +60,10 @@ public:
 private:
     static constexpr size_t kBufferSize = 8192;
 
+    bool Fill();
+
     LFile m_file;
-    unsigned char m_buffer[kBufferSize];
+    char m_buffer[kBufferSize];
     size_t m_position = 0;
     size_t m_filled = 0;
 };

@@ -1,36 +1,15 @@
 #pragma once
 
+#include "foundation/files/folder_iterator.h"
 #include "foundation/threads/task_progress.h"
 
 #include <cstdint>
-#include <dirent.h>
-#include <memory>
 #include <string>
 
 bool LFileExists(const std::string& path);
 bool LIsFolder(const std::string& path);
 uint64_t LGetVolumeFreeSpace(const std::string& path);
 std::string LGetMountPoint(const std::string& path);
-
-// A walk over the names in one folder, without "." and "..". The pattern ignores case.
-class LFolderIterator {
-public:
-    // True when there is a first name.
-    bool Open(const std::string& folder, std::string_view pattern = "*");
-    bool Next();
-    const std::string& Name() const { return m_name; }
-    std::string Path() const;
-
-private:
-    struct CloseFolder {
-        void operator()(DIR* folder) const { closedir(folder); }
-    };
-
-    std::unique_ptr<DIR, CloseFolder> m_open;
-    std::string m_folder;
-    std::string m_pattern;
-    std::string m_name;
-};
 
 // An existing target is replaced in one step; a link is copied as a link.
 bool LCopyFile(const std::string& source, const std::string& target);

@@ -19,9 +19,16 @@ public:
     static void SetInt(std::string_view section, std::string_view key, int64_t value);
     static void DeleteValue(std::string_view section, std::string_view key);
 
-    // Sections may hold slashes and so form a tree. The children of prefix one after the other, in alphabetical order;
-    // empty `after` gives the first.
+    // Sections may hold slashes and so form a tree; a branch made by CreateKeyPath has a value of its own, its name.
+    static bool PathExists(std::string_view path);
+    static void CreateKeyPath(std::string_view path); // every part that ends with a slash
+    static std::string GetLastKeyName(std::string_view path);
+
+    // The children of prefix one after the other, in alphabetical order; empty `after` gives the first.
     static std::optional<std::string> GetNextSubKeyName(std::string_view prefix, std::string_view after);
+
+    // A key directly below the path, looked for from this index on, which is then where it stands. Add 1 for the next.
+    static std::optional<std::string> EnumSubKeys(size_t& index, std::string_view path, std::string_view name = {});
 
     // The settings of the maker's other programs, by their short name.
     static std::string GetOtherProgramString(
@@ -29,12 +36,13 @@ public:
     static void SetOtherProgramString(
         std::string_view program, std::string_view section, std::string_view key, std::string_view value);
 
+    // Experiments that this copy of the program takes part in.
     static std::string GetSVar();
     static std::string GetInstallerSVar();
     static void DeleteSVar();
 };
 
-// One branch of the tree, such as "PushNotifications/news/"; the keys above it are made when something is stored.
+// One branch of the tree, such as "PushNotifications/news/"; it is made with those above it when something is stored.
 class LSettingsKey {
 public:
     explicit LSettingsKey(std::string path) : m_path(std::move(path)) {}

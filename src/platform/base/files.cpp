@@ -207,19 +207,18 @@ bool copyAll(const std::string& source, const std::string& destination)
     struct stat facts;
     if (lstat(source.c_str(), &facts) != 0)
         return false;
-    const std::string target = followLink(destination);
     if (S_ISREG(facts.st_mode))
-        return copyRegularFile(source, target);
+        return copyRegularFile(source, destination);
     if (!S_ISLNK(facts.st_mode)) {
         errno = S_ISDIR(facts.st_mode) ? EISDIR : EOPNOTSUPP;
         return false;
     }
     // A link that takes the place of the file it leads to would lead to itself, and the file would be lost.
-    if (followLink(source) == target) {
+    if (followLink(source) == followLink(destination)) {
         errno = EEXIST;
         return false;
     }
-    return copyLink(source, facts, target);
+    return copyLink(source, facts, destination);
 }
 
 uint64_t freeBytes(const std::string& path)

@@ -23,7 +23,7 @@ bool replaceAtomically(
 bool replaceAtomically(const std::string& path, std::string_view content, mode_t mode_when_new = 0666);
 
 // Copies one file with its mode, times and extended attributes, a link as a link. An existing destination is replaced
-// in one step; on failure nothing is left behind.
+// in one step, also a link, whose target stays as it is; on failure nothing is left behind.
 bool copyAll(const std::string& source, const std::string& destination);
 
 bool writeAll(int descriptor, std::string_view bytes);
