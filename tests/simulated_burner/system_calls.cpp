@@ -106,6 +106,11 @@ int Stat(const char* path, struct stat* status, int flags)
 
 int Execute(sg_io_hdr* request)
 {
+    // A drive that does not answer: as long as the folder holds a file "hangs".
+    const std::string hangs = std::string(Folder()) + "/hangs";
+    while (access(hangs.c_str(), F_OK) == 0)
+        usleep(10000);
+
     // One recorder for each folder: a test program uses several, one after the other.
     static std::mutex lock;
     static std::map<std::string, Recorder> recorders;

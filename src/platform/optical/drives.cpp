@@ -1,8 +1,10 @@
 #include "platform/optical/drives.h"
 
 #include "platform/base/descriptor.h"
+#include "platform/optical/disc_state.h"
 
 #include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <dirent.h>
 #include <fcntl.h>
@@ -42,6 +44,22 @@ std::vector<OpticalDrive> opticalDrives()
         drives.push_back({"/dev/" + name, readFact(facts + "vendor"), readFact(facts + "model")});
     }
     return drives;
+}
+
+// The drive's list of all kinds of discs that it knows.
+DriveAbilities askDriveAbilities(const std::string& device)
+{
+    DriveAbilities abilities;
+    ScsiDevice drive;
+    if (!drive.open(device))
+        return abilities;
+    std::vector<uint8_t> answer = drive.receive(std::array<uint8_t, 10>{0x46, 2, 0, 0, 0, 0, 0, 0, 252}, 252);
+    for (size_t at = 12; at + 4 <= answer.size(); at += 4) {
+        auto profile = DiscProfile(answer[at] << 8 | answer[at + 1]);
+        abilities.writesDvd |= profile == DiscProfile::dvdR || profile == DiscProfile::dvdPlusR;
+        abilities.writesBluRay |= profile == DiscProfile::bdR;
+    }
+    return abilities;
 }
 
 std::string opticalDriveOf(const std::string& path)

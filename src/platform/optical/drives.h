@@ -14,6 +14,13 @@ struct OpticalDrive {
 // Always in the same order while none is plugged in or out.
 std::vector<OpticalDrive> opticalDrives();
 
+struct DriveAbilities {
+    bool writesDvd = false;
+    bool writesBluRay = false;
+};
+
+DriveAbilities askDriveAbilities(const std::string& device);
+
 // The drive whose disc holds this file; empty when it lies elsewhere.
 std::string opticalDriveOf(const std::string& path);
 

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "discrec/driver/burn_error_code.h"
+#include "discrec/driver/media_types.h"
+#include "foundation/threads/notifications.h"
+#include "foundation/threads/thread.h"
+
+#include <memory>
+
+struct LDiscCapacity {
+    MediaType media = MediaType::NoDisc;
+    uint32_t free_blocks = 0; // that the empty disc holds
+    uint32_t used_blocks = 0;
+    BurnErrorCode error = kNoDisc; // kDiscAlreadyBurned for a disc with something on it
+    bool dvd_drive_found = false;  // a recorder for DVDs, in any drive of the computer
+    bool blu_ray_drive_found = false;
+};
+
+// Asks a drive for its disc beside the main thread, and posts kCapacityKnown to its target when it knows.
+//
+// A drive may take a minute to answer, or never do. Whoever stops this thread does not wait for that: the question
+// itself goes on alone.
+class ThreadGetCapacity : public LThread {
+public:
+    static constexpr int32_t kCapacityKnown = 1;
+    static constexpr int kPriority = 4;
+
+    ~ThreadGetCapacity() override { StopAndWait(); }
+
+    void Ask(int drive_index, LNotifyAddress target);
+
+    // On the main thread, after the notice.
+    const LDiscCapacity& Result() const { return m_result; }
+
+    // Before a job uses a drive. False when cancelled.
+    static bool WaitUntilDrivesAreFree(LTaskProgress& progress);
+
+private:
+    void Run() override;
+
+    std::string m_device;
+    LNotifyAddress m_target;
+    LDiscCapacity m_result;
+};

@@ -1,0 +1,64 @@
+#include "discrec/driver/disk_burn_settings.h"
+
+#include "discrec/driver/drive_list.h"
+#include "foundation/settings/settings.h"
+
+#include <algorithm>
+
+static constexpr const char* kSection = "CDRecorder";
+
+static void LoadValue(const char* key, bool& value)
+{
+    value = LSettings::GetInt32(kSection, key, value) != 0;
+}
+
+static void LoadValue(const char* key, int& value)
+{
+    value = LSettings::GetInt32(kSection, key, value);
+}
+
+static void LoadValue(const char* key, std::string& value)
+{
+    value = LSettings::GetString(kSection, key, value);
+}
+
+// One list of the fields for both directions.
+template<class Settings, class Visit>
+static void ForEachField(Settings& settings, Visit visit)
+{
+    visit("EraseCDRW", settings.EraseCDRW);
+    visit("FullErase", settings.FullErase);
+    visit("Overburn", settings.Overburn);
+    visit("CDDrive", settings.CDDrive);
+    visit("CDLoadEject", settings.CDLoadEject);
+    visit("Verify", settings.Verify);
+    visit("Copies", settings.Copies);
+    visit("Speed", settings.Speed);
+    visit("AudioPause", settings.AudioPause);
+    visit("SAO", settings.SAO);
+    visit("CDText", settings.CDText);
+    visit("Finalize", settings.Finalize);
+    visit("UnderrunProtection", settings.UnderrunProtection);
+    visit("Bootable", settings.Bootable);
+    visit("BootFile", settings.BootFile);
+}
+
+void LDiskBurnSettings::Load()
+{
+    ForEachField(*this, [](const char* key, auto& value) { LoadValue(key, value); });
+    Copies = std::clamp(Copies, 1, 999);
+    Speed = std::max(0, Speed);
+    AudioPause = std::clamp(AudioPause, 0, 60);
+    if (GetDriveDevice(CDDrive).empty())
+        CDDrive = kImageFileDrive;
+}
+
+void LDiskBurnSettings::Save() const
+{
+    ForEachField(*this, [](const char* key, const auto& value) {
+        if constexpr (requires { value.empty(); })
+            LSettings::SetString(kSection, key, value);
+        else
+            LSettings::SetInt(kSection, key, value);
+    });
+}

@@ -1,0 +1,56 @@
+#include "discrec/driver/drive_list.h"
+
+#include "platform/optical/drives.h"
+#include "platform/optical/scsi.h"
+#include "platform/optical/tray.h"
+
+static constexpr int kSpinUpSeconds = 30;
+
+std::string LDriveInfo::Name() const
+{
+    return vendor.empty() || product.empty() ? vendor + product : vendor + " " + product;
+}
+
+std::vector<LDriveInfo> ScanDrives()
+{
+    std::vector<LDriveInfo> drives;
+    for (platform::OpticalDrive& drive : platform::opticalDrives())
+        drives.push_back({drive.device, drive.vendor, drive.product});
+    return drives;
+}
+
+static LDriveInfo FindDrive(int index)
+{
+    std::vector<LDriveInfo> drives = ScanDrives();
+    return index >= 0 && size_t(index) < drives.size() ? drives[index] : LDriveInfo();
+}
+
+std::string GetDriveName(int index)
+{
+    return FindDrive(index).Name();
+}
+
+std::string GetDriveDevice(int index)
+{
+    return FindDrive(index).device;
+}
+
+int FindDriveByName(std::string_view name)
+{
+    std::vector<LDriveInfo> drives = ScanDrives();
+    for (size_t i = 0; i < drives.size(); i++)
+        if (drives[i].Name() == name)
+            return int(i);
+    return -1;
+}
+
+bool EjectOrCloseTray(int index, bool close, bool wait)
+{
+    std::string device = GetDriveDevice(index);
+    if (device.empty())
+        return false;
+    if (!(close ? platform::closeTray(device) : platform::openTray(device)))
+        return false;
+    platform::ScsiDevice drive;
+    return !wait || !close || (drive.open(device) && drive.waitUntilReady(kSpinUpSeconds));
+}

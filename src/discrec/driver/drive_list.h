@@ -1,0 +1,24 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+// The computer's drives by index, as settings and dialogs know them.
+inline constexpr int kImageFileDrive = 255; // not a drive: writes an image file
+
+struct LDriveInfo {
+    std::string device;
+    std::string vendor;
+    std::string product;
+    std::string Name() const; // "VENDOR PRODUCT"
+};
+
+std::vector<LDriveInfo> ScanDrives();
+
+std::string GetDriveName(int index);        // empty when there is no such drive
+std::string GetDriveDevice(int index);      // "/dev/sr0", or empty
+int FindDriveByName(std::string_view name); // -1 when there is none
+
+// Open or close the tray and, when asked to, wait until a disc can be used. False when the drive cannot.
+bool EjectOrCloseTray(int index, bool close, bool wait);

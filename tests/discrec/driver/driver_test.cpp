@@ -1,0 +1,120 @@
+#include "discrec/driver/capacity_thread.h"
+#include "discrec/driver/disk_burn_settings.h"
+#include "discrec/driver/drive_list.h"
+#include "platform/base/loop.h"
+#include "simulated_burner/simulated_burner.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(DiscTypes, SuitTheirMedia)
+{
+    struct Case {
+        MediaType media;
+        int disk_type;
+        bool suits;
+    };
+    for (const Case& c : {Case{MediaType::CdR, kAudioCd, true}, {MediaType::CdRom, kAudioCd, false},
+             {MediaType::DvdRam, kDataDvdUdf, true}, {MediaType::DvdR, kDataCd, false}, {MediaType::CdRw, kMp3Cd, true},
+             {MediaType::BdRe, kVideoBluRay, true}, {MediaType::BdRe, kVideoDvd, false},
+             {MediaType::BdR, kDiscImage, true}, {MediaType::NoDisc, kDataCd, false},
+             {MediaType::ImageFile, kAudioCd, false}, {MediaType::ImageFile, kDataBluRay, true}})
+        EXPECT_EQ(IsMediaForDiskType(c.media, c.disk_type), c.suits) << int(c.media) << " " << c.disk_type;
+}
+
+TEST(BurnErrorCode, HasATextForEveryCode)
+{
+    for (int code = 0; code < 49; code++)
+        EXPECT_STRNE(BurnErrorCode::GetCodeMessage(code), "Unknown error") << code;
+    for (int code : {-1, 49})
+        EXPECT_STREQ(BurnErrorCode::GetCodeMessage(code), "Unknown error");
+}
+
+TEST(BurnSettings, StayAndFallBackToAnImageFile)
+{
+    {
+        SimulatedBurner burner;
+        LDiskBurnSettings settings;
+        EXPECT_EQ(settings.CDDrive, 0);
+        settings.Copies = 3;
+        settings.BootFile = "/a/boot file.img";
+        settings.Verify = true;
+        settings.Save();
+        EXPECT_EQ(LDiskBurnSettings().Copies, 3);
+    }
+    SimulatedBurner none;
+    setenv("SIMULATED_BURNER", "/nonexistent", 1);
+    LDiskBurnSettings settings;
+    EXPECT_EQ(settings.CDDrive, kImageFileDrive);
+    EXPECT_EQ(settings.BootFile, "/a/boot file.img");
+    EXPECT_TRUE(settings.Verify);
+}
+
+TEST(DriveList, FindsDrivesByName)
+{
+    SimulatedBurner burner;
+    EXPECT_EQ(GetDriveName(0), "ORVELLE SIMULATED BURNER");
+    EXPECT_EQ(FindDriveByName("ORVELLE SIMULATED BURNER"), 0);
+    EXPECT_EQ(FindDriveByName("another"), -1);
+    EXPECT_EQ(GetDriveName(1), "");
+}
+
+struct Target : LQueuedNotifyDataHandler {
+    ~Target() override { ReleaseImpl(); }
+    void OnNotifyData(int32_t, const void*, int64_t) override { notices++; }
+    int notices = 0;
+};
+
+TEST(CapacityThread, TellsWhatIsInTheDrive)
+{
+    struct Case {
+        const char* disc;
+        MediaType media;
+        int error;
+        uint32_t used;
+    };
+    for (const Case& c : {Case{"", MediaType::NoDisc, kNoDisc, 0}, {"type dvd+r", MediaType::DvdPlusR, kNoErrors, 0},
+             {"type cd-rw\ntrack 1 0 1000 data\ncomplete", MediaType::CdRw, kDiscAlreadyBurned, 1000}}) {
+        SCOPED_TRACE(c.disc);
+        SimulatedBurner burner;
+        if (*c.disc)
+            burner.Insert(c.disc);
+        Target target;
+        ThreadGetCapacity thread;
+        thread.Ask(0, target.Address());
+        while (!target.notices)
+            platform::runOnce(1000);
+        EXPECT_EQ(thread.Result().media, c.media);
+        EXPECT_EQ(thread.Result().error.code, c.error);
+        EXPECT_EQ(thread.Result().used_blocks, c.used);
+        EXPECT_TRUE(thread.Result().blu_ray_drive_found);
+    }
+}
+
+TEST(CapacityThread, ADriveThatHangsHoldsUpNobody)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r");
+    std::string hangs = burner.Folder() + "/hangs";
+    std::ofstream(hangs) << "";
+    {
+        ThreadGetCapacity thread;
+        thread.Ask(0, nullptr);
+    }
+    // A job waits for the question that is still open.
+    struct : LNullTaskProgress {
+        LWaitResult WaitForSignal(const LSignalObject& signal, uint32_t) override
+        {
+            return signal.Wait(50) ? LWaitResult::Ready : LWaitResult::Cancelled;
+        }
+    } impatient;
+    EXPECT_FALSE(ThreadGetCapacity::WaitUntilDrivesAreFree(impatient));
+    std::filesystem::remove(hangs);
+    LNullTaskProgress patient;
+    EXPECT_TRUE(ThreadGetCapacity::WaitUntilDrivesAreFree(patient));
+}
+
+} // namespace
