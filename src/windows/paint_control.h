@@ -1,32 +1,128 @@
 #pragma once
 
+#include "foundation/rectangle.h"
 #include "windows/key.h"
-#include "windows/pixels.h"
+#include "windows/mouse_handler.h"
+#include "windows/painting/paint_target.h"
+#include "windows/scroll_view.h"
+
+#include <memory>
 
 namespace platform {
 class Canvas;
-struct Rect;
-} // namespace platform
+}
+class LCocoaPaintControlImpl;
+class LPaintContext;
+class LWindow;
 
-// A control that the library paints itself, as its view sees it.
-class LPaintControl {
+// The base of every control that the library paints itself. It is bound to a view of a window, by the control's id, and
+// may outlive it; unbound it does nothing. All its measures are pixels.
+class LPaintControl : public LPaintTarget {
 public:
-    virtual ~LPaintControl() = default;
+    LPaintControl() : m_mouse(*this) {}
+    ~LPaintControl() override { Detach(); }
+    LPaintControl(const LPaintControl&) = delete;
+    LPaintControl& operator=(const LPaintControl&) = delete;
 
-    virtual void Detach() = 0; // its view goes
-    virtual void DrawRect(platform::Canvas& canvas, const platform::Rect& dirty) = 0;
+    // Stays unbound when the window has no view for a painted control with this id.
+    virtual void Attach(LWindow* window, int32_t id);
+    void Detach();
 
-    LPixelSize Size() const { return m_size; }
-    void SetSize(LPixelSize size);
+    LCocoaPaintControlImpl* View() const { return m_view.lock().get(); }
+    LWindow* Window() const; // null also when the window has ended
+    bool IsVisible() const;
+    bool IsEnabled() const;
+
+    void Invalidate();
+    void InvalidateRect(const LRectangle& rect);
+    void Update(); // paints before it returns
+
+    // Until it is released, the mouse belongs to this control wherever it is.
+    void SetCapture();
+    bool HasCapture() const;
+    void ReleaseCapture();
+
+    int32_t DialogUnitsX(float units) const;
+    int32_t DialogUnitsY(float units) const;
+
+    bool SendEventToWindow(int32_t event, int64_t data1 = 0, int64_t data2 = 0);
+
+    // To be overridden. One unit of the context is one pixel.
+    virtual void Paint(LPaintContext& context) = 0;
 
     virtual void OnSize() {}
     virtual void OnShowChanged(bool /* shown */) {}
-    virtual void OnPopupCommand(int32_t /* command */, int32_t /* extra */) {}
-    virtual bool OnKeyDown(LKey) { return false; }
+    virtual void OnBackingScaleChanged(double /* scale */) {} // BackingScale() is still the old one
+    virtual void OnMouseEnter() {}
+    virtual void OnMouseLeave() {}
+    virtual void OnMouseMove(int32_t /* x */, int32_t /* y */) {} // outside only while the mouse is captured
+    virtual void OnLButtonDown(int32_t /* x */, int32_t /* y */) {}
+    virtual void OnLButtonDblClk(int32_t /* x */, int32_t /* y */) {}
+    virtual void OnLButtonUp(int32_t /* x */, int32_t /* y */) {}
+    virtual void OnRButtonDown(int32_t /* x */, int32_t /* y */) {}
+    virtual void OnRButtonUp(int32_t /* x */, int32_t /* y */) {}
+    virtual void OnMouseWheel(int32_t /* x */, int32_t /* y */, int32_t /* delta */) {}
+    virtual void OnMouseWheelH(int32_t /* x */, int32_t /* y */, int32_t /* delta */) {}
+    virtual bool OnKeyDown(LKey) { return false; } // these four: true when the key was used
     virtual bool OnKeyRepeat(LKey) { return false; }
     virtual bool OnKeyUp(LKey) { return false; }
     virtual bool OnChar(char) { return false; }
+    virtual void OnPopupCommand(int32_t /* command */, int32_t /* extra */) {}
+
+    // Called by the view.
+    void DrawRect(platform::Canvas& canvas, const platform::Rect& dirty);
+    void SetSize(LPixelSize size, double backing_scale);
+
+protected:
+    double BackingScale() const { return m_backing_scale; }
+
+    bool m_dim_when_disabled = true;
+    int32_t m_corner_radius = 0;
+    bool m_in_scroll_view = false; // what the view with the id shows is painted, not the view itself
 
 private:
-    LPixelSize m_size;
+    // Hands everything to the control.
+    class Mouse : public LMouseHandler {
+    public:
+        explicit Mouse(LPaintControl& owner) : m_owner(owner) {}
+
+        void OnMouseEnter() override { m_owner.OnMouseEnter(); }
+        void OnMouseLeave() override { m_owner.OnMouseLeave(); }
+        void OnMouseMove(int32_t x, int32_t y) override;
+        void OnLButtonDown(int32_t x, int32_t y) override { m_owner.OnLButtonDown(x, y); }
+        void OnLButtonDblClk(int32_t x, int32_t y) override { m_owner.OnLButtonDblClk(x, y); }
+        void OnLButtonUp(int32_t x, int32_t y) override { m_owner.OnLButtonUp(x, y); }
+        void OnRButtonDown(int32_t x, int32_t y) override { m_owner.OnRButtonDown(x, y); }
+        void OnRButtonUp(int32_t x, int32_t y) override { m_owner.OnRButtonUp(x, y); }
+        void OnMouseWheel(int32_t x, int32_t y, int32_t delta) override { m_owner.OnMouseWheel(x, y, delta); }
+        void OnMouseWheelH(int32_t x, int32_t y, int32_t delta) override { m_owner.OnMouseWheelH(x, y, delta); }
+
+    private:
+        LPaintControl& m_owner;
+    };
+
+    void ClipCorners(platform::Canvas& canvas) const;
+
+    Mouse m_mouse;
+    std::weak_ptr<LCocoaPaintControlImpl> m_view;
+    double m_backing_scale = 1;
+};
+
+// A painted control larger than what can be seen of it. It paints, and hears of the mouse, in the visible part: the
+// point (0, 0) is that part's corner, GetOriginX and GetOriginY tell how far it is scrolled.
+class LScrollPaintControl : public LScrollView, public LPaintControl {
+public:
+    using LPaintControl::Detach;
+
+    void Attach(LWindow* window, int32_t id) override;
+    void SetRect(int32_t x, int32_t y, int32_t width, int32_t height) override;
+    int32_t GetOriginX() const override;
+    int32_t GetOriginY() const override;
+
+protected:
+    virtual LPixelSize MeasureContent() = 0;
+    virtual void PaintContent(LPaintContext& context, LPixelSize visible) = 0;
+
+    void OnScroll() override { Invalidate(); }
+    void Paint(LPaintContext& context) override;
 };

@@ -4,14 +4,6 @@
 #include "windows/scroll_view.h"
 #include "windows/window.h"
 
-void LPaintControl::SetSize(LPixelSize size)
-{
-    if (size == m_size)
-        return;
-    m_size = size;
-    OnSize();
-}
-
 LCocoaPaintControlImpl::LCocoaPaintControlImpl(const platform::Rect& frame, int64_t id) : LCocoaViewBase(frame)
 {
     setTag(id);
@@ -38,7 +30,7 @@ void LCocoaPaintControlImpl::updatePaintControlSize()
         }
     }
     const double scale = window->GetScaleFactor();
-    m_control->SetSize({LRoundPixels(size.width * scale), LRoundPixels(size.height * scale)});
+    m_control->SetSize({LRoundPixels(size.width * scale), LRoundPixels(size.height * scale)}, scale);
 }
 
 void LCocoaPaintControlImpl::draw(platform::Canvas& canvas, const platform::Rect& dirty)

@@ -1,0 +1,191 @@
+#include "windows/paint_control.h"
+
+#include "platform/ui/scroll_view.h"
+#include "windows/content_view.h"
+#include "windows/mouse_capture.h"
+#include "windows/paint_control_view.h"
+#include "windows/painting/paint_context.h"
+#include "windows/screens.h"
+#include "windows/window.h"
+#include "windows/window_events.h"
+
+#include <algorithm>
+
+using platform::Rect;
+
+void LPaintControl::Attach(LWindow* window, int32_t id)
+{
+    if (!window)
+        return;
+    const bool is_in_scroll_view = dynamic_cast<LCustomCocoaScrollView*>(window->GetItem(id));
+    auto* const view = dynamic_cast<LCocoaPaintControlImpl*>(window->GetControlView(id));
+    if (!view || is_in_scroll_view != m_in_scroll_view)
+        return;
+    Detach();
+    m_view = view->shared<LCocoaPaintControlImpl>();
+    m_backing_scale = window->GetScaleFactor();
+    view->setPaintControl(this);
+    if (!view->ignoresMouseEvents())
+        m_mouse.Attach(view);
+    view->updatePaintControlSize();
+}
+
+void LPaintControl::Detach()
+{
+    m_mouse.Detach();
+    if (const auto view = m_view.lock())
+        view->setPaintControl(nullptr);
+    m_view.reset();
+}
+
+LWindow* LPaintControl::Window() const
+{
+    return LGetOwnerWindow(View());
+}
+
+bool LPaintControl::IsVisible() const
+{
+    return View() && !View()->isHiddenOrHasHiddenAncestor();
+}
+
+bool LPaintControl::IsEnabled() const
+{
+    return View() && View()->isEnabled();
+}
+
+void LPaintControl::Invalidate()
+{
+    if (View())
+        View()->setNeedsDisplay();
+}
+
+void LPaintControl::InvalidateRect(const LRectangle& rect)
+{
+    const double scale = m_backing_scale;
+    if (View())
+        View()->setNeedsDisplay(Rect{rect.left / scale, rect.top / scale, rect.Width() / scale, rect.Height() / scale});
+}
+
+void LPaintControl::Update()
+{
+    if (View())
+        View()->displayNow();
+}
+
+void LPaintControl::SetCapture()
+{
+    if (View() && !HasCapture())
+        LCocoaMouseCaptureImpl::sharedMouseCapture().setCapture(&m_mouse, *View());
+}
+
+bool LPaintControl::HasCapture() const
+{
+    return LCocoaMouseCaptureImpl::sharedMouseCapture().getCapture() == &m_mouse;
+}
+
+void LPaintControl::ReleaseCapture()
+{
+    if (HasCapture())
+        LCocoaMouseCaptureImpl::sharedMouseCapture().releaseCapture();
+}
+
+int32_t LPaintControl::DialogUnitsX(float units) const
+{
+    return Window() ? LRoundPixels(units * Window()->CharacterSize().widthPixels) : 0;
+}
+
+int32_t LPaintControl::DialogUnitsY(float units) const
+{
+    return Window() ? LRoundPixels(units * Window()->CharacterSize().heightPixels) : 0;
+}
+
+bool LPaintControl::SendEventToWindow(int32_t event, int64_t data1, int64_t data2)
+{
+    return Window() && LSendEventToView(Window()->ContentView(), event, data1, data2);
+}
+
+void LPaintControl::SetSize(LPixelSize size, double backing_scale)
+{
+    if (backing_scale != m_backing_scale) {
+        OnBackingScaleChanged(backing_scale);
+        m_backing_scale = backing_scale;
+        Invalidate();
+    }
+    if (size == m_size)
+        return;
+    m_size = size;
+    OnSize();
+}
+
+void LPaintControl::DrawRect(platform::Canvas& canvas, const Rect& dirty)
+{
+    const auto view = m_view.lock();
+    if (!view)
+        return;
+    const double scale = m_backing_scale;
+    canvas.save();
+    canvas.scale(1 / scale, 1 / scale);
+    if (m_dim_when_disabled && !view->isEnabled())
+        canvas.setAlpha(0.5);
+    if (m_corner_radius != 0)
+        ClipCorners(canvas);
+    const Rect area{
+        dirty.x * scale - GetOriginX(), dirty.y * scale - GetOriginY(), dirty.width * scale, dirty.height * scale};
+    LPaintContext context(canvas, area, view.get());
+    Paint(context);
+    canvas.restore();
+}
+
+// A pixel inside the edge of the view.
+void LPaintControl::ClipCorners(platform::Canvas& canvas) const
+{
+    platform::Path path;
+    path.addRoundedRect({1, 1, m_size.width - 2.0, m_size.height - 2.0}, m_corner_radius);
+    canvas.clip(path);
+}
+
+void LPaintControl::Mouse::OnMouseMove(int32_t x, int32_t y)
+{
+    const LPixelSize size = m_owner.Size();
+    const bool is_inside = x >= 0 && y >= 0 && x < size.width && y < size.height;
+    if (is_inside || m_owner.HasCapture())
+        m_owner.OnMouseMove(x, y);
+}
+
+void LScrollPaintControl::Attach(LWindow* window, int32_t id)
+{
+    if (!window || !dynamic_cast<LCustomCocoaScrollView*>(window->GetItem(id)))
+        return;
+    LScrollView::AttachToControl(window, id);
+    m_in_scroll_view = true;
+    LPaintControl::Attach(window, id);
+    const LPixelSize content = MeasureContent();
+    if (content.width > 0 && content.height > 0)
+        SetContentSize(content.width, content.height);
+}
+
+void LScrollPaintControl::SetRect(int32_t x, int32_t y, int32_t width, int32_t height)
+{
+    LScrollView::SetRect(x, y, width, height);
+    const LPixelSize content = MeasureContent();
+    if (content.width > 0 && content.height > 0)
+        SetContentSize(std::max(content.width, width), std::max(content.height, height));
+}
+
+int32_t LScrollPaintControl::GetOriginX() const
+{
+    return NativeScrollView() ? int32_t(NativeScrollView()->documentVisibleRect().x * BackingScale()) : 0;
+}
+
+int32_t LScrollPaintControl::GetOriginY() const
+{
+    return NativeScrollView() ? int32_t(NativeScrollView()->documentVisibleRect().y * BackingScale()) : 0;
+}
+
+void LScrollPaintControl::Paint(LPaintContext& context)
+{
+    context.PushTransform();
+    context.ConcatTranslation(GetOriginX(), GetOriginY());
+    PaintContent(context, VisibleSize());
+    context.PopTransform();
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "windows/paint_control.h"
+#include "windows/painting/gui_image.h"
+
+// Shows a picture in the size of the control.
+class LPictureControl : public LPaintControl {
+public:
+    void SetImage(const LGuiImage& image);
+
+    void Paint(LPaintContext& context) override;
+
+private:
+    LGuiImage m_source;
+    LGuiImage m_scaled; // as last painted
+};
+
+// The program's emblem in the middle of a grey page.
+class LTavrinLogoBackgroundControl : public LPaintControl {
+public:
+    void Paint(LPaintContext& context) override;
+
+private:
+    LGuiImage m_logo = LGuiIcon(327);
+};
