@@ -10,6 +10,7 @@
 #include <chrono>
 #include <cmath>
 #include <qpa/qwindowsysteminterface.h>
+#include <tuple>
 
 namespace desktop {
 
@@ -76,10 +77,6 @@ constexpr NamedKey kNamedKeys[] = {
     {platform::kKeyRight, Qt::Key_Right, ""},
     {platform::kKeyUp, Qt::Key_Up, ""},
     {platform::kKeyDown, Qt::Key_Down, ""},
-    {55, Qt::Key_Control, ""},
-    {56, Qt::Key_Shift, ""},
-    {58, Qt::Key_Alt, ""},
-    {59, Qt::Key_Meta, ""},
     {122, Qt::Key_F1, ""},
     {120, Qt::Key_F2, ""},
     {96, Qt::Key_F5, ""},
@@ -93,6 +90,13 @@ void sendKey(platform::Window& window, QEvent::Type type, int key, Qt::KeyboardM
 
 void sendKey(platform::Window& window, QEvent::Type type, uint16_t key_code, uint32_t modifiers)
 {
+    // A modifier key comes with the modifiers that were held before it changed.
+    for (const auto& [code, key, modifier] :
+        {std::tuple(55, Qt::Key_Control, Qt::ControlModifier), std::tuple(56, Qt::Key_Shift, Qt::ShiftModifier),
+            std::tuple(58, Qt::Key_Alt, Qt::AltModifier), std::tuple(59, Qt::Key_Meta, Qt::MetaModifier)})
+        if (code == key_code)
+            return sendKey(window, type, key,
+                toQt(modifiers) | (type == QEvent::KeyRelease ? modifier : Qt::NoModifier), QString());
     for (const NamedKey& named : kNamedKeys)
         if (named.code == key_code)
             return sendKey(window, type, named.key, toQt(modifiers), QString::fromLatin1(named.text));

@@ -118,12 +118,20 @@ Event pointerEvent(Window& window, const QSinglePointEvent& event)
     return made;
 }
 
+bool movesOrDeletes(uint16_t key_code)
+{
+    constexpr uint16_t kKeys[] = {kKeyLeft, kKeyRight, kKeyUp,     kKeyDown,   kKeyHome,
+                                  kKeyEnd,  kKeyDelete, kKeyForwardDelete, kKeyPageUp, kKeyPageDown};
+    return std::find(std::begin(kKeys), std::end(kKeys), key_code) != std::end(kKeys);
+}
+
 Outcome sendUp(const std::shared_ptr<Responder>& first, Handler handler, const Event& event)
 {
     for (std::shared_ptr<Responder> responder = first; responder;) {
         if ((responder.get()->*handler)(event))
             return Outcome::Handled;
-        const auto* const view = dynamic_cast<const View*>(responder.get());
+        // A native control keeps what happens on it from the views behind it.
+        const auto* const view = responder == first ? dynamic_cast<const View*>(responder.get()) : nullptr;
         if (view && view->peer().isNative)
             return Outcome::LeftToQt;
         Responder* const next = responder->nextResponder();
@@ -343,7 +351,8 @@ void Dispatcher::keyDown(Window& window, const Event& event, QKeyEvent& qt)
         auto* const editor = dynamic_cast<TextEditing*>(first.get());
         if (editor && editor->performKeyEquivalent(event))
             return;
-        if (window.performKeyEquivalent(event) || (menuKeys && menuKeys(event)))
+        const bool edits = editor && movesOrDeletes(event.keyCode);
+        if (!edits && (window.performKeyEquivalent(event) || (menuKeys && menuKeys(event))))
             return;
     }
     for (std::shared_ptr<Responder> responder = first; responder;) {

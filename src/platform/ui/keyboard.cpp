@@ -1,6 +1,7 @@
 #include "platform/ui/keyboard_qt.h"
 
 #include "platform/ui/event.h"
+#include "platform/ui/x11.h"
 
 #include <QAbstractNativeEventFilter>
 #include <QGuiApplication>
@@ -224,11 +225,11 @@ Keyboard::Keyboard()
 {
     const xkb_rule_names american = {.rules = "evdev", .model = "pc105", .layout = "us", .variant = "", .options = ""};
     m_american = Layout(Keymap(xkb_keymap_new_from_names(m_context.get(), &american, XKB_KEYMAP_COMPILE_NO_FLAGS)), 0);
-    const auto* const x11 = qGuiApp ? qGuiApp->nativeInterface<QNativeInterface::QX11Application>() : nullptr;
-    if (x11 &&
-        xkb_x11_setup_xkb_extension(x11->connection(), XKB_X11_MIN_MAJOR_XKB_VERSION, XKB_X11_MIN_MINOR_XKB_VERSION,
-            XKB_X11_SETUP_XKB_EXTENSION_NO_FLAGS, nullptr, nullptr, &m_first_event, nullptr)) {
-        m_x = x11->connection();
+    xcb_connection_t* const x = x11Connection();
+    if (x && xkb_x11_setup_xkb_extension(x, XKB_X11_MIN_MAJOR_XKB_VERSION, XKB_X11_MIN_MINOR_XKB_VERSION,
+                                         XKB_X11_SETUP_XKB_EXTENSION_NO_FLAGS, nullptr, nullptr, &m_first_event,
+                                         nullptr)) {
+        m_x = x;
         qGuiApp->installNativeEventFilter(this);
     }
 }

@@ -18,14 +18,18 @@ public:
     bool isHorizontalScrollerShown() const;
     bool isVerticalScrollerShown() const;
     static double scrollerWidth(); // points
+    void setBordered(bool bordered);
 
     Size contentSize() const;         // the room that the scrollers leave
     Rect documentVisibleRect() const; // in the document's coordinates
     void scrollTo(Point origin);
 
     virtual void didScroll() {}
+    void scrolled(); // for this folder only
 
-    void frameDidChange() override;
+protected:
+    Point subviewOffset() const override;
+    void subviewDidResize(View& view) override;
 
 private:
     std::shared_ptr<View> m_document;

@@ -5,7 +5,9 @@
 #include "platform/ui/view_qt.h"
 #include "platform/ui/window.h"
 
+#include <QCoreApplication>
 #include <QPaintEvent>
+#include <QResizeEvent>
 #include <algorithm>
 #include <cmath>
 #include <unordered_map>
@@ -158,6 +160,8 @@ void View::setFrame(const Rect& frame)
         return;
     m_frame = frame;
     placePeer();
+    if (m_superview)
+        m_superview->subviewDidResize(*this);
     frameDidChange();
 }
 
@@ -173,7 +177,14 @@ void View::placePeer()
     } else if (m_window) {
         offset = m_window->contentOffset();
     }
-    widgetOf(*this).setGeometry(toPixels(m_frame.movedBy(offset), m_scale).translated(-container));
+    QWidget& widget = widgetOf(*this);
+    const QSize before = widget.size();
+    widget.setGeometry(toPixels(m_frame.movedBy(offset), m_scale).translated(-container));
+    if (m_peer->isNative && !widget.isVisible() && widget.size() != before) {
+        // Qt tells hidden widgets when they appear, but what is inside them is measured before.
+        QResizeEvent resized(widget.size(), before);
+        QCoreApplication::sendEvent(&widget, &resized);
+    }
 }
 
 void View::placeSubviews()
@@ -188,6 +199,8 @@ void View::setScale(double scale)
         return;
     m_scale = scale;
     placePeer();
+    if (m_superview)
+        m_superview->subviewDidResize(*this);
     frameDidChange();
     for (size_t i = 0; i < m_subviews.size(); ++i)
         m_subviews[i]->setScale(scale);

@@ -94,6 +94,7 @@ protected:
     // Where the origin of the subviews lies in this view.
     virtual Point subviewOffset() const { return {}; }
     void placeSubviews(); // after the offset has changed
+    virtual void subviewDidResize(View&) {}
 
 private:
     friend class Window;

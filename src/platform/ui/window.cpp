@@ -308,7 +308,7 @@ void Window::orderFront()
 {
     m_visible = true;
     Desktop::shared().show(*this);
-    if (m_peer->isOnDesktop)
+    if (m_peer->isOnDesktop && x11Connection())
         m_peer->widget->raise();
 }
 

@@ -17,12 +17,6 @@ namespace {
 template<class T>
 using Reply = std::unique_ptr<T, decltype(&std::free)>;
 
-xcb_connection_t* connection()
-{
-    const auto* const x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
-    return x11 ? x11->connection() : nullptr;
-}
-
 xcb_atom_t atom(xcb_connection_t* x, const char* name)
 {
     const auto cookie = xcb_intern_atom(x, false, uint16_t(std::strlen(name)), name);
@@ -47,9 +41,15 @@ void tellWindowManager(xcb_connection_t* x, QWidget& window, const char* message
 
 } // namespace
 
+xcb_connection_t* x11Connection()
+{
+    const auto* const x11 = qGuiApp ? qGuiApp->nativeInterface<QNativeInterface::QX11Application>() : nullptr;
+    return x11 ? x11->connection() : nullptr;
+}
+
 QMargins askFrameMargins(QWidget& window)
 {
-    xcb_connection_t* const x = connection();
+    xcb_connection_t* const x = x11Connection();
     if (!x)
         return {};
     tellWindowManager(x, window, "_NET_REQUEST_FRAME_EXTENTS", 0, 0);
@@ -69,7 +69,7 @@ QMargins askFrameMargins(QWidget& window)
 
 void setTransientParent(QWidget& window, QWidget* parent)
 {
-    xcb_connection_t* const x = connection();
+    xcb_connection_t* const x = x11Connection();
     if (!x)
         return;
     const xcb_window_t own = xcb_window_t(window.winId());
@@ -84,7 +84,7 @@ void setTransientParent(QWidget& window, QWidget* parent)
 
 void setModalHint(QWidget& window, bool modal)
 {
-    if (xcb_connection_t* const x = connection())
+    if (xcb_connection_t* const x = x11Connection())
         tellWindowManager(x, window, "_NET_WM_STATE", modal, atom(x, "_NET_WM_STATE_MODAL"));
 }
 

@@ -4,8 +4,11 @@
 
 class QMargins;
 class QWidget;
+struct xcb_connection_t;
 
 namespace platform {
+
+xcb_connection_t* x11Connection(); // null when Qt doesn't use an X server
 
 // The margins that the window manager will put round a window that has not appeared yet.
 QMargins askFrameMargins(QWidget& window);

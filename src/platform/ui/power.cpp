@@ -1,0 +1,83 @@
+#include "platform/ui/power.h"
+
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusPendingCallWatcher>
+#include <QDBusPendingReply>
+#include <QDBusUnixFileDescriptor>
+
+namespace platform {
+
+namespace {
+
+constexpr char kService[] = "org.freedesktop.login1";
+constexpr char kPath[] = "/org/freedesktop/login1";
+constexpr char kInterface[] = "org.freedesktop.login1.Manager";
+
+// Holds what the login manager gives for as long as something is inhibited: closing it ends that.
+class Inhibitor {
+public:
+    Inhibitor(const char* what, const char* mode, const std::string& reason)
+    {
+        const QDBusConnection bus = QDBusConnection::systemBus();
+        if (!bus.isConnected())
+            return;
+        QDBusMessage call = QDBusMessage::createMethodCall(kService, kPath, kInterface, "Inhibit");
+        call << what << "Orvelle" << QString::fromStdString(reason) << mode;
+        m_call = std::make_unique<QDBusPendingCallWatcher>(bus.asyncCall(call));
+        QObject::connect(m_call.get(), &QDBusPendingCallWatcher::finished, m_call.get(), [this] {
+            const QDBusPendingReply<QDBusUnixFileDescriptor> reply = *m_call;
+            if (reply.isValid())
+                m_held = reply.value();
+        });
+    }
+
+private:
+    std::unique_ptr<QDBusPendingCallWatcher> m_call;
+    QDBusUnixFileDescriptor m_held;
+};
+
+class SleepWatch : public QObject {
+    Q_OBJECT
+
+public:
+    explicit SleepWatch(std::function<void()> will_sleep) : m_will_sleep(std::move(will_sleep))
+    {
+        QDBusConnection::systemBus().connect(
+            kService, kPath, kInterface, "PrepareForSleep", this, SLOT(prepareForSleep(bool)));
+        delaySleep();
+    }
+
+private slots:
+    void prepareForSleep(bool begins)
+    {
+        if (!begins) {
+            delaySleep();
+            return;
+        }
+        m_will_sleep();
+        m_delay = nullptr;
+    }
+
+private:
+    void delaySleep() { m_delay = std::make_unique<Inhibitor>("sleep", "delay", "Finishes what must not be cut off"); }
+
+    std::function<void()> m_will_sleep;
+    std::unique_ptr<Inhibitor> m_delay;
+};
+
+} // namespace
+
+Token preventIdleSleep(const std::string& reason)
+{
+    return std::make_shared<Inhibitor>("idle", "block", reason);
+}
+
+Token watchSleep(std::function<void()> will_sleep)
+{
+    return std::make_shared<SleepWatch>(std::move(will_sleep));
+}
+
+} // namespace platform
+
+#include "power.moc"
