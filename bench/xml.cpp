@@ -1,3 +1,5 @@
+#include "foundation/files/file.h"
+#include "foundation/texts/long_string.h"
 #include "foundation/xml/xml_node.h"
 
 #include <benchmark/benchmark.h>
@@ -9,21 +11,17 @@ namespace {
 // A project with 100,000 nodes: folders of files, as a large data disc has them.
 std::string MakeProject()
 {
-    LXmlNode project("project");
+    LStringLongTemplate<char> text = std::string("<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<project>\n");
     for (int folder = 0; folder < 1000; folder++) {
-        LXmlNode& node = project.AddChild("folder");
-        node.SetAttribute("name", LFormat("Holidays %d", folder));
+        text.AppendFormat("\t<folder name=\"Holidays %d\">\n", folder);
         for (int file = 0; file < 99; file++) {
-            LXmlNode& child = node.AddChild("file");
-            child.SetAttribute("name", LFormat("picture %d & more.jpg", file));
-            child.SetAttribute(
-                "path", LFormat("/home/somebody/Pictures/Holidays %d/picture %d & more.jpg", folder, file));
-            child.SetAttribute("size", LFormat("%d", file * 100'000));
+            text.AppendFormat("\t\t<file name=\"picture %d &amp; more.jpg\" path=\"/home/somebody/Pictures/Holidays "
+                              "%d/picture %d &amp; more.jpg\" size=\"%d\"/>\n",
+                file, folder, file, file * 100'000);
         }
+        text += "\t</folder>\n";
     }
-    std::string text = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n";
-    project.Write(text);
-    return text;
+    return text + "</project>\n";
 }
 
 const std::string kProject = MakeProject();
@@ -51,10 +49,9 @@ void WriteOurs(benchmark::State& state)
     std::string error;
     document.Parse(kProject, error);
     for (auto _ : state) {
-        std::string text;
-        for (const LXmlNode* child = document.FirstChild(); child; child = child->NextSibling())
-            child->Write(text);
-        benchmark::DoNotOptimize(text);
+        LFile file;
+        file.Open("/dev/null", O_WRONLY);
+        document.SaveToFile(file);
     }
     state.SetBytesProcessed(int64_t(state.iterations() * kProject.size()));
 }
@@ -62,12 +59,8 @@ void WriteOurs(benchmark::State& state)
 void WriteLibxml2(benchmark::State& state)
 {
     xmlDoc* const document = xmlReadMemory(kProject.data(), int(kProject.size()), nullptr, nullptr, 0);
-    for (auto _ : state) {
-        xmlChar* text = nullptr;
-        int size = 0;
-        xmlDocDumpMemory(document, &text, &size);
-        xmlFree(text);
-    }
+    for (auto _ : state)
+        xmlSaveFile("/dev/null", document);
     xmlFreeDoc(document);
     state.SetBytesProcessed(int64_t(state.iterations() * kProject.size()));
 }

@@ -17,18 +17,20 @@ class LSdfWriter {
 public:
     bool Open(LFile& file, uint32_t type, uint16_t sub_version);
     bool BeginChunk(uint16_t id, LSdfKind kind);
-    bool EndChunk();
+    bool EndChunk(); // the innermost one, also a container
     void WriteBytes(const void* data, size_t byte_count);
     void WriteByteChunk(uint16_t id, uint8_t value);
     void WriteIntChunk(uint16_t id, int32_t value);
     void WriteFloatChunk(uint16_t id, float value);
     void WriteTextChunk(uint16_t id, std::string_view text);
-    bool Close();
+    bool Close(); // ends what is still open
 
 private:
+    void WriteChunk(uint16_t id, LSdfKind kind, const void* body, size_t byte_count);
+
     LFile* m_file = nullptr;
     bool m_ok = false;
-    std::vector<int64_t> m_open_bodies;
+    std::vector<int64_t> m_open_bodies; // where each of them begins
 };
 
 struct LSdfChunkHeader {
@@ -42,11 +44,12 @@ class LSdfReader {
 public:
     bool Open(LBufferedFile& file, uint32_t type);
     uint16_t SubVersion() const { return m_sub_version; }
-    bool CheckTrailer(); // after the last chunk: the file is complete, and nothing failed before
+    bool CheckTrailer(); // the file is complete, and nothing failed before
 
 private:
     friend class LSdfChunkIterator;
-    std::optional<LSdfChunkHeader> ReadChunkHeader(int64_t container_end);
+    bool Read(int64_t offset, void* out, size_t byte_count);
+    std::optional<LSdfChunkHeader> ReadChunkHeader(int64_t offset, int64_t container_end);
 
     LBufferedFile* m_file = nullptr;
     bool m_ok = false;
@@ -65,14 +68,16 @@ public:
     const LSdfChunkHeader* operator->() const { return &*m_current; }
     bool Next(); // whatever was read of the current body
 
-    // Each false or empty when the chunk is of another kind or size, or the file ends in it.
+    // The body of the current chunk. False when it has another size or cannot be read.
     bool ReadBody(std::vector<uint8_t>& out);
-    bool ReadByte(uint8_t& out);
-    bool ReadInt(int32_t& out);
-    bool ReadFloat(float& out);
+    bool ReadByte(uint8_t& out) { return ReadValue(&out, sizeof out); }
+    bool ReadInt(int32_t& out) { return ReadValue(&out, sizeof out); }
+    bool ReadFloat(float& out) { return ReadValue(&out, sizeof out); }
     bool ReadString(std::string& out);
 
 private:
+    bool ReadValue(void* out, size_t byte_count);
+
     LSdfReader& m_reader;
     int64_t m_end = 0;
     std::optional<LSdfChunkHeader> m_current;

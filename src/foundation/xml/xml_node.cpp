@@ -67,6 +67,10 @@ std::string LXmlNode::GetAttribute(std::string_view name, std::string_view other
 
 void LXmlNode::SetAttribute(std::string_view name, std::string_view value)
 {
+    constexpr size_t kUsualCount = 3;
+
+    if (m_attributes.empty())
+        m_attributes.reserve(kUsualCount); // growing by one tears the memory into pieces: writing takes twice as long
     const auto place = std::lower_bound(m_attributes.begin(), m_attributes.end(), name, HasLowerName);
     if (place != m_attributes.end() && place->first == name)
         place->second = value;

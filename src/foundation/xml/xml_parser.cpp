@@ -1,9 +1,12 @@
+#include "foundation/containers/allocation.h"
+#include "foundation/files/file.h"
 #include "foundation/texts/encodings.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/xml/xml_node.h"
 
 #include <algorithm>
 #include <array>
+#include <sys/stat.h>
 
 namespace {
 
@@ -370,4 +373,28 @@ LTaskResult LXmlNode::Parse(std::string_view text, std::string& error, LTaskProg
     if (text.find('\r') == text.npos)
         return LXmlParser(text, error, progress).ParseInto(*this);
     return LXmlParser(NormalizeLineBreaks(text), error, progress).ParseInto(*this);
+}
+
+LTaskResult LXmlNode::LoadFile(LTaskProgress& progress, const std::string& path, std::string& error)
+{
+    constexpr uint64_t kMemoryPerByte = 20; // a tree is that much larger than its text
+
+    struct stat file;
+    if (stat(path.c_str(), &file) != 0) {
+        error = LFormat("File does not exist: %s", path);
+        return LTaskResult::Failed;
+    }
+    if (kMemoryPerByte * uint64_t(file.st_size) >= LGetAvailableMemory()) {
+        error = LFormat("Not enough memory available to load %s", path);
+        return LTaskResult::Failed;
+    }
+    if (progress.IsCancelled())
+        return LTaskResult::Cancelled;
+
+    std::string text;
+    if (!LReadTextFile(path, text)) {
+        error = LFormat("Cannot open xml file: %s", path);
+        return LTaskResult::Failed;
+    }
+    return Parse(text, error, &progress);
 }

@@ -1,9 +1,33 @@
+#include "foundation/files/file.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/xml/xml_node.h"
 
 #include <algorithm>
 
 namespace {
+
+constexpr size_t kBlockSize = 65536;
+
+// Null for a character that stands for itself.
+const char* EntityFor(char c)
+{
+    if (c > '>')
+        return nullptr; // most of them
+    switch (c) {
+    case '&':
+        return "&amp;";
+    case '<':
+        return "&lt;";
+    case '>':
+        return "&gt;";
+    case '"':
+        return "&quot;";
+    case '\r':
+        return "&#13;"; // a reader would take it for a line break
+    default:
+        return nullptr;
+    }
+}
 
 // What keeps an element from being written as an empty one.
 struct Content {
@@ -25,7 +49,8 @@ Content FindContent(const LXmlNode& node)
 
 class LXmlWriter {
 public:
-    explicit LXmlWriter(std::string& out) : m_out(out) {}
+    // With a file, out only holds what the file has not got yet.
+    explicit LXmlWriter(std::string& out, LFile* file = nullptr) : m_out(out), m_file(file) {}
 
     void Write(const LXmlNode& node, int depth);
 
@@ -45,6 +70,7 @@ private:
     void EndLine(int depth);
 
     std::string& m_out;
+    LFile* const m_file;
     std::vector<OpenElement> m_open; // from the outermost to the one whose children are being written
 };
 
@@ -52,6 +78,10 @@ void LXmlWriter::Write(const LXmlNode& node, int depth)
 {
     BeginNode(node, depth);
     while (!m_open.empty()) {
+        if (m_file && m_out.size() > kBlockSize) {
+            m_file->WriteString(m_out);
+            m_out.clear();
+        }
         OpenElement& parent = m_open.back();
         if (const LXmlNode* child = parent.next_child) {
             parent.next_child = child->NextSibling();
@@ -156,33 +186,25 @@ bool LXmlNode::Write(std::string& out, int depth) const
     return out.size() > before;
 }
 
+bool LXmlNode::SaveToFile(LFile& file) const
+{
+    std::string text;
+    LXmlWriter writer(text, &file);
+    for (const LXmlNode* child = FirstChild(); child; child = child->NextSibling())
+        writer.Write(*child, 0);
+    return file.WriteString(text); // false also after an earlier failure
+}
+
 void LAppendXmlEscaped(std::string& out, std::string_view text)
 {
-    size_t written = 0;
-    for (size_t i = 0; i < text.size(); i++) {
-        std::string_view entity;
-        switch (text[i]) {
-        case '&':
-            entity = "&amp;";
-            break;
-        case '<':
-            entity = "&lt;";
-            break;
-        case '>':
-            entity = "&gt;";
-            break;
-        case '"':
-            entity = "&quot;";
-            break;
-        case '\r':
-            entity = "&#13;";
-            break; // a reader would take it for a line break
-        default:
+    const char* plain = text.begin();
+    for (const char* c = plain; c != text.end(); c++) {
+        const char* const entity = EntityFor(*c);
+        if (!entity)
             continue;
-        }
-        out += text.substr(written, i - written);
+        out.append(plain, c);
         out += entity;
-        written = i + 1;
+        plain = c + 1;
     }
-    out += text.substr(written);
+    out.append(plain, text.end());
 }

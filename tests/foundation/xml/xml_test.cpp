@@ -1,5 +1,6 @@
 #include "foundation/xml/xml_node.h"
 
+#include "foundation/files/file.h"
 #include "support/command.h"
 #include "support/temporary_folder.h"
 
@@ -195,4 +196,34 @@ TEST(Xml, StopsWhenCancelled)
     LXmlNode document;
     EXPECT_EQ(document.Parse(text, error, &progress), LTaskResult::Cancelled);
     EXPECT_EQ(progress.checks, 3);
+}
+
+TEST(Xml, LoadsAndSavesFiles)
+{
+    TemporaryFolder folder;
+    LNullTaskProgress progress;
+    LXmlNode document;
+    std::string error;
+    EXPECT_EQ(document.LoadFile(progress, folder / "none", error), LTaskResult::Failed);
+    EXPECT_EQ(error, "File does not exist: " + folder / "none");
+    EXPECT_EQ(document.LoadFile(progress, folder.Path(), error), LTaskResult::Failed);
+    EXPECT_EQ(error, "Cannot open xml file: " + folder.Path());
+
+    // Several elements at the top, and more than is written at once.
+    for (int i = 0; i < 20'000; i++)
+        document.AddChild("disc").SetAttribute("n\u00E4me", LFormat("%d", i));
+    LFile file;
+    ASSERT_TRUE(file.Open(folder / "discs", O_WRONLY | O_CREAT));
+    EXPECT_TRUE(document.SaveToFile(file));
+    LXmlNode again;
+    EXPECT_EQ(again.LoadFile(progress, folder / "discs", error), LTaskResult::Done);
+    EXPECT_EQ(error, "");
+    int count = 0;
+    for (LXmlChildIterator disc(again, "disc"); disc; ++disc)
+        count += disc->GetAttribute("n\u00E4me") == LFormat("%d", count);
+    EXPECT_EQ(count, 20'000);
+
+    LFile full;
+    ASSERT_TRUE(full.Open("/dev/full", O_WRONLY));
+    EXPECT_FALSE(document.SaveToFile(full));
 }
