@@ -257,3 +257,12 @@ bool LReplaceFile(const std::string& path, std::string_view content)
 {
     return platform::replaceAtomically(path, content);
 }
+
+bool LReplaceFile(const std::string& path, const std::function<bool(LFile& file)>& write)
+{
+    return platform::replaceAtomically(path, [&write](int descriptor) {
+        LFile file;
+        file.Attach(fcntl(descriptor, F_DUPFD_CLOEXEC, 0));
+        return write(file) && file.Close();
+    });
+}

@@ -5,6 +5,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <fcntl.h>
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -72,5 +73,7 @@ private:
 bool LReadFileBytes(const std::string& path, std::string& out);
 bool LReadTextFile(const std::string& path, std::string& out);
 
-// Writes a file so that a reader sees the old content or the new, never a mixture.
+// Writes a file so that a reader sees the old content or the new, never a mixture. When write answers false or the disk
+// is full, the old file stays.
 bool LReplaceFile(const std::string& path, std::string_view content);
+bool LReplaceFile(const std::string& path, const std::function<bool(LFile& file)>& write);

@@ -1,7 +1,5 @@
 #include "platform/base/files.h"
 
-#include "platform/base/descriptor.h"
-
 #include <atomic>
 #include <cerrno>
 #include <climits>
@@ -156,6 +154,16 @@ int openLocked(const std::string& path, int flags, FileLock lock, mode_t mode)
             return -1;
         return file.release();
     }
+}
+
+Descriptor lockForChange(const std::string& path)
+{
+    Descriptor lock(open((path + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
+    while (lock && flock(lock.number(), LOCK_EX) != 0) {
+        if (errno != EINTR)
+            lock.reset();
+    }
+    return lock;
 }
 
 bool writeAll(int descriptor, std::string_view bytes)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/base/descriptor.h"
+
 #include <cstdint>
 #include <functional>
 #include <string>
@@ -25,6 +27,10 @@ bool replaceAtomically(const std::string& path, std::string_view content, mode_t
 // Copies one file with its mode, times and extended attributes, a link as a link. An existing destination is replaced
 // in one step, also a link, whose target stays as it is; on failure nothing is left behind.
 bool copyAll(const std::string& source, const std::string& destination);
+
+// Whoever reads a file in order to replace it holds this lock from before the reading on, or the change of another
+// would be lost. It has a file of its own, "path.lock", and is waited for. Empty when there can be no such file.
+Descriptor lockForChange(const std::string& path);
 
 bool writeAll(int descriptor, std::string_view bytes);
 

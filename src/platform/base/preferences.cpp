@@ -1,6 +1,5 @@
 #include "platform/base/preferences.h"
 
-#include "platform/base/descriptor.h"
 #include "platform/base/files.h"
 #include "platform/base/folders.h"
 
@@ -9,7 +8,6 @@
 #include <map>
 #include <memory>
 #include <mutex>
-#include <sys/file.h>
 #include <sys/stat.h>
 
 namespace platform {
@@ -120,23 +118,11 @@ std::string pathOf(const std::string& domain)
     return folder() + "/" + domain;
 }
 
-// The lock has a file of its own, because each change gives the settings a new one. Whoever holds it only writes one
-// small file, so waiting for it is short.
-Descriptor lockForWriting(const std::string& path)
-{
-    createFolders(folder(), 0700);
-    Descriptor lock(open((path + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
-    while (lock && flock(lock.number(), LOCK_EX) != 0) {
-        if (errno != EINTR)
-            lock.reset();
-    }
-    return lock;
-}
-
 bool change(const std::string& domain, const std::string& key, const std::string* value)
 {
     const std::string path = pathOf(domain);
-    const Descriptor lock = lockForWriting(path);
+    createFolders(folder(), 0700);
+    const Descriptor lock = lockForChange(path);
     const std::shared_ptr<const Values> old = lock ? load(path) : nullptr;
     if (!old)
         return false;
