@@ -1,0 +1,187 @@
+#include "discrec/filesystems/disc_image.h"
+
+#include "discrec/filesystems/boot_image.h"
+#include "discrec/filesystems/disc_format.h"
+#include "discrec/filesystems/iso9660_tree.h"
+#include "discrec/filesystems/source_file.h"
+#include "discrec/filesystems/udf_volume.h"
+#include "foundation/texts/encodings.h"
+#include "foundation/texts/format.h"
+
+#include <algorithm>
+#include <ctime>
+#include <optional>
+#include <random>
+#include <sys/stat.h>
+
+static constexpr uint32_t kFirstDescriptor = 16;
+static constexpr uint64_t kMostSectors = 0xFFFF0000; // what 32 bits can count, with some room for the end
+
+struct DiscImage::Layout {
+    DiscFormat format;
+    std::vector<ImageItem> items;
+    std::vector<uint32_t> files; // indexes of items, in the order of their content on the disc
+    VolumeFacts facts;
+    std::optional<Iso9660Tree> iso9660;
+    std::optional<Iso9660Tree> joliet;
+    std::optional<UdfVolume> udf;
+    std::optional<BootImage> boot;
+
+    bool Place(DiscImageNotes& notes);
+    void WriteDescriptors(ImageOutput& out) const;
+};
+
+DiscImage::DiscImage() = default;
+DiscImage::~DiscImage() = default;
+
+// An empty set identifier would make two discs look like one to programs that remember discs.
+static std::string MakeSetIdentifier(LDateTime time)
+{
+    return LFormat("%08x%08x", uint32_t(time), uint32_t(std::random_device()()));
+}
+
+static void NoteChangedNames(const std::vector<NamedItem>& names, const std::vector<ImageItem>& items,
+    const char* file_system, DiscImageNotes& notes)
+{
+    for (size_t i = 1; i < names.size(); ++i) {
+        const LFileSystemNode& node = *items[names[i].item].node;
+        if (names[i].name != LUTF8ToUTF16(node.Name())) {
+            notes.push_back(LFormat("\"%s\" is called \"%s\" on the disc, as %s allows.", PathOnDisc(node),
+                LUTF16ToUTF8(names[i].name), file_system));
+        }
+    }
+}
+
+LTaskResult DiscImage::Plan(
+    LTaskProgress& progress, const LAbstractFileSystem& tree, const DiscImageSettings& settings, DiscImageNotes& notes)
+{
+    m_layout = std::make_unique<Layout>();
+    Layout& layout = *m_layout;
+    layout.format = GetDiscFormat(settings.disc_type);
+    layout.facts.label = tree.Label();
+    layout.facts.time = settings.time ? settings.time : time(nullptr);
+    layout.facts.set_identifier = MakeSetIdentifier(layout.facts.time);
+
+    if (!CollectItems(progress, *tree.GetRoot(), layout.items, notes))
+        return LTaskResult::Cancelled;
+    for (ImageItem& item : layout.items) {
+        if (item.time == 0)
+            item.time = layout.facts.time;
+    }
+    layout.files = OrderOfFiles(layout.items, layout.format.is_dvd_video);
+
+    if (layout.format.iso9660) {
+        layout.iso9660.emplace(Iso9660Tree::Kind::Primary, layout.items, layout.facts);
+        if (!settings.boot_sectors.empty() && !layout.boot.emplace().Load(settings.boot_sectors, notes))
+            return LTaskResult::Failed;
+    }
+    if (layout.format.joliet) {
+        layout.joliet.emplace(Iso9660Tree::Kind::Joliet, layout.items, layout.facts);
+        NoteChangedNames(layout.joliet->Names(), layout.items, "Joliet", notes);
+    }
+    if (layout.format.udf_revision) {
+        layout.udf.emplace(layout.format.udf_revision, layout.items, layout.facts);
+        NoteChangedNames(layout.udf->Names(), layout.items, "UDF", notes);
+    }
+    return layout.Place(notes) ? LTaskResult::Done : LTaskResult::Failed;
+}
+
+// Decides where everything lies: descriptors, loader, folders, files, and the copies at the end.
+bool DiscImage::Layout::Place(DiscImageNotes& notes)
+{
+    uint32_t folders = kFirstDescriptor + 4;
+    if (udf)
+        folders = udf->Place();
+    if (boot)
+        folders = boot->Place(folders);
+    for (std::optional<Iso9660Tree>* tree : {&iso9660, &joliet}) {
+        if (!*tree)
+            continue;
+        if (!(*tree)->CanHoldFolders()) {
+            notes.push_back("There are more than 65535 folders. Choose UDF for this disc.");
+            return false;
+        }
+        folders = (*tree)->Place(folders);
+    }
+
+    uint64_t sector = folders;
+    for (uint32_t index : files) {
+        ImageItem& file = items[index];
+        if (udf && file.size > udf->LargestFile()) {
+            notes.push_back(LFormat("\"%s\" is too large for a disc.", PathOnDisc(*file.node)));
+            return false;
+        }
+        sector = RoundUp(sector, format.file_alignment);
+        file.sector = uint32_t(sector);
+        sector += SectorsFor(file.size);
+        if (sector > kMostSectors) {
+            notes.push_back("The files are too large for a disc.");
+            return false;
+        }
+    }
+    if (udf)
+        sector = udf->PlaceSecondRecords(uint32_t(sector)) + 1; // and the last anchor
+    facts.sector_count = uint32_t(RoundUp(sector, format.write_unit));
+    return true;
+}
+
+uint32_t DiscImage::SectorCount() const
+{
+    return m_layout->facts.sector_count;
+}
+
+bool DiscImage::IsSource(const std::string& path) const
+{
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 &&
+           std::any_of(m_layout->items.begin(), m_layout->items.end(),
+               [&](const ImageItem& item) { return item.inode == status.st_ino && item.device == status.st_dev; });
+}
+
+void DiscImage::Write(ImageOutput& out, DiscImageNotes& notes) const
+{
+    const Layout& layout = *m_layout;
+    layout.WriteDescriptors(out);
+    if (layout.udf)
+        layout.udf->WriteVolume(out);
+    if (layout.boot)
+        layout.boot->WriteCatalogAndLoader(out);
+    if (layout.iso9660)
+        layout.iso9660->WriteFolders(out);
+    if (layout.joliet)
+        layout.joliet->WriteFolders(out);
+    for (uint32_t index : layout.files) {
+        if (out.IsStopped())
+            return;
+        out.FillTo(layout.items[index].sector);
+        WriteSourceFile(out, layout.items[index], notes);
+    }
+    if (layout.udf) {
+        layout.udf->WriteSecondRecords(out);
+        out.FillTo(SectorCount() - 1);
+        layout.udf->WriteAnchor(out);
+    }
+    out.FillTo(SectorCount());
+}
+
+void DiscImage::Layout::WriteDescriptors(ImageOutput& out) const
+{
+    out.FillTo(kFirstDescriptor);
+    if (iso9660) {
+        iso9660->WriteDescriptor(out);
+        if (boot)
+            boot->WriteDescriptor(out);
+        if (joliet)
+            joliet->WriteDescriptor(out);
+        ByteWriter terminator;
+        terminator.U8(255);
+        terminator.Add("CD001");
+        terminator.U8(1);
+        terminator.PadToMultipleOf(kSectorSize);
+        out.Write(terminator.Bytes());
+    }
+    if (udf)
+        udf->WriteRecognition(out);
+    else
+        out.FillTo(kFirstDescriptor + 4);
+}

@@ -1,0 +1,178 @@
+#include "discrec/filesystems/disc_image_reader.h"
+
+#include "discrec/filesystems/boot_image.h"
+#include "foundation/texts/encodings.h"
+
+#include <algorithm>
+#include <deque>
+#include <set>
+
+namespace {
+
+constexpr uint32_t kFirstDescriptor = 16;
+constexpr uint32_t kMostDescriptors = 32;
+constexpr unsigned kBootDescriptor = 0;
+constexpr unsigned kPrimaryDescriptor = 1;
+constexpr unsigned kUnicodeDescriptor = 2;
+constexpr unsigned kTerminator = 255;
+
+std::string TrimBlanks(std::string text)
+{
+    const size_t end = text.find_last_not_of(std::string_view(" \0", 2));
+    text.resize(end == text.npos ? 0 : end + 1);
+    return text;
+}
+
+std::string BigEndianToUTF8(std::string_view bytes)
+{
+    std::u16string text;
+    for (size_t i = 0; i + 1 < bytes.size(); i += 2)
+        text += char16_t(uint8_t(bytes[i]) << 8 | uint8_t(bytes[i + 1]));
+    return LUTF16ToUTF8(text);
+}
+
+} // namespace
+
+bool DiscImageReader::Open(const std::string& path)
+{
+    Close();
+    if (!m_file.Open(path, O_RDONLY | O_NONBLOCK) || m_file.Size() < 0)
+        return false;
+    m_read = [this](uint32_t first_sector, uint32_t count) {
+        std::string sectors(size_t(count) * kSectorSize, '\0');
+        const size_t size =
+            m_file.Seek(int64_t(first_sector) * kSectorSize) ? m_file.Read(sectors.data(), sectors.size()) : 0;
+        sectors.resize(size / kSectorSize * kSectorSize);
+        return sectors;
+    };
+    return true;
+}
+
+void DiscImageReader::Close()
+{
+    m_read = nullptr;
+    m_file = LFile();
+}
+
+// The first volume descriptor of ISO 9660 of this type; empty when there is none.
+std::string DiscImageReader::ReadDescriptor(unsigned type) const
+{
+    for (uint32_t sector = kFirstDescriptor; m_read && sector < kFirstDescriptor + kMostDescriptors; ++sector) {
+        std::string descriptor = m_read(sector, 1);
+        if (descriptor.size() != kSectorSize || descriptor.compare(1, 5, "CD001") != 0)
+            break;
+        const unsigned found = uint8_t(descriptor[0]);
+        if (found == type)
+            return descriptor;
+        if (found == kTerminator)
+            break;
+    }
+    return {};
+}
+
+bool DiscImageReader::GetVolumeLabel(std::string& label) const
+{
+    constexpr size_t kLabelOffset = 40;
+    constexpr size_t kLabelSize = 32;
+    const std::string primary = ReadDescriptor(kPrimaryDescriptor);
+    if (primary.empty())
+        return GetUdfLabel(label);
+
+    label = TrimBlanks(primary.substr(kLabelOffset, kLabelSize));
+    const std::string unicode = ReadDescriptor(kUnicodeDescriptor);
+    // The Unicode field is as wide but holds only half as many characters.
+    if (!unicode.empty() && label.size() <= kLabelSize / 2)
+        label = TrimBlanks(BigEndianToUTF8(std::string_view(unicode).substr(kLabelOffset, kLabelSize)));
+    return true;
+}
+
+// The label in the descriptor of the logical volume, which the anchor leads to.
+bool DiscImageReader::GetUdfLabel(std::string& label) const
+{
+    constexpr uint32_t kAnchorSector = 256;
+    constexpr unsigned kAnchor = 2;
+    constexpr unsigned kLogicalVolume = 6;
+    constexpr size_t kLabelOffset = 84;
+    constexpr size_t kLabelSize = 128;
+
+    const std::string anchor = m_read ? m_read(kAnchorSector, 1) : std::string();
+    if (anchor.size() != kSectorSize || ReadU16(anchor, 0) != kAnchor)
+        return false;
+    const uint32_t first = ReadU32(anchor, 20);
+    const uint32_t count = std::min<uint32_t>(ReadU32(anchor, 16) / kSectorSize, kMostDescriptors);
+    for (uint32_t i = 0; i < count; ++i) {
+        const std::string descriptor = m_read(first + i, 1);
+        if (descriptor.size() != kSectorSize)
+            return false;
+        if (ReadU16(descriptor, 0) != kLogicalVolume)
+            continue;
+        const std::string_view field = std::string_view(descriptor).substr(kLabelOffset, kLabelSize);
+        const size_t size = std::min<size_t>(uint8_t(field.back()), kLabelSize - 1);
+        const std::string_view text = field.substr(size > 0, size ? size - 1 : 0);
+        label = field[0] == 16 ? BigEndianToUTF8(text) : LLatin1ToUTF8(text);
+        return true;
+    }
+    return false;
+}
+
+std::optional<DiscImageReader::BootLoader> DiscImageReader::FindBootLoader() const
+{
+    const std::string descriptor = ReadDescriptor(kBootDescriptor);
+    if (descriptor.compare(7, 23, "EL TORITO SPECIFICATION") != 0)
+        return {};
+    const std::string catalog = m_read(ReadU32(descriptor, 71), 1);
+    constexpr size_t kEntry = 32; // behind the one by which the catalogue is recognised
+    if (catalog.size() != kSectorSize || catalog[0] != 1 || ReadU16(catalog, 30) != 0xAA55)
+        return {};
+
+    BootLoader loader = {.sector = ReadU32(catalog, kEntry + 8)};
+    const unsigned media_type = uint8_t(catalog[kEntry + 1]) & 0x0F;
+    if (const size_t floppy_size = BootImage::FloppySize(media_type)) {
+        loader.byte_count = floppy_size;
+    } else if (const std::optional<uint64_t> file_size = SizeOfFileAt(loader.sector)) {
+        loader.byte_count = *file_size;
+    } else {
+        // The catalogue counts only what the firmware loads; the loader itself may know better.
+        const std::string beginning = m_read(loader.sector, 1);
+        loader.byte_count = std::max<uint64_t>(ReadU16(catalog, kEntry + 6) * BootImage::kBootSectorSize,
+            BootInfoTable::LoaderSize(beginning, loader.sector));
+    }
+    return loader;
+}
+
+// Looks through all folders for the file that begins in this sector.
+std::optional<uint64_t> DiscImageReader::SizeOfFileAt(uint32_t sector) const
+{
+    constexpr size_t kRootRecord = 156;
+    constexpr size_t kShortestRecord = 34;
+    constexpr uint32_t kLargestFolder = 32 * 1024 * 1024;
+    struct Folder {
+        uint32_t sector;
+        uint32_t byte_count;
+    };
+
+    const std::string primary = ReadDescriptor(kPrimaryDescriptor);
+    if (primary.empty())
+        return {};
+    std::deque<Folder> folders = {{ReadU32(primary, kRootRecord + 2), ReadU32(primary, kRootRecord + 10)}};
+    std::set<uint32_t> seen = {folders.front().sector};
+    for (; !folders.empty(); folders.pop_front()) {
+        const auto [first_sector, byte_count] = folders.front();
+        const std::string content = m_read(first_sector, uint32_t(SectorsFor(std::min(byte_count, kLargestFolder))));
+        for (size_t at = 0; at + kShortestRecord <= content.size();) {
+            const size_t length = uint8_t(content[at]);
+            if (length < kShortestRecord || at + length > content.size()) {
+                at = (at / kSectorSize + 1) * kSectorSize; // no more records in this sector
+                continue;
+            }
+            const Folder found = {ReadU32(content, at + 2), ReadU32(content, at + 10)};
+            const bool is_folder = content[at + 25] & 0x02;
+            if (is_folder && seen.insert(found.sector).second)
+                folders.push_back(found);
+            else if (!is_folder && found.sector == sector && found.byte_count > 0)
+                return found.byte_count;
+            at += length;
+        }
+    }
+    return {};
+}

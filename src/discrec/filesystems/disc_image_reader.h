@@ -1,0 +1,37 @@
+#pragma once
+
+#include "foundation/files/file.h"
+
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+
+// Reads what an image or a disc says about itself. Everything in it may be damaged or made up.
+class DiscImageReader {
+public:
+    // Answers whole sectors of 2048 bytes; fewer, or none, where they cannot be read.
+    using ReadSectors = std::function<std::string(uint32_t first_sector, uint32_t count)>;
+
+    // Where a computer that starts from the disc finds the loader.
+    struct BootLoader {
+        uint32_t sector = 0;
+        uint64_t byte_count = 0;
+    };
+
+    bool Open(const std::string& path);
+    void Open(ReadSectors read) { m_read = std::move(read); }
+    void Close();
+
+    // False when this is neither ISO 9660 nor UDF. The label may be empty.
+    bool GetVolumeLabel(std::string& label) const;
+    std::optional<BootLoader> FindBootLoader() const;
+
+private:
+    std::string ReadDescriptor(unsigned type) const;
+    bool GetUdfLabel(std::string& label) const;
+    std::optional<uint64_t> SizeOfFileAt(uint32_t sector) const;
+
+    LFile m_file;
+    ReadSectors m_read;
+};

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "discrec/filesystems/disc_image.h"
+#include "discrec/filesystems/image_output.h"
+#include "foundation/threads/thread.h"
+
+#include <array>
+#include <memory>
+#include <span>
+
+// Makes the bytes of an image on a thread of its own, some way ahead of whoever takes them: a drive that must not run
+// dry, a file, a checksum.
+class DiscImageStream : private LThread, private ImageOutput {
+public:
+    explicit DiscImageStream(const DiscImage& image);
+    ~DiscImageStream() override { StopAndWait(); }
+
+    // The next part of the image, valid until the next call; empty behind the last one.
+    // Cancelled when the progress was while we waited; Failed when the system is out of threads.
+    LTaskResult Next(LTaskProgress& progress, std::span<const char>& part);
+
+    // The files that were not written as planned. Complete once the last part has been handed out.
+    const DiscImageNotes& Notes() const { return m_notes; }
+
+private:
+    static constexpr size_t kPartSize = 256 * 1024;
+    static constexpr size_t kPartCount = 64;
+
+    void Run() override;
+    std::span<char> Room() override;
+    void Advance(size_t byte_count) override;
+    void HandOver();
+
+    const DiscImage& m_image;
+    DiscImageNotes m_notes;
+    bool m_is_started;
+
+    // The parts of the buffer are used in turn: one is with the taker, then come those that are ready, then the one
+    // that is being filled.
+    std::unique_ptr<char[]> m_buffer;
+    std::array<size_t, kPartCount> m_sizes = {}; // bytes in each part
+    size_t m_filled = 0;                         // bytes in the one being filled
+
+    LLockObject m_lock;
+    size_t m_first_ready = 0;
+    size_t m_ready_count = 0;
+    bool m_is_with_taker = false;
+    bool m_is_complete = false;
+    LSignalObject m_can_take; // a part is ready, or all is done
+    LSignalObject m_can_fill; // a part is free
+};

@@ -1,0 +1,129 @@
+#include "discrec/filesystems/image_items.h"
+
+#include "foundation/texts/format.h"
+#include "foundation/threads/thread.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <memory>
+#include <span>
+#include <strings.h>
+#include <sys/stat.h>
+#include <tuple>
+#include <unistd.h>
+
+// Asks the system how large files are now and whether they can be read. A slow network answers several threads in the
+// time of one.
+class ExaminingThread : public LThread {
+public:
+    static constexpr size_t kItemsForOne = 1000;
+    static constexpr size_t kMostThreads = 8;
+
+    explicit ExaminingThread(std::span<ImageItem> items) : m_items(items) {}
+    ~ExaminingThread() override { StopAndWait(); }
+
+    void Run() override
+    {
+        constexpr size_t kItemsBetweenChecks = 16;
+        for (size_t i = 0; i < m_items.size(); ++i) {
+            if (i % kItemsBetweenChecks == 0 && IsCancelled())
+                return;
+            if (!m_items[i].node->IsFolder())
+                Examine(m_items[i]);
+        }
+    }
+
+    const DiscImageNotes& Notes() const { return m_notes; }
+
+private:
+    void Examine(ImageItem& item)
+    {
+        const std::string& path = item.node->SourcePath();
+        struct stat status;
+        errno = 0;
+        if (stat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode) && access(path.c_str(), R_OK) == 0) {
+            item.size = status.st_size;
+            item.device = status.st_dev;
+            item.inode = status.st_ino;
+        } else {
+            m_notes.push_back(
+                LFormat("\"%s\" cannot be read: %s.", path, errno ? strerror(errno) : "it is no file any more"));
+        }
+    }
+
+    std::span<ImageItem> m_items;
+    DiscImageNotes m_notes;
+};
+
+static std::vector<ImageItem> ListLevels(const LFileSystemNode& root)
+{
+    std::vector<ImageItem> items = {{.node = &root}};
+    for (uint32_t folder = 0; folder < items.size(); ++folder) {
+        items[folder].first_child = uint32_t(items.size());
+        items[folder].child_count = uint32_t(items[folder].node->GetChildren().size());
+        for (const auto& child : items[folder].node->GetChildren())
+            items.push_back({.node = child.get(), .parent = folder, .size = child->Size(), .time = child->Time()});
+    }
+    return items;
+}
+
+bool CollectItems(
+    LTaskProgress& progress, const LFileSystemNode& root, std::vector<ImageItem>& items, DiscImageNotes& notes)
+{
+    items = ListLevels(root);
+
+    const size_t thread_count =
+        std::min(items.size() / ExaminingThread::kItemsForOne + 1, ExaminingThread::kMostThreads);
+    std::vector<std::unique_ptr<ExaminingThread>> threads;
+    for (size_t i = 0; i < thread_count; ++i) {
+        const size_t first = items.size() * i / thread_count;
+        const size_t last = items.size() * (i + 1) / thread_count;
+        threads.push_back(std::make_unique<ExaminingThread>(std::span(items).subspan(first, last - first)));
+        if (!threads.back()->Start())
+            return false;
+    }
+    for (const auto& thread : threads) {
+        if (progress.WaitForSignalForever(thread->Finished()) != LWaitResult::Ready)
+            return false;
+        notes.insert(notes.end(), thread->Notes().begin(), thread->Notes().end());
+    }
+    return true;
+}
+
+std::string PathOnDisc(const LFileSystemNode& node)
+{
+    if (!node.Parent() || !node.Parent()->Parent())
+        return node.Name();
+    return PathOnDisc(*node.Parent()) + "/" + node.Name();
+}
+
+// Sorts the files of VIDEO_TS: title set, then tables, streams and the copy of the tables, then number.
+static std::tuple<int, int, std::string> PlaceInVideoFolder(const std::string& name)
+{
+    const auto begins_with = [&](const char* text) { return strncasecmp(name.c_str(), text, strlen(text)) == 0; };
+    const auto ends_with = [&](const char* text) {
+        return name.size() >= strlen(text) && strcasecmp(name.c_str() + name.size() - strlen(text), text) == 0;
+    };
+    const int title_set = begins_with("VIDEO_TS.") ? 0 : begins_with("VTS_") ? atoi(name.c_str() + 4) : 100;
+    const int kind = ends_with(".IFO") ? 0 : ends_with(".VOB") ? 1 : 2;
+    return {title_set, kind, name};
+}
+
+std::vector<uint32_t> OrderOfFiles(const std::vector<ImageItem>& items, bool dvd_video)
+{
+    std::vector<uint32_t> files;
+    for (const ImageItem& folder : items) {
+        const size_t first_file = files.size();
+        for (uint32_t child = folder.first_child; child < folder.first_child + folder.child_count; ++child) {
+            if (!items[child].node->IsFolder())
+                files.push_back(child);
+        }
+        if (dvd_video && folder.parent == 0 && strcasecmp(folder.node->Name().c_str(), "VIDEO_TS") == 0) {
+            std::sort(files.begin() + first_file, files.end(), [&](uint32_t a, uint32_t b) {
+                return PlaceInVideoFolder(items[a].node->Name()) < PlaceInVideoFolder(items[b].node->Name());
+            });
+        }
+    }
+    return files;
+}

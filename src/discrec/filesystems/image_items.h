@@ -1,0 +1,28 @@
+#pragma once
+
+#include "discrec/filesystems/disc_image.h"
+
+// One file or folder as the image holds it, whatever name each of its file systems gives it.
+struct ImageItem {
+    const LFileSystemNode* node;
+    uint32_t parent = 0;      // index of its folder; the root is its own
+    uint32_t first_child = 0; // the children of a folder follow each other
+    uint32_t child_count = 0;
+    uint64_t size = 0;
+    LDateTime time = 0;
+    uint32_t sector = 0; // where the content of a file begins
+    uint64_t device = 0; // which file it is on this computer
+    uint64_t inode = 0;  // 0: there is none that could be read
+};
+
+// Lists the tree level by level: first the root, then what lies in it, and so on. Files get the size that they have
+// now; a note names those that cannot be read. False when cancelled.
+bool CollectItems(
+    LTaskProgress& progress, const LFileSystemNode& root, std::vector<ImageItem>& items, DiscImageNotes& notes);
+
+// The path on the disc, for messages.
+std::string PathOnDisc(const LFileSystemNode& node);
+
+// The files in the order in which their content lies on the disc: folder by folder, by name. With dvd_video, those of
+// VIDEO_TS as its tables count them: IFO, VOBs and BUP of the menu, then of each title set.
+std::vector<uint32_t> OrderOfFiles(const std::vector<ImageItem>& items, bool dvd_video);

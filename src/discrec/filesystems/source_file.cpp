@@ -1,0 +1,56 @@
+#include "discrec/filesystems/source_file.h"
+
+#include "foundation/texts/format.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+// Writes up to byte_count bytes of the file and answers how many it could; errno is 0 at the file's end.
+static uint64_t CopyContent(ImageOutput& out, int descriptor, uint64_t byte_count)
+{
+    uint64_t done = 0;
+    while (done < byte_count) {
+        const std::span<char> room = out.Room();
+        if (room.empty())
+            break;
+        errno = 0;
+        const ssize_t count = read(descriptor, room.data(), std::min<uint64_t>(room.size(), byte_count - done));
+        if (count < 0 && errno == EINTR)
+            continue;
+        if (count <= 0)
+            break;
+        out.Advance(count);
+        done += count;
+    }
+    return done;
+}
+
+void WriteSourceFile(ImageOutput& out, const ImageItem& item, DiscImageNotes& notes)
+{
+    const std::string& path = item.node->SourcePath();
+    // Something else may have taken the file's place; a pipe, for instance, must not keep us waiting.
+    const int descriptor = open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC);
+    struct stat status;
+    if (descriptor < 0 || fstat(descriptor, &status) != 0 || !S_ISREG(status.st_mode)) {
+        notes.push_back(LFormat("\"%s\" could not be read: %s. Its place on the disc holds only zeros.", path,
+            descriptor < 0 ? strerror(errno) : "it is no file any more"));
+        if (descriptor >= 0)
+            close(descriptor);
+        out.WriteZeros(item.size);
+        return;
+    }
+
+    const uint64_t done = CopyContent(out, descriptor, item.size);
+    if (done < item.size && !out.IsStopped()) {
+        notes.push_back(LFormat("\"%s\" could be read only in part: %s. The rest of it on the disc is zeros.", path,
+            errno ? strerror(errno) : "it has become shorter"));
+        out.WriteZeros(item.size - done);
+    } else if (fstat(descriptor, &status) == 0 && uint64_t(status.st_size) > item.size) {
+        notes.push_back(LFormat("\"%s\" has grown while the disc was written. Its new end is missing there.", path));
+    }
+    close(descriptor);
+}
