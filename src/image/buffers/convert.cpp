@@ -265,7 +265,7 @@ bool LImageBuffer::ConvertFrom(const LImageBuffer& source)
     if (!source.IsValid())
         return false;
     if (!IsValid()) {
-        if (!Create(m_format))
+        if (!Create())
             return false;
         if (GetPixelFormat() == RGB555)
             FillBlack(); // conversions leave bit 15 as it is

@@ -37,6 +37,8 @@ static bool FillFirstRow(LImageBuffer& buffer, int plane, uint32_t argb)
         Repeat(row, size, {cb, cr});
     else if (LIsYUV420PixelFormat(format))
         Repeat(row, size, {plane == 0 ? y : plane == 1 ? cb : cr});
+    else if ((argb & 0xFFFFFF) == 0)
+        Repeat(row, size, {0});
     else
         return false;
     return true;

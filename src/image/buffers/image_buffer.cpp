@@ -78,7 +78,7 @@ bool LImageBuffer::MakeWritable()
         return IsValid();
     m_store = MakeStore(m_format);
     if (m_store && FillColor(kMagenta) != LTaskResult::Done)
-        std::memset(m_store->planes[0], 0, m_store->GetCapacity());
+        FillBlack();
     return m_store != nullptr;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/rectangle.h"
 #include "foundation/threads/task_progress.h"
 #include "image/buffers/image_format.h"
 
@@ -23,6 +24,23 @@ public:
     std::array<uint8_t*, 3> planes = {}; // only the first is set when the planes lie one after another
 };
 
+// A part of a picture to scale, in pixels. What reaches beyond the right and the lower edge is cut off.
+struct LScaleArea {
+    double x = 0;
+    double y = 0;
+    double width = UINT32_MAX;
+    double height = UINT32_MAX;
+};
+
+enum class LScaleMethod { Nearest, Smooth };
+
+// The largest size of the shape width : height inside a box, at least 1 x 1; 0 x 0 when anything is 0.
+struct LImageSize {
+    int32_t width, height;
+    bool operator==(const LImageSize&) const = default;
+};
+LImageSize LImageFitInside(LImageSize size, LImageSize box);
+
 // A picture in memory: its format and the pixels. One thread at a time uses it.
 //
 // A buffer may have a format and no memory yet; then the first access to its pixels makes the memory, in magenta.
@@ -36,6 +54,7 @@ public:
     // Takes the format with memory for it: the one it has when the new picture fills at least half of it. The pixels
     // are not set. The buffer ends empty when the format is not valid or memory is missing.
     bool Create(const LImageFormat& format);
+    bool Create() { return IsValid() || Create(m_format); } // memory for the format it has, when there is none
 
     // Takes the format without memory, but keeps the memory it has when the picture fits.
     void SetFormat(const LImageFormat& format);
@@ -91,6 +110,23 @@ public:
     // Gives the picture in BGRA32, opaque, as if it lay on a colour 0x00RRGGBB. With kKeepColors only the alpha goes.
     static constexpr uint32_t kKeepColors = 0xFFFFFFFF;
     bool FlattenOntoColor(LImageBuffer& destination, uint32_t color) const;
+
+    // Gives the picture, or a rectangle of it, at another size in the same pixel format. With `fit` it keeps its shape
+    // inside that size. The destination ends empty when nothing would be left, and black where nothing is to scale.
+    void ScaleTo(LImageBuffer& destination, int32_t width, int32_t height, bool fit, LScaleMethod method) const;
+    LTaskResult ScaleRectTo(LTaskProgress& progress, LImageBuffer& destination, const LRectangle& area, int32_t width,
+        int32_t height, bool fit, LScaleMethod method) const;
+
+    // These scale the whole source onto the whole destination, which has its size and the same pixel format.
+    static bool ScaleSmooth(LImageBuffer& destination, const LImageBuffer& source); // not YUYV and NV12
+    static bool ScaleQuality(LImageBuffer& destination, const LImageBuffer& source);
+    static LTaskResult ScaleRectNearest(
+        LImageBuffer& destination, const LImageBuffer& source, const LScaleArea& area, LTaskProgress& progress);
+
+    // Copies a rectangle between pictures of packed formats, as far as it lies inside both.
+    static LTaskResult CopyRect(LTaskProgress& progress, const LImageBuffer& source, LImageBuffer& destination,
+        int32_t destination_x, int32_t destination_y, int32_t source_x, int32_t source_y, int32_t width,
+        int32_t height);
 
 private:
     uint8_t* FindPlane(int plane) const;

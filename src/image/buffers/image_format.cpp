@@ -78,11 +78,6 @@ int LImageFormat::GetPlaneCount() const
     return !LIsYUV420PixelFormat(pixelFormat) ? 1 : pixelFormat == LPixelFormat::NV12 ? 2 : 3;
 }
 
-int32_t LImageFormat::GetPlaneHeight(int plane) const
-{
-    return plane == 0 ? height : GetChromaHeight();
-}
-
 size_t LImageFormat::GetRowSize(int plane) const
 {
     if (width <= 0 || height <= 0 || plane >= GetPlaneCount())

@@ -70,8 +70,9 @@ struct LImageFormat {
     void AlignStrides(size_t alignment); // a power of two
 
     int GetPlaneCount() const;
-    int32_t GetPlaneHeight(int plane) const; // in rows
-    size_t GetRowSize(int plane) const;      // bytes of pixels in a row, at most the stride
+    int32_t GetPlaneWidth(int plane) const { return plane == 0 ? width : GetChromaWidth(); }
+    int32_t GetPlaneHeight(int plane) const { return plane == 0 ? height : GetChromaHeight(); }
+    size_t GetRowSize(int plane) const; // bytes of pixels in a row, at most the stride
     size_t GetDefaultStride(int plane) const;
     int32_t GetChromaWidth() const { return width / 2 + width % 2; }
     int32_t GetChromaHeight() const { return height / 2 + height % 2; }

@@ -1,0 +1,285 @@
+#include "image/buffers/smooth_scaling.h"
+
+#include "image/buffers/packed_pixels.h"
+#include "image/buffers/vectorised.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <utility>
+#include <vector>
+
+// Every new pixel is a weighted sum of old ones: first down the columns, then along the rows. Both steps add weighted
+// rows of numbers, because that is what processors do fastest; for the second step the picture is turned so that the
+// pixels of one column follow each other.
+//
+// Numbers have 16 bits: bytes with 7 more bits at first, with 6 after the first step and 5 after the second. Weights
+// are fractions of 2^14.
+
+namespace {
+
+constexpr int kWeightBits = 14;
+constexpr int kGroup = 4; // rows that are added at once
+
+double Lanczos(double x)
+{
+    constexpr int lobes = 3;
+    if (x == 0)
+        return 1;
+    if (std::abs(x) >= lobes)
+        return 0;
+    // sinc(x) sinc(x / 3), with sin(3 a) = 3 sin(a) - 4 sin(a)^3
+    const double angle = std::numbers::pi * x / lobes;
+    const double square = std::sin(angle) * std::sin(angle);
+    return (square - 4.0 / 3 * square * square) / (angle * angle);
+}
+
+// Which old positions a new one is made of, along one side of the picture.
+class Weights {
+public:
+    Weights(int old_size, int new_size) : m_old_size(old_size)
+    {
+        const double step = double(old_size) / new_size;
+        const double width = std::max(1.0, step);
+        const int within_reach = std::ceil(2 * 3 * width - 1e-9);
+        m_count = (within_reach + kGroup - 1) / kGroup * kGroup;
+        m_first.resize(new_size);
+        m_weights.resize(size_t(new_size) * m_count);
+        std::vector<double> exact(m_count);
+        for (int i = 0; i < new_size; ++i) {
+            const double centre = (i + 0.5) * step - 0.5;
+            m_first[i] = int(std::ceil(centre - 3 * width));
+            double sum = 0;
+            for (int k = 0; k < m_count; ++k)
+                sum += exact[k] = Lanczos((m_first[i] + k - centre) / width);
+            // Rounds the running total, so that the weights add up to exactly one.
+            double total = 0;
+            int rounded_total = 0;
+            for (int k = 0; k < m_count; ++k) {
+                total += exact[k] / sum;
+                const int rounded = std::lround(total * (1 << kWeightBits));
+                m_weights[size_t(i) * m_count + k] = rounded - rounded_total;
+                rounded_total = rounded;
+            }
+        }
+    }
+
+    int Count() const { return m_count; }
+    const int16_t* Of(int i) const { return &m_weights[size_t(i) * m_count]; }
+    int Position(int i, int k) const { return std::clamp(m_first[i] + k, 0, m_old_size - 1); }
+
+private:
+    int m_old_size;
+    int m_count;
+    std::vector<int> m_first;
+    std::vector<int16_t> m_weights;
+};
+
+// Written so that compilers see the processor's rounding multiplication in it.
+inline int16_t Multiply(int16_t value, int16_t weight)
+{
+    return ((value * weight >> 14) + 1) >> 1;
+}
+
+L_VECTORISED
+void AddRows(int16_t* __restrict sum, const int16_t* __restrict row0, const int16_t* __restrict row1,
+    const int16_t* __restrict row2, const int16_t* __restrict row3, int16_t weight0, int16_t weight1, int16_t weight2,
+    int16_t weight3, int count)
+{
+    for (int i = 0; i < count; ++i)
+        sum[i] += Multiply(row0[i], weight0) + Multiply(row1[i], weight1) + Multiply(row2[i], weight2) +
+                  Multiply(row3[i], weight3);
+}
+
+// find_row(position) gives the row of numbers there.
+template<class FindRow>
+void AddWeighted(int16_t* sum, int count, const Weights& weights, int i, FindRow find_row)
+{
+    std::fill_n(sum, count, 0);
+    const int16_t* weight = weights.Of(i);
+    for (int k = 0; k < weights.Count(); k += kGroup) {
+        const auto row = [&](int n) { return find_row(weights.Position(i, k + n)); };
+        AddRows(sum, row(0), row(1), row(2), row(3), weight[k], weight[k + 1], weight[k + 2], weight[k + 3], count);
+    }
+}
+
+L_VECTORISED
+void WidenBytes(const uint8_t* __restrict bytes, int16_t* __restrict numbers, int count)
+{
+    for (int i = 0; i < count; ++i)
+        numbers[i] = bytes[i] << 7;
+}
+
+L_VECTORISED
+void NarrowToBytes(const int16_t* __restrict numbers, uint8_t* __restrict bytes, int count)
+{
+    for (int i = 0; i < count; ++i)
+        bytes[i] = std::clamp((numbers[i] + 16) >> 5, 0, 255);
+}
+
+// Pixels with alpha: colours are weighed by it on the way in, and freed from it on the way out.
+L_VECTORISED
+void WidenPixels(const uint8_t* __restrict bgra, int16_t* __restrict numbers, int count)
+{
+    for (int i = 0; i < count; i += 4) {
+        const uint32_t alpha = bgra[i + 3];
+        for (int c = 0; c < 3; ++c)
+            numbers[i + c] = (bgra[i + c] * alpha * 0x8081 + 0x8000) >> 16; // 128 / 255 of the product
+        numbers[i + 3] = alpha << 7;
+    }
+}
+
+void NarrowToPixels(const int16_t* numbers, uint8_t* bgra, int count)
+{
+    for (int i = 0; i < count; i += 4) {
+        const int alpha = numbers[i + 3];
+        for (int c = 0; c < 3; ++c)
+            bgra[i + c] = alpha > 0 ? std::clamp((numbers[i + c] * 255 + alpha / 2) / alpha, 0, 255) : 0;
+        bgra[i + 3] = std::clamp((alpha + 16) >> 5, 0, 255);
+    }
+}
+
+struct Plane {
+    uint8_t* data;
+    size_t stride;
+    int width, height;
+
+    uint8_t* Row(int y) const { return data + y * stride; }
+};
+
+L_VECTORISED
+bool IsOpaque(const uint8_t* bgra, int count)
+{
+    uint32_t common = 0xFF000000;
+    for (int i = 0; i < count; i += 4)
+        common &= LLoad<uint32_t>(bgra + i);
+    return common == 0xFF000000;
+}
+
+// Makes some rows at a time, and of these strips of columns, so that the numbers stay in the processor's cache.
+template<int channels>
+class PlaneScaler {
+public:
+    PlaneScaler(const Plane& from, const Plane& to, bool has_alpha)
+        : m_from(from)
+        , m_to(to)
+        , m_has_alpha(has_alpha)
+        , m_down(from.height, to.height)
+        , m_across(from.width, to.width)
+        , m_columns(size_t(from.width) * kColumnLength)
+    {
+    }
+
+    bool Run() // false when there is alpha after all
+    {
+        for (int top = 0; top < m_to.height; top += kRowsAtOnce) {
+            const int bottom = std::min(top + kRowsAtOnce, m_to.height);
+            for (int left = 0; left < m_from.width; left += kStripWidth) {
+                if (!ScaleDown(top, bottom, left, std::min(kStripWidth, m_from.width - left)))
+                    return false;
+            }
+            ScaleAcross(top, bottom);
+        }
+        return true;
+    }
+
+private:
+    static constexpr int kColumnLength = 128;
+    static constexpr int kRowsAtOnce = kColumnLength / channels;
+    static constexpr int kStripWidth = 128;
+
+    bool Widen(int first_row, int last_row, int left, int length)
+    {
+        m_strip.resize(size_t(last_row - first_row + 1) * length);
+        for (int y = first_row; y <= last_row; ++y) {
+            const uint8_t* bytes = m_from.Row(y) + left * channels;
+            constexpr int ahead = 16; // processors do not foresee steps from row to row
+            for (int i = 0; i < length && y + ahead <= last_row; i += 64)
+                __builtin_prefetch(bytes + ahead * m_from.stride + i);
+            (m_has_alpha ? WidenPixels : WidenBytes)(bytes, &m_strip[size_t(y - first_row) * length], length);
+            if (channels == 4 && !m_has_alpha && !IsOpaque(bytes, length))
+                return false;
+        }
+        return true;
+    }
+
+    bool ScaleDown(int top, int bottom, int left, int width)
+    {
+        const int length = width * channels;
+        const int first_row = m_down.Position(top, 0);
+        const int last_row = m_down.Position(bottom - 1, m_down.Count() - 1);
+        if (!Widen(first_row, last_row, left, length))
+            return false;
+        for (int y = top; y < bottom; ++y) {
+            int16_t row[kStripWidth * channels];
+            AddWeighted(
+                row, length, m_down, y, [&](int old_y) { return &m_strip[size_t(old_y - first_row) * length]; });
+            int16_t* turned = &m_columns[size_t(left) * kColumnLength + (y - top) * channels];
+            for (int x = 0; x < width; ++x)
+                std::copy_n(row + x * channels, channels, turned + x * kColumnLength);
+        }
+        return true;
+    }
+
+    void ScaleAcross(int top, int bottom)
+    {
+        for (int x = 0; x < m_to.width; ++x) {
+            int16_t column[kColumnLength];
+            uint8_t pixels[kColumnLength];
+            AddWeighted(column, kColumnLength, m_across, x,
+                [&](int old_x) { return &m_columns[size_t(old_x) * kColumnLength]; });
+            (m_has_alpha ? NarrowToPixels : NarrowToBytes)(column, pixels, kColumnLength);
+            for (int y = top; y < bottom; ++y)
+                std::copy_n(pixels + (y - top) * channels, channels, m_to.Row(y) + x * channels);
+        }
+    }
+
+    const Plane m_from;
+    const Plane m_to;
+    const bool m_has_alpha;
+    const Weights m_down;
+    const Weights m_across;
+    std::vector<int16_t> m_strip;   // old rows
+    std::vector<int16_t> m_columns; // new rows, turned
+};
+
+Plane GetPlane(const LImageBuffer& picture, int plane)
+{
+    const LImageFormat& format = picture.GetFormat();
+    return {const_cast<uint8_t*>(picture.GetData(plane)), format.strides[plane], format.GetPlaneWidth(plane),
+        format.GetPlaneHeight(plane)};
+}
+
+// Then the weights become so small that rounding shows.
+bool IsMuchLarger(const LImageFormat& from, const LImageFormat& to)
+{
+    return from.width / 8 > to.width || from.height / 8 > to.height;
+}
+
+} // namespace
+
+bool LScaleLanczos(LImageBuffer& destination, const LImageBuffer& source)
+{
+    const LPixelFormat format = source.GetPixelFormat();
+    if (!source.IsValid() || !destination.Create() || destination.GetPixelFormat() != format)
+        return false;
+    if (destination.GetFormat().IsSameSize(source.GetFormat()))
+        return destination.CopyPixels(source);
+    if (IsMuchLarger(source.GetFormat(), destination.GetFormat())) {
+        LImageFormat halfway = source.GetFormat();
+        halfway.SetFormatAndSize(format, std::min(source.GetWidth(), 4 * destination.GetWidth()),
+            std::min(source.GetHeight(), 4 * destination.GetHeight()));
+        LImageBuffer between(halfway);
+        return LScaleLanczos(between, source) && LScaleLanczos(destination, between);
+    }
+    if (format == LPixelFormat::BGRA32) {
+        const Plane from = GetPlane(source, 0);
+        const Plane to = GetPlane(destination, 0);
+        return PlaneScaler<4>(from, to, false).Run() || PlaneScaler<4>(from, to, true).Run();
+    }
+    if (format != LPixelFormat::YUV420 && format != LPixelFormat::YUV420Full)
+        return false;
+    for (int plane = 0; plane < 3; ++plane)
+        PlaneScaler<1>(GetPlane(source, plane), GetPlane(destination, plane), false).Run();
+    return true;
+}
