@@ -10,15 +10,18 @@ namespace {
 template<class Element>
 std::unique_ptr<Element[]> TryNewArray(size_t count)
 {
-    constexpr size_t kAlwaysTried = 1'000'000;
-
-    const size_t byte_count = count > ~size_t(0) / sizeof(Element) ? ~size_t(0) : count * sizeof(Element);
-    if (byte_count > kAlwaysTried && byte_count > LGetAvailableMemory() / 2)
+    if (count > ~size_t(0) / sizeof(Element) || !LHasMemoryFor(count * sizeof(Element)))
         return nullptr;
     return std::unique_ptr<Element[]>(new (std::nothrow) Element[count]);
 }
 
 } // namespace
+
+bool LHasMemoryFor(uint64_t byte_count)
+{
+    constexpr uint64_t kAlwaysTried = 1'000'000;
+    return byte_count <= kAlwaysTried || byte_count <= LGetAvailableMemory() / 2;
+}
 
 std::unique_ptr<uint8_t[]> LTryNewByteArray(size_t count)
 {

@@ -4,8 +4,11 @@
 #include <cstdint>
 #include <memory>
 
-// Large requests of files and pictures from outside: refused (null) above 1,000,000 bytes when they would take more
-// than half of the memory that is left. The content is not set.
+// For sizes that files and pictures from outside ask for. False for more than 1,000,000 bytes that would take more than
+// half of the memory that is left.
+bool LHasMemoryFor(uint64_t byte_count);
+
+// Null when there is no memory for it. The content is not set.
 std::unique_ptr<uint8_t[]> LTryNewByteArray(size_t count);
 std::unique_ptr<float[]> LTryNewFloatArray(size_t count);
 

@@ -184,7 +184,7 @@ bool LSdfChunkIterator::Next()
 bool LSdfChunkIterator::ReadBody(std::vector<uint8_t>& out)
 {
     out.clear();
-    if (!m_current || m_current->size > LGetAvailableMemory() / 2)
+    if (!m_current || !LHasMemoryFor(m_current->size))
         return false;
     out.resize(m_current->size);
     if (!m_reader.Read(m_current->body_offset, out.data(), out.size()))
