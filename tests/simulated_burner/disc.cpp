@@ -57,6 +57,8 @@ bool Disc::Load(const std::string& folder)
             tracks.push_back(track);
         } else if (key == "fail-at") {
             words >> fail_at;
+        } else if (key == "forgets") {
+            words >> forgets;
         } else if (key == "speed") {
             words >> speed;
         } else if (key == "complete") {
@@ -82,6 +84,8 @@ void Disc::Save() const
              << "\n";
     if (fail_at >= 0)
         file << "fail-at " << fail_at << "\n";
+    if (forgets >= 0)
+        file << "forgets " << forgets << "\n";
     if (speed)
         file << "speed " << speed << "\n";
     file << (is_complete ? "complete\n" : "") << (is_formatted ? "formatted\n" : "")
@@ -126,6 +130,8 @@ void Disc::Read(int32_t block, void* data, int32_t count, bool is_audio) const
     ssize_t ignored = pread(file, data, count * size, off_t(block) * off_t(size));
     (void)ignored;
     close(file);
+    if (forgets >= block && forgets < block + count)
+        static_cast<char*>(data)[(forgets - block) * size] ^= 1;
 }
 
 void Disc::Erase(bool everything)

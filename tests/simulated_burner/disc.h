@@ -39,6 +39,7 @@ public:
     bool is_protected = false; // against copies
 
     int32_t fail_at = -1; // writing this block fails
+    int32_t forgets = -1; // this block comes back changed
     int speed = 0;        // blocks a second; 0: as fast as they come
 
     bool IsBlank() const { return tracks.empty() && !is_complete; }

@@ -1,30 +1,23 @@
 #include "discrec/driver/capacity_thread.h"
 
 #include "discrec/driver/drive_list.h"
+#include "discrec/driver/drive_question.h"
 #include "platform/optical/drives.h"
 
 #include <algorithm>
 #include <limits>
+#include <memory>
 
 namespace {
-
-struct Question {
-    std::string device;
-    LDiscCapacity answer;
-    LSignalObject answered;
-};
-
-LLockObject g_lock;
-std::weak_ptr<Question> g_open_question;
 
 uint32_t BlockCount(int64_t blocks)
 {
     return uint32_t(std::clamp<int64_t>(blocks, 0, std::numeric_limits<uint32_t>::max()));
 }
 
-void AskDrive(Question& question)
+LDiscCapacity AskCapacity(const std::string& device)
 {
-    LDiscCapacity& answer = question.answer;
+    LDiscCapacity answer;
     for (const platform::OpticalDrive& drive : platform::opticalDrives()) {
         platform::DriveAbilities abilities = platform::askDriveAbilities(drive.device);
         answer.dvd_drive_found |= abilities.writesDvd;
@@ -33,13 +26,13 @@ void AskDrive(Question& question)
 
     platform::DiscState disc;
     platform::SenseData sense;
-    switch (platform::askForDisc(question.device, disc, &sense)) {
+    switch (platform::askForDisc(device, disc, &sense)) {
     case platform::DriveAnswer::noDisc:
         answer.error = kNoDisc;
-        return;
+        return answer;
     case platform::DriveAnswer::noDrive:
         answer.error = kDriveNotResponding;
-        return;
+        return answer;
     case platform::DriveAnswer::unreadable:
         answer.error = BurnErrorCode(kDiscUnreadable, {}, sense);
         break;
@@ -50,6 +43,7 @@ void AskDrive(Question& question)
     answer.media = MediaTypeOf(disc.profile);
     answer.free_blocks = BlockCount(disc.capacity);
     answer.used_blocks = BlockCount(disc.used);
+    return answer;
 }
 
 } // namespace
@@ -64,31 +58,9 @@ void ThreadGetCapacity::Ask(int drive_index, LNotifyAddress target)
 
 void ThreadGetCapacity::Run()
 {
-    if (!WaitUntilDrivesAreFree(*this))
+    auto answer = std::make_shared<LDiscCapacity>();
+    if (!AskDrive(*this, [answer, device = m_device] { *answer = AskCapacity(device); }))
         return;
-    auto question = std::make_shared<Question>();
-    question->device = m_device;
-    {
-        std::lock_guard guard(g_lock);
-        g_open_question = question;
-    }
-    std::thread([question] {
-        AskDrive(*question);
-        question->answered.Set();
-    }).detach();
-
-    if (WaitForSignalForever(question->answered) != LWaitResult::Ready)
-        return;
-    m_result = question->answer;
+    m_result = *answer;
     LPostQueuedNotifyCode(m_target, kCapacityKnown);
-}
-
-bool ThreadGetCapacity::WaitUntilDrivesAreFree(LTaskProgress& progress)
-{
-    std::shared_ptr<Question> question;
-    {
-        std::lock_guard guard(g_lock);
-        question = g_open_question.lock();
-    }
-    return !question || progress.WaitForSignalForever(question->answered) == LWaitResult::Ready;
 }

@@ -16,8 +16,8 @@ struct LDiscCapacity {
     bool blu_ray_drive_found = false;
 };
 
-// Asks a drive for its disc beside the main thread, and posts kCapacityKnown to its target when it knows.
-//
+// Asks a drive for its disc beside the main thread, and posts kCapacityKnown to its target when it knows. Whoever stops
+// this thread does not wait for a drive that hangs.
 // A drive may take a minute to answer, or never do. Whoever stops this thread does not wait for that: the question
 // itself goes on alone.
 class ThreadGetCapacity : public LThread {
@@ -31,9 +31,6 @@ public:
 
     // On the main thread, after the notice.
     const LDiscCapacity& Result() const { return m_result; }
-
-    // Before a job uses a drive. False when cancelled.
-    static bool WaitUntilDrivesAreFree(LTaskProgress& progress);
 
 private:
     void Run() override;

@@ -27,6 +27,8 @@ struct DiscImage::Layout {
     std::optional<UdfVolume> udf;
     std::optional<BootImage> boot;
 
+    DiscImageNotes changed_names;
+
     bool Place(DiscImageNotes& notes);
     void WriteDescriptors(ImageOutput& out) const;
 };
@@ -77,11 +79,11 @@ LTaskResult DiscImage::Plan(
     }
     if (layout.format.joliet) {
         layout.joliet.emplace(Iso9660Tree::Kind::Joliet, layout.items, layout.facts);
-        NoteChangedNames(layout.joliet->Names(), layout.items, "Joliet", notes);
+        NoteChangedNames(layout.joliet->Names(), layout.items, "Joliet", layout.changed_names);
     }
     if (layout.format.udf_revision) {
         layout.udf.emplace(layout.format.udf_revision, layout.items, layout.facts);
-        NoteChangedNames(layout.udf->Names(), layout.items, "UDF", notes);
+        NoteChangedNames(layout.udf->Names(), layout.items, "UDF", layout.changed_names);
     }
     return layout.Place(notes) ? LTaskResult::Done : LTaskResult::Failed;
 }
@@ -123,6 +125,11 @@ bool DiscImage::Layout::Place(DiscImageNotes& notes)
         sector = udf->PlaceSecondRecords(uint32_t(sector)) + 1; // and the last anchor
     facts.sector_count = uint32_t(RoundUp(sector, format.write_unit));
     return true;
+}
+
+const DiscImageNotes& DiscImage::ChangedNames() const
+{
+    return m_layout->changed_names;
 }
 
 uint32_t DiscImage::SectorCount() const

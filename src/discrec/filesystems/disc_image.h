@@ -27,10 +27,13 @@ public:
     DiscImage(const DiscImage&) = delete;
     DiscImage& operator=(const DiscImage&) = delete;
 
-    // Fails when the compilation does not fit these file systems; the notes then end with the reason. Otherwise they
-    // name the files that get another name on the disc, and those that cannot be read now.
+    // Fails when the compilation does not fit these file systems; the notes then end with the reason. They also name the
+    // files that cannot be read now.
     LTaskResult Plan(LTaskProgress& progress, const LAbstractFileSystem& tree, const DiscImageSettings& settings,
         DiscImageNotes& notes);
+
+    // The files that get another name on the disc than they have in the compilation.
+    const DiscImageNotes& ChangedNames() const;
 
     uint32_t SectorCount() const; // of 2048 bytes
     uint64_t ByteCount() const { return uint64_t(SectorCount()) * 2048; }

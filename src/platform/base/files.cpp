@@ -53,11 +53,10 @@ void flushFolderOf(const std::string& path)
 }
 
 // Gives what was made under a new name the path's own, or deletes it when it isn't good.
-bool takeName(const std::string& beside, const std::string& path, bool good, bool flush)
+bool takeName(const std::string& beside, const std::string& path, bool good)
 {
     if (good && rename(beside.c_str(), path.c_str()) == 0) {
-        if (flush)
-            flushFolderOf(path);
+        flushFolderOf(path);
         return true;
     }
     const int error = errno;
@@ -66,16 +65,15 @@ bool takeName(const std::string& beside, const std::string& path, bool good, boo
     return false;
 }
 
-// Creates a file beside path, lets write fill it, and puts it in place once it is complete.
-bool replaceFile(
-    const std::string& path, mode_t mode, const std::function<bool(int descriptor)>& write, bool flush = true)
+// Creates a file beside path, lets write fill it, and puts it in place once it is on the disk.
+bool replaceFile(const std::string& path, mode_t mode, const std::function<bool(int descriptor)>& write)
 {
     const std::string beside = nameBeside(path);
     Descriptor file(open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
     if (!file)
         return false;
-    const bool good = write(file.number()) && (!flush || fsync(file.number()) == 0);
-    return takeName(beside, path, close(file.release()) == 0 && good, flush);
+    const bool good = write(file.number()) && fsync(file.number()) == 0;
+    return takeName(beside, path, close(file.release()) == 0 && good);
 }
 
 bool copyData(int from, int to)
@@ -84,9 +82,8 @@ bool copyData(int from, int to)
     while ((count = copy_file_range(from, nullptr, to, nullptr, 1 << 30, 0)) > 0) {
     }
     // What the kernel can't copy by itself, as between some file systems, goes through memory.
-    constexpr size_t kBlock = 1 << 18;
-    const auto buffer = std::make_unique_for_overwrite<char[]>(kBlock);
-    while ((count = read(from, buffer.get(), kBlock)) > 0 || (count < 0 && errno == EINTR)) {
+    const auto buffer = std::make_unique<char[]>(1 << 20);
+    while ((count = read(from, buffer.get(), 1 << 20)) > 0 || (count < 0 && errno == EINTR)) {
         if (count > 0 && !writeAll(to, {buffer.get(), size_t(count)}))
             return false;
     }
@@ -96,8 +93,6 @@ bool copyData(int from, int to)
 // As far as the target's file system and our rights allow.
 void copyExtendedAttributes(int from, int to)
 {
-    if (flistxattr(from, nullptr, 0) <= 0)
-        return;
     std::string names(XATTR_LIST_MAX, '\0');
     const ssize_t size = flistxattr(from, names.data(), names.size());
     std::string value(XATTR_SIZE_MAX, '\0');
@@ -108,27 +103,24 @@ void copyExtendedAttributes(int from, int to)
     }
 }
 
-bool copyRegularFile(const std::string& source, const std::string& target, bool flush)
+bool copyRegularFile(const std::string& source, const std::string& target)
 {
     const Descriptor from(open(source.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW));
     struct stat facts;
     if (!from || fstat(from.number(), &facts) != 0)
         return false;
-    return replaceFile(
-        target, 0600,
-        [&](int to) {
-            if (!copyData(from.number(), to))
-                return false;
-            copyExtendedAttributes(from.number(), to);
-            // A program that runs with its owner's rights must not do so for another owner.
-            const bool same_owner = fchown(to, facts.st_uid, facts.st_gid) == 0;
-            const timespec times[] = {facts.st_atim, facts.st_mtim};
-            return fchmod(to, facts.st_mode & (same_owner ? 07777 : 0777)) == 0 && futimens(to, times) == 0;
-        },
-        flush);
+    return replaceFile(target, 0600, [&](int to) {
+        if (!copyData(from.number(), to))
+            return false;
+        copyExtendedAttributes(from.number(), to);
+        // A program that runs with its owner's rights must not do so for another owner.
+        const bool same_owner = fchown(to, facts.st_uid, facts.st_gid) == 0;
+        const timespec times[] = {facts.st_atim, facts.st_mtim};
+        return fchmod(to, facts.st_mode & (same_owner ? 07777 : 0777)) == 0 && futimens(to, times) == 0;
+    });
 }
 
-bool copyLink(const std::string& source, const struct stat& facts, const std::string& target, bool flush)
+bool copyLink(const std::string& source, const struct stat& facts, const std::string& target)
 {
     char leads_to[PATH_MAX];
     const ssize_t size = readlink(source.c_str(), leads_to, sizeof leads_to - 1);
@@ -138,7 +130,7 @@ bool copyLink(const std::string& source, const struct stat& facts, const std::st
     const std::string beside = nameBeside(target);
     const timespec times[] = {facts.st_atim, facts.st_mtim};
     return symlink(leads_to, beside.c_str()) == 0 &&
-           takeName(beside, target, utimensat(AT_FDCWD, beside.c_str(), times, AT_SYMLINK_NOFOLLOW) == 0, flush);
+           takeName(beside, target, utimensat(AT_FDCWD, beside.c_str(), times, AT_SYMLINK_NOFOLLOW) == 0);
 }
 
 } // namespace
@@ -218,13 +210,13 @@ bool createFolders(const std::string& path, mode_t mode)
     return !failed || (errno == EEXIST && stat(path.c_str(), &there) == 0 && S_ISDIR(there.st_mode));
 }
 
-bool copyAll(const std::string& source, const std::string& destination, bool flush)
+bool copyAll(const std::string& source, const std::string& destination)
 {
     struct stat facts;
     if (lstat(source.c_str(), &facts) != 0)
         return false;
     if (S_ISREG(facts.st_mode))
-        return copyRegularFile(source, destination, flush);
+        return copyRegularFile(source, destination);
     if (!S_ISLNK(facts.st_mode)) {
         errno = S_ISDIR(facts.st_mode) ? EISDIR : EOPNOTSUPP;
         return false;
@@ -234,7 +226,7 @@ bool copyAll(const std::string& source, const std::string& destination, bool flu
         errno = EEXIST;
         return false;
     }
-    return copyLink(source, facts, destination, flush);
+    return copyLink(source, facts, destination);
 }
 
 uint64_t freeBytes(const std::string& path)

@@ -1,6 +1,7 @@
 #include "discrec/driver/capacity_thread.h"
 #include "discrec/driver/disk_burn_settings.h"
 #include "discrec/driver/drive_list.h"
+#include "discrec/driver/drive_question.h"
 #include "platform/base/loop.h"
 #include "simulated_burner/simulated_burner.h"
 
@@ -104,17 +105,17 @@ TEST(CapacityThread, ADriveThatHangsHoldsUpNobody)
         ThreadGetCapacity thread;
         thread.Ask(0, nullptr);
     }
-    // A job waits for the question that is still open.
+    // A job's question waits for the one that is still open, and can be cancelled as well.
     struct : LNullTaskProgress {
         LWaitResult WaitForSignal(const LSignalObject& signal, uint32_t) override
         {
             return signal.Wait(50) ? LWaitResult::Ready : LWaitResult::Cancelled;
         }
     } impatient;
-    EXPECT_FALSE(ThreadGetCapacity::WaitUntilDrivesAreFree(impatient));
+    EXPECT_FALSE(AskDrive(impatient, [] {}));
     std::filesystem::remove(hangs);
     LNullTaskProgress patient;
-    EXPECT_TRUE(ThreadGetCapacity::WaitUntilDrivesAreFree(patient));
+    EXPECT_TRUE(AskDrive(patient, [] {}));
 }
 
 } // namespace

@@ -1,0 +1,27 @@
+#include "discrec/driver/drive_question.h"
+
+#include "foundation/threads/lock.h"
+
+#include <memory>
+#include <thread>
+
+static LLockObject g_lock;
+static std::weak_ptr<LSignalObject> g_last_answer;
+
+bool AskDrive(LTaskProgress& progress, std::function<void()> question)
+{
+    auto answered = std::make_shared<LSignalObject>();
+    std::shared_ptr<LSignalObject> previous;
+    {
+        std::lock_guard guard(g_lock);
+        previous = g_last_answer.lock();
+        g_last_answer = answered;
+    }
+    std::thread([previous, answered, question = std::move(question)] {
+        if (previous)
+            previous->Wait(kNoTimeLimit);
+        question();
+        answered->Set();
+    }).detach();
+    return progress.WaitForSignalForever(*answered) == LWaitResult::Ready;
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "foundation/threads/task_progress.h"
+
+#include <functional>
+
+// Asks a drive something on a thread of its own, after what others are still asking. A drive may take a minute to
+// answer, or never do: whoever is cancelled meanwhile leaves at once (false), and the question goes on alone. It must
+// therefore hold all that it uses.
+bool AskDrive(LTaskProgress& progress, std::function<void()> question);

@@ -1,0 +1,307 @@
+#include "discrec/writejobs/data_disc_job.h"
+
+#include "discrec/driver/drive_list.h"
+#include "discrec/driver/drive_question.h"
+#include "discrec/driver/media_types.h"
+#include "discrec/writejobs/erase_job.h"
+#include "discrec/writejobs/image_source.h"
+#include "discrec/writejobs/part_hashes.h"
+#include "foundation/texts/text_utilities.h"
+#include "foundation/threads/threaded_task.h"
+#include "platform/base/files.h"
+#include "platform/optical/disc_writer.h"
+
+#include <cerrno>
+#include <cstring>
+#include <thread>
+
+namespace {
+
+// One copy on its way to a disc or an image file. Each step answers Done, or leaves the reason in the job's result.
+class DataBurn {
+public:
+    DataBurn(LTaskProgress& progress, DataBurnJob& job) : m_progress(progress), m_job(job) {}
+    LTaskResult Run();
+
+private:
+    LTaskResult OpenSource();
+    LTaskResult WriteImageFile();
+    LTaskResult WriteDisc();
+    LTaskResult PrepareDisc();
+    LTaskResult AskForDisc(platform::DiscState& disc);
+    LTaskResult SendToDrive();
+    LTaskResult Verify();
+    LTaskResult ReopenTray();
+    void ShowWriting(const platform::WriteState& state);
+
+    LTaskResult Fail(int code, std::string_view about = {}, platform::SenseData sense = {})
+    {
+        m_job.result = BurnErrorCode(code, about, sense);
+        return LTaskResult::Failed;
+    }
+    LTaskResult Cancel()
+    {
+        m_job.result = kCanceled;
+        return LTaskResult::Cancelled;
+    }
+
+    LTaskProgress& m_progress;
+    DataBurnJob& m_job;
+    std::unique_ptr<ImageSource> m_source;
+    PartHashes m_written;
+    std::string m_device;
+};
+
+LTaskResult DataBurn::Run()
+{
+    m_job.result = kNoErrors;
+    bool is_image_file = !m_job.output_path.empty() || m_job.settings.CDDrive == kImageFileDrive;
+    if (!is_image_file && GetDiskTypeClass(m_job.disk_type) == DiscClass::HdDvd)
+        return Fail(kHdDvdDrive);
+
+    m_progress.SetText("Preparing the disc image...", 0);
+    LTaskResult result = OpenSource();
+    if (result == LTaskResult::Done)
+        result = is_image_file ? WriteImageFile() : WriteDisc();
+    if (!m_source || result != LTaskResult::Done)
+        return result;
+
+    // Files that could not be read are holes in a disc that is otherwise complete.
+    m_job.result.entries = m_source->Errors();
+    if (m_job.result.entries.empty()) {
+        m_job.result.entries = m_source->Remarks();
+        return LTaskResult::Done;
+    }
+    static_cast<BurnErrorEntry&>(m_job.result) = m_job.result.entries.front();
+    return LTaskResult::Failed;
+}
+
+LTaskResult DataBurn::OpenSource()
+{
+    if (!m_job.source_image.empty()) {
+        m_source = OpenImageFileSource(m_job.source_image, m_job.result);
+    } else {
+        DiscImageSettings settings{.disc_type = m_job.disk_type};
+        if (m_job.settings.Bootable)
+            settings.boot_sectors = m_job.settings.BootFile;
+        m_source = OpenTreeSource(m_progress, m_job.files, settings, m_job.result);
+    }
+    if (m_source)
+        return LTaskResult::Done;
+    return m_job.result.code == kCanceled ? LTaskResult::Cancelled : LTaskResult::Failed;
+}
+
+LTaskResult DataBurn::WriteImageFile()
+{
+    const std::string& path = m_job.output_path;
+    if (path.empty())
+        return Fail(kImageNotCreated);
+    if (m_source->IsSource(path))
+        return Fail(kImageIsSource, path);
+    uint64_t size = uint64_t(m_source->BlockCount()) * platform::kDataBlock;
+    if (platform::freeBytes(path) < size)
+        return Fail(kNoHardDriveSpace, path);
+
+    m_progress.SetText("Writing the image file...", 0);
+    int write_error = 0;
+    LTaskResult result = LRunThreaded(m_progress, [&](LTaskProgress& progress) {
+        std::vector<uint8_t> part(1 << 20);
+        bool cancelled = false;
+        bool written = platform::replaceAtomically(path, [&](int file) {
+            for (uint64_t done = 0; done < size; done += part.size()) {
+                cancelled = progress.IsCancelled();
+                part.resize(std::min<uint64_t>(part.size(), size - done));
+                if (cancelled || !m_source->Read(part))
+                    return false;
+                if (!platform::writeAll(file, {reinterpret_cast<const char*>(part.data()), part.size()})) {
+                    write_error = errno;
+                    return false;
+                }
+                progress.SetProgress(double(done) / double(size));
+            }
+            return true;
+        });
+        if (!written && !cancelled && !write_error)
+            write_error = errno;
+        return written ? LTaskResult::Done : cancelled ? LTaskResult::Cancelled : LTaskResult::Failed;
+    });
+    if (result == LTaskResult::Cancelled)
+        return Cancel();
+    if (result == LTaskResult::Failed) {
+        std::vector<BurnErrorEntry> errors = m_source->Errors();
+        Fail(kImageNotWritten, LFormat("%s: %s", path, strerror(write_error)));
+        m_job.result.entries = std::move(errors);
+    }
+    return result;
+}
+
+LTaskResult DataBurn::WriteDisc()
+{
+    m_device = GetDriveDevice(m_job.settings.CDDrive);
+    if (m_device.empty())
+        return Fail(kDriveNotResponding);
+
+    LTaskResult result = PrepareDisc();
+    if (result == LTaskResult::Done)
+        result = SendToDrive();
+    if (result == LTaskResult::Done && m_job.settings.Verify)
+        result = Verify();
+    if (m_job.settings.CDLoadEject)
+        EjectOrCloseTray(m_job.settings.CDDrive, false, false);
+    return result;
+}
+
+LTaskResult DataBurn::AskForDisc(platform::DiscState& disc)
+{
+    struct Answer {
+        platform::DriveAnswer how;
+        platform::DiscState disc;
+        platform::SenseData sense;
+    };
+    auto answer = std::make_shared<Answer>();
+    if (!AskDrive(m_progress,
+            [answer, device = m_device] { answer->how = askForDisc(device, answer->disc, &answer->sense); }))
+        return Cancel();
+    disc = answer->disc;
+    switch (answer->how) {
+    case platform::DriveAnswer::answered:
+        return LTaskResult::Done;
+    case platform::DriveAnswer::noDisc:
+        return Fail(kNoDisc);
+    case platform::DriveAnswer::noDrive:
+        return Fail(kDriveNotResponding);
+    case platform::DriveAnswer::unreadable:
+        return Fail(kDiscUnreadable, {}, answer->sense);
+    }
+    return LTaskResult::Failed;
+}
+
+LTaskResult DataBurn::PrepareDisc()
+{
+    m_progress.SetText("Looking at the disc...", 0);
+    platform::DiscState disc;
+    if (LTaskResult result = AskForDisc(disc); result != LTaskResult::Done)
+        return result;
+    MediaType media = MediaTypeOf(disc.profile);
+    if (!IsMediaForDiskType(media, m_job.disk_type))
+        return Fail(kWrongDisc);
+    // Nothing is erased for an image that would not fit anyway.
+    if (m_source->BlockCount() > disc.capacity && !m_job.settings.Overburn)
+        return Fail(kDoesNotFit);
+    if (disc.isBlank)
+        return LTaskResult::Done;
+    if (!m_job.settings.EraseCDRW || !disc.isErasable)
+        return Fail(kDiscNotEmpty);
+
+    EraseJob erase{.drive = m_job.settings.CDDrive, .everything = m_job.settings.FullErase, .result = {}};
+    LTaskResult result = EraseDiscDR(m_progress, erase);
+    m_job.result = erase.result;
+    return result;
+}
+
+void DataBurn::ShowWriting(const platform::WriteState& state)
+{
+    static const char* const kPhases[] = {
+        "Preparing the drive...", "Writing to the disc...", "Finishing the disc...", "Finishing the disc..."};
+    m_progress.SetText(kPhases[state.phase], 0);
+    if (state.phase == platform::WriteState::writing && state.speed)
+        m_progress.SetTextF(1, "%.1f MB/s, drive buffer %d%% full", state.speed / 1000.0, state.bufferPercent);
+    m_progress.SetProgress(state.fraction);
+}
+
+LTaskResult DataBurn::SendToDrive()
+{
+    platform::DiscWriter writer(m_device);
+    auto read = [this](std::span<uint8_t> out) {
+        if (!m_source->Read(out))
+            return false;
+        m_written.Add(out);
+        return true;
+    };
+    writer.write(m_source->BlockCount(), read,
+        {.speed = m_job.settings.Speed,
+            .underrunProtection = m_job.settings.UnderrunProtection,
+            .finalise = m_job.settings.Finalize});
+
+    constexpr uint32_t kPollInterval = 100;
+    for (platform::WriteState state; (state = writer.state()).phase != platform::WriteState::done;) {
+        ShowWriting(state);
+        if (m_progress.Wait(kPollInterval)) {
+            writer.cancel();
+            m_progress.SetText("Stopping the drive...", 0);
+            std::this_thread::sleep_for(std::chrono::milliseconds(kPollInterval));
+        }
+    }
+    platform::WriteResult result = writer.result();
+    m_written.Finish();
+    if (result.how == platform::WriteResult::succeeded)
+        return LTaskResult::Done;
+    if (result.how == platform::WriteResult::cancelled)
+        return Cancel();
+    Fail(result.sense.isNoDisc() ? kDiscRemoved : kWriteFailed, result.reason, result.sense);
+    m_job.result.entries = m_source->Errors();
+    return LTaskResult::Failed;
+}
+
+// A drive may still have the disc's old state in mind until it has taken it in again.
+LTaskResult DataBurn::ReopenTray()
+{
+    if (!m_job.settings.CDLoadEject || !EjectOrCloseTray(m_job.settings.CDDrive, false, false))
+        return LTaskResult::Done;
+    if (EjectOrCloseTray(m_job.settings.CDDrive, true, false))
+        return LTaskResult::Done;
+    m_progress.SetText("Push the tray back in: the disc will be compared with your files.", 0);
+    platform::DiscState disc;
+    LTaskResult result;
+    while ((result = AskForDisc(disc)) == LTaskResult::Failed && m_job.result == kNoDisc)
+        if (m_progress.Wait(500))
+            return Cancel();
+    return result;
+}
+
+LTaskResult DataBurn::Verify()
+{
+    if (LTaskResult result = ReopenTray(); result != LTaskResult::Done) {
+        m_job.result.code = kVerificationFailed;
+        return result;
+    }
+    m_job.result = kNoErrors;
+    m_progress.SetText("Comparing the disc with your files...", 0);
+    m_progress.SetText("", 1);
+
+    platform::SenseData sense;
+    int64_t wrong_block = -1, block_count = m_source->BlockCount();
+    LTaskResult result = LRunThreaded(m_progress, [&](LTaskProgress& progress) {
+        platform::ScsiDevice drive;
+        std::vector<uint8_t> part(PartHashes::kPartSize);
+        bool is_ready = drive.open(m_device) && drive.waitUntilReady(60);
+        for (int64_t index = 0; index < m_written.PartCount(); index++) {
+            if (progress.IsCancelled())
+                return LTaskResult::Cancelled;
+            int64_t block = index * PartHashes::kPartBlocks;
+            part.resize(std::min<int64_t>(PartHashes::kPartBlocks, block_count - block) * platform::kDataBlock);
+            if (!is_ready || !readDataBlocks(drive, block, part) || !m_written.IsSame(index, part)) {
+                wrong_block = block;
+                sense = drive.sense();
+                return LTaskResult::Failed;
+            }
+            progress.SetProgress(double(block) / double(block_count));
+        }
+        return LTaskResult::Done;
+    });
+    if (result == LTaskResult::Cancelled)
+        m_job.result = kVerificationFailed;
+    else if (result == LTaskResult::Failed)
+        Fail(kVerificationFailed,
+            LFormat(
+                "The disc does not hold what was written to it (from block %d on). Do not rely on it.", wrong_block),
+            sense);
+    return result;
+}
+
+} // namespace
+
+LTaskResult WriteDataDisc(LTaskProgress& progress, DataBurnJob& job)
+{
+    return DataBurn(progress, job).Run();
+}

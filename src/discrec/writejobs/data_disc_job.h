@@ -1,0 +1,33 @@
+#pragma once
+
+#include "discrec/driver/burn_error_code.h"
+#include "discrec/driver/disk_burn_settings.h"
+#include "discrec/filesystems/abstract_file_system.h"
+#include "foundation/threads/task_progress.h"
+
+#include <string>
+
+// A data disc, or an image file of it. The burn settings are those that the person last chose.
+class DataBurnJob {
+public:
+    // With an output path, or when the settings name no drive, an image file is written there instead of a disc.
+    DataBurnJob(const LAbstractFileSystem& files, std::string output_path, int disk_type)
+        : files(files), output_path(std::move(output_path)), disk_type(disk_type)
+    {
+    }
+
+    // Burns this image unchanged instead of the files.
+    void SetSourceImage(std::string path) { source_image = std::move(path); }
+
+    const LAbstractFileSystem& files;
+    std::string output_path;
+    std::string source_image;
+    int disk_type;
+    LDiskBurnSettings settings;
+    BurnErrorCode result;
+};
+
+// Writes one copy, and compares it with what was written when the settings say so. The disc is good only when the
+// answer is Done. When the person cancels the comparison the answer is Cancelled with the result kVerificationFailed:
+// the disc has been written then.
+LTaskResult WriteDataDisc(LTaskProgress& progress, DataBurnJob& job);

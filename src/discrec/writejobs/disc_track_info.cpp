@@ -1,0 +1,112 @@
+#include "discrec/writejobs/disc_track_info.h"
+
+#include "discrec/driver/drive_list.h"
+#include "discrec/driver/drive_question.h"
+#include "foundation/texts/encodings.h"
+#include "platform/optical/tray.h"
+
+#include <algorithm>
+#include <memory>
+
+namespace {
+
+enum PackType : uint8_t { kTitle = 0x80, kPerformer = 0x81, kGenre = 0x87 };
+
+constexpr size_t kPackSize = 18, kTextOffset = 4, kTextSize = 12;
+
+// The texts of one kind run on from pack to pack.
+std::string BytesOfType(std::span<const uint8_t> packs, PackType type)
+{
+    std::string bytes;
+    for (size_t at = 0; at + kPackSize <= packs.size(); at += kPackSize) {
+        int language = packs[at + 3] >> 4 & 7;
+        if (packs[at] == type && language == 0)
+            bytes.append(reinterpret_cast<const char*>(&packs[at + kTextOffset]), kTextSize);
+    }
+    return bytes;
+}
+
+// The album's text, then one for each track.
+std::vector<std::string> TextsOfType(std::span<const uint8_t> packs, PackType type)
+{
+    std::string bytes = BytesOfType(packs, type);
+    std::vector<std::string> texts;
+    for (size_t start = 0; start < bytes.size();) {
+        size_t end = std::min(bytes.find('\0', start), bytes.size());
+        std::string text = LLatin1ToUTF8(bytes.substr(start, end - start));
+        // A tab repeats the text before it.
+        texts.push_back(text == "\t" && !texts.empty() ? texts.back() : text);
+        start = end + 1;
+    }
+    return texts;
+}
+
+std::string TextAt(const std::vector<std::string>& texts, size_t index)
+{
+    return index < texts.size() ? texts[index] : std::string();
+}
+
+} // namespace
+
+CdText ParseCdText(std::span<const uint8_t> packs)
+{
+    std::vector<std::string> titles = TextsOfType(packs, kTitle), artists = TextsOfType(packs, kPerformer);
+    CdText text{.album_title = TextAt(titles, 0), .album_artist = TextAt(artists, 0), .genre = {}, .tracks = {}};
+    // The genre's number in two bytes comes before its name.
+    if (std::string genre = BytesOfType(packs, kGenre); genre.size() > 2)
+        text.genre = LLatin1ToUTF8(genre.substr(2, genre.find('\0', 2) - 2));
+    for (size_t track = 1; track < std::max(titles.size(), artists.size()); track++)
+        text.tracks.push_back({TextAt(titles, track), TextAt(artists, track)});
+    while (!text.tracks.empty() && text.tracks.back().title.empty() && text.tracks.back().artist.empty())
+        text.tracks.pop_back();
+    return text;
+}
+
+bool DiscTrackInfo::HasDataTrack() const
+{
+    return std::any_of(tracks.begin(), tracks.end(), [](const auto& track) { return !track.isAudio; });
+}
+
+bool DiscTrackInfo::HasAudioTrack() const
+{
+    return std::any_of(tracks.begin(), tracks.end(), [](const auto& track) { return track.isAudio; });
+}
+
+LTaskResult ReadDiscTrackInfo(LTaskProgress& progress, DiscTrackInfo& info)
+{
+    struct Answer {
+        platform::DriveAnswer how;
+        platform::DiscState disc;
+        platform::SenseData sense;
+    };
+    auto answer = std::make_shared<Answer>();
+    std::string device = GetDriveDevice(info.drive);
+    progress.SetText("Getting track information", 0);
+    if (!AskDrive(
+            progress, [answer, device] { answer->how = platform::askForDisc(device, answer->disc, &answer->sense); })) {
+        info.result = kCanceled;
+        return LTaskResult::Cancelled;
+    }
+
+    info.media = MediaTypeOf(answer->disc.profile);
+    switch (answer->how) {
+    case platform::DriveAnswer::noDisc:
+        info.result = kNoDisc;
+        return LTaskResult::Done;
+    case platform::DriveAnswer::noDrive:
+        info.result = kDriveNotResponding;
+        return LTaskResult::Failed;
+    case platform::DriveAnswer::unreadable:
+        info.result = BurnErrorCode(kDiscUnreadable, {}, answer->sense);
+        return LTaskResult::Failed;
+    case platform::DriveAnswer::answered:
+        break;
+    }
+    info.is_blank = answer->disc.isBlank;
+    info.is_copy_protected = answer->disc.isCopyProtected;
+    info.tracks = answer->disc.tracks;
+    info.mount_path = platform::discMountPoint(device);
+    info.text = ParseCdText(answer->disc.cdText);
+    info.result = kNoErrors;
+    return LTaskResult::Done;
+}

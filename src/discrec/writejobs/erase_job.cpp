@@ -1,0 +1,42 @@
+#include "discrec/writejobs/erase_job.h"
+
+#include "discrec/driver/drive_list.h"
+#include "discrec/driver/drive_question.h"
+#include "foundation/volume_notifications.h"
+#include "platform/optical/disc_writer.h"
+
+#include <chrono>
+#include <thread>
+
+static constexpr uint32_t kPollInterval = 100;
+
+LTaskResult EraseDiscDR(LTaskProgress& progress, EraseJob& job)
+{
+    job.result = kNoErrors;
+    std::string device = GetDriveDevice(job.drive);
+    if (device.empty()) {
+        job.result = kDriveNotResponding;
+        return LTaskResult::Failed;
+    }
+    if (!AskDrive(progress, [] {}) || progress.IsCancelled()) {
+        job.result = kCanceled;
+        return LTaskResult::Cancelled;
+    }
+
+    LVolumeNotificationsEnabled = false;
+    platform::DiscWriter writer(device);
+    writer.erase(job.everything);
+    progress.SetText("Erasing the disc. This cannot be stopped.", 0);
+    for (platform::WriteState state; (state = writer.state()).phase != platform::WriteState::done;) {
+        if (state.fraction > 0)
+            progress.SetProgress(state.fraction);
+        if (progress.Wait(kPollInterval))
+            std::this_thread::sleep_for(std::chrono::milliseconds(kPollInterval));
+    }
+    platform::WriteResult result = writer.result();
+    LVolumeNotificationsEnabled = true;
+    if (result.how == platform::WriteResult::succeeded)
+        return LTaskResult::Done;
+    job.result = BurnErrorCode(result.sense.isNoDisc() ? kNoDisc : kEraseFailed, result.reason, result.sense);
+    return LTaskResult::Failed;
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "discrec/driver/burn_error_code.h"
+#include "foundation/threads/task_progress.h"
+
+struct EraseJob {
+    int drive = 0;
+    bool everything = false; // every block, instead of what makes the disc look empty
+    BurnErrorCode result;
+};
+
+// Once it has begun it cannot be stopped, and says so.
+LTaskResult EraseDiscDR(LTaskProgress& progress, EraseJob& job);

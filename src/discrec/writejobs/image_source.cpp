@@ -1,0 +1,147 @@
+#include "discrec/writejobs/image_source.h"
+
+#include "discrec/filesystems/disc_image_stream.h"
+#include "foundation/files/file.h"
+#include "platform/optical/disc_reader.h"
+
+#include <algorithm>
+#include <cstring>
+#include <optional>
+#include <sys/stat.h>
+
+namespace {
+
+void AddErrors(std::vector<BurnErrorEntry>& errors, int code, const DiscImageNotes& notes)
+{
+    for (const std::string& note : notes)
+        errors.push_back({code, note, {}});
+}
+
+class TreeSource : public ImageSource {
+public:
+    bool Plan(LTaskProgress& progress, const LAbstractFileSystem& tree, const DiscImageSettings& settings,
+        BurnErrorCode& error)
+    {
+        DiscImageNotes notes;
+        LTaskResult result = m_image.Plan(progress, tree, settings, notes);
+        if (result == LTaskResult::Cancelled)
+            error = kCanceled;
+        else if (result == LTaskResult::Failed)
+            error = BurnErrorCode(kDoesNotFit, notes.empty() ? "" : notes.back());
+        return result == LTaskResult::Done;
+    }
+
+    int64_t BlockCount() const override { return m_image.SectorCount(); }
+    bool IsSource(const std::string& path) const override { return m_image.IsSource(path); }
+
+    bool Read(std::span<uint8_t> out) override
+    {
+        if (!m_stream)
+            m_stream.emplace(m_image);
+        LNullTaskProgress progress;
+        while (!out.empty()) {
+            if (m_part.empty() && (m_stream->Next(progress, m_part) != LTaskResult::Done || m_part.empty()))
+                return false;
+            size_t count = std::min(out.size(), m_part.size());
+            memcpy(out.data(), m_part.data(), count);
+            out = out.subspan(count);
+            m_part = m_part.subspan(count);
+        }
+        return true;
+    }
+
+    std::vector<BurnErrorEntry> Errors() override
+    {
+        std::vector<BurnErrorEntry> errors;
+        LNullTaskProgress progress;
+        if (m_stream && m_part.empty())
+            m_stream->Next(progress, m_part); // behind the last part the notes are complete
+        if (m_stream)
+            AddErrors(errors, kFileUnreadable, m_stream->Notes());
+        return errors;
+    }
+
+    std::vector<BurnErrorEntry> Remarks() const override
+    {
+        std::vector<BurnErrorEntry> remarks;
+        AddErrors(remarks, kNameShortened, m_image.ChangedNames());
+        return remarks;
+    }
+
+private:
+    DiscImage m_image;
+    std::optional<DiscImageStream> m_stream;
+    std::span<const char> m_part; // what the stream gave and nobody has taken yet
+};
+
+class ImageFileSource : public ImageSource {
+public:
+    bool Open(const std::string& path)
+    {
+        struct stat status;
+        if (!m_file.Open(path) || fstat(m_file.Descriptor(), &status) != 0)
+            return false;
+        m_size = m_file.Size();
+        m_device = status.st_dev;
+        m_inode = status.st_ino;
+        m_path = path;
+        return m_size > 0;
+    }
+    int Error() const { return m_file.Error(); }
+
+    int64_t BlockCount() const override { return (m_size + platform::kDataBlock - 1) / platform::kDataBlock; }
+
+    bool IsSource(const std::string& path) const override
+    {
+        struct stat status;
+        return stat(path.c_str(), &status) == 0 && status.st_dev == m_device && status.st_ino == m_inode;
+    }
+
+    bool Read(std::span<uint8_t> out) override
+    {
+        size_t wanted = size_t(std::min<int64_t>(int64_t(out.size()), m_size - m_position));
+        size_t count = m_file.Read(out.data(), wanted);
+        std::fill(out.begin() + count, out.end(), 0);
+        m_position += count;
+        m_is_cut = count < wanted;
+        return !m_is_cut;
+    }
+
+    std::vector<BurnErrorEntry> Errors() override
+    {
+        if (!m_is_cut)
+            return {};
+        const char* reason = m_file.Error() ? strerror(m_file.Error()) : "it has become shorter";
+        return {{kImageNotRead, LFormat("%s: %s", m_path, reason), {}}};
+    }
+
+private:
+    LFile m_file;
+    std::string m_path;
+    int64_t m_size = 0;
+    int64_t m_position = 0;
+    dev_t m_device = 0;
+    ino_t m_inode = 0;
+    bool m_is_cut = false;
+};
+
+} // namespace
+
+std::unique_ptr<ImageSource> OpenTreeSource(
+    LTaskProgress& progress, const LAbstractFileSystem& tree, const DiscImageSettings& settings, BurnErrorCode& error)
+{
+    auto source = std::make_unique<TreeSource>();
+    if (!source->Plan(progress, tree, settings, error))
+        return nullptr;
+    return source;
+}
+
+std::unique_ptr<ImageSource> OpenImageFileSource(const std::string& path, BurnErrorCode& error)
+{
+    auto source = std::make_unique<ImageFileSource>();
+    if (source->Open(path))
+        return source;
+    error = BurnErrorCode(
+        kImageNotRead, LFormat("%s: %s", path, source->Error() ? strerror(source->Error()) : "the file is empty"));
+    return nullptr;
+}

@@ -1,0 +1,179 @@
+#include "discrec/writejobs/save_image_job.h"
+
+#include "discrec/driver/drive_list.h"
+#include "discrec/filesystems/disc_image_reader.h"
+#include "discrec/writejobs/disc_track_info.h"
+#include "foundation/threads/threaded_task.h"
+#include "platform/base/files.h"
+#include "platform/optical/disc_reader.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <vector>
+
+namespace {
+
+constexpr int kBlocksAtOnce = 16;
+constexpr int kUnreadableCdEnd = 2; // blocks that close a CD track written on its own, and that no drive can read
+
+// Answers Done only for a disc that an image file can hold.
+LTaskResult ExamineDisc(LTaskProgress& progress, DiscToFileJob& job, DiscTrackInfo& info)
+{
+    info.drive = job.drive;
+    LTaskResult result = ReadDiscTrackInfo(progress, info);
+    job.result = info.result;
+    if (result != LTaskResult::Done)
+        return result;
+    if (info.media == MediaType::NoDisc)
+        job.result = kNoDisc;
+    else if (info.is_blank || info.tracks.empty())
+        job.result = BurnErrorCode(kDiscUnreadable, "The disc is empty.");
+    else if (info.is_copy_protected)
+        job.result = kCopyProtected;
+    else if (info.HasAudioTrack())
+        job.result = kMixedDisc;
+    return job.result == kNoErrors ? LTaskResult::Done : LTaskResult::Failed;
+}
+
+// Reads on the calling thread, a second time block by block where a part cannot be read: only the end of a CD may stay
+// unreadable, and is left off then.
+class DiscCopy {
+public:
+    DiscCopy(platform::ScsiDevice& drive, bool is_cd, int64_t block_count)
+        : m_drive(drive), m_is_cd(is_cd), m_block_count(block_count)
+    {
+    }
+
+    LTaskResult Copy(LTaskProgress& progress, int file)
+    {
+        std::vector<uint8_t> part;
+        for (int64_t block = 0; block < m_block_count; block += kBlocksAtOnce) {
+            if (progress.IsCancelled())
+                return LTaskResult::Cancelled;
+            part.resize(std::min<int64_t>(kBlocksAtOnce, m_block_count - block) * platform::kDataBlock);
+            if (!Read(block, part)) {
+                unreadable_block = block;
+                return LTaskResult::Failed;
+            }
+            if (!platform::writeAll(file, {reinterpret_cast<const char*>(part.data()), part.size()})) {
+                write_error = errno;
+                return LTaskResult::Failed;
+            }
+            progress.SetProgress(double(block) / double(m_block_count));
+        }
+        return LTaskResult::Done;
+    }
+
+    int64_t unreadable_block = -1;
+    int write_error = 0;
+
+private:
+    bool Read(int64_t first, std::vector<uint8_t>& part)
+    {
+        if (readDataBlocks(m_drive, first, part))
+            return true;
+        for (size_t at = 0; at < part.size(); at += platform::kDataBlock) {
+            if (readDataBlocks(m_drive, first + at / platform::kDataBlock, {&part[at], platform::kDataBlock}))
+                continue;
+            int64_t block = first + at / platform::kDataBlock;
+            if (!m_is_cd || block < m_block_count - kUnreadableCdEnd)
+                return false;
+            part.resize(at);
+            m_block_count = block;
+        }
+        return true;
+    }
+
+    platform::ScsiDevice& m_drive;
+    bool m_is_cd;
+    int64_t m_block_count;
+};
+
+} // namespace
+
+LTaskResult SaveDiscImage(LTaskProgress& progress, DiscToFileJob& job)
+{
+    DiscTrackInfo info;
+    if (LTaskResult result = ExamineDisc(progress, job, info); result != LTaskResult::Done)
+        return result;
+    const int64_t block_count = info.tracks.back().start + info.tracks.back().length;
+    if (platform::freeBytes(job.path) < uint64_t(block_count) * platform::kDataBlock) {
+        job.result = BurnErrorCode(kNoHardDriveSpace, job.path);
+        return LTaskResult::Failed;
+    }
+
+    platform::ScsiDevice drive;
+    if (!drive.open(GetDriveDevice(job.drive))) {
+        job.result = kDriveNotResponding;
+        return LTaskResult::Failed;
+    }
+    progress.SetText("Saving ISO Image", 0);
+    DiscCopy copy(drive, info.media <= MediaType::CdRom, block_count);
+    LTaskResult result = LRunThreaded(progress, [&](LTaskProgress& thread_progress) {
+        LTaskResult copied = LTaskResult::Failed;
+        bool written = platform::replaceAtomically(job.path, [&](int file) {
+            copied = copy.Copy(thread_progress, file);
+            return copied == LTaskResult::Done;
+        });
+        if (!written && copied == LTaskResult::Done) {
+            copy.write_error = errno;
+            copied = LTaskResult::Failed;
+        }
+        return copied;
+    });
+
+    if (result == LTaskResult::Cancelled)
+        job.result = kCanceled;
+    else if (result == LTaskResult::Failed && copy.unreadable_block >= 0)
+        job.result = BurnErrorCode(kBlockUnreadable, LFormat("block %d", copy.unreadable_block), drive.sense());
+    else if (result == LTaskResult::Failed)
+        job.result = BurnErrorCode(kImageNotWritten, LFormat("%s: %s", job.path, strerror(copy.write_error)));
+    return result;
+}
+
+LTaskResult ExtractBootSectors(LTaskProgress& progress, DiscToFileJob& job)
+{
+    DiscTrackInfo info;
+    LTaskResult result = ExamineDisc(progress, job, info);
+    if (result != LTaskResult::Done && job.result != kCopyProtected)
+        return result;
+
+    progress.SetText("Extracting Boot Sectors", 0);
+    platform::ScsiDevice drive;
+    drive.open(GetDriveDevice(job.drive));
+    std::string loader;
+    result = LRunThreaded(progress, [&](LTaskProgress&) {
+        auto read = [&drive](uint32_t first, uint32_t count) {
+            std::string blocks;
+            for (; count > 0 && drive.isOpen(); count--, first++) {
+                blocks.resize(blocks.size() + platform::kDataBlock);
+                auto* block = reinterpret_cast<uint8_t*>(&blocks[blocks.size() - platform::kDataBlock]);
+                if (!readDataBlocks(drive, first, {block, platform::kDataBlock})) {
+                    blocks.resize(blocks.size() - platform::kDataBlock);
+                    break;
+                }
+            }
+            return blocks;
+        };
+        DiscImageReader reader;
+        reader.Open(read);
+        auto found = reader.FindBootLoader();
+        if (!found)
+            return LTaskResult::Done;
+        loader = read(found->sector, uint32_t((found->byte_count + platform::kDataBlock - 1) / platform::kDataBlock));
+        if (loader.size() < found->byte_count)
+            return LTaskResult::Failed;
+        loader.resize(found->byte_count);
+        return LTaskResult::Done;
+    });
+
+    job.result = kNoErrors;
+    if (result == LTaskResult::Failed)
+        job.result = BurnErrorCode(kBlockUnreadable, {}, drive.sense());
+    else if (loader.empty())
+        job.result = kNoBootSectors;
+    else if (!platform::replaceAtomically(job.path, loader))
+        job.result = BurnErrorCode(kBootSectorsNotSaved, LFormat("%s: %s", job.path, strerror(errno)));
+    return job.result == kNoErrors ? LTaskResult::Done : LTaskResult::Failed;
+}

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "foundation/threads/task_progress.h"
+
+#include <functional>
+
+// Runs a task that blocks (on a drive, a slow disk) on a thread of its own, and keeps the caller's progress alive
+// meanwhile: what the task reports is passed on, a cancel reaches it. Returns when the task has.
+LTaskResult LRunThreaded(LTaskProgress& progress, std::function<LTaskResult(LTaskProgress&)> task);

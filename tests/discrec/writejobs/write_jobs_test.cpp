@@ -1,0 +1,266 @@
+#include "discrec/filesystems/disc_image_reader.h"
+#include "discrec/writejobs/data_disc_job.h"
+#include "discrec/writejobs/disc_track_info.h"
+#include "discrec/writejobs/erase_job.h"
+#include "discrec/writejobs/save_image_job.h"
+#include "simulated_burner/simulated_burner.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sstream>
+
+namespace {
+
+std::string ContentOf(const std::string& path)
+{
+    std::ostringstream text;
+    text << std::ifstream(path, std::ios::binary).rdbuf();
+    return text.str();
+}
+
+// Some files in a folder, and the compilation that they are.
+struct Compilation {
+    Compilation()
+    {
+        Add("a.txt", "first");
+        Add("b.bin", std::string(100000, 'b'));
+    }
+
+    void Add(const std::string& name, const std::string& content)
+    {
+        std::ofstream(folder / name, std::ios::binary) << content;
+        tree.GetRoot()->AddChild(std::make_unique<LFileSystemNode>(folder / name, false, content.size(), 1000000000));
+    }
+
+    TemporaryFolder folder;
+    LAbstractFileSystem tree{"BACKUP"};
+};
+
+struct CancelAt : LNullTaskProgress {
+    explicit CancelAt(std::string text) : text(std::move(text)) {}
+    bool IsCancelled() override { return cancelled; }
+    bool Wait(uint32_t milliseconds) override { return cancelled || LNullTaskProgress::Wait(milliseconds); }
+    LWaitResult WaitForSignal(const LSignalObject& signal, uint32_t milliseconds) override
+    {
+        return cancelled ? LWaitResult::Cancelled : LNullTaskProgress::WaitForSignal(signal, milliseconds);
+    }
+    void SetText(std::string_view now, int) override { cancelled |= now.starts_with(text); }
+
+    std::string text;
+    bool cancelled = false;
+};
+
+DataBurnJob ToDisc(const Compilation& compilation, int disk_type = kDataDvd)
+{
+    DataBurnJob job(compilation.tree, "", disk_type);
+    job.settings = {};
+    job.settings.CDDrive = 0;
+    job.settings.CDLoadEject = false;
+    job.settings.Verify = true;
+    return job;
+}
+
+TEST(DataBurnJob, WritesADiscThatHoldsTheSameAsTheImageFile)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r");
+    Compilation compilation;
+    LNullTaskProgress progress;
+    DataBurnJob job = ToDisc(compilation);
+    job.settings.CDLoadEject = true;
+    ASSERT_EQ(WriteDataDisc(progress, job), LTaskResult::Done) << job.result.message;
+    EXPECT_TRUE(burner.IsTrayOpen());
+
+    DiscImageReader reader;
+    std::string label;
+    ASSERT_TRUE(reader.Open(burner.Data()));
+    EXPECT_TRUE(reader.GetVolumeLabel(label));
+    EXPECT_EQ(label, "BACKUP");
+    EXPECT_THAT(ContentOf(burner.Data()), testing::HasSubstr(std::string(100000, 'b')));
+}
+
+TEST(DataBurnJob, RefusesDiscsThatCannotTakeIt)
+{
+    struct Case {
+        const char* disc;
+        int disk_type;
+        int error;
+    };
+    for (const Case& c : {Case{"", kDataDvd, kNoDisc}, {"type cd-r", kDataDvd, kWrongDisc},
+             {"type dvd-r\ntrack 1 0 100 data\ncomplete", kDataDvd, kDiscNotEmpty},
+             {"type dvd+r\ncapacity 50", kDataDvd, kDoesNotFit}, {"type dvd-r", kDataHdDvd, kHdDvdDrive}}) {
+        SCOPED_TRACE(c.disc);
+        SimulatedBurner burner;
+        if (*c.disc)
+            burner.Insert(c.disc);
+        Compilation compilation;
+        LNullTaskProgress progress;
+        DataBurnJob job = ToDisc(compilation, c.disk_type);
+        EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
+        EXPECT_EQ(job.result.code, c.error);
+        EXPECT_FALSE(std::filesystem::exists(burner.Data()));
+    }
+}
+
+TEST(DataBurnJob, ErasesAUsedDiscOnlyWhenToldTo)
+{
+    SimulatedBurner burner;
+    burner.Insert("type cd-rw\ntrack 1 0 100 data\ncomplete");
+    Compilation compilation;
+    LNullTaskProgress progress;
+    DataBurnJob job = ToDisc(compilation, kDataCd);
+    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
+    EXPECT_EQ(job.result.code, kDiscNotEmpty);
+    job.settings.EraseCDRW = true;
+    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Done) << job.result.message;
+}
+
+TEST(DataBurnJob, AWriteErrorTellsTheDrivesReason)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r\nfail-at 30");
+    Compilation compilation;
+    LNullTaskProgress progress;
+    DataBurnJob job = ToDisc(compilation);
+    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
+    EXPECT_EQ(job.result.code, kWriteFailed);
+    EXPECT_EQ(job.result.sense.key, 3);
+}
+
+TEST(DataBurnJob, AnUnreadableFileIsNoSuccess)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r");
+    Compilation compilation;
+    std::filesystem::remove(compilation.folder / "a.txt");
+    LNullTaskProgress progress;
+    DataBurnJob job = ToDisc(compilation);
+    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
+    EXPECT_EQ(job.result.code, kFileUnreadable);
+    ASSERT_EQ(job.result.entries.size(), 1u);
+    EXPECT_THAT(job.result.entries[0].message, testing::HasSubstr("a.txt"));
+}
+
+TEST(DataBurnJob, ACancelledComparisonLeavesAWrittenDisc)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r");
+    Compilation compilation;
+    CancelAt progress("Comparing");
+    DataBurnJob job = ToDisc(compilation);
+    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Cancelled);
+    EXPECT_EQ(job.result.code, kVerificationFailed);
+}
+
+TEST(DataBurnJob, ADiscThatForgetsIsNeverCalledGood)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r\nforgets 25");
+    Compilation compilation;
+    LNullTaskProgress progress;
+    DataBurnJob job = ToDisc(compilation);
+    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
+    EXPECT_EQ(job.result.code, kVerificationFailed);
+}
+
+TEST(DataBurnJob, WritesImageFiles)
+{
+    TemporaryFolder folder;
+    Compilation compilation;
+    LNullTaskProgress progress;
+    DataBurnJob job(compilation.tree, folder / "disc.iso", kDataDvdHybrid);
+    ASSERT_EQ(WriteDataDisc(progress, job), LTaskResult::Done) << job.result.message;
+
+    DataBurnJob copy(compilation.tree, folder / "copy.iso", kDiscImage);
+    copy.SetSourceImage(folder / "disc.iso");
+    ASSERT_EQ(WriteDataDisc(progress, copy), LTaskResult::Done);
+    EXPECT_TRUE(ContentOf(folder / "disc.iso") == ContentOf(folder / "copy.iso"));
+
+    copy.output_path = folder / "disc.iso";
+    EXPECT_EQ(WriteDataDisc(progress, copy), LTaskResult::Failed);
+    EXPECT_EQ(copy.result.code, kImageIsSource);
+
+    DataBurnJob nowhere(compilation.tree, "/nonexistent/disc.iso", kDataDvd);
+    EXPECT_EQ(WriteDataDisc(progress, nowhere), LTaskResult::Failed);
+}
+
+TEST(SaveDiscImage, GivesBackWhatWasBurned)
+{
+    SimulatedBurner burner;
+    burner.Insert("type cd-r");
+    Compilation compilation;
+    LNullTaskProgress progress;
+    DataBurnJob burn = ToDisc(compilation, kDataCd);
+    ASSERT_EQ(WriteDataDisc(progress, burn), LTaskResult::Done) << burn.result.message;
+
+    TemporaryFolder folder;
+    DiscToFileJob save{.drive = 0, .path = folder / "saved.iso", .result = {}};
+    ASSERT_EQ(SaveDiscImage(progress, save), LTaskResult::Done) << save.result.message;
+    EXPECT_TRUE(ContentOf(save.path) == ContentOf(burner.Data()));
+}
+
+TEST(SaveDiscImage, TakesOnlyDiscsThatAnImageCanHold)
+{
+    struct Case {
+        const char* disc;
+        int error;
+        uintmax_t size;
+    };
+    for (const Case& c : {Case{"type cd-r\ntrack 1 0 500 data-alone\ncomplete", kNoErrors, 498},
+             {"type cd-rom\ntrack 1 0 500 audio\ntrack 1 500 500 data\ncomplete", kMixedDisc, 0},
+             {"type dvd-rom\ntrack 1 0 500 data\nprotected\ncomplete", kCopyProtected, 0},
+             {"type dvd-r", kDiscUnreadable, 0}}) {
+        SCOPED_TRACE(c.disc);
+        SimulatedBurner burner;
+        burner.Insert(c.disc);
+        TemporaryFolder folder;
+        LNullTaskProgress progress;
+        DiscToFileJob job{.drive = 0, .path = folder / "disc.iso", .result = {}};
+        SaveDiscImage(progress, job);
+        EXPECT_EQ(job.result.code, c.error);
+        EXPECT_EQ(std::filesystem::exists(job.path), c.size > 0);
+        if (c.size)
+            EXPECT_EQ(std::filesystem::file_size(job.path), c.size * 2048);
+    }
+}
+
+TEST(ExtractBootSectors, GivesTheWholeLoader)
+{
+    SimulatedBurner burner;
+    burner.Insert("type cd-r");
+    TemporaryFolder folder;
+    std::string loader(5000, 'L');
+    std::ofstream(folder / "boot.bin") << loader;
+    Compilation compilation;
+    LNullTaskProgress progress;
+    DataBurnJob burn = ToDisc(compilation, kDataCd);
+    DiscToFileJob job{.drive = 0, .path = folder / "extracted.bin", .result = {}};
+    burn.settings.Bootable = true;
+    burn.settings.BootFile = folder / "boot.bin";
+    ASSERT_EQ(WriteDataDisc(progress, burn), LTaskResult::Done) << burn.result.message;
+    ASSERT_EQ(ExtractBootSectors(progress, job), LTaskResult::Done) << job.result.message;
+    EXPECT_THAT(ContentOf(job.path), testing::StartsWith(loader));
+}
+
+TEST(CdTextTest, IsReadFromThePacksOfTheDisc)
+{
+    auto pack = [](uint8_t type, uint8_t number, std::string text) {
+        text.resize(12);
+        return std::string{char(type), 0, char(number), 0} + text + std::string(2, '\0');
+    };
+    using namespace std::string_literals;
+    std::string packs = pack(0x80, 0, "Album\0First "s) + pack(0x80, 1, "song\0\t\0"s) +
+                        pack(0x81, 2, "The Band\0A\0B"s) + pack(0x87, 3, "\0\x0eJazz"s);
+    CdText text = ParseCdText({reinterpret_cast<const uint8_t*>(packs.data()), packs.size()});
+    EXPECT_EQ(text.album_title, "Album");
+    EXPECT_EQ(text.album_artist, "The Band");
+    EXPECT_EQ(text.genre, "Jazz");
+    ASSERT_EQ(text.tracks.size(), 2u);
+    EXPECT_EQ(text.tracks[0].title, "First song");
+    EXPECT_EQ(text.tracks[1].title, "First song");
+    EXPECT_EQ(text.tracks[1].artist, "B");
+}
+
+} // namespace
