@@ -7,6 +7,8 @@
 #include "windows/mouse_handler.h"
 #include "windows/window.h"
 
+#include <utility>
+
 using platform::Event;
 using platform::View;
 
@@ -53,7 +55,7 @@ void LCocoaViewBase::setMouseHandler(LMouseHandler* handler)
     if (handler == m_mouse_handler)
         return;
     m_mouse_handler = handler;
-    m_mouse_down = m_mouse_in = m_dragging = false;
+    m_mouse_down = m_mouse_in = false;
     if (!handler || !window() || !window()->isOnScreen())
         return;
     // The handler hears of a pointer that is already here.
@@ -75,11 +77,19 @@ bool LCocoaViewBase::acceptsFirstResponder() const
     return m_mouse_handler || m_key_handler || ParentTakesKeys(*this);
 }
 
+// The deepest view that wants the mouse keeps it until the button is up; its superviews hear the event too.
+void LCocoaViewBase::take()
+{
+    m_mouse_down = true;
+    const LCocoaViewBase* const before = draggedView();
+    if (!before || !before->m_mouse_down)
+        DraggedView() = shared<LCocoaViewBase>();
+}
+
 bool LCocoaViewBase::mouseDown(const Event& event)
 {
-    DraggedView().reset();
     if (LMouseHandler* const handler = this->handler()) {
-        m_mouse_down = true;
+        take();
         handler->HandleMouseDown(event);
     }
     return CapturingHandler();
@@ -87,9 +97,8 @@ bool LCocoaViewBase::mouseDown(const Event& event)
 
 bool LCocoaViewBase::rightMouseDown(const Event& event)
 {
-    DraggedView().reset();
     if (LMouseHandler* const handler = this->handler()) {
-        m_mouse_down = true;
+        take();
         handler->HandleRightMouseDown(event);
     }
     return false;
@@ -97,61 +106,46 @@ bool LCocoaViewBase::rightMouseDown(const Event& event)
 
 bool LCocoaViewBase::mouseUp(const Event& event)
 {
-    if (LMouseHandler* const capturing = CapturingHandler()) {
+    return release(event, &LMouseHandler::HandleMouseUp);
+}
+
+bool LCocoaViewBase::rightMouseUp(const Event& event)
+{
+    return release(event, &LMouseHandler::HandleRightMouseUp);
+}
+
+bool LCocoaViewBase::release(const Event& event, void (LMouseHandler::*up)(const Event&))
+{
+    const bool was_down = std::exchange(m_mouse_down, false);
+    if (draggedView() == this)
         DraggedView().reset();
-        m_mouse_down = m_dragging = false;
-        capturing->HandleMouseUp(event);
+    if (LMouseHandler* const capturing = CapturingHandler()) {
+        (capturing->*up)(event);
         return true;
     }
-    LMouseHandler* const handler = this->handler();
-    if (!m_mouse_down || !handler)
-        return false;
-    m_mouse_down = false;
-    handler->HandleMouseUp(event);
-    if (m_dragging) {
-        m_dragging = false;
-        DraggedView().reset();
-        // The pointer left during the drag, which the handler wasn't told then.
+    if (LMouseHandler* const handler = this->handler(); handler && was_down) {
+        (handler->*up)(event);
+        // The pointer left while the button was down, which the handler wasn't told then.
         if (!m_mouse_in && m_mouse_handler)
             m_mouse_handler->OnMouseLeave();
     }
     return false;
 }
 
-bool LCocoaViewBase::rightMouseUp(const Event& event)
-{
-    LMouseHandler* const capturing = CapturingHandler();
-    LMouseHandler* const target = capturing ? capturing : handler();
-    if ((!m_mouse_down && !capturing) || !target)
-        return false;
-    m_mouse_down = false;
-    target->HandleRightMouseUp(event);
-    return capturing;
-}
-
 bool LCocoaViewBase::mouseDragged(const Event& event)
 {
-    return drag(event);
+    if (LMouseHandler* const capturing = CapturingHandler()) {
+        capturing->HandleMouseMove(event);
+        return true;
+    }
+    if (LMouseHandler* const handler = this->handler(); handler && m_mouse_down)
+        handler->HandleMouseMove(event);
+    return false;
 }
 
 bool LCocoaViewBase::rightMouseDragged(const Event& event)
 {
-    return drag(event);
-}
-
-bool LCocoaViewBase::drag(const Event& event)
-{
-    if (LMouseHandler* const capturing = CapturingHandler()) {
-        DraggedView() = shared<LCocoaViewBase>();
-        capturing->HandleMouseMove(event);
-        return true;
-    }
-    if (LMouseHandler* const handler = this->handler(); handler && m_mouse_down) {
-        m_dragging = true;
-        DraggedView() = shared<LCocoaViewBase>();
-        handler->HandleMouseMove(event);
-    }
-    return false;
+    return mouseDragged(event);
 }
 
 bool LCocoaViewBase::mouseMoved(const Event& event)
@@ -178,8 +172,7 @@ void LCocoaViewBase::mouseExited(const Event&)
     if (!handler)
         return;
     m_mouse_in = false;
-    const LCocoaViewBase* const dragged = draggedView();
-    if ((!dragged || dragged == this) && !m_dragging)
+    if (!draggedView())
         handler->OnMouseLeave();
 }
 

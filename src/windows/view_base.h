@@ -29,7 +29,7 @@ public:
     bool handleKeyDown(const platform::Event& event);
     bool handleKeyUp(const platform::Event& event);
 
-    // The view in which the mouse is being dragged, or null. Other views don't hear of the pointer meanwhile.
+    // The view in which a button went down, until it is up. Other views don't hear of the pointer meanwhile.
     static LCocoaViewBase* draggedView();
 
     bool acceptsFirstResponder() const override;
@@ -56,12 +56,12 @@ protected:
 
 private:
     LMouseHandler* handler() const; // null while the view is disabled
-    bool drag(const platform::Event& event);
+    void take();
+    bool release(const platform::Event& event, void (LMouseHandler::*up)(const platform::Event&));
 
     LMouseHandler* m_mouse_handler = nullptr;
     LKeyHandler* m_key_handler = nullptr;
     bool m_mouse_down = false;
     bool m_mouse_in = false;
-    bool m_dragging = false;
     bool m_opaque = false;
 };

@@ -3,6 +3,7 @@
 #include "controls/window_lists.h"
 #include "windows/bubble_tip.h"
 #include "windows/command_ids.h"
+#include "windows/content_view.h"
 #include "windows/key.h"
 
 #include <cstdint>

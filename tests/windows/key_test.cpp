@@ -1,0 +1,133 @@
+#include "windows/key.h"
+
+#include "support/desktop.h"
+#include "test_window.h"
+#include "windows/content_view.h"
+#include "windows/key_handler.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using namespace platform;
+using testing::ElementsAre;
+
+TEST(Key, NamesItselfAsMenusDo)
+{
+    TestWindow needs_an_application;
+    struct Case {
+        uint32_t key;
+        const char* text;
+    };
+    for (const Case& c : std::vector<Case>{
+             {0, ""},
+             {kCommand | 'S', "Ctrl+S"},
+             {kCommand | kShift | 'S', "Ctrl+Shift+S"},
+             {kCommand | kShift | '1', "Ctrl+!"},
+             {kCommand | ' ', "Ctrl+Space"},
+             {kCommand, "Ctrl"},
+             {LSpecialKey(kKeyReturn), "Return"},
+             {LFunctionKey(13), "F13"},
+             {kOption | kCommand | LSpecialKey(kKeyUp), "Ctrl+Alt+Up"},
+             {LSpecialKey(200), "Unknown"},
+         })
+        EXPECT_EQ(LKey(c.key).GetShortcutText(), c.text);
+}
+
+TEST(Key, KnowsWhetherItNeedsShift)
+{
+    TestWindow needs_an_application;
+    EXPECT_TRUE(LKey('A').shift);
+    EXPECT_FALSE(LKey('a').shift);
+    EXPECT_FALSE(LKey('A', true).shift);
+    EXPECT_TRUE(LKey('!').shift);
+    EXPECT_FALSE(LKey('1').shift);
+}
+
+class Keys : public LKeyHandler {
+public:
+    std::vector<uint32_t> down;
+    std::vector<uint32_t> up;
+    std::string typed;
+    bool takes = false;
+
+    bool OnKeyDown(LKey key) override
+    {
+        down.push_back(key.key);
+        return takes;
+    }
+    bool OnKeyUp(LKey key) override
+    {
+        up.push_back(key.key);
+        return false;
+    }
+    bool OnChar(char character) override
+    {
+        typed += character;
+        return true;
+    }
+};
+
+TEST(Key, ReachesTheWindowsHandlerOnce)
+{
+    TestWindow window;
+    window.Open();
+    Keys keys;
+    keys.Attach(&window);
+    platform::Window& native = *window.GetNSWindow();
+    desktop::type(native, "aB");
+    EXPECT_EQ(keys.typed, "aB");
+    EXPECT_THAT(keys.down, ElementsAre('A', kShift | 'B'));
+    EXPECT_THAT(keys.up, ElementsAre('A', 'B'));
+
+    keys.down.clear();
+    desktop::pressKey(native, *keyOfCharacter('s'), kCommand);
+    EXPECT_THAT(keys.down, ElementsAre(kCommand | 'S'));
+    EXPECT_EQ(keys.typed, "aB") << "a shortcut types nothing";
+
+    // Who takes Escape keeps the window open.
+    keys.takes = true;
+    desktop::pressKey(native, kKeyEscape);
+    EXPECT_TRUE(window.IsAlive());
+
+    Keys second;
+    EXPECT_FALSE(window.ContentView()->setKeyHandler(&second));
+    keys.Detach();
+    EXPECT_TRUE(window.ContentView()->setKeyHandler(&second));
+    window.ContentView()->setKeyHandler(nullptr);
+}
+
+TEST(Key, FindsItsCommand)
+{
+    TestWindow window;
+    window.Open();
+    const LAccelerator table[] = {
+        {LKey(kCommand | 'S'), 10}, {LKey(kCommand | LSpecialKey(kKeyDelete)), 11}, {LKey(kCommand | 'Q'), 12}};
+    struct Case {
+        uint32_t key;
+        int32_t command; // 0: none
+    };
+    for (const Case& c : std::vector<Case>{
+             {kCommand | 'S', 10},
+             {kCommand | 'T', 0},
+             {LSpecialKey(kKeyDelete), 11},
+             {LSpecialKey(kKeyForwardDelete), 11},
+             {kCommand | 'Q', 12},
+             {kCommand | 'W', 0}, // closes the window, below
+             {kCommand | ',', 'pref'},
+             {kOption | kCommand | 'H', 'hido'},
+             {LSpecialKey(kKeyEscape), 0},
+         }) {
+        window.commands.clear();
+        if (c.key == (kCommand | 'W'))
+            continue;
+        EXPECT_EQ(window.TranslateAccelerator(c.key, table), c.command != 0);
+        EXPECT_EQ(window.commands, c.command ? std::vector{c.command} : std::vector<int32_t>()) << std::hex << c.key;
+    }
+    EXPECT_TRUE(window.TranslateAccelerator(kShift | kCommand | '/', {}));
+    EXPECT_EQ(window.Count("help"), 1);
+    EXPECT_TRUE(window.TranslateAccelerator(kCommand | 'W', {}));
+    EXPECT_FALSE(window.IsAlive());
+}
+
+} // namespace
