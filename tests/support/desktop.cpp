@@ -9,8 +9,23 @@
 #include <QWindow>
 #include <chrono>
 #include <cmath>
+#include <ostream>
 #include <qpa/qwindowsysteminterface.h>
 #include <tuple>
+
+namespace platform {
+
+void PrintTo(const Point& point, std::ostream* out)
+{
+    *out << "(" << point.x << ", " << point.y << ")";
+}
+
+void PrintTo(const Rect& rect, std::ostream* out)
+{
+    *out << "(" << rect.x << ", " << rect.y << ") " << rect.width << " x " << rect.height;
+}
+
+} // namespace platform
 
 namespace desktop {
 
@@ -187,6 +202,11 @@ void requestClose(platform::Window& window)
 {
     QWindowSystemInterface::handleCloseEvent(nativeWindow(window));
     handleEvents();
+}
+
+uint64_t nativeId(const platform::Window& window)
+{
+    return platform::widgetOf(window).winId();
 }
 
 bool waitUntil(const std::function<bool()>& condition)

@@ -4,11 +4,16 @@
 
 #include <cstdint>
 #include <functional>
+#include <iosfwd>
 #include <string>
 
 namespace platform {
 class View;
 class Window;
+
+// For the messages of failed tests.
+void PrintTo(const Point& point, std::ostream* out);
+void PrintTo(const Rect& rect, std::ostream* out);
 } // namespace platform
 
 // Input as the desktop sends it, for tests of windows: it takes the whole way through the event loop. Positions are in
@@ -32,6 +37,8 @@ void letGoOfKey(platform::Window& window, uint16_t key_code, uint32_t modifiers 
 
 // The user asks to close the window, with its button or from the keyboard.
 void requestClose(platform::Window& window);
+
+uint64_t nativeId(const platform::Window& window); // for programs that look at the desktop from outside
 
 // Handles events until the condition holds. False when it doesn't within five seconds.
 bool waitUntil(const std::function<bool()>& condition);

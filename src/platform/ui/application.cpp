@@ -206,6 +206,8 @@ std::shared_ptr<ModalSession> Application::beginModal(Window& window)
     session->m_window = window.shared<Window>();
     Desktop::shared().sessions.push_back(session);
     window.makeKeyAndOrderFront();
+    if (window.peer().isOnDesktop)
+        setModalHint(widgetOf(window), true);
     return session;
 }
 
@@ -226,6 +228,9 @@ std::optional<int> Application::result(const ModalSession& session) const
 void Application::endModal(const std::shared_ptr<ModalSession>& session)
 {
     std::erase(Desktop::shared().sessions, session);
+    const std::shared_ptr<Window> window = session->m_window.lock();
+    if (window && window->peer().isOnDesktop)
+        setModalHint(widgetOf(*window), false);
 }
 
 std::optional<int> Application::runModal(Window& window)

@@ -120,8 +120,8 @@ Event pointerEvent(Window& window, const QSinglePointEvent& event)
 
 bool movesOrDeletes(uint16_t key_code)
 {
-    constexpr uint16_t kKeys[] = {kKeyLeft, kKeyRight, kKeyUp,     kKeyDown,   kKeyHome,
-                                  kKeyEnd,  kKeyDelete, kKeyForwardDelete, kKeyPageUp, kKeyPageDown};
+    constexpr uint16_t kKeys[] = {kKeyLeft, kKeyRight, kKeyUp, kKeyDown, kKeyHome, kKeyEnd, kKeyDelete,
+        kKeyForwardDelete, kKeyPageUp, kKeyPageDown};
     return std::find(std::begin(kKeys), std::end(kKeys), key_code) != std::end(kKeys);
 }
 

@@ -227,8 +227,7 @@ Keyboard::Keyboard()
     m_american = Layout(Keymap(xkb_keymap_new_from_names(m_context.get(), &american, XKB_KEYMAP_COMPILE_NO_FLAGS)), 0);
     xcb_connection_t* const x = x11Connection();
     if (x && xkb_x11_setup_xkb_extension(x, XKB_X11_MIN_MAJOR_XKB_VERSION, XKB_X11_MIN_MINOR_XKB_VERSION,
-                                         XKB_X11_SETUP_XKB_EXTENSION_NO_FLAGS, nullptr, nullptr, &m_first_event,
-                                         nullptr)) {
+                 XKB_X11_SETUP_XKB_EXTENSION_NO_FLAGS, nullptr, nullptr, &m_first_event, nullptr)) {
         m_x = x;
         qGuiApp->installNativeEventFilter(this);
     }

@@ -81,7 +81,7 @@ QMargins frameMargins(const Window& window)
         return margins;
     }
     if (usual.isNull())
-        usual = askFrameMargins(widgetOf(window));
+        usual = askFrameMargins(*window.peer().widget);
     return usual;
 }
 
@@ -218,16 +218,13 @@ Rect Window::framePixels() const
 void Window::setFramePixels(const Rect& frame)
 {
     QWidget& widget = *m_peer->widget;
-    const QMargins margins = frameMargins(*this);
-    const QRect outer = toDesktop(frame);
-    const QRect inner = outer.marginsRemoved(margins);
+    const QRect inner = toDesktop(frame).marginsRemoved(frameMargins(*this));
     m_peer->setsGeometry = true;
     if (!(m_style & kResizable)) {
         widget.setMinimumSize(0, 0);
         widget.setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
     }
-    widget.resize(inner.size().expandedTo(QSize(1, 1)));
-    widget.move(outer.topLeft());
+    widget.setGeometry(QRect(inner.topLeft(), inner.size().expandedTo(QSize(1, 1))));
     setSizeLimits(*this);
     m_peer->setsGeometry = false;
     WindowPeer::setScale(*this, screen().scale);
@@ -374,6 +371,8 @@ void WindowPeer::appear(Window& window)
     widget.show();
     if (window.isKey())
         widget.activateWindow();
+    if (Application::shared().modalWindow() == &window)
+        setModalHint(widget, true);
 }
 
 void WindowPeer::sizeChanged(Window& window)

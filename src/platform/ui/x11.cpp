@@ -3,6 +3,7 @@
 #include <QGuiApplication>
 #include <QMargins>
 #include <QWidget>
+#include <QWindow>
 #include <chrono>
 #include <cstdlib>
 #include <cstring>
@@ -49,14 +50,15 @@ xcb_connection_t* x11Connection()
 
 QMargins askFrameMargins(QWidget& window)
 {
+    const xcb_window_t own = xcb_window_t(window.winId());
     xcb_connection_t* const x = x11Connection();
     if (!x)
-        return {};
+        return window.windowHandle()->frameMargins();
     tellWindowManager(x, window, "_NET_REQUEST_FRAME_EXTENTS", 0, 0);
     const xcb_atom_t extents = atom(x, "_NET_FRAME_EXTENTS");
     // Window managers answer within a few milliseconds. Without one there are no frames.
     for (int tries = 0; tries < 20; ++tries) {
-        const auto cookie = xcb_get_property(x, false, xcb_window_t(window.winId()), extents, XCB_ATOM_CARDINAL, 0, 4);
+        const auto cookie = xcb_get_property(x, false, own, extents, XCB_ATOM_CARDINAL, 0, 4);
         const Reply<xcb_get_property_reply_t> reply(xcb_get_property_reply(x, cookie, nullptr), &std::free);
         if (reply && xcb_get_property_value_length(reply.get()) == 4 * int(sizeof(uint32_t))) {
             const auto* const sides = static_cast<const uint32_t*>(xcb_get_property_value(reply.get()));

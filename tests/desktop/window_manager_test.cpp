@@ -1,0 +1,236 @@
+#include "platform/ui/application.h"
+#include "platform/ui/keyboard.h"
+#include "support/desktop.h"
+#include "x_server.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sstream>
+
+namespace {
+
+using namespace platform;
+using desktop::waitUntil;
+using testing::HasSubstr;
+
+constexpr unsigned kAll = kTitled | kClosable | kMiniaturizable | kResizable;
+
+std::shared_ptr<Window> open(const Rect& content, unsigned style = kAll)
+{
+    auto window = std::make_shared<Window>(content, style);
+    window->setContentView(std::make_shared<View>());
+    window->makeKeyAndOrderFront();
+    return window;
+}
+
+bool hasAppeared(const std::shared_ptr<Window>& window)
+{
+    return comesToSay("xprop -id " + idOf(*window) + " WM_STATE", "Normal") &&
+           waitUntil([&] { return window->isOnScreen(); });
+}
+
+// The rectangle on the screen with all that the window manager has put round the window.
+Rect outerRect(const Window& window)
+{
+    const std::string frame = "$(xwininfo -children -id " + idOf(window) + " | awk '/Parent window id/ {print $4}')";
+    std::istringstream lines(ask("xwininfo -id " + frame));
+    Rect rect;
+    for (std::string line; std::getline(lines, line);)
+        for (const auto& [label, value] :
+            {std::pair("Absolute upper-left X:", &rect.x), std::pair("Absolute upper-left Y:", &rect.y),
+                std::pair("Width:", &rect.width), std::pair("Height:", &rect.height)})
+            if (const size_t at = line.find(label); at != std::string::npos)
+                *value = std::stod(line.substr(at + std::string(label).size()));
+    return rect;
+}
+
+TEST(WindowManager, PutsWindowsWhereTheirFramesSay)
+{
+    const auto window = open({200, 150, 300, 200});
+    const Rect before = window->framePixels();
+    EXPECT_EQ(window->contentRect(), (Rect{200, 150, 300, 200}));
+    EXPECT_LT(before.y, 150) << "the title bar is known before the window appears";
+    ASSERT_TRUE(hasAppeared(window));
+    EXPECT_EQ(window->framePixels(), before);
+    EXPECT_EQ(outerRect(*window), before);
+
+    window->setFramePixels({50, 60, 400, 300});
+    EXPECT_TRUE(waitUntil([&] { return outerRect(*window) == Rect{50, 60, 400, 300}; }));
+    EXPECT_EQ(window->framePixels(), (Rect{50, 60, 400, 300}));
+    window->close();
+}
+
+TEST(WindowManager, HearsOfParentAndModalityThatComeAfterShowing)
+{
+    const auto main = open({100, 100, 500, 400});
+    ASSERT_TRUE(hasAppeared(main));
+    const auto dialog = open({200, 200, 200, 100}, kTitled | kClosable);
+    main->addChildWindow(dialog);
+    const auto session = Application::shared().beginModal(*dialog);
+    ASSERT_TRUE(hasAppeared(dialog));
+    char parent[32];
+    std::snprintf(parent, sizeof(parent), "0x%llx", std::stoull(idOf(*main)));
+    EXPECT_THAT(ask("xprop -id " + idOf(*dialog) + " WM_TRANSIENT_FOR"), HasSubstr(parent));
+    EXPECT_TRUE(comesToSay("xprop -id " + idOf(*dialog) + " _NET_WM_STATE", "_NET_WM_STATE_MODAL"));
+    EXPECT_TRUE(waitUntil([&] { return dialog->isKey(); }));
+
+    // Whoever goes to the main window is brought back.
+    ask("wmctrl -i -a " + idOf(*main));
+    char own[32];
+    std::snprintf(own, sizeof(own), "0x%llx", std::stoull(idOf(*dialog)));
+    EXPECT_TRUE(comesToSay("xprop -root _NET_ACTIVE_WINDOW", own));
+    EXPECT_TRUE(dialog->isKey());
+
+    Application::shared().endModal(session);
+    EXPECT_TRUE(waitUntil(
+        [&] { return ask("xprop -id " + idOf(*dialog) + " _NET_WM_STATE").find("MODAL") == std::string::npos; }));
+    dialog->close();
+    EXPECT_TRUE(waitUntil([&] { return main->isKey(); }));
+    main->close();
+}
+
+class Guard : public WindowDelegate {
+public:
+    bool may_close = false;
+    int asked = 0;
+    std::vector<std::string> heard;
+
+    bool windowShouldClose(Window&) override
+    {
+        ++asked;
+        return may_close;
+    }
+    void windowWillMiniaturize(Window&) override { heard.push_back("miniaturize"); }
+    void windowDidDeminiaturize(Window&) override { heard.push_back("deminiaturize"); }
+    void windowDidEnterFullScreen(Window&) override { heard.push_back("full screen"); }
+    void windowWillExitFullScreen(Window&) override { heard.push_back("leaving"); }
+    void windowDidExitFullScreen(Window&) override { heard.push_back("left"); }
+};
+
+TEST(WindowManager, ClosesOnlyWhatMayBeClosed)
+{
+    const auto fixed = open({100, 100, 200, 100}, kTitled);
+    const auto guarded = open({400, 100, 200, 100});
+    const auto guard = std::make_shared<Guard>();
+    guarded->setDelegate(guard);
+    ASSERT_TRUE(hasAppeared(fixed) && hasAppeared(guarded));
+
+    ask("wmctrl -i -c " + idOf(*fixed));
+    ask("wmctrl -i -c " + idOf(*guarded));
+    EXPECT_TRUE(waitUntil([&] { return guard->asked == 1; }));
+    EXPECT_TRUE(fixed->isVisible());
+    EXPECT_TRUE(guarded->isVisible());
+    EXPECT_THAT(ask("xprop -id " + idOf(*fixed) + " WM_STATE"), HasSubstr("Normal"));
+
+    guard->may_close = true;
+    ask("wmctrl -i -c " + idOf(*guarded));
+    EXPECT_TRUE(waitUntil([&] { return !guarded->isVisible(); }));
+    fixed->close();
+}
+
+TEST(WindowManager, MinimisesAndBringsBack)
+{
+    const auto window = open({100, 100, 200, 100});
+    const auto guard = std::make_shared<Guard>();
+    window->setDelegate(guard);
+    ASSERT_TRUE(hasAppeared(window));
+    Application::shared().hide();
+    EXPECT_TRUE(comesToSay("xprop -id " + idOf(*window) + " WM_STATE", "Iconic"));
+    EXPECT_TRUE(window->isMiniaturized());
+    EXPECT_TRUE(window->isVisible());
+    EXPECT_FALSE(window->isOnScreen());
+    ask("wmctrl -i -a " + idOf(*window));
+    EXPECT_TRUE(waitUntil([&] { return !window->isMiniaturized(); }));
+    EXPECT_THAT(guard->heard, testing::ElementsAre("miniaturize", "deminiaturize"));
+    window->close();
+}
+
+TEST(WindowManager, FullScreenAndBack)
+{
+    const auto window = open({100, 100, 200, 100});
+    const auto guard = std::make_shared<Guard>();
+    window->setDelegate(guard);
+    ASSERT_TRUE(hasAppeared(window));
+    const Rect before = window->framePixels();
+    window->toggleFullScreen();
+    ASSERT_TRUE(waitUntil([&] { return !guard->heard.empty(); }));
+    EXPECT_THAT(ask("xprop -id " + idOf(*window) + " _NET_WM_STATE"), HasSubstr("FULLSCREEN"));
+    EXPECT_EQ(window->contentView()->bounds(), (Rect{0, 0, 1280, 1024}));
+    window->toggleFullScreen();
+    ASSERT_TRUE(waitUntil([&] { return guard->heard.size() == 3; }));
+    EXPECT_THAT(guard->heard, testing::ElementsAre("full screen", "leaving", "left"));
+    EXPECT_TRUE(waitUntil([&] { return window->framePixels() == before; })) << window->framePixels().width;
+    window->close();
+}
+
+TEST(WindowManager, ResizesWhileTheUserDoes)
+{
+    const auto window = open({100, 100, 200, 100});
+    ASSERT_TRUE(hasAppeared(window));
+    EXPECT_FALSE(window->inLiveResize());
+    ask("wmctrl -i -r " + idOf(*window) + " -e 0,-1,-1,333,222");
+    EXPECT_TRUE(waitUntil([&] { return window->contentView()->bounds() == Rect{0, 0, 333, 222}; }));
+    EXPECT_TRUE(window->inLiveResize());
+    EXPECT_TRUE(waitUntil([&] { return !window->inLiveResize(); }));
+
+    // A window of fixed size takes what a tiling window manager imposes.
+    const auto fixed = open({400, 400, 200, 100}, kTitled);
+    ASSERT_TRUE(hasAppeared(fixed));
+    ask("xdotool windowsize " + idOf(*fixed) + " 300 150");
+    window->close();
+    fixed->close();
+}
+
+TEST(WindowManager, MouseAndKeysOfTheServerArrive)
+{
+    class Seeing : public View {
+    public:
+        std::vector<std::string> heard;
+        bool acceptsFirstResponder() const override { return true; }
+        bool mouseDown(const Event& event) override
+        {
+            heard.push_back("down " + std::to_string(int(event.location.x)));
+            return true;
+        }
+        bool mouseDragged(const Event& event) override
+        {
+            heard.push_back("drag " + std::to_string(int(event.location.x)));
+            return true;
+        }
+        bool keyDown(const Event& event) override
+        {
+            heard.push_back("key " + std::to_string(event.keyCode) + " " + event.text);
+            return true;
+        }
+    };
+    const auto window = open({300, 300, 200, 100});
+    const auto view = std::make_shared<Seeing>();
+    window->setContentView(view);
+    ASSERT_TRUE(hasAppeared(window));
+    ask("xdotool mousemove 310 310 mousedown 1 mousemove 600 310 mouseup 1");
+    EXPECT_TRUE(waitUntil([&] { return view->heard.size() == 2; })) << testing::PrintToString(view->heard);
+    EXPECT_THAT(view->heard, testing::ElementsAre("down 10", "drag 300"));
+    view->heard.clear();
+    ask("xdotool key a shift+b");
+    EXPECT_TRUE(waitUntil([&] { return view->heard.size() == 2; }));
+    EXPECT_THAT(view->heard, testing::ElementsAre("key 0 a", "key 11 B"));
+    window->close();
+}
+
+TEST(WindowManager, ShortcutsWorkOnALayoutWithoutLatinLetters)
+{
+    const auto window = open({300, 300, 200, 100});
+    ASSERT_TRUE(hasAppeared(window));
+    EXPECT_EQ(characterOfKey(1), u's');
+    ask("setxkbmap ru");
+    EXPECT_TRUE(waitUntil([&] { return characterOfKey(1) == u'ы'; }));
+    EXPECT_EQ(characterOfKey(1, kCommand), u's');
+    EXPECT_EQ(keyOfCharacter(u'ы'), 1);
+    ask("setxkbmap fr");
+    EXPECT_TRUE(waitUntil([&] { return characterOfKey(0) == u'q'; }));
+    EXPECT_EQ(characterOfKey(0, kCommand), u'q');
+    ask("setxkbmap us");
+    window->close();
+}
+
+} // namespace

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <string>
+
+namespace platform {
+class Window;
+}
+
+// The tests of this folder run in an X server of their own, with a window manager. Others judge what it shows: xprop
+// and xwininfo; others use it: xdotool and wmctrl.
+
+std::string idOf(const platform::Window& window); // as those programs want it
+
+// Runs a program that asks the server or its window manager, and handles what comes of it here.
+std::string ask(const std::string& shell_line);
+
+// Waits until the program's answer contains the text, for five seconds.
+bool comesToSay(const std::string& shell_line, const std::string& text);
