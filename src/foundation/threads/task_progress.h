@@ -15,6 +15,14 @@ enum class LWaitResult { Ready, Cancelled, TimedOut };
 // How a long task ended. The numbers also serve as they are where a result travels as an int.
 enum class LTaskResult { Done, Cancelled, Failed };
 
+// Of a task that cannot go on without what it waited for.
+constexpr LTaskResult LResultOfWait(LWaitResult wait)
+{
+    return wait == LWaitResult::Ready ? LTaskResult::Done
+        : wait == LWaitResult::Cancelled ? LTaskResult::Cancelled
+                                         : LTaskResult::Failed;
+}
+
 // What every long task receives first: has it been cancelled, wait without missing that, and tell how far it is.
 // The task does not know whether a thread, a progress window or nobody is listening.
 class LTaskProgress {

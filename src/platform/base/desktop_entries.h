@@ -10,6 +10,9 @@ namespace platform {
 // The desktop entry with this file name or title, or else the program of this name in PATH. Empty when there is none.
 std::string findApplication(const std::string& name);
 
+// What the person calls the application.
+std::string applicationTitle(const std::string& path);
+
 // How to start the application with these files or addresses; path is a desktop entry or a program. Empty for an entry
 // that can't be started.
 Arguments applicationCommand(const std::string& path, const Arguments& files);

@@ -79,11 +79,6 @@ TlsClient::Step TlsClient::write(std::span<const std::byte> data, size_t& count)
     return outcome(SSL_write_ex(m_session.get(), data.data(), data.size(), &count));
 }
 
-bool TlsClient::hasBytesReady() const
-{
-    return m_session && SSL_pending(m_session.get()) > 0;
-}
-
 void TlsClient::sayGoodbye()
 {
     if (!m_session || !SSL_is_init_finished(m_session.get()))

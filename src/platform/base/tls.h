@@ -19,7 +19,6 @@ public:
     Step handshake();
     Step read(std::span<std::byte> buffer, size_t& count); // closed: the server has ended the connection in good order
     Step write(std::span<const std::byte> data, size_t& count);
-    bool hasBytesReady() const; // decrypted, so the socket no longer shows them
     void sayGoodbye();
 
 private:
