@@ -3,8 +3,8 @@
 #include "foundation/texts/text_utilities.h"
 #include "platform/base/name_lookup.h"
 
-#include <array>
 #include <arpa/inet.h>
+#include <array>
 #include <bit>
 #include <ifaddrs.h>
 #include <net/if.h>
@@ -47,8 +47,8 @@ LTaskResult LResolveHostAndPort(LTaskProgress& progress, LHostAddressList& list,
 bool LIsPrivateIPv4Address(uint32_t address)
 {
     const auto [first, second, third, fourth] = std::bit_cast<Bytes>(address);
-    return first == 10 || (first == 127 && second == 0) || (first == 169 && second == 254)
-        || (first == 172 && second >= 16 && second < 32) || (first == 192 && second == 168);
+    return first == 10 || (first == 127 && second == 0) || (first == 169 && second == 254) ||
+           (first == 172 && second >= 16 && second < 32) || (first == 192 && second == 168);
 }
 
 std::string_view LGetIPv4AddressClass(uint32_t address)
@@ -68,8 +68,8 @@ bool LGetFirstPrivateIPv4Address(uint32_t& address)
     for (const ifaddrs* entry = first; entry && address == 0; entry = entry->ifa_next) {
         constexpr unsigned kWorking = IFF_UP | IFF_RUNNING;
         constexpr unsigned kOther = IFF_LOOPBACK | IFF_POINTOPOINT;
-        if (!entry->ifa_addr || entry->ifa_addr->sa_family != AF_INET
-            || (entry->ifa_flags & (kWorking | kOther)) != kWorking)
+        if (!entry->ifa_addr || entry->ifa_addr->sa_family != AF_INET ||
+            (entry->ifa_flags & (kWorking | kOther)) != kWorking)
             continue;
         const uint32_t found = reinterpret_cast<const sockaddr_in*>(entry->ifa_addr)->sin_addr.s_addr;
         if (LIsPrivateIPv4Address(found) && !LGetIPv4AddressClass(found).empty())

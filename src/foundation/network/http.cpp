@@ -137,8 +137,7 @@ LTaskResult Exchange::ReceiveHeader(ResponseHeader& header)
     return LTaskResult::Done;
 }
 
-LTaskResult Exchange::ReceiveBody(
-    const ResponseHeader& header, const std::function<bool(std::string_view)>& take)
+LTaskResult Exchange::ReceiveBody(const ResponseHeader& header, const std::function<bool(std::string_view)>& take)
 {
     if (!header.has_readable_body)
         return LTaskResult::Failed;
@@ -296,8 +295,8 @@ LTaskResult LHttpsDownloadFile(
 LTaskResult LHttpPostForm(LTaskProgress& progress, std::string_view url, std::string_view form, uint32_t milliseconds)
 {
     Exchange exchange(progress, url, milliseconds);
-    return exchange.Begin("POST",
-        {"Content-Type: application/x-www-form-urlencoded", LFormat("Content-Length: %u", form.size())}, form);
+    return exchange.Begin(
+        "POST", {"Content-Type: application/x-www-form-urlencoded", LFormat("Content-Length: %u", form.size())}, form);
 }
 
 LTaskResult LHttpUploadFile(LTaskProgress& progress, std::string_view url, const std::string& path,

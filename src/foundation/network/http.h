@@ -26,8 +26,7 @@ LTaskResult LHttpsDownloadFile(
     LTaskProgress& progress, std::string_view url, const std::string& path, bool follow_redirect);
 
 // form holds key=value pairs, already encoded. The answer is not waited for.
-LTaskResult LHttpPostForm(
-    LTaskProgress& progress, std::string_view url, std::string_view form, uint32_t milliseconds);
+LTaskResult LHttpPostForm(LTaskProgress& progress, std::string_view url, std::string_view form, uint32_t milliseconds);
 
 // Sends a file as the field "file" of a form. Done once the server has answered, whatever its status says.
 LTaskResult LHttpUploadFile(LTaskProgress& progress, std::string_view url, const std::string& path,

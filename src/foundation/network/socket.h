@@ -57,8 +57,8 @@ class LTlsSocket : public LSocket {
 public:
     ~LTlsSocket() override { Close(); }
 
-    LTaskResult Connect(LTaskProgress& progress, std::string_view host_text, uint16_t default_port,
-        uint32_t milliseconds) override;
+    LTaskResult Connect(
+        LTaskProgress& progress, std::string_view host_text, uint16_t default_port, uint32_t milliseconds) override;
     void Close() override;
 
 protected:

@@ -11,5 +11,4 @@ bool LUnzipFile(const std::string& archive, const std::string& folder);
 // One entry by its exact name; an empty name stands for all.
 bool LUnzipFileEntry(const std::string& archive, const std::string& entry, const std::string& folder);
 
-LTaskResult LExtractZipWithProgress(
-    LTaskProgress& progress, const std::string& archive, const std::string& folder);
+LTaskResult LExtractZipWithProgress(LTaskProgress& progress, const std::string& archive, const std::string& folder);

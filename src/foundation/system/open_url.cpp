@@ -10,7 +10,8 @@ static std::string EscapeUrl(std::string_view url)
 {
     std::string escaped;
     for (char c : url) {
-        const bool allowed = uint8_t(c) > ' ' && uint8_t(c) < 0x7F && std::string_view("\"<>\\^`{|}").find(c) == std::string_view::npos;
+        const bool allowed =
+            uint8_t(c) > ' ' && uint8_t(c) < 0x7F && std::string_view("\"<>\\^`{|}").find(c) == std::string_view::npos;
         escaped += allowed ? std::string(1, c) : LFormat("%%%.2X", uint8_t(c));
     }
     return escaped;
@@ -33,8 +34,8 @@ static std::string FirstFileIn(const std::string& folder)
     std::string first;
     std::error_code unreadable;
     for (const std::filesystem::directory_entry& entry : std::filesystem::directory_iterator(folder, unreadable)) {
-        if (!entry.is_symlink(unreadable) && !entry.is_directory(unreadable)
-            && (first.empty() || entry.path().string() < first))
+        if (!entry.is_symlink(unreadable) && !entry.is_directory(unreadable) &&
+            (first.empty() || entry.path().string() < first))
             first = entry.path();
     }
     return first;

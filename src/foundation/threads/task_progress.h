@@ -18,9 +18,9 @@ enum class LTaskResult { Done, Cancelled, Failed };
 // Of a task that cannot go on without what it waited for.
 constexpr LTaskResult LResultOfWait(LWaitResult wait)
 {
-    return wait == LWaitResult::Ready ? LTaskResult::Done
-        : wait == LWaitResult::Cancelled ? LTaskResult::Cancelled
-                                         : LTaskResult::Failed;
+    return wait == LWaitResult::Ready       ? LTaskResult::Done
+           : wait == LWaitResult::Cancelled ? LTaskResult::Cancelled
+                                            : LTaskResult::Failed;
 }
 
 // What every long task receives first: has it been cancelled, wait without missing that, and tell how far it is.

@@ -23,12 +23,23 @@ static std::string unescape(std::string_view text)
             continue;
         }
         switch (text[++i]) {
-        case 's': result += ' '; break;
-        case 'n': result += '\n'; break;
-        case 't': result += '\t'; break;
-        case 'r': result += '\r'; break;
-        case '\\': result += '\\'; break;
-        default: result += {'\\', text[i]};
+        case 's':
+            result += ' ';
+            break;
+        case 'n':
+            result += '\n';
+            break;
+        case 't':
+            result += '\t';
+            break;
+        case 'r':
+            result += '\r';
+            break;
+        case '\\':
+            result += '\\';
+            break;
+        default:
+            result += {'\\', text[i]};
         }
     }
     return result;
@@ -55,8 +66,8 @@ static Entry readEntry(const std::string& path)
 
 static bool canStart(Entry& entry)
 {
-    return entry["Type"] == "Application" && entry["Hidden"] != "true" && !entry["Exec"].empty()
-        && (entry["TryExec"].empty() || !findProgram(entry["TryExec"]).empty());
+    return entry["Type"] == "Application" && entry["Hidden"] != "true" && !entry["Exec"].empty() &&
+           (entry["TryExec"].empty() || !findProgram(entry["TryExec"]).empty());
 }
 
 static std::vector<std::string> entryFolders()
