@@ -1,0 +1,71 @@
+#include "support/temporary_folder.h"
+#include "windows/painting/cursors.h"
+#include "windows/painting/painted.h"
+
+#include "platform/graphics/cursor.h"
+
+#include <fstream>
+#include <gtest/gtest.h>
+
+TEST(GuiImage, LoadsByNumberAndFromFiles)
+{
+    LGuiImage image;
+    EXPECT_FALSE(image.LoadResource(299));
+    ASSERT_TRUE(image.LoadResource(372));
+    EXPECT_EQ(image.GetSize(), (LPixelSize{32, 32}));
+    EXPECT_FALSE(image.LoadResource(299)); // keeps what it had
+    EXPECT_FALSE(image.IsEmpty());
+    EXPECT_FALSE(image.LoadFile("/no/such/picture.png"));
+    EXPECT_TRUE(image.IsEmpty());
+    EXPECT_FALSE(image.RenderToBitmap(10, 10));
+}
+
+TEST(GuiImage, TakesTheSizeInWhichItIsRendered)
+{
+    LGuiImage image;
+    image.CopyScaled(LGuiImage(LGuiIcon(372)), 64, 48);
+    EXPECT_EQ(image.GetSize(), (LPixelSize{64, 48}));
+    EXPECT_FALSE(image.RenderToBitmap(0, 10));
+}
+
+TEST(GuiImage, DrawsWithAnAlphaOfItsOwn)
+{
+    LImageBuffer black(LImageFormat(LPixelFormat::BGRA32, 10, 10));
+    black.FillColor(0xFF000000);
+    LGuiImage image;
+    image.SetFromImageBuffer(black);
+    Painted painted;
+    platform::Canvas& canvas = painted.Context().Canvas();
+    canvas.setAlpha(0.5);
+    image.Draw(canvas, 10, 10);
+    image.DrawAlpha(canvas, 30, 10, 0.25); // not an eighth
+    image.DrawStretched(canvas, 50, 10, 20, 30);
+    EXPECT_NEAR(painted.At(15, 15) & 255, 128, 1);
+    EXPECT_NEAR(painted.At(35, 15) & 255, 191, 1);
+    EXPECT_EQ(painted.Ink(), (LRectangle{10, 10, 70, 40}));
+}
+
+TEST(GuiIcon, PicturesStandForThemselves)
+{
+    const TemporaryFolder folder;
+    const std::string path = folder.Path() + "/wide.svg";
+    std::ofstream(path) << R"(<svg xmlns="http://www.w3.org/2000/svg" width="100" height="50"/>)";
+    LGuiIcon icon;
+    ASSERT_TRUE(icon.LoadForFile(path, 16));
+    EXPECT_EQ(icon.GetSize(), (LPixelSize{16, 8}));
+}
+
+TEST(Cursors, AHiddenPointerComesBack)
+{
+    platform::Cursor::hide();
+    LSetWaitCursor();
+    EXPECT_FALSE(platform::Cursor::isHidden());
+    const platform::Cursor wait = platform::Cursor::current();
+    LSetCursorFromResource(299);
+    EXPECT_EQ(platform::Cursor::current(), wait);
+    platform::Cursor::hide();
+    LSetWaitCursor(); // the same one again
+    EXPECT_FALSE(platform::Cursor::isHidden());
+    LSetArrowCursor();
+    EXPECT_EQ(platform::Cursor::current(), platform::Cursor());
+}

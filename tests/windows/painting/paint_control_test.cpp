@@ -1,0 +1,197 @@
+#include "image/buffers/image_buffer.h"
+#include "platform/ui/application.h"
+#include "support/desktop.h"
+#include "windows/mouse_capture.h"
+#include "windows/paint_control_view.h"
+#include "windows/painting/paint_context.h"
+#include "windows/painting/picture_controls.h"
+#include "windows/painting/small_controls.h"
+#include "windows/painting/view_background.h"
+#include "windows/window.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr desktop::Color kRed{255, 0, 0};
+
+// A window with one view for a painted control at (50, 40), 100 x 60 points large.
+struct PaintControls : testing::Test {
+    PaintControls()
+    {
+        platform::Application::shared();
+        window = std::make_unique<LWindow>();
+        window->CreateResizableWindow(800, 600, nullptr);
+        view = std::make_shared<LCocoaPaintControlImpl>(platform::Rect{50, 40, 100, 60}, 7);
+        window->ContentView()->addSubview(view);
+        window->ShowModeless(nullptr, LWindow::ShowAt::CentredOnScreen, true);
+        desktop::handleEvents();
+    }
+
+    desktop::Color At(double x, double y) { return desktop::colorAt(*window->GetNSWindow(), {50 + x, 40 + y}); }
+
+    int32_t Pixels(double points) { return LRoundPixels(points * window->GetScaleFactor()); }
+
+    std::unique_ptr<LWindow> window;
+    std::shared_ptr<LCocoaPaintControlImpl> view;
+};
+
+struct TestControl : LPaintControl {
+    using LPaintControl::m_corner_radius;
+
+    void Paint(LPaintContext& context) override
+    {
+        area = context.GetRectangle();
+        context.FillRect(LGuiColor{255, 0, 0}, 0, 0, Size().width, Size().height);
+    }
+    void OnMouseMove(int32_t x, int32_t y) override { moves.push_back({x, y}); }
+    void OnLButtonDown(int32_t, int32_t) override { SetCapture(); }
+    void OnSize() override { ++sizes; }
+
+    LRectangle area;
+    std::vector<LPixelPoint> moves;
+    int sizes = 0;
+};
+
+TEST_F(PaintControls, PaintInPixels)
+{
+    TestControl control;
+    control.Attach(window.get(), 7);
+    EXPECT_EQ(control.Size(), (LPixelSize{Pixels(100), Pixels(60)}));
+    EXPECT_EQ(At(1, 1), kRed);
+    EXPECT_EQ(At(99, 59), kRed);
+    EXPECT_EQ(control.area, (LRectangle{0, 0, Pixels(100), Pixels(60)}));
+    EXPECT_NE(At(101, 30), kRed);
+    EXPECT_EQ(control.DialogUnitsX(2), LRoundPixels(2 * window->CharacterSize().widthPixels));
+
+    view->setFrameSize({100.2, 60}); // not a pixel more
+    EXPECT_EQ(control.sizes, 1);
+    view->setFrameSize({110, 60});
+    EXPECT_EQ(control.sizes, 2);
+}
+
+TEST_F(PaintControls, LookPaleWhenDisabledAndRoundWhenAsked)
+{
+    TestControl control;
+    control.Attach(window.get(), 7);
+    control.m_corner_radius = 20;
+    control.Invalidate();
+    EXPECT_NE(At(1, 1), kRed);
+    EXPECT_EQ(At(50, 1), kRed);
+    view->setEnabled(false);
+    control.Invalidate();
+    EXPECT_GT(At(50, 30).green, 80);
+}
+
+TEST_F(PaintControls, AreBoundOnlyToTheirKindOfView)
+{
+    TestControl control;
+    control.Attach(window.get(), 8);
+    EXPECT_EQ(control.Window(), nullptr);
+    control.Invalidate(); // these do nothing
+    control.SetCapture();
+    EXPECT_FALSE(control.HasCapture());
+    EXPECT_EQ(control.DialogUnitsX(1), 0);
+    control.Attach(window.get(), 7);
+    EXPECT_EQ(control.Window(), window.get());
+    EXPECT_EQ(LPaintControlFromView(view.get()), &control);
+    control.Detach();
+    EXPECT_EQ(LPaintControlFromView(view.get()), nullptr);
+}
+
+TEST_F(PaintControls, OutliveTheirViewAndTheOtherWayRound)
+{
+    {
+        TestControl short_lived;
+        short_lived.Attach(window.get(), 7);
+        short_lived.SetCapture();
+    }
+    EXPECT_EQ(LCocoaMouseCaptureImpl::sharedMouseCapture().getCapture(), nullptr);
+    EXPECT_NE(At(50, 30), kRed);
+
+    TestControl control;
+    control.Attach(window.get(), 7);
+    window->Destroy();
+    view.reset();
+    desktop::handleEvents();
+    EXPECT_EQ(control.View(), nullptr);
+    control.Invalidate();
+    control.Update();
+}
+
+TEST_F(PaintControls, HearOfTheMouseOutsideOnlyWhileTheyHoldIt)
+{
+    TestControl control;
+    control.Attach(window.get(), 7);
+    platform::Window& native = *window->GetNSWindow();
+    desktop::moveTo(native, {60, 50});
+    desktop::moveTo(native, {10, 10});
+    ASSERT_EQ(control.moves.size(), 1u);
+    EXPECT_EQ(control.moves[0], (LPixelPoint{Pixels(10), Pixels(10)}));
+    desktop::press(native, {60, 50});
+    EXPECT_TRUE(control.HasCapture());
+    desktop::moveTo(native, {45, 50});
+    EXPECT_EQ(control.moves.back(), (LPixelPoint{Pixels(-5), Pixels(10)}));
+    desktop::release(native, {45, 50});
+    control.ReleaseCapture();
+}
+
+TEST_F(PaintControls, ButtonsClickWhenTheMouseComesUp)
+{
+    LImageTextButton button;
+    button.SetText("Title");
+    button.Attach(window.get(), 7);
+    int clicks = 0;
+    button.onClick = [&] {
+        ++clicks;
+        window->Destroy();
+    };
+    EXPECT_NE(At(50, 5), At(101, 5));
+    desktop::click(*window->GetNSWindow(), {60, 50});
+    desktop::handleEvents();
+    EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(PaintControls, PicturesFillTheirControl)
+{
+    LImageBuffer red(LImageFormat(LPixelFormat::BGRA32, 2, 2));
+    red.FillColor(0xFFFF0000);
+    LGuiImage image;
+    image.SetFromImageBuffer(red);
+    LPictureControl picture;
+    picture.Attach(window.get(), 7);
+    picture.SetImage(image);
+    EXPECT_EQ(At(1, 1), kRed);
+    EXPECT_EQ(At(99, 59), kRed);
+    picture.Detach();
+
+    LGrayFillControl grey;
+    grey.Attach(window.get(), 7);
+    grey.Invalidate();
+    EXPECT_EQ(At(50, 30), (desktop::Color{200, 200, 200}));
+    grey.Detach();
+
+    LTavrinLogoBackgroundControl emblem; // larger than the control
+    emblem.Attach(window.get(), 7);
+    emblem.Invalidate();
+    EXPECT_EQ(At(50, 30), (desktop::Color{128, 128, 128}));
+}
+
+TEST_F(PaintControls, BackgroundsFollowTheWindow)
+{
+    {
+        LViewBackground background;
+        background.Attach(window.get());
+        background.SetBrush(LGuiColor{255, 0, 0});
+        EXPECT_EQ(At(-50, -40), kRed);
+        background.SetGradient({255, 0, 0}, {0, 0, 255}, true);
+        EXPECT_GT(At(-50, -40).red, 250);
+        EXPECT_GT(At(-50, window->ContentView()->bounds().height - 41).blue, 250);
+        background.SetImage(LGuiImage());
+        background.SetWindowColor();
+        EXPECT_NE(At(-50, -40), kRed);
+    }
+    At(0, 0); // paints without it
+}
+
+} // namespace
