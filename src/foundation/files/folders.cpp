@@ -106,7 +106,7 @@ bool CopyEntries(const std::string& source, const std::string& target)
         const std::string from = LMakePath(source, entry.name);
         const std::string to = LMakePath(target, entry.name);
         if (!entry.IsFolder())
-            all &= LCopyFile(from, to);
+            all &= platform::copyAll(from, to, LFileExists(to)); // only what replaces another must be safe at once
         else
             all &= !IsLink(to) && platform::createFolders(to) && CopyEntries(from, to);
     }

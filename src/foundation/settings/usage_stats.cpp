@@ -4,7 +4,7 @@
 
 void IncrementUsageStat(std::string_view name)
 {
-    LSettings::SetInt("UsageStats", name, LSettings::GetInt32("UsageStats", name) + int64_t(1));
+    LSettings::SetInt("UsageStats", name, LSettings::GetInt("UsageStats", name) + 1);
 }
 
 void SetLastFailure(std::string_view what, std::string_view reason)

@@ -53,10 +53,11 @@ void flushFolderOf(const std::string& path)
 }
 
 // Gives what was made under a new name the path's own, or deletes it when it isn't good.
-bool takeName(const std::string& beside, const std::string& path, bool good)
+bool takeName(const std::string& beside, const std::string& path, bool good, bool flush)
 {
     if (good && rename(beside.c_str(), path.c_str()) == 0) {
-        flushFolderOf(path);
+        if (flush)
+            flushFolderOf(path);
         return true;
     }
     const int error = errno;
@@ -65,15 +66,16 @@ bool takeName(const std::string& beside, const std::string& path, bool good)
     return false;
 }
 
-// Creates a file beside path, lets write fill it, and puts it in place once it is on the disk.
-bool replaceFile(const std::string& path, mode_t mode, const std::function<bool(int descriptor)>& write)
+// Creates a file beside path, lets write fill it, and puts it in place once it is complete.
+bool replaceFile(
+    const std::string& path, mode_t mode, const std::function<bool(int descriptor)>& write, bool flush = true)
 {
     const std::string beside = nameBeside(path);
     Descriptor file(open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
     if (!file)
         return false;
-    const bool good = write(file.number()) && fsync(file.number()) == 0;
-    return takeName(beside, path, close(file.release()) == 0 && good);
+    const bool good = write(file.number()) && (!flush || fsync(file.number()) == 0);
+    return takeName(beside, path, close(file.release()) == 0 && good, flush);
 }
 
 bool copyData(int from, int to)
@@ -82,8 +84,9 @@ bool copyData(int from, int to)
     while ((count = copy_file_range(from, nullptr, to, nullptr, 1 << 30, 0)) > 0) {
     }
     // What the kernel can't copy by itself, as between some file systems, goes through memory.
-    const auto buffer = std::make_unique<char[]>(1 << 20);
-    while ((count = read(from, buffer.get(), 1 << 20)) > 0 || (count < 0 && errno == EINTR)) {
+    constexpr size_t kBlock = 1 << 18;
+    const auto buffer = std::make_unique_for_overwrite<char[]>(kBlock);
+    while ((count = read(from, buffer.get(), kBlock)) > 0 || (count < 0 && errno == EINTR)) {
         if (count > 0 && !writeAll(to, {buffer.get(), size_t(count)}))
             return false;
     }
@@ -93,6 +96,8 @@ bool copyData(int from, int to)
 // As far as the target's file system and our rights allow.
 void copyExtendedAttributes(int from, int to)
 {
+    if (flistxattr(from, nullptr, 0) <= 0)
+        return;
     std::string names(XATTR_LIST_MAX, '\0');
     const ssize_t size = flistxattr(from, names.data(), names.size());
     std::string value(XATTR_SIZE_MAX, '\0');
@@ -103,24 +108,27 @@ void copyExtendedAttributes(int from, int to)
     }
 }
 
-bool copyRegularFile(const std::string& source, const std::string& target)
+bool copyRegularFile(const std::string& source, const std::string& target, bool flush)
 {
     const Descriptor from(open(source.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW));
     struct stat facts;
     if (!from || fstat(from.number(), &facts) != 0)
         return false;
-    return replaceFile(target, 0600, [&](int to) {
-        if (!copyData(from.number(), to))
-            return false;
-        copyExtendedAttributes(from.number(), to);
-        // A program that runs with its owner's rights must not do so for another owner.
-        const bool same_owner = fchown(to, facts.st_uid, facts.st_gid) == 0;
-        const timespec times[] = {facts.st_atim, facts.st_mtim};
-        return fchmod(to, facts.st_mode & (same_owner ? 07777 : 0777)) == 0 && futimens(to, times) == 0;
-    });
+    return replaceFile(
+        target, 0600,
+        [&](int to) {
+            if (!copyData(from.number(), to))
+                return false;
+            copyExtendedAttributes(from.number(), to);
+            // A program that runs with its owner's rights must not do so for another owner.
+            const bool same_owner = fchown(to, facts.st_uid, facts.st_gid) == 0;
+            const timespec times[] = {facts.st_atim, facts.st_mtim};
+            return fchmod(to, facts.st_mode & (same_owner ? 07777 : 0777)) == 0 && futimens(to, times) == 0;
+        },
+        flush);
 }
 
-bool copyLink(const std::string& source, const struct stat& facts, const std::string& target)
+bool copyLink(const std::string& source, const struct stat& facts, const std::string& target, bool flush)
 {
     char leads_to[PATH_MAX];
     const ssize_t size = readlink(source.c_str(), leads_to, sizeof leads_to - 1);
@@ -130,7 +138,7 @@ bool copyLink(const std::string& source, const struct stat& facts, const std::st
     const std::string beside = nameBeside(target);
     const timespec times[] = {facts.st_atim, facts.st_mtim};
     return symlink(leads_to, beside.c_str()) == 0 &&
-           takeName(beside, target, utimensat(AT_FDCWD, beside.c_str(), times, AT_SYMLINK_NOFOLLOW) == 0);
+           takeName(beside, target, utimensat(AT_FDCWD, beside.c_str(), times, AT_SYMLINK_NOFOLLOW) == 0, flush);
 }
 
 } // namespace
@@ -210,13 +218,13 @@ bool createFolders(const std::string& path, mode_t mode)
     return !failed || (errno == EEXIST && stat(path.c_str(), &there) == 0 && S_ISDIR(there.st_mode));
 }
 
-bool copyAll(const std::string& source, const std::string& destination)
+bool copyAll(const std::string& source, const std::string& destination, bool flush)
 {
     struct stat facts;
     if (lstat(source.c_str(), &facts) != 0)
         return false;
     if (S_ISREG(facts.st_mode))
-        return copyRegularFile(source, destination);
+        return copyRegularFile(source, destination, flush);
     if (!S_ISLNK(facts.st_mode)) {
         errno = S_ISDIR(facts.st_mode) ? EISDIR : EOPNOTSUPP;
         return false;
@@ -226,7 +234,7 @@ bool copyAll(const std::string& source, const std::string& destination)
         errno = EEXIST;
         return false;
     }
-    return copyLink(source, facts, destination);
+    return copyLink(source, facts, destination, flush);
 }
 
 uint64_t freeBytes(const std::string& path)

@@ -25,8 +25,9 @@ bool replaceAtomically(
 bool replaceAtomically(const std::string& path, std::string_view content, mode_t mode_when_new = 0666);
 
 // Copies one file with its mode, times and extended attributes, a link as a link. An existing destination is replaced
-// in one step, also a link, whose target stays as it is; on failure nothing is left behind.
-bool copyAll(const std::string& source, const std::string& destination);
+// in one step, also a link, whose target stays as it is; on failure nothing is left behind. Without flush the copy
+// reaches the disk some seconds later, which is much faster for many small files.
+bool copyAll(const std::string& source, const std::string& destination, bool flush = true);
 
 // Whoever reads a file in order to replace it holds this lock from before the reading on, or the change of another
 // would be lost. It has a file of its own, "path.lock", and is waited for. Empty when there can be no such file.
