@@ -1,5 +1,8 @@
+// Conversions and scaling beside libyuv and libswscale, each on one thread. On a busy machine compare the minima:
+//
+//     bench_image_buffers --benchmark_repetitions=9 --benchmark_report_aggregates_only
+
 #include "image/buffers/image_buffer.h"
-#include "image/buffers/smooth_scaling.h"
 
 #include <benchmark/benchmark.h>
 #include <libyuv.h>
@@ -8,53 +11,129 @@ extern "C" {
 #include <libswscale/swscale.h>
 }
 
+#include <algorithm>
+#include <functional>
 #include <random>
-
-// Our conversions and scaling beside libyuv and libswscale, each on one thread.
 
 using enum LPixelFormat;
 
-static void FillWithNoise(LImageBuffer& picture)
+namespace {
+
+void FillWithNoise(LImageBuffer& picture)
 {
     std::minstd_rand random;
-    for (size_t i = 0; i < picture.GetFormat().GetByteSize(); ++i)
-        picture.GetData()[i] = random() >> 8;
-    if (picture.GetPixelFormat() == BGRA32)
-        picture.FlattenAlpha();
+    std::generate_n(picture.GetData(), picture.GetFormat().GetByteSize(), [&] { return random() >> 8; });
+    picture.FlattenAlpha();
 }
 
-static void Orvelle(benchmark::State& state, LPixelFormat from, LPixelFormat to)
-{
-    const int width = state.range(0);
-    const int height = state.range(1);
-    LImageBuffer source({from, width, height});
-    LImageBuffer destination({to, width, height});
-    FillWithNoise(source);
-    for (auto _ : state)
-        destination.ConvertFrom(source);
-}
-
-static void OrvelleScale(benchmark::State& state)
-{
-    LImageBuffer source({BGRA32, int(state.range(0)), int(state.range(1))});
-    LImageBuffer destination({BGRA32, int(state.range(2)), int(state.range(3))});
-    FillWithNoise(source);
-    for (auto _ : state)
-        LScaleLanczos(destination, source);
-}
-BENCHMARK(OrvelleScale)->Args({1920,1080,960,540})->Args({1920,1080,720,576})->Args({3840,2160,1920,1080})->Args({3840,2160,720,576})->Args({720,576,1920,1080})->Unit(benchmark::kMillisecond);
-static void SwscaleScale(benchmark::State& state)
-{
-    LImageBuffer source({BGRA32, int(state.range(0)), int(state.range(1))});
-    LImageBuffer destination({BGRA32, int(state.range(2)), int(state.range(3))});
-    FillWithNoise(source);
-    SwsContext* c = sws_getContext(state.range(0), state.range(1), AV_PIX_FMT_BGRA, state.range(2), state.range(3), AV_PIX_FMT_BGRA, SWS_LANCZOS, nullptr, nullptr, nullptr);
-    for (auto _ : state) {
-        const uint8_t* from[] = {source.GetData()};
-        uint8_t* to[] = {destination.GetData()};
-        const int from_stride[] = {int(source.GetStride())};
-        const int to_stride[] = {int(destination.GetStride())};
-        sws_scale(c, from, from_stride, 0, state.range(1), to, to_stride);
+struct Planes {
+    explicit Planes(LImageBuffer& picture)
+    {
+        for (int plane = 0; plane < picture.GetFormat().GetPlaneCount(); ++plane) {
+            data[plane] = picture.GetData(plane);
+            strides[plane] = picture.GetStride(plane);
+        }
     }
+    uint8_t* data[4] = {};
+    int strides[4] = {};
+};
+
+// Does the same work again and again, from one picture into another.
+using Work = std::function<void(LImageBuffer& to, LImageBuffer& from)>;
+
+void Register(const std::string& name, const LImageFormat& from, const LImageFormat& to, const Work& work)
+{
+    const auto run = [=](benchmark::State& state) {
+        LImageBuffer source(from);
+        LImageBuffer destination(to);
+        FillWithNoise(source);
+        FillWithNoise(destination);
+        for (auto _ : state)
+            work(destination, source);
+    };
+    benchmark::RegisterBenchmark(name.c_str(), run)
+        ->Unit(benchmark::kMillisecond)
+        ->ComputeStatistics("min", [](const std::vector<double>& times) { return std::ranges::min(times); });
 }
-BENCHMARK(SwscaleScale)->Args({1920,1080,960,540})->Args({1920,1080,720,576})->Args({3840,2160,1920,1080})->Args({3840,2160,720,576})->Args({720,576,1920,1080})->Unit(benchmark::kMillisecond);
+
+AVPixelFormat GetAVPixelFormat(LPixelFormat format)
+{
+    return format == BGRA32 ? AV_PIX_FMT_BGRA
+           : format == YUYV ? AV_PIX_FMT_YUYV422
+           : format == NV12 ? AV_PIX_FMT_NV12
+                            : AV_PIX_FMT_YUV420P;
+}
+
+Work Swscale(const LImageFormat& from, const LImageFormat& to)
+{
+    const std::shared_ptr<SwsContext> context(
+        sws_getContext(from.width, from.height, GetAVPixelFormat(from.pixelFormat), to.width, to.height,
+            GetAVPixelFormat(to.pixelFormat), SWS_LANCZOS, nullptr, nullptr, nullptr),
+        sws_freeContext);
+    return [=](LImageBuffer& destination, LImageBuffer& source) {
+        const Planes a(source);
+        const Planes b(destination);
+        sws_scale(context.get(), a.data, a.strides, 0, source.GetHeight(), b.data, b.strides);
+    };
+}
+
+void Convert(LImageBuffer& to, LImageBuffer& from)
+{
+    to.ConvertFrom(from);
+}
+
+void Scale(LImageBuffer& to, LImageBuffer& from)
+{
+    LImageBuffer::ScaleSmooth(to, from);
+}
+
+void YuvConvert(LImageBuffer& destination, LImageBuffer& source)
+{
+    const Planes a(source);
+    const Planes b(destination);
+    const int width = source.GetWidth();
+    const int height = source.GetHeight();
+    if (source.GetPixelFormat() == YUYV)
+        libyuv::YUY2ToARGB(a.data[0], a.strides[0], b.data[0], b.strides[0], width, height);
+    else if (source.GetPixelFormat() == NV12)
+        libyuv::NV12ToI420(a.data[0], a.strides[0], a.data[1], a.strides[1], b.data[0], b.strides[0], b.data[1],
+            b.strides[1], b.data[2], b.strides[2], width, height);
+    else if (source.GetPixelFormat() == BGRA32)
+        libyuv::ARGBToI420(a.data[0], a.strides[0], b.data[0], b.strides[0], b.data[1], b.strides[1], b.data[2],
+            b.strides[2], width, height);
+    else
+        libyuv::I420ToARGB(a.data[0], a.strides[0], a.data[1], a.strides[1], a.data[2], a.strides[2], b.data[0],
+            b.strides[0], width, height);
+}
+
+} // namespace
+
+int main(int count, char** arguments)
+{
+    for (const LImageSize size : {LImageSize{1920, 1080}, {3840, 2160}}) {
+        const std::string suffix = "/" + std::to_string(size.width) + "x" + std::to_string(size.height);
+        const auto at_size = [&](LPixelFormat format) { return LImageFormat(format, size.width, size.height); };
+        struct Conversion {
+            std::string name;
+            LPixelFormat from, to;
+        };
+        for (const Conversion& c :
+            {Conversion{"YUV420 to BGRA32", YUV420, BGRA32}, {"BGRA32 to YUV420", BGRA32, YUV420},
+                {"NV12 to YUV420", NV12, YUV420}, {"YUYV to BGRA32", YUYV, BGRA32}}) {
+            const LImageFormat from = at_size(c.from);
+            const LImageFormat to = at_size(c.to);
+            Register(c.name + suffix + "/ours", from, to, Convert);
+            Register(c.name + suffix + "/libyuv", from, to, YuvConvert);
+            Register(c.name + suffix + "/libswscale", from, to, Swscale(from, to));
+        }
+        for (const LImageSize small : {LImageSize{size.width / 2, size.height / 2}, {720, 576}}) {
+            const LImageFormat from = at_size(BGRA32);
+            const LImageFormat to(BGRA32, small.width, small.height);
+            const std::string name = "Scale" + suffix + " to " + std::to_string(small.width);
+            Register(name + "/ours", from, to, Scale);
+            Register(name + "/libswscale", from, to, Swscale(from, to));
+        }
+    }
+    benchmark::Initialize(&count, arguments);
+    benchmark::RunSpecifiedBenchmarks();
+}

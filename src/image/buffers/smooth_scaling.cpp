@@ -81,25 +81,33 @@ inline int16_t Multiply(int16_t value, int16_t weight)
     return ((value * weight >> 14) + 1) >> 1;
 }
 
+// Adds four rows to the sum, or begins it with them.
 L_VECTORISED
-void AddRows(int16_t* __restrict sum, const int16_t* __restrict row0, const int16_t* __restrict row1,
-    const int16_t* __restrict row2, const int16_t* __restrict row3, int16_t weight0, int16_t weight1, int16_t weight2,
-    int16_t weight3, int count)
+void AddRows(bool begin, int16_t* __restrict sum, int count, const std::array<const int16_t*, kGroup>& rows,
+    const int16_t* weights)
 {
+    const int16_t* __restrict row0 = rows[0];
+    const int16_t* __restrict row1 = rows[1];
+    const int16_t* __restrict row2 = rows[2];
+    const int16_t* __restrict row3 = rows[3];
+    const int16_t weight0 = weights[0];
+    const int16_t weight1 = weights[1];
+    const int16_t weight2 = weights[2];
+    const int16_t weight3 = weights[3];
     for (int i = 0; i < count; ++i)
-        sum[i] += Multiply(row0[i], weight0) + Multiply(row1[i], weight1) + Multiply(row2[i], weight2) +
-                  Multiply(row3[i], weight3);
+        sum[i] = (begin ? 0 : sum[i]) + Multiply(row0[i], weight0) + Multiply(row1[i], weight1) +
+                 Multiply(row2[i], weight2) + Multiply(row3[i], weight3);
 }
 
 // find_row(position) gives the row of numbers there.
 template<class FindRow>
 void AddWeighted(int16_t* sum, int count, const Weights& weights, int i, FindRow find_row)
 {
-    std::fill_n(sum, count, 0);
-    const int16_t* weight = weights.Of(i);
     for (int k = 0; k < weights.Count(); k += kGroup) {
-        const auto row = [&](int n) { return find_row(weights.Position(i, k + n)); };
-        AddRows(sum, row(0), row(1), row(2), row(3), weight[k], weight[k + 1], weight[k + 2], weight[k + 3], count);
+        std::array<const int16_t*, kGroup> rows;
+        for (int n = 0; n < kGroup; ++n)
+            rows[n] = find_row(weights.Position(i, k + n));
+        AddRows(k == 0, sum, count, rows, weights.Of(i) + k);
     }
 }
 
