@@ -3,7 +3,6 @@
 #include "image/buffers/ycbcr_rows.h"
 
 #include <algorithm>
-#include <cstring>
 #include <vector>
 
 using enum LPixelFormat;
@@ -37,9 +36,9 @@ const LYCbCrMatrix& ChooseMatrix(const LImageBuffer& planar, const LImageBuffer&
 }
 
 // Gives the rows of a packed picture in BGRA32.
-class BGRARows {
+class BGRAReader {
 public:
-    explicit BGRARows(const LImageBuffer& picture)
+    explicit BGRAReader(const LImageBuffer& picture)
         : m_picture(picture), m_convert(LGetRowConverter(picture.GetPixelFormat(), BGRA32))
     {
         if (picture.GetPixelFormat() != BGRA32)
@@ -65,8 +64,8 @@ bool PackedToYUV420(LImageBuffer& to, const LImageBuffer& from)
 {
     const LYCbCrMatrix& matrix = ChooseMatrix(to, from);
     const int width = to.GetWidth();
-    BGRARows top_rows(from);
-    BGRARows bottom_rows(from);
+    BGRAReader top_rows(from);
+    BGRAReader bottom_rows(from);
     for (int y = 0; y < to.GetHeight(); y += 2) {
         const uint8_t* top = top_rows.Get(y);
         const uint8_t* bottom = top;
@@ -150,7 +149,7 @@ struct YUYVSamples {
 bool PackedToYUYV(LImageBuffer& to, const LImageBuffer& from)
 {
     const int width = to.GetWidth();
-    BGRARows rows(from);
+    BGRAReader rows(from);
     YUYVSamples samples(width);
     for (int y = 0; y < to.GetHeight(); ++y) {
         const uint8_t* row = rows.Get(y);

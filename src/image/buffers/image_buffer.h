@@ -34,11 +34,12 @@ struct LScaleArea {
 
 enum class LScaleMethod { Nearest, Smooth };
 
-// The largest size of the shape width : height inside a box, at least 1 x 1; 0 x 0 when anything is 0.
 struct LImageSize {
     int32_t width, height;
     bool operator==(const LImageSize&) const = default;
 };
+
+// The largest size of the same shape inside a box, at least 1 x 1; 0 x 0 when anything is 0.
 LImageSize LImageFitInside(LImageSize size, LImageSize box);
 
 // A picture in memory: its format and the pixels. One thread at a time uses it.

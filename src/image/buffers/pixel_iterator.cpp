@@ -109,18 +109,6 @@ LImagePixelReader::LImagePixelReader(const LImageBuffer& buffer, const LRectangl
     m_count = uint64_t(width) * height;
 }
 
-void LImagePixelReader::Next()
-{
-    if (!HasMore())
-        return;
-    ++m_index;
-    m_current += m_pixel_step;
-    if (++m_column == m_row_length) {
-        m_column = 0;
-        m_current += m_row_step - m_pixel_step * ptrdiff_t(m_row_length);
-    }
-}
-
 void LImagePixelReader::Prev()
 {
     if (m_index == 0 || m_index > m_count) {

@@ -25,7 +25,17 @@ public:
     LImagePixelReader(const LImageBuffer& buffer, const LRectangle& area, LPixelOrder order = LPixelOrder::Upright);
 
     bool HasMore() const { return m_index < m_count; }
-    void Next();
+    void Next()
+    {
+        if (!HasMore())
+            return;
+        ++m_index;
+        m_current += m_pixel_step;
+        if (++m_column == m_row_length) {
+            m_column = 0;
+            m_current += m_row_step - m_pixel_step * ptrdiff_t(m_row_length);
+        }
+    }
     void Prev(); // before the first pixel there are no more
     void Seek(uint32_t column, uint32_t row);
 

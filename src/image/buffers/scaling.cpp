@@ -4,7 +4,6 @@
 #include "image/buffers/simple_scaling.h"
 #include "image/buffers/smooth_scaling.h"
 
-#include <cmath>
 #include <cstring>
 
 using enum LPixelFormat;
@@ -106,7 +105,7 @@ bool LImageBuffer::ScaleSmooth(LImageBuffer& destination, const LImageBuffer& so
     const LPixelFormat format = source.GetPixelFormat();
     if (!LIsPackedRGBFormat(format) || format == BGRA32)
         return LScaleLanczos(destination, source);
-    if (destination.GetPixelFormat() != format || !destination.Create())
+    if (destination.GetPixelFormat() != format)
         return false;
     LImageBuffer large({BGRA32, source.GetWidth(), source.GetHeight()});
     LImageBuffer scaled({BGRA32, destination.GetWidth(), destination.GetHeight()});

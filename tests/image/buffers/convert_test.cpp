@@ -49,9 +49,10 @@ TEST(Convert, GoesThereAndBackBetweenAllFormats)
                 ASSERT_TRUE(back.ConvertFrom(second));
                 const int tolerance = Tolerance(LPixelFormat(from)) + Tolerance(LPixelFormat(to));
                 for (int y = 0; y < height; ++y) {
-                    for (int i = 0; i < 4 * width; ++i)
-                        ASSERT_NEAR(
-                            back.GetRow(y)[i], i % 4 == 3 ? back.GetRow(y)[i] : original.GetRow(y)[i], tolerance);
+                    for (int i = 0; i < 3 * width; ++i) {
+                        const int byte = i / 3 * 4 + i % 3; // not the alpha
+                        ASSERT_NEAR(back.GetRow(y)[byte], original.GetRow(y)[byte], tolerance);
+                    }
                 }
             }
         }
