@@ -37,7 +37,7 @@ public:
     void HandleMouseUp(const platform::Event& event);
     void HandleRightMouseDown(const platform::Event& event);
     void HandleRightMouseUp(const platform::Event& event);
-    void HandleMouseMove(const platform::Event& event);
+    virtual void HandleMouseMove(const platform::Event& event);
     void HandleScrollWheel(const platform::Event& event);
 
 protected:

@@ -22,20 +22,20 @@ void LPaintControl::Attach(LWindow* window, int32_t id)
     if (!view || is_in_scroll_view != m_in_scroll_view)
         return;
     Detach();
-    m_view = view->shared<LCocoaPaintControlImpl>();
+    m_paint_view = view->shared<LCocoaPaintControlImpl>();
     m_backing_scale = window->GetScaleFactor();
     view->setPaintControl(this);
     if (!view->ignoresMouseEvents())
-        m_mouse.Attach(view);
+        LMouseHandler::Attach(view);
     view->updatePaintControlSize();
 }
 
 void LPaintControl::Detach()
 {
-    m_mouse.Detach();
-    if (const auto view = m_view.lock())
+    LMouseHandler::Detach();
+    if (const auto view = m_paint_view.lock())
         view->setPaintControl(nullptr);
-    m_view.reset();
+    m_paint_view.reset();
 }
 
 LWindow* LPaintControl::Window() const
@@ -75,12 +75,12 @@ void LPaintControl::Update()
 void LPaintControl::SetCapture()
 {
     if (View() && !HasCapture())
-        LCocoaMouseCaptureImpl::sharedMouseCapture().setCapture(&m_mouse, *View());
+        LCocoaMouseCaptureImpl::sharedMouseCapture().setCapture(this, *View());
 }
 
 bool LPaintControl::HasCapture() const
 {
-    return LCocoaMouseCaptureImpl::sharedMouseCapture().getCapture() == &m_mouse;
+    return LCocoaMouseCaptureImpl::sharedMouseCapture().getCapture() == this;
 }
 
 void LPaintControl::ReleaseCapture()
@@ -119,7 +119,7 @@ void LPaintControl::SetSize(LPixelSize size, double backing_scale)
 
 void LPaintControl::DrawRect(platform::Canvas& canvas, const Rect& dirty)
 {
-    const auto view = m_view.lock();
+    const auto view = m_paint_view.lock();
     if (!view)
         return;
     const double scale = m_backing_scale;
@@ -144,12 +144,12 @@ void LPaintControl::ClipCorners(platform::Canvas& canvas) const
     canvas.clip(path);
 }
 
-void LPaintControl::Mouse::OnMouseMove(int32_t x, int32_t y)
+void LPaintControl::HandleMouseMove(const platform::Event& event)
 {
-    const LPixelSize size = m_owner.Size();
-    const bool is_inside = x >= 0 && y >= 0 && x < size.width && y < size.height;
-    if (is_inside || m_owner.HasCapture())
-        m_owner.OnMouseMove(x, y);
+    const LPixelPoint at = GetEventPoint(event).value_or(LPixelPoint{-1, -1});
+    const bool is_inside = at.x >= 0 && at.y >= 0 && at.x < m_size.width && at.y < m_size.height;
+    if (is_inside || HasCapture())
+        LMouseHandler::HandleMouseMove(event);
 }
 
 void LScrollPaintControl::Attach(LWindow* window, int32_t id)

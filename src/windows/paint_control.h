@@ -16,19 +16,17 @@ class LPaintContext;
 class LWindow;
 
 // The base of every control that the library paints itself. It is bound to a view of a window, by the control's id, and
-// may outlive it; unbound it does nothing. All its measures are pixels.
-class LPaintControl : public LPaintTarget {
+// may outlive it; unbound it does nothing. All its measures are pixels. It hears of the mouse as every handler does, of
+// moves outside only while it has captured the mouse.
+class LPaintControl : public LPaintTarget, public LMouseHandler {
 public:
-    LPaintControl() : m_mouse(*this) {}
     ~LPaintControl() override { Detach(); }
-    LPaintControl(const LPaintControl&) = delete;
-    LPaintControl& operator=(const LPaintControl&) = delete;
 
     // Stays unbound when the window has no view for a painted control with this id.
     virtual void Attach(LWindow* window, int32_t id);
     void Detach();
 
-    LCocoaPaintControlImpl* View() const { return m_view.lock().get(); }
+    LCocoaPaintControlImpl* View() const { return m_paint_view.lock().get(); }
     LWindow* Window() const; // null also when the window has ended
     bool IsVisible() const;
     bool IsEnabled() const;
@@ -53,17 +51,7 @@ public:
     virtual void OnSize() {}
     virtual void OnShowChanged(bool /* shown */) {}
     virtual void OnBackingScaleChanged(double /* scale */) {} // BackingScale() is still the old one
-    virtual void OnMouseEnter() {}
-    virtual void OnMouseLeave() {}
-    virtual void OnMouseMove(int32_t /* x */, int32_t /* y */) {} // outside only while the mouse is captured
-    virtual void OnLButtonDown(int32_t /* x */, int32_t /* y */) {}
-    virtual void OnLButtonDblClk(int32_t /* x */, int32_t /* y */) {}
-    virtual void OnLButtonUp(int32_t /* x */, int32_t /* y */) {}
-    virtual void OnRButtonDown(int32_t /* x */, int32_t /* y */) {}
-    virtual void OnRButtonUp(int32_t /* x */, int32_t /* y */) {}
-    virtual void OnMouseWheel(int32_t /* x */, int32_t /* y */, int32_t /* delta */) {}
-    virtual void OnMouseWheelH(int32_t /* x */, int32_t /* y */, int32_t /* delta */) {}
-    virtual bool OnKeyDown(LKey) { return false; } // these four: true when the key was used
+    virtual bool OnKeyDown(LKey) { return false; }            // these four: true when the key was used
     virtual bool OnKeyRepeat(LKey) { return false; }
     virtual bool OnKeyUp(LKey) { return false; }
     virtual bool OnChar(char) { return false; }
@@ -72,6 +60,7 @@ public:
     // Called by the view.
     void DrawRect(platform::Canvas& canvas, const platform::Rect& dirty);
     void SetSize(LPixelSize size, double backing_scale);
+    void HandleMouseMove(const platform::Event& event) override;
 
 protected:
     double BackingScale() const { return m_backing_scale; }
@@ -81,30 +70,9 @@ protected:
     bool m_in_scroll_view = false; // what the view with the id shows is painted, not the view itself
 
 private:
-    // Hands everything to the control.
-    class Mouse : public LMouseHandler {
-    public:
-        explicit Mouse(LPaintControl& owner) : m_owner(owner) {}
-
-        void OnMouseEnter() override { m_owner.OnMouseEnter(); }
-        void OnMouseLeave() override { m_owner.OnMouseLeave(); }
-        void OnMouseMove(int32_t x, int32_t y) override;
-        void OnLButtonDown(int32_t x, int32_t y) override { m_owner.OnLButtonDown(x, y); }
-        void OnLButtonDblClk(int32_t x, int32_t y) override { m_owner.OnLButtonDblClk(x, y); }
-        void OnLButtonUp(int32_t x, int32_t y) override { m_owner.OnLButtonUp(x, y); }
-        void OnRButtonDown(int32_t x, int32_t y) override { m_owner.OnRButtonDown(x, y); }
-        void OnRButtonUp(int32_t x, int32_t y) override { m_owner.OnRButtonUp(x, y); }
-        void OnMouseWheel(int32_t x, int32_t y, int32_t delta) override { m_owner.OnMouseWheel(x, y, delta); }
-        void OnMouseWheelH(int32_t x, int32_t y, int32_t delta) override { m_owner.OnMouseWheelH(x, y, delta); }
-
-    private:
-        LPaintControl& m_owner;
-    };
-
     void ClipCorners(platform::Canvas& canvas) const;
 
-    Mouse m_mouse;
-    std::weak_ptr<LCocoaPaintControlImpl> m_view;
+    std::weak_ptr<LCocoaPaintControlImpl> m_paint_view;
     double m_backing_scale = 1;
 };
 

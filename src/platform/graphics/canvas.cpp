@@ -326,28 +326,25 @@ void Canvas::draw(const Picture& picture, const Rect& target, const Rect& source
     QPainter& painter = *m_surface->painter;
     const QTransform transform = painter.worldTransform();
     QRectF place = toQt(target);
+    double scale_x = std::hypot(transform.m11(), transform.m12());
+    double scale_y = std::hypot(transform.m21(), transform.m22());
 
-    // How many pixels the whole picture covers where it is drawn.
-    const double across = std::hypot(transform.m11(), transform.m12()) * place.width() / source.width;
-    const double down = std::hypot(transform.m21(), transform.m22()) * place.height() / source.height;
-    const Size size = picture.size();
-    const QImage image = imageForDrawing(picture, {size.width * across, size.height * down});
-    const double image_scale_x = image.width() / size.width;
-    const double image_scale_y = image.height() / size.height;
-    const QRectF part(source.x * image_scale_x, source.y * image_scale_y, source.width * image_scale_x,
-        source.height * image_scale_y);
-
-    // In whole pixels where nothing turns, so that pixels aren't mixed without need.
-    if (transform.type() <= QTransform::TxScale && transform.m11() > 0 && transform.m22() > 0) {
-        place = transform.mapRect(place);
-        if (std::abs(place.width() - part.width()) < 1 && std::abs(place.height() - part.height()) < 1)
-            place = QRectF(std::round(place.x()), std::round(place.y()), part.width(), part.height());
+    // Edges lie on whole pixels where nothing turns: pictures are sharp then, and neighbours meet.
+    const bool is_upright = transform.type() <= QTransform::TxScale && transform.m11() > 0 && transform.m22() > 0;
+    if (is_upright) {
+        const QRectF pixels = transform.mapRect(place);
+        place.setCoords(std::round(pixels.left()), std::round(pixels.top()), std::round(pixels.right()),
+            std::round(pixels.bottom()));
+        scale_x = scale_y = 1;
         painter.setWorldTransform({});
-        painter.drawImage(place, image, part);
-        painter.setWorldTransform(transform);
-    } else {
-        painter.drawImage(place, image, part);
     }
+
+    const Size size = picture.size();
+    const QImage image = imageForDrawing(picture,
+        {size.width * scale_x * place.width() / source.width, size.height * scale_y * place.height() / source.height});
+    const QTransform to_image = QTransform::fromScale(image.width() / size.width, image.height() / size.height);
+    painter.drawImage(place, image, to_image.mapRect(toQt(source)));
+    painter.setWorldTransform(transform);
 }
 
 } // namespace platform

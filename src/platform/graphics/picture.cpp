@@ -1,7 +1,6 @@
 #include "platform/graphics/picture_qt.h"
 
 #include <QBuffer>
-#include <QDir>
 #include <QFile>
 #include <QIcon>
 #include <QImageReader>
@@ -10,7 +9,6 @@
 #include <QSvgRenderer>
 #include <algorithm>
 #include <cstring>
-#include <map>
 #include <mutex>
 
 namespace platform {
@@ -99,7 +97,7 @@ Picture recoloredPicture(const Picture& picture, Recolor recolor)
 
 Picture decodeBytes(const QByteArray& file)
 {
-    if (file.first(std::min<qsizetype>(file.size(), 1024)).contains("<svg")) {
+    if (file.startsWith('<') && file.contains("<svg")) {
         const QSvgRenderer renderer(file);
         if (!renderer.isValid() || renderer.defaultSize().isEmpty())
             return {};

@@ -6,6 +6,7 @@
 
 #include <fstream>
 #include <gtest/gtest.h>
+#include <thread>
 
 using namespace platform;
 
@@ -100,6 +101,23 @@ TEST(ProgramPictures, AllCanBeDrawn)
     EXPECT_TRUE(programPicture(299).isEmpty());
     EXPECT_EQ(programCursorHotSpot(342), (Point{16, 16}));
     EXPECT_FALSE(programCursorHotSpot(372));
+}
+
+TEST(PictureThreads, DrawTheSamePicturesAtTheSameTime)
+{
+    const auto draw = [] {
+        Image image(64, 64);
+        Canvas canvas(image.pixels());
+        for (const int number : {374, 375, 376, 377})
+            canvas.draw(programPicture(number), {number % 2 * 32.0, number / 2 % 2 * 32.0, 32, 32});
+        return image.data;
+    };
+    const auto expected = draw();
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 4; ++i)
+        threads.emplace_back([&] { EXPECT_EQ(draw(), expected); });
+    for (std::thread& thread : threads)
+        thread.join();
 }
 
 TEST(Cursor, HidingKeepsTheCursor)

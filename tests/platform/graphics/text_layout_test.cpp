@@ -24,8 +24,8 @@ Size pangoSize(const std::string& text, const std::string& font, int width)
     const TemporaryFolder folder;
     const std::string picture = folder.Path() + "/text.png";
     const std::string wrap = width ? "--wrap=word --width=" + std::to_string(width) : "";
-    const std::string command = "pango-view -q --pixels --subpixel-positions --margin=0 " + wrap + " --font='" + font + "' --text='" + text +
-                                "' -o " + picture + " && identify -format '%w %h' " + picture;
+    const std::string command = "pango-view -q --pixels --subpixel-positions --margin=0 " + wrap + " --font='" + font +
+                                "' --text='" + text + "' -o " + picture + " && identify -format '%w %h' " + picture;
     Size size;
     if (FILE* output = popen(command.c_str(), "r")) {
         EXPECT_EQ(fscanf(output, "%lf %lf", &size.width, &size.height), 2);

@@ -7,6 +7,7 @@
 #include "windows/painting/picture_controls.h"
 #include "windows/painting/small_controls.h"
 #include "windows/painting/view_background.h"
+#include "windows/scroll_view.h"
 #include "windows/window.h"
 
 #include <gtest/gtest.h>
@@ -134,6 +135,41 @@ TEST_F(PaintControls, HearOfTheMouseOutsideOnlyWhileTheyHoldIt)
     EXPECT_EQ(control.moves.back(), (LPixelPoint{Pixels(-5), Pixels(10)}));
     desktop::release(native, {45, 50});
     control.ReleaseCapture();
+}
+
+// 500 pixels high, the upper 50 red.
+struct Stripes : LScrollPaintControl {
+    LPixelSize MeasureContent() override { return {50, 500}; }
+    void PaintContent(LPaintContext& context, LPixelSize visible) override
+    {
+        seen = visible;
+        context.FillRect(LGuiColor{255, 0, 0}, 0, -GetOriginY(), 500, 50);
+    }
+
+    LPixelSize seen;
+};
+
+TEST_F(PaintControls, ScrollWhatIsLargerThanTheirView)
+{
+    const auto scroll_view = std::make_shared<LCustomCocoaScrollView>(platform::Rect{50, 40, 100, 60}, 9);
+    scroll_view->setDocumentView(std::make_shared<LCocoaPaintControlImpl>(platform::Rect{0, 0, 100, 60}, 0));
+    window->ContentView()->addSubview(scroll_view);
+
+    TestControl plain;
+    plain.Attach(window.get(), 9); // what scrolls needs a control that can
+    EXPECT_EQ(plain.View(), nullptr);
+
+    Stripes stripes;
+    stripes.Attach(window.get(), 9);
+    ASSERT_TRUE(stripes.View());
+    EXPECT_TRUE(stripes.IsVerticalScrollerShown());
+    EXPECT_EQ(At(5, 5), kRed);
+    EXPECT_EQ(stripes.seen, stripes.VisibleSize());
+    stripes.ScrollToY(40);
+    desktop::handleEvents();
+    EXPECT_EQ(stripes.GetOriginY(), 40);
+    EXPECT_EQ(At(5, 2), kRed);
+    EXPECT_NE(At(5, 15), kRed);
 }
 
 TEST_F(PaintControls, ButtonsClickWhenTheMouseComesUp)
