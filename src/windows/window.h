@@ -76,7 +76,7 @@ public:
     void CenterOnParent();
     void CenterOnScreen();
     virtual void Show(bool show);
-    bool RunModal(LWindow* parent, ShowAt place); // true when it ended with 'ok  '; the window is gone then
+    virtual bool RunModal(LWindow* parent, ShowAt place); // true when it ended with 'ok  '; the window is gone then
     bool ShowModeless(LWindow* parent, ShowAt place, bool show);
     virtual void Destroy();
 
@@ -113,6 +113,9 @@ public:
 
     void PreventSystemSleep();             // from now on the computer doesn't fall asleep by itself
     void SetSleepCommand(int32_t command); // sent before the computer sleeps
+
+protected:
+    void PutOverParent(); // whose window comes to the front first
 
 private:
     void TearDown();

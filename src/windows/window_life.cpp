@@ -7,6 +7,7 @@
 #include "windows/native_window.h"
 #include "windows/paint_control_view.h"
 #include "windows/screens.h"
+#include "windows/unattended.h"
 #include "windows/window_guard.h"
 #include "windows/window_manager.h"
 
@@ -31,12 +32,6 @@ Rect Centred(Size size, const Rect& area)
 double Inside(double start, double length, double area_start, double area_length)
 {
     return std::max(std::min(start, area_start + area_length - length), area_start);
-}
-
-void MakeChild(LWindow& parent, const std::shared_ptr<platform::Window>& native)
-{
-    if (platform::Window* const above = parent.ContentView() ? parent.ContentView()->window() : nullptr)
-        above->addChildWindow(native);
 }
 
 } // namespace
@@ -109,7 +104,8 @@ bool LWindow::InitAndShow(ShowAt place, bool show)
         Destroy();
         return false;
     }
-    m_native_window->selectNextKeyView(nullptr);
+    if (m_native_window->firstResponder() == m_native_window.get())
+        m_native_window->selectNextKeyView();
     if (!IsVisible())
         Show(show);
     return bool(still_there);
@@ -164,20 +160,30 @@ void LWindow::Show(bool show)
         m_native_window->orderOut();
 }
 
+void LWindow::PutOverParent()
+{
+    LWindow* const parent = GetParentWindow(); // it may have gone while this window was made
+    if (!parent)
+        return;
+    if (!parent->IsActive() || !parent->IsVisible())
+        parent->Show(true);
+    if (platform::Window* const above = parent->ContentView() ? parent->ContentView()->window() : nullptr)
+        above->addChildWindow(m_native_window);
+}
+
 bool LWindow::RunModal(LWindow* parent, ShowAt place)
 {
+    if (LIsUnattended()) {
+        Destroy();
+        return false;
+    }
     SetParentWindow(parent);
     SetModalPanelLevel();
     const LWindowGuard still_there(*this);
     if (!InitAndShow(place, true))
         return false;
 
-    // The parent may have gone while this window was made.
-    if (LWindow* const above = GetParentWindow()) {
-        if (!above->IsActive() || !above->IsVisible())
-            above->Show(true);
-        MakeChild(*above, m_native_window);
-    }
+    PutOverParent();
     m_manager->setCloseWindowByEsc(true);
     m_modal = true;
     LDisableMenusForModal();

@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <poll.h>
+#include <span>
 
 // The main loop: work posted to the main thread, one-shot timers and watched descriptors. One order for all, whether
 // the program runs without a display or inside the desktop's own loop.
@@ -27,6 +29,9 @@ Token watchReadable(int descriptor, std::function<void()> ready);
 
 // The same for what a descriptor reports as an exceptional condition, as /proc/self/mountinfo does when it changes.
 Token watchPriority(int descriptor, std::function<void()> ready);
+
+// Any of several descriptors, each with the events that poll() would wait for. They stay open meanwhile.
+Token watchAny(std::span<const pollfd> descriptors, std::function<void()> ready);
 
 // Main thread: handles one source, or waits until the time is up. True when something was handled.
 bool runOnce(uint32_t milliseconds);

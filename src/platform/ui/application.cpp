@@ -245,12 +245,9 @@ std::optional<int> Application::runModal(Window& window)
 
 void Application::stopModal(Window& window, int code)
 {
-    auto& sessions = Desktop::shared().sessions;
-    const auto session = std::find_if(
-        sessions.rbegin(), sessions.rend(), [&](const auto& candidate) { return candidate->window() == &window; });
-    if (session == sessions.rend())
-        return;
-    (*session)->m_code = code;
+    for (const std::shared_ptr<ModalSession>& session : Desktop::shared().sessions)
+        if (session->window() == &window)
+            session->m_code = code;
     post([] {}); // a loop that waits looks at the code again
 }
 

@@ -56,7 +56,7 @@ public:
 
     // Returns the code of stopModal, or nothing when the window went away.
     std::optional<int> runModal(Window& window);
-    // Ends the run of this window, as soon as those that began inside it have ended. Nothing when it has none.
+    // Ends the runs of this window, as soon as those that began inside them have ended. Nothing when it has none.
     void stopModal(Window& window, int code);
     std::shared_ptr<ModalSession> beginModal(Window& window);
     // Handles what is waiting and returns at once; the code when the session was stopped, kModalAborted when its window

@@ -1,0 +1,9 @@
+#pragma once
+
+#include <string>
+
+namespace platform {
+
+void copyToClipboard(const std::string& text);
+
+} // namespace platform

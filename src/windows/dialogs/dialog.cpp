@@ -1,0 +1,98 @@
+#include "windows/dialogs/dialog.h"
+
+#include "windows/content_view.h"
+
+#include <algorithm>
+
+using platform::View;
+
+bool LDialog::BringToFront()
+{
+    if (!IsAlive())
+        return false;
+    CenterOnParent();
+    Show(true);
+    return true;
+}
+
+// On the screen of its owner, which decides how large everything in it is.
+void LDialog::CreateOver(View* owner)
+{
+    if (m_as_panel)
+        CreateDialogPanel(1, 1, owner);
+    else
+        CreateDialogWindow(1, 1, owner);
+}
+
+LPixelSize LDialog::SizeFor(const LDialogGenData& description)
+{
+    LPixelSize layout;
+    if (!m_layout->IsEmpty()) {
+        m_layout->MeasureAtLevel(LGUILayoutItem::kFullLevel);
+        m_layout->SetWidth(m_layout->width);
+        layout = {m_layout->width, m_layout->height};
+    }
+    const double scale = GetScaleFactor();
+    return {std::max(layout.width, int32_t(description.width * scale)),
+        std::max(layout.height + GetExtraHeight(), int32_t(description.height * scale))};
+}
+
+void LDialog::CreateFromGenData(const LDialogGenData& description, View* owner)
+{
+    if (BringToFront())
+        return;
+    CreateOver(owner);
+    const LPixelSize size = SizeFor(description);
+    SetWindowSize(size.width, size.height);
+    SetClosable(description.closable);
+    if (description.createControls)
+        description.createControls(*this, 0, 0, true);
+    SetTitle(description.title);
+    PlaceDialogButtons(0, 0, size.width, size.height);
+}
+
+bool LDialog::DoModal(View* parent, const LDialogGenData& description)
+{
+    if (BringToFront())
+        return false;
+    CreateFromGenData(description, parent);
+    return RunModal(LGetOwnerWindow(parent), ShowAt::CentredOnScreen);
+}
+
+bool LDialog::DoModalSized(View* parent, int32_t half_width, int32_t half_height)
+{
+    if (BringToFront())
+        return false;
+    CreateOver(parent);
+    const double scale = GetScaleFactor();
+    SetWindowSize(int32_t(2 * half_width * scale), int32_t(2 * half_height * scale));
+    return RunModal(LGetOwnerWindow(parent), ShowAt::CentredOnScreen);
+}
+
+bool LDialog::DoModalSizedInDialogUnits(View* parent, float width, float height)
+{
+    if (BringToFront())
+        return false;
+    CreateOver(parent);
+    SetWindowSize(LCharactersWide(*this, width), LCharactersHigh(*this, height));
+    return RunModal(LGetOwnerWindow(parent), ShowAt::CentredOnScreen);
+}
+
+bool LDialog::RunModal(LWindow* parent, ShowAt place)
+{
+    const auto layout = m_layout; // a handler may delete the dialog
+    const bool accepted = LWindow::RunModal(parent, place);
+    layout->Reset();
+    return accepted;
+}
+
+void LDialog::LayoutControls(int32_t x, int32_t y, int32_t width, int32_t height)
+{
+    if (!m_layout->IsEmpty())
+        m_layout->Place(*this, x, y, width, height);
+}
+
+int32_t LDialog::GetExtraHeight() const
+{
+    return LCharactersHigh(*this, 0.94f) + LCharactersHigh(*this, 1.23f);
+}

@@ -1,0 +1,250 @@
+#include "windows/dialogs/message_box.h"
+
+#include "platform/ui/clipboard.h"
+#include "windows/content_view.h"
+#include "windows/dialogs/dialog.h"
+#include "windows/key_handler.h"
+#include "windows/painting/gui_font.h"
+#include "windows/screens.h"
+#include "windows/unattended.h"
+
+#include <algorithm>
+#include <vector>
+
+using platform::View;
+
+namespace {
+
+constexpr int32_t kCaption = 101;
+constexpr int32_t kText = 102;
+constexpr int32_t kSuppression = 104;
+constexpr int32_t kPicture = 110;
+constexpr int32_t kFirstButton = 201;
+
+constexpr double kPictureSize = 48;      // points
+constexpr double kLeastButtonWidth = 96; // points
+
+int32_t PictureOf(LMessageBox::Style style)
+{
+    switch (style) {
+    case LMessageBox::Style::Information:
+        return 422;
+    case LMessageBox::Style::Warning:
+        return 423;
+    default:
+        return 424;
+    }
+}
+
+std::vector<std::string> ButtonsOf(const LMessageBox& message)
+{
+    std::vector<std::string> buttons{message.button1, message.button2, message.button3};
+    std::erase(buttons, "");
+    return buttons;
+}
+
+// The number of "Cancel", or 0.
+int CancelButtonOf(const std::vector<std::string>& buttons)
+{
+    const auto cancel = std::find(buttons.begin(), buttons.end(), "Cancel");
+    return cancel == buttons.end() ? 0 : int(cancel - buttons.begin()) + 1;
+}
+
+class MessageWindow : public LDialog, private LKeyHandler {
+public:
+    explicit MessageWindow(LMessageBox& message)
+        : m_message(message)
+        , m_buttons(ButtonsOf(message))
+        , m_closing_button(m_buttons.size() == 1 ? 1 : CancelButtonOf(m_buttons))
+    {
+    }
+
+    int Run();
+
+    void OnInitDialog() override;
+    void OnCommand(int32_t command, int32_t extra) override;
+    bool OnCancel() override
+    {
+        m_answer = m_closing_button;
+        return m_answer != 0;
+    }
+    void OnDestroy() override { m_message.suppressed = GetItemCheck(kSuppression); }
+
+private:
+    bool OnKeyDown(LKey key) override;
+
+    int CreateButtons(); // each returns the width that it needs
+    int CreateTexts();
+    int PlaceTexts(int x, int y, int width); // returns where they end
+    void PlaceButtons(int right, int y);
+    int ButtonWidth(int32_t id) const
+    {
+        return std::max(GetButtonWidth(id), int(kLeastButtonWidth * GetScaleFactor()));
+    }
+
+    LMessageBox& m_message;
+    const std::vector<std::string> m_buttons;
+    const int m_closing_button; // pressed by Escape and the close box; 0: they do nothing
+    int m_answer = 0;
+};
+
+// The number of the button, 0 when the window ended without one.
+int MessageWindow::Run()
+{
+    CreateDialogWindow(1, 1, m_message.parentView);
+    LWindow* parent = LGetOwnerWindow(m_message.parentView);
+    if (parent && !parent->IsTopLevel())
+        parent = parent->GetTopLevelWindow();
+    RunModal(parent, ShowAt::CentredOnParent);
+    return m_answer;
+}
+
+void MessageWindow::OnCommand(int32_t command, int32_t extra)
+{
+    const int button = command - kFirstButton + 1;
+    if (button < 1 || button > int(m_buttons.size())) {
+        LDialog::OnCommand(command, extra);
+        return;
+    }
+    m_answer = button;
+    EndDialog(kCommandOK);
+}
+
+bool MessageWindow::OnKeyDown(LKey key)
+{
+    if (key.key != ('C' | platform::kCommand))
+        return false;
+    platform::copyToClipboard(m_message.caption + "\n\n" + m_message.text + "\n");
+    return true;
+}
+
+void MessageWindow::OnInitDialog()
+{
+    SetTitle("Orvelle");
+    SetClosable(m_closing_button);
+    Attach(this);
+
+    const int margin = LCharactersWide(*this, 2);
+    const int top = LCharactersHigh(*this, 0.94f);
+    const int picture = int(kPictureSize * GetScaleFactor());
+    CreateResourceImage(kPicture);
+    ImageSetResource(kPicture, PictureOf(m_message.style));
+    SetItemRect(kPicture, margin, top, picture, picture);
+
+    const int text_left = margin + picture + margin;
+    const int widest_text = LCharactersWide(*this, 60); // so that it can be read easily
+    const int least_width = CreateButtons() - picture - margin;
+    const int width = std::max(std::min(CreateTexts(), widest_text), least_width);
+    const int end_of_texts = PlaceTexts(text_left, top, width);
+
+    const int buttons = std::max(end_of_texts, top + picture) + LCharactersHigh(*this, 1);
+    PlaceButtons(text_left + width, buttons);
+    SetWindowSize(text_left + width + margin, buttons + LCharactersHigh(*this, 1.23f) + top);
+}
+
+int MessageWindow::CreateTexts()
+{
+    CreateStaticText(kCaption, m_message.caption);
+    LGuiFont bold;
+    bold.CreateScaled(ContentView(), {}, {.bold = true});
+    SetItemFont(GetItem(kCaption), bold);
+    int width = std::max(GetItemTextWidth(kCaption), MeasureText(m_message.text));
+    if (!m_message.suppressionTitle.empty()) {
+        CreateCheckBox(kSuppression, m_message.suppressionTitle);
+        SetItemCheck(kSuppression, m_message.suppressed);
+        width = std::max(width, GetCheckBoxWidth(kSuppression));
+    }
+    return width;
+}
+
+int MessageWindow::PlaceTexts(int x, int y, int width)
+{
+    const int gap = LCharactersHigh(*this, 0.59f);
+    const auto place = [&](int32_t id, int height) {
+        SetItemRect(id, x, y, width, height);
+        y += height + gap;
+    };
+    if (!m_message.caption.empty())
+        place(kCaption, GetItemCaptionHeight(kCaption, width));
+    // A list of a thousand files can't make the box higher than the screen.
+    const int height = MeasureTextHeight(m_message.text, width);
+    const int highest = LGetWindowScreenWorkArea(ContentView()).Height() / 2;
+    if (height > highest)
+        CreateEditView(kText, {.readOnly = true});
+    else
+        CreateStaticText(kText);
+    SetItemText(kText, m_message.text);
+    if (height > 0)
+        place(kText, std::min(height, highest));
+    if (GetItem(kSuppression))
+        place(kSuppression, LCharactersHigh(*this, 1.23f));
+    return y - gap;
+}
+
+int MessageWindow::CreateButtons()
+{
+    const int gap = LCharactersWide(*this, 1.25f);
+    int width = -gap;
+    for (int32_t id = kFirstButton; const std::string& title : m_buttons) {
+        CreatePushButton(id, title);
+        width += ButtonWidth(id++) + gap;
+    }
+    ButtonSetDefault(kFirstButton);
+    SetFocus(kFirstButton);
+    return width;
+}
+
+// The first one at the right.
+void MessageWindow::PlaceButtons(int right, int y)
+{
+    for (int32_t id = kFirstButton; GetItem(id); ++id) {
+        const int width = ButtonWidth(id);
+        SetItemRect(id, right - width, y, width, LCharactersHigh(*this, 1.23f));
+        right -= width + LCharactersWide(*this, 1.25f);
+    }
+}
+
+} // namespace
+
+int LMessageBox::Run()
+{
+    int answer = 0;
+    if (LIsUnattended())
+        LTellUnattended(caption, text);
+    else
+        answer = MessageWindow(*this).Run();
+    wasAnswered = answer;
+    if (answer)
+        return answer;
+    const int cancel = CancelButtonOf(ButtonsOf(*this));
+    return cancel ? cancel : 2;
+}
+
+bool LAskTwoButtons(
+    View* parent, std::string_view text, std::string_view caption, std::string_view first, std::string_view second)
+{
+    LMessageBox box(parent, text, caption);
+    box.button1 = first;
+    box.button2 = second;
+    return box.Run() == 1;
+}
+
+bool LAskTwoButtonsSecondDefault(
+    View* parent, std::string_view text, std::string_view caption, std::string_view first, std::string_view second)
+{
+    LMessageBox box(parent, text, caption);
+    box.button1 = second;
+    box.button2 = first;
+    // Without an answer it is what "Cancel" means, or else the second button.
+    return box.Run() == 2 && (box.wasAnswered || first == "Cancel");
+}
+
+int LAskThreeButtons(View* parent, std::string_view text, std::string_view caption, std::string_view first,
+    std::string_view third, std::string_view second)
+{
+    LMessageBox box(parent, text, caption);
+    box.button1 = first;
+    box.button2 = second;
+    box.button3 = third;
+    return box.Run();
+}

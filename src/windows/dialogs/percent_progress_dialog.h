@@ -1,0 +1,24 @@
+#pragma once
+
+#include "windows/dialogs/progress_dialog.h"
+#include "windows/dialogs/remaining_time.h"
+
+// Also tells the percentage and the time that the task will still take.
+class LPercentProgressDialog : public LCancellableProgressDialog {
+public:
+    LPercentProgressDialog(std::string_view title, std::string_view question)
+        : LCancellableProgressDialog(title, question)
+    {
+        m_has_percent_line = true;
+    }
+
+    void SetProgress(double fraction) override;
+    void SetIndeterminate() override;
+    void SetDeterminate() override;
+
+protected:
+    void OnInitDialog() override;
+
+private:
+    LRemainingTime m_remaining_time{LRemainingTime::Clock::now()};
+};

@@ -1,0 +1,156 @@
+#include "windows/dialogs/progress_dialog.h"
+
+#include "platform/ui/application.h"
+#include "windows/content_view.h"
+#include "windows/dialogs/message_box.h"
+#include "windows/unattended.h"
+
+using platform::View;
+
+namespace {
+
+constexpr int32_t kFirstLine = 101; // the second one follows
+constexpr int32_t kBar = 104;
+constexpr int32_t kFooter = 107;
+constexpr int32_t kPicture = 110;
+
+constexpr int32_t kApplicationPicture = 300;
+constexpr int32_t kPictureSize = 64; // points
+
+} // namespace
+
+LTaskResult LProgressDialog::Run(View* parent, const std::function<LTaskResult(LTaskProgress&)>& task)
+{
+    if (!ShowProgress(parent))
+        return LTaskResult::Failed;
+    const LTaskResult result = task(*this);
+    Hide();
+    return result;
+}
+
+bool LProgressDialog::ShowProgress(View* parent)
+{
+    if (!LIsUnattended() && !Open(parent))
+        return false;
+    Begin();
+    return true;
+}
+
+bool LProgressDialog::Open(View* parent)
+{
+    const platform::Window* const modal = platform::Application::shared().modalWindow();
+    if (!parent && modal)
+        parent = modal->contentView();
+    LWindow* above = LGetOwnerWindow(parent);
+    if (above && !above->IsTopLevel())
+        above = above->GetTopLevelWindow();
+    if (above && !above->IsResizeIdle())
+        return false;
+
+    CreateDialogWindow(1, 1, parent);
+    SetParentWindow(above);
+    SetModalPanelLevel();
+    if (!InitAndShow(ShowAt::CentredOnParent, true))
+        return false;
+    PutOverParent();
+    return true;
+}
+
+void LProgressDialog::Hide()
+{
+    End();
+    Destroy();
+}
+
+void LProgressDialog::OnInitDialog()
+{
+    const auto wide = [this](float count) { return LCharactersWide(*this, count); };
+    const auto high = [this](float count) { return LCharactersHigh(*this, count); };
+    const int line = high(1.23f);
+    const int gap = high(0.59f);
+    const int left = wide(2);
+    const int top = high(0.94f);
+    const int width = wide(55);
+    const int height = high(7.5f) + (m_has_percent_line ? gap + line : 0);
+    SetTitle(m_title);
+    SetClosable(false);
+    SetWindowSize(width, height);
+
+    const int picture = int(kPictureSize * GetScaleFactor());
+    CreateResourceImage(kPicture);
+    ImageSetResource(kPicture, kApplicationPicture);
+    SetItemRect(kPicture, left, top, picture, picture);
+
+    const int text_left = left + picture + wide(1.25f);
+    const int text_width = width - text_left - left;
+    int y = top;
+    const auto add_line = [&](int32_t id) {
+        CreateStaticText(id, {}, {.cut = LStaticTextFormat::Cut::End});
+        SetItemRect(id, text_left, y, text_width, line);
+        y += line;
+    };
+    add_line(kFirstLine);
+    add_line(kFirstLine + 1);
+    y += gap;
+    CreateProgressBar(kBar);
+    SetItemRect(kBar, text_left, y, text_width, high(0.35f));
+    y += high(0.35f) + gap;
+    if (m_has_percent_line)
+        add_line(kPercentLine);
+
+    CreatePushButton(kCommandCancel, "Cancel");
+    ButtonSetCancel(kCommandCancel);
+    PlaceDialogButtons(0, 0, width, height);
+    CreateStaticText(kFooter, "Orvelle");
+    SetItemRect(kFooter, text_left, height - top - line, GetItemTextWidth(kFooter), line);
+}
+
+void LProgressDialog::CancelTask()
+{
+    LSetViewEnabled(GetItem(kCommandCancel), false);
+    Cancel();
+}
+
+void LProgressDialog::ShowError(std::string_view text)
+{
+    LMessageBox box(ContentView(), text, m_title);
+    box.style = LMessageBox::Style::Critical;
+    box.button1 = "Continue";
+    box.Run();
+}
+
+void LProgressDialog::SetText(std::string_view text, int line)
+{
+    if (line != 0 && line != 1)
+        return;
+    SetItemText(kFirstLine + line, text);
+    LSetViewEnabled(GetItem(kFirstLine + line), true);
+}
+
+void LProgressDialog::SetProgress(double fraction)
+{
+    ProgressSetPos(kBar, fraction);
+}
+
+void LProgressDialog::SetIndeterminate()
+{
+    ProgressSetIndeterminate(kBar);
+}
+
+void LProgressDialog::SetDeterminate()
+{
+    ProgressClearIndeterminate(kBar);
+}
+
+void LCancellableProgressDialog::ConfirmCancel()
+{
+    if (!m_question.empty()) {
+        LMessageBox box(ContentView(), m_question, "Confirm Cancel");
+        box.style = LMessageBox::Style::Warning;
+        box.button1 = "Abort Anyway";
+        box.button2 = "Continue";
+        if (box.Run() != 1)
+            return;
+    }
+    CancelTask();
+}

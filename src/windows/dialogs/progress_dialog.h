@@ -1,0 +1,72 @@
+#pragma once
+
+#include "windows/dialogs/dialog.h"
+#include "windows/dialogs/modal_session.h"
+
+#include <functional>
+#include <string>
+#include <string_view>
+
+// The window under which a long task runs on the main thread. The task reports to it as to any other LTaskProgress; the
+// window stays alive with every question and wait of the task. Work that blocks goes to a thread: see LRunThreaded.
+class LProgressDialog : public LDialog, public LModalSession {
+public:
+    explicit LProgressDialog(std::string_view title) : LModalSession(static_cast<LWindow&>(*this)), m_title(title) {}
+
+    // The window lies over the parent's; without a parent over the modal window. Nothing is run, and the task counts as
+    // failed, while the parent is being fitted to its screen.
+    LTaskResult Run(platform::View* parent, const std::function<LTaskResult(LTaskProgress&)>& task);
+
+    // For work that the caller does itself between the two; false in the same case.
+    bool ShowProgress(platform::View* parent);
+    void Hide();
+
+    void ShowError(std::string_view text) override;
+    void SetText(std::string_view text, int line) override;
+    void SetProgress(double fraction) override;
+    void SetIndeterminate() override;
+    void SetDeterminate() override;
+
+    // Every way to end the window asks for a cancel.
+    void EndDialog(int32_t) override { ConfirmCancel(); }
+    void Close() override { ConfirmCancel(); }
+
+protected:
+    virtual void ConfirmCancel() { CancelTask(); }
+    virtual void CancelTask(); // the task sees it at its next question or wait, and the window stays until it returns
+
+    void OnInitDialog() override;
+
+    static constexpr int32_t kPercentLine = 106;
+    bool m_has_percent_line = false;
+
+private:
+    bool Open(platform::View* parent);
+
+    std::string m_title;
+};
+
+// For work that its caller does itself between ShowProgress and Hide. A cancel closes the window at once.
+class LPlainProgressDialog : public LProgressDialog {
+public:
+    using LProgressDialog::LProgressDialog;
+    ~LPlainProgressDialog() override { Hide(); }
+
+protected:
+    void CancelTask() override { Hide(); }
+};
+
+// Asks before it cancels what can't be done again, such as writing a disc.
+class LCancellableProgressDialog : public LProgressDialog {
+public:
+    LCancellableProgressDialog(std::string_view title, std::string_view question) // empty: doesn't ask
+        : LProgressDialog(title), m_question(question)
+    {
+    }
+
+protected:
+    void ConfirmCancel() override;
+
+private:
+    std::string m_question;
+};
