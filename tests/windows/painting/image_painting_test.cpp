@@ -1,3 +1,4 @@
+#include "platform/graphics/program_pictures.h"
 #include "windows/painting/image_buffer_pictures.h"
 #include "windows/painting/painted.h"
 
@@ -101,6 +102,17 @@ TEST(ImageBufferPictures, KeepColoursOfTransparentPixels)
     EXPECT_EQ(LImageBufferFromPicture(progress, back, LCreatePicture(picture, true)), LTaskResult::Done);
     EXPECT_EQ(*reinterpret_cast<const uint32_t*>(back.GetRow(0)), 0xFFC86432);
     EXPECT_TRUE(LCreatePicture(LImageBuffer()).isEmpty());
+}
+
+TEST(ImageBufferPictures, TakeProgramPictures)
+{
+    LNullTaskProgress progress;
+    LImageBuffer preview;
+    ASSERT_EQ(LImageBufferFromPicture(progress, preview, platform::programPicture(366)), LTaskResult::Done);
+    EXPECT_EQ(preview.GetWidth(), 544);
+    EXPECT_EQ(preview.GetHeight(), 306);
+    EXPECT_EQ(preview.GetRow(153)[272 * 4 + 3], 255);
+    EXPECT_EQ(LImageBufferFromPicture(progress, preview, {}), LTaskResult::Failed);
 }
 
 } // namespace
