@@ -164,6 +164,11 @@ bool IsOpaque(const uint8_t* bgra, int count)
     return common == 0xFF000000;
 }
 
+// A row of numbers that starts with a cache line, as vectors like it.
+template<int length>
+struct alignas(64) Numbers : std::array<int16_t, length> {
+};
+
 // Makes some rows at a time, and of these strips of columns, so that the numbers stay in the processor's cache.
 template<int channels>
 class PlaneScaler {
@@ -174,7 +179,7 @@ public:
         , m_has_alpha(has_alpha)
         , m_down(from.height, to.height)
         , m_across(from.width, to.width)
-        , m_columns(size_t(from.width) * kColumnLength)
+        , m_columns(from.width)
     {
     }
 
@@ -195,16 +200,17 @@ private:
     static constexpr int kColumnLength = 128;
     static constexpr int kRowsAtOnce = kColumnLength / channels;
     static constexpr int kStripWidth = 128;
+    static constexpr int kStripLength = kStripWidth * channels;
 
     bool Widen(int first_row, int last_row, int left, int length)
     {
-        m_strip.resize(size_t(last_row - first_row + 1) * length);
+        m_strip.resize(last_row - first_row + 1);
         for (int y = first_row; y <= last_row; ++y) {
             const uint8_t* bytes = m_from.Row(y) + left * channels;
             constexpr int ahead = 16; // processors do not foresee steps from row to row
             for (int i = 0; i < length && y + ahead <= last_row; i += 64)
                 __builtin_prefetch(bytes + ahead * m_from.stride + i);
-            (m_has_alpha ? WidenPixels : WidenBytes)(bytes, &m_strip[size_t(y - first_row) * length], length);
+            (m_has_alpha ? WidenPixels : WidenBytes)(bytes, m_strip[y - first_row].data(), length);
             if (channels == 4 && !m_has_alpha && !IsOpaque(bytes, length))
                 return false;
         }
@@ -219,12 +225,10 @@ private:
         if (!Widen(first_row, last_row, left, length))
             return false;
         for (int y = top; y < bottom; ++y) {
-            int16_t row[kStripWidth * channels];
-            AddWeighted(
-                row, length, m_down, y, [&](int old_y) { return &m_strip[size_t(old_y - first_row) * length]; });
-            int16_t* turned = &m_columns[size_t(left) * kColumnLength + (y - top) * channels];
+            Numbers<kStripLength> row;
+            AddWeighted(row.data(), length, m_down, y, [&](int old_y) { return m_strip[old_y - first_row].data(); });
             for (int x = 0; x < width; ++x)
-                std::copy_n(row + x * channels, channels, turned + x * kColumnLength);
+                std::copy_n(&row[x * channels], channels, &m_columns[left + x][(y - top) * channels]);
         }
         return true;
     }
@@ -232,11 +236,10 @@ private:
     void ScaleAcross(int top, int bottom)
     {
         for (int x = 0; x < m_to.width; ++x) {
-            int16_t column[kColumnLength];
+            Numbers<kColumnLength> column;
             uint8_t pixels[kColumnLength];
-            AddWeighted(column, kColumnLength, m_across, x,
-                [&](int old_x) { return &m_columns[size_t(old_x) * kColumnLength]; });
-            (m_has_alpha ? NarrowToPixels : NarrowToBytes)(column, pixels, kColumnLength);
+            AddWeighted(column.data(), kColumnLength, m_across, x, [&](int old_x) { return m_columns[old_x].data(); });
+            (m_has_alpha ? NarrowToPixels : NarrowToBytes)(column.data(), pixels, kColumnLength);
             for (int y = top; y < bottom; ++y)
                 std::copy_n(pixels + (y - top) * channels, channels, m_to.Row(y) + x * channels);
         }
@@ -247,8 +250,8 @@ private:
     const bool m_has_alpha;
     const Weights m_down;
     const Weights m_across;
-    std::vector<int16_t> m_strip;   // old rows
-    std::vector<int16_t> m_columns; // new rows, turned
+    std::vector<Numbers<kStripLength>> m_strip;    // old rows
+    std::vector<Numbers<kColumnLength>> m_columns; // new rows, turned
 };
 
 Plane GetPlane(const LImageBuffer& picture, int plane)
