@@ -221,14 +221,15 @@ void LMacWindow::SetWindowSize(int32_t client_width, int32_t client_height)
         return;
     if (m_native_window->isFullScreen())
         m_native_window->toggleFullScreen();
+    if (m_manager->isWindowTogglingFullScreen()) {
+        m_manager->setWindowSizeOnExitingFullScreen({client_width, client_height});
+        return;
+    }
     const LPixelSize surplus = FrameSurplus(*m_native_window);
     Rect frame = m_native_window->framePixels();
     frame.width = std::max(client_width, 1) + surplus.width;
     frame.height = std::max(client_height, 1) + surplus.height;
-    if (m_manager->isWindowTogglingFullScreen())
-        m_manager->setWindowFrameOnExitingFullScreen(frame);
-    else
-        m_native_window->setFramePixels(frame);
+    m_native_window->setFramePixels(frame);
 }
 
 void LMacWindow::SetMinClientSize(int32_t width, int32_t height)

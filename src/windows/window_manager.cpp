@@ -246,8 +246,8 @@ void LMacWindowManager::finishFullScreen()
         }
     } else if (std::exchange(m_after_full_screen.hide, false)) {
         m_native->orderOut();
-    } else if (const auto frame = std::exchange(m_after_full_screen.frame, std::nullopt)) {
-        m_native->setFramePixels(*frame);
+    } else if (const auto size = std::exchange(m_after_full_screen.size, std::nullopt); size && m_window) {
+        m_window->SetWindowSize(size->width, size->height);
     } else if (std::exchange(m_after_full_screen.redraw, false) && m_window) {
         m_window->Redraw();
     }

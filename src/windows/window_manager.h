@@ -36,10 +36,7 @@ public:
     bool isWindowTogglingFullScreen() const { return m_leaving_full_screen; }
     void hideWindowOnExitingFullScreen() { m_after_full_screen.hide = true; }
     void redrawWindowOnExitingFullScreen() { m_after_full_screen.redraw = true; }
-    void setWindowFrameOnExitingFullScreen(const platform::Rect& frame) // pixels
-    {
-        m_after_full_screen.frame = frame;
-    }
+    void setWindowSizeOnExitingFullScreen(LPixelSize client) { m_after_full_screen.size = client; }
 
     bool cancelOperation() override;
     void windowDidBecomeKey(platform::Window& native) override;
@@ -62,7 +59,7 @@ private:
         bool close = false;
         bool hide = false;
         bool redraw = false;
-        std::optional<platform::Rect> frame;
+        std::optional<LPixelSize> size;
     };
 
     void leaveFullScreenToClose();

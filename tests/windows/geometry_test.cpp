@@ -1,7 +1,7 @@
 #include "foundation/settings/settings.h"
 #include "platform/ui/view.h"
 #include "support/desktop.h"
-#include "test_window.h"
+#include "windows/test_window.h"
 #include "windows/content_view.h"
 #include "windows/resizable.h"
 #include "windows/screens.h"

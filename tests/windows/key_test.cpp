@@ -1,7 +1,7 @@
 #include "windows/key.h"
 
 #include "support/desktop.h"
-#include "test_window.h"
+#include "windows/test_window.h"
 #include "windows/content_view.h"
 #include "windows/key_handler.h"
 

@@ -1,5 +1,5 @@
 #include "support/desktop.h"
-#include "test_window.h"
+#include "windows/test_window.h"
 #include "windows/modal_menus.h"
 
 #include <gmock/gmock.h>

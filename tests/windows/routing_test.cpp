@@ -2,7 +2,7 @@
 
 #include "foundation/threads/thread.h"
 #include "support/desktop.h"
-#include "test_window.h"
+#include "windows/test_window.h"
 #include "windows/event_pump.h"
 #include "windows/window_events.h"
 

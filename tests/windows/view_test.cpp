@@ -1,6 +1,6 @@
 #include "platform/ui/view.h"
 #include "support/desktop.h"
-#include "test_window.h"
+#include "windows/test_window.h"
 #include "windows/mouse_capture.h"
 #include "windows/mouse_handler.h"
 #include "windows/paint_control_view.h"

@@ -1,7 +1,7 @@
 #include "platform/ui/field_editor.h"
 #include "platform/ui/text_field.h"
 #include "support/desktop.h"
-#include "test_window.h"
+#include "windows/test_window.h"
 #include "windows/command_routing.h"
 #include "windows/content_view.h"
 

@@ -382,8 +382,9 @@ void WindowPeer::sizeChanged(Window& window)
     const Rect before = std::exchange(peer.lastFrame, frame);
     if (peer.menuBar)
         peer.menuBar->setGeometry(0, 0, peer.widget->width(), menuHeight(window));
-    if (before.size() == frame.size())
-        return;
+    const Rect content = window.contentRect();
+    if (std::exchange(peer.lastContentSize, content.size()) == content.size())
+        return; // perhaps its frame has another width than was expected
     if (peer.isTogglingFullScreen)
         waitForFullScreen(window);
     const std::shared_ptr<Window> held = window.shared<Window>();
@@ -399,7 +400,6 @@ void WindowPeer::sizeChanged(Window& window)
                 content->liveResizeEnded();
         });
     }
-    const Rect content = window.contentRect();
     if (const std::shared_ptr<View> view = window.m_contentView)
         view->setFrame({0, 0, content.width, content.height});
     if (const auto delegate = window.delegate())
@@ -418,7 +418,10 @@ void WindowPeer::moved(Window& window)
         const Rect frame = window.frame();
         window.setFrame({frame.x, frame.y, outer.width, outer.height});
     }
-    window.peer().lastFrame = window.frame();
+    // Its size may have changed too; sizeChanged is told next.
+    const Size size = window.peer().lastFrame.size();
+    const Rect frame = window.frame();
+    window.peer().lastFrame = {frame.x, frame.y, size.width, size.height};
     if (const auto delegate = window.delegate())
         delegate->windowDidMove(window);
 }

@@ -18,6 +18,7 @@ struct WindowPeer {
     bool isOnDesktop = false; // mapped, not only ordered to the front
 
     Rect lastFrame;
+    Size lastContentSize;
     bool setsGeometry = false; // the program changes it, not the user
     bool inLiveResize = false;
     Token endOfLiveResize;

@@ -1,0 +1,163 @@
+#include "foundation/settings/settings.h"
+#include "support/desktop.h"
+#include "windows/test_window.h"
+#include "windows/mouse_handler.h"
+#include "windows/resizable.h"
+#include "windows/screens.h"
+#include "x_server.h"
+
+#include <gmock/gmock.h>
+#include <memory>
+
+namespace {
+
+using desktop::waitUntil;
+using ShowAt = LWindow::ShowAt;
+
+bool HasAppeared(const LWindow& window)
+{
+    return comesToSay("xprop -id " + idOf(*window.GetNSWindow()) + " WM_STATE", "Normal") &&
+           waitUntil([&] { return window.GetNSWindow()->isOnScreen(); });
+}
+
+constexpr unsigned kAll = platform::kTitled | platform::kClosable | platform::kMiniaturizable | platform::kResizable;
+
+void Open(TestWindow& window)
+{
+    window.CreateNativeWindow(400, 300, kAll, false, nullptr);
+    window.ShowModeless(nullptr, ShowAt::CentredOnScreen, true);
+    ASSERT_TRUE(HasAppeared(window));
+}
+
+TEST(LibraryWindow, StaysWhereItWasFromStartToStart)
+{
+    LRectangle before;
+    for (int start = 0; start < 4; ++start) {
+        TestWindow window;
+        window.CreateNativeWindow(600, 500, kAll, false, nullptr);
+        window.RestorePlacement("Main", {500, 400}, {300, 200}, false);
+        window.ShowModeless(nullptr, ShowAt::Unchanged, true);
+        ASSERT_TRUE(HasAppeared(window));
+        EXPECT_EQ(window.GetClientSize(), (LPixelSize{500, 400}));
+        if (start > 0)
+            EXPECT_EQ(window.GetWindowRect(), before) << "start " << start;
+        before = window.GetWindowRect();
+        window.SaveWindowState("Main");
+    }
+    LSettings::SetString("Main", "Maximized", "1");
+    TestWindow window;
+    window.CreateNativeWindow(600, 500, kAll, false, nullptr);
+    window.RestorePlacement("Main", {500, 400}, {300, 200}, false);
+    window.ShowModeless(nullptr, ShowAt::Unchanged, true);
+    EXPECT_TRUE(comesToSay("xprop -id " + idOf(*window.GetNSWindow()) + " _NET_WM_STATE", "MAXIMIZED"));
+    EXPECT_TRUE(waitUntil([&] { return window.GetNSWindow()->isZoomed(); }));
+    LSettings::SetString("Main", "Maximized", "");
+    window.SaveWindowState("Main");
+    EXPECT_EQ(LSettings::GetString("Main", "Maximized"), "1");
+}
+
+TEST(LibraryWindow, AModalDialogStandsInTheMiddleOfItsParent)
+{
+    TestWindow parent;
+    Open(parent);
+    TestWindow dialog;
+    dialog.CreateDialogWindow(200, 100, parent.ContentView());
+    dialog.on["ready"] = [&] {
+        platform::post([&] {
+            ASSERT_TRUE(HasAppeared(dialog));
+            const LRectangle outer = parent.GetWindowRect();
+            const LRectangle inner = dialog.GetWindowRect();
+            // The frames of the two kinds differ a little.
+            EXPECT_NEAR((inner.left + inner.right) / 2, (outer.left + outer.right) / 2, 4);
+            EXPECT_NEAR((inner.top + inner.bottom) / 2, (outer.top + outer.bottom) / 2, 4);
+            // The parent can't be closed meanwhile.
+            ask("wmctrl -i -c " + idOf(*parent.GetNSWindow()));
+            EXPECT_EQ(parent.Count("cancel"), 0);
+            ask("wmctrl -i -c " + idOf(*dialog.GetNSWindow()));
+        });
+    };
+    EXPECT_FALSE(dialog.RunModal(&parent, ShowAt::CentredOnParent));
+    EXPECT_EQ(dialog.Count("cancel"), 1);
+    EXPECT_TRUE(waitUntil([&] { return parent.IsActive(); }));
+}
+
+TEST(LibraryWindow, RefusesToClose)
+{
+    TestWindow window;
+    Open(window);
+    window.accepts = false;
+    ask("wmctrl -i -c " + idOf(*window.GetNSWindow()));
+    EXPECT_TRUE(waitUntil([&] { return window.Count("cancel") == 1; }));
+    EXPECT_TRUE(window.IsAlive());
+    window.accepts = true;
+    ask("wmctrl -i -c " + idOf(*window.GetNSWindow()));
+    EXPECT_TRUE(waitUntil([&] { return !window.IsAlive(); }));
+}
+
+TEST(LibraryWindow, HearsThatItIsMinimised)
+{
+    TestWindow window;
+    Open(window);
+    window.GetNSWindow()->miniaturize();
+    EXPECT_TRUE(waitUntil([&] { return window.Count("minimize") == 1; }));
+    EXPECT_TRUE(waitUntil([&] { return !LIsViewWindowOnScreen(window.ContentView()); }));
+    window.Show(true);
+    EXPECT_TRUE(waitUntil([&] { return window.Count("restore") == 1; }));
+    EXPECT_TRUE(HasAppeared(window));
+}
+
+TEST(LibraryWindow, LeavesFullScreenBeforeItClosesHidesOrMoves)
+{
+    const auto enter = [](TestWindow& window) {
+        Open(window);
+        window.GetNSWindow()->toggleFullScreen();
+        return waitUntil([&] { return window.IsFullScreen() && window.GetClientSize().width == 1280; });
+    };
+    {
+        TestWindow window;
+        ASSERT_TRUE(enter(window));
+        ask("wmctrl -i -c " + idOf(*window.GetNSWindow()));
+        EXPECT_TRUE(waitUntil([&] { return !window.IsAlive(); }));
+        EXPECT_EQ(window.Count("cancel"), 1);
+    }
+    {
+        TestWindow window;
+        ASSERT_TRUE(enter(window));
+        window.Show(false);
+        EXPECT_TRUE(waitUntil([&] { return !window.IsVisible(); }));
+        EXPECT_FALSE(window.IsFullScreen());
+    }
+    {
+        TestWindow window;
+        ASSERT_TRUE(enter(window));
+        window.SetWindowSize(500, 350);
+        EXPECT_TRUE(waitUntil([&] {
+            return window.GetClientSize() == LPixelSize{500, 350};
+        })) << window.GetClientSize().width
+            << " " << window.IsFullScreen();
+    }
+    // The object may go at once; its native window follows.
+    auto window = std::make_unique<TestWindow>();
+    ASSERT_TRUE(enter(*window));
+    const std::weak_ptr<platform::Window> native = window->GetNSWindow()->shared<platform::Window>();
+    window.reset();
+    EXPECT_TRUE(waitUntil([&] { return native.expired(); }));
+}
+
+TEST(LibraryWindow, AMouseHandlerHearsOfAPointerThatIsAlreadyThere)
+{
+    class Mouse : public LMouseHandler {
+    public:
+        int entered = 0;
+        void OnMouseEnter() override { ++entered; }
+    };
+    TestWindow window;
+    Open(window);
+    const LRectangle rect = window.GetWindowRect();
+    ask("xdotool mousemove " + std::to_string(rect.left + 100) + " " + std::to_string(rect.top + 100));
+    Mouse mouse;
+    mouse.Attach(window.ContentView());
+    EXPECT_EQ(mouse.entered, 1);
+}
+
+} // namespace
