@@ -38,7 +38,11 @@ public:
         RequestStop();
         return Finished().Wait(milliseconds);
     }
-    LTaskResult Result() const { return m_result; } // after its end
+    LTaskResult Result()
+    {
+        StopAndWait();
+        return m_result;
+    }
 
 private:
     void Run() override { m_result = m_task(*this); }

@@ -54,7 +54,7 @@ TEST(Components, AreNamedWithTheirPackage)
     EXPECT_EQ(findComponent("unknown").path, "");
 }
 
-TEST(NameLookup, Answers)
+TEST(NameLookupThreads, Answers)
 {
     struct Case {
         const char* name;

@@ -1,0 +1,41 @@
+"""server.py FOLDER [CERTIFICATE]: answers on a free port, which it prints, and over TLS when it has a certificate.
+
+GET gives the folder's files. POST and PUT give back what they were sent; a form's files are kept in the folder."""
+
+import email
+import functools
+import http.server
+import os
+import ssl
+import sys
+
+
+class Handler(http.server.SimpleHTTPRequestHandler):
+    def do_POST(self):
+        body = self.rfile.read(int(self.headers["Content-Length"]))
+        answer = f"{self.requestline}\n{self.headers['X-Test']}\n".encode() + body
+        if self.headers.get_content_type() == "multipart/form-data":
+            header = "Content-Type: " + self.headers["Content-Type"] + "\r\n\r\n"
+            for part in email.message_from_bytes(header.encode() + body).get_payload():
+                name = os.path.join(self.directory, part.get_filename())
+                with open(name, "wb") as file:
+                    file.write(part.get_payload(decode=True))
+            answer = b"kept"
+        self.send_response(201)
+        self.send_header("Content-Length", str(len(answer)))
+        self.end_headers()
+        self.wfile.write(answer)
+
+    do_PUT = do_POST
+
+    def log_message(self, *_):
+        pass
+
+
+server = http.server.ThreadingHTTPServer(("127.0.0.1", 0), functools.partial(Handler, directory=sys.argv[1]))
+if len(sys.argv) > 2:
+    context = ssl.SSLContext(ssl.PROTOCOL_TLS_SERVER)
+    context.load_cert_chain(sys.argv[2])
+    server.socket = context.wrap_socket(server.socket, server_side=True)
+print(f"127.0.0.1:{server.server_port}", flush=True)
+server.serve_forever()
