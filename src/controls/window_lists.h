@@ -48,14 +48,15 @@ public:
     // With a section the columns' widths are kept in the settings.
     void ListSetColumns(int32_t id, const LVColDynamicGlobal* columns, std::string_view section = {});
     void ListSetExtColumns(int32_t id, const LVColDynamicGlobal* columns, LListViewExtColumnHandler* handler,
-        const LVExtCol* editable, std::string_view section = {});
-    void ListDetachManager(int32_t id);
-    void ListResizeColumns(int32_t id, int32_t resize, int32_t column_to_stretch, int32_t minimum_width);
+        const LVExtCol* ext_columns, std::string_view section = {}); // see list_handlers.h
+    void ListDetachManager(int32_t id);                              // takes away columns, rows and handlers
+    // Fits the first columns into the list; one of them takes what the others leave. The minimum is in points.
+    void ListResizeColumns(int32_t id, int32_t column_count, int32_t column_to_stretch, int32_t minimum_width);
     void ListShowColumn(int32_t id, int32_t column, bool show);
     void ListSetColumnEditable(int32_t id, int32_t column, bool editable);
     void ListEnableCheckBoxes(int32_t id);
     void ListSetDefaultText(int32_t id, std::string_view text); // shown while there are no rows
-    void ListSetBackgroundImage(int32_t id, int32_t image_id);
+    void ListSetBackgroundImage(int32_t id, int32_t image_id);  // above that text; 0: none
     void ListSetBackgroundColor(int32_t id, const LGuiColor& color);
 
     // These answer the new row, -1 when there is no such list.
@@ -74,7 +75,7 @@ public:
     void* ListGetRowData(int32_t id, int32_t row) const;
     void ListSetRowCheck(int32_t id, int32_t row, bool checked);
     bool ListGetRowCheck(int32_t id, int32_t row) const;
-    LRectangle ListGetCellRect(int32_t id, int32_t row, int32_t column) const;
+    LRectangle ListGetCellRect(int32_t id, int32_t row, int32_t column) const; // client pixels
 
     void ListSelectAll(int32_t id);
     void ListDeselectAll(int32_t id);
@@ -93,21 +94,21 @@ public:
     // Trees.
 
     void CreateTreeView(int32_t id, const LTreeFlags& flags);
-    void TreeAttachManager(int32_t id);
-    void TreeSetImages(int32_t id, std::span<const int32_t> image_ids);
-    int32_t TreeSetIcon(int32_t id, const LGuiIcon& icon); // its image index
+    void TreeSetImages(int32_t id, std::span<const int32_t> image_ids); // items name them by their place
+    int32_t TreeSetIcon(int32_t id, const LGuiIcon& icon);              // its image index
     void TreeSetEditable(int32_t id, bool editable);
     void TreeBeginUpdate(int32_t id);
     void TreeEndUpdate(int32_t id);
 
+    // The first item stays where it is put; the others are kept in the order of their names.
     LTreeItem TreeAddItemFirst(int32_t id, std::string_view text, int32_t image, void* data, LTreeItem parent);
     LTreeItem TreeAddItemLast(int32_t id, std::string_view text, int32_t image, void* data, LTreeItem parent);
     bool TreeDeleteItem(int32_t id, LTreeItem item);
     void TreeDeleteAll(int32_t id);
-    int32_t TreeGetCount(int32_t id) const;
+    int32_t TreeGetCount(int32_t id) const; // of all items, also in closed folders
     LTreeItem TreeGetRoot(int32_t id) const;
-    LTreeItem TreeGetItem(int32_t id, int32_t row) const;
-    int32_t TreeGetItemIndex(int32_t id, LTreeItem item) const;
+    LTreeItem TreeGetItem(int32_t id, int32_t row) const;       // among those that are shown
+    int32_t TreeGetItemIndex(int32_t id, LTreeItem item) const; // -1 in a closed folder
     LTreeItem TreeGetParent(int32_t id, LTreeItem item) const;
     LTreeItem TreeGetFirstChild(int32_t id, LTreeItem item) const;
     LTreeItem TreeGetNextSibling(int32_t id, LTreeItem item) const;
