@@ -1,38 +1,39 @@
 #include "platform/graphics/program_pictures.h"
 
-#include <QFile>
+#include "platform/base/folders.h"
+
+#include <fstream>
 #include <map>
 #include <mutex>
-
-static void loadResources()
-{
-    Q_INIT_RESOURCE(pictures);
-}
+#include <sstream>
 
 namespace platform {
 
 namespace {
 
 struct Entry {
-    QString file;
+    std::string path;
     std::optional<Point> hot_spot;
 };
 
 std::map<int, Entry> readManifest()
 {
-    loadResources();
-    QFile manifest(":/pictures/manifest.tsv");
+    const std::string folder = resourceFolder() + "/pictures/";
     std::map<int, Entry> entries;
-    if (!manifest.open(QIODevice::ReadOnly))
-        return entries;
-    manifest.readLine(); // the names of the columns
-    while (!manifest.atEnd()) {
-        const QStringList columns = QString::fromUtf8(manifest.readLine()).split('\t');
-        Entry entry{":/pictures/" + columns.value(1), {}};
-        const QStringList hot_spot = columns.value(5).split(',');
-        if (hot_spot.size() == 2)
-            entry.hot_spot = Point{hot_spot[0].toDouble(), hot_spot[1].toDouble()};
-        entries.emplace(columns.value(0).toInt(), entry);
+    std::ifstream manifest(folder + "manifest.tsv");
+    std::string line;
+    std::getline(manifest, line); // the names of the columns
+    while (std::getline(manifest, line)) {
+        std::istringstream columns(line);
+        int number = 0;
+        std::string file, skipped;
+        Point hot_spot;
+        char comma = 0;
+        columns >> number >> file >> skipped >> skipped >> skipped;
+        Entry entry{folder + file, {}};
+        if (columns >> hot_spot.x >> comma >> hot_spot.y)
+            entry.hot_spot = hot_spot;
+        entries.emplace(number, entry);
     }
     return entries;
 }
@@ -56,7 +57,7 @@ Picture programPicture(int number)
     const std::lock_guard lock(mutex);
     Picture& picture = pictures[number];
     if (picture.isEmpty())
-        picture = Picture::load(entry->second.file.toStdString());
+        picture = Picture::load(entry->second.path);
     return picture;
 }
 

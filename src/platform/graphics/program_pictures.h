@@ -4,7 +4,7 @@
 
 #include <optional>
 
-// The program's own pictures are part of the program and known by their numbers: see resources/pictures/README.md.
+// The program's own pictures come with it and are known by their numbers: see resources/pictures/README.md.
 namespace platform {
 
 // Empty when there is no picture with this number.
