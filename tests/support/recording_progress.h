@@ -38,6 +38,7 @@ public:
         RequestStop();
         return Finished().Wait(milliseconds);
     }
+
     LTaskResult Result()
     {
         StopAndWait();

@@ -46,8 +46,11 @@ bool LPipeListener::Open(std::string_view name, Descriptor& other)
     m_path = LGetPipePath(name);
     for (const LTimeLimit limit(5000);;) {
         m_lock.reset(platform::openLocked(m_path + ".lock", O_RDWR | O_CREAT, platform::FileLock::exclusive, 0600));
-        if (m_lock)
-            return Listen();
+        if (m_lock) {
+            if (!Listen())
+                Close();
+            return bool(m_socket);
+        }
         if (errno != EWOULDBLOCK)
             return false;
         other = LConnectPipe(name);

@@ -60,6 +60,7 @@ TEST(Http, AnAnswerCountsOnlyWhenItIsWhole)
             EXPECT_EQ(response, header + std::string(c.body).substr(0, 5));
             EXPECT_EQ(LHttpParseStatus(response), 200);
         }
+        EXPECT_TRUE(server.Answered().Wait(kLong));
         EXPECT_EQ(server.Request(), "GET /a?b HTTP/1.0\r\nHost: " + server.Address() + "\r\n\r\n");
 
         const TemporaryFolder folder;
@@ -189,7 +190,7 @@ TEST(Http, SendsFormsToTheByte)
             std::to_string(part.size() + 35) + "\r\n\r\n" + part + "\r\n--Tq7Rm3Yb4Al9Wp8Hg2Co1Bj5Nv6--\r\n");
 }
 
-TEST(Http, AFileTooLargeForAFormIsNotSent)
+TEST(Http, AMissingFileAndOneTooLargeForAFormAreNotSent)
 {
     const TemporaryFolder folder;
     std::ofstream(folder / "huge");
@@ -197,8 +198,10 @@ TEST(Http, AFileTooLargeForAFormIsNotSent)
     CannedServer server("HTTP/1.0 200 OK\r\n\r\n");
     LNullTaskProgress progress;
     int status;
-    EXPECT_EQ(LHttpUploadFile(progress, server.Address(), folder / "huge", "a", "text/plain", status, kLong),
-        LTaskResult::Failed);
+    for (const char* name : {"huge", "missing"}) {
+        EXPECT_EQ(LHttpUploadFile(progress, server.Address(), folder / name, "a", "text/plain", status, kLong),
+            LTaskResult::Failed);
+    }
     EXPECT_EQ(server.Request(), "");
 }
 

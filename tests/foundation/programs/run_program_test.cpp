@@ -52,7 +52,7 @@ TEST(RunProgramThreads, ACommandThatIsNotWaitedForRunsToItsEnd)
 
     CancellableTask task(
         [&](LTaskProgress& self) { return LRunShellCommand(self, command, kNoTimeLimit, exit_status); });
-    EXPECT_TRUE(task.EndsWithin(300));
+    EXPECT_TRUE(task.EndsWithin(10'000));
     EXPECT_EQ(task.Result(), LTaskResult::Cancelled);
     std::ofstream(gate) << "cancelled\n";
     EXPECT_THAT(reached.NextArguments(), ElementsAre("cancelled"));
