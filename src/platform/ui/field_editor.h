@@ -33,6 +33,9 @@ public:
     virtual void redo() = 0;
 };
 
+// Does what Ctrl+X, C, V, A, Z and Shift+Ctrl+Z stand for; false for all other keys.
+bool performEditingKey(TextEditing& text, const Event& event);
+
 // The first responder while a text field is edited. Each field has one of its own, made by the window's delegate or, if
 // it makes none, by the field. Editing begins when the field becomes first responder, and ends, with the text
 // committed, when another one does.

@@ -178,26 +178,31 @@ auto withLine(const FieldEditor& editor, Do action) -> decltype(action(std::decl
 
 } // namespace
 
-bool FieldEditor::performKeyEquivalent(const Event& event)
+bool performEditingKey(TextEditing& text, const Event& event)
 {
     const char16_t character = characterOfKey(event.keyCode, kCommand);
     if (event.modifiers == (kCommand | kShift) && character == u'z')
-        redo();
+        text.redo();
     else if (event.modifiers != kCommand)
         return false;
     else if (character == u'x')
-        cut();
+        text.cut();
     else if (character == u'c')
-        copy();
+        text.copy();
     else if (character == u'v')
-        paste();
+        text.paste();
     else if (character == u'a')
-        selectAll();
+        text.selectAll();
     else if (character == u'z')
-        undo();
+        text.undo();
     else
         return false;
     return true;
+}
+
+bool FieldEditor::performKeyEquivalent(const Event& event)
+{
+    return performEditingKey(*this, event);
 }
 
 bool FieldEditor::resignFirstResponder()

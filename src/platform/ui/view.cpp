@@ -48,6 +48,24 @@ std::unique_ptr<Peer> nativePeer(std::unique_ptr<QWidget> widget)
     return peer;
 }
 
+void replaceWidget(View& view, std::unique_ptr<QWidget> widget)
+{
+    QWidget& old = widgetOf(view);
+    widget->setParent(old.parentWidget());
+    widget->setGeometry(old.geometry());
+    widget->stackUnder(&old);
+    widget->setEnabled(old.isEnabled());
+    widget->setToolTip(old.toolTip());
+    widget->setFont(old.font());
+    widget->setFocusPolicy(Qt::NoFocus);
+    widget->setVisible(!view.isHidden());
+    old.setParent(nullptr);
+    viewsOfWidgets().erase(&old);
+    viewsOfWidgets()[widget.get()] = &view;
+    // It may be the one whose event is being handled.
+    keepUntilEventDone(std::shared_ptr<QWidget>(std::exchange(view.peer().widget, std::move(widget))));
+}
+
 View* viewOf(const QWidget* widget)
 {
     const auto& views = viewsOfWidgets();
@@ -80,7 +98,7 @@ View::View(const Rect& frame, std::unique_ptr<Peer> peer) : m_peer(std::move(pee
     // Who has the focus is decided by our windows alone.
     m_peer->widget->setFocusPolicy(Qt::NoFocus);
     viewsOfWidgets()[m_peer->widget.get()] = this;
-    placePeer();
+    m_peer->widget->setGeometry(toPixels(frame, m_scale));
 }
 
 View::~View()
@@ -122,6 +140,17 @@ void View::removeFromSuperview()
     keepUntilEventDone(std::move(*self));
     siblings.erase(self);
     movedToWindow();
+}
+
+void View::sendToBack()
+{
+    if (!m_superview)
+        return;
+    auto& siblings = m_superview->m_subviews;
+    const auto self =
+        std::find_if(siblings.begin(), siblings.end(), [this](const auto& view) { return view.get() == this; });
+    std::rotate(siblings.begin(), self, self + 1);
+    widgetOf(*this).lower();
 }
 
 void View::movedToWindow()
@@ -198,6 +227,7 @@ void View::setScale(double scale)
     if (scale == m_scale)
         return;
     m_scale = scale;
+    scaleDidChange();
     placePeer();
     if (m_superview)
         m_superview->subviewDidResize(*this);

@@ -25,6 +25,7 @@ public:
     // The tree. A view that leaves it stays allocated until the event that is being handled is done.
     void addSubview(std::shared_ptr<View> view);
     void removeFromSuperview();
+    void sendToBack(); // behind all others of its superview
     View* superview() const { return m_superview; }
     const std::vector<std::shared_ptr<View>>& subviews() const { return m_subviews; }
     Window* window() const;
@@ -95,6 +96,7 @@ protected:
     virtual Point subviewOffset() const { return {}; }
     void placeSubviews(); // after the offset has changed
     virtual void subviewDidResize(View&) {}
+    virtual void scaleDidChange() {}
 
 private:
     friend class Window;

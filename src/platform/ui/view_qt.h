@@ -21,6 +21,9 @@ struct Peer {
 
 std::unique_ptr<Peer> nativePeer(std::unique_ptr<QWidget> widget);
 
+// The new widget takes the old one's place, size and state.
+void replaceWidget(View& view, std::unique_ptr<QWidget> widget);
+
 // The view whose peer the widget is or belongs to; null for a widget of Qt's own.
 View* viewOf(const QWidget* widget);
 

@@ -1,0 +1,235 @@
+#include "platform/ui/button.h"
+
+#include "platform/ui/keyboard.h"
+#include "platform/ui/picture_icon_qt.h"
+#include "platform/ui/view_qt.h"
+
+#include <QCheckBox>
+#include <QMouseEvent>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QStyleOptionToolButton>
+#include <QStylePainter>
+#include <QToolButton>
+
+namespace platform {
+
+namespace {
+
+// The user has clicked a radio button: it is the only one that is on beside its neighbours.
+void chooseAmongNeighbours(Button& chosen)
+{
+    if (chosen.superview())
+        for (const std::shared_ptr<View>& view : chosen.superview()->subviews())
+            if (auto* const button = dynamic_cast<Button*>(view.get()); button && button->kind() == ButtonKind::Radio)
+                button->setOn(button == &chosen);
+}
+
+// Tells where a click came from: the mouse is pressed and let go, a key does both at once.
+template<class Base>
+class Clicked : public Base {
+public:
+    explicit Clicked(Button& button) : m_button(button)
+    {
+        QObject::connect(this, &QAbstractButton::clicked, this, [this] {
+            if (m_button.kind() == ButtonKind::Radio)
+                chooseAmongNeighbours(m_button);
+            m_was_clicked = true;
+            if (!m_mouse_is_down)
+                act();
+        });
+    }
+
+protected:
+    void mousePressEvent(QMouseEvent* event) override
+    {
+        Base::mousePressEvent(event);
+        if (event->button() != Qt::LeftButton)
+            return;
+        m_mouse_is_down = true;
+        m_was_clicked = false;
+        m_button.didPress();
+    }
+
+    void mouseReleaseEvent(QMouseEvent* event) override
+    {
+        Base::mouseReleaseEvent(event); // shows the button released before anything is done
+        if (event->button() != Qt::LeftButton || !std::exchange(m_mouse_is_down, false))
+            return;
+        m_button.didRelease();
+        if (std::exchange(m_was_clicked, false))
+            m_button.didClick();
+    }
+
+private:
+    void act()
+    {
+        m_was_clicked = false;
+        m_button.didPress();
+        m_button.didRelease();
+        m_button.didClick();
+    }
+
+    Button& m_button; // held while it is called, see events.cpp
+    bool m_mouse_is_down = false;
+    bool m_was_clicked = false;
+};
+
+// Qt's own centres a title without a picture, whatever the button wants.
+class ToolButton : public QToolButton {
+public:
+    bool titleIsLeft = false;
+
+protected:
+    void paintEvent(QPaintEvent* event) override
+    {
+        if (!titleIsLeft || !icon().isNull()) {
+            QToolButton::paintEvent(event);
+            return;
+        }
+        QStylePainter painter(this);
+        QStyleOptionToolButton option;
+        initStyleOption(&option);
+        option.text.clear();
+        painter.drawComplexControl(QStyle::CC_ToolButton, option);
+        const int margin = style()->pixelMetric(QStyle::PM_ButtonMargin, &option, this);
+        painter.drawItemText(rect().adjusted(margin, 0, -margin, 0), Qt::AlignLeft | Qt::AlignVCenter, palette(),
+            isEnabled(), fontMetrics().elidedText(text().replace("&&", "&"), Qt::ElideRight, width()),
+            QPalette::ButtonText);
+    }
+};
+
+std::unique_ptr<QWidget> makeWidget(Button& button, ButtonKind kind)
+{
+    switch (kind) {
+    case ButtonKind::Flat:
+        return std::make_unique<Clicked<ToolButton>>(button);
+    case ButtonKind::CheckBox:
+        return std::make_unique<Clicked<QCheckBox>>(button);
+    case ButtonKind::Radio:
+        return std::make_unique<Clicked<QRadioButton>>(button);
+    case ButtonKind::Push:
+    case ButtonKind::Help:
+        break;
+    }
+    return std::make_unique<Clicked<QPushButton>>(button);
+}
+
+QAbstractButton& buttonOf(const Button& button)
+{
+    return static_cast<QAbstractButton&>(widgetOf(button));
+}
+
+} // namespace
+
+Button::Button(const Rect& frame, ButtonKind kind)
+    : Control(frame, nativePeer(platform::makeWidget(*this, kind))), m_kind(kind)
+{
+    dress();
+}
+
+void Button::setKind(ButtonKind kind)
+{
+    if (kind == std::exchange(m_kind, kind))
+        return;
+    const bool on = isOn();
+    replaceWidget(*this, platform::makeWidget(*this, kind));
+    dress();
+    setOn(on);
+}
+
+// Gives the widget all that the button has been told.
+void Button::dress()
+{
+    QAbstractButton& button = buttonOf(*this);
+    const bool shows_picture = m_picture_place != PicturePlace::None && !m_picture.isEmpty();
+    const Size size = m_picture.size();
+    button.setIcon(shows_picture ? iconOf(m_picture) : QIcon());
+    button.setIconSize(QSize(int(size.width * scale()), int(size.height * scale())));
+    button.setText(m_kind == ButtonKind::Help               ? QStringLiteral("?")
+                   : m_picture_place == PicturePlace::Alone ? QString()
+                                                            : QString::fromStdString(m_title).replace("&", "&&"));
+    button.setAccessibleName(QString::fromStdString(m_title));
+    button.setAutoExclusive(false);
+    button.setCheckable(m_stays_down || m_kind == ButtonKind::CheckBox || m_kind == ButtonKind::Radio);
+    if (auto* const flat = qobject_cast<QToolButton*>(&button)) {
+        static_cast<ToolButton*>(flat)->titleIsLeft = m_title_left;
+        flat->setAutoRaise(m_border_under_pointer);
+        flat->setToolButtonStyle(!shows_picture                           ? Qt::ToolButtonTextOnly
+                                 : m_picture_place == PicturePlace::Alone ? Qt::ToolButtonIconOnly
+                                 : m_picture_place == PicturePlace::Above ? Qt::ToolButtonTextUnderIcon
+                                                                          : Qt::ToolButtonTextBesideIcon);
+    }
+    if (auto* const push = qobject_cast<QPushButton*>(&button)) {
+        push->setAutoDefault(false);
+        push->setDefault(m_key == kKeyReturn);
+    }
+}
+
+void Button::scaleDidChange()
+{
+    dress();
+}
+
+void Button::setTitle(const std::string& title)
+{
+    m_title = title;
+    dress();
+}
+
+void Button::setPicture(const Picture& picture, PicturePlace place)
+{
+    m_picture = picture;
+    m_picture_place = place;
+    dress();
+}
+
+void Button::setTitleLeft(bool left)
+{
+    m_title_left = left;
+    dress();
+}
+
+void Button::setOn(bool on)
+{
+    buttonOf(*this).setChecked(on);
+}
+
+bool Button::isOn() const
+{
+    return buttonOf(*this).isChecked();
+}
+
+void Button::setStaysDown(bool stays)
+{
+    m_stays_down = stays;
+    dress();
+}
+
+void Button::setBorderOnlyUnderPointer(bool only)
+{
+    m_border_under_pointer = only;
+    dress();
+}
+
+void Button::setKey(std::optional<uint16_t> key_code)
+{
+    m_key = key_code;
+    dress();
+}
+
+void Button::click()
+{
+    buttonOf(*this).click();
+}
+
+bool Button::performKeyEquivalent(const Event& event)
+{
+    const uint16_t key = event.keyCode == kKeyEnter ? uint16_t(kKeyReturn) : event.keyCode;
+    if (key != m_key || event.modifiers & ~kCapsLock || !isEnabled())
+        return false;
+    click();
+    return true;
+}
+
+} // namespace platform

@@ -1,0 +1,77 @@
+#include "platform/ui/pull_down.h"
+
+#include "platform/ui/view_qt.h"
+
+#include <QAbstractItemView>
+#include <QComboBox>
+
+namespace platform {
+
+namespace {
+
+class PullDownWidget : public QComboBox {
+public:
+    explicit PullDownWidget(PullDown& view) : m_view(view)
+    {
+        connect(this, &QComboBox::activated, this, [this] { m_view.didSelect(); });
+    }
+
+    void showPopup() override
+    {
+        m_view.willOpen(); // may still fill the list
+        QComboBox::showPopup();
+    }
+
+    void hidePopup() override
+    {
+        const bool was_open = view()->isVisible();
+        QComboBox::hidePopup();
+        if (was_open)
+            m_view.didClose();
+    }
+
+private:
+    PullDown& m_view; // held while it is called, see events.cpp
+};
+
+QComboBox& boxOf(const PullDown& view)
+{
+    return static_cast<QComboBox&>(widgetOf(view));
+}
+
+} // namespace
+
+PullDown::PullDown(const Rect& frame) : Control(frame, nativePeer(std::make_unique<PullDownWidget>(*this))) {}
+
+int PullDown::addItem(const std::string& title)
+{
+    boxOf(*this).addItem(QString::fromStdString(title));
+    return itemCount() - 1;
+}
+
+void PullDown::removeAllItems()
+{
+    boxOf(*this).clear();
+}
+
+int PullDown::itemCount() const
+{
+    return boxOf(*this).count();
+}
+
+std::string PullDown::itemTitle(int index) const
+{
+    return boxOf(*this).itemText(index).toStdString();
+}
+
+void PullDown::select(int index)
+{
+    boxOf(*this).setCurrentIndex(index);
+}
+
+int PullDown::selectedIndex() const
+{
+    return boxOf(*this).currentIndex();
+}
+
+} // namespace platform

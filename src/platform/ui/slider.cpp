@@ -1,0 +1,109 @@
+#include "platform/ui/slider.h"
+
+#include "platform/ui/view_qt.h"
+
+#include <QMouseEvent>
+#include <QSignalBlocker>
+#include <QSlider>
+#include <QStyle>
+#include <QStyleOptionSlider>
+#include <algorithm>
+#include <cmath>
+
+namespace platform {
+
+namespace {
+
+constexpr int kSteps = 10000; // fine enough for every screen
+
+class SliderWidget : public QSlider {
+public:
+    explicit SliderWidget(Slider& slider) : m_slider(slider)
+    {
+        setRange(0, kSteps);
+        setSingleStep(kSteps / 100);
+        setPageStep(kSteps / 10);
+        connect(this, &QSlider::valueChanged, this, [this] { m_slider.moved(); });
+    }
+
+protected:
+    void resizeEvent(QResizeEvent* event) override
+    {
+        setOrientation(height() > width() ? Qt::Vertical : Qt::Horizontal);
+        QSlider::resizeEvent(event);
+    }
+
+    // The knob comes to the pointer at once and then follows it.
+    void mousePressEvent(QMouseEvent* event) override
+    {
+        if (event->button() == Qt::LeftButton) {
+            m_slider.didBeginTracking();
+            QStyleOptionSlider option;
+            initStyleOption(&option);
+            const QPoint at = event->position().toPoint();
+            if (style()->hitTestComplexControl(QStyle::CC_Slider, &option, at, this) != QStyle::SC_SliderHandle)
+                setValue(valueAt(option, at));
+        }
+        QSlider::mousePressEvent(event);
+    }
+
+    void mouseReleaseEvent(QMouseEvent* event) override
+    {
+        QSlider::mouseReleaseEvent(event);
+        if (event->button() == Qt::LeftButton)
+            m_slider.didEndTracking();
+    }
+
+private:
+    int valueAt(const QStyleOptionSlider& option, QPoint at) const
+    {
+        const QRect groove = style()->subControlRect(QStyle::CC_Slider, &option, QStyle::SC_SliderGroove, this);
+        const QRect knob = style()->subControlRect(QStyle::CC_Slider, &option, QStyle::SC_SliderHandle, this);
+        const bool upright = orientation() == Qt::Vertical;
+        const int thickness = upright ? knob.height() : knob.width();
+        const int start = upright ? groove.top() : groove.left();
+        const int room = (upright ? groove.height() : groove.width()) - thickness;
+        return QStyle::sliderValueFromPosition(
+            minimum(), maximum(), (upright ? at.y() : at.x()) - thickness / 2 - start, room, option.upsideDown);
+    }
+
+    Slider& m_slider; // held while it is called, see events.cpp
+};
+
+QSlider& sliderOf(const Slider& slider)
+{
+    return static_cast<QSlider&>(widgetOf(slider));
+}
+
+} // namespace
+
+Slider::Slider(const Rect& frame) : Control(frame, nativePeer(std::make_unique<SliderWidget>(*this))) {}
+
+void Slider::setRange(double minimum, double maximum)
+{
+    m_minimum = minimum;
+    m_maximum = std::max(minimum, maximum);
+    setValue(m_value);
+}
+
+void Slider::setValue(double value)
+{
+    m_value = std::clamp(value, m_minimum, m_maximum);
+    const double range = m_maximum - m_minimum;
+    const QSignalBlocker silent(&sliderOf(*this));
+    sliderOf(*this).setValue(range > 0 ? int(std::lround((m_value - m_minimum) / range * kSteps)) : 0);
+}
+
+void Slider::setTickMarks(int count)
+{
+    sliderOf(*this).setTickPosition(count > 1 ? QSlider::TicksBelow : QSlider::NoTicks);
+    sliderOf(*this).setTickInterval(count > 1 ? kSteps / (count - 1) : 0);
+}
+
+void Slider::moved()
+{
+    m_value = m_minimum + (m_maximum - m_minimum) * sliderOf(*this).value() / kSteps;
+    didChangeValue();
+}
+
+} // namespace platform

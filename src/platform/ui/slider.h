@@ -1,0 +1,33 @@
+#pragma once
+
+#include "platform/ui/control.h"
+
+namespace platform {
+
+// Stands upright when it is taller than wide; its smallest value is then at the bottom.
+class Slider : public Control {
+public:
+    explicit Slider(const Rect& frame = {});
+
+    void setRange(double minimum, double maximum);
+    double minimum() const { return m_minimum; }
+    double maximum() const { return m_maximum; }
+    void setValue(double value);
+    double value() const { return m_value; }
+    bool isVertical() const { return frame().height > frame().width; }
+
+    void setTickMarks(int count); // 0: none
+
+    virtual void didBeginTracking() {}
+    virtual void didChangeValue() {}
+    virtual void didEndTracking() {}
+
+    void moved(); // for this folder only: by the user
+
+private:
+    double m_minimum = 0;
+    double m_maximum = 1;
+    double m_value = 0;
+};
+
+} // namespace platform

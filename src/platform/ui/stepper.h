@@ -1,0 +1,22 @@
+#pragma once
+
+#include "platform/ui/control.h"
+
+namespace platform {
+
+// Two small arrows beside a number.
+class Stepper : public Control {
+public:
+    explicit Stepper(const Rect& frame = {});
+
+    void setRange(double minimum, double maximum, double step);
+    void setValue(double value); // kept within the range
+    double value() const;
+
+    virtual void didStep() {}
+
+    bool acceptsFirstResponder() const override { return false; }
+    bool canBecomeKeyView() const override { return false; }
+};
+
+} // namespace platform
