@@ -163,6 +163,19 @@ TEST(WindowManager, FullScreenAndBack)
     window->close();
 }
 
+TEST(WindowManager, AWindowThatAppearsZoomedHasASizeToGoBackTo)
+{
+    const auto window = open({200, 150, 300, 200});
+    const Rect before = window->framePixels();
+    window->zoom();
+    ASSERT_TRUE(hasAppeared(window));
+    EXPECT_TRUE(waitUntil([&] { return window->framePixels().width == 1280; }));
+    window->zoom();
+    EXPECT_TRUE(waitUntil([&] { return window->framePixels() == before; }))
+        << testing::PrintToString(window->framePixels());
+    window->close();
+}
+
 TEST(WindowManager, ResizesWhileTheUserDoes)
 {
     const auto window = open({100, 100, 200, 100});

@@ -9,6 +9,12 @@ extern "C" const char* __lsan_default_suppressions()
     return "leak:libfontconfig";
 }
 
+// Qt's own threads are built without the sanitizer, which can't see how they agree with each other.
+extern "C" const char* __tsan_default_options()
+{
+    return "ignore_noninstrumented_modules=1";
+}
+
 // Every test program has settings, caches and sockets of its own and never touches the user's.
 int main(int argument_count, char** arguments)
 {

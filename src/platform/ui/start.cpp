@@ -1,7 +1,7 @@
-#include "platform/graphics/picture_qt.h"
 #include "platform/graphics/program_pictures.h"
 #include "platform/ui/application_qt.h"
 #include "platform/ui/events_qt.h"
+#include "platform/ui/picture_icon_qt.h"
 #include "platform/ui/x11.h"
 
 #include <QIcon>
@@ -51,14 +51,6 @@ void joinLoops()
     setRunOnce(runOnceInDesktop);
 }
 
-void setApplicationIcon()
-{
-    QIcon icon;
-    for (const int size : {16, 32, 48, 64})
-        icon.addPixmap(QPixmap::fromImage(toImage(programPicture(300), {size, size})));
-    QApplication::setWindowIcon(icon);
-}
-
 } // namespace
 
 std::string startApplication(int& argument_count, char** arguments, bool needs_person)
@@ -85,7 +77,7 @@ std::string startApplication(int& argument_count, char** arguments, bool needs_p
     std::setlocale(LC_NUMERIC, "C"); // Qt has taken over the user's
     QApplication::setStyle("Fusion");
     QApplication::setQuitOnLastWindowClosed(false);
-    setApplicationIcon();
+    QApplication::setWindowIcon(iconOf(programPicture(300)));
     joinLoops();
     QObject::connect(
         qApp, &QGuiApplication::focusWindowChanged, [](QWindow* window) { Desktop::shared().focusChanged(window); });

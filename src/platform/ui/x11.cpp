@@ -4,6 +4,7 @@
 #include <QMargins>
 #include <QWidget>
 #include <QWindow>
+#include <algorithm>
 #include <chrono>
 #include <cstdlib>
 #include <cstring>
@@ -23,6 +24,18 @@ xcb_atom_t atom(xcb_connection_t* x, const char* name)
     const auto cookie = xcb_intern_atom(x, false, uint16_t(std::strlen(name)), name);
     const Reply<xcb_intern_atom_reply_t> reply(xcb_intern_atom_reply(x, cookie, nullptr), &std::free);
     return reply ? reply->atom : xcb_atom_t(XCB_ATOM_NONE);
+}
+
+bool doesWindowManagerKnow(xcb_connection_t* x, const char* message)
+{
+    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(x)).data->root;
+    const auto cookie = xcb_get_property(x, false, root, atom(x, "_NET_SUPPORTED"), XCB_ATOM_ATOM, 0, 4096);
+    const Reply<xcb_get_property_reply_t> reply(xcb_get_property_reply(x, cookie, nullptr), &std::free);
+    if (!reply)
+        return false;
+    const auto* const known = static_cast<const xcb_atom_t*>(xcb_get_property_value(reply.get()));
+    const auto* const end = known + xcb_get_property_value_length(reply.get()) / int(sizeof(xcb_atom_t));
+    return std::find(known, end, atom(x, message)) != end;
 }
 
 void tellWindowManager(xcb_connection_t* x, QWidget& window, const char* message, uint32_t first, uint32_t second)
@@ -54,10 +67,13 @@ QMargins askFrameMargins(QWidget& window)
     xcb_connection_t* const x = x11Connection();
     if (!x)
         return window.windowHandle()->frameMargins();
-    tellWindowManager(x, window, "_NET_REQUEST_FRAME_EXTENTS", 0, 0);
+    constexpr char kRequest[] = "_NET_REQUEST_FRAME_EXTENTS";
+    if (!doesWindowManagerKnow(x, kRequest))
+        return {};
+    tellWindowManager(x, window, kRequest, 0, 0);
     const xcb_atom_t extents = atom(x, "_NET_FRAME_EXTENTS");
-    // Window managers answer within a few milliseconds. Without one there are no frames.
-    for (int tries = 0; tries < 20; ++tries) {
+    // The answer takes a few milliseconds, on a busy computer more.
+    for (int tries = 0; tries < 500; ++tries) {
         const auto cookie = xcb_get_property(x, false, own, extents, XCB_ATOM_CARDINAL, 0, 4);
         const Reply<xcb_get_property_reply_t> reply(xcb_get_property_reply(x, cookie, nullptr), &std::free);
         if (reply && xcb_get_property_value_length(reply.get()) == 4 * int(sizeof(uint32_t))) {

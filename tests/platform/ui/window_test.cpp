@@ -1,14 +1,20 @@
 #include "platform/ui/window.h"
 
 #include "platform/graphics/canvas.h"
-#include "platform/ui/application.h"
+#include "platform/ui/scroll_view.h"
+#include "platform/ui/text_field.h"
+#include "recorder.h"
 #include "support/desktop.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 namespace {
 
 using namespace platform;
+using testing::ElementsAre;
+
+constexpr desktop::Color kRed = {255, 0, 0};
 
 class RedView : public View {
 public:
@@ -20,18 +26,198 @@ public:
     }
 };
 
-TEST(Window, ShowsItsViews)
+class LoggedDelegate : public WindowDelegate {
+public:
+    std::vector<std::string> log;
+    bool may_close = true;
+
+    void windowDidBecomeKey(Window&) override { log.push_back("key"); }
+    void windowDidResignKey(Window&) override { log.push_back("not key"); }
+    void windowDidResize(Window&, const Rect&) override { log.push_back("resized"); }
+    void windowDidChangeScale(Window& window, double before) override
+    {
+        log.push_back("scale " + std::to_string(int(before)) + " to " + std::to_string(int(window.scale())));
+    }
+    bool windowShouldClose(Window&) override
+    {
+        log.push_back("close?");
+        return may_close;
+    }
+    void windowWillClose(Window&) override { log.push_back("closes"); }
+};
+
+class Windows : public testing::Test {
+protected:
+    Windows() : window(openWindow()), delegate(std::make_shared<LoggedDelegate>()) { window->setDelegate(delegate); }
+    ~Windows() { window->close(); }
+
+    std::shared_ptr<Window> window;
+    std::shared_ptr<LoggedDelegate> delegate;
+};
+
+TEST_F(Windows, ShowTheirViewsOnWholePixels)
 {
-    Application::shared();
-    const auto window = std::make_shared<Window>(Rect{100, 100, 200, 100}, kTitled | kClosable);
-    window->setContentView(std::make_shared<View>());
-    window->contentView()->addSubview(std::make_shared<RedView>(Rect{10, 10, 50, 20}));
-    window->makeKeyAndOrderFront();
+    window->contentView()->addSubview(std::make_shared<RedView>(Rect{10.3, 10, 50, 20}));
+    window->contentView()->addSubview(std::make_shared<RedView>(Rect{60.3, 10, 50, 20}));
+    EXPECT_EQ(desktop::colorAt(*window, {11, 11}), kRed);
+    EXPECT_NE(desktop::colorAt(*window, {10, 11}), kRed);
+    EXPECT_EQ(desktop::colorAt(*window, {60, 29.5}), kRed) << "no gap between neighbours";
+    EXPECT_EQ(desktop::colorAt(*window, {60.5, 29.5}), kRed);
+    EXPECT_NE(desktop::colorAt(*window, {11, 30}), kRed);
+}
+
+TEST_F(Windows, KeepTheirContentInTheFrame)
+{
+    window->setFrame({50, 60, 400, 300});
+    EXPECT_EQ(window->frame(), (Rect{50, 60, 400, 300}));
+    const Rect content = window->contentRect();
+    EXPECT_EQ(window->contentView()->bounds().size(), content.size());
+    EXPECT_EQ(window->frameForContentRect(content), window->frame());
+    EXPECT_EQ(window->toScreen({1, 2}), (Point{content.x + 1, content.y + 2}));
+    EXPECT_EQ(window->framePixels(), (Rect{100, 120, 800, 600}));
+    window->setMinimumFrameSize({200, 150});
+    window->setFrame({50, 60, 10, 10});
+    EXPECT_EQ(window->frame().size(), (Size{200, 150}));
+}
+
+TEST_F(Windows, TakeTheScaleOfTheirScreen)
+{
+    const auto view = std::make_shared<Recorder>("view", delegate->log, Rect{10, 10, 50, 20});
+    window->contentView()->addSubview(view);
+    EXPECT_EQ(window->scale(), 2);
+    delegate->log.clear();
+    window->setFramePixels({3000, 100, 400, 300});
+    EXPECT_EQ(window->scale(), 1);
+    EXPECT_EQ(view->scale(), 1);
+    EXPECT_THAT(delegate->log, testing::Contains("scale 2 to 1"));
+    EXPECT_EQ(window->frame(), (Rect{1560, 100, 400, 300}));
+    EXPECT_EQ(view->frame(), (Rect{10, 10, 50, 20})) << "views stay as large as they were in points";
+}
+
+TEST_F(Windows, CloseWhenTheirDelegateAgrees)
+{
+    delegate->may_close = false;
+    desktop::requestClose(*window);
     EXPECT_TRUE(window->isVisible());
-    EXPECT_EQ(desktop::colorAt(*window, {11, 11}), (desktop::Color{255, 0, 0}));
-    EXPECT_NE(desktop::colorAt(*window, {9, 11}), (desktop::Color{255, 0, 0}));
-    EXPECT_EQ(desktop::colorAt(*window, {59, 29}), (desktop::Color{255, 0, 0}));
-    EXPECT_NE(desktop::colorAt(*window, {61, 29}), (desktop::Color{255, 0, 0}));
+    delegate->may_close = true;
+    desktop::requestClose(*window);
+    EXPECT_FALSE(window->isVisible());
+    EXPECT_THAT(delegate->log, testing::IsSupersetOf({"close?", "close?", "closes"}));
+
+    const auto fixed = openWindow();
+    fixed->setStyle(kTitled);
+    desktop::requestClose(*fixed);
+    EXPECT_TRUE(fixed->isVisible()) << "not closable";
+    fixed->close();
+}
+
+TEST_F(Windows, PassTheKeyboardOn)
+{
+    delegate->log.clear();
+    const auto other = openWindow();
+    EXPECT_TRUE(other->isKey());
+    EXPECT_TRUE(other->isMain());
+    EXPECT_THAT(delegate->log, ElementsAre("not key"));
+    desktop::handleEvents();
+    const auto panel = std::make_shared<Panel>(Rect{400, 100, 50, 50}, unsigned(kTitled));
+    panel->makeKeyAndOrderFront();
+    EXPECT_TRUE(panel->isKey());
+    EXPECT_TRUE(other->isMain()) << "a panel never is";
+    panel->close();
+    other->close();
+    EXPECT_TRUE(window->isKey());
+    desktop::handleEvents();
+    EXPECT_TRUE(window->isKey());
+}
+
+TEST_F(Windows, CommitATextBeforeTheFocusHasLeft)
+{
+    class Field : public TextField {
+    public:
+        using TextField::TextField;
+        std::string committed;
+        void didEndEditing() override { committed = text(); }
+    };
+    const auto field = std::make_shared<Field>(Rect{10, 10, 100, 21});
+    window->contentView()->addSubview(field);
+    window->makeFirstResponder(field.get());
+    auto* const editor = dynamic_cast<FieldEditor*>(window->firstResponder());
+    ASSERT_TRUE(editor);
+    EXPECT_EQ(editor->field(), field.get());
+    desktop::type(*window, "Title");
+    EXPECT_EQ(field->committed, "");
+    EXPECT_TRUE(window->makeFirstResponder(nullptr));
+    EXPECT_EQ(field->committed, "Title");
+    EXPECT_EQ(window->firstResponder(), window.get());
+}
+
+TEST_F(Windows, KeepTheFirstResponderThatRefusesToGo)
+{
+    class Stubborn : public View {
+    public:
+        bool acceptsFirstResponder() const override { return true; }
+        bool resignFirstResponder() override { return false; }
+    };
+    const auto view = std::make_shared<Stubborn>();
+    window->contentView()->addSubview(view);
+    EXPECT_TRUE(window->makeFirstResponder(view.get()));
+    EXPECT_FALSE(window->makeFirstResponder(nullptr));
+    EXPECT_EQ(window->firstResponder(), view.get());
+    view->removeFromSuperview();
+    EXPECT_EQ(window->firstResponder(), window.get()) << "gone is gone";
+}
+
+TEST_F(Windows, ZoomAndMiniaturize)
+{
+    desktop::handleEvents();
+    const Rect before = window->frame();
+    window->zoom();
+    desktop::handleEvents();
+    EXPECT_TRUE(window->isZoomed());
+    EXPECT_EQ(window->framePixels().width, 2880);
+    window->zoom();
+    desktop::handleEvents();
+    EXPECT_FALSE(window->isZoomed());
+    EXPECT_EQ(window->frame(), before);
+    Application::shared().hide();
+    EXPECT_TRUE(window->isMiniaturized());
+    window->makeKeyAndOrderFront();
+    EXPECT_FALSE(window->isMiniaturized());
+}
+
+TEST_F(Windows, ScrollTheirDocuments)
+{
+    class Scroll : public ScrollView {
+    public:
+        using ScrollView::ScrollView;
+        int scrolled = 0;
+        void didScroll() override { ++scrolled; }
+    };
+    Recorder::Log log;
+    const auto scroll = std::make_shared<Scroll>(Rect{10, 10, 100, 80}, true, true);
+    const auto document = std::make_shared<Recorder>("document", log, Rect{0, 0, 90, 300});
+    document->handles = false;
+    // Everything is known before the window appears.
+    EXPECT_EQ(scroll->contentSize(), (Size{100, 80}));
+    scroll->setDocumentView(document);
+    EXPECT_TRUE(scroll->isVerticalScrollerShown());
+    EXPECT_EQ(scroll->isHorizontalScrollerShown(), scroll->contentSize().width < 90);
+    window->contentView()->addSubview(scroll);
+    EXPECT_DOUBLE_EQ(scroll->contentSize().width, 100 - ScrollView::scrollerWidth());
+
+    scroll->scrollTo({0, 50});
+    EXPECT_EQ(scroll->scrolled, 1);
+    EXPECT_EQ(scroll->documentVisibleRect().y, 50);
+    EXPECT_EQ(document->toWindow(Point{0, 60}), (Point{10, 20}));
+    desktop::click(*window, {20, 20});
+    EXPECT_THAT(log, testing::Contains("document down 1"));
+    desktop::turnWheel(*window, {20, 20}, -1);
+    EXPECT_GT(scroll->documentVisibleRect().y, 50) << "what the document leaves scrolls";
+
+    document->setFrameSize({50, 50});
+    EXPECT_FALSE(scroll->isVerticalScrollerShown());
+    EXPECT_EQ(scroll->contentSize(), (Size{100, 80}));
+    EXPECT_EQ(scroll->documentVisibleRect().y, 0);
 }
 
 } // namespace

@@ -1,0 +1,53 @@
+#include "platform/ui/application.h"
+
+#include <clocale>
+#include <cstdlib>
+#include <gtest/gtest.h>
+
+namespace {
+
+using namespace platform;
+
+// Each starts an application of its own, in a process of its own.
+class Start : public testing::Test {
+protected:
+    Start() { testing::FLAGS_gtest_death_test_style = "threadsafe"; }
+
+    static std::string start(bool needs_person)
+    {
+        static char name[] = "orvelle";
+        static char* arguments[] = {name, nullptr};
+        int count = 1;
+        return startApplication(count, arguments, needs_person);
+    }
+
+    static void expect(bool condition) { std::exit(condition ? 0 : 1); }
+};
+
+TEST_F(Start, WithoutADisplayWorksWhenNobodyHasToLook)
+{
+    unsetenv("QT_QPA_PLATFORM");
+    unsetenv("DISPLAY");
+    EXPECT_EXIT(expect(start(false).empty() && !screens().empty()), testing::ExitedWithCode(0), "");
+    EXPECT_EXIT(expect(start(true).find("needs a desktop") != std::string::npos), testing::ExitedWithCode(0), "");
+    setenv("DISPLAY", ":4711", 1);
+    EXPECT_EXIT(expect(start(true).find(":4711") != std::string::npos), testing::ExitedWithCode(0), "");
+}
+
+TEST_F(Start, LeavesTheEnvironmentAndTheNumbersAlone)
+{
+    setenv("QT_SCALE_FACTOR", "2", 1);
+    setenv("LC_ALL", "de_DE.UTF-8", 1);
+    EXPECT_EXIT(
+        {
+            start(false);
+            const std::string factor = std::getenv("QT_SCALE_FACTOR");
+            expect(factor == "2" && !std::getenv("QT_ENABLE_HIGHDPI_SCALING") && screens()[0].scale == 2 &&
+                   std::string(std::setlocale(LC_NUMERIC, nullptr)) == "C");
+        },
+        testing::ExitedWithCode(0), "");
+    unsetenv("QT_SCALE_FACTOR");
+    unsetenv("LC_ALL");
+}
+
+} // namespace
