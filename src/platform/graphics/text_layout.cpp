@@ -44,7 +44,8 @@ struct TextLayout::Lines {
     void placeLines();
     void drawLetters(QPainter& painter, const TextColors& colors) const;
     void drawRules(QPainter& painter, const TextColors& colors) const;
-    bool isClipped() const { return box.lineEnd != LineEnd::Ellipsis && widest > box.width; }
+    bool endsInDots() const { return box.lineEnd == LineEnd::Ellipsis || box.lineEnd == LineEnd::MiddleEllipsis; }
+    bool isClipped() const { return !endsInDots() && widest > box.width; }
 
     double scale;
     QFont font;
@@ -64,14 +65,16 @@ TextLayout::Lines::Lines(std::string_view text, const Font& asked, const TextBox
 {
     box.width = std::min(box.width * scale, kEndless);
     box.height *= scale;
-    if (!box.wrap && box.lineEnd == LineEnd::Ellipsis) {
+    if (box.linePitch > 0)
+        line_height = box.linePitch * scale;
+    if (!box.wrap && endsInDots()) {
         QStringList lines = layout.text().split(QChar::LineSeparator);
         for (QString& line : lines)
             line = elided(line);
         layout.setText(lines.join(QChar::LineSeparator));
     }
     breakLines(box.wrap ? layout.text().size() : 0);
-    if (box.wrap && box.lineEnd == LineEnd::Ellipsis)
+    if (box.wrap && endsInDots())
         endInEllipsis();
     placeLines();
 }
@@ -88,7 +91,7 @@ void TextLayout::Lines::breakLines(int unbroken_from)
         option.setWrapMode(wrapMode(line, unbroken_from));
         layout.setTextOption(option);
         line.setLineWidth(option.wrapMode() == QTextOption::ManualWrap ? kEndless : box.width);
-        height += line.height();
+        height += box.linePitch > 0 ? line_height : line.height();
     }
     layout.endLayout();
 }
@@ -113,7 +116,8 @@ bool TextLayout::Lines::isLastThatFits(double top) const
 
 QString TextLayout::Lines::elided(const QString& line) const
 {
-    return QFontMetricsF(font).elidedText(line, Qt::ElideRight, box.width);
+    const auto where = box.lineEnd == LineEnd::MiddleEllipsis ? Qt::ElideMiddle : Qt::ElideRight;
+    return QFontMetricsF(font).elidedText(line, where, box.width);
 }
 
 void TextLayout::Lines::endInEllipsis()
@@ -144,9 +148,13 @@ void TextLayout::Lines::placeLines()
              (box.alignment == TextAlignment::Natural && layout.text().isRightToLeft()))
         part = 1;
     const double width = box.width < kEndless ? box.width : widest;
+    const QFontMetricsF metrics(font);
     for (int i = 0; i < layout.lineCount(); ++i) {
         QTextLine line = layout.lineAt(i);
-        line.setPosition({part * std::max(width - line.naturalTextWidth(), 0.0), line.y()});
+        double y = line.y();
+        if (box.linePitch > 0) // other fonts may stand in for some letters: the base lines keep their distance
+            y += (line_height - metrics.lineSpacing()) / 2 + metrics.ascent() - line.ascent();
+        line.setPosition({part * std::max(width - line.naturalTextWidth(), 0.0), y});
     }
 }
 

@@ -17,10 +17,11 @@ enum class TextAlignment { Left, Center, Right, Natural };
 // What becomes of a line that is too long: the only line of a text that doesn't wrap, or the last line that fits the
 // height of one that does (the lines before it always break between words).
 enum class LineEnd {
-    Clip,      // cut at the edge of the box
-    Character, // goes on in the next line after any character
-    Word,      // goes on in the next line after a word
-    Ellipsis,  // ends in "…", and no line follows
+    Clip,           // cut at the edge of the box
+    Character,      // goes on in the next line after any character
+    Word,           // goes on in the next line after a word
+    Ellipsis,       // ends in "…", and no line follows
+    MiddleEllipsis, // has "…" in its middle; for texts that don't wrap
 };
 
 struct TextBox {
@@ -31,6 +32,7 @@ struct TextBox {
     TextAlignment alignment = TextAlignment::Left;
     bool wrap = true;
     LineEnd lineEnd = LineEnd::Word;
+    double linePitch = 0; // from line to line, with the letters in the middle; 0: as the font has it
 };
 
 struct TextColors {

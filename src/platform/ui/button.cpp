@@ -1,8 +1,10 @@
 #include "platform/ui/button.h"
 
+#include "platform/ui/command_link_qt.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/picture_icon_qt.h"
 #include "platform/ui/view_qt.h"
+#include "platform/ui/window.h"
 
 #include <QCheckBox>
 #include <QMouseEvent>
@@ -11,19 +13,11 @@
 #include <QStyleOptionToolButton>
 #include <QStylePainter>
 #include <QToolButton>
+#include <algorithm>
 
 namespace platform {
 
 namespace {
-
-// The user has clicked a radio button: it is the only one that is on beside its neighbours.
-void chooseAmongNeighbours(Button& chosen)
-{
-    if (chosen.superview())
-        for (const std::shared_ptr<View>& view : chosen.superview()->subviews())
-            if (auto* const button = dynamic_cast<Button*>(view.get()); button && button->kind() == ButtonKind::Radio)
-                button->setOn(button == &chosen);
-}
 
 // Tells where a click came from: the mouse is pressed and let go, a key does both at once.
 template<class Base>
@@ -33,7 +27,7 @@ public:
     {
         QObject::connect(this, &QAbstractButton::clicked, this, [this] {
             if (m_button.kind() == ButtonKind::Radio)
-                chooseAmongNeighbours(m_button);
+                m_button.setOn(true);
             m_was_clicked = true;
             if (!m_mouse_is_down)
                 act();
@@ -108,6 +102,8 @@ std::unique_ptr<QWidget> makeWidget(Button& button, ButtonKind kind)
         return std::make_unique<Clicked<QCheckBox>>(button);
     case ButtonKind::Radio:
         return std::make_unique<Clicked<QRadioButton>>(button);
+    case ButtonKind::CommandLink:
+        return std::make_unique<Clicked<CommandLinkWidget>>(button);
     case ButtonKind::Push:
     case ButtonKind::Help:
         break;
@@ -164,6 +160,8 @@ void Button::dress()
         push->setAutoDefault(false);
         push->setDefault(m_key == kKeyReturn);
     }
+    if (m_kind == ButtonKind::CommandLink)
+        static_cast<CommandLinkWidget&>(button).setNote(QString::fromStdString(m_note));
 }
 
 void Button::scaleDidChange()
@@ -190,8 +188,28 @@ void Button::setTitleLeft(bool left)
     dress();
 }
 
+void Button::setNote(const std::string& note)
+{
+    m_note = note;
+    dress();
+}
+
+std::vector<Button*> Button::radioGroup() const
+{
+    std::vector<Button*> group;
+    if (m_kind == ButtonKind::Radio && superview())
+        for (const std::shared_ptr<View>& view : superview()->subviews())
+            if (auto* const button = dynamic_cast<Button*>(view.get());
+                button && button->m_kind == ButtonKind::Radio && button->m_radio_group == m_radio_group)
+                group.push_back(button);
+    return group;
+}
+
 void Button::setOn(bool on)
 {
+    if (on)
+        for (Button* const other : radioGroup())
+            buttonOf(*other).setChecked(other == this);
     buttonOf(*this).setChecked(on);
 }
 
@@ -221,6 +239,26 @@ void Button::setKey(std::optional<uint16_t> key_code)
 void Button::click()
 {
     buttonOf(*this).click();
+}
+
+bool Button::keyDown(const Event& event)
+{
+    const bool back = event.keyCode == kKeyUp || event.keyCode == kKeyLeft;
+    const bool forward = event.keyCode == kKeyDown || event.keyCode == kKeyRight;
+    if (!back && !forward)
+        return false;
+    std::vector<Button*> group = radioGroup();
+    std::erase_if(group, [this](const Button* button) {
+        return button != this && (!button->isEnabled() || button->isHiddenOrHasHiddenAncestor());
+    });
+    if (group.size() < 2)
+        return false;
+    const size_t self = std::find(group.begin(), group.end(), this) - group.begin();
+    Button& next = *group[(self + (back ? group.size() - 1 : 1)) % group.size()];
+    const std::shared_ptr<View> held = next.shared<View>();
+    if (window()->makeFirstResponder(&next))
+        next.click();
+    return true;
 }
 
 bool Button::performKeyEquivalent(const Event& event)

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <vector>
 
 namespace platform {
 
@@ -13,8 +14,9 @@ enum class ButtonKind {
     Push,
     Flat, // drawn as part of a tool bar
     CheckBox,
-    Radio, // the user turns off the others in the same superview by turning it on
+    Radio, // turning one on turns off the others of its group
     Help,
+    CommandLink, // a large one that explains itself
 };
 
 enum class PicturePlace { None, Alone, Left, Above };
@@ -29,11 +31,13 @@ public:
     void setTitle(const std::string& title);
     const std::string& title() const { return m_title; }
     void setPicture(const Picture& picture, PicturePlace place);
-    void setTitleLeft(bool left); // else it is centred
+    void setTitleLeft(bool left);          // else it is centred
+    void setNote(const std::string& note); // of a command link: shown below the title
 
     // Check boxes and radio buttons show it with their mark; a flat button that stays down is pressed while it is on.
     void setOn(bool on);
     bool isOn() const;
+    void setRadioGroup(int group) { m_radio_group = group; } // among the buttons of the same superview
     void setStaysDown(bool stays);
     bool staysDown() const { return m_stays_down; }
     void setBorderOnlyUnderPointer(bool only);
@@ -48,6 +52,7 @@ public:
     virtual void didRelease() {} // wherever the mouse was let go
     virtual void didClick() {}   // let go over the button; isOn has changed already
 
+    bool keyDown(const Event& event) override; // the arrows go through a radio group
     bool performKeyEquivalent(const Event& event) override;
 
 protected:
@@ -55,9 +60,12 @@ protected:
 
 private:
     void dress();
+    std::vector<Button*> radioGroup() const;
 
     ButtonKind m_kind;
     std::string m_title;
+    std::string m_note;
+    int m_radio_group = 0;
     Picture m_picture;
     PicturePlace m_picture_place = PicturePlace::None;
     std::optional<uint16_t> m_key;

@@ -6,14 +6,20 @@
 
 #include <QAbstractItemView>
 #include <QComboBox>
+#include <QWheelEvent>
 
 namespace platform {
 
 namespace {
 
+class ComboWidget : public QComboBox {
+protected:
+    void wheelEvent(QWheelEvent* event) override { event->ignore(); } // scrolling changes no choice
+};
+
 std::unique_ptr<Peer> makePeer()
 {
-    auto box = std::make_unique<QComboBox>();
+    auto box = std::make_unique<ComboWidget>();
     box->setEditable(true);
     box->setLineEdit(new LineEdit);
     box->setInsertPolicy(QComboBox::NoInsert);

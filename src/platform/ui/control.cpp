@@ -15,9 +15,15 @@ void Control::setEnabled(bool enabled)
     widgetOf(*this).setEnabled(enabled);
 }
 
-void Control::setFont(const Font& font)
+void Control::setFont(const Font& font, bool underline, bool strike_out)
 {
-    widgetOf(*this).setFont(widgetFont(font));
+    m_font = font;
+    m_underline = underline;
+    m_strike_out = strike_out;
+    QFont native = widgetFont(font);
+    native.setUnderline(underline);
+    native.setStrikeOut(strike_out);
+    widgetOf(*this).setFont(native);
 }
 
 Size Control::preferredSize() const

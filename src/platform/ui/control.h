@@ -12,7 +12,10 @@ public:
     bool isEnabled() const override;
     void setEnabled(bool enabled) override;
 
-    void setFont(const Font& font);
+    void setFont(const Font& font, bool underline = false, bool strike_out = false);
+    const Font& font() const { return m_font; }
+    bool isUnderlined() const { return m_underline; }
+    bool isStruckOut() const { return m_strike_out; }
 
     // The room that the title, the text or the items take, with what is drawn round them.
     Size preferredSize() const;
@@ -22,6 +25,11 @@ public:
 
 protected:
     using View::View;
+
+private:
+    Font m_font;
+    bool m_underline = false;
+    bool m_strike_out = false;
 };
 
 } // namespace platform

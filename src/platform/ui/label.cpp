@@ -1,47 +1,36 @@
 #include "platform/ui/label.h"
 
+#include "platform/graphics/canvas.h"
+#include "platform/graphics/text_layout.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/view_qt.h"
 
 #include <QLabel>
-#include <QPainter>
-#include <QStyle>
+#include <algorithm>
+#include <array>
+#include <cmath>
 
 namespace platform {
 
 namespace {
 
+// Known to Qt as a text, for those who have the window read to them.
 class LabelWidget : public QLabel {
-public:
-    Qt::TextElideMode elide = Qt::ElideNone;
-
 protected:
-    void paintEvent(QPaintEvent* event) override
-    {
-        if (elide == Qt::ElideNone) {
-            QLabel::paintEvent(event);
-            return;
-        }
-        QPainter painter(this);
-        style()->drawItemText(&painter, contentsRect(), int(alignment()) | Qt::TextSingleLine, palette(), isEnabled(),
-            fontMetrics().elidedText(text(), elide, contentsRect().width()), foregroundRole());
-    }
+    void paintEvent(QPaintEvent* event) override { paintView(*this, *event); }
 };
 
 // Not native: a label handles no event, so they all go to the views behind.
 std::unique_ptr<Peer> makePeer()
 {
-    auto label = std::make_unique<LabelWidget>();
-    label->setTextFormat(Qt::PlainText);
-    label->setWordWrap(true);
     auto peer = std::make_unique<Peer>();
-    peer->widget = std::move(label);
+    peer->widget = std::make_unique<LabelWidget>();
     return peer;
 }
 
-LabelWidget& labelOf(const Label& label)
+QLabel& labelOf(const Label& label)
 {
-    return static_cast<LabelWidget&>(widgetOf(label));
+    return static_cast<QLabel&>(widgetOf(label));
 }
 
 void setRoleColor(QWidget& widget, QPalette::ColorRole role, std::optional<Color> color)
@@ -54,38 +43,38 @@ void setRoleColor(QWidget& widget, QPalette::ColorRole role, std::optional<Color
     widget.setPalette(palette);
 }
 
+double gapBetweenLines(const Font& font)
+{
+    return std::floor(font.points() / 3);
+}
+
+double linePitch(const Font& font)
+{
+    return font.points() + gapBetweenLines(font);
+}
+
 } // namespace
 
-Label::Label(const Rect& frame) : Control(frame, makePeer())
-{
-    setAlignment(Alignment::Left);
-}
+Label::Label(const Rect& frame) : Control(frame, makePeer()) {}
 
 void Label::setText(const std::string& text)
 {
     m_text = text;
-    labelOf(*this).setText(QString::fromStdString(text));
+    labelOf(*this).setText(QString::fromStdString(text).replace("&", "&&"));
+    setNeedsDisplay();
 }
 
 void Label::setAlignment(Alignment horizontal, VerticalAlignment vertical)
 {
-    Qt::Alignment alignment = horizontal == Alignment::Left    ? Qt::AlignLeft
-                              : horizontal == Alignment::Right ? Qt::AlignRight
-                                                               : Qt::AlignHCenter;
-    alignment |= vertical == VerticalAlignment::Top      ? Qt::AlignTop
-                 : vertical == VerticalAlignment::Bottom ? Qt::AlignBottom
-                                                         : Qt::AlignVCenter;
-    labelOf(*this).setAlignment(alignment);
+    m_alignment = horizontal;
+    m_vertical_alignment = vertical;
+    setNeedsDisplay();
 }
 
 void Label::setLongText(LongText behaviour)
 {
-    LabelWidget& label = labelOf(*this);
-    label.setWordWrap(behaviour == LongText::Wraps);
-    label.elide = behaviour == LongText::Wraps        ? Qt::ElideNone
-                  : behaviour == LongText::EndsInDots ? Qt::ElideRight
-                                                      : Qt::ElideMiddle;
-    label.update();
+    m_long_text = behaviour;
+    setNeedsDisplay();
 }
 
 void Label::setColor(std::optional<Color> color)
@@ -99,14 +88,57 @@ void Label::setBackground(std::optional<Color> color)
     labelOf(*this).setAutoFillBackground(color.has_value());
 }
 
+void Label::describe(View& control)
+{
+    labelOf(*this).setBuddy(&widgetOf(control));
+}
+
+double Label::heightOf(const std::string& text, const Font& font, double width)
+{
+    if (text.empty())
+        return 0;
+    const int lines = TextLayout(text, font, {.width = width}).lineCount();
+    return lines * linePitch(font) + gapBetweenLines(font);
+}
+
+void Label::draw(Canvas& canvas, const Rect&)
+{
+    if (m_text.empty())
+        return;
+    TextBox box;
+    box.width = bounds().width;
+    box.height = bounds().height;
+    box.alignment = m_alignment == Alignment::Left    ? TextAlignment::Left
+                    : m_alignment == Alignment::Right ? TextAlignment::Right
+                                                      : TextAlignment::Center;
+    box.wrap = m_long_text == LongText::Wraps;
+    box.lineEnd = m_long_text == LongText::HasDotsInTheMiddle ? LineEnd::MiddleEllipsis : LineEnd::Ellipsis;
+    box.linePitch = linePitch(font());
+    const TextLayout layout(m_text, font(), box);
+
+    const double gap = gapBetweenLines(font());
+    const double spare = bounds().height - layout.size().height - gap;
+    const double part = spare < 0                                           ? 0.5
+                        : m_vertical_alignment == VerticalAlignment::Top    ? 0
+                        : m_vertical_alignment == VerticalAlignment::Bottom ? 1
+                                                                            : 0.5;
+    const QLabel& label = labelOf(*this);
+    const QColor color = label.palette().color(label.foregroundRole());
+    const Color shown = {uint8_t(color.red()), uint8_t(color.green()), uint8_t(color.blue()), uint8_t(color.alpha())};
+    layout.draw(canvas, {0, std::max(gap / 2 + spare * part, 0.0)},
+        {.text = shown, .underline = isUnderlined(), .strikeOut = isStruckOut()});
+    if (label.hasFocus()) {
+        canvas.setStrokeColor(shown);
+        canvas.setDash(std::array{1.0, 1.0});
+        canvas.strokeRect({0.5, 0.5, bounds().width - 1, bounds().height - 1});
+    }
+}
+
 Link::Link(const Rect& frame) : Label(frame)
 {
-    QLabel& label = labelOf(*this);
-    QFont font = label.font();
-    font.setUnderline(true);
-    label.setFont(font);
-    label.setForegroundRole(QPalette::Link);
-    label.setCursor(Qt::PointingHandCursor);
+    setFont(Font(), true);
+    labelOf(*this).setForegroundRole(QPalette::Link);
+    labelOf(*this).setCursor(Qt::PointingHandCursor);
 }
 
 bool Link::mouseDown(const Event&)

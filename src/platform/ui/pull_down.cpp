@@ -4,6 +4,7 @@
 
 #include <QAbstractItemView>
 #include <QComboBox>
+#include <QWheelEvent>
 
 namespace platform {
 
@@ -29,6 +30,10 @@ public:
         if (was_open)
             m_view.didClose();
     }
+
+protected:
+    // Scrolling over a window must not change what was chosen in it.
+    void wheelEvent(QWheelEvent* event) override { event->ignore(); }
 
 private:
     PullDown& m_view; // held while it is called, see events.cpp

@@ -1,3 +1,4 @@
+#include "platform/graphics/font_qt.h"
 #include "platform/graphics/program_pictures.h"
 #include "platform/ui/application_qt.h"
 #include "platform/ui/events_qt.h"
@@ -76,6 +77,7 @@ std::string startApplication(int& argument_count, char** arguments, bool needs_p
     argument_count = count;
     std::setlocale(LC_NUMERIC, "C"); // Qt has taken over the user's
     QApplication::setStyle("Fusion");
+    QApplication::setFont(widgetFont(Font()));
     QApplication::setQuitOnLastWindowClosed(false);
     QApplication::setWindowIcon(iconOf(programPicture(300)));
     joinLoops();

@@ -99,7 +99,7 @@ void TabView::select(int index)
 
 Rect TabView::pageRect() const
 {
-    return toPoints(tabsOf(*this).contents(), scale());
+    return toPoints(tabsOf(*this).contents(), scale()).movedBy({insets().left, insets().top});
 }
 
 void TabView::tabChanged()

@@ -9,6 +9,7 @@
 #include <QContextMenuEvent>
 #include <QMenu>
 #include <QValidator>
+#include <algorithm>
 
 namespace platform {
 
@@ -54,6 +55,12 @@ void LineEdit::mouseReleaseEvent(QMouseEvent* event)
     // The middle button pastes what is selected elsewhere.
     if (event->button() != Qt::MiddleButton || mayPaste())
         QLineEdit::mouseReleaseEvent(event);
+}
+
+void LineEdit::dropEvent(QDropEvent* event)
+{
+    if (mayPaste())
+        QLineEdit::dropEvent(event);
 }
 
 bool LineEdit::mayPaste()
@@ -234,7 +241,11 @@ int FieldEditor::selectionLength() const
 
 void FieldEditor::select(int start, int length)
 {
-    withLine(*this, [&](QLineEdit& line) { line.setSelection(start, length); });
+    withLine(*this, [&](QLineEdit& line) {
+        const int end = int(line.text().size());
+        const int from = std::clamp(start, 0, end);
+        line.setSelection(from, std::clamp(length, 0, end - from));
+    });
 }
 
 void FieldEditor::selectAll()

@@ -13,6 +13,7 @@ class LineEdit : public QLineEdit {
 protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
+    void dropEvent(QDropEvent* event) override;
 
 private:
     bool mayPaste();

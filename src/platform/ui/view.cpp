@@ -24,21 +24,23 @@ std::unordered_map<const QWidget*, View*>& viewsOfWidgets()
 
 class PlainWidget : public QWidget {
 protected:
-    void paintEvent(QPaintEvent* event) override
-    {
-        View* view = viewOf(this);
-        if (!view)
-            return;
-        const double scale = view->scale();
-        QPainter painter(this);
-        painter.setRenderHint(QPainter::Antialiasing);
-        painter.scale(scale, scale);
-        Canvas canvas = canvasOn(painter);
-        view->draw(canvas, toPoints(event->region().boundingRect(), scale));
-    }
+    void paintEvent(QPaintEvent* event) override { paintView(*this, *event); }
 };
 
 } // namespace
+
+void paintView(QWidget& widget, const QPaintEvent& event)
+{
+    View* const view = viewOf(&widget);
+    if (!view)
+        return;
+    const double scale = view->scale();
+    QPainter painter(&widget);
+    painter.setRenderHint(QPainter::Antialiasing);
+    painter.scale(scale, scale);
+    Canvas canvas = canvasOn(painter);
+    view->draw(canvas, toPoints(event.region().boundingRect(), scale));
+}
 
 std::unique_ptr<Peer> nativePeer(std::unique_ptr<QWidget> widget)
 {
@@ -201,6 +203,8 @@ void View::placePeer()
     if (m_superview) {
         const Peer& above = m_superview->peer();
         offset = m_superview->subviewOffset();
+        offset.x -= m_superview->m_insets.left;
+        offset.y -= m_superview->m_insets.top;
         if (above.container)
             container = above.container->mapTo(above.widget.get(), QPoint());
     } else if (m_window) {
@@ -208,12 +212,21 @@ void View::placePeer()
     }
     QWidget& widget = widgetOf(*this);
     const QSize before = widget.size();
-    widget.setGeometry(toPixels(m_frame.movedBy(offset), m_scale).translated(-container));
+    const Rect shown = {m_frame.x + m_insets.left, m_frame.y + m_insets.top,
+        std::max(m_frame.width - m_insets.left - m_insets.right, 0.0),
+        std::max(m_frame.height - m_insets.top - m_insets.bottom, 0.0)};
+    widget.setGeometry(toPixels(shown.movedBy(offset), m_scale).translated(-container));
     if (m_peer->isNative && !widget.isVisible() && widget.size() != before) {
         // Qt tells hidden widgets when they appear, but what is inside them is measured before.
         QResizeEvent resized(widget.size(), before);
         QCoreApplication::sendEvent(&widget, &resized);
     }
+}
+
+void View::setInsets(const Insets& insets)
+{
+    m_insets = insets;
+    placePeer();
 }
 
 void View::placeSubviews()

@@ -14,6 +14,13 @@ class Canvas;
 class Window;
 struct Peer;
 
+struct Insets {
+    double left = 0;
+    double top = 0;
+    double right = 0;
+    double bottom = 0;
+};
+
 // A rectangle of a window that paints itself and receives events. Frames are in points of the superview, with the
 // origin at the top left; on the screen their edges lie on whole pixels. Views exist on the main thread, after the
 // application has started, and are made with std::make_shared.
@@ -40,6 +47,8 @@ public:
     virtual void setFrame(const Rect& frame);
     void setFrameOrigin(Point origin) { setFrame({origin.x, origin.y, m_frame.width, m_frame.height}); }
     void setFrameSize(Size size) { setFrame({m_frame.x, m_frame.y, size.width, size.height}); }
+    void setInsets(const Insets& insets); // native controls: room between the frame and what is shown
+    const Insets& insets() const { return m_insets; }
     Rect visibleRect() const;                // what its superviews leave of its bounds
     double scale() const { return m_scale; } // pixels for a point
 
@@ -112,6 +121,7 @@ private:
     Window* m_window = nullptr; // of a content view only
     std::vector<std::shared_ptr<View>> m_subviews;
     Rect m_frame;
+    Insets m_insets;
     double m_scale = 1; // of the window that it is or was in
     int64_t m_tag = 0;
     bool m_hidden = false;

@@ -21,6 +21,9 @@ struct Peer {
 
 std::unique_ptr<Peer> nativePeer(std::unique_ptr<QWidget> widget);
 
+// Has the widget's view paint it.
+void paintView(QWidget& widget, const QPaintEvent& event);
+
 // The new widget takes the old one's place, size and state.
 void replaceWidget(View& view, std::unique_ptr<QWidget> widget);
 
