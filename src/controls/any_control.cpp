@@ -1,7 +1,11 @@
 #include "controls/window_controls.h"
 
+#include "controls/up_down.h"
 #include "platform/ui/application.h"
+#include "platform/ui/button.h"
 #include "platform/ui/field_editor.h"
+#include "platform/ui/keyboard.h"
+#include "platform/ui/label.h"
 #include "platform/ui/window.h"
 #include "windows/content_view.h"
 #include "windows/scroll_view.h"
@@ -23,6 +27,20 @@ View* LWindowControls::GetControlView(int32_t id) const
     return scroll_view ? scroll_view->documentView() : view;
 }
 
+void LWindowControls::AddItem(int32_t id, const std::shared_ptr<View>& control)
+{
+    control->setTag(id);
+    if (!ContentView())
+        return;
+    const auto& present = ContentView()->subviews();
+    auto* const text = present.empty() ? nullptr : dynamic_cast<platform::Label*>(present.back().get());
+    ContentView()->addSubview(control);
+    if (!text || dynamic_cast<platform::Label*>(control.get()) || dynamic_cast<platform::Button*>(control.get()))
+        return;
+    const auto* const up_down = dynamic_cast<const LCocoaInputUpDownImpl*>(control.get());
+    text->describe(up_down ? static_cast<View&>(up_down->field()) : *control);
+}
+
 void LWindowControls::SetViewFrame(View* view, int32_t x, int32_t y, int32_t width, int32_t height)
 {
     if (!view)
@@ -35,10 +53,15 @@ void LWindowControls::SetItemRect(int32_t id, int x, int y, int width, int heigh
 {
     View* const view = GetItem(id);
     const auto* const scroll_view = dynamic_cast<LCustomCocoaScrollView*>(view);
-    if (scroll_view && scroll_view->ownerScrollView())
+    if (scroll_view && scroll_view->ownerScrollView()) {
         scroll_view->ownerScrollView()->SetRect(x, y, width, height);
-    else
-        SetViewFrame(view, x, y, width, height);
+    } else if (view) {
+        // What is seen of the control gets this size; its frame may be larger.
+        const double scale = GetScaleFactor();
+        const platform::Insets& room = view->insets();
+        view->setFrame({x / scale - room.left, y / scale - room.top, width / scale + room.left + room.right,
+            height / scale + room.top + room.bottom});
+    }
 }
 
 void LWindowControls::SetItemPosition(int32_t id, int32_t x, int32_t y)
@@ -97,6 +120,16 @@ bool LWindowControls::IsViewVisible(const View* view) const
     return view && view->superview() && !view->isHiddenOrHasHiddenAncestor();
 }
 
+void LWindowControls::SetFocus(int32_t id)
+{
+    View* const view = GetItem(id);
+    auto* const button = dynamic_cast<platform::Button*>(view);
+    if (button && button->kind() == platform::ButtonKind::Flat)
+        button->setKey(platform::kKeyReturn); // a cool button never has the keyboard
+    else if (view)
+        SetFocusView(view);
+}
+
 void LWindowControls::SetFocusView(View* view)
 {
     if (Window* const window = ContentView() ? ContentView()->window() : nullptr)
@@ -106,7 +139,33 @@ void LWindowControls::SetFocusView(View* view)
 bool LWindowControls::IsViewFocused(const View* view) const
 {
     const Window* const window = view ? view->window() : nullptr;
-    return window && window->firstResponder() == view;
+    if (!window)
+        return false;
+    const auto* const editor = dynamic_cast<const platform::FieldEditor*>(window->firstResponder());
+    return editor ? editor->field() == view : window->firstResponder() == view;
+}
+
+bool LWindowControls::IsItemFocused(int32_t id) const
+{
+    return IsViewFocused(GetControlView(id));
+}
+
+static const platform::TextEditing* EditedText()
+{
+    const Window* const window = platform::Application::shared().keyWindow();
+    return window ? dynamic_cast<const platform::TextEditing*>(window->firstResponder()) : nullptr;
+}
+
+bool LWindowControls::IsFocusEditable() const
+{
+    const platform::TextEditing* const text = EditedText();
+    return text && text->isEditable();
+}
+
+bool LWindowControls::IsFocusRichText() const
+{
+    const platform::TextEditing* const text = EditedText();
+    return text && text->isRichText();
 }
 
 void LSetViewVisible(View* view, bool show)

@@ -1,20 +1,21 @@
 #pragma once
 
+#include "windows/bubble_tip.h"
 #include "windows/layout/layout_item.h"
 #include "windows/mac_window.h"
 
 #include <functional>
+#include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
-class LCocoaButtonImpl;
-class LCocoaEditViewImpl;
-class LCocoaInputUpDownImpl;
 class LGuiFont;
-class LPaintControl;
-struct BubbleTip;
+namespace platform {
+class Font;
+}
 struct LAccelerator;
 struct LGuiBrush;
 struct LGuiColor;
@@ -42,7 +43,6 @@ struct LEditFlags {
     bool upperCase = false;
     bool singleLine = false;
     bool richText = false;
-    bool findsLinks = true;
     bool border = true;
     bool horizontalScroller = false;
     bool verticalScroller = true;
@@ -60,6 +60,12 @@ struct LToolTipText {
     const char* text;
 };
 
+// In pixels, above and below the base line.
+struct LFontMetrics {
+    int32_t ascender = 0;
+    int32_t descender = 0;
+};
+
 // The operations on a window's controls. Each names its control by id: an id that no control of the right kind has
 // makes setters do nothing and getters answer 0, -1 or an empty text.
 //
@@ -73,6 +79,16 @@ public:
     // The view with this id, also inside radio groups and up-down fields.
     platform::View* GetItem(int32_t id) const;
     platform::View* GetControlView(int32_t id) const; // what a scroll view shows, instead of the scroll view
+
+    // The same when it is a control of this kind, else null.
+    template<class Control>
+    Control* FindItem(int32_t id) const
+    {
+        return dynamic_cast<Control*>(GetItem(id));
+    }
+
+    // Takes a new control in. A text that was made just before it tells those who can't see the window what it is for.
+    void AddItem(int32_t id, const std::shared_ptr<platform::View>& control);
 
     // Any control.
 
@@ -112,6 +128,7 @@ public:
     void SetItemTextSelection(int32_t id, int32_t first, int32_t last);
     void SelectAllItemText(int32_t id);
 
+    // The font is the control's, or the system font for an id below 1. Heights are those of a static text.
     int32_t MeasureText(std::string_view text) const;
     int32_t MeasureItemText(int32_t id, std::string_view text) const;
     int32_t MeasureTextHeight(std::string_view text, int32_t width) const;
@@ -124,7 +141,8 @@ public:
     int32_t GetItemCaptionHeight(int32_t id, int32_t width) const;
     int32_t GetPushButtonWidth(std::string_view title) const;
     LPixelSize GetCommandLinkSize(int32_t id) const;
-    void SetItemFont(platform::View* view, const LGuiFont& font);
+    LFontMetrics GetItemFontMetrics(int32_t id) const;
+    void SetItemFont(platform::View* view, const LGuiFont& font); // made for painting, so in pixels
 
     // Message boxes with one button.
 
@@ -148,7 +166,7 @@ public:
     void CreateCommandLinkButton(int32_t id, std::string_view title, std::string_view note);
     void CreateCheckBox(int32_t id, std::string_view title);
     void CreateCheckBoxAt(int32_t id, std::string_view title, double x, double y, double width, double height);
-    void RadioBeginGroup();
+    void RadioBeginGroup(); // a group box begins one, too
     void CreateRadioButtonAt(int32_t id, std::string_view title, double x, double y, double width, double height);
 
     void ButtonSetText(int32_t id, std::string_view title);
@@ -157,7 +175,7 @@ public:
     void ButtonSetCancel(int32_t id);  // pressed by Escape
     void SetItemCheck(int32_t id, bool checked);
     bool GetItemCheck(int32_t id) const;
-    void RadioSetCheck(int32_t id, bool checked);
+    void RadioSetCheck(int32_t id, bool checked) { SetItemCheck(id, checked); }
 
     // Texts, links, frames and pictures to look at.
 
@@ -168,11 +186,11 @@ public:
     void StaticTextSetColor(int32_t id, const LGuiColor& color);
     void StaticTextSetBackground(int32_t id, const LGuiBrush& background);
     void StaticTextSetColors(int32_t id, const LGuiColor& color, const LGuiBrush& background);
-    void StaticTextSetAlignment(int32_t id, int32_t native_alignment);
+    void StaticTextSetAlignment(int32_t id, LStaticTextFormat::Align align);
 
     void CreateHyperLink(int32_t id, std::string_view text); // without an address a click sends the id
     platform::View* CreateHyperLinkAt(int32_t id, std::string_view text, std::string_view address, int32_t x, int32_t y,
-        int32_t width, int32_t height = 0); // pixels
+        int32_t width, int32_t height = 0, LStaticTextFormat::Align align = LStaticTextFormat::Align::Left); // pixels
     void HyperLinkSetURL(int32_t id, std::string_view address);
     void HyperLinkClearURL(int32_t id) { HyperLinkSetURL(id, {}); }
 
@@ -182,7 +200,7 @@ public:
 
     void CreateImage(int32_t id);
     void CreateImageAt(int32_t id, int32_t x, int32_t y, int32_t width, int32_t height); // pixels
-    void CreateResourceImage(int32_t id);
+    void CreateResourceImage(int32_t id) { CreateImage(id); }
     void CreateResourceImageAt(int32_t id, int32_t image_id, int32_t x, int32_t y, int32_t width, int32_t height);
     void ImageSet(int32_t id, const LGuiImage& image);
     void ImageSetResource(int32_t id, int32_t image_id);
@@ -213,7 +231,6 @@ public:
     void TrackBarSetRange(int32_t id, int32_t minimum, int32_t maximum);
     void TrackBarSetPos(int32_t id, int32_t position);
     int32_t TrackBarGetPos(int32_t id) const;
-    void TrackBarSetKnobThickness(int32_t id, int32_t pixels);
     void TrackBarSetCommand(int32_t id, int32_t command);
 
     void CreateProgressBar(int32_t id);
@@ -247,8 +264,7 @@ public:
     void ComboSetExtended(int32_t id, bool extended);
     void ComboSetNumeric(int32_t id);
     void ComboAddItems(int32_t id, std::span<const char* const> texts);
-    int32_t ComboAddItemWithData(
-        int32_t id, std::string_view text, const LGuiImage& image, const LGuiImage& selected_image, void* data);
+    int32_t ComboAddItemWithData(int32_t id, std::string_view text, const LGuiImage& image, void* data);
     int32_t ComboGetCount(int32_t id) const;
     void* ComboGetItemData(int32_t id, int32_t index) const;
     std::string ComboGetText(int32_t id) const;
@@ -283,9 +299,13 @@ public:
     platform::View* CreatePaintControlAt(
         int32_t id, double x, double y, double width, double height, const LPaintControlFlags& flags);
 
-    // Tips. A bubble points at a control; positions are pixels of the screen.
+    // Tips. A bubble points at a control; positions are pixels of the screen. Nothing shows while the window is hidden.
 
     void ShowBubbleTip(BubbleTip& tip, int32_t id, std::string_view text);
+    void ShowBubbleTip(int32_t id, std::string_view text) { ShowBubbleTip(m_bubble_tip, id, text); } // the window's own
+    void HideBubbleTip(BubbleTip& tip);
+    void HideBubbleTip() { HideBubbleTip(m_bubble_tip); }
+    void HideBubbleTipElsewhere(const platform::View& control); // unless it points at this one
     void SetBubbleTipText(BubbleTip& tip, std::string_view text);
     void ShowBubbleTipAtControl(BubbleTip& tip);
     void ShowControlBubbleTipAt(BubbleTip& tip, int32_t x, int32_t y);
@@ -303,6 +323,17 @@ public:
 
     void SetVolumeMountedCommand(int32_t command, bool optical_only);
     void SetVolumeUnmountedCommand(int32_t command, bool optical_only);
+
+private:
+    void ButtonSetKey(int32_t id, uint16_t key_code);
+    int32_t ButtonRowTop(int32_t y, int32_t height) const;
+    int32_t PlaceButtonRow(int32_t help_x, int32_t top, int32_t width, int32_t separator_height);
+    int32_t PlaceButtonFromRight(int32_t id, int32_t right, int32_t top, int32_t width);
+    std::optional<platform::Font> FontOfItem(int32_t id) const;
+    double LineHeight() const; // points, of a static text
+
+    BubbleTip m_bubble_tip;
+    int m_radio_group = 0;
 };
 
 void LSetViewVisible(platform::View* view, bool show);
@@ -310,3 +341,6 @@ void LSetViewEnabled(platform::View* view, bool enable);
 bool LIsViewEnabled(const platform::View* view);
 void LFocusView(platform::View* view); // brings its window to the keyboard, too
 platform::View* LGetKeyWindowFocusView();
+
+// The font of a control as one for painting, in pixels; that of the system for other views.
+LGuiFont LGetViewFont(const platform::View* view);

@@ -7,8 +7,6 @@
 #include <memory>
 #include <vector>
 
-class LCocoaRadioButtonGroupImpl;
-
 // Paints what lies behind a window's controls.
 class LContentPainter {
 public:
@@ -20,7 +18,7 @@ protected:
 };
 
 // What a window tells those who follow it, such as its tool windows.
-enum class LWindowNotice { WillMiniaturize, DidDeminiaturize, Resizing, Destroyed };
+enum class LWindowNotice { WillMiniaturize, DidDeminiaturize, Resizing, ResignedKey, Destroyed };
 
 // The view that holds a window's controls.
 class LCocoaWindowContentView : public LCocoaViewBase {
@@ -46,10 +44,6 @@ public:
     LContentPainter* contentPainter() const { return m_painter; }
     void setContentPainter(LContentPainter* painter);
 
-    // The group that new radio buttons join.
-    LCocoaRadioButtonGroupImpl* currentRadioButtonGroup() const { return m_radio_group.lock().get(); }
-    void setCurrentRadioButtonGroup(const std::shared_ptr<LCocoaRadioButtonGroupImpl>& group) { m_radio_group = group; }
-
     // Disables all controls; enabling gives each its own earlier state back.
     void setEnabled(bool enabled) override;
     bool isEnabled() const override;
@@ -62,7 +56,6 @@ private:
     std::weak_ptr<LCocoaWindowContentView> m_parent;
     std::weak_ptr<platform::View> m_route;
     LContentPainter* m_painter = nullptr;
-    std::weak_ptr<LCocoaRadioButtonGroupImpl> m_radio_group;
     std::vector<std::weak_ptr<platform::View>> m_disabled_before;
     std::vector<std::weak_ptr<std::function<void(LWindowNotice)>>> m_observers;
     bool m_enabled = true;
@@ -72,7 +65,7 @@ private:
 // An object kept with a content view under this key ends with the window.
 inline const platform::Key LVolumeWatcherKey;
 
-// A view whose own subviews are controls with ids, such as a radio group.
+// A view whose own subviews are controls with ids.
 class LControlGroup {
 protected:
     ~LControlGroup() = default;

@@ -165,14 +165,6 @@ void LWindow::NotifyApplicationUnhidden()
     OnRestore();
 }
 
-void LWindow::HideBubbleTip(BubbleTip& tip)
-{
-    if (!IsAlive() || !tip.tip)
-        return;
-    tip.anchor.reset();
-    tip.tip->hide();
-}
-
 bool LWindow::HoldsMouseCapture() const
 {
     const LMouseHandler* const holder = LCocoaMouseCaptureImpl::sharedMouseCapture().getCapture();

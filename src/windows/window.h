@@ -1,7 +1,6 @@
 #pragma once
 
 #include "controls/window_lists.h"
-#include "windows/bubble_tip.h"
 #include "windows/command_ids.h"
 #include "windows/content_view.h"
 #include "windows/key.h"
@@ -98,8 +97,6 @@ public:
 
     void CommitText(); // ends the editing of a text, so that it can be read
 
-    void HideBubbleTip(BubbleTip& tip);
-    void HideBubbleTip() { HideBubbleTip(m_bubble_tip); } // the window's own
     bool HoldsMouseCapture() const;
 
     // Commands.
@@ -121,7 +118,6 @@ private:
     void TearDown();
     void ForgetPowerNotifications();
 
-    BubbleTip m_bubble_tip;
     bool m_in_first_show = false;
     bool m_destroying = false;
 };

@@ -143,8 +143,9 @@ void LMacWindowManager::windowDidBecomeKey(Window&)
 
 void LMacWindowManager::windowDidResignKey(Window& native)
 {
+    if (m_window)
+        m_window->ContentView()->notify(LWindowNotice::ResignedKey);
     if (m_window) {
-        m_window->HideBubbleTip();
         if (!native.isMiniaturized()) {
             m_window->OnUpdate();
             if (m_window)

@@ -28,8 +28,10 @@ void Control::setFont(const Font& font, bool underline, bool strike_out)
 
 Size Control::preferredSize() const
 {
-    const QSize size = widgetOf(*this).sizeHint();
-    return {size.width() / scale(), size.height() / scale()};
+    const QWidget& widget = widgetOf(*this);
+    const QSize size = widget.sizeHint();
+    const double scale = window() ? this->scale() : widget.logicalDpiX() / 96.0;
+    return {size.width() / scale, size.height() / scale};
 }
 
 } // namespace platform

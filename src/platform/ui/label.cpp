@@ -64,10 +64,15 @@ void Label::setText(const std::string& text)
     setNeedsDisplay();
 }
 
-void Label::setAlignment(Alignment horizontal, VerticalAlignment vertical)
+void Label::setAlignment(Alignment alignment)
 {
-    m_alignment = horizontal;
-    m_vertical_alignment = vertical;
+    m_alignment = alignment;
+    setNeedsDisplay();
+}
+
+void Label::setVerticalAlignment(VerticalAlignment alignment)
+{
+    m_vertical_alignment = alignment;
     setNeedsDisplay();
 }
 

@@ -21,7 +21,8 @@ public:
 
     void setText(const std::string& text);
     const std::string& text() const { return m_text; }
-    void setAlignment(Alignment horizontal, VerticalAlignment vertical = VerticalAlignment::Top);
+    void setAlignment(Alignment alignment);
+    void setVerticalAlignment(VerticalAlignment alignment);
     void setLongText(LongText behaviour);
     void setColor(std::optional<Color> color); // none: the desktop's
     void setBackground(std::optional<Color> color);

@@ -14,15 +14,12 @@ namespace platform {
 
 namespace {
 
-constexpr int kSteps = 10000; // fine enough for every screen
+constexpr int kManyPlaces = 10000; // fine enough for every screen
 
 class SliderWidget : public QSlider {
 public:
     explicit SliderWidget(Slider& slider) : m_slider(slider)
     {
-        setRange(0, kSteps);
-        setSingleStep(kSteps / 100);
-        setPageStep(kSteps / 10);
         connect(this, &QSlider::valueChanged, this, [this] { m_slider.moved(); });
     }
 
@@ -77,12 +74,23 @@ QSlider& sliderOf(const Slider& slider)
 
 } // namespace
 
-Slider::Slider(const Rect& frame) : Control(frame, nativePeer(std::make_unique<SliderWidget>(*this))) {}
+Slider::Slider(const Rect& frame) : Control(frame, nativePeer(std::make_unique<SliderWidget>(*this)))
+{
+    setRange(m_minimum, m_maximum);
+}
 
-void Slider::setRange(double minimum, double maximum)
+void Slider::setRange(double minimum, double maximum, double step)
 {
     m_minimum = minimum;
     m_maximum = std::max(minimum, maximum);
+    m_places = step > 0 ? int(std::clamp((m_maximum - m_minimum) / step, 0.0, 1e9)) : kManyPlaces;
+
+    QSlider& slider = sliderOf(*this);
+    const QSignalBlocker silent(&slider);
+    slider.setRange(0, m_places);
+    slider.setSingleStep(std::max(m_places / 100, 1));
+    slider.setPageStep(std::max(m_places / 10, 1));
+    placeTickMarks();
     setValue(m_value);
 }
 
@@ -91,18 +99,25 @@ void Slider::setValue(double value)
     m_value = std::clamp(value, m_minimum, m_maximum);
     const double range = m_maximum - m_minimum;
     const QSignalBlocker silent(&sliderOf(*this));
-    sliderOf(*this).setValue(range > 0 ? int(std::lround((m_value - m_minimum) / range * kSteps)) : 0);
+    sliderOf(*this).setValue(range > 0 ? int(std::lround((m_value - m_minimum) / range * m_places)) : 0);
 }
 
 void Slider::setTickMarks(int count)
 {
-    sliderOf(*this).setTickPosition(count > 1 ? QSlider::TicksBelow : QSlider::NoTicks);
-    sliderOf(*this).setTickInterval(count > 1 ? kSteps / (count - 1) : 0);
+    m_tick_marks = count;
+    placeTickMarks();
+}
+
+void Slider::placeTickMarks()
+{
+    const bool has_marks = m_tick_marks > 1;
+    sliderOf(*this).setTickPosition(has_marks ? QSlider::TicksBelow : QSlider::NoTicks);
+    sliderOf(*this).setTickInterval(has_marks ? std::max(m_places / (m_tick_marks - 1), 1) : 0);
 }
 
 void Slider::moved()
 {
-    m_value = m_minimum + (m_maximum - m_minimum) * sliderOf(*this).value() / kSteps;
+    m_value = m_places ? m_minimum + (m_maximum - m_minimum) * sliderOf(*this).value() / m_places : m_minimum;
     didChangeValue();
 }
 

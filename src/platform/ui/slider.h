@@ -9,7 +9,7 @@ class Slider : public Control {
 public:
     explicit Slider(const Rect& frame = {});
 
-    void setRange(double minimum, double maximum);
+    void setRange(double minimum, double maximum, double step = 0); // 0: the knob may stop anywhere
     double minimum() const { return m_minimum; }
     double maximum() const { return m_maximum; }
     void setValue(double value);
@@ -25,9 +25,13 @@ public:
     void moved(); // for this folder only: by the user
 
 private:
+    void placeTickMarks();
+
     double m_minimum = 0;
     double m_maximum = 1;
     double m_value = 0;
+    int m_places;
+    int m_tick_marks = 0;
 };
 
 } // namespace platform

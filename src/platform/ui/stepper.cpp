@@ -16,6 +16,7 @@ public:
     explicit Arrows(Stepper& stepper)
     {
         lineEdit()->hide();
+        setDecimals(6);
         connect(this, &QDoubleSpinBox::valueChanged, this, [&stepper] { stepper.didStep(); });
     }
 };

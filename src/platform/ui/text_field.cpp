@@ -101,6 +101,14 @@ void TextField::setText(const std::string& text)
     lineEditOf(*this).setText(QString::fromStdString(text));
 }
 
+void TextField::insert(const std::string& text)
+{
+    QLineEdit& line = lineEditOf(*this);
+    if (!isEditing())
+        line.end(false);
+    line.insert(QString::fromStdString(text));
+}
+
 void TextField::setPrompt(const std::string& prompt)
 {
     lineEditOf(*this).setPlaceholderText(QString::fromStdString(prompt));

@@ -19,6 +19,7 @@ public:
 
     std::string text() const;
     virtual void setText(const std::string& text);
+    void insert(const std::string& text);      // as if typed: over the selection, or at the end when nobody edits
     void setPrompt(const std::string& prompt); // shown while there is no text
     std::string prompt() const;
     void setAlignment(Alignment alignment);

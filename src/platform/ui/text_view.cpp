@@ -62,6 +62,8 @@ private:
         if (maximumLength) {
             const int present = document()->characterCount() - 1 - int(textCursor().selectedText().size());
             text.truncate(std::max(0, maximumLength - present));
+            if (!text.isEmpty() && text.back().isHighSurrogate())
+                text.chop(1); // no half characters
         }
         return text;
     }

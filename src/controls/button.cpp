@@ -1,0 +1,105 @@
+#include "controls/button.h"
+
+#include "platform/graphics/program_pictures.h"
+#include "windows/command_routing.h"
+#include "windows/content_view.h"
+
+using platform::ButtonKind;
+using platform::Insets;
+
+namespace {
+
+struct Look {
+    ButtonKind kind;
+    Insets insets;
+};
+
+Look LookOf(LCocoaButtonImpl::Type type)
+{
+    switch (type) {
+    case LCocoaButtonImpl::Type::Cool:
+        return {ButtonKind::Flat, {2, 2, 2, 2}};
+    case LCocoaButtonImpl::Type::Check:
+        return {ButtonKind::Flat, {2, 1, 2, 2}};
+    case LCocoaButtonImpl::Type::CheckBox:
+        return {ButtonKind::CheckBox, {2, 1, 2, 2}};
+    case LCocoaButtonImpl::Type::Radio:
+        return {ButtonKind::Radio, {}};
+    case LCocoaButtonImpl::Type::Help:
+        return {ButtonKind::Help, {2, 2, 2, 2}};
+    case LCocoaButtonImpl::Type::CommandLink:
+        return {ButtonKind::CommandLink, {}};
+    case LCocoaButtonImpl::Type::Push:
+        break;
+    }
+    return {ButtonKind::Push, {6, 1, 6, 2}};
+}
+
+} // namespace
+
+LCocoaButtonImpl::LCocoaButtonImpl(const platform::Rect& frame, int32_t id, std::string_view title) : Button(frame)
+{
+    setTag(id);
+    setCommandUp(id);
+    setTitle(std::string(title));
+    setType(Type::Push);
+}
+
+void LCocoaButtonImpl::setType(Type type)
+{
+    m_type = type;
+    const Look look = LookOf(type);
+    setKind(look.kind);
+    setStaysDown(type == Type::Check);
+    setInsets(look.insets);
+}
+
+void LCocoaButtonImpl::setImageWithResourceID(int32_t image_id)
+{
+    setPicture(platform::programPicture(image_id), m_image_place);
+}
+
+void LCocoaButtonImpl::setCommandDown(int32_t command)
+{
+    setCommandId(*this, command, LCommandKeyButtonDown);
+}
+
+void LCocoaButtonImpl::setCommandUp(int32_t command)
+{
+    setCommandId(*this, command, LCommandKeyButtonUp);
+}
+
+bool LCocoaButtonImpl::hasCommandDown() const
+{
+    return getCommandId(*this, LCommandKeyButtonDown) != kNoCommand;
+}
+
+void LCocoaButtonImpl::didPress()
+{
+    sendCommandWithKey(*this, LCommandKeyButtonDown, LGetOwnerWindow(this));
+}
+
+void LCocoaButtonImpl::didRelease()
+{
+    if (hasCommandDown())
+        sendRelease();
+}
+
+void LCocoaButtonImpl::didClick()
+{
+    if (!hasCommandDown())
+        sendRelease();
+}
+
+void LCocoaButtonImpl::sendRelease()
+{
+    if (!isEnabled())
+        return;
+    const int32_t id = int32_t(tag());
+    const int32_t up = getCommandId(*this, LCommandKeyButtonUp);
+    const int32_t down = getCommandId(*this, LCommandKeyButtonDown);
+    sendCommand(*this, up, LGetOwnerWindow(this));
+    // The first command may have ended the window.
+    if (id != up && id != down)
+        sendCommand(*this, id, LGetOwnerWindow(this));
+}

@@ -1,0 +1,57 @@
+#include "controls/text_input.h"
+
+#include "windows/command_routing.h"
+#include "windows/content_view.h"
+#include "windows/window.h"
+
+namespace {
+
+void SendOrId(LCocoaTextInputImpl& field, const platform::Key& slot)
+{
+    const int32_t command = getCommandId(field, slot);
+    sendCommand(field, command == kNoCommand ? int32_t(field.tag()) : command, LGetOwnerWindow(&field));
+}
+
+} // namespace
+
+void LCocoaTextInputImpl::setText(const std::string& text)
+{
+    if (text == this->text())
+        return;
+    TextField::setText(text);
+    didChangeText();
+}
+
+void LCocoaTextInputImpl::didChangeText()
+{
+    if (LWindow* const window = LGetOwnerWindow(this))
+        window->HideBubbleTipElsewhere(*this);
+    SendOrId(*this, LCommandKeyTextChange);
+}
+
+void LCocoaTextInputImpl::didEndEditing()
+{
+    SendOrId(*this, LCommandKeyEditEnd);
+}
+
+bool LCocoaTextInputImpl::rightMouseDown(const platform::Event&)
+{
+    sendCommandWithKey(*this, LCommandKeyRightClick, LGetOwnerWindow(this));
+    return false; // its menu follows
+}
+
+void LCocoaTextInputPasswdImpl::didChangeText()
+{
+    sendCommandWithKey(*this, LCommandKeyTextChange, LGetOwnerWindow(this));
+}
+
+void LCocoaTextInputPasswdImpl::didEndEditing()
+{
+    sendCommandWithKey(*this, LCommandKeyEditEnd, LGetOwnerWindow(this));
+}
+
+bool LCocoaTextInputPasswdImpl::rightMouseDown(const platform::Event&)
+{
+    sendCommandWithKey(*this, LCommandKeyRightClick, LGetOwnerWindow(this));
+    return false;
+}

@@ -1,0 +1,66 @@
+#include "controls/track_bar.h"
+
+#include "controls/waiting_frame.h"
+#include "controls/window_controls.h"
+#include "windows/command_routing.h"
+#include "windows/content_view.h"
+
+LCocoaTrackBarImpl::LCocoaTrackBarImpl(const platform::Rect& frame) : Slider(frame)
+{
+    setTickMarks(10);
+}
+
+void LCocoaTrackBarImpl::setPosition(int32_t position)
+{
+    setValue(isVertical() ? maximum() + minimum() - position : position);
+}
+
+int32_t LCocoaTrackBarImpl::position() const
+{
+    const int32_t value = int32_t(this->value());
+    return isVertical() ? int32_t(maximum() + minimum()) - value : value;
+}
+
+void LCocoaTrackBarImpl::didBeginTracking()
+{
+    sendCommandWithKey(*this, LCommandKeyTrackStart, LGetOwnerWindow(this));
+}
+
+void LCocoaTrackBarImpl::didChangeValue()
+{
+    sendCommandWithKey(*this, LCommandKeyValueChange, LGetOwnerWindow(this));
+}
+
+void LCocoaTrackBarImpl::didEndTracking()
+{
+    sendCommandWithKey(*this, LCommandKeyTrackEnd, LGetOwnerWindow(this));
+}
+
+void LWindowControls::CreateTrackBar(int32_t id)
+{
+    AddItem(id, std::make_shared<LCocoaTrackBarImpl>(LWaitingFrame(500, 20)));
+}
+
+void LWindowControls::TrackBarSetRange(int32_t id, int32_t minimum, int32_t maximum)
+{
+    if (auto* const bar = FindItem<LCocoaTrackBarImpl>(id))
+        bar->setRange(minimum, maximum, 1);
+}
+
+void LWindowControls::TrackBarSetPos(int32_t id, int32_t position)
+{
+    if (auto* const bar = FindItem<LCocoaTrackBarImpl>(id))
+        bar->setPosition(position);
+}
+
+int32_t LWindowControls::TrackBarGetPos(int32_t id) const
+{
+    const auto* const bar = FindItem<LCocoaTrackBarImpl>(id);
+    return bar ? bar->position() : 0;
+}
+
+void LWindowControls::TrackBarSetCommand(int32_t id, int32_t command)
+{
+    if (auto* const bar = FindItem<LCocoaTrackBarImpl>(id))
+        setCommandId(*bar, command, LCommandKeyValueChange);
+}

@@ -1,0 +1,146 @@
+#include "controls/up_down.h"
+
+#include "controls/number_text.h"
+#include "controls/text_input.h"
+#include "foundation/texts/format.h"
+#include "foundation/texts/text_utilities.h"
+#include "platform/ui/stepper.h"
+#include "platform/ui/window.h"
+#include "windows/command_routing.h"
+#include "windows/window.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double kArrowsWidth = 18;
+
+int32_t ToInt(double value)
+{
+    return int32_t(std::clamp(value, double(INT32_MIN), double(INT32_MAX)));
+}
+
+} // namespace
+
+class LCocoaInputUpDownImpl::Arrows : public platform::Stepper {
+public:
+    void didStep() override
+    {
+        if (LCocoaInputUpDownImpl* const owner = Owner(*this))
+            owner->stepped();
+    }
+};
+
+class LCocoaInputUpDownImpl::Field : public LCocoaTextInputImpl {
+public:
+    void didChangeText() override
+    {
+        if (LCocoaInputUpDownImpl* const owner = Owner(*this))
+            owner->m_arrows->setValue(owner->value());
+        LCocoaTextInputImpl::didChangeText();
+    }
+
+    void didEndEditing() override
+    {
+        if (LCocoaInputUpDownImpl* const owner = Owner(*this))
+            owner->fieldLeft();
+    }
+};
+
+// Null once the window has ended.
+LCocoaInputUpDownImpl* LCocoaInputUpDownImpl::Owner(const View& part)
+{
+    return static_cast<LCocoaInputUpDownImpl*>(part.superview());
+}
+
+LCocoaInputUpDownImpl::LCocoaInputUpDownImpl(const platform::Rect& frame, int32_t id)
+    : View(frame), m_field(std::make_shared<Field>()), m_arrows(std::make_shared<Arrows>())
+{
+    setTag(id);
+    m_field->setTag(id + 1);
+    LTakeNumbersOnly(*m_field);
+    m_field->TextField::setText("0");
+    setCommandId(*m_field, id, LCommandKeyTextChange);
+    addSubview(m_field);
+    addSubview(m_arrows);
+    setRange(m_minimum, m_maximum, 1);
+    frameDidChange();
+}
+
+platform::TextField& LCocoaInputUpDownImpl::field() const
+{
+    return *m_field;
+}
+
+void LCocoaInputUpDownImpl::frameDidChange()
+{
+    const platform::Rect room = bounds();
+    m_field->setFrame({0, 0, std::max(room.width - kArrowsWidth, 0.0), room.height});
+    m_arrows->setFrame({room.width - kArrowsWidth, 0, kArrowsWidth, room.height});
+}
+
+void LCocoaInputUpDownImpl::setReadOnly(bool read_only)
+{
+    m_field->setReadOnly(read_only);
+}
+
+void LCocoaInputUpDownImpl::setRange(double minimum, double maximum, double step)
+{
+    m_minimum = minimum;
+    m_maximum = maximum;
+    m_arrows->setRange(minimum, maximum, step);
+    m_arrows->setValue(value());
+}
+
+double LCocoaInputUpDownImpl::value() const
+{
+    return LStringToDouble(m_field->text());
+}
+
+void LCocoaInputUpDownImpl::setValue(double value)
+{
+    m_field->TextField::setText(LNumberToText(value));
+    m_arrows->setValue(value);
+    // A window that sets the value whenever something has changed would go on for ever.
+    if (m_telling)
+        return;
+    m_telling = true;
+    sendCommand(*m_field, int32_t(m_field->tag()), LGetOwnerWindow(this));
+    m_telling = false;
+}
+
+void LCocoaInputUpDownImpl::fieldLeft()
+{
+    const auto held = shared<View>(); // a command may end the window
+    const double typed = value();
+    if (typed < m_minimum || typed > m_maximum) {
+        if (LWindow* const window = LGetOwnerWindow(this))
+            window->ShowBubbleTip(int32_t(m_field->tag()),
+                LFormat("Please input a number between %d and %d", ToInt(m_minimum), ToInt(m_maximum)));
+        return;
+    }
+    const std::string before = m_field->text();
+    setValue(typed);
+    if (m_field->text() != before)
+        sendCommandWithKey(*m_field, LCommandKeyTextChange, LGetOwnerWindow(this));
+}
+
+void LCocoaInputUpDownImpl::stepped()
+{
+    const auto held = shared<View>();
+    const double value = m_arrows->value();
+    if (!m_field->isEditing() && window())
+        window()->makeFirstResponder(m_field.get());
+    m_field->setText(LNumberToText(value));
+}
+
+bool LCocoaInputUpDownImpl::isEnabled() const
+{
+    return m_field->isEnabled();
+}
+
+void LCocoaInputUpDownImpl::setEnabled(bool enabled)
+{
+    m_field->setEnabled(enabled);
+    m_arrows->setEnabled(enabled);
+}
