@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr double kArrowsWidth = 18;
+constexpr double kArrowsWidth = 16;
 
 int32_t ToInt(double value)
 {
@@ -61,8 +61,10 @@ LCocoaInputUpDownImpl::LCocoaInputUpDownImpl(const platform::Rect& frame, int32_
     LTakeNumbersOnly(*m_field);
     m_field->TextField::setText("0");
     setCommandId(*m_field, id, LCommandKeyTextChange);
-    addSubview(m_field);
+    // The arrows come with the edge of a field, which ours covers.
+    m_arrows->setInsets({-6, 0, 0, 0});
     addSubview(m_arrows);
+    addSubview(m_field);
     setRange(m_minimum, m_maximum, 1);
     frameDidChange();
 }

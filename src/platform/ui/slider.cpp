@@ -23,10 +23,21 @@ public:
         connect(this, &QSlider::valueChanged, this, [this] { m_slider.moved(); });
     }
 
+    void showTickMarks(bool show)
+    {
+        m_has_tick_marks = show;
+        setTickPosition(show ? QSlider::TicksBelow : QSlider::NoTicks);
+        const bool is_horizontal = orientation() == Qt::Horizontal;
+        const int needed = is_horizontal ? sizeHint().height() : sizeHint().width();
+        if (needed > (is_horizontal ? height() : width())) // they would push the knob out
+            setTickPosition(QSlider::NoTicks);
+    }
+
 protected:
     void resizeEvent(QResizeEvent* event) override
     {
         setOrientation(height() > width() ? Qt::Vertical : Qt::Horizontal);
+        showTickMarks(m_has_tick_marks);
         QSlider::resizeEvent(event);
     }
 
@@ -65,11 +76,12 @@ private:
     }
 
     Slider& m_slider; // held while it is called, see events.cpp
+    bool m_has_tick_marks = false;
 };
 
-QSlider& sliderOf(const Slider& slider)
+SliderWidget& sliderOf(const Slider& slider)
 {
-    return static_cast<QSlider&>(widgetOf(slider));
+    return static_cast<SliderWidget&>(widgetOf(slider));
 }
 
 } // namespace
@@ -111,7 +123,7 @@ void Slider::setTickMarks(int count)
 void Slider::placeTickMarks()
 {
     const bool has_marks = m_tick_marks > 1;
-    sliderOf(*this).setTickPosition(has_marks ? QSlider::TicksBelow : QSlider::NoTicks);
+    sliderOf(*this).showTickMarks(has_marks);
     sliderOf(*this).setTickInterval(has_marks ? std::max(m_places / (m_tick_marks - 1), 1) : 0);
 }
 
