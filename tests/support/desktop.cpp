@@ -2,6 +2,7 @@
 
 #include "platform/ui/application.h"
 #include "platform/ui/keyboard.h"
+#include "platform/ui/view_qt.h"
 #include "platform/ui/window_qt.h"
 
 #include <QPixmap>
@@ -231,6 +232,18 @@ Color colorAt(platform::Window& window, platform::Point at)
     const QPointF pixel = toPixel(window, at);
     const QColor color = platform::widgetOf(window).grab().toImage().pixelColor(pixel.toPoint());
     return {color.red(), color.green(), color.blue()};
+}
+
+platform::Rect inkOf(platform::View& view)
+{
+    handleEvents();
+    const QImage picture = platform::widgetOf(view).grab().toImage();
+    QRect ink;
+    for (int y = 0; y < picture.height(); ++y)
+        for (int x = 0; x < picture.width(); ++x)
+            if (picture.pixel(x, y) != picture.pixel(0, 0))
+                ink |= QRect(x, y, 1, 1);
+    return platform::toPoints(ink, view.scale());
 }
 
 void savePicture(platform::Window& window, const std::string& path)

@@ -52,6 +52,7 @@ struct Color {
     bool operator==(const Color&) const = default;
 };
 Color colorAt(platform::Window& window, platform::Point at);
+platform::Rect inkOf(platform::View& view); // what differs from its top left pixel, in points of the view
 void savePicture(platform::Window& window, const std::string& path);
 
 } // namespace desktop

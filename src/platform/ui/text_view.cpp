@@ -110,7 +110,10 @@ std::string TextView::text() const
 void TextView::setText(const std::string& text)
 {
     const QSignalBlocker silent(&textOf(*this));
-    textOf(*this).setPlainText(QString::fromStdString(text));
+    QString shown = QString::fromStdString(text);
+    if (textOf(*this).singleLine)
+        shown.replace('\n', ' ');
+    textOf(*this).setPlainText(shown);
 }
 
 void TextView::setAlignment(Alignment alignment)
@@ -168,8 +171,9 @@ void TextView::select(int start, int length)
 {
     const int end = textOf(*this).document()->characterCount() - 1;
     QTextCursor cursor = textOf(*this).textCursor();
-    cursor.setPosition(std::clamp(start, 0, end));
-    cursor.setPosition(std::clamp(start + length, 0, end), QTextCursor::KeepAnchor);
+    const int from = std::clamp(start, 0, end);
+    cursor.setPosition(from);
+    cursor.setPosition(from + std::clamp(length, 0, end - from), QTextCursor::KeepAnchor);
     textOf(*this).setTextCursor(cursor);
 }
 
