@@ -5,12 +5,15 @@
 #include "platform/ui/view_qt.h"
 #include "platform/ui/window_qt.h"
 
+#include <QMimeData>
 #include <QPixmap>
 #include <QTest>
+#include <QUrl>
 #include <QWindow>
 #include <chrono>
 #include <cmath>
 #include <ostream>
+#include <qpa/qplatformdrag.h>
 #include <qpa/qwindowsysteminterface.h>
 #include <tuple>
 
@@ -197,6 +200,29 @@ void holdKey(platform::Window& window, uint16_t key_code, uint32_t modifiers)
 void letGoOfKey(platform::Window& window, uint16_t key_code, uint32_t modifiers)
 {
     sendKey(window, QEvent::KeyRelease, key_code, modifiers);
+}
+
+bool dropFiles(platform::Window& window, platform::Point at, const std::vector<std::string>& paths)
+{
+    QWindow* const native = nativeWindow(window);
+    QMimeData data;
+    QList<QUrl> addresses;
+    for (const std::string& path : paths)
+        addresses.append(QUrl::fromLocalFile(QString::fromStdString(path)));
+    data.setUrls(addresses);
+    const QPoint position = toPixel(window, at).toPoint();
+    const bool is_wanted =
+        QWindowSystemInterface::handleDrag(native, &data, position, Qt::CopyAction, Qt::LeftButton, Qt::NoModifier)
+            .isAccepted();
+    if (!is_wanted) {
+        QWindowSystemInterface::handleDrag(native, nullptr, {}, Qt::IgnoreAction, {}, {});
+        return false;
+    }
+    const bool is_taken =
+        QWindowSystemInterface::handleDrop(native, &data, position, Qt::CopyAction, Qt::NoButton, Qt::NoModifier)
+            .isAccepted();
+    handleEvents();
+    return is_taken;
 }
 
 void requestClose(platform::Window& window)

@@ -6,6 +6,7 @@
 #include <functional>
 #include <iosfwd>
 #include <string>
+#include <vector>
 
 namespace platform {
 class View;
@@ -34,6 +35,9 @@ void type(platform::Window& window, const std::string& text);
 void pressKey(platform::Window& window, uint16_t key_code, uint32_t modifiers = 0);
 void holdKey(platform::Window& window, uint16_t key_code, uint32_t modifiers = 0); // goes down only
 void letGoOfKey(platform::Window& window, uint16_t key_code, uint32_t modifiers = 0);
+
+// Files of another program are dragged to a point and dropped there; false when nobody takes them.
+bool dropFiles(platform::Window& window, platform::Point at, const std::vector<std::string>& paths);
 
 // The user asks to close the window, with its button or from the keyboard.
 void requestClose(platform::Window& window);

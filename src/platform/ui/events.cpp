@@ -3,6 +3,7 @@
 // leaves what it doesn't handle itself to that control, by letting Qt go on as usual.
 
 #include "platform/ui/application_qt.h"
+#include "platform/ui/drag_qt.h"
 #include "platform/ui/events_qt.h"
 #include "platform/ui/field_editor.h"
 #include "platform/ui/keyboard_qt.h"
@@ -165,6 +166,12 @@ bool Dispatcher::handle(Window& window, QEvent& event)
     case QEvent::KeyPress:
     case QEvent::KeyRelease:
         return !in_popup && key(window, static_cast<QKeyEvent&>(event));
+    case QEvent::DragEnter:
+    case QEvent::DragMove:
+    case QEvent::DragLeave:
+    case QEvent::Drop:
+        handleDrag(window, event);
+        return true;
     case QEvent::Leave:
         if (!QGuiApplication::mouseButtons()) {
             Event left;

@@ -11,6 +11,7 @@
 namespace platform {
 
 class Canvas;
+struct Drag;
 class Window;
 struct Peer;
 
@@ -76,6 +77,13 @@ public:
     // The pointer came over this view or left it; also sent while a button is held, and to all views below the pointer.
     virtual void mouseEntered(const Event&) {}
     virtual void mouseExited(const Event&) {}
+
+    // Something is dragged over this view (see drag.h). Whoever accepts it gets the rest; otherwise the views behind are
+    // asked.
+    virtual bool dragEntered(const Drag&) { return false; }
+    virtual void dragMoved(const Drag&) {}
+    virtual void dragExited() {}
+    virtual bool dropped(const Drag&) { return false; }
 
     // Shortcuts: keys with Ctrl and function keys, offered to every view of the key window before the menu bar.
     virtual bool performKeyEquivalent(const Event&);

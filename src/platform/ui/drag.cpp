@@ -1,0 +1,140 @@
+#include "platform/ui/drag.h"
+
+#include "platform/graphics/picture_qt.h"
+#include "platform/ui/application.h"
+#include "platform/ui/drag_qt.h"
+#include "platform/ui/view_qt.h"
+#include "platform/ui/window_qt.h"
+
+#include <QCoreApplication>
+#include <QCursor>
+#include <QDrag>
+#include <QDropEvent>
+#include <QMimeData>
+#include <QMouseEvent>
+#include <QUrl>
+#include <QWindow>
+
+namespace platform {
+
+namespace {
+
+std::weak_ptr<View> drag_source;
+std::weak_ptr<View> drag_target; // has accepted what is over it
+
+class OfferedData : public QMimeData {
+public:
+    explicit OfferedData(const DragOffer& offer) : m_type(QString::fromStdString(offer.type)), m_data(offer.data)
+    {
+        QList<QUrl> addresses;
+        for (const std::string& path : offer.files)
+            addresses.append(QUrl::fromLocalFile(QString::fromStdString(path)));
+        if (!addresses.isEmpty())
+            setUrls(addresses);
+    }
+
+    QStringList formats() const override { return m_data ? QMimeData::formats() << m_type : QMimeData::formats(); }
+    bool hasFormat(const QString& type) const override { return formats().contains(type); }
+
+protected:
+    QVariant retrieveData(const QString& type, QMetaType preferred) const override
+    {
+        if (m_data && type == m_type)
+            return QByteArray::fromStdString(m_data());
+        return QMimeData::retrieveData(type, preferred);
+    }
+
+private:
+    QString m_type;
+    std::function<std::string()> m_data;
+};
+
+Drag dragOf(const Window& window, const QDropEvent& event)
+{
+    const QMimeData* const mime = event.mimeData();
+    Drag drag;
+    const double scale = window.scale();
+    const Point offset = window.contentOffset();
+    drag.location = {event.position().x() / scale - offset.x, event.position().y() / scale - offset.y};
+    drag.source = drag_source.lock();
+    for (const QUrl& address : mime->urls())
+        if (address.isLocalFile())
+            drag.files.push_back(address.toLocalFile().toStdString());
+    for (const QString& type : mime->formats())
+        drag.types.push_back(type.toStdString());
+    drag.data = [mime](const std::string& type) { return mime->data(QString::fromStdString(type)).toStdString(); };
+    return drag;
+}
+
+void leave()
+{
+    if (const auto target = std::exchange(drag_target, {}).lock())
+        target->dragExited();
+}
+
+// The deepest view below the pointer that takes the drag.
+std::shared_ptr<View> findTarget(const Window& window, const Drag& drag)
+{
+    View* const content = window.contentView();
+    View* view = content && Application::shared().takesInput(window) ? content->hitTest(drag.location) : nullptr;
+    for (; view; view = view->superview()) {
+        const auto held = view->shared<View>();
+        if (held == drag_target.lock()) {
+            view->dragMoved(drag);
+            return held;
+        }
+        if (view->dragEntered(drag))
+            return held;
+    }
+    return nullptr;
+}
+
+} // namespace
+
+void handleDrag(Window& window, QEvent& event)
+{
+    if (event.type() == QEvent::DragLeave) {
+        leave();
+        return;
+    }
+    auto& over = static_cast<QDropEvent&>(event);
+    const Drag drag = dragOf(window, over);
+    const std::shared_ptr<View> target = findTarget(window, drag);
+    if (target != drag_target.lock())
+        leave();
+    drag_target = target;
+    over.setDropAction(target ? Qt::CopyAction : Qt::IgnoreAction);
+    over.setAccepted(bool(target));
+    if (event.type() == QEvent::Drop && target) {
+        drag_target.reset();
+        over.setAccepted(target->dropped(drag));
+    }
+}
+
+bool drag(View& source, const DragOffer& offer)
+{
+    Window* const window = source.window();
+    if (!window)
+        return false;
+    const auto held = window->shared<Window>();
+    QWindow& native = *widgetOf(*window).windowHandle();
+    auto* const drag = new QDrag(&native); // Qt deletes it
+    drag->setMimeData(new OfferedData(offer));
+    if (!offer.picture.isEmpty()) {
+        const Size size = offer.picture.size();
+        const QSize pixels(int(size.width * window->scale()), int(size.height * window->scale()));
+        drag->setPixmap(QPixmap::fromImage(toImage(offer.picture, pixels)));
+    }
+    drag_source = source.shared<View>();
+    const bool was_taken = drag->exec(Qt::CopyAction) != Qt::IgnoreAction;
+    drag_source.reset();
+
+    // Qt has kept the release for itself.
+    const QPointF position = native.mapFromGlobal(QPointF(QCursor::pos()));
+    QMouseEvent release(
+        QEvent::MouseButtonRelease, position, QPointF(QCursor::pos()), Qt::LeftButton, Qt::NoButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(&native, &release);
+    return was_taken;
+}
+
+} // namespace platform

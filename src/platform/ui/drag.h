@@ -1,0 +1,35 @@
+#pragma once
+
+#include "platform/graphics/geometry.h"
+#include "platform/graphics/picture.h"
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace platform {
+
+class View;
+
+// What is being dragged over one of our views, from this program or another one.
+struct Drag {
+    Point location;                                           // in points of the window's content
+    std::shared_ptr<View> source;                             // null when it comes from another program
+    std::vector<std::string> files;                           // the paths of local files
+    std::vector<std::string> types;                           // in which the data can be had, as MIME types
+    std::function<std::string(const std::string& type)> data; // only during the call that gets this drag
+};
+
+// What a view gives away. The data is made when somebody asks for it.
+struct DragOffer {
+    std::vector<std::string> files;
+    std::string type;
+    std::function<std::string()> data;
+    Picture picture; // shown at the pointer
+};
+
+// To be called while the mouse is dragged in the source. Returns when the user has let go: true when somebody took it.
+bool drag(View& source, const DragOffer& offer);
+
+} // namespace platform
