@@ -80,9 +80,9 @@ QMargins frameMargins(const Window& window)
             usual = margins;
         return margins;
     }
-    if (usual.isNull())
-        usual = askFrameMargins(*window.peer().widget);
-    return usual;
+    // Asked once only: a slow answer would give one window two frames.
+    static const QMargins expected = askFrameMargins(*window.peer().widget);
+    return usual.isNull() ? expected : usual;
 }
 
 int menuHeight(const Window& window)
