@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/rectangle.h"
+#include "platform/ui/accessible_content.h"
 #include "windows/key.h"
 #include "windows/mouse_handler.h"
 #include "windows/painting/paint_target.h"
@@ -56,6 +57,13 @@ public:
     virtual bool OnKeyUp(LKey) { return false; }
     virtual bool OnChar(char) { return false; }
     virtual void OnPopupCommand(int32_t /* command */, int32_t /* extra */) {}
+
+    // For the keyboard and for programs that read the screen.
+    virtual bool TakesFocus() const { return false; } // Tab stops here
+    virtual bool TakesFocusOnClick() const { return true; }
+    virtual void OnFocusChanged(bool /* has_focus */) {}
+    virtual platform::AccessibleContent DescribeContent() const { return {}; }
+    virtual void PressDescribedItem(int /* index */) {}
 
     // Called by the view.
     void DrawRect(platform::Canvas& canvas, const platform::Rect& dirty);

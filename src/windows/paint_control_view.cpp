@@ -54,6 +54,36 @@ void LCocoaPaintControlImpl::didUnhide()
         m_control->OnShowChanged(true);
 }
 
+bool LCocoaPaintControlImpl::acceptsFirstResponder() const
+{
+    return canBecomeKeyView() || LCocoaViewBase::acceptsFirstResponder();
+}
+
+bool LCocoaPaintControlImpl::becomeFirstResponder()
+{
+    if (m_control)
+        m_control->OnFocusChanged(true);
+    return true;
+}
+
+bool LCocoaPaintControlImpl::resignFirstResponder()
+{
+    if (m_control)
+        m_control->OnFocusChanged(false);
+    return true;
+}
+
+platform::AccessibleContent LCocoaPaintControlImpl::accessibleContent() const
+{
+    return m_control ? m_control->DescribeContent() : platform::AccessibleContent();
+}
+
+void LCocoaPaintControlImpl::pressAccessibleItem(int index)
+{
+    if (m_control && m_enabled)
+        m_control->PressDescribedItem(index);
+}
+
 bool LCocoaPaintControlImpl::sendKey(KeyStroke stroke, LKey key)
 {
     switch (stroke) {

@@ -27,6 +27,14 @@ public:
     void didHide() override;
     void didUnhide() override;
 
+    bool acceptsFirstResponder() const override;
+    bool takesFocusOnClick() const override { return !m_control || m_control->TakesFocusOnClick(); }
+    bool canBecomeKeyView() const override { return m_control && m_control->TakesFocus(); }
+    bool becomeFirstResponder() override;
+    bool resignFirstResponder() override;
+    platform::AccessibleContent accessibleContent() const override;
+    void pressAccessibleItem(int index) override;
+
 protected:
     bool takesKeys() const override { return m_control; }
     bool sendKey(KeyStroke stroke, LKey key) override;

@@ -250,7 +250,8 @@ bool Dispatcher::press(Window& window, const Event& event, View* view)
         return false; // the menu bar, or the bare window
     m_pressed = view->shared<View>();
     const Peer& peer = view->peer();
-    if (peer.isNative ? peer.focusOnClick && view->isEnabled() : view->acceptsFirstResponder())
+    if (peer.isNative ? peer.focusOnClick && view->isEnabled()
+                      : view->acceptsFirstResponder() && view->takesFocusOnClick())
         window.makeFirstResponder(view);
     const Handler handler =
         event.type == EventType::RightMouseDown ? &Responder::rightMouseDown : &Responder::mouseDown;

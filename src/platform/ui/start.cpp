@@ -1,5 +1,6 @@
 #include "platform/graphics/font_qt.h"
 #include "platform/graphics/program_pictures.h"
+#include "platform/ui/accessibility_qt.h"
 #include "platform/ui/application_qt.h"
 #include "platform/ui/events_qt.h"
 #include "platform/ui/picture_icon_qt.h"
@@ -81,6 +82,7 @@ std::string startApplication(int& argument_count, char** arguments, bool needs_p
     QApplication::setQuitOnLastWindowClosed(false);
     QApplication::setWindowIcon(iconOf(programPicture(300)));
     joinLoops();
+    describeViews();
     QObject::connect(
         qApp, &QGuiApplication::focusWindowChanged, [](QWindow* window) { Desktop::shared().focusChanged(window); });
     return {};

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/graphics/cursor.h"
+#include "platform/ui/accessible_content.h"
 #include "platform/ui/responder.h"
 
 #include <memory>
@@ -88,8 +89,14 @@ public:
     // Shortcuts: keys with Ctrl and function keys, offered to every view of the key window before the menu bar.
     virtual bool performKeyEquivalent(const Event&);
 
-    // Whether Tab stops here.
+    // Whether Tab stops here, and whether a click makes this the first responder, if it accepts that.
     virtual bool canBecomeKeyView() const { return false; }
+    virtual bool takesFocusOnClick() const { return true; }
+
+    // Asked for each time; the view tells when the focus has moved to another item.
+    virtual AccessibleContent accessibleContent() const { return {}; }
+    virtual void pressAccessibleItem(int /* index */) {}
+    void accessibleFocusDidMove(int index);
 
     // Told after the fact. frameDidChange also comes when the window's scale changes, as the size in pixels did.
     virtual void frameDidChange() {}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "controls/item_bar.h"
+
+#include <string>
+#include <string_view>
+
+struct LInfoBarButton {
+    std::string_view text; // empty: no button
+    int32_t command = kNoCommand;
+};
+
+// A message across the main window, above the status bar, with up to three buttons and a cross that closes it. Each of
+// them hides the bar, and its command is posted to the window.
+class LInfoBar : private LItemBar {
+public:
+    void Create(LWindow& owner); // hidden
+
+    void ShowMessage(std::string_view text, const LInfoBarButton& first, const LInfoBarButton& second = {},
+        const LInfoBarButton& third = {}, int32_t close_command = kNoCommand);
+    void Hide();
+    bool IsShown() const { return m_shown; }
+
+    // Places the bar, if it is shown, at the bottom of the rectangle, and answers the height that is left.
+    int32_t Layout(int32_t x, int32_t y, int32_t width, int32_t height);
+
+private:
+    platform::AccessibleContent::Kind ContentKind() const override;
+    void OnItemPressed(const Item& item) override;
+    void Paint(LPaintContext& context) override;
+
+    std::string m_text;
+    bool m_shown = false;
+};

@@ -1,0 +1,65 @@
+#pragma once
+
+#include "platform/ui/accessible_content.h"
+#include "windows/command_ids.h"
+#include "windows/paint_control.h"
+#include "windows/painting/gui_image.h"
+
+#include <string>
+#include <vector>
+
+// The base of bars that paint their own buttons: knows which one the mouse or the keyboard is at, and tells when one is
+// pressed. Tab stops at the bar, the arrows go from button to button, Space and Return press. Its buttons show a tip,
+// and are known to assistive programs.
+class LItemBar : public LPaintControl {
+public:
+    bool TakesFocus() const override { return true; }
+    void OnFocusChanged(bool focused) override;
+    platform::AccessibleContent DescribeContent() const override;
+    void PressDescribedItem(int index) override;
+
+    void OnMouseMove(int32_t x, int32_t y) override;
+    void OnMouseLeave() override;
+    void OnLButtonDown(int32_t x, int32_t y) override;
+    void OnLButtonDblClk(int32_t x, int32_t y) override { OnLButtonDown(x, y); }
+    void OnLButtonUp(int32_t x, int32_t y) override;
+    bool OnKeyDown(LKey key) override;
+    bool OnKeyRepeat(LKey key) override;
+
+protected:
+    struct Item {
+        platform::AccessibleItem::Kind kind = platform::AccessibleItem::Kind::Button;
+        int32_t command = kNoCommand;
+        std::string text;
+        std::string tip;
+        LGuiStateImages images;
+        LRectangle rect;
+        bool enabled = true;
+        bool checked = false;
+    };
+
+    // To be overridden.
+    virtual platform::AccessibleContent::Kind ContentKind() const = 0;
+    virtual void OnItemPressed(const Item& item) = 0; // may end the window
+
+    void SetItems(std::vector<Item> items); // in reading order
+    void InvalidateItem(int index);
+
+    // What the mouse and the keyboard are at; -1: nothing.
+    bool IsHovered(int index) const { return index == m_hovered && (m_pressed < 0 || m_pressed == index); }
+    bool IsPressed(int index) const { return index == m_hovered && index == m_pressed; }
+    bool HasFocusFrame(int index) const { return m_has_focus && index == m_focused; }
+
+    std::vector<Item> m_items;
+
+private:
+    int ItemAt(int32_t x, int32_t y) const; // -1 also for one that can't be pressed
+    void SetHovered(int index);
+    void MoveFocus(int32_t dx, int32_t dy);
+    void Press(int index);
+
+    int m_hovered = -1;
+    int m_pressed = -1;
+    int m_focused = -1;
+    bool m_has_focus = false;
+};

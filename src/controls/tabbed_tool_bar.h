@@ -1,0 +1,59 @@
+#pragma once
+
+#include "controls/item_bar.h"
+
+#include <cstdint>
+#include <set>
+#include <span>
+
+struct LToolBarItem {
+    enum class Style { Button, Radio, Separator } style = Style::Button;
+    int32_t command = kNoCommand;
+    int32_t image = 0; // resource number
+    const char* text = "";
+    const char* tip = "";
+};
+
+struct LToolBarTab {
+    const char* title;
+    int32_t command; // sent when the person chooses the tab
+    std::span<const LToolBarItem> items;
+};
+
+// The strip at the top of the main window: a row of tabs, and below it the buttons of the tab that is chosen. Buttons
+// are named by their command; one that stands on several tabs is enabled and checked on all of them.
+class LTabbedToolBar : private LItemBar {
+public:
+    // The tables must outlive the toolbar. The extra items are small pictures at the right end of the tabs' row.
+    void Create(LWindow& owner, std::span<const LToolBarTab> tabs, LAcceleratorTable shortcuts,
+        std::span<const LToolBarItem> extra_items = {});
+
+    int32_t Layout(int32_t top, int32_t width); // answers where it ends
+
+    void SelectTab(int32_t tab); // from 1; sends no command
+    int32_t SelectedTab() const { return m_tab; }
+
+    void EnableItem(int32_t command, bool enable);
+    void EnableCommand(int32_t command, bool enable); // in the owner's menus too
+    void CheckItem(int32_t command, bool checked);
+
+    // The extra items, with the menu commands "Hide" and "Show" that belong to them.
+    void HideHiddenOptions() { ShowExtraItems(false); }
+    void ShowHiddenOptions() { ShowExtraItems(true); }
+
+private:
+    platform::AccessibleContent::Kind ContentKind() const override;
+    void OnItemPressed(const Item& item) override;
+    void Paint(LPaintContext& context) override;
+    void OnBackingScaleChanged(double scale) override;
+
+    void ShowExtraItems(bool show);
+
+    std::span<const LToolBarTab> m_tabs;
+    std::span<const LToolBarItem> m_extra_items;
+    LAcceleratorTable m_shortcuts;
+    int32_t m_tab = 1;
+    std::set<int32_t> m_disabled;
+    std::set<int32_t> m_checked;
+    bool m_shows_extra_items = true;
+};
