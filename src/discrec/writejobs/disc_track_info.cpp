@@ -51,12 +51,13 @@ std::string TextAt(const std::vector<std::string>& texts, size_t index)
 CdText ParseCdText(std::span<const uint8_t> packs)
 {
     std::vector<std::string> titles = TextsOfType(packs, kTitle), artists = TextsOfType(packs, kPerformer);
-    CdText text{.album_title = TextAt(titles, 0), .album_artist = TextAt(artists, 0), .genre = {}, .tracks = {}};
-    // The genre's number in two bytes comes before its name.
-    if (std::string genre = BytesOfType(packs, kGenre); genre.size() > 2)
-        text.genre = LLatin1ToUTF8(genre.substr(2, genre.find('\0', 2) - 2));
+    // The disc has one genre: its number in two bytes, then its name.
+    std::string genre = BytesOfType(packs, kGenre);
+    genre = genre.size() > 2 ? LLatin1ToUTF8(genre.substr(2, genre.find('\0', 2) - 2)) : "";
+
+    CdText text{.album_title = TextAt(titles, 0), .album_artist = TextAt(artists, 0), .tracks = {}};
     for (size_t track = 1; track < std::max(titles.size(), artists.size()); track++)
-        text.tracks.push_back({TextAt(titles, track), TextAt(artists, track)});
+        text.tracks.push_back({TextAt(titles, track), TextAt(artists, track), genre});
     while (!text.tracks.empty() && text.tracks.back().title.empty() && text.tracks.back().artist.empty())
         text.tracks.pop_back();
     return text;

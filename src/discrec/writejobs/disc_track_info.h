@@ -12,10 +12,10 @@ struct CdText {
     struct Track {
         std::string title;
         std::string artist;
+        std::string genre;
     };
     std::string album_title;
     std::string album_artist;
-    std::string genre;
     std::vector<Track> tracks;
 };
 

@@ -256,8 +256,8 @@ TEST(CdTextTest, IsReadFromThePacksOfTheDisc)
     CdText text = ParseCdText({reinterpret_cast<const uint8_t*>(packs.data()), packs.size()});
     EXPECT_EQ(text.album_title, "Album");
     EXPECT_EQ(text.album_artist, "The Band");
-    EXPECT_EQ(text.genre, "Jazz");
     ASSERT_EQ(text.tracks.size(), 2u);
+    EXPECT_EQ(text.tracks[0].genre, "Jazz");
     EXPECT_EQ(text.tracks[0].title, "First song");
     EXPECT_EQ(text.tracks[1].title, "First song");
     EXPECT_EQ(text.tracks[1].artist, "B");

@@ -1,0 +1,50 @@
+#include "discrec/burnui/select_burner_dialog.h"
+
+#include "discrec/burnui/drive_pull_down.h"
+#include "discrec/driver/disk_burn_settings.h"
+#include "windows/dialogs/dialog.h"
+
+namespace {
+
+constexpr int32_t kMessage = 101, kDrive = 102;
+constexpr int kWidth = 400, kHeight = 118;
+
+class DriveQuestion : public LDialog {
+public:
+    bool Ask(platform::View* parent, const char* title, const char* message)
+    {
+        auto create = [this, message](LWindow&, int32_t, int32_t, bool) {
+            constexpr double kLeft = 18;
+            m_drives.CreateAt(*this, kDrive, kLeft, 40, kWidth - 2 * kLeft, false, m_settings.CDDrive);
+            CreateStaticTextAt(kMessage,
+                m_drives.IsEmpty() ? "No drive was found. Please check its connections." : message, {}, kLeft, 14,
+                kWidth - 2 * kLeft, 21);
+            CreateSeparator(kButtonRowSeparator);
+            CreateOkButtonAt(0, 0, 100);
+            CreateCancelButtonAt(0, 0, 100);
+        };
+        return DoModal(parent, {.title = title, .width = kWidth, .height = kHeight, .createControls = create});
+    }
+
+protected:
+    void OnUpdate() override { LSetViewEnabled(GetItem(kCommandOK), !m_drives.IsEmpty()); }
+
+    bool OnOK() override
+    {
+        m_settings.CDDrive = m_drives.Selected();
+        m_settings.Save();
+        return true;
+    }
+
+private:
+    LDiskBurnSettings m_settings;
+    LDrivePullDown m_drives;
+};
+
+} // namespace
+
+bool SelectBurnerDialog::DoModal(platform::View* parent, const char* title, const char* message)
+{
+    return DriveQuestion().Ask(
+        parent, title ? title : "Select Burner", message ? message : "Please choose the drive to use:");
+}
