@@ -4,6 +4,8 @@
 
 #include <initializer_list>
 
+class LCocoaListViewImpl;
+class LCocoaTreeViewImpl;
 class LGuiIcon;
 class LListViewExtColumnHandler;
 struct LVExtCol;
@@ -18,8 +20,8 @@ struct LListFlags {
 
 // One column of a list; the table ends where the title is null.
 struct LVColDynamicGlobal {
-    const char* title;
-    int32_t width; // at least, in characters
+    const char* title = nullptr;
+    int32_t width = 0; // at least, in characters
     LStaticTextFormat::Align align = LStaticTextFormat::Align::Left;
     bool stretches = false; // takes what is left over
 };
@@ -41,6 +43,10 @@ struct LGridImage {
 // that are not there make setters do nothing and getters answer 0, null or an empty text.
 class LWindowLists : public LWindowControls {
 public:
+    // Null when there is no such control.
+    LCocoaListViewImpl* FindListView(int32_t id) const;
+    LCocoaTreeViewImpl* FindTreeView(int32_t id) const;
+
     // Lists.
 
     void CreateListView(int32_t id, const LListFlags& flags);
@@ -50,13 +56,14 @@ public:
     void ListSetExtColumns(int32_t id, const LVColDynamicGlobal* columns, LListViewExtColumnHandler* handler,
         const LVExtCol* ext_columns, std::string_view section = {}); // see list_handlers.h
     void ListDetachManager(int32_t id);                              // takes away columns, rows and handlers
-    // Fits the first columns into the list; one of them takes what the others leave. The minimum is in points.
-    void ListResizeColumns(int32_t id, int32_t column_count, int32_t column_to_stretch, int32_t minimum_width);
+    // The column takes what the others leave. None becomes narrower than the minimum, in points.
+    void ListResizeColumns(int32_t id, int32_t column_to_stretch, int32_t minimum_width);
     void ListShowColumn(int32_t id, int32_t column, bool show);
     void ListSetColumnEditable(int32_t id, int32_t column, bool editable);
     void ListEnableCheckBoxes(int32_t id);
-    void ListSetDefaultText(int32_t id, std::string_view text); // shown while there are no rows
-    void ListSetBackgroundImage(int32_t id, int32_t image_id);  // above that text; 0: none
+    void ListSetImages(int32_t id, std::span<const int32_t> image_ids); // rows name them by their place
+    void ListSetDefaultText(int32_t id, std::string_view text);         // shown while there are no rows
+    void ListSetBackgroundImage(int32_t id, int32_t image_id);          // above that text; 0: none
     void ListSetBackgroundColor(int32_t id, const LGuiColor& color);
 
     // These answer the new row, -1 when there is no such list.
@@ -100,7 +107,7 @@ public:
     void TreeBeginUpdate(int32_t id);
     void TreeEndUpdate(int32_t id);
 
-    // The first item stays where it is put; the others are kept in the order of their names.
+    // "Last" keeps a folder's items in the order of their names.
     LTreeItem TreeAddItemFirst(int32_t id, std::string_view text, int32_t image, void* data, LTreeItem parent);
     LTreeItem TreeAddItemLast(int32_t id, std::string_view text, int32_t image, void* data, LTreeItem parent);
     bool TreeDeleteItem(int32_t id, LTreeItem item);

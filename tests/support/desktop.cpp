@@ -96,6 +96,7 @@ constexpr NamedKey kNamedKeys[] = {
     {platform::kKeyRight, Qt::Key_Right, ""},
     {platform::kKeyUp, Qt::Key_Up, ""},
     {platform::kKeyDown, Qt::Key_Down, ""},
+    {platform::kKeyMenu, Qt::Key_Menu, ""},
     {122, Qt::Key_F1, ""},
     {120, Qt::Key_F2, ""},
     {96, Qt::Key_F5, ""},

@@ -1,0 +1,177 @@
+#include "controls/list_view.h"
+
+#include "controls/alignment.h"
+#include "foundation/settings/settings.h"
+#include "foundation/texts/format.h"
+#include "windows/content_view.h"
+#include "windows/window.h"
+
+#include <algorithm>
+
+using platform::Item;
+
+namespace {
+
+std::string WidthKey(size_t column)
+{
+    return LFormat("ColumnWidth%d", column + 1);
+}
+
+bool Contains(const std::vector<int32_t>& columns, int column)
+{
+    return std::find(columns.begin(), columns.end(), column) != columns.end();
+}
+
+// The same point in the pixels of the window's client area.
+LPixelPoint ToClient(const platform::View& view, platform::Point point)
+{
+    const platform::Point in_window = view.toWindow(point);
+    return {LRoundPixels(in_window.x * view.scale()), LRoundPixels(in_window.y * view.scale())};
+}
+
+} // namespace
+
+LCocoaListViewImpl::LCocoaListViewImpl(const platform::Rect& frame, const LListFlags& flags)
+    : LCocoaOutlineViewImpl(frame, Options{.isEditable = flags.editable,
+                                       .sortsByHeader = flags.sortsByHeader,
+                                       .singleSelection = flags.singleSelection,
+                                       .alwaysSelected = flags.alwaysSelected,
+                                       .horizontalScroller = flags.horizontalScroller})
+{
+}
+
+void LCocoaListViewImpl::setColumns(const LVColDynamicGlobal* columns, double character_width, std::string_view section)
+{
+    m_section = section;
+    std::vector<platform::ItemColumn> made;
+    for (; columns && columns->title; ++columns) {
+        const double least = columns->width * character_width;
+        const double kept = section.empty() ? 0 : LSettings::GetDouble(section, WidthKey(made.size()));
+        made.push_back({.title = columns->title,
+            .width = kept > 0 ? kept : least,
+            .alignment = LToPlatform(columns->align),
+            .stretches = columns->stretches});
+    }
+    removeAll();
+    ItemView::setColumns(std::move(made));
+}
+
+void LCocoaListViewImpl::didResizeColumns()
+{
+    if (m_section.empty())
+        return;
+    for (size_t i = 0; i < columns().size(); ++i)
+        LSettings::SetString(m_section, WidthKey(i), LFormat("%.16f", columns()[i].width));
+}
+
+void LCocoaListViewImpl::reset()
+{
+    setSelectionChangeCommand(kNoCommand);
+    setDoubleClickCommand(kNoCommand);
+    setCheckStateChangeCommand(kNoCommand);
+    m_drag_handler.reset();
+    m_edit_handler.reset();
+    m_drop_down_handler.reset();
+    m_ext_handler.reset();
+    setColumns(nullptr, 0, {});
+}
+
+Item* LCocoaListViewImpl::itemAtRow(int32_t row) const
+{
+    return row >= 0 && size_t(row) < items().size() ? items()[row].get() : nullptr;
+}
+
+void LCocoaListViewImpl::setDropDownColumns(
+    const std::shared_ptr<LListViewDropDownHandler>& handler, const LVDropDownCol* columns)
+{
+    m_drop_down_handler = handler;
+    m_drop_down_columns.clear();
+    for (; columns && columns->column >= 0; ++columns)
+        m_drop_down_columns.push_back(columns->column);
+}
+
+void LCocoaListViewImpl::setExtColumns(
+    const std::shared_ptr<LListViewExtColumnHandler>& handler, const LVExtCol* columns)
+{
+    m_ext_handler = handler;
+    m_ext_columns.clear();
+    for (; columns && columns->column >= 0; ++columns)
+        m_ext_columns.push_back(columns->column);
+}
+
+std::shared_ptr<LListViewExtColumnHandler> LCocoaListViewImpl::extHandler(int column) const
+{
+    return Contains(m_ext_columns, column) ? m_ext_handler.lock() : nullptr;
+}
+
+bool LCocoaListViewImpl::willEdit(Item& item, int column)
+{
+    if (const auto handler = extHandler(column)) {
+        handler->OnCellEditBegan(int32_t(tag()), item.row(), column);
+        handler->OnCellText(int32_t(tag()), item.row(), column, item.text(column));
+        return true;
+    }
+    const auto handler = m_edit_handler.lock();
+    return !handler || column != 0 || handler->CanEditListRowName(int32_t(tag()));
+}
+
+void LCocoaListViewImpl::didChangeEditedText(Item& item, int column, const std::string& text)
+{
+    if (const auto handler = extHandler(column))
+        handler->OnCellText(int32_t(tag()), item.row(), column, text);
+}
+
+void LCocoaListViewImpl::didEdit(Item& item, int column, const std::string& text)
+{
+    const auto handler = m_edit_handler.lock();
+    if (handler && column == 0 && !extHandler(column))
+        handler->OnListRowRenamed(int32_t(tag()), text);
+    else
+        setText(item, column, text);
+}
+
+void LCocoaListViewImpl::didEndEditing(Item& item, int column)
+{
+    if (const auto handler = extHandler(column))
+        handler->OnCellEditEnded(int32_t(tag()), item.row(), column, item.text(column));
+}
+
+std::vector<std::string> LCocoaListViewImpl::choices(Item& item, int column)
+{
+    const auto handler = m_drop_down_handler.lock();
+    if (!handler || !Contains(m_drop_down_columns, column))
+        return {};
+    return handler->GetDropDownTexts(int32_t(tag()), item.row(), column);
+}
+
+void LCocoaListViewImpl::didChoose(Item& item, int column, int choice)
+{
+    if (const auto handler = m_drop_down_handler.lock())
+        handler->OnDropDownPicked(int32_t(tag()), item.row(), column, choice);
+}
+
+void LCocoaListViewImpl::didBeginDrag()
+{
+    if (const auto handler = m_drag_handler.lock())
+        handler->OnListDragBegan(int32_t(tag()));
+}
+
+void LCocoaListViewImpl::didDragTo(platform::Point point)
+{
+    const LPixelPoint pixel = ToClient(*this, point);
+    if (const auto handler = m_drag_handler.lock())
+        handler->OnListDragMoved(int32_t(tag()), pixel.x, pixel.y);
+}
+
+void LCocoaListViewImpl::didEndDrag(platform::Point point)
+{
+    const LPixelPoint pixel = ToClient(*this, point);
+    if (const auto handler = m_drag_handler.lock())
+        handler->OnListDragEnded(int32_t(tag()), pixel.x, pixel.y);
+}
+
+void LCocoaListViewImpl::didDropBefore(Item&, int row)
+{
+    if (const auto handler = m_drag_handler.lock())
+        handler->OnListRowMoved(int32_t(tag()), row);
+}

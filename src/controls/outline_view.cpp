@@ -1,0 +1,21 @@
+#include "controls/outline_view.h"
+
+#include "platform/graphics/program_pictures.h"
+#include "windows/command_routing.h"
+#include "windows/content_view.h"
+
+void LCocoaOutlineViewImpl::setImages(std::span<const int32_t> image_ids)
+{
+    for (const int32_t id : image_ids)
+        addImage(platform::programPicture(id));
+}
+
+void LCocoaOutlineViewImpl::send(int32_t command)
+{
+    sendCommand(*this, command, LGetOwnerWindow(this));
+}
+
+bool LCocoaOutlineViewImpl::didAskForMenu()
+{
+    return sendCommandWithKey(*this, LCommandKeyRightClick, LGetOwnerWindow(this));
+}
