@@ -1,16 +1,21 @@
 #include "windows/help.h"
 
-#include "foundation/settings/usage_stats.h"
+#include "foundation/settings/settings.h"
 #include "platform/base/folders.h"
 #include "platform/base/open_with_desktop.h"
+#include "windows/dialogs/message_box.h"
 
 #include <filesystem>
 #include <system_error>
 
-bool ShowHelpPage(const std::string& page)
+void ShowHelpPage(platform::View* owner, const std::string& page)
 {
-    IncrementUsageStat("HelpOpens");
+    LSettings::SetInt("Software", "HelpOpens", LSettings::GetInt("Software", "HelpOpens") + 1);
+
     const std::string path = platform::resourceFolder() + "/help/" + page + ".html";
     std::error_code error;
-    return std::filesystem::exists(path, error) && platform::openWithDesktop(path);
+    if (!std::filesystem::exists(path, error))
+        LMessageBox(owner, "There is no help for this yet.", "Help").Run();
+    else if (!platform::openWithDesktop(path))
+        LMessageBox(owner, "No program could be started to show " + path, "Help").Run();
 }

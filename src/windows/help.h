@@ -2,5 +2,9 @@
 
 #include <string>
 
-// Opens one of the program's help pages in the browser; false when there is no such page.
-bool ShowHelpPage(const std::string& page);
+namespace platform {
+class View;
+}
+
+// Opens one of the program's help pages in the browser, or says over the view's window that there is none.
+void ShowHelpPage(platform::View* owner, const std::string& page);

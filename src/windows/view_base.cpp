@@ -2,6 +2,7 @@
 
 #include "platform/ui/application.h"
 #include "windows/content_view.h"
+#include "windows/dragging/drop_target.h"
 #include "windows/key_handler.h"
 #include "windows/mouse_capture.h"
 #include "windows/mouse_handler.h"
@@ -259,4 +260,42 @@ bool LCocoaViewBase::flagsChanged(const Event& event)
         }
     }
     return false;
+}
+
+LDropTarget* LCocoaViewBase::dropTarget(const platform::Drag& drag) const
+{
+    return m_drop_target && (drag.source || m_drop_target->AcceptsFiles()) ? m_drop_target : nullptr;
+}
+
+bool LCocoaViewBase::dragEntered(const platform::Drag& drag)
+{
+    if (LDropTarget* const target = dropTarget(drag))
+        return target->DragEntered(drag, *this);
+    return m_drag_drop_handler && !drag.files.empty();
+}
+
+void LCocoaViewBase::dragMoved(const platform::Drag& drag)
+{
+    if (LDropTarget* const target = dropTarget(drag))
+        target->DragUpdated(drag, *this);
+}
+
+void LCocoaViewBase::dragExited()
+{
+    if (m_drop_target)
+        m_drop_target->DragExited();
+}
+
+bool LCocoaViewBase::dropped(const platform::Drag& drag)
+{
+    if (LDropTarget* const target = dropTarget(drag))
+        return target->PerformDrop(drag, *this);
+    if (!m_drag_drop_handler || drag.files.empty())
+        return false;
+    platform::post([weak = weak_from_this(), paths = drag.files] {
+        const auto view = std::dynamic_pointer_cast<LCocoaViewBase>(weak.lock());
+        if (view && view->m_drag_drop_handler)
+            view->m_drag_drop_handler->OnDrop(paths);
+    });
+    return true;
 }

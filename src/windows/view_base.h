@@ -5,6 +5,8 @@
 
 #include <memory>
 
+class LDragDropHandler;
+class LDropTarget;
 class LKeyHandler;
 class LMouseHandler;
 class LWindow;
@@ -24,6 +26,9 @@ public:
 
     bool isOpaque() const override { return m_opaque; }
     void setOpaque(bool opaque) { m_opaque = opaque; }
+
+    void setDropTarget(LDropTarget* target) { m_drop_target = target; }
+    void setDragDropHandler(LDragDropHandler* handler) { m_drag_drop_handler = handler; }
 
     // As if the key had been pressed in this view; true when it was used.
     bool handleKeyDown(const platform::Event& event);
@@ -46,6 +51,10 @@ public:
     bool keyDown(const platform::Event& event) override;
     bool keyUp(const platform::Event& event) override;
     bool flagsChanged(const platform::Event& event) override;
+    bool dragEntered(const platform::Drag& drag) override;
+    void dragMoved(const platform::Drag& drag) override;
+    void dragExited() override;
+    bool dropped(const platform::Drag& drag) override;
 
 protected:
     // Who gets the keys; a paint control's view asks the control.
@@ -55,12 +64,15 @@ protected:
     virtual bool sendCharacter(char character);
 
 private:
-    LMouseHandler* handler() const; // null while the view is disabled
+    LMouseHandler* handler() const;                            // null while the view is disabled
+    LDropTarget* dropTarget(const platform::Drag& drag) const; // null when this drag isn't for it
     void take();
     bool release(const platform::Event& event, void (LMouseHandler::*up)(const platform::Event&));
 
     LMouseHandler* m_mouse_handler = nullptr;
     LKeyHandler* m_key_handler = nullptr;
+    LDropTarget* m_drop_target = nullptr;
+    LDragDropHandler* m_drag_drop_handler = nullptr;
     bool m_mouse_down = false;
     bool m_mouse_in = false;
     bool m_opaque = false;

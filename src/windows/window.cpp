@@ -57,7 +57,7 @@ void LWindow::CommitText()
 
 void LWindow::OnHelp()
 {
-    ShowHelpPage("index");
+    ShowHelpPage(ContentView(), "index");
 }
 
 void LWindow::Close()

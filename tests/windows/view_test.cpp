@@ -1,10 +1,11 @@
 #include "platform/ui/view.h"
 #include "support/desktop.h"
-#include "windows/test_window.h"
+#include "windows/dragging/drop_target.h"
 #include "windows/mouse_capture.h"
 #include "windows/mouse_handler.h"
 #include "windows/paint_control_view.h"
 #include "windows/scroll_view.h"
+#include "windows/test_window.h"
 
 #include <gmock/gmock.h>
 #include <sstream>
@@ -175,6 +176,21 @@ TEST_F(Views, APaintedControlFollowsItsView)
     EXPECT_EQ(control.typed, "x");
     window.Destroy();
     EXPECT_EQ(control.View(), nullptr);
+}
+
+TEST_F(Views, FilesMayBeDroppedAnywhereOnAWindow)
+{
+    class Taker : public LDragDropHandler {
+    public:
+        std::vector<std::string> paths;
+        void OnDrop(const std::vector<std::string>& dropped) override { paths = dropped; }
+    };
+    EXPECT_FALSE(desktop::dropFiles(native(), {15, 15}, {"/tmp/a"}));
+    Taker taker;
+    window.ContentView()->setDragDropHandler(&taker);
+    EXPECT_TRUE(desktop::dropFiles(native(), {15, 15}, {"/tmp/a", "/tmp/b"}));
+    EXPECT_THAT(taker.paths, ElementsAre("/tmp/a", "/tmp/b"));
+    window.ContentView()->setDragDropHandler(nullptr);
 }
 
 TEST_F(Views, AControlIsFoundByItsId)
