@@ -76,9 +76,7 @@ TEST(WindowManager, HearsOfParentAndModalityThatComeAfterShowing)
 
     // Whoever goes to the main window is brought back.
     ask("wmctrl -i -a " + idOf(*main));
-    char own[32];
-    std::snprintf(own, sizeof(own), "0x%llx", std::stoull(idOf(*dialog)));
-    EXPECT_TRUE(comesToSay("xprop -root _NET_ACTIVE_WINDOW", own));
+    EXPECT_TRUE(hasKeyboard(*dialog));
     EXPECT_TRUE(dialog->isKey());
 
     Application::shared().endModal(session);
@@ -92,6 +90,7 @@ TEST(WindowManager, HearsOfParentAndModalityThatComeAfterShowing)
 class Guard : public WindowDelegate {
 public:
     bool may_close = false;
+    bool is_seen = false;
     int asked = 0;
     std::vector<std::string> heard;
 
@@ -102,6 +101,7 @@ public:
     }
     void windowWillMiniaturize(Window&) override { heard.push_back("miniaturize"); }
     void windowDidDeminiaturize(Window&) override { heard.push_back("deminiaturize"); }
+    void windowDidChangeOcclusion(Window& window) override { is_seen = window.isOnScreen(); }
     void windowDidEnterFullScreen(Window&) override { heard.push_back("full screen"); }
     void windowWillExitFullScreen(Window&) override { heard.push_back("leaving"); }
     void windowDidExitFullScreen(Window&) override { heard.push_back("left"); }
@@ -139,8 +139,9 @@ TEST(WindowManager, MinimisesAndBringsBack)
     EXPECT_TRUE(window->isMiniaturized());
     EXPECT_TRUE(window->isVisible());
     EXPECT_FALSE(window->isOnScreen());
+    EXPECT_TRUE(waitUntil([&] { return !guard->is_seen; }));
     ask("wmctrl -i -a " + idOf(*window));
-    EXPECT_TRUE(waitUntil([&] { return !window->isMiniaturized(); }));
+    EXPECT_TRUE(waitUntil([&] { return !window->isMiniaturized() && guard->is_seen; }));
     EXPECT_THAT(guard->heard, testing::ElementsAre("miniaturize", "deminiaturize"));
     window->close();
 }
@@ -185,13 +186,7 @@ TEST(WindowManager, ResizesWhileTheUserDoes)
     EXPECT_TRUE(waitUntil([&] { return window->contentView()->bounds() == Rect{0, 0, 333, 222}; }));
     EXPECT_TRUE(window->inLiveResize());
     EXPECT_TRUE(waitUntil([&] { return !window->inLiveResize(); }));
-
-    // A window of fixed size takes what a tiling window manager imposes.
-    const auto fixed = open({400, 400, 200, 100}, kTitled);
-    ASSERT_TRUE(hasAppeared(fixed));
-    ask("xdotool windowsize " + idOf(*fixed) + " 300 150");
     window->close();
-    fixed->close();
 }
 
 TEST(WindowManager, MouseAndKeysOfTheServerArrive)
@@ -220,6 +215,7 @@ TEST(WindowManager, MouseAndKeysOfTheServerArrive)
     const auto view = std::make_shared<Seeing>();
     window->setContentView(view);
     ASSERT_TRUE(hasAppeared(window));
+    ASSERT_TRUE(hasKeyboard(*window));
     ask("xdotool mousemove 310 310 mousedown 1 mousemove 600 310 mouseup 1");
     EXPECT_TRUE(waitUntil([&] { return view->heard.size() == 2; })) << testing::PrintToString(view->heard);
     EXPECT_THAT(view->heard, testing::ElementsAre("down 10", "drag 300"));

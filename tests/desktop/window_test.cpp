@@ -1,9 +1,9 @@
 #include "foundation/settings/settings.h"
 #include "support/desktop.h"
-#include "windows/test_window.h"
 #include "windows/mouse_handler.h"
 #include "windows/resizable.h"
 #include "windows/screens.h"
+#include "windows/test_window.h"
 #include "x_server.h"
 
 #include <gmock/gmock.h>

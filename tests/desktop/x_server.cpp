@@ -45,7 +45,8 @@ public:
         setenv("DISPLAY", (":" + std::to_string(std::atoi(text))).c_str(), 1);
         setenv("QT_QPA_PLATFORM", "xcb", 1);
         m_children.push_back(start({"openbox", "--sm-disable"}));
-        OutputOf("until wmctrl -m >/dev/null 2>&1; do sleep 0.02; done");
+        // What it says last before it begins to work.
+        OutputOf("until xprop -root _NET_WORKAREA | grep -q =; do sleep 0.02; done");
     }
 
     void TearDown() override
@@ -67,6 +68,13 @@ private:
 std::string idOf(const platform::Window& window)
 {
     return std::to_string(desktop::nativeId(window));
+}
+
+bool hasKeyboard(const platform::Window& window)
+{
+    char id[32];
+    std::snprintf(id, sizeof(id), "0x%llx", static_cast<unsigned long long>(desktop::nativeId(window)));
+    return comesToSay("xprop -root _NET_ACTIVE_WINDOW", id);
 }
 
 std::string ask(const std::string& shell_line)

@@ -16,3 +16,6 @@ std::string ask(const std::string& shell_line);
 
 // Waits until the program's answer contains the text, for five seconds.
 bool comesToSay(const std::string& shell_line, const std::string& text);
+
+// Waits until the window manager has given the keyboard to the window.
+bool hasKeyboard(const platform::Window& window);

@@ -232,6 +232,13 @@ void requestClose(platform::Window& window)
     handleEvents();
 }
 
+void imposeSize(platform::Window& window, int width, int height)
+{
+    QWindow* const native = nativeWindow(window);
+    QWindowSystemInterface::handleGeometryChange(native, QRect(native->position(), QSize(width, height)));
+    handleEvents();
+}
+
 uint64_t nativeId(const platform::Window& window)
 {
     return platform::widgetOf(window).winId();

@@ -42,6 +42,9 @@ bool dropFiles(platform::Window& window, platform::Point at, const std::vector<s
 // The user asks to close the window, with its button or from the keyboard.
 void requestClose(platform::Window& window);
 
+// As a window manager does that lays windows out itself, whatever they want.
+void imposeSize(platform::Window& window, int width, int height);
+
 uint64_t nativeId(const platform::Window& window); // for programs that look at the desktop from outside
 
 // Handles events until the condition holds. False when it doesn't within five seconds.

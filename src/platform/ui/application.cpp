@@ -72,7 +72,8 @@ void Desktop::hide(Window& window)
         const auto front = std::find_if(windows.begin(), windows.end(), takesKeys);
         next = front == windows.end() ? nullptr : *front;
     }
-    next ? next->makeKey() : setKey(nullptr);
+    // Another program that the user has turned to keeps the keyboard.
+    next&& isActive ? next->makeKey() : setKey(next);
 }
 
 void Desktop::setKey(Window* window)
@@ -187,7 +188,6 @@ bool Application::isActive() const
 
 void Application::hide()
 {
-    tellObservers(&ApplicationObserver::applicationWillHide);
     for (Window* window : std::vector(windows()))
         if (window->style() & kMiniaturizable)
             window->miniaturize();

@@ -32,8 +32,6 @@ public:
     virtual ~ApplicationObserver() = default;
     virtual void applicationDidBecomeActive() {}
     virtual void applicationDidResignActive() {}
-    virtual void applicationWillHide() {}
-    virtual void applicationDidUnhide() {}
 };
 
 inline constexpr int kModalAborted = -1000;

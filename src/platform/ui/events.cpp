@@ -172,6 +172,9 @@ bool Dispatcher::handle(Window& window, QEvent& event)
     case QEvent::Drop:
         handleDrag(window, event);
         return true;
+    case QEvent::Expose:
+        WindowPeer::exposureChanged(window);
+        return false;
     case QEvent::Leave:
         if (!QGuiApplication::mouseButtons()) {
             Event left;

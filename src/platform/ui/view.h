@@ -79,8 +79,8 @@ public:
     virtual void mouseEntered(const Event&) {}
     virtual void mouseExited(const Event&) {}
 
-    // Something is dragged over this view (see drag.h). Whoever accepts it gets the rest; otherwise the views behind are
-    // asked.
+    // Something is dragged over this view (see drag.h). Whoever accepts it gets the rest; otherwise the views behind
+    // are asked.
     virtual bool dragEntered(const Drag&) { return false; }
     virtual void dragMoved(const Drag&) {}
     virtual void dragExited() {}

@@ -448,6 +448,14 @@ void WindowPeer::stateChanged(Window& window, Qt::WindowStates before)
         waitForFullScreen(window);
 }
 
+void WindowPeer::exposureChanged(Window& window)
+{
+    const bool is_on_screen = window.isOnScreen();
+    if (is_on_screen != std::exchange(window.peer().wasOnScreen, is_on_screen))
+        if (const auto delegate = window.delegate())
+            delegate->windowDidChangeOcclusion(window);
+}
+
 // The window manager takes its time; the last change of size tells that it is done.
 void WindowPeer::waitForFullScreen(Window& window)
 {
@@ -647,11 +655,6 @@ bool Window::performKeyEquivalent(const Event& event)
 {
     const std::shared_ptr<View> content = m_contentView;
     return content && content->performKeyEquivalent(event);
-}
-
-void Window::setOpacity(double opacity)
-{
-    m_peer->widget->setWindowOpacity(opacity);
 }
 
 void Window::setTransparent(bool transparent)

@@ -132,7 +132,6 @@ public:
     virtual bool performKeyEquivalent(const Event& event);
     Responder* nextResponder() const override;
 
-    void setOpacity(double opacity);
     void setTransparent(bool transparent); // paints only what its views paint
     void setIgnoresMouseEvents(bool ignores);
     void display();

@@ -19,6 +19,7 @@ struct WindowPeer {
 
     Rect lastFrame;
     Size lastContentSize;
+    bool wasOnScreen = false;
     bool setsGeometry = false; // the program changes it, not the user
     bool inLiveResize = false;
     Token endOfLiveResize;
@@ -31,6 +32,7 @@ struct WindowPeer {
     static void sizeChanged(Window& window);
     static void setScale(Window& window, double scale);
     static void stateChanged(Window& window, Qt::WindowStates before);
+    static void exposureChanged(Window& window);
     static void waitForFullScreen(Window& window);
 };
 

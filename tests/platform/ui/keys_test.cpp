@@ -107,6 +107,14 @@ TEST_F(Keys, ThatNobodyWantsCancelOrMoveOn)
     EXPECT_TRUE(field->isEditing());
 }
 
+TEST_F(Keys, ReplaceAWordThatWasDoubleClicked)
+{
+    field->setText("one two");
+    desktop::doubleClick(*window, {10, 10});
+    desktop::type(*window, "1");
+    EXPECT_EQ(field->text(), "1 two");
+}
+
 TEST_F(Keys, EscapeLeavesATextFieldToTheWindow)
 {
     content->handles = false;

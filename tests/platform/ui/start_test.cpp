@@ -1,4 +1,4 @@
-#include "platform/ui/application.h"
+#include "recorder.h"
 
 #include <clocale>
 #include <cstdlib>
@@ -48,6 +48,21 @@ TEST_F(Start, LeavesTheEnvironmentAndTheNumbersAlone)
         testing::ExitedWithCode(0), "");
     unsetenv("QT_SCALE_FACTOR");
     unsetenv("LC_ALL");
+}
+
+TEST_F(Start, EndsModalRunsWithTheProgram)
+{
+    const auto run = [] {
+        std::optional<int> result = 0;
+        const auto dialog = openWindow();
+        post([&] {
+            post([] { Application::shared().terminate(3); });
+            result = Application::shared().runModal(*dialog);
+        });
+        const int code = Application::shared().run();
+        expect(code == 3 && !result);
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
 }
 
 } // namespace

@@ -94,6 +94,16 @@ TEST_F(Windows, TakeTheScaleOfTheirScreen)
     EXPECT_EQ(view->frame(), (Rect{10, 10, 50, 20})) << "views stay as large as they were in points";
 }
 
+TEST_F(Windows, TakeTheSizeThatIsImposedOnThem)
+{
+    window->setStyle(kTitled);
+    window->setFrame({50, 60, 400, 300});
+    desktop::imposeSize(*window, 600, 444);
+    EXPECT_EQ(window->contentView()->bounds(), (Rect{0, 0, 300, 222}));
+    EXPECT_TRUE(window->inLiveResize());
+    EXPECT_TRUE(desktop::waitUntil([&] { return !window->inLiveResize(); }));
+}
+
 TEST_F(Windows, CloseWhenTheirDelegateAgrees)
 {
     delegate->may_close = false;
