@@ -5,6 +5,7 @@
 #include "platform/ui/view_qt.h"
 #include "platform/ui/window_qt.h"
 
+#include <QClipboard>
 #include <QMimeData>
 #include <QPixmap>
 #include <QTest>
@@ -258,6 +259,11 @@ bool waitUntil(const std::function<bool()>& condition)
 void handleEvents()
 {
     platform::Application::shared().dispatchPendingEvents();
+}
+
+std::string clipboardText()
+{
+    return QGuiApplication::clipboard()->text().toStdString();
 }
 
 Color colorAt(platform::Window& window, platform::Point at)

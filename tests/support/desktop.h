@@ -51,6 +51,8 @@ uint64_t nativeId(const platform::Window& window); // for programs that look at 
 bool waitUntil(const std::function<bool()>& condition);
 void handleEvents(); // all that are waiting
 
+std::string clipboardText();
+
 // What the window shows.
 struct Color {
     int red = 0;

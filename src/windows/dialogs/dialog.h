@@ -15,7 +15,7 @@ struct LDialogGenData {
     LStringShortTemplate<char> title;
     int32_t width = 0;
     int32_t height = 0;
-    Creator createControls;
+    Creator createControls = {};
     bool closable = true;
 };
 

@@ -5,7 +5,6 @@
 #include "windows/dialogs/dialog.h"
 #include "windows/key_handler.h"
 #include "windows/painting/gui_font.h"
-#include "windows/screens.h"
 #include "windows/unattended.h"
 
 #include <algorithm>
@@ -77,6 +76,8 @@ private:
     int CreateTexts();
     int PlaceTexts(int x, int y, int width); // returns where they end
     void PlaceButtons(int right, int y);
+    int WidestText() const { return LCharactersWide(*this, 60); } // it can be read easily
+    int HighestText() const { return LCharactersHigh(*this, 20); }
     int ButtonWidth(int32_t id) const
     {
         return std::max(GetButtonWidth(id), int(kLeastButtonWidth * GetScaleFactor()));
@@ -132,9 +133,8 @@ void MessageWindow::OnInitDialog()
     SetItemRect(kPicture, margin, top, picture, picture);
 
     const int text_left = margin + picture + margin;
-    const int widest_text = LCharactersWide(*this, 60); // so that it can be read easily
-    const int least_width = CreateButtons() - picture - margin;
-    const int width = std::max(std::min(CreateTexts(), widest_text), least_width);
+    const int least_width = std::max(CreateButtons() - picture - margin, LCharactersWide(*this, 25));
+    const int width = std::max(std::min(CreateTexts(), WidestText()), least_width);
     const int end_of_texts = PlaceTexts(text_left, top, width);
 
     const int buttons = std::max(end_of_texts, top + picture) + LCharactersHigh(*this, 1);
@@ -148,7 +148,17 @@ int MessageWindow::CreateTexts()
     LGuiFont bold;
     bold.CreateScaled(ContentView(), {}, {.bold = true});
     SetItemFont(GetItem(kCaption), bold);
-    int width = std::max(GetItemTextWidth(kCaption), MeasureText(m_message.text));
+    int width = GetItemTextWidth(kCaption);
+
+    if (MeasureTextHeight(m_message.text, WidestText()) > HighestText()) {
+        CreateEditView(kText, {.readOnly = true}); // a list of a thousand files has to be scrolled
+        width = WidestText();
+    } else {
+        CreateStaticText(kText);
+        width = std::max(width, MeasureText(m_message.text));
+    }
+    SetItemText(kText, m_message.text);
+
     if (!m_message.suppressionTitle.empty()) {
         CreateCheckBox(kSuppression, m_message.suppressionTitle);
         SetItemCheck(kSuppression, m_message.suppressed);
@@ -162,20 +172,10 @@ int MessageWindow::PlaceTexts(int x, int y, int width)
     const int gap = LCharactersHigh(*this, 0.59f);
     const auto place = [&](int32_t id, int height) {
         SetItemRect(id, x, y, width, height);
-        y += height + gap;
+        y += height ? height + gap : 0;
     };
-    if (!m_message.caption.empty())
-        place(kCaption, GetItemCaptionHeight(kCaption, width));
-    // A list of a thousand files can't make the box higher than the screen.
-    const int height = MeasureTextHeight(m_message.text, width);
-    const int highest = LGetWindowScreenWorkArea(ContentView()).Height() / 2;
-    if (height > highest)
-        CreateEditView(kText, {.readOnly = true});
-    else
-        CreateStaticText(kText);
-    SetItemText(kText, m_message.text);
-    if (height > 0)
-        place(kText, std::min(height, highest));
+    place(kCaption, GetItemCaptionHeight(kCaption, width));
+    place(kText, std::min(MeasureTextHeight(m_message.text, width), HighestText()));
     if (GetItem(kSuppression))
         place(kSuppression, LCharactersHigh(*this, 1.23f));
     return y - gap;

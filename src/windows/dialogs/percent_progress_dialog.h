@@ -9,7 +9,7 @@ public:
     LPercentProgressDialog(std::string_view title, std::string_view question)
         : LCancellableProgressDialog(title, question)
     {
-        m_has_percent_line = true;
+        m_widest_percent_line = LRemainingTime::Line(100, {});
     }
 
     void SetProgress(double fraction) override;

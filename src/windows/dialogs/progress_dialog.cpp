@@ -5,6 +5,8 @@
 #include "windows/dialogs/message_box.h"
 #include "windows/unattended.h"
 
+#include <algorithm>
+
 using platform::View;
 
 namespace {
@@ -70,19 +72,19 @@ void LProgressDialog::OnInitDialog()
     const int gap = high(0.59f);
     const int left = wide(2);
     const int top = high(0.94f);
-    const int width = wide(55);
-    const int height = high(7.5f) + (m_has_percent_line ? gap + line : 0);
+    const int picture = int(kPictureSize * GetScaleFactor());
+    const int text_left = left + picture + wide(1.25f);
+    const int text_width = std::max(wide(55) - text_left - left, MeasureText(m_widest_percent_line));
+    const int width = text_left + text_width + left;
+    const int height = high(7.5f) + (m_widest_percent_line.empty() ? 0 : gap + line);
     SetTitle(m_title);
     SetClosable(false);
     SetWindowSize(width, height);
 
-    const int picture = int(kPictureSize * GetScaleFactor());
     CreateResourceImage(kPicture);
     ImageSetResource(kPicture, kApplicationPicture);
     SetItemRect(kPicture, left, top, picture, picture);
 
-    const int text_left = left + picture + wide(1.25f);
-    const int text_width = width - text_left - left;
     int y = top;
     const auto add_line = [&](int32_t id) {
         CreateStaticText(id, {}, {.cut = LStaticTextFormat::Cut::End});
@@ -95,7 +97,7 @@ void LProgressDialog::OnInitDialog()
     CreateProgressBar(kBar);
     SetItemRect(kBar, text_left, y, text_width, high(0.35f));
     y += high(0.35f) + gap;
-    if (m_has_percent_line)
+    if (!m_widest_percent_line.empty())
         add_line(kPercentLine);
 
     CreatePushButton(kCommandCancel, "Cancel");

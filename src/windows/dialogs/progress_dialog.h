@@ -37,8 +37,9 @@ protected:
 
     void OnInitDialog() override;
 
+    // A line below the bar.
     static constexpr int32_t kPercentLine = 106;
-    bool m_has_percent_line = false;
+    std::string m_widest_percent_line; // the window is wide enough for it; empty: there is no such line
 
 private:
     bool Open(platform::View* parent);

@@ -25,7 +25,12 @@ std::optional<std::string> LRemainingTime::Tell(double fraction, Clock::time_poi
         estimate = m_last_estimate;
     else if (estimate > 0s)
         m_last_estimate = estimate;
-    const int64_t left = estimate.count();
+    return Line(percent, estimate);
+}
+
+std::string LRemainingTime::Line(int percent, seconds left)
+{
+    const int64_t count = left.count();
     return LFormat(
-        "%d%% Complete, Estimated Time Remaining: %.2d:%.2d:%.2d", percent, left / 3600, left / 60 % 60, left % 60);
+        "%d%% Complete, Estimated Time Remaining: %.2d:%.2d:%.2d", percent, count / 3600, count / 60 % 60, count % 60);
 }

@@ -14,6 +14,8 @@ public:
     // A line for the person, or nothing when the present one may stay.
     std::optional<std::string> Tell(double fraction, Clock::time_point now);
 
+    static std::string Line(int percent, std::chrono::seconds left);
+
 private:
     static constexpr std::chrono::seconds kUnknown = std::chrono::hours(10000);
 

@@ -20,7 +20,7 @@ bool LResizableDialog::DoModal(platform::View* parent, const std::string& sectio
     SetResizableHandler(this);
     SetMinClientSize(minimumSize.width, minimumSize.height);
     RestorePlacement(section, pixels(size), minimumSize, false);
-    return LWindow::RunModal(LGetOwnerWindow(parent), ShowAt::CentredOnScreen); // the layout stays for the next time
+    return LWindow::RunModal(LGetOwnerWindow(parent), ShowAt::Unchanged); // the layout stays for the next time
 }
 
 void LResizableDialog::Destroy()

@@ -1,0 +1,181 @@
+#include "during_modal.h"
+#include "platform/ui/keyboard.h"
+#include "platform/ui/progress_bar.h"
+#include "windows/dialogs/percent_progress_dialog.h"
+#include "windows/modal_menus.h"
+#include "windows/test_window.h"
+#include "windows/unattended.h"
+
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+using platform::Window;
+
+namespace {
+
+class ProgressDialog : public testing::Test {
+protected:
+    ProgressDialog() { window.Open(); }
+
+    TestWindow window;
+};
+
+// A task that only asks whether it was cancelled keeps its window alive.
+TEST_F(ProgressDialog, CancelsATaskThatOnlyAsks)
+{
+    LProgressDialog dialog("Adding Files");
+    const LTaskResult result = dialog.Run(window.ContentView(), [&](LTaskProgress& progress) {
+        EXPECT_EQ(dialog.GetNSWindow()->title(), "Adding Files");
+        EXPECT_EQ(dialog.GetNSWindow()->parentWindow(), window.GetNSWindow());
+        EXPECT_TRUE(LMenusAreDisabled());
+        progress.SetText("Looking into the folder", 0);
+        progress.SetText("Music", 1);
+        progress.SetProgress(0.5);
+        EXPECT_EQ(dialog.GetItemText(101), "Looking into the folder");
+        EXPECT_EQ(dialog.GetItemText(102), "Music");
+        EXPECT_EQ(dynamic_cast<platform::ProgressBar&>(*dialog.GetItem(104)).value(), 50);
+
+        platform::post([&] { Press(*dialog.GetNSWindow(), "Cancel"); });
+        while (!progress.IsCancelled()) {
+        }
+        EXPECT_TRUE(dialog.IsAlive()) << "the person sees the task wind down";
+        EXPECT_FALSE(dialog.GetItem(kCommandCancel)->isEnabled());
+        return LTaskResult::Cancelled;
+    });
+    EXPECT_EQ(result, LTaskResult::Cancelled);
+    EXPECT_FALSE(dialog.IsAlive());
+    EXPECT_FALSE(LMenusAreDisabled());
+    EXPECT_TRUE(window.IsActive());
+
+    const auto finish = [](LTaskProgress& progress) {
+        return progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Done;
+    };
+    EXPECT_EQ(dialog.Run(window.ContentView(), finish), LTaskResult::Done) << "it can be run again";
+}
+
+// However the window is asked to go, a disc is only ruined by somebody who means it.
+TEST_F(ProgressDialog, AsksBeforeItRuinsADisc)
+{
+    const std::vector<std::pair<const char*, std::function<void(LPercentProgressDialog&)>>> ways = {
+        {"Cancel", [](auto& dialog) { Press(*dialog.GetNSWindow(), "Cancel"); }},
+        {"Escape", [](auto& dialog) { desktop::pressKey(*dialog.GetNSWindow(), platform::kKeyEscape); }},
+        {"a request to close", [](auto& dialog) { dialog.Close(); }},
+        {"the end of the dialog", [](auto& dialog) { dialog.EndDialog(kCommandOK); }},
+    };
+    for (const auto& [name, ask] : ways) {
+        for (const bool means_it : {false, true}) {
+            SCOPED_TRACE(name);
+            LPercentProgressDialog dialog("Writing the Disc", "The disc can't be used after that.");
+            dialog.Run(window.ContentView(), [&, &ask = ask](LTaskProgress& progress) {
+                WhenModal([&](Window& box) { Press(box, means_it ? "Abort Anyway" : "Continue"); });
+                platform::post([&] { ask(dialog); });
+                EXPECT_EQ(progress.Wait(50), means_it);
+                EXPECT_EQ(dialog.GetItem(kCommandCancel)->isEnabled(), !means_it);
+                return LTaskResult::Done;
+            });
+        }
+    }
+}
+
+TEST_F(ProgressDialog, IgnoresTheWindowManagersWishToClose)
+{
+    LProgressDialog dialog("Adding Files");
+    ASSERT_TRUE(dialog.ShowProgress(window.ContentView()));
+    desktop::requestClose(*dialog.GetNSWindow());
+    EXPECT_FALSE(dialog.IsCancelled());
+    dialog.Hide();
+}
+
+TEST_F(ProgressDialog, ShowsErrorsAndGoesOn)
+{
+    LProgressDialog dialog("Adding Files");
+    ASSERT_TRUE(dialog.ShowProgress(window.ContentView()));
+    WhenModal([&](Window& box) {
+        EXPECT_EQ(box.parentWindow(), dialog.GetNSWindow());
+        Press(box, "Continue");
+    });
+    dialog.ShowErrorF("%s can't be read: %s", "song.wav", "Permission denied");
+    EXPECT_FALSE(dialog.IsCancelled());
+}
+
+TEST_F(ProgressDialog, PlainOnesCloseAtOnce)
+{
+    {
+        LPlainProgressDialog dialog("Deleting Files");
+        ASSERT_TRUE(dialog.ShowProgress(nullptr));
+        platform::post([&] { Press(*dialog.GetNSWindow(), "Cancel"); });
+        EXPECT_TRUE(dialog.WaitForCancel());
+        EXPECT_FALSE(dialog.IsAlive());
+        ASSERT_TRUE(dialog.ShowProgress(nullptr));
+    }
+    EXPECT_FALSE(LMenusAreDisabled()) << "nothing stays behind when it goes out of scope";
+    EXPECT_EQ(platform::Application::shared().windows().size(), 1u);
+}
+
+TEST_F(ProgressDialog, IsRefusedWhileItsParentIsBeingFitted)
+{
+    window.SetResizeIdle(false);
+    LProgressDialog dialog("Adding Files");
+    EXPECT_EQ(dialog.Run(window.ContentView(), [](LTaskProgress&) { return LTaskResult::Done; }), LTaskResult::Failed);
+}
+
+TEST_F(ProgressDialog, OutlivesItsParent)
+{
+    LProgressDialog dialog("Adding Files");
+    dialog.Run(window.ContentView(), [&](LTaskProgress& progress) {
+        window.Destroy();
+        progress.SetText("Still here", 0);
+        progress.Wait(1);
+        return LTaskResult::Done;
+    });
+}
+
+// A script has no use for a window, and nobody who could press its buttons.
+TEST_F(ProgressDialog, RunsWithoutAWindowWhenNobodyIsThere)
+{
+    LSetUnattended(true);
+    LPercentProgressDialog dialog("Writing the Disc", "Stop?");
+    int posted = 0;
+    const LTaskResult result = dialog.Run(window.ContentView(), [&](LTaskProgress& progress) {
+        progress.SetText("Writing", 0);
+        progress.SetProgress(0.5);
+        platform::post([&] { ++posted; });
+        EXPECT_FALSE(progress.IsCancelled());
+        EXPECT_FALSE(progress.Wait(1));
+        return LTaskResult::Done;
+    });
+    LSetUnattended(false);
+    EXPECT_EQ(result, LTaskResult::Done);
+    EXPECT_EQ(posted, 1);
+    EXPECT_EQ(platform::Application::shared().windows().size(), 1u);
+}
+
+TEST(RemainingTime, IsEstimatedFromTheProgress)
+{
+    const LRemainingTime::Clock::time_point start;
+    struct Case {
+        const char* name;
+        double seconds;
+        double fraction;
+        std::string left; // empty: the line stays as it is
+    };
+    LRemainingTime remaining(start);
+    for (const Case& c : std::vector<Case>{
+             {"too early to tell", 0.9, 0.01, ""},
+             {"half", 10, 0.5, "50% Complete, Estimated Time Remaining: 00:00:10"},
+             {"too soon after that", 10.5, 0.9, ""},
+             {"a small rise is not shown", 11, 0.4, "40% Complete, Estimated Time Remaining: 00:00:10"},
+             {"a large one is", 30, 0.5, "50% Complete, Estimated Time Remaining: 00:00:30"},
+             {"a fall is shown at once", 40, 0.8, "80% Complete, Estimated Time Remaining: 00:00:10"},
+             {"hours", 3725, 0.5, "50% Complete, Estimated Time Remaining: 01:02:05"},
+             {"the end, however soon", 3725.1, 1, "100% Complete, Estimated Time Remaining: 00:00:00"},
+             {"the next step begins", 4000, 0, ""},
+             {"and is measured for itself", 4010, 0.25, "25% Complete, Estimated Time Remaining: 00:00:30"},
+         }) {
+        SCOPED_TRACE(c.name);
+        const auto now = start + std::chrono::round<std::chrono::milliseconds>(c.seconds * 1s);
+        EXPECT_EQ(remaining.Tell(c.fraction, now).value_or(""), c.left);
+    }
+}
+
+} // namespace
