@@ -4,6 +4,7 @@
 #include "platform/ui/application_qt.h"
 #include "platform/ui/events_qt.h"
 #include "platform/ui/picture_icon_qt.h"
+#include "platform/ui/window_qt.h"
 #include "platform/ui/x11.h"
 
 #include <QIcon>
@@ -80,6 +81,7 @@ std::string startApplication(int& argument_count, char** arguments, bool needs_p
     QApplication::setStyle("Fusion");
     QApplication::setFont(widgetFont(Font()));
     QApplication::setQuitOnLastWindowClosed(false);
+    QAccessible::installFactory(describeWindow);
     QApplication::setWindowIcon(iconOf(programPicture(300)));
     joinLoops();
     describeViews();

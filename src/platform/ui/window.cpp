@@ -7,10 +7,12 @@
 #include "platform/ui/window_qt.h"
 #include "platform/ui/x11.h"
 
+#include <QAccessibleWidget>
 #include <QResizeEvent>
 #include <QWindow>
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 namespace platform {
 
@@ -67,22 +69,24 @@ Qt::WindowFlags flagsOf(const Window& window)
     return flags;
 }
 
-// What the window manager puts round a window. Until it has done so, the last one with a title bar tells.
+// What the window manager puts round a window. Until it has done so, the last one tells; the first time it is asked,
+// and once only: a slow answer would give one window two frames. Windows that can be resized may have thicker ones.
 QMargins frameMargins(const Window& window)
 {
-    static QMargins usual;
     const QWidget& widget = widgetOf(window);
     if (!(window.style() & kTitled) || widget.isFullScreen())
         return {};
+    static std::map<bool, QMargins> usual;
+    const bool is_resizable = window.style() & kResizable;
     if (window.peer().isOnDesktop && !widget.isMinimized()) {
         const QMargins margins = widget.windowHandle()->frameMargins();
         if (!margins.isNull())
-            usual = margins;
+            usual[is_resizable] = margins;
         return margins;
     }
-    // Asked once only: a slow answer would give one window two frames.
-    static const QMargins expected = askFrameMargins(*window.peer().widget);
-    return usual.isNull() ? expected : usual;
+    if (!usual.contains(is_resizable))
+        usual[is_resizable] = askFrameMargins(*window.peer().widget);
+    return usual[is_resizable];
 }
 
 int menuHeight(const Window& window)
@@ -122,6 +126,15 @@ Window* windowOf(const QWidget* widget)
 {
     const auto* const top = widget ? dynamic_cast<const WindowWidget*>(widget->window()) : nullptr;
     return top ? &top->window() : nullptr;
+}
+
+QAccessibleInterface* describeWindow(const QString&, QObject* object)
+{
+    auto* const widget = dynamic_cast<WindowWidget*>(object);
+    if (!widget)
+        return nullptr;
+    const bool is_dialog = !(widget->window().style() & kMiniaturizable);
+    return new QAccessibleWidget(widget, is_dialog ? QAccessible::Dialog : QAccessible::Window);
 }
 
 Window::Window(const Rect& content, unsigned style) : Window(content, style, false) {}

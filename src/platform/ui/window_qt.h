@@ -5,6 +5,7 @@
 #include "platform/base/loop.h"
 #include "platform/ui/window.h"
 
+#include <QAccessible>
 #include <QWidget>
 #include <memory>
 
@@ -38,6 +39,9 @@ struct WindowPeer {
 
 Window* windowOf(const QWindow* window);
 Window* windowOf(const QWidget* widget);
+
+// For screen readers, which take a plain widget for decoration.
+QAccessibleInterface* describeWindow(const QString& class_name, QObject* object);
 
 inline QWidget& widgetOf(const Window& window)
 {

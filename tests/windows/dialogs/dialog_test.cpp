@@ -109,7 +109,8 @@ TEST_F(Dialog, ReopensWhereItWasClosed)
     };
     run([&](Window&) {
         const LCharacterSize unit = preview.CharacterSize();
-        EXPECT_EQ(preview.GetClientSize(), (LPixelSize{int32_t(50 * unit.widthPixels), int32_t(20 * unit.heightPixels)}));
+        EXPECT_EQ(
+            preview.GetClientSize(), (LPixelSize{int32_t(50 * unit.widthPixels), int32_t(20 * unit.heightPixels)}));
         preview.SetWindowRect(300, 200, 900, 700, false);
         const LRectangle text = preview.GetItemRect(kText);
         EXPECT_EQ((LPixelSize{text.Width(), text.Height()}), preview.GetClientSize()) << "it is laid out anew";

@@ -144,8 +144,8 @@ TEST(PropertySheet, ShowsOnePageAtATime)
         sound.Close();
     });
     EXPECT_FALSE(sheet.DoModalSized(nullptr, 200, 200));
-    EXPECT_EQ(log, (std::vector<std::string>{
-                       "general shown", "general hidden", "sound shown", "general ends", "sound ends"}));
+    EXPECT_EQ(log,
+        (std::vector<std::string>{"general shown", "general hidden", "sound shown", "general ends", "sound ends"}));
 }
 
 class ToolWindow : public testing::Test {

@@ -1,0 +1,55 @@
+#include "foundation/threads/threaded_task.h"
+#include "support/command.h"
+#include "windows/dialogs/progress_dialog.h"
+
+#include <csignal>
+#include <cstdlib>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sstream>
+
+namespace {
+
+class SessionBus : public testing::Environment {
+public:
+    void SetUp() override
+    {
+        std::string address;
+        std::istringstream(OutputOf("dbus-daemon --session --fork --print-address=1 --print-pid=1 2>/dev/null")) >>
+            address >> m_daemon;
+        ASSERT_GT(m_daemon, 0);
+        setenv("DBUS_SESSION_BUS_ADDRESS", address.c_str(), 1);
+        setenv("QT_LINUX_ACCESSIBILITY_ALWAYS_ON", "1", 1);
+    }
+
+    void TearDown() override
+    {
+        if (m_daemon > 0)
+            kill(m_daemon, SIGTERM);
+    }
+
+private:
+    pid_t m_daemon = 0;
+};
+
+[[maybe_unused]] const auto* const bus_for_all = testing::AddGlobalTestEnvironment(new SessionBus);
+
+TEST(Accessibility, AScreenReaderReadsTheProgressAndCancels)
+{
+    LProgressDialog dialog("Writing the Disc");
+    std::string seen;
+    const LTaskResult result = dialog.Run(nullptr, [&](LTaskProgress& progress) {
+        progress.SetText("Writing the image", 0);
+        progress.SetText("Holiday.iso", 1);
+        return LRunThreaded(progress, [&](LTaskProgress& thread) {
+            seen = OutputOf("/usr/bin/python3 " TEST_DATA "/accessible_window.py");
+            return thread.WaitForCancel() ? LTaskResult::Cancelled : LTaskResult::Done;
+        });
+    });
+    EXPECT_EQ(result, LTaskResult::Cancelled);
+    for (const char* line :
+        {"dialog: Writing the Disc", "label: Writing the image", "label: Holiday.iso", "progress bar"})
+        EXPECT_THAT(seen, testing::HasSubstr(line));
+}
+
+} // namespace
