@@ -101,8 +101,9 @@ public:
     // Trees.
 
     void CreateTreeView(int32_t id, const LTreeFlags& flags);
-    void TreeSetImages(int32_t id, std::span<const int32_t> image_ids); // items name them by their place
-    int32_t TreeSetIcon(int32_t id, const LGuiIcon& icon);              // its image index
+    void TreeSetImages(int32_t id, std::span<const int32_t> image_ids);      // items name them by their place
+    int32_t TreeSetIcon(int32_t id, const LGuiIcon& icon);                   // its image index
+    void TreeSetOpenImage(int32_t id, int32_t image, int32_t open_image_id); // for folders while they are open
     void TreeSetEditable(int32_t id, bool editable);
     void TreeBeginUpdate(int32_t id);
     void TreeEndUpdate(int32_t id);

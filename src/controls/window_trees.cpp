@@ -37,6 +37,14 @@ int32_t LWindowLists::TreeSetIcon(int32_t id, const LGuiIcon& icon)
     return tree ? tree->addImage(icon.GetImage()) : -1;
 }
 
+void LWindowLists::TreeSetOpenImage(int32_t id, int32_t image, int32_t open_image_id)
+{
+    LGuiImage open;
+    open.LoadResource(open_image_id);
+    if (LCocoaTreeViewImpl* const tree = FindTreeView(id))
+        tree->setOpenImage(image, open.GetImage());
+}
+
 void LWindowLists::TreeSetEditable(int32_t id, bool editable)
 {
     if (LCocoaTreeViewImpl* const tree = FindTreeView(id))

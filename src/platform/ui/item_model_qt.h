@@ -7,6 +7,7 @@
 #include <QAbstractItemModel>
 #include <QIcon>
 #include <functional>
+#include <map>
 
 namespace platform {
 
@@ -15,6 +16,7 @@ class ItemModel : public QAbstractItemModel {
 public:
     std::vector<ItemColumn> columns;
     std::vector<QIcon> images;
+    std::map<int, QIcon> openImages; // what open items show in their place
     bool isEditable = false;
     bool hasCheckBoxes = false;
     std::function<void(Item&)> didCheck;

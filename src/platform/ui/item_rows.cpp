@@ -74,6 +74,10 @@ protected:
         // The selection shows well enough where the keyboard is.
         if (option->state & QStyle::State_Selected)
             option->state &= ~QStyle::State_HasFocus;
+        const ItemModel& items = static_cast<const ItemRows*>(parent())->items;
+        const auto open = items.openImages.find(items.itemOf(index).image());
+        if (option->state & QStyle::State_Open && open != items.openImages.end())
+            option->icon = open->second;
     }
 };
 
@@ -91,6 +95,7 @@ ItemRows::ItemRows(ItemView& view, const ItemView::Options& options)
     setModel(&items);
     setItemDelegate(new Delegate(this));
     setUniformRowHeights(true);
+    setTextElideMode(Qt::ElideMiddle); // the end of a path tells most
     setRootIsDecorated(m_is_tree);
     setItemsExpandable(m_is_tree);
     setHeaderHidden(m_is_tree);
@@ -268,7 +273,7 @@ void ItemRows::keyPressEvent(QKeyEvent* event)
     layOutNow();
     // Qt would look for a name that begins with what such keys as Delete type.
     const QString text = event->text();
-    if (!text.isEmpty() && !text[0].isPrint())
+    if (!text.isEmpty() && !text[0].isPrint() && !(event->modifiers() & Qt::ControlModifier))
         event->ignore();
     else
         QTreeView::keyPressEvent(event);

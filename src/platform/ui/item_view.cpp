@@ -36,6 +36,8 @@ ItemView::~ItemView() = default;
 void ItemView::setColumns(std::vector<ItemColumn> columns)
 {
     rowsOf(*this).changeSilently([&] { itemsOf(*this).setColumns(std::move(columns)); });
+    for (int i = 0; i < itemsOf(*this).columnCount(); ++i)
+        rowsOf(*this).setColumnHidden(i, false);
     rowsOf(*this).placeColumns();
 }
 
@@ -87,6 +89,12 @@ int ItemView::addImage(const Picture& picture)
     std::vector<QIcon>& images = itemsOf(*this).images;
     images.push_back(iconOf(picture));
     return int(images.size()) - 1;
+}
+
+void ItemView::setOpenImage(int image, const Picture& open)
+{
+    itemsOf(*this).openImages[image] = iconOf(open);
+    rowsOf(*this).viewport()->update();
 }
 
 void ItemView::setEmptyText(const std::string& text)

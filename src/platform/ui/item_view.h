@@ -81,6 +81,8 @@ public:
 
     int addImage(const Picture& picture); // the number by which items name it; an empty one has its number, too
 
+    void setOpenImage(int image, const Picture& open); // what items with this image show while they are open
+
     // Drawn while there are no rows: the picture above the text.
     void setEmptyText(const std::string& text);
     void setEmptyPicture(const Picture& picture);

@@ -387,6 +387,22 @@ TEST_F(Trees, ScrollToTheEndOfLongNames)
     EXPECT_GT(rows->cellRect(*disc, 0).width, 500);
 }
 
+TEST_F(Trees, ShowAnotherPictureForOpenFolders)
+{
+    const auto plain = [](uint32_t color) {
+        std::vector<uint32_t> pixels(16 * 16, color);
+        return platform::Picture::fromPixels({reinterpret_cast<std::byte*>(pixels.data()), 16, 16, 64});
+    };
+    const int closed = rows->addImage(plain(0xFFFF0000));
+    rows->setOpenImage(closed, plain(0xFF0000FF));
+    rows->setImage(*disc, closed);
+    const platform::Rect cell = rows->toWindow(rows->cellRect(*disc, 0));
+    const Point icon = {cell.x + 10, cell.y + 12};
+    EXPECT_EQ(desktop::colorAt(*window, icon), (desktop::Color{255, 0, 0}));
+    rows->expand(*disc);
+    EXPECT_EQ(desktop::colorAt(*window, icon), (desktop::Color{0, 0, 255}));
+}
+
 TEST_F(Trees, DropAnItemOnAnother)
 {
     rows->select(*tenth);
