@@ -1,5 +1,5 @@
 #include "platform/ui/power.h"
-
+#include "platform/ui/object.h"
 #include "windows/window.h"
 
 namespace {
@@ -42,6 +42,9 @@ void LWindow::SetSleepCommand(int32_t command)
 
 void LWindow::ForgetPowerNotifications()
 {
-    if (TheSleepNotice().window == this)
-        TheSleepNotice() = {};
+    if (TheSleepNotice().window != this)
+        return;
+    // It may be this very notice that ends the window.
+    platform::keepUntilEventDone(TheSleepNotice().watch);
+    TheSleepNotice() = {};
 }
