@@ -107,6 +107,22 @@ public:
     void windowDidExitFullScreen(Window&) override { heard.push_back("left"); }
 };
 
+TEST(WindowManager, KeepsPopUpsAboveAndPanelsWithTheirWindow)
+{
+    const auto main = open({100, 100, 300, 300});
+    ASSERT_TRUE(hasAppeared(main));
+    const auto panel = std::make_shared<Panel>(Rect{150, 150, 100, 100}, unsigned(kTitled | kClosable));
+    panel->orderFront();
+    const auto pop_up = std::make_shared<Window>(Rect{200, 200, 50, 50}, unsigned(kTitled));
+    pop_up->setLevel(WindowLevel::PopUpMenu);
+    pop_up->orderFront();
+    ASSERT_TRUE(hasAppeared(panel) && hasAppeared(pop_up));
+    EXPECT_THAT(ask("xprop -id " + idOf(*pop_up) + " _NET_WM_STATE"), HasSubstr("ABOVE"));
+    EXPECT_THAT(ask("xprop -id " + idOf(*panel) + " WM_TRANSIENT_FOR"), HasSubstr("0x"));
+    for (const std::shared_ptr<Window>& window : {main, pop_up, std::shared_ptr<Window>(panel)})
+        window->close();
+}
+
 TEST(WindowManager, ClosesOnlyWhatMayBeClosed)
 {
     const auto fixed = open({100, 100, 200, 100}, kTitled);

@@ -62,7 +62,7 @@ private:
     int countClicks(Window& window, const QMouseEvent& event);
 
     std::weak_ptr<View> m_pressed; // gets the drags and the release
-    bool m_pressIsQts = false;
+    bool m_press_is_qts = false;
     std::vector<std::weak_ptr<View>> m_under_pointer; // from the content view to the deepest
     Click m_click;
     const QWidget* m_key_control = nullptr; // the one that a key is being offered to
@@ -210,7 +210,7 @@ bool Dispatcher::mouse(Window& window, QMouseEvent& qt)
 {
     // Qt repeats a second press as a double click; we have counted it.
     if (qt.type() == QEvent::MouseButtonDblClick)
-        return !m_pressIsQts;
+        return !m_press_is_qts;
     Event event = pointerEvent(window, qt);
     event.type = typeOf(qt);
     event.clickCount = qt.type() == QEvent::MouseButtonPress ? countClicks(window, qt) : m_click.count;
@@ -248,18 +248,18 @@ bool Dispatcher::press(Window& window, const Event& event, View* view)
     const auto* const editor = dynamic_cast<const FieldEditor*>(focused);
     if (dynamic_cast<const TextEditing*>(focused) && focused != view && (!editor || editor->nextResponder() != view))
         window.makeFirstResponder(nullptr);
-    m_pressIsQts = false;
+    m_press_is_qts = false;
+    m_pressed = view ? view->shared<View>() : nullptr;
     if (!view)
         return false; // the menu bar, or the bare window
-    m_pressed = view->shared<View>();
     const Peer& peer = view->peer();
     if (peer.isNative ? peer.focusOnClick && view->isEnabled()
                       : view->acceptsFirstResponder() && view->takesFocusOnClick())
         window.makeFirstResponder(view);
     const Handler handler =
         event.type == EventType::RightMouseDown ? &Responder::rightMouseDown : &Responder::mouseDown;
-    m_pressIsQts = sendUp(view->shared<View>(), handler, event) == Outcome::LeftToQt;
-    return !m_pressIsQts;
+    m_press_is_qts = sendUp(view->shared<View>(), handler, event) == Outcome::LeftToQt;
+    return !m_press_is_qts;
 }
 
 bool Dispatcher::drag(const Event& event)
@@ -269,16 +269,16 @@ bool Dispatcher::drag(const Event& event)
         event.type == EventType::RightMouseDragged ? &Responder::rightMouseDragged : &Responder::mouseDragged;
     if (pressed)
         sendUp(pressed, handler, event);
-    return pressed && !m_pressIsQts;
+    return pressed && !m_press_is_qts;
 }
 
 bool Dispatcher::release(const Event& event)
 {
     const std::shared_ptr<View> pressed = m_pressed.lock();
-    const bool is_qts = m_pressIsQts || !pressed;
+    const bool is_qts = m_press_is_qts || !pressed;
     if (!QGuiApplication::mouseButtons()) {
         m_pressed.reset();
-        m_pressIsQts = false;
+        m_press_is_qts = false;
     }
     const Handler handler = event.type == EventType::RightMouseUp ? &Responder::rightMouseUp : &Responder::mouseUp;
     if (pressed)

@@ -141,6 +141,18 @@ void ScrollView::scrollTo(Point origin)
     areaOf(*this).verticalScrollBar()->setValue(int(std::lround(origin.y * scale())));
 }
 
+void ScrollView::reveal(const View& view)
+{
+    const Point origin = m_document->fromWindow(view.toWindow(Point{}));
+    const Size size = view.frame().size();
+    const Rect visible = documentVisibleRect();
+    const auto nearest = [](double start, double length, double wanted, double wanted_length) {
+        return std::min(wanted, std::max(start, wanted + wanted_length - length));
+    };
+    scrollTo({nearest(visible.x, visible.width, origin.x, size.width),
+        nearest(visible.y, visible.height, origin.y, size.height)});
+}
+
 Point ScrollView::subviewOffset() const
 {
     const ScrollArea& area = areaOf(*this);

@@ -23,6 +23,7 @@ public:
     Size contentSize() const;         // the room that the scrollers leave
     Rect documentVisibleRect() const; // in the document's coordinates
     void scrollTo(Point origin);
+    void reveal(const View& view); // a view in the document: scrolls no more than it takes to see it
 
     virtual void didScroll() {}
     void scrolled(); // for this folder only

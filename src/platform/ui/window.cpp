@@ -3,6 +3,7 @@
 #include "platform/ui/application_qt.h"
 #include "platform/ui/field_editor.h"
 #include "platform/ui/screen_qt.h"
+#include "platform/ui/scroll_view.h"
 #include "platform/ui/view_qt.h"
 #include "platform/ui/window_qt.h"
 #include "platform/ui/x11.h"
@@ -177,24 +178,24 @@ void Window::setContentView(std::shared_ptr<View> view)
 {
     if (view == m_contentView)
         return;
-    if (m_contentView) {
-        makeFirstResponder(nullptr);
-        m_contentView->m_window = nullptr;
-        widgetOf(*m_contentView).setParent(nullptr);
-        m_contentView->movedToWindow();
-        keepUntilEventDone(std::move(m_contentView));
+    makeFirstResponder(nullptr); // which may change the content view itself
+    if (const std::shared_ptr<View> before = std::exchange(m_contentView, nullptr)) {
+        before->m_window = nullptr;
+        widgetOf(*before).setParent(nullptr);
+        keepUntilEventDone(before);
+        before->movedToWindow();
     }
-    m_contentView = std::move(view);
-    if (!m_contentView)
+    if (!view)
         return;
-    m_contentView->removeFromSuperview();
-    m_contentView->m_window = this;
-    widgetOf(*m_contentView).setParent(m_peer->widget.get());
-    m_contentView->setScale(m_scale);
-    m_contentView->setFrame({0, 0, contentRect().width, contentRect().height});
-    m_contentView->placePeer();
-    widgetOf(*m_contentView).setVisible(!m_contentView->isHidden());
-    m_contentView->movedToWindow();
+    view->removeFromSuperview();
+    m_contentView = view;
+    view->m_window = this;
+    widgetOf(*view).setParent(m_peer->widget.get());
+    view->setScale(m_scale);
+    view->setFrame({0, 0, contentRect().width, contentRect().height});
+    view->placePeer();
+    widgetOf(*view).setVisible(!view->isHidden());
+    view->movedToWindow();
 }
 
 void Window::setStyle(unsigned style)
@@ -232,16 +233,16 @@ void Window::setFramePixels(const Rect& frame)
 {
     QWidget& widget = *m_peer->widget;
     const QRect inner = toDesktop(frame).marginsRemoved(frameMargins(*this));
-    m_peer->setsGeometry = true;
+    const bool within_another = std::exchange(m_peer->setsGeometry, true);
     if (!(m_style & kResizable)) {
         widget.setMinimumSize(0, 0);
         widget.setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
     }
     widget.setGeometry(QRect(inner.topLeft(), inner.size().expandedTo(QSize(1, 1))));
     setSizeLimits(*this);
-    m_peer->setsGeometry = false;
     WindowPeer::setScale(*this, screen().scale);
     WindowPeer::sizeChanged(*this);
+    m_peer->setsGeometry = within_another;
 }
 
 Rect Window::frame() const
@@ -595,6 +596,8 @@ bool Window::makeFirstResponder(Responder* responder)
         return true;
     if (present && !present->resignFirstResponder())
         return false;
+    if (m_firstResponder.lock() != present)
+        return false; // what is done at the end of editing has chosen another one
     m_firstResponder.reset();
     const bool changes = wanted && wanted->acceptsFirstResponder() && wanted->becomeFirstResponder();
     if (changes)
@@ -618,7 +621,8 @@ std::vector<View*> Window::keyViews() const
     const std::function<void(View&)> collect = [&](View& view) {
         if (view.isHidden())
             return;
-        if (view.canBecomeKeyView() && view.isEnabled())
+        const bool is_placed = view.frame().bottom() > 0; // controls wait above the window for their layout
+        if (view.canBecomeKeyView() && view.isEnabled() && is_placed)
             found.emplace_back(view.toWindow(view.bounds()), &view);
         for (const std::shared_ptr<View>& subview : view.subviews())
             collect(*subview);
@@ -649,8 +653,12 @@ void Window::selectKeyView(const View* from, int step)
     int index = start != views.end() ? int(start - views.begin()) : step > 0 ? -1 : count;
     for (int tries = 0; tries < count; ++tries) {
         index = (index + step + count) % count;
-        if (makeFirstResponder(views[index]))
-            return;
+        if (!makeFirstResponder(views[index]))
+            continue;
+        for (View* above = views[index]->superview(); above; above = above->superview())
+            if (auto* const scroll_view = dynamic_cast<ScrollView*>(above))
+                scroll_view->reveal(*views[index]);
+        return;
     }
 }
 

@@ -1,7 +1,10 @@
 #include "recorder.h"
+#include "support/temporary_folder.h"
 
+#include <algorithm>
 #include <clocale>
 #include <cstdlib>
+#include <fstream>
 #include <gtest/gtest.h>
 
 namespace {
@@ -12,6 +15,7 @@ using namespace platform;
 class Start : public testing::Test {
 protected:
     Start() { testing::FLAGS_gtest_death_test_style = "threadsafe"; }
+    ~Start() override { setenv("QT_QPA_PLATFORM", m_platform.c_str(), 1); }
 
     static std::string start(bool needs_person)
     {
@@ -22,6 +26,9 @@ protected:
     }
 
     static void expect(bool condition) { std::exit(condition ? 0 : 1); }
+
+private:
+    const std::string m_platform = std::getenv("QT_QPA_PLATFORM");
 };
 
 TEST_F(Start, WithoutADisplayWorksWhenNobodyHasToLook)
@@ -48,6 +55,28 @@ TEST_F(Start, LeavesTheEnvironmentAndTheNumbersAlone)
         testing::ExitedWithCode(0), "");
     unsetenv("QT_SCALE_FACTOR");
     unsetenv("LC_ALL");
+}
+
+TEST_F(Start, ScalesInQuarterSteps)
+{
+    const TemporaryFolder folder;
+    const std::string path = folder.Path() + "/screens.json";
+    std::string list;
+    for (const int dpi : {96, 120, 130, 144, 60})
+        list += std::string(list.empty() ? "" : ",") + R"({"name":")" + std::to_string(dpi) + R"(","logicalDpi":)" +
+                std::to_string(dpi) + R"(,"x":0,"y":0,"width":1000,"height":1000,"logicalBaseDpi":96,"dpr":1})";
+    std::ofstream(path) << R"({"screens":[)" << list << "]}";
+    setenv("QT_QPA_PLATFORM", ("offscreen:configfile=" + path).c_str(), 1);
+    EXPECT_EXIT(
+        {
+            start(false);
+            std::vector<double> scales;
+            for (const Screen& screen : screens())
+                scales.push_back(screen.scale);
+            std::sort(scales.begin(), scales.end());
+            expect(scales == std::vector<double>{1, 1, 1.25, 1.25, 1.5});
+        },
+        testing::ExitedWithCode(0), "");
 }
 
 TEST_F(Start, EndsModalRunsWithTheProgram)

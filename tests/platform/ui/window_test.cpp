@@ -177,6 +177,47 @@ TEST_F(Windows, KeepTheFirstResponderThatRefusesToGo)
     EXPECT_EQ(window->firstResponder(), window.get()) << "gone is gone";
 }
 
+TEST_F(Windows, LeaveTheFocusWhereTheEndOfEditingPutsIt)
+{
+    class Jumping : public TextField {
+    public:
+        using TextField::TextField;
+        View* next = nullptr;
+        void didEndEditing() override { window()->makeFirstResponder(next); }
+    };
+    const auto jumping = std::make_shared<Jumping>(Rect{10, 10, 100, 21});
+    const auto second = std::make_shared<TextField>(Rect{10, 40, 100, 21});
+    const auto third = std::make_shared<TextField>(Rect{10, 70, 100, 21});
+    for (const std::shared_ptr<TextField>& field : {std::shared_ptr<TextField>(jumping), second, third})
+        window->contentView()->addSubview(field);
+    jumping->next = third.get();
+    window->makeFirstResponder(jumping.get());
+    EXPECT_FALSE(window->makeFirstResponder(second.get()));
+    EXPECT_TRUE(third->isEditing());
+    EXPECT_FALSE(second->isEditing());
+}
+
+TEST_F(Windows, ScrollToTheControlThatTabReaches)
+{
+    const auto scroll = std::make_shared<ScrollView>(Rect{10, 10, 200, 80}, false, true);
+    const auto document = std::make_shared<View>(Rect{0, 0, 150, 500});
+    const auto first = std::make_shared<TextField>(Rect{0, 10, 100, 21});
+    const auto far = std::make_shared<TextField>(Rect{0, 400, 100, 21});
+    const auto parked = std::make_shared<TextField>(Rect{0, -300, 500, 30});
+    document->addSubview(first);
+    document->addSubview(far);
+    document->addSubview(parked);
+    scroll->setDocumentView(document);
+    window->contentView()->addSubview(scroll);
+    window->makeFirstResponder(first.get());
+    window->selectNextKeyView();
+    EXPECT_TRUE(far->isEditing());
+    EXPECT_EQ(scroll->documentVisibleRect().bottom(), 421);
+    window->selectNextKeyView();
+    EXPECT_TRUE(first->isEditing()) << "a control that has no place yet is passed over";
+    EXPECT_EQ(scroll->documentVisibleRect().y, 10);
+}
+
 TEST_F(Windows, ZoomAndMiniaturize)
 {
     desktop::handleEvents();
