@@ -39,12 +39,21 @@ std::optional<int32_t> FindCommand(uint32_t key, LAcceleratorTable table)
 
 } // namespace
 
+const LAccelerator* LFindAccelerator(LAcceleratorTable table, int32_t command)
+{
+    const auto entry =
+        std::find_if(table.begin(), table.end(), [command](const LAccelerator& row) { return row.command == command; });
+    return entry == table.end() ? nullptr : &*entry;
+}
+
+uint32_t LShortcutKey(uint32_t key)
+{
+    return (key & ~kKeyModifiers) == kForwardDelete ? kDelete | (key & kKeyModifiers) : key;
+}
+
 bool LWindow::TranslateAccelerator(uint32_t key, LAcceleratorTable table)
 {
-    // Backspace and Delete are one key here.
-    if ((key & ~kKeyModifiers) == kForwardDelete)
-        key = kDelete | (key & kKeyModifiers);
-
+    key = LShortcutKey(key);
     std::optional<int32_t> command = FindCommand(key, table);
     // Where a table has only one of Delete and Ctrl+Delete, it serves for both.
     if (!command && (key & ~kCommand) == kDelete)

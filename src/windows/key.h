@@ -62,3 +62,8 @@ struct LAccelerator {
     int32_t command;
 };
 using LAcceleratorTable = std::span<const LAccelerator>;
+
+const LAccelerator* LFindAccelerator(LAcceleratorTable table, int32_t command); // the first one; null without any
+
+// A pressed key as tables of shortcuts have it: Backspace and Delete are one key there.
+uint32_t LShortcutKey(uint32_t key);

@@ -1,5 +1,7 @@
 #include "windows/modal_menus.h"
 
+#include "windows/menus/main_menu.h"
+
 namespace {
 
 int modal_runs = 0;
@@ -9,12 +11,14 @@ int modal_runs = 0;
 void LDisableMenusForModal()
 {
     ++modal_runs;
+    LEnableMainMenu(false);
 }
 
 void LEnableMenusAfterModal()
 {
     if (modal_runs > 0)
         --modal_runs;
+    LEnableMainMenu(modal_runs == 0);
 }
 
 bool LMenusAreDisabled()

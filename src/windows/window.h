@@ -10,6 +10,8 @@
 #include <string>
 #include <string_view>
 
+class LMenu;
+
 // The base of every window and dialog. What a person does in it arrives as one call of OnCommand, on the main thread;
 // controls are made and read by their id (see the base classes), and refreshed in OnUpdate, which follows every
 // command.
@@ -105,6 +107,10 @@ public:
     void PostCommand(int32_t command); // from any thread; handled later, unless the window is closed by then
     void PostCommandToParent(int32_t command);
     bool TranslateAccelerator(uint32_t key, LAcceleratorTable table);
+
+    // Context menus: see LMenu::PopupAt.
+    void PopupMenuAtCursor(LMenu& menu, bool align_right = false); // its right edge at the pointer
+    void PopupMenuAtPixel(LMenu& menu, LPixelPoint point);         // its right edge at a pixel of the client area
 
     // Power.
 

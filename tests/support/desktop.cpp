@@ -101,6 +101,7 @@ constexpr NamedKey kNamedKeys[] = {
     {122, Qt::Key_F1, ""},
     {120, Qt::Key_F2, ""},
     {96, Qt::Key_F5, ""},
+    {109, Qt::Key_F10, ""},
 };
 
 void sendKey(platform::Window& window, QEvent::Type type, int key, Qt::KeyboardModifiers modifiers, const QString& text)

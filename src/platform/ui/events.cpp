@@ -357,7 +357,8 @@ void Dispatcher::keyDown(Window& window, const Event& event, QKeyEvent& qt)
 {
     const std::shared_ptr<Window> held = window.shared<Window>();
     const std::shared_ptr<Responder> first = window.firstResponder()->shared<Responder>();
-    if (event.modifiers & kCommand || isFunctionKey(event.keyCode)) {
+    const bool is_shortcut = event.modifiers & kCommand || isFunctionKey(event.keyCode);
+    if (is_shortcut) {
         // The keys that edit a text belong to it, whatever the shortcuts say.
         auto* const editor = dynamic_cast<TextEditing*>(first.get());
         if (editor && editor->performKeyEquivalent(event))
@@ -375,6 +376,9 @@ void Dispatcher::keyDown(Window& window, const Event& event, QKeyEvent& qt)
         Responder* const next = responder->nextResponder();
         responder = next ? next->shared<Responder>() : nullptr;
     }
+    // Other keys belong to the menu only when nothing else wants them.
+    if (!is_shortcut && menuKeys && menuKeys(event))
+        return;
     lastResort(window, event);
 }
 

@@ -113,6 +113,18 @@ void setSizeLimits(const Window& window)
         widget.setFixedSize(widget.size());
 }
 
+// Open menus and lists go with their window.
+void closePopups(const QWidget& window)
+{
+    const auto belongs = [&window](const QWidget* widget) {
+        while (widget && widget != &window)
+            widget = widget->parentWidget();
+        return widget;
+    };
+    for (QWidget* popup = nullptr; (popup = QApplication::activePopupWidget()) && belongs(popup);)
+        popup->close();
+}
+
 } // namespace
 
 Window* windowOf(const QWindow* window)
@@ -330,6 +342,7 @@ void Window::orderOut()
     m_visible = false;
     Desktop::shared().hide(*this);
     m_peer->isOnDesktop = false;
+    closePopups(*m_peer->widget);
     m_peer->widget->hide();
 }
 
@@ -698,8 +711,10 @@ void setMenuBar(Window& window, QWidget* menu_bar)
 {
     const Rect content = window.contentRect();
     window.peer().menuBar = menu_bar;
-    if (menu_bar)
+    if (menu_bar) {
         menu_bar->setParent(&widgetOf(window));
+        menu_bar->show();
+    }
     // The content keeps its size: the window grows.
     window.setFrame(window.frameForContentRect(content));
 }

@@ -1,0 +1,238 @@
+#include "platform/ui/menu.h"
+
+#include "platform/ui/application.h"
+#include "platform/ui/picture_icon_qt.h"
+#include "platform/ui/screen_qt.h"
+#include "platform/ui/window_qt.h"
+
+#include <QCursor>
+#include <QGuiApplication>
+#include <QMenu>
+#include <QMenuBar>
+#include <QMouseEvent>
+#include <QPointer>
+#include <QWindow>
+#include <algorithm>
+
+namespace platform {
+
+namespace {
+
+// What the desktop shows for one item.
+class ItemAction : public QAction {
+public:
+    ItemAction(const std::shared_ptr<Menu>& menu, const std::shared_ptr<MenuItem>& item, QObject* parent);
+
+    std::shared_ptr<Menu> menu() const { return m_menu.lock(); }
+
+    // Null when the item has gone, or must not be chosen any more.
+    std::shared_ptr<MenuItem> item() const
+    {
+        const auto menu = m_menu.lock();
+        const auto item = m_item.lock();
+        if (!menu || !item || !item->isEnabled)
+            return nullptr;
+        const auto& items = menu->items();
+        return std::find(items.begin(), items.end(), item) == items.end() ? nullptr : item;
+    }
+
+private:
+    std::weak_ptr<Menu> m_menu;
+    std::weak_ptr<MenuItem> m_item;
+};
+
+// The desktop's menu for one of ours. Those of submenus are filled when they open.
+class MenuWidget : public QMenu {
+public:
+    MenuWidget(const std::shared_ptr<Menu>& menu, QWidget* parent) : QMenu(parent), m_menu(menu)
+    {
+        setToolTipsVisible(true);
+    }
+
+    void fillWhenItOpens()
+    {
+        connect(this, &QMenu::aboutToShow, this, [this] {
+            if (const auto menu = m_menu.lock()) {
+                menu->willOpen();
+                fill();
+            }
+        });
+    }
+
+    void fill()
+    {
+        clear();
+        if (const auto menu = m_menu.lock())
+            addItems(*this, menu);
+    }
+
+    static void addItems(QWidget& widget, const std::shared_ptr<Menu>& menu)
+    {
+        for (const auto& item : menu->items())
+            widget.addAction(new ItemAction(menu, item, &widget));
+    }
+
+private:
+    std::weak_ptr<Menu> m_menu;
+};
+
+ItemAction::ItemAction(const std::shared_ptr<Menu>& menu, const std::shared_ptr<MenuItem>& item, QObject* parent)
+    : QAction(parent), m_menu(menu), m_item(item)
+{
+    setSeparator(item->isSeparator);
+    QString text = QString::fromStdString(item->title).replace('&', "&&");
+    if (!item->shortcut.empty())
+        text += '\t' + QString::fromStdString(item->shortcut);
+    setText(text);
+    setToolTip(QString::fromStdString(item->toolTip));
+    setEnabled(item->isEnabled);
+    setVisible(!item->isHidden);
+    const bool has_own_mark = !item->checkedPicture.isEmpty();
+    setCheckable(item->isChecked && !has_own_mark);
+    setChecked(item->isChecked);
+    setIcon(iconOf(item->isChecked && has_own_mark ? item->checkedPicture : item->picture));
+    if (item->submenu) {
+        auto* const submenu = new MenuWidget(item->submenu, static_cast<QWidget*>(parent));
+        submenu->fillWhenItOpens();
+        setMenu(submenu);
+        connect(this, &QObject::destroyed, submenu, &QObject::deleteLater);
+    }
+}
+
+// Tells the window that a button is up again, which the menu has kept for itself.
+void passOnRelease(Window& window, Qt::MouseButton button)
+{
+    QWindow& native = *widgetOf(window).windowHandle();
+    const QPointF pointer = QCursor::pos();
+    QMouseEvent release(QEvent::MouseButtonRelease, native.mapFromGlobal(pointer), pointer, button, Qt::NoButton,
+        QGuiApplication::keyboardModifiers());
+    QCoreApplication::sendEvent(&native, &release);
+}
+
+// As high as with titles, while it has none yet.
+class BarWidget : public QMenuBar {
+public:
+    BarWidget()
+    {
+        setNativeMenuBar(false);
+        addAction("X");
+        m_height = QMenuBar::sizeHint().height();
+        clear();
+    }
+    QSize sizeHint() const override { return {QMenuBar::sizeHint().width(), m_height}; }
+
+private:
+    int m_height;
+};
+
+} // namespace
+
+Menu::~Menu()
+{
+    for (const auto& item : m_items)
+        if (item->submenu)
+            item->submenu->m_supermenu = nullptr;
+}
+
+MenuItem& Menu::insertItem(size_t index, MenuItem item)
+{
+    const auto added = std::make_shared<MenuItem>(std::move(item));
+    m_items.insert(m_items.begin() + std::min(index, m_items.size()), added);
+    if (added->submenu)
+        added->submenu->m_supermenu = this;
+    itemsDidChange();
+    return *added;
+}
+
+void Menu::removeItem(size_t index)
+{
+    const auto removed = m_items[index];
+    m_items.erase(m_items.begin() + index);
+    if (removed->submenu)
+        removed->submenu->m_supermenu = nullptr;
+    itemsDidChange();
+}
+
+void Menu::setSubmenu(MenuItem& item, std::shared_ptr<Menu> submenu)
+{
+    if (item.submenu)
+        item.submenu->m_supermenu = nullptr;
+    item.submenu = std::move(submenu);
+    if (item.submenu)
+        item.submenu->m_supermenu = this;
+    itemsDidChange();
+}
+
+Size Menu::size()
+{
+    MenuWidget widget(shared<Menu>(), nullptr);
+    widget.fill();
+    const QSize size = widget.sizeHint();
+    return {double(size.width()), double(size.height())};
+}
+
+std::shared_ptr<MenuItem> Menu::popUp(Window& window, Point pixel)
+{
+    const auto held = shared<Menu>();
+    const auto held_window = window.shared<Window>();
+    const Qt::MouseButtons buttons = QGuiApplication::mouseButtons();
+    willOpen();
+    const QPointer<MenuWidget> widget = new MenuWidget(held, &widgetOf(window)); // goes with its window
+    widget->fill();
+    const auto* const action = static_cast<ItemAction*>(widget->exec(toDesktop({pixel.x, pixel.y, 0, 0}).topLeft()));
+    const std::shared_ptr<MenuItem> chosen = action ? action->item() : nullptr;
+    delete widget;
+    for (const Qt::MouseButton button : {Qt::LeftButton, Qt::RightButton})
+        if (buttons & button && !(QGuiApplication::mouseButtons() & button) && window.isVisible())
+            passOnRelease(window, button);
+    return chosen;
+}
+
+struct MenuBar::Peer {
+    std::weak_ptr<Menu> menu;
+    std::weak_ptr<Window> window;
+    BarWidget widget = {};
+};
+
+MenuBar::MenuBar(Menu& menu, Window& window) : m_peer(new Peer{menu.shared<Menu>(), window.shared<Window>()})
+{
+    update();
+    setMenuBar(window, &m_peer->widget);
+    // The command may end the window, so it waits until the desktop has done with its menu.
+    QObject::connect(&m_peer->widget, &QMenuBar::triggered, [](QAction* action) {
+        const auto* const chosen = static_cast<ItemAction*>(action);
+        post([menu = chosen->menu(), weak = std::weak_ptr(chosen->item())] {
+            if (const auto item = weak.lock(); menu && item && item->isEnabled)
+                menu->didChoose(item);
+        });
+    });
+}
+
+MenuBar::~MenuBar()
+{
+    if (const auto window = m_peer->window.lock())
+        setMenuBar(*window, nullptr);
+}
+
+void MenuBar::update()
+{
+    qDeleteAll(m_peer->widget.actions());
+    if (const auto menu = m_peer->menu.lock())
+        MenuWidget::addItems(m_peer->widget, menu);
+}
+
+void MenuBar::setEnabled(bool enabled)
+{
+    m_peer->widget.setEnabled(enabled);
+}
+
+void MenuBar::open()
+{
+    const QList<QAction*> actions = m_peer->widget.actions();
+    const auto first = std::find_if(actions.begin(), actions.end(),
+        [](const QAction* action) { return action->isEnabled() && action->isVisible() && action->menu(); });
+    if (first != actions.end())
+        m_peer->widget.setActiveAction(*first);
+}
+
+} // namespace platform

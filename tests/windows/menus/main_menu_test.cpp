@@ -1,0 +1,192 @@
+#include "windows/menus/main_menu.h"
+
+#include "support/desktop.h"
+#include "windows/key_handler.h"
+#include "windows/modal_menus.h"
+#include "windows/test_window.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using platform::kCommand;
+using platform::kOption;
+using platform::kShift;
+using testing::Contains;
+using testing::ElementsAre;
+using testing::Not;
+
+constexpr LMenuRow kRows[] = {
+    {-1, "File"},
+    {20, "Save"},
+    {21, "Save As..."},
+    {22, "Remove"},
+    {23, "Add"},
+    {24, "Rename"},
+    {25, "Help"},
+    {-1},
+    {-1, "Edit"},
+    {121, "a"},
+    {122, "b"},
+    {123, "c"},
+    {-1, "Inner"},
+    {30, "Inside"},
+    {-1},
+    {-1},
+};
+const LAccelerator kShortcuts[] = {
+    {'S' | kCommand, 20},
+    {'S' | kCommand | kShift, 21},
+    {LSpecialKey(platform::kKeyDelete), 22},
+    {'A' | kOption, 23},
+    {LFunctionKey(2), 24},
+    {'/' | kCommand | kShift, 25},
+    {'I' | kCommand, 30},
+};
+
+class MainMenu : public testing::Test {
+protected:
+    TestWindow window;
+
+    void SetUp() override
+    {
+        window.Open();
+        LSetMainMenu(window);
+        LLoadMainMenuFromTable(kRows, kShortcuts);
+        desktop::handleEvents();
+        window.commands.clear();
+    }
+
+    std::vector<std::string> Titles()
+    {
+        std::vector<std::string> titles;
+        for (const auto& item : LGetMainMenu()->items())
+            titles.push_back(item->title);
+        return titles;
+    }
+
+    std::vector<int32_t> Press(uint16_t key, uint32_t modifiers = 0)
+    {
+        window.commands.clear();
+        desktop::pressKey(*window.GetNSWindow(), key, modifiers);
+        return window.commands;
+    }
+};
+
+constexpr uint16_t kKeyA = 0, kKeyS = 1, kKeyI = 34, kKeySlash = 44, kKeyF2 = 120, kKeyF10 = 109;
+
+TEST_F(MainMenu, EveryShortcutSendsItsCommand)
+{
+    EXPECT_THAT(Press(kKeyS, kCommand), ElementsAre(20));
+    EXPECT_THAT(Press(kKeyS, kCommand | kShift), ElementsAre(21));
+    EXPECT_THAT(Press(platform::kKeyDelete), ElementsAre(22));
+    EXPECT_THAT(Press(platform::kKeyForwardDelete), ElementsAre(22));
+    EXPECT_THAT(Press(kKeyA, kOption), ElementsAre(23));
+    EXPECT_THAT(Press(kKeyF2), ElementsAre(24));
+    EXPECT_THAT(Press(kKeySlash, kCommand | kShift), ElementsAre(25));
+    EXPECT_THAT(Press(kKeyI, kCommand), ElementsAre(30));
+    EXPECT_THAT(Press(kKeyS), ElementsAre());
+
+    LMainMenuEnableItem(20, false);
+    EXPECT_FALSE(LMainMenuIsItemEnabled(20));
+    EXPECT_THAT(Press(kKeyS, kCommand), ElementsAre());
+    LMainMenuEnableSubmenu("Inner", false);
+    EXPECT_THAT(Press(kKeyI, kCommand), ElementsAre());
+
+    const LAccelerator other[] = {{'I' | kCommand, 20}};
+    LMainMenuEnableItem(20, true);
+    LMainMenuSetItemShortcut(20, other);
+    EXPECT_THAT(Press(kKeyI, kCommand), ElementsAre(20));
+    EXPECT_THAT(Press(kKeyS, kCommand), ElementsAre());
+}
+
+TEST_F(MainMenu, AKeyOfTheWindowItselfIsNoShortcut)
+{
+    class Keys : public LKeyHandler {
+    public:
+        int32_t taken = 0;
+        bool OnKeyDown(LKey key) override { return key.key == ('S' | kCommand) && ++taken; }
+    } keys;
+    keys.Attach(&window);
+    EXPECT_THAT(Press(kKeyS, kCommand), ElementsAre());
+    EXPECT_EQ(keys.taken, 1);
+    EXPECT_THAT(Press(kKeyI, kCommand), ElementsAre(30));
+}
+
+TEST_F(MainMenu, AShortcutEndsEditingFirst)
+{
+    window.CreateTextInputAt(7, {}, 10, 10, 100);
+    window.SetFocus(7);
+    ASSERT_TRUE(window.IsFocusEditable());
+    window.on["command"] = [this] { EXPECT_FALSE(window.IsFocusEditable()); };
+    EXPECT_THAT(Press(kKeyS, kCommand), Contains(20));
+}
+
+TEST_F(MainMenu, OpensFromTheKeyboard)
+{
+    Press(kKeyF10);
+    Press(platform::kKeyRight);
+    EXPECT_THAT(Press(platform::kKeyDown), ElementsAre());
+    Press(platform::kKeyReturn);
+    EXPECT_THAT(window.commands, ElementsAre(122));
+}
+
+TEST_F(MainMenu, RestsDuringModalRuns)
+{
+    LDisableMenusForModal();
+    LDisableMenusForModal();
+    LEnableMenusAfterModal();
+    EXPECT_THAT(Press(kKeyS, kCommand), ElementsAre());
+    LEnableMenusAfterModal();
+    LEnableMenusAfterModal(); // one too many
+    EXPECT_THAT(Press(kKeyS, kCommand), ElementsAre(20));
+    LDisableMenusForModal();
+    EXPECT_TRUE(LMenusAreDisabled());
+    LEnableMenusAfterModal();
+}
+
+TEST_F(MainMenu, ATableReplacesMenusOfTheSameTitle)
+{
+    LLoadMainMenuFromTable(std::span(kRows).first(8), {});
+    EXPECT_THAT(Titles(), ElementsAre("Edit", "File"));
+    const LMenuRow loose[] = {{0}, {-1}, {40, "Item"}};
+    LLoadMainMenuFromTable(loose, {});
+    EXPECT_THAT(Titles(), ElementsAre("Edit", "File", "", "Item"));
+    LMainMenuRemoveSubmenu("Edit");
+    EXPECT_THAT(Titles(), ElementsAre("File", "", "Item"));
+}
+
+TEST_F(MainMenu, ChecksOneOfARange)
+{
+    const auto checked = [] {
+        std::vector<int32_t> commands;
+        for (const int32_t command : {121, 122, 123})
+            if (LGetMainMenu()->findFirstItem(command)->isChecked)
+                commands.push_back(command);
+        return commands;
+    };
+    LMainMenuCheckItem(121, true);
+    LMainMenuCheckRadioItem(121, 123, 122);
+    EXPECT_THAT(checked(), ElementsAre(122));
+    LMainMenuCheckRadioItem(123, 121, 123);
+    EXPECT_THAT(checked(), ElementsAre(122, 123));
+
+    LMainMenuEnableItemRange(123, 121, false);
+    EXPECT_TRUE(LMainMenuIsItemEnabled(122));
+    LMainMenuEnableItemRange(121, 122, false);
+    EXPECT_FALSE(LMainMenuIsItemEnabled(122));
+    EXPECT_TRUE(LMainMenuIsItemEnabled(123));
+}
+
+TEST_F(MainMenu, TakesRoomAboveTheContentAndEndsWithTheWindow)
+{
+    EXPECT_EQ(window.GetClientSize(), (LPixelSize{400, 300}));
+    EXPECT_GT(window.GetNSWindow()->contentOffset().y, 10);
+    window.Destroy();
+    desktop::handleEvents();
+    EXPECT_EQ(LGetMainMenu(), nullptr);
+    LMainMenuEnableItem(20, false);
+    LLoadMainMenuFromTable(kRows, kShortcuts);
+}
+
+} // namespace
