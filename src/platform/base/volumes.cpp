@@ -1,0 +1,115 @@
+#include "platform/base/volumes.h"
+
+#include "platform/base/descriptor.h"
+#include "platform/base/folders.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <fcntl.h>
+#include <fstream>
+#include <sstream>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace platform {
+
+namespace {
+
+constexpr char kMountTable[] = "/proc/self/mountinfo";
+
+// Blanks and the like are written as "\040".
+std::string unescaped(const std::string& text)
+{
+    std::string result;
+    for (size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == '\\' && i + 3 < text.size()) {
+            result += char(std::strtol(text.substr(i + 1, 3).c_str(), nullptr, 8));
+            i += 3;
+        } else {
+            result += text[i];
+        }
+    }
+    return result;
+}
+
+bool isOwnFolder(const std::string& path, struct stat& facts)
+{
+    return lstat(path.c_str(), &facts) == 0 && S_ISDIR(facts.st_mode) && facts.st_uid == getuid();
+}
+
+} // namespace
+
+bool Volume::isOptical() const
+{
+    return device.starts_with("sr") || fileSystem == "iso9660" || fileSystem == "udf";
+}
+
+bool Volume::isRemovable() const
+{
+    if (isOptical())
+        return true;
+    // A partition's own folder lies in that of its disk.
+    for (const char* const place : {"/removable", "/../removable"}) {
+        char flag = 0;
+        if (std::ifstream("/sys/class/block/" + device + place) >> flag)
+            return flag == '1';
+    }
+    return false;
+}
+
+std::vector<Volume> parseMountTable(const std::string& text)
+{
+    std::vector<Volume> found;
+    std::istringstream lines(text);
+    for (std::string line; std::getline(lines, line);) {
+        // 36 35 98:0 / /mount/path rw,noatime [optional fields] - ext3 /dev/root rw
+        std::istringstream fields(line);
+        std::string skipped, path, field, file_system, source;
+        fields >> skipped >> skipped >> skipped >> skipped >> path;
+        while (fields >> field && field != "-")
+            ;
+        fields >> file_system >> source;
+        if (source.starts_with("/dev/"))
+            found.push_back({unescaped(source.substr(5)), unescaped(path), file_system});
+    }
+    return found;
+}
+
+std::vector<Volume> volumes()
+{
+    std::ostringstream text;
+    text << std::ifstream(kMountTable).rdbuf();
+    return parseMountTable(text.str());
+}
+
+Token watchVolumes(std::function<void()> changed)
+{
+    const auto table = std::make_shared<Descriptor>(open(kMountTable, O_RDONLY | O_CLOEXEC));
+    if (!*table)
+        return nullptr;
+    return watchPriority(table->number(), [table, changed = std::move(changed)] { changed(); });
+}
+
+std::vector<std::string> trashFolders(const std::vector<Volume>& volumes)
+{
+    const std::string id = std::to_string(getuid());
+    const bool is_trial = std::getenv("ORVELLE_HOME");
+    std::vector<std::string> candidates = {dataFolder() + "/Trash"};
+    for (const Volume& volume : volumes) {
+        if (is_trial && !volume.path.starts_with(homeFolder() + "/"))
+            continue;
+        // A folder that all users share counts only when they can't put links or their own folders in place of others'.
+        struct stat shared;
+        const std::string top = volume.path == "/" ? "" : volume.path;
+        if (lstat((top + "/.Trash").c_str(), &shared) == 0 && S_ISDIR(shared.st_mode) && shared.st_mode & S_ISVTX)
+            candidates.push_back(top + "/.Trash/" + id);
+        candidates.push_back(top + "/.Trash-" + id);
+    }
+    struct stat facts;
+    std::erase_if(candidates, [&facts](const std::string& path) { return !isOwnFolder(path, facts); });
+    std::sort(candidates.begin(), candidates.end());
+    candidates.erase(std::unique(candidates.begin(), candidates.end()), candidates.end());
+    return candidates;
+}
+
+} // namespace platform

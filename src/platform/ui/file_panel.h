@@ -1,0 +1,34 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace platform {
+
+class Window;
+
+// A kind of file that a panel can show: "Pictures", {"*.png", "*.jpg"}.
+struct FileType {
+    std::string name;
+    std::vector<std::string> patterns;
+};
+
+// The desktop's panel for choosing files, or ours where it has none.
+struct FilePanel {
+    enum class Kind { OpenFile, OpenFiles, OpenFilesOrFolders, OpenFolder, Save };
+
+    Kind kind = Kind::OpenFile;
+    std::string title;
+    std::string prompt; // on the button that confirms; empty: the desktop's word for it
+    std::string folder; // where it starts; empty: where the desktop wants
+    std::string name;   // of the file to save
+    std::vector<FileType> types;
+    int type = 0; // the one that is shown, before and after
+
+    // Returns when the user has confirmed or cancelled: what was chosen, or nothing. A file to save comes as it was
+    // typed; the panel has asked whether it may replace one that exists.
+    std::vector<std::string> run(Window* parent);
+};
+
+} // namespace platform

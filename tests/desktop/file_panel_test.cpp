@@ -1,0 +1,161 @@
+#include "windows/file_panels.h"
+
+#include "support/command.h"
+#include "support/desktop.h"
+#include "support/temporary_folder.h"
+#include "windows/test_window.h"
+#include "windows/unattended.h"
+#include "x_server.h"
+
+#include <deque>
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+
+namespace {
+
+using namespace std::literals;
+using testing::ElementsAre;
+using testing::UnorderedElementsAre;
+
+class FilePanels : public testing::Test {
+protected:
+    TestWindow window;
+    TemporaryFolder files;
+    std::string folder = files.Path();
+    std::string path;
+
+    void SetUp() override
+    {
+        window.Open();
+        ASSERT_TRUE(comesToSay("xprop -id " + idOf(*window.GetNSWindow()) + " WM_STATE", "Normal"));
+        for (const char* name : {"one.iso", "two.txt", "three.iso"})
+            std::ofstream(files / name) << name;
+        std::filesystem::create_directory(files / "folder");
+    }
+
+    void TearDown() override { EXPECT_TRUE(m_steps.empty()) << m_steps.front().title << " has not appeared"; }
+
+    // The person does this as soon as another window with the title has the keyboard: types a text and presses keys.
+    void In(const std::string& title, const std::string& text, const std::string& keys)
+    {
+        m_steps.push_back({title, text, keys});
+        m_timer = platform::timer(kPause, [this] { TakeStep(); });
+    }
+
+private:
+    static constexpr uint32_t kPause = 30; // ms
+    static constexpr int kPatience = 200;
+
+    struct Step {
+        std::string title, text, keys;
+    };
+
+    // Never waits: the next window may open only after this has returned.
+    void TakeStep()
+    {
+        const Step step = m_steps.front();
+        const std::string active = OutputOf("xdotool getactivewindow 2>/dev/null || true");
+        const std::string title = OutputOf("xdotool getactivewindow getwindowname 2>/dev/null || true");
+        if (active == m_active || title != step.title + "\n") {
+            m_timer = platform::timer(kPause, [this] { TakeStep(); });
+            if (++m_tries > kPatience)
+                OutputOf("xdotool key Escape"); // the test has failed, but must end
+            return;
+        }
+        m_active = active;
+        if (!step.text.empty())
+            OutputOf("xdotool type --delay 5 '" + step.text + "'");
+        OutputOf("xdotool key " + step.keys);
+        m_steps.pop_front();
+        m_tries = 0;
+        if (!m_steps.empty())
+            m_timer = platform::timer(kPause, [this] { TakeStep(); });
+    }
+
+    std::deque<Step> m_steps;
+    std::string m_active;
+    platform::Token m_timer;
+    int m_tries = 0;
+};
+
+TEST_F(FilePanels, ChooseAFile)
+{
+    In("Pick", "one.iso", "Return");
+    int32_t kind = 1;
+    EXPECT_TRUE(LBrowseForFile(
+        window.ContentView(), path, "Pick", folder, "Texts (*.txt)\0Images (*.iso)"sv, "txt", {}, &kind));
+    EXPECT_EQ(path, files / "one.iso");
+    EXPECT_EQ(folder, files.Path());
+    EXPECT_EQ(kind, 1);
+
+    In("Pick", "", "Escape");
+    EXPECT_FALSE(LBrowseForFile(window.ContentView(), path, "Pick", folder));
+    EXPECT_EQ(path, files / "one.iso");
+
+    LSetUnattended(true);
+    EXPECT_FALSE(LBrowseForFile(window.ContentView(), path, "Nobody would close this", folder));
+    LSetUnattended(false);
+}
+
+TEST_F(FilePanels, ChooseSeveral)
+{
+    LStringListTemplate<char> paths;
+    In("Pick", "\"one.iso\" \"two.txt\"", "Return");
+    EXPECT_TRUE(LBrowseForFiles(window.ContentView(), paths, "Pick", folder));
+    EXPECT_THAT(paths, ElementsAre(files / "one.iso", files / "two.txt"));
+
+    // In the list, with the button: here a folder counts as a file does.
+    In("Mixed", "", "shift+Tab ctrl+a alt+o");
+    EXPECT_TRUE(LBrowseForFilesOrFolders(window.ContentView(), paths, "Mixed", folder));
+    EXPECT_THAT(
+        paths, UnorderedElementsAre(files / "one.iso", files / "two.txt", files / "three.iso", files / "folder"));
+}
+
+TEST_F(FilePanels, ChooseAFolder)
+{
+    In("Where", "folder", "Return");
+    EXPECT_TRUE(LBrowseForFolder(window.ContentView(), path, "Where", {}, folder));
+    EXPECT_EQ(path, files / "folder");
+}
+
+TEST_F(FilePanels, AskAboutTheExtension)
+{
+    const auto save = [&](std::string_view filter) {
+        path.clear();
+        return LBrowseForSaveFile(window.ContentView(), path, "Save It", folder, filter, "iso");
+    };
+    In("Save It", "", "Return");
+    EXPECT_TRUE(save("ISO Image (*.iso)"));
+    EXPECT_EQ(path, files / "Untitled.iso");
+
+    In("Save It", "disc", "Return");
+    In("Orvelle", "", "Return"); // Repeat Selection
+    In("Save It", "disc.img", "Return");
+    In("Orvelle", "", "Tab space"); // Use .img
+    EXPECT_TRUE(save("ISO Image (*.iso)"));
+    EXPECT_EQ(path, files / "disc.img");
+
+    In("Save It", "disc", "Return");
+    In("Orvelle", "", "Escape");
+    EXPECT_FALSE(save("ISO Image (*.iso)"));
+    EXPECT_EQ(path, "");
+
+    In("Save It", "disc.img", "Return");
+    EXPECT_TRUE(save("ISO Image (*.iso,*.img)")) << "with several extensions, each is right";
+}
+
+TEST_F(FilePanels, ReplaceAFileOnlyWhenToldSo)
+{
+    In("Save It", "one.iso", "Return");
+    In("Save It", "", "alt+n"); // No
+    In("Save It", "", "Escape");
+    EXPECT_FALSE(LBrowseForSaveFile(window.ContentView(), path, "Save It", folder, "ISO Image (*.iso)", "iso"));
+
+    In("Save It", "one.iso", "Return");
+    In("Save It", "", "alt+y");
+    EXPECT_TRUE(LBrowseForSaveFile(window.ContentView(), path, "Save It", folder, "ISO Image (*.iso)", "iso"));
+    EXPECT_EQ(path, files / "one.iso");
+}
+
+} // namespace
