@@ -1,7 +1,9 @@
 #include "windows/view_base.h"
 
 #include "platform/ui/application.h"
+#include "platform/ui/drag.h"
 #include "windows/content_view.h"
+#include "windows/dragging/drag_drop_handler.h"
 #include "windows/dragging/drop_target.h"
 #include "windows/key_handler.h"
 #include "windows/mouse_capture.h"
@@ -262,22 +264,22 @@ bool LCocoaViewBase::flagsChanged(const Event& event)
     return false;
 }
 
-LDropTarget* LCocoaViewBase::dropTarget(const platform::Drag& drag) const
+LDropTarget* LCocoaViewBase::targetOf(const platform::Drag& drag) const
 {
     return m_drop_target && (drag.source || m_drop_target->AcceptsFiles()) ? m_drop_target : nullptr;
 }
 
 bool LCocoaViewBase::dragEntered(const platform::Drag& drag)
 {
-    if (LDropTarget* const target = dropTarget(drag))
-        return target->DragEntered(drag, *this);
+    if (LDropTarget* const target = targetOf(drag))
+        return target->DragEntered(drag);
     return m_drag_drop_handler && !drag.files.empty();
 }
 
 void LCocoaViewBase::dragMoved(const platform::Drag& drag)
 {
-    if (LDropTarget* const target = dropTarget(drag))
-        target->DragUpdated(drag, *this);
+    if (LDropTarget* const target = targetOf(drag))
+        target->DragUpdated(drag);
 }
 
 void LCocoaViewBase::dragExited()
@@ -288,8 +290,8 @@ void LCocoaViewBase::dragExited()
 
 bool LCocoaViewBase::dropped(const platform::Drag& drag)
 {
-    if (LDropTarget* const target = dropTarget(drag))
-        return target->PerformDrop(drag, *this);
+    if (LDropTarget* const target = targetOf(drag))
+        return target->PerformDrop(drag);
     if (!m_drag_drop_handler || drag.files.empty())
         return false;
     platform::post([weak = weak_from_this(), paths = drag.files] {

@@ -27,7 +27,9 @@ public:
     bool isOpaque() const override { return m_opaque; }
     void setOpaque(bool opaque) { m_opaque = opaque; }
 
+    LDropTarget* dropTarget() const { return m_drop_target; }
     void setDropTarget(LDropTarget* target) { m_drop_target = target; }
+    LDragDropHandler* dragDropHandler() const { return m_drag_drop_handler; }
     void setDragDropHandler(LDragDropHandler* handler) { m_drag_drop_handler = handler; }
 
     // As if the key had been pressed in this view; true when it was used.
@@ -64,8 +66,8 @@ protected:
     virtual bool sendCharacter(char character);
 
 private:
-    LMouseHandler* handler() const;                            // null while the view is disabled
-    LDropTarget* dropTarget(const platform::Drag& drag) const; // null when this drag isn't for it
+    LMouseHandler* handler() const;                          // null while the view is disabled
+    LDropTarget* targetOf(const platform::Drag& drag) const; // null when this drag isn't for the view's target
     void take();
     bool release(const platform::Event& event, void (LMouseHandler::*up)(const platform::Event&));
 

@@ -207,12 +207,17 @@ void letGoOfKey(platform::Window& window, uint16_t key_code, uint32_t modifiers)
 
 bool dropFiles(platform::Window& window, platform::Point at, const std::vector<std::string>& paths)
 {
+    std::string addresses;
+    for (const std::string& path : paths)
+        addresses += QUrl::fromLocalFile(QString::fromStdString(path)).toEncoded().toStdString() + "\r\n";
+    return dropData(window, at, "text/uri-list", addresses);
+}
+
+bool dropData(platform::Window& window, platform::Point at, const std::string& type, const std::string& bytes)
+{
     QWindow* const native = nativeWindow(window);
     QMimeData data;
-    QList<QUrl> addresses;
-    for (const std::string& path : paths)
-        addresses.append(QUrl::fromLocalFile(QString::fromStdString(path)));
-    data.setUrls(addresses);
+    data.setData(QString::fromStdString(type), QByteArray::fromStdString(bytes));
     const QPoint position = toPixel(window, at).toPoint();
     const bool is_wanted =
         QWindowSystemInterface::handleDrag(native, &data, position, Qt::CopyAction, Qt::LeftButton, Qt::NoModifier)

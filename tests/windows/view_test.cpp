@@ -1,6 +1,6 @@
 #include "platform/ui/view.h"
 #include "support/desktop.h"
-#include "windows/dragging/drop_target.h"
+#include "windows/dragging/drag_drop_handler.h"
 #include "windows/mouse_capture.h"
 #include "windows/mouse_handler.h"
 #include "windows/paint_control_view.h"

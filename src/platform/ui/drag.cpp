@@ -22,13 +22,31 @@ namespace {
 std::weak_ptr<View> drag_source;
 std::weak_ptr<View> drag_target; // has accepted what is over it
 
+// An address spells out the bytes of a name, which need not be text.
+QUrl toAddress(const std::string& path)
+{
+    return QUrl::fromEncoded("file://" + QByteArray::fromStdString(path).toPercentEncoding("/"));
+}
+
+// Empty when the address leads to another computer, or to no file.
+std::string localPath(const QUrl& address)
+{
+    const QString host = address.host();
+    if (!address.isLocalFile() || !(host.isEmpty() || host == "localhost" || host == QSysInfo::machineHostName()))
+        return {};
+    std::string path = QByteArray::fromPercentEncoding(address.path(QUrl::FullyEncoded).toUtf8()).toStdString();
+    while (path.size() > 1 && path.ends_with('/'))
+        path.pop_back();
+    return path;
+}
+
 class OfferedData : public QMimeData {
 public:
     explicit OfferedData(const DragOffer& offer) : m_type(QString::fromStdString(offer.type)), m_data(offer.data)
     {
         QList<QUrl> addresses;
         for (const std::string& path : offer.files)
-            addresses.append(QUrl::fromLocalFile(QString::fromStdString(path)));
+            addresses.append(toAddress(path));
         if (!addresses.isEmpty())
             setUrls(addresses);
     }
@@ -58,8 +76,8 @@ Drag dragOf(const Window& window, const QDropEvent& event)
     drag.location = {event.position().x() / scale - offset.x, event.position().y() / scale - offset.y};
     drag.source = drag_source.lock();
     for (const QUrl& address : mime->urls())
-        if (address.isLocalFile())
-            drag.files.push_back(address.toLocalFile().toStdString());
+        if (std::string path = localPath(address); !path.empty())
+            drag.files.push_back(std::move(path));
     for (const QString& type : mime->formats())
         drag.types.push_back(type.toStdString());
     drag.data = [mime](const std::string& type) { return mime->data(QString::fromStdString(type)).toStdString(); };

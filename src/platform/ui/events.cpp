@@ -119,6 +119,12 @@ Event pointerEvent(Window& window, const QSinglePointEvent& event)
     return made;
 }
 
+// Such keys are offered to the controls of the window and to the menu before the focus gets them.
+bool isShortcut(const Event& event)
+{
+    return event.modifiers & kCommand || isFunctionKey(event.keyCode);
+}
+
 bool movesOrDeletes(uint16_t key_code)
 {
     constexpr uint16_t kKeys[] = {kKeyLeft, kKeyRight, kKeyUp, kKeyDown, kKeyHome, kKeyEnd, kKeyDelete,
@@ -357,8 +363,7 @@ void Dispatcher::keyDown(Window& window, const Event& event, QKeyEvent& qt)
 {
     const std::shared_ptr<Window> held = window.shared<Window>();
     const std::shared_ptr<Responder> first = window.firstResponder()->shared<Responder>();
-    const bool is_shortcut = event.modifiers & kCommand || isFunctionKey(event.keyCode);
-    if (is_shortcut) {
+    if (isShortcut(event)) {
         // The keys that edit a text belong to it, whatever the shortcuts say.
         auto* const editor = dynamic_cast<TextEditing*>(first.get());
         if (editor && editor->performKeyEquivalent(event))
@@ -376,9 +381,6 @@ void Dispatcher::keyDown(Window& window, const Event& event, QKeyEvent& qt)
         Responder* const next = responder->nextResponder();
         responder = next ? next->shared<Responder>() : nullptr;
     }
-    // Other keys belong to the menu only when nothing else wants them.
-    if (!is_shortcut && menuKeys && menuKeys(event))
-        return;
     lastResort(window, event);
 }
 
@@ -428,7 +430,8 @@ bool Dispatcher::lastResort(Window& window, const Event& event)
         event.modifiers& kShift ? window.selectPreviousKeyView() : window.selectNextKeyView();
         return true;
     default:
-        return false;
+        // A shortcut like Delete belongs to the menu only now.
+        return !isShortcut(event) && menuKeys && menuKeys(event);
     }
 }
 

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+class LCocoaViewBase;
+class LWindow;
+
+// Takes the files that are dropped anywhere on a window, from the file manager or another program.
+class LDragDropHandler {
+public:
+    LDragDropHandler() = default;
+    virtual ~LDragDropHandler() { Detach(); }
+    LDragDropHandler(const LDragDropHandler&) = delete;
+    LDragDropHandler& operator=(const LDragDropHandler&) = delete;
+
+    void Attach(LWindow* window);
+    void Detach();
+
+    // All files and folders of one drop. The other program has been told already, so this may take its time.
+    virtual void OnDrop(const std::vector<std::string>& paths) = 0;
+
+private:
+    std::weak_ptr<LCocoaViewBase> m_view;
+};

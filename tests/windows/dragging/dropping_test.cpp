@@ -1,0 +1,103 @@
+#include "platform/ui/drag.h"
+#include "support/desktop.h"
+#include "windows/dragging/drag_drop_handler.h"
+#include "windows/dragging/drop_target.h"
+#include "windows/test_window.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::ElementsAre;
+
+class Files : public LDragDropHandler {
+public:
+    std::vector<std::string> paths;
+    std::function<void()> onDrop = [] {};
+    void OnDrop(const std::vector<std::string>& dropped) override
+    {
+        paths = dropped;
+        onDrop();
+    }
+};
+
+TEST(DroppedFiles, KeepTheirWholePaths)
+{
+    TestWindow window;
+    window.Open();
+    Files files;
+    files.Attach(&window);
+    const std::string long_path = "/tmp/" + std::string(250, 'x') + "/" + std::string(250, 'y');
+    const std::vector<std::string> paths = {long_path, "/tmp/100% #1?.iso", "/tmp/\xC3\xA4 b"};
+    EXPECT_TRUE(desktop::dropFiles(*window.GetNSWindow(), {20, 20}, paths));
+    EXPECT_EQ(files.paths, paths);
+
+    // Others are not on this computer, or no files at all.
+    EXPECT_TRUE(desktop::dropData(*window.GetNSWindow(), {20, 20}, "text/uri-list",
+        "http://example.org/a\r\nfile:///tmp/folder/\r\nfile://elsewhere/tmp/b\r\nsftp://host/c\r\n"
+        "file://localhost/tmp/d\r\nfile:///tmp/%FF\r\n"));
+    EXPECT_THAT(files.paths, ElementsAre("/tmp/folder", "/tmp/d", "/tmp/\xFF"));
+    EXPECT_FALSE(desktop::dropData(*window.GetNSWindow(), {20, 20}, "text/uri-list", "http://example.org/a\r\n"));
+    EXPECT_FALSE(desktop::dropData(*window.GetNSWindow(), {20, 20}, "text/plain", "/tmp/a"));
+
+    files.onDrop = [&window] { window.Destroy(); };
+    EXPECT_TRUE(desktop::dropFiles(*window.GetNSWindow(), {20, 20}, {"/tmp/a"}));
+    EXPECT_FALSE(window.IsAlive());
+}
+
+class Target : public LDropTarget {
+public:
+    using LDropTarget::LDropTarget;
+    std::vector<std::string> heard;
+    LDropData data;
+
+    void OnDragEnter(LPixelPoint point) override { Note("enter", point); }
+    void OnDragOver(LPixelPoint point) override { Note("over", point); }
+    void OnDragLeave() override { heard.push_back("leave"); }
+    void OnDrop(const LDropData& dropped, LPixelPoint point) override
+    {
+        data = dropped;
+        Note("drop", point);
+    }
+
+private:
+    void Note(const std::string& what, LPixelPoint point)
+    {
+        heard.push_back(what + " " + std::to_string(point.x) + "," + std::to_string(point.y));
+    }
+};
+
+TEST(DropTarget, FollowsADragAndSortsItsFiles)
+{
+    TestWindow window;
+    window.Open();
+    Files files;
+    files.Attach(&window);
+    Target target(kDroppedFiles);
+    target.Attach(window.ContentView());
+    const int scale = int(window.GetScaleFactor());
+    const std::string at = std::to_string(30 * scale) + "," + std::to_string(40 * scale);
+    EXPECT_TRUE(desktop::dropFiles(*window.GetNSWindow(), {30, 40}, {"/b", "/A", "/c"}));
+    EXPECT_EQ(target.heard.front(), "enter " + at);
+    EXPECT_EQ(target.heard.back(), "drop " + at);
+    EXPECT_THAT(target.data.files, ElementsAre("/A", "/b", "/c"));
+    EXPECT_THAT(files.paths, ElementsAre()) << "the target comes first";
+}
+
+TEST(DropTarget, TakesOtherDataFromThisProgramOnly)
+{
+    TestWindow window;
+    window.Open();
+    Target target("application/x-row");
+    target.Attach(window.ContentView());
+    EXPECT_FALSE(desktop::dropData(*window.GetNSWindow(), {30, 40}, "application/x-row", "7"));
+    EXPECT_THAT(target.heard, ElementsAre());
+
+    const platform::Drag own = {{30, 40}, window.ContentView()->shared<platform::View>(), {},
+        {"text/plain", "application/x-row"}, [](const std::string& type) { return "bytes of " + type; }};
+    EXPECT_TRUE(window.ContentView()->dragEntered(own));
+    EXPECT_TRUE(window.ContentView()->dropped(own));
+    EXPECT_EQ(target.data.bytes, "bytes of application/x-row");
+}
+
+} // namespace
