@@ -56,8 +56,9 @@ bool ItemView::canEdit(int column) const
 
 void ItemView::edit(Item& item, int column)
 {
-    takeKeys(); // another cell's text is taken over first
+    const std::shared_ptr<View> self = shared<View>(); // what is told here may end the window or the row
     const std::shared_ptr<Item> held = item.shared_from_this();
+    takeKeys(); // another cell's text is taken over first
     if (!window() || !canEdit(column) || !isShown(item))
         return;
     select(item);
@@ -113,6 +114,7 @@ void ItemView::editorEnded()
     const std::shared_ptr<Editor> editor = std::exchange(m_editor, nullptr);
     if (!editor)
         return;
+    const std::shared_ptr<View> self = shared<View>();
     const std::string text = editor->text();
     editor->removeFromSuperview();
     if (!editor->isCancelled && isShown(*editor->item) && text != editor->item->text(editor->column))
@@ -129,7 +131,7 @@ void ItemView::dropEditorOfRemovedItem()
 // The next cell of the list that can be edited, in reading order.
 void ItemView::editNext(int step)
 {
-    const std::shared_ptr<View> held = shared<View>();
+    const std::shared_ptr<View> self = shared<View>();
     const std::shared_ptr<Item> item = m_editor->item;
     const int column = m_editor->column;
     takeKeys();

@@ -298,7 +298,8 @@ void ItemView::select(Item& item)
     const QModelIndex index = itemsOf(*this).indexOf(item);
     if (!index.isValid())
         return;
-    const std::shared_ptr<Item> held = item.shared_from_this(); // the selection is told
+    const std::shared_ptr<View> self = shared<View>(); // the selection is told, which may end the window
+    const std::shared_ptr<Item> held = item.shared_from_this();
     rowsOf(*this).selectionModel()->setCurrentIndex(
         index, QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
     scrollTo(*held);

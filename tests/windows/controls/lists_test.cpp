@@ -151,13 +151,73 @@ TEST_F(Lists, SendTheirCommands)
     EXPECT_EQ(window.ListGetSelectedRow(kList), -1);
 }
 
-TEST_F(Lists, ACommandMayEndTheWindow)
+TEST_F(Lists, WhateverTheySendMayEndTheirRowsOrTheWindow)
 {
-    MakeList({}, 2);
-    window.ListSetSelectionCommand(kList, kSelected);
-    window.on["command"] = [&] { window.Destroy(); };
-    desktop::click(Native(), At(1));
-    EXPECT_FALSE(window.IsAlive());
+    struct Ender : LListViewDragHandler, LListViewLabelEditHandler {
+        std::function<void()> end;
+        void OnListRowMoved(int32_t, int32_t) override { end(); }
+        void OnListRowRenamed(int32_t, const std::string&) override { end(); }
+    } ender;
+    const auto rename = [&] {
+        window.ListSelectRow(kList, 1);
+        window.ListEditSelectedCell(kList, 0);
+        desktop::type(Native(), "x");
+    };
+    for (const auto& [what, act] : std::vector<std::pair<const char*, std::function<void()>>>{
+             {"select by click", [&] { desktop::click(Native(), At(1)); }},
+             {"select by key", [&] { desktop::pressKey(Native(), platform::kKeyDown); }},
+             {"select by name", [&] { desktop::pressKey(Native(), *platform::keyOfCharacter(u'c')); }},
+             {"right click", [&] { desktop::click(Native(), At(1), desktop::Button::Right); }},
+             {"double click", [&] { desktop::doubleClick(Native(), At(1)); }},
+             {"check",
+                 [&] {
+                     desktop::click(Native(), {At(1).x - 10, At(1).y});
+                 }},
+             {"drop", [&] { Drag(At(0), At(2)); }},
+             {"rename",
+                 [&] {
+                     rename();
+                     desktop::pressKey(Native(), platform::kKeyReturn);
+                 }},
+             {"rename and go on",
+                 [&] {
+                     rename();
+                     desktop::pressKey(Native(), platform::kKeyTab);
+                 }},
+             {"rename and click elsewhere",
+                 [&] {
+                     rename();
+                     desktop::click(Native(), At(2));
+                 }},
+         }) {
+        SCOPED_TRACE(what);
+        for (const bool whole_window : {false, true}) {
+            ender.end = [&, whole_window] { whole_window ? window.Destroy() : window.ListDeleteAllRows(kList); };
+            if (!window.FindListView(kList)) {
+                window.Open(800, 600);
+                window.CreateListViewAt(kList, {.editable = true}, 10, 10, 380, 200);
+            }
+            window.ListDetachManager(kList);
+            window.ListSetColumns(kList, kColumns);
+            window.ListEnableCheckBoxes(kList);
+            for (const char* name : {"a", "b", "c"})
+                window.ListAddRow(kList, name);
+            ender.LListViewDragHandler::Attach(&window, kList);
+            ender.LListViewLabelEditHandler::Attach(&window, kList);
+            window.SetFocus(kList);
+            desktop::handleEvents();
+            if (std::string_view(what).starts_with("select"))
+                window.ListSetSelectionCommand(kList, kSelected);
+            window.ListSetRightClickCommand(kList, kMenu);
+            window.ListSetDoubleClickCommand(kList, kDoubleClicked);
+            window.ListSetCheckCommand(kList, kChecked);
+            window.on["command"] = ender.end;
+            act();
+            EXPECT_EQ(window.IsAlive(), !whole_window);
+            EXPECT_EQ(window.ListGetRowCount(kList), 0);
+            window.on.clear();
+        }
+    }
 }
 
 TEST_F(Lists, IterateWhileRowsAreDeleted)
