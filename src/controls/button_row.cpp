@@ -11,7 +11,10 @@ constexpr int kLeastButtonWidth = 96; // points
 int32_t LWindowControls::GetButtonWidth(int32_t id) const
 {
     const auto* const button = FindItem<LCocoaButtonImpl>(id);
-    return button ? int32_t(int32_t(button->preferredSize().width + 4) * GetScaleFactor()) : 0;
+    if (!button)
+        return 0;
+    const platform::Insets& room = button->insets();
+    return int32_t(int32_t(room.left + button->preferredSize().width + room.right) * GetScaleFactor());
 }
 
 int32_t LWindowControls::GetCancelButtonWidth() const

@@ -174,6 +174,7 @@ void LWindow::PutOverParent()
 bool LWindow::RunModal(LWindow* parent, ShowAt place)
 {
     if (LIsUnattended()) {
+        LTellUnattended("A dialog was not shown, because nobody is there to answer it.", m_native_window->title());
         Destroy();
         return false;
     }

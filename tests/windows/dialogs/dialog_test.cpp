@@ -1,6 +1,7 @@
 #include "during_modal.h"
 #include "foundation/settings/settings.h"
 #include "platform/ui/keyboard.h"
+#include "platform/ui/tab_view.h"
 #include "windows/dialogs/choice_dialog.h"
 #include "windows/dialogs/encoder_options_dialog.h"
 #include "windows/dialogs/resizable_dialog.h"
@@ -76,11 +77,95 @@ TEST_F(Dialog, MayBeDeletedInTheMiddleOfItsRun)
     EXPECT_FALSE(dialog->DoModal(window.ContentView(), Description()));
 }
 
+// Deletes itself at its first command.
+class ShortLived : public LDialog {
+public:
+    explicit ShortLived(std::function<void(LWindow&)> create) : m_create(std::move(create)) {}
+
+    void OnInitDialog() override { m_create(*this); }
+    void OnCommand(int32_t command, int32_t extra) override
+    {
+        if (command == kCommandWindowReady)
+            LDialog::OnCommand(command, extra);
+        else
+            delete this;
+    }
+
+private:
+    std::function<void(LWindow&)> m_create;
+};
+
+TEST_F(Dialog, MayGoInTheCommandOfAnyControl)
+{
+    const auto click = [](platform::View& control) { desktop::click(control); };
+    const auto type = [](platform::View& control) {
+        desktop::click(control);
+        desktop::holdKey(*control.window(), 26 /* 7 */);
+    };
+    const auto choose = [](platform::View& control) {
+        control.window()->makeFirstResponder(&control);
+        desktop::holdKey(*control.window(), platform::kKeyDown);
+    };
+    struct Case {
+        const char* name;
+        std::function<void(LWindow&)> create;
+        std::function<void(platform::View&)> use;
+    };
+    for (const Case& c : std::vector<Case>{
+             {"push button", [](LWindow& w) { w.CreatePushButton(kText, "Press"); }, click},
+             {"OK", [](LWindow& w) { w.CreateOkButtonAt(0, 0, 96), w.GetItem(kCommandOK)->setTag(kText); }, click},
+             {"check box", [](LWindow& w) { w.CreateCheckBox(kText, "Check"); }, click},
+             {"radio button", [](LWindow& w) { w.CreateRadioButtonAt(kText, "Choose", 0, 0, 1, 1); }, click},
+             {"command link", [](LWindow& w) { w.CreateCommandLinkButton(kText, "Choose", "this"); }, click},
+             {"link", [](LWindow& w) { w.CreateHyperLink(kText, "More"); }, click},
+             {"text field", [](LWindow& w) { w.CreateTextInput(kText), w.UpDownSetCommand(kText, 1); }, type},
+             {"edit view", [](LWindow& w) { w.CreateEditView(kText), w.UpDownSetCommand(kText, 1); }, type},
+             {"slider",
+                 [](LWindow& w) {
+                     w.CreateTrackBar(kText);
+                     w.TrackBarSetRange(kText, 0, 9);
+                     w.TrackBarSetPos(kText, 5);
+                     w.TrackBarSetCommand(kText, 1);
+                 },
+                 choose},
+             {"pull-down list",
+                 [](LWindow& w) {
+                     w.CreatePullDown(kText);
+                     w.PullDownAddItem(kText, "One");
+                     w.PullDownAddItem(kText, "Two");
+                     w.PullDownSelect(kText, 0);
+                 },
+                 choose},
+             {"tabs",
+                 [](LWindow& w) {
+                     w.CreateTabView(kText);
+                     w.TabInsert(kText, "One", 0);
+                     w.TabInsert(kText, "Two", 1);
+                     w.TabSetCommand(kText, 1);
+                 },
+                 [](platform::View& tabs) { dynamic_cast<platform::TabView&>(tabs).select(1); }},
+         }) {
+        SCOPED_TRACE(c.name);
+        auto* const dialog = new ShortLived(c.create);
+        WhenModal([&](Window& modal) {
+            const auto held = modal.shared<Window>();
+            dialog->SetItemRect(kText, 20, 20, 200, 100);
+            c.use(*dialog->GetItem(kText));
+            EXPECT_FALSE(modal.isVisible());
+            if (modal.isVisible())
+                delete dialog;
+        });
+        EXPECT_FALSE(dialog->DoModalSized(window.ContentView(), 200, 100));
+    }
+}
+
 TEST_F(Dialog, IsCancelledWhenNobodyIsThere)
 {
     LSetUnattended(true);
+    testing::internal::CaptureStderr();
     LDialog dialog;
     EXPECT_FALSE(dialog.DoModal(window.ContentView(), Description()));
+    EXPECT_NE(testing::internal::GetCapturedStderr().find("Options"), std::string::npos);
     EXPECT_FALSE(dialog.IsAlive());
     LSetUnattended(false);
 }
