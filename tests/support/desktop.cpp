@@ -5,6 +5,7 @@
 #include "platform/ui/view_qt.h"
 #include "platform/ui/window_qt.h"
 
+#include <QAccessible>
 #include <QClipboard>
 #include <QMimeData>
 #include <QPixmap>
@@ -270,6 +271,17 @@ void handleEvents()
 std::string clipboardText()
 {
     return QGuiApplication::clipboard()->text().toStdString();
+}
+
+std::string spokenName(platform::View& view)
+{
+    QWidget& widget = platform::widgetOf(view);
+    QAccessibleInterface* const object =
+        QAccessible::queryAccessibleInterface(widget.focusProxy() ? widget.focusProxy() : &widget);
+    if (!object)
+        return {};
+    const auto labels = object->relations(QAccessible::Label);
+    return (labels.isEmpty() ? object : labels.first().first)->text(QAccessible::Name).toStdString();
 }
 
 Color colorAt(platform::Window& window, platform::Point at)

@@ -54,6 +54,9 @@ void handleEvents(); // all that are waiting
 
 std::string clipboardText();
 
+// What a screen reader says that the view is.
+std::string spokenName(platform::View& view);
+
 // What the window shows.
 struct Color {
     int red = 0;

@@ -145,7 +145,9 @@ void Button::dress()
     button.setText(m_kind == ButtonKind::Help               ? QStringLiteral("?")
                    : m_picture_place == PicturePlace::Alone ? QString()
                                                             : QString::fromStdString(m_title).replace("&", "&&"));
-    button.setAccessibleName(QString::fromStdString(m_title));
+    button.setAccessibleName(!m_title.empty()              ? QString::fromStdString(m_title)
+                             : m_kind == ButtonKind::Help ? QStringLiteral("Help")
+                                                          : button.toolTip());
     button.setAutoExclusive(false);
     button.setCheckable(m_stays_down || m_kind == ButtonKind::CheckBox || m_kind == ButtonKind::Radio);
     if (auto* const flat = qobject_cast<QToolButton*>(&button)) {

@@ -386,7 +386,7 @@ void Dispatcher::keyDown(Window& window, const Event& event, QKeyEvent& qt)
 
 bool Dispatcher::offerToControl(const View& view, QKeyEvent& key)
 {
-    if (keyCodeOf(key) == kKeyTab && !view.peer().takesTab)
+    if (keyCodeOf(key) == kKeyTab)
         return false;
     QWidget* const control = &widgetOf(view);
     QWidget* const focused = QApplication::focusWidget();

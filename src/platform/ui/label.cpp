@@ -61,6 +61,8 @@ void Label::setText(const std::string& text)
 {
     m_text = text;
     labelOf(*this).setText(QString::fromStdString(text).replace("&", "&&"));
+    if (const auto control = m_described.lock())
+        describe(*control);
     setNeedsDisplay();
 }
 
@@ -95,7 +97,10 @@ void Label::setBackground(std::optional<Color> color)
 
 void Label::describe(View& control)
 {
+    // Screen readers look for a label beside the control first.
+    m_described = control.shared<View>();
     labelOf(*this).setBuddy(&widgetOf(control));
+    widgetOf(control).setAccessibleName(QString::fromStdString(m_text));
 }
 
 double Label::heightOf(const std::string& text, const Font& font, double width)

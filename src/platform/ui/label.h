@@ -4,6 +4,7 @@
 #include "platform/ui/control.h"
 #include "platform/ui/text_field.h"
 
+#include <memory>
 #include <optional>
 #include <string>
 
@@ -40,6 +41,7 @@ public:
 
 private:
     std::string m_text;
+    std::weak_ptr<View> m_described;
     Alignment m_alignment = Alignment::Left;
     VerticalAlignment m_vertical_alignment = VerticalAlignment::Top;
     LongText m_long_text = LongText::Wraps;

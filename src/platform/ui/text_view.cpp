@@ -75,7 +75,7 @@ std::unique_ptr<Peer> makePeer(const TextView::Options& options)
     widget->setReadOnly(options.readOnly);
     widget->setAcceptRichText(options.rich);
     widget->singleLine = options.singleLine;
-    widget->setTabChangesFocus(options.singleLine || options.readOnly);
+    widget->setTabChangesFocus(true);
     widget->setFrameShape(options.bordered ? QFrame::StyledPanel : QFrame::NoFrame);
     const auto policy = [&](bool shown) {
         return shown && !options.singleLine ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff;
@@ -86,7 +86,6 @@ std::unique_ptr<Peer> makePeer(const TextView::Options& options)
     widget->setLineWrapMode(wraps ? QTextEdit::WidgetWidth : QTextEdit::NoWrap);
     auto peer = nativePeer(std::move(widget));
     peer->focusOnClick = true;
-    peer->takesTab = !options.singleLine && !options.readOnly;
     return peer;
 }
 

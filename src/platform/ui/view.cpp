@@ -347,7 +347,11 @@ bool View::performKeyEquivalent(const Event& event)
 
 void View::setToolTip(const std::string& text)
 {
-    widgetOf(*this).setToolTip(QString::fromStdString(text));
+    QWidget& widget = widgetOf(*this);
+    const QString tip = QString::fromStdString(text);
+    if (widget.accessibleName() == widget.toolTip()) // it has no other name
+        widget.setAccessibleName(tip);
+    widget.setToolTip(tip);
 }
 
 std::string View::toolTip() const

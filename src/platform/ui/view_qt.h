@@ -16,7 +16,6 @@ struct Peer {
     QWidget* container = nullptr; // inside the widget: for the subviews' widgets, when not the widget itself
     bool isNative = false;
     bool focusOnClick = false; // native controls only; others take the focus when they accept it
-    bool takesTab = false;
 };
 
 std::unique_ptr<Peer> nativePeer(std::unique_ptr<QWidget> widget);
