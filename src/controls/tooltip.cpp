@@ -175,6 +175,8 @@ void LCocoaTooltipImpl::setText(const std::string& text)
         return;
     m_box->setText(text);
     update();
+    if (m_shown)
+        m_panel->orderFront();
 }
 
 void LCocoaTooltipImpl::setMaxWidthPts(double width)

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr double kArrowsWidth = 16;
+constexpr double kArrowsWidth = 15;
 
 int32_t ToInt(double value)
 {

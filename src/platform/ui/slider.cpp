@@ -29,7 +29,7 @@ public:
         setTickPosition(show ? QSlider::TicksBelow : QSlider::NoTicks);
         const bool is_horizontal = orientation() == Qt::Horizontal;
         const int needed = is_horizontal ? sizeHint().height() : sizeHint().width();
-        if (needed > (is_horizontal ? height() : width())) // they would push the knob out
+        if (needed * 5 / 4 > (is_horizontal ? height() : width())) // they would push the knob out
             setTickPosition(QSlider::NoTicks);
     }
 

@@ -9,6 +9,7 @@
 #include "platform/ui/x11.h"
 
 #include <QAccessibleWidget>
+#include <QBitmap>
 #include <QResizeEvent>
 #include <QWindow>
 #include <algorithm>
@@ -103,6 +104,15 @@ const View* viewOfResponder(const Responder* responder)
     while (responder && !(view = dynamic_cast<const View*>(responder)))
         responder = responder->nextResponder();
     return view;
+}
+
+// Where nothing shows through windows, one gets the shape of what is painted in it.
+void cutOut(QWidget& widget)
+{
+    QPixmap picture(widget.size());
+    picture.fill(Qt::transparent);
+    widget.render(&picture, {}, {}, QWidget::DrawChildren);
+    widget.setMask(picture.mask());
 }
 
 // Sizes that the user can't change are told to the window manager.
@@ -329,6 +339,8 @@ bool Window::isOnScreen() const
 
 void Window::orderFront()
 {
+    if (m_peer->widget->testAttribute(Qt::WA_TranslucentBackground) && !canShowThroughWindows())
+        cutOut(*m_peer->widget);
     m_visible = true;
     Desktop::shared().show(*this);
     if (m_peer->isOnDesktop && x11Connection())

@@ -106,6 +106,16 @@ void setModalHint(QWidget& window, bool modal)
         tellWindowManager(x, window, "_NET_WM_STATE", modal, atom(x, "_NET_WM_STATE_MODAL"));
 }
 
+bool canShowThroughWindows()
+{
+    xcb_connection_t* const x = x11Connection();
+    if (!x)
+        return true;
+    const auto cookie = xcb_get_selection_owner(x, atom(x, "_NET_WM_CM_S0"));
+    const Reply<xcb_get_selection_owner_reply_t> reply(xcb_get_selection_owner_reply(x, cookie, nullptr), &std::free);
+    return reply && reply->owner != XCB_WINDOW_NONE;
+}
+
 bool canReachXServer()
 {
     xcb_connection_t* const x = xcb_connect(nullptr, nullptr);

@@ -17,6 +17,9 @@ QMargins askFrameMargins(QWidget& window);
 void setTransientParent(QWidget& window, QWidget* parent);
 void setModalHint(QWidget& window, bool modal);
 
+// Whether transparent parts of a window show what lies behind it.
+bool canShowThroughWindows();
+
 // Whether the X server of this session answers.
 bool canReachXServer();
 
