@@ -145,7 +145,7 @@ void Button::dress()
     button.setText(m_kind == ButtonKind::Help               ? QStringLiteral("?")
                    : m_picture_place == PicturePlace::Alone ? QString()
                                                             : QString::fromStdString(m_title).replace("&", "&&"));
-    button.setAccessibleName(!m_title.empty()              ? QString::fromStdString(m_title)
+    button.setAccessibleName(!m_title.empty()             ? QString::fromStdString(m_title)
                              : m_kind == ButtonKind::Help ? QStringLiteral("Help")
                                                           : button.toolTip());
     button.setAutoExclusive(false);

@@ -48,7 +48,7 @@ TEST_F(Choices, PullDownsSendWhatIsChosen)
     setCommandId(*window.GetItem(1), 51, LCommandKeyMenuClose);
     desktop::click(*window.GetItem(1));
     EXPECT_THAT(Commands(), ElementsAre(50));
-    Press(platform::kKeyDown); // the open list has the keyboard
+    Press(platform::kKeyDown);   // the open list has the keyboard
     Press(platform::kKeyReturn); // the open list has the keyboard
     EXPECT_EQ(window.PullDownGetSelection(1), 1);
     EXPECT_EQ(window.PullDownGetSelectedText(1), "Two");
