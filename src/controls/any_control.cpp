@@ -1,8 +1,8 @@
 #include "controls/window_controls.h"
 
+#include "controls/button.h"
 #include "controls/up_down.h"
 #include "platform/ui/application.h"
-#include "platform/ui/button.h"
 #include "platform/ui/field_editor.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/label.h"
@@ -123,11 +123,12 @@ bool LWindowControls::IsViewVisible(const View* view) const
 void LWindowControls::SetFocus(int32_t id)
 {
     View* const view = GetItem(id);
-    auto* const button = dynamic_cast<platform::Button*>(view);
-    if (button && button->kind() == platform::ButtonKind::Flat)
-        button->setKey(platform::kKeyReturn); // a cool button never has the keyboard
+    auto* const button = dynamic_cast<LCocoaButtonImpl*>(view);
+    const auto* const up_down = dynamic_cast<const LCocoaInputUpDownImpl*>(view);
+    if (button && button->type() == LCocoaButtonImpl::Type::Cool)
+        button->setKey(platform::kKeyReturn); // it is pressed without having the keyboard
     else if (view)
-        SetFocusView(view);
+        SetFocusView(up_down ? &up_down->field() : view);
 }
 
 void LWindowControls::SetFocusView(View* view)
@@ -199,5 +200,7 @@ void LFocusView(View* view)
 View* LGetKeyWindowFocusView()
 {
     const Window* const window = platform::Application::shared().keyWindow();
-    return window ? dynamic_cast<View*>(window->firstResponder()) : nullptr;
+    platform::Responder* const responder = window ? window->firstResponder() : nullptr;
+    const auto* const editor = dynamic_cast<const platform::FieldEditor*>(responder);
+    return editor ? editor->field() : dynamic_cast<View*>(responder);
 }

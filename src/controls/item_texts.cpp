@@ -151,8 +151,8 @@ int32_t LWindowControls::MeasureItemContentHeight(int32_t id, int32_t width) con
 
 int32_t LWindowControls::GetPushButtonWidth(std::string_view title) const
 {
-    const LCocoaButtonImpl button({}, 0, title);
-    return int32_t(std::round(button.preferredSize().width) * GetScaleFactor());
+    const auto button = std::make_shared<LCocoaButtonImpl>(platform::Rect(), 0, title);
+    return int32_t(std::round(button->preferredSize().width) * GetScaleFactor());
 }
 
 LPixelSize LWindowControls::GetCommandLinkSize(int32_t id) const

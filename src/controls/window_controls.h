@@ -76,7 +76,7 @@ public:
     float CharacterWidth() const override { return CharacterSize().widthPixels; }
     float CharacterHeight() const override { return CharacterSize().heightPixels; }
 
-    // The view with this id, also inside radio groups and up-down fields.
+    // The view with this id, also inside up-down fields.
     platform::View* GetItem(int32_t id) const;
     platform::View* GetControlView(int32_t id) const; // what a scroll view shows, instead of the scroll view
 

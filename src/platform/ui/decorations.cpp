@@ -1,46 +1,35 @@
 #include "platform/ui/decorations.h"
 
 #include "platform/graphics/canvas.h"
+#include "platform/graphics/desktop.h"
 #include "platform/ui/view_qt.h"
 
-#include <QFrame>
 #include <QGroupBox>
 #include <algorithm>
+#include <cmath>
 
 namespace platform {
 
-namespace {
-
-// Paints itself, but handles no events.
-std::unique_ptr<Peer> peerThatPaints(std::unique_ptr<QWidget> widget)
+static std::unique_ptr<Peer> makePeer(const std::string& title)
 {
-    auto peer = std::make_unique<Peer>();
-    peer->widget = std::move(widget);
+    auto peer = std::make_unique<Peer>(); // not native: it paints itself, but handles no events
+    peer->widget = std::make_unique<QGroupBox>(QString::fromStdString(title).replace("&", "&&"));
     return peer;
 }
 
-class Line : public QFrame {
-public:
-    Line() { setFrameShadow(Sunken); }
+GroupBox::GroupBox(const Rect& frame, const std::string& title) : View(frame, makePeer(title)) {}
 
-protected:
-    void paintEvent(QPaintEvent* event) override
-    {
-        const QFrame::Shape shape = height() > width() ? VLine : HLine;
-        if (frameShape() != shape)
-            setFrameShape(shape);
-        QFrame::paintEvent(event);
-    }
-};
-
-} // namespace
-
-GroupBox::GroupBox(const Rect& frame, const std::string& title)
-    : View(frame, peerThatPaints(std::make_unique<QGroupBox>(QString::fromStdString(title).replace("&", "&&"))))
+void Separator::draw(Canvas& canvas, const Rect&)
 {
+    Color color = desktopColors().windowText;
+    color.alpha = 60;
+    canvas.setFillColor(color);
+    const Rect room = bounds();
+    if (room.height > room.width)
+        canvas.fill({std::floor(room.width / 2), 0, 1, room.height});
+    else
+        canvas.fill({0, std::floor(room.height / 2), room.width, 1});
 }
-
-Separator::Separator(const Rect& frame) : View(frame, peerThatPaints(std::make_unique<Line>())) {}
 
 void PictureView::setPicture(const Picture& picture)
 {

@@ -16,7 +16,8 @@ public:
 // A line in the middle of its frame, along the longer side.
 class Separator : public View {
 public:
-    explicit Separator(const Rect& frame = {});
+    explicit Separator(const Rect& frame = {}) : View(frame) {}
+    void draw(Canvas& canvas, const Rect& dirty) override;
 };
 
 // Scaled down to fit, never up, and centred.

@@ -5,6 +5,7 @@
 #include <QDoubleSpinBox>
 #include <QLineEdit>
 #include <QSignalBlocker>
+#include <QWheelEvent>
 
 namespace platform {
 
@@ -19,6 +20,9 @@ public:
         setDecimals(6);
         connect(this, &QDoubleSpinBox::valueChanged, this, [&stepper] { stepper.didStep(); });
     }
+
+protected:
+    void wheelEvent(QWheelEvent* event) override { event->ignore(); } // scrolling changes no number
 };
 
 QDoubleSpinBox& boxOf(const Stepper& stepper)

@@ -56,7 +56,7 @@ void replaceWidget(View& view, std::unique_ptr<QWidget> widget)
     widget->setParent(old.parentWidget());
     widget->setGeometry(old.geometry());
     widget->stackUnder(&old);
-    widget->setEnabled(old.isEnabled());
+    widget->setEnabled(old.isEnabledTo(old.parentWidget())); // by itself, not because of the views around it
     widget->setToolTip(old.toolTip());
     widget->setFont(old.font());
     widget->setFocusPolicy(Qt::NoFocus);

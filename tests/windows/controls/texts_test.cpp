@@ -207,6 +207,10 @@ TEST_F(Texts, UpDownFieldsKeepToTheirRange)
     EXPECT_THAT(Commands(), ElementsAre(200));
     EXPECT_TRUE(window.IsItemFocused(201));
 
+    window.CommitText();
+    window.SetFocus(200);
+    EXPECT_TRUE(window.IsItemFocused(201));
+
     window.on["update"] = [this] { window.UpDownSetValue(200, 8); }; // must come to an end
     window.UpDownSetValue(200, 2);
     EXPECT_EQ(window.UpDownGetValue(200), 8);
