@@ -31,6 +31,11 @@ int32_t LTextToInt(std::string_view text)
     return int32_t(std::clamp<int64_t>(LStringToInt64(text), INT32_MIN, INT32_MAX));
 }
 
+int32_t LNumberToInt(double value)
+{
+    return int32_t(std::clamp(value, double(INT32_MIN), double(INT32_MAX)));
+}
+
 void LTakeNumbersOnly(platform::TextField& field)
 {
     field.setValue(kTakesNumbersOnly, 1);

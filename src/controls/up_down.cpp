@@ -11,16 +11,7 @@
 
 #include <algorithm>
 
-namespace {
-
-constexpr double kArrowsWidth = 15;
-
-int32_t ToInt(double value)
-{
-    return int32_t(std::clamp(value, double(INT32_MIN), double(INT32_MAX)));
-}
-
-} // namespace
+static constexpr double kArrowsWidth = 15;
 
 class LCocoaInputUpDownImpl::Arrows : public platform::Stepper {
 public:
@@ -101,6 +92,7 @@ double LCocoaInputUpDownImpl::value() const
 
 void LCocoaInputUpDownImpl::setValue(double value)
 {
+    const auto held = shared<View>(); // the command may end the window
     m_field->TextField::setText(LNumberToText(value));
     m_arrows->setValue(value);
     // A window that sets the value whenever something has changed would go on for ever.
@@ -113,12 +105,12 @@ void LCocoaInputUpDownImpl::setValue(double value)
 
 void LCocoaInputUpDownImpl::fieldLeft()
 {
-    const auto held = shared<View>(); // a command may end the window
+    const auto held = shared<View>();
     const double typed = value();
     if (typed < m_minimum || typed > m_maximum) {
         if (LWindow* const window = LGetOwnerWindow(this))
             window->ShowBubbleTip(int32_t(m_field->tag()),
-                LFormat("Please input a number between %d and %d", ToInt(m_minimum), ToInt(m_maximum)));
+                LFormat("Please input a number between %d and %d", LNumberToInt(m_minimum), LNumberToInt(m_maximum)));
         return;
     }
     const std::string before = m_field->text();

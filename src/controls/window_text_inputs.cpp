@@ -31,11 +31,6 @@ std::shared_ptr<TextField> MakeInput(const Rect& frame, const LEditFlags& flags)
     return field;
 }
 
-int32_t ToInt(double value)
-{
-    return int32_t(std::clamp(value, double(INT32_MIN), double(INT32_MAX)));
-}
-
 } // namespace
 
 void LWindowControls::CreateTextInput(int32_t id, const LEditFlags& flags)
@@ -96,13 +91,13 @@ void LWindowControls::UpDownSetValue(int32_t id, double value)
 int32_t LWindowControls::UpDownGetValue(int32_t id) const
 {
     const auto* const up_down = FindItem<LCocoaInputUpDownImpl>(id);
-    return up_down ? ToInt(std::max(std::min(up_down->value(), up_down->max()), up_down->min())) : 0;
+    return up_down ? LNumberToInt(std::max(std::min(up_down->value(), up_down->max()), up_down->min())) : 0;
 }
 
 int32_t LWindowControls::UpDownGetRawValue(int32_t id) const
 {
     const auto* const up_down = FindItem<LCocoaInputUpDownImpl>(id);
-    return up_down ? ToInt(up_down->value()) : 0;
+    return up_down ? LNumberToInt(up_down->value()) : 0;
 }
 
 void LWindowControls::UpDownSetCommand(int32_t id, int32_t command)
