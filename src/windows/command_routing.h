@@ -6,7 +6,6 @@
 #include <cstdint>
 #include <memory>
 
-class LTaskProgress;
 class LWindow;
 
 // How commands travel from views to the OnCommand of their window. A view outlives its window until the event is done,

@@ -1,5 +1,6 @@
 #include "windows/window.h"
 
+#include "foundation/settings/settings.h"
 #include "platform/ui/application.h"
 #include "windows/command_routing.h"
 #include "windows/event_pump.h"
@@ -9,8 +10,6 @@
 #include "windows/screens.h"
 #include "windows/window_guard.h"
 #include "windows/window_manager.h"
-
-#include "foundation/settings/settings.h"
 
 using platform::View;
 

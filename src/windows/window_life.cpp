@@ -12,6 +12,7 @@
 #include "windows/window_manager.h"
 
 #include <algorithm>
+#include <utility>
 
 using platform::Application;
 using platform::Rect;
@@ -249,12 +250,15 @@ void LWindow::Destroy()
     if (!still_there)
         return;
     const LWindow* const parent = GetParentWindow();
+    const auto parent_view = parent ? parent->ContentView()->shared<LCocoaWindowContentView>() : nullptr;
     TearDown();
-    if (parent && parent->IsAlive())
-        LSetNativeWindowEnabled(parent->GetNSWindow(), true);
+    // A parent that was disabled while this window was open takes input again.
+    if (LGetWindowOfView(parent_view.get()))
+        LSetViewWindowEnabled(parent_view.get(), true);
 }
 
-// Lets go of everything on the desktop's side. The object can be created again.
+// Lets go of everything on the desktop's side. The object can be created again, or may be deleted as soon as another
+// window hears that it has the keyboard now: this doesn't use it after the native window has begun to close.
 void LWindow::TearDown()
 {
     const auto view = m_view;
@@ -262,24 +266,25 @@ void LWindow::TearDown()
         return;
     if (HoldsMouseCapture())
         LCocoaMouseCaptureImpl::sharedMouseCapture().releaseCapture();
+    view->attachWindow(nullptr);
+    const auto standing = StandingView()->shared<View>();
+    const auto native = std::exchange(m_native_window, nullptr);
+    const auto manager = std::exchange(m_manager, nullptr);
+    SetContentView(nullptr);
+    if (!m_top_level && manager)
+        manager->removeEmbeddedWindow(this);
+    m_closing = m_initialised = m_modal = m_destroying = m_in_first_show = false;
+
     view->notify(LWindowNotice::Destroyed);
     LDetachPaintControls(*view);
     view->setObject(LVolumeWatcherKey, nullptr);
-    view->attachWindow(nullptr);
-
-    if (m_top_level) {
-        auto* const parent = dynamic_cast<LCocoaPanelImpl*>(m_native_window->parentWindow());
-        const auto* const panel = dynamic_cast<LCocoaPanelImpl*>(m_native_window.get());
-        if (parent && panel && !panel->isAutoCloseOnFocusLost())
-            parent->makeKey();
-        m_manager->closeWindow();
-    } else {
-        if (m_manager)
-            m_manager->removeEmbeddedWindow(this);
-        StandingView()->removeFromSuperview();
+    if (!native) {
+        standing->removeFromSuperview();
+        return;
     }
-    SetContentView(nullptr);
-    m_native_window.reset();
-    m_manager.reset();
-    m_closing = m_initialised = m_modal = m_destroying = m_in_first_show = false;
+    auto* const parent = dynamic_cast<LCocoaPanelImpl*>(native->parentWindow());
+    const auto* const panel = dynamic_cast<LCocoaPanelImpl*>(native.get());
+    if (parent && panel && !panel->isAutoCloseOnFocusLost())
+        parent->makeKey();
+    manager->closeWindow();
 }

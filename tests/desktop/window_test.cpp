@@ -1,9 +1,9 @@
 #include "foundation/settings/settings.h"
 #include "support/desktop.h"
 #include "windows/mouse_handler.h"
-#include "windows/resizable.h"
 #include "windows/screens.h"
 #include "windows/test_window.h"
+#include "windows/window_manager.h"
 #include "x_server.h"
 
 #include <gmock/gmock.h>
@@ -142,6 +142,20 @@ TEST(LibraryWindow, LeavesFullScreenBeforeItClosesHidesOrMoves)
     const std::weak_ptr<platform::Window> native = window->GetNSWindow()->shared<platform::Window>();
     window.reset();
     EXPECT_TRUE(waitUntil([&] { return native.expired(); }));
+}
+
+TEST(LibraryWindow, HearsWhetherTheProgramIsInFront)
+{
+    TestWindow window;
+    Open(window);
+    EXPECT_TRUE(waitUntil([] { return platform::Application::shared().isActive(); }));
+    window.commands.clear();
+    window.Manager()->handleAppActivation(60);
+    window.Manager()->handleAppDeactivation(61);
+    window.Show(false);
+    EXPECT_TRUE(waitUntil([&] { return window.commands == std::vector{61}; }));
+    window.Show(true);
+    EXPECT_TRUE(waitUntil([&] { return window.commands == std::vector{61, 60}; }));
 }
 
 TEST(LibraryWindow, AMouseHandlerHearsOfAPointerThatIsAlreadyThere)

@@ -1,9 +1,11 @@
+#include "platform/ui/clipboard.h"
 #include "platform/ui/field_editor.h"
+#include "platform/ui/keyboard.h"
 #include "platform/ui/text_field.h"
 #include "support/desktop.h"
-#include "windows/test_window.h"
 #include "windows/command_routing.h"
 #include "windows/content_view.h"
+#include "windows/test_window.h"
 
 #include <gmock/gmock.h>
 #include <memory>
@@ -153,6 +155,50 @@ TEST(Window, AParentThatGoesFirstIsForgotten)
     EXPECT_EQ(child.GetParentWindow(), nullptr);
     child.PostCommandToParent(8);
     desktop::handleEvents();
+}
+
+TEST(Window, MayGoWhenAnotherGetsTheKeyboard)
+{
+    for (const bool parent_too : {false, true}) {
+        auto parent = std::make_unique<TestWindow>();
+        parent->Open();
+        auto child = std::make_unique<TestWindow>();
+        child->CreateDialogWindow(100, 100, parent->ContentView());
+        child->ShowModeless(parent.get(), LWindow::ShowAt::CentredOnParent, true);
+        desktop::handleEvents();
+        parent->on["activate"] = [&] {
+            child.reset();
+            if (parent_too)
+                parent.reset();
+        };
+        child->EndDialog(kCommandOK);
+        desktop::handleEvents();
+        EXPECT_FALSE(child);
+        EXPECT_EQ(!parent, parent_too);
+    }
+}
+
+TEST(Window, ATextFieldTellsWhatHappensInIt)
+{
+    TestWindow window;
+    window.Open();
+    const auto field = std::make_shared<platform::TextField>(platform::Rect{10, 10, 100, 21});
+    window.ContentView()->addSubview(field);
+    setCommandId(*field, 70, LCommandKeyFocus);
+    setCommandId(*field, 71, LCommandKeyClick);
+    desktop::handleEvents();
+    window.commands.clear();
+    desktop::click(*field);
+    EXPECT_THAT(window.commands, testing::UnorderedElementsAre(70, 71));
+
+    platform::copyToClipboard("pasted");
+    const uint16_t v = *platform::keyOfCharacter('v');
+    desktop::pressKey(*window.GetNSWindow(), v, platform::kCommand);
+    EXPECT_EQ(field->text(), "pasted");
+    setCommandId(*field, 72, LCommandKeyPaste);
+    desktop::pressKey(*window.GetNSWindow(), v, platform::kCommand);
+    EXPECT_EQ(field->text(), "pasted");
+    EXPECT_EQ(window.commands.back(), 72);
 }
 
 TEST(Window, ClosesOnlyWhenItAgrees)
