@@ -130,7 +130,7 @@ LTaskResult DeleteOldEntries(LTaskProgress& progress, int folder, time_t limit)
             if (below && DeleteOldEntries(part, below.number(), limit) == LTaskResult::Cancelled)
                 return LTaskResult::Cancelled;
             unlinkat(folder, entry.name.c_str(), AT_REMOVEDIR); // stays while something is in it
-        } else if (entry.changed <= limit) {
+        } else if (entry.changed <= limit && !S_ISSOCK(entry.mode)) { // a socket stays as old as its listener
             unlinkat(folder, entry.name.c_str(), 0);
         }
         done += share;

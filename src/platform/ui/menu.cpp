@@ -10,7 +10,6 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QMouseEvent>
-#include <QPointer>
 #include <QWindow>
 #include <algorithm>
 
@@ -22,6 +21,12 @@ namespace {
 class ItemAction : public QAction {
 public:
     ItemAction(const std::shared_ptr<Menu>& menu, const std::shared_ptr<MenuItem>& item, QObject* parent);
+
+    void update(); // after the item has changed
+    bool shows(const std::shared_ptr<MenuItem>& item) const
+    {
+        return m_item.lock() == item && m_submenu.lock() == item->submenu;
+    }
 
     std::shared_ptr<Menu> menu() const { return m_menu.lock(); }
 
@@ -39,6 +44,7 @@ public:
 private:
     std::weak_ptr<Menu> m_menu;
     std::weak_ptr<MenuItem> m_item;
+    std::weak_ptr<Menu> m_submenu;
 };
 
 // The desktop's menu for one of ours. Those of submenus are filled when they open.
@@ -77,13 +83,25 @@ private:
 };
 
 ItemAction::ItemAction(const std::shared_ptr<Menu>& menu, const std::shared_ptr<MenuItem>& item, QObject* parent)
-    : QAction(parent), m_menu(menu), m_item(item)
+    : QAction(parent), m_menu(menu), m_item(item), m_submenu(item->submenu)
 {
-    setSeparator(item->isSeparator);
+    update();
+    if (!item->submenu)
+        return;
+    auto* const submenu = new MenuWidget(item->submenu, static_cast<QWidget*>(parent));
+    submenu->fillWhenItOpens();
+    setMenu(submenu);
+    connect(this, &QObject::destroyed, submenu, &QObject::deleteLater);
+}
+
+void ItemAction::update()
+{
+    const std::shared_ptr<MenuItem> item = m_item.lock();
     QString text = QString::fromStdString(item->title).replace('&', "&&");
     if (!item->shortcut.empty())
         text += '\t' + QString::fromStdString(item->shortcut);
     setText(text);
+    setSeparator(item->isSeparator);
     setToolTip(QString::fromStdString(item->toolTip));
     setEnabled(item->isEnabled);
     setVisible(!item->isHidden);
@@ -91,12 +109,6 @@ ItemAction::ItemAction(const std::shared_ptr<Menu>& menu, const std::shared_ptr<
     setCheckable(item->isChecked && !has_own_mark);
     setChecked(item->isChecked);
     setIcon(iconOf(item->isChecked && has_own_mark ? item->checkedPicture : item->picture));
-    if (item->submenu) {
-        auto* const submenu = new MenuWidget(item->submenu, static_cast<QWidget*>(parent));
-        submenu->fillWhenItOpens();
-        setMenu(submenu);
-        connect(this, &QObject::destroyed, submenu, &QObject::deleteLater);
-    }
 }
 
 // Tells the window that a button is up again, which the menu has kept for itself.
@@ -177,11 +189,10 @@ std::shared_ptr<MenuItem> Menu::popUp(Window& window, Point pixel)
     const auto held_window = window.shared<Window>();
     const Qt::MouseButtons buttons = QGuiApplication::mouseButtons();
     willOpen();
-    const QPointer<MenuWidget> widget = new MenuWidget(held, &widgetOf(window)); // goes with its window
-    widget->fill();
-    const auto* const action = static_cast<ItemAction*>(widget->exec(toDesktop({pixel.x, pixel.y, 0, 0}).topLeft()));
+    MenuWidget widget(held, &widgetOf(window));
+    widget.fill();
+    const auto* const action = static_cast<ItemAction*>(widget.exec(toDesktop({pixel.x, pixel.y, 0, 0}).topLeft()));
     const std::shared_ptr<MenuItem> chosen = action ? action->item() : nullptr;
-    delete widget;
     for (const Qt::MouseButton button : {Qt::LeftButton, Qt::RightButton})
         if (buttons & button && !(QGuiApplication::mouseButtons() & button) && window.isVisible())
             passOnRelease(window, button);
@@ -216,9 +227,19 @@ MenuBar::~MenuBar()
 
 void MenuBar::update()
 {
-    qDeleteAll(m_peer->widget.actions());
-    if (const auto menu = m_peer->menu.lock())
-        MenuWidget::addItems(m_peer->widget, menu);
+    const auto menu = m_peer->menu.lock();
+    if (!menu)
+        return;
+    const QList<QAction*> actions = m_peer->widget.actions();
+    const bool has_same_items = std::equal(actions.begin(), actions.end(), menu->items().begin(), menu->items().end(),
+        [](const QAction* action, const auto& item) { return static_cast<const ItemAction*>(action)->shows(item); });
+    if (has_same_items) { // one of them may be open
+        for (QAction* action : actions)
+            static_cast<ItemAction*>(action)->update();
+        return;
+    }
+    qDeleteAll(actions);
+    MenuWidget::addItems(m_peer->widget, menu);
 }
 
 void MenuBar::setEnabled(bool enabled)

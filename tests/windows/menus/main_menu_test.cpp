@@ -131,6 +131,16 @@ TEST_F(MainMenu, OpensFromTheKeyboard)
     EXPECT_THAT(window.commands, ElementsAre(122));
 }
 
+TEST_F(MainMenu, StaysOpenWhileItsItemsChange)
+{
+    Press(kKeyF10);
+    LMainMenuEnableSubmenu("Edit", false);
+    LMainMenuSetItemTitle(20, "Store");
+    Press(platform::kKeyDown);
+    Press(platform::kKeyReturn);
+    EXPECT_THAT(window.commands, ElementsAre(20));
+}
+
 TEST_F(MainMenu, RestsDuringModalRuns)
 {
     LDisableMenusForModal();

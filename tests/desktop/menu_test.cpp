@@ -1,0 +1,112 @@
+#include "support/desktop.h"
+#include "windows/menus/main_menu.h"
+#include "windows/mouse_handler.h"
+#include "windows/test_window.h"
+#include "x_server.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using desktop::waitUntil;
+using platform::kCommand;
+using testing::Contains;
+
+constexpr LMenuRow kRows[] = {
+    {-1, "&File"},
+    {20, "&New Disc...", 386},
+    {0},
+    {21, "Open Project..."},
+    {22, "Save Project..."},
+    {-1, "Launch"},
+    {30, "Inside"},
+    {-1},
+    {-1},
+    {-1, "&Burner"},
+    {40, "Write to Image File"},
+    {41, "&Copy Disc..."},
+    {-1},
+};
+const LAccelerator kShortcuts[] = {{'N' | kCommand, 20}, {'O' | kCommand, 21}, {'S' | kCommand, 22}};
+
+class MenusOnADesktop : public testing::Test {
+protected:
+    TestWindow window;
+
+    void SetUp() override
+    {
+        window.CreateResizableWindow(400, 300, nullptr);
+        LSetMainMenu(window);
+        LLoadMainMenuFromTable(kRows, kShortcuts);
+        LMainMenuEnableItem(40, false);
+        LMainMenuCheckItem(41, true);
+        window.ShowModeless(nullptr, LWindow::ShowAt::CentredOnScreen, true);
+        ASSERT_TRUE(comesToSay("xdotool getactivewindow 2>&1 || true", idOf(*window.GetNSWindow())));
+    }
+
+    // Relative to the corner of the window's own area, which the menu bar begins.
+    void MoveTo(int x, int y)
+    {
+        ask("xdotool mousemove --window " + idOf(*window.GetNSWindow()) + " " + std::to_string(x) + " " +
+            std::to_string(y));
+    }
+
+    bool Hears(int32_t command)
+    {
+        return waitUntil([&] { return std::count(window.commands.begin(), window.commands.end(), command) == 1; });
+    }
+};
+
+TEST_F(MenusOnADesktop, AreOpenedByTheMouse)
+{
+    const int bar = int(window.GetNSWindow()->contentOffset().y);
+    MoveTo(15, bar / 2);
+    ask("xdotool click 1");
+    MoveTo(30, bar + 15); // the first item
+    ask("xdotool click 1");
+    EXPECT_TRUE(Hears(20));
+}
+
+TEST_F(MenusOnADesktop, AreOpenedByTheKeyboard)
+{
+    ask("xdotool key F10");
+    ask("xdotool key Up Right"); // the last item is a submenu
+    ask("xdotool key Return");
+    EXPECT_TRUE(Hears(30));
+    ask("xdotool key ctrl+o");
+    EXPECT_TRUE(Hears(21));
+    ask("setxkbmap ru");
+    ask("xdotool key --clearmodifiers ctrl+Cyrillic_yeru"); // lies where S is
+    EXPECT_TRUE(Hears(22));
+    ask("setxkbmap us");
+}
+
+TEST_F(MenusOnADesktop, AContextMenuMayCloseItsWindow)
+{
+    class Opener : public LMouseHandler {
+    public:
+        explicit Opener(LWindow& window) : m_window(window) {}
+        void OnRButtonDown(int32_t, int32_t) override
+        {
+            LMenu menu;
+            menu.Create();
+            menu.AddItem(kCommandCancel, "Close");
+            m_window.PopupMenuAtCursor(menu);
+        }
+
+    private:
+        LWindow& m_window;
+    };
+    TestWindow other;
+    other.Open();
+    ASSERT_TRUE(comesToSay("xdotool getactivewindow 2>&1 || true", idOf(*other.GetNSWindow())));
+    Opener opener(other);
+    opener.Attach(other.ContentView());
+    platform::post([&] { // while the menu is open
+        ask("xdotool mousemove --window " + idOf(*other.GetNSWindow()) + " 100 100 click 3");
+    });
+    platform::Token chosen = platform::timer(500, [] { ask("xdotool mousemove_relative 20 12 click 1"); });
+    EXPECT_TRUE(waitUntil([&] { return !other.IsAlive(); }));
+}
+
+} // namespace
