@@ -226,11 +226,20 @@ void ItemRows::doItemsLayout()
     m_layout_time = m_since_layout.elapsed();
 }
 
-// Names that are too long for the tree can be scrolled to.
-void ItemRows::fitTree()
+// The names that are shown can be read to their end by scrolling.
+void ItemRows::fitTree(int least)
 {
-    if (m_is_tree)
-        header()->resizeSection(0, std::max(viewport()->width(), sizeHintForColumn(0)));
+    if (!m_is_tree)
+        return;
+    int width = std::max(viewport()->width(), least);
+    const int left = header()->sectionViewportPosition(0);
+    for (QModelIndex row = indexAt({left, 0}); row.isValid(); row = indexBelow(row)) {
+        const QRect place = visualRect(row);
+        if (place.top() >= viewport()->height())
+            break;
+        width = std::max(width, place.left() - left + sizeHintForIndex(row).width());
+    }
+    header()->resizeSection(0, width);
 }
 
 void ItemRows::layOutNow()
@@ -289,6 +298,8 @@ void ItemRows::resizeEvent(QResizeEvent* event)
 void ItemRows::scrollContentsBy(int x, int y)
 {
     QTreeView::scrollContentsBy(x, y);
+    if (y)
+        fitTree(header()->sectionSize(0)); // it doesn't shrink under the user's hands
     m_view.placeEditor();
 }
 

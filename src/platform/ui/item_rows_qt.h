@@ -71,7 +71,7 @@ private:
     };
 
     void keepColumnWidths();
-    void fitTree();
+    void fitTree(int least = 0);
     void beginDrag();
     void dragTo(QPoint point);
     void scrollWhileDragging();

@@ -381,9 +381,14 @@ TEST_F(Trees, OpenTheFoldersRoundWhatIsSelected)
 
 TEST_F(Trees, ScrollToTheEndOfLongNames)
 {
-    rows->insertSorted(disc, {std::string(100, 'm')});
+    const Item& last = rows->insertSorted(music, {std::string(100, 'z')});
     EXPECT_LT(rows->cellRect(*disc, 0).width, 281);
+    for (int i = 0; i < 20; ++i)
+        rows->insertSorted(music, {std::to_string(i)});
     rows->expand(*disc);
+    rows->expand(*music);
+    EXPECT_LT(rows->cellRect(*disc, 0).width, 281);
+    rows->scrollTo(last);
     EXPECT_GT(rows->cellRect(*disc, 0).width, 500);
 }
 
