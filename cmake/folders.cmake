@@ -38,17 +38,23 @@ function(orvelle_library folder)
     endforeach()
 endfunction()
 
-# orvelle_tests(FOLDER [THREADS] [WITH TARGET...])
+# orvelle_tests(FOLDER [THREADS] [SLOW] [WITH TARGET...])
 #   THREADS    has suites whose names end in "Threads"; these also run under ThreadSanitizer
+#   SLOW       has suites whose names end in "Slow" and take more than a few seconds; "ctest -LE slow" leaves them out
 function(orvelle_tests folder)
-    cmake_parse_arguments(PARSE_ARGV 1 arg "THREADS" "" "WITH")
+    cmake_parse_arguments(PARSE_ARGV 1 arg "THREADS;SLOW" "" "WITH")
     orvelle_target_name(${folder} target)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*.cpp)
     add_executable(${target}_tests ${sources})
     target_compile_options(${target}_tests PRIVATE -Wall -Wextra -Werror -Wno-multichar -Wno-dangling-else)
     target_compile_definitions(${target}_tests PRIVATE TEST_DATA="${CMAKE_SOURCE_DIR}/tests/${folder}")
     target_link_libraries(${target}_tests PRIVATE $<TARGET_NAME_IF_EXISTS:${target}> test_support ${arg_WITH})
-    gtest_discover_tests(${target}_tests TEST_PREFIX "${folder}: " DISCOVERY_TIMEOUT 120 PROPERTIES TIMEOUT 300)
+    gtest_discover_tests(${target}_tests TEST_PREFIX "${folder}: " TEST_FILTER "-*Slow.*" DISCOVERY_TIMEOUT 120
+        PROPERTIES TIMEOUT 300)
+    if(arg_SLOW)
+        gtest_discover_tests(${target}_tests TEST_PREFIX "${folder}: " TEST_FILTER "*Slow.*" DISCOVERY_TIMEOUT 120
+            PROPERTIES TIMEOUT 600 LABELS slow)
+    endif()
     if(arg_THREADS)
         add_dependencies(thread_tests ${target}_tests)
     endif()

@@ -118,7 +118,7 @@ bool DiscImageReader::GetUdfLabel(std::string& label) const
 std::optional<DiscImageReader::BootLoader> DiscImageReader::FindBootLoader() const
 {
     const std::string descriptor = ReadDescriptor(kBootDescriptor);
-    if (descriptor.compare(7, 23, "EL TORITO SPECIFICATION") != 0)
+    if (descriptor.empty() || descriptor.compare(7, 23, "EL TORITO SPECIFICATION") != 0)
         return {};
     const std::string catalog = m_read(ReadU32(descriptor, 71), 1);
     constexpr size_t kEntry = 32; // behind the one by which the catalogue is recognised

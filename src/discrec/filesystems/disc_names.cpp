@@ -4,6 +4,8 @@
 #include "foundation/texts/format.h"
 
 #include <algorithm>
+#include <clocale>
+#include <cwctype>
 #include <span>
 #include <unordered_map>
 #include <unordered_set>
@@ -90,30 +92,44 @@ static bool IsBefore(const NamedItem& a, const NamedItem& b)
         [&](char16_t x, char16_t y) { return weight(x) < weight(y); });
 }
 
+static std::u16string InSmallLetters(std::u16string name)
+{
+    static const locale_t letters = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
+    for (char16_t& c : name)
+        c = letters ? char16_t(towlower_l(c, letters)) : c >= u'A' && c <= u'Z' ? c + 0x20 : c;
+    return name;
+}
+
 // Gives the children of one folder names that differ.
 static void NameChildren(std::span<NamedItem> children, const std::vector<ImageItem>& items, DiscNameRule rule)
 {
+    // Systems that read Joliet take "Disc" and "disc" for one file, and would show the same content for both.
+    const bool ignore_case = rule == JolietName;
     std::unordered_set<std::u16string> taken;
+    const auto take = [&](const std::u16string& name) {
+        return taken.insert(ignore_case ? InSmallLetters(name) : name).second;
+    };
+
     std::vector<NamedItem*> changed;
     // A name that may stay as it is goes before one that comes to be the same only by a change.
     for (NamedItem& child : children) {
         const LFileSystemNode& node = *items[child.item].node;
         const std::u16string name = LUTF8ToUTF16(node.Name());
         child.name = rule(name, node.IsFolder(), 0);
-        if (child.name != name || !taken.insert(child.name).second)
+        if (child.name != name || !take(child.name))
             changed.push_back(&child);
     }
 
     std::unordered_map<std::u16string, unsigned> last_numbers;
     for (NamedItem* child : changed) {
-        if (taken.insert(child->name).second)
+        if (take(child->name))
             continue;
         const LFileSystemNode& node = *items[child->item].node;
         const std::u16string name = LUTF8ToUTF16(node.Name());
         unsigned& number = last_numbers.try_emplace(child->name, 1).first->second;
         do
             child->name = rule(name, node.IsFolder(), ++number);
-        while (!taken.insert(child->name).second);
+        while (!take(child->name));
     }
 }
 

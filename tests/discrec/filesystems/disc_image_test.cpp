@@ -1,43 +1,225 @@
 #include "discrec/filesystems/source_tree.h"
+#include "foundation/texts/format.h"
 #include "support/command.h"
 
+#include <filesystem>
+#include <fstream>
 #include <gmock/gmock.h>
+#include <sstream>
+#include <sys/stat.h>
 
+using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
 
-namespace {
+// One of each kind, and a type that is not named anywhere.
+static constexpr int kDvdVideo = 1;
+static constexpr int kBluRayVideo = 2;
+static constexpr int kDataCd = 3;
+static constexpr int kUdfCd = 5;
+static constexpr int kHybridCd = 6;
+static constexpr int kUdfDvd = 9;
+static constexpr int kUdfBluRay = 17;
+static constexpr int kUnnamed = 99;
 
-// One of each kind of disc, and a type that is not named anywhere.
-constexpr int kDvdVideo = 1;
-constexpr int kBluRayVideo = 2;
-constexpr int kDataCd = 3;
-constexpr int kUdfCd = 5;
-constexpr int kHybridCd = 6;
-constexpr int kUdfBluRay = 17;
-
-void FillWithEverything(SourceTree& source)
+static std::string Quoted(const std::string& path)
 {
-    source.WriteFile("hello.txt", "hello");
-    source.WriteFile("empty", "");
-    source.WriteFile("Case", "upper");
-    source.WriteFile("case", "lower");
-    source.WriteFile("exactly one sector", std::string(2048, 'x'));
-    source.WriteFile("\xC3\x9C\x6E\xC3\xAF\xF0\x9F\x92\xBF/\xE6\x96\x87.txt", "letters of all countries");
-    source.WriteFile("some/folders/deep/file.tar.gz", std::string(3'000'000, 'y'));
-    source.MakeFolder("empty folder");
+    return "'" + path + "'";
 }
 
-} // namespace
+static void ExpectExtractable(SourceTree& source, int disc_type)
+{
+    SCOPED_TRACE(disc_type);
+    TemporaryFolder folder;
+    WriteImage(source.Compilation(), {.disc_type = disc_type}, folder / "image.iso");
+    OutputOf("7z x -y -o" + Quoted(folder / "out") + " " + Quoted(folder / "image.iso"));
+    EXPECT_EQ(OutputOf("diff -r " + Quoted(source.Path()) + " " + Quoted(folder / "out")), "");
+}
 
 TEST(DiscImage, IsExtractedUnchangedByAnotherProgram)
 {
     SourceTree source;
-    FillWithEverything(source);
-    for (int type : {kDvdVideo, kBluRayVideo, kDataCd, kUdfCd, kHybridCd, kUdfBluRay, 99}) {
-        SCOPED_TRACE(type);
-        TemporaryFolder folder;
-        WriteImage(source, {.disc_type = type}, folder / "image.iso");
-        OutputOf("7z x -y -o'" + (folder / "out") + "' '" + (folder / "image.iso") + "'");
-        EXPECT_EQ(OutputOf("diff -r '" + source.Path() + "' '" + (folder / "out") + "'"), "");
+    source.WriteFile("hello.txt", "hello");
+    source.WriteFile("empty", "");
+    source.WriteFile("exactly one sector", std::string(2048, 'x'));
+    source.WriteFile("\xC3\x9C\x6E\xC3\xAF\xF0\x9F\x92\xBF/\xE6\x96\x87.txt", "letters of all countries");
+    source.WriteFile("some/folders/deep/file.tar.gz", std::string(3'000'000, 'y'));
+    source.MakeFolder("empty folder");
+    for (int type : {kDvdVideo, kBluRayVideo, kDataCd, kUdfCd, kHybridCd, kUdfBluRay, kUnnamed})
+        ExpectExtractable(source, type);
+}
+
+TEST(DiscImageSlow, HoldsSeventyThousandFilesInOneFolder)
+{
+    SourceTree source;
+    for (int i = 0; i < 70'000; ++i)
+        source.WriteFile("folder/file " + std::to_string(i), std::to_string(i));
+    for (int type : {kHybridCd, kUdfBluRay})
+        ExpectExtractable(source, type);
+}
+
+TEST(DiscImage, HasNoFaultThatCheckersFind)
+{
+    SourceTree source;
+    source.WriteFile("a long name with small letters.text", "1");
+    source.WriteFile("a long name with small letters and more.text", "2");
+    source.WriteFile("folder/file", std::string(5000, 'x'));
+    TemporaryFolder folder;
+    const std::string image = folder / "image.iso";
+
+    WriteImage(source.Compilation(), {.disc_type = kHybridCd}, image);
+    EXPECT_THAT(OutputOf("isovfy " + Quoted(image)), HasSubstr("No errors found"));
+    EXPECT_THAT(OutputOf("xorriso -indev " + Quoted(image) + " -find 2>&1"), HasSubstr("'./folder/file'"));
+    EXPECT_THAT(OutputOf("/usr/bin/python3 -c \"import pycdlib, sys; disc = pycdlib.PyCdlib(); disc.open(sys.argv[1]);"
+                         "print(disc.has_joliet(), disc.has_udf(), list(disc.walk(udf_path='/folder')))\" " +
+                         Quoted(image)),
+        HasSubstr("True True [('/folder', [], ['file'])]"));
+
+    struct Case {
+        int disc_type;
+        const char* revision;
+    };
+    for (const Case& c : {Case{kHybridCd, "1.02"}, {kUdfDvd, "1.02"}, {kBluRayVideo, "2.50"}, {kUdfBluRay, "2.50"}}) {
+        WriteImage(source.Compilation(), {.disc_type = c.disc_type}, image);
+        EXPECT_THAT(OutputOf("udfinfo " + Quoted(image) + " 2>&1"),
+            AllOf(HasSubstr(std::string("udfrev=") + c.revision), HasSubstr("label=My Disc"), HasSubstr("numfiles=3"),
+                HasSubstr("numdirs=2"), HasSubstr("integrity=closed"), Not(HasSubstr("arning"))));
     }
+}
+
+// The place of a file's content and its size, as ISO 9660 tells it.
+static std::pair<unsigned, unsigned> ExtentOf(const std::string& image, const std::string& name)
+{
+    std::istringstream lines(OutputOf("isoinfo -l -i " + Quoted(image)));
+    for (std::string line; std::getline(lines, line);) {
+        if (line.find(" " + name + ";1") == line.npos)
+            continue;
+        unsigned size = 0, sector = 0;
+        sscanf(line.c_str(), "%*s %*u %*u %*u %u %*s %*u %*u [ %u", &size, &sector);
+        return {sector, size};
+    }
+    ADD_FAILURE() << name << " is not there";
+    return {};
+}
+
+TEST(DiscImage, PutsTheFilesOfDvdVideoWherePlayersLook)
+{
+    const std::vector<std::string> in_order = {"VIDEO_TS.IFO", "VIDEO_TS.VOB", "VIDEO_TS.BUP", "VTS_01_0.IFO",
+        "VTS_01_0.VOB", "VTS_01_1.VOB", "VTS_01_2.VOB", "VTS_01_0.BUP", "VTS_02_0.IFO", "VTS_02_1.VOB", "VTS_02_0.BUP"};
+    SourceTree source;
+    source.MakeFolder("AUDIO_TS");
+    for (const std::string& name : in_order)
+        source.WriteFile("VIDEO_TS/" + name, std::string(2048 * (1 + name.back() % 7), 'x'));
+    TemporaryFolder folder;
+    WriteImage(source.Compilation(), {.disc_type = kDvdVideo}, folder / "image.iso");
+
+    auto [next, size] = ExtentOf(folder / "image.iso", in_order[0]);
+    for (const std::string& name : in_order) {
+        const auto [sector, size] = ExtentOf(folder / "image.iso", name);
+        EXPECT_EQ(sector, next) << name;
+        next = sector + size / 2048;
+    }
+}
+
+TEST(DiscImage, FillsADiscToItsLastSector)
+{
+    struct Case {
+        int disc_type;
+        uint32_t capacity;
+    };
+    for (const Case& c : std::vector<Case>{{kDataCd, 359'849}, {kHybridCd, 359'849}, {kUdfDvd, 2'295'104},
+             {kUdfDvd, 2'298'496}, {kDvdVideo, 4'173'824}, {kUdfBluRay, 12'219'392}, {kBluRayVideo, 24'438'784}}) {
+        SCOPED_TRACE(LFormat("type %d, %u sectors", c.disc_type, c.capacity));
+        const auto sector_count = [&](SourceTree& source) {
+            LNullTaskProgress progress;
+            DiscImageNotes notes;
+            DiscImage image;
+            EXPECT_EQ(image.Plan(progress, source.Compilation(), {.disc_type = c.disc_type}, notes), LTaskResult::Done);
+            return image.SectorCount();
+        };
+        // The sectors besides those of the file, rounded up to what the drive writes at once.
+        SourceTree source;
+        source.WriteSparseFile("file", uint64_t(c.capacity / 2) * 2048);
+        const uint32_t others = sector_count(source) - c.capacity / 2;
+        source.WriteSparseFile("file", uint64_t(c.capacity - others) * 2048);
+        EXPECT_EQ(sector_count(source), c.capacity);
+        source.WriteSparseFile("file", uint64_t(c.capacity - others + 32) * 2048 + 1);
+        EXPECT_GT(sector_count(source), c.capacity);
+    }
+}
+
+TEST(DiscImage, TellsOfFilesThatChangeAndKeepsTheOthersInPlace)
+{
+    SourceTree source;
+    for (const char* name : {"a gone", "b pipe", "c shorter", "d longer", "e replaced by a folder", "f untouched"})
+        source.WriteFile(name, std::string(5000, name[0]));
+    TemporaryFolder folder;
+
+    LNullTaskProgress progress;
+    DiscImageNotes notes;
+    DiscImage image;
+    ASSERT_EQ(image.Plan(progress, source.Compilation(), {.disc_type = kUdfDvd}, notes), LTaskResult::Done);
+    EXPECT_THAT(notes, IsEmpty());
+
+    std::filesystem::remove(source / "a gone");
+    std::filesystem::remove(source / "b pipe");
+    ASSERT_EQ(mkfifo((source / "b pipe").c_str(), 0600), 0);
+    std::filesystem::resize_file(source / "c shorter", 3000);
+    std::filesystem::resize_file(source / "d longer", 9000);
+    std::filesystem::remove(source / "e replaced by a folder");
+    source.MakeFolder("e replaced by a folder");
+
+    WriteSparse(image, folder / "image.iso", notes);
+    EXPECT_THAT(notes, ElementsAre(HasSubstr("a gone"), HasSubstr("b pipe"), HasSubstr("c shorter"),
+                           HasSubstr("d longer"), HasSubstr("e replaced")));
+
+    OutputOf("7z x -y -o" + Quoted(folder / "out") + " " + Quoted(folder / "image.iso"));
+    const auto content = [&](const char* name) {
+        std::ifstream file(folder / "out" + "/" + name, std::ios::binary);
+        return std::string(std::istreambuf_iterator<char>(file), {});
+    };
+    EXPECT_EQ(content("a gone"), std::string(5000, '\0'));
+    EXPECT_EQ(content("b pipe"), std::string(5000, '\0'));
+    EXPECT_EQ(content("c shorter"), std::string(3000, 'c') + std::string(2000, '\0'));
+    EXPECT_EQ(content("d longer"), std::string(5000, 'd'));
+    EXPECT_EQ(content("f untouched"), std::string(5000, 'f'));
+}
+
+TEST(DiscImage, NamesBeforehandWhatWillBeMissingOrRenamed)
+{
+    SourceTree source;
+    source.WriteFile("gone", "1");
+    source.WriteFile("what?", "2");
+    source.WriteFile(std::string(70, 'x') + ".mp3", "3");
+    const LAbstractFileSystem& compilation = source.Compilation();
+    std::filesystem::remove(source / "gone");
+
+    LNullTaskProgress progress;
+    DiscImageNotes notes;
+    DiscImage image;
+    EXPECT_EQ(image.Plan(progress, compilation, {.disc_type = kDataCd}, notes), LTaskResult::Done);
+    EXPECT_THAT(notes, ElementsAre(HasSubstr("gone\" cannot be read: No such file")));
+    EXPECT_THAT(image.ChangedNames(), testing::UnorderedElementsAre(HasSubstr("\"what?\" is called \"what_\""),
+                                          HasSubstr(std::string(60, 'x') + ".mp3\"")));
+}
+
+TEST(DiscImage, RefusesWhatTheFileSystemsCannotHold)
+{
+    LNullTaskProgress progress;
+    DiscImage image;
+
+    LAbstractFileSystem many_folders;
+    for (int i = 0; i < 65'536; ++i) {
+        many_folders.GetRoot()->AddChild(std::make_unique<LFileSystemNode>(std::to_string(i), true, 0, 1));
+    }
+    DiscImageNotes notes;
+    EXPECT_EQ(image.Plan(progress, many_folders, {.disc_type = kDataCd}, notes), LTaskResult::Failed);
+    EXPECT_THAT(notes, ElementsAre(HasSubstr("65535 folders")));
+    notes.clear();
+    EXPECT_EQ(image.Plan(progress, many_folders, {.disc_type = kUdfDvd}, notes), LTaskResult::Done);
+
+    SourceTree source;
+    source.WriteSparseFile("huge", 3ull << 40);
+    EXPECT_EQ(image.Plan(progress, source.Compilation(), {.disc_type = kUdfDvd}, notes), LTaskResult::Failed);
+    EXPECT_THAT(notes, ElementsAre(HasSubstr("\"huge\" is too large")));
 }

@@ -1,7 +1,8 @@
 #include "discrec/filesystems/source_tree.h"
 
-#include "discrec/filesystems/image_file.h"
+#include "discrec/filesystems/image_output.h"
 
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
@@ -44,13 +45,49 @@ const LAbstractFileSystem& SourceTree::Compilation()
     return m_compilation;
 }
 
-void WriteImage(SourceTree& source, const DiscImageSettings& settings, const std::string& path, DiscImageNotes* notes)
+namespace {
+
+// Leaves out what is zero, so that images of many gigabytes take neither time nor room.
+class SparseFile : public ImageOutput {
+public:
+    explicit SparseFile(const std::string& path) : m_file(fopen(path.c_str(), "wb")) {}
+    ~SparseFile() override { fclose(m_file); }
+
+    std::span<char> Room() override { return m_block; }
+    void Advance(size_t byte_count) override
+    {
+        const bool is_zero = m_block[0] == 0 && memcmp(&m_block[0], &m_block[1], byte_count - 1) == 0;
+        if (!is_zero) {
+            fseeko(m_file, off_t(m_position), SEEK_SET);
+            fwrite(m_block.data(), 1, byte_count, m_file);
+        }
+        m_position += byte_count;
+    }
+
+private:
+    FILE* m_file;
+    std::vector<char> m_block = std::vector<char>(1 << 20);
+};
+
+} // namespace
+
+void WriteSparse(const DiscImage& image, const std::string& path, DiscImageNotes& notes)
+{
+    {
+        SparseFile file(path);
+        image.Write(file, notes);
+        EXPECT_EQ(file.Position(), image.ByteCount()) << "the size was not known beforehand";
+    }
+    std::filesystem::resize_file(path, image.ByteCount());
+}
+
+void WriteImage(const LAbstractFileSystem& compilation, const DiscImageSettings& settings, const std::string& path)
 {
     LNullTaskProgress progress;
-    DiscImageNotes own_notes;
+    DiscImageNotes notes;
     DiscImage image;
-    ASSERT_EQ(image.Plan(progress, source.Compilation(), settings, notes ? *notes : own_notes), LTaskResult::Done);
-    WriteImageFile(progress, image, path, notes ? *notes : own_notes);
-    EXPECT_EQ(std::filesystem::file_size(path), image.ByteCount());
-    EXPECT_THAT(own_notes, testing::IsEmpty());
+    ASSERT_EQ(image.Plan(progress, compilation, settings, notes), LTaskResult::Done);
+    notes.clear();
+    WriteSparse(image, path, notes);
+    EXPECT_THAT(notes, testing::IsEmpty());
 }

@@ -21,6 +21,8 @@ private:
     LAbstractFileSystem m_compilation{"My Disc"};
 };
 
-// Plans and writes the image; the notes of both may not be there when they are not asked for.
-void WriteImage(
-    SourceTree& source, const DiscImageSettings& settings, const std::string& path, DiscImageNotes* notes = nullptr);
+// Writes the image as a sparse file.
+void WriteSparse(const DiscImage& image, const std::string& path, DiscImageNotes& notes);
+
+// Plans and writes an image. What the planning has to say does not matter; the writing may have nothing to say.
+void WriteImage(const LAbstractFileSystem& compilation, const DiscImageSettings& settings, const std::string& path);

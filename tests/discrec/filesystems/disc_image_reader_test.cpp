@@ -1,0 +1,107 @@
+#include "discrec/filesystems/disc_image_reader.h"
+
+#include "discrec/filesystems/source_tree.h"
+#include "support/command.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gtest/gtest.h>
+#include <random>
+
+static std::string LabelOf(const std::string& image)
+{
+    DiscImageReader reader;
+    std::string label;
+    return reader.Open(image) && reader.GetVolumeLabel(label) ? label : "none";
+}
+
+TEST(DiscImageReader, ReadsTheLabel)
+{
+    constexpr int kDvdVideo = 1, kBluRayVideo = 2, kDataCd = 3, kUdfCd = 5, kHybridCd = 6;
+    struct Case {
+        int disc_type;
+        std::string label;
+        std::string expected;
+    };
+    const std::string holiday = "\xC3\x85sa \xE6\x97\xA5\xE6\x9C\xAC";
+    for (const Case& c : std::vector<Case>{{kDvdVideo, "Video DVD", "VIDEO_DVD"}, {kBluRayVideo, holiday, holiday},
+             {kDataCd, holiday, holiday}, {kUdfCd, "My Disc", "My Disc"}, {kHybridCd, holiday, holiday},
+             {kDataCd, "", ""}, {kUdfCd, "", ""}, {kDataCd, "A label of 23 characters", "A_LABEL_OF_23_CHARACTERS"}}) {
+        SCOPED_TRACE(c.label + " on type " + std::to_string(c.disc_type));
+        TemporaryFolder folder;
+        WriteImage(LAbstractFileSystem(c.label), {.disc_type = c.disc_type}, folder / "image.iso");
+        EXPECT_EQ(LabelOf(folder / "image.iso"), c.expected);
+    }
+}
+
+TEST(DiscImageReader, FindsNoLabelWhereThereIsNone)
+{
+    TemporaryFolder folder;
+    std::ofstream(folder / "text") << "This is no disc.";
+    std::ofstream(folder / "large") << std::string(1'000'000, 'x');
+    EXPECT_EQ(LabelOf(folder / "text"), "none");
+    EXPECT_EQ(LabelOf(folder / "large"), "none");
+    EXPECT_EQ(LabelOf(folder / "missing"), "none");
+    EXPECT_EQ(LabelOf(folder.Path()), "none");
+}
+
+static uint64_t SizeOfLoader(const std::string& image)
+{
+    DiscImageReader reader;
+    EXPECT_TRUE(reader.Open(image));
+    const std::optional<DiscImageReader::BootLoader> loader = reader.FindBootLoader();
+    return loader ? loader->byte_count : 0;
+}
+
+TEST(DiscImageReader, FindsTheWholeLoader)
+{
+    SourceTree source;
+    source.WriteFile("floppy", std::string(1440 * 1024, 'f'));
+    source.WriteFile("plain code", std::string(5120, 'p'));
+    source.WriteFile("with a table", std::string(8, 'j') + std::string(56, '\0') + std::string(9000, 't'));
+    TemporaryFolder folder;
+    const std::string image = folder / "image.iso";
+    for (const char* name : {"floppy", "plain code", "with a table"}) {
+        SCOPED_TRACE(name);
+        WriteImage(source.Compilation(), {.boot_sectors = source / name}, image);
+        EXPECT_EQ(SizeOfLoader(image), std::filesystem::file_size(source / name));
+    }
+
+    // Other programs name the loader in a folder, and only its beginning in the catalogue.
+    OutputOf("genisoimage -quiet -no-emul-boot -boot-load-size 4 -b 'plain code' -o '" + image + "' '" + source.Path() +
+             "' 2>&1");
+    EXPECT_EQ(SizeOfLoader(image), 5120u);
+
+    WriteImage(source.Compilation(), {}, image);
+    EXPECT_EQ(SizeOfLoader(image), 0u) << "a disc without a loader";
+}
+
+// Whatever a damaged disc says, the reader comes to an end and stays inside the file.
+TEST(DiscImageReader, SurvivesDamage)
+{
+    SourceTree source;
+    source.WriteFile("a/b/c", "file");
+    source.WriteFile("loader", std::string(5000, 'x'));
+    std::mt19937 random(1);
+    for (int type : {3, 5}) {
+        TemporaryFolder folder;
+        const std::string path = folder / "image.iso";
+        WriteImage(source.Compilation(), {.disc_type = type, .boot_sectors = source / "loader"}, path);
+        std::ifstream file(path, std::ios::binary);
+        const std::string image(std::istreambuf_iterator<char>(file), {});
+        for (int round = 0; round < 300; ++round) {
+            std::string damaged = image;
+            for (int i = 0; i < 40; ++i)
+                damaged[16 * 2048 + random() % (damaged.size() - 16 * 2048)] = char(random());
+            damaged[156 + 16 * 2048 + 2 + random() % 16] = char(random()); // the root folder's place and size
+            DiscImageReader reader;
+            reader.Open([&](uint32_t first, uint32_t count) {
+                const size_t begin = std::min<size_t>(size_t(first) * 2048, damaged.size());
+                return damaged.substr(begin, size_t(count) * 2048);
+            });
+            std::string label;
+            reader.GetVolumeLabel(label);
+            reader.FindBootLoader();
+        }
+    }
+}

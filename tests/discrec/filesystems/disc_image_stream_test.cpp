@@ -1,0 +1,60 @@
+#include "discrec/filesystems/disc_image_stream.h"
+
+#include "discrec/filesystems/source_tree.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+
+static void FillWithSmallAndLargeFiles(SourceTree& source)
+{
+    for (int i = 0; i < 300; ++i)
+        source.WriteFile("small/" + std::to_string(i), std::string(i * 10, char('a' + i % 26)));
+    source.WriteFile("large", std::string(20'000'000, 'L'));
+}
+
+TEST(DiscImageStreamThreads, GivesEveryByteOnceAndInOrder)
+{
+    SourceTree source;
+    FillWithSmallAndLargeFiles(source);
+    LNullTaskProgress progress;
+    DiscImageNotes notes;
+    DiscImage image;
+    ASSERT_EQ(image.Plan(progress, source.Compilation(), {.time = 1}, notes), LTaskResult::Done);
+    TemporaryFolder folder;
+    WriteSparse(image, folder / "image.iso", notes);
+    std::ifstream file(folder / "image.iso", std::ios::binary);
+
+    DiscImageStream stream(image);
+    uint64_t size = 0;
+    std::span<const char> part;
+    std::string expected;
+    for (int i = 0; stream.Next(progress, part) == LTaskResult::Done && !part.empty(); ++i) {
+        if (i % 20 == 0)
+            progress.Wait(5); // a taker that is slower for a while, so that the buffer fills up
+        expected.resize(part.size());
+        file.read(expected.data(), std::streamsize(expected.size()));
+        ASSERT_TRUE(std::equal(part.begin(), part.end(), expected.begin(), expected.end())) << "at " << size;
+        size += part.size();
+    }
+    EXPECT_EQ(size, image.ByteCount());
+    EXPECT_EQ(stream.Next(progress, part), LTaskResult::Done);
+    EXPECT_TRUE(part.empty());
+    EXPECT_THAT(stream.Notes(), testing::IsEmpty());
+}
+
+TEST(DiscImageStreamThreads, EndsEarlyWhenNobodyTakesTheRest)
+{
+    SourceTree source;
+    FillWithSmallAndLargeFiles(source);
+    LNullTaskProgress progress;
+    DiscImageNotes notes;
+    DiscImage image;
+    ASSERT_EQ(image.Plan(progress, source.Compilation(), {}, notes), LTaskResult::Done);
+    for (int taken : {0, 1, 50}) {
+        DiscImageStream stream(image);
+        std::span<const char> part;
+        for (int i = 0; i < taken; ++i)
+            ASSERT_EQ(stream.Next(progress, part), LTaskResult::Done);
+    }
+}
