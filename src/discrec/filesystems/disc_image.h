@@ -27,8 +27,8 @@ public:
     DiscImage(const DiscImage&) = delete;
     DiscImage& operator=(const DiscImage&) = delete;
 
-    // Fails when the compilation does not fit these file systems; the notes then end with the reason. They also name the
-    // files that cannot be read now.
+    // Fails when the compilation does not fit these file systems; the notes then end with the reason. They also name
+    // the files that cannot be read now.
     LTaskResult Plan(LTaskProgress& progress, const LAbstractFileSystem& tree, const DiscImageSettings& settings,
         DiscImageNotes& notes);
 

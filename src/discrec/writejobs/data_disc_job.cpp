@@ -105,25 +105,17 @@ LTaskResult DataBurn::WriteImageFile()
     m_progress.SetText("Writing the image file...", 0);
     int write_error = 0;
     LTaskResult result = LRunThreaded(m_progress, [&](LTaskProgress& progress) {
-        std::vector<uint8_t> part(1 << 20);
-        bool cancelled = false;
-        bool written = platform::replaceAtomically(path, [&](int file) {
-            for (uint64_t done = 0; done < size; done += part.size()) {
-                cancelled = progress.IsCancelled();
-                part.resize(std::min<uint64_t>(part.size(), size - done));
-                if (cancelled || !m_source->Read(part))
-                    return false;
-                if (!platform::writeAll(file, {reinterpret_cast<const char*>(part.data()), part.size()})) {
-                    write_error = errno;
-                    return false;
-                }
-                progress.SetProgress(double(done) / double(size));
-            }
-            return true;
-        });
-        if (!written && !cancelled && !write_error)
+        LTaskResult written = LTaskResult::Failed;
+        bool replaced = platform::replaceAtomically(path, [&](int file) {
+            written = m_source->WriteTo(progress, file);
             write_error = errno;
-        return written ? LTaskResult::Done : cancelled ? LTaskResult::Cancelled : LTaskResult::Failed;
+            return written == LTaskResult::Done;
+        });
+        if (written == LTaskResult::Done && !replaced) {
+            written = LTaskResult::Failed;
+            write_error = errno;
+        }
+        return written;
     });
     if (result == LTaskResult::Cancelled)
         return Cancel();

@@ -1,7 +1,9 @@
 #include "discrec/writejobs/image_source.h"
 
 #include "discrec/filesystems/disc_image_stream.h"
+#include "discrec/filesystems/image_file.h"
 #include "foundation/files/file.h"
+#include "platform/base/files.h"
 #include "platform/optical/disc_reader.h"
 
 #include <algorithm>
@@ -50,9 +52,15 @@ public:
         return true;
     }
 
+    LTaskResult WriteTo(LTaskProgress& progress, int file) override
+    {
+        return WriteImageFile(progress, m_image, file, m_notes);
+    }
+
     std::vector<BurnErrorEntry> Errors() override
     {
         std::vector<BurnErrorEntry> errors;
+        AddErrors(errors, kFileUnreadable, m_notes);
         LNullTaskProgress progress;
         if (m_stream && m_part.empty())
             m_stream->Next(progress, m_part); // behind the last part the notes are complete
@@ -70,6 +78,7 @@ public:
 
 private:
     DiscImage m_image;
+    DiscImageNotes m_notes; // of WriteTo; the stream has its own
     std::optional<DiscImageStream> m_stream;
     std::span<const char> m_part; // what the stream gave and nobody has taken yet
 };
@@ -105,6 +114,21 @@ public:
         m_position += count;
         m_is_cut = count < wanted;
         return !m_is_cut;
+    }
+
+    LTaskResult WriteTo(LTaskProgress& progress, int file) override
+    {
+        const int64_t size = BlockCount() * platform::kDataBlock;
+        std::vector<uint8_t> part(256 * 1024);
+        for (int64_t done = 0; done < size; done += int64_t(part.size())) {
+            if (progress.IsCancelled())
+                return LTaskResult::Cancelled;
+            part.resize(size_t(std::min<int64_t>(int64_t(part.size()), size - done)));
+            if (!Read(part) || !platform::writeAll(file, {reinterpret_cast<const char*>(part.data()), part.size()}))
+                return LTaskResult::Failed;
+            progress.SetProgress(double(done) / double(size));
+        }
+        return LTaskResult::Done;
     }
 
     std::vector<BurnErrorEntry> Errors() override

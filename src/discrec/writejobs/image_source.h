@@ -21,6 +21,9 @@ public:
     // Fills the span with what comes next; false when that is not possible. On any thread, but one at a time.
     virtual bool Read(std::span<uint8_t> out) = 0;
 
+    // Writes all blocks into an open file instead, as fast as it takes them. Failed leaves the reason in errno.
+    virtual LTaskResult WriteTo(LTaskProgress& progress, int file) = 0;
+
     // After the last block, or a failure: what could not be written as planned. None: all is well.
     virtual std::vector<BurnErrorEntry> Errors() = 0;
 

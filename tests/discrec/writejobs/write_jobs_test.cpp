@@ -4,6 +4,7 @@
 #include "discrec/writejobs/erase_job.h"
 #include "discrec/writejobs/save_image_job.h"
 #include "simulated_burner/simulated_burner.h"
+#include "support/small_volume.h"
 
 #include <filesystem>
 #include <fstream>
@@ -184,6 +185,55 @@ TEST(DataBurnJob, WritesImageFiles)
 
     DataBurnJob nowhere(compilation.tree, "/nonexistent/disc.iso", kDataDvd);
     EXPECT_EQ(WriteDataDisc(progress, nowhere), LTaskResult::Failed);
+}
+
+TEST(DataBurnJob, KeepsTheOldImageFileUntilTheNewOneIsComplete)
+{
+    TemporaryFolder folder;
+    Compilation compilation;
+    std::ofstream(folder / "disc.iso") << "old";
+    DataBurnJob job(compilation.tree, folder / "disc.iso", kDataDvd);
+    CancelAt progress("Writing the image file");
+    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Cancelled);
+    EXPECT_EQ(ContentOf(folder / "disc.iso"), "old");
+
+    OnSmallVolume(50'000, [&](const std::string& small) {
+        std::ofstream(small + "/disc.iso") << "old";
+        job.output_path = small + "/disc.iso";
+        LNullTaskProgress no_progress;
+        EXPECT_EQ(WriteDataDisc(no_progress, job), LTaskResult::Failed);
+        EXPECT_EQ(job.result.code, kNoHardDriveSpace);
+        EXPECT_EQ(ContentOf(small + "/disc.iso"), "old");
+        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(small), {}), 1);
+    });
+}
+
+TEST(DataBurnJob, NeverWritesTheImageOverOneOfItsFiles)
+{
+    TemporaryFolder folder;
+    Compilation compilation;
+    std::filesystem::create_hard_link(compilation.folder / "a.txt", folder / "other name");
+    std::filesystem::create_symlink(compilation.folder / "a.txt", folder / "link");
+    LNullTaskProgress progress;
+    for (const std::string& path : {compilation.folder / "a.txt", folder / "other name", folder / "link"}) {
+        DataBurnJob job(compilation.tree, path, kDataDvd);
+        EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
+        EXPECT_EQ(job.result.code, kImageIsSource);
+    }
+    EXPECT_EQ(ContentOf(compilation.folder / "a.txt"), "first");
+}
+
+TEST(DataBurnJob, AnImageFileWithAHoleIsNoSuccess)
+{
+    TemporaryFolder folder;
+    Compilation compilation;
+    std::filesystem::remove(compilation.folder / "a.txt");
+    LNullTaskProgress progress;
+    DataBurnJob job(compilation.tree, folder / "disc.iso", kDataDvd);
+    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
+    EXPECT_EQ(job.result.code, kFileUnreadable);
+    EXPECT_THAT(job.result.message, testing::HasSubstr("a.txt"));
+    EXPECT_THAT(ContentOf(folder / "disc.iso"), testing::HasSubstr(std::string(100000, 'b'))) << "the other is there";
 }
 
 TEST(SaveDiscImage, GivesBackWhatWasBurned)
