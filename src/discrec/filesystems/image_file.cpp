@@ -5,6 +5,7 @@
 
 #include <array>
 #include <cerrno>
+#include <fcntl.h>
 
 namespace {
 
@@ -47,7 +48,18 @@ private:
             m_error = errno;
         }
         m_filled = 0;
+        StartFlushing();
         m_progress.SetProgress(double(m_position) / double(m_image.ByteCount()));
+    }
+
+    // The disk begins while we read on, instead of at the end.
+    void StartFlushing()
+    {
+        constexpr uint64_t kEnoughForTheDisk = 16 << 20;
+        if (m_position - m_flushing < kEnoughForTheDisk)
+            return;
+        sync_file_range(m_file, off_t(m_flushing), off_t(m_position - m_flushing), SYNC_FILE_RANGE_WRITE);
+        m_flushing = m_position;
     }
 
     LTaskProgress& m_progress;
@@ -55,6 +67,7 @@ private:
     int m_file;
     LTaskResult m_result = LTaskResult::Done;
     int m_error = 0;
+    uint64_t m_flushing = 0; // up to here
     size_t m_filled = 0;
     std::array<char, 256 * 1024> m_buffer; // small enough to stay in the processor's cache between read and write
 };

@@ -45,9 +45,10 @@ void WriteSourceFile(ImageOutput& out, const ImageItem& item, DiscImageNotes& no
     }
 
     const uint64_t done = CopyContent(out, descriptor, item.size);
+    const int error = errno;
     if (done < item.size && !out.IsStopped()) {
         notes.push_back(LFormat("\"%s\" could be read only in part: %s. The rest of it on the disc is zeros.", path,
-            errno ? strerror(errno) : "it has become shorter"));
+            error ? strerror(error) : "it has become shorter"));
         out.WriteZeros(item.size - done);
     } else if (fstat(descriptor, &status) == 0 && uint64_t(status.st_size) > item.size) {
         notes.push_back(LFormat("\"%s\" has grown while the disc was written. Its new end is missing there.", path));
