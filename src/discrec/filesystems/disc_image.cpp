@@ -15,6 +15,7 @@
 #include <sys/stat.h>
 
 static constexpr uint32_t kFirstDescriptor = 16;
+static constexpr uint64_t kShortestTrack = 300;      // on a CD
 static constexpr uint64_t kMostSectors = 0xFFFF0000; // what 32 bits can count, with some room for the end
 
 struct DiscImage::Layout {
@@ -82,7 +83,8 @@ LTaskResult DiscImage::Plan(
         NoteChangedNames(layout.joliet->Names(), layout.items, "Joliet", layout.changed_names);
     }
     if (layout.format.udf_revision) {
-        layout.udf.emplace(layout.format.udf_revision, layout.items, layout.facts);
+        layout.udf.emplace(layout.format.udf_revision, layout.format.is_dvd_video ? DvdVideoName : UdfName,
+            layout.items, layout.facts);
         NoteChangedNames(layout.udf->Names(), layout.items, "UDF", layout.changed_names);
     }
     return layout.Place(notes) ? LTaskResult::Done : LTaskResult::Failed;
@@ -123,7 +125,7 @@ bool DiscImage::Layout::Place(DiscImageNotes& notes)
     }
     if (udf)
         sector = udf->PlaceSecondRecords(uint32_t(sector)) + 1; // and the last anchor
-    facts.sector_count = uint32_t(RoundUp(sector, format.write_unit));
+    facts.sector_count = uint32_t(RoundUp(std::max(sector, kShortestTrack), format.write_unit));
     return true;
 }
 

@@ -84,6 +84,13 @@ std::u16string UdfName(std::u16string_view name, bool is_folder, unsigned number
     return FitName(ReplaceCharacters(name, u"/"), is_folder, number, is_latin1 ? 254 : 127);
 }
 
+std::u16string DvdVideoName(std::u16string_view name, bool is_folder, unsigned number)
+{
+    const std::u16string capital = IsoName(name, is_folder, 0);
+    const bool is_known = capital.starts_with(u"VIDEO_TS") || capital.starts_with(u"VTS_") || capital == u"AUDIO_TS";
+    return UdfName(is_known ? capital : name, is_folder, number);
+}
+
 // ISO 9660 compares titles first, then extensions: a point counts less than any other character.
 static bool IsBefore(const NamedItem& a, const NamedItem& b)
 {

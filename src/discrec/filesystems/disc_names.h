@@ -11,6 +11,8 @@ std::u16string IsoName(std::u16string_view name, bool is_folder, unsigned number
 std::u16string JolietName(std::u16string_view name, bool is_folder, unsigned number);
 // 254 characters, or 127 when one of them lies outside Latin-1.
 std::u16string UdfName(std::u16string_view name, bool is_folder, unsigned number);
+// The same, with the capital letters by which players know the files of DVD-Video.
+std::u16string DvdVideoName(std::u16string_view name, bool is_folder, unsigned number);
 
 // An item under the name that one file system gives it.
 struct NamedItem {

@@ -81,10 +81,10 @@ bool CollectItems(
         const size_t last = items.size() * (i + 1) / thread_count;
         threads.push_back(std::make_unique<ExaminingThread>(std::span(items).subspan(first, last - first)));
         if (!threads.back()->Start())
-            return false;
+            threads.back()->Run(); // the system is out of threads
     }
     for (const auto& thread : threads) {
-        if (progress.WaitForSignalForever(thread->Finished()) != LWaitResult::Ready)
+        if (thread->IsRunning() && progress.WaitForSignalForever(thread->Finished()) != LWaitResult::Ready)
             return false;
         notes.insert(notes.end(), thread->Notes().begin(), thread->Notes().end());
     }

@@ -125,6 +125,20 @@ void AddLongAddress(ByteWriter& out, uint32_t byte_count, uint32_t sector, unsig
     out.U32(unique_id);
 }
 
+// Describes where a file lies, in as many pieces as it takes. Long addresses name the first partition.
+void AddExtents(ByteWriter& out, uint64_t byte_count, uint32_t sector, bool long_addresses)
+{
+    while (byte_count > 0) {
+        const uint32_t part = uint32_t(std::min<uint64_t>(byte_count, kLargestExtent));
+        if (long_addresses)
+            AddLongAddress(out, part, sector, 0);
+        else
+            AddExtent(out, part, sector);
+        sector += part / kSectorSize;
+        byte_count -= part;
+    }
+}
+
 void AddIdentifier(ByteWriter& out, std::string_view name)
 {
     out.U8(0);
@@ -156,11 +170,12 @@ uint32_t UniqueId(uint32_t index)
 
 } // namespace
 
-UdfVolume::UdfVolume(unsigned revision, const std::vector<ImageItem>& items, const VolumeFacts& facts)
+UdfVolume::UdfVolume(
+    unsigned revision, DiscNameRule names, const std::vector<ImageItem>& items, const VolumeFacts& facts)
     : m_items(items)
     , m_facts(facts)
     , m_revision(revision)
-    , m_names(NameItems(items, UdfName))
+    , m_names(NameItems(items, names))
     , m_partition(revision >= 0x250 ? uint32_t(RoundUp(kAnchorSector + 1, kRecordAlignment)) : kAnchorSector + 1)
 {
 }
@@ -398,7 +413,7 @@ void UdfVolume::WriteAnchor(ImageOutput& out) const
 void UdfVolume::WriteRecordFile(ImageOutput& out, unsigned type, uint32_t first_sector) const
 {
     FileFacts file = {.type = type, .size = uint64_t(m_record_sectors) * kSectorSize, .time = m_facts.time};
-    AddExtent(file.extents, uint32_t(file.size), first_sector - m_partition);
+    AddExtents(file.extents, file.size, first_sector - m_partition, false);
     WriteDescriptor(out, kExtendedFileEntry, FileRecord(file), m_partition);
     out.FillTo(first_sector);
 }
@@ -452,16 +467,7 @@ ByteWriter UdfVolume::FileSet() const
 UdfVolume::FileFacts UdfVolume::FactsOfFile(const ImageItem& item) const
 {
     FileFacts file = {.type = kPlainFile, .size = item.size, .link_count = 1, .long_addresses = HasRecordPartition()};
-    uint32_t sector = item.sector - m_partition;
-    for (uint64_t rest = item.size; rest > 0;) {
-        const uint32_t part = uint32_t(std::min<uint64_t>(rest, kLargestExtent));
-        if (file.long_addresses)
-            AddLongAddress(file.extents, part, sector, 0);
-        else
-            AddExtent(file.extents, part, sector);
-        sector += part / kSectorSize;
-        rest -= part;
-    }
+    AddExtents(file.extents, file.size, item.sector - m_partition, file.long_addresses);
     return file;
 }
 
@@ -470,7 +476,7 @@ UdfVolume::FileFacts UdfVolume::FactsOfFolder(uint32_t index) const
     FileFacts folder = {.type = kFolder, .size = FolderContent(index).size(), .link_count = 1};
     for (const auto& child : m_items[m_names[index].item].node->GetChildren())
         folder.link_count += child->IsFolder(); // each names its parent
-    AddExtent(folder.extents, uint32_t(folder.size), m_names[index].sector);
+    AddExtents(folder.extents, folder.size, m_names[index].sector, false);
     return folder;
 }
 

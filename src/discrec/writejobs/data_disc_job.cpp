@@ -177,13 +177,13 @@ LTaskResult DataBurn::PrepareDisc()
     MediaType media = MediaTypeOf(disc.profile);
     if (!IsMediaForDiskType(media, m_job.disk_type))
         return Fail(kWrongDisc);
+    if (!disc.isBlank && !(m_job.settings.EraseCDRW && disc.isErasable))
+        return Fail(kDiscNotEmpty);
     // Nothing is erased for an image that would not fit anyway.
     if (m_source->BlockCount() > disc.capacity && !m_job.settings.Overburn)
         return Fail(kDoesNotFit);
     if (disc.isBlank)
         return LTaskResult::Done;
-    if (!m_job.settings.EraseCDRW || !disc.isErasable)
-        return Fail(kDiscNotEmpty);
 
     EraseJob erase{.drive = m_job.settings.CDDrive, .everything = m_job.settings.FullErase, .result = {}};
     LTaskResult result = EraseDiscDR(m_progress, erase);

@@ -34,6 +34,8 @@ static void ExpectExtractable(SourceTree& source, int disc_type)
     WriteImage(source.Compilation(), {.disc_type = disc_type}, folder / "image.iso");
     OutputOf("7z x -y -o" + Quoted(folder / "out") + " " + Quoted(folder / "image.iso"));
     EXPECT_EQ(OutputOf("diff -r " + Quoted(source.Path()) + " " + Quoted(folder / "out")), "");
+    const std::string times = " && find . -type f -printf '%P %TY-%Tm-%Td %TH:%TM\n' | sort";
+    EXPECT_EQ(OutputOf("cd " + Quoted(folder / "out") + times), OutputOf("cd " + Quoted(source.Path()) + times));
 }
 
 TEST(DiscImage, IsExtractedUnchangedByAnotherProgram)
@@ -84,6 +86,37 @@ TEST(DiscImage, HasNoFaultThatCheckersFind)
         EXPECT_THAT(OutputOf("udfinfo " + Quoted(image) + " 2>&1"),
             AllOf(HasSubstr(std::string("udfrev=") + c.revision), HasSubstr("label=My Disc"), HasSubstr("numfiles=3"),
                 HasSubstr("numdirs=2"), HasSubstr("integrity=closed"), Not(HasSubstr("arning"))));
+    }
+}
+
+// What the descriptors at the beginning of an image announce.
+static std::string FileSystemsOf(const std::string& image)
+{
+    std::ifstream file(image, std::ios::binary);
+    std::string sector(2048, '\0'), found;
+    for (file.seekg(16 * 2048); file.read(sector.data(), 2048) && sector[1] != 0;) {
+        const std::string name = sector.substr(1, 5);
+        if (name == "CD001" && sector[0] == 1)
+            found += "ISO ";
+        else if (name == "CD001" && sector[0] == 2)
+            found += "Joliet ";
+        else if (name == "NSR02" || name == "NSR03")
+            found += name == "NSR02" ? "UDF1 " : "UDF2 ";
+    }
+    return found;
+}
+
+TEST(DiscImage, HasTheFileSystemsOfItsType)
+{
+    const std::vector<std::pair<const char*, std::vector<int>>> types = {
+        {"ISO Joliet ", {3, 4, 7, 8, 12, 16, 20, 25, 26}}, {"UDF1 ", {5, 9}}, {"UDF2 ", {2, 13, 17}},
+        {"ISO Joliet UDF1 ", {6, 11, 15, 19}}, {"ISO UDF1 ", {1}}};
+    TemporaryFolder folder;
+    for (const auto& [file_systems, codes] : types) {
+        for (int type : codes) {
+            WriteImage(LAbstractFileSystem(), {.disc_type = type}, folder / "image.iso");
+            EXPECT_EQ(FileSystemsOf(folder / "image.iso"), file_systems) << type;
+        }
     }
 }
 

@@ -42,6 +42,9 @@ TEST(DiscNames, FitTheirFileSystem)
              {"127 of others", UdfName, Times(u'a', 130) + u"\u6587.txt", Times(u'a', 123) + u".txt"},
              {"what is too long for an extension", UdfName, u"a." + Times(u'b', 260), u"a." + Times(u'b', 252)},
              {"the names that mean folders", UdfName, u"..", u"__"},
+             {"what DVD players look for", DvdVideoName, u"vts_01_0.ifo", u"VTS_01_0.IFO"},
+             {"and where", DvdVideoName, u"video_ts", u"VIDEO_TS", true},
+             {"other files beside it", DvdVideoName, u"Read me.txt", u"Read me.txt"},
              {"a path in a name", UdfName, u"../a", u".._a"},
          }) {
         SCOPED_TRACE(c.about);
