@@ -4,6 +4,7 @@
 #include "discrec/writejobs/erase_job.h"
 #include "discrec/writejobs/save_image_job.h"
 #include "simulated_burner/simulated_burner.h"
+#include "support/kernel_reader.h"
 #include "support/small_volume.h"
 
 #include <filesystem>
@@ -80,6 +81,41 @@ TEST(DataBurnJob, WritesADiscThatHoldsTheSameAsTheImageFile)
     EXPECT_TRUE(reader.GetVolumeLabel(label));
     EXPECT_EQ(label, "BACKUP");
     EXPECT_THAT(ContentOf(burner.Data()), testing::HasSubstr(std::string(100000, 'b')));
+}
+
+TEST(DataBurnJobSlow, AKernelReadsWhatWasBurned)
+{
+    struct Case {
+        const char* medium;
+        int disk_type;
+        const char* file_system;
+    };
+    constexpr const char* kIso = "iso9660";
+    constexpr const char* kUdf = "udf";
+    const std::vector<Case> cases = {{"type dvd-r", kVideoDvd, kUdf}, {"type bd-r", kVideoBluRay, kUdf},
+        {"type cd-r", kDataCd, kIso}, {"type cd-r", kDataCdUdf, kUdf}, {"type cd-r", kDataCdHybrid, kUdf},
+        {"type dvd-r", kDataDvd, kIso}, {"type dvd+r", kDataDvdUdf, kUdf}, {"type dvd+r", kDataDvdHybrid, kIso},
+        {"type bd-r", kDataBluRay, kIso}, {"type bd-r", kDataBluRayUdf, kUdf}, {"type bd-r", kDataBluRayHybrid, kUdf}};
+
+    Compilation compilation;
+    TemporaryFolder discs;
+    std::vector<KernelMount> mounts;
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.disk_type);
+        SimulatedBurner burner;
+        burner.Insert(c.medium);
+        LNullTaskProgress progress;
+        DataBurnJob job = ToDisc(compilation, c.disk_type);
+        ASSERT_EQ(WriteDataDisc(progress, job), LTaskResult::Done) << job.result.message;
+        mounts.push_back({discs / std::to_string(c.disk_type), c.file_system, "ro"});
+        std::filesystem::copy(burner.Data(), mounts.back().image);
+    }
+    std::vector<std::string> listings;
+    ReadWithKernel(mounts, listings);
+    if (IsSkipped() || HasFatalFailure())
+        return;
+    for (size_t i = 0; i < cases.size(); ++i)
+        EXPECT_EQ(listings[i], ListFolder(compilation.folder.Path())) << "type " << cases[i].disk_type;
 }
 
 TEST(DataBurnJob, RefusesDiscsThatCannotTakeIt)
