@@ -56,6 +56,28 @@ TEST(LibraryWindow, StaysWhereItWasFromStartToStart)
     EXPECT_EQ(LSettings::GetString("Main", "Maximized"), "1");
 }
 
+TEST(LibraryWindow, TakesItsPlaceHoweverLateItIsShown)
+{
+    TestWindow window;
+    window.CreateNativeWindow(400, 300, kAll, false, nullptr);
+    window.SetWindowRect(60, 70, 500, 400, false);
+    for (int i = 0; i < 10; ++i) // the server tells of the window as it was made
+        platform::runOnce(10);
+    window.ShowModeless(nullptr, ShowAt::Unchanged, true);
+    ASSERT_TRUE(HasAppeared(window));
+    EXPECT_EQ(window.GetWindowRect(), (LRectangle{60, 70, 560, 470}));
+
+    // Hidden and shown again, it is where the user has put it.
+    ask("wmctrl -i -r " + idOf(*window.GetNSWindow()) + " -e 0,300,200,-1,-1");
+    EXPECT_TRUE(waitUntil([&] { return window.GetPosition().x >= 299; }));
+    const LRectangle moved = window.GetWindowRect();
+    window.Show(false);
+    desktop::handleEvents();
+    window.Show(true);
+    ASSERT_TRUE(HasAppeared(window));
+    EXPECT_EQ(window.GetWindowRect(), moved);
+}
+
 TEST(LibraryWindow, AModalDialogStandsInTheMiddleOfItsParent)
 {
     TestWindow parent;

@@ -82,7 +82,7 @@ QMargins frameMargins(const Window& window)
     const bool is_resizable = window.style() & kResizable;
     if (window.peer().isOnDesktop && !widget.isMinimized()) {
         const QMargins margins = widget.windowHandle()->frameMargins();
-        if (!margins.isNull())
+        if (!margins.isNull() && !widget.isMaximized()) // those have no borders at the sides
             usual[is_resizable] = margins;
         return margins;
     }
@@ -173,6 +173,8 @@ Window::Window(const Rect& content, unsigned style, bool auxiliary)
     widget.setAttribute(Qt::WA_QuitOnClose, false);
     const Screen screen = screenOfPoints(content);
     m_scale = screen.scale;
+    // The native window, which is asked for its frame, begins with the right size already.
+    widget.setGeometry(toDesktop(screen.toPixels(content)));
     setFramePixels(screen.toPixels(frameForContentRect(content)));
 }
 
@@ -260,7 +262,8 @@ void Window::setFramePixels(const Rect& frame)
         widget.setMinimumSize(0, 0);
         widget.setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
     }
-    widget.setGeometry(QRect(inner.topLeft(), inner.size().expandedTo(QSize(1, 1))));
+    m_peer->wantedGeometry = QRect(inner.topLeft(), inner.size().expandedTo(QSize(1, 1)));
+    widget.setGeometry(m_peer->wantedGeometry);
     setSizeLimits(*this);
     WindowPeer::setScale(*this, screen().scale);
     WindowPeer::sizeChanged(*this);
@@ -353,7 +356,8 @@ void Window::orderOut()
         return;
     m_visible = false;
     Desktop::shared().hide(*this);
-    m_peer->isOnDesktop = false;
+    if (std::exchange(m_peer->isOnDesktop, false))
+        m_peer->wantedGeometry = m_peer->widget->geometry(); // it comes back where the user has put it
     closePopups(*m_peer->widget);
     m_peer->widget->hide();
 }
@@ -406,6 +410,12 @@ void WindowPeer::appear(Window& window)
         above = Application::shared().mainWindow();
     widget.windowHandle()->setTransientParent(above && above != &window ? widgetOf(*above).windowHandle() : nullptr);
     widget.setAttribute(Qt::WA_ShowWithoutActivating, !window.isKey());
+    // What the server tells of the window's first moments may have overtaken what the program wanted since.
+    if (!(widget.windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen))) {
+        window.peer().setsGeometry = true;
+        widget.setGeometry(window.peer().wantedGeometry);
+        window.peer().setsGeometry = false;
+    }
     window.peer().isOnDesktop = true;
     widget.show();
     if (window.isKey())
@@ -427,7 +437,7 @@ void WindowPeer::sizeChanged(Window& window)
     if (peer.isTogglingFullScreen)
         waitForFullScreen(window);
     const std::shared_ptr<Window> held = window.shared<Window>();
-    if (!peer.setsGeometry && peer.isOnDesktop) {
+    if (!peer.setsGeometry && peer.wasOnScreen) {
         peer.inLiveResize = true;
         peer.endOfLiveResize = timer(kLiveResizePause, [weak = window.weak_from_this()] {
             const auto object = weak.lock();

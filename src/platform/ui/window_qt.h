@@ -18,6 +18,7 @@ struct WindowPeer {
     bool ignoresMouse = false;
     bool isOnDesktop = false; // mapped, not only ordered to the front
 
+    QRect wantedGeometry; // by the program; the user may have changed it since
     Rect lastFrame;
     Size lastContentSize;
     bool wasOnScreen = false;
