@@ -1,9 +1,11 @@
 #pragma once
 
 #include "controls/item_bar.h"
+#include "windows/painting/gui_font.h"
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 struct LInfoBarButton {
     std::string_view text; // empty: no button
@@ -28,7 +30,21 @@ private:
     platform::AccessibleContent::Kind ContentKind() const override;
     void OnItemPressed(const Item& item) override;
     void Paint(LPaintContext& context) override;
+    void OnSize() override { Arrange(); }
+    void OnBackingScaleChanged(double scale) override;
+
+    void Arrange();
+    void PaintButton(LPaintContext& context, int index) const;
+    void PaintCross(LPaintContext& context, int index) const;
+
+    struct Button {
+        std::string text;
+        int32_t command;
+    };
 
     std::string m_text;
+    std::vector<Button> m_buttons;
+    int32_t m_close_command = kNoCommand;
+    LGuiFont m_font;
     bool m_shown = false;
 };

@@ -14,6 +14,7 @@
 class LItemBar : public LPaintControl {
 public:
     bool TakesFocus() const override { return true; }
+    bool TakesFocusOnClick() const override { return false; } // the list stays where the keyboard is
     void OnFocusChanged(bool focused) override;
     platform::AccessibleContent DescribeContent() const override;
     void PressDescribedItem(int index) override;
@@ -45,21 +46,26 @@ protected:
     void SetItems(std::vector<Item> items); // in reading order
     void InvalidateItem(int index);
 
-    // What the mouse and the keyboard are at; -1: nothing.
-    bool IsHovered(int index) const { return index == m_hovered && (m_pressed < 0 || m_pressed == index); }
-    bool IsPressed(int index) const { return index == m_hovered && index == m_pressed; }
-    bool HasFocusFrame(int index) const { return m_has_focus && index == m_focused; }
+    // What the mouse and the keyboard are at.
+    bool IsHovered(int index) const;
+    bool IsPressed(int index) const;
+    bool HasFocusFrame(int index) const { return m_shows_focus && index == m_focused; }
+
+    int32_t Points(double points) const { return LRoundPixels(points * BackingScale()); }
+    void PaintFocusFrame(LPaintContext& context, const LRectangle& rect, int32_t radius) const;
 
     std::vector<Item> m_items;
 
 private:
-    int ItemAt(int32_t x, int32_t y) const; // -1 also for one that can't be pressed
+    int ItemAt(int32_t x, int32_t y) const;
+    bool CanBePressed(int index) const;
     void SetHovered(int index);
     void MoveFocus(int32_t dx, int32_t dy);
     void Press(int index);
 
-    int m_hovered = -1;
+    int m_hovered = -1; // an index, as the two below
     int m_pressed = -1;
     int m_focused = -1;
     bool m_has_focus = false;
+    bool m_shows_focus = false;
 };

@@ -15,6 +15,8 @@ public:
     void SetPartText(int32_t part, std::string_view text);
 
 private:
+    static constexpr int32_t kMostParts = 8;
+
     void Paint(LPaintContext& context) override;
     platform::AccessibleContent DescribeContent() const override;
 

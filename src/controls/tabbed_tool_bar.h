@@ -1,10 +1,15 @@
 #pragma once
 
 #include "controls/item_bar.h"
+#include "windows/painting/gui_font.h"
 
 #include <cstdint>
 #include <set>
 #include <span>
+#include <string>
+#include <vector>
+
+struct LBarColors;
 
 struct LToolBarItem {
     enum class Style { Button, Radio, Separator } style = Style::Button;
@@ -33,9 +38,9 @@ public:
     void SelectTab(int32_t tab); // from 1; sends no command
     int32_t SelectedTab() const { return m_tab; }
 
-    void EnableItem(int32_t command, bool enable);
+    void EnableItem(int32_t command, bool enable) { Mark(m_disabled, command, !enable); }
     void EnableCommand(int32_t command, bool enable); // in the owner's menus too
-    void CheckItem(int32_t command, bool checked);
+    void CheckItem(int32_t command, bool checked) { Mark(m_checked, command, checked); }
 
     // The extra items, with the menu commands "Hide" and "Show" that belong to them.
     void HideHiddenOptions() { ShowExtraItems(false); }
@@ -45,9 +50,16 @@ private:
     platform::AccessibleContent::Kind ContentKind() const override;
     void OnItemPressed(const Item& item) override;
     void Paint(LPaintContext& context) override;
+    void OnSize() override;
     void OnBackingScaleChanged(double scale) override;
 
+    void Mark(std::set<int32_t>& commands, int32_t command, bool marked);
+    void Arrange();
+    Item MakeItem(const LToolBarItem& from) const;
+    void PaintTab(LPaintContext& context, const LBarColors& colors, int index) const;
+    void PaintButton(LPaintContext& context, const LBarColors& colors, int index) const;
     void ShowExtraItems(bool show);
+    const LToolBarTab& ChosenTab() const { return m_tabs[size_t(m_tab) - 1]; }
 
     std::span<const LToolBarTab> m_tabs;
     std::span<const LToolBarItem> m_extra_items;
@@ -56,4 +68,6 @@ private:
     std::set<int32_t> m_disabled;
     std::set<int32_t> m_checked;
     bool m_shows_extra_items = true;
+    LGuiFont m_font;
+    std::vector<int32_t> m_separators; // where they stand
 };

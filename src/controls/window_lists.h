@@ -3,9 +3,11 @@
 #include "controls/window_controls.h"
 
 #include <initializer_list>
+#include <memory>
 
 class LCocoaListViewImpl;
 class LCocoaTreeViewImpl;
+class LGridView;
 class LGuiIcon;
 class LListViewExtColumnHandler;
 struct LVExtCol;
@@ -37,6 +39,10 @@ using LTreeItem = void*; // null: the root, or none
 struct LGridImage {
     const char* text;
     int32_t imageId;
+};
+
+struct LGridViewStyle {
+    bool multipleSelection = false;
 };
 
 // The operations on a window's lists, trees and picture grids. The rules for ids are those of the other controls; rows
@@ -137,7 +143,7 @@ public:
 
     // Picture grids. Items are numbered through all groups.
 
-    void CreateGridView(int32_t id);
+    void CreateGridView(int32_t id, LGridViewStyle style = {});
     void CreateGridViewAt(int32_t id, double x, double y, double width, double height);
     void GridAttach(int32_t id);
     void GridDestroy(int32_t id);
@@ -154,4 +160,7 @@ public:
     void GridDeleteAll(int32_t id);
     void GridEnsureVisible(int32_t id, int32_t index);
     void GridSetSelectionCommand(int32_t id, int32_t command);
+
+private:
+    std::shared_ptr<LGridView> FindGrid(int32_t id) const;
 };

@@ -126,17 +126,8 @@ void LWindowControls::HideToolTip(BubbleTip& tip)
 
 void LWindowControls::SetItemToolTip(int32_t id, std::string_view text, std::span<const LAccelerator> shortcuts)
 {
-    View* const view = GetItem(id);
-    if (!view)
-        return;
-    std::string tip(text);
-    for (const LAccelerator& shortcut : shortcuts) {
-        if (shortcut.command == id) {
-            tip += " (" + shortcut.key.GetShortcutText() + ")";
-            break;
-        }
-    }
-    view->setToolTip(tip);
+    if (View* const view = GetItem(id))
+        view->setToolTip(LTipWithShortcut(text, id, shortcuts));
 }
 
 void LWindowControls::SetItemToolTips(std::span<const LToolTipText> texts, std::span<const LAccelerator> shortcuts)

@@ -1,37 +1,34 @@
 #pragma once
 
-#include "foundation/threads/task_progress.h"
 #include "windows/dialogs/embedded_window.h"
-#include "windows/dialogs/modal_session.h"
 
+#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
 class LWizard;
+class LWizardHeader;
 
-// One page of a wizard: its controls are made in OnInitDialog, at the first show. OnOK is asked when the person moves
-// on or finishes; OnCancel when the wizard is to be cancelled. False keeps the page.
+// One page of a wizard. Its controls are made in OnInitDialog, just before it is shown for the first time. OnOK is
+// asked when the person moves on or finishes, OnCancel when the wizard is to be cancelled; false keeps the page.
 class LWizardPage : public LEmbeddedWindow {
 public:
     void OnInitDialog() override {}
     virtual void OnSetActive() {}  // the page is shown now
     virtual void OnKillActive() {} // another one will be
 
-    // The wizard's buttons, while this page is shown.
-    void ShowNext(bool show);
-    void EnableNext(bool enable);
-    void EnableBack(bool enable);
-    void ShowFinish(bool show);
+    // The wizard's buttons, until another page is shown. Next and Finish take each other's place.
+    void ShowNext(bool show = true);
+    void ShowFinish(bool show = true);
     void ShowFinishOnly(); // no other button
-    void ShowCancel(bool show);
-
-    // What the page's own controls can ask for; also before the page is shown: it is left as soon as it is.
-    void Next();
-    void Finish();
+    void ShowCancel(bool show = true);
+    void EnableNext(bool enable = true);
+    void EnableFinish(bool enable = true);
+    void EnableBack(bool enable = true);
 
 protected:
-    LWizard* Wizard() const { return m_wizard; }
+    LWizard* Wizard() const { return m_wizard; } // null when it isn't open
 
 private:
     friend class LWizard;
@@ -41,49 +38,59 @@ private:
 // A dialog that leads through its pages with Back, Next, Finish and Cancel.
 class LWizard : public LDialog {
 public:
-    // The page outlives the wizard's run. Its size is in dialog units of half a point. A page that isn't enabled is
-    // passed over.
+    LWizard();
+    ~LWizard() override;
+
+    // The page must outlive the dialog. Its size is in quarters of a character's width and eighths of its height. A
+    // page that isn't enabled is passed over.
     void AddPage(LWizardPage& page, std::string_view title, std::string_view subtitle, int32_t width, int32_t height,
         bool enabled = true);
     void AddPageFromLayout(LWizardPage& page, const LDialogGenData& description, std::string_view title,
         std::string_view subtitle, bool enabled = true);
-    void EnablePage(const LWizardPage& page, bool enable);
 
     bool DoModal(platform::View* parent, std::string_view title); // true when it was finished
 
+    // Both ask the page first. Before the wizard is on the screen they wait until it is.
     void Next(); // after the last page it finishes
-    void Back();
     void Finish();
+    void Back();
 
-    // Until another page is shown.
     void SetFinishText(std::string_view text);
     void SetCancelText(std::string_view text);
 
+protected:
+    void OnInitDialog() override;
+    void OnWindowReady() override;
+    void OnDestroy() override;
+    bool OnOK() override;
+    bool OnCancel() override;
+    void OnCommand(int32_t command, int32_t extra) override;
+
 private:
+    friend class LWizardPage;
+
     struct Page {
         LWizardPage* page;
-        LDialogGenData description;
         std::string title;
         std::string subtitle;
+        LPixelSize size;            // as AddPage has it
+        LDialogGenData description; // in its place, for AddPageFromLayout
         bool enabled;
     };
 
+    LPixelSize SizeOf(const Page& page) const;
+    int FindPage(int from, int step) const; // -1: none
+    LWizardPage* CurrentPage() const { return m_current < 0 ? nullptr : m_pages[size_t(m_current)].page; }
+    void ShowPage(int index);
+    void ShowButton(int32_t id, bool show);
+    void PlaceButtons();
+
     std::vector<Page> m_pages;
-    int32_t m_current = -1;
-};
-
-// A page that runs a task as soon as it is shown, and shows how far it is: three lines of text and a bar. Meanwhile
-// only Cancel works.
-class LWizardProgressPage : public LWizardPage, public LModalSession {
-public:
-    LWizardProgressPage();
-
-    virtual LTaskResult Run(LTaskProgress& progress) = 0;
-    virtual void OnTaskDone(LTaskResult /* result */) { Next(); }
-
-    void ShowError(std::string_view text) override;
-    void SetText(std::string_view text, int line) override;
-    void SetProgress(double fraction) override;
-    void SetIndeterminate() override;
-    void SetDeterminate() override;
+    int m_current = -1;
+    std::string m_title;
+    std::string m_finish_text = "Finish";
+    std::string m_cancel_text = "Cancel";
+    std::unique_ptr<LWizardHeader> m_header;
+    enum class Waiting { No, Next, Finish } m_waiting = Waiting::No;
+    bool m_is_on_screen = false;
 };

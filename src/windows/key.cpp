@@ -164,6 +164,12 @@ std::string LKey::GetShortcutText() const
     return text + LUTF16ToUTF8({&character, 1});
 }
 
+std::string LTipWithShortcut(std::string_view text, int32_t command, LAcceleratorTable shortcuts)
+{
+    const LAccelerator* const shortcut = LFindAccelerator(shortcuts, command);
+    return std::string(text) + (shortcut ? " (" + shortcut->key.GetShortcutText() + ")" : "");
+}
+
 LKey LKeyFromEvent(const platform::Event& event)
 {
     LKey result;

@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <span>
 #include <string>
+#include <string_view>
 
 // The modifiers that count in a key; Caps Lock is told apart.
 inline constexpr uint32_t kKeyModifiers =
@@ -67,3 +68,6 @@ const LAccelerator* LFindAccelerator(LAcceleratorTable table, int32_t command); 
 
 // A pressed key as tables of shortcuts have it: Backspace and Delete are one key there.
 uint32_t LShortcutKey(uint32_t key);
+
+// The tip of a command: "Play (Ctrl+Y)", or the text alone when it has no shortcut.
+std::string LTipWithShortcut(std::string_view text, int32_t command, LAcceleratorTable shortcuts);

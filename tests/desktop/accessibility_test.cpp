@@ -1,6 +1,10 @@
+#include "controls/info_bar.h"
+#include "controls/tabbed_tool_bar.h"
 #include "foundation/threads/threaded_task.h"
 #include "support/command.h"
+#include "support/desktop.h"
 #include "windows/dialogs/progress_dialog.h"
+#include "windows/test_window.h"
 
 #include <csignal>
 #include <cstdlib>
@@ -50,6 +54,36 @@ TEST(Accessibility, AScreenReaderReadsTheProgressAndCancels)
     for (const char* line :
         {"dialog: Writing the Disc", "label: Writing the image", "label: Holiday.iso", "progress bar"})
         EXPECT_THAT(seen, testing::HasSubstr(line));
+}
+
+// The bars have no widgets inside; they say themselves what they show.
+TEST(Accessibility, AScreenReaderUsesWhatTheLibraryPaints)
+{
+    static constexpr LToolBarItem kItems[] = {{LToolBarItem::Style::Radio, 109, 374, "Audio CD"}};
+    static constexpr LToolBarTab kTabs[] = {{"Audio", 4000, kItems}};
+    TestWindow window;
+    LTabbedToolBar tool_bar;
+    LInfoBar info_bar;
+    window.on["init"] = [&] {
+        tool_bar.Create(window, kTabs, {});
+        info_bar.Create(window);
+    };
+    window.Open();
+    tool_bar.Layout(0, 400);
+    info_bar.ShowMessage("There is a new version", {"Cancel", 812});
+    info_bar.Layout(0, 0, 400, 300);
+
+    LModalSession session(window);
+    session.Begin();
+    std::string seen;
+    LRunThreaded(session, [&seen](LTaskProgress&) {
+        seen = OutputOf("/usr/bin/python3 " TEST_DATA "/accessible_window.py");
+        return LTaskResult::Done;
+    });
+    for (const char* line : {"tool bar", "page tab: Audio", "radio button: Audio CD", "There is a new version"})
+        EXPECT_THAT(seen, testing::HasSubstr(line));
+    desktop::handleEvents();
+    EXPECT_THAT(window.commands, testing::Contains(812));
 }
 
 } // namespace

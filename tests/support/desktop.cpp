@@ -6,10 +6,13 @@
 #include "platform/ui/window_qt.h"
 
 #include <QAccessible>
+#include <QApplication>
 #include <QClipboard>
 #include <QMimeData>
+#include <QPalette>
 #include <QPixmap>
 #include <QTest>
+#include <QToolTip>
 #include <QUrl>
 #include <QWindow>
 #include <chrono>
@@ -282,6 +285,49 @@ std::string spokenName(platform::View& view)
         return {};
     const auto labels = object->relations(QAccessible::Label);
     return (labels.isEmpty() ? object : labels.first().first)->text(QAccessible::Name).toStdString();
+}
+
+std::vector<std::string> spokenItems(const platform::View& view)
+{
+    std::vector<std::string> items;
+    QAccessibleInterface* const interface = QAccessible::queryAccessibleInterface(&platform::widgetOf(view));
+    for (int i = 0; i < interface->childCount(); ++i) {
+        const QAccessible::State state = interface->child(i)->state();
+        std::string item = interface->child(i)->text(QAccessible::Name).toStdString();
+        if (state.disabled)
+            item += ", disabled";
+        if (state.selected || state.checked)
+            item += ", selected";
+        if (state.focused)
+            item += ", focused";
+        items.push_back(item);
+    }
+    return items;
+}
+
+void pressSpokenItem(const platform::View& view, const std::string& name)
+{
+    QAccessibleInterface* const interface = QAccessible::queryAccessibleInterface(&platform::widgetOf(view));
+    for (int i = 0; i < interface->childCount(); ++i) {
+        QAccessibleInterface* const item = interface->child(i);
+        if (item->text(QAccessible::Name).toStdString() == name)
+            item->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
+    }
+    handleEvents();
+}
+
+std::string shownToolTip()
+{
+    return QToolTip::isVisible() ? QToolTip::text().toStdString() : std::string();
+}
+
+void setDark(bool dark)
+{
+    static const QPalette light = QApplication::palette();
+    QPalette palette(QColor(50, 50, 50)); // the others follow from it
+    palette.setColor(QPalette::Base, QColor(35, 35, 35));
+    palette.setColor(QPalette::Disabled, QPalette::WindowText, QColor(130, 130, 130));
+    QApplication::setPalette(dark ? palette : light);
 }
 
 Color colorAt(platform::Window& window, platform::Point at)

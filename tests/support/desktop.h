@@ -53,6 +53,14 @@ bool waitUntil(const std::function<bool()>& condition);
 void handleEvents(); // all that are waiting
 
 std::string clipboardText();
+// What a program that reads the screen tells of what is painted in a view, such as "Remove, disabled"; and a press by
+// such a program.
+std::vector<std::string> spokenItems(const platform::View& view);
+void pressSpokenItem(const platform::View& view, const std::string& name);
+
+std::string shownToolTip(); // empty when there is none
+
+void setDark(bool dark); // the colours of the desktop
 
 // What a screen reader says that the view is.
 std::string spokenName(platform::View& view);

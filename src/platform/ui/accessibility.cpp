@@ -154,7 +154,7 @@ public:
     QString text(QAccessible::Text kind) const override
     {
         const AccessibleContent content = this->content();
-        if (kind == QAccessible::Name && !content.name.empty())
+        if (kind == QAccessible::Name && content.kind != AccessibleContent::Kind::None)
             return QString::fromStdString(content.name);
         return QAccessibleWidget::text(kind);
     }

@@ -8,6 +8,7 @@
 #include <QCoreApplication>
 #include <QPaintEvent>
 #include <QResizeEvent>
+#include <QToolTip>
 #include <algorithm>
 #include <cmath>
 #include <unordered_map>
@@ -351,6 +352,8 @@ void View::setToolTip(const std::string& text)
     const QString tip = QString::fromStdString(text);
     if (widget.accessibleName() == widget.toolTip()) // it has no other name
         widget.setAccessibleName(tip);
+    if (tip != widget.toolTip() && QToolTip::isVisible() && QToolTip::text() == widget.toolTip())
+        QToolTip::hideText(); // Qt lets the old one stand
     widget.setToolTip(tip);
 }
 

@@ -1,0 +1,13 @@
+#include "controls/help_links.h"
+
+#include "platform/base/open_with_desktop.h"
+
+static constexpr int32_t kFirstCommand = 9021;
+
+bool LHelpLinks::OnCommand(int32_t command) const
+{
+    if (command < kFirstCommand || size_t(command - kFirstCommand) >= m_addresses.size())
+        return false;
+    platform::openWithDesktop(m_addresses[size_t(command - kFirstCommand)]);
+    return true;
+}
