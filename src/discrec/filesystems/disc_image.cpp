@@ -2,6 +2,7 @@
 
 #include "discrec/filesystems/boot_image.h"
 #include "discrec/filesystems/disc_format.h"
+#include "discrec/filesystems/dvd_video_folder.h"
 #include "discrec/filesystems/iso9660_tree.h"
 #include "discrec/filesystems/source_file.h"
 #include "discrec/filesystems/udf_volume.h"
@@ -108,6 +109,7 @@ bool DiscImage::Layout::Place(DiscImageNotes& notes)
         folders = (*tree)->Place(folders);
     }
 
+    DvdVideoPlaces dvd_video_places;
     uint64_t sector = folders;
     for (uint32_t index : files) {
         ImageItem& file = items[index];
@@ -116,6 +118,8 @@ bool DiscImage::Layout::Place(DiscImageNotes& notes)
             return false;
         }
         sector = RoundUp(sector, format.file_alignment);
+        if (format.is_dvd_video && IsVideoFolder(*file.node->Parent()))
+            sector = dvd_video_places.Find(file, sector);
         file.sector = uint32_t(sector);
         sector += SectorsFor(file.size);
         if (sector > kMostSectors) {

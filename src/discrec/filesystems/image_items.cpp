@@ -1,5 +1,6 @@
 #include "discrec/filesystems/image_items.h"
 
+#include "discrec/filesystems/dvd_video_folder.h"
 #include "foundation/texts/format.h"
 #include "foundation/threads/thread.h"
 
@@ -10,7 +11,6 @@
 #include <span>
 #include <strings.h>
 #include <sys/stat.h>
-#include <tuple>
 #include <unistd.h>
 
 // Asks the system how large files are now and whether they can be read. A slow network answers several threads in the
@@ -98,16 +98,9 @@ std::string PathOnDisc(const LFileSystemNode& node)
     return PathOnDisc(*node.Parent()) + "/" + node.Name();
 }
 
-// Sorts the files of VIDEO_TS: title set, then tables, streams and the copy of the tables, then number.
-static std::tuple<int, int, std::string> PlaceInVideoFolder(const std::string& name)
+bool IsVideoFolder(const LFileSystemNode& folder)
 {
-    const auto begins_with = [&](const char* text) { return strncasecmp(name.c_str(), text, strlen(text)) == 0; };
-    const auto ends_with = [&](const char* text) {
-        return name.size() >= strlen(text) && strcasecmp(name.c_str() + name.size() - strlen(text), text) == 0;
-    };
-    const int title_set = begins_with("VIDEO_TS.") ? 0 : begins_with("VTS_") ? atoi(name.c_str() + 4) : 100;
-    const int kind = ends_with(".IFO") ? 0 : ends_with(".VOB") ? 1 : 2;
-    return {title_set, kind, name};
+    return folder.Parent() && !folder.Parent()->Parent() && strcasecmp(folder.Name().c_str(), "VIDEO_TS") == 0;
 }
 
 std::vector<uint32_t> OrderOfFiles(const std::vector<ImageItem>& items, bool dvd_video)
@@ -119,10 +112,9 @@ std::vector<uint32_t> OrderOfFiles(const std::vector<ImageItem>& items, bool dvd
             if (!items[child].node->IsFolder())
                 files.push_back(child);
         }
-        if (dvd_video && folder.parent == 0 && strcasecmp(folder.node->Name().c_str(), "VIDEO_TS") == 0) {
-            std::sort(files.begin() + first_file, files.end(), [&](uint32_t a, uint32_t b) {
-                return PlaceInVideoFolder(items[a].node->Name()) < PlaceInVideoFolder(items[b].node->Name());
-            });
+        if (dvd_video && IsVideoFolder(*folder.node)) {
+            std::sort(files.begin() + first_file, files.end(),
+                [&](uint32_t a, uint32_t b) { return LiesBeforeOnDvd(*items[a].node, *items[b].node); });
         }
     }
     return files;

@@ -23,6 +23,9 @@ bool CollectItems(
 // The path on the disc, for messages.
 std::string PathOnDisc(const LFileSystemNode& node);
 
-// The files in the order in which their content lies on the disc: folder by folder, by name. With dvd_video, those of
-// VIDEO_TS as its tables count them: IFO, VOBs and BUP of the menu, then of each title set.
+// Whether this is the folder in which players look for DVD-Video.
+bool IsVideoFolder(const LFileSystemNode& folder);
+
+// The files in the order in which their content lies on the disc: folder by folder, by name; with dvd_video, those of
+// VIDEO_TS in the order that players expect.
 std::vector<uint32_t> OrderOfFiles(const std::vector<ImageItem>& items, bool dvd_video);

@@ -5,6 +5,7 @@
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
+#include <map>
 #include <sstream>
 #include <sys/stat.h>
 
@@ -152,6 +153,40 @@ TEST(DiscImage, PutsTheFilesOfDvdVideoWherePlayersLook)
         EXPECT_EQ(sector, next) << name;
         next = sector + size / 2048;
     }
+}
+
+// A file of tables with these numbers in it, by their places.
+static std::string DvdTables(const char* name, size_t sector_count, const std::map<size_t, uint32_t>& numbers)
+{
+    std::string tables(sector_count * 2048, '\0');
+    tables.replace(0, strlen(name), name);
+    for (const auto& [place, number] : numbers) {
+        for (int byte = 0; byte < 4; ++byte)
+            tables[place + byte] = char(number >> (24 - 8 * byte));
+    }
+    return tables;
+}
+
+TEST(DiscImage, KeepsTheGapsThatDvdVideoTablesTellOf)
+{
+    constexpr size_t kLastSector = 12, kTitles = 196, kTitleSet = 2048 + 8 + 4, kTitleSetStart = 2048 + 8 + 8;
+    const std::string disc_tables =
+        DvdTables("DVDVIDEO-VMG", 2, {{kLastSector, 31}, {kTitles, 1}, {kTitleSet, 1 << 8}, {kTitleSetStart, 40}});
+    const std::string title_tables = DvdTables("DVDVIDEO-VTS", 1, {{kLastSector, 49}, {kTitles, 16}});
+    SourceTree source;
+    source.WriteFile("VIDEO_TS/VIDEO_TS.IFO", disc_tables);
+    source.WriteFile("VIDEO_TS/VIDEO_TS.BUP", disc_tables);
+    source.WriteFile("VIDEO_TS/VTS_01_0.IFO", title_tables);
+    source.WriteFile("VIDEO_TS/VTS_01_0.BUP", title_tables);
+    source.WriteFile("VIDEO_TS/VTS_01_1.VOB", std::string(2048, 'v'));
+    TemporaryFolder folder;
+    WriteImage(source.Compilation(), {.disc_type = kDvdVideo}, folder / "image.iso");
+
+    const unsigned start = ExtentOf(folder / "image.iso", "VIDEO_TS.IFO").first;
+    EXPECT_EQ(ExtentOf(folder / "image.iso", "VIDEO_TS.BUP").first, start + 30);
+    EXPECT_EQ(ExtentOf(folder / "image.iso", "VTS_01_0.IFO").first, start + 40);
+    EXPECT_EQ(ExtentOf(folder / "image.iso", "VTS_01_1.VOB").first, start + 40 + 16);
+    EXPECT_EQ(ExtentOf(folder / "image.iso", "VTS_01_0.BUP").first, start + 40 + 49);
 }
 
 TEST(DiscImage, FillsADiscToItsLastSector)

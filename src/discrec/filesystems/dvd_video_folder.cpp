@@ -1,0 +1,107 @@
+#include "discrec/filesystems/dvd_video_folder.h"
+
+#include "discrec/filesystems/byte_writer.h"
+#include "foundation/files/file.h"
+
+#include <algorithm>
+#include <cstring>
+#include <strings.h>
+#include <tuple>
+
+namespace {
+
+// What VIDEO_TS.IFO, VTS_02_1.VOB and the others tell by their names.
+struct DvdFileName {
+    enum Kind { Tables, Streams, Backup, Other };
+
+    int title_set = 100; // 0 is the menu
+    Kind kind = Other;
+    int number = 0; // of the streams: 0 is the set's menu
+
+    explicit DvdFileName(const std::string& name)
+    {
+        if (name.size() == 12 && strncasecmp(name.c_str(), "VIDEO_TS.", 9) == 0)
+            title_set = 0;
+        else if (name.size() != 12 || strncasecmp(name.c_str(), "VTS_", 4) != 0 ||
+                 sscanf(name.c_str() + 4, "%2d_%1d.", &title_set, &number) != 2)
+            return;
+        const char* extension = name.c_str() + 9;
+        kind = strcasecmp(extension, "IFO") == 0   ? Tables
+               : strcasecmp(extension, "VOB") == 0 ? Streams
+               : strcasecmp(extension, "BUP") == 0 ? Backup
+                                                   : Other;
+    }
+};
+
+uint32_t ReadBig32(std::string_view bytes, size_t offset)
+{
+    uint32_t value = 0;
+    for (size_t i = 0; i < 4; ++i)
+        value = value << 8 | uint8_t(bytes[offset + i]);
+    return value;
+}
+
+} // namespace
+
+bool LiesBeforeOnDvd(const LFileSystemNode& a, const LFileSystemNode& b)
+{
+    const DvdFileName x(a.Name()), y(b.Name());
+    return std::tie(x.title_set, x.kind, x.number, a.Name()) < std::tie(y.title_set, y.kind, y.number, b.Name());
+}
+
+uint64_t DvdVideoPlaces::Find(const ImageItem& file, uint64_t next)
+{
+    constexpr uint64_t kLargestDvd = 4'200'000; // sectors; what lies behind them is no place but a damaged table
+
+    const DvdFileName name(file.node->Name());
+    uint64_t place = 0;
+    if (name.kind == DvdFileName::Tables && name.title_set > 0)
+        place = m_disc_start + m_title_sets[name.title_set];
+    else if (name.kind == DvdFileName::Streams && name.number <= 1)
+        place = m_set_start + (name.number == 0 ? m_menu : m_titles);
+    else if (name.kind == DvdFileName::Backup && m_end > SectorsFor(file.size))
+        place = m_set_start + m_end - SectorsFor(file.size);
+    if (place < next || place - m_disc_start > kLargestDvd)
+        place = next;
+
+    if (name.kind == DvdFileName::Tables) {
+        m_set_start = place;
+        if (name.title_set == 0)
+            m_disc_start = place;
+        ReadTables(file.node->SourcePath());
+    }
+    return place;
+}
+
+void DvdVideoPlaces::ReadTables(const std::string& path)
+{
+    constexpr size_t kLastSector = 12;
+    constexpr size_t kMenu = 192;
+    constexpr size_t kTitles = 196; // in VIDEO_TS.IFO: the sector of the list of titles
+    constexpr size_t kTitleSize = 12;
+
+    m_menu = m_titles = m_end = 0;
+    LFile file;
+    std::string tables(kSectorSize, '\0');
+    if (!file.Open(path, O_RDONLY | O_NONBLOCK) || file.Size() < 0 ||
+        file.Read(tables.data(), tables.size()) != tables.size())
+        return;
+    const bool is_disc = tables.starts_with("DVDVIDEO-VMG");
+    if (!is_disc && !tables.starts_with("DVDVIDEO-VTS"))
+        return;
+    m_end = ReadBig32(tables, kLastSector) + 1;
+    m_menu = ReadBig32(tables, kMenu);
+    if (!is_disc) {
+        m_titles = ReadBig32(tables, kTitles);
+        return;
+    }
+
+    std::string titles(kSectorSize, '\0');
+    file.Seek(int64_t(ReadBig32(tables, kTitles)) * kSectorSize);
+    titles.resize(file.Read(titles.data(), titles.size()));
+    for (size_t title = 8; title + kTitleSize <= titles.size(); title += kTitleSize) {
+        const size_t title_set = uint8_t(titles[title + 6]);
+        if (title_set > 0 && title_set < m_title_sets.size())
+            m_title_sets[title_set] = ReadBig32(titles, title + 8);
+    }
+}
