@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/file_to_add.h"
 #include "app/audio_track.h"
 #include "app/capacity_bar.h"
 #include "app/main_window.h"
@@ -8,6 +9,7 @@
 #include "discrec/driver/capacity_thread.h"
 #include "discrec/driver/disk_burn_settings.h"
 #include "discrec/filesystems/abstract_file_system.h"
+#include "windows/painting/picture_controls.h"
 #include "windows/timer_owner.h"
 
 #include <map>
@@ -22,12 +24,12 @@ DiscFamily GetDiscFamily(int disk_type);
 
 // The main window, and the compilation that it shows. One source file for each topic:
 //
-//   main_dialog.cpp          the window and its controls       commands.cpp    commands, menus, what is enabled
-//   disc_types.cpp           from one disc type to another     views.cpp       tree and list, dragging
-//   adding.cpp               files and folders                 names.cpp       renaming, removing
-//   burning.cpp              the Burn command                  disc_tools.cpp  images, copies, erasing
-//   capacity.cpp             what fits on the disc             project.cpp     project files
-//   arguments.cpp            the command line
+//   main_dialog.cpp    the window and its controls        commands.cpp       commands, and what is enabled
+//   disc_types.cpp     from one disc type to another      views.cpp          tree and list, dragging
+//   adding.cpp         files and folders                  names.cpp          renaming, removing
+//   burning.cpp        the Burn command                   disc_tools.cpp     images, copies, erasing
+//   capacity.cpp       what fits on the disc              project.cpp        project files
+//   arguments.cpp      the command line
 //
 // A long job runs on the main thread in a progress window that keeps the interface alive. Requests from outside
 // (another start of the program, an opened document) wait until it is done.
@@ -47,24 +49,22 @@ public:
     bool OnCancel() override; // asks to save what was changed
     void OnUpdate() override;
     void OnCommand(int32_t command, int32_t extra) override;
-    bool OnKey(LKey key) override;
-    bool OnOptions() override;
-    bool OnResize(int32_t width, int32_t height) override;
-    void OpenDocumentPath(const std::string& path) override;
-    int HandleArguments(const std::vector<std::string>& arguments, std::string& result) override;
+
+    // How the last command line ended, for the program's exit status.
+    int LastAnswer() const { return m_last_answer; }
 
 private:
     enum Control : int32_t {
         kTree = 101,
         kList = 102,
-        kCapacityBar = 104,
+        kCapacityGauge = 104,
         kTrackBar = 105,
         kEditAudio = 132,
-        kMenu = 134,
+        kMenuButton = 134,
         kEditVideo = 138,
-        kCdText = 140,
-        kChapters = 141,
-        kNormalize = 142,
+        kCdTextButton = 140,
+        kChaptersButton = 141,
+        kNormalizeButton = 142,
         kVideoSettings = 143,
         kNormalizeList = 144,
         kAspectList = 145,
@@ -75,18 +75,24 @@ private:
         kFreeValue = 203,
         kUsedValue = 204,
         kPullDownLabel = 205,
-        kPlay = 1003,
-        kStop = 1007,
-        kBurn = 2005,
+        kPlayButton = 1003,
+        kStopButton = 1007,
+        kBurnButton = 2005,
         kLogo = 6010,
     };
 
-    enum Column : int32_t { kName, kPath, kDuration, kTitleNumber, kChapterCount, kColumnCount };
+    enum Column : int32_t {
+        kNameColumn,
+        kPathColumn,
+        kDurationColumn,
+        kTitleNumberColumn,
+        kChapterColumn,
+        kColumnCount
+    };
 
     enum Timer : int32_t {
         kCapacityWhileAdding = 2,
         kCapacityOnce = 3,
-        kNewCompilationLater = 4,
         kWriteImageLater = 6,
         kCopyDiscLater = 9,
         kStartUpWizard = 10,
@@ -96,15 +102,9 @@ private:
     // What became of one file that was to be added.
     enum class Added { Yes, Skipped, StopAll, TypeChanged };
 
-    struct AddItem {
-        std::string path;
-        uint64_t size = 0;
-        LDateTime time = 0;
-        bool is_folder = false;
-    };
-
     // main_dialog.cpp
     void CreateControls();
+    void PlaceControls(const LRectangle& area) override;
     void NewCompilation();
     void ClearCompilation();
     void MarkModified();
@@ -114,56 +114,72 @@ private:
     enum class Space { Cancelled, Enough, AnotherPlace };
     Space CheckFreeSpace(bool offer_another_place, uint64_t needed_bytes, const std::string& folder);
     int32_t EntryCount() const; // rows, or tree items besides the root
+    uint64_t TotalSize() const; // on the disc: each file begins with a new block
     bool IsFamily(DiscFamily family) const { return GetDiscFamily(m_disk_type) == family; }
+    LFileSystemNode* NodeOf(LTreeItem item) const;
     void OnTimer(int32_t id) override;
     void OnNotifyData(int32_t code, const void* data, int64_t length) override; // the capacity is known
-    void StartCapacityThread();
+    void StartCapacityThread() { m_capacity_thread.Ask(m_burn_settings.CDDrive, LQueuedNotifyDataHandler::Address()); }
 
     // commands.cpp
     void ShowContextMenu();
     void OnNewDisc();
     void OnSetDiscLabel();
+    void OnOptions() override;
     void ShowCompilationPage(DiscFamily family);
     void ShowToolPage();
     void EditCdText();
-    bool AskToSave(const char* text, const char* caption, bool can_cancel); // false: the person wants to stay
+    void TellNotYet(const char* what);
+    void ChooseImageFile();
+    // True when the compilation was saved or may be lost.
+    bool AskToSave(const char* text, const char* caption, bool can_cancel);
 
     // disc_types.cpp
-    void SelectDiscType(int disk_type);        // shows it, converts nothing
+    void SelectDiscType(int disk_type); // shows it, converts nothing
+    void ChangeDiscType(int disk_type);
     void ChangeToDataType(int disk_type = -1); // -1: the one last used
     void ChangeToAudioType(int disk_type = -1);
     void ChangeToVideoType(int disk_type = -1);
     void ApplyDiscType();
     void SetNormalizeLevel(int percent);
     void HideDiscTypeControls();
+    int DataTypeFor(int cd, int udf, int hybrid) const;
+    std::vector<std::string> TakeSourcePaths(); // empties the compilation
 
     // views.cpp
     void OnListRowMoved(int32_t list, int32_t target) override;
     bool CanEditListRowName(int32_t list) override;
     void OnTreeItemDropped(int32_t tree, LTreeItem target) override;
-    void AddNodeToTree(LFileSystemNode* node, LTreeItem parent);
-    void RefreshTreeIcons(LTreeItem item);
-    std::vector<std::string> CollectFolderFiles(const LFileSystemNode& folder) const;
-    bool RemoveOversizeFiles(LFileSystemNode* node, uint64_t& removed_bytes);
-    std::string CollectLongNames(LTreeItem parent, const std::string& prefix) const;
+    LTreeItem AddNodeToTree(LFileSystemNode* node, LTreeItem parent);
+    bool RemoveOversizeFiles();
+    std::string CollectLongNames(const LFileSystemNode& folder, const std::string& prefix) const;
     int GetIconIndex(const std::string& path, bool is_folder);
+    void RenumberTitles();
 
     // adding.cpp
     void OnAddFiles();
     void OnAddFolder();
     void OnNewFolder();
-    void OnFilesDropped(const std::vector<std::string>& paths) override;
+    void OnFilesDropped(const std::vector<std::string>& paths);
+    bool IsOnBurner(const std::string& path); // asks whether the disc is to be copied instead
     LTreeItem AddFolderPath(const std::string& path, int32_t insert_row = -1);
-    LTaskResult AddPath(LTaskProgress& progress, const AddItem& item, int32_t insert_row, LTreeItem parent,
+    LTaskResult AddPaths(const char* title, const std::vector<std::string>& paths, int32_t insert_row);
+    LTaskResult AddPath(LTaskProgress& progress, const FileToAdd& item, int32_t insert_row, LTreeItem parent,
         LTreeItem* created, bool offer_image);
-    Added AddAudioFile(LTaskProgress& progress, const std::string& path, int32_t insert_row);
-    Added AddVideoFile(LTaskProgress& progress, const AddItem& item, int32_t insert_row);
-    Added AddDataItem(const AddItem& item, LTreeItem& parent, LTreeItem* created);
+    LTaskResult AddFolderContent(LTaskProgress& progress, const std::string& folder, LTreeItem item);
+    Added AddOne(
+        LTaskProgress& progress, const FileToAdd& item, int32_t insert_row, LTreeItem parent, LTreeItem* created);
+    Added AddAudioFile(const FileToAdd& item, int32_t insert_row);
+    Added AddVideoFile(const FileToAdd& item);
+    Added AddDataItem(const FileToAdd& item, LTreeItem parent, LTreeItem* created);
+    bool AskWhetherToBurnImage(const std::string& path);
 
     // names.cpp
     void OnRename();
     void OnListRowRenamed(int32_t list, const std::string& text) override;
     void OnTreeItemRenamed(int32_t tree, LTreeItem item, const std::string& text) override;
+    void RenameDisc(const std::string& name);
+    void RenameNode(LTreeItem item, const std::string& name);
     void RemoveSelected();
     void RemoveAll(bool ask);
 
@@ -174,24 +190,32 @@ private:
 
     // burning.cpp
     BurnErrorCode Burn();
+    BurnErrorCode BurnOneCopy(bool ask, const std::string& title, int disk_type);
+    std::optional<BurnErrorCode> FindReasonNotToBurn();
+    bool CheckVideoFolder(int& disk_type);
+    bool AskImageTarget();
 
     // disc_tools.cpp
     BurnErrorCode CreateIsoFromDisc(const std::string& path = {}); // an empty path asks
-    BurnErrorCode WriteIsoToDisc(
-        const std::string& path = {}, const char* title = "Write ISO Image", bool silent = false);
-    BurnErrorCode SaveBootSectors(const std::string& path = {});
+    BurnErrorCode WriteIsoToDisc(std::string path = {}, const char* title = "Write ISO Image", bool silent = false);
+    BurnErrorCode SaveBootSectors();
     BurnErrorCode EraseDisc(bool confirm, bool leave_in_drive);
     BurnErrorCode CopyDisc();
+    bool WaitForOtherDisc(int source_drive, const std::string& image);
 
     // project.cpp
     bool SaveProject();
     void OpenProject(std::string path = {}); // an empty path asks
+    void OpenDocumentPath(const std::string& path) override;
 
-    // The compilation. Row i of the list and track i belong together.
-    int m_disk_type = 0;
+    // arguments.cpp
+    int HandleArguments(const std::vector<std::string>& arguments, std::string& result) override;
+
+    // The compilation. Row i of the list and track or title i belong together.
+    int m_disk_type = kAudioCd;
     LAbstractFileSystem m_files;
     std::vector<std::unique_ptr<LAudioCDTrack>> m_tracks;
-    uint64_t m_total_size = 0;
+    std::vector<std::unique_ptr<VideoTitleEntry>> m_titles;
     uint32_t m_files_added = 0; // since it was new
     bool m_modified = false;
     std::string m_saved_path; // of the project; empty until it was saved or opened
@@ -206,6 +230,7 @@ private:
 
     // The window.
     LCapacityBar m_capacity_bar;
+    LTavrinLogoBackgroundControl m_logo;
     std::map<std::string, int> m_extension_icons; // of the tree, by extension
     bool m_ready = false;                         // the controls exist
     bool m_on_tool_page = false;                  // a tab without a compilation
@@ -213,9 +238,10 @@ private:
     bool m_type_changed_by_command = false;
     bool m_suppress_prompts = false;
     bool m_no_invalid_video_message = false; // "Do not tell me this again"
-    std::string m_edited_row_text;
 
     // From the command line.
-    std::string m_image_to_write;  // -isowrite, or an image that was added and is to be burned itself
-    std::string m_image_to_create; // -drive with a path, -isocreate, -copy
+    std::string m_image_to_write; // an image that is to be burned itself
+    std::string m_image_target;   // where an image goes, instead of asking
+    std::vector<std::string> m_missing_paths;
+    int m_last_answer = 0;
 };

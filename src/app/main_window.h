@@ -2,13 +2,14 @@
 
 #include "app/command_line_handler.h"
 #include "app/command_usage.h"
-#include "app/instance_listener.h"
+#include "app/instance.h"
 #include "controls/info_bar.h"
 #include "controls/status_bar.h"
 #include "controls/tabbed_tool_bar.h"
+#include "foundation/texts/dates.h"
 #include "windows/dialogs/dialog.h"
 #include "windows/key_handler.h"
-#include "windows/menus/main_menu.h"
+#include "windows/menus/menu.h"
 #include "windows/resizable.h"
 
 #include <span>
@@ -23,17 +24,15 @@ public:
     LMainWindow();
     ~LMainWindow() override;
 
-    static LMainWindow* Current(); // null before and after
+    // The program's arguments, its path first. False when the program must end at once, with the exit status: a running
+    // instance has taken over.
+    bool Start(const std::vector<std::string>& arguments, int& exit_status);
 
-    // False when the program must end at once: a running instance has taken over, or there can be no window.
-    bool Start();
+    // Of this start, or of a further one. Waits while a task or a question is open: the window is not touched then.
+    void HandleCommandLine(std::vector<std::string> arguments);
 
-    // The command line of this start or of another one; on the main thread, when no modal window is open.
-    void HandleCommandLineRecord(const std::vector<std::string>& arguments);
-
-    void Close() override; // waits until an open modal window has gone
+    void Close() override; // after any other modal window
     void OnCommand(int32_t command, int32_t extra) override;
-    void OnHelp() override;
     void SaveWindowState(const std::string& section) override;
     bool RequestQuit(); // false when the person wants to stay
 
@@ -44,29 +43,35 @@ public:
     void CheckMenuRadioItem(int32_t first, int32_t last, int32_t checked) override;
     void SetMenuItemTitle(int32_t command, std::string_view title) override;
 
-    virtual bool OnKey(LKey key); // what no text field takes
-    virtual bool OnOptions() = 0;
-    virtual void OpenDocumentPath(const std::string& path) = 0;
-    virtual void OnFilesDropped(const std::vector<std::string>& paths) = 0;
-    bool OnResize(int32_t width, int32_t height) override; // places the bars; a subclass fills what is left
-
 protected:
-    // Builds the menu bar: this table, then Window and Help.
+    virtual void OnOptions() = 0;
+    virtual void OpenDocumentPath(const std::string& path) = 0;
+    virtual void PlaceControls(const LRectangle& area) = 0; // below the toolbar, above the other bars
+
+    // Builds the menu bar: the application's menu, this table, then Window and Help.
     void SetMainMenu(std::span<const LMenuRow> rows, LAcceleratorTable accelerators);
     void SetWindowTitle(const std::string& project_path);
-    LRectangle LayOutBars(int32_t width, int32_t height); // answers what they leave
+    void LayOut();
 
     LTabbedToolBar m_tool_bar;
     LStatusBar m_status_bar;
     LInfoBar m_info_bar;
 
 private:
-    bool OnKeyDown(LKey key) override { return OnKey(key); }
+    bool OnResize(int32_t width, int32_t height) override;
+    bool OnKeyDown(LKey key) override;
+    bool OnKeyRepeat(LKey key) override { return OnKeyDown(key); }
+
     void CreateMainWindow();
+    void HandleWaitingCommandLines();
+    void BringToFront();
+    void ShowAbout();
     void RecordRun();
 
     LAcceleratorTable m_accelerators;
     LCommandUsageTable m_command_usage;
-    LInstanceListener m_listener;
-    LDateTime m_start_time = 0;
+    LInstance m_instance;
+    LDateTime m_start_time;
+    std::vector<std::vector<std::string>> m_waiting_command_lines;
+    platform::Token m_try_again;
 };

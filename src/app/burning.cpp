@@ -1,0 +1,217 @@
+// The Burn command: what has to be right before a disc is written, the settings, the copies, the result.
+
+#include "app/burn_result_dialog.h"
+#include "app/disc_names.h"
+#include "app/long_names_dialog.h"
+#include "app/main_dialog.h"
+#include "discrec/burnui/burn_settings_dialog.h"
+#include "discrec/burnui/select_burner_dialog.h"
+#include "discrec/driver/drive_list.h"
+#include "discrec/filesystems/disc_format.h"
+#include "discrec/writejobs/data_disc_job.h"
+#include "foundation/files/folders.h"
+#include "foundation/files/paths.h"
+#include "foundation/settings/usage_stats.h"
+#include "foundation/texts/text_utilities.h"
+#include "platform/base/files.h"
+#include "windows/content_view.h"
+#include "windows/dialogs/message_box.h"
+#include "windows/dialogs/percent_progress_dialog.h"
+
+#include <set>
+
+namespace {
+
+// In megabytes: an image beyond this will hardly fit a disc of the kind.
+int LikelyCapacity(int disk_type)
+{
+    switch (GetDiskTypeClass(disk_type)) {
+    case DiscClass::Cd:
+        return 798;
+    case DiscClass::Dvd:
+        return 4482;
+    case DiscClass::HdDvd:
+        return 15360;
+    case DiscClass::BluRay:
+        return 25600;
+    }
+    return 0;
+}
+
+// The files that a VIDEO_TS folder has to hold: those of the disc, then those of each title set from 1 on.
+bool IsCompleteVideoFolder(const LFileSystemNode& folder)
+{
+    std::set<std::string> names;
+    for (const auto& child : folder.GetChildren())
+        names.insert(LStrToLower(child->Name()));
+    const auto take = [&names](const std::string& name) { return names.erase(LStrToLower(name)) > 0; };
+
+    bool complete = take("VIDEO_TS.BUP") && take("VIDEO_TS.IFO");
+    take("VIDEO_TS.VOB");
+    int sets = 0;
+    for (int set = 1; complete && set <= 99 && !names.empty(); set++, sets++) {
+        complete = take(LFormat("VTS_%.2d_0.BUP", set)) && take(LFormat("VTS_%.2d_0.IFO", set));
+        take(LFormat("VTS_%.2d_0.VOB", set));
+        complete = complete && take(LFormat("VTS_%.2d_1.VOB", set));
+        for (int part = 2; part <= 9 && take(LFormat("VTS_%.2d_%d.VOB", set, part)); part++)
+            ;
+    }
+    return complete && sets > 0 && names.empty();
+}
+
+LFileSystemNode* FindFolder(const LFileSystemNode& parent, std::string_view name)
+{
+    for (const auto& child : parent.GetChildren())
+        if (child->IsFolder() && LCompareNoCase(child->Name(), name) == 0)
+            return child.get();
+    return nullptr;
+}
+
+} // namespace
+
+// Answers the result when there is nothing to burn, or when the person wants to change something first.
+std::optional<BurnErrorCode> MainDialog::FindReasonNotToBurn()
+{
+    if (EntryCount() == 0) {
+        SetLastFailure(GetDiskTypeName(m_disk_type), "There are no files in the list to burn");
+        return kNothingToBurn;
+    }
+    if (m_disk_type == kAudioCd || IsFamily(DiscFamily::Video)) {
+        if (!m_suppress_prompts)
+            TellNotYet(m_disk_type == kAudioCd ? "Burning audio CDs" : "Burning video discs");
+        return kNotPossibleYet;
+    }
+    if (GetDiscFormat(m_disk_type).joliet) {
+        const std::string names = CollectLongNames(*m_files.GetRoot(), {});
+        if (!names.empty() && !m_suppress_prompts) {
+            RunLongNamesDialog(ContentView(), names);
+            return kCanceled;
+        }
+    }
+    if (m_over_capacity && !m_burn_settings.Overburn) {
+        if (m_suppress_prompts && m_burn_settings.CDDrive != kImageFileDrive && m_image_target.empty())
+            return kDoesNotFit;
+        if (!m_suppress_prompts &&
+            !LAskTwoButtons(ContentView(),
+                "The data size exceeds disc capacity.\nBurning disc might fail if you continue.\n\nWould you like to "
+                "continue?",
+                "Disc Capacity Exceeded", "Continue", "Cancel"))
+            return kCanceled;
+    }
+    return std::nullopt;
+}
+
+// A video disc that was made elsewhere. False when the person does not want to burn it like this.
+bool MainDialog::CheckVideoFolder(int& disk_type)
+{
+    const LFileSystemNode& root = *m_files.GetRoot();
+    const LFileSystemNode* const video = FindFolder(root, "VIDEO_TS");
+    if (!video || GetDiskTypeClass(disk_type) != DiscClass::Dvd)
+        return true;
+    if (!IsCompleteVideoFolder(*video))
+        return m_suppress_prompts ||
+               LAskTwoButtons(ContentView(),
+                   "You appear to be trying to burn a Video DVD but it is incomplete. You require a full set of VOB, "
+                   "IFO and "
+                   "BUP files. This disc will probably not play in a DVD player. Do you wish to burn anyway?",
+                   "Video DVD File", "Burn", "Cancel");
+    disk_type = kVideoDvd;
+    if (FindFolder(root, "AUDIO_TS"))
+        return true;
+    const int answer = m_suppress_prompts ? 1
+                                          : LAskThreeButtons(ContentView(),
+                                                "You appear to be burning a Video DVD but the folder AUDIO_TS is not "
+                                                "present. Some players will not play "
+                                                "this disc. Do you want this folder added now?",
+                                                "AUDIO_TS Missing", "Add", "Don't Add", "Cancel");
+    if (answer == 1)
+        AddDataItem({.path = "AUDIO_TS", .time = time(nullptr), .is_folder = true}, TreeGetRoot(kTree), nullptr);
+    return answer != 2;
+}
+
+bool MainDialog::AskImageTarget()
+{
+    const uint64_t size = TotalSize();
+    m_image_target = m_files.Label() + ".iso";
+    if (!AskImageFilePath("Select enter an ISO Image to create", m_image_target, size))
+        return false;
+    const int limit = LikelyCapacity(m_disk_type);
+    return size / (1 << 20) + 1 <= uint64_t(limit) ||
+           LAskTwoButtons(ContentView(),
+               LFormat(
+                   "The image file you are creating exceeds the likely maximum size of the %s disc you are creating "
+                   "(%dMB). This image may not be burnable to an actual disc. Do you wish to proceed?",
+                   GetDiscClassName(GetDiskTypeClass(m_disk_type)), limit),
+               "Orvelle Disc Burning", "Proceed", "Cancel");
+}
+
+BurnErrorCode MainDialog::BurnOneCopy(bool ask, const std::string& title, int disk_type)
+{
+    if (ask) {
+        if (!RunBurnSettingsDialog(ContentView(), m_burn_settings, {.disk_type = m_disk_type}))
+            return kCanceled;
+        m_image_target.clear();
+        if (m_burn_settings.CDDrive == kImageFileDrive && !AskImageTarget())
+            return kCanceled;
+    }
+    DataBurnJob job(m_files, m_image_target, disk_type);
+    job.settings = m_burn_settings;
+    LPercentProgressDialog window(title, "Do you want to abort the burn, if you do the disc will be unusable?");
+    window.Run(ContentView(), [&job](LTaskProgress& progress) { return WriteDataDisc(progress, job); });
+    return job.result;
+}
+
+BurnErrorCode MainDialog::Burn()
+{
+    if (const std::optional<BurnErrorCode> reason = FindReasonNotToBurn())
+        return *reason;
+    int disk_type = m_disk_type;
+    if (!CheckVideoFolder(disk_type))
+        return kCanceled;
+
+    m_capacity_thread.StopAndWait();
+    const int drive_before = m_burn_settings.CDDrive;
+    const std::string title = LFormat(
+        disk_type == kVideoDvd || !IsFamily(DiscFamily::Data) ? "Burn %s" : "Burn Data %s", GetDiskTypeName(disk_type));
+    m_busy = true;
+    RefreshLabel();
+
+    BurnErrorCode result;
+    bool ask = !m_suppress_prompts;
+    for (int copy = 0; copy < m_burn_settings.Copies || copy == 0;) {
+        result = BurnOneCopy(ask, title, disk_type);
+        // A used disc: the person may allow erasing it, or put another one in.
+        if (result == kDiscNotEmpty && !m_suppress_prompts) {
+            ShowWarningBox("The inserted disc is not empty. Insert an empty disc, or allow erasing it in the settings.",
+                "Orvelle Disc Burning");
+            ask = true;
+            continue;
+        }
+        if (!(result == kNoErrors))
+            break;
+        IncrementUsageStat(LFormat("bc_%s", GetDiskTypeKind(disk_type)));
+        ask = false;
+        copy++;
+        const bool is_last = copy >= m_burn_settings.Copies || m_burn_settings.CDDrive == kImageFileDrive;
+        if (is_last || (!m_suppress_prompts && !LAskTwoButtons(ContentView(), "Please insert a new disc to burn",
+                                                   LFormat("Ready to burn copy %d", copy + 1), "Continue", "Cancel")))
+            break;
+    }
+
+    const bool was_image = m_burn_settings.CDDrive == kImageFileDrive || !m_image_target.empty();
+    m_image_target.clear();
+    if (drive_before != kImageFileDrive && m_burn_settings.CDDrive == kImageFileDrive) {
+        m_burn_settings.CDDrive = drive_before; // the image file was meant for this time
+        m_burn_settings.Save();
+    }
+    OnDriveChanged();
+    StartCapacityThread();
+    if (!(result == kNoErrors) && !(result == kCanceled))
+        SetLastFailure(GetDiskTypeName(m_disk_type), BurnErrorCode::GetCodeMessage(result.code));
+    if (!m_suppress_prompts)
+        ShowBurnResult(ContentView(),
+            was_image ? "Orvelle Disc Burning has successfully created the ISO image file."
+                      : "Burn has completed successfully. The disc is now ready for use.",
+            result, m_disk_type);
+    return result;
+}

@@ -1,0 +1,381 @@
+#include "app/commands.h"
+
+#include "app/disc_names.h"
+#include "app/main_dialog.h"
+#include "app/main_tables.h"
+#include "app/new_disc_dialog.h"
+#include "app/options_dialog.h"
+#include "app/volume_label_dialog.h"
+#include "discrec/burnui/cd_text_dialog.h"
+#include "discrec/burnui/select_burner_dialog.h"
+#include "discrec/driver/drive_list.h"
+#include "foundation/settings/settings.h"
+#include "platform/ui/application.h"
+#include "windows/content_view.h"
+#include "windows/dialogs/message_box.h"
+#include "windows/menus/main_menu.h"
+
+#include <algorithm>
+
+void MainDialog::OnCommand(int32_t command, int32_t extra)
+{
+    switch (command) {
+    case kMakeAudioCd:
+    case kMakeMp3Cd:
+    case kMakeMp3Dvd:
+        m_type_changed_by_command = true;
+        ChangeToAudioType(command == kMakeAudioCd ? kAudioCd : command == kMakeMp3Cd ? kMp3Cd : kMp3Dvd);
+        m_type_changed_by_command = false;
+        break;
+    case kMakeDataCd:
+        ChangeToDataType(DataTypeFor(kDataCd, kDataCdUdf, kDataCdHybrid));
+        break;
+    case kMakeDataDvd:
+        ChangeToDataType(DataTypeFor(kDataDvd, kDataDvdUdf, kDataDvdHybrid));
+        break;
+    case kMakeDataBluRay:
+        ChangeToDataType(DataTypeFor(kDataBluRay, kDataBluRayUdf, kDataBluRayHybrid));
+        break;
+    case kMakeVideoDvd:
+        ChangeToVideoType(kVideoDvd);
+        break;
+    case kMakeVideoBluRay:
+        ChangeToVideoType(kVideoBluRay);
+        break;
+
+    case kNewDisc:
+        OnNewDisc();
+        break;
+    case kAddFiles:
+        OnAddFiles();
+        break;
+    case kAddFolder:
+        OnAddFolder();
+        break;
+    case kNewFolder:
+        OnNewFolder();
+        break;
+    case kRename:
+        OnRename();
+        break;
+    case kRemove:
+        RemoveSelected();
+        break;
+    case kRemoveAll:
+        RemoveAll(true);
+        break;
+    case kSelectAll:
+        ListSelectAll(kList);
+        break;
+    case kSetDiscLabel:
+        OnSetDiscLabel();
+        break;
+    case kSaveProject:
+        SaveProject();
+        break;
+    case kSaveProjectAs:
+        m_saved_path.clear();
+        SaveProject();
+        break;
+    case kOpenProject:
+        if (AskToSave("Your project has been modified, would you like to save it?", "Save Project", false))
+            OpenProject();
+        break;
+
+    case kNormalizeOff:
+    case kNormalize80:
+    case kNormalize90:
+    case kNormalize95:
+    case kNormalize100:
+    case kNormalizeChosen: {
+        static constexpr int kLevels[] = {0, 80, 90, 95, 100};
+        const int item = command == kNormalizeChosen ? PullDownGetSelection(kNormalizeList) : command - kNormalizeOff;
+        if (item >= 0)
+            SetNormalizeLevel(kLevels[item]);
+        break;
+    }
+    case kFileSystemChosen: {
+        struct Types {
+            int cd, dvd, hd_dvd, blu_ray;
+        };
+        static constexpr Types kTypes[] = {{kDataCd, kDataDvd, kDataHdDvd, kDataBluRay},
+            {kDataCdHybrid, kDataDvdHybrid, kDataHdDvdHybrid, kDataBluRayHybrid},
+            {kDataCdUdf, kDataDvdUdf, kDataHdDvdUdf, kDataBluRayUdf}};
+        const int32_t item = PullDownGetSelection(kFileSystemList);
+        if (item < 0 || !IsFamily(DiscFamily::Data))
+            break;
+        const Types& types = kTypes[item];
+        const int by_class[] = {types.cd, types.dvd, types.hd_dvd, types.blu_ray};
+        ChangeToDataType(by_class[int(GetDiskTypeClass(m_disk_type))]);
+        break;
+    }
+
+    case kSelectBurner:
+        if (SelectBurnerDialog::DoModal(ContentView())) {
+            m_burn_settings.Load();
+            OnDriveChanged();
+            StartCapacityThread();
+        }
+        break;
+    case kWriteToImageFile:
+        ChooseImageFile();
+        break;
+    case kEjectDisc:
+        EjectOrCloseTray(m_burn_settings.CDDrive, false, false);
+        break;
+    case kLoadDisc:
+        EjectOrCloseTray(m_burn_settings.CDDrive, true, false);
+        break;
+    case kEraseDisc:
+        EraseDisc(true, false);
+        break;
+    case kCreateIso:
+        CreateIsoFromDisc();
+        break;
+    case kWriteIso:
+        WriteIsoToDisc();
+        break;
+    case kBootSectors:
+        SaveBootSectors();
+        break;
+    case kCopyDisc:
+        CopyDisc();
+        break;
+    case kBurnDisc:
+        if (!m_on_tool_page)
+            Burn();
+        break;
+    case kVolumeMounted:
+    case kVolumeUnmounted:
+        if (!m_busy)
+            StartCapacityThread();
+        break;
+
+    case kAudioTab:
+        ShowCompilationPage(DiscFamily::Audio);
+        break;
+    case kVideoTab:
+        ShowCompilationPage(DiscFamily::Video);
+        break;
+    case kDataTab:
+        ShowCompilationPage(DiscFamily::Data);
+        break;
+    case kToolsTab:
+    case kIsoTab:
+    case kSuiteTab:
+        ShowToolPage();
+        break;
+
+    case kContextMenu:
+        ShowContextMenu();
+        break;
+    case kSelectionChanged:
+        break; // what is enabled follows every command
+    case kCdTextCommand:
+        EditCdText();
+        break;
+    case kPlayCommand:
+    case kPlayFromMenu:
+        TellNotYet("Playing audio and video files");
+        break;
+    case kNormalizeVolume:
+        TellNotYet("Normalizing the volume");
+        break;
+    case kVideoSettingsCommand:
+    case kMp3SettingsCommand:
+        TellNotYet("Converting audio and video files");
+        break;
+    case kDiscMenu:
+        TellNotYet("Making disc menus");
+        break;
+    case kManageChaptersButton:
+    case kManageChapters:
+    case kImportChapters:
+        TellNotYet("Editing chapters");
+        break;
+    default:
+        LMainWindow::OnCommand(command, extra);
+    }
+}
+
+void MainDialog::TellNotYet(const char* what)
+{
+    ShowInfoBox(LFormat("%s is not possible yet.", what), "Orvelle Disc Burning");
+}
+
+bool MainDialog::AskToSave(const char* text, const char* caption, bool can_cancel)
+{
+    if (!m_modified || EntryCount() == 0 || m_suppress_prompts)
+        return true;
+    LMessageBox box(ContentView(), text, caption);
+    box.button1 = can_cancel ? "Save" : "Save Project";
+    box.button2 = can_cancel ? "Cancel" : "No";
+    box.button3 = can_cancel ? "Don't Save" : "";
+    const int answer = box.Run();
+    if (answer == 1)
+        return SaveProject();
+    return !can_cancel || answer == 3;
+}
+
+bool MainDialog::OnCancel()
+{
+    return AskToSave("The current project has not been saved.  Would you like to save the project before exiting?",
+        "Confirm Exit", true);
+}
+
+void MainDialog::OnNewDisc()
+{
+    if (AskToSave("Your project has been modified, would you like to save it?", "Save Project", false) &&
+        RunNewDiscDialog(ContentView(), true))
+        SetTimer(kStartAfresh, 0);
+}
+
+void MainDialog::OnSetDiscLabel()
+{
+    std::string label = GetDefaultDiscName(m_disk_type);
+    if (!RunVolumeLabelDialog(ContentView(), label))
+        return;
+    SetDefaultDiscName(m_disk_type, label);
+    RefreshLabel();
+    MarkModified();
+}
+
+void MainDialog::OnOptions()
+{
+    if (!RunOptionsDialog(ContentView()))
+        return;
+    SetNormalizeLevel(LSettings::GetInt32("Settings", "NormalizeLevel", 100));
+    m_burn_settings.Load();
+}
+
+void MainDialog::ChooseImageFile()
+{
+    if (m_disk_type == kAudioCd) {
+        ShowProductErrorBox("Orvelle Disc Burning does not support writing Audio CDs to an image file.");
+        return;
+    }
+    m_burn_settings.CDDrive = kImageFileDrive;
+    m_burn_settings.Save();
+    OnDriveChanged();
+}
+
+void MainDialog::EditCdText()
+{
+    CdText text{.album_title = LSettings::GetString("Settings", "AlbumTitle"),
+        .album_artist = LSettings::GetString("Settings", "AlbumArtist"),
+        .tracks = {}};
+    for (const auto& track : m_tracks)
+        text.tracks.push_back({track->title, track->artist, track->genre});
+    if (!RunCdTextDialog(ContentView(), text))
+        return;
+
+    LSettings::SetString("Settings", "AlbumTitle", text.album_title);
+    LSettings::SetString("Settings", "AlbumArtist", text.album_artist);
+    for (size_t i = 0; i < m_tracks.size(); i++) {
+        m_tracks[i]->title = text.tracks[i].title;
+        m_tracks[i]->artist = text.tracks[i].artist;
+        m_tracks[i]->genre = text.tracks[i].genre;
+        if (!text.tracks[i].title.empty())
+            ListSetRowText(kList, int32_t(i), text.tracks[i].title);
+    }
+    MarkModified();
+}
+
+void MainDialog::ShowCompilationPage(DiscFamily family)
+{
+    m_on_tool_page = false;
+    m_type_changed_by_command = true;
+    switch (family) {
+    case DiscFamily::Audio:
+        ChangeToAudioType();
+        break;
+    case DiscFamily::Video:
+        ChangeToVideoType();
+        break;
+    case DiscFamily::Data:
+        ChangeToDataType();
+        break;
+    }
+    m_type_changed_by_command = false;
+}
+
+void MainDialog::ShowToolPage()
+{
+    m_on_tool_page = true;
+    HideDiscTypeControls();
+    OnUpdate();
+    LayOut();
+}
+
+void MainDialog::ShowContextMenu()
+{
+    const bool is_data = IsFamily(DiscFamily::Data), is_video = IsFamily(DiscFamily::Video);
+    LMenu menu(MainAccelerators());
+    menu.Create(this);
+    menu.AddItem(kAddFiles, "&Add...");
+    menu.AddItem(kAddFolder, "Add &Folder of Files...");
+    menu.AddItem(kRemove, "Remove");
+    menu.AddItem(kRemoveAll, "Remove All");
+    menu.AddItem(kRename, "Rename");
+    if (is_data) {
+        menu.AddSeparator();
+        menu.AddItem(kNewFolder, "New Folder");
+    }
+    if (is_video) {
+        menu.AddSeparator();
+        menu.AddItem(kClearChapters, "Clear all Chapters");
+    }
+    for (int32_t command : {kAddFiles, kAddFolder, kRemove, kRemoveAll, kRename, kClearChapters})
+        menu.EnableItem(command, LMainMenuIsItemEnabled(command));
+    menu.PopupAt(*this, nullptr, platform::Application::shared().mouseLocation());
+}
+
+void MainDialog::OnUpdate()
+{
+    if (!m_ready)
+        return;
+    const bool is_audio = IsFamily(DiscFamily::Audio), is_video = IsFamily(DiscFamily::Video);
+    const bool is_data = IsFamily(DiscFamily::Data), on_page = !m_on_tool_page;
+    const int32_t count = EntryCount();
+    const LTreeItem item = TreeGetSelectedItem(kTree);
+    const int32_t selected = is_data ? item != nullptr : ListGetSelectedCount(kList);
+    const bool can_remove = is_data ? item && item != TreeGetRoot(kTree) : selected > 0;
+    const bool has_drive = m_burn_settings.CDDrive != kImageFileDrive;
+    const bool is_full = m_disk_type == kAudioCd && count >= 99;
+
+    struct Command {
+        int32_t id;
+        bool enabled;
+    };
+    for (const Command& command : {Command{kNewFolder, is_data && on_page}, {kSaveProject, count > 0},
+             {kSaveProjectAs, count > 0}, {kEraseDisc, has_drive && IsErasableMedia(m_disc.media)},
+             {kSetDiscLabel, m_disk_type != kAudioCd && on_page}, {kAddFiles, on_page && !is_full},
+             {kAddFolder, on_page && !is_full}, {kRename, on_page && m_disk_type != kAudioCd && selected == 1},
+             {kRemove, on_page && can_remove}, {kRemoveAll, on_page && count > 0}, {kBurnDisc, on_page && count > 0},
+             {kEjectDisc, has_drive}, {kLoadDisc, has_drive}, {kPlayCommand, on_page && !is_data && selected == 1},
+             {kStopCommand, false}, {kManageChapters, is_video && selected == 1},
+             {kImportChapters, is_video && selected == 1}, {kClearChapters, false}})
+        m_tool_bar.EnableCommand(command.id, command.enabled);
+    LMainMenuEnableSubmenu("&Normalize Level", is_audio);
+    LMainMenuEnableSubmenu("&Chapters", is_video && selected > 0);
+
+    struct Shown {
+        int32_t id;
+        bool shown;
+    };
+    for (const Shown& control : {Shown{kTree, is_data}, {kList, !is_data}, {kPlayButton, !is_data},
+             {kStopButton, is_audio}, {kTrackBar, is_audio}, {kMenuButton, is_video}, {kChaptersButton, is_video},
+             {kVideoSettings, is_video}, {kCdTextButton, m_disk_type == kAudioCd},
+             {kMp3Settings, is_audio && m_disk_type != kAudioCd}, {kNormalizeList, is_audio}, {kAspectList, is_video},
+             {kFileSystemList, is_data}, {kPullDownLabel, true}, {kFreeLabel, true}, {kFreeValue, true},
+             {kUsedLabel, true}, {kUsedValue, true}, {kBurnButton, true}, {kCapacityGauge, true}})
+        ShowItem(control.id, control.shown && on_page);
+    for (int32_t id : {kEditAudio, kEditVideo, kNormalizeButton})
+        ShowItem(id, false); // the programs behind them are not there yet
+    ShowItem(kLogo, m_on_tool_page);
+    LSetViewEnabled(GetItem(kBurnButton), count > 0);
+    LSetViewEnabled(GetItem(kPlayButton), !is_data && selected == 1);
+    LSetViewEnabled(GetItem(kStopButton), false);
+    LSetViewEnabled(GetItem(kChaptersButton), selected == 1);
+    LSetViewEnabled(GetItem(kMenuButton), count > 0);
+}

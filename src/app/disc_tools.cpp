@@ -1,0 +1,284 @@
+// What can be done with discs besides burning the compilation. Each answers how it ended; code 1 also when the person
+// does not want to go on.
+
+#include "app/burn_result_dialog.h"
+#include "app/disc_names.h"
+#include "app/main_dialog.h"
+#include "discrec/burnui/burn_settings_dialog.h"
+#include "discrec/burnui/select_burner_dialog.h"
+#include "discrec/driver/drive_list.h"
+#include "discrec/driver/drive_question.h"
+#include "discrec/filesystems/disc_image_reader.h"
+#include "discrec/writejobs/data_disc_job.h"
+#include "discrec/writejobs/disc_track_info.h"
+#include "discrec/writejobs/erase_job.h"
+#include "discrec/writejobs/save_image_job.h"
+#include "foundation/files/file.h"
+#include "foundation/files/folders.h"
+#include "foundation/files/paths.h"
+#include "foundation/files/standard_folders.h"
+#include "foundation/settings/settings.h"
+#include "platform/optical/disc_reader.h"
+#include "windows/content_view.h"
+#include "windows/dialogs/message_box.h"
+#include "windows/dialogs/percent_progress_dialog.h"
+#include "windows/file_panels.h"
+
+#include <filesystem>
+#include <system_error>
+
+using namespace std::string_view_literals;
+
+namespace {
+
+constexpr const char* kStopWriting = "Are you sure you wish to cancel, any disc may be unusable?";
+constexpr uint64_t kBlock = 2048;
+
+uint64_t SizeOfDisc(const DiscTrackInfo& info)
+{
+    return info.tracks.empty() ? 0 : (info.tracks.back().start + info.tracks.back().length) * kBlock;
+}
+
+uint64_t SizeOfFile(const std::string& path)
+{
+    std::error_code ignored;
+    const auto size = std::filesystem::file_size(path, ignored);
+    return ignored ? 0 : size;
+}
+
+} // namespace
+
+// Reads what is in the drive; a message tells what makes a disc unfit to be read.
+static BurnErrorCode ExamineSource(
+    MainDialog& window, bool silent, DiscTrackInfo& info, const char* blank_text, const char* protected_text)
+{
+    LProgressDialog progress_window("Getting Disc details");
+    const LTaskResult result = progress_window.Run(
+        window.ContentView(), [&info](LTaskProgress& progress) { return ReadDiscTrackInfo(progress, info); });
+    if (result != LTaskResult::Done)
+        return info.result;
+    const auto refuse = [&](int code, const char* text) {
+        if (!silent)
+            window.ShowProductErrorBox(text);
+        return BurnErrorCode(code);
+    };
+    if (info.media == MediaType::NoDisc)
+        return refuse(kNoDisc, "There is no disc in the selected drive");
+    if (info.is_copy_protected && protected_text)
+        return refuse(kCopyProtected, protected_text);
+    if (info.is_blank)
+        return refuse(kDiscUnreadable, blank_text);
+    return kNoErrors;
+}
+
+BurnErrorCode MainDialog::CreateIsoFromDisc(const std::string& given_path)
+{
+    if (!m_suppress_prompts && !SelectBurnerDialog::DoModal(ContentView(), "Select the Drive to Read From"))
+        return kCanceled;
+    m_burn_settings.Load();
+    DiscTrackInfo info{.drive = m_burn_settings.CDDrive};
+    BurnErrorCode result =
+        ExamineSource(*this, m_suppress_prompts, info, "The source disc is blank so an ISO image cannot be created",
+            "The disc in the drive is copyrighted, an ISO image cannot be created");
+    if (!(result == kNoErrors))
+        return result;
+
+    DiscToFileJob job{.drive = info.drive, .path = given_path, .result = {}};
+    if (job.path.empty()) {
+        job.path = "newiso.iso";
+        if (m_suppress_prompts || !AskImageFilePath("Create ISO Image", job.path, SizeOfDisc(info)))
+            return m_suppress_prompts ? kImageNotCreated : kCanceled;
+    }
+    m_busy = true;
+    LPercentProgressDialog window("Create ISO Image", {});
+    window.Run(ContentView(), [&job](LTaskProgress& progress) { return SaveDiscImage(progress, job); });
+    OnDriveChanged();
+    if (!m_suppress_prompts)
+        ShowBurnResult(ContentView(), "The image file has been successfully created.", job.result, kDiscImage);
+    return job.result;
+}
+
+BurnErrorCode MainDialog::WriteIsoToDisc(std::string path, const char* title, bool silent)
+{
+    silent |= m_suppress_prompts;
+    if (path.empty()) {
+        std::string folder = LSettings::GetString("Settings", "SaveAsDir", LGetDocumentsFolder());
+        if (m_suppress_prompts || !LBrowseForFile(ContentView(), path, "Select an ISO Image to burn", folder,
+                                      "ISO Image (*.iso,*.img)"sv, "iso"))
+            return m_suppress_prompts ? kImageNotRead : kCanceled;
+        LSettings::SetString("Settings", "SaveAsDir", folder);
+    }
+    const int drive_before = m_burn_settings.CDDrive;
+    if (!m_suppress_prompts && !RunBurnSettingsDialog(ContentView(), m_burn_settings,
+                                   {.disk_type = kDiscImage, .verb = "Burn Target", .source_is_image = true}))
+        return kCanceled;
+
+    BurnErrorCode result;
+    const bool to_file = m_burn_settings.CDDrive == kImageFileDrive;
+    const int copies = to_file ? 1 : m_burn_settings.Copies;
+    for (int copy = 0; copy < copies; copy++) {
+        if (copy > 0 && !m_suppress_prompts &&
+            !LAskTwoButtons(ContentView(), "Please insert a new disc to burn",
+                LFormat("Ready to burn copy %d", copy + 1), "Continue", "Cancel"))
+            break;
+        std::string target = to_file ? m_image_target : std::string();
+        if (to_file && target.empty()) {
+            target = LGetFileTitle(path) + "-copy.iso";
+            if (m_suppress_prompts ||
+                !AskImageFilePath("Select enter an ISO Image to create", target, SizeOfFile(path))) {
+                result = m_suppress_prompts ? kImageNotCreated : kCanceled;
+                break;
+            }
+        }
+        m_busy = true;
+        DataBurnJob job(m_files, target, kDiscImage);
+        job.settings = m_burn_settings;
+        job.SetSourceImage(path);
+        LPercentProgressDialog window(title, kStopWriting);
+        window.Run(ContentView(), [&job](LTaskProgress& progress) { return WriteDataDisc(progress, job); });
+        result = job.result;
+        if (!(result == kNoErrors))
+            break;
+    }
+
+    if (drive_before != kImageFileDrive && m_burn_settings.CDDrive == kImageFileDrive) {
+        m_burn_settings.CDDrive = drive_before;
+        m_burn_settings.Save();
+    }
+    OnDriveChanged();
+    StartCapacityThread();
+    if (!silent)
+        ShowBurnResult(ContentView(), "The image file has been successfully written.", result, kDiscImage);
+    return result;
+}
+
+BurnErrorCode MainDialog::SaveBootSectors()
+{
+    if (!m_suppress_prompts && !SelectBurnerDialog::DoModal(ContentView()))
+        return kCanceled;
+    m_burn_settings.Load();
+    DiscTrackInfo info{.drive = m_burn_settings.CDDrive};
+    BurnErrorCode result = ExamineSource(
+        *this, m_suppress_prompts, info, "The source disc is blank so an ISO image cannot be created", nullptr);
+    if (!(result == kNoErrors))
+        return result;
+    DiscToFileJob job{.drive = info.drive, .path = "boot.bin", .result = {}};
+    if (!AskImageFilePath("Boot Sector File", job.path, 16384))
+        return kCanceled;
+    LProgressDialog window("Create Boot Sector File");
+    window.Run(ContentView(), [&job](LTaskProgress& progress) { return ExtractBootSectors(progress, job); });
+    ShowBurnResult(ContentView(), "The image file has been successfully created.", job.result, m_disk_type);
+    return job.result;
+}
+
+BurnErrorCode MainDialog::EraseDisc(bool confirm, bool leave_in_drive)
+{
+    DiscTrackInfo info{.drive = m_burn_settings.CDDrive};
+    LProgressDialog look("Getting Disc details");
+    if (look.Run(ContentView(), [&info](LTaskProgress& progress) { return ReadDiscTrackInfo(progress, info); }) !=
+        LTaskResult::Done)
+        return info.result;
+    if (info.media == MediaType::NoDisc)
+        return kNoDisc;
+    if (!IsErasableMedia(info.media)) {
+        if (!m_suppress_prompts)
+            ShowErrorBox("Disc type must be rewritable in order to be erased.", "Invalid Disc Type");
+        return kNotRewritable;
+    }
+    if (confirm && !m_suppress_prompts &&
+        !LAskTwoButtonsSecondDefault(ContentView(),
+            "Orvelle Disc Burning will now quick erase the loaded re-writable disc. Once this operation has started, "
+            "the "
+            "disc will become unreadable.  Do you wish to proceed?",
+            "Erase Re-writable disc", "Erase", "Cancel"))
+        return kCanceled;
+
+    m_busy = true;
+    EraseJob job{.drive = info.drive, .everything = m_burn_settings.FullErase, .result = {}};
+    LPercentProgressDialog window("Erase Disc", {});
+    window.Run(ContentView(), [&job](LTaskProgress& progress) { return EraseDiscDR(progress, job); });
+    if (!leave_in_drive && m_burn_settings.CDLoadEject)
+        EjectOrCloseTray(info.drive, false, false);
+    OnDriveChanged();
+    StartCapacityThread();
+    if (!m_suppress_prompts && !(job.result == kNoErrors))
+        ShowBurnResult(ContentView(), "", job.result, m_disk_type);
+    return job.result;
+}
+
+// Whether the disc in the drive is the one that the image was read from.
+static bool HoldsImage(LTaskProgress& progress, int drive, const std::string& image)
+{
+    constexpr int kFirst = 16, kCount = 16; // where file systems describe themselves
+    auto is_same = std::make_shared<bool>(false);
+    AskDrive(progress, [is_same, device = GetDriveDevice(drive), image] {
+        platform::ScsiDevice disc;
+        std::vector<uint8_t> on_disc(kCount * kBlock), in_image(kCount * kBlock);
+        LFile file;
+        *is_same = disc.open(device) && disc.waitUntilReady(30) && readDataBlocks(disc, kFirst, on_disc) &&
+                   file.Open(image) && file.Seek(kFirst * kBlock) && file.Read(in_image.data(), in_image.size()) > 0 &&
+                   on_disc == in_image;
+    });
+    return *is_same;
+}
+
+// With one drive, the source may still lie in it, or be put in again by mistake: it must never be written to.
+bool MainDialog::WaitForOtherDisc(int source_drive, const std::string& image)
+{
+    while (m_burn_settings.CDDrive == source_drive) {
+        if (m_suppress_prompts ||
+            !LAskTwoButtons(ContentView(), "Please insert the disc to write to.", "Copy Disc", "Continue", "Cancel"))
+            return false;
+        LProgressDialog window("Looking at the disc");
+        const LTaskResult result = window.Run(ContentView(), [&](LTaskProgress& progress) {
+            return HoldsImage(progress, source_drive, image) ? LTaskResult::Failed : LTaskResult::Done;
+        });
+        if (result == LTaskResult::Done)
+            break;
+    }
+    return true;
+}
+
+BurnErrorCode MainDialog::CopyDisc()
+{
+    m_capacity_thread.StopAndWait();
+    if (!m_suppress_prompts && !SelectBurnerDialog::DoModal(ContentView(), "Select the Drive to Copy From"))
+        return kCanceled;
+    m_burn_settings.Load();
+    DiscTrackInfo info{.drive = m_burn_settings.CDDrive};
+    BurnErrorCode result =
+        ExamineSource(*this, m_suppress_prompts, info, "The source disc is blank so Orvelle cannot copy it",
+            "The source disc is copyrighted and Orvelle cannot copy it");
+    if (!(result == kNoErrors))
+        return result;
+    if (info.HasAudioTrack()) {
+        if (!m_suppress_prompts)
+            TellNotYet("Copying discs with music");
+        return kNotPossibleYet;
+    }
+
+    const std::string folder = LGetTempFolder();
+    if (!m_suppress_prompts && CheckFreeSpace(false, SizeOfDisc(info), folder) != Space::Enough)
+        return kCanceled;
+    DiscToFileJob job{.drive = info.drive, .path = LMakeUniquePath(folder, "copy", ".iso"), .result = {}};
+    m_busy = true;
+    LPercentProgressDialog window("Reading Source Disc", {});
+    window.Run(ContentView(), [&job](LTaskProgress& progress) { return SaveDiscImage(progress, job); });
+    result = job.result;
+    if (result == kNoErrors) {
+        EjectOrCloseTray(info.drive, false, false);
+        if (const int target = FindDriveByName(m_image_target); target >= 0)
+            m_burn_settings.CDDrive = target; // named on the command line
+        if (WaitForOtherDisc(info.drive, job.path))
+            result = WriteIsoToDisc(job.path, "Write Destination Copy", true);
+        else
+            result = m_suppress_prompts ? kDiscNotEmpty : kCanceled;
+    }
+    unlink(job.path.c_str());
+    OnDriveChanged();
+    StartCapacityThread();
+    if (!m_suppress_prompts)
+        ShowBurnResult(
+            ContentView(), "Copy has completed successfully. The disc is now ready for use.", result, m_disk_type);
+    return result;
+}

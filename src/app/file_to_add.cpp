@@ -1,0 +1,19 @@
+#include "app/file_to_add.h"
+
+#include "foundation/settings/settings.h"
+#include "platform/base/files.h"
+
+#include <sys/stat.h>
+
+FileToAdd ExamineFile(const std::string& path)
+{
+    FileToAdd item{.path = path};
+    struct stat status;
+    if (stat(path.c_str(), &status) != 0)
+        return item;
+    item.is_folder = S_ISDIR(status.st_mode);
+    item.size = item.is_folder ? 0 : status.st_size;
+    const bool by_creation = LSettings::GetString("Settings", "FileModifiedDate", "1").starts_with("0");
+    item.time = by_creation ? platform::birthTime(path) : status.st_mtime;
+    return item;
+}

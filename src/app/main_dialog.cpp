@@ -1,0 +1,367 @@
+#include "app/main_dialog.h"
+
+#include "app/commands.h"
+#include "app/disc_names.h"
+#include "app/main_tables.h"
+#include "discrec/driver/drive_list.h"
+#include "discrec/driver/media_types.h"
+#include "foundation/files/folders.h"
+#include "foundation/files/paths.h"
+#include "foundation/files/standard_folders.h"
+#include "foundation/settings/settings.h"
+#include "platform/base/files.h"
+#include "windows/content_view.h"
+#include "windows/file_panels.h"
+#include "windows/low_disk_space.h"
+#include "windows/unattended.h"
+
+#include <algorithm>
+#include <unistd.h>
+
+using namespace std::string_view_literals;
+
+DiscFamily GetDiscFamily(int disk_type)
+{
+    if (disk_type == kAudioCd || disk_type == kMp3Cd || disk_type == kMp3Dvd)
+        return DiscFamily::Audio;
+    return disk_type == kVideoDvd || disk_type == kVideoBluRay ? DiscFamily::Video : DiscFamily::Data;
+}
+
+MainDialog::MainDialog()
+{
+    m_disk_type = LSettings::GetInt32("Settings", "DiskType", kAudioCd);
+}
+
+MainDialog::~MainDialog()
+{
+    KillAllTimers();
+    ReleaseImpl();
+}
+
+void MainDialog::OnInitDialog()
+{
+    SetMainMenu(MainMenuRows(), MainAccelerators());
+    m_tool_bar.Create(*this, MainToolBarTabs(), MainAccelerators());
+    CreateControls();
+    for (int32_t command : CommandsToCome())
+        m_tool_bar.EnableCommand(command, false);
+    m_status_bar.SetPartText(0, LFormat("Orvelle Disc Burning %s", kProgramVersion));
+    SetSleepCommand(5000);
+    SetVolumeMountedCommand(kVolumeMounted, true);
+    SetVolumeUnmountedCommand(kVolumeUnmounted, true);
+
+    m_ready = true;
+    SetNormalizeLevel(LSettings::GetInt32("Settings", "NormalizeLevel", 0));
+    NewCompilation();
+    StartCapacityThread();
+    SetTimer(kStartUpWizard, 1000);
+}
+
+void MainDialog::CreateControls()
+{
+    constexpr LStaticTextFormat kRight = {.align = LStaticTextFormat::Align::Right};
+    CreateStaticText(kFreeLabel, "Free Time:", kRight);
+    CreateStaticText(kUsedLabel, "Total Time:", kRight);
+    for (int32_t id : {kFreeValue, kUsedValue, kPullDownLabel})
+        CreateStaticText(id, {}, kRight);
+    CreateTrackBar(kTrackBar);
+    TrackBarSetRange(kTrackBar, 0, 100);
+    TrackBarSetCommand(kTrackBar, kTrackBarMoved);
+    LSetViewEnabled(GetItem(kTrackBar), false);
+
+    static constexpr LVColDynamicGlobal kColumns[] = {{"Source File", 40}, {"Source Path", 40, {}, true},
+        {"Duration", 15}, {"Title", 15}, {"Chapters", 15}, {nullptr, 0}};
+    CreateListView(kList, {.editable = true});
+    ListSetColumns(kList, kColumns);
+    for (int32_t column = kPathColumn; column < kColumnCount; column++)
+        ListSetColumnEditable(kList, column, false);
+    ListSetDefaultText(kList, "Click 'Add File' or 'Add Folders' to add files to this disc");
+    ListSetDoubleClickCommand(kList, kPlayCommand);
+    ListSetRightClickCommand(kList, kContextMenu);
+    ListSetSelectionCommand(kList, kSelectionChanged);
+    LListViewDragHandler::Attach(this, kList);
+    LListViewLabelEditHandler::Attach(this, kList);
+
+    static constexpr int32_t kTreeImages[] = {396, 393, 397, 404};
+    CreateTreeView(kTree, {.editable = true});
+    TreeSetImages(kTree, kTreeImages);
+    TreeSetSelectionCommand(kTree, kSelectionChanged);
+    TreeSetRightClickCommand(kTree, kContextMenu);
+    LTreeViewDragHandler::Attach(this, kTree);
+    LTreeViewLabelEditHandler::Attach(this, kTree);
+
+    struct PullDown {
+        int32_t id, command;
+        std::span<const char* const> items;
+    };
+    static constexpr const char* kLevels[] = {"Disabled", "80%", "90%", "95%", "100%"};
+    static constexpr const char* kAspects[] = {"Standard TV (4:3)", "Widescreen TV (16:9)"};
+    static constexpr const char* kFileSystems[] = {"ISO+Joliet", "Hybrid", "UDF"};
+    for (const PullDown& list : {PullDown{kNormalizeList, kNormalizeChosen, kLevels},
+             {kAspectList, kAspectChosen, kAspects}, {kFileSystemList, kFileSystemChosen, kFileSystems}}) {
+        CreatePullDown(list.id);
+        PullDownAddItems(list.id, list.items);
+        PullDownSetCommand(list.id, list.command);
+    }
+
+    struct Button {
+        int32_t id;
+        const char* text;
+        int32_t image;
+    };
+    for (const Button& button :
+        {Button{kPlayButton, "Play", 406}, {kStopButton, "Stop", 407}, {kBurnButton, "Burn Audio CD", 375},
+            {kEditAudio, "Edit with Sound Editor", 403}, {kMenuButton, "Create Menu", 395},
+            {kEditVideo, "Edit with Video Editor", 402}, {kCdTextButton, "CD-TEXT", 394},
+            {kChaptersButton, "Manage Chapters", 398}, {kNormalizeButton, "Normalize Volume", 401},
+            {kVideoSettings, "Video Settings", 400}, {kMp3Settings, "MP3 Settings", 400}}) {
+        CreateCoolTextButton(button.id, button.text);
+        ButtonSetImage(button.id, button.image);
+    }
+
+    CreatePaintControl(kCapacityGauge);
+    m_capacity_bar.Attach(this, kCapacityGauge);
+    CreatePaintControl(kLogo);
+    m_logo.Attach(this, kLogo);
+
+    static constexpr LToolTipText kTips[] = {
+        {kList, "List of files to burn to disc"},
+        {kTree, "List of Data files to burn to disc"},
+        {kCapacityGauge, "Visual of disc space used, red levels warn that files exceed capacity"},
+        {kFreeLabel, "Available space on the disc"},
+        {kFreeValue, "Available space on the disc"},
+        {kUsedLabel, "Used space on the disc for selected files"},
+        {kUsedValue, "Used space on the disc for selected files"},
+        {kBurnButton, "Burn the compilation to Disc"},
+        {kPlayButton, "Play the selected file"},
+        {kStopButton, "Stop playback"},
+        {kCdTextButton, "Set up CD-Text"},
+        {kChaptersButton, "Set up chapters for the selected video"},
+        {kVideoSettings, "Video Settings"},
+        {kMp3Settings, "Settings for audio files re-encoded to Mp3 format"},
+        {kNormalizeList, "Set audio normalization percentage"},
+        {kAspectList, "Select the aspect ratio of the TV you will play the DVD on"},
+        {kFileSystemList, "Use an ISO+Joliet Filesystem"},
+        {kMenuButton, "Create or Edit the DVD Menu"},
+    };
+    SetItemToolTips(kTips, MainAccelerators());
+}
+
+void MainDialog::PlaceControls(const LRectangle& area)
+{
+    if (!m_ready)
+        return;
+    const int margin = LCharactersWide(*this, 1.25f), gap = LCharactersWide(*this, 2);
+    const int row = LCharactersHigh(*this, 1.23f), button_row = 2 * row;
+    const auto button_width = [&](int32_t id) { return GetButtonWidth(id) + LCharactersWide(*this, 2); };
+
+    // The tools of the disc type, with its pull-down list at the right.
+    int x = area.left + margin, y = area.top + margin / 2;
+    for (int32_t id :
+        {kMenuButton, kEditAudio, kVideoSettings, kChaptersButton, kEditVideo, kCdTextButton, kMp3Settings}) {
+        if (!IsViewVisible(GetItem(id)))
+            continue;
+        const int width = button_width(id);
+        SetItemRect(id, x, y, width, button_row);
+        x += width + margin;
+    }
+    const int list_width = LCharactersWide(*this, 26), label_width = LCharactersWide(*this, 18);
+    const int list_x = area.right - margin - list_width, list_y = y + (button_row - row) / 2;
+    for (int32_t id : {kNormalizeList, kAspectList, kFileSystemList})
+        SetItemRect(id, list_x, list_y, list_width, row);
+    SetItemRect(kPullDownLabel, list_x - margin - label_width, list_y, label_width, row);
+
+    // Below: Play and Stop, the times, the gauge under them, and Burn over both rows.
+    const int gauge_height = row * 3 / 2;
+    const int controls_y = area.bottom - margin - gauge_height - margin - button_row;
+    const int burn_width = std::max(button_width(kBurnButton), LCharactersWide(*this, 26));
+    const int burn_x = area.right - margin - burn_width;
+    SetItemRect(kBurnButton, burn_x, controls_y, burn_width, button_row + margin + gauge_height);
+    SetItemRect(kCapacityGauge, area.left + margin, area.bottom - margin - gauge_height,
+        burn_x - gap - area.left - margin, gauge_height);
+    const int play_width = button_width(kPlayButton), stop_width = button_width(kStopButton);
+    SetItemRect(kPlayButton, area.left + margin, controls_y, play_width, button_row);
+    SetItemRect(kStopButton, area.left + margin + play_width + margin, controls_y, stop_width, button_row);
+    const int value_width = LCharactersWide(*this, 12), value_x = burn_x - gap - value_width;
+    const int text_x = area.left + margin + play_width + margin + stop_width + gap;
+    const int text_width = std::min(LCharactersWide(*this, 60), value_x - margin - text_x);
+    const int text_left = value_x - margin - text_width;
+    for (auto [label, value, line] : {std::tuple{kFreeLabel, kFreeValue, 0}, {kUsedLabel, kUsedValue, 1}}) {
+        SetItemRect(label, text_left, controls_y + line * row, text_width, row);
+        SetItemRect(value, value_x, controls_y + line * row, value_width, row);
+    }
+    SetItemRect(kTrackBar, text_x, controls_y + row / 4, std::max(0, text_left - margin - text_x), gauge_height);
+
+    y += button_row + margin / 2;
+    for (int32_t id : {kList, kTree})
+        SetItemRect(id, area.left + margin, y, area.Width() - 2 * margin, controls_y - margin - y);
+    ListResizeColumns(kList, IsFamily(DiscFamily::Video) ? kColumnCount : 3, kPathColumn, 30);
+    SetItemRect(kLogo, area.left, area.top, area.Width(), area.Height());
+}
+
+int32_t MainDialog::EntryCount() const
+{
+    if (IsFamily(DiscFamily::Data))
+        return std::max(0, TreeGetCount(kTree) - 1);
+    return ListGetRowCount(kList);
+}
+
+static uint64_t SizeOnDisc(uint64_t size)
+{
+    constexpr uint64_t kBlock = 2048;
+    return (size + kBlock - 1) / kBlock * kBlock;
+}
+
+static uint64_t SizeOnDisc(const LFileSystemNode& node)
+{
+    uint64_t size = SizeOnDisc(node.Size());
+    for (const auto& child : node.GetChildren())
+        size += SizeOnDisc(*child);
+    return size;
+}
+
+uint64_t MainDialog::TotalSize() const
+{
+    uint64_t size = SizeOnDisc(*m_files.GetRoot());
+    for (const auto& track : m_tracks)
+        size += SizeOnDisc(track->size);
+    for (const auto& title : m_titles)
+        size += SizeOnDisc(title->size);
+    return size;
+}
+
+LFileSystemNode* MainDialog::NodeOf(LTreeItem item) const
+{
+    auto* node = item ? static_cast<LFileSystemNode*>(TreeGetItemData(kTree, item)) : nullptr;
+    return node ? node : m_files.GetRoot();
+}
+
+void MainDialog::MarkModified()
+{
+    m_modified = true;
+}
+
+void MainDialog::SetDocument(const std::string& path)
+{
+    m_saved_path = path;
+    m_modified = false;
+    SetWindowTitle(path.empty() ? "Untitled.ovp" : path);
+}
+
+void MainDialog::NewCompilation()
+{
+    ClearCompilation();
+    m_disk_type = LSettings::GetInt32("Settings", "DiskType", kAudioCd);
+    ApplyDiscType();
+    RefreshLabel();
+    const std::string template_folder = LGetSharedDataPath("templates/.current");
+    LDeleteFolder(template_folder);
+    LCreateFolder(template_folder);
+    SetDocument({});
+    UpdateCapacityText();
+}
+
+void MainDialog::ClearCompilation()
+{
+    LListViewDragHandler::ResetDraggingSession();
+    LTreeViewDragHandler::ResetDraggingSession();
+    ListDeleteAllRows(kList);
+    m_tracks.clear();
+    m_titles.clear();
+    TreeDeleteAll(kTree);
+    m_files.Clear();
+    TreeAddItemFirst(kTree, m_files.Label(), 0, m_files.GetRoot(), nullptr);
+    m_files_added = 0;
+    m_modified = false;
+}
+
+void MainDialog::OnDestroy()
+{
+    m_suppress_prompts = true;
+    KillAllTimers();
+    m_capacity_thread.StopAndWait();
+}
+
+void MainDialog::OnNotifyData(int32_t, const void*, int64_t)
+{
+    m_disc = m_capacity_thread.Result();
+    SetTimer(kCapacityOnce, 20);
+}
+
+void MainDialog::OnTimer(int32_t id)
+{
+    switch (id) {
+    case kCapacityWhileAdding:
+        UpdateCapacityText();
+        SetTimer(kCapacityWhileAdding, 2000);
+        break;
+    case kCapacityOnce:
+        UpdateCapacityText();
+        OnUpdate();
+        break;
+    case kWriteImageLater:
+        WriteIsoToDisc(std::exchange(m_image_to_write, {}));
+        break;
+    case kCopyDiscLater:
+        CopyDisc();
+        break;
+    case kStartUpWizard:
+        // Whoever has begun already needs no wizard.
+        if (!IsActive())
+            SetTimer(kStartUpWizard, 50);
+        else if (EntryCount() == 0 && !m_suppress_prompts && LSettings::GetString("Settings", "ShowWizard") != "0")
+            OnNewDisc();
+        break;
+    case kStartAfresh:
+        RemoveAll(false);
+        NewCompilation();
+        break;
+    }
+}
+
+void MainDialog::OnDriveChanged()
+{
+    const bool has_drive = m_burn_settings.CDDrive != kImageFileDrive;
+    m_busy = false;
+    CheckMenuItem(kSelectBurner, has_drive);
+    CheckMenuItem(kWriteToImageFile, !has_drive);
+    for (int32_t command : {kEjectDisc, kLoadDisc})
+        m_tool_bar.EnableCommand(command, has_drive);
+    if (!has_drive)
+        m_disc.error = kNoErrors;
+    UpdateCapacityText();
+}
+
+bool MainDialog::AskImageFilePath(const char* title, std::string& path, uint64_t needed_bytes)
+{
+    for (;;) {
+        std::string folder = LSettings::GetString("Settings", "SaveAsDir", LGetDocumentsFolder());
+        if (!LBrowseForSaveFile(ContentView(), path, title, folder, "ISO Image (*.iso,*.img)"sv, "iso"))
+            return false;
+        LSettings::SetString("Settings", "SaveAsDir", folder);
+        const Space space = CheckFreeSpace(true, needed_bytes, folder);
+        if (space != Space::AnotherPlace)
+            return space == Space::Enough;
+    }
+}
+
+MainDialog::Space MainDialog::CheckFreeSpace(bool offer_another_place, uint64_t needed_bytes, const std::string& folder)
+{
+    if (access(folder.c_str(), W_OK) != 0) {
+        ShowErrorBox(LFormat("Nothing can be written in the folder \"%s\".", folder), "Save Failed");
+        return Space::Cancelled;
+    }
+    while (platform::freeBytes(folder) < needed_bytes) {
+        switch (offer_another_place ? LHandleLowDiskSpace(ContentView(), folder)
+                                    : LHandleLowDiskSpaceNoRelocate(ContentView(), folder)) {
+        case LLowDiskSpaceAnswer::GiveUp:
+            return Space::Cancelled;
+        case LLowDiskSpaceAnswer::ChooseAnotherPlace:
+            return Space::AnotherPlace;
+        case LLowDiskSpaceAnswer::TryAgain:
+        case LLowDiskSpaceAnswer::TryAgainAfterDeleting:
+            break;
+        }
+    }
+    return Space::Enough;
+}

@@ -1,0 +1,206 @@
+#include "app/main_tables.h"
+
+#include "app/commands.h"
+
+using platform::kCommand;
+using platform::kOption;
+using platform::kShift;
+
+std::span<const LMenuRow> MainMenuRows()
+{
+    static constexpr LMenuRow kRows[] = {
+        {-1, "&File"},
+        {kNewDisc, "&New Disc..."},
+        {0},
+        {kAddFiles, "Add File(s)..."},
+        {kAddFolder, "Add &Folder of Files..."},
+        {kRemove, "Re&move"},
+        {kRemoveAll, "Remove All"},
+        {kRename, "Rename"},
+        {kNewFolder, "New Fo&lder"},
+        {0},
+        {kOpenProject, "Open Project..."},
+        {kSaveProject, "Save Project..."},
+        {kSaveProjectAs, "Save Project As..."},
+        {0},
+        {kEditAudioFile, "Edit Audio..."},
+        {kEditVideoFile, "Edit with Video Editor"},
+        {kPlayCommand, "Play"},
+        {kStopCommand, "Stop"},
+        {0},
+        {-1, "Launch"},
+        {kDocumentConverter, "Document Converter"},
+        {kMultitrackMixer, "Multitrack Mixer"},
+        {kPhotoEditor, "Photo Editor"},
+        {kSlideshowProducer, "Slideshow Producer"},
+        {kVideoConverter, "Video Converter"},
+        {kAudioConverter, "Audio Converter"},
+        {kVideoEditor, "Video Editor"},
+        {kSoundEditor, "Sound Editor"},
+        {kLabelDesigner, "Disc Label Designer"},
+        {-1},
+        {-1},
+        {-1, "&Burner"},
+        {kSelectBurner, "Select Burne&r..."},
+        {kWriteToImageFile, "Write to Image File"},
+        {0},
+        {kEraseDisc, "Erase Re&writable Disc"},
+        {kEjectDisc, "E&ject Disc From Drive"},
+        {kLoadDisc, "&Load Disc Into Drive"},
+        {0},
+        {kCreateIso, "&Create ISO Image from a Disc..."},
+        {kWriteIso, "&Write ISO Image to a Disc..."},
+        {0},
+        {kBurnDisc, "&Burn CD..."},
+        {kCopyDisc, "&Copy Disc..."},
+        {-1},
+        {-1, "&This Disc"},
+        {kSetDiscLabel, "Set disc label"},
+        {-1, "&Disc Type"},
+        {kMakeAudioCd, "A&udio CD"},
+        {kMakeMp3Cd, "&MP3 CD"},
+        {kMakeMp3Dvd, "MP3 DVD"},
+        {kMakeDataCd, "&Data CD"},
+        {kMakeDataDvd, "Data D&VD"},
+        {kMakeVideoDvd, "V&ideo DVD"},
+        {kMakeDataBluRay, "Data &Blu-ray"},
+        {kMakeVideoBluRay, "Video Blu-ray"},
+        {-1},
+        {0},
+        {-1, "&Normalize Level"},
+        {kNormalizeOff, "&Disable normalization"},
+        {kNormalize80, "&80%"},
+        {kNormalize90, "90%"},
+        {kNormalize95, "&95%"},
+        {kNormalize100, "&100%"},
+        {-1},
+        {-1, "&Chapters"},
+        {kManageChapters, "Manage Chapters"},
+        {kImportChapters, "Import from File"},
+        {kClearChapters, "Clear all Chapters"},
+        {-1},
+        {-1},
+    };
+    return kRows;
+}
+
+LAcceleratorTable MainAccelerators()
+{
+    static const LAccelerator kKeys[] = {
+        {{kCommand | 'N'}, kNewDisc},
+        {{kCommand | 'A'}, kSelectAll},
+        {{kOption | 'A'}, kAddFiles},
+        {{kCommand | 'F'}, kAddFolder},
+        {{LSpecialKey(platform::kKeyDelete)}, kRemove},
+        {{LFunctionKey(2)}, kRename},
+        {{kCommand | LSpecialKey(platform::kKeyDelete)}, kRemoveAll},
+        {{kCommand | 'L'}, kNewFolder},
+        {{kCommand | 'E'}, kEditAudioFile},
+        {{kCommand | kShift | 'E'}, kEditVideoFile},
+        {{kCommand | 'Y'}, kPlayCommand},
+        {{kCommand | 'Y'}, kPlayFromMenu},
+        {{kCommand | 'T'}, kStopCommand},
+        {{kCommand | 'T'}, kStopFromMenu},
+        {{kCommand | 'X'}, kBurnDisc},
+        {{kCommand | 'U'}, kMakeAudioCd},
+        {{kCommand | 'D'}, kMakeDataCd},
+        {{kCommand | kShift | 'O'}, kMakeMp3Dvd},
+        {{kCommand | kShift | 'T'}, kMakeDataDvd},
+        {{kCommand | 'I'}, kMakeVideoDvd},
+        {{kCommand | 'B'}, kMakeDataBluRay},
+        {{kCommand | 'K'}, kMakeVideoBluRay},
+        {{kCommand | 'J'}, kMakeMp3Cd},
+        {{kCommand | 'R'}, kSelectBurner},
+        {{kCommand | 'G'}, kWriteToImageFile},
+        {{kCommand | 'W'}, 'clos'},
+        {{kCommand | 'P'}, kCopyDisc},
+        {{kCommand | 'O'}, kOpenProject},
+        {{kCommand | 'S'}, kSaveProject},
+        {{kCommand | kShift | 'S'}, kSaveProjectAs},
+        {{kCommand | kShift | 'I'}, kImportChapters},
+        {{kCommand | 'C'}, kClearChapters},
+        {{kCommand | ','}, 'pref'},
+    };
+    return kKeys;
+}
+
+std::span<const LToolBarTab> MainToolBarTabs()
+{
+    using Style = LToolBarItem::Style;
+    constexpr LToolBarItem kSeparator = {Style::Separator};
+    constexpr LToolBarItem kRemoveItem = {Style::Button, kRemove, 388, "Remove", "Remove the selection"};
+    constexpr LToolBarItem kRemoveAllItem = {Style::Button, kRemoveAll, 389, "Remove All", "Empty the compilation"};
+    constexpr LToolBarItem kNewDiscItem = {Style::Button, kNewDisc, 386, "New Disc", "Create a New Compilation"};
+    constexpr LToolBarItem kCopyDiscItem = {Style::Button, kCopyDisc, 376, "Copy Disc", "Copy a Disc"};
+
+    static constexpr LToolBarItem kAudio[] = {
+        {Style::Radio, kMakeAudioCd, 374, "Audio CD", "Create a Music CD"},
+        {Style::Radio, kMakeMp3Cd, 384, "MP3 CD", "Create an MP3 CD"},
+        {Style::Radio, kMakeMp3Dvd, 385, "MP3 DVD", "Create an MP3 DVD"},
+        kSeparator,
+        {Style::Button, kAddFiles, 372, "Add File(s)", "Add audio file(s) to Project"},
+        {Style::Button, kAddFolder, 373, "Add Folder", "Add folder of audio files"},
+        kRemoveItem,
+        kRemoveAllItem,
+        kSeparator,
+        kNewDiscItem,
+        kCopyDiscItem,
+    };
+    static constexpr LToolBarItem kVideo[] = {
+        {Style::Radio, kMakeVideoDvd, 391, "Video DVD", "Create a DVD Video"},
+        {Style::Radio, kMakeVideoBluRay, 390, "Video Blu-ray", "Create a Blu-ray Video"},
+        kSeparator,
+        {Style::Button, kAddFiles, 372, "Add File(s)", "Add video file(s) to project"},
+        {Style::Button, kAddFolder, 373, "Add Folder", "Add folder of video files"},
+        kRemoveItem,
+        kRemoveAllItem,
+        kSeparator,
+        kNewDiscItem,
+        kCopyDiscItem,
+    };
+    static constexpr LToolBarItem kData[] = {
+        {Style::Radio, kMakeDataCd, 379, "Data CD", "Create a Data CD"},
+        {Style::Radio, kMakeDataDvd, 380, "Data DVD", "Create a Data DVD"},
+        {Style::Radio, kMakeDataBluRay, 378, "Data Blu-ray", "Create a Data Blu-ray"},
+        kSeparator,
+        {Style::Button, kAddFiles, 372, "Add File(s)", "Add file(s) to project"},
+        {Style::Button, kAddFolder, 373, "Add Folder", "Add folder of files"},
+        {Style::Button, kNewFolder, 387, "New Folder", "Create a New Folder"},
+        kRemoveItem,
+        kRemoveAllItem,
+        kSeparator,
+        kNewDiscItem,
+        kCopyDiscItem,
+    };
+    static constexpr LToolBarItem kIso[] = {
+        {Style::Button, kCreateIso, 377, "Create ISO", "Create ISO Image from a Disc"},
+        {Style::Button, kWriteIso, 392, "Write ISO", "Write ISO Image to a Disc"},
+    };
+    static constexpr LToolBarItem kTools[] = {
+        {Style::Button, 'pref', 371, "Settings", "Settings"},
+        {Style::Button, kEraseDisc, 382, "Erase disc", "Erase Rewritable Disc"},
+        {Style::Button, kEjectDisc, 381, "Eject disc", "Eject Disc from Drive"},
+        {Style::Button, kLoadDisc, 383, "Load disc", "Load Disc into Drive"},
+    };
+    static constexpr LToolBarItem kSuite[] = {
+        {Style::Button, kDocumentConverter, 409, "Documents", "Convert documents"},
+        {Style::Button, kMultitrackMixer, 410, "Mixer", "Mix music from several tracks"},
+        {Style::Button, kPhotoEditor, 411, "Photos", "Edit photos"},
+        {Style::Button, kVideoEditor, 412, "Video Editor", "Edit films"},
+        {Style::Button, kSoundEditor, 413, "Sound Editor", "Edit music and speech"},
+        {Style::Button, kAudioConverter, 414, "Audio Converter", "Convert audio files"},
+        {Style::Button, kVideoConverter, 415, "Video Converter", "Convert video files"},
+        {Style::Button, kSlideshowProducer, 416, "Slideshows", "Make films of photos"},
+        {Style::Button, kLabelDesigner, 408, "Disc Labels", "Design labels for discs"},
+    };
+    static constexpr LToolBarTab kTabs[] = {{"Audio", kAudioTab, kAudio}, {"Video", kVideoTab, kVideo},
+        {"Data", kDataTab, kData}, {"ISO", kIsoTab, kIso}, {"Tools", kToolsTab, kTools}, {"Suite", kSuiteTab, kSuite}};
+    return kTabs;
+}
+
+std::span<const int32_t> CommandsToCome()
+{
+    static constexpr int32_t kCommands[] = {kDocumentConverter, kMultitrackMixer, kPhotoEditor, kSlideshowProducer,
+        kVideoConverter, kAudioConverter, kVideoEditor, kSoundEditor, kLabelDesigner, kEditAudioFile, kEditVideoFile};
+    return kCommands;
+}

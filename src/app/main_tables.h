@@ -1,0 +1,14 @@
+#pragma once
+
+#include "controls/tabbed_tool_bar.h"
+#include "windows/menus/menu.h"
+
+#include <span>
+
+// The menus, keys and toolbar of the main window.
+std::span<const LMenuRow> MainMenuRows();
+LAcceleratorTable MainAccelerators();
+std::span<const LToolBarTab> MainToolBarTabs();
+
+// Commands of programs that are not here yet: they are shown, and cannot be chosen.
+std::span<const int32_t> CommandsToCome();

@@ -1,0 +1,322 @@
+#include "app/main_window.h"
+
+#include "foundation/application_events.h"
+#include "foundation/files/paths.h"
+#include "foundation/settings/settings.h"
+#include "platform/ui/application.h"
+#include "platform/ui/window.h"
+#include "windows/dialogs/message_box.h"
+#include "windows/help.h"
+#include "windows/menus/main_menu.h"
+#include "windows/screens.h"
+#include "windows/unattended.h"
+
+#include <cstdio>
+#include <ctime>
+
+using platform::Application;
+
+namespace {
+
+constexpr const char* kProductName = "Orvelle Disc Burning";
+constexpr const char* kPlacementSection = "MainWindow";
+constexpr uint32_t kTryAgainAfter = 200; // milliseconds
+
+enum : int32_t {
+    kRunCommandLine = 3332,
+    kHelpPage = 9020,
+    kAbout = 'abou',
+    kOptions = 'pref',
+    kQuit = 'quit',
+    kClose = 'clos',
+    kHide = 'hide',
+    kShowAll = 'shal',
+    kMaximize = 'maxi',
+    kMinimize = 'mini',
+    kMinimizeAll = 'mina',
+    kBringToFront = 'bfrt',
+    kCloseLater = 'QtNc',
+};
+
+// The web pages of the Help menu. They have no address yet.
+constexpr int32_t kWebPages[] = {3333, 3336, 3337, 3338, 3340, 9030, 9031, 9036, 3334, 9405};
+
+constexpr LMenuRow kApplicationMenu[] = {{-1, "&Orvelle"}, {kAbout, "About Orvelle"}, {0}, {kOptions, "Settings..."},
+    {0}, {kHide, "Hide Orvelle"}, {kShowAll, "Show All"}, {0}, {kQuit, "Quit Orvelle"}, {-1}};
+
+constexpr LMenuRow kLastMenus[] = {{-1, "&Window"}, {kMaximize, "Maximize"}, {kMinimize, "Minimize"},
+    {kMinimizeAll, "Minimize All"}, {0}, {kBringToFront, "Bring All to Front"}, {-1}, {-1, "&Help"},
+    {kHelpPage, "Orvelle Disc Burning Help"}, {0}, {3333, "Orvelle Home Page"}, {3336, "Technical Support Page"},
+    {3337, "Send Improvement Suggestion or Feedback"}, {3338, "Send Bug Report"}, {3340, "Sign up to Newsletter"}, {0},
+    {9030, "Like Tavrin Software on Facebook", 305}, {9031, "Follow Tavrin Software on Twitter", 306},
+    {9036, "Install Related Tools..."}, {0}, {3334, "Tavrin Software Home Page"}, {0}, {9405, "Check for New Version"},
+    {-1}};
+
+const LAccelerator kWindowKeys[] = {
+    {{platform::kCommand | ','}, kOptions},
+    {{platform::kCommand | 'H'}, kHide},
+    {{platform::kCommand | 'Q'}, kQuit},
+    {{platform::kCommand | 'M'}, kMinimize},
+    {{platform::kCommand | platform::kOption | 'M'}, kMinimizeAll},
+    {{platform::kCommand | platform::kShift | '/'}, kHelpPage},
+};
+
+} // namespace
+
+LMainWindow::LMainWindow() : m_start_time(time(nullptr))
+{
+    m_command_usage.Load(LCommandUsageTable::GetFilePath());
+}
+
+LMainWindow::~LMainWindow()
+{
+    m_instance.Close();
+}
+
+bool LMainWindow::Start(const std::vector<std::string>& arguments, int& exit_status)
+{
+    // A script's start works alone: a running window keeps its compilation, and the script hears how it ended.
+    if (!LIsUnattended()) {
+        std::string refusal;
+        const auto on_command_line = [this](std::vector<std::string> line) { HandleCommandLine(std::move(line)); };
+        switch (m_instance.Open(arguments, on_command_line, refusal)) {
+        case LInstance::Start::First:
+            break;
+        case LInstance::Start::HandedOver:
+            exit_status = 0;
+            return false;
+        case LInstance::Start::Refused:
+            fprintf(stderr, "orvelle: %s\n", refusal.c_str());
+            exit_status = 1;
+            return false;
+        }
+    }
+    CreateMainWindow();
+    m_waiting_command_lines.push_back(arguments);
+    PostCommand(kRunCommandLine);
+    return true;
+}
+
+void LMainWindow::CreateMainWindow()
+{
+    const LRectangle screen = LGetScreenRect(1);
+    CreateResizableWindow(screen.Width(), screen.Height(), nullptr);
+    LSetMainMenu(*this);
+    m_status_bar.Create(*this);
+    m_info_bar.Create(*this);
+
+    const LPixelSize minimum{LCharactersWide(*this, 133), LCharactersHigh(*this, 30)};
+    LResizable::window = this;
+    minimumSize = minimum;
+    SetResizableHandler(this);
+    SetMinClientSize(minimum.width, minimum.height);
+    RestorePlacement(kPlacementSection, {minimum.width, LCharactersHigh(*this, 43)}, minimum, false);
+
+    LKeyHandler::Attach(this);
+    InitAndShow(ShowAt::Unchanged, !LIsUnattended());
+    LSettings::SetString("Settings", "FirstRun", "1");
+}
+
+void LMainWindow::SetMainMenu(std::span<const LMenuRow> rows, LAcceleratorTable accelerators)
+{
+    m_accelerators = accelerators;
+    LLoadMainMenuFromTable(kApplicationMenu, kWindowKeys);
+    LLoadMainMenuFromTable(rows, accelerators);
+    LLoadMainMenuFromTable(kLastMenus, kWindowKeys);
+    LMainMenuEnableItems(kWebPages, false);
+}
+
+void LMainWindow::EnableMenuItem(int32_t command, bool enable)
+{
+    LMainMenuEnableItem(command, enable);
+}
+
+void LMainWindow::EnableMenuItems(std::span<const int32_t> commands, bool enable)
+{
+    LMainMenuEnableItems(commands, enable);
+}
+
+void LMainWindow::EnableMenuItemRange(int32_t first, int32_t last, bool enable)
+{
+    LMainMenuEnableItemRange(first, last, enable);
+}
+
+void LMainWindow::CheckMenuItem(int32_t command, bool checked)
+{
+    LMainMenuCheckItem(command, checked);
+}
+
+void LMainWindow::CheckMenuRadioItem(int32_t first, int32_t last, int32_t checked)
+{
+    LMainMenuCheckRadioItem(first, last, checked);
+}
+
+void LMainWindow::SetMenuItemTitle(int32_t command, std::string_view title)
+{
+    LMainMenuSetItemTitle(command, title);
+}
+
+void LMainWindow::SetWindowTitle(const std::string& project_path)
+{
+    std::string title = "Orvelle by Tavrin Software";
+    if (!project_path.empty())
+        title += " - " + LGetFileNameFromPath(project_path);
+    SetTitle(title);
+}
+
+bool LMainWindow::OnResize(int32_t, int32_t)
+{
+    LayOut();
+    return true;
+}
+
+void LMainWindow::LayOut()
+{
+    if (!IsAlive())
+        return;
+    const auto [width, height] = GetClientSize();
+    const int32_t top = m_tool_bar.Layout(0, width);
+    const int32_t above_status = LLayoutStatusBarView(ContentView(), width, height);
+    const int32_t left = m_info_bar.Layout(0, top, width, above_status - top);
+    PlaceControls({0, top, width, top + left});
+}
+
+bool LMainWindow::OnKeyDown(LKey key)
+{
+    return TranslateAccelerator(key.key, m_accelerators);
+}
+
+void LMainWindow::HandleCommandLine(std::vector<std::string> arguments)
+{
+    // Somebody looks for the window: that can be answered while it works.
+    if (arguments.size() < 2 || arguments[1] == "-show")
+        BringToFront();
+    m_waiting_command_lines.push_back(std::move(arguments));
+    HandleWaitingCommandLines();
+}
+
+void LMainWindow::HandleWaitingCommandLines()
+{
+    const platform::Window* const modal = Application::shared().modalWindow();
+    if (modal) {
+        m_try_again = platform::timer(kTryAgainAfter, [this] { HandleWaitingCommandLines(); });
+        return;
+    }
+    while (!m_waiting_command_lines.empty()) {
+        const std::vector<std::string> arguments = std::move(m_waiting_command_lines.front());
+        m_waiting_command_lines.erase(m_waiting_command_lines.begin());
+        if (arguments.size() < 2)
+            continue;
+        std::string result;
+        const int answer = Execute({arguments.begin() + 1, arguments.end()}, result);
+        if (answer != 0 && !result.empty())
+            fprintf(stderr, "orvelle: %s\n", result.c_str());
+        if (!IsAlive())
+            return;
+    }
+}
+
+void LMainWindow::BringToFront()
+{
+    LBringViewWindowToFront(ContentView());
+}
+
+void LMainWindow::OnCommand(int32_t command, int32_t extra)
+{
+    platform::Window* const native = GetNSWindow();
+    switch (command) {
+    case kRunCommandLine:
+        HandleWaitingCommandLines();
+        break;
+    case kHelpPage:
+    case kCommandHelp:
+        OnHelp();
+        break;
+    case kAbout:
+        ShowAbout();
+        break;
+    case kOptions:
+        OnOptions();
+        break;
+    case kCommandCancel:
+    case kQuit:
+        RequestQuit();
+        break;
+    case kCloseLater:
+        Close();
+        break;
+    case kClose:
+    case kHide:
+    case kMinimize:
+        native->miniaturize();
+        break; // nothing would bring a hidden window back
+    case kMinimizeAll:
+        Application::shared().hide();
+        break;
+    case kShowAll:
+    case kBringToFront:
+        BringToFront();
+        break;
+    case kMaximize:
+        if (native->isMiniaturized())
+            native->deminiaturize();
+        else if (!native->isZoomed())
+            native->zoom();
+        break;
+    default:
+        LDialog::OnCommand(command, extra);
+    }
+}
+
+void LMainWindow::ShowAbout()
+{
+    LMessageBox about(ContentView(),
+        LFormat(
+            "Version %s\n\nBurns music, films and files to CD, DVD and Blu-ray discs.\n\nFree software under the GNU "
+            "General Public License, version 3 or later.",
+            kProgramVersion),
+        kProductName);
+    about.Run();
+}
+
+bool LMainWindow::RequestQuit()
+{
+    const platform::Window* const modal = Application::shared().modalWindow();
+    if ((modal && modal != GetNSWindow()) || !OnCancel())
+        return false;
+    Close();
+    return true;
+}
+
+void LMainWindow::Close()
+{
+    if (const platform::Window* const modal = Application::shared().modalWindow(); modal && modal != GetNSWindow()) {
+        LGetOwnerWindow(modal->contentView())->PostCommand(kCommandCancel);
+        PostCommand(kCloseLater);
+        return;
+    }
+    m_try_again.reset();
+    SaveWindowState(kPlacementSection);
+    SetResizableHandler(nullptr);
+    LKeyHandler::Detach();
+    m_instance.Close();
+    RecordRun();
+    Destroy();
+    LGetApplicationClosingSignal().Set();
+    Application::shared().terminate(0);
+}
+
+void LMainWindow::SaveWindowState(const std::string& section)
+{
+    LWindow::SaveWindowState(section);
+}
+
+void LMainWindow::RecordRun()
+{
+    const int64_t seconds = time(nullptr) - m_start_time;
+    if (LSettings::GetInt("Settings", "FirstRunDurationSeconds") == 0)
+        LSettings::SetInt("Settings", "FirstRunDurationSeconds", seconds);
+    const int64_t minutes = LSettings::GetInt("Settings", "MinutesRunSinceLastInstall") + (seconds + 30) / 60;
+    LSettings::SetInt("Settings", "MinutesRunSinceLastInstall", minutes);
+    m_command_usage.Save(LCommandUsageTable::GetFilePath());
+}

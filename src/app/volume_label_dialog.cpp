@@ -1,0 +1,53 @@
+#include "app/volume_label_dialog.h"
+
+#include "app/disc_names.h"
+#include "foundation/texts/text_utilities.h"
+#include "windows/dialogs/dialog.h"
+
+namespace {
+
+constexpr int32_t kText = 103, kLabel = 104;
+
+class VolumeLabelDialog : public LDialog {
+public:
+    explicit VolumeLabelDialog(std::string& label) : m_label(label) {}
+
+    void CreateControls()
+    {
+        CreateStaticTextAt(kText, "Disc Volume Label:", {}, 18, 16, 219, 21);
+        CreateTextInputAt(kLabel, {}, 243, 14, 219);
+        TextInputSetMaxLength(kLabel, kLongestDiscName);
+        SetItemText(kLabel, m_label);
+        CreateHelpButtonAt(18, 46);
+        CreateOkButtonAt(362, 46, 100);
+        CreateCancelButtonAt(248, 46, 100);
+    }
+
+private:
+    bool OnOK() override
+    {
+        const std::string label = TrimSpaces(GetItemText(kLabel));
+        const std::string refusal = CheckDiscName(label);
+        if (!refusal.empty()) {
+            ShowBubbleTip(m_tip, kLabel, refusal);
+            return false;
+        }
+        m_label = label;
+        return true;
+    }
+
+    std::string& m_label;
+    BubbleTip m_tip;
+};
+
+} // namespace
+
+bool RunVolumeLabelDialog(platform::View* parent, std::string& label)
+{
+    VolumeLabelDialog dialog(label);
+    return dialog.DoModal(
+        parent, {.title = "Edit Disc Volume Label",
+                    .width = 480,
+                    .height = 83,
+                    .createControls = [&dialog](LWindow&, int32_t, int32_t, bool) { dialog.CreateControls(); }});
+}

@@ -1,0 +1,87 @@
+#include "app/main_dialog.h"
+#include "foundation/settings/settings.h"
+#include "platform/ui/application.h"
+#include "windows/unattended.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <string>
+#include <sys/resource.h>
+#include <vector>
+
+namespace {
+
+// Discs hold many files, and some of them are open at once.
+void RaiseOpenFileLimit()
+{
+    constexpr rlim_t kWanted = 1024;
+    rlimit limit;
+    if (getrlimit(RLIMIT_NOFILE, &limit) != 0 || limit.rlim_cur >= kWanted)
+        return;
+    limit.rlim_cur = std::min(kWanted, limit.rlim_max);
+    setrlimit(RLIMIT_NOFILE, &limit);
+}
+
+// Who has installed this version; forgotten once there is another one.
+void RecordInstalledVersion()
+{
+    const std::string version = LSettings::GetString("Software", "InstalledByVersion");
+    if (version == kProgramVersion)
+        return;
+    if (!version.empty()) {
+        LSettings::DeleteValue("Software", "InstalledBy");
+        LSettings::DeleteValue("Software", "InstalledByVersion");
+    } else if (!LSettings::GetString("Software", "InstalledBy").empty()) {
+        LSettings::SetString("Software", "InstalledByVersion", kProgramVersion);
+    }
+}
+
+// These answer on the terminal and need neither a window nor a running instance.
+int AnswerQuestion(const std::vector<std::string>& arguments)
+{
+    struct : LCommandLineHandler {
+        int HandleArguments(const std::vector<std::string>&, std::string&) override { return -1; }
+    } handler;
+    std::string result;
+    const int answer = handler.Execute(arguments, result);
+    puts(result.c_str());
+    return answer == 0 ? 0 : 1;
+}
+
+bool Contains(const std::vector<std::string>& arguments, const char* option)
+{
+    return std::any_of(arguments.begin(), arguments.end(),
+        [option](const std::string& argument) { return strcasecmp(argument.c_str(), option) == 0; });
+}
+
+} // namespace
+
+int main(int argument_count, char** argument_vector)
+{
+    const std::vector<std::string> arguments(argument_vector, argument_vector + argument_count);
+    const std::string first = arguments.size() > 1 ? arguments[1] : "";
+    if (first == "-version" || first == "-testapi")
+        return AnswerQuestion({arguments.begin() + 1, arguments.end()});
+    if (first == "-crashhandler" || first.starts_with("-installrelated")) {
+        fprintf(stderr, "orvelle: %s is not possible yet.\n", first.c_str());
+        return 1;
+    }
+
+    RaiseOpenFileLimit();
+    const bool needs_person = !(Contains(arguments, "-hide") && Contains(arguments, "-exit"));
+    const std::string missing = platform::startApplication(argument_count, argument_vector, needs_person);
+    if (!missing.empty()) {
+        fprintf(stderr, "orvelle: %s\n", missing.c_str());
+        return 1;
+    }
+    LSetUnattended(!needs_person);
+    RecordInstalledVersion();
+
+    int status = 0;
+    MainDialog window;
+    if (!window.Start(arguments, status))
+        return status;
+    status = platform::Application::shared().run();
+    return needs_person ? status : window.LastAnswer() == 0 ? 0 : 1;
+}
