@@ -83,7 +83,7 @@ BurnErrorCode MainDialog::CreateIsoFromDisc(const std::string& given_path)
     if (!(result == kNoErrors))
         return result;
 
-    DiscToFileJob job{.drive = info.drive, .path = given_path, .result = {}};
+    DiscToFileJob job{.drive = info.drive, .path = given_path};
     if (job.path.empty()) {
         job.path = "newiso.iso";
         if (m_suppress_prompts || !AskImageFilePath("Create ISO Image", job.path, SizeOfDisc(info)))
@@ -162,7 +162,7 @@ BurnErrorCode MainDialog::SaveBootSectors()
         *this, m_suppress_prompts, info, "The source disc is blank so an ISO image cannot be created", nullptr);
     if (!(result == kNoErrors))
         return result;
-    DiscToFileJob job{.drive = info.drive, .path = "boot.bin", .result = {}};
+    DiscToFileJob job{.drive = info.drive, .path = "boot.bin"};
     if (!AskImageFilePath("Boot Sector File", job.path, 16384))
         return kCanceled;
     LProgressDialog window("Create Boot Sector File");
@@ -194,7 +194,7 @@ BurnErrorCode MainDialog::EraseDisc(bool confirm, bool leave_in_drive)
         return kCanceled;
 
     m_busy = true;
-    EraseJob job{.drive = info.drive, .everything = m_burn_settings.FullErase, .result = {}};
+    EraseJob job{.drive = info.drive, .everything = m_burn_settings.FullErase};
     LPercentProgressDialog window("Erase Disc", {});
     window.Run(ContentView(), [&job](LTaskProgress& progress) { return EraseDiscDR(progress, job); });
     if (!leave_in_drive && m_burn_settings.CDLoadEject)
@@ -260,7 +260,7 @@ BurnErrorCode MainDialog::CopyDisc()
     const std::string folder = LGetTempFolder();
     if (!m_suppress_prompts && CheckFreeSpace(false, SizeOfDisc(info), folder) != Space::Enough)
         return kCanceled;
-    DiscToFileJob job{.drive = info.drive, .path = LMakeUniquePath(folder, "copy", ".iso"), .result = {}};
+    DiscToFileJob job{.drive = info.drive, .path = LMakeUniquePath(folder, "copy", ".iso")};
     m_busy = true;
     LPercentProgressDialog window("Reading Source Disc", {});
     window.Run(ContentView(), [&job](LTaskProgress& progress) { return SaveDiscImage(progress, job); });

@@ -195,7 +195,7 @@ void MainDialog::PlaceControls(const LRectangle& area)
     y += button_row + margin / 2;
     for (int32_t id : {kList, kTree})
         SetItemRect(id, area.left + margin, y, area.Width() - 2 * margin, controls_y - margin - y);
-    ListResizeColumns(kList, IsFamily(DiscFamily::Video) ? kColumnCount : 3, kPathColumn, 30);
+    ListResizeColumns(kList, kPathColumn, 30);
     SetItemRect(kLogo, area.left, area.top, area.Width(), area.Height());
 }
 

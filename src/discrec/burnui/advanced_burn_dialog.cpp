@@ -3,6 +3,7 @@
 #include "discrec/driver/media_types.h"
 #include "discrec/filesystems/disc_format.h"
 #include "discrec/writejobs/save_image_job.h"
+#include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
 #include "windows/content_view.h"
@@ -146,9 +147,8 @@ private:
 
     void TakeBootFileFromDisc()
     {
-        DiscToFileJob job{.drive = m_settings.CDDrive,
-            .path = LMakeUniquePath(LGetAppDataSubfolder("Boot Sectors"), "boot", ".bin"),
-            .result = {}};
+        DiscToFileJob job{
+            .drive = m_settings.CDDrive, .path = LMakeUniquePath(LGetAppDataSubfolder("Boot Sectors"), "boot", ".bin")};
         LProgressDialog window("Create Boot Sector File");
         const LTaskResult result =
             window.Run(ContentView(), [&job](LTaskProgress& progress) { return ExtractBootSectors(progress, job); });

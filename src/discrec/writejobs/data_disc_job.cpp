@@ -185,7 +185,7 @@ LTaskResult DataBurn::PrepareDisc()
     if (disc.isBlank)
         return LTaskResult::Done;
 
-    EraseJob erase{.drive = m_job.settings.CDDrive, .everything = m_job.settings.FullErase, .result = {}};
+    EraseJob erase{.drive = m_job.settings.CDDrive, .everything = m_job.settings.FullErase};
     LTaskResult result = EraseDiscDR(m_progress, erase);
     m_job.result = erase.result;
     return result;

@@ -29,10 +29,10 @@ struct DiscTrackInfo {
     MediaType media = MediaType::NoDisc;
     bool is_blank = false;
     bool is_copy_protected = false;
-    std::vector<platform::DiscTrack> tracks;
-    std::string mount_path;
-    CdText text;
-    BurnErrorCode result;
+    std::vector<platform::DiscTrack> tracks = {};
+    std::string mount_path = {};
+    CdText text = {};
+    BurnErrorCode result = {};
 
     bool HasDataTrack() const;
     bool HasAudioTrack() const;

@@ -6,7 +6,7 @@
 struct EraseJob {
     int drive = 0;
     bool everything = false; // every block, instead of what makes the disc look empty
-    BurnErrorCode result;
+    BurnErrorCode result = {};
 };
 
 // Once it has begun it cannot be stopped, and says so.

@@ -9,7 +9,7 @@
 struct DiscToFileJob {
     int drive = 0;
     std::string path;
-    BurnErrorCode result;
+    BurnErrorCode result = {};
 };
 
 // The whole disc as an image file. Refused where an image would not be the disc: protected discs, discs with music.

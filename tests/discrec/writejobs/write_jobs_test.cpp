@@ -282,7 +282,7 @@ TEST(SaveDiscImage, GivesBackWhatWasBurned)
     ASSERT_EQ(WriteDataDisc(progress, burn), LTaskResult::Done) << burn.result.message;
 
     TemporaryFolder folder;
-    DiscToFileJob save{.drive = 0, .path = folder / "saved.iso", .result = {}};
+    DiscToFileJob save{.drive = 0, .path = folder / "saved.iso"};
     ASSERT_EQ(SaveDiscImage(progress, save), LTaskResult::Done) << save.result.message;
     EXPECT_TRUE(ContentOf(save.path) == ContentOf(burner.Data()));
 }
@@ -303,7 +303,7 @@ TEST(SaveDiscImage, TakesOnlyDiscsThatAnImageCanHold)
         burner.Insert(c.disc);
         TemporaryFolder folder;
         LNullTaskProgress progress;
-        DiscToFileJob job{.drive = 0, .path = folder / "disc.iso", .result = {}};
+        DiscToFileJob job{.drive = 0, .path = folder / "disc.iso"};
         SaveDiscImage(progress, job);
         EXPECT_EQ(job.result.code, c.error);
         EXPECT_EQ(std::filesystem::exists(job.path), c.size > 0);
@@ -322,7 +322,7 @@ TEST(ExtractBootSectors, GivesTheWholeLoader)
     Compilation compilation;
     LNullTaskProgress progress;
     DataBurnJob burn = ToDisc(compilation, kDataCd);
-    DiscToFileJob job{.drive = 0, .path = folder / "extracted.bin", .result = {}};
+    DiscToFileJob job{.drive = 0, .path = folder / "extracted.bin"};
     burn.settings.Bootable = true;
     burn.settings.BootFile = folder / "boot.bin";
     ASSERT_EQ(WriteDataDisc(progress, burn), LTaskResult::Done) << burn.result.message;
