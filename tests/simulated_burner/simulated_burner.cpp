@@ -30,6 +30,11 @@ void SimulatedBurner::TakeOut()
     files::remove(m_folder / "disc.txt");
 }
 
+void SimulatedBurner::CloseTray()
+{
+    files::remove(m_folder / "tray-open");
+}
+
 bool SimulatedBurner::IsTrayOpen() const
 {
     return files::exists(m_folder / "tray-open");

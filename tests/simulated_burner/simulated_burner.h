@@ -13,6 +13,7 @@ public:
     // What the disc is and what is on it, in the lines of disc.txt: "type dvd-r\nspeed 1000\n".
     void Insert(std::string_view disc);
     void TakeOut();
+    void CloseTray();
 
     bool IsTrayOpen() const;
     std::string DiscText() const; // what disc.txt says now

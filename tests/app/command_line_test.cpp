@@ -1,0 +1,137 @@
+#include "simulated_burner/simulated_burner.h"
+#include "support/command.h"
+#include "support/temporary_folder.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+namespace files = std::filesystem;
+
+namespace {
+
+struct Run {
+    int status = -1;
+    std::string output; // also what stands on standard error
+};
+
+// The program itself, without any display.
+Run Orvelle(const std::string& arguments, const std::string& environment = {})
+{
+    const TemporaryFolder log;
+    const std::string command = "env -u DISPLAY -u WAYLAND_DISPLAY -u QT_QPA_PLATFORM " + environment +
+                                " timeout 100 " ORVELLE_PROGRAM " " + arguments + " </dev/null >" + (log / "log") +
+                                " 2>&1";
+    const int status = system(command.c_str());
+    std::ifstream text(log / "log");
+    return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, {std::istreambuf_iterator<char>(text), {}}};
+}
+
+// A folder with a file of text, an empty one, and one in a folder of its own.
+struct Source {
+    Source()
+    {
+        files::create_directories(folder / "holiday/Ünder");
+        std::ofstream(folder / "holiday/letter.txt") << "Dear all,";
+        std::ofstream(folder / "holiday/empty");
+        std::ofstream(folder / "holiday/Ünder/photo.jpg") << std::string(100000, 'p');
+    }
+    std::string Path() const { return folder / "holiday"; }
+    std::string Image() const { return folder / "out.iso"; }
+
+    // Whether the image holds the folder, by another program's judgement.
+    bool IsIn(const std::string& image) const
+    {
+        const TemporaryFolder unpacked;
+        const std::string command = "7z x -y -o" + unpacked.Path() + " " + image + " >/dev/null && diff -r " + Path() +
+                                    " " + (unpacked / "holiday");
+        return system(command.c_str()) == 0;
+    }
+
+    TemporaryFolder folder;
+};
+
+class MakingAnImage : public testing::TestWithParam<const char*> {};
+
+TEST_P(MakingAnImage, TakesOneLineAndNoDisplay)
+{
+    const Source source;
+    const Run run = Orvelle(std::string("-type ") + GetParam() + " -drive " + source.Image() + " -file " +
+                            source.Path() + " -hide -burn -exit");
+    EXPECT_EQ(run.status, 0) << run.output;
+    EXPECT_TRUE(source.IsIn(source.Image()));
+}
+
+INSTANTIATE_TEST_SUITE_P(DiscTypes, MakingAnImage,
+    testing::Values("datacd", "datadvd", "databluray", "udfdvd", "udfbluray", "hddvd", "udfhddvd"));
+
+TEST(CommandLine, WhatGoesWrongIsToldAndNoImageIsLeft)
+{
+    const Source source;
+    const std::string ends = " -hide -burn -exit";
+    const std::string begins = "-type datadvd -drive " + source.Image() + " -file " + source.Path();
+    struct Case {
+        std::string arguments;
+        const char* text;
+    };
+    for (const Case& c : {Case{begins + " -file /nonexistent/file" + ends, "/nonexistent/file"},
+             {"-type datadvd -drive " + source.Image() + ends, "nothing to burn"},
+             {begins + " -drive /nonexistent/out.iso" + ends, "/nonexistent/out.iso"},
+             {begins + " -list /nonexistent/list" + ends, "/nonexistent/list"},
+             {"-type audio -file " + source.Path() + ends, "burn"}}) {
+        SCOPED_TRACE(c.arguments);
+        const Run run = Orvelle(c.arguments);
+        EXPECT_EQ(run.status, 1);
+        EXPECT_THAT(run.output, testing::HasSubstr(c.text));
+        EXPECT_FALSE(files::exists(source.Image()));
+    }
+}
+
+TEST(CommandLine, TheImageIsNeverOneOfItsSources)
+{
+    const Source source;
+    const std::string inside = source.Path() + "/letter.txt";
+    const Run run = Orvelle("-type datadvd -drive " + inside + " -file " + source.Path() + " -hide -burn -exit");
+    EXPECT_EQ(run.status, 1);
+    EXPECT_EQ(files::file_size(inside), 9u);
+}
+
+TEST(CommandLine, AListNamesTheFiles)
+{
+    const Source source;
+    std::ofstream(source.folder / "list") << source.Path() << "\r\n\r\n";
+    const Run run = Orvelle("-type datadvd -label TRIP -drive " + source.Image() + " -list " +
+                            (source.folder / "list") + " -hide -burn -exit");
+    EXPECT_EQ(run.status, 0) << run.output;
+    EXPECT_TRUE(source.IsIn(source.Image()));
+}
+
+TEST(CommandLine, WorksWithADisc)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+rw");
+    const std::string with_burner = "SIMULATED_BURNER=" + burner.Folder() + " LD_PRELOAD=" SIMULATED_BURNER_LIBRARY;
+    const std::string drive = " -drive \"ORVELLE SIMULATED BURNER\" ";
+    const Source source;
+    Run run = Orvelle("-type datadvd" + drive + "-file " + source.Path() + " -hide -burn -exit", with_burner);
+    ASSERT_EQ(run.status, 0) << run.output;
+    EXPECT_TRUE(source.IsIn(burner.Data()));
+
+    burner.CloseTray();
+    run = Orvelle(drive + "-hide -exit -isocreate " + source.Image(), with_burner);
+    EXPECT_EQ(run.status, 0) << run.output;
+    EXPECT_TRUE(source.IsIn(source.Image()));
+
+    burner.CloseTray();
+    run = Orvelle(drive + "-hide -exit -erase", with_burner);
+    EXPECT_EQ(run.status, 0) << run.output;
+    EXPECT_FALSE(source.IsIn(burner.Data()));
+
+    burner.CloseTray();
+    run = Orvelle(drive + "-hide -exit -isowrite " + source.Image(), with_burner);
+    EXPECT_EQ(run.status, 0) << run.output;
+    EXPECT_TRUE(source.IsIn(burner.Data()));
+}
+
+} // namespace
