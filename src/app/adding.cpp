@@ -121,7 +121,7 @@ void MainDialog::OnNewFolder()
     }
 }
 
-void MainDialog::OnFilesDropped(const std::vector<std::string>& dropped)
+void MainDialog::OnDrop(const std::vector<std::string>& dropped)
 {
     std::vector<std::string> paths = dropped;
     std::sort(paths.begin(), paths.end(),

@@ -1,14 +1,15 @@
 #pragma once
 
-#include "app/file_to_add.h"
 #include "app/audio_track.h"
 #include "app/capacity_bar.h"
+#include "app/file_to_add.h"
 #include "app/main_window.h"
 #include "app/video_title.h"
 #include "controls/list_handlers.h"
 #include "discrec/driver/capacity_thread.h"
 #include "discrec/driver/disk_burn_settings.h"
 #include "discrec/filesystems/abstract_file_system.h"
+#include "windows/dragging/drag_drop_handler.h"
 #include "windows/painting/picture_controls.h"
 #include "windows/timer_owner.h"
 
@@ -39,6 +40,7 @@ class MainDialog : public LMainWindow,
                    private LListViewLabelEditHandler,
                    private LTreeViewDragHandler,
                    private LTreeViewLabelEditHandler,
+                   private LDragDropHandler,
                    private LQueuedNotifyDataHandler {
 public:
     MainDialog();
@@ -160,7 +162,7 @@ private:
     void OnAddFiles();
     void OnAddFolder();
     void OnNewFolder();
-    void OnFilesDropped(const std::vector<std::string>& paths);
+    void OnDrop(const std::vector<std::string>& paths) override;
     bool IsOnBurner(const std::string& path); // asks whether the disc is to be copied instead
     LTreeItem AddFolderPath(const std::string& path, int32_t insert_row = -1);
     LTaskResult AddPaths(const char* title, const std::vector<std::string>& paths, int32_t insert_row);
