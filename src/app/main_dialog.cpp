@@ -45,7 +45,7 @@ void MainDialog::OnInitDialog()
     CreateControls();
     for (int32_t command : CommandsToCome())
         m_tool_bar.EnableCommand(command, false);
-    LDragDropHandler::Attach(ContentView());
+    LDragDropHandler::Attach(this);
     m_status_bar.SetPartText(0, LFormat("Orvelle Disc Burning %s", kProgramVersion));
     SetSleepCommand(5000);
     SetVolumeMountedCommand(kVolumeMounted, true);
