@@ -11,13 +11,13 @@ namespace files = std::filesystem;
 
 namespace {
 
-struct Run {
+struct Outcome {
     int status = -1;
     std::string output; // also what stands on standard error
 };
 
 // The program itself, without any display.
-Run Orvelle(const std::string& arguments, const std::string& environment = {})
+Outcome Orvelle(const std::string& arguments, const std::string& environment = {})
 {
     const TemporaryFolder log;
     const std::string command = "env -u DISPLAY -u WAYLAND_DISPLAY -u QT_QPA_PLATFORM " + environment +
@@ -57,7 +57,7 @@ class MakingAnImage : public testing::TestWithParam<const char*> {};
 TEST_P(MakingAnImage, TakesOneLineAndNoDisplay)
 {
     const Source source;
-    const Run run = Orvelle(std::string("-type ") + GetParam() + " -drive " + source.Image() + " -file " +
+    const Outcome run = Orvelle(std::string("-type ") + GetParam() + " -drive " + source.Image() + " -file " +
                             source.Path() + " -hide -burn -exit");
     EXPECT_EQ(run.status, 0) << run.output;
     EXPECT_TRUE(source.IsIn(source.Image()));
@@ -81,7 +81,7 @@ TEST(CommandLine, WhatGoesWrongIsToldAndNoImageIsLeft)
              {begins + " -list /nonexistent/list" + ends, "/nonexistent/list"},
              {"-type audio -file " + source.Path() + ends, "burn"}}) {
         SCOPED_TRACE(c.arguments);
-        const Run run = Orvelle(c.arguments);
+        const Outcome run = Orvelle(c.arguments);
         EXPECT_EQ(run.status, 1);
         EXPECT_THAT(run.output, testing::HasSubstr(c.text));
         EXPECT_FALSE(files::exists(source.Image()));
@@ -92,7 +92,7 @@ TEST(CommandLine, TheImageIsNeverOneOfItsSources)
 {
     const Source source;
     const std::string inside = source.Path() + "/letter.txt";
-    const Run run = Orvelle("-type datadvd -drive " + inside + " -file " + source.Path() + " -hide -burn -exit");
+    const Outcome run = Orvelle("-type datadvd -drive " + inside + " -file " + source.Path() + " -hide -burn -exit");
     EXPECT_EQ(run.status, 1);
     EXPECT_EQ(files::file_size(inside), 9u);
 }
@@ -101,7 +101,7 @@ TEST(CommandLine, AListNamesTheFiles)
 {
     const Source source;
     std::ofstream(source.folder / "list") << source.Path() << "\r\n\r\n";
-    const Run run = Orvelle("-type datadvd -label TRIP -drive " + source.Image() + " -list " +
+    const Outcome run = Orvelle("-type datadvd -label TRIP -drive " + source.Image() + " -list " +
                             (source.folder / "list") + " -hide -burn -exit");
     EXPECT_EQ(run.status, 0) << run.output;
     EXPECT_TRUE(source.IsIn(source.Image()));
@@ -114,7 +114,7 @@ TEST(CommandLine, WorksWithADisc)
     const std::string with_burner = "SIMULATED_BURNER=" + burner.Folder() + " LD_PRELOAD=" SIMULATED_BURNER_LIBRARY;
     const std::string drive = " -drive \"ORVELLE SIMULATED BURNER\" ";
     const Source source;
-    Run run = Orvelle("-type datadvd" + drive + "-file " + source.Path() + " -hide -burn -exit", with_burner);
+    Outcome run = Orvelle("-type datadvd" + drive + "-file " + source.Path() + " -hide -burn -exit", with_burner);
     ASSERT_EQ(run.status, 0) << run.output;
     EXPECT_TRUE(source.IsIn(burner.Data()));
 
