@@ -1,15 +1,11 @@
 #include "support/login_manager.h"
 
 #include "platform/ui/application.h"
-#include "support/command.h"
+#include "support/private_bus.h"
 
-#include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusUnixFileDescriptor>
 #include <QDBusVirtualObject>
-#include <csignal>
-#include <cstdlib>
-#include <sstream>
 #include <sys/poll.h>
 #include <unistd.h>
 
@@ -17,21 +13,9 @@ class LoginManager::Service : public QDBusVirtualObject {
 public:
     Service()
     {
-        std::istringstream daemon(OutputOf("dbus-daemon --session --fork --print-address=1 --print-pid=1"));
-        std::string address;
-        std::getline(daemon, address);
-        daemon >> m_daemon;
-        setenv("DBUS_SYSTEM_BUS_ADDRESS", address.c_str(), 1);
         platform::Application::shared();
-        bus = QDBusConnection::connectToBus(QString::fromStdString(address), "login manager");
-        bus.registerVirtualObject("/org/freedesktop/login1", this);
-        bus.registerService("org.freedesktop.login1");
-    }
-
-    ~Service() override
-    {
-        if (m_daemon > 0)
-            kill(m_daemon, SIGTERM);
+        bus.connection().registerVirtualObject("/org/freedesktop/login1", this);
+        bus.connection().registerService("org.freedesktop.login1");
     }
 
     QString introspect(const QString&) const override { return {}; }
@@ -50,11 +34,8 @@ public:
         return true;
     }
 
-    QDBusConnection bus = QDBusConnection("");
+    PrivateBus bus{"DBUS_SYSTEM_BUS_ADDRESS"};
     std::vector<std::pair<std::string, int>> held;
-
-private:
-    pid_t m_daemon = 0;
 };
 
 LoginManager::LoginManager() : m_service(std::make_unique<Service>()) {}
@@ -77,5 +58,5 @@ void LoginManager::PrepareForSleep(bool begins)
     QDBusMessage signal =
         QDBusMessage::createSignal("/org/freedesktop/login1", "org.freedesktop.login1.Manager", "PrepareForSleep");
     signal << begins;
-    m_service->bus.send(signal);
+    m_service->bus.connection().send(signal);
 }

@@ -157,12 +157,14 @@ Application& Application::shared()
 
 int Application::run()
 {
-    return QApplication::exec();
+    Desktop& desktop = Desktop::shared();
+    return desktop.isTerminating ? desktop.exitCode : QApplication::exec();
 }
 
 void Application::terminate(int code)
 {
     Desktop::shared().isTerminating = true;
+    Desktop::shared().exitCode = code;
     QApplication::exit(code);
 }
 

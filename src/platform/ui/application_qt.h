@@ -22,6 +22,7 @@ struct Desktop {
     bool isActive = false;
     Token leaving;
     bool isTerminating = false;
+    int exitCode = 0;
 
     void show(Window& window);
     void hide(Window& window); // gives the keyboard to another one

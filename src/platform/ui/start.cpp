@@ -2,6 +2,7 @@
 #include "platform/graphics/program_pictures.h"
 #include "platform/ui/accessibility_qt.h"
 #include "platform/ui/application_qt.h"
+#include "platform/ui/color_scheme_qt.h"
 #include "platform/ui/events_qt.h"
 #include "platform/ui/picture_icon_qt.h"
 #include "platform/ui/window_qt.h"
@@ -84,6 +85,7 @@ std::string startApplication(int& argument_count, char** arguments, bool needs_p
     QAccessible::installFactory(describeWindow);
     QApplication::setWindowIcon(iconOf(programPicture(300)));
     joinLoops();
+    followColorScheme();
     describeViews();
     QObject::connect(
         qApp, &QGuiApplication::focusWindowChanged, [](QWindow* window) { Desktop::shared().focusChanged(window); });
