@@ -144,6 +144,11 @@ void LItemBar::MoveFocus(int32_t dx, int32_t dy)
 
 bool LItemBar::OnKeyDown(LKey key)
 {
+    if (key.key == LSpecialKey(platform::kKeyTab)) { // which may lead back here
+        m_shows_focus = true;
+        Invalidate();
+        return false;
+    }
     if (key.key == ' ' || key.key == LSpecialKey(platform::kKeyReturn) || key.key == LSpecialKey(platform::kKeyEnter)) {
         m_shows_focus = true;
         Press(m_focused);

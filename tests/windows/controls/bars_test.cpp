@@ -197,6 +197,19 @@ TEST_F(Bars, WorkWithTheKeyboard)
     EXPECT_EQ(window.commands.back(), 109);
 }
 
+TEST_F(Bars, ShowWhereTheKeyboardIsToThoseWhoUseIt)
+{
+    platform::Window& native = *window.GetNSWindow();
+    const platform::Rect tab = ToolBar().accessibleContent().items[0].frame;
+    const platform::Point edge{tab.x + 1, tab.y + tab.height / 2};
+    const desktop::Color accent{122, 106, 230};
+    native.makeFirstResponder(&ToolBar()); // as when the window opens
+    EXPECT_NE(desktop::colorAt(native, edge), accent);
+    desktop::pressKey(native, platform::kKeyTab); // there is nowhere else to go
+    EXPECT_EQ(native.firstResponder(), &ToolBar());
+    EXPECT_EQ(desktop::colorAt(native, edge), accent);
+}
+
 TEST_F(Bars, NameTheShortcutInTheTip)
 {
     desktop::moveTo(*window.GetNSWindow(), Find(ToolBar(), "New Disc"));
