@@ -12,6 +12,7 @@
 #include <QSocketNotifier>
 #include <QWindow>
 #include <clocale>
+#include <cstdio>
 #include <cstdlib>
 #include <map>
 
@@ -45,6 +46,14 @@ bool isSet(const char* name)
     return value && *value;
 }
 
+// Without a desktop Qt complains of everything that windows can't do there. Scripts read standard error for what
+// matters to them.
+void tellOnlyErrors(QtMsgType type, const QMessageLogContext&, const QString& text)
+{
+    if (type == QtCriticalMsg || type == QtFatalMsg)
+        fprintf(stderr, "%s\n", qUtf8Printable(text));
+}
+
 void joinLoops()
 {
     static QSocketNotifier due(loopDescriptor(), QSocketNotifier::Read);
@@ -64,11 +73,13 @@ std::string startApplication(int& argument_count, char** arguments, bool needs_p
     EnvironmentForQt environment;
     if (!isSet("QT_QPA_PLATFORM")) {
         // Windows are placed on the desktop as a whole, which Wayland allows only through its X server.
-        const bool has_display = canReachXServer();
+        const bool has_display = needs_person && canReachXServer();
         if (!has_display && needs_person)
             return isSet("DISPLAY") ? "The display " + std::string(std::getenv("DISPLAY")) + " can't be reached."
                                     : "Orvelle needs a desktop with an X server (or XWayland) to show its windows.";
         environment.set("QT_QPA_PLATFORM", has_display ? "xcb" : "offscreen");
+        if (!has_display)
+            qInstallMessageHandler(tellOnlyErrors);
     }
     // Qt works in pixels; scaling is done here, in quarter steps and for each screen.
     environment.set("QT_ENABLE_HIGHDPI_SCALING", "0");
