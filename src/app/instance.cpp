@@ -45,7 +45,6 @@ public:
     {
         LPipeListener::Close();
         m_connections.StopAndDeleteAll();
-        m_receiver.reset();
     }
 
 private:

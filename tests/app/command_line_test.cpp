@@ -1,9 +1,11 @@
+#include "foundation/programs/pipe_listener.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
 #include "support/temporary_folder.h"
 
 #include <filesystem>
 #include <fstream>
+#include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -58,7 +60,7 @@ TEST_P(MakingAnImage, TakesOneLineAndNoDisplay)
 {
     const Source source;
     const Outcome run = Orvelle(std::string("-type ") + GetParam() + " -drive " + source.Image() + " -file " +
-                            source.Path() + " -hide -burn -exit");
+                                source.Path() + " -hide -burn -exit");
     EXPECT_EQ(run.status, 0) << run.output;
     EXPECT_TRUE(source.IsIn(source.Image()));
 }
@@ -102,8 +104,23 @@ TEST(CommandLine, AListNamesTheFiles)
     const Source source;
     std::ofstream(source.folder / "list") << source.Path() << "\r\n\r\n";
     const Outcome run = Orvelle("-type datadvd -label TRIP -drive " + source.Image() + " -list " +
-                            (source.folder / "list") + " -hide -burn -exit");
+                                (source.folder / "list") + " -hide -burn -exit");
     EXPECT_EQ(run.status, 0) << run.output;
+    EXPECT_TRUE(source.IsIn(source.Image()));
+}
+
+TEST(CommandLine, ASecondStartWorksInTheOpenWindow)
+{
+    const Source source;
+    const std::string desktop = "QT_QPA_PLATFORM=offscreen";
+    std::future<Outcome> window = std::async(std::launch::async, [&] { return Orvelle("-type datadvd", desktop); });
+    while (!LConnectPipe("Orvelle") && window.wait_for(std::chrono::milliseconds(20)) == std::future_status::timeout)
+        ;
+    EXPECT_EQ(Orvelle("-show " + source.Path(), desktop).status, 0);
+    EXPECT_EQ(Orvelle("-drive " + source.Image() + " -burn", desktop).status, 0);
+    // An empty compilation is nothing to ask about.
+    EXPECT_EQ(Orvelle("-clear -exit", desktop).status, 0);
+    EXPECT_EQ(window.get().status, 0);
     EXPECT_TRUE(source.IsIn(source.Image()));
 }
 
