@@ -10,6 +10,7 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
+#include "platform/ui/window.h"
 #include "windows/unattended.h"
 
 #include <algorithm>
@@ -69,7 +70,7 @@ private:
 
 struct Jobs {
     bool erase = false, burn = false, write_image = false, create_image = false, copy = false;
-    bool hide = false, exit = false;
+    bool exit = false;
 };
 
 } // namespace
@@ -166,7 +167,8 @@ int MainDialog::HandleArguments(const std::vector<std::string>& all, std::string
         } else if (option == "-exit") {
             jobs.exit = true;
         } else if (option == "-hide") {
-            jobs.hide = true;
+            if (!LIsUnattended())
+                GetNSWindow()->miniaturize();
         } else if (option == "-show") {
             Show(true);
         } else if (option.starts_with("-")) {

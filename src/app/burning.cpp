@@ -173,7 +173,7 @@ BurnErrorCode MainDialog::Burn()
     const int drive_before = m_burn_settings.CDDrive;
     const std::string title = LFormat(
         disk_type == kVideoDvd || !IsFamily(DiscFamily::Data) ? "Burn %s" : "Burn Data %s", GetDiskTypeName(disk_type));
-    m_busy = true;
+    BeginDriveJob();
     RefreshLabel();
 
     BurnErrorCode result;

@@ -145,6 +145,9 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         if (!m_on_tool_page)
             Burn();
         break;
+    case kComputerFallsAsleep:
+        SetTimer(kLookAtDiscAgain, 3000); // timers stand still meanwhile, and the disc may be another one then
+        break;
     case kVolumeMounted:
     case kVolumeUnmounted:
         if (!m_busy)

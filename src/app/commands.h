@@ -81,6 +81,7 @@ enum MainCommand : int32_t {
     kSuiteTab,
 
     // From the controls and the computer.
+    kComputerFallsAsleep = 5000,
     kVolumeMounted = 5010,
     kContextMenu = 5011,
     kSelectionChanged = 5012,

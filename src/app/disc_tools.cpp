@@ -89,7 +89,7 @@ BurnErrorCode MainDialog::CreateIsoFromDisc(const std::string& given_path)
         if (m_suppress_prompts || !AskImageFilePath("Create ISO Image", job.path, SizeOfDisc(info)))
             return m_suppress_prompts ? kImageNotCreated : kCanceled;
     }
-    m_busy = true;
+    BeginDriveJob();
     LPercentProgressDialog window("Create ISO Image", {});
     window.Run(ContentView(), [&job](LTaskProgress& progress) { return SaveDiscImage(progress, job); });
     OnDriveChanged();
@@ -130,7 +130,7 @@ BurnErrorCode MainDialog::WriteIsoToDisc(std::string path, const char* title, bo
                 break;
             }
         }
-        m_busy = true;
+        BeginDriveJob();
         DataBurnJob job(m_files, target, kDiscImage);
         job.settings = m_burn_settings;
         job.SetSourceImage(path);
@@ -193,7 +193,7 @@ BurnErrorCode MainDialog::EraseDisc(bool confirm, bool leave_in_drive)
             "Erase Re-writable disc", "Erase", "Cancel"))
         return kCanceled;
 
-    m_busy = true;
+    BeginDriveJob();
     EraseJob job{.drive = info.drive, .everything = m_burn_settings.FullErase};
     LPercentProgressDialog window("Erase Disc", {});
     window.Run(ContentView(), [&job](LTaskProgress& progress) { return EraseDiscDR(progress, job); });
@@ -261,7 +261,7 @@ BurnErrorCode MainDialog::CopyDisc()
     if (!m_suppress_prompts && CheckFreeSpace(false, SizeOfDisc(info), folder) != Space::Enough)
         return kCanceled;
     DiscToFileJob job{.drive = info.drive, .path = LMakeUniquePath(folder, "copy", ".iso")};
-    m_busy = true;
+    BeginDriveJob();
     LPercentProgressDialog window("Reading Source Disc", {});
     window.Run(ContentView(), [&job](LTaskProgress& progress) { return SaveDiscImage(progress, job); });
     result = job.result;

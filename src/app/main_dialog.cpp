@@ -10,6 +10,7 @@
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
 #include "platform/base/files.h"
+#include "platform/ui/power.h"
 #include "windows/content_view.h"
 #include "windows/file_panels.h"
 #include "windows/low_disk_space.h"
@@ -47,7 +48,7 @@ void MainDialog::OnInitDialog()
         m_tool_bar.EnableCommand(command, false);
     LDragDropHandler::Attach(this);
     m_status_bar.SetPartText(0, LFormat("Orvelle Disc Burning %s", kProgramVersion));
-    SetSleepCommand(5000);
+    SetSleepCommand(kComputerFallsAsleep);
     SetVolumeMountedCommand(kVolumeMounted, true);
     SetVolumeUnmountedCommand(kVolumeUnmounted, true);
 
@@ -185,7 +186,7 @@ void MainDialog::PlaceControls(const LRectangle& area)
     SetItemRect(kStopButton, area.left + margin + play_width + margin, controls_y, stop_width, button_row);
     const int value_width = LCharactersWide(*this, 12), value_x = burn_x - gap - value_width;
     const int text_x = area.left + margin + play_width + margin + stop_width + gap;
-    const int text_width = std::min(LCharactersWide(*this, 60), value_x - margin - text_x);
+    const int text_width = std::min(LCharactersWide(*this, 45), value_x - margin - text_x);
     const int text_left = value_x - margin - text_width;
     for (auto [label, value, line] : {std::tuple{kFreeLabel, kFreeValue, 0}, {kUsedLabel, kUsedValue, 1}}) {
         SetItemRect(label, text_left, controls_y + line * row, text_width, row);
@@ -313,6 +314,10 @@ void MainDialog::OnTimer(int32_t id)
         else if (EntryCount() == 0 && !m_suppress_prompts && LSettings::GetString("Settings", "ShowWizard") != "0")
             OnNewDisc();
         break;
+    case kLookAtDiscAgain:
+        if (!m_busy)
+            StartCapacityThread();
+        break;
     case kStartAfresh:
         RemoveAll(false);
         NewCompilation();
@@ -320,10 +325,18 @@ void MainDialog::OnTimer(int32_t id)
     }
 }
 
+void MainDialog::BeginDriveJob()
+{
+    m_busy = true;
+    if (!m_stay_awake)
+        m_stay_awake = platform::preventIdleSleep("Orvelle uses a disc");
+}
+
 void MainDialog::OnDriveChanged()
 {
     const bool has_drive = m_burn_settings.CDDrive != kImageFileDrive;
     m_busy = false;
+    m_stay_awake.reset();
     CheckMenuItem(kSelectBurner, has_drive);
     CheckMenuItem(kWriteToImageFile, !has_drive);
     for (int32_t command : {kEjectDisc, kLoadDisc})

@@ -99,6 +99,7 @@ private:
         kCopyDiscLater = 9,
         kStartUpWizard = 10,
         kStartAfresh = 11,
+        kLookAtDiscAgain = 12,
     };
 
     // What became of one file that was to be added.
@@ -111,7 +112,8 @@ private:
     void ClearCompilation();
     void MarkModified();
     void SetDocument(const std::string& path); // the saved project; empty: a new one
-    void OnDriveChanged();
+    void BeginDriveJob();
+    void OnDriveChanged(); // also ends such a job
     bool AskImageFilePath(const char* title, std::string& path, uint64_t needed_bytes);
     enum class Space { Cancelled, Enough, AnotherPlace };
     Space CheckFreeSpace(bool offer_another_place, uint64_t needed_bytes, const std::string& folder);
@@ -228,7 +230,8 @@ private:
     LDiscCapacity m_disc; // what the drive told last
     double m_capacity_ratio = 0;
     bool m_over_capacity = false;
-    bool m_busy = false; // a job uses a drive
+    bool m_busy = false;          // a job uses a drive
+    platform::Token m_stay_awake; // meanwhile
 
     // The window.
     LCapacityBar m_capacity_bar;

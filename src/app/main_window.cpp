@@ -101,6 +101,7 @@ void LMainWindow::CreateMainWindow()
 {
     const LRectangle screen = LGetScreenRect(1);
     CreateResizableWindow(screen.Width(), screen.Height(), nullptr);
+    GetNSWindow()->setStyle(GetNSWindow()->style() | platform::kMiniaturizable);
     LSetMainMenu(*this);
     m_status_bar.Create(*this);
     m_info_bar.Create(*this);
