@@ -7,6 +7,7 @@
 #include "discrec/burnui/burn_settings_dialog.h"
 #include "discrec/burnui/select_burner_dialog.h"
 #include "discrec/driver/drive_list.h"
+#include "discrec/driver/drive_question.h"
 #include "discrec/filesystems/disc_format.h"
 #include "discrec/writejobs/data_disc_job.h"
 #include "foundation/files/folders.h"
@@ -157,7 +158,11 @@ BurnErrorCode MainDialog::BurnOneCopy(bool ask, const std::string& title, int di
     DataBurnJob job(m_files, m_image_target, disk_type);
     job.settings = m_burn_settings;
     LPercentProgressDialog window(title, "Do you want to abort the burn, if you do the disc will be unusable?");
-    window.Run(ContentView(), [&job](LTaskProgress& progress) { return WriteDataDisc(progress, job); });
+    window.Run(ContentView(), [&job, to_disc = m_image_target.empty()](LTaskProgress& progress) {
+        if (to_disc)
+            LoadDisc(progress, job.settings);
+        return WriteDataDisc(progress, job);
+    });
     return job.result;
 }
 

@@ -53,8 +53,10 @@ static BurnErrorCode ExamineSource(
     MainDialog& window, bool silent, DiscTrackInfo& info, const char* blank_text, const char* protected_text)
 {
     LProgressDialog progress_window("Getting Disc details");
-    const LTaskResult result = progress_window.Run(
-        window.ContentView(), [&info](LTaskProgress& progress) { return ReadDiscTrackInfo(progress, info); });
+    const LTaskResult result = progress_window.Run(window.ContentView(), [&info](LTaskProgress& progress) {
+        LoadDisc(progress, LDiskBurnSettings());
+        return ReadDiscTrackInfo(progress, info);
+    });
     if (result != LTaskResult::Done)
         return info.result;
     const auto refuse = [&](int code, const char* text) {
@@ -135,7 +137,10 @@ BurnErrorCode MainDialog::WriteIsoToDisc(std::string path, const char* title, bo
         job.settings = m_burn_settings;
         job.SetSourceImage(path);
         LPercentProgressDialog window(title, kStopWriting);
-        window.Run(ContentView(), [&job](LTaskProgress& progress) { return WriteDataDisc(progress, job); });
+        window.Run(ContentView(), [&job](LTaskProgress& progress) {
+            LoadDisc(progress, job.settings);
+            return WriteDataDisc(progress, job);
+        });
         result = job.result;
         if (!(result == kNoErrors))
             break;

@@ -60,7 +60,6 @@ public:
         SetItemToolTip(kName, "The name of the Disc (16 characters)", {});
         if (m_can_be_switched_off)
             CreateCheckBoxAt(kNotAgain, "Do not show this window again", 18, 294, 356, 21);
-        CreateHelpButtonAt(18, 320);
         CreateOkButtonAt(274, 320, 100, "Create");
         CreateCancelButtonAt(160, 320, 100);
 

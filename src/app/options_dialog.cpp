@@ -57,7 +57,6 @@ public:
         RadioBeginGroup();
         CreateRadioButtonAt(kModifiedDate, "File Modified Date", 54, 352, 634, 21);
         CreateRadioButtonAt(kCreationDate, "File Creation Date", 54, 378, 634, 21);
-        CreateHelpButtonAt(18, 428);
         CreateOkButtonAt(602, 428, 100);
         CreateCancelButtonAt(488, 428, 100);
 

@@ -18,7 +18,6 @@ public:
         CreateTextInputAt(kLabel, {}, 243, 14, 219);
         TextInputSetMaxLength(kLabel, kLongestDiscName);
         SetItemText(kLabel, m_label);
-        CreateHelpButtonAt(18, 46);
         CreateOkButtonAt(362, 46, 100);
         CreateCancelButtonAt(248, 46, 100);
     }

@@ -1,5 +1,6 @@
 #include "discrec/driver/drive_question.h"
 
+#include "discrec/driver/drive_list.h"
 #include "foundation/threads/lock.h"
 
 #include <memory>
@@ -24,4 +25,10 @@ bool AskDrive(LTaskProgress& progress, std::function<void()> question)
         answered->Set();
     }).detach();
     return progress.WaitForSignalForever(*answered) == LWaitResult::Ready;
+}
+
+void LoadDisc(LTaskProgress& progress, const LDiskBurnSettings& settings)
+{
+    if (settings.CDLoadEject && settings.CDDrive != kImageFileDrive)
+        AskDrive(progress, [drive = settings.CDDrive] { EjectOrCloseTray(drive, true, false); });
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "discrec/driver/disk_burn_settings.h"
 #include "foundation/threads/task_progress.h"
 
 #include <functional>
@@ -8,3 +9,6 @@
 // answer, or never do: whoever is cancelled meanwhile leaves at once (false), and the question goes on alone. It must
 // therefore hold all that it uses.
 bool AskDrive(LTaskProgress& progress, std::function<void()> question);
+
+// Closes the tray when that is set. An image file has none.
+void LoadDisc(LTaskProgress& progress, const LDiskBurnSettings& settings);
