@@ -1,5 +1,6 @@
 #include "windows/content_view.h"
 
+#include "platform/ui/application.h"
 #include "windows/window.h"
 
 #include <algorithm>
@@ -127,6 +128,12 @@ LWindow* LGetOwnerWindow(const View* view)
     while (view && !dynamic_cast<const LCocoaWindowContentView*>(view))
         view = view->superview();
     return LGetWindowOfView(view);
+}
+
+View* LGetModalWindowContentView()
+{
+    const platform::Window* const modal = platform::Application::shared().modalWindow();
+    return modal ? modal->contentView() : nullptr;
 }
 
 void LRedrawWindowOfView(const View* view)

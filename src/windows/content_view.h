@@ -81,5 +81,7 @@ LWindow* LGetWindowOfView(const platform::View* view);
 // time, because a command may have ended their window.
 LWindow* LGetOwnerWindow(const platform::View* view);
 
+platform::View* LGetModalWindowContentView(); // of the innermost modal window; null without one
+
 void LRedrawWindowOfView(const platform::View* view);
 bool LIsViewWindowVisible(const platform::View* view);

@@ -40,7 +40,7 @@ int32_t Ask(View* parent, std::string_view title, std::string_view message, bool
         question.choices.push_back({kAnotherPlace, "Choose a different location",
             "Choose another disk, such as a USB drive with sufficient free space"});
     question.choices.push_back(
-        {kExplore, "Explore your hard drive", "Open file manager to manually delete files and make more space"});
+        {kExplore, "Explore your hard drive", "Open the file manager to manually delete files and make more space"});
     question.choices.push_back({kTryAgain, "Try again", "Free up some space manually and try again"});
     question.defaultId = kTryAgain; // Return must not delete anything
     return LChoiceDialog(parent, std::move(question)).DoModal();

@@ -57,7 +57,7 @@ bool LEmptyTrash(platform::View* parent)
     LProgressDialog window("Emptying Trash");
     return window.Run(parent, [](LTaskProgress& progress) {
         progress.SetIndeterminate();
-        progress.SetText("Waiting for file manager to empty the Trash folder...", 0);
+        progress.SetText("Waiting for the file manager to empty the Trash folder...", 0);
         return LRunThreaded(progress, EmptyAll);
     }) == LTaskResult::Done;
 }

@@ -29,12 +29,6 @@ Rect Centred(Size size, const Rect& area)
     return {area.x + (area.width - size.width) / 2, area.y + (area.height - size.height) / 2, size.width, size.height};
 }
 
-// Where a length begins that shall lie inside an area, and at its start when it is too long.
-double Inside(double start, double length, double area_start, double area_length)
-{
-    return std::max(std::min(start, area_start + area_length - length), area_start);
-}
-
 } // namespace
 
 void LWindow::CreateNativeWindow(int32_t width, int32_t height, unsigned style, bool panel, View* owner)
@@ -126,10 +120,7 @@ void LWindow::CenterOnParent()
         LBringViewWindowToFront(route);
     m_placement = Placement::CentredOnParent;
     const Rect area = m_native_window->screen().visibleFrame;
-    Rect frame = Centred(m_native_window->frame().size(), parent->frame());
-    frame.x = Inside(frame.x, frame.width, area.x, area.width);
-    frame.y = Inside(frame.y, frame.height, area.y, area.height);
-    m_native_window->setFrame(frame);
+    m_native_window->setFrame(Centred(m_native_window->frame().size(), parent->frame()).movedInto(area));
 }
 
 void LWindow::CenterOnScreen()

@@ -119,6 +119,20 @@ TEST_F(FilePanels, ChooseAFolder)
     EXPECT_EQ(path, files / "folder");
 }
 
+TEST_F(FilePanels, OpenOverAModalDialog)
+{
+    TestWindow dialog;
+    dialog.CreateDialogWindow(200, 100, window.ContentView());
+    const platform::Token later = platform::timer(100, [&] {
+        In("Where", "folder", "Return");
+        EXPECT_TRUE(LBrowseForFolder(dialog.ContentView(), path, "Where", {}, folder));
+        EXPECT_TRUE(desktop::waitUntil([&] { return dialog.IsActive(); })) << "the keyboard returns";
+        dialog.EndDialog(kCommandOK);
+    });
+    EXPECT_TRUE(dialog.RunModal(&window, LWindow::ShowAt::CentredOnParent));
+    EXPECT_EQ(path, files / "folder");
+}
+
 TEST_F(FilePanels, AskAboutTheExtension)
 {
     const auto save = [&](std::string_view filter) {

@@ -89,7 +89,6 @@ TEST_F(MenusOnADesktop, AContextMenuMayCloseItsWindow)
         void OnRButtonDown(int32_t, int32_t) override
         {
             LMenu menu;
-            menu.Create();
             menu.AddItem(kCommandCancel, "Close");
             m_window.PopupMenuAtCursor(menu);
         }

@@ -76,4 +76,20 @@ TEST_F(VolumeWatcher, TheCommandMayEndTheWindow)
     EXPECT_THAT(Commands(), ElementsAre(kMounted));
 }
 
+TEST_F(VolumeWatcher, BelongsToItsWindow)
+{
+    window.Open();
+    desktop::handleEvents();
+    window.commands.clear();
+    window.SetVolumeMountedCommand(1, true);
+    window.SetVolumeUnmountedCommand(kUnmounted, false); // discs only, as was said first
+    window.SetVolumeMountedCommand(kMounted, true);
+    const std::weak_ptr<LVolumeWatcher> watcher = window.ContentView()->object<LVolumeWatcher>(LVolumeWatcherKey);
+    watcher.lock()->OnVolumesChanged({{"sr9", "/media/new", "udf"}});
+    watcher.lock()->OnVolumesChanged({});
+    EXPECT_THAT(Commands(), ElementsAre(kMounted, kUnmounted));
+    window.Destroy();
+    EXPECT_TRUE(watcher.expired());
+}
+
 } // namespace

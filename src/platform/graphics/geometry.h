@@ -40,6 +40,13 @@ struct Rect {
 
     Rect movedBy(Point distance) const { return {x + distance.x, y + distance.y, width, height}; }
 
+    // Moved as little as needed to lie in the area. What is too long for it begins where the area does.
+    Rect movedInto(const Rect& area) const
+    {
+        return {std::max(std::min(x, area.right() - width), area.x),
+            std::max(std::min(y, area.bottom() - height), area.y), width, height};
+    }
+
     // Empty when the two have nothing in common.
     Rect intersection(const Rect& other) const
     {

@@ -40,9 +40,8 @@ bool LProgressDialog::ShowProgress(View* parent)
 
 bool LProgressDialog::Open(View* parent)
 {
-    const platform::Window* const modal = platform::Application::shared().modalWindow();
-    if (!parent && modal)
-        parent = modal->contentView();
+    if (!parent)
+        parent = LGetModalWindowContentView();
     LWindow* above = LGetOwnerWindow(parent);
     if (above && !above->IsTopLevel())
         above = above->GetTopLevelWindow();

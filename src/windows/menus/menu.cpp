@@ -15,13 +15,6 @@ namespace {
 
 constexpr double kScreenMargin = 10; // points between a context menu and the edge of the screen
 
-// Where a menu begins that shall lie inside the screen with a margin.
-double Inside(double start, double length, double screen_start, double screen_length)
-{
-    return std::max(
-        std::min(start, screen_start + screen_length - kScreenMargin - length), screen_start + kScreenMargin);
-}
-
 // The command that the person has chosen, or kNoCommand.
 int32_t Ask(platform::Menu& menu, platform::Window& window, Point point)
 {
@@ -35,10 +28,10 @@ int32_t Ask(platform::Menu& menu, platform::Window& window, Point point)
 
     const platform::Screen screen = platform::screenOfPoints({point.x, point.y, 1, 1});
     const platform::Size size = menu.size();
-    const Rect frame = screen.frame;
-    const double x = Inside(point.x, size.width / screen.scale, frame.x, frame.width);
-    const double y = Inside(point.y, size.height / screen.scale, frame.y, frame.height);
-    const auto chosen = menu.popUp(below, screen.toPixels({x, y, 0, 0}).origin());
+    const Rect area = {screen.frame.x + kScreenMargin, screen.frame.y + kScreenMargin,
+        screen.frame.width - 2 * kScreenMargin, screen.frame.height - 2 * kScreenMargin};
+    const Rect place = Rect{point.x, point.y, size.width / screen.scale, size.height / screen.scale}.movedInto(area);
+    const auto chosen = menu.popUp(below, screen.toPixels(place).origin());
     return chosen ? chosen->tag : kNoCommand;
 }
 
@@ -139,7 +132,7 @@ size_t LMenu::GetItemCount() const
 void LMenu::PopupAt(LWindow& window, const platform::View* view, Point point)
 {
     platform::Window* const native = window.ContentView() ? window.ContentView()->window() : nullptr;
-    if (!native || !m_menu)
+    if (!native)
         return;
     if (view && view->window())
         point = view->window()->toScreen(view->toWindow(point));
@@ -153,7 +146,7 @@ void LMenu::PopupAt(LWindow& window, const platform::View* view, Point point)
 void LMenu::PopupAt(LPaintControl& control, Point point)
 {
     const auto view = control.View() ? control.View()->shared<LCocoaPaintControlImpl>() : nullptr;
-    if (!view || !view->window() || !m_menu)
+    if (!view || !view->window())
         return;
     const auto menu = m_menu;
     const int32_t command = Ask(*menu, *view->window(), view->window()->toScreen(view->toWindow(point)));

@@ -23,15 +23,15 @@ struct LMenuRow {
     int32_t image = 0;
 };
 
-// A menu as windows make it. It is empty until Create; a context menu needs no window, because the one that pops it up
-// gets its commands.
+// A menu as windows make it. A context menu needs neither window nor title: the window that pops it up gets its
+// commands.
 class LMenu {
 public:
     LMenu() = default;
     explicit LMenu(LAcceleratorTable shortcuts) : m_shortcuts(shortcuts) {} // which AddItem shows
     explicit LMenu(std::shared_ptr<LCocoaMenuImpl> menu) : m_menu(std::move(menu)) {}
 
-    void Create(LWindow* window = nullptr, std::string_view title = {});
+    void Create(LWindow* window, std::string_view title); // anew
     const std::shared_ptr<LCocoaMenuImpl>& Menu() const { return m_menu; }
 
     void AddItem(int32_t command, std::string_view title);
@@ -58,6 +58,6 @@ public:
 private:
     std::span<const LMenuRow> AddRows(std::span<const LMenuRow> rows, LAcceleratorTable shortcuts, bool in_submenu);
 
-    std::shared_ptr<LCocoaMenuImpl> m_menu;
+    std::shared_ptr<LCocoaMenuImpl> m_menu = std::make_shared<LCocoaMenuImpl>("");
     LAcceleratorTable m_shortcuts;
 };

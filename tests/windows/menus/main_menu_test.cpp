@@ -124,11 +124,31 @@ TEST_F(MainMenu, AShortcutEndsEditingFirst)
 
 TEST_F(MainMenu, OpensFromTheKeyboard)
 {
+    window.CreateTextInputAt(7, {}, 10, 10, 100);
+    window.SetFocus(7);
+    Press(kKeyF10);
+    Press(platform::kKeyEscape);
+    desktop::type(*window.GetNSWindow(), "x");
+    EXPECT_EQ(window.GetItemText(7), "x") << "the focus stays where it was";
+
     Press(kKeyF10);
     Press(platform::kKeyRight);
     EXPECT_THAT(Press(platform::kKeyDown), ElementsAre());
     Press(platform::kKeyReturn);
-    EXPECT_THAT(window.commands, ElementsAre(122));
+    EXPECT_THAT(window.commands, Contains(122));
+}
+
+TEST_F(MainMenu, MayBeFilledWhenItOpens)
+{
+    LGetMainMenu()->getSubmenu("File")->setMenuOpeningCommand(500);
+    window.on["command"] = [this] {
+        if (window.commands.back() == 500)
+            LMainMenuInsertItemBefore(501, 20, "First");
+    };
+    Press(kKeyF10);
+    Press(platform::kKeyDown);
+    Press(platform::kKeyReturn);
+    EXPECT_THAT(window.commands, ElementsAre(501));
 }
 
 TEST_F(MainMenu, StaysOpenWhileItsItemsChange)

@@ -103,7 +103,6 @@ TEST(Menus, ComeFromTables)
         {7, "Seven"},
     };
     LMenu menu;
-    menu.Create();
     menu.AddItemsFromTable(rows, shortcuts);
     EXPECT_EQ(Describe(*menu.Menu()),
         "File{New...[1] -- -- Ä[2] Five[5] More{Three[3]} Four[4]} -- Six[6] Open end{Seven[7]}");
@@ -124,7 +123,6 @@ protected:
         window.Open();
         desktop::handleEvents();
         window.commands.clear();
-        menu.Create();
         menu.AddItem(10, "Ten");
         menu.AddItem(11, "Eleven");
         menu.AddItem(12, "Twelve");
