@@ -33,14 +33,14 @@ TEST(Dragging, FilesComeFromAFileManager)
     ask("wmctrl -a " + name);
 
     const std::string to_first_icon = "xdotool search --name " + name + " mousemove --window %1 205 95 ";
-    EXPECT_TRUE(desktop::waitUntil([&] {
-        // The icons appear some time after the window; a drag that began too early selects nothing.
+    // The icons appear some time after the window; a drag that began too early takes nothing along.
+    for (int attempt = 0; attempt < 5 && files.paths.empty(); ++attempt) {
         ask(to_first_icon + "click 1 key ctrl+a sleep 0.2 mousedown 1");
         for (const char* place : {"600 400", "300 300", "120 120", "110 120", "110 110"})
             ask(std::string("xdotool mousemove ") + place + " sleep 0.05");
         ask("xdotool mouseup 1 sleep 0.1");
-        return desktop::waitUntil([&] { return !files.paths.empty(); });
-    }));
+        desktop::waitUntil([&] { return !files.paths.empty(); });
+    }
     EXPECT_THAT(files.paths, testing::UnorderedElementsAre(folder / "100% caf\xC3\xA9.wav", folder / "two.wav"));
     ask("wmctrl -c " + name);
 }

@@ -1,3 +1,4 @@
+#include "support/command.h"
 #include "support/desktop.h"
 #include "windows/menus/main_menu.h"
 #include "windows/mouse_handler.h"
@@ -5,6 +6,7 @@
 #include "x_server.h"
 
 #include <gmock/gmock.h>
+#include <regex>
 
 namespace {
 
@@ -51,10 +53,22 @@ protected:
             std::to_string(y));
     }
 
+    // What the person does with a menu that is about to open; again and again, because that takes a while.
+    void WhileOpen(std::function<void()> act)
+    {
+        m_next = platform::timer(100, [=, this] {
+            act();
+            WhileOpen(act);
+        });
+    }
+
     bool Hears(int32_t command)
     {
         return waitUntil([&] { return std::count(window.commands.begin(), window.commands.end(), command) == 1; });
     }
+
+private:
+    platform::Token m_next;
 };
 
 TEST_F(MenusOnADesktop, AreOpenedByTheMouse)
@@ -101,11 +115,26 @@ TEST_F(MenusOnADesktop, AContextMenuMayCloseItsWindow)
     ASSERT_TRUE(comesToSay("xdotool getactivewindow 2>&1 || true", idOf(*other.GetNSWindow())));
     Opener opener(other);
     opener.Attach(other.ContentView());
-    platform::post([&] { // while the menu is open
-        ask("xdotool mousemove --window " + idOf(*other.GetNSWindow()) + " 100 100 click 3");
-    });
-    platform::Token chosen = platform::timer(500, [] { ask("xdotool mousemove_relative 20 12 click 1"); });
+    WhileOpen([] { OutputOf("xdotool key Down Return"); });
+    ask("xdotool mousemove --window " + idOf(*other.GetNSWindow()) + " 100 100 click 3");
     EXPECT_TRUE(waitUntil([&] { return !other.IsAlive(); }));
+}
+
+TEST_F(MenusOnADesktop, AContextMenuKeepsAwayFromTheEdgesOfTheScreen)
+{
+    LMenu menu;
+    menu.AddItem(1, "One");
+    menu.AddItem(2, "Two");
+    std::string windows;
+    std::smatch place; // "90x60+10+954"
+    WhileOpen([&] {
+        windows = OutputOf("xwininfo -root -children");
+        if (std::regex_search(windows, place, std::regex("[0-9]+x([0-9]+)\\+10\\+([0-9]+) ")))
+            OutputOf("xdotool key Escape");
+    });
+    menu.PopupAt(window, nullptr, {4, 1020});
+    ASSERT_FALSE(place.empty()) << windows;
+    EXPECT_EQ(std::stoi(place[1]) + std::stoi(place[2]), 1024 - 10);
 }
 
 } // namespace

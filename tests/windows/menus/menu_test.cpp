@@ -2,6 +2,7 @@
 
 #include "support/desktop.h"
 #include "windows/paint_control_view.h"
+#include "windows/painting/gui_image.h"
 #include "windows/test_window.h"
 #include "windows/unattended.h"
 
@@ -59,6 +60,33 @@ TEST(Menus, FindItemsByCommandAnywhereInTheTree)
     EXPECT_TRUE(menu->removeItem(5));
     EXPECT_FALSE(menu->removeItem(5));
     EXPECT_EQ(Describe(*menu), "In & out{After[2] Before[1] -- Six[6]} Nothing[-1]");
+}
+
+TEST(Menus, ShowWhatTheirItemsAreGiven)
+{
+    const auto menu = std::make_shared<LCocoaMenuImpl>("Top");
+    menu->addSubmenu("Inner", std::make_shared<LCocoaMenuImpl>("Inner"));
+    menu->getSubmenuAt(0)->addItem(5, "Five");
+    menu->insertItemAt(5, 0, "Also five");
+    EXPECT_EQ(Describe(*menu), "Also five[5] Inner{Five[5]}");
+    EXPECT_EQ(menu->getSubmenuAt(0), nullptr);
+    EXPECT_EQ(menu->getSubmenuAt(9), nullptr);
+
+    LGuiImage on, off;
+    ASSERT_TRUE(on.LoadResource(386) && off.LoadResource(372));
+    menu->showItem(5, false);
+    menu->setItemToolTip(5, "A & B");
+    menu->setItemShortcut(5, 'F' | kCommand | kShift);
+    menu->setItemImages(5, on, off);
+    for (const platform::MenuItem* item : menu->findItems(5)) {
+        EXPECT_TRUE(item->isHidden);
+        EXPECT_EQ(item->toolTip, "A & B");
+        EXPECT_EQ(item->shortcut, "Ctrl+Shift+F");
+        EXPECT_EQ(item->checkedPicture, on.GetImage());
+        EXPECT_EQ(item->picture, off.GetImage());
+    }
+    menu->clearMenu();
+    EXPECT_EQ(Describe(*menu), "");
 }
 
 TEST(Menus, ASubmenuSitsInOnePlace)
