@@ -1,5 +1,6 @@
 #include "platform/ui/file_panel.h"
 
+#include "platform/base/folders.h"
 #include "platform/ui/application.h"
 #include "platform/ui/window_qt.h"
 
@@ -9,6 +10,7 @@
 #include <QFileSystemModel>
 #include <QPointer>
 #include <QPushButton>
+#include <QSettings>
 #include <algorithm>
 
 namespace platform {
@@ -93,6 +95,8 @@ void prepare(QFileDialog& dialog, const FilePanel& panel)
 std::vector<std::string> FilePanel::run(Window* parent)
 {
     Application::shared();
+    // Qt remembers its panel's size and last folders among the user's settings, wherever those are.
+    QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, toQt(configFolder()));
     QWidget* const above = parent ? &widgetOf(*parent) : nullptr;
     const QPointer<QFileDialog> dialog = // goes with its window
         kind == Kind::OpenFilesOrFolders ? new FilesOrFoldersDialog(above) : new QFileDialog(above);

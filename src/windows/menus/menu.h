@@ -31,7 +31,7 @@ public:
     explicit LMenu(LAcceleratorTable shortcuts) : m_shortcuts(shortcuts) {} // which AddItem shows
     explicit LMenu(std::shared_ptr<LCocoaMenuImpl> menu) : m_menu(std::move(menu)) {}
 
-    void Create(LWindow* window, std::string_view title); // anew
+    void Create(LWindow* window, std::string_view title = {}); // anew
     const std::shared_ptr<LCocoaMenuImpl>& Menu() const { return m_menu; }
 
     void AddItem(int32_t command, std::string_view title);
