@@ -213,9 +213,7 @@ LTaskResult MainDialog::AddPath(LTaskProgress& progress, const FileToAdd& item, 
     if (offer_image && !m_suppress_prompts && !item.is_folder && (extension == ".iso" || extension == ".img") &&
         AskWhetherToBurnImage(item.path))
         return LTaskResult::Cancelled;
-    // Pipes and devices have no content that a disc could hold.
-    struct stat status;
-    if (!item.is_folder && (stat(item.path.c_str(), &status) != 0 || !S_ISREG(status.st_mode)))
+    if (!item.has_content)
         return LTaskResult::Done;
     if (access(item.path.c_str(), item.is_folder ? R_OK | X_OK : R_OK) != 0) {
         m_missing_paths.push_back(LFormat("%s: %s", item.path, strerror(errno)));
@@ -257,9 +255,11 @@ LTaskResult MainDialog::AddFolderContent(LTaskProgress& progress, const std::str
         if (!IsHidden(entry.Name(), family))
             names.push_back(entry.Name());
     std::sort(names.begin(), names.end());
+    const bool with_creation_time = WantsCreationTime();
     for (const std::string& name : names) {
         progress.SetText(name, 1);
-        const LTaskResult result = AddPath(progress, ExamineFile(LMakePath(folder, name)), -1, item, nullptr, false);
+        const FileToAdd file = ExamineFile(LMakePath(folder, name), with_creation_time);
+        const LTaskResult result = AddPath(progress, file, -1, item, nullptr, false);
         if (result != LTaskResult::Done)
             return result;
     }

@@ -5,7 +5,12 @@
 
 #include <sys/stat.h>
 
-FileToAdd ExamineFile(const std::string& path)
+bool WantsCreationTime()
+{
+    return LSettings::GetString("Settings", "FileModifiedDate", "1").starts_with("0");
+}
+
+FileToAdd ExamineFile(const std::string& path, bool with_creation_time)
 {
     FileToAdd item{.path = path};
     struct stat status;
@@ -13,7 +18,7 @@ FileToAdd ExamineFile(const std::string& path)
         return item;
     item.is_folder = S_ISDIR(status.st_mode);
     item.size = item.is_folder ? 0 : status.st_size;
-    const bool by_creation = LSettings::GetString("Settings", "FileModifiedDate", "1").starts_with("0");
-    item.time = by_creation ? platform::birthTime(path) : status.st_mtime;
+    item.has_content = item.is_folder || S_ISREG(status.st_mode);
+    item.time = with_creation_time ? platform::birthTime(path) : status.st_mtime;
     return item;
 }

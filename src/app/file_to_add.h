@@ -11,6 +11,10 @@ struct FileToAdd {
     uint64_t size = 0;
     LDateTime time = 0; // of its last change, or of its making: as the person has chosen
     bool is_folder = false;
+    bool has_content = false; // pipes and devices have none that a disc could hold
 };
 
-FileToAdd ExamineFile(const std::string& path);
+// Whether the person wants the time of a file's making on the disc, not of its last change.
+bool WantsCreationTime();
+
+FileToAdd ExamineFile(const std::string& path, bool with_creation_time = WantsCreationTime());

@@ -13,6 +13,8 @@
 using platform::Application;
 using std::chrono::steady_clock;
 
+static constexpr std::chrono::milliseconds kBetweenEvents{2};
+
 void LModalSession::Begin()
 {
     End();
@@ -46,7 +48,10 @@ void LModalSession::HandleEvents()
 
 bool LModalSession::IsCancelled()
 {
-    HandleEvents();
+    if (steady_clock::now() >= m_next_events) {
+        HandleEvents();
+        m_next_events = steady_clock::now() + kBetweenEvents;
+    }
     return m_cancelled;
 }
 
@@ -75,7 +80,8 @@ LWaitResult LModalSession::WaitFor(
     const auto end = steady_clock::now() + std::chrono::milliseconds(milliseconds);
     platform::Token watch;
     for (;;) {
-        if (IsCancelled())
+        HandleEvents();
+        if (m_cancelled)
             return LWaitResult::Cancelled;
         if (is_ready())
             return LWaitResult::Ready;

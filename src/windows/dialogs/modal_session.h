@@ -2,6 +2,7 @@
 
 #include "foundation/threads/task_progress.h"
 
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <span>
@@ -43,4 +44,5 @@ private:
     LWindow& m_window;
     std::shared_ptr<platform::ModalSession> m_session;
     bool m_cancelled = false;
+    std::chrono::steady_clock::time_point m_next_events; // a task may ask for each of 100,000 files
 };

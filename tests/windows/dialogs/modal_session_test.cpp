@@ -23,9 +23,8 @@ TEST_F(ModalSession, HandlesEventsBetweenTheStepsOfATask)
     EXPECT_TRUE(LMenusAreDisabled());
     int posted = 0;
     platform::post([&] { ++posted; });
-    for (int step = 0; step < 100; ++step)
-        EXPECT_FALSE(session.IsCancelled());
-    EXPECT_EQ(posted, 1);
+    while (posted == 0)
+        ASSERT_FALSE(session.IsCancelled());
 
     platform::post([&] { ++posted; });
     EXPECT_FALSE(session.Wait(10));
