@@ -115,6 +115,8 @@ int MainDialog::HandleArguments(const std::vector<std::string>& all, std::string
             if (drive >= 0) {
                 m_burn_settings.CDDrive = drive;
                 m_burn_settings.Save();
+            } else if (name.find_first_of("./") == std::string::npos) {
+                m_missing_paths.push_back(LFormat("-drive %s: there is no such drive.", name));
             } else {
                 m_image_target = name;
             }

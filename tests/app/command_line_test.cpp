@@ -79,6 +79,7 @@ TEST(CommandLine, WhatGoesWrongIsToldAndNoImageIsLeft)
     };
     for (const Case& c : {Case{begins + " -file /nonexistent/file" + ends, "/nonexistent/file"},
              {"-type datadvd -drive " + source.Image() + ends, "nothing to burn"},
+             {begins + " -drive \"NO SUCH DRIVE\"" + ends, "NO SUCH DRIVE"},
              {begins + " -drive /nonexistent/out.iso" + ends, "/nonexistent/out.iso"},
              {begins + " -list /nonexistent/list" + ends, "/nonexistent/list"},
              {"-type audio -file " + source.Path() + ends, "burn"}}) {
@@ -127,7 +128,7 @@ TEST(CommandLine, ASecondStartWorksInTheOpenWindow)
 TEST(CommandLine, WorksWithADisc)
 {
     SimulatedBurner burner;
-    burner.Insert("type dvd+rw");
+    burner.Insert("type dvd+rw\ncapacity 40000");
     const std::string with_burner = "SIMULATED_BURNER=" + burner.Folder() + " LD_PRELOAD=" SIMULATED_BURNER_LIBRARY;
     const std::string drive = " -drive \"ORVELLE SIMULATED BURNER\" ";
     const Source source;

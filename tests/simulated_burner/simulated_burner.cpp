@@ -7,12 +7,23 @@
 
 namespace files = std::filesystem;
 
-SimulatedBurner::SimulatedBurner()
+// What the system says of the drive.
+static bool Describe(const std::string& folder)
 {
-    std::string facts = m_folder / "sys/block/sr0/device";
-    files::create_directories(facts);
+    std::string facts = folder + "/sys/block/sr0/device";
+    if (!files::create_directories(facts))
+        return false;
     std::ofstream(facts + "/vendor") << "ORVELLE \n";
     std::ofstream(facts + "/model") << "SIMULATED BURNER\n";
+    return true;
+}
+
+// Whoever tries the program by hand names a folder with nothing but a disc.
+[[maybe_unused]] static const bool s_described = getenv("SIMULATED_BURNER") && Describe(getenv("SIMULATED_BURNER"));
+
+SimulatedBurner::SimulatedBurner()
+{
+    Describe(m_folder.Path());
     setenv("SIMULATED_BURNER", m_folder.Path().c_str(), 1);
 }
 
