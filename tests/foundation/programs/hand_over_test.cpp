@@ -189,6 +189,11 @@ TEST(HandOverThreads, AnotherUserIsNotHeard)
 
 TEST(HandOverThreads, ListeningGoesOnAfterDescriptorsHaveRunOut)
 {
+    // A sanitizer needs descriptors itself for its first look at a thread.
+    Listener earlier;
+    Listen(earlier, "Earlier");
+    earlier.Close();
+
     Listener listener;
     Descriptor other;
     ASSERT_TRUE(listener.Open("Exhausted", other));
