@@ -40,6 +40,7 @@ protected:
     void In(const std::string& title, const std::string& text, const std::string& keys)
     {
         m_steps.push_back({title, text, keys});
+        m_tries = 0;
         m_timer = platform::timer(kPause, [this] { TakeStep(); });
     }
 
@@ -54,23 +55,22 @@ private:
     // Never waits: the next window may open only after this has returned.
     void TakeStep()
     {
+        m_timer = platform::timer(kPause, [this] { TakeStep(); });
+        if (++m_tries > kPatience)
+            OutputOf("xdotool key Escape"); // the test has failed, but must end
+        if (m_steps.empty())
+            return;
         const Step step = m_steps.front();
         const std::string active = OutputOf("xdotool getactivewindow 2>/dev/null || true");
         const std::string title = OutputOf("xdotool getactivewindow getwindowname 2>/dev/null || true");
-        if (active == m_active || title != step.title + "\n") {
-            m_timer = platform::timer(kPause, [this] { TakeStep(); });
-            if (++m_tries > kPatience)
-                OutputOf("xdotool key Escape"); // the test has failed, but must end
+        if (active == m_active || title != step.title + "\n")
             return;
-        }
         m_active = active;
         if (!step.text.empty())
             OutputOf("xdotool type --delay 5 '" + step.text + "'");
         OutputOf("xdotool key " + step.keys);
         m_steps.pop_front();
         m_tries = 0;
-        if (!m_steps.empty())
-            m_timer = platform::timer(kPause, [this] { TakeStep(); });
     }
 
     std::deque<Step> m_steps;
