@@ -2,66 +2,24 @@
 
 #include "support/command.h"
 #include "support/desktop.h"
+#include "support/own_desktop.h"
 
-#include <csignal>
 #include <cstdio>
-#include <cstdlib>
 #include <gtest/gtest.h>
-#include <sys/prctl.h>
-#include <sys/wait.h>
-#include <unistd.h>
-#include <vector>
+#include <optional>
 
 namespace {
 
-pid_t start(const std::vector<const char*>& command)
-{
-    const pid_t child = fork();
-    if (child != 0)
-        return child;
-    prctl(PR_SET_PDEATHSIG, SIGKILL);
-    std::freopen("/dev/null", "w", stderr);
-    std::vector<char*> arguments;
-    for (const char* argument : command)
-        arguments.push_back(const_cast<char*>(argument));
-    arguments.push_back(nullptr);
-    execvp(arguments[0], arguments.data());
-    _exit(127);
-}
-
-class Desktop : public testing::Environment {
+class DesktopForAll : public testing::Environment {
 public:
-    void SetUp() override
-    {
-        int number[2];
-        ASSERT_EQ(pipe(number), 0);
-        const std::string descriptor = std::to_string(number[1]);
-        m_children.push_back(start({"Xvfb", "-displayfd", descriptor.c_str(), "-screen", "0", "1280x1024x24",
-            "-nolisten", "tcp", "-noreset"}));
-        close(number[1]);
-        char text[16] = {};
-        ASSERT_GT(read(number[0], text, sizeof(text) - 1), 0) << "Xvfb did not start";
-        close(number[0]);
-        setenv("DISPLAY", (":" + std::to_string(std::atoi(text))).c_str(), 1);
-        setenv("QT_QPA_PLATFORM", "xcb", 1);
-        m_children.push_back(start({"openbox", "--sm-disable"}));
-        // What it says last before it begins to work.
-        OutputOf("until xprop -root _NET_WORKAREA | grep -q =; do sleep 0.02; done");
-    }
-
-    void TearDown() override
-    {
-        for (auto child = m_children.rbegin(); child != m_children.rend(); ++child) {
-            kill(*child, SIGKILL);
-            waitpid(*child, nullptr, 0);
-        }
-    }
+    void SetUp() override { m_desktop.emplace(); }
+    void TearDown() override { m_desktop.reset(); }
 
 private:
-    std::vector<pid_t> m_children;
+    std::optional<OwnDesktop> m_desktop;
 };
 
-[[maybe_unused]] const auto* const desktop_for_all = testing::AddGlobalTestEnvironment(new Desktop);
+[[maybe_unused]] const auto* const desktop_for_all = testing::AddGlobalTestEnvironment(new DesktopForAll);
 
 } // namespace
 

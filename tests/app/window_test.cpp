@@ -1,0 +1,164 @@
+#include "simulated_burner/simulated_burner.h"
+#include "support/command.h"
+#include "support/own_desktop.h"
+#include "support/temporary_folder.h"
+
+#include <filesystem>
+#include <fstream>
+#include <future>
+#include <gtest/gtest.h>
+
+namespace files = std::filesystem;
+
+namespace {
+
+constexpr const char* kSimulatedBurner = "LD_PRELOAD=" SIMULATED_BURNER_LIBRARY " ";
+constexpr const char* kMainWindow = "Orvelle by Tavrin Software - Untitled.ovp";
+constexpr const char* kMessage = "Orvelle";
+
+// The program in its window, and a person who has a mouse and a keyboard.
+class ApplicationWindow : public testing::Test {
+protected:
+    void SetUp() override
+    {
+        files::create_directories(folder / "holiday/Ünder");
+        std::ofstream(folder / "holiday/letter.txt") << "Dear all,";
+        std::ofstream(folder / "holiday/Ünder/film") << std::string(8'000'000, 'f');
+    }
+
+    void Start(const std::string& arguments, const std::string& environment = {})
+    {
+        const std::string command = environment + "timeout 100 " ORVELLE_PROGRAM " " + arguments;
+        m_program = std::async(std::launch::async, [command] { return system(command.c_str()); });
+    }
+
+    // The person's steps follow from each other: after the first failure there are no more.
+    void Do(const std::string& shell_line)
+    {
+        if (!HasFailure())
+            OutputOf(shell_line);
+    }
+    void WaitUntil(const std::string& condition)
+    {
+        Do("timeout 30 sh -c 'until " + condition + "; do sleep 0.05; done'");
+    }
+    // Waits until the window with this title has the keyboard.
+    void In(const std::string& title) { WaitUntil(IsIn(title)); }
+    // The same, and presses keys for it: again while the program is still at work and takes none.
+    void Open(const std::string& title, const std::string& keys)
+    {
+        WaitUntil(IsIn(title) + " || { xdotool key " + keys + "; sleep 0.3; false; }");
+    }
+    void Press(const std::string& keys) { Do("xdotool key --delay 50 " + keys); }
+    void Type(const std::string& text) { Do("xdotool type --delay 5 '" + text + "' && xdotool key Return"); }
+    void Click(int x, int y)
+    {
+        Do("xdotool mousemove --window $(xdotool getactivewindow) " + std::to_string(x) + " " + std::to_string(y) +
+            " click 1");
+    }
+
+    void Quit()
+    {
+        Press("ctrl+q");
+        ExpectEnd();
+    }
+    void ExpectEnd()
+    {
+        if (!HasFailure())
+            EXPECT_EQ(m_program.get(), 0);
+    }
+
+    // By another program's judgement.
+    void ExpectImageHolds(const std::string& image, const std::string& name)
+    {
+        const std::string unpacked = folder / "unpacked";
+        Do("7z x -y -o" + unpacked + " " + image);
+        Do("diff -r " + (folder / "holiday") + " " + unpacked + "/" + name);
+    }
+
+    TemporaryFolder folder;
+
+private:
+    static std::string IsIn(const std::string& title)
+    {
+        return "xdotool getactivewindow getwindowname 2>&1 | grep -qxF \"" + title + "\"";
+    }
+
+    std::future<int> m_program;
+    OwnDesktop m_desktop; // goes first, and the program with it
+};
+
+TEST_F(ApplicationWindow, LeadsFromTheFirstClickToTheImage)
+{
+    Start("");
+    In("Select a New Disc to Burn");
+    Click(40, 180); // Data DVD
+    Press("Return");
+
+    In(kMainWindow);
+    Press("ctrl+l");
+    Type("Folder");
+    Press("F2");
+    Type("Summer");
+    Open("Select a Folder to add its contents to the disc.", "ctrl+f");
+    Type(folder / "holiday");
+    Open("Save Project", "ctrl+s");
+    Type(folder / "trip.ovp");
+    In("Orvelle by Tavrin Software - trip.ovp");
+    Quit();
+
+    Start(folder / "trip.ovp");
+    In("Orvelle by Tavrin Software - trip.ovp");
+    Press("ctrl+g"); // to an image file
+    Open("Burn DVD", "ctrl+x");
+    Press("Return");
+    In("Select enter an ISO Image to create");
+    Type(folder / "trip.iso");
+    In(kMessage);
+    Press("Return");
+    In("Orvelle by Tavrin Software - trip.ovp");
+    Quit();
+    ExpectImageHolds(folder / "trip.iso", "Summer/holiday");
+}
+
+TEST_F(ApplicationWindow, BurnsADiscAfterOneThatWasCancelled)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+rw\nspeed 500\n");
+    Start("-type datadvd -file " + (folder / "holiday"), kSimulatedBurner);
+    In(kMainWindow);
+    Open("Burn DVD", "ctrl+x");
+    Press("Return");
+    WaitUntil("[ -s " + burner.Data() + " ]");
+    In("Burn Data DVD");
+    Press("Escape");
+    In(kMessage); // asks whether the disc may be lost
+    Press("Return");
+    In(kMainWindow);
+
+    burner.Insert("type dvd+rw");
+    Open("Burn DVD", "ctrl+x");
+    Press("Return");
+    In(kMessage);
+    Press("Return");
+    In(kMainWindow);
+    Press("ctrl+q");
+    In(kMessage);    // asks whether to save
+    Click(300, 115); // Don't Save
+    ExpectEnd();
+    ExpectImageHolds(burner.Data(), "holiday");
+}
+
+TEST_F(ApplicationWindow, TakesTheFilesOfAFurtherStart)
+{
+    Start("-type datadvd");
+    In(kMainWindow);
+    Do(ORVELLE_PROGRAM " -show " + (folder / "holiday/letter.txt"));
+    Open("Save Project", "ctrl+s");
+    Type(folder / "letter.ovp");
+    In("Orvelle by Tavrin Software - letter.ovp");
+    Do("grep letter.txt " + (folder / "letter.ovp"));
+    Quit();
+}
+
+} // namespace
