@@ -427,6 +427,7 @@ bool Dispatcher::lastResort(Window& window, const Event& event)
         return bool(responder);
     }
     case kKeyTab:
+        widgetOf(window).setAttribute(Qt::WA_KeyboardFocusChange); // from now on controls show that they have the focus
         event.modifiers& kShift ? window.selectPreviousKeyView() : window.selectNextKeyView();
         return true;
     default:
