@@ -161,6 +161,7 @@ LTreeItem MainDialog::AddFolderPath(const std::string& path, int32_t insert_row)
         node->Parent()->RemoveChild(node);
         created = nullptr;
     }
+    TreeExpandItem(kTree, TreeGetRoot(kTree));
     UpdateCapacityText();
     UpdateListBackground();
     OnUpdate();

@@ -254,7 +254,8 @@ void MainDialog::OnOptions()
 void MainDialog::ChooseImageFile()
 {
     if (m_disk_type == kAudioCd) {
-        ShowProductErrorBox("Orvelle Disc Burning does not support writing Audio CDs to an image file.");
+        ShowErrorBox(
+            "Orvelle Disc Burning does not support writing Audio CDs to an image file.", "Orvelle Disc Burning");
         return;
     }
     m_burn_settings.CDDrive = kImageFileDrive;

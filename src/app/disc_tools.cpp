@@ -61,7 +61,7 @@ static BurnErrorCode ExamineSource(
         return info.result;
     const auto refuse = [&](int code, const char* text) {
         if (!silent)
-            window.ShowProductErrorBox(text);
+            window.ShowErrorBox(text, "Orvelle Disc Burning");
         return BurnErrorCode(code);
     };
     if (info.media == MediaType::NoDisc)
