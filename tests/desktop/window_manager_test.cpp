@@ -90,7 +90,6 @@ TEST(WindowManager, HearsOfParentAndModalityThatComeAfterShowing)
 class Guard : public WindowDelegate {
 public:
     bool may_close = false;
-    bool is_seen = false;
     int asked = 0;
     std::vector<std::string> heard;
 
@@ -101,7 +100,6 @@ public:
     }
     void windowWillMiniaturize(Window&) override { heard.push_back("miniaturize"); }
     void windowDidDeminiaturize(Window&) override { heard.push_back("deminiaturize"); }
-    void windowDidChangeOcclusion(Window& window) override { is_seen = window.isOnScreen(); }
     void windowDidEnterFullScreen(Window&) override { heard.push_back("full screen"); }
     void windowWillExitFullScreen(Window&) override { heard.push_back("leaving"); }
     void windowDidExitFullScreen(Window&) override { heard.push_back("left"); }
@@ -155,9 +153,8 @@ TEST(WindowManager, MinimisesAndBringsBack)
     EXPECT_TRUE(window->isMiniaturized());
     EXPECT_TRUE(window->isVisible());
     EXPECT_FALSE(window->isOnScreen());
-    EXPECT_TRUE(waitUntil([&] { return !guard->is_seen; }));
     ask("wmctrl -i -a " + idOf(*window));
-    EXPECT_TRUE(waitUntil([&] { return !window->isMiniaturized() && guard->is_seen; }));
+    EXPECT_TRUE(waitUntil([&] { return !window->isMiniaturized() && window->isOnScreen(); }));
     EXPECT_THAT(guard->heard, testing::ElementsAre("miniaturize", "deminiaturize"));
     window->close();
 }

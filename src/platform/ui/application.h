@@ -76,7 +76,6 @@ public:
     Point mouseLocation() const; // points of the screens
     Point mousePixel() const;
     uint32_t modifiersDown() const;
-    bool isMouseButtonDown(int button) const; // 0 left, 1 right, 2 middle
 
 private:
     std::optional<int> result(const ModalSession& session) const;

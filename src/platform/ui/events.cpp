@@ -179,7 +179,7 @@ bool Dispatcher::handle(Window& window, QEvent& event)
         handleDrag(window, event);
         return true;
     case QEvent::Expose:
-        WindowPeer::exposureChanged(window);
+        window.peer().wasOnScreen = window.isOnScreen();
         return false;
     case QEvent::Leave:
         if (!QGuiApplication::mouseButtons()) {
@@ -487,12 +487,6 @@ const Event* Application::currentEvent() const
 uint32_t Application::modifiersDown() const
 {
     return modifiersOf(QGuiApplication::queryKeyboardModifiers());
-}
-
-bool Application::isMouseButtonDown(int button) const
-{
-    const Qt::MouseButton buttons[] = {Qt::LeftButton, Qt::RightButton, Qt::MiddleButton};
-    return button >= 0 && button < 3 && QGuiApplication::mouseButtons() & buttons[button];
 }
 
 } // namespace platform

@@ -471,8 +471,6 @@ void WindowPeer::moved(Window& window)
     const Size size = window.peer().lastFrame.size();
     const Rect frame = window.frame();
     window.peer().lastFrame = {frame.x, frame.y, size.width, size.height};
-    if (const auto delegate = window.delegate())
-        delegate->windowDidMove(window);
 }
 
 void WindowPeer::setScale(Window& window, double scale)
@@ -495,14 +493,6 @@ void WindowPeer::stateChanged(Window& window, Qt::WindowStates before)
         peer.widget->isMinimized() ? delegate->windowWillMiniaturize(window) : delegate->windowDidDeminiaturize(window);
     if (changed & Qt::WindowFullScreen)
         waitForFullScreen(window);
-}
-
-void WindowPeer::exposureChanged(Window& window)
-{
-    const bool is_on_screen = window.isOnScreen();
-    if (is_on_screen != std::exchange(window.peer().wasOnScreen, is_on_screen))
-        if (const auto delegate = window.delegate())
-            delegate->windowDidChangeOcclusion(window);
 }
 
 // The window manager takes its time; the last change of size tells that it is done.
@@ -722,11 +712,6 @@ void Window::setIgnoresMouseEvents(bool ignores)
 {
     m_peer->ignoresMouse = ignores;
     setStyle(m_style);
-}
-
-void Window::display()
-{
-    m_peer->widget->repaint();
 }
 
 void setMenuBar(Window& window, QWidget* menu_bar)

@@ -38,10 +38,8 @@ public:
     virtual void windowDidDeminiaturize(Window&) {}
     virtual bool windowShouldZoom(Window&) { return true; }
 
-    virtual void windowDidMove(Window&) {}
     virtual void windowDidResize(Window&, const Rect& /*previousFrame*/) {}
     virtual void windowDidChangeScale(Window&, double /*previousScale*/) {}
-    virtual void windowDidChangeOcclusion(Window&) {}
 
     virtual void windowDidEnterFullScreen(Window&) {}
     virtual void windowWillExitFullScreen(Window&) {}
@@ -134,7 +132,6 @@ public:
 
     void setTransparent(bool transparent); // paints only what its views paint
     void setIgnoresMouseEvents(bool ignores);
-    void display();
 
     WindowPeer& peer() const { return *m_peer; } // for this folder only
     Point contentOffset() const;                 // below the menu bar

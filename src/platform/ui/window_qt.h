@@ -21,7 +21,7 @@ struct WindowPeer {
     QRect wantedGeometry; // by the program; the user may have changed it since
     Rect lastFrame;
     Size lastContentSize;
-    bool wasOnScreen = false;
+    bool wasOnScreen = false;  // what changes before that isn't the user's doing
     bool setsGeometry = false; // the program changes it, not the user
     bool inLiveResize = false;
     Token endOfLiveResize;
@@ -34,7 +34,6 @@ struct WindowPeer {
     static void sizeChanged(Window& window);
     static void setScale(Window& window, double scale);
     static void stateChanged(Window& window, Qt::WindowStates before);
-    static void exposureChanged(Window& window);
     static void waitForFullScreen(Window& window);
 };
 

@@ -77,7 +77,6 @@ public:
     void windowDidBecomeKey(Window&) override { m_owner.at("key"); }
     void windowDidResignKey(Window&) override { m_owner.at("not key"); }
     void windowDidResize(Window&, const Rect&) override { m_owner.at("resize"); }
-    void windowDidMove(Window&) override { m_owner.at("window moved"); }
     void windowWillMiniaturize(Window&) override { m_owner.at("miniaturize"); }
     void windowDidEnterFullScreen(Window&) override { m_owner.at("full screen"); }
     void windowWillClose(Window&) override { m_owner.at("will close"); }
@@ -164,7 +163,7 @@ TEST_P(Lifetime, WindowMayCloseInItsOwnCallback)
 INSTANTIATE_TEST_SUITE_P(Moments, Lifetime,
     testing::Values("mouse down", "drag", "mouse up", "move", "enter", "exit", "wheel", "key down", "key up",
         "shortcut", "cancel", "focus", "focus lost", "frame", "hide", "text", "edited", "not key", "resize",
-        "window moved", "miniaturize", "full screen", "close", "will close"),
+        "miniaturize", "full screen", "close", "will close"),
     [](const auto& info) {
         std::string name = info.param;
         std::replace(name.begin(), name.end(), ' ', '_');
