@@ -333,7 +333,7 @@ MainDialog::Added MainDialog::AddVideoFile(const FileToAdd& item)
     const int32_t row = ListAddRow(kList, LGetFileTitle(item.path));
     ListSetItemText(kList, row, kPathColumn, item.path);
     ListSetItemText(kList, row, kDurationColumn, LFormatTimeHMSTenths(0));
-    ListSetItemText(kList, row, kChapterColumn, "1 Chapters set");
+    ListSetItemText(kList, row, kChapterColumn, title->ChapterSummary());
     m_titles.push_back(std::move(title));
     RenumberTitles();
     return Added::Yes;

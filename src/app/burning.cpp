@@ -82,6 +82,8 @@ std::optional<BurnErrorCode> MainDialog::FindReasonNotToBurn()
             TellNotYet(m_disk_type == kAudioCd ? "Burning audio CDs" : "Burning video discs");
         return kNotPossibleYet;
     }
+    if (const BurnErrorCode target = CheckImageTarget(m_image_target); !(target == kNoErrors))
+        return target;
     if (GetDiscFormat(m_disk_type).joliet) {
         const std::string names = CollectLongNames(*m_files.GetRoot(), {});
         if (!names.empty() && !m_suppress_prompts) {

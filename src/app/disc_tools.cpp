@@ -75,6 +75,8 @@ static BurnErrorCode ExamineSource(
 
 BurnErrorCode MainDialog::CreateIsoFromDisc(const std::string& given_path)
 {
+    if (const BurnErrorCode target = CheckImageTarget(given_path); !(target == kNoErrors))
+        return target;
     if (!m_suppress_prompts && !SelectBurnerDialog::DoModal(ContentView(), "Select the Drive to Read From"))
         return kCanceled;
     m_burn_settings.Load();

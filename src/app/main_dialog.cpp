@@ -17,7 +17,6 @@
 #include "windows/unattended.h"
 
 #include <algorithm>
-#include <unistd.h>
 
 using namespace std::string_view_literals;
 
@@ -359,9 +358,17 @@ bool MainDialog::AskImageFilePath(const char* title, std::string& path, uint64_t
     }
 }
 
+BurnErrorCode MainDialog::CheckImageTarget(const std::string& path)
+{
+    // What is there already may be a device, which is written in its place.
+    if (path.empty() || LFileExists(path) || LCanWriteInFolder(LGetFolderFromPath(path)))
+        return kNoErrors;
+    return BurnErrorCode(kImageNotWritten, LFormat("%s: nothing can be written in this folder.", path));
+}
+
 MainDialog::Space MainDialog::CheckFreeSpace(bool offer_another_place, uint64_t needed_bytes, const std::string& folder)
 {
-    if (access(folder.c_str(), W_OK) != 0) {
+    if (!LCanWriteInFolder(folder)) {
         ShowErrorBox(LFormat("Nothing can be written in the folder \"%s\".", folder), "Save Failed");
         return Space::Cancelled;
     }

@@ -116,6 +116,7 @@ private:
     void OnDriveChanged(); // also ends such a job
     bool AskImageFilePath(const char* title, std::string& path, uint64_t needed_bytes);
     enum class Space { Cancelled, Enough, AnotherPlace };
+    static BurnErrorCode CheckImageTarget(const std::string& path); // before any work for the image begins
     Space CheckFreeSpace(bool offer_another_place, uint64_t needed_bytes, const std::string& folder);
     int32_t EntryCount() const; // rows, or tree items besides the root
     uint64_t TotalSize() const; // on the disc: each file begins with a new block

@@ -108,6 +108,10 @@ bool MainDialog::SaveProject()
             LXmlNode& element = list.AddChild("Video");
             element.SetAttribute("name", ListGetRowText(kList, int32_t(row)));
             element.SetAttribute("file", m_titles[row]->path);
+            // The first one is where every film begins.
+            const ChapterList& chapters = m_titles[row]->chapters;
+            for (size_t i = 1; i < chapters.GetCount(); i++)
+                element.AddChild("ChapterPoint").SetText(chapters.FormatTimeFrames(chapters.GetTimes()[i]));
         }
         break;
     }
@@ -198,6 +202,12 @@ void MainDialog::OpenProject(std::string path)
             if (is_audio) {
                 m_tracks[row]->title = name;
                 m_tracks[row]->artist = entry->GetAttribute("artist");
+            } else {
+                ChapterList& chapters = m_titles[row]->chapters;
+                for (LXmlChildIterator point(*entry, "ChapterPoint"); point; ++point)
+                    if (const auto time = chapters.ParseTimeFrames(TrimSpaces(point->GetText())))
+                        chapters.Add(*time);
+                ListSetItemText(kList, row, kChapterColumn, m_titles[row]->ChapterSummary());
             }
         }
         return LTaskResult::Done;

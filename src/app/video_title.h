@@ -1,12 +1,17 @@
 #pragma once
 
+#include "authoring/chapter_list.h"
+#include "foundation/texts/format.h"
+
 #include <cstdint>
 #include <string>
-#include <vector>
 
 // One film of a video disc.
 struct VideoTitleEntry {
+    VideoTitleEntry() { chapters.Add(0); }
+    std::string ChapterSummary() const { return LFormat("%d Chapters set", chapters.GetCount()); }
+
     std::string path;
-    uint64_t size = 0;                   // of the file
-    std::vector<int64_t> chapters = {0}; // milliseconds from the film's beginning
+    uint64_t size = 0; // of the file
+    ChapterList chapters;
 };

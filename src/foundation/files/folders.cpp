@@ -152,6 +152,13 @@ bool LIsFolder(const std::string& path)
     return stat(path.c_str(), &facts) == 0 && S_ISDIR(facts.st_mode);
 }
 
+bool LCanWriteInFolder(const std::string& path)
+{
+    std::string probe = LMakePath(path, ".orvelle-XXXXXX");
+    const Descriptor file(mkostemp(probe.data(), O_CLOEXEC));
+    return file && unlink(probe.c_str()) == 0;
+}
+
 uint64_t LGetVolumeFreeSpace(const std::string& path)
 {
     return platform::freeBytes(path);

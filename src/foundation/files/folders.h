@@ -8,6 +8,7 @@
 
 bool LFileExists(const std::string& path);
 bool LIsFolder(const std::string& path);
+bool LCanWriteInFolder(const std::string& path); // tried with a file of its own
 uint64_t LGetVolumeFreeSpace(const std::string& path);
 std::string LGetMountPoint(const std::string& path);
 

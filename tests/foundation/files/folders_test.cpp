@@ -202,6 +202,15 @@ TEST(DeleteOldFiles, StopsWhenCancelledAndTellsHowFarItIs)
     EXPECT_EQ(NamesIn(folder.Path()).size(), 2u);
 }
 
+TEST(CanWriteInFolder, TriesItAndLeavesNothing)
+{
+    const TemporaryFolder folder;
+    EXPECT_TRUE(LCanWriteInFolder(folder.Path()));
+    EXPECT_TRUE(NamesIn(folder.Path()).empty());
+    EXPECT_FALSE(LCanWriteInFolder(folder / "missing"));
+    EXPECT_FALSE(LCanWriteInFolder("/proc")); // even for root
+}
+
 TEST(Volumes, AreFoundForPathsThatAreStillToCome)
 {
     EXPECT_GT(LGetVolumeFreeSpace("/not/yet"), 0u);
