@@ -8,6 +8,7 @@
 #include "windows/dialogs/message_box.h"
 #include "windows/help.h"
 #include "windows/menus/main_menu.h"
+#include "windows/modal_menus.h"
 #include "windows/screens.h"
 #include "windows/unattended.h"
 
@@ -198,8 +199,7 @@ void LMainWindow::HandleCommandLine(std::vector<std::string> arguments)
 
 void LMainWindow::HandleWaitingCommandLines()
 {
-    const platform::Window* const modal = Application::shared().modalWindow();
-    if (modal) {
+    if (LMenusAreDisabled()) { // a task runs, or a question is open
         m_try_again = platform::timer(kTryAgainAfter, [this] { HandleWaitingCommandLines(); });
         return;
     }

@@ -18,16 +18,13 @@ struct Outcome {
     std::string output; // also what stands on standard error
 };
 
-// What a sanitized program needs to work with a library that stands in for the recorder, and with leaks in Fontconfig.
-constexpr const char* kSanitizer = " ASAN_OPTIONS=verify_asan_link_order=0:detect_leaks=0 ";
-
 // The program itself, without any display.
 Outcome Orvelle(const std::string& arguments, const std::string& environment = {})
 {
     const TemporaryFolder log;
-    const std::string command = std::string("env -u DISPLAY -u WAYLAND_DISPLAY -u QT_QPA_PLATFORM") + kSanitizer +
-                                environment + " timeout 100 " ORVELLE_PROGRAM " " + arguments + " </dev/null >" +
-                                (log / "log") + " 2>&1";
+    const std::string command = "env -u DISPLAY -u WAYLAND_DISPLAY -u QT_QPA_PLATFORM " + environment +
+                                " timeout 100 " ORVELLE_PROGRAM " " + arguments + " </dev/null >" + (log / "log") +
+                                " 2>&1";
     const int status = system(command.c_str());
     std::ifstream text(log / "log");
     return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, {std::istreambuf_iterator<char>(text), {}}};
