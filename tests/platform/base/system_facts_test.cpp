@@ -35,7 +35,8 @@ TEST(SystemFacts, KnowWhetherAProgramRuns)
     {
         ChildProcess program;
         ASSERT_TRUE(program.start({folder / name, "60"}));
-        EXPECT_TRUE(isProcessRunning(name));
+        while (!isProcessRunning(name)) // it bears its name a moment after it has started
+            std::this_thread::yield();
         EXPECT_FALSE(isProcessRunning("a) program with another name"));
         program.kill();
         pollfd ended{program.exitDescriptor(), POLLIN, 0};
