@@ -59,6 +59,8 @@ bool Disc::Load(const std::string& folder)
             words >> fail_at;
         } else if (key == "forgets") {
             words >> forgets;
+        } else if (key == "scratch") {
+            words >> scratch;
         } else if (key == "speed") {
             words >> speed;
         } else if (key == "complete") {
@@ -86,6 +88,8 @@ void Disc::Save() const
         file << "fail-at " << fail_at << "\n";
     if (forgets >= 0)
         file << "forgets " << forgets << "\n";
+    if (scratch >= 0)
+        file << "scratch " << scratch << "\n";
     if (speed)
         file << "speed " << speed << "\n";
     file << (is_complete ? "complete\n" : "") << (is_formatted ? "formatted\n" : "")

@@ -40,6 +40,7 @@ public:
 
     int32_t fail_at = -1; // writing this block fails
     int32_t forgets = -1; // this block comes back changed
+    int32_t scratch = -1; // this block cannot be read
     int speed = 0;        // blocks a second; 0: as fast as they come
 
     bool IsBlank() const { return tracks.empty() && !is_complete; }

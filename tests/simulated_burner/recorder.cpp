@@ -519,7 +519,7 @@ Sense Recorder::ReadFormatCapacities(Answer& out)
     for (uint8_t format : formats) {
         size_t at = out.size();
         out.resize(at + 8);
-        Put32(out, at, m_disc.capacity);
+        Put32(out, at, m_disc.capacity + (format == 0x31 ? 393216 : 0)); // without spare blocks
         out[at + 4] = format << 2;
     }
     out[3] = out.size() - 4;
@@ -550,6 +550,8 @@ Sense Recorder::ReadBlocks(int32_t block, int32_t count, bool is_audio, uint8_t*
     size_t block_size = is_audio ? 2352 : 2048;
     if (block < 0 || block + count > LeadOut() || size < count * block_size)
         return kOutOfRange;
+    if (m_disc.scratch >= block && m_disc.scratch < block + count)
+        return kReadError;
     if (!m_disc.type->is_overwritable) {
         for (const Track& track : m_disc.tracks) {
             int32_t end = track.start + track.length - (track.ends_unreadable ? 2 : 0);

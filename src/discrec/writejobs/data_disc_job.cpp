@@ -63,14 +63,16 @@ LTaskResult DataBurn::Run()
     LTaskResult result = OpenSource();
     if (result == LTaskResult::Done)
         result = is_image_file ? WriteImageFile() : WriteDisc();
-    if (!m_source || result != LTaskResult::Done)
+    bool is_written =
+        result == LTaskResult::Done || (result == LTaskResult::Cancelled && m_job.result == kVerificationFailed);
+    if (!is_written)
         return result;
 
     // Files that could not be read are holes in a disc that is otherwise complete.
     m_job.result.entries = m_source->Errors();
     if (m_job.result.entries.empty()) {
         m_job.result.entries = m_source->Remarks();
-        return LTaskResult::Done;
+        return result;
     }
     static_cast<BurnErrorEntry&>(m_job.result) = m_job.result.entries.front();
     return LTaskResult::Failed;
@@ -240,14 +242,15 @@ LTaskResult DataBurn::ReopenTray()
 {
     if (!m_job.settings.CDLoadEject || !EjectOrCloseTray(m_job.settings.CDDrive, false, false))
         return LTaskResult::Done;
-    if (EjectOrCloseTray(m_job.settings.CDDrive, true, false))
-        return LTaskResult::Done;
-    m_progress.SetText("Push the tray back in: the disc will be compared with your files.", 0);
+    // The tray of a laptop does not close by itself, whatever its drive answers.
+    EjectOrCloseTray(m_job.settings.CDDrive, true, false);
     platform::DiscState disc;
     LTaskResult result;
-    while ((result = AskForDisc(disc)) == LTaskResult::Failed && m_job.result == kNoDisc)
+    while ((result = AskForDisc(disc)) == LTaskResult::Failed && m_job.result == kNoDisc) {
+        m_progress.SetText("Push the tray back in: the disc will be compared with your files.", 0);
         if (m_progress.Wait(500))
             return Cancel();
+    }
     return result;
 }
 

@@ -7,6 +7,21 @@
 
 namespace platform {
 
+bool isOverwritable(DiscProfile profile)
+{
+    switch (profile) {
+    case DiscProfile::dvdRam:
+    case DiscProfile::dvdRwOverwrite:
+    case DiscProfile::dvdPlusRw:
+    case DiscProfile::dvdPlusRwDualLayer:
+    case DiscProfile::bdRe:
+    case DiscProfile::hdDvdRam:
+        return true;
+    default:
+        return false;
+    }
+}
+
 namespace {
 
 constexpr int kSpinUpSeconds = 45;
@@ -85,27 +100,41 @@ void askTracks(ScsiDevice& drive, DiscState& out)
     }
 }
 
-int64_t askLargestFormat(ScsiDevice& drive, bool& is_formatted)
+struct Formats {
+    bool isFormatted = false;
+    int64_t usable = 0;  // blocks of the disc as it is formatted, or as it will be by default
+    int64_t largest = 0; // of any format that the disc can be given
+};
+
+Formats askFormats(ScsiDevice& drive)
 {
     std::vector<uint8_t> answer = drive.receive(std::array<uint8_t, 10>{0x23, 0, 0, 0, 0, 0, 0, 0, 252}, 252);
-    int64_t largest = 0;
-    for (size_t at = 4; at + 8 <= answer.size(); at += 8)
-        largest = std::max<int64_t>(largest, big32(&answer[at]));
-    is_formatted = answer.size() >= 12 && (answer[8] & 3) == 2;
-    return largest;
+    Formats formats;
+    if (answer.size() < 12)
+        return formats;
+    formats.isFormatted = (answer[8] & 3) == 2;
+    formats.usable = formats.largest = big32(&answer[4]);
+    for (size_t at = 12; at + 8 <= answer.size(); at += 8) {
+        bool is_default = answer[at + 4] >> 2 == 0;
+        if (is_default && !formats.isFormatted)
+            formats.usable = big32(&answer[at]);
+        formats.largest = std::max<int64_t>(formats.largest, big32(&answer[at]));
+    }
+    return formats;
 }
 
-// Drives call such a disc complete or blank, with or without data on it.
+// Drives call such a disc complete or blank, with or without data on it. What cannot be read may be somebody's data;
+// only what was never written counts as zeros.
 bool beginsWithZeros(ScsiDevice& drive)
 {
     constexpr int kBlocks = 273; // up to the first structure of any file system
-    std::vector<uint8_t> blocks(kBlocks * kDataBlock);
-    for (int block = 0; block < kBlocks; block += kMostBlocksAtOnce) {
-        int count = std::min(kMostBlocksAtOnce, kBlocks - block);
-        std::span<uint8_t> part(blocks.data(), count * kDataBlock);
-        if (!readDataBlocks(drive, block, part))
-            return drive.sense().key == 3 || drive.sense().key == 5 || drive.sense().key == 8; // never written
-        if (std::any_of(part.begin(), part.end(), [](uint8_t byte) { return byte; }))
+    constexpr int kUnit = 16;    // blocks that a drive writes together
+    for (int block = 0; block < kBlocks; block += kUnit) {
+        std::vector<uint8_t> unit(std::min(kUnit, kBlocks - block) * kDataBlock);
+        bool is_read = readDataBlocks(drive, block, unit);
+        bool was_never_written = !is_read && (drive.sense().key == 5 || drive.sense().key == 8);
+        bool is_zero = is_read && std::all_of(unit.begin(), unit.end(), [](uint8_t byte) { return byte == 0; });
+        if (!is_zero && !was_never_written)
             return false;
     }
     return true;
@@ -126,29 +155,14 @@ bool askCopyProtection(ScsiDevice& drive, DiscProfile profile)
     return false;
 }
 
-bool isOverwritable(DiscProfile profile)
-{
-    switch (profile) {
-    case DiscProfile::dvdRam:
-    case DiscProfile::dvdRwOverwrite:
-    case DiscProfile::dvdPlusRw:
-    case DiscProfile::dvdPlusRwDualLayer:
-    case DiscProfile::bdRe:
-    case DiscProfile::hdDvdRam:
-        return true;
-    default:
-        return false;
-    }
-}
-
 void askAboutOverwritable(ScsiDevice& drive, DiscState& out)
 {
-    bool is_formatted = false;
+    Formats formats = askFormats(drive);
     out.isOverwritable = out.isErasable = true;
-    out.capacity = out.free = askLargestFormat(drive, is_formatted);
+    out.capacity = out.free = formats.usable;
     // A DVD+RW is formatted while it is written.
-    out.needsFormat = !is_formatted && out.profile != DiscProfile::dvdPlusRw;
-    out.isBlank = !is_formatted || beginsWithZeros(drive);
+    out.needsFormat = !formats.isFormatted && out.profile != DiscProfile::dvdPlusRw;
+    out.isBlank = !formats.isFormatted || beginsWithZeros(drive);
     out.used = out.isBlank ? 0 : out.capacity;
     if (!out.isBlank)
         out.tracks = {{.number = 1, .length = out.capacity}};
@@ -196,10 +210,8 @@ DriveAnswer askForDisc(const std::string& device, DiscState& out, SenseData* sen
         askTracks(drive, out);
 
     out.capacity = std::max(out.free, out.used);
-    if (out.isErasable) {
-        bool is_formatted;
-        out.capacity = std::max(out.capacity, askLargestFormat(drive, is_formatted));
-    }
+    if (out.isErasable)
+        out.capacity = std::max(out.capacity, askFormats(drive).largest);
     out.isCopyProtected = askCopyProtection(drive, out.profile);
     if (isCd(out.profile) && std::any_of(out.tracks.begin(), out.tracks.end(), [](auto& t) { return t.isAudio; })) {
         std::vector<uint8_t> packs = receiveTable(drive, {0x43, 0, 5});

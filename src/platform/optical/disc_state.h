@@ -34,6 +34,8 @@ enum class DiscProfile : uint16_t {
     hdDvdRam = 0x52,
 };
 
+bool isOverwritable(DiscProfile profile); // any block, any time
+
 struct DiscTrack {
     int number = 0;
     int session = 1;

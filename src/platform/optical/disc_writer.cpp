@@ -278,6 +278,10 @@ bool DiscWriter::eraseDisc(Drive& drive, bool everything)
         burn_disc_erase(drive.handle(), !everything);
         return waitUntilIdle(drive, 0);
     }
+    if (!isOverwritable(profile)) {
+        m_result.reason = "The disc is not rewritable.";
+        return false;
+    }
     if (!formatWhereNeeded(drive))
         return false;
     if (!everything)

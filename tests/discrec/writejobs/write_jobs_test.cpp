@@ -9,6 +9,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <sstream>
@@ -154,6 +155,52 @@ TEST(DataBurnJob, ErasesAUsedDiscOnlyWhenToldTo)
     EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Done) << job.result.message;
 }
 
+// Does something once, in the middle of the writing.
+struct WhileWriting : LNullTaskProgress {
+    explicit WhileWriting(std::function<void()> action) : action(std::move(action)) {}
+    bool IsCancelled() override { return cancelled; }
+    bool Wait(uint32_t milliseconds) override { return cancelled || LNullTaskProgress::Wait(milliseconds); }
+    void SetProgress(double fraction) override
+    {
+        if (fraction > 0 && action)
+            std::exchange(action, {})();
+    }
+
+    std::function<void()> action;
+    bool cancelled = false;
+};
+
+TEST(DataBurnJob, AnInterruptedBurnTellsWhyAndLeavesTheBurnerFree)
+{
+    Compilation compilation;
+    compilation.Add("c.bin", std::string(20'000'000, 'c'));
+    SimulatedBurner burner;
+    WhileWriting cancel([&cancel] { cancel.cancelled = true; });
+    WhileWriting take_out([&burner] { burner.TakeOut(); });
+    WhileWriting nothing([] {});
+    struct Case {
+        const char* disc;
+        WhileWriting& progress;
+        LTaskResult result;
+        int error;
+    };
+    for (const Case& c : {Case{"type dvd+r\nspeed 8000", cancel, LTaskResult::Cancelled, kCanceled},
+             {"type dvd+r\nspeed 8000", take_out, LTaskResult::Failed, kDiscRemoved},
+             {"type dvd+r\nspeed 8000\nfail-at 9000", nothing, LTaskResult::Failed, kWriteFailed}}) {
+        SCOPED_TRACE(BurnErrorCode::GetCodeMessage(c.error));
+        burner.Insert(c.disc);
+        DataBurnJob job = ToDisc(compilation);
+        EXPECT_EQ(WriteDataDisc(c.progress, job), c.result);
+        EXPECT_EQ(job.result.code, c.error) << job.result.message;
+        EXPECT_FALSE(c.progress.action) << "was not interrupted";
+
+        burner.Insert("type dvd+r");
+        LNullTaskProgress progress;
+        DataBurnJob next = ToDisc(compilation);
+        EXPECT_EQ(WriteDataDisc(progress, next), LTaskResult::Done) << next.result.message;
+    }
+}
+
 TEST(DataBurnJob, AWriteErrorTellsTheDrivesReason)
 {
     SimulatedBurner burner;
@@ -189,6 +236,18 @@ TEST(DataBurnJob, ACancelledComparisonLeavesAWrittenDisc)
     DataBurnJob job = ToDisc(compilation);
     EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Cancelled);
     EXPECT_EQ(job.result.code, kVerificationFailed);
+}
+
+TEST(DataBurnJob, ACancelledComparisonHidesNoMissingFile)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r");
+    Compilation compilation;
+    std::filesystem::remove(compilation.folder / "a.txt");
+    CancelAt progress("Comparing");
+    DataBurnJob job = ToDisc(compilation);
+    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
+    EXPECT_EQ(job.result.code, kFileUnreadable);
 }
 
 TEST(DataBurnJob, ADiscThatForgetsIsNeverCalledGood)
@@ -297,6 +356,7 @@ TEST(SaveDiscImage, TakesOnlyDiscsThatAnImageCanHold)
     for (const Case& c : {Case{"type cd-r\ntrack 1 0 500 data-alone\ncomplete", kNoErrors, 498},
              {"type cd-rom\ntrack 1 0 500 audio\ntrack 1 500 500 data\ncomplete", kMixedDisc, 0},
              {"type dvd-rom\ntrack 1 0 500 data\nprotected\ncomplete", kCopyProtected, 0},
+             {"type dvd-rom\ntrack 1 0 500 data\nscratch 499\ncomplete", kBlockUnreadable, 0},
              {"type dvd-r", kDiscUnreadable, 0}}) {
         SCOPED_TRACE(c.disc);
         SimulatedBurner burner;

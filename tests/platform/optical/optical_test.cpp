@@ -107,6 +107,26 @@ TEST(DiscState, TellsNoDiscAndProtection)
     EXPECT_EQ(askForDisc("/dev/sr7", disc), DriveAnswer::noDrive);
 }
 
+TEST(DiscState, AScratchedDiscIsNotBlank)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+rw\nformatted\nscratch 20\n");
+    DiscState disc;
+    ASSERT_EQ(askForDisc(kDevice, disc), DriveAnswer::answered);
+    EXPECT_FALSE(disc.isBlank);
+}
+
+TEST(DiscState, CountsOnlyBlocksThatTheFormatLeaves)
+{
+    for (const char* state : {"", "formatted"}) {
+        SimulatedBurner burner;
+        burner.Insert(std::string("type bd-re\ncapacity 100000\n") + state);
+        DiscState disc;
+        ASSERT_EQ(askForDisc(kDevice, disc), DriveAnswer::answered);
+        EXPECT_EQ(disc.capacity, 100000);
+    }
+}
+
 class DiscWriterOn : public testing::TestWithParam<const char*> {};
 
 TEST_P(DiscWriterOn, WritesTheWholeImage)
@@ -178,6 +198,19 @@ TEST_P(ErasingOn, LeavesABlankDisc)
 }
 
 INSTANTIATE_TEST_SUITE_P(Discs, ErasingOn, testing::Values("cd-rw", "dvd-rw", "dvd+rw", "dvd-ram", "bd-re"));
+
+TEST(DiscWriter, NeverErasesADiscThatCanBeWrittenOnce)
+{
+    for (const char* disc : {"type cd-r\ncapacity 4096\n", "type dvd+r\ncapacity 4096\n"}) {
+        SCOPED_TRACE(disc);
+        SimulatedBurner burner;
+        burner.Insert(disc);
+        DiscWriter eraser(kDevice);
+        eraser.erase(true);
+        EXPECT_EQ(eraser.result().how, WriteResult::failed);
+        EXPECT_EQ(burner.DiscText(), disc);
+    }
+}
 
 TEST(DiscWriter, ErasingEverythingLeavesNoBlock)
 {
