@@ -213,20 +213,21 @@ BurnErrorCode MainDialog::EraseDisc(bool confirm, bool leave_in_drive)
     return job.result;
 }
 
-// Whether the disc in the drive is the one that the image was read from.
-static bool HoldsImage(LTaskProgress& progress, int drive, const std::string& image)
+// Whether there is a disc in the drive, and not the one that the image was read from.
+static bool HoldsOtherDisc(LTaskProgress& progress, int drive, const std::string& image)
 {
     constexpr int kFirst = 16, kCount = 16; // where file systems describe themselves
-    auto is_same = std::make_shared<bool>(false);
-    AskDrive(progress, [is_same, device = GetDriveDevice(drive), image] {
+    auto is_other = std::make_shared<bool>(false);
+    AskDrive(progress, [is_other, device = GetDriveDevice(drive), image] {
         platform::ScsiDevice disc;
         std::vector<uint8_t> on_disc(kCount * kBlock), in_image(kCount * kBlock);
         LFile file;
-        *is_same = disc.open(device) && disc.waitUntilReady(30) && readDataBlocks(disc, kFirst, on_disc) &&
-                   file.Open(image) && file.Seek(kFirst * kBlock) && file.Read(in_image.data(), in_image.size()) > 0 &&
-                   on_disc == in_image;
+        if (!disc.open(device) || !disc.waitUntilReady(30) || !file.Open(image) || !file.Seek(kFirst * kBlock) ||
+            file.Read(in_image.data(), in_image.size()) <= 0)
+            return;
+        *is_other = !readDataBlocks(disc, kFirst, on_disc) || on_disc != in_image;
     });
-    return *is_same;
+    return *is_other;
 }
 
 // With one drive, the source may still lie in it, or be put in again by mistake: it must never be written to.
@@ -238,7 +239,8 @@ bool MainDialog::WaitForOtherDisc(int source_drive, const std::string& image)
             return false;
         LProgressDialog window("Looking at the disc");
         const LTaskResult result = window.Run(ContentView(), [&](LTaskProgress& progress) {
-            return HoldsImage(progress, source_drive, image) ? LTaskResult::Failed : LTaskResult::Done;
+            LoadDisc(progress, m_burn_settings);
+            return HoldsOtherDisc(progress, source_drive, image) ? LTaskResult::Done : LTaskResult::Failed;
         });
         if (result == LTaskResult::Done)
             break;
