@@ -160,11 +160,16 @@ BurnErrorCode MainDialog::BurnOneCopy(bool ask, const std::string& title, int di
     DataBurnJob job(m_files, m_image_target, disk_type);
     job.settings = m_burn_settings;
     LPercentProgressDialog window(title, "Do you want to abort the burn, if you do the disc will be unusable?");
-    window.Run(ContentView(), [&job, to_disc = m_image_target.empty()](LTaskProgress& progress) {
-        if (to_disc)
-            LoadDisc(progress, job.settings);
-        return WriteDataDisc(progress, job);
-    });
+    const LTaskResult how =
+        window.Run(ContentView(), [&job, to_disc = m_image_target.empty()](LTaskProgress& progress) {
+            if (to_disc)
+                LoadDisc(progress, job.settings);
+            return WriteDataDisc(progress, job);
+        });
+    if (how == LTaskResult::Cancelled && job.result == kVerificationFailed) {
+        job.result = kNoErrors;
+        job.result.message = "User canceled the Disc Verification. Disc burned successfully.";
+    }
     return job.result;
 }
 
@@ -215,10 +220,11 @@ BurnErrorCode MainDialog::Burn()
     StartCapacityThread();
     if (!(result == kNoErrors) && !(result == kCanceled))
         SetLastFailure(GetDiskTypeName(m_disk_type), BurnErrorCode::GetCodeMessage(result.code));
+    const char* success = was_image ? "Orvelle Disc Burning has successfully created the ISO image file."
+                                    : "Burn has completed successfully. The disc is now ready for use.";
+    if (!result.message.empty())
+        success = result.message.c_str();
     if (!m_suppress_prompts)
-        ShowBurnResult(ContentView(),
-            was_image ? "Orvelle Disc Burning has successfully created the ISO image file."
-                      : "Burn has completed successfully. The disc is now ready for use.",
-            result, m_disk_type);
+        ShowBurnResult(ContentView(), success, result, m_disk_type);
     return result;
 }
