@@ -54,6 +54,7 @@ void MainDialog::OnInitDialog()
     m_ready = true;
     SetNormalizeLevel(LSettings::GetInt32("Settings", "NormalizeLevel", 0));
     NewCompilation();
+    SetFocus(IsFamily(DiscFamily::Data) ? kTree : kList);
     StartCapacityThread();
     SetTimer(kStartUpWizard, 1000);
 }
