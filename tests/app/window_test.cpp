@@ -149,6 +149,27 @@ TEST_F(ApplicationWindow, BurnsADiscAfterOneThatWasCancelled)
     ExpectImageHolds(burner.Data(), "holiday");
 }
 
+TEST_F(ApplicationWindow, NeverCopiesADiscOntoItself)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+rw\ncapacity 2000\nformatted");
+    std::ofstream(burner.Data()) << std::string(2000 * 2048, 'd');
+    Start("-type datadvd", kSimulatedBurner);
+    In(kMainWindow);
+    Open("Select the Drive to Copy From", "ctrl+p");
+    Press("Return");
+    In(kMessage); // asks for the disc to write to
+    Press("Return");
+    WaitUntil("[ ! -e " + burner.Folder() + "/tray-open ]");
+    In(kMessage); // it was still the same disc
+    burner.Insert("type dvd+rw");
+    Press("Return");
+    In("Burn Target ISO Image");
+    Press("Escape");
+    In(kMainWindow);
+    Quit();
+}
+
 TEST_F(ApplicationWindow, TakesTheFilesOfAFurtherStart)
 {
     Start("-type datadvd");
