@@ -173,7 +173,7 @@ Sense Recorder::Execute(const uint8_t* command, uint8_t* data, size_t size, size
             out.resize(12);
             out[1] = 10;
             Put32(out, 4, kBufferBlocks * 2048);
-            Put32(out, 8, kBufferBlocks * 2048);
+            Put32(out, 8, (kBufferBlocks - BlocksInBuffer()) * 2048);
             break;
         case 0x28:
             return ReadBlocks(Big32(command + 2), Big16(command + 7), false, data, size, answered);
@@ -585,6 +585,12 @@ void Recorder::KeepSpeed(int32_t count)
     m_written_until += microseconds(int64_t(count) * 1000000 / m_disc.speed);
     auto full = microseconds(int64_t(kBufferBlocks) * 1000000 / m_disc.speed);
     std::this_thread::sleep_until(m_written_until - full);
+}
+
+int32_t Recorder::BlocksInBuffer() const
+{
+    std::chrono::duration<double> left = m_written_until - std::chrono::steady_clock::now();
+    return int32_t(std::clamp(left.count() * m_disc.speed, 0.0, double(kBufferBlocks)));
 }
 
 Sense Recorder::Write(int32_t block, int32_t count, const uint8_t* data, size_t size)

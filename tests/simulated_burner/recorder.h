@@ -43,6 +43,7 @@ private:
     Sense Blank(const uint8_t* command);
     void CloseOpenTrack();
     void KeepSpeed(int32_t count);
+    int32_t BlocksInBuffer() const;
     int32_t LeadOut() const;
 
     std::string m_folder;

@@ -205,12 +205,15 @@ bool DiscWriter::waitUntilIdle(Drive& drive, int64_t blockCount)
             std::lock_guard guard(m_lock);
             int64_t done = progress.sector;
             m_state.fraction = progress.sectors > 0 ? std::min(1.0, double(done) / progress.sectors) : 0;
-            if (progress.buffer_capacity)
-                m_state.bufferPercent =
-                    int(100.0 * (progress.buffer_capacity - progress.buffer_available) / progress.buffer_capacity);
+            if (int64_t capacity = progress.buffer_capacity) {
+                int64_t filled = capacity - int64_t(progress.buffer_available);
+                m_state.bufferPercent = int(std::clamp<int64_t>(100 * filled / capacity, 0, 100));
+            }
             m_state.blocksLeft = std::max<int64_t>(0, blockCount - done);
             if (blockCount && done > 0)
                 m_state.phase = done < blockCount ? WriteState::writing : WriteState::finishing;
+            if (done == 0)
+                measured_at = Clock::now(); // preparing the drive is no writing
             auto passed = std::chrono::duration<double>(Clock::now() - measured_at).count();
             if (passed >= 1) {
                 m_state.speed = int((done - measured_blocks) * kDataBlock / passed / 1000);

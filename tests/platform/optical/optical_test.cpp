@@ -169,6 +169,24 @@ TEST(DiscWriter, AFailingSourceIsNoSuccess)
     EXPECT_EQ(Write(1000, [&left](std::span<uint8_t>) { return left-- > 0; }).how, WriteResult::failed);
 }
 
+TEST(DiscWriter, TellsSpeedAndBufferWhileItWrites)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r\nspeed 4000\n");
+    DiscWriter writer(kDevice);
+    writer.write(10000, Counting(), {});
+    int speed = 0, buffer = 0;
+    for (WriteState state; (state = writer.state()).phase != WriteState::done;) {
+        speed = std::max(speed, state.speed);
+        buffer = std::max(buffer, state.bufferPercent);
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+    EXPECT_EQ(writer.result().how, WriteResult::succeeded);
+    EXPECT_GT(speed, 0);
+    EXPECT_GT(buffer, 50);
+    EXPECT_LE(buffer, 100);
+}
+
 TEST(DiscWriter, CanBeCancelledAndLeavesTheDriveFree)
 {
     SimulatedBurner burner;
