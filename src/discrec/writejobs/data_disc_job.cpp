@@ -3,6 +3,7 @@
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/drive_question.h"
 #include "discrec/driver/media_types.h"
+#include "discrec/filesystems/disc_format.h"
 #include "discrec/writejobs/erase_job.h"
 #include "discrec/writejobs/image_source.h"
 #include "discrec/writejobs/part_hashes.h"
@@ -14,6 +15,7 @@
 #include <cerrno>
 #include <cstring>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -84,8 +86,11 @@ LTaskResult DataBurn::OpenSource()
         m_source = OpenImageFileSource(m_job.source_image, m_job.result);
     } else {
         DiscImageSettings settings{.disc_type = m_job.disk_type};
-        if (m_job.settings.Bootable)
+        if (m_job.settings.Bootable && GetDiscFormat(m_job.disk_type).iso9660) {
             settings.boot_sectors = m_job.settings.BootFile;
+            if (access(settings.boot_sectors.c_str(), R_OK) != 0)
+                return Fail(kBootFileUnreadable, LFormat("%s: %s", settings.boot_sectors, strerror(errno)));
+        }
         m_source = OpenTreeSource(m_progress, m_job.files, settings, m_job.result);
     }
     if (m_source)

@@ -303,6 +303,21 @@ TEST(DataBurnJob, KeepsTheOldImageFileUntilTheNewOneIsComplete)
     });
 }
 
+TEST(DataBurnJob, ADiscThatCannotStartIsNotCalledBootable)
+{
+    TemporaryFolder folder;
+    Compilation compilation;
+    LNullTaskProgress progress;
+    for (const std::string& loader : {std::string(), folder / "gone.bin"}) {
+        DataBurnJob job(compilation.tree, folder / "disc.iso", kDataDvd);
+        job.settings.Bootable = true;
+        job.settings.BootFile = loader;
+        EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
+        EXPECT_EQ(job.result.code, kBootFileUnreadable);
+        EXPECT_FALSE(std::filesystem::exists(job.output_path));
+    }
+}
+
 TEST(DataBurnJob, NeverWritesTheImageOverOneOfItsFiles)
 {
     TemporaryFolder folder;
