@@ -34,6 +34,7 @@ private:
     LTaskResult SendToDrive();
     LTaskResult Verify();
     LTaskResult ReopenTray();
+    bool MoveTray(bool close);
     void ShowWriting(const platform::WriteState& state);
 
     LTaskResult Fail(int code, std::string_view about = {}, platform::SenseData sense = {})
@@ -146,7 +147,7 @@ LTaskResult DataBurn::WriteDisc()
     if (result == LTaskResult::Done && m_job.settings.Verify)
         result = Verify();
     if (m_job.settings.CDLoadEject)
-        EjectOrCloseTray(m_job.settings.CDDrive, false, false);
+        MoveTray(false);
     return result;
 }
 
@@ -242,13 +243,22 @@ LTaskResult DataBurn::SendToDrive()
     return LTaskResult::Failed;
 }
 
+// Whoever cancels because the drive hangs does not wait for its tray either.
+bool DataBurn::MoveTray(bool close)
+{
+    auto moved = std::make_shared<bool>(false);
+    return AskDrive(m_progress, [moved, close, drive = m_job.settings.CDDrive] {
+        *moved = EjectOrCloseTray(drive, close, false);
+    }) && *moved;
+}
+
 // A drive may still have the disc's old state in mind until it has taken it in again.
 LTaskResult DataBurn::ReopenTray()
 {
-    if (!m_job.settings.CDLoadEject || !EjectOrCloseTray(m_job.settings.CDDrive, false, false))
+    if (!m_job.settings.CDLoadEject || !MoveTray(false))
         return LTaskResult::Done;
     // The tray of a laptop does not close by itself, whatever its drive answers.
-    EjectOrCloseTray(m_job.settings.CDDrive, true, false);
+    MoveTray(true);
     platform::DiscState disc;
     LTaskResult result;
     while ((result = AskForDisc(disc)) == LTaskResult::Failed && m_job.result == kNoDisc) {
