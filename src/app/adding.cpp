@@ -20,6 +20,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <filesystem>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -138,11 +139,20 @@ void MainDialog::OnDrop(const std::vector<std::string>& dropped)
         AddPaths("Add Files", paths, -1);
 }
 
+// Projects need the whole path, and discs a name, which "." and "folder/" don't tell.
+static std::string FindWholePath(const std::string& path)
+{
+    std::error_code failed;
+    const std::filesystem::path whole = std::filesystem::absolute(path, failed);
+    const std::filesystem::path name = whole.filename();
+    return name.empty() || name == "." || name == ".." ? std::filesystem::canonical(whole, failed) : whole;
+}
+
 LTreeItem MainDialog::AddFolderPath(const std::string& path, int32_t insert_row)
 {
     if (!LFileExists(path))
         return nullptr;
-    const FileToAdd item = ExamineFile(path);
+    const FileToAdd item = ExamineFile(FindWholePath(path));
     LTreeItem created = nullptr;
     SetTimer(kCapacityWhileAdding, 2000);
     LProgressDialog window(item.is_folder ? "Add Folder" : "Add Files");

@@ -68,6 +68,21 @@ private:
     size_t m_next = 0;
 };
 
+// Files are taken as the disc type wants them, and the type may depend on the drive, wherever on the line these stand.
+std::vector<std::string> WithDriveAndTypeFirst(std::vector<std::string> arguments)
+{
+    auto front = arguments.begin();
+    for (const char* option : {"-drive", "-type"}) {
+        const auto found = std::find_if(front, arguments.end(),
+            [option](const std::string& argument) { return LCompareNoCase(argument, option) == 0; });
+        if (arguments.end() - found >= 2) {
+            std::rotate(front, found, found + 2);
+            front += 2;
+        }
+    }
+    return arguments;
+}
+
 struct Jobs {
     bool erase = false, burn = false, write_image = false, create_image = false, copy = false;
     bool exit = false;
@@ -75,7 +90,7 @@ struct Jobs {
 
 } // namespace
 
-int MainDialog::HandleArguments(const std::vector<std::string>& all, std::string& result)
+int MainDialog::HandleArguments(const std::vector<std::string>& given, std::string& result)
 {
     if (m_busy) {
         result = "Orvelle Disc Burning is busy burning a disc, try again once it is finished";
@@ -86,6 +101,7 @@ int MainDialog::HandleArguments(const std::vector<std::string>& all, std::string
     Jobs jobs;
     const bool suppressed_before = std::exchange(m_suppress_prompts, true);
 
+    const std::vector<std::string> all = WithDriveAndTypeFirst(given);
     Arguments arguments(all);
     while (!arguments.IsAtEnd()) {
         const std::string& argument = arguments.Take();
@@ -160,8 +176,11 @@ int MainDialog::HandleArguments(const std::vector<std::string>& all, std::string
                 m_image_target = *path;
         } else if (option == "-copy") {
             jobs.copy = true;
-            if (const auto drive = arguments.TakeValue())
-                m_image_target = *drive;
+            if (const auto name = arguments.TakeValue()) {
+                if (FindDriveByName(*name) < 0 && name->find_first_of("./") == std::string::npos)
+                    m_missing_paths.push_back(LFormat("-copy %s: there is no such drive.", *name));
+                m_image_target = *name;
+            }
         } else if (option == "-burn") {
             jobs.burn = true;
         } else if (option == "-erase") {
@@ -176,14 +195,17 @@ int MainDialog::HandleArguments(const std::vector<std::string>& all, std::string
         } else if (option.starts_with("-")) {
             m_missing_paths.push_back(LFormat("%s: there is no such option.", argument));
         } else if (LStrToLower(LGetFileExtension(argument)) == ".ovp") {
+            // The file manager opens projects like this, and the window may hold another one that isn't saved.
+            m_suppress_prompts = suppressed_before || LIsUnattended();
             OpenDocumentPath(argument);
+            m_suppress_prompts = true;
         } else {
             add_file(argument);
         }
     }
 
     BurnErrorCode outcome;
-    if (!m_missing_paths.empty() && LIsUnattended()) {
+    if (!m_missing_paths.empty()) {
         // A disc without some of its files would look complete.
         result.clear();
         for (const std::string& missing : m_missing_paths)

@@ -78,6 +78,12 @@ private:
 
 } // namespace
 
+void AcceptCancelledVerification(LTaskResult written, BurnErrorCode& result)
+{
+    if (written == LTaskResult::Cancelled && result == kVerificationFailed)
+        result = BurnErrorCode(kNoErrors, "User canceled the Disc Verification. Disc burned successfully.");
+}
+
 void ShowBurnResult(platform::View* parent, const char* success_text, const BurnErrorCode& result, int disk_type)
 {
     if (result == kCanceled || result == kNotPossibleYet)
@@ -89,7 +95,7 @@ void ShowBurnResult(platform::View* parent, const char* success_text, const Burn
         return;
     }
     if (result == kNoErrors && result.entries.empty()) {
-        LMessageBox(parent, success_text, "Orvelle Disc Burning").Run();
+        LMessageBox(parent, result.message.empty() ? success_text : result.message, "Orvelle Disc Burning").Run();
         return;
     }
     BurnErrorsDialog dialog(result, disk_type);

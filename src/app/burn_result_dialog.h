@@ -1,10 +1,14 @@
 #pragma once
 
 #include "discrec/driver/burn_error_code.h"
+#include "foundation/threads/task_progress.h"
 
 namespace platform {
 class View;
 }
+
+// Whoever stops only the comparison has a finished disc.
+void AcceptCancelledVerification(LTaskResult written, BurnErrorCode& result);
 
 // Tells how a job with a disc or image ended; nothing for one that the person has cancelled.
 void ShowBurnResult(platform::View* parent, const char* success_text, const BurnErrorCode& result, int disk_type);

@@ -12,6 +12,7 @@
 #include "discrec/writejobs/data_disc_job.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
+#include "foundation/settings/settings.h"
 #include "foundation/settings/usage_stats.h"
 #include "foundation/texts/text_utilities.h"
 #include "platform/base/files.h"
@@ -19,6 +20,7 @@
 #include "windows/dialogs/message_box.h"
 #include "windows/dialogs/percent_progress_dialog.h"
 
+#include <algorithm>
 #include <set>
 
 namespace {
@@ -84,15 +86,23 @@ std::optional<BurnErrorCode> MainDialog::FindReasonNotToBurn()
     }
     if (const BurnErrorCode target = CheckImageTarget(m_image_target); !(target == kNoErrors))
         return target;
+    if (IsFamily(DiscFamily::Audio) && LSettings::GetInt32("Settings", "NormalizeLevel") != 0) {
+        if (!m_suppress_prompts)
+            TellNotYet("Normalizing the volume");
+        return kNotPossibleYet;
+    }
     if (GetDiscFormat(m_disk_type).joliet) {
         const std::string names = CollectLongNames(*m_files.GetRoot(), {});
-        if (!names.empty() && !m_suppress_prompts) {
+        if (!names.empty()) {
+            if (m_suppress_prompts)
+                return BurnErrorCode(
+                    kDoesNotFit, LFormat("names longer than 64 characters need a UDF disc:\n%s", names));
             RunLongNamesDialog(ContentView(), names);
             return kCanceled;
         }
     }
     if (m_over_capacity && !m_burn_settings.Overburn) {
-        if (m_suppress_prompts && m_burn_settings.CDDrive != kImageFileDrive && m_image_target.empty())
+        if (m_suppress_prompts)
             return kDoesNotFit;
         if (!m_suppress_prompts &&
             !LAskTwoButtons(ContentView(),
@@ -148,7 +158,24 @@ bool MainDialog::AskImageTarget()
                "Orvelle Disc Burning", "Proceed", "Cancel");
 }
 
-BurnErrorCode MainDialog::BurnOneCopy(bool ask, const std::string& title, int disk_type)
+// The tracks as files. Players go by the names, so these keep the order of the list.
+void MainDialog::CollectMp3Files(LFileSystemNode& folder) const
+{
+    const bool in_order = std::adjacent_find(m_tracks.begin(), m_tracks.end(),
+                              [](const auto& a, const auto& b) { return a->path >= b->path; }) == m_tracks.end();
+    for (size_t row = 0; row < m_tracks.size(); row++) {
+        std::string name = LMakeValidFileName(ListGetRowText(kList, int32_t(row)));
+        if (LStrToLower(LGetFileExtension(name)) != ".mp3")
+            name += ".mp3";
+        if (!in_order)
+            name = LFormat("MP3%.2d-%s", int(row + 1), name);
+        const FileToAdd file = ExamineFile(m_tracks[row]->path);
+        folder.AddChild(std::make_unique<LFileSystemNode>(file.path, false, file.size, file.time))->Rename(name);
+    }
+}
+
+BurnErrorCode MainDialog::BurnOneCopy(
+    bool ask, const std::string& title, int disk_type, const LAbstractFileSystem& files)
 {
     if (ask) {
         if (!RunBurnSettingsDialog(ContentView(), m_burn_settings, {.disk_type = m_disk_type}))
@@ -157,19 +184,16 @@ BurnErrorCode MainDialog::BurnOneCopy(bool ask, const std::string& title, int di
         if (m_burn_settings.CDDrive == kImageFileDrive && !AskImageTarget())
             return kCanceled;
     }
-    DataBurnJob job(m_files, m_image_target, disk_type);
+    DataBurnJob job(files, m_image_target, disk_type);
     job.settings = m_burn_settings;
     LPercentProgressDialog window(title, "Do you want to abort the burn, if you do the disc will be unusable?");
-    const LTaskResult how =
+    const LTaskResult written =
         window.Run(ContentView(), [&job, to_disc = m_image_target.empty()](LTaskProgress& progress) {
             if (to_disc)
                 LoadDisc(progress, job.settings);
             return WriteDataDisc(progress, job);
         });
-    if (how == LTaskResult::Cancelled && job.result == kVerificationFailed) {
-        job.result = kNoErrors;
-        job.result.message = "User canceled the Disc Verification. Disc burned successfully.";
-    }
+    AcceptCancelledVerification(written, job.result);
     return job.result;
 }
 
@@ -187,11 +211,13 @@ BurnErrorCode MainDialog::Burn()
         disk_type == kVideoDvd || !IsFamily(DiscFamily::Data) ? "Burn %s" : "Burn Data %s", GetDiskTypeName(disk_type));
     BeginDriveJob();
     RefreshLabel();
+    LAbstractFileSystem mp3_files(m_files.Label());
+    CollectMp3Files(*mp3_files.GetRoot());
 
     BurnErrorCode result;
     bool ask = !m_suppress_prompts;
     for (int copy = 0; copy < m_burn_settings.Copies || copy == 0;) {
-        result = BurnOneCopy(ask, title, disk_type);
+        result = BurnOneCopy(ask, title, disk_type, IsFamily(DiscFamily::Data) ? m_files : mp3_files);
         // A used disc: the person may allow erasing it, or put another one in.
         if (result == kDiscNotEmpty && !m_suppress_prompts) {
             ShowWarningBox("The inserted disc is not empty. Insert an empty disc, or allow erasing it in the settings.",
@@ -204,9 +230,16 @@ BurnErrorCode MainDialog::Burn()
         IncrementUsageStat(LFormat("bc_%s", GetDiskTypeKind(disk_type)));
         ask = false;
         copy++;
-        const bool is_last = copy >= m_burn_settings.Copies || m_burn_settings.CDDrive == kImageFileDrive;
-        if (is_last || (!m_suppress_prompts && !LAskTwoButtons(ContentView(), "Please insert a new disc to burn",
-                                                   LFormat("Ready to burn copy %d", copy + 1), "Continue", "Cancel")))
+        const bool is_last =
+            copy >= m_burn_settings.Copies || m_burn_settings.CDDrive == kImageFileDrive || !m_image_target.empty();
+        if (is_last)
+            break;
+        if (m_suppress_prompts) {
+            result = BurnErrorCode(kDiscNotEmpty, LFormat("copy %d needs a new disc", copy + 1));
+            break;
+        }
+        if (!LAskTwoButtons(ContentView(), "Please insert a new disc to burn",
+                LFormat("Ready to burn copy %d", copy + 1), "Continue", "Cancel"))
             break;
     }
 
@@ -220,11 +253,10 @@ BurnErrorCode MainDialog::Burn()
     StartCapacityThread();
     if (!(result == kNoErrors) && !(result == kCanceled))
         SetLastFailure(GetDiskTypeName(m_disk_type), BurnErrorCode::GetCodeMessage(result.code));
-    const char* success = was_image ? "Orvelle Disc Burning has successfully created the ISO image file."
-                                    : "Burn has completed successfully. The disc is now ready for use.";
-    if (!result.message.empty())
-        success = result.message.c_str();
     if (!m_suppress_prompts)
-        ShowBurnResult(ContentView(), success, result, m_disk_type);
+        ShowBurnResult(ContentView(),
+            was_image ? "Orvelle Disc Burning has successfully created the ISO image file."
+                      : "Burn has completed successfully. The disc is now ready for use.",
+            result, m_disk_type);
     return result;
 }

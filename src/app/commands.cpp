@@ -16,6 +16,7 @@
 #include "windows/menus/main_menu.h"
 
 #include <algorithm>
+#include <utility>
 
 void MainDialog::OnCommand(int32_t command, int32_t extra)
 {
@@ -73,10 +74,12 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
     case kSaveProject:
         SaveProject();
         break;
-    case kSaveProjectAs:
-        m_saved_path.clear();
-        SaveProject();
+    case kSaveProjectAs: {
+        const std::string path = std::exchange(m_saved_path, {});
+        if (!SaveProject())
+            m_saved_path = path;
         break;
+    }
     case kOpenProject:
         if (AskToSave("Your project has been modified, would you like to save it?", "Save Project", false))
             OpenProject();

@@ -57,13 +57,15 @@ static BurnErrorCode ExamineSource(
         LoadDisc(progress, LDiskBurnSettings());
         return ReadDiscTrackInfo(progress, info);
     });
-    if (result != LTaskResult::Done)
-        return info.result;
     const auto refuse = [&](int code, const char* text) {
         if (!silent)
             window.ShowErrorBox(text, "Orvelle Disc Burning");
         return BurnErrorCode(code);
     };
+    if (result == LTaskResult::Failed)
+        return refuse(info.result.code, BurnErrorCode::GetCodeMessage(info.result.code));
+    if (result == LTaskResult::Cancelled)
+        return kCanceled;
     if (info.media == MediaType::NoDisc)
         return refuse(kNoDisc, "There is no disc in the selected drive");
     if (info.is_copy_protected && protected_text)
@@ -102,9 +104,9 @@ BurnErrorCode MainDialog::CreateIsoFromDisc(const std::string& given_path)
     return job.result;
 }
 
-BurnErrorCode MainDialog::WriteIsoToDisc(std::string path, const char* title, bool silent)
+BurnErrorCode MainDialog::WriteIsoToDisc(std::string path, const char* title, std::optional<int> copied_from)
 {
-    silent |= m_suppress_prompts;
+    const bool silent = m_suppress_prompts || copied_from;
     if (path.empty()) {
         std::string folder = LSettings::GetString("Settings", "SaveAsDir", LGetDocumentsFolder());
         if (m_suppress_prompts || !LBrowseForFile(ContentView(), path, "Select an ISO Image to burn", folder,
@@ -116,14 +118,19 @@ BurnErrorCode MainDialog::WriteIsoToDisc(std::string path, const char* title, bo
     if (!m_suppress_prompts && !RunBurnSettingsDialog(ContentView(), m_burn_settings,
                                    {.disk_type = kDiscImage, .verb = "Burn Target", .source_is_image = true}))
         return kCanceled;
+    const bool to_file = m_burn_settings.CDDrive == kImageFileDrive || !m_image_target.empty();
+    if (copied_from && !to_file && !WaitForOtherDisc(*copied_from, path))
+        return m_suppress_prompts ? kDiscNotEmpty : kCanceled;
 
     BurnErrorCode result;
-    const bool to_file = m_burn_settings.CDDrive == kImageFileDrive;
     const int copies = to_file ? 1 : m_burn_settings.Copies;
     for (int copy = 0; copy < copies; copy++) {
-        if (copy > 0 && !m_suppress_prompts &&
-            !LAskTwoButtons(ContentView(), "Please insert a new disc to burn",
-                LFormat("Ready to burn copy %d", copy + 1), "Continue", "Cancel"))
+        if (copy > 0 && m_suppress_prompts) {
+            result = BurnErrorCode(kDiscNotEmpty, LFormat("copy %d needs a new disc", copy + 1));
+            break;
+        }
+        if (copy > 0 && !LAskTwoButtons(ContentView(), "Please insert a new disc to burn",
+                            LFormat("Ready to burn copy %d", copy + 1), "Continue", "Cancel"))
             break;
         std::string target = to_file ? m_image_target : std::string();
         if (to_file && target.empty()) {
@@ -139,10 +146,11 @@ BurnErrorCode MainDialog::WriteIsoToDisc(std::string path, const char* title, bo
         job.settings = m_burn_settings;
         job.SetSourceImage(path);
         LPercentProgressDialog window(title, kStopWriting);
-        window.Run(ContentView(), [&job](LTaskProgress& progress) {
+        const LTaskResult written = window.Run(ContentView(), [&job](LTaskProgress& progress) {
             LoadDisc(progress, job.settings);
             return WriteDataDisc(progress, job);
         });
+        AcceptCancelledVerification(written, job.result);
         result = job.result;
         if (!(result == kNoErrors))
             break;
@@ -182,11 +190,12 @@ BurnErrorCode MainDialog::EraseDisc(bool confirm, bool leave_in_drive)
 {
     DiscTrackInfo info{.drive = m_burn_settings.CDDrive};
     LProgressDialog look("Getting Disc details");
-    if (look.Run(ContentView(), [&info](LTaskProgress& progress) { return ReadDiscTrackInfo(progress, info); }) !=
-        LTaskResult::Done)
+    look.Run(ContentView(), [&info](LTaskProgress& progress) { return ReadDiscTrackInfo(progress, info); });
+    if (!(info.result == kNoErrors)) {
+        if (!m_suppress_prompts && !(info.result == kCanceled))
+            ShowErrorBox(BurnErrorCode::GetCodeMessage(info.result.code), "Orvelle Disc Burning");
         return info.result;
-    if (info.media == MediaType::NoDisc)
-        return kNoDisc;
+    }
     if (!IsErasableMedia(info.media)) {
         if (!m_suppress_prompts)
             ShowErrorBox("Disc type must be rewritable in order to be erased.", "Invalid Disc Type");
@@ -234,16 +243,18 @@ static bool HoldsOtherDisc(LTaskProgress& progress, int drive, const std::string
 bool MainDialog::WaitForOtherDisc(int source_drive, const std::string& image)
 {
     while (m_burn_settings.CDDrive == source_drive) {
-        if (m_suppress_prompts ||
-            !LAskTwoButtons(ContentView(), "Please insert the disc to write to.", "Copy Disc", "Continue", "Cancel"))
-            return false;
         LProgressDialog window("Looking at the disc");
         const LTaskResult result = window.Run(ContentView(), [&](LTaskProgress& progress) {
             LoadDisc(progress, m_burn_settings);
-            return HoldsOtherDisc(progress, source_drive, image) ? LTaskResult::Done : LTaskResult::Failed;
+            const bool is_other = HoldsOtherDisc(progress, source_drive, image);
+            return progress.IsCancelled() ? LTaskResult::Cancelled : is_other ? LTaskResult::Done : LTaskResult::Failed;
         });
-        if (result == LTaskResult::Done)
-            break;
+        if (result != LTaskResult::Failed)
+            return result == LTaskResult::Done;
+        EjectOrCloseTray(source_drive, false, false);
+        if (m_suppress_prompts ||
+            !LAskTwoButtons(ContentView(), "Please insert the disc to write to.", "Copy Disc", "Continue", "Cancel"))
+            return false;
     }
     return true;
 }
@@ -276,12 +287,11 @@ BurnErrorCode MainDialog::CopyDisc()
     result = job.result;
     if (result == kNoErrors) {
         EjectOrCloseTray(info.drive, false, false);
-        if (const int target = FindDriveByName(m_image_target); target >= 0)
+        if (const int target = FindDriveByName(m_image_target); target >= 0) {
             m_burn_settings.CDDrive = target; // named on the command line
-        if (WaitForOtherDisc(info.drive, job.path))
-            result = WriteIsoToDisc(job.path, "Write Destination Copy", true);
-        else
-            result = m_suppress_prompts ? kDiscNotEmpty : kCanceled;
+            m_image_target.clear();
+        }
+        result = WriteIsoToDisc(job.path, "Write Destination Copy", info.drive);
     }
     unlink(job.path.c_str());
     OnDriveChanged();

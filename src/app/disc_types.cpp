@@ -241,7 +241,9 @@ void MainDialog::ChangeToAudioType(int disk_type)
     const bool needs_converting = std::any_of(m_tracks.begin(), m_tracks.end(),
         [](const auto& track) { return LStrToLower(LGetFileExtension(track->path)) != ".mp3"; });
     if (becomes_mp3 && needs_converting) {
-        TellNotYet("Converting audio files to MP3");
+        if (!m_suppress_prompts)
+            TellNotYet("Converting audio files to MP3");
+        LSettings::SetInt("Settings", "DefaultAudioType", kAudioCd);
         SelectDiscType(kAudioCd);
         return;
     }

@@ -195,14 +195,16 @@ private:
 
     // burning.cpp
     BurnErrorCode Burn();
-    BurnErrorCode BurnOneCopy(bool ask, const std::string& title, int disk_type);
+    BurnErrorCode BurnOneCopy(bool ask, const std::string& title, int disk_type, const LAbstractFileSystem& files);
+    void CollectMp3Files(LFileSystemNode& folder) const;
     std::optional<BurnErrorCode> FindReasonNotToBurn();
     bool CheckVideoFolder(int& disk_type);
     bool AskImageTarget();
 
     // disc_tools.cpp
     BurnErrorCode CreateIsoFromDisc(const std::string& path = {}); // an empty path asks
-    BurnErrorCode WriteIsoToDisc(std::string path = {}, const char* title = "Write ISO Image", bool silent = false);
+    BurnErrorCode WriteIsoToDisc(
+        std::string path = {}, const char* title = "Write ISO Image", std::optional<int> copied_from = {});
     BurnErrorCode SaveBootSectors();
     BurnErrorCode EraseDisc(bool confirm, bool leave_in_drive);
     BurnErrorCode CopyDisc();

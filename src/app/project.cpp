@@ -45,11 +45,17 @@ struct Found {
 
 } // namespace
 
+// Names such as ".config" or "12:30.log" came from files and go to the disc as they are.
+static std::string NameFromProject(std::string_view name)
+{
+    const bool is_name = !name.empty() && name != "." && name != ".." && name.find('/') == std::string_view::npos;
+    return is_name ? std::string(name) : LMakeValidFileName(name);
+}
+
 // Projects may nest folders deeply; the XML reader has a limit for that, and so nothing here needs one.
 static void ReadFolder(LTaskProgress& progress, const LXmlNode& element, LFileSystemNode& folder, Found& counts)
 {
     for (const LXmlNode* child = element.FirstChild(); child && !progress.IsCancelled(); child = child->NextSibling()) {
-        const std::string text = TrimSpaces(child->GetText());
         if (child->Name() == "File") {
             counts.all++;
             const std::string path(child->GetText());
@@ -58,12 +64,17 @@ static void ReadFolder(LTaskProgress& progress, const LXmlNode& element, LFileSy
             const FileToAdd item = ExamineFile(path);
             LFileSystemNode* const file =
                 folder.AddChild(std::make_unique<LFileSystemNode>(path, false, item.size, item.time));
-            if (const std::string name = LMakeValidFileName(child->GetAttribute("name"));
+            if (const std::string name = NameFromProject(child->GetAttribute("name"));
                 !name.empty() && name != file->Name())
                 file->Rename(name);
             counts.found++;
         } else if (child->Name() == "Folder") {
-            const std::string name = LMakeValidFileName(text);
+            std::string_view text = child->GetText();
+            while (!text.empty() && isspace(uint8_t(text.front())))
+                text.remove_prefix(1); // the lines of the file are laid out around the name
+            while (!text.empty() && isspace(uint8_t(text.back())))
+                text.remove_suffix(1);
+            const std::string name = NameFromProject(text);
             LFileSystemNode* const sub_folder = folder.AddChild(
                 std::make_unique<LFileSystemNode>(name.empty() ? "Folder" : name, true, 0, time(nullptr)));
             ReadFolder(progress, *child, *sub_folder, counts);
@@ -93,11 +104,13 @@ bool MainDialog::SaveProject()
         root.AddChild("CD-TEXT").SetText(
             LSettings::GetString("Settings", "CDText").starts_with("0") ? "false" : "true");
         LXmlNode& list = root.AddChild("TrackList");
-        for (const auto& track : m_tracks) {
+        for (size_t row = 0; row < m_tracks.size(); row++) {
             LXmlNode& element = list.AddChild("Audiotrack");
-            element.SetAttribute("file", track->path);
-            element.SetAttribute("title", track->title);
-            element.SetAttribute("artist", track->artist);
+            element.SetAttribute("file", m_tracks[row]->path);
+            // On an MP3 disc the row is the name of the file.
+            element.SetAttribute(
+                "title", m_disk_type == kAudioCd ? m_tracks[row]->title : ListGetRowText(kList, int32_t(row)));
+            element.SetAttribute("artist", m_tracks[row]->artist);
         }
         break;
     }

@@ -91,6 +91,51 @@ TEST(CommandLine, WhatGoesWrongIsToldAndNoImageIsLeft)
     }
 }
 
+TEST(CommandLine, WhatDoesNotFitIsNotBurned)
+{
+    const Source source;
+    std::ofstream(source.folder / std::string(80, 'n')) << "long";
+    std::ofstream(source.folder / "large");
+    files::resize_file(source.folder / "large", 900 << 20);
+    for (const std::string& name : {std::string(80, 'n'), std::string("large")}) {
+        const Outcome run = Orvelle(
+            "-type datacd -drive " + source.Image() + " -file " + (source.folder / name) + " -hide -burn -exit");
+        EXPECT_EQ(run.status, 1) << name;
+        EXPECT_THAT(run.output, testing::HasSubstr("do not fit"));
+        EXPECT_FALSE(files::exists(source.Image()));
+    }
+}
+
+TEST(CommandLine, TheDiscTypeMayStandBehindTheFiles)
+{
+    const Source source;
+    ASSERT_EQ(Orvelle("-type audio -hide -exit").status, 0);
+    const Outcome run =
+        Orvelle("-file " + source.Path() + "/ -type datadvd -drive " + source.Image() + " -hide -burn -exit");
+    EXPECT_EQ(run.status, 0) << run.output;
+    EXPECT_TRUE(source.IsIn(source.Image()));
+}
+
+TEST(CommandLine, AnMp3DiscHoldsItsTracksInTheirOrder)
+{
+    const Source source;
+    for (const char* name : {"a.mp3", "b.mp3"})
+        std::ofstream(source.folder / name) << name;
+    std::ofstream(source.folder / "music.ovp")
+        << "<OrvelleProject type=\"25\"><TrackList><Audiotrack title=\"Zebra\" file=\"" << source.folder / "b.mp3"
+        << "\"/><Audiotrack title=\"Ape\" file=\"" << source.folder / "a.mp3"
+        << "\"/></TrackList></OrvelleProject>";
+    const Outcome run =
+        Orvelle("-load " + (source.folder / "music.ovp") + " -drive " + source.Image() + " -hide -burn -exit");
+    ASSERT_EQ(run.status, 0) << run.output;
+    const TemporaryFolder unpacked;
+    ASSERT_EQ(system(("7z x -y -o" + unpacked.Path() + " " + source.Image() + " >/dev/null").c_str()), 0);
+    for (const auto& [name, content] : {std::pair{"MP301-Zebra.mp3", "b.mp3"}, {"MP302-Ape.mp3", "a.mp3"}}) {
+        std::ifstream file(unpacked / name);
+        EXPECT_EQ(std::string(std::istreambuf_iterator<char>(file), {}), content) << name;
+    }
+}
+
 TEST(CommandLine, TheImageIsNeverOneOfItsSources)
 {
     const Source source;
@@ -98,6 +143,20 @@ TEST(CommandLine, TheImageIsNeverOneOfItsSources)
     const Outcome run = Orvelle("-type datadvd -drive " + inside + " -file " + source.Path() + " -hide -burn -exit");
     EXPECT_EQ(run.status, 1);
     EXPECT_EQ(files::file_size(inside), 9u);
+}
+
+TEST(CommandLine, AProjectKeepsTheNamesOnTheDisc)
+{
+    const Source source;
+    std::ofstream(source.folder / "names.ovp")
+        << "<OrvelleProject type=\"7\"><Folder>\nholiday\t<Folder>.config<File name=\".profile\">" << source.Path()
+        << "/letter.txt</File></Folder></Folder></OrvelleProject>";
+    const Outcome run =
+        Orvelle("-load " + (source.folder / "names.ovp") + " -drive " + source.Image() + " -hide -burn -exit");
+    ASSERT_EQ(run.status, 0) << run.output;
+    const TemporaryFolder unpacked;
+    ASSERT_EQ(system(("7z x -y -o" + unpacked.Path() + " " + source.Image() + " >/dev/null").c_str()), 0);
+    EXPECT_TRUE(files::exists(unpacked / "holiday/.config/.profile"));
 }
 
 TEST(CommandLine, AListNamesTheFiles)
@@ -140,6 +199,18 @@ TEST(CommandLine, WorksWithADisc)
     run = Orvelle(drive + "-hide -exit -isocreate " + source.Image(), with_burner);
     EXPECT_EQ(run.status, 0) << run.output;
     EXPECT_TRUE(source.IsIn(source.Image()));
+
+    // With a single drive, a copy would go onto its own source.
+    burner.CloseTray();
+    run = Orvelle("-hide -exit -copy \"ORVELLE SIMULATED BURNER\"", with_burner);
+    EXPECT_EQ(run.status, 1);
+    EXPECT_TRUE(source.IsIn(burner.Data()));
+
+    burner.CloseTray();
+    const std::string copy = source.folder / "copy.iso";
+    run = Orvelle(drive + "-hide -exit -drive " + copy + " -isowrite " + source.Image(), with_burner);
+    EXPECT_EQ(run.status, 0) << run.output;
+    EXPECT_TRUE(source.IsIn(copy));
 
     burner.CloseTray();
     run = Orvelle(drive + "-hide -exit -erase", with_burner);

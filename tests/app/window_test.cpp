@@ -158,14 +158,14 @@ TEST_F(ApplicationWindow, NeverCopiesADiscOntoItself)
     In(kMainWindow);
     Open("Select the Drive to Copy From", "ctrl+p");
     Press("Return");
-    In(kMessage); // asks for the disc to write to
+    In("Burn Target ISO Image");
     Press("Return");
-    WaitUntil("[ ! -e " + burner.Folder() + "/tray-open ]");
-    In(kMessage); // it was still the same disc
+    In(kMessage); // it is still the same disc
     burner.Insert("type dvd+rw");
     Press("Return");
-    In("Burn Target ISO Image");
-    Press("Escape");
+    WaitUntil("grep -q d " + burner.Data());
+    In(kMessage); // done
+    Press("Return");
     In(kMainWindow);
     Quit();
 }
