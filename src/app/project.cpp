@@ -246,6 +246,7 @@ void MainDialog::OpenProject(std::string path)
     SetDocument(path);
     if (counts.found == counts.all)
         return;
+    m_saved_path.clear(); // the next Save asks: it would take the missing files out of the project
     m_missing_paths.push_back(LFormat("%s: %d of %d files were found.", path, counts.found, counts.all));
     if (m_suppress_prompts)
         return;
