@@ -94,9 +94,9 @@ TEST(DataBurnJobSlow, AKernelReadsWhatWasBurned)
     constexpr const char* kIso = "iso9660";
     constexpr const char* kUdf = "udf";
     const std::vector<Case> cases = {{"type dvd-r", kVideoDvd, kUdf}, {"type bd-r", kVideoBluRay, kUdf},
-        {"type cd-r", kDataCd, kIso}, {"type cd-r", kDataCdUdf, kUdf}, {"type cd-r", kDataCdHybrid, kUdf},
-        {"type dvd-r", kDataDvd, kIso}, {"type dvd+r", kDataDvdUdf, kUdf}, {"type dvd+r", kDataDvdHybrid, kIso},
-        {"type bd-r", kDataBluRay, kIso}, {"type bd-r", kDataBluRayUdf, kUdf}, {"type bd-r", kDataBluRayHybrid, kUdf}};
+        {"type cd-r", kDataCd, kIso}, {"type cd-rw", kDataCdUdf, kUdf}, {"type cd-r", kDataCdHybrid, kUdf},
+        {"type dvd+rw", kDataDvd, kIso}, {"type dvd-rw", kDataDvdUdf, kUdf}, {"type dvd+r-dl", kDataDvdHybrid, kIso},
+        {"type bd-r", kDataBluRay, kIso}, {"type bd-re", kDataBluRayUdf, kUdf}, {"type bd-r", kDataBluRayHybrid, kUdf}};
 
     Compilation compilation;
     TemporaryFolder discs;
