@@ -9,6 +9,7 @@
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/drive_question.h"
 #include "discrec/filesystems/disc_format.h"
+#include "discrec/writejobs/audio_cd_job.h"
 #include "discrec/writejobs/data_disc_job.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
@@ -79,9 +80,16 @@ std::optional<BurnErrorCode> MainDialog::FindReasonNotToBurn()
         SetLastFailure(GetDiskTypeName(m_disk_type), "There are no files in the list to burn");
         return kNothingToBurn;
     }
-    if (m_disk_type == kAudioCd || IsFamily(DiscFamily::Video)) {
+    if (m_disk_type == kAudioCd) {
+        AudioCdBurnJob job;
+        LNullTaskProgress progress;
+        if (WriteAudioCd(progress, job) == LTaskResult::Failed && !m_suppress_prompts)
+            TellNotYet("Burning audio CDs");
+        return job.result;
+    }
+    if (IsFamily(DiscFamily::Video)) {
         if (!m_suppress_prompts)
-            TellNotYet(m_disk_type == kAudioCd ? "Burning audio CDs" : "Burning video discs");
+            TellNotYet("Burning video discs");
         return kNotPossibleYet;
     }
     if (const BurnErrorCode target = CheckImageTarget(m_image_target); !(target == kNoErrors))
