@@ -20,7 +20,6 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
-#include <filesystem>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -137,15 +136,6 @@ void MainDialog::OnDrop(const std::vector<std::string>& dropped)
     }
     if (!paths.empty() && !IsOnBurner(paths[0]))
         AddPaths("Add Files", paths, -1);
-}
-
-// Projects need the whole path, and discs a name, which "." and "folder/" don't tell.
-static std::string FindWholePath(const std::string& path)
-{
-    std::error_code failed;
-    const std::filesystem::path whole = std::filesystem::absolute(path, failed);
-    const std::filesystem::path name = whole.filename();
-    return name.empty() || name == "." || name == ".." ? std::filesystem::canonical(whole, failed) : whole;
 }
 
 LTreeItem MainDialog::AddFolderPath(const std::string& path, int32_t insert_row)

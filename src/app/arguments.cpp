@@ -1,6 +1,7 @@
 // The command line: of the program's start, and of a further start that was handed over.
 
 #include "app/disc_names.h"
+#include "app/file_to_add.h"
 #include "app/main_dialog.h"
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/drive_question.h"
@@ -99,17 +100,24 @@ int MainDialog::HandleArguments(const std::vector<std::string>& given, std::stri
     m_missing_paths.clear();
     m_image_target.clear();
     Jobs jobs;
+    BurnErrorCode outcome;
     const bool suppressed_before = std::exchange(m_suppress_prompts, true);
+
+    std::vector<std::string> files; // named one after the other, they are added in one go
+    const auto add_files = [&] {
+        if (!files.empty() && AddPaths("Add Files", std::exchange(files, {}), -1) == LTaskResult::Cancelled)
+            outcome = kCanceled;
+    };
 
     const std::vector<std::string> all = WithDriveAndTypeFirst(given);
     Arguments arguments(all);
     while (!arguments.IsAtEnd()) {
         const std::string& argument = arguments.Take();
         const std::string option = LStrToLower(argument);
-        const auto add_file = [this](const std::string& path) {
+        const auto add_file = [&](const std::string& path) {
             KillTimer(kStartUpWizard);
             if (LFileExists(path))
-                AddFolderPath(path);
+                files.push_back(FindWholePath(path));
             else
                 m_missing_paths.push_back(LFormat("%s: there is no such file.", path));
         };
@@ -142,6 +150,7 @@ int MainDialog::HandleArguments(const std::vector<std::string>& given, std::stri
         } else if (option == "-normalize") {
             SetNormalizeLevel(int(LStringToInt64(arguments.TakeValue().value_or("0"))));
         } else if (option == "-clear") {
+            files.clear();
             RemoveAll(false);
         } else if (option == "-label") {
             const std::string label = arguments.TakeValue().value_or("");
@@ -163,6 +172,7 @@ int MainDialog::HandleArguments(const std::vector<std::string>& given, std::stri
                     add_file(line);
         } else if (option == "-load") {
             KillTimer(kStartUpWizard);
+            add_files();
             if (const auto path = arguments.TakeValue())
                 OpenProject(*path);
         } else if (option == "-isowrite") {
@@ -196,6 +206,7 @@ int MainDialog::HandleArguments(const std::vector<std::string>& given, std::stri
             m_missing_paths.push_back(LFormat("%s: there is no such option.", argument));
         } else if (LStrToLower(LGetFileExtension(argument)) == ".ovp") {
             // The file manager opens projects like this, and the window may hold another one that isn't saved.
+            add_files();
             m_suppress_prompts = suppressed_before || LIsUnattended();
             OpenDocumentPath(argument);
             m_suppress_prompts = true;
@@ -203,8 +214,8 @@ int MainDialog::HandleArguments(const std::vector<std::string>& given, std::stri
             add_file(argument);
         }
     }
+    add_files();
 
-    BurnErrorCode outcome;
     if (!m_missing_paths.empty()) {
         // A disc without some of its files would look complete.
         result.clear();

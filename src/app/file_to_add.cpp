@@ -3,6 +3,7 @@
 #include "foundation/settings/settings.h"
 #include "platform/base/files.h"
 
+#include <filesystem>
 #include <sys/stat.h>
 
 bool WantsCreationTime()
@@ -21,4 +22,12 @@ FileToAdd ExamineFile(const std::string& path, bool with_creation_time)
     item.has_content = item.is_folder || S_ISREG(status.st_mode);
     item.time = with_creation_time ? platform::birthTime(path) : status.st_mtime;
     return item;
+}
+
+std::string FindWholePath(const std::string& path)
+{
+    std::error_code failed;
+    const std::filesystem::path whole = std::filesystem::absolute(path, failed);
+    const std::filesystem::path name = whole.filename();
+    return name.empty() || name == "." || name == ".." ? std::filesystem::canonical(whole, failed) : whole;
 }

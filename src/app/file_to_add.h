@@ -18,3 +18,6 @@ struct FileToAdd {
 bool WantsCreationTime();
 
 FileToAdd ExamineFile(const std::string& path, bool with_creation_time = WantsCreationTime());
+
+// Projects need the whole path, and discs a name, which "." and "folder/" don't tell.
+std::string FindWholePath(const std::string& path);
