@@ -59,9 +59,9 @@ static void ReadFolder(LTaskProgress& progress, const LXmlNode& element, LFileSy
         if (child->Name() == "File") {
             counts.all++;
             const std::string path(child->GetText());
-            if (!LFileExists(path) || LIsFolder(path))
-                continue;
             const FileToAdd item = ExamineFile(path);
+            if (item.is_folder || !item.has_content)
+                continue;
             LFileSystemNode* const file =
                 folder.AddChild(std::make_unique<LFileSystemNode>(path, false, item.size, item.time));
             if (const std::string name = NameFromProject(child->GetAttribute("name"));
