@@ -76,7 +76,10 @@ private:
         m_timer = platform::timer(10, [this] {
             const platform::Window* const modal = platform::Application::shared().modalWindow();
             LWindow* const dialog = modal ? LGetWindowOfView(modal->contentView()) : nullptr;
-            if (dialog && dialog->GetItem(200) && dialog->IsInitialised()) {
+            // The window of the last answer may still be closing.
+            if (dialog && dialog->GetItem(200) && dialog->IsInitialised() &&
+                modal->contentView() != m_answered.lock().get()) {
+                m_answered = modal->contentView()->weak_from_this();
                 const int32_t button = m_buttons.front();
                 m_buttons.erase(m_buttons.begin());
                 dialog->PostCommand(button);
@@ -87,6 +90,7 @@ private:
     }
 
     std::vector<int32_t> m_buttons;
+    std::weak_ptr<const platform::Object> m_answered;
     platform::Token m_timer;
 };
 
