@@ -211,6 +211,13 @@ LCocoaMenuImpl* LCocoaMenuImpl::getSubmenuAt(size_t index) const
     return index < items().size() ? dynamic_cast<LCocoaMenuImpl*>(items()[index]->submenu.get()) : nullptr;
 }
 
+int LCocoaMenuImpl::getSubmenuIndex(int32_t command) const
+{
+    const auto item =
+        std::find_if(items().begin(), items().end(), [command](const auto& row) { return row->tag == command; });
+    return command == kNoCommand || item == items().end() ? -1 : int(item - items().begin());
+}
+
 std::string LCocoaMenuImpl::getItemTitle(int32_t command)
 {
     const MenuItem* const item = findFirstItem(command);
@@ -220,6 +227,19 @@ std::string LCocoaMenuImpl::getItemTitle(int32_t command)
 void LCocoaMenuImpl::setItemTitle(int32_t command, std::string_view title)
 {
     ChangeItems(*this, command, [shown = ShownTitle(title)](MenuItem& item) { item.title = shown; });
+}
+
+std::string LCocoaMenuImpl::getItemTitleAt(size_t index) const
+{
+    return index < items().size() ? items()[index]->title : std::string();
+}
+
+void LCocoaMenuImpl::setItemTitleAt(size_t index, std::string_view title)
+{
+    if (index >= items().size())
+        return;
+    items()[index]->title = ShownTitle(title);
+    itemsDidChange();
 }
 
 void LCocoaMenuImpl::setItemToolTip(int32_t command, std::string_view text)

@@ -46,9 +46,12 @@ public:
     void removeSubmenu(std::string_view title) { removeSubmenu(getSubmenu(title)); }
     LCocoaMenuImpl* getSubmenu(std::string_view title) const; // not below other submenus
     LCocoaMenuImpl* getSubmenuAt(size_t index) const;
+    int getSubmenuIndex(int32_t command) const; // of the item in this menu itself, -1 without one
 
     std::string getItemTitle(int32_t command); // of the first item
     void setItemTitle(int32_t command, std::string_view title);
+    std::string getItemTitleAt(size_t index) const;
+    void setItemTitleAt(size_t index, std::string_view title);
     void setItemToolTip(int32_t command, std::string_view text);
     void setItemShortcut(int32_t command, LKey shortcut);
     void setItemImage(int32_t command, const LGuiImage& image);

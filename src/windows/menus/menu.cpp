@@ -59,10 +59,13 @@ void LMenu::AddItemWithImage(int32_t command, std::string_view title, LAccelerat
         AddItemWithShortcut(command, title, shortcut->key);
         return;
     }
-    AddItem(command, title);
-    LGuiImage picture;
-    if (image > 0 && picture.LoadResource(image))
-        m_menu->setItemImage(command, picture);
+    if (image <= 0) {
+        AddItem(command, title);
+        return;
+    }
+    platform::MenuItem& item = m_menu->addItem(command, title);
+    if (LGuiImage picture; picture.LoadResource(image))
+        item.picture = picture.GetImage();
 }
 
 void LMenu::AddItemWithGuiImage(int32_t command, std::string_view title, const LGuiImage& image)

@@ -71,6 +71,11 @@ TEST(Menus, ShowWhatTheirItemsAreGiven)
     EXPECT_EQ(Describe(*menu), "Also five[5] Inner{Five[5]}");
     EXPECT_EQ(menu->getSubmenuAt(0), nullptr);
     EXPECT_EQ(menu->getSubmenuAt(9), nullptr);
+    menu->setItemTitleAt(1, "&Renamed");
+    EXPECT_EQ(menu->getItemTitleAt(1), "Renamed");
+    EXPECT_EQ(menu->getItemTitleAt(2), "");
+    EXPECT_EQ(menu->getSubmenuIndex(5), 0);
+    EXPECT_EQ(menu->getSubmenuIndex(-1), -1);
 
     LGuiImage on, off;
     ASSERT_TRUE(on.LoadResource(386) && off.LoadResource(372));
