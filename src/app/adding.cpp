@@ -1,6 +1,5 @@
 // The one road by which files enter the compilation.
 
-#include "app/commands.h"
 #include "app/main_dialog.h"
 #include "app/media_extensions.h"
 #include "app/natural_order.h"
@@ -11,23 +10,25 @@
 #include "foundation/settings/settings.h"
 #include "foundation/texts/text_utilities.h"
 #include "platform/optical/drives.h"
-#include "sound/time_texts.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/message_box.h"
 #include "windows/dialogs/progress_dialog.h"
 #include "windows/file_panels.h"
+#include "windows/unattended.h"
 
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
-#include <sys/stat.h>
+#include <functional>
+#include <iterator>
 #include <unistd.h>
+#include <utility>
 
 using namespace std::string_view_literals;
 
 namespace {
 
-constexpr int kMostAudioTracks = 99;
+constexpr size_t kMostAudioTracks = 99;
 constexpr uint64_t kLargestIsoFile = 4294967295;
 
 // Names that the desktop keeps for itself.
@@ -38,12 +39,49 @@ bool IsHidden(std::string_view name, DiscFamily family)
     return name.starts_with(".") || name.starts_with("__MACOSX");
 }
 
+bool IsProject(const std::string& path)
+{
+    return LStrToLower(LGetFileExtension(path)) == ".ovp";
+}
+
+bool IsDiscImage(const std::string& path)
+{
+    const std::string extension = LStrToLower(LGetFileExtension(path));
+    return (extension == ".iso" || extension == ".img") && !LIsFolder(path);
+}
+
+template<class Condition>
+std::vector<std::string> TakeOut(std::vector<std::string>& paths, Condition condition)
+{
+    const auto others = std::stable_partition(paths.begin(), paths.end(), std::not_fn(condition));
+    std::vector<std::string> taken(others, paths.end());
+    paths.erase(others, paths.end());
+    return taken;
+}
+
+// What a message box has room for.
+std::string Shorten(const std::vector<std::string>& lines)
+{
+    constexpr size_t kMost = 10;
+    std::string text;
+    for (size_t i = 0; i < std::min(lines.size(), kMost); i++)
+        text += (i ? "\n" : "") + lines[i];
+    return lines.size() > kMost ? text + LFormat("\n... and %d more", lines.size() - kMost) : text;
+}
+
+std::string ListOfNames(const std::vector<std::string>& paths)
+{
+    std::vector<std::string> names;
+    std::ranges::transform(paths, std::back_inserter(names), LGetFileNameFromPath);
+    return Shorten(names);
+}
+
 } // namespace
 
 void MainDialog::OnAddFiles()
 {
     const DiscFamily family = GetDiscFamily(m_disk_type);
-    if (m_disk_type == kAudioCd && EntryCount() >= kMostAudioTracks)
+    if (IsAudioCdFull())
         return;
     struct Panel {
         std::string folder;
@@ -62,24 +100,23 @@ void MainDialog::OnAddFiles()
     const bool chosen = family == DiscFamily::Data
                             ? LBrowseForFilesOrFolders(ContentView(), paths, "Locate File(s)", folder)
                             : LBrowseForFiles(ContentView(), paths, "Locate File(s)", folder, panel.filter);
-    if (!chosen || paths.empty() || IsOnBurner(paths.front()))
+    if (!chosen || paths.empty() || IsOnBurner(paths))
         return;
     LSettings::SetString("Settings", "LoadFromFolder", folder);
-    if (LStrToLower(LGetFileExtension(paths.back())) == ".ovp") {
-        OpenProject(paths.back());
-        return;
-    }
-    AddPaths("Add Files", paths, ListGetSelectedRow(kList));
+    if (IsProject(paths.back()))
+        OpenDocumentPath(paths.back());
+    else
+        AddPaths("Add Files", paths, ListGetSelectedRow(kList));
 }
 
 void MainDialog::OnAddFolder()
 {
-    if (m_disk_type == kAudioCd && EntryCount() >= kMostAudioTracks)
+    if (IsAudioCdFull())
         return;
     std::string path;
     const std::string start = LSettings::GetString("Settings", "LoadFromFolder", LGetDocumentsFolder());
     if (!LBrowseForFolder(ContentView(), path, "Select a Folder to add its contents to the disc.", {}, start) ||
-        IsOnBurner(path))
+        IsOnBurner({path}))
         return;
     LSettings::SetString("Settings", "LoadFromFolder", path);
     const int32_t count = EntryCount();
@@ -96,10 +133,17 @@ void MainDialog::OnAddFolder()
     }
 }
 
-bool MainDialog::IsOnBurner(const std::string& path)
+bool MainDialog::IsAudioCdFull() const
 {
-    const std::string drive = platform::opticalDriveOf(path);
-    if (drive.empty() || drive != GetDriveDevice(m_burn_settings.CDDrive) || m_suppress_prompts)
+    return m_disk_type == kAudioCd && m_tracks.size() >= kMostAudioTracks;
+}
+
+bool MainDialog::IsOnBurner(const std::vector<std::string>& paths)
+{
+    const std::string burner = GetDriveDevice(m_burn_settings.CDDrive);
+    if (burner.empty() || m_suppress_prompts || std::ranges::none_of(paths, [&burner](const std::string& path) {
+            return platform::opticalDriveOf(path) == burner;
+        }))
         return false;
     LMessageBox box(ContentView(),
         "The file being added is already on the destination drive.  Did you mean to copy the disc?",
@@ -124,53 +168,66 @@ void MainDialog::OnNewFolder()
 void MainDialog::OnDrop(const std::vector<std::string>& dropped)
 {
     std::vector<std::string> paths = dropped;
-    std::sort(paths.begin(), paths.end(),
-        [](const std::string& a, const std::string& b) { return CompareNamesNatural(a, b) < 0; });
-    if (paths.size() == 1 && LStrToLower(LGetFileExtension(paths[0])) == ".ovp" &&
-        LAskTwoButtons(ContentView(),
-            "This file appears to be an Orvelle Project.  Do you want to load it as a project?",
-            "Orvelle Project (.ovp)", "Load Project", "Load as file")) {
-        if (AskToSave("Your project has been modified, would you like to save it?", "Save Project", false))
-            OpenProject(paths[0]);
+    std::ranges::sort(paths, [](const auto& a, const auto& b) { return CompareNamesNatural(a, b) < 0; });
+    if (const auto project = std::ranges::find_if(paths, IsProject); project != paths.end()) {
+        if (LAskTwoButtons(ContentView(),
+                "This file appears to be an Orvelle Project.  Do you want to load it as a project?",
+                "Orvelle Project (.ovp)", "Load Project", "Load as file")) {
+            OpenDocumentPath(*project);
+            return;
+        }
+        if (!IsFamily(DiscFamily::Data))
+            return;
+    }
+    if (paths.empty() || IsOnBurner(paths))
         return;
+
+    if (IsFamily(DiscFamily::Video)) {
+        const std::vector<std::string> songs = TakeOut(paths, [](const std::string& path) {
+            return !LIsFolder(path) && IsAddableAudioExtension(LGetFileExtension(path));
+        });
+        if (!songs.empty() &&
+            LAskTwoButtons(ContentView(),
+                LFormat("%s\n\nThis is an audio file but currently Orvelle is set to create a Video Disc. Change to an "
+                        "Audio Disk?",
+                    ListOfNames(songs)),
+                "Audio File", "Change to Audio", "Ignore this file")) {
+            ChangeToAudioType();
+            paths.insert(paths.begin(), songs.begin(), songs.end());
+        }
     }
-    if (!paths.empty() && !IsOnBurner(paths[0]))
-        AddPaths("Add Files", paths, -1);
+    if (IsFamily(DiscFamily::Audio)) {
+        const std::vector<std::string> others = TakeOut(paths, [](const std::string& path) {
+            return !LIsFolder(path) && !LIsAudioFileExtension(LGetFileExtension(path));
+        });
+        if (!others.empty())
+            ShowInfoBox(LFormat("%s: Unsupported file for this disk type", ListOfNames(others)), "File ignored");
+    }
+    if (!paths.empty())
+        AddPaths("Add Files", paths, IsFamily(DiscFamily::Audio) ? 0 : -1);
 }
 
-LTreeItem MainDialog::AddFolderPath(const std::string& path, int32_t insert_row)
+LTreeItem MainDialog::AddFolderPath(const std::string& path)
 {
-    if (!LFileExists(path))
-        return nullptr;
-    const FileToAdd item = ExamineFile(FindWholePath(path));
     LTreeItem created = nullptr;
-    SetTimer(kCapacityWhileAdding, 2000);
-    LProgressDialog window(item.is_folder ? "Add Folder" : "Add Files");
-    const LTaskResult result = window.Run(ContentView(), [&](LTaskProgress& progress) {
-        progress.SetText("Adding Files", 0);
-        progress.SetIndeterminate();
-        return AddPath(progress, item, insert_row, nullptr, &created, false);
-    });
-    KillTimer(kCapacityWhileAdding);
-
-    if (result == LTaskResult::Cancelled && created && item.is_folder && !m_suppress_prompts &&
-        LAskTwoButtons(ContentView(), "Would you like to discard the files which were added during this operation?",
-            "Discard Files", "Discard", "No")) {
-        LFileSystemNode* const node = NodeOf(created);
-        TreeDeleteItem(kTree, created);
-        node->Parent()->RemoveChild(node);
-        created = nullptr;
-    }
-    TreeExpandItem(kTree, TreeGetRoot(kTree));
+    if (AddPaths("Add Folder", {path}, -1, &created) != LTaskResult::Cancelled || !created || m_suppress_prompts ||
+        !LAskTwoButtons(ContentView(), "Would you like to discard the files which were added during this operation?",
+            "Discard Files", "Discard", "No"))
+        return created;
+    LFileSystemNode* const node = NodeOf(created);
+    TreeDeleteItem(kTree, created);
+    node->Parent()->RemoveChild(node);
     UpdateCapacityText();
-    UpdateListBackground();
     OnUpdate();
-    return created;
+    return nullptr;
 }
 
-LTaskResult MainDialog::AddPaths(const char* title, const std::vector<std::string>& paths, int32_t insert_row)
+LTaskResult MainDialog::AddPaths(
+    const char* title, const std::vector<std::string>& paths, int32_t insert_row, LTreeItem* created)
 {
-    const bool offer_image = paths.size() == 1 && m_files_added == 0;
+    if (paths.size() == 1 && m_files_added == 0 && !m_suppress_prompts && IsDiscImage(paths[0]) &&
+        !IsFamily(DiscFamily::Audio) && AskWhetherToBurnImage(paths[0]))
+        return LTaskResult::Cancelled;
     SetTimer(kCapacityWhileAdding, 2000);
     LProgressDialog window(title);
     const LTaskResult result = window.Run(ContentView(), [&](LTaskProgress& progress) {
@@ -178,7 +235,10 @@ LTaskResult MainDialog::AddPaths(const char* title, const std::vector<std::strin
         progress.SetIndeterminate();
         for (const std::string& path : paths) {
             progress.SetText(LGetFileNameFromPath(path), 1);
-            const LTaskResult added = AddPath(progress, ExamineFile(path), insert_row, nullptr, nullptr, offer_image);
+            const FileToAdd item = ExamineFile(path);
+            if (!item.has_content)
+                m_left_out.push_back(LFormat("%s: neither a file nor a folder.", path));
+            const LTaskResult added = AddPath(progress, item, insert_row, nullptr, created);
             if (added != LTaskResult::Done)
                 return added;
         }
@@ -189,7 +249,19 @@ LTaskResult MainDialog::AddPaths(const char* title, const std::vector<std::strin
     UpdateCapacityText();
     UpdateListBackground();
     OnUpdate();
+    if (!m_changing_type)
+        TellWhatWasLeftOut();
     return result;
+}
+
+// In one box for all files; a script hears it with its answer.
+void MainDialog::TellWhatWasLeftOut()
+{
+    const std::vector<std::string> left_out = std::exchange(m_left_out, {});
+    if (m_suppress_prompts)
+        m_missing_paths.insert(m_missing_paths.end(), left_out.begin(), left_out.end());
+    else if (!left_out.empty())
+        ShowWarningBox(Shorten(left_out), "Not everything was added to the disc");
 }
 
 bool MainDialog::AskWhetherToBurnImage(const std::string& path)
@@ -205,20 +277,15 @@ bool MainDialog::AskWhetherToBurnImage(const std::string& path)
     return answer != 3;
 }
 
-LTaskResult MainDialog::AddPath(LTaskProgress& progress, const FileToAdd& item, int32_t insert_row, LTreeItem parent,
-    LTreeItem* created, bool offer_image)
+LTaskResult MainDialog::AddPath(
+    LTaskProgress& progress, const FileToAdd& item, int32_t& insert_row, LTreeItem parent, LTreeItem* created)
 {
     if (progress.IsCancelled())
-        return LTaskResult::Cancelled;
-    const std::string extension = LStrToLower(LGetFileExtension(item.path));
-    if (offer_image && !m_suppress_prompts && !item.is_folder && (extension == ".iso" || extension == ".img") &&
-        AskWhetherToBurnImage(item.path))
         return LTaskResult::Cancelled;
     if (!item.has_content)
         return LTaskResult::Done;
     if (access(item.path.c_str(), item.is_folder ? R_OK | X_OK : R_OK) != 0) {
-        m_missing_paths.push_back(LFormat("%s: %s", item.path, strerror(errno)));
-        progress.ShowErrorF("The file \"%s\" cannot be read: %s.", item.path, strerror(errno));
+        m_left_out.push_back(LFormat("%s: %s", item.path, strerror(errno)));
         return LTaskResult::Done;
     }
     MarkModified();
@@ -226,7 +293,7 @@ LTaskResult MainDialog::AddPath(LTaskProgress& progress, const FileToAdd& item, 
 
     LTreeItem folder_item = nullptr;
     Added added;
-    while ((added = AddOne(progress, item, insert_row, parent, &folder_item)) == Added::TypeChanged)
+    while ((added = AddOne(item, insert_row, parent, &folder_item)) == Added::TypeChanged)
         ;
     if (created)
         *created = folder_item;
@@ -234,21 +301,15 @@ LTaskResult MainDialog::AddPath(LTaskProgress& progress, const FileToAdd& item, 
         return LTaskResult::Cancelled;
     if (!item.is_folder || (IsFamily(DiscFamily::Data) && added == Added::Skipped))
         return LTaskResult::Done;
-    return AddFolderContent(progress, item.path, folder_item);
+    const LTaskResult result = AddFolderContent(progress, item.path, insert_row, folder_item);
+    if (folder_item)
+        TreeExpandItem(kTree, folder_item);
+    return result;
 }
 
-LTaskResult MainDialog::AddFolderContent(LTaskProgress& progress, const std::string& folder, LTreeItem item)
+LTaskResult MainDialog::AddFolderContent(
+    LTaskProgress& progress, const std::string& folder, int32_t& insert_row, LTreeItem item)
 {
-    // A link may lead back to a folder that we are in.
-    struct stat here;
-    if (stat(folder.c_str(), &here) != 0)
-        return LTaskResult::Done;
-    for (std::string above = LGetFolderFromPath(folder); above.size() > 1; above = LGetFolderFromPath(above)) {
-        struct stat outer;
-        if (stat(above.c_str(), &outer) == 0 && outer.st_ino == here.st_ino && outer.st_dev == here.st_dev)
-            return LTaskResult::Done;
-    }
-
     const DiscFamily family = GetDiscFamily(m_disk_type);
     std::vector<std::string> names;
     LFolderIterator entry;
@@ -260,19 +321,24 @@ LTaskResult MainDialog::AddFolderContent(LTaskProgress& progress, const std::str
     for (const std::string& name : names) {
         progress.SetText(name, 1);
         const FileToAdd file = ExamineFile(LMakePath(folder, name), with_creation_time);
-        const LTaskResult result = AddPath(progress, file, -1, item, nullptr, false);
+        if (file.is_folder && LeadsBack(file.path))
+            continue;
+        const LTaskResult result = AddPath(progress, file, insert_row, item, nullptr);
         if (result != LTaskResult::Done)
             return result;
     }
     return LTaskResult::Done;
 }
 
-MainDialog::Added MainDialog::AddOne(
-    LTaskProgress&, const FileToAdd& item, int32_t insert_row, LTreeItem parent, LTreeItem* created)
+MainDialog::Added MainDialog::AddOne(const FileToAdd& item, int32_t& insert_row, LTreeItem parent, LTreeItem* created)
 {
     switch (GetDiscFamily(m_disk_type)) {
-    case DiscFamily::Audio:
-        return item.is_folder ? Added::Skipped : AddAudioFile(item, insert_row);
+    case DiscFamily::Audio: {
+        const Added added = item.is_folder ? Added::Skipped : AddAudioFile(item, insert_row);
+        if (added == Added::Yes && insert_row >= 0)
+            insert_row++; // files that are added together stay in their order
+        return added;
+    }
     case DiscFamily::Video:
         return item.is_folder ? Added::Skipped : AddVideoFile(item);
     case DiscFamily::Data:
@@ -281,19 +347,36 @@ MainDialog::Added MainDialog::AddOne(
     return Added::Skipped;
 }
 
+MainDialog::Added MainDialog::AskWhetherToGoOn(const std::string& text, const char* caption)
+{
+    if (m_suppress_prompts || m_no_invalid_media_message)
+        return Added::Skipped;
+    LMessageBox box(ContentView(), text, caption);
+    box.button1 = "Continue";
+    box.button2 = "Cancel";
+    box.suppressionTitle = "Do not tell me this again";
+    const int answer = box.Run();
+    m_no_invalid_media_message = box.suppressed;
+    return answer == 1 ? Added::Skipped : Added::StopAll;
+}
+
 MainDialog::Added MainDialog::AddAudioFile(const FileToAdd& item, int32_t insert_row)
 {
     const std::string extension = LGetFileExtension(item.path);
+    if (IsNonMediaExtension(extension))
+        return Added::Skipped; // covers and lists of songs
     if (!LIsAudioFileExtension(extension))
-        return Added::Skipped;
+        return AskWhetherToGoOn(
+            LFormat("The file %s cannot be opened as an audio file. Either you are missing an audio codec on your "
+                    "system, the file is copyright (DRM) protected, or the file is of a type unsupported by Orvelle "
+                    "Disc Burning.",
+                item.path),
+            "Orvelle Disc Burning");
     if (m_disk_type != kAudioCd && LStrToLower(extension) != ".mp3") {
-        m_missing_paths.push_back(LFormat("%s: only MP3 files can be added to an MP3 disc yet.", item.path));
-        if (m_suppress_prompts)
-            return Added::Skipped;
-        TellNotYet(LFormat("Converting \"%s\" to MP3", LGetFileNameFromPath(item.path)).c_str());
+        m_left_out.push_back(LFormat("%s: only MP3 files can be added to an MP3 disc yet.", item.path));
         return Added::Skipped;
     }
-    if (m_disk_type == kAudioCd && m_tracks.size() >= kMostAudioTracks) {
+    if (IsAudioCdFull()) {
         if (!m_suppress_prompts)
             ShowProductErrorBox(
                 "You have exceeded the maximum number of tracks for an audio CD (99). Please review your list.");
@@ -303,40 +386,46 @@ MainDialog::Added MainDialog::AddAudioFile(const FileToAdd& item, int32_t insert
     track->path = item.path;
     track->title = LGetFileTitle(item.path);
     track->size = item.size;
-    const bool inserts = insert_row >= 0 && size_t(insert_row) < m_tracks.size();
-    const int32_t row = inserts ? ListInsertRow(kList, insert_row, track->title) : ListAddRow(kList, track->title);
-    ListSetItemText(kList, row, kPathColumn, item.path);
-    ListSetItemText(kList, row, kDurationColumn, LFormatTimeHMSTenths(track->duration));
-    m_tracks.insert(inserts ? m_tracks.begin() + insert_row : m_tracks.end(), std::move(track));
+    const size_t row = insert_row < 0 ? m_tracks.size() : std::min<size_t>(insert_row, m_tracks.size());
+    m_tracks.insert(m_tracks.begin() + row, std::move(track));
+    ShowTrack(int32_t(row), LGetFileTitle(item.path));
     return Added::Yes;
 }
 
 MainDialog::Added MainDialog::AddVideoFile(const FileToAdd& item)
 {
-    const std::string extension = LGetFileExtension(item.path);
-    if (IsNonMediaExtension(extension) || IsAddableAudioExtension(extension)) {
-        if (m_suppress_prompts || m_no_invalid_video_message)
-            return Added::Skipped;
-        LMessageBox box(ContentView(),
+    const std::string extension = LStrToLower(LGetFileExtension(item.path));
+    if (IsNonMediaExtension(extension))
+        return AskWhetherToGoOn(
             LFormat("Only video files can be added to a Video DVD, file \"%s\" skipped.", item.path),
             "Orvelle Disc Burning");
-        box.button1 = "Continue";
-        box.button2 = "Cancel";
-        box.suppressionTitle = "Do not tell me this again";
-        const int answer = box.Run();
-        m_no_invalid_video_message = box.suppressed;
-        return answer == 1 ? Added::Skipped : Added::StopAll;
-    }
+    if (IsAddableAudioExtension(extension))
+        return AskWhetherToMakeAudioDisc(item.path);
+    if (extension == ".ifo" || extension == ".bup")
+        return AskWhetherToGoOn(
+            LFormat("This does not appear to be a valid video file: %s", item.path), "Adding Video File");
     auto title = std::make_unique<VideoTitleEntry>();
     title->path = item.path;
-    title->size = item.size;
-    const int32_t row = ListAddRow(kList, LGetFileTitle(item.path));
-    ListSetItemText(kList, row, kPathColumn, item.path);
-    ListSetItemText(kList, row, kDurationColumn, LFormatTimeHMSTenths(0));
-    ListSetItemText(kList, row, kChapterColumn, title->ChapterSummary());
     m_titles.push_back(std::move(title));
-    RenumberTitles();
+    ShowTitle(int32_t(m_titles.size()) - 1, LGetFileTitle(item.path));
     return Added::Yes;
+}
+
+MainDialog::Added MainDialog::AskWhetherToMakeAudioDisc(const std::string& path)
+{
+    if (m_suppress_prompts || m_no_invalid_media_message)
+        return Added::Skipped;
+    LMessageBox box(ContentView(),
+        LFormat("Audio files cannot be added to a Video DVD, file \"%s\", change to an Audio Disk or skip?", path),
+        "Orvelle Disc Burning");
+    box.button1 = "Change to Audio";
+    box.button2 = "Skip";
+    box.suppressionTitle = "Do not tell me this again";
+    const int answer = box.Run();
+    m_no_invalid_media_message = box.suppressed;
+    if (answer == 1)
+        ChangeToAudioType();
+    return IsFamily(DiscFamily::Audio) ? Added::TypeChanged : Added::Skipped;
 }
 
 MainDialog::Added MainDialog::AddDataItem(const FileToAdd& item, LTreeItem parent, LTreeItem* created)
@@ -348,15 +437,17 @@ MainDialog::Added MainDialog::AddDataItem(const FileToAdd& item, LTreeItem paren
                                                       : 0;
     if (udf_type && item.size > kLargestIsoFile) {
         if (m_suppress_prompts) {
-            m_missing_paths.push_back(LFormat("%s: too large for an ISO disc. Choose a UDF disc type.", item.path));
+            m_left_out.push_back(LFormat("%s: too large for an ISO disc. Choose a UDF disc type.", item.path));
             return Added::Skipped;
         }
         const int answer = LAskThreeButtons(ContentView(),
             "This file is too large for an ISO data disc. Do you wish to convert this disc to a UDF disc capable of "
             "holding it?",
             "File Too Large", "Convert to UDF Disc", "Ignore File", "Cancel");
-        if (answer == 1)
+        if (answer == 1) {
             SelectDiscType(udf_type);
+            LSettings::SetInt("Settings", "DefaultDataType", udf_type);
+        }
         return answer == 1 ? Added::TypeChanged : answer == 3 ? Added::Skipped : Added::StopAll;
     }
 
@@ -372,7 +463,12 @@ MainDialog::Added MainDialog::AddDataItem(const FileToAdd& item, LTreeItem paren
 
     const std::string extension = LStrToLower(LGetFileExtension(item.path));
     const bool suits_video = extension == ".vob" || extension == ".ifo" || extension == ".bup";
-    if (LCompareNoCase(folder->Name(), "VIDEO_TS") == 0 && !suits_video && !m_suppress_prompts) {
+    if (LCompareNoCase(folder->Name(), "VIDEO_TS") == 0 && !suits_video) {
+        if (m_suppress_prompts) {
+            if (LIsUnattended())
+                LTellUnattended("Video DVD File", LFormat("%s does not belong in a VIDEO_TS folder.", item.path));
+            return Added::Skipped;
+        }
         const int answer = LAskThreeButtons(ContentView(),
             "You are adding an invalid file to a VIDEO_TS folder. It is only valid to store .VOB, .IFO, .BUP files in "
             "this folder. Any other files may make the disc unplayable. Do you wish to ignore the file or add it "

@@ -4,15 +4,17 @@
 #include "app/main_dialog.h"
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/media_types.h"
+#include "foundation/settings/settings.h"
 #include "platform/graphics/desktop.h"
 #include "sound/time_texts.h"
 #include "windows/painting/gui_color.h"
 
 #include <algorithm>
+#include <numeric>
 
 namespace {
 
-constexpr platform::Color kWarning = {220, 75, 85};
+constexpr platform::Color kWarning = {255, 0, 0};
 constexpr int kBlock = 2048;
 constexpr double kMiB = 1 << 20, kGiB = 1 << 30;
 
@@ -31,12 +33,26 @@ std::string FormatUsedSize(uint64_t bytes)
     return bytes > 999999999 ? LFormat("%1.1fGB", bytes / kGiB) : LFormat("%3.0fMB", bytes / kMiB);
 }
 
+// Every file begins with a new block.
+uint64_t SizeOnDisc(uint64_t size)
+{
+    return (size + kBlock - 1) / kBlock * kBlock;
+}
+
+uint64_t SizeOnDisc(const LFileSystemNode& node)
+{
+    uint64_t size = SizeOnDisc(node.Size());
+    for (const auto& child : node.GetChildren())
+        size += SizeOnDisc(*child);
+    return size;
+}
+
 // Blocks of the discs that are sold for this type.
 uint32_t NominalBlocks(int disk_type)
 {
     switch (GetDiskTypeClass(disk_type)) {
     case DiscClass::Cd:
-        return disk_type == kAudioCd ? 390625 : 358400;
+        return 358400;
     case DiscClass::Dvd:
         return 2294920;
     case DiscClass::HdDvd:
@@ -47,14 +63,103 @@ uint32_t NominalBlocks(int disk_type)
     return 0;
 }
 
-constexpr int64_t kUsualPause = 2000; // milliseconds between tracks that are written one by one
-constexpr int64_t kAudioCdLength = 4440000;
+// What a film takes on its disc, as the settings for making it say.
+struct FilmRate {
+    int64_t bits_per_second;
+    const char* quality; // by name
+};
+
+FilmRate GetFilmRate(int disk_type)
+{
+    const auto setting = [](const char* key, int64_t otherwise) {
+        return int64_t(LSettings::GetInt32("VideoOutput", key, int32_t(otherwise)));
+    };
+    if (disk_type == kVideoDvd)
+        return {(setting("VOB_AverageBitrate", 4000) + setting("VOB_AudioBitrate", 96) + 200) * 1000, ""};
+
+    constexpr int64_t kSoundAndRest = 5108000;
+    if (LSettings::GetString("VideoOutput", "M2TS_USE_QUALITY").starts_with("0"))
+        return {setting("M2TS_BITRATE", 20000) * 1000 + kSoundAndRest, "Custom"};
+    static constexpr FilmRate kQualities[] = {
+        {2000000, "Lowest"}, {2000000, "Lowest"}, {5000000, "Lower"}, {10000000, "Normal"}, {20000000, "Highest"}};
+    const FilmRate& film = kQualities[std::clamp<int64_t>(setting("M2TS_CRF", 3), 0, 4)];
+    return {film.bits_per_second + kSoundAndRest, film.quality};
+}
 
 struct Line {
     std::string label;
     std::string value;
     bool is_warning = false;
 };
+
+// What is shown beside the Burn button.
+struct CapacityText {
+    Line free;
+    std::string used;
+    double ratio = 0; // of the disc
+};
+
+// What is known of the disc in the chosen drive.
+struct LoadedDisc {
+    LoadedDisc(const LDiscCapacity& disc, int drive_index, int disk_type)
+        : disc(disc)
+        , drive(drive_index == kImageFileDrive ? "" : GetDriveName(drive_index))
+        , has_drive(drive_index != kImageFileDrive)
+        , error(has_drive ? disc.error.code : 0)
+        , suits(IsMediaForDiskType(disc.media, disk_type))
+        , answers(has_drive && suits && error != kNoDisc && error != kDiscUnreadable && error != kDriveNotResponding)
+        , is_used(answers && error == kDiscAlreadyBurned && !IsErasableMedia(disc.media))
+    {
+    }
+
+    const LDiscCapacity& disc;
+    std::string drive; // its name
+    bool has_drive;    // not an image file
+    int error;
+    bool suits;
+    bool answers; // so the disc's own size counts
+    bool is_used; // and can't be written again
+};
+
+CapacityText DescribeAudioCd(
+    const LoadedDisc& loaded, const std::vector<std::unique_ptr<LAudioCDTrack>>& tracks, int64_t pause)
+{
+    constexpr int64_t kUsualLength = 4440000, kBlocksPerSecond = 75;
+    int64_t capacity = kUsualLength;
+    if (loaded.answers && loaded.disc.free_blocks > loaded.disc.used_blocks)
+        capacity = int64_t(loaded.disc.free_blocks - loaded.disc.used_blocks) / kBlocksPerSecond * 1000;
+    int64_t total = tracks.empty() ? 0 : -pause; // there is none behind the last track
+    for (const auto& track : tracks)
+        total += track->duration + pause;
+    return {loaded.is_used ? Line{LFormat("Available Time in %s:", loaded.drive), "--:--:--"}
+                           : Line{"Disc Duration:", LFormatTimeHMSRounded(capacity)},
+        LFormatTimeHMSRounded(total), double(total) / double(capacity ? capacity : kUsualLength)};
+}
+
+CapacityText DescribeVideoDisc(const LoadedDisc& loaded, int disk_type, int64_t total)
+{
+    constexpr int64_t kUsualLength = 7200000, kMenuBlocks = 700;
+    const FilmRate film = GetFilmRate(disk_type);
+    int64_t blocks = loaded.answers && !loaded.is_used ? loaded.disc.free_blocks : NominalBlocks(disk_type);
+    if (disk_type == kVideoDvd)
+        blocks = std::max<int64_t>(0, blocks - kMenuBlocks);
+    const int64_t capacity = blocks * kBlock * 8 * 1000 / film.bits_per_second;
+    CapacityText text = {{disk_type == kVideoDvd ? "Disc Duration:" : "Free Time:", LFormatTimeHMSRounded(capacity)},
+        LFormatTimeHMSRounded(total), double(total) / double(capacity ? capacity : kUsualLength)};
+    if (loaded.is_used && disk_type == kVideoDvd)
+        text.free = {LFormat("Disc in %s: is used", loaded.drive), "", true};
+    else if (loaded.is_used)
+        text.free.label = LFormat("Estimated Available Time (%s Quality) in %s:", film.quality, loaded.drive);
+    return text;
+}
+
+CapacityText DescribeDataDisc(const LoadedDisc& loaded, int disk_type, uint64_t total)
+{
+    const uint64_t capacity = uint64_t(NominalBlocks(disk_type)) * kBlock;
+    if (loaded.is_used)
+        return {{LFormat("Disc in %s: is used", loaded.drive), "", true}, FormatUsedSize(total), 0};
+    return {{"Disc Size:", FormatDiscSize(capacity)}, FormatUsedSize(total), double(total) / double(capacity)};
+}
 
 } // namespace
 
@@ -70,59 +175,48 @@ void MainDialog::UpdateListBackground()
     ListSetBackgroundImage(kList, ListGetRowCount(kList) ? 0 : 370);
 }
 
+uint64_t MainDialog::TotalSize() const
+{
+    if (IsFamily(DiscFamily::Video))
+        return uint64_t(GetFilmRate(m_disk_type).bits_per_second / 8 * TotalDuration() / 1000);
+    uint64_t size = SizeOnDisc(*m_files.GetRoot());
+    for (const auto& track : m_tracks)
+        size += SizeOnDisc(track->size);
+    return size;
+}
+
+int64_t MainDialog::TotalDuration() const
+{
+    return std::accumulate(m_titles.begin(), m_titles.end(), int64_t(0),
+        [](int64_t sum, const auto& title) { return sum + title->duration; });
+}
+
 void MainDialog::UpdateCapacityText()
 {
     if (!m_ready)
         return;
-    const int error = m_disc.error.code;
-    const bool has_drive = m_burn_settings.CDDrive != kImageFileDrive;
-    const std::string drive = has_drive ? GetDriveName(m_burn_settings.CDDrive) : "";
-    const bool drive_answers =
-        has_drive && error != kNoDisc && error != kDiscUnreadable && error != kDriveNotResponding;
-    const bool suits = IsMediaForDiskType(m_disc.media, m_disk_type);
+    const LoadedDisc loaded(m_disc, m_burn_settings.CDDrive, m_disk_type);
+    constexpr int64_t kPauseOfSingleTracks = 2000;
+    CapacityText text = m_disk_type == kAudioCd
+                            ? DescribeAudioCd(loaded, m_tracks,
+                                  m_burn_settings.SAO ? m_burn_settings.AudioPause * 1000 : kPauseOfSingleTracks)
+                        : IsFamily(DiscFamily::Video) ? DescribeVideoDisc(loaded, m_disk_type, TotalDuration())
+                                                      : DescribeDataDisc(loaded, m_disk_type, TotalSize());
+    if (loaded.error == kNoDisc)
+        text.free = {
+            loaded.drive.empty() ? "No Disc in Drive" : LFormat("No disc in %s drive", loaded.drive), "", true};
+    else if (loaded.error == kDiscUnreadable)
+        text.free = {"Unreadable Disc:", "", true};
+    else if (loaded.has_drive && !loaded.suits && m_disc.media != MediaType::NoDisc)
+        text.free = {
+            LFormat("Not a %s in %s drive", GetDiscClassName(GetDiskTypeClass(m_disk_type)), loaded.drive), "", true};
 
-    Line free;
-    std::string used;
-    double ratio = 0;
-    if (m_disk_type == kAudioCd) {
-        int64_t capacity = kAudioCdLength;
-        if (drive_answers && suits && m_disc.free_blocks > m_disc.used_blocks)
-            capacity = int64_t(m_disc.free_blocks - m_disc.used_blocks) / 75 * 1000;
-        const int64_t pause = m_burn_settings.SAO ? m_burn_settings.AudioPause * 1000 : kUsualPause;
-        int64_t total = 0;
-        for (const auto& track : m_tracks)
-            total += track->duration + pause;
-        total = std::max<int64_t>(0, total - pause);
-        const bool is_used = drive_answers && error == kDiscAlreadyBurned && m_disc.media != MediaType::CdRw;
-        free = is_used ? Line{LFormat("Available Time in %s:", drive), "--:--:--"}
-                       : Line{"Disc Duration:", LFormatTimeHMSRounded(capacity)};
-        used = LFormatTimeHMSRounded(total);
-        ratio = double(total) / double(capacity);
-    } else if (IsFamily(DiscFamily::Video)) {
-        free = {"Disc Size:", FormatDiscSize(uint64_t(NominalBlocks(m_disk_type)) * kBlock)};
-        used = FormatUsedSize(TotalSize());
-    } else {
-        const uint64_t capacity = uint64_t(NominalBlocks(m_disk_type)) * kBlock;
-        const bool is_used = drive_answers && error == kDiscAlreadyBurned && !IsErasableMedia(m_disc.media);
-        free = is_used ? Line{LFormat("Disc in %s: is used", drive), "", true}
-                       : Line{"Disc Size:", FormatDiscSize(capacity)};
-        used = FormatUsedSize(TotalSize());
-        ratio = is_used ? 0 : double(TotalSize()) / double(capacity);
-    }
-
-    if (has_drive && error == kNoDisc)
-        free = {drive.empty() ? "No Disc in Drive" : LFormat("No disc in %s drive", drive), "", true};
-    else if (has_drive && error == kDiscUnreadable)
-        free = {"Unreadable Disc:", "", true};
-    else if (has_drive && !suits && m_disc.media != MediaType::NoDisc)
-        free = {LFormat("Not a %s in %s drive", GetDiscClassName(GetDiskTypeClass(m_disk_type)), drive), "", true};
-
-    StaticTextSetText(kFreeLabel, free.label);
-    StaticTextSetColor(kFreeLabel, LGuiColor{free.is_warning ? kWarning : platform::desktopColors().windowText});
-    StaticTextSetText(kFreeValue, free.value);
+    StaticTextSetText(kFreeLabel, text.free.label);
+    StaticTextSetColor(kFreeLabel, LGuiColor{text.free.is_warning ? kWarning : platform::desktopColors().windowText});
+    StaticTextSetText(kFreeValue, text.free.value);
     StaticTextSetText(kUsedLabel, "Total Used:");
-    StaticTextSetText(kUsedValue, used);
-    m_capacity_ratio = ratio;
-    m_over_capacity = ratio > 1;
-    m_capacity_bar.SetFraction(ratio);
+    StaticTextSetText(kUsedValue, text.used);
+    m_capacity_ratio = text.ratio;
+    m_over_capacity = text.ratio > 1;
+    m_capacity_bar.SetFraction(text.ratio);
 }

@@ -2,56 +2,45 @@
 
 #include "app/commands.h"
 #include "app/main_dialog.h"
-#include "app/media_extensions.h"
+#include "app/main_tables.h"
 #include "discrec/driver/drive_list.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
-#include "foundation/system/system_info.h"
 #include "foundation/texts/text_utilities.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/message_box.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
-// How the window shows a disc type.
+// How the window shows the disc types from the first to the last.
 struct TypeLook {
-    int disk_type;
-    int32_t command; // of its menu item and toolbar button
+    int first, last;
+    int32_t command; // of the menu item and the toolbar button
     const char* burn_text;
+    const char* burn_tip;
 };
 
 constexpr TypeLook kLooks[] = {
-    {kAudioCd, kMakeAudioCd, "Burn Audio CD"},
-    {kVideoDvd, kMakeVideoDvd, "Burn Video DVD"},
-    {kVideoBluRay, kMakeVideoBluRay, "Burn Video Blu-ray"},
-    {kDataCd, kMakeDataCd, "Burn Data CD"},
-    {kDataCdUdf, kMakeDataCd, "Burn Data CD"},
-    {kDataCdHybrid, kMakeDataCd, "Burn Data CD"},
-    {kDataDvd, kMakeDataDvd, "Burn Data DVD"},
-    {kDataDvdUdf, kMakeDataDvd, "Burn Data DVD"},
-    {kDataDvdHybrid, kMakeDataDvd, "Burn Data DVD"},
-    {kDataHdDvd, 0, "Burn Data HD DVD"},
-    {kDataHdDvdUdf, 0, "Burn Data HD DVD"},
-    {kDataHdDvdHybrid, 0, "Burn Data HD DVD"},
-    {kDataBluRay, kMakeDataBluRay, "Burn Data Blu-ray"},
-    {kDataBluRayUdf, kMakeDataBluRay, "Burn Data Blu-ray"},
-    {kDataBluRayHybrid, kMakeDataBluRay, "Burn Data Blu-ray"},
-    {kMp3Cd, kMakeMp3Cd, "Burn MP3 CD"},
-    {kMp3Dvd, kMakeMp3Dvd, "Burn MP3 DVD"},
+    {kAudioCd, kAudioCd, kMakeAudioCd, "Burn Audio CD", "Burn to Audio CD"},
+    {kVideoDvd, kVideoDvd, kMakeVideoDvd, "Burn Video DVD", "Burn Video DVD or Create an Image File"},
+    {kVideoBluRay, kVideoBluRay, kMakeVideoBluRay, "Burn Video Blu-ray", "Burn Video Blu-ray or Create an Image File"},
+    {kDataCd, kDataCdHybrid, kMakeDataCd, "Burn Data CD", "Burn Data CD or Create an Image File"},
+    {kDataDvd, kDataDvdHybrid, kMakeDataDvd, "Burn Data DVD", "Burn Data DVD or Create an Image File"},
+    {kDataHdDvd, kDataHdDvdHybrid, 0, "Burn Data HD DVD", "Burn Data HD DVD or Create an Image File"},
+    {kDataBluRay, kDataBluRayHybrid, kMakeDataBluRay, "Burn Data Blu-ray", "Burn Data Blu-ray or Create an Image File"},
+    {kMp3Cd, kMp3Cd, kMakeMp3Cd, "Burn MP3 CD", "Burn to MP3 CD or Create an Image File"},
+    {kMp3Dvd, kMp3Dvd, kMakeMp3Dvd, "Burn MP3 DVD", "Burn to MP3 DVD or Create an Image File"},
 };
 
-const TypeLook& LookOf(int disk_type)
+// Null when there is no such type.
+const TypeLook* FindLook(int disk_type)
 {
-    const auto look = std::find_if(
-        std::begin(kLooks), std::end(kLooks), [disk_type](const TypeLook& l) { return l.disk_type == disk_type; });
-    return look == std::end(kLooks) ? kLooks[3] : *look;
-}
-
-bool IsKnown(int disk_type)
-{
-    return LookOf(disk_type).disk_type == disk_type;
+    const auto look = std::find_if(std::begin(kLooks), std::end(kLooks),
+        [disk_type](const TypeLook& l) { return disk_type >= l.first && disk_type <= l.last; });
+    return look == std::end(kLooks) ? nullptr : look;
 }
 
 enum class FileSystem : int32_t { IsoJoliet, Hybrid, Udf }; // as in the pull-down list
@@ -74,6 +63,39 @@ FileSystem FileSystemOf(int disk_type)
     }
 }
 
+struct FamilySetting {
+    const char* key; // of the type last used
+    int otherwise;
+};
+
+constexpr FamilySetting kFamilySettings[] = {
+    {"DefaultAudioType", kAudioCd}, {"DefaultVideoType", kVideoDvd}, {"DefaultDataType", kDataCd}};
+
+// The type to change to; -1 when it is none of this family.
+int ResolveType(int disk_type, DiscFamily family)
+{
+    const FamilySetting& setting = kFamilySettings[int(family)];
+    if (disk_type == -1)
+        disk_type = LSettings::GetInt32("Settings", setting.key, setting.otherwise);
+    const TypeLook* const look = FindLook(disk_type);
+    if (!look || GetDiscFamily(disk_type) != family)
+        return -1;
+    if (FileSystemOf(disk_type) == FileSystem::IsoJoliet)
+        disk_type = look->first; // it has more than one number
+    LSettings::SetInt("Settings", setting.key, disk_type);
+    return disk_type;
+}
+
+// Keeps a change from beginning inside another one.
+class Changing {
+public:
+    explicit Changing(bool& flag) : m_flag(flag) { m_flag = true; }
+    ~Changing() { m_flag = false; }
+
+private:
+    bool& m_flag;
+};
+
 } // namespace
 
 int MainDialog::DataTypeFor(int cd, int udf, int hybrid) const
@@ -93,7 +115,7 @@ void MainDialog::SelectDiscType(int disk_type)
 {
     m_disk_type = disk_type;
     LSettings::SetInt("Settings", "DiskType", disk_type);
-    const TypeLook& look = LookOf(disk_type);
+    const TypeLook& look = *FindLook(disk_type);
     for (const TypeLook& other : kLooks) {
         if (!other.command)
             continue;
@@ -101,205 +123,164 @@ void MainDialog::SelectDiscType(int disk_type)
         m_tool_bar.CheckItem(other.command, other.command == look.command);
     }
     ButtonSetText(kBurnButton, look.burn_text);
-    SetMenuItemTitle(kBurnDisc, LFormat("&%s...", look.burn_text));
+    SetItemToolTip(kBurnButton, look.burn_tip, MainAccelerators());
+    SetMenuItemTitle(kBurnDisc, look.burn_text);
 
+    const DiscFamily family = GetDiscFamily(disk_type);
     static constexpr const char* kLabels[] = {"Normalization:", "TV Aspect Ratio:", "File System:"};
-    StaticTextSetText(kPullDownLabel, kLabels[int(GetDiscFamily(disk_type))]);
+    StaticTextSetText(kPullDownLabel, kLabels[int(family)]);
     static constexpr const char* kTips[] = {
         "Use an ISO+Joliet Filesystem", "Use an Hybrid UDF + ISO+Joliet Filesystem", "Use a UDF Filesystem"};
     const auto file_system = int32_t(FileSystemOf(disk_type));
     PullDownSelect(kFileSystemList, file_system);
     SetItemToolTip(kFileSystemList, kTips[file_system], {});
+    SetItemToolTip(kList,
+        family == DiscFamily::Video ? "List of Video files to burn to disc" : "List of Audio files to burn to disc",
+        {});
     for (int32_t column : {kTitleNumberColumn, kChapterColumn})
-        ListShowColumn(kList, column, IsFamily(DiscFamily::Video));
+        ListShowColumn(kList, column, family == DiscFamily::Video);
     ListSetColumnEditable(kList, kNameColumn, disk_type != kAudioCd);
     if (!m_on_tool_page)
-        m_tool_bar.SelectTab(int32_t(GetDiscFamily(disk_type)) + 1);
-    CheckMenuItem(kSelectBurner, m_burn_settings.CDDrive != kImageFileDrive);
-    CheckMenuItem(kWriteToImageFile, m_burn_settings.CDDrive == kImageFileDrive);
+        m_tool_bar.SelectTab(int32_t(family) + 1);
+    const bool to_image = m_burn_settings.CDDrive == kImageFileDrive && disk_type != kAudioCd;
+    CheckMenuItem(kSelectBurner, !to_image);
+    CheckMenuItem(kWriteToImageFile, to_image);
 }
 
 void MainDialog::ApplyDiscType()
 {
-    ChangeDiscType(LSettings::GetInt32("Settings", "DiskType", kAudioCd));
+    const int disk_type = LSettings::GetInt32("Settings", "DiskType", kAudioCd);
+    ChangeDiscType(FindLook(disk_type) ? disk_type : kAudioCd);
 }
 
-void MainDialog::ChangeDiscType(int disk_type)
+void MainDialog::ChangeDiscType(int disk_type, DiscFamily family)
 {
-    switch (GetDiscFamily(disk_type)) {
-    case DiscFamily::Audio:
-        ChangeToAudioType(disk_type);
-        break;
-    case DiscFamily::Video:
-        ChangeToVideoType(disk_type);
-        break;
-    case DiscFamily::Data:
-        ChangeToDataType(disk_type);
-        break;
-    }
-}
-
-static void CollectFiles(const LFileSystemNode& folder, std::vector<std::string>& paths)
-{
-    for (const auto& child : folder.GetChildren()) {
-        if (child->IsFolder())
-            CollectFiles(*child, paths);
-        else
-            paths.push_back(child->SourcePath());
-    }
-}
-
-std::vector<std::string> MainDialog::TakeSourcePaths()
-{
-    std::vector<std::string> paths;
-    for (const auto& track : m_tracks)
-        paths.push_back(track->path);
-    for (const auto& title : m_titles)
-        paths.push_back(title->path);
-    CollectFiles(*m_files.GetRoot(), paths);
-    ClearCompilation();
-    return paths;
-}
-
-namespace {
-
-struct FamilySetting {
-    const char* key; // of the type last used
-    int otherwise;
-};
-
-constexpr FamilySetting kFamilySettings[] = {
-    {"DefaultAudioType", kAudioCd}, {"DefaultVideoType", kVideoDvd}, {"DefaultDataType", kDataCd}};
-
-// The type to change to; -1 when it is none of this family.
-int ResolveType(int disk_type, DiscFamily family)
-{
-    const FamilySetting& setting = kFamilySettings[int(family)];
-    if (disk_type == -1)
-        disk_type = LSettings::GetInt32("Settings", setting.key, setting.otherwise);
-    if (!IsKnown(disk_type) || GetDiscFamily(disk_type) != family)
-        return -1;
-    LSettings::SetInt("Settings", setting.key, disk_type);
-    return disk_type;
-}
-
-// Keeps a change from beginning inside another one.
-class Changing {
-public:
-    explicit Changing(bool& flag) : m_flag(flag) { m_flag = true; }
-    ~Changing() { m_flag = false; }
-
-private:
-    bool& m_flag;
-};
-
-} // namespace
-
-void MainDialog::ChangeToDataType(int disk_type)
-{
-    disk_type = ResolveType(disk_type, DiscFamily::Data);
+    disk_type = ResolveType(disk_type, family);
     if (m_changing_type || disk_type < 0)
         return;
     Changing changing(m_changing_type);
-    const bool was_data = IsFamily(DiscFamily::Data), was_modified = m_modified;
-    const std::vector<std::string> paths = was_data ? std::vector<std::string>() : TakeSourcePaths();
-    SelectDiscType(disk_type);
+    if (IsFamily(family))
+        ChangeWithinFamily(disk_type);
+    else if (ConfirmSwitch(family))
+        MoveToFamily(disk_type);
+    else
+        SelectDiscType(m_disk_type);
     RefreshLabel();
-    if (!paths.empty())
-        AddPaths("Add Files", paths, -1);
-    m_modified = was_modified || !paths.empty();
+    TreeExpandItem(kTree, TreeGetRoot(kTree));
+    UpdateCapacityText();
+    UpdateListBackground();
+    OnUpdate();
+    LayOut();
+}
 
-    if (was_data && FileSystemOf(disk_type) != FileSystem::Udf && RemoveOversizeFiles())
+void MainDialog::ChangeWithinFamily(int disk_type)
+{
+    // An MP3 disc of files that cannot be converted would not be one.
+    const bool needs_converting = std::any_of(m_tracks.begin(), m_tracks.end(),
+        [](const auto& track) { return LStrToLower(LGetFileExtension(track->path)) != ".mp3"; });
+    if (m_disk_type == kAudioCd && disk_type != kAudioCd && needs_converting) {
+        if (!m_suppress_prompts)
+            TellNotYet("Converting audio files to MP3");
+        disk_type = ResolveType(kAudioCd, DiscFamily::Audio);
+    }
+    SelectDiscType(disk_type);
+    if (IsFamily(DiscFamily::Data) && FileSystemOf(disk_type) != FileSystem::Udf && RemoveOversizeFiles() &&
+        !m_suppress_prompts)
         ShowWarningBox(
             "Files were present that exceed the maximum file size for the ISO Filesystem (4.3GB). These have "
             "been removed from the compilation.",
             "Orvelle Disc Burning");
-    TreeExpandItem(kTree, TreeGetRoot(kTree));
-    UpdateCapacityText();
-    OnUpdate();
-    LayOut();
 }
 
-void MainDialog::ChangeToAudioType(int disk_type)
+// Data discs take every file.
+bool MainDialog::ConfirmSwitch(DiscFamily family)
 {
-    disk_type = ResolveType(disk_type, DiscFamily::Audio);
-    if (m_changing_type || disk_type < 0)
-        return;
-    if (!IsFamily(DiscFamily::Audio) && EntryCount() > 0 && !m_suppress_prompts &&
-        !LAskTwoButtons(ContentView(),
-            "Files which are not compatible with the Audio format will be removed from the file list.  Are you sure "
-            "that "
-            "you want to switch to Audio?",
-            "Confirm Switch", "Switch to Audio", "Cancel")) {
-        SelectDiscType(m_disk_type);
-        return;
-    }
-    Changing changing(m_changing_type);
-
-    // An MP3 disc of files that cannot be converted would not be one.
-    const bool becomes_mp3 = disk_type != kAudioCd && m_disk_type == kAudioCd;
-    const bool needs_converting = std::any_of(m_tracks.begin(), m_tracks.end(),
-        [](const auto& track) { return LStrToLower(LGetFileExtension(track->path)) != ".mp3"; });
-    if (becomes_mp3 && needs_converting) {
-        if (!m_suppress_prompts)
-            TellNotYet("Converting audio files to MP3");
-        LSettings::SetInt("Settings", "DefaultAudioType", kAudioCd);
-        SelectDiscType(kAudioCd);
-        return;
-    }
-
-    const bool was_audio = IsFamily(DiscFamily::Audio), was_modified = m_modified;
-    std::vector<std::string> paths = was_audio ? std::vector<std::string>() : TakeSourcePaths();
-    std::erase_if(paths, [](const std::string& path) { return !LIsAudioFileExtension(LGetFileExtension(path)); });
-    SelectDiscType(disk_type);
-    RefreshLabel();
-    if (!paths.empty())
-        AddPaths("Add Files", paths, -1);
-    m_modified = was_modified || !paths.empty();
-    UpdateCapacityText();
-    UpdateListBackground();
-    OnUpdate();
-    LayOut();
+    if (family == DiscFamily::Data || EntryCount() == 0 || m_suppress_prompts)
+        return true;
+    const char* const name = family == DiscFamily::Audio ? "Audio" : "Video";
+    return LAskTwoButtons(ContentView(),
+        LFormat("Files which are not compatible with the %s format will be removed from the file list.  Are you sure "
+                "that you want to switch to %s?",
+            name, name),
+        "Confirm Switch", LFormat("Switch to %s", name), "Cancel");
 }
 
-void MainDialog::ChangeToVideoType(int disk_type)
+struct MainDialog::Compilation {
+    int disk_type;
+    bool modified;
+    LAbstractFileSystem files;
+    std::vector<std::unique_ptr<LAudioCDTrack>> tracks;
+    std::vector<std::unique_ptr<VideoTitleEntry>> titles;
+    std::vector<std::string> row_names;
+
+    std::vector<std::string> SourcePaths() const
+    {
+        std::vector<std::string> paths;
+        for (const auto& track : tracks)
+            paths.push_back(track->path);
+        for (const auto& title : titles)
+            paths.push_back(title->path);
+        for (const LFileSystemNode* file : FilesBelow(*files.GetRoot()))
+            paths.push_back(file->SourcePath());
+        return paths;
+    }
+};
+
+// Leaves the window with an empty one.
+MainDialog::Compilation MainDialog::TakeCompilation()
 {
-    disk_type = ResolveType(disk_type, DiscFamily::Video);
-    if (m_changing_type || disk_type < 0)
-        return;
-    if (!IsFamily(DiscFamily::Video) && EntryCount() > 0 && !m_suppress_prompts &&
-        !LAskTwoButtons(ContentView(),
-            "Files which are not compatible with the Video format will be removed from the file list.  Are you sure "
-            "that "
-            "you want to switch to Video?",
-            "Confirm Switch", "Switch to Video", "Cancel")) {
-        SelectDiscType(m_disk_type);
+    Compilation taken{m_disk_type, m_modified, std::exchange(m_files, LAbstractFileSystem(m_files.Label())),
+        std::exchange(m_tracks, {}), std::exchange(m_titles, {}), {}};
+    for (int32_t row = 0; row < ListGetRowCount(kList); row++)
+        taken.row_names.push_back(ListGetRowText(kList, row));
+    ClearCompilation();
+    return taken;
+}
+
+void MainDialog::PutBack(Compilation compilation)
+{
+    ClearCompilation();
+    SelectDiscType(compilation.disk_type);
+    m_files = std::move(compilation.files);
+    m_tracks = std::move(compilation.tracks);
+    m_titles = std::move(compilation.titles);
+    ShowFiles();
+    for (size_t i = 0; i < m_tracks.size(); i++)
+        ShowTrack(int32_t(i), compilation.row_names[i]);
+    for (size_t i = 0; i < m_titles.size(); i++)
+        ShowTitle(int32_t(i), compilation.row_names[i]);
+    m_modified = compilation.modified;
+}
+
+void MainDialog::MoveToFamily(int disk_type)
+{
+    Compilation old = TakeCompilation();
+    const std::vector<std::string> paths = old.SourcePaths();
+    SelectDiscType(disk_type);
+    if (paths.empty()) {
+        m_modified = old.modified;
         return;
     }
-    Changing changing(m_changing_type);
-    const bool was_video = IsFamily(DiscFamily::Video), was_modified = m_modified;
-    std::vector<std::string> paths = was_video ? std::vector<std::string>() : TakeSourcePaths();
-    std::erase_if(paths, [](const std::string& path) {
-        const std::string extension = LGetFileExtension(path);
-        return IsNonMediaExtension(extension) || IsAddableAudioExtension(extension);
-    });
-    SelectDiscType(disk_type);
-    RefreshLabel();
-    if (!paths.empty())
-        AddPaths("Moving Video Files", paths, -1);
-    m_modified = was_modified || !paths.empty();
-    UpdateCapacityText();
-    UpdateListBackground();
-    OnUpdate();
-    LayOut();
+    // The person knows that unsuitable files go.
+    const bool suppressed = std::exchange(m_suppress_prompts, m_suppress_prompts || !IsFamily(DiscFamily::Data));
+    const LTaskResult result = AddPaths(IsFamily(DiscFamily::Video) ? "Moving Video Files" : "Add Files", paths);
+    m_suppress_prompts = suppressed;
+    if (result == LTaskResult::Cancelled)
+        PutBack(std::move(old));
+    else
+        m_modified = true;
+    TellWhatWasLeftOut();
 }
 
 void MainDialog::SetNormalizeLevel(int percent)
 {
-    static constexpr int kLevels[] = {0, 80, 90, 95, 100};
-    const auto level = std::find(std::begin(kLevels), std::end(kLevels), percent);
-    const auto item = int32_t(level == std::end(kLevels) ? 0 : level - std::begin(kLevels));
-    LSettings::SetInt("Settings", "NormalizeLevel", kLevels[item]);
-    CheckMenuRadioItem(kNormalizeOff, kNormalize100, kNormalizeOff + item);
-    PullDownSelect(kNormalizeList, item);
+    if (percent != 0)
+        percent = std::clamp(percent, 80, 100);
+    LSettings::SetInt("Settings", "NormalizeLevel", percent);
+    static constexpr int kLevels[] = {0, 80, 90, 95, 100}; // others are possible, but not in the menu and the list
+    for (int32_t item = 0; item < int32_t(std::size(kLevels)); item++) {
+        CheckMenuItem(kNormalizeOff + item, kLevels[item] == percent);
+        if (kLevels[item] == percent)
+            PullDownSelect(kNormalizeList, item);
+    }
 }

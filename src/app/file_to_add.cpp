@@ -24,6 +24,20 @@ FileToAdd ExamineFile(const std::string& path, bool with_creation_time)
     return item;
 }
 
+bool LeadsBack(const std::string& folder)
+{
+    std::error_code failed;
+    if (!std::filesystem::is_symlink(folder, failed))
+        return false;
+    const std::filesystem::path path = folder;
+    for (std::filesystem::path above = path.parent_path();; above = above.parent_path()) {
+        if (std::filesystem::equivalent(path, above, failed))
+            return true;
+        if (above == above.parent_path())
+            return false;
+    }
+}
+
 std::string FindWholePath(const std::string& path)
 {
     std::error_code failed;

@@ -19,5 +19,8 @@ bool WantsCreationTime();
 
 FileToAdd ExamineFile(const std::string& path, bool with_creation_time = WantsCreationTime());
 
+// Whether this is a link to a folder that it lies in.
+bool LeadsBack(const std::string& folder);
+
 // Projects need the whole path, and discs a name, which "." and "folder/" don't tell.
 std::string FindWholePath(const std::string& path);

@@ -208,30 +208,6 @@ int32_t MainDialog::EntryCount() const
     return ListGetRowCount(kList);
 }
 
-static uint64_t SizeOnDisc(uint64_t size)
-{
-    constexpr uint64_t kBlock = 2048;
-    return (size + kBlock - 1) / kBlock * kBlock;
-}
-
-static uint64_t SizeOnDisc(const LFileSystemNode& node)
-{
-    uint64_t size = SizeOnDisc(node.Size());
-    for (const auto& child : node.GetChildren())
-        size += SizeOnDisc(*child);
-    return size;
-}
-
-uint64_t MainDialog::TotalSize() const
-{
-    uint64_t size = SizeOnDisc(*m_files.GetRoot());
-    for (const auto& track : m_tracks)
-        size += SizeOnDisc(track->size);
-    for (const auto& title : m_titles)
-        size += SizeOnDisc(title->size);
-    return size;
-}
-
 LFileSystemNode* MainDialog::NodeOf(LTreeItem item) const
 {
     auto* node = item ? static_cast<LFileSystemNode*>(TreeGetItemData(kTree, item)) : nullptr;
@@ -270,9 +246,8 @@ void MainDialog::ClearCompilation()
     ListDeleteAllRows(kList);
     m_tracks.clear();
     m_titles.clear();
-    TreeDeleteAll(kTree);
     m_files.Clear();
-    TreeAddItemFirst(kTree, m_files.Label(), 0, m_files.GetRoot(), nullptr);
+    ShowFiles();
     m_files_added = 0;
     m_modified = false;
 }

@@ -119,7 +119,6 @@ private:
     static BurnErrorCode CheckImageTarget(const std::string& path); // before any work for the image begins
     Space CheckFreeSpace(bool offer_another_place, uint64_t needed_bytes, const std::string& folder);
     int32_t EntryCount() const; // rows, or tree items besides the root
-    uint64_t TotalSize() const; // on the disc: each file begins with a new block
     bool IsFamily(DiscFamily family) const { return GetDiscFamily(m_disk_type) == family; }
     LFileSystemNode* NodeOf(LTreeItem item) const;
     void OnTimer(int32_t id) override;
@@ -141,21 +140,31 @@ private:
 
     // disc_types.cpp
     void SelectDiscType(int disk_type); // shows it, converts nothing
-    void ChangeDiscType(int disk_type);
-    void ChangeToDataType(int disk_type = -1); // -1: the one last used
-    void ChangeToAudioType(int disk_type = -1);
-    void ChangeToVideoType(int disk_type = -1);
-    void ApplyDiscType();
+    void ApplyDiscType();               // the one in the settings
+    void ChangeDiscType(int disk_type) { ChangeDiscType(disk_type, GetDiscFamily(disk_type)); }
+    void ChangeDiscType(int disk_type, DiscFamily family); // -1: the family's last one
+    void ChangeToDataType(int disk_type = -1) { ChangeDiscType(disk_type, DiscFamily::Data); }
+    void ChangeToAudioType(int disk_type = -1) { ChangeDiscType(disk_type, DiscFamily::Audio); }
+    void ChangeToVideoType(int disk_type = -1) { ChangeDiscType(disk_type, DiscFamily::Video); }
+    void ChangeWithinFamily(int disk_type);
+    bool ConfirmSwitch(DiscFamily family);
+    struct Compilation;
+    Compilation TakeCompilation();
+    void PutBack(Compilation compilation);
+    void MoveToFamily(int disk_type); // a cancel leaves everything as it was
     void SetNormalizeLevel(int percent);
     void HideDiscTypeControls();
     int DataTypeFor(int cd, int udf, int hybrid) const;
-    std::vector<std::string> TakeSourcePaths(); // empties the compilation
 
     // views.cpp
     void OnListRowMoved(int32_t list, int32_t target) override;
     bool CanEditListRowName(int32_t list) override;
     void OnTreeItemDropped(int32_t tree, LTreeItem target) override;
     LTreeItem AddNodeToTree(LFileSystemNode* node, LTreeItem parent);
+    void ShowFiles();                                     // the whole tree
+    void ShowTrack(int32_t row, const std::string& name); // in a new row
+    void ShowTitle(int32_t row, const std::string& name);
+    static std::vector<LFileSystemNode*> FilesBelow(const LFileSystemNode& folder);
     bool RemoveOversizeFiles();
     std::string CollectLongNames(const LFileSystemNode& folder, const std::string& prefix) const;
     int GetIconIndex(const std::string& path, bool is_folder);
@@ -166,18 +175,24 @@ private:
     void OnAddFolder();
     void OnNewFolder();
     void OnDrop(const std::vector<std::string>& paths) override;
-    bool IsOnBurner(const std::string& path); // asks whether the disc is to be copied instead
-    LTreeItem AddFolderPath(const std::string& path, int32_t insert_row = -1);
-    LTaskResult AddPaths(const char* title, const std::vector<std::string>& paths, int32_t insert_row);
-    LTaskResult AddPath(LTaskProgress& progress, const FileToAdd& item, int32_t insert_row, LTreeItem parent,
-        LTreeItem* created, bool offer_image);
-    LTaskResult AddFolderContent(LTaskProgress& progress, const std::string& folder, LTreeItem item);
-    Added AddOne(
-        LTaskProgress& progress, const FileToAdd& item, int32_t insert_row, LTreeItem parent, LTreeItem* created);
+    bool IsAudioCdFull() const;
+    bool IsOnBurner(const std::vector<std::string>& paths); // asks whether the disc is to be copied instead
+    LTreeItem AddFolderPath(const std::string& path);
+    // A row says where new tracks go: before the one that is there now; -1: at the end.
+    LTaskResult AddPaths(const char* title, const std::vector<std::string>& paths, int32_t insert_row = -1,
+        LTreeItem* created = nullptr);
+    LTaskResult AddPath(
+        LTaskProgress& progress, const FileToAdd& item, int32_t& insert_row, LTreeItem parent, LTreeItem* created);
+    LTaskResult AddFolderContent(
+        LTaskProgress& progress, const std::string& folder, int32_t& insert_row, LTreeItem item);
+    Added AddOne(const FileToAdd& item, int32_t& insert_row, LTreeItem parent, LTreeItem* created);
     Added AddAudioFile(const FileToAdd& item, int32_t insert_row);
     Added AddVideoFile(const FileToAdd& item);
     Added AddDataItem(const FileToAdd& item, LTreeItem parent, LTreeItem* created);
+    Added AskWhetherToGoOn(const std::string& text, const char* caption); // without this file
+    Added AskWhetherToMakeAudioDisc(const std::string& path);
     bool AskWhetherToBurnImage(const std::string& path);
+    void TellWhatWasLeftOut();
 
     // names.cpp
     void OnRename();
@@ -185,11 +200,14 @@ private:
     void OnTreeItemRenamed(int32_t tree, LTreeItem item, const std::string& text) override;
     void RenameDisc(const std::string& name);
     void RenameNode(LTreeItem item, const std::string& name);
+    void ShowTreeTip(const char* title, std::string_view text);
     void RemoveSelected();
     void RemoveAll(bool ask);
 
     // capacity.cpp
     void UpdateCapacityText();
+    uint64_t TotalSize() const;    // on the disc; of films an estimate
+    int64_t TotalDuration() const; // of the films, in milliseconds
     void RefreshLabel();
     void UpdateListBackground();
 
@@ -245,7 +263,8 @@ private:
     bool m_changing_type = false;
     bool m_type_changed_by_command = false;
     bool m_suppress_prompts = false;
-    bool m_no_invalid_video_message = false; // "Do not tell me this again"
+    bool m_no_invalid_media_message = false; // "Do not tell me this again"
+    std::vector<std::string> m_left_out;     // of what is being added, with the reasons
 
     // From the command line.
     std::string m_image_to_write; // an image that is to be burned itself

@@ -13,10 +13,17 @@
 
 void MainDialog::OnRename()
 {
-    if (!IsFamily(DiscFamily::Data))
+    LListViewDragHandler::ResetDraggingSession();
+    LTreeViewDragHandler::ResetDraggingSession();
+    if (IsFamily(DiscFamily::Data))
+        TreeEditItem(kTree, TreeGetSelectedItem(kTree));
+    else if (ListGetSelectedCount(kList) == 1)
         ListEditSelectedCell(kList, kNameColumn);
-    else if (const LTreeItem item = TreeGetSelectedItem(kTree))
-        TreeEditItem(kTree, item);
+}
+
+void MainDialog::ShowTreeTip(const char* title, std::string_view text)
+{
+    ShowBubbleTip(kTree, LFormat("%s\n%s", title, text));
 }
 
 void MainDialog::OnTreeItemRenamed(int32_t tree, LTreeItem item, const std::string& text)
@@ -31,14 +38,14 @@ void MainDialog::OnTreeItemRenamed(int32_t tree, LTreeItem item, const std::stri
 
 void MainDialog::RenameDisc(const std::string& typed)
 {
-    std::string name = typed;
-    if (LUTF8CharCount(name) > kLongestDiscName) {
-        name.resize(LUTF8ByteCount(name, kLongestDiscName));
-        ShowInfoBox("The name must not be longer than 16 characters.", "Disc Volume Name is Trimmed");
-    }
-    if (const std::string refusal = CheckDiscName(name); !refusal.empty()) {
-        ShowErrorBox(refusal, "Invalid Disc Volume Name");
+    const std::string name = typed.substr(0, LUTF8ByteCount(typed, kLongestDiscName));
+    if (typed.empty()) {
+        ShowTreeTip("Invalid Disc Volume Name", "The disc volume name must not be empty.");
+    } else if (!std::ranges::all_of(typed, IsValidDiscLabelChar)) {
+        ShowTreeTip("Invalid Disc Volume Name", kForbiddenInDiscNames);
     } else {
+        if (name != typed)
+            ShowTreeTip("Disc Volume Name is Trimmed", "The name must not be longer than 16 characters.");
         SetDefaultDiscName(m_disk_type, name);
         MarkModified();
     }
@@ -47,13 +54,14 @@ void MainDialog::RenameDisc(const std::string& typed)
 
 void MainDialog::RenameNode(LTreeItem item, const std::string& typed)
 {
+    // A name may be nothing but an extension, such as ".profile".
+    const std::string extension = LGetFileExtension(typed);
+    const std::string name = LMakeValidFileName(typed.substr(0, typed.size() - extension.size())) + extension;
     LFileSystemNode* const node = NodeOf(item);
-    const std::string name = LMakeValidFileName(typed);
-    if (name.empty()) {
-        ShowErrorBox("The file name must not be empty and cannot contain only special symbols.", "Invalid File Name");
+    if (name.find_first_not_of('.') == std::string::npos) {
+        ShowTreeTip("Invalid File Name", "The file name must not be empty and cannot contain only special symbols.");
     } else if (name != node->Name()) {
-        const auto& siblings = node->Parent()->GetChildren();
-        const bool exists = std::any_of(siblings.begin(), siblings.end(),
+        const bool exists = std::ranges::any_of(node->Parent()->GetChildren(),
             [&](const auto& sibling) { return sibling.get() != node && LCompareNoCase(sibling->Name(), name) == 0; });
         if (exists) {
             ShowErrorBox(
@@ -69,18 +77,25 @@ void MainDialog::RenameNode(LTreeItem item, const std::string& typed)
 void MainDialog::OnListRowRenamed(int32_t list, const std::string& text)
 {
     const int32_t row = ListGetSelectedRow(list);
+    if (row < 0)
+        return;
     const std::string name = TrimSpaces(text);
     bool is_taken = false;
     for (int32_t other = 0; other < ListGetRowCount(list); other++)
         is_taken |= other != row && LCompareNoCase(ListGetRowText(list, other), name) == 0;
 
+    const auto refuse = [&](std::string_view why) {
+        const LRectangle cell = ListGetCellRect(list, row, kNameColumn);
+        const LPixelPoint below = ClientToScreen(ContentView(), {(cell.left + cell.right) / 2, cell.bottom});
+        ShowBubbleTipAtPoint(why, below.x, below.y);
+    };
     if (name.empty())
-        ShowErrorBox("Track name cannot be empty!", "Empty Track Name");
+        refuse("Empty Track Name\nTrack name cannot be empty!");
     else if (LCompareNoCase(LMakeValidFileName(name), name) != 0)
-        ShowErrorBox("The following characters are not allowed in the name:\n\\ / :", "Invalid Track Name");
+        refuse("Invalid Track Name\nThe following characters are not allowed in the name:\n\\ / :");
     else if (is_taken)
-        ShowErrorBox("Track name is already existing, please use a different name!", "Track Name Exists");
-    else if (row >= 0) {
+        refuse("Track Name Exists\nTrack name is already existing, please use a different name!");
+    else if (name != ListGetRowText(list, row)) {
         ListSetRowText(list, row, name);
         MarkModified();
     }

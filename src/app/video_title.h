@@ -12,6 +12,6 @@ struct VideoTitleEntry {
     std::string ChapterSummary() const { return LFormat("%d Chapters set", chapters.GetCount()); }
 
     std::string path;
-    uint64_t size = 0; // of the file
+    int64_t duration = 0; // milliseconds
     ChapterList chapters;
 };

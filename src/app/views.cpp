@@ -4,11 +4,13 @@
 #include "foundation/files/paths.h"
 #include "foundation/texts/encodings.h"
 #include "foundation/texts/text_utilities.h"
+#include "sound/time_texts.h"
 #include "windows/painting/gui_image.h"
 
 #include <algorithm>
+#include <iterator>
 
-static constexpr int kFileIcon = 1, kFolderIcon = 2; // of the tree's pictures
+static constexpr int kDiscIcon = 0, kFileIcon = 1, kFolderIcon = 2; // of the tree's pictures
 static constexpr int kIconSize = 16;
 
 int MainDialog::GetIconIndex(const std::string& path, bool is_folder)
@@ -31,6 +33,16 @@ LTreeItem MainDialog::AddNodeToTree(LFileSystemNode* node, LTreeItem parent)
     for (const auto& child : node->GetChildren())
         AddNodeToTree(child.get(), item);
     return item;
+}
+
+void MainDialog::ShowFiles()
+{
+    TreeBeginUpdate(kTree);
+    TreeDeleteAll(kTree);
+    const LTreeItem root = TreeAddItemFirst(kTree, m_files.Label(), kDiscIcon, m_files.GetRoot(), nullptr);
+    for (const auto& child : m_files.GetRoot()->GetChildren())
+        AddNodeToTree(child.get(), root);
+    TreeEndUpdate(kTree);
 }
 
 void MainDialog::OnTreeItemDropped(int32_t tree, LTreeItem target)
@@ -90,6 +102,24 @@ void MainDialog::OnListRowMoved(int32_t list, int32_t target)
     MarkModified();
 }
 
+void MainDialog::ShowTrack(int32_t row, const std::string& name)
+{
+    const LAudioCDTrack& track = *m_tracks[row];
+    ListInsertRow(kList, row, name);
+    ListSetItemText(kList, row, kPathColumn, track.path);
+    ListSetItemText(kList, row, kDurationColumn, LFormatTimeHMSTenths(track.duration));
+}
+
+void MainDialog::ShowTitle(int32_t row, const std::string& name)
+{
+    const VideoTitleEntry& title = *m_titles[row];
+    ListInsertRow(kList, row, name);
+    ListSetItemText(kList, row, kPathColumn, title.path);
+    ListSetItemText(kList, row, kDurationColumn, LFormatTimeHMSTenths(title.duration));
+    ListSetItemText(kList, row, kTitleNumberColumn, LFormat("%d", row + 1));
+    ListSetItemText(kList, row, kChapterColumn, title.ChapterSummary());
+}
+
 void MainDialog::RenumberTitles()
 {
     for (size_t i = 0; i < m_titles.size(); i++)
@@ -101,26 +131,32 @@ bool MainDialog::CanEditListRowName(int32_t)
     return m_disk_type != kAudioCd;
 }
 
+std::vector<LFileSystemNode*> MainDialog::FilesBelow(const LFileSystemNode& folder)
+{
+    std::vector<LFileSystemNode*> files;
+    for (const auto& child : folder.GetChildren()) {
+        if (child->IsFolder())
+            std::ranges::copy(FilesBelow(*child), std::back_inserter(files));
+        else
+            files.push_back(child.get());
+    }
+    return files;
+}
+
 // ISO 9660 has no room for such a size in its folders.
 bool MainDialog::RemoveOversizeFiles()
 {
     constexpr uint64_t kTooLarge = uint64_t(1) << 32;
-    std::vector<LFileSystemNode*> folders = {m_files.GetRoot()}, files;
-    for (size_t i = 0; i < folders.size(); i++) {
-        for (const auto& child : folders[i]->GetChildren()) {
-            if (child->IsFolder())
-                folders.push_back(child.get());
-            else if (child->Size() >= kTooLarge)
-                files.push_back(child.get());
-        }
-    }
-    for (LFileSystemNode* file : files) {
+    bool removed = false;
+    for (LFileSystemNode* file : FilesBelow(*m_files.GetRoot())) {
+        if (file->Size() < kTooLarge)
+            continue;
         TreeDeleteItem(kTree, file->AttachedObject());
         file->Parent()->RemoveChild(file);
+        removed = true;
     }
-    if (!files.empty())
-        MarkModified();
-    return !files.empty();
+    m_modified |= removed;
+    return removed;
 }
 
 std::string MainDialog::CollectLongNames(const LFileSystemNode& folder, const std::string& prefix) const
