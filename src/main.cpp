@@ -1,4 +1,5 @@
 #include "app/main_dialog.h"
+#include "foundation/files/log_file.h"
 #include "foundation/settings/settings.h"
 #include "platform/ui/application.h"
 #include "windows/unattended.h"
@@ -77,6 +78,7 @@ int main(int argument_count, char** argument_vector)
     }
     LSetUnattended(!needs_person);
     RecordInstalledVersion();
+    const LLogFile log;
 
     int status = 0;
     MainDialog window;

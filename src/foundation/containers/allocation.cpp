@@ -33,6 +33,11 @@ std::unique_ptr<float[]> LTryNewFloatArray(size_t count)
     return TryNewArray<float>(count);
 }
 
+LPointerArray LTryNewPointerArray(size_t count)
+{
+    return TryNewArray<void*>(count);
+}
+
 uint64_t LGetAvailableMemory()
 {
     const uint64_t limit = platform::dataLimit();
@@ -43,6 +48,11 @@ uint64_t LGetAvailableMemory()
 uint64_t LGetFreePhysicalMemory()
 {
     return platform::availableMemory();
+}
+
+uint64_t LGetFreePagesMemory()
+{
+    return platform::freeMemory();
 }
 
 uint64_t LGetPhysicalMemorySize()

@@ -221,7 +221,8 @@ bool LReadFileBytes(const std::string& path, std::string& out)
     constexpr uint32_t kLockTime = 5000;
     out.clear();
     LFile file;
-    if (!file.Open(path) || !LLockFile(file.Descriptor(), LOCK_SH, kLockTime))
+    // O_NONBLOCK, because a named pipe would wait for somebody to write.
+    if (!file.Open(path, O_RDONLY | O_NONBLOCK) || !LLockFile(file.Descriptor(), LOCK_SH, kLockTime))
         return false;
     const int64_t size = file.Size();
     if (size < 0 || size > kLargest)

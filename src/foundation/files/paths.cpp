@@ -91,12 +91,14 @@ std::string LMakeAbsolutePath(std::string_view base, std::string_view path, std:
 
 std::string LMakeUniquePath(const std::string& folder, std::string_view name, std::string_view extension)
 {
-    std::string path = LMakePath(folder, name, extension);
-    for (unsigned i = 0; LFileExists(path); ++i) {
-        const std::string ending = "_" + std::to_string(i) + std::string(extension);
+    const auto path_with = [&](std::string ending) {
+        ending += extension;
         const size_t room = kLongestName - std::min(kLongestName, ending.size());
-        path = LMakePath(folder, LCutUTF8(name, room), ending);
-    }
+        return LMakePath(folder, LCutUTF8(name, room), ending);
+    };
+    std::string path = path_with("");
+    for (unsigned i = 0; LFileExists(path); ++i)
+        path = path_with("_" + std::to_string(i));
     return path;
 }
 

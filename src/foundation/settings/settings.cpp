@@ -161,6 +161,12 @@ void LSettings::SetOtherProgramString(
     platform::setPreference(DomainOf(program), LMakePath(section, key), std::string(value));
 }
 
+void LSettings::SetOtherProgramDigit(
+    std::string_view program, std::string_view section, std::string_view key, int digit)
+{
+    SetOtherProgramString(program, section, key, std::to_string(digit));
+}
+
 std::string LSettings::GetSVar()
 {
     return GetString("Software", "SVar");

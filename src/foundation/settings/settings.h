@@ -35,6 +35,8 @@ public:
         std::string_view program, std::string_view section, std::string_view key, std::string_view otherwise = {});
     static void SetOtherProgramString(
         std::string_view program, std::string_view section, std::string_view key, std::string_view value);
+    static void SetOtherProgramDigit(
+        std::string_view program, std::string_view section, std::string_view key, int digit);
 
     // Experiments that this copy of the program takes part in.
     static std::string GetSVar();

@@ -86,6 +86,30 @@ size_t LengthFromLead(char first)
     return lead < 0xC0 ? 1 : lead < 0xE0 ? 2 : lead < 0xF0 ? 3 : lead < 0xF8 ? 4 : lead < 0xFC ? 5 : 6;
 }
 
+// False when some of the text couldn't be converted; out then holds what stands before it.
+bool Convert(std::string_view text, const char* to, const char* from, std::string& out)
+{
+    const iconv_t converter = iconv_open(to, from);
+    if (converter == iconv_t(-1))
+        return false;
+
+    char* in = const_cast<char*>(text.data()); // iconv only reads it
+    size_t in_left = text.size();
+    // Some converters hold a letter back, because an accent may follow; asked without input, they give it out.
+    for (char** input : {&in, static_cast<char**>(nullptr)}) {
+        bool is_full;
+        do {
+            char buffer[1024];
+            char* position = buffer;
+            size_t room = sizeof buffer;
+            is_full = iconv(converter, input, &in_left, &position, &room) == size_t(-1) && errno == E2BIG;
+            out.append(buffer, position);
+        } while (is_full);
+    }
+    iconv_close(converter);
+    return in_left == 0;
+}
+
 } // namespace
 
 std::u32string LUTF8ToUTF32(std::string_view text)
@@ -168,39 +192,35 @@ std::string LWindows1252ToUTF8(std::string_view text)
 
 std::string LIconvConvert(std::string_view text, const char* to, const char* from)
 {
-    const iconv_t converter = iconv_open(to, from);
-    if (converter == iconv_t(-1))
-        return {};
-
     std::string out;
-    char* in = const_cast<char*>(text.data()); // iconv only reads it
-    size_t in_left = text.size();
-    size_t result = 0;
-    do {
-        char buffer[1024];
-        char* position = buffer;
-        size_t room = sizeof buffer;
-        result = iconv(converter, &in, &in_left, &position, &room);
-        out.append(buffer, position);
-    } while (result == size_t(-1) && errno == E2BIG);
-    iconv_close(converter);
+    Convert(text, to, from, out);
     return out;
 }
 
 bool LCodePageToUTF8(int code_page, std::string_view text, std::string& out)
 {
+    out.clear();
     const std::string name = platform::codePageName(code_page);
-    out = name.empty() ? "" : LIconvConvert(text, "UTF-8", name.c_str());
+    if (!name.empty() && !Convert(text, "UTF-8", name.c_str(), out))
+        out.clear();
     return !name.empty();
 }
 
-void LUTF16ToBigEndian(std::u16string_view text, uint8_t* out, size_t unit_count)
+size_t LUTF16ToBigEndian(std::u16string_view text, uint8_t* out, size_t unit_count, LNameEnd end)
 {
-    for (size_t i = 0; i < unit_count; i++) {
-        const char16_t unit = i < text.size() ? text[i] : u' ';
+    const auto write = [&out](char16_t unit) {
         *out++ = uint8_t(unit >> 8);
         *out++ = uint8_t(unit);
-    }
+    };
+    text = text.substr(0, unit_count);
+    for (char16_t unit : text)
+        write(unit);
+    if (end == LNameEnd::Zero)
+        write(0);
+    else
+        for (size_t i = text.size(); i < unit_count; i++)
+            write(u' ');
+    return text.size();
 }
 
 bool LIsValidUTF8(std::string_view text)
@@ -236,4 +256,13 @@ std::string_view LCutUTF8(std::string_view text, size_t byte_count)
     while (byte_count > 0 && (text[byte_count] & 0xC0) == 0x80)
         byte_count--;
     return text.substr(0, byte_count);
+}
+
+size_t LCopyUTF8(char* out, std::string_view text, size_t size)
+{
+    if (size == 0)
+        return 0;
+    text = LCutUTF8(text, size - 1);
+    *std::copy(text.begin(), text.end(), out) = 0;
+    return text.size();
 }

@@ -4,8 +4,7 @@
 
 #include <string>
 
-// The growing text: a standard string that also formats, and converts from the encodings that files and discs use.
-// Anything that takes a std::string takes it.
+// The growing text: a standard string that also formats. Anything that takes a std::string takes it.
 template<class Unit>
 class LStringLongTemplate : public std::basic_string<Unit> {
 public:

@@ -130,6 +130,18 @@ std::string LStripMnemonic(std::string_view text)
     return result;
 }
 
+std::string LEscapeQuotesForShell(std::string_view text)
+{
+    constexpr std::string_view kSpecial = "$`\"\\";
+    std::string result;
+    for (char c : text) {
+        if (kSpecial.find(c) != kSpecial.npos)
+            result += '\\';
+        result += c;
+    }
+    return result;
+}
+
 std::string LTextAsHtml(std::string_view text)
 {
     std::string out;

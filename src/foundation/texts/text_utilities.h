@@ -21,5 +21,9 @@ std::string LEllipsizeMiddle(std::string_view text, size_t max_chars);
 // "&Open && go" becomes "Open & go".
 std::string LStripMnemonic(std::string_view text);
 
+// A text to stand between double quotes in a line for the shell. Programs that we start ourselves get a list of
+// arguments and need none of this.
+std::string LEscapeQuotesForShell(std::string_view text);
+
 // A text as HTML: special characters as entities, line breaks as <br> and blank lines as <p>.
 std::string LTextAsHtml(std::string_view text);

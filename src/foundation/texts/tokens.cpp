@@ -31,8 +31,7 @@ std::string TakeQuotedField(std::string_view& line)
 
 std::string TakePlainField(std::string_view& line)
 {
-    std::string_view field = line.substr(0, line.find(','));
-    line.remove_prefix(field.size());
+    std::string_view field = LTakeUntilAny(line, ",");
     while (!field.empty() && IsBlank(field.back()))
         field.remove_suffix(1);
     return std::string(field);
@@ -76,6 +75,13 @@ bool LAdvancePast(std::string_view& text, std::string_view pattern)
     const size_t found = text.find(pattern);
     text.remove_prefix(found == text.npos ? text.size() : found + pattern.size());
     return found != text.npos;
+}
+
+std::string_view LTakeUntilAny(std::string_view& text, std::string_view delimiters)
+{
+    const std::string_view taken = text.substr(0, text.find_first_of(delimiters));
+    text.remove_prefix(taken.size());
+    return taken;
 }
 
 std::vector<std::string> LSplitCsvLine(std::string_view line)

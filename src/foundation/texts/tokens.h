@@ -10,6 +10,9 @@ std::string LTakeToken(std::string_view& text);
 // Moves text past the first occurrence of pattern, or to its end and answers false.
 bool LAdvancePast(std::string_view& text, std::string_view pattern);
 
+// Takes everything before the first of the delimiters off the front of text, or all of it.
+std::string_view LTakeUntilAny(std::string_view& text, std::string_view delimiters);
+
 // The fields of one line of comma-separated values; a quoted field may hold commas, and quotes written twice.
 std::vector<std::string> LSplitCsvLine(std::string_view line);
 

@@ -1,6 +1,7 @@
 #include "foundation/texts/url_encoding.h"
 
 #include "foundation/texts/text_utilities.h"
+#include "foundation/texts/tokens.h"
 
 #include <algorithm>
 #include <cstring>
@@ -11,14 +12,6 @@ bool StaysAsItIs(char c)
 {
     return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') ||
            (c != 0 && std::strchr("!-._~", c));
-}
-
-// Takes everything before the first of the delimiters off the front of text.
-std::string_view TakeUntil(std::string_view& text, std::string_view delimiters)
-{
-    const std::string_view taken = text.substr(0, text.find_first_of(delimiters));
-    text.remove_prefix(taken.size());
-    return taken;
 }
 
 bool TakeDelimiter(std::string_view& text, char delimiter)
@@ -71,9 +64,9 @@ LQueryMap LParseQueryString(std::string_view text)
 {
     LQueryMap map;
     while (!text.empty()) {
-        std::string key = LUrlDecode(TakeUntil(text, "=&"));
+        std::string key = LUrlDecode(LTakeUntilAny(text, "=&"));
         TakeDelimiter(text, '=');
-        std::string value = LUrlDecode(TakeUntil(text, "&"));
+        std::string value = LUrlDecode(LTakeUntilAny(text, "&"));
         TakeDelimiter(text, '&');
         if (!key.empty())
             map.Insert(std::move(key), std::move(value));

@@ -121,17 +121,22 @@ LXmlNode& LXmlNode::AddTextChild(std::string_view text)
 void LXmlNode::RemoveChild(LXmlNode* child)
 {
     LXmlNode* previous = nullptr;
-    std::unique_ptr<LXmlNode>* place = &m_first_child;
-    while (*place && place->get() != child) {
-        previous = place->get();
-        place = &previous->m_next;
+    LXmlNode* found = FirstChild();
+    while (found && found != child) {
+        previous = found;
+        found = found->NextSibling();
     }
-    if (!*place)
-        return;
-    if (m_last_child == child)
+    if (found)
+        RemoveChildAfter(previous);
+}
+
+void LXmlNode::RemoveChildAfter(LXmlNode* previous)
+{
+    std::unique_ptr<LXmlNode>& place = previous ? previous->m_next : m_first_child;
+    const std::unique_ptr<LXmlNode> removed = std::move(place);
+    place = std::move(removed->m_next);
+    if (m_last_child == removed.get())
         m_last_child = previous;
-    std::unique_ptr<LXmlNode> removed = std::move(*place);
-    *place = std::move(removed->m_next);
 }
 
 void LXmlNode::RemoveChildren()
@@ -145,5 +150,28 @@ void LXmlNode::RemoveChildren()
             list->m_next = std::move(list->m_first_child);
         }
         list = std::move(list->m_next);
+    }
+}
+
+void LXmlChildLinkIterator::Next()
+{
+    m_previous = m_node;
+    m_node = m_node->NextSibling();
+    SkipOthers();
+}
+
+void LXmlChildLinkIterator::Remove()
+{
+    LXmlNode* const next = m_node->NextSibling();
+    m_parent.RemoveChildAfter(m_previous);
+    m_node = next;
+    SkipOthers();
+}
+
+void LXmlChildLinkIterator::SkipOthers()
+{
+    while (m_node && m_node->Name() != m_name) {
+        m_previous = m_node;
+        m_node = m_node->NextSibling();
     }
 }

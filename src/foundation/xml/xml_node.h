@@ -59,6 +59,9 @@ public:
     bool SaveToFile(LFile& file) const;
 
 private:
+    friend class LXmlChildLinkIterator;
+    void RemoveChildAfter(LXmlNode* previous); // null: the first one
+
     std::string m_name;
     std::string m_text;
     bool m_is_text = false;
@@ -86,6 +89,31 @@ public:
 
 private:
     std::string m_name;
+    LXmlNode* m_node;
+};
+
+// The same walk for who takes children out on the way:
+// for (LXmlChildLinkIterator track(node, "track"); track;) is_old(*track) ? track.Remove() : track.Next();
+class LXmlChildLinkIterator {
+public:
+    LXmlChildLinkIterator(LXmlNode& parent, std::string_view name)
+        : m_parent(parent), m_name(name), m_node(parent.FirstChild())
+    {
+        SkipOthers();
+    }
+
+    explicit operator bool() const { return m_node; }
+    LXmlNode& operator*() const { return *m_node; }
+    LXmlNode* operator->() const { return m_node; }
+    void Next();
+    void Remove(); // then stands on the next one
+
+private:
+    void SkipOthers();
+
+    LXmlNode& m_parent;
+    std::string m_name;
+    LXmlNode* m_previous = nullptr; // of whatever name
     LXmlNode* m_node;
 };
 

@@ -1,4 +1,5 @@
 #include "foundation/containers/allocation.h"
+#include "foundation/containers/keyed_text_list.h"
 #include "foundation/containers/map.h"
 #include "foundation/containers/memory_stream.h"
 #include "foundation/containers/ptr.h"
@@ -15,6 +16,7 @@ TEST(Allocation, RefusesWhatWouldTakeHalfOfTheMemory)
     EXPECT_FALSE(LTryNewByteArray(LGetAvailableMemory()));
     EXPECT_FALSE(LTryNewFloatArray(LGetAvailableMemory() / 4));
     EXPECT_FALSE(LTryNewFloatArray(~size_t(0) / 2)); // its size in bytes overflows
+    EXPECT_FALSE(LTryNewPointerArray(LGetAvailableMemory() / 8));
     EXPECT_LE(LGetAvailableMemory(), LGetPhysicalMemorySize());
 }
 
@@ -71,6 +73,16 @@ TEST(Map, KeepsKeysInOrder)
     EXPECT_EQ(order, "B3a2a4b5c6");
     EXPECT_EQ(map.GetValue("c", 0), 6);
     EXPECT_EQ(map.GetValue("d", -1), -1);
+}
+
+TEST(KeyedTextList, HoldsOneTextForEachNumber)
+{
+    LKeyedTextList list;
+    list.Set(1, "a");
+    list.Set(~0ull, "b");
+    list.Set(1, "c");
+    using Entry = LKeyedTextList::value_type;
+    EXPECT_THAT(list, ElementsAre(Entry(~0ull, "b"), Entry(1, "c")));
 }
 
 namespace {

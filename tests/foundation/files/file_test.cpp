@@ -148,6 +148,8 @@ TEST(ReadFileBytes, RefusesWhatIsTooLargeOrNoFile)
     EXPECT_FALSE(LReadFileBytes(folder / "huge", bytes));
     EXPECT_FALSE(LReadFileBytes(folder / "missing", bytes));
     EXPECT_FALSE(LReadFileBytes(folder.Path(), bytes));
+    ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
+    EXPECT_FALSE(LReadFileBytes(folder / "pipe", bytes)); // doesn't wait for a writer
 }
 
 TEST(LockFile, GivesUpAfterAboutTheTimeItIsGiven)

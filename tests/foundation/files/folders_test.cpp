@@ -1,6 +1,7 @@
 #include "foundation/files/folders.h"
 
 #include "foundation/files/file.h"
+#include "foundation/files/log_file.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
@@ -223,7 +224,7 @@ TEST(StandardFolders, ExistAndLieInTheUsersHome)
 {
     for (const std::string& folder : {LGetMusicFolder(), LGetMoviesFolder(), LGetPicturesFolder(),
              LGetDocumentsFolder(), LGetDownloadsFolder(), LGetDesktopFolder(), LGetCachesFolder(), LGetAppDataFolder(),
-             LGetSharedFolder(), LGetComponentsFolder(), LGetUserApplicationsFolder()}) {
+             LGetSharedFolder(), LGetComponentsFolder(), LGetUserApplicationsFolder(), LLogFile().Folder()}) {
         EXPECT_TRUE(folder.starts_with(LGetHomeFolder() + "/")) << folder;
         EXPECT_TRUE(LIsFolder(folder)) << folder;
     }

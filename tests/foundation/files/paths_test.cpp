@@ -78,6 +78,7 @@ TEST(Paths, AreMadeUnique)
     take(longest);
     EXPECT_TRUE(take(longest).ends_with("ü_0.wav"));
     EXPECT_TRUE(take(longest).ends_with("ü_1.wav"));
+    EXPECT_TRUE(take(std::string(255, 'x')).ends_with("x.wav"));
 }
 
 TEST(Paths, GetValidFileNames)

@@ -94,6 +94,8 @@ TEST(Settings, OfOtherProgramsAreApart)
     LSettings::SetOtherProgramString("Editor", "Software", "InstalledBy", "Orvelle");
     EXPECT_EQ(LSettings::GetOtherProgramString("editor", "Software", "InstalledBy"), "Orvelle");
     EXPECT_EQ(LSettings::GetString("Software", "InstalledBy", "nobody"), "nobody");
+    LSettings::SetOtherProgramDigit("Editor", "Settings", "RelatedProgramsInstalled", 1);
+    EXPECT_EQ(LSettings::GetOtherProgramString("editor", "Settings", "RelatedProgramsInstalled"), "1");
 }
 
 TEST(SVarSwitch, IsReadFromTheStoredText)

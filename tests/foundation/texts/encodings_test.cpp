@@ -78,12 +78,10 @@ TEST(Encodings, ReadCodePages)
         int code_page;
         const char *text, *utf8;
     } cases[] = {
-        {1252, "\x80", "\u20AC"},
-        {1251, "\xC4\xE8\xF1\xEA", "Диск"},
-        {932, "\x83\x66\x83\x42\x83\x58\x83\x4E", "ディスク"},
-        {65001, "\u20AC", "\u20AC"},
-        {28605, "\xA4", "\u20AC"},
-        {20866, "\xE4\xC9\xD3\xCB", "Диск"},
+        {1252, "\x80", "\u20AC"}, {1251, "\xC4\xE8\xF1\xEA", "Диск"},
+        {932, "\x83\x66\x83\x42\x83\x58\x83\x4E", "ディスク"}, {65001, "\u20AC", "\u20AC"}, {28605, "\xA4", "\u20AC"},
+        {20866, "\xE4\xC9\xD3\xCB", "Диск"}, {1255, "\xF9\xE0", "שא"}, // an accent could follow the last letter
+        {1252, "a\x81", ""},                                           // not in this character set
     };
     std::string out;
     for (const auto& c : cases) {
@@ -99,9 +97,11 @@ TEST(Encodings, FillBigEndianNames)
     uint8_t field[8];
     LUTF16ToBigEndian(u"A\u20AC", field, 4);
     EXPECT_EQ(std::string(field, field + 8), std::string("\0A\x20\xAC\0 \0 ", 8));
-    LUTF16ToBigEndian(u"long", field, 1);
+    EXPECT_EQ(LUTF16ToBigEndian(u"long", field, 1), 1u);
     EXPECT_EQ(field[1], 'l');
     EXPECT_EQ(field[3], 0xAC);
+    EXPECT_EQ(LUTF16ToBigEndian(u"B", field, 4, LNameEnd::Zero), 1u);
+    EXPECT_EQ(std::string(field, field + 6), std::string("\0B\0\0\0 ", 6));
 }
 
 TEST(Encodings, CountAndCutCharacters)

@@ -1,5 +1,6 @@
 #include "foundation/texts/long_string.h"
 #include "foundation/texts/short_string.h"
+#include "foundation/texts/text_buffer.h"
 #include "foundation/texts/text_utilities.h"
 #include "support/comma_locale.h"
 
@@ -86,4 +87,21 @@ TEST(ShortString, CutsBetweenCharactersAndLeavesNothingBehind)
     text.Assign(std::string_view(text).substr(250));
     EXPECT_EQ(text, "xxxxxxxx");
     EXPECT_EQ(std::string(text.c_str() + 8, 252), std::string(252, '\0'));
+}
+
+TEST(TextBuffer, DropsAllFromWhatHasNoRoom)
+{
+    LTextBuffer buffer(16);
+    LBufferFormat(buffer, "?a=%U", "b c");
+    LBufferAppendHtml(buffer, "<");
+    EXPECT_EQ(buffer.Text(), "?a=b%20c&lt;");
+    LBufferFormat(buffer, "%d\xE2\x82\xAC%d", 12, 3);
+    buffer.Append("4");
+    EXPECT_EQ(buffer.Text(), "?a=b%20c&lt;12");
+
+    char field[6] = "?????";
+    EXPECT_EQ(LSnprintf(field, 5, "%d\xE2\x82\xAC", 12), 2u);
+    EXPECT_EQ(std::string(field, 6), std::string("12\0??\0", 6));
+    EXPECT_EQ(LSnprintf(field, 1, "%d", 7), 0u);
+    EXPECT_STREQ(field, "");
 }

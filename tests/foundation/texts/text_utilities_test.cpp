@@ -1,6 +1,7 @@
 #include "foundation/texts/text_utilities.h"
 #include "foundation/texts/tokens.h"
 #include "foundation/texts/url_encoding.h"
+#include "support/command.h"
 
 #include <gmock/gmock.h>
 
@@ -71,6 +72,12 @@ TEST(TextUtilities, WritesLineBreaksAsHtml)
     };
     for (const auto& c : cases)
         EXPECT_EQ(LTextAsHtml(c.text), c.html);
+}
+
+TEST(TextUtilities, EscapesWhatTheShellWouldTake)
+{
+    const std::string text = "a \"b\" $HOME `ls` \\$(ls) \\";
+    EXPECT_EQ(OutputOf("printf %s \"" + LEscapeQuotesForShell(text) + "\""), text);
 }
 
 TEST(Tokens, TakesWordsOneByOne)

@@ -184,6 +184,21 @@ TEST(Xml, ChangesTheTree)
     EXPECT_EQ(list.GetText(), "0");
 }
 
+TEST(Xml, LosesChildrenWhileTheyAreWalked)
+{
+    LXmlNode list("list");
+    for (const char* name : {"track", "track", "title", "track", "track"})
+        list.AddChild(name);
+    int count = 0;
+    for (LXmlChildLinkIterator track(list, "track"); track;)
+        ++count == 2 ? track.Next() : track.Remove();
+    EXPECT_EQ(count, 4);
+    list.AddChild("end"); // behind the new last one
+    std::string out;
+    list.Write(out, -1);
+    EXPECT_EQ(out, "<list><track/><title/><end/></list>");
+}
+
 TEST(Xml, StopsWhenCancelled)
 {
     struct : LNullTaskProgress {
