@@ -47,7 +47,7 @@ LCocoaMouseCaptureImpl& LCocoaMouseCaptureImpl::sharedMouseCapture()
 
 LMouseHandler* LCocoaMouseCaptureImpl::setCapture(LMouseHandler* handler, LCocoaViewBase& view)
 {
-    LMouseHandler* const before = m_handler;
+    LMouseHandler* const before = getCapture();
     releaseCapture();
     m_handler = handler;
     m_view = view.shared<LCocoaViewBase>();

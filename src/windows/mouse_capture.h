@@ -14,7 +14,7 @@ public:
     static LCocoaMouseCaptureImpl& sharedMouseCapture();
 
     LMouseHandler* setCapture(LMouseHandler* handler, LCocoaViewBase& view); // the one that held it before
-    LMouseHandler* getCapture() const { return m_handler; }
+    LMouseHandler* getCapture() const { return m_view.expired() ? nullptr : m_handler; }
     void releaseCapture();
 
 private:

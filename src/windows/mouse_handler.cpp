@@ -82,6 +82,16 @@ void LMouseHandler::HandleRightMouseUp(const platform::Event& event)
         OnRButtonUp(point->x, point->y);
 }
 
+void LMouseHandler::HandleOtherMouseDown(const platform::Event& event)
+{
+    if (event.button == 2)
+        OnMouseExtra();
+    else if (event.button == 3)
+        OnMouseExtra2();
+    else if (event.button == 4)
+        OnMouseExtra3();
+}
+
 void LMouseHandler::HandleMouseMove(const platform::Event& event)
 {
     if (const auto point = GetEventPoint(event))

@@ -39,6 +39,7 @@ protected:
     bool takesKeys() const override { return m_control; }
     bool sendKey(KeyStroke stroke, LKey key) override;
     bool sendCharacter(char character) override;
+    bool typesWhileHeld() const override { return false; }
 
 private:
     LPaintControl* m_control = nullptr;

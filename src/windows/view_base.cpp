@@ -151,6 +151,18 @@ bool LCocoaViewBase::rightMouseDragged(const Event& event)
     return mouseDragged(event);
 }
 
+bool LCocoaViewBase::otherMouseDown(const Event& event)
+{
+    if (LMouseHandler* const handler = this->handler())
+        handler->HandleOtherMouseDown(event);
+    return false;
+}
+
+bool LCocoaViewBase::otherMouseDragged(const Event& event)
+{
+    return mouseMoved(event);
+}
+
 bool LCocoaViewBase::mouseMoved(const Event& event)
 {
     if (LMouseHandler* const handler = this->handler())
@@ -209,6 +221,8 @@ bool LCocoaViewBase::handleKeyDown(const Event& event)
     const LKey key = LKeyFromEvent(event);
     if (sendKey(event.isRepeat ? KeyStroke::Repeat : KeyStroke::Down, key))
         return true;
+    if (event.isRepeat && !typesWhileHeld())
+        return false;
     const char16_t character = key.GetCharacter();
     if ((key.key & platform::kCommand) || character == 0 || character > 255 || !takesKeys())
         return false;

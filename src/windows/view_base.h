@@ -46,6 +46,8 @@ public:
     bool rightMouseDown(const platform::Event& event) override;
     bool rightMouseUp(const platform::Event& event) override;
     bool rightMouseDragged(const platform::Event& event) override;
+    bool otherMouseDown(const platform::Event& event) override;
+    bool otherMouseDragged(const platform::Event& event) override;
     bool mouseMoved(const platform::Event& event) override;
     void mouseEntered(const platform::Event& event) override;
     void mouseExited(const platform::Event& event) override;
@@ -64,6 +66,7 @@ protected:
     virtual bool takesKeys() const;
     virtual bool sendKey(KeyStroke stroke, LKey key);
     virtual bool sendCharacter(char character);
+    virtual bool typesWhileHeld() const { return true; } // a key that repeats types its character again
 
 private:
     LMouseHandler* handler() const;                          // null while the view is disabled

@@ -60,7 +60,9 @@ Qt::KeyboardModifiers toQt(uint32_t modifiers)
 
 Qt::MouseButton toQt(Button button)
 {
-    return button == Button::Left ? Qt::LeftButton : Qt::RightButton;
+    constexpr Qt::MouseButton kButtons[] = {
+        Qt::LeftButton, Qt::RightButton, Qt::MiddleButton, Qt::BackButton, Qt::ForwardButton};
+    return kButtons[int(button)];
 }
 
 QPointF toPixel(const platform::Window& window, platform::Point at)
@@ -108,13 +110,14 @@ constexpr NamedKey kNamedKeys[] = {
     {109, Qt::Key_F10, ""},
 };
 
-void sendKey(platform::Window& window, QEvent::Type type, int key, Qt::KeyboardModifiers modifiers, const QString& text)
+void sendKey(platform::Window& window, QEvent::Type type, int key, Qt::KeyboardModifiers modifiers, const QString& text,
+    bool is_repeat = false)
 {
-    QWindowSystemInterface::handleKeyEvent(nativeWindow(window), type, key, modifiers, text);
+    QWindowSystemInterface::handleKeyEvent(nativeWindow(window), type, key, modifiers, text, is_repeat);
     handleEvents();
 }
 
-void sendKey(platform::Window& window, QEvent::Type type, uint16_t key_code, uint32_t modifiers)
+void sendKey(platform::Window& window, QEvent::Type type, uint16_t key_code, uint32_t modifiers, bool is_repeat = false)
 {
     // A modifier key comes with the modifiers that were held before it changed.
     for (const auto& [code, key, modifier] :
@@ -125,10 +128,11 @@ void sendKey(platform::Window& window, QEvent::Type type, uint16_t key_code, uin
                 toQt(modifiers) | (type == QEvent::KeyRelease ? modifier : Qt::NoModifier), QString());
     for (const NamedKey& named : kNamedKeys)
         if (named.code == key_code)
-            return sendKey(window, type, named.key, toQt(modifiers), QString::fromLatin1(named.text));
+            return sendKey(window, type, named.key, toQt(modifiers), QString::fromLatin1(named.text), is_repeat);
     const QChar character(platform::characterOfKey(key_code, modifiers & platform::kShift));
     const bool types = !(modifiers & (platform::kCommand | platform::kOption));
-    sendKey(window, type, character.toUpper().unicode(), toQt(modifiers), types ? QString(character) : QString());
+    const QString text = types ? QString(character) : QString();
+    sendKey(window, type, character.toUpper().unicode(), toQt(modifiers), text, is_repeat);
 }
 
 } // namespace
@@ -143,6 +147,14 @@ void press(platform::Window& window, platform::Point at, Button button, uint32_t
 void moveTo(platform::Window& window, platform::Point at)
 {
     sendMouse(window, at, Qt::NoButton, QEvent::MouseMove);
+}
+
+void enter(platform::Window& window, platform::Point at)
+{
+    QWindow* const native = nativeWindow(window);
+    const QPointF local = toPixel(window, at);
+    QWindowSystemInterface::handleEnterEvent(native, local, native->mapToGlobal(local));
+    handleEvents();
 }
 
 void release(platform::Window& window, platform::Point at, Button button, uint32_t modifiers)
@@ -202,6 +214,12 @@ void pressKey(platform::Window& window, uint16_t key_code, uint32_t modifiers)
 void holdKey(platform::Window& window, uint16_t key_code, uint32_t modifiers)
 {
     sendKey(window, QEvent::KeyPress, key_code, modifiers);
+}
+
+void repeatKey(platform::Window& window, uint16_t key_code, uint32_t modifiers)
+{
+    sendKey(window, QEvent::KeyRelease, key_code, modifiers, true);
+    sendKey(window, QEvent::KeyPress, key_code, modifiers, true);
 }
 
 void letGoOfKey(platform::Window& window, uint16_t key_code, uint32_t modifiers)

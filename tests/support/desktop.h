@@ -21,10 +21,11 @@ void PrintTo(const Rect& rect, std::ostream* out);
 // points of the window's content, or of a view.
 namespace desktop {
 
-enum class Button { Left, Right };
+enum class Button { Left, Right, Middle, Back, Forward };
 
 void press(platform::Window& window, platform::Point at, Button button = Button::Left, uint32_t modifiers = 0);
 void moveTo(platform::Window& window, platform::Point at); // drags while a button is down
+void enter(platform::Window& window, platform::Point at);  // the pointer is there without having moved
 void release(platform::Window& window, platform::Point at, Button button = Button::Left, uint32_t modifiers = 0);
 void click(platform::Window& window, platform::Point at, Button button = Button::Left, uint32_t modifiers = 0);
 void click(platform::View& view); // in its middle
@@ -33,7 +34,8 @@ void turnWheel(platform::Window& window, platform::Point at, double notches); //
 
 void type(platform::Window& window, const std::string& text);
 void pressKey(platform::Window& window, uint16_t key_code, uint32_t modifiers = 0);
-void holdKey(platform::Window& window, uint16_t key_code, uint32_t modifiers = 0); // goes down only
+void holdKey(platform::Window& window, uint16_t key_code, uint32_t modifiers = 0);   // goes down only
+void repeatKey(platform::Window& window, uint16_t key_code, uint32_t modifiers = 0); // is held and types again
 void letGoOfKey(platform::Window& window, uint16_t key_code, uint32_t modifiers = 0);
 
 // Files of another program are dragged to a point and dropped there; false when nobody takes them.

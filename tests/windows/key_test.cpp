@@ -1,9 +1,9 @@
 #include "windows/key.h"
 
 #include "support/desktop.h"
-#include "windows/test_window.h"
 #include "windows/content_view.h"
 #include "windows/key_handler.h"
+#include "windows/test_window.h"
 
 #include <gmock/gmock.h>
 
@@ -47,6 +47,7 @@ TEST(Key, KnowsWhetherItNeedsShift)
 class Keys : public LKeyHandler {
 public:
     std::vector<uint32_t> down;
+    std::vector<uint32_t> repeated;
     std::vector<uint32_t> up;
     std::string typed;
     bool takes = false;
@@ -55,6 +56,11 @@ public:
     {
         down.push_back(key.key);
         return takes;
+    }
+    bool OnKeyRepeat(LKey key) override
+    {
+        repeated.push_back(key.key);
+        return false;
     }
     bool OnKeyUp(LKey key) override
     {
@@ -84,6 +90,17 @@ TEST(Key, ReachesTheWindowsHandlerOnce)
     desktop::pressKey(native, *keyOfCharacter('s'), kCommand);
     EXPECT_THAT(keys.down, ElementsAre(kCommand | 'S'));
     EXPECT_EQ(keys.typed, "aB") << "a shortcut types nothing";
+
+    // A key that is held comes up once.
+    keys.up.clear();
+    desktop::holdKey(native, 0);
+    desktop::repeatKey(native, 0);
+    desktop::repeatKey(native, 0);
+    EXPECT_THAT(keys.up, ElementsAre());
+    desktop::letGoOfKey(native, 0);
+    EXPECT_THAT(keys.repeated, ElementsAre('A', 'A'));
+    EXPECT_THAT(keys.up, ElementsAre('A'));
+    EXPECT_EQ(keys.typed, "aBaaa");
 
     // Who takes Escape keeps the window open.
     keys.takes = true;

@@ -29,6 +29,9 @@ public:
     void OnLButtonUp(int32_t x, int32_t y) override { Note("up", x, y); }
     void OnRButtonDown(int32_t x, int32_t y) override { Note("right down", x, y); }
     void OnRButtonUp(int32_t x, int32_t y) override { Note("right up", x, y); }
+    void OnMouseExtra() override { Note("middle"); }
+    void OnMouseExtra2() override { Note("back"); }
+    void OnMouseExtra3() override { Note("forward"); }
     void OnMouseWheel(int32_t, int32_t, int32_t delta) override { Note("wheel " + std::to_string(delta)); }
 
 private:
@@ -86,6 +89,10 @@ TEST_F(Views, TellTheMouseInTheirOwnPixels)
     desktop::click(native(), {20, 20}, Button::Left, platform::kControl);
     EXPECT_THAT(left.heard, testing::IsSupersetOf({"right down 20,20", "right up 20,20"}));
     left.heard.clear();
+    for (const Button button : {Button::Middle, Button::Back, Button::Forward})
+        desktop::click(native(), {20, 20}, button);
+    EXPECT_THAT(left.heard, ElementsAre("middle", "back", "forward"));
+    left.heard.clear();
     desktop::turnWheel(native(), {20, 20}, -2);
     EXPECT_THAT(left.heard, ElementsAre("wheel -16"));
     EXPECT_THAT(right.heard, ElementsAre());
@@ -123,6 +130,19 @@ TEST_F(Views, ACaptureTakesTheMouseFromAllOthers)
         capture.setCapture(&short_lived, *left_view);
     }
     EXPECT_EQ(capture.getCapture(), nullptr);
+
+    // And with its view.
+    capture.setCapture(&left, *left_view);
+    left_view->removeFromSuperview();
+    left_view = nullptr;
+    desktop::handleEvents();
+    EXPECT_EQ(capture.getCapture(), nullptr);
+}
+
+TEST_F(Views, HearOfAPointerThatIsThereWithoutMoving)
+{
+    desktop::enter(native(), {15, 15});
+    EXPECT_THAT(left.heard, ElementsAre("enter"));
 }
 
 TEST_F(Views, MayEndTheirWindowOnAnyMouseEvent)

@@ -46,6 +46,7 @@ struct Event {
     // Where the pointer is: in points from the top left of the window's content view, and on the screen.
     Point location;
     Point screenLocation;
+    int button = 0; // 0 left, 1 right, 2 middle; from 3 on what else the mouse has, such as back and forward
     int clickCount = 0;
     // A wheel's notches (up and left are positive), or points when a touch pad scrolls precisely.
     double deltaX = 0;

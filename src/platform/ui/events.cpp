@@ -89,22 +89,55 @@ uint32_t modifiersOf(Qt::KeyboardModifiers held)
     return modifiers;
 }
 
+// Numbered as in Event, not as Qt does it. While the mouse moves: the first one that is held.
+int buttonOf(const QMouseEvent& event)
+{
+    constexpr Qt::MouseButton kButtons[] = {
+        Qt::LeftButton, Qt::RightButton, Qt::MiddleButton, Qt::BackButton, Qt::ForwardButton};
+    const Qt::MouseButtons buttons = event.type() == QEvent::MouseMove ? event.buttons() : event.button();
+    if (!buttons)
+        return 0;
+    const auto* const button =
+        std::find_if(std::begin(kButtons), std::end(kButtons), [&](Qt::MouseButton b) { return buttons & b; });
+    return int(button - kButtons);
+}
+
 EventType typeOf(const QMouseEvent& event)
 {
-    const bool is_move = event.type() == QEvent::MouseMove;
-    const bool is_release = event.type() == QEvent::MouseButtonRelease;
-    const auto is = [&](Qt::MouseButton button) {
-        return is_move ? event.buttons() & button : event.button() == button;
-    };
-    if (is_move && !event.buttons())
-        return EventType::MouseMoved;
-    if (is(Qt::LeftButton))
-        return is_move ? EventType::LeftMouseDragged : is_release ? EventType::LeftMouseUp : EventType::LeftMouseDown;
-    if (is(Qt::RightButton))
-        return is_move      ? EventType::RightMouseDragged
-               : is_release ? EventType::RightMouseUp
-                            : EventType::RightMouseDown;
-    return is_move ? EventType::OtherMouseDragged : is_release ? EventType::OtherMouseUp : EventType::OtherMouseDown;
+    using enum EventType;
+    constexpr EventType kDown[] = {LeftMouseDown, RightMouseDown, OtherMouseDown};
+    constexpr EventType kUp[] = {LeftMouseUp, RightMouseUp, OtherMouseUp};
+    constexpr EventType kDragged[] = {LeftMouseDragged, RightMouseDragged, OtherMouseDragged};
+    const int button = std::min(buttonOf(event), 2);
+    if (event.type() == QEvent::MouseMove)
+        return event.buttons() ? kDragged[button] : MouseMoved;
+    return event.type() == QEvent::MouseButtonRelease ? kUp[button] : kDown[button];
+}
+
+Handler handlerOf(EventType type)
+{
+    switch (type) {
+    case EventType::LeftMouseDown:
+        return &Responder::mouseDown;
+    case EventType::LeftMouseUp:
+        return &Responder::mouseUp;
+    case EventType::LeftMouseDragged:
+        return &Responder::mouseDragged;
+    case EventType::RightMouseDown:
+        return &Responder::rightMouseDown;
+    case EventType::RightMouseUp:
+        return &Responder::rightMouseUp;
+    case EventType::RightMouseDragged:
+        return &Responder::rightMouseDragged;
+    case EventType::OtherMouseDown:
+        return &Responder::otherMouseDown;
+    case EventType::OtherMouseUp:
+        return &Responder::otherMouseUp;
+    case EventType::OtherMouseDragged:
+        return &Responder::otherMouseDragged;
+    default:
+        return &Responder::mouseMoved;
+    }
 }
 
 Event pointerEvent(Window& window, const QSinglePointEvent& event)
@@ -117,6 +150,13 @@ Event pointerEvent(Window& window, const QSinglePointEvent& event)
     made.location = {event.position().x() / scale - offset.x, event.position().y() / scale - offset.y};
     made.screenLocation = window.toScreen(made.location);
     return made;
+}
+
+std::shared_ptr<View> viewAt(const Window& window, const Event& event)
+{
+    View* const content = window.contentView();
+    View* const view = content ? content->hitTest(event.location) : nullptr;
+    return view ? view->shared<View>() : nullptr;
 }
 
 // Such keys are offered to the controls of the window and to the menu before the focus gets them.
@@ -181,6 +221,12 @@ bool Dispatcher::handle(Window& window, QEvent& event)
     case QEvent::Expose:
         window.peer().wasOnScreen = window.isOnScreen();
         return false;
+    case QEvent::Enter: // or a window, a menu or another program's window has gone from above
+        if (!in_popup && Application::shared().takesInput(window)) {
+            const Event entered = pointerEvent(window, static_cast<QEnterEvent&>(event));
+            pointerIsOver(viewAt(window, entered).get(), entered);
+        }
+        return false;
     case QEvent::Leave:
         if (!QGuiApplication::mouseButtons()) {
             Event left;
@@ -219,25 +265,20 @@ bool Dispatcher::mouse(Window& window, QMouseEvent& qt)
         return !m_press_is_qts;
     Event event = pointerEvent(window, qt);
     event.type = typeOf(qt);
+    event.button = buttonOf(qt);
     event.clickCount = qt.type() == QEvent::MouseButtonPress ? countClicks(window, qt) : m_click.count;
     const CurrentEvent current(event);
     if (isSwallowed(event))
         return true;
     if (!Application::shared().takesInput(window))
         return true;
-    const bool is_other_button = event.type == EventType::OtherMouseDown || event.type == EventType::OtherMouseUp ||
-                                 event.type == EventType::OtherMouseDragged;
-    if (is_other_button)
-        return false;
 
-    const std::shared_ptr<View> content = window.contentView() ? window.contentView()->shared<View>() : nullptr;
-    View* const hit = content ? content->hitTest(event.location) : nullptr;
-    const std::shared_ptr<View> view = hit ? hit->shared<View>() : nullptr;
-    if (qt.type() == QEvent::MouseButtonPress)
-        return press(window, event, view.get());
     if (qt.type() == QEvent::MouseButtonRelease)
         return release(event);
+    const std::shared_ptr<View> view = viewAt(window, event);
     pointerIsOver(view.get(), event);
+    if (qt.type() == QEvent::MouseButtonPress)
+        return press(window, event, view.get());
     if (qt.buttons())
         return drag(event);
     if (view)
@@ -262,19 +303,15 @@ bool Dispatcher::press(Window& window, const Event& event, View* view)
     if (peer.isNative ? peer.focusOnClick && view->isEnabled()
                       : view->acceptsFirstResponder() && view->takesFocusOnClick())
         window.makeFirstResponder(view);
-    const Handler handler =
-        event.type == EventType::RightMouseDown ? &Responder::rightMouseDown : &Responder::mouseDown;
-    m_press_is_qts = sendUp(view->shared<View>(), handler, event) == Outcome::LeftToQt;
+    m_press_is_qts = sendUp(view->shared<View>(), handlerOf(event.type), event) == Outcome::LeftToQt;
     return !m_press_is_qts;
 }
 
 bool Dispatcher::drag(const Event& event)
 {
     const std::shared_ptr<View> pressed = m_pressed.lock();
-    const Handler handler =
-        event.type == EventType::RightMouseDragged ? &Responder::rightMouseDragged : &Responder::mouseDragged;
     if (pressed)
-        sendUp(pressed, handler, event);
+        sendUp(pressed, handlerOf(event.type), event);
     return pressed && !m_press_is_qts;
 }
 
@@ -286,9 +323,8 @@ bool Dispatcher::release(const Event& event)
         m_pressed.reset();
         m_press_is_qts = false;
     }
-    const Handler handler = event.type == EventType::RightMouseUp ? &Responder::rightMouseUp : &Responder::mouseUp;
     if (pressed)
-        sendUp(pressed, handler, event);
+        sendUp(pressed, handlerOf(event.type), event);
     return !is_qts;
 }
 
@@ -302,9 +338,8 @@ bool Dispatcher::wheel(Window& window, QWheelEvent& qt)
     const CurrentEvent current(event);
     if (isSwallowed(event) || !Application::shared().takesInput(window))
         return true;
-    View* const content = window.contentView();
-    View* const view = content ? content->hitTest(event.location) : nullptr;
-    return view && sendUp(view->shared<View>(), &Responder::scrollWheel, event) == Outcome::Handled;
+    const std::shared_ptr<View> view = viewAt(window, event);
+    return view && sendUp(view, &Responder::scrollWheel, event) == Outcome::Handled;
 }
 
 void Dispatcher::pointerIsOver(View* view, Event event)
@@ -338,6 +373,8 @@ bool Dispatcher::key(Window& window, QKeyEvent& qt)
     event.text = qt.text().toStdString();
     event.isRepeat = qt.isAutoRepeat();
     const bool is_down = qt.type() == QEvent::KeyPress;
+    if (event.isRepeat && !is_down)
+        return true; // the key is still held
     if (qt.key() == Qt::Key_CapsLock && is_down)
         capsLock = !capsLock;
     else if (qt.nativeScanCode())

@@ -17,6 +17,9 @@ public:
     virtual bool rightMouseDown(const Event&) { return false; }
     virtual bool rightMouseUp(const Event&) { return false; }
     virtual bool rightMouseDragged(const Event&) { return false; }
+    virtual bool otherMouseDown(const Event&) { return false; }
+    virtual bool otherMouseUp(const Event&) { return false; }
+    virtual bool otherMouseDragged(const Event&) { return false; }
     virtual bool mouseMoved(const Event&) { return false; }
     virtual bool scrollWheel(const Event&) { return false; }
 
