@@ -5,6 +5,7 @@
 #include "foundation/texts/format.h"
 #include "windows/dialogs/dialog.h"
 #include "windows/dialogs/message_box.h"
+#include "windows/painting/gui_font.h"
 #include "windows/unattended.h"
 
 namespace {
@@ -51,6 +52,9 @@ public:
         CreateStaticTextAt(kError,
             only_details ? BurnErrorCode::GetCodeMessage(m_result.entries.front().code) : TextOf(m_result), {}, 18, 66,
             444, 63);
+        LGuiFont bold;
+        bold.CreateFont({}, {.bold = true}, 14 * GetScaleFactor());
+        SetItemFont(GetItem(kError), bold);
         CreateListViewAt(kDetails, {.singleSelection = true}, 18, 136, 444, 200);
         static constexpr LVColDynamicGlobal kColumns[] = {{"Additional Error Information", 90, {}, true}, {nullptr, 0}};
         ListSetColumns(kDetails, kColumns);

@@ -29,6 +29,8 @@ Look LookOf(LCocoaButtonImpl::Type type)
         return {ButtonKind::Help, {2, 2, 2, 2}};
     case LCocoaButtonImpl::Type::CommandLink:
         return {ButtonKind::CommandLink, {}};
+    case LCocoaButtonImpl::Type::OwnerDrawn:
+        return {ButtonKind::Painted, {}};
     case LCocoaButtonImpl::Type::Push:
         break;
     }
@@ -52,6 +54,18 @@ void LCocoaButtonImpl::setType(Type type)
     setKind(look.kind);
     setStaysDown(type == Type::Check);
     setInsets(look.insets);
+}
+
+void LCocoaButtonImpl::setPainter(Painter painter)
+{
+    m_painter = std::move(painter);
+    setType(Type::OwnerDrawn);
+}
+
+void LCocoaButtonImpl::draw(platform::Canvas& canvas, const platform::Rect& dirty)
+{
+    if (m_painter)
+        m_painter(canvas, dirty);
 }
 
 void LCocoaButtonImpl::setImageWithResourceID(int32_t image_id)

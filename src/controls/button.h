@@ -3,6 +3,7 @@
 #include "platform/ui/button.h"
 
 #include <cstdint>
+#include <functional>
 #include <string_view>
 
 // A button of a window. It has two commands: one for the moment when it is pressed, and one for the click, or for the
@@ -12,9 +13,13 @@ public:
     LCocoaButtonImpl(const platform::Rect& frame, int32_t id, std::string_view title);
 
     // A cool button is drawn flat; a check button is one that stays down.
-    enum class Type { Push, Cool, Check, CheckBox, Radio, Help, CommandLink };
+    enum class Type { Push, Cool, Check, CheckBox, Radio, Help, CommandLink, OwnerDrawn };
     void setType(Type type);
     Type type() const { return m_type; }
+
+    // Makes it an owner-drawn button, which this paints.
+    using Painter = std::function<void(platform::Canvas& canvas, const platform::Rect& dirty)>;
+    void setPainter(Painter painter);
 
     void setImagePlace(platform::PicturePlace place) { m_image_place = place; }
     void setImageWithResourceID(int32_t image_id);
@@ -25,6 +30,7 @@ public:
     void didPress() override;
     void didRelease() override;
     void didClick() override;
+    void draw(platform::Canvas& canvas, const platform::Rect& dirty) override;
 
 private:
     bool hasCommandDown() const;
@@ -32,4 +38,5 @@ private:
 
     Type m_type = Type::Push;
     platform::PicturePlace m_image_place = platform::PicturePlace::None;
+    Painter m_painter;
 };

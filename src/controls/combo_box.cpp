@@ -17,7 +17,8 @@ LCocoaComboBoxImpl::LCocoaComboBoxImpl(const platform::Rect& frame) : ComboBox(f
     setInsets({0, 0, 3, 3});
 }
 
-int32_t LCocoaComboBoxImpl::addItem(const std::string& text, void* data, const platform::Picture& picture)
+int32_t LCocoaComboBoxImpl::addItem(
+    const std::string& text, void* data, const platform::Picture& picture, const platform::Picture& selected_picture)
 {
     if (text == kSeparator) {
         addSeparator();
@@ -26,7 +27,7 @@ int32_t LCocoaComboBoxImpl::addItem(const std::string& text, void* data, const p
     const int32_t present = m_extended ? -1 : findItem(text);
     if (present >= 0)
         return present;
-    m_items.push_back({ComboBox::addItem(text, picture), data});
+    m_items.push_back({ComboBox::addItem(text, picture, selected_picture), data});
     return getItemCount() - 1;
 }
 
@@ -113,10 +114,11 @@ void LWindowControls::ComboAddItems(int32_t id, std::span<const char* const> tex
             combo->addItem(text);
 }
 
-int32_t LWindowControls::ComboAddItemWithData(int32_t id, std::string_view text, const LGuiImage& image, void* data)
+int32_t LWindowControls::ComboAddItemWithData(
+    int32_t id, std::string_view text, const LGuiImage& image, const LGuiImage& selected_image, void* data)
 {
     auto* const combo = FindItem<LCocoaComboBoxImpl>(id);
-    return combo ? combo->addItem(std::string(text), data, image.GetImage()) : -1;
+    return combo ? combo->addItem(std::string(text), data, image.GetImage(), selected_image.GetImage()) : -1;
 }
 
 int32_t LWindowControls::ComboGetCount(int32_t id) const

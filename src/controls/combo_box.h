@@ -17,7 +17,8 @@ public:
     void setIsExtended(bool extended) { m_extended = extended; }
 
     // Thirty hyphens make a separator. Answers the item, also one that was there already; -1 for a separator.
-    int32_t addItem(const std::string& text, void* data = nullptr, const platform::Picture& picture = {});
+    int32_t addItem(const std::string& text, void* data = nullptr, const platform::Picture& picture = {},
+        const platform::Picture& selected_picture = {});
     int32_t getItemCount() const { return int32_t(m_items.size()); }
     std::string getItemText(int32_t item) const;
     void* getItemDataAtIndex(int32_t item) const;

@@ -1,6 +1,7 @@
 #include "controls/cool_button_container.h"
 
 #include "controls/button.h"
+#include "windows/painting/paint_context.h"
 #include "windows/window.h"
 
 LCocoaButtonImpl* LCoolButtonContainer::Find(int32_t id) const
@@ -21,7 +22,7 @@ void LCoolButtonContainer::SetButtonChecked(int32_t id, bool checked)
 bool LCoolButtonContainer::IsButtonDown(int32_t id) const
 {
     const LCocoaButtonImpl* const button = Find(id);
-    return button && button->isOn();
+    return button && (button->isOn() || button->isPressed());
 }
 
 void LCoolButtonContainer::SetBorderOnHover(int32_t id, bool border_on_hover)
@@ -38,4 +39,28 @@ void LCoolButtonContainer::SetButtonCommands(int32_t id, int32_t release, int32_
     button->setBorderOnlyUnderPointer(border_on_hover);
     button->setCommandDown(press);
     button->setCommandUp(release);
+}
+
+void LCoolButtonContainer::SetOwnerDrawn(int32_t id)
+{
+    if (LCocoaButtonImpl* const button = Find(id))
+        button->setPainter([container = std::weak_ptr(m_self), id](platform::Canvas& canvas, const auto& dirty) {
+            if (const auto still_there = container.lock())
+                still_there->DrawButton(id, canvas, dirty);
+        });
+}
+
+void LCoolButtonContainer::DrawButton(int32_t id, platform::Canvas& canvas, const platform::Rect& dirty)
+{
+    const LCocoaButtonImpl* const button = Find(id);
+    if (!button)
+        return;
+    const double scale = button->scale();
+    canvas.save();
+    canvas.scale(1 / scale, 1 / scale);
+    LPaintContext context(
+        canvas, {dirty.x * scale, dirty.y * scale, dirty.width * scale, dirty.height * scale}, button);
+    context.font = LGetViewFont(button);
+    OnDrawButton(context, id);
+    canvas.restore();
 }

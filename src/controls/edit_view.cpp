@@ -1,7 +1,8 @@
 #include "controls/edit_view.h"
 
 #include "controls/alignment.h"
-#include "foundation/texts/text_utilities.h"
+#include "platform/base/open_with_desktop.h"
+#include "platform/ui/window.h"
 #include "windows/command_routing.h"
 #include "windows/content_view.h"
 
@@ -16,6 +17,10 @@ platform::TextView::Options ToOptions(const LEditFlags& flags)
     return {
         .readOnly = flags.readOnly,
         .rich = flags.richText,
+        .findsLinks = flags.richText && flags.detectLinks,
+        .letterCase = flags.lowerCase   ? platform::LetterCase::Lower
+                      : flags.upperCase ? platform::LetterCase::Upper
+                                        : platform::LetterCase::AsTyped,
         .singleLine = flags.singleLine,
         .horizontalScroller = flags.horizontalScroller,
         .verticalScroller = flags.verticalScroller,
@@ -29,14 +34,6 @@ std::string Digits(std::string text)
     return text;
 }
 
-std::string UpperCase(std::string text)
-{
-    for (char& character : text)
-        if (character >= 'a' && character <= 'z')
-            character += 'A' - 'a';
-    return text;
-}
-
 } // namespace
 
 LCocoaEditViewImpl::LCocoaEditViewImpl(const platform::Rect& frame, const LEditFlags& flags)
@@ -47,18 +44,30 @@ LCocoaEditViewImpl::LCocoaEditViewImpl(const platform::Rect& frame, const LEditF
         setMaximumLength(kLongestLine);
     if (flags.numbersOnly)
         setInputRule(Digits);
-    else if (flags.lowerCase)
-        setInputRule([](const std::string& typed) { return LStrToLower(typed); });
-    else if (flags.upperCase)
-        setInputRule(UpperCase);
+}
+
+void LCocoaEditViewImpl::setText(const std::string& text)
+{
+    const std::string before = this->text();
+    if (text == before)
+        return;
+    TextView::setText(text);
+    if (this->text() != before) // line ends may have been all that was new
+        didChangeText();
 }
 
 void LCocoaEditViewImpl::didChangeText()
 {
-    sendCommandWithKey(*this, LCommandKeyTextChange, LGetOwnerWindow(this));
+    if (isRichText() || (window() && window()->firstResponder() == this))
+        sendCommandWithKey(*this, LCommandKeyTextChange, LGetOwnerWindow(this));
 }
 
 void LCocoaEditViewImpl::didEndEditing()
 {
     sendCommandWithKey(*this, LCommandKeyEditEnd, LGetOwnerWindow(this));
+}
+
+void LCocoaEditViewImpl::didClickLink(const std::string& address)
+{
+    platform::openWithDesktop(address);
 }

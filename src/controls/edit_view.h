@@ -4,12 +4,14 @@
 
 struct LEditFlags;
 
-// A text of many lines in a window. What the user changes is sent as the command set for changes, and the end of
-// editing as the command set for that.
+// A text of many lines in a window. A change of a text that has the keyboard is sent as the command set for changes, of
+// a rich text every change; the end of editing as the command set for that.
 class LCocoaEditViewImpl : public platform::TextView {
 public:
     LCocoaEditViewImpl(const platform::Rect& frame, const LEditFlags& flags);
 
+    void setText(const std::string& text) override;
     void didChangeText() override;
     void didEndEditing() override;
+    void didClickLink(const std::string& address) override;
 };

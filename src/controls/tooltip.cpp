@@ -4,6 +4,7 @@
 #include "platform/graphics/text_layout.h"
 #include "platform/ui/application.h"
 #include "windows/content_view.h"
+#include "windows/painting/gui_font.h"
 #include "windows/window.h"
 
 #include <cmath>
@@ -30,10 +31,8 @@ struct ShapeMeasures {
     double radius;
 };
 
-} // namespace
-
-// A place of the tip beside its anchor: what part of its size lies to the left of the anchor and above it.
-struct LCocoaTooltipImpl::Place {
+// What part of the tip lies to the left of its anchor and above it.
+struct Shift {
     double left;
     double above;
 
@@ -41,10 +40,13 @@ struct LCocoaTooltipImpl::Place {
     bool hasArrowAtCorner() const { return left != 0.5 && !hasArrowAtSide(); }
 };
 
-enum { BelowRight, Below, BelowLeft, AboveRight, Above, AboveLeft, Right, Left };
+constexpr Shift ShiftAt(LCocoaTooltipImpl::Place place)
+{
+    constexpr Shift kShifts[] = {{0, 0}, {0.5, 0}, {1, 0}, {0, 1}, {0.5, 1}, {1, 1}, {0, 0.5}, {1, 0.5}};
+    return kShifts[size_t(place)];
+}
 
-const LCocoaTooltipImpl::Place LCocoaTooltipImpl::kPlaces[] = {
-    {0, 0}, {0.5, 0}, {1, 0}, {0, 1}, {0.5, 1}, {1, 1}, {0, 0.5}, {1, 0.5}};
+} // namespace
 
 class LCocoaTooltipImpl::Box : public platform::View {
 public:
@@ -60,18 +62,20 @@ public:
         if (width > 2 * m_measures.margin)
             m_max_text_width = width - 2 * m_measures.margin;
     }
-    void setPlace(const Place& place)
+    void setFontPoints(double points) { m_font = platform::Font(points); }
+    void setPlace(Place place)
     {
-        m_place = &place;
+        m_shift = ShiftAt(place);
         setNeedsDisplay();
     }
 
-    Size sizeAt(const Place& place) const
+    Size sizeAt(Place place) const
     {
+        const Shift shift = ShiftAt(place);
         Size size = boxSize();
-        if (place.hasArrowAtSide() || place.hasArrowAtCorner())
+        if (shift.hasArrowAtSide() || shift.hasArrowAtCorner())
             size.width += m_measures.arrow;
-        if (!place.hasArrowAtSide())
+        if (!shift.hasArrowAtSide())
             size.height += m_measures.arrow;
         return size;
     }
@@ -94,7 +98,7 @@ public:
     }
 
 private:
-    platform::TextLayout layout() const { return {m_text, platform::Font(kFontPoints), {.width = m_max_text_width}}; }
+    platform::TextLayout layout() const { return {m_text, m_font, {.width = m_max_text_width}}; }
 
     Size boxSize() const
     {
@@ -106,8 +110,8 @@ private:
     Rect boxRect() const
     {
         const Size size = boxSize();
-        const bool is_right_of_arrow = m_place->left == 0;
-        const bool is_below_arrow = m_place->above == 0;
+        const bool is_right_of_arrow = m_shift.left == 0;
+        const bool is_below_arrow = m_shift.above == 0;
         return {
             is_right_of_arrow ? m_measures.arrow : 0, is_below_arrow ? m_measures.arrow : 0, size.width, size.height};
     }
@@ -120,31 +124,31 @@ private:
         if (size == 0)
             return path;
         // The way into the box.
-        const double dx = 1 - 2 * m_place->left;
-        const double dy = 1 - 2 * m_place->above;
-        const Point edge = {box.x + box.width * m_place->left + dx, box.y + box.height * m_place->above + dy};
-        if (m_place->hasArrowAtCorner()) {
+        const double dx = 1 - 2 * m_shift.left;
+        const double dy = 1 - 2 * m_shift.above;
+        const Point edge = {box.x + box.width * m_shift.left + dx, box.y + box.height * m_shift.above + dy};
+        if (m_shift.hasArrowAtCorner()) {
             path.moveTo({edge.x, edge.y + dy * size});
             path.lineTo({edge.x + dx * size, edge.y});
         } else {
             path.moveTo({edge.x - std::abs(dy) * size, edge.y - std::abs(dx) * size});
             path.lineTo({edge.x + std::abs(dy) * size, edge.y + std::abs(dx) * size});
         }
-        path.lineTo({bounds().width * m_place->left + dx, bounds().height * m_place->above + dy});
+        path.lineTo({bounds().width * m_shift.left + dx, bounds().height * m_shift.above + dy});
         path.close();
         return path;
     }
 
     std::string m_text;
     ShapeMeasures m_measures;
+    platform::Font m_font{kFontPoints};
     double m_max_text_width = 290;
-    const Place* m_place = &kPlaces[BelowRight];
+    Shift m_shift = ShiftAt(Place::BelowRight);
 };
 
 LCocoaTooltipImpl::LCocoaTooltipImpl(Shape shape)
     : m_panel(std::make_shared<platform::Panel>(Rect{0, 0, 1, 1}, platform::kBorderless))
     , m_box(std::make_shared<Box>(shape))
-    , m_place(&kPlaces[BelowRight])
 {
     m_panel->setTransparent(true);
     m_panel->setIgnoresMouseEvents(true);
@@ -184,21 +188,33 @@ void LCocoaTooltipImpl::setMaxWidthPts(double width)
     m_box->setMaxWidth(width);
 }
 
-Rect LCocoaTooltipImpl::frameAt(const Place& place) const
+void LCocoaTooltipImpl::setFontSizePts(int32_t height)
 {
-    const Size size = m_box->sizeAt(place);
-    return {m_anchor.x - size.width * place.left, m_anchor.y - size.height * place.above, size.width, size.height};
+    if (height > 0)
+        m_box->setFontPoints(LGuiFontHeightToPoints(height));
 }
 
-bool LCocoaTooltipImpl::fits(const Place& place) const
+void LCocoaTooltipImpl::setTooltipPlace(Place place)
+{
+    m_place = place;
+}
+
+Rect LCocoaTooltipImpl::frameAt(Place place) const
+{
+    const Size size = m_box->sizeAt(place);
+    const Shift shift = ShiftAt(place);
+    return {m_anchor.x - size.width * shift.left, m_anchor.y - size.height * shift.above, size.width, size.height};
+}
+
+bool LCocoaTooltipImpl::fits(Place place) const
 {
     return platform::screenOfPoints({m_anchor.x, m_anchor.y, 1, 1}).frame.contains(frameAt(place));
 }
 
 void LCocoaTooltipImpl::update()
 {
-    m_box->setPlace(*m_place);
-    m_panel->setFrame(frameAt(*m_place));
+    m_box->setPlace(m_place);
+    m_panel->setFrame(frameAt(m_place));
 }
 
 void LCocoaTooltipImpl::moveToControl(const platform::View& control)
@@ -211,16 +227,16 @@ void LCocoaTooltipImpl::moveToControl(const platform::View& control)
     const Rect rect = {corner.x, corner.y, inside.width, inside.height};
     const Point middle = {rect.x + rect.width / 2, rect.y + rect.height / 2};
 
-    const std::pair<Point, int> choices[] = {
-        {{middle.x, rect.bottom()}, Below},
-        {{middle.x, rect.y}, Above},
-        {{rect.x, middle.y}, Left},
-        {{rect.right(), middle.y}, Right},
+    const std::pair<Point, Place> choices[] = {
+        {{middle.x, rect.bottom()}, Place::Below},
+        {{middle.x, rect.y}, Place::Above},
+        {{rect.x, middle.y}, Place::Left},
+        {{rect.right(), middle.y}, Place::Right},
     };
     for (const auto& [anchor, place] : choices) {
         m_anchor = anchor;
-        m_place = &kPlaces[place];
-        if (fits(*m_place)) {
+        m_place = place;
+        if (fits(place)) {
             update();
             return;
         }
@@ -228,14 +244,21 @@ void LCocoaTooltipImpl::moveToControl(const platform::View& control)
     moveToScreenPoint(middle);
 }
 
+void LCocoaTooltipImpl::moveToPoint(Point point, const platform::View& control)
+{
+    if (const platform::Window* const native = control.window())
+        moveToScreenPoint(native->toScreen(control.toWindow(point)));
+}
+
 void LCocoaTooltipImpl::moveToScreenPoint(Point point)
 {
     m_anchor = point;
-    if (!fits(*m_place)) {
-        m_place = &kPlaces[BelowRight];
-        for (const int place : {BelowRight, Below, BelowLeft, AboveRight, Above, AboveLeft}) {
-            if (fits(kPlaces[place])) {
-                m_place = &kPlaces[place];
+    if (!fits(m_place)) {
+        m_place = Place::BelowRight;
+        for (const Place place :
+            {Place::BelowRight, Place::Below, Place::BelowLeft, Place::AboveRight, Place::Above, Place::AboveLeft}) {
+            if (fits(place)) {
+                m_place = place;
                 break;
             }
         }

@@ -19,9 +19,15 @@ public:
 
     void setParentWindow(LWindow& window);
     void setText(const std::string& text);
-    void setMaxWidthPts(double width); // longer texts go on in the next line
+    void setMaxWidthPts(double width);   // longer texts go on in the next line
+    void setFontSizePts(int32_t height); // of a line, as LGuiFont::Create takes it
+
+    // Beside what it points at. Where there is no room, another place is taken.
+    enum class Place { BelowRight, Below, BelowLeft, AboveRight, Above, AboveLeft, Right, Left };
+    void setTooltipPlace(Place place);
 
     void moveToControl(const platform::View& control);
+    void moveToPoint(platform::Point point, const platform::View& control); // of the control
     void moveToScreenPoint(platform::Point point);
 
     void show(); // unless its window can't be used just now
@@ -31,18 +37,16 @@ public:
 
 private:
     class Box;
-    struct Place;
-    static const Place kPlaces[];
 
-    platform::Rect frameAt(const Place& place) const;
-    bool fits(const Place& place) const;
+    platform::Rect frameAt(Place place) const;
+    bool fits(Place place) const;
     void update();
 
     std::shared_ptr<platform::Panel> m_panel;
     std::shared_ptr<Box> m_box;
     std::weak_ptr<platform::View> m_parent; // the content of its window
     platform::Point m_anchor;
-    const Place* m_place;
+    Place m_place = Place::BelowRight;
     bool m_shown = false;
     platform::Token m_parent_notices;
     platform::Token m_timer;

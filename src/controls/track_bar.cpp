@@ -1,9 +1,9 @@
 #include "controls/track_bar.h"
 
+#include "controls/tooltip.h"
 #include "controls/waiting_frame.h"
-#include "controls/window_controls.h"
 #include "windows/command_routing.h"
-#include "windows/content_view.h"
+#include "windows/window.h"
 
 LCocoaTrackBarImpl::LCocoaTrackBarImpl(const platform::Rect& frame) : Slider(frame)
 {
@@ -21,18 +21,38 @@ int32_t LCocoaTrackBarImpl::position() const
     return isVertical() ? int32_t(maximum() + minimum()) - value : value;
 }
 
+void LCocoaTrackBarImpl::showValue()
+{
+    LWindow* const window = LGetOwnerWindow(this);
+    if (!window || !m_shows_value_tip || !m_is_tracking)
+        return;
+    window->SetToolTipText(m_value_tip, std::to_string(position()));
+    if (!m_value_tip.tip)
+        return;
+    const platform::Rect knob = this->knob();
+    m_value_tip.tip->setTooltipPlace(LCocoaTooltipImpl::Place::Above);
+    m_value_tip.tip->moveToPoint({knob.x + knob.width / 2, knob.y}, *this);
+    m_value_tip.tip->show();
+}
+
 void LCocoaTrackBarImpl::didBeginTracking()
 {
+    m_is_tracking = true;
+    showValue();
     sendCommandWithKey(*this, LCommandKeyTrackStart, LGetOwnerWindow(this));
 }
 
 void LCocoaTrackBarImpl::didChangeValue()
 {
+    showValue();
     sendCommandWithKey(*this, LCommandKeyValueChange, LGetOwnerWindow(this));
 }
 
 void LCocoaTrackBarImpl::didEndTracking()
 {
+    m_is_tracking = false;
+    if (m_value_tip.tip)
+        m_value_tip.tip->hide();
     sendCommandWithKey(*this, LCommandKeyTrackEnd, LGetOwnerWindow(this));
 }
 
@@ -51,6 +71,12 @@ void LWindowControls::TrackBarSetPos(int32_t id, int32_t position)
 {
     if (auto* const bar = FindItem<LCocoaTrackBarImpl>(id))
         bar->setPosition(position);
+}
+
+void LWindowControls::TrackBarSetKnobThickness(int32_t id, int32_t thickness)
+{
+    if (auto* const bar = FindItem<LCocoaTrackBarImpl>(id))
+        bar->setKnobThickness(thickness / GetScaleFactor());
 }
 
 int32_t LWindowControls::TrackBarGetPos(int32_t id) const

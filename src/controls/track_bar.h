@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/ui/slider.h"
+#include "windows/bubble_tip.h"
 
 #include <cstdint>
 
@@ -11,8 +12,16 @@ public:
 
     void setPosition(int32_t position);
     int32_t position() const;
+    void setShowsValueTip(bool shows) { m_shows_value_tip = shows; } // while the mouse has the knob
 
     void didBeginTracking() override;
     void didChangeValue() override;
     void didEndTracking() override;
+
+private:
+    void showValue();
+
+    bool m_shows_value_tip = false;
+    bool m_is_tracking = false;
+    BubbleTip m_value_tip;
 };

@@ -77,6 +77,13 @@ void LCocoaInputUpDownImpl::setReadOnly(bool read_only)
     m_field->setReadOnly(read_only);
 }
 
+void LCocoaInputUpDownImpl::setDecimals(int decimals)
+{
+    m_decimals = decimals;
+    LTakeNumbersOnly(*m_field, decimals);
+    m_field->TextField::setText(LNumberToText(value(), decimals));
+}
+
 void LCocoaInputUpDownImpl::setRange(double minimum, double maximum, double step)
 {
     m_minimum = minimum;
@@ -93,7 +100,7 @@ double LCocoaInputUpDownImpl::value() const
 void LCocoaInputUpDownImpl::setValue(double value)
 {
     const auto held = shared<View>(); // the command may end the window
-    m_field->TextField::setText(LNumberToText(value));
+    m_field->TextField::setText(LNumberToText(value, m_decimals));
     m_arrows->setValue(value);
     // A window that sets the value whenever something has changed would go on for ever.
     if (m_telling)
@@ -125,7 +132,7 @@ void LCocoaInputUpDownImpl::stepped()
     const double value = m_arrows->value();
     if (!m_field->isEditing() && window())
         window()->makeFirstResponder(m_field.get());
-    m_field->setText(LNumberToText(value));
+    m_field->setText(LNumberToText(value, m_decimals));
 }
 
 bool LCocoaInputUpDownImpl::isEnabled() const

@@ -15,6 +15,7 @@ public:
     LCocoaInputUpDownImpl(const platform::Rect& frame, int32_t id);
 
     void setReadOnly(bool read_only);
+    void setDecimals(int decimals);
     void setRange(double minimum, double maximum, double step);
     double min() const { return m_minimum; }
     double max() const { return m_maximum; }
@@ -39,5 +40,6 @@ private:
     std::shared_ptr<Arrows> m_arrows;
     double m_minimum = 0;
     double m_maximum = 100;
+    int m_decimals = -1; // as many as the number needs
     bool m_telling = false;
 };

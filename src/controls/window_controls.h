@@ -43,6 +43,7 @@ struct LEditFlags {
     bool upperCase = false;
     bool singleLine = false;
     bool richText = false;
+    bool detectLinks = true; // in rich texts
     bool border = true;
     bool horizontalScroller = false;
     bool verticalScroller = true;
@@ -231,6 +232,7 @@ public:
     void TrackBarSetRange(int32_t id, int32_t minimum, int32_t maximum);
     void TrackBarSetPos(int32_t id, int32_t position);
     int32_t TrackBarGetPos(int32_t id) const;
+    void TrackBarSetKnobThickness(int32_t id, int32_t thickness); // pixels, along the way that the knob goes
     void TrackBarSetCommand(int32_t id, int32_t command);
 
     void CreateProgressBar(int32_t id);
@@ -264,7 +266,8 @@ public:
     void ComboSetExtended(int32_t id, bool extended);
     void ComboSetNumeric(int32_t id);
     void ComboAddItems(int32_t id, std::span<const char* const> texts);
-    int32_t ComboAddItemWithData(int32_t id, std::string_view text, const LGuiImage& image, void* data);
+    int32_t ComboAddItemWithData(
+        int32_t id, std::string_view text, const LGuiImage& image, const LGuiImage& selected_image, void* data);
     int32_t ComboGetCount(int32_t id) const;
     void* ComboGetItemData(int32_t id, int32_t index) const;
     std::string ComboGetText(int32_t id) const;

@@ -3,8 +3,8 @@
 #include "foundation/threads/threaded_task.h"
 #include "support/command.h"
 #include "support/desktop.h"
+#include "windows/controls/gallery.h"
 #include "windows/dialogs/progress_dialog.h"
-#include "windows/test_window.h"
 
 #include <csignal>
 #include <cstdlib>
@@ -46,7 +46,7 @@ TEST(Accessibility, AScreenReaderReadsTheProgressAndCancels)
         progress.SetText("Writing the image", 0);
         progress.SetText("Holiday.iso", 1);
         return LRunThreaded(progress, [&](LTaskProgress& thread) {
-            seen = OutputOf("/usr/bin/python3 " TEST_DATA "/accessible_window.py");
+            seen = OutputOf("/usr/bin/python3 " TEST_DATA "/accessible_window.py Cancel");
             return thread.WaitForCancel() ? LTaskResult::Cancelled : LTaskResult::Done;
         });
     });
@@ -54,6 +54,31 @@ TEST(Accessibility, AScreenReaderReadsTheProgressAndCancels)
     for (const char* line :
         {"dialog: Writing the Disc", "label: Writing the image", "label: Holiday.iso", "progress bar"})
         EXPECT_THAT(seen, testing::HasSubstr(line));
+}
+
+TEST(Accessibility, AScreenReaderNamesEveryControlAndPressesIt)
+{
+    Gallery window;
+    window.Open(700, 560);
+    LModalSession session(window);
+    session.Begin();
+    std::string seen;
+    LRunThreaded(session, [&seen](LTaskProgress&) {
+        seen = OutputOf("/usr/bin/python3 " TEST_DATA "/accessible_window.py 'Verify the disc after writing' "
+                        "'Track at once' 'More about discs' 'Add files' Options Bold 'Copy a disc' Help");
+        return LTaskResult::Done;
+    });
+    for (const char* line : {"text: Disc name:", "password text: Password:", "text: Copies:", "combo box: Bit rate:",
+             "slider: Volume:", "progress bar: Progress:", "page tab: Audio", "text: Comment:", "panel: Recorder",
+             "check box: Verify the disc after writing", "radio button: Track at once", "link: More about discs",
+             "push button: Copy a disc"})
+        EXPECT_THAT(seen, testing::HasSubstr(line));
+    EXPECT_TRUE(desktop::waitUntil([&window] { return window.Count("help") == 1; }));
+    for (const int32_t id : {Gallery::kCheck, Gallery::kRadio2, Gallery::kLink, Gallery::kCoolText, Gallery::kCool,
+             Gallery::kCheckButton, Gallery::kCommandLink})
+        EXPECT_THAT(window.commands, testing::Contains(id));
+    EXPECT_TRUE(window.GetItemCheck(Gallery::kRadio2));
+    EXPECT_FALSE(window.GetItemCheck(Gallery::kRadio1));
 }
 
 // The bars have no widgets inside; they say themselves what they show.
@@ -77,7 +102,7 @@ TEST(Accessibility, AScreenReaderUsesWhatTheLibraryPaints)
     session.Begin();
     std::string seen;
     LRunThreaded(session, [&seen](LTaskProgress&) {
-        seen = OutputOf("/usr/bin/python3 " TEST_DATA "/accessible_window.py");
+        seen = OutputOf("/usr/bin/python3 " TEST_DATA "/accessible_window.py Cancel");
         return LTaskResult::Done;
     });
     for (const char* line : {"tool bar", "page tab: Audio", "radio button: Audio CD", "There is a new version"})

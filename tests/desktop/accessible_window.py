@@ -1,4 +1,4 @@
-# Sees the desktop as a screen reader does: prints what the window says and presses its button "Cancel".
+# Sees the desktop as a screen reader does: prints what the window says and presses the controls named as arguments.
 import sys
 import time
 
@@ -15,12 +15,19 @@ def everything_in(node):
             yield from everything_in(node.get_child_at_index(index))
 
 
-end = time.monotonic() + 20
-while time.monotonic() < end:
-    nodes = list(everything_in(Atspi.get_desktop(0)))
-    for node in nodes:
-        if node.get_role_name() == "push button" and node.get_name() == "Cancel":
-            print("\n".join(f"{node.get_role_name()}: {node.get_name()}" for node in nodes), flush=True)
-            sys.exit(0 if node.do_action(0) else "the button can't be pressed")
-    time.sleep(0.1)
-sys.exit("there is no button")
+def find(name):
+    end = time.monotonic() + 20
+    while time.monotonic() < end:
+        for node in everything_in(Atspi.get_desktop(0)):
+            if node.get_name() == name and node.get_role_name() != "label":
+                return node
+        time.sleep(0.1)
+    sys.exit(f"there is no {name}")
+
+
+controls = [find(name) for name in sys.argv[1:]]
+for node in everything_in(Atspi.get_desktop(0)):
+    print(f"{node.get_role_name()}: {node.get_name()}", flush=True)
+for control in controls:
+    if not control.do_action(0):
+        sys.exit(f"{control.get_name()} can't be pressed")

@@ -1,6 +1,7 @@
 #include "platform/ui/accessibility_qt.h"
 
 #include "platform/base/loop.h"
+#include "platform/ui/label.h"
 #include "platform/ui/view_qt.h"
 
 #include <QAccessibleWidget>
@@ -211,12 +212,39 @@ private:
     mutable std::vector<QAccessible::Id> m_items;
 };
 
+// Qt takes a link for a text.
+class LinkInterface : public QAccessibleWidget {
+public:
+    explicit LinkInterface(QWidget& widget) : QAccessibleWidget(&widget, QAccessible::Link) {}
+
+    QString text(QAccessible::Text kind) const override
+    {
+        const auto* const link = static_cast<const Link*>(viewOf(widget()));
+        return link && kind == QAccessible::Name ? QString::fromStdString(link->text()) : QAccessibleWidget::text(kind);
+    }
+    QStringList actionNames() const override { return {pressAction()}; }
+    void doAction(const QString& name) override
+    {
+        View* const view = viewOf(widget());
+        if (name != pressAction() || !view || !view->isEnabled())
+            return;
+        post([link = std::weak_ptr(view->shared<Link>())] {
+            if (const auto still_there = link.lock())
+                still_there->didClick();
+        });
+    }
+};
+
 QAccessibleInterface* interfaceOf(const QString& class_name, QObject* object)
 {
-    if (class_name != "QWidget" || !object->isWidgetType())
+    if (!object->isWidgetType())
         return nullptr;
     auto& widget = static_cast<QWidget&>(*object);
     const View* const view = viewOf(&widget);
+    if (dynamic_cast<const Link*>(view) && class_name == "QLabel")
+        return new LinkInterface(widget);
+    if (class_name != "QWidget")
+        return nullptr;
     const bool paints_itself = view && &widgetOf(*view) == &widget && !view->peer().isNative;
     return paints_itself ? new ViewInterface(widget) : nullptr;
 }

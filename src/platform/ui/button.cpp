@@ -1,15 +1,18 @@
 #include "platform/ui/button.h"
 
+#include "platform/base/loop.h"
 #include "platform/ui/command_link_qt.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/picture_icon_qt.h"
 #include "platform/ui/view_qt.h"
 #include "platform/ui/window.h"
 
+#include <QButtonGroup>
 #include <QCheckBox>
 #include <QMouseEvent>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QSignalBlocker>
 #include <QStyleOptionToolButton>
 #include <QStylePainter>
 #include <QToolButton>
@@ -32,9 +35,20 @@ public:
             if (!m_mouse_is_down)
                 act();
         });
+        QObject::connect(this, &QAbstractButton::toggled, this, [this] {
+            if (!m_is_clicking) // nor is it the program, see setOn
+                toggledFromOutside();
+        });
     }
 
 protected:
+    void nextCheckState() override
+    {
+        m_is_clicking = true;
+        Base::nextCheckState();
+        m_is_clicking = false;
+    }
+
     void mousePressEvent(QMouseEvent* event) override
     {
         Base::mousePressEvent(event);
@@ -64,9 +78,21 @@ private:
         m_button.didClick();
     }
 
+    // By an assistive program, which isn't to wait for a dialog that opens.
+    void toggledFromOutside()
+    {
+        if (m_button.kind() == ButtonKind::Radio)
+            m_button.setOn(true);
+        post([button = std::weak_ptr(m_button.template shared<Button>())] {
+            if (const auto still_there = button.lock())
+                still_there->didClick();
+        });
+    }
+
     Button& m_button; // held while it is called, see events.cpp
     bool m_mouse_is_down = false;
     bool m_was_clicked = false;
+    bool m_is_clicking = false;
 };
 
 // Qt's own centres a title without a picture, whatever the button wants.
@@ -93,6 +119,11 @@ protected:
     }
 };
 
+class PaintedButton : public QAbstractButton {
+protected:
+    void paintEvent(QPaintEvent* event) override { paintView(*this, *event); }
+};
+
 std::unique_ptr<QWidget> makeWidget(Button& button, ButtonKind kind)
 {
     switch (kind) {
@@ -100,10 +131,18 @@ std::unique_ptr<QWidget> makeWidget(Button& button, ButtonKind kind)
         return std::make_unique<Clicked<ToolButton>>(button);
     case ButtonKind::CheckBox:
         return std::make_unique<Clicked<QCheckBox>>(button);
-    case ButtonKind::Radio:
-        return std::make_unique<Clicked<QRadioButton>>(button);
+    case ButtonKind::Radio: {
+        auto radio = std::make_unique<Clicked<QRadioButton>>(button);
+        // Groups are our own business; Qt would take all radio buttons of the window for one.
+        auto* const alone = new QButtonGroup(radio.get());
+        alone->setExclusive(false);
+        alone->addButton(radio.get());
+        return radio;
+    }
     case ButtonKind::CommandLink:
         return std::make_unique<Clicked<CommandLinkWidget>>(button);
+    case ButtonKind::Painted:
+        return std::make_unique<Clicked<PaintedButton>>(button);
     case ButtonKind::Push:
     case ButtonKind::Help:
         break;
@@ -148,7 +187,7 @@ void Button::dress()
     button.setAccessibleName(!m_title.empty()             ? QString::fromStdString(m_title)
                              : m_kind == ButtonKind::Help ? QStringLiteral("Help")
                                                           : button.toolTip());
-    button.setAutoExclusive(false);
+    button.setAutoExclusive(m_kind == ButtonKind::Radio);
     button.setCheckable(m_stays_down || m_kind == ButtonKind::CheckBox || m_kind == ButtonKind::Radio);
     if (auto* const flat = qobject_cast<QToolButton*>(&button)) {
         static_cast<ToolButton*>(flat)->titleIsLeft = m_title_left;
@@ -209,15 +248,24 @@ std::vector<Button*> Button::radioGroup() const
 
 void Button::setOn(bool on)
 {
+    const auto set = [](const Button& button, bool is_on) {
+        const QSignalBlocker silent(&buttonOf(button));
+        buttonOf(button).setChecked(is_on);
+    };
     if (on)
-        for (Button* const other : radioGroup())
-            buttonOf(*other).setChecked(other == this);
-    buttonOf(*this).setChecked(on);
+        for (const Button* const other : radioGroup())
+            set(*other, other == this);
+    set(*this, on);
 }
 
 bool Button::isOn() const
 {
     return buttonOf(*this).isChecked();
+}
+
+bool Button::isPressed() const
+{
+    return buttonOf(*this).isDown();
 }
 
 void Button::setStaysDown(bool stays)

@@ -17,6 +17,7 @@ enum class ButtonKind {
     Radio, // turning one on turns off the others of its group
     Help,
     CommandLink, // a large one that explains itself
+    Painted,     // by View::draw
 };
 
 enum class PicturePlace { None, Alone, Left, Above };
@@ -37,6 +38,7 @@ public:
     // Check boxes and radio buttons show it with their mark; a flat button that stays down is pressed while it is on.
     void setOn(bool on);
     bool isOn() const;
+    bool isPressed() const;                                  // by the mouse or a key, just now
     void setRadioGroup(int group) { m_radio_group = group; } // among the buttons of the same superview
     void setStaysDown(bool stays);
     bool staysDown() const { return m_stays_down; }

@@ -41,11 +41,11 @@ ComboBox::ComboBox(const Rect& frame) : TextField(frame, makePeer())
     QObject::connect(&box, &QComboBox::activated, &box, [this] { didSelect(); });
 }
 
-int ComboBox::addItem(const std::string& text, const Picture& picture)
+int ComboBox::addItem(const std::string& text, const Picture& picture, const Picture& selectedPicture)
 {
     QComboBox& box = boxOf(*this);
     const QString typed = box.lineEdit()->text();
-    box.addItem(iconOf(picture), QString::fromStdString(text));
+    box.addItem(iconOf(picture, selectedPicture), QString::fromStdString(text));
     if (box.count() == 1) { // Qt chooses the first one
         box.setCurrentIndex(-1);
         box.lineEdit()->setText(typed);

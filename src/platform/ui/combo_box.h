@@ -13,7 +13,7 @@ public:
     explicit ComboBox(const Rect& frame = {});
 
     // Rows count all that is in the list, separators too.
-    int addItem(const std::string& text, const Picture& picture = {});
+    int addItem(const std::string& text, const Picture& picture = {}, const Picture& selectedPicture = {});
     void addSeparator();
     int rowCount() const;
     std::string rowText(int row) const;

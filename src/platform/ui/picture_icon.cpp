@@ -11,7 +11,7 @@ namespace {
 
 class PictureEngine : public QIconEngine {
 public:
-    explicit PictureEngine(const Picture& picture) : m_picture(picture) {}
+    PictureEngine(const Picture& picture, const Picture& selected) : m_picture(picture), m_selected(selected) {}
 
     void paint(QPainter* painter, const QRect& rect, QIcon::Mode mode, QIcon::State state) override
     {
@@ -21,22 +21,24 @@ public:
 
     QPixmap pixmap(const QSize& size, QIcon::Mode mode, QIcon::State) override
     {
-        const QSizeF own(m_picture.size().width, m_picture.size().height);
+        const Picture& picture = mode == QIcon::Selected && !m_selected.isEmpty() ? m_selected : m_picture;
+        const QSizeF own(picture.size().width, picture.size().height);
         const QSize fitting = own.scaled(size, Qt::KeepAspectRatio).toSize();
-        return QPixmap::fromImage(toImage(mode == QIcon::Disabled ? m_picture.greyed() : m_picture, fitting));
+        return QPixmap::fromImage(toImage(mode == QIcon::Disabled ? picture.greyed() : picture, fitting));
     }
 
-    QIconEngine* clone() const override { return new PictureEngine(m_picture); }
+    QIconEngine* clone() const override { return new PictureEngine(m_picture, m_selected); }
 
 private:
     Picture m_picture;
+    Picture m_selected;
 };
 
 } // namespace
 
-QIcon iconOf(const Picture& picture)
+QIcon iconOf(const Picture& picture, const Picture& selected)
 {
-    return picture.isEmpty() ? QIcon() : QIcon(new PictureEngine(picture));
+    return picture.isEmpty() ? QIcon() : QIcon(new PictureEngine(picture, selected));
 }
 
 } // namespace platform

@@ -3,6 +3,7 @@
 #include "platform/ui/view_qt.h"
 
 #include <QMouseEvent>
+#include <QProxyStyle>
 #include <QSignalBlocker>
 #include <QSlider>
 #include <QStyle>
@@ -15,6 +16,19 @@ namespace platform {
 namespace {
 
 constexpr int kManyPlaces = 10000; // fine enough for every screen
+
+class KnobStyle : public QProxyStyle {
+public:
+    explicit KnobStyle(int thickness) : QProxyStyle(QString("Fusion")), m_thickness(thickness) {}
+
+    int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override
+    {
+        return metric == PM_SliderLength ? m_thickness : QProxyStyle::pixelMetric(metric, option, widget);
+    }
+
+private:
+    int m_thickness;
+};
 
 class SliderWidget : public QSlider {
 public:
@@ -33,6 +47,20 @@ public:
             setTickPosition(QSlider::NoTicks);
     }
 
+    void setKnobThickness(int pixels)
+    {
+        auto style = pixels > 0 ? std::make_unique<KnobStyle>(pixels) : nullptr;
+        setStyle(style.get());
+        m_knob_style = std::move(style);
+    }
+
+    QRect rectOf(QStyle::SubControl part) const
+    {
+        QStyleOptionSlider option;
+        initStyleOption(&option);
+        return style()->subControlRect(QStyle::CC_Slider, &option, part, this);
+    }
+
 protected:
     void resizeEvent(QResizeEvent* event) override
     {
@@ -46,11 +74,9 @@ protected:
     {
         if (event->button() == Qt::LeftButton) {
             m_slider.didBeginTracking();
-            QStyleOptionSlider option;
-            initStyleOption(&option);
             const QPoint at = event->position().toPoint();
-            if (style()->hitTestComplexControl(QStyle::CC_Slider, &option, at, this) != QStyle::SC_SliderHandle)
-                setValue(valueAt(option, at));
+            if (!rectOf(QStyle::SC_SliderHandle).contains(at))
+                setValue(valueAt(at));
         }
         QSlider::mousePressEvent(event);
     }
@@ -63,19 +89,20 @@ protected:
     }
 
 private:
-    int valueAt(const QStyleOptionSlider& option, QPoint at) const
+    int valueAt(QPoint at) const
     {
-        const QRect groove = style()->subControlRect(QStyle::CC_Slider, &option, QStyle::SC_SliderGroove, this);
-        const QRect knob = style()->subControlRect(QStyle::CC_Slider, &option, QStyle::SC_SliderHandle, this);
+        const QRect groove = rectOf(QStyle::SC_SliderGroove);
+        const QRect knob = rectOf(QStyle::SC_SliderHandle);
         const bool upright = orientation() == Qt::Vertical;
         const int thickness = upright ? knob.height() : knob.width();
         const int start = upright ? groove.top() : groove.left();
         const int room = (upright ? groove.height() : groove.width()) - thickness;
         return QStyle::sliderValueFromPosition(
-            minimum(), maximum(), (upright ? at.y() : at.x()) - thickness / 2 - start, room, option.upsideDown);
+            minimum(), maximum(), (upright ? at.y() : at.x()) - thickness / 2 - start, room, upright);
     }
 
     Slider& m_slider; // held while it is called, see events.cpp
+    std::unique_ptr<KnobStyle> m_knob_style;
     bool m_has_tick_marks = false;
 };
 
@@ -118,6 +145,23 @@ void Slider::setTickMarks(int count)
 {
     m_tick_marks = count;
     placeTickMarks();
+}
+
+void Slider::setKnobThickness(double points)
+{
+    m_knob_thickness = points;
+    sliderOf(*this).setKnobThickness(int(std::lround(points * scale())));
+}
+
+void Slider::scaleDidChange()
+{
+    if (m_knob_thickness > 0)
+        setKnobThickness(m_knob_thickness);
+}
+
+Rect Slider::knob() const
+{
+    return toPoints(sliderOf(*this).rectOf(QStyle::SC_SliderHandle), scale()).movedBy({insets().left, insets().top});
 }
 
 void Slider::placeTickMarks()

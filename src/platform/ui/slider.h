@@ -16,7 +16,9 @@ public:
     double value() const { return m_value; }
     bool isVertical() const { return frame().height > frame().width; }
 
-    void setTickMarks(int count); // 0: none
+    void setTickMarks(int count);         // 0: none
+    void setKnobThickness(double points); // along the way that it goes; 0: as the desktop has it
+    Rect knob() const;                    // where it is now
 
     virtual void didBeginTracking() {}
     virtual void didChangeValue() {}
@@ -26,12 +28,14 @@ public:
 
 private:
     void placeTickMarks();
+    void scaleDidChange() override;
 
     double m_minimum = 0;
     double m_maximum = 1;
     double m_value = 0;
     int m_places;
     int m_tick_marks = 0;
+    double m_knob_thickness = 0;
 };
 
 } // namespace platform

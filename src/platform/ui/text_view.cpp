@@ -3,9 +3,14 @@
 #include "platform/ui/view_qt.h"
 #include "platform/ui/window.h"
 
+#include <QAbstractTextDocumentLayout>
 #include <QKeyEvent>
 #include <QMimeData>
+#include <QRegularExpression>
+#include <QScrollBar>
 #include <QSignalBlocker>
+#include <QSyntaxHighlighter>
+#include <QTextBlock>
 #include <QTextEdit>
 #include <algorithm>
 
@@ -13,13 +18,89 @@ namespace platform {
 
 namespace {
 
+struct FoundLink {
+    int start;
+    int length;
+    QString address;
+};
+
+std::vector<FoundLink> linksIn(const QString& text)
+{
+    // What stands behind an address ends the sentence, not the address.
+    static const QRegularExpression pattern(R"(\b(?:(?:https?|ftp)://|(www\.))[^\s<>"]*[^\s<>"'.,;:!?)\]])"
+                                            R"(|\b([\w.+-]+@[\w-]+(?:\.[\w-]+)+))",
+        QRegularExpression::UseUnicodePropertiesOption);
+    std::vector<FoundLink> links;
+    for (auto matches = pattern.globalMatch(text); matches.hasNext();) {
+        const QRegularExpressionMatch match = matches.next();
+        const char* const scheme = match.hasCaptured(1) ? "http://" : match.hasCaptured(2) ? "mailto:" : "";
+        links.push_back({int(match.capturedStart()), int(match.capturedLength()), scheme + match.captured()});
+    }
+    return links;
+}
+
+// Shows the links without changing the text, so there is nothing to undo.
+class LinkMarker : public QSyntaxHighlighter {
+public:
+    explicit LinkMarker(QTextEdit& text) : QSyntaxHighlighter(text.document()), m_text(text) {}
+
+protected:
+    void highlightBlock(const QString& text) override
+    {
+        QTextCharFormat format;
+        format.setForeground(m_text.palette().link());
+        format.setFontUnderline(true);
+        for (const FoundLink& link : linksIn(text))
+            setFormat(link.start, link.length, format);
+    }
+
+private:
+    QTextEdit& m_text;
+};
+
 class TextWidget : public QTextEdit {
 public:
     std::function<std::string(const std::string&)> rule;
+    std::function<void(const std::string&)> clickedLink;
     int maximumLength = 0; // 0: none
     bool singleLine = false;
+    LetterCase letterCase = LetterCase::AsTyped;
+
+    void findLinks()
+    {
+        m_links = new LinkMarker(*this); // goes with the document
+        viewport()->setMouseTracking(true);
+    }
 
 protected:
+    void mousePressEvent(QMouseEvent* event) override
+    {
+        m_pressed_link = event->button() == Qt::LeftButton ? linkAt(event->position()) : QString();
+        QTextEdit::mousePressEvent(event);
+    }
+
+    void mouseMoveEvent(QMouseEvent* event) override
+    {
+        QTextEdit::mouseMoveEvent(event);
+        if (m_links)
+            viewport()->setCursor(linkAt(event->position()).isEmpty() ? Qt::IBeamCursor : Qt::PointingHandCursor);
+    }
+
+    void mouseReleaseEvent(QMouseEvent* event) override
+    {
+        QTextEdit::mouseReleaseEvent(event);
+        const QString pressed = std::exchange(m_pressed_link, QString());
+        if (!pressed.isEmpty() && pressed == linkAt(event->position()) && !textCursor().hasSelection())
+            clickedLink(pressed.toStdString());
+    }
+
+    void changeEvent(QEvent* event) override
+    {
+        QTextEdit::changeEvent(event);
+        if (event->type() == QEvent::PaletteChange && m_links)
+            m_links->rehighlight();
+    }
+
     void keyPressEvent(QKeyEvent* event) override
     {
         const bool is_line_end = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
@@ -45,18 +126,33 @@ protected:
 
     void insertFromMimeData(const QMimeData* source) override
     {
-        if (acceptRichText() && !rule && !maximumLength)
+        if (acceptRichText() && !rule && !maximumLength && letterCase == LetterCase::AsTyped)
             QTextEdit::insertFromMimeData(source);
         else
             insertPlainText(allowed(source->text()));
     }
 
 private:
+    QString linkAt(QPointF point) const
+    {
+        if (!m_links)
+            return {};
+        const QPointF scrolled(horizontalScrollBar()->value(), verticalScrollBar()->value());
+        const int position = document()->documentLayout()->hitTest(point + scrolled, Qt::ExactHit);
+        const QTextBlock block = document()->findBlock(position);
+        for (const FoundLink& link : linksIn(block.text()))
+            if (const int start = block.position() + link.start; position >= start && position < start + link.length)
+                return link.address;
+        return {};
+    }
+
     // What may be inserted of a text.
     QString allowed(QString text) const
     {
         if (singleLine)
             text.replace('\n', ' ');
+        if (letterCase != LetterCase::AsTyped)
+            text = letterCase == LetterCase::Lower ? text.toLower() : text.toUpper();
         if (rule)
             text = QString::fromStdString(rule(text.toStdString()));
         if (maximumLength) {
@@ -67,6 +163,9 @@ private:
         }
         return text;
     }
+
+    LinkMarker* m_links = nullptr;
+    QString m_pressed_link;
 };
 
 std::unique_ptr<Peer> makePeer(const TextView::Options& options)
@@ -75,6 +174,9 @@ std::unique_ptr<Peer> makePeer(const TextView::Options& options)
     widget->setReadOnly(options.readOnly);
     widget->setAcceptRichText(options.rich);
     widget->singleLine = options.singleLine;
+    widget->letterCase = options.letterCase;
+    if (options.findsLinks)
+        widget->findLinks();
     widget->setTabChangesFocus(true);
     widget->setFrameShape(options.bordered ? QFrame::StyledPanel : QFrame::NoFrame);
     const auto policy = [&](bool shown) {
@@ -99,6 +201,7 @@ TextWidget& textOf(const TextView& view)
 TextView::TextView(const Rect& frame, const Options& options) : Control(frame, makePeer(options))
 {
     QObject::connect(&textOf(*this), &QTextEdit::textChanged, &textOf(*this), [this] { didChangeText(); });
+    textOf(*this).clickedLink = [this](const std::string& address) { didClickLink(address); };
 }
 
 std::string TextView::text() const

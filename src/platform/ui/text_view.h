@@ -9,12 +9,16 @@
 
 namespace platform {
 
+enum class LetterCase { AsTyped, Lower, Upper };
+
 // A text of many lines, with its own scrollers.
 class TextView : public Control, public TextEditing {
 public:
     struct Options {
         bool readOnly = false;
-        bool rich = false; // keeps the fonts and colours of what is pasted
+        bool rich = false;       // keeps the fonts and colours of what is pasted
+        bool findsLinks = false; // web and mail addresses in the text can be clicked
+        LetterCase letterCase = LetterCase::AsTyped;
         bool singleLine = false;
         bool horizontalScroller = false;
         bool verticalScroller = true;
@@ -23,7 +27,7 @@ public:
     TextView(const Rect& frame, const Options& options);
 
     std::string text() const;
-    void setText(const std::string& text);
+    virtual void setText(const std::string& text);
     void setAlignment(Alignment alignment);
     void setMaximumLength(int characters);
     // Changes what the user types or pastes, before it is inserted.
@@ -31,6 +35,7 @@ public:
 
     virtual void didChangeText() {}
     virtual void didEndEditing() {}
+    virtual void didClickLink(const std::string& /* address */) {}
 
     bool performKeyEquivalent(const Event& event) override;
     bool resignFirstResponder() override;

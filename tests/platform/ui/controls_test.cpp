@@ -289,6 +289,27 @@ TEST_F(Controls, TextViewsEditManyLines)
     EXPECT_EQ(text->text().find('a'), std::string::npos);
 }
 
+TEST_F(Controls, AddressesInATextCanBeClicked)
+{
+    class LoggedText : public TextView {
+    public:
+        using TextView::TextView;
+        std::vector<std::string> log;
+        void didClickLink(const std::string& address) override { log.push_back(address); }
+    };
+    const auto text =
+        add(std::make_shared<LoggedText>(Rect{10, 10, 250, 100}, TextView::Options{.rich = true, .findsLinks = true}));
+    text->setText("www.example.org/a, https://x.org.\nme@example.org.");
+    for (const Point at : {Point{40, 22}, Point{200, 22}, Point{40, 38}, Point{200, 38}, Point{40, 90}})
+        desktop::click(*window, at);
+    EXPECT_THAT(text->log, ElementsAre("http://www.example.org/a", "https://x.org", "mailto:me@example.org"));
+    text->log.clear();
+    desktop::press(*window, {40, 22});
+    desktop::moveTo(*window, {80, 22});
+    desktop::release(*window, {80, 22});
+    EXPECT_THAT(text->log, testing::IsEmpty()) << "selecting is no click";
+}
+
 TEST_F(Controls, TextFieldsRefuseWhatTheirFilterRefuses)
 {
     const auto field = add(std::make_shared<TextField>(Rect{10, 50, 100, 21}));

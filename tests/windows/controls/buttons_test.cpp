@@ -5,6 +5,7 @@
 #include "platform/ui/window.h"
 #include "support/desktop.h"
 #include "windows/content_view.h"
+#include "windows/painting/paint_context.h"
 
 #include <gmock/gmock.h>
 
@@ -179,6 +180,29 @@ TEST_F(Buttons, KeepRoomInsideTheirFrames)
         EXPECT_EQ((platform::Rect{double(rect.left), double(rect.top), double(rect.Width()), double(rect.Height())}),
             c.frame);
     }
+}
+
+TEST_F(Buttons, MayBeDrawnByTheirOwner)
+{
+    static constexpr desktop::Color kRed{200, 0, 0};
+    class RedButtons : public LCoolButtonContainer {
+        void OnDrawButton(LPaintContext& context, int32_t) override
+        {
+            const LPixelSize size = context.GetSize();
+            context.FillRect(LGuiColor{200, 0, 0}, 0, 0, size.width, size.height);
+        }
+    };
+    window.CreateCoolButton(5);
+    auto owner = std::make_unique<RedButtons>();
+    owner->SetWindow(&window);
+    owner->SetOwnerDrawn(5);
+    Place(5, 20, 20);
+    const platform::Rect frame = window.GetItem(5)->frame();
+    const platform::Point corner{frame.right() - 2, frame.bottom() - 2};
+    EXPECT_EQ(desktop::colorAt(*window.GetNSWindow(), corner), kRed);
+    EXPECT_THAT(Click(5), ElementsAre(5));
+    owner.reset(); // before its button
+    EXPECT_NE(desktop::colorAt(*window.GetNSWindow(), corner), kRed);
 }
 
 TEST(ButtonRow, StandsAtTheBottomOfTheDialog)

@@ -92,7 +92,7 @@ TEST_F(Choices, ComboBoxesCountTheirItemsWithoutSeparators)
     window.ComboSetText(1, "128 kbps");
     EXPECT_EQ(window.ComboGetSelection(1), -1);
     EXPECT_EQ(window.ComboGetInt(1), 128);
-    EXPECT_EQ(window.ComboAddItemWithData(1, "z", {}, &data), 2);
+    EXPECT_EQ(window.ComboAddItemWithData(1, "z", {}, {}, &data), 2);
     EXPECT_EQ(window.ComboGetItemData(1, 2), &data);
     EXPECT_EQ(window.ComboGetItemData(1, 3), nullptr);
     window.ComboSelect(1, 3);
@@ -147,6 +147,14 @@ TEST_F(Choices, TrackBarsStandOnWholePositions)
     EXPECT_EQ(window.TrackBarGetPos(1), 30);
     desktop::click(*window.GetNSWindow(), {20, 12});
     EXPECT_EQ(window.TrackBarGetPos(1), 0) << "the first position is at the top";
+
+    const LCocoaTrackBarImpl& bar = *window.FindItem<LCocoaTrackBarImpl>(1);
+    const platform::Rect usual = bar.knob();
+    window.TrackBarSetKnobThickness(1, 80);
+    EXPECT_EQ(bar.knob().height * window.GetScaleFactor(), 80);
+    EXPECT_EQ(bar.knob().width, usual.width);
+    window.TrackBarSetKnobThickness(1, 0);
+    EXPECT_EQ(bar.knob(), usual);
 }
 
 TEST_F(Choices, ProgressBarsShowAFraction)

@@ -1,4 +1,5 @@
 #include "../test_window.h"
+#include "controls/decimal_input.h"
 #include "controls/edit_view.h"
 #include "controls/up_down.h"
 #include "platform/ui/field_editor.h"
@@ -159,7 +160,7 @@ TEST_F(Texts, EditViewsFollowTheirFlags)
              {"plain", {}, "Ab 1", "Ab 1"},
              {"digits", {.numbersOnly = true}, "Ab 12", "12"},
              {"lower case", {.lowerCase = true}, "Ab 1", "ab 1"},
-             {"upper case", {.upperCase = true}, "Ab 1", "AB 1"},
+             {"upper case", {.upperCase = true}, "ä 1", "Ä 1"},
              {"read only", {.readOnly = true}, "Ab 1", ""},
          }) {
         SCOPED_TRACE(c.name);
@@ -168,7 +169,7 @@ TEST_F(Texts, EditViewsFollowTheirFlags)
         window.ComboSetCommand(id, 200);
         Type(id, c.typed);
         EXPECT_EQ(window.GetItemText(id), c.text);
-        EXPECT_EQ(Commands().size(), c.text.size());
+        EXPECT_THAT(Commands(), testing::Each(100));
         window.CommitText();
         EXPECT_THAT(Commands(), ElementsAre(200));
     }
@@ -178,6 +179,17 @@ TEST_F(Texts, EditViewsFollowTheirFlags)
     Type(99, "x");
     desktop::pressKey(*window.GetNSWindow(), platform::kKeyReturn);
     EXPECT_EQ(window.GetItemText(99), "x");
+
+    for (const bool rich : {false, true}) {
+        window.CreateEditView(98, {.richText = rich});
+        window.UpDownSetCommand(98, 100);
+        Commands();
+        window.SetItemText(98, "by the program");
+        EXPECT_EQ(Commands(), std::vector<int32_t>(rich, 100)) << "only rich texts tell what happens behind their back";
+        Type(98, "x.org www.x.org");
+        EXPECT_EQ(Commands(), std::vector<int32_t>(15, 100)) << "once for each letter";
+        window.GetItem(98)->removeFromSuperview();
+    }
 }
 
 TEST_F(Texts, UpDownFieldsKeepToTheirRange)
@@ -214,6 +226,23 @@ TEST_F(Texts, UpDownFieldsKeepToTheirRange)
     window.on["update"] = [this] { window.UpDownSetValue(200, 8); }; // must come to an end
     window.UpDownSetValue(200, 2);
     EXPECT_EQ(window.UpDownGetValue(200), 8);
+}
+
+TEST_F(Texts, DecimalInputsKeepTheirDecimals)
+{
+    LDecimalInputControl rate;
+    rate.Attach(window, 115, 2, 10, 1000000, 0.5); // not there yet
+    EXPECT_EQ(rate.GetValue(), 0);
+    window.CreateUpDownAt(115, {}, 10, 10, 100);
+    rate.Attach(window, 115, 2, 10, 1000000, 0.5);
+    rate.SetValue(25);
+    EXPECT_EQ(window.GetItemText(116), "25.00");
+    const platform::Rect rect = window.GetItem(115)->frame();
+    desktop::click(*window.GetNSWindow(), {rect.right() - 6, rect.y + 6});
+    EXPECT_EQ(window.GetItemText(116), "25.50");
+    Type(116, "29.976");
+    EXPECT_EQ(window.GetItemText(116), "29.97");
+    EXPECT_EQ(rate.GetValue(), 29.97);
 }
 
 TEST_F(Texts, AreMeasuredAsTheyAreShown)

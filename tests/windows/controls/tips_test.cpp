@@ -1,5 +1,6 @@
 #include "../test_window.h"
 #include "controls/tooltip.h"
+#include "controls/track_bar.h"
 #include "platform/ui/window.h"
 #include "support/desktop.h"
 #include "windows/content_view.h"
@@ -109,6 +110,40 @@ TEST_F(Tips, OutOfRangeNumbersHaveOneUntilTheUserTypesElsewhere)
     EXPECT_EQ(window.UpDownGetRawValue(10), 0);
     desktop::type(*window.GetNSWindow(), "a");
     EXPECT_FALSE(is_shown());
+}
+
+TEST_F(Tips, TrackBarsShowTheirPositionWhileTheyMove)
+{
+    const auto shown_panels = [] {
+        const auto windows = platform::Application::shared().windows();
+        return std::count_if(windows.begin(), windows.end(),
+            [](const platform::Window* native) { return dynamic_cast<const platform::Panel*>(native); });
+    };
+    window.CreateTrackBar(10);
+    window.SetItemRect(10, 40, 200, 300, 40);
+    for (const bool shows : {false, true}) {
+        window.FindItem<LCocoaTrackBarImpl>(10)->setShowsValueTip(shows);
+        desktop::press(*window.GetNSWindow(), {100, 110});
+        EXPECT_EQ(shown_panels(), shows);
+        desktop::release(*window.GetNSWindow(), {100, 110});
+        EXPECT_EQ(shown_panels(), 0);
+    }
+}
+
+TEST_F(Tips, StandAtAPointOfAControl)
+{
+    MoveTo(600, 400);
+    desktop::handleEvents();
+    window.SetBubbleTipText(bubble, "Tip");
+    const platform::Rect control = OnScreen(1);
+    bubble.tip->setTooltipPlace(LCocoaTooltipImpl::Place::Above);
+    bubble.tip->moveToPoint({30, 10}, *window.GetItem(1));
+    const platform::Rect small = bubble.tip->frame();
+    EXPECT_EQ(small.x + small.width / 2, control.x + 30);
+    EXPECT_EQ(small.bottom(), control.y + 10);
+    bubble.tip->setFontSizePts(40);
+    bubble.tip->moveToPoint({30, 10}, *window.GetItem(1));
+    EXPECT_GT(bubble.tip->frame().height, 2 * small.height - 20);
 }
 
 TEST_F(Tips, ToolTipsNameTheShortcut)
