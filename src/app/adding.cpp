@@ -20,7 +20,6 @@
 #include <cerrno>
 #include <cstring>
 #include <functional>
-#include <iterator>
 #include <unistd.h>
 #include <utility>
 
@@ -69,11 +68,12 @@ std::string Shorten(const std::vector<std::string>& lines)
     return lines.size() > kMost ? text + LFormat("\n... and %d more", lines.size() - kMost) : text;
 }
 
-std::string ListOfNames(const std::vector<std::string>& paths)
+std::string ListOfNames(const std::vector<std::string>& paths, const char* remark = "")
 {
-    std::vector<std::string> names;
-    std::ranges::transform(paths, std::back_inserter(names), LGetFileNameFromPath);
-    return Shorten(names);
+    std::vector<std::string> lines;
+    for (const std::string& path : paths)
+        lines.push_back(LGetFileNameFromPath(path) + remark);
+    return Shorten(lines);
 }
 
 } // namespace
@@ -201,7 +201,7 @@ void MainDialog::OnDrop(const std::vector<std::string>& dropped)
             return !LIsFolder(path) && !LIsAudioFileExtension(LGetFileExtension(path));
         });
         if (!others.empty())
-            ShowInfoBox(LFormat("%s: Unsupported file for this disk type", ListOfNames(others)), "File ignored");
+            ShowInfoBox(ListOfNames(others, ": Unsupported file for this disk type"), "File ignored");
     }
     if (!paths.empty())
         AddPaths("Add Files", paths, IsFamily(DiscFamily::Audio) ? 0 : -1);

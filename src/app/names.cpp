@@ -72,6 +72,7 @@ void MainDialog::RenameNode(LTreeItem item, const std::string& typed)
         }
     }
     TreeSetItemText(kTree, item, node->Name());
+    TreeSort(kTree);
 }
 
 void MainDialog::OnListRowRenamed(int32_t list, const std::string& text)
