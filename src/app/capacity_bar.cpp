@@ -1,6 +1,8 @@
 #include "app/capacity_bar.h"
 
+#include "windows/paint_control_view.h"
 #include "windows/painting/paint_context.h"
+#include "windows/window.h"
 
 #include <algorithm>
 
@@ -24,6 +26,10 @@ void LCapacityBar::SetFraction(double fraction)
 
 void LCapacityBar::Paint(LPaintContext& context)
 {
+    const LWindow* const window = Window();
+    context.Canvas().save();
+    if (!window || !window->IsViewFocused(View()))
+        context.Canvas().setAlpha(0.5);
     const auto [width, height] = context.GetSize();
     const auto draw = [&context, height = height](const LGuiImage& image, int from, int count) {
         if (count > 0)
@@ -42,4 +48,5 @@ void LCapacityBar::Paint(LPaintContext& context)
     }
     draw(m_free, end, width - end);
     draw(m_mark, mark, 2);
+    context.Canvas().restore();
 }

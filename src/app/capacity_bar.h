@@ -12,6 +12,7 @@ public:
 
 private:
     void Paint(LPaintContext& context) override;
+    void OnFocusChanged(bool) override { Invalidate(); }
 
     double m_fraction = 0;
     LGuiImage m_used, m_over, m_free, m_mark;

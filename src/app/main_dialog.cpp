@@ -10,10 +10,13 @@
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
 #include "platform/base/files.h"
+#include "platform/graphics/desktop.h"
 #include "platform/ui/power.h"
 #include "windows/content_view.h"
 #include "windows/file_panels.h"
 #include "windows/low_disk_space.h"
+#include "windows/painting/gui_color.h"
+#include "windows/painting/gui_font.h"
 #include "windows/unattended.h"
 
 #include <algorithm>
@@ -78,6 +81,8 @@ void MainDialog::CreateControls()
     for (int32_t column = kPathColumn; column < kColumnCount; column++)
         ListSetColumnEditable(kList, column, false);
     ListSetDefaultText(kList, "Click 'Add File' or 'Add Folders' to add files to this disc");
+    if (platform::desktopColors().list.green > 127) // a dark desktop keeps its own
+        ListSetBackgroundColor(kList, LGuiColor{platform::Color{0xf8, 0xf3, 0xf0}});
     ListSetDoubleClickCommand(kList, kPlayCommand);
     ListSetRightClickCommand(kList, kContextMenu);
     ListSetSelectionCommand(kList, kSelectionChanged);
@@ -119,6 +124,13 @@ void MainDialog::CreateControls()
             {kVideoSettings, "Video Settings", 400}, {kMp3Settings, "MP3 Settings", 400}}) {
         CreateCoolTextButton(button.id, button.text);
         ButtonSetImage(button.id, button.image);
+        platform::View* const view = GetItem(button.id);
+        LGuiFont font;
+        if (button.id == kPlayButton || button.id == kStopButton || button.id == kBurnButton)
+            font.CreateScaled(view, {}, {}, 1.25);
+        else
+            font.CreateSystemFont(view, -1);
+        SetItemFont(view, font);
     }
 
     CreatePaintControl(kCapacityGauge);
@@ -137,6 +149,11 @@ void MainDialog::CreateControls()
         {kBurnButton, "Burn the compilation to Disc"},
         {kPlayButton, "Play the selected file"},
         {kStopButton, "Stop playback"},
+        {kEditAudio, "Edit the audio file using the Sound Editor"},
+        {kEditVideo, "Edit with Video Editor"},
+        {kNormalizeButton,
+            "Update the volume of the audio to be a percentage of the maximum volume. This will make all tracks a "
+            "similar volume."},
         {kCdTextButton, "Set up CD-Text"},
         {kChaptersButton, "Set up chapters for the selected video"},
         {kVideoSettings, "Video Settings"},
