@@ -104,6 +104,7 @@ public:
 
     void ShowItem(int32_t id, bool show) override;
     void ShowItemRange(int32_t first, int32_t last, bool show);
+    bool IsItemVisible(int32_t id) const override { return IsViewVisible(GetItem(id)); }
     bool IsViewVisible(const platform::View* view) const;
 
     void SetFocus(int32_t id);

@@ -28,7 +28,7 @@ LPixelSize LDialog::SizeFor(const LDialogGenData& description)
 {
     LPixelSize layout;
     if (!m_layout->IsEmpty()) {
-        m_layout->MeasureAtLevel(LGUILayoutItem::kFullLevel);
+        m_layout->Measure();
         m_layout->SetWidth(m_layout->width);
         layout = {m_layout->width, m_layout->height};
     }
@@ -82,7 +82,7 @@ bool LDialog::RunModal(LWindow* parent, ShowAt place)
 {
     const auto layout = m_layout; // a handler may delete the dialog
     const bool accepted = LWindow::RunModal(parent, place);
-    layout->Reset();
+    layout->DeleteRows();
     return accepted;
 }
 

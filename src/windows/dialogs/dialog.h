@@ -23,7 +23,7 @@ struct LDialogGenData {
 // when a modal run ends, the window goes and the layout is empty again, so that the object can be run once more.
 class LDialog : public LWindow {
 public:
-    LDialog() : m_layout(std::make_shared<LGUILayoutTable>(*this)) {}
+    LDialog() : m_layout(std::make_shared<LGUILayoutRootTable>(*this, LGUILayoutRootTable::Mode::Dialog)) {}
 
     // Each makes the window, runs it over the parent's, and tells whether it ended with OK. A dialog that is open
     // already only comes to the front.
@@ -52,5 +52,5 @@ private:
     bool BringToFront(); // false when there is no window yet
     void CreateOver(platform::View* owner);
 
-    std::shared_ptr<LGUILayoutTable> m_layout;
+    std::shared_ptr<LGUILayoutRootTable> m_layout;
 };

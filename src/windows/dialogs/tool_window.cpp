@@ -37,7 +37,7 @@ void LToolWindow::EndDialog(int32_t result)
 {
     m_following.reset();
     SetAutoClose(false);
-    Layout().Reset();
+    Layout().DeleteRows();
     LDialog::EndDialog(result);
 }
 

@@ -4,7 +4,7 @@
 
 void LGUILayoutHorizontalGroup::BeginRow()
 {
-    if (m_rows.empty())
+    if (IsEmpty())
         LGUILayoutTable::BeginRow();
 }
 
@@ -21,36 +21,41 @@ LGUILayoutGroupBox::LGUILayoutGroupBox(const LGUILayoutOwner& owner, int32_t fra
     LGUILayoutGroupBox::Reset();
 }
 
-void LGUILayoutGroupBox::AddInset(const LGUILayoutSize& size)
+void LGUILayoutGroupBox::AddInsetRow(float characters)
 {
-    m_rows.back().push_back(std::make_unique<LGUILayoutSpace>(size));
+    LGUILayoutTable::BeginRow();
+    AddSpaceOfHeight(LCharactersHigh(m_owner, characters));
+    LGUILayoutTable::EndRow();
+}
+
+void LGUILayoutGroupBox::AddSideInset()
+{
+    AddHorizontalSpace(LCharactersWide(m_owner, 1.75f), 100);
 }
 
 void LGUILayoutGroupBox::Reset()
 {
     LGUILayoutTable::Reset();
-    m_rows.emplace_back();
-    AddInset({.height = LCharactersHigh(m_owner, 1.29f), .hStretch = 100});
+    AddInsetRow(1.29f);
 }
 
 void LGUILayoutGroupBox::BeginRow()
 {
     LGUILayoutTable::BeginRow();
-    AddInset({.width = LCharactersWide(m_owner, 1.75f), .vStretch = 100});
+    AddSideInset();
 }
 
 void LGUILayoutGroupBox::EndRow()
 {
     if (m_row_is_open)
-        AddInset({.width = LCharactersWide(m_owner, 1.75f), .vStretch = 100});
+        AddSideInset();
     LGUILayoutTable::EndRow();
 }
 
-void LGUILayoutGroupBox::Finish()
+void LGUILayoutGroupBox::EndPendingRow()
 {
     EndRow();
-    m_rows.emplace_back();
-    AddInset({.height = LCharactersHigh(m_owner, 0.82f), .hStretch = 100});
+    AddInsetRow(0.82f);
 }
 
 void LGUILayoutGroupBox::Place(LGUILayoutOwner& window, int x, int y, int width, int height)
@@ -65,26 +70,47 @@ void LGUILayoutGroupBox::Show(LGUILayoutOwner& window, bool show)
     LGUILayoutTable::Show(window, show);
 }
 
-LGUILayoutAlternative::LGUILayoutAlternative(
-    double limit, std::unique_ptr<LGUILayoutItem> wide, std::unique_ptr<LGUILayoutItem> narrow)
+void LGUILayoutGroupBox::CollectIds(std::vector<int32_t>& ids) const
+{
+    ids.push_back(m_frame_id);
+    LGUILayoutTable::CollectIds(ids);
+}
+
+LGUILayoutAlternative::LGUILayoutAlternative(double limit)
     : LGUILayoutItem({.hStretch = 100, .vStretch = 100, .hAlign = LLayoutAlign::Centre, .vAlign = LLayoutAlign::Centre})
     , m_limit(limit)
-    , m_wide(std::move(wide))
-    , m_narrow(std::move(narrow))
 {
-    m_wide->m_is_root = m_narrow->m_is_root = false;
+}
+
+LGUILayoutAlternative::LGUILayoutAlternative(const LGUILayoutAlternative& other)
+    : LGUILayoutItem(other), m_limit(other.m_limit)
+{
+}
+
+void LGUILayoutAlternative::Set(std::unique_ptr<LGUILayoutItem>& place, std::unique_ptr<LGUILayoutItem> item)
+{
+    if (place || !item)
+        return;
+    item->m_is_root = false;
+    place = std::move(item);
 }
 
 double LGUILayoutAlternative::MeasureAtLevel(double level)
 {
-    m_is_narrow = level <= m_limit;
-    LGUILayoutItem& active = Active();
+    width = height = 0;
+    if (!m_first || !m_second)
+        return m_level;
+    m_use_second = level <= m_limit;
+    LGUILayoutItem& active = *Active();
     active.MeasureAtLevel(level);
-    width = active.width;
-    height = active.height;
-    hStretch = active.hStretch;
-    vStretch = active.vStretch;
-    if (m_is_narrow)
+    hStretch = vStretch = 0;
+    if (active.visible) {
+        width = active.width;
+        height = active.height;
+        hStretch = active.hStretch;
+        vStretch = active.vStretch;
+    }
+    if (m_use_second)
         m_level = std::min(level, active.m_level);
     else
         m_level = active.m_level > m_limit && active.m_level < level ? active.m_level : m_limit;
@@ -93,16 +119,47 @@ double LGUILayoutAlternative::MeasureAtLevel(double level)
 
 void LGUILayoutAlternative::SetWidth(int width)
 {
-    Active().SetWidth(width);
-    height = Active().height;
+    LGUILayoutItem* const active = Active();
+    if (!active || !active->visible)
+        return;
+    active->SetWidth(width);
+    height = active->height;
 }
 
 void LGUILayoutAlternative::Place(LGUILayoutOwner& window, int x, int y, int width, int height)
 {
-    Active().Place(window, x, y, width, height);
+    if (m_is_root)
+        FitWidth(window, width);
+    if (Active() && Active()->visible)
+        Active()->Place(window, x, y, width, height);
 }
 
 void LGUILayoutAlternative::Show(LGUILayoutOwner& window, bool show)
 {
-    Active().Show(window, show);
+    if (Active())
+        Active()->Show(window, show);
+}
+
+bool LGUILayoutAlternative::IsVisible(const LGUILayoutOwner& window) const
+{
+    return Active() && Active()->IsVisible(window);
+}
+
+LGUILayoutItem* LGUILayoutAlternative::FindItem(int32_t id)
+{
+    return Active() ? Active()->FindItem(id) : nullptr;
+}
+
+void LGUILayoutAlternative::FindAllById(int32_t id, std::vector<LGUILayoutItem*>& found)
+{
+    for (const auto& arrangement : {&m_second, &m_first})
+        if (*arrangement)
+            (*arrangement)->FindAllById(id, found);
+}
+
+void LGUILayoutAlternative::CollectIds(std::vector<int32_t>& ids) const
+{
+    for (const auto& arrangement : {&m_second, &m_first})
+        if (*arrangement)
+            (*arrangement)->CollectIds(ids);
 }

@@ -10,7 +10,7 @@ int LCharactersHigh(const LGUILayoutOwner& owner, float count)
     return int(count * owner.CharacterHeight() + 0.5f);
 }
 
-static double LevelForWidth(const LGUILayoutOwner& window, int width)
+double LGUILayoutItem::LevelForWidth(const LGUILayoutOwner& window, int width) const
 {
     int character_width = LCharactersWide(window, 1);
     int characters = character_width ? width / character_width : 0;
@@ -23,7 +23,7 @@ static double LevelForWidth(const LGUILayoutOwner& window, int width)
     return characters <= 125 ? 1.25 : 1.5;
 }
 
-void LGUILayoutItem::MeasureForWidth(const LGUILayoutOwner& window, int available_width)
+void LGUILayoutItem::FitWidth(const LGUILayoutOwner& window, int available_width)
 {
     double level = LevelForWidth(window, available_width);
     MeasureAtLevel(level);
@@ -31,6 +31,7 @@ void LGUILayoutItem::MeasureForWidth(const LGUILayoutOwner& window, int availabl
         level = m_level;
         MeasureAtLevel(level);
     }
+    SetWidth(available_width);
 }
 
 void LGUILayoutControl::Place(LGUILayoutOwner& window, int x, int y, int width, int height)
@@ -38,9 +39,10 @@ void LGUILayoutControl::Place(LGUILayoutOwner& window, int x, int y, int width, 
     window.SetItemRect(m_id, x, y, width, height);
 }
 
-void LGUILayoutControl::Show(LGUILayoutOwner& window, bool show)
+void LGUILayoutControl::FindAllById(int32_t id, std::vector<LGUILayoutItem*>& found)
 {
-    window.ShowItem(m_id, show);
+    if (id == m_id)
+        found.push_back(this);
 }
 
 void LGUILayoutLabel::Place(LGUILayoutOwner& window, int x, int y, int width, int)

@@ -15,7 +15,7 @@ LGUILayoutTable& LGUILayoutTable::AddMargins(int left, int top, int right, int b
     Add<LGUILayoutSpace>(LGUILayoutSize{.width = right, .vStretch = 100});
     BeginRow();
     Add<LGUILayoutSpace>(LGUILayoutSize{.height = bottom, .hStretch = 100});
-    Finish();
+    EndPendingRow();
     return inner;
 }
 
@@ -45,7 +45,7 @@ void LGUILayoutTable::AddItemsWithGaps(
     if (vertical_gap)
         gap.height = LCharactersHigh(m_owner, 0.59f);
 
-    for (size_t i = 0; i < items.size(); i++) {
+    for (size_t i = 0; i < items.size() && items[i]; i++) {
         if (i > 0 && (horizontal_gap || vertical_gap))
             Add<LGUILayoutSpace>(gap);
         AddItem(std::move(items[i]));
@@ -89,8 +89,9 @@ LGUILayoutGroupBox& LGUILayoutTable::AddGroupBox(int32_t frame_id)
 void LGUILayoutTable::AddAlternativeControl(
     int32_t id, const LGUILayoutSize& wide, const LGUILayoutSize& narrow, double limit)
 {
-    Add<LGUILayoutAlternative>(
-        limit, std::make_unique<LGUILayoutControl>(id, wide), std::make_unique<LGUILayoutControl>(id, narrow));
+    auto& alternative = Add<LGUILayoutAlternative>(limit);
+    alternative.SetFirst(std::make_unique<LGUILayoutControl>(id, wide));
+    alternative.SetSecond(std::make_unique<LGUILayoutControl>(id, narrow));
 }
 
 namespace {
@@ -176,7 +177,8 @@ void LGUILayoutTable::AddDialogButtons(const LDialogButtons& buttons)
     auto& row = Add<LGUILayoutTable>(m_owner);
     row.colSpan = widest;
     EndRow();
-    row.AddMargins(sizes.margin, vertical_margin, sizes.margin, vertical_margin)
-        .Add<LGUILayoutAlternative>(
-            0.3, WideButtonRow(m_owner, buttons, sizes), NarrowButtonRow(m_owner, buttons, sizes));
+    auto& alternative =
+        row.AddMargins(sizes.margin, vertical_margin, sizes.margin, vertical_margin).Add<LGUILayoutAlternative>(0.3);
+    alternative.SetFirst(WideButtonRow(m_owner, buttons, sizes));
+    alternative.SetSecond(NarrowButtonRow(m_owner, buttons, sizes));
 }

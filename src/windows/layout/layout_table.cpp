@@ -1,7 +1,31 @@
 #include "windows/layout/layout_table.h"
 
 #include <algorithm>
-#include <numeric>
+#include <utility>
+
+LGUILayoutHorizontal::LGUILayoutHorizontal(const LGUILayoutHorizontal& other)
+{
+    for (const auto& item : other.items)
+        items.push_back(item->Clone());
+}
+
+void LGUILayoutHorizontal::MeasureAtLevel(double level)
+{
+    for (const auto& item : items)
+        if (item->visible)
+            item->MeasureAtLevel(level);
+}
+
+void LGUILayoutHorizontal::Show(LGUILayoutOwner& window, bool show)
+{
+    for (const auto& item : items)
+        item->Show(window, show);
+}
+
+bool LGUILayoutHorizontal::IsAnyVisible(const LGUILayoutOwner& window) const
+{
+    return std::any_of(items.begin(), items.end(), [&](const auto& item) { return item->IsVisible(window); });
+}
 
 LGUILayoutTable::LGUILayoutTable(const LGUILayoutOwner& owner)
     : LGUILayoutItem({.hStretch = 100, .vStretch = 100, .hAlign = LLayoutAlign::Centre, .vAlign = LLayoutAlign::Centre})
@@ -11,8 +35,14 @@ LGUILayoutTable::LGUILayoutTable(const LGUILayoutOwner& owner)
 
 void LGUILayoutTable::Reset()
 {
+    DeleteRows();
+}
+
+void LGUILayoutTable::DeleteRows()
+{
     m_rows.clear();
     m_row_is_open = false;
+    m_is_measured = false;
 }
 
 void LGUILayoutTable::BeginRow()
@@ -20,6 +50,7 @@ void LGUILayoutTable::BeginRow()
     EndRow();
     m_rows.emplace_back();
     m_row_is_open = true;
+    m_is_measured = false;
 }
 
 void LGUILayoutTable::EndRow()
@@ -31,50 +62,94 @@ void LGUILayoutTable::AddItem(std::unique_ptr<LGUILayoutItem> item)
 {
     if (!m_row_is_open)
         BeginRow();
+    if (!item)
+        item = std::make_unique<LGUILayoutSpace>();
     item->m_is_root = false;
-    m_rows.back().push_back(std::move(item));
+    m_rows.back().items.push_back(std::move(item));
+    m_is_measured = false;
 }
 
 size_t LGUILayoutTable::CountCellsOfWidestRow() const
 {
     size_t widest = 0;
-    for (const Row& row : m_rows)
-        widest = std::max(widest, row.size());
+    for (const LGUILayoutHorizontal& row : m_rows)
+        widest = std::max(widest, row.items.size());
     return widest;
 }
 
-// Calls visit(item, row, column) for each item, with the place in the grid where it starts.
+LGUILayoutTableColumnAttributes& LGUILayoutTable::ColumnAttributes(size_t column)
+{
+    if (column >= m_column_attributes.size())
+        m_column_attributes.resize(column + 1);
+    return m_column_attributes[column];
+}
+
+bool LGUILayoutTable::IsShown(size_t column) const
+{
+    return column >= m_column_attributes.size() || m_column_attributes[column].shown;
+}
+
+// Calls visit(item, row, column) for each visible item, with the place in the grid where it starts.
 template<class Visit>
-void LGUILayoutTable::ForEachCell(Visit visit) const
+void LGUILayoutTable::ForEachItem(Visit visit) const
 {
     for (size_t row = 0; row < m_rows.size(); row++) {
         size_t column = 0;
-        for (const auto& item : m_rows[row]) {
-            visit(*item, row, column);
+        for (const auto& item : m_rows[row].items) {
+            if (item->visible)
+                visit(*item, row, column);
             column += item->colSpan;
         }
     }
 }
 
+// The same without the items of hidden columns.
+template<class Visit>
+void LGUILayoutTable::ForEachCell(Visit visit) const
+{
+    ForEachItem([&](LGUILayoutItem& item, size_t row, size_t column) {
+        if (IsShown(column))
+            visit(item, row, column);
+    });
+}
+
 double LGUILayoutTable::MeasureAtLevel(double level)
 {
+    EndRow();
     m_is_stacked = level <= m_stack_level;
 
+    for (LGUILayoutHorizontal& row : m_rows)
+        row.MeasureAtLevel(level);
     double next = level;
-    ForEachCell([&](LGUILayoutItem& item, size_t, size_t) {
-        item.MeasureAtLevel(level);
+    ForEachItem([&](LGUILayoutItem& item, size_t, size_t) {
         if (item.m_level < level)
             next = next == level ? item.m_level : std::max(next, item.m_level);
     });
     if (m_stack_level >= 0 && !m_is_stacked)
         next = next == level ? m_stack_level : std::max(m_stack_level, next);
+    next = ApplyThresholds(level, next);
 
     if (m_is_stacked)
         MeasureStack();
     else
         MeasureGrid();
+    m_is_measured = true;
     m_level = next;
     return next;
+}
+
+// Answers the next lower level, which may be the one just below a column's threshold.
+double LGUILayoutTable::ApplyThresholds(double level, double next)
+{
+    double highest = 0;
+    for (LGUILayoutTableColumnAttributes& column : m_column_attributes) {
+        if (!column.levelThreshold)
+            continue;
+        column.shown = *column.levelThreshold <= level;
+        if (column.shown)
+            highest = std::max(highest, *column.levelThreshold);
+    }
+    return highest > 0 && (next == level || next < highest) ? highest - 0.0001 : next;
 }
 
 void LGUILayoutTable::MeasureStack()
@@ -93,13 +168,13 @@ void LGUILayoutTable::MeasureGrid()
 {
     size_t column_count = 0, row_count = 0;
     for (size_t row = 0; row < m_rows.size(); row++) {
-        size_t columns = 0, rows = 0;
-        for (const auto& item : m_rows[row]) {
+        size_t columns = 0, rows = 1;
+        for (const auto& item : m_rows[row].items) {
             columns += item->colSpan;
             rows = std::max(rows, size_t(item->rowSpan));
         }
         column_count = std::max(column_count, columns);
-        row_count = m_rows[row].empty() ? row_count + 1 : std::max(row_count, row + rows);
+        row_count = std::max(row_count, row + rows);
     }
     MeasureWeights(column_count, row_count);
 
@@ -177,7 +252,7 @@ std::vector<int> LGUILayoutTable::Axis::Stretch(int size) const
 
 void LGUILayoutTable::SetWidth(int width)
 {
-    if (m_is_stacked)
+    if (!m_is_measured || m_is_stacked)
         return;
     std::vector<int> columns = m_columns.Stretch(width);
     std::fill(m_rows_axis.least.begin(), m_rows_axis.least.end(), 0);
@@ -200,32 +275,93 @@ static void Align(LLayoutAlign align, int largest, int& position, int& size)
 
 void LGUILayoutTable::Place(LGUILayoutOwner& window, int x, int y, int width, int height)
 {
-    if (m_is_root) {
-        MeasureForWidth(m_owner, width);
-        SetWidth(width);
-    }
-
-    if (m_is_stacked) {
-        ForEachCell([&](LGUILayoutItem& item, size_t, size_t) {
-            int item_x = x, item_width = width;
-            Align(item.hAlign, item.LargestWidth(), item_x, item_width);
-            item.Place(window, item_x, y, item_width, item.height);
-            y += item.height;
-        });
+    if (m_is_root)
+        FitWidth(m_owner, width);
+    if (!m_is_measured)
         return;
-    }
+    if (m_is_stacked)
+        PlaceInStack(window, x, y, width);
+    else
+        PlaceInGrid(window, x, y, width, height);
+    ShowChangedColumns(window);
+}
 
+void LGUILayoutTable::PlaceInStack(LGUILayoutOwner& window, int x, int y, int width)
+{
+    ForEachCell([&](LGUILayoutItem& item, size_t, size_t) {
+        int item_x = x, item_width = width;
+        Align(item.hAlign, item.LargestWidth(), item_x, item_width);
+        PlaceItem(item, window, item_x, y, item_width, item.height);
+        y += item.height;
+    });
+}
+
+void LGUILayoutTable::PlaceInGrid(LGUILayoutOwner& window, int x, int y, int width, int height)
+{
     std::vector<int> columns = m_columns.Stretch(width), rows = m_rows_axis.Stretch(height);
     ForEachCell([&](LGUILayoutItem& item, size_t row, size_t column) {
         int item_x = x + columns[column], item_width = columns[column + item.colSpan] - columns[column];
         int item_y = y + rows[row], item_height = rows[row + item.rowSpan] - rows[row];
         Align(item.hAlign, item.LargestWidth(), item_x, item_width);
         Align(item.vAlign, item.LargestHeight(), item_y, item_height);
-        item.Place(window, item_x, item_y, item_width, item_height);
+        PlaceItem(item, window, item_x, item_y, item_width, item_height);
     });
+}
+
+void LGUILayoutTable::PlaceItem(LGUILayoutItem& item, LGUILayoutOwner& window, int x, int y, int width, int height)
+{
+    m_last_placed_width = width;
+    m_last_placed_height = height;
+    item.Place(window, x, y, width, height);
+}
+
+void LGUILayoutTable::ShowChangedColumns(LGUILayoutOwner& window)
+{
+    ForEachItem([&](LGUILayoutItem& item, size_t, size_t column) {
+        if (column >= m_column_attributes.size())
+            return;
+        const LGUILayoutTableColumnAttributes& attributes = m_column_attributes[column];
+        if (attributes.changed || attributes.levelThreshold)
+            item.Show(window, attributes.shown);
+    });
+    for (LGUILayoutTableColumnAttributes& attributes : m_column_attributes)
+        attributes.changed = false;
 }
 
 void LGUILayoutTable::Show(LGUILayoutOwner& window, bool show)
 {
-    ForEachCell([&](LGUILayoutItem& item, size_t, size_t) { item.Show(window, show); });
+    ForEachItem([&](LGUILayoutItem& item, size_t, size_t column) { item.Show(window, show && IsShown(column)); });
+}
+
+bool LGUILayoutTable::IsVisible(const LGUILayoutOwner& window) const
+{
+    return std::any_of(m_rows.begin(), m_rows.end(), [&](const auto& row) { return row.IsAnyVisible(window); });
+}
+
+LGUILayoutItem* LGUILayoutTable::FindItem(int32_t id)
+{
+    for (const LGUILayoutHorizontal& row : m_rows)
+        for (const auto& item : row.items)
+            if (LGUILayoutItem* const found = item->FindItem(id))
+                return found;
+    return nullptr;
+}
+
+void LGUILayoutTable::FindAllById(int32_t id, std::vector<LGUILayoutItem*>& found)
+{
+    for (const LGUILayoutHorizontal& row : m_rows)
+        for (const auto& item : row.items)
+            item->FindAllById(id, found);
+}
+
+void LGUILayoutTable::CollectIds(std::vector<int32_t>& ids) const
+{
+    for (const LGUILayoutHorizontal& row : m_rows)
+        for (const auto& item : row.items)
+            item->CollectIds(ids);
+}
+
+double LGUILayoutRootTable::LevelForWidth(const LGUILayoutOwner& window, int width) const
+{
+    return m_mode == Mode::Dialog ? LGUILayoutTable::LevelForWidth(window, width) : kFullLevel;
 }

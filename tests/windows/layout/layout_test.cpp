@@ -26,6 +26,7 @@ public:
     float CharacterHeight() const override { return m_character_height; }
     void SetItemRect(int32_t id, int x, int y, int width, int height) override { placed[id] = {x, y, width, height}; }
     void ShowItem(int32_t id, bool show) override { shown[id] = show; }
+    bool IsItemVisible(int32_t id) const override { return shown.contains(id) && shown.at(id); }
 
     std::map<int32_t, Rect> placed;
     std::map<int32_t, bool> shown;
@@ -41,7 +42,7 @@ TEST(Layout, SpareWidthGoesToTheColumnThatStretches)
     LGUILayoutTable table(window);
     table.Add<LGUILayoutControl>(1, LGUILayoutSize{.width = 50, .height = 10, .hStretch = 100});
     table.Add<LGUILayoutControl>(2, LGUILayoutSize{.width = 70, .height = 10});
-    table.MeasureAtLevel(2);
+    table.Measure();
     EXPECT_EQ(table.width, 120);
 
     table.Place(window, 0, 0, 220, 10);
@@ -117,7 +118,7 @@ TEST(Layout, DialogButtons)
     Window window;
     LGUILayoutTable table(window);
     table.AddDialogButtons({.help = true});
-    table.MeasureAtLevel(2);
+    table.Measure();
     EXPECT_EQ(table.width, 420);
 
     table.Place(window, 0, 0, 420, table.height);
@@ -140,13 +141,144 @@ TEST(Layout, GroupBoxFramesItsRows)
     LGUILayoutTable table(window);
     auto& box = table.AddGroupBox(9);
     box.Add<LGUILayoutControl>(1, LGUILayoutSize{.width = 50, .height = 10, .hStretch = 100, .vStretch = 100});
-    box.Finish();
+    box.EndPendingRow();
     table.Place(window, 0, 0, 200, 100);
     EXPECT_EQ(window.placed[9], (Rect{0, 0, 200, 100}));
     EXPECT_EQ(window.placed[1], (Rect{18, 13, 200 - 36, 100 - 13 - 8}));
 
     table.Show(window, false);
     EXPECT_EQ(window.shown, (std::map<int32_t, bool>{{1, false}, {9, false}}));
+}
+
+TEST(Layout, LeavesOutWhatIsNotVisible)
+{
+    Window window;
+    LGUILayoutTable table(window);
+    table.Add<LGUILayoutControl>(1, LGUILayoutSize{.width = 50, .height = 10});
+    table.Add<LGUILayoutControl>(2, LGUILayoutSize{.width = 70, .height = 30}).visible = false;
+    table.Add<LGUILayoutControl>(3, LGUILayoutSize{.width = 20, .height = 10});
+    table.Place(window, 0, 0, 70, 10);
+    EXPECT_EQ(table.width, 70);
+    EXPECT_EQ(table.height, 10);
+    EXPECT_EQ(window.placed[3].x, 50);
+    EXPECT_FALSE(window.placed.contains(2));
+    table.Show(window, true);
+    EXPECT_FALSE(window.shown.contains(2)) << "its owner shows and hides it";
+}
+
+// A list with a column of notes that a narrow window has no room for.
+TEST(Layout, HidesColumnsInANarrowWindow)
+{
+    Window window;
+    LGUILayoutRootTable table(window, LGUILayoutRootTable::Mode::FullDetail);
+    for (int32_t row : {10, 20}) {
+        table.BeginRow();
+        for (int32_t column : {0, 1, 2})
+            table.Add<LGUILayoutControl>(row + column, LGUILayoutSize{.width = 100, .height = 20});
+    }
+    table.ColumnAttributes(1).levelThreshold = 1.0;
+    for (const auto& [width, has_notes] : {std::pair{300, true}, {299, false}, {300, true}}) {
+        SCOPED_TRACE(width);
+        table.Place(window, 0, 0, width, 40);
+        EXPECT_EQ(window.placed[22].x, has_notes ? 200 : 100);
+        EXPECT_EQ(window.shown, (std::map<int32_t, bool>{{11, has_notes}, {21, has_notes}}));
+    }
+
+    table.ColumnAttributes(0) = {.shown = false, .changed = true};
+    table.Place(window, 0, 0, 300, 40);
+    EXPECT_EQ(window.placed[21].x, 0);
+    EXPECT_EQ(window.shown, (std::map<int32_t, bool>{{10, false}, {11, true}, {20, false}, {21, true}}));
+    table.Show(window, true);
+    EXPECT_FALSE(window.shown[20]);
+}
+
+TEST(Layout, FindsItemsByTheirIds)
+{
+    Window window;
+    LGUILayoutTable table(window);
+    auto& box = table.AddGroupBox(9);
+    box.Add<LGUILayoutControl>(1, LGUILayoutSize());
+    box.EndPendingRow();
+    table.BeginRow();
+    auto& later = table.Add<LGUILayoutLabel>(1, LGUILayoutSize());
+    table.AddAlternativeControl(2, {.width = 100}, {.width = 50}, 0.6);
+
+    std::vector<int32_t> ids;
+    table.CollectIds(ids);
+    EXPECT_EQ(ids, (std::vector<int32_t>{9, 1, 1, 2, 2}));
+    std::vector<LGUILayoutItem*> found;
+    table.FindAllById(1, found);
+    ASSERT_EQ(found.size(), 2u);
+    EXPECT_EQ(found[1], &later);
+    EXPECT_EQ(table.FindItem(1), found[0]);
+    EXPECT_EQ(table.FindItem(3), nullptr);
+
+    for (const auto& [level, width] : {std::pair{2.0, 100}, {0.6, 50}}) {
+        table.MeasureAtLevel(level);
+        EXPECT_EQ(table.FindItem(2)->width, width) << "the arrangement that serves at " << level;
+    }
+
+    EXPECT_FALSE(table.IsVisible(window));
+    window.ShowItem(2, true);
+    EXPECT_TRUE(table.IsVisible(window));
+}
+
+TEST(Layout, ACloneStandsForItself)
+{
+    Window window;
+    auto table = std::make_unique<LGUILayoutTable>(window);
+    auto& group = table->Add<LGUILayoutOptionalGroup>(window, 0.6);
+    group.Add<LGUILayoutControl>(1, LGUILayoutSize{.width = 100, .height = 20});
+    auto& labels = table->Add<LGUILayoutVerticalGroup>(window);
+    labels.Add<LGUILayoutLabel>(2, LGUILayoutSize{.width = 30, .height = 20});
+    table->AddAlternativeControl(3, {.width = 100}, {.width = 50}, 0.6);
+    table->ColumnAttributes(1).shown = false;
+    table->Measure();
+    EXPECT_EQ(table->width, 200);
+
+    const auto clone = table->Clone();
+    table.reset();
+    EXPECT_EQ(clone->FindItem(3), nullptr) << "an alternative is cloned without its arrangements";
+    clone->Measure();
+    EXPECT_EQ(clone->width, 100);
+    auto& clones_group =
+        dynamic_cast<LGUILayoutOptionalGroup&>(*dynamic_cast<LGUILayoutTable&>(*clone).Rows()[0].items[0]);
+    clones_group.Add<LGUILayoutControl>(4, LGUILayoutSize{.width = 70, .height = 20});
+    clone->Place(window, 0, 0, 170, 100);
+    EXPECT_EQ(window.placed[4].x, window.placed[1].x) << "stacked in 24 characters";
+    EXPECT_GT(window.placed[4].y, window.placed[1].y);
+    EXPECT_EQ(clones_group.GetLastPlacedHeight(), 20);
+}
+
+TEST(Layout, AnAlternativeMayBeTheWholeLayout)
+{
+    Window window;
+    LGUILayoutAlternative layout(0.6);
+    layout.Place(window, 0, 0, 300, 20);
+    layout.SetFirst(std::make_unique<LGUILayoutControl>(1, LGUILayoutSize{.width = 300}));
+    layout.SetSecond(std::make_unique<LGUILayoutControl>(2, LGUILayoutSize{.width = 100}));
+    layout.SetSecond(std::make_unique<LGUILayoutControl>(3, LGUILayoutSize{.width = 100}));
+    layout.Place(window, 0, 0, 700, 20);
+    EXPECT_EQ(window.placed.size(), 1u);
+    EXPECT_TRUE(window.placed.contains(1));
+    layout.Place(window, 0, 0, 300, 20);
+    EXPECT_EQ(window.placed.size(), 2u);
+    EXPECT_TRUE(window.placed.contains(2));
+}
+
+TEST(Layout, MayBeBegunAnewInTheMiddleOfARow)
+{
+    Window window;
+    LGUILayoutTable table(window);
+    table.Add<LGUILayoutControl>(1, LGUILayoutSize{.width = 50, .height = 10});
+    table.Measure();
+    table.Reset();
+    table.SetWidth(100);
+    table.AddItem(nullptr);
+    table.Add<LGUILayoutControl>(2, LGUILayoutSize{.width = 50, .height = 10});
+    table.SetWidth(100); // not measured since
+    table.Place(window, 0, 0, 100, 10);
+    EXPECT_EQ(window.placed[2], (Rect{0, 0, 50, 10}));
 }
 
 // Whatever the grid: nothing overlaps, and nothing is smaller than it needs to be when there is room for all.
@@ -171,10 +303,11 @@ TEST(Layout, RandomGridsNeverOverlap)
                     .vAlign = LLayoutAlign(upto(2)),
                     .colSpan = 1 + upto(2)};
                 sizes[++id] = size;
-                table.Add<LGUILayoutControl>(id, size);
+                table.Add<LGUILayoutControl>(id, size).visible = upto(7) > 0;
             }
         }
-        table.MeasureAtLevel(2);
+        table.ColumnAttributes(upto(4)).shown = upto(1);
+        table.Measure();
         int width = table.width + upto(300), height = table.height + upto(300);
         table.Place(window, 0, 0, width, height);
 
