@@ -6,7 +6,7 @@
 #include "discrec/driver/media_types.h"
 #include "foundation/settings/settings.h"
 #include "platform/graphics/desktop.h"
-#include "sound/time_texts.h"
+#include "sound/sound_time.h"
 #include "windows/painting/gui_color.h"
 
 #include <algorithm>
@@ -130,7 +130,7 @@ CapacityText DescribeAudioCd(
         capacity = int64_t(loaded.disc.free_blocks - loaded.disc.used_blocks) / kBlocksPerSecond * 1000;
     int64_t total = tracks.empty() ? 0 : -pause; // there is none behind the last track
     for (const auto& track : tracks)
-        total += track->duration + pause;
+        total += track->GetDuration() + pause;
     return {loaded.is_used ? Line{LFormat("Available Time in %s:", loaded.drive), "--:--:--"}
                            : Line{"Disc Duration:", LFormatTimeHMSRounded(capacity)},
         LFormatTimeHMSRounded(total), double(total) / double(capacity ? capacity : kUsualLength)};

@@ -81,8 +81,7 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         break;
     }
     case kOpenProject:
-        if (AskToSave("Your project has been modified, would you like to save it?", "Save Project", false))
-            OpenProject();
+        OpenProject();
         break;
 
     case kNormalizeOff:

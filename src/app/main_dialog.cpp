@@ -3,6 +3,7 @@
 #include "app/commands.h"
 #include "app/disc_names.h"
 #include "app/main_tables.h"
+#include "authoring/current_template.h"
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/media_types.h"
 #include "foundation/files/folders.h"
@@ -249,9 +250,8 @@ void MainDialog::NewCompilation()
     m_disk_type = LSettings::GetInt32("Settings", "DiskType", kAudioCd);
     ApplyDiscType();
     RefreshLabel();
-    const std::string template_folder = LGetSharedDataPath("templates/.current");
-    LDeleteFolder(template_folder);
-    LCreateFolder(template_folder);
+    LDeleteFolder(LGetCurrentTemplateFolder());
+    LCreateFolder(LGetCurrentTemplateFolder());
     SetDocument({});
     UpdateCapacityText();
 }
@@ -266,11 +266,14 @@ void MainDialog::ClearCompilation()
     m_files.Clear();
     ShowFiles();
     m_files_added = 0;
+    m_menu_template = -1;
     m_modified = false;
 }
 
 void MainDialog::OnDestroy()
 {
+    if (LIsUnattended())
+        LDeleteFolder(LGetCurrentTemplateFolder());
     m_suppress_prompts = true;
     KillAllTimers();
     m_capacity_thread.StopAndWait();

@@ -9,6 +9,7 @@
 #include "discrec/driver/capacity_thread.h"
 #include "discrec/driver/disk_burn_settings.h"
 #include "discrec/filesystems/abstract_file_system.h"
+#include "foundation/xml/xml_node.h"
 #include "windows/dragging/drag_drop_handler.h"
 #include "windows/painting/picture_controls.h"
 #include "windows/timer_owner.h"
@@ -22,6 +23,12 @@
 // What a compilation can be; the disc types themselves stand in discrec/driver/media_types.h.
 enum class DiscFamily { Audio, Video, Data };
 DiscFamily GetDiscFamily(int disk_type);
+
+// What a project names, and what of it is still there.
+struct ProjectFiles {
+    int all = 0;
+    int found = 0;
+};
 
 // The main window, and the compilation that it shows. One source file for each topic:
 //
@@ -230,8 +237,12 @@ private:
 
     // project.cpp
     bool SaveProject();
+    void WriteProject(LXmlNode& root) const;
     void OpenProject(std::string path = {}); // an empty path asks
     void OpenDocumentPath(const std::string& path) override;
+    LTaskResult ReadProject(LTaskProgress& progress, const LXmlNode& root, ProjectFiles& files);
+    void ReadAlbumTexts(const LXmlNode& root);
+    bool RestoreMenuTemplate(const LXmlNode& root);
 
     // arguments.cpp
     int HandleArguments(const std::vector<std::string>& arguments, std::string& result) override;
@@ -242,6 +253,7 @@ private:
     std::vector<std::unique_ptr<LAudioCDTrack>> m_tracks;
     std::vector<std::unique_ptr<VideoTitleEntry>> m_titles;
     uint32_t m_files_added = 0; // since it was new
+    int m_menu_template = -1;   // kind of the menu template that is chosen, see authoring/current_template.h; -1: none
     bool m_modified = false;
     std::string m_saved_path; // of the project; empty until it was saved or opened
 

@@ -2,14 +2,15 @@
 
 #include "app/disc_names.h"
 #include "app/main_dialog.h"
+#include "authoring/current_template.h"
 #include "discrec/driver/media_types.h"
+#include "foundation/files/file_locks.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/xml/xml_node.h"
-#include "sound/time_texts.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/message_box.h"
 #include "windows/dialogs/progress_dialog.h"
@@ -23,13 +24,13 @@ constexpr const char* kRoot = "OrvelleProject";
 constexpr int kTypeCount = 28;
 constexpr auto kFilter = "Orvelle Project (*.ovp)"sv;
 
-void WriteFolder(const LFileSystemNode& folder, LXmlNode& element)
+void WriteProjectFolder(const LFileSystemNode& folder, LXmlNode& element)
 {
     for (const auto& child : folder.GetChildren()) {
         if (child->IsFolder()) {
             LXmlNode& sub_folder = element.AddChild("Folder");
             sub_folder.AddTextChild(child->Name());
-            WriteFolder(*child, sub_folder);
+            WriteProjectFolder(*child, sub_folder);
         } else {
             LXmlNode& file = element.AddChild("File");
             file.SetAttribute("name", child->Name());
@@ -38,10 +39,30 @@ void WriteFolder(const LFileSystemNode& folder, LXmlNode& element)
     }
 }
 
-struct Found {
-    int all = 0;
-    int found = 0;
-};
+// Some numbers between those of the data discs stood for the same disc once.
+int FindDataType(int type)
+{
+    static constexpr int kTypes[] = {kDataCd, kDataCdUdf, kDataCdHybrid, kDataDvd, kDataDvdUdf, kDataDvdHybrid,
+        kDataHdDvd, kDataHdDvdUdf, kDataHdDvdHybrid, kDataBluRay, kDataBluRayUdf, kDataBluRayHybrid};
+    return type > kDataBluRayHybrid ? kDataCd : std::upper_bound(std::begin(kTypes), std::end(kTypes), type)[-1];
+}
+
+// Chapters are written as frames, so their rate belongs to them. Projects without it are read at the usual ones.
+void ReadChapters(const LXmlNode& video, ChapterList& chapters)
+{
+    const double written_rate = LStringToDouble(video.GetAttribute("framerate"));
+    if (written_rate >= 1 && written_rate <= 1000)
+        chapters.SetFrameRate(written_rate);
+    for (LXmlChildIterator point(video, "ChapterPoint"); point; ++point) {
+        const std::string text = TrimSpaces(point->GetText());
+        std::optional<int64_t> time = chapters.ParseTimeFrames(text);
+        for (double rate : {30.0, 60.0})
+            if (!time)
+                time = ChapterList(rate).ParseTimeFrames(text);
+        if (time)
+            chapters.Add(*time);
+    }
+}
 
 } // namespace
 
@@ -53,11 +74,12 @@ static std::string NameFromProject(std::string_view name)
 }
 
 // Projects may nest folders deeply; the XML reader has a limit for that, and so nothing here needs one.
-static void ReadFolder(LTaskProgress& progress, const LXmlNode& element, LFileSystemNode& folder, Found& counts)
+static void ReadProjectFolder(
+    LTaskProgress& progress, const LXmlNode& element, LFileSystemNode& folder, ProjectFiles& files)
 {
     for (const LXmlNode* child = element.FirstChild(); child && !progress.IsCancelled(); child = child->NextSibling()) {
         if (child->Name() == "File") {
-            counts.all++;
+            files.all++;
             const std::string path(child->GetText());
             const FileToAdd item = ExamineFile(path);
             if (item.is_folder || !item.has_content)
@@ -67,7 +89,7 @@ static void ReadFolder(LTaskProgress& progress, const LXmlNode& element, LFileSy
             if (const std::string name = NameFromProject(child->GetAttribute("name"));
                 !name.empty() && name != file->Name())
                 file->Rename(name);
-            counts.found++;
+            files.found++;
         } else if (child->Name() == "Folder") {
             std::string_view text = child->GetText();
             while (!text.empty() && isspace(uint8_t(text.front())))
@@ -77,25 +99,13 @@ static void ReadFolder(LTaskProgress& progress, const LXmlNode& element, LFileSy
             const std::string name = NameFromProject(text);
             LFileSystemNode* const sub_folder = folder.AddChild(
                 std::make_unique<LFileSystemNode>(name.empty() ? "Folder" : name, true, 0, time(nullptr)));
-            ReadFolder(progress, *child, *sub_folder, counts);
+            ReadProjectFolder(progress, *child, *sub_folder, files);
         }
     }
 }
 
-bool MainDialog::SaveProject()
+void MainDialog::WriteProject(LXmlNode& root) const
 {
-    std::string path = m_saved_path;
-    if (path.empty()) {
-        path = "Untitled.ovp";
-        std::string folder = LSettings::GetString("Settings", "ProjectDir", LGetMoviesFolder());
-        if (!LBrowseForSaveFile(ContentView(), path, "Save Project", folder, kFilter, "ovp"))
-            return false;
-        LSettings::SetString("Settings", "ProjectDir", folder);
-    }
-
-    LXmlNode document;
-    document.AddChild("?xml").SetAttribute("version", "1.0");
-    LXmlNode& root = document.AddChild(kRoot);
     root.SetAttribute("type", LFormat("%d", m_disk_type));
     switch (GetDiscFamily(m_disk_type)) {
     case DiscFamily::Audio: {
@@ -123,18 +133,38 @@ bool MainDialog::SaveProject()
             element.SetAttribute("file", m_titles[row]->path);
             // The first one is where every film begins.
             const ChapterList& chapters = m_titles[row]->chapters;
+            if (chapters.GetCount() > 1)
+                element.SetAttribute("framerate", LFormat("%g", chapters.GetFrameRate()));
             for (size_t i = 1; i < chapters.GetCount(); i++)
                 element.AddChild("ChapterPoint").SetText(chapters.FormatTimeFrames(chapters.GetTimes()[i]));
         }
+        LXmlNode document;
+        if (m_menu_template >= 0 && LReadCurrentTemplate(document))
+            root.AddChild("MenuTemplate").AddChild("template") = *document.FindChild("template");
         break;
     }
     case DiscFamily::Data:
         root.AddChild("DiskLabel").SetText(m_files.Label());
-        WriteFolder(*m_files.GetRoot(), root);
+        WriteProjectFolder(*m_files.GetRoot(), root);
         break;
     }
+}
 
-    if (!LReplaceFile(path, [&document](LFile& file) { return document.SaveToFile(file); })) {
+bool MainDialog::SaveProject()
+{
+    std::string path = m_saved_path;
+    if (path.empty()) {
+        path = "Untitled.ovp";
+        std::string folder = LSettings::GetString("Settings", "ProjectDir", LGetMoviesFolder());
+        if (!LBrowseForSaveFile(ContentView(), path, "Save Project", folder, kFilter, "ovp"))
+            return false;
+        LSettings::SetString("Settings", "ProjectDir", folder);
+    }
+
+    LXmlNode document;
+    document.AddChild("?xml").SetAttribute("version", "1.0");
+    WriteProject(document.AddChild(kRoot));
+    if (LIsFileLocked(path) || !LReplaceFile(path, [&document](LFile& file) { return document.SaveToFile(file); })) {
         ShowErrorBox(LFormat("Unable to save project to %s", path), "Save Error");
         return false;
     }
@@ -145,12 +175,13 @@ bool MainDialog::SaveProject()
 void MainDialog::OpenDocumentPath(const std::string& path)
 {
     KillTimer(kStartUpWizard);
-    if (AskToSave("Your project has been modified, would you like to save it?", "Save Project", false))
-        OpenProject(path);
+    OpenProject(path);
 }
 
 void MainDialog::OpenProject(std::string path)
 {
+    if (!AskToSave("Your project has been modified, would you like to save it?", "Save Project", false))
+        return;
     if (path.empty()) {
         std::string folder = LSettings::GetString("Settings", "ProjectDir");
         if (!LBrowseForFile(ContentView(), path, "Select a project file to open", folder, kFilter, "ovp"))
@@ -175,86 +206,123 @@ void MainDialog::OpenProject(std::string path)
 
     RemoveAll(false);
     const bool suppressed = std::exchange(m_suppress_prompts, true);
-    ChangeDiscType(int(type));
-    Found counts;
-    if (const LXmlNode* label = root->FindChild("DiskLabel"); label && CheckDiscName(label->GetText()).empty())
-        SetDefaultDiscName(m_disk_type, label->GetText());
-    RefreshLabel();
-
+    ChangeDiscType(GetDiscFamily(int(type)) == DiscFamily::Data ? FindDataType(int(type)) : int(type));
+    ProjectFiles files;
     LProgressDialog window("Loading files");
     const LTaskResult result = window.Run(ContentView(), [&](LTaskProgress& progress) {
         progress.SetText("Loading files", 0);
         progress.SetIndeterminate();
-        if (IsFamily(DiscFamily::Data)) {
-            ReadFolder(progress, *root, *m_files.GetRoot(), counts);
-            TreeBeginUpdate(kTree);
-            for (const auto& child : m_files.GetRoot()->GetChildren())
-                AddNodeToTree(child.get(), TreeGetRoot(kTree));
-            TreeEndUpdate(kTree);
-            return progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Done;
-        }
-        const bool is_audio = IsFamily(DiscFamily::Audio);
-        const LXmlNode* const list = root->FindChild(is_audio ? "TrackList" : "VideoList");
-        if (!list)
-            return LTaskResult::Done;
-        for (LXmlChildIterator entry(*list, is_audio ? "Audiotrack" : "Video"); entry; ++entry) {
-            if (progress.IsCancelled())
-                return LTaskResult::Cancelled;
-            counts.all++;
-            const std::string file = entry->GetAttribute("file");
-            if (!LFileExists(file))
-                continue;
-            const FileToAdd item = ExamineFile(file);
-            if ((is_audio ? AddAudioFile(item, -1) : AddVideoFile(item)) != Added::Yes)
-                continue;
-            counts.found++;
-            const int32_t row = ListGetRowCount(kList) - 1;
-            const std::string name = entry->GetAttribute(is_audio ? "title" : "name");
-            if (!name.empty())
-                ListSetRowText(kList, row, name);
-            if (is_audio) {
-                m_tracks[row]->title = name;
-                m_tracks[row]->artist = entry->GetAttribute("artist");
-            } else {
-                ChapterList& chapters = m_titles[row]->chapters;
-                for (LXmlChildIterator point(*entry, "ChapterPoint"); point; ++point)
-                    if (const auto time = chapters.ParseTimeFrames(TrimSpaces(point->GetText())))
-                        chapters.Add(*time);
-                ListSetItemText(kList, row, kChapterColumn, m_titles[row]->ChapterSummary());
-            }
-        }
-        return LTaskResult::Done;
+        return ReadProject(progress, *root, files);
     });
-    if (IsFamily(DiscFamily::Audio)) {
-        for (const char* key : {"AlbumTitle", "AlbumArtist"})
-            if (const LXmlNode* const text = root->FindChild(key))
-                LSettings::SetString("Settings", key, text->GetText());
-        if (const LXmlNode* const cd_text = root->FindChild("CD-TEXT"))
-            LSettings::SetString("Settings", "CDText", LCompareNoCase(cd_text->GetText(), "true") == 0 ? "1" : "0");
-    }
     m_suppress_prompts = suppressed;
     TreeExpandItem(kTree, TreeGetRoot(kTree));
     UpdateCapacityText();
     UpdateListBackground();
     OnUpdate();
-    if (result == LTaskResult::Cancelled) {
-        // What is there now is less than the project: it must not take the project's place.
-        SetDocument({});
+    SetDocument(result == LTaskResult::Cancelled ? "" : path);
+    const bool has_template = !IsFamily(DiscFamily::Video) || RestoreMenuTemplate(*root);
+
+    // What is there now may be less than the project. Then it must not take its place: the next Save asks for another.
+    if (result == LTaskResult::Cancelled)
         MarkModified();
-        return;
+    else if (!error.empty() || files.found < files.all || !has_template)
+        m_saved_path.clear();
+    if (!error.empty()) {
+        m_missing_paths.push_back(LFormat("%s is damaged. %s", path, error));
+        if (!m_suppress_prompts)
+            ShowWarningBox(
+                LFormat("This project file is damaged, so a part of the project may be missing.\n\n%s", error),
+                "Invalid File");
     }
-    SetDocument(path);
-    if (counts.found == counts.all)
+    if (result != LTaskResult::Done || files.found == files.all)
         return;
-    m_saved_path.clear(); // the next Save asks: it would take the missing files out of the project
-    m_missing_paths.push_back(LFormat("%s: %d of %d files were found.", path, counts.found, counts.all));
+    m_missing_paths.push_back(LFormat("%s: %d of %d files were found.", path, files.found, files.all));
     if (m_suppress_prompts)
         return;
-    if (counts.found == 0)
+    if (files.found == 0)
         ShowErrorBox(
             "Project opened, but none of the referenced files were found on this computer.", "Project Files Not Found");
     else
         ShowInfoBox(
-            LFormat("%s project opened, found %d of %d files.", GetDiskTypeName(m_disk_type), counts.found, counts.all),
+            LFormat("%s project opened, found %d of %d files.", GetDiskTypeName(m_disk_type), files.found, files.all),
             "Project Files Found");
+}
+
+LTaskResult MainDialog::ReadProject(LTaskProgress& progress, const LXmlNode& root, ProjectFiles& files)
+{
+    if (const LXmlNode* label = root.FindChild("DiskLabel"); label && CheckDiscName(label->GetText()).empty())
+        SetDefaultDiscName(m_disk_type, label->GetText());
+    RefreshLabel();
+    if (IsFamily(DiscFamily::Data)) {
+        ReadProjectFolder(progress, root, *m_files.GetRoot(), files);
+        TreeBeginUpdate(kTree);
+        for (const auto& child : m_files.GetRoot()->GetChildren())
+            AddNodeToTree(child.get(), TreeGetRoot(kTree));
+        TreeEndUpdate(kTree);
+        return progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Done;
+    }
+
+    const bool is_audio = IsFamily(DiscFamily::Audio);
+    if (is_audio)
+        ReadAlbumTexts(root);
+    const LXmlNode* const list = root.FindChild(is_audio ? "TrackList" : "VideoList");
+    if (!list)
+        return LTaskResult::Done;
+    for (LXmlChildIterator entry(*list, is_audio ? "Audiotrack" : "Video"); entry; ++entry) {
+        if (progress.IsCancelled())
+            return LTaskResult::Cancelled;
+        files.all++;
+        const FileToAdd item = ExamineFile(entry->GetAttribute("file"));
+        if (item.is_folder || !item.has_content ||
+            (is_audio ? AddAudioFile(item, -1) : AddVideoFile(item)) != Added::Yes)
+            continue;
+        files.found++;
+        const int32_t row = ListGetRowCount(kList) - 1;
+        const std::string name = entry->GetAttribute(is_audio ? "title" : "name");
+        if (!name.empty())
+            ListSetRowText(kList, row, name);
+        if (is_audio) {
+            m_tracks[row]->title = name;
+            m_tracks[row]->artist = entry->GetAttribute("artist");
+        } else {
+            ReadChapters(*entry, m_titles[row]->chapters);
+            ListSetItemText(kList, row, kChapterColumn, m_titles[row]->ChapterSummary());
+        }
+    }
+    return LTaskResult::Done;
+}
+
+void MainDialog::ReadAlbumTexts(const LXmlNode& root)
+{
+    for (const char* key : {"AlbumTitle", "AlbumArtist"})
+        if (const LXmlNode* const text = root.FindChild(key))
+            LSettings::SetString("Settings", key, text->GetText());
+    const LXmlNode* const cd_text = root.FindChild("CD-TEXT");
+    if (!cd_text)
+        return;
+    const bool is_on = LCompareNoCase(TrimSpaces(cd_text->GetText()), "true") == 0;
+    LSettings::SetString("Settings", "CDText", is_on ? "1" : "0");
+    if (is_on) {
+        m_burn_settings.CDText = true;
+        m_burn_settings.Save();
+    }
+}
+
+// False when the project has a menu template that cannot be had any more.
+bool MainDialog::RestoreMenuTemplate(const LXmlNode& root)
+{
+    LDeleteFolder(LGetCurrentTemplateFolder());
+    const LXmlNode* const document = root.FindChild("MenuTemplate");
+    const LXmlNode* const menu_template = document ? document->FindChild("template") : nullptr;
+    if (!menu_template || !menu_template->FindChild("BaseFolder"))
+        return true;
+    if (!LRestoreCurrentTemplate(*menu_template)) {
+        m_missing_paths.push_back("The folder of the project's menu template does not exist.");
+        if (!m_suppress_prompts)
+            ShowErrorBox("Please choose a different menu template.", "Template Doesn't Exist");
+        return false;
+    }
+    const LXmlNode* const type = menu_template->FindChild("type");
+    m_menu_template = type ? int(LStringToInt64(type->GetText())) : -1;
+    return true;
 }

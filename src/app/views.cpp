@@ -4,7 +4,7 @@
 #include "foundation/files/paths.h"
 #include "foundation/texts/encodings.h"
 #include "foundation/texts/text_utilities.h"
-#include "sound/time_texts.h"
+#include "sound/sound_time.h"
 #include "windows/painting/gui_image.h"
 
 #include <algorithm>
@@ -107,7 +107,7 @@ void MainDialog::ShowTrack(int32_t row, const std::string& name)
     const LAudioCDTrack& track = *m_tracks[row];
     ListInsertRow(kList, row, name);
     ListSetItemText(kList, row, kPathColumn, track.path);
-    ListSetItemText(kList, row, kDurationColumn, LFormatTimeHMSTenths(track.duration));
+    ListSetItemText(kList, row, kDurationColumn, LFormatTimeHMSTenths(track.GetDuration()));
 }
 
 void MainDialog::ShowTitle(int32_t row, const std::string& name)

@@ -3,7 +3,7 @@
 #include "foundation/files/file.h"
 #include "foundation/texts/format.h"
 #include "foundation/texts/text_utilities.h"
-#include "sound/time_texts.h"
+#include "sound/sound_time.h"
 
 #include <algorithm>
 #include <cmath>

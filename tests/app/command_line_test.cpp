@@ -159,6 +159,34 @@ TEST(CommandLine, AProjectKeepsTheNamesOnTheDisc)
     EXPECT_TRUE(files::exists(unpacked / "holiday/.config/.profile"));
 }
 
+// Some numbers are of older projects. What they hold is burned all the same.
+TEST(CommandLine, AProjectOfAnyDataTypeKeepsItsFiles)
+{
+    const Source source;
+    ASSERT_EQ(Orvelle("-type audio -hide -exit").status, 0);
+    for (const char* type : {"4", "10", "27"}) {
+        std::ofstream(source.folder / "old.ovp")
+            << "<OrvelleProject type=\"" << type << "\"><Folder>holiday<File name=\"letter.txt\">" << source.Path()
+            << "/letter.txt</File></Folder></OrvelleProject>";
+        const Outcome run =
+            Orvelle("-load " + (source.folder / "old.ovp") + " -drive " + source.Image() + " -hide -burn -exit");
+        EXPECT_EQ(run.status, 0) << type << run.output;
+        EXPECT_EQ(system(("7z l " + source.Image() + " | grep -q holiday/letter.txt").c_str()), 0) << type;
+    }
+}
+
+TEST(CommandLine, AProjectThatWasCutShortIsNotBurned)
+{
+    const Source source;
+    std::ofstream(source.folder / "cut.ovp") << "<OrvelleProject type=\"7\"><File name=\"a\">" << source.Path()
+                                             << "/letter.txt</File><File name=\"b\">" << source.Path();
+    const Outcome run =
+        Orvelle("-load " + (source.folder / "cut.ovp") + " -drive " + source.Image() + " -hide -burn -exit");
+    EXPECT_EQ(run.status, 1);
+    EXPECT_THAT(run.output, testing::HasSubstr("cut.ovp is damaged"));
+    EXPECT_FALSE(files::exists(source.Image()));
+}
+
 TEST(CommandLine, AListNamesTheFiles)
 {
     const Source source;

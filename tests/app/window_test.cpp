@@ -1,3 +1,4 @@
+#include "authoring/current_template.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
 #include "support/own_desktop.h"
@@ -167,6 +168,33 @@ TEST_F(ApplicationWindow, NeverCopiesADiscOntoItself)
     In(kMessage); // done
     Press("Return");
     In(kMainWindow);
+    Quit();
+}
+
+TEST_F(ApplicationWindow, AProjectKeepsItsChaptersAndItsMenu)
+{
+    const std::string menus = folder / "menus";
+    files::create_directories(menus + "/pictures");
+    std::ofstream(menus + "/pictures/sea.png") << "sea";
+    std::ofstream(menus + "/secret") << "not named";
+    std::ofstream(folder / "films.ovp")
+        << "<OrvelleProject type=\"1\"><VideoList><Video name=\"Sea\" file=\"" << folder / "holiday/Ünder/film"
+        << "\" framerate=\"29.97\"><ChapterPoint>0:01:00.29</ChapterPoint></Video></VideoList><MenuTemplate><template>"
+        << "<BaseFolder>" << menus << "</BaseFolder><type>3</type><menu><background file=\"./pictures/sea.png\"/>"
+        << "<text><image file=\"../holiday/letter.txt\"/></text></menu></template></MenuTemplate></OrvelleProject>";
+    Start(folder / "films.ovp");
+    In("Orvelle by Tavrin Software - films.ovp");
+    const std::string current = LGetCurrentTemplateFolder();
+    Do("diff " + menus + "/pictures/sea.png " + current + "/pictures/sea.png");
+    Do("test ! -e " + current + "/secret");
+
+    // A script's start leaves the menu of the open window alone.
+    Do(ORVELLE_PROGRAM " -type datacd -hide -exit");
+    Open("Save Project", "ctrl+shift+s");
+    Type(folder / "saved.ovp");
+    In("Orvelle by Tavrin Software - saved.ovp");
+    for (const char* text : {"framerate=.29.97", "0:01:00.29", "<type>3</type>", "./pictures/sea.png"})
+        Do("grep -- '" + std::string(text) + "' " + (folder / "saved.ovp"));
     Quit();
 }
 
