@@ -1,6 +1,7 @@
 #include "app/main_dialog.h"
 #include "foundation/files/log_file.h"
 #include "foundation/settings/settings.h"
+#include "foundation/system/program_start.h"
 #include "platform/ui/application.h"
 #include "windows/unattended.h"
 
@@ -64,7 +65,7 @@ int main(int argument_count, char** argument_vector)
     const std::string first = arguments.size() > 1 ? arguments[1] : "";
     if (first == "-version" || first == "-testapi")
         return AnswerQuestion({arguments.begin() + 1, arguments.end()});
-    if (first == "-crashhandler" || first.starts_with("-installrelated")) {
+    if ((first == "-crashhandler" && arguments.size() == 2) || first.starts_with("-installrelated")) {
         fprintf(stderr, "orvelle: %s is not possible yet.\n", first.c_str());
         return 1;
     }
@@ -76,13 +77,16 @@ int main(int argument_count, char** argument_vector)
         fprintf(stderr, "orvelle: %s\n", missing.c_str());
         return 1;
     }
+    LSetProgramArguments({argument_vector, argument_vector + argument_count}); // the desktop has taken its own
+    if (first == "-scheduled_launch")
+        LSetScheduledLaunch();
     LSetUnattended(!needs_person);
     RecordInstalledVersion();
     const LLogFile log;
 
     int status = 0;
     MainDialog window;
-    if (!window.Start(arguments, status))
+    if (!window.Start(status))
         return status;
     status = platform::Application::shared().run();
     return needs_person ? status : window.LastAnswer() == 0 ? 0 : 1;

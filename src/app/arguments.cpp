@@ -5,7 +5,6 @@
 #include "app/main_dialog.h"
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/drive_question.h"
-#include "discrec/filesystems/disc_image_reader.h"
 #include "discrec/writejobs/disc_track_info.h"
 #include "foundation/files/file.h"
 #include "foundation/files/folders.h"
@@ -60,9 +59,13 @@ public:
     explicit Arguments(const std::vector<std::string>& all) : m_all(all) {}
 
     bool IsAtEnd() const { return m_next >= m_all.size(); }
-    bool IsFirst() const { return m_next == 1; } // of the one just taken
     const std::string& Take() { return m_all[m_next++]; }
     std::optional<std::string> TakeValue() { return IsAtEnd() ? std::nullopt : std::optional(Take()); }
+    // Of an option that needs none: what follows may be the next option.
+    std::optional<std::string> TakeOptionalValue()
+    {
+        return IsAtEnd() || m_all[m_next].starts_with("-") ? std::nullopt : std::optional(Take());
+    }
 
 private:
     const std::vector<std::string>& m_all;
@@ -82,6 +85,12 @@ std::vector<std::string> WithDriveAndTypeFirst(std::vector<std::string> argument
         }
     }
     return arguments;
+}
+
+// These were dealt with when the program started, or will be by what is still to come.
+bool IsForTheStart(const std::string& option)
+{
+    return option == "-installer" || option == "-scheduled_launch" || option == "-surveysched";
 }
 
 struct Jobs {
@@ -107,6 +116,14 @@ int MainDialog::HandleArguments(const std::vector<std::string>& given, std::stri
     const auto add_files = [&] {
         if (!files.empty() && AddPaths("Add Files", std::exchange(files, {}), -1) == LTaskResult::Cancelled)
             outcome = kCanceled;
+    };
+
+    // The window may hold another project that isn't saved, and somebody who can be asked.
+    const auto open_project = [&](const std::string& path) {
+        add_files();
+        m_suppress_prompts = suppressed_before || LIsUnattended();
+        OpenDocumentPath(path);
+        m_suppress_prompts = true;
     };
 
     const std::vector<std::string> all = WithDriveAndTypeFirst(given);
@@ -172,21 +189,20 @@ int MainDialog::HandleArguments(const std::vector<std::string>& given, std::stri
                     add_file(line);
         } else if (option == "-load") {
             KillTimer(kStartUpWizard);
-            add_files();
-            if (const auto path = arguments.TakeValue())
-                OpenProject(*path);
+            if (const auto path = arguments.TakeOptionalValue())
+                open_project(*path);
         } else if (option == "-isowrite") {
             KillTimer(kStartUpWizard);
             jobs.write_image = true;
-            m_image_to_write = arguments.TakeValue().value_or("");
+            m_image_to_write = arguments.TakeOptionalValue().value_or("");
         } else if (option == "-isocreate") {
             KillTimer(kStartUpWizard);
             jobs.create_image = true;
-            if (const auto path = arguments.TakeValue())
+            if (const auto path = arguments.TakeOptionalValue())
                 m_image_target = *path;
         } else if (option == "-copy") {
             jobs.copy = true;
-            if (const auto name = arguments.TakeValue()) {
+            if (const auto name = arguments.TakeOptionalValue()) {
                 if (FindDriveByName(*name) < 0 && name->find_first_of("./") == std::string::npos)
                     m_missing_paths.push_back(LFormat("-copy %s: there is no such drive.", *name));
                 m_image_target = *name;
@@ -201,15 +217,13 @@ int MainDialog::HandleArguments(const std::vector<std::string>& given, std::stri
             if (!LIsUnattended())
                 GetNSWindow()->miniaturize();
         } else if (option == "-show") {
-            Show(true);
+            BringToFront();
+        } else if (IsForTheStart(option)) {
+            continue;
         } else if (option.starts_with("-")) {
             m_missing_paths.push_back(LFormat("%s: there is no such option.", argument));
         } else if (LStrToLower(LGetFileExtension(argument)) == ".ovp") {
-            // The file manager opens projects like this, and the window may hold another one that isn't saved.
-            add_files();
-            m_suppress_prompts = suppressed_before || LIsUnattended();
-            OpenDocumentPath(argument);
-            m_suppress_prompts = true;
+            open_project(argument);
         } else {
             add_file(argument);
         }

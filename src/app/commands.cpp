@@ -198,6 +198,9 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
     case kImportChapters:
         TellNotYet("Editing chapters");
         break;
+    case kClearChapters:
+        ClearChapters();
+        break;
     default:
         LMainWindow::OnCommand(command, extra);
     }
@@ -287,6 +290,18 @@ void MainDialog::EditCdText()
     MarkModified();
 }
 
+void MainDialog::ClearChapters()
+{
+    const int32_t row = ListGetSelectedRow(kList);
+    if (row < 0 || size_t(row) >= m_titles.size() || ListGetSelectedCount(kList) > 1)
+        return;
+    ChapterList& chapters = m_titles[row]->chapters;
+    chapters.Clear();
+    chapters.Add(0);
+    ListSetItemText(kList, row, kChapterColumn, m_titles[row]->ChapterSummary());
+    MarkModified();
+}
+
 void MainDialog::ShowCompilationPage(DiscFamily family)
 {
     m_on_tool_page = false;
@@ -315,7 +330,7 @@ void MainDialog::ShowToolPage()
 
 void MainDialog::ShowContextMenu()
 {
-    const bool is_data = IsFamily(DiscFamily::Data), is_video = IsFamily(DiscFamily::Video);
+    const DiscFamily family = GetDiscFamily(m_disk_type);
     LMenu menu(MainAccelerators());
     menu.Create(this);
     menu.AddItem(kAddFiles, "&Add...");
@@ -323,16 +338,28 @@ void MainDialog::ShowContextMenu()
     menu.AddItem(kRemove, "Remove");
     menu.AddItem(kRemoveAll, "Remove All");
     menu.AddItem(kRename, "Rename");
-    if (is_data) {
+    if (family == DiscFamily::Data) {
         menu.AddSeparator();
         menu.AddItem(kNewFolder, "New Folder");
+    } else {
+        menu.AddItem(kPlayFromMenu, "Play");
     }
-    if (is_video) {
+    if (family == DiscFamily::Audio)
+        menu.AddItem(kStopFromMenu, "Stop");
+    if (family != DiscFamily::Data && ListGetSelectedCount(kList) > 0)
+        menu.AddItem(family == DiscFamily::Audio ? kEditAudioFile : kEditVideoFile,
+            family == DiscFamily::Audio ? "&Edit with Sound Editor" : "Edit with Video Editor");
+    if (family == DiscFamily::Video) {
         menu.AddSeparator();
+        menu.AddItem(kManageChapters, "Manage Chapters");
+        menu.AddItem(kImportChapters, "Import Chapters from File");
         menu.AddItem(kClearChapters, "Clear all Chapters");
     }
-    for (int32_t command : {kAddFiles, kAddFolder, kRemove, kRemoveAll, kRename, kClearChapters})
-        menu.EnableItem(command, LMainMenuIsItemEnabled(command));
+    for (int32_t command : {kAddFiles, kAddFolder, kRemove, kRemoveAll, kRename, kEditAudioFile, kEditVideoFile,
+             kManageChapters, kImportChapters, kClearChapters})
+        menu.EnableItem(command, IsMenuItemEnabled(command));
+    menu.EnableItem(kPlayFromMenu, IsMenuItemEnabled(kPlayCommand));
+    menu.EnableItem(kStopFromMenu, IsMenuItemEnabled(kStopCommand));
     menu.PopupAt(*this, nullptr, platform::Application::shared().mouseLocation());
 }
 
@@ -348,19 +375,23 @@ void MainDialog::OnUpdate()
     const bool can_remove = is_data ? item && item != TreeGetRoot(kTree) : selected > 0;
     const bool has_drive = m_burn_settings.CDDrive != kImageFileDrive;
     const bool is_full = m_disk_type == kAudioCd && count >= 99;
+    const int32_t row = ListGetSelectedRow(kList);
+    const bool has_chapters =
+        is_video && selected == 1 && size_t(row) < m_titles.size() && m_titles[row]->chapters.GetCount() > 1;
 
     struct Command {
         int32_t id;
         bool enabled;
     };
-    for (const Command& command : {Command{kNewFolder, is_data && on_page}, {kSaveProject, count > 0},
-             {kSaveProjectAs, count > 0}, {kEraseDisc, has_drive && IsErasableMedia(m_disc.media)},
-             {kSetDiscLabel, m_disk_type != kAudioCd && on_page}, {kAddFiles, on_page && !is_full},
-             {kAddFolder, on_page && !is_full}, {kRename, on_page && m_disk_type != kAudioCd && selected == 1},
-             {kRemove, on_page && can_remove}, {kRemoveAll, on_page && count > 0}, {kBurnDisc, on_page && count > 0},
-             {kEjectDisc, has_drive}, {kLoadDisc, has_drive}, {kPlayCommand, on_page && !is_data && selected == 1},
-             {kStopCommand, false}, {kManageChapters, is_video && selected == 1},
-             {kImportChapters, is_video && selected == 1}, {kClearChapters, false}})
+    for (const Command& command :
+        {Command{kNewFolder, is_data && on_page}, {kSaveProject, count > 0}, {kSaveProjectAs, count > 0},
+            {kEraseDisc, has_drive && IsErasableMedia(m_disc.media) && !(m_disc.error == kNoDisc)},
+            {kSetDiscLabel, m_disk_type != kAudioCd && on_page}, {kAddFiles, on_page && !is_full},
+            {kAddFolder, on_page && !is_full}, {kRename, on_page && m_disk_type != kAudioCd && selected == 1},
+            {kRemove, on_page && can_remove}, {kRemoveAll, on_page && count > 0}, {kBurnDisc, on_page && count > 0},
+            {kEjectDisc, has_drive}, {kLoadDisc, has_drive}, {kPlayCommand, on_page && !is_data && selected == 1},
+            {kStopCommand, false}, {kManageChapters, is_video && selected == 1},
+            {kImportChapters, is_video && selected == 1}, {kClearChapters, has_chapters}})
         m_tool_bar.EnableCommand(command.id, command.enabled);
     LMainMenuEnableSubmenu("&Normalize Level", is_audio);
     LMainMenuEnableSubmenu("&Chapters", is_video && selected > 0);

@@ -140,6 +140,7 @@ private:
     void ShowCompilationPage(DiscFamily family);
     void ShowToolPage();
     void EditCdText();
+    void ClearChapters();
     void TellNotYet(const char* what);
     void ChooseImageFile();
     // True when the compilation was saved or may be lost.

@@ -3,11 +3,11 @@
 #include "foundation/application_events.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
+#include "foundation/system/program_start.h"
 #include "platform/ui/application.h"
 #include "platform/ui/window.h"
 #include "windows/dialogs/message_box.h"
 #include "windows/help.h"
-#include "windows/menus/main_menu.h"
 #include "windows/modal_menus.h"
 #include "windows/screens.h"
 #include "windows/unattended.h"
@@ -74,8 +74,9 @@ LMainWindow::~LMainWindow()
     m_instance.Close();
 }
 
-bool LMainWindow::Start(const std::vector<std::string>& arguments, int& exit_status)
+bool LMainWindow::Start(int& exit_status)
 {
+    const std::vector<std::string>& arguments = LGetProgramArguments();
     // A script's start works alone: a running window keeps its compilation, and the script hears how it ended.
     if (!LIsUnattended()) {
         std::string refusal;
@@ -116,6 +117,8 @@ void LMainWindow::CreateMainWindow()
 
     LKeyHandler::Attach(this);
     InitAndShow(ShowAt::Unchanged, !LIsUnattended());
+    if (LSettings::GetString("Settings", "MainWindowShownAtStartup") == "0")
+        GetNSWindow()->miniaturize(); // in the task bar, where the person finds it
     LSettings::SetString("Settings", "FirstRun", "1");
 }
 
@@ -126,36 +129,6 @@ void LMainWindow::SetMainMenu(std::span<const LMenuRow> rows, LAcceleratorTable 
     LLoadMainMenuFromTable(rows, accelerators);
     LLoadMainMenuFromTable(kLastMenus, kWindowKeys);
     LMainMenuEnableItems(kPagesToCome, false);
-}
-
-void LMainWindow::EnableMenuItem(int32_t command, bool enable)
-{
-    LMainMenuEnableItem(command, enable);
-}
-
-void LMainWindow::EnableMenuItems(std::span<const int32_t> commands, bool enable)
-{
-    LMainMenuEnableItems(commands, enable);
-}
-
-void LMainWindow::EnableMenuItemRange(int32_t first, int32_t last, bool enable)
-{
-    LMainMenuEnableItemRange(first, last, enable);
-}
-
-void LMainWindow::CheckMenuItem(int32_t command, bool checked)
-{
-    LMainMenuCheckItem(command, checked);
-}
-
-void LMainWindow::CheckMenuRadioItem(int32_t first, int32_t last, int32_t checked)
-{
-    LMainMenuCheckRadioItem(first, last, checked);
-}
-
-void LMainWindow::SetMenuItemTitle(int32_t command, std::string_view title)
-{
-    LMainMenuSetItemTitle(command, title);
 }
 
 void LMainWindow::SetWindowTitle(const std::string& project_path)
@@ -219,6 +192,9 @@ void LMainWindow::HandleWaitingCommandLines()
 
 void LMainWindow::BringToFront()
 {
+    for (platform::Window* window : std::vector(Application::shared().windows()))
+        if (window->isMiniaturized())
+            window->deminiaturize();
     LBringViewWindowToFront(ContentView());
 }
 
@@ -283,7 +259,11 @@ void LMainWindow::ShowAbout()
 bool LMainWindow::RequestQuit()
 {
     const platform::Window* const modal = Application::shared().modalWindow();
-    if ((modal && modal != GetNSWindow()) || !OnCancel())
+    if (modal && modal != GetNSWindow())
+        return false;
+    if (GetNSWindow()->isMiniaturized() && !LIsUnattended())
+        BringToFront(); // there may be a question
+    if (!OnCancel())
         return false;
     Close();
     return true;
@@ -297,11 +277,13 @@ void LMainWindow::Close()
         return;
     }
     m_try_again.reset();
-    SaveWindowState(kPlacementSection);
+    if (!LIsUnattended()) { // a script's window was nobody's
+        SaveWindowState(kPlacementSection);
+        RecordRun();
+    }
     SetResizableHandler(nullptr);
     LKeyHandler::Detach();
     m_instance.Close();
-    RecordRun();
     Destroy();
     LGetApplicationClosingSignal().Set();
     Application::shared().terminate(0);

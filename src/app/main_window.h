@@ -9,7 +9,7 @@
 #include "foundation/texts/dates.h"
 #include "windows/dialogs/dialog.h"
 #include "windows/key_handler.h"
-#include "windows/menus/menu.h"
+#include "windows/menus/main_menu.h"
 #include "windows/resizable.h"
 
 #include <span>
@@ -24,9 +24,8 @@ public:
     LMainWindow();
     ~LMainWindow() override;
 
-    // The program's arguments, its path first. False when the program must end at once, with the exit status: a running
-    // instance has taken over.
-    bool Start(const std::vector<std::string>& arguments, int& exit_status);
+    // False when the program must end at once, with the exit status: a running instance has taken over.
+    bool Start(int& exit_status);
 
     // Of this start, or of a further one. Waits while a task or a question is open: the window is not touched then.
     void HandleCommandLine(std::vector<std::string> arguments);
@@ -36,12 +35,39 @@ public:
     void SaveWindowState(const std::string& section) override;
     bool RequestQuit(); // false when the person wants to stay
 
-    void EnableMenuItem(int32_t command, bool enable) override;
-    void EnableMenuItems(std::span<const int32_t> commands, bool enable) override;
-    void EnableMenuItemRange(int32_t first, int32_t last, bool enable) override;
-    void CheckMenuItem(int32_t command, bool checked) override;
-    void CheckMenuRadioItem(int32_t first, int32_t last, int32_t checked) override;
-    void SetMenuItemTitle(int32_t command, std::string_view title) override;
+    // Of the menu bar.
+    void EnableMenuItem(int32_t command, bool enable) override { LMainMenuEnableItem(command, enable); }
+    void EnableMenuItems(std::span<const int32_t> commands, bool enable) override
+    {
+        LMainMenuEnableItems(commands, enable);
+    }
+    void EnableMenuItemRange(int32_t first, int32_t last, bool enable) override
+    {
+        LMainMenuEnableItemRange(first, last, enable);
+    }
+    bool IsMenuItemEnabled(int32_t command) const { return LMainMenuIsItemEnabled(command); }
+    void CheckMenuItem(int32_t command, bool checked) override { LMainMenuCheckItem(command, checked); }
+    void CheckMenuRadioItem(int32_t first, int32_t last, int32_t checked) override
+    {
+        LMainMenuCheckRadioItem(first, last, checked);
+    }
+    void SetMenuItemTitle(int32_t command, std::string_view title) override { LMainMenuSetItemTitle(command, title); }
+    void SetMenuItemTextAndShortcut(int32_t command, std::string_view title, LAcceleratorTable shortcuts) override
+    {
+        LMainMenuSetItemTitle(command, title);
+        LMainMenuSetItemShortcut(command, shortcuts);
+    }
+    void SetMenuItemToolTip(int32_t command, std::string_view text) { LMainMenuSetItemToolTip(command, text); }
+    void RemoveMenuItem(int32_t command) override { LMainMenuRemoveItem(command); }
+    void InsertMenuItem(int32_t before, int32_t command, std::string_view title) override
+    {
+        LMainMenuInsertItemBefore(command, before, title);
+    }
+    void InsertMenuItemAfter(int32_t after, int32_t command, std::string_view title)
+    {
+        LMainMenuInsertItemAfter(command, after, title);
+    }
+    void InsertMenuSeparator(int32_t before) override { LMainMenuInsertSeparatorBefore(before); }
 
 protected:
     virtual void OnOptions() = 0;
@@ -52,6 +78,7 @@ protected:
     void SetMainMenu(std::span<const LMenuRow> rows, LAcceleratorTable accelerators);
     void SetWindowTitle(const std::string& project_path);
     void LayOut();
+    void BringToFront(); // also from the task bar
 
     LTabbedToolBar m_tool_bar;
     LStatusBar m_status_bar;
@@ -64,7 +91,6 @@ private:
 
     void CreateMainWindow();
     void HandleWaitingCommandLines();
-    void BringToFront();
     void ShowAbout();
     void RecordRun();
 
