@@ -20,6 +20,8 @@
 
 void MainDialog::OnCommand(int32_t command, int32_t extra)
 {
+    if (command < kComputerFallsAsleep)
+        CountCommand(command); // a person's choice
     switch (command) {
     case kMakeAudioCd:
     case kMakeMp3Cd:
@@ -202,7 +204,8 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         ClearChapters();
         break;
     default:
-        LMainWindow::OnCommand(command, extra);
+        if (!m_help_links.OnCommand(command))
+            LMainWindow::OnCommand(command, extra);
     }
 }
 
@@ -358,6 +361,8 @@ void MainDialog::ShowContextMenu()
     for (int32_t command : {kAddFiles, kAddFolder, kRemove, kRemoveAll, kRename, kEditAudioFile, kEditVideoFile,
              kManageChapters, kImportChapters, kClearChapters})
         menu.EnableItem(command, IsMenuItemEnabled(command));
+    if (family == DiscFamily::Data && TreeGetSelectedItem(kTree) == TreeGetRoot(kTree))
+        menu.EnableItem(kRename, false); // the disc has its own command
     menu.EnableItem(kPlayFromMenu, IsMenuItemEnabled(kPlayCommand));
     menu.EnableItem(kStopFromMenu, IsMenuItemEnabled(kStopCommand));
     menu.PopupAt(*this, nullptr, platform::Application::shared().mouseLocation());

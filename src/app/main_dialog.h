@@ -5,6 +5,7 @@
 #include "app/file_to_add.h"
 #include "app/main_window.h"
 #include "app/video_title.h"
+#include "controls/help_links.h"
 #include "controls/list_handlers.h"
 #include "discrec/driver/capacity_thread.h"
 #include "discrec/driver/disk_burn_settings.h"
@@ -269,6 +270,7 @@ private:
 
     // The window.
     LCapacityBar m_capacity_bar;
+    LHelpLinks m_help_links;
     LTavrinLogoBackgroundControl m_logo;
     std::map<std::string, int> m_extension_icons; // of the tree, by extension
     bool m_ready = false;                         // the controls exist

@@ -79,6 +79,7 @@ protected:
     void SetWindowTitle(const std::string& project_path);
     void LayOut();
     void BringToFront(); // also from the task bar
+    void CountCommand(int32_t command) { m_command_usage.Count(command); }
 
     LTabbedToolBar m_tool_bar;
     LStatusBar m_status_bar;

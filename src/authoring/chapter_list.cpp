@@ -1,6 +1,7 @@
 #include "authoring/chapter_list.h"
 
 #include "foundation/files/file.h"
+#include "foundation/files/file_locks.h"
 #include "foundation/texts/format.h"
 #include "foundation/texts/text_utilities.h"
 #include "sound/sound_time.h"
@@ -11,6 +12,7 @@
 namespace {
 
 constexpr int64_t kSpacing = 2000;
+constexpr uint32_t kLockTimeLimit = 1000;
 
 // A 9 or a 5 in the pattern stands for the digits up to it. The first digit may be missing.
 bool Matches(std::string_view text, std::string_view pattern)
@@ -56,6 +58,12 @@ void ChapterList::RemoveAt(size_t index)
         m_times.erase(m_times.begin() + ptrdiff_t(index));
 }
 
+void ChapterList::TakeTimes(std::vector<int64_t>&& times)
+{
+    if (times.size() <= kMaxCount)
+        m_times = std::move(times);
+}
+
 std::string ChapterList::FormatTimeFrames(int64_t time) const
 {
     const int frame = int(double(std::abs(time) % 1000) * m_frame_rate / 1000 + 0.5);
@@ -86,6 +94,11 @@ int64_t ChapterList::ParseFrameNumber(std::string_view text) const
     return int64_t(double(frame) * 1000 / m_frame_rate);
 }
 
+std::string ChapterList::FormatTimeMillis(int64_t time)
+{
+    return LFormatTimeHMSMillis(time);
+}
+
 std::optional<int64_t> ChapterList::ParseTimeMillis(std::string_view text)
 {
     if (!Matches(text, "99:59:59.999"))
@@ -93,21 +106,24 @@ std::optional<int64_t> ChapterList::ParseTimeMillis(std::string_view text)
     return MillisecondsOf(text) + LStringToInt64(text.substr(text.size() - 3));
 }
 
+std::optional<int64_t> ChapterList::ParseLine(const std::string& line) const
+{
+    return line.find(':') == std::string::npos ? ParseFrameNumber(line) : ParseTimeMillis(line);
+}
+
 bool ChapterList::LoadFromFile(const std::string& path, int64_t length)
 {
     Clear();
+    LFile lock;
     LBufferedFile file;
-    if (!file.Open(path))
+    if (!lock.Open(path) || !LLockFile(lock.Descriptor(), LOCK_SH, kLockTimeLimit) || !file.Open(path))
         return false;
     Add(0); // first, so that a full list has it too
     const int64_t half_a_frame = int64_t(500 / m_frame_rate);
     for (std::string line; length > 0 && file.ReadLine(line);) {
-        if (line.find(':') == std::string::npos) {
-            if (const int64_t time = ParseFrameNumber(line); time <= length)
-                Add(time);
-        } else if (const auto time = ParseTimeMillis(line); time && *time <= length + half_a_frame) {
+        const int64_t slack = line.find(':') == std::string::npos ? 0 : half_a_frame;
+        if (const auto time = ParseLine(line); time && *time <= length + slack)
             Add(*time);
-        }
     }
     return true;
 }
@@ -116,8 +132,8 @@ bool ChapterList::SaveToFile(const std::string& path) const
 {
     std::string lines;
     for (int64_t time : m_times)
-        lines += LFormatTimeHMSMillis(time) + "\n";
-    return LReplaceFile(path, lines);
+        lines += FormatTimeMillis(time) + "\n";
+    return !LIsFileLocked(path) && LReplaceFile(path, lines);
 }
 
 bool ChapterList::CheckSpacing(int64_t length) const

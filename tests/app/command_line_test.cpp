@@ -8,6 +8,7 @@
 #include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 namespace files = std::filesystem;
 
@@ -185,6 +186,46 @@ TEST(CommandLine, AProjectThatWasCutShortIsNotBurned)
     EXPECT_EQ(run.status, 1);
     EXPECT_THAT(run.output, testing::HasSubstr("cut.ovp is damaged"));
     EXPECT_FALSE(files::exists(source.Image()));
+}
+
+TEST(CommandLine, TakesManyFilesAndLongPaths)
+{
+    const Source source;
+    std::string arguments;
+    for (int i = 0; i < 200; i++)
+        arguments += " -file " + (source.folder / std::to_string(i));
+    const std::string deep = source.folder / (std::string(200, 'a') + "/" + std::string(200, 'b'));
+    files::create_directories(deep);
+    for (int i = 0; i < 200; i++)
+        std::ofstream(source.folder / std::to_string(i)) << i;
+    std::ofstream(deep + "/last") << "last";
+    const Outcome run =
+        Orvelle("-type udfdvd -drive " + source.Image() + arguments + " -file " + deep + "/last -hide -burn -exit");
+    ASSERT_EQ(run.status, 0) << run.output;
+    const TemporaryFolder unpacked;
+    ASSERT_EQ(system(("7z x -y -o" + unpacked.Path() + " " + source.Image() + " >/dev/null").c_str()), 0);
+    EXPECT_TRUE(files::exists(unpacked / "199"));
+    EXPECT_TRUE(files::exists(unpacked / "last"));
+}
+
+TEST(CommandLine, FilesAreAsPrivateAsThePersonWants)
+{
+    const Source source;
+    const mode_t before = umask(027);
+    const Outcome run =
+        Orvelle("-type datacd -drive " + source.Image() + " -file " + source.Path() + " -hide -burn -exit");
+    umask(before);
+    EXPECT_EQ(run.status, 0) << run.output;
+    EXPECT_EQ(files::status(source.Image()).permissions(), files::perms(0640));
+}
+
+// An option that can take a value doesn't swallow the next option, and what is meant for the start of the program is no
+// error.
+TEST(CommandLine, OptionsAreNoValues)
+{
+    const Outcome run = Orvelle("-scheduled_launch -isocreate -hide -copy -exit");
+    EXPECT_EQ(run.status, 1);
+    EXPECT_THAT(run.output, testing::Not(testing::HasSubstr("there is no such")));
 }
 
 TEST(CommandLine, AListNamesTheFiles)

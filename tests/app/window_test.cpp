@@ -1,5 +1,6 @@
 #include "authoring/current_template.h"
 #include "simulated_burner/simulated_burner.h"
+#include "support/comma_locale.h"
 #include "support/command.h"
 #include "support/own_desktop.h"
 #include "support/temporary_folder.h"
@@ -100,7 +101,8 @@ TEST_F(ApplicationWindow, LeadsFromTheFirstClickToTheImage)
     Press("ctrl+l");
     Type("Folder");
     Press("F2");
-    Type("Summer");
+    Do("xdotool type Summer");
+    Press("ctrl+a ctrl+x ctrl+v Return"); // for the text, not for the disc
     Open("Select a Folder to add its contents to the disc.", "ctrl+f");
     Type(folder / "holiday");
     Open("Save Project", "ctrl+s");
@@ -182,7 +184,8 @@ TEST_F(ApplicationWindow, AProjectKeepsItsChaptersAndItsMenu)
         << "\" framerate=\"29.97\"><ChapterPoint>0:01:00.29</ChapterPoint></Video></VideoList><MenuTemplate><template>"
         << "<BaseFolder>" << menus << "</BaseFolder><type>3</type><menu><background file=\"./pictures/sea.png\"/>"
         << "<text><image file=\"../holiday/letter.txt\"/></text></menu></template></MenuTemplate></OrvelleProject>";
-    Start(folder / "films.ovp");
+    const CommaLocale language;
+    Start(folder / "films.ovp", "LC_ALL=de_DE.UTF-8 ");
     In("Orvelle by Tavrin Software - films.ovp");
     const std::string current = LGetCurrentTemplateFolder();
     Do("diff " + menus + "/pictures/sea.png " + current + "/pictures/sea.png");
@@ -200,8 +203,15 @@ TEST_F(ApplicationWindow, AProjectKeepsItsChaptersAndItsMenu)
 
 TEST_F(ApplicationWindow, TakesTheFilesOfAFurtherStart)
 {
-    Start("-type datadvd");
+    Start("-type datadvd", "ulimit -Sn 4321; ");
     In(kMainWindow);
+    Do("grep -q 'open files *4321' /proc/[0-9]*/limits"); // more than the program asks for
+    for (const char* key : {"ctrl+w", "ctrl+h"}) {
+        Press(key);
+        WaitUntil("! xdotool getactivewindow 2>/dev/null");
+        Do(ORVELLE_PROGRAM);
+        In(kMainWindow); // the window was only minimised
+    }
     Do(ORVELLE_PROGRAM " -show " + (folder / "holiday/letter.txt"));
     Open("Save Project", "ctrl+s");
     Type(folder / "letter.ovp");
