@@ -116,6 +116,7 @@ void LMainWindow::CreateMainWindow()
     RestorePlacement(kPlacementSection, {minimum.width, LCharactersHigh(*this, 43)}, minimum, false);
 
     LKeyHandler::Attach(this);
+    Application::shared().setSessionEndHandler([this] { return RequestQuit(); });
     InitAndShow(ShowAt::Unchanged, !LIsUnattended());
     if (LSettings::GetString("Settings", "MainWindowShownAtStartup") == "0")
         GetNSWindow()->miniaturize(); // in the task bar, where the person finds it
@@ -283,6 +284,7 @@ void LMainWindow::Close()
     }
     SetResizableHandler(nullptr);
     LKeyHandler::Detach();
+    Application::shared().setSessionEndHandler({});
     m_instance.Close();
     Destroy();
     LGetApplicationClosingSignal().Set();

@@ -195,6 +195,11 @@ void Application::hide()
             window->miniaturize();
 }
 
+void Application::setSessionEndHandler(std::function<bool()> mayEnd)
+{
+    Desktop::shared().maySessionEnd = std::move(mayEnd);
+}
+
 void Application::addObserver(std::shared_ptr<ApplicationObserver> observer)
 {
     auto& observers = Desktop::shared().observers;

@@ -50,6 +50,9 @@ public:
     Window* mainWindow() const;
     bool isActive() const; // one of our windows has the keyboard
     void hide();           // miniaturises all windows: there is no other way back to them
+    // The person logs out, or ends the computer. False keeps the session: the person wants to go on, or a disc is being
+    // written.
+    void setSessionEndHandler(std::function<bool()> mayEnd);
     void addObserver(std::shared_ptr<ApplicationObserver> observer); // not held
 
     // Returns the code of stopModal, or nothing when the window went away.

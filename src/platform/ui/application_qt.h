@@ -19,6 +19,7 @@ struct Desktop {
     std::vector<std::weak_ptr<Window>> waiting; // visible for the program, to appear when the loop runs next
     std::vector<std::shared_ptr<ModalSession>> sessions;
     std::vector<std::weak_ptr<ApplicationObserver>> observers;
+    std::function<bool()> maySessionEnd;
     bool isActive = false;
     Token leaving;
     bool isTerminating = false;

@@ -9,6 +9,7 @@
 #include "platform/ui/x11.h"
 
 #include <QIcon>
+#include <QSessionManager>
 #include <QSocketNotifier>
 #include <QWindow>
 #include <clocale>
@@ -52,6 +53,13 @@ void tellOnlyErrors(QtMsgType type, const QMessageLogContext&, const QString& te
 {
     if (type == QtCriticalMsg || type == QtFatalMsg)
         fprintf(stderr, "%s\n", qUtf8Printable(text));
+}
+
+void answerSessionEnd(QSessionManager& session)
+{
+    const auto may_end = Desktop::shared().maySessionEnd;
+    if (may_end && session.allowsInteraction() && !may_end())
+        session.cancel();
 }
 
 void joinLoops()
@@ -100,6 +108,7 @@ std::string startApplication(int& argument_count, char** arguments, bool needs_p
     describeViews();
     QObject::connect(
         qApp, &QGuiApplication::focusWindowChanged, [](QWindow* window) { Desktop::shared().focusChanged(window); });
+    QObject::connect(qApp, &QGuiApplication::commitDataRequest, qApp, answerSessionEnd, Qt::DirectConnection);
     return {};
 }
 
