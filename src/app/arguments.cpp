@@ -93,12 +93,17 @@ bool IsForTheStart(const std::string& option)
     return option == "-installer" || option == "-scheduled_launch" || option == "-surveysched";
 }
 
-struct Jobs {
+} // namespace
+
+// What a command line asks for, while it is read.
+struct MainDialog::CommandLine {
+    Arguments arguments;
+    bool prompts_were_suppressed;
+    std::vector<std::string> files; // named one after the other, they are added in one go
     bool erase = false, burn = false, write_image = false, create_image = false, copy = false;
     bool exit = false;
+    BurnErrorCode outcome;
 };
-
-} // namespace
 
 int MainDialog::HandleArguments(const std::vector<std::string>& given, std::string& result)
 {
@@ -108,156 +113,184 @@ int MainDialog::HandleArguments(const std::vector<std::string>& given, std::stri
     }
     m_missing_paths.clear();
     m_image_target.clear();
-    Jobs jobs;
-    BurnErrorCode outcome;
-    const bool suppressed_before = std::exchange(m_suppress_prompts, true);
-
-    std::vector<std::string> files; // named one after the other, they are added in one go
-    const auto add_files = [&] {
-        if (!files.empty() && AddPaths("Add Files", std::exchange(files, {}), -1) == LTaskResult::Cancelled)
-            outcome = kCanceled;
-    };
-
-    // The window may hold another project that isn't saved, and somebody who can be asked.
-    const auto open_project = [&](const std::string& path) {
-        add_files();
-        m_suppress_prompts = suppressed_before || LIsUnattended();
-        OpenDocumentPath(path);
-        m_suppress_prompts = true;
-    };
-
     const std::vector<std::string> all = WithDriveAndTypeFirst(given);
-    Arguments arguments(all);
-    while (!arguments.IsAtEnd()) {
-        const std::string& argument = arguments.Take();
+    CommandLine line{.arguments = Arguments(all),
+        .prompts_were_suppressed = std::exchange(m_suppress_prompts, true),
+        .files = {},
+        .outcome = {}};
+    while (!line.arguments.IsAtEnd()) {
+        const std::string& argument = line.arguments.Take();
         const std::string option = LStrToLower(argument);
-        const auto add_file = [&](const std::string& path) {
-            KillTimer(kStartUpWizard);
-            if (LFileExists(path))
-                files.push_back(FindWholePath(path));
-            else
-                m_missing_paths.push_back(LFormat("%s: there is no such file.", path));
-        };
-
-        if (option == "-type") {
-            KillTimer(kStartUpWizard);
-            const std::string keyword = LStrToLower(arguments.TakeValue().value_or(""));
-            const auto known = std::find_if(
-                std::begin(kTypes), std::end(kTypes), [&keyword](const Keyword& k) { return keyword == k.text; });
-            if (known != std::end(kTypes))
-                ChangeDiscType(known->disk_type);
-            else if (keyword == "data")
-                ChangeDiscType(DetectDataType(m_burn_settings.CDDrive));
-            else if (!keyword.empty())
-                m_missing_paths.push_back(LFormat("-type %s: there is no such disc type.", keyword));
-        } else if (option == "-drive") {
-            const std::string name = arguments.TakeValue().value_or("");
-            const int drive = FindDriveByName(name);
-            if (drive >= 0) {
-                m_burn_settings.CDDrive = drive;
-                m_burn_settings.Save();
-            } else if (name.find_first_of("./") == std::string::npos) {
-                m_missing_paths.push_back(LFormat("-drive %s: there is no such drive.", name));
-            } else {
-                m_image_target = name;
-            }
-        } else if (option == "-copies") {
-            m_burn_settings.Copies = std::clamp<int>(LStringToInt64(arguments.TakeValue().value_or("1")), 1, 999);
-            m_burn_settings.Save();
-        } else if (option == "-normalize") {
-            SetNormalizeLevel(int(LStringToInt64(arguments.TakeValue().value_or("0"))));
-        } else if (option == "-clear") {
-            files.clear();
-            RemoveAll(false);
-        } else if (option == "-label") {
-            const std::string label = arguments.TakeValue().value_or("");
-            if (const std::string refusal = CheckDiscName(label); !refusal.empty())
-                m_missing_paths.push_back(LFormat("-label %s: %s", label, refusal));
-            else
-                SetDefaultDiscName(m_disk_type, label);
-            RefreshLabel();
-        } else if (option == "-file") {
-            if (const auto path = arguments.TakeValue())
-                add_file(*path);
-        } else if (option == "-list") {
-            const std::string path = arguments.TakeValue().value_or("");
-            LFile list;
-            if (!list.Open(path))
-                m_missing_paths.push_back(LFormat("%s: the list cannot be read.", path));
-            for (std::string line; list.ReadLine(line);)
-                if (!line.empty())
-                    add_file(line);
-        } else if (option == "-load") {
-            KillTimer(kStartUpWizard);
-            if (const auto path = arguments.TakeOptionalValue())
-                open_project(*path);
-        } else if (option == "-isowrite") {
-            KillTimer(kStartUpWizard);
-            jobs.write_image = true;
-            m_image_to_write = arguments.TakeOptionalValue().value_or("");
-        } else if (option == "-isocreate") {
-            KillTimer(kStartUpWizard);
-            jobs.create_image = true;
-            if (const auto path = arguments.TakeOptionalValue())
-                m_image_target = *path;
-        } else if (option == "-copy") {
-            jobs.copy = true;
-            if (const auto name = arguments.TakeOptionalValue()) {
-                if (FindDriveByName(*name) < 0 && name->find_first_of("./") == std::string::npos)
-                    m_missing_paths.push_back(LFormat("-copy %s: there is no such drive.", *name));
-                m_image_target = *name;
-            }
-        } else if (option == "-burn") {
-            jobs.burn = true;
-        } else if (option == "-erase") {
-            jobs.erase = true;
-        } else if (option == "-exit") {
-            jobs.exit = true;
-        } else if (option == "-hide") {
-            if (!LIsUnattended())
-                GetNSWindow()->miniaturize();
-        } else if (option == "-show") {
-            BringToFront();
-        } else if (IsForTheStart(option)) {
+        if (TakeDiscOption(line, option) || TakeContentOption(line, option) || TakeJobOption(line, option) ||
+            IsForTheStart(option))
             continue;
-        } else if (option.starts_with("-")) {
+        if (option.starts_with("-"))
             m_missing_paths.push_back(LFormat("%s: there is no such option.", argument));
-        } else if (LStrToLower(LGetFileExtension(argument)) == ".ovp") {
-            open_project(argument);
-        } else {
-            add_file(argument);
-        }
+        else if (LGetFileExtension(option) == ".ovp")
+            OpenNamedProject(line, argument);
+        else
+            TakeFile(line, argument);
     }
-    add_files();
-
-    if (!m_missing_paths.empty()) {
-        // A disc without some of its files would look complete.
-        result.clear();
-        for (const std::string& missing : m_missing_paths)
-            result += missing + "\n";
-        outcome = kFileUnreadable;
-    }
-    const bool another_follows = jobs.create_image || jobs.burn || jobs.write_image || jobs.copy;
-    const auto run = [&outcome](bool wanted, auto job) {
-        if (wanted && outcome == kNoErrors)
-            outcome = job();
-    };
-    run(jobs.erase, [&] { return EraseDisc(false, another_follows); });
-    run(jobs.burn, [&] { return Burn(); });
-    run(jobs.write_image, [&] { return WriteIsoToDisc(std::exchange(m_image_to_write, {})); });
-    run(jobs.create_image, [&] { return CreateIsoFromDisc(std::exchange(m_image_target, {})); });
-    run(jobs.copy, [&] { return CopyDisc(); });
+    AddNamedFiles(line);
+    if (m_missing_paths.empty())
+        RunJobs(line);
+    else
+        line.outcome = kFileUnreadable; // a disc without some of its files would look complete
     m_image_target.clear();
-    m_suppress_prompts = suppressed_before || LIsUnattended();
+    m_suppress_prompts = line.prompts_were_suppressed || LIsUnattended();
 
-    m_last_answer = outcome == kNoErrors ? 0 : -1;
-    if (outcome == kNoErrors)
-        result = "Successful";
-    else if (result.empty())
-        result = BurnErrorCode::GetCodeMessage(outcome.code);
-    if (!outcome.message.empty())
-        result += LFormat(" - %s", outcome.message);
-    if (jobs.exit && (m_last_answer == 0 || LIsUnattended()))
+    result.clear();
+    for (const std::string& missing : m_missing_paths)
+        result += missing + "\n";
+    if (result.empty())
+        result = line.outcome == kNoErrors ? "Successful" : BurnErrorCode::GetCodeMessage(line.outcome.code);
+    if (!line.outcome.message.empty())
+        result += LFormat(" - %s", line.outcome.message);
+    m_last_answer = line.outcome == kNoErrors ? 0 : -1;
+    if (line.exit && (m_last_answer == 0 || LIsUnattended()))
         PostCommand(kCommandCancel);
     return m_last_answer;
+}
+
+// How the disc is to be.
+bool MainDialog::TakeDiscOption(CommandLine& line, const std::string& option)
+{
+    if (option == "-type") {
+        KillTimer(kStartUpWizard);
+        const std::string keyword = LStrToLower(line.arguments.TakeValue().value_or(""));
+        const auto* const known = std::find_if(
+            std::begin(kTypes), std::end(kTypes), [&keyword](const Keyword& k) { return keyword == k.text; });
+        if (known != std::end(kTypes))
+            ChangeDiscType(known->disk_type);
+        else if (keyword == "data")
+            ChangeDiscType(DetectDataType(m_burn_settings.CDDrive));
+        else if (!keyword.empty())
+            m_missing_paths.push_back(LFormat("-type %s: there is no such disc type.", keyword));
+    } else if (option == "-drive") {
+        const std::string name = line.arguments.TakeValue().value_or("");
+        const int drive = FindDriveByName(name);
+        if (drive >= 0) {
+            m_burn_settings.CDDrive = drive;
+            m_burn_settings.Save();
+        } else if (name.find_first_of("./") == std::string::npos) {
+            m_missing_paths.push_back(LFormat("-drive %s: there is no such drive.", name));
+        } else {
+            m_image_target = name;
+        }
+    } else if (option == "-copies") {
+        m_burn_settings.Copies = std::clamp<int>(LStringToInt64(line.arguments.TakeValue().value_or("1")), 1, 999);
+        m_burn_settings.Save();
+    } else if (option == "-normalize") {
+        SetNormalizeLevel(int(LStringToInt64(line.arguments.TakeValue().value_or("0"))));
+    } else if (option == "-label") {
+        const std::string label = line.arguments.TakeValue().value_or("");
+        if (const std::string refusal = CheckDiscName(label); !refusal.empty())
+            m_missing_paths.push_back(LFormat("-label %s: %s", label, refusal));
+        else
+            SetDefaultDiscName(m_disk_type, label);
+        RefreshLabel();
+    } else {
+        return false;
+    }
+    return true;
+}
+
+// What goes on it.
+bool MainDialog::TakeContentOption(CommandLine& line, const std::string& option)
+{
+    if (option == "-clear") {
+        line.files.clear();
+        RemoveAll(false);
+    } else if (option == "-file") {
+        if (const auto path = line.arguments.TakeValue())
+            TakeFile(line, *path);
+    } else if (option == "-list") {
+        const std::string path = line.arguments.TakeValue().value_or("");
+        LBufferedFile list;
+        if (!list.Open(path))
+            m_missing_paths.push_back(LFormat("%s: the list cannot be read.", path));
+        for (std::string name; list.ReadLine(name);)
+            if (!name.empty())
+                TakeFile(line, name);
+    } else if (option == "-load") {
+        KillTimer(kStartUpWizard);
+        if (const auto path = line.arguments.TakeOptionalValue())
+            OpenNamedProject(line, *path);
+    } else {
+        return false;
+    }
+    return true;
+}
+
+// What is to be done, and with the window.
+bool MainDialog::TakeJobOption(CommandLine& line, const std::string& option)
+{
+    if (option == "-erase") {
+        line.erase = true;
+    } else if (option == "-burn") {
+        line.burn = true;
+    } else if (option == "-isowrite") {
+        KillTimer(kStartUpWizard);
+        line.write_image = true;
+        m_image_to_write = line.arguments.TakeOptionalValue().value_or("");
+    } else if (option == "-isocreate") {
+        KillTimer(kStartUpWizard);
+        line.create_image = true;
+        m_image_target = line.arguments.TakeOptionalValue().value_or(m_image_target);
+    } else if (option == "-copy") {
+        line.copy = true;
+        if (const auto name = line.arguments.TakeOptionalValue()) {
+            if (FindDriveByName(*name) < 0 && name->find_first_of("./") == std::string::npos)
+                m_missing_paths.push_back(LFormat("-copy %s: there is no such drive.", *name));
+            m_image_target = *name;
+        }
+    } else if (option == "-exit") {
+        line.exit = true;
+    } else if (option == "-hide") {
+        if (!LIsUnattended())
+            GetNSWindow()->miniaturize();
+    } else if (option == "-show") {
+        BringToFront();
+    } else {
+        return false;
+    }
+    return true;
+}
+
+void MainDialog::TakeFile(CommandLine& line, const std::string& path)
+{
+    KillTimer(kStartUpWizard);
+    if (LFileExists(path))
+        line.files.push_back(FindWholePath(path));
+    else
+        m_missing_paths.push_back(LFormat("%s: there is no such file.", path));
+}
+
+void MainDialog::AddNamedFiles(CommandLine& line)
+{
+    if (!line.files.empty() && AddPaths("Add Files", std::exchange(line.files, {}), -1) == LTaskResult::Cancelled)
+        line.outcome = kCanceled;
+}
+
+// The window may hold another project that isn't saved, and somebody who can be asked.
+void MainDialog::OpenNamedProject(CommandLine& line, const std::string& path)
+{
+    AddNamedFiles(line);
+    m_suppress_prompts = line.prompts_were_suppressed || LIsUnattended();
+    OpenDocumentPath(path);
+    m_suppress_prompts = true;
+}
+
+void MainDialog::RunJobs(CommandLine& line)
+{
+    const auto run = [&line](bool wanted, auto job) {
+        if (wanted && line.outcome == kNoErrors)
+            line.outcome = job();
+    };
+    const bool another_follows = line.create_image || line.burn || line.write_image || line.copy;
+    run(line.erase, [&] { return EraseDisc(false, another_follows); });
+    run(line.burn, [&] { return Burn(); });
+    run(line.write_image, [&] { return WriteIsoToDisc(std::exchange(m_image_to_write, {})); });
+    run(line.create_image, [&] { return CreateIsoFromDisc(std::exchange(m_image_target, {})); });
+    run(line.copy, [&] { return CopyDisc(); });
 }

@@ -247,7 +247,15 @@ private:
     bool RestoreMenuTemplate(const LXmlNode& root);
 
     // arguments.cpp
+    struct CommandLine;
     int HandleArguments(const std::vector<std::string>& arguments, std::string& result) override;
+    bool TakeDiscOption(CommandLine& line, const std::string& option); // these answer whether they know the option
+    bool TakeContentOption(CommandLine& line, const std::string& option);
+    bool TakeJobOption(CommandLine& line, const std::string& option);
+    void TakeFile(CommandLine& line, const std::string& path);
+    void AddNamedFiles(CommandLine& line);
+    void OpenNamedProject(CommandLine& line, const std::string& path);
+    void RunJobs(CommandLine& line);
 
     // The compilation. Row i of the list and track or title i belong together.
     int m_disk_type = kAudioCd;
