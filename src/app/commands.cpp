@@ -20,8 +20,8 @@
 
 void MainDialog::OnCommand(int32_t command, int32_t extra)
 {
-    if (command < kComputerFallsAsleep)
-        CountCommand(command); // a person's choice
+    if (IsMenuItemEnabled(command)) // else it comes from a control or a timer
+        CountCommand(command);
     switch (command) {
     case kMakeAudioCd:
     case kMakeMp3Cd:

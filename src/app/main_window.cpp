@@ -273,7 +273,8 @@ bool LMainWindow::RequestQuit()
 void LMainWindow::Close()
 {
     if (const platform::Window* const modal = Application::shared().modalWindow(); modal && modal != GetNSWindow()) {
-        LGetOwnerWindow(modal->contentView())->PostCommand(kCommandCancel);
+        if (LWindow* const open = LGetOwnerWindow(modal->contentView()))
+            open->PostCommand(kCommandCancel);
         PostCommand(kCloseLater);
         return;
     }
