@@ -141,7 +141,7 @@ int MainDialog::HandleArguments(const std::vector<std::string>& given, std::stri
 
     result.clear();
     for (const std::string& missing : m_missing_paths)
-        result += missing + "\n";
+        result += (result.empty() ? "" : "\n") + missing;
     if (result.empty())
         result = line.outcome == kNoErrors ? "Successful" : BurnErrorCode::GetCodeMessage(line.outcome.code);
     if (!line.outcome.message.empty())
