@@ -10,6 +10,7 @@
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
+#include "foundation/texts/url_encoding.h"
 #include "platform/base/files.h"
 #include "platform/graphics/desktop.h"
 #include "platform/ui/power.h"
@@ -279,9 +280,23 @@ void MainDialog::OnDestroy()
     m_capacity_thread.StopAndWait();
 }
 
+// For the page that thanks a new user.
+static void RememberDrives(const LDiscCapacity& disc)
+{
+    const std::string known = LSettings::GetString("Settings", "ThanksCustom");
+    LQueryMap facts = LParseQueryString(known);
+    if (disc.blu_ray_drive_found)
+        facts.Set("bddrive", "true");
+    if (disc.dvd_drive_found)
+        facts.Set("dvddrive", "true");
+    if (const std::string now = LMakeQueryString(facts); now != known)
+        LSettings::SetString("Settings", "ThanksCustom", now);
+}
+
 void MainDialog::OnNotifyData(int32_t, const void*, int64_t)
 {
     m_disc = m_capacity_thread.Result();
+    RememberDrives(m_disc);
     SetTimer(kCapacityOnce, 20);
 }
 

@@ -292,11 +292,6 @@ void LMainWindow::Close()
     Application::shared().terminate(0);
 }
 
-void LMainWindow::SaveWindowState(const std::string& section)
-{
-    LWindow::SaveWindowState(section);
-}
-
 void LMainWindow::RecordRun()
 {
     const int64_t seconds = time(nullptr) - m_start_time;

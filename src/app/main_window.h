@@ -32,7 +32,6 @@ public:
 
     void Close() override; // after any other modal window
     void OnCommand(int32_t command, int32_t extra) override;
-    void SaveWindowState(const std::string& section) override;
     bool RequestQuit(); // false when the person wants to stay
 
     // Of the menu bar.
@@ -88,7 +87,6 @@ protected:
 private:
     bool OnResize(int32_t width, int32_t height) override;
     bool OnKeyDown(LKey key) override;
-    bool OnKeyRepeat(LKey key) override { return OnKeyDown(key); }
 
     void CreateMainWindow();
     void HandleWaitingCommandLines();
