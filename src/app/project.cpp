@@ -16,6 +16,8 @@
 #include "windows/dialogs/progress_dialog.h"
 #include "windows/file_panels.h"
 
+#include <algorithm>
+
 using namespace std::string_view_literals;
 
 namespace {
@@ -47,21 +49,27 @@ int FindDataType(int type)
     return type > kDataBluRayHybrid ? kDataCd : std::upper_bound(std::begin(kTypes), std::end(kTypes), type)[-1];
 }
 
-// Chapters are written as frames, so their rate belongs to them. Projects without it are read at the usual ones.
+// Chapters are written as frames, so their rate belongs to them. Older projects don't tell it: it is the lowest usual
+// one that has all their frames.
+double FindFrameRate(const LXmlNode& video)
+{
+    const double written = LStringToDouble(video.GetAttribute("framerate"));
+    if (written >= 1 && written <= 1000)
+        return written;
+    int64_t last_frame = 0;
+    for (LXmlChildIterator point(video, "ChapterPoint"); point; ++point) {
+        const std::string time = TrimSpaces(point->GetText());
+        last_frame = std::max(last_frame, LStringToInt64(time.substr(time.rfind('.') + 1)));
+    }
+    return last_frame < 25 ? 25 : last_frame < 30 ? 30 : 60;
+}
+
 void ReadChapters(const LXmlNode& video, ChapterList& chapters)
 {
-    const double written_rate = LStringToDouble(video.GetAttribute("framerate"));
-    if (written_rate >= 1 && written_rate <= 1000)
-        chapters.SetFrameRate(written_rate);
-    for (LXmlChildIterator point(video, "ChapterPoint"); point; ++point) {
-        const std::string text = TrimSpaces(point->GetText());
-        std::optional<int64_t> time = chapters.ParseTimeFrames(text);
-        for (double rate : {30.0, 60.0})
-            if (!time)
-                time = ChapterList(rate).ParseTimeFrames(text);
-        if (time)
+    chapters.SetFrameRate(FindFrameRate(video));
+    for (LXmlChildIterator point(video, "ChapterPoint"); point; ++point)
+        if (const auto time = chapters.ParseTimeFrames(TrimSpaces(point->GetText())))
             chapters.Add(*time);
-    }
 }
 
 } // namespace

@@ -181,7 +181,9 @@ TEST_F(ApplicationWindow, AProjectKeepsItsChaptersAndItsMenu)
     std::ofstream(menus + "/secret") << "not named";
     std::ofstream(folder / "films.ovp")
         << "<OrvelleProject type=\"1\"><VideoList><Video name=\"Sea\" file=\"" << folder / "holiday/Ünder/film"
-        << "\" framerate=\"29.97\"><ChapterPoint>0:01:00.29</ChapterPoint></Video></VideoList><MenuTemplate><template>"
+        << "\" framerate=\"29.97\"><ChapterPoint>0:01:00.29</ChapterPoint></Video><Video name=\"Older\" file=\""
+        << folder / "holiday/Ünder/film"
+        << "\"><ChapterPoint>0:02:00.28</ChapterPoint></Video></VideoList><MenuTemplate><template>"
         << "<BaseFolder>" << menus << "</BaseFolder><type>3</type><menu><background file=\"./pictures/sea.png\"/>"
         << "<text><image file=\"../holiday/letter.txt\"/></text></menu></template></MenuTemplate></OrvelleProject>";
     const CommaLocale language;
@@ -196,7 +198,7 @@ TEST_F(ApplicationWindow, AProjectKeepsItsChaptersAndItsMenu)
     Open("Save Project", "ctrl+shift+s");
     Type(folder / "saved.ovp");
     In("Orvelle by Tavrin Software - saved.ovp");
-    for (const char* text : {"framerate=.29.97", "0:01:00.29", "<type>3</type>", "./pictures/sea.png"})
+    for (const char* text : {"framerate=.29.97", "0:01:00.29", "0:02:00.28", "<type>3</type>", "./pictures/sea.png"})
         Do("grep -- '" + std::string(text) + "' " + (folder / "saved.ovp"));
     Quit();
 }
