@@ -72,8 +72,7 @@ void LGridView::SetCellSize(int32_t width, int32_t least_height)
 
 int32_t LGridView::AddImage(const LGuiImage& image)
 {
-    m_images.push_back(image);
-    return int32_t(m_images.size()) - 1;
+    return m_images.Add(image);
 }
 
 void LGridView::AddGroup(int32_t key, std::string_view title)
@@ -299,9 +298,8 @@ void LGridView::PaintItem(LPaintContext& context, const LGridViewItem& item, boo
             context.Canvas().stroke(path);
         }
     }
-    if (item.image >= 0 && size_t(item.image) < m_images.size()) {
+    if (const LGuiImage image = m_images.GetImage(item.image); !image.IsEmpty()) {
         // As large as it can be without changing its shape.
-        const LGuiImage& image = m_images[size_t(item.image)];
         const LPixelSize size = image.GetSize();
         const double factor = size.width && size.height ? std::min(double(m_item_size.width) / size.width,
                                                               double(m_item_size.height) / size.height)

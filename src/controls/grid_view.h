@@ -30,7 +30,7 @@ struct LGridViewItem {
 // groups. It belongs to its view in the window; see LWindow::CreateGridView. Sizes are pixels.
 //
 // Whatever changes the selection, the person or the program, sends the selection command; that may end the grid.
-class LGridView : public LScrollPaintControl, private LTimerOwner {
+class LGridView : public LScrollPaintControl, public LTimerOwner {
 public:
     explicit LGridView(LGridViewStyle style);
     ~LGridView() override;
@@ -46,7 +46,7 @@ public:
     void SetCellSize(int32_t width, int32_t least_height);
 
     int32_t AddImage(const LGuiImage& image);
-    void ClearImages() { m_images.clear(); }
+    void ClearImages() { m_images.Clear(); }
     void AddGroup(int32_t key, std::string_view title); // the group -1 is there from the start
     bool HasGroup(int32_t key) const;
     int32_t AddItem(int32_t image, std::string_view text, void* data, int32_t group); // its index; -1: no such group
@@ -112,7 +112,7 @@ private:
     LGridViewStyle m_style;
     LPixelSize m_item_size;
     LPixelSize m_cell_size;
-    std::vector<LGuiImage> m_images;
+    LGuiImageList m_images;
     std::vector<Group> m_groups;
     std::vector<LGridViewItem> m_items; // in the order of their groups
     int32_t m_selection = -1;           // the one selected last

@@ -1,11 +1,13 @@
 #include "windows/paint_control.h"
 
+#include "platform/ui/application.h"
 #include "platform/ui/scroll_view.h"
 #include "windows/content_view.h"
 #include "windows/mouse_capture.h"
 #include "windows/paint_control_view.h"
 #include "windows/painting/paint_context.h"
 #include "windows/screens.h"
+#include "windows/timer_owner.h"
 #include "windows/window.h"
 #include "windows/window_events.h"
 
@@ -32,6 +34,9 @@ void LPaintControl::Attach(LWindow* window, int32_t id)
 
 void LPaintControl::Detach()
 {
+    // They would go on for a view that is no longer the control's.
+    if (auto* const timers = dynamic_cast<LTimerOwner*>(this))
+        timers->KillAllTimers();
     LMouseHandler::Detach();
     if (const auto view = m_paint_view.lock())
         view->setPaintControl(nullptr);
@@ -51,6 +56,11 @@ bool LPaintControl::IsVisible() const
 bool LPaintControl::IsEnabled() const
 {
     return View() && View()->isEnabled();
+}
+
+bool LPaintControl::IsMouseButtonDown(platform::MouseButton button) const
+{
+    return platform::Application::shared().isMouseButtonDown(button);
 }
 
 void LPaintControl::Invalidate()
@@ -129,6 +139,8 @@ void LPaintControl::DrawRect(platform::Canvas& canvas, const Rect& dirty)
         canvas.setAlpha(0.5);
     if (m_corner_radius != 0)
         ClipCorners(canvas);
+    if (!view->clipPolygon().empty())
+        ClipPolygon(canvas, view->clipPolygon());
     const Rect area{
         dirty.x * scale - GetOriginX(), dirty.y * scale - GetOriginY(), dirty.width * scale, dirty.height * scale};
     LPaintContext context(canvas, area, view.get());
@@ -141,6 +153,17 @@ void LPaintControl::ClipCorners(platform::Canvas& canvas) const
 {
     platform::Path path;
     path.addRoundedRect({1, 1, m_size.width - 2.0, m_size.height - 2.0}, m_corner_radius);
+    canvas.clip(path);
+}
+
+void LPaintControl::ClipPolygon(platform::Canvas& canvas, const std::vector<LPixelPoint>& corners)
+{
+    platform::Path path;
+    for (const LPixelPoint corner : corners) {
+        const platform::Point point{double(corner.x), double(corner.y)};
+        path.isEmpty() ? path.moveTo(point) : path.lineTo(point);
+    }
+    path.close();
     canvas.clip(path);
 }
 

@@ -8,6 +8,7 @@
 #include "windows/scroll_view.h"
 
 #include <memory>
+#include <vector>
 
 namespace platform {
 class Canvas;
@@ -31,6 +32,7 @@ public:
     LWindow* Window() const; // null also when the window has ended
     bool IsVisible() const;
     bool IsEnabled() const;
+    bool IsMouseButtonDown(platform::MouseButton button) const; // just now, wherever the pointer is
 
     void Invalidate();
     void InvalidateRect(const LRectangle& rect);
@@ -79,6 +81,7 @@ protected:
 
 private:
     void ClipCorners(platform::Canvas& canvas) const;
+    static void ClipPolygon(platform::Canvas& canvas, const std::vector<LPixelPoint>& corners);
 
     std::weak_ptr<LCocoaPaintControlImpl> m_paint_view;
     double m_backing_scale = 1;

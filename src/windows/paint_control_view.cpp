@@ -33,6 +33,12 @@ void LCocoaPaintControlImpl::updatePaintControlSize()
     m_control->SetSize({LRoundPixels(size.width * scale), LRoundPixels(size.height * scale)}, scale);
 }
 
+void LCocoaPaintControlImpl::setClipPolygon(std::vector<LPixelPoint> corners)
+{
+    m_clip_polygon = std::move(corners);
+    setNeedsDisplay();
+}
+
 void LCocoaPaintControlImpl::draw(platform::Canvas& canvas, const platform::Rect& dirty)
 {
     const LWindow* const window = LGetOwnerWindow(this);

@@ -14,6 +14,10 @@ public:
     void setPaintControl(LPaintControl* control) { m_control = control; }
     void updatePaintControlSize();
 
+    // Only what lies inside is painted; in pixels of the view. Without corners it is the whole view.
+    const std::vector<LPixelPoint>& clipPolygon() const { return m_clip_polygon; }
+    void setClipPolygon(std::vector<LPixelPoint> corners);
+
     // Such a control gets no mouse handler.
     bool ignoresMouseEvents() const { return m_ignores_mouse; }
     void setIgnoresMouseEvents(bool ignores) { m_ignores_mouse = ignores; }
@@ -43,6 +47,7 @@ protected:
 
 private:
     LPaintControl* m_control = nullptr;
+    std::vector<LPixelPoint> m_clip_polygon;
     bool m_enabled = true;
     bool m_ignores_mouse = false;
 };

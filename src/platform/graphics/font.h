@@ -15,6 +15,8 @@ struct FontStyle {
     bool italic = false;
     int weight = 0; // 100 to 900; 0: as bold says
 
+    bool isBold() const { return weight ? weight >= 600 : bold; }
+
     bool operator==(const FontStyle&) const = default;
 };
 

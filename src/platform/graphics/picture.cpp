@@ -175,7 +175,9 @@ Picture Picture::decode(std::span<const std::byte> file)
 
 Picture Picture::fromPixels(const Pixels& pixels)
 {
-    return toPicture(wrapPixels(pixels).copy());
+    const QImage image = wrapPixels(pixels);
+    // Everything else is copied while it is converted.
+    return toPicture(pixels.alpha == PixelAlpha::Premultiplied ? image.copy() : image);
 }
 
 Size Picture::size() const

@@ -2,6 +2,7 @@
 
 #include "platform/base/folders.h"
 
+#include <cstdio>
 #include <fstream>
 #include <map>
 #include <mutex>
@@ -50,8 +51,11 @@ const std::map<int, Entry>& manifest()
 Picture programPicture(int number)
 {
     const auto entry = manifest().find(number);
-    if (entry == manifest().end())
+    if (entry == manifest().end()) {
+        if (number > 0)
+            std::fprintf(stderr, "There is no picture %d.\n", number);
         return {};
+    }
     static std::mutex mutex;
     static std::map<int, Picture> pictures;
     const std::lock_guard lock(mutex);

@@ -31,6 +31,24 @@ QColor toQt(Color color)
     return QColor(color.red, color.green, color.blue, color.alpha);
 }
 
+Path fromQt(const QPainterPath& path)
+{
+    const auto point = [&path](int i) { return Point{path.elementAt(i).x, path.elementAt(i).y}; };
+    Path result;
+    for (int i = 0; i < path.elementCount(); ++i) {
+        const QPainterPath::Element element = path.elementAt(i);
+        if (element.isMoveTo()) {
+            result.moveTo(point(i));
+        } else if (element.isLineTo()) {
+            result.lineTo(point(i));
+        } else {
+            result.curveTo(point(i), point(i + 1), point(i + 2));
+            i += 2;
+        }
+    }
+    return result;
+}
+
 } // namespace
 
 struct TextLayout::Lines {
@@ -42,8 +60,11 @@ struct TextLayout::Lines {
     QString elided(const QString& line) const;
     void endInEllipsis();
     void placeLines();
+    QPainterPath letters() const;
+    std::vector<QRectF> rules(bool underline, bool strike_out) const;
     void drawLetters(QPainter& painter, const TextColors& colors) const;
     void drawRules(QPainter& painter, const TextColors& colors) const;
+    double lineWidth() const { return box.width + kRounding; } // enough for a text that was measured to be that wide
     bool endsInDots() const { return box.lineEnd == LineEnd::Ellipsis || box.lineEnd == LineEnd::MiddleEllipsis; }
     bool isClipped() const { return !endsInDots() && widest > box.width; }
 
@@ -90,7 +111,7 @@ void TextLayout::Lines::breakLines(int unbroken_from)
         QTextOption option;
         option.setWrapMode(wrapMode(line, unbroken_from));
         layout.setTextOption(option);
-        line.setLineWidth(option.wrapMode() == QTextOption::ManualWrap ? kEndless : box.width);
+        line.setLineWidth(option.wrapMode() == QTextOption::ManualWrap ? kEndless : lineWidth());
         height += box.linePitch > 0 ? line_height : line.height();
     }
     layout.endLayout();
@@ -117,7 +138,7 @@ bool TextLayout::Lines::isLastThatFits(double top) const
 QString TextLayout::Lines::elided(const QString& line) const
 {
     const auto where = box.lineEnd == LineEnd::MiddleEllipsis ? Qt::ElideMiddle : Qt::ElideRight;
-    return QFontMetricsF(font).elidedText(line, where, box.width);
+    return QFontMetricsF(font).elidedText(line, where, lineWidth());
 }
 
 void TextLayout::Lines::endInEllipsis()
@@ -158,40 +179,60 @@ void TextLayout::Lines::placeLines()
     }
 }
 
+QPainterPath TextLayout::Lines::letters() const
+{
+    QPainterPath result;
+    result.setFillRule(Qt::WindingFill);
+    for (const QGlyphRun& run : layout.glyphRuns()) {
+        const QList<quint32> glyphs = run.glyphIndexes();
+        const QList<QPointF> places = run.positions();
+        for (qsizetype i = 0; i < glyphs.size(); ++i)
+            result.addPath(run.rawFont().pathForGlyph(glyphs[i]).translated(places[i]));
+    }
+    return result;
+}
+
+std::vector<QRectF> TextLayout::Lines::rules(bool underline, bool strike_out) const
+{
+    const QFontMetricsF metrics(font);
+    std::vector<QRectF> result;
+    for (int i = 0; i < layout.lineCount(); ++i) {
+        const QTextLine line = layout.lineAt(i);
+        const auto add = [&](double below_baseline) {
+            if (line.naturalTextWidth() > 0)
+                result.emplace_back(
+                    line.x(), line.y() + line.ascent() + below_baseline, line.naturalTextWidth(), metrics.lineWidth());
+        };
+        if (underline) {
+            double below_baseline = metrics.underlinePos();
+            for (const QGlyphRun& run : line.glyphRuns()) // other fonts may stand in for some letters
+                below_baseline = std::max(below_baseline, run.rawFont().underlinePosition());
+            add(below_baseline);
+        }
+        if (strike_out)
+            add(-metrics.ascent() / 4);
+    }
+    return result;
+}
+
 void TextLayout::Lines::drawLetters(QPainter& painter, const TextColors& colors) const
 {
-    const QList<QGlyphRun> runs = layout.glyphRuns();
     if (colors.outlinePercent <= 0) {
         painter.setPen(toQt(colors.text));
-        for (const QGlyphRun& run : runs)
+        for (const QGlyphRun& run : layout.glyphRuns())
             painter.drawGlyphRun({}, run);
     }
     if (colors.outlinePercent == 0)
         return;
     const double size = QFontInfo(font).pixelSize();
-    const QPen pen(toQt(colors.outline), std::abs(colors.outlinePercent) / 100 * size);
-    for (const QGlyphRun& run : runs) {
-        const QList<quint32> glyphs = run.glyphIndexes();
-        const QList<QPointF> places = run.positions();
-        for (qsizetype i = 0; i < glyphs.size(); ++i)
-            painter.strokePath(run.rawFont().pathForGlyph(glyphs[i]).translated(places[i]), pen);
-    }
+    painter.strokePath(letters(), QPen(toQt(colors.outline), std::abs(colors.outlinePercent) / 100 * size));
 }
 
 void TextLayout::Lines::drawRules(QPainter& painter, const TextColors& colors) const
 {
-    const QFontMetricsF metrics(font);
-    const double thickness = std::max(1.0, std::round(metrics.lineWidth()));
-    for (int i = 0; i < layout.lineCount(); ++i) {
-        const QTextLine line = layout.lineAt(i);
-        const auto draw = [&](double below_baseline) {
-            const double top = std::round(line.y() + line.ascent() + below_baseline);
-            painter.fillRect(QRectF(line.x(), top, line.naturalTextWidth(), thickness), toQt(colors.text));
-        };
-        if (colors.underline)
-            draw(metrics.underlinePos());
-        if (colors.strikeOut)
-            draw(-metrics.strikeOutPos());
+    for (const QRectF& rule : rules(colors.underline, colors.strikeOut)) {
+        const double thickness = std::max(1.0, std::round(rule.height()));
+        painter.fillRect(QRectF(rule.x(), std::round(rule.y()), rule.width(), thickness), toQt(colors.text));
     }
 }
 
@@ -226,6 +267,20 @@ void TextLayout::draw(Canvas& canvas, Point origin, const TextColors& colors) co
     m_lines->drawLetters(*canvas.surface().painter, colors);
     m_lines->drawRules(*canvas.surface().painter, colors);
     canvas.restore();
+}
+
+TextOutline TextLayout::outline(Point origin, bool underline, bool strike_out) const
+{
+    const double scale = 1 / m_lines->scale;
+    const Transform place = Transform::scaling(scale, scale).then(Transform::translation(origin.x, origin.y));
+    TextOutline result;
+    result.letters.addPath(fromQt(m_lines->letters()), place);
+    for (const QRectF& rule : m_lines->rules(underline, strike_out)) {
+        Path rectangle;
+        rectangle.addRect({rule.x(), rule.y(), rule.width(), rule.height()});
+        result.rules.addPath(rectangle, place);
+    }
+    return result;
 }
 
 Size measureText(std::string_view text, const Font& font)

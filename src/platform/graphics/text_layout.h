@@ -3,6 +3,7 @@
 #include "platform/graphics/color.h"
 #include "platform/graphics/font.h"
 #include "platform/graphics/geometry.h"
+#include "platform/graphics/path.h"
 
 #include <limits>
 #include <memory>
@@ -45,6 +46,12 @@ struct TextColors {
     Color outline = {};
 };
 
+// A text as shapes, both for the non-zero rule.
+struct TextOutline {
+    Path letters;
+    Path rules; // under the letters and through them
+};
+
 // A text broken into lines. Measuring and drawing use the same lines. For one thread at a time.
 class TextLayout {
 public:
@@ -59,6 +66,7 @@ public:
 
     // With the top left corner of the box at the point.
     void draw(Canvas& canvas, Point origin, const TextColors& colors) const;
+    TextOutline outline(Point origin, bool underline = false, bool strike_out = false) const; // never clipped
 
 private:
     struct Lines;

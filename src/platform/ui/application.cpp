@@ -279,6 +279,14 @@ void Application::dispatchPendingEvents()
         ;
 }
 
+bool Application::isMouseButtonDown(MouseButton button) const
+{
+    const Qt::MouseButton native = button == MouseButton::Left     ? Qt::LeftButton
+                                   : button == MouseButton::Middle ? Qt::MiddleButton
+                                                                   : Qt::RightButton;
+    return QGuiApplication::mouseButtons() & native;
+}
+
 Point Application::mousePixel() const
 {
     const QPoint position = QCursor::pos() - primaryOrigin();

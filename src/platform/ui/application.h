@@ -79,6 +79,7 @@ public:
     Point mouseLocation() const; // points of the screens
     Point mousePixel() const;
     uint32_t modifiersDown() const;
+    bool isMouseButtonDown(MouseButton button) const;
 
 private:
     std::optional<int> result(const ModalSession& session) const;

@@ -38,6 +38,8 @@ enum class EventType {
     FlagsChanged,
 };
 
+enum class MouseButton { Left, Middle, Right };
+
 struct Event {
     EventType type = EventType::MouseMoved;
     std::shared_ptr<Window> window;

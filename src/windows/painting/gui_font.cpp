@@ -1,5 +1,6 @@
 #include "windows/painting/gui_font.h"
 
+#include "controls/window_controls.h"
 #include "platform/graphics/text_layout.h"
 #include "windows/screens.h"
 
@@ -32,6 +33,19 @@ void LGuiFont::CreateFrom(const LGuiFont& font, std::string_view face, const LFo
         .strikeOut = change.strikeOut.value_or(font.IsStrikeOut()),
     };
     CreateFont(face, style, font.Native().points() * factor);
+}
+
+void LGuiFont::CreateFromControl(
+    const platform::View* control, std::string_view face, const LFontStyleChange& change, double factor)
+{
+    CreateFrom(LGetViewFont(control), face, change, factor);
+}
+
+void LGuiFont::CreateControlFamily(const platform::View* control, int32_t extra_height, bool bold, bool underline)
+{
+    const LGuiFont font = LGetViewFont(control);
+    CreateFont(font.GetFamilyName(), {.bold = bold, .underline = underline},
+        font.Native().points() + LGuiFontHeightToPoints(extra_height));
 }
 
 void LGuiFont::CreateScaled(

@@ -51,9 +51,15 @@ public:
     void CreateFont(std::string_view face, const LFontStyle& style, double points);
     void Create(int32_t height, const LFontStyle& style = {}, std::string_view face = {});
 
-    // The style of another font with changes, at its size times the factor.
+    // The style of another font, or of the one that a control has now, with changes, at its size times the factor.
     void CreateFrom(
         const LGuiFont& font, std::string_view face, const LFontStyleChange& change = {}, double factor = 1);
+    void CreateFromControl(
+        const platform::View* control, std::string_view face, const LFontStyleChange& change = {}, double factor = 1);
+
+    // The control's own family and size, with some extra height.
+    void CreateControlFamily(
+        const platform::View* control, int32_t extra_height = 0, bool bold = false, bool underline = false);
 
     // For painting, in the pixels of the view's screen. The size is the system font's, times the factor or with some
     // extra height.
@@ -67,7 +73,7 @@ public:
 
     bool IsEmpty() const { return !m_font; }
     bool IsSystemFont() const { return m_system_font; }
-    bool IsBold() const { return m_font && m_font->style().bold; }
+    bool IsBold() const { return m_font && m_font->style().isBold(); }
     bool IsItalic() const { return m_font && m_font->style().italic; }
     bool IsUnderline() const { return m_underline; }
     bool IsStrikeOut() const { return m_strike_out; }

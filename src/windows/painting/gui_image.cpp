@@ -86,11 +86,29 @@ bool LGuiIcon::LoadForFile(const std::string& path, int32_t size)
     return !IsEmpty();
 }
 
+int32_t LGuiImageList::Add(const LGuiImage& image)
+{
+    m_items.push_back(image);
+    return GetCount() - 1;
+}
+
+LGuiImage LGuiImageList::GetImage(int32_t index) const
+{
+    return index >= 0 && index < GetCount() ? m_items[size_t(index)] : LGuiImage();
+}
+
 bool LGuiStateImages::LoadResource(int32_t number)
 {
+    if (!normal.IsEmpty())
+        return true;
     if (!normal.LoadResource(number))
         return false;
+    BuildStates();
+    return true;
+}
+
+void LGuiStateImages::BuildStates()
+{
     grey = LGuiImage(normal.GetImage().greyed());
     dark = LGuiImage(normal.GetImage().darkened());
-    return true;
 }

@@ -4,6 +4,7 @@
 #include "windows/pixels.h"
 
 #include <string>
+#include <vector>
 
 namespace platform {
 class Canvas;
@@ -57,11 +58,26 @@ public:
     bool LoadForFile(const std::string& path, int32_t size);
 };
 
+// The pictures of a list, tree or grid, whose items name them by their index.
+class LGuiImageList {
+public:
+    int32_t Add(const LGuiImage& image);     // its index
+    LGuiImage GetImage(int32_t index) const; // empty when there is none with this index
+    void Clear() { m_items.clear(); }
+
+    const std::vector<LGuiImage>& GetItems() const { return m_items; }
+    int32_t GetCount() const { return int32_t(m_items.size()); }
+
+private:
+    std::vector<LGuiImage> m_items;
+};
+
 // A picture for a painted button, with its looks for disabled and pressed ones.
 struct LGuiStateImages {
     LGuiImage normal;
     LGuiImage grey;
     LGuiImage dark;
 
-    bool LoadResource(int32_t number);
+    bool LoadResource(int32_t number); // nothing to do when there is a picture already
+    void BuildStates();                // from the normal picture
 };

@@ -39,6 +39,8 @@ void LGuiPath::AddArc(const platform::Rect& box, double start, double sweep, dou
     const platform::Transform place = platform::Transform::rotation(Radians(std::clamp(rotation, -360.0, 360.0)))
                                           .then(platform::Transform::translation(box.x + rx, box.y + ry));
     const auto parameter = [&](double degrees) {
+        if (rx == 0 || ry == 0)
+            return 0.0;
         const double angle = Radians(degrees);
         return std::atan2(std::sin(angle) * rx, std::cos(angle) * ry);
     };
@@ -75,4 +77,11 @@ void LGuiPath::AddRoundRect(const Corners& rounded, const platform::Rect& rect, 
     corner(rounded.bottomLeft, left, bottom - 2 * r, 90);
     AddLine({left, rounded.bottomLeft ? bottom - r : bottom}, {left, rounded.topLeft ? top + r : top});
     corner(rounded.topLeft, left, top, 180);
+}
+
+void LGuiPath::AddText(
+    platform::Point position, std::string_view text, const LGuiFont& font, platform::TextAlignment align)
+{
+    const platform::TextLayout layout(text, font.Native(), {.alignment = align});
+    m_texts.push_back(layout.outline(position, font.IsUnderline(), font.IsStrikeOut()));
 }

@@ -27,7 +27,9 @@ LTaskResult LImageBufferFromPicture(LTaskProgress& progress, LImageBuffer& buffe
         return LTaskResult::Cancelled;
     const platform::Size size = picture.size();
     const LImageFormat format(LPixelFormat::BGRA32, int32_t(size.width), int32_t(size.height));
-    if (!buffer.Create(format))
+    const bool can_hold =
+        buffer.IsValid() && buffer.GetPixelFormat() == format.pixelFormat && buffer.GetFormat().IsSameSize(format);
+    if (!can_hold && !buffer.Create(format))
         return LTaskResult::Failed;
     picture.copyTo(LBufferPixels(buffer));
     return LTaskResult::Done;

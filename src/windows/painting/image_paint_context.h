@@ -23,8 +23,12 @@ public:
     // context.
     void ReloadFromImage();
 
+    // Gives up what was painted since the last commit. From here on nothing is painted until ReloadFromImage.
+    void Release();
+
 private:
     void Begin();
+    void PaintOn(LImageBuffer& work); // takes it over
 
     LImageBuffer& m_target;
     LImageFormat m_target_format;
@@ -41,6 +45,25 @@ public:
     LPaintContext& Context() { return m_context; }
 
 private:
+    platform::Canvas m_canvas;
+    LPaintContext m_context;
+};
+
+// Paints a new image on transparent ground: the image has its new content when the target goes, and is empty when there
+// was no memory for it.
+class LGuiImagePaintTarget : public LPaintTarget {
+public:
+    LGuiImagePaintTarget(LGuiImage& image, LPixelSize size);
+    ~LGuiImagePaintTarget() override;
+    LGuiImagePaintTarget(const LGuiImagePaintTarget&) = delete;
+    LGuiImagePaintTarget& operator=(const LGuiImagePaintTarget&) = delete;
+
+    LPaintContext& Context() { return m_context; }
+
+private:
+    LGuiImage& m_image;
+    LImageBuffer m_buffer;
+    platform::Pixels m_pixels;
     platform::Canvas m_canvas;
     LPaintContext m_context;
 };

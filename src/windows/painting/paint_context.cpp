@@ -91,6 +91,29 @@ void LPaintContext::FillEllipse(const LGuiBrush& brush, float x, float y, float 
 void LPaintContext::FillPath(const LGuiBrush& brush, const LGuiPath& path)
 {
     brush.FillPath(m_canvas, path.GetPath(), path.GetRule());
+    // Letters may touch or overlap; the even-odd rule would cut holes there.
+    DrawTextsOf(
+        path, [&](const platform::Path& shapes) { brush.FillPath(m_canvas, shapes, platform::FillRule::NonZero); });
+}
+
+void LPaintContext::StrokePath(const LGuiPath& path)
+{
+    m_canvas.stroke(path.GetPath());
+    DrawTextsOf(path, [&](const platform::Path& shapes) { m_canvas.stroke(shapes); });
+}
+
+void LPaintContext::DrawTextsOf(const LGuiPath& path, const std::function<void(const platform::Path&)>& draw)
+{
+    if (path.GetTexts().empty())
+        return;
+    m_canvas.save();
+    m_canvas.concat(path.GetTextMatrix());
+    m_canvas.setAntialiasing(antialiasText);
+    for (const platform::TextOutline& text : path.GetTexts()) {
+        draw(text.letters);
+        draw(text.rules);
+    }
+    m_canvas.restore();
 }
 
 void LPaintContext::FillRoundRect(
@@ -107,7 +130,10 @@ void LPaintContext::FillAxialGradient(
     const platform::Point start{double(x), double(y)};
     const platform::Point end =
         vertical ? platform::Point{start.x, start.y + height} : platform::Point{start.x + width, start.y};
+    m_canvas.save();
+    m_canvas.setAntialiasing(false); // neighbours meet
     FillRect(platform::LinearGradient{start, end, {{0, from}, {1, to}}}, x, y, width, height);
+    m_canvas.restore();
 }
 
 void LPaintContext::Clear(const LGuiColor& color)

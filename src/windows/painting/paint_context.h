@@ -9,6 +9,7 @@
 #include "windows/painting/gui_path.h"
 #include "windows/pixels.h"
 
+#include <functional>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -59,6 +60,8 @@ public:
     void FillRect(const LGuiBrush& brush, float x, float y, float width, float height);
     void FillEllipse(const LGuiBrush& brush, float x, float y, float width, float height);
     void FillPath(const LGuiBrush& brush, const LGuiPath& path);
+    void StrokePath(const LGuiPath& path);
+    bool antialiasText = true; // of the texts in paths
     void FillRoundRect(const LGuiColor& color, const LGuiPath::Corners& rounded, float x, float y, float width,
         float height, float radius);
     void FillAxialGradient(
@@ -87,6 +90,7 @@ public:
 
 private:
     platform::Point LinePoint(LPixelPoint point) const;
+    void DrawTextsOf(const LGuiPath& path, const std::function<void(const platform::Path&)>& draw);
 
     platform::Canvas& m_canvas;
     platform::Rect m_rect;

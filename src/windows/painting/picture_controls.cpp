@@ -16,13 +16,17 @@ void LPictureControl::Paint(LPaintContext& context)
     m_scaled.Draw(context.Canvas(), 0, 0);
 }
 
+void LTavrinLogoBackground::Draw(LPaintContext& context, const LRectangle& page, double scale) const
+{
+    context.FillRect(LGuiColor{128, 128, 128}, page.left, page.top, page.Width(), page.Height());
+    const LPixelSize points = m_logo.GetSize();
+    const int32_t width = LRoundPixels(points.width * scale), height = LRoundPixels(points.height * scale);
+    if (width <= page.Width() && height <= page.Height())
+        m_logo.DrawStretched(context.Canvas(), page.left + (page.Width() - width) / 2,
+            page.top + (page.Height() - height) / 2, width, height);
+}
+
 void LTavrinLogoBackgroundControl::Paint(LPaintContext& context)
 {
-    const LPixelSize size = Size();
-    context.FillRect(LGuiColor{128, 128, 128}, 0, 0, size.width, size.height);
-    const LPixelSize points = m_logo.GetSize();
-    const LPixelSize logo{LRoundPixels(points.width * BackingScale()), LRoundPixels(points.height * BackingScale())};
-    if (logo.width <= size.width && logo.height <= size.height)
-        m_logo.DrawStretched(
-            context.Canvas(), (size.width - logo.width) / 2, (size.height - logo.height) / 2, logo.width, logo.height);
+    m_background.Draw(context, {0, 0, Size().width, Size().height}, BackingScale());
 }

@@ -15,11 +15,19 @@ private:
     LGuiImage m_scaled; // as last painted
 };
 
-// The program's emblem in the middle of a grey page.
+// The program's emblem in the middle of a grey page; a page too small for it stays empty.
+class LTavrinLogoBackground {
+public:
+    void Draw(LPaintContext& context, const LRectangle& page, double scale) const;
+
+private:
+    LGuiImage m_logo = LGuiIcon(327);
+};
+
 class LTavrinLogoBackgroundControl : public LPaintControl {
 public:
     void Paint(LPaintContext& context) override;
 
 private:
-    LGuiImage m_logo = LGuiIcon(327);
+    LTavrinLogoBackground m_background;
 };

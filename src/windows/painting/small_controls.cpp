@@ -3,6 +3,7 @@
 #include "windows/paint_control_view.h"
 #include "windows/painting/cursors.h"
 #include "windows/painting/paint_context.h"
+#include "windows/window.h"
 
 #include <cmath>
 
@@ -66,6 +67,8 @@ void LImageTextButton::OnMouseEnter()
 void LImageTextButton::OnMouseLeave()
 {
     LSetArrowCursor();
+    if (Window() && tipControl != 0)
+        Window()->SetItemToolTip(tipControl, {}, {});
 }
 
 void LImageTextButton::OnLButtonDown(int32_t, int32_t)

@@ -19,6 +19,7 @@ public:
 class LImageTextButton : public LPaintControl {
 public:
     std::function<void()> onClick; // may end the window
+    int32_t tipControl = 0;        // the id of a control whose tip goes when the mouse leaves the button
 
     void SetText(std::string_view text);
     void SetTextColor(const LGuiColor& color);

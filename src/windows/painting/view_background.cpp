@@ -2,7 +2,10 @@
 
 #include "platform/graphics/desktop.h"
 #include "windows/painting/image_paint_context.h"
+#include "windows/screens.h"
 #include "windows/window.h"
+
+#include <cmath>
 
 LViewBackground::~LViewBackground()
 {
@@ -31,28 +34,37 @@ void LViewBackground::SetFill(const Fill& fill)
 
 void LViewBackground::DrawRect(platform::Canvas& canvas, const platform::Rect& bounds)
 {
+    const auto view = m_view.lock();
+    const double scale = LGetViewBackingScale(view.get());
+    canvas.save();
+    canvas.scale(1 / scale, 1 / scale);
+    LPaintContext context(
+        canvas, {0, 0, std::round(bounds.width * scale), std::round(bounds.height * scale)}, view.get());
+    Paint(context);
+    canvas.restore();
+}
+
+void LViewBackground::Paint(LPaintContext& context)
+{
+    const LRectangle area = context.GetRectangle();
+    const LPixelSize size{area.Width(), area.Height()};
     if (const auto* brush = std::get_if<LGuiBrush>(&m_fill)) {
-        brush->FillRect(canvas, bounds);
+        context.FillRect(*brush, 0, 0, size.width, size.height);
     } else if (std::holds_alternative<WindowColor>(m_fill)) {
-        LGuiBrush(LGuiColor{platform::desktopColors().window}).FillRect(canvas, bounds);
+        context.FillRect(LGuiColor{platform::desktopColors().window}, 0, 0, size.width, size.height);
     } else {
-        const platform::Transform transform = canvas.transform();
-        const LPixelSize size{LRoundPixels(bounds.width * transform.a), LRoundPixels(bounds.height * transform.d)};
         if (m_rendered.GetSize() != size)
             Render(size);
-        canvas.draw(m_rendered.GetImage(), bounds);
+        m_rendered.Draw(context.Canvas(), 0, 0);
     }
 }
 
 void LViewBackground::Render(LPixelSize size)
 {
-    LImageBuffer pixels(LImageFormat(LPixelFormat::BGRA32, size.width, size.height));
-    pixels.FillColor(0);
-    LImageDirectPaintContext target(pixels);
+    LGuiImagePaintTarget target(m_rendered, size);
     LPaintContext& context = target.Context();
     if (const auto* gradient = std::get_if<Gradient>(&m_fill))
         context.FillAxialGradient(gradient->from, gradient->to, gradient->vertical, 0, 0, size.width, size.height);
     else if (const auto* image = std::get_if<LGuiImage>(&m_fill))
         image->DrawStretched(context.Canvas(), 0, 0, size.width, size.height);
-    m_rendered.SetFromImageBuffer(pixels);
 }

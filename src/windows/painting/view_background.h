@@ -2,10 +2,12 @@
 
 #include "windows/content_view.h"
 #include "windows/painting/gui_brush.h"
+#include "windows/pixels.h"
 
 #include <memory>
 #include <variant>
 
+class LPaintContext;
 class LWindow;
 
 // Paints what lies behind a window's controls. Gradients and pictures are drawn once for each size of the window.
@@ -18,6 +20,7 @@ public:
 
     void Attach(LWindow* window); // null: to none
 
+    void SetColor(const LGuiColor& color) { SetFill(LGuiBrush(color)); }
     void SetBrush(const LGuiBrush& brush) { SetFill(brush); }
     void SetImage(const LGuiImage& image) { SetFill(image); } // stretched over the window
     void SetGradient(const LGuiColor& from, const LGuiColor& to, bool vertical)
@@ -39,6 +42,7 @@ private:
     using Fill = std::variant<std::monostate, LGuiBrush, LGuiImage, Gradient, WindowColor>;
 
     void SetFill(const Fill& fill);
+    void Paint(LPaintContext& context);
     void Render(LPixelSize size);
 
     Fill m_fill;

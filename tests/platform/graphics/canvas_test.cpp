@@ -1,11 +1,8 @@
 #include "platform/graphics/canvas.h"
-#include "support/temporary_folder.h"
+#include "support/cairo.h"
 
 #include <cmath>
-#include <cstdlib>
-#include <fstream>
 #include <gtest/gtest.h>
-#include <iterator>
 #include <numbers>
 
 using namespace platform;
@@ -116,20 +113,7 @@ TEST(Canvas, DrawsWhatCairoDraws)
         Drawing drawing;
         scene.draw(drawing.canvas);
 
-        const TemporaryFolder folder;
-        const std::string ours = folder.Path() + "/ours.bgra";
-        const std::string cairo = folder.Path() + "/cairo.bgra";
-        std::ofstream(ours, std::ios::binary)
-            .write(reinterpret_cast<const char*>(drawing.memory.data()), std::ssize(drawing.memory));
-        const std::string script = TEST_DATA "/scenes.py";
-        ASSERT_EQ(std::system(("/usr/bin/python3 " + script + " " + scene.name + " " + cairo).c_str()), 0);
-        // Counts the pixels that differ by more than a tenth: edges are smoothed a little differently.
-        const std::string result = folder.Path() + "/result";
-        std::system(("compare -metric AE -fuzz 10% -size 100x100 -depth 8 " + ours + " " + cairo + " null: 2>" + result)
-                        .c_str());
-        double different = 1e9;
-        std::ifstream(result) >> different;
-        EXPECT_LE(different, 25);
+        EXPECT_LE(PixelsUnlikeCairo(scene.name, drawing.memory), 25);
     }
 }
 

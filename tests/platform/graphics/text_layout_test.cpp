@@ -120,6 +120,16 @@ TEST(TextLayout, EndsTheLastLineAsAsked)
     }
 }
 
+TEST(TextLayout, FitsIntoTheSizeThatItWasMeasuredTo)
+{
+    for (const double points : {11.0, 12.7, 20.0, 33.3}) {
+        SCOPED_TRACE(points);
+        const auto width = float(measureText(kSentence, font(points)).width);
+        for (const LineEnd end : {LineEnd::Word, LineEnd::Ellipsis})
+            EXPECT_EQ(TextLayout(kSentence, font(points), {.width = width, .lineEnd = end}).lineCount(), 1);
+    }
+}
+
 TEST(TextLayout, EveryEndOfLineStartsALine)
 {
     EXPECT_EQ(TextLayout("a\nb\r\nc\rd", font()).lineCount(), 4);
@@ -137,6 +147,20 @@ TEST(TextLayout, LinesAndOutlinesGoWithTheLetters)
     const Rect outlined = inkOf(layout, {.outlinePercent = -10, .outline = {0, 0, 0}});
     EXPECT_NEAR(outlined.width, plain.width + 4, 1);
     EXPECT_NEAR(outlined.height, plain.height + 4, 1);
+}
+
+TEST(TextLayout, OutlinesCoverWhatIsDrawn)
+{
+    const TextLayout layout("Ag\nwide", font(40), {.alignment = TextAlignment::Center});
+    const Rect drawn = inkOf(layout);
+    const TextOutline outline = layout.outline({100, 100}, true, true);
+    const Rect letters = outline.letters.bounds().movedBy({-100, -100});
+    EXPECT_NEAR(letters.x, drawn.x, 1.5);
+    EXPECT_NEAR(letters.y, drawn.y, 1.5);
+    EXPECT_NEAR(letters.right(), drawn.right(), 1.5);
+    EXPECT_NEAR(letters.bottom(), drawn.bottom(), 1.5);
+    EXPECT_EQ(outline.rules.elements().size(), 4 * 5u); // two for each line
+    EXPECT_TRUE(layout.outline({}).rules.isEmpty());
 }
 
 TEST(TextLayout, LettersSmallerThanAUnitKeepTheirProportions)

@@ -1,4 +1,6 @@
+#include "platform/ui/button.h"
 #include "windows/painting/gui_font.h"
+#include "windows/screens.h"
 
 #include <gtest/gtest.h>
 
@@ -52,6 +54,33 @@ TEST(GuiFont, StylesAreTakenOverOrChanged)
     font.SetBold(true);
     font.SetItalic(true);
     EXPECT_TRUE(font.IsBold() && font.IsItalic());
+}
+
+TEST(GuiFont, HeavyWeightsAreBold)
+{
+    EXPECT_TRUE(Font(20, {.weight = 700}).IsBold());
+    EXPECT_FALSE(Font(20, {.weight = 500}).IsBold());
+    LGuiFont font = Font(20, {.weight = 900});
+    font.SetBold(false);
+    EXPECT_FALSE(font.IsBold());
+    EXPECT_EQ(font.MeasureText("Width"), Font(20).MeasureText("Width"));
+}
+
+TEST(GuiFont, FollowsAControl)
+{
+    const auto button = std::make_shared<platform::Button>(platform::Rect{});
+    button->setFont(platform::Font::named("DejaVu Serif", 20, {.bold = true}).value(), true);
+    const int32_t height = LGuiFontPointsToHeight(20 * LGetViewBackingScale(button.get()));
+    LGuiFont font;
+    font.CreateFromControl(button.get(), "DejaVu Sans", {.underline = false}, 0.5);
+    EXPECT_EQ(font.GetFamilyName(), "DejaVu Sans");
+    EXPECT_TRUE(font.IsBold());
+    EXPECT_FALSE(font.IsUnderline());
+    EXPECT_NEAR(font.GetHeight(), height / 2, 1);
+    font.CreateControlFamily(button.get(), 6);
+    EXPECT_EQ(font.GetFamilyName(), "DejaVu Serif");
+    EXPECT_FALSE(font.IsBold());
+    EXPECT_EQ(font.GetHeight(), height + 6);
 }
 
 TEST(GuiFont, MeasuresOneLine)

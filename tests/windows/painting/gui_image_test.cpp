@@ -45,6 +45,16 @@ TEST(GuiImage, DrawsWithAnAlphaOfItsOwn)
     EXPECT_EQ(painted.Ink(), (LRectangle{10, 10, 70, 40}));
 }
 
+TEST(GuiImageList, KnowsImagesByTheirIndex)
+{
+    LGuiImageList list;
+    EXPECT_EQ(list.Add(LGuiIcon(396)), 0);
+    EXPECT_EQ(list.Add(LGuiIcon(372)), 1);
+    EXPECT_EQ(list.GetImage(1).GetSize(), (LPixelSize{32, 32}));
+    EXPECT_TRUE(list.GetImage(2).IsEmpty());
+    EXPECT_TRUE(list.GetImage(-1).IsEmpty());
+}
+
 TEST(GuiIcon, PicturesStandForThemselves)
 {
     const TemporaryFolder folder;
@@ -53,6 +63,29 @@ TEST(GuiIcon, PicturesStandForThemselves)
     LGuiIcon icon;
     ASSERT_TRUE(icon.LoadForFile(path, 16));
     EXPECT_EQ(icon.GetSize(), (LPixelSize{16, 8}));
+}
+
+TEST(Cursors, FilesTellThePointThatClicks)
+{
+    const TemporaryFolder folder;
+    const std::string path = folder.Path() + "/pointer.cur";
+    struct Case {
+        const char* name;
+        std::string file;
+        std::optional<LPixelPoint> hot_spot;
+    };
+    const std::string entry("\x20\x20\0\0\x05\0\x01\x01", 8);
+    for (const Case& c : std::vector<Case>{
+             {"pointer", std::string("\0\0\2\0\1\0", 6) + entry, LPixelPoint{5, 257}},
+             {"icon", std::string("\0\0\1\0\1\0", 6) + entry, std::nullopt},
+             {"no pictures", std::string("\0\0\2\0\0\0", 6) + entry, std::nullopt},
+             {"cut off", std::string("\0\0\2\0\1\0\x20", 7), std::nullopt},
+         }) {
+        SCOPED_TRACE(c.name);
+        std::ofstream(path, std::ios::binary) << c.file;
+        EXPECT_EQ(LReadCursorHotSpot(path), c.hot_spot);
+    }
+    EXPECT_FALSE(LReadCursorHotSpot(folder.Path() + "/none.cur"));
 }
 
 TEST(Cursors, AHiddenPointerComesBack)

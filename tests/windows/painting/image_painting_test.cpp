@@ -69,6 +69,39 @@ TEST(ImagePaintContext, PaintsNothingWithoutPixels)
     EXPECT_EQ(other_format.GetRow(0)[0], 0);
 }
 
+TEST(ImagePaintContext, GivesUpWhatWasNotCommitted)
+{
+    LImageBuffer picture(LImageFormat(LPixelFormat::BGRA32, 8, 8));
+    picture.FillColor(0xFF000000);
+    {
+        LImagePaintContext painting(picture);
+        painting.Context().FillRect(kWhite, 0, 0, 8, 8);
+        painting.Release();
+        painting.Context().FillRect(kWhite, 0, 0, 8, 8);
+    }
+    EXPECT_EQ(picture.GetRow(0)[0], 0);
+}
+
+TEST(GuiImagePaintTarget, BecomesTheImageInTheEnd)
+{
+    LGuiImage image;
+    {
+        LGuiImagePaintTarget target(image, {20, 10});
+        target.Context().FillRect(LGuiColor{255, 0, 0, 128}, 10, 0, 10, 10);
+        EXPECT_TRUE(image.IsEmpty());
+    }
+    EXPECT_EQ(image.GetSize(), (LPixelSize{20, 10}));
+    Painted painted;
+    image.Draw(painted.Context().Canvas(), 0, 0);
+    EXPECT_EQ(painted.At(9, 9), 0xFFFFFFFF);
+    EXPECT_NEAR(painted.At(10, 0) & 255, 127, 1);
+
+    {
+        LGuiImagePaintTarget target(image, {1'000'000, 1'000'000});
+    }
+    EXPECT_TRUE(image.IsEmpty());
+}
+
 TEST(ImagePaintContext, FitsUnitsToThePicture)
 {
     LImageBuffer picture(LImageFormat(LPixelFormat::BGRA32, 200, 100));

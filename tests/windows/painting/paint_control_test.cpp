@@ -8,6 +8,7 @@
 #include "windows/painting/small_controls.h"
 #include "windows/painting/view_background.h"
 #include "windows/scroll_view.h"
+#include "windows/timer_owner.h"
 #include "windows/window.h"
 
 #include <gtest/gtest.h>
@@ -84,6 +85,17 @@ TEST_F(PaintControls, LookPaleWhenDisabledAndRoundWhenAsked)
     EXPECT_GT(At(50, 30).green, 80);
 }
 
+TEST_F(PaintControls, PaintInsideTheirPolygon)
+{
+    TestControl control;
+    control.Attach(window.get(), 7);
+    view->setClipPolygon({{0, 0}, {Pixels(100), 0}, {0, Pixels(60)}});
+    EXPECT_EQ(At(10, 10), kRed);
+    EXPECT_NE(At(90, 50), kRed);
+    view->setClipPolygon({});
+    EXPECT_EQ(At(90, 50), kRed);
+}
+
 TEST_F(PaintControls, AreBoundOnlyToTheirKindOfView)
 {
     TestControl control;
@@ -131,10 +143,27 @@ TEST_F(PaintControls, HearOfTheMouseOutsideOnlyWhileTheyHoldIt)
     EXPECT_EQ(control.moves[0], (LPixelPoint{Pixels(10), Pixels(10)}));
     desktop::press(native, {60, 50});
     EXPECT_TRUE(control.HasCapture());
+    EXPECT_TRUE(control.IsMouseButtonDown(platform::MouseButton::Left));
+    EXPECT_FALSE(control.IsMouseButtonDown(platform::MouseButton::Right));
     desktop::moveTo(native, {45, 50});
     EXPECT_EQ(control.moves.back(), (LPixelPoint{Pixels(-5), Pixels(10)}));
     desktop::release(native, {45, 50});
     control.ReleaseCapture();
+}
+
+TEST_F(PaintControls, TheirTimersEndWithTheirView)
+{
+    struct : TestControl, LTimerOwner {
+        void OnTimer(int32_t) override { ++ticks; }
+        int ticks = 0;
+    } control;
+    control.Attach(window.get(), 7);
+    control.SetTimer(1, 0);
+    control.Detach();
+    bool later = false;
+    const platform::Token timer = platform::timer(20, [&] { later = true; });
+    desktop::waitUntil([&] { return later; });
+    EXPECT_EQ(control.ticks, 0);
 }
 
 // 500 pixels high, the upper 50 red.
@@ -183,6 +212,15 @@ TEST_F(PaintControls, ButtonsClickWhenTheMouseComesUp)
         window->Destroy();
     };
     EXPECT_NE(At(50, 5), At(101, 5));
+
+    window->CreateButton(20, "Other");
+    button.tipControl = 20;
+    window->GetControlView(20)->setToolTip("What the picture does");
+    desktop::moveTo(*window->GetNSWindow(), {60, 50});
+    EXPECT_NE(window->GetControlView(20)->toolTip(), "");
+    desktop::moveTo(*window->GetNSWindow(), {200, 200});
+    EXPECT_EQ(window->GetControlView(20)->toolTip(), "");
+
     desktop::click(*window->GetNSWindow(), {60, 50});
     desktop::handleEvents();
     EXPECT_EQ(clicks, 1);

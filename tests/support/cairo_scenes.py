@@ -1,4 +1,4 @@
-"""Draws one of the scenes of canvas_test.cpp with cairo: scenes.py SCENE OUTPUT, 100 x 100 raw BGRA pixels."""
+"""Draws with cairo what a test has drawn: cairo_scenes.py SCENE OUTPUT, 100 x 100 raw BGRA pixels."""
 
 import math
 import sys
@@ -85,6 +85,33 @@ def transforms(c):
     c.restore()
     c.set_source_rgba(1, 0, 0, 0.4)
     c.rectangle(0, 0, 50, 50)
+    c.fill()
+
+
+def ellipse_part(c, box, start, sweep):
+    """Angles as one sees them, in degrees; cairo counts them on the circle that becomes the ellipse."""
+    x, y, width, height = box
+    sides = [math.radians(angle) for angle in (start, start + sweep)]
+    first, last = (math.atan2(math.sin(a) / height, math.cos(a) / width) for a in sides)
+    c.save()
+    c.translate(x + width / 2, y + height / 2)
+    c.scale(width / 2, height / 2)
+    (c.arc if sweep > 0 else c.arc_negative)(0, 0, 1, first, last)
+    c.restore()
+
+
+def arcs(c):
+    c.set_source_rgba(0, 0, 1, 1)
+    ellipse_part(c, (5, 5, 60, 30), 30, 200)
+    c.fill()
+    ellipse_part(c, (60, 10, 30, 60), 0, -100)
+    c.set_line_width(3)
+    c.stroke()
+    c.set_source_rgba(1, 0, 0, 1)
+    c.move_to(10, 50)
+    ellipse_part(c, (30, 50, 20, 20), -90, 90)
+    c.line_to(50, 90)
+    ellipse_part(c, (10, 70, 20, 20), 90, 90)
     c.fill()
 
 
