@@ -234,10 +234,10 @@ bool MainDialog::OnCancel()
         "Confirm Exit", true);
 }
 
-void MainDialog::OnNewDisc()
+void MainDialog::OnNewDisc(bool at_start)
 {
     if (AskToSave("Your project has been modified, would you like to save it?", "Save Project", false) &&
-        RunNewDiscDialog(ContentView(), true))
+        RunNewDiscDialog(ContentView(), at_start))
         SetTimer(kStartAfresh, 0);
 }
 

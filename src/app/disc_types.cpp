@@ -184,12 +184,15 @@ void MainDialog::ChangeWithinFamily(int disk_type)
         disk_type = ResolveType(kAudioCd, DiscFamily::Audio);
     }
     SelectDiscType(disk_type);
-    if (IsFamily(DiscFamily::Data) && FileSystemOf(disk_type) != FileSystem::Udf && RemoveOversizeFiles() &&
-        !m_suppress_prompts)
-        ShowWarningBox(
-            "Files were present that exceed the maximum file size for the ISO Filesystem (4.3GB). These have "
-            "been removed from the compilation.",
-            "Orvelle Disc Burning");
+    if (IsFamily(DiscFamily::Data) && FileSystemOf(disk_type) != FileSystem::Udf && RemoveOversizeFiles()) {
+        constexpr const char* kRemoved =
+            "Files were present that exceed the maximum file size for the ISO Filesystem (4.3GB). These have been "
+            "removed from the compilation.";
+        if (m_suppress_prompts)
+            m_missing_paths.push_back(kRemoved);
+        else
+            ShowWarningBox(kRemoved, "Orvelle Disc Burning");
+    }
 }
 
 // Data discs take every file.

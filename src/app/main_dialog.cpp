@@ -322,7 +322,7 @@ void MainDialog::OnTimer(int32_t id)
         if (!IsActive())
             SetTimer(kStartUpWizard, 50);
         else if (EntryCount() == 0 && !m_suppress_prompts && LSettings::GetString("Settings", "ShowWizard") != "0")
-            OnNewDisc();
+            OnNewDisc(true);
         break;
     case kLookAtDiscAgain:
         if (!m_busy)

@@ -135,7 +135,7 @@ private:
 
     // commands.cpp
     void ShowContextMenu();
-    void OnNewDisc();
+    void OnNewDisc(bool at_start = false);
     void OnSetDiscLabel();
     void OnOptions() override;
     void ShowCompilationPage(DiscFamily family);

@@ -2,6 +2,7 @@
 
 #include "app/disc_names.h"
 #include "app/main_dialog.h"
+#include "controls/list_iterators.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/encodings.h"
@@ -10,6 +11,7 @@
 #include "windows/dialogs/message_box.h"
 
 #include <algorithm>
+#include <functional>
 
 void MainDialog::OnRename()
 {
@@ -129,8 +131,12 @@ void MainDialog::RemoveSelected()
         TreeDeleteItem(kTree, item);
         node->Parent()->RemoveChild(node);
     } else {
+        std::vector<int32_t> rows;
+        for (LVSelectedIterator row(this, kList); row.IsValid(); row.Next())
+            rows.push_back(row.GetRow());
+        std::ranges::sort(rows, std::greater()); // from the end nothing has to move up
         ListBeginUpdate(kList);
-        for (int32_t row; (row = ListGetSelectedRow(kList)) >= 0;) {
+        for (int32_t row : rows) {
             if (size_t(row) < m_tracks.size())
                 m_tracks.erase(m_tracks.begin() + row);
             if (size_t(row) < m_titles.size())

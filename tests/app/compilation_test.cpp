@@ -1,0 +1,255 @@
+#include "app/commands.h"
+#include "app/main_dialog.h"
+#include "app/natural_order.h"
+#include "foundation/settings/settings.h"
+#include "platform/ui/keyboard.h"
+#include "support/temporary_folder.h"
+#include "windows/dialogs/during_modal.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+namespace files = std::filesystem;
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+constexpr int32_t kTree = 101, kList = 102, kFileSystems = 146, kUsed = 204;
+
+// The main window in this process. Files come in as a script adds them, without questions, or by a drop.
+class Compilation : public testing::Test {
+protected:
+    Compilation()
+    {
+        for (const char* key : {"ShowWizard", "DiskType"})
+            LSettings::SetString("Settings", key, "0");
+        LSettings::SetString("Settings", "NoConfirmRemoveFiles", "1");
+        int status = 0;
+        window.Start({"orvelle"}, status);
+        desktop::handleEvents();
+    }
+
+    std::string Make(const std::string& name, size_t size = 1)
+    {
+        const files::path path = folder / name;
+        files::create_directories(path.parent_path());
+        std::ofstream file(path);
+        file.close();
+        files::resize_file(path, size);
+        return path;
+    }
+
+    void Run(const std::vector<std::string>& arguments)
+    {
+        std::string result;
+        EXPECT_EQ(window.Execute(arguments, result), 0) << result;
+    }
+
+    // Presses these buttons in the message boxes that follow each other.
+    void Drop(const std::vector<std::string>& paths, std::vector<std::string> buttons = {})
+    {
+        Answer(std::move(buttons));
+        EXPECT_TRUE(desktop::dropFiles(*window.GetNSWindow(), {300, 300}, paths));
+        desktop::handleEvents();
+    }
+    void Answer(std::vector<std::string> buttons)
+    {
+        m_buttons = std::move(buttons);
+        PressNext();
+    }
+    void TearDown() override
+    {
+        EXPECT_THAT(m_buttons, IsEmpty()) << "boxes that did not come";
+        WhenModal([](platform::Window&) {}); // forgets them
+    }
+
+    std::vector<std::string> Column(int32_t column) const
+    {
+        std::vector<std::string> texts;
+        for (int32_t row = 0; row < window.ListGetRowCount(kList); row++)
+            texts.push_back(window.ListGetItemText(kList, row, column));
+        return texts;
+    }
+
+    // What the tree shows, each name below its folder's.
+    std::vector<std::string> Names(LTreeItem folder_item = nullptr, const std::string& above = {}) const
+    {
+        std::vector<std::string> names;
+        LTreeItem item = window.TreeGetFirstChild(kTree, folder_item ? folder_item : window.TreeGetRoot(kTree));
+        for (; item; item = window.TreeGetNextSibling(kTree, item)) {
+            const std::string name = above + window.TreeGetItemText(kTree, item);
+            names.push_back(name);
+            if (window.TreeItemHasChildren(kTree, item))
+                std::ranges::copy(Names(item, name + "/"), std::back_inserter(names));
+        }
+        return names;
+    }
+
+    std::string Setting(const char* key) const { return LSettings::GetString("Settings", key); }
+
+    TemporaryFolder folder;
+    MainDialog window;
+
+private:
+    void PressNext()
+    {
+        if (!m_buttons.empty())
+            WhenModal([this](platform::Window& box) {
+                platform::Button* const button = FindButton(box.contentView(), m_buttons.front());
+                if (button) {
+                    m_buttons.erase(m_buttons.begin());
+                    PressNext();
+                    desktop::click(*button);
+                } else {
+                    PressNext(); // a progress window came first
+                }
+            });
+    }
+
+    std::vector<std::string> m_buttons;
+};
+
+TEST_F(Compilation, TakesFoldersWithoutLoopsPipesAndDesktopFiles)
+{
+    for (const char* name : {"in/.DS_Store", "in/.hidden", "in/b.txt", "in/a/file", "elsewhere/c"})
+        Make(name);
+    files::create_directory_symlink(".", folder / "in/a/loop");
+    files::create_directory_symlink("/", folder / "in/a/everything");
+    files::create_directory_symlink(folder / "elsewhere", folder / "in/link");
+    files::create_symlink("nowhere", folder / "in/broken");
+    ASSERT_EQ(mkfifo((folder / "in/pipe").c_str(), 0600), 0);
+    Run({"-type", "datadvd", folder / "in"});
+    EXPECT_THAT(Names(), ElementsAre("in", "in/.hidden", "in/a", "in/a/file", "in/b.txt", "in/link", "in/link/c"));
+}
+
+TEST_F(Compilation, CountsAFileAlikeWhenItComesAndWhenItGoes)
+{
+    const std::string changing = Make("changing", 3000);
+    Run({"-type", "datadvd", Make("other"), changing});
+    EXPECT_EQ(window.GetItemText(kUsed), "  6KB");
+    Make("changing", 1'000'000);
+    window.TreeSelectItem(kTree, window.TreeGetFirstChild(kTree, window.TreeGetRoot(kTree)));
+    window.OnCommand(kRemove, 0);
+    EXPECT_THAT(Names(), ElementsAre("other"));
+    EXPECT_EQ(window.GetItemText(kUsed), "  2KB");
+}
+
+TEST_F(Compilation, NumbersFilmsFromOneInTheirOrder)
+{
+    Run({"-type", "videodvd", Make("a.mp4"), Make("b.mp4"), Make("c.mp4")});
+    EXPECT_THAT(Column(3), ElementsAre("1", "2", "3"));
+    window.ListSelectRow(kList, 1);
+    window.OnCommand(kRemove, 0);
+    EXPECT_THAT(Column(0), ElementsAre("a", "c"));
+    EXPECT_THAT(Column(3), ElementsAre("1", "2"));
+}
+
+TEST_F(Compilation, StaysAnAudioCdWhileFilesCannotBecomeMp3)
+{
+    Run({"-type", "audio", Make("a.mp3"), Make("b.wav")});
+    Answer({"OK"});
+    window.OnCommand(kMakeMp3Cd, 0);
+    EXPECT_EQ(Setting("DiskType"), "0");
+    EXPECT_THAT(Column(0), ElementsAre("a", "b"));
+
+    window.ListSelectRow(kList, 1);
+    window.OnCommand(kRemove, 0);
+    window.OnCommand(kMakeMp3Cd, 0);
+    EXPECT_EQ(Setting("DiskType"), "25");
+    EXPECT_THAT(Column(0), ElementsAre("a"));
+}
+
+TEST_F(Compilation, TellsOnceWhatAnMp3DiscCannotTake)
+{
+    Run({"-type", "datadvd", Make("a.mp3"), Make("b.wav"), Make("c.flac"), Make("d.txt")});
+    Answer({"Switch to Audio", "OK"});
+    window.OnCommand(kMakeMp3Cd, 0);
+    EXPECT_THAT(Column(0), ElementsAre("a"));
+}
+
+TEST_F(Compilation, DroppedSongsStandOnTopInTheirOrder)
+{
+    Run({"-type", "audio", Make("last.mp3")});
+    Drop({Make("song10.mp3"), Make("cover.jpg"), Make("song9.mp3")}, {"OK"});
+    EXPECT_THAT(Column(0), ElementsAre("song9", "song10", "last"));
+}
+
+TEST_F(Compilation, ADroppedSongMayMakeAVideoDiscAnAudioCd)
+{
+    Run({"-type", "videodvd"});
+    Drop({Make("song.mp3")}, {"Ignore this file"});
+    EXPECT_THAT(Column(0), IsEmpty());
+    Drop({folder / "song.mp3"}, {"Change to Audio"});
+    EXPECT_THAT(Column(0), ElementsAre("song"));
+}
+
+TEST_F(Compilation, AFileTooLargeForIsoAsksForUdf)
+{
+    const std::string large = Make("large", size_t(5) << 30);
+    Run({"-type", "datadvd"});
+    Drop({large}, {"Ignore File"});
+    EXPECT_THAT(Names(), IsEmpty());
+    Drop({large}, {"Convert to UDF Disc"});
+    EXPECT_THAT(Names(), ElementsAre("large"));
+    EXPECT_EQ(Setting("DiskType"), "9");
+
+    window.OnCommand(kMakeDataCd, 0);
+    EXPECT_EQ(Setting("DiskType"), "5") << "still UDF";
+    Answer({"OK"});
+    window.PullDownSelect(kFileSystems, 0);
+    window.OnCommand(kFileSystemChosen, 0);
+    EXPECT_THAT(Names(), IsEmpty());
+}
+
+TEST_F(Compilation, NormalizesFrom80To100PercentOrNotAtAll)
+{
+    for (const auto& [given, stored] : {std::pair{"50", "80"}, {"85", "85"}, {"120", "100"}, {"0", "0"}}) {
+        Run({"-normalize", given});
+        EXPECT_EQ(Setting("NormalizeLevel"), stored);
+    }
+}
+
+TEST_F(Compilation, RenamesWithinTheRules)
+{
+    Run({"-type", "datadvd", Make("letter.txt"), Make("photo.jpg")});
+    const LTreeItem letter = window.TreeGetFirstChild(kTree, window.TreeGetRoot(kTree));
+    struct Case {
+        const char* typed;
+        const char* name;
+        const char* button = nullptr; // of a box that comes
+    };
+    for (const Case& c : {Case{"a/b:c.txt", "abc.txt"}, {"PHOTO.jpg", "abc.txt", "OK"}, {" ", "abc.txt"},
+             {"..", "abc.txt"}, {".profile", ".profile"}, {"zoo", "zoo"}}) {
+        SCOPED_TRACE(c.typed);
+        if (c.button)
+            Answer({c.button});
+        window.TreeSelectItem(kTree, letter);
+        window.OnCommand(kRename, 0);
+        desktop::type(*window.GetNSWindow(), c.typed);
+        desktop::pressKey(*window.GetNSWindow(), platform::kKeyReturn);
+        desktop::handleEvents();
+        EXPECT_EQ(window.TreeGetItemText(kTree, letter), c.name);
+    }
+    EXPECT_THAT(Names(), ElementsAre("photo.jpg", "zoo")) << "sorted again";
+}
+
+TEST(NaturalOrder, CountsNumbers)
+{
+    // Each comes before the next.
+    const char* const names[] = {"", "Disc 1", "disc 2", "Disc 02b", "disc 10", "track2", "track10", "track99999999999",
+        "track100000000000", "x7", "x007"};
+    for (size_t a = 0; a < std::size(names); a++) {
+        for (size_t b = 0; b < std::size(names); b++) {
+            const int order = CompareNamesNatural(names[a], names[b]);
+            EXPECT_EQ((order > 0) - (order < 0), (a > b) - (a < b)) << names[a] << ", " << names[b];
+        }
+    }
+    EXPECT_EQ(CompareNamesNatural("Disc", "disc"), 0);
+}
+
+} // namespace
