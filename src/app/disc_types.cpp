@@ -159,7 +159,9 @@ void MainDialog::ChangeDiscType(int disk_type, DiscFamily family)
     if (m_changing_type || disk_type < 0)
         return;
     Changing changing(m_changing_type);
-    if (IsFamily(family))
+    m_on_tool_page = false; // it is to be seen
+    const bool stays = IsFamily(family);
+    if (stays)
         ChangeWithinFamily(disk_type);
     else if (ConfirmSwitch(family))
         MoveToFamily(disk_type);
@@ -171,6 +173,8 @@ void MainDialog::ChangeDiscType(int disk_type, DiscFamily family)
     UpdateListBackground();
     OnUpdate();
     LayOut();
+    if (!stays)
+        SetFocus(IsFamily(DiscFamily::Data) ? kTree : kList); // the other view has gone, perhaps with the keyboard
 }
 
 void MainDialog::ChangeWithinFamily(int disk_type)
