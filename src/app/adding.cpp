@@ -193,7 +193,8 @@ void MainDialog::OnDrop(const std::vector<std::string>& dropped)
                     ListOfNames(songs)),
                 "Audio File", "Change to Audio", "Ignore this file")) {
             ChangeToAudioType();
-            paths.insert(paths.begin(), songs.begin(), songs.end());
+            if (IsFamily(DiscFamily::Audio))
+                paths.insert(paths.begin(), songs.begin(), songs.end());
         }
     }
     if (IsFamily(DiscFamily::Audio)) {
@@ -228,6 +229,8 @@ LTaskResult MainDialog::AddPaths(
     if (paths.size() == 1 && m_files_added == 0 && !m_suppress_prompts && IsDiscImage(paths[0]) &&
         !IsFamily(DiscFamily::Audio) && AskWhetherToBurnImage(paths[0]))
         return LTaskResult::Cancelled;
+    if (m_on_tool_page && !m_changing_type)
+        ChangeDiscType(m_disk_type); // shows it
     SetTimer(kCapacityWhileAdding, 2000);
     LProgressDialog window(title);
     const LTaskResult result = window.Run(ContentView(), [&](LTaskProgress& progress) {
@@ -377,9 +380,12 @@ MainDialog::Added MainDialog::AddAudioFile(const FileToAdd& item, int32_t insert
         return Added::Skipped;
     }
     if (IsAudioCdFull()) {
-        if (!m_suppress_prompts)
-            ShowProductErrorBox(
-                "You have exceeded the maximum number of tracks for an audio CD (99). Please review your list.");
+        if (m_suppress_prompts) {
+            m_left_out.push_back(LFormat("%s: an audio CD holds at most %d tracks.", item.path, kMostAudioTracks));
+            return Added::Skipped;
+        }
+        ShowProductErrorBox(
+            "You have exceeded the maximum number of tracks for an audio CD (99). Please review your list.");
         return Added::StopAll;
     }
     auto track = std::make_unique<LAudioCDTrack>();

@@ -1,6 +1,7 @@
 #include "foundation/programs/pipe_listener.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
+#include "support/other_user.h"
 #include "support/temporary_folder.h"
 
 #include <filesystem>
@@ -90,6 +91,23 @@ TEST(CommandLine, WhatGoesWrongIsToldAndNoImageIsLeft)
         EXPECT_THAT(run.output, testing::HasSubstr(c.text));
         EXPECT_FALSE(files::exists(source.Image()));
     }
+}
+
+TEST(CommandLine, AFileThatCannotBeReadIsNotLeftOutSilently)
+{
+    const Source source;
+    std::ofstream(source.Path() + "/secret") << "secret";
+    files::permissions(source.Path() + "/secret", files::perms::none);
+    files::permissions(source.folder.Path(), files::perms::all);
+    RunAsOtherUser([&source] {
+        const TemporaryFolder home; // of that user
+        const Outcome run =
+            Orvelle("-type datadvd -drive " + source.Image() + " -file " + source.Path() + " -hide -burn -exit",
+                "ORVELLE_HOME=" + home.Path());
+        EXPECT_EQ(run.status, 1);
+        EXPECT_THAT(run.output, testing::HasSubstr("/secret: Permission denied"));
+        EXPECT_FALSE(files::exists(source.Image()));
+    });
 }
 
 TEST(CommandLine, WhatDoesNotFitIsNotBurned)

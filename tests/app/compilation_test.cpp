@@ -172,6 +172,33 @@ TEST_F(Compilation, TellsOnceWhatAnMp3DiscCannotTake)
     EXPECT_THAT(Column(0), ElementsAre("a"));
 }
 
+TEST_F(Compilation, ACancelledChangeLeavesEverythingAsItWas)
+{
+    constexpr int kSongs = 3000;
+    for (int i = 0; i < kSongs; i++)
+        Make("songs/" + std::to_string(i) + ".mp3");
+    Run({"-type", "datadvd", Make("letter.txt"), folder / "songs"});
+    Answer({"Switch to Audio", "Cancel"});
+    window.OnCommand(kMakeMp3Cd, 0);
+    EXPECT_EQ(Setting("DiskType"), "7");
+    EXPECT_EQ(Names().size(), kSongs + 2u);
+    EXPECT_THAT(Column(0), IsEmpty());
+}
+
+TEST_F(Compilation, AnAudioCdTakes99Tracks)
+{
+    std::vector<std::string> songs;
+    for (int i = 0; i < 101; i++)
+        songs.push_back(Make(std::to_string(i) + ".mp3"));
+    Run({"-type", "audio"});
+    Drop(songs, {"OK"});
+    EXPECT_EQ(Column(0).size(), 99u);
+
+    window.OnCommand(kMakeMp3Cd, 0);
+    Drop(songs);
+    EXPECT_EQ(Column(0).size(), 200u);
+}
+
 TEST_F(Compilation, DroppedSongsStandOnTopInTheirOrder)
 {
     Run({"-type", "audio", Make("last.mp3")});
