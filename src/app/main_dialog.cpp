@@ -195,7 +195,8 @@ void MainDialog::PlaceControls(const LRectangle& area)
     // Below: Play and Stop, the times, the gauge under them, and Burn over both rows.
     const int gauge_height = row * 3 / 2;
     const int controls_y = area.bottom - margin - gauge_height - margin - button_row;
-    const int burn_width = std::max(button_width(kBurnButton), LCharactersWide(*this, 26));
+    const int burn_width = button_width(kBurnButton) - GetItemTextWidth(kBurnButton) +
+                           MeasureItemText(kBurnButton, "Burn Video Blu-ray"); // the same for all disc types
     const int burn_x = area.right - margin - burn_width;
     SetItemRect(kBurnButton, burn_x, controls_y, burn_width, button_row + margin + gauge_height);
     SetItemRect(kCapacityGauge, area.left + margin, area.bottom - margin - gauge_height,
@@ -205,7 +206,9 @@ void MainDialog::PlaceControls(const LRectangle& area)
     SetItemRect(kStopButton, area.left + margin + play_width + margin, controls_y, stop_width, button_row);
     const int value_width = LCharactersWide(*this, 12), value_x = burn_x - gap - value_width;
     const int text_x = area.left + margin + play_width + margin + stop_width + gap;
-    const int text_width = std::min(LCharactersWide(*this, 45), value_x - margin - text_x);
+    const int longest_text =
+        MeasureItemText(kFreeLabel, "Estimated Available Time (Highest Quality) in XXXXXXXXXXXXXXXXXXXXXX:");
+    const int text_width = std::min(longest_text, value_x - margin - text_x);
     const int text_left = value_x - margin - text_width;
     for (auto [label, value, line] : {std::tuple{kFreeLabel, kFreeValue, 0}, {kUsedLabel, kUsedValue, 1}}) {
         SetItemRect(label, text_left, controls_y + line * row, text_width, row);
