@@ -206,8 +206,9 @@ void MainDialog::PlaceControls(const LRectangle& area)
     SetItemRect(kStopButton, area.left + margin + play_width + margin, controls_y, stop_width, button_row);
     const int value_width = LCharactersWide(*this, 12), value_x = burn_x - gap - value_width;
     const int text_x = area.left + margin + play_width + margin + stop_width + gap;
-    const int longest_text =
-        MeasureItemText(kFreeLabel, "Estimated Available Time (Highest Quality) in XXXXXXXXXXXXXXXXXXXXXX:");
+    const int longest_text = MeasureItemText(kFreeLabel,
+        IsFamily(DiscFamily::Audio) ? "Not a Blu-ray in XXXXXXXXXXXXXXXXXXXXXX drive"
+                                    : "Estimated Available Time (Highest Quality) in XXXXXXXXXXXXXXXXXXXXXX:");
     const int text_width = std::min(longest_text, value_x - margin - text_x);
     const int text_left = value_x - margin - text_width;
     for (auto [label, value, line] : {std::tuple{kFreeLabel, kFreeValue, 0}, {kUsedLabel, kUsedValue, 1}}) {
