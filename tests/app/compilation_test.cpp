@@ -2,6 +2,7 @@
 #include "app/main_dialog.h"
 #include "app/natural_order.h"
 #include "foundation/settings/settings.h"
+#include "foundation/system/program_start.h"
 #include "platform/ui/keyboard.h"
 #include "support/temporary_folder.h"
 #include "windows/dialogs/during_modal.h"
@@ -29,8 +30,9 @@ protected:
         for (const char* key : {"ShowWizard", "DiskType"})
             LSettings::SetString("Settings", key, "0");
         LSettings::SetString("Settings", "NoConfirmRemoveFiles", "1");
+        LSetProgramArguments({"orvelle"});
         int status = 0;
-        window.Start({"orvelle"}, status);
+        window.Start(status);
         desktop::handleEvents();
     }
 
