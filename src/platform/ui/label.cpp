@@ -133,7 +133,8 @@ void Label::draw(Canvas& canvas, const Rect&)
                         : m_vertical_alignment == VerticalAlignment::Bottom ? 1
                                                                             : 0.5;
     const QLabel& label = labelOf(*this);
-    const QColor color = label.palette().color(label.foregroundRole());
+    // A link that can't be clicked doesn't look like one.
+    const QColor color = label.palette().color(label.isEnabled() ? label.foregroundRole() : QPalette::WindowText);
     const Color shown = {uint8_t(color.red()), uint8_t(color.green()), uint8_t(color.blue()), uint8_t(color.alpha())};
     layout.draw(canvas, {0, std::max(gap / 2 + spare * part, 0.0)},
         {.text = shown, .underline = isUnderlined(), .strikeOut = isStruckOut()});

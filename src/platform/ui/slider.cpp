@@ -72,13 +72,24 @@ protected:
     // The knob comes to the pointer at once and then follows it.
     void mousePressEvent(QMouseEvent* event) override
     {
-        if (event->button() == Qt::LeftButton) {
-            m_slider.didBeginTracking();
-            const QPoint at = event->position().toPoint();
-            if (!rectOf(QStyle::SC_SliderHandle).contains(at))
-                setValue(valueAt(at));
+        if (event->button() != Qt::LeftButton) {
+            QSlider::mousePressEvent(event);
+            return;
         }
-        QSlider::mousePressEvent(event);
+        m_slider.didBeginTracking();
+        const QPoint at = event->position().toPoint();
+        const QRect before = rectOf(QStyle::SC_SliderHandle);
+        const bool is_upright = orientation() == Qt::Vertical;
+        if (is_upright ? at.y() < before.top() || at.y() > before.bottom()
+                       : at.x() < before.left() || at.x() > before.right())
+            setValue(valueAt(at));
+        // Qt takes hold of the knob only where it is painted.
+        const QRect knob = rectOf(QStyle::SC_SliderHandle);
+        const QPointF held(
+            std::clamp(at.x(), knob.left(), knob.right()), std::clamp(at.y(), knob.top(), knob.bottom()));
+        QMouseEvent on_knob(event->type(), held, event->globalPosition(), event->button(), event->buttons(),
+            event->modifiers(), event->pointingDevice());
+        QSlider::mousePressEvent(&on_knob);
     }
 
     void mouseReleaseEvent(QMouseEvent* event) override

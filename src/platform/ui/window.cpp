@@ -111,7 +111,7 @@ void cutOut(QWidget& widget)
 {
     QPixmap picture(widget.size());
     picture.fill(Qt::transparent);
-    widget.render(&picture, {}, {}, QWidget::DrawChildren);
+    widget.render(&picture, {}, {}, QWidget::DrawChildren | QWidget::IgnoreMask); // the mask is that of before
     widget.setMask(picture.mask());
 }
 

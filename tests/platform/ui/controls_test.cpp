@@ -150,7 +150,7 @@ TEST_F(Controls, SlidersFollowThePointer)
     slider->setValue(2);
     EXPECT_EQ(slider->value(), 2) << "what was set is kept exactly";
     EXPECT_EQ(slider->log, "");
-    desktop::press(*window, {208, 20});
+    desktop::press(*window, {208, 29}); // at the very edge
     EXPECT_EQ(slider->value(), 7);
     desktop::moveTo(*window, {11, 20});
     desktop::release(*window, {11, 20});
