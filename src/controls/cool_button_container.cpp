@@ -14,7 +14,9 @@ void LCoolButtonContainer::SetButtonChecked(int32_t id, bool checked)
     LCocoaButtonImpl* const button = Find(id);
     if (!button)
         return;
-    if (button->type() != LCocoaButtonImpl::Type::Check)
+    if (button->type() == LCocoaButtonImpl::Type::OwnerDrawn)
+        button->setStaysDown(true);
+    else if (button->type() != LCocoaButtonImpl::Type::Check)
         button->setType(LCocoaButtonImpl::Type::Check);
     button->setOn(checked);
 }

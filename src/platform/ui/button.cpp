@@ -49,6 +49,12 @@ protected:
         m_is_clicking = false;
     }
 
+    void focusInEvent(QFocusEvent* event) override
+    {
+        Base::focusInEvent(event);
+        this->setFocusPolicy(Qt::NoFocus); // Qt would let a radio button take the focus by itself from now on
+    }
+
     void mousePressEvent(QMouseEvent* event) override
     {
         Base::mousePressEvent(event);

@@ -201,6 +201,9 @@ TEST_F(Buttons, MayBeDrawnByTheirOwner)
     const platform::Point corner{frame.right() - 2, frame.bottom() - 2};
     EXPECT_EQ(desktop::colorAt(*window.GetNSWindow(), corner), kRed);
     EXPECT_THAT(Click(5), ElementsAre(5));
+    owner->CheckButton(5);
+    EXPECT_TRUE(owner->IsButtonDown(5));
+    EXPECT_EQ(desktop::colorAt(*window.GetNSWindow(), corner), kRed);
     owner.reset(); // before its button
     EXPECT_NE(desktop::colorAt(*window.GetNSWindow(), corner), kRed);
 }

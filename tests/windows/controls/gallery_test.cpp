@@ -4,6 +4,7 @@
 #include "platform/ui/keyboard.h"
 #include "platform/ui/window.h"
 #include "support/desktop.h"
+#include "windows/command_routing.h"
 #include "windows/content_view.h"
 
 #include <cstdlib>
@@ -22,6 +23,29 @@ protected:
         const double scale = platform::mainScreen().scale;
         window->Open(int(700 * scale), int(560 * scale));
         desktop::handleEvents();
+    }
+
+    // The action makes the window hear a command, in which it ends.
+    void EndWindowIn(const std::function<void(platform::Window&)>& action)
+    {
+        for (const bool deletes : {false, true}) {
+            SCOPED_TRACE(deletes ? "deleted" : "destroyed");
+            Open();
+            window->commands.clear();
+            bool ended = false;
+            window->on["command"] = [&] {
+                ended = true;
+                if (deletes)
+                    window.reset();
+                else
+                    window->Destroy();
+            };
+            const auto native = window->GetNSWindow()->shared<platform::Window>();
+            desktop::moveTo(*native, {}); // or two clicks at the same place are a double click
+            action(*native);
+            desktop::handleEvents();
+            EXPECT_TRUE(ended);
+        }
     }
 
     std::unique_ptr<Gallery> window;
@@ -154,24 +178,56 @@ TEST_F(EveryControl, MayEndItsWindowWithItsCommand)
                 desktop::click(native, {rect.x + 110, rect.y + 16});
             }},
     };
-    for (const bool deletes : {false, true}) {
-        for (const auto& [name, action] : actions) {
-            SCOPED_TRACE(name + (deletes ? ", deleted" : ", destroyed"));
-            Open();
-            window->commands.clear();
-            bool ended = false;
-            window->on["command"] = [&] {
-                ended = true;
-                if (deletes)
-                    window.reset();
-                else
-                    window->Destroy();
-            };
-            const auto native = window->GetNSWindow()->shared<platform::Window>();
-            action(*native);
-            desktop::handleEvents();
-            EXPECT_TRUE(ended);
-        }
+    for (const auto& [name, action] : actions) {
+        SCOPED_TRACE(name);
+        EndWindowIn(action);
+    }
+}
+
+TEST_F(EveryControl, MayEndItsWindowWhateverItTells)
+{
+    const auto click = [this](int32_t id) { desktop::click(*window->GetItem(id)); };
+    const auto leave = [this](int32_t id) {
+        window->SetFocusView(window->GetItem(id));
+        window->SetFocusView(nullptr);
+    };
+    const auto type = [this](int32_t id) {
+        window->SetFocus(id);
+        desktop::type(*window->GetNSWindow(), "a");
+    };
+    const auto close_list = [&](int32_t id) {
+        click(id);
+        desktop::pressKey(*window->GetNSWindow(), platform::kKeyEscape);
+    };
+    const auto right_click = [this](int32_t id) {
+        const platform::Rect rect = window->GetItem(id)->frame();
+        desktop::press(*window->GetNSWindow(), {rect.x + 5, rect.y + 5}, desktop::Button::Right);
+    };
+    struct Case {
+        const char* name;
+        int32_t id;
+        const platform::Key& slot;
+        std::function<void(int32_t id)> action;
+    };
+    for (const Case& c : std::vector<Case>{
+             {"press of a button", Gallery::kCool, LCommandKeyButtonDown, click},
+             {"press of a radio button", Gallery::kRadio2, LCommandKeyButtonDown, click},
+             {"typed password", Gallery::kPassword, LCommandKeyTextChange, type},
+             {"end of a password", Gallery::kPassword, LCommandKeyEditEnd, leave},
+             {"end of a combo box", Gallery::kCombo, LCommandKeyEditEnd, leave},
+             {"end of an edit view", Gallery::kEdit, LCommandKeyEditEnd, leave},
+             {"end of a pull-down", Gallery::kList, LCommandKeyEditEnd, leave},
+             {"opened list", Gallery::kList, LCommandKeyMenuOpen, click},
+             {"closed list", Gallery::kList, LCommandKeyMenuClose, close_list},
+             {"right click on a text", Gallery::kName, LCommandKeyRightClick, right_click},
+             {"start of a slide", Gallery::kSlider, LCommandKeyTrackStart, click},
+             {"end of a slide", Gallery::kSlider, LCommandKeyTrackEnd, click},
+         }) {
+        SCOPED_TRACE(c.name);
+        EndWindowIn([&](platform::Window&) {
+            setCommandId(*window->GetItem(c.id), 1000, c.slot);
+            c.action(c.id);
+        });
     }
 }
 

@@ -82,6 +82,10 @@ TEST_F(Tips, GoByThemselves)
     window.ShowBubbleTip(bubble, 3, "No such control");
     EXPECT_FALSE(bubble.tip->isShown());
 
+    ASSERT_TRUE(show());
+    bubble = {}; // before a click that would have hidden it
+    desktop::click(*window.GetNSWindow(), {250, 150});
+
     window.Show(false);
     EXPECT_FALSE(show());
     window.Show(true);
