@@ -193,7 +193,7 @@ int64_t MainDialog::TotalDuration() const
 
 void MainDialog::UpdateCapacityText()
 {
-    if (!m_ready)
+    if (!m_ready || m_player.IsPlaying())
         return;
     const LoadedDisc loaded(m_disc, m_burn_settings.CDDrive, m_disk_type);
     constexpr int64_t kPauseOfSingleTracks = 2000;

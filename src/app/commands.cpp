@@ -167,8 +167,10 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
     case kDataTab:
         ShowCompilationPage(DiscFamily::Data);
         break;
-    case kToolsTab:
     case kIsoTab:
+        StopPlayback();
+        [[fallthrough]];
+    case kToolsTab:
     case kSuiteTab:
         ShowToolPage();
         break;
@@ -177,7 +179,15 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         ShowContextMenu();
         break;
     case kSelectionChanged:
-        break; // what is enabled follows every command
+        OnSelectionChanged();
+        break;
+    case kTrackBarMoved:
+        OnTrackBarMoved();
+        break;
+    case kStopCommand:
+    case kStopFromMenu:
+        StopPlayback();
+        break;
     case kCdTextCommand:
         EditCdText();
         break;
@@ -395,7 +405,7 @@ void MainDialog::OnUpdate()
             {kAddFolder, on_page && !is_full}, {kRename, on_page && m_disk_type != kAudioCd && selected == 1},
             {kRemove, on_page && can_remove}, {kRemoveAll, on_page && count > 0}, {kBurnDisc, on_page && count > 0},
             {kEjectDisc, has_drive}, {kLoadDisc, has_drive}, {kPlayCommand, on_page && !is_data && selected == 1},
-            {kStopCommand, false}, {kManageChapters, is_video && selected == 1},
+            {kStopCommand, m_player.IsPlaying()}, {kManageChapters, is_video && selected == 1},
             {kImportChapters, is_video && selected == 1}, {kClearChapters, has_chapters}})
         m_tool_bar.EnableCommand(command.id, command.enabled);
     LMainMenuEnableSubmenu("&Normalize Level", is_audio);
@@ -416,8 +426,7 @@ void MainDialog::OnUpdate()
         ShowItem(id, false); // the programs behind them are not there yet
     ShowItem(kLogo, m_on_tool_page);
     LSetViewEnabled(GetItem(kBurnButton), count > 0);
-    LSetViewEnabled(GetItem(kPlayButton), !is_data && selected == 1);
-    LSetViewEnabled(GetItem(kStopButton), false);
+    UpdatePlayButtons();
     LSetViewEnabled(GetItem(kChaptersButton), selected == 1);
     LSetViewEnabled(GetItem(kMenuButton), count > 0);
 }

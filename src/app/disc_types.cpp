@@ -159,6 +159,7 @@ void MainDialog::ChangeDiscType(int disk_type, DiscFamily family)
     if (m_changing_type || disk_type < 0)
         return;
     Changing changing(m_changing_type);
+    StopPlayback();
     m_on_tool_page = false; // it is to be seen
     const bool stays = IsFamily(family);
     if (stays)

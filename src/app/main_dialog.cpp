@@ -56,6 +56,7 @@ void MainDialog::OnInitDialog()
     SetVolumeMountedCommand(kVolumeMounted, true);
     SetVolumeUnmountedCommand(kVolumeUnmounted, true);
 
+    m_player.SetNotify(this);
     m_ready = true;
     SetNormalizeLevel(LSettings::GetInt32("Settings", "NormalizeLevel", 0));
     NewCompilation();
@@ -275,6 +276,12 @@ void MainDialog::ClearCompilation()
     m_modified = false;
 }
 
+void MainDialog::CreateMovieAuthor()
+{
+    m_movie_author.Create(m_disk_type == kVideoBluRay ? LMovieAuthor::Kind::BluRay : LMovieAuthor::Kind::Dvd,
+        LGetCachesFolder(), LSettings::GetString("Settings", "DiskLabel", "Label"), "VideoOutput");
+}
+
 void MainDialog::OnDestroy()
 {
     if (LIsUnattended())
@@ -317,6 +324,9 @@ void MainDialog::OnTimer(int32_t id)
         break;
     case kWriteImageLater:
         WriteIsoToDisc(std::exchange(m_image_to_write, {}));
+        break;
+    case kSeek:
+        Seek();
         break;
     case kCopyDiscLater:
         CopyDisc();

@@ -5,12 +5,14 @@
 #include "app/file_to_add.h"
 #include "app/main_window.h"
 #include "app/video_title.h"
+#include "authoring/movie_author.h"
 #include "controls/help_links.h"
 #include "controls/list_handlers.h"
 #include "discrec/driver/capacity_thread.h"
 #include "discrec/driver/disk_burn_settings.h"
 #include "discrec/filesystems/abstract_file_system.h"
 #include "foundation/xml/xml_node.h"
+#include "sound/sound_player.h"
 #include "windows/dragging/drag_drop_handler.h"
 #include "windows/painting/picture_controls.h"
 #include "windows/timer_owner.h"
@@ -38,11 +40,12 @@ struct ProjectFiles {
 //   adding.cpp         files and folders                  names.cpp          renaming, removing
 //   burning.cpp        the Burn command                   disc_tools.cpp     images, copies, erasing
 //   capacity.cpp       what fits on the disc              project.cpp        project files
-//   arguments.cpp      the command line
+//   arguments.cpp      the command line                   preview.cpp        listening to tracks
 //
 // A long job runs on the main thread in a progress window that keeps the interface alive. Requests from outside
 // (another start of the program, an opened document) wait until it is done.
 class MainDialog : public LMainWindow,
+                   public LSoundPlayerNotify,
                    private LTimerOwner,
                    private LListViewDragHandler,
                    private LListViewLabelEditHandler,
@@ -104,6 +107,7 @@ private:
         kCapacityWhileAdding = 2,
         kCapacityOnce = 3,
         kWriteImageLater = 6,
+        kSeek = 8,
         kCopyDiscLater = 9,
         kStartUpWizard = 10,
         kStartAfresh = 11,
@@ -118,6 +122,7 @@ private:
     void PlaceControls(const LRectangle& area) override;
     void NewCompilation();
     void ClearCompilation();
+    void CreateMovieAuthor(); // anew, for what the compilation is now
     void MarkModified();
     void SetDocument(const std::string& path); // the saved project; empty: a new one
     void BeginDriveJob();
@@ -203,6 +208,16 @@ private:
     bool AskWhetherToBurnImage(const std::string& path);
     void TellWhatWasLeftOut();
 
+    // preview.cpp
+    void StopPlayback();
+    void OnPlay() override;
+    void OnStop() override;
+    void OnPosition(LSoundTime& position) override;
+    void UpdatePlayButtons();
+    void OnTrackBarMoved();
+    void Seek();
+    void OnSelectionChanged();
+
     // names.cpp
     void OnRename();
     void OnListRowRenamed(int32_t list, const std::string& text) override;
@@ -266,6 +281,14 @@ private:
     int m_menu_template = -1;   // kind of the menu template that is chosen, see authoring/current_template.h; -1: none
     bool m_modified = false;
     std::string m_saved_path; // of the project; empty until it was saved or opened
+
+    LMovieAuthor m_movie_author;
+
+    // Listening.
+    LSoundPlayer m_player;
+    int32_t m_played_row = -1;
+    LSoundTime m_play_length = 0, m_play_position = 0; // milliseconds
+    bool m_seeking = false;                            // the track bar has moved, the player hasn't yet
 
     // Burning.
     LDiskBurnSettings m_burn_settings;

@@ -15,6 +15,8 @@
 
 void MainDialog::OnRename()
 {
+    if (m_player.IsPlaying())
+        return;
     LListViewDragHandler::ResetDraggingSession();
     LTreeViewDragHandler::ResetDraggingSession();
     if (IsFamily(DiscFamily::Data))
@@ -126,6 +128,7 @@ void MainDialog::RemoveSelected()
             return;
     }
 
+    StopPlayback();
     if (is_data) {
         LFileSystemNode* const node = NodeOf(item);
         TreeDeleteItem(kTree, item);
@@ -158,7 +161,9 @@ void MainDialog::RemoveAll(bool ask)
     if (ask && !m_suppress_prompts &&
         !LAskTwoButtons(ContentView(), "Are you sure you want to remove all file(s)?", "Confirm Clear", "Remove", "No"))
         return;
+    StopPlayback();
     ClearCompilation();
+    CreateMovieAuthor();
     UpdateCapacityText();
     UpdateListBackground();
 }

@@ -128,7 +128,7 @@ void MainDialog::RenumberTitles()
 
 bool MainDialog::CanEditListRowName(int32_t)
 {
-    return m_disk_type != kAudioCd;
+    return m_disk_type != kAudioCd && !m_player.IsPlaying();
 }
 
 std::vector<LFileSystemNode*> MainDialog::FilesBelow(const LFileSystemNode& folder)

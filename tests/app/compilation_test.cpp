@@ -20,7 +20,7 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-constexpr int32_t kTree = 101, kList = 102, kFileSystems = 146, kUsed = 204;
+constexpr int32_t kTree = 101, kList = 102, kTrackBar = 105, kFileSystems = 146, kFree = 203, kUsed = 204;
 
 // The main window in this process. Files come in as a script adds them, without questions, or by a drop.
 class Compilation : public testing::Test {
@@ -240,6 +240,17 @@ TEST_F(Compilation, NormalizesFrom80To100PercentOrNotAtAll)
     for (const auto& [given, stored] : {std::pair{"50", "80"}, {"85", "85"}, {"120", "100"}, {"0", "0"}}) {
         Run({"-normalize", given});
         EXPECT_EQ(Setting("NormalizeLevel"), stored);
+    }
+}
+
+TEST_F(Compilation, ShowsWhereThePlayerIs)
+{
+    Run({"-type", "audio"});
+    LSoundPlayerNotify& listener = window;
+    for (auto [position, text] : {std::pair{LSoundTime(-5000), "0:00:00"}, {3723000, "1:02:03"}, {0, "1:02:03"}}) {
+        listener.OnPosition(position);
+        EXPECT_EQ(window.GetItemText(kFree), text);
+        EXPECT_EQ(window.TrackBarGetPos(kTrackBar), 0) << "the length is not known";
     }
 }
 
