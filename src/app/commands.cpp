@@ -26,9 +26,7 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
     case kMakeAudioCd:
     case kMakeMp3Cd:
     case kMakeMp3Dvd:
-        m_type_changed_by_command = true;
         ChangeToAudioType(command == kMakeAudioCd ? kAudioCd : command == kMakeMp3Cd ? kMp3Cd : kMp3Dvd);
-        m_type_changed_by_command = false;
         break;
     case kMakeDataCd:
         ChangeToDataType(DataTypeFor(kDataCd, kDataCdUdf, kDataCdHybrid));
@@ -159,13 +157,13 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         break;
 
     case kAudioTab:
-        ShowCompilationPage(DiscFamily::Audio);
+        ChangeToAudioType();
         break;
     case kVideoTab:
-        ShowCompilationPage(DiscFamily::Video);
+        ChangeToVideoType();
         break;
     case kDataTab:
-        ShowCompilationPage(DiscFamily::Data);
+        ChangeToDataType();
         break;
     case kIsoTab:
         StopPlayback();
@@ -313,24 +311,6 @@ void MainDialog::ClearChapters()
     chapters.Add(0);
     ListSetItemText(kList, row, kChapterColumn, m_titles[row]->ChapterSummary());
     MarkModified();
-}
-
-void MainDialog::ShowCompilationPage(DiscFamily family)
-{
-    m_on_tool_page = false;
-    m_type_changed_by_command = true;
-    switch (family) {
-    case DiscFamily::Audio:
-        ChangeToAudioType();
-        break;
-    case DiscFamily::Video:
-        ChangeToVideoType();
-        break;
-    case DiscFamily::Data:
-        ChangeToDataType();
-        break;
-    }
-    m_type_changed_by_command = false;
 }
 
 void MainDialog::ShowToolPage()

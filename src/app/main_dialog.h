@@ -143,7 +143,6 @@ private:
     void OnNewDisc(bool at_start = false);
     void OnSetDiscLabel();
     void OnOptions() override;
-    void ShowCompilationPage(DiscFamily family);
     void ShowToolPage();
     void EditCdText();
     void ClearChapters();
@@ -307,7 +306,6 @@ private:
     bool m_ready = false;                         // the controls exist
     bool m_on_tool_page = false;                  // a tab without a compilation
     bool m_changing_type = false;
-    bool m_type_changed_by_command = false;
     bool m_suppress_prompts = false;
     bool m_no_invalid_media_message = false; // "Do not tell me this again"
     std::vector<std::string> m_left_out;     // of what is being added, with the reasons
