@@ -141,6 +141,18 @@ TEST_F(Compilation, CountsAFileAlikeWhenItComesAndWhenItGoes)
     EXPECT_EQ(window.GetItemText(kUsed), "  2KB");
 }
 
+TEST_F(Compilation, RemovingAllLeavesThePersonsFolders)
+{
+    const std::vector<std::string> songs = {Make("tempMP3-CD/song.mp3"), Make("temp/MP3-CD/song.mp3")};
+    LSettings::SetString("Settings", "TempFolder", folder / "temp");
+    Run({"-type", "audio", songs[0]});
+    Answer({"Remove"});
+    window.OnCommand(kRemoveAll, 0);
+    EXPECT_THAT(Column(0), IsEmpty());
+    for (const std::string& song : songs)
+        EXPECT_TRUE(files::exists(song));
+}
+
 TEST_F(Compilation, NumbersFilmsFromOneInTheirOrder)
 {
     Run({"-type", "videodvd", Make("a.mp4"), Make("b.mp4"), Make("c.mp4")});
