@@ -248,7 +248,8 @@ LTaskResult MainDialog::AddPaths(
         return LTaskResult::Done;
     });
     KillTimer(kCapacityWhileAdding);
-    TreeExpandItem(kTree, TreeGetRoot(kTree));
+    for (const LTreeItem item : {TreeGetRoot(kTree), TreeGetSelectedItem(kTree)})
+        TreeExpandItem(kTree, item); // the new files lie in one of them
     UpdateCapacityText();
     UpdateListBackground();
     OnUpdate();
