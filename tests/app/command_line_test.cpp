@@ -1,4 +1,5 @@
 #include "foundation/programs/pipe_listener.h"
+#include "foundation/settings/settings.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
 #include "support/other_user.h"
@@ -244,6 +245,13 @@ TEST(CommandLine, OptionsAreNoValues)
     const Outcome run = Orvelle("-scheduled_launch -isocreate -hide -copy -exit");
     EXPECT_EQ(run.status, 1);
     EXPECT_THAT(run.output, testing::Not(testing::HasSubstr("there is no such")));
+}
+
+TEST(CommandLine, AScriptLeavesThePersonsWindowAlone)
+{
+    LSettings::SetInt("MainWindow", "Width", 1234);
+    EXPECT_EQ(Orvelle("-hide -exit").status, 0);
+    EXPECT_EQ(LSettings::GetInt("MainWindow", "Width"), 1234);
 }
 
 TEST(CommandLine, AListNamesTheFiles)

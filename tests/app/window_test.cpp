@@ -207,7 +207,7 @@ TEST_F(ApplicationWindow, TakesTheFilesOfAFurtherStart)
 {
     Start("-type datadvd", "ulimit -Sn 4321; ");
     In(kMainWindow);
-    Do("grep -q 'open files *4321' /proc/[0-9]*/limits"); // more than the program asks for
+    Do("grep 'open files *4321' /proc/$(xdotool getactivewindow getwindowpid)/limits"); // more than it asks for
     for (const char* key : {"ctrl+w", "ctrl+h"}) {
         Press(key);
         WaitUntil("! xdotool getactivewindow 2>/dev/null");
