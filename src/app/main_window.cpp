@@ -288,7 +288,7 @@ void LMainWindow::Close()
     Application::shared().setSessionEndHandler({});
     m_instance.Close();
     Destroy();
-    LGetApplicationClosingSignal().Set();
+    LSetApplicationClosing();
     Application::shared().terminate(0);
 }
 

@@ -6,3 +6,13 @@ LSignalObject& LGetApplicationClosingSignal()
     static auto& signal = *new LSignalObject;
     return signal;
 }
+
+void LSetApplicationClosing()
+{
+    LGetApplicationClosingSignal().Set();
+}
+
+bool LIsApplicationClosing()
+{
+    return LGetApplicationClosingSignal().IsSet();
+}

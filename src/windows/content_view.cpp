@@ -136,6 +136,11 @@ View* LGetModalWindowContentView()
     return modal ? modal->contentView() : nullptr;
 }
 
+bool LIsModalWindowContentView(const View* view)
+{
+    return view == LGetModalWindowContentView();
+}
+
 void LRedrawWindowOfView(const View* view)
 {
     if (LWindow* const window = LGetWindowOfView(view))

@@ -81,7 +81,8 @@ LWindow* LGetWindowOfView(const platform::View* view);
 // time, because a command may have ended their window.
 LWindow* LGetOwnerWindow(const platform::View* view);
 
-platform::View* LGetModalWindowContentView(); // of the innermost modal window; null without one
+platform::View* LGetModalWindowContentView();               // of the innermost modal window; null without one
+bool LIsModalWindowContentView(const platform::View* view); // also for null while no modal window runs
 
 void LRedrawWindowOfView(const platform::View* view);
 bool LIsViewWindowVisible(const platform::View* view);

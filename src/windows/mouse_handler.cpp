@@ -1,12 +1,20 @@
 #include "windows/mouse_handler.h"
 
+#include "platform/ui/application.h"
 #include "platform/ui/scroll_view.h"
 #include "platform/ui/window.h"
+#include "windows/menus/main_menu.h"
 #include "windows/mouse_capture.h"
+#include "windows/native_window.h"
+#include "windows/pointer.h"
 #include "windows/screens.h"
-#include "windows/view_base.h"
+#include "windows/window.h"
 
 #include <cmath>
+
+using platform::Application;
+using platform::Event;
+using platform::EventType;
 
 void LMouseHandler::Attach(LCocoaViewBase* view)
 {
@@ -17,8 +25,25 @@ void LMouseHandler::Attach(LCocoaViewBase* view)
     view->setMouseHandler(this);
 }
 
+void LMouseHandler::AttachToWindow(LWindow* window)
+{
+    LCocoaWindowContentView* const view = window ? window->ContentView() : nullptr;
+    const LCocoaMenuImpl* const menu_bar = LGetMainMenu();
+    if (!view || !menu_bar || menu_bar->ownerWindow() != window) {
+        Attach(view);
+        return;
+    }
+    Detach();
+    m_view = view->shared<LCocoaViewBase>();
+    m_monitor = Application::shared().addEventMonitor([this](const Event& event) {
+        OnEventOfProgram(event);
+        return false;
+    });
+}
+
 void LMouseHandler::Detach()
 {
+    m_monitor.reset();
     auto& capture = LCocoaMouseCaptureImpl::sharedMouseCapture();
     if (capture.getCapture() == this)
         capture.releaseCapture();
@@ -27,7 +52,7 @@ void LMouseHandler::Detach()
     m_view.reset();
 }
 
-std::optional<LPixelPoint> LMouseHandler::GetEventPoint(const platform::Event& event) const
+std::optional<LPixelPoint> LMouseHandler::GetEventPoint(const Event& event) const
 {
     const auto view = m_view.lock();
     if (!view || !view->window())
@@ -46,7 +71,51 @@ std::optional<LPixelPoint> LMouseHandler::GetEventPoint(const platform::Event& e
     return LPixelPoint{int32_t(std::floor(point.x * scale)), int32_t(std::floor(point.y * scale))};
 }
 
-void LMouseHandler::HandleMouseDown(const platform::Event& event)
+void LMouseHandler::OnEventOfProgram(const Event& event)
+{
+    const auto view = m_view.lock();
+    const platform::Window* const window = view ? view->window() : nullptr;
+    const LWindow* const owner = LGetWindowOfView(view.get());
+    if (!owner || !owner->IsAlive() || !LIsNativeWindowEnabled(window))
+        return;
+    const Application& application = Application::shared();
+    const platform::Window* const target = event.window.get();
+    const bool is_before_it = window == application.mainWindow() && target != application.modalWindow();
+    if (target != application.keyWindow() || !(target == window || is_before_it))
+        return;
+
+    const LPixelPoint point = LGetMouseScreenPixel();
+    switch (event.type) {
+    case EventType::LeftMouseDown:
+        OnLButtonDown(point.x, point.y);
+        break;
+    case EventType::LeftMouseUp:
+        OnLButtonUp(point.x, point.y);
+        break;
+    case EventType::RightMouseDown:
+        OnRButtonDown(point.x, point.y);
+        break;
+    case EventType::RightMouseUp:
+        OnRButtonUp(point.x, point.y);
+        break;
+    case EventType::MouseMoved:
+        OnMouseMove(point.x, point.y);
+        break;
+    case EventType::MouseEntered:
+        OnMouseEnter();
+        break;
+    case EventType::MouseExited:
+        OnMouseLeave();
+        break;
+    case EventType::ScrollWheel:
+        Scroll(event, point);
+        break;
+    default:
+        break;
+    }
+}
+
+void LMouseHandler::HandleMouseDown(const Event& event)
 {
     const auto point = GetEventPoint(event);
     if (!point)
@@ -59,7 +128,7 @@ void LMouseHandler::HandleMouseDown(const platform::Event& event)
         OnLButtonDown(point->x, point->y);
 }
 
-void LMouseHandler::HandleMouseUp(const platform::Event& event)
+void LMouseHandler::HandleMouseUp(const Event& event)
 {
     const auto point = GetEventPoint(event);
     if (!point)
@@ -70,19 +139,19 @@ void LMouseHandler::HandleMouseUp(const platform::Event& event)
         OnLButtonUp(point->x, point->y);
 }
 
-void LMouseHandler::HandleRightMouseDown(const platform::Event& event)
+void LMouseHandler::HandleRightMouseDown(const Event& event)
 {
     if (const auto point = GetEventPoint(event))
         OnRButtonDown(point->x, point->y);
 }
 
-void LMouseHandler::HandleRightMouseUp(const platform::Event& event)
+void LMouseHandler::HandleRightMouseUp(const Event& event)
 {
     if (const auto point = GetEventPoint(event))
         OnRButtonUp(point->x, point->y);
 }
 
-void LMouseHandler::HandleOtherMouseDown(const platform::Event& event)
+void LMouseHandler::HandleOtherMouseDown(const Event& event)
 {
     if (event.button == 2)
         OnMouseExtra();
@@ -92,23 +161,26 @@ void LMouseHandler::HandleOtherMouseDown(const platform::Event& event)
         OnMouseExtra3();
 }
 
-void LMouseHandler::HandleMouseMove(const platform::Event& event)
+void LMouseHandler::HandleMouseMove(const Event& event)
 {
     if (const auto point = GetEventPoint(event))
         OnMouseMove(point->x, point->y);
 }
 
-void LMouseHandler::HandleScrollWheel(const platform::Event& event)
+void LMouseHandler::Scroll(const Event& event, LPixelPoint point)
 {
-    const auto point = GetEventPoint(event);
-    if (!point)
-        return;
     // Away from zero, so that a slow wheel moves too; a notch counts as eight pixels.
     const auto pixels = [&event](double delta) {
         return int32_t(delta < 0 ? std::floor(delta) : std::ceil(delta)) * (event.precise ? 1 : 8);
     };
     if (event.deltaY != 0)
-        OnMouseWheel(point->x, point->y, pixels(event.deltaY));
+        OnMouseWheel(point.x, point.y, pixels(event.deltaY));
     else if (event.deltaX != 0)
-        OnMouseWheelH(point->x, point->y, pixels(event.deltaX));
+        OnMouseWheelH(point.x, point.y, pixels(event.deltaX));
+}
+
+void LMouseHandler::HandleScrollWheel(const Event& event)
+{
+    if (const auto point = GetEventPoint(event))
+        Scroll(event, *point);
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/base/loop.h"
 #include "platform/ui/event.h"
 #include "windows/pixels.h"
 
@@ -8,6 +9,7 @@
 #include <optional>
 
 class LCocoaViewBase;
+class LWindow;
 
 // Receives the mouse events of one view of a window, in the view's pixels. Ctrl doesn't matter here; a click with the
 // Control modifier counts as one of the right button.
@@ -19,6 +21,9 @@ public:
     LMouseHandler& operator=(const LMouseHandler&) = delete;
 
     void Attach(LCocoaViewBase* view);
+    // To the window's content. The window with the menu bar is heard whole: also over its controls, and where other
+    // windows of the program stand before it, unless they are modal. Positions are pixels of the screen then.
+    void AttachToWindow(LWindow* window);
     void Detach();
 
     virtual void OnMouseEnter() {}
@@ -49,5 +54,9 @@ protected:
     std::optional<LPixelPoint> GetEventPoint(const platform::Event& event) const;
 
 private:
+    void OnEventOfProgram(const platform::Event& event);
+    void Scroll(const platform::Event& event, LPixelPoint point);
+
     std::weak_ptr<LCocoaViewBase> m_view;
+    platform::Token m_monitor; // only while the whole window is heard
 };

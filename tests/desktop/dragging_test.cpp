@@ -1,6 +1,9 @@
 #include "support/desktop.h"
 #include "support/temporary_folder.h"
 #include "windows/dragging/drag_drop_handler.h"
+#include "windows/dragging/drag_source.h"
+#include "windows/dragging/drop_target.h"
+#include "windows/mouse_handler.h"
 #include "windows/test_window.h"
 #include "x_server.h"
 
@@ -43,6 +46,103 @@ TEST(Dragging, FilesComeFromAFileManager)
     }
     EXPECT_THAT(files.paths, testing::UnorderedElementsAre(folder / "100% caf\xC3\xA9.wav", folder / "two.wav"));
     ask("wmctrl -c " + name);
+}
+
+// Gives away what it offers as soon as the mouse moves with the button down.
+class Giver : public LMouseHandler {
+public:
+    explicit Giver(TestWindow& window)
+    {
+        Attach(window.ContentView());
+        m_source.Attach(window.ContentView());
+    }
+
+    platform::DragOffer offer;
+    int taken = 0, refused = 0;
+
+    void OnLButtonDown(int32_t, int32_t) override { m_is_down = true; }
+    void OnLButtonUp(int32_t, int32_t) override { m_is_down = false; }
+    void OnMouseMove(int32_t, int32_t) override
+    {
+        if (m_is_down && !m_source.IsDragging())
+            ++(m_source.Drag(offer) ? taken : refused);
+    }
+    bool IsDown() const { return m_is_down; }
+
+private:
+    LDragSource m_source;
+    bool m_is_down = false;
+};
+
+class DraggingOut : public testing::Test {
+protected:
+    TestWindow window;
+    Giver giver{Show(window, 10)};
+
+    static TestWindow& Show(TestWindow& window, int x)
+    {
+        window.CreateDialogWindow(200, 200, nullptr);
+        window.SetWindowRect(x, 10, 200, 200, true);
+        window.ShowModeless(nullptr, LWindow::ShowAt::Unchanged, true);
+        EXPECT_TRUE(hasKeyboard(*window.GetNSWindow()));
+        return window;
+    }
+
+    // The call in which the drag runs returns only after the button is up, so the person works at the same time.
+    void DragTo(int x, int y)
+    {
+        const int before = giver.taken + giver.refused;
+        // A file manager looks at the data first and takes them after some further steps.
+        ask("(xdotool mousemove 100 100 mousedown 1 mousemove 110 110 sleep 0.2 mousemove 130 120 sleep 0.2; "
+            "xdotool mousemove " +
+            std::to_string(x) + " " + std::to_string(y) +
+            "; for step in 1 2 3 4 5; do sleep 0.1; xdotool mousemove_relative 3 3; done; xdotool mouseup 1) "
+            ">/dev/null 2>&1 &");
+        EXPECT_TRUE(desktop::waitUntil([&] { return giver.taken + giver.refused > before && !giver.IsDown(); }));
+    }
+};
+
+TEST_F(DraggingOut, FilesGoToAFileManager)
+{
+    const TemporaryFolder settings, from, to;
+    std::ofstream(from / "100% caf\xC3\xA9.wav") << "one";
+    giver.offer.files = {from / "100% caf\xC3\xA9.wav"};
+    ask("XDG_CONFIG_HOME=" + settings.Path() + " pcmanfm --no-desktop " + to.Path() + " >/dev/null 2>&1 &");
+    const std::string name = to.Path().substr(to.Path().rfind('/') + 1);
+    ASSERT_TRUE(comesToSay("wmctrl -l", name));
+    ask("wmctrl -r " + name + " -e 0,400,100,640,480");
+    const auto has_arrived = [&] { return std::ifstream(to / "100% caf\xC3\xA9.wav").good(); };
+    for (int attempt = 0; attempt < 5 && !has_arrived(); ++attempt) {
+        DragTo(850, 450);
+        desktop::waitUntil(has_arrived);
+    }
+    EXPECT_TRUE(has_arrived());
+    EXPECT_TRUE(std::ifstream(from / "100% caf\xC3\xA9.wav").good()) << "it was copied";
+    ask("wmctrl -c " + name);
+}
+
+TEST_F(DraggingOut, DataIsMadeWhenSomebodyTakesIt)
+{
+    class Target : public LDropTarget {
+    public:
+        Target() : LDropTarget("application/x-row") {}
+        std::string bytes;
+        void OnDrop(const LDropData& data, LPixelPoint) override { bytes = data.bytes; }
+    };
+    TestWindow other;
+    Show(other, 400);
+    Target target;
+    target.Attach(other.ContentView());
+    int made = 0;
+    giver.offer.type = "application/x-row";
+    giver.offer.data = [&made] { return "row " + std::to_string(++made); };
+
+    DragTo(900, 900); // the bare desktop
+    EXPECT_EQ(giver.refused, 1);
+    EXPECT_EQ(made, 0);
+    DragTo(500, 100);
+    EXPECT_EQ(giver.taken, 1);
+    EXPECT_EQ(target.bytes, "row 1");
 }
 
 } // namespace

@@ -87,6 +87,9 @@ TEST_F(MenusOnADesktop, AreOpenedByTheKeyboard)
     ask("xdotool key Up Right"); // the last item is a submenu
     ask("xdotool key Return");
     EXPECT_TRUE(Hears(30));
+    ask("xdotool key alt+b"); // as the title says
+    ask("xdotool key c");
+    EXPECT_TRUE(Hears(41));
     ask("xdotool key ctrl+o");
     EXPECT_TRUE(Hears(21));
     ask("setxkbmap ru");

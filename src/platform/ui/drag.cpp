@@ -74,7 +74,7 @@ Drag dragOf(const Window& window, const QDropEvent& event)
     const double scale = window.scale();
     const Point offset = window.contentOffset();
     drag.location = {event.position().x() / scale - offset.x, event.position().y() / scale - offset.y};
-    drag.source = drag_source.lock();
+    drag.source = dragSource();
     for (const QUrl& address : mime->urls())
         if (std::string path = localPath(address); !path.empty())
             drag.files.push_back(std::move(path));
@@ -127,6 +127,11 @@ void handleDrag(Window& window, QEvent& event)
         drag_target.reset();
         over.setAccepted(target->dropped(drag));
     }
+}
+
+std::shared_ptr<View> dragSource()
+{
+    return drag_source.lock();
 }
 
 bool drag(View& source, const DragOffer& offer)

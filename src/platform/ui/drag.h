@@ -32,4 +32,6 @@ struct DragOffer {
 // To be called while the mouse is dragged in the source. Returns when the user has let go: true when somebody took it.
 bool drag(View& source, const DragOffer& offer);
 
+std::shared_ptr<View> dragSource(); // of what is dragged now; null for nothing, and for another program's
+
 } // namespace platform

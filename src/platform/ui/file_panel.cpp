@@ -8,9 +8,11 @@
 #include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QFileSystemModel>
+#include <QHeaderView>
 #include <QPointer>
 #include <QPushButton>
 #include <QSettings>
+#include <QTreeView>
 #include <algorithm>
 
 namespace platform {
@@ -69,6 +71,32 @@ QStringList nameFilters(const std::vector<FileType>& types)
     return filters;
 }
 
+// Where the desktop has no panel of its own, Qt's stands in, which begins small and bare. Places that the user has
+// added stay.
+void furnish(QFileDialog& dialog)
+{
+    auto* const rows = dialog.findChild<QTreeView*>("treeView");
+    if (!rows)
+        return; // it is the desktop's
+    const int letter = dialog.fontMetrics().averageCharWidth();
+    dialog.resize(dialog.size().expandedTo({120 * letter, 70 * letter}));
+    rows->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    rows->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    for (auto* const button : dialog.findChild<QDialogButtonBox*>()->findChildren<QPushButton*>())
+        button->setIcon({}); // as in all other windows
+
+    QList<QUrl> places = dialog.sidebarUrls();
+    if (places.size() > 2) // the computer and the home folder
+        return;
+    using enum UserFolder;
+    for (const UserFolder kind : {desktop, documents, downloads, music, pictures, videos}) {
+        const QString folder = toQt(userFolder(kind));
+        if (!folder.isEmpty() && QFileInfo::exists(folder))
+            places.append(QUrl::fromLocalFile(folder));
+    }
+    dialog.setSidebarUrls(places);
+}
+
 void prepare(QFileDialog& dialog, const FilePanel& panel)
 {
     constexpr QFileDialog::FileMode kModes[] = {QFileDialog::ExistingFile, QFileDialog::ExistingFiles,
@@ -77,6 +105,7 @@ void prepare(QFileDialog& dialog, const FilePanel& panel)
     dialog.setFileMode(kModes[int(panel.kind)]);
     dialog.setAcceptMode(panel.kind == FilePanel::Kind::Save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     dialog.setOption(QFileDialog::ShowDirsOnly, panel.kind == FilePanel::Kind::OpenFolder);
+    dialog.setOption(QFileDialog::HideNameFilterDetails);
     if (!panel.folder.empty())
         dialog.setDirectory(toQt(panel.folder));
     const QStringList filters = nameFilters(panel.types);
@@ -88,6 +117,17 @@ void prepare(QFileDialog& dialog, const FilePanel& panel)
         dialog.selectFile(toQt(panel.name));
     if (!panel.prompt.empty())
         dialog.setLabelText(QFileDialog::Accept, toQt(panel.prompt));
+    furnish(dialog);
+}
+
+// Qt names it with or without its patterns.
+int chosenType(const QFileDialog& dialog)
+{
+    const QString chosen = dialog.selectedNameFilter();
+    const QStringList filters = dialog.nameFilters();
+    const auto found = std::find_if(filters.begin(), filters.end(),
+        [&chosen](const QString& filter) { return filter == chosen || filter.startsWith(chosen + " ("); });
+    return found == filters.end() ? 0 : int(found - filters.begin());
 }
 
 } // namespace
@@ -105,7 +145,7 @@ std::vector<std::string> FilePanel::run(Window* parent)
     if (!dialog)
         return {};
     if (!types.empty())
-        type = std::max(0, int(dialog->nameFilters().indexOf(dialog->selectedNameFilter())));
+        type = chosenType(*dialog);
     const auto* const mixed = dynamic_cast<const FilesOrFoldersDialog*>(dialog.data());
     std::vector<std::string> paths;
     if (is_confirmed)

@@ -328,7 +328,7 @@ void ItemView::endDrag()
 
 bool ItemView::keyDown(const Event& event)
 {
-    if (event.keyCode == kKeyMenu)
+    if (event.keyCode == kKeyMenu || (event.keyCode == kKeyF10 && event.modifiers & kShift))
         return didAskForMenu();
     if (event.keyCode != kKeyEscape || !rowsOf(*this).isDragging())
         return false;

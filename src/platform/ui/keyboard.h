@@ -18,6 +18,7 @@ enum KeyCode : uint16_t {
     kKeyVolumeDown = 73,
     kKeyMute = 74,
     kKeyEnter = 76, // of the number pad
+    kKeyF10 = 109,
     kKeyMenu = 110,
     kKeyHelp = 114, // Insert
     kKeyHome = 115,

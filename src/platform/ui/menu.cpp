@@ -5,6 +5,7 @@
 #include "platform/ui/screen_qt.h"
 #include "platform/ui/window_qt.h"
 
+#include <QApplication>
 #include <QCursor>
 #include <QGuiApplication>
 #include <QMenu>
@@ -47,6 +48,20 @@ private:
     std::weak_ptr<Menu> m_submenu;
 };
 
+// On dark colours Qt's menus can't be told from a list behind them, and their disabled items cast a light shadow.
+QPalette menuColors()
+{
+    QPalette colors = QApplication::palette();
+    const QColor window = colors.color(QPalette::Window);
+    if (window.lightness() >= 128)
+        return colors;
+    const QColor background = window.lighter(115);
+    for (const QPalette::ColorRole role : {QPalette::Base, QPalette::Light})
+        colors.setColor(role, background);
+    colors.setColor(QPalette::Window, window.lighter(250)); // from which the style mixes the lines
+    return colors;
+}
+
 // The desktop's menu for one of ours. Those of submenus are filled when they open.
 class MenuWidget : public QMenu {
 public:
@@ -68,6 +83,7 @@ public:
     void fill()
     {
         clear();
+        setPalette(menuColors());
         if (const auto menu = m_menu.lock())
             addItems(*this, menu);
     }
@@ -81,6 +97,18 @@ public:
 private:
     std::weak_ptr<Menu> m_menu;
 };
+
+// As Qt wants it: the letter after an "&" is underlined, and takes the keyboard to the item.
+QString textOf(const MenuItem& item)
+{
+    const auto escape = [](const std::string& text) { return QString::fromStdString(text).replace('&', "&&"); };
+    QString text = item.mnemonic < item.title.size()
+                       ? escape(item.title.substr(0, item.mnemonic)) + '&' + escape(item.title.substr(item.mnemonic))
+                       : escape(item.title);
+    if (!item.shortcut.empty())
+        text += '\t' + QString::fromStdString(item.shortcut);
+    return text;
+}
 
 ItemAction::ItemAction(const std::shared_ptr<Menu>& menu, const std::shared_ptr<MenuItem>& item, QObject* parent)
     : QAction(parent), m_menu(menu), m_item(item), m_submenu(item->submenu)
@@ -97,10 +125,7 @@ ItemAction::ItemAction(const std::shared_ptr<Menu>& menu, const std::shared_ptr<
 void ItemAction::update()
 {
     const std::shared_ptr<MenuItem> item = m_item.lock();
-    QString text = QString::fromStdString(item->title).replace('&', "&&");
-    if (!item->shortcut.empty())
-        text += '\t' + QString::fromStdString(item->shortcut);
-    setText(text);
+    setText(textOf(*item));
     setSeparator(item->isSeparator);
     setToolTip(QString::fromStdString(item->toolTip));
     setEnabled(item->isEnabled);

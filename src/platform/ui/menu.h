@@ -18,8 +18,9 @@ class Window;
 struct MenuItem {
     int32_t tag = -1;
     std::string title;
-    std::string shortcut; // as shown: "Ctrl+S"
-    uint32_t key = 0;     // the same as the menu's owner writes it, who finds the item for a key
+    size_t mnemonic = std::string::npos; // where the letter of the title lies that chooses the item while it is shown
+    std::string shortcut;                // as shown: "Ctrl+S"
+    uint32_t key = 0;                    // the same as the menu's owner writes it, who finds the item for a key
     std::string toolTip;
     Picture picture;
     Picture checkedPicture; // in place of the check mark

@@ -17,11 +17,20 @@ std::string ShownTitle(std::string_view title)
     return LStripMnemonic(title.substr(0, title.find('\t')));
 }
 
+void SetTitle(MenuItem& item, std::string_view title)
+{
+    item.title = ShownTitle(title);
+    size_t mark = title.find('&');
+    while (mark < title.size() && title.substr(mark).starts_with("&&"))
+        mark = title.find('&', mark + 2);
+    item.mnemonic = mark == title.npos ? mark : ShownTitle(title.substr(0, mark)).size();
+}
+
 MenuItem MakeItem(int32_t command, std::string_view title)
 {
     MenuItem item;
     item.tag = std::max(command, kNoCommand);
-    item.title = ShownTitle(title);
+    SetTitle(item, title);
     return item;
 }
 
@@ -184,6 +193,7 @@ MenuItem* LCocoaMenuImpl::setSubmenu(int32_t command, std::shared_ptr<LCocoaMenu
         return nullptr;
     MenuItem& item = places[0].Item();
     item.title = submenu->title();
+    item.mnemonic = std::string::npos;
     places[0].menu->setSubmenu(item, submenu->supermenu() ? submenu->copy() : std::move(submenu));
     return &item;
 }
@@ -206,6 +216,11 @@ LCocoaMenuImpl* LCocoaMenuImpl::getSubmenu(std::string_view title) const
     return found == items().end() ? nullptr : dynamic_cast<LCocoaMenuImpl*>((*found)->submenu.get());
 }
 
+bool LCocoaMenuImpl::hasTitle(std::string_view title) const
+{
+    return this->title() == ShownTitle(title);
+}
+
 LCocoaMenuImpl* LCocoaMenuImpl::getSubmenuAt(size_t index) const
 {
     return index < items().size() ? dynamic_cast<LCocoaMenuImpl*>(items()[index]->submenu.get()) : nullptr;
@@ -226,7 +241,7 @@ std::string LCocoaMenuImpl::getItemTitle(int32_t command)
 
 void LCocoaMenuImpl::setItemTitle(int32_t command, std::string_view title)
 {
-    ChangeItems(*this, command, [shown = ShownTitle(title)](MenuItem& item) { item.title = shown; });
+    ChangeItems(*this, command, [title](MenuItem& item) { SetTitle(item, title); });
 }
 
 std::string LCocoaMenuImpl::getItemTitleAt(size_t index) const
@@ -238,7 +253,7 @@ void LCocoaMenuImpl::setItemTitleAt(size_t index, std::string_view title)
 {
     if (index >= items().size())
         return;
-    items()[index]->title = ShownTitle(title);
+    SetTitle(*items()[index], title);
     itemsDidChange();
 }
 

@@ -13,8 +13,8 @@ class LGuiImage;
 class LWindow;
 
 // A menu whose items send commands to a window. An item is found by its command anywhere in the tree of submenus; where
-// nothing else is said, an operation is done to all items of the command, and to none without complaint. A title may
-// have the marks of mnemonics ("&File"), which are not shown.
+// nothing else is said, an operation is done to all items of the command, and to none without complaint. In a title, an
+// "&" stands before the letter that chooses the item from the keyboard.
 class LCocoaMenuImpl : public platform::Menu {
 public:
     explicit LCocoaMenuImpl(std::string_view title, LWindow* owner = nullptr);
@@ -45,6 +45,7 @@ public:
     void removeSubmenu(const platform::Menu* submenu);
     void removeSubmenu(std::string_view title) { removeSubmenu(getSubmenu(title)); }
     LCocoaMenuImpl* getSubmenu(std::string_view title) const; // not below other submenus
+    bool hasTitle(std::string_view title) const;              // this menu itself
     LCocoaMenuImpl* getSubmenuAt(size_t index) const;
     int getSubmenuIndex(int32_t command) const; // of the item in this menu itself, -1 without one
 

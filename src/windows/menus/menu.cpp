@@ -132,6 +132,11 @@ size_t LMenu::GetItemCount() const
     return m_menu->items().size();
 }
 
+LCocoaMenuImpl* LMenu::FindSubmenu(std::string_view title)
+{
+    return m_menu->hasTitle(title) ? m_menu.get() : m_menu->getSubmenu(title);
+}
+
 void LMenu::PopupAt(LWindow& window, const platform::View* view, Point point)
 {
     platform::Window* const native = window.ContentView() ? window.ContentView()->window() : nullptr;

@@ -75,6 +75,9 @@ TEST(Menus, ShowWhatTheirItemsAreGiven)
     EXPECT_EQ(menu->getItemTitleAt(1), "Renamed");
     EXPECT_EQ(menu->getItemTitleAt(2), "");
     EXPECT_EQ(menu->getSubmenuIndex(5), 0);
+    EXPECT_EQ(LMenu(menu).FindSubmenu("&Top"), menu.get());
+    EXPECT_EQ(LMenu(menu).FindSubmenu("Renamed"), menu->getSubmenuAt(1));
+    EXPECT_EQ(LMenu(menu).FindSubmenu("Five"), nullptr);
     EXPECT_EQ(menu->getSubmenuIndex(-1), -1);
 
     LGuiImage on, off;
