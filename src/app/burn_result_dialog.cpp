@@ -3,9 +3,11 @@
 #include "discrec/driver/disk_burn_settings.h"
 #include "discrec/driver/media_types.h"
 #include "foundation/texts/format.h"
+#include "platform/ui/window.h"
 #include "windows/dialogs/dialog.h"
 #include "windows/dialogs/message_box.h"
 #include "windows/painting/gui_font.h"
+#include "windows/resizable.h"
 #include "windows/unattended.h"
 
 namespace {
@@ -39,7 +41,7 @@ const char* FindAdvice(const BurnErrorCode& result)
     return nullptr;
 }
 
-class BurnErrorsDialog : public LDialog {
+class BurnErrorsDialog : public LDialog, private LResizable {
 public:
     BurnErrorsDialog(const BurnErrorCode& result, int disk_type) : m_result(result), m_disk_type(disk_type) {}
 
@@ -58,6 +60,7 @@ public:
         CreateListViewAt(kDetails, {.singleSelection = true}, 18, 136, 444, 200);
         static constexpr LVColDynamicGlobal kColumns[] = {{"Additional Error Information", 90, {}, true}, {nullptr, 0}};
         ListSetColumns(kDetails, kColumns);
+        SetItemToolTip(kDetails, "Non critical errors", {});
         if (m_result.entries.empty())
             AddSense(m_result);
         for (const BurnErrorEntry& entry : m_result.entries) {
@@ -66,9 +69,28 @@ public:
         }
         CreateSeparatorAt(kButtonRowSeparator, 18, 345, 444);
         CreateOkButtonAt(362, 361, 100);
+
+        GetNSWindow()->setStyle(GetNSWindow()->style() | platform::kResizable);
+        LResizable::window = this;
+        minimumSize = GetClientSize();
+        m_last_height = minimumSize.height;
+        SetResizableHandler(this);
+        SetMinClientSize(minimumSize.width, minimumSize.height);
     }
 
 private:
+    bool OnResize(int32_t width, int32_t height) override
+    {
+        for (const int32_t id : {kIntroduction, kErrorLabel, kError, kDetails}) {
+            const LRectangle rect = GetItemRect(id);
+            const int32_t taller = id == kDetails ? height - m_last_height : 0;
+            SetItemRect(id, rect.left, rect.top, width - 2 * rect.left, rect.Height() + taller);
+        }
+        m_last_height = height;
+        PlaceDialogButtons(0, 0, width, height);
+        return true;
+    }
+
     void AddSense(const BurnErrorEntry& entry)
     {
         if (entry.sense.key)
@@ -78,6 +100,7 @@ private:
 
     const BurnErrorCode& m_result;
     int m_disk_type;
+    int32_t m_last_height = 0;
 };
 
 } // namespace

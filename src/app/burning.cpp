@@ -17,6 +17,7 @@
 #include "foundation/settings/usage_stats.h"
 #include "foundation/texts/text_utilities.h"
 #include "platform/base/files.h"
+#include "platform/optical/drives.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/message_box.h"
 #include "windows/dialogs/percent_progress_dialog.h"
@@ -42,25 +43,36 @@ int LikelyCapacity(int disk_type)
     return 0;
 }
 
-// The files that a VIDEO_TS folder has to hold: those of the disc, then those of each title set from 1 on.
+// Whether a VIDEO_TS folder begins with the files of the disc and at least one title set, all of them there. What
+// follows the last title set does no harm.
 bool IsCompleteVideoFolder(const LFileSystemNode& folder)
 {
-    std::set<std::string> names;
+    std::vector<std::string> names;
     for (const auto& child : folder.GetChildren())
-        names.insert(LStrToLower(child->Name()));
-    const auto take = [&names](const std::string& name) { return names.erase(LStrToLower(name)) > 0; };
+        names.push_back(LStrToLower(child->Name()));
+    std::sort(names.begin(), names.end());
+    auto next = names.begin();
+    const auto take = [&](const std::string& name) {
+        const bool is_there = next != names.end() && *next == LStrToLower(name);
+        next += is_there;
+        return is_there;
+    };
 
-    bool complete = take("VIDEO_TS.BUP") && take("VIDEO_TS.IFO");
+    if (!take("VIDEO_TS.BUP") || !take("VIDEO_TS.IFO"))
+        return false;
     take("VIDEO_TS.VOB");
-    int sets = 0;
-    for (int set = 1; complete && set <= 99 && !names.empty(); set++, sets++) {
-        complete = take(LFormat("VTS_%.2d_0.BUP", set)) && take(LFormat("VTS_%.2d_0.IFO", set));
+    for (int set = 1; set <= 99; set++) {
+        if (!take(LFormat("VTS_%.2d_0.BUP", set)))
+            return set > 1;
+        if (!take(LFormat("VTS_%.2d_0.IFO", set)))
+            return false;
         take(LFormat("VTS_%.2d_0.VOB", set));
-        complete = complete && take(LFormat("VTS_%.2d_1.VOB", set));
+        if (!take(LFormat("VTS_%.2d_1.VOB", set)))
+            return false;
         for (int part = 2; part <= 9 && take(LFormat("VTS_%.2d_%d.VOB", set, part)); part++)
             ;
     }
-    return complete && sets > 0 && names.empty();
+    return true;
 }
 
 LFileSystemNode* FindFolder(const LFileSystemNode& parent, std::string_view name)
@@ -71,13 +83,22 @@ LFileSystemNode* FindFolder(const LFileSystemNode& parent, std::string_view name
     return nullptr;
 }
 
+// Why a burn did not happen, for the usage statistics.
+void RecordFailure(int disk_type, std::string_view reason)
+{
+    constexpr size_t kLongest = 10;
+    std::string subject = GetDiskTypeName(disk_type);
+    std::erase_if(subject, [](char c) { return c == ' ' || c == '-'; });
+    SetLastFailure(subject.substr(0, kLongest), reason);
+}
+
 } // namespace
 
 // Answers the result when there is nothing to burn, or when the person wants to change something first.
 std::optional<BurnErrorCode> MainDialog::FindReasonNotToBurn()
 {
     if (EntryCount() == 0) {
-        SetLastFailure(GetDiskTypeName(m_disk_type), "There are no files in the list to burn");
+        RecordFailure(m_disk_type, "There are no files in the list to burn");
         return kNothingToBurn;
     }
     if (m_disk_type == kAudioCd) {
@@ -109,15 +130,15 @@ std::optional<BurnErrorCode> MainDialog::FindReasonNotToBurn()
             return kCanceled;
         }
     }
-    if (m_over_capacity && !m_burn_settings.Overburn) {
-        if (m_suppress_prompts)
-            return kDoesNotFit;
-        if (!m_suppress_prompts &&
-            !LAskTwoButtons(ContentView(),
-                "The data size exceeds disc capacity.\nBurning disc might fail if you continue.\n\nWould you like to "
-                "continue?",
-                "Disc Capacity Exceeded", "Continue", "Cancel"))
-            return kCanceled;
+    if (m_over_capacity && m_suppress_prompts && !m_burn_settings.Overburn)
+        return kDoesNotFit;
+    if (m_over_capacity && !m_suppress_prompts &&
+        !LAskTwoButtons(ContentView(),
+            "The data size exceeds disc capacity.\nBurning disc might fail if you continue.\n\nWould you like to "
+            "continue?",
+            "Disc Capacity Exceeded", "Continue", "Cancel")) {
+        RecordFailure(m_disk_type, "There is not enough free space on the disc");
+        return kCanceled;
     }
     return std::nullopt;
 }
@@ -129,13 +150,18 @@ bool MainDialog::CheckVideoFolder(int& disk_type)
     const LFileSystemNode* const video = FindFolder(root, "VIDEO_TS");
     if (!video || GetDiskTypeClass(disk_type) != DiscClass::Dvd)
         return true;
-    if (!IsCompleteVideoFolder(*video))
-        return m_suppress_prompts ||
-               LAskTwoButtons(ContentView(),
-                   "You appear to be trying to burn a Video DVD but it is incomplete. You require a full set of VOB, "
-                   "IFO and "
-                   "BUP files. This disc will probably not play in a DVD player. Do you wish to burn anyway?",
-                   "Video DVD File", "Burn", "Cancel");
+    if (!IsCompleteVideoFolder(*video)) {
+        const int answer = m_suppress_prompts ? 1
+                                              : LAskThreeButtons(ContentView(),
+                                                    "You appear to be trying to burn a Video DVD but it is incomplete. "
+                                                    "You require a full set of VOB, IFO and BUP files. This disc will "
+                                                    "probably not play in a DVD player. Do you wish to burn anyway or "
+                                                    "re-author as a Video DVD?",
+                                                    "Video DVD File", "Burn", "Re-author", "Cancel");
+        if (answer == 3)
+            TellNotYet("Authoring video discs");
+        return answer == 1;
+    }
     disk_type = kVideoDvd;
     if (FindFolder(root, "AUDIO_TS"))
         return true;
@@ -157,13 +183,61 @@ bool MainDialog::AskImageTarget()
     if (!AskImageFilePath("Select enter an ISO Image to create", m_image_target, size))
         return false;
     const int limit = LikelyCapacity(m_disk_type);
-    return size / (1 << 20) + 1 <= uint64_t(limit) ||
-           LAskTwoButtons(ContentView(),
-               LFormat(
-                   "The image file you are creating exceeds the likely maximum size of the %s disc you are creating "
-                   "(%dMB). This image may not be burnable to an actual disc. Do you wish to proceed?",
-                   GetDiscClassName(GetDiskTypeClass(m_disk_type)), limit),
-               "Orvelle Disc Burning", "Proceed", "Cancel");
+    if (size / (1 << 20) + 1 <= uint64_t(limit) ||
+        LAskThreeButtons(ContentView(),
+            LFormat("The image file you are creating exceeds the likely maximum size of the %s disc you are creating "
+                    "(%dMB). This image may not be burnable to an actual disc. Do you wish to proceed?",
+                GetDiscClassName(GetDiskTypeClass(m_disk_type)), limit),
+            "Orvelle Disc Burning", "Proceed", "No", "Cancel") == 1)
+        return true;
+    RecordFailure(m_disk_type, "The image to create is too large, it may not be burnable to actual disc");
+    return false;
+}
+
+// The disc that lies in the burner now makes room for the one to be written, and takes its files with it.
+bool MainDialog::CheckSourcesOnBurner()
+{
+    const std::string drive = GetDriveDevice(m_burn_settings.CDDrive);
+    std::vector<LFileSystemNode*> files = FilesBelow(*m_files.GetRoot());
+    std::erase_if(files, [&drive](const LFileSystemNode* file) {
+        return drive.empty() || platform::opticalDriveOf(file->SourcePath()) != drive;
+    });
+    if (files.empty())
+        return true;
+    if (m_suppress_prompts ||
+        !LAskTwoButtonsSecondDefault(ContentView(),
+            LFormat(
+                "Files that lie on the disc in the burner cannot be written to it, such as \"%s\". Do you want to burn "
+                "the disc without them?",
+                files.front()->SourcePath()),
+            "Same Source and Destination", "Remove Files", "Cancel"))
+        return false;
+    RemoveFiles(files);
+    return true;
+}
+
+// Looks at the disc in the drive that the person has chosen, and whether it has room.
+bool MainDialog::CheckSpaceOnDisc()
+{
+    if (m_burn_settings.CDDrive != kImageFileDrive) {
+        StartCapacityThread();
+        LProgressDialog window("Getting Disc details");
+        if (window.Run(ContentView(), [this](LTaskProgress& progress) {
+                return LResultOfWait(progress.WaitForSignalForever(m_capacity_thread.Finished()));
+            }) != LTaskResult::Done)
+            return false;
+        m_disc = m_capacity_thread.Result();
+    }
+    RefreshLabel();
+    UpdateCapacityText();
+    if (m_burn_settings.EraseCDRW || !m_over_capacity ||
+        LAskTwoButtons(ContentView(),
+            "The data to be burned appears to be greater than the space available on the disc.  This could cause the "
+            "disc to be unusable.\n\nDo you want to continue with burning the disc or make changes to the item list?",
+            "Insufficient Space?", "Continue Burn", "Make Changes"))
+        return true;
+    RecordFailure(m_disk_type, "There is not sufficient space");
+    return false;
 }
 
 // The tracks as files. Players go by the names, so these keep the order of the list.
@@ -189,7 +263,10 @@ BurnErrorCode MainDialog::BurnOneCopy(
         if (!RunBurnSettingsDialog(ContentView(), m_burn_settings, {.disk_type = m_disk_type}))
             return kCanceled;
         m_image_target.clear();
-        if (m_burn_settings.CDDrive == kImageFileDrive && !AskImageTarget())
+        const bool to_image = m_burn_settings.CDDrive == kImageFileDrive;
+        if (to_image ? !AskImageTarget() : !CheckSourcesOnBurner())
+            return kCanceled;
+        if (!CheckSpaceOnDisc())
             return kCanceled;
     }
     DataBurnJob job(files, m_image_target, disk_type);
@@ -236,6 +313,7 @@ BurnErrorCode MainDialog::Burn()
         if (!(result == kNoErrors))
             break;
         IncrementUsageStat(LFormat("bc_%s", GetDiskTypeKind(disk_type)));
+        IncrementUsageStat(LFormat("bm_%s", GetMediaTypeKey(m_disc.media)));
         ask = false;
         copy++;
         const bool is_last =
@@ -260,7 +338,7 @@ BurnErrorCode MainDialog::Burn()
     OnDriveChanged();
     StartCapacityThread();
     if (!(result == kNoErrors) && !(result == kCanceled))
-        SetLastFailure(GetDiskTypeName(m_disk_type), BurnErrorCode::GetCodeMessage(result.code));
+        RecordFailure(m_disk_type, "Burning failed");
     if (!m_suppress_prompts)
         ShowBurnResult(ContentView(),
             was_image ? "Orvelle Disc Burning has successfully created the ISO image file."

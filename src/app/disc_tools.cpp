@@ -286,7 +286,8 @@ BurnErrorCode MainDialog::CopyDisc()
     window.Run(ContentView(), [&job](LTaskProgress& progress) { return SaveDiscImage(progress, job); });
     result = job.result;
     if (result == kNoErrors) {
-        EjectOrCloseTray(info.drive, false, false);
+        if (m_burn_settings.CDLoadEject)
+            EjectOrCloseTray(info.drive, false, false);
         if (const int target = FindDriveByName(m_image_target); target >= 0) {
             m_burn_settings.CDDrive = target; // named on the command line
             m_image_target.clear();

@@ -178,6 +178,7 @@ private:
     void ShowTrack(int32_t row, const std::string& name); // in a new row
     void ShowTitle(int32_t row, const std::string& name);
     static std::vector<LFileSystemNode*> FilesBelow(const LFileSystemNode& folder);
+    void RemoveFiles(const std::vector<LFileSystemNode*>& files);
     bool RemoveOversizeFiles();
     std::string CollectLongNames(const LFileSystemNode& folder, const std::string& prefix) const;
     int GetIconIndex(const std::string& path, bool is_folder);
@@ -241,6 +242,8 @@ private:
     std::optional<BurnErrorCode> FindReasonNotToBurn();
     bool CheckVideoFolder(int& disk_type);
     bool AskImageTarget();
+    bool CheckSourcesOnBurner();
+    bool CheckSpaceOnDisc();
 
     // disc_tools.cpp
     BurnErrorCode CreateIsoFromDisc(const std::string& path = {}); // an empty path asks

@@ -1,5 +1,6 @@
 #include "app/options_dialog.h"
 
+#include "foundation/files/folders.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/text_utilities.h"
@@ -9,7 +10,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <unistd.h>
 
 namespace {
 
@@ -71,6 +71,7 @@ public:
                 "Update the volume of the audio to be a percentage of the maximum volume. This will make all tracks a "
                 "similar volume."},
             {kLevel, "Normalization percentage"},
+            {kLooped, "Create looped video DVD if it has no menu"},
             {kModifiedDate, "Record the file modified date on the burned data disc"},
             {kCreationDate, "Record the file creation date on the burned data disc"},
         };
@@ -113,7 +114,7 @@ private:
 
     bool CanBeUsed(const std::string& folder, int32_t control)
     {
-        if (access(folder.c_str(), W_OK | X_OK) == 0)
+        if (LCanWriteInFolder(folder))
             return true;
         ShowBubbleTip(
             m_tip, control, "The selected folder is read-only or does not exist, please select another folder");

@@ -143,20 +143,23 @@ std::vector<LFileSystemNode*> MainDialog::FilesBelow(const LFileSystemNode& fold
     return files;
 }
 
+void MainDialog::RemoveFiles(const std::vector<LFileSystemNode*>& files)
+{
+    for (LFileSystemNode* file : files) {
+        TreeDeleteItem(kTree, file->AttachedObject());
+        file->Parent()->RemoveChild(file);
+    }
+    m_modified |= !files.empty();
+}
+
 // ISO 9660 has no room for such a size in its folders.
 bool MainDialog::RemoveOversizeFiles()
 {
     constexpr uint64_t kTooLarge = uint64_t(1) << 32;
-    bool removed = false;
-    for (LFileSystemNode* file : FilesBelow(*m_files.GetRoot())) {
-        if (file->Size() < kTooLarge)
-            continue;
-        TreeDeleteItem(kTree, file->AttachedObject());
-        file->Parent()->RemoveChild(file);
-        removed = true;
-    }
-    m_modified |= removed;
-    return removed;
+    std::vector<LFileSystemNode*> files = FilesBelow(*m_files.GetRoot());
+    std::erase_if(files, [](const LFileSystemNode* file) { return file->Size() < kTooLarge; });
+    RemoveFiles(files);
+    return !files.empty();
 }
 
 std::string MainDialog::CollectLongNames(const LFileSystemNode& folder, const std::string& prefix) const

@@ -111,6 +111,38 @@ TEST(CommandLine, AFileThatCannotBeReadIsNotLeftOutSilently)
     });
 }
 
+TEST(CommandLine, AWholeVideoFolderBecomesAVideoDisc)
+{
+    const std::vector<std::string> whole = {
+        "VIDEO_TS.BUP", "VIDEO_TS.IFO", "vts_01_0.bup", "vts_01_0.ifo", "VTS_01_0.VOB", "VTS_01_1.VOB", "VTS_01_2.VOB"};
+    struct Case {
+        const char* name;
+        std::vector<std::string> more;
+        std::string missing;
+        bool is_whole;
+    };
+    for (const Case& c : std::vector<Case>{
+             {"one title set", {}, {}, true},
+             {"a list of contents behind it", {"ZZZ.TXT"}, {}, true},
+             {"the first part of the film is missing", {}, "VTS_01_1.VOB", false},
+             {"a second set that only begins", {"VTS_02_0.BUP"}, {}, false},
+             {"no title set", {}, "vts_01_0.bup", false},
+         }) {
+        SCOPED_TRACE(c.name);
+        const TemporaryFolder folder;
+        files::create_directory(folder / "VIDEO_TS");
+        for (const auto& names : {whole, c.more})
+            for (const std::string& name : names)
+                if (name != c.missing)
+                    std::ofstream(folder / ("VIDEO_TS/" + name)) << name;
+        const std::string image = folder / "out.iso";
+        const Outcome run =
+            Orvelle("-type datadvd -drive " + image + " -file " + (folder / "VIDEO_TS") + " -hide -burn -exit");
+        EXPECT_EQ(run.status, 0) << run.output;
+        EXPECT_EQ(OutputOf("7z l " + image).find("AUDIO_TS") != std::string::npos, c.is_whole);
+    }
+}
+
 TEST(CommandLine, WhatDoesNotFitIsNotBurned)
 {
     const Source source;

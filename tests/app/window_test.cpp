@@ -203,6 +203,31 @@ TEST_F(ApplicationWindow, AProjectKeepsItsChaptersAndItsMenu)
     Quit();
 }
 
+TEST_F(ApplicationWindow, LeavesOutWhatLiesOnTheDiscInTheBurner)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+rw");
+    const std::string on_disc = burner.Folder() + "/mounted";
+    files::create_directories(on_disc);
+    std::ofstream(on_disc + "/old.txt") << "old";
+    Start("-type datadvd -file " + (folder / "holiday") + " -file " + on_disc + "/old.txt", kSimulatedBurner);
+    In(kMainWindow);
+    Open("Burn DVD", "ctrl+x");
+    Press("Return");
+    In(kMessage); // asks whether to burn without them
+    Press("Tab space");
+    WaitUntil("[ -s " + burner.Data() + " ]");
+    In(kMessage); // done
+    Press("Return");
+    In(kMainWindow);
+    Press("ctrl+q");
+    In(kMessage);
+    Click(300, 115); // Don't Save
+    ExpectEnd();
+    ExpectImageHolds(burner.Data(), "holiday");
+    EXPECT_NE(system(("7z l " + burner.Data() + " | grep -q old.txt").c_str()), 0);
+}
+
 TEST_F(ApplicationWindow, TakesTheFilesOfAFurtherStart)
 {
     Start("-type datadvd", "ulimit -Sn 4321; ");

@@ -45,6 +45,13 @@ bool IsOtherDevice(const char* path)
            !IsDevice(path);
 }
 
+// The folder "mounted" stands for the disc as the desktop shows it.
+bool LiesOnDisc(const char* path)
+{
+    const std::string mounted = std::string(Folder() ? Folder() : "") + "/mounted/";
+    return Folder() && path && strncmp(path, mounted.c_str(), mounted.size()) == 0;
+}
+
 // The recorder's entry below /sys/block lies in its folder.
 std::string Redirected(const char* path)
 {
@@ -101,7 +108,10 @@ int Stat(const char* path, struct stat* status, int flags)
         errno = ENOENT;
         return -1;
     }
-    return fstatat(AT_FDCWD, Redirected(path).c_str(), status, flags);
+    const int answer = fstatat(AT_FDCWD, Redirected(path).c_str(), status, flags);
+    if (answer == 0 && LiesOnDisc(path))
+        status->st_dev = makedev(11, 0);
+    return answer;
 }
 
 int Execute(sg_io_hdr* request)

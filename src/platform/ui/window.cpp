@@ -227,6 +227,10 @@ void Window::setStyle(unsigned style)
     m_style = style;
     const Qt::WindowFlags flags = flagsOf(*this);
     QWidget& widget = *m_peer->widget;
+    if ((style & kResizable) && widget.minimumSize() == widget.maximumSize()) {
+        widget.setMinimumSize(0, 0);
+        widget.setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
+    }
     if (QWindow* const handle = widget.windowHandle()) {
         // QWidget::setWindowFlags would take the window off the screen.
         widget.overrideWindowFlags(flags);
