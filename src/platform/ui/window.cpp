@@ -106,13 +106,19 @@ const View* viewOfResponder(const Responder* responder)
     return view;
 }
 
-// Where nothing shows through windows, one gets the shape of what is painted in it.
+// Where nothing shows through windows, one gets the shape of what is painted in it. Its soft edges go, too: they would
+// be mixed with black.
 void cutOut(QWidget& widget)
 {
-    QPixmap picture(widget.size());
+    QImage picture(widget.size(), QImage::Format_ARGB32);
     picture.fill(Qt::transparent);
     widget.render(&picture, {}, {}, QWidget::DrawChildren | QWidget::IgnoreMask); // the mask is that of before
-    widget.setMask(picture.mask());
+    for (int y = 0; y < picture.height(); ++y) {
+        auto* const line = reinterpret_cast<QRgb*>(picture.scanLine(y));
+        std::replace_if(
+            line, line + picture.width(), [](QRgb pixel) { return qAlpha(pixel) < 255; }, 0);
+    }
+    widget.setMask(QBitmap::fromImage(picture.createAlphaMask()));
 }
 
 // Sizes that the user can't change are told to the window manager.
