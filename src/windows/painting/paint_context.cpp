@@ -176,6 +176,16 @@ void LPaintContext::DrawImageBuffer(
     const LImageBuffer& buffer, int32_t x, int32_t y, int32_t width, int32_t height, int32_t source_x, int32_t source_y)
 {
     const Rect target{double(x), double(y), double(width), double(height)};
+    const bool is_part = width < buffer.GetWidth() || height < buffer.GetHeight();
+    if (is_part && LIsPackedRGBFormat(buffer.GetPixelFormat())) {
+        // Cut out first, so that no more is made ready for the screen than is drawn.
+        LImageBuffer part(LImageFormat(LPixelFormat::BGRA32, width, height));
+        part.FillColor(0);
+        LNullTaskProgress progress;
+        LImageBuffer::CopyRect(progress, buffer, part, 0, 0, source_x, source_y, width, height);
+        m_canvas.draw(LCreatePicture(part), target);
+        return;
+    }
     const Rect source{double(source_x), double(source_y), double(width), double(height)};
     m_canvas.draw(LCreatePicture(buffer), target, source);
 }

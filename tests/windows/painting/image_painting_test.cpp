@@ -3,6 +3,7 @@
 #include "windows/painting/painted.h"
 
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace {
 
@@ -119,6 +120,38 @@ TEST(ImagePaintContext, FitsUnitsToThePicture)
     target.FitContextToSize(target.Context(), 0, 2, {}); // changes nothing
     target.ScaleContext(target.Context(), 0.5, 0.25, {.keepProportions = true});
     EXPECT_EQ(LPaintTarget::GetUnitsPerPixel(target.Context()), (platform::Size{0.25, 0.25}));
+}
+
+// As disc menus and subtitles are painted.
+TEST(ImagePaintContextThreads, PaintAtTheSameTime)
+{
+    const auto paint = [] {
+        LImageBuffer picture(LImageFormat(LPixelFormat::YUV420, 200, 100));
+        picture.FillColor(0xFF000000);
+        {
+            LImagePaintContext painting(picture);
+            LPaintContext& context = painting.Context();
+            context.FillAxialGradient({0, 0, 128}, {0, 128, 255}, true, 0, 0, 200, 100);
+            LGuiIcon(375).DrawStretched(context.Canvas(), 10, 10, 40, 40);
+            context.font.Create(24, {.bold = true, .underline = true}, "DejaVu Sans");
+            context.textColor = kWhite;
+            context.outlineText = true;
+            context.DrawTextCentered("Chapter 1\nשלום", 60, 0, 140, 60);
+            LGuiPath path;
+            path.AddText({10, 60}, "Play", context.font);
+            context.FillPath(kWhite, path);
+        }
+        return std::vector<uint8_t>(picture.GetData(), picture.GetData() + 200 * 100);
+    };
+    const std::vector<uint8_t> expected = paint();
+    std::vector<std::thread> workers;
+    for (int i = 0; i < 4; ++i)
+        workers.emplace_back([&] {
+            for (int round = 0; round < 5; ++round)
+                EXPECT_EQ(paint(), expected);
+        });
+    for (std::thread& worker : workers)
+        worker.join();
 }
 
 TEST(ImageBufferPictures, KeepColoursOfTransparentPixels)
