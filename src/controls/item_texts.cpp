@@ -66,22 +66,26 @@ int32_t LWindowControls::GetItemInt(int32_t id) const
     return LTextToInt(GetItemText(id));
 }
 
-static TextEditing* EditedText(View* view)
+TextEditing* LWindowControls::GetFieldEditorOfItem(int32_t id) const
 {
-    if (auto* const field = dynamic_cast<TextField*>(view))
-        return field->isEditing() ? field->editor().get() : nullptr;
-    return dynamic_cast<TextEditing*>(view);
+    auto* const field = FindItem<TextField>(id);
+    return field && field->isEditing() ? field->editor().get() : nullptr;
+}
+
+static TextEditing* EditedText(const LWindowControls& window, int32_t id)
+{
+    return window.FindItem<TextField>(id) ? window.GetFieldEditorOfItem(id) : window.FindItem<TextEditing>(id);
 }
 
 void LWindowControls::SetItemTextSelection(int32_t id, int32_t first, int32_t last)
 {
-    if (TextEditing* const text = EditedText(GetItem(id)))
+    if (TextEditing* const text = EditedText(*this, id))
         text->select(first, int32_t(std::clamp<int64_t>(int64_t(last) - first + 1, 0, INT32_MAX)));
 }
 
 void LWindowControls::SelectAllItemText(int32_t id)
 {
-    if (TextEditing* const text = EditedText(GetItem(id)))
+    if (TextEditing* const text = EditedText(*this, id))
         text->selectAll();
 }
 
@@ -172,6 +176,13 @@ LFontMetrics LWindowControls::GetItemFontMetrics(int32_t id) const
         return {};
     const double scale = GetScaleFactor();
     return {int32_t(std::ceil(font->ascent() * scale)), int32_t(std::ceil(font->descent() * scale))};
+}
+
+LGuiFont LWindowControls::CreateScaledFont(const LFontStyleChange& change, double factor) const
+{
+    LGuiFont font;
+    font.CreateScaled(ContentView(), {}, change, factor);
+    return font;
 }
 
 void LWindowControls::SetItemFont(View* view, const LGuiFont& font)

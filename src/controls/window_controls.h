@@ -15,8 +15,10 @@
 class LGuiFont;
 namespace platform {
 class Font;
-}
+class TextEditing;
+} // namespace platform
 struct LAccelerator;
+struct LFontStyleChange;
 struct LGuiBrush;
 struct LGuiColor;
 class LGuiImage;
@@ -129,6 +131,7 @@ public:
     int32_t GetItemInt(int32_t id) const;
     void SetItemTextSelection(int32_t id, int32_t first, int32_t last);
     void SelectAllItemText(int32_t id);
+    platform::TextEditing* GetFieldEditorOfItem(int32_t id) const; // null while nobody edits the field
 
     // The font is the control's, or the system font for an id below 1. Heights are those of a static text.
     int32_t MeasureText(std::string_view text) const;
@@ -145,6 +148,7 @@ public:
     LPixelSize GetCommandLinkSize(int32_t id) const;
     LFontMetrics GetItemFontMetrics(int32_t id) const;
     void SetItemFont(platform::View* view, const LGuiFont& font); // made for painting, so in pixels
+    LGuiFont CreateScaledFont(const LFontStyleChange& change, double factor = 1) const; // the system font with changes
 
     // Message boxes with one button.
 

@@ -17,7 +17,11 @@ namespace {
 
 class ScrollArea : public QAbstractScrollArea {
 public:
-    explicit ScrollArea(ScrollView& view) : m_view(view) { setFrameShape(NoFrame); }
+    explicit ScrollArea(ScrollView& view) : m_view(view)
+    {
+        setFrameShape(NoFrame);
+        viewport()->setAutoFillBackground(false); // the window's background shows between the controls
+    }
 
     // Worked out here and not left to Qt's layout, which waits until a window appears.
     void updateRanges()

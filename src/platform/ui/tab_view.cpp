@@ -104,6 +104,7 @@ Rect TabView::pageRect() const
 
 void TabView::tabChanged()
 {
+    const std::shared_ptr<View> self = shared<View>(); // what is told here may end the window
     willSelect();
     m_selected = tabsOf(*this).currentIndex();
     placePages();

@@ -57,9 +57,7 @@ void LChoiceDialog::OnInitDialog()
 void LChoiceDialog::CreateControls()
 {
     CreateStaticText(kMessage, m_question.message);
-    LGuiFont large;
-    large.CreateScaled(ContentView(), {}, {}, 1.3);
-    SetItemFont(GetItem(kMessage), large);
+    SetItemFont(GetItem(kMessage), CreateScaledFont({}, 1.3));
     if (!m_question.detail.empty())
         CreateStaticText(kDetail, m_question.detail);
 
@@ -77,11 +75,11 @@ void LChoiceDialog::CreateControls()
         CreateCheckBox(kShowAgain, showAgainText);
         SetItemCheck(kShowAgain, showAgain);
     }
-    if (m_cancellable) {
+    if (HasCancelButton()) {
         CreatePushButton(kCommandCancel, m_question.closable ? "Close" : "Cancel");
         ButtonSetCancel(kCommandCancel);
     }
-    if (showAgainBox || m_cancellable)
+    if (showAgainBox || HasCancelButton())
         CreateSeparator(kButtonRowSeparator);
 }
 
@@ -89,7 +87,7 @@ int LChoiceDialog::MeasureWidth() const
 {
     const int gap = LCharactersWide(*this, 1.25f);
     const int last_row =
-        (showAgainBox ? GetCheckBoxWidth(kShowAgain) + gap : 0) + (m_cancellable ? GetCancelButtonWidth() : 0);
+        (showAgainBox ? GetCheckBoxWidth(kShowAgain) + gap : 0) + (HasCancelButton() ? GetCancelButtonWidth() : 0);
     int width = std::max(LCharactersWide(*this, 54), last_row);
     for (int32_t id = kFirstChoice; GetItem(id); ++id)
         width = std::max(width, GetCommandLinkSize(id).width);

@@ -30,6 +30,7 @@ public:
 
     void DisableCancel() { m_cancellable = false; } // only a choice ends the dialog
 
+    bool showCancel = true; // false: only Escape and the close box cancel
     bool showAgainBox = false;
     bool showAgain = true; // the state of that check box, before and after
     std::string showAgainText = "Show this dialog again";
@@ -41,6 +42,7 @@ protected:
     void OnDestroy() override;
 
 private:
+    bool HasCancelButton() const { return m_cancellable && showCancel; }
     void CreateControls();
     int MeasureWidth() const;
     int PlaceControls(int width); // returns the height that they take

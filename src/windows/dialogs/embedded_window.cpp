@@ -109,6 +109,16 @@ LPixelSize LEmbeddedWindow::GetVisibleSize() const
     return HasScroller() ? m_scroller.VisibleSize() : GetClientSize();
 }
 
+int32_t LEmbeddedWindow::GetClientWidth() const
+{
+    return HasScroller() ? m_scroller.GetRect().Width() : GetClientSize().width;
+}
+
+int32_t LEmbeddedWindow::GetClientHeight() const
+{
+    return HasScroller() ? m_scroller.GetRect().Height() : GetClientSize().height;
+}
+
 void LEmbeddedWindow::Relayout()
 {
     const LPixelSize visible = GetVisibleSize();

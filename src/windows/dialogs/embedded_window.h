@@ -20,6 +20,8 @@ public:
     void SetSize(int32_t width, int32_t height) override { SetContentSize(width, height); }
     LPixelSize GetContentSize() const;
     LPixelSize GetVisibleSize() const; // without the scrollers
+    int32_t GetClientWidth() const;    // with them
+    int32_t GetClientHeight() const;
 
     virtual void SetEnabled(bool enabled);
 

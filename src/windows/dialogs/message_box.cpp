@@ -145,9 +145,7 @@ void MessageWindow::OnInitDialog()
 int MessageWindow::CreateTexts()
 {
     CreateStaticText(kCaption, m_message.caption);
-    LGuiFont bold;
-    bold.CreateScaled(ContentView(), {}, {.bold = true});
-    SetItemFont(GetItem(kCaption), bold);
+    SetItemFont(GetItem(kCaption), CreateScaledFont({.bold = true}));
     int width = GetItemTextWidth(kCaption);
 
     if (MeasureTextHeight(m_message.text, WidestText()) > HighestText()) {

@@ -16,7 +16,6 @@ constexpr int32_t kBar = 104;
 constexpr int32_t kFooter = 107;
 constexpr int32_t kPicture = 110;
 
-constexpr int32_t kApplicationPicture = 300;
 constexpr int32_t kPictureSize = 64; // points
 
 } // namespace
@@ -81,7 +80,7 @@ void LProgressDialog::OnInitDialog()
     SetWindowSize(width, height);
 
     CreateResourceImage(kPicture);
-    ImageSetResource(kPicture, kApplicationPicture);
+    ImageSetResource(kPicture, m_icon_id);
     SetItemRect(kPicture, left, top, picture, picture);
 
     int y = top;

@@ -37,6 +37,8 @@ protected:
 
     void OnInitDialog() override;
 
+    int32_t m_icon_id = 300; // the picture at the left: the program's own
+
     // A line below the bar.
     static constexpr int32_t kPercentLine = 106;
     std::string m_widest_percent_line; // the window is wide enough for it; empty: there is no such line

@@ -2,7 +2,6 @@
 
 #include "controls/tab_view.h"
 #include "windows/content_view.h"
-#include "windows/window_guard.h"
 
 #include <algorithm>
 
@@ -11,35 +10,38 @@ constexpr int32_t kTabs = 100;
 // Tells the pages when they come and go.
 class LPropertyTabViewImpl : public LCocoaTabViewImpl {
 public:
-    explicit LPropertyTabViewImpl(LPropertySheet& sheet) : LCocoaTabViewImpl({}), m_sheet(sheet) { setTag(kTabs); }
+    LPropertyTabViewImpl() : LCocoaTabViewImpl({}) { setTag(kTabs); }
 
     void willSelect() override
     {
-        if (LPropertyPage* const page = m_sheet.CurrentPage())
+        if (LPropertyPage* const page = CurrentPage())
             page->OnDeactivate();
     }
 
     void didSelect() override
     {
-        LPropertyPage* const page = m_sheet.CurrentPage();
+        LPropertyPage* const page = CurrentPage();
         if (!page)
             return;
-        const LWindowGuard still_there(*page);
         page->OnActivate();
-        if (still_there)
-            page->OnUpdate();
-        if (still_there)
-            m_sheet.FitToPage();
+        if (CurrentPage() != page)
+            return;
+        page->m_activated = true;
+        page->OnUpdate();
+        if (Sheet())
+            Sheet()->FitToPage();
     }
 
 private:
-    LPropertySheet& m_sheet;
+    // Null when a page has ended it.
+    LPropertySheet* Sheet() const { return static_cast<LPropertySheet*>(LGetOwnerWindow(this)); }
+    LPropertyPage* CurrentPage() const { return Sheet() ? Sheet()->CurrentPage() : nullptr; }
 };
 
 void LPropertyPage::EndDialog(int32_t result)
 {
-    if (m_sheet)
-        m_sheet->EndDialog(result);
+    if (auto* const sheet = dynamic_cast<LPropertySheet*>(GetParentWindow()))
+        sheet->EndDialog(result);
 }
 
 LPropertyPage* LPropertySheet::CurrentPage() const
@@ -51,11 +53,11 @@ LPropertyPage* LPropertySheet::CurrentPage() const
 
 void LPropertySheet::OnInitDialog()
 {
-    const auto tabs = std::make_shared<LPropertyTabViewImpl>(*this);
+    const auto tabs = std::make_shared<LPropertyTabViewImpl>();
     ContentView()->addSubview(tabs);
     const double scale = GetScaleFactor();
     for (const auto& [title, page] : m_pages) {
-        page->m_sheet = this;
+        page->m_activated = false;
         const LPixelSize size = page->WantedSize();
         page->Create(*this, int32_t(size.width * scale), int32_t(size.height * scale));
         tabs->insertTab(tabs->tabCount(), title, page->ContentView()->shared<platform::View>());
@@ -69,10 +71,8 @@ void LPropertySheet::OnInitDialog()
 
 void LPropertySheet::OnDestroy()
 {
-    for (const auto& [title, page] : m_pages) {
-        page->m_sheet = nullptr;
+    for (const auto& [title, page] : m_pages)
         page->Destroy();
-    }
 }
 
 void LPropertySheet::FitToPage()

@@ -15,6 +15,7 @@ public:
     LPropertyPage(int32_t width, int32_t height) : m_wanted_size{width, height} {} // points
 
     LPixelSize WantedSize() const { return m_wanted_size; }
+    bool WasActivated() const { return m_activated; } // false still in its first OnActivate
 
     void OnInitDialog() override {}
     void EndDialog(int32_t result) override;
@@ -22,9 +23,10 @@ public:
 
 private:
     friend LPropertySheet;
+    friend class LPropertyTabViewImpl;
 
     LPixelSize m_wanted_size;
-    LPropertySheet* m_sheet = nullptr;
+    bool m_activated = false;
 };
 
 // A dialog with tabs that takes the size of the page shown.

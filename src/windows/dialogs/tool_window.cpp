@@ -17,13 +17,25 @@ void LToolWindow::FollowOwner(LWindowNotice notice)
 {
     if (!IsAlive())
         return;
-    const bool is_back = notice == LWindowNotice::DidDeminiaturize;
-    if (notice == LWindowNotice::Destroyed || (m_auto_close && !is_back))
-        SendCommand(kCommandCancel);
-    else if (notice == LWindowNotice::WillMiniaturize)
-        GetNSWindow()->orderOut();
-    else if (is_back)
-        GetNSWindow()->orderFront();
+    const bool hides_with_owner = !m_auto_close && !(GetNSWindow()->style() & platform::kMiniaturizable);
+    switch (notice) {
+    case LWindowNotice::Destroyed:
+        Close();
+        break;
+    case LWindowNotice::Resizing:
+    case LWindowNotice::WillMiniaturize:
+        if (m_auto_close)
+            SendCommand(kCommandCancel);
+        else if (hides_with_owner && notice == LWindowNotice::WillMiniaturize)
+            GetNSWindow()->orderOut();
+        break;
+    case LWindowNotice::DidDeminiaturize:
+        if (hides_with_owner)
+            GetNSWindow()->orderFront();
+        break;
+    case LWindowNotice::ResignedKey: // perhaps to this window
+        break;
+    }
 }
 
 void LToolWindow::SetAutoClose(bool auto_close)

@@ -25,6 +25,11 @@ constexpr int32_t LGuiFontPointsToHeight(double points)
     return int32_t(points * LGuiFontPixelsPerPoint + 0.5);
 }
 
+constexpr int32_t LGetSystemFontHeight()
+{
+    return LGuiFontPointsToHeight(platform::kSystemFontPoints);
+}
+
 struct LFontStyle {
     bool bold = false;
     bool italic = false;

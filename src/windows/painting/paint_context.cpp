@@ -12,7 +12,7 @@ using platform::Rect;
 LPaintContext::LPaintContext(platform::Canvas& canvas, const Rect& rect, const platform::View* view)
     : m_canvas(canvas), m_rect(rect), m_view(view), m_base(canvas.transform())
 {
-    font.Create(LGuiFontPointsToHeight(platform::kSystemFontPoints));
+    font.Create(LGetSystemFontHeight());
     if (view)
         textColor = {platform::desktopColors().windowText};
 }

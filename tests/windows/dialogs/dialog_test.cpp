@@ -239,6 +239,13 @@ TEST_F(ChoiceDialog, MayInsistOnAChoice)
     WhenModal([](Window& modal) { Press(modal, "Close"); });
     EXPECT_EQ(dialog.DoModal(), -1);
 
+    dialog.showCancel = false;
+    WhenModal([](Window& modal) {
+        EXPECT_EQ(FindButton(modal.contentView(), "Close"), nullptr);
+        desktop::pressKey(modal, platform::kKeyEscape);
+    });
+    EXPECT_EQ(dialog.DoModal(), -1);
+
     dialog.DisableCancel();
     WhenModal([](Window& modal) {
         EXPECT_EQ(FindButton(modal.contentView(), "Close"), nullptr);

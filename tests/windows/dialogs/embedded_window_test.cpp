@@ -68,6 +68,10 @@ TEST_F(EmbeddedWindow, ScrollsWhatIsLargerThanItsRoom)
     EXPECT_LT(visible.width, 300) << "the scroller takes its room";
     EXPECT_EQ(page.GetContentSize(), (LPixelSize{visible.width, 700}));
     EXPECT_EQ(page.GetItemRect(kText).Width(), visible.width);
+    EXPECT_EQ(page.GetClientWidth(), 300);
+    EXPECT_EQ(page.GetClientHeight(), 400);
+    EXPECT_EQ(desktop::colorAt(*window.GetNSWindow(), {30, 150}), desktop::colorAt(*window.GetNSWindow(), {290, 240}))
+        << "it has no background of its own";
 
     page.SetRect(0, 0, 300, 800);
     EXPECT_EQ(page.GetVisibleSize(), (LPixelSize{300, 800}));
@@ -148,6 +152,30 @@ TEST(PropertySheet, ShowsOnePageAtATime)
         (std::vector<std::string>{"general shown", "general hidden", "sound shown", "general ends", "sound ends"}));
 }
 
+TEST(PropertySheet, MayGoWithTheChangeOfItsPage)
+{
+    for (const bool by_the_old_page : {true, false}) {
+        struct Page : LPropertyPage {
+            using LPropertyPage::LPropertyPage;
+            std::function<void()> on_activate = [] {}, on_deactivate = [] {};
+            void OnActivate() override { on_activate(); }
+            void OnDeactivate() override { on_deactivate(); }
+        } general(300, 150), sound(300, 150);
+        auto* const sheet = new LPropertySheet;
+        sheet->AddPage("General", general);
+        sheet->AddPage("Sound", sound);
+        (by_the_old_page ? general.on_deactivate : sound.on_activate) = [&] {
+            EXPECT_TRUE(general.WasActivated());
+            EXPECT_FALSE(sound.WasActivated());
+            delete sheet;
+        };
+        WhenModal([&](Window&) { sheet->TabSelect(100, 1); });
+        EXPECT_FALSE(sheet->DoModalSized(nullptr, 200, 200));
+        EXPECT_FALSE(general.IsAlive());
+        general.Close(); // it finds no sheet
+    }
+}
+
 class ToolWindow : public testing::Test {
 protected:
     ToolWindow()
@@ -184,6 +212,18 @@ TEST_F(ToolWindow, ClosesWhenThePersonTurnsElsewhere)
         turn_away();
         EXPECT_FALSE(tool.IsAlive());
     }
+
+    tool.SetAutoClose(true);
+    tool.DoModal(window.ContentView(), {.title = "About", .width = 200, .height = 100});
+    window.ContentView()->notify(LWindowNotice::ResignedKey);
+    EXPECT_TRUE(tool.IsAlive()) << "it has taken the keyboard itself";
+}
+
+TEST_F(ToolWindow, StaysWhenItHasAButtonToMiniaturise)
+{
+    tool.GetNSWindow()->setStyle(tool.GetNSWindow()->style() | platform::kMiniaturizable);
+    window.ContentView()->notify(LWindowNotice::WillMiniaturize);
+    EXPECT_TRUE(tool.IsVisible());
 }
 
 } // namespace
