@@ -6,6 +6,7 @@
 #include "controls/window_controls.h"
 #include "platform/graphics/text_layout.h"
 #include "platform/ui/label.h"
+#include "platform/ui/pull_down.h"
 #include "platform/ui/window.h"
 #include "windows/content_view.h"
 #include "windows/painting/gui_font.h"
@@ -39,6 +40,8 @@ std::string TextOf(const View* view)
 
 std::string ContentOf(const View* view)
 {
+    if (const auto* const list = dynamic_cast<const platform::PullDown*>(view))
+        return list->itemTitle(list->selectedIndex());
     const auto* const button = dynamic_cast<const platform::Button*>(view);
     return button ? button->title() : TextOf(view);
 }

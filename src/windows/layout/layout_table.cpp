@@ -9,14 +9,14 @@ LGUILayoutHorizontal::LGUILayoutHorizontal(const LGUILayoutHorizontal& other)
         items.push_back(item->Clone());
 }
 
-void LGUILayoutHorizontal::MeasureAtLevel(double level)
+void LGUILayoutHorizontal::MeasureAtLevel(double level) const
 {
     for (const auto& item : items)
         if (item->visible)
             item->MeasureAtLevel(level);
 }
 
-void LGUILayoutHorizontal::Show(LGUILayoutOwner& window, bool show)
+void LGUILayoutHorizontal::Show(LGUILayoutOwner& window, bool show) const
 {
     for (const auto& item : items)
         item->Show(window, show);
@@ -118,7 +118,7 @@ double LGUILayoutTable::MeasureAtLevel(double level)
     EndRow();
     m_is_stacked = level <= m_stack_level;
 
-    for (LGUILayoutHorizontal& row : m_rows)
+    for (const LGUILayoutHorizontal& row : m_rows)
         row.MeasureAtLevel(level);
     double next = level;
     ForEachItem([&](LGUILayoutItem& item, size_t, size_t) {

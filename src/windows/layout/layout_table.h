@@ -21,8 +21,8 @@ struct LGUILayoutHorizontal {
     LGUILayoutHorizontal(LGUILayoutHorizontal&&) = default;
     LGUILayoutHorizontal(const LGUILayoutHorizontal& other); // clones the items
 
-    void MeasureAtLevel(double level);
-    void Show(LGUILayoutOwner& window, bool show);
+    void MeasureAtLevel(double level) const;
+    void Show(LGUILayoutOwner& window, bool show) const;
     bool IsAnyVisible(const LGUILayoutOwner& window) const;
 };
 
@@ -59,7 +59,7 @@ public:
 
     bool IsEmpty() const { return m_rows.empty(); }
     size_t CountCellsOfWidestRow() const;
-    std::vector<LGUILayoutHorizontal>& Rows() { return m_rows; }
+    const std::vector<LGUILayoutHorizontal>& Rows() const { return m_rows; }
     LGUILayoutTableColumnAttributes& ColumnAttributes(size_t column);
 
     double MeasureAtLevel(double level) override;

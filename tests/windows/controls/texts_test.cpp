@@ -264,6 +264,12 @@ TEST_F(Texts, AreMeasuredAsTheyAreShown)
     EXPECT_TRUE(LGetViewFont(window.GetItem(2)).IsBold());
     EXPECT_GT(window.GetItemFontMetrics(2).ascender, window.GetItemFontMetrics(0).ascender);
 
+    window.CreatePullDown(4);
+    EXPECT_EQ(window.GetItemContentWidth(4), 0);
+    window.PullDownAddItem(4, "16x");
+    window.PullDownSelect(4, 0);
+    EXPECT_EQ(window.GetItemContentWidth(4), window.MeasureText("16x"));
+
     // A text fits the room that was measured for it: every row of letters is seen.
     const std::string text = "Words that go on for several lines, with tall ones and long gaps: pqgjy ÄÖÜ.";
     window.CreateStaticText(3, text);

@@ -219,8 +219,10 @@ TEST(Layout, FindsItemsByTheirIds)
     }
 
     EXPECT_FALSE(table.IsVisible(window));
-    window.ShowItem(2, true);
+    table.Rows()[1].Show(window, true);
+    table.Rows()[0].Show(window, false);
     EXPECT_TRUE(table.IsVisible(window));
+    EXPECT_FALSE(table.Rows()[0].IsAnyVisible(window));
 }
 
 TEST(Layout, ACloneStandsForItself)
