@@ -9,8 +9,10 @@
 #include <QFileDialog>
 #include <QFileSystemModel>
 #include <QHeaderView>
+#include <QListView>
 #include <QPointer>
 #include <QPushButton>
+#include <QScreen>
 #include <QSettings>
 #include <QTreeView>
 #include <algorithm>
@@ -79,22 +81,24 @@ void furnish(QFileDialog& dialog)
     if (!rows)
         return; // it is the desktop's
     const int letter = dialog.fontMetrics().averageCharWidth();
-    dialog.resize(dialog.size().expandedTo({120 * letter, 70 * letter}));
+    dialog.resize(QSize(120 * letter, 70 * letter).boundedTo(dialog.screen()->availableSize() * 0.9));
     rows->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     rows->header()->setSectionResizeMode(0, QHeaderView::Stretch);
     for (auto* const button : dialog.findChild<QDialogButtonBox*>()->findChildren<QPushButton*>())
         button->setIcon({}); // as in all other windows
 
     QList<QUrl> places = dialog.sidebarUrls();
-    if (places.size() > 2) // the computer and the home folder
-        return;
-    using enum UserFolder;
-    for (const UserFolder kind : {desktop, documents, downloads, music, pictures, videos}) {
-        const QString folder = toQt(userFolder(kind));
-        if (!folder.isEmpty() && QFileInfo::exists(folder))
-            places.append(QUrl::fromLocalFile(folder));
+    if (places.size() <= 2) { // the computer and the home folder
+        using enum UserFolder;
+        for (const UserFolder kind : {desktop, documents, downloads, music, pictures, videos}) {
+            const QString folder = toQt(userFolder(kind));
+            if (!folder.isEmpty() && QFileInfo::exists(folder))
+                places.append(QUrl::fromLocalFile(folder));
+        }
+        dialog.setSidebarUrls(places);
     }
-    dialog.setSidebarUrls(places);
+    auto* const sidebar = dialog.findChild<QListView*>("sidebar");
+    sidebar->setMinimumWidth(sidebar->sizeHintForColumn(0) + 4 * letter);
 }
 
 void prepare(QFileDialog& dialog, const FilePanel& panel)
