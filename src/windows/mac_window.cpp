@@ -114,12 +114,17 @@ double LMacWindow::GetScaleFactor() const
     return LGetViewBackingScale(m_view.get());
 }
 
-LRectangle LMacWindow::PointsRectToPixels(const Rect& rect) const
+LPixelPoint LMacWindow::PointsToPixels(Point point) const
 {
     const double scale = GetScaleFactor();
-    const int32_t x = LRoundPixels(rect.x * scale);
-    const int32_t y = LRoundPixels(rect.y * scale);
-    return {x, y, x + LRoundPixels(rect.width * scale), y + LRoundPixels(rect.height * scale)};
+    return {LRoundPixels(point.x * scale), LRoundPixels(point.y * scale)};
+}
+
+LRectangle LMacWindow::PointsRectToPixels(const Rect& rect) const
+{
+    const auto [x, y] = PointsToPixels(rect.origin());
+    const auto [width, height] = PointsToPixels({rect.width, rect.height});
+    return {x, y, x + width, y + height};
 }
 
 LPixelSize LMacWindow::GetClientSize() const
@@ -181,9 +186,7 @@ LPixelPoint LMacWindow::ScreenToClient(const View* view, LPixelPoint point) cons
         return point;
     const Window& native = *view->window();
     const Point on_screen = native.screen().toPoints(FromRectangle(point.x, point.y, 1, 1)).origin();
-    const Point in_view = view->fromWindow(native.fromScreen(on_screen));
-    const double scale = GetScaleFactor();
-    return {LRoundPixels(in_view.x * scale), LRoundPixels(in_view.y * scale)};
+    return PointsToPixels(view->fromWindow(native.fromScreen(on_screen)));
 }
 
 Point LMacWindow::ClientToScreenPoint(LPixelPoint point) const

@@ -71,6 +71,7 @@ public:
     void SetCharacterSize(const LCharacterSize& size) { m_character_size = size; }
 
     double GetScaleFactor() const; // pixels in a point, at least 1
+    LPixelPoint PointsToPixels(platform::Point point) const;
     LRectangle PointsRectToPixels(const platform::Rect& rect) const;
 
     LPixelSize GetClientSize() const;

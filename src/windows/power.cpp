@@ -4,7 +4,7 @@
 
 namespace {
 
-// One window hears of the computer's sleep: the first that asked.
+// One window hears of the computer's sleep: the first that called one of the two operations below.
 struct SleepNotice {
     LWindow* window = nullptr;
     int32_t command = 0;
@@ -21,6 +21,7 @@ SleepNotice& TheSleepNotice()
 
 void LWindow::PreventSystemSleep()
 {
+    RegisterPowerNotifications();
     static auto& awake = *new platform::Token;
     if (!awake)
         awake = platform::preventIdleSleep("Orvelle is running");
@@ -28,8 +29,13 @@ void LWindow::PreventSystemSleep()
 
 void LWindow::SetSleepCommand(int32_t command)
 {
+    TheSleepNotice().command = command;
+    RegisterPowerNotifications();
+}
+
+void LWindow::RegisterPowerNotifications()
+{
     SleepNotice& notice = TheSleepNotice();
-    notice.command = command;
     if (notice.window)
         return;
     notice.window = this;

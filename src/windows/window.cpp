@@ -18,6 +18,7 @@ LWindow::LWindow() = default;
 LWindow::~LWindow()
 {
     ForgetPowerNotifications();
+    DeleteChildren();
     TearDown();
 }
 
@@ -110,6 +111,19 @@ bool LWindow::WaitWhileOpen(uint32_t milliseconds)
     const LWindowGuard still_there(*this);
     LRunLoopWaitUntil([&] { return !still_there || !IsAlive(); }, milliseconds);
     return still_there && IsAlive();
+}
+
+void LWindow::Own(std::shared_ptr<void> object)
+{
+    m_children.push_back(std::move(object));
+}
+
+void LWindow::DeleteChildren()
+{
+    while (!m_children.empty()) {
+        const std::shared_ptr<void> going = std::move(m_children.front());
+        m_children.pop_front();
+    }
 }
 
 void LWindow::SetTitle(std::string_view title)

@@ -6,6 +6,8 @@
 #include "windows/key.h"
 
 #include <cstdint>
+#include <deque>
+#include <memory>
 #include <span>
 #include <string>
 #include <string_view>
@@ -81,6 +83,10 @@ public:
     bool ShowModeless(LWindow* parent, ShowAt place, bool show);
     virtual void Destroy();
 
+    // Objects that go with the window, the first one first, while its controls can still be read.
+    void Own(std::shared_ptr<void> object);
+    void DeleteChildren();
+
     bool WaitWhileOpen(uint32_t milliseconds); // handles events meanwhile; true when the window is still open
 
     void SetParentWindow(LWindow* parent);
@@ -115,15 +121,17 @@ public:
     // Power.
 
     void PreventSystemSleep();             // from now on the computer doesn't fall asleep by itself
-    void SetSleepCommand(int32_t command); // sent before the computer sleeps
+    void SetSleepCommand(int32_t command); // sent before it sleeps, to the first window that called either of these
 
 protected:
     void PutOverParent(); // whose window comes to the front first
 
 private:
     void TearDown();
+    void RegisterPowerNotifications();
     void ForgetPowerNotifications();
 
+    std::deque<std::shared_ptr<void>> m_children;
     bool m_in_first_show = false;
     bool m_destroying = false;
 };

@@ -240,6 +240,7 @@ void LWindow::Destroy()
         OnDestroy();
     if (!still_there)
         return;
+    DeleteChildren();
     const LWindow* const parent = GetParentWindow();
     const auto parent_view = parent ? parent->ContentView()->shared<LCocoaWindowContentView>() : nullptr;
     TearDown();

@@ -110,13 +110,15 @@ TEST(WindowManager, KeepsPopUpsAboveAndPanelsWithTheirWindow)
     const auto main = open({100, 100, 300, 300});
     ASSERT_TRUE(hasAppeared(main));
     const auto panel = std::make_shared<Panel>(Rect{150, 150, 100, 100}, unsigned(kTitled | kClosable));
-    panel->orderFront();
+    panel->orderFront(); // over its window, which keeps the keyboard
     const auto pop_up = std::make_shared<Window>(Rect{200, 200, 50, 50}, unsigned(kTitled));
     pop_up->setLevel(WindowLevel::PopUpMenu);
     pop_up->orderFront();
     ASSERT_TRUE(hasAppeared(panel) && hasAppeared(pop_up));
     EXPECT_THAT(ask("xprop -id " + idOf(*pop_up) + " _NET_WM_STATE"), HasSubstr("ABOVE"));
     EXPECT_THAT(ask("xprop -id " + idOf(*panel) + " WM_TRANSIENT_FOR"), HasSubstr("0x"));
+    EXPECT_THAT(ask("xprop -id " + idOf(*panel) + " _NET_WM_USER_TIME"), HasSubstr("= 0\n"));
+    EXPECT_TRUE(hasKeyboard(*main));
     for (const std::shared_ptr<Window>& window : {main, pop_up, std::shared_ptr<Window>(panel)})
         window->close();
 }
@@ -165,6 +167,7 @@ TEST(WindowManager, FullScreenAndBack)
     const auto guard = std::make_shared<Guard>();
     window->setDelegate(guard);
     ASSERT_TRUE(hasAppeared(window));
+    window->setMinimumFrameSize({150, 90});
     const Rect before = window->framePixels();
     window->toggleFullScreen();
     ASSERT_TRUE(waitUntil([&] { return !guard->heard.empty(); }));
@@ -174,6 +177,8 @@ TEST(WindowManager, FullScreenAndBack)
     ASSERT_TRUE(waitUntil([&] { return guard->heard.size() == 3; }));
     EXPECT_THAT(guard->heard, testing::ElementsAre("full screen", "leaving", "left"));
     EXPECT_TRUE(waitUntil([&] { return window->framePixels() == before; })) << window->framePixels().width;
+    ask("wmctrl -i -r " + idOf(*window) + " -e 0,-1,-1,10,10");
+    EXPECT_TRUE(waitUntil([&] { return window->framePixels().size() == Size{150, 90}; })) << "its smallest size";
     window->close();
 }
 

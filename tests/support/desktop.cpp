@@ -268,6 +268,19 @@ void imposeSize(platform::Window& window, int width, int height)
     handleEvents();
 }
 
+void dragTo(platform::Window& window, int x, int y)
+{
+    QWindow* const native = nativeWindow(window);
+    QWindowSystemInterface::handleGeometryChange(native, QRect(QPoint(x, y), native->size()));
+    handleEvents();
+}
+
+void setScale(int screen, int dpi)
+{
+    QWindowSystemInterface::handleScreenLogicalDotsPerInchChange(QGuiApplication::screens().at(screen), dpi, dpi);
+    handleEvents();
+}
+
 uint64_t nativeId(const platform::Window& window)
 {
     return platform::widgetOf(window).winId();

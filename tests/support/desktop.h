@@ -47,6 +47,7 @@ void requestClose(platform::Window& window);
 
 // As a window manager does that lays windows out itself, whatever they want.
 void imposeSize(platform::Window& window, int width, int height);
+void dragTo(platform::Window& window, int x, int y); // pixels of the desktop
 
 uint64_t nativeId(const platform::Window& window); // for programs that look at the desktop from outside
 
@@ -62,7 +63,8 @@ void pressSpokenItem(const platform::View& view, const std::string& name);
 
 std::string shownToolTip(); // empty when there is none
 
-void setDark(bool dark); // the colours of the desktop
+void setDark(bool dark);            // the colours of the desktop
+void setScale(int screen, int dpi); // in its settings; 96 is a scale of 1
 
 // What a screen reader says that the view is.
 std::string spokenName(platform::View& view);

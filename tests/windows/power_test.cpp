@@ -2,6 +2,7 @@
 #include "support/login_manager.h"
 #include "windows/test_window.h"
 
+#include <algorithm>
 #include <gmock/gmock.h>
 #include <memory>
 
@@ -12,10 +13,11 @@ using testing::ElementsAre;
 TEST(Power, OneWindowHearsThatTheComputerSleeps)
 {
     LoginManager manager;
+    const auto waits = [&] { return std::ranges::count(manager.Inhibited(), "sleep delay") > 0; };
     const auto sleep = [&] {
-        EXPECT_TRUE(desktop::waitUntil([&] { return manager.Inhibited() == std::vector<std::string>{"sleep delay"}; }));
+        EXPECT_TRUE(desktop::waitUntil(waits));
         manager.PrepareForSleep(true);
-        EXPECT_TRUE(desktop::waitUntil([&] { return manager.Inhibited().empty(); }));
+        EXPECT_TRUE(desktop::waitUntil([&] { return !waits(); }));
         manager.PrepareForSleep(false);
     };
     auto first = std::make_unique<TestWindow>();
@@ -31,9 +33,12 @@ TEST(Power, OneWindowHearsThatTheComputerSleeps)
     sleep();
     EXPECT_FALSE(first);
     EXPECT_TRUE(desktop::waitUntil([&] { return manager.Inhibited().empty(); }));
-    second.SetSleepCommand(52);
+    second.PreventSystemSleep();
+    TestWindow third;
+    third.SetSleepCommand(52);
     sleep();
-    EXPECT_THAT(second.commands, ElementsAre(52));
+    EXPECT_TRUE(desktop::waitUntil([&] { return second.commands == std::vector{52}; }));
+    EXPECT_THAT(manager.Inhibited(), testing::Contains("idle block"));
 }
 
 } // namespace

@@ -157,6 +157,25 @@ TEST(Window, AParentThatGoesFirstIsForgotten)
     desktop::handleEvents();
 }
 
+TEST(Window, DeletesWhatItOwnsWhileItsControlsCanStillBeRead)
+{
+    auto window = std::make_unique<TestWindow>();
+    std::vector<std::string> gone;
+    const auto own = [&](const std::string& name) {
+        window->Own(std::shared_ptr<void>(nullptr, [&gone, name, window = window.get()](void*) {
+            gone.push_back(name + (LGetWindowOfView(window->ContentView()) ? " in an open window" : ""));
+        }));
+    };
+    window->Open();
+    own("first");
+    own("second");
+    window->Destroy();
+    EXPECT_THAT(gone, ElementsAre("first in an open window", "second in an open window"));
+    own("third");
+    window.reset();
+    EXPECT_THAT(gone, testing::SizeIs(3));
+}
+
 TEST(Window, MayGoWhenAnotherGetsTheKeyboard)
 {
     for (const bool parent_too : {false, true}) {

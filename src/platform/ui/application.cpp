@@ -128,6 +128,15 @@ void Desktop::setActive(bool active)
         active ? &ApplicationObserver::applicationDidBecomeActive : &ApplicationObserver::applicationDidResignActive);
 }
 
+void Desktop::scaleChanged()
+{
+    std::vector<std::shared_ptr<Window>> open; // laying one out may close another
+    for (Window* const window : windows)
+        open.push_back(window->shared<Window>());
+    for (const std::shared_ptr<Window>& window : open)
+        WindowPeer::followScreen(*window);
+}
+
 bool runOnceInDesktop(uint32_t milliseconds)
 {
     Desktop::shared().letAppear();

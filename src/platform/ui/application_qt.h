@@ -31,6 +31,7 @@ struct Desktop {
     void setKey(Window* window);
     void focusChanged(QWindow* window);
     void setActive(bool active);
+    void scaleChanged(); // in the desktop's settings
 };
 
 // Handles what is waiting, or waits until something comes or the time is up.

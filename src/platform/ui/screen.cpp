@@ -65,9 +65,8 @@ void layOut(std::vector<Screen>& all)
 }
 
 template<class Area>
-Screen screenWithMostOf(const Rect& rect, Area area)
+Screen screenWithMostOf(const Rect& rect, const std::vector<Screen>& all, Area area)
 {
-    const std::vector<Screen> all = screens();
     if (all.empty())
         return {};
     const Screen* best = &all.front();
@@ -146,12 +145,20 @@ Screen mainScreen()
 
 Screen screenOfPixels(const Rect& pixels)
 {
-    return screenWithMostOf(pixels, [](const Screen& screen) { return screen.pixelFrame; });
+    return screenWithMostOf(pixels, screens(), [](const Screen& screen) { return screen.pixelFrame; });
+}
+
+Screen screenOfPixels(const Rect& pixels, double scale)
+{
+    std::vector<Screen> same = screens();
+    std::erase_if(same, [scale](const Screen& screen) { return screen.scale != scale; });
+    return same.empty() ? screenOfPixels(pixels)
+                        : screenWithMostOf(pixels, same, [](const Screen& screen) { return screen.pixelFrame; });
 }
 
 Screen screenOfPoints(const Rect& points)
 {
-    return screenWithMostOf(points, [](const Screen& screen) { return screen.frame; });
+    return screenWithMostOf(points, screens(), [](const Screen& screen) { return screen.frame; });
 }
 
 } // namespace platform

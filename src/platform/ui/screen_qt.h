@@ -14,4 +14,7 @@ QPoint primaryOrigin();
 QRect toDesktop(const Rect& pixels);
 Rect fromDesktop(const QRect& pixels);
 
+// Like screenOfPixels, but only those of this scale count, if there are any.
+Screen screenOfPixels(const Rect& pixels, double scale);
+
 } // namespace platform

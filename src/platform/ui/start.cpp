@@ -9,6 +9,7 @@
 #include "platform/ui/x11.h"
 
 #include <QIcon>
+#include <QScreen>
 #include <QSessionManager>
 #include <QSocketNotifier>
 #include <QWindow>
@@ -72,6 +73,17 @@ void joinLoops()
     setRunOnce(runOnceInDesktop);
 }
 
+void followScales()
+{
+    const auto follow = [](QScreen* screen) {
+        QObject::connect(
+            screen, &QScreen::logicalDotsPerInchChanged, qApp, [] { post([] { Desktop::shared().scaleChanged(); }); });
+    };
+    for (QScreen* const screen : QGuiApplication::screens())
+        follow(screen);
+    QObject::connect(qApp, &QGuiApplication::screenAdded, follow);
+}
+
 } // namespace
 
 std::string startApplication(int& argument_count, char** arguments, bool needs_person)
@@ -105,6 +117,7 @@ std::string startApplication(int& argument_count, char** arguments, bool needs_p
     QApplication::setWindowIcon(iconOf(programPicture(300)));
     joinLoops();
     followColorScheme();
+    followScales();
     describeViews();
     QObject::connect(
         qApp, &QGuiApplication::focusWindowChanged, [](QWindow* window) { Desktop::shared().focusChanged(window); });

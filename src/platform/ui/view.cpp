@@ -78,6 +78,15 @@ View* viewOf(const QWidget* widget)
     return nullptr;
 }
 
+void renewFonts(QWidget& widget)
+{
+    // Qt sends this itself only when a whole window changes its screen.
+    QEvent changed(QEvent::ScreenChangeInternal);
+    QCoreApplication::sendEvent(&widget, &changed);
+    for (QWidget* const inner : widget.findChildren<QWidget*>(Qt::FindDirectChildrenOnly))
+        renewFonts(*inner);
+}
+
 QRect toPixels(const Rect& points, double scale)
 {
     const auto pixel = [scale](double edge) { return int(std::lround(edge * scale)); };
@@ -121,6 +130,8 @@ void View::addSubview(std::shared_ptr<View> view)
     added.m_superview = this;
     m_subviews.push_back(std::move(view));
     widgetOf(added).setParent(m_peer->container ? m_peer->container : m_peer->widget.get());
+    if (window())
+        renewFonts(widgetOf(added));
     added.placePeer();
     added.setScale(m_scale);
     widgetOf(added).setVisible(!added.m_hidden);

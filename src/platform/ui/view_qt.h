@@ -29,6 +29,9 @@ void replaceWidget(View& view, std::unique_ptr<QWidget> widget);
 // The view whose peer the widget is or belongs to; null for a widget of Qt's own.
 View* viewOf(const QWidget* widget);
 
+// A widget's fonts are made for the screen that it was on then; call this when that may have changed.
+void renewFonts(QWidget& widget);
+
 inline QWidget& widgetOf(const View& view)
 {
     return *view.peer().widget;

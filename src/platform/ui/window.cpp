@@ -121,12 +121,19 @@ void cutOut(QWidget& widget)
     widget.setMask(QBitmap::fromImage(picture.createAlphaMask()));
 }
 
-// Sizes that the user can't change are told to the window manager.
+// What the user can make of the window's size, for the window manager.
 void setSizeLimits(const Window& window)
 {
     QWidget& widget = widgetOf(window);
-    if (!(window.style() & kResizable) && !widget.isFullScreen())
+    if (widget.isFullScreen())
+        return;
+    if (!(window.style() & kResizable)) {
         widget.setFixedSize(widget.size());
+        return;
+    }
+    const Size least = window.peer().minimumFrameSize;
+    const QSize outer(int(std::lround(least.width * window.scale())), int(std::lround(least.height * window.scale())));
+    widget.setMinimumSize(QRect(QPoint(), outer).marginsRemoved(frameMargins(window)).size().expandedTo(QSize(0, 0)));
 }
 
 // Open menus and lists go with their window.
@@ -221,6 +228,7 @@ void Window::setContentView(std::shared_ptr<View> view)
     m_contentView = view;
     view->m_window = this;
     widgetOf(*view).setParent(m_peer->widget.get());
+    renewFonts(widgetOf(*view));
     view->setScale(m_scale);
     view->setFrame({0, 0, contentRect().width, contentRect().height});
     view->placePeer();
@@ -275,7 +283,7 @@ void Window::setFramePixels(const Rect& frame)
     m_peer->wantedGeometry = QRect(inner.topLeft(), inner.size().expandedTo(QSize(1, 1)));
     widget.setGeometry(m_peer->wantedGeometry);
     setSizeLimits(*this);
-    WindowPeer::setScale(*this, screen().scale);
+    WindowPeer::setScale(*this, screenOfPixels(frame).scale);
     WindowPeer::sizeChanged(*this);
     m_peer->setsGeometry = within_another;
 }
@@ -316,8 +324,8 @@ Rect Window::frameForContentRect(const Rect& content) const
 
 void Window::setMinimumFrameSize(Size size)
 {
-    const QSize outer(int(std::lround(size.width * m_scale)), int(std::lround(size.height * m_scale)));
-    m_peer->widget->setMinimumSize(QRect(QPoint(), outer).marginsRemoved(frameMargins(*this)).size());
+    m_peer->minimumFrameSize = size;
+    setSizeLimits(*this);
 }
 
 Rect Window::constrainedToScreen(const Rect& frame) const
@@ -329,7 +337,7 @@ Rect Window::constrainedToScreen(const Rect& frame) const
 
 Screen Window::screen() const
 {
-    return screenOfPixels(fromDesktop(m_peer->widget->geometry()));
+    return screenOfPixels(fromDesktop(m_peer->widget->geometry()), m_scale);
 }
 
 Point Window::toScreen(Point point) const
@@ -414,12 +422,14 @@ void WindowPeer::appear(Window& window)
     QWidget& widget = widgetOf(window);
     if (!window.m_visible || window.peer().isOnDesktop)
         return;
+    followScreen(window);
     widget.winId(); // makes the native window, which the parent has to be told before it appears
     const Window* above = window.m_parent;
     if (!above && window.peer().isAuxiliary)
         above = Application::shared().mainWindow();
     widget.windowHandle()->setTransientParent(above && above != &window ? widgetOf(*above).windowHandle() : nullptr);
-    widget.setAttribute(Qt::WA_ShowWithoutActivating, !window.isKey());
+    // The attribute for this, WA_ShowWithoutActivating, is read only when the native window is made.
+    widget.windowHandle()->setProperty("_q_showWithoutActivating", !window.isKey());
     // What the server tells of the window's first moments may have overtaken what the program wanted since.
     if (!(widget.windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen))) {
         window.peer().setsGeometry = true;
@@ -467,20 +477,33 @@ void WindowPeer::sizeChanged(Window& window)
 
 void WindowPeer::moved(Window& window)
 {
-    const Screen screen = window.screen();
-    if (!window.peer().setsGeometry && screen.scale != window.m_scale &&
-        screen.pixelFrame.contains(window.framePixels())) {
-        // The user has taken it to another screen: it keeps its size in points.
-        const Rect content = window.m_contentView ? window.m_contentView->bounds() : window.contentRect();
-        setScale(window, screen.scale);
-        const Rect outer = window.frameForContentRect(content);
-        const Rect frame = window.frame();
-        window.setFrame({frame.x, frame.y, outer.width, outer.height});
-    }
+    if (!window.peer().setsGeometry)
+        followScreen(window);
     // Its size may have changed too; sizeChanged is told next.
     const Size size = window.peer().lastFrame.size();
     const Rect frame = window.frame();
     window.peer().lastFrame = {frame.x, frame.y, size.width, size.height};
+}
+
+// The window keeps its size in points when the user takes it to another screen or changes the scale of this one.
+void WindowPeer::followScreen(Window& window)
+{
+    Rect frame = window.framePixels();
+    const Screen screen = screenOfPixels(frame);
+    const double factor = screen.scale / window.m_scale;
+    frame.width *= factor;
+    frame.height *= factor;
+    if (factor == 1 || screenOfPixels(frame) != screen)
+        return; // in its new size it would belong to the other screen again
+    const Size content = window.m_contentView ? window.m_contentView->bounds().size() : window.contentRect().size();
+    renewFonts(widgetOf(window));
+    setScale(window, screen.scale);
+    if (widgetOf(window).windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen)) {
+        sizeChanged(window);
+        return;
+    }
+    const Size outer = window.frameForContentRect({0, 0, content.width, content.height}).size();
+    window.setFramePixels({frame.x, frame.y, outer.width * screen.scale, outer.height * screen.scale});
 }
 
 void WindowPeer::setScale(Window& window, double scale)
@@ -488,6 +511,7 @@ void WindowPeer::setScale(Window& window, double scale)
     const double before = std::exchange(window.m_scale, scale);
     if (before == scale)
         return;
+    setSizeLimits(window);
     if (const std::shared_ptr<View> content = window.m_contentView)
         content->setScale(scale);
     if (const auto delegate = window.delegate())

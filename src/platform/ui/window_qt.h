@@ -18,7 +18,8 @@ struct WindowPeer {
     bool ignoresMouse = false;
     bool isOnDesktop = false; // mapped, not only ordered to the front
 
-    QRect wantedGeometry; // by the program; the user may have changed it since
+    Size minimumFrameSize; // points
+    QRect wantedGeometry;  // by the program; the user may have changed it since
     Rect lastFrame;
     Size lastContentSize;
     bool wasOnScreen = false;  // what changes before that isn't the user's doing
@@ -31,6 +32,7 @@ struct WindowPeer {
 
     static void appear(Window& window); // on the screen
     static void moved(Window& window);
+    static void followScreen(Window& window);
     static void sizeChanged(Window& window);
     static void setScale(Window& window, double scale);
     static void stateChanged(Window& window, Qt::WindowStates before);

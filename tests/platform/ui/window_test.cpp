@@ -1,6 +1,7 @@
 #include "platform/ui/window.h"
 
 #include "platform/graphics/canvas.h"
+#include "platform/ui/button.h"
 #include "platform/ui/scroll_view.h"
 #include "platform/ui/text_field.h"
 #include "recorder.h"
@@ -92,6 +93,57 @@ TEST_F(Windows, TakeTheScaleOfTheirScreen)
     EXPECT_THAT(delegate->log, testing::Contains("scale 2 to 1"));
     EXPECT_EQ(window->frame(), (Rect{1560, 100, 400, 300}));
     EXPECT_EQ(view->frame(), (Rect{10, 10, 50, 20})) << "views stay as large as they were in points";
+}
+
+TEST_F(Windows, KeepTheirSizeInPointsWhenTheUserTakesThemToAnotherScreen)
+{
+    window->setFramePixels({100, 0, 2400, 1600}); // larger than the other screen
+    const Size size = window->contentView()->bounds().size();
+    struct Case {
+        int x;
+        double scale;
+    };
+    for (const Case& c :
+        {Case{1500, 2}, Case{2000, 2}, // in its size on the other screen, most of it would be back here
+            Case{2700, 1}, Case{1000, 2}}) {
+        SCOPED_TRACE(c.x);
+        desktop::dragTo(*window, c.x, 0);
+        EXPECT_EQ(window->scale(), c.scale);
+        EXPECT_EQ(window->contentRect().size(), size);
+        EXPECT_EQ(window->contentView()->bounds().size(), size);
+    }
+}
+
+TEST_F(Windows, FollowTheScaleOfTheDesktop)
+{
+    window->setFramePixels({100, 100, 800, 600});
+    window->setMinimumFrameSize({200, 150});
+    const auto button = std::make_shared<Button>(Rect{10, 10, 100, 30});
+    button->setTitle("Burn this disc");
+    window->contentView()->addSubview(button);
+    const Size preferred = button->preferredSize();
+    const Size content = window->contentRect().size();
+    desktop::setScale(0, 96);
+    EXPECT_EQ(window->scale(), 1);
+    EXPECT_EQ(window->contentRect().size(), content);
+    EXPECT_NEAR(button->preferredSize().width, preferred.width, 2);
+    window->setFramePixels({100, 100, 10, 10});
+    EXPECT_EQ(window->framePixels().width, 200);
+    desktop::setScale(0, 192);
+    EXPECT_EQ(window->framePixels().width, 400);
+}
+
+TEST_F(Windows, GiveControlsTheFontsOfTheirScreen)
+{
+    const auto width = [this] {
+        const auto button = std::make_shared<Button>(Rect{10, 10, 100, 30});
+        button->setTitle("Burn this disc");
+        window->contentView()->addSubview(button);
+        return button->preferredSize().width;
+    };
+    const double on_first = width();
+    window->setFramePixels({3000, 100, 400, 300});
+    EXPECT_NEAR(width(), on_first, 2);
 }
 
 TEST_F(Windows, TakeTheSizeThatIsImposedOnThem)
