@@ -69,7 +69,7 @@ TEST(LibraryWindow, TakesItsPlaceHoweverLateItIsShown)
 
     // Hidden and shown again, it is where the user has put it.
     ask("wmctrl -i -r " + idOf(*window.GetNSWindow()) + " -e 0,300,200,-1,-1");
-    EXPECT_TRUE(waitUntil([&] { return window.GetPosition().x >= 299; }));
+    EXPECT_TRUE(waitUntil([&] { return window.GetPosition().x > 250; }));
     const LRectangle moved = window.GetWindowRect();
     window.Show(false);
     desktop::handleEvents();

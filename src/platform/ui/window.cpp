@@ -434,6 +434,7 @@ void WindowPeer::appear(Window& window)
     if (!(widget.windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen))) {
         window.peer().setsGeometry = true;
         widget.setGeometry(window.peer().wantedGeometry);
+        confirmPlace(widget);
         window.peer().setsGeometry = false;
     }
     window.peer().isOnDesktop = true;

@@ -85,6 +85,15 @@ QMargins askFrameMargins(QWidget& window)
     return {};
 }
 
+void confirmPlace(QWidget& window)
+{
+    xcb_connection_t* const x = x11Connection();
+    if (!x)
+        return;
+    const uint32_t place[] = {uint32_t(window.geometry().x()), uint32_t(window.geometry().y())};
+    xcb_configure_window(x, xcb_window_t(window.winId()), XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y, place);
+}
+
 void setTransientParent(QWidget& window, QWidget* parent)
 {
     xcb_connection_t* const x = x11Connection();
