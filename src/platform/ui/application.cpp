@@ -133,8 +133,16 @@ void Desktop::scaleChanged()
     std::vector<std::shared_ptr<Window>> open; // laying one out may close another
     for (Window* const window : windows)
         open.push_back(window->shared<Window>());
-    for (const std::shared_ptr<Window>& window : open)
+    for (const std::shared_ptr<Window>& window : open) {
         WindowPeer::followScreen(*window);
+        if (window->isZoomed() || window->isFullScreen())
+            continue;
+        const Rect area = window->screen().visibleFrame;
+        Rect frame = window->frame();
+        frame.width = std::min(frame.width, area.width);
+        frame.height = std::min(frame.height, area.height);
+        window->setFrame(frame.movedInto(area));
+    }
 }
 
 bool runOnceInDesktop(uint32_t milliseconds)

@@ -152,13 +152,28 @@ public:
     BarWidget()
     {
         setNativeMenuBar(false);
-        addAction("X");
-        m_height = QMenuBar::sizeHint().height();
-        clear();
+        measure();
     }
     QSize sizeHint() const override { return {QMenuBar::sizeHint().width(), m_height}; }
 
+protected:
+    void changeEvent(QEvent* event) override
+    {
+        QMenuBar::changeEvent(event);
+        if (event->type() != QEvent::FontChange)
+            return;
+        measure();
+        if (Window* const window = windowOf(this))
+            WindowPeer::sizeChanged(*window); // gives it the room that it needs now
+    }
+
 private:
+    void measure()
+    {
+        const std::unique_ptr<QAction> title(addAction("X"));
+        m_height = QMenuBar::sizeHint().height();
+    }
+
     int m_height;
 };
 

@@ -2,6 +2,7 @@
 
 #include "platform/graphics/canvas.h"
 #include "platform/ui/button.h"
+#include "platform/ui/menu.h"
 #include "platform/ui/scroll_view.h"
 #include "platform/ui/text_field.h"
 #include "recorder.h"
@@ -121,12 +122,19 @@ TEST_F(Windows, FollowTheScaleOfTheDesktop)
     const auto button = std::make_shared<Button>(Rect{10, 10, 100, 30});
     button->setTitle("Burn this disc");
     window->contentView()->addSubview(button);
+    const auto menu = std::make_shared<Menu>();
+    MenuItem item;
+    item.title = "Disc";
+    menu->insertItem(0, item);
+    const MenuBar bar(*menu, *window);
+    const double bar_height = window->contentOffset().y;
     const Size preferred = button->preferredSize();
     const Size content = window->contentRect().size();
     desktop::setScale(0, 96);
     EXPECT_EQ(window->scale(), 1);
     EXPECT_EQ(window->contentRect().size(), content);
     EXPECT_NEAR(button->preferredSize().width, preferred.width, 2);
+    EXPECT_NEAR(window->contentOffset().y, bar_height, 4);
     window->setFramePixels({100, 100, 10, 10});
     EXPECT_EQ(window->framePixels().width, 200);
     desktop::setScale(0, 192);
