@@ -144,29 +144,36 @@ TEST_F(FilePanels, AskAboutTheExtension)
     EXPECT_EQ(path, files / "Untitled.iso");
 
     In("Save It", "disc", "Return");
+    EXPECT_TRUE(save("ISO Image (*.iso)"));
+    EXPECT_EQ(path, files / "disc.iso") << "the extension stays while another name is typed";
+    In("Save It", "other.iso", "Return");
+    EXPECT_TRUE(save("ISO Image (*.iso)"));
+    EXPECT_EQ(path, files / "other.iso");
+
+    In("Save It", "", "ctrl+a d i s c Return");
     In("Orvelle", "", "Return"); // Repeat Selection
-    In("Save It", "disc.img", "Return");
+    In("Save It", "", "ctrl+a d i s c period i m g Return");
     In("Orvelle", "", "Tab space"); // Use .img
     EXPECT_TRUE(save("ISO Image (*.iso)"));
     EXPECT_EQ(path, files / "disc.img");
 
-    In("Save It", "disc", "Return");
+    In("Save It", "", "ctrl+a d i s c Return");
     In("Orvelle", "", "Escape");
     EXPECT_FALSE(save("ISO Image (*.iso)"));
     EXPECT_EQ(path, "");
 
-    In("Save It", "disc.img", "Return");
+    In("Save It", "", "ctrl+a d i s c period i m g Return");
     EXPECT_TRUE(save("ISO Image (*.iso,*.img)")) << "with several extensions, each is right";
 }
 
 TEST_F(FilePanels, ReplaceAFileOnlyWhenToldSo)
 {
-    In("Save It", "one.iso", "Return");
+    In("Save It", "one", "Return");
     In("Save It", "", "alt+n"); // No
     In("Save It", "", "Escape");
     EXPECT_FALSE(LBrowseForSaveFile(window.ContentView(), path, "Save It", folder, "ISO Image (*.iso)", "iso"));
 
-    In("Save It", "one.iso", "Return");
+    In("Save It", "one", "Return");
     In("Save It", "", "alt+y");
     EXPECT_TRUE(LBrowseForSaveFile(window.ContentView(), path, "Save It", folder, "ISO Image (*.iso)", "iso"));
     EXPECT_EQ(path, files / "one.iso");

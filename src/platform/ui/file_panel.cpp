@@ -9,11 +9,13 @@
 #include <QFileDialog>
 #include <QFileSystemModel>
 #include <QHeaderView>
+#include <QLineEdit>
 #include <QListView>
 #include <QPointer>
 #include <QPushButton>
 #include <QScreen>
 #include <QSettings>
+#include <QTimer>
 #include <QTreeView>
 #include <algorithm>
 
@@ -84,8 +86,6 @@ void furnish(QFileDialog& dialog)
     dialog.resize(QSize(120 * letter, 70 * letter).boundedTo(dialog.screen()->availableSize() * 0.9));
     rows->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     rows->header()->setSectionResizeMode(0, QHeaderView::Stretch);
-    for (auto* const button : dialog.findChild<QDialogButtonBox*>()->findChildren<QPushButton*>())
-        button->setIcon({}); // as in all other windows
 
     QList<QUrl> places = dialog.sidebarUrls();
     if (places.size() <= 2) { // the computer and the home folder
@@ -124,6 +124,20 @@ void prepare(QFileDialog& dialog, const FilePanel& panel)
     furnish(dialog);
 }
 
+// What the user types takes the place of the name and leaves the extension, which needs not be typed, but may be.
+void keepExtension(const QFileDialog& dialog, const std::string& name)
+{
+    auto* const field = dialog.findChild<QLineEdit*>("fileNameEdit");
+    const QString extension = "." + QFileInfo(toQt(name)).suffix();
+    if (!field || field->text() != toQt(name) || extension.size() == 1)
+        return;
+    field->setSelection(0, field->text().size() - extension.size());
+    QObject::connect(field, &QLineEdit::textEdited, field, [field, extension](const QString& text) {
+        if (text.endsWith(extension + extension) && field->cursorPosition() == text.size() - extension.size())
+            field->setText(text.chopped(extension.size()));
+    });
+}
+
 // Qt names it with or without its patterns.
 int chosenType(const QFileDialog& dialog)
 {
@@ -145,6 +159,8 @@ std::vector<std::string> FilePanel::run(Window* parent)
     const QPointer<QFileDialog> dialog = // goes with its window
         kind == Kind::OpenFilesOrFolders ? new FilesOrFoldersDialog(above) : new QFileDialog(above);
     prepare(*dialog, *this);
+    // Once it is open: Qt selects the whole name then.
+    QTimer::singleShot(0, dialog, [this, &dialog] { keepExtension(*dialog, name); });
     const bool is_confirmed = dialog->exec() == QDialog::Accepted;
     if (!dialog)
         return {};

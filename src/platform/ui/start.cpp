@@ -9,6 +9,7 @@
 #include "platform/ui/x11.h"
 
 #include <QIcon>
+#include <QProxyStyle>
 #include <QScreen>
 #include <QSessionManager>
 #include <QSocketNotifier>
@@ -63,6 +64,17 @@ void answerSessionEnd(QSessionManager& session)
         session.cancel();
 }
 
+// Buttons have pictures only where we give them some; Qt would draw its own on those of its dialogs.
+class Style : public QProxyStyle {
+public:
+    Style() : QProxyStyle("Fusion") {}
+    int styleHint(
+        StyleHint hint, const QStyleOption* option, const QWidget* widget, QStyleHintReturn* more) const override
+    {
+        return hint == SH_DialogButtonBox_ButtonsHaveIcons ? 0 : QProxyStyle::styleHint(hint, option, widget, more);
+    }
+};
+
 void joinLoops()
 {
     static QSocketNotifier due(loopDescriptor(), QSocketNotifier::Read);
@@ -110,7 +122,7 @@ std::string startApplication(int& argument_count, char** arguments, bool needs_p
     new DesktopApplication(count, arguments); // lives as long as the process
     argument_count = count;
     std::setlocale(LC_NUMERIC, "C"); // Qt has taken over the user's
-    QApplication::setStyle("Fusion");
+    QApplication::setStyle(new Style);
     QApplication::setFont(widgetFont(Font()));
     QApplication::setQuitOnLastWindowClosed(false);
     QAccessible::installFactory(describeWindow);
