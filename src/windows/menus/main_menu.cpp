@@ -189,14 +189,14 @@ void LMainMenuRemoveSubmenu(std::string_view title)
     Menu().removeSubmenu(title);
 }
 
-void LMainMenuInsertItemBefore(int32_t command, int32_t other, std::string_view title)
+MenuItem* LMainMenuInsertItemBefore(int32_t command, int32_t other, std::string_view title)
 {
-    Menu().insertItemBefore(command, other, title);
+    return Menu().insertItemBefore(command, other, title);
 }
 
-void LMainMenuInsertItemAfter(int32_t command, int32_t other, std::string_view title)
+MenuItem* LMainMenuInsertItemAfter(int32_t command, int32_t other, std::string_view title)
 {
-    Menu().insertItemAfter(command, other, title);
+    return Menu().insertItemAfter(command, other, title);
 }
 
 void LMainMenuInsertSeparatorBefore(int32_t command)

@@ -28,6 +28,6 @@ void LMainMenuSetItemShortcut(int32_t command, LAcceleratorTable shortcuts);
 void LMainMenuSetItemToolTip(int32_t command, std::string_view text);
 bool LMainMenuRemoveItem(int32_t command);
 void LMainMenuRemoveSubmenu(std::string_view title);
-void LMainMenuInsertItemBefore(int32_t command, int32_t other, std::string_view title);
-void LMainMenuInsertItemAfter(int32_t command, int32_t other, std::string_view title);
+platform::MenuItem* LMainMenuInsertItemBefore(int32_t command, int32_t other, std::string_view title);
+platform::MenuItem* LMainMenuInsertItemAfter(int32_t command, int32_t other, std::string_view title);
 void LMainMenuInsertSeparatorBefore(int32_t command);
