@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/base/loop.h"
+
 #include <cstdint>
 #include <functional>
 
@@ -9,4 +11,4 @@
 void LDispatchPendingEvents();
 
 // Handles events until the condition holds; false when that took longer.
-bool LRunLoopWaitUntil(const std::function<bool()>& condition, uint32_t milliseconds);
+bool LRunLoopWaitUntil(const std::function<bool()>& condition, uint32_t milliseconds = platform::kNoLimit);

@@ -4,6 +4,7 @@
 #include "platform/ui/application.h"
 
 #include <algorithm>
+#include <bit>
 #include <cwctype>
 #include <iterator>
 
@@ -56,6 +57,8 @@ std::string KeyName(uint16_t code)
     } kNames[] = {
         {platform::kKeyReturn, "Return"},
         {platform::kKeyTab, "Tab"},
+        {platform::kKeySpace, "Space"},
+        {platform::kKeyCapsLock, "Caps Lock"},
         {platform::kKeyDelete, "Del"}, // as a shortcut it answers to both Backspace and Delete
         {platform::kKeyForwardDelete, "Del"},
         {platform::kKeyEscape, "Esc"},
@@ -197,11 +200,12 @@ LKey& LCurrentKeyState()
     return state;
 }
 
-bool LIsModifierDown(uint32_t modifier)
+bool LIsModifierDown(uint32_t key)
 {
     const uint32_t down = platform::Application::shared().modifiersDown();
     LKey& state = LCurrentKeyState();
     state.key = (state.key & ~kKeyModifiers) | (down & kKeyModifiers);
     state.capsLock = down & platform::kCapsLock;
-    return modifier == state.key || (down & kKeyModifiers & modifier) == modifier;
+    const bool is_one = std::has_single_bit(key) && (key & kKeyModifiers);
+    return key == state.key || (is_one && (down & key));
 }

@@ -52,10 +52,12 @@ struct LKey {
 };
 
 LKey LKeyFromEvent(const platform::Event& event);
-bool LIsModifierDown(uint32_t modifier);
 
 // The last key pressed in a view with a key handler, and the modifiers as last seen.
 LKey& LCurrentKeyState();
+
+// Whether one of the modifiers is held now, or nothing but this key with its modifiers.
+bool LIsModifierDown(uint32_t key);
 
 // One row of a window's shortcuts.
 struct LAccelerator {

@@ -1,7 +1,10 @@
 #include "windows/native_window.h"
 
 #include "platform/ui/application.h"
+#include "platform/ui/field_editor.h"
 #include "windows/view_base.h"
+
+#include <algorithm>
 
 using platform::Event;
 using platform::Window;
@@ -16,16 +19,21 @@ LCocoaViewBase* KeyView(const Window& window)
     return window.firstResponder() == &window ? dynamic_cast<LCocoaViewBase*>(window.contentView()) : nullptr;
 }
 
+bool IsAlwaysKey(const Window& window)
+{
+    return window.value(LAssocAlwaysKeyWindowKey) != 0;
+}
+
 } // namespace
 
 bool LCocoaWindowImpl::canBecomeKey() const
 {
-    return m_enabled && Window::canBecomeKey();
+    return IsAlwaysKey(*this) || (m_enabled && Window::canBecomeKey());
 }
 
 bool LCocoaWindowImpl::canBecomeMain() const
 {
-    return m_enabled && Window::canBecomeMain();
+    return IsAlwaysKey(*this) || (m_enabled && Window::canBecomeMain());
 }
 
 bool LCocoaWindowImpl::keyDown(const Event& event)
@@ -46,7 +54,7 @@ void LCocoaPanelImpl::setAutoCloseOnFocusLost(bool auto_close)
         return;
     m_auto_close = auto_close;
     if (auto_close)
-        m_level_before = level();
+        m_level_before = std::max(level(), WindowLevel::Floating);
     setLevel(auto_close ? WindowLevel::PopUpMenu : m_level_before);
 }
 
@@ -55,10 +63,20 @@ bool LCocoaPanelImpl::worksWhenModal() const
     return m_auto_close || (parentWindow() && parentWindow() == platform::Application::shared().modalWindow());
 }
 
+bool LCocoaPanelImpl::leavesShortcutsToMenu() const
+{
+    return !dynamic_cast<platform::TextEditing*>(firstResponder());
+}
+
 bool LCocoaPanelImpl::canBecomeKey() const
 {
     const bool is_bare = !(style() & (platform::kTitled | platform::kResizable));
-    return m_enabled && (is_bare || Panel::canBecomeKey());
+    return IsAlwaysKey(*this) || (m_enabled && (is_bare || Panel::canBecomeKey()));
+}
+
+bool LCocoaPanelImpl::canBecomeMain() const
+{
+    return IsAlwaysKey(*this) || Panel::canBecomeMain();
 }
 
 bool LCocoaPanelImpl::keyDown(const Event& event)

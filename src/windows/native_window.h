@@ -4,6 +4,9 @@
 
 #include <memory>
 
+// A native window with a value other than 0 under this key always takes the keyboard, whatever its state.
+inline const platform::Key LAssocAlwaysKeyWindowKey;
+
 // The native window of an LWindow. While it is disabled it takes no keyboard.
 class LCocoaWindowImpl : public platform::Window {
 public:
@@ -21,7 +24,7 @@ private:
     bool m_enabled = true;
 };
 
-// The same for panels: small windows that belong to others.
+// The same for panels: small windows that belong to others. What is typed into their texts never reaches the menu bar.
 class LCocoaPanelImpl : public platform::Panel {
 public:
     using platform::Panel::Panel;
@@ -34,12 +37,14 @@ public:
     void setAutoCloseOnFocusLost(bool auto_close);
 
     bool worksWhenModal() const override;
+    bool leavesShortcutsToMenu() const override;
     bool canBecomeKey() const override;
+    bool canBecomeMain() const override;
     bool keyDown(const platform::Event& event) override;
     bool keyUp(const platform::Event& event) override;
 
 private:
-    platform::WindowLevel m_level_before = platform::WindowLevel::Normal;
+    platform::WindowLevel m_level_before = platform::WindowLevel::Floating;
     bool m_enabled = true;
     bool m_auto_close = false;
 };

@@ -1,5 +1,7 @@
 #include "windows/paint_control_view.h"
 
+#include "platform/graphics/canvas.h"
+#include "platform/graphics/desktop.h"
 #include "windows/content_view.h"
 #include "windows/scroll_view.h"
 #include "windows/window.h"
@@ -39,10 +41,29 @@ void LCocoaPaintControlImpl::setClipPolygon(std::vector<LPixelPoint> corners)
     setNeedsDisplay();
 }
 
+void LCocoaPaintControlImpl::updateLayerWithImage(const LGuiImage& image, uint8_t alpha)
+{
+    m_layer_image = image;
+    m_layer_alpha = alpha / 255.0;
+    setOpaque(false);
+    setNeedsDisplay();
+}
+
 void LCocoaPaintControlImpl::draw(platform::Canvas& canvas, const platform::Rect& dirty)
 {
+    if (!m_layer_image.IsEmpty()) {
+        canvas.setAlpha(m_layer_alpha);
+        canvas.draw(m_layer_image.GetImage(), bounds());
+        return;
+    }
     const LWindow* const window = LGetOwnerWindow(this);
-    if (!m_control || !window || !window->IsAlive() || !window->IsInitialised())
+    if (!window || !window->IsAlive() || !window->IsInitialised())
+        return;
+    if (isOpaque()) {
+        canvas.setFillColor(platform::desktopColors().window);
+        canvas.fill(bounds());
+    }
+    if (!m_control)
         return;
     updatePaintControlSize();
     m_control->DrawRect(canvas, dirty);

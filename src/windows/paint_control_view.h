@@ -1,6 +1,7 @@
 #pragma once
 
 #include "windows/paint_control.h"
+#include "windows/painting/gui_image.h"
 #include "windows/view_base.h"
 
 // The view of a control that the library paints itself: keeps the control's size in pixels, and hands it painting,
@@ -25,6 +26,9 @@ public:
     bool isEnabled() const override { return m_enabled; }
     void setEnabled(bool enabled) override { m_enabled = enabled; }
 
+    // Shown in place of what the control paints; an empty image ends that.
+    void updateLayerWithImage(const LGuiImage& image, uint8_t alpha);
+
     void draw(platform::Canvas& canvas, const platform::Rect& dirty) override;
     void frameDidChange() override { updatePaintControlSize(); }
     void didEndLiveResize() override { updatePaintControlSize(); }
@@ -48,6 +52,8 @@ protected:
 private:
     LPaintControl* m_control = nullptr;
     std::vector<LPixelPoint> m_clip_polygon;
+    LGuiImage m_layer_image;
+    double m_layer_alpha = 1;
     bool m_enabled = true;
     bool m_ignores_mouse = false;
 };

@@ -147,10 +147,11 @@ bool LCustomCocoaScrollView::isEnabled() const
 
 void LCustomCocoaScrollView::setEnabled(bool enabled)
 {
-    if (!documentView())
-        return;
-    documentView()->setEnabled(enabled);
-    documentView()->setNeedsDisplay();
+    if (documentView()) {
+        documentView()->setEnabled(enabled);
+        documentView()->setNeedsDisplay();
+    }
+    enableScrollers(enabled);
 }
 
 void LCustomCocoaScrollView::didScroll()

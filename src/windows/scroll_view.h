@@ -51,7 +51,7 @@ public:
     LScrollView* ownerScrollView() const { return m_owner; }
     void setOwnerScrollView(LScrollView* owner) { m_owner = owner; }
 
-    // Of what it shows.
+    // Of what it shows, and the scrollers.
     void setEnabled(bool enabled) override;
     bool isEnabled() const override;
 

@@ -95,6 +95,7 @@ constexpr NamedKey kNamedKeys[] = {
     {platform::kKeyDelete, Qt::Key_Backspace, "\b"},
     {platform::kKeyEscape, Qt::Key_Escape, "\x1b"},
     {platform::kKeyForwardDelete, Qt::Key_Delete, "\x7f"},
+    {platform::kKeyHelp, Qt::Key_Insert, ""},
     {platform::kKeyHome, Qt::Key_Home, ""},
     {platform::kKeyEnd, Qt::Key_End, ""},
     {platform::kKeyPageUp, Qt::Key_PageUp, ""},

@@ -27,6 +27,7 @@ TEST(Key, NamesItselfAsMenusDo)
              {kCommand | ' ', "Ctrl+Space"},
              {kCommand, "Ctrl"},
              {LSpecialKey(kKeyReturn), "Return"},
+             {LSpecialKey(kKeyCapsLock), "Caps Lock"},
              {LFunctionKey(13), "F13"},
              {kOption | kCommand | LSpecialKey(kKeyUp), "Ctrl+Alt+Up"},
              {LSpecialKey(200), "Unknown"},

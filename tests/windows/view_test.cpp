@@ -1,3 +1,4 @@
+#include "image/buffers/image_buffer.h"
 #include "platform/ui/view.h"
 #include "support/desktop.h"
 #include "windows/dragging/drag_drop_handler.h"
@@ -194,6 +195,20 @@ TEST_F(Views, APaintedControlFollowsItsView)
     desktop::click(*view);
     desktop::type(native(), "x");
     EXPECT_EQ(control.typed, "x");
+
+    // A picture may stand in for what it paints.
+    LImageBuffer red(LImageFormat(LPixelFormat::BGRA32, 1, 1));
+    red.FillColor(0xFFFF0000);
+    LGuiImage image;
+    image.SetFromImageBuffer(red);
+    control.paints = 0;
+    view->updateLayerWithImage(image, 255);
+    EXPECT_EQ(desktop::colorAt(native(), {5, 75}), (desktop::Color{255, 0, 0}));
+    EXPECT_EQ(control.paints, 0);
+    view->updateLayerWithImage({}, 255);
+    desktop::colorAt(native(), {5, 75});
+    EXPECT_GT(control.paints, 0);
+
     window.Destroy();
     EXPECT_EQ(control.View(), nullptr);
 }
@@ -250,6 +265,17 @@ TEST_F(Views, AScrollViewShowsWhatIsLarger)
     EXPECT_EQ(scroller.DocumentView()->frame().height, 200);
     scroller.ScrollToY(60);
     EXPECT_EQ(scroller.NativeScrollView()->documentVisibleRect().y, 30);
+
+    // While the window is disabled it can't be scrolled either.
+    LCustomCocoaScrollView& view = *scroller.NativeScrollView();
+    desktop::turnWheel(native(), {50, 25}, -1);
+    const double y = view.documentVisibleRect().y;
+    EXPECT_GT(y, 30);
+    window.ContentView()->setEnabled(false);
+    desktop::turnWheel(native(), {50, 25}, -1);
+    EXPECT_EQ(view.documentVisibleRect().y, y);
+    window.ContentView()->setEnabled(true);
+
     scroller.Detach();
     EXPECT_EQ(scroller.NativeScrollView(), nullptr);
 }

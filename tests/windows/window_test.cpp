@@ -215,9 +215,13 @@ TEST(Window, ATextFieldTellsWhatHappensInIt)
     desktop::pressKey(*window.GetNSWindow(), v, platform::kCommand);
     EXPECT_EQ(field->text(), "pasted");
     setCommandId(*field, 72, LCommandKeyPaste);
-    desktop::pressKey(*window.GetNSWindow(), v, platform::kCommand);
-    EXPECT_EQ(field->text(), "pasted");
-    EXPECT_EQ(window.commands.back(), 72);
+    for (const auto& [key, modifier] :
+        {std::pair(v, platform::kCommand), std::pair(uint16_t(platform::kKeyHelp), platform::kShift)}) {
+        window.commands.clear();
+        desktop::pressKey(*window.GetNSWindow(), key, modifier);
+        EXPECT_EQ(field->text(), "pasted");
+        EXPECT_THAT(window.commands, testing::ElementsAre(72));
+    }
 }
 
 TEST(Window, ClosesOnlyWhenItAgrees)

@@ -56,6 +56,7 @@ private:
     bool key(Window& window, QKeyEvent& event);
     void keyDown(Window& window, const Event& event, QKeyEvent& qt);
     bool offerToControl(const View& view, QKeyEvent& key);
+    bool isForMenu(const Window& window, const Event& event) const;
     bool lastResort(Window& window, const Event& event);
     void pointerIsOver(View* view, Event event);
     bool isSwallowed(const Event& event);
@@ -406,7 +407,7 @@ void Dispatcher::keyDown(Window& window, const Event& event, QKeyEvent& qt)
         if (editor && editor->performKeyEquivalent(event))
             return;
         const bool edits = editor && movesOrDeletes(event.keyCode);
-        if (!edits && (window.performKeyEquivalent(event) || (menuKeys && menuKeys(event))))
+        if (!edits && (window.performKeyEquivalent(event) || isForMenu(window, event)))
             return;
     }
     for (std::shared_ptr<Responder> responder = first; responder;) {
@@ -446,6 +447,11 @@ bool Dispatcher::hasLeftControl(const QObject& receiver, const QEvent& event)
     return true;
 }
 
+bool Dispatcher::isForMenu(const Window& window, const Event& event) const
+{
+    return menuKeys && window.leavesShortcutsToMenu() && menuKeys(event);
+}
+
 // What nobody wanted: the buttons for Return and Escape, cancelling, and the way to the next control.
 bool Dispatcher::lastResort(Window& window, const Event& event)
 {
@@ -469,7 +475,7 @@ bool Dispatcher::lastResort(Window& window, const Event& event)
         return true;
     default:
         // A shortcut like Delete belongs to the menu only now.
-        return !isShortcut(event) && menuKeys && menuKeys(event);
+        return !isShortcut(event) && isForMenu(window, event);
     }
 }
 

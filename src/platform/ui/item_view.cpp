@@ -264,6 +264,11 @@ Rect ItemView::cellRect(const Item& item, int column) const
     return cell.isValid() ? rowsOf(*this).toView(cell) : Rect();
 }
 
+Rect ItemView::roomForRows() const
+{
+    return rowsOf(*this).roomForRows();
+}
+
 std::vector<std::shared_ptr<Item>> ItemView::selectedItems() const
 {
     QItemSelection selection = rowsOf(*this).selectionModel()->selection();

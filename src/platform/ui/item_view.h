@@ -110,6 +110,7 @@ public:
     int shownRow(const Item& item) const; // -1 in a closed one
     void scrollTo(const Item& item);
     Rect cellRect(const Item& item, int column) const; // in this view
+    Rect roomForRows() const;                          // without the header and the scrollers
 
     std::vector<std::shared_ptr<Item>> selectedItems() const; // from the top
     int selectedCount() const;

@@ -106,7 +106,7 @@ constexpr NamedKey kNamedKeys[] = {
     {Qt::Key_Escape, kKeyEscape},
     {Qt::Key_Control, 55},
     {Qt::Key_Shift, 56},
-    {Qt::Key_CapsLock, 57},
+    {Qt::Key_CapsLock, kKeyCapsLock},
     {Qt::Key_Alt, 58},
     {Qt::Key_Meta, 59},
     {Qt::Key_Super_L, 59},

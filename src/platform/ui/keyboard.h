@@ -13,6 +13,7 @@ enum KeyCode : uint16_t {
     kKeySpace = 49,
     kKeyDelete = 51, // Backspace
     kKeyEscape = 53,
+    kKeyCapsLock = 57,
     kKeyClear = 71, // Num Lock
     kKeyVolumeUp = 72,
     kKeyVolumeDown = 73,

@@ -94,6 +94,12 @@ void ScrollView::setScrollers(bool horizontal, bool vertical)
     areaOf(*this).updateRanges();
 }
 
+void ScrollView::enableScrollers(bool enabled)
+{
+    areaOf(*this).horizontalScrollBar()->setEnabled(enabled);
+    areaOf(*this).verticalScrollBar()->setEnabled(enabled);
+}
+
 bool ScrollView::hasHorizontalScroller() const
 {
     return areaOf(*this).horizontalScrollBarPolicy() != Qt::ScrollBarAlwaysOff;

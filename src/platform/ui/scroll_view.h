@@ -15,6 +15,7 @@ public:
     bool hasHorizontalScroller() const;
     bool hasVerticalScroller() const;
     void setScrollers(bool horizontal, bool vertical);
+    void enableScrollers(bool enabled);
     bool isHorizontalScrollerShown() const;
     bool isVerticalScrollerShown() const;
     static double scrollerWidth(); // points

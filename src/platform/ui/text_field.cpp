@@ -7,6 +7,7 @@
 
 #include <QAction>
 #include <QContextMenuEvent>
+#include <QKeyEvent>
 #include <QMenu>
 #include <QValidator>
 #include <algorithm>
@@ -38,6 +39,15 @@ std::unique_ptr<Peer> makePeer(bool password)
 }
 
 } // namespace
+
+void LineEdit::keyPressEvent(QKeyEvent* event)
+{
+    // Others than Ctrl+V paste, too.
+    if (event->matches(QKeySequence::Paste))
+        pasteIfAllowed();
+    else
+        QLineEdit::keyPressEvent(event);
+}
 
 void LineEdit::contextMenuEvent(QContextMenuEvent* event)
 {

@@ -11,6 +11,7 @@ namespace platform {
 // Asks the field's editor before it pastes.
 class LineEdit : public QLineEdit {
 protected:
+    void keyPressEvent(QKeyEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
     void dropEvent(QDropEvent* event) override;

@@ -128,6 +128,7 @@ public:
     void selectPreviousKeyView(const View* before = nullptr);
 
     virtual bool performKeyEquivalent(const Event& event);
+    virtual bool leavesShortcutsToMenu() const { return true; } // those that no view has taken
     Responder* nextResponder() const override;
 
     void setTransparent(bool transparent); // paints only what its views paint
