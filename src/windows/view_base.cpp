@@ -58,7 +58,7 @@ void LCocoaViewBase::setMouseHandler(LMouseHandler* handler)
     if (handler == m_mouse_handler)
         return;
     m_mouse_handler = handler;
-    m_mouse_down = m_mouse_in = false;
+    m_mouse_down = m_mouse_in = m_knows_mouse_in = false;
     if (!handler || !window() || !window()->isOnScreen())
         return;
     // The handler hears of a pointer that is already here.
@@ -124,14 +124,12 @@ bool LCocoaViewBase::release(const Event& event, void (LMouseHandler::*up)(const
         DraggedView().reset();
     if (LMouseHandler* const capturing = CapturingHandler()) {
         (capturing->*up)(event);
+        tellOfPointer();
         return true;
     }
-    if (LMouseHandler* const handler = this->handler(); handler && was_down) {
+    if (LMouseHandler* const handler = this->handler(); handler && was_down)
         (handler->*up)(event);
-        // The pointer left while the button was down, which the handler wasn't told then.
-        if (!m_mouse_in && m_mouse_handler)
-            m_mouse_handler->OnMouseLeave();
-    }
+    tellOfPointer();
     return false;
 }
 
@@ -165,6 +163,7 @@ bool LCocoaViewBase::otherMouseDragged(const Event& event)
 
 bool LCocoaViewBase::mouseMoved(const Event& event)
 {
+    tellOfPointer();
     if (LMouseHandler* const handler = this->handler())
         handler->HandleMouseMove(event);
     return false;
@@ -172,23 +171,26 @@ bool LCocoaViewBase::mouseMoved(const Event& event)
 
 void LCocoaViewBase::mouseEntered(const Event&)
 {
-    LMouseHandler* const handler = this->handler();
-    if (!handler)
-        return;
     m_mouse_in = true;
-    const LCocoaViewBase* const dragged = draggedView();
-    if (!dragged || dragged == this)
-        handler->OnMouseEnter();
+    tellOfPointer();
 }
 
 void LCocoaViewBase::mouseExited(const Event&)
 {
-    LMouseHandler* const handler = this->handler();
-    if (!handler)
-        return;
     m_mouse_in = false;
-    if (!draggedView())
-        handler->OnMouseLeave();
+    tellOfPointer();
+}
+
+// While a handler has captured the mouse, only that one is told, and during other drags nobody. They are afterwards.
+void LCocoaViewBase::tellOfPointer()
+{
+    LMouseHandler* const handler = this->handler();
+    const LMouseHandler* const capturing = CapturingHandler();
+    const bool must_wait = capturing ? handler != capturing : draggedView() != nullptr;
+    if (!handler || must_wait || m_knows_mouse_in == m_mouse_in)
+        return;
+    m_knows_mouse_in = m_mouse_in;
+    m_mouse_in ? handler->OnMouseEnter() : handler->OnMouseLeave();
 }
 
 bool LCocoaViewBase::scrollWheel(const Event& event)

@@ -73,6 +73,7 @@ private:
     LDropTarget* targetOf(const platform::Drag& drag) const; // null when this drag isn't for the view's target
     void take();
     bool release(const platform::Event& event, void (LMouseHandler::*up)(const platform::Event&));
+    void tellOfPointer(); // the handler, if it has to know by now
 
     LMouseHandler* m_mouse_handler = nullptr;
     LKeyHandler* m_key_handler = nullptr;
@@ -80,5 +81,6 @@ private:
     LDragDropHandler* m_drag_drop_handler = nullptr;
     bool m_mouse_down = false;
     bool m_mouse_in = false;
+    bool m_knows_mouse_in = false; // as the handler was told last
     bool m_opaque = false;
 };

@@ -110,6 +110,8 @@ TEST_F(Views, ADragStaysWithThePressedOne)
     desktop::release(native(), {115, 15});
     EXPECT_THAT(left.heard, ElementsAre("move 210,10", "up 210,10", "leave"));
     EXPECT_EQ(LCocoaViewBase::draggedView(), nullptr);
+    desktop::moveTo(native(), {116, 15});
+    EXPECT_THAT(right.heard, ElementsAre("enter", "move 12,10"));
 }
 
 TEST_F(Views, ACaptureTakesTheMouseFromAllOthers)
@@ -121,6 +123,10 @@ TEST_F(Views, ACaptureTakesTheMouseFromAllOthers)
     desktop::release(native(), {116, 15});
     EXPECT_THAT(left.heard, testing::IsSupersetOf({"move 212,10", "up 212,10"}));
     EXPECT_THAT(right.heard, ElementsAre());
+    desktop::press(native(), {15, 15});
+    desktop::moveTo(native(), {300, 200});
+    desktop::release(native(), {300, 200});
+    EXPECT_THAT(left.heard, testing::IsSupersetOf({"enter", "leave"}));
 
     // It ends when the window loses the keyboard, and with its holder.
     TestWindow other;

@@ -10,6 +10,7 @@
 #include "platform/ui/screen_qt.h"
 #include "platform/ui/view_qt.h"
 #include "platform/ui/window_qt.h"
+#include "platform/ui/x11.h"
 
 #include <QMouseEvent>
 #include <QStyleHints>
@@ -44,6 +45,10 @@ public:
     const Event* current = nullptr;
     bool capsLock = false;
 
+    // Told of the keys of all windows, also of Qt's own, to know which ones repeat.
+    void followKeys(const QKeyEvent& event);
+    void forgetHeldKey() { m_held_key = 0; }
+
     // True for a key that Qt carries on from the control that it was offered to to the widgets round it.
     bool hasLeftControl(const QObject& receiver, const QEvent& event);
 
@@ -53,7 +58,7 @@ private:
     bool drag(const Event& event);
     bool release(const Event& event);
     bool wheel(Window& window, QWheelEvent& event);
-    bool key(Window& window, QKeyEvent& event);
+    bool key(Window& window, const QKeyEvent& event);
     void keyDown(Window& window, const Event& event, QKeyEvent& qt);
     bool offerToControl(const View& view, QKeyEvent& key);
     bool isForMenu(const Window& window, const Event& event) const;
@@ -66,6 +71,8 @@ private:
     bool m_press_is_qts = false;
     std::vector<std::weak_ptr<View>> m_under_pointer; // from the content view to the deepest
     Click m_click;
+    quint32 m_held_key = 0; // the one pressed last, as the keyboard numbers it
+    bool m_key_repeats = false;
     const QWidget* m_key_control = nullptr; // the one that a key is being offered to
     bool m_key_has_left = false;
 };
@@ -269,15 +276,15 @@ bool Dispatcher::mouse(Window& window, QMouseEvent& qt)
     event.button = buttonOf(qt);
     event.clickCount = qt.type() == QEvent::MouseButtonPress ? countClicks(window, qt) : m_click.count;
     const CurrentEvent current(event);
-    if (isSwallowed(event))
-        return true;
+    const bool is_swallowed = isSwallowed(event);
     if (!Application::shared().takesInput(window))
         return true;
-
-    if (qt.type() == QEvent::MouseButtonRelease)
-        return release(event);
     const std::shared_ptr<View> view = viewAt(window, event);
     pointerIsOver(view.get(), event);
+    if (is_swallowed)
+        return true;
+    if (qt.type() == QEvent::MouseButtonRelease)
+        return release(event);
     if (qt.type() == QEvent::MouseButtonPress)
         return press(window, event, view.get());
     if (qt.buttons())
@@ -366,13 +373,23 @@ void Dispatcher::pointerIsOver(View* view, Event event)
             tell(view, EventType::MouseEntered, &View::mouseEntered);
 }
 
-bool Dispatcher::key(Window& window, QKeyEvent& qt)
+void Dispatcher::followKeys(const QKeyEvent& event)
+{
+    const quint32 key = event.nativeScanCode();
+    const bool is_down = event.type() == QEvent::KeyPress;
+    const bool was_held = key && key == m_held_key;
+    if (is_down || was_held)
+        m_held_key = is_down ? key : 0;
+    m_key_repeats = event.isAutoRepeat() || (is_down && was_held);
+}
+
+bool Dispatcher::key(Window& window, const QKeyEvent& qt)
 {
     Event event;
     event.window = window.shared<Window>();
     event.keyCode = keyCodeOf(qt);
     event.text = qt.text().toStdString();
-    event.isRepeat = qt.isAutoRepeat();
+    event.isRepeat = m_key_repeats;
     const bool is_down = qt.type() == QEvent::KeyPress;
     if (event.isRepeat && !is_down)
         return true; // the key is still held
@@ -390,7 +407,9 @@ bool Dispatcher::key(Window& window, QKeyEvent& qt)
     if (!window.isKey())
         window.makeKey();
     if (event.type == EventType::KeyDown) {
-        keyDown(window, event, qt);
+        QKeyEvent for_controls(qt.type(), qt.key(), qt.modifiers(), qt.nativeScanCode(), qt.nativeVirtualKey(),
+            qt.nativeModifiers(), qt.text(), event.isRepeat);
+        keyDown(window, event, for_controls);
         return true;
     }
     const Handler handler = event.type == EventType::KeyUp ? &Responder::keyUp : &Responder::flagsChanged;
@@ -484,6 +503,7 @@ bool Dispatcher::lastResort(Window& window, const Event& event)
 DesktopApplication::DesktopApplication(int& argument_count, char** arguments) : QApplication(argument_count, arguments)
 {
     installEventFilter(this);
+    tellHeldKeysFromPressedOnes();
 }
 
 bool DesktopApplication::eventFilter(QObject* receiver, QEvent* event)
@@ -495,6 +515,8 @@ bool DesktopApplication::notify(QObject* receiver, QEvent* event)
 {
     if (receiver->isWindowType()) {
         const ReleasePool pool;
+        if (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease)
+            Dispatcher::shared().followKeys(static_cast<QKeyEvent&>(*event));
         Window* const window = windowOf(static_cast<QWindow*>(receiver));
         const std::shared_ptr<Window> held = window ? window->shared<Window>() : nullptr;
         return (window && Dispatcher::shared().handle(*window, *event)) || QApplication::notify(receiver, event);
@@ -505,6 +527,8 @@ bool DesktopApplication::notify(QObject* receiver, QEvent* event)
         const std::shared_ptr<View> held = view ? view->shared<View>() : nullptr;
         return QApplication::notify(receiver, event);
     }
+    if (event->type() == QEvent::ApplicationStateChange)
+        Dispatcher::shared().forgetHeldKey(); // its release may go to another program
     return QApplication::notify(receiver, event);
 }
 

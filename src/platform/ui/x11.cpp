@@ -12,6 +12,8 @@
 #include <thread>
 #include <xcb/xcb.h>
 
+#include <X11/XKBlib.h> // last: it defines short words as macros
+
 namespace platform {
 
 namespace {
@@ -123,6 +125,13 @@ bool canShowThroughWindows()
     const auto cookie = xcb_get_selection_owner(x, atom(x, "_NET_WM_CM_S0"));
     const Reply<xcb_get_selection_owner_reply_t> reply(xcb_get_selection_owner_reply(x, cookie, nullptr), &std::free);
     return reply && reply->owner != XCB_WINDOW_NONE;
+}
+
+void tellHeldKeysFromPressedOnes()
+{
+    const auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();
+    if (x11 && x11->display())
+        XkbSetDetectableAutoRepeat(x11->display(), true, nullptr);
 }
 
 bool canReachXServer()

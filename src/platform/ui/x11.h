@@ -27,4 +27,7 @@ bool canShowThroughWindows();
 // Whether the X server of this session answers.
 bool canReachXServer();
 
+// While a key is held the server then repeats its press alone, without a release before each.
+void tellHeldKeysFromPressedOnes();
+
 } // namespace platform

@@ -1,0 +1,38 @@
+#include "support/command.h"
+#include "support/desktop.h"
+#include "windows/key_handler.h"
+#include "windows/test_window.h"
+#include "x_server.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+TEST(LibraryWindow, TellsAHeldKeyFromOnePressedAgain)
+{
+    class Keys : public LKeyHandler {
+    public:
+        int down = 0;
+        int repeated = 0;
+        int up = 0;
+        bool OnKeyDown(LKey) override { return ++down; }
+        bool OnKeyRepeat(LKey) override { return ++repeated; }
+        bool OnKeyUp(LKey) override { return ++up; }
+    };
+    TestWindow window;
+    window.Open();
+    Keys keys;
+    keys.Attach(&window);
+    ASSERT_TRUE(hasKeyboard(*window.GetNSWindow()));
+    OutputOf("xdotool keydown q");
+    EXPECT_TRUE(desktop::waitUntil([&] { return keys.repeated >= 5; }));
+    EXPECT_EQ(keys.up, 0);
+    OutputOf("xdotool keyup q");
+    EXPECT_TRUE(desktop::waitUntil([&] { return keys.up == 1; }));
+    EXPECT_EQ(keys.down, 1);
+    ask("xdotool key q");
+    EXPECT_TRUE(desktop::waitUntil([&] { return keys.up == 2; }));
+    EXPECT_EQ(keys.down, 2);
+}
+
+} // namespace
