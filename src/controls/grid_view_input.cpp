@@ -11,6 +11,8 @@
 
 namespace {
 
+constexpr char16_t kDelete = 0x7F; // what its key types
+
 enum Timer : int32_t { kScroll = 1000, kForgetTyped = 1001 };
 constexpr uint32_t kScrollEvery = 40; // milliseconds
 constexpr uint32_t kTypeWithin = 1000;
@@ -187,7 +189,7 @@ bool LGridView::OnKeyRepeat(LKey key)
 bool LGridView::OnChar(char character)
 {
     const char16_t typed = static_cast<unsigned char>(character);
-    if (typed < ' ' || (typed == ' ' && m_typed.empty()) || m_items.empty())
+    if (typed < ' ' || typed == kDelete || (typed == ' ' && m_typed.empty()) || m_items.empty())
         return false;
     // The first letter alone leads on to the next such name.
     const int32_t start = m_typed.empty() ? m_selection + 1 : std::max(m_selection, 0);

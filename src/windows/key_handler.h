@@ -23,7 +23,9 @@ public:
     virtual bool OnKeyDown(LKey) { return false; }
     virtual bool OnKeyRepeat(LKey) { return false; }
     virtual bool OnKeyUp(LKey) { return false; }
-    virtual bool OnChar(char) { return false; } // what the key types, when OnKeyDown didn't use it
+    // What the key types, when OnKeyDown didn't use it: Latin letters, also with accents, and control characters, such
+    // as 13 for Return.
+    virtual bool OnChar(char) { return false; }
 
 private:
     std::weak_ptr<LCocoaViewBase> m_view;

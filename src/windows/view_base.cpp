@@ -1,5 +1,6 @@
 #include "windows/view_base.h"
 
+#include "foundation/texts/encodings.h"
 #include "platform/ui/application.h"
 #include "platform/ui/drag.h"
 #include "windows/content_view.h"
@@ -225,10 +226,11 @@ bool LCocoaViewBase::handleKeyDown(const Event& event)
         return true;
     if (event.isRepeat && !typesWhileHeld())
         return false;
-    const char16_t character = key.GetCharacter();
-    if ((key.key & platform::kCommand) || character == 0 || character > 255 || !takesKeys())
+    // The event knows better than the layout what was typed: an accent may have come before, or AltGr is held.
+    const std::u16string typed = LUTF8ToUTF16(event.text);
+    if ((key.key & platform::kCommand) || typed.size() != 1 || typed[0] > 255 || !takesKeys())
         return false;
-    return sendCharacter(char(character));
+    return sendCharacter(char(typed[0]));
 }
 
 bool LCocoaViewBase::handleKeyUp(const Event& event)

@@ -103,6 +103,12 @@ TEST(Key, ReachesTheWindowsHandlerOnce)
     EXPECT_THAT(keys.up, ElementsAre('A'));
     EXPECT_EQ(keys.typed, "aBaaa");
 
+    // Accents and control characters, too; not what has no place in a char.
+    keys.typed.clear();
+    desktop::type(native, "\u00E9\u0416");
+    desktop::pressKey(native, kKeyReturn);
+    EXPECT_EQ(keys.typed, "\xE9\r");
+
     // Who takes Escape keeps the window open.
     keys.takes = true;
     desktop::pressKey(native, kKeyEscape);

@@ -155,7 +155,7 @@ TEST_F(Views, HearOfAPointerThatIsThereWithoutMoving)
 TEST_F(Views, MayEndTheirWindowOnAnyMouseEvent)
 {
     double x = 5;
-    for (const std::string event : {"enter", "move", "down", "up"}) {
+    for (const std::string event : {"enter", "move", "down", "up", "middle", "wheel"}) {
         SCOPED_TRACE(event);
         auto short_lived = std::make_unique<TestWindow>();
         short_lived->Open();
@@ -167,6 +167,10 @@ TEST_F(Views, MayEndTheirWindowOnAnyMouseEvent)
                 short_lived.reset();
         };
         desktop::click(*held, {++x, 5});
+        if (short_lived)
+            desktop::click(*held, {x, 5}, Button::Middle);
+        if (short_lived)
+            desktop::turnWheel(*held, {x, 5}, 1);
         EXPECT_FALSE(short_lived);
     }
 }
