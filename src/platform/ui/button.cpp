@@ -183,6 +183,8 @@ void Button::setKind(ButtonKind kind)
 void Button::dress()
 {
     QAbstractButton& button = buttonOf(*this);
+    // A click on the others leaves the keyboard where it is: with the list that they do something with.
+    peer().focusOnClick = m_kind == ButtonKind::CheckBox || m_kind == ButtonKind::Radio;
     const bool shows_picture = m_picture_place != PicturePlace::None && !m_picture.isEmpty();
     const Size size = m_picture.size();
     button.setIcon(shows_picture ? iconOf(m_picture) : QIcon());
@@ -295,6 +297,13 @@ void Button::setKey(std::optional<uint16_t> key_code)
 void Button::click()
 {
     buttonOf(*this).click();
+}
+
+bool Button::canBecomeKeyView() const
+{
+    const std::vector<Button*> group = radioGroup();
+    const auto on = std::find_if(group.begin(), group.end(), [](const Button* button) { return button->isOn(); });
+    return group.empty() || this == (on == group.end() ? group.front() : *on);
 }
 
 bool Button::keyDown(const Event& event)

@@ -55,6 +55,7 @@ public:
     virtual void didClick() {}   // let go over the button; isOn has changed already
 
     bool keyDown(const Event& event) override; // the arrows go through a radio group
+    bool canBecomeKeyView() const override;    // Tab stops there once, where it is on
     bool performKeyEquivalent(const Event& event) override;
 
 protected:

@@ -109,6 +109,15 @@ TEST_F(Controls, CheckBoxesAndRadioButtonsKeepTheirState)
     EXPECT_TRUE(second->isOn());
     desktop::click(*window, {20, 70});
     EXPECT_TRUE(second->isOn()) << "a second click leaves it on";
+
+    // The keyboard goes on from what was clicked: out of the group, and back to the one that is on.
+    EXPECT_EQ(window->firstResponder(), second.get());
+    desktop::pressKey(*window, kKeyTab);
+    EXPECT_EQ(window->firstResponder(), check.get());
+    desktop::pressKey(*window, kKeyTab);
+    EXPECT_EQ(window->firstResponder(), second.get());
+    desktop::pressKey(*window, kKeyUp);
+    EXPECT_TRUE(first->isOn());
 }
 
 TEST_F(Controls, LinksClickAndLabelsLetClicksThrough)

@@ -83,7 +83,6 @@ TEST_F(EveryControl, HasANameAndIsReachedByTab)
         {Gallery::kCombo, "Bit rate:"},
         {Gallery::kCheck, "Verify the disc after writing"},
         {Gallery::kRadio1, "Disc at once"},
-        {Gallery::kRadio2, "Track at once"},
         {Gallery::kSlider, "Volume:"},
         {Gallery::kTabs, "General"},
         {Gallery::kLink, "More about discs"},
@@ -106,6 +105,7 @@ TEST_F(EveryControl, HasANameAndIsReachedByTab)
             reached[view->tag()] = desktop::spokenName(*view);
     }
     EXPECT_EQ(reached, names);
+    EXPECT_EQ(desktop::spokenName(*window->GetItem(Gallery::kRadio2)), "Track at once"); // the arrows lead there
     EXPECT_EQ(desktop::spokenName(*window->GetItem(Gallery::kProgress)), "Progress:");
 }
 
