@@ -11,6 +11,9 @@
 #include <xcb/xcb.h>
 #include <xkbcommon/xkbcommon-x11.h>
 
+#include <X11/extensions/XKB.h> // last: these define short words as macros
+#include <X11/extensions/XKBproto.h>
+
 namespace platform {
 
 namespace {
@@ -211,6 +214,7 @@ private:
     xcb_connection_t* m_x = nullptr;
     uint8_t m_first_event = 0;
     bool m_is_read = false;
+    xkb_layout_index_t m_group = 0; // of the layouts that the user can switch between
     Layout m_layout;
     Layout m_american;
 };
@@ -235,8 +239,11 @@ Keyboard::Keyboard()
 
 bool Keyboard::nativeEventFilter(const QByteArray&, void* message, qintptr*)
 {
-    const auto* const event = static_cast<const xcb_generic_event_t*>(message);
-    if ((event->response_type & 0x7F) == m_first_event)
+    const auto* const event = static_cast<const xkbStateNotify*>(message);
+    if ((event->type & 0x7F) != m_first_event)
+        return false;
+    // Shift and the other modifiers are told in this way, too.
+    if (event->xkbType != XkbStateNotify || event->group != m_group)
         m_is_read = false;
     return false;
 }
@@ -256,8 +263,8 @@ Layout Keyboard::read()
     const int32_t device = xkb_x11_get_core_keyboard_device_id(m_x);
     Keymap keymap(xkb_x11_keymap_new_from_device(m_context.get(), m_x, device, XKB_KEYMAP_COMPILE_NO_FLAGS));
     const State state(keymap ? xkb_x11_state_new_from_device(keymap.get(), m_x, device) : nullptr);
-    const auto group = state ? xkb_state_serialize_layout(state.get(), XKB_STATE_LAYOUT_EFFECTIVE) : 0;
-    return Layout(std::move(keymap), group);
+    m_group = state ? xkb_state_serialize_layout(state.get(), XKB_STATE_LAYOUT_EFFECTIVE) : 0;
+    return Layout(std::move(keymap), m_group);
 }
 
 std::optional<xkb_keycode_t> keyOfX(uint16_t key_code)
