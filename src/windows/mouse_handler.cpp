@@ -153,11 +153,11 @@ void LMouseHandler::HandleRightMouseUp(const Event& event)
 
 void LMouseHandler::HandleOtherMouseDown(const Event& event)
 {
-    if (event.button == 2)
+    if (event.button == platform::MouseButton::Middle)
         OnMouseExtra();
-    else if (event.button == 3)
+    else if (event.button == platform::MouseButton::Back)
         OnMouseExtra2();
-    else if (event.button == 4)
+    else if (event.button == platform::MouseButton::Forward)
         OnMouseExtra3();
 }
 

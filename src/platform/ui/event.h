@@ -38,7 +38,7 @@ enum class EventType {
     FlagsChanged,
 };
 
-enum class MouseButton { Left, Middle, Right };
+enum class MouseButton { Left, Right, Middle, Back, Forward, Other };
 
 struct Event {
     EventType type = EventType::MouseMoved;
@@ -48,7 +48,7 @@ struct Event {
     // Where the pointer is: in points from the top left of the window's content view, and on the screen.
     Point location;
     Point screenLocation;
-    int button = 0; // 0 left, 1 right, 2 middle; from 3 on what else the mouse has, such as back and forward
+    MouseButton button = MouseButton::Left;
     int clickCount = 0;
     // A wheel's notches (up and left are positive), or points when a touch pad scrolls precisely.
     double deltaX = 0;

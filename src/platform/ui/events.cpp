@@ -97,17 +97,17 @@ uint32_t modifiersOf(Qt::KeyboardModifiers held)
     return modifiers;
 }
 
-// Numbered as in Event, not as Qt does it. While the mouse moves: the first one that is held.
-int buttonOf(const QMouseEvent& event)
+// While the mouse moves: the first one that is held.
+MouseButton buttonOf(const QMouseEvent& event)
 {
     constexpr Qt::MouseButton kButtons[] = {
         Qt::LeftButton, Qt::RightButton, Qt::MiddleButton, Qt::BackButton, Qt::ForwardButton};
     const Qt::MouseButtons buttons = event.type() == QEvent::MouseMove ? event.buttons() : event.button();
     if (!buttons)
-        return 0;
+        return MouseButton::Left;
     const auto* const button =
         std::find_if(std::begin(kButtons), std::end(kButtons), [&](Qt::MouseButton b) { return buttons & b; });
-    return int(button - kButtons);
+    return MouseButton(button - kButtons);
 }
 
 EventType typeOf(const QMouseEvent& event)
@@ -116,7 +116,7 @@ EventType typeOf(const QMouseEvent& event)
     constexpr EventType kDown[] = {LeftMouseDown, RightMouseDown, OtherMouseDown};
     constexpr EventType kUp[] = {LeftMouseUp, RightMouseUp, OtherMouseUp};
     constexpr EventType kDragged[] = {LeftMouseDragged, RightMouseDragged, OtherMouseDragged};
-    const int button = std::min(buttonOf(event), 2);
+    const int button = std::min(int(buttonOf(event)), 2);
     if (event.type() == QEvent::MouseMove)
         return event.buttons() ? kDragged[button] : MouseMoved;
     return event.type() == QEvent::MouseButtonRelease ? kUp[button] : kDown[button];
