@@ -42,7 +42,7 @@ void MainDialog::OnTreeItemRenamed(int32_t tree, LTreeItem item, const std::stri
 
 void MainDialog::RenameDisc(const std::string& typed)
 {
-    const std::string name = typed.substr(0, LUTF8ByteCount(typed, kLongestDiscName));
+    const std::string name = TrimSpaces(typed.substr(0, LUTF8ByteCount(typed, kLongestDiscName)));
     if (typed.empty()) {
         ShowTreeTip("Invalid Disc Volume Name", "The disc volume name must not be empty.");
     } else if (!std::ranges::all_of(typed, IsValidDiscLabelChar)) {

@@ -269,23 +269,26 @@ TEST_F(Compilation, ShowsWhereThePlayerIs)
 TEST_F(Compilation, RenamesWithinTheRules)
 {
     Run({"-type", "datadvd", Make("letter.txt"), Make("photo.jpg")});
-    const LTreeItem letter = window.TreeGetFirstChild(kTree, window.TreeGetRoot(kTree));
+    const LTreeItem disc = window.TreeGetRoot(kTree), letter = window.TreeGetFirstChild(kTree, disc);
     struct Case {
+        LTreeItem item;
         const char* typed;
         const char* name;
         const char* button = nullptr; // of a box that comes
     };
-    for (const Case& c : {Case{"a/b:c.txt", "abc.txt"}, {"PHOTO.jpg", "abc.txt", "OK"}, {" ", "abc.txt"},
-             {"..", "abc.txt"}, {".profile", ".profile"}, {"zoo", "zoo"}}) {
+    for (const Case& c : {Case{letter, "a/b:c.txt", "abc.txt"}, {letter, "PHOTO.jpg", "abc.txt", "OK"},
+             {letter, " ", "abc.txt"}, {letter, "..", "abc.txt"}, {letter, ".profile", ".profile"},
+             {letter, "zoo", "zoo"}, {disc, "Summer holidays 2026", "Summer holidays"},
+             {disc, "a:b", "Summer holidays"}, {disc, " ", "Summer holidays"}}) {
         SCOPED_TRACE(c.typed);
         if (c.button)
             Answer({c.button});
-        window.TreeSelectItem(kTree, letter);
+        window.TreeSelectItem(kTree, c.item);
         window.OnCommand(kRename, 0);
         desktop::type(*window.GetNSWindow(), c.typed);
         desktop::pressKey(*window.GetNSWindow(), platform::kKeyReturn);
         desktop::handleEvents();
-        EXPECT_EQ(window.TreeGetItemText(kTree, letter), c.name);
+        EXPECT_EQ(window.TreeGetItemText(kTree, c.item), c.name);
     }
     EXPECT_THAT(Names(), ElementsAre("photo.jpg", "zoo")) << "sorted again";
 }
