@@ -75,13 +75,15 @@ constexpr FamilySetting kFamilySettings[] = {
 int ResolveType(int disk_type, DiscFamily family)
 {
     const FamilySetting& setting = kFamilySettings[int(family)];
-    if (disk_type == -1)
-        disk_type = LSettings::GetInt32("Settings", setting.key, setting.otherwise);
-    const TypeLook* const look = FindLook(disk_type);
-    if (!look || GetDiscFamily(disk_type) != family)
+    const auto is_one = [family](int type) { return FindLook(type) && GetDiscFamily(type) == family; };
+    if (disk_type == -1) {
+        const int last = LSettings::GetInt32("Settings", setting.key, setting.otherwise);
+        disk_type = is_one(last) ? last : setting.otherwise;
+    }
+    if (!is_one(disk_type))
         return -1;
     if (FileSystemOf(disk_type) == FileSystem::IsoJoliet)
-        disk_type = look->first; // it has more than one number
+        disk_type = FindLook(disk_type)->first; // it has more than one number
     LSettings::SetInt("Settings", setting.key, disk_type);
     return disk_type;
 }
@@ -216,6 +218,7 @@ bool MainDialog::ConfirmSwitch(DiscFamily family)
 struct MainDialog::Compilation {
     int disk_type;
     bool modified;
+    int menu_template;
     LAbstractFileSystem files;
     std::vector<std::unique_ptr<LAudioCDTrack>> tracks;
     std::vector<std::unique_ptr<VideoTitleEntry>> titles;
@@ -237,8 +240,9 @@ struct MainDialog::Compilation {
 // Leaves the window with an empty one.
 MainDialog::Compilation MainDialog::TakeCompilation()
 {
-    Compilation taken{m_disk_type, m_modified, std::exchange(m_files, LAbstractFileSystem(m_files.Label())),
-        std::exchange(m_tracks, {}), std::exchange(m_titles, {}), {}};
+    Compilation taken{m_disk_type, m_modified, m_menu_template,
+        std::exchange(m_files, LAbstractFileSystem(m_files.Label())), std::exchange(m_tracks, {}),
+        std::exchange(m_titles, {}), {}};
     for (int32_t row = 0; row < ListGetRowCount(kList); row++)
         taken.row_names.push_back(ListGetRowText(kList, row));
     ClearCompilation();
@@ -258,6 +262,7 @@ void MainDialog::PutBack(Compilation compilation)
     for (size_t i = 0; i < m_titles.size(); i++)
         ShowTitle(int32_t(i), compilation.row_names[i]);
     m_modified = compilation.modified;
+    m_menu_template = compilation.menu_template;
 }
 
 void MainDialog::MoveToFamily(int disk_type)
