@@ -151,6 +151,7 @@ TEST_F(Windows, GiveControlsTheFontsOfTheirScreen)
     };
     const double on_first = width();
     window->setFramePixels({3000, 100, 400, 300});
+    desktop::handleEvents(); // the desktop tells that the window is on another screen now
     EXPECT_NEAR(width(), on_first, 2);
 }
 
