@@ -13,6 +13,9 @@ class LWindow;
 class LCocoaListControlClickHandler {
 public:
     LCocoaListControlClickHandler(int32_t id, LWindow* window); // hears nothing when there is no such control
+    LCocoaListControlClickHandler(const LCocoaListControlClickHandler&) = delete;
+    LCocoaListControlClickHandler& operator=(const LCocoaListControlClickHandler&) = delete;
+
     void invalidate() { m_monitor.reset(); }
 
     void setClickCommand(int32_t command) { m_click = command; }
