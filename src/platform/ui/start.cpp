@@ -64,14 +64,26 @@ void answerSessionEnd(QSessionManager& session)
         session.cancel();
 }
 
-// Buttons have pictures only where we give them some; Qt would draw its own on those of its dialogs.
 class Style : public QProxyStyle {
 public:
     Style() : QProxyStyle("Fusion") {}
+
+    // Buttons have pictures only where we give them some; Qt would draw its own on those of its dialogs.
     int styleHint(
         StyleHint hint, const QStyleOption* option, const QWidget* widget, QStyleHintReturn* more) const override
     {
         return hint == SH_DialogButtonBox_ButtonsHaveIcons ? 0 : QProxyStyle::styleHint(hint, option, widget, more);
+    }
+
+    // Qt leaves the same room between the items of a menu however large the desktop's scale makes their text.
+    QSize sizeFromContents(
+        ContentsType type, const QStyleOption* option, const QSize& contents, const QWidget* widget) const override
+    {
+        constexpr int kRoom = 8, kUnscaled = 96;
+        QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+        if (type == CT_MenuItem && widget)
+            size.rheight() += kRoom * (widget->logicalDpiY() - kUnscaled) / kUnscaled;
+        return size;
     }
 };
 
