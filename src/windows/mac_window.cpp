@@ -250,14 +250,15 @@ void LMacWindow::RestorePlacement(
     if (!IsAlive() || !m_native_window)
         return;
     const std::string maximized = LSettings::GetString(section, "Maximized");
-    if (maximized.empty() ? zoomed_by_default : maximized != "0") {
-        m_native_window->zoom();
-        return;
-    }
+    const bool is_zoomed = maximized.empty() ? zoomed_by_default : maximized != "0";
+    const auto saved = [&](const char* key, int32_t otherwise) {
+        // A zoomed window was stored as it filled the screen, which is no place to go back to.
+        return is_zoomed ? otherwise : LSettings::GetInt32(section, key, otherwise);
+    };
 
     const LRectangle area = LGetWindowScreenWorkArea(m_view.get());
-    const auto fitting = [&section](const char* key, int32_t otherwise, int32_t least, int32_t most) {
-        return Clamp(LSettings::GetInt32(section, key, otherwise), std::min(least, most), most);
+    const auto fitting = [&saved](const char* key, int32_t otherwise, int32_t least, int32_t most) {
+        return Clamp(saved(key, otherwise), std::min(least, most), most);
     };
     // What was stored is the content without the status bar.
     const LPixelSize surplus = FrameSurplus(*m_native_window);
@@ -265,11 +266,13 @@ void LMacWindow::RestorePlacement(
     int32_t height = fitting("Height", size.height, minimum.height, area.Height() - surplus.height) + surplus.height;
     height = std::min(height + LGetStatusBarHeight(*Self()), area.Height());
 
-    const int32_t x = LSettings::GetInt32(section, "X", 200);
-    const int32_t y = LSettings::GetInt32(section, "Y", 200);
+    const int32_t x = saved("X", 200);
+    const int32_t y = saved("Y", 200);
     SetWindowRect(std::max(std::min(x, area.right - width), area.left),
         std::max(std::min(y, area.bottom - height), area.top), width, height, false);
-    if (m_initialised)
+    if (is_zoomed)
+        m_native_window->zoom();
+    else if (m_initialised)
         Self()->Show(true);
 }
 

@@ -36,6 +36,10 @@ public:
     bool isAutoCloseOnFocusLost() const { return m_auto_close; }
     void setAutoCloseOnFocusLost(bool auto_close);
 
+    // Marked by whoever gives the panel a level above the others; it loses both when it is brought to the front.
+    bool isTopMost() const { return m_top_most; }
+    void setIsTopMost(bool top_most) { m_top_most = top_most; }
+
     bool worksWhenModal() const override;
     bool leavesShortcutsToMenu() const override;
     bool canBecomeKey() const override;
@@ -47,6 +51,7 @@ private:
     platform::WindowLevel m_level_before = platform::WindowLevel::Floating;
     bool m_enabled = true;
     bool m_auto_close = false;
+    bool m_top_most = false;
 };
 
 // Of either class.

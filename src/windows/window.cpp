@@ -189,8 +189,11 @@ void LBringViewWindowToFront(View* view)
     platform::Window* const native = view ? view->window() : nullptr;
     if (!native)
         return;
-    if (!dynamic_cast<LCocoaPanelImpl*>(native))
+    auto* const panel = dynamic_cast<LCocoaPanelImpl*>(native);
+    if (!panel || panel->isTopMost())
         native->setLevel(platform::WindowLevel::Normal);
+    if (panel)
+        panel->setIsTopMost(false);
     native->makeKeyAndOrderFront();
 }
 

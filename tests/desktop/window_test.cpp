@@ -54,6 +54,14 @@ TEST(LibraryWindow, StaysWhereItWasFromStartToStart)
     LSettings::SetString("Main", "Maximized", "");
     window.SaveWindowState("Main");
     EXPECT_EQ(LSettings::GetString("Main", "Maximized"), "1");
+
+    TestWindow again;
+    again.CreateNativeWindow(1280, 1024, kAll, false, nullptr);
+    again.RestorePlacement("Main", {500, 400}, {300, 200}, false);
+    again.ShowModeless(nullptr, ShowAt::Unchanged, true);
+    EXPECT_TRUE(waitUntil([&] { return again.GetClientSize().width == 1280; }));
+    again.GetNSWindow()->zoom();
+    EXPECT_TRUE(waitUntil([&] { return again.GetClientSize() == LPixelSize{500, 400}; }));
 }
 
 TEST(LibraryWindow, TakesItsPlaceHoweverLateItIsShown)

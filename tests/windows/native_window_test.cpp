@@ -4,6 +4,7 @@
 #include "platform/ui/keyboard.h"
 #include "platform/ui/text_field.h"
 #include "support/desktop.h"
+#include "windows/window.h"
 
 #include <gtest/gtest.h>
 
@@ -37,6 +38,22 @@ TEST(NativeWindow, APanelThatNoLongerClosesByItselfStillFloats)
     EXPECT_EQ(panel->level(), WindowLevel::PopUpMenu);
     panel->setAutoCloseOnFocusLost(false);
     EXPECT_EQ(panel->level(), WindowLevel::Floating);
+}
+
+TEST(NativeWindow, APanelFloatsOnWhenItIsBroughtToTheFront)
+{
+    Application::shared();
+    for (const bool top_most : {false, true}) {
+        const auto panel = std::make_shared<LCocoaPanelImpl>(kPlace, unsigned(kTitled));
+        panel->setContentView(std::make_shared<View>());
+        panel->setLevel(WindowLevel::Floating);
+        panel->setIsTopMost(top_most);
+        LBringViewWindowToFront(panel->contentView());
+        EXPECT_EQ(panel->level(), top_most ? WindowLevel::Normal : WindowLevel::Floating);
+        EXPECT_FALSE(panel->isTopMost());
+        EXPECT_TRUE(panel->isKey());
+        panel->close();
+    }
 }
 
 TEST(NativeWindow, WhatIsTypedIntoATextOfAPanelIsNotForTheMenu)
