@@ -1,3 +1,4 @@
+#include "platform/ui/text_field.h"
 #include "support/command.h"
 #include "support/desktop.h"
 #include "windows/menus/main_menu.h"
@@ -96,6 +97,22 @@ TEST_F(MenusOnADesktop, AreOpenedByTheKeyboard)
     ask("xdotool key --clearmodifiers ctrl+Cyrillic_yeru"); // lies where S is
     EXPECT_TRUE(Hears(22));
     ask("setxkbmap us");
+}
+
+TEST_F(MenusOnADesktop, GiveTheKeyboardBackToTheText)
+{
+    platform::Window& native = *window.GetNSWindow();
+    const auto field = std::make_shared<platform::TextField>(platform::Rect{10, 10, 100, 21});
+    window.ContentView()->addSubview(field);
+    const auto frame = [&] { return desktop::colorAt(native, {11, 20}); };
+    const desktop::Color without_keyboard = frame();
+    native.makeFirstResponder(field.get());
+    const desktop::Color with_keyboard = frame();
+    ASSERT_NE(with_keyboard, without_keyboard);
+    ask("xdotool key alt+b");
+    EXPECT_EQ(frame(), without_keyboard);
+    ask("xdotool key Escape");
+    EXPECT_TRUE(waitUntil([&] { return frame() == with_keyboard; }));
 }
 
 TEST_F(MenusOnADesktop, AContextMenuMayCloseItsWindow)

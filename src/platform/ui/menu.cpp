@@ -11,6 +11,7 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QMouseEvent>
+#include <QPointer>
 #include <QWindow>
 #include <algorithm>
 
@@ -92,6 +93,18 @@ public:
     {
         for (const auto& item : menu->items())
             widget.addAction(new ItemAction(menu, item, &widget));
+    }
+
+protected:
+    void hideEvent(QHideEvent* event) override
+    {
+        QMenu::hideEvent(event);
+        // Qt leaves the keyboard in the menu bar. It goes back to where it was, unless the next menu is open by then.
+        post([bar = QPointer(qobject_cast<QMenuBar*>(parentWidget()))] {
+            Window* const window = bar && bar->hasFocus() ? windowOf(bar) : nullptr;
+            if (window && !QApplication::activePopupWidget())
+                WindowPeer::focusFirstResponder(*window);
+        });
     }
 
 private:

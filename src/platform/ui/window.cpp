@@ -452,6 +452,8 @@ void WindowPeer::sizeChanged(Window& window)
     const Rect before = std::exchange(peer.lastFrame, frame);
     if (peer.menuBar)
         peer.menuBar->setGeometry(0, 0, peer.widget->width(), menuHeight(window));
+    if (window.m_contentView)
+        window.m_contentView->placePeer(); // below the menu bar, which may be new
     const Rect content = window.contentRect();
     if (std::exchange(peer.lastContentSize, content.size()) == content.size())
         return; // perhaps its frame has another width than was expected
@@ -662,9 +664,14 @@ bool Window::makeFirstResponder(Responder* responder)
     const bool changes = wanted && wanted->acceptsFirstResponder() && wanted->becomeFirstResponder();
     if (changes)
         m_firstResponder = target;
-    const View* const view = viewOfResponder(firstResponder());
-    (view ? widgetOf(*view) : *m_peer->widget).setFocus();
+    WindowPeer::focusFirstResponder(*this);
     return changes || !wanted;
+}
+
+void WindowPeer::focusFirstResponder(Window& window)
+{
+    const View* const view = viewOfResponder(window.firstResponder());
+    (view ? widgetOf(*view) : widgetOf(window)).setFocus();
 }
 
 void Window::viewWillLeave(const View& view)

@@ -37,6 +37,7 @@ struct WindowPeer {
     static void setScale(Window& window, double scale);
     static void stateChanged(Window& window, Qt::WindowStates before);
     static void waitForFullScreen(Window& window);
+    static void focusFirstResponder(Window& window); // as Qt sees it
 };
 
 Window* windowOf(const QWindow* window);
