@@ -37,8 +37,12 @@ void LWindowControls::AddItem(int32_t id, const std::shared_ptr<View>& control)
     ContentView()->addSubview(control);
     if (!text || dynamic_cast<platform::Label*>(control.get()) || dynamic_cast<platform::Button*>(control.get()))
         return;
-    const auto* const up_down = dynamic_cast<const LCocoaInputUpDownImpl*>(control.get());
-    text->describe(up_down ? static_cast<View&>(up_down->field()) : *control);
+    if (const auto* const up_down = dynamic_cast<const LCocoaInputUpDownImpl*>(control.get())) {
+        text->describe(up_down->arrows());
+        text->describe(up_down->field());
+    } else {
+        text->describe(*control);
+    }
 }
 
 void LWindowControls::SetViewFrame(View* view, int32_t x, int32_t y, int32_t width, int32_t height)

@@ -65,6 +65,11 @@ platform::TextField& LCocoaInputUpDownImpl::field() const
     return *m_field;
 }
 
+platform::View& LCocoaInputUpDownImpl::arrows() const
+{
+    return *m_arrows;
+}
+
 void LCocoaInputUpDownImpl::frameDidChange()
 {
     const platform::Rect room = bounds();

@@ -23,6 +23,7 @@ public:
     double value() const; // as typed
 
     platform::TextField& field() const;
+    platform::View& arrows() const;
 
     bool isEnabled() const override;
     void setEnabled(bool enabled) override;

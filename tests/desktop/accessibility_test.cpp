@@ -68,10 +68,10 @@ TEST(Accessibility, AScreenReaderNamesEveryControlAndPressesIt)
                         "'Track at once' 'More about discs' 'Add files' Options Bold 'Copy a disc' Help");
         return LTaskResult::Done;
     });
-    for (const char* line : {"text: Disc name:", "password text: Password:", "text: Copies:", "combo box: Bit rate:",
-             "slider: Volume:", "progress bar: Progress:", "page tab: Audio", "text: Comment:", "panel: Recorder",
-             "check box: Verify the disc after writing", "radio button: Track at once", "link: More about discs",
-             "push button: Copy a disc"})
+    for (const char* line : {"text: Disc name:", "password text: Password:", "text: Copies:", "spin button: Copies:",
+             "combo box: Bit rate:", "slider: Volume:", "progress bar: Progress:", "page tab: Audio",
+             "text: Comment:", "panel: Recorder", "check box: Verify the disc after writing",
+             "radio button: Track at once", "link: More about discs", "push button: Copy a disc"})
         EXPECT_THAT(seen, testing::HasSubstr(line));
     EXPECT_TRUE(desktop::waitUntil([&window] { return window.Count("help") == 1; }));
     for (const int32_t id : {Gallery::kCheck, Gallery::kRadio2, Gallery::kLink, Gallery::kCoolText, Gallery::kCool,
