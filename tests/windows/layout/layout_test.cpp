@@ -135,6 +135,24 @@ TEST(Layout, DialogButtons)
     EXPECT_EQ(narrow_window.placed['ok  '].width, 172);
 }
 
+TEST(Layout, GapsStandBetweenItems)
+{
+    for (const auto& [horizontal, vertical, width] :
+        {std::tuple{true, false, 30 + 2 * 9}, {false, true, 30}, {false, false, 30}}) {
+        Window window;
+        LGUILayoutTable table(window);
+        std::vector<std::unique_ptr<LGUILayoutItem>> items(5);
+        for (int id : {0, 1, 2})
+            items[id] = std::make_unique<LGUILayoutControl>(id, LGUILayoutSize{.width = 10, .height = 10});
+        items[4] = std::make_unique<LGUILayoutControl>(4, LGUILayoutSize{.width = 10}); // behind the end
+        table.AddItemsWithGaps(std::move(items), horizontal, vertical);
+        table.Measure();
+        EXPECT_EQ(table.width, width);
+        EXPECT_EQ(table.CountCellsOfWidestRow(), horizontal || vertical ? 5u : 3u);
+        EXPECT_EQ(table.FindItem(4), nullptr);
+    }
+}
+
 TEST(Layout, GroupBoxFramesItsRows)
 {
     Window window(10, 10);
