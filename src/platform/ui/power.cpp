@@ -51,12 +51,12 @@ public:
 private slots:
     void prepareForSleep(bool begins)
     {
-        if (!begins) {
+        if (begins) {
+            m_will_sleep();
+            m_delay = nullptr;
+        } else if (!m_delay) { // else it tells of a sleep that ended before this watch began
             delaySleep();
-            return;
         }
-        m_will_sleep();
-        m_delay = nullptr;
     }
 
 private:
