@@ -98,7 +98,8 @@ protected:
             std::to_string(x) + " " + std::to_string(y) +
             "; for step in 1 2 3 4 5; do sleep 0.1; xdotool mousemove_relative 3 3; done; xdotool mouseup 1) "
             ">/dev/null 2>&1 &");
-        EXPECT_TRUE(desktop::waitUntil([&] { return giver.taken + giver.refused > before && !giver.IsDown(); }));
+        EXPECT_TRUE(desktop::waitUntil(
+            [&] { return giver.taken + giver.refused > before && !(window.IsAlive() && giver.IsDown()); }));
     }
 };
 
@@ -127,7 +128,12 @@ TEST_F(DraggingOut, DataIsMadeWhenSomebodyTakesIt)
     public:
         Target() : LDropTarget("application/x-row") {}
         std::string bytes;
-        void OnDrop(const LDropData& data, LPixelPoint) override { bytes = data.bytes; }
+        std::function<void()> action = [] {};
+        void OnDrop(const LDropData& data, LPixelPoint) override
+        {
+            bytes = data.bytes;
+            action();
+        }
     };
     TestWindow other;
     Show(other, 400);
@@ -143,6 +149,10 @@ TEST_F(DraggingOut, DataIsMadeWhenSomebodyTakesIt)
     DragTo(500, 100);
     EXPECT_EQ(giver.taken, 1);
     EXPECT_EQ(target.bytes, "row 1");
+
+    target.action = [this] { window.Destroy(); }; // from which the data comes
+    DragTo(500, 100);
+    EXPECT_EQ(giver.taken, 2);
 }
 
 } // namespace
