@@ -52,22 +52,28 @@ void LGUILayoutTable::AddItemsWithGaps(
     }
 }
 
+template<class Second>
+static std::vector<std::unique_ptr<LGUILayoutItem>> MakePair(
+    int32_t first_id, const LGUILayoutSize& first_size, int32_t second_id, const LGUILayoutSize& second_size)
+{
+    std::vector<std::unique_ptr<LGUILayoutItem>> items;
+    items.push_back(std::make_unique<LGUILayoutControl>(first_id, first_size));
+    items.push_back(std::make_unique<Second>(second_id, second_size));
+    return items;
+}
+
 void LGUILayoutTable::AddControlPair(int32_t control_id, const LGUILayoutSize& control_size, int32_t label_id,
     const LGUILayoutSize& label_size, bool horizontal_gap, bool vertical_gap)
 {
-    std::vector<std::unique_ptr<LGUILayoutItem>> items;
-    items.push_back(std::make_unique<LGUILayoutControl>(control_id, control_size));
-    items.push_back(std::make_unique<LGUILayoutLabel>(label_id, label_size));
-    AddItemsWithGaps(std::move(items), horizontal_gap, vertical_gap);
+    AddItemsWithGaps(
+        MakePair<LGUILayoutLabel>(control_id, control_size, label_id, label_size), horizontal_gap, vertical_gap);
 }
 
 void LGUILayoutTable::AddTwoControls(int32_t first_id, const LGUILayoutSize& first_size, int32_t second_id,
     const LGUILayoutSize& second_size, bool horizontal_gap, bool vertical_gap)
 {
-    std::vector<std::unique_ptr<LGUILayoutItem>> items;
-    items.push_back(std::make_unique<LGUILayoutControl>(first_id, first_size));
-    items.push_back(std::make_unique<LGUILayoutControl>(second_id, second_size));
-    AddItemsWithGaps(std::move(items), horizontal_gap, vertical_gap);
+    AddItemsWithGaps(
+        MakePair<LGUILayoutControl>(first_id, first_size, second_id, second_size), horizontal_gap, vertical_gap);
 }
 
 LGUILayoutHorizontalGroup& LGUILayoutTable::AddHorizontalGroup()

@@ -153,6 +153,19 @@ TEST(Layout, GapsStandBetweenItems)
     }
 }
 
+TEST(Layout, ALabelStandsOnTheBaseLineOfItsControl)
+{
+    Window window;
+    LGUILayoutTable table(window);
+    table.AddControlPair(1, {.width = 50, .height = 30}, 2, {.width = 40, .height = 30});
+    table.BeginRow();
+    table.AddTwoControls(3, {.width = 50, .height = 30}, 4, {.width = 40, .height = 30});
+    table.Place(window, 0, 0, 99, 60);
+    EXPECT_EQ(window.placed[1], (Rect{0, 0, 50, 30}));
+    EXPECT_EQ(window.placed[2], (Rect{59, 1, 40, 20}));
+    EXPECT_EQ(window.placed[4], (Rect{59, 30, 40, 30}));
+}
+
 TEST(Layout, GroupBoxFramesItsRows)
 {
     Window window(10, 10);
