@@ -197,6 +197,7 @@ void LMainWindow::BringToFront()
         if (window->isMiniaturized())
             window->deminiaturize();
     LBringViewWindowToFront(ContentView());
+    Application::shared().activate();
 }
 
 void LMainWindow::OnCommand(int32_t command, int32_t extra)

@@ -205,6 +205,13 @@ bool Application::isActive() const
     return Desktop::shared().isActive;
 }
 
+void Application::activate()
+{
+    Window* const window = keyWindow();
+    if (window && window->peer().isOnDesktop)
+        takeKeyboard(widgetOf(*window));
+}
+
 void Application::hide()
 {
     for (Window* window : std::vector(windows()))

@@ -49,6 +49,7 @@ public:
     Window* keyWindow() const;
     Window* mainWindow() const;
     bool isActive() const; // one of our windows has the keyboard
+    void activate();       // brings the key window to the front because the user has asked for it in another program
     void hide();           // miniaturises all windows: there is no other way back to them
     // The person logs out, or ends the computer. False keeps the session: the person wants to go on, or a disc is being
     // written.

@@ -117,6 +117,13 @@ void setModalHint(QWidget& window, bool modal)
         tellWindowManager(x, window, "_NET_WM_STATE", modal, atom(x, "_NET_WM_STATE_MODAL"));
 }
 
+void takeKeyboard(QWidget& window)
+{
+    constexpr uint32_t kByTheUser = 2; // 1: the program by itself
+    if (xcb_connection_t* const x = x11Connection())
+        tellWindowManager(x, window, "_NET_ACTIVE_WINDOW", kByTheUser, XCB_CURRENT_TIME);
+}
+
 bool canShowThroughWindows()
 {
     xcb_connection_t* const x = x11Connection();

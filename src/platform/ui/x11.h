@@ -21,6 +21,9 @@ void confirmPlace(QWidget& window);
 void setTransientParent(QWidget& window, QWidget* parent);
 void setModalHint(QWidget& window, bool modal);
 
+// Gives a window the keyboard although the user was busy elsewhere, which window managers refuse otherwise.
+void takeKeyboard(QWidget& window);
+
 // Whether transparent parts of a window show what lies behind it.
 bool canShowThroughWindows();
 
