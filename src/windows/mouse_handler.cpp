@@ -151,16 +151,6 @@ void LMouseHandler::HandleRightMouseUp(const Event& event)
         OnRButtonUp(point->x, point->y);
 }
 
-void LMouseHandler::HandleOtherMouseDown(const Event& event)
-{
-    if (event.button == platform::MouseButton::Middle)
-        OnMouseExtra();
-    else if (event.button == platform::MouseButton::Back)
-        OnMouseExtra2();
-    else if (event.button == platform::MouseButton::Forward)
-        OnMouseExtra3();
-}
-
 void LMouseHandler::HandleMouseMove(const Event& event)
 {
     if (const auto point = GetEventPoint(event))

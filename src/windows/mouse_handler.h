@@ -34,9 +34,6 @@ public:
     virtual void OnLButtonUp(int32_t /* x */, int32_t /* y */) {}
     virtual void OnRButtonDown(int32_t /* x */, int32_t /* y */) {}
     virtual void OnRButtonUp(int32_t /* x */, int32_t /* y */) {}
-    virtual void OnMouseExtra() {}  // the middle button went down
-    virtual void OnMouseExtra2() {} // the one that goes back in browsers
-    virtual void OnMouseExtra3() {} // the one that goes forward
     virtual void OnMouseWheel(int32_t /* x */, int32_t /* y */, int32_t /* delta */) {}
     virtual void OnMouseWheelH(int32_t /* x */, int32_t /* y */, int32_t /* delta */) {}
 
@@ -45,7 +42,6 @@ public:
     void HandleMouseUp(const platform::Event& event);
     void HandleRightMouseDown(const platform::Event& event);
     void HandleRightMouseUp(const platform::Event& event);
-    void HandleOtherMouseDown(const platform::Event& event);
     virtual void HandleMouseMove(const platform::Event& event);
     void HandleScrollWheel(const platform::Event& event);
 

@@ -150,13 +150,6 @@ bool LCocoaViewBase::rightMouseDragged(const Event& event)
     return mouseDragged(event);
 }
 
-bool LCocoaViewBase::otherMouseDown(const Event& event)
-{
-    if (LMouseHandler* const handler = this->handler())
-        handler->HandleOtherMouseDown(event);
-    return false;
-}
-
 bool LCocoaViewBase::otherMouseDragged(const Event& event)
 {
     return mouseMoved(event);

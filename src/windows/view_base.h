@@ -46,7 +46,6 @@ public:
     bool rightMouseDown(const platform::Event& event) override;
     bool rightMouseUp(const platform::Event& event) override;
     bool rightMouseDragged(const platform::Event& event) override;
-    bool otherMouseDown(const platform::Event& event) override;
     bool otherMouseDragged(const platform::Event& event) override;
     bool mouseMoved(const platform::Event& event) override;
     void mouseEntered(const platform::Event& event) override;

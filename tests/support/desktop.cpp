@@ -60,9 +60,7 @@ Qt::KeyboardModifiers toQt(uint32_t modifiers)
 
 Qt::MouseButton toQt(Button button)
 {
-    constexpr Qt::MouseButton kButtons[] = {
-        Qt::LeftButton, Qt::RightButton, Qt::MiddleButton, Qt::BackButton, Qt::ForwardButton};
-    return kButtons[int(button)];
+    return button == Button::Left ? Qt::LeftButton : Qt::RightButton;
 }
 
 QPointF toPixel(const platform::Window& window, platform::Point at)

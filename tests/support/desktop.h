@@ -21,7 +21,7 @@ void PrintTo(const Rect& rect, std::ostream* out);
 // points of the window's content, or of a view.
 namespace desktop {
 
-enum class Button { Left, Right, Middle, Back, Forward };
+enum class Button { Left, Right };
 
 void press(platform::Window& window, platform::Point at, Button button = Button::Left, uint32_t modifiers = 0);
 void moveTo(platform::Window& window, platform::Point at); // drags while a button is down

@@ -30,9 +30,6 @@ public:
     void OnLButtonUp(int32_t x, int32_t y) override { Note("up", x, y); }
     void OnRButtonDown(int32_t x, int32_t y) override { Note("right down", x, y); }
     void OnRButtonUp(int32_t x, int32_t y) override { Note("right up", x, y); }
-    void OnMouseExtra() override { Note("middle"); }
-    void OnMouseExtra2() override { Note("back"); }
-    void OnMouseExtra3() override { Note("forward"); }
     void OnMouseWheel(int32_t, int32_t, int32_t delta) override { Note("wheel " + std::to_string(delta)); }
 
 private:
@@ -89,10 +86,6 @@ TEST_F(Views, TellTheMouseInTheirOwnPixels)
     left.heard.clear();
     desktop::click(native(), {20, 20}, Button::Left, platform::kControl);
     EXPECT_THAT(left.heard, testing::IsSupersetOf({"right down 20,20", "right up 20,20"}));
-    left.heard.clear();
-    for (const Button button : {Button::Middle, Button::Back, Button::Forward})
-        desktop::click(native(), {20, 20}, button);
-    EXPECT_THAT(left.heard, ElementsAre("middle", "back", "forward"));
     left.heard.clear();
     desktop::turnWheel(native(), {20, 20}, -2);
     EXPECT_THAT(left.heard, ElementsAre("wheel -16"));
@@ -155,7 +148,7 @@ TEST_F(Views, HearOfAPointerThatIsThereWithoutMoving)
 TEST_F(Views, MayEndTheirWindowOnAnyMouseEvent)
 {
     double x = 5;
-    for (const std::string event : {"enter", "move", "down", "up", "middle", "wheel"}) {
+    for (const std::string event : {"enter", "move", "down", "up", "wheel"}) {
         SCOPED_TRACE(event);
         auto short_lived = std::make_unique<TestWindow>();
         short_lived->Open();
@@ -167,8 +160,6 @@ TEST_F(Views, MayEndTheirWindowOnAnyMouseEvent)
                 short_lived.reset();
         };
         desktop::click(*held, {++x, 5});
-        if (short_lived)
-            desktop::click(*held, {x, 5}, Button::Middle);
         if (short_lived)
             desktop::turnWheel(*held, {x, 5}, 1);
         EXPECT_FALSE(short_lived);

@@ -38,7 +38,7 @@ enum class EventType {
     FlagsChanged,
 };
 
-enum class MouseButton { Left, Right, Middle, Back, Forward, Other };
+enum class MouseButton { Left, Right, Middle };
 
 struct Event {
     EventType type = EventType::MouseMoved;
@@ -48,7 +48,6 @@ struct Event {
     // Where the pointer is: in points from the top left of the window's content view, and on the screen.
     Point location;
     Point screenLocation;
-    MouseButton button = MouseButton::Left;
     int clickCount = 0;
     // A wheel's notches (up and left are positive), or points when a touch pad scrolls precisely.
     double deltaX = 0;

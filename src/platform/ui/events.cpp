@@ -98,25 +98,14 @@ uint32_t modifiersOf(Qt::KeyboardModifiers held)
 }
 
 // While the mouse moves: the first one that is held.
-MouseButton buttonOf(const QMouseEvent& event)
-{
-    constexpr Qt::MouseButton kButtons[] = {
-        Qt::LeftButton, Qt::RightButton, Qt::MiddleButton, Qt::BackButton, Qt::ForwardButton};
-    const Qt::MouseButtons buttons = event.type() == QEvent::MouseMove ? event.buttons() : event.button();
-    if (!buttons)
-        return MouseButton::Left;
-    const auto* const button =
-        std::find_if(std::begin(kButtons), std::end(kButtons), [&](Qt::MouseButton b) { return buttons & b; });
-    return MouseButton(button - kButtons);
-}
-
 EventType typeOf(const QMouseEvent& event)
 {
     using enum EventType;
     constexpr EventType kDown[] = {LeftMouseDown, RightMouseDown, OtherMouseDown};
     constexpr EventType kUp[] = {LeftMouseUp, RightMouseUp, OtherMouseUp};
     constexpr EventType kDragged[] = {LeftMouseDragged, RightMouseDragged, OtherMouseDragged};
-    const int button = std::min(int(buttonOf(event)), 2);
+    const Qt::MouseButtons pressed = event.type() == QEvent::MouseMove ? event.buttons() : event.button();
+    const int button = !pressed || (pressed & Qt::LeftButton) ? 0 : (pressed & Qt::RightButton) ? 1 : 2;
     if (event.type() == QEvent::MouseMove)
         return event.buttons() ? kDragged[button] : MouseMoved;
     return event.type() == QEvent::MouseButtonRelease ? kUp[button] : kDown[button];
@@ -273,7 +262,6 @@ bool Dispatcher::mouse(Window& window, QMouseEvent& qt)
         return !m_press_is_qts;
     Event event = pointerEvent(window, qt);
     event.type = typeOf(qt);
-    event.button = buttonOf(qt);
     event.clickCount = qt.type() == QEvent::MouseButtonPress ? countClicks(window, qt) : m_click.count;
     const CurrentEvent current(event);
     const bool is_swallowed = isSwallowed(event);
