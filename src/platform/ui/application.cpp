@@ -73,7 +73,10 @@ void Desktop::hide(Window& window)
         next = front == windows.end() ? nullptr : *front;
     }
     // Another program that the user has turned to keeps the keyboard.
-    next&& isActive ? next->makeKey() : setKey(next);
+    if (next && isActive)
+        next->makeKey();
+    else
+        setKey(next);
 }
 
 void Desktop::setKey(Window* window)

@@ -1,9 +1,7 @@
 #include "platform/ui/window.h"
 
 #include "platform/ui/application_qt.h"
-#include "platform/ui/field_editor.h"
 #include "platform/ui/screen_qt.h"
-#include "platform/ui/scroll_view.h"
 #include "platform/ui/view_qt.h"
 #include "platform/ui/window_qt.h"
 #include "platform/ui/x11.h"
@@ -13,16 +11,10 @@
 #include <QResizeEvent>
 #include <QWindow>
 #include <algorithm>
-#include <cmath>
-#include <map>
 
 namespace platform {
 
 namespace {
-
-// Milliseconds without a change of size that end a resize by the user, and a change to full screen and back.
-constexpr uint32_t kLiveResizePause = 200;
-constexpr uint32_t kFullScreenPause = 150;
 
 class WindowWidget : public QWidget {
 public:
@@ -71,41 +63,6 @@ Qt::WindowFlags flagsOf(const Window& window)
     return flags;
 }
 
-// What the window manager puts round a window. Until it has done so, the last one tells; the first time it is asked,
-// and once only: a slow answer would give one window two frames. Windows that can be resized may have thicker ones.
-QMargins frameMargins(const Window& window)
-{
-    const QWidget& widget = widgetOf(window);
-    if (!(window.style() & kTitled) || widget.isFullScreen())
-        return {};
-    static std::map<bool, QMargins> usual;
-    const bool is_resizable = window.style() & kResizable;
-    if (window.peer().isOnDesktop && !widget.isMinimized()) {
-        const QMargins margins = widget.windowHandle()->frameMargins();
-        if (!margins.isNull() && !widget.isMaximized()) // those have no borders at the sides
-            usual[is_resizable] = margins;
-        return margins;
-    }
-    if (!usual.contains(is_resizable))
-        usual[is_resizable] = askFrameMargins(*window.peer().widget);
-    return usual[is_resizable];
-}
-
-int menuHeight(const Window& window)
-{
-    const QWidget* const menu = window.peer().menuBar;
-    return menu && !menu->isHidden() ? menu->sizeHint().height() : 0;
-}
-
-// The view that has the focus for a responder: itself, or the field of an editor.
-const View* viewOfResponder(const Responder* responder)
-{
-    const View* view = nullptr;
-    while (responder && !(view = dynamic_cast<const View*>(responder)))
-        responder = responder->nextResponder();
-    return view;
-}
-
 // Where nothing shows through windows, one gets the shape of what is painted in it. Its soft edges go, too: they would
 // be mixed with black.
 void cutOut(QWidget& widget)
@@ -119,21 +76,6 @@ void cutOut(QWidget& widget)
             line, line + picture.width(), [](QRgb pixel) { return qAlpha(pixel) < 255; }, 0);
     }
     widget.setMask(QBitmap::fromImage(picture.createAlphaMask()));
-}
-
-// What the user can make of the window's size, for the window manager.
-void setSizeLimits(const Window& window)
-{
-    QWidget& widget = widgetOf(window);
-    if (widget.isFullScreen())
-        return;
-    if (!(window.style() & kResizable)) {
-        widget.setFixedSize(widget.size());
-        return;
-    }
-    const Size least = window.peer().minimumFrameSize;
-    const QSize outer(int(std::lround(least.width * window.scale())), int(std::lround(least.height * window.scale())));
-    widget.setMinimumSize(QRect(QPoint(), outer).marginsRemoved(frameMargins(window)).size().expandedTo(QSize(0, 0)));
 }
 
 // Open menus and lists go with their window.
@@ -266,92 +208,6 @@ void Window::setTitle(const std::string& title)
     m_peer->widget->setWindowTitle(QString::fromStdString(title));
 }
 
-Rect Window::framePixels() const
-{
-    return fromDesktop(m_peer->widget->geometry().marginsAdded(frameMargins(*this)));
-}
-
-void Window::setFramePixels(const Rect& frame)
-{
-    QWidget& widget = *m_peer->widget;
-    const QRect inner = toDesktop(frame).marginsRemoved(frameMargins(*this));
-    const bool within_another = std::exchange(m_peer->setsGeometry, true);
-    if (!(m_style & kResizable)) {
-        widget.setMinimumSize(0, 0);
-        widget.setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
-    }
-    m_peer->wantedGeometry = QRect(inner.topLeft(), inner.size().expandedTo(QSize(1, 1)));
-    widget.setGeometry(m_peer->wantedGeometry);
-    setSizeLimits(*this);
-    WindowPeer::setScale(*this, screenOfPixels(frame).scale);
-    WindowPeer::sizeChanged(*this);
-    m_peer->setsGeometry = within_another;
-}
-
-Rect Window::frame() const
-{
-    return screen().toPoints(framePixels());
-}
-
-void Window::setFrame(const Rect& frame)
-{
-    setFramePixels(screenOfPoints(frame).toPixels(frame));
-}
-
-Point Window::contentOffset() const
-{
-    return {0, menuHeight(*this) / m_scale};
-}
-
-Rect Window::contentRect() const
-{
-    return contentRectForFrame(frame());
-}
-
-Rect Window::contentRectForFrame(const Rect& frame) const
-{
-    const QMargins margins = frameMargins(*this);
-    const double top = (margins.top() + menuHeight(*this)) / m_scale;
-    return {frame.x + margins.left() / m_scale, frame.y + top,
-        frame.width - (margins.left() + margins.right()) / m_scale, frame.height - top - margins.bottom() / m_scale};
-}
-
-Rect Window::frameForContentRect(const Rect& content) const
-{
-    const Rect inner = contentRectForFrame({});
-    return {content.x - inner.x, content.y - inner.y, content.width - inner.width, content.height - inner.height};
-}
-
-void Window::setMinimumFrameSize(Size size)
-{
-    m_peer->minimumFrameSize = size;
-    setSizeLimits(*this);
-}
-
-Rect Window::constrainedToScreen(const Rect& frame) const
-{
-    const Rect area = screen().visibleFrame;
-    const double title = contentRectForFrame(frame).y - frame.y;
-    return {frame.x, std::max(area.y, std::min(frame.y, area.bottom() - title)), frame.width, frame.height};
-}
-
-Screen Window::screen() const
-{
-    return screenOfPixels(fromDesktop(m_peer->widget->geometry()), m_scale);
-}
-
-Point Window::toScreen(Point point) const
-{
-    const Rect content = contentRect();
-    return {content.x + point.x, content.y + point.y};
-}
-
-Point Window::fromScreen(Point point) const
-{
-    const Rect content = contentRect();
-    return {point.x - content.x, point.y - content.y};
-}
-
 bool Window::isOnScreen() const
 {
     const QWindow* const handle = m_peer->widget->windowHandle();
@@ -445,158 +301,6 @@ void WindowPeer::appear(Window& window)
         setModalHint(widget, true);
 }
 
-void WindowPeer::sizeChanged(Window& window)
-{
-    WindowPeer& peer = window.peer();
-    const Rect frame = window.frame();
-    const Rect before = std::exchange(peer.lastFrame, frame);
-    if (peer.menuBar)
-        peer.menuBar->setGeometry(0, 0, peer.widget->width(), menuHeight(window));
-    if (window.m_contentView)
-        window.m_contentView->placePeer(); // below the menu bar, which may be new
-    const Rect content = window.contentRect();
-    if (std::exchange(peer.lastContentSize, content.size()) == content.size())
-        return; // perhaps its frame has another width than was expected
-    if (peer.isTogglingFullScreen)
-        waitForFullScreen(window);
-    const std::shared_ptr<Window> held = window.shared<Window>();
-    if (!peer.setsGeometry && peer.wasOnScreen) {
-        peer.inLiveResize = true;
-        peer.endOfLiveResize = timer(kLiveResizePause, [weak = window.weak_from_this()] {
-            const auto object = weak.lock();
-            auto* const window = dynamic_cast<Window*>(object.get());
-            if (!window)
-                return;
-            window->peer().inLiveResize = false;
-            if (const std::shared_ptr<View> content = window->m_contentView)
-                content->liveResizeEnded();
-        });
-    }
-    if (const std::shared_ptr<View> view = window.m_contentView)
-        view->setFrame({0, 0, content.width, content.height});
-    if (const auto delegate = window.delegate())
-        delegate->windowDidResize(window, before);
-}
-
-void WindowPeer::moved(Window& window)
-{
-    if (!window.peer().setsGeometry)
-        followScreen(window);
-    // Its size may have changed too; sizeChanged is told next.
-    const Size size = window.peer().lastFrame.size();
-    const Rect frame = window.frame();
-    window.peer().lastFrame = {frame.x, frame.y, size.width, size.height};
-}
-
-// The window keeps its size in points when the user takes it to another screen or changes the scale of this one.
-void WindowPeer::followScreen(Window& window)
-{
-    Rect frame = window.framePixels();
-    const Screen screen = screenOfPixels(frame);
-    const double factor = screen.scale / window.m_scale;
-    frame.width *= factor;
-    frame.height *= factor;
-    if (factor == 1 || screenOfPixels(frame) != screen)
-        return; // in its new size it would belong to the other screen again
-    const Size content = window.m_contentView ? window.m_contentView->bounds().size() : window.contentRect().size();
-    renewFonts(widgetOf(window));
-    setScale(window, screen.scale);
-    if (widgetOf(window).windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen)) {
-        sizeChanged(window);
-        return;
-    }
-    const Size outer = window.frameForContentRect({0, 0, content.width, content.height}).size();
-    window.setFramePixels({frame.x, frame.y, outer.width * screen.scale, outer.height * screen.scale});
-}
-
-void WindowPeer::setScale(Window& window, double scale)
-{
-    const double before = std::exchange(window.m_scale, scale);
-    if (before == scale)
-        return;
-    setSizeLimits(window);
-    if (const std::shared_ptr<View> content = window.m_contentView)
-        content->setScale(scale);
-    if (const auto delegate = window.delegate())
-        delegate->windowDidChangeScale(window, before);
-}
-
-void WindowPeer::stateChanged(Window& window, Qt::WindowStates before)
-{
-    WindowPeer& peer = window.peer();
-    const Qt::WindowStates changed = before ^ peer.widget->windowState();
-    const auto delegate = window.delegate();
-    if (changed & Qt::WindowMinimized && delegate)
-        peer.widget->isMinimized() ? delegate->windowWillMiniaturize(window) : delegate->windowDidDeminiaturize(window);
-    if (changed & Qt::WindowFullScreen)
-        waitForFullScreen(window);
-}
-
-// The window manager takes its time; the last change of size tells that it is done.
-void WindowPeer::waitForFullScreen(Window& window)
-{
-    window.peer().isTogglingFullScreen = true;
-    window.peer().endOfToggling = timer(kFullScreenPause, [weak = window.weak_from_this()] {
-        const auto window = std::dynamic_pointer_cast<Window>(weak.lock());
-        if (!window)
-            return;
-        window->peer().isTogglingFullScreen = false;
-        setSizeLimits(*window);
-        const auto delegate = window->delegate();
-        if (delegate)
-            window->isFullScreen() ? delegate->windowDidEnterFullScreen(*window)
-                                   : delegate->windowDidExitFullScreen(*window);
-    });
-}
-
-void Window::miniaturize()
-{
-    m_peer->widget->setWindowState(m_peer->widget->windowState() | Qt::WindowMinimized);
-}
-
-void Window::deminiaturize()
-{
-    m_peer->widget->setWindowState(m_peer->widget->windowState() & ~Qt::WindowMinimized);
-}
-
-bool Window::isMiniaturized() const
-{
-    return m_peer->widget->isMinimized();
-}
-
-void Window::zoom()
-{
-    const auto delegate = this->delegate();
-    if (!delegate || delegate->windowShouldZoom(*this))
-        m_peer->widget->setWindowState(m_peer->widget->windowState() ^ Qt::WindowMaximized);
-}
-
-bool Window::isZoomed() const
-{
-    return m_peer->widget->isMaximized();
-}
-
-void Window::toggleFullScreen()
-{
-    QWidget& widget = *m_peer->widget;
-    const auto delegate = this->delegate();
-    if (isFullScreen() && delegate)
-        delegate->windowWillExitFullScreen(*this);
-    widget.setMinimumSize(0, 0);
-    widget.setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
-    widget.setWindowState(widget.windowState() ^ Qt::WindowFullScreen);
-}
-
-bool Window::isFullScreen() const
-{
-    return m_peer->widget->isFullScreen();
-}
-
-bool Window::inLiveResize() const
-{
-    return m_peer->inLiveResize;
-}
-
 void Window::performClose()
 {
     const auto delegate = this->delegate();
@@ -643,102 +347,6 @@ Responder* Window::nextResponder() const
     return m_delegate.lock().get();
 }
 
-Responder* Window::firstResponder() const
-{
-    const std::shared_ptr<Responder> responder = m_firstResponder.lock();
-    return responder ? responder.get() : const_cast<Window*>(this);
-}
-
-bool Window::makeFirstResponder(Responder* responder)
-{
-    const auto wanted = responder && responder != this ? responder->shared<Responder>() : nullptr;
-    const auto target = wanted ? wanted->keyTarget() : nullptr;
-    const auto present = m_firstResponder.lock();
-    if (present == target)
-        return true;
-    if (present && !present->resignFirstResponder())
-        return false;
-    if (m_firstResponder.lock() != present)
-        return false; // what is done at the end of editing has chosen another one
-    m_firstResponder.reset();
-    const bool changes = wanted && wanted->acceptsFirstResponder() && wanted->becomeFirstResponder();
-    if (changes)
-        m_firstResponder = target;
-    WindowPeer::focusFirstResponder(*this);
-    return changes || !wanted;
-}
-
-void WindowPeer::focusFirstResponder(Window& window)
-{
-    const View* const view = viewOfResponder(window.firstResponder());
-    (view ? widgetOf(*view) : widgetOf(window)).setFocus();
-}
-
-void Window::viewWillLeave(const View& view)
-{
-    const View* const focused = viewOfResponder(m_firstResponder.lock().get());
-    if (focused && focused->isDescendantOf(view) && !makeFirstResponder(nullptr))
-        m_firstResponder.reset();
-}
-
-// In reading order: row by row, and a row from the left to the right.
-std::vector<View*> Window::keyViews() const
-{
-    std::vector<std::pair<Rect, View*>> found;
-    const std::function<void(View&)> collect = [&](View& view) {
-        if (view.isHidden())
-            return;
-        const bool is_placed = view.frame().bottom() > 0; // controls wait above the window for their layout
-        if (view.canBecomeKeyView() && view.isEnabled() && is_placed)
-            found.emplace_back(view.toWindow(view.bounds()), &view);
-        for (const std::shared_ptr<View>& subview : view.subviews())
-            collect(*subview);
-    };
-    if (m_contentView)
-        collect(*m_contentView);
-
-    std::stable_sort(found.begin(), found.end(), [](const auto& a, const auto& b) { return a.first.y < b.first.y; });
-    for (auto row = found.begin(); row != found.end();) {
-        const double end_of_row = row->first.y + row->first.height / 2;
-        const auto next = std::find_if(row, found.end(), [&](const auto& view) { return view.first.y > end_of_row; });
-        std::stable_sort(row, next, [](const auto& a, const auto& b) { return a.first.x < b.first.x; });
-        row = next;
-    }
-    std::vector<View*> views;
-    for (const auto& [rect, view] : found)
-        views.push_back(view);
-    return views;
-}
-
-void Window::selectKeyView(const View* from, int step)
-{
-    const std::vector<View*> views = keyViews();
-    const int count = int(views.size());
-    if (!from)
-        from = viewOfResponder(m_firstResponder.lock().get());
-    const auto start = std::find(views.begin(), views.end(), from);
-    int index = start != views.end() ? int(start - views.begin()) : step > 0 ? -1 : count;
-    for (int tries = 0; tries < count; ++tries) {
-        index = (index + step + count) % count;
-        if (!makeFirstResponder(views[index]))
-            continue;
-        for (View* above = views[index]->superview(); above; above = above->superview())
-            if (auto* const scroll_view = dynamic_cast<ScrollView*>(above))
-                scroll_view->reveal(*views[index]);
-        return;
-    }
-}
-
-void Window::selectNextKeyView(const View* after)
-{
-    selectKeyView(after, 1);
-}
-
-void Window::selectPreviousKeyView(const View* before)
-{
-    selectKeyView(before, -1);
-}
-
 bool Window::performKeyEquivalent(const Event& event)
 {
     const std::shared_ptr<View> content = m_contentView;
@@ -754,18 +362,6 @@ void Window::setIgnoresMouseEvents(bool ignores)
 {
     m_peer->ignoresMouse = ignores;
     setStyle(m_style);
-}
-
-void setMenuBar(Window& window, QWidget* menu_bar)
-{
-    const Rect content = window.contentRect();
-    window.peer().menuBar = menu_bar;
-    if (menu_bar) {
-        menu_bar->setParent(&widgetOf(window));
-        menu_bar->show();
-    }
-    // The content keeps its size: the window grows.
-    window.setFrame(window.frameForContentRect(content));
 }
 
 } // namespace platform
