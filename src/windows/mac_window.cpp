@@ -256,7 +256,15 @@ void LMacWindow::RestorePlacement(
         return is_zoomed ? otherwise : LSettings::GetInt32(section, key, otherwise);
     };
 
-    const LRectangle area = LGetWindowScreenWorkArea(m_view.get());
+    LRectangle area = LGetWindowScreenWorkArea(m_view.get());
+    if (!m_view->routeView()) {
+        // A window that belongs to no other comes back on the screen where it was, if that is still there.
+        const auto stored = [&section](const char* key) { return LSettings::GetInt32(section, key, 0); };
+        const Rect place = FromRectangle(stored("X"), stored("Y"), stored("Width"), stored("Height"));
+        const platform::Screen screen = platform::screenOfPixels(place);
+        if (!screen.pixelFrame.intersection(place).isEmpty())
+            area = LToRectangle(screen.visiblePixelFrame);
+    }
     const auto fitting = [&saved](const char* key, int32_t otherwise, int32_t least, int32_t most) {
         return Clamp(saved(key, otherwise), std::min(least, most), most);
     };

@@ -1,10 +1,10 @@
 #include "foundation/settings/settings.h"
 #include "platform/ui/view.h"
 #include "support/desktop.h"
-#include "windows/test_window.h"
 #include "windows/content_view.h"
 #include "windows/resizable.h"
 #include "windows/screens.h"
+#include "windows/test_window.h"
 
 #include <gmock/gmock.h>
 
@@ -110,6 +110,14 @@ TEST(Geometry, ComesBackAsItWas)
         EXPECT_EQ(again.GetWindowRect(), (LRectangle{500, 300, 1200, 800})) << "start " << start;
         again.SaveWindowState("Test");
     }
+    for (const char* zoomed : {"0", "1"}) {
+        LSettings::SetString("Test", "Maximized", zoomed);
+        LSettings::SetInt("Test", "X", 3000);
+        TestWindow on_second_screen;
+        open(on_second_screen);
+        EXPECT_EQ(LGetWindowScreenRect(on_second_screen.ContentView()), LGetScreenRect(2)) << zoomed;
+    }
+    LSettings::SetString("Test", "Maximized", "0");
     // A smaller screen than last time.
     LSettings::SetInt("Test", "X", 9000);
     LSettings::SetInt("Test", "Height", 9000);
