@@ -102,6 +102,7 @@ struct MainDialog::CommandLine {
     std::vector<std::string> files; // named one after the other, they are added in one go
     bool erase = false, burn = false, write_image = false, create_image = false, copy = false;
     bool exit = false;
+    std::string image_to_create = {}; // from a disc
     BurnErrorCode outcome;
 };
 
@@ -236,7 +237,7 @@ bool MainDialog::TakeJobOption(CommandLine& line, const std::string& option)
     } else if (option == "-isocreate") {
         KillTimer(kStartUpWizard);
         line.create_image = true;
-        m_image_target = line.arguments.TakeOptionalValue().value_or(m_image_target);
+        line.image_to_create = line.arguments.TakeOptionalValue().value_or(m_image_target);
     } else if (option == "-copy") {
         line.copy = true;
         if (const auto name = line.arguments.TakeOptionalValue()) {
@@ -291,6 +292,6 @@ void MainDialog::RunJobs(CommandLine& line)
     run(line.erase, [&] { return EraseDisc(false, another_follows); });
     run(line.burn, [&] { return Burn(); });
     run(line.write_image, [&] { return WriteIsoToDisc(std::exchange(m_image_to_write, {})); });
-    run(line.create_image, [&] { return CreateIsoFromDisc(std::exchange(m_image_target, {})); });
+    run(line.create_image, [&] { return CreateIsoFromDisc(line.image_to_create); });
     run(line.copy, [&] { return CopyDisc(); });
 }

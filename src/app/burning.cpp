@@ -195,24 +195,35 @@ bool MainDialog::AskImageTarget()
 }
 
 // The disc that lies in the burner now makes room for the one to be written, and takes its files with it.
-bool MainDialog::CheckSourcesOnBurner()
+bool MainDialog::CheckSourcesOnBurner(LAbstractFileSystem& files)
 {
     const std::string drive = GetDriveDevice(m_burn_settings.CDDrive);
-    std::vector<LFileSystemNode*> files = FilesBelow(*m_files.GetRoot());
-    std::erase_if(files, [&drive](const LFileSystemNode* file) {
+    const std::vector<LFileSystemNode*> all = FilesBelow(*files.GetRoot());
+    std::vector<LFileSystemNode*> on_disc = all;
+    std::erase_if(on_disc, [&drive](const LFileSystemNode* file) {
         return drive.empty() || platform::opticalDriveOf(file->SourcePath()) != drive;
     });
-    if (files.empty())
+    if (on_disc.empty())
         return true;
-    if (m_suppress_prompts ||
-        !LAskTwoButtonsSecondDefault(ContentView(),
+    constexpr const char* kCaption = "Same Source and Destination";
+    if (on_disc.size() == all.size()) {
+        ShowErrorBox("The files lie on the disc in the burner and cannot be written to it. Copy them to the hard drive "
+                     "first.",
+            kCaption);
+        return false;
+    }
+    if (!LAskTwoButtonsSecondDefault(ContentView(),
             LFormat(
                 "Files that lie on the disc in the burner cannot be written to it, such as \"%s\". Do you want to burn "
                 "the disc without them?",
-                files.front()->SourcePath()),
-            "Same Source and Destination", "Remove Files", "Cancel"))
+                on_disc.front()->SourcePath()),
+            kCaption, "Remove Files", "Cancel"))
         return false;
-    RemoveFiles(files);
+    if (&files == &m_files)
+        RemoveFiles(on_disc);
+    else
+        for (LFileSystemNode* file : on_disc)
+            file->Parent()->RemoveChild(file);
     return true;
 }
 
@@ -256,80 +267,67 @@ void MainDialog::CollectMp3Files(LFileSystemNode& folder) const
     }
 }
 
-BurnErrorCode MainDialog::BurnOneCopy(
-    bool ask, const std::string& title, int disk_type, const LAbstractFileSystem& files)
+BurnErrorCode MainDialog::BurnOneCopy(bool ask, const std::string& title, int disk_type, LAbstractFileSystem& files)
 {
     if (ask) {
         if (!RunBurnSettingsDialog(ContentView(), m_burn_settings, {.disk_type = m_disk_type}))
             return kCanceled;
         m_image_target.clear();
         const bool to_image = m_burn_settings.CDDrive == kImageFileDrive;
-        if (to_image ? !AskImageTarget() : !CheckSourcesOnBurner())
+        if (to_image ? !AskImageTarget() : !CheckSourcesOnBurner(files))
             return kCanceled;
         if (!CheckSpaceOnDisc())
             return kCanceled;
     }
     DataBurnJob job(files, m_image_target, disk_type);
+    return RunBurnJob(job, title, "Do you want to abort the burn, if you do the disc will be unusable?");
+}
+
+BurnErrorCode MainDialog::RunBurnJob(DataBurnJob& job, const std::string& title, const char* stop_question)
+{
     job.settings = m_burn_settings;
-    LPercentProgressDialog window(title, "Do you want to abort the burn, if you do the disc will be unusable?");
-    const LTaskResult written =
-        window.Run(ContentView(), [&job, to_disc = m_image_target.empty()](LTaskProgress& progress) {
-            if (to_disc)
-                LoadDisc(progress, job.settings);
-            return WriteDataDisc(progress, job);
-        });
+    LPercentProgressDialog window(title, stop_question);
+    const LTaskResult written = window.Run(ContentView(), [&job](LTaskProgress& progress) {
+        if (job.output_path.empty())
+            LoadDisc(progress, job.settings);
+        return WriteDataDisc(progress, job);
+    });
     AcceptCancelledVerification(written, job.result);
     return job.result;
 }
 
-BurnErrorCode MainDialog::Burn()
+// As many as the settings say. Each is written by the function given, which asks for the settings when it is told to.
+BurnErrorCode MainDialog::WriteCopies(const std::function<BurnErrorCode(bool ask)>& write_one)
 {
-    if (const std::optional<BurnErrorCode> reason = FindReasonNotToBurn())
-        return *reason;
-    int disk_type = m_disk_type;
-    if (!CheckVideoFolder(disk_type))
-        return kCanceled;
-
-    m_capacity_thread.StopAndWait();
-    const int drive_before = m_burn_settings.CDDrive;
-    const std::string title = LFormat(
-        disk_type == kVideoDvd || !IsFamily(DiscFamily::Data) ? "Burn %s" : "Burn Data %s", GetDiskTypeName(disk_type));
     BeginDriveJob();
-    RefreshLabel();
-    LAbstractFileSystem mp3_files(m_files.Label());
-    CollectMp3Files(*mp3_files.GetRoot());
-
+    const int drive_before = m_burn_settings.CDDrive;
     BurnErrorCode result;
     bool ask = !m_suppress_prompts;
-    for (int copy = 0; copy < m_burn_settings.Copies || copy == 0;) {
-        result = BurnOneCopy(ask, title, disk_type, IsFamily(DiscFamily::Data) ? m_files : mp3_files);
-        // A used disc: the person may allow erasing it, or put another one in.
+    for (int copy = 1;;) {
+        result = write_one(ask);
         if (result == kDiscNotEmpty && !m_suppress_prompts) {
-            ShowWarningBox("The inserted disc is not empty. Insert an empty disc, or allow erasing it in the settings.",
+            // The person may allow erasing it, or put another one in.
+            ShowWarningBox(
+                "The inserted disc is not empty. Insert an empty disc, or a rewritable one and allow erasing "
+                "it in the settings.",
                 "Orvelle Disc Burning");
             ask = true;
             continue;
         }
-        if (!(result == kNoErrors))
+        const bool to_file = m_burn_settings.CDDrive == kImageFileDrive || !m_image_target.empty();
+        if (!(result == kNoErrors) || to_file || copy >= m_burn_settings.Copies)
             break;
-        IncrementUsageStat(LFormat("bc_%s", GetDiskTypeKind(disk_type)));
-        IncrementUsageStat(LFormat("bm_%s", GetMediaTypeKey(m_disc.media)));
-        ask = false;
         copy++;
-        const bool is_last =
-            copy >= m_burn_settings.Copies || m_burn_settings.CDDrive == kImageFileDrive || !m_image_target.empty();
-        if (is_last)
-            break;
+        ask = false;
         if (m_suppress_prompts) {
-            result = BurnErrorCode(kDiscNotEmpty, LFormat("copy %d needs a new disc", copy + 1));
+            result = BurnErrorCode(kDiscNotEmpty, LFormat("copy %d needs a new disc", copy));
             break;
         }
-        if (!LAskTwoButtons(ContentView(), "Please insert a new disc to burn",
-                LFormat("Ready to burn copy %d", copy + 1), "Continue", "Cancel"))
+        if (!LAskTwoButtons(ContentView(), "Please insert a new disc to burn", LFormat("Ready to burn copy %d", copy),
+                "Continue", "Cancel"))
             break;
     }
 
-    const bool was_image = m_burn_settings.CDDrive == kImageFileDrive || !m_image_target.empty();
     m_image_target.clear();
     if (drive_before != kImageFileDrive && m_burn_settings.CDDrive == kImageFileDrive) {
         m_burn_settings.CDDrive = drive_before; // the image file was meant for this time
@@ -337,12 +335,38 @@ BurnErrorCode MainDialog::Burn()
     }
     OnDriveChanged();
     StartCapacityThread();
+    return result;
+}
+
+BurnErrorCode MainDialog::Burn()
+{
+    StopPlayback();
+    if (const std::optional<BurnErrorCode> reason = FindReasonNotToBurn())
+        return *reason;
+    int disk_type = m_disk_type;
+    if (!CheckVideoFolder(disk_type))
+        return kCanceled;
+
+    const std::string title = LFormat(
+        disk_type == kVideoDvd || !IsFamily(DiscFamily::Data) ? "Burn %s" : "Burn Data %s", GetDiskTypeName(disk_type));
+    RefreshLabel();
+    LAbstractFileSystem mp3_files(m_files.Label());
+    CollectMp3Files(*mp3_files.GetRoot());
+    const char* success_text = nullptr;
+    const BurnErrorCode result = WriteCopies([&](bool ask) {
+        const BurnErrorCode written =
+            BurnOneCopy(ask, title, disk_type, IsFamily(DiscFamily::Data) ? m_files : mp3_files);
+        success_text = m_image_target.empty() ? "Burn has completed successfully. The disc is now ready for use."
+                                              : "Orvelle Disc Burning has successfully created the ISO image file.";
+        if (written == kNoErrors) {
+            IncrementUsageStat(LFormat("bc_%s", GetDiskTypeKind(disk_type)));
+            IncrementUsageStat(LFormat("bm_%s", GetMediaTypeKey(m_disc.media)));
+        }
+        return written;
+    });
     if (!(result == kNoErrors) && !(result == kCanceled))
         RecordFailure(m_disk_type, "Burning failed");
     if (!m_suppress_prompts)
-        ShowBurnResult(ContentView(),
-            was_image ? "Orvelle Disc Burning has successfully created the ISO image file."
-                      : "Burn has completed successfully. The disc is now ready for use.",
-            result, m_disk_type);
+        ShowBurnResult(ContentView(), success_text, result, m_disk_type);
     return result;
 }

@@ -113,20 +113,18 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
     }
 
     case kSelectBurner:
-        if (SelectBurnerDialog::DoModal(ContentView())) {
-            m_burn_settings.Load();
-            OnDriveChanged();
-            StartCapacityThread();
-        }
+        ChooseDrive();
         break;
     case kWriteToImageFile:
         ChooseImageFile();
         break;
     case kEjectDisc:
         EjectOrCloseTray(m_burn_settings.CDDrive, false, false);
+        StartCapacityThread();
         break;
     case kLoadDisc:
         EjectOrCloseTray(m_burn_settings.CDDrive, true, false);
+        StartCapacityThread();
         break;
     case kEraseDisc:
         EraseDisc(true, false);

@@ -31,7 +31,6 @@ using namespace std::string_view_literals;
 
 namespace {
 
-constexpr const char* kStopWriting = "Are you sure you wish to cancel, any disc may be unusable?";
 constexpr uint64_t kBlock = 2048;
 
 uint64_t SizeOfDisc(const DiscTrackInfo& info)
@@ -75,19 +74,35 @@ static BurnErrorCode ExamineSource(
     return kNoErrors;
 }
 
+// The drive that a tool reads from. It stays the chosen one.
+bool MainDialog::ChooseDrive(const char* title)
+{
+    if (!m_suppress_prompts && !SelectBurnerDialog::DoModal(ContentView(), title))
+        return false;
+    m_burn_settings.Load();
+    OnDriveChanged();
+    StartCapacityThread();
+    return true;
+}
+
 BurnErrorCode MainDialog::CreateIsoFromDisc(const std::string& given_path)
 {
     if (const BurnErrorCode target = CheckImageTarget(given_path); !(target == kNoErrors))
         return target;
-    if (!m_suppress_prompts && !SelectBurnerDialog::DoModal(ContentView(), "Select the Drive to Read From"))
+    if (!ChooseDrive("Select the Drive to Read From"))
         return kCanceled;
-    m_burn_settings.Load();
     DiscTrackInfo info{.drive = m_burn_settings.CDDrive};
     BurnErrorCode result =
         ExamineSource(*this, m_suppress_prompts, info, "The source disc is blank so an ISO image cannot be created",
             "The disc in the drive is copyrighted, an ISO image cannot be created");
     if (!(result == kNoErrors))
         return result;
+
+    if (info.HasAudioTrack()) {
+        if (!m_suppress_prompts)
+            ShowErrorBox(BurnErrorCode::GetCodeMessage(kMixedDisc), "Orvelle Disc Burning");
+        return kMixedDisc;
+    }
 
     DiscToFileJob job{.drive = info.drive, .path = given_path};
     if (job.path.empty()) {
@@ -106,7 +121,6 @@ BurnErrorCode MainDialog::CreateIsoFromDisc(const std::string& given_path)
 
 BurnErrorCode MainDialog::WriteIsoToDisc(std::string path, const char* title, std::optional<int> copied_from)
 {
-    const bool silent = m_suppress_prompts || copied_from;
     if (path.empty()) {
         std::string folder = LSettings::GetString("Settings", "SaveAsDir", LGetDocumentsFolder());
         if (m_suppress_prompts || !LBrowseForFile(ContentView(), path, "Select an ISO Image to burn", folder,
@@ -114,64 +128,37 @@ BurnErrorCode MainDialog::WriteIsoToDisc(std::string path, const char* title, st
             return m_suppress_prompts ? kImageNotRead : kCanceled;
         LSettings::SetString("Settings", "SaveAsDir", folder);
     }
-    const int drive_before = m_burn_settings.CDDrive;
-    if (!m_suppress_prompts && !RunBurnSettingsDialog(ContentView(), m_burn_settings,
-                                   {.disk_type = kDiscImage, .verb = "Burn Target", .source_is_image = true}))
-        return kCanceled;
-    const bool to_file = m_burn_settings.CDDrive == kImageFileDrive || !m_image_target.empty();
-    if (copied_from && !to_file && !WaitForOtherDisc(*copied_from, path))
-        return m_suppress_prompts ? kDiscNotEmpty : kCanceled;
-
-    BurnErrorCode result;
-    const int copies = to_file ? 1 : m_burn_settings.Copies;
-    for (int copy = 0; copy < copies; copy++) {
-        if (copy > 0 && m_suppress_prompts) {
-            result = BurnErrorCode(kDiscNotEmpty, LFormat("copy %d needs a new disc", copy + 1));
-            break;
-        }
-        if (copy > 0 && !LAskTwoButtons(ContentView(), "Please insert a new disc to burn",
-                            LFormat("Ready to burn copy %d", copy + 1), "Continue", "Cancel"))
-            break;
-        std::string target = to_file ? m_image_target : std::string();
-        if (to_file && target.empty()) {
-            target = LGetFileTitle(path) + "-copy.iso";
-            if (m_suppress_prompts ||
-                !AskImageFilePath("Select enter an ISO Image to create", target, SizeOfFile(path))) {
-                result = m_suppress_prompts ? kImageNotCreated : kCanceled;
-                break;
-            }
-        }
-        BeginDriveJob();
-        DataBurnJob job(m_files, target, kDiscImage);
-        job.settings = m_burn_settings;
-        job.SetSourceImage(path);
-        LPercentProgressDialog window(title, kStopWriting);
-        const LTaskResult written = window.Run(ContentView(), [&job](LTaskProgress& progress) {
-            LoadDisc(progress, job.settings);
-            return WriteDataDisc(progress, job);
-        });
-        AcceptCancelledVerification(written, job.result);
-        result = job.result;
-        if (!(result == kNoErrors))
-            break;
-    }
-
-    if (drive_before != kImageFileDrive && m_burn_settings.CDDrive == kImageFileDrive) {
-        m_burn_settings.CDDrive = drive_before;
-        m_burn_settings.Save();
-    }
-    OnDriveChanged();
-    StartCapacityThread();
-    if (!silent)
+    const BurnErrorCode result = WriteCopies([&](bool ask) { return WriteIsoOnce(ask, path, title, copied_from); });
+    if (!m_suppress_prompts && !copied_from)
         ShowBurnResult(ContentView(), "The image file has been successfully written.", result, kDiscImage);
     return result;
 }
 
+BurnErrorCode MainDialog::WriteIsoOnce(
+    bool ask, const std::string& path, const char* title, std::optional<int> copied_from)
+{
+    if (ask) {
+        if (!RunBurnSettingsDialog(ContentView(), m_burn_settings,
+                {.disk_type = kDiscImage, .verb = "Burn Target", .source_is_image = true}))
+            return kCanceled;
+        m_image_target.clear();
+        if (m_burn_settings.CDDrive == kImageFileDrive) {
+            m_image_target = LGetFileTitle(path) + "-copy.iso";
+            if (!AskImageFilePath("Select enter an ISO Image to create", m_image_target, SizeOfFile(path)))
+                return kCanceled;
+        }
+    }
+    if (copied_from && m_image_target.empty() && !WaitForOtherDisc(*copied_from, path))
+        return m_suppress_prompts ? kDiscNotEmpty : kCanceled;
+    DataBurnJob job(m_files, m_image_target, kDiscImage);
+    job.SetSourceImage(path);
+    return RunBurnJob(job, title, "Are you sure you wish to cancel, any disc may be unusable?");
+}
+
 BurnErrorCode MainDialog::SaveBootSectors()
 {
-    if (!m_suppress_prompts && !SelectBurnerDialog::DoModal(ContentView()))
+    if (!ChooseDrive())
         return kCanceled;
-    m_burn_settings.Load();
     DiscTrackInfo info{.drive = m_burn_settings.CDDrive};
     BurnErrorCode result = ExamineSource(
         *this, m_suppress_prompts, info, "The source disc is blank so an ISO image cannot be created", nullptr);
@@ -222,19 +209,25 @@ BurnErrorCode MainDialog::EraseDisc(bool confirm, bool leave_in_drive)
     return job.result;
 }
 
-// Whether there is a disc in the drive, and not the one that the image was read from.
+// Whether there is a disc in the drive, and not the one that the image was read from. Discs without an ISO 9660 file
+// system begin alike: what tells them apart stands behind block 256.
 static bool HoldsOtherDisc(LTaskProgress& progress, int drive, const std::string& image)
 {
-    constexpr int kFirst = 16, kCount = 16; // where file systems describe themselves
+    constexpr int kAtOnce = 16, kEnd = 512;
     auto is_other = std::make_shared<bool>(false);
     AskDrive(progress, [is_other, device = GetDriveDevice(drive), image] {
         platform::ScsiDevice disc;
-        std::vector<uint8_t> on_disc(kCount * kBlock), in_image(kCount * kBlock);
         LFile file;
-        if (!disc.open(device) || !disc.waitUntilReady(30) || !file.Open(image) || !file.Seek(kFirst * kBlock) ||
-            file.Read(in_image.data(), in_image.size()) <= 0)
+        if (!disc.open(device) || !disc.waitUntilReady(30) || !file.Open(image))
             return;
-        *is_other = !readDataBlocks(disc, kFirst, on_disc) || on_disc != in_image;
+        for (int block = 0; block < kEnd && !*is_other; block += kAtOnce) {
+            std::vector<uint8_t> in_image(kAtOnce * kBlock);
+            in_image.resize(file.Read(in_image.data(), in_image.size()));
+            if (in_image.empty())
+                break;
+            std::vector<uint8_t> on_disc(in_image.size());
+            *is_other = !readDataBlocks(disc, block, on_disc) || on_disc != in_image;
+        }
     });
     return *is_other;
 }
@@ -261,10 +254,9 @@ bool MainDialog::WaitForOtherDisc(int source_drive, const std::string& image)
 
 BurnErrorCode MainDialog::CopyDisc()
 {
-    m_capacity_thread.StopAndWait();
-    if (!m_suppress_prompts && !SelectBurnerDialog::DoModal(ContentView(), "Select the Drive to Copy From"))
+    StopPlayback();
+    if (!ChooseDrive("Select the Drive to Copy From"))
         return kCanceled;
-    m_burn_settings.Load();
     DiscTrackInfo info{.drive = m_burn_settings.CDDrive};
     BurnErrorCode result =
         ExamineSource(*this, m_suppress_prompts, info, "The source disc is blank so Orvelle cannot copy it",
@@ -299,6 +291,6 @@ BurnErrorCode MainDialog::CopyDisc()
     StartCapacityThread();
     if (!m_suppress_prompts)
         ShowBurnResult(
-            ContentView(), "Copy has completed successfully. The disc is now ready for use.", result, m_disk_type);
+            ContentView(), "Copy has completed successfully. The disc is now ready for use.", result, kDiscImage);
     return result;
 }

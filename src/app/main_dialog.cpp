@@ -309,6 +309,8 @@ void MainDialog::OnNotifyData(int32_t, const void*, int64_t)
     m_disc = m_capacity_thread.Result();
     RememberDrives(m_disc);
     SetTimer(kCapacityOnce, 20);
+    if (m_disc.error == kNoDisc)
+        SetTimer(kLookAtDiscAgain, 3000); // only discs with files tell when they are put in
 }
 
 void MainDialog::OnTimer(int32_t id)
@@ -351,6 +353,7 @@ void MainDialog::OnTimer(int32_t id)
 
 void MainDialog::BeginDriveJob()
 {
+    m_capacity_thread.StopAndWait();
     m_busy = true;
     if (!m_stay_awake)
         m_stay_awake = platform::preventIdleSleep("Orvelle uses a disc");

@@ -17,11 +17,14 @@
 #include "windows/painting/picture_controls.h"
 #include "windows/timer_owner.h"
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
 #include <string>
 #include <vector>
+
+class DataBurnJob;
 
 // What a compilation can be; the disc types themselves stand in discrec/driver/media_types.h.
 enum class DiscFamily { Audio, Video, Data };
@@ -237,18 +240,22 @@ private:
 
     // burning.cpp
     BurnErrorCode Burn();
-    BurnErrorCode BurnOneCopy(bool ask, const std::string& title, int disk_type, const LAbstractFileSystem& files);
+    BurnErrorCode BurnOneCopy(bool ask, const std::string& title, int disk_type, LAbstractFileSystem& files);
+    BurnErrorCode RunBurnJob(DataBurnJob& job, const std::string& title, const char* stop_question);
+    BurnErrorCode WriteCopies(const std::function<BurnErrorCode(bool ask)>& write_one);
     void CollectMp3Files(LFileSystemNode& folder) const;
     std::optional<BurnErrorCode> FindReasonNotToBurn();
     bool CheckVideoFolder(int& disk_type);
     bool AskImageTarget();
-    bool CheckSourcesOnBurner();
+    bool CheckSourcesOnBurner(LAbstractFileSystem& files);
     bool CheckSpaceOnDisc();
 
     // disc_tools.cpp
+    bool ChooseDrive(const char* title = nullptr);
     BurnErrorCode CreateIsoFromDisc(const std::string& path = {}); // an empty path asks
     BurnErrorCode WriteIsoToDisc(
         std::string path = {}, const char* title = "Write ISO Image", std::optional<int> copied_from = {});
+    BurnErrorCode WriteIsoOnce(bool ask, const std::string& path, const char* title, std::optional<int> copied_from);
     BurnErrorCode SaveBootSectors();
     BurnErrorCode EraseDisc(bool confirm, bool leave_in_drive);
     BurnErrorCode CopyDisc();

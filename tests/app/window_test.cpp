@@ -1,4 +1,5 @@
 #include "authoring/current_template.h"
+#include "discrec/driver/disk_burn_settings.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/comma_locale.h"
 #include "support/command.h"
@@ -155,8 +156,15 @@ TEST_F(ApplicationWindow, BurnsADiscAfterOneThatWasCancelled)
 TEST_F(ApplicationWindow, NeverCopiesADiscOntoItself)
 {
     SimulatedBurner burner;
-    burner.Insert("type dvd+rw\ncapacity 2000\nformatted");
-    std::ofstream(burner.Data()) << std::string(2000 * 2048, 'd');
+    const auto insert_source = [&burner] {
+        burner.Insert("type dvd+rw\ncapacity 2000\nformatted");
+        std::ofstream(burner.Data()) << std::string(2000 * 2048, 'd');
+    };
+    insert_source();
+    LDiskBurnSettings settings;
+    settings.Copies = 2;
+    settings.EraseCDRW = true;
+    settings.Save();
     Start("-type datadvd", kSimulatedBurner);
     In(kMainWindow);
     Open("Select the Drive to Copy From", "ctrl+p");
@@ -164,6 +172,13 @@ TEST_F(ApplicationWindow, NeverCopiesADiscOntoItself)
     In("Burn Target ISO Image");
     Press("Return");
     In(kMessage); // it is still the same disc
+    burner.Insert("type dvd+rw");
+    Press("Return");
+    WaitUntil("grep -q d " + burner.Data());
+    In(kMessage); // ready for the second copy
+    insert_source();
+    Press("Return");
+    In(kMessage); // that is the source again
     burner.Insert("type dvd+rw");
     Press("Return");
     WaitUntil("grep -q d " + burner.Data());

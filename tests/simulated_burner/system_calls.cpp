@@ -121,9 +121,10 @@ int Execute(sg_io_hdr* request)
     while (access(hangs.c_str(), F_OK) == 0)
         usleep(10000);
 
-    // One recorder for each folder: a test program uses several, one after the other.
+    // One recorder for each folder: a test program uses several, one after the other. They never go, because the last
+    // question to a drive may outlive the program that asked it.
     static std::mutex lock;
-    static std::map<std::string, Recorder> recorders;
+    static auto& recorders = *new std::map<std::string, Recorder>;
     std::lock_guard guard(lock);
     Recorder& recorder = recorders.try_emplace(Folder(), Folder()).first->second;
 

@@ -11,6 +11,7 @@
 #include "foundation/threads/threaded_task.h"
 #include "platform/base/files.h"
 #include "platform/optical/disc_writer.h"
+#include "platform/optical/drives.h"
 
 #include <cerrno>
 #include <cstring>
@@ -18,6 +19,20 @@
 #include <unistd.h>
 
 namespace {
+
+// A file that lies on the disc in this drive; empty for none.
+std::string FindFileOn(const std::string& device, const LFileSystemNode& folder)
+{
+    for (const auto& child : folder.GetChildren()) {
+        if (child->IsFolder()) {
+            if (std::string found = FindFileOn(device, *child); !found.empty())
+                return found;
+        } else if (platform::opticalDriveOf(child->SourcePath()) == device) {
+            return child->SourcePath();
+        }
+    }
+    return {};
+}
 
 // One copy on its way to a disc or an image file. Each step answers Done, or leaves the reason in the job's result.
 class DataBurn {
@@ -192,6 +207,12 @@ LTaskResult DataBurn::PrepareDisc()
         return Fail(kDoesNotFit);
     if (disc.isBlank)
         return LTaskResult::Done;
+
+    // Nor is a disc that holds what is to be written.
+    const std::string source =
+        !m_job.source_image.empty() ? m_job.source_image : FindFileOn(m_device, *m_job.files.GetRoot());
+    if (platform::opticalDriveOf(source) == m_device)
+        return Fail(kDiscAlreadyBurned, LFormat("%s lies on it. Copy it to the hard drive first", source));
 
     EraseJob erase{.drive = m_job.settings.CDDrive, .everything = m_job.settings.FullErase};
     LTaskResult result = EraseDiscDR(m_progress, erase);

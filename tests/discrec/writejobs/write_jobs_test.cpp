@@ -155,6 +155,29 @@ TEST(DataBurnJob, ErasesAUsedDiscOnlyWhenToldTo)
     EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Done) << job.result.message;
 }
 
+TEST(DataBurnJob, NeverErasesWhatItIsToWrite)
+{
+    SimulatedBurner burner;
+    burner.Insert("type cd-rw\ntrack 1 0 100 data\ncomplete");
+    const std::string on_disc = burner.Folder() + "/mounted/sub";
+    std::filesystem::create_directories(on_disc);
+    std::ofstream(on_disc + "/only-copy") << "dear";
+    Compilation compilation;
+    compilation.tree.GetRoot()
+        ->AddChild(std::make_unique<LFileSystemNode>("sub", true, 0, 1000000000))
+        ->AddChild(std::make_unique<LFileSystemNode>(on_disc + "/only-copy", false, 4, 1000000000));
+    DataBurnJob files = ToDisc(compilation, kDataCd);
+    DataBurnJob image = ToDisc(compilation, kDiscImage);
+    image.SetSourceImage(on_disc + "/only-copy");
+    for (DataBurnJob* job : {&files, &image}) {
+        job->settings.EraseCDRW = true;
+        LNullTaskProgress progress;
+        EXPECT_EQ(WriteDataDisc(progress, *job), LTaskResult::Failed);
+        EXPECT_THAT(job->result.message, testing::HasSubstr("only-copy"));
+        EXPECT_THAT(burner.DiscText(), testing::HasSubstr("track 1 0 100 data"));
+    }
+}
+
 // Does something once, in the middle of the writing.
 struct WhileWriting : LNullTaskProgress {
     explicit WhileWriting(std::function<void()> action) : action(std::move(action)) {}
