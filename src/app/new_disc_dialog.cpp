@@ -55,7 +55,7 @@ public:
             SetItemToolTip(kFirstType + i, choice.tip, {});
             i++;
         }
-        CreateStaticTextAt(kNameLabel, "Name of the Disc:", {}, 30, 252, 162, 21);
+        CreateStaticTextAt(kNameLabel, "Name of the Disc:", {}, 30, 250, 162, 21);
         CreateTextInputAt(kName, {}, 200, 248, 160);
         SetItemToolTip(kName, "The name of the Disc (16 characters)", {});
         if (m_can_be_switched_off)

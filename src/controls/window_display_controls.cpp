@@ -49,7 +49,10 @@ void LWindowControls::CreateStaticText(int32_t id, std::string_view text, const 
 void LWindowControls::CreateStaticTextAt(
     int32_t id, std::string_view text, const LStaticTextFormat& format, double x, double y, double width, double height)
 {
-    AddItem(id, MakeText({x, y, width, height}, text, format));
+    // The place is that of the letters. A label keeps room above them, which would put its text below that of a field
+    // on the same line.
+    constexpr double kRoomAbove = 2;
+    AddItem(id, MakeText({x, y - kRoomAbove, width, height}, text, format));
 }
 
 void LWindowControls::StaticTextSetText(int32_t id, std::string_view text)

@@ -101,7 +101,8 @@ private:
     bool m_is_clicking = false;
 };
 
-// Qt's own centres a title without a picture, whatever the button wants.
+// Qt's own centres a title without a picture, whatever the button wants, and leaves no room around a picture that
+// stands before a title.
 class ToolButton : public QToolButton {
 public:
     bool titleIsLeft = false;
@@ -109,7 +110,8 @@ public:
 protected:
     void paintEvent(QPaintEvent* event) override
     {
-        if (!titleIsLeft || !icon().isNull()) {
+        const bool has_picture_before_title = toolButtonStyle() == Qt::ToolButtonTextBesideIcon;
+        if (!has_picture_before_title && !(titleIsLeft && icon().isNull())) {
             QToolButton::paintEvent(event);
             return;
         }
@@ -117,11 +119,19 @@ protected:
         QStyleOptionToolButton option;
         initStyleOption(&option);
         option.text.clear();
+        option.icon = QIcon();
         painter.drawComplexControl(QStyle::CC_ToolButton, option);
+
         const int margin = style()->pixelMetric(QStyle::PM_ButtonMargin, &option, this);
-        painter.drawItemText(rect().adjusted(margin, 0, -margin, 0), Qt::AlignLeft | Qt::AlignVCenter, palette(),
-            isEnabled(), fontMetrics().elidedText(text().replace("&&", "&"), Qt::ElideRight, width()),
-            QPalette::ButtonText);
+        QRect content = rect().adjusted(margin, 0, -margin, 0);
+        if (has_picture_before_title) {
+            content.setLeft(2 * margin);
+            painter.drawItemPixmap(content, Qt::AlignLeft | Qt::AlignVCenter,
+                icon().pixmap(iconSize(), isEnabled() ? QIcon::Normal : QIcon::Disabled));
+            content.setLeft(content.left() + iconSize().width() + margin);
+        }
+        painter.drawItemText(content, Qt::AlignLeft | Qt::AlignVCenter, palette(), isEnabled(),
+            fontMetrics().elidedText(text().replace("&&", "&"), Qt::ElideRight, content.width()), QPalette::ButtonText);
     }
 };
 

@@ -13,6 +13,7 @@
 #include <QScreen>
 #include <QSessionManager>
 #include <QSocketNotifier>
+#include <QStyleOptionButton>
 #include <QWindow>
 #include <clocale>
 #include <cstdio>
@@ -84,6 +85,21 @@ public:
         if (type == CT_MenuItem && widget)
             size.rheight() += kRoom * (widget->logicalDpiY() - kUnscaled) / kUnscaled;
         return size;
+    }
+
+    // Fusion's outlines are darker than the window. On a dark desktop they would hide what there is to tick.
+    void drawPrimitive(
+        PrimitiveElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const override
+    {
+        const auto* const button = qstyleoption_cast<const QStyleOptionButton*>(option);
+        const bool has_mark = element == PE_IndicatorCheckBox || element == PE_IndicatorRadioButton;
+        if (!button || !has_mark || option->palette.window().color().lightness() >= 128) {
+            QProxyStyle::drawPrimitive(element, option, painter, widget);
+            return;
+        }
+        QStyleOptionButton outlined = *button;
+        outlined.palette.setColor(QPalette::Window, QColor(0xB0, 0xB0, 0xB0));
+        QProxyStyle::drawPrimitive(element, &outlined, painter, widget);
     }
 };
 
