@@ -16,7 +16,6 @@
 #include "windows/menus/main_menu.h"
 
 #include <algorithm>
-#include <utility>
 
 void MainDialog::OnCommand(int32_t command, int32_t extra)
 {
@@ -74,12 +73,9 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
     case kSaveProject:
         SaveProject();
         break;
-    case kSaveProjectAs: {
-        const std::string path = std::exchange(m_saved_path, {});
-        if (!SaveProject())
-            m_saved_path = path;
+    case kSaveProjectAs:
+        SaveProject(true);
         break;
-    }
     case kOpenProject:
         OpenProject();
         break;

@@ -262,11 +262,12 @@ private:
     bool WaitForOtherDisc(int source_drive, const std::string& image);
 
     // project.cpp
-    bool SaveProject();
+    bool SaveProject(bool as_another_file = false);
     void WriteProject(LXmlNode& root) const;
     void OpenProject(std::string path = {}); // an empty path asks
     void OpenDocumentPath(const std::string& path) override;
     LTaskResult ReadProject(LTaskProgress& progress, const LXmlNode& root, ProjectFiles& files);
+    void TellHowManyWereFound(const std::string& project, const ProjectFiles& files);
     void ReadAlbumTexts(const LXmlNode& root);
     bool RestoreMenuTemplate(const LXmlNode& root);
 

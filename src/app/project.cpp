@@ -37,16 +37,10 @@ void WriteProjectFolder(const LFileSystemNode& folder, LXmlNode& element)
             LXmlNode& file = element.AddChild("File");
             file.SetAttribute("name", child->Name());
             file.AddTextChild(child->SourcePath());
+            if (child->SourcePath().find('\r') != std::string::npos) // in a text it would become a line feed
+                file.SetAttribute("path", child->SourcePath());
         }
     }
-}
-
-// Some numbers between those of the data discs stood for the same disc once.
-int FindDataType(int type)
-{
-    static constexpr int kTypes[] = {kDataCd, kDataCdUdf, kDataCdHybrid, kDataDvd, kDataDvdUdf, kDataDvdHybrid,
-        kDataHdDvd, kDataHdDvdUdf, kDataHdDvdHybrid, kDataBluRay, kDataBluRayUdf, kDataBluRayHybrid};
-    return type > kDataBluRayHybrid ? kDataCd : std::upper_bound(std::begin(kTypes), std::end(kTypes), type)[-1];
 }
 
 // Chapters are written as frames, so their rate belongs to them. Older projects don't tell it: it is the lowest usual
@@ -72,23 +66,30 @@ void ReadChapters(const LXmlNode& video, ChapterList& chapters)
             chapters.Add(*time);
 }
 
-} // namespace
-
 // Names such as ".config" or "12:30.log" came from files and go to the disc as they are.
-static std::string NameFromProject(std::string_view name)
+std::string NameFromProject(std::string_view name)
 {
     const bool is_name = !name.empty() && name != "." && name != ".." && name.find('/') == std::string_view::npos;
     return is_name ? std::string(name) : LMakeValidFileName(name);
 }
 
+// The lines of the file are laid out around it. Its blanks are its own.
+std::string FolderNameFromProject(std::string_view text)
+{
+    constexpr std::string_view kLayout = "\t\r\n";
+    text.remove_prefix(std::min(text.find_first_not_of(kLayout), text.size()));
+    const std::string name = NameFromProject(text.substr(0, text.find_last_not_of(kLayout) + 1));
+    return name.empty() ? "Folder" : name;
+}
+
 // Projects may nest folders deeply; the XML reader has a limit for that, and so nothing here needs one.
-static void ReadProjectFolder(
-    LTaskProgress& progress, const LXmlNode& element, LFileSystemNode& folder, ProjectFiles& files)
+void ReadProjectFolder(LTaskProgress& progress, const LXmlNode& element, LFileSystemNode& folder, ProjectFiles& files)
 {
     for (const LXmlNode* child = element.FirstChild(); child && !progress.IsCancelled(); child = child->NextSibling()) {
         if (child->Name() == "File") {
             files.all++;
-            const std::string path(child->GetText());
+            const std::string exact_path = child->GetAttribute("path");
+            const std::string path = exact_path.empty() ? std::string(child->GetText()) : exact_path;
             const FileToAdd item = ExamineFile(path);
             if (item.is_folder || !item.has_content)
                 continue;
@@ -99,18 +100,33 @@ static void ReadProjectFolder(
                 file->Rename(name);
             files.found++;
         } else if (child->Name() == "Folder") {
-            std::string_view text = child->GetText();
-            while (!text.empty() && isspace(uint8_t(text.front())))
-                text.remove_prefix(1); // the lines of the file are laid out around the name
-            while (!text.empty() && isspace(uint8_t(text.back())))
-                text.remove_suffix(1);
-            const std::string name = NameFromProject(text);
             LFileSystemNode* const sub_folder = folder.AddChild(
-                std::make_unique<LFileSystemNode>(name.empty() ? "Folder" : name, true, 0, time(nullptr)));
+                std::make_unique<LFileSystemNode>(FolderNameFromProject(child->GetText()), true, 0, time(nullptr)));
             ReadProjectFolder(progress, *child, *sub_folder, files);
         }
     }
 }
+
+// -1 when there is none. Some numbers above those of the data discs were never used: they count as data CDs.
+int FindProjectType(const LXmlNode& root)
+{
+    const int64_t type = LStringToInt64(root.GetAttribute("type"));
+    if (type < 0 || type >= kTypeCount)
+        return -1;
+    return type > kDataBluRayHybrid && GetDiscFamily(int(type)) == DiscFamily::Data ? kDataCd : int(type);
+}
+
+// Null when the file is no project; then error may tell why. With a project it tells what is damaged.
+const LXmlNode* LoadProject(const std::string& path, LXmlNode& document, std::string& error)
+{
+    LNullTaskProgress no_progress;
+    if (document.LoadFile(no_progress, path, error) != LTaskResult::Done)
+        return nullptr;
+    const LXmlNode* const root = document.FindChild(kRoot);
+    return root && FindProjectType(*root) >= 0 ? root : nullptr;
+}
+
+} // namespace
 
 void MainDialog::WriteProject(LXmlNode& root) const
 {
@@ -158,11 +174,11 @@ void MainDialog::WriteProject(LXmlNode& root) const
     }
 }
 
-bool MainDialog::SaveProject()
+bool MainDialog::SaveProject(bool as_another_file)
 {
     std::string path = m_saved_path;
-    if (path.empty()) {
-        path = "Untitled.ovp";
+    if (path.empty() || as_another_file) {
+        path = path.empty() ? "Untitled.ovp" : LGetFileNameFromPath(path);
         std::string folder = LSettings::GetString("Settings", "ProjectDir", LGetMoviesFolder());
         if (!LBrowseForSaveFile(ContentView(), path, "Save Project", folder, kFilter, "ovp"))
             return false;
@@ -199,11 +215,8 @@ void MainDialog::OpenProject(std::string path)
 
     LXmlNode document;
     std::string error;
-    LNullTaskProgress no_progress;
-    const LTaskResult loaded = document.LoadFile(no_progress, path, error);
-    const LXmlNode* const root = document.FindChild(kRoot);
-    const int64_t type = root ? LStringToInt64(root->GetAttribute("type")) : -1;
-    if (loaded != LTaskResult::Done || type < 0 || type >= kTypeCount) {
+    const LXmlNode* const root = LoadProject(path, document, error);
+    if (!root) {
         m_missing_paths.push_back(LFormat("%s is not a valid Orvelle Project. %s", path, error));
         if (!m_suppress_prompts)
             ShowErrorBox(error.empty() ? "This file is not a valid Orvelle Project."
@@ -214,7 +227,7 @@ void MainDialog::OpenProject(std::string path)
 
     RemoveAll(false);
     const bool suppressed = std::exchange(m_suppress_prompts, true);
-    ChangeDiscType(GetDiscFamily(int(type)) == DiscFamily::Data ? FindDataType(int(type)) : int(type));
+    ChangeDiscType(FindProjectType(*root));
     ProjectFiles files;
     LProgressDialog window("Loading files");
     const LTaskResult result = window.Run(ContentView(), [&](LTaskProgress& progress) {
@@ -232,7 +245,7 @@ void MainDialog::OpenProject(std::string path)
 
     // What is there now may be less than the project. Then it must not take its place: the next Save asks for another.
     if (result == LTaskResult::Cancelled)
-        MarkModified();
+        m_modified = true;
     else if (!error.empty() || files.found < files.all || !has_template)
         m_saved_path.clear();
     if (!error.empty()) {
@@ -242,9 +255,14 @@ void MainDialog::OpenProject(std::string path)
                 LFormat("This project file is damaged, so a part of the project may be missing.\n\n%s", error),
                 "Invalid File");
     }
-    if (result != LTaskResult::Done || files.found == files.all)
-        return;
-    m_missing_paths.push_back(LFormat("%s: %d of %d files were found.", path, files.found, files.all));
+    TellWhatWasLeftOut();
+    if (result == LTaskResult::Done && files.found < files.all)
+        TellHowManyWereFound(path, files);
+}
+
+void MainDialog::TellHowManyWereFound(const std::string& project, const ProjectFiles& files)
+{
+    m_missing_paths.push_back(LFormat("%s: %d of %d files were found.", project, files.found, files.all));
     if (m_suppress_prompts)
         return;
     if (files.found == 0)
@@ -319,6 +337,7 @@ void MainDialog::ReadAlbumTexts(const LXmlNode& root)
 // False when the project has a menu template that cannot be had any more.
 bool MainDialog::RestoreMenuTemplate(const LXmlNode& root)
 {
+    m_menu_template = -1;
     LDeleteFolder(LGetCurrentTemplateFolder());
     const LXmlNode* const document = root.FindChild("MenuTemplate");
     const LXmlNode* const menu_template = document ? document->FindChild("template") : nullptr;

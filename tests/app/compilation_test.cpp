@@ -293,6 +293,31 @@ TEST_F(Compilation, RenamesWithinTheRules)
     EXPECT_THAT(Names(), ElementsAre("photo.jpg", "zoo")) << "sorted again";
 }
 
+TEST_F(Compilation, AProjectKeepsEveryName)
+{
+    const std::string project = folder / "all.ovp";
+    std::ofstream(project) << "<OrvelleProject type=\"7\"/>";
+    Run({"-load", project});
+    for (const char* name : {" a  b ", "lines\nand\ttabs", "Icon\r", "<&amp;>\"'", "]]>", "\x01", "caf\xe9", " c /d"})
+        Make(std::string("in/") + name);
+    Run({folder / "in"});
+    const std::vector<std::string> names = Names();
+    window.OnCommand(kSaveProject, 0);
+    Run({"-clear", "-load", project});
+    EXPECT_EQ(Names(), names);
+}
+
+TEST_F(Compilation, TellsWhatAProjectLeavesOut)
+{
+    const std::string project = folder / "music.ovp";
+    std::ofstream(project) << "<OrvelleProject type=\"25\"><TrackList><Audiotrack file=\"" << Make("a.wav")
+                           << "\"/><Audiotrack file=\"" << Make("b.mp3") << "\"/></TrackList></OrvelleProject>";
+    Drop({project}, {"Load Project", "OK", "OK"});
+    EXPECT_THAT(Column(0), ElementsAre("b"));
+    Drop({Make("c.mp3")});
+    EXPECT_THAT(Column(0), ElementsAre("c", "b"));
+}
+
 TEST(NaturalOrder, CountsNumbers)
 {
     // Each comes before the next.
