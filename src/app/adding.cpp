@@ -226,7 +226,7 @@ LTreeItem MainDialog::AddFolderPath(const std::string& path)
 LTaskResult MainDialog::AddPaths(
     const char* title, const std::vector<std::string>& paths, int32_t insert_row, LTreeItem* created)
 {
-    if (paths.size() == 1 && m_files_added == 0 && !m_suppress_prompts && IsDiscImage(paths[0]) &&
+    if (paths.size() == 1 && EntryCount() == 0 && !m_suppress_prompts && IsDiscImage(paths[0]) &&
         !IsFamily(DiscFamily::Audio) && AskWhetherToBurnImage(paths[0]))
         return LTaskResult::Cancelled;
     if (m_on_tool_page && !m_changing_type)
@@ -292,8 +292,7 @@ LTaskResult MainDialog::AddPath(
         m_left_out.push_back(LFormat("%s: %s", item.path, strerror(errno)));
         return LTaskResult::Done;
     }
-    MarkModified();
-    m_files_added++;
+    m_modified = true;
 
     LTreeItem folder_item = nullptr;
     Added added;
@@ -437,12 +436,7 @@ MainDialog::Added MainDialog::AskWhetherToMakeAudioDisc(const std::string& path)
 
 MainDialog::Added MainDialog::AddDataItem(const FileToAdd& item, LTreeItem parent, LTreeItem* created)
 {
-    const int udf_type = m_disk_type == kDataCd       ? kDataCdUdf
-                         : m_disk_type == kDataDvd    ? kDataDvdUdf
-                         : m_disk_type == kDataHdDvd  ? kDataHdDvdUdf
-                         : m_disk_type == kDataBluRay ? kDataBluRayUdf
-                                                      : 0;
-    if (udf_type && item.size > kLargestIsoFile) {
+    if (GetDataFileSystem(m_disk_type) == DataFileSystem::IsoJoliet && item.size > kLargestIsoFile) {
         if (m_suppress_prompts) {
             m_left_out.push_back(LFormat("%s: too large for an ISO disc. Choose a UDF disc type.", item.path));
             return Added::Skipped;
@@ -452,6 +446,7 @@ MainDialog::Added MainDialog::AddDataItem(const FileToAdd& item, LTreeItem paren
             "holding it?",
             "File Too Large", "Convert to UDF Disc", "Ignore File", "Cancel");
         if (answer == 1) {
+            const int udf_type = GetDataType(GetDiskTypeClass(m_disk_type), DataFileSystem::Udf);
             SelectDiscType(udf_type);
             LSettings::SetInt("Settings", "DefaultDataType", udf_type);
         }
@@ -492,6 +487,6 @@ MainDialog::Added MainDialog::AddDataItem(const FileToAdd& item, LTreeItem paren
     const LTreeItem tree_item = AddNodeToTree(node, parent);
     if (created)
         *created = tree_item;
-    MarkModified();
+    m_modified = true;
     return Added::Yes;
 }

@@ -28,13 +28,13 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         ChangeToAudioType(command == kMakeAudioCd ? kAudioCd : command == kMakeMp3Cd ? kMp3Cd : kMp3Dvd);
         break;
     case kMakeDataCd:
-        ChangeToDataType(DataTypeFor(kDataCd, kDataCdUdf, kDataCdHybrid));
+        ChangeToDataDisc(DiscClass::Cd);
         break;
     case kMakeDataDvd:
-        ChangeToDataType(DataTypeFor(kDataDvd, kDataDvdUdf, kDataDvdHybrid));
+        ChangeToDataDisc(DiscClass::Dvd);
         break;
     case kMakeDataBluRay:
-        ChangeToDataType(DataTypeFor(kDataBluRay, kDataBluRayUdf, kDataBluRayHybrid));
+        ChangeToDataDisc(DiscClass::BluRay);
         break;
     case kMakeVideoDvd:
         ChangeToVideoType(kVideoDvd);
@@ -86,27 +86,15 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
     case kNormalize95:
     case kNormalize100:
     case kNormalizeChosen: {
-        static constexpr int kLevels[] = {0, 80, 90, 95, 100};
         const int item = command == kNormalizeChosen ? PullDownGetSelection(kNormalizeList) : command - kNormalizeOff;
         if (item >= 0)
-            SetNormalizeLevel(kLevels[item]);
+            SetNormalizeLevel(kNormalizeLevels[item]);
         break;
     }
-    case kFileSystemChosen: {
-        struct Types {
-            int cd, dvd, hd_dvd, blu_ray;
-        };
-        static constexpr Types kTypes[] = {{kDataCd, kDataDvd, kDataHdDvd, kDataBluRay},
-            {kDataCdHybrid, kDataDvdHybrid, kDataHdDvdHybrid, kDataBluRayHybrid},
-            {kDataCdUdf, kDataDvdUdf, kDataHdDvdUdf, kDataBluRayUdf}};
-        const int32_t item = PullDownGetSelection(kFileSystemList);
-        if (item < 0 || !IsFamily(DiscFamily::Data))
-            break;
-        const Types& types = kTypes[item];
-        const int by_class[] = {types.cd, types.dvd, types.hd_dvd, types.blu_ray};
-        ChangeToDataType(by_class[int(GetDiskTypeClass(m_disk_type))]);
+    case kFileSystemChosen:
+        if (const int32_t item = PullDownGetSelection(kFileSystemList); item >= 0 && IsFamily(DiscFamily::Data))
+            ChangeToDataType(GetDataType(GetDiskTypeClass(m_disk_type), DataFileSystem(item)));
         break;
-    }
 
     case kSelectBurner:
         ChooseDrive();
@@ -250,7 +238,7 @@ void MainDialog::OnSetDiscLabel()
         return;
     SetDefaultDiscName(m_disk_type, label);
     RefreshLabel();
-    MarkModified();
+    m_modified = true;
 }
 
 void MainDialog::OnOptions()
@@ -292,7 +280,7 @@ void MainDialog::EditCdText()
         if (!text.tracks[i].title.empty())
             ListSetRowText(kList, int32_t(i), text.tracks[i].title);
     }
-    MarkModified();
+    m_modified = true;
 }
 
 void MainDialog::ClearChapters()
@@ -304,7 +292,7 @@ void MainDialog::ClearChapters()
     chapters.Clear();
     chapters.Add(0);
     ListSetItemText(kList, row, kChapterColumn, m_titles[row]->ChapterSummary());
-    MarkModified();
+    m_modified = true;
 }
 
 void MainDialog::ShowToolPage()
@@ -363,7 +351,7 @@ void MainDialog::OnUpdate()
     const int32_t selected = is_data ? item != nullptr : ListGetSelectedCount(kList);
     const bool can_remove = is_data ? item && item != TreeGetRoot(kTree) : selected > 0;
     const bool has_drive = m_burn_settings.CDDrive != kImageFileDrive;
-    const bool is_full = m_disk_type == kAudioCd && count >= 99;
+    const bool can_add = on_page && !IsAudioCdFull();
     const int32_t row = ListGetSelectedRow(kList);
     const bool has_chapters =
         is_video && selected == 1 && size_t(row) < m_titles.size() && m_titles[row]->chapters.GetCount() > 1;
@@ -375,10 +363,10 @@ void MainDialog::OnUpdate()
     for (const Command& command :
         {Command{kNewFolder, is_data && on_page}, {kSaveProject, count > 0}, {kSaveProjectAs, count > 0},
             {kEraseDisc, has_drive && IsErasableMedia(m_disc.media) && !(m_disc.error == kNoDisc)},
-            {kSetDiscLabel, m_disk_type != kAudioCd && on_page}, {kAddFiles, on_page && !is_full},
-            {kAddFolder, on_page && !is_full}, {kRename, on_page && m_disk_type != kAudioCd && selected == 1},
-            {kRemove, on_page && can_remove}, {kRemoveAll, on_page && count > 0}, {kBurnDisc, on_page && count > 0},
-            {kEjectDisc, has_drive}, {kLoadDisc, has_drive}, {kPlayCommand, on_page && !is_data && selected == 1},
+            {kSetDiscLabel, m_disk_type != kAudioCd && on_page}, {kAddFiles, can_add}, {kAddFolder, can_add},
+            {kRename, on_page && m_disk_type != kAudioCd && selected == 1}, {kRemove, on_page && can_remove},
+            {kRemoveAll, on_page && count > 0}, {kBurnDisc, on_page && count > 0}, {kEjectDisc, has_drive},
+            {kLoadDisc, has_drive}, {kPlayCommand, on_page && !is_data && selected == 1},
             {kStopCommand, m_player.IsPlaying()}, {kManageChapters, is_video && selected == 1},
             {kImportChapters, is_video && selected == 1}, {kClearChapters, has_chapters}})
         m_tool_bar.EnableCommand(command.id, command.enabled);

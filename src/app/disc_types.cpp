@@ -43,25 +43,13 @@ const TypeLook* FindLook(int disk_type)
     return look == std::end(kLooks) ? nullptr : look;
 }
 
-enum class FileSystem : int32_t { IsoJoliet, Hybrid, Udf }; // as in the pull-down list
-
-FileSystem FileSystemOf(int disk_type)
-{
-    switch (disk_type) {
-    case kDataCdHybrid:
-    case kDataDvdHybrid:
-    case kDataHdDvdHybrid:
-    case kDataBluRayHybrid:
-        return FileSystem::Hybrid;
-    case kDataCdUdf:
-    case kDataDvdUdf:
-    case kDataHdDvdUdf:
-    case kDataBluRayUdf:
-        return FileSystem::Udf;
-    default:
-        return FileSystem::IsoJoliet;
-    }
-}
+// By the class of the disc and its file system.
+constexpr int kDataTypes[][3] = {
+    {kDataCd, kDataCdHybrid, kDataCdUdf},
+    {kDataDvd, kDataDvdHybrid, kDataDvdUdf},
+    {kDataHdDvd, kDataHdDvdHybrid, kDataHdDvdUdf},
+    {kDataBluRay, kDataBluRayHybrid, kDataBluRayUdf},
+};
 
 struct FamilySetting {
     const char* key; // of the type last used
@@ -82,7 +70,7 @@ int ResolveType(int disk_type, DiscFamily family)
     }
     if (!is_one(disk_type))
         return -1;
-    if (FileSystemOf(disk_type) == FileSystem::IsoJoliet)
+    if (GetDataFileSystem(disk_type) == DataFileSystem::IsoJoliet)
         disk_type = FindLook(disk_type)->first; // it has more than one number
     LSettings::SetInt("Settings", setting.key, disk_type);
     return disk_type;
@@ -100,10 +88,23 @@ private:
 
 } // namespace
 
-int MainDialog::DataTypeFor(int cd, int udf, int hybrid) const
+DiscFamily GetDiscFamily(int disk_type)
 {
-    const FileSystem file_system = FileSystemOf(m_disk_type);
-    return file_system == FileSystem::Hybrid ? hybrid : file_system == FileSystem::Udf ? udf : cd;
+    if (disk_type == kAudioCd || disk_type == kMp3Cd || disk_type == kMp3Dvd)
+        return DiscFamily::Audio;
+    return disk_type == kVideoDvd || disk_type == kVideoBluRay ? DiscFamily::Video : DiscFamily::Data;
+}
+
+DataFileSystem GetDataFileSystem(int disk_type)
+{
+    const auto& types = kDataTypes[int(GetDiskTypeClass(disk_type))];
+    const auto* const found = std::find(std::begin(types), std::end(types), disk_type);
+    return found == std::end(types) ? DataFileSystem::IsoJoliet : DataFileSystem(found - types);
+}
+
+int GetDataType(DiscClass disc_class, DataFileSystem file_system)
+{
+    return kDataTypes[int(disc_class)][int(file_system)];
 }
 
 void MainDialog::HideDiscTypeControls()
@@ -133,7 +134,7 @@ void MainDialog::SelectDiscType(int disk_type)
     StaticTextSetText(kPullDownLabel, kLabels[int(family)]);
     static constexpr const char* kTips[] = {
         "Use an ISO+Joliet Filesystem", "Use an Hybrid UDF + ISO+Joliet Filesystem", "Use a UDF Filesystem"};
-    const auto file_system = int32_t(FileSystemOf(disk_type));
+    const auto file_system = int32_t(GetDataFileSystem(disk_type));
     PullDownSelect(kFileSystemList, file_system);
     SetItemToolTip(kFileSystemList, kTips[file_system], {});
     SetItemToolTip(kList,
@@ -191,7 +192,7 @@ void MainDialog::ChangeWithinFamily(int disk_type)
         disk_type = ResolveType(kAudioCd, DiscFamily::Audio);
     }
     SelectDiscType(disk_type);
-    if (IsFamily(DiscFamily::Data) && FileSystemOf(disk_type) != FileSystem::Udf && RemoveOversizeFiles()) {
+    if (IsFamily(DiscFamily::Data) && GetDataFileSystem(disk_type) != DataFileSystem::Udf && RemoveOversizeFiles()) {
         constexpr const char* kRemoved =
             "Files were present that exceed the maximum file size for the ISO Filesystem (4.3GB). These have been "
             "removed from the compilation.";
@@ -290,10 +291,9 @@ void MainDialog::SetNormalizeLevel(int percent)
     if (percent != 0)
         percent = std::clamp(percent, 80, 100);
     LSettings::SetInt("Settings", "NormalizeLevel", percent);
-    static constexpr int kLevels[] = {0, 80, 90, 95, 100}; // others are possible, but not in the menu and the list
-    for (int32_t item = 0; item < int32_t(std::size(kLevels)); item++) {
-        CheckMenuItem(kNormalizeOff + item, kLevels[item] == percent);
-        if (kLevels[item] == percent)
+    for (int32_t item = 0; item < int32_t(std::size(kNormalizeLevels)); item++) {
+        CheckMenuItem(kNormalizeOff + item, kNormalizeLevels[item] == percent);
+        if (kNormalizeLevels[item] == percent)
             PullDownSelect(kNormalizeList, item);
     }
 }

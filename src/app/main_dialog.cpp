@@ -25,13 +25,6 @@
 
 using namespace std::string_view_literals;
 
-DiscFamily GetDiscFamily(int disk_type)
-{
-    if (disk_type == kAudioCd || disk_type == kMp3Cd || disk_type == kMp3Dvd)
-        return DiscFamily::Audio;
-    return disk_type == kVideoDvd || disk_type == kVideoBluRay ? DiscFamily::Video : DiscFamily::Data;
-}
-
 MainDialog::MainDialog()
 {
     m_disk_type = LSettings::GetInt32("Settings", "DiskType", kAudioCd);
@@ -238,11 +231,6 @@ LFileSystemNode* MainDialog::NodeOf(LTreeItem item) const
     return node ? node : m_files.GetRoot();
 }
 
-void MainDialog::MarkModified()
-{
-    m_modified = true;
-}
-
 void MainDialog::SetDocument(const std::string& path)
 {
     m_saved_path = path;
@@ -271,7 +259,6 @@ void MainDialog::ClearCompilation()
     m_titles.clear();
     m_files.Clear();
     ShowFiles();
-    m_files_added = 0;
     m_menu_template = -1;
     m_modified = false;
 }

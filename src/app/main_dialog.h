@@ -10,6 +10,7 @@
 #include "controls/list_handlers.h"
 #include "discrec/driver/capacity_thread.h"
 #include "discrec/driver/disk_burn_settings.h"
+#include "discrec/driver/media_types.h"
 #include "discrec/filesystems/abstract_file_system.h"
 #include "foundation/xml/xml_node.h"
 #include "sound/sound_player.h"
@@ -29,6 +30,9 @@ class DataBurnJob;
 // What a compilation can be; the disc types themselves stand in discrec/driver/media_types.h.
 enum class DiscFamily { Audio, Video, Data };
 DiscFamily GetDiscFamily(int disk_type);
+enum class DataFileSystem : int32_t { IsoJoliet, Hybrid, Udf }; // as in the pull-down list
+DataFileSystem GetDataFileSystem(int disk_type);
+int GetDataType(DiscClass disc_class, DataFileSystem file_system);
 
 // What a project names, and what of it is still there.
 struct ProjectFiles {
@@ -117,6 +121,8 @@ private:
         kLookAtDiscAgain = 12,
     };
 
+    static constexpr int kNormalizeLevels[] = {0, 80, 90, 95, 100}; // of the menu and the list; others are possible
+
     // What became of one file that was to be added.
     enum class Added { Yes, Skipped, StopAll, TypeChanged };
 
@@ -125,8 +131,7 @@ private:
     void PlaceControls(const LRectangle& area) override;
     void NewCompilation();
     void ClearCompilation();
-    void CreateMovieAuthor(); // anew, for what the compilation is now
-    void MarkModified();
+    void CreateMovieAuthor();                  // anew, for what the compilation is now
     void SetDocument(const std::string& path); // the saved project; empty: a new one
     void BeginDriveJob();
     void OnDriveChanged(); // also ends such a job
@@ -160,6 +165,10 @@ private:
     void ChangeDiscType(int disk_type) { ChangeDiscType(disk_type, GetDiscFamily(disk_type)); }
     void ChangeDiscType(int disk_type, DiscFamily family); // -1: the family's last one
     void ChangeToDataType(int disk_type = -1) { ChangeDiscType(disk_type, DiscFamily::Data); }
+    void ChangeToDataDisc(DiscClass disc_class) // of the same file system
+    {
+        ChangeToDataType(GetDataType(disc_class, GetDataFileSystem(m_disk_type)));
+    }
     void ChangeToAudioType(int disk_type = -1) { ChangeDiscType(disk_type, DiscFamily::Audio); }
     void ChangeToVideoType(int disk_type = -1) { ChangeDiscType(disk_type, DiscFamily::Video); }
     void ChangeWithinFamily(int disk_type);
@@ -170,7 +179,6 @@ private:
     void MoveToFamily(int disk_type); // a cancel leaves everything as it was
     void SetNormalizeLevel(int percent);
     void HideDiscTypeControls();
-    int DataTypeFor(int cd, int udf, int hybrid) const;
 
     // views.cpp
     void OnListRowMoved(int32_t list, int32_t target) override;
@@ -287,8 +295,7 @@ private:
     LAbstractFileSystem m_files;
     std::vector<std::unique_ptr<LAudioCDTrack>> m_tracks;
     std::vector<std::unique_ptr<VideoTitleEntry>> m_titles;
-    uint32_t m_files_added = 0; // since it was new
-    int m_menu_template = -1;   // kind of the menu template that is chosen, see authoring/current_template.h; -1: none
+    int m_menu_template = -1; // kind of the menu template that is chosen, see authoring/current_template.h; -1: none
     bool m_modified = false;
     std::string m_saved_path; // of the project; empty until it was saved or opened
 

@@ -51,7 +51,7 @@ void MainDialog::RenameDisc(const std::string& typed)
         if (name != typed)
             ShowTreeTip("Disc Volume Name is Trimmed", "The name must not be longer than 16 characters.");
         SetDefaultDiscName(m_disk_type, name);
-        MarkModified();
+        m_modified = true;
     }
     RefreshLabel();
 }
@@ -72,7 +72,7 @@ void MainDialog::RenameNode(LTreeItem item, const std::string& typed)
                 "The name you entered is already existing. Please try again with another name.", "Name Exists");
         } else {
             node->Rename(name);
-            MarkModified();
+            m_modified = true;
         }
     }
     TreeSetItemText(kTree, item, node->Name());
@@ -102,7 +102,7 @@ void MainDialog::OnListRowRenamed(int32_t list, const std::string& text)
         refuse("Track Name Exists\nTrack name is already existing, please use a different name!");
     else if (name != ListGetRowText(list, row)) {
         ListSetRowText(list, row, name);
-        MarkModified();
+        m_modified = true;
     }
 }
 
@@ -149,7 +149,7 @@ void MainDialog::RemoveSelected()
         RenumberTitles();
         ListEndUpdate(kList);
     }
-    MarkModified();
+    m_modified = true;
     UpdateCapacityText();
     UpdateListBackground();
 }

@@ -67,7 +67,7 @@ void MainDialog::OnTreeItemDropped(int32_t tree, LTreeItem target)
     if (LFileSystemNode* const added = folder->AddChild(std::move(detached)))
         TreeSelectItem(tree, AddNodeToTree(added, target));
     TreeExpandItem(tree, target);
-    MarkModified();
+    m_modified = true;
 }
 
 template<class Item>
@@ -99,7 +99,7 @@ void MainDialog::OnListRowMoved(int32_t list, int32_t target)
         ListSetItemText(list, inserted, column, texts[column]);
     RenumberTitles();
     ListSelectRow(list, inserted);
-    MarkModified();
+    m_modified = true;
 }
 
 void MainDialog::ShowTrack(int32_t row, const std::string& name)
