@@ -2,14 +2,13 @@
 
 #include "foundation/programs/argument_record.h"
 #include "foundation/programs/pipe_listener.h"
+#include "foundation/system/system_info.h"
+#include "support/desktop.h"
 #include "support/temporary_folder.h"
 #include "windows/unattended.h"
 
-#include <chrono>
 #include <filesystem>
 #include <gmock/gmock.h>
-
-using namespace std::chrono_literals;
 
 namespace {
 
@@ -47,9 +46,9 @@ TEST(RunningProgram, TakesAFileAndIsWaitedFor)
     editor.Start();
     std::filesystem::copy("/bin/sleep", program);
     ASSERT_EQ(system((program + " 1 &").c_str()), 0);
-    const auto begin = std::chrono::steady_clock::now();
+    ASSERT_TRUE(desktop::waitUntil([] { return LIsProcessRunning(kEditor); }));
     EXPECT_TRUE(HandFileToRunningProgram(nullptr, kEditor, file, true, "Edit"));
-    EXPECT_GT(std::chrono::steady_clock::now() - begin, 700ms);
+    EXPECT_FALSE(LIsProcessRunning(kEditor));
     editor.Close();
     EXPECT_THAT(editor.arguments, testing::ElementsAre(kEditor, file));
     LSetUnattended(false);
