@@ -239,7 +239,7 @@ LTaskResult MainDialog::AddPaths(
         for (const std::string& path : paths) {
             progress.SetText(LGetFileNameFromPath(path), 1);
             const FileToAdd item = ExamineFile(path);
-            if (!item.has_content)
+            if (!item.has_content && !item.error)
                 m_left_out.push_back(LFormat("%s: neither a file nor a folder.", path));
             const LTaskResult added = AddPath(progress, item, insert_row, nullptr, created);
             if (added != LTaskResult::Done)
@@ -256,6 +256,11 @@ LTaskResult MainDialog::AddPaths(
     if (!m_changing_type)
         TellWhatWasLeftOut();
     return result;
+}
+
+void MainDialog::LeaveOut(const std::string& path, int error)
+{
+    m_left_out.push_back(LFormat("%s: %s", path, strerror(error)));
 }
 
 // In one box for all files; a script hears it with its answer.
@@ -286,10 +291,10 @@ LTaskResult MainDialog::AddPath(
 {
     if (progress.IsCancelled())
         return LTaskResult::Cancelled;
-    if (!item.has_content)
+    if (!item.has_content && !item.error)
         return LTaskResult::Done;
-    if (access(item.path.c_str(), item.is_folder ? R_OK | X_OK : R_OK) != 0) {
-        m_left_out.push_back(LFormat("%s: %s", item.path, strerror(errno)));
+    if (item.error || access(item.path.c_str(), item.is_folder ? R_OK | X_OK : R_OK) != 0) {
+        LeaveOut(item.path, item.error ? item.error : errno);
         return LTaskResult::Done;
     }
     m_modified = true;
@@ -319,6 +324,8 @@ LTaskResult MainDialog::AddFolderContent(
     for (bool more = entry.Open(folder); more; more = entry.Next())
         if (!IsHidden(entry.Name(), family))
             names.push_back(entry.Name());
+    if (entry.Error())
+        LeaveOut(folder, entry.Error());
     std::sort(names.begin(), names.end());
     const bool with_creation_time = WantsCreationTime();
     for (const std::string& name : names) {

@@ -191,6 +191,7 @@ void MainDialog::ChangeWithinFamily(int disk_type)
             TellNotYet("Converting audio files to MP3");
         disk_type = ResolveType(kAudioCd, DiscFamily::Audio);
     }
+    m_modified |= disk_type != m_disk_type;
     SelectDiscType(disk_type);
     if (IsFamily(DiscFamily::Data) && GetDataFileSystem(disk_type) != DataFileSystem::Udf && RemoveOversizeFiles()) {
         constexpr const char* kRemoved =

@@ -3,6 +3,7 @@
 #include "foundation/settings/settings.h"
 #include "platform/base/files.h"
 
+#include <cerrno>
 #include <filesystem>
 #include <sys/stat.h>
 
@@ -15,8 +16,11 @@ FileToAdd ExamineFile(const std::string& path, bool with_creation_time)
 {
     FileToAdd item{.path = path};
     struct stat status;
-    if (stat(path.c_str(), &status) != 0)
+    if (stat(path.c_str(), &status) != 0) {
+        if (errno != ENOENT && errno != ELOOP)
+            item.error = errno;
         return item;
+    }
     item.is_folder = S_ISDIR(status.st_mode);
     item.size = item.is_folder ? 0 : status.st_size;
     item.has_content = item.is_folder || S_ISREG(status.st_mode);

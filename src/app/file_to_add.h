@@ -11,7 +11,8 @@ struct FileToAdd {
     uint64_t size = 0;
     LDateTime time = 0; // of its last change, or of its making: as the person has chosen
     bool is_folder = false;
-    bool has_content = false; // pipes and devices have none that a disc could hold
+    bool has_content = false; // pipes and devices have none that a disc could hold, nor have links to nothing
+    int error = 0;            // why nothing is known of it, as errno tells it
 };
 
 // Whether the person wants the time of a file's making on the disc, not of its last change.

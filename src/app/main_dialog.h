@@ -217,6 +217,7 @@ private:
     Added AskWhetherToGoOn(const std::string& text, const char* caption); // without this file
     Added AskWhetherToMakeAudioDisc(const std::string& path);
     bool AskWhetherToBurnImage(const std::string& path);
+    void LeaveOut(const std::string& path, int error);
     void TellWhatWasLeftOut();
 
     // preview.cpp

@@ -129,6 +129,15 @@ TEST_F(Compilation, TakesFoldersWithoutLoopsPipesAndDesktopFiles)
     EXPECT_THAT(Names(), ElementsAre("in", "in/.hidden", "in/a", "in/a/file", "in/b.txt", "in/link", "in/link/c"));
 }
 
+TEST_F(Compilation, TellsOfEveryFileThatCannotBeReached)
+{
+    Make("in/a");
+    files::create_symlink(std::string(300, 'x'), folder / "in/link");
+    std::string result;
+    EXPECT_NE(window.Execute({"-type", "datadvd", folder / "in"}, result), 0);
+    EXPECT_THAT(result, testing::HasSubstr("in/link: File name too long"));
+}
+
 TEST_F(Compilation, CountsAFileAlikeWhenItComesAndWhenItGoes)
 {
     const std::string changing = Make("changing", 3000);
@@ -305,6 +314,30 @@ TEST_F(Compilation, AProjectKeepsEveryName)
     window.OnCommand(kSaveProject, 0);
     Run({"-clear", "-load", project});
     EXPECT_EQ(Names(), names);
+}
+
+TEST_F(Compilation, FilmsAreDraggedWithAllThatBelongsToThem)
+{
+    const std::string project = folder / "films.ovp";
+    std::ofstream(project) << "<OrvelleProject type=\"1\"/>";
+    Run({"-load", project, Make("a.mp4"), Make("b.mp4"), Make("c.mp4"), Make("d.mp4")});
+    const auto row_at = [this](int32_t row) {
+        const LRectangle cell = window.ListGetCellRect(kList, row, 0);
+        const double scale = window.GetScaleFactor();
+        return platform::Point{cell.left / scale + 20, (cell.top + cell.bottom) / 2 / scale};
+    };
+    for (const auto& [from, to] : {std::pair{0, 2}, {3, 0}}) {
+        desktop::press(*window.GetNSWindow(), row_at(from));
+        desktop::moveTo(*window.GetNSWindow(), row_at(1));
+        desktop::moveTo(*window.GetNSWindow(), row_at(to));
+        desktop::release(*window.GetNSWindow(), row_at(to));
+    }
+    EXPECT_THAT(Column(0), ElementsAre("d", "b", "a", "c"));
+    EXPECT_THAT(Column(3), ElementsAre("1", "2", "3", "4"));
+    const std::vector<std::string> paths = Column(1);
+    window.OnCommand(kSaveProject, 0);
+    Run({"-clear", "-load", project});
+    EXPECT_EQ(Column(1), paths);
 }
 
 TEST_F(Compilation, TellsWhatAProjectLeavesOut)

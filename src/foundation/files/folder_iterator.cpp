@@ -4,9 +4,12 @@
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
 
+#include <cerrno>
+
 bool LFolderIterator::Open(const std::string& folder, std::string_view pattern)
 {
     m_open.reset(opendir(folder.c_str()));
+    m_error = m_open ? 0 : errno;
     m_folder = folder;
     m_pattern = LStrToLower(pattern);
     return m_open && Next();
@@ -25,11 +28,13 @@ bool LFolderIterator::OpenPath(const std::string& path)
 bool LFolderIterator::Next()
 {
     while (m_open) {
+        errno = 0; // as at the end of the folder
         if (const dirent* entry = readdir(m_open.get())) {
             m_name = entry->d_name;
             if (m_name != "." && m_name != ".." && Accept(m_name))
                 return true;
         } else {
+            m_error = errno;
             m_open = nullptr;
         }
     }

@@ -16,6 +16,7 @@ public:
     bool Next();
     const std::string& Name() const { return m_name; }
     std::string Path() const;
+    int Error() const { return m_error; } // why the walk has ended too early, as errno tells it; else 0
 
 protected:
     virtual bool Accept(const std::string& name) const;
@@ -29,6 +30,7 @@ private:
     std::string m_folder;
     std::string m_pattern;
     std::string m_name;
+    int m_error = 0;
 };
 
 // Passes over what Macs add to the archives that they pack.

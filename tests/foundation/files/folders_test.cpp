@@ -74,6 +74,11 @@ TEST(FolderIterator, FindsNamesByPattern)
     EXPECT_EQ(count, 2);
 
     LFolderIterator one;
+    EXPECT_FALSE(one.Open(folder / "missing"));
+    EXPECT_EQ(one.Error(), ENOENT);
+    EXPECT_TRUE(one.Open(folder.Path(), "c*"));
+    EXPECT_FALSE(one.Next());
+    EXPECT_EQ(one.Error(), 0);
     EXPECT_TRUE(one.OpenPath(folder / "c.wav"));
     EXPECT_EQ(one.Path(), folder / "c.wav");
     EXPECT_FALSE(one.Next());
