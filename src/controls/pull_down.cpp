@@ -60,8 +60,10 @@ void LWindowControls::CreatePullDown(int32_t id)
 
 platform::View* LWindowControls::CreatePullDownAt(int32_t id, double x, double y, double width, double height)
 {
-    const auto list = std::make_shared<LCocoaPullDownListImpl>(platform::Rect{x, y, width, height + 3});
-    list->setInsets({3, 0, 3, 3});
+    const platform::Insets room = {3, 0, 3, 3}; // around what is seen of it, which is to stand exactly there
+    const auto list = std::make_shared<LCocoaPullDownListImpl>(
+        platform::Rect{x - room.left, y, width + room.left + room.right, height + room.bottom});
+    list->setInsets(room);
     list->setSelectionChangeCommand(id);
     AddItem(id, list);
     return FindItem<LCocoaPullDownListImpl>(id);

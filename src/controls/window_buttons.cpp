@@ -49,6 +49,10 @@ void LWindowControls::CreatePushButtonAt(
     CreateButtonAt(id, title, {}, x, y, width, height);
     if (auto* const button = FindItem<LCocoaButtonImpl>(id))
         button->setType(Type::Push);
+    // What is seen of it stands exactly there, level with the fields and buttons on the same line.
+    const double scale = GetScaleFactor();
+    SetItemRect(id, LRoundPixels(x * scale), LRoundPixels(y * scale), LRoundPixels(width * scale),
+        LRoundPixels(height * scale));
 }
 
 void LWindowControls::CreateOkButtonAt(double x, double y, double width, std::string_view title)
