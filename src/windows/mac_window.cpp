@@ -239,9 +239,12 @@ void LMacWindow::SetMinClientSize(int32_t width, int32_t height)
 {
     if (!m_native_window)
         return;
+    // Never more than the screen holds: on a small one a part of the window could not be reached.
+    const LRectangle area = LGetWindowScreenWorkArea(m_view.get());
     const double scale = GetScaleFactor();
+    const platform::Size size = m_native_window->frameForContentRect({0, 0, width / scale, height / scale}).size();
     m_native_window->setMinimumFrameSize(
-        m_native_window->frameForContentRect({0, 0, width / scale, height / scale}).size());
+        {std::min(size.width, area.Width() / scale), std::min(size.height, area.Height() / scale)});
 }
 
 void LMacWindow::RestorePlacement(

@@ -89,6 +89,16 @@ TEST(Geometry, APlaceChosenAtTheStartStays)
     EXPECT_EQ(window.GetPosition(), (LPixelPoint{10, 20}));
 }
 
+TEST(Geometry, TheLeastSizeFitsOnTheScreen)
+{
+    TestWindow window;
+    window.CreateResizableWindow(300, 200, nullptr);
+    window.SetMinClientSize(9000, 500);
+    window.SetWindowRect(0, 0, 400, 300, false);
+    EXPECT_EQ(window.GetWindowRect().right, 2880);
+    EXPECT_GE(window.GetWindowRect().bottom, 500);
+}
+
 TEST(Geometry, ComesBackAsItWas)
 {
     const auto open = [](TestWindow& window) {
