@@ -15,6 +15,13 @@ void LCocoaOutlineViewImpl::send(int32_t command)
     sendCommand(*this, command, LGetOwnerWindow(this));
 }
 
+bool LCocoaOutlineViewImpl::didDoubleClick(platform::Item&)
+{
+    const bool has_command = m_double_click_command != kNoCommand;
+    send(m_double_click_command);
+    return has_command;
+}
+
 bool LCocoaOutlineViewImpl::didAskForMenu()
 {
     return sendCommandWithKey(*this, LCommandKeyRightClick, LGetOwnerWindow(this));

@@ -17,7 +17,7 @@ public:
     void setCheckStateChangeCommand(int32_t command) { m_check_command = command; }
 
     void didChangeSelection() override { send(m_selection_command); }
-    void didDoubleClick(platform::Item&) override { send(m_double_click_command); }
+    bool didDoubleClick(platform::Item&) override;
     void didCheck(platform::Item&) override { send(m_check_command); }
     bool didAskForMenu() override;
 

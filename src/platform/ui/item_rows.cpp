@@ -115,7 +115,8 @@ ItemRows::ItemRows(ItemView& view, const ItemView::Options& options)
     connect(this, &QTreeView::expanded, this, [this] { fitTree(); });
     connect(this, &QTreeView::doubleClicked, this, [this](const QModelIndex& index) {
         const std::shared_ptr<Item> item = items.itemOf(index).shared_from_this();
-        m_view.didDoubleClick(*item);
+        if (!m_view.didDoubleClick(*item) && !m_is_tree && index.flags().testFlag(Qt::ItemIsEditable))
+            m_view.edit(*item, index.column());
     });
     setScale(1);
     m_silent = 0;

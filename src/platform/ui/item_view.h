@@ -126,7 +126,7 @@ public:
 
     // What the user does.
     virtual void didChangeSelection() {}
-    virtual void didDoubleClick(Item&) {}
+    virtual bool didDoubleClick(Item&) { return false; } // false to have the cell of a list edited
     virtual void didCheck(Item&) {}
     virtual void didResizeColumns() {}
 

@@ -21,6 +21,7 @@ public:
     Recorder::Log log;
     bool drags = true;
     bool edits = true;
+    bool usesDoubleClicks = true;
 
     void didChangeSelection() override
     {
@@ -29,7 +30,11 @@ public:
             selected += " " + item->text();
         log.push_back(selected);
     }
-    void didDoubleClick(Item& item) override { log.push_back("double click " + item.text()); }
+    bool didDoubleClick(Item& item) override
+    {
+        log.push_back("double click " + item.text());
+        return usesDoubleClicks;
+    }
     void didCheck(Item& item) override { log.push_back((item.isChecked() ? "checked " : "unchecked ") + item.text()); }
     void didResizeColumns() override { log.push_back("resized"); }
     bool willEdit(Item&, int) override { return edits; }
@@ -253,7 +258,7 @@ TEST_F(ItemViews, EditTextsInPlace)
     EXPECT_EQ(dynamic_cast<platform::TextEditing*>(window->firstResponder()), nullptr);
 }
 
-TEST_F(ItemViews, EditOnASecondClickButNotOnADoubleClick)
+TEST_F(ItemViews, EditOnASecondClickAndOnADoubleClickThatDoesNothingElse)
 {
     open({.isEditable = true});
     const auto is_editing = [&] { return dynamic_cast<platform::TextEditing*>(window->firstResponder()); };
@@ -263,6 +268,11 @@ TEST_F(ItemViews, EditOnASecondClickButNotOnADoubleClick)
     EXPECT_FALSE(is_editing());
     click(1);
     EXPECT_TRUE(desktop::waitUntil(is_editing));
+
+    window->makeFirstResponder(nullptr);
+    rows->usesDoubleClicks = false;
+    desktop::doubleClick(*window, at(row(2)));
+    EXPECT_TRUE(is_editing());
 }
 
 TEST_F(ItemViews, ForgetAnEditedRowThatIsRemoved)
