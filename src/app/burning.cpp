@@ -215,8 +215,9 @@ bool MainDialog::CheckSourcesOnBurner(LAbstractFileSystem& files)
     if (!LAskTwoButtonsSecondDefault(ContentView(),
             LFormat(
                 "Files that lie on the disc in the burner cannot be written to it, such as \"%s\". Do you want to burn "
-                "the disc without them?",
-                on_disc.front()->SourcePath()),
+                "the disc without them?%s",
+                on_disc.front()->SourcePath(),
+                m_burn_settings.EraseCDRW ? " Erasing the disc would destroy them." : ""),
             kCaption, "Remove Files", "Cancel"))
         return false;
     if (&files == &m_files)

@@ -97,6 +97,7 @@ private:
         const int disk_type = SelectedType();
         const std::string name = TrimSpaces(GetItemText(kName));
         if (const std::string refusal = CheckDiscName(name); disk_type != kAudioCd && !refusal.empty()) {
+            SetFocus(kName);
             ShowBubbleTip(m_tip, kName, refusal);
             return false;
         }

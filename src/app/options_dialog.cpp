@@ -82,7 +82,7 @@ public:
 private:
     void FillControls()
     {
-        SetItemText(kFolder, LSettings::GetString("Settings", "TempFolder", LGetCachesFolder()));
+        SetItemText(kFolder, LGetTempFolder());
         SetItemCheck(kNoEject, LSettings::GetString("CDRecorder", "CDLoadEject", "1") == "0");
         const int level = LSettings::GetInt32("Settings", "NormalizeLevel", 100);
         for (int known : kLevels)
@@ -114,8 +114,9 @@ private:
 
     bool CanBeUsed(const std::string& folder, int32_t control)
     {
-        if (LCanWriteInFolder(folder))
+        if (folder.starts_with('/') && LCanWriteInFolder(folder))
             return true;
+        SetFocus(control);
         ShowBubbleTip(
             m_tip, control, "The selected folder is read-only or does not exist, please select another folder");
         return false;

@@ -28,6 +28,7 @@ private:
         const std::string label = TrimSpaces(GetItemText(kLabel));
         const std::string refusal = CheckDiscName(label);
         if (!refusal.empty()) {
+            SetFocus(kLabel);
             ShowBubbleTip(m_tip, kLabel, refusal);
             return false;
         }
