@@ -83,6 +83,16 @@ LFileSystemNode* FindFolder(const LFileSystemNode& parent, std::string_view name
     return nullptr;
 }
 
+bool AskWithWarning(
+    platform::View* parent, std::string_view text, const char* caption, const char* go_on, const char* stop)
+{
+    LMessageBox box(parent, text, caption);
+    box.style = LMessageBox::Style::Warning;
+    box.button1 = go_on;
+    box.button2 = stop;
+    return box.Run() == 1;
+}
+
 // Why a burn did not happen, for the usage statistics.
 void RecordFailure(int disk_type, std::string_view reason)
 {
@@ -133,7 +143,7 @@ std::optional<BurnErrorCode> MainDialog::FindReasonNotToBurn()
     if (m_over_capacity && m_suppress_prompts && !m_burn_settings.Overburn)
         return kDoesNotFit;
     if (m_over_capacity && !m_suppress_prompts &&
-        !LAskTwoButtons(ContentView(),
+        !AskWithWarning(ContentView(),
             "The data size exceeds disc capacity.\nBurning disc might fail if you continue.\n\nWould you like to "
             "continue?",
             "Disc Capacity Exceeded", "Continue", "Cancel")) {
@@ -231,19 +241,16 @@ bool MainDialog::CheckSourcesOnBurner(LAbstractFileSystem& files)
 // Looks at the disc in the drive that the person has chosen, and whether it has room.
 bool MainDialog::CheckSpaceOnDisc()
 {
-    if (m_burn_settings.CDDrive != kImageFileDrive) {
-        StartCapacityThread();
-        LProgressDialog window("Getting Disc details");
-        if (window.Run(ContentView(), [this](LTaskProgress& progress) {
-                return LResultOfWait(progress.WaitForSignalForever(m_capacity_thread.Finished()));
-            }) != LTaskResult::Done)
-            return false;
-        m_disc = m_capacity_thread.Result();
-    }
-    RefreshLabel();
+    StartCapacityThread();
+    LProgressDialog window("Getting Disc details");
+    if (window.Run(ContentView(), [this](LTaskProgress& progress) {
+            return LResultOfWait(progress.WaitForSignalForever(m_capacity_thread.Finished()));
+        }) != LTaskResult::Done)
+        return false;
+    m_disc = m_capacity_thread.Result();
     UpdateCapacityText();
     if (m_burn_settings.EraseCDRW || !m_over_capacity ||
-        LAskTwoButtons(ContentView(),
+        AskWithWarning(ContentView(),
             "The data to be burned appears to be greater than the space available on the disc.  This could cause the "
             "disc to be unusable.\n\nDo you want to continue with burning the disc or make changes to the item list?",
             "Insufficient Space?", "Continue Burn", "Make Changes"))
@@ -275,9 +282,7 @@ BurnErrorCode MainDialog::BurnOneCopy(bool ask, const std::string& title, int di
             return kCanceled;
         m_image_target.clear();
         const bool to_image = m_burn_settings.CDDrive == kImageFileDrive;
-        if (to_image ? !AskImageTarget() : !CheckSourcesOnBurner(files))
-            return kCanceled;
-        if (!CheckSpaceOnDisc())
+        if (to_image ? !AskImageTarget() : !CheckSourcesOnBurner(files) || !CheckSpaceOnDisc())
             return kCanceled;
     }
     DataBurnJob job(files, m_image_target, disk_type);
@@ -287,7 +292,8 @@ BurnErrorCode MainDialog::BurnOneCopy(bool ask, const std::string& title, int di
 BurnErrorCode MainDialog::RunBurnJob(DataBurnJob& job, const std::string& title, const char* stop_question)
 {
     job.settings = m_burn_settings;
-    LPercentProgressDialog window(title, stop_question);
+    LPercentProgressDialog window(title,
+        job.output_path.empty() ? stop_question : "Are you sure you wish to cancel? There will be no image file then.");
     const LTaskResult written = window.Run(ContentView(), [&job](LTaskProgress& progress) {
         if (job.output_path.empty())
             LoadDisc(progress, job.settings);
