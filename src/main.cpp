@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <string>
 #include <sys/resource.h>
@@ -57,9 +58,7 @@ bool Contains(const std::vector<std::string>& arguments, const char* option)
         [option](const std::string& argument) { return strcasecmp(argument.c_str(), option) == 0; });
 }
 
-} // namespace
-
-int main(int argument_count, char** argument_vector)
+int Run(int argument_count, char** argument_vector)
 {
     const std::vector<std::string> arguments(argument_vector, argument_vector + argument_count);
     const std::string first = arguments.size() > 1 ? arguments[1] : "";
@@ -90,4 +89,15 @@ int main(int argument_count, char** argument_vector)
         return status;
     status = platform::Application::shared().run();
     return needs_person ? status : window.LastAnswer() == 0 ? 0 : 1;
+}
+
+} // namespace
+
+// A thread that asked a drive something may still wait for the answer, for ever if the drive hangs. So nothing is torn
+// down that it uses, as the usual end of a process would do.
+int main(int argument_count, char** argument_vector)
+{
+    const int status = Run(argument_count, argument_vector);
+    fflush(nullptr);
+    _Exit(status);
 }
