@@ -15,6 +15,7 @@
 namespace {
 
 constexpr platform::Color kWarning = {255, 0, 0};
+constexpr platform::Color kWarningOnDark = {255, 125, 115};
 constexpr int kBlock = 2048;
 constexpr double kMiB = 1 << 20, kGiB = 1 << 30;
 
@@ -212,7 +213,9 @@ void MainDialog::UpdateCapacityText()
             LFormat("Not a %s in %s drive", GetDiscClassName(GetDiskTypeClass(m_disk_type)), loaded.drive), "", true};
 
     StaticTextSetText(kFreeLabel, text.free.label);
-    StaticTextSetColor(kFreeLabel, LGuiColor{text.free.is_warning ? kWarning : platform::desktopColors().windowText});
+    const platform::DesktopColors desktop = platform::desktopColors();
+    const platform::Color warning = desktop.window.green < 128 ? kWarningOnDark : kWarning;
+    StaticTextSetColor(kFreeLabel, LGuiColor{text.free.is_warning ? warning : desktop.windowText});
     StaticTextSetText(kFreeValue, text.free.value);
     StaticTextSetText(kUsedLabel, "Total Used:");
     StaticTextSetText(kUsedValue, text.used);

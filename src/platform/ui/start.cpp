@@ -13,7 +13,7 @@
 #include <QScreen>
 #include <QSessionManager>
 #include <QSocketNotifier>
-#include <QStyleOptionButton>
+#include <QStyleOption>
 #include <QWindow>
 #include <clocale>
 #include <cstdio>
@@ -87,19 +87,36 @@ public:
         return size;
     }
 
-    // Fusion's outlines are darker than the window. On a dark desktop they would hide what there is to tick.
+    // Fusion's outlines are darker than the window. On a dark desktop they would hide what there is to tick or to move.
     void drawPrimitive(
         PrimitiveElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const override
     {
         const auto* const button = qstyleoption_cast<const QStyleOptionButton*>(option);
         const bool has_mark = element == PE_IndicatorCheckBox || element == PE_IndicatorRadioButton;
-        if (!button || !has_mark || option->palette.window().color().lightness() >= 128) {
-            QProxyStyle::drawPrimitive(element, option, painter, widget);
-            return;
-        }
-        QStyleOptionButton outlined = *button;
-        outlined.palette.setColor(QPalette::Window, QColor(0xB0, 0xB0, 0xB0));
-        QProxyStyle::drawPrimitive(element, &outlined, painter, widget);
+        if (!button || !has_mark || !isDark(*option))
+            return QProxyStyle::drawPrimitive(element, option, painter, widget);
+        const QStyleOptionButton light = outlined(*button);
+        QProxyStyle::drawPrimitive(element, &light, painter, widget);
+    }
+
+    void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
+        const QWidget* widget) const override
+    {
+        const auto* const slider = qstyleoption_cast<const QStyleOptionSlider*>(option);
+        if (!slider || control != CC_Slider || !isDark(*option))
+            return QProxyStyle::drawComplexControl(control, option, painter, widget);
+        const QStyleOptionSlider light = outlined(*slider);
+        QProxyStyle::drawComplexControl(control, &light, painter, widget);
+    }
+
+private:
+    static bool isDark(const QStyleOption& option) { return option.palette.window().color().lightness() < 128; }
+
+    template<class Option>
+    static Option outlined(Option option)
+    {
+        option.palette.setColor(QPalette::Window, QColor(0xB0, 0xB0, 0xB0));
+        return option;
     }
 };
 
