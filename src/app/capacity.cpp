@@ -1,6 +1,5 @@
 // What the disc offers and what the compilation takes of it.
 
-#include "app/disc_names.h"
 #include "app/main_dialog.h"
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/media_types.h"
@@ -163,18 +162,6 @@ CapacityText DescribeDataDisc(const LoadedDisc& loaded, int disk_type, uint64_t 
 }
 
 } // namespace
-
-void MainDialog::RefreshLabel()
-{
-    m_files.SetLabel(GetDefaultDiscName(m_disk_type));
-    if (const LTreeItem root = TreeGetRoot(kTree))
-        TreeSetItemText(kTree, root, m_files.Label());
-}
-
-void MainDialog::UpdateListBackground()
-{
-    ListSetBackgroundImage(kList, ListGetRowCount(kList) ? 0 : 370);
-}
 
 uint64_t MainDialog::TotalSize() const
 {

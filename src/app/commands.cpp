@@ -249,18 +249,6 @@ void MainDialog::OnOptions()
     m_burn_settings.Load();
 }
 
-void MainDialog::ChooseImageFile()
-{
-    if (m_disk_type == kAudioCd) {
-        ShowErrorBox(
-            "Orvelle Disc Burning does not support writing Audio CDs to an image file.", "Orvelle Disc Burning");
-        return;
-    }
-    m_burn_settings.CDDrive = kImageFileDrive;
-    m_burn_settings.Save();
-    OnDriveChanged();
-}
-
 void MainDialog::EditCdText()
 {
     CdText text{.album_title = LSettings::GetString("Settings", "AlbumTitle"),

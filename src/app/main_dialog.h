@@ -42,12 +42,13 @@ struct ProjectFiles {
 
 // The main window, and the compilation that it shows. One source file for each topic:
 //
-//   main_dialog.cpp    the window and its controls        commands.cpp       commands, and what is enabled
+//   main_dialog.cpp    the window, its controls, timers   commands.cpp       commands, and what is enabled
 //   disc_types.cpp     from one disc type to another      views.cpp          tree and list, dragging
 //   adding.cpp         files and folders                  names.cpp          renaming, removing
 //   burning.cpp        the Burn command                   disc_tools.cpp     images, copies, erasing
-//   capacity.cpp       what fits on the disc              project.cpp        project files
-//   arguments.cpp      the command line                   preview.cpp        listening to tracks
+//   image_files.cpp    where images go                    capacity.cpp       what fits on the disc
+//   project.cpp        project files                      arguments.cpp      the command line
+//   preview.cpp        listening to tracks
 //
 // A long job runs on the main thread in a progress window that keeps the interface alive. Requests from outside
 // (another start of the program, an opened document) wait until it is done.
@@ -61,7 +62,6 @@ class MainDialog : public LMainWindow,
                    private LDragDropHandler,
                    private LQueuedNotifyDataHandler {
 public:
-    MainDialog();
     ~MainDialog() override;
 
     void OnInitDialog() override;
@@ -134,11 +134,7 @@ private:
     void CreateMovieAuthor();                  // anew, for what the compilation is now
     void SetDocument(const std::string& path); // the saved project; empty: a new one
     void BeginDriveJob();
-    void OnDriveChanged(); // also ends such a job
-    bool AskImageFilePath(const char* title, std::string& path, uint64_t needed_bytes);
-    enum class Space { Cancelled, Enough, AnotherPlace };
-    static BurnErrorCode CheckImageTarget(const std::string& path); // before any work for the image begins
-    Space CheckFreeSpace(bool offer_another_place, uint64_t needed_bytes, const std::string& folder);
+    void OnDriveChanged();      // also ends such a job
     int32_t EntryCount() const; // rows, or tree items besides the root
     bool IsFamily(DiscFamily family) const { return GetDiscFamily(m_disk_type) == family; }
     LFileSystemNode* NodeOf(LTreeItem item) const;
@@ -155,7 +151,6 @@ private:
     void EditCdText();
     void ClearChapters();
     void TellNotYet(const char* what);
-    void ChooseImageFile();
     // True when the compilation was saved or may be lost.
     bool AskToSave(const char* text, const char* caption, bool can_cancel);
 
@@ -194,6 +189,7 @@ private:
     std::string CollectLongNames(const LFileSystemNode& folder, const std::string& prefix) const;
     int GetIconIndex(const std::string& path, bool is_folder);
     void RenumberTitles();
+    void UpdateListBackground(); // a picture while the list is empty
 
     // adding.cpp
     void OnAddFiles();
@@ -235,6 +231,7 @@ private:
     void OnListRowRenamed(int32_t list, const std::string& text) override;
     void OnTreeItemRenamed(int32_t tree, LTreeItem item, const std::string& text) override;
     void RenameDisc(const std::string& name);
+    void RefreshLabel(); // the disc's name is that of its type
     void RenameNode(LTreeItem item, const std::string& name);
     void ShowTreeTip(const char* title, std::string_view text);
     void RemoveSelected();
@@ -244,8 +241,6 @@ private:
     void UpdateCapacityText();
     uint64_t TotalSize() const;    // on the disc; of films an estimate
     int64_t TotalDuration() const; // of the films, in milliseconds
-    void RefreshLabel();
-    void UpdateListBackground();
 
     // burning.cpp
     BurnErrorCode Burn();
@@ -269,6 +264,13 @@ private:
     BurnErrorCode EraseDisc(bool confirm, bool leave_in_drive);
     BurnErrorCode CopyDisc();
     bool WaitForOtherDisc(int source_drive, const std::string& image);
+
+    // image_files.cpp
+    void ChooseImageFile(); // instead of a drive
+    bool AskImageFilePath(const char* title, std::string& path, uint64_t needed_bytes);
+    static BurnErrorCode CheckImageTarget(const std::string& path); // before any work for the image begins
+    enum class Space { Cancelled, Enough, AnotherPlace };
+    Space CheckFreeSpace(bool offer_another_place, uint64_t needed_bytes, const std::string& folder);
 
     // project.cpp
     bool SaveProject(bool as_another_file = false);

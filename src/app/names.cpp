@@ -56,6 +56,13 @@ void MainDialog::RenameDisc(const std::string& typed)
     RefreshLabel();
 }
 
+void MainDialog::RefreshLabel()
+{
+    m_files.SetLabel(GetDefaultDiscName(m_disk_type));
+    if (const LTreeItem root = TreeGetRoot(kTree))
+        TreeSetItemText(kTree, root, m_files.Label());
+}
+
 void MainDialog::RenameNode(LTreeItem item, const std::string& typed)
 {
     // A name may be nothing but an extension, such as ".profile".

@@ -126,6 +126,11 @@ void MainDialog::RenumberTitles()
         ListSetItemText(kList, int32_t(i), kTitleNumberColumn, LFormat("%d", i + 1));
 }
 
+void MainDialog::UpdateListBackground()
+{
+    ListSetBackgroundImage(kList, ListGetRowCount(kList) ? 0 : 370);
+}
+
 bool MainDialog::CanEditListRowName(int32_t)
 {
     return m_disk_type != kAudioCd && !m_player.IsPlaying();
