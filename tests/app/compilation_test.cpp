@@ -275,6 +275,19 @@ TEST_F(Compilation, ShowsWhereThePlayerIs)
     }
 }
 
+TEST_F(Compilation, TakesNothingWhileAQuestionIsOpen)
+{
+    Run({"-type", "datadvd", Make("letter.txt")});
+    bool was_taken = true;
+    WhenModal([&](platform::Window& box) {
+        was_taken = desktop::dropFiles(*window.GetNSWindow(), {300, 300}, {Make("late.txt")});
+        Press(box, "No");
+    });
+    window.OnCommand(kRemoveAll, 0);
+    EXPECT_FALSE(was_taken);
+    EXPECT_THAT(Names(), ElementsAre("letter.txt"));
+}
+
 TEST_F(Compilation, RenamesWithinTheRules)
 {
     Run({"-type", "datadvd", Make("letter.txt"), Make("photo.jpg")});
