@@ -20,8 +20,9 @@ static bool NamesFile(const std::string& previous, const std::string& argument)
         if (previous == option)
             return false;
     }
+    const std::string extension = LStrToLower(LGetFileExtension(argument));
     return !argument.empty() && !IsOption(argument) &&
-           (LFileExists(argument) || LCompareNoCase(LGetFileExtension(argument), ".iso") == 0);
+           (LFileExists(argument) || extension == ".iso" || extension == ".img");
 }
 
 static std::vector<std::string> WithAbsolutePaths(std::vector<std::string> arguments)

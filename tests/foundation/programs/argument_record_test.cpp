@@ -29,13 +29,13 @@ TEST(ArgumentRecord, FilesGetAbsolutePathsAndOtherTextsStay)
     std::vector<LArgumentRecord> records;
     std::string refusal;
     EXPECT_TRUE(LMakeArgumentRecords({"Music", "-label", "Music", "-file", "Music", "-drive", "A DRIVE", "-isocreate",
-                                         "new.iso", "missing", "/a/b", ""},
+                                         "new.iso", "NEW.IMG", "missing", "/a/b", ""},
         records, refusal));
     std::filesystem::current_path(before);
     ASSERT_EQ(records.size(), 1u);
-    EXPECT_EQ(
-        LGetRecordArguments(records[0]), (Arguments{"Music", "-label", "Music", "-file", folder / "Music", "-drive",
-                                             "A DRIVE", "-isocreate", folder / "new.iso", "missing", "/a/b", ""}));
+    EXPECT_EQ(LGetRecordArguments(records[0]),
+        (Arguments{"Music", "-label", "Music", "-file", folder / "Music", "-drive", "A DRIVE", "-isocreate",
+            folder / "new.iso", folder / "NEW.IMG", "missing", "/a/b", ""}));
 }
 
 TEST(ArgumentRecord, ManyFilesFollowInFurtherRecords)
