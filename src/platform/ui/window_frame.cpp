@@ -71,14 +71,13 @@ void Window::setFramePixels(const Rect& frame)
     QWidget& widget = *m_peer->widget;
     const QRect inner = toDesktop(frame).marginsRemoved(frameMargins(*this));
     const bool within_another = std::exchange(m_peer->setsGeometry, true);
-    if (!(m_style & kResizable)) {
-        widget.setMinimumSize(0, 0);
-        widget.setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
-    }
+    // The limits are for the user, and another screen may have another scale.
+    widget.setMinimumSize(0, 0);
+    widget.setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
     m_peer->wantedGeometry = QRect(inner.topLeft(), inner.size().expandedTo(QSize(1, 1)));
     widget.setGeometry(m_peer->wantedGeometry);
-    setSizeLimits(*this);
     WindowPeer::setScale(*this, screenOfPixels(frame).scale);
+    setSizeLimits(*this);
     WindowPeer::sizeChanged(*this);
     m_peer->setsGeometry = within_another;
 }

@@ -115,6 +115,15 @@ TEST_F(Windows, KeepTheirSizeInPointsWhenTheUserTakesThemToAnotherScreen)
     }
 }
 
+TEST_F(Windows, HaveTheSameSmallestSizeOnEveryScreen)
+{
+    window->setMinimumFrameSize({200, 150});
+    for (const Rect& pixels : {Rect{100, 100, 400, 300}, Rect{3000, 100, 200, 150}, Rect{100, 100, 10, 10}}) {
+        window->setFramePixels(pixels);
+        EXPECT_EQ(window->frame().size(), (Size{200, 150}));
+    }
+}
+
 TEST_F(Windows, FollowTheScaleOfTheDesktop)
 {
     window->setFramePixels({100, 100, 800, 600});
