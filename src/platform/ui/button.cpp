@@ -309,9 +309,17 @@ void Button::click()
     buttonOf(*this).click();
 }
 
+std::vector<Button*> Button::usableRadioGroup() const
+{
+    std::vector<Button*> group = radioGroup();
+    std::erase_if(
+        group, [](const Button* button) { return !button->isEnabled() || button->isHiddenOrHasHiddenAncestor(); });
+    return group;
+}
+
 bool Button::canBecomeKeyView() const
 {
-    const std::vector<Button*> group = radioGroup();
+    const std::vector<Button*> group = usableRadioGroup();
     const auto on = std::find_if(group.begin(), group.end(), [](const Button* button) { return button->isOn(); });
     return group.empty() || this == (on == group.end() ? group.front() : *on);
 }
@@ -322,10 +330,7 @@ bool Button::keyDown(const Event& event)
     const bool forward = event.keyCode == kKeyDown || event.keyCode == kKeyRight;
     if (!back && !forward)
         return false;
-    std::vector<Button*> group = radioGroup();
-    std::erase_if(group, [this](const Button* button) {
-        return button != this && (!button->isEnabled() || button->isHiddenOrHasHiddenAncestor());
-    });
+    const std::vector<Button*> group = usableRadioGroup();
     if (group.size() < 2)
         return false;
     const size_t self = std::find(group.begin(), group.end(), this) - group.begin();

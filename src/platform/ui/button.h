@@ -64,6 +64,7 @@ protected:
 private:
     void dress();
     std::vector<Button*> radioGroup() const;
+    std::vector<Button*> usableRadioGroup() const; // by the keyboard
 
     ButtonKind m_kind;
     std::string m_title;

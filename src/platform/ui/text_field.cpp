@@ -43,7 +43,7 @@ std::unique_ptr<Peer> makePeer(bool password)
 void LineEdit::keyPressEvent(QKeyEvent* event)
 {
     // Others than Ctrl+V paste, too.
-    if (event->matches(QKeySequence::Paste))
+    if (event->matches(QKeySequence::Paste) && !isReadOnly())
         pasteIfAllowed();
     else
         QLineEdit::keyPressEvent(event);
@@ -205,21 +205,25 @@ auto withLine(const FieldEditor& editor, Do action) -> decltype(action(std::decl
 
 bool performEditingKey(TextEditing& text, const Event& event)
 {
+    const auto change = [&text](void (TextEditing::*how)()) {
+        if (text.isEditable()) // Qt's own operations don't ask
+            (text.*how)();
+    };
     const char16_t character = characterOfKey(event.keyCode, kCommand);
     if (event.modifiers == (kCommand | kShift) && character == u'z')
-        text.redo();
+        change(&TextEditing::redo);
     else if (event.modifiers != kCommand)
         return false;
     else if (character == u'x')
-        text.cut();
+        change(&TextEditing::cut);
     else if (character == u'c')
         text.copy();
     else if (character == u'v')
-        text.paste();
+        change(&TextEditing::paste);
     else if (character == u'a')
         text.selectAll();
     else if (character == u'z')
-        text.undo();
+        change(&TextEditing::undo);
     else
         return false;
     return true;

@@ -1,4 +1,5 @@
 #include "platform/ui/button.h"
+#include "platform/ui/clipboard.h"
 #include "platform/ui/combo_box.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/label.h"
@@ -118,6 +119,11 @@ TEST_F(Controls, CheckBoxesAndRadioButtonsKeepTheirState)
     EXPECT_EQ(window->firstResponder(), second.get());
     desktop::pressKey(*window, kKeyUp);
     EXPECT_TRUE(first->isOn());
+
+    first->setEnabled(false);
+    window->makeFirstResponder(check.get());
+    desktop::pressKey(*window, kKeyTab);
+    EXPECT_EQ(window->firstResponder(), second.get()) << "the one that is on can't be used";
 }
 
 TEST_F(Controls, LinksClickAndLabelsLetClicksThrough)
@@ -317,6 +323,24 @@ TEST_F(Controls, AddressesInATextCanBeClicked)
     desktop::moveTo(*window, {80, 22});
     desktop::release(*window, {80, 22});
     EXPECT_THAT(text->log, testing::IsEmpty()) << "selecting is no click";
+}
+
+TEST_F(Controls, ReadOnlyTextsStayAsTheyAre)
+{
+    copyToClipboard("pasted");
+    const auto field = add(std::make_shared<TextField>(Rect{10, 10, 200, 21}));
+    field->setReadOnly(true);
+    field->setText("Song");
+    const auto text = add(std::make_shared<TextView>(Rect{10, 50, 200, 100}, TextView::Options{.readOnly = true}));
+    text->setText("Song");
+    for (Responder* const responder : {static_cast<Responder*>(field.get()), static_cast<Responder*>(text.get())}) {
+        window->makeFirstResponder(responder);
+        for (const char16_t key : {u'v', u'a', u'x'})
+            desktop::pressKey(*window, *keyOfCharacter(key), kCommand);
+        desktop::pressKey(*window, kKeyHelp, kShift); // Insert, which pastes, too
+    }
+    EXPECT_EQ(field->text(), "Song");
+    EXPECT_EQ(text->text(), "Song");
 }
 
 TEST_F(Controls, TextFieldsRefuseWhatTheirFilterRefuses)
