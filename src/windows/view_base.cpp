@@ -120,8 +120,12 @@ bool LCocoaViewBase::rightMouseUp(const Event& event)
 
 bool LCocoaViewBase::release(const Event& event, void (LMouseHandler::*up)(const Event&))
 {
-    const bool was_down = std::exchange(m_mouse_down, false);
-    if (draggedView() == this)
+    const bool was_down = m_mouse_down;
+    // The other button may still be held.
+    const auto& application = platform::Application::shared();
+    m_mouse_down = was_down && (application.isMouseButtonDown(platform::MouseButton::Left) ||
+                                   application.isMouseButtonDown(platform::MouseButton::Right));
+    if (!m_mouse_down && draggedView() == this)
         DraggedView().reset();
     if (LMouseHandler* const capturing = CapturingHandler()) {
         (capturing->*up)(event);

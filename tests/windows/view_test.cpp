@@ -107,6 +107,23 @@ TEST_F(Views, ADragStaysWithThePressedOne)
     EXPECT_THAT(right.heard, ElementsAre("enter", "move 12,10"));
 }
 
+TEST_F(Views, ADragGoesOnWhenTheOtherButtonIsClicked)
+{
+    for (const double x : {15, 115}) {
+        desktop::press(native(), {15, 15});
+        desktop::moveTo(native(), {x, 15});
+        left.heard.clear();
+        desktop::click(native(), {x, 15}, Button::Right);
+        desktop::release(native(), {x, 15});
+        EXPECT_THAT(left.heard, testing::Contains(testing::StartsWith("up ")));
+        EXPECT_THAT(right.heard, ElementsAre());
+        desktop::moveTo(native(), {115, 16});
+        EXPECT_THAT(right.heard, testing::Contains("enter"));
+        desktop::moveTo(native(), {300, 200});
+        right.heard.clear();
+    }
+}
+
 TEST_F(Views, ACaptureTakesTheMouseFromAllOthers)
 {
     auto& capture = LCocoaMouseCaptureImpl::sharedMouseCapture();

@@ -273,7 +273,10 @@ bool Dispatcher::mouse(Window& window, QMouseEvent& qt)
         return true;
     if (qt.type() == QEvent::MouseButtonRelease)
         return release(event);
-    if (qt.type() == QEvent::MouseButtonPress)
+    // The view that was pressed first keeps the mouse until all buttons are up. Those that go back and forward don't
+    // count: X doesn't tell when they come up elsewhere.
+    const auto others = qt.buttons() & (Qt::LeftButton | Qt::RightButton | Qt::MiddleButton) & ~qt.button();
+    if (qt.type() == QEvent::MouseButtonPress && (!others || m_pressed.expired()))
         return press(window, event, view.get());
     if (qt.buttons())
         return drag(event);
