@@ -1,5 +1,6 @@
 #pragma once
 
+#include "controls/number_text.h"
 #include "platform/ui/text_field.h"
 #include "windows/content_view.h"
 
@@ -41,6 +42,6 @@ private:
     std::shared_ptr<Arrows> m_arrows;
     double m_minimum = 0;
     double m_maximum = 100;
-    int m_decimals = -1; // as many as the number needs
+    int m_decimals = kAnyDecimals;
     bool m_telling = false;
 };

@@ -35,11 +35,11 @@ TEST(MouseHandler, HearsTheWholeWindowWithTheMenuBar)
     EXPECT_EQ(clicks.points.front(), LGetMouseScreenPixel());
 
     TestWindow other;
-    other.CreateDialogWindow(100, 100, window.ContentView());
+    other.CreateNativeWindow(100, 100, platform::kTitled, true, window.ContentView()); // a panel: the window stays main
     other.ShowModeless(&window, LWindow::ShowAt::CentredOnParent, true);
     desktop::handleEvents();
     other.GetNSWindow()->makeKey();
-    EXPECT_EQ(click(other), size_t(window.GetNSWindow()->isMain()));
+    EXPECT_EQ(click(other), 1u);
     const auto modal = platform::Application::shared().beginModal(*other.GetNSWindow());
     EXPECT_EQ(click(other), 0u) << "a modal window has the mouse for itself";
     EXPECT_EQ(click(window), 0u);
