@@ -7,7 +7,7 @@
 namespace {
 
 constexpr int32_t kMessage = 101, kDrive = 102;
-constexpr int kWidth = 400, kHeight = 118;
+constexpr int kWidth = 400, kHeight = 126;
 
 class DriveQuestion : public LDialog {
 public:
