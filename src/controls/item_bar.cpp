@@ -117,8 +117,10 @@ void LItemBar::OnFocusChanged(bool focused)
     m_shows_focus = focused && event && event->isKey();
     if (focused && !CanBePressed(m_focused)) {
         m_focused = -1;
+        // The first of those that are chosen, as the tab that is open; else the first of all.
         for (int i = int(m_items.size()) - 1; i >= 0; --i) {
-            if (CanBePressed(i))
+            const bool has_chosen = m_focused >= 0 && m_items[size_t(m_focused)].checked;
+            if (CanBePressed(i) && (m_items[size_t(i)].checked || !has_chosen))
                 m_focused = i;
         }
     }
