@@ -128,9 +128,17 @@ BurnErrorCode MainDialog::WriteIsoToDisc(std::string path, const char* title, st
             return m_suppress_prompts ? kImageNotRead : kCanceled;
         LSettings::SetString("Settings", "SaveAsDir", folder);
     }
-    const BurnErrorCode result = WriteCopies([&](bool ask) { return WriteIsoOnce(ask, path, title, copied_from); });
-    if (!m_suppress_prompts && !copied_from)
-        ShowBurnResult(ContentView(), "The image file has been successfully written.", result, kDiscImage);
+    bool is_copy = false; // as a disc
+    const BurnErrorCode result = WriteCopies([&](bool ask) {
+        const BurnErrorCode written = WriteIsoOnce(ask, path, title, copied_from);
+        is_copy = copied_from && m_image_target.empty();
+        return written;
+    });
+    if (!m_suppress_prompts)
+        ShowBurnResult(ContentView(),
+            is_copy ? "Copy has completed successfully. The disc is now ready for use."
+                    : "The image file has been successfully written.",
+            result, kDiscImage);
     return result;
 }
 
@@ -143,7 +151,7 @@ BurnErrorCode MainDialog::WriteIsoOnce(
             return kCanceled;
         m_image_target.clear();
         if (m_burn_settings.CDDrive == kImageFileDrive) {
-            m_image_target = LGetFileTitle(path) + "-copy.iso";
+            m_image_target = copied_from ? "copy.iso" : LGetFileTitle(path) + "-copy.iso";
             if (!AskImageFilePath("Select enter an ISO Image to create", m_image_target, SizeOfFile(path)))
                 return kCanceled;
         }
@@ -284,13 +292,13 @@ BurnErrorCode MainDialog::CopyDisc()
             m_burn_settings.CDDrive = target; // named on the command line
             m_image_target.clear();
         }
-        result = WriteIsoToDisc(job.path, "Write Destination Copy", info.drive);
+        result = WriteIsoToDisc(job.path, "Write Destination Copy", info.drive); // and tells how that went
+    } else {
+        OnDriveChanged();
+        StartCapacityThread();
+        if (!m_suppress_prompts)
+            ShowBurnResult(ContentView(), "", result, kDiscImage);
     }
     unlink(job.path.c_str());
-    OnDriveChanged();
-    StartCapacityThread();
-    if (!m_suppress_prompts)
-        ShowBurnResult(
-            ContentView(), "Copy has completed successfully. The disc is now ready for use.", result, kDiscImage);
     return result;
 }
