@@ -103,12 +103,10 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         ChooseImageFile();
         break;
     case kEjectDisc:
-        EjectOrCloseTray(m_burn_settings.CDDrive, false, false);
-        StartCapacityThread();
+        OpenOrCloseDrive(false);
         break;
     case kLoadDisc:
-        EjectOrCloseTray(m_burn_settings.CDDrive, true, false);
-        StartCapacityThread();
+        OpenOrCloseDrive(true);
         break;
     case kEraseDisc:
         EraseDisc(true, false);

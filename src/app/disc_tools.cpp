@@ -85,6 +85,15 @@ bool MainDialog::ChooseDrive(const char* title)
     return true;
 }
 
+void MainDialog::OpenOrCloseDrive(bool close)
+{
+    LProgressDialog window(close ? "Load Disc Into Drive" : "Eject Disc From Drive");
+    window.Run(ContentView(), [close, drive = m_burn_settings.CDDrive](LTaskProgress& progress) {
+        return MoveTray(progress, drive, close) ? LTaskResult::Done : LTaskResult::Failed;
+    });
+    StartCapacityThread();
+}
+
 BurnErrorCode MainDialog::CreateIsoFromDisc(const std::string& given_path)
 {
     if (const BurnErrorCode target = CheckImageTarget(given_path); !(target == kNoErrors))
@@ -163,7 +172,7 @@ BurnErrorCode MainDialog::WriteIsoOnce(
     return RunBurnJob(job, title, "Are you sure you wish to cancel, any disc may be unusable?");
 }
 
-BurnErrorCode MainDialog::SaveBootSectors()
+BurnErrorCode MainDialog::SaveBootSectors(const std::string& given_path)
 {
     if (!ChooseDrive())
         return kCanceled;
@@ -172,12 +181,13 @@ BurnErrorCode MainDialog::SaveBootSectors()
         *this, m_suppress_prompts, info, "The source disc is blank so an ISO image cannot be created", nullptr);
     if (!(result == kNoErrors))
         return result;
-    DiscToFileJob job{.drive = info.drive, .path = "boot.bin"};
-    if (!AskImageFilePath("Boot Sector File", job.path, 16384))
+    DiscToFileJob job{.drive = info.drive, .path = given_path.empty() ? "boot.bin" : given_path};
+    if (given_path.empty() && !AskImageFilePath("Boot Sector File", job.path, 16384))
         return kCanceled;
     LProgressDialog window("Create Boot Sector File");
     window.Run(ContentView(), [&job](LTaskProgress& progress) { return ExtractBootSectors(progress, job); });
-    ShowBurnResult(ContentView(), "The image file has been successfully created.", job.result, m_disk_type);
+    if (!m_suppress_prompts)
+        ShowBurnResult(ContentView(), "The image file has been successfully created.", job.result, m_disk_type);
     return job.result;
 }
 
@@ -207,9 +217,12 @@ BurnErrorCode MainDialog::EraseDisc(bool confirm, bool leave_in_drive)
     BeginDriveJob();
     EraseJob job{.drive = info.drive, .everything = m_burn_settings.FullErase};
     LPercentProgressDialog window("Erase Disc", {});
-    window.Run(ContentView(), [&job](LTaskProgress& progress) { return EraseDiscDR(progress, job); });
-    if (!leave_in_drive && m_burn_settings.CDLoadEject)
-        EjectOrCloseTray(info.drive, false, false);
+    window.Run(ContentView(), [&](LTaskProgress& progress) {
+        const LTaskResult erased = EraseDiscDR(progress, job);
+        if (!leave_in_drive && m_burn_settings.CDLoadEject)
+            MoveTray(progress, info.drive, false);
+        return erased;
+    });
     OnDriveChanged();
     StartCapacityThread();
     if (!m_suppress_prompts && !(job.result == kNoErrors))
@@ -248,11 +261,12 @@ bool MainDialog::WaitForOtherDisc(int source_drive, const std::string& image)
         const LTaskResult result = window.Run(ContentView(), [&](LTaskProgress& progress) {
             LoadDisc(progress, m_burn_settings);
             const bool is_other = HoldsOtherDisc(progress, source_drive, image);
+            if (!is_other)
+                MoveTray(progress, source_drive, false);
             return progress.IsCancelled() ? LTaskResult::Cancelled : is_other ? LTaskResult::Done : LTaskResult::Failed;
         });
         if (result != LTaskResult::Failed)
             return result == LTaskResult::Done;
-        EjectOrCloseTray(source_drive, false, false);
         if (m_suppress_prompts ||
             !LAskTwoButtons(ContentView(), "Please insert the disc to write to.", "Copy Disc", "Continue", "Cancel"))
             return false;
@@ -283,11 +297,14 @@ BurnErrorCode MainDialog::CopyDisc()
     DiscToFileJob job{.drive = info.drive, .path = LMakeUniquePath(folder, "copy", ".iso")};
     BeginDriveJob();
     LPercentProgressDialog window("Reading Source Disc", {});
-    window.Run(ContentView(), [&job](LTaskProgress& progress) { return SaveDiscImage(progress, job); });
+    window.Run(ContentView(), [&](LTaskProgress& progress) {
+        const LTaskResult saved = SaveDiscImage(progress, job);
+        if (saved == LTaskResult::Done && m_burn_settings.CDLoadEject)
+            MoveTray(progress, info.drive, false);
+        return saved;
+    });
     result = job.result;
     if (result == kNoErrors) {
-        if (m_burn_settings.CDLoadEject)
-            EjectOrCloseTray(info.drive, false, false);
         if (const int target = FindDriveByName(m_image_target); target >= 0) {
             m_burn_settings.CDDrive = target; // named on the command line
             m_image_target.clear();

@@ -256,11 +256,12 @@ private:
 
     // disc_tools.cpp
     bool ChooseDrive(const char* title = nullptr);
+    void OpenOrCloseDrive(bool close);
     BurnErrorCode CreateIsoFromDisc(const std::string& path = {}); // an empty path asks
     BurnErrorCode WriteIsoToDisc(
         std::string path = {}, const char* title = "Write ISO Image", std::optional<int> copied_from = {});
     BurnErrorCode WriteIsoOnce(bool ask, const std::string& path, const char* title, std::optional<int> copied_from);
-    BurnErrorCode SaveBootSectors();
+    BurnErrorCode SaveBootSectors(const std::string& path = {});
     BurnErrorCode EraseDisc(bool confirm, bool leave_in_drive);
     BurnErrorCode CopyDisc();
     bool WaitForOtherDisc(int source_drive, const std::string& image);

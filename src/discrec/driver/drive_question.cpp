@@ -27,8 +27,14 @@ bool AskDrive(LTaskProgress& progress, std::function<void()> question)
     return progress.WaitForSignalForever(*answered) == LWaitResult::Ready;
 }
 
+bool MoveTray(LTaskProgress& progress, int drive, bool close)
+{
+    auto moved = std::make_shared<bool>(false);
+    return AskDrive(progress, [moved, drive, close] { *moved = EjectOrCloseTray(drive, close, false); }) && *moved;
+}
+
 void LoadDisc(LTaskProgress& progress, const LDiskBurnSettings& settings)
 {
     if (settings.CDLoadEject && settings.CDDrive != kImageFileDrive)
-        AskDrive(progress, [drive = settings.CDDrive] { EjectOrCloseTray(drive, true, false); });
+        MoveTray(progress, settings.CDDrive, true);
 }

@@ -10,5 +10,8 @@
 // therefore hold all that it uses.
 bool AskDrive(LTaskProgress& progress, std::function<void()> question);
 
+// False also when nobody waits for it any longer.
+bool MoveTray(LTaskProgress& progress, int drive, bool close);
+
 // Closes the tray when that is set. An image file has none.
 void LoadDisc(LTaskProgress& progress, const LDiskBurnSettings& settings);

@@ -49,7 +49,6 @@ private:
     LTaskResult SendToDrive();
     LTaskResult Verify();
     LTaskResult ReopenTray();
-    bool MoveTray(bool close);
     void ShowWriting(const platform::WriteState& state);
 
     LTaskResult Fail(int code, std::string_view about = {}, platform::SenseData sense = {})
@@ -162,7 +161,7 @@ LTaskResult DataBurn::WriteDisc()
     if (result == LTaskResult::Done && m_job.settings.Verify)
         result = Verify();
     if (m_job.settings.CDLoadEject)
-        MoveTray(false);
+        MoveTray(m_progress, m_job.settings.CDDrive, false);
     return result;
 }
 
@@ -264,22 +263,13 @@ LTaskResult DataBurn::SendToDrive()
     return LTaskResult::Failed;
 }
 
-// Whoever cancels because the drive hangs does not wait for its tray either.
-bool DataBurn::MoveTray(bool close)
-{
-    auto moved = std::make_shared<bool>(false);
-    return AskDrive(m_progress, [moved, close, drive = m_job.settings.CDDrive] {
-        *moved = EjectOrCloseTray(drive, close, false);
-    }) && *moved;
-}
-
 // A drive may still have the disc's old state in mind until it has taken it in again.
 LTaskResult DataBurn::ReopenTray()
 {
-    if (!m_job.settings.CDLoadEject || !MoveTray(false))
+    if (!m_job.settings.CDLoadEject || !MoveTray(m_progress, m_job.settings.CDDrive, false))
         return LTaskResult::Done;
     // The tray of a laptop does not close by itself, whatever its drive answers.
-    MoveTray(true);
+    MoveTray(m_progress, m_job.settings.CDDrive, true);
     platform::DiscState disc;
     LTaskResult result;
     while ((result = AskForDisc(disc)) == LTaskResult::Failed && m_job.result == kNoDisc) {
