@@ -320,8 +320,12 @@ std::vector<Button*> Button::usableRadioGroup() const
 bool Button::canBecomeKeyView() const
 {
     const std::vector<Button*> group = usableRadioGroup();
-    const auto on = std::find_if(group.begin(), group.end(), [](const Button* button) { return button->isOn(); });
-    return group.empty() || this == (on == group.end() ? group.front() : *on);
+    const Responder* const focused = window() ? window()->firstResponder() : nullptr;
+    // The program may have turned on another one than that which has the keyboard.
+    const auto rank = [focused](const Button* button) { return button == focused ? 2 : int(button->isOn()); };
+    const auto stop = std::max_element(
+        group.begin(), group.end(), [&rank](const Button* a, const Button* b) { return rank(a) < rank(b); });
+    return stop == group.end() || this == *stop;
 }
 
 bool Button::keyDown(const Event& event)

@@ -119,7 +119,11 @@ TEST_F(Controls, CheckBoxesAndRadioButtonsKeepTheirState)
     EXPECT_EQ(window->firstResponder(), second.get());
     desktop::pressKey(*window, kKeyUp);
     EXPECT_TRUE(first->isOn());
+    second->setOn(true); // by the program
+    desktop::pressKey(*window, kKeyTab, kShift);
+    EXPECT_EQ(window->firstResponder(), check.get());
 
+    first->setOn(true);
     first->setEnabled(false);
     window->makeFirstResponder(check.get());
     desktop::pressKey(*window, kKeyTab);
