@@ -37,7 +37,7 @@ static const char* const kMessages[] = {
     /* 31 */ "The boot sector file could not be read",
     /* 32 */ "Error Writing to Disc",
     /* 33 */ "The boot sector file could not be written",
-    /* 34 */ "A name was too long for the disc and has been shortened",
+    /* 34 */ "A name has been changed to suit the disc",
     /* 35 */ "The disc is copy-protected",
     /* 36 */ "The disc holds music and cannot be copied as an image",
     /* 37 */ "There is not enough free hard-drive space",

@@ -33,7 +33,7 @@ enum BurnError : int {
     kBootFileUnreadable = 31,
     kWriteFailed = 32,
     kBootSectorsNotSaved = 33,
-    kNameShortened = 34,
+    kNameChanged = 34,
     kCopyProtected = 35,
     kMixedDisc = 36,
     kNoHardDriveSpace = 37,

@@ -72,7 +72,7 @@ public:
     std::vector<BurnErrorEntry> Remarks() const override
     {
         std::vector<BurnErrorEntry> remarks;
-        AddErrors(remarks, kNameShortened, m_image.ChangedNames());
+        AddErrors(remarks, kNameChanged, m_image.ChangedNames());
         return remarks;
     }
 
