@@ -280,10 +280,12 @@ void MainDialog::MoveToFamily(int disk_type)
     const bool suppressed = std::exchange(m_suppress_prompts, m_suppress_prompts || !IsFamily(DiscFamily::Data));
     const LTaskResult result = AddPaths(IsFamily(DiscFamily::Video) ? "Moving Video Files" : "Add Files", paths);
     m_suppress_prompts = suppressed;
-    if (result == LTaskResult::Cancelled)
+    if (result == LTaskResult::Cancelled) {
         PutBack(std::move(old));
-    else
+        m_missing_paths.push_back("The change of the disc type was cancelled.");
+    } else {
         m_modified = true;
+    }
     TellWhatWasLeftOut();
 }
 

@@ -333,8 +333,8 @@ private:
     std::vector<std::string> m_left_out;     // of what is being added, with the reasons
 
     // From the command line.
-    std::string m_image_to_write; // an image that is to be burned itself
-    std::string m_image_target;   // where an image goes, instead of asking
-    std::vector<std::string> m_missing_paths;
+    std::string m_image_to_write;             // an image that is to be burned itself
+    std::string m_image_target;               // where an image goes, instead of asking
+    std::vector<std::string> m_missing_paths; // what could not be had, with the reasons: then nothing is burned
     int m_last_answer = 0;
 };

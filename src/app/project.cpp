@@ -204,8 +204,10 @@ void MainDialog::OpenDocumentPath(const std::string& path)
 
 void MainDialog::OpenProject(std::string path)
 {
-    if (!AskToSave("Your project has been modified, would you like to save it?", "Save Project", false))
+    if (!AskToSave("Your project has been modified, would you like to save it?", "Save Project", false)) {
+        m_missing_paths.push_back(LFormat("%s was not opened, because the project before was not saved.", path));
         return;
+    }
     if (path.empty()) {
         std::string folder = LSettings::GetString("Settings", "ProjectDir");
         if (!LBrowseForFile(ContentView(), path, "Select a project file to open", folder, kFilter, "ovp"))
@@ -244,10 +246,12 @@ void MainDialog::OpenProject(std::string path)
     const bool has_template = !IsFamily(DiscFamily::Video) || RestoreMenuTemplate(*root);
 
     // What is there now may be less than the project. Then it must not take its place: the next Save asks for another.
-    if (result == LTaskResult::Cancelled)
+    if (result == LTaskResult::Cancelled) {
         m_modified = true;
-    else if (!error.empty() || files.found < files.all || !has_template)
+        m_missing_paths.push_back(LFormat("%s was not opened completely.", path));
+    } else if (!error.empty() || files.found < files.all || !has_template) {
         m_saved_path.clear();
+    }
     if (!error.empty()) {
         m_missing_paths.push_back(LFormat("%s is damaged. %s", path, error));
         if (!m_suppress_prompts)

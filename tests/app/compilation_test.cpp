@@ -353,6 +353,22 @@ TEST_F(Compilation, FilmsAreDraggedWithAllThatBelongsToThem)
     EXPECT_EQ(Column(1), paths);
 }
 
+TEST_F(Compilation, AProjectThatWasNotOpenedWholeIsNotBurned)
+{
+    const std::string project = folder / "songs.ovp", image = folder / "out.iso";
+    std::ofstream file(project);
+    file << "<OrvelleProject type=\"25\"><TrackList>";
+    for (int i = 0; i < 3000; i++)
+        file << "<Audiotrack file=\"" << Make(std::to_string(i) + ".mp3") << "\"/>";
+    file << "</TrackList></OrvelleProject>";
+    file.close();
+    std::string result;
+    Answer({"Cancel"});
+    EXPECT_NE(window.Execute({"-load", project, "-drive", image, "-burn"}, result), 0);
+    EXPECT_THAT(result, testing::HasSubstr("songs.ovp"));
+    EXPECT_FALSE(files::exists(image));
+}
+
 TEST_F(Compilation, TellsWhatAProjectLeavesOut)
 {
     const std::string project = folder / "music.ovp";
