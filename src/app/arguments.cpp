@@ -161,12 +161,15 @@ bool MainDialog::TakeDiscOption(CommandLine& line, const std::string& option)
         const std::string keyword = LStrToLower(line.arguments.TakeValue().value_or(""));
         const auto* const known = std::find_if(
             std::begin(kTypes), std::end(kTypes), [&keyword](const Keyword& k) { return keyword == k.text; });
+        // What a person has put together in an open window is not thrown away unasked.
+        m_suppress_prompts = line.prompts_were_suppressed || LIsUnattended();
         if (known != std::end(kTypes))
             ChangeDiscType(known->disk_type);
         else if (keyword == "data")
             ChangeDiscType(DetectDataType(m_burn_settings.CDDrive));
         else if (!keyword.empty())
             m_missing_paths.push_back(LFormat("-type %s: there is no such disc type.", keyword));
+        m_suppress_prompts = true;
     } else if (option == "-drive") {
         const std::string name = line.arguments.TakeValue().value_or("");
         const int drive = FindDriveByName(name);

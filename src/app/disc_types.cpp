@@ -165,12 +165,14 @@ void MainDialog::ChangeDiscType(int disk_type, DiscFamily family)
     StopPlayback();
     m_on_tool_page = false; // it is to be seen
     const bool stays = IsFamily(family);
-    if (stays)
+    if (stays) {
         ChangeWithinFamily(disk_type);
-    else if (ConfirmSwitch(family))
+    } else if (ConfirmSwitch(family)) {
         MoveToFamily(disk_type);
-    else
+    } else {
         SelectDiscType(m_disk_type);
+        m_missing_paths.push_back("The disc type was not changed.");
+    }
     RefreshLabel();
     TreeExpandItem(kTree, TreeGetRoot(kTree));
     UpdateCapacityText();

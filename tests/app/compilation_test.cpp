@@ -195,6 +195,15 @@ TEST_F(Compilation, TellsOnceWhatAnMp3DiscCannotTake)
     EXPECT_THAT(Column(0), ElementsAre("a"));
 }
 
+TEST_F(Compilation, AFurtherStartAsksBeforeItTakesFilesAway)
+{
+    Run({"-type", "datadvd", Make("letter.txt")});
+    Answer({"Cancel"});
+    std::string result;
+    EXPECT_NE(window.Execute({"-type", "audio"}, result), 0);
+    EXPECT_THAT(Names(), ElementsAre("letter.txt"));
+}
+
 TEST_F(Compilation, ACancelledChangeLeavesEverythingAsItWas)
 {
     constexpr int kSongs = 3000;

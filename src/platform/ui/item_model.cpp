@@ -56,8 +56,21 @@ Item::Item(std::vector<std::string> texts, int image, void* item_data)
 
 Item::~Item()
 {
-    for (const std::shared_ptr<Item>& child : m_children)
+    for (const std::shared_ptr<Item>& child : children())
         child->m_parent = nullptr; // somebody else may still hold it
+}
+
+const Item::Rows& Item::children() const
+{
+    static const Rows none;
+    return m_children ? *m_children : none;
+}
+
+Item::Rows& Item::rowsToChange()
+{
+    if (!m_children)
+        m_children = std::make_unique<Rows>();
+    return *m_children;
 }
 
 const std::string& Item::text(int column) const
@@ -75,7 +88,7 @@ int Item::row() const
 {
     if (!m_parent)
         return -1;
-    const auto& rows = m_parent->m_children;
+    const auto& rows = m_parent->children();
     int& numbered = m_parent->m_numbered;
     if (m_row < numbered && rows[m_row].get() == this)
         return m_row;
@@ -117,8 +130,9 @@ Item& ItemModel::insert(Item& parent, int row, std::shared_ptr<Item> item)
 {
     Item& inserted = *item;
     beginInsertRows(indexOf(parent), row, row);
-    parent.m_sorted = parent.m_children.empty();
-    parent.m_children.insert(parent.m_children.begin() + row, std::move(item));
+    parent.m_sorted = parent.children().empty();
+    Item::Rows& rows = parent.rowsToChange();
+    rows.insert(rows.begin() + row, std::move(item));
     parent.m_numbered = std::min(parent.m_numbered, row);
     inserted.m_parent = &parent;
     ++m_count;
@@ -128,15 +142,19 @@ Item& ItemModel::insert(Item& parent, int row, std::shared_ptr<Item> item)
 
 Item& ItemModel::insertSorted(Item& parent, std::shared_ptr<Item> item)
 {
-    Item::Rows& rows = parent.m_children;
+    Item::Rows& rows = parent.rowsToChange();
     if (!parent.m_sorted)
         changeOrder([&] {
             sortRows(rows, 0, Qt::AscendingOrder);
             parent.m_numbered = 0;
         });
     const QString name = toQt(item->text());
-    const auto place = std::upper_bound(rows.begin(), rows.end(), name,
-        [](const QString& added, const auto& row) { return nameOrder().compare(added, toQt(row->text())) < 0; });
+    const auto comes_before = [](const QString& added, const auto& row) {
+        return nameOrder().compare(added, toQt(row->text())) < 0;
+    };
+    // Most come in their order.
+    const bool is_last = rows.empty() || !comes_before(name, rows.back());
+    const auto place = is_last ? rows.end() : std::upper_bound(rows.begin(), rows.end(), name, comes_before);
     Item& inserted = insert(parent, int(place - rows.begin()), std::move(item));
     parent.m_sorted = true;
     return inserted;
@@ -150,8 +168,9 @@ void ItemModel::remove(Item& item)
     Item& parent = *item.m_parent;
     m_count -= sizeOfBranch(item);
     beginRemoveRows(indexOf(parent), row, row);
-    const std::shared_ptr<Item> held = std::move(parent.m_children[row]);
-    parent.m_children.erase(parent.m_children.begin() + row);
+    Item::Rows& rows = parent.rowsToChange();
+    const std::shared_ptr<Item> held = std::move(rows[row]);
+    rows.erase(rows.begin() + row);
     parent.m_numbered = std::min(parent.m_numbered, row);
     held->m_parent = nullptr;
     endRemoveRows();
@@ -173,7 +192,7 @@ void ItemModel::setText(Item& item, int column, const std::string& text)
         item.m_texts.resize(column + 1);
     item.m_texts[column] = text;
     if (column == 0 && item.m_parent)
-        item.m_parent->m_sorted = item.m_parent->m_children.size() == 1;
+        item.m_parent->m_sorted = item.m_parent->children().size() == 1;
     changed(item, column);
 }
 
@@ -201,7 +220,7 @@ void ItemModel::sort(int column, Qt::SortOrder order)
     if (column < 0)
         return;
     changeOrder([&] {
-        sortRows(m_root->m_children, column, order);
+        sortRows(m_root->rowsToChange(), column, order);
         m_root->m_numbered = 0;
         m_root->m_sorted = column == 0 && order == Qt::AscendingOrder;
     });
@@ -211,10 +230,10 @@ void ItemModel::sortByName()
 {
     const std::function<void(Item&)> sort_branch = [&](Item& item) {
         if (!item.m_sorted)
-            sortRows(item.m_children, 0, Qt::AscendingOrder);
+            sortRows(item.rowsToChange(), 0, Qt::AscendingOrder);
         item.m_sorted = true;
         item.m_numbered = 0;
-        for (const std::shared_ptr<Item>& child : item.m_children)
+        for (const std::shared_ptr<Item>& child : item.children())
             sort_branch(*child);
     };
     changeOrder([&] { sort_branch(*m_root); });

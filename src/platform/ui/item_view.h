@@ -27,15 +27,17 @@ public:
 
     Item* parent() const; // null for those of the first level
     int row() const;      // among its siblings; -1: it has been removed
-    const Rows& children() const { return m_children; }
+    const Rows& children() const;
 
     void* data; // its user's
 
 private:
     friend class ItemModel;
 
+    Rows& rowsToChange();
+
     std::vector<std::string> m_texts;
-    Rows m_children;
+    std::unique_ptr<Rows> m_children; // null while there are none: an empty deque takes more room than the item
     Item* m_parent = nullptr;
     mutable int m_row = 0;
     mutable int m_numbered = 0; // so many children know their row

@@ -39,6 +39,7 @@ void LModalSession::End()
 
 void LModalSession::HandleEvents()
 {
+    WillHandleEvents();
     if (LIsUnattended())
         LDispatchPendingEvents();
     const auto session = m_session; // a handler may end it

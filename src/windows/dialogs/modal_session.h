@@ -36,6 +36,9 @@ protected:
     // The window stays as it is, so that the person can see the task wind down.
     void Cancel() { m_cancelled = true; }
 
+    // Only now can the person see anything that has changed.
+    virtual void WillHandleEvents() {}
+
 private:
     LWaitResult WaitFor(
         std::span<const pollfd> descriptors, const std::function<bool()>& is_ready, uint32_t milliseconds);

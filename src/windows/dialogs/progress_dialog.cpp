@@ -6,6 +6,7 @@
 #include "windows/unattended.h"
 
 #include <algorithm>
+#include <utility>
 
 using platform::View;
 
@@ -113,6 +114,7 @@ void LProgressDialog::CancelTask()
 
 void LProgressDialog::ShowError(std::string_view text)
 {
+    WillHandleEvents(); // the box handles them itself
     LMessageBox box(ContentView(), text, m_title);
     box.style = LMessageBox::Style::Critical;
     box.button1 = "Continue";
@@ -123,8 +125,25 @@ void LProgressDialog::SetText(std::string_view text, int line)
 {
     if (line != 0 && line != 1)
         return;
+    if (std::exchange(m_lines[line].has_changed, true))
+        m_lines[line].next = text;
+    else
+        ShowText(std::string(text), line);
+}
+
+void LProgressDialog::ShowText(const std::string& text, int line)
+{
     SetItemText(kFirstLine + line, text);
     LSetViewEnabled(GetItem(kFirstLine + line), true);
+}
+
+void LProgressDialog::WillHandleEvents()
+{
+    for (int line : {0, 1}) {
+        if (m_lines[line].next)
+            ShowText(*m_lines[line].next, line);
+        m_lines[line] = {};
+    }
 }
 
 void LProgressDialog::SetProgress(double fraction)

@@ -4,6 +4,7 @@
 #include "windows/dialogs/modal_session.h"
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -36,6 +37,7 @@ protected:
     virtual void CancelTask(); // the task sees it at its next question or wait, and the window stays until it returns
 
     void OnInitDialog() override;
+    void WillHandleEvents() override;
 
     int32_t m_icon_id = 300; // the picture at the left: the program's own
 
@@ -47,6 +49,15 @@ private:
     bool Open(platform::View* parent);
 
     std::string m_title;
+    // A task may name each of 100,000 files: of what comes between two looks at the events only the first and the last
+    // text are shown.
+    struct Line {
+        bool has_changed = false;
+        std::optional<std::string> next = {};
+    };
+    void ShowText(const std::string& text, int line);
+
+    Line m_lines[2];
 };
 
 // For work that its caller does itself between ShowProgress and Hide. A cancel closes the window at once.
