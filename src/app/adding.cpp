@@ -215,9 +215,7 @@ LTreeItem MainDialog::AddFolderPath(const std::string& path)
         !LAskTwoButtons(ContentView(), "Would you like to discard the files which were added during this operation?",
             "Discard Files", "Discard", "No"))
         return created;
-    LFileSystemNode* const node = NodeOf(created);
-    TreeDeleteItem(kTree, created);
-    node->Parent()->RemoveChild(node);
+    RemoveFiles({NodeOf(created)});
     UpdateCapacityText();
     OnUpdate();
     return nullptr;
@@ -297,12 +295,12 @@ LTaskResult MainDialog::AddPath(
         LeaveOut(item.path, item.error ? item.error : errno);
         return LTaskResult::Done;
     }
-    m_modified = true;
 
     LTreeItem folder_item = nullptr;
     Added added;
     while ((added = AddOne(item, insert_row, parent, &folder_item)) == Added::TypeChanged)
         ;
+    m_modified |= added == Added::Yes;
     if (created)
         *created = folder_item;
     if (added == Added::StopAll || progress.IsCancelled())

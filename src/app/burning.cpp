@@ -262,16 +262,22 @@ bool MainDialog::CheckSpaceOnDisc()
 // The tracks as files. Players go by the names, so these keep the order of the list.
 void MainDialog::CollectMp3Files(LFileSystemNode& folder) const
 {
-    const bool in_order = std::adjacent_find(m_tracks.begin(), m_tracks.end(),
-                              [](const auto& a, const auto& b) { return a->path >= b->path; }) == m_tracks.end();
+    std::vector<std::string> names;
     for (size_t row = 0; row < m_tracks.size(); row++) {
-        std::string name = LMakeValidFileName(ListGetRowText(kList, int32_t(row)));
+        std::string& name = names.emplace_back(LMakeValidFileName(ListGetRowText(kList, int32_t(row))));
         if (LStrToLower(LGetFileExtension(name)) != ".mp3")
             name += ".mp3";
+    }
+    bool in_order = true;
+    for (size_t row = 1; row < names.size(); row++)
+        in_order &= m_tracks[row - 1]->path < m_tracks[row]->path && names[row - 1] < names[row];
+    const size_t digits = std::max<size_t>(2, std::to_string(names.size()).size());
+    for (size_t row = 0; row < names.size(); row++) {
+        const std::string number = std::to_string(row + 1);
         if (!in_order)
-            name = LFormat("MP3%.2d-%s", int(row + 1), name);
+            names[row] = "MP3" + std::string(digits - number.size(), '0') + number + "-" + names[row];
         const FileToAdd file = ExamineFile(m_tracks[row]->path);
-        folder.AddChild(std::make_unique<LFileSystemNode>(file.path, false, file.size, file.time))->Rename(name);
+        folder.AddChild(std::make_unique<LFileSystemNode>(file.path, false, file.size, file.time))->Rename(names[row]);
     }
 }
 

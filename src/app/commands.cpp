@@ -356,6 +356,9 @@ void MainDialog::OnUpdate()
             {kStopCommand, m_player.IsPlaying()}, {kManageChapters, is_video && selected == 1},
             {kImportChapters, is_video && selected == 1}, {kClearChapters, has_chapters}})
         m_tool_bar.EnableCommand(command.id, command.enabled);
+    const bool to_image = !has_drive && m_disk_type != kAudioCd;
+    CheckMenuItem(kSelectBurner, !to_image);
+    CheckMenuItem(kWriteToImageFile, to_image);
     LMainMenuEnableSubmenu("&Normalize Level", is_audio);
     LMainMenuEnableSubmenu("&Chapters", is_video && selected > 0);
 

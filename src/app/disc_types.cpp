@@ -145,9 +145,6 @@ void MainDialog::SelectDiscType(int disk_type)
     ListSetColumnEditable(kList, kNameColumn, disk_type != kAudioCd);
     if (!m_on_tool_page)
         m_tool_bar.SelectTab(int32_t(family) + 1);
-    const bool to_image = m_burn_settings.CDDrive == kImageFileDrive && disk_type != kAudioCd;
-    CheckMenuItem(kSelectBurner, !to_image);
-    CheckMenuItem(kWriteToImageFile, to_image);
 }
 
 void MainDialog::ApplyDiscType()
@@ -193,9 +190,11 @@ void MainDialog::ChangeWithinFamily(int disk_type)
             TellNotYet("Converting audio files to MP3");
         disk_type = ResolveType(kAudioCd, DiscFamily::Audio);
     }
-    m_modified |= disk_type != m_disk_type;
+    const bool changes = disk_type != m_disk_type;
+    m_modified |= changes;
     SelectDiscType(disk_type);
-    if (IsFamily(DiscFamily::Data) && GetDataFileSystem(disk_type) != DataFileSystem::Udf && RemoveOversizeFiles()) {
+    if (changes && IsFamily(DiscFamily::Data) && GetDataFileSystem(disk_type) != DataFileSystem::Udf &&
+        RemoveOversizeFiles()) {
         constexpr const char* kRemoved =
             "Files were present that exceed the maximum file size for the ISO Filesystem (4.3GB). These have been "
             "removed from the compilation.";

@@ -334,14 +334,10 @@ void MainDialog::BeginDriveJob()
 
 void MainDialog::OnDriveChanged()
 {
-    const bool has_drive = m_burn_settings.CDDrive != kImageFileDrive;
     m_busy = false;
     m_stay_awake.reset();
-    CheckMenuItem(kSelectBurner, has_drive);
-    CheckMenuItem(kWriteToImageFile, !has_drive);
-    for (int32_t command : {kEjectDisc, kLoadDisc})
-        m_tool_bar.EnableCommand(command, has_drive);
-    if (!has_drive)
+    if (m_burn_settings.CDDrive == kImageFileDrive)
         m_disc.error = kNoErrors;
     UpdateCapacityText();
+    OnUpdate();
 }

@@ -137,9 +137,7 @@ void MainDialog::RemoveSelected()
 
     StopPlayback();
     if (is_data) {
-        LFileSystemNode* const node = NodeOf(item);
-        TreeDeleteItem(kTree, item);
-        node->Parent()->RemoveChild(node);
+        RemoveFiles({NodeOf(item)});
     } else {
         std::vector<int32_t> rows;
         for (LVSelectedIterator row(this, kList); row.IsValid(); row.Next())

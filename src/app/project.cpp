@@ -285,10 +285,7 @@ LTaskResult MainDialog::ReadProject(LTaskProgress& progress, const LXmlNode& roo
     RefreshLabel();
     if (IsFamily(DiscFamily::Data)) {
         ReadProjectFolder(progress, root, *m_files.GetRoot(), files);
-        TreeBeginUpdate(kTree);
-        for (const auto& child : m_files.GetRoot()->GetChildren())
-            AddNodeToTree(child.get(), TreeGetRoot(kTree));
-        TreeEndUpdate(kTree);
+        ShowFiles();
         return progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Done;
     }
 

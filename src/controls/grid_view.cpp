@@ -188,6 +188,8 @@ LPixelSize LGridView::MeasureContent()
         width -= LRoundPixels(platform::ScrollView::scrollerWidth() * BackingScale());
         height = ArrangeInto(width);
     }
+    for (LGridViewItem& item : m_items)
+        PlaceName(item);
     return {width, height};
 }
 
@@ -206,7 +208,6 @@ int32_t LGridView::ArrangeInto(int32_t width)
             // Spare width goes between the columns.
             LGridViewItem& item = m_items[first + size_t(i)];
             item.cell = {column * width / columns, top, (column + 1) * width / columns, top + m_cell_size.height};
-            PlaceName(item);
         }
         y += (group.count + columns - 1) / columns * m_cell_size.height;
         first += size_t(group.count);
@@ -241,8 +242,7 @@ void LGridView::EnsureVisible(int32_t index)
 int32_t LGridView::ItemAt(LPixelPoint point) const
 {
     for (int32_t i = 0; i < ItemCount(); ++i) {
-        const LRectangle& cell = m_items[size_t(i)].cell;
-        if (point.x >= cell.left && point.x < cell.right && point.y >= cell.top && point.y < cell.bottom)
+        if (m_items[size_t(i)].cell.Contains(point.x, point.y))
             return i;
     }
     return -1;

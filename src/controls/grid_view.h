@@ -75,7 +75,6 @@ private:
     LPixelSize MeasureContent() override;
     int32_t ArrangeInto(int32_t width); // answers the height
     void PlaceName(LGridViewItem& item) const;
-    int32_t Points(double points) const { return LRoundPixels(points * BackingScale()); }
     void CreateFonts();
 
     void PaintContent(LPaintContext& context, LPixelSize visible) override;

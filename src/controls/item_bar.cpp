@@ -35,9 +35,7 @@ void LItemBar::InvalidateItem(int index)
 int LItemBar::ItemAt(int32_t x, int32_t y) const
 {
     for (size_t i = 0; i < m_items.size(); ++i) {
-        const LRectangle& rect = m_items[i].rect;
-        const bool is_inside = x >= rect.left && x < rect.right && y >= rect.top && y < rect.bottom;
-        if (is_inside && m_items[i].kind != AccessibleItem::Kind::Text)
+        if (m_items[i].rect.Contains(x, y) && m_items[i].kind != AccessibleItem::Kind::Text)
             return int(i);
     }
     return -1;

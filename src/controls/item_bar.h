@@ -51,7 +51,6 @@ protected:
     bool IsPressed(int index) const;
     bool HasFocusFrame(int index) const { return m_shows_focus && index == m_focused; }
 
-    int32_t Points(double points) const { return LRoundPixels(points * BackingScale()); }
     void PaintFocusFrame(LPaintContext& context, const LRectangle& rect, int32_t radius) const;
 
     std::vector<Item> m_items;

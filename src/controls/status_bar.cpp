@@ -39,7 +39,7 @@ void LStatusBar::Paint(LPaintContext& context)
 {
     const LBarColors colors;
     const LPixelSize size = Size();
-    const int32_t line = LRoundPixels(BackingScale());
+    const int32_t line = Points(1);
     const int32_t gap = DialogUnitsX(1.25f);
     context.FillRect(colors.ground, 0, 0, size.width, size.height);
     context.FillRect(colors.line, 0, 0, size.width, line);

@@ -1,6 +1,7 @@
 #include "controls/tabbed_tool_bar.h"
 
 #include "controls/bar_colors.h"
+#include "foundation/texts/text_utilities.h"
 #include "windows/paint_control_view.h"
 #include "windows/painting/paint_context.h"
 #include "windows/window.h"
@@ -33,12 +34,6 @@ constexpr int32_t kRadius = 5;
 LRectangle Box(int32_t x, int32_t y, int32_t width, int32_t height)
 {
     return {x, y, x + width, y + height};
-}
-
-std::string_view WithoutBlanks(std::string_view text)
-{
-    const size_t start = text.find_first_not_of(' ');
-    return start == text.npos ? std::string_view() : text.substr(start, text.find_last_not_of(' ') - start + 1);
 }
 
 } // namespace
@@ -81,7 +76,7 @@ LItemBar::Item LTabbedToolBar::MakeItem(const LToolBarItem& from) const
     const bool is_radio = from.style == LToolBarItem::Style::Radio;
     item.kind = is_radio ? AccessibleItem::Kind::RadioButton : AccessibleItem::Kind::Button;
     item.command = from.command;
-    item.text = WithoutBlanks(from.text);
+    item.text = TrimSpaces(from.text);
     item.tip = LTipWithShortcut(*from.tip ? from.tip : item.text, from.command, m_shortcuts);
     item.images.LoadResource(from.image);
     item.enabled = !m_disabled.contains(from.command);

@@ -42,7 +42,7 @@ public:
     {
         const LBarColors colors;
         const LPixelSize size = Size();
-        const int32_t line = LRoundPixels(BackingScale());
+        const int32_t line = Points(1);
         const int32_t margin = DialogUnitsX(2);
         const int32_t width = size.width - 2 * margin;
         context.FillRect(colors.raised, 0, 0, float(size.width), float(size.height));

@@ -10,5 +10,6 @@ struct LRectangle {
 
     int32_t Width() const { return right - left; }
     int32_t Height() const { return bottom - top; }
+    bool Contains(double x, double y) const { return x >= left && x < right && y >= top && y < bottom; }
     bool operator==(const LRectangle&) const = default;
 };

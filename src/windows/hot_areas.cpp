@@ -47,10 +47,7 @@ const LHotAreaMouseHandler::Area* LHotAreaMouseHandler::FindArea(const Event& ev
 {
     const double scale = Owner()->GetScaleFactor();
     const auto area = std::find_if(m_areas.rbegin(), m_areas.rend(), [&](const Area& candidate) {
-        const LRectangle& rect = candidate.rect;
-        const double x = event.location.x * scale;
-        const double y = event.location.y * scale;
-        return x >= rect.left && x < rect.right && y >= rect.top && y < rect.bottom;
+        return candidate.rect.Contains(event.location.x * scale, event.location.y * scale);
     });
     return area == m_areas.rend() ? nullptr : &*area;
 }

@@ -74,6 +74,7 @@ public:
 
 protected:
     double BackingScale() const { return m_backing_scale; }
+    int32_t Points(double points) const { return LRoundPixels(points * BackingScale()); }
 
     bool m_dim_when_disabled = true;
     int32_t m_corner_radius = 0;

@@ -170,21 +170,24 @@ TEST(CommandLine, TheDiscTypeMayStandBehindTheFiles)
 
 TEST(CommandLine, AnMp3DiscHoldsItsTracksInTheirOrder)
 {
-    const Source source;
-    for (const char* name : {"a.mp3", "b.mp3"})
-        std::ofstream(source.folder / name) << name;
-    std::ofstream(source.folder / "music.ovp")
-        << "<OrvelleProject type=\"25\"><TrackList><Audiotrack title=\"Zebra\" file=\"" << source.folder / "b.mp3"
-        << "\"/><Audiotrack title=\"Ape\" file=\"" << source.folder / "a.mp3"
-        << "\"/></TrackList></OrvelleProject>";
-    const Outcome run =
-        Orvelle("-load " + (source.folder / "music.ovp") + " -drive " + source.Image() + " -hide -burn -exit");
-    ASSERT_EQ(run.status, 0) << run.output;
-    const TemporaryFolder unpacked;
-    ASSERT_EQ(system(("7z x -y -o" + unpacked.Path() + " " + source.Image() + " >/dev/null").c_str()), 0);
-    for (const auto& [name, content] : {std::pair{"MP301-Zebra.mp3", "b.mp3"}, {"MP302-Ape.mp3", "a.mp3"}}) {
-        std::ifstream file(unpacked / name);
-        EXPECT_EQ(std::string(std::istreambuf_iterator<char>(file), {}), content) << name;
+    // Whether the tracks come in the order of their paths doesn't matter to a player, which sees only the names.
+    for (const auto& [first, second] : {std::pair{"b.mp3", "a.mp3"}, {"a.mp3", "b.mp3"}}) {
+        SCOPED_TRACE(first);
+        const Source source;
+        for (const char* name : {"a.mp3", "b.mp3"})
+            std::ofstream(source.folder / name) << name;
+        std::ofstream(source.folder / "music.ovp")
+            << "<OrvelleProject type=\"25\"><TrackList><Audiotrack title=\"Zebra\" file=\"" << source.folder / first
+            << "\"/><Audiotrack title=\"Ape\" file=\"" << source.folder / second << "\"/></TrackList></OrvelleProject>";
+        const Outcome run =
+            Orvelle("-load " + (source.folder / "music.ovp") + " -drive " + source.Image() + " -hide -burn -exit");
+        ASSERT_EQ(run.status, 0) << run.output;
+        const TemporaryFolder unpacked;
+        ASSERT_EQ(system(("7z x -y -o" + unpacked.Path() + " " + source.Image() + " >/dev/null").c_str()), 0);
+        for (const auto& [name, content] : {std::pair{"MP301-Zebra.mp3", first}, {"MP302-Ape.mp3", second}}) {
+            std::ifstream file(unpacked / name);
+            EXPECT_EQ(std::string(std::istreambuf_iterator<char>(file), {}), content) << name;
+        }
     }
 }
 

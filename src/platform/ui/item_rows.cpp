@@ -1,13 +1,13 @@
 #include "platform/ui/item_rows_qt.h"
 
 #include "platform/graphics/picture_qt.h"
+#include "platform/ui/desktop_style_qt.h"
 #include "platform/ui/view_qt.h"
 
 #include <QApplication>
 #include <QHeaderView>
 #include <QMouseEvent>
 #include <QPainter>
-#include <QProxyStyle>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
 #include <algorithm>
@@ -27,17 +27,15 @@ constexpr int kOpenFolderAfter = 700;
 } // namespace
 
 // Gives the texts more room than the desktop's style does.
-class ItemRows::Style : public QProxyStyle {
+class ItemRows::Style : public DesktopStyle {
 public:
-    Style() : QProxyStyle(QString("Fusion")) {}
-
     int textMargin = 0;
 
     int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override
     {
         if (metric == PM_FocusFrameHMargin)
             return textMargin - 1; // Qt adds one
-        return metric == PM_HeaderMargin ? textMargin : QProxyStyle::pixelMetric(metric, option, widget);
+        return metric == PM_HeaderMargin ? textMargin : DesktopStyle::pixelMetric(metric, option, widget);
     }
 };
 
@@ -373,7 +371,7 @@ void ItemRows::paintEmpty()
 
 void ItemRows::mousePressEvent(QMouseEvent* event)
 {
-    m_drag.reset();
+    endDrag();
     const bool may_drag = event->button() == Qt::LeftButton && m_view.canDrag();
     const QModelIndex index = may_drag ? indexAt(event->position().toPoint()) : QModelIndex();
     const std::shared_ptr<Item> item = index.isValid() ? items.itemOf(index).shared_from_this() : nullptr;

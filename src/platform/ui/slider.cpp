@@ -1,9 +1,9 @@
 #include "platform/ui/slider.h"
 
+#include "platform/ui/desktop_style_qt.h"
 #include "platform/ui/view_qt.h"
 
 #include <QMouseEvent>
-#include <QProxyStyle>
 #include <QSignalBlocker>
 #include <QSlider>
 #include <QStyle>
@@ -17,13 +17,13 @@ namespace {
 
 constexpr int kManyPlaces = 10000; // fine enough for every screen
 
-class KnobStyle : public QProxyStyle {
+class KnobStyle : public DesktopStyle {
 public:
-    explicit KnobStyle(int thickness) : QProxyStyle(QString("Fusion")), m_thickness(thickness) {}
+    explicit KnobStyle(int thickness) : m_thickness(thickness) {}
 
     int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override
     {
-        return metric == PM_SliderLength ? m_thickness : QProxyStyle::pixelMetric(metric, option, widget);
+        return metric == PM_SliderLength ? m_thickness : DesktopStyle::pixelMetric(metric, option, widget);
     }
 
 private:

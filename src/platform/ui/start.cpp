@@ -3,17 +3,16 @@
 #include "platform/ui/accessibility_qt.h"
 #include "platform/ui/application_qt.h"
 #include "platform/ui/color_scheme_qt.h"
+#include "platform/ui/desktop_style_qt.h"
 #include "platform/ui/events_qt.h"
 #include "platform/ui/picture_icon_qt.h"
 #include "platform/ui/window_qt.h"
 #include "platform/ui/x11.h"
 
 #include <QIcon>
-#include <QProxyStyle>
 #include <QScreen>
 #include <QSessionManager>
 #include <QSocketNotifier>
-#include <QStyleOption>
 #include <QWindow>
 #include <clocale>
 #include <cstdio>
@@ -65,61 +64,6 @@ void answerSessionEnd(QSessionManager& session)
         session.cancel();
 }
 
-class Style : public QProxyStyle {
-public:
-    Style() : QProxyStyle("Fusion") {}
-
-    // Buttons have pictures only where we give them some; Qt would draw its own on those of its dialogs.
-    int styleHint(
-        StyleHint hint, const QStyleOption* option, const QWidget* widget, QStyleHintReturn* more) const override
-    {
-        return hint == SH_DialogButtonBox_ButtonsHaveIcons ? 0 : QProxyStyle::styleHint(hint, option, widget, more);
-    }
-
-    // Qt leaves the same room between the items of a menu however large the desktop's scale makes their text.
-    QSize sizeFromContents(
-        ContentsType type, const QStyleOption* option, const QSize& contents, const QWidget* widget) const override
-    {
-        constexpr int kRoom = 8, kUnscaled = 96;
-        QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
-        if (type == CT_MenuItem && widget)
-            size.rheight() += kRoom * (widget->logicalDpiY() - kUnscaled) / kUnscaled;
-        return size;
-    }
-
-    // Fusion's outlines are darker than the window. On a dark desktop they would hide what there is to tick or to move.
-    void drawPrimitive(
-        PrimitiveElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const override
-    {
-        const auto* const button = qstyleoption_cast<const QStyleOptionButton*>(option);
-        const bool has_mark = element == PE_IndicatorCheckBox || element == PE_IndicatorRadioButton;
-        if (!button || !has_mark || !isDark(*option))
-            return QProxyStyle::drawPrimitive(element, option, painter, widget);
-        const QStyleOptionButton light = outlined(*button);
-        QProxyStyle::drawPrimitive(element, &light, painter, widget);
-    }
-
-    void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
-        const QWidget* widget) const override
-    {
-        const auto* const slider = qstyleoption_cast<const QStyleOptionSlider*>(option);
-        if (!slider || control != CC_Slider || !isDark(*option))
-            return QProxyStyle::drawComplexControl(control, option, painter, widget);
-        const QStyleOptionSlider light = outlined(*slider);
-        QProxyStyle::drawComplexControl(control, &light, painter, widget);
-    }
-
-private:
-    static bool isDark(const QStyleOption& option) { return option.palette.window().color().lightness() < 128; }
-
-    template<class Option>
-    static Option outlined(Option option)
-    {
-        option.palette.setColor(QPalette::Window, QColor(0xB0, 0xB0, 0xB0));
-        return option;
-    }
-};
-
 void joinLoops()
 {
     static QSocketNotifier due(loopDescriptor(), QSocketNotifier::Read);
@@ -167,7 +111,7 @@ std::string startApplication(int& argument_count, char** arguments, bool needs_p
     new DesktopApplication(count, arguments); // lives as long as the process
     argument_count = count;
     std::setlocale(LC_NUMERIC, "C"); // Qt has taken over the user's
-    QApplication::setStyle(new Style);
+    QApplication::setStyle(new DesktopStyle);
     QApplication::setFont(widgetFont(Font()));
     QApplication::setQuitOnLastWindowClosed(false);
     QAccessible::installFactory(describeWindow);

@@ -13,8 +13,8 @@ xcb_connection_t* x11Connection(); // null when Qt doesn't use an X server
 // The margins that the window manager will put round a window that has not appeared yet.
 QMargins askFrameMargins(QWidget& window);
 
-// Tells the server once more where a hidden window is: when it was hidden, the window manager may have moved it to where
-// its title bar was.
+// Tells the server once more where a hidden window is: when it was hidden, the window manager may have moved it to
+// where its title bar was.
 void confirmPlace(QWidget& window);
 
 // For windows that are on the screen already; Qt tells the others.

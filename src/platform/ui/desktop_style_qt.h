@@ -1,0 +1,64 @@
+#pragma once
+
+#include <QProxyStyle>
+#include <QStyleOption>
+
+namespace platform {
+
+// How all controls look. A control that wants something else derives its style from this one.
+class DesktopStyle : public QProxyStyle {
+public:
+    DesktopStyle() : QProxyStyle(QString("Fusion")) {}
+
+    // Buttons have pictures only where we give them some; Qt would draw its own on those of its dialogs.
+    int styleHint(
+        StyleHint hint, const QStyleOption* option, const QWidget* widget, QStyleHintReturn* more) const override
+    {
+        return hint == SH_DialogButtonBox_ButtonsHaveIcons ? 0 : QProxyStyle::styleHint(hint, option, widget, more);
+    }
+
+    // Qt leaves the same room between the items of a menu however large the desktop's scale makes their text.
+    QSize sizeFromContents(
+        ContentsType type, const QStyleOption* option, const QSize& contents, const QWidget* widget) const override
+    {
+        constexpr int kRoom = 8, kUnscaled = 96;
+        QSize size = QProxyStyle::sizeFromContents(type, option, contents, widget);
+        if (type == CT_MenuItem && widget)
+            size.rheight() += kRoom * (widget->logicalDpiY() - kUnscaled) / kUnscaled;
+        return size;
+    }
+
+    // Fusion's outlines are darker than the window. On a dark desktop they would hide what there is to tick or to move.
+    void drawPrimitive(
+        PrimitiveElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const override
+    {
+        const auto* const button = qstyleoption_cast<const QStyleOptionButton*>(option);
+        const bool has_mark = element == PE_IndicatorCheckBox || element == PE_IndicatorRadioButton;
+        if (!button || !has_mark || !isDark(*option))
+            return QProxyStyle::drawPrimitive(element, option, painter, widget);
+        const QStyleOptionButton light = outlined(*button);
+        QProxyStyle::drawPrimitive(element, &light, painter, widget);
+    }
+
+    void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
+        const QWidget* widget) const override
+    {
+        const auto* const slider = qstyleoption_cast<const QStyleOptionSlider*>(option);
+        if (!slider || control != CC_Slider || !isDark(*option))
+            return QProxyStyle::drawComplexControl(control, option, painter, widget);
+        const QStyleOptionSlider light = outlined(*slider);
+        QProxyStyle::drawComplexControl(control, &light, painter, widget);
+    }
+
+private:
+    static bool isDark(const QStyleOption& option) { return option.palette.window().color().lightness() < 128; }
+
+    template<class Option>
+    static Option outlined(Option option)
+    {
+        option.palette.setColor(QPalette::Window, QColor(0xB0, 0xB0, 0xB0));
+        return option;
+    }
+};
+
+} // namespace platform
