@@ -156,7 +156,7 @@ BurnErrorCode MainDialog::WriteIsoOnce(
 {
     if (ask) {
         if (!RunBurnSettingsDialog(ContentView(), m_burn_settings,
-                {.disk_type = kDiscImage, .verb = "Burn Target", .source_is_image = true}))
+                {.disk_type = kDiscImage, .verb = "Burn Target", .disc_in_drive = m_disc.media}))
             return kCanceled;
         m_image_target.clear();
         if (m_burn_settings.CDDrive == kImageFileDrive) {

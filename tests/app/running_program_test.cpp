@@ -3,12 +3,14 @@
 #include "foundation/programs/argument_record.h"
 #include "foundation/programs/pipe_listener.h"
 #include "foundation/system/system_info.h"
+#include "platform/base/child_process.h"
 #include "support/desktop.h"
 #include "support/temporary_folder.h"
 #include "windows/unattended.h"
 
 #include <filesystem>
 #include <gmock/gmock.h>
+#include <thread>
 
 namespace {
 
@@ -19,6 +21,7 @@ class Editor : public LPipeListener {
 public:
     ~Editor() override { Close(); }
     std::vector<std::string> arguments;
+    platform::ChildProcess program;
 
 private:
     void OnConnection(platform::Descriptor connection) override
@@ -28,6 +31,8 @@ private:
         LArgumentRecord record;
         if (LReceiveArgumentRecord(progress, socket, record) == LTaskResult::Done)
             arguments = LGetRecordArguments(record);
+        std::this_thread::sleep_for(std::chrono::milliseconds(300)); // the person edits the file
+        program.kill();
     }
 };
 
@@ -45,7 +50,7 @@ TEST(RunningProgram, TakesAFileAndIsWaitedFor)
     ASSERT_TRUE(editor.Open(kEditor, other));
     editor.Start();
     std::filesystem::copy("/bin/sleep", program);
-    ASSERT_EQ(system((program + " 1 &").c_str()), 0);
+    ASSERT_TRUE(editor.program.start({program, "60"}));
     ASSERT_TRUE(desktop::waitUntil([] { return LIsProcessRunning(kEditor); }));
     EXPECT_TRUE(HandFileToRunningProgram(nullptr, kEditor, file, true, "Edit"));
     EXPECT_FALSE(LIsProcessRunning(kEditor));

@@ -1,5 +1,6 @@
 #include "discrec/burnui/advanced_burn_dialog.h"
 
+#include "discrec/driver/drive_list.h"
 #include "discrec/driver/media_types.h"
 #include "discrec/filesystems/disc_format.h"
 #include "discrec/writejobs/save_image_job.h"
@@ -11,6 +12,8 @@
 #include "windows/dialogs/message_box.h"
 #include "windows/dialogs/progress_dialog.h"
 #include "windows/file_panels.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -49,18 +52,18 @@ public:
     AdvancedBurnDialog(LDiskBurnSettings& settings, const LBurnSettingsQuestion& question)
         : m_settings(settings)
         , m_is_audio(question.disk_type == kAudioCd)
-        , m_can_boot(!question.source_is_image && GetDiscFormat(question.disk_type).iso9660 && !m_is_audio)
+        , m_can_boot(question.disk_type != kDiscImage && GetDiscFormat(question.disk_type).iso9660 && !m_is_audio)
     {
     }
 
     bool Ask(platform::View* parent)
     {
+        const auto switches =
+            std::ranges::count_if(kSwitches, [this](const Switch& line) { return Shows(line.discs); });
+        const bool has_last_line = m_is_audio || m_can_boot; // the pause, or the boot file
         return DoModal(parent, {.title = "Advanced Burn Settings",
                                    .width = kWidth,
-                                   .height = int32_t(kRow) * (m_can_boot      ? 7
-                                                                 : m_is_audio ? 8
-                                                                              : 5) +
-                                             80,
+                                   .height = int32_t(kRow) * int32_t(switches + has_last_line) + 80,
                                    .createControls = [this](LWindow&, int32_t, int32_t, bool) { CreateControls(); }});
     }
 
@@ -147,8 +150,8 @@ private:
 
     void TakeBootFileFromDisc()
     {
-        DiscToFileJob job{
-            .drive = m_settings.CDDrive, .path = LMakeUniquePath(LGetAppDataSubfolder("Boot Sectors"), "boot", ".bin")};
+        DiscToFileJob job{.drive = m_settings.CDDrive == kImageFileDrive ? 0 : m_settings.CDDrive,
+            .path = LMakeUniquePath(LGetAppDataSubfolder("Boot Sectors"), "boot", ".bin")};
         LProgressDialog window("Create Boot Sector File");
         const LTaskResult result =
             window.Run(ContentView(), [&job](LTaskProgress& progress) { return ExtractBootSectors(progress, job); });

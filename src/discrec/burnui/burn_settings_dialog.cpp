@@ -3,12 +3,12 @@
 #include "discrec/burnui/advanced_burn_dialog.h"
 #include "discrec/burnui/drive_pull_down.h"
 #include "discrec/driver/drive_list.h"
-#include "discrec/driver/media_types.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/dialog.h"
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <span>
 
 namespace {
@@ -45,10 +45,21 @@ int Speed(DiscClass disc_class, int multiple)
     return int(std::lround(slowest * multiple));
 }
 
+// Unknown for an image while no disc is in the drive.
+std::optional<DiscClass> ClassOf(const LBurnSettingsQuestion& question)
+{
+    if (question.disk_type != kDiscImage)
+        return GetDiskTypeClass(question.disk_type);
+    for (int disk_type : {kDataCd, kDataDvd, kDataBluRay})
+        if (IsMediaForDiskType(question.disc_in_drive, disk_type))
+            return GetDiskTypeClass(disk_type);
+    return std::nullopt;
+}
+
 class BurnSettingsDialog : public LDialog {
 public:
     BurnSettingsDialog(LDiskBurnSettings& settings, const LBurnSettingsQuestion& question)
-        : m_settings(settings), m_question(question), m_speeds(SpeedsOf(GetDiskTypeClass(question.disk_type)))
+        : m_settings(settings), m_question(question), m_class(ClassOf(question))
     {
     }
 
@@ -71,16 +82,18 @@ protected:
 
     void OnCommand(int32_t command, int32_t extra) override
     {
-        if (command == kAdvanced)
+        if (command == kAdvanced) {
+            m_settings.CDDrive = m_drives.Selected(); // from which it may read boot sectors
             RunAdvancedBurnDialog(ContentView(), m_settings, m_question);
-        else
+        } else {
             LDialog::OnCommand(command, extra);
+        }
     }
 
     bool OnOK() override
     {
         const int32_t speed = PullDownGetSelection(kSpeed);
-        m_settings.Speed = speed < 1 ? 0 : Speed(GetDiskTypeClass(m_question.disk_type), m_speeds[speed - 1]);
+        m_settings.Speed = speed < 1 ? 0 : Speed(*m_class, SpeedsOf(*m_class)[speed - 1]);
         m_settings.CDDrive = m_drives.Selected();
         m_settings.Copies = UpDownGetValue(kCopies);
         m_settings.Verify = GetItemCheck(kVerify);
@@ -93,7 +106,7 @@ private:
     void CreateControls()
     {
         constexpr double kLeft = 18, kColumn = 130, kLine = 21;
-        const bool can_be_image = m_question.disk_type != kAudioCd && !m_question.is_disc_copy;
+        const bool can_be_image = m_question.disk_type != kAudioCd;
         CreateStaticTextAt(kDriveLabel, "Burn to:", {}, kLeft, 16, 104, kLine);
         m_drives.CreateAt(*this, kDrive, kColumn, 14, kWidth - kColumn - kLeft, can_be_image, m_settings.CDDrive);
         CreateStaticTextAt(kSpeedLabel, "Speed:", {}, kLeft, 46, 104, kLine);
@@ -118,9 +131,9 @@ private:
     void FillSpeeds()
     {
         int32_t selected = PullDownAddItem(kSpeed, "Maximum");
-        for (int multiple : m_speeds) {
+        for (int multiple : m_class ? SpeedsOf(*m_class) : std::span<const int>()) {
             const int32_t item = PullDownAddItem(kSpeed, LFormat("%dx", multiple));
-            if (m_settings.Speed == Speed(GetDiskTypeClass(m_question.disk_type), multiple))
+            if (m_settings.Speed == Speed(*m_class, multiple))
                 selected = item;
         }
         PullDownSelect(kSpeed, selected);
@@ -128,7 +141,7 @@ private:
 
     LDiskBurnSettings& m_settings;
     const LBurnSettingsQuestion& m_question;
-    std::span<const int> m_speeds;
+    const std::optional<DiscClass> m_class;
     LDrivePullDown m_drives;
 };
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "discrec/driver/disk_burn_settings.h"
+#include "discrec/driver/media_types.h"
 
 namespace platform {
 class View;
@@ -8,9 +9,8 @@ class View;
 
 struct LBurnSettingsQuestion {
     int disk_type = 0;
-    const char* verb = "Burn";    // begins the title, before the name of the disc type
-    bool source_is_image = false; // an image is burned as it is: nothing can make it bootable
-    bool is_disc_copy = false;    // only to a disc
+    const char* verb = "Burn";                   // begins the title, before the name of the disc type
+    MediaType disc_in_drive = MediaType::NoDisc; // of an image: it may go to any, and their speeds differ
 };
 
 // Where and how to burn. True on OK: the settings are stored then.

@@ -144,6 +144,8 @@ LTaskResult DataBurn::WriteImageFile()
     if (result == LTaskResult::Failed) {
         std::vector<BurnErrorEntry> errors = m_source->Errors();
         Fail(kImageNotWritten, LFormat("%s: %s", path, strerror(write_error)));
+        if (!m_job.source_image.empty() && !errors.empty()) // it was the source that gave out
+            static_cast<BurnErrorEntry&>(m_job.result) = errors.front();
         m_job.result.entries = std::move(errors);
     }
     return result;
