@@ -1,5 +1,7 @@
 #include "image/buffers/image_format.h"
 
+#include <algorithm>
+#include <numeric>
 #include <utility>
 
 static constexpr size_t RoundUp(size_t value, size_t alignment)
@@ -138,4 +140,26 @@ void LImageFormat::MakeSquarePixels()
     else
         height = int64_t(den) * height / num;
     UpdateStrides();
+}
+
+LRational LImageFormat::GetDisplayAspect() const
+{
+    if (width == 0 || height == 0)
+        return {0, 0};
+    const bool aspect_known = pixelAspect.num != 0 && pixelAspect.den != 0;
+    int64_t num = int64_t(width) * (aspect_known ? pixelAspect.num : 1);
+    int64_t den = int64_t(height) * (aspect_known ? pixelAspect.den : 1);
+    const int64_t divisor = std::gcd(num, den);
+    num /= divisor;
+    den /= divisor;
+    while (std::max(num, den) > INT32_MAX) { // terms that nothing divides: the nearest shape that fits
+        num = std::max<int64_t>(num / 2, 1);
+        den = std::max<int64_t>(den / 2, 1);
+    }
+    return {int32_t(num), int32_t(den)};
+}
+
+bool LImageFormat::HasSameDisplayAspect(const LImageFormat& other) const
+{
+    return GetDisplayAspect() == other.GetDisplayAspect();
 }

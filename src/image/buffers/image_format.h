@@ -85,6 +85,8 @@ struct LImageFormat {
     void SetPixelAspect(LRational aspect); // ignored unless both terms are above 0
     bool HasSquarePixels() const { return pixelAspect.num == pixelAspect.den; }
     void MakeSquarePixels(); // the size at which the picture is to be shown
+    LRational GetDisplayAspect() const; // the shape of the picture on the screen; 0:0 without one
+    bool HasSameDisplayAspect(const LImageFormat& other) const;
 
     bool operator==(const LImageFormat&) const = default;
 };

@@ -61,6 +61,27 @@ TEST(ImageFormat, KeepsTheShapeOfPixels)
     EXPECT_EQ(format.pixelFormat, None);
 }
 
+TEST(ImageFormat, KnowsItsShapeOnTheScreen)
+{
+    const struct {
+        int32_t width, height;
+        LRational aspect, expected;
+    } cases[] = {
+        {720, 576, {16, 15}, {4, 3}},
+        {768, 576, {1, 1}, {4, 3}},
+        {640, 480, {0, 1}, {4, 3}},
+        {0, 480, {1, 1}, {0, 0}},
+        {65521, 1, {65521, 1}, {2146500720, 1}}, // 65521 squared passes 31 bits
+    };
+    for (const auto& [width, height, aspect, expected] : cases) {
+        LImageFormat format(LPixelFormat::BGRA32, width, height);
+        format.pixelAspect = aspect;
+        const LRational shape = format.GetDisplayAspect();
+        EXPECT_EQ(shape.num, expected.num) << width << " x " << height;
+        EXPECT_EQ(shape.den, expected.den) << width << " x " << height;
+    }
+}
+
 TEST(ImageFormat, ShowsPixelsSquare)
 {
     struct Case {

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "image/buffers/image_buffer.h"
+
+#include <cstdint>
+#include <utility>
+
+// A picture of a film and when it is shown, in milliseconds from the start of the stream. Frames are moved from step to
+// step; a copy is asked for by name.
+class LVideoFrame {
+public:
+    // Flags pass through all filters as they are.
+    static constexpr uint32_t kRepeatedAtEnd = 0x10000; // closes a film: the last picture once more
+    static constexpr uint32_t kWantsKeyFrame = 0x20000; // playback begins here, as at a chapter
+
+    bool IsValid() const { return m_image.IsValid(); }
+
+    LImageBuffer& GetImage() { return m_image; }
+    const LImageBuffer& GetImage() const { return m_image; }
+    int64_t GetTime() const { return m_time; }
+    void SetTime(int64_t time) { m_time = time; }
+    uint32_t GetFlags() const { return m_flags; }
+    void SetFlags(uint32_t flags) { m_flags = flags; }
+
+    void MoveFrom(LVideoFrame& other)
+    {
+        m_image.MoveFrom(other.m_image);
+        m_time = std::exchange(other.m_time, 0);
+        m_flags = std::exchange(other.m_flags, 0);
+    }
+    bool CopyFrom(const LVideoFrame& other)
+    {
+        m_time = other.m_time;
+        m_flags = other.m_flags;
+        return m_image.CopyFrom(other.m_image);
+    }
+    void Clear()
+    {
+        m_image.Clear();
+        m_time = 0;
+        m_flags = 0;
+    }
+
+private:
+    LImageBuffer m_image;
+    int64_t m_time = 0;
+    uint32_t m_flags = 0;
+};
