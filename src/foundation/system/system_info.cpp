@@ -2,7 +2,6 @@
 
 #include "foundation/programs/run_program.h"
 #include "platform/base/administrator.h"
-#include "platform/base/components.h"
 #include "platform/base/system_facts.h"
 
 void LGetOSVersion(uint8_t& major, uint8_t& minor, uint8_t& bugfix)
@@ -45,13 +44,4 @@ void LGetSystemMailAccount(std::string& smtp_host, std::string& mail_account)
 {
     smtp_host.clear();
     mail_account.clear();
-}
-
-bool LGetComponentPath(std::string_view component, std::string& path, std::string* package)
-{
-    const platform::Component found = platform::findComponent(component);
-    path = found.path;
-    if (package)
-        *package = found.package;
-    return !path.empty();
 }

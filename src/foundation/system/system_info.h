@@ -21,7 +21,3 @@ void LGetSystemMailAccount(std::string& smtp_host, std::string& mail_account);
 // Asks the person for an administrator's rights, runs the program with them and waits for its end. Cancelled when the
 // person refuses; a status other than 0 is a failure. Paths have to be absolute.
 LTaskResult LRunPrivilegedCommand(LTaskProgress& progress, const std::vector<std::string>& arguments);
-
-// The library to load or the program to run of "ffmpeg", "lame", "unzip" and others. False when it isn't installed;
-// package then names what brings it.
-bool LGetComponentPath(std::string_view component, std::string& path, std::string* package = nullptr);

@@ -23,7 +23,7 @@ constexpr Entry kComponents[] = {
     {"ffmpeg",
         {"libavcodec.so.59", "libavformat.so.59", "libavutil.so.57", "libavfilter.so.8", "libswscale.so.6",
             "libswresample.so.4"},
-        "libavcodec59 libavformat59 libavutil57 libavfilter8 libswscale6 libswresample4"},
+        "libavfilter8"}, // needs the packages of the others
     {"lame", {"libmp3lame.so.0"}, "libmp3lame0"},
     {"oggdec", {"oggdec"}, "vorbis-tools"},
     {"flac", {"flac"}, "flac"},

@@ -8,7 +8,7 @@ namespace platform {
 
 struct Component {
     std::string path;    // the library to load or the program to run; empty when it is missing
-    std::string package; // the Debian packages that bring it; empty for a component that nobody knows
+    std::string package; // the Debian package that brings it; empty for a component that nobody knows
 };
 
 Component findComponent(std::string_view name);

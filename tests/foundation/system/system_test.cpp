@@ -68,13 +68,3 @@ TEST(System, APrivilegedCommandThatFailsIsAFailure)
         EXPECT_EQ(result, c.result);
     }
 }
-
-TEST(System, KnowsItsComponents)
-{
-    std::string path;
-    std::string package;
-    EXPECT_TRUE(LGetComponentPath("unzip", path));
-    EXPECT_TRUE(std::filesystem::exists(path));
-    EXPECT_FALSE(LGetComponentPath("unheard of", path, &package));
-    EXPECT_EQ(path, "");
-}
