@@ -92,6 +92,14 @@ void LSettings::SetInt(std::string_view section, std::string_view key, int64_t v
     SetString(section, key, std::to_string(value));
 }
 
+void LSettings::SetStrings(std::string_view section, const std::map<std::string, std::string>& values)
+{
+    std::map<std::string, std::string> by_path;
+    for (const auto& [key, value] : values)
+        by_path[LMakePath(section, key)] = value;
+    platform::setPreferences(OwnDomain(), by_path);
+}
+
 void LSettings::DeleteValue(std::string_view section, std::string_view key)
 {
     platform::removePreference(OwnDomain(), LMakePath(section, key));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -17,6 +18,7 @@ public:
 
     static void SetString(std::string_view section, std::string_view key, std::string_view value);
     static void SetInt(std::string_view section, std::string_view key, int64_t value);
+    static void SetStrings(std::string_view section, const std::map<std::string, std::string>& values); // at once
     static void DeleteValue(std::string_view section, std::string_view key);
 
     // Sections may hold slashes and so form a tree; a branch made by CreateKeyPath has a value of its own, its name.

@@ -5,7 +5,6 @@
 
 #include <cerrno>
 #include <fcntl.h>
-#include <map>
 #include <memory>
 #include <mutex>
 #include <sys/stat.h>
@@ -118,7 +117,8 @@ std::string pathOf(const std::string& domain)
     return folder() + "/" + domain;
 }
 
-bool change(const std::string& domain, const std::string& key, const std::string* value)
+template<class Change>
+bool change(const std::string& domain, const Change& apply)
 {
     const std::string path = pathOf(domain);
     createFolders(folder(), 0700);
@@ -126,16 +126,9 @@ bool change(const std::string& domain, const std::string& key, const std::string
     const std::shared_ptr<const Values> old = lock ? load(path) : nullptr;
     if (!old)
         return false;
-    const auto found = old->find(key);
-    if (value ? found != old->end() && found->second == *value : found == old->end())
-        return true;
-
     Values values = *old;
-    if (value)
-        values[key] = *value;
-    else
-        values.erase(key);
-    return replaceAtomically(path, toText(values), 0600);
+    apply(values);
+    return values == *old || replaceAtomically(path, toText(values), 0600);
 }
 
 } // namespace
@@ -151,12 +144,20 @@ std::optional<std::string> preference(const std::string& domain, const std::stri
 
 bool setPreference(const std::string& domain, const std::string& key, const std::string& value)
 {
-    return change(domain, key, &value);
+    return setPreferences(domain, {{key, value}});
+}
+
+bool setPreferences(const std::string& domain, const std::map<std::string, std::string>& values)
+{
+    return change(domain, [&](Values& all) {
+        for (const auto& [key, value] : values)
+            all[key] = value;
+    });
 }
 
 bool removePreference(const std::string& domain, const std::string& key)
 {
-    return change(domain, key, nullptr);
+    return change(domain, [&](Values& all) { all.erase(key); });
 }
 
 std::vector<std::string> preferenceKeys(const std::string& domain)

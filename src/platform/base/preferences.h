@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -10,8 +11,9 @@ namespace platform {
 
 std::optional<std::string> preference(const std::string& domain, const std::string& key);
 
-// Both return when the change is on the disk; false when it couldn't be written.
+// These return when the change is on the disk; false when it couldn't be written.
 bool setPreference(const std::string& domain, const std::string& key, const std::string& value);
+bool setPreferences(const std::string& domain, const std::map<std::string, std::string>& values); // all or none
 bool removePreference(const std::string& domain, const std::string& key);
 
 // In an order that stays while nothing changes.

@@ -1,0 +1,338 @@
+#include "video/settings/video_output_settings.h"
+
+#include "foundation/settings/settings.h"
+#include "foundation/texts/format.h"
+
+#include <algorithm>
+#include <iterator>
+
+namespace {
+
+// The formats that share their settings, with the codecs that they begin with.
+struct GenericFormat {
+    VideoFormat format;
+    const char* name; // in the keys of its codecs
+    int32_t video_codec;
+    int32_t audio_codec;
+};
+constexpr GenericFormat kGenericFormats[] = {
+    {VideoFormat::Mp4, "MP4", kCodecH264, kCodecAac},
+    {VideoFormat::Mov, "MOV", kCodecH264, kCodecAac},
+    {VideoFormat::Flv, "FLV", kCodecH264, kCodecAac},
+    {VideoFormat::Swf, "SWF", kCodecFlashVideo, kCodecMp3},
+    {VideoFormat::Rm, "RM", kCodecRealVideo2, kCodecAc3},
+    {VideoFormat::Mkv, "MKV", kCodecVp8, kCodecAac},
+    {VideoFormat::Ogg, "OGG", kCodecTheora, kCodecVorbis},
+    {VideoFormat::WebM, "WEBM", kCodecVp8, kCodecVorbis},
+    {VideoFormat::M4v, "M4V", kCodecH264, kCodecAac},
+};
+
+const GenericFormat* FindGenericFormat(VideoFormat format)
+{
+    const auto* const found = std::ranges::find(kGenericFormats, format, &GenericFormat::format);
+    return found == std::end(kGenericFormats) ? nullptr : found;
+}
+
+// Where nothing is stored, the field keeps its value.
+class Reader {
+public:
+    explicit Reader(const std::string& section) : m_section(section) {}
+
+    void operator()(const std::string& key, int32_t& field) const
+    {
+        field = LSettings::GetInt32(m_section, key, field);
+    }
+    void operator()(const std::string& key, double& field) const
+    {
+        field = LSettings::GetDouble(m_section, key, field);
+    }
+    void operator()(const std::string& key, bool& field) const
+    {
+        const std::string text = LSettings::GetString(m_section, key);
+        field = text.empty() ? field : text[0] != '0';
+    }
+    void Opposite(const std::string& key, bool& field) const
+    {
+        field = !field;
+        (*this)(key, field);
+        field = !field;
+    }
+
+private:
+    const std::string& m_section;
+};
+
+struct Writer {
+    void operator()(const std::string& key, int32_t field) { texts[key] = std::to_string(field); }
+    void operator()(const std::string& key, bool field) { texts[key] = field ? "1" : "0"; }
+    void operator()(const std::string& key, double field) { texts[key] = LFormat("%f", field); }
+    void Opposite(const std::string& key, bool field) { (*this)(key, !field); }
+
+    std::map<std::string, std::string> texts;
+};
+
+// The functions below name each stored field once, with its key, for reading and for writing.
+
+template<class Settings, class Action>
+void ForEditKeys(Settings& edit, Action& action)
+{
+    action("EditOutput_Resize", edit.resize);
+    action("EditOutput_ChangeFramerate", edit.change_frame_rate);
+    action("EditOutput_ForceFixedFramerate", edit.force_fixed_frame_rate);
+    action("EditOutput_ResizeType", edit.resize_type);
+    action("EditOutput_Width", edit.width);
+    action("EditOutput_Height", edit.height);
+    action("EditOutput_ResizeKeepRatio", edit.keep_aspect);
+    action("EditOutput_Framerate", edit.frame_rate);
+}
+
+template<class Settings, class Action>
+void ForGenericKeys(Settings& generic, const GenericFormat& format, Action& action)
+{
+    action("VIDEO_USE_QUALITY_SCALE", generic.video.use_quality_scale);
+    action("VIDEO_QUALITY_SCALE", generic.video.quality_scale);
+    action("VIDEO_BITRATE", generic.video.bitrate);
+    action("VIDEO_MAX_BITRATE", generic.video.max_bitrate);
+    action("VIDEO_USE_KEYFRAME_INTERVAL", generic.video.use_keyframe_interval);
+    action("VIDEO_KEYFRAME_INTERVAL", generic.video.keyframe_interval);
+    action("AUDIO_USE_QUALITY_SCALE", generic.audio.use_quality_scale);
+    action("AUDIO_QUALITY_SCALE", generic.audio.quality_scale);
+    action("AUDIO_BITRATE", generic.audio.bitrate);
+    action("AUDIO_KEEP_CHANNEL", generic.keep_channels);
+    action("AUDIO_CHANNEL_NUM", generic.channels);
+
+    const std::string name = format.name;
+    action("VIDEO_CODEC_" + name, generic.video_codec);
+    action("AUDIO_CODEC_" + name, generic.audio_codec);
+    if (format.format == VideoFormat::Mp4)
+        action("VIDEO_LOSSLESS_TYPE_MP4", generic.video.lossless_type);
+    if (format.format == VideoFormat::Mp4 || format.format == VideoFormat::M4v) {
+        action(name + "_PSPMuxer", generic.psp);
+        action(name + "_iPodMuxer", generic.ipod);
+    }
+}
+
+template<class Settings, class Action>
+void ForAviKeys(Settings& avi, Action& action)
+{
+    action("AVI_Type", avi.type);
+    action("AVI_FFMPEG_Type", avi.codec);
+    action.Opposite("AVI_FFMPEG_CustomBitrate", avi.mpeg4.use_quality_scale);
+    action("AVI_FFMPEG_Quality", avi.mpeg4.quality_scale);
+    action("AVI_FFMPEG_AverageBitrate", avi.mpeg4.bitrate);
+    action("AVI_FFMPEG_LosslessType", avi.mpeg4.lossless_type);
+    action("AVI_FFMPEG_AudioBitrate", avi.audio_bitrate);
+    action("AVI_FFMPEG_Samplerate", avi.sample_rate);
+    action("AVI_FFMPEG_Channels", avi.channels);
+    action("AVI_FFMPEG_USE_QUALITYSCALE_H264", avi.h264.use_quality_scale);
+    action("AVI_FFMPEG_QualityH264", avi.h264.quality_scale);
+    action("AVI_FFMPEG_BITRATE_H264", avi.h264.bitrate);
+    action("AVI_FFMPEG_LosslessType_H264", avi.h264.lossless_type);
+    action("AVI_FFMPEG_USE_KEYFRAME_INTERVAL", avi.h264.use_keyframe_interval);
+    action("AVI_FFMPEG_KEYFRAME_INTERVAL", avi.h264.keyframe_interval);
+}
+
+template<class Settings, class Action>
+void ForWmvKeys(Settings& wmv, Action& action)
+{
+    action("WindowsMedia_Format", wmv.format);
+    action("WindowsMedia_AverageBitrate", wmv.average_bitrate);
+    action("WindowsMedia_MaximumBitrate", wmv.max_bitrate);
+    action("WindowsMedia_AudioBitrate", wmv.audio_bitrate);
+    action("WindowsMedia_LiveSource", wmv.live_source);
+}
+
+template<class Settings, class Action>
+void ForMpgKeys(Settings& mpg, Action& action)
+{
+    action("MPG_VideoCodec", mpg.video_codec);
+    action("MPG_AverageBitrate", mpg.average_bitrate);
+    action("MPG_MaximumBitrate", mpg.max_bitrate);
+    action("MPG_AudioBitrate", mpg.audio_bitrate);
+    action("MPG_Samplerate", mpg.sample_rate);
+}
+
+template<class Settings, class Action>
+void For3gpKeys(Settings& three_gp, Action& action)
+{
+    action("3GP_VideoCodec", three_gp.video_codec);
+    action("3GP_CustomBitrate", three_gp.custom_bitrate);
+    action("3GP_USE_QUALITY_MPEG4", three_gp.mpeg4.use_quality_scale);
+    action("3GP_MPEG4Quality", three_gp.mpeg4.quality_scale);
+    action("3GP_BITRATE_MPEG4", three_gp.mpeg4.bitrate);
+    action("3GP_AverageBitrate", three_gp.average_bitrate);
+    action("3GP_MaximumBitrate", three_gp.max_bitrate);
+    action("3GP_Width", three_gp.width);
+    action("3GP_Height", three_gp.height);
+    action("3GP_SoundCodec", three_gp.audio_codec);
+    action("3GP_AudioBitrate", three_gp.audio_bitrate);
+}
+
+template<class Settings, class Action>
+void ForVobKeys(Settings& vob, Action& action)
+{
+    action("VOB_VideoCodec", vob.video_codec);
+    action("VOB_AverageBitrate", vob.average_bitrate);
+    action("VOB_MaximumBitrate", vob.max_bitrate);
+    action("VOB_AudioBitrate", vob.audio_bitrate);
+    action("VOB_Channels", vob.channels);
+    action("VOB_PAL", vob.pal);
+    action("VOB_TwoPass", vob.two_pass);
+    action("VOB_Quality", vob.quality);
+    action("VOB_WideScreen", vob.widescreen);
+    action("VOB_Interlaced", vob.interlaced);
+}
+
+template<class Settings, class Action>
+void ForM2tsKeys(Settings& m2ts, Action& action)
+{
+    action("M2TS_BDAV", m2ts.bdav);
+    action("M2TS_USE_QUALITY", m2ts.video.use_quality_scale);
+    action("M2TS_CRF", m2ts.video.quality_scale);
+    action("M2TS_BITRATE", m2ts.video.bitrate);
+    action("M2TS_WideScreen", m2ts.widescreen);
+    action("M2TS_VideoCodec", m2ts.video_codec);
+    action("M2TS_AudioCodec", m2ts.audio_codec);
+    action("M2TS_FrameRate", m2ts.frame_rate);
+    action("M2TS_LosslessType", m2ts.video.lossless_type);
+    action("M2TS_USE_KEYFRAME_INTERVAL", m2ts.video.use_keyframe_interval);
+    action("M2TS_KEYFRAME_INTERVAL", m2ts.video.keyframe_interval);
+}
+
+template<class Settings, class Action>
+void ForSmallFormatKeys(Settings& settings, Action& action)
+{
+    switch (settings.format) {
+    case VideoFormat::Dpg:
+        action("DPG_AverageBitrate", settings.dpg.average_bitrate);
+        action("DPG_MaximumBitrate", settings.dpg.max_bitrate);
+        break;
+    case VideoFormat::Dv:
+        action("DV_PAL", settings.dv.pal);
+        action("DV_WideScreen", settings.dv.widescreen);
+        break;
+    case VideoFormat::Hls:
+        action("HLS_VideoCodec", settings.hls.video_codec);
+        action("HLS_AudioCodec", settings.hls.audio_codec);
+        action("HLS_Samplerate", settings.hls.sample_rate);
+        break;
+    case VideoFormat::DivX:
+        action("DIVX_Profile", settings.divx.profile);
+        action("DIVX_AudioBitrate", settings.divx.audio_bitrate);
+        break;
+    case VideoFormat::Xvid:
+        action("XVID_Profile", settings.xvid.profile);
+        action("XVID_AudioBitrate", settings.xvid.audio_bitrate);
+        break;
+    case VideoFormat::Amv:
+        action("AMV_WIDTH", settings.amv.width);
+        action("AMV_HEIGHT", settings.amv.height);
+        action("AMV_FRAMERATE", settings.amv.frame_rate);
+        break;
+    default:
+        break;
+    }
+}
+
+template<class Settings, class Action>
+void ForAllKeys(Settings& settings, Action& action)
+{
+    ForEditKeys(settings.edit, action);
+    if (const GenericFormat* const format = FindGenericFormat(settings.format))
+        return ForGenericKeys(settings.generic, *format, action);
+    switch (settings.format) {
+    case VideoFormat::Avi:
+        return ForAviKeys(settings.avi, action);
+    case VideoFormat::Wmv:
+        return ForWmvKeys(settings.wmv, action);
+    case VideoFormat::Mpg:
+        return ForMpgKeys(settings.mpg, action);
+    case VideoFormat::ThreeGp:
+        return For3gpKeys(settings.three_gp, action);
+    case VideoFormat::Vob:
+        return ForVobKeys(settings.vob, action);
+    case VideoFormat::M2ts:
+        return ForM2tsKeys(settings.m2ts, action);
+    default:
+        return ForSmallFormatKeys(settings, action);
+    }
+}
+
+} // namespace
+
+bool IsGenericFFmpegFormat(VideoFormat format)
+{
+    return FindGenericFormat(format) != nullptr;
+}
+
+void VideoOutputSettings::LoadSection(VideoFormat new_format, const std::string& new_section)
+{
+    format = new_format;
+    section = new_section;
+    Load();
+}
+
+void VideoOutputSettings::SetDefaults()
+{
+    VideoOutputSettings fresh;
+    fresh.format = format;
+    fresh.section = section;
+    fresh.disc_file = disc_file;
+    fresh.limits = limits;
+    if (const GenericFormat* const own = FindGenericFormat(format)) {
+        fresh.generic.video_codec = own->video_codec;
+        fresh.generic.audio_codec = own->audio_codec;
+    }
+    *this = fresh;
+}
+
+void VideoOutputSettings::Load()
+{
+    if (section.empty())
+        return;
+    SetDefaults();
+    Reader reader(section);
+    ForAllKeys(*this, reader);
+}
+
+void VideoOutputSettings::Save() const
+{
+    if (section.empty())
+        return;
+    Writer writer;
+    ForAllKeys(*this, writer);
+    LSettings::SetStrings(section, writer.texts);
+}
+
+bool VideoOutputSettings::NeedsConstantFrameRate() const
+{
+    switch (format) {
+    case VideoFormat::Mpg:
+    case VideoFormat::Swf:
+    case VideoFormat::Rm:
+    case VideoFormat::Dv:
+        return true;
+    case VideoFormat::Mp4:
+        return generic.psp;
+    default:
+        return false;
+    }
+}
+
+bool VideoOutputSettings::IsH264Output() const
+{
+    switch (format) {
+    case VideoFormat::Avi:
+        return avi.type == 0 && avi.codec == 2;
+    case VideoFormat::Mp4:
+    case VideoFormat::Mov:
+    case VideoFormat::Flv:
+    case VideoFormat::Mkv:
+    case VideoFormat::M4v:
+        return generic.video_codec == kCodecH264;
+    case VideoFormat::M2ts:
+        return m2ts.video_codec == kCodecH264;
+    default:
+        return false;
+    }
+}
