@@ -25,12 +25,12 @@ bool PackedToPacked(LImageBuffer& to, const LImageBuffer& from)
     return true;
 }
 
-// Large pictures follow the standard of high definition, where the other side is BGRA32.
+// Where nothing is said, large pictures follow the standard of high definition if the other side is BGRA32.
 const LYCbCrMatrix& ChooseMatrix(const LImageBuffer& planar, const LImageBuffer& packed)
 {
-    constexpr int64_t high_definition = 1280 * 720;
+    const LImageFormat& format = planar.GetFormat();
     const bool full_range = planar.GetPixelFormat() == YUV420Full;
-    if (packed.GetPixelFormat() == BGRA32 && int64_t(planar.GetWidth()) * planar.GetHeight() >= high_definition)
+    if (format.HasHDColors() && (packed.GetPixelFormat() == BGRA32 || format.colors != LColorStandard::BySize))
         return full_range ? kBT709Full : kBT709Studio;
     return full_range ? kBT601Full : kBT601Studio;
 }

@@ -73,6 +73,7 @@ public:
     void SetXResolution(uint32_t dots_per_metre) { m_format.xResolution = dots_per_metre; }
     void SetYResolution(uint32_t dots_per_metre) { m_format.yResolution = dots_per_metre; }
     void SetPixelAspect(LRational aspect) { m_format.SetPixelAspect(aspect); }
+    void SetColors(LColorStandard standard) { m_format.colors = standard; } // of the pixels as they are
 
     // The first pixel of a plane; null when there is no such plane or no memory.
     uint8_t* GetData(int plane = 0) { return MakeWritable() ? FindPlane(plane) : nullptr; }
@@ -123,6 +124,10 @@ public:
     static bool ScaleQuality(LImageBuffer& destination, const LImageBuffer& source);
     static LTaskResult ScaleRectNearest(
         LImageBuffer& destination, const LImageBuffer& source, const LScaleArea& area, LTaskProgress& progress);
+
+    // Scales the whole source into a rectangle inside the destination and paints what is around it black. Both have the
+    // same pixel format: BGRA32, YUV420 or YUV420Full.
+    static bool ScaleIntoRect(LImageBuffer& destination, const LImageBuffer& source, const LRectangle& place);
 
     // Copies a rectangle between pictures of packed formats, as far as it lies inside both.
     static LTaskResult CopyRect(LTaskProgress& progress, const LImageBuffer& source, LImageBuffer& destination,

@@ -122,6 +122,13 @@ bool LImageFormat::IsValid() const
     return true;
 }
 
+bool LImageFormat::HasHDColors() const
+{
+    constexpr int64_t high_definition = 1280 * 720;
+    return colors == LColorStandard::BySize ? int64_t(width) * height >= high_definition
+                                            : colors == LColorStandard::BT709;
+}
+
 void LImageFormat::SetPixelAspect(LRational aspect)
 {
     if (aspect.num <= 0 || aspect.den <= 0)

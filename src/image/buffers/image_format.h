@@ -26,6 +26,13 @@ enum class LPixelFormat : int32_t {
     Index8,     // an index into a palette
 };
 
+// What the numbers of YCbCr pixels mean as colours.
+enum class LColorStandard : uint8_t {
+    BySize, // BT.709 for pictures of high definition, BT.601 for smaller ones
+    BT601,
+    BT709,
+};
+
 bool LIsPackedRGBFormat(LPixelFormat format); // BGRA32 to RGB24
 bool LIsYUV420PixelFormat(LPixelFormat format);
 bool LHasAlpha(LPixelFormat format);
@@ -57,6 +64,7 @@ struct LImageFormat {
     int32_t width = 0;
     int32_t height = 0;
     LRational pixelAspect = {1, 1};
+    LColorStandard colors = LColorStandard::BySize;
     uint32_t xResolution = 0; // dots per metre, 0 when unknown
     uint32_t yResolution = 0;
     std::array<size_t, 3> strides = {}; // bytes from one row of a plane to the next, 0 for planes that are not there
@@ -79,12 +87,13 @@ struct LImageFormat {
     size_t GetPlaneOffset(int plane) const; // where the plane begins when all lie one after another
     size_t GetByteSize() const { return GetPlaneOffset(GetPlaneCount()); }
 
-    bool IsValid() const; // there is a picture, and its rows fit into their strides
+    bool IsValid() const;     // there is a picture, and its rows fit into their strides
+    bool HasHDColors() const; // BT.709
     bool IsSameSize(const LImageFormat& other) const { return width == other.width && height == other.height; }
 
     void SetPixelAspect(LRational aspect); // ignored unless both terms are above 0
     bool HasSquarePixels() const { return pixelAspect.num == pixelAspect.den; }
-    void MakeSquarePixels(); // the size at which the picture is to be shown
+    void MakeSquarePixels();            // the size at which the picture is to be shown
     LRational GetDisplayAspect() const; // the shape of the picture on the screen; 0:0 without one
     bool HasSameDisplayAspect(const LImageFormat& other) const;
 

@@ -74,6 +74,18 @@ static void ViewArea(LImageBuffer& view, const LImageBuffer& picture, const LRec
     view.AttachStore(format, std::move(store));
 }
 
+bool LImageBuffer::ScaleIntoRect(LImageBuffer& destination, const LImageBuffer& source, const LRectangle& place)
+{
+    if (!destination.IsValid() || place.left < 0 || place.top < 0 || place.Width() <= 0 || place.Height() <= 0 ||
+        place.right > destination.GetWidth() || place.bottom > destination.GetHeight())
+        return false;
+    if (place.Width() < destination.GetWidth() || place.Height() < destination.GetHeight())
+        destination.FillOpaqueBlack();
+    LImageBuffer view;
+    ViewArea(view, destination, place);
+    return LScaleLanczos(view, source);
+}
+
 LTaskResult LImageBuffer::ScaleRectTo(LTaskProgress& progress, LImageBuffer& destination, const LRectangle& area,
     int32_t width, int32_t height, bool fit, LScaleMethod method) const
 {

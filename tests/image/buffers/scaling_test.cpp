@@ -290,3 +290,21 @@ TEST(Scaling, ConvertsCopiedRectangles)
     EXPECT_EQ(LImageBuffer::CopyRect(cancelled, tall, small, 0, 0, 0, 0, 1, 10), LTaskResult::Cancelled);
     EXPECT_EQ(Bytes(small).substr(0, 4), std::string("\xFF\xFF\xFF\0", 4)) << "one row was done";
 }
+
+TEST(Scaling, PaintsBarsAroundAPicture)
+{
+    for (LPixelFormat format : {BGRA32, YUV420, YUV420Full}) {
+        SCOPED_TRACE(int(format));
+        LImageBuffer white({format, 192, 108});
+        white.FillColor(0xFFFFFFFF);
+        TightPicture target(format, 72, 57);
+        ASSERT_TRUE(LImageBuffer::ScaleIntoRect(target, white, {0, 9, 72, 49}));
+        const uint8_t black = format == YUV420 ? 16 : 0;
+        for (int y = 0; y < 57; ++y) {
+            const bool is_bar = y < 9 || y >= 49;
+            EXPECT_EQ(target.GetRow(y)[0] == black, is_bar) << y;
+            EXPECT_EQ(target.GetRow(y)[68] == black, is_bar) << y;
+        }
+        EXPECT_FALSE(LImageBuffer::ScaleIntoRect(target, white, {0, 9, 73, 49}));
+    }
+}
