@@ -74,6 +74,12 @@ void LImageBuffer::Clear()
 
 bool LImageBuffer::MakeWritable()
 {
+    if (m_store && !m_store->IsWritable()) {
+        LImageBuffer copy;
+        copy.CopyFrom(*this);
+        m_store = std::move(copy.m_store);
+        return IsValid();
+    }
     if (m_store || !m_format.IsValid())
         return IsValid();
     m_store = MakeStore(m_format);
@@ -108,7 +114,7 @@ bool LImageBuffer::CopyFrom(const LImageBuffer& other)
 {
     if (!other.IsValid())
         return false;
-    const bool can_hold = IsValid() && m_store->IsMovable() && GetPixelFormat() == other.GetPixelFormat() &&
+    const bool can_hold = IsValid() && m_store->GetCapacity() > 0 && GetPixelFormat() == other.GetPixelFormat() &&
                           m_format.IsSameSize(other.m_format);
     return (can_hold || Create(other.m_format)) && CopyPixels(other);
 }

@@ -15,11 +15,13 @@ public:
     // The bytes that a picture may take here; 0 when the memory is somebody else's, who decides about its layout.
     virtual size_t GetCapacity() const { return 0; }
 
-    // Only memory of our own can go from one buffer to another; pictures in other memory are copied.
-    bool IsMovable() const { return GetCapacity() > 0; }
+    // Whether the memory stays as long as this object does, so that it can go from one buffer to another; pictures in
+    // other memory are copied.
+    virtual bool IsMovable() const { return GetCapacity() > 0; }
 
-    // Whether this is the memory of that frame, so that a decoder need not wrap it again.
-    virtual bool Wraps(const void* /*frame*/) const { return false; }
+    // False for what is only lent: a decoder still needs the picture that it has handed out. Whoever writes into such a
+    // picture gets a copy.
+    virtual bool IsWritable() const { return true; }
 
     std::array<uint8_t*, 3> planes = {}; // only the first is set when the planes lie one after another
 };
@@ -61,7 +63,6 @@ public:
     void SetFormat(const LImageFormat& format);
 
     void AttachStore(const LImageFormat& format, std::unique_ptr<LImageBufferStore> store);
-    bool IsStoreReusable(const void* frame) const { return m_store && m_store->Wraps(frame); }
     void Clear();
 
     bool IsValid() const { return m_store && m_format.IsValid(); }
@@ -75,7 +76,8 @@ public:
     void SetPixelAspect(LRational aspect) { m_format.SetPixelAspect(aspect); }
     void SetColors(LColorStandard standard) { m_format.colors = standard; } // of the pixels as they are
 
-    // The first pixel of a plane; null when there is no such plane or no memory.
+    // The first pixel of a plane; null when there is no such plane or no memory. Who only reads asks a const buffer:
+    // pixels that may be written cost a copy when the memory is lent.
     uint8_t* GetData(int plane = 0) { return MakeWritable() ? FindPlane(plane) : nullptr; }
     const uint8_t* GetData(int plane = 0) const { return IsValid() ? FindPlane(plane) : nullptr; }
     uint8_t* GetRow(int32_t y, int plane = 0)

@@ -160,3 +160,34 @@ TEST(ImageBuffer, FlattensAlpha)
     EXPECT_EQ(words.FlattenAlpha(), LTaskResult::Done);
     EXPECT_EQ(Bytes(words), std::string("\0\x80\xFF\xFF", 4));
 }
+
+// A decoder's picture: it can go anywhere, but nobody may write into it.
+struct LentStore : TightStore {
+    using TightStore::TightStore;
+    bool IsMovable() const override { return true; }
+    bool IsWritable() const override { return false; }
+};
+
+TEST(ImageBuffer, MovesLentPicturesAndWritesIntoCopies)
+{
+    const LImageFormat format = TightFormat(YUV420, 5, 3);
+    auto store = std::make_unique<LentStore>(format.GetByteSize());
+    uint8_t* const memory = store->planes[0];
+    memory[0] = 1;
+    LImageBuffer lent;
+    lent.AttachStore(format, std::move(store));
+    EXPECT_EQ(std::as_const(lent).GetData(), memory);
+
+    LImageBuffer other({YUV420, 5, 3});
+    other.Swap(lent);
+    LImageBuffer target;
+    target.MoveFrom(other);
+    EXPECT_EQ(std::as_const(target).GetData(), memory);
+
+    EXPECT_TRUE(lent.CopyFrom(target));
+    EXPECT_NE(std::as_const(lent).GetData(), memory);
+
+    ASSERT_NE(target.GetData(), nullptr);
+    EXPECT_NE(target.GetData(), memory);
+    EXPECT_EQ(*target.GetData(), 1);
+}
