@@ -148,6 +148,12 @@ bool LBufferedFile::Open(const std::string& path)
     return m_file.Open(path);
 }
 
+void LBufferedFile::Attach(int descriptor)
+{
+    m_position = m_filled = 0;
+    m_file.Attach(descriptor);
+}
+
 size_t LBufferedFile::Read(void* out, size_t byte_count)
 {
     char* const target = static_cast<char*>(out);

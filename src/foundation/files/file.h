@@ -49,6 +49,7 @@ private:
 class LBufferedFile {
 public:
     bool Open(const std::string& path);
+    void Attach(int descriptor); // reads from where that stands
     bool IsOpen() const { return m_file.IsOpen(); }
     int64_t Size() const { return m_file.Size(); }
 

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "foundation/threads/task_progress.h"
+#include "image/buffers/image_buffer.h"
+#include "platform/pictures/streams.h"
+
+// One function for each format that can be read. They show no messages.
+
+struct ImageDecodeRequest {
+    platform::PictureSource& source;
+    LImageBuffer& destination; // ends as BGR24 or BGRA32
+    int bitsPerPixel = 0;      // of the file; above 0 when it has been read
+};
+
+LTaskResult DecodeWithLibrary(LTaskProgress& progress, ImageDecodeRequest& request); // JPEG, PNG, TIFF, HEIF
+
+// Tells how far a decoder is, and asks whether to go on, at each further hundredth of the picture.
+class DecodeProgress {
+public:
+    explicit DecodeProgress(LTaskProgress& progress) : m_progress(progress) {}
+
+    bool Begin() // false when cancelled
+    {
+        m_progress.SetProgress(0);
+        return !m_progress.IsCancelled();
+    }
+    bool Advance(double fraction)
+    {
+        if (fraction < m_reported + 0.01)
+            return true;
+        if (m_progress.IsCancelled())
+            return false;
+        m_reported = fraction;
+        m_progress.SetProgress(fraction);
+        return true;
+    }
+
+private:
+    LTaskProgress& m_progress;
+    double m_reported = 0;
+};

@@ -1,0 +1,162 @@
+#include "image/files/image_files.h"
+
+#include "foundation/files/file.h"
+#include "foundation/files/file_locks.h"
+#include "foundation/files/folders.h"
+#include "foundation/files/paths.h"
+#include "foundation/texts/text_utilities.h"
+#include "image/files/decoders.h"
+#include "image/files/encoders.h"
+#include "image/files/streams.h"
+
+#include <optional>
+
+using enum LTaskResult;
+
+static LTaskResult Fail(LTaskProgress& progress, std::string_view message)
+{
+    progress.ShowError(message);
+    return Failed;
+}
+
+static LTaskResult Decode(LTaskProgress& progress, ImageFileType type, ImageDecodeRequest& request)
+{
+    switch (type) {
+    case ImageFileType::JPEG:
+        progress.SetText("Decoding JPEG image", 0);
+        return DecodeWithLibrary(progress, request);
+    case ImageFileType::PNG:
+        progress.SetText("Decoding PNG image", 0);
+        return DecodeWithLibrary(progress, request);
+    default:
+        return Failed;
+    }
+}
+
+static LTaskResult DispatchImageLoad(LTaskProgress& progress, ImageFileType type, ImageDecodeRequest& request)
+{
+    if (progress.IsCancelled())
+        return Cancelled;
+    const LTaskResult result = Decode(progress, type, request);
+    if (result == Done && request.destination.IsValid())
+        return Done;
+    // Half a picture must not be taken for a whole one.
+    request.destination.Clear();
+    return result == Cancelled ? Cancelled : Fail(progress, "The image could not be loaded.");
+}
+
+static LTaskResult Encode(LTaskProgress& progress, ImageFileType type, const ImageEncodeRequest& request)
+{
+    switch (type) {
+    case ImageFileType::JPEG:
+        return EncodeJpeg(progress, request);
+    case ImageFileType::PNG:
+        return EncodePng(progress, request);
+    default:
+        return Failed;
+    }
+}
+
+static LTaskResult DispatchImageSave(LTaskProgress& progress, ImageFileType type, const ImageEncodeRequest& request)
+{
+    if (!request.image.IsValid() || !CanSaveImageType(type))
+        return Failed;
+    const LTaskResult result = Encode(progress, type, request);
+    return result == Failed ? Fail(progress, "The image could not be saved") : result;
+}
+
+// Opens only files: a named pipe would keep us waiting for somebody who writes.
+static bool OpenForReading(LBufferedFile& file, const std::string& path, uint32_t lock_time)
+{
+    const int descriptor = open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+    file.Attach(descriptor);
+    return descriptor >= 0 && file.Size() >= 0 && LLockFile(descriptor, LOCK_SH, lock_time);
+}
+
+LTaskResult LoadImageFile(LTaskProgress& progress, ImageLoadRequest& request)
+{
+    request.bitsPerPixel = 0;
+    request.destination.Clear();
+    if (progress.IsCancelled())
+        return Cancelled;
+    constexpr size_t kShownCharacters = 40;
+    progress.SetTextF(0, "Loading %s", LEllipsizeMiddle(LGetFileNameFromPath(request.path), kShownCharacters));
+
+    if (!LFileExists(request.path))
+        return Fail(progress, "The file could not be found.");
+    const ImageFileType type = ImageFileTypeFromPath(request.path);
+    if (type == ImageFileType::Unknown)
+        return Fail(progress, "The file type is not recognized.");
+    if (request.filter && !request.filter(type))
+        return Fail(progress, "The file format is not supported.");
+    LBufferedFile file;
+    if (!OpenForReading(file, request.path, request.lockTime))
+        return Fail(progress, "The file could not be opened.");
+
+    progress.SetProgress(0.1);
+    LSubTaskProgress decoding(progress, 0.1, 0.9);
+    LFileReader source(file);
+    ImageDecodeRequest job{source, request.destination};
+    const LTaskResult result = DispatchImageLoad(decoding, type, job);
+    request.bitsPerPixel = job.bitsPerPixel;
+    return result;
+}
+
+LTaskResult SaveImageFile(LTaskProgress& progress, const ImageSaveRequest& request)
+{
+    progress.SetTextF(0, "Saving %s", LGetFileNameFromPath(request.path));
+    const ImageFileType type = ImageFileTypeFromPath(request.path);
+    if (type == ImageFileType::Unknown)
+        return Fail(progress, "The file type is not recognized.");
+    if (request.filter && !request.filter(type))
+        return Fail(progress, "The file format is not supported.");
+
+    std::optional<LTaskResult> encoded;
+    const bool replaced = LReplaceFile(request.path, [&](LFile& file) {
+        LSubTaskProgress encoding(progress, 0, 1);
+        LFileWriter output(file);
+        encoded = DispatchImageSave(encoding, type, {request.image, request.options, output});
+        return *encoded == Done;
+    });
+    if (!encoded)
+        return Fail(progress, "The file could not be opened.");
+    if (*encoded == Done && !replaced)
+        return Fail(progress, "File could not be written.");
+    return *encoded;
+}
+
+int LoadFromFile(LImageBuffer& image, const std::string& path, uint32_t lock_time)
+{
+    LNullTaskProgress progress;
+    ImageLoadRequest request{path, image, lock_time};
+    return LoadImageFile(progress, request) == Done ? request.bitsPerPixel : 0;
+}
+
+int LoadFromMemory(LImageBuffer& image, std::span<const uint8_t> data, ImageFileType type)
+{
+    LNullTaskProgress progress;
+    LMemoryReader source(data);
+    ImageDecodeRequest request{source, image};
+    return DispatchImageLoad(progress, type, request) == Done ? request.bitsPerPixel : 0;
+}
+
+bool CanLoadFile(std::string_view path)
+{
+    return CanLoadImageType(ImageFileTypeFromPath(path));
+}
+
+bool SaveToFile(const LImageBuffer& image, const std::string& path, const ImageSaveOptions& options)
+{
+    LNullTaskProgress progress;
+    return SaveImageFile(progress, {image, path, options}) == Done;
+}
+
+bool SaveToMemory(const LImageBuffer& image, LMemoryStream& out, ImageFileType type, const ImageSaveOptions& options)
+{
+    if (!CanSaveImageType(type))
+        return false;
+    out = {};
+    LNullTaskProgress progress;
+    LMemoryWriter output(out);
+    return DispatchImageSave(progress, type, {image, options, output}) == Done;
+}

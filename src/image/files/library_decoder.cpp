@@ -1,0 +1,105 @@
+#include "foundation/containers/allocation.h"
+#include "image/buffers/flip.h"
+#include "image/buffers/rotate_crop.h"
+#include "image/files/decoders.h"
+#include "platform/pictures/decode.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace {
+
+// What has to be done to a picture after its orientation in Exif: first turned clockwise, then mirrored.
+struct Turn {
+    int angle;
+    LImageFlipMode mirror;
+
+    bool LiesOnItsSide() const { return angle == 90 || angle == 270; }
+};
+
+Turn TurnOfOrientation(int orientation)
+{
+    constexpr Turn turns[] = {
+        {0, LImageFlipMode::None},
+        {0, LImageFlipMode::LeftToRight},
+        {0, LImageFlipMode::Both},
+        {0, LImageFlipMode::TopToBottom},
+        {90, LImageFlipMode::LeftToRight},
+        {90, LImageFlipMode::None},
+        {270, LImageFlipMode::LeftToRight},
+        {270, LImageFlipMode::None},
+    };
+    return turns[orientation - 1];
+}
+
+uint32_t DotsPerMetre(double dots_per_inch)
+{
+    // Whole dots per inch count; the little more forgives what a file loses that counts in metres.
+    constexpr double inches_per_metre = 39.3701;
+    const double whole = std::floor(std::clamp(dots_per_inch, 0.0, 1e6) + 0.01);
+    return uint32_t(whole * inches_per_metre + 0.5);
+}
+
+class BufferReceiver : public platform::PictureReceiver {
+public:
+    BufferReceiver(LTaskProgress& progress, LImageBuffer& buffer) : m_progress(progress), m_buffer(buffer) {}
+
+    platform::PictureRows begin(const platform::PictureFacts& facts) override
+    {
+        m_facts = facts;
+        LImageFormat format(LPixelFormat::BGRA32, facts.width, facts.height);
+        format.xResolution = DotsPerMetre(facts.xDotsPerInch);
+        format.yResolution = DotsPerMetre(facts.yDotsPerInch);
+        const uint64_t copies = TurnOfOrientation(facts.orientation).LiesOnItsSide() ? 2 : 1;
+        if (!format.IsValid() || !LHasMemoryFor(copies * format.GetByteSize() + facts.workingMemory) ||
+            !m_buffer.Create(format))
+            return {};
+        return {m_buffer.GetData(), m_buffer.GetStride()};
+    }
+
+    bool goOn(double fraction) override { return m_progress.Advance(fraction); }
+
+    const platform::PictureFacts& Facts() const { return m_facts; }
+
+private:
+    DecodeProgress m_progress;
+    LImageBuffer& m_buffer;
+    platform::PictureFacts m_facts;
+};
+
+LTaskResult TurnUpright(LImageBuffer& buffer, int orientation)
+{
+    const Turn turn = TurnOfOrientation(orientation);
+    if (turn.LiesOnItsSide()) {
+        LImageFormat format = buffer.GetFormat();
+        std::swap(format.width, format.height);
+        std::swap(format.xResolution, format.yResolution);
+        format.UpdateStrides();
+        LImageBuffer turned(format);
+        const LImageRotateCrop rotation{turn.angle, {0, 0, format.width, format.height}};
+        if (!turned.IsValid() || rotation.Apply(turned, buffer) != LTaskResult::Done)
+            return LTaskResult::Failed;
+        buffer.MoveFrom(turned);
+    }
+    return turn.mirror == LImageFlipMode::None ? LTaskResult::Done : LImageFlip(turn.mirror, buffer);
+}
+
+} // namespace
+
+LTaskResult DecodeWithLibrary(LTaskProgress& progress, ImageDecodeRequest& request)
+{
+    if (progress.IsCancelled())
+        return LTaskResult::Cancelled;
+    BufferReceiver receiver(progress, request.destination);
+    switch (platform::decodePicture(request.source, receiver)) {
+    case platform::PictureResult::cancelled:
+        return LTaskResult::Cancelled;
+    case platform::PictureResult::failed:
+        return LTaskResult::Failed;
+    case platform::PictureResult::done:
+        break;
+    }
+    request.bitsPerPixel = receiver.Facts().bitsPerPixel;
+    return TurnUpright(request.destination, receiver.Facts().orientation);
+}

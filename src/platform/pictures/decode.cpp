@@ -1,0 +1,23 @@
+#include "platform/pictures/decode.h"
+
+#include "platform/pictures/formats.h"
+
+#include <string_view>
+
+using namespace std::literals;
+
+namespace platform {
+
+PictureResult decodePicture(PictureSource& source, PictureReceiver& receiver)
+{
+    char bytes[12];
+    const std::string_view start(bytes, source.read(bytes, sizeof bytes));
+    source.seek(0);
+    if (start.starts_with("\xFF\xD8"sv))
+        return decodeJpeg(source, receiver);
+    if (start.starts_with("\x89PNG"sv))
+        return decodePng(source, receiver);
+    return PictureResult::failed;
+}
+
+} // namespace platform

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "platform/pictures/streams.h"
+
+// Reads pictures with the libraries that know their formats.
+namespace platform {
+
+// What a file tells about its picture before the pixels come.
+struct PictureFacts {
+    int32_t width = 0; // as it is stored: not yet turned upright
+    int32_t height = 0;
+    int bitsPerPixel = 0;    // in the file
+    double xDotsPerInch = 0; // 0 when unknown
+    double yDotsPerInch = 0;
+    int orientation = 1;        // as Exif counts them: 1 is upright, 2 to 8 have to be mirrored or turned
+    uint64_t workingMemory = 0; // bytes that decoding takes beside the picture itself
+};
+
+// Where a picture goes: rows of BGRA with straight alpha. Null pixels refuse it.
+struct PictureRows {
+    uint8_t* pixels = nullptr;
+    size_t stride = 0;
+
+    uint8_t* row(int32_t y) const { return pixels + y * stride; }
+};
+
+class PictureReceiver {
+public:
+    virtual ~PictureReceiver() = default;
+    virtual PictureRows begin(const PictureFacts& facts) = 0;
+    virtual bool goOn(double fraction) = 0; // false when the person has cancelled
+};
+
+enum class PictureResult { done, cancelled, failed };
+
+// JPEG, PNG, TIFF and HEIC. The content decides, because many a file has the name of another format.
+PictureResult decodePicture(PictureSource& source, PictureReceiver& receiver);
+
+// What cameras write without developing it.
+PictureResult decodeCameraRaw(PictureSource& source, PictureReceiver& receiver);
+
+} // namespace platform
