@@ -23,7 +23,7 @@ enum LSoundError : uint8_t {
 
 // A stream of samples that is read block by block: a file, a decoder, or a filter before one. Samples are floats from
 // -1 to 1, a frame holds one for each channel, and positions and lengths count frames. A stream never fails on the way:
-// what it can't deliver is silence, and GetError tells after opening whether that is all there is.
+// what it can't deliver is silence, and GetError tells that from the sound's own: after opening, and while it is read.
 class LSoundSourceBase {
 public:
     // A rate or a count of channels below 1 is an error of the stream; it gets usual ones then. The peak is the largest
@@ -36,7 +36,7 @@ public:
     int32_t GetSampleRate() const { return m_sample_rate; }
     uint8_t GetChannels() const { return m_channels; }
     float GetPeak() const { return m_peak; }
-    uint8_t GetError() const { return m_error; }
+    virtual uint8_t GetError() const { return m_error; }
 
     // Always fills the buffer with that many frames: silence before the beginning and after the end.
     virtual void Read(float* buffer, int64_t frames) = 0;
@@ -92,6 +92,10 @@ private:
 // A step on the sound's way. What it doesn't change is the input's.
 class LSoundFilter : public LSoundSourceBase {
 public:
+    uint8_t GetError() const override
+    {
+        return m_error == kSoundHealthy && m_input->GetError() != kSoundHealthy ? uint8_t(kSoundInputFailed) : m_error;
+    }
     LSoundTime GetPosition() const override { return m_input->GetPosition(); }
     LSoundTime GetLength() const override { return m_input->GetLength(); }
     void Seek(LSoundTime frame) override { m_input->Seek(frame); }
@@ -103,8 +107,6 @@ protected:
     LSoundFilter(LSoundSource input, int32_t sample_rate, uint8_t channels, float peak)
         : LSoundSourceBase(sample_rate, channels, peak), m_input(std::move(input))
     {
-        if (m_input->GetError() != kSoundHealthy)
-            m_error = kSoundInputFailed;
     }
 
     LSoundSource m_input;

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "sound/sound_source.h"
+
+#include <string>
+#include <string_view>
+
+// What a person tells about files that hold samples and nothing else.
+struct LRawAudioFormat {
+    // In the order of the list that people choose from; stored as a number.
+    enum Codec { kDialogicAdpcm, kMuLaw, kALaw, kInt16, kUInt8, kInt8, kInt16BE, kFloat32, kFloat32BE };
+
+    int32_t sample_rate = 44100;
+    uint8_t channels = 1;
+    int32_t codec = kInt16;
+    bool match_source_channels = false;
+    bool match_source_sample_rate = false;
+
+    // Sections of the settings: "RawAudio" and "VoxAudio". What isn't stored there stays as it is here.
+    void Load(std::string_view section);
+    void Store(std::string_view section) const;
+};
+
+LSoundSource LOpenRawAudioFile(const std::string& path, const LRawAudioFormat& format);

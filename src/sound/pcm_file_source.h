@@ -1,0 +1,36 @@
+#pragma once
+
+#include "foundation/files/file.h"
+#include "sound/pcm_samples.h"
+#include "sound/sound_source.h"
+
+#include <optional>
+#include <vector>
+
+// Samples that a file holds one after the other, from where it stands.
+class LPcmFileSource : public LSoundSourceBase {
+public:
+    // Without a length the sound goes on to the end of the file, also when that grows.
+    LPcmFileSource(
+        LFile file, int32_t sample_rate, uint8_t channels, LPcmFormat format, std::optional<int64_t> byte_count = {});
+
+    void Read(float* buffer, int64_t frames) override;
+    LSoundTime GetPosition() const override { return m_position; }
+    LSoundTime GetLength() const override;
+    void Seek(LSoundTime frame) override { m_position = frame; }
+
+protected:
+    // Of the sound's data; fewer at its end.
+    virtual size_t ReadData(int64_t offset, void* out, size_t byte_count);
+    virtual int64_t DataSize() const;
+
+    LFile m_file;
+    int64_t m_data_start;
+
+private:
+    std::optional<int64_t> m_byte_count;
+    LPcmFormat m_format;
+    int m_frame_size;
+    LSoundTime m_position = 0;
+    std::vector<uint8_t> m_bytes;
+};

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "sound/sound_source.h"
+
+// Gives a source another sample rate.
+class LResamplerPlugin {
+public:
+    explicit LResamplerPlugin(int32_t sample_rate) : m_sample_rate(sample_rate) {}
+
+    LSoundSource CreateFilter(const LSoundSource& input) const; // the input itself when there is nothing to do
+
+private:
+    int32_t m_sample_rate;
+};
