@@ -1,0 +1,56 @@
+#include "sound/pcm_file_source.h"
+
+#include <algorithm>
+
+static constexpr int64_t kBlock = 8192;
+
+LPcmFileSource::LPcmFileSource(
+    LFile file, int32_t sample_rate, uint8_t channels, LPcmFormat format, std::optional<int64_t> byte_count)
+    : LSoundSourceBase(sample_rate, channels, LPeakOf(format))
+    , m_file(std::move(file))
+    , m_data_start(m_file.Tell())
+    , m_byte_count(byte_count)
+    , m_format(format)
+    , m_frame_size(GetChannels() * LBytesPerSample(format))
+    , m_bytes(kBlock * m_frame_size)
+{
+    if (!m_file.IsOpen())
+        m_error = kSoundUnreadable;
+}
+
+void LPcmFileSource::Read(float* buffer, int64_t frames)
+{
+    const int channels = GetChannels();
+    while (frames > 0) {
+        // Up to the beginning there is silence; from there on as much as the file has, and silence again.
+        const int64_t block = std::min(frames, m_position < 0 ? -m_position : kBlock);
+        int64_t there = 0;
+        if (m_position >= 0)
+            there = std::clamp<int64_t>(GetLength() - m_position, 0, block);
+        if (there > 0) {
+            there = ReadData(m_position * m_frame_size, m_bytes.data(), there * m_frame_size) / m_frame_size;
+            LConvertPcmToFloat(m_format, m_bytes.data(), there * channels, buffer);
+            if (m_file.Error() != 0)
+                m_error = kSoundUnreadable;
+        }
+        std::fill(buffer + there * channels, buffer + block * channels, 0.f);
+        buffer += block * channels;
+        m_position += block;
+        frames -= block;
+    }
+}
+
+LSoundTime LPcmFileSource::GetLength() const
+{
+    return DataSize() / m_frame_size;
+}
+
+size_t LPcmFileSource::ReadData(int64_t offset, void* out, size_t byte_count)
+{
+    return m_file.Seek(m_data_start + offset) ? m_file.Read(out, byte_count) : 0;
+}
+
+int64_t LPcmFileSource::DataSize() const
+{
+    return m_byte_count ? *m_byte_count : std::max<int64_t>(m_file.Size() - m_data_start, 0);
+}

@@ -1,0 +1,193 @@
+#include "sound/resampler.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <numbers>
+#include <numeric>
+#include <vector>
+
+namespace {
+
+// A sample between those of the input is the sum of the nearest ones, each weighed by its distance.
+constexpr int kTaps = 63;
+constexpr int kCentre = kTaps / 2;
+constexpr int kRow = kTaps + 1; // a last weight of 0 makes it a multiple of what the processor takes at once
+constexpr int64_t kBlock = 8192;
+
+// The output goes through the input in steps of step/phases frames, so it meets this many distances.
+struct LPolyphaseFilter {
+    int64_t phases;
+    int64_t step;
+    std::vector<float> weights; // a row for each phase
+};
+
+double Bessel(double x) // I0, good enough for the small x that come here
+{
+    const double y = x * x / 4;
+    double term = 1, sum = 1;
+    for (int k = 1; k <= 6; k++) {
+        term *= y / (k * k);
+        sum += term;
+    }
+    return sum;
+}
+
+// A low-pass with a Kaiser window.
+LPolyphaseFilter LDesignPolyphaseFilter(int32_t input_rate, int32_t output_rate)
+{
+    const int64_t common = std::gcd(input_rate, output_rate);
+    LPolyphaseFilter filter{output_rate / common, input_rate / common, {}};
+
+    const bool is_raised = output_rate > input_rate;
+    const double beta = is_raised ? 5.6 : 4.538;
+    const double cut_off = is_raised ? 0.975 : double(output_rate) / input_rate - 0.046875;
+    filter.weights.resize(filter.phases * kRow);
+    for (int64_t phase = 0; phase < filter.phases; phase++) {
+        for (int tap = 0; tap < kTaps; tap++) {
+            const double distance = tap - kCentre - double(phase) / filter.phases;
+            const double angle = std::numbers::pi * cut_off * distance;
+            const double across = distance / (kCentre + 1);
+            const double window = Bessel(beta * std::sqrt(1 - across * across)) / Bessel(beta);
+            filter.weights[phase * kRow + tap] = cut_off * window * (distance == 0 ? 1 : std::sin(angle) / angle);
+        }
+    }
+    return filter;
+}
+
+float SumOfProducts(const float* a, const float* b)
+{
+    using Floats = float __attribute__((vector_size(16)));
+    Floats even{}, odd{};
+    for (int i = 0; i < kRow; i += 8) {
+        Floats factors[4];
+        memcpy(&factors[0], a + i, 2 * sizeof(Floats));
+        memcpy(&factors[2], b + i, 2 * sizeof(Floats));
+        even += factors[0] * factors[2];
+        odd += factors[1] * factors[3];
+    }
+    const Floats sum = even + odd;
+    return (sum[0] + sum[2]) + (sum[1] + sum[3]);
+}
+
+struct Division {
+    int64_t quotient;
+    int64_t rest; // never negative
+};
+
+Division Divide(int64_t value, int64_t by)
+{
+    const int64_t rest = value % by;
+    return rest < 0 ? Division{value / by - 1, rest + by} : Division{value / by, rest};
+}
+
+// value * factor / divisor, where the product would be too large.
+Division Scale(int64_t value, int64_t factor, int64_t divisor)
+{
+    const Division whole = Divide(value, divisor);
+    const Division part = Divide(whole.rest * factor, divisor);
+    return {whole.quotient * factor + part.quotient, part.rest};
+}
+
+class LResamplerFilter : public LSoundFilter {
+public:
+    LResamplerFilter(const LSoundSource& input, int32_t sample_rate)
+        : LSoundFilter(input, sample_rate, input->GetChannels(), input->GetPeak() * (input->GetPeak() <= 8 ? 2 : 1))
+        , m_filter(LDesignPolyphaseFilter(input->GetSampleRate(), sample_rate))
+        , m_block(GetChannels() * kBlock)
+        , m_history(GetChannels() * kHistory)
+    {
+    }
+
+    void Read(float* buffer, int64_t frames) override
+    {
+        const float* const end = buffer + frames * GetChannels();
+        const int64_t silent = std::min(frames, m_before_start);
+        buffer = std::fill_n(buffer, silent * GetChannels(), 0.f);
+        m_before_start -= silent;
+        while (buffer < end) {
+            if (m_filled - m_first < kRow)
+                Refill();
+            const float* const weights = &m_filter.weights[m_phase * kRow];
+            for (int channel = 0; channel < GetChannels(); channel++)
+                *buffer++ = SumOfProducts(weights, &m_history[channel * kHistory + m_first]);
+            m_first += m_whole_step;
+            m_phase += m_rest_of_step;
+            if (m_phase >= m_filter.phases) {
+                m_phase -= m_filter.phases;
+                m_first++;
+            }
+        }
+    }
+
+    LSoundTime GetPosition() const override
+    {
+        const int64_t centre = m_input->GetPosition() - (m_filled - m_first) + kCentre;
+        const Division position = Scale(centre, m_filter.phases, m_filter.step);
+        return position.quotient + (position.rest + m_phase) / m_filter.step - m_before_start;
+    }
+
+    // While the input grows, what needs frames that are still to come doesn't count.
+    LSoundTime GetLength() const override
+    {
+        const int64_t missing = m_input->IsPending() ? kCentre + 2 : 0;
+        const int64_t length = m_input->GetLength() - missing;
+        return std::max<int64_t>(Scale(length, m_filter.phases, m_filter.step).quotient - (missing ? 1 : 0), 0);
+    }
+
+    void Seek(LSoundTime frame) override
+    {
+        m_before_start = std::max<int64_t>(-frame, 0);
+        const Division centre = Scale(frame + m_before_start, m_filter.step, m_filter.phases);
+        m_input->Seek(centre.quotient - kCentre);
+        m_phase = centre.rest;
+        m_first = m_filled = 0;
+    }
+
+private:
+    static constexpr int64_t kHistory = kBlock + kRow;
+
+    // Keeps what is still needed and reads on behind it.
+    void Refill()
+    {
+        const int64_t kept = m_filled - m_first;
+        int64_t wanted = kBlock;
+        if (m_input->IsPending())
+            wanted = std::clamp<int64_t>(m_input->GetLength() - m_input->GetPosition(), kRow, kBlock);
+        m_input->Read(m_block.data(), wanted);
+
+        const int channels = GetChannels();
+        for (int channel = 0; channel < channels; channel++) {
+            float* const history = &m_history[channel * kHistory];
+            std::copy_n(history + m_first, kept, history);
+            for (int64_t i = 0; i < wanted; i++)
+                history[kept + i] = m_block[i * channels + channel];
+        }
+        m_first = 0;
+        m_filled = kept + wanted;
+    }
+
+    LPolyphaseFilter m_filter;
+    const int64_t m_whole_step = m_filter.step / m_filter.phases;
+    const int64_t m_rest_of_step = m_filter.step % m_filter.phases;
+    std::vector<float> m_block;   // as the input gives it
+    std::vector<float> m_history; // one channel after the other
+    int64_t m_first = 0;          // of the frames in the history that the next one is made of
+    int64_t m_filled = kCentre;   // before the first frame there is silence
+    int64_t m_phase = 0;
+    int64_t m_before_start = 0; // frames that are silent
+};
+
+} // namespace
+
+LSoundSource LResamplerPlugin::CreateFilter(const LSoundSource& input) const
+{
+    if (input->GetError() != kSoundHealthy)
+        return LSoundSource();
+    if (input->GetSampleRate() == m_sample_rate)
+        return input;
+    // So few taps can't bring it down much at once.
+    if (m_sample_rate < input->GetSampleRate() / 4)
+        return CreateFilter(LResamplerPlugin(2 * m_sample_rate).CreateFilter(input));
+    return LSoundSource(std::make_shared<LResamplerFilter>(input, m_sample_rate));
+}
