@@ -1,3 +1,4 @@
+#include "app/program.h"
 #include "foundation/programs/pipe_listener.h"
 #include "foundation/settings/settings.h"
 #include "simulated_burner/simulated_burner.h"
@@ -16,23 +17,6 @@ namespace files = std::filesystem;
 
 namespace {
 
-struct Outcome {
-    int status = -1;
-    std::string output; // also what stands on standard error
-};
-
-// The program itself, without any display.
-Outcome Orvelle(const std::string& arguments, const std::string& environment = {})
-{
-    const TemporaryFolder log;
-    const std::string command = "env -u DISPLAY -u WAYLAND_DISPLAY -u QT_QPA_PLATFORM " + environment +
-                                " timeout 100 " ORVELLE_PROGRAM " " + arguments + " </dev/null >" + (log / "log") +
-                                " 2>&1";
-    const int status = system(command.c_str());
-    std::ifstream text(log / "log");
-    return {WIFEXITED(status) ? WEXITSTATUS(status) : -1, {std::istreambuf_iterator<char>(text), {}}};
-}
-
 // A folder with a file of text, an empty one, and one in a folder of its own.
 struct Source {
     Source()
@@ -45,14 +29,7 @@ struct Source {
     std::string Path() const { return folder / "holiday"; }
     std::string Image() const { return folder / "out.iso"; }
 
-    // Whether the image holds the folder, by another program's judgement.
-    bool IsIn(const std::string& image) const
-    {
-        const TemporaryFolder unpacked;
-        const std::string command = "7z x -y -o" + unpacked.Path() + " " + image + " >/dev/null && diff -r " + Path() +
-                                    " " + (unpacked / "holiday");
-        return system(command.c_str()) == 0;
-    }
+    bool IsIn(const std::string& image) const { return ImageHolds(image, Path()); }
 
     TemporaryFolder folder;
 };

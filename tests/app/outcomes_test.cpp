@@ -1,0 +1,162 @@
+// What people ask for, what lies in the recorder meanwhile, and how it ends. A new way to lose something is a new row.
+
+#include "app/program.h"
+#include "foundation/settings/settings.h"
+#include "simulated_burner/simulated_burner.h"
+#include "support/command.h"
+#include "support/temporary_folder.h"
+
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <map>
+#include <sstream>
+
+namespace files = std::filesystem;
+
+namespace {
+
+#define DRIVE "-drive 'ORVELLE SIMULATED BURNER' "
+constexpr const char* kDisc = "the disc"; // among the files
+
+// The program starts in a folder with "photos" to burn and "old.iso", an image that holds the folder "old".
+struct Case {
+    const char* name;
+    std::string disc = {};      // the lines of its disc.txt; "full" puts old.iso on it, and $LAST is the last block
+    std::string settings = {};  // of burning, such as "EraseCDRW Verify": these are on
+    std::string prepare = {};   // a shell line in the folder, before the start
+    std::string arguments = {}; // "-hide" and "-exit" are added
+    int status = 0;
+    std::vector<std::string> words = {}; // that the person reads
+    std::string changed = {};            // the only file that is new or another one: a path, or kDisc
+    std::string holds = {};              // the folder that it then holds
+};
+
+void PrintTo(const Case& c, std::ostream* out)
+{
+    *out << c.arguments;
+}
+
+class Outcomes : public testing::TestWithParam<Case> {
+protected:
+    Outcomes()
+    {
+        files::current_path(m_folder.Path());
+        OutputOf("mkdir photos photos/Ünder old temp home && echo 'Dear all,' >photos/letter.txt && "
+                 "seq 50000 >photos/Ünder/numbers && seq 300000 >old/z && "
+                 "xorriso -as mkisofs -quiet -J -r -no-pad -V OLD -o old.iso -graft-points /old=old 2>&1");
+        setenv("ORVELLE_HOME", (m_folder / "home").c_str(), 1);
+        LSettings::SetString("Settings", "TempFolder", m_folder / "temp");
+    }
+    ~Outcomes() override
+    {
+        setenv("ORVELLE_HOME", m_home_before.c_str(), 1);
+        files::current_path("/");
+    }
+
+    void Insert(std::string disc)
+    {
+        const auto blocks = files::file_size("old.iso") / 2048;
+        const auto replace = [&disc](std::string_view what, const std::string& with) {
+            if (const size_t at = disc.find(what); at != disc.npos)
+                disc.replace(at, what.size(), with);
+        };
+        const bool is_full = disc.find("full") != disc.npos;
+        replace("full", "formatted\ntrack 1 0 " + std::to_string(blocks) + " data\ncomplete");
+        replace("$LAST", std::to_string(blocks - 1));
+        m_burner.Insert(disc);
+        if (is_full)
+            files::copy_file("old.iso", m_burner.Data());
+    }
+
+    // Of all files, hidden ones too, except the program's own; and of what is on the disc.
+    std::map<std::string, std::string> Checksums() const
+    {
+        std::map<std::string, std::string> sums;
+        std::istringstream lines(OutputOf(
+            "find . " + m_burner.Data() + " -path ./home -prune -o -type f -exec sha256sum {} + 2>/dev/null || true"));
+        for (std::string sum, path; lines >> sum && std::getline(lines >> std::ws, path);)
+            sums[path == m_burner.Data() ? kDisc : path.substr(2)] = sum;
+        return sums;
+    }
+
+    SimulatedBurner m_burner;
+
+private:
+    const TemporaryFolder m_folder;
+    const std::string m_home_before = getenv("ORVELLE_HOME");
+};
+
+TEST_P(Outcomes, AreToldAndNothingElseIsTouched)
+{
+    const Case& c = GetParam();
+    if (!c.disc.empty())
+        Insert(c.disc);
+    OutputOf(c.prepare + " :");
+    std::istringstream settings(c.settings);
+    for (std::string name; settings >> name;)
+        LSettings::SetInt("CDRecorder", name, 1);
+
+    auto before = Checksums();
+    const Outcome run = Orvelle(c.arguments + " -hide -exit",
+        "SIMULATED_BURNER=" + m_burner.Folder() + " LD_PRELOAD=" SIMULATED_BURNER_LIBRARY);
+    EXPECT_EQ(run.status, c.status) << run.output;
+    for (const std::string& words : c.words)
+        EXPECT_THAT(run.output, testing::HasSubstr(words));
+
+    auto after = Checksums();
+    if (!c.changed.empty()) {
+        EXPECT_NE(before[c.changed], after[c.changed]) << c.changed;
+        EXPECT_TRUE(c.holds.empty() || ImageHolds(c.changed == kDisc ? m_burner.Data() : c.changed, c.holds));
+        before.erase(c.changed);
+        after.erase(c.changed);
+    }
+    EXPECT_EQ(before, after);
+}
+
+std::string NameOf(const testing::TestParamInfo<Case>& info)
+{
+    return info.param.name;
+}
+
+// clang-format off
+INSTANTIATE_TEST_SUITE_P(Burning, Outcomes, testing::Values(
+    Case{.name = "ABlankDisc", .disc = "type dvd+r", .settings = "Verify CDLoadEject",
+        .arguments = DRIVE "-type datadvd -file photos -burn",
+        .changed = kDisc, .holds = "photos"},
+    Case{.name = "AWriteErrorIsTold", .disc = "type dvd+r\nfail-at 100",
+        .arguments = DRIVE "-type datadvd -file photos -burn",
+        .status = 1, .words = {"Error Writing to Disc"}, .changed = kDisc},
+    Case{.name = "ADiscThatForgetsIsNotCalledGood", .disc = "type dvd+r\nforgets 100", .settings = "Verify",
+        .arguments = DRIVE "-type datadvd -file photos -burn",
+        .status = 1, .words = {"Verification of the burn failed"}, .changed = kDisc},
+    Case{.name = "AFullDiscIsKept", .disc = "type dvd+rw\ncapacity 4000\nfull",
+        .arguments = DRIVE "-type datadvd -file photos -burn",
+        .status = 1, .words = {"The inserted disc is not empty"}},
+    Case{.name = "AFullDiscIsErasedWhenThatIsAllowed", .disc = "type dvd+rw\ncapacity 4000\nfull", .settings = "EraseCDRW",
+        .arguments = DRIVE "-type datadvd -file photos -burn",
+        .changed = kDisc, .holds = "photos"}
+), NameOf);
+
+INSTANTIATE_TEST_SUITE_P(ImageFiles, Outcomes, testing::Values(
+    Case{.name = "ANewOne",
+        .arguments = "-type datadvd -file photos -drive ./new.iso -burn",
+        .changed = "new.iso", .holds = "photos"},
+    Case{.name = "AMissingFileIsNamed",
+        .arguments = "-type datadvd -file photos -file photos/gone -drive ./new.iso -burn",
+        .status = 1, .words = {"photos/gone: there is no such file"}}
+), NameOf);
+
+INSTANTIATE_TEST_SUITE_P(ReadingDiscs, Outcomes, testing::Values(
+    Case{.name = "AWholeDisc", .disc = "type dvd-r\nfull",
+        .arguments = DRIVE "-isocreate new.iso",
+        .changed = "new.iso", .holds = "old"},
+    Case{.name = "AScratchedDisc", .disc = "type dvd-r\nfull\nscratch 247",
+        .arguments = DRIVE "-isocreate new.iso",
+        .status = 1, .words = {"A part of the source disc could not be read"}}
+), NameOf);
+// clang-format on
+
+} // namespace
