@@ -23,7 +23,7 @@ struct SubtitleTrack {
     Kind kind = kBitmap;
     std::string language; // two letters
     std::string title;
-    std::string header; // of styled text
+    std::string header;                   // of styled text
     std::vector<SubtitleItem> items = {}; // in the order of their starts
 
     void AddItem(SubtitleItem item) // behind those that start at the same time

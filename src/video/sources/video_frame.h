@@ -9,9 +9,11 @@
 // step; a copy is asked for by name.
 class LVideoFrame {
 public:
-    // Flags pass through all filters as they are.
+    // Flags pass through all filters as they are: those of a frame that is left out go to the next, and of those that
+    // are repeated the first has them.
     static constexpr uint32_t kRepeatedAtEnd = 0x10000; // closes a film: the last picture once more
     static constexpr uint32_t kWantsKeyFrame = 0x20000; // playback begins here, as at a chapter
+    static constexpr uint32_t kStartsClip = 0x40000;    // the first of a film among others in one title
 
     bool IsValid() const { return m_image.IsValid(); }
 

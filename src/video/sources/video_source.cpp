@@ -1,5 +1,16 @@
 #include "video/sources/video_source.h"
 
+#include <algorithm>
+#include <cmath>
+
+int64_t LVideoSourceBase::FindEndAfter(int64_t last_time) const
+{
+    constexpr int64_t kLongestFrame = 10000; // a file that was cut off still claims its full length
+    if (m_duration > last_time)
+        return std::min(m_duration, last_time + kLongestFrame);
+    return last_time + std::lround(1000 / (m_description.frameRate > 0 ? m_description.frameRate : 30));
+}
+
 static const std::shared_ptr<LVideoSourceBase>& LGetEmptyVideoSource()
 {
     // Never destroyed: handles may outlive everything else.

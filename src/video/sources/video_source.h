@@ -5,6 +5,7 @@
 
 #include <memory>
 #include <optional>
+#include <string>
 
 // What a stream of pictures says of itself. A source hands out frames of this format.
 struct LVideoDescription {
@@ -36,16 +37,20 @@ public:
 
     virtual uint8_t GetError() const { return m_error; }
     bool HasError() const { return GetError() != kVideoHealthy; }
+    virtual std::string GetFailureReason() const { return m_failure_reason; } // for the person; may be empty
 
     const LVideoDescription& GetDescription() const { return m_description; }
     const LImageFormat& GetFormat() const { return m_description.format; }
     int64_t GetDuration() const { return m_duration; }
 
+    // When the last frame is over, once there are no more.
+    int64_t FindEndAfter(int64_t last_time) const;
+
     // For whoever has scaled the pictures to the shape in which they are shown.
     void DeclareSquarePixels() { m_description.format.SetPixelAspect({1, 1}); }
 
-    // False at the end, after a cancel, and when reading failed; GetError tells the last from the others. The time limit
-    // is for the component that makes the frames.
+    // False at the end, after a cancel, and when reading failed; GetError tells the last from the others. The time
+    // limit is for the component that makes the frames.
     virtual bool ReadFrame(LTaskProgress& progress, LVideoFrame& frame, uint32_t wait_milliseconds) = 0;
 
     // The next frame is read from there on. False when the source can't go anywhere.
@@ -59,6 +64,7 @@ protected:
     LVideoDescription m_description;
     int64_t m_duration = 0;
     uint8_t m_error = kVideoHealthy;
+    std::string m_failure_reason;
 };
 
 // No pictures at all, and the reason.
