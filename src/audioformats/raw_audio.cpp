@@ -1,6 +1,7 @@
 #include "audioformats/raw_audio.h"
 
 #include "foundation/settings/settings.h"
+#include "sound/pcm_file_source.h"
 
 #include <algorithm>
 
@@ -26,4 +27,20 @@ void LRawAudioFormat::Store(std::string_view section) const
     LSettings::SetInt(section, "Codec", codec);
     LSettings::SetInt(section, "MatchSourceChannels", match_source_channels);
     LSettings::SetInt(section, "MatchSourceSampleRate", match_source_sample_rate);
+}
+
+LSoundSource LOpenRawAudioFile(const std::string& path, const LRawAudioFormat& format)
+{
+    static constexpr LPcmFormat kSamples[] = {LPcmFormat::MuLaw, LPcmFormat::ALaw, LPcmFormat::Int16, LPcmFormat::UInt8,
+        LPcmFormat::Int8, LPcmFormat::Int16BE, LPcmFormat::Float32, LPcmFormat::Float32BE};
+    if (format.codec < LRawAudioFormat::kMuLaw || format.codec > LRawAudioFormat::kFloat32BE)
+        return LSoundSource(kSoundNoCodec);
+
+    // O_NONBLOCK, because a named pipe would wait for somebody to write.
+    LFile file;
+    file.Open(path, O_RDONLY | O_NONBLOCK);
+    const int64_t size = std::max<int64_t>(file.Size(), 0);
+    const LPcmFormat samples = kSamples[format.codec - LRawAudioFormat::kMuLaw];
+    return LSoundSource(
+        std::make_shared<LPcmFileSource>(std::move(file), format.sample_rate, format.channels, samples, size));
 }

@@ -6,7 +6,6 @@
 #include "support/memory_sound.h"
 #include "support/temporary_folder.h"
 
-#include <cstring>
 #include <gmock/gmock.h>
 #include <span>
 
@@ -54,14 +53,7 @@ TEST(PcmFileSource, ReadsEveryFormatAsSoxDoes)
         const LSoundSource source = OpenPcm(path, c.format, 2);
         ASSERT_EQ(source->GetLength(), 13230) << c.options;
         const std::vector<float> samples = ReadFrames(source, 13230);
-        ASSERT_EQ(samples.size() * sizeof(float), wanted.size());
-        double largest_error = 0;
-        for (size_t i = 0; i < samples.size(); i++) {
-            float sample;
-            memcpy(&sample, &wanted[i * sizeof sample], sizeof sample);
-            largest_error = std::max(largest_error, std::abs(samples[i] - sample * c.scale));
-        }
-        EXPECT_LT(largest_error, 3e-7) << c.options;
+        EXPECT_LT(LargestDifference(samples, wanted, c.scale), 3e-7) << c.options;
         EXPECT_LE(LGetPeakLevel(samples.data(), 13230, 2), source->GetPeak()) << c.options;
     }
 }

@@ -4,8 +4,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <functional>
 #include <numbers>
+#include <string>
 #include <vector>
 
 // A sound whose every sample a test calculates.
@@ -54,4 +56,18 @@ inline std::vector<float> ReadFrames(const LSoundSource& source, int64_t frames)
     std::vector<float> samples(frames * source->GetChannels(), NAN); // what isn't written shows
     source->Read(samples.data(), frames);
     return samples;
+}
+
+// From samples as "sox ... -t f32 -" prints them, multiplied by a factor.
+inline double LargestDifference(const std::vector<float>& samples, const std::string& printed, double factor)
+{
+    if (samples.size() * sizeof(float) != printed.size())
+        return INFINITY;
+    double largest = 0;
+    for (size_t i = 0; i < samples.size(); i++) {
+        float sample;
+        memcpy(&sample, &printed[i * sizeof sample], sizeof sample);
+        largest = std::max(largest, std::abs(samples[i] - sample * factor));
+    }
+    return largest;
 }

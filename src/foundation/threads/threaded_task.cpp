@@ -5,6 +5,7 @@
 #include <array>
 #include <optional>
 #include <string>
+#include <vector>
 
 namespace {
 
@@ -17,6 +18,11 @@ public:
 
     LTaskResult Result() const { return m_result; }
 
+    void ShowError(std::string_view text) override
+    {
+        std::lock_guard guard(m_lock);
+        m_errors.emplace_back(text);
+    }
     void SetText(std::string_view text, int line) override
     {
         std::lock_guard guard(m_lock);
@@ -28,22 +34,40 @@ public:
         std::lock_guard guard(m_lock);
         m_fraction = fraction;
     }
+    void SetIndeterminate() override
+    {
+        std::lock_guard guard(m_lock);
+        m_is_determinate = false;
+    }
+    void SetDeterminate() override
+    {
+        std::lock_guard guard(m_lock);
+        m_is_determinate = true;
+    }
 
     // On the caller's thread.
     void PassOn(LTaskProgress& progress)
     {
         std::array<std::optional<std::string>, 2> texts;
+        std::optional<bool> is_determinate;
         std::optional<double> fraction;
+        std::vector<std::string> errors;
         {
             std::lock_guard guard(m_lock);
             texts.swap(m_texts);
+            is_determinate.swap(m_is_determinate);
             fraction.swap(m_fraction);
+            errors.swap(m_errors);
         }
         for (size_t line = 0; line < texts.size(); line++)
             if (texts[line])
                 progress.SetText(*texts[line], int(line));
+        if (is_determinate)
+            *is_determinate ? progress.SetDeterminate() : progress.SetIndeterminate();
         if (fraction)
             progress.SetProgress(*fraction);
+        for (const std::string& error : errors)
+            progress.ShowError(error);
     }
 
 private:
@@ -54,7 +78,9 @@ private:
 
     LLockObject m_lock; // for what follows
     std::array<std::optional<std::string>, 2> m_texts;
+    std::optional<bool> m_is_determinate;
     std::optional<double> m_fraction;
+    std::vector<std::string> m_errors;
 };
 
 } // namespace
@@ -71,5 +97,6 @@ LTaskResult LRunThreaded(LTaskProgress& progress, std::function<LTaskResult(LTas
         }
         thread.PassOn(progress);
     }
+    thread.PassOn(progress); // it may have ended before the first look
     return thread.Result();
 }

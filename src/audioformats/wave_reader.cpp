@@ -1,0 +1,202 @@
+#include "audioformats/wave_reader.h"
+
+#include "audioformats/wave_format_names.h"
+#include "audioformats/wave_header.h"
+#include "sound/pcm_file_source.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <chrono>
+#include <cstring>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+// Somebody holds a lock on the file, or it has changed just now.
+bool IsBeingWritten(const LFile& file)
+{
+    using namespace std::chrono;
+    constexpr auto kJustNow = 2s;
+
+    if (flock(file.Descriptor(), LOCK_EX | LOCK_NB) == 0)
+        flock(file.Descriptor(), LOCK_UN);
+    else if (errno == EWOULDBLOCK)
+        return true;
+    struct stat facts;
+    if (fstat(file.Descriptor(), &facts) != 0)
+        return false;
+    const auto changed = seconds(facts.st_mtim.tv_sec) + nanoseconds(facts.st_mtim.tv_nsec);
+    return abs(system_clock::now().time_since_epoch() - changed) < kJustNow;
+}
+
+// The samples of a WAV file. Above 4 GB they go on in further "data" chunks, one behind the other.
+class LWaveFileSource : public LPcmFileSource {
+public:
+    LWaveFileSource(LFile file, const LWaveFormat& format, LPcmFormat samples)
+        : LPcmFileSource(std::move(file), format.sample_rate, format.channels, samples)
+    {
+        FindPieces();
+    }
+
+    bool IsPending() const override { return m_is_open_ended && IsBeingWritten(m_file); }
+
+protected:
+    size_t ReadData(int64_t offset, void* out, size_t byte_count) override
+    {
+        size_t done = 0;
+        for (const Piece& piece : m_pieces) {
+            if (offset >= piece.size) {
+                offset -= piece.size;
+                continue;
+            }
+            const size_t wanted = std::min<int64_t>(byte_count - done, piece.size - offset);
+            const size_t count =
+                m_file.Seek(piece.start + offset) ? m_file.Read(static_cast<char*>(out) + done, wanted) : 0;
+            done += count;
+            if (count < wanted || done == byte_count)
+                break;
+            offset = 0;
+        }
+        return done;
+    }
+
+    int64_t DataSize() const override
+    {
+        if (m_is_open_ended)
+            FindPieces(); // its writer may have told the sizes by now
+        int64_t size = 0;
+        for (const Piece& piece : m_pieces)
+            size += piece.size;
+        return size;
+    }
+
+private:
+    struct Piece {
+        int64_t start;
+        int64_t size;
+    };
+
+    std::optional<uint32_t> SizeOfDataChunk(int64_t offset) const
+    {
+        char header[8];
+        uint32_t size;
+        if (pread(m_file.Descriptor(), header, sizeof header, offset) != sizeof header || memcmp(header, "data", 4))
+            return {};
+        memcpy(&size, header + 4, sizeof size);
+        return size;
+    }
+
+    void FindPieces() const
+    {
+        constexpr size_t kMostPieces = 1000; // of 4 GB each; more than that is damage
+        const int64_t file_size = m_file.Size();
+
+        m_pieces.clear();
+        int64_t next = m_data_start - 8;
+        std::optional<uint32_t> size;
+        while (m_pieces.size() < kMostPieces && (size = SizeOfDataChunk(next))) {
+            m_pieces.push_back({next + 8, *size});
+            next += 8 + int64_t(*size);
+        }
+        if (m_pieces.empty())
+            return;
+
+        // A writer that can't go back, or hasn't yet, leaves a size behind that stands for "unknown": our own the
+        // largest ones, and 0 in further chunks; others 2 GB or a little less. The sound is then what is there.
+        constexpr int64_t kUnknown = 0xFFFFFF01, kMaybeUnknown = 0x7FFFF000;
+        Piece& last = m_pieces.back();
+        const int64_t there = std::max<int64_t>(file_size - last.start, 0);
+        m_is_open_ended = m_pieces.size() > 1
+                              ? last.size == 0
+                              : last.size >= kUnknown || (last.size >= kMaybeUnknown && last.size > there);
+        if (m_is_open_ended)
+            last.size = there;
+    }
+
+    mutable std::vector<Piece> m_pieces;
+    mutable bool m_is_open_ended = false;
+};
+
+LPcmFormat WholeNumbers(const LWaveFormat& format)
+{
+    constexpr LPcmFormat kFormats[] = {LPcmFormat::UInt8, LPcmFormat::Int16, LPcmFormat::Int24, LPcmFormat::Int32};
+    const int bytes = std::clamp((format.bits_per_sample + 7) / 8, 1, 4);
+    // 24 bits may stand in the upper bytes of 32.
+    if (bytes == 3 && format.block_align == 4 * format.channels)
+        return LPcmFormat::Int32;
+    return kFormats[bytes - 1];
+}
+
+std::optional<LPcmFormat> FloatingPoint(const LWaveFormat& format)
+{
+    if (format.bits_per_sample == 32)
+        return LPcmFormat::Float32;
+    if (format.bits_per_sample == 64)
+        return LPcmFormat::Float64;
+    return {};
+}
+
+// Empty when the samples are packed.
+std::optional<LPcmFormat> SamplesOf(const LWaveFormat& format)
+{
+    switch (format.tag) {
+    case kWavePcm:
+        return WholeNumbers(format);
+    case kWaveFloat:
+        return FloatingPoint(format);
+    case kWaveALaw:
+        return LPcmFormat::ALaw;
+    case kWaveMuLaw:
+        return LPcmFormat::MuLaw;
+    default:
+        return {};
+    }
+}
+
+bool IsPossible(const LWaveFormat& format)
+{
+    constexpr uint32_t kHighestRate = 196000;
+    return format.channels >= 1 && format.channels <= 255 && format.sample_rate >= 1 &&
+           format.sample_rate <= kHighestRate;
+}
+
+// The header is read in small pieces, the samples in large ones: both from the same file.
+bool OpenToRead(const std::string& path, LFile& file, LBufferedFile& header)
+{
+    // O_NONBLOCK, because a named pipe would wait for somebody to write.
+    if (!file.Open(path, O_RDONLY | O_NONBLOCK))
+        return false;
+    header.Attach(fcntl(file.Descriptor(), F_DUPFD_CLOEXEC, 0));
+    return true;
+}
+
+} // namespace
+
+LSoundSource LOpenWaveFile(const std::string& path)
+{
+    LFile file;
+    LBufferedFile header;
+    if (!OpenToRead(path, file, header))
+        return LSoundSource(kSoundUnreadable);
+    const std::optional<LWaveFormat> format = LFindWaveFormat(header);
+    if (!format || !LFindWaveData(header) || !IsPossible(*format))
+        return LSoundSource(kSoundCorrupt);
+    if (format->tag == kWaveTrueSpeech || format->tag == kWaveG726)
+        return LSoundSource(kSoundBadCompression);
+    const std::optional<LPcmFormat> samples = SamplesOf(*format);
+    if (!samples)
+        return LSoundSource(kSoundNoCodec);
+    file.Seek(header.Tell());
+    return LSoundSource(std::make_shared<LWaveFileSource>(std::move(file), *format, *samples));
+}
+
+std::string LWaveFormatName(const std::string& path)
+{
+    LFile file;
+    LBufferedFile header;
+    const std::optional<LWaveFormat> format = OpenToRead(path, file, header) ? LFindWaveFormat(header) : std::nullopt;
+    const bool is_usable = format && format->tag != 0 && format->channels != 0 && format->sample_rate != 0;
+    return LNameOfWaveTag(is_usable ? format->tag : 0);
+}

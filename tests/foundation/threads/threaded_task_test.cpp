@@ -1,0 +1,38 @@
+#include "foundation/threads/threaded_task.h"
+#include "support/recording_progress.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+class Listener : public RecordingProgress {
+public:
+    void SetIndeterminate() override { SetText("indeterminate", 1); }
+    void SetDeterminate() override { SetText("determinate", 1); }
+};
+
+} // namespace
+
+TEST(ThreadedTaskThreads, AllThatATaskTellsIsPassedOn)
+{
+    for (uint32_t pause : {0, 250}) { // ends at once, or is heard of meanwhile
+        Listener listener;
+        const LTaskResult result = LRunThreaded(listener, [&](LTaskProgress& progress) {
+            progress.SetText("Decoding", 0);
+            progress.SetIndeterminate();
+            progress.ShowError("one.mp3 is corrupt");
+            progress.ShowError("two.mp3 is corrupt");
+            progress.Wait(pause);
+            progress.SetDeterminate();
+            progress.SetProgress(0.5);
+            return LTaskResult::Failed;
+        });
+        EXPECT_EQ(result, LTaskResult::Failed);
+        EXPECT_THAT(listener.Errors(), ElementsAre("one.mp3 is corrupt", "two.mp3 is corrupt"));
+        EXPECT_EQ(listener.Texts().front(), "0 Decoding");
+        EXPECT_EQ(listener.Texts().back(), "1 determinate");
+        EXPECT_THAT(listener.Fractions(), ElementsAre(0.5));
+    }
+}
