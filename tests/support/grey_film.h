@@ -27,6 +27,8 @@ public:
         return (picture.GetRow(picture.GetHeight() / 2)[picture.GetWidth() / 2 / 4 * 4] - 20) / 10;
     }
 
+    void StartWithSecond(int second) { m_first_second = second; }
+
     // After so many frames the rest can't be read.
     void FailAfter(size_t frames) { m_fails_after = frames; }
 
@@ -59,12 +61,13 @@ private:
     // The grey whose luma, or whose channels, are in the middle of the second's ten.
     uint32_t GreyAt(int64_t time) const
     {
-        const int value = 25 + 10 * int(time / 1000 % 20);
+        const int value = 25 + 10 * ((m_first_second + int(time / 1000)) % 20);
         return m_description.format.pixelFormat == LPixelFormat::YUV420 ? std::lround((value - 16) * 255 / 219.0)
                                                                         : value;
     }
 
     std::vector<int64_t> m_times;
+    int m_first_second = 0;
     size_t m_next = 0;
     size_t m_fails_after = SIZE_MAX;
 };

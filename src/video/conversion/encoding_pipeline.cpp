@@ -1,0 +1,83 @@
+#include "sound/convert_format.h"
+#include "sound/limiter.h"
+#include "video/conversion/video_conversion.h"
+#include "video/filters/format_chain.h"
+#include "video/filters/parallel_source.h"
+#include "video/filters/rate_filters.h"
+#include "video/sources/constant_frame_rate.h"
+
+namespace {
+
+LImageFormat MakeDiscFormat(int32_t width, int32_t height, LRational shape)
+{
+    LImageFormat format(LPixelFormat::YUV420, width, height);
+    format.SetPixelAspect(LRational::PixelAspectFromDisplayAspect(shape, width, height));
+    return format;
+}
+
+// Discs have sizes of their own. Elsewhere a film keeps its own.
+std::optional<LImageFormat> FindDiscFormat(const VideoOutputSettings& settings)
+{
+    constexpr LRational kWide = {16, 9};
+    constexpr LRational kNormal = {4, 3};
+    switch (settings.format) {
+    case VideoFormat::Vob:
+        return MakeDiscFormat(720, settings.vob.pal ? 576 : 480, settings.vob.widescreen ? kWide : kNormal);
+    case VideoFormat::Dv:
+        return MakeDiscFormat(720, settings.dv.pal ? 576 : 480, settings.dv.widescreen ? kWide : kNormal);
+    case VideoFormat::M2ts:
+        return LImageFormat(LPixelFormat::YUV420, settings.m2ts.widescreen ? 1920 : 1440, 1080);
+    default:
+        return std::nullopt;
+    }
+}
+
+LSoundSource ConvertSound(const LSoundSource& sound, const LSoundWriter& writer)
+{
+    return LLimiterPlugin().CreateFilter(LConvertSoundFormat(sound, writer.GetSampleRate(), writer.GetChannels()));
+}
+
+bool Fail(VideoConversionJob& job, const std::string& reason)
+{
+    job.failure_reason = reason;
+    return false;
+}
+
+} // namespace
+
+bool OpenEncodingPipeline(
+    LTaskProgress& progress, VideoConversionJob& job, const VideoOutputSettings& settings, const LOpenFilmWriters& open)
+{
+    const VideoOutputSettings::Edit& edit = settings.edit;
+    const std::optional<LImageFormat> disc = FindDiscFormat(settings);
+    LVideoSource video = job.film.video;
+    if (!disc || edit.resize || edit.change_frame_rate)
+        video = ApplyVideoEditSettings(video, edit);
+    if (!video.IsValid())
+        return Fail(job, video->GetFailureReason());
+    const bool has_sound = job.film.sound != LSoundSource();
+    if (has_sound && job.film.sound->GetError() != kSoundHealthy)
+        return Fail(job, "The sound of this film can't be read.");
+
+    LVideoDescription description = video->GetDescription();
+    description.format = disc.value_or(description.format);
+    description.frameRate = description.frameRate > 0 ? description.frameRate : 30;
+    job.output = open(progress, description, has_sound ? job.film.sound->GetSampleRate() : 0,
+        has_sound ? job.film.sound->GetChannels() : 0, settings);
+    if (!job.output.video || job.output.video->HasError())
+        return Fail(job, job.output.video ? job.output.video->GetFailureReason() : "");
+    if (has_sound && (!job.output.sound || job.output.sound->GetError() != 0))
+        return Fail(job, "The sound of this film can't be encoded.");
+
+    const LVideoDescription& wanted = job.output.video->GetDescription();
+    const bool is_gif = settings.format == VideoFormat::Gif;
+    video = MakeParallelSource(BuildVideoFormatChain(video, wanted.format, !is_gif));
+    if (edit.force_fixed_frame_rate || settings.NeedsConstantFrameRate())
+        video = CreateConstantFrameRateSource(video, wanted.frameRate);
+    else if (!edit.change_frame_rate && settings.IsH264Output())
+        video = MakeFrameRateLimitSource(video, wanted.frameRate);
+    job.film.video = video;
+    if (has_sound)
+        job.film.sound = ConvertSound(job.film.sound, *job.output.sound);
+    return true;
+}

@@ -1,0 +1,196 @@
+#include "video/conversion/clip_sequence.h"
+
+#include "image/files/image_files.h"
+#include "support/recording_progress.h"
+#include "support/temporary_folder.h"
+#include "test_film.h"
+#include "video/conversion/still_image_source.h"
+#include "video/sources/constant_frame_rate.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+const LImageFormat kFilm(LPixelFormat::YUV420, 64, 48);
+
+struct Clip {
+    int64_t picture, sound; // how long they last
+    LImageFormat format = kFilm;
+    double frame_rate = 25;
+};
+
+TitleClip MakeClip(const Clip& clip, int first_second)
+{
+    TitleClip result;
+    const auto film = std::make_shared<GreyFilm>(clip.format, clip.frame_rate, clip.picture);
+    film->StartWithSecond(first_second);
+    result.sources.video = LVideoSource(film);
+    if (clip.sound > 0)
+        result.sources.sound = LSoundSource(
+            std::make_shared<ToneSound>(first_second, clip.sound, clip.frame_rate > 25 ? 44100 : 48000, 1));
+    return result;
+}
+
+LMediaSources Join(const std::vector<TitleClip>& clips)
+{
+    LNullTaskProgress progress;
+    LMediaSources joined;
+    EXPECT_EQ(MakeClipSequenceSources(progress, clips, 48000, 2, {}, joined), LTaskResult::Done);
+    return joined;
+}
+
+// What is to be seen and heard at a time of the title.
+struct Moment {
+    int seen, heard;
+};
+Moment FindMoment(const std::vector<Clip>& clips, int64_t time)
+{
+    int first_second = 0;
+    for (const Clip& clip : clips) {
+        const int64_t length = std::max(clip.picture, clip.sound);
+        if (time < length) {
+            const int64_t last_picture = clip.picture - 1;
+            return {first_second + int(std::min(time, last_picture) / 1000),
+                time < clip.sound ? first_second + int(time / 1000) : -1};
+        }
+        time -= length;
+        first_second += 3;
+    }
+    return {-1, -1};
+}
+
+} // namespace
+
+TEST(ClipSequenceThreads, PlayEachFilmInItsTime)
+{
+    const LImageFormat large(LPixelFormat::YUV420, 160, 90);
+    const std::vector<std::vector<Clip>> titles = {
+        {{2000, 2000}},
+        {{2000, 2000}, {2000, 2000}},
+        {{2000, 0}, {2000, 0}},
+        {{2000, 0}, {2000, 2000}, {1000, 0}},
+        {{3000, 1000}, {2000, 2000}},
+        {{1000, 2500}, {2000, 2000, large}, {1000, 3000}},
+        {{2000, 2000, kFilm, 30000.0 / 1001}, {2000, 1800, large, 50}, {2400, 2600, kFilm, 24}},
+        {{40, 0}, {40, 2000}, {40, 0}},
+    };
+    for (const std::vector<Clip>& title : titles) {
+        SCOPED_TRACE(testing::Message() << "title " << &title - titles.data());
+        std::vector<TitleClip> clips;
+        std::vector<int64_t> starts;
+        int64_t length = 0;
+        bool has_sound = false;
+        for (const Clip& clip : title) {
+            clips.push_back(MakeClip(clip, 3 * clips.size()));
+            starts.push_back(length);
+            length += std::max(clip.picture, clip.sound);
+            has_sound |= clip.sound > 0;
+        }
+
+        Written written;
+        VideoConversionJob job;
+        job.film = Join(clips);
+        job.film.video = CreateConstantFrameRateSource(job.film.video, 25);
+        std::vector<int64_t> started;
+        job.on_clip_start = [&](int64_t time) { started.push_back(time); };
+        VideoOutputSettings settings;
+        settings.format = VideoFormat::Vob;
+        settings.vob.pal = true;
+        RecordingProgress progress;
+        ASSERT_TRUE(OpenEncodingPipeline(progress, job, settings, WriteInto(written)));
+        ASSERT_EQ(RunVideoConversion(progress, job), LTaskResult::Done) << job.failure_reason;
+        EXPECT_TRUE(written.is_picture_finished);
+        EXPECT_NEAR(job.duration, length, 40);
+        EXPECT_EQ(written.sample_rate > 0, has_sound);
+
+        ASSERT_EQ(started.size(), starts.size());
+        for (size_t i = 0; i < starts.size(); i++)
+            EXPECT_NEAR(started[i], starts[i], 40);
+        EXPECT_NEAR(written.frames.size(), length / 40, 1);
+        for (size_t i = 0; i < written.frames.size(); i++) {
+            const Written::Frame& frame = written.frames[i];
+            EXPECT_EQ(frame.time, int64_t(40 * i));
+            EXPECT_TRUE(frame.format.IsSameSize({LPixelFormat::YUV420, 720, 576}));
+            // At a border either side is right, because frames have their places.
+            const int before = FindMoment(title, std::max<int64_t>(frame.time - 40, 0)).seen;
+            const int after = FindMoment(title, std::min(frame.time + 1, length - 1)).seen;
+            EXPECT_TRUE(frame.second == before || frame.second == after) << frame.second << " at " << frame.time;
+        }
+        for (int64_t time = 20; has_sound && time + 40 < length; time += 20) {
+            const Moment now = FindMoment(title, time);
+            if (FindMoment(title, time - 20).heard == now.heard && FindMoment(title, time + 40).heard == now.heard)
+                EXPECT_EQ(written.SecondHeardAt(time), now.heard) << "at " << time;
+        }
+    }
+}
+
+// As when a person's stick is pulled out, or a file has gone since it was added.
+TEST(ClipSequenceThreads, FailWithTheNameOfTheFile)
+{
+    bool is_there = true;
+    const LOpenMedia open = [&](LTaskProgress&, const std::string& path) {
+        LMediaSources sources;
+        if (path == "good.mp4" || is_there)
+            sources.video = LMakeVideoSource<GreyFilm>(kFilm, 25, 400);
+        return sources;
+    };
+    const std::vector<TitleClip> clips = {{"good.mp4"}, {"gone.mp4"}};
+    RecordingProgress progress;
+    LMediaSources joined;
+    ASSERT_EQ(MakeClipSequenceSources(progress, clips, 48000, 2, open, joined), LTaskResult::Done);
+    is_there = false;
+    LVideoFrame frame;
+    int count = 0;
+    while (joined.video->ReadFrame(progress, frame, kNoTimeLimit))
+        count++;
+    EXPECT_EQ(count, 10);
+    EXPECT_EQ(joined.video->GetError(), kVideoReadFailed);
+    EXPECT_THAT(joined.video->GetFailureReason(), testing::HasSubstr("gone.mp4"));
+
+    EXPECT_EQ(MakeClipSequenceSources(progress, clips, 48000, 2, open, joined), LTaskResult::Failed);
+    EXPECT_THAT(progress.Errors(), ElementsAre("This does not appear to be a valid video file: gone.mp4"));
+}
+
+// Recordings know their length only at their end; it was measured when they were added.
+TEST(ClipSequence, KnowsTheLengthThatWasMeasured)
+{
+    TitleClip recording;
+    recording.sources.video = LMakeVideoSource<GreyFilm>(kFilm, std::vector<int64_t>{0, 40}, INT32_MAX);
+    EXPECT_EQ(Join({recording, recording}).video->GetDuration(), LVideoSourceBase::kUnknownDuration);
+    recording.duration = 80;
+    const LVideoSource video = Join({recording, recording}).video;
+    EXPECT_EQ(video->GetDuration(), 160);
+}
+
+TEST(StillImage, IsShownForItsTime)
+{
+    LImageBuffer white({LPixelFormat::BGRA32, 16, 16});
+    white.FillColor(0xFFFFFFFF);
+    LNullTaskProgress progress;
+    for (double rate : {30.0, 0.0}) {
+        LStillImageVideoSource still(white, 1000, rate);
+        std::vector<int64_t> times;
+        for (LVideoFrame frame; still.ReadFrame(progress, frame, 0);)
+            times.push_back(frame.GetTime());
+        ASSERT_EQ(times.size(), 30u);
+        EXPECT_THAT(std::vector(times.begin(), times.begin() + 4), ElementsAre(0, 33, 67, 100));
+        EXPECT_EQ(times.back(), 967);
+
+        LVideoFrame frame;
+        ASSERT_TRUE(still.Seek(500));
+        ASSERT_TRUE(still.ReadFrame(progress, frame, 0));
+        EXPECT_EQ(frame.GetTime(), 500);
+    }
+    EXPECT_TRUE(LStillImageVideoSource(LImageBuffer(), 1000, 30).HasError());
+
+    const TemporaryFolder folder;
+    const std::string path = folder.Path() + "/white.png";
+    ASSERT_TRUE(SaveToFile(white, path));
+    LStillImageVideoSource from_file(path, 1000, 30);
+    LVideoFrame frame;
+    ASSERT_TRUE(from_file.ReadFrame(progress, frame, 0));
+    EXPECT_EQ(frame.GetImage().GetWidth(), 16);
+    EXPECT_TRUE(LStillImageVideoSource(path + "x", 1000, 30).HasError());
+}
