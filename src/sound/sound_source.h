@@ -19,6 +19,7 @@ enum LSoundError : uint8_t {
     kSoundTooManyBlocks = 8,
     kSoundNoMemory = 9,
     kSoundCacheMissing = 19,
+    kSoundMissing = 20, // a film without sound, a text
 };
 
 // A stream of samples that is read block by block: a file, a decoder, or a filter before one. Samples are floats from

@@ -12,7 +12,7 @@ namespace {
 
 struct Entry {
     std::string_view name;
-    std::array<const char*, 6> files; // all of them have to be there; the first is the one to load or run
+    std::array<const char*, 5> files; // all of them have to be there; the first is the one to load or run
     const char* package;
 };
 
@@ -21,9 +21,8 @@ constexpr Entry kComponents[] = {
     {"unzip", {"unzip"}, "unzip"},
     {"zlib", {"libz.so.1"}, "zlib1g"},
     {"ffmpeg",
-        {"libavcodec.so.59", "libavformat.so.59", "libavutil.so.57", "libavfilter.so.8", "libswscale.so.6",
-            "libswresample.so.4"},
-        "libavfilter8"}, // needs the packages of the others
+        {"libavcodec.so.59", "libavformat.so.59", "libavutil.so.57", "libswscale.so.6", "libswresample.so.4"},
+        "libavformat59 libswscale6"}, // need the packages of the others
     {"lame", {"libmp3lame.so.0"}, "libmp3lame0"},
     {"oggdec", {"oggdec"}, "vorbis-tools"},
     {"flac", {"flac"}, "flac"},

@@ -1,0 +1,95 @@
+#include "audioformats/open_audio_file.h"
+
+#include "audioformats/raw_audio.h"
+#include "audioformats/wave_reader.h"
+#include "foundation/files/paths.h"
+#include "foundation/system/components.h"
+#include "foundation/texts/text_utilities.h"
+#include "sound/ext_audio_file_source.h"
+
+#include <filesystem>
+#include <map>
+
+// Of such files only the person can tell the format; what was told last is stored.
+static LSoundSource OpenRaw(const std::string& path, LTaskProgress&)
+{
+    LRawAudioFormat format;
+    format.Load("RawAudio");
+    return LOpenRawAudioFile(path, format);
+}
+
+static LSoundSource OpenVox(const std::string& path, LTaskProgress&)
+{
+    LRawAudioFormat format{.sample_rate = 8000, .codec = LRawAudioFormat::kDialogicAdpcm};
+    format.Load("VoxAudio");
+    return LOpenRawAudioFile(path, format);
+}
+
+// What we read ourselves, by extension in small letters. A file that its reader refuses goes on to FFmpeg.
+static const std::map<std::string_view, LSoundSource (*)(const std::string& path, LTaskProgress& progress)> kReaders = {
+    {".wav", [](const std::string& path, LTaskProgress&) { return LOpenWaveFile(path); }},
+    {".raw", OpenRaw},
+    {".snd", OpenRaw},
+    {".vox", OpenVox},
+};
+
+static LSoundSource OpenWithOwnReader(const std::string& path, LTaskProgress& progress)
+{
+    const auto reader = kReaders.find(LStrToLower(LGetFileExtension(path)));
+    return reader != kReaders.end() ? reader->second(path, progress) : LSoundSource();
+}
+
+// A healthy source without sound would be burned as silence.
+static bool HasSound(LSoundSource& source)
+{
+    if (source->GetError() == kSoundHealthy && source->GetLength() <= 0)
+        source = LSoundSource(kSoundMissing);
+    return source->GetError() == kSoundHealthy;
+}
+
+LTaskResult LOpenAudioFileSource(LSoundSource& source, const std::string& path, LTaskProgress& progress, bool quiet)
+{
+    source = OpenWithOwnReader(path, progress);
+    if (progress.IsCancelled())
+        return LTaskResult::Cancelled;
+    if (HasSound(source))
+        return LTaskResult::Done;
+
+    const LSoundSource refused = source;
+    source = LOpenExtAudioFileSource(path);
+    if (HasSound(source))
+        return LTaskResult::Done;
+    if (refused->GetError() != kSoundFailed)
+        source = refused; // the reader of this format knows better what is wrong
+    if (!quiet)
+        progress.ShowError(LDescribeAudioOpenError(source, path));
+    return LTaskResult::Failed;
+}
+
+static std::string Reason(uint8_t error, const std::string& path)
+{
+    std::error_code unknown;
+    std::string ffmpeg, packages;
+    if (error == kSoundUnreadable)
+        return ". Check it exists and you have read access.";
+    if (std::filesystem::file_size(path, unknown) == 0)
+        return " because it is empty.";
+    if (error == kSoundEncrypted)
+        return " because it is encrypted.";
+    if (error == kSoundMissing)
+        return " because there is no sound in it.";
+    if (!LGetComponentPath("ffmpeg", ffmpeg, &packages))
+        return ". That needs the packages \"" + packages + "\", which are not installed.";
+    if (error == kSoundNoCodec)
+        return " because there is no decoder for it.";
+    if (LCompareNoCase(LGetFileExtension(path), ".mp3") == 0)
+        return ". It is possibly either corrupt or not a true layer-3 MPEG file.";
+    if (error == kSoundCorrupt)
+        return " because it is corrupt.";
+    return ". It is possible the file format is not supported by Orvelle.";
+}
+
+std::string LDescribeAudioOpenError(const LSoundSource& failed, const std::string& path)
+{
+    return "Cannot open the file \"" + path + "\"" + Reason(failed->GetError(), path);
+}

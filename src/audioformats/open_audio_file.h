@@ -1,0 +1,15 @@
+#pragma once
+
+#include "foundation/threads/task_progress.h"
+#include "sound/sound_source.h"
+
+#include <string>
+
+// Opens the sound of any file: with our own reader where there is one for its extension, else with FFmpeg. What counts
+// as opened has sound; after a failure the source holds the error. Unless `quiet`, the reason goes to
+// progress.ShowError.
+LTaskResult LOpenAudioFileSource(
+    LSoundSource& source, const std::string& path, LTaskProgress& progress, bool quiet = false);
+
+// Why a file could not be opened, for a person: its name and the reason.
+std::string LDescribeAudioOpenError(const LSoundSource& failed, const std::string& path);

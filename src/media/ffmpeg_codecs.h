@@ -1,0 +1,18 @@
+#pragma once
+
+// Codecs are named by FFmpeg's numbers (AV_CODEC_ID_...).
+
+bool HasFFmpegEncoder(int codec_id); // false without FFmpeg, too
+
+// How many threads a picture codec may use: all processors while it is the only one, fewer beside others, one where
+// memory is scarce or the codec can't divide its work. Ask before the codec is opened.
+int ChooseCodecThreadCount(int codec_id);
+
+// Lives beside each picture codec from its opening until its end, so that the next one leaves it some processors.
+class OpenCodecCount {
+public:
+    OpenCodecCount();
+    ~OpenCodecCount();
+    OpenCodecCount(const OpenCodecCount&) = delete;
+    OpenCodecCount& operator=(const OpenCodecCount&) = delete;
+};

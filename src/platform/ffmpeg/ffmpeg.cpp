@@ -1,0 +1,102 @@
+#include "platform/ffmpeg/ffmpeg.h"
+
+#include <atomic>
+#include <memory>
+#include <mutex>
+
+#include <dlfcn.h>
+
+namespace platform {
+
+FFmpegLibrary::File::File(const char* name) : m_handle(dlopen(name, RTLD_LAZY | RTLD_LOCAL))
+{
+    isComplete = m_handle;
+}
+
+FFmpegLibrary::File::~File()
+{
+    if (m_handle)
+        dlclose(m_handle);
+}
+
+FFmpegLibrary::File::Symbol FFmpegLibrary::File::operator()(const char* name)
+{
+    void* address = m_handle ? dlsym(m_handle, name) : nullptr;
+    isComplete = isComplete && address;
+    return {address};
+}
+
+bool FFmpegLibrary::isComplete() const
+{
+    return util.isComplete && resample.isComplete && scale.isComplete && codec.isComplete && format.isComplete;
+}
+
+const FFmpegLibrary* GetFFmpegLibrary()
+{
+    static std::atomic<const FFmpegLibrary*> opened; // never closed: threads of FFmpeg's own may still run
+    static std::mutex lock;
+
+    if (const FFmpegLibrary* library = opened.load(std::memory_order_acquire))
+        return library;
+    std::lock_guard guard(lock);
+    if (!opened) {
+        std::unique_ptr<FFmpegLibrary> library(new FFmpegLibrary);
+        if (library->isComplete()) {
+            library->av_log_set_level(AV_LOG_QUIET); // its messages would go to standard error
+            opened.store(library.release(), std::memory_order_release);
+        }
+    }
+    return opened;
+}
+
+void FFmpegDeleter::operator()(AVFormatContext* file) const
+{
+    GetFFmpegLibrary()->avformat_close_input(&file);
+}
+void FFmpegDeleter::operator()(AVCodecContext* codec) const
+{
+    GetFFmpegLibrary()->avcodec_free_context(&codec);
+}
+void FFmpegDeleter::operator()(AVFrame* frame) const
+{
+    GetFFmpegLibrary()->av_frame_free(&frame);
+}
+void FFmpegDeleter::operator()(AVPacket* packet) const
+{
+    GetFFmpegLibrary()->av_packet_free(&packet);
+}
+void FFmpegDeleter::operator()(SwrContext* resampler) const
+{
+    GetFFmpegLibrary()->swr_free(&resampler);
+}
+void FFmpegDeleter::operator()(SwsContext* scaler) const
+{
+    GetFFmpegLibrary()->sws_freeContext(scaler);
+}
+
+static bool IsPlaylist(std::string_view format)
+{
+    return format == "concat" || format == "hls" || format == "dash" || format == "sdp" || format == "imf";
+}
+
+FFmpegPtr<AVFormatContext> OpenMediaFile(const std::string& path, int& error)
+{
+    const FFmpegLibrary* ffmpeg = GetFFmpegLibrary();
+    error = AVERROR_DECODER_NOT_FOUND;
+    if (!ffmpeg)
+        return nullptr;
+
+    AVFormatContext* file = nullptr;
+    AVDictionary* options = nullptr;
+    ffmpeg->av_dict_set(&options, "protocol_whitelist", "file", 0);
+    error = ffmpeg->avformat_open_input(&file, ("file:" + path).c_str(), nullptr, &options);
+    ffmpeg->av_dict_free(&options);
+    FFmpegPtr<AVFormatContext> opened(file);
+    if (opened && IsPlaylist(opened->iformat->name)) {
+        error = AVERROR_INVALIDDATA;
+        opened.reset();
+    }
+    return opened;
+}
+
+} // namespace platform

@@ -1,0 +1,129 @@
+#pragma once
+
+// The one door to FFmpeg: nothing links it, it is opened on first use. This header shows FFmpeg's types, so only .cpp
+// files include it, and only those that work with FFmpeg.
+
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libavformat/avformat.h>
+#include <libavutil/avutil.h>
+#include <libavutil/channel_layout.h>
+#include <libavutil/opt.h>
+#include <libswresample/swresample.h>
+#include <libswscale/swscale.h>
+}
+
+#include <memory>
+#include <string>
+
+namespace platform {
+
+// FFmpeg's functions under their own names; each says in which library it lies. A further function takes one line.
+class FFmpegLibrary {
+    // One of FFmpeg's libraries, of the version whose headers we have compiled.
+    class File {
+    public:
+        explicit File(const char* name);
+        ~File();
+        File(const File&) = delete;
+        File& operator=(const File&) = delete;
+
+        struct Symbol {
+            void* address;
+            template<class Function>
+            operator Function*() const
+            {
+                return reinterpret_cast<Function*>(address);
+            }
+        };
+        Symbol operator()(const char* name);
+
+        bool isComplete = false; // it is there, and so is all that was looked for
+
+    private:
+        void* m_handle;
+    };
+
+    File util{"libavutil.so." AV_STRINGIFY(LIBAVUTIL_VERSION_MAJOR)};
+    File resample{"libswresample.so." AV_STRINGIFY(LIBSWRESAMPLE_VERSION_MAJOR)};
+    File scale{"libswscale.so." AV_STRINGIFY(LIBSWSCALE_VERSION_MAJOR)};
+    File codec{"libavcodec.so." AV_STRINGIFY(LIBAVCODEC_VERSION_MAJOR)};
+    File format{"libavformat.so." AV_STRINGIFY(LIBAVFORMAT_VERSION_MAJOR)};
+
+public:
+    // files and streams
+    decltype(&::avformat_open_input) avformat_open_input = format("avformat_open_input");
+    decltype(&::avformat_close_input) avformat_close_input = format("avformat_close_input");
+    decltype(&::avformat_find_stream_info) avformat_find_stream_info = format("avformat_find_stream_info");
+    decltype(&::av_find_best_stream) av_find_best_stream = format("av_find_best_stream");
+    decltype(&::av_read_frame) av_read_frame = format("av_read_frame");
+    decltype(&::av_seek_frame) av_seek_frame = format("av_seek_frame");
+
+    // codecs
+    decltype(&::avcodec_find_decoder) avcodec_find_decoder = codec("avcodec_find_decoder");
+    decltype(&::avcodec_find_encoder) avcodec_find_encoder = codec("avcodec_find_encoder");
+    decltype(&::avcodec_alloc_context3) avcodec_alloc_context3 = codec("avcodec_alloc_context3");
+    decltype(&::avcodec_free_context) avcodec_free_context = codec("avcodec_free_context");
+    decltype(&::avcodec_parameters_to_context) avcodec_parameters_to_context = codec("avcodec_parameters_to_context");
+    decltype(&::avcodec_open2) avcodec_open2 = codec("avcodec_open2");
+    decltype(&::avcodec_flush_buffers) avcodec_flush_buffers = codec("avcodec_flush_buffers");
+    decltype(&::avcodec_send_packet) avcodec_send_packet = codec("avcodec_send_packet");
+    decltype(&::avcodec_receive_frame) avcodec_receive_frame = codec("avcodec_receive_frame");
+    decltype(&::avcodec_send_frame) avcodec_send_frame = codec("avcodec_send_frame");
+    decltype(&::avcodec_receive_packet) avcodec_receive_packet = codec("avcodec_receive_packet");
+    decltype(&::av_get_exact_bits_per_sample) av_get_exact_bits_per_sample = codec("av_get_exact_bits_per_sample");
+    decltype(&::av_packet_alloc) av_packet_alloc = codec("av_packet_alloc");
+    decltype(&::av_packet_free) av_packet_free = codec("av_packet_free");
+    decltype(&::av_packet_get_side_data) av_packet_get_side_data = codec("av_packet_get_side_data");
+    decltype(&::av_packet_unref) av_packet_unref = codec("av_packet_unref");
+
+    // frames, times, texts
+    decltype(&::av_frame_alloc) av_frame_alloc = util("av_frame_alloc");
+    decltype(&::av_frame_free) av_frame_free = util("av_frame_free");
+    decltype(&::av_frame_unref) av_frame_unref = util("av_frame_unref");
+    decltype(&::av_rescale_q) av_rescale_q = util("av_rescale_q");
+    decltype(&::av_dict_set) av_dict_set = util("av_dict_set");
+    decltype(&::av_dict_free) av_dict_free = util("av_dict_free");
+    decltype(&::av_strerror) av_strerror = util("av_strerror");
+    decltype(&::av_log_set_level) av_log_set_level = util("av_log_set_level");
+
+    // sound
+    decltype(&::av_channel_layout_default) av_channel_layout_default = util("av_channel_layout_default");
+    decltype(&::av_channel_layout_from_mask) av_channel_layout_from_mask = util("av_channel_layout_from_mask");
+    decltype(&::swr_alloc_set_opts2) swr_alloc_set_opts2 = resample("swr_alloc_set_opts2");
+    decltype(&::swr_init) swr_init = resample("swr_init");
+    decltype(&::swr_get_out_samples) swr_get_out_samples = resample("swr_get_out_samples");
+    decltype(&::swr_convert) swr_convert = resample("swr_convert");
+    decltype(&::swr_free) swr_free = resample("swr_free");
+
+    // pictures
+    decltype(&::sws_getContext) sws_getContext = scale("sws_getContext");
+    decltype(&::sws_scale) sws_scale = scale("sws_scale");
+    decltype(&::sws_freeContext) sws_freeContext = scale("sws_freeContext");
+
+private:
+    friend const FFmpegLibrary* GetFFmpegLibrary();
+
+    FFmpegLibrary() = default;
+    bool isComplete() const;
+};
+
+// Null where FFmpeg is not installed; later calls look again. From any thread.
+const FFmpegLibrary* GetFFmpegLibrary();
+
+struct FFmpegDeleter {
+    void operator()(AVFormatContext*) const; // one that was opened for reading
+    void operator()(AVCodecContext*) const;
+    void operator()(AVFrame*) const;
+    void operator()(AVPacket*) const;
+    void operator()(SwrContext*) const;
+    void operator()(SwsContext*) const;
+};
+template<class T>
+using FFmpegPtr = std::unique_ptr<T, FFmpegDeleter>;
+
+// Opens a file of this computer for reading; null with FFmpeg's error number when it can't. Playlists are refused,
+// because they would bring in files that nobody has chosen.
+FFmpegPtr<AVFormatContext> OpenMediaFile(const std::string& path, int& error);
+
+} // namespace platform

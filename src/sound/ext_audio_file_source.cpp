@@ -1,0 +1,252 @@
+#include "sound/ext_audio_file_source.h"
+
+#include "platform/ffmpeg/ffmpeg.h"
+#include "sound/ffmpeg_sound_decoder.h"
+
+#include <algorithm>
+
+using platform::FFmpegPtr;
+
+// So much before a place has to be decoded to get the samples there that reading straight through gives.
+static constexpr LSoundTime kRunUp = 8192;
+
+namespace {
+
+class LExtAudioFileSource : public LSoundSourceBase {
+public:
+    explicit LExtAudioFileSource(const std::string& path);
+
+    void Read(float* buffer, int64_t frames) override;
+    LSoundTime GetPosition() const override { return m_position; }
+    LSoundTime GetLength() const override { return m_length; }
+    void Seek(LSoundTime frame) override { m_position = frame; }
+
+private:
+    uint8_t OpenFile();
+    uint8_t Open();
+    LSoundTime StatedLength() const;
+    LSoundTime MeasureLength();
+    LSoundTime CountFrames();
+
+    bool HasDecoded();
+    bool ReadPacket();
+    void GoTo(LSoundTime frame);
+    bool SeekBefore(LSoundTime frame);
+    void ForgetDecoded(LSoundTime next);
+
+    int64_t FramesLeft() const { return int64_t(m_block.samples.size()) / m_decoder->GetChannels() - m_used; }
+    void Use(int64_t frames)
+    {
+        m_used += frames;
+        m_decoded += frames;
+    }
+
+    const std::string m_path;
+    const platform::FFmpegLibrary* const m_ffmpeg;
+    FFmpegPtr<AVPacket> m_packet;
+    FFmpegPtr<AVFormatContext> m_file;
+    AVStream* m_stream = nullptr;
+    std::unique_ptr<FFmpegSoundDecoder> m_decoder;
+
+    LSoundTime m_position = 0; // where the caller is
+    LSoundTime m_length = 0;
+
+    FFmpegSoundDecoder::Block m_block; // what was decoded last
+    int64_t m_used = 0;                // frames of it that are behind us
+    LSoundTime m_decoded = 0;          // the position of those that follow
+    LSoundTime m_first_time = 0;       // the stream's time at position 0
+    bool m_is_draining = false;        // the file has ended, the decoder may still have samples
+    bool m_has_ended = false;
+};
+
+LExtAudioFileSource::LExtAudioFileSource(const std::string& path)
+    : LSoundSourceBase(44100, 2, 16), m_path(path), m_ffmpeg(platform::GetFFmpegLibrary())
+{
+    m_error = Open();
+    if (m_error != kSoundHealthy)
+        return;
+    SetSampleRate(m_decoder->GetSampleRate());
+    SetChannels(m_decoder->GetChannels());
+    m_peak = m_decoder->GetPeak();
+    m_length = MeasureLength();
+}
+
+uint8_t LExtAudioFileSource::OpenFile()
+{
+    if (!m_ffmpeg)
+        return kSoundNoCodec;
+    m_decoder.reset();
+    int error;
+    m_file = platform::OpenMediaFile(m_path, error);
+    if (!m_file)
+        return error == AVERROR(ENOENT) || error == AVERROR(EACCES) || error == AVERROR(EIO) ? kSoundUnreadable
+                                                                                             : kSoundFailed;
+    m_ffmpeg->avformat_find_stream_info(m_file.get(), nullptr);
+    const int found = m_ffmpeg->av_find_best_stream(m_file.get(), AVMEDIA_TYPE_AUDIO, -1, -1, nullptr, 0);
+    if (found < 0)
+        return kSoundMissing;
+    for (unsigned i = 0; i < m_file->nb_streams; i++)
+        m_file->streams[i]->discard = int(i) == found ? AVDISCARD_DEFAULT : AVDISCARD_ALL;
+    m_stream = m_file->streams[found];
+    return kSoundHealthy;
+}
+
+// The first samples are decoded here: only they tell rate and channels for sure, and that there is sound at all.
+uint8_t LExtAudioFileSource::Open()
+{
+    if (const uint8_t error = OpenFile())
+        return error;
+    m_decoder = std::make_unique<FFmpegSoundDecoder>(*m_stream);
+    if (m_decoder->GetError() != kSoundHealthy)
+        return m_decoder->GetError();
+    m_packet.reset(m_ffmpeg->av_packet_alloc());
+    ForgetDecoded(0);
+    if (!HasDecoded())
+        return kSoundCorrupt;
+    m_first_time = m_block.time.value_or(0);
+    return kSoundHealthy;
+}
+
+// What the file says of its length; 0 when it says nothing and FFmpeg has guessed.
+LSoundTime LExtAudioFileSource::StatedLength() const
+{
+    const bool is_guess = m_file->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE &&
+                          m_ffmpeg->av_get_exact_bits_per_sample(m_stream->codecpar->codec_id) == 0;
+    const AVRational frame = {1, GetSampleRate()};
+    if (is_guess)
+        return 0;
+    if (m_stream->duration > 0)
+        return m_ffmpeg->av_rescale_q(m_stream->duration, m_stream->time_base, frame);
+    return m_file->duration > 0 ? m_ffmpeg->av_rescale_q(m_file->duration, AV_TIME_BASE_Q, frame) : 0;
+}
+
+LSoundTime LExtAudioFileSource::MeasureLength()
+{
+    const LSoundTime stated = StatedLength();
+    if (stated == 0 || m_file->iformat->flags & AVFMT_TS_DISCONT) {
+        // Several recordings may have been joined to such a file; only one of them is stated.
+        const LSoundTime counted = CountFrames();
+        if (stated == 0 || counted > stated + GetSampleRate())
+            return counted;
+    }
+
+    // Some formats count what the encoder has put around the sound, and cut files tell what they once were.
+    GoTo(std::max<LSoundTime>(stated - 1, 0));
+    if (!HasDecoded())
+        return m_block.samples.empty() ? CountFrames() : m_decoded;
+    return stated;
+}
+
+// Reading the packets alone takes a fraction of a second for an hour.
+LSoundTime LExtAudioFileSource::CountFrames()
+{
+    m_error = OpenFile();
+    int64_t duration = 0;
+    while (m_error == kSoundHealthy && ReadPacket()) {
+        duration += m_packet->duration;
+        m_ffmpeg->av_packet_unref(m_packet.get());
+    }
+    const LSoundTime frames =
+        m_error == kSoundHealthy ? m_ffmpeg->av_rescale_q(duration, m_stream->time_base, {1, GetSampleRate()}) : 0;
+    m_error = Open();
+    return frames;
+}
+
+// The next packet of our stream.
+bool LExtAudioFileSource::ReadPacket()
+{
+    while (m_ffmpeg->av_read_frame(m_file.get(), m_packet.get()) >= 0) {
+        if (m_packet->stream_index == m_stream->index)
+            return true;
+        m_ffmpeg->av_packet_unref(m_packet.get());
+    }
+    if (m_file->pb && m_file->pb->error < 0 && m_file->pb->error != AVERROR_EOF)
+        m_error = kSoundUnreadable;
+    return false;
+}
+
+// Whether there are samples at m_decoded. When the last block is used up, the next one is decoded.
+bool LExtAudioFileSource::HasDecoded()
+{
+    while (!m_has_ended && FramesLeft() <= 0) {
+        if (m_decoder->Receive(m_block)) {
+            m_used = 0;
+        } else if (m_is_draining) {
+            m_has_ended = true;
+        } else if (ReadPacket()) {
+            m_decoder->Send(m_packet.get());
+            m_ffmpeg->av_packet_unref(m_packet.get());
+        } else {
+            m_decoder->Send(nullptr);
+            m_is_draining = true;
+        }
+    }
+    return !m_has_ended;
+}
+
+void LExtAudioFileSource::ForgetDecoded(LSoundTime next)
+{
+    m_block.samples.clear();
+    m_used = 0;
+    m_decoded = next;
+    m_is_draining = m_has_ended = false;
+}
+
+void LExtAudioFileSource::GoTo(LSoundTime frame)
+{
+    const bool is_near = frame >= m_decoded && frame - m_decoded <= 2 * kRunUp;
+    if (!is_near && !SeekBefore(frame))
+        m_error = Open(); // after a seek to the start, some decoders begin with other samples
+    while (m_error == kSoundHealthy && m_decoded < frame && HasDecoded())
+        Use(std::min(FramesLeft(), frame - m_decoded));
+}
+
+bool LExtAudioFileSource::SeekBefore(LSoundTime frame)
+{
+    for (LSoundTime run_up = kRunUp; run_up < frame; run_up *= 4) {
+        const int64_t time =
+            m_ffmpeg->av_rescale_q(m_first_time + frame - run_up, {1, GetSampleRate()}, m_stream->time_base);
+        if (m_ffmpeg->av_seek_frame(m_file.get(), m_stream->index, time, AVSEEK_FLAG_BACKWARD) < 0)
+            return false;
+        m_decoder->Flush();
+        ForgetDecoded(frame);
+        if (!HasDecoded())
+            return true; // the file has been cut before that place
+        if (!m_block.time)
+            return false;
+        m_decoded = *m_block.time - m_first_time;
+        if (m_decoded <= frame)
+            return true;
+    }
+    return false;
+}
+
+void LExtAudioFileSource::Read(float* buffer, int64_t frames)
+{
+    const int channels = GetChannels();
+    const LSoundTime end = m_position + frames;
+    if (m_position < 0) {
+        const int64_t silent = std::min(frames, -m_position);
+        buffer = std::fill_n(buffer, silent * channels, 0.f);
+        m_position += silent;
+    }
+
+    const LSoundTime end_of_sound = std::min(end, m_length);
+    if (m_position < end_of_sound && m_position != m_decoded)
+        GoTo(m_position);
+    while (m_position < end_of_sound && m_error == kSoundHealthy && HasDecoded()) {
+        const int64_t count = std::min(FramesLeft(), end_of_sound - m_position);
+        buffer = std::copy_n(m_block.samples.data() + m_used * channels, count * channels, buffer);
+        Use(count);
+        m_position += count;
+    }
+    std::fill_n(buffer, (end - m_position) * channels, 0.f);
+    m_position = end;
+}
+
+} // namespace
+
+LSoundSource LOpenExtAudioFileSource(const std::string& path)
+{
+    return LSoundSource(std::make_shared<LExtAudioFileSource>(path));
+}

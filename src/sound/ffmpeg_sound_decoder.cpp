@@ -1,0 +1,259 @@
+#include "sound/ffmpeg_sound_decoder.h"
+
+#include "platform/ffmpeg/ffmpeg.h"
+
+#include <algorithm>
+#include <cmath>
+
+using platform::FFmpegPtr;
+
+static constexpr float kIntegerPeak = 32767.f / 32768;
+static constexpr float kNoFirmPeak = 16;
+
+struct FFmpegSoundDecoder::Parts {
+    const platform::FFmpegLibrary* ffmpeg = platform::GetFFmpegLibrary();
+    uint8_t error = kSoundHealthy;
+    AVRational time_base = {};
+    FFmpegPtr<AVCodecContext> codec;
+    FFmpegPtr<AVFrame> frame;
+
+    int32_t sample_rate = 0;
+    int channels = 0;
+    int64_t delay = 0;   // frames by which the samples come later than their time says
+    int64_t to_drop = 0; // frames of that delay that have still to come
+    bool has_begun = false;
+    bool has_format = false; // rate and channels are those of a decoded block
+
+    FFmpegPtr<SwrContext> converter; // while the stream has another format than it began with
+    int32_t converted_rate = 0;
+    int converted_channels = 0;
+
+    uint8_t Open(const AVStream& stream);
+    void ExpectDelay(const AVPacket& first);
+    void BeginWith(const AVFrame& first);
+    bool ReceiveFrame();
+    void ReadSamples(std::vector<float>& samples);
+    void ConvertSamples(std::vector<float>& samples);
+};
+
+static bool IsEncrypted(const AVCodecParameters& stream)
+{
+    return stream.codec_tag == MKTAG('d', 'r', 'm', 's') || stream.codec_tag == MKTAG('e', 'n', 'c', 'a');
+}
+
+static bool IsWindowsMedia(AVCodecID codec)
+{
+    return codec == AV_CODEC_ID_WMAV1 || codec == AV_CODEC_ID_WMAV2;
+}
+
+uint8_t FFmpegSoundDecoder::Parts::Open(const AVStream& stream)
+{
+    if (!ffmpeg)
+        return kSoundNoCodec;
+    if (IsEncrypted(*stream.codecpar))
+        return kSoundEncrypted;
+    const AVCodec* decoder = ffmpeg->avcodec_find_decoder(stream.codecpar->codec_id);
+    if (!decoder)
+        return kSoundNoCodec;
+
+    frame.reset(ffmpeg->av_frame_alloc());
+    codec.reset(ffmpeg->avcodec_alloc_context3(decoder));
+    if (!frame || !codec || ffmpeg->avcodec_parameters_to_context(codec.get(), stream.codecpar) < 0)
+        return kSoundNoMemory;
+    time_base = codec->pkt_timebase = stream.time_base;
+    if (IsWindowsMedia(codec->codec_id))
+        codec->flags2 |= AV_CODEC_FLAG2_SKIP_MANUAL; // FFmpeg would leave out two blocks; the encoder adds one
+    if (ffmpeg->avcodec_open2(codec.get(), decoder, nullptr) < 0)
+        return kSoundNoCodec;
+    sample_rate = codec->sample_rate;
+    channels = codec->ch_layout.nb_channels;
+    return kSoundHealthy;
+}
+
+// Most files say how many samples the encoder has put in front, and FFmpeg leaves them out. MP3 sound in a film often
+// lacks that number; then it is the usual one.
+void FFmpegSoundDecoder::Parts::ExpectDelay(const AVPacket& first)
+{
+    if (codec->codec_id == AV_CODEC_ID_MP3 &&
+        !ffmpeg->av_packet_get_side_data(&first, AV_PKT_DATA_SKIP_SAMPLES, nullptr))
+        delay = to_drop = 1105;
+}
+
+void FFmpegSoundDecoder::Parts::BeginWith(const AVFrame& first)
+{
+    has_format = true;
+    sample_rate = first.sample_rate;
+    channels = first.ch_layout.nb_channels;
+    if (IsWindowsMedia(codec->codec_id))
+        delay = to_drop = first.nb_samples;
+}
+
+static float ToFloat(uint8_t sample)
+{
+    return float(sample - 128) / 127;
+}
+static float ToFloat(int16_t sample)
+{
+    return float(sample) / 32767;
+}
+static float ToFloat(int32_t sample)
+{
+    return float(sample / 2147483647.);
+}
+static float ToFloat(int64_t sample)
+{
+    return float(double(sample) / 9223372036854775807.);
+}
+static float ToFloat(float sample) // what is no number would spread through all that follows
+{
+    return std::isfinite(sample) ? sample : 0;
+}
+static float ToFloat(double sample)
+{
+    return ToFloat(float(sample));
+}
+
+template<class Sample>
+static void Interleave(const AVFrame& frame, bool is_planar, float* out)
+{
+    const int channels = frame.ch_layout.nb_channels;
+    if (!is_planar) {
+        const auto* samples = reinterpret_cast<const Sample*>(frame.data[0]);
+        std::transform(
+            samples, samples + size_t(frame.nb_samples) * channels, out, [](Sample s) { return ToFloat(s); });
+        return;
+    }
+    for (int channel = 0; channel < channels; channel++) {
+        const auto* samples = reinterpret_cast<const Sample*>(frame.extended_data[channel]);
+        for (int i = 0; i < frame.nb_samples; i++)
+            out[size_t(i) * channels + channel] = ToFloat(samples[i]);
+    }
+}
+
+void FFmpegSoundDecoder::Parts::ReadSamples(std::vector<float>& samples)
+{
+    samples.resize(size_t(frame->nb_samples) * frame->ch_layout.nb_channels);
+    const int format = frame->format;
+    const auto interleave = [&](auto sample, int packed, int planar) {
+        if (format == packed || format == planar)
+            Interleave<decltype(sample)>(*frame, format == planar, samples.data());
+    };
+    interleave(uint8_t(), AV_SAMPLE_FMT_U8, AV_SAMPLE_FMT_U8P);
+    interleave(int16_t(), AV_SAMPLE_FMT_S16, AV_SAMPLE_FMT_S16P);
+    interleave(int32_t(), AV_SAMPLE_FMT_S32, AV_SAMPLE_FMT_S32P);
+    interleave(int64_t(), AV_SAMPLE_FMT_S64, AV_SAMPLE_FMT_S64P);
+    interleave(float(), AV_SAMPLE_FMT_FLT, AV_SAMPLE_FMT_FLTP);
+    interleave(double(), AV_SAMPLE_FMT_DBL, AV_SAMPLE_FMT_DBLP);
+}
+
+// The samples are interleaved already; what is left are rate and channels.
+void FFmpegSoundDecoder::Parts::ConvertSamples(std::vector<float>& samples)
+{
+    const int rate = frame->sample_rate, count = frame->ch_layout.nb_channels;
+    if (!converter || converted_rate != rate || converted_channels != count) {
+        AVChannelLayout from, to;
+        ffmpeg->av_channel_layout_default(&from, count);
+        ffmpeg->av_channel_layout_default(&to, channels);
+        SwrContext* made = nullptr;
+        ffmpeg->swr_alloc_set_opts2(
+            &made, &to, AV_SAMPLE_FMT_FLT, sample_rate, &from, AV_SAMPLE_FMT_FLT, rate, 0, nullptr);
+        converter.reset(made);
+        converted_rate = rate;
+        converted_channels = count;
+        if (!converter || ffmpeg->swr_init(converter.get()) < 0)
+            converter.reset();
+    }
+
+    const int room = converter ? ffmpeg->swr_get_out_samples(converter.get(), frame->nb_samples) : 0;
+    std::vector<float> converted(size_t(std::max(room, 0)) * channels);
+    auto* out = reinterpret_cast<uint8_t*>(converted.data());
+    const auto* in = reinterpret_cast<const uint8_t*>(samples.data());
+    const int made = room > 0 ? ffmpeg->swr_convert(converter.get(), &out, room, &in, frame->nb_samples) : 0;
+    converted.resize(size_t(std::max(made, 0)) * channels);
+    samples.swap(converted);
+}
+
+FFmpegSoundDecoder::FFmpegSoundDecoder(const AVStream& stream) : m(std::make_unique<Parts>())
+{
+    m->error = m->Open(stream);
+}
+
+FFmpegSoundDecoder::~FFmpegSoundDecoder() = default;
+
+uint8_t FFmpegSoundDecoder::GetError() const
+{
+    return m->error;
+}
+
+int32_t FFmpegSoundDecoder::GetSampleRate() const
+{
+    return m->sample_rate;
+}
+
+uint8_t FFmpegSoundDecoder::GetChannels() const
+{
+    return uint8_t(std::min(m->channels, 255));
+}
+
+float FFmpegSoundDecoder::GetPeak() const
+{
+    const AVSampleFormat format = m->codec ? m->codec->sample_fmt : AV_SAMPLE_FMT_NONE;
+    const bool is_real = format == AV_SAMPLE_FMT_FLT || format == AV_SAMPLE_FMT_FLTP || format == AV_SAMPLE_FMT_DBL ||
+                         format == AV_SAMPLE_FMT_DBLP || format == AV_SAMPLE_FMT_NONE;
+    return is_real ? kNoFirmPeak : kIntegerPeak;
+}
+
+void FFmpegSoundDecoder::Send(const AVPacket* packet)
+{
+    if (m->error != kSoundHealthy)
+        return;
+    if (packet && !m->has_begun) {
+        m->has_begun = true;
+        m->ExpectDelay(*packet);
+    }
+    m->ffmpeg->avcodec_send_packet(m->codec.get(), packet); // a damaged packet has no samples
+}
+
+bool FFmpegSoundDecoder::Parts::ReceiveFrame()
+{
+    const auto is_sound = [this] {
+        return frame->sample_rate > 0 && frame->ch_layout.nb_channels > 0 && frame->ch_layout.nb_channels <= 255;
+    };
+    int result;
+    do
+        result = ffmpeg->avcodec_receive_frame(codec.get(), frame.get());
+    while (result == AVERROR_INVALIDDATA || (result >= 0 && !is_sound()));
+    return result >= 0;
+}
+
+bool FFmpegSoundDecoder::Receive(Block& block)
+{
+    if (m->error != kSoundHealthy || !m->ReceiveFrame())
+        return false;
+
+    const AVFrame& frame = *m->frame;
+    if (!m->has_format)
+        m->BeginWith(frame);
+    m->ReadSamples(block.samples);
+    if (frame.sample_rate != m->sample_rate || frame.ch_layout.nb_channels != m->channels)
+        m->ConvertSamples(block.samples);
+
+    const int64_t dropped = std::min<int64_t>(m->to_drop, block.samples.size() / m->channels);
+    block.samples.erase(block.samples.begin(), block.samples.begin() + dropped * m->channels);
+    m->to_drop -= dropped;
+    block.time.reset();
+    if (frame.best_effort_timestamp != AV_NOPTS_VALUE) {
+        const int64_t time = m->ffmpeg->av_rescale_q(frame.best_effort_timestamp, m->time_base, {1, m->sample_rate});
+        block.time = time - m->delay + dropped;
+    }
+    return true;
+}
+
+void FFmpegSoundDecoder::Flush()
+{
+    if (m->error != kSoundHealthy)
+        return;
+    m->ffmpeg->avcodec_flush_buffers(m->codec.get());
+    m->converter.reset();
+    m->to_drop = 0;
+}

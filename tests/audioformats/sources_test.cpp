@@ -1,0 +1,213 @@
+#include "audioformats/open_audio_file.h"
+
+#include "audioformats/raw_audio.h"
+#include "foundation/system/components.h"
+
+#include "support/command.h"
+#include "support/recording_progress.h"
+#include "support/small_volume.h"
+#include "support/sound_checks.h"
+#include "support/temporary_folder.h"
+
+#include <dlfcn.h>
+#include <fcntl.h>
+#include <filesystem>
+#include <gmock/gmock.h>
+#include <sys/mount.h>
+#include <unistd.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+// A file that a shell line makes of in.wav: three seconds of stereo tones, 48,000 Hz, 16 bits.
+struct File {
+    const char* name;
+    const char* command;
+    double noise = 0; // how far its samples are from those of in.wav on average; 0: the same 16 bits come out
+    SoundTolerance tolerance = {};
+    int late = 0; // frames that the encoder has put in front, where the format can't say so
+};
+
+constexpr const char* kInput =
+    "sox -n -r 48000 -b 16 in.wav synth 3 sine 200-2000 sine 1500-300 gain -6 fade 0.1 3 0.1";
+
+// Every reader adds its files here.
+constexpr File kFiles[] = {
+    {"WAVE.WAV", "cp in.wav WAVE.WAV"},
+    {"plain.raw", "sox in.wav plain.raw"}, // in the format that is stored
+    {"alac.m4a", "ffmpeg -i in.wav -c:a alac alac.m4a"},
+    {"pack.wv", "ffmpeg -i in.wav pack.wv"},
+    {"pcm.caf", "ffmpeg -i in.wav pcm.caf"},
+    {"true.tta", "ffmpeg -i in.wav true.tta"},
+    {"aac.m4a", "ffmpeg -i in.wav aac.m4a", 0.01, {.difference = 0.03}},
+    {"bare.aac", "ffmpeg -i in.wav bare.aac", 0.01, {.difference = 0.03}, 1024},
+    {"vorbis.ogg", "ffmpeg -i in.wav vorbis.ogg", 0.01},
+    {"opus.opus", "ffmpeg -i in.wav opus.opus", 0.01, {.difference = 0.002}},
+    {"mpeg.mp3", "ffmpeg -i in.wav mpeg.mp3", 0.02},
+    {"windows.wma", "ffmpeg -i in.wav windows.wma", 0.01, {.shift = 160}},
+    {"dolby.ac3", "ffmpeg -i in.wav dolby.ac3", 0.01, {.difference = 0.002}, 256},
+    {"matroska.mka", "ffmpeg -i in.wav matroska.mka", 0.01, {.shift = 160}},
+    {"film.mp4", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=3 -i in.wav film.mp4", 0.01, {.difference = 0.03}},
+    {"film.avi", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=3 -i in.wav film.avi", 0.02, {.shift = 160}},
+};
+
+double AverageDifference(const std::vector<float>& a, const std::vector<float>& b, size_t late)
+{
+    double sum = 0;
+    const size_t count = std::min(a.size(), b.size() - late);
+    for (size_t i = 0; i < count; i++)
+        sum += std::abs(a[i] - b[i + late]);
+    return sum / double(count);
+}
+
+class OtherAudioFiles : public testing::Test {
+protected:
+    std::string Make(const std::string& command)
+    {
+        return OutputOf(
+            "ffmpeg() { command ffmpeg -v error -nostdin -y \"$@\"; }; cd " + m_folder.Path() + " && " + command);
+    }
+
+    TemporaryFolder m_folder;
+    RecordingProgress m_progress;
+};
+
+class AudioFiles : public OtherAudioFiles, public testing::WithParamInterface<File> {};
+
+} // namespace
+
+TEST_P(AudioFiles, GivesTheSoundThatIsInIt)
+{
+    const File& file = GetParam();
+    LRawAudioFormat{.sample_rate = 48000, .channels = 2}.Store("RawAudio");
+    Make(kInput);
+    const std::string raw = Make("sox in.wav -t s16 -");
+    std::vector<float> original(raw.size() / 2);
+    std::transform(reinterpret_cast<const int16_t*>(raw.data()),
+        reinterpret_cast<const int16_t*>(raw.data() + raw.size()), original.begin(),
+        [](int16_t sample) { return sample / 32767.f; });
+
+    Make(file.command);
+    LSoundSource source;
+    ASSERT_EQ(LOpenAudioFileSource(source, m_folder / file.name, m_progress), LTaskResult::Done);
+    EXPECT_EQ(source->GetSampleRate(), 48000);
+    ASSERT_EQ(source->GetChannels(), 2);
+    const std::vector<float> sound = CheckSoundSource(source, file.tolerance);
+
+    EXPECT_NEAR(double(sound.size()) / 2, double(original.size()) / 2, 2100);
+    if (file.noise > 0) {
+        EXPECT_LT(AverageDifference(original, sound, size_t(file.late) * 2), file.noise);
+    } else {
+        EXPECT_EQ(sound.size(), original.size());
+        EXPECT_LT(SoundDifference(original, sound, 0, 2), 0.1 / 32767);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Each, AudioFiles, testing::ValuesIn(kFiles), [](const auto& file) {
+    std::string name = file.param.name;
+    std::replace(name.begin(), name.end(), '.', '_');
+    return name;
+});
+
+// Files state the length that they once had, or that of the first recording in them, or none.
+TEST_F(OtherAudioFiles, AreAsLongAsTheSoundInThem)
+{
+    Make(kInput);
+    struct Case {
+        const char* name;
+        const char* command;
+    };
+    for (const Case& c : {
+             Case{"cut.mp3", "ffmpeg -i in.wav whole.mp3 && head -c 30000 whole.mp3 > cut.mp3"},
+             {"cut.caf", "ffmpeg -i in.wav whole.caf && head -c 200000 whole.caf > cut.caf"},
+             {"joined.ogg",
+                 "ffmpeg -i in.wav a.ogg && ffmpeg -i in.wav -t 1 b.ogg && cat b.ogg a.ogg b.ogg > joined.ogg"},
+             {"bare.aac", "ffmpeg -i in.wav bare.aac"},
+         }) {
+        SCOPED_TRACE(c.name);
+        Make(c.command);
+        LSoundSource source;
+        ASSERT_EQ(LOpenAudioFileSource(source, m_folder / c.name, m_progress), LTaskResult::Done);
+        const double frames = double(Make(std::string("ffmpeg -v quiet -i ") + c.name + " -f s16le -").size()) / 4;
+        EXPECT_NEAR(double(source->GetLength()), frames, 1100);
+    }
+}
+
+// Makes all reading from an open file fail, as when a stick is pulled out.
+static void Break(const std::string& path)
+{
+    const int folder = open("/", O_RDONLY | O_CLOEXEC);
+    for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd")) {
+        std::error_code closed;
+        if (std::filesystem::read_symlink(entry, closed) == path)
+            dup2(folder, std::stoi(entry.path().filename()));
+    }
+    close(folder);
+}
+
+TEST_F(OtherAudioFiles, TellThatReadingHasFailedOnTheWay)
+{
+    Make("sox -n -r 48000 -b 16 in.wav synth 30 whitenoise gain -6 && ffmpeg -i in.wav long.wv");
+    for (const std::string name : {"in.wav", "long.wv"}) {
+        SCOPED_TRACE(name);
+        LSoundSource source;
+        ASSERT_EQ(LOpenAudioFileSource(source, m_folder / name, m_progress), LTaskResult::Done);
+        ReadSound(source, 48000);
+        EXPECT_EQ(source->GetError(), kSoundHealthy);
+        Break(m_folder / name);
+        for (int second = 1; second < 30; second++)
+            ReadSound(source, 48000);
+        EXPECT_EQ(source->GetError(), kSoundUnreadable);
+    }
+}
+
+TEST_F(OtherAudioFiles, ThatCannotBeReadAreNamedWithTheReason)
+{
+    struct Case {
+        const char* name;
+        const char* command;
+        const char* reason;
+    };
+    for (const Case& c : {
+             Case{"missing.ogg", "true", ". Check it exists and you have read access."},
+             {"empty.m4a", "touch empty.m4a", " because it is empty."},
+             {"text.mp3", "yes a letter | head -2000 > text.mp3",
+                 ". It is possibly either corrupt or not a true layer-3 MPEG file."},
+             {"text.ogg", "yes a letter | head -2000 > text.ogg",
+                 ". It is possible the file format is not supported by Orvelle."},
+             {"silent film.mp4", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=1 'silent film.mp4'",
+                 " because there is no sound in it."},
+             {"list.ogg", "sox -n in.wav synth 1 sine 200 && printf 'ffconcat version 1.0\\nfile in.wav\\n' > list.ogg",
+                 ". It is possible the file format is not supported by Orvelle."},
+         }) {
+        SCOPED_TRACE(c.name);
+        Make(c.command);
+        LSoundSource source;
+        RecordingProgress progress;
+        EXPECT_EQ(LOpenAudioFileSource(source, m_folder / c.name, progress), LTaskResult::Failed);
+        EXPECT_THAT(progress.Errors(), ElementsAre("Cannot open the file \"" + m_folder / c.name + "\"" + c.reason));
+        EXPECT_NE(source->GetError(), kSoundHealthy);
+
+        RecordingProgress quiet;
+        EXPECT_EQ(LOpenAudioFileSource(source, m_folder / c.name, quiet, true), LTaskResult::Failed);
+        EXPECT_THAT(quiet.Errors(), ElementsAre());
+    }
+}
+
+// A private view of the disk, in which one of FFmpeg's libraries isn't there.
+TEST_F(OtherAudioFiles, NeedPackagesThatAreNamed)
+{
+    if (dlopen("libavcodec.so.59", RTLD_LAZY | RTLD_NOLOAD))
+        GTEST_SKIP() << "an earlier test of this process has opened FFmpeg";
+    Make("sox -n -r 48000 in.ogg synth 1 sine 200");
+    std::string library;
+    ASSERT_TRUE(LGetComponentPath("ffmpeg", library));
+    OnSmallVolume(4096, [&](const std::string&) {
+        ASSERT_EQ(mount("/dev/null", library.c_str(), nullptr, MS_BIND, nullptr), 0);
+        LSoundSource source;
+        EXPECT_EQ(LOpenAudioFileSource(source, m_folder / "in.ogg", m_progress), LTaskResult::Failed);
+        ASSERT_EQ(m_progress.Errors().size(), 1);
+        EXPECT_THAT(m_progress.Errors()[0], testing::HasSubstr("\"libavformat59 libswscale6\""));
+    });
+}
