@@ -262,13 +262,13 @@ void MainDialog::LeaveOut(const std::string& path, int error)
 }
 
 // In one box for all files; a script hears it with its answer.
-void MainDialog::TellWhatWasLeftOut()
+void MainDialog::TellWhatWasLeftOut(const char* caption)
 {
     const std::vector<std::string> left_out = std::exchange(m_left_out, {});
     if (m_suppress_prompts)
         m_missing_paths.insert(m_missing_paths.end(), left_out.begin(), left_out.end());
     else if (!left_out.empty())
-        ShowWarningBox(Shorten(left_out), "Not everything was added to the disc");
+        ShowWarningBox(Shorten(left_out), caption);
 }
 
 bool MainDialog::AskWhetherToBurnImage(const std::string& path)

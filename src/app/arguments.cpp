@@ -10,6 +10,7 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
+#include "platform/optical/drives.h"
 #include "platform/ui/window.h"
 #include "windows/unattended.h"
 
@@ -29,18 +30,21 @@ constexpr Keyword kTypes[] = {{"audio", kAudioCd}, {"videodvd", kVideoDvd}, {"vi
     {"udfbluray", kDataBluRayUdf}};
 
 // The data disc that suits what lies in the drive.
-int DetectDataType(int drive)
+int DetectDataType(const LDiskBurnSettings& settings)
 {
-    DiscTrackInfo info{.drive = drive};
+    DiscTrackInfo info{.drive = settings.CDDrive};
     LNullTaskProgress progress;
+    LoadDisc(progress, settings);
     ReadDiscTrackInfo(progress, info);
     switch (info.media) {
     case MediaType::DvdR:
     case MediaType::DvdRw:
     case MediaType::DvdRDualLayer:
     case MediaType::DvdPlusR:
+    case MediaType::DvdPlusRDualLayer:
     case MediaType::DvdPlusRw:
     case MediaType::DvdPlusRwDualLayer:
+    case MediaType::DvdRam:
         return kDataDvd;
     case MediaType::HdDvdR:
     case MediaType::HdDvdRam:
@@ -102,8 +106,12 @@ struct MainDialog::CommandLine {
     std::vector<std::string> files; // named one after the other, they are added in one go
     bool erase = false, burn = false, write_image = false, create_image = false, copy = false;
     bool exit = false;
+    bool hide = false;                // and ask nothing
     std::string image_to_create = {}; // from a disc
+    size_t told_already = 0;          // of the missing paths
     BurnErrorCode outcome;
+
+    bool HasJob() const { return erase || burn || write_image || create_image || copy; }
 };
 
 int MainDialog::HandleArguments(const std::vector<std::string>& given, std::string& result)
@@ -114,6 +122,7 @@ int MainDialog::HandleArguments(const std::vector<std::string>& given, std::stri
     }
     m_missing_paths.clear();
     m_image_target.clear();
+    m_copies_for_script = 1;
     const std::vector<std::string> all = WithDriveAndTypeFirst(given);
     CommandLine line{.arguments = Arguments(all),
         .prompts_were_suppressed = std::exchange(m_suppress_prompts, true),
@@ -133,10 +142,17 @@ int MainDialog::HandleArguments(const std::vector<std::string>& given, std::stri
             TakeFile(line, argument);
     }
     AddNamedFiles(line);
+    m_suppress_prompts = line.hide || line.prompts_were_suppressed || LIsUnattended();
+    if (m_missing_paths.empty())
+        CheckJobs(line);
     if (m_missing_paths.empty())
         RunJobs(line);
     else
         line.outcome = kFileUnreadable; // a disc without some of its files would look complete
+    if (!m_suppress_prompts && m_missing_paths.size() > line.told_already) {
+        m_left_out = m_missing_paths;
+        TellWhatWasLeftOut(line.HasJob() ? "The disc was left as it is" : "Not everything was added to the disc");
+    }
     m_image_target.clear();
     m_suppress_prompts = line.prompts_were_suppressed || LIsUnattended();
 
@@ -161,15 +177,12 @@ bool MainDialog::TakeDiscOption(CommandLine& line, const std::string& option)
         const std::string keyword = LStrToLower(line.arguments.TakeValue().value_or(""));
         const auto* const known = std::find_if(
             std::begin(kTypes), std::end(kTypes), [&keyword](const Keyword& k) { return keyword == k.text; });
-        // What a person has put together in an open window is not thrown away unasked.
-        m_suppress_prompts = line.prompts_were_suppressed || LIsUnattended();
         if (known != std::end(kTypes))
-            ChangeDiscType(known->disk_type);
+            WithQuestions(line, [&] { ChangeDiscType(known->disk_type); });
         else if (keyword == "data")
-            ChangeDiscType(DetectDataType(m_burn_settings.CDDrive));
+            WithQuestions(line, [&] { ChangeDiscType(DetectDataType(m_burn_settings)); });
         else if (!keyword.empty())
             m_missing_paths.push_back(LFormat("-type %s: there is no such disc type.", keyword));
-        m_suppress_prompts = true;
     } else if (option == "-drive") {
         const std::string name = line.arguments.TakeValue().value_or("");
         const int drive = FindDriveByName(name);
@@ -182,7 +195,8 @@ bool MainDialog::TakeDiscOption(CommandLine& line, const std::string& option)
             m_image_target = name;
         }
     } else if (option == "-copies") {
-        m_burn_settings.Copies = std::clamp<int>(LStringToInt64(line.arguments.TakeValue().value_or("1")), 1, 999);
+        m_copies_for_script = std::clamp<int>(LStringToInt64(line.arguments.TakeValue().value_or("1")), 1, 999);
+        m_burn_settings.Copies = m_copies_for_script;
         m_burn_settings.Save();
     } else if (option == "-normalize") {
         SetNormalizeLevel(int(LStringToInt64(line.arguments.TakeValue().value_or("0"))));
@@ -237,6 +251,8 @@ bool MainDialog::TakeJobOption(CommandLine& line, const std::string& option)
         KillTimer(kStartUpWizard);
         line.write_image = true;
         m_image_to_write = line.arguments.TakeOptionalValue().value_or("");
+        if (!m_image_to_write.empty() && !LFileExists(m_image_to_write))
+            m_missing_paths.push_back(LFormat("%s: there is no such file.", m_image_to_write));
     } else if (option == "-isocreate") {
         KillTimer(kStartUpWizard);
         line.create_image = true;
@@ -251,9 +267,11 @@ bool MainDialog::TakeJobOption(CommandLine& line, const std::string& option)
     } else if (option == "-exit") {
         line.exit = true;
     } else if (option == "-hide") {
+        line.hide = true;
         if (!LIsUnattended())
             GetNSWindow()->miniaturize();
     } else if (option == "-show") {
+        line.hide = false;
         BringToFront();
     } else {
         return false;
@@ -276,23 +294,61 @@ void MainDialog::AddNamedFiles(CommandLine& line)
         line.outcome = kCanceled;
 }
 
-// The window may hold another project that isn't saved, and somebody who can be asked.
 void MainDialog::OpenNamedProject(CommandLine& line, const std::string& path)
 {
     AddNamedFiles(line);
+    WithQuestions(line, [&] { OpenDocumentPath(path); });
+}
+
+// What a person has put together in an open window is not thrown away unasked.
+void MainDialog::WithQuestions(CommandLine& line, const std::function<void()>& action)
+{
+    const size_t missing_before = m_missing_paths.size();
     m_suppress_prompts = line.prompts_were_suppressed || LIsUnattended();
-    OpenDocumentPath(path);
+    action();
+    if (!m_suppress_prompts)
+        line.told_already += m_missing_paths.size() - missing_before;
     m_suppress_prompts = true;
+}
+
+// What makes a job impossible is found before a drive is touched: an erased disc can't be had back.
+void MainDialog::CheckJobs(const CommandLine& line)
+{
+    const auto refuse = [this](std::string reason) { m_missing_paths.push_back(std::move(reason)); };
+    if (line.burn && EntryCount() == 0)
+        refuse(BurnErrorCode::GetCodeMessage(kNothingToBurn));
+    if (line.write_image && m_image_to_write.empty() && m_suppress_prompts)
+        refuse("-isowrite: the image is not named.");
+    for (const std::string& image : {m_image_target, line.image_to_create})
+        // What is there already may be a device, which is written in its place.
+        if (!image.empty() && FindDriveByName(image) < 0 && !LFileExists(image) &&
+            !LCanWriteInFolder(LGetFolderFromPath(image)))
+            refuse(LFormat("%s: nothing can be written in this folder.", image));
+    if (!line.erase)
+        return;
+
+    if (line.create_image || line.copy)
+        refuse("-erase: the disc would be empty before it is read. Erase it in a run of its own.");
+    std::vector<std::string> sources = line.burn ? SourcePaths() : std::vector<std::string>();
+    if (line.write_image)
+        sources.push_back(m_image_to_write);
+    const std::string drive = GetDriveDevice(m_burn_settings.CDDrive);
+    const auto on_disc = std::ranges::find_if(
+        sources, [&drive](const std::string& path) { return platform::opticalDriveOf(path) == drive; });
+    if (!drive.empty() && on_disc != sources.end())
+        refuse(LFormat("-erase: %s lies on the disc. Copy it to the hard drive first.", *on_disc));
 }
 
 void MainDialog::RunJobs(CommandLine& line)
 {
+    if (line.erase && line.burn && m_suppress_prompts)
+        line.outcome = FindReasonNotToBurn().value_or(kNoErrors); // before the disc is erased for it
     const auto run = [&line](bool wanted, auto job) {
         if (wanted && line.outcome == kNoErrors)
             line.outcome = job();
     };
     const bool another_follows = line.create_image || line.burn || line.write_image || line.copy;
-    run(line.erase, [&] { return EraseDisc(false, another_follows); });
+    run(line.erase, [&] { return EraseDisc(true, another_follows); });
     run(line.burn, [&] { return Burn(); });
     run(line.write_image, [&] { return WriteIsoToDisc(std::exchange(m_image_to_write, {})); });
     run(line.create_image, [&] { return CreateIsoFromDisc(line.image_to_create); });

@@ -123,8 +123,6 @@ std::optional<BurnErrorCode> MainDialog::FindReasonNotToBurn()
             TellNotYet("Burning video discs");
         return kNotPossibleYet;
     }
-    if (const BurnErrorCode target = CheckImageTarget(m_image_target); !(target == kNoErrors))
-        return target;
     if (IsFamily(DiscFamily::Audio) && LSettings::GetInt32("Settings", "NormalizeLevel") != 0) {
         if (!m_suppress_prompts)
             TellNotYet("Normalizing the volume");
@@ -140,6 +138,13 @@ std::optional<BurnErrorCode> MainDialog::FindReasonNotToBurn()
             return kCanceled;
         }
     }
+    if (m_suppress_prompts && m_image_target.empty() && m_burn_settings.CDDrive != kImageFileDrive) {
+        if (!LookAtDisc())
+            return kCanceled;
+        if (m_disc.error == kNoDisc)
+            return kNoDisc;
+    }
+    UpdateCapacityText();
     if (m_over_capacity && m_suppress_prompts && !m_burn_settings.Overburn)
         return kDoesNotFit;
     if (m_over_capacity && !m_suppress_prompts &&
@@ -189,8 +194,7 @@ bool MainDialog::CheckVideoFolder(int& disk_type)
 bool MainDialog::AskImageTarget()
 {
     const uint64_t size = TotalSize();
-    m_image_target = m_files.Label() + ".iso";
-    if (!AskImageFilePath("Select enter an ISO Image to create", m_image_target, size))
+    if (!ChooseImageTarget(m_files.Label() + ".iso", size))
         return false;
     const int limit = LikelyCapacity(m_disk_type);
     if (size / (1 << 20) + 1 <= uint64_t(limit) ||
@@ -238,16 +242,25 @@ bool MainDialog::CheckSourcesOnBurner(LAbstractFileSystem& files)
     return true;
 }
 
-// Looks at the disc in the drive that the person has chosen, and whether it has room.
-bool MainDialog::CheckSpaceOnDisc()
+// False when that was cancelled.
+bool MainDialog::LookAtDisc()
 {
-    StartCapacityThread();
     LProgressDialog window("Getting Disc details");
     if (window.Run(ContentView(), [this](LTaskProgress& progress) {
+            LoadDisc(progress, m_burn_settings);
+            StartCapacityThread();
             return LResultOfWait(progress.WaitForSignalForever(m_capacity_thread.Finished()));
         }) != LTaskResult::Done)
         return false;
     m_disc = m_capacity_thread.Result();
+    return true;
+}
+
+// Whether the disc in the drive that the person has chosen has room.
+bool MainDialog::CheckSpaceOnDisc()
+{
+    if (!LookAtDisc())
+        return false;
     UpdateCapacityText();
     if (m_burn_settings.EraseCDRW || !m_over_capacity ||
         AskWithWarning(ContentView(),
@@ -281,12 +294,22 @@ void MainDialog::CollectMp3Files(LFileSystemNode& folder) const
     }
 }
 
+bool MainDialog::AskBurnSettings(const LBurnSettingsQuestion& question)
+{
+    if (!m_image_target.empty())
+        m_burn_settings.CDDrive = kImageFileDrive; // which the command line names
+    if (!RunBurnSettingsDialog(ContentView(), m_burn_settings, question))
+        return false;
+    if (m_burn_settings.CDDrive != kImageFileDrive)
+        m_image_target.clear();
+    return true;
+}
+
 BurnErrorCode MainDialog::BurnOneCopy(bool ask, const std::string& title, int disk_type, LAbstractFileSystem& files)
 {
     if (ask) {
-        if (!RunBurnSettingsDialog(ContentView(), m_burn_settings, {.disk_type = m_disk_type}))
+        if (!AskBurnSettings({.disk_type = m_disk_type}))
             return kCanceled;
-        m_image_target.clear();
         const bool to_image = m_burn_settings.CDDrive == kImageFileDrive;
         if (to_image ? !AskImageTarget() : !CheckSourcesOnBurner(files) || !CheckSpaceOnDisc())
             return kCanceled;
@@ -328,7 +351,8 @@ BurnErrorCode MainDialog::WriteCopies(const std::function<BurnErrorCode(bool ask
             continue;
         }
         const bool to_file = m_burn_settings.CDDrive == kImageFileDrive || !m_image_target.empty();
-        if (!(result == kNoErrors) || to_file || copy >= m_burn_settings.Copies)
+        const int copies = m_suppress_prompts ? m_copies_for_script : m_burn_settings.Copies;
+        if (!(result == kNoErrors) || to_file || copy >= copies)
             break;
         copy++;
         ask = false;

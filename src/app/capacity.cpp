@@ -108,7 +108,8 @@ struct LoadedDisc {
         , error(has_drive ? disc.error.code : 0)
         , suits(IsMediaForDiskType(disc.media, disk_type))
         , answers(has_drive && suits && error != kNoDisc && error != kDiscUnreadable && error != kDriveNotResponding)
-        , is_used(answers && error == kDiscAlreadyBurned && !IsErasableMedia(disc.media))
+        , is_used(
+              answers && error == kDiscAlreadyBurned && !IsErasableMedia(disc.media) && disc.media != MediaType::DvdRam)
     {
     }
 
@@ -155,7 +156,8 @@ CapacityText DescribeVideoDisc(const LoadedDisc& loaded, int disk_type, int64_t 
 
 CapacityText DescribeDataDisc(const LoadedDisc& loaded, int disk_type, uint64_t total)
 {
-    const uint64_t capacity = uint64_t(NominalBlocks(disk_type)) * kBlock;
+    const bool is_known = loaded.answers && loaded.disc.free_blocks > 0;
+    const uint64_t capacity = uint64_t(is_known ? loaded.disc.free_blocks : NominalBlocks(disk_type)) * kBlock;
     if (loaded.is_used)
         return {{LFormat("Disc in %s: is used", loaded.drive), "", true}, FormatUsedSize(total), 0};
     return {{"Disc Size:", FormatDiscSize(capacity)}, FormatUsedSize(total), double(total) / double(capacity)};
@@ -183,7 +185,7 @@ void MainDialog::UpdateCapacityText()
 {
     if (!m_ready || m_player.IsPlaying())
         return;
-    const LoadedDisc loaded(m_disc, m_burn_settings.CDDrive, m_disk_type);
+    const LoadedDisc loaded(m_disc, m_image_target.empty() ? m_burn_settings.CDDrive : kImageFileDrive, m_disk_type);
     constexpr int64_t kPauseOfSingleTracks = 2000;
     CapacityText text = m_disk_type == kAudioCd
                             ? DescribeAudioCd(loaded, m_tracks,

@@ -275,6 +275,12 @@ void MainDialog::ClearChapters()
     if (row < 0 || size_t(row) >= m_titles.size() || ListGetSelectedCount(kList) > 1)
         return;
     ChapterList& chapters = m_titles[row]->chapters;
+    // Its key copies things elsewhere.
+    if (chapters.GetCount() > 1 && !LAskTwoButtonsSecondDefault(ContentView(),
+                                       LFormat("Do you want to remove the %d chapters of \"%s\"?", chapters.GetCount(),
+                                           ListGetRowText(kList, row)),
+                                       "Clear all Chapters", "Remove", "Cancel"))
+        return;
     chapters.Clear();
     chapters.Add(0);
     ListSetItemText(kList, row, kChapterColumn, m_titles[row]->ChapterSummary());

@@ -96,9 +96,7 @@ void MainDialog::OpenOrCloseDrive(bool close)
 
 BurnErrorCode MainDialog::CreateIsoFromDisc(const std::string& given_path)
 {
-    if (const BurnErrorCode target = CheckImageTarget(given_path); !(target == kNoErrors))
-        return target;
-    if (!ChooseDrive("Select the Drive to Read From"))
+    if (!ChooseDrive("Select the Drive to Read From") || !AskToOverwrite(given_path))
         return kCanceled;
     DiscTrackInfo info{.drive = m_burn_settings.CDDrive};
     BurnErrorCode result =
@@ -155,15 +153,11 @@ BurnErrorCode MainDialog::WriteIsoOnce(
     bool ask, const std::string& path, const char* title, std::optional<int> copied_from)
 {
     if (ask) {
-        if (!RunBurnSettingsDialog(ContentView(), m_burn_settings,
-                {.disk_type = kDiscImage, .verb = "Burn Target", .disc_in_drive = m_disc.media}))
+        if (!AskBurnSettings({.disk_type = kDiscImage, .verb = "Burn Target", .disc_in_drive = m_disc.media}))
             return kCanceled;
-        m_image_target.clear();
-        if (m_burn_settings.CDDrive == kImageFileDrive) {
-            m_image_target = copied_from ? "copy.iso" : LGetFileTitle(path) + "-copy.iso";
-            if (!AskImageFilePath("Select enter an ISO Image to create", m_image_target, SizeOfFile(path)))
-                return kCanceled;
-        }
+        if (m_burn_settings.CDDrive == kImageFileDrive &&
+            !ChooseImageTarget(copied_from ? "copy.iso" : LGetFileTitle(path) + "-copy.iso", SizeOfFile(path)))
+            return kCanceled;
     }
     if (copied_from && m_image_target.empty() && !WaitForOtherDisc(*copied_from, path))
         return m_suppress_prompts ? kDiscNotEmpty : kCanceled;

@@ -226,19 +226,19 @@ struct MainDialog::Compilation {
     std::vector<std::unique_ptr<LAudioCDTrack>> tracks;
     std::vector<std::unique_ptr<VideoTitleEntry>> titles;
     std::vector<std::string> row_names;
-
-    std::vector<std::string> SourcePaths() const
-    {
-        std::vector<std::string> paths;
-        for (const auto& track : tracks)
-            paths.push_back(track->path);
-        for (const auto& title : titles)
-            paths.push_back(title->path);
-        for (const LFileSystemNode* file : FilesBelow(*files.GetRoot()))
-            paths.push_back(file->SourcePath());
-        return paths;
-    }
 };
+
+std::vector<std::string> MainDialog::SourcePaths() const
+{
+    std::vector<std::string> paths;
+    for (const auto& track : m_tracks)
+        paths.push_back(track->path);
+    for (const auto& title : m_titles)
+        paths.push_back(title->path);
+    for (const LFileSystemNode* file : FilesBelow(*m_files.GetRoot()))
+        paths.push_back(file->SourcePath());
+    return paths;
+}
 
 // Leaves the window with an empty one.
 MainDialog::Compilation MainDialog::TakeCompilation()
@@ -270,8 +270,8 @@ void MainDialog::PutBack(Compilation compilation)
 
 void MainDialog::MoveToFamily(int disk_type)
 {
+    const std::vector<std::string> paths = SourcePaths();
     Compilation old = TakeCompilation();
-    const std::vector<std::string> paths = old.SourcePaths();
     SelectDiscType(disk_type);
     if (paths.empty()) {
         m_modified = old.modified;

@@ -8,6 +8,7 @@
 #include "foundation/settings/settings.h"
 #include "platform/base/files.h"
 #include "windows/content_view.h"
+#include "windows/dialogs/message_box.h"
 #include "windows/file_panels.h"
 #include "windows/low_disk_space.h"
 
@@ -38,12 +39,21 @@ bool MainDialog::AskImageFilePath(const char* title, std::string& path, uint64_t
     }
 }
 
-BurnErrorCode MainDialog::CheckImageTarget(const std::string& path)
+bool MainDialog::AskToOverwrite(const std::string& path)
 {
-    // What is there already may be a device, which is written in its place.
-    if (path.empty() || LFileExists(path) || LCanWriteInFolder(LGetFolderFromPath(path)))
-        return kNoErrors;
-    return BurnErrorCode(kImageNotWritten, LFormat("%s: nothing can be written in this folder.", path));
+    return m_suppress_prompts || !LFileExists(path) ||
+           LAskTwoButtonsSecondDefault(ContentView(),
+               LFormat("The image file %s exists, do you want to overwrite it?", path), "Orvelle Disc Burning",
+               "Overwrite", "Cancel");
+}
+
+// The command line may have named it.
+bool MainDialog::ChooseImageTarget(const std::string& proposal, uint64_t needed_bytes)
+{
+    if (!m_image_target.empty())
+        return AskToOverwrite(m_image_target);
+    m_image_target = proposal;
+    return AskImageFilePath("Select enter an ISO Image to create", m_image_target, needed_bytes);
 }
 
 MainDialog::Space MainDialog::CheckFreeSpace(bool offer_another_place, uint64_t needed_bytes, const std::string& folder)

@@ -1,11 +1,80 @@
 #include "app/instance.h"
 
+#include "discrec/driver/drive_list.h"
+#include "foundation/files/file.h"
 #include "foundation/programs/argument_record.h"
+#include "foundation/texts/text_utilities.h"
+#include "platform/base/files.h"
 #include "platform/base/loop.h"
+
+#include <cerrno>
+#include <cstring>
+#include <filesystem>
+#include <unistd.h>
 
 static constexpr const char* kSocketName = "Orvelle";
 
 namespace {
+
+bool NamesFile(const std::string& option, const std::string& argument)
+{
+    const auto follows = [&option](const char* name) { return LCompareNoCase(option, name) == 0; };
+    if (argument.empty() || argument.starts_with('-') || follows("-type") || follows("-label") || follows("-copies") ||
+        follows("-normalize"))
+        return false;
+    if (follows("-drive") || follows("-copy")) // some drives are called "DVD+/-RW"
+        return argument.find_first_of("./") != std::string::npos && FindDriveByName(argument) < 0;
+    return true;
+}
+
+// The running instance has another working folder.
+std::vector<std::string> WithAbsolutePaths(std::vector<std::string> arguments)
+{
+    for (size_t i = 1; i < arguments.size(); i++) {
+        std::error_code no_folder;
+        if (!NamesFile(arguments[i - 1], arguments[i]))
+            continue;
+        if (const std::string path = std::filesystem::absolute(arguments[i], no_folder); !no_folder)
+            arguments[i] = path;
+    }
+    return arguments;
+}
+
+// What is too long for a record goes into a text file beside the socket, and the record names that.
+constexpr const char* kInFile = "-arguments";
+
+std::string GetFilePrefix()
+{
+    return LGetPipePath(kSocketName) + ".arguments";
+}
+
+std::optional<LArgumentRecord> PackArguments(const std::vector<std::string>& arguments)
+{
+    if (const std::optional<LArgumentRecord> record = LMakeArgumentRecord(arguments))
+        return record;
+    std::string text;
+    for (const std::string& argument : arguments)
+        text += argument + '\0';
+    const std::string path = LFormat("%s.%d", GetFilePrefix(), getpid());
+    if (!platform::replaceAtomically(path, text, 0600))
+        return std::nullopt;
+    return LMakeArgumentRecord({kSocketName, kInFile, path});
+}
+
+std::vector<std::string> UnpackArguments(const LArgumentRecord& record)
+{
+    std::vector<std::string> arguments = LGetRecordArguments(record);
+    if (arguments.size() != 3 || arguments[1] != kInFile || !arguments[2].starts_with(GetFilePrefix()))
+        return arguments;
+    const std::string path = arguments[2];
+    std::string text;
+    LReadFileBytes(path, text);
+    unlink(path.c_str());
+    arguments.clear();
+    for (size_t start = 0, end; (end = text.find('\0', start)) != std::string::npos; start = end + 1)
+        arguments.push_back(text.substr(start, end - start));
+    return arguments;
+}
 
 // Takes the records of one connection. They reach the main thread through a pointer that ends with the listener.
 class ConnectionThread : public LThread {
@@ -21,7 +90,7 @@ private:
     {
         LArgumentRecord record;
         while (LReceiveArgumentRecord(*this, m_socket, record) == LTaskResult::Done)
-            platform::post([receiver = m_receiver, arguments = LGetRecordArguments(record)] {
+            platform::post([receiver = m_receiver, arguments = UnpackArguments(record)] {
                 if (const auto alive = receiver.lock())
                     (*alive)(arguments);
             });
@@ -70,18 +139,17 @@ LInstance::Start LInstance::Open(
     if (!other)
         return Start::First; // nobody can listen here, so nobody can be asked either
 
-    std::vector<LArgumentRecord> records;
-    if (!LMakeArgumentRecords(arguments, records, refusal))
+    const std::optional<LArgumentRecord> record = PackArguments(WithAbsolutePaths(arguments));
+    if (!record) {
+        refusal = LFormat("Orvelle is running already, and the files cannot be handed to it: %s", strerror(errno));
         return Start::Refused;
+    }
     LSocket connection(std::move(other));
     LNullTaskProgress progress;
-    for (const LArgumentRecord& record : records) {
-        if (LSendArgumentRecord(progress, connection, record) != LTaskResult::Done) {
-            refusal = "Orvelle is running already but does not answer.";
-            return Start::Refused;
-        }
-    }
-    return Start::HandedOver;
+    if (LSendArgumentRecord(progress, connection, *record) == LTaskResult::Done)
+        return Start::HandedOver;
+    refusal = "Orvelle is running already but does not answer.";
+    return Start::Refused;
 }
 
 void LInstance::Close()

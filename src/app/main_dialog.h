@@ -26,6 +26,7 @@
 #include <vector>
 
 class DataBurnJob;
+struct LBurnSettingsQuestion;
 
 // What a compilation can be; the disc types themselves stand in discrec/driver/media_types.h.
 enum class DiscFamily { Audio, Video, Data };
@@ -169,6 +170,7 @@ private:
     void ChangeWithinFamily(int disk_type);
     bool ConfirmSwitch(DiscFamily family);
     struct Compilation;
+    std::vector<std::string> SourcePaths() const;
     Compilation TakeCompilation();
     void PutBack(Compilation compilation);
     void MoveToFamily(int disk_type); // a cancel leaves everything as it was
@@ -214,7 +216,7 @@ private:
     Added AskWhetherToMakeAudioDisc(const std::string& path);
     bool AskWhetherToBurnImage(const std::string& path);
     void LeaveOut(const std::string& path, int error);
-    void TellWhatWasLeftOut();
+    void TellWhatWasLeftOut(const char* caption = "Not everything was added to the disc");
 
     // preview.cpp
     void StopPlayback();
@@ -244,6 +246,7 @@ private:
 
     // burning.cpp
     BurnErrorCode Burn();
+    bool AskBurnSettings(const LBurnSettingsQuestion& question);
     BurnErrorCode BurnOneCopy(bool ask, const std::string& title, int disk_type, LAbstractFileSystem& files);
     BurnErrorCode RunBurnJob(DataBurnJob& job, const std::string& title, const char* stop_question);
     BurnErrorCode WriteCopies(const std::function<BurnErrorCode(bool ask)>& write_one);
@@ -252,6 +255,7 @@ private:
     bool CheckVideoFolder(int& disk_type);
     bool AskImageTarget();
     bool CheckSourcesOnBurner(LAbstractFileSystem& files);
+    bool LookAtDisc();
     bool CheckSpaceOnDisc();
 
     // disc_tools.cpp
@@ -269,7 +273,8 @@ private:
     // image_files.cpp
     void ChooseImageFile(); // instead of a drive
     bool AskImageFilePath(const char* title, std::string& path, uint64_t needed_bytes);
-    static BurnErrorCode CheckImageTarget(const std::string& path); // before any work for the image begins
+    bool AskToOverwrite(const std::string& path);
+    bool ChooseImageTarget(const std::string& proposal, uint64_t needed_bytes);
     enum class Space { Cancelled, Enough, AnotherPlace };
     Space CheckFreeSpace(bool offer_another_place, uint64_t needed_bytes, const std::string& folder);
 
@@ -292,6 +297,8 @@ private:
     void TakeFile(CommandLine& line, const std::string& path);
     void AddNamedFiles(CommandLine& line);
     void OpenNamedProject(CommandLine& line, const std::string& path);
+    void WithQuestions(CommandLine& line, const std::function<void()>& action);
+    void CheckJobs(const CommandLine& line);
     void RunJobs(CommandLine& line);
 
     // The compilation. Row i of the list and track or title i belong together.
@@ -335,6 +342,7 @@ private:
     // From the command line.
     std::string m_image_to_write;             // an image that is to be burned itself
     std::string m_image_target;               // where an image goes, instead of asking
+    int m_copies_for_script = 1;              // the settings are the person's
     std::vector<std::string> m_missing_paths; // what could not be had, with the reasons: then nothing is burned
     int m_last_answer = 0;
 };

@@ -89,6 +89,7 @@ bool LMainWindow::Start(int& exit_status)
             return false;
         case LInstance::Start::Refused:
             fprintf(stderr, "orvelle: %s\n", refusal.c_str());
+            LMessageBox(nullptr, refusal, kProductName).Run(); // a file manager has no terminal
             exit_status = 1;
             return false;
         }

@@ -22,13 +22,12 @@ bool HandFileToRunningProgram(
     platform::View* parent, const std::string& program, const std::string& path, bool wait, std::string_view title)
 {
     platform::Descriptor running = LConnectPipe(program);
-    std::vector<LArgumentRecord> records;
-    std::string refusal;
-    if (!running || !LMakeArgumentRecords({program, path}, records, refusal))
+    const std::optional<LArgumentRecord> record = LMakeArgumentRecord({program, path});
+    if (!running || !record)
         return false;
     LSocket connection(std::move(running));
     LNullTaskProgress never_cancelled;
-    if (LSendArgumentRecord(never_cancelled, connection, records[0]) != LTaskResult::Done)
+    if (LSendArgumentRecord(never_cancelled, connection, *record) != LTaskResult::Done)
         return false;
     if (!wait)
         return true;

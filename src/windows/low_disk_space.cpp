@@ -6,6 +6,7 @@
 #include "foundation/settings/usage_stats.h"
 #include "foundation/system/open_url.h"
 #include "windows/dialogs/choice_dialog.h"
+#include "windows/dialogs/message_box.h"
 #include "windows/dialogs/progress_dialog.h"
 #include "windows/trash.h"
 
@@ -46,6 +47,31 @@ int32_t Ask(View* parent, std::string_view title, std::string_view message, bool
     return LChoiceDialog(parent, std::move(question)).DoModal();
 }
 
+std::string FormatSize(uint64_t bytes)
+{
+    return bytes < 1'000'000'000 ? LFormat("%.1f MB", bytes / 1e6) : LFormat("%.1f GB", bytes / 1e9);
+}
+
+// Nothing comes back from there, and the full disk may be another one.
+bool AskToEmptyTrash(View* parent, const std::string& path)
+{
+    constexpr const char* kCaption = "Empty Trash";
+    LTrashContent trash;
+    if (!LMeasureTrash(parent, path, trash))
+        return false;
+    if (trash.things == 0) {
+        LMessageBox(parent, "There is nothing in the Trash.", kCaption).Run();
+        return false;
+    }
+    const std::string gain = trash.bytes == 0
+                                 ? "It makes no room on the full disk, because it lies on another one."
+                                 : LFormat("That makes %s free on the full disk.", FormatSize(trash.bytes));
+    return LAskTwoButtonsSecondDefault(parent,
+        LFormat("Do you want to delete for good what is in the Trash (%d %s)? %s", trash.things,
+            trash.things == 1 ? "item" : "items", gain),
+        kCaption, "Empty Trash", "Cancel");
+}
+
 void DeleteTemporaryFiles(View* parent)
 {
     LProgressDialog window("Deleting Temporary Files");
@@ -58,6 +84,8 @@ LLowDiskSpaceAnswer Handle(
     for (;;) {
         switch (Ask(parent, title, message, offer_another_place)) {
         case kEmptyTrash:
+            if (!AskToEmptyTrash(parent, path))
+                break;
             if (LEmptyTrash(parent))
                 IncrementUsageStat(kUsage);
             SetLastFailure(kUsage, "EmptyRecycleBin");

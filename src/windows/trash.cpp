@@ -6,6 +6,7 @@
 #include "platform/base/volumes.h"
 #include "windows/dialogs/progress_dialog.h"
 
+#include <sys/stat.h>
 #include <unistd.h>
 #include <vector>
 
@@ -50,7 +51,43 @@ LTaskResult EmptyAll(LTaskProgress& progress)
     return progress.IsCancelled() ? LTaskResult::Cancelled : all ? LTaskResult::Done : LTaskResult::Failed;
 }
 
+// Of a file with several names, the others may lie elsewhere and keep it.
+uint64_t BytesBelow(LTaskProgress& progress, const std::string& path, dev_t volume)
+{
+    struct stat facts;
+    if (progress.IsCancelled() || lstat(path.c_str(), &facts) != 0 || facts.st_dev != volume)
+        return 0;
+    if (!S_ISDIR(facts.st_mode))
+        return facts.st_nlink == 1 ? facts.st_blocks * 512 : 0;
+    uint64_t bytes = facts.st_blocks * 512;
+    for (const std::string& name : NamesIn(path))
+        bytes += BytesBelow(progress, LMakePath(path, name), volume);
+    return bytes;
+}
+
 } // namespace
+
+bool LMeasureTrash(platform::View* parent, const std::string& path_on_volume, LTrashContent& content)
+{
+    struct stat facts = {};
+    for (std::string place = path_on_volume; stat(place.c_str(), &facts) != 0 && !place.empty();)
+        place = LGetFolderFromPath(place); // a file that isn't there yet
+    const auto measure = [&content, volume = facts.st_dev](LTaskProgress& progress) {
+        for (const std::string& trash : platform::trashFolders()) {
+            const std::string files = LMakePath(trash, "files");
+            for (const std::string& name : NamesIn(files)) {
+                content.things++;
+                content.bytes += BytesBelow(progress, LMakePath(files, name), volume);
+            }
+        }
+        return progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Done;
+    };
+    LProgressDialog window("Looking into the Trash");
+    return window.Run(parent, [&measure](LTaskProgress& progress) {
+        progress.SetIndeterminate();
+        return LRunThreaded(progress, measure);
+    }) == LTaskResult::Done;
+}
 
 bool LEmptyTrash(platform::View* parent)
 {

@@ -4,6 +4,7 @@
 #include "foundation/settings/settings.h"
 #include "foundation/system/program_start.h"
 #include "platform/ui/keyboard.h"
+#include "simulated_burner/simulated_burner.h"
 #include "support/temporary_folder.h"
 #include "windows/dialogs/during_modal.h"
 
@@ -21,6 +22,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 constexpr int32_t kTree = 101, kList = 102, kTrackBar = 105, kFileSystems = 146, kFree = 203, kUsed = 204;
+constexpr uint16_t kC = 8; // its key
 
 // The main window in this process. Files come in as a script adds them, without questions, or by a drop.
 class Compilation : public testing::Test {
@@ -134,6 +136,7 @@ TEST_F(Compilation, TellsOfEveryFileThatCannotBeReached)
     Make("in/a");
     files::create_symlink(std::string(300, 'x'), folder / "in/link");
     std::string result;
+    Answer({"OK"}); // the person is told, too
     EXPECT_NE(window.Execute({"-type", "datadvd", folder / "in"}, result), 0);
     EXPECT_THAT(result, testing::HasSubstr("in/link: File name too long"));
 }
@@ -362,6 +365,28 @@ TEST_F(Compilation, FilmsAreDraggedWithAllThatBelongsToThem)
     EXPECT_EQ(Column(1), paths);
 }
 
+TEST_F(Compilation, TheKeyForCopyingLeavesTheChapters)
+{
+    std::ofstream(folder / "film.ovp")
+        << "<OrvelleProject type=\"1\"><VideoList><Video file=\"" << Make("film.mp4")
+        << "\"><ChapterPoint>0:01:00.00</ChapterPoint><ChapterPoint>0:02:00.00</ChapterPoint></Video></VideoList>"
+        << "</OrvelleProject>";
+    Run({"-load", folder / "film.ovp"});
+    window.ListSelectRow(kList, 0);
+    const std::vector<std::string> chapters = Column(4);
+    bool was_asked = false;
+    WhenModal([&was_asked](platform::Window& box) {
+        was_asked = true;
+        desktop::pressKey(box, platform::kKeyReturn);
+    });
+    desktop::pressKey(*window.GetNSWindow(), kC, platform::kCommand);
+    EXPECT_TRUE(was_asked);
+    EXPECT_EQ(Column(4), chapters);
+    Answer({"Remove"});
+    desktop::pressKey(*window.GetNSWindow(), kC, platform::kCommand);
+    EXPECT_THAT(Column(4), ElementsAre("1 Chapters set"));
+}
+
 TEST_F(Compilation, AProjectThatWasNotOpenedWholeIsNotBurned)
 {
     const std::string project = folder / "songs.ovp", image = folder / "out.iso";
@@ -387,6 +412,36 @@ TEST_F(Compilation, TellsWhatAProjectLeavesOut)
     EXPECT_THAT(Column(0), ElementsAre("b"));
     Drop({Make("c.mp3")});
     EXPECT_THAT(Column(0), ElementsAre("c", "b"));
+}
+
+// The same, with a recorder that was there before the window.
+struct WithBurner {
+    SimulatedBurner burner;
+};
+class CompilationForADisc : protected WithBurner, public Compilation {};
+
+TEST_F(CompilationForADisc, MayBeAsLargeAsTheDisc)
+{
+    struct Case {
+        const char* disc;
+        const char* type;
+        const char* size;
+    };
+    for (const Case& c : std::vector<Case>{
+             {"type dvd+r-dl", "datadvd", "8.5GB"}, {"type dvd-r\ncapacity 714544", "datadvd", "1.5GB"},
+             {"type dvd-ram\nformatted", "data", "4.7GB"}, {"type dvd+r-dl", "data", "8.5GB"},
+             {"type cd-r", "datadvd", ""}, // of the wrong kind
+         }) {
+        SCOPED_TRACE(c.disc);
+        burner.Insert(c.disc);
+        Run({"-type", c.type});
+        window.OnCommand(kLoadDisc, 0); // looks at it
+        EXPECT_TRUE(desktop::waitUntil([&] { return window.GetItemText(kFree) == c.size; }))
+            << window.GetItemText(kFree);
+    }
+    burner.TakeOut();
+    window.OnCommand(kWriteToImageFile, 0);
+    EXPECT_EQ(window.GetItemText(kFree), "4.7GB");
 }
 
 TEST(NaturalOrder, CountsNumbers)

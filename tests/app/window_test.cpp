@@ -188,6 +188,62 @@ TEST_F(ApplicationWindow, NeverCopiesADiscOntoItself)
     Quit();
 }
 
+TEST_F(ApplicationWindow, ACommandLineAsksAsAClickDoes)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+rw\ncapacity 5000\nformatted");
+    std::ofstream(burner.Data()) << std::string(5000 * 2048, 'd');
+    Do("cp " + burner.Data() + " " + (folder / "before"));
+    LDiskBurnSettings settings;
+    settings.EraseCDRW = true;
+    settings.Save();
+    const std::string image = folder / "old.iso";
+    std::ofstream(image) << std::string(2048 * 20, 'i');
+
+    Start("-type datadvd -file " + (folder / "holiday") + " -burn", kSimulatedBurner);
+    In("Burn DVD");
+    Press("Escape");
+    In(kMainWindow);
+    for (const auto& [arguments, title] : {std::pair{"-isowrite " + image, "Burn Target ISO Image"},
+             {"-copy", "Select the Drive to Copy From"}, {"-isocreate " + image, "Select the Drive to Read From"},
+             {"-erase", kMessage}, {"-erase -copy", kMessage}, {"-show /nonexistent/file", kMessage}}) {
+        Do(ORVELLE_PROGRAM " " + arguments);
+        In(title);
+        Press("Escape");
+        In(kMainWindow);
+    }
+    Do("cmp " + burner.Data() + " " + (folder / "before"));
+
+    // An image file is the first choice where one is named, and no other is replaced unasked.
+    Do(ORVELLE_PROGRAM " -burn -drive " + image);
+    In("Burn DVD");
+    Press("Return");
+    In(kMessage);
+    Press("Return"); // Cancel
+    In(kMainWindow);
+    Do("grep -q iiiii " + image);
+    Do(ORVELLE_PROGRAM " -burn -drive " + (folder / "new.iso"));
+    In("Burn DVD");
+    Press("Return");
+    In(kMessage); // done
+    Press("Return");
+    In(kMainWindow);
+    ExpectImageHolds(folder / "new.iso", "holiday");
+
+    Do(ORVELLE_PROGRAM " -burn");
+    In("Burn DVD");
+    Press("Return");
+    In(kMessage); // done
+    Press("Return");
+    In(kMainWindow);
+    Press("ctrl+q");
+    In(kMessage);
+    Click(300, 115); // Don't Save
+    ExpectEnd();
+    Do("rm -r " + (folder / "unpacked"));
+    ExpectImageHolds(burner.Data(), "holiday");
+}
+
 TEST_F(ApplicationWindow, AProjectKeepsItsChaptersAndItsMenu)
 {
     const std::string menus = folder / "menus";
@@ -254,11 +310,23 @@ TEST_F(ApplicationWindow, TakesTheFilesOfAFurtherStart)
         Do(ORVELLE_PROGRAM);
         In(kMainWindow); // the window was only minimised
     }
+    const std::string long_folder = folder / std::string(200, 'a');
+    files::create_directory(long_folder);
+    const std::string long_path = long_folder + "/" + std::string(200, 'b');
+    std::ofstream(long_path) << "long";
+    Do(ORVELLE_PROGRAM " " + long_path);
     Do(ORVELLE_PROGRAM " -show " + (folder / "holiday/letter.txt"));
     Open("Save Project", "ctrl+s");
     Type(folder / "letter.ovp");
     In("Orvelle by Tavrin Software - letter.ovp");
     Do("grep letter.txt " + (folder / "letter.ovp"));
+    Do("grep bbbbb " + (folder / "letter.ovp"));
+
+    // What can't be handed over is told, also to somebody without a terminal.
+    Do("(trap '' XFSZ; ulimit -f 0; exec timeout 30 " ORVELLE_PROGRAM " " + long_path + ") >/dev/null 2>&1 &");
+    In(kMessage);
+    Press("Return");
+    In("Orvelle by Tavrin Software - letter.ovp");
     Quit();
 }
 

@@ -58,16 +58,18 @@ TEST(Trash, IsEmptiedOfWhatTheDesktopHasPutThere)
 class LowDiskSpace : public testing::Test {
 protected:
     TestWindow window;
+    std::string path = "/nowhere/disc.iso"; // to be written
+    std::string last_text;                  // of a message box
 
     void SetUp() override { window.Open(); }
 
-    // The person presses these buttons: from 200 on the choices from the top.
+    // The person presses these buttons: from 200 on the choices from the top, from 201 on those of a message box.
     LLowDiskSpaceAnswer Ask(std::vector<int32_t> buttons, bool offers_another_place = true)
     {
         m_buttons = std::move(buttons);
         Press();
         const auto handle = offers_another_place ? LHandleLowDiskSpace : LHandleLowDiskSpaceNoRelocate;
-        return handle(window.ContentView(), "/nowhere/disc.iso", "Save Failed", "Too small.");
+        return handle(window.ContentView(), path, "Save Failed", "Too small.");
     }
 
 private:
@@ -77,9 +79,11 @@ private:
             const platform::Window* const modal = platform::Application::shared().modalWindow();
             LWindow* const dialog = modal ? LGetWindowOfView(modal->contentView()) : nullptr;
             // The window of the last answer may still be closing.
-            if (dialog && dialog->GetItem(200) && dialog->IsInitialised() &&
+            if (dialog && dialog->GetItem(201) && dialog->IsInitialised() &&
                 modal->contentView() != m_answered.lock().get()) {
                 m_answered = modal->contentView()->weak_from_this();
+                if (!dialog->GetItem(200))
+                    last_text = dialog->GetItemText(102);
                 const int32_t button = m_buttons.front();
                 m_buttons.erase(m_buttons.begin());
                 dialog->PostCommand(button);
@@ -104,8 +108,21 @@ TEST_F(LowDiskSpace, IsLeftToThePerson)
 
 TEST_F(LowDiskSpace, IsGainedByEmptyingTheTrash)
 {
-    ThrowAway(platform::homeFolder() + "/large");
-    EXPECT_EQ(Ask({200}), LLowDiskSpaceAnswer::TryAgain);
+    EXPECT_TRUE(LEmptyTrash(nullptr));
+    const std::string home = platform::homeFolder();
+    mkdir((home + "/folder").c_str(), 0700);
+    std::ofstream(home + "/folder/large") << std::string(3'000'000, 'x');
+    EXPECT_EQ(Desktop("gio trash " + home + "/folder"), "");
+    ThrowAway(home + "/small");
+    constexpr int32_t kReturn = 201, kEmptyIt = 202;
+    path = home;
+    EXPECT_EQ(Ask({200, kReturn, kCommandCancel}), LLowDiskSpaceAnswer::GiveUp);
+    EXPECT_THAT(last_text, testing::AllOf(HasSubstr("(2 items)"), HasSubstr("makes 3.0 MB free")));
+    EXPECT_THAT(Desktop("trash-list"), HasSubstr("/small"));
+
+    path = "/dev/shm/disc.iso";
+    EXPECT_EQ(Ask({200, kEmptyIt}), LLowDiskSpaceAnswer::TryAgain);
+    EXPECT_THAT(last_text, HasSubstr("no room on the full disk"));
     EXPECT_EQ(Desktop("trash-list"), "");
 }
 

@@ -4,6 +4,8 @@
 #include "platform/optical/scsi.h"
 #include "platform/optical/tray.h"
 
+#include <filesystem>
+
 static constexpr int kSpinUpSeconds = 30;
 
 std::string LDriveInfo::Name() const
@@ -37,9 +39,12 @@ std::string GetDriveDevice(int index)
 
 int FindDriveByName(std::string_view name)
 {
+    std::error_code no_such_path;
+    const std::string target = std::filesystem::canonical(name, no_such_path); // "/dev/cdrom" is a link
+    const std::string_view device = no_such_path ? name : target;
     std::vector<LDriveInfo> drives = ScanDrives();
     for (size_t i = 0; i < drives.size(); i++)
-        if (drives[i].Name() == name)
+        if (drives[i].Name() == name || drives[i].device == device)
             return int(i);
     return -1;
 }

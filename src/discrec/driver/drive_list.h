@@ -18,7 +18,7 @@ std::vector<LDriveInfo> ScanDrives();
 
 std::string GetDriveName(int index);        // empty when there is no such drive
 std::string GetDriveDevice(int index);      // "/dev/sr0", or empty
-int FindDriveByName(std::string_view name); // -1 when there is none
+int FindDriveByName(std::string_view name); // or by its device; -1 when there is none
 
 // Open or close the tray and, when asked to, wait until a disc can be used. False when the drive cannot.
 bool EjectOrCloseTray(int index, bool close, bool wait);

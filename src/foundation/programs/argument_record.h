@@ -2,6 +2,7 @@
 
 #include "foundation/network/socket.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -16,11 +17,8 @@ struct LArgumentRecord {
 };
 static_assert(sizeof(LArgumentRecord) == 33284);
 
-// The records for a command line. The receiver has another working folder, so files get absolute paths. Files that
-// don't fit into one record follow in more, each for a command line that shows the window and adds them. False when
-// something can't be handed over; refusal then tells the person what.
-bool LMakeArgumentRecords(
-    const std::vector<std::string>& arguments, std::vector<LArgumentRecord>& records, std::string& refusal);
+// None when the command line doesn't fit. The receiver has another working folder, so files need absolute paths.
+std::optional<LArgumentRecord> LMakeArgumentRecord(const std::vector<std::string>& arguments);
 
 std::vector<std::string> LGetRecordArguments(const LArgumentRecord& record);
 

@@ -75,12 +75,9 @@ void Listen(Listener& listener, std::string_view name)
 
 LTaskResult Send(Descriptor connection, const std::vector<std::string>& arguments)
 {
-    std::vector<LArgumentRecord> records;
-    std::string refusal;
-    LMakeArgumentRecords(arguments, records, refusal);
     LNullTaskProgress progress;
     LSocket socket(std::move(connection));
-    return LSendArgumentRecord(progress, socket, records.at(0));
+    return LSendArgumentRecord(progress, socket, LMakeArgumentRecord(arguments).value());
 }
 
 // What a client sees that has sent nothing: 0 when the other side closes.
