@@ -3,10 +3,11 @@
 #include <cstdlib>
 #include <gtest/gtest.h>
 
-// What the font library keeps until the end of a program isn't ours to free.
+// What the font library keeps until the end of a program isn't ours to free, nor what the encoder of HEIC pictures
+// forgets.
 extern "C" const char* __lsan_default_suppressions()
 {
-    return "leak:libfontconfig";
+    return "leak:libfontconfig\nleak:libx265";
 }
 
 // Qt's own threads are built without the sanitizer, which can't see how they agree with each other.

@@ -12,7 +12,19 @@ struct ImageDecodeRequest {
     int bitsPerPixel = 0;      // of the file; above 0 when it has been read
 };
 
+LTaskResult DecodeBmp(LTaskProgress& progress, ImageDecodeRequest& request);
+LTaskResult DecodeCameraRaw(LTaskProgress& progress, ImageDecodeRequest& request);
+LTaskResult DecodeIco(LTaskProgress& progress, ImageDecodeRequest& request);
+LTaskResult DecodePcx(LTaskProgress& progress, ImageDecodeRequest& request);
+LTaskResult DecodePnm(LTaskProgress& progress, ImageDecodeRequest& request);
+LTaskResult DecodePsd(LTaskProgress& progress, ImageDecodeRequest& request);
+LTaskResult DecodeRas(LTaskProgress& progress, ImageDecodeRequest& request);
+LTaskResult DecodeTga(LTaskProgress& progress, ImageDecodeRequest& request);
+LTaskResult DecodeWbmp(LTaskProgress& progress, ImageDecodeRequest& request);
 LTaskResult DecodeWithLibrary(LTaskProgress& progress, ImageDecodeRequest& request); // JPEG, PNG, TIFF, HEIF
+
+// Many programs leave the fourth byte of a pixel empty, where others write alpha.
+void MakeOpaqueWhenInvisible(LImageBuffer& image);
 
 // Tells how far a decoder is, and asks whether to go on, at each further hundredth of the picture.
 class DecodeProgress {

@@ -14,5 +14,16 @@ struct ImageEncodeRequest {
     platform::PictureSink& output;
 };
 
+LTaskResult EncodeBmp(LTaskProgress& progress, const ImageEncodeRequest& request);
+LTaskResult EncodeHeif(LTaskProgress& progress, const ImageEncodeRequest& request);
+LTaskResult EncodeIco(LTaskProgress& progress, const ImageEncodeRequest& request);
 LTaskResult EncodeJpeg(LTaskProgress& progress, const ImageEncodeRequest& request);
+LTaskResult EncodePcx(LTaskProgress& progress, const ImageEncodeRequest& request);
 LTaskResult EncodePng(LTaskProgress& progress, const ImageEncodeRequest& request);
+LTaskResult EncodePnm(LTaskProgress& progress, const ImageEncodeRequest& request);
+LTaskResult EncodePsd(LTaskProgress& progress, const ImageEncodeRequest& request);
+LTaskResult EncodeRas(LTaskProgress& progress, const ImageEncodeRequest& request);
+LTaskResult EncodeSvg(LTaskProgress& progress, const ImageEncodeRequest& request);
+LTaskResult EncodeTga(LTaskProgress& progress, const ImageEncodeRequest& request);
+LTaskResult EncodeTiff(LTaskProgress& progress, const ImageEncodeRequest& request);
+LTaskResult EncodeWbmp(LTaskProgress& progress, const ImageEncodeRequest& request);

@@ -22,15 +22,40 @@ static LTaskResult Fail(LTaskProgress& progress, std::string_view message)
 static LTaskResult Decode(LTaskProgress& progress, ImageFileType type, ImageDecodeRequest& request)
 {
     switch (type) {
+    case ImageFileType::BMP:
+        return DecodeBmp(progress, request);
+    case ImageFileType::CameraRaw:
+        return DecodeCameraRaw(progress, request);
+    case ImageFileType::HEIF:
+        return DecodeWithLibrary(progress, request);
+    case ImageFileType::ICO:
+        return DecodeIco(progress, request);
     case ImageFileType::JPEG:
         progress.SetText("Decoding JPEG image", 0);
         return DecodeWithLibrary(progress, request);
+    case ImageFileType::PCX:
+        return DecodePcx(progress, request);
     case ImageFileType::PNG:
         progress.SetText("Decoding PNG image", 0);
         return DecodeWithLibrary(progress, request);
-    default:
-        return Failed;
+    case ImageFileType::PNM:
+        return DecodePnm(progress, request);
+    case ImageFileType::PSD:
+        return DecodePsd(progress, request);
+    case ImageFileType::RAS:
+        return DecodeRas(progress, request);
+    case ImageFileType::TGA:
+        return DecodeTga(progress, request);
+    case ImageFileType::TIFF:
+        progress.SetText("Decoding TIFF image", 0);
+        return DecodeWithLibrary(progress, request);
+    case ImageFileType::WBMP:
+        return DecodeWbmp(progress, request);
+    case ImageFileType::SVG:
+    case ImageFileType::Unknown:
+        break;
     }
+    return Failed;
 }
 
 static LTaskResult DispatchImageLoad(LTaskProgress& progress, ImageFileType type, ImageDecodeRequest& request)
@@ -48,13 +73,37 @@ static LTaskResult DispatchImageLoad(LTaskProgress& progress, ImageFileType type
 static LTaskResult Encode(LTaskProgress& progress, ImageFileType type, const ImageEncodeRequest& request)
 {
     switch (type) {
+    case ImageFileType::BMP:
+        return EncodeBmp(progress, request);
+    case ImageFileType::HEIF:
+        return EncodeHeif(progress, request);
+    case ImageFileType::ICO:
+        return EncodeIco(progress, request);
     case ImageFileType::JPEG:
         return EncodeJpeg(progress, request);
+    case ImageFileType::PCX:
+        return EncodePcx(progress, request);
     case ImageFileType::PNG:
         return EncodePng(progress, request);
-    default:
-        return Failed;
+    case ImageFileType::PNM:
+        return EncodePnm(progress, request);
+    case ImageFileType::PSD:
+        return EncodePsd(progress, request);
+    case ImageFileType::RAS:
+        return EncodeRas(progress, request);
+    case ImageFileType::SVG:
+        return EncodeSvg(progress, request);
+    case ImageFileType::TGA:
+        return EncodeTga(progress, request);
+    case ImageFileType::TIFF:
+        return EncodeTiff(progress, request);
+    case ImageFileType::WBMP:
+        return EncodeWbmp(progress, request);
+    case ImageFileType::CameraRaw:
+    case ImageFileType::Unknown:
+        break;
     }
+    return Failed;
 }
 
 static LTaskResult DispatchImageSave(LTaskProgress& progress, ImageFileType type, const ImageEncodeRequest& request)

@@ -1,4 +1,6 @@
 #include "foundation/containers/allocation.h"
+#include "foundation/threads/thread.h"
+#include "foundation/threads/threaded_task.h"
 #include "image/buffers/flip.h"
 #include "image/buffers/rotate_crop.h"
 #include "image/files/decoders.h"
@@ -45,7 +47,7 @@ class BufferReceiver : public platform::PictureReceiver {
 public:
     BufferReceiver(LTaskProgress& progress, LImageBuffer& buffer) : m_progress(progress), m_buffer(buffer) {}
 
-    platform::PictureRows begin(const platform::PictureFacts& facts) override
+    uint8_t* begin(const platform::PictureFacts& facts) override
     {
         m_facts = facts;
         LImageFormat format(LPixelFormat::BGRA32, facts.width, facts.height);
@@ -54,8 +56,8 @@ public:
         const uint64_t copies = TurnOfOrientation(facts.orientation).LiesOnItsSide() ? 2 : 1;
         if (!format.IsValid() || !LHasMemoryFor(copies * format.GetByteSize() + facts.workingMemory) ||
             !m_buffer.Create(format))
-            return {};
-        return {m_buffer.GetData(), m_buffer.GetStride()};
+            return nullptr;
+        return m_buffer.GetData();
     }
 
     bool goOn(double fraction) override { return m_progress.Advance(fraction); }
@@ -85,14 +87,14 @@ LTaskResult TurnUpright(LImageBuffer& buffer, int orientation)
     return turn.mirror == LImageFlipMode::None ? LTaskResult::Done : LImageFlip(turn.mirror, buffer);
 }
 
-} // namespace
+using Library = platform::PictureResult (*)(platform::PictureSource&, platform::PictureReceiver&);
 
-LTaskResult DecodeWithLibrary(LTaskProgress& progress, ImageDecodeRequest& request)
+LTaskResult Decode(LTaskProgress& progress, ImageDecodeRequest& request, Library library)
 {
     if (progress.IsCancelled())
         return LTaskResult::Cancelled;
     BufferReceiver receiver(progress, request.destination);
-    switch (platform::decodePicture(request.source, receiver)) {
+    switch (library(request.source, receiver)) {
     case platform::PictureResult::cancelled:
         return LTaskResult::Cancelled;
     case platform::PictureResult::failed:
@@ -102,4 +104,20 @@ LTaskResult DecodeWithLibrary(LTaskProgress& progress, ImageDecodeRequest& reque
     }
     request.bitsPerPixel = receiver.Facts().bitsPerPixel;
     return TurnUpright(request.destination, receiver.Facts().orientation);
+}
+
+} // namespace
+
+LTaskResult DecodeWithLibrary(LTaskProgress& progress, ImageDecodeRequest& request)
+{
+    return Decode(progress, request, platform::decodePicture);
+}
+
+// Takes seconds, in which the windows have to stay alive.
+LTaskResult DecodeCameraRaw(LTaskProgress& progress, ImageDecodeRequest& request)
+{
+    progress.SetText("Decoding RAW image", 0);
+    const auto develop = [&request](
+                             LTaskProgress& worker) { return Decode(worker, request, platform::decodeCameraRaw); };
+    return LIsMainThread() ? LRunThreaded(progress, develop) : develop(progress);
 }

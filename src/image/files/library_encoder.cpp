@@ -21,6 +21,14 @@ LTaskResult Encode(const LImageBuffer& image, const Encoder& encode)
 
 } // namespace
 
+LTaskResult EncodeHeif(LTaskProgress& progress, const ImageEncodeRequest& request)
+{
+    progress.SetText("Encoding HEIF", 0);
+    return Encode(request.image, [&request](const platform::PictureToEncode& picture) {
+        return platform::encodeHeif(request.output, picture, request.options.compression.GetQuality());
+    });
+}
+
 LTaskResult EncodeJpeg(LTaskProgress& progress, const ImageEncodeRequest& request)
 {
     progress.SetText("Encoding JPEG image", 0);
@@ -34,4 +42,11 @@ LTaskResult EncodePng(LTaskProgress& progress, const ImageEncodeRequest& request
     progress.SetText("Encoding PNG image", 0);
     return Encode(request.image,
         [&request](const platform::PictureToEncode& picture) { return platform::encodePng(request.output, picture); });
+}
+
+LTaskResult EncodeTiff(LTaskProgress& progress, const ImageEncodeRequest& request)
+{
+    progress.SetText("Encoding TIFF image", 0);
+    return Encode(request.image,
+        [&request](const platform::PictureToEncode& picture) { return platform::encodeTiff(request.output, picture); });
 }

@@ -2,6 +2,7 @@
 
 #include "platform/pictures/formats.h"
 
+#include <algorithm>
 #include <string_view>
 
 using namespace std::literals;
@@ -17,6 +18,11 @@ PictureResult decodePicture(PictureSource& source, PictureReceiver& receiver)
         return decodeJpeg(source, receiver);
     if (start.starts_with("\x89PNG"sv))
         return decodePng(source, receiver);
+    if (start.starts_with("II*\0"sv) || start.starts_with("MM\0*"sv) || start.starts_with("II+\0"sv) ||
+        start.starts_with("MM\0+"sv))
+        return decodeTiff(source, receiver);
+    if (start.substr(std::min<size_t>(4, start.size())).starts_with("ftyp"sv))
+        return decodeHeif(source, receiver);
     return PictureResult::failed;
 }
 

@@ -16,18 +16,12 @@ struct PictureFacts {
     uint64_t workingMemory = 0; // bytes that decoding takes beside the picture itself
 };
 
-// Where a picture goes: rows of BGRA with straight alpha. Null pixels refuse it.
-struct PictureRows {
-    uint8_t* pixels = nullptr;
-    size_t stride = 0;
-
-    uint8_t* row(int32_t y) const { return pixels + y * stride; }
-};
-
 class PictureReceiver {
 public:
     virtual ~PictureReceiver() = default;
-    virtual PictureRows begin(const PictureFacts& facts) = 0;
+
+    // Where the pixels go: BGRA with straight alpha, the rows without gaps. Null refuses the picture.
+    virtual uint8_t* begin(const PictureFacts& facts) = 0;
     virtual bool goOn(double fraction) = 0; // false when the person has cancelled
 };
 

@@ -7,5 +7,7 @@ namespace platform {
 
 PictureResult decodeJpeg(PictureSource& source, PictureReceiver& receiver);
 PictureResult decodePng(PictureSource& source, PictureReceiver& receiver);
+PictureResult decodeTiff(PictureSource& source, PictureReceiver& receiver);
+PictureResult decodeHeif(PictureSource& source, PictureReceiver& receiver);
 
 } // namespace platform

@@ -34,7 +34,7 @@ private:
     PictureFacts facts() const;
     void chooseColors();
     void convertInks(uint8_t* row) const;
-    void decodeRows(const PictureRows& rows);
+    void decodeRows(uint8_t* pixels);
 
     PictureSource& m_source;
     PictureReceiver& m_receiver;
@@ -159,10 +159,10 @@ void JpegDecoder::convertInks(uint8_t* row) const
     }
 }
 
-void JpegDecoder::decodeRows(const PictureRows& rows)
+void JpegDecoder::decodeRows(uint8_t* pixels)
 {
     while (m_jpeg.output_scanline < m_jpeg.output_height) {
-        JSAMPROW row = rows.row(int32_t(m_jpeg.output_scanline));
+        JSAMPROW row = pixels + 4 * size_t(m_jpeg.output_width) * m_jpeg.output_scanline;
         jpeg_read_scanlines(&m_jpeg, &row, 1);
         if (m_jpeg.out_color_space == JCS_CMYK)
             convertInks(row);
@@ -190,12 +190,12 @@ PictureResult JpegDecoder::decode()
     jpeg_read_header(&m_jpeg, TRUE);
     if (!holdsItsPicture())
         return PictureResult::failed;
-    const PictureRows rows = m_receiver.begin(facts());
-    if (!rows.pixels)
+    uint8_t* const pixels = m_receiver.begin(facts());
+    if (!pixels)
         return PictureResult::failed;
     chooseColors();
     jpeg_start_decompress(&m_jpeg);
-    decodeRows(rows);
+    decodeRows(pixels);
     return PictureResult::done;
 }
 

@@ -24,7 +24,7 @@ private:
 
     PictureFacts facts() const;
     int convertToBGRA(); // how many times the rows come
-    PictureResult decodeRows(const PictureRows& rows, int pass_count);
+    PictureResult decodeRows(uint8_t* pixels, int pass_count);
 
     PictureSource& m_source;
     PictureReceiver& m_receiver;
@@ -82,14 +82,15 @@ int PngDecoder::convertToBGRA()
     return pass_count;
 }
 
-PictureResult PngDecoder::decodeRows(const PictureRows& rows, int pass_count)
+PictureResult PngDecoder::decodeRows(uint8_t* pixels, int pass_count)
 {
+    const size_t row_size = 4 * size_t(png_get_image_width(m_png, m_info));
     const int32_t height = int32_t(png_get_image_height(m_png, m_info));
     for (int pass = 0; pass < pass_count; ++pass) {
         for (int32_t y = 0; y < height; ++y) {
             if (!m_receiver.goOn((pass + double(y) / height) / pass_count))
                 return PictureResult::cancelled;
-            png_read_row(m_png, rows.row(y), nullptr);
+            png_read_row(m_png, pixels + y * row_size, nullptr);
         }
     }
     return PictureResult::done;
@@ -101,11 +102,11 @@ PictureResult PngDecoder::decode()
         return PictureResult::failed;
     png_set_read_fn(m_png, this, read);
     png_read_info(m_png, m_info);
-    const PictureRows rows = m_receiver.begin(facts());
-    if (!rows.pixels)
+    uint8_t* const pixels = m_receiver.begin(facts());
+    if (!pixels)
         return PictureResult::failed;
     const int pass_count = convertToBGRA();
-    return decodeRows(rows, pass_count);
+    return decodeRows(pixels, pass_count);
 }
 
 } // namespace

@@ -28,15 +28,21 @@ void WriteBytes(const std::string& path, std::string_view bytes)
 void ReadByOthers(LImageBuffer& image, const std::string& path)
 {
     image.Clear();
+    std::string file = path + (path.ends_with(".psd") ? "[-1]" : "[0]");
+    if (path.ends_with(".heic")) { // whose alpha ImageMagick leaves out
+        file = path + ".png";
+        OutputOf("heif-convert '" + path + "' '" + file + "'");
+    }
+    const std::string output = OutputOf(
+        "convert '" + file + "' -auto-orient -colorspace sRGB -depth 8 -format '%w %h\\n' -write info:- bgra:-");
+    const size_t pixels = output.find('\n') + 1;
     int width = 0;
     int height = 0;
-    std::istringstream size(OutputOf("convert '" + path + "[0]' -auto-orient -format '%w %h' info:-"));
-    size >> width >> height;
-    const std::string pixels = OutputOf("convert '" + path + "[0]' -auto-orient -colorspace sRGB -depth 8 bgra:-");
+    std::istringstream(output) >> width >> height;
     ASSERT_GT(width, 0) << path;
-    ASSERT_EQ(pixels.size(), 4u * width * height) << path;
+    ASSERT_EQ(output.size() - pixels, 4u * width * height) << path;
     image.Create({LPixelFormat::BGRA32, width, height});
-    std::memcpy(image.GetData(), pixels.data(), pixels.size());
+    std::memcpy(image.GetData(), output.data() + pixels, output.size() - pixels);
 }
 
 void WriteByOthers(const LImageBuffer& image, const std::string& path, const std::string& options)

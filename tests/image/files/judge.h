@@ -8,7 +8,8 @@
 std::string ReadBytes(const std::string& path);
 void WriteBytes(const std::string& path, std::string_view bytes);
 
-// What ImageMagick reads in a file, standing upright, in BGRA32. A file that it can't read makes the test fail.
+// What ImageMagick reads in a file, standing upright, in BGRA32. A file that it can't read makes the test fail. Of a
+// PSD file it is the layer: there ImageMagick takes the picture for one that lies on white.
 void ReadByOthers(LImageBuffer& image, const std::string& path);
 
 // ImageMagick writes the picture, with these options. The extension chooses the format.

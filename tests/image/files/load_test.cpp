@@ -11,15 +11,46 @@
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-// As ImageMagick writes them, with the largest difference to what ImageMagick reads.
-TEST(ImageFiles, LoadsWhatOthersWrite)
+namespace {
+
+// As ImageMagick writes it, with the largest difference to what ImageMagick reads.
+struct FileOfOthers {
+    const char* name;
+    const char* options;
+    int bits_per_pixel;
+    int tolerance = 0;
+};
+
+void ExpectToLoad(std::initializer_list<FileOfOthers> files)
 {
-    struct {
-        const char* name;
-        const char* options;
-        int bits_per_pixel;
-        int tolerance = 0;
-    } const cases[] = {
+    TemporaryFolder folder;
+    LImageBuffer scene;
+    PaintScene(scene, LPixelFormat::BGRA32, 97, 53);
+    for (const FileOfOthers& file : files) {
+        SCOPED_TRACE(file.name);
+        const std::string path = folder / file.name;
+        WriteByOthers(scene, path, file.options);
+        LImageBuffer loaded;
+        EXPECT_EQ(LoadFromFile(loaded, path), file.bits_per_pixel);
+        LImageBuffer expected;
+        ReadByOthers(expected, path);
+        EXPECT_LE(LargestDifference(loaded, expected), file.tolerance);
+
+        const std::string bytes = ReadBytes(path);
+        LImageBuffer from_memory;
+        EXPECT_EQ(LoadFromMemory(from_memory, std::span(reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()),
+                      ImageFileTypeFromPath(path)),
+            file.bits_per_pixel);
+        EXPECT_EQ(LargestDifference(loaded, from_memory), 0);
+        EXPECT_EQ(loaded.GetFormat(), from_memory.GetFormat());
+    }
+}
+
+} // namespace
+
+TEST(ImageFiles, LoadsPhotosOfOthers)
+{
+    ExpectToLoad({
         {"photo.jpg", "-quality 90", 24, 1},
         {"progressive.jpeg", "-interlace JPEG -sampling-factor 2x2", 24, 2},
         {"grey.jpe", "-alpha off -colorspace Gray", 8, 1},
@@ -32,28 +63,60 @@ TEST(ImageFiles, LoadsWhatOthersWrite)
         {"grey-alpha.png", "-colorspace Gray -define png:color-type=4", 16},
         {"black-and-white.png", "-alpha off -monochrome -define png:bit-depth=1", 1},
         {"palette.png", "-alpha off -colors 13 -define png:color-type=3 -define png:bit-depth=4", 4},
-    };
-    TemporaryFolder folder;
-    LImageBuffer scene;
-    PaintScene(scene, LPixelFormat::BGRA32, 97, 53);
-    for (const auto& one : cases) {
-        SCOPED_TRACE(one.name);
-        const std::string path = folder / one.name;
-        WriteByOthers(scene, path, one.options);
-        LImageBuffer loaded;
-        EXPECT_EQ(LoadFromFile(loaded, path), one.bits_per_pixel);
-        LImageBuffer expected;
-        ReadByOthers(expected, path);
-        EXPECT_LE(LargestDifference(loaded, expected), one.tolerance);
+        {"colours.tif", "-alpha off", 24},
+        {"alpha.tif", "-define tiff:alpha=unassociated -compress LZW", 32},
+        {"multiplied.tiff", "-define tiff:alpha=associated", 32, 3},
+        {"deep.tif", "-depth 16 -resize 97x53! -compress Zip", 64, 1},
+        {"grey.tif", "-alpha off -colorspace Gray", 8},
+        {"palette.tif", "-alpha off -colors 13 -type Palette", 4, 1},
+        {"fax.tif", "-alpha off -monochrome -compress Group4", 1},
+        {"inks.tif", "-alpha off -colorspace CMYK", 32, 2},
+        {"photo.tif", "-alpha off -compress JPEG -quality 95", 24, 3},
+        {"tiles.tif", "-alpha off -define tiff:tile-geometry=32x32", 24},
+        {"phone.heic", "-alpha off -quality 95", 24, 3},
+    });
+}
 
-        const std::string bytes = ReadBytes(path);
-        LImageBuffer from_memory;
-        EXPECT_EQ(LoadFromMemory(from_memory, {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()},
-                      ImageFileTypeFromPath(path)),
-            one.bits_per_pixel);
-        EXPECT_EQ(LargestDifference(loaded, from_memory), 0);
-        EXPECT_EQ(loaded.GetFormat(), from_memory.GetFormat());
-    }
+TEST(ImageFiles, LoadsOlderFormatsOfOthers)
+{
+    ExpectToLoad({
+        {"colours.bmp", "-alpha off", 24},
+        {"alpha.bmp", "", 32},
+        {"palette.bmp", "-alpha off -colors 200 -type Palette", 8},
+        {"sixteen.bmp", "-alpha off -colors 16 -type Palette", 4},
+        {"black-and-white.bmp", "-alpha off -monochrome", 1},
+        {"runs.bmp", "-alpha off -colors 200 -type Palette -compress RLE", 8},
+        {"five-bits.bmp", "-alpha off -define bmp:subtype=RGB555", 16, 1},
+        {"six-bits.bmp", "-alpha off -define bmp:subtype=RGB565", 16, 1},
+        {"icon.ico", "", 32},
+        {"palette.ico", "-alpha off -colors 200 -type Palette", 8},
+        {"large.ico", "-resize 256x256!", 32, 1},
+        {"colours.pcx", "-alpha off", 24},
+        {"palette.pcx", "-alpha off -colors 200 -type Palette", 8},
+        {"plain.pcx", "-alpha off -compress None", 24},
+        {"colours.ppm", "-alpha off", 24},
+        {"deep.ppm", "-alpha off -depth 16 -resize 97x53!", 48, 1},
+        {"text.ppm", "-alpha off -compress None", 24},
+        {"grey.pgm", "-alpha off", 8},
+        {"text.pgm", "-alpha off -compress None", 8},
+        {"bits.pbm", "-alpha off", 1},
+        {"text.pbm", "-alpha off -compress None", 1},
+        {"colours.psd", "-alpha off", 24},
+        {"alpha.psd", "", 32},
+        {"runs.psd", "-alpha off -compress RLE", 24},
+        {"deep.psd", "-alpha off -depth 16 -resize 97x53!", 48, 1},
+        {"grey.psd", "-alpha off -colorspace Gray", 8},
+        {"inks.psd", "-alpha off -colorspace CMYK", 32, 2},
+        {"colours.ras", "-alpha off", 24},
+        {"alpha.ras", "", 24},
+        {"palette.ras", "-alpha off -colors 200 -type Palette", 24},
+        {"black-and-white.ras", "-alpha off -monochrome", 24},
+        {"colours.tga", "-alpha off -compress None", 24},
+        {"alpha.tga", "-compress RLE", 32},
+        {"palette.tga", "-alpha off -colors 200 -type Palette -compress RLE", 8},
+        {"grey.tga", "-alpha off -colorspace Gray", 8},
+        {"bits.wbmp", "-alpha off -monochrome", 2},
+    });
 }
 
 TEST(ImageFiles, TheContentSaysWhatAPictureIs)
@@ -80,28 +143,39 @@ static std::string ExifMarker(int orientation)
     return marker;
 }
 
+// Its width of 40 pixels has 300 dots an inch, its height of 24 has 150.
+static void ExpectUpright(const std::string& path, int orientation)
+{
+    SCOPED_TRACE(path + " " + std::to_string(orientation));
+    LImageBuffer loaded;
+    LImageBuffer expected;
+    EXPECT_EQ(LoadFromFile(loaded, path), 24);
+    ReadByOthers(expected, path);
+    EXPECT_LE(LargestDifference(loaded, expected), 1);
+    const bool lies = orientation > 4;
+    EXPECT_EQ(loaded.GetWidth(), lies ? 24 : 40);
+    EXPECT_EQ(loaded.GetFormat().xResolution, lies ? 5906u : 11811u);
+    EXPECT_EQ(loaded.GetFormat().yResolution, lies ? 11811u : 5906u);
+}
+
 TEST(ImageFiles, PhotosStandUpright)
 {
     TemporaryFolder folder;
     LImageBuffer scene;
     PaintScene(scene, LPixelFormat::BGR24, 40, 24);
-    const std::string path = folder / "photo.jpg";
+    const std::string options = "-density 300x150 -units PixelsPerInch -quality 100 -sampling-factor 1x1";
+    WriteByOthers(scene, folder / "photo.jpg", options);
+    const std::string photo = ReadBytes(folder / "photo.jpg");
+    constexpr std::array names = {
+        "TopLeft", "TopRight", "BottomRight", "BottomLeft", "LeftTop", "RightTop", "RightBottom", "LeftBottom"};
     for (int orientation = 1; orientation <= 8; ++orientation) {
-        SCOPED_TRACE(orientation);
-        WriteByOthers(scene, path, "-density 300x150 -units PixelsPerInch -quality 100 -sampling-factor 1x1");
-        std::string bytes = ReadBytes(path);
-        bytes.insert(20, ExifMarker(orientation)); // behind the JFIF marker
-        WriteBytes(path, bytes);
+        std::string turned = photo;
+        turned.insert(20, ExifMarker(orientation)); // behind the JFIF marker
+        WriteBytes(folder / "turned.jpg", turned);
+        ExpectUpright(folder / "turned.jpg", orientation);
 
-        LImageBuffer loaded;
-        LImageBuffer expected;
-        EXPECT_EQ(LoadFromFile(loaded, path), 24);
-        ReadByOthers(expected, path);
-        EXPECT_LE(LargestDifference(loaded, expected), 1);
-        const bool lies = orientation > 4;
-        EXPECT_EQ(loaded.GetWidth(), lies ? 24 : 40);
-        EXPECT_EQ(loaded.GetFormat().xResolution, lies ? 5906u : 11811u);
-        EXPECT_EQ(loaded.GetFormat().yResolution, lies ? 11811u : 5906u);
+        WriteByOthers(scene, folder / "turned.tif", options + " -alpha off -orient " + names[orientation - 1]);
+        ExpectUpright(folder / "turned.tif", orientation);
     }
 }
 

@@ -1,3 +1,4 @@
+#include "image/buffers/pixel_iterator.h"
 #include "image/files/image_files.h"
 #include "judge.h"
 #include "support/command.h"
@@ -11,9 +12,8 @@
 #include <random>
 #include <sys/resource.h>
 
+using namespace std::literals;
 using testing::ElementsAre;
-using testing::HasSubstr;
-using testing::IsEmpty;
 
 TEST(ImageFiles, OthersReadWhatIsSaved)
 {
@@ -27,6 +27,19 @@ TEST(ImageFiles, OthersReadWhatIsSaved)
         {"frame.jpg", LPixelFormat::YUV420, "jpeginfo -c %s | grep -v ' OK '", 3},
         {"button.png", LPixelFormat::BGRA32, "pngcheck -q %s"},
         {"small.png", LPixelFormat::RGB565, "pngcheck -q %s"},
+        {"menu.tif", LPixelFormat::BGR24, "tiffinfo -D %s >/dev/null"},
+        {"button.tif", LPixelFormat::BGRA32, "tiffinfo -D %s >/dev/null"},
+        {"menu.heic", LPixelFormat::BGR24, "heif-info %s >/dev/null", 8},
+        {"button.heic", LPixelFormat::BGRA32, "heif-info %s >/dev/null", 8},
+        {"menu.bmp", LPixelFormat::BGR24, "bmptopnm -quiet %s >/dev/null"},
+        {"button.bmp", LPixelFormat::BGRA32, "bmptopnm -quiet %s >/dev/null"},
+        {"menu.pcx", LPixelFormat::BGR24, "pcxtoppm %s >/dev/null"},
+        {"menu.ppm", LPixelFormat::BGR24, "pamfile %s >/dev/null"},
+        {"menu.psd", LPixelFormat::BGR24, "identify %s >/dev/null"},
+        {"button.psd", LPixelFormat::BGRA32, "identify %s >/dev/null"},
+        {"menu.tga", LPixelFormat::BGR24, "tgatoppm %s >/dev/null"},
+        {"button.tga", LPixelFormat::BGRA32, "tgatoppm %s >/dev/null"},
+        {"button.svg", LPixelFormat::BGRA32, "xmllint --noout %s", 2},
     };
     TemporaryFolder folder;
     for (const auto& one : cases) {
@@ -53,10 +66,88 @@ TEST(ImageFiles, OthersReadWhatIsSaved)
     }
 }
 
+TEST(ImageFiles, NetpbmReadsSunRasters)
+{
+    TemporaryFolder folder;
+    LImageBuffer image;
+    PaintScene(image, LPixelFormat::BGR24, 61, 38);
+    ASSERT_TRUE(SaveToFile(image, folder / "menu.ras"));
+    OutputOf("rasttopnm -quiet '" + (folder / "menu.ras") + "' > '" + (folder / "menu.ppm") + "'");
+    LImageBuffer read;
+    ReadByOthers(read, folder / "menu.ppm");
+    EXPECT_EQ(LargestDifference(read, image), 0);
+}
+
+// An icon of three sizes, which icotool takes apart. The picture lies in the middle of each.
+TEST(ImageFiles, OthersReadIcons)
+{
+    TemporaryFolder folder;
+    LImageBuffer image({LPixelFormat::BGRA32, 100, 50});
+    image.FillColor(0xFF2040C0);
+    ImageSaveOptions options;
+    options.icoSizes |= 0x200;
+    ASSERT_TRUE(SaveToFile(image, folder / "icon.ico", options));
+    EXPECT_EQ(OutputOf("icotool -l '" + (folder / "icon.ico") + "' | cut -d' ' -f3-6"),
+        "--width=16 --height=16 --bit-depth=4 --palette-size=16\n"
+        "--width=32 --height=32 --bit-depth=8 --palette-size=256\n"
+        "--width=48 --height=48 --bit-depth=32 --palette-size=0\n"
+        "--width=256 --height=256 --bit-depth=32 --palette-size=0\n");
+    OutputOf("cd '" + folder.Path() + "' && icotool -x icon.ico");
+    for (const char* name :
+        {"icon_1_16x16x4.png", "icon_2_32x32x8.png", "icon_3_48x48x32.png", "icon_4_256x256x32.png"}) {
+        SCOPED_TRACE(name);
+        LImageBuffer square;
+        ReadByOthers(square, folder / name);
+        const int size = square.GetWidth();
+        ASSERT_EQ(square.GetHeight(), size);
+        LImagePixelReader reader(square);
+        reader.Seek(uint32_t(size / 2), uint32_t(size / 4 - 1));
+        EXPECT_EQ(reader.ReadPixel() >> 24, 0u);
+        reader.Seek(uint32_t(size / 2), uint32_t(size / 4));
+        EXPECT_EQ(reader.ReadPixel(), 0xFF2040C0);
+        reader.Seek(uint32_t(size / 2), uint32_t(size * 3 / 4));
+        EXPECT_EQ(reader.ReadPixel() >> 24, 0u);
+    }
+}
+
+TEST(ImageFiles, SmallPicturesByteForByte)
+{
+    const auto bytes = [](uint32_t color, int width, int height, ImageFileType type, const ImageSaveOptions& options) {
+        LImageBuffer image({LPixelFormat::BGRA32, width, height});
+        image.FillColor(color);
+        LMemoryStream file;
+        EXPECT_TRUE(SaveToMemory(image, file, type, options));
+        return std::string(file.Bytes().begin(), file.Bytes().end());
+    };
+    ImageSaveOptions text;
+    text.pnmKind = PnmKind::TextPixmap;
+    EXPECT_EQ(bytes(0xFFFF0000, 2, 1, ImageFileType::PNM, text), "P3\n2 1\n255\n255 0 0 255 0 0\n");
+    ImageSaveOptions bitmap;
+    bitmap.pnmKind = PnmKind::Bitmap;
+    EXPECT_EQ(bytes(0xFF1F1F1F, 10, 1, ImageFileType::PNM, bitmap), "P4\n10 1\n\xFF\xC0");
+    EXPECT_EQ(bytes(0xFF202020, 10, 1, ImageFileType::PNM, bitmap), "P4\n10 1\n\0\0"s);
+    EXPECT_EQ(bytes(0xFFFFFFFF, 10, 1, ImageFileType::WBMP, {}), "\0\0\x0A\x01\xFF\xC0"s);
+    EXPECT_EQ(bytes(0xFF000000, 200, 1, ImageFileType::WBMP, {}).substr(0, 5), "\0\0\x81\x48\x01"s);
+
+    const std::string pcx = bytes(0xFFC54040, 200, 1, ImageFileType::PCX, {});
+    EXPECT_EQ(pcx.substr(128, 8), "\xFF\xC5\xFF\xC5\xFF\xC5\xCB\xC5");
+    EXPECT_EQ(bytes(0xFFC54040, 1, 1, ImageFileType::PCX, {}).substr(128), "\xC1\xC5\0\x40\0\x40\0"s);
+
+    const std::string targa = bytes(0xFFFF0000, 4, 4, ImageFileType::TGA, {});
+    EXPECT_EQ(targa.substr(0, 3), "\0\x01\x09"s);
+    EXPECT_EQ(targa.substr(18, 7), "\0\0\xFF\x82\0\0\0"s);
+
+    ImageSaveOptions on_white;
+    on_white.bmpMode = BmpMode::Colors24;
+    const std::string bmp = bytes(0x00000000, 3, 2, ImageFileType::BMP, on_white);
+    EXPECT_EQ(bmp.size(), 78u);
+    EXPECT_EQ(bmp.substr(54, 12), "\xFE\xFE\xFE\xFE\xFE\xFE\xFE\xFE\xFE\0\0\0"s);
+}
+
 TEST(ImageFiles, KeepsTheResolution)
 {
     TemporaryFolder folder;
-    for (const char* name : {"photo.jpg", "photo.png"}) {
+    for (const char* name : {"photo.jpg", "photo.png", "photo.tif"}) {
         SCOPED_TRACE(name);
         LImageBuffer image;
         PaintScene(image, LPixelFormat::BGR24, 8, 8);
@@ -84,7 +175,9 @@ TEST(ImageFiles, AFullDiskLeavesTheOldPicture)
     LImageBuffer new_image;
     PaintScene(new_image, LPixelFormat::BGRA32, 200, 200);
     std::generate_n(new_image.GetData(), 200 * 4 * 200, std::minstd_rand());
-    for (const char* name : {"picture.jpg", "picture.png"}) {
+    for (const char* name :
+        {"picture.jpg", "picture.png", "picture.tif", "picture.heic", "picture.bmp", "picture.ico", "picture.pcx",
+            "picture.ppm", "picture.psd", "picture.ras", "picture.svg", "picture.tga", "picture.wbmp"}) {
         SCOPED_TRACE(name);
         TemporaryFolder folder;
         const std::string path = folder / name;
