@@ -97,6 +97,7 @@ LTaskResult LRunThreaded(LTaskProgress& progress, std::function<LTaskResult(LTas
         }
         thread.PassOn(progress);
     }
+    thread.StopAndWait();
     thread.PassOn(progress); // it may have ended before the first look
     return thread.Result();
 }

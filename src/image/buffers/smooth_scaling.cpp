@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 #include <numbers>
 #include <utility>
 #include <vector>
@@ -64,6 +65,7 @@ public:
         }
     }
 
+    bool AreFor(int old_size, int new_size) const { return m_old_size == old_size && int(m_first.size()) == new_size; }
     int Count() const { return m_count; }
     const int16_t* Of(int i) const { return &m_weights[size_t(i) * m_count]; }
     int Position(int i, int k) const { return std::clamp(m_first[i] + k, 0, m_old_size - 1); }
@@ -74,6 +76,18 @@ private:
     std::vector<int> m_first;
     std::vector<int16_t> m_weights;
 };
+
+// Films scale one picture after the other in the same way: each thread keeps the weights for the sides of all planes.
+std::shared_ptr<const Weights> FindWeights(int old_size, int new_size)
+{
+    thread_local std::array<std::shared_ptr<const Weights>, 4> recent;
+    thread_local size_t oldest = 0;
+    for (const auto& weights : recent) {
+        if (weights && weights->AreFor(old_size, new_size))
+            return weights;
+    }
+    return recent[oldest++ % recent.size()] = std::make_shared<Weights>(old_size, new_size);
+}
 
 // Written so that compilers see the processor's rounding multiplication in it.
 inline int16_t Multiply(int16_t value, int16_t weight)
@@ -177,8 +191,8 @@ public:
         : m_from(from)
         , m_to(to)
         , m_has_alpha(has_alpha)
-        , m_down(from.height, to.height)
-        , m_across(from.width, to.width)
+        , m_down_weights(FindWeights(from.height, to.height))
+        , m_across_weights(FindWeights(from.width, to.width))
         , m_columns(from.width)
     {
     }
@@ -248,8 +262,10 @@ private:
     const Plane m_from;
     const Plane m_to;
     const bool m_has_alpha;
-    const Weights m_down;
-    const Weights m_across;
+    const std::shared_ptr<const Weights> m_down_weights;
+    const std::shared_ptr<const Weights> m_across_weights;
+    const Weights& m_down = *m_down_weights;
+    const Weights& m_across = *m_across_weights;
     std::vector<Numbers<kStripLength>> m_strip;    // old rows
     std::vector<Numbers<kColumnLength>> m_columns; // new rows, turned
 };

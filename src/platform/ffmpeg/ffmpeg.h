@@ -62,6 +62,7 @@ public:
     // codecs
     decltype(&::avcodec_find_decoder) avcodec_find_decoder = codec("avcodec_find_decoder");
     decltype(&::avcodec_find_encoder) avcodec_find_encoder = codec("avcodec_find_encoder");
+    decltype(&::avcodec_find_encoder_by_name) avcodec_find_encoder_by_name = codec("avcodec_find_encoder_by_name");
     decltype(&::avcodec_alloc_context3) avcodec_alloc_context3 = codec("avcodec_alloc_context3");
     decltype(&::avcodec_free_context) avcodec_free_context = codec("avcodec_free_context");
     decltype(&::avcodec_parameters_to_context) avcodec_parameters_to_context = codec("avcodec_parameters_to_context");

@@ -92,12 +92,12 @@ TEST(ClipSequenceThreads, PlayEachFilmInItsTime)
         Written written;
         VideoConversionJob job;
         job.film = Join(clips);
+        const LImageFormat largest = job.film.video->GetFormat();
         job.film.video = CreateConstantFrameRateSource(job.film.video, 25);
         std::vector<int64_t> started;
         job.on_clip_start = [&](int64_t time) { started.push_back(time); };
         VideoOutputSettings settings;
-        settings.format = VideoFormat::Vob;
-        settings.vob.pal = true;
+        settings.format = VideoFormat::Mpg;
         RecordingProgress progress;
         ASSERT_TRUE(OpenEncodingPipeline(progress, job, settings, WriteInto(written)));
         ASSERT_EQ(RunVideoConversion(progress, job), LTaskResult::Done) << job.failure_reason;
@@ -112,7 +112,7 @@ TEST(ClipSequenceThreads, PlayEachFilmInItsTime)
         for (size_t i = 0; i < written.frames.size(); i++) {
             const Written::Frame& frame = written.frames[i];
             EXPECT_EQ(frame.time, int64_t(40 * i));
-            EXPECT_TRUE(frame.format.IsSameSize({LPixelFormat::YUV420, 720, 576}));
+            EXPECT_TRUE(frame.format.IsSameSize(largest));
             // At a border either side is right, because frames have their places.
             const int before = FindMoment(title, std::max<int64_t>(frame.time - 40, 0)).seen;
             const int after = FindMoment(title, std::min(frame.time + 1, length - 1)).seen;

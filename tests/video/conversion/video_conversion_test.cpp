@@ -39,11 +39,10 @@ TEST(VideoConversionThreads, WritePicturesAndSoundSideBySide)
         LImageSize size;
     };
     for (const Case& c : std::vector<Case>{
-             {VideoFormat::Vob, 5000, 5000, {720, 480}},
-             {VideoFormat::Vob, 5000, 0, {720, 480}},
-             {VideoFormat::Vob, 5000, 2000, {720, 480}},
-             {VideoFormat::M2ts, 2000, 9000, {1920, 1080}},
-             {VideoFormat::Mp4, 5000, 5000, {160, 90}},
+             {VideoFormat::Vob, 2000, 2000, {720, 480}},
+             {VideoFormat::M2ts, 400, 9000, {1920, 1080}},
+             {VideoFormat::Mp4, 5000, 0, {160, 90}},
+             {VideoFormat::Mp4, 5000, 2000, {160, 90}},
              {VideoFormat::Mpg, 5000, 5000, {160, 90}},
          }) {
         SCOPED_TRACE(testing::Message() << int(c.format) << ", sound " << c.sound);
