@@ -24,16 +24,16 @@ struct FFmpegSoundDecoder::Parts {
     bool has_begun = false;
     bool has_format = false; // rate and channels are those of a decoded block
 
-    FFmpegPtr<SwrContext> converter; // while the stream has another format than it began with
-    int32_t converted_rate = 0;
-    int converted_channels = 0;
+    FFmpegPtr<SwrContext> resampler; // while the stream has another rate than it began with
+    int32_t resampled_rate = 0;
 
     uint8_t Open(const AVStream& stream);
     void ExpectDelay(const AVPacket& first);
     void BeginWith(const AVFrame& first);
     bool ReceiveFrame();
     void ReadSamples(std::vector<float>& samples);
-    void ConvertSamples(std::vector<float>& samples);
+    void ConvertChannels(std::vector<float>& samples) const;
+    void ConvertRate(std::vector<float>& samples);
 };
 
 static bool IsEncrypted(const AVCodecParameters& stream)
@@ -146,30 +146,46 @@ void FFmpegSoundDecoder::Parts::ReadSamples(std::vector<float>& samples)
     interleave(double(), AV_SAMPLE_FMT_DBL, AV_SAMPLE_FMT_DBLP);
 }
 
-// The samples are interleaved already; what is left are rate and channels.
-void FFmpegSoundDecoder::Parts::ConvertSamples(std::vector<float>& samples)
+// Mono sounds from both sides, and both sides together make mono. Other speakers stay what they are.
+static float ChannelOf(const float* frame, int channels, int channel, int wanted_channels)
 {
-    const int rate = frame->sample_rate, count = frame->ch_layout.nb_channels;
-    if (!converter || converted_rate != rate || converted_channels != count) {
-        AVChannelLayout from, to;
-        ffmpeg->av_channel_layout_default(&from, count);
-        ffmpeg->av_channel_layout_default(&to, channels);
+    if (channels == 1)
+        return channel < 2 ? frame[0] : 0;
+    if (wanted_channels == 1)
+        return (frame[0] + frame[1]) / 2;
+    return channel < channels ? frame[channel] : 0;
+}
+
+void FFmpegSoundDecoder::Parts::ConvertChannels(std::vector<float>& samples) const
+{
+    const int from = frame->ch_layout.nb_channels;
+    std::vector<float> converted(size_t(frame->nb_samples) * channels);
+    for (size_t i = 0; i < converted.size(); i++)
+        converted[i] = ChannelOf(&samples[i / channels * from], from, int(i % channels), channels);
+    samples.swap(converted);
+}
+
+void FFmpegSoundDecoder::Parts::ConvertRate(std::vector<float>& samples)
+{
+    const int rate = frame->sample_rate;
+    if (!resampler || resampled_rate != rate) {
+        AVChannelLayout layout;
+        ffmpeg->av_channel_layout_default(&layout, channels);
         SwrContext* made = nullptr;
         ffmpeg->swr_alloc_set_opts2(
-            &made, &to, AV_SAMPLE_FMT_FLT, sample_rate, &from, AV_SAMPLE_FMT_FLT, rate, 0, nullptr);
-        converter.reset(made);
-        converted_rate = rate;
-        converted_channels = count;
-        if (!converter || ffmpeg->swr_init(converter.get()) < 0)
-            converter.reset();
+            &made, &layout, AV_SAMPLE_FMT_FLT, sample_rate, &layout, AV_SAMPLE_FMT_FLT, rate, 0, nullptr);
+        resampler.reset(made);
+        resampled_rate = rate;
+        if (made)
+            ffmpeg->swr_init(made);
     }
 
-    const int room = converter ? ffmpeg->swr_get_out_samples(converter.get(), frame->nb_samples) : 0;
-    std::vector<float> converted(size_t(std::max(room, 0)) * channels);
+    const int room = resampler ? std::max(ffmpeg->swr_get_out_samples(resampler.get(), frame->nb_samples), 0) : 0;
+    std::vector<float> converted(size_t(room) * channels);
     auto* out = reinterpret_cast<uint8_t*>(converted.data());
     const auto* in = reinterpret_cast<const uint8_t*>(samples.data());
-    const int made = room > 0 ? ffmpeg->swr_convert(converter.get(), &out, room, &in, frame->nb_samples) : 0;
-    converted.resize(size_t(std::max(made, 0)) * channels);
+    const int count = room > 0 ? ffmpeg->swr_convert(resampler.get(), &out, room, &in, frame->nb_samples) : 0;
+    converted.resize(size_t(std::max(count, 0)) * channels);
     samples.swap(converted);
 }
 
@@ -216,8 +232,9 @@ void FFmpegSoundDecoder::Send(const AVPacket* packet)
 
 bool FFmpegSoundDecoder::Parts::ReceiveFrame()
 {
-    const auto is_sound = [this] {
-        return frame->sample_rate > 0 && frame->ch_layout.nb_channels > 0 && frame->ch_layout.nb_channels <= 255;
+    const auto is_sound = [this] { // damaged ones claim anything
+        const int count = frame->ch_layout.nb_channels;
+        return frame->sample_rate >= 1000 && count > 0 && count <= 255;
     };
     int result;
     do
@@ -235,8 +252,10 @@ bool FFmpegSoundDecoder::Receive(Block& block)
     if (!m->has_format)
         m->BeginWith(frame);
     m->ReadSamples(block.samples);
-    if (frame.sample_rate != m->sample_rate || frame.ch_layout.nb_channels != m->channels)
-        m->ConvertSamples(block.samples);
+    if (frame.ch_layout.nb_channels != m->channels)
+        m->ConvertChannels(block.samples);
+    if (frame.sample_rate != m->sample_rate)
+        m->ConvertRate(block.samples);
 
     const int64_t dropped = std::min<int64_t>(m->to_drop, block.samples.size() / m->channels);
     block.samples.erase(block.samples.begin(), block.samples.begin() + dropped * m->channels);
@@ -254,6 +273,6 @@ void FFmpegSoundDecoder::Flush()
     if (m->error != kSoundHealthy)
         return;
     m->ffmpeg->avcodec_flush_buffers(m->codec.get());
-    m->converter.reset();
+    m->resampler.reset();
     m->to_drop = 0;
 }

@@ -12,7 +12,9 @@
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <filesystem>
+#include <fstream>
 #include <gmock/gmock.h>
+#include <random>
 #include <sys/mount.h>
 #include <unistd.h>
 
@@ -131,6 +133,60 @@ TEST_F(OtherAudioFiles, AreAsLongAsTheSoundInThem)
         ASSERT_EQ(LOpenAudioFileSource(source, m_folder / c.name, m_progress), LTaskResult::Done);
         const double frames = double(Make(std::string("ffmpeg -v quiet -i ") + c.name + " -f s16le -").size()) / 4;
         EXPECT_NEAR(double(source->GetLength()), frames, 1100);
+    }
+}
+
+// Recordings of a radio programme change between mono and stereo; the source keeps the format that it began with.
+TEST_F(OtherAudioFiles, MayChangeTheirFormatInTheMiddle)
+{
+    Make(kInput);
+    Make("ffmpeg -i in.wav a.mp3 && ffmpeg -i in.wav -ac 1 -ar 24000 b.mp3 && cat a.mp3 b.mp3 > both.mp3");
+    LSoundSource source;
+    ASSERT_EQ(LOpenAudioFileSource(source, m_folder / "both.mp3", m_progress), LTaskResult::Done);
+    EXPECT_EQ(source->GetSampleRate(), 48000);
+    EXPECT_NEAR(double(source->GetLength()), 6 * 48000, 5000);
+    const std::vector<float> sound = ReadSound(source, 6 * 48000);
+
+    // The second part is the middle between both sides of the first, somewhat late for the encoder's padding.
+    double least = 1;
+    for (size_t late = 0; late < 6000; late += 4) {
+        double difference = 0;
+        for (size_t i = 48000; i < 58000; i++)
+            difference += std::abs((sound[i * 2] + sound[i * 2 + 1]) / 2 - sound[(i + 3 * 48000 + late) * 2]);
+        least = std::min(least, difference / 10000);
+    }
+    EXPECT_LT(least, 0.03);
+}
+
+TEST_F(OtherAudioFiles, HaveSilenceWhereThereIsNoNumber)
+{
+    Make("ffmpeg -f lavfi -i 'aevalsrc=if(lt(t\\,0.5)\\,0/0\\,1/0):s=8000:d=1' -c:a pcm_f32le none.caf");
+    LSoundSource source;
+    ASSERT_EQ(LOpenAudioFileSource(source, m_folder / "none.caf", m_progress), LTaskResult::Done);
+    EXPECT_THAT(CheckSoundSource(source), testing::Each(0));
+}
+
+TEST_F(OtherAudioFiles, MayBeDamagedAnywhere)
+{
+    Make(kInput);
+    std::mt19937 random(1);
+    for (const std::string name : {"a.mp3", "a.m4a", "a.ogg", "a.wma", "a.wv", "a.aac"}) {
+        Make("ffmpeg -i in.wav " + name);
+        const std::string whole = Make("cat " + name);
+        for (int i = 0; i < 25; i++) {
+            std::string bytes = whole;
+            for (int flips = 1 << i % 8; flips > 0; flips--)
+                bytes[random() % (i % 2 ? bytes.size() : 2000)] = char(random());
+            std::ofstream(m_folder / name, std::ios::binary) << bytes;
+            LSoundSource source;
+            if (LOpenAudioFileSource(source, m_folder / name, m_progress) != LTaskResult::Done)
+                continue;
+            EXPECT_GT(source->GetLength(), 0);
+            for (LSoundTime place : {LSoundTime(0), source->GetLength() / 2}) {
+                source->Seek(place);
+                ReadSound(source, 3 * 48000);
+            }
+        }
     }
 }
 
