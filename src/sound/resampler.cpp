@@ -55,19 +55,29 @@ LPolyphaseFilter LDesignPolyphaseFilter(int32_t input_rate, int32_t output_rate)
     return filter;
 }
 
-float SumOfProducts(const float* a, const float* b)
+// What the processor takes at once: newer ones more.
+using FourFloats = float __attribute__((vector_size(16)));
+using EightFloats = float __attribute__((vector_size(32)));
+
+template<class Floats>
+[[gnu::always_inline]] inline float SumOfProducts(const float* a, const float* b)
 {
-    using Floats = float __attribute__((vector_size(16)));
+    constexpr int kWidth = sizeof(Floats) / sizeof(float);
     Floats even{}, odd{};
-    for (int i = 0; i < kRow; i += 8) {
-        Floats factors[4];
-        memcpy(&factors[0], a + i, 2 * sizeof(Floats));
-        memcpy(&factors[2], b + i, 2 * sizeof(Floats));
-        even += factors[0] * factors[2];
-        odd += factors[1] * factors[3];
+    for (int i = 0; i < kRow; i += 2 * kWidth) {
+        Floats even_a, even_b, odd_a, odd_b;
+        memcpy(&even_a, a + i, sizeof even_a);
+        memcpy(&even_b, b + i, sizeof even_b);
+        memcpy(&odd_a, a + i + kWidth, sizeof odd_a);
+        memcpy(&odd_b, b + i + kWidth, sizeof odd_b);
+        even += even_a * even_b;
+        odd += odd_a * odd_b;
     }
-    const Floats sum = even + odd;
-    return (sum[0] + sum[2]) + (sum[1] + sum[3]);
+    even += odd;
+    float sum = 0;
+    for (int i = 0; i < kWidth; i++)
+        sum += even[i];
+    return sum;
 }
 
 struct Division {
@@ -108,15 +118,7 @@ public:
         while (buffer < end) {
             if (m_filled - m_first < kRow)
                 Refill();
-            const float* const weights = &m_filter.weights[m_phase * kRow];
-            for (int channel = 0; channel < GetChannels(); channel++)
-                *buffer++ = SumOfProducts(weights, &m_history[channel * kHistory + m_first]);
-            m_first += m_whole_step;
-            m_phase += m_rest_of_step;
-            if (m_phase >= m_filter.phases) {
-                m_phase -= m_filter.phases;
-                m_first++;
-            }
+            buffer = m_has_avx ? ProduceWithAvx(buffer, end) : Produce<FourFloats>(buffer, end);
         }
     }
 
@@ -147,6 +149,36 @@ public:
 private:
     static constexpr int64_t kHistory = kBlock + kRow;
 
+    // As many frames as can be made of the history. Answers where the next one goes.
+    template<class Floats>
+    [[gnu::always_inline]] float* Produce(float* buffer, const float* end)
+    {
+        const int channels = GetChannels();
+        const int64_t whole_step = m_filter.step / m_filter.phases;
+        const int64_t rest_of_step = m_filter.step % m_filter.phases;
+        int64_t first = m_first;
+        int64_t phase = m_phase;
+        while (buffer < end && m_filled - first >= kRow) {
+            const float* const weights = &m_filter.weights[phase * kRow];
+            for (int channel = 0; channel < channels; channel++)
+                *buffer++ = SumOfProducts<Floats>(weights, &m_history[channel * kHistory + first]);
+            first += whole_step;
+            phase += rest_of_step;
+            if (phase >= m_filter.phases) {
+                phase -= m_filter.phases;
+                first++;
+            }
+        }
+        m_first = first;
+        m_phase = phase;
+        return buffer;
+    }
+
+    [[gnu::target("avx2,fma")]] float* ProduceWithAvx(float* buffer, const float* end)
+    {
+        return Produce<EightFloats>(buffer, end);
+    }
+
     // Keeps what is still needed and reads on behind it.
     void Refill()
     {
@@ -168,8 +200,7 @@ private:
     }
 
     LPolyphaseFilter m_filter;
-    const int64_t m_whole_step = m_filter.step / m_filter.phases;
-    const int64_t m_rest_of_step = m_filter.step % m_filter.phases;
+    const bool m_has_avx = __builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma");
     std::vector<float> m_block;   // as the input gives it
     std::vector<float> m_history; // one channel after the other
     int64_t m_first = 0;          // of the frames in the history that the next one is made of
