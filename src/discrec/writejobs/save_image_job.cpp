@@ -111,7 +111,7 @@ LTaskResult SaveDiscImage(LTaskProgress& progress, DiscToFileJob& job)
     progress.SetText("Saving ISO Image", 0);
     DiscCopy copy(drive, info.media <= MediaType::CdRom, block_count);
     LTaskResult result = LRunThreaded(progress, [&](LTaskProgress& thread_progress) {
-        LTaskResult copied = LTaskResult::Failed;
+        LTaskResult copied = LTaskResult::Done; // unless it comes to that and fails
         bool written = platform::replaceAtomically(job.path, [&](int file) {
             copied = copy.Copy(thread_progress, file);
             return copied == LTaskResult::Done;

@@ -1,12 +1,12 @@
 #include "platform/base/files.h"
 
-#include <atomic>
 #include <cerrno>
 #include <climits>
 #include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
 #include <memory>
+#include <random>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
@@ -37,11 +37,27 @@ std::string followLink(const std::string& path)
     return real ? real.get() : path;
 }
 
-// A new name in the folder of a file that is about to be replaced.
+// A name in the folder of a file that is about to be replaced. Nobody else has it: in containers every program may have
+// the same process number, and some may share the folder.
 std::string nameBeside(const std::string& path)
 {
-    static std::atomic<unsigned> count = 0;
-    return parentOf(path) + "/.orvelle-" + std::to_string(getpid()) + "-" + std::to_string(count++);
+    std::random_device random;
+    return parentOf(path) + "/.orvelle-" + std::to_string(uint64_t(random()) << 32 | random());
+}
+
+// Where a linkable file without a name can be found.
+std::string pathOf(const Descriptor& file)
+{
+    return "/proc/self/fd/" + std::to_string(file.number());
+}
+
+// Nothing is left of it, however the program ends, unless it gets a name. None where the system can't do that.
+Descriptor createNameless(const std::string& folder, mode_t mode)
+{
+    Descriptor file(open(folder.c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, mode));
+    if (file && access(pathOf(file).c_str(), F_OK) != 0)
+        file.reset();
+    return file;
 }
 
 // Makes the name in the folder as durable as the file. Not every file system can, and the file is good without it.
@@ -71,11 +87,22 @@ bool replaceFile(
     const std::string& path, mode_t mode, const std::function<bool(int descriptor)>& write, bool flush = true)
 {
     const std::string beside = nameBeside(path);
-    Descriptor file(open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
+    Descriptor file = createNameless(parentOf(path), mode);
+    const std::string nameless = file ? pathOf(file) : "";
+    if (!file)
+        file.reset(open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
     if (!file)
         return false;
-    const bool good = write(file.number()) && (!flush || fsync(file.number()) == 0);
+    const bool good =
+        write(file.number()) && (!flush || fsync(file.number()) == 0) &&
+        (nameless.empty() || linkat(AT_FDCWD, nameless.c_str(), AT_FDCWD, beside.c_str(), AT_SYMLINK_FOLLOW) == 0);
     return takeName(beside, path, close(file.release()) == 0 && good, flush);
+}
+
+// Shares of other computers may have no modes. A file is good without: it stays as private as it was made.
+void setMode(int file, mode_t mode)
+{
+    [[maybe_unused]] const int set = fchmod(file, mode);
 }
 
 bool copyData(int from, int to)
@@ -123,7 +150,8 @@ bool copyRegularFile(const std::string& source, const std::string& target, bool 
             // A program that runs with its owner's rights must not do so for another owner.
             const bool same_owner = fchown(to, facts.st_uid, facts.st_gid) == 0;
             const timespec times[] = {facts.st_atim, facts.st_mtim};
-            return fchmod(to, facts.st_mode & (same_owner ? 07777 : 0777)) == 0 && futimens(to, times) == 0;
+            setMode(to, facts.st_mode & (same_owner ? 07777 : 0777));
+            return futimens(to, times) == 0;
         },
         flush);
 }
@@ -199,7 +227,8 @@ bool replaceAtomically(const std::string& path, const std::function<bool(int des
     return replaceFile(target, 0600, [&](int file) {
         // Only root can keep the owner of a foreign file; for others it becomes theirs.
         [[maybe_unused]] const int kept = fchown(file, old.st_uid, old.st_gid);
-        return fchmod(file, old.st_mode & 0777) == 0 && write(file);
+        setMode(file, old.st_mode & 0777);
+        return write(file);
     });
 }
 

@@ -4,17 +4,31 @@
 #include "support/temporary_folder.h"
 
 #include <cerrno>
+#include <csignal>
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
 #include <sstream>
 #include <sys/stat.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
 namespace fs = std::filesystem;
 using platform::FileLock;
+
+static bool g_has_no_modes = false;
+
+// Stands before that of the system, so that a test can be on a share of another computer.
+extern "C" int fchmod(int file, mode_t mode) noexcept
+{
+    if (!g_has_no_modes)
+        return int(syscall(SYS_fchmod, file, mode));
+    errno = EOPNOTSUPP;
+    return -1;
+}
 
 namespace {
 
@@ -106,6 +120,33 @@ TEST(ReplaceAtomically, KeepsTheOldContentOnAFullVolume)
         EXPECT_EQ(Content(path), "old");
         EXPECT_EQ(CountIn(folder), 1u);
     });
+}
+
+TEST(ReplaceAtomically, LeavesNothingWhenTheProgramIsKilled)
+{
+    OnSmallVolume(1 << 20, [](const std::string& folder) {
+        const pid_t child = fork();
+        if (child == 0) {
+            platform::replaceAtomically(folder + "/image", [](int descriptor) {
+                platform::writeAll(descriptor, "half");
+                return raise(SIGKILL) == 0;
+            });
+        }
+        waitpid(child, nullptr, 0);
+        EXPECT_EQ(CountIn(folder), 0u);
+    });
+}
+
+TEST(Files, AreReplacedAndCopiedWhereThereAreNoModes)
+{
+    const TemporaryFolder folder;
+    Write(folder / "project", "old");
+    g_has_no_modes = true;
+    EXPECT_TRUE(platform::replaceAtomically(folder / "project", "new"));
+    EXPECT_TRUE(platform::copyAll(folder / "project", folder / "copy"));
+    g_has_no_modes = false;
+    EXPECT_EQ(Content(folder / "project"), "new");
+    EXPECT_EQ(Content(folder / "copy"), "new");
 }
 
 TEST(CopyAll, CopiesDataModeTimesAndAttributes)
