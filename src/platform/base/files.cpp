@@ -82,23 +82,6 @@ bool takeName(const std::string& beside, const std::string& path, bool good, boo
     return false;
 }
 
-// Creates a file beside path, lets write fill it, and puts it in place once it is complete.
-bool replaceFile(
-    const std::string& path, mode_t mode, const std::function<bool(int descriptor)>& write, bool flush = true)
-{
-    const std::string beside = nameBeside(path);
-    Descriptor file = createNameless(parentOf(path), mode);
-    const std::string nameless = file ? pathOf(file) : "";
-    if (!file)
-        file.reset(open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
-    if (!file)
-        return false;
-    const bool good =
-        write(file.number()) && (!flush || fsync(file.number()) == 0) &&
-        (nameless.empty() || linkat(AT_FDCWD, nameless.c_str(), AT_FDCWD, beside.c_str(), AT_SYMLINK_FOLLOW) == 0);
-    return takeName(beside, path, close(file.release()) == 0 && good, flush);
-}
-
 // Shares of other computers may have no modes. A file is good without: it stays as private as it was made.
 void setMode(int file, mode_t mode)
 {
@@ -141,19 +124,16 @@ bool copyRegularFile(const std::string& source, const std::string& target, bool 
     struct stat facts;
     if (!from || fstat(from.number(), &facts) != 0)
         return false;
-    return replaceFile(
-        target, 0600,
-        [&](int to) {
-            if (!copyData(from.number(), to))
-                return false;
-            copyExtendedAttributes(from.number(), to);
-            // A program that runs with its owner's rights must not do so for another owner.
-            const bool same_owner = fchown(to, facts.st_uid, facts.st_gid) == 0;
-            const timespec times[] = {facts.st_atim, facts.st_mtim};
-            setMode(to, facts.st_mode & (same_owner ? 07777 : 0777));
-            return futimens(to, times) == 0;
-        },
-        flush);
+    NewFile copy(target, 0600);
+    const int to = copy.descriptor();
+    if (!copy || !copyData(from.number(), to))
+        return false;
+    copyExtendedAttributes(from.number(), to);
+    // A program that runs with its owner's rights must not do so for another owner.
+    const bool same_owner = fchown(to, facts.st_uid, facts.st_gid) == 0;
+    const timespec times[] = {facts.st_atim, facts.st_mtim};
+    setMode(to, facts.st_mode & (same_owner ? 07777 : 0777));
+    return futimens(to, times) == 0 && copy.finish(flush);
 }
 
 bool copyLink(const std::string& source, const struct stat& facts, const std::string& target, bool flush)
@@ -214,22 +194,59 @@ bool writeAll(int descriptor, std::string_view bytes)
     return true;
 }
 
-bool replaceAtomically(const std::string& path, const std::function<bool(int descriptor)>& write, mode_t mode_when_new)
+NewFile::NewFile(const std::string& path, mode_t mode)
+    : m_path(path), m_beside(nameBeside(path)), m_file(createNameless(parentOf(path), mode))
+{
+    if (m_file)
+        m_nameless = pathOf(m_file);
+    else
+        m_file.reset(open(m_beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
+}
+
+NewFile::~NewFile()
+{
+    const int error = errno;
+    if (m_file && m_nameless.empty())
+        unlink(m_beside.c_str());
+    errno = error;
+}
+
+bool NewFile::finish(bool flush)
+{
+    const bool good = (!flush || fsync(m_file.number()) == 0) &&
+                      (m_nameless.empty() ||
+                          linkat(AT_FDCWD, m_nameless.c_str(), AT_FDCWD, m_beside.c_str(), AT_SYMLINK_FOLLOW) == 0);
+    return takeName(m_beside, m_path, close(m_file.release()) == 0 && good, flush);
+}
+
+NewFile replacementOf(const std::string& path, mode_t mode_when_new)
 {
     const std::string target = followLink(path);
     struct stat old;
     if (stat(target.c_str(), &old) != 0)
-        return replaceFile(target, mode_when_new, write);
+        return NewFile(target, mode_when_new);
     if (!S_ISREG(old.st_mode)) {
-        Descriptor device(open(target.c_str(), O_WRONLY | O_CLOEXEC));
+        errno = EEXIST;
+        return {};
+    }
+    NewFile file(target, 0600);
+    if (file) {
+        // Only root can keep the owner of a foreign file; for others it becomes theirs.
+        [[maybe_unused]] const int kept = fchown(file.descriptor(), old.st_uid, old.st_gid);
+        setMode(file.descriptor(), old.st_mode & 0777);
+    }
+    return file;
+}
+
+bool replaceAtomically(const std::string& path, const std::function<bool(int descriptor)>& write, mode_t mode_when_new)
+{
+    struct stat old;
+    if (stat(path.c_str(), &old) == 0 && !S_ISREG(old.st_mode)) {
+        Descriptor device(open(path.c_str(), O_WRONLY | O_CLOEXEC));
         return device && write(device.number()) && close(device.release()) == 0;
     }
-    return replaceFile(target, 0600, [&](int file) {
-        // Only root can keep the owner of a foreign file; for others it becomes theirs.
-        [[maybe_unused]] const int kept = fchown(file, old.st_uid, old.st_gid);
-        setMode(file, old.st_mode & 0777);
-        return write(file);
-    });
+    NewFile file = replacementOf(path, mode_when_new);
+    return file && write(file.descriptor()) && file.finish();
 }
 
 bool replaceAtomically(const std::string& path, std::string_view content, mode_t mode_when_new)

@@ -24,6 +24,30 @@ bool replaceAtomically(
     const std::string& path, const std::function<bool(int descriptor)>& write, mode_t mode_when_new = 0666);
 bool replaceAtomically(const std::string& path, std::string_view content, mode_t mode_when_new = 0666);
 
+// The same for those who write bit by bit: a file that takes its name once it is finished. What is given up leaves
+// nothing behind.
+class NewFile {
+public:
+    NewFile() = default;
+    NewFile(const std::string& path, mode_t mode); // takes the place of whatever has the name then, also of a link
+    ~NewFile();
+    NewFile(NewFile&&) = default;
+    NewFile& operator=(NewFile&&) = delete;
+
+    explicit operator bool() const { return bool(m_file); }
+    int descriptor() const { return m_file.number(); }
+    bool finish(bool flush = true);
+
+private:
+    std::string m_path;
+    std::string m_beside; // the name until then
+    std::string m_nameless;
+    Descriptor m_file;
+};
+
+// Follows a link, and keeps the mode of a file that exists. None when something other than a file has the name.
+NewFile replacementOf(const std::string& path, mode_t mode_when_new = 0666);
+
 // Copies one file with its mode, times and extended attributes, a link as a link. An existing destination is replaced
 // in one step, also a link, whose target stays as it is; on failure nothing is left behind. Without flush the copy
 // reaches the disk some seconds later, which is much faster for many small files.
