@@ -111,7 +111,7 @@ public:
 
     void Read(float* buffer, int64_t frames) override
     {
-        const float* const end = buffer + frames * GetChannels();
+        float* const end = buffer + frames * GetChannels();
         const int64_t silent = std::min(frames, m_before_start);
         buffer = std::fill_n(buffer, silent * GetChannels(), 0.f);
         m_before_start -= silent;
@@ -119,6 +119,11 @@ public:
             if (m_filled - m_first < kRow)
                 Refill();
             buffer = m_has_avx ? ProduceWithAvx(buffer, end) : Produce<FourFloats>(buffer, end);
+        }
+        // The filter would let the last frames sound on.
+        if (!m_input->IsPending()) {
+            const int64_t behind_end = std::clamp<int64_t>(GetPosition() - GetLength(), 0, frames);
+            std::fill(end - behind_end * GetChannels(), end, 0.f);
         }
     }
 

@@ -57,7 +57,6 @@ TEST(WaveWriter, OthersReadWhatItWrites)
         EXPECT_LT(LargestDifference(samples, heard, 1), bits == 8 ? 0.016 : 4e-5) << bits;
     }
 }
-}
 
 TEST(WaveWriter, GivesBackWhatWasReadToTheBit)
 {

@@ -1,9 +1,11 @@
+#include "sound/amplify.h"
 #include "sound/channel_converter.h"
 #include "sound/convert_format.h"
 #include "sound/levels.h"
 #include "sound/limiter.h"
 #include "sound/resampler.h"
 #include "support/memory_sound.h"
+#include "support/sound_checks.h"
 
 #include <gmock/gmock.h>
 
@@ -145,4 +147,23 @@ TEST(ConvertSoundFormat, GivesRateAndChannels)
     EXPECT_EQ(source->GetSampleRate(), 44100);
     EXPECT_EQ(source->GetChannels(), 2);
     EXPECT_EQ(source->GetLength(), 44100);
+}
+
+TEST(ConvertSoundFormat, EveryStepIsASourceLikeOthers)
+{
+    const LSoundSource input = MakeSound(48000, 2, 40000, Tone(300, 48000), 16);
+    const std::pair<const char*, LSoundSource> steps[] = {
+        {"amplify", LAmplifyPlugin(2).CreateFilter(input)},
+        {"limiter", LLimiterPlugin().CreateFilter(input)},
+        {"mono", LChannelConverterPlugin(1).CreateFilter(input)},
+        {"5.1", LChannelConverterPlugin(6).CreateFilter(input)},
+        {"down", LResamplerPlugin(44100).CreateFilter(input)},
+        {"up", LResamplerPlugin(96000).CreateFilter(input)},
+        {"in two steps", LResamplerPlugin(11025).CreateFilter(input)},
+        {"all", LLimiterPlugin().CreateFilter(LConvertSoundFormat(input, 44100, 1))},
+    };
+    for (const auto& [name, step] : steps) {
+        SCOPED_TRACE(name);
+        CheckSoundSource(step);
+    }
 }
