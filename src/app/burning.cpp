@@ -321,6 +321,7 @@ BurnErrorCode MainDialog::BurnOneCopy(bool ask, const std::string& title, int di
 BurnErrorCode MainDialog::RunBurnJob(DataBurnJob& job, const std::string& title, const char* stop_question)
 {
     job.settings = m_burn_settings;
+    job.is_attended = !m_suppress_prompts;
     LPercentProgressDialog window(title,
         job.output_path.empty() ? stop_question : "Are you sure you wish to cancel? There will be no image file then.");
     const LTaskResult written = window.Run(ContentView(), [&job](LTaskProgress& progress) {

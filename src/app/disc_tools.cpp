@@ -24,8 +24,13 @@
 #include "windows/dialogs/percent_progress_dialog.h"
 #include "windows/file_panels.h"
 
+#include <cerrno>
+#include <cstdlib>
+#include <cstring>
+#include <fcntl.h>
 #include <filesystem>
 #include <system_error>
+#include <unistd.h>
 
 using namespace std::string_view_literals;
 
@@ -33,9 +38,9 @@ namespace {
 
 constexpr uint64_t kBlock = 2048;
 
-uint64_t SizeOfDisc(const DiscTrackInfo& info)
+uint64_t SizeOfImage(const DiscTrackInfo& info)
 {
-    return info.tracks.empty() ? 0 : (info.tracks.back().start + info.tracks.back().length) * kBlock;
+    return uint64_t(info.block_count) * kBlock;
 }
 
 uint64_t SizeOfFile(const std::string& path)
@@ -54,7 +59,8 @@ static BurnErrorCode ExamineSource(
     LProgressDialog progress_window("Getting Disc details");
     const LTaskResult result = progress_window.Run(window.ContentView(), [&info](LTaskProgress& progress) {
         LoadDisc(progress, LDiskBurnSettings());
-        return ReadDiscTrackInfo(progress, info);
+        const LTaskResult read = ReadDiscTrackInfo(progress, info);
+        return read == LTaskResult::Done ? FindDataEnd(progress, info) : read;
     });
     const auto refuse = [&](int code, const char* text) {
         if (!silent)
@@ -114,7 +120,7 @@ BurnErrorCode MainDialog::CreateIsoFromDisc(const std::string& given_path)
     DiscToFileJob job{.drive = info.drive, .path = given_path};
     if (job.path.empty()) {
         job.path = "newiso.iso";
-        if (m_suppress_prompts || !AskImageFilePath("Create ISO Image", job.path, SizeOfDisc(info)))
+        if (m_suppress_prompts || !AskImageFilePath("Create ISO Image", job.path, SizeOfImage(info)))
             return m_suppress_prompts ? kImageNotCreated : kCanceled;
     }
     BeginDriveJob();
@@ -224,24 +230,27 @@ BurnErrorCode MainDialog::EraseDisc(bool confirm, bool leave_in_drive)
     return job.result;
 }
 
-// Whether there is a disc in the drive, and not the one that the image was read from. Discs without an ISO 9660 file
-// system begin alike: what tells them apart stands behind block 256.
+// Whether the disc in the drive isn't the one that the image was read from: it is blank, or could be read and is
+// different. What can't be read may be the source with a fingerprint on it. Discs without an ISO 9660 file system begin
+// alike: what tells them apart stands behind block 256.
 static bool HoldsOtherDisc(LTaskProgress& progress, int drive, const std::string& image)
 {
     constexpr int kAtOnce = 16, kEnd = 512;
     auto is_other = std::make_shared<bool>(false);
     AskDrive(progress, [is_other, device = GetDriveDevice(drive), image] {
+        platform::DiscState state;
         platform::ScsiDevice disc;
         LFile file;
-        if (!disc.open(device) || !disc.waitUntilReady(30) || !file.Open(image))
+        if (askForDisc(device, state) != platform::DriveAnswer::answered || !disc.open(device) || !file.Open(image))
             return;
+        *is_other = state.isBlank;
         for (int block = 0; block < kEnd && !*is_other; block += kAtOnce) {
             std::vector<uint8_t> in_image(kAtOnce * kBlock);
             in_image.resize(file.Read(in_image.data(), in_image.size()));
             if (in_image.empty())
                 break;
             std::vector<uint8_t> on_disc(in_image.size());
-            *is_other = !readDataBlocks(disc, block, on_disc) || on_disc != in_image;
+            *is_other = readDataBlocks(disc, block, on_disc) && on_disc != in_image;
         }
     });
     return *is_other;
@@ -268,6 +277,18 @@ bool MainDialog::WaitForOtherDisc(int source_drive, const std::string& image)
     return true;
 }
 
+// An empty file that no other user may read: what is on a disc may be meant for one person. Empty when there is none.
+static std::string CreatePrivateImage(const std::string& folder)
+{
+    constexpr std::string_view kExtension = ".iso";
+    std::string path = LMakePath(folder, "copyXXXXXX", kExtension);
+    const int file = mkostemps(path.data(), int(kExtension.size()), O_CLOEXEC);
+    if (file < 0)
+        return {};
+    close(file);
+    return path;
+}
+
 BurnErrorCode MainDialog::CopyDisc()
 {
     StopPlayback();
@@ -286,9 +307,11 @@ BurnErrorCode MainDialog::CopyDisc()
     }
 
     const std::string folder = LGetTempFolder();
-    if (!m_suppress_prompts && CheckFreeSpace(false, SizeOfDisc(info), folder) != Space::Enough)
+    if (!m_suppress_prompts && CheckFreeSpace(false, SizeOfImage(info), folder) != Space::Enough)
         return kCanceled;
-    DiscToFileJob job{.drive = info.drive, .path = LMakeUniquePath(folder, "copy", ".iso")};
+    DiscToFileJob job{.drive = info.drive, .path = CreatePrivateImage(folder)};
+    if (job.path.empty())
+        return BurnErrorCode(kImageNotCreated, LFormat("%s: %s", folder, strerror(errno)));
     BeginDriveJob();
     LPercentProgressDialog window("Reading Source Disc", {});
     window.Run(ContentView(), [&](LTaskProgress& progress) {

@@ -132,6 +132,10 @@ INSTANTIATE_TEST_SUITE_P(Burning, Outcomes, testing::Values(
     Case{.name = "ADiscThatForgetsIsNotCalledGood", .disc = "type dvd+r\nforgets 100", .settings = "Verify",
         .arguments = DRIVE "-type datadvd -file photos -burn",
         .status = 1, .words = {"Verification of the burn failed"}, .changed = kDisc},
+    Case{.name = "ComparesWithoutATrayThatNobodyPushes", .disc = "type dvd+r", .settings = "Verify CDLoadEject",
+        .prepare = "touch $SIMULATED_BURNER/laptop;",
+        .arguments = DRIVE "-type datadvd -file photos -burn",
+        .changed = kDisc, .holds = "photos"},
     Case{.name = "AFullDiscIsKept", .disc = "type dvd+rw\ncapacity 4000\nfull",
         .arguments = DRIVE "-type datadvd -file photos -burn",
         .status = 1, .words = {"The inserted disc is not empty"}},
@@ -155,7 +159,22 @@ INSTANTIATE_TEST_SUITE_P(ReadingDiscs, Outcomes, testing::Values(
         .changed = "new.iso", .holds = "old"},
     Case{.name = "AScratchedDisc", .disc = "type dvd-r\nfull\nscratch 247",
         .arguments = DRIVE "-isocreate new.iso",
-        .status = 1, .words = {"A part of the source disc could not be read"}}
+        .status = 1, .words = {"A part of the source disc could not be read"}},
+    Case{.name = "ACdWhoseLastBlockIsScratched", .disc = "type cd-r\nfull\nscratch $LAST",
+        .arguments = DRIVE "-isocreate new.iso",
+        .status = 1, .words = {"A part of the source disc could not be read"}},
+    Case{.name = "ARewritableDiscThatIsScratchedBehindItsData", .disc = "type dvd+rw\ncapacity 4000\nfull\nscratch 3000",
+        .arguments = DRIVE "-isocreate new.iso",
+        .changed = "new.iso", .holds = "old"}
+), NameOf);
+
+INSTANTIATE_TEST_SUITE_P(Copying, Outcomes, testing::Values(
+    Case{.name = "WithOneDriveNeedsAPerson", .disc = "type dvd+rw\ncapacity 4000\nfull", .settings = "EraseCDRW",
+        .arguments = "-copy",
+        .status = 1, .words = {"The inserted disc is not empty"}},
+    Case{.name = "ToAnImageFile", .disc = "type dvd+r\nfull",
+        .arguments = "-copy ./new.iso",
+        .changed = "new.iso", .holds = "old"}
 ), NameOf);
 // clang-format on
 

@@ -1,5 +1,6 @@
 #include "authoring/current_template.h"
 #include "discrec/driver/disk_burn_settings.h"
+#include "foundation/settings/settings.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/comma_locale.h"
 #include "support/command.h"
@@ -153,38 +154,56 @@ TEST_F(ApplicationWindow, BurnsADiscAfterOneThatWasCancelled)
     ExpectImageHolds(burner.Data(), "holiday");
 }
 
-TEST_F(ApplicationWindow, NeverCopiesADiscOntoItself)
+// With one drive the source makes room for each copy, and is often put in again.
+TEST_F(ApplicationWindow, CopiesADiscWithOneDriveAndNeverOntoItself)
 {
     SimulatedBurner burner;
-    const auto insert_source = [&burner] {
-        burner.Insert("type dvd+rw\ncapacity 2000\nformatted");
-        std::ofstream(burner.Data()) << std::string(2000 * 2048, 'd');
+    const std::string source = folder / "source";
+    std::ofstream(source) << std::string(2000 * 2048, 'd');
+    const auto insert_source = [&](const std::string& state) {
+        burner.Insert("type dvd+rw\ncapacity 2000\nformatted\n" + state);
+        files::copy_file(source, burner.Data());
     };
-    insert_source();
+    const auto expect_refusal = [&] {
+        Press("Return");
+        WaitUntil("[ -e " + burner.Folder() + "/tray-open ]");
+        In(kMessage); // please insert the disc to write to
+        Do("cmp " + source + " " + burner.Data());
+    };
+    const auto expect_copy = [&] {
+        Press("Return");
+        WaitUntil("grep -qs d " + burner.Data());
+        WaitUntil("[ -e " + burner.Folder() + "/tray-open ]");
+        In(kMessage); // ready for the next one, or done
+        Do("cmp -n 4096000 " + source + " " + burner.Data());
+    };
+
     LDiskBurnSettings settings;
     settings.Copies = 2;
     settings.EraseCDRW = true;
     settings.Save();
+    LSettings::SetString("Settings", "TempFolder", folder.Path());
+    insert_source("");
     Start("-type datadvd", kSimulatedBurner);
     In(kMainWindow);
     Open("Select the Drive to Copy From", "ctrl+p");
     Press("Return");
     In("Burn Target ISO Image");
-    Press("Return");
-    In(kMessage); // it is still the same disc
-    burner.Insert("type dvd+rw");
-    Press("Return");
-    WaitUntil("grep -q d " + burner.Data());
-    In(kMessage); // ready for the second copy
-    insert_source();
-    Press("Return");
-    In(kMessage); // that is the source again
-    burner.Insert("type dvd+rw");
-    Press("Return");
-    WaitUntil("grep -q d " + burner.Data());
-    In(kMessage); // done
+    expect_refusal(); // it is still in the drive
+    EXPECT_EQ(OutputOf("stat -c %a " + (folder / "copy*.iso")), "600\n");
+    insert_source("scratch 20");
+    expect_refusal();
+    burner.Insert("type dvd+r");
+    expect_copy();
+
+    insert_source("");
+    expect_refusal();
+    burner.Insert("type dvd+rw\ncapacity 4000\nformatted"); // another one, which may be erased
+    std::ofstream(burner.Data()) << std::string(3000 * 2048, 'o');
+    expect_copy();
     Press("Return");
     In(kMainWindow);
+    WaitUntil("! ls " + (folder / "copy*") + " >/dev/null 2>&1");
     Quit();
 }
 

@@ -6,7 +6,8 @@
 
 // The disc in the simulated recorder. It lies in a folder: "disc.txt" tells what it is and what is on it, "disc.img"
 // holds its data blocks of 2048 bytes and "disc.audio" its audio blocks of 2352. A test puts a disc in by writing these
-// files, also while the program runs, and reads them afterwards.
+// files, also while the program runs, and reads them afterwards. A file "tray-open" beside them is an open tray, and
+// with a file "laptop" only a hand can close it.
 struct DiscType {
     const char* name;
     uint16_t profile; // as the recorder tells it

@@ -663,9 +663,11 @@ Sense Recorder::StartStop(const uint8_t* command)
     std::string mark = m_folder + "/tray-open";
     if (!(command[4] & 2))
         return kGood;
-    if (command[4] & 1)
+    const bool closes = command[4] & 1;
+    const bool needs_a_hand = access((m_folder + "/laptop").c_str(), F_OK) == 0;
+    if (closes && !needs_a_hand)
         unlink(mark.c_str());
-    else
+    else if (!closes)
         std::ofstream(mark) << "";
     m_disc_changed = m_has_disc;
     return kGood;

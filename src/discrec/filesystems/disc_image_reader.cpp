@@ -15,6 +15,7 @@ constexpr unsigned kBootDescriptor = 0;
 constexpr unsigned kPrimaryDescriptor = 1;
 constexpr unsigned kUnicodeDescriptor = 2;
 constexpr unsigned kTerminator = 255;
+constexpr uint32_t kAnchorSector = 256;
 
 std::string TrimBlanks(std::string text)
 {
@@ -29,6 +30,12 @@ std::string BigEndianToUTF8(std::string_view bytes)
     for (size_t i = 0; i + 1 < bytes.size(); i += 2)
         text += char16_t(uint8_t(bytes[i]) << 8 | uint8_t(bytes[i + 1]));
     return LUTF16ToUTF8(text);
+}
+
+bool IsAnchor(const std::string& sector, uint32_t number)
+{
+    constexpr unsigned kAnchor = 2;
+    return sector.size() == kSectorSize && ReadU16(sector, 0) == kAnchor && ReadU32(sector, 12) == number;
 }
 
 } // namespace
@@ -86,33 +93,113 @@ bool DiscImageReader::GetVolumeLabel(std::string& label) const
     return true;
 }
 
-// The label in the descriptor of the logical volume, which the anchor leads to.
+// Leads to the descriptors of UDF; empty when there is no UDF.
+std::string DiscImageReader::ReadAnchor() const
+{
+    std::string sector = m_read ? m_read(kAnchorSector, 1) : std::string();
+    return IsAnchor(sector, kAnchorSector) ? sector : std::string();
+}
+
+// The first descriptor of UDF of this type; empty when there is none.
+std::string DiscImageReader::ReadUdfDescriptor(unsigned type) const
+{
+    const std::string anchor = ReadAnchor();
+    if (anchor.empty())
+        return {};
+    const uint32_t first = ReadU32(anchor, 20);
+    const uint32_t count = std::min<uint32_t>(ReadU32(anchor, 16) / kSectorSize, kMostDescriptors);
+    for (uint32_t i = 0; i < count; ++i) {
+        std::string descriptor = m_read(first + i, 1);
+        if (descriptor.size() != kSectorSize)
+            break;
+        if (ReadU16(descriptor, 0) == type)
+            return descriptor;
+    }
+    return {};
+}
+
 bool DiscImageReader::GetUdfLabel(std::string& label) const
 {
-    constexpr uint32_t kAnchorSector = 256;
-    constexpr unsigned kAnchor = 2;
     constexpr unsigned kLogicalVolume = 6;
     constexpr size_t kLabelOffset = 84;
     constexpr size_t kLabelSize = 128;
 
-    const std::string anchor = m_read ? m_read(kAnchorSector, 1) : std::string();
-    if (anchor.size() != kSectorSize || ReadU16(anchor, 0) != kAnchor)
+    const std::string descriptor = ReadUdfDescriptor(kLogicalVolume);
+    if (descriptor.empty())
         return false;
-    const uint32_t first = ReadU32(anchor, 20);
-    const uint32_t count = std::min<uint32_t>(ReadU32(anchor, 16) / kSectorSize, kMostDescriptors);
-    for (uint32_t i = 0; i < count; ++i) {
-        const std::string descriptor = m_read(first + i, 1);
-        if (descriptor.size() != kSectorSize)
-            return false;
-        if (ReadU16(descriptor, 0) != kLogicalVolume)
-            continue;
-        const std::string_view field = std::string_view(descriptor).substr(kLabelOffset, kLabelSize);
-        const size_t size = std::min<size_t>(uint8_t(field.back()), kLabelSize - 1);
-        const std::string_view text = field.substr(size > 0, size ? size - 1 : 0);
-        label = field[0] == 16 ? BigEndianToUTF8(text) : LLatin1ToUTF8(text);
-        return true;
+    const std::string_view field = std::string_view(descriptor).substr(kLabelOffset, kLabelSize);
+    const size_t size = std::min<size_t>(uint8_t(field.back()), kLabelSize - 1);
+    const std::string_view text = field.substr(size > 0, size ? size - 1 : 0);
+    label = field[0] == 16 ? BigEndianToUTF8(text) : LLatin1ToUTF8(text);
+    return true;
+}
+
+std::optional<int64_t> DiscImageReader::FindDataEnd() const
+{
+    constexpr size_t kVolumeSizeOffset = 80;
+    const std::string primary = ReadDescriptor(kPrimaryDescriptor);
+    const int64_t udf_end = FindUdfEnd();
+    const int64_t end = std::max<int64_t>(primary.empty() ? 0 : ReadU32(primary, kVolumeSizeOffset), udf_end);
+    if (end == 0 || (udf_end == 0 && IsMarkedAsUdf()))
+        return {};
+    // What a computer starts from often lies in a partition of its own behind the file system.
+    return std::max(end, FindPartitionEnd());
+}
+
+// Whether there should be UDF, though its anchor may be out of reach.
+bool DiscImageReader::IsMarkedAsUdf() const
+{
+    for (uint32_t number = kFirstDescriptor; m_read && number < kFirstDescriptor + kMostDescriptors; ++number) {
+        const std::string sector = m_read(number, 1);
+        const std::string mark = sector.size() == kSectorSize ? sector.substr(1, 5) : "";
+        if (mark == "NSR02" || mark == "NSR03")
+            return true;
+        if (mark != "CD001" && mark != "BEA01")
+            break;
     }
     return false;
+}
+
+// 0 without UDF.
+int64_t DiscImageReader::FindUdfEnd() const
+{
+    constexpr unsigned kPartition = 5;
+    const std::string anchor = ReadAnchor();
+    if (anchor.empty())
+        return 0;
+    int64_t end = kAnchorSector + 1;
+    for (const size_t descriptors : {16, 24}) // and their copy
+        end = std::max<int64_t>(end, ReadU32(anchor, descriptors + 4) + SectorsFor(ReadU32(anchor, descriptors)));
+    const std::string partition = ReadUdfDescriptor(kPartition);
+    if (!partition.empty())
+        end = std::max(end, int64_t(ReadU32(partition, 188)) + ReadU32(partition, 192));
+
+    // Further anchors stand in the last sector and 256 before it.
+    for (int64_t number = end; number <= end + kAnchorSector && number < UINT32_MAX; ++number) {
+        const std::string sector = m_read(uint32_t(number), 1);
+        if (sector.size() != kSectorSize)
+            break;
+        if (IsAnchor(sector, uint32_t(number)))
+            end = number + 1;
+    }
+    return end;
+}
+
+// By the table of up to four partitions that a computer looks for in the first 512 bytes; 0 without one.
+int64_t DiscImageReader::FindPartitionEnd() const
+{
+    constexpr size_t kTable = 446, kEntry = 16, kEntryCount = 4, kSignature = 510;
+    constexpr int64_t kUnitsInSector = kSectorSize / 512;
+    const std::string start = m_read ? m_read(0, 1) : std::string();
+    int64_t end = 0;
+    if (start.size() != kSectorSize || ReadU16(start, kSignature) != 0xAA55)
+        return end;
+    for (size_t at = kTable; at < kTable + kEntryCount * kEntry; at += kEntry) {
+        const bool is_used = start[at + 4] != 0;
+        if (is_used)
+            end = std::max(end, int64_t(ReadU32(start, at + 8)) + ReadU32(start, at + 12));
+    }
+    return (end + kUnitsInSector - 1) / kUnitsInSector;
 }
 
 std::optional<DiscImageReader::BootLoader> DiscImageReader::FindBootLoader() const

@@ -27,9 +27,18 @@ public:
     bool GetVolumeLabel(std::string& label) const;
     std::optional<BootLoader> FindBootLoader() const;
 
+    // How many sectors hold data, by the file systems and the partitions; none when there is no file system that is
+    // known here, and any sector may hold some.
+    std::optional<int64_t> FindDataEnd() const;
+
 private:
     std::string ReadDescriptor(unsigned type) const;
+    std::string ReadUdfDescriptor(unsigned type) const;
+    std::string ReadAnchor() const;
     bool GetUdfLabel(std::string& label) const;
+    bool IsMarkedAsUdf() const;
+    int64_t FindUdfEnd() const;
+    int64_t FindPartitionEnd() const;
     std::optional<uint64_t> SizeOfFileAt(uint32_t sector) const;
 
     LFile m_file;

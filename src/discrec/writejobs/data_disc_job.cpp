@@ -268,7 +268,7 @@ LTaskResult DataBurn::SendToDrive()
 // A drive may still have the disc's old state in mind until it has taken it in again.
 LTaskResult DataBurn::ReopenTray()
 {
-    if (!m_job.settings.CDLoadEject || !MoveTray(m_progress, m_job.settings.CDDrive, false))
+    if (!m_job.settings.CDLoadEject || !m_job.is_attended || !MoveTray(m_progress, m_job.settings.CDDrive, false))
         return LTaskResult::Done;
     // The tray of a laptop does not close by itself, whatever its drive answers.
     MoveTray(m_progress, m_job.settings.CDDrive, true);

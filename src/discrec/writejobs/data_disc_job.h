@@ -24,6 +24,7 @@ public:
     std::string source_image;
     int disk_type;
     LDiskBurnSettings settings;
+    bool is_attended = true; // by a person, who can push a tray back in
     BurnErrorCode result;
 };
 

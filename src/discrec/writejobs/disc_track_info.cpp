@@ -2,7 +2,9 @@
 
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/drive_question.h"
+#include "discrec/filesystems/disc_image_reader.h"
 #include "foundation/texts/encodings.h"
+#include "platform/optical/disc_reader.h"
 #include "platform/optical/tray.h"
 
 #include <algorithm>
@@ -105,9 +107,50 @@ LTaskResult ReadDiscTrackInfo(LTaskProgress& progress, DiscTrackInfo& info)
     }
     info.is_blank = answer->disc.isBlank;
     info.is_copy_protected = answer->disc.isCopyProtected;
+    info.is_overwritable = answer->disc.isOverwritable;
     info.tracks = answer->disc.tracks;
     info.mount_path = platform::discMountPoint(device);
     info.text = ParseCdText(answer->disc.cdText);
+    info.data_end = info.block_count = info.tracks.empty() ? 0 : info.tracks.back().start + info.tracks.back().length;
     info.result = kNoErrors;
     return LTaskResult::Done;
+}
+
+LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info)
+{
+    if (info.tracks.empty())
+        return LTaskResult::Done;
+    // The last session has the list of all files, and counts from its own start.
+    auto data_end = std::make_shared<std::optional<int64_t>>();
+    const int64_t session = info.tracks.back().start;
+    if (!AskDrive(progress, [data_end, session, count = info.block_count, device = GetDriveDevice(info.drive)] {
+            platform::ScsiDevice drive;
+            if (!drive.open(device))
+                return;
+            DiscImageReader reader;
+            reader.Open([&drive, session, count](uint32_t first, uint32_t sector_count) {
+                return ReadSectors(drive, session + first, std::min<int64_t>(sector_count, count - session - first));
+            });
+            *data_end = reader.FindDataEnd();
+        }))
+        return LTaskResult::Cancelled;
+    if (*data_end)
+        info.data_end = std::min(session + **data_end, info.block_count);
+    if (info.is_overwritable)
+        info.block_count = info.data_end;
+    return LTaskResult::Done;
+}
+
+std::string ReadSectors(platform::ScsiDevice& drive, int64_t first, int64_t count)
+{
+    std::string blocks;
+    for (; count > 0; count--, first++) {
+        const size_t end = blocks.size();
+        blocks.resize(end + platform::kDataBlock);
+        if (!readDataBlocks(drive, first, {reinterpret_cast<uint8_t*>(&blocks[end]), platform::kDataBlock})) {
+            blocks.resize(end);
+            break;
+        }
+    }
+    return blocks;
 }

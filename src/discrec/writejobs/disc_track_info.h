@@ -29,7 +29,10 @@ struct DiscTrackInfo {
     MediaType media = MediaType::NoDisc;
     bool is_blank = false;
     bool is_copy_protected = false;
+    bool is_overwritable = false; // has a size, but doesn't tell how much was written on it
     std::vector<platform::DiscTrack> tracks = {};
+    int64_t data_end = 0;    // blocks that hold data; with FindDataEnd no more than those
+    int64_t block_count = 0; // that an image of the disc has
     std::string mount_path = {};
     CdText text = {};
     BurnErrorCode result = {};
@@ -40,3 +43,9 @@ struct DiscTrackInfo {
 
 // Done also when there is no disc: media says so.
 LTaskResult ReadDiscTrackInfo(LTaskProgress& progress, DiscTrackInfo& info);
+
+// Looks at the file systems of a disc that isn't blank. Only Cancelled is no answer.
+LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info);
+
+// For a DiscImageReader: whole blocks, up to the first that can't be read.
+std::string ReadSectors(platform::ScsiDevice& drive, int64_t first, int64_t count);

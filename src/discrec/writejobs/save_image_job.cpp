@@ -15,7 +15,6 @@
 namespace {
 
 constexpr int kBlocksAtOnce = 16;
-constexpr int kUnreadableCdEnd = 2; // blocks that close a CD track written on its own, and that no drive can read
 
 // Answers Done only for a disc that an image file can hold.
 LTaskResult ExamineDisc(LTaskProgress& progress, DiscToFileJob& job, DiscTrackInfo& info)
@@ -36,12 +35,12 @@ LTaskResult ExamineDisc(LTaskProgress& progress, DiscToFileJob& job, DiscTrackIn
     return job.result == kNoErrors ? LTaskResult::Done : LTaskResult::Failed;
 }
 
-// Reads on the calling thread, a second time block by block where a part cannot be read: only the end of a CD may stay
-// unreadable, and is left off then.
+// Reads on the calling thread, a second time block by block where a part cannot be read. Behind the data an image may
+// end early: a CD track that was written on its own closes with two blocks that no drive can read.
 class DiscCopy {
 public:
-    DiscCopy(platform::ScsiDevice& drive, bool is_cd, int64_t block_count)
-        : m_drive(drive), m_is_cd(is_cd), m_block_count(block_count)
+    DiscCopy(platform::ScsiDevice& drive, const DiscTrackInfo& disc)
+        : m_drive(drive), m_data_end(disc.data_end), m_block_count(disc.block_count)
     {
     }
 
@@ -52,10 +51,8 @@ public:
             if (progress.IsCancelled())
                 return LTaskResult::Cancelled;
             part.resize(std::min<int64_t>(kBlocksAtOnce, m_block_count - block) * platform::kDataBlock);
-            if (!Read(block, part)) {
-                unreadable_block = block;
+            if (!Read(block, part))
                 return LTaskResult::Failed;
-            }
             if (!platform::writeAll(file, {reinterpret_cast<const char*>(part.data()), part.size()})) {
                 write_error = errno;
                 return LTaskResult::Failed;
@@ -74,11 +71,13 @@ private:
         if (readDataBlocks(m_drive, first, part))
             return true;
         for (size_t at = 0; at < part.size(); at += platform::kDataBlock) {
-            if (readDataBlocks(m_drive, first + at / platform::kDataBlock, {&part[at], platform::kDataBlock}))
+            const int64_t block = first + int64_t(at / platform::kDataBlock);
+            if (readDataBlocks(m_drive, block, {&part[at], platform::kDataBlock}))
                 continue;
-            int64_t block = first + at / platform::kDataBlock;
-            if (!m_is_cd || block < m_block_count - kUnreadableCdEnd)
+            if (block < m_data_end) {
+                unreadable_block = block;
                 return false;
+            }
             part.resize(at);
             m_block_count = block;
         }
@@ -86,7 +85,7 @@ private:
     }
 
     platform::ScsiDevice& m_drive;
-    bool m_is_cd;
+    const int64_t m_data_end;
     int64_t m_block_count;
 };
 
@@ -97,8 +96,11 @@ LTaskResult SaveDiscImage(LTaskProgress& progress, DiscToFileJob& job)
     DiscTrackInfo info;
     if (LTaskResult result = ExamineDisc(progress, job, info); result != LTaskResult::Done)
         return result;
-    const int64_t block_count = info.tracks.back().start + info.tracks.back().length;
-    if (platform::freeBytes(job.path) < uint64_t(block_count) * platform::kDataBlock) {
+    if (FindDataEnd(progress, info) == LTaskResult::Cancelled) {
+        job.result = kCanceled;
+        return LTaskResult::Cancelled;
+    }
+    if (platform::freeBytes(job.path) < uint64_t(info.block_count) * platform::kDataBlock) {
         job.result = BurnErrorCode(kNoHardDriveSpace, job.path);
         return LTaskResult::Failed;
     }
@@ -109,7 +111,7 @@ LTaskResult SaveDiscImage(LTaskProgress& progress, DiscToFileJob& job)
         return LTaskResult::Failed;
     }
     progress.SetText("Saving ISO Image", 0);
-    DiscCopy copy(drive, info.media <= MediaType::CdRom, block_count);
+    DiscCopy copy(drive, info);
     LTaskResult result = LRunThreaded(progress, [&](LTaskProgress& thread_progress) {
         LTaskResult copied = LTaskResult::Done; // unless it comes to that and fails
         bool written = platform::replaceAtomically(job.path, [&](int file) {
@@ -144,18 +146,7 @@ LTaskResult ExtractBootSectors(LTaskProgress& progress, DiscToFileJob& job)
     drive.open(GetDriveDevice(job.drive));
     std::string loader;
     result = LRunThreaded(progress, [&](LTaskProgress&) {
-        auto read = [&drive](uint32_t first, uint32_t count) {
-            std::string blocks;
-            for (; count > 0 && drive.isOpen(); count--, first++) {
-                blocks.resize(blocks.size() + platform::kDataBlock);
-                auto* block = reinterpret_cast<uint8_t*>(&blocks[blocks.size() - platform::kDataBlock]);
-                if (!readDataBlocks(drive, first, {block, platform::kDataBlock})) {
-                    blocks.resize(blocks.size() - platform::kDataBlock);
-                    break;
-                }
-            }
-            return blocks;
-        };
+        const auto read = [&drive](uint32_t first, uint32_t count) { return ReadSectors(drive, first, count); };
         DiscImageReader reader;
         reader.Open(read);
         auto found = reader.FindBootLoader();

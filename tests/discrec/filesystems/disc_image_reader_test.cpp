@@ -76,6 +76,51 @@ TEST(DiscImageReader, FindsTheWholeLoader)
     EXPECT_EQ(SizeOfLoader(image), 0u) << "a disc without a loader";
 }
 
+// A rewritable disc has older data, or none, behind these.
+TEST(DiscImageReader, FindsWhereTheDataEnd)
+{
+    SourceTree source;
+    source.WriteFile("film", std::string(3'000'000, 'f'));
+    TemporaryFolder folder;
+    const std::string image = folder / "image";
+    const std::string with_partition = "xorriso -as mkisofs -quiet -no-pad -append_partition 2 0xef " +
+                                       (source / "film") + " -o " + image + " " + source.Path();
+    const auto expect_end = [&image] {
+        const auto size = int64_t(std::filesystem::file_size(image) / 2048);
+        std::ofstream(image, std::ios::app) << std::string(2'000'000, 'x');
+        DiscImageReader reader;
+        ASSERT_TRUE(reader.Open(image));
+        EXPECT_EQ(reader.FindDataEnd(), size);
+        std::filesystem::remove(image);
+    };
+    for (const std::string& command : {with_partition, with_partition + " -appended_part_as_gpt",
+             "genisoimage -quiet -no-pad -udf -o " + image + " " + source.Path(),
+             "truncate -s 20M " + image + " && mkudffs -b 2048 " + image}) {
+        SCOPED_TRACE(command);
+        OutputOf(command + " 2>&1");
+        expect_end();
+    }
+    for (const int disc_type : {1, 2, 3, 5, 6, 17}) {
+        SCOPED_TRACE(disc_type);
+        WriteImage(source.Compilation(), {.disc_type = disc_type}, image);
+        expect_end();
+    }
+
+    // Where no file system tells, everything may be data.
+    std::ofstream(image) << std::string(2'000'000, 'x');
+    DiscImageReader reader;
+    ASSERT_TRUE(reader.Open(image));
+    EXPECT_EQ(reader.FindDataEnd(), std::nullopt);
+    WriteImage(source.Compilation(), {.disc_type = 6}, image);
+    reader.Open([&image](uint32_t first, uint32_t count) {
+        std::ifstream file(image, std::ios::binary);
+        std::string sectors(first == 256 ? 0 : count * 2048, '\0'); // scratched there
+        file.seekg(int64_t(first) * 2048).read(sectors.data(), int64_t(sectors.size()));
+        return sectors;
+    });
+    EXPECT_EQ(reader.FindDataEnd(), std::nullopt);
+}
+
 // Whatever a damaged disc says, the reader comes to an end and stays inside the file.
 TEST(DiscImageReader, SurvivesDamage)
 {
@@ -102,6 +147,7 @@ TEST(DiscImageReader, SurvivesDamage)
             std::string label;
             reader.GetVolumeLabel(label);
             reader.FindBootLoader();
+            reader.FindDataEnd();
         }
     }
 }

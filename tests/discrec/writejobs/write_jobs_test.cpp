@@ -384,6 +384,44 @@ TEST(SaveDiscImage, GivesBackWhatWasBurned)
     EXPECT_TRUE(ContentOf(save.path) == ContentOf(burner.Data()));
 }
 
+TEST(SaveDiscImage, HoldsAllDataAndMayEndBehindThem)
+{
+    Compilation compilation;
+    TemporaryFolder folder;
+    LNullTaskProgress progress;
+    DataBurnJob image(compilation.tree, folder / "data.iso", kDataCdHybrid);
+    ASSERT_EQ(WriteDataDisc(progress, image), LTaskResult::Done) << image.result.message;
+    const std::string data = ContentOf(image.output_path);
+    const auto end = int64_t(data.size() / 2048);
+
+    struct Case {
+        std::string disc;
+        int64_t scratch;
+        int64_t blocks; // of the image; 0: there is none
+    };
+    const std::string track = "\ncomplete\ntrack 1 0 ";
+    for (const Case& c : std::vector<Case>{
+             {"type cd-r" + track + std::to_string(end) + " data", end - 1, 0},
+             {"type cd-r" + track + std::to_string(end + 2) + " data-alone", -1, end},
+             {"type dvd-r" + track + std::to_string(end + 100) + " data", -1, end + 100},
+             {"type dvd-r" + track + std::to_string(end + 100) + " data", end + 50, end + 50},
+             {"type dvd+rw\nformatted", end + 50, end},
+             {"type dvd+rw\nformatted", end - 1, 0},
+             {"type bd-re\nformatted", -1, end},
+         }) {
+        SCOPED_TRACE(c.disc + ", scratched at " + std::to_string(c.scratch));
+        SimulatedBurner burner;
+        burner.Insert(c.disc + "\nscratch " + std::to_string(c.scratch));
+        std::ofstream(burner.Data()) << data;
+        DiscToFileJob save{.drive = 0, .path = folder / "saved.iso"};
+        SaveDiscImage(progress, save);
+        EXPECT_EQ(save.result.code, c.blocks ? kNoErrors : kBlockUnreadable);
+        EXPECT_EQ(ContentOf(save.path).size(), size_t(c.blocks) * 2048);
+        EXPECT_TRUE(!c.blocks || ContentOf(save.path).starts_with(data));
+        std::filesystem::remove(save.path);
+    }
+}
+
 TEST(SaveDiscImage, TakesOnlyDiscsThatAnImageCanHold)
 {
     struct Case {
@@ -391,7 +429,7 @@ TEST(SaveDiscImage, TakesOnlyDiscsThatAnImageCanHold)
         int error;
         uintmax_t size;
     };
-    for (const Case& c : {Case{"type cd-r\ntrack 1 0 500 data-alone\ncomplete", kNoErrors, 498},
+    for (const Case& c : {Case{"type cd-r\ntrack 1 0 500 data\ncomplete", kNoErrors, 500},
              {"type cd-rom\ntrack 1 0 500 audio\ntrack 1 500 500 data\ncomplete", kMixedDisc, 0},
              {"type dvd-rom\ntrack 1 0 500 data\nprotected\ncomplete", kCopyProtected, 0},
              {"type dvd-rom\ntrack 1 0 500 data\nscratch 499\ncomplete", kBlockUnreadable, 0},
