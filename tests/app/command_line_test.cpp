@@ -291,50 +291,14 @@ TEST(CommandLine, ASecondStartWorksInTheOpenWindow)
     EXPECT_TRUE(source.IsIn(source.Image()));
 }
 
-// What can't be had back is not erased for a job that can't be done then.
-TEST(CommandLine, ADiscIsNotErasedInVain)
-{
-    SimulatedBurner burner;
-    const std::string with_burner = "SIMULATED_BURNER=" + burner.Folder() + " LD_PRELOAD=" SIMULATED_BURNER_LIBRARY;
-    const Source source;
-    const std::string on_disc = burner.Folder() + "/mounted/";
-    files::create_directory(on_disc);
-    std::ofstream(on_disc + "old.txt") << "old";
-    std::ofstream(on_disc + "old.iso") << std::string(2048 * 20, 'i');
-    std::ofstream(source.folder / "large") << std::string(2048 * 3000, 'l');
-    struct Case {
-        std::string arguments;
-        const char* text;
-    };
-    for (const Case& c : {Case{"-isocreate " + source.Image() + " -erase", "-erase: "}, {"-copy -erase", "-erase: "},
-             {"-type datadvd -erase -burn -file " + source.Path() + " " + on_disc + "old.txt",
-                 "old.txt lies on the disc"},
-             {"-erase -isowrite " + on_disc + "old.iso", "old.iso lies on the disc"},
-             {"-erase -isowrite /nonexistent.iso", "/nonexistent.iso"}, {"-erase -isowrite", "-isowrite"},
-             {"-type datadvd -erase -burn", "nothing to burn"},
-             {"-type datadvd -erase -burn -file " + (source.folder / "large"), "do not fit"}}) {
-        SCOPED_TRACE(c.arguments);
-        burner.Insert("type dvd+rw\ncapacity 2000\nformatted");
-        const std::string content(2000 * 2048, 'd');
-        std::ofstream(burner.Data()) << content;
-        const Outcome run = Orvelle(c.arguments + " -hide -exit", with_burner);
-        EXPECT_EQ(run.status, 1);
-        EXPECT_THAT(run.output, testing::HasSubstr(c.text));
-        std::ifstream disc(burner.Data());
-        EXPECT_TRUE(std::string(std::istreambuf_iterator<char>(disc), {}) == content) << "the disc has changed";
-        EXPECT_FALSE(files::exists(source.Image()));
-    }
-}
-
-TEST(CommandLine, BurnsOneDiscToTheDriveThatItsDeviceNames)
+TEST(CommandLine, BurnsOneDiscUnlessToldToBurnMore)
 {
     SimulatedBurner burner;
     const std::string with_burner = "SIMULATED_BURNER=" + burner.Folder() + " LD_PRELOAD=" SIMULATED_BURNER_LIBRARY;
     const Source source;
     LSettings::SetInt("CDRecorder", "Copies", 2); // chosen in the window once
     burner.Insert("type dvd+rw\ncapacity 40000");
-    const Outcome run =
-        Orvelle("-type datadvd -drive /dev/sr0 -file " + source.Path() + " -hide -burn -exit", with_burner);
+    const Outcome run = Orvelle("-type datadvd -file " + source.Path() + " -hide -burn -exit", with_burner);
     EXPECT_EQ(run.status, 0) << run.output;
     EXPECT_TRUE(source.IsIn(burner.Data()));
     EXPECT_EQ(LSettings::GetInt("CDRecorder", "Copies"), 2);

@@ -126,6 +126,9 @@ INSTANTIATE_TEST_SUITE_P(Burning, Outcomes, testing::Values(
     Case{.name = "ABlankDisc", .disc = "type dvd+r", .settings = "Verify CDLoadEject",
         .arguments = DRIVE "-type datadvd -file photos -burn",
         .changed = kDisc, .holds = "photos"},
+    Case{.name = "ADriveByItsDevice", .disc = "type dvd+r",
+        .arguments = "-drive /dev/sr0 -type datadvd -file photos -burn",
+        .changed = kDisc, .holds = "photos"},
     Case{.name = "AWriteErrorIsTold", .disc = "type dvd+r\nfail-at 100",
         .arguments = DRIVE "-type datadvd -file photos -burn",
         .status = 1, .words = {"Error Writing to Disc"}, .changed = kDisc},
@@ -175,6 +178,39 @@ INSTANTIATE_TEST_SUITE_P(Copying, Outcomes, testing::Values(
     Case{.name = "ToAnImageFile", .disc = "type dvd+r\nfull",
         .arguments = "-copy ./new.iso",
         .changed = "new.iso", .holds = "old"}
+), NameOf);
+
+// The disc is kept when what is to follow can't be done.
+#define FULL .disc = "type dvd+rw\ncapacity 4000\nfull"
+#define MOUNTED "$SIMULATED_BURNER/mounted"
+INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
+    Case{.name = "ForANewDisc", FULL,
+        .arguments = DRIVE "-erase -type datadvd -file photos -burn",
+        .changed = kDisc, .holds = "photos"},
+    Case{.name = "NotBeforeItsImageIsMade", FULL,
+        .arguments = DRIVE "-isocreate new.iso -erase",
+        .status = 1, .words = {"-erase: the disc would be empty before it is read"}},
+    Case{.name = "NotBeforeItIsCopied", FULL,
+        .arguments = DRIVE "-copy -erase",
+        .status = 1, .words = {"-erase: the disc would be empty before it is read"}},
+    Case{.name = "NotWithAFileToBurn", FULL, .prepare = "mkdir " MOUNTED " && cp old/z " MOUNTED ";",
+        .arguments = DRIVE "-type datadvd -file photos " MOUNTED "/z -erase -burn",
+        .status = 1, .words = {"mounted/z lies on the disc"}},
+    Case{.name = "NotWithTheImageToWrite", FULL, .prepare = "mkdir " MOUNTED " && cp old.iso " MOUNTED ";",
+        .arguments = DRIVE "-erase -isowrite " MOUNTED "/old.iso",
+        .status = 1, .words = {"mounted/old.iso lies on the disc"}},
+    Case{.name = "NotForAnImageThatIsMissing", FULL,
+        .arguments = DRIVE "-erase -isowrite gone.iso",
+        .status = 1, .words = {"gone.iso: there is no such file"}},
+    Case{.name = "NotForAnImageWithoutAName", FULL,
+        .arguments = DRIVE "-erase -isowrite",
+        .status = 1, .words = {"-isowrite: the image is not named"}},
+    Case{.name = "NotForNothing", FULL,
+        .arguments = DRIVE "-type datadvd -erase -burn",
+        .status = 1, .words = {"There is nothing to burn"}},
+    Case{.name = "NotForTooMuch", FULL, .prepare = "truncate -s 9000000 large",
+        .arguments = DRIVE "-type datadvd -file large -erase -burn",
+        .status = 1, .words = {"The files do not fit on the disc"}}
 ), NameOf);
 // clang-format on
 
