@@ -80,9 +80,12 @@ static std::string Reason(uint8_t error, const std::string& path)
         return " because there is no sound in it.";
     if (!LGetComponentPath("ffmpeg", ffmpeg, &packages))
         return ". That needs the packages \"" + packages + "\", which are not installed.";
+    const std::string extension = LStrToLower(LGetFileExtension(path));
+    if (error == kSoundNoCodec && extension == ".wav")
+        return " because the required codec (\"" + LWaveFormatName(path) + "\") is not installed.";
     if (error == kSoundNoCodec)
         return " because there is no decoder for it.";
-    if (LCompareNoCase(LGetFileExtension(path), ".mp3") == 0)
+    if (extension == ".mp3")
         return ". It is possibly either corrupt or not a true layer-3 MPEG file.";
     if (error == kSoundCorrupt)
         return " because it is corrupt.";

@@ -232,6 +232,10 @@ TEST_F(OtherAudioFiles, ThatCannotBeReadAreNamedWithTheReason)
                  ". It is possibly either corrupt or not a true layer-3 MPEG file."},
              {"text.ogg", "yes a letter | head -2000 > text.ogg",
                  ". It is possible the file format is not supported by Orvelle."},
+             {"sonarc.wav",
+                 "sox -n -r 8000 -b 16 sonarc.wav synth 1 sine 200 && printf '\\41\\0' | dd of=sonarc.wav bs=1 seek=20 "
+                 "conv=notrunc status=none",
+                 " because the required codec (\"Speech Compression Sonarc\") is not installed."},
              {"silent film.mp4", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=1 'silent film.mp4'",
                  " because there is no sound in it."},
              {"list.ogg", "sox -n in.wav synth 1 sine 200 && printf 'ffconcat version 1.0\\nfile in.wav\\n' > list.ogg",
