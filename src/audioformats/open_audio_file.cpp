@@ -56,7 +56,9 @@ LTaskResult LOpenAudioFileSource(LSoundSource& source, const std::string& path, 
         return LTaskResult::Done;
 
     const LSoundSource refused = source;
-    source = LOpenExtAudioFileSource(path);
+    source = LOpenExtAudioFileSource(path, progress);
+    if (progress.IsCancelled())
+        return LTaskResult::Cancelled;
     if (HasSound(source))
         return LTaskResult::Done;
     if (refused->GetError() != kSoundFailed)

@@ -14,7 +14,7 @@ namespace {
 
 class LExtAudioFileSource : public LSoundSourceBase {
 public:
-    explicit LExtAudioFileSource(const std::string& path);
+    LExtAudioFileSource(const std::string& path, LTaskProgress& progress);
 
     void Read(float* buffer, int64_t frames) override;
     LSoundTime GetPosition() const override { return m_position; }
@@ -25,8 +25,8 @@ private:
     uint8_t OpenFile();
     uint8_t Open();
     LSoundTime StatedLength() const;
-    LSoundTime MeasureLength();
-    LSoundTime CountFrames();
+    LSoundTime MeasureLength(LTaskProgress& progress);
+    LSoundTime CountFrames(LTaskProgress& progress);
 
     bool HasDecoded();
     bool ReadPacket();
@@ -59,7 +59,7 @@ private:
     bool m_has_ended = false;
 };
 
-LExtAudioFileSource::LExtAudioFileSource(const std::string& path)
+LExtAudioFileSource::LExtAudioFileSource(const std::string& path, LTaskProgress& progress)
     : LSoundSourceBase(44100, 2, 16), m_path(path), m_ffmpeg(platform::GetFFmpegLibrary())
 {
     m_error = Open();
@@ -68,7 +68,7 @@ LExtAudioFileSource::LExtAudioFileSource(const std::string& path)
     SetSampleRate(m_decoder->GetSampleRate());
     SetChannels(m_decoder->GetChannels());
     m_peak = m_decoder->GetPeak();
-    m_length = MeasureLength();
+    m_length = MeasureLength(progress);
 }
 
 uint8_t LExtAudioFileSource::OpenFile()
@@ -102,7 +102,7 @@ uint8_t LExtAudioFileSource::Open()
     m_packet.reset(m_ffmpeg->av_packet_alloc());
     ForgetDecoded(0);
     if (!HasDecoded())
-        return kSoundCorrupt;
+        return m_error != kSoundHealthy ? m_error : uint8_t(kSoundCorrupt);
     m_first_time = m_block.time.value_or(0);
     return kSoundHealthy;
 }
@@ -120,31 +120,33 @@ LSoundTime LExtAudioFileSource::StatedLength() const
     return m_file->duration > 0 ? m_ffmpeg->av_rescale_q(m_file->duration, AV_TIME_BASE_Q, frame) : 0;
 }
 
-LSoundTime LExtAudioFileSource::MeasureLength()
+LSoundTime LExtAudioFileSource::MeasureLength(LTaskProgress& progress)
 {
     const LSoundTime stated = StatedLength();
     if (stated == 0 || m_file->iformat->flags & AVFMT_TS_DISCONT) {
         // Several recordings may have been joined to such a file; only one of them is stated.
-        const LSoundTime counted = CountFrames();
-        if (stated == 0 || counted > stated + GetSampleRate())
+        const LSoundTime counted = CountFrames(progress);
+        if (stated == 0 || counted > stated + GetSampleRate() || m_error != kSoundHealthy)
             return counted;
     }
 
     // Some formats count what the encoder has put around the sound, and cut files tell what they once were.
     GoTo(std::max<LSoundTime>(stated - 1, 0));
-    if (!HasDecoded())
-        return m_block.samples.empty() ? CountFrames() : m_decoded;
+    if (m_error == kSoundHealthy && !HasDecoded())
+        return m_block.samples.empty() ? CountFrames(progress) : m_decoded;
     return stated;
 }
 
 // Reading the packets alone takes a fraction of a second for an hour.
-LSoundTime LExtAudioFileSource::CountFrames()
+LSoundTime LExtAudioFileSource::CountFrames(LTaskProgress& progress)
 {
     m_error = OpenFile();
     int64_t duration = 0;
-    while (m_error == kSoundHealthy && ReadPacket()) {
+    for (int i = 1; m_error == kSoundHealthy && ReadPacket(); i++) {
         duration += m_packet->duration;
         m_ffmpeg->av_packet_unref(m_packet.get());
+        if (i % 1000 == 0 && progress.IsCancelled())
+            break;
     }
     const LSoundTime frames =
         m_error == kSoundHealthy ? m_ffmpeg->av_rescale_q(duration, m_stream->time_base, {1, GetSampleRate()}) : 0;
@@ -232,7 +234,7 @@ void LExtAudioFileSource::Read(float* buffer, int64_t frames)
     }
 
     const LSoundTime end_of_sound = std::min(end, m_length);
-    if (m_position < end_of_sound && m_position != m_decoded)
+    if (m_position < end_of_sound && m_position != m_decoded && m_error == kSoundHealthy)
         GoTo(m_position);
     while (m_position < end_of_sound && m_error == kSoundHealthy && HasDecoded()) {
         const int64_t count = std::min(FramesLeft(), end_of_sound - m_position);
@@ -246,7 +248,7 @@ void LExtAudioFileSource::Read(float* buffer, int64_t frames)
 
 } // namespace
 
-LSoundSource LOpenExtAudioFileSource(const std::string& path)
+LSoundSource LOpenExtAudioFileSource(const std::string& path, LTaskProgress& progress)
 {
-    return LSoundSource(std::make_shared<LExtAudioFileSource>(path));
+    return LSoundSource(std::make_shared<LExtAudioFileSource>(path, progress));
 }

@@ -214,7 +214,9 @@ TEST_F(OtherAudioFiles, TellThatReadingHasFailedOnTheWay)
         Break(m_folder / name);
         for (int second = 1; second < 30; second++)
             ReadSound(source, 48000);
-        EXPECT_EQ(source->GetError(), kSoundUnreadable);
+        source->Seek(0);
+        ReadSound(source, 48000);
+        EXPECT_EQ(source->GetError(), kSoundUnreadable) << "a failure once seen stays seen";
     }
 }
 
@@ -253,6 +255,17 @@ TEST_F(OtherAudioFiles, ThatCannotBeReadAreNamedWithTheReason)
         EXPECT_EQ(LOpenAudioFileSource(source, m_folder / c.name, quiet, true), LTaskResult::Failed);
         EXPECT_THAT(quiet.Errors(), ElementsAre());
     }
+}
+
+TEST_F(OtherAudioFiles, AreNotOpenedOnceCancelled)
+{
+    class Cancelled : public RecordingProgress {
+        bool IsCancelled() override { return true; }
+    };
+    Cancelled progress;
+    LSoundSource source;
+    EXPECT_EQ(LOpenAudioFileSource(source, m_folder / "missing.ogg", progress), LTaskResult::Cancelled);
+    EXPECT_THAT(progress.Errors(), ElementsAre());
 }
 
 // A private view of the disk, in which one of FFmpeg's libraries isn't there.

@@ -90,7 +90,7 @@ TEST(FFmpegThreads, AreSharedByCodecs)
         const std::list<OpenCodecCount> open(c.open);
         Asker asker(c.codec);
         asker.Start(c.priority);
-        asker.Finished().Wait(kNoTimeLimit);
+        asker.StopAndWait();
         EXPECT_EQ(asker.threads, c.threads) << c.codec << " beside " << c.open << " at " << c.priority;
     }
 }
