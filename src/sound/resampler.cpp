@@ -189,8 +189,10 @@ private:
     {
         const int64_t kept = m_filled - m_first;
         int64_t wanted = kBlock;
-        if (m_input->IsPending())
-            wanted = std::clamp<int64_t>(m_input->GetLength() - m_input->GetPosition(), kRow, kBlock);
+        if (m_input->IsPending()) {
+            const int64_t there = m_input->GetLength() - m_input->GetPosition();
+            wanted = there > 0 ? std::min(there, kBlock) : kRow;
+        }
         m_input->Read(m_block.data(), wanted);
 
         const int channels = GetChannels();

@@ -25,9 +25,9 @@ public:
 // Grows while one waits for it.
 class Growing : public MemorySound {
 public:
-    Growing() : MemorySound(44100, 1, 1000, Half) {}
+    explicit Growing(Function sample = Half, float peak = 1) : MemorySound(44100, 1, 1000, std::move(sample), peak) {}
     bool IsPending() const override { return m_length < kLong; }
-    void WaitForData(uint32_t) override { m_length += 33000; }
+    void WaitForData(uint32_t) override { m_length = std::min(m_length + 37, kLong); }
 };
 
 // A stick that is pulled out.
@@ -97,14 +97,21 @@ TEST(RenderSound, WritesAllThereIs)
     }
 }
 
-TEST(RenderSound, ConvertsWhileTheSourceGrows)
+TEST(RenderSound, ConvertsWhileTheSourceGrowsAsWellAsLater)
 {
-    LNullTaskProgress progress;
-    const LPtr<MemoryWriter> writer = new MemoryWriter(48000, 2);
-    EXPECT_EQ(RenderSoundToWriter(progress, {"", Make<Growing>(), writer}), LTaskResult::Done);
-    ASSERT_EQ(writer->GetFramesWritten(), kLong * 48000 / 44100);
-    for (int64_t i = 100; i < writer->GetFramesWritten() - 100; i++)
-        ASSERT_NEAR(writer->m_samples[i * 2], 0.5f, 0.002f) << i;
+    const MemorySound::Function tone = Tone(1000, 44100, 0.4f);
+    for (int32_t rate : {8000, 48000}) {
+        for (float peak : {0.4f, 16.f}) { // without a limiter, and with one
+            LNullTaskProgress progress;
+            const LPtr<MemoryWriter> meanwhile = new MemoryWriter(rate, 2), later = new MemoryWriter(rate, 2);
+            const LSoundSource growing(std::make_shared<Growing>(tone, peak));
+            EXPECT_EQ(RenderSoundToWriter(progress, {"", growing, meanwhile}), LTaskResult::Done);
+            const LSoundSource complete = MakeSound(44100, 1, kLong, tone, peak);
+            EXPECT_EQ(RenderSoundToWriter(progress, {"", complete, later}), LTaskResult::Done);
+            EXPECT_EQ(later->GetFramesWritten(), kLong * rate / 44100);
+            EXPECT_TRUE(meanwhile->m_samples == later->m_samples) << rate << ", " << peak;
+        }
+    }
 }
 
 TEST(RenderSound, TellsWhatWentWrong)
