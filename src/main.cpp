@@ -2,6 +2,7 @@
 #include "foundation/files/log_file.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/program_start.h"
+#include "platform/base/end_request.h"
 #include "platform/ui/application.h"
 #include "windows/unattended.h"
 
@@ -87,7 +88,11 @@ int Run(int argument_count, char** argument_vector)
     MainDialog window;
     if (!window.Start(status))
         return status;
+    // A disc that is being written is cancelled first, and the drive is free again.
+    platform::onEndRequest([] { platform::Application::shared().terminate(1); });
     status = platform::Application::shared().run();
+    fflush(nullptr);
+    platform::endAsRequested();
     return needs_person ? status : window.LastAnswer() == 0 ? 0 : 1;
 }
 

@@ -124,6 +124,11 @@ Sense Recorder::Execute(const uint8_t* command, uint8_t* data, size_t size, size
         sense = StartStop(command);
         break;
     case 0x1e: // lock the tray
+        if (command[4] & 1)
+            std::ofstream(m_folder + "/locked") << "";
+        else
+            unlink((m_folder + "/locked").c_str());
+        break;
     case 0xbb: // speeds
     case 0xb6:
         break;

@@ -188,6 +188,11 @@ void Application::terminate(int code)
     QApplication::exit(code);
 }
 
+bool Application::isTerminating() const
+{
+    return Desktop::shared().isTerminating;
+}
+
 const std::vector<Window*>& Application::windows() const
 {
     return Desktop::shared().windows;

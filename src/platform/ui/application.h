@@ -44,6 +44,7 @@ public:
     // Until terminate(); returns its code.
     int run();
     void terminate(int code);
+    bool isTerminating() const;
 
     const std::vector<Window*>& windows() const; // the visible ones, the front one first
     Window* keyWindow() const;

@@ -40,8 +40,10 @@ void LModalSession::End()
 void LModalSession::HandleEvents()
 {
     WillHandleEvents();
-    if (LIsUnattended())
+    if (LIsUnattended()) {
         LDispatchPendingEvents();
+        m_cancelled |= Application::shared().isTerminating(); // as it ends the session of a window
+    }
     const auto session = m_session; // a handler may end it
     if (session && Application::shared().runModalSession(*session))
         End();

@@ -1,0 +1,99 @@
+// Ctrl+C, a closed terminal or a logout in the middle of the work: no piece of an image is left, and the recorder is
+// free for the next disc.
+
+#include "app/program.h"
+#include "simulated_burner/simulated_burner.h"
+#include "support/command.h"
+#include "support/temporary_folder.h"
+
+#include <csignal>
+#include <cstdlib>
+#include <filesystem>
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace files = std::filesystem;
+
+namespace {
+
+constexpr const char* kWithBurner = "LD_PRELOAD=" SIMULATED_BURNER_LIBRARY;
+constexpr const char* kBurn = " -drive 'ORVELLE SIMULATED BURNER' -type udfdvd -hide -exit ";
+
+struct Moment {
+    const char* name;
+    std::string disc;
+    std::string arguments;
+    std::string reached; // a shell's condition, which knows $PROGRAM and $BURNER
+};
+
+void PrintTo(const Moment& moment, std::ostream* out)
+{
+    *out << moment.arguments;
+}
+
+class EndRequest : public testing::TestWithParam<Moment> {};
+
+pid_t Start(const std::string& arguments)
+{
+    const pid_t child = fork();
+    if (child != 0)
+        return child;
+    const std::string line = std::string("exec env -u DISPLAY -u QT_QPA_PLATFORM ") + kWithBurner +
+                             " " ORVELLE_PROGRAM + arguments + " >/dev/null 2>&1";
+    execl("/bin/sh", "sh", "-c", line.c_str(), nullptr);
+    _exit(127);
+}
+
+TEST_P(EndRequest, LeavesNothingBehind)
+{
+    const Moment& moment = GetParam();
+    const TemporaryFolder folder;
+    files::create_directory(folder / "films");
+    OutputOf("truncate -s 400M " + (folder / "films/film") + " && echo letter >" + (folder / "films/letter"));
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP}) {
+        SCOPED_TRACE(strsignal(signal));
+        SimulatedBurner burner;
+        burner.Insert(moment.disc);
+        files::current_path(folder.Path());
+        const pid_t program = Start(kBurn + moment.arguments);
+        OutputOf("PROGRAM=" + std::to_string(program) + " BURNER=" + burner.Folder() + " timeout 30 sh -c 'until " +
+                 moment.reached + "; do sleep 0.01; done'");
+        kill(program, signal);
+        int status = 0;
+        waitpid(program, &status, 0);
+        EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == signal) << status;
+        EXPECT_EQ(OutputOf("ls -A"), "films\n");
+        EXPECT_FALSE(files::exists(burner.Folder() + "/locked"));
+
+        burner.Insert("type dvd+r");
+        const Outcome next = Orvelle(kBurn + std::string("-burn -file films/letter"), kWithBurner);
+        EXPECT_EQ(next.status, 0) << next.output;
+    }
+    files::current_path("/");
+}
+
+INSTANTIATE_TEST_SUITE_P(While, EndRequest,
+    testing::Values(Moment{.name = "AnImageIsWritten",
+                        .disc = "",
+                        .arguments = "-file films -drive ./new.iso -burn",
+                        .reached = "ls -l /proc/$PROGRAM/fd | grep -q \"$PWD.*deleted\""},
+        Moment{.name = "ADiscIsWritten",
+            .disc = "type dvd+r\nspeed 20000",
+            .arguments = "-file films -burn",
+            .reached = "test -s $BURNER/disc.img"},
+        Moment{.name = "ADiscIsFinishedOrCompared",
+            .disc = "type dvd+r",
+            .arguments = "-file films -burn",
+            .reached = "grep -q track $BURNER/disc.txt"},
+        Moment{.name = "ADiscIsErased",
+            .disc = "type dvd+rw\ncapacity 40000\nspeed 40000\nformatted",
+            .arguments = "-erase",
+            .reached = "test -e $BURNER/locked"},
+        Moment{.name = "ADiscIsRead",
+            .disc = "type dvd-r\ntrack 1 0 400000 data\ncomplete",
+            .arguments = "-isocreate new.iso",
+            .reached = "ls -l /proc/$PROGRAM/fd | grep -q \"$PWD.*deleted\""}),
+    [](const auto& info) { return std::string(info.param.name); });
+
+} // namespace
