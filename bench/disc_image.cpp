@@ -73,10 +73,11 @@ bool WriteOurImage(int disc_type, const std::string& path)
 {
     LNullTaskProgress progress;
     DiscImageNotes notes;
+    DamagedFiles damaged;
     DiscImage image;
     return image.Plan(progress, Compilation::Get().Tree(), {.disc_type = disc_type}, notes) == LTaskResult::Done &&
            platform::replaceAtomically(
-               path, [&](int file) { return WriteImageFile(progress, image, file, notes) == LTaskResult::Done; });
+               path, [&](int file) { return WriteImageFile(progress, image, file, damaged) == LTaskResult::Done; });
 }
 
 void Ours(benchmark::State& state)

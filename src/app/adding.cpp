@@ -14,12 +14,12 @@
 #include "windows/dialogs/message_box.h"
 #include "windows/dialogs/progress_dialog.h"
 #include "windows/file_panels.h"
-#include "windows/unattended.h"
 
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <functional>
+#include <iterator>
 #include <unistd.h>
 #include <utility>
 
@@ -56,16 +56,6 @@ std::vector<std::string> TakeOut(std::vector<std::string>& paths, Condition cond
     std::vector<std::string> taken(others, paths.end());
     paths.erase(others, paths.end());
     return taken;
-}
-
-// What a message box has room for.
-std::string Shorten(const std::vector<std::string>& lines)
-{
-    constexpr size_t kMost = 10;
-    std::string text;
-    for (size_t i = 0; i < std::min(lines.size(), kMost); i++)
-        text += (i ? "\n" : "") + lines[i];
-    return lines.size() > kMost ? text + LFormat("\n... and %d more", lines.size() - kMost) : text;
 }
 
 std::string ListOfNames(const std::vector<std::string>& paths, const char* remark = "")
@@ -264,10 +254,13 @@ void MainDialog::LeaveOut(const std::string& path, int error)
 // In one box for all files; a script hears it with its answer.
 void MainDialog::TellWhatWasLeftOut(const char* caption)
 {
-    const std::vector<std::string> left_out = std::exchange(m_left_out, {});
-    if (m_suppress_prompts)
+    std::vector<std::string> left_out = std::exchange(m_left_out, {});
+    if (m_suppress_prompts) {
         m_missing_paths.insert(m_missing_paths.end(), left_out.begin(), left_out.end());
-    else if (!left_out.empty())
+        return;
+    }
+    std::ranges::move(std::exchange(m_not_needed, {}), std::back_inserter(left_out));
+    if (!left_out.empty())
         ShowWarningBox(Shorten(left_out), caption);
 }
 
@@ -329,6 +322,9 @@ LTaskResult MainDialog::AddFolderContent(
     for (const std::string& name : names) {
         progress.SetText(name, 1);
         const FileToAdd file = ExamineFile(LMakePath(folder, name), with_creation_time);
+        if (const std::string target = FindDeadLink(file); !target.empty())
+            m_not_needed.push_back(
+                LFormat("%s: left out, because it is a link to %s, which isn't there.", file.path, target));
         if (file.is_folder && LeadsBack(file.path))
             continue;
         const LTaskResult result = AddPath(progress, file, insert_row, item, nullptr);
@@ -472,8 +468,8 @@ MainDialog::Added MainDialog::AddDataItem(const FileToAdd& item, LTreeItem paren
     const bool suits_video = extension == ".vob" || extension == ".ifo" || extension == ".bup";
     if (LCompareNoCase(folder->Name(), "VIDEO_TS") == 0 && !suits_video) {
         if (m_suppress_prompts) {
-            if (LIsUnattended())
-                LTellUnattended("Video DVD File", LFormat("%s does not belong in a VIDEO_TS folder.", item.path));
+            m_not_needed.push_back(
+                LFormat("%s: left out, because it does not belong in a VIDEO_TS folder.", item.path));
             return Added::Skipped;
         }
         const int answer = LAskThreeButtons(ContentView(),

@@ -1,5 +1,6 @@
 // The command line: of the program's start, and of a further start that was handed over.
 
+#include "app/burn_result_dialog.h"
 #include "app/disc_names.h"
 #include "app/file_to_add.h"
 #include "app/main_dialog.h"
@@ -121,6 +122,7 @@ int MainDialog::HandleArguments(const std::vector<std::string>& given, std::stri
         return m_last_answer = -1;
     }
     m_missing_paths.clear();
+    m_not_needed.clear();
     m_image_target.clear();
     m_copies_for_script = 1;
     const std::vector<std::string> all = WithDriveAndTypeFirst(given);
@@ -145,6 +147,8 @@ int MainDialog::HandleArguments(const std::vector<std::string>& given, std::stri
     m_suppress_prompts = line.hide || line.prompts_were_suppressed || LIsUnattended();
     if (m_missing_paths.empty())
         CheckJobs(line);
+    if (m_missing_paths.size() == line.told_already)
+        TellWhatWasLeftOut(); // what isn't needed
     if (m_missing_paths.empty())
         RunJobs(line);
     else
@@ -154,16 +158,22 @@ int MainDialog::HandleArguments(const std::vector<std::string>& given, std::stri
         TellWhatWasLeftOut(line.HasJob() ? "The disc was left as it is" : "Not everything was added to the disc");
     }
     m_image_target.clear();
+    if (m_suppress_prompts)
+        TellBurnDetails(line.outcome);
     m_suppress_prompts = line.prompts_were_suppressed || LIsUnattended();
 
     result.clear();
     for (const std::string& missing : m_missing_paths)
         result += (result.empty() ? "" : "\n") + missing;
     if (result.empty())
-        result = line.outcome == kNoErrors ? "Successful" : BurnErrorCode::GetCodeMessage(line.outcome.code);
+        result = !(line.outcome == kNoErrors) ? BurnErrorCode::GetCodeMessage(line.outcome.code)
+                 : m_not_needed.empty()       ? "Successful"
+                                              : "Not everything was added to the disc";
     if (!line.outcome.message.empty())
         result += LFormat(" - %s", line.outcome.message);
-    m_last_answer = line.outcome == kNoErrors ? 0 : -1;
+    for (const std::string& left_out : m_not_needed)
+        result += "\n" + left_out;
+    m_last_answer = line.outcome == kNoErrors && m_not_needed.empty() ? 0 : -1;
     if (line.exit && (m_last_answer == 0 || LIsUnattended()))
         PostCommand(kCommandCancel);
     return m_last_answer;

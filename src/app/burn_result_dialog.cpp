@@ -10,6 +10,9 @@
 #include "windows/resizable.h"
 #include "windows/unattended.h"
 
+#include <algorithm>
+#include <vector>
+
 namespace {
 
 enum : int32_t { kIntroduction = 101, kErrorLabel, kError, kDetails };
@@ -41,11 +44,47 @@ const char* FindAdvice(const BurnErrorCode& result)
     return nullptr;
 }
 
+// Nothing is wrong with the disc, but some names on it are others.
+bool IsComplete(const BurnErrorCode& result)
+{
+    return result == kNoErrors &&
+           std::ranges::all_of(result.entries, [](const BurnErrorEntry& entry) { return entry.code == kNameChanged; });
+}
+
 class BurnErrorsDialog : public LDialog, private LResizable {
 public:
     BurnErrorsDialog(const BurnErrorCode& result, int disk_type) : m_result(result), m_disk_type(disk_type) {}
 
     void CreateControls()
+    {
+        if (IsComplete(m_result)) {
+            const size_t count = m_result.entries.size();
+            CreateStaticTextAt(kIntroduction,
+                LFormat("Your %s disc is complete. %d %s changed to suit it:", GetDiskTypeName(m_disk_type), count,
+                    count == 1 ? "name was" : "names were"),
+                {}, 18, 14, 444, 21);
+            std::vector<std::string> rows;
+            for (const BurnErrorEntry& entry : m_result.entries)
+                rows.push_back(entry.message);
+            CreateDetails("Changed Names", rows, 44);
+        } else {
+            CreateErrors();
+        }
+        CreateSeparatorAt(kButtonRowSeparator, 18, 345, 444);
+        CreateOkButtonAt(362, 361, 100);
+
+        GetNSWindow()->setStyle(GetNSWindow()->style() | platform::kResizable);
+        LResizable::window = this;
+        minimumSize = GetClientSize();
+        m_last_height = minimumSize.height;
+        SetResizableHandler(this);
+        SetMinClientSize(minimumSize.width, minimumSize.height);
+        const int32_t around_rows = int32_t(60 * GetScaleFactor()), widest = int32_t(960 * GetScaleFactor());
+        SetWindowSize(std::clamp(m_widest_row + around_rows, minimumSize.width, widest), minimumSize.height);
+    }
+
+private:
+    void CreateErrors()
     {
         CreateStaticTextAt(kIntroduction,
             LFormat("There were errors burning your %s disc.", GetDiskTypeName(m_disk_type)), {}, 18, 14, 444, 21);
@@ -57,28 +96,37 @@ public:
         LGuiFont bold;
         bold.CreateFont({}, {.bold = true}, 14 * GetScaleFactor());
         SetItemFont(GetItem(kError), bold);
-        CreateListViewAt(kDetails, {.singleSelection = true}, 18, 136, 444, 200);
-        static constexpr LVColDynamicGlobal kColumns[] = {{"Additional Error Information", 90, {}, true}, {nullptr, 0}};
-        ListSetColumns(kDetails, kColumns);
-        SetItemToolTip(kDetails, "Non critical errors", {});
-        if (m_result.entries.empty())
-            AddSense(m_result);
-        for (const BurnErrorEntry& entry : m_result.entries) {
-            ListAddRow(kDetails, TextOf(entry));
-            AddSense(entry);
-        }
-        CreateSeparatorAt(kButtonRowSeparator, 18, 345, 444);
-        CreateOkButtonAt(362, 361, 100);
 
-        GetNSWindow()->setStyle(GetNSWindow()->style() | platform::kResizable);
-        LResizable::window = this;
-        minimumSize = GetClientSize();
-        m_last_height = minimumSize.height;
-        SetResizableHandler(this);
-        SetMinClientSize(minimumSize.width, minimumSize.height);
+        std::vector<std::string> rows;
+        if (m_result.entries.empty())
+            AddSense(rows, m_result);
+        for (const BurnErrorEntry& entry : m_result.entries) {
+            rows.push_back(TextOf(entry));
+            AddSense(rows, entry);
+        }
+        CreateDetails("Additional Error Information", rows, 136);
+        SetItemToolTip(kDetails, "Non critical errors", {});
     }
 
-private:
+    static void AddSense(std::vector<std::string>& rows, const BurnErrorEntry& entry)
+    {
+        if (entry.sense.key)
+            rows.push_back(LFormat("Sense Data: %.2x %.2x %.2x", entry.sense.key, entry.sense.asc, entry.sense.ascq));
+    }
+
+    // Paths can be long: the column is as wide as the longest row, and so is the window as far as that is pleasant.
+    void CreateDetails(const char* title, const std::vector<std::string>& rows, double y)
+    {
+        CreateListViewAt(kDetails, {.singleSelection = true, .horizontalScroller = true}, 18, y, 444, 336 - y);
+        for (const std::string& row : rows)
+            m_widest_row = std::max(m_widest_row, MeasureText(row));
+        const int32_t characters = m_widest_row * 100 / LCharactersWide(*this, 100) + 4;
+        const LVColDynamicGlobal columns[] = {{title, characters}, {nullptr, 0}};
+        ListSetColumns(kDetails, columns);
+        for (const std::string& row : rows)
+            ListAddRow(kDetails, row);
+    }
+
     bool OnResize(int32_t width, int32_t height) override
     {
         for (const int32_t id : {kIntroduction, kErrorLabel, kError, kDetails}) {
@@ -91,16 +139,10 @@ private:
         return true;
     }
 
-    void AddSense(const BurnErrorEntry& entry)
-    {
-        if (entry.sense.key)
-            ListAddRow(
-                kDetails, LFormat("Sense Data: %.2x %.2x %.2x", entry.sense.key, entry.sense.asc, entry.sense.ascq));
-    }
-
     const BurnErrorCode& m_result;
     int m_disk_type;
     int32_t m_last_height = 0;
+    int32_t m_widest_row = 0;
 };
 
 } // namespace
@@ -109,6 +151,13 @@ void AcceptCancelledVerification(LTaskResult written, BurnErrorCode& result)
 {
     if (written == LTaskResult::Cancelled && result == kVerificationFailed)
         result = BurnErrorCode(kNoErrors, "User canceled the Disc Verification. Disc burned successfully.");
+}
+
+void TellBurnDetails(const BurnErrorCode& result)
+{
+    for (const BurnErrorEntry& entry : result.entries)
+        if (entry.message != result.message)
+            LTellUnattended({}, TextOf(entry));
 }
 
 void ShowBurnResult(platform::View* parent, const char* success_text, const BurnErrorCode& result, int disk_type)
@@ -127,7 +176,7 @@ void ShowBurnResult(platform::View* parent, const char* success_text, const Burn
     }
     BurnErrorsDialog dialog(result, disk_type);
     dialog.DoModal(
-        parent, {.title = "Burning Errors",
+        parent, {.title = IsComplete(result) ? "The Disc Is Complete" : "Burning Errors",
                     .width = 480,
                     .height = 398,
                     .createControls = [&dialog](LWindow&, int32_t, int32_t, bool) { dialog.CreateControls(); }});

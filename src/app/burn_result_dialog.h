@@ -10,5 +10,8 @@ class View;
 // Whoever stops only the comparison has a finished disc.
 void AcceptCancelledVerification(LTaskResult written, BurnErrorCode& result);
 
+// For a script, on standard error: each file that is concerned, and changed names though all is well.
+void TellBurnDetails(const BurnErrorCode& result);
+
 // Tells how a job with a disc or image ended; nothing for one that the person has cancelled.
 void ShowBurnResult(platform::View* parent, const char* success_text, const BurnErrorCode& result, int disk_type);

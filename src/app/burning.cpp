@@ -305,7 +305,24 @@ bool MainDialog::AskBurnSettings(const LBurnSettingsQuestion& question)
     return true;
 }
 
-BurnErrorCode MainDialog::BurnOneCopy(bool ask, const std::string& title, int disk_type, LAbstractFileSystem& files)
+// Files may have been renamed, deleted or unplugged since they were added. The compilation keeps them.
+bool MainDialog::AskToLeaveOut(const DataBurnJob& job)
+{
+    std::vector<std::string> reasons;
+    for (const BurnErrorEntry& file : job.result.entries)
+        reasons.push_back(file.message);
+    const std::string text = Shorten(reasons);
+    constexpr const char* kCaption = "Files Are Missing";
+    if (job.left_out.size() + job.unreadable.size() < FilesBelow(*job.files.GetRoot()).size())
+        return LAskTwoButtonsSecondDefault(ContentView(),
+            text + "\n\nNothing has been written yet. Do you want to burn the disc without them?", kCaption,
+            "Leave out", "Cancel");
+    ShowErrorBox(text + "\n\nThere is nothing else to burn.", kCaption);
+    return false;
+}
+
+BurnErrorCode MainDialog::BurnOneCopy(bool ask, const std::string& title, int disk_type, LAbstractFileSystem& files,
+    std::set<const LFileSystemNode*>& left_out)
 {
     if (ask) {
         if (!AskBurnSettings({.disk_type = m_disk_type}))
@@ -314,8 +331,17 @@ BurnErrorCode MainDialog::BurnOneCopy(bool ask, const std::string& title, int di
         if (to_image ? !AskImageTarget() : !CheckSourcesOnBurner(files) || !CheckSpaceOnDisc())
             return kCanceled;
     }
-    DataBurnJob job(files, m_image_target, disk_type);
-    return RunBurnJob(job, title, "Do you want to abort the burn, if you do the disc will be unusable?");
+    for (;;) {
+        DataBurnJob job(files, m_image_target, disk_type);
+        job.left_out = left_out;
+        const BurnErrorCode result =
+            RunBurnJob(job, title, "Do you want to abort the burn, if you do the disc will be unusable?");
+        if (job.unreadable.empty() || m_suppress_prompts)
+            return result;
+        if (!AskToLeaveOut(job))
+            return kCanceled;
+        left_out.insert(job.unreadable.begin(), job.unreadable.end());
+    }
 }
 
 BurnErrorCode MainDialog::RunBurnJob(DataBurnJob& job, const std::string& title, const char* stop_question)
@@ -391,9 +417,10 @@ BurnErrorCode MainDialog::Burn()
     LAbstractFileSystem mp3_files(m_files.Label());
     CollectMp3Files(*mp3_files.GetRoot());
     const char* success_text = nullptr;
+    std::set<const LFileSystemNode*> left_out;
     const BurnErrorCode result = WriteCopies([&](bool ask) {
         const BurnErrorCode written =
-            BurnOneCopy(ask, title, disk_type, IsFamily(DiscFamily::Data) ? m_files : mp3_files);
+            BurnOneCopy(ask, title, disk_type, IsFamily(DiscFamily::Data) ? m_files : mp3_files, left_out);
         success_text = m_image_target.empty() ? "Burn has completed successfully. The disc is now ready for use."
                                               : "Orvelle Disc Burning has successfully created the ISO image file.";
         if (written == kNoErrors) {

@@ -1,8 +1,10 @@
 #include "app/file_to_add.h"
 
 #include "foundation/settings/settings.h"
+#include "foundation/texts/format.h"
 #include "platform/base/files.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <filesystem>
 #include <sys/stat.h>
@@ -28,6 +30,14 @@ FileToAdd ExamineFile(const std::string& path, bool with_creation_time)
     return item;
 }
 
+std::string FindDeadLink(const FileToAdd& item)
+{
+    std::error_code failed;
+    if (item.has_content || item.error || std::filesystem::exists(item.path, failed))
+        return {};
+    return std::filesystem::read_symlink(item.path, failed).string();
+}
+
 bool LeadsBack(const std::string& folder)
 {
     std::error_code failed;
@@ -48,4 +58,13 @@ std::string FindWholePath(const std::string& path)
     const std::filesystem::path whole = std::filesystem::absolute(path, failed);
     const std::filesystem::path name = whole.filename();
     return name.empty() || name == "." || name == ".." ? std::filesystem::canonical(whole, failed) : whole;
+}
+
+std::string Shorten(const std::vector<std::string>& lines)
+{
+    constexpr size_t kMost = 10;
+    std::string text;
+    for (size_t i = 0; i < std::min(lines.size(), kMost); i++)
+        text += (i ? "\n" : "") + lines[i];
+    return lines.size() > kMost ? text + LFormat("\n... and %d more", lines.size() - kMost) : text;
 }

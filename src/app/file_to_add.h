@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 // A file or folder that is to go into the compilation.
 struct FileToAdd {
@@ -20,8 +21,14 @@ bool WantsCreationTime();
 
 FileToAdd ExamineFile(const std::string& path, bool with_creation_time = WantsCreationTime());
 
+// Where a link leads that leads to nothing; empty for everything else.
+std::string FindDeadLink(const FileToAdd& item);
+
 // Whether this is a link to a folder that it lies in.
 bool LeadsBack(const std::string& folder);
 
 // Projects need the whole path, and discs a name, which "." and "folder/" don't tell.
 std::string FindWholePath(const std::string& path);
+
+// As many lines as a message box has room for.
+std::string Shorten(const std::vector<std::string>& lines);

@@ -22,6 +22,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -247,7 +248,9 @@ private:
     // burning.cpp
     BurnErrorCode Burn();
     bool AskBurnSettings(const LBurnSettingsQuestion& question);
-    BurnErrorCode BurnOneCopy(bool ask, const std::string& title, int disk_type, LAbstractFileSystem& files);
+    BurnErrorCode BurnOneCopy(bool ask, const std::string& title, int disk_type, LAbstractFileSystem& files,
+        std::set<const LFileSystemNode*>& left_out);
+    bool AskToLeaveOut(const DataBurnJob& job);
     BurnErrorCode RunBurnJob(DataBurnJob& job, const std::string& title, const char* stop_question);
     BurnErrorCode WriteCopies(const std::function<BurnErrorCode(bool ask)>& write_one);
     void CollectMp3Files(LFileSystemNode& folder) const;
@@ -338,6 +341,7 @@ private:
     bool m_suppress_prompts = false;
     bool m_no_invalid_media_message = false; // "Do not tell me this again"
     std::vector<std::string> m_left_out;     // of what is being added, with the reasons
+    std::vector<std::string> m_not_needed;   // the same; a script burns the disc without them
 
     // From the command line.
     std::string m_image_to_write;             // an image that is to be burned itself

@@ -5,6 +5,7 @@
 #include "foundation/system/program_start.h"
 #include "platform/ui/keyboard.h"
 #include "simulated_burner/simulated_burner.h"
+#include "support/command.h"
 #include "support/temporary_folder.h"
 #include "windows/dialogs/during_modal.h"
 
@@ -18,8 +19,11 @@ namespace files = std::filesystem;
 
 namespace {
 
+using testing::AllOf;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 
 constexpr int32_t kTree = 101, kList = 102, kTrackBar = 105, kFileSystems = 146, kFree = 203, kUsed = 204;
 constexpr uint16_t kC = 8; // its key
@@ -127,8 +131,23 @@ TEST_F(Compilation, TakesFoldersWithoutLoopsPipesAndDesktopFiles)
     files::create_directory_symlink(folder / "elsewhere", folder / "in/link");
     files::create_symlink("nowhere", folder / "in/broken");
     ASSERT_EQ(mkfifo((folder / "in/pipe").c_str(), 0600), 0);
+    Answer({"OK"}); // tells of the broken link
     Run({"-type", "datadvd", folder / "in"});
     EXPECT_THAT(Names(), ElementsAre("in", "in/.hidden", "in/a", "in/a/file", "in/b.txt", "in/link", "in/link/c"));
+}
+
+TEST_F(Compilation, NamesALinkWhoseTargetIsNotThere)
+{
+    Make("in/a");
+    files::create_symlink("/mnt/usb/Photos", folder / "in/Photos");
+    Run({"-type", "datadvd"});
+    Drop({folder / "in"}, {"OK"});
+    EXPECT_THAT(Names(), ElementsAre("in", "in/a"));
+
+    std::string result;
+    EXPECT_NE(window.Execute({"-hide", "-clear", folder / "in"}, result), 0);
+    EXPECT_THAT(result, HasSubstr("in/Photos: left out, because it is a link to /mnt/usb/Photos"));
+    EXPECT_THAT(Names(), ElementsAre("in", "in/a"));
 }
 
 TEST_F(Compilation, TellsOfEveryFileThatCannotBeReached)
@@ -419,6 +438,32 @@ struct WithBurner {
     SimulatedBurner burner;
 };
 class CompilationForADisc : protected WithBurner, public Compilation {};
+
+TEST_F(CompilationForADisc, IsNotBurnedWithoutAMissingFileThatNobodyHasLeftOut)
+{
+    burner.Insert("type dvd+r");
+    const std::string image = folder / "out.iso";
+    Run({"-type", "datadvd", "-drive", "ORVELLE SIMULATED BURNER", Make("gone"), Make("there")});
+    files::remove(folder / "gone");
+    std::string result;
+    EXPECT_NE(window.Execute({"-hide", "-drive", image, "-burn"}, result), 0);
+    EXPECT_THAT(result, HasSubstr("nothing was written"));
+    EXPECT_FALSE(files::exists(image));
+
+    Answer({"Burn", "Cancel"});
+    window.OnCommand(kBurnDisc, 0);
+    EXPECT_FALSE(files::exists(burner.Data()));
+    Answer({"Burn", "Leave out", "OK"});
+    window.OnCommand(kBurnDisc, 0);
+    EXPECT_THAT(OutputOf("7z l " + burner.Data()), AllOf(HasSubstr("there"), Not(HasSubstr("gone"))));
+    EXPECT_THAT(Names(), ElementsAre("gone", "there")) << "for the next disc";
+
+    files::remove(folder / "there");
+    burner.Insert("type dvd+r");
+    Answer({"Burn", "OK"});
+    window.OnCommand(kBurnDisc, 0);
+    EXPECT_FALSE(files::exists(burner.Data()));
+}
 
 TEST_F(CompilationForADisc, MayBeAsLargeAsTheDisc)
 {

@@ -65,11 +65,11 @@ TEST_P(EndRequest, LeavesNothingBehind)
         EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == signal) << status;
         EXPECT_EQ(OutputOf("ls -A"), "films\n");
         EXPECT_FALSE(files::exists(burner.Folder() + "/locked"));
-
-        burner.Insert("type dvd+r");
-        const Outcome next = Orvelle(kBurn + std::string("-burn -file films/letter"), kWithBurner);
-        EXPECT_EQ(next.status, 0) << next.output;
     }
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r");
+    const Outcome next = Orvelle(kBurn + std::string("-burn -file films/letter"), kWithBurner);
+    EXPECT_EQ(next.status, 0) << next.output;
     files::current_path("/");
 }
 
@@ -77,7 +77,7 @@ INSTANTIATE_TEST_SUITE_P(While, EndRequest,
     testing::Values(Moment{.name = "AnImageIsWritten",
                         .disc = "",
                         .arguments = "-file films -drive ./new.iso -burn",
-                        .reached = "ls -l /proc/$PROGRAM/fd | grep -q \"$PWD.*deleted\""},
+                        .reached = "ls -l /proc/$PROGRAM/fd 2>/dev/null | grep -q \"$PWD.*deleted\""},
         Moment{.name = "ADiscIsWritten",
             .disc = "type dvd+r\nspeed 20000",
             .arguments = "-file films -burn",
@@ -93,7 +93,7 @@ INSTANTIATE_TEST_SUITE_P(While, EndRequest,
         Moment{.name = "ADiscIsRead",
             .disc = "type dvd-r\ntrack 1 0 400000 data\ncomplete",
             .arguments = "-isocreate new.iso",
-            .reached = "ls -l /proc/$PROGRAM/fd | grep -q \"$PWD.*deleted\""}),
+            .reached = "ls -l /proc/$PROGRAM/fd 2>/dev/null | grep -q \"$PWD.*deleted\""}),
     [](const auto& info) { return std::string(info.param.name); });
 
 } // namespace

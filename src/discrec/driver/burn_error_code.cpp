@@ -20,7 +20,7 @@ static const char* const kMessages[] = {
     /* 14 */ "There is no disc in the drive",
     /* 15 */ "The drive is missing or does not respond",
     /* 16 */ "The files do not fit on the disc",
-    /* 17 */ "A file could not be read and is missing on the disc",
+    /* 17 */ "A file could not be read",
     /* 18 */ "A file changed while it was burned and is damaged on the disc",
     /* 19 */ "The image file could not be created",
     /* 20 */ "The image file could not be written",

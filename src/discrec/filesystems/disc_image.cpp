@@ -66,7 +66,7 @@ LTaskResult DiscImage::Plan(
     layout.facts.time = settings.time ? settings.time : time(nullptr);
     layout.facts.set_identifier = MakeSetIdentifier(layout.facts.time);
 
-    if (!CollectItems(progress, *tree.GetRoot(), layout.items, notes))
+    if (!CollectItems(progress, *tree.GetRoot(), settings.left_out, layout.items, notes))
         return LTaskResult::Cancelled;
     for (ImageItem& item : layout.items) {
         if (item.time == 0)
@@ -143,6 +143,15 @@ uint32_t DiscImage::SectorCount() const
     return m_layout->facts.sector_count;
 }
 
+std::vector<const LFileSystemNode*> DiscImage::UnreadableFiles() const
+{
+    std::vector<const LFileSystemNode*> files;
+    for (uint32_t index : m_layout->files)
+        if (m_layout->items[index].inode == 0)
+            files.push_back(m_layout->items[index].node);
+    return files;
+}
+
 bool DiscImage::IsSource(const std::string& path) const
 {
     struct stat status;
@@ -151,7 +160,7 @@ bool DiscImage::IsSource(const std::string& path) const
                [&](const ImageItem& item) { return item.inode == status.st_ino && item.device == status.st_dev; });
 }
 
-void DiscImage::Write(ImageOutput& out, DiscImageNotes& notes) const
+void DiscImage::Write(ImageOutput& out, DamagedFiles& damaged) const
 {
     const Layout& layout = *m_layout;
     layout.WriteDescriptors(out);
@@ -167,7 +176,7 @@ void DiscImage::Write(ImageOutput& out, DiscImageNotes& notes) const
         if (out.IsStopped())
             return;
         out.FillTo(layout.items[index].sector);
-        WriteSourceFile(out, layout.items[index], notes);
+        WriteSourceFile(out, layout.items[index], damaged);
     }
     if (layout.udf) {
         layout.udf->WriteSecondRecords(out);

@@ -4,6 +4,7 @@
 #include "foundation/threads/task_progress.h"
 
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -13,10 +14,17 @@ struct DiscImageSettings {
     int disc_type = 3;             // decides the file systems, see disc_format.h
     std::string boot_sectors = {}; // path of the loader that makes the disc bootable, or empty; only with ISO 9660
     LDateTime time = 0;            // of the disc and of folders without a time; 0 is now
+    std::set<const LFileSystemNode*> left_out = {}; // files of the compilation that do not go on the disc
 };
 
 // What the person should hear about single files: sentences with the file's name and the reason.
 using DiscImageNotes = std::vector<std::string>;
+
+// Files that are not on the disc as they should be, although all of them could be read before.
+struct DamagedFiles {
+    DiscImageNotes unreadable; // what is missing of them is filled with zeros
+    DiscImageNotes changed;    // another program wrote to them meanwhile: they may be a mixture of old and new
+};
 
 // The image of a compilation, planned to the last sector before the first one is written. DiscImageStream gives its
 // bytes, WriteImageFile writes them into a file. The tree has to stay as it is until the image is gone.
@@ -38,12 +46,13 @@ public:
     uint32_t SectorCount() const; // of 2048 bytes
     uint64_t ByteCount() const { return uint64_t(SectorCount()) * 2048; }
 
+    std::vector<const LFileSystemNode*> UnreadableFiles() const; // those that the notes of Plan name
+
     // Whether this file, under whatever name, is one of those that go into the image.
     bool IsSource(const std::string& path) const;
 
-    // All of the image in order. The notes name the files that could not be written as planned: what is missing of them
-    // is filled with zeros.
-    void Write(ImageOutput& out, DiscImageNotes& notes) const;
+    // All of the image in order.
+    void Write(ImageOutput& out, DamagedFiles& damaged) const;
 
 private:
     struct Layout;

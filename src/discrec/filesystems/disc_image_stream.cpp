@@ -9,7 +9,7 @@ DiscImageStream::DiscImageStream(const DiscImage& image)
 
 void DiscImageStream::Run()
 {
-    m_image.Write(*this, m_notes);
+    m_image.Write(*this, m_damaged);
     if (m_filled > 0)
         HandOver();
     std::lock_guard guard(m_lock);
@@ -70,4 +70,14 @@ LTaskResult DiscImageStream::Next(LTaskProgress& progress, std::span<const char>
     if (m_ready_count == 0 && !m_is_complete)
         m_can_take.Reset();
     return LTaskResult::Done;
+}
+
+const DamagedFiles& DiscImageStream::Finish()
+{
+    // Behind the last part there may still be empty files to look at.
+    std::span<const char> part;
+    LNullTaskProgress progress;
+    Next(progress, part);
+    StopAndWait();
+    return m_damaged;
 }

@@ -19,8 +19,8 @@ public:
     // Cancelled when the progress was while we waited; Failed when the system is out of threads.
     LTaskResult Next(LTaskProgress& progress, std::span<const char>& part);
 
-    // The files that were not written as planned. Complete once the last part has been handed out.
-    const DiscImageNotes& Notes() const { return m_notes; }
+    // Ends the stream, also when nobody wants the rest of it.
+    const DamagedFiles& Finish();
 
 private:
     static constexpr size_t kPartSize = 256 * 1024;
@@ -32,7 +32,7 @@ private:
     void HandOver();
 
     const DiscImage& m_image;
-    DiscImageNotes m_notes;
+    DamagedFiles m_damaged; // the thread's until it has ended
     bool m_is_started;
 
     // The parts of the buffer are used in turn: one is with the taker, then come those that are ready, then the one

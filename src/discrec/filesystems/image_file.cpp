@@ -74,9 +74,9 @@ private:
 
 } // namespace
 
-LTaskResult WriteImageFile(LTaskProgress& progress, const DiscImage& image, int file, DiscImageNotes& notes)
+LTaskResult WriteImageFile(LTaskProgress& progress, const DiscImage& image, int file, DamagedFiles& damaged)
 {
     const auto output = std::make_unique<FileOutput>(progress, image, file);
-    image.Write(*output, notes);
+    image.Write(*output, damaged);
     return output->Finish();
 }

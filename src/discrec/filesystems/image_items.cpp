@@ -56,22 +56,23 @@ private:
     DiscImageNotes m_notes;
 };
 
-static std::vector<ImageItem> ListLevels(const LFileSystemNode& root)
+static std::vector<ImageItem> ListLevels(const LFileSystemNode& root, const std::set<const LFileSystemNode*>& left_out)
 {
     std::vector<ImageItem> items = {{.node = &root}};
     for (uint32_t folder = 0; folder < items.size(); ++folder) {
         items[folder].first_child = uint32_t(items.size());
-        items[folder].child_count = uint32_t(items[folder].node->GetChildren().size());
         for (const auto& child : items[folder].node->GetChildren())
-            items.push_back({.node = child.get(), .parent = folder, .size = child->Size(), .time = child->Time()});
+            if (!left_out.contains(child.get()))
+                items.push_back({.node = child.get(), .parent = folder, .size = child->Size(), .time = child->Time()});
+        items[folder].child_count = uint32_t(items.size()) - items[folder].first_child;
     }
     return items;
 }
 
-bool CollectItems(
-    LTaskProgress& progress, const LFileSystemNode& root, std::vector<ImageItem>& items, DiscImageNotes& notes)
+bool CollectItems(LTaskProgress& progress, const LFileSystemNode& root,
+    const std::set<const LFileSystemNode*>& left_out, std::vector<ImageItem>& items, DiscImageNotes& notes)
 {
-    items = ListLevels(root);
+    items = ListLevels(root, left_out);
 
     const size_t thread_count =
         std::min(items.size() / ExaminingThread::kItemsForOne + 1, ExaminingThread::kMostThreads);

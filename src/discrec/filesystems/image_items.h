@@ -17,8 +17,8 @@ struct ImageItem {
 
 // Lists the tree level by level: first the root, then what lies in it, and so on. Files get the size that they have
 // now; a note names those that cannot be read. False when cancelled.
-bool CollectItems(
-    LTaskProgress& progress, const LFileSystemNode& root, std::vector<ImageItem>& items, DiscImageNotes& notes);
+bool CollectItems(LTaskProgress& progress, const LFileSystemNode& root,
+    const std::set<const LFileSystemNode*>& left_out, std::vector<ImageItem>& items, DiscImageNotes& notes);
 
 // The path on the disc, for messages.
 std::string PathOnDisc(const LFileSystemNode& node);

@@ -29,15 +29,28 @@ static uint64_t CopyContent(ImageOutput& out, int descriptor, uint64_t byte_coun
     return done;
 }
 
-void WriteSourceFile(ImageOutput& out, const ImageItem& item, DiscImageNotes& notes)
+static bool IsSameTime(const timespec& a, const timespec& b)
+{
+    return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec;
+}
+
+// Whoever sets the time of the last change back, as programs for encrypted containers do, can't hide that he did.
+bool HasChanged(int descriptor, const struct stat& before)
+{
+    struct stat now;
+    return fstat(descriptor, &now) != 0 || now.st_size != before.st_size || !IsSameTime(now.st_mtim, before.st_mtim) ||
+           !IsSameTime(now.st_ctim, before.st_ctim);
+}
+
+void WriteSourceFile(ImageOutput& out, const ImageItem& item, DamagedFiles& damaged)
 {
     const std::string& path = item.node->SourcePath();
     // Something else may have taken the file's place; a pipe, for instance, must not keep us waiting.
     const int descriptor = open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC);
     struct stat status;
     if (descriptor < 0 || fstat(descriptor, &status) != 0 || !S_ISREG(status.st_mode)) {
-        notes.push_back(LFormat("\"%s\" could not be read: %s. Its place on the disc holds only zeros.", path,
-            descriptor < 0 ? strerror(errno) : "it is no file any more"));
+        damaged.unreadable.push_back(LFormat("\"%s\" could not be read: %s. Its place on the disc holds only zeros.",
+            path, descriptor < 0 ? strerror(errno) : "it is no file any more"));
         if (descriptor >= 0)
             close(descriptor);
         out.WriteZeros(item.size);
@@ -47,11 +60,15 @@ void WriteSourceFile(ImageOutput& out, const ImageItem& item, DiscImageNotes& no
     const uint64_t done = CopyContent(out, descriptor, item.size);
     const int error = errno;
     if (done < item.size && !out.IsStopped()) {
-        notes.push_back(LFormat("\"%s\" could be read only in part: %s. The rest of it on the disc is zeros.", path,
-            error ? strerror(error) : "it has become shorter"));
+        (error ? damaged.unreadable : damaged.changed)
+            .push_back(LFormat("\"%s\" could be read only in part: %s. The rest of it on the disc is zeros.", path,
+                error ? strerror(error) : "it has become shorter"));
         out.WriteZeros(item.size - done);
-    } else if (fstat(descriptor, &status) == 0 && uint64_t(status.st_size) > item.size) {
-        notes.push_back(LFormat("\"%s\" has grown while the disc was written. Its new end is missing there.", path));
+    } else if (uint64_t(status.st_size) > item.size) {
+        damaged.changed.push_back(
+            LFormat("\"%s\" has grown while the disc was written. Its new end is missing there.", path));
+    } else if (HasChanged(descriptor, status)) {
+        damaged.changed.push_back(LFormat("Another program wrote to \"%s\" at the same time.", path));
     }
     close(descriptor);
 }

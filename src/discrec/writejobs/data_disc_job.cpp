@@ -72,6 +72,7 @@ private:
 LTaskResult DataBurn::Run()
 {
     m_job.result = kNoErrors;
+    m_job.unreadable.clear();
     bool is_image_file = !m_job.output_path.empty() || m_job.settings.CDDrive == kImageFileDrive;
     if (!is_image_file && GetDiskTypeClass(m_job.disk_type) == DiscClass::HdDvd)
         return Fail(kHdDvdDrive);
@@ -100,13 +101,13 @@ LTaskResult DataBurn::OpenSource()
     if (!m_job.source_image.empty()) {
         m_source = OpenImageFileSource(m_job.source_image, m_job.result);
     } else {
-        DiscImageSettings settings{.disc_type = m_job.disk_type};
+        DiscImageSettings settings{.disc_type = m_job.disk_type, .left_out = m_job.left_out};
         if (m_job.settings.Bootable && GetDiscFormat(m_job.disk_type).iso9660) {
             settings.boot_sectors = m_job.settings.BootFile;
             if (access(settings.boot_sectors.c_str(), R_OK) != 0)
                 return Fail(kBootFileUnreadable, LFormat("%s: %s", settings.boot_sectors, strerror(errno)));
         }
-        m_source = OpenTreeSource(m_progress, m_job.files, settings, m_job.result);
+        m_source = OpenTreeSource(m_progress, m_job.files, settings, m_job.unreadable, m_job.result);
     }
     if (m_source)
         return LTaskResult::Done;
@@ -127,7 +128,7 @@ LTaskResult DataBurn::WriteImageFile()
     m_progress.SetText("Writing the image file...", 0);
     int write_error = 0;
     LTaskResult result = LRunThreaded(m_progress, [&](LTaskProgress& progress) {
-        LTaskResult written = LTaskResult::Failed;
+        LTaskResult written = LTaskResult::Done; // unless it comes to that and fails
         bool replaced = platform::replaceAtomically(path, [&](int file) {
             written = m_source->WriteTo(progress, file);
             write_error = errno;

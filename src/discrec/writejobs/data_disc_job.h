@@ -5,7 +5,9 @@
 #include "discrec/filesystems/abstract_file_system.h"
 #include "foundation/threads/task_progress.h"
 
+#include <set>
 #include <string>
+#include <vector>
 
 // A data disc, or an image file of it. The burn settings are those that the person last chose.
 class DataBurnJob {
@@ -26,6 +28,11 @@ public:
     LDiskBurnSettings settings;
     bool is_attended = true; // by a person, who can push a tray back in
     BurnErrorCode result;
+
+    // Files that were there when they were added, and can't be read now. Nothing is written then, and no disc erased,
+    // until somebody has agreed to leave them out. The entries of the result give the reasons.
+    std::vector<const LFileSystemNode*> unreadable;
+    std::set<const LFileSystemNode*> left_out;
 };
 
 // Writes one copy, and compares it with what was written when the settings say so. The disc is good only when the

@@ -2,6 +2,7 @@
 
 #include "discrec/filesystems/disc_image_stream.h"
 #include "discrec/filesystems/image_file.h"
+#include "discrec/filesystems/source_file.h"
 #include "foundation/files/file.h"
 #include "platform/base/files.h"
 #include "platform/optical/disc_reader.h"
@@ -22,7 +23,7 @@ void AddErrors(std::vector<BurnErrorEntry>& errors, int code, const DiscImageNot
 class TreeSource : public ImageSource {
 public:
     bool Plan(LTaskProgress& progress, const LAbstractFileSystem& tree, const DiscImageSettings& settings,
-        BurnErrorCode& error)
+        std::vector<const LFileSystemNode*>& unreadable, BurnErrorCode& error)
     {
         DiscImageNotes notes;
         LTaskResult result = m_image.Plan(progress, tree, settings, notes);
@@ -30,7 +31,14 @@ public:
             error = kCanceled;
         else if (result == LTaskResult::Failed)
             error = BurnErrorCode(kDoesNotFit, notes.empty() ? "" : notes.back());
-        return result == LTaskResult::Done;
+        if (result != LTaskResult::Done)
+            return false;
+        unreadable = m_image.UnreadableFiles();
+        if (unreadable.empty())
+            return true;
+        error = BurnErrorCode(kFileUnreadable, "nothing was written");
+        AddErrors(error.entries, kFileUnreadable, notes);
+        return false;
     }
 
     int64_t BlockCount() const override { return m_image.SectorCount(); }
@@ -54,18 +62,15 @@ public:
 
     LTaskResult WriteTo(LTaskProgress& progress, int file) override
     {
-        return WriteImageFile(progress, m_image, file, m_notes);
+        return WriteImageFile(progress, m_image, file, m_damaged);
     }
 
     std::vector<BurnErrorEntry> Errors() override
     {
+        const DamagedFiles& damaged = m_stream ? m_stream->Finish() : m_damaged;
         std::vector<BurnErrorEntry> errors;
-        AddErrors(errors, kFileUnreadable, m_notes);
-        LNullTaskProgress progress;
-        if (m_stream && m_part.empty())
-            m_stream->Next(progress, m_part); // behind the last part the notes are complete
-        if (m_stream)
-            AddErrors(errors, kFileUnreadable, m_stream->Notes());
+        AddErrors(errors, kFileUnreadable, damaged.unreadable);
+        AddErrors(errors, kFileChanged, damaged.changed);
         return errors;
     }
 
@@ -78,7 +83,7 @@ public:
 
 private:
     DiscImage m_image;
-    DiscImageNotes m_notes; // of WriteTo; the stream has its own
+    DamagedFiles m_damaged; // by WriteTo; the stream has its own
     std::optional<DiscImageStream> m_stream;
     std::span<const char> m_part; // what the stream gave and nobody has taken yet
 };
@@ -87,12 +92,9 @@ class ImageFileSource : public ImageSource {
 public:
     bool Open(const std::string& path)
     {
-        struct stat status;
-        if (!m_file.Open(path) || fstat(m_file.Descriptor(), &status) != 0)
+        if (!m_file.Open(path) || fstat(m_file.Descriptor(), &m_status) != 0)
             return false;
         m_size = m_file.Size();
-        m_device = status.st_dev;
-        m_inode = status.st_ino;
         m_path = path;
         return m_size > 0;
     }
@@ -103,7 +105,7 @@ public:
     bool IsSource(const std::string& path) const override
     {
         struct stat status;
-        return stat(path.c_str(), &status) == 0 && status.st_dev == m_device && status.st_ino == m_inode;
+        return stat(path.c_str(), &status) == 0 && status.st_dev == m_status.st_dev && status.st_ino == m_status.st_ino;
     }
 
     bool Read(std::span<uint8_t> out) override
@@ -113,6 +115,8 @@ public:
         std::fill(out.begin() + count, out.end(), 0);
         m_position += count;
         m_is_cut = count < wanted;
+        if (m_position == m_size)
+            m_has_changed = HasChanged(m_file.Descriptor(), m_status);
         return !m_is_cut;
     }
 
@@ -133,6 +137,8 @@ public:
 
     std::vector<BurnErrorEntry> Errors() override
     {
+        if (m_has_changed)
+            return {{kFileChanged, m_path, {}}};
         if (!m_is_cut)
             return {};
         const char* reason = m_file.Error() ? strerror(m_file.Error()) : "it has become shorter";
@@ -144,18 +150,18 @@ private:
     std::string m_path;
     int64_t m_size = 0;
     int64_t m_position = 0;
-    dev_t m_device = 0;
-    ino_t m_inode = 0;
+    struct stat m_status = {}; // when it was opened
     bool m_is_cut = false;
+    bool m_has_changed = false;
 };
 
 } // namespace
 
-std::unique_ptr<ImageSource> OpenTreeSource(
-    LTaskProgress& progress, const LAbstractFileSystem& tree, const DiscImageSettings& settings, BurnErrorCode& error)
+std::unique_ptr<ImageSource> OpenTreeSource(LTaskProgress& progress, const LAbstractFileSystem& tree,
+    const DiscImageSettings& settings, std::vector<const LFileSystemNode*>& unreadable, BurnErrorCode& error)
 {
     auto source = std::make_unique<TreeSource>();
-    if (!source->Plan(progress, tree, settings, error))
+    if (!source->Plan(progress, tree, settings, unreadable, error))
         return nullptr;
     return source;
 }

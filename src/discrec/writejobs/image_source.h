@@ -24,14 +24,16 @@ public:
     // Writes all blocks into an open file instead, as fast as it takes them. Failed leaves the reason in errno.
     virtual LTaskResult WriteTo(LTaskProgress& progress, int file) = 0;
 
-    // After the last block, or a failure: what could not be written as planned. None: all is well.
+    // After the last block, or a failure, when nothing more is read: what could not be written as planned. None: all is
+    // well.
     virtual std::vector<BurnErrorEntry> Errors() = 0;
 
     // What is worth telling though all is well.
     virtual std::vector<BurnErrorEntry> Remarks() const { return {}; }
 };
 
-// Each answers null with the reason in error. The tree must stay as it is as long as the source lives.
-std::unique_ptr<ImageSource> OpenTreeSource(
-    LTaskProgress& progress, const LAbstractFileSystem& tree, const DiscImageSettings& settings, BurnErrorCode& error);
+// Each answers null with the reason in error; unreadable are the files of the tree because of which it does. The tree
+// must stay as it is as long as the source lives.
+std::unique_ptr<ImageSource> OpenTreeSource(LTaskProgress& progress, const LAbstractFileSystem& tree,
+    const DiscImageSettings& settings, std::vector<const LFileSystemNode*>& unreadable, BurnErrorCode& error);
 std::unique_ptr<ImageSource> OpenImageFileSource(const std::string& path, BurnErrorCode& error);

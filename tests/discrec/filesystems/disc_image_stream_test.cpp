@@ -22,7 +22,7 @@ TEST(DiscImageStreamThreads, GivesEveryByteOnceAndInOrder)
     DiscImage image;
     ASSERT_EQ(image.Plan(progress, source.Compilation(), {.time = 1}, notes), LTaskResult::Done);
     TemporaryFolder folder;
-    WriteSparse(image, folder / "image.iso", notes);
+    WriteSparse(image, folder / "image.iso");
     std::ifstream file(folder / "image.iso", std::ios::binary);
 
     DiscImageStream stream(image);
@@ -40,7 +40,7 @@ TEST(DiscImageStreamThreads, GivesEveryByteOnceAndInOrder)
     EXPECT_EQ(size, image.ByteCount());
     EXPECT_EQ(stream.Next(progress, part), LTaskResult::Done);
     EXPECT_TRUE(part.empty());
-    EXPECT_THAT(stream.Notes(), testing::IsEmpty());
+    EXPECT_THAT(stream.Finish().unreadable, testing::IsEmpty());
 }
 
 TEST(DiscImageStreamThreads, EndsEarlyWhenNobodyTakesTheRest)
@@ -57,4 +57,24 @@ TEST(DiscImageStreamThreads, EndsEarlyWhenNobodyTakesTheRest)
         for (int i = 0; i < taken; ++i)
             ASSERT_EQ(stream.Next(progress, part), LTaskResult::Done);
     }
+}
+
+// As after a burn that failed in the middle.
+TEST(DiscImageStreamThreads, TellsOfDamagedFilesOnlyOnceItHasEnded)
+{
+    SourceTree source;
+    for (int i = 0; i < 2000; ++i)
+        source.WriteFile(std::to_string(i), std::string(2048, 'x'));
+    LNullTaskProgress progress;
+    DiscImageNotes notes;
+    DiscImage image;
+    ASSERT_EQ(image.Plan(progress, source.Compilation(), {}, notes), LTaskResult::Done);
+    for (int i = 0; i < 2000; ++i)
+        std::filesystem::remove(source / std::to_string(i));
+    DiscImageStream stream(image);
+    std::span<const char> part;
+    ASSERT_EQ(stream.Next(progress, part), LTaskResult::Done);
+    const DiscImageNotes unreadable = stream.Finish().unreadable;
+    progress.Wait(20);
+    EXPECT_EQ(stream.Finish().unreadable, unreadable);
 }

@@ -1,13 +1,16 @@
+#include "discrec/filesystems/image_output.h"
 #include "discrec/filesystems/source_tree.h"
 #include "foundation/texts/format.h"
 #include "support/command.h"
 
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <gmock/gmock.h>
 #include <map>
 #include <sstream>
 #include <sys/stat.h>
+#include <utility>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -237,9 +240,9 @@ TEST(DiscImage, TellsOfFilesThatChangeAndKeepsTheOthersInPlace)
     std::filesystem::remove(source / "e replaced by a folder");
     source.MakeFolder("e replaced by a folder");
 
-    WriteSparse(image, folder / "image.iso", notes);
-    EXPECT_THAT(notes, ElementsAre(HasSubstr("a gone"), HasSubstr("b pipe"), HasSubstr("c shorter"),
-                           HasSubstr("d longer"), HasSubstr("e replaced")));
+    const DamagedFiles damaged = WriteSparse(image, folder / "image.iso");
+    EXPECT_THAT(damaged.unreadable, ElementsAre(HasSubstr("a gone"), HasSubstr("b pipe"), HasSubstr("e replaced")));
+    EXPECT_THAT(damaged.changed, ElementsAre(HasSubstr("c shorter"), HasSubstr("d longer")));
 
     OutputOf("7z x -y -o" + Quoted(folder / "out") + " " + Quoted(folder / "image.iso"));
     const auto content = [&](const char* name) {
@@ -251,6 +254,46 @@ TEST(DiscImage, TellsOfFilesThatChangeAndKeepsTheOthersInPlace)
     EXPECT_EQ(content("c shorter"), std::string(3000, 'c') + std::string(2000, '\0'));
     EXPECT_EQ(content("d longer"), std::string(5000, 'd'));
     EXPECT_EQ(content("f untouched"), std::string(5000, 'f'));
+}
+
+// Does something once, in the middle of the image.
+struct Meanwhile : ImageOutput {
+    explicit Meanwhile(std::function<void()> action) : action(std::move(action)) {}
+    std::span<char> Room() override { return block; }
+    void Advance(size_t byte_count) override
+    {
+        m_position += byte_count;
+        if (m_position > 5'000'000 && action)
+            std::exchange(action, {})();
+    }
+
+    std::function<void()> action;
+    std::vector<char> block = std::vector<char>(1 << 20);
+};
+
+TEST(DiscImage, TellsOfAFileThatAnotherProgramWritesTo)
+{
+    SourceTree source;
+    source.WriteFile("container", std::string(10'000'000, 'c'));
+    source.WriteFile("untouched", "u");
+    LNullTaskProgress progress;
+    DiscImageNotes notes;
+    DiscImage image;
+    ASSERT_EQ(image.Plan(progress, source.Compilation(), {.disc_type = kUdfDvd}, notes), LTaskResult::Done);
+
+    const std::string path = source / "container";
+    const auto time = std::filesystem::last_write_time(path);
+    for (const bool hides_it : {false, true}) {
+        Meanwhile output([&] {
+            std::fstream(path).write("new", 3);
+            if (hides_it)
+                std::filesystem::last_write_time(path, time);
+        });
+        DamagedFiles damaged;
+        image.Write(output, damaged);
+        EXPECT_THAT(damaged.changed, ElementsAre(HasSubstr("container"))) << hides_it;
+        EXPECT_THAT(damaged.unreadable, IsEmpty());
+    }
 }
 
 TEST(DiscImage, NamesBeforehandWhatWillBeMissingOrRenamed)

@@ -71,14 +71,16 @@ private:
 
 } // namespace
 
-void WriteSparse(const DiscImage& image, const std::string& path, DiscImageNotes& notes)
+DamagedFiles WriteSparse(const DiscImage& image, const std::string& path)
 {
+    DamagedFiles damaged;
     {
         SparseFile file(path);
-        image.Write(file, notes);
+        image.Write(file, damaged);
         EXPECT_EQ(file.Position(), image.ByteCount()) << "the size was not known beforehand";
     }
     std::filesystem::resize_file(path, image.ByteCount());
+    return damaged;
 }
 
 void WriteImage(const LAbstractFileSystem& compilation, const DiscImageSettings& settings, const std::string& path)
@@ -87,7 +89,7 @@ void WriteImage(const LAbstractFileSystem& compilation, const DiscImageSettings&
     DiscImageNotes notes;
     DiscImage image;
     ASSERT_EQ(image.Plan(progress, compilation, settings, notes), LTaskResult::Done);
-    notes.clear();
-    WriteSparse(image, path, notes);
-    EXPECT_THAT(notes, testing::IsEmpty());
+    const DamagedFiles damaged = WriteSparse(image, path);
+    EXPECT_THAT(damaged.unreadable, testing::IsEmpty());
+    EXPECT_THAT(damaged.changed, testing::IsEmpty());
 }

@@ -4,6 +4,7 @@
 #include "discrec/writejobs/erase_job.h"
 #include "discrec/writejobs/save_image_job.h"
 #include "simulated_burner/simulated_burner.h"
+#include "support/command.h"
 #include "support/kernel_reader.h"
 #include "support/small_volume.h"
 
@@ -53,6 +54,22 @@ struct CancelAt : LNullTaskProgress {
 
     std::string text;
     bool cancelled = false;
+};
+
+// Does something once all is planned and nothing is written.
+struct AfterPlanning : CancelAt {
+    explicit AfterPlanning(std::function<void()> action, std::string cancel_at = "never")
+        : CancelAt(std::move(cancel_at)), action(std::move(action))
+    {
+    }
+    void SetText(std::string_view now, int line) override
+    {
+        if (now.starts_with("Looking at the disc") || now.starts_with("Writing the image file"))
+            action();
+        CancelAt::SetText(now, line);
+    }
+
+    std::function<void()> action;
 };
 
 DataBurnJob ToDisc(const Compilation& compilation, int disk_type = kDataDvd)
@@ -236,18 +253,55 @@ TEST(DataBurnJob, AWriteErrorTellsTheDrivesReason)
     EXPECT_EQ(job.result.sense.key, 3);
 }
 
-TEST(DataBurnJob, AnUnreadableFileIsNoSuccess)
+TEST(DataBurnJob, WritesNothingWhileAFileIsMissingThatNobodyHasLeftOut)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+rw\nformatted\ntrack 1 0 100 data\ncomplete");
+    const std::string disc = burner.DiscText();
+    Compilation compilation;
+    std::filesystem::remove(compilation.folder / "a.txt");
+    LNullTaskProgress progress;
+    DataBurnJob job = ToDisc(compilation);
+    job.settings.EraseCDRW = true;
+    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
+    EXPECT_EQ(job.result.code, kFileUnreadable);
+    ASSERT_EQ(job.result.entries.size(), 1u);
+    EXPECT_THAT(job.result.entries[0].message, testing::HasSubstr("a.txt"));
+    EXPECT_EQ(burner.DiscText(), disc);
+    EXPECT_FALSE(std::filesystem::exists(burner.Data()));
+
+    job.left_out.insert(job.unreadable.begin(), job.unreadable.end());
+    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Done) << job.result.message;
+    EXPECT_THAT(OutputOf("7z l " + burner.Data()),
+        testing::AllOf(testing::HasSubstr("b.bin"), testing::Not(testing::HasSubstr("a.txt"))));
+}
+
+TEST(DataBurnJob, AFileThatGoesDuringTheBurnIsNoSuccess)
 {
     SimulatedBurner burner;
     burner.Insert("type dvd+r");
     Compilation compilation;
-    std::filesystem::remove(compilation.folder / "a.txt");
-    LNullTaskProgress progress;
+    AfterPlanning progress([&] { std::filesystem::remove(compilation.folder / "a.txt"); });
     DataBurnJob job = ToDisc(compilation);
     EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
     EXPECT_EQ(job.result.code, kFileUnreadable);
     ASSERT_EQ(job.result.entries.size(), 1u);
     EXPECT_THAT(job.result.entries[0].message, testing::HasSubstr("a.txt"));
+}
+
+TEST(DataBurnJob, AnImageThatChangesWhileItIsBurnedIsNoSuccess)
+{
+    TemporaryFolder folder;
+    Compilation compilation;
+    LNullTaskProgress undisturbed;
+    DataBurnJob image(compilation.tree, folder / "disc.iso", kDataDvd);
+    ASSERT_EQ(WriteDataDisc(undisturbed, image), LTaskResult::Done);
+    DataBurnJob copy(compilation.tree, folder / "copy.iso", kDiscImage);
+    copy.SetSourceImage(folder / "disc.iso");
+    AfterPlanning progress([&] { std::fstream(folder / "disc.iso").write("new", 3); });
+    EXPECT_EQ(WriteDataDisc(progress, copy), LTaskResult::Failed);
+    EXPECT_EQ(copy.result.code, kFileChanged);
+    EXPECT_THAT(copy.result.message, testing::HasSubstr("disc.iso"));
 }
 
 TEST(DataBurnJob, ACancelledComparisonLeavesAWrittenDisc)
@@ -266,8 +320,7 @@ TEST(DataBurnJob, ACancelledComparisonHidesNoMissingFile)
     SimulatedBurner burner;
     burner.Insert("type dvd+r");
     Compilation compilation;
-    std::filesystem::remove(compilation.folder / "a.txt");
-    CancelAt progress("Comparing");
+    AfterPlanning progress([&] { std::filesystem::remove(compilation.folder / "a.txt"); }, "Comparing");
     DataBurnJob job = ToDisc(compilation);
     EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
     EXPECT_EQ(job.result.code, kFileUnreadable);
@@ -303,6 +356,7 @@ TEST(DataBurnJob, WritesImageFiles)
 
     DataBurnJob nowhere(compilation.tree, "/nonexistent/disc.iso", kDataDvd);
     EXPECT_EQ(WriteDataDisc(progress, nowhere), LTaskResult::Failed);
+    EXPECT_THAT(nowhere.result.message, testing::HasSubstr("No such file"));
 }
 
 TEST(DataBurnJob, KeepsTheOldImageFileUntilTheNewOneIsComplete)
@@ -360,8 +414,7 @@ TEST(DataBurnJob, AnImageFileWithAHoleIsNoSuccess)
 {
     TemporaryFolder folder;
     Compilation compilation;
-    std::filesystem::remove(compilation.folder / "a.txt");
-    LNullTaskProgress progress;
+    AfterPlanning progress([&] { std::filesystem::remove(compilation.folder / "a.txt"); });
     DataBurnJob job(compilation.tree, folder / "disc.iso", kDataDvd);
     EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
     EXPECT_EQ(job.result.code, kFileUnreadable);

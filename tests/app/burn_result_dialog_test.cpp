@@ -1,0 +1,59 @@
+#include "app/burn_result_dialog.h"
+#include "discrec/driver/media_types.h"
+#include "windows/content_view.h"
+#include "windows/dialogs/during_modal.h"
+#include "windows/window.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+namespace {
+
+using testing::HasSubstr;
+
+constexpr int32_t kIntroduction = 101, kDetails = 104;
+
+// What the person reads, and whether it has room.
+struct Shown {
+    std::string title;
+    std::string introduction;
+    std::string details;
+    bool is_whole = true;
+};
+
+Shown Show(const BurnErrorCode& result)
+{
+    Shown shown;
+    WhenModal([&shown](platform::Window& box) {
+        const LWindow& dialog = *LGetOwnerWindow(box.contentView());
+        shown.title = box.title();
+        shown.introduction = dialog.GetItemText(kIntroduction);
+        for (int32_t row = 0; row < dialog.ListGetRowCount(kDetails); row++) {
+            const std::string text = dialog.ListGetRowText(kDetails, row);
+            shown.details += text + "\n";
+            shown.is_whole &= dialog.MeasureText(text + "  ") <= dialog.ListGetCellRect(kDetails, row, 0).Width();
+        }
+        Press(box, "OK");
+    });
+    ShowBurnResult(nullptr, "", result, kDataDvd);
+    return shown;
+}
+
+TEST(BurnResult, ACompleteDiscWithChangedNamesIsNoError)
+{
+    BurnErrorCode result;
+    for (const char* name : {"makefile", "photos of our holidays in the mountains/what did we see there?.jpg"})
+        result.entries.push_back({kNameChanged, std::string(name) + " is called makefile_2 on the disc.", {}});
+    Shown shown = Show(result);
+    EXPECT_EQ(shown.title, "The Disc Is Complete");
+    EXPECT_THAT(shown.introduction, HasSubstr("2 names"));
+    EXPECT_THAT(shown.details, HasSubstr("what did we see there?.jpg"));
+    EXPECT_TRUE(shown.is_whole);
+
+    result.entries.push_back({kFileChanged, "/home/me/mailbox", {}});
+    shown = Show(result);
+    EXPECT_EQ(shown.title, "Burning Errors");
+    EXPECT_TRUE(shown.is_whole);
+}
+
+} // namespace
