@@ -1,6 +1,7 @@
 #include "video/conversion/clip_sequence.h"
 
 #include "foundation/texts/format.h"
+#include "foundation/threads/threaded_task.h"
 #include "sound/convert_format.h"
 #include "sound/wait_for_frames.h"
 
@@ -327,12 +328,9 @@ struct Overview {
     }
 };
 
-} // namespace
-
-LTaskResult MakeClipSequenceSources(LTaskProgress& progress, const std::vector<TitleClip>& clips, int32_t sample_rate,
-    uint8_t channels, const LOpenMedia& open, LMediaSources& joined)
+LTaskResult LookAt(
+    LTaskProgress& progress, const std::vector<TitleClip>& clips, const LOpenMedia& open, Overview& overview)
 {
-    Overview all;
     for (const TitleClip& clip : clips) {
         const LMediaSources sources = clip.sources.video.IsValid() ? clip.sources : open(progress, clip.path);
         if (progress.IsCancelled())
@@ -341,8 +339,21 @@ LTaskResult MakeClipSequenceSources(LTaskProgress& progress, const std::vector<T
             progress.ShowErrorF("This does not appear to be a valid video file: %s", clip.path);
             return LTaskResult::Failed;
         }
-        all.Add(sources, clip.duration);
+        overview.Add(sources, clip.duration);
     }
+    return LTaskResult::Done;
+}
+
+} // namespace
+
+LTaskResult MakeClipSequenceSources(LTaskProgress& progress, const std::vector<TitleClip>& clips, int32_t sample_rate,
+    uint8_t channels, const LOpenMedia& open, LMediaSources& joined)
+{
+    Overview all;
+    const LTaskResult result = LRunThreaded(
+        progress, [&](LTaskProgress& thread_progress) { return LookAt(thread_progress, clips, open, all); });
+    if (result != LTaskResult::Done)
+        return result;
     const auto sequence = std::make_shared<ClipSequence>(clips, sample_rate, channels, open);
     joined.video = LMakeVideoSource<ClipSequenceVideo>(sequence, all.largest, all.duration);
     joined.sound = LSoundSource();

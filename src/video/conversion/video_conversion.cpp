@@ -12,7 +12,7 @@ namespace {
 
 constexpr int64_t kSoundBlock = 8192; // frames
 
-void ShowVideoPosition(LTaskProgress& progress, int64_t time, int64_t total)
+void FormatVideoPosition(LTaskProgress& progress, int64_t time, int64_t total)
 {
     progress.SetTextF(
         1, "Video position:  %.2d:%.2d:%.2d.%.3d", time / 3600000, time / 60000 % 60, time / 1000 % 60, time % 1000);
@@ -69,7 +69,7 @@ private:
             return false;
         const auto now = std::chrono::steady_clock::now();
         if (now - m_last_report >= std::chrono::milliseconds(100)) {
-            ShowVideoPosition(m_progress, time, m_total);
+            FormatVideoPosition(m_progress, time, m_total);
             m_last_report = now;
         }
         return true;
@@ -153,7 +153,7 @@ LTaskResult RunVideoConversion(LTaskProgress& progress, VideoConversionJob& job)
         progress.SetDeterminate();
     else
         progress.SetIndeterminate();
-    ShowVideoPosition(progress, 0, total);
+    FormatVideoPosition(progress, 0, total);
 
     const LTaskResult result = LRunThreaded(progress, [&](LTaskProgress& thread_progress) {
         const LTaskResult conversion = Conversion(thread_progress, job, total).Run();

@@ -197,7 +197,6 @@ struct VideoOutputSettings {
     struct DiscFile {
         int32_t vob_number = 1; // of the title set
         std::string vob_mask;   // names the parts of a long film by vob_number and part: "VTS_%.2d_%.1d.VOB"
-        std::string vob_folder; // where they go
         bool is_menu = false;   // a DVD's menu is one file, named by vob_number alone
         std::string m2ts_path;  // a clip's; its description goes beside it
         int64_t start_time = 0; // of a clip on the disc's timeline, in milliseconds

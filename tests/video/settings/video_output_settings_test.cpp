@@ -174,7 +174,7 @@ TEST(VideoOutputSettings, DoNotStoreWhatIsToldToTheWriterOfAFile)
     settings.LoadSection(VideoFormat::Vob, "Run");
     settings.Save();
     const Texts before = ReadSection("Run");
-    settings.disc_file = {3, "VTS_%.2d_%.1d.VOB", "/films", true, "/films/00001.m2ts", 90000};
+    settings.disc_file = {3, "VTS_%.2d_%.1d.VOB", true, "/films/00001.m2ts", 90000};
     settings.Save();
     EXPECT_EQ(ReadSection("Run"), before);
 
