@@ -38,6 +38,8 @@ public:
         : LPcmFileSource(std::move(file), format.sample_rate, format.channels, samples)
     {
         FindPieces();
+        if (!m_is_open_ended && DataSize() > 0 && m_file.Size() <= m_data_start)
+            m_error = kSoundCorrupt; // nothing but a header is left
     }
 
     bool IsPending() const override { return m_is_open_ended && IsBeingWritten(m_file); }

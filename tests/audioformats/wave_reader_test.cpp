@@ -92,6 +92,7 @@ TEST_F(WaveReader, TellsWhyItCannotRead)
         {"Dear diary", kSoundCorrupt},
         {Wave(kThreeFrames + Format(1, 1, 44100, 16)), kSoundCorrupt},
         {Wave(Format(1, 1, 44100, 16)), kSoundCorrupt},
+        {Wave(Format(1, 1, 44100, 16) + "data" + Number(1000, 4)), kSoundCorrupt},
         {Wave(Format(1, 0, 44100, 16) + kThreeFrames), kSoundCorrupt},
         {Wave(Format(1, 256, 44100, 16) + kThreeFrames), kSoundCorrupt},
         {Wave(Format(1, 1, 196001, 16) + kThreeFrames), kSoundCorrupt},
