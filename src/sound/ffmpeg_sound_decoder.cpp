@@ -219,6 +219,11 @@ float FFmpegSoundDecoder::GetPeak() const
     return is_real ? kNoFirmPeak : kIntegerPeak;
 }
 
+int64_t FFmpegSoundDecoder::GetDelay() const
+{
+    return m->delay;
+}
+
 void FFmpegSoundDecoder::Send(const AVPacket* packet)
 {
     if (m->error != kSoundHealthy)

@@ -8,7 +8,9 @@ extern "C" {
 #include <libavformat/avformat.h>
 #include <libavutil/avutil.h>
 #include <libavutil/channel_layout.h>
+#include <libavutil/display.h>
 #include <libavutil/opt.h>
+#include <libavutil/pixdesc.h>
 #include <libswresample/swresample.h>
 #include <libswscale/swscale.h>
 }
@@ -58,6 +60,12 @@ public:
     decltype(&::av_find_best_stream) av_find_best_stream = format("av_find_best_stream");
     decltype(&::av_read_frame) av_read_frame = format("av_read_frame");
     decltype(&::av_seek_frame) av_seek_frame = format("av_seek_frame");
+    decltype(&::av_index_search_timestamp) av_index_search_timestamp = format("av_index_search_timestamp");
+    decltype(&::avformat_index_get_entries_count) avformat_index_get_entries_count =
+        format("avformat_index_get_entries_count");
+    decltype(&::avformat_index_get_entry) avformat_index_get_entry = format("avformat_index_get_entry");
+    decltype(&::av_guess_sample_aspect_ratio) av_guess_sample_aspect_ratio = format("av_guess_sample_aspect_ratio");
+    decltype(&::av_stream_get_side_data) av_stream_get_side_data = format("av_stream_get_side_data");
 
     // codecs
     decltype(&::avcodec_find_decoder) avcodec_find_decoder = codec("avcodec_find_decoder");
@@ -83,6 +91,7 @@ public:
     decltype(&::av_frame_free) av_frame_free = util("av_frame_free");
     decltype(&::av_frame_unref) av_frame_unref = util("av_frame_unref");
     decltype(&::av_rescale_q) av_rescale_q = util("av_rescale_q");
+    decltype(&::av_rescale_rnd) av_rescale_rnd = util("av_rescale_rnd");
     decltype(&::av_dict_set) av_dict_set = util("av_dict_set");
     decltype(&::av_dict_free) av_dict_free = util("av_dict_free");
     decltype(&::av_strerror) av_strerror = util("av_strerror");
@@ -98,8 +107,13 @@ public:
     decltype(&::swr_free) swr_free = resample("swr_free");
 
     // pictures
+    decltype(&::av_display_rotation_get) av_display_rotation_get = util("av_display_rotation_get");
+    decltype(&::av_pix_fmt_desc_get) av_pix_fmt_desc_get = util("av_pix_fmt_desc_get");
     decltype(&::sws_getContext) sws_getContext = scale("sws_getContext");
     decltype(&::sws_scale) sws_scale = scale("sws_scale");
+    decltype(&::sws_getCachedContext) sws_getCachedContext = scale("sws_getCachedContext");
+    decltype(&::sws_getCoefficients) sws_getCoefficients = scale("sws_getCoefficients");
+    decltype(&::sws_setColorspaceDetails) sws_setColorspaceDetails = scale("sws_setColorspaceDetails");
     decltype(&::sws_freeContext) sws_freeContext = scale("sws_freeContext");
 
 private:

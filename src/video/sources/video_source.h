@@ -21,6 +21,7 @@ enum LVideoError : uint8_t {
     kVideoReadFailed = 3,   // the file could not be read to its end
     kVideoNoSize = 6,       // scaling to nothing was asked for
     kVideoNotConverted = 7, // no way leads to the pixel format that was asked for
+    kVideoProtected = 10,   // only the seller's own program can show it
 };
 
 // A stream of pictures that is read one by one: a film, a generator, or a filter before one. Times are milliseconds. A

@@ -1,0 +1,266 @@
+#include "media/reader/ffmpeg_reader.h"
+
+#include "foundation/texts/format.h"
+#include "platform/ffmpeg/ffmpeg.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <span>
+#include <string_view>
+
+using std::string_view;
+
+static constexpr AVRational kMicroseconds = {1, AV_TIME_BASE};
+
+// Encoders of sound need a run-up. What begins that much before the first picture is no sound of the film.
+static constexpr int64_t kLongestRunUp = 100000;
+
+// A packet that claims to come so long after the stated end is damaged. It is shown when its turn comes.
+static constexpr int64_t kLongestExcess = 10000000;
+
+static const platform::FFmpegLibrary& FFmpeg()
+{
+    return *platform::GetFFmpegLibrary();
+}
+
+int64_t FilmTimeMs(int64_t time, AVRational unit)
+{
+    return FFmpeg().av_rescale_rnd(time, int64_t(unit.num) * 1000, unit.den, AV_ROUND_UP);
+}
+
+// Formats of photos, and one that would play letters.
+static bool IsFilmFormat(string_view name)
+{
+    return !name.ends_with("_pipe") && name != "image2" && name != "alias_pix" && name != "brender_pix" &&
+           name != "tty";
+}
+
+FFmpegReader::~FFmpegReader()
+{
+    if (m_file)
+        platform::FFmpegDeleter()(m_file);
+}
+
+bool FFmpegReader::Open(const std::string& path)
+{
+    m_path = path;
+    int error;
+    m_file = platform::OpenMediaFile(path, error).release();
+    if (!m_file || !IsFilmFormat(m_file->iformat->name) || FFmpeg().avformat_find_stream_info(m_file, nullptr) < 0)
+        return false;
+    ChooseStreams();
+    StartClock();
+    return m_video || m_audio;
+}
+
+static bool IsPicture(const AVStream& stream)
+{
+    return stream.disposition & (AV_DISPOSITION_ATTACHED_PIC | AV_DISPOSITION_TIMED_THUMBNAILS);
+}
+
+void FFmpegReader::ChooseStreams()
+{
+    const int video = FFmpeg().av_find_best_stream(m_file, AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
+    const int audio = FFmpeg().av_find_best_stream(m_file, AVMEDIA_TYPE_AUDIO, -1, video, nullptr, 0);
+    m_audio = audio >= 0 ? m_file->streams[audio] : nullptr;
+    m_video = video >= 0 ? m_file->streams[video] : nullptr;
+    if (m_video && IsPicture(*m_video)) {
+        const std::span streams(m_file->streams, m_file->nb_streams);
+        const auto film = std::ranges::find_if(streams, [](const AVStream* stream) {
+            return stream->codecpar->codec_type == AVMEDIA_TYPE_VIDEO && !IsPicture(*stream);
+        });
+        m_video = film != streams.end() ? *film : nullptr;
+    }
+    if (m_video && m_video->nb_frames == 1 && !m_audio)
+        m_video = nullptr; // a photo, which some formats of films hold as well
+}
+
+bool FFmpegReader::IsRecording() const
+{
+    return m_file->iformat->flags & AVFMT_TS_DISCONT;
+}
+
+void FFmpegReader::StartClock()
+{
+    FilmClock::Rules rules;
+    if (m_file->start_time != AV_NOPTS_VALUE)
+        rules.start = m_file->start_time;
+    if (rules.start && m_video && m_video->start_time != AV_NOPTS_VALUE) {
+        const int64_t first_picture = FFmpeg().av_rescale_q(m_video->start_time, m_video->time_base, kMicroseconds);
+        if (std::abs(first_picture - *rules.start) <= kLongestRunUp)
+            rules.start = first_picture;
+    }
+    rules.isRecording = IsRecording();
+    if (!std::strstr(m_file->iformat->name, "matroska")) {
+        const AVRational rate = m_video ? m_video->r_frame_rate : AVRational{0, 0};
+        rules.stepBack = rate.num > 0 ? int64_t(3) * AV_TIME_BASE * rate.den / rate.num : 1;
+    }
+    if (!IsRecording() && m_file->duration_estimation_method == AVFMT_DURATION_FROM_STREAM && m_file->duration > 0)
+        m_latest = m_file->start_time + m_file->duration + kLongestExcess;
+    m_start = rules.start.value_or(0);
+    m_clock = FilmClock(rules);
+}
+
+AVStream* FFmpegReader::FindAudioStream(int selector) const
+{
+    if (selector == -1)
+        return m_audio;
+    AVStream* at_place = nullptr;
+    int place = 0;
+    for (AVStream* stream : std::span(m_file->streams, m_file->nb_streams)) {
+        if (stream->codecpar->codec_type != AVMEDIA_TYPE_AUDIO)
+            continue;
+        if (stream->id == selector)
+            return stream;
+        if (place++ == selector)
+            at_place = stream;
+    }
+    return at_place ? at_place : m_audio;
+}
+
+bool FFmpegReader::IsProtected() const
+{
+    const uint32_t tag = m_video ? m_video->codecpar->codec_tag : 0;
+    return tag == MKTAG('d', 'r', 'm', 'i') || tag == MKTAG('d', 'r', 'm', 's') || tag == MKTAG('e', 'n', 'c', 'v');
+}
+
+int FFmpegReader::GetRotation() const
+{
+    const uint8_t* matrix =
+        m_video ? FFmpeg().av_stream_get_side_data(m_video, AV_PKT_DATA_DISPLAYMATRIX, nullptr) : nullptr;
+    if (!matrix)
+        return 0;
+    const double angle = FFmpeg().av_display_rotation_get(reinterpret_cast<const int32_t*>(matrix));
+    const int turned = std::isnan(angle) ? 0 : (360 - int(std::lround(angle))) % 360;
+    return turned % 90 == 0 ? turned : 0;
+}
+
+double FFmpegReader::GetFrameRate() const
+{
+    AVRational rate = m_video->avg_frame_rate;
+    if (!HasPictureTimes())
+        rate = {m_video->time_base.den, m_video->time_base.num};
+    if (rate.num <= 0 || rate.den <= 0)
+        rate = m_video->r_frame_rate;
+    return rate.num > 0 && rate.den > 0 ? av_q2d(rate) : 30;
+}
+
+bool FFmpegReader::HasPictureTimes() const
+{
+    return std::strcmp(m_file->iformat->name, "avi") != 0;
+}
+
+bool FFmpegReader::HasRunUp() const
+{
+    return m_start > m_file->start_time;
+}
+
+AVRational FFmpegReader::GetPixelAspect(AVFrame& picture) const
+{
+    return FFmpeg().av_guess_sample_aspect_ratio(m_file, m_video, &picture);
+}
+
+std::optional<int64_t> FFmpegReader::GetStreamDurationMs(const AVStream& stream) const
+{
+    if (IsRecording() || m_file->duration_estimation_method != AVFMT_DURATION_FROM_STREAM)
+        return {};
+    int64_t end = m_file->duration - (m_start - m_file->start_time);
+    if (stream.duration > 0 && stream.start_time != AV_NOPTS_VALUE)
+        end = FFmpeg().av_rescale_q(stream.start_time + stream.duration, stream.time_base, kMicroseconds) - m_start;
+    if (m_file->duration <= 0 || end <= 0)
+        return {};
+    return FilmTimeMs(end, kMicroseconds);
+}
+
+// Leaving out a stream saves reading only where an index tells the place of each packet. Elsewhere the others tell how
+// far the film is, and where recordings were joined.
+void FFmpegReader::Follow(const AVStream& stream)
+{
+    m_followed = &stream;
+    const bool has_index = std::strstr(m_file->iformat->name, "mp4");
+    for (AVStream* other : std::span(m_file->streams, m_file->nb_streams)) {
+        const bool is_needed = other == &stream || (!has_index && (other == m_video || other == m_audio));
+        other->discard = is_needed ? AVDISCARD_DEFAULT : AVDISCARD_ALL;
+    }
+}
+
+FFmpegReader::Result FFmpegReader::ReadPacket(AVPacket& packet)
+{
+    const int result = FFmpeg().av_read_frame(m_file, &packet);
+    if (result < 0) {
+        const int error = m_file->pb ? m_file->pb->error : 0;
+        if (error == 0 || error == AVERROR_EOF)
+            return Result::End;
+        char reason[AV_ERROR_MAX_STRING_SIZE] = {};
+        FFmpeg().av_strerror(error, reason, sizeof reason);
+        m_failure_reason = LFormat("The film \"%s\" could not be read to its end: %s.", m_path, reason);
+        return Result::Failed;
+    }
+    const AVStream* stream = m_file->streams[packet.stream_index];
+    if (stream->discard == AVDISCARD_ALL)
+        return Result::Other;
+
+    const auto microseconds = [&](int64_t ticks) {
+        return FFmpeg().av_rescale_q(ticks, stream->time_base, kMicroseconds);
+    };
+    const int64_t time = packet.dts != AV_NOPTS_VALUE ? packet.dts : packet.pts;
+    if (time != AV_NOPTS_VALUE && microseconds(time) > m_latest) {
+        packet.pts = packet.dts = AV_NOPTS_VALUE;
+    } else if (time != AV_NOPTS_VALUE) {
+        const int64_t offset =
+            m_clock.GetOffset({packet.stream_index, microseconds(time), microseconds(packet.duration), packet.pos});
+        m_reached = microseconds(time) + offset;
+        const int64_t ticks = FFmpeg().av_rescale_q(offset, kMicroseconds, stream->time_base);
+        for (int64_t* own : {&packet.pts, &packet.dts}) {
+            if (*own != AV_NOPTS_VALUE)
+                *own += ticks;
+        }
+    }
+    return stream == m_followed && !IsTorn(packet) ? Result::Packet : Result::Other;
+}
+
+// A seek into a recording ends between the pieces of a packet. The last of them passes for a whole one and takes the
+// next one's time; all is well again where the file states a time itself.
+bool FFmpegReader::IsTorn(const AVPacket& packet)
+{
+    if (m_torn_packets > 0 && packet.pos >= 0)
+        --m_torn_packets;
+    return m_torn_packets > 0;
+}
+
+int64_t FFmpegReader::ToStreamTime(int64_t milliseconds, const AVStream& stream) const
+{
+    return FFmpeg().av_rescale_q(m_clock.GetFileTime(milliseconds * 1000), kMicroseconds, stream.time_base);
+}
+
+// Indexes are made for pictures: a search for sound could read the whole file.
+bool FFmpegReader::Seek(int64_t time)
+{
+    const AVStream* guide = m_video ? m_video : m_followed;
+    const int64_t target = ToStreamTime(time, *guide);
+    const bool goes_to_begin = time == 0 && IsRecording();
+    if (!(goes_to_begin && FFmpeg().av_seek_frame(m_file, -1, 0, AVSEEK_FLAG_BYTE) >= 0) &&
+        FFmpeg().av_seek_frame(m_file, guide->index, target, AVSEEK_FLAG_BACKWARD) < 0 &&
+        FFmpeg().av_seek_frame(m_file, guide->index, target, 0) < 0)
+        return false;
+    m_clock.Seek(time * 1000);
+    const bool is_sound = m_followed->codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
+    m_torn_packets = is_sound && IsRecording() && time > 0 ? 2 : 0;
+    return true;
+}
+
+// Some indexes know only what has been read. So the next key frame has to be known as well.
+bool FFmpegReader::IsSameGroup(int64_t from, int64_t to) const
+{
+    AVStream* stream = m_video;
+    const int entry = FFmpeg().av_index_search_timestamp(stream, ToStreamTime(to, *stream), AVSEEK_FLAG_BACKWARD);
+    if (entry < 0 ||
+        entry != FFmpeg().av_index_search_timestamp(stream, ToStreamTime(from, *stream), AVSEEK_FLAG_BACKWARD))
+        return false;
+    for (int next = entry + 1; next < FFmpeg().avformat_index_get_entries_count(stream); ++next) {
+        if (FFmpeg().avformat_index_get_entry(stream, next)->flags & AVINDEX_KEYFRAME)
+            return true;
+    }
+    return false;
+}

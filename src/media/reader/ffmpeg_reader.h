@@ -1,0 +1,79 @@
+#pragma once
+
+#include "media/reader/film_clock.h"
+
+#include <optional>
+#include <string>
+
+struct AVFormatContext;
+struct AVFrame;
+struct AVPacket;
+struct AVRational;
+struct AVStream;
+
+// An open film or sound file, of which one stream is read. Pictures and sound have a reader each: neither waits for the
+// other, and nothing piles up that only one of them takes. Times of the film are milliseconds from its first picture
+// on.
+class FFmpegReader {
+public:
+    FFmpegReader() = default;
+    ~FFmpegReader();
+    FFmpegReader(const FFmpegReader&) = delete;
+    FFmpegReader& operator=(const FFmpegReader&) = delete;
+
+    // False for what is neither film nor sound, such as photos, and for lists that name other files.
+    bool Open(const std::string& path);
+
+    AVStream* GetVideoStream() const { return m_video; } // null without one; covers of songs don't count
+    AVStream* FindAudioStream(int selector) const;       // -1: the best; else a stream's id, else its place among them
+    bool IsProtected() const;                            // only the seller's own program can show it
+    int GetRotation() const;                             // 0, 90, 180 or 270 degrees
+    double GetFrameRate() const;
+    bool HasPictureTimes() const; // false when the file tells only when pictures are decoded
+    bool HasRunUp() const;        // the file's times leave room for what an encoder puts before the sound
+    AVRational GetPixelAspect(AVFrame& picture) const;
+
+    // As the file states it. Recordings don't: their length has to be measured.
+    std::optional<int64_t> GetStreamDurationMs(const AVStream& stream) const;
+
+    // Packets of this stream are read from now on.
+    void Follow(const AVStream& stream);
+
+    enum class Result {
+        Packet,
+        Other, // what came belongs to another stream: a chance to hear of a cancel
+        End,
+        Failed, // the disc or the network has failed, not the film
+    };
+    Result ReadPacket(AVPacket& packet);                                     // with times of the film
+    const std::string& GetFailureReason() const { return m_failure_reason; } // for the person, after Failed
+    int64_t GetReachedTime() const { return m_reached / 1000; } // of the last packet, whichever stream's it was
+
+    // The next packets come from a key frame at or before the time, or a little after it. False when that is
+    // impossible.
+    bool Seek(int64_t time);
+
+    // Whether reading on leads from one time to a later one without passing a key frame, as the file's index tells.
+    bool IsSameGroup(int64_t from, int64_t to) const;
+
+private:
+    void ChooseStreams();
+    void StartClock();
+    bool IsRecording() const;
+    bool IsTorn(const AVPacket& packet);
+    int64_t ToStreamTime(int64_t milliseconds, const AVStream& stream) const; // on the file's own clock
+
+    std::string m_path;
+    AVFormatContext* m_file = nullptr;
+    AVStream* m_video = nullptr;
+    AVStream* m_audio = nullptr;
+    const AVStream* m_followed = nullptr;
+    int64_t m_start = 0;          // of the film on the file's own clock, in microseconds
+    int64_t m_latest = INT64_MAX; // that a packet can have, on the same clock
+    int64_t m_reached = 0;
+    int m_torn_packets = 0; // still to leave out after a seek
+    FilmClock m_clock{{}};
+    std::string m_failure_reason;
+};
+
+int64_t FilmTimeMs(int64_t time, AVRational unit); // rounded up

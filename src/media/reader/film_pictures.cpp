@@ -1,0 +1,296 @@
+#include "media/reader/film_pictures.h"
+
+#include "foundation/threads/lock.h"
+#include "foundation/threads/time_limit.h"
+#include "media/ffmpeg_codecs.h"
+#include "media/reader/ffmpeg_reader.h"
+#include "media/reader/picture_converter.h"
+#include "platform/ffmpeg/ffmpeg.h"
+
+#include <algorithm>
+#include <deque>
+#include <optional>
+
+namespace {
+
+// A damaged film may have none at all: nobody waits until its end to hear so.
+constexpr int kMostPacketsWithoutPicture = 2000;
+
+// Some films have no key frames, and can be seen from anywhere.
+constexpr int kMostPicturesBeforeKeyFrame = 100;
+
+const platform::FFmpegLibrary& FFmpeg()
+{
+    return *platform::GetFFmpegLibrary();
+}
+
+struct Picture {
+    std::shared_ptr<AVFrame> frame;
+    int64_t time = 0; // of the film, in milliseconds
+
+    explicit operator bool() const { return frame != nullptr; }
+};
+
+class FFmpegVideoSource : public LVideoSourceBase {
+public:
+    explicit FFmpegVideoSource(std::unique_ptr<FFmpegReader> film);
+
+    bool ReadFrame(LTaskProgress& progress, LVideoFrame& frame, uint32_t wait_milliseconds) override;
+    bool Seek(int64_t time) override;
+
+private:
+    bool OpenDecoder();
+
+    // Without a picture they have come to the end, were cancelled, are late, or can't read the file.
+    Picture Next(LTaskProgress& progress, const LTimeLimit& limit);
+    Picture FindSought(LTaskProgress& progress, const LTimeLimit& limit);
+    Picture Decode(LTaskProgress& progress, const LTimeLimit& limit);
+
+    bool FeedDecoder();
+    Picture TakeFrame();
+    bool MayShow(const AVFrame& frame, int64_t time);
+    bool SeekFile();
+    bool SeekFurtherBack();
+
+    std::unique_ptr<FFmpegReader> m_film;
+    platform::FFmpegPtr<AVCodecContext> m_decoder;
+    platform::FFmpegPtr<AVFrame> m_frame;
+    platform::FFmpegPtr<AVPacket> m_packet;
+    std::optional<OpenCodecCount> m_open_codec;
+    PictureConverter m_converter;
+
+    std::deque<Picture> m_ahead; // decoded, and still to be handed out
+    Picture m_shown;             // handed out last
+    int64_t m_last_time = 0;     // of the picture decoded last
+    int64_t m_end = 0;           // of the same
+    int64_t m_lag = 0;           // by which pictures come out of the decoder after their time
+    bool m_has_ended = false;
+
+    bool m_awaits_key_frame = true;
+    int m_left_out = 0; // before the key frame
+
+    struct Sought {
+        int64_t time;
+        int64_t stepBack; // how far before it the search has begun
+    };
+    std::optional<Sought> m_sought; // where the next picture is to be
+    Picture m_candidate;            // the last one that the search has found up to there
+
+    LLockObject m_lock;
+};
+
+FFmpegVideoSource::FFmpegVideoSource(std::unique_ptr<FFmpegReader> film)
+    : m_film(std::move(film)), m_frame(FFmpeg().av_frame_alloc()), m_packet(FFmpeg().av_packet_alloc())
+{
+    m_error = kVideoNone;
+    const AVStream* stream = m_film->GetVideoStream();
+    if (!stream || !m_frame || !m_packet)
+        return;
+    if (m_film->IsProtected()) {
+        m_error = kVideoProtected;
+        return;
+    }
+    if (!OpenDecoder())
+        return;
+    m_film->Follow(*stream);
+
+    LNullTaskProgress progress;
+    const Picture first = Decode(progress, LTimeLimit(kNoTimeLimit));
+    if (!first)
+        return;
+    m_ahead.push_back(first);
+    if (!m_film->HasPictureTimes())
+        m_lag = std::exchange(m_ahead.front().time, 0);
+    m_converter.Start(*first.frame);
+    const AVRational aspect = m_film->GetPixelAspect(*first.frame);
+    m_converter.SetPixelAspect({aspect.num, aspect.den});
+    m_description.format = m_converter.GetFormat();
+    m_description.frameRate = m_description.averageFrameRate = m_film->GetFrameRate();
+    m_duration = m_film->GetStreamDurationMs(*stream).value_or(kUnknownDuration);
+    m_error = kVideoHealthy;
+}
+
+bool FFmpegVideoSource::OpenDecoder()
+{
+    const AVStream& stream = *m_film->GetVideoStream();
+    const AVCodec* codec = FFmpeg().avcodec_find_decoder(stream.codecpar->codec_id);
+    m_decoder.reset(codec ? FFmpeg().avcodec_alloc_context3(codec) : nullptr);
+    if (!m_decoder || FFmpeg().avcodec_parameters_to_context(m_decoder.get(), stream.codecpar) < 0)
+        return false;
+    m_decoder->pkt_timebase = stream.time_base;
+    m_decoder->thread_count = ChooseCodecThreadCount(stream.codecpar->codec_id);
+    if (FFmpeg().avcodec_open2(m_decoder.get(), codec, nullptr) < 0)
+        return false;
+    m_open_codec.emplace();
+    return true;
+}
+
+bool FFmpegVideoSource::ReadFrame(LTaskProgress& progress, LVideoFrame& frame, uint32_t wait_milliseconds)
+{
+    std::lock_guard guard(m_lock);
+    if (HasError())
+        return false;
+    const LTimeLimit limit(wait_milliseconds);
+    const bool is_searching = m_sought.has_value();
+    Picture picture = is_searching ? FindSought(progress, limit) : Next(progress, limit);
+    if (!picture && !is_searching && !m_has_ended && !HasError() && !progress.IsCancelled())
+        picture = m_shown; // playing goes on while the decoder is late
+    if (!picture) {
+        if (m_has_ended && m_duration == kUnknownDuration)
+            m_duration = m_end;
+        return false;
+    }
+    frame.Clear();
+    if (!m_converter.Convert(picture.frame, frame.GetImage())) {
+        m_error = kVideoFilterFailed;
+        return false;
+    }
+    frame.SetTime(picture.time);
+    m_shown = std::move(picture);
+    return true;
+}
+
+Picture FFmpegVideoSource::Next(LTaskProgress& progress, const LTimeLimit& limit)
+{
+    if (m_ahead.empty())
+        return Decode(progress, limit);
+    Picture picture = std::move(m_ahead.front());
+    m_ahead.pop_front();
+    return picture;
+}
+
+// The picture that is to be seen at the time sought. A search that is cut short goes on with the next call.
+Picture FFmpegVideoSource::FindSought(LTaskProgress& progress, const LTimeLimit& limit)
+{
+    for (;;) {
+        Picture picture = Next(progress, limit);
+        if (!picture && !m_has_ended)
+            return {};
+        const bool is_past = !picture || picture.time > m_sought->time;
+        if (is_past && !m_candidate && SeekFurtherBack())
+            continue;
+        if (!is_past) {
+            m_candidate = std::move(picture);
+            if (m_candidate.time < m_sought->time)
+                continue;
+        } else if (picture && m_candidate) {
+            m_ahead.push_front(std::move(picture));
+            m_candidate.time = m_sought->time;
+        } else if (picture) {
+            m_candidate = std::move(picture); // the film begins later
+        }
+        m_sought.reset();
+        return std::exchange(m_candidate, {});
+    }
+}
+
+Picture FFmpegVideoSource::Decode(LTaskProgress& progress, const LTimeLimit& limit)
+{
+    for (int fed = 0; !m_has_ended && (m_shown || fed < kMostPacketsWithoutPicture);) {
+        const int result = FFmpeg().avcodec_receive_frame(m_decoder.get(), m_frame.get());
+        if (result == 0) {
+            if (Picture picture = TakeFrame())
+                return picture;
+            continue;
+        }
+        m_has_ended = result == AVERROR_EOF;
+        const bool is_late = fed++ > 0 && limit.Remaining() == 0;
+        if (m_has_ended || is_late || progress.IsCancelled() || !FeedDecoder())
+            return {};
+    }
+    return {};
+}
+
+// What the decoder makes of a damaged packet is its matter: the film goes on. False when the file can't be read.
+bool FFmpegVideoSource::FeedDecoder()
+{
+    switch (m_film->ReadPacket(*m_packet)) {
+    case FFmpegReader::Result::Packet:
+        FFmpeg().avcodec_send_packet(m_decoder.get(), m_packet.get());
+        break;
+    case FFmpegReader::Result::Other:
+        break;
+    case FFmpegReader::Result::End:
+        FFmpeg().avcodec_send_packet(m_decoder.get(), nullptr);
+        return true;
+    case FFmpegReader::Result::Failed:
+        m_error = kVideoReadFailed;
+        m_failure_reason = m_film->GetFailureReason();
+        return false;
+    }
+    FFmpeg().av_packet_unref(m_packet.get());
+    return true;
+}
+
+Picture FFmpegVideoSource::TakeFrame()
+{
+    const AVRational unit = m_decoder->pkt_timebase;
+    const int64_t stamp = m_frame->best_effort_timestamp;
+    const int64_t time = stamp == AV_NOPTS_VALUE ? m_end : FilmTimeMs(stamp, unit) - m_lag;
+    if (!MayShow(*m_frame, time)) {
+        FFmpeg().av_frame_unref(m_frame.get());
+        return {};
+    }
+    m_last_time = time;
+    m_end = stamp != AV_NOPTS_VALUE && m_frame->pkt_duration > 0
+                ? FilmTimeMs(stamp + m_frame->pkt_duration, unit) - m_lag
+                : time + int64_t(1000 / m_film->GetFrameRate());
+    std::shared_ptr<AVFrame> frame(m_frame.release(), platform::FFmpegDeleter());
+    m_frame.reset(FFmpeg().av_frame_alloc());
+    return {std::move(frame), time};
+}
+
+// Before the first key frame, decoders show what they can't know.
+bool FFmpegVideoSource::MayShow(const AVFrame& frame, int64_t time)
+{
+    if (m_awaits_key_frame && !frame.key_frame && ++m_left_out <= kMostPicturesBeforeKeyFrame)
+        return false;
+    m_awaits_key_frame = false;
+    return time >= m_last_time;
+}
+
+bool FFmpegVideoSource::Seek(int64_t time)
+{
+    std::lock_guard guard(m_lock);
+    time = std::max<int64_t>(time, 0);
+    if (HasError())
+        return false;
+    m_sought = {time, 0};
+    if (m_shown && time >= m_shown.time && m_film->IsSameGroup(m_shown.time, time)) {
+        m_candidate = m_shown;
+        return true;
+    }
+    return SeekFile() || SeekFurtherBack();
+}
+
+bool FFmpegVideoSource::SeekFile()
+{
+    if (!m_film->Seek(std::max<int64_t>(0, m_sought->time - m_sought->stepBack)))
+        return false;
+    FFmpeg().avcodec_flush_buffers(m_decoder.get());
+    m_ahead.clear();
+    m_candidate = {};
+    m_has_ended = false;
+    m_last_time = INT64_MIN;
+    m_awaits_key_frame = true;
+    m_left_out = 0;
+    return true;
+}
+
+// Recordings have no index: a search for a time ends between key frames.
+bool FFmpegVideoSource::SeekFurtherBack()
+{
+    while (m_sought->time > m_sought->stepBack) {
+        m_sought->stepBack = std::max<int64_t>(1000, 2 * m_sought->stepBack);
+        if (SeekFile())
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
+LVideoSource OpenFilmPictures(std::unique_ptr<FFmpegReader> film)
+{
+    return LMakeVideoSource<FFmpegVideoSource>(std::move(film));
+}

@@ -1,0 +1,56 @@
+#include "media/reader/open_media.h"
+
+#include "foundation/texts/text_utilities.h"
+#include "media/reader/ffmpeg_reader.h"
+#include "media/reader/film_pictures.h"
+#include "media/reader/film_sound.h"
+#include "media/reader/media_file.h"
+#include "video/filters/picture_filters.h"
+
+LVideoSource OpenVideoSource(LTaskProgress& progress, const std::string& path)
+{
+    std::unique_ptr<FFmpegReader> film = OpenMediaFile(progress, path);
+    if (!film || progress.IsCancelled())
+        return {};
+    const int angle = film->GetRotation();
+    LVideoSource video = OpenFilmPictures(std::move(film));
+    if (video->GetError() == kVideoProtected)
+        ShowProtectedError(progress, path);
+    if (progress.IsCancelled())
+        return {};
+    if (angle == 0 || !video.IsValid())
+        return video;
+    return LMakeVideoSource<LVideoRotateFilter>(MakeSquarePixelSource(video), angle);
+}
+
+LSoundSource OpenSoundSource(LTaskProgress& progress, const std::string& path, int selector)
+{
+    std::unique_ptr<FFmpegReader> film = OpenMediaFile(progress, path);
+    if (!film || progress.IsCancelled())
+        return {};
+    const LSoundSource sound = OpenFilmSound(std::move(film), selector);
+    return sound->GetError() == kSoundHealthy ? sound : LSoundSource();
+}
+
+void OpenMediaSources(LTaskProgress& progress, const std::string& path, LVideoSource& video, LSoundSource& sound)
+{
+    video = OpenVideoSource(progress, path);
+    sound = video.IsValid() ? OpenSoundSource(progress, path) : LSoundSource();
+}
+
+LTaskResult MediaImportTask::Run(LTaskProgress& progress)
+{
+    progress.SetIndeterminate();
+    progress.SetText("Converting video file...", 0);
+    progress.SetText(LEllipsizeMiddle(path, 50), 1);
+    if (wantVideo && withSound)
+        OpenMediaSources(progress, path, video, sound);
+    else if (wantVideo)
+        video = OpenVideoSource(progress, path);
+    else
+        sound = OpenSoundSource(progress, path);
+    if (progress.IsCancelled())
+        return LTaskResult::Cancelled;
+    const bool is_open = wantVideo ? video.IsValid() : sound->GetError() == kSoundHealthy;
+    return is_open ? LTaskResult::Done : LTaskResult::Failed;
+}

@@ -1,0 +1,439 @@
+#include "film_maker.h"
+#include "media/reader/film_length.h"
+#include "media/reader/open_media.h"
+
+#include "support/recording_progress.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+#include <gtest/gtest.h>
+#include <map>
+#include <random>
+#include <thread>
+
+using enum LPixelFormat;
+
+namespace {
+
+struct Picture {
+    int64_t time;
+    std::string bytes;
+};
+
+std::string Bytes(const LImageBuffer& picture)
+{
+    std::string bytes;
+    const LImageFormat& format = picture.GetFormat();
+    for (int plane = 0; plane < format.GetPlaneCount(); ++plane) {
+        for (int y = 0; y < format.GetPlaneHeight(plane); ++y)
+            bytes.append(reinterpret_cast<const char*>(picture.GetRow(y, plane)), format.GetRowSize(plane));
+    }
+    return bytes;
+}
+
+bool ReadPicture(const LVideoSource& film, Picture& picture)
+{
+    LNullTaskProgress progress;
+    LVideoFrame frame;
+    if (!film->ReadFrame(progress, frame, kNoTimeLimit))
+        return false;
+    picture = {frame.GetTime(), Bytes(std::as_const(frame).GetImage())};
+    return true;
+}
+
+std::vector<Picture> ReadPictures(const LVideoSource& film)
+{
+    std::vector<Picture> pictures;
+    for (Picture picture; ReadPicture(film, picture);)
+        pictures.push_back(picture);
+    return pictures;
+}
+
+LVideoSource Open(const std::string& path)
+{
+    LNullTaskProgress progress;
+    return OpenVideoSource(progress, path);
+}
+
+int64_t LengthOf(const std::string& path)
+{
+    LNullTaskProgress progress;
+    int64_t length = 0;
+    EXPECT_EQ(ScanVideoDuration(progress, path, length), LTaskResult::Done) << path;
+    return length;
+}
+
+double AverageDifference(const std::string& a, const std::string& b)
+{
+    if (a == b)
+        return 0;
+    if (a.size() != b.size())
+        return 1e9;
+    double sum = 0;
+    for (size_t i = 0; i < a.size(); ++i)
+        sum += std::abs(uint8_t(a[i]) - uint8_t(b[i]));
+    return sum / double(a.size());
+}
+
+constexpr const char* kH264 = "-c:v libx264 -preset veryfast -bf 3 -g 25 ";
+
+struct Film {
+    const char* name;
+    std::string options;
+    double difference = 0; // of the pictures from ffmpeg's, on average
+    const char* pixels = "yuv420p";
+    double length_error = 40; // where the file states another one
+};
+
+// Each container with the codecs that are usual in it, and each kind of picture once.
+const Film kFilms[] = {
+    {"a.mp4", std::string(kH264) + "-c:a aac"},
+    {"a.mov", std::string(kH264) + "-c:a aac"},
+    {"a.mkv", std::string(kH264) + "-c:a aac"},
+    {"a.avi", "-c:v mpeg4 -bf 2 -g 25 -c:a libmp3lame"},
+    {"a.flv", std::string(kH264) + "-c:a aac", 0, "yuv420p", 60},
+    {"a.wmv", "-c:v wmv2 -g 25 -c:a wmav2", 0, "yuv420p", 60},
+    {"a.ts", std::string(kH264) + "-c:a aac"},
+    {"a.m2ts", std::string(kH264) + "-x264-params open-gop=1 -c:a ac3"},
+    {"a.mpg", "-c:v mpeg2video -bf 2 -g 12 -c:a mp2"},
+    {"a.vob", "-c:v mpeg2video -bf 2 -g 12 -c:a ac3 -f vob"},
+    {"a.dv", "-vf scale=720:576 -target pal-dv -ac 2", 3},
+    {"open.mp4", std::string(kH264) + "-x264-params open-gop=1 -an"},
+    {"odd.mkv", std::string(kH264) + "-vf scale=161:121,format=yuv444p -c:v ffv1 -an", 0.5, "bgra"},
+    {"deep.mp4", "-c:v libx265 -preset ultrafast -x265-params log-level=none -pix_fmt yuv420p10 -an", 1},
+    {"wide.mov", "-c:v prores_ks -pix_fmt yuv422p10 -an", 1.5},
+    {"interlaced.mp4", std::string(kH264) + "-flags +ildct+ilme -vf setfield=tff -an", 3},
+    {"phone.mp4", std::string(kH264) + "-pix_fmt yuvj420p -an", 0, "yuvj420p"},
+};
+
+std::vector<std::string> PicturesOfFFmpeg(const FilmMaker& maker, const Film& film, size_t size)
+{
+    maker.Run(
+        "-i " + std::string(film.name) + " -an -fps_mode passthrough -pix_fmt " + film.pixels + " -f rawvideo raw");
+    std::ifstream file(maker / "raw", std::ios::binary);
+    std::vector<std::string> pictures;
+    for (std::string picture(size, 0); file.read(picture.data(), std::streamsize(size));)
+        pictures.push_back(picture);
+    return pictures;
+}
+
+} // namespace
+
+class EveryFilm : public testing::TestWithParam<Film> {};
+
+TEST_P(EveryFilm, GivesEachPictureAtItsTimeAndAgainAfterASeek)
+{
+    const Film& film = GetParam();
+    const FilmMaker maker;
+    const std::string path = maker.Make(film.name, film.options);
+    const LVideoSource source = Open(path);
+    ASSERT_TRUE(source.IsValid());
+    const std::vector<Picture> pictures = ReadPictures(source);
+    ASSERT_EQ(pictures.size(), 75u);
+    const std::vector<std::string> expected = PicturesOfFFmpeg(maker, film, pictures[0].bytes.size());
+    ASSERT_EQ(expected.size(), 75u);
+    for (size_t i = 0; i < pictures.size(); ++i) {
+        ASSERT_EQ(pictures[i].time, int64_t(i) * 40);
+        ASSERT_LE(AverageDifference(pictures[i].bytes, expected[i]), film.difference) << i;
+    }
+    EXPECT_NEAR(double(source->GetDuration()), 3000, film.length_error);
+    EXPECT_NEAR(double(LengthOf(path)), 3000, film.length_error);
+
+    std::vector<size_t> places;
+    for (size_t i = 0; i < pictures.size(); i += 7)
+        places.push_back(i);
+    places.insert(places.end(), places.rbegin(), places.rend());
+    for (const size_t place : places) {
+        Picture picture;
+        ASSERT_TRUE(source->Seek(pictures[place].time));
+        ASSERT_TRUE(ReadPicture(source, picture));
+        ASSERT_EQ(picture.time, pictures[place].time);
+        ASSERT_TRUE(picture.bytes == pictures[place].bytes) << "another picture at " << picture.time;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Films, EveryFilm, testing::ValuesIn(kFilms), [](const auto& film) {
+    std::string name = film.param.name;
+    std::ranges::replace(name, '.', '_');
+    return name;
+});
+
+TEST(Films, ShowBetweenTwoTimesThePictureBefore)
+{
+    const FilmMaker maker;
+    const LVideoSource film = Open(maker.Make("a.mp4", kH264));
+    const std::vector<Picture> pictures = ReadPictures(film);
+    for (const auto& [time, shown] : {std::pair(1015, 25), {2990, 74}, {100000, 74}, {0, 0}}) {
+        Picture picture;
+        ASSERT_TRUE(film->Seek(time));
+        ASSERT_TRUE(ReadPicture(film, picture));
+        EXPECT_TRUE(picture.bytes == pictures[size_t(shown)].bytes) << time;
+        EXPECT_EQ(ReadPicture(film, picture), shown < 74);
+        if (shown < 74)
+            EXPECT_EQ(picture.time, (shown + 1) * 40);
+    }
+}
+
+// Whoever plays a film would rather see the last picture again than wait for one that is late.
+TEST(Films, RepeatAPictureWhenThereIsNoTime)
+{
+    const FilmMaker maker;
+    const LVideoSource film = Open(maker.Make("a.ts", std::string(kH264) + "-c:a aac"));
+    LNullTaskProgress progress;
+    LVideoFrame frame;
+    std::map<int64_t, int> times;
+    int shown = 0;
+    for (; film->ReadFrame(progress, frame, 0); ++shown)
+        ++times[frame.GetTime()];
+    EXPECT_EQ(times.size(), 75u);
+    EXPECT_GT(shown, 75);
+}
+
+TEST(Films, HaveTheShapeOfTheirFile)
+{
+    const FilmMaker maker;
+    const LVideoSource film =
+        Open(maker.Make("a.mkv", std::string(kH264) + "-vf setsar=16/15,setparams=colorspace=bt709"));
+    EXPECT_EQ(film->GetFormat().pixelFormat, YUV420);
+    EXPECT_EQ(film->GetFormat().width, 160);
+    EXPECT_EQ(film->GetFormat().pixelAspect, (LRational{16, 15}));
+    EXPECT_EQ(film->GetFormat().colors, LColorStandard::BT709);
+    EXPECT_EQ(film->GetDescription().frameRate, 25);
+}
+
+// As when a television station goes over to another format.
+TEST(Films, KeepTheSizeThatTheyBeginWith)
+{
+    const FilmMaker maker;
+    maker.Make("small.ts", kH264, 1);
+    maker.Make("large.ts", std::string(kH264) + "-vf scale=320:240", 1);
+    OutputOf("cd " + (maker / ".") + " && cat small.ts large.ts > both.ts");
+    const std::vector<Picture> pictures = ReadPictures(Open(maker / "both.ts"));
+    ASSERT_EQ(pictures.size(), 50u);
+    for (size_t i = 0; i < 25; ++i)
+        EXPECT_LT(AverageDifference(pictures[i].bytes, pictures[i + 25].bytes), 8);
+}
+
+TEST(Films, OfPhonesStandUpright)
+{
+    const FilmMaker maker;
+    maker.Make("a.mp4", std::string(kH264) + "-an", 1);
+    for (const int angle : {90, 180, 270}) {
+        SCOPED_TRACE(angle);
+        maker.Run("-i a.mp4 -c copy -metadata:s:v rotate=" + std::to_string(angle) + " turned.mp4");
+        const LVideoSource film = Open(maker / "turned.mp4");
+        EXPECT_EQ(film->GetFormat().width, angle == 180 ? 160 : 120);
+        const std::vector<Picture> pictures = ReadPictures(film);
+        ASSERT_EQ(pictures.size(), 25u);
+        const std::vector<std::string> expected = PicturesOfFFmpeg(maker, {"turned.mp4", ""}, pictures[0].bytes.size());
+        ASSERT_EQ(expected.size(), 25u);
+        EXPECT_TRUE(pictures[7].bytes == expected[7]);
+    }
+}
+
+TEST(Films, OfJoinedRecordingsAreAsLongAsAll)
+{
+    const FilmMaker maker;
+    maker.Make("a.ts", std::string(kH264) + "-c:a aac", 3);
+    maker.Make("b.ts", std::string(kH264) + "-c:a aac", 2);
+    maker.Make("a.mpg", "-c:v mpeg2video -bf 2 -c:a mp2", 3);
+    maker.Make("b.mpg", "-c:v mpeg2video -bf 2 -c:a mp2", 2);
+    maker.Run("-i b.ts -c copy -output_ts_offset 3600 later.ts");
+    for (const char* files : {"a.ts b.ts", "b.ts a.ts", "a.ts later.ts", "later.ts a.ts", "a.mpg b.mpg"}) {
+        SCOPED_TRACE(files);
+        OutputOf("cd " + (maker / ".") + " && cat " + files + " > joined.ts");
+        const LVideoSource film = Open(maker / "joined.ts");
+        EXPECT_EQ(film->GetDuration(), LVideoSourceBase::kUnknownDuration);
+        const std::vector<Picture> pictures = ReadPictures(film);
+        ASSERT_EQ(pictures.size(), 125u);
+        for (size_t i = 1; i < pictures.size(); ++i)
+            EXPECT_NEAR(double(pictures[i].time - pictures[i - 1].time), 40, 20) << i;
+        EXPECT_NEAR(film->GetDuration(), 5000, 20);
+        EXPECT_NEAR(LengthOf(maker / "joined.ts"), 5000, 20);
+    }
+}
+
+// Where the sound clicks, in milliseconds; below 0 when it doesn't.
+static double FindClick(const LSoundSource& sound)
+{
+    const int channels = sound->GetChannels();
+    std::vector<float> samples(size_t(512 * channels));
+    while (sound->IsPending() || sound->GetPosition() < sound->GetLength()) {
+        const LSoundTime position = sound->GetPosition();
+        sound->Read(samples.data(), 512);
+        for (size_t i = 0; i < samples.size(); ++i) {
+            if (std::abs(samples[i]) > 0.3)
+                return 1000. * double(position + int64_t(i) / channels) / sound->GetSampleRate();
+        }
+    }
+    return -1;
+}
+
+TEST(Films, HaveTheirSoundWithTheirPictures)
+{
+    const FilmMaker maker;
+    for (const auto& [name, options] : std::map<std::string, std::string>{
+             {"a.mp4", "-c:a aac"},
+             {"a.mkv", "-c:a aac"},
+             {"mp3.mkv", "-c:a libmp3lame"},
+             {"a.avi", "-c:v mpeg4 -bf 2 -c:a libmp3lame"},
+             {"a.flv", "-c:a libmp3lame -ar 44100"},
+             {"a.wmv", "-c:v wmv2 -c:a wmav2"},
+             {"a.ts", "-c:a aac"},
+             {"a.mpg", "-c:v mpeg2video -c:a mp2"},
+             {"a.vob", "-c:v mpeg2video -c:a ac3 -f vob"},
+             {"loud.mov", "-c:a pcm_f64le"},
+             {"bytes.mov", "-c:a pcm_s8"},
+         }) {
+        SCOPED_TRACE(name);
+        const std::string path = maker.Make(name, options);
+        LNullTaskProgress progress;
+        const LSoundSource sound = OpenSoundSource(progress, path);
+        ASSERT_EQ(sound->GetError(), kSoundHealthy);
+        EXPECT_NEAR(FindClick(sound), 1000, 2);
+        for (const int time : {2500, 0, 500, 990, 300}) {
+            sound->Seek(LMsToSamples(time, sound->GetSampleRate()));
+            EXPECT_NEAR(FindClick(sound), time > 1000 ? -1 : 1000, 2) << "from " << time;
+        }
+    }
+}
+
+TEST(Films, AreSilentUntilTheirSoundBegins)
+{
+    const FilmMaker maker;
+    maker.Make("a.mkv", "-c:a flac", 3);
+    maker.Run("-i a.mkv -itsoffset 2 -i a.mkv -map 0:v -map 1:a -c copy late.mkv");
+    LNullTaskProgress progress;
+    const LSoundSource sound = OpenSoundSource(progress, maker / "late.mkv");
+    EXPECT_NEAR(FindClick(sound), 3000, 2);
+    sound->Seek(LMsToSamples(1000, 48000));
+    EXPECT_NEAR(FindClick(sound), 3000, 2);
+}
+
+TEST(Films, AreNotWhatOnlyLooksLikeOne)
+{
+    const FilmMaker maker;
+    maker.Make("film.mp4", std::string(kH264) + "-c:a aac", 1);
+    maker.Run("-f lavfi -i testsrc2=d=0.04 photo.jpeg");
+    maker.Run("-f lavfi -i testsrc2=d=0.04 photo.gif");
+    maker.Run("-f lavfi -i sine=d=1 -i photo.jpeg -map 0 -map 1 -c:v copy -disposition:v attached_pic song.m4a");
+    maker.Run("-f lavfi -i sine=d=1 song.mp3");
+    std::ofstream(maker / "letter.nfo") << "Dear Sir, I have seen your film.";
+    std::ofstream(maker / "list.avi") << "ffconcat version 1.0\nfile film.mp4\n";
+    std::ofstream(maker / "empty.mp4");
+    std::filesystem::copy(maker / "film.mp4", maker / "film.TXT");
+    std::filesystem::create_directory(maker / "folder.mp4");
+    for (const char* name : {"photo.jpeg", "photo.gif", "song.m4a", "song.mp3", "letter.nfo", "list.avi", "empty.mp4",
+             "film.TXT", "folder.mp4", "missing.mp4"}) {
+        SCOPED_TRACE(name);
+        RecordingProgress progress;
+        int64_t length = 1;
+        EXPECT_EQ(ScanVideoDuration(progress, maker / name, length), LTaskResult::Failed);
+        EXPECT_EQ(length, 0);
+        LVideoSource video;
+        LSoundSource sound;
+        OpenMediaSources(progress, maker / name, video, sound);
+        EXPECT_FALSE(video.IsValid());
+        EXPECT_NE(sound->GetError(), kSoundHealthy);
+        EXPECT_TRUE(progress.Errors().empty());
+    }
+    LNullTaskProgress progress;
+    EXPECT_NEAR(double(GetMediaAudioDuration(progress, maker / "song.mp3")), 1000, 60);
+}
+
+TEST(Films, ThatAreProtectedAreNamed)
+{
+    const FilmMaker maker;
+    const std::string path = maker.Make("film.m4v", "-an -f mp4", 1);
+    std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
+    std::string bytes((std::istreambuf_iterator<char>(file)), {});
+    const size_t codec = bytes.find("avc1", bytes.find("stsd"));
+    ASSERT_NE(codec, std::string::npos);
+    file.clear();
+    file.seekp(std::streamoff(codec));
+    file << "drmi" << std::flush;
+
+    RecordingProgress progress;
+    EXPECT_EQ(OpenVideoSource(progress, path)->GetError(), kVideoProtected);
+    ASSERT_EQ(progress.Errors().size(), 1u);
+    EXPECT_EQ(progress.Errors()[0], "\"" + path + "\" is DRM or copy protected. Orvelle is not authorized to use it.");
+}
+
+TEST(Films, CanBeCancelledWhileTheyAreMeasured)
+{
+    const FilmMaker maker;
+    const std::string path = maker.Make("a.ts", kH264, 1);
+    struct : LNullTaskProgress {
+        bool IsCancelled() override { return true; }
+    } progress;
+    int64_t length = 0;
+    EXPECT_EQ(ScanVideoDuration(progress, path, length), LTaskResult::Cancelled);
+    EXPECT_FALSE(OpenVideoSource(progress, path).IsValid());
+}
+
+// Cut films end earlier, damaged ones have gaps: none of them hangs, and none is worse than that.
+TEST(Films, ThatAreDamagedComeToAnEnd)
+{
+    const FilmMaker maker;
+    for (const auto& [name, options] : std::map<std::string, std::string>{
+             {"a.mp4", std::string(kH264) + "-c:a aac -movflags +faststart"},
+             {"a.mkv", std::string(kH264) + "-c:a aac"},
+             {"a.avi", "-c:v mpeg4 -c:a libmp3lame"},
+             {"a.ts", std::string(kH264) + "-c:a aac"},
+             {"a.vob", "-c:v mpeg2video -c:a ac3 -f vob"},
+             {"a.wmv", "-c:v wmv2 -c:a wmav2"},
+         }) {
+        const std::string path = maker.Make(name, options, 2);
+        std::ifstream file(path, std::ios::binary);
+        const std::string whole((std::istreambuf_iterator<char>(file)), {});
+        for (unsigned seed = 1; seed <= 8; ++seed) {
+            SCOPED_TRACE(name + " " + std::to_string(seed));
+            std::minstd_rand random(seed);
+            std::string damaged = whole;
+            if (seed % 2 == 0)
+                damaged.resize(random() % whole.size());
+            for (size_t i = 0; i < damaged.size() * seed / 2000; ++i)
+                damaged[random() % damaged.size()] = char(random() >> 8);
+            std::ofstream(maker / "damaged", std::ios::binary) << damaged;
+
+            LNullTaskProgress progress;
+            LVideoSource video;
+            LSoundSource sound;
+            OpenMediaSources(progress, maker / "damaged", video, sound);
+            EXPECT_LE(ReadPictures(video).size(), 60u);
+            if (video->Seek(500))
+                ReadPictures(video);
+            FindClick(sound);
+            int64_t length = 0;
+            ScanVideoDuration(progress, maker / "damaged", length);
+        }
+    }
+}
+
+TEST(FilmThreads, ReadPicturesAndSoundWhileAnotherSeeks)
+{
+    const FilmMaker maker;
+    const std::string path = maker.Make("a.mp4", std::string(kH264) + "-c:a aac");
+    LNullTaskProgress progress;
+    LVideoSource video;
+    LSoundSource sound;
+    OpenMediaSources(progress, path, video, sound);
+    std::atomic<bool> stops = false;
+    std::jthread pictures([&] {
+        for (Picture picture; !stops;)
+            ReadPicture(video, picture);
+    });
+    std::jthread samples([&] {
+        std::vector<float> buffer(4096);
+        while (!stops)
+            sound->Read(buffer.data(), 2048);
+    });
+    for (int i = 0; i < 50; ++i) {
+        EXPECT_TRUE(video->Seek(i * 977 % 3000));
+        sound->Seek(i * 977 % 3000 * 48);
+    }
+    stops = true;
+}
