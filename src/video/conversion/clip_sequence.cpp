@@ -2,6 +2,7 @@
 
 #include "foundation/texts/format.h"
 #include "foundation/threads/threaded_task.h"
+#include "media/reader/open_media.h"
 #include "sound/convert_format.h"
 #include "sound/wait_for_frames.h"
 
@@ -15,6 +16,14 @@
 namespace {
 
 constexpr int64_t kBlock = 8192; // frames of sound that are read at once
+
+LMediaSources Open(LTaskProgress& progress, const TitleClip& clip)
+{
+    LMediaSources sources = clip.sources;
+    if (!sources.video.IsValid())
+        OpenMediaSources(progress, clip.path, sources.video, sources.sound);
+    return sources;
+}
 
 // The sound of a film. Times are milliseconds of the film.
 class ClipSound {
@@ -83,8 +92,8 @@ private:
 // ends.
 class ClipSequence {
 public:
-    ClipSequence(const std::vector<TitleClip>& clips, int32_t sample_rate, uint8_t channels, const LOpenMedia& open)
-        : m_clips(clips), m_sample_rate(sample_rate), m_channels(channels), m_open(open)
+    ClipSequence(const std::vector<TitleClip>& clips, int32_t sample_rate, uint8_t channels)
+        : m_clips(clips), m_sample_rate(sample_rate), m_channels(channels)
     {
     }
 
@@ -208,7 +217,7 @@ private:
         if (m_next_clip == m_clips.size() || !m_failure.empty())
             return false;
         const TitleClip& clip = m_clips[m_next_clip];
-        const LMediaSources sources = clip.sources.video.IsValid() ? clip.sources : m_open(progress, clip.path);
+        const LMediaSources sources = Open(progress, clip);
         m_video = sources.video;
         if (!m_video->ReadFrame(progress, m_last, wait_milliseconds)) {
             m_last.Clear();
@@ -236,7 +245,6 @@ private:
     const std::vector<TitleClip> m_clips;
     const int32_t m_sample_rate;
     const uint8_t m_channels;
-    const LOpenMedia m_open;
 
     std::mutex m_picture_lock; // for what follows; taken before the other
     size_t m_next_clip = 0;
@@ -328,11 +336,10 @@ struct Overview {
     }
 };
 
-LTaskResult LookAt(
-    LTaskProgress& progress, const std::vector<TitleClip>& clips, const LOpenMedia& open, Overview& overview)
+LTaskResult LookAt(LTaskProgress& progress, const std::vector<TitleClip>& clips, Overview& overview)
 {
     for (const TitleClip& clip : clips) {
-        const LMediaSources sources = clip.sources.video.IsValid() ? clip.sources : open(progress, clip.path);
+        const LMediaSources sources = Open(progress, clip);
         if (progress.IsCancelled())
             return LTaskResult::Cancelled;
         if (!sources.video.IsValid()) {
@@ -347,14 +354,14 @@ LTaskResult LookAt(
 } // namespace
 
 LTaskResult MakeClipSequenceSources(LTaskProgress& progress, const std::vector<TitleClip>& clips, int32_t sample_rate,
-    uint8_t channels, const LOpenMedia& open, LMediaSources& joined)
+    uint8_t channels, LMediaSources& joined)
 {
     Overview all;
-    const LTaskResult result = LRunThreaded(
-        progress, [&](LTaskProgress& thread_progress) { return LookAt(thread_progress, clips, open, all); });
+    const LTaskResult result =
+        LRunThreaded(progress, [&](LTaskProgress& thread_progress) { return LookAt(thread_progress, clips, all); });
     if (result != LTaskResult::Done)
         return result;
-    const auto sequence = std::make_shared<ClipSequence>(clips, sample_rate, channels, open);
+    const auto sequence = std::make_shared<ClipSequence>(clips, sample_rate, channels);
     joined.video = LMakeVideoSource<ClipSequenceVideo>(sequence, all.largest, all.duration);
     joined.sound = LSoundSource();
     if (all.has_sound)

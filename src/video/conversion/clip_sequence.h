@@ -3,7 +3,6 @@
 #include "sound/sound_source.h"
 #include "video/sources/video_source.h"
 
-#include <functional>
 #include <string>
 #include <vector>
 
@@ -20,8 +19,6 @@ struct TitleClip {
     int64_t duration = 0;       // as measured when it was added; 0 when nobody did
 };
 
-using LOpenMedia = std::function<LMediaSources(LTaskProgress&, const std::string& path)>;
-
 // Plays films one after the other. Each lasts as long as its pictures and its sound: the last picture stays, and
 // silence fills what is missing. Pictures come as they are, so each is scaled only once, to where it goes; the format
 // of the source is that of the largest. The first frame of each film is marked with kStartsClip.
@@ -29,4 +26,4 @@ using LOpenMedia = std::function<LMediaSources(LTaskProgress&, const std::string
 // Two threads may read pictures and sound, side by side. Neither can go back. The sound stays empty when no film has
 // any. A film that can't be opened is shown as an error, and fails them all.
 LTaskResult MakeClipSequenceSources(LTaskProgress& progress, const std::vector<TitleClip>& clips, int32_t sample_rate,
-    uint8_t channels, const LOpenMedia& open, LMediaSources& joined);
+    uint8_t channels, LMediaSources& joined);

@@ -5,6 +5,8 @@
 #include "video/settings/video_output_settings.h"
 #include "video/sources/video_writer.h"
 
+#include <functional>
+
 // The two ends of a film file that is being made. The sound's is finished first, the picture's closes the file.
 struct LFilmWriters {
     LVideoWriterPtr video;

@@ -1,12 +1,14 @@
 #include "video/conversion/clip_sequence.h"
 
 #include "image/files/image_files.h"
+#include "media/film_maker.h"
 #include "support/recording_progress.h"
 #include "support/temporary_folder.h"
 #include "test_film.h"
 #include "video/conversion/still_image_source.h"
 #include "video/sources/constant_frame_rate.h"
 
+#include <filesystem>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -37,7 +39,7 @@ LMediaSources Join(const std::vector<TitleClip>& clips)
 {
     LNullTaskProgress progress;
     LMediaSources joined;
-    EXPECT_EQ(MakeClipSequenceSources(progress, clips, 48000, 2, {}, joined), LTaskResult::Done);
+    EXPECT_EQ(MakeClipSequenceSources(progress, clips, 48000, 2, joined), LTaskResult::Done);
     return joined;
 }
 
@@ -126,31 +128,69 @@ TEST(ClipSequenceThreads, PlayEachFilmInItsTime)
     }
 }
 
-// As when a person's stick is pulled out, or a file has gone since it was added.
-TEST(ClipSequenceThreads, FailWithTheNameOfTheFile)
+// Films as people have them. Each second has its grey and its tone.
+TEST(ClipSequence, JoinsFilmsOfAllKinds)
 {
-    bool is_there = true;
-    const LOpenMedia open = [&](LTaskProgress&, const std::string& path) {
-        LMediaSources sources;
-        if (path == "good.mp4" || is_there)
-            sources.video = LMakeVideoSource<GreyFilm>(kFilm, 25, 400);
-        return sources;
+    const FilmMaker films;
+    const auto make = [&](const std::string& name, const std::string& size, int first_second,
+                          const std::string& options) {
+        const std::string second = "floor(T)+" + std::to_string(first_second);
+        films.Run("-f lavfi -i \"color=size=" + size + ":rate=25:duration=2,format=yuv420p,geq=lum='25+10*(" + second +
+                  ")':cb=128:cr=128\" -f lavfi -i \"aevalsrc=0.5*sin(2*PI*250*(floor(t)+1+" +
+                  std::to_string(first_second) + ")*t):s=48000:d=2\" " + options + " '" + name + "'");
+        return TitleClip{films / name};
     };
-    const std::vector<TitleClip> clips = {{"good.mp4"}, {"gone.mp4"}};
+    const std::vector<TitleClip> clips = {
+        make("a.mp4", "320x240", 0, "-c:v libx264 -c:a aac"),
+        make("b.mpg", "352x288", 3, "-c:v mpeg2video -b:v 2M -c:a mp2"),
+        make("c.mkv", "640x360", 6, "-c:v mpeg4 -b:v 2M -an"),
+        make("d.ts", "320x180", 9, "-c:v libx264 -c:a ac3"),
+    };
+    const std::vector<Clip> title = {{2000, 2000}, {2000, 2000}, {2000, 0}, {2000, 2000}};
+    RecordingProgress progress;
+    VideoConversionJob job;
+    ASSERT_EQ(MakeClipSequenceSources(progress, clips, 48000, 2, job.film), LTaskResult::Done);
+    job.film.video = CreateConstantFrameRateSource(job.film.video, 25);
+    VideoOutputSettings settings;
+    settings.format = VideoFormat::Vob;
+    Written written;
+    ASSERT_TRUE(OpenEncodingPipeline(progress, job, settings, WriteInto(written)));
+    ASSERT_EQ(RunVideoConversion(progress, job), LTaskResult::Done) << job.failure_reason;
+
+    // Sound comes in blocks: each film may be one longer than its pictures.
+    constexpr int64_t kBlocks = 100;
+    EXPECT_NEAR(written.frames.size(), 200, 1 + kBlocks / 40);
+    const auto is_clear = [&](int64_t time) { return time % 1000 >= kBlocks && time % 1000 < 960; };
+    for (const Written::Frame& frame : written.frames) {
+        if (is_clear(frame.time) && frame.time < 8000)
+            EXPECT_EQ(frame.second, FindMoment(title, frame.time).seen) << "at " << frame.time;
+    }
+    for (int64_t time = 0; time < 8000; time += 20) {
+        if (is_clear(time))
+            EXPECT_EQ(written.SecondHeardAt(time), FindMoment(title, time).heard) << "at " << time;
+    }
+}
+
+// As when a person's stick is pulled out.
+TEST(ClipSequence, FailsWithTheNameOfTheFile)
+{
+    const FilmMaker films;
+    const std::vector<TitleClip> clips = {
+        {films.Make("good.mp4", "-c:v libx264 -an", 1)}, {films.Make("gone.mp4", "-c:v libx264 -an", 1)}};
     RecordingProgress progress;
     LMediaSources joined;
-    ASSERT_EQ(MakeClipSequenceSources(progress, clips, 48000, 2, open, joined), LTaskResult::Done);
-    is_there = false;
+    ASSERT_EQ(MakeClipSequenceSources(progress, clips, 48000, 2, joined), LTaskResult::Done);
+    std::filesystem::remove(clips[1].path);
     LVideoFrame frame;
     int count = 0;
     while (joined.video->ReadFrame(progress, frame, kNoTimeLimit))
         count++;
-    EXPECT_EQ(count, 10);
+    EXPECT_EQ(count, 25);
     EXPECT_EQ(joined.video->GetError(), kVideoReadFailed);
     EXPECT_THAT(joined.video->GetFailureReason(), testing::HasSubstr("gone.mp4"));
 
-    EXPECT_EQ(MakeClipSequenceSources(progress, clips, 48000, 2, open, joined), LTaskResult::Failed);
-    EXPECT_THAT(progress.Errors(), ElementsAre("This does not appear to be a valid video file: gone.mp4"));
+    EXPECT_EQ(MakeClipSequenceSources(progress, clips, 48000, 2, joined), LTaskResult::Failed);
+    EXPECT_THAT(progress.Errors(), ElementsAre("This does not appear to be a valid video file: " + clips[1].path));
 }
 
 // Recordings know their length only at their end; it was measured when they were added.
