@@ -310,8 +310,12 @@ BurnErrorCode MainDialog::CopyDisc()
     if (!m_suppress_prompts && CheckFreeSpace(false, SizeOfImage(info), folder) != Space::Enough)
         return kCanceled;
     DiscToFileJob job{.drive = info.drive, .path = CreatePrivateImage(folder)};
-    if (job.path.empty())
-        return BurnErrorCode(kImageNotCreated, LFormat("%s: %s", folder, strerror(errno)));
+    if (job.path.empty()) {
+        result = BurnErrorCode(kImageNotCreated, LFormat("%s: %s", folder, strerror(errno)));
+        if (!m_suppress_prompts)
+            ShowBurnResult(ContentView(), "", result, kDiscImage);
+        return result;
+    }
     BeginDriveJob();
     LPercentProgressDialog window("Reading Source Disc", {});
     window.Run(ContentView(), [&](LTaskProgress& progress) {
