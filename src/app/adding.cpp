@@ -3,13 +3,17 @@
 #include "app/main_dialog.h"
 #include "app/media_extensions.h"
 #include "app/natural_order.h"
+#include "audioformats/open_audio_file.h"
 #include "discrec/driver/drive_list.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/text_utilities.h"
+#include "foundation/threads/threaded_task.h"
 #include "platform/optical/drives.h"
+#include "sound/convert_format.h"
+#include "sound/limiter.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/message_box.h"
 #include "windows/dialogs/progress_dialog.h"
@@ -291,7 +295,7 @@ LTaskResult MainDialog::AddPath(
 
     LTreeItem folder_item = nullptr;
     Added added;
-    while ((added = AddOne(item, insert_row, parent, &folder_item)) == Added::TypeChanged)
+    while ((added = AddOne(progress, item, insert_row, parent, &folder_item)) == Added::TypeChanged)
         ;
     m_modified |= added == Added::Yes;
     if (created)
@@ -334,11 +338,12 @@ LTaskResult MainDialog::AddFolderContent(
     return LTaskResult::Done;
 }
 
-MainDialog::Added MainDialog::AddOne(const FileToAdd& item, int32_t& insert_row, LTreeItem parent, LTreeItem* created)
+MainDialog::Added MainDialog::AddOne(
+    LTaskProgress& progress, const FileToAdd& item, int32_t& insert_row, LTreeItem parent, LTreeItem* created)
 {
     switch (GetDiscFamily(m_disk_type)) {
     case DiscFamily::Audio: {
-        const Added added = item.is_folder ? Added::Skipped : AddAudioFile(item, insert_row);
+        const Added added = item.is_folder ? Added::Skipped : AddAudioFile(progress, item, insert_row);
         if (added == Added::Yes && insert_row >= 0)
             insert_row++; // files that are added together stay in their order
         return added;
@@ -364,22 +369,36 @@ MainDialog::Added MainDialog::AskWhetherToGoOn(const std::string& text, const ch
     return answer == 1 ? Added::Skipped : Added::StopAll;
 }
 
-MainDialog::Added MainDialog::AddAudioFile(const FileToAdd& item, int32_t insert_row)
+// The sound of a track as an audio CD wants it.
+MainDialog::Added MainDialog::OpenTrackSource(LTaskProgress& progress, const std::string& path, LSoundSource& source)
+{
+    constexpr int32_t kSampleRate = 44100;
+    constexpr uint8_t kChannels = 2;
+    LSoundSource opened;
+    const LTaskResult result = LRunThreaded(
+        progress, [&opened, &path](LTaskProgress& task) { return LOpenAudioFileSource(opened, path, task, true); });
+    if (result == LTaskResult::Cancelled)
+        return Added::StopAll;
+    if (result == LTaskResult::Done) {
+        source = LLimiterPlugin().CreateFilter(LConvertSoundFormat(opened, kSampleRate, kChannels));
+        return Added::Yes;
+    }
+    const std::string reason = LDescribeAudioOpenError(opened, path);
+    if (!m_suppress_prompts)
+        return AskWhetherToGoOn(reason, "Orvelle Disc Burning");
+    if (LIsAudioFileExtension(LGetFileExtension(path))) // others lie beside songs
+        m_left_out.push_back(reason);
+    return Added::Skipped;
+}
+
+MainDialog::Added MainDialog::AddAudioFile(LTaskProgress& progress, const FileToAdd& item, int32_t insert_row)
 {
     const std::string extension = LGetFileExtension(item.path);
     if (IsNonMediaExtension(extension))
         return Added::Skipped; // covers and lists of songs
-    if (!LIsAudioFileExtension(extension))
-        return AskWhetherToGoOn(
-            LFormat("The file %s cannot be opened as an audio file. Either you are missing an audio codec on your "
-                    "system, the file is copyright (DRM) protected, or the file is of a type unsupported by Orvelle "
-                    "Disc Burning.",
-                item.path),
-            "Orvelle Disc Burning");
-    if (m_disk_type != kAudioCd && LStrToLower(extension) != ".mp3") {
-        m_left_out.push_back(LFormat("%s: only MP3 files can be added to an MP3 disc yet.", item.path));
-        return Added::Skipped;
-    }
+    LSoundSource source;
+    if (const Added opened = OpenTrackSource(progress, item.path, source); opened != Added::Yes)
+        return opened;
     if (IsAudioCdFull()) {
         if (m_suppress_prompts) {
             m_left_out.push_back(LFormat("%s: an audio CD holds at most %d tracks.", item.path, kMostAudioTracks));
@@ -389,9 +408,14 @@ MainDialog::Added MainDialog::AddAudioFile(const FileToAdd& item, int32_t insert
             "You have exceeded the maximum number of tracks for an audio CD (99). Please review your list.");
         return Added::StopAll;
     }
+    if (m_disk_type != kAudioCd && LStrToLower(extension) != ".mp3") {
+        m_left_out.push_back(LFormat("%s: only MP3 files can be added to an MP3 disc yet.", item.path));
+        return Added::Skipped;
+    }
     auto track = std::make_unique<LAudioCDTrack>();
     track->path = item.path;
     track->title = LGetFileTitle(item.path);
+    track->duration = LSamplesToMs(source->GetLength(), source->GetSampleRate());
     track->size = item.size;
     const size_t row = insert_row < 0 ? m_tracks.size() : std::min<size_t>(insert_row, m_tracks.size());
     m_tracks.insert(m_tracks.begin() + row, std::move(track));

@@ -1,19 +1,17 @@
 #pragma once
 
-#include "sound/sound_source.h"
 #include "sound/sound_time.h"
 
 #include <cstdint>
 #include <string>
 
-// One track of an audio CD or MP3 disc.
+// One track of an audio CD or MP3 disc. Whoever needs its sound opens the file again: a thousand open songs would be
+// too many, and a stick with open files can't be taken out.
 struct LAudioCDTrack {
-    LSoundTime GetDuration() const { return LSamplesToMs(source->GetLength(), source->GetSampleRate()); }
-
     std::string path;
     std::string title;
     std::string artist;
     std::string genre;
-    LSoundSource source{kSoundHealthy}; // silence, until there are decoders
-    uint64_t size = 0;                  // of the file
+    LSoundTime duration = 0; // milliseconds
+    uint64_t size = 0;       // of the file
 };

@@ -131,7 +131,7 @@ CapacityText DescribeAudioCd(
         capacity = int64_t(loaded.disc.free_blocks - loaded.disc.used_blocks) / kBlocksPerSecond * 1000;
     int64_t total = tracks.empty() ? 0 : -pause; // there is none behind the last track
     for (const auto& track : tracks)
-        total += track->GetDuration() + pause;
+        total += track->duration + pause;
     return {loaded.is_used ? Line{LFormat("Available Time in %s:", loaded.drive), "--:--:--"}
                            : Line{"Disc Duration:", LFormatTimeHMSRounded(capacity)},
         LFormatTimeHMSRounded(total), double(total) / double(capacity ? capacity : kUsualLength)};

@@ -209,8 +209,10 @@ private:
         LTaskProgress& progress, const FileToAdd& item, int32_t& insert_row, LTreeItem parent, LTreeItem* created);
     LTaskResult AddFolderContent(
         LTaskProgress& progress, const std::string& folder, int32_t& insert_row, LTreeItem item);
-    Added AddOne(const FileToAdd& item, int32_t& insert_row, LTreeItem parent, LTreeItem* created);
-    Added AddAudioFile(const FileToAdd& item, int32_t insert_row);
+    Added AddOne(
+        LTaskProgress& progress, const FileToAdd& item, int32_t& insert_row, LTreeItem parent, LTreeItem* created);
+    Added AddAudioFile(LTaskProgress& progress, const FileToAdd& item, int32_t insert_row);
+    Added OpenTrackSource(LTaskProgress& progress, const std::string& path, LSoundSource& source);
     Added AddVideoFile(const FileToAdd& item);
     Added AddDataItem(const FileToAdd& item, LTreeItem parent, LTreeItem* created);
     Added AskWhetherToGoOn(const std::string& text, const char* caption); // without this file

@@ -21,12 +21,6 @@ static constexpr std::string_view kRareAudio[] = {".f32", ".f64", ".s8", ".s16",
     ".pvf", ".sd2", ".sds", ".sf", ".sph", ".smp", ".sndr", ".sndt", ".sou", ".sox", ".txw", ".vox", ".w64", ".wavpcm",
     ".wv", ".wve", ".xa", ".xi"};
 
-static constexpr std::string_view kReadable[] = {".wav", ".mp3", ".flac", ".mp1", ".mp2", ".mpga", ".aif", ".aiff",
-    ".aifc", ".au", ".aup", ".gsm", ".vox", ".qcp", ".raw", ".dct", ".amr", ".dart", ".mpg", ".mpeg", ".avi", ".m4r",
-    ".voc", ".aac", ".m4a", ".mp4", ".wma", ".ra", ".ram", ".rm", ".rmj", ".caf", ".ds2", ".act", ".rcd", ".rec",
-    ".shn", ".mpc", ".wmv", ".asf", ".ape", ".spx", ".cda", ".wv", ".mid", ".midi", ".smf", ".moh", ".mov", ".opus",
-    ".dss", ".oga", ".ogg", ".3gp", ".3g2", ".3gpp", ".mod", ".flv", ".mkv", ".aud"};
-
 template<size_t count>
 static bool Contains(const std::string_view (&list)[count], std::string_view extension)
 {
@@ -41,9 +35,4 @@ bool IsNonMediaExtension(std::string_view extension)
 bool IsAddableAudioExtension(std::string_view extension)
 {
     return Contains(kAudio, extension) || Contains(kRareAudio, extension);
-}
-
-bool LIsAudioFileExtension(std::string_view extension)
-{
-    return Contains(kReadable, extension);
 }

@@ -5,4 +5,3 @@
 // What a file seems to be, by its extension with the point in front; case doesn't matter.
 bool IsNonMediaExtension(std::string_view extension); // never music or film
 bool IsAddableAudioExtension(std::string_view extension);
-bool LIsAudioFileExtension(std::string_view extension); // that a sound can be read from, films included

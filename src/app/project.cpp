@@ -301,7 +301,7 @@ LTaskResult MainDialog::ReadProject(LTaskProgress& progress, const LXmlNode& roo
         files.all++;
         const FileToAdd item = ExamineFile(entry->GetAttribute("file"));
         if (item.is_folder || !item.has_content ||
-            (is_audio ? AddAudioFile(item, -1) : AddVideoFile(item)) != Added::Yes)
+            (is_audio ? AddAudioFile(progress, item, -1) : AddVideoFile(item)) != Added::Yes)
             continue;
         files.found++;
         const int32_t row = ListGetRowCount(kList) - 1;
@@ -316,7 +316,7 @@ LTaskResult MainDialog::ReadProject(LTaskProgress& progress, const LXmlNode& roo
             ListSetItemText(kList, row, kChapterColumn, m_titles[row]->ChapterSummary());
         }
     }
-    return LTaskResult::Done;
+    return progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Done;
 }
 
 void MainDialog::ReadAlbumTexts(const LXmlNode& root)

@@ -107,7 +107,7 @@ void MainDialog::ShowTrack(int32_t row, const std::string& name)
     const LAudioCDTrack& track = *m_tracks[row];
     ListInsertRow(kList, row, name);
     ListSetItemText(kList, row, kPathColumn, track.path);
-    ListSetItemText(kList, row, kDurationColumn, LFormatTimeHMSTenths(track.GetDuration()));
+    ListSetItemText(kList, row, kDurationColumn, LFormatTimeHMSTenths(track.duration));
 }
 
 void MainDialog::ShowTitle(int32_t row, const std::string& name)

@@ -7,7 +7,9 @@
 #include "foundation/texts/text_utilities.h"
 #include "sound/ext_audio_file_source.h"
 
+#include <algorithm>
 #include <filesystem>
+#include <iterator>
 #include <map>
 
 // Of such files only the person can tell the format; what was told last is stored.
@@ -66,6 +68,16 @@ LTaskResult LOpenAudioFileSource(LSoundSource& source, const std::string& path, 
     if (!quiet)
         progress.ShowError(LDescribeAudioOpenError(source, path));
     return LTaskResult::Failed;
+}
+
+bool LIsAudioFileExtension(std::string_view extension)
+{
+    static constexpr std::string_view kKnown[] = {".wav", ".mp3", ".flac", ".mp1", ".mp2", ".mpga", ".aif", ".aiff",
+        ".aifc", ".au", ".aup", ".gsm", ".vox", ".qcp", ".raw", ".dct", ".amr", ".dart", ".mpg", ".mpeg", ".avi",
+        ".m4r", ".voc", ".aac", ".m4a", ".mp4", ".wma", ".ra", ".ram", ".rm", ".rmj", ".caf", ".ds2", ".act", ".rcd",
+        ".rec", ".shn", ".mpc", ".wmv", ".asf", ".ape", ".spx", ".cda", ".wv", ".mid", ".midi", ".smf", ".moh", ".mov",
+        ".opus", ".dss", ".oga", ".ogg", ".3gp", ".3g2", ".3gpp", ".mod", ".flv", ".mkv", ".aud"};
+    return std::ranges::find(kKnown, LStrToLower(extension)) != std::end(kKnown);
 }
 
 static std::string Reason(uint8_t error, const std::string& path)

@@ -1,4 +1,5 @@
 #include "app/program.h"
+#include "audioformats/wave_bytes.h"
 #include "foundation/programs/pipe_listener.h"
 #include "foundation/settings/settings.h"
 #include "simulated_burner/simulated_burner.h"
@@ -153,8 +154,11 @@ TEST(CommandLine, AnMp3DiscHoldsItsTracksInTheirOrder)
     for (const auto& [first, second] : {std::pair{"b.mp3", "a.mp3"}, {"a.mp3", "b.mp3"}}) {
         SCOPED_TRACE(first);
         const Source source;
+        const auto song = [](const std::string& name) {
+            return Wave(Format(1, 1, 8000, 8) + Chunk("data", std::string(8000, name[0])));
+        };
         for (const char* name : {"a.mp3", "b.mp3"})
-            std::ofstream(source.folder / name) << name;
+            std::ofstream(source.folder / name) << song(name);
         std::ofstream(source.folder / "music.ovp")
             << "<OrvelleProject type=\"25\"><TrackList><Audiotrack title=\"Zebra\" file=\"" << source.folder / first
             << "\"/><Audiotrack title=\"Ape\" file=\"" << source.folder / second << "\"/></TrackList></OrvelleProject>";
@@ -165,7 +169,7 @@ TEST(CommandLine, AnMp3DiscHoldsItsTracksInTheirOrder)
         ASSERT_EQ(system(("7z x -y -o" + unpacked.Path() + " " + source.Image() + " >/dev/null").c_str()), 0);
         for (const auto& [name, content] : {std::pair{"MP301-Zebra.mp3", first}, {"MP302-Ape.mp3", second}}) {
             std::ifstream file(unpacked / name);
-            EXPECT_EQ(std::string(std::istreambuf_iterator<char>(file), {}), content) << name;
+            EXPECT_TRUE(std::string(std::istreambuf_iterator<char>(file), {}) == song(content)) << name;
         }
     }
 }

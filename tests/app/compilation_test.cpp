@@ -1,6 +1,8 @@
 #include "app/commands.h"
 #include "app/main_dialog.h"
+#include "app/media_extensions.h"
 #include "app/natural_order.h"
+#include "audioformats/wave_bytes.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/program_start.h"
 #include "platform/ui/keyboard.h"
@@ -42,11 +44,16 @@ protected:
         desktop::handleEvents();
     }
 
+    // A song lasts two seconds.
     std::string Make(const std::string& name, size_t size = 1)
     {
         const files::path path = folder / name;
         files::create_directories(path.parent_path());
         std::ofstream file(path);
+        if (IsAddableAudioExtension(path.extension().string())) {
+            file << Wave(Format(1, 1, 8000, 8) + Chunk("data", std::string(16000, '\x80')));
+            return path;
+        }
         file.close();
         files::resize_file(path, size);
         return path;
@@ -251,6 +258,51 @@ TEST_F(Compilation, AnAudioCdTakes99Tracks)
     window.OnCommand(kMakeMp3Cd, 0);
     Drop(songs);
     EXPECT_EQ(Column(0).size(), 200u);
+}
+
+TEST_F(Compilation, ShowsHowLongSongsAre)
+{
+    constexpr const char* kFormats[] = {"aac", "aiff", "flac", "m4a", "mp3", "ogg", "opus", "tta", "wav", "wma"};
+    files::create_directory(folder / "songs");
+    std::string outputs;
+    for (const char* format : kFormats)
+        outputs += " -ac 2 '" + (folder / "songs/song.") + format + "'";
+    OutputOf("ffmpeg -v error -f lavfi -i sine=sample_rate=48000:duration=61.3" + outputs);
+    Run({"-type", "audio", folder / "songs"});
+    EXPECT_THAT(Column(2), testing::AllOf(testing::SizeIs(std::size(kFormats)), testing::Each("0:01:01.3")));
+    EXPECT_EQ(window.GetItemText(kUsed), "0:10:31") << "with the pauses";
+}
+
+// A text, an empty file, a film without sound: each is named once, and never burned as silence.
+TEST_F(Compilation, TellsWhyASongCannotBeUsed)
+{
+    std::ofstream(folder / "letter.mp3") << "Dear all,\nhere is no song.\n";
+    std::ofstream(folder / "empty.wav").close();
+    OutputOf("ffmpeg -v error -f lavfi -i testsrc=duration=1 '" + (folder / "film.mp4") + "'");
+    Make("song.wav");
+    Make("songs.cue"); // is no loss
+    const auto tells_all = testing::AllOf(testing::HasSubstr("letter.mp3\". It is possibly either corrupt"),
+        testing::HasSubstr("empty.wav\" because it is empty"),
+        testing::HasSubstr("film.mp4\" because there is no sound in it"),
+        testing::Not(testing::HasSubstr("songs.cue")));
+    std::string result;
+    Answer({"OK"});
+    EXPECT_NE(window.Execute({"-type", "audio", folder.Path()}, result), 0);
+    EXPECT_THAT(result, tells_all);
+    EXPECT_THAT(Column(0), ElementsAre("song"));
+
+    std::ofstream(folder / "music.ovp") << "<OrvelleProject type=\"0\"><TrackList><Audiotrack file=\""
+                                        << folder / "letter.mp3"
+                                        << "\"/><Audiotrack file=\"" << folder / "song.wav"
+                                        << "\"/></TrackList></OrvelleProject>";
+    Run({"-clear"});
+    Drop({folder / "music.ovp"}, {"Load Project", "OK", "OK"});
+    EXPECT_THAT(Column(2), ElementsAre("0:00:02.0"));
+
+    Drop({folder / "letter.mp3", folder / "song.wav"}, {"Cancel"});
+    EXPECT_EQ(Column(0).size(), 1u);
+    Drop({folder / "letter.mp3", folder / "song.wav"}, {"Continue"});
+    EXPECT_EQ(Column(0).size(), 2u);
 }
 
 TEST_F(Compilation, DroppedSongsStandOnTopInTheirOrder)
