@@ -89,7 +89,10 @@ int Run(int argument_count, char** argument_vector)
     if (!window.Start(status))
         return status;
     // A disc that is being written is cancelled first, and the drive is free again.
-    platform::onEndRequest([] { platform::Application::shared().terminate(1); });
+    platform::onEndRequest([] {
+        fputs("orvelle: ends as soon as it has stopped its work.\n", stderr);
+        platform::Application::shared().terminate(1);
+    });
     status = platform::Application::shared().run();
     fflush(nullptr);
     platform::endAsRequested();

@@ -13,10 +13,15 @@
 #include "foundation/texts/text_utilities.h"
 #include "platform/optical/drives.h"
 #include "platform/ui/window.h"
+#include "windows/content_view.h"
+#include "windows/dialogs/progress_dialog.h"
 #include "windows/unattended.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <cstring>
 #include <optional>
+#include <unistd.h>
 
 namespace {
 
@@ -31,12 +36,14 @@ constexpr Keyword kTypes[] = {{"audio", kAudioCd}, {"videodvd", kVideoDvd}, {"vi
     {"udfbluray", kDataBluRayUdf}};
 
 // The data disc that suits what lies in the drive.
-int DetectDataType(const LDiskBurnSettings& settings)
+int DetectDataType(platform::View* parent, const LDiskBurnSettings& settings)
 {
     DiscTrackInfo info{.drive = settings.CDDrive};
-    LNullTaskProgress progress;
-    LoadDisc(progress, settings);
-    ReadDiscTrackInfo(progress, info);
+    LProgressDialog window("Getting Disc details");
+    window.Run(parent, [&](LTaskProgress& progress) {
+        LoadDisc(progress, settings);
+        return ReadDiscTrackInfo(progress, info);
+    });
     switch (info.media) {
     case MediaType::DvdR:
     case MediaType::DvdRw:
@@ -190,7 +197,7 @@ bool MainDialog::TakeDiscOption(CommandLine& line, const std::string& option)
         if (known != std::end(kTypes))
             WithQuestions(line, [&] { ChangeDiscType(known->disk_type); });
         else if (keyword == "data")
-            WithQuestions(line, [&] { ChangeDiscType(DetectDataType(m_burn_settings)); });
+            WithQuestions(line, [&] { ChangeDiscType(DetectDataType(ContentView(), m_burn_settings)); });
         else if (!keyword.empty())
             m_missing_paths.push_back(LFormat("-type %s: there is no such disc type.", keyword));
     } else if (option == "-drive") {
@@ -340,8 +347,11 @@ void MainDialog::CheckJobs(const CommandLine& line)
     if (line.create_image || line.copy)
         refuse("-erase: the disc would be empty before it is read. Erase it in a run of its own.");
     std::vector<std::string> sources = line.burn ? SourcePaths() : std::vector<std::string>();
-    if (line.write_image)
+    if (line.write_image && !m_image_to_write.empty())
         sources.push_back(m_image_to_write);
+    for (const std::string& path : sources)
+        if (access(path.c_str(), R_OK) != 0) // it may have gone since it was added
+            refuse(LFormat("%s: %s", path, strerror(errno)));
     const std::string drive = GetDriveDevice(m_burn_settings.CDDrive);
     const auto on_disc = std::ranges::find_if(
         sources, [&drive](const std::string& path) { return platform::opticalDriveOf(path) == drive; });

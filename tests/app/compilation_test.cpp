@@ -501,7 +501,12 @@ TEST_F(CompilationForADisc, IsNotBurnedWithoutAMissingFileThatNobodyHasLeftOut)
     EXPECT_NE(window.Execute({"-hide", "-drive", image, "-burn"}, result), 0);
     EXPECT_THAT(result, HasSubstr("nothing was written"));
     EXPECT_FALSE(files::exists(image));
+    burner.Insert("type dvd-rw\ntrack 1 0 100 data\ncomplete");
+    EXPECT_NE(window.Execute({"-hide", "-erase", "-burn"}, result), 0);
+    EXPECT_THAT(result, HasSubstr("gone: No such file"));
+    EXPECT_THAT(burner.DiscText(), HasSubstr("track"));
 
+    burner.Insert("type dvd+r");
     Answer({"Burn", "Cancel"});
     window.OnCommand(kBurnDisc, 0);
     EXPECT_FALSE(files::exists(burner.Data()));
