@@ -24,6 +24,14 @@ static const platform::FFmpegLibrary& FFmpeg()
     return *platform::GetFFmpegLibrary();
 }
 
+// Nothing where the file has no time, or a damaged one that no calculation could hold.
+static std::optional<int64_t> ToMicroseconds(int64_t time, AVRational unit)
+{
+    constexpr int64_t kLifetime = int64_t(1) << 52;
+    const int64_t converted = time != AV_NOPTS_VALUE ? FFmpeg().av_rescale_q(time, unit, kMicroseconds) : kLifetime;
+    return converted > -kLifetime && converted < kLifetime ? std::optional(converted) : std::nullopt;
+}
+
 int64_t FilmTimeMs(int64_t time, AVRational unit)
 {
     return FFmpeg().av_rescale_rnd(time, int64_t(unit.num) * 1000, unit.den, AV_ROUND_UP);
@@ -84,22 +92,27 @@ bool FFmpegReader::IsRecording() const
 void FFmpegReader::StartClock()
 {
     FilmClock::Rules rules;
-    if (m_file->start_time != AV_NOPTS_VALUE)
-        rules.start = m_file->start_time;
-    if (rules.start && m_video && m_video->start_time != AV_NOPTS_VALUE) {
-        const int64_t first_picture = FFmpeg().av_rescale_q(m_video->start_time, m_video->time_base, kMicroseconds);
-        if (std::abs(first_picture - *rules.start) <= kLongestRunUp)
-            rules.start = first_picture;
-    }
+    rules.start = ToMicroseconds(m_file->start_time, kMicroseconds);
+    m_file_start = rules.start.value_or(0);
+    const auto first_picture = m_video ? ToMicroseconds(m_video->start_time, m_video->time_base) : std::nullopt;
+    if (rules.start && first_picture && std::abs(*first_picture - *rules.start) <= kLongestRunUp)
+        rules.start = first_picture;
     rules.isRecording = IsRecording();
     if (!std::strstr(m_file->iformat->name, "matroska")) {
         const AVRational rate = m_video ? m_video->r_frame_rate : AVRational{0, 0};
         rules.stepBack = rate.num > 0 ? int64_t(3) * AV_TIME_BASE * rate.den / rate.num : 1;
     }
-    if (!IsRecording() && m_file->duration_estimation_method == AVFMT_DURATION_FROM_STREAM && m_file->duration > 0)
-        m_latest = m_file->start_time + m_file->duration + kLongestExcess;
+    if (const std::optional<int64_t> duration = GetStatedDuration())
+        m_latest = m_file_start + *duration + kLongestExcess;
     m_start = rules.start.value_or(0);
     m_clock = FilmClock(rules);
+}
+
+// Of recordings FFmpeg only guesses it.
+std::optional<int64_t> FFmpegReader::GetStatedDuration() const
+{
+    const bool is_stated = m_file->duration > 0 && m_file->duration_estimation_method == AVFMT_DURATION_FROM_STREAM;
+    return is_stated && !IsRecording() ? ToMicroseconds(m_file->duration, kMicroseconds) : std::nullopt;
 }
 
 AVStream* FFmpegReader::FindAudioStream(int selector) const
@@ -153,7 +166,7 @@ bool FFmpegReader::HasPictureTimes() const
 
 bool FFmpegReader::HasRunUp() const
 {
-    return m_start > m_file->start_time;
+    return m_start > m_file_start;
 }
 
 AVRational FFmpegReader::GetPixelAspect(AVFrame& picture) const
@@ -163,14 +176,13 @@ AVRational FFmpegReader::GetPixelAspect(AVFrame& picture) const
 
 std::optional<int64_t> FFmpegReader::GetStreamDurationMs(const AVStream& stream) const
 {
-    if (IsRecording() || m_file->duration_estimation_method != AVFMT_DURATION_FROM_STREAM)
+    const std::optional<int64_t> duration = GetStatedDuration();
+    if (!duration)
         return {};
-    int64_t end = m_file->duration - (m_start - m_file->start_time);
-    if (stream.duration > 0 && stream.start_time != AV_NOPTS_VALUE)
-        end = FFmpeg().av_rescale_q(stream.start_time + stream.duration, stream.time_base, kMicroseconds) - m_start;
-    if (m_file->duration <= 0 || end <= 0)
-        return {};
-    return FilmTimeMs(end, kMicroseconds);
+    const std::optional<int64_t> begin = ToMicroseconds(stream.start_time, stream.time_base);
+    const std::optional<int64_t> own = ToMicroseconds(stream.duration, stream.time_base);
+    const int64_t end = (begin && own.value_or(0) > 0 ? *begin + *own : m_file_start + *duration) - m_start;
+    return end > 0 ? std::optional(FilmTimeMs(end, kMicroseconds)) : std::nullopt;
 }
 
 // Leaving out a stream saves reading only where an index tells the place of each packet. Elsewhere the others tell how
@@ -201,21 +213,20 @@ FFmpegReader::Result FFmpegReader::ReadPacket(AVPacket& packet)
     if (stream->discard == AVDISCARD_ALL)
         return Result::Other;
 
-    const auto microseconds = [&](int64_t ticks) {
-        return FFmpeg().av_rescale_q(ticks, stream->time_base, kMicroseconds);
+    const auto is_damaged = [&](int64_t time) {
+        return ToMicroseconds(time, stream->time_base).value_or(INT64_MAX) > m_latest;
     };
-    const int64_t time = packet.dts != AV_NOPTS_VALUE ? packet.dts : packet.pts;
-    if (time != AV_NOPTS_VALUE && microseconds(time) > m_latest) {
-        packet.pts = packet.dts = AV_NOPTS_VALUE;
-    } else if (time != AV_NOPTS_VALUE) {
-        const int64_t offset =
-            m_clock.GetOffset({packet.stream_index, microseconds(time), microseconds(packet.duration), packet.pos});
-        m_reached = microseconds(time) + offset;
+    for (int64_t* time : {&packet.pts, &packet.dts}) {
+        if (is_damaged(*time))
+            *time = AV_NOPTS_VALUE;
+    }
+    if (const auto time = ToMicroseconds(packet.dts != AV_NOPTS_VALUE ? packet.dts : packet.pts, stream->time_base)) {
+        const int64_t duration = ToMicroseconds(packet.duration, stream->time_base).value_or(0);
+        const int64_t offset = m_clock.GetOffset({packet.stream_index, *time, duration, packet.pos});
+        m_reached = *time + offset;
         const int64_t ticks = FFmpeg().av_rescale_q(offset, kMicroseconds, stream->time_base);
-        for (int64_t* own : {&packet.pts, &packet.dts}) {
-            if (*own != AV_NOPTS_VALUE)
-                *own += ticks;
-        }
+        packet.pts += packet.pts != AV_NOPTS_VALUE ? ticks : 0;
+        packet.dts += packet.dts != AV_NOPTS_VALUE ? ticks : 0;
     }
     return stream == m_followed && !IsTorn(packet) ? Result::Packet : Result::Other;
 }

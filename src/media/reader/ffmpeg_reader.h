@@ -60,6 +60,7 @@ private:
     void ChooseStreams();
     void StartClock();
     bool IsRecording() const;
+    std::optional<int64_t> GetStatedDuration() const; // in microseconds
     bool IsTorn(const AVPacket& packet);
     int64_t ToStreamTime(int64_t milliseconds, const AVStream& stream) const; // on the file's own clock
 
@@ -68,7 +69,8 @@ private:
     AVStream* m_video = nullptr;
     AVStream* m_audio = nullptr;
     const AVStream* m_followed = nullptr;
-    int64_t m_start = 0;          // of the film on the file's own clock, in microseconds
+    int64_t m_file_start = 0;     // on the file's own clock, in microseconds
+    int64_t m_start = 0;          // of the film, on the same clock
     int64_t m_latest = INT64_MAX; // that a packet can have, on the same clock
     int64_t m_reached = 0;
     int m_torn_packets = 0; // still to leave out after a seek
