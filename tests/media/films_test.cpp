@@ -2,6 +2,7 @@
 #include "media/reader/film_length.h"
 #include "media/reader/open_media.h"
 
+#include "support/own_desktop.h"
 #include "support/recording_progress.h"
 
 #include <algorithm>
@@ -253,6 +254,50 @@ TEST(Films, OfJoinedRecordingsAreAsLongAsAll)
             EXPECT_NEAR(double(pictures[i].time - pictures[i - 1].time), 40, 20) << i;
         EXPECT_NEAR(film->GetDuration(), 5000, 20);
         EXPECT_NEAR(LengthOf(maker / "joined.ts"), 5000, 20);
+    }
+}
+
+// The card's pictures are negatives, so that one can see who has decoded them.
+TEST(Films, AreDecodedByAGraphicsCardAsLongAsItWorks)
+{
+    const OwnDesktop desktop; // by way of which the card is found
+    const FilmMaker maker;
+    maker.Make("a.mkv", "-c:v libx265 -x265-params keyint=-1:log-level=none -an");
+    const std::string size = std::to_string(160 * 120 * 3 / 2);
+    maker.Run("-i a.mkv -f rawvideo -pix_fmt nv12 true");
+    maker.Run("-i a.mkv -vf negate -f rawvideo -pix_fmt nv12 negative");
+    OutputOf("cd " + (maker / ".") + " && (head -c " + size + " true; tail -c +$((" + size + "+1)) negative) > card");
+    setenv("LIBVA_DRIVERS_PATH", SIMULATED_CARD_FOLDER, 1);
+    setenv("LIBVA_DRIVER_NAME", "simulated", 1);
+    setenv("SIMULATED_CARD_SIZE", "160x120", 1);
+
+    const std::vector<std::string> expected = PicturesOfFFmpeg(maker, {"a.mkv", ""}, 160 * 120 * 3 / 2);
+    struct Case {
+        const char* about;
+        const char* pictures;
+        const char* fail_after;
+        size_t from_card; // how many pictures, at least and at most
+        size_t up_to;
+    };
+    for (const Case& c : {
+             Case{"a card that works", "card", nullptr, 74, 74},
+             {"a card that decodes something else", "negative", nullptr, 0, 0},
+             {"a card that fails on the way", "card", "30", 10, 30},
+         }) {
+        SCOPED_TRACE(c.about);
+        setenv("SIMULATED_CARD_PICTURES", (maker / c.pictures).c_str(), 1);
+        if (c.fail_after)
+            setenv("SIMULATED_CARD_FAIL_AFTER", c.fail_after, 1);
+        const std::vector<Picture> pictures = ReadPictures(Open(maker / "a.mkv"));
+        ASSERT_EQ(pictures.size(), 75u);
+        size_t negatives = 0;
+        for (size_t i = 0; i < pictures.size(); ++i) {
+            EXPECT_EQ(pictures[i].time, int64_t(i) * 40);
+            negatives += AverageDifference(pictures[i].bytes, expected[i]) > 0;
+        }
+        EXPECT_GE(negatives, c.from_card);
+        EXPECT_LE(negatives, c.up_to);
+        EXPECT_TRUE(pictures[0].bytes == expected[0]);
     }
 }
 

@@ -4,6 +4,7 @@
 #include "foundation/threads/time_limit.h"
 #include "media/ffmpeg_codecs.h"
 #include "media/reader/ffmpeg_reader.h"
+#include "media/reader/graphics_card.h"
 #include "media/reader/picture_converter.h"
 #include "platform/ffmpeg/ffmpeg.h"
 
@@ -39,7 +40,11 @@ public:
     bool Seek(int64_t time) override;
 
 private:
-    bool OpenDecoder();
+    enum class Place { Processor, GraphicsCard };
+    bool OpenDecoder(Place place);
+    void TryGraphicsCard();
+    bool ShowsTheSame(const Picture& a, const Picture& b);
+    bool LeaveGraphicsCard();
 
     // Without a picture they have come to the end, were cancelled, are late, or can't read the file.
     Picture Next(LTaskProgress& progress, const LTimeLimit& limit);
@@ -50,10 +55,13 @@ private:
     Picture TakeFrame();
     bool MayShow(const AVFrame& frame, int64_t time);
     bool SeekFile();
+    void Restart();
     bool SeekFurtherBack();
 
     std::unique_ptr<FFmpegReader> m_film;
     platform::FFmpegPtr<AVCodecContext> m_decoder;
+    Place m_place = Place::Processor;
+    bool m_card_has_failed = false;
     platform::FFmpegPtr<AVFrame> m_frame;
     platform::FFmpegPtr<AVPacket> m_packet;
     std::optional<OpenCodecCount> m_open_codec;
@@ -90,7 +98,7 @@ FFmpegVideoSource::FFmpegVideoSource(std::unique_ptr<FFmpegReader> film)
         m_error = kVideoProtected;
         return;
     }
-    if (!OpenDecoder())
+    if (!OpenDecoder(Place::Processor))
         return;
     m_film->Follow(*stream);
 
@@ -108,9 +116,11 @@ FFmpegVideoSource::FFmpegVideoSource(std::unique_ptr<FFmpegReader> film)
     m_description.frameRate = m_description.averageFrameRate = m_film->GetFrameRate();
     m_duration = m_film->GetStreamDurationMs(*stream).value_or(kUnknownDuration);
     m_error = kVideoHealthy;
+    if (stream->codecpar->codec_id == AV_CODEC_ID_HEVC) // the one that takes more than a few processors
+        TryGraphicsCard();
 }
 
-bool FFmpegVideoSource::OpenDecoder()
+bool FFmpegVideoSource::OpenDecoder(Place place)
 {
     const AVStream& stream = *m_film->GetVideoStream();
     const AVCodec* codec = FFmpeg().avcodec_find_decoder(stream.codecpar->codec_id);
@@ -118,11 +128,68 @@ bool FFmpegVideoSource::OpenDecoder()
     if (!m_decoder || FFmpeg().avcodec_parameters_to_context(m_decoder.get(), stream.codecpar) < 0)
         return false;
     m_decoder->pkt_timebase = stream.time_base;
-    m_decoder->thread_count = ChooseCodecThreadCount(stream.codecpar->codec_id);
+    m_decoder->thread_count = place == Place::GraphicsCard ? 1 : ChooseCodecThreadCount(stream.codecpar->codec_id);
+    if (place == Place::GraphicsCard && !UseGraphicsCard(*m_decoder))
+        return false;
     if (FFmpeg().avcodec_open2(m_decoder.get(), codec, nullptr) < 0)
         return false;
     m_open_codec.emplace();
+    m_place = place;
     return true;
+}
+
+// A card is trusted when its first picture is the one that the processor has decoded: the format leaves no choice.
+void FFmpegVideoSource::TryGraphicsCard()
+{
+    platform::FFmpegPtr<AVCodecContext> processor = std::move(m_decoder);
+    const Picture expected = m_ahead.front();
+    LNullTaskProgress progress;
+    const auto begin_again = [&] {
+        return m_film->Seek(0) ? (Restart(), Decode(progress, LTimeLimit(kNoTimeLimit))) : Picture();
+    };
+    if (!OpenDecoder(Place::GraphicsCard)) {
+        m_decoder = std::move(processor);
+        return;
+    }
+    Picture first = begin_again();
+    if (!first || !ShowsTheSame(first, expected)) {
+        m_decoder = std::move(processor);
+        m_place = Place::Processor;
+        m_card_has_failed = false;
+        first = begin_again();
+    }
+    m_ahead.push_back(first);
+}
+
+bool FFmpegVideoSource::ShowsTheSame(const Picture& a, const Picture& b)
+{
+    LImageBuffer first, second;
+    if (a.time != b.time || !m_converter.Convert(a.frame, first) || !m_converter.Convert(b.frame, second))
+        return false;
+    const LImageFormat& format = m_converter.GetFormat();
+    for (int plane = 0; plane < format.GetPlaneCount(); ++plane) {
+        for (int32_t y = 0; y < format.GetPlaneHeight(plane); ++y) {
+            const uint8_t* row = std::as_const(first).GetRow(y, plane);
+            const bool is_equal = std::equal(row, row + format.GetRowSize(plane),
+                std::as_const(second).GetRow(y, plane), [](int one, int other) { return std::abs(one - other) <= 1; });
+            if (!is_equal) // more than converting 10 bits may round
+                return false;
+        }
+    }
+    return true;
+}
+
+// The film goes on where the card has left it.
+bool FFmpegVideoSource::LeaveGraphicsCard()
+{
+    m_card_has_failed = false;
+    if (!OpenDecoder(Place::Processor))
+        return false;
+    if (m_sought)
+        return SeekFile() || SeekFurtherBack();
+    m_sought = {m_last_time, 0};
+    LNullTaskProgress progress;
+    return (SeekFile() || SeekFurtherBack()) && FindSought(progress, LTimeLimit(kNoTimeLimit));
 }
 
 bool FFmpegVideoSource::ReadFrame(LTaskProgress& progress, LVideoFrame& frame, uint32_t wait_milliseconds)
@@ -152,8 +219,10 @@ bool FFmpegVideoSource::ReadFrame(LTaskProgress& progress, LVideoFrame& frame, u
 
 Picture FFmpegVideoSource::Next(LTaskProgress& progress, const LTimeLimit& limit)
 {
-    if (m_ahead.empty())
-        return Decode(progress, limit);
+    if (m_ahead.empty()) {
+        Picture decoded = Decode(progress, limit);
+        return m_card_has_failed && LeaveGraphicsCard() ? Next(progress, limit) : decoded;
+    }
     Picture picture = std::move(m_ahead.front());
     m_ahead.pop_front();
     return picture;
@@ -186,14 +255,15 @@ Picture FFmpegVideoSource::FindSought(LTaskProgress& progress, const LTimeLimit&
 
 Picture FFmpegVideoSource::Decode(LTaskProgress& progress, const LTimeLimit& limit)
 {
-    for (int fed = 0; !m_has_ended && (m_shown || fed < kMostPacketsWithoutPicture);) {
+    for (int fed = 0; !m_has_ended && !m_card_has_failed && (m_shown || fed < kMostPacketsWithoutPicture);) {
         const int result = FFmpeg().avcodec_receive_frame(m_decoder.get(), m_frame.get());
-        if (result == 0) {
+        if (result == 0 && FetchFromGraphicsCard(*m_frame)) {
             if (Picture picture = TakeFrame())
                 return picture;
             continue;
         }
         m_has_ended = result == AVERROR_EOF;
+        m_card_has_failed |= m_place == Place::GraphicsCard && result != AVERROR_EOF && result != AVERROR(EAGAIN);
         const bool is_late = fed++ > 0 && limit.Remaining() == 0;
         if (m_has_ended || is_late || progress.IsCancelled() || !FeedDecoder())
             return {};
@@ -206,7 +276,8 @@ bool FFmpegVideoSource::FeedDecoder()
 {
     switch (m_film->ReadPacket(*m_packet)) {
     case FFmpegReader::Result::Packet:
-        FFmpeg().avcodec_send_packet(m_decoder.get(), m_packet.get());
+        if (FFmpeg().avcodec_send_packet(m_decoder.get(), m_packet.get()) < 0)
+            m_card_has_failed = m_place == Place::GraphicsCard;
         break;
     case FFmpegReader::Result::Other:
         break;
@@ -267,6 +338,13 @@ bool FFmpegVideoSource::SeekFile()
 {
     if (!m_film->Seek(std::max<int64_t>(0, m_sought->time - m_sought->stepBack)))
         return false;
+    Restart();
+    return true;
+}
+
+// For packets from another place of the film.
+void FFmpegVideoSource::Restart()
+{
     FFmpeg().avcodec_flush_buffers(m_decoder.get());
     m_ahead.clear();
     m_candidate = {};
@@ -274,7 +352,6 @@ bool FFmpegVideoSource::SeekFile()
     m_last_time = INT64_MIN;
     m_awaits_key_frame = true;
     m_left_out = 0;
-    return true;
 }
 
 // Recordings have no index: a search for a time ends between key frames.

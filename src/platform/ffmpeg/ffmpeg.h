@@ -90,6 +90,10 @@ public:
     decltype(&::av_frame_alloc) av_frame_alloc = util("av_frame_alloc");
     decltype(&::av_frame_free) av_frame_free = util("av_frame_free");
     decltype(&::av_frame_unref) av_frame_unref = util("av_frame_unref");
+    decltype(&::av_frame_copy_props) av_frame_copy_props = util("av_frame_copy_props");
+    decltype(&::av_frame_move_ref) av_frame_move_ref = util("av_frame_move_ref");
+    decltype(&::av_hwdevice_ctx_create) av_hwdevice_ctx_create = util("av_hwdevice_ctx_create");
+    decltype(&::av_hwframe_transfer_data) av_hwframe_transfer_data = util("av_hwframe_transfer_data");
     decltype(&::av_rescale_q) av_rescale_q = util("av_rescale_q");
     decltype(&::av_rescale_rnd) av_rescale_rnd = util("av_rescale_rnd");
     decltype(&::av_dict_set) av_dict_set = util("av_dict_set");
