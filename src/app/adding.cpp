@@ -3,7 +3,9 @@
 #include "app/main_dialog.h"
 #include "app/media_extensions.h"
 #include "app/natural_order.h"
+#include "app/raw_options_dialog.h"
 #include "audioformats/open_audio_file.h"
+#include "audioformats/raw_audio.h"
 #include "discrec/driver/drive_list.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
@@ -223,6 +225,7 @@ LTaskResult MainDialog::AddPaths(
         return LTaskResult::Cancelled;
     if (m_on_tool_page && !m_changing_type)
         ChangeDiscType(m_disk_type); // shows it
+    m_known_raw_formats.clear();
     SetTimer(kCapacityWhileAdding, 2000);
     LProgressDialog window(title);
     const LTaskResult result = window.Run(ContentView(), [&](LTaskProgress& progress) {
@@ -369,6 +372,17 @@ MainDialog::Added MainDialog::AskWhetherToGoOn(const std::string& text, const ch
     return answer == 1 ? Added::Skipped : Added::StopAll;
 }
 
+bool MainDialog::ChooseRawFormat(std::string_view extension)
+{
+    const std::string_view section = LFindRawAudioSection(extension);
+    if (section.empty() || m_suppress_prompts || m_known_raw_formats.contains(section))
+        return true;
+    if (!RunRawEncoderOptionsDialog(ContentView(), section))
+        return false;
+    m_known_raw_formats.insert(section);
+    return true;
+}
+
 // The sound of a track as an audio CD wants it.
 MainDialog::Added MainDialog::OpenTrackSource(LTaskProgress& progress, const std::string& path, LSoundSource& source)
 {
@@ -396,6 +410,8 @@ MainDialog::Added MainDialog::AddAudioFile(LTaskProgress& progress, const FileTo
     const std::string extension = LGetFileExtension(item.path);
     if (IsNonMediaExtension(extension))
         return Added::Skipped; // covers and lists of songs
+    if (!ChooseRawFormat(extension))
+        return Added::Skipped;
     LSoundSource source;
     if (const Added opened = OpenTrackSource(progress, item.path, source); opened != Added::Yes)
         return opened;

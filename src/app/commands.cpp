@@ -4,6 +4,7 @@
 #include "app/main_dialog.h"
 #include "app/main_tables.h"
 #include "app/new_disc_dialog.h"
+#include "app/normalize_level_dialog.h"
 #include "app/options_dialog.h"
 #include "app/volume_label_dialog.h"
 #include "discrec/burnui/cd_text_dialog.h"
@@ -174,7 +175,8 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         TellNotYet("Playing audio and video files");
         break;
     case kNormalizeVolume:
-        TellNotYet("Normalizing the volume");
+        if (RunNormalizeLevelDialog(ContentView()))
+            SetNormalizeLevel(LSettings::GetInt32("Settings", "NormalizeLevel", 100));
         break;
     case kVideoSettingsCommand:
     case kMp3SettingsCommand:

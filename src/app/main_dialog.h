@@ -212,6 +212,7 @@ private:
     Added AddOne(
         LTaskProgress& progress, const FileToAdd& item, int32_t& insert_row, LTreeItem parent, LTreeItem* created);
     Added AddAudioFile(LTaskProgress& progress, const FileToAdd& item, int32_t insert_row);
+    bool ChooseRawFormat(std::string_view extension); // asked once in a run; false: not this file
     Added OpenTrackSource(LTaskProgress& progress, const std::string& path, LSoundSource& source);
     Added AddVideoFile(const FileToAdd& item);
     Added AddDataItem(const FileToAdd& item, LTreeItem parent, LTreeItem* created);
@@ -341,9 +342,10 @@ private:
     bool m_on_tool_page = false;                  // a tab without a compilation
     bool m_changing_type = false;
     bool m_suppress_prompts = false;
-    bool m_no_invalid_media_message = false; // "Do not tell me this again"
-    std::vector<std::string> m_left_out;     // of what is being added, with the reasons
-    std::vector<std::string> m_not_needed;   // the same; a script burns the disc without them
+    bool m_no_invalid_media_message = false;        // "Do not tell me this again"
+    std::vector<std::string> m_left_out;            // of what is being added, with the reasons
+    std::set<std::string_view> m_known_raw_formats; // asked for in this run; sections of the settings
+    std::vector<std::string> m_not_needed;          // the same; a script burns the disc without them
 
     // From the command line.
     std::string m_image_to_write;             // an image that is to be burned itself

@@ -15,16 +15,7 @@
 // Of such files only the person can tell the format; what was told last is stored.
 static LSoundSource OpenRaw(const std::string& path, LTaskProgress&)
 {
-    LRawAudioFormat format;
-    format.Load("RawAudio");
-    return LOpenRawAudioFile(path, format);
-}
-
-static LSoundSource OpenVox(const std::string& path, LTaskProgress&)
-{
-    LRawAudioFormat format{.sample_rate = 8000, .codec = LRawAudioFormat::kDialogicAdpcm};
-    format.Load("VoxAudio");
-    return LOpenRawAudioFile(path, format);
+    return LOpenRawAudioFile(path, LLoadRawAudioFormat(LFindRawAudioSection(LGetFileExtension(path))));
 }
 
 // What we read ourselves, by extension in small letters. A file that its reader refuses goes on to FFmpeg.
@@ -32,7 +23,7 @@ static const std::map<std::string_view, LSoundSource (*)(const std::string& path
     {".wav", [](const std::string& path, LTaskProgress&) { return LOpenWaveFile(path); }},
     {".raw", OpenRaw},
     {".snd", OpenRaw},
-    {".vox", OpenVox},
+    {".vox", OpenRaw},
 };
 
 static LSoundSource OpenWithOwnReader(const std::string& path, LTaskProgress& progress)

@@ -1,6 +1,7 @@
 #include "audioformats/raw_audio.h"
 
 #include "foundation/settings/settings.h"
+#include "foundation/texts/text_utilities.h"
 #include "sound/pcm_file_source.h"
 
 #include <algorithm>
@@ -11,13 +12,23 @@ static bool IsOn(std::string_view section, std::string_view key)
     return !value.empty() && value[0] != '0';
 }
 
-void LRawAudioFormat::Load(std::string_view section)
+std::string_view LFindRawAudioSection(std::string_view extension)
 {
-    sample_rate = LSettings::GetInt32(section, "SampleRate", sample_rate);
-    channels = std::max<uint8_t>(LSettings::GetInt32(section, "Channels", channels), 1);
-    codec = LSettings::GetInt32(section, "Codec", codec);
-    match_source_channels = IsOn(section, "MatchSourceChannels");
-    match_source_sample_rate = IsOn(section, "MatchSourceSampleRate");
+    const std::string known = LStrToLower(extension);
+    return known == ".vox" ? kVoxAudioSection : known == ".raw" || known == ".snd" ? kRawAudioSection : "";
+}
+
+LRawAudioFormat LLoadRawAudioFormat(std::string_view section)
+{
+    LRawAudioFormat format;
+    if (section == kVoxAudioSection)
+        format = {.sample_rate = 8000, .codec = LRawAudioFormat::kDialogicAdpcm};
+    format.sample_rate = LSettings::GetInt32(section, "SampleRate", format.sample_rate);
+    format.channels = std::max<uint8_t>(LSettings::GetInt32(section, "Channels", format.channels), 1);
+    format.codec = LSettings::GetInt32(section, "Codec", format.codec);
+    format.match_source_channels = IsOn(section, "MatchSourceChannels");
+    format.match_source_sample_rate = IsOn(section, "MatchSourceSampleRate");
+    return format;
 }
 
 void LRawAudioFormat::Store(std::string_view section) const

@@ -16,9 +16,12 @@ struct LRawAudioFormat {
     bool match_source_channels = false;
     bool match_source_sample_rate = false;
 
-    // Sections of the settings: "RawAudio" and "VoxAudio". What isn't stored there stays as it is here.
-    void Load(std::string_view section);
     void Store(std::string_view section) const;
 };
+
+// Where the settings keep what was told last of ".raw" and ".snd" files, and of ".vox" files.
+inline constexpr std::string_view kRawAudioSection = "RawAudio", kVoxAudioSection = "VoxAudio";
+std::string_view LFindRawAudioSection(std::string_view extension); // empty for files that tell their format themselves
+LRawAudioFormat LLoadRawAudioFormat(std::string_view section);
 
 LSoundSource LOpenRawAudioFile(const std::string& path, const LRawAudioFormat& format);

@@ -305,6 +305,21 @@ TEST_F(Compilation, TellsWhyASongCannotBeUsed)
     EXPECT_EQ(Column(0).size(), 2u);
 }
 
+TEST_F(Compilation, AsksOnceHowRawFilesAreToBeRead)
+{
+    const std::vector<std::string> files = {folder / "a.raw", folder / "b.raw"};
+    for (const std::string& file : files) {
+        std::ofstream(file).close();
+        files::resize_file(file, 64000);
+    }
+    Run({"-type", "audio"});
+    Drop(files, {"Cancel", "Cancel"});
+    EXPECT_THAT(Column(0), IsEmpty());
+
+    Drop(files, {"OK"});
+    EXPECT_THAT(Column(2), ElementsAre("0:00:00.7", "0:00:00.7"));
+}
+
 TEST_F(Compilation, DroppedSongsStandOnTopInTheirOrder)
 {
     Run({"-type", "audio", Make("last.mp3")});
