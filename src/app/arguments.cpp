@@ -341,6 +341,12 @@ void MainDialog::CheckJobs(const CommandLine& line)
         if (!image.empty() && FindDriveByName(image) < 0 && !LFileExists(image) &&
             !LCanWriteInFolder(LGetFolderFromPath(image)))
             refuse(LFormat("%s: nothing can be written in this folder.", image));
+    if (line.create_image && FindDriveByName(line.image_to_create) >= 0)
+        refuse(LFormat("-isocreate %s: this is a drive. Name the image file.", line.image_to_create));
+    if (line.burn && line.write_image && m_suppress_prompts && m_image_target.empty())
+        refuse("-isowrite: the disc would be burned already. Write the image in a run of its own.");
+    if (line.copy && (line.burn || line.write_image) && !m_image_target.empty())
+        refuse("-copy: another job writes to its target. Copy the disc in a run of its own.");
     if (!line.erase)
         return;
 
@@ -361,16 +367,23 @@ void MainDialog::CheckJobs(const CommandLine& line)
 
 void MainDialog::RunJobs(CommandLine& line)
 {
-    if (line.erase && line.burn && m_suppress_prompts)
-        line.outcome = FindReasonNotToBurn().value_or(kNoErrors); // before the disc is erased for it
     const auto run = [&line](bool wanted, auto job) {
         if (wanted && line.outcome == kNoErrors)
             line.outcome = job();
     };
-    const bool another_follows = line.create_image || line.burn || line.write_image || line.copy;
-    run(line.erase, [&] { return EraseDisc(true, another_follows); });
+    const bool writes = line.burn || line.write_image, reads = line.create_image || line.copy;
+    const bool erase_setting = m_burn_settings.EraseCDRW;
+    if (m_suppress_prompts && writes && m_image_target.empty()) {
+        // The job that writes erases the disc itself, once it knows that it can go on; never one that is still to be
+        // read.
+        m_burn_settings.EraseCDRW = (erase_setting || line.erase) && !reads;
+        line.erase = false;
+    }
+    run(line.erase, [&] { return EraseDisc(true, writes || reads); });
     run(line.burn, [&] { return Burn(); });
     run(line.write_image, [&] { return WriteIsoToDisc(std::exchange(m_image_to_write, {})); });
+    if (m_suppress_prompts)
+        m_burn_settings.EraseCDRW = erase_setting;
     run(line.create_image, [&] { return CreateIsoFromDisc(line.image_to_create); });
     run(line.copy, [&] { return CopyDisc(); });
 }

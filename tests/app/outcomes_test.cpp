@@ -180,10 +180,16 @@ INSTANTIATE_TEST_SUITE_P(ReadingDiscs, Outcomes, testing::Values(
         .status = 1, .words = {"A part of the source disc could not be read"}},
     Case{.name = "ARewritableDiscThatIsScratchedBehindItsData", .disc = "type dvd+rw\ncapacity 4000\nfull\nscratch 3000",
         .arguments = DRIVE "-isocreate new.iso",
-        .changed = "new.iso", .holds = "old"}
+        .changed = "new.iso", .holds = "old"},
+    Case{.name = "NotOntoADisc", .disc = "type dvd+rw\ncapacity 4000\nfull",
+        .arguments = "-isocreate /dev/sr0",
+        .status = 1, .words = {"/dev/sr0: this is a drive"}}
 ), NameOf);
 
 INSTANTIATE_TEST_SUITE_P(Copying, Outcomes, testing::Values(
+    Case{.name = "NotIntoWhatIsBurnedAsWell", .disc = "type dvd+r\nfull",
+        .arguments = "-type datadvd -file photos -burn -copy ./new.iso",
+        .status = 1, .words = {"-copy: another job writes to its target"}},
     Case{.name = "WithOneDriveNeedsAPerson", .disc = "type dvd+rw\ncapacity 4000\nfull", .settings = "EraseCDRW",
         .arguments = "-copy",
         .status = 1, .words = {"The inserted disc is not empty"}},
@@ -222,7 +228,22 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
         .status = 1, .words = {"There is nothing to burn"}},
     Case{.name = "NotForTooMuch", FULL, .prepare = "truncate -s 9000000 large",
         .arguments = DRIVE "-type datadvd -file large -erase -burn",
-        .status = 1, .words = {"The files do not fit on the disc"}}
+        .status = 1, .words = {"The files do not fit on the disc"}},
+    Case{.name = "NotForTooLargeAnImage", FULL, .prepare = "truncate -s 9000000 large.iso",
+        .arguments = DRIVE "-erase -isowrite large.iso",
+        .status = 1, .words = {"The files do not fit on the disc"}},
+    Case{.name = "NotForAnEmptyImage", FULL, .prepare = "touch empty.iso",
+        .arguments = DRIVE "-erase -isowrite empty.iso",
+        .status = 1, .words = {"empty.iso: the file is empty"}},
+    Case{.name = "NotForFilesOfAnotherKindOfDisc", FULL,
+        .arguments = DRIVE "-type datacd -file photos -erase -burn",
+        .status = 1, .words = {"The disc in the drive is of another kind"}},
+    Case{.name = "NotByABurnBeforeItsImageIsMade", FULL, .settings = "EraseCDRW",
+        .arguments = DRIVE "-type datadvd -file photos -burn -isocreate new.iso",
+        .status = 1, .words = {"The inserted disc is not empty"}},
+    Case{.name = "NotForTwoJobs", FULL, .settings = "EraseCDRW",
+        .arguments = DRIVE "-type datadvd -file photos -burn -isowrite old.iso",
+        .status = 1, .words = {"-isowrite: the disc would be burned already"}}
 ), NameOf);
 // clang-format on
 
