@@ -178,6 +178,31 @@ TEST(Films, ShowBetweenTwoTimesThePictureBefore)
     }
 }
 
+// Such a film holds pictures before its first one, which the others need.
+TEST(Films, CutBetweenKeyFramesBeginThere)
+{
+    const FilmMaker maker;
+    maker.Make("a.mp4", std::string(kH264) + "-an");
+    maker.Run("-ss 1.3 -i a.mp4 -c copy cut.mp4");
+    const std::vector<Picture> pictures = ReadPictures(Open(maker / "cut.mp4"));
+    ASSERT_FALSE(pictures.empty());
+    EXPECT_EQ(pictures[0].time, 0);
+    const std::vector<std::string> expected = PicturesOfFFmpeg(maker, {"cut.mp4", ""}, pictures[0].bytes.size());
+    ASSERT_EQ(pictures.size(), expected.size());
+    for (size_t i = 0; i < pictures.size(); ++i)
+        EXPECT_TRUE(pictures[i].bytes == expected[i]) << i;
+}
+
+TEST(Films, WithoutTimesCanOnlyBeReadThrough)
+{
+    const FilmMaker maker;
+    const LVideoSource film = Open(maker.Make("a.h264", std::string(kH264) + "-an"));
+    Picture picture;
+    ASSERT_TRUE(ReadPicture(film, picture));
+    EXPECT_FALSE(film->Seek(1000));
+    EXPECT_TRUE(ReadPicture(film, picture));
+}
+
 // Whoever plays a film would rather see the last picture again than wait for one that is late.
 TEST(Films, RepeatAPictureWhenThereIsNoTime)
 {

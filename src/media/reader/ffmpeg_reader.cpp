@@ -18,6 +18,7 @@ static constexpr int64_t kLongestRunUp = 100000;
 
 // A packet that claims to come so long after the stated end is damaged. It is shown when its turn comes.
 static constexpr int64_t kLongestExcess = 10000000;
+static constexpr int64_t kLongestFilm = 100 * 3600 * int64_t(AV_TIME_BASE); // of which one may state the length
 
 static const platform::FFmpegLibrary& FFmpeg()
 {
@@ -102,8 +103,7 @@ void FFmpegReader::StartClock()
         const AVRational rate = m_video ? m_video->r_frame_rate : AVRational{0, 0};
         rules.stepBack = rate.num > 0 ? int64_t(3) * AV_TIME_BASE * rate.den / rate.num : 1;
     }
-    if (const std::optional<int64_t> duration = GetStatedDuration())
-        m_latest = m_file_start + *duration + kLongestExcess;
+    m_latest = m_file_start + GetStatedDuration().value_or(kLongestFilm) + kLongestExcess;
     m_start = rules.start.value_or(0);
     m_clock = FilmClock(rules);
 }
@@ -112,7 +112,9 @@ void FFmpegReader::StartClock()
 std::optional<int64_t> FFmpegReader::GetStatedDuration() const
 {
     const bool is_stated = m_file->duration > 0 && m_file->duration_estimation_method == AVFMT_DURATION_FROM_STREAM;
-    return is_stated && !IsRecording() ? ToMicroseconds(m_file->duration, kMicroseconds) : std::nullopt;
+    if (!is_stated || IsRecording() || m_file->duration > kLongestFilm)
+        return {};
+    return m_file->duration;
 }
 
 AVStream* FFmpegReader::FindAudioStream(int selector) const
@@ -156,7 +158,8 @@ double FFmpegReader::GetFrameRate() const
         rate = {m_video->time_base.den, m_video->time_base.num};
     if (rate.num <= 0 || rate.den <= 0)
         rate = m_video->r_frame_rate;
-    return rate.num > 0 && rate.den > 0 ? av_q2d(rate) : 30;
+    const double pictures_a_second = rate.num > 0 && rate.den > 0 ? av_q2d(rate) : 0;
+    return pictures_a_second > 0.001 && pictures_a_second < 10000 ? pictures_a_second : 30;
 }
 
 bool FFmpegReader::HasPictureTimes() const
@@ -220,6 +223,8 @@ FFmpegReader::Result FFmpegReader::ReadPacket(AVPacket& packet)
         if (is_damaged(*time))
             *time = AV_NOPTS_VALUE;
     }
+    if (is_damaged(packet.duration))
+        packet.duration = 0;
     if (const auto time = ToMicroseconds(packet.dts != AV_NOPTS_VALUE ? packet.dts : packet.pts, stream->time_base)) {
         const int64_t duration = ToMicroseconds(packet.duration, stream->time_base).value_or(0);
         const int64_t offset = m_clock.GetOffset({packet.stream_index, *time, duration, packet.pos});

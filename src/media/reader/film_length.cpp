@@ -10,37 +10,57 @@
 
 static constexpr int kPacketsBetweenCancels = 256;
 
-// Where a file doesn't say when a picture is shown, that is as long after it was decoded as the codec puts it off.
-static int64_t EndOf(const AVPacket& packet, const AVStream& stream)
-{
-    const AVRational rate = stream.avg_frame_rate;
-    const bool has_duration = packet.duration > 0 || rate.num <= 0;
-    const int64_t duration = has_duration ? packet.duration : int64_t(1 / (av_q2d(rate) * av_q2d(stream.time_base)));
-    if (packet.pts != AV_NOPTS_VALUE)
-        return FilmTimeMs(packet.pts + duration, stream.time_base);
-    if (packet.dts != AV_NOPTS_VALUE)
-        return FilmTimeMs(packet.dts + duration * (1 + stream.codecpar->video_delay), stream.time_base);
-    return 0;
-}
+namespace {
+
+// When the last picture or sound of a stream is over, in milliseconds.
+class EndOfStream {
+public:
+    EndOfStream(const AVStream& stream, int64_t usual_duration) : m_stream(stream), m_usual_duration(usual_duration) {}
+
+    void Add(const AVPacket& packet)
+    {
+        m_lacks_times |= packet.pts == AV_NOPTS_VALUE;
+        const int64_t duration =
+            packet.duration > 0 ? FilmTimeMs(packet.duration, m_stream.time_base) : m_usual_duration;
+        int64_t begin = m_end;
+        if (!m_lacks_times)
+            begin = FilmTimeMs(packet.pts, m_stream.time_base);
+        else if (packet.dts != AV_NOPTS_VALUE) // a codec shows pictures so long after it has decoded as many
+            begin = FilmTimeMs(packet.dts, m_stream.time_base) + duration * m_stream.codecpar->video_delay;
+        m_end = std::max(m_end, begin + duration);
+    }
+    int64_t Get() const { return m_end; }
+
+private:
+    const AVStream& m_stream;
+    int64_t m_usual_duration;
+    int64_t m_end = 0;
+    bool m_lacks_times = false; // some packets say only when they are decoded
+};
+
+} // namespace
 
 // Nothing is decoded, so this is as fast as the disk.
 static LTaskResult ReadToEnd(
-    LTaskProgress& progress, FFmpegReader& film, const AVStream& stream, uint64_t file_size, int64_t& end)
+    LTaskProgress& progress, FFmpegReader& film, const AVStream& stream, uint64_t file_size, int64_t& duration)
 {
     const platform::FFmpegPtr<AVPacket> packet(platform::GetFFmpegLibrary()->av_packet_alloc());
+    EndOfStream end(stream, &stream == film.GetVideoStream() ? int64_t(1000 / film.GetFrameRate()) : 0);
     double shown = 0;
     for (int count = 0;; ++count) {
         if (count % kPacketsBetweenCancels == 0 && progress.IsCancelled())
             return LTaskResult::Cancelled;
         const FFmpegReader::Result result = film.ReadPacket(*packet);
-        if (result == FFmpegReader::Result::End)
-            return end > 0 ? LTaskResult::Done : LTaskResult::Failed;
+        if (result == FFmpegReader::Result::End) {
+            duration = end.Get();
+            return duration > 0 ? LTaskResult::Done : LTaskResult::Failed;
+        }
         if (result == FFmpegReader::Result::Failed) {
             progress.ShowError(film.GetFailureReason());
             return LTaskResult::Failed;
         }
         if (result == FFmpegReader::Result::Packet)
-            end = std::max(end, EndOf(*packet, stream));
+            end.Add(*packet);
         if (const double fraction = double(packet->pos) / double(file_size); fraction >= shown + 0.01)
             progress.SetProgress(shown = std::min(fraction, 1.0));
         platform::GetFFmpegLibrary()->av_packet_unref(packet.get());

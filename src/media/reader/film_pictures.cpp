@@ -32,6 +32,12 @@ struct Picture {
     explicit operator bool() const { return frame != nullptr; }
 };
 
+int64_t TimeOfKeyFrame(const AVPacket& packet, AVRational unit)
+{
+    const int64_t time = packet.pts != AV_NOPTS_VALUE ? packet.pts : packet.dts;
+    return time != AV_NOPTS_VALUE ? FilmTimeMs(time, unit) : INT64_MIN;
+}
+
 class FFmpegVideoSource : public LVideoSourceBase {
 public:
     explicit FFmpegVideoSource(std::unique_ptr<FFmpegReader> film);
@@ -53,7 +59,7 @@ private:
 
     bool FeedDecoder();
     Picture TakeFrame();
-    bool MayShow(const AVFrame& frame, int64_t time);
+    bool MayShow(int64_t time);
     bool SeekFile();
     void Restart();
     bool SeekFurtherBack();
@@ -74,8 +80,8 @@ private:
     int64_t m_lag = 0;           // by which pictures come out of the decoder after their time
     bool m_has_ended = false;
 
-    bool m_awaits_key_frame = true;
-    int m_left_out = 0; // before the key frame
+    std::optional<int64_t> m_key_time; // of the first key frame since the last seek
+    int m_left_out = 0;                // pictures before it
 
     struct Sought {
         int64_t time;
@@ -276,6 +282,8 @@ bool FFmpegVideoSource::FeedDecoder()
 {
     switch (m_film->ReadPacket(*m_packet)) {
     case FFmpegReader::Result::Packet:
+        if (m_packet->flags & AV_PKT_FLAG_KEY && !m_key_time)
+            m_key_time = TimeOfKeyFrame(*m_packet, m_decoder->pkt_timebase);
         if (FFmpeg().avcodec_send_packet(m_decoder.get(), m_packet.get()) < 0)
             m_card_has_failed = m_place == Place::GraphicsCard;
         break;
@@ -298,7 +306,7 @@ Picture FFmpegVideoSource::TakeFrame()
     const AVRational unit = m_decoder->pkt_timebase;
     const int64_t stamp = m_frame->best_effort_timestamp;
     const int64_t time = stamp == AV_NOPTS_VALUE ? m_end : FilmTimeMs(stamp, unit) - m_lag;
-    if (!MayShow(*m_frame, time)) {
+    if (!MayShow(time)) {
         FFmpeg().av_frame_unref(m_frame.get());
         return {};
     }
@@ -312,12 +320,10 @@ Picture FFmpegVideoSource::TakeFrame()
 }
 
 // Before the first key frame, decoders show what they can't know.
-bool FFmpegVideoSource::MayShow(const AVFrame& frame, int64_t time)
+bool FFmpegVideoSource::MayShow(int64_t time)
 {
-    if (m_awaits_key_frame && !frame.key_frame && ++m_left_out <= kMostPicturesBeforeKeyFrame)
-        return false;
-    m_awaits_key_frame = false;
-    return time >= m_last_time;
+    const bool is_whole = m_key_time ? time >= *m_key_time : ++m_left_out > kMostPicturesBeforeKeyFrame;
+    return is_whole && time >= m_last_time;
 }
 
 bool FFmpegVideoSource::Seek(int64_t time)
@@ -331,7 +337,10 @@ bool FFmpegVideoSource::Seek(int64_t time)
         m_candidate = m_shown;
         return true;
     }
-    return SeekFile() || SeekFurtherBack();
+    if (SeekFile() || SeekFurtherBack())
+        return true;
+    m_sought.reset();
+    return false;
 }
 
 bool FFmpegVideoSource::SeekFile()
@@ -350,7 +359,7 @@ void FFmpegVideoSource::Restart()
     m_candidate = {};
     m_has_ended = false;
     m_last_time = INT64_MIN;
-    m_awaits_key_frame = true;
+    m_key_time.reset();
     m_left_out = 0;
 }
 
