@@ -290,7 +290,7 @@ private:
     void OpenProject(std::string path = {}); // an empty path asks
     void OpenDocumentPath(const std::string& path) override;
     LTaskResult ReadProject(LTaskProgress& progress, const LXmlNode& root, ProjectFiles& files);
-    void TellHowManyWereFound(const std::string& project, const ProjectFiles& files);
+    void TellHowManyWereFound(const std::string& project, const ProjectFiles& files, bool others_are_named);
     void ReadAlbumTexts(const LXmlNode& root);
     bool RestoreMenuTemplate(const LXmlNode& root);
 

@@ -259,15 +259,16 @@ void MainDialog::OpenProject(std::string path)
                 LFormat("This project file is damaged, so a part of the project may be missing.\n\n%s", error),
                 "Invalid File");
     }
+    const bool others_are_named = files.found + int(m_left_out.size()) >= files.all;
     TellWhatWasLeftOut();
     if (result == LTaskResult::Done && files.found < files.all)
-        TellHowManyWereFound(path, files);
+        TellHowManyWereFound(path, files, others_are_named);
 }
 
-void MainDialog::TellHowManyWereFound(const std::string& project, const ProjectFiles& files)
+void MainDialog::TellHowManyWereFound(const std::string& project, const ProjectFiles& files, bool others_are_named)
 {
-    m_missing_paths.push_back(LFormat("%s: %d of %d files were found.", project, files.found, files.all));
-    if (m_suppress_prompts)
+    m_missing_paths.push_back(LFormat("%s: %d of %d files could be opened.", project, files.found, files.all));
+    if (m_suppress_prompts || others_are_named)
         return;
     if (files.found == 0)
         ShowErrorBox(

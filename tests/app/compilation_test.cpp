@@ -296,7 +296,7 @@ TEST_F(Compilation, TellsWhyASongCannotBeUsed)
                                         << "\"/><Audiotrack file=\"" << folder / "song.wav"
                                         << "\"/></TrackList></OrvelleProject>";
     Run({"-clear"});
-    Drop({folder / "music.ovp"}, {"Load Project", "OK", "OK"});
+    Drop({folder / "music.ovp"}, {"Load Project", "OK"});
     EXPECT_THAT(Column(2), ElementsAre("0:00:02.0"));
 
     Drop({folder / "letter.mp3", folder / "song.wav"}, {"Cancel"});
@@ -358,6 +358,14 @@ TEST_F(Compilation, NormalizesFrom80To100PercentOrNotAtAll)
 {
     for (const auto& [given, stored] : {std::pair{"50", "80"}, {"85", "85"}, {"120", "100"}, {"0", "0"}}) {
         Run({"-normalize", given});
+        EXPECT_EQ(Setting("NormalizeLevel"), stored);
+    }
+    for (const auto& [typed, stored] : {std::pair{"8x5%", "85"}, {"150", "100"}}) {
+        WhenModal([typed](platform::Window& dialog) {
+            desktop::type(dialog, typed);
+            Press(dialog, "OK");
+        });
+        window.OnCommand(kNormalizeVolume, 0);
         EXPECT_EQ(Setting("NormalizeLevel"), stored);
     }
 }
@@ -494,7 +502,7 @@ TEST_F(Compilation, TellsWhatAProjectLeavesOut)
     const std::string project = folder / "music.ovp";
     std::ofstream(project) << "<OrvelleProject type=\"25\"><TrackList><Audiotrack file=\"" << Make("a.wav")
                            << "\"/><Audiotrack file=\"" << Make("b.mp3") << "\"/></TrackList></OrvelleProject>";
-    Drop({project}, {"Load Project", "OK", "OK"});
+    Drop({project}, {"Load Project", "OK"});
     EXPECT_THAT(Column(0), ElementsAre("b"));
     Drop({Make("c.mp3")});
     EXPECT_THAT(Column(0), ElementsAre("c", "b"));
