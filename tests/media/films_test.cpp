@@ -383,6 +383,21 @@ TEST(Films, AreSilentUntilTheirSoundBegins)
     EXPECT_NEAR(FindClick(sound), 3000, 2);
 }
 
+// Steps on the sound's way read behind its end: the film would never be over.
+TEST(Films, DontGetLongerBehindTheirEnd)
+{
+    const FilmMaker maker;
+    LNullTaskProgress progress;
+    const LSoundSource sound = OpenSoundSource(progress, maker.Make("a.mkv", "-c:a flac", 1));
+    std::vector<float> samples(2 * 48000 * sound->GetChannels());
+    for (int i = 0; i < 2; i++) {
+        sound->Read(samples.data(), 2 * 48000);
+        EXPECT_EQ(sound->GetLength(), 48000);
+        EXPECT_FALSE(sound->IsPending());
+        sound->Seek(0);
+    }
+}
+
 TEST(Films, AreNotWhatOnlyLooksLikeOne)
 {
     const FilmMaker maker;

@@ -50,6 +50,7 @@ private:
     std::deque<Piece> m_pieces;
     LSoundTime m_position = 0;
     int64_t m_ahead = 0;      // frames in the pieces
+    int64_t m_behind_end = 0; // frames that were read there: the length doesn't grow with them
     bool m_is_placed = false; // false until the first block has come after a seek: its time is to be kept exactly
     bool m_is_draining = false;
     bool m_has_ended = false;
@@ -171,6 +172,7 @@ void FFmpegSoundSource::Read(float* buffer, int64_t frames)
     }
     std::fill_n(buffer + done * GetChannels(), (frames - done) * GetChannels(), 0.f);
     m_position += frames - done;
+    m_behind_end += frames - done;
 }
 
 // What is there of the frames wanted, at most one piece. Without a buffer they are left out.
@@ -218,6 +220,7 @@ bool FFmpegSoundSource::SeekFile(LSoundTime frame, int64_t step_back)
     m_pieces.clear();
     m_ahead = 0;
     m_position = frame;
+    m_behind_end = 0;
     m_is_placed = m_is_draining = m_has_ended = false;
     const int64_t time = std::max<int64_t>(0, LSamplesToMs(frame, GetSampleRate()) - step_back);
     if (!m_film->Seek(time))
@@ -244,7 +247,7 @@ LSoundTime FFmpegSoundSource::GetPosition() const
 LSoundTime FFmpegSoundSource::GetLength() const
 {
     std::lock_guard guard(m_lock);
-    return m_position + m_ahead;
+    return m_position + m_ahead - m_behind_end;
 }
 
 bool FFmpegSoundSource::IsPending() const

@@ -3,8 +3,8 @@
 #include "foundation/texts/format.h"
 #include "foundation/threads/threaded_task.h"
 #include "media/reader/open_media.h"
-#include "sound/convert_format.h"
 #include "sound/wait_for_frames.h"
+#include "video/conversion/film_sound.h"
 
 #include <algorithm>
 #include <cmath>
@@ -32,7 +32,7 @@ public:
         : m_is_over(source->GetError() != kSoundHealthy), m_sample_rate(sample_rate), m_channels(channels)
     {
         if (!m_is_over)
-            m_source = LConvertSoundFormat(source, sample_rate, channels);
+            m_source = LConvertFilmSound(source, sample_rate, channels);
     }
 
     // How far the sound goes, as long as that is before the given time.

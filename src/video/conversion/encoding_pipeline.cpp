@@ -1,5 +1,5 @@
-#include "sound/convert_format.h"
 #include "sound/limiter.h"
+#include "video/conversion/film_sound.h"
 #include "video/conversion/video_conversion.h"
 #include "video/filters/format_chain.h"
 #include "video/filters/parallel_source.h"
@@ -34,7 +34,7 @@ std::optional<LImageFormat> FindDiscFormat(const VideoOutputSettings& settings)
 
 LSoundSource ConvertSound(const LSoundSource& sound, const LSoundWriter& writer)
 {
-    return LLimiterPlugin().CreateFilter(LConvertSoundFormat(sound, writer.GetSampleRate(), writer.GetChannels()));
+    return LLimiterPlugin().CreateFilter(LConvertFilmSound(sound, writer.GetSampleRate(), writer.GetChannels()));
 }
 
 bool Fail(VideoConversionJob& job, const std::string& reason)
@@ -79,5 +79,6 @@ bool OpenEncodingPipeline(
     job.film.video = video;
     if (has_sound)
         job.film.sound = ConvertSound(job.film.sound, *job.output.sound);
-    return true;
+    return !has_sound || job.film.sound->GetError() == kSoundHealthy ||
+           Fail(job, "The sound of this film can't be read.");
 }

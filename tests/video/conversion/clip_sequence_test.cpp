@@ -141,10 +141,10 @@ TEST(ClipSequence, JoinsFilmsOfAllKinds)
         return TitleClip{films / name};
     };
     const std::vector<TitleClip> clips = {
-        make("a.mp4", "320x240", 0, "-c:v libx264 -c:a aac"),
+        make("a.mp4", "320x240", 0, "-c:v libx264 -c:a aac -ar 44100"),
         make("b.mpg", "352x288", 3, "-c:v mpeg2video -b:v 2M -c:a mp2"),
         make("c.mkv", "640x360", 6, "-c:v mpeg4 -b:v 2M -an"),
-        make("d.ts", "320x180", 9, "-c:v libx264 -c:a ac3"),
+        make("d.ts", "320x180", 9, "-c:v libx264 -c:a ac3 -ac 6"),
     };
     const std::vector<Clip> title = {{2000, 2000}, {2000, 2000}, {2000, 0}, {2000, 2000}};
     RecordingProgress progress;
