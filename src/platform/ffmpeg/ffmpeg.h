@@ -94,6 +94,9 @@ public:
     decltype(&::av_frame_move_ref) av_frame_move_ref = util("av_frame_move_ref");
     decltype(&::av_hwdevice_ctx_create) av_hwdevice_ctx_create = util("av_hwdevice_ctx_create");
     decltype(&::av_hwframe_transfer_data) av_hwframe_transfer_data = util("av_hwframe_transfer_data");
+    decltype(&::av_frame_get_buffer) av_frame_get_buffer = util("av_frame_get_buffer");
+    decltype(&::av_buffer_create) av_buffer_create = util("av_buffer_create");
+    decltype(&::av_d2q) av_d2q = util("av_d2q");
     decltype(&::av_rescale_q) av_rescale_q = util("av_rescale_q");
     decltype(&::av_rescale_rnd) av_rescale_rnd = util("av_rescale_rnd");
     decltype(&::av_dict_set) av_dict_set = util("av_dict_set");

@@ -1,0 +1,231 @@
+#include "media/encoders/dvd_video_encoder.h"
+
+#include "foundation/threads/thread.h"
+#include "media/ffmpeg_codecs.h"
+#include "platform/ffmpeg/ffmpeg.h"
+
+#include <algorithm>
+#include <condition_variable>
+#include <mutex>
+#include <optional>
+
+static constexpr size_t kGroupsPerTurn = 2;
+static constexpr int kMostEncoders = 4; // each learns for itself what the film needs, so with more it looks worse
+
+// An encoder and its thread.
+class DvdVideoEncoder::Worker : public LThread {
+public:
+    ~Worker() override
+    {
+        RequestStop();
+        m_changed.notify_all();
+        StopAndWait();
+    }
+
+    bool Open(const LVideoDescription& film, const Mpeg2Settings& settings) { return m_encoder.Open(film, settings); }
+
+    void Add(SharedPicture picture) // null ends the film
+    {
+        std::lock_guard guard(m_lock);
+        m_pictures.push_back(std::move(picture));
+        m_changed.notify_all();
+    }
+
+    // The next packets. Fewer when the film ends, or when something fails.
+    std::vector<EncodedPacket> Take(size_t count)
+    {
+        std::unique_lock guard(m_lock);
+        m_changed.wait(guard, [&] { return m_packets.size() >= count || m_has_ended; });
+        const auto end = m_packets.begin() + std::min(count, m_packets.size());
+        std::vector<EncodedPacket> taken(std::move_iterator(m_packets.begin()), std::move_iterator(end));
+        m_packets.erase(m_packets.begin(), end);
+        return taken;
+    }
+
+    bool Has(size_t count)
+    {
+        std::lock_guard guard(m_lock);
+        return m_packets.size() >= count || m_has_ended;
+    }
+
+    const std::string& GetFailureReason() const { return m_encoder.GetFailureReason(); } // once it has ended
+
+private:
+    void Run() override
+    {
+        while (EncodeNext()) {
+        }
+        std::lock_guard guard(m_lock);
+        m_has_ended = true;
+        m_changed.notify_all();
+    }
+
+    bool EncodeNext()
+    {
+        SharedPicture picture;
+        {
+            std::unique_lock guard(m_lock);
+            m_changed.wait(guard, [&] { return !m_pictures.empty() || IsCancelled(); });
+            if (IsCancelled())
+                return false;
+            picture = std::move(m_pictures.front());
+            m_pictures.pop_front();
+        }
+        // The encoder divides its bits over the time, so it must not know of the pictures that others have.
+        const bool goes_on = picture ? m_encoder.Encode(picture, m_next_step++) : m_encoder.Flush() && false;
+        EncodedPacket packet;
+        while (m_encoder.GetPacket(packet)) {
+            std::lock_guard guard(m_lock);
+            m_packets.push_back(std::move(packet));
+            m_changed.notify_all();
+        }
+        return goes_on;
+    }
+
+    FFmpegMpeg2Encoder m_encoder;
+    int64_t m_next_step = 0;
+    std::mutex m_lock; // for what follows
+    std::condition_variable m_changed;
+    std::deque<SharedPicture> m_pictures;
+    std::deque<EncodedPacket> m_packets;
+    bool m_has_ended = false;
+};
+
+DvdVideoEncoder::DvdVideoEncoder() = default;
+
+DvdVideoEncoder::~DvdVideoEncoder() = default;
+
+bool DvdVideoEncoder::Open(const LVideoDescription& film, const Mpeg2Settings& settings)
+{
+    m_film = film;
+    m_time_base = FindTimeBase(film.frameRate);
+    m_settings = settings;
+    m_buffer_level = settings.buffer_level;
+    m_turn_length = kGroupsPerTurn * GetDvdGroupLength(film.format);
+    const int count = std::min(ChooseCodecThreadCount(AV_CODEC_ID_MPEG2VIDEO), kMostEncoders);
+    for (int i = 0; i < count; i++) {
+        m_workers.push_back(std::make_unique<Worker>());
+        if (!m_workers.back()->Open(film, settings))
+            return Fail(m_workers.back()->GetFailureReason());
+        if (!m_workers.back()->Start())
+            return Fail("The system gives no thread to encode pictures.");
+    }
+    return true;
+}
+
+bool DvdVideoEncoder::Encode(LVideoFrame& frame)
+{
+    if (m_workers.empty() || m_is_flushed || !GetFailureReason().empty())
+        return false;
+    const int64_t step = CountSteps(frame.GetTime(), m_time_base);
+    if (step <= m_last_step)
+        return true;
+    m_last_step = step;
+    if (m_turns.empty() || m_turns.back().pictures.size() == m_turn_length) {
+        // An encoder gives the last packets of its turn only in its next one.
+        while (m_turns.size() > m_workers.size())
+            TakeFirstTurn();
+        m_turns.push_back({m_workers[m_turns_begun++ % m_workers.size()].get(), {}, {}});
+    }
+    const SharedPicture picture = SharePicture(frame);
+    m_turns.back().pictures.push_back(picture);
+    m_turns.back().times.push_back(step);
+    m_turns.back().worker->Add(picture);
+    return true;
+}
+
+bool DvdVideoEncoder::Flush()
+{
+    if (m_is_flushed || !GetFailureReason().empty())
+        return false;
+    m_is_flushed = true;
+    for (const auto& worker : m_workers)
+        worker->Add(nullptr);
+    return true;
+}
+
+bool DvdVideoEncoder::GetPacket(EncodedPacket& packet)
+{
+    if (m_packets.empty() && !m_turns.empty() && GetFailureReason().empty()) {
+        const Turn& first = m_turns.front();
+        if (m_is_flushed || (first.pictures.size() == m_turn_length && first.worker->Has(m_turn_length)))
+            TakeFirstTurn();
+    }
+    if (m_packets.empty() || !GetFailureReason().empty())
+        return false;
+    packet = std::move(m_packets.front());
+    m_packets.pop_front();
+    return true;
+}
+
+void DvdVideoEncoder::TakeFirstTurn()
+{
+    const Turn turn = std::move(m_turns.front());
+    m_turns.pop_front();
+    std::vector<EncodedPacket> packets = turn.worker->Take(turn.pictures.size());
+    if (packets.size() < turn.pictures.size())
+        Fail(turn.worker->GetFailureReason());
+    CheckBuffer(turn, packets);
+    Deliver(turn, packets);
+}
+
+// What is left in the player's buffer after these pictures; none when one of them isn't there in time.
+static std::optional<int64_t> FindBufferLevel(
+    int64_t level, const std::vector<EncodedPacket>& packets, const Mpeg2Settings& settings)
+{
+    for (const EncodedPacket& packet : packets) {
+        level -= packet.data.size() * 8;
+        if (level < 0)
+            return std::nullopt;
+        const int64_t arriving = settings.max_bitrate * int64_t(1000) * packet.timeBase.num / packet.timeBase.den;
+        level = std::min(level + arriving, FFmpegMpeg2Encoder::kDvdBuffer);
+    }
+    return level;
+}
+
+// Each encoder goes on with the buffer that its own last turn has left. Where the turn in between has left too little,
+// the pictures are encoded anew, for what there is.
+void DvdVideoEncoder::CheckBuffer(const Turn& turn, std::vector<EncodedPacket>& packets)
+{
+    std::optional<int64_t> level = FindBufferLevel(m_buffer_level, packets, m_settings);
+    if (!level) {
+        FFmpegMpeg2Encoder encoder;
+        Mpeg2Settings settings = m_settings;
+        settings.buffer_level = m_buffer_level;
+        encoder.Open(m_film, settings);
+        packets.clear();
+        EncodedPacket packet;
+        const auto take = [&] {
+            while (encoder.GetPacket(packet))
+                packets.push_back(std::move(packet));
+        };
+        int64_t step = 0;
+        for (const SharedPicture& picture : turn.pictures) {
+            encoder.Encode(picture, step++);
+            take();
+        }
+        encoder.Flush();
+        take();
+        level = FindBufferLevel(m_buffer_level, packets, m_settings);
+    }
+    m_buffer_level = level.value_or(0);
+}
+
+// Makes one stream of the packets of several encoders. A turn begins with its first picture.
+void DvdVideoEncoder::Deliver(const Turn& turn, std::vector<EncodedPacket>& packets)
+{
+    const int64_t first_step = packets.empty() ? 0 : packets.front().pts;
+    for (EncodedPacket& packet : packets) {
+        packet.pts = turn.times[packet.pts - first_step];
+        if (packet.flags & EncodedPacket::kKeyFrame)
+            SetGroupTime(packet, m_pictures_done);
+        if (packet.flags & EncodedPacket::kBPicture) {
+            packet.dts = packet.pts;
+        } else {
+            packet.dts = m_last_reference == EncodedPacket::kNoTime ? packet.pts - 1 : m_last_reference;
+            m_last_reference = packet.pts;
+        }
+        m_pictures_done++;
+        m_packets.push_back(std::move(packet));
+    }
+}

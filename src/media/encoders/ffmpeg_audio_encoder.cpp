@@ -1,0 +1,123 @@
+#include "media/encoders/ffmpeg_audio_encoder.h"
+
+#include "media/encoders/ffmpeg_errors.h"
+#include "platform/ffmpeg/ffmpeg.h"
+
+#include <algorithm>
+
+using platform::FFmpegPtr;
+
+struct FFmpegAudioEncoder::Parts {
+    const platform::FFmpegLibrary* ffmpeg = platform::GetFFmpegLibrary();
+    FFmpegPtr<AVCodecContext> codec;
+    FFmpegPtr<AVFrame> frame;
+    FFmpegPtr<AVPacket> packet;
+    std::vector<float> samples; // interleaved, not encoded yet
+    int64_t position = 0;       // of the first of them
+    bool is_flushed = false;
+    bool has_ended = false; // the encoder knows that nothing follows
+};
+
+FFmpegAudioEncoder::FFmpegAudioEncoder() : m(new Parts) {}
+
+FFmpegAudioEncoder::~FFmpegAudioEncoder() = default;
+
+static bool TakesPlanarFloats(const AVCodec& encoder)
+{
+    for (const AVSampleFormat* format = encoder.sample_fmts; format && *format != AV_SAMPLE_FMT_NONE; format++)
+        if (*format == AV_SAMPLE_FMT_FLTP)
+            return true;
+    return false;
+}
+
+bool FFmpegAudioEncoder::Open(const char* name, int32_t sample_rate, uint8_t channels, int32_t kilobits_per_second)
+{
+    const AVCodec* const encoder = m->ffmpeg ? m->ffmpeg->avcodec_find_encoder_by_name(name) : nullptr;
+    if (!encoder || !TakesPlanarFloats(*encoder))
+        return Fail("FFmpeg has no encoder \"" + std::string(name) + "\" here.");
+    FFmpegPtr<AVCodecContext> codec(m->ffmpeg->avcodec_alloc_context3(encoder));
+    codec->sample_fmt = AV_SAMPLE_FMT_FLTP;
+    codec->sample_rate = sample_rate;
+    codec->time_base = {1, sample_rate};
+    codec->bit_rate = kilobits_per_second * int64_t(1000);
+    m->ffmpeg->av_channel_layout_default(&codec->ch_layout, channels);
+    const int error = m->ffmpeg->avcodec_open2(codec.get(), nullptr, nullptr);
+    if (error < 0)
+        return Fail("The encoder \"" + std::string(name) + "\" doesn't open: " + DescribeFFmpegError(error) + ".");
+    m->codec = std::move(codec);
+    m->frame.reset(m->ffmpeg->av_frame_alloc());
+    m->packet.reset(m->ffmpeg->av_packet_alloc());
+    return true;
+}
+
+bool FFmpegAudioEncoder::Write(const float* interleaved, int64_t frames)
+{
+    if (!m->codec || m->is_flushed || !GetFailureReason().empty())
+        return false;
+    m->samples.insert(m->samples.end(), interleaved, interleaved + frames * m->codec->ch_layout.nb_channels);
+    return true;
+}
+
+bool FFmpegAudioEncoder::Flush()
+{
+    if (!m->codec || m->is_flushed)
+        return false;
+    m->is_flushed = true;
+    return true;
+}
+
+// Gives the encoder as much as it takes at once, at the end the rest. False when there is nothing to give.
+bool FFmpegAudioEncoder::EncodeNextFrame()
+{
+    const int channels = m->codec->ch_layout.nb_channels;
+    const int64_t waiting = m->samples.size() / channels;
+    const int64_t wanted = m->codec->frame_size > 0 ? m->codec->frame_size : 1024;
+    const int64_t count = std::min(waiting, wanted);
+    if (m->has_ended || (count < wanted && !m->is_flushed))
+        return false;
+    if (count == 0) {
+        m->has_ended = true;
+        return m->ffmpeg->avcodec_send_frame(m->codec.get(), nullptr) >= 0;
+    }
+
+    AVFrame& frame = *m->frame;
+    frame.format = m->codec->sample_fmt;
+    frame.sample_rate = m->codec->sample_rate;
+    frame.ch_layout = m->codec->ch_layout; // a usual one, which owns no memory
+    frame.nb_samples = int(count);
+    frame.pts = m->position;
+    int error = m->ffmpeg->av_frame_get_buffer(&frame, 0);
+    if (error >= 0) {
+        for (int channel = 0; channel < channels; channel++) {
+            float* const plane = reinterpret_cast<float*>(frame.extended_data[channel]);
+            for (int64_t i = 0; i < count; i++)
+                plane[i] = m->samples[i * channels + channel];
+        }
+        error = m->ffmpeg->avcodec_send_frame(m->codec.get(), &frame);
+    }
+    m->ffmpeg->av_frame_unref(&frame);
+    m->samples.erase(m->samples.begin(), m->samples.begin() + count * channels);
+    m->position += count;
+    return error >= 0 || Fail("The sound can't be encoded: " + DescribeFFmpegError(error) + ".");
+}
+
+bool FFmpegAudioEncoder::GetPacket(EncodedPacket& packet)
+{
+    if (!m->codec || !GetFailureReason().empty())
+        return false;
+    int error;
+    while ((error = m->ffmpeg->avcodec_receive_packet(m->codec.get(), m->packet.get())) == AVERROR(EAGAIN))
+        if (!EncodeNextFrame())
+            return false;
+    if (error == AVERROR_EOF)
+        return false;
+    if (error < 0)
+        return Fail("The sound can't be encoded: " + DescribeFFmpegError(error) + ".");
+    const AVPacket& made = *m->packet;
+    packet.pts = packet.dts = made.pts;
+    packet.timeBase = {1, m->codec->sample_rate};
+    packet.flags = EncodedPacket::kKeyFrame;
+    packet.data.assign(made.data, made.data + made.size);
+    m->ffmpeg->av_packet_unref(m->packet.get());
+    return true;
+}

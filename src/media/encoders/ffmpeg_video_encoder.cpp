@@ -1,0 +1,175 @@
+#include "media/encoders/ffmpeg_video_encoder.h"
+
+#include "media/encoders/ffmpeg_errors.h"
+#include "media/ffmpeg_codecs.h"
+#include "media/pixel_formats.h"
+#include "platform/ffmpeg/ffmpeg.h"
+
+#include <cmath>
+#include <optional>
+
+using platform::FFmpegPtr;
+
+struct FFmpegVideoEncoder::Parts {
+    const platform::FFmpegLibrary* ffmpeg = platform::GetFFmpegLibrary();
+    FFmpegPtr<AVCodecContext> codec;
+    FFmpegPtr<AVFrame> frame;
+    FFmpegPtr<AVPacket> packet;
+    std::optional<OpenCodecCount> open;
+    bool is_interlaced = false;
+    bool is_flushed = false;
+    int64_t last_step = INT64_MIN; // the time of the last picture
+};
+
+FFmpegVideoEncoder::FFmpegVideoEncoder() : m(new Parts) {}
+
+FFmpegVideoEncoder::~FFmpegVideoEncoder() = default;
+
+LRational FindTimeBase(double frame_rate)
+{
+    const platform::FFmpegLibrary* const ffmpeg = platform::GetFFmpegLibrary();
+    constexpr LRational kUsual = {1, 30};
+    constexpr int kLargestTerm = 1'001'000;
+    if (!ffmpeg || !(frame_rate > 0))
+        return kUsual;
+    AVRational step = ffmpeg->av_d2q(1 / frame_rate, kLargestTerm);
+    if (step.den >= 65536) // more than MPEG-4 has room for
+        step = ffmpeg->av_d2q(1 / (std::trunc(frame_rate * 100) / 100), kLargestTerm);
+    return step.num > 0 && step.den > 0 ? LRational{step.num, step.den} : kUsual;
+}
+
+AVCodecContext* FFmpegVideoEncoder::Prepare(const char* name, const LImageFormat& format, double frame_rate)
+{
+    const AVCodec* const encoder = m->ffmpeg ? m->ffmpeg->avcodec_find_encoder_by_name(name) : nullptr;
+    if (!encoder) {
+        Fail("FFmpeg has no encoder \"" + std::string(name) + "\" here.");
+        return nullptr;
+    }
+    m->codec.reset(m->ffmpeg->avcodec_alloc_context3(encoder));
+    const LRational step = FindTimeBase(frame_rate);
+    m->codec->time_base = {step.num, step.den};
+    m->codec->framerate = {step.den, step.num};
+    m->codec->pix_fmt = AVPixelFormat(ImageFormatToAVPixelFormat(LPixelFormat::YUV420));
+    m->codec->width = format.width;
+    m->codec->height = format.height;
+    m->codec->sample_aspect_ratio = {format.pixelAspect.num, format.pixelAspect.den};
+    m->codec->thread_count = 1;
+    return m->codec.get();
+}
+
+bool FFmpegVideoEncoder::OpenPrepared(AVDictionary* options)
+{
+    const int error = m->ffmpeg->avcodec_open2(m->codec.get(), nullptr, &options);
+    m->ffmpeg->av_dict_free(&options);
+    if (error < 0) {
+        m->codec.reset();
+        return Fail("The encoder for the pictures doesn't open: " + DescribeFFmpegError(error) + ".");
+    }
+    m->frame.reset(m->ffmpeg->av_frame_alloc());
+    m->packet.reset(m->ffmpeg->av_packet_alloc());
+    m->open.emplace();
+    return true;
+}
+
+void FFmpegVideoEncoder::MarkInterlaced()
+{
+    m->is_interlaced = true;
+}
+
+LRational FFmpegVideoEncoder::GetTimeBase() const
+{
+    return m->codec ? LRational{m->codec->time_base.num, m->codec->time_base.den} : LRational{0, 1};
+}
+
+int64_t CountSteps(int64_t milliseconds, LRational time_base)
+{
+    const platform::FFmpegLibrary* const ffmpeg = platform::GetFFmpegLibrary();
+    return ffmpeg ? ffmpeg->av_rescale_q(milliseconds, {1, 1000}, {time_base.num, time_base.den}) : 0;
+}
+
+SharedPicture SharePicture(LVideoFrame& frame)
+{
+    const auto picture = std::make_shared<LImageBuffer>();
+    picture->MoveFrom(frame.GetImage());
+    return picture;
+}
+
+static void ReturnPicture(void* picture, uint8_t*)
+{
+    delete static_cast<SharedPicture*>(picture);
+}
+
+bool FFmpegVideoEncoder::Encode(LVideoFrame& frame)
+{
+    const int64_t step = CountSteps(frame.GetTime(), GetTimeBase());
+    return Encode(SharePicture(frame), step);
+}
+
+bool FFmpegVideoEncoder::Encode(SharedPicture picture, int64_t step)
+{
+    if (!m->codec || m->is_flushed)
+        return false;
+    const LImageFormat& format = picture->GetFormat();
+    if (!picture->IsValid() || format.pixelFormat != LPixelFormat::YUV420 || format.width != m->codec->width ||
+        format.height != m->codec->height)
+        return Fail("A picture has another size than the film.");
+    if (step <= m->last_step)
+        return true;
+    m->last_step = step;
+
+    AVFrame& frame = *m->frame;
+    frame.format = m->codec->pix_fmt;
+    frame.width = format.width;
+    frame.height = format.height;
+    frame.pts = step;
+    frame.interlaced_frame = frame.top_field_first = m->is_interlaced;
+    for (int plane = 0; plane < 3; plane++) {
+        frame.data[plane] = const_cast<uint8_t*>(picture->GetData(plane)); // only read
+        frame.linesize[plane] = int(picture->GetStride(plane));
+    }
+    // The encoder looks at pictures until it has no more use for them.
+    const size_t size = format.GetByteSize();
+    frame.buf[0] = m->ffmpeg->av_buffer_create(
+        frame.data[0], size, ReturnPicture, new SharedPicture(std::move(picture)), AV_BUFFER_FLAG_READONLY);
+    const int error = m->ffmpeg->avcodec_send_frame(m->codec.get(), &frame);
+    m->ffmpeg->av_frame_unref(&frame);
+    return error >= 0 || Fail("A picture can't be encoded: " + DescribeFFmpegError(error) + ".");
+}
+
+bool FFmpegVideoEncoder::Flush()
+{
+    if (!m->codec || m->is_flushed)
+        return false;
+    m->is_flushed = true;
+    return m->ffmpeg->avcodec_send_frame(m->codec.get(), nullptr) >= 0;
+}
+
+// FFmpeg tells the kind of a picture beside the packet.
+static uint32_t FindFlags(const platform::FFmpegLibrary& ffmpeg, const AVPacket& packet)
+{
+    size_t size = 0;
+    const uint8_t* const facts = ffmpeg.av_packet_get_side_data(&packet, AV_PKT_DATA_QUALITY_STATS, &size);
+    const int kind = facts && size > 4 ? facts[4] : 0;
+    return (packet.flags & AV_PKT_FLAG_KEY ? EncodedPacket::kKeyFrame : 0) |
+           (kind == AV_PICTURE_TYPE_P ? EncodedPacket::kPPicture : 0) |
+           (kind == AV_PICTURE_TYPE_B ? EncodedPacket::kBPicture : 0);
+}
+
+bool FFmpegVideoEncoder::GetPacket(EncodedPacket& packet)
+{
+    if (!m->codec)
+        return false;
+    const int error = m->ffmpeg->avcodec_receive_packet(m->codec.get(), m->packet.get());
+    if (error == AVERROR(EAGAIN) || error == AVERROR_EOF)
+        return false;
+    if (error < 0)
+        return Fail("A picture can't be encoded: " + DescribeFFmpegError(error) + ".");
+    const AVPacket& made = *m->packet;
+    packet.pts = made.pts;
+    packet.dts = made.dts;
+    packet.timeBase = GetTimeBase();
+    packet.flags = FindFlags(*m->ffmpeg, made);
+    packet.data.assign(made.data, made.data + made.size);
+    m->ffmpeg->av_packet_unref(m->packet.get());
+    return true;
+}

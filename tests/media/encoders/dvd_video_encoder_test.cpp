@@ -1,0 +1,152 @@
+#include "media/encoders/dvd_video_encoder.h"
+
+#include "media/noise.h"
+#include "support/command.h"
+#include "support/temporary_folder.h"
+
+#include <cmath>
+#include <fstream>
+#include <gmock/gmock.h>
+
+namespace {
+
+std::vector<EncodedPacket> EncodeNoise(LVideoEncoder& encoder, const LVideoDescription& film, int pictures)
+{
+    std::vector<EncodedPacket> packets;
+    EncodedPacket packet;
+    const auto take = [&] {
+        while (encoder.GetPacket(packet))
+            packets.push_back(std::move(packet));
+    };
+    for (int i = 0; i < pictures; i++) {
+        LVideoFrame frame;
+        MakeNoisyFrame(frame, film.format, std::lround(i * 1000 / film.frameRate));
+        EXPECT_TRUE(encoder.Encode(frame)) << encoder.GetFailureReason();
+        take();
+    }
+    EXPECT_TRUE(encoder.Flush());
+    take();
+    EXPECT_EQ(encoder.GetFailureReason(), "");
+    return packets;
+}
+
+std::string Ask(const std::vector<EncodedPacket>& packets, const std::string& what)
+{
+    const TemporaryFolder folder;
+    std::ofstream file(folder / "film.m2v", std::ios::binary);
+    for (const EncodedPacket& packet : packets)
+        file.write(reinterpret_cast<const char*>(packet.data.data()), packet.data.size());
+    file.close();
+    return OutputOf("ffprobe -v error -of csv=p=0 " + what + " " + (folder / "film.m2v"));
+}
+
+} // namespace
+
+// Players and tables count on groups of the same length, which go on in one stream whoever has encoded them.
+TEST(DvdVideoEncoderThreads, MakesOneStream)
+{
+    for (const bool is_pal : {true, false}) {
+        const LVideoDescription film = DescribeDvdFilm(is_pal);
+        DvdVideoEncoder encoder;
+        ASSERT_TRUE(encoder.Open(film, {.average_bitrate = 6000}));
+        const int group = is_pal ? 15 : 18;
+        const int count = 5 * group + 1;
+        const std::vector<EncodedPacket> packets = EncodeNoise(encoder, film, count);
+        ASSERT_EQ(packets.size(), size_t(count));
+
+        std::vector<bool> is_shown(count);
+        for (int i = 0; i < count; i++) {
+            const EncodedPacket& packet = packets[i];
+            EXPECT_EQ(packet.flags & EncodedPacket::kKeyFrame, i % group == 0 ? 1u : 0u) << i;
+            if (i % group == 0) {
+                EXPECT_EQ(packet.pts, i);
+            }
+            EXPECT_EQ(packet.dts, i - 1);
+            ASSERT_TRUE(packet.pts >= packet.dts && packet.pts < count && !is_shown[packet.pts]);
+            is_shown[packet.pts] = true;
+        }
+        const double seconds = count / film.frameRate;
+        size_t size = 0;
+        for (const EncodedPacket& packet : packets)
+            size += packet.data.size();
+        EXPECT_LT(size * 8 / seconds, 9'000'000 + 1'400'000 / seconds); // what waits at the start comes on top
+
+        // The clock of the groups: the sixth begins after 5 groups.
+        const std::string groups = Ask(packets, "-show_entries frame_side_data=timecode");
+        EXPECT_THAT(groups, testing::HasSubstr("00:00:03:00"));
+        EXPECT_THAT(Ask(packets, "-show_entries frame=interlaced_frame"), testing::Not(testing::HasSubstr("1")));
+    }
+}
+
+TEST(DvdVideoEncoder, CodesInterlacedFilmsAsSuch)
+{
+    const LVideoDescription film = DescribeDvdFilm(true, true);
+    FFmpegMpeg2Encoder encoder;
+    ASSERT_TRUE(encoder.Open(film, {.is_interlaced = true}));
+    const std::string facts = Ask(EncodeNoise(encoder, film, 5),
+        "-show_entries stream=display_aspect_ratio:frame=interlaced_frame,top_field_first");
+    EXPECT_THAT(facts, testing::AllOf(testing::StartsWith("1,1"), testing::Not(testing::HasSubstr("0,"))));
+    EXPECT_THAT(facts, testing::HasSubstr("16:9"));
+}
+
+TEST(DvdVideoEncoder, TakesOnlyWhatPlayersKnow)
+{
+    struct {
+        int width, height;
+        double rate;
+        int max_bitrate;
+        bool is_good;
+    } const cases[] = {
+        {720, 576, 25, 9800, true},
+        {720, 576, 25, 9801, false},
+        {720, 576, 30000 / 1001.0, 9000, false},
+        {720, 480, 30000 / 1001.0, 9000, true},
+        {720, 480, 25, 9000, false},
+        {704, 576, 25, 9000, false},
+    };
+    for (const auto& c : cases) {
+        LVideoDescription film;
+        film.format = LImageFormat(LPixelFormat::YUV420, c.width, c.height);
+        film.frameRate = c.rate;
+        DvdVideoEncoder encoder;
+        EXPECT_EQ(encoder.Open(film, {.max_bitrate = c.max_bitrate}), c.is_good) << c.width << " " << c.rate;
+        EXPECT_EQ(encoder.GetFailureReason().empty(), c.is_good);
+    }
+    EXPECT_EQ(FindTimeBase(30000 / 1001.0), (LRational{1001, 30000}));
+
+    DvdVideoEncoder encoder;
+    ASSERT_TRUE(encoder.Open(DescribeDvdFilm(false), {}));
+    LVideoFrame frame;
+    MakeNoisyFrame(frame, DescribeDvdFilm(true).format, 0);
+    EncodedPacket packet;
+    encoder.Encode(frame);
+    encoder.Flush();
+    EXPECT_FALSE(encoder.GetPacket(packet));
+    EXPECT_NE(encoder.GetFailureReason(), "");
+}
+
+// A film that is given up in the middle leaves no thread behind, and a picture that comes twice is left out.
+TEST(DvdVideoEncoderThreads, CanBeLeftAtAnyTime)
+{
+    const LVideoDescription film = DescribeDvdFilm(true);
+    for (const int pictures : {0, 1, 40}) {
+        DvdVideoEncoder encoder;
+        ASSERT_TRUE(encoder.Open(film, {}));
+        for (int i = 0; i < pictures; i++) {
+            LVideoFrame frame;
+            MakeNoisyFrame(frame, film.format, i * 40);
+            EXPECT_TRUE(encoder.Encode(frame));
+        }
+    }
+    DvdVideoEncoder encoder;
+    ASSERT_TRUE(encoder.Open(film, {}));
+    for (int i = 0; i < 2; i++) {
+        LVideoFrame frame;
+        MakeNoisyFrame(frame, film.format, 0);
+        EXPECT_TRUE(encoder.Encode(frame));
+    }
+    encoder.Flush();
+    EncodedPacket packet;
+    EXPECT_TRUE(encoder.GetPacket(packet));
+    EXPECT_FALSE(encoder.GetPacket(packet));
+}
