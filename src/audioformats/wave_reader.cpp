@@ -38,11 +38,18 @@ public:
         : LPcmFileSource(std::move(file), format.sample_rate, format.channels, samples)
     {
         FindPieces();
-        if (!m_is_open_ended && DataSize() > 0 && m_file.Size() <= m_data_start)
-            m_error = kSoundCorrupt; // nothing but a header is left
+        IsPending();
     }
 
-    bool IsPending() const override { return m_is_open_ended && IsBeingWritten(m_file); }
+    // Once nobody writes to the file any more, its length is settled: whatever is missing later could not be read.
+    bool IsPending() const override
+    {
+        if (m_is_open_ended && !IsBeingWritten(m_file)) {
+            FindPieces();
+            m_is_open_ended = false;
+        }
+        return m_is_open_ended;
+    }
 
 protected:
     size_t ReadData(int64_t offset, void* out, size_t byte_count) override
@@ -95,24 +102,23 @@ private:
         constexpr size_t kMostPieces = 1000; // of 4 GB each; more than that is damage
         const int64_t file_size = m_file.Size();
 
-        m_pieces.clear();
+        std::vector<Piece> pieces;
         int64_t next = m_data_start - 8;
         std::optional<uint32_t> size;
-        while (m_pieces.size() < kMostPieces && (size = SizeOfDataChunk(next))) {
-            m_pieces.push_back({next + 8, *size});
+        while (pieces.size() < kMostPieces && (size = SizeOfDataChunk(next))) {
+            pieces.push_back({next + 8, *size});
             next += 8 + int64_t(*size);
         }
-        if (m_pieces.empty())
+        if (pieces.empty()) // the file can't be read any more: Read will tell
             return;
+        m_pieces = std::move(pieces);
 
-        // A writer that can't go back, or hasn't yet, leaves a size behind that stands for "unknown": our own the
-        // largest ones, and 0 in further chunks; others 2 GB or a little less. The sound is then what is there.
-        constexpr int64_t kUnknown = 0xFFFFFF01, kMaybeUnknown = 0x7FFFF000;
+        // The sound is what is there. A file that has been cut, or is still being copied, states more. So does a writer
+        // that can't go back, or hasn't yet: it leaves one of the largest sizes behind, and 0 in further chunks.
+        constexpr int64_t kUnknown = 0xFFFFFF01;
         Piece& last = m_pieces.back();
         const int64_t there = std::max<int64_t>(file_size - last.start, 0);
-        m_is_open_ended = m_pieces.size() > 1
-                              ? last.size == 0
-                              : last.size >= kUnknown || (last.size >= kMaybeUnknown && last.size > there);
+        m_is_open_ended = last.size > there || (m_pieces.size() > 1 ? last.size == 0 : last.size >= kUnknown);
         if (m_is_open_ended)
             last.size = there;
     }

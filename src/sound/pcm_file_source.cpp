@@ -16,6 +16,8 @@ LPcmFileSource::LPcmFileSource(
 {
     if (!m_file.IsOpen())
         m_error = kSoundUnreadable;
+    if (m_byte_count) // a file that has been cut states more than it has
+        m_byte_count = std::min(*m_byte_count, BytesInFile());
 }
 
 void LPcmFileSource::Read(float* buffer, int64_t frames)
@@ -28,9 +30,10 @@ void LPcmFileSource::Read(float* buffer, int64_t frames)
         if (m_position >= 0)
             there = std::clamp<int64_t>(GetLength() - m_position, 0, block);
         if (there > 0) {
-            there = ReadData(m_position * m_frame_size, m_bytes.data(), there * m_frame_size) / m_frame_size;
+            const int64_t wanted = there;
+            there = ReadData(m_position * m_frame_size, m_bytes.data(), wanted * m_frame_size) / m_frame_size;
             LConvertPcmToFloat(m_format, m_bytes.data(), there * channels, buffer);
-            if (m_file.Error() != 0)
+            if (there < wanted) // the file was longer a moment ago, or can't be read any more
                 m_error = kSoundUnreadable;
         }
         std::fill(buffer + there * channels, buffer + block * channels, 0.f);
@@ -52,5 +55,10 @@ size_t LPcmFileSource::ReadData(int64_t offset, void* out, size_t byte_count)
 
 int64_t LPcmFileSource::DataSize() const
 {
-    return m_byte_count ? *m_byte_count : std::max<int64_t>(m_file.Size() - m_data_start, 0);
+    return m_byte_count.value_or(BytesInFile());
+}
+
+int64_t LPcmFileSource::BytesInFile() const
+{
+    return std::max<int64_t>(m_file.Size() - m_data_start, 0);
 }

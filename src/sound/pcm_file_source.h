@@ -28,6 +28,8 @@ protected:
     int64_t m_data_start;
 
 private:
+    int64_t BytesInFile() const;
+
     std::optional<int64_t> m_byte_count;
     LPcmFormat m_format;
     int m_frame_size;

@@ -92,7 +92,6 @@ TEST_F(WaveReader, TellsWhyItCannotRead)
         {"Dear diary", kSoundCorrupt},
         {Wave(kThreeFrames + Format(1, 1, 44100, 16)), kSoundCorrupt},
         {Wave(Format(1, 1, 44100, 16)), kSoundCorrupt},
-        {Wave(Format(1, 1, 44100, 16) + "data" + Number(1000, 4)), kSoundCorrupt},
         {Wave(Format(1, 0, 44100, 16) + kThreeFrames), kSoundCorrupt},
         {Wave(Format(1, 256, 44100, 16) + kThreeFrames), kSoundCorrupt},
         {Wave(Format(1, 1, 196001, 16) + kThreeFrames), kSoundCorrupt},
@@ -161,6 +160,41 @@ TEST_F(WaveReader, TakesWhatIsThereWhenTheSizeIsUnknown)
         EXPECT_EQ(source->GetLength(), 22050) << writer;
         EXPECT_FALSE(source->IsPending()) << writer;
         EXPECT_EQ(ReadFrames(source, 22050), ReadFrames(LOpenWaveFile(m_path), 22050));
+    }
+}
+
+// As an interrupted download leaves it: the header promises more than there is.
+TEST_F(WaveReader, EndsWhereTheFileHasBeenCut)
+{
+    const std::string header = "RIFF" + Number(2036, 4) + "WAVE" + Format(1, 1, 44100, 16) + "data" + Number(2000, 4);
+    for (const int frames : {500, 0}) {
+        const LSoundSource copied = Open(header + std::string(frames * 2, 'x'));
+        EXPECT_EQ(copied->GetLength(), frames);
+        EXPECT_TRUE(copied->IsPending()); // more may come
+        MakeOld();
+        const LSoundSource source = LOpenWaveFile(m_path);
+        EXPECT_EQ(source->GetLength(), frames);
+        EXPECT_FALSE(source->IsPending());
+        EXPECT_THAT(ReadFrames(source, frames), Each(testing::Gt(0)));
+        EXPECT_EQ(source->GetError(), kSoundHealthy);
+    }
+}
+
+TEST_F(WaveReader, TellsWhenTheFileLosesItsEnd)
+{
+    const std::string samples(200'000, 'x');
+    for (const uint32_t stated : {200'000u, 300'000u, 0xFFFFFFFFu}) {
+        Open("RIFF" + Number(stated, 4) + "WAVE" + Format(1, 1, 44100, 16) + "data" + Number(stated, 4) + samples);
+        MakeOld();
+        const LSoundSource source = LOpenWaveFile(m_path);
+        EXPECT_EQ(source->GetLength(), 100'000);
+        ReadFrames(source, 1000);
+        EXPECT_EQ(source->GetError(), kSoundHealthy);
+        ASSERT_EQ(truncate(m_path.c_str(), 50'000), 0);
+        MakeOld();
+        EXPECT_EQ(source->GetLength(), 100'000);
+        ReadFrames(source, 99'000);
+        EXPECT_EQ(source->GetError(), kSoundUnreadable) << stated;
     }
 }
 

@@ -8,6 +8,7 @@
 
 #include <gmock/gmock.h>
 #include <span>
+#include <unistd.h>
 
 using testing::Each;
 using testing::ElementsAre;
@@ -106,10 +107,15 @@ TEST(PcmFileSource, TellsWhenItCannotReadOn)
 {
     EXPECT_EQ(OpenPcm("/nowhere", LPcmFormat::Int16, 2)->GetError(), kSoundUnreadable);
 
-    const LSoundSource source = OpenPcm("/proc/self/mem", LPcmFormat::Int16, 2, 4000); // fails when it is read
+    const TemporaryFolder folder;
+    ASSERT_TRUE(LReplaceFile(folder / "some.raw", std::string(4000, 'x')));
+    const LSoundSource source = OpenPcm(folder / "some.raw", LPcmFormat::Int16, 2, 5000); // it states too much
+    EXPECT_EQ(source->GetLength(), 1000);
+    EXPECT_THAT(ReadFrames(source, 100), Each(testing::Gt(0)));
     EXPECT_EQ(source->GetError(), kSoundHealthy);
+    ASSERT_EQ(truncate((folder / "some.raw").c_str(), 0), 0);
     EXPECT_THAT(ReadFrames(source, 100), Each(0));
-    EXPECT_EQ(source->GetPosition(), 100);
+    EXPECT_EQ(source->GetPosition(), 200);
     EXPECT_EQ(source->GetError(), kSoundUnreadable);
     // Whoever reads through steps hears of it, too.
     EXPECT_EQ(LAmplifyPlugin(2).CreateFilter(source)->GetError(), kSoundInputFailed);
