@@ -193,8 +193,7 @@ private:
         ClipSound& sound = m_sounds.back().sound;
         const int64_t period = std::max(1l, std::lround(1000 / m_video->GetDescription().frameRate));
         const int64_t next_time = m_last.GetTime() + period;
-        const int64_t sound_end = sound.FindEnd(next_time + period);
-        if (sound_end > next_time + period / 2) {
+        if (sound.FindEnd(next_time + period) > next_time + period / 2) { // encoders pad it by a bit
             if (!frame.CopyFrom(m_last))
                 return false;
             m_last.SetTime(next_time);
@@ -202,7 +201,8 @@ private:
             sound.SetPictureTime(next_time);
             return true;
         }
-        const int64_t end = std::max(m_video->FindEndAfter(m_last.GetTime()), sound_end);
+        const int64_t end = m_video->FindEndAfter(m_last.GetTime());
+        m_video = LVideoSource(); // its decoder goes before the next one comes
         frame.MoveFrom(m_last);
         sound.SetEnd(end);
         m_start += end;

@@ -39,7 +39,7 @@ LSoundSource ConvertSound(const LSoundSource& sound, const LSoundWriter& writer)
 
 bool Fail(VideoConversionJob& job, const std::string& reason)
 {
-    job.failure_reason = reason;
+    job.failure_reason = reason.empty() ? "This film can't be read." : reason;
     return false;
 }
 
@@ -64,8 +64,8 @@ bool OpenEncodingPipeline(
     description.frameRate = description.frameRate > 0 ? description.frameRate : 30;
     job.output = open(progress, description, has_sound ? job.film.sound->GetSampleRate() : 0,
         has_sound ? job.film.sound->GetChannels() : 0, settings);
-    if (!job.output.video || job.output.video->HasError())
-        return Fail(job, job.output.video ? job.output.video->GetFailureReason() : "");
+    if (job.output.video->HasError())
+        return Fail(job, job.output.video->GetFailureReason());
     if (has_sound && (!job.output.sound || job.output.sound->GetError() != 0))
         return Fail(job, "The sound of this film can't be encoded.");
 

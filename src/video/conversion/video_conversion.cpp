@@ -126,6 +126,8 @@ private:
             m_job.failure_reason = "This film has no pictures.";
         else
             m_job.failure_reason = "The sound of this film can't be encoded.";
+        if (m_job.failure_reason.empty())
+            m_job.failure_reason = "The pictures of this film can't be read.";
         return LTaskResult::Failed;
     }
 

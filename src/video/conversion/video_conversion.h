@@ -13,8 +13,9 @@ struct LFilmWriters {
     LPtr<LSoundWriter> sound;
 };
 
-// Makes the writers for a film; without a sample rate for one without sound. Where it fails, the writer of the pictures
-// says why. What else the writers need to know, whoever hands this function over has put into it.
+// Makes the writers for a film; without a sample rate for one without sound. There is always one for the pictures:
+// where it fails, that one says why. What else the writers need to know, whoever hands this function over has put into
+// it.
 using LOpenFilmWriters = std::function<LFilmWriters(
     LTaskProgress&, const LVideoDescription&, int32_t sample_rate, uint8_t channels, const VideoOutputSettings&)>;
 

@@ -115,9 +115,10 @@ TEST(ClipSequenceThreads, PlayEachFilmInItsTime)
             const Written::Frame& frame = written.frames[i];
             EXPECT_EQ(frame.time, int64_t(40 * i));
             EXPECT_TRUE(frame.format.IsSameSize(largest));
-            // At a border either side is right, because frames have their places.
+            // At a border either side is right: frames have their places, and sound that is longer by less than half a
+            // frame is cut.
             const int before = FindMoment(title, std::max<int64_t>(frame.time - 40, 0)).seen;
-            const int after = FindMoment(title, std::min(frame.time + 1, length - 1)).seen;
+            const int after = FindMoment(title, std::min(frame.time + 21, length - 1)).seen;
             EXPECT_TRUE(frame.second == before || frame.second == after) << frame.second << " at " << frame.time;
         }
         for (int64_t time = 20; has_sound && time + 40 < length; time += 20) {
