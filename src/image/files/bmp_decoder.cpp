@@ -331,16 +331,13 @@ LTaskResult DecodeDib(
         return Failed;
     if (pixel_offset > 0)
         file.Seek(pixel_offset);
-    // A file without a single row has none of the size that it claims.
-    if (!HasRuns(header) && request.source.size() - file.Position() < header.RowSize())
-        return Failed;
 
     LImageFormat format(
         header.bitCount == 32 ? LPixelFormat::BGRA32 : LPixelFormat::BGR24, header.width, std::abs(header.height));
     format.xResolution = uint32_t(std::max(header.xPixelsPerMetre, 0));
     format.yResolution = uint32_t(std::max(header.yPixelsPerMetre, 0));
     format.SetPixelAspect({header.yPixelsPerMetre, header.xPixelsPerMetre});
-    if (!request.destination.Create(format))
+    if (!CreateDestination(request, file, format))
         return Failed;
     const LTaskResult result = decoder.Decode();
     if (result != Done)

@@ -2,6 +2,7 @@
 
 #include "foundation/threads/task_progress.h"
 #include "image/buffers/image_buffer.h"
+#include "image/files/file_reader.h"
 #include "platform/pictures/streams.h"
 
 // One function for each format that can be read. They show no messages.
@@ -22,6 +23,9 @@ LTaskResult DecodeRas(LTaskProgress& progress, ImageDecodeRequest& request);
 LTaskResult DecodeTga(LTaskProgress& progress, ImageDecodeRequest& request);
 LTaskResult DecodeWbmp(LTaskProgress& progress, ImageDecodeRequest& request);
 LTaskResult DecodeWithLibrary(LTaskProgress& progress, ImageDecodeRequest& request); // JPEG, PNG, TIFF, HEIF
+
+// Makes the picture that a header describes, unless the rest of the file is far too short for it.
+bool CreateDestination(ImageDecodeRequest& request, const ImageFileReader& file, const LImageFormat& format);
 
 // Many programs leave the fourth byte of a pixel empty, where others write alpha.
 void MakeOpaqueWhenInvisible(LImageBuffer& image);

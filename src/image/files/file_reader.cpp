@@ -30,7 +30,8 @@ bool ImageFileReader::Read(void* out, size_t byte_count)
     auto* to = static_cast<uint8_t*>(out);
     size_t missing = byte_count;
     while (missing > 0) {
-        if (m_next == m_filled && missing >= kBufferSize) {
+        constexpr size_t row = 1024; // and more: not worth a second copy
+        if (m_next == m_filled && missing >= row) {
             missing -= m_source.read(to, missing);
             break;
         }

@@ -27,6 +27,7 @@ public:
     uint8_t Peek() { return HasMore() ? m_buffer[m_next] : 0; }
 
     uint64_t Position() const { return m_source.position() - (m_filled - m_next); }
+    uint64_t Remaining() const { return m_source.size() - Position(); }
     void Seek(uint64_t position); // not beyond the end
     void Skip(uint64_t byte_count);
 

@@ -138,7 +138,7 @@ bool ForEachPixel(ImageFileReader& file, int bit_count, LImageBuffer& image, con
 LTaskResult DecodeBitmapEntry(ImageFileReader& file, ImageDecodeRequest& request)
 {
     const std::optional<IconBitmap> bitmap = ReadBitmapHeader(file);
-    if (!bitmap || !request.destination.Create({LPixelFormat::BGRA32, bitmap->width, bitmap->height}))
+    if (!bitmap || !CreateDestination(request, file, {LPixelFormat::BGRA32, bitmap->width, bitmap->height}))
         return Failed;
     const bool has_colors = ForEachPixel(file, bitmap->bitCount, request.destination,
         [&](const uint8_t* row, int32_t x, uint8_t* to) { LStore(to, ColorAt(*bitmap, row, x)); });

@@ -118,7 +118,7 @@ LTaskResult DecodePcx(LTaskProgress& progress, ImageDecodeRequest& request)
     format.xResolution = DotsPerMetre(header.xDotsPerInch);
     format.yResolution = DotsPerMetre(header.yDotsPerInch);
     format.SetPixelAspect({header.yDotsPerInch, header.xDotsPerInch});
-    if (!image.Create(format))
+    if (!CreateDestination(request, file, format))
         return Failed;
     DecodeProgress decoding(progress);
     if (!decoding.Begin())

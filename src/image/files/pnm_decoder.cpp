@@ -163,7 +163,7 @@ LTaskResult DecodePnm(LTaskProgress& progress, ImageDecodeRequest& request)
     progress.SetText("Decoding PNM image", 0);
     ImageFileReader file(request.source, std::endian::big);
     const std::optional<PnmHeader> header = ReadHeader(file);
-    if (!header || !request.destination.Create({LPixelFormat::BGR24, header->width, header->height}))
+    if (!header || !CreateDestination(request, file, {LPixelFormat::BGR24, header->width, header->height}))
         return Failed;
     DecodeProgress decoding(progress);
     if (!decoding.Begin())

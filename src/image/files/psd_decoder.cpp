@@ -187,8 +187,8 @@ LTaskResult DecodePsd(LTaskProgress& progress, ImageDecodeRequest& request)
     file.Skip(file.Read32()); // resources
     file.Skip(file.Read32()); // layers
     const bool has_alpha = header->channelCount > color_channels;
-    if (!request.destination.Create(
-            {has_alpha ? LPixelFormat::BGRA32 : LPixelFormat::BGR24, header->width, header->height}))
+    if (!CreateDestination(
+            request, file, {has_alpha ? LPixelFormat::BGRA32 : LPixelFormat::BGR24, header->width, header->height}))
         return Failed;
     const LTaskResult result = decoder.Decode(color_channels + has_alpha);
     if (result == Done)

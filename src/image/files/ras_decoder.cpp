@@ -142,7 +142,7 @@ LTaskResult DecodeRas(LTaskProgress& progress, ImageDecodeRequest& request)
         return Failed;
     const RowConverter converter(header, ReadColors(file, header));
     const LPixelFormat format = header.depth == 32 ? LPixelFormat::BGRA32 : LPixelFormat::BGR24;
-    if (!file.IsComplete() || !request.destination.Create({format, header.width, header.height}))
+    if (!file.IsComplete() || !CreateDestination(request, file, {format, header.width, header.height}))
         return Failed;
 
     DecodeProgress decoding(progress);

@@ -198,7 +198,7 @@ LTaskResult DecodeTga(LTaskProgress& progress, ImageDecodeRequest& request)
     TgaDecoder decoder(progress, file, header, request.destination);
     decoder.ReadMap();
     const LPixelFormat format = HasAlpha(header) ? LPixelFormat::BGRA32 : LPixelFormat::BGR24;
-    if (!request.destination.Create({format, header.width, header.height}))
+    if (!CreateDestination(request, file, {format, header.width, header.height}))
         return Failed;
     const LTaskResult result = decoder.Decode();
     if (result == Done)

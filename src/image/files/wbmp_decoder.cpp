@@ -30,7 +30,7 @@ LTaskResult DecodeWbmp(LTaskProgress& progress, ImageDecodeRequest& request)
     DecodeProgress decoding(progress);
     if (!decoding.Begin())
         return Cancelled;
-    if (!request.destination.Create({LPixelFormat::BGR24, width, height}))
+    if (!CreateDestination(request, file, {LPixelFormat::BGR24, width, height}))
         return Failed;
 
     std::vector<uint8_t> row((size_t(width) + 7) / 8);

@@ -4,10 +4,13 @@
 #include <algorithm>
 #include <bit>
 #include <memory>
+#include <string_view>
 #include <utility>
 #include <vector>
 
 #include <libraw/libraw.h>
+
+using namespace std::literals;
 
 namespace platform {
 
@@ -38,6 +41,29 @@ void widen(uint8_t* row, int32_t width, int colors)
     }
 }
 
+// LibRaw writes far beyond its own memory when a file names the colours of 36 pixels without having said that they
+// repeat after 6 x 6. Only damaged files do.
+bool breaksLibRaw(std::string_view file)
+{
+    struct ByteOrder {
+        std::string_view colors, kodakColors, thirtySix, repetition;
+    };
+    constexpr ByteOrder orders[] = {
+        {"\x8E\x82"sv, "\x09\xFD"sv, "\x24\0\0\0"sv, "\x8D\x82\x03\0\x02\0\0\0\x06\0\x06\0"sv},
+        {"\x82\x8E"sv, "\xFD\x09"sv, "\0\0\0\x24"sv, "\x82\x8D\0\x03\0\0\0\x02\0\x06\0\x06"sv},
+    };
+    for (const ByteOrder& order : orders) {
+        for (const std::string_view tag : {order.colors, order.kodakColors}) {
+            for (size_t at = file.find(tag); at != file.npos; at = file.find(tag, at + 1)) {
+                if (file.substr(at).substr(0, 8).ends_with(order.thirtySix) &&
+                    (tag == order.kodakColors || !file.substr(0, at).ends_with(order.repetition)))
+                    return true;
+            }
+        }
+    }
+    return false;
+}
+
 class RawDecoder {
 public:
     RawDecoder(std::vector<uint8_t> file, PictureReceiver& receiver) : m_file(std::move(file)), m_receiver(receiver) {}
@@ -52,7 +78,7 @@ private:
 
     std::vector<uint8_t> m_file;
     PictureReceiver& m_receiver;
-    LibRaw m_raw;
+    LibRaw m_raw{LIBRAW_OPIONS_NO_MEMERR_CALLBACK | LIBRAW_OPIONS_NO_DATAERR_CALLBACK}; // which would print
 };
 
 // LibRaw turns the picture itself. The size that it will then have can be asked for only in place of the picture.
@@ -62,12 +88,15 @@ PictureFacts RawDecoder::measure()
     if (open() != LIBRAW_SUCCESS || m_raw.adjust_sizes_info_only() != LIBRAW_SUCCESS)
         return facts;
     const libraw_image_sizes_t& sizes = m_raw.imgdata.sizes;
+    const uint64_t raw_pixels = uint64_t(sizes.raw_width) * sizes.raw_height;
+    constexpr uint64_t pixels_per_byte = 16; // are more than any camera packs
+    if (raw_pixels / pixels_per_byte > m_file.size())
+        return facts;
     facts.width = sizes.iwidth;
     facts.height = sizes.iheight;
     facts.bitsPerPixel = 24;
     constexpr uint64_t developed_pixel = 4 * sizeof(uint16_t);
-    facts.workingMemory =
-        developed_pixel * facts.width * facts.height + sizeof(uint16_t) * uint64_t(sizes.raw_width) * sizes.raw_height;
+    facts.workingMemory = developed_pixel * facts.width * facts.height + sizeof(uint16_t) * raw_pixels;
     m_raw.recycle();
     return facts;
 }
@@ -119,7 +148,8 @@ PictureResult decodeCameraRaw(PictureSource& source, PictureReceiver& receiver)
     if (source.size() > availableMemory() / 2)
         return PictureResult::failed;
     std::vector<uint8_t> file(source.size());
-    if (source.read(file.data(), file.size()) < file.size())
+    if (source.read(file.data(), file.size()) < file.size() ||
+        breaksLibRaw({reinterpret_cast<const char*>(file.data()), file.size()}))
         return PictureResult::failed;
     const auto decoder = std::make_unique<RawDecoder>(std::move(file), receiver); // too large for a thread's stack
     return decoder->decode();

@@ -1,5 +1,15 @@
 #include "image/files/decoders.h"
 
+#include <algorithm>
+
+bool CreateDestination(ImageDecodeRequest& request, const ImageFileReader& file, const LImageFormat& format)
+{
+    // The densest runs of these formats have fewer. Whoever claims more only wants memory.
+    constexpr uint64_t pixels_per_byte = 1024;
+    const uint64_t pixels = uint64_t(std::max(format.width, 0)) * uint64_t(std::max(format.height, 0));
+    return pixels / pixels_per_byte <= file.Remaining() && request.destination.Create(format);
+}
+
 template<class Visit>
 static bool ForEachAlpha(LImageBuffer& image, const Visit& visit)
 {
