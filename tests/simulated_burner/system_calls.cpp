@@ -15,6 +15,7 @@
 #include <scsi/scsi.h>
 #include <scsi/scsi_ioctl.h>
 #include <scsi/sg.h>
+#include <sys/file.h>
 #include <sys/ioctl.h>
 #include <sys/stat.h>
 #include <sys/sysmacros.h>
@@ -83,7 +84,16 @@ int Open(const char* path, int flags, mode_t mode)
     }
     if (!IsDevice(path))
         return real(Redirected(path).c_str(), flags, mode);
-    int descriptor = real("/dev/null", O_RDWR | O_CLOEXEC);
+    // Who opens a drive with O_EXCL has it alone among those who do so, in all programs.
+    const bool wants_it_alone = flags & O_EXCL;
+    int descriptor = wants_it_alone
+                         ? real((std::string(Folder()) + "/in-use").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)
+                         : real("/dev/null", O_RDWR | O_CLOEXEC);
+    if (wants_it_alone && flock(descriptor, LOCK_EX | LOCK_NB) != 0) {
+        ::close(descriptor);
+        errno = EBUSY;
+        return -1;
+    }
     if (descriptor >= 0 && descriptor < kMostDescriptors)
         g_is_ours[descriptor] = true;
     return descriptor;

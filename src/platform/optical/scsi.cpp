@@ -1,5 +1,6 @@
 #include "platform/optical/scsi.h"
 
+#include <cerrno>
 #include <chrono>
 #include <fcntl.h>
 #include <scsi/sg.h>
@@ -11,6 +12,20 @@ namespace platform {
 bool ScsiDevice::open(const std::string& device)
 {
     m_descriptor = Descriptor(::open(device.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
+    return isOpen();
+}
+
+bool ScsiDevice::openAlone(const std::string& device)
+{
+    // The system looks at new discs in the same way, but only for moments.
+    constexpr int kAttempts = 30;
+    constexpr std::chrono::milliseconds kBetween{100};
+    for (int attempt = 0; attempt < kAttempts; attempt++) {
+        m_descriptor = Descriptor(::open(device.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC | O_EXCL));
+        if (isOpen() || errno != EBUSY)
+            break;
+        std::this_thread::sleep_for(kBetween);
+    }
     return isOpen();
 }
 

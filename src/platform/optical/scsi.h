@@ -25,6 +25,7 @@ struct SenseData {
 class ScsiDevice {
 public:
     bool open(const std::string& device);
+    bool openAlone(const std::string& device); // false while another program writes to the disc
     bool isOpen() const { return bool(m_descriptor); }
 
     // Receives as many bytes as the drive has to say, up to what fits. False with the reason in sense(); a drive that

@@ -41,7 +41,7 @@ bool unmountDisc(const std::string& device)
 static bool startStop(const std::string& device, uint8_t action)
 {
     ScsiDevice drive;
-    if (!unmountDisc(device) || !drive.open(device))
+    if (!unmountDisc(device) || !drive.openAlone(device))
         return false;
     constexpr std::array<uint8_t, 6> kUnlock{0x1e};
     drive.execute(kUnlock);

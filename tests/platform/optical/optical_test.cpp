@@ -7,6 +7,7 @@
 
 #include <gtest/gtest.h>
 #include <numeric>
+#include <unistd.h>
 #include <vector>
 
 using namespace platform;
@@ -58,6 +59,21 @@ TEST(OpticalDrives, TheTrayOpensAndCloses)
     EXPECT_EQ(askForDisc(kDevice, disc), DriveAnswer::noDisc);
     EXPECT_TRUE(closeTray(kDevice));
     EXPECT_FALSE(burner.IsTrayOpen());
+}
+
+TEST(OpticalDrives, TheTrayStaysClosedWhileADiscIsWritten)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r\nspeed 1000");
+    DiscWriter writer(kDevice);
+    writer.write(20000, Counting(), {});
+    while (writer.state().phase < WriteState::writing)
+        usleep(1000);
+    EXPECT_FALSE(openTray(kDevice)); // as another program would, too
+    EXPECT_FALSE(burner.IsTrayOpen());
+    writer.cancel();
+    writer.result();
+    EXPECT_TRUE(openTray(kDevice));
 }
 
 TEST(DiscState, TellsWhatIsInTheDrive)
