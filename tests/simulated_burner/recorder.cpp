@@ -561,10 +561,8 @@ Sense Recorder::ReadBlocks(int32_t block, int32_t count, bool is_audio, uint8_t*
         for (const Track& track : m_disc.tracks) {
             int32_t end = track.start + track.length - (track.ends_unreadable ? 2 : 0);
             if (block < track.start + track.length && block + count > track.start) {
-                if (track.is_audio != is_audio)
+                if (track.is_audio != is_audio || block + count > end)
                     return kWrongMode;
-                if (block + count > end)
-                    return kReadError;
             }
         }
     }

@@ -35,12 +35,14 @@ LTaskResult ExamineDisc(LTaskProgress& progress, DiscToFileJob& job, DiscTrackIn
     return job.result == kNoErrors ? LTaskResult::Done : LTaskResult::Failed;
 }
 
+constexpr int kClosingBlocks = 2; // of a CD track that was written on its own: no drive can read them
+
 // Reads on the calling thread, a second time block by block where a part cannot be read. Behind the data an image may
-// end early: a CD track that was written on its own closes with two blocks that no drive can read.
+// end early.
 class DiscCopy {
 public:
     DiscCopy(platform::ScsiDevice& drive, const DiscTrackInfo& disc)
-        : m_drive(drive), m_data_end(disc.data_end), m_block_count(disc.block_count)
+        : m_drive(drive), m_data_end(disc.data_end), m_track_end(disc.block_count), m_block_count(disc.block_count)
     {
     }
 
@@ -74,7 +76,9 @@ private:
             const int64_t block = first + int64_t(at / platform::kDataBlock);
             if (readDataBlocks(m_drive, block, {&part[at], platform::kDataBlock}))
                 continue;
-            if (block < m_data_end) {
+            // How far the files reach isn't known of every disc, such as old ones of a Mac.
+            const bool is_closing = block >= m_track_end - kClosingBlocks && m_drive.sense().isOfAnotherKind();
+            if (block < m_data_end && !is_closing) {
                 unreadable_block = block;
                 return false;
             }
@@ -85,7 +89,7 @@ private:
     }
 
     platform::ScsiDevice& m_drive;
-    const int64_t m_data_end;
+    const int64_t m_data_end, m_track_end;
     int64_t m_block_count;
 };
 

@@ -486,6 +486,8 @@ TEST(SaveDiscImage, TakesOnlyDiscsThatAnImageCanHold)
              {"type cd-rom\ntrack 1 0 500 audio\ntrack 1 500 500 data\ncomplete", kMixedDisc, 0},
              {"type dvd-rom\ntrack 1 0 500 data\nprotected\ncomplete", kCopyProtected, 0},
              {"type dvd-rom\ntrack 1 0 500 data\nscratch 499\ncomplete", kBlockUnreadable, 0},
+             {"type cd-r\ntrack 1 0 502 data-alone\ncomplete", kNoErrors, 500},
+             {"type cd-r\ntrack 1 0 502 data-alone\nscratch 499\ncomplete", kBlockUnreadable, 0},
              {"type dvd-r", kDiscUnreadable, 0}}) {
         SCOPED_TRACE(c.disc);
         SimulatedBurner burner;
