@@ -13,8 +13,10 @@
 #include "platform/optical/disc_writer.h"
 #include "platform/optical/drives.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <filesystem>
 #include <thread>
 #include <unistd.h>
 
@@ -121,17 +123,25 @@ LTaskResult DataBurn::WriteImageFile()
         return Fail(kImageNotCreated);
     if (m_source->IsSource(path))
         return Fail(kImageIsSource, path);
+    std::error_code ignored;
     uint64_t size = uint64_t(m_source->BlockCount()) * platform::kDataBlock;
     if (platform::freeBytes(path) < size)
         return Fail(kNoHardDriveSpace, path);
 
     m_progress.SetText("Writing the image file...", 0);
     int write_error = 0;
+    bool is_worse = false; // than the older image in its place, which may hold what can't be read any more
+    const bool is_there = std::filesystem::is_regular_file(path, ignored);
     LTaskResult result = LRunThreaded(m_progress, [&](LTaskProgress& progress) {
         LTaskResult written = LTaskResult::Done; // unless it comes to that and fails
         bool replaced = platform::replaceAtomically(path, [&](int file) {
             written = m_source->WriteTo(progress, file);
             write_error = errno;
+            is_worse = written == LTaskResult::Done && is_there &&
+                       std::ranges::any_of(m_source->Errors(),
+                           [](const BurnErrorEntry& error) { return error.code == kFileUnreadable; });
+            if (is_worse)
+                written = LTaskResult::Failed;
             return written == LTaskResult::Done;
         });
         if (written == LTaskResult::Done && !replaced) {
@@ -144,7 +154,9 @@ LTaskResult DataBurn::WriteImageFile()
         return Cancel();
     if (result == LTaskResult::Failed) {
         std::vector<BurnErrorEntry> errors = m_source->Errors();
-        Fail(kImageNotWritten, LFormat("%s: %s", path, strerror(write_error)));
+        Fail(kImageNotWritten,
+            LFormat("%s: %s", path,
+                is_worse ? "the older image was kept, because files are missing" : strerror(write_error)));
         if (!m_job.source_image.empty() && !errors.empty()) // it was the source that gave out
             static_cast<BurnErrorEntry&>(m_job.result) = errors.front();
         m_job.result.entries = std::move(errors);

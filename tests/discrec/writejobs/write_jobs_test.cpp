@@ -422,6 +422,20 @@ TEST(DataBurnJob, AnImageFileWithAHoleIsNoSuccess)
     EXPECT_THAT(ContentOf(folder / "disc.iso"), testing::HasSubstr(std::string(100000, 'b'))) << "the other is there";
 }
 
+TEST(DataBurnJob, AnImageFileWithAHoleLeavesTheOlderOne)
+{
+    TemporaryFolder folder;
+    Compilation compilation;
+    std::ofstream(folder / "disc.iso") << "old";
+    AfterPlanning progress([&] { std::filesystem::remove(compilation.folder / "a.txt"); });
+    DataBurnJob job(compilation.tree, folder / "disc.iso", kDataDvd);
+    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
+    EXPECT_EQ(job.result.code, kImageNotWritten);
+    ASSERT_EQ(job.result.entries.size(), 1u);
+    EXPECT_THAT(job.result.entries[0].message, testing::HasSubstr("a.txt"));
+    EXPECT_EQ(ContentOf(folder / "disc.iso"), "old");
+}
+
 TEST(SaveDiscImage, GivesBackWhatWasBurned)
 {
     SimulatedBurner burner;
