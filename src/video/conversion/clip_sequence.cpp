@@ -92,8 +92,8 @@ private:
 // ends.
 class ClipSequence {
 public:
-    ClipSequence(const std::vector<TitleClip>& clips, int32_t sample_rate, uint8_t channels)
-        : m_clips(clips), m_sample_rate(sample_rate), m_channels(channels)
+    ClipSequence(std::vector<TitleClip> clips, int32_t sample_rate, uint8_t channels)
+        : m_clips(std::move(clips)), m_sample_rate(sample_rate), m_channels(channels)
     {
     }
 
@@ -216,8 +216,9 @@ private:
     {
         if (m_next_clip == m_clips.size() || !m_failure.empty())
             return false;
-        const TitleClip& clip = m_clips[m_next_clip];
+        TitleClip& clip = m_clips[m_next_clip];
         const LMediaSources sources = Open(progress, clip);
+        clip.sources = {}; // closed when it has played
         m_video = sources.video;
         if (!m_video->ReadFrame(progress, m_last, wait_milliseconds)) {
             m_last.Clear();
@@ -242,7 +243,7 @@ private:
         return false;
     }
 
-    const std::vector<TitleClip> m_clips;
+    std::vector<TitleClip> m_clips;
     const int32_t m_sample_rate;
     const uint8_t m_channels;
 
@@ -336,9 +337,10 @@ struct Overview {
     }
 };
 
-LTaskResult LookAt(LTaskProgress& progress, const std::vector<TitleClip>& clips, Overview& overview)
+// The first film stays open, because it is about to play.
+LTaskResult LookAt(LTaskProgress& progress, std::vector<TitleClip>& clips, Overview& overview)
 {
-    for (const TitleClip& clip : clips) {
+    for (TitleClip& clip : clips) {
         const LMediaSources sources = Open(progress, clip);
         if (progress.IsCancelled())
             return LTaskResult::Cancelled;
@@ -347,21 +349,23 @@ LTaskResult LookAt(LTaskProgress& progress, const std::vector<TitleClip>& clips,
             return LTaskResult::Failed;
         }
         overview.Add(sources, clip.duration);
+        if (&clip == &clips.front())
+            clip.sources = sources;
     }
     return LTaskResult::Done;
 }
 
 } // namespace
 
-LTaskResult MakeClipSequenceSources(LTaskProgress& progress, const std::vector<TitleClip>& clips, int32_t sample_rate,
-    uint8_t channels, LMediaSources& joined)
+LTaskResult MakeClipSequenceSources(
+    LTaskProgress& progress, std::vector<TitleClip> clips, int32_t sample_rate, uint8_t channels, LMediaSources& joined)
 {
     Overview all;
     const LTaskResult result =
         LRunThreaded(progress, [&](LTaskProgress& thread_progress) { return LookAt(thread_progress, clips, all); });
     if (result != LTaskResult::Done)
         return result;
-    const auto sequence = std::make_shared<ClipSequence>(clips, sample_rate, channels);
+    const auto sequence = std::make_shared<ClipSequence>(std::move(clips), sample_rate, channels);
     joined.video = LMakeVideoSource<ClipSequenceVideo>(sequence, all.largest, all.duration);
     joined.sound = LSoundSource();
     if (all.has_sound)

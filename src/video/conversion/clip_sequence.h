@@ -25,5 +25,5 @@ struct TitleClip {
 //
 // Two threads may read pictures and sound, side by side. Neither can go back. The sound stays empty when no film has
 // any. A film that can't be opened is shown as an error, and fails them all.
-LTaskResult MakeClipSequenceSources(LTaskProgress& progress, const std::vector<TitleClip>& clips, int32_t sample_rate,
+LTaskResult MakeClipSequenceSources(LTaskProgress& progress, std::vector<TitleClip> clips, int32_t sample_rate,
     uint8_t channels, LMediaSources& joined);
