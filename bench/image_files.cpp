@@ -31,10 +31,18 @@ void PaintPhoto(LImageBuffer& image)
     }
 }
 
-// One for each extension, made when it is first needed.
+// Holds one photo for each extension, made when it is first needed, and goes with the program.
+struct PhotoFolder {
+    PhotoFolder() { mkdtemp(path.data()); }
+    ~PhotoFolder() { std::filesystem::remove_all(path); }
+
+    std::string path = std::filesystem::temp_directory_path() / "orvelle-bench-XXXXXX";
+};
+
 std::string PhotoPath(const char* extension)
 {
-    const std::string path = std::filesystem::temp_directory_path() / ("orvelle-bench-photo" + std::string(extension));
+    static const PhotoFolder folder;
+    const std::string path = folder.path + "/photo" + extension;
     if (!std::filesystem::exists(path)) {
         LImageBuffer photo;
         PaintPhoto(photo);

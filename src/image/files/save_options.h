@@ -20,7 +20,7 @@ enum class PnmKind { TextBitmap, TextGreymap, TextPixmap, Bitmap, Greymap, Pixma
 // What an image file can be saved with. Each format reads what concerns it.
 struct ImageSaveOptions {
     uint32_t icoSizes = 0x111; // a bit for each size and depth that an icon can have, see ico_encoder.cpp
-    int jpegQuality = 100;     // 0 to 100
+    int jpegQuality = 100;     // 0 to 100; below 0 it is the usual one
     BmpMode bmpMode = BmpMode::Colors32;
     uint32_t bmpBackground = 0xFFFFFF; // 0xRRGGBB, under what is transparent when 16 or 24 bits hold no alpha
     PnmKind pnmKind = PnmKind::Pixmap;

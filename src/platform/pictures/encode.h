@@ -16,7 +16,7 @@ struct PictureToEncode {
 };
 
 // All answer whether every byte has been written. Quality goes from 0 to 100.
-bool encodeJpeg(PictureSink& sink, const PictureToEncode& picture, int quality); // without alpha
+bool encodeJpeg(PictureSink& sink, const PictureToEncode& picture, int quality); // without alpha; -1 is usual
 bool encodePng(PictureSink& sink, const PictureToEncode& picture);
 bool encodeTiff(PictureSink& sink, const PictureToEncode& picture);
 bool encodeHeif(PictureSink& sink, const PictureToEncode& picture, int quality);

@@ -89,7 +89,8 @@ void JpegEncoder::describe(int quality)
     m_jpeg.input_components = 4;
     m_jpeg.in_color_space = JCS_EXT_BGRX;
     jpeg_set_defaults(&m_jpeg);
-    jpeg_set_quality(&m_jpeg, quality, TRUE);
+    if (quality >= 0)
+        jpeg_set_quality(&m_jpeg, quality, TRUE);
 
     // Colours at half the resolution are seen in texts and on buttons.
     constexpr int kGoodQuality = 90;

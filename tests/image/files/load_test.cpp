@@ -1,5 +1,6 @@
 #include "image/files/image_files.h"
 #include "judge.h"
+#include "phone_photo.h"
 #include "support/command.h"
 #include "support/recording_progress.h"
 #include "support/temporary_folder.h"
@@ -141,6 +142,24 @@ static std::string ExifMarker(int orientation)
         36);
     marker[29] = char(orientation);
     return marker;
+}
+
+TEST(ImageFiles, PhotosOfPhonesStandUpright)
+{
+    TemporaryFolder folder;
+    LImageBuffer scene;
+    PaintScene(scene, LPixelFormat::BGR24, 96, 64);
+    for (int orientation = 1; orientation <= 8; ++orientation) {
+        SCOPED_TRACE(orientation);
+        const std::string path = folder / "photo.heic";
+        WritePhonePhoto(scene, path, orientation);
+        LImageBuffer loaded;
+        LImageBuffer expected;
+        EXPECT_EQ(LoadFromFile(loaded, path), 24);
+        ReadByOthers(expected, path);
+        EXPECT_LE(LargestDifference(loaded, expected), 1);
+        EXPECT_EQ(loaded.GetWidth(), orientation > 4 ? 64 : 96);
+    }
 }
 
 // Its width of 40 pixels has 300 dots an inch, its height of 24 has 150.
