@@ -102,7 +102,8 @@ bool DvdVideoEncoder::Open(const LVideoDescription& film, const Mpeg2Settings& s
     m_settings = settings;
     m_buffer_level = settings.buffer_level;
     m_turn_length = kGroupsPerTurn * GetDvdGroupLength(film.format);
-    const int count = std::min(ChooseCodecThreadCount(AV_CODEC_ID_MPEG2VIDEO), kMostEncoders);
+    // Only one that sees the whole film can learn from it.
+    const int count = settings.pass != 0 ? 1 : std::min(ChooseCodecThreadCount(AV_CODEC_ID_MPEG2VIDEO), kMostEncoders);
     for (int i = 0; i < count; i++) {
         m_workers.push_back(std::make_unique<Worker>());
         if (!m_workers.back()->Open(film, settings))
@@ -165,7 +166,8 @@ void DvdVideoEncoder::TakeFirstTurn()
     std::vector<EncodedPacket> packets = turn.worker->Take(turn.pictures.size());
     if (packets.size() < turn.pictures.size())
         Fail(turn.worker->GetFailureReason());
-    CheckBuffer(turn, packets);
+    if (m_workers.size() > 1)
+        CheckBuffer(turn, packets);
     Deliver(turn, packets);
 }
 

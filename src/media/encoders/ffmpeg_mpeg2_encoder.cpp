@@ -1,12 +1,16 @@
 #include "media/encoders/ffmpeg_mpeg2_encoder.h"
 
 #include "foundation/texts/format.h"
+#include "media/ffmpeg_codecs.h"
 #include "platform/ffmpeg/ffmpeg.h"
 
 #include <algorithm>
 
 static constexpr int kPalHeight = 576;
 static constexpr int kNtscHeight = 480;
+
+// Bits by which a film goes astray from its average before the encoder corrects itself. Little, because several do so.
+static constexpr int64_t kDvdTolerance = 1'000'000;
 
 int GetDvdGroupLength(const LImageFormat& format)
 {
@@ -51,7 +55,7 @@ bool FFmpegMpeg2Encoder::Open(const LVideoDescription& film, const Mpeg2Settings
     codec->bit_rate = settings.average_bitrate * int64_t(1000);
     codec->rc_max_rate = settings.max_bitrate * int64_t(1000);
     const int64_t bits_per_picture = codec->bit_rate * time_base.num / time_base.den;
-    codec->bit_rate_tolerance = int(std::max(codec->rc_max_rate, bits_per_picture));
+    codec->bit_rate_tolerance = int(std::max(settings.is_dvd ? kDvdTolerance : codec->rc_max_rate, bits_per_picture));
     codec->max_b_frames = settings.max_b_frames;
 
     AVDictionary* options = nullptr;
@@ -72,6 +76,10 @@ bool FFmpegMpeg2Encoder::Open(const LVideoDescription& film, const Mpeg2Settings
     if (settings.is_interlaced) {
         codec->flags |= AV_CODEC_FLAG_INTERLACED_DCT | AV_CODEC_FLAG_INTERLACED_ME;
         MarkInterlaced();
+    }
+    if (settings.pass != 0 && settings.stats) {
+        codec->thread_count = ChooseCodecThreadCount(AV_CODEC_ID_MPEG2VIDEO);
+        UseStats(settings.pass, *settings.stats);
     }
     return OpenPrepared(options);
 }

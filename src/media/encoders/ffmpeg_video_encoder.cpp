@@ -16,6 +16,8 @@ struct FFmpegVideoEncoder::Parts {
     FFmpegPtr<AVFrame> frame;
     FFmpegPtr<AVPacket> packet;
     std::optional<OpenCodecCount> open;
+    std::string* stats_of_first_pass = nullptr; // to be filled
+    std::string stats_for_second_pass;          // the encoder writes into them
     bool is_interlaced = false;
     bool is_flushed = false;
     int64_t last_step = INT64_MIN; // the time of the last picture
@@ -74,6 +76,17 @@ bool FFmpegVideoEncoder::OpenPrepared(AVDictionary* options)
 void FFmpegVideoEncoder::MarkInterlaced()
 {
     m->is_interlaced = true;
+}
+
+void FFmpegVideoEncoder::UseStats(int pass, std::string& stats)
+{
+    m->codec->flags |= pass == 1 ? AV_CODEC_FLAG_PASS1 : AV_CODEC_FLAG_PASS2;
+    if (pass == 1) {
+        m->stats_of_first_pass = &stats;
+    } else {
+        m->stats_for_second_pass = stats;
+        m->codec->stats_in = m->stats_for_second_pass.data();
+    }
 }
 
 LRational FFmpegVideoEncoder::GetTimeBase() const
@@ -164,6 +177,8 @@ bool FFmpegVideoEncoder::GetPacket(EncodedPacket& packet)
         return false;
     if (error < 0)
         return Fail("A picture can't be encoded: " + DescribeFFmpegError(error) + ".");
+    if (m->stats_of_first_pass && m->codec->stats_out)
+        *m->stats_of_first_pass += m->codec->stats_out;
     const AVPacket& made = *m->packet;
     packet.pts = made.pts;
     packet.dts = made.dts;

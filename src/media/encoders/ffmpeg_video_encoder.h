@@ -36,6 +36,7 @@ protected:
     bool OpenPrepared(AVDictionary* options); // takes the options
 
     void MarkInterlaced(); // all pictures, the upper field first
+    void UseStats(int pass, std::string& stats);
 
 private:
     struct Parts;

@@ -1,0 +1,166 @@
+#include "media/output/encoder_output.h"
+
+#include "media/dvd/dvd_program_stream_writer.h"
+#include "media/encoders/dvd_video_encoder.h"
+#include "media/encoders/ffmpeg_audio_encoder.h"
+
+#include <algorithm>
+
+// Seconds by which sound goes before the pictures, because a pack of it is full only after a while.
+static constexpr double kSoundAhead = 0.25;
+
+// A sound that ends before its film isn't waited for any longer than this.
+static constexpr double kLongestWait = 2;
+
+bool IsEncoderOutputFormat(const VideoOutputSettings& settings)
+{
+    return settings.format == VideoFormat::Vob && settings.vob.video_codec == kCodecMpeg2;
+}
+
+EncoderOutput::EncoderOutput(const std::string& path, const VideoOutputSettings& settings, const FilmExtras& extras)
+    : m_settings(settings), m_extras(extras)
+{
+    if (extras.pass == 1)
+        return;
+    m_sink = std::make_unique<OutputFileSink>(path, extras.progress);
+    if (m_sink->HasFailed())
+        Fail(m_sink->GetFailureReason());
+    const DvdProgramStreamWriter::Names names = {settings.disc_file.vob_number, settings.disc_file.vob_mask};
+    m_writer = std::make_unique<DvdProgramStreamWriter>(*m_sink, path, names);
+}
+
+EncoderOutput::~EncoderOutput() = default;
+
+bool EncoderOutput::Fail(const std::string& reason)
+{
+    if (m_failure_reason.empty())
+        m_failure_reason = reason;
+    return false;
+}
+
+bool EncoderOutput::OpenVideo(LVideoDescription& film)
+{
+    film.format.SetFormatAndSize(LPixelFormat::YUV420, film.format.width, film.format.height);
+    film.frameRate = m_settings.vob.pal ? 25 : 30000 / 1001.0;
+    const Mpeg2Settings settings = {.average_bitrate = m_settings.vob.average_bitrate,
+        .max_bitrate = std::max(m_settings.vob.max_bitrate, m_settings.vob.average_bitrate),
+        .is_interlaced = m_settings.vob.interlaced,
+        .pass = m_extras.pass,
+        .stats = m_extras.stats};
+    auto encoder = std::make_unique<DvdVideoEncoder>();
+    if (!encoder->Open(film, settings))
+        return Fail(encoder->GetFailureReason());
+    m_video = std::move(encoder);
+    return m_failure_reason.empty() && (!m_writer || m_writer->WriteHeader() || Fail(m_sink->GetFailureReason()));
+}
+
+bool EncoderOutput::OpenSound(int32_t sample_rate, uint8_t channels, int32_t kilobits_per_second)
+{
+    auto encoder = std::make_unique<FFmpegAudioEncoder>();
+    if (!encoder->Open("ac3", sample_rate, channels, kilobits_per_second))
+        return Fail(encoder->GetFailureReason());
+    m_sound = std::move(encoder);
+    return true;
+}
+
+static double FindSeconds(int64_t time, LRational time_base)
+{
+    return double(time) * time_base.num / time_base.den;
+}
+
+bool EncoderOutput::WriteVideoFrame(LVideoFrame& frame)
+{
+    if (!m_failure_reason.empty())
+        return false;
+    const int64_t time = frame.GetTime();
+    if (!m_video->Encode(frame))
+        return Fail(m_video->GetFailureReason());
+    AskForSubPictures(time);
+    return TakeVideoPackets() && WriteInOrder(false);
+}
+
+void EncoderOutput::AskForSubPictures(int64_t time)
+{
+    const int count = m_extras.sub_pictures && m_writer ? m_extras.sub_pictures->GetStreamCount() : 0;
+    EncodedPacket packet;
+    for (int stream = 0; stream < count; stream++) {
+        while (m_extras.sub_pictures->Produce(stream, time, packet)) {
+            packet.pts = packet.dts = time;
+            packet.timeBase = {1, 1000};
+            const double seconds = double(time) / 1000;
+            const auto later = std::ranges::upper_bound(m_sounds, seconds, {}, &WaitingPacket::time);
+            m_sounds.insert(later, {DvdProgramStreamWriter::kFirstSubPicture + stream, seconds, std::move(packet)});
+        }
+    }
+}
+
+bool EncoderOutput::TakeVideoPackets()
+{
+    EncodedPacket packet;
+    while (m_video->GetPacket(packet)) {
+        if (m_writer) {
+            const double time = FindSeconds(packet.dts, packet.timeBase);
+            m_pictures.push_back({DvdProgramStreamWriter::kVideo, time, std::move(packet)});
+        }
+    }
+    return m_video->GetFailureReason().empty() || Fail(m_video->GetFailureReason());
+}
+
+bool EncoderOutput::WriteAudio(const float* interleaved, int64_t frames)
+{
+    if (!m_failure_reason.empty())
+        return false;
+    return m_sound->Write(interleaved, frames) ? TakeSoundPackets() : Fail(m_sound->GetFailureReason());
+}
+
+bool EncoderOutput::TakeSoundPackets()
+{
+    EncodedPacket packet;
+    while (m_sound->GetPacket(packet)) {
+        m_sound_end = FindSeconds(packet.pts, packet.timeBase);
+        if (m_writer)
+            m_sounds.push_back({DvdProgramStreamWriter::kAudio, m_sound_end, std::move(packet)});
+    }
+    return m_sound->GetFailureReason().empty() || Fail(m_sound->GetFailureReason());
+}
+
+bool EncoderOutput::FinishAudio()
+{
+    m_has_sound_ended = true;
+    return m_failure_reason.empty() && m_sound->Flush() && TakeSoundPackets();
+}
+
+// The encoders' packets come whenever they are ready. In the file they stand in the order in which they are needed.
+bool EncoderOutput::WriteInOrder(bool is_last)
+{
+    while (!m_pictures.empty()) {
+        const double sound_needed = m_pictures.front().time + kSoundAhead;
+        const bool is_sound_there = !m_sound || m_has_sound_ended || m_sound_end >= sound_needed ||
+                                    m_pictures.back().time > m_pictures.front().time + kLongestWait;
+        if (!is_last && !is_sound_there)
+            break;
+        while (!m_sounds.empty() && m_sounds.front().time <= sound_needed)
+            if (!Write(m_sounds))
+                return false;
+        if (!Write(m_pictures))
+            return false;
+    }
+    while (is_last && !m_sounds.empty())
+        if (!Write(m_sounds))
+            return false;
+    return true;
+}
+
+bool EncoderOutput::Write(std::deque<WaitingPacket>& packets)
+{
+    const WaitingPacket first = std::move(packets.front());
+    packets.pop_front();
+    return m_writer->WritePacket(first.packet, first.stream) || Fail(m_sink->GetFailureReason());
+}
+
+bool EncoderOutput::Finish()
+{
+    if (!m_failure_reason.empty() || !m_video->Flush() || !TakeVideoPackets() || !WriteInOrder(true))
+        return false;
+    return !m_writer || m_writer->Finish() || Fail(m_sink->GetFailureReason());
+}

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "foundation/containers/ptr.h"
+#include "media/output/container_writer.h"
+#include "media/output/encoders.h"
+#include "media/output/output_file_sink.h"
+#include "media/output/sub_picture_source.h"
+#include "video/settings/video_output_settings.h"
+#include "video/sources/video_source.h"
+
+#include <deque>
+#include <memory>
+
+// What the author of a disc has to say about the encoding of a film.
+struct FilmExtras {
+    // A film may be encoded twice: the first time only to learn where it needs more and where less. Then no file is
+    // written. What was learnt belongs to the caller and goes into the second pass.
+    int pass = 0; // 1 and 2; 0 for one only
+    std::string* stats = nullptr;
+
+    std::shared_ptr<SubPictureSource> sub_pictures = nullptr;
+    LNotifyAddress progress = nullptr; // hears how many bytes are written
+};
+
+bool IsEncoderOutputFormat(const VideoOutputSettings& settings); // whether EncoderOutput writes it
+
+// One film file: its encoders, and the writer that joins what they make. The writers of pictures and of sound share it.
+// Only the pictures' one writes to the file, so it learns of everything that fails.
+class EncoderOutput : public LReferenceCounted {
+public:
+    EncoderOutput(const std::string& path, const VideoOutputSettings& settings, const FilmExtras& extras);
+    ~EncoderOutput() override;
+
+    // The film's description becomes that of the pictures that are wanted.
+    bool OpenVideo(LVideoDescription& film);
+    bool OpenSound(int32_t sample_rate, uint8_t channels, int32_t kilobits_per_second);
+
+    bool WriteVideoFrame(LVideoFrame& frame);
+    bool WriteAudio(const float* interleaved, int64_t frames);
+    bool FinishAudio();
+    bool Finish();
+
+    const std::string& GetFailureReason() const { return m_failure_reason; } // empty while all is well
+
+private:
+    struct WaitingPacket {
+        int stream;
+        double time; // when it is decoded, in seconds
+        EncodedPacket packet;
+    };
+
+    bool Fail(const std::string& reason);
+    bool TakeVideoPackets();
+    bool TakeSoundPackets();
+    void AskForSubPictures(int64_t time);
+    bool WriteInOrder(bool is_last);
+    bool Write(std::deque<WaitingPacket>& packets);
+
+    const VideoOutputSettings m_settings;
+    const FilmExtras m_extras;
+    std::string m_failure_reason;
+
+    std::unique_ptr<OutputFileSink> m_sink;
+    std::unique_ptr<ContainerWriter> m_writer;
+    std::unique_ptr<LVideoEncoder> m_video;
+    std::unique_ptr<LAudioEncoder> m_sound;
+
+    std::deque<WaitingPacket> m_pictures;
+    std::deque<WaitingPacket> m_sounds; // and sub-pictures
+    double m_sound_end = 0;             // of what has come so far
+    bool m_has_sound_ended = false;
+};

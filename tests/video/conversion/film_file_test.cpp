@@ -1,0 +1,199 @@
+#include "video/conversion/film_file.h"
+
+#include "support/command.h"
+#include "support/memory_sound.h"
+#include "support/recording_progress.h"
+#include "support/small_volume.h"
+#include "support/temporary_folder.h"
+#include "test_film.h"
+
+#include <chrono>
+#include <gmock/gmock.h>
+#include <thread>
+
+namespace {
+
+// Black, and white from a moment on.
+class Flash : public LVideoSourceBase {
+public:
+    Flash(double rate, int64_t moment, int64_t duration) : m_moment(moment)
+    {
+        m_description.format = LImageFormat(LPixelFormat::YUV420, 320, 240);
+        m_description.frameRate = rate;
+        m_duration = duration;
+    }
+    bool ReadFrame(LTaskProgress&, LVideoFrame& frame, uint32_t) override
+    {
+        const int64_t time = std::lround(double(m_next) * 1000 / m_description.frameRate);
+        if (time >= m_duration)
+            return false;
+        frame.GetImage().Create(m_description.format);
+        frame.GetImage().FillColor(time >= m_moment ? 0xFFFFFFFF : 0xFF000000);
+        frame.SetTime(time);
+        m_next++;
+        return true;
+    }
+    bool Seek(int64_t) override { return false; }
+
+private:
+    const int64_t m_moment;
+    int64_t m_next = 0;
+};
+
+VideoOutputSettings DvdSettings(bool is_pal)
+{
+    VideoOutputSettings settings;
+    settings.format = VideoFormat::Vob;
+    settings.vob.pal = is_pal;
+    return settings;
+}
+
+VideoConversionJob MakeFlashAndClick(bool is_pal, int64_t moment, int64_t duration)
+{
+    VideoConversionJob job;
+    job.film.video = LMakeVideoSource<Flash>(is_pal ? 25 : 30000 / 1001.0, moment, duration);
+    job.film.sound = MakeSound(48000, 2, 48 * duration,
+        [=](int64_t frame, int) { return frame >= 48 * moment ? float(0.5 * std::sin(double(frame) / 8)) : 0.0f; });
+    return job;
+}
+
+LTaskResult Convert(LTaskProgress& progress, VideoConversionJob& job, const std::string& path, bool is_pal,
+    const FilmExtras& extras = {})
+{
+    if (!OpenEncodingPipeline(progress, job, DvdSettings(is_pal), MakeFilmFileOpener(path, extras)))
+        return LTaskResult::Failed;
+    return RunVideoConversion(progress, job);
+}
+
+double FindNumber(const std::string& text, const std::string& name)
+{
+    const size_t place = text.find(name);
+    return place == text.npos ? -1 : std::stod(text.substr(place + name.size()));
+}
+
+} // namespace
+
+TEST(FilmFileThreads, PicturesAndSoundBelongTogether)
+{
+    for (const bool is_pal : {true, false}) {
+        const TemporaryFolder folder;
+        LNullTaskProgress progress;
+        VideoConversionJob job = MakeFlashAndClick(is_pal, 2000, 5000);
+        ASSERT_EQ(Convert(progress, job, folder / "film.vob", is_pal), LTaskResult::Done) << job.failure_reason;
+
+        const std::string found = OutputOf("ffmpeg -i " + (folder / "film.vob") +
+                                           " -vf blackdetect=d=0.5 -af silencedetect=n=-30dB:d=0.5 -f null - 2>&1");
+        EXPECT_NEAR(FindNumber(found, "black_end:"), 2, 0.04);
+        EXPECT_NEAR(FindNumber(found, "silence_end: "), FindNumber(found, "black_end:"), 0.02);
+        EXPECT_THAT(
+            OutputOf("ffprobe -v error -show_entries stream=codec_name,height,sample_rate,channels -of csv=p=0 " +
+                     (folder / "film.vob")),
+            testing::AllOf(
+                testing::HasSubstr("ac3,48000,2"), testing::HasSubstr(is_pal ? "mpeg2video,576" : "mpeg2video,480")));
+    }
+}
+
+// Sound that ends before, or goes on behind the pictures, leaves none of them out.
+TEST(FilmFileThreads, AllPicturesAreThere)
+{
+    struct {
+        int64_t picture, sound;
+    } const cases[] = {{40, 1000}, {8000, 1000}, {3000, 0}};
+    for (const auto& c : cases) {
+        const TemporaryFolder folder;
+        LNullTaskProgress progress;
+        VideoConversionJob job = MakeFlashAndClick(true, 0, c.picture);
+        job.film.sound = c.sound > 0 ? MakeSound(44100, 1, 441 * c.sound / 10, Tone(440, 44100)) : LSoundSource();
+        ASSERT_EQ(Convert(progress, job, folder / "film.vob", true), LTaskResult::Done) << job.failure_reason;
+        EXPECT_THAT(OutputOf("ffprobe -v error -count_packets -select_streams v -show_entries stream=nb_read_packets "
+                             "-of csv=p=0 " +
+                             (folder / "film.vob")),
+            testing::StartsWith(std::to_string(c.picture / 40)));
+        EXPECT_EQ(OutputOf("ffmpeg -v error -i " + (folder / "film.vob") + " -f null - 2>&1"), "");
+    }
+}
+
+TEST(FilmFileThreads, LeaveNothingBehindAfterACancel)
+{
+    struct CountedFlash : Flash {
+        explicit CountedFlash(std::atomic<int>& count) : Flash(25, 0, 600'000), count(count) {}
+        bool ReadFrame(LTaskProgress& progress, LVideoFrame& frame, uint32_t time) override
+        {
+            count++;
+            return Flash::ReadFrame(progress, frame, time);
+        }
+        std::atomic<int>& count;
+    };
+    const TemporaryFolder folder;
+    for (const int pictures : {0, 20, 300}) {
+        std::atomic<int> count = 0;
+        CancellableTask task([&](LTaskProgress& progress) {
+            VideoConversionJob job = MakeFlashAndClick(true, 0, 600'000);
+            job.film.video = LMakeVideoSource<CountedFlash>(count);
+            return Convert(progress, job, folder / "film.vob", true);
+        });
+        while (count < pictures)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        EXPECT_TRUE(task.EndsWithin(5000));
+        EXPECT_NE(task.Result(), LTaskResult::Done);
+        EXPECT_EQ(OutputOf("ls -A " + folder.Path()), "");
+    }
+}
+
+TEST(FilmFile, TellsWhyItFails)
+{
+    LNullTaskProgress progress;
+    VideoConversionJob nowhere = MakeFlashAndClick(true, 0, 1000);
+    EXPECT_EQ(Convert(progress, nowhere, "/missing/film.vob", true), LTaskResult::Failed);
+    EXPECT_EQ(nowhere.failure_reason, "\"/missing/film.vob\" can't be written: No such file or directory.");
+
+    OnSmallVolume(60'000, [&](const std::string& full) {
+        VideoConversionJob job = MakeFlashAndClick(true, 1000, 20'000);
+        EXPECT_EQ(Convert(progress, job, full + "/film.vob", true), LTaskResult::Failed);
+        EXPECT_EQ(job.failure_reason, "\"" + full + "/film.vob\" can't be written: No space left on device.");
+        EXPECT_EQ(OutputOf("ls -A " + full), "");
+    });
+}
+
+// Subtitles are asked for as the film goes by, and each is shown with its picture.
+TEST(FilmFile, HasSubPictures)
+{
+    struct Subtitles : SubPictureSource {
+        int GetStreamCount() const override { return 2; }
+        bool Produce(int stream, int64_t time, EncodedPacket& packet) override
+        {
+            if (stream != 1 || time < 1000 || is_given)
+                return false;
+            packet.data.assign(5000, 0x11);
+            packet.data[0] = 5000 >> 8;
+            packet.data[1] = 5000 & 0xFF;
+            return is_given = true;
+        }
+        bool is_given = false;
+    };
+    const TemporaryFolder folder;
+    LNullTaskProgress progress;
+    VideoConversionJob job = MakeFlashAndClick(true, 0, 3000);
+    const FilmExtras extras = {.sub_pictures = std::make_shared<Subtitles>()};
+    ASSERT_EQ(Convert(progress, job, folder / "film.vob", true, extras), LTaskResult::Done);
+    EXPECT_THAT(
+        OutputOf("ffprobe -v error -select_streams s -show_entries stream=id:packet=pts_time,size -of csv=p=0 " +
+                 (folder / "film.vob")),
+        testing::AllOf(testing::HasSubstr("1.200000,5000"), testing::HasSubstr("0x21")));
+}
+
+// The second pass gives hard scenes more of the same number of bits.
+TEST(FilmFileThreads, CanBeEncodedTwice)
+{
+    const TemporaryFolder folder;
+    LNullTaskProgress progress;
+    std::string stats;
+    for (const int pass : {1, 2}) {
+        VideoConversionJob job = MakeFlashAndClick(true, 1000, 3000);
+        ASSERT_EQ(Convert(progress, job, folder / "film.vob", true, {.pass = pass, .stats = &stats}), LTaskResult::Done)
+            << job.failure_reason;
+        EXPECT_EQ(std::ranges::count(stats, ';'), 75);
+        EXPECT_EQ(OutputOf("ls " + folder.Path()), pass == 1 ? "" : "film.vob\n");
+    }
+    EXPECT_EQ(OutputOf("ffmpeg -v error -i " + (folder / "film.vob") + " -f null - 2>&1"), "");
+}
