@@ -228,6 +228,22 @@ TEST(ImageFiles, TellsWhyNothingWasLoaded)
     }
 }
 
+TEST(ImageFiles, TakeOnlyTheWantedTypes)
+{
+    TemporaryFolder folder;
+    LImageBuffer image;
+    PaintScene(image, LPixelFormat::BGR24, 5, 5);
+    const ImageTypeFilter no_bitmaps = [](ImageFileType type) { return type != ImageFileType::BMP; };
+    RecordingProgress progress;
+    EXPECT_EQ(SaveImageFile(progress, {image, folder / "a.bmp", {}, no_bitmaps}), LTaskResult::Failed);
+    EXPECT_EQ(SaveImageFile(progress, {image, folder / "a.png", {}, no_bitmaps}), LTaskResult::Done);
+    EXPECT_TRUE(SaveToFile(image, folder / "b.bmp"));
+    ImageLoadRequest request{folder / "b.bmp", image, 0, no_bitmaps};
+    EXPECT_EQ(LoadImageFile(progress, request), LTaskResult::Failed);
+    const std::string refusal = "The file format is not supported.";
+    EXPECT_THAT(progress.Errors(), ElementsAre(refusal, refusal));
+}
+
 TEST(ImageFiles, SaysWhatItDoes)
 {
     TemporaryFolder folder;
