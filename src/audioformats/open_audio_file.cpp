@@ -1,5 +1,6 @@
 #include "audioformats/open_audio_file.h"
 
+#include "audioformats/mp3_source.h"
 #include "audioformats/raw_audio.h"
 #include "audioformats/wave_reader.h"
 #include "foundation/files/paths.h"
@@ -18,8 +19,15 @@ static LSoundSource OpenRaw(const std::string& path, LTaskProgress&)
     return LOpenRawAudioFile(path, LLoadRawAudioFormat(LFindRawAudioSection(LGetFileExtension(path))));
 }
 
+static LSoundSource OpenMP3(const std::string& path, LTaskProgress&)
+{
+    const auto source = std::make_shared<LMP3FileSource>(path, false, true);
+    return source->ChangesFormat() ? LSoundSource() : LSoundSource(source); // FFmpeg converts what follows
+}
+
 // What we read ourselves, by extension in small letters. A file that its reader refuses goes on to FFmpeg.
 static const std::map<std::string_view, LSoundSource (*)(const std::string& path, LTaskProgress& progress)> kReaders = {
+    {".mp3", OpenMP3},
     {".wav", [](const std::string& path, LTaskProgress&) { return LOpenWaveFile(path); }},
     {".raw", OpenRaw},
     {".snd", OpenRaw},

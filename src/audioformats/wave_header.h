@@ -15,7 +15,7 @@ struct LWaveFormat {
 };
 
 constexpr uint16_t kWavePcm = 1, kWaveFloat = 3, kWaveALaw = 6, kWaveMuLaw = 7, kWaveTrueSpeech = 0x22,
-                   kWaveG726 = 0x45, kWaveExtensible = 0xFFFE;
+                   kWaveG726 = 0x45, kWaveMp3 = 0x55, kWaveExtensible = 0xFFFE;
 
 // Both leave the file behind what they have found: the format, and the header of the first "data" chunk that follows.
 std::optional<LWaveFormat> LFindWaveFormat(LBufferedFile& file);

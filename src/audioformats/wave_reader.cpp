@@ -1,5 +1,6 @@
 #include "audioformats/wave_reader.h"
 
+#include "audioformats/mp3_source.h"
 #include "audioformats/wave_format_names.h"
 #include "audioformats/wave_header.h"
 #include "sound/pcm_file_source.h"
@@ -193,10 +194,12 @@ LSoundSource LOpenWaveFile(const std::string& path)
         return LSoundSource(kSoundCorrupt);
     if (format->tag == kWaveTrueSpeech || format->tag == kWaveG726)
         return LSoundSource(kSoundBadCompression);
+    file.Seek(header.Tell());
+    if (format->tag == kWaveMp3)
+        return LSoundSource(std::make_shared<LMP3FileSource>(std::move(file), true, true));
     const std::optional<LPcmFormat> samples = SamplesOf(*format);
     if (!samples)
         return LSoundSource(kSoundNoCodec);
-    file.Seek(header.Tell());
     return LSoundSource(std::make_shared<LWaveFileSource>(std::move(file), *format, *samples));
 }
 

@@ -1,0 +1,308 @@
+#include "audioformats/mp3_source.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+
+static constexpr float kNoFirmPeak = 16;
+static constexpr int64_t kDecoderDelay = 529; // samples by which every decoder is late
+static constexpr int64_t kFramesBetweenPlaces = 16;
+static constexpr int kSettled = 4; // frames, before which encoders with a constant bit rate may have another
+
+static LFile OpenToRead(const std::string& path)
+{
+    // O_NONBLOCK, because a named pipe would wait for somebody to write.
+    LFile file;
+    file.Open(path, O_RDONLY | O_NONBLOCK);
+    return file;
+}
+
+static uint32_t BigEndian(const uint8_t* bytes)
+{
+    uint32_t number;
+    memcpy(&number, bytes, sizeof number);
+    return __builtin_bswap32(number);
+}
+
+LMP3FileSource::LMP3FileSource(const std::string& path, bool scan_all, bool gapless)
+    : LMP3FileSource(OpenToRead(path), scan_all, gapless)
+{
+}
+
+LMP3FileSource::LMP3FileSource(LFile file, bool scan_all, bool gapless)
+    : LSoundSourceBase(44100, 1, kNoFirmPeak), m_window(std::move(file)), m_is_gapless(gapless)
+{
+    Open(scan_all);
+    if (m_window.Error() != 0 || !m_window.IsOpen())
+        m_error = kSoundUnreadable;
+}
+
+void LMP3FileSource::Open(bool scan_all)
+{
+    const std::optional<LMP3Frame> first = m_window.FindFirstFrame(m_window.Start());
+    if (!first) {
+        m_error = kSoundCorrupt;
+        return;
+    }
+    m_kind = first->header;
+    SetSampleRate(m_kind.SampleRate());
+    SetChannels(uint8_t(m_kind.Channels()));
+    m_samples.resize(size_t(m_kind.Samples()) * m_kind.Channels());
+    m_decoder = std::make_unique<LMP3DecoderState>(m_kind);
+
+    const Tag tag = ReadTag(*first);
+    m_delay = tag.delay;
+    m_padding = tag.padding;
+    m_audio_start = tag.is_there ? first->End() : first->start;
+    EstimateFromFirstFrames(*first);
+    if (IsPlausible(tag)) {
+        m_is_variable = m_is_variable || tag.is_variable;
+        m_frame_count = tag.frame_count;
+        m_is_count_exact = true;
+        m_constant_rate = 0;
+        if (!IsWholeFile(tag, *first)) {
+            m_padding = 0;
+            scan_all = true;
+        }
+    }
+    constexpr int64_t kLastFrames = 8192;
+    m_changes_format = (tag.size > 0 && IsOtherFormat(first->start + tag.size)) ||
+                       IsOtherFormat(std::max(m_window.End() - kLastFrames, first->start));
+    m_next_place = m_audio_start;
+    if (scan_all)
+        CountFrames();
+    SkipUndecodableStart();
+}
+
+LMP3FileSource::Tag LMP3FileSource::ReadTag(const LMP3Frame& frame)
+{
+    constexpr size_t kVbriStart = 36;
+    constexpr int kExtension = 120; // behind the tag's beginning
+    const std::span<const uint8_t> bytes = m_window.Read(frame.start, frame.header.Size());
+    const size_t info_start = frame.header.SideInfoStart();
+    const size_t start = 4 + frame.header.SideInfoSize(); // also when the frame has a checksum
+    if (bytes.size() < std::max(start, kVbriStart) + 18)
+        return {};
+    const uint8_t* const vbri = bytes.data() + kVbriStart;
+    if (memcmp(vbri, "VBRI", 4) == 0)
+        return {
+            .is_there = true, .is_variable = true, .frame_count = BigEndian(vbri + 14), .size = BigEndian(vbri + 10)};
+    const uint8_t* const tag = bytes.data() + start;
+
+    // An empty frame without a tag is the place that was kept for one.
+    const bool is_variable = memcmp(tag, "Xing", 4) == 0;
+    if (!is_variable && memcmp(tag, "Info", 4) != 0) {
+        const std::span<const uint8_t> info = bytes.subspan(info_start, frame.header.SideInfoSize());
+        return {.is_there = std::ranges::all_of(info, [](uint8_t byte) { return byte == 0; })};
+    }
+
+    constexpr uint32_t kHasFrameCount = 1, kHasSize = 2;
+    Tag found{.is_there = true, .is_variable = is_variable};
+    const uint32_t flags = BigEndian(tag + 4);
+    if (flags & kHasFrameCount)
+        found.frame_count = BigEndian(tag + 8);
+    if ((flags & kHasFrameCount) && (flags & kHasSize))
+        found.size = BigEndian(tag + 12);
+    if (bytes.size() < start + kExtension + 24)
+        return found;
+    for (const char* const encoder : {"LAME", "Lavc", "Lavf"}) {
+        if (memcmp(tag + kExtension, encoder, 4) != 0)
+            continue;
+        const uint32_t both = BigEndian(tag + kExtension + 21) >> 8;
+        found.delay = int(both >> 12);
+        found.padding = int(both & 0xFFF);
+    }
+    return found;
+}
+
+// A count that gives a possible bit rate.
+bool LMP3FileSource::IsPlausible(const Tag& tag) const
+{
+    constexpr double kLowest = 8000, kHighest = 360000;
+    if (tag.frame_count <= 0)
+        return false;
+    const double seconds = double(tag.frame_count) * m_kind.Samples() / m_kind.SampleRate();
+    const double bit_rate = 8 * double(m_window.End() - m_audio_start) / seconds;
+    return bit_rate >= kLowest && bit_rate <= kHighest;
+}
+
+// False when the file was cut after its tag was written, or others were joined to it.
+bool LMP3FileSource::IsWholeFile(const Tag& tag, const LMP3Frame& frame)
+{
+    const int64_t end = frame.start + tag.size;
+    if (tag.size == 0)
+        return true;
+    return end < m_window.End() + frame.header.Size() && !m_window.FindFirstFrame(end);
+}
+
+bool LMP3FileSource::IsOtherFormat(int64_t place)
+{
+    const std::optional<LMP3Frame> frame = m_window.FindFirstFrame(place);
+    return frame && !frame->header.IsSameKind(m_kind);
+}
+
+void LMP3FileSource::EstimateFromFirstFrames(const LMP3Frame& first)
+{
+    constexpr int kMostFrames = 50;
+    int64_t bit_rates = 0;
+    int count = 0;
+    int previous = 0;
+    bool is_padded = false;
+    std::optional<LMP3Frame> frame = first;
+    while (count < kMostFrames && (frame = m_window.FindNextFrame(m_kind, frame->End()))) {
+        const LMP3FrameHeader& header = frame->header;
+        m_is_variable = m_is_variable || (count >= kSettled && header.bit_rate != previous);
+        is_padded = is_padded || header.is_padded;
+        previous = header.bit_rate;
+        bit_rates += previous;
+        ++count;
+    }
+    const double bytes_per_bit_rate = 72. * m_kind.Granules() / m_kind.SampleRate();
+    m_frame_size = bytes_per_bit_rate * (m_is_variable ? double(bit_rates) / count : previous);
+    if (!m_is_variable && !is_padded)
+        m_frame_size = std::floor(m_frame_size);
+    m_frame_count = std::max<int64_t>(std::llround(double(m_window.End() - m_audio_start) / m_frame_size), 1);
+    m_is_count_exact = !m_is_variable;
+    m_constant_rate = m_is_variable ? 0 : previous;
+}
+
+void LMP3FileSource::CountFrames()
+{
+    m_frame_count = INT64_MAX;
+    m_is_count_exact = true;
+    m_constant_rate = 0;
+    while (ReadNextFrame(false)) {
+    }
+    m_next = 0;
+    m_next_place = m_audio_start;
+}
+
+// Reads the first frame with sound.
+void LMP3FileSource::SkipUndecodableStart()
+{
+    while (ReadNextFrame(true)) {
+        if (m_is_complete)
+            return;
+        ++m_undecodable;
+    }
+    m_error = kSoundCorrupt;
+}
+
+int64_t LMP3FileSource::SamplesBeforeSound() const
+{
+    return kDecoderDelay + (m_is_gapless ? m_delay : 0);
+}
+
+LSoundTime LMP3FileSource::GetLength() const
+{
+    const int64_t left_out = m_is_gapless ? m_delay + m_padding : 0;
+    return std::max<LSoundTime>((m_frame_count - m_undecodable) * m_kind.Samples() - left_out, 0);
+}
+
+void LMP3FileSource::Read(float* buffer, int64_t frames)
+{
+    const int channels = GetChannels();
+    while (frames > 0) {
+        const int64_t left = GetLength() - m_position;
+        int64_t count = m_position < 0 ? std::min(frames, -m_position) : frames;
+        const float* samples = nullptr;
+        if (m_position >= 0 && left > 0) {
+            const int64_t place = m_position + SamplesBeforeSound() + m_undecodable * m_kind.Samples();
+            const int64_t in_frame = place % m_kind.Samples();
+            count = std::min({frames, left, m_kind.Samples() - in_frame});
+            if (Load(place / m_kind.Samples()))
+                samples = m_samples.data() + in_frame * channels;
+        }
+        if (samples)
+            std::copy_n(samples, count * channels, buffer);
+        else
+            std::fill_n(buffer, count * channels, 0.f);
+        buffer += count * channels;
+        m_position += count;
+        frames -= count;
+    }
+}
+
+bool LMP3FileSource::Load(int64_t number)
+{
+    if (number == m_loaded)
+        return true;
+    if (number >= m_frame_count)
+        return false;
+    if (number != m_next)
+        GoTo(number);
+    while (m_next <= number) {
+        if (!ReadNextFrame(true))
+            return false;
+    }
+    return true;
+}
+
+// Goes a little before that frame, because it may need what stands there.
+void LMP3FileSource::GoTo(int64_t number)
+{
+    constexpr int64_t kMostBefore = 23;
+    const int64_t start = std::max<int64_t>(number - kMostBefore, 0);
+    m_loaded = -1;
+    m_decoder->ResetDecoder();
+
+    const auto known = std::min<int64_t>(start / kFramesBetweenPlaces, int64_t(m_places.size()) - 1);
+    m_next = std::max<int64_t>(known, 0) * kFramesBetweenPlaces;
+    m_next_place = known < 0 ? m_audio_start : m_places[known];
+    if (!m_is_variable && start - m_next > kFramesBetweenPlaces) {
+        // The frame that begins within half a frame of the calculated place.
+        const auto place = m_audio_start + int64_t((double(start) - 0.5) * m_frame_size);
+        const std::optional<LMP3Frame> frame = m_window.FindFirstFrame(place);
+        if (frame && frame->header.IsSameKind(m_kind) && frame->start < place + int64_t(m_frame_size) + 2) {
+            m_next = start;
+            m_next_place = frame->start;
+        }
+    }
+    while (m_next < start && ReadNextFrame(false)) {
+    }
+}
+
+// False at the end of the stream, which is known then.
+bool LMP3FileSource::ReadNextFrame(bool decode)
+{
+    const std::optional<LMP3Frame> frame =
+        m_next < m_frame_count ? m_window.FindNextFrame(m_kind, m_next_place) : std::nullopt;
+    if (m_window.Error() != 0)
+        m_error = kSoundUnreadable;
+    if (!frame || frame->End() > m_window.End()) {
+        m_frame_count = std::min(m_frame_count, m_next);
+        m_is_count_exact = true;
+        return false;
+    }
+    if (m_next == int64_t(m_places.size()) * kFramesBetweenPlaces)
+        m_places.push_back(frame->start);
+    if (m_constant_rate != 0 && m_next > kSettled && frame->header.bit_rate != m_constant_rate) {
+        m_constant_rate = 0;
+        m_is_variable = true;
+        m_is_count_exact = false;
+    }
+    if (decode) {
+        const std::span<const uint8_t> bytes = m_window.Read(frame->start, frame->header.Size());
+        m_is_complete = m_decoder->DecodeFrame(frame->header, bytes, m_samples.data());
+        m_loaded = m_next;
+    }
+    ++m_next;
+    m_next_place = frame->End();
+    if (!m_is_count_exact && m_next > m_next_estimate)
+        EstimateAgain();
+    return true;
+}
+
+void LMP3FileSource::EstimateAgain()
+{
+    m_frame_size = double(m_next_place - m_audio_start) / double(m_next);
+    const int64_t bytes_left = m_window.End() - m_next_place;
+    const auto frames_left = int64_t(double(bytes_left) / m_frame_size);
+    m_frame_count = m_next + std::max<int64_t>(frames_left, bytes_left > 0 ? 1 : 0);
+    m_next_estimate = m_next + frames_left / 50;
+}
+
+LSoundSource LOpenMP3Source(const std::string& path, bool scan_all)
+{
+    return LSoundSource(std::make_shared<LMP3FileSource>(path, scan_all, true));
+}
