@@ -7,7 +7,7 @@ static constexpr int64_t kSecond = 1000000;
 // The time in the film of a packet that lasts a second.
 static int64_t TimeOf(FilmClock& clock, int64_t seconds, int stream = 0, int64_t position = -1)
 {
-    return seconds + clock.GetOffset({stream, seconds * kSecond, kSecond, position}) / kSecond;
+    return seconds + clock.GetOffset({stream, seconds * kSecond, kSecond, position}).value_or(0) / kSecond;
 }
 
 TEST(FilmClock, GoesOnAfterJumpsButKeepsPauses)
@@ -16,21 +16,21 @@ TEST(FilmClock, GoesOnAfterJumpsButKeepsPauses)
         const char* about;
         bool is_recording;
         int64_t step_back; // allowed, in seconds
-        int64_t next;      // after a packet at 100 s
+        int64_t next;      // after a packet at 50 s
         int64_t time;      // what the film makes of it
     };
     for (const Case& c : {
-             Case{"no jump", true, 0, 101, 101},
+             Case{"no jump", true, 0, 51, 51},
              {"a pause", false, 0, 3700, 3700},
-             {"the next recording, an hour later", true, 0, 3700, 101},
-             {"a short gap in a recording", true, 0, 108, 108},
-             {"a step back that is none", false, 10, 95, 95},
-             {"the same where times are exact", false, 0, 95, 101},
-             {"a joint in any film", false, 10, 2, 101},
+             {"the next recording, an hour later", true, 0, 3700, 51},
+             {"a short gap in a recording", true, 0, 58, 58},
+             {"a step back that is none", false, 10, 45, 45},
+             {"the same where times are exact", false, 0, 45, 51},
+             {"a joint in any film", false, 10, 2, 51},
          }) {
         SCOPED_TRACE(c.about);
         FilmClock clock({0, c.is_recording, c.step_back * kSecond});
-        EXPECT_EQ(TimeOf(clock, 100), 100);
+        EXPECT_EQ(TimeOf(clock, 50), 50);
         EXPECT_EQ(TimeOf(clock, c.next), c.time);
         EXPECT_EQ(TimeOf(clock, c.next + 1), c.time + 1);
     }
@@ -55,8 +55,14 @@ TEST(FilmClock, KeepsPicturesAndSoundTogetherAtAJoint)
     EXPECT_EQ(TimeOf(clock, 500, 1, 300), 11) << "and begins with the pictures again";
 
     clock.Seek(5 * kSecond);
-    EXPECT_EQ(clock.GetFileTime(5 * kSecond), 5 * kSecond);
-    EXPECT_EQ(clock.GetFileTime(12 * kSecond), 501 * kSecond);
-    EXPECT_EQ(TimeOf(clock, 501, 0, 250), 12) << "by its place in the file it belongs to the second part";
+    EXPECT_EQ(TimeOf(clock, 501, 0, 250), 12);
     EXPECT_EQ(TimeOf(clock, 6, 1, 50), 6);
+}
+
+TEST(FilmClock, DoesNotBelieveADamagedFirstPacket)
+{
+    FilmClock clock({0, true, 0});
+    EXPECT_EQ(TimeOf(clock, 0, 0), 0);
+    EXPECT_FALSE(clock.GetOffset({1, 70000 * kSecond, kSecond, -1}));
+    EXPECT_EQ(TimeOf(clock, 1, 1), 1);
 }

@@ -89,6 +89,11 @@ struct Film {
     double length_error = 40; // where the file states another one
 };
 
+void PrintTo(const Film& film, std::ostream* out)
+{
+    *out << film.name;
+}
+
 // Each container with the codecs that are usual in it, and each kind of picture once.
 const Film kFilms[] = {
     {"a.mp4", std::string(kH264) + "-c:a aac"},
@@ -279,6 +284,15 @@ TEST(Films, OfJoinedRecordingsAreAsLongAsAll)
             EXPECT_NEAR(double(pictures[i].time - pictures[i - 1].time), 40, 20) << i;
         EXPECT_NEAR(film->GetDuration(), 5000, 20);
         EXPECT_NEAR(LengthOf(maker / "joined.ts"), 5000, 20);
+
+        // Once it has been measured, every place can be found, though some times come twice.
+        for (const size_t place : {110u, 10u, 90u, 60u, 0u, 124u}) {
+            const LVideoSource again = Open(maker / "joined.ts");
+            Picture picture;
+            ASSERT_TRUE(again->Seek(pictures[place].time));
+            ASSERT_TRUE(ReadPicture(again, picture));
+            EXPECT_TRUE(picture.bytes == pictures[place].bytes) << place;
+        }
     }
 }
 

@@ -1,6 +1,7 @@
 #include "media/reader/ffmpeg_reader.h"
 
 #include "foundation/texts/format.h"
+#include "media/reader/known_parts.h"
 #include "platform/ffmpeg/ffmpeg.h"
 
 #include <algorithm>
@@ -19,6 +20,11 @@ static constexpr int64_t kLongestRunUp = 100000;
 // A packet that claims to come so long after the stated end is damaged. It is shown when its turn comes.
 static constexpr int64_t kLongestExcess = 10000000;
 static constexpr int64_t kLongestFilm = 100 * 3600 * int64_t(AV_TIME_BASE); // of which one may state the length
+
+// Seconds between decoding a picture and showing it.
+static constexpr double kLongestDelay = 10;
+
+static constexpr int64_t kSmallStep = 256 << 10; // bytes, read in no time
 
 static const platform::FFmpegLibrary& FFmpeg()
 {
@@ -106,6 +112,10 @@ void FFmpegReader::StartClock()
     m_latest = m_file_start + GetStatedDuration().value_or(kLongestFilm) + kLongestExcess;
     m_start = rules.start.value_or(0);
     m_clock = FilmClock(rules);
+    std::vector<FilmClock::Part> parts = RecallParts(m_path);
+    m_knows_joints = !parts.empty();
+    if (m_knows_joints)
+        m_clock.SetParts(std::move(parts));
 }
 
 // Of recordings FFmpeg only guesses it.
@@ -200,6 +210,21 @@ void FFmpegReader::Follow(const AVStream& stream)
     }
 }
 
+// Without a time a packet comes when it is its turn.
+void FFmpegReader::DropDamagedTimes(AVPacket& packet, const AVStream& stream) const
+{
+    const auto is_damaged = [&](int64_t time) {
+        return ToMicroseconds(time, stream.time_base).value_or(INT64_MAX) > m_latest;
+    };
+    packet.pts = is_damaged(packet.pts) ? AV_NOPTS_VALUE : packet.pts;
+    packet.dts = is_damaged(packet.dts) ? AV_NOPTS_VALUE : packet.dts;
+    packet.duration = is_damaged(packet.duration) ? 0 : packet.duration;
+    const bool has_both = packet.pts != AV_NOPTS_VALUE && packet.dts != AV_NOPTS_VALUE;
+    if (IsRecording() && has_both &&
+        std::abs(av_q2d(stream.time_base) * double(packet.pts - packet.dts)) > kLongestDelay)
+        packet.pts = AV_NOPTS_VALUE;
+}
+
 FFmpegReader::Result FFmpegReader::ReadPacket(AVPacket& packet)
 {
     const int result = FFmpeg().av_read_frame(m_file, &packet);
@@ -216,22 +241,14 @@ FFmpegReader::Result FFmpegReader::ReadPacket(AVPacket& packet)
     if (stream->discard == AVDISCARD_ALL)
         return Result::Other;
 
-    const auto is_damaged = [&](int64_t time) {
-        return ToMicroseconds(time, stream->time_base).value_or(INT64_MAX) > m_latest;
-    };
-    for (int64_t* time : {&packet.pts, &packet.dts}) {
-        if (is_damaged(*time))
-            *time = AV_NOPTS_VALUE;
-    }
-    if (is_damaged(packet.duration))
-        packet.duration = 0;
+    DropDamagedTimes(packet, *stream);
     if (const auto time = ToMicroseconds(packet.dts != AV_NOPTS_VALUE ? packet.dts : packet.pts, stream->time_base)) {
         const int64_t duration = ToMicroseconds(packet.duration, stream->time_base).value_or(0);
-        const int64_t offset = m_clock.GetOffset({packet.stream_index, *time, duration, packet.pos});
-        m_reached = *time + offset;
-        const int64_t ticks = FFmpeg().av_rescale_q(offset, kMicroseconds, stream->time_base);
-        packet.pts += packet.pts != AV_NOPTS_VALUE ? ticks : 0;
-        packet.dts += packet.dts != AV_NOPTS_VALUE ? ticks : 0;
+        const auto offset = m_clock.GetOffset({packet.stream_index, *time, duration, packet.pos});
+        m_reached = offset ? *time + *offset : m_reached;
+        const int64_t ticks = FFmpeg().av_rescale_q(offset.value_or(0), kMicroseconds, stream->time_base);
+        packet.pts = offset && packet.pts != AV_NOPTS_VALUE ? packet.pts + ticks : AV_NOPTS_VALUE;
+        packet.dts = offset && packet.dts != AV_NOPTS_VALUE ? packet.dts + ticks : AV_NOPTS_VALUE;
     }
     return stream == m_followed && !IsTorn(packet) ? Result::Packet : Result::Other;
 }
@@ -247,23 +264,68 @@ bool FFmpegReader::IsTorn(const AVPacket& packet)
 
 int64_t FFmpegReader::ToStreamTime(int64_t milliseconds, const AVStream& stream) const
 {
-    return FFmpeg().av_rescale_q(m_clock.GetFileTime(milliseconds * 1000), kMicroseconds, stream.time_base);
+    const int64_t time = milliseconds * 1000;
+    const int64_t offset = m_clock.GetParts()[m_clock.FindPartAt(time)].offset;
+    return FFmpeg().av_rescale_q(time - offset, kMicroseconds, stream.time_base);
 }
 
-// Indexes are made for pictures: a search for sound could read the whole file.
 bool FFmpegReader::Seek(int64_t time)
 {
-    const AVStream* guide = m_video ? m_video : m_followed;
-    const int64_t target = ToStreamTime(time, *guide);
-    const bool goes_to_begin = time == 0 && IsRecording();
-    if (!(goes_to_begin && FFmpeg().av_seek_frame(m_file, -1, 0, AVSEEK_FLAG_BYTE) >= 0) &&
-        FFmpeg().av_seek_frame(m_file, guide->index, target, AVSEEK_FLAG_BACKWARD) < 0 &&
-        FFmpeg().av_seek_frame(m_file, guide->index, target, 0) < 0)
+    if (m_knows_joints ? !SeekByHalves(time) : !SeekByTime(time))
         return false;
     m_clock.Seek(time * 1000);
     const bool is_sound = m_followed->codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
     m_torn_packets = is_sound && IsRecording() && time > 0 ? 2 : 0;
     return true;
+}
+
+// Indexes are made for pictures: a search for sound could read the whole file.
+bool FFmpegReader::SeekByTime(int64_t time)
+{
+    const AVStream* guide = m_video ? m_video : m_followed;
+    const int64_t target = ToStreamTime(time, *guide);
+    if (IsRecording() && time == 0 && FFmpeg().av_seek_frame(m_file, -1, 0, AVSEEK_FLAG_BYTE) >= 0)
+        return true;
+    return FFmpeg().av_seek_frame(m_file, guide->index, target, AVSEEK_FLAG_BACKWARD) >= 0 ||
+           FFmpeg().av_seek_frame(m_file, guide->index, target, 0) >= 0;
+}
+
+// Where recordings were joined, the same times may come again.
+bool FFmpegReader::SeekByHalves(int64_t time)
+{
+    const std::vector<FilmClock::Part>& parts = m_clock.GetParts();
+    const size_t part = m_clock.FindPartAt(time * 1000);
+    int64_t begin = parts[part].position;
+    int64_t end = part + 1 < parts.size() ? parts[part + 1].position : FFmpeg().avio_size(m_file->pb);
+    while (time > 0 && end - begin > kSmallStep) {
+        const int64_t middle = begin + (end - begin) / 2;
+        const std::optional<int64_t> there = FindTimeAfter(middle, end, parts[part].offset);
+        (there && *there <= time * 1000 ? begin : end) = middle;
+    }
+    return FFmpeg().av_seek_frame(m_file, -1, begin, AVSEEK_FLAG_BYTE) >= 0;
+}
+
+// When the next packet is decoded, in microseconds of the film. None when the part is over before it comes.
+std::optional<int64_t> FFmpegReader::FindTimeAfter(int64_t position, int64_t end, int64_t offset)
+{
+    const AVStream* guide = m_video ? m_video : m_followed;
+    const platform::FFmpegPtr<AVPacket> packet(FFmpeg().av_packet_alloc());
+    if (FFmpeg().av_seek_frame(m_file, -1, position, AVSEEK_FLAG_BYTE) < 0)
+        return {};
+    while (FFmpeg().av_read_frame(m_file, packet.get()) >= 0 && packet->pos < end) {
+        const std::optional<int64_t> time = ToMicroseconds(packet->dts, guide->time_base);
+        const bool is_found = time && packet->pos >= 0 && packet->stream_index == guide->index;
+        FFmpeg().av_packet_unref(packet.get());
+        if (is_found)
+            return *time + offset;
+    }
+    return {};
+}
+
+void FFmpegReader::RememberJoints() const
+{
+    if (m_clock.GetParts().size() > 1)
+        RememberParts(m_path, m_clock.GetParts());
 }
 
 // Some indexes know only what has been read. So the next key frame has to be known as well.

@@ -53,6 +53,9 @@ public:
     // impossible.
     bool Seek(int64_t time);
 
+    // A recording that has been read to its end shares what it has learnt about joints: later readers can go anywhere.
+    void RememberJoints() const;
+
     // Whether reading on leads from one time to a later one without passing a key frame, as the file's index tells.
     bool IsSameGroup(int64_t from, int64_t to) const;
 
@@ -61,7 +64,11 @@ private:
     void StartClock();
     bool IsRecording() const;
     std::optional<int64_t> GetStatedDuration() const; // in microseconds
+    void DropDamagedTimes(AVPacket& packet, const AVStream& stream) const;
     bool IsTorn(const AVPacket& packet);
+    bool SeekByTime(int64_t time);
+    bool SeekByHalves(int64_t time);
+    std::optional<int64_t> FindTimeAfter(int64_t position, int64_t end, int64_t offset);
     int64_t ToStreamTime(int64_t milliseconds, const AVStream& stream) const; // on the file's own clock
 
     std::string m_path;
@@ -75,6 +82,7 @@ private:
     int64_t m_reached = 0;
     int m_torn_packets = 0; // still to leave out after a seek
     FilmClock m_clock{{}};
+    bool m_knows_joints = false;
     std::string m_failure_reason;
 };
 

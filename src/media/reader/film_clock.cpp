@@ -5,23 +5,34 @@
 
 static constexpr int64_t kJump = 10000000;
 static constexpr int64_t kLongestPause = 3 * 3600 * int64_t(1000000); // what is longer comes from a damaged file
+static constexpr int64_t kInterleaving = 2 << 20;                     // bytes between a picture and its sound
 
-int64_t FilmClock::GetOffset(const Packet& packet)
+std::optional<int64_t> FilmClock::GetOffset(const Packet& packet)
 {
     if (!m_rules.start) {
         m_rules.start = std::abs(packet.time) > kJump ? packet.time : 0;
         m_parts[0].offset = -*m_rules.start;
     }
+    if (!m_streams.contains(packet.stream) && IsFarFromBegin(packet))
+        return {};
     const auto [entry, is_first] = m_streams.try_emplace(packet.stream);
     Stream& stream = entry->second;
-    if (is_first)
-        stream.part = FindPart(packet.position);
+    if (is_first || !MayLieIn(stream.part, packet))
+        stream.part = FindPart(packet);
     else if (IsJump(stream, packet.time + m_parts[stream.part].offset))
         EnterNextPart(stream, packet);
     const int64_t offset = m_parts[stream.part].offset;
     stream.last = packet.time + offset;
     stream.next = stream.last + packet.duration;
     return offset;
+}
+
+// All streams of a recording begin together. When several packets say otherwise, it is so.
+bool FilmClock::IsFarFromBegin(const Packet& packet)
+{
+    constexpr int kEnoughToBelieve = 8;
+    return m_rules.isRecording && m_sought == 0 && std::abs(packet.time + m_parts[0].offset) > 6 * kJump &&
+           ++m_far_packets < kEnoughToBelieve;
 }
 
 bool FilmClock::IsJump(const Stream& stream, int64_t time) const
@@ -41,18 +52,33 @@ void FilmClock::EnterNextPart(Stream& stream, const Packet& packet)
         return;
     }
     m_parts.resize(next);
-    m_parts.push_back({stream.next - packet.time, stream.next, packet.position});
+    m_parts.push_back({stream.next - packet.time, stream.next, packet.position, packet.stream});
     stream.part = next;
 }
 
-size_t FilmClock::FindPart(int64_t position) const
+bool FilmClock::MayLieIn(size_t part, const Packet& packet) const
 {
-    if (position < 0)
-        return m_sought_part;
-    size_t part = m_parts.size() - 1;
-    while (part > 0 && m_parts[part].position > position)
-        --part;
-    return part;
+    const auto begins_after = [&](const Part& other, int64_t tolerance) {
+        return packet.position < other.position + (other.stream == packet.stream ? 0 : tolerance);
+    };
+    const bool is_before = begins_after(m_parts[part], -kInterleaving);
+    const bool is_after = part + 1 < m_parts.size() && !begins_after(m_parts[part + 1], kInterleaving);
+    return packet.position < 0 || (!is_before && !is_after);
+}
+
+// Near a joint the place in the file doesn't tell for sure, but then the time does.
+size_t FilmClock::FindPart(const Packet& packet) const
+{
+    size_t found = FindPartAt(m_sought);
+    int64_t nearest = INT64_MAX;
+    for (size_t part = 0; part < m_parts.size() && packet.position >= 0; ++part) {
+        const int64_t distance = std::abs(packet.time + m_parts[part].offset - m_sought);
+        if (MayLieIn(part, packet) && distance < nearest) {
+            nearest = distance;
+            found = part;
+        }
+    }
+    return found;
 }
 
 size_t FilmClock::FindPartAt(int64_t time) const
@@ -66,5 +92,5 @@ size_t FilmClock::FindPartAt(int64_t time) const
 void FilmClock::Seek(int64_t time)
 {
     m_streams.clear();
-    m_sought_part = FindPartAt(time);
+    m_sought = time;
 }

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <map>
 #include <optional>
+#include <utility>
 #include <vector>
 
 // Gives the packets of a film times that go on without a jump, from 0 on, however its recordings were joined. Pictures,
@@ -21,33 +22,41 @@ public:
         int64_t position; // in the file, or below 0
     };
 
-    explicit FilmClock(const Rules& rules) : m_rules(rules), m_parts{{-rules.start.value_or(0), 0, 0}} {}
-
-    int64_t GetOffset(const Packet& packet); // what to add to the packet's times
-
-    int64_t GetFileTime(int64_t time) const { return time - m_parts[FindPartAt(time)].offset; }
-    void Seek(int64_t time); // the packets that follow come from there
-
-private:
-    // What was recorded at one go, as far as it is known by now.
+    // What was recorded at one go.
     struct Part {
-        int64_t offset;
+        int64_t offset;   // from the file's times to the film's
         int64_t begin;    // in the film
         int64_t position; // in the file
+        int stream;       // whose packet begins there; those of others may lie a little before
     };
+
+    explicit FilmClock(const Rules& rules) : m_rules(rules), m_parts{{-rules.start.value_or(0), 0, 0, -1}} {}
+
+    // What to add to the packet's times. None when they are damaged: then it comes when it is its turn.
+    std::optional<int64_t> GetOffset(const Packet& packet);
+    void Seek(int64_t time); // the packets that follow come from there
+
+    // Only what has been read is known, or what somebody knows from an earlier time.
+    const std::vector<Part>& GetParts() const { return m_parts; }
+    void SetParts(std::vector<Part> parts) { m_parts = std::move(parts); }
+    size_t FindPartAt(int64_t time) const;
+
+private:
     struct Stream {
         size_t part;
         int64_t last; // time in the film
         int64_t next;
     };
 
+    bool IsFarFromBegin(const Packet& packet);
     bool IsJump(const Stream& stream, int64_t time) const;
-    size_t FindPartAt(int64_t time) const;
-    size_t FindPart(int64_t position) const;
+    size_t FindPart(const Packet& packet) const;
+    bool MayLieIn(size_t part, const Packet& packet) const;
     void EnterNextPart(Stream& stream, const Packet& packet);
 
     Rules m_rules;
     std::vector<Part> m_parts;
     std::map<int, Stream> m_streams; // those of which a packet has come since the last seek
-    size_t m_sought_part = 0;
+    int64_t m_sought = 0;
+    int m_far_packets = 0; // from the film's beginning, though they were the first of their stream
 };

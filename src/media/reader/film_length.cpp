@@ -52,6 +52,7 @@ static LTaskResult ReadToEnd(
             return LTaskResult::Cancelled;
         const FFmpegReader::Result result = film.ReadPacket(*packet);
         if (result == FFmpegReader::Result::End) {
+            film.RememberJoints();
             duration = end.Get();
             return duration > 0 ? LTaskResult::Done : LTaskResult::Failed;
         }

@@ -59,7 +59,7 @@ private:
 
     bool FeedDecoder();
     Picture TakeFrame();
-    bool MayShow(int64_t time);
+    bool MayShow(int64_t time, bool is_key_frame);
     bool SeekFile();
     void Restart();
     bool SeekFurtherBack();
@@ -306,7 +306,7 @@ Picture FFmpegVideoSource::TakeFrame()
     const AVRational unit = m_decoder->pkt_timebase;
     const int64_t stamp = m_frame->best_effort_timestamp;
     const int64_t time = stamp == AV_NOPTS_VALUE ? m_end : FilmTimeMs(stamp, unit) - m_lag;
-    if (!MayShow(time)) {
+    if (!MayShow(time, m_frame->key_frame)) {
         FFmpeg().av_frame_unref(m_frame.get());
         return {};
     }
@@ -320,8 +320,10 @@ Picture FFmpegVideoSource::TakeFrame()
 }
 
 // Before the first key frame, decoders show what they can't know.
-bool FFmpegVideoSource::MayShow(int64_t time)
+bool FFmpegVideoSource::MayShow(int64_t time, bool is_key_frame)
 {
+    if (is_key_frame && !m_key_time)
+        m_key_time = time; // some formats don't mark its packet
     const bool is_whole = m_key_time ? time >= *m_key_time : ++m_left_out > kMostPicturesBeforeKeyFrame;
     return is_whole && time >= m_last_time;
 }

@@ -60,6 +60,7 @@ public:
     decltype(&::av_find_best_stream) av_find_best_stream = format("av_find_best_stream");
     decltype(&::av_read_frame) av_read_frame = format("av_read_frame");
     decltype(&::av_seek_frame) av_seek_frame = format("av_seek_frame");
+    decltype(&::avio_size) avio_size = format("avio_size");
     decltype(&::av_index_search_timestamp) av_index_search_timestamp = format("av_index_search_timestamp");
     decltype(&::avformat_index_get_entries_count) avformat_index_get_entries_count =
         format("avformat_index_get_entries_count");

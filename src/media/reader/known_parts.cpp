@@ -1,0 +1,52 @@
+#include "media/reader/known_parts.h"
+
+#include "foundation/threads/lock.h"
+
+#include <filesystem>
+
+namespace {
+
+struct FileState {
+    uintmax_t size = 0;
+    std::filesystem::file_time_type changed;
+
+    explicit FileState(const std::string& path)
+    {
+        std::error_code missing;
+        size = std::filesystem::file_size(path, missing);
+        changed = std::filesystem::last_write_time(path, missing);
+    }
+    bool operator==(const FileState&) const = default;
+};
+
+struct KnownFile {
+    FileState state;
+    std::vector<FilmClock::Part> parts;
+};
+
+struct KnownFiles {
+    LLockObject lock;
+    std::map<std::string, KnownFile> files;
+};
+
+KnownFiles& Known()
+{
+    static KnownFiles& known = *new KnownFiles; // threads may still read films when the program ends
+    return known;
+}
+
+} // namespace
+
+void RememberParts(const std::string& path, const std::vector<FilmClock::Part>& parts)
+{
+    std::lock_guard guard(Known().lock);
+    Known().files.insert_or_assign(path, KnownFile{FileState(path), parts});
+}
+
+std::vector<FilmClock::Part> RecallParts(const std::string& path)
+{
+    std::lock_guard guard(Known().lock);
+    const auto known = Known().files.find(path);
+    const bool is_same = known != Known().files.end() && known->second.state == FileState(path);
+    return is_same ? known->second.parts : std::vector<FilmClock::Part>();
+}
