@@ -123,12 +123,8 @@ LSoundTime LExtAudioFileSource::StatedLength() const
 LSoundTime LExtAudioFileSource::MeasureLength(LTaskProgress& progress)
 {
     const LSoundTime stated = StatedLength();
-    if (stated == 0 || m_file->iformat->flags & AVFMT_TS_DISCONT) {
-        // Several recordings may have been joined to such a file; only one of them is stated.
-        const LSoundTime counted = CountFrames(progress);
-        if (stated == 0 || counted > stated + GetSampleRate() || m_error != kSoundHealthy)
-            return counted;
-    }
+    if (stated == 0 || m_file->iformat->flags & AVFMT_TS_DISCONT) // what is stated may be one of several recordings
+        return CountFrames(progress);
 
     // Some formats count what the encoder has put around the sound, and cut files tell what they once were.
     GoTo(std::max<LSoundTime>(stated - 1, 0));
@@ -140,16 +136,24 @@ LSoundTime LExtAudioFileSource::MeasureLength(LTaskProgress& progress)
 // Reading the packets alone takes a fraction of a second for an hour.
 LSoundTime LExtAudioFileSource::CountFrames(LTaskProgress& progress)
 {
+    const AVRational frame = {1, GetSampleRate()};
+    LSoundTime frames = 0;
+    int64_t ticks = 0, next_time = 0; // where durations are cut to milliseconds
     m_error = OpenFile();
-    int64_t duration = 0;
     for (int i = 1; m_error == kSoundHealthy && ReadPacket(); i++) {
-        duration += m_packet->duration;
+        const int64_t duration = m_packet->duration, late = m_packet->pts - next_time;
+        if (m_ffmpeg->av_rescale_q(1, m_stream->time_base, frame) <= 1) {
+            frames += m_ffmpeg->av_rescale_q(duration, m_stream->time_base, frame);
+        } else {
+            ticks += duration + (std::abs(late) < duration / 2 ? late : 0); // what was cut off shows in the next time
+            next_time = m_packet->pts + duration;
+        }
         m_ffmpeg->av_packet_unref(m_packet.get());
         if (i % 1000 == 0 && progress.IsCancelled())
             break;
     }
-    const LSoundTime frames =
-        m_error == kSoundHealthy ? m_ffmpeg->av_rescale_q(duration, m_stream->time_base, {1, GetSampleRate()}) : 0;
+    if (m_error == kSoundHealthy)
+        frames += m_ffmpeg->av_rescale_q(ticks, m_stream->time_base, frame);
     m_error = Open();
     return frames;
 }

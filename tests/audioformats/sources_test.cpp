@@ -128,6 +128,10 @@ TEST_F(OtherAudioFiles, AreAsLongAsTheSoundInThem)
              {"joined.ogg",
                  "ffmpeg -i in.wav a.ogg && ffmpeg -i in.wav -t 1 b.ogg && cat b.ogg a.ogg b.ogg > joined.ogg"},
              {"bare.aac", "ffmpeg -i in.wav bare.aac"},
+             // Their packets last so many milliseconds or ticks, cut to whole ones.
+             {"bare.ac3", "ffmpeg -stream_loop 99 -i in.wav -ar 44100 bare.ac3"},
+             {"live.mka", "ffmpeg -stream_loop 9 -i in.wav -ar 44100 -c:a aac -f matroska - | cat > live.mka"},
+             {"radio.ts", "ffmpeg -stream_loop 9 -i in.wav -ar 44100 -c:a aac radio.ts"},
          }) {
         SCOPED_TRACE(c.name);
         Make(c.command);
