@@ -7,7 +7,6 @@
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/drive_question.h"
 #include "discrec/writejobs/disc_track_info.h"
-#include "foundation/files/file.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
@@ -240,13 +239,12 @@ bool MainDialog::TakeContentOption(CommandLine& line, const std::string& option)
         if (const auto path = line.arguments.TakeValue())
             TakeFile(line, *path);
     } else if (option == "-list") {
-        const std::string path = line.arguments.TakeValue().value_or("");
-        LBufferedFile list;
-        if (!list.Open(path))
-            m_missing_paths.push_back(LFormat("%s: the list cannot be read.", path));
-        for (std::string name; list.ReadLine(name);)
-            if (!name.empty())
-                TakeFile(line, name);
+        const std::string list = line.arguments.TakeValue().value_or("");
+        if (const auto paths = ReadPathList(list))
+            for (const std::string& path : *paths)
+                TakeFile(line, path);
+        else
+            m_missing_paths.push_back(LFormat("%s: the list cannot be read.", list));
     } else if (option == "-load") {
         KillTimer(kStartUpWizard);
         if (const auto path = line.arguments.TakeOptionalValue())
@@ -336,11 +334,16 @@ void MainDialog::CheckJobs(const CommandLine& line)
         refuse(BurnErrorCode::GetCodeMessage(kNothingToBurn));
     if (line.write_image && m_image_to_write.empty() && m_suppress_prompts)
         refuse("-isowrite: the image is not named.");
-    for (const std::string& image : {m_image_target, line.image_to_create})
+    for (const std::string& image : {m_image_target, line.image_to_create}) {
         // What is there already may be a device, which is written in its place.
-        if (!image.empty() && FindDriveByName(image) < 0 && !LFileExists(image) &&
-            !LCanWriteInFolder(LGetFolderFromPath(image)))
+        if (image.empty() || FindDriveByName(image) >= 0 || LFileExists(image))
+            continue;
+        const std::string folder = LGetFolderFromPath(image);
+        if (folder == "/dev")
+            refuse(LFormat("%s: there is no such drive.", image));
+        else if (!LCanWriteInFolder(folder))
             refuse(LFormat("%s: nothing can be written in this folder.", image));
+    }
     if (line.create_image && FindDriveByName(line.image_to_create) >= 0)
         refuse(LFormat("-isocreate %s: this is a drive. Name the image file.", line.image_to_create));
     if (line.burn && line.write_image && m_suppress_prompts && m_image_target.empty())

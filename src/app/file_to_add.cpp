@@ -1,5 +1,6 @@
 #include "app/file_to_add.h"
 
+#include "foundation/files/file.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/format.h"
 #include "platform/base/files.h"
@@ -58,6 +59,18 @@ std::string FindWholePath(const std::string& path)
     const std::filesystem::path whole = std::filesystem::absolute(path, failed);
     const std::filesystem::path name = whole.filename();
     return name.empty() || name == "." || name == ".." ? std::filesystem::canonical(whole, failed) : whole;
+}
+
+std::optional<std::vector<std::string>> ReadPathList(const std::string& list)
+{
+    LBufferedFile file;
+    if (!file.Open(list))
+        return std::nullopt;
+    std::vector<std::string> paths;
+    for (std::string line; file.ReadLine(line);)
+        if (!line.empty())
+            paths.push_back(line);
+    return paths;
 }
 
 std::string Shorten(const std::vector<std::string>& lines)

@@ -3,6 +3,7 @@
 #include "foundation/texts/dates.h"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -29,6 +30,9 @@ bool LeadsBack(const std::string& folder);
 
 // Projects need the whole path, and discs a name, which "." and "folder/" don't tell.
 std::string FindWholePath(const std::string& path);
+
+// The lines of a text file with a path in each; none when it can't be read.
+std::optional<std::vector<std::string>> ReadPathList(const std::string& list);
 
 // As many lines as a message box has room for.
 std::string Shorten(const std::vector<std::string>& lines);

@@ -1,5 +1,6 @@
 #include "app/instance.h"
 
+#include "app/file_to_add.h"
 #include "discrec/driver/drive_list.h"
 #include "foundation/files/file.h"
 #include "foundation/programs/argument_record.h"
@@ -27,9 +28,28 @@ bool NamesFile(const std::string& option, const std::string& argument)
     return true;
 }
 
-// The running instance has another working folder.
-std::vector<std::string> WithAbsolutePaths(std::vector<std::string> arguments)
+// So that the paths in lists become absolute, too.
+std::vector<std::string> WithoutLists(const std::vector<std::string>& arguments)
 {
+    std::vector<std::string> without;
+    for (size_t i = 0; i < arguments.size(); i++) {
+        const bool is_list = i + 1 < arguments.size() && LCompareNoCase(arguments[i], "-list") == 0;
+        const auto paths = is_list ? ReadPathList(arguments[i + 1]) : std::nullopt;
+        if (!paths) {
+            without.push_back(arguments[i]);
+            continue;
+        }
+        for (const std::string& path : *paths)
+            without.insert(without.end(), {"-file", path});
+        i++;
+    }
+    return without;
+}
+
+// The running instance has another working folder.
+std::vector<std::string> WithAbsolutePaths(const std::vector<std::string>& given)
+{
+    std::vector<std::string> arguments = WithoutLists(given);
     for (size_t i = 1; i < arguments.size(); i++) {
         std::error_code no_folder;
         if (!NamesFile(arguments[i - 1], arguments[i]))

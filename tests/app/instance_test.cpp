@@ -6,6 +6,7 @@
 #include "support/temporary_folder.h"
 
 #include <filesystem>
+#include <fstream>
 #include <gmock/gmock.h>
 
 namespace files = std::filesystem;
@@ -37,6 +38,7 @@ TEST(Instance, GetsAbsolutePathsAndOtherTextsAsTheyAre)
     const SimulatedBurner burner;
     const TemporaryFolder folder;
     const std::string in = folder.Path() + "/";
+    std::ofstream(in + "songs.txt") << "a\n\n/b\n";
     struct Case {
         Arguments given, arrived;
     };
@@ -48,6 +50,8 @@ TEST(Instance, GetsAbsolutePathsAndOtherTextsAsTheyAre)
              {{"-drive", "photos.udf", "-copy", "sub/copy"}, {"-drive", in + "photos.udf", "-copy", in + "sub/copy"}},
              {{"-drive", "ORVELLE SIMULATED BURNER", "-copy", "/dev/sr0"}, {}},
              {{"-drive", "NO DRIVE"}, {}},
+             {{"-list", "songs.txt", "-burn"}, {"-file", in + "a", "-file", "/b", "-burn"}},
+             {{"-list", "not there"}, {"-list", in + "not there"}},
          }) {
         const auto with_program = [](Arguments arguments) {
             arguments.insert(arguments.begin(), "orvelle");
