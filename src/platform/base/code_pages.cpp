@@ -13,14 +13,44 @@ static std::string nameOf(int code_page)
     switch (code_page) {
     case 10000:
         return "MACINTOSH";
+    case 10001:
+        return "SHIFT_JIS";
+    case 10002:
+        return "BIG5";
+    case 10003:
+        return "EUC-KR";
+    case 10007:
+        return "MAC-CYRILLIC";
+    case 10008:
+        return "EUC-CN";
+    case 10017:
+        return "MAC-UK";
+    case 10029:
+        return "MAC-CENTRALEUROPE";
+    case 10079:
+        return "MAC-IS";
     case 20127:
         return "ASCII";
     case 20866:
         return "KOI8-R";
     case 21866:
         return "KOI8-U";
+    case 50220:
+    case 50221:
+    case 50222:
+        return "ISO-2022-JP";
+    case 50225:
+        return "ISO-2022-KR";
+    case 50227:
+        return "ISO-2022-CN";
     case 51932:
         return "EUC-JP";
+    case 51936:
+        return "EUC-CN";
+    case 51949:
+        return "EUC-KR";
+    case 54936:
+        return "GB18030";
     case 65001:
         return "UTF-8";
     default:

@@ -100,6 +100,7 @@ public:
     decltype(&::av_d2q) av_d2q = util("av_d2q");
     decltype(&::av_rescale_q) av_rescale_q = util("av_rescale_q");
     decltype(&::av_rescale_rnd) av_rescale_rnd = util("av_rescale_rnd");
+    decltype(&::av_dict_get) av_dict_get = util("av_dict_get");
     decltype(&::av_dict_set) av_dict_set = util("av_dict_set");
     decltype(&::av_dict_free) av_dict_free = util("av_dict_free");
     decltype(&::av_strerror) av_strerror = util("av_strerror");

@@ -80,6 +80,8 @@ TEST(Encodings, ReadCodePages)
     } cases[] = {
         {1252, "\x80", "\u20AC"}, {1251, "\xC4\xE8\xF1\xEA", "Диск"},
         {932, "\x83\x66\x83\x42\x83\x58\x83\x4E", "ディスク"}, {65001, "\u20AC", "\u20AC"}, {28605, "\xA4", "\u20AC"},
+        {54936, "\xB5\xFA", "碟"}, {51949, "\xB5\xF0\xBD\xBA\xC5\xA9", "디스크"}, {50220, "\x1B$B%G\x1B(B", "デ"},
+        {10007, "\x84\xE8\xF1\xEA", "Диск"}, {10029, "\x8A", "ä"},
         {20866, "\xE4\xC9\xD3\xCB", "Диск"}, {1255, "\xF9\xE0", "שא"}, // an accent could follow the last letter
         {1252, "a\x81", ""},                                           // not in this character set
     };

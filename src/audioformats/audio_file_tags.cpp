@@ -1,0 +1,57 @@
+#include "audioformats/audio_file_tags.h"
+
+#include "audioformats/aiff_tags.h"
+#include "audioformats/id3_tags.h"
+#include "audioformats/wave_tags.h"
+#include "foundation/files/paths.h"
+#include "foundation/texts/encodings.h"
+#include "foundation/texts/text_utilities.h"
+#include "platform/ffmpeg/ffmpeg.h"
+#include "sound/sound_time.h"
+
+#include <algorithm>
+#include <map>
+
+// FFmpeg has one name for each tag, whatever the file's format calls it.
+static void AddTags(LAudioTags& tags, const AVDictionary* from)
+{
+    static const std::map<std::string, std::string> kKeys = {{"title", "TITLE"}, {"artist", "ARTIST"},
+        {"album", "ALBUM"}, {"album_artist", "ALBUMARTIST"}, {"track", "TRACKNUMBER"}, {"disc", "DISKNUMBER"},
+        {"genre", "GENRE"}, {"date", "DATE"}, {"comment", "COMMENT"}, {"composer", "COMPOSER"},
+        {"copyright", "COPYRIGHT"}, {"encoder", "ENCODER"}, {"encoded_by", "ENCODEDBY"}, {"publisher", "PRODUCER"},
+        {"isrc", "ISRC"}, {"lyrics", "LYRICS"}};
+    const AVDictionaryEntry* entry = nullptr;
+    while ((entry = platform::GetFFmpegLibrary()->av_dict_get(from, "", entry, AV_DICT_IGNORE_SUFFIX))) {
+        const auto key = kKeys.find(LStrToLower(entry->key));
+        if (key != kKeys.end() && tags.Get(key->second).empty())
+            tags.Set(key->second, LIsValidUTF8(entry->value) ? entry->value : LWindows1252ToUTF8(entry->value));
+    }
+}
+
+static bool ReadWithFFmpeg(LAudioTags& tags, const std::string& path)
+{
+    int error;
+    const platform::FFmpegPtr<AVFormatContext> file = platform::OpenMediaFile(path, error);
+    if (!file)
+        return false;
+    AddTags(tags, file->metadata);
+    for (unsigned i = 0; i < file->nb_streams; i++) { // Ogg and Opus
+        if (file->streams[i]->codecpar->codec_type == AVMEDIA_TYPE_AUDIO)
+            AddTags(tags, file->streams[i]->metadata);
+    }
+    return !tags.All().empty();
+}
+
+bool LAudioFileTags::ReadByExtension(const std::string& path)
+{
+    static const std::map<std::string_view, bool (*)(LAudioTags&, const std::string&)> kReaders = {
+        {".wav", LReadWaveTags}, {".mp1", LReadId3Tags}, {".mp2", LReadId3Tags}, {".mp3", LReadId3Tags},
+        {".aif", LReadAiffTags}, {".aiff", LReadAiffTags}, {".aifc", LReadAiffTags}};
+    const auto reader = kReaders.find(LStrToLower(LGetFileExtension(path)));
+    return reader != kReaders.end() ? reader->second(*this, path) : ReadWithFFmpeg(*this, path);
+}
+
+int64_t LAudioFileTags::ConvertMarkerPosition(int64_t position, uint32_t type) const
+{
+    return type == 1 ? LSamplesToMs(position, int32_t(GetMarkerSampleRate())) : position;
+}

@@ -1,0 +1,317 @@
+#include "audioformats/id3_tags.h"
+
+#include "foundation/texts/encodings.h"
+#include "foundation/texts/text_utilities.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+#include <map>
+#include <optional>
+
+namespace {
+
+constexpr std::string_view kGenres[148] = {"Blues", "Classic Rock", "Country", "Dance", "Disco", "Funk", "Grunge",
+    "Hip-Hop", "Jazz", "Metal", "New Age", "Oldies", "Other", "Pop", "R&B", "Rap", "Reggae", "Rock", "Techno",
+    "Industrial", "Alternative", "Ska", "Death Metal", "Pranks", "Soundtrack", "Euro-Techno", "Ambient", "Trip-Hop",
+    "Vocal", "Jazz+Funk", "Fusion", "Trance", "Classical", "Instrumental", "Acid", "House", "Game", "Sound Clip",
+    "Gospel", "Noise", "Alternative Rock", "Bass", "Soul", "Punk", "Space", "Meditative", "Instrumental Pop",
+    "Instrumental Rock", "Ethnic", "Gothic", "Darkwave", "Techno-Industrial", "Electronic", "Pop-Folk", "Eurodance",
+    "Dream", "Southern Rock", "Comedy", "Cult", "Gangsta", "Top 40", "Christian Rap", "Pop/Funk", "Jungle",
+    "Native American", "Cabaret", "New Wave", "Psychedelic", "Rave", "Showtunes", "Trailer", "Lo-Fi", "Tribal",
+    "Acid Punk", "Acid Jazz", "Polka", "Retro", "Musical", "Rock & Roll", "Hard Rock", "Folk", "Folk-Rock",
+    "National Folk", "Swing", "Fast Fusion", "Bebop", "Latin", "Revival", "Celtic", "Bluegrass", "Avantgarde",
+    "Gothic Rock", "Progressive Rock", "Psychedelic Rock", "Symphonic Rock", "Slow Rock", "Big Band", "Chorus",
+    "Easy Listening", "Acoustic", "Humour", "Speech", "Chanson", "Opera", "Chamber Music", "Sonata", "Symphony",
+    "Booty Bass", "Primus", "Porn Groove", "Satire", "Slow Jam", "Club", "Tango", "Samba", "Folklore", "Ballad",
+    "Power Ballad", "Rhythmic Soul", "Freestyle", "Duet", "Punk Rock", "Drum Solo", "A Cappella", "Euro-House",
+    "Dance Hall", "Goa", "Drum & Bass", "Club-House", "Hardcore", "Terror", "Indie", "BritPop", "Afro-Punk",
+    "Polsk Punk", "Beat", "Christian Gangsta Rap", "Heavy Metal", "Black Metal", "Crossover", "Contemporary Christian",
+    "Christian Rock", "Merengue", "Salsa", "Thrash Metal", "Anime", "JPop", "Synthpop"};
+
+// Version 2.2 has shorter names.
+constexpr std::pair<std::string_view, std::string_view> kShortIds[] = {{"TT2", "TIT2"}, {"TP1", "TPE1"},
+    {"TP2", "TPE2"}, {"TAL", "TALB"}, {"TRK", "TRCK"}, {"TCO", "TCON"}, {"TLE", "TLEN"}, {"TBP", "TBPM"},
+    {"CNT", "PCNT"}, {"TCM", "TCOM"}, {"TT1", "TIT1"}, {"TYE", "TYER"}, {"TDA", "TDAT"}, {"TIM", "TIME"},
+    {"POP", "POPM"}, {"COM", "COMM"}, {"TPB", "TPUB"}, {"TCR", "TCOP"}, {"TSS", "TSSE"}, {"TEN", "TENC"},
+    {"WXX", "WXXX"}};
+
+constexpr std::pair<std::string_view, std::string_view> kTextKeys[] = {{"TIT2", "TITLE"}, {"TPE1", "ARTIST"},
+    {"TPE2", "ALBUMARTIST"}, {"TALB", "ALBUM"}, {"TRCK", "TRACKNUMBER"}, {"TPOS", "DISKNUMBER"}, {"TLEN", "LENGTH"},
+    {"TBPM", "BPM"}, {"TCOM", "COMPOSER"}, {"TIT1", "CATEGORY"}, {"TPUB", "PRODUCER"}, {"TCOP", "COPYRIGHT"},
+    {"TSSE", "ENCODER"}, {"TENC", "ENCODEDBY"}, {"TSRC", "ISRC"}, {"TDEN", "ENCODINGTIME"}, {"TMED", "MEDIA"}};
+
+template<size_t count>
+std::string_view Find(const std::pair<std::string_view, std::string_view> (&list)[count], std::string_view name)
+{
+    const auto* found = std::ranges::find(list, name, &std::pair<std::string_view, std::string_view>::first);
+    return found != std::end(list) ? found->second : std::string_view();
+}
+
+uint32_t Number(std::string_view bytes, int bits_per_byte)
+{
+    uint32_t number = 0;
+    for (const unsigned char byte : bytes)
+        number = number << bits_per_byte | byte;
+    return number;
+}
+
+// Old players take 0xFF and a high byte for sound, so a 0 may have been put between them.
+std::string WithoutPutInZeros(std::string_view bytes)
+{
+    std::string out;
+    out.reserve(bytes.size());
+    for (size_t i = 0; i < bytes.size(); i++) {
+        out += bytes[i];
+        if (bytes[i] == '\xFF' && i + 1 < bytes.size() && bytes[i + 1] == 0)
+            ++i;
+    }
+    return out;
+}
+
+std::string UTF16Text(std::string_view bytes, bool is_big_endian)
+{
+    if (bytes.starts_with("\xFE\xFF") || bytes.starts_with("\xFF\xFE")) {
+        is_big_endian = bytes[0] == '\xFE';
+        bytes.remove_prefix(2);
+    }
+    std::u16string text;
+    for (size_t i = 0; i + 1 < bytes.size(); i += 2) {
+        const auto first = uint8_t(bytes[i]), second = uint8_t(bytes[i + 1]);
+        text += char16_t(is_big_endian ? first << 8 | second : second << 8 | first);
+    }
+    return LUTF16ToUTF8(text);
+}
+
+// Takes a text off the front, up to the zero that ends it.
+std::string TakeText(std::string_view& bytes, int encoding)
+{
+    const bool is_wide = encoding == 1 || encoding == 2;
+    const size_t unit = is_wide ? 2 : 1;
+    size_t size = 0;
+    while (size + unit <= bytes.size() && (bytes[size] != 0 || (is_wide && bytes[size + 1] != 0)))
+        size += unit;
+    const std::string_view text = bytes.substr(0, size);
+    bytes.remove_prefix(std::min(size + unit, bytes.size()));
+    if (is_wide)
+        return UTF16Text(text, encoding == 2);
+    return encoding == 3 ? std::string(text) : LLatin1ToUTF8(text);
+}
+
+int TakeEncoding(std::string_view& bytes)
+{
+    const int encoding = bytes.empty() ? 0 : uint8_t(bytes[0]);
+    bytes.remove_prefix(std::min<size_t>(1, bytes.size()));
+    return encoding;
+}
+
+bool IsNumber(std::string_view text)
+{
+    return !text.empty() && text.find_first_not_of("0123456789") == std::string_view::npos;
+}
+
+// "(17)", "17" and "Rock" are the same.
+std::string Genre(std::string text)
+{
+    std::string_view number = text;
+    if (text.starts_with('('))
+        number = std::string_view(text).substr(1, text.find_first_not_of("0123456789", 1) - 1);
+    if (IsNumber(number) && number.size() < 4 && LStringToInt64(number) < int64_t(std::size(kGenres)))
+        return std::string(kGenres[LStringToInt64(number)]);
+    for (size_t at = 0; (at = text.find("((", at)) != std::string::npos; at++)
+        text.erase(at, 1);
+    return text;
+}
+
+// Month and day stay as they are.
+void SetYear(LAudioTags& tags, const std::string& year)
+{
+    const std::string date = tags.Get("DATE");
+    int old_year, month, day;
+    const bool has_day = sscanf(date.c_str(), "%d-%d-%d", &old_year, &month, &day) == 3 && date.size() >= 4;
+    tags.Set("DATE", (year.substr(0, 4) + (has_day ? date.substr(4) : "-01-01")).substr(0, 10));
+}
+
+void SetRecordingTime(LAudioTags& tags, const std::string& time)
+{
+    if (tags.Get("DATE").empty())
+        tags.Set("DATE", time.substr(0, 10));
+    if (time.size() > 11 && tags.Get("TIME").empty())
+        tags.Set("TIME", time.substr(11, 8));
+    tags.SetGroupValue("TDRC", time, "ID3");
+}
+
+void ReadTextFrame(LAudioTags& tags, const std::string& id, std::string_view bytes)
+{
+    const int encoding = TakeEncoding(bytes);
+    const std::string text = TakeText(bytes, encoding);
+    if (id == "TCON") {
+        tags.Set("GENRE", Genre(text));
+    } else if (id == "TYER") {
+        SetYear(tags, text);
+    } else if (id == "TDAT") {
+        const std::string date = tags.Get("DATE");
+        if (text.size() == 4)
+            tags.Set(
+                "DATE", (date.empty() ? "0000" : date.substr(0, 4)) + "-" + text.substr(2) + "-" + text.substr(0, 2));
+    } else if (id == "TIME") {
+        if (text.size() == 4)
+            tags.Set("TIME", text.substr(0, 2) + ":" + text.substr(2) + ":00");
+    } else if (id == "TDRC") {
+        SetRecordingTime(tags, text);
+    } else if (const std::string_view key = Find(kTextKeys, id); !key.empty()) {
+        tags.Set(key, text);
+    } else if (id != "TXXX") {
+        tags.SetGroupValue(id, text, "ID3");
+    }
+}
+
+void ReadComment(LAudioTags& tags, std::string_view bytes)
+{
+    const int encoding = TakeEncoding(bytes);
+    bytes.remove_prefix(std::min<size_t>(3, bytes.size())); // the language
+    const std::string description = TakeText(bytes, encoding);
+    if (bytes.empty())
+        return;
+    const std::string number = std::to_string(tags.GetInt64("ID3/comment_count") + 1);
+    tags.SetGroupValue("comment_count", number, "ID3");
+    tags.SetGroupValue("comment_" + number + "_desc", description, "ID3");
+    tags.SetGroupValue("comment_" + number + "_text", TakeText(bytes, encoding), "ID3");
+}
+
+void ReadFrame(LAudioTags& tags, const std::string& id, std::string_view bytes)
+{
+    if (id == "WXXX") {
+        TakeText(bytes, TakeEncoding(bytes));
+        tags.Set("URL", TakeText(bytes, 0));
+    } else if (id == "COMM") {
+        ReadComment(tags, bytes);
+    } else if (id == "USLT") {
+        const int encoding = TakeEncoding(bytes);
+        bytes.remove_prefix(std::min<size_t>(3, bytes.size()));
+        TakeText(bytes, encoding);
+        tags.Set("LYRICS", TakeText(bytes, encoding));
+    } else if (id == "POPM") {
+        const size_t end = bytes.find('\0');
+        if (end != std::string_view::npos && end + 1 < bytes.size())
+            tags.Set("RATING", std::to_string(uint8_t(bytes[end + 1])));
+    } else if (id == "PCNT") {
+        if (bytes.size() >= 4)
+            tags.Set("PLAYCOUNT", std::to_string(Number(bytes.substr(0, 4), 8)));
+    } else if (id == "QCUE") {
+        const int encoding = TakeEncoding(bytes);
+        while (!bytes.empty()) {
+            LAudioMarker marker{.id = tags.GetFreeMarkerId(), .name = TakeText(bytes, encoding)};
+            marker.position = marker.end = LStringToInt64(TakeText(bytes, encoding));
+            tags.AddMarker(marker);
+        }
+    } else if (id.starts_with('T')) {
+        ReadTextFrame(tags, id, bytes);
+    }
+}
+
+// Takes away what stands before a frame's content. None when that is packed or secret.
+std::optional<std::string> Content(std::string_view bytes, int version, uint8_t flags, bool has_zeros)
+{
+    const bool is_packed = version == 4 ? flags & 0x0C : flags & 0xC0;
+    const bool is_in_group = version == 4 ? flags & 0x40 : flags & 0x20;
+    const bool has_size = version == 4 && (flags & 0x01);
+    if (is_packed)
+        return {};
+    bytes.remove_prefix(std::min<size_t>(bytes.size(), (is_in_group ? 1 : 0) + (has_size ? 4 : 0)));
+    return version == 4 && (has_zeros || (flags & 0x02)) ? WithoutPutInZeros(bytes) : std::string(bytes);
+}
+
+void ReadFrames(LAudioTags& tags, std::string_view bytes, int version, bool has_zeros)
+{
+    const size_t id_size = version == 2 ? 3 : 4;
+    const size_t header_size = version == 2 ? 6 : 10;
+    while (bytes.size() >= header_size) {
+        std::string id(bytes.substr(0, id_size));
+        const uint32_t size = Number(bytes.substr(id_size, id_size), version == 4 ? 7 : 8);
+        const uint8_t flags = version == 2 ? 0 : uint8_t(bytes[9]);
+        const bool is_id =
+            std::ranges::all_of(id, [](char c) { return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z'); });
+        bytes.remove_prefix(header_size);
+        if (!is_id || size > bytes.size())
+            return;
+        if (const std::string_view longer = Find(kShortIds, id); version == 2 && !longer.empty())
+            id = longer;
+        const std::optional<std::string> content = Content(bytes.substr(0, size), version, flags, has_zeros);
+        if (content && !content->empty())
+            ReadFrame(tags, id, *content);
+        bytes.remove_prefix(size);
+    }
+}
+
+// A further header may come before the frames.
+void SkipExtendedHeader(std::string_view& bytes, int version)
+{
+    if (bytes.size() < 4)
+        return;
+    const size_t size = version == 4 ? Number(bytes.substr(0, 4), 7) : 4 + size_t(Number(bytes.substr(0, 4), 8));
+    bytes.remove_prefix(std::min(size, bytes.size()));
+}
+
+} // namespace
+
+bool LReadId3v2(LAudioTags& tags, LFile& file, int64_t offset)
+{
+    constexpr uint8_t kHasZeros = 0x80, kHasExtendedHeader = 0x40;
+    char header[10];
+    if (!file.Seek(offset) || file.Read(header, sizeof header) != sizeof header || memcmp(header, "ID3", 3) != 0)
+        return false;
+    const int version = header[3];
+    const auto flags = uint8_t(header[5]);
+    if (version < 2 || version > 4 || std::any_of(header + 6, header + 10, [](char c) { return c < 0; }))
+        return false;
+
+    const int64_t there = std::max<int64_t>(file.Size() - offset - int64_t(sizeof header), 0);
+    std::string bytes(std::min<int64_t>(Number({header + 6, 4}, 7), there), '\0');
+    bytes.resize(file.Read(bytes.data(), bytes.size()));
+    if (version < 4 && (flags & kHasZeros))
+        bytes = WithoutPutInZeros(bytes);
+    std::string_view frames = bytes;
+    if (version > 2 && (flags & kHasExtendedHeader))
+        SkipExtendedHeader(frames, version);
+    else if (flags & kHasExtendedHeader)
+        return true; // packed, in a way that nobody has defined
+    ReadFrames(tags, frames, version, flags & kHasZeros);
+    return true;
+}
+
+bool LReadId3v1(LAudioTags& tags, LFile& file)
+{
+    char tag[128];
+    if (!file.Seek(file.Size() - int64_t(sizeof tag)) || file.Read(tag, sizeof tag) != sizeof tag ||
+        memcmp(tag, "TAG", 3) != 0)
+        return false;
+    const auto set = [&](std::string_view key, std::string_view value) {
+        if (!value.empty() && tags.Get(key).empty())
+            tags.Set(key, value);
+    };
+    const auto text = [&](int start, int size) {
+        return LWindows1252ToUTF8(std::string(tag + start, strnlen(tag + start, size)));
+    };
+    set("TITLE", text(3, 30));
+    set("ARTIST", text(33, 30));
+    set("ALBUM", text(63, 30));
+    set("COMMENT", text(97, 29));
+    if (tags.Get("DATE").empty() && tag[93] != 0)
+        SetYear(tags, text(93, 4));
+    if (const auto genre = uint8_t(tag[127]); genre < std::size(kGenres))
+        set("GENRE", kGenres[genre]);
+    if (tag[125] == 0 && tag[126] != 0)
+        set("TRACKNUMBER", std::to_string(uint8_t(tag[126])));
+    return true;
+}
+
+bool LReadId3Tags(LAudioTags& tags, const std::string& path)
+{
+    // O_NONBLOCK, because a named pipe would wait for somebody to write.
+    LFile file;
+    if (!file.Open(path, O_RDONLY | O_NONBLOCK))
+        return false;
+    const bool has_new = LReadId3v2(tags, file, 0);
+    return LReadId3v1(tags, file) || has_new;
+}
