@@ -1,0 +1,50 @@
+#include "audioformats/mp3_encoder_settings.h"
+
+#include "foundation/settings/settings.h"
+
+static constexpr std::string_view kSection = "MP3Encoder";
+
+static bool IsOn(std::string_view key, bool otherwise)
+{
+    const std::string value = LSettings::GetString(kSection, key);
+    return value.empty() ? otherwise : value[0] != '0';
+}
+
+template<class Number>
+static void LoadNumber(std::string_view key, Number& number)
+{
+    number = Number(LSettings::GetInt32(kSection, key, number));
+}
+
+void MP3EncoderSettings::Load()
+{
+    *this = {};
+    constant_bit_rate = IsOn("ConstantBitRate", constant_bit_rate);
+    high_quality = IsOn("HighQuality", high_quality);
+    error_protection = IsOn("ErrorProtection", error_protection);
+    LoadNumber("CBRBitRate", cbr_bit_rate);
+    LoadNumber("VBRMinBitRate", vbr_min_bit_rate);
+    LoadNumber("VBRMaxBitRate", vbr_max_bit_rate);
+    LoadNumber("VBRQuality", vbr_quality);
+    LoadNumber("ChannelMode", channel_mode);
+    LoadNumber("Quality", quality);
+    LoadNumber("BitRateControlMethod", bit_rate_control_method);
+    LoadNumber("Lowpass", lowpass);
+    LoadNumber("ABRBitRate", abr_bit_rate);
+
+    // Encoders can't go so far down from there.
+    if (vbr_max_bit_rate > 160 && vbr_min_bit_rate < 32)
+        vbr_min_bit_rate = 32;
+}
+
+void MP3EncoderSettings::Save() const
+{
+    const auto text = [](int number) { return std::to_string(number); };
+    LSettings::SetStrings(
+        kSection, {{"ConstantBitRate", text(constant_bit_rate)}, {"CBRBitRate", text(cbr_bit_rate)},
+                      {"HighQuality", text(high_quality)}, {"VBRMinBitRate", text(vbr_min_bit_rate)},
+                      {"VBRMaxBitRate", text(vbr_max_bit_rate)}, {"VBRQuality", text(vbr_quality)},
+                      {"ErrorProtection", text(error_protection)}, {"ChannelMode", text(channel_mode)},
+                      {"Quality", text(quality)}, {"BitRateControlMethod", text(bit_rate_control_method)},
+                      {"Lowpass", text(lowpass)}, {"ABRBitRate", text(abr_bit_rate)}});
+}

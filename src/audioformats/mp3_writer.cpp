@@ -1,0 +1,73 @@
+#include "audioformats/mp3_writer.h"
+
+#include "audioformats/mp3_encoder.h"
+#include "foundation/files/file.h"
+#include "platform/base/files.h"
+
+#include <algorithm>
+
+namespace {
+
+class LMP3FileWriter : public LSoundWriter {
+public:
+    LMP3FileWriter(const std::string& path, const MP3EncoderSettings& settings, int32_t sample_rate, uint8_t channels,
+        const LAudioTags& titles)
+        : LSoundWriter(LMP3Encoder::SampleRateFor(settings, sample_rate), std::min<uint8_t>(channels, 2))
+        , m_encoder(settings, sample_rate, GetChannels(), &titles)
+        , m_place(platform::replacementOf(path))
+    {
+        m_file.Attach(fcntl(m_place.descriptor(), F_DUPFD_CLOEXEC, 0));
+        Check(m_file.IsOpen());
+        Add(m_encoder.Titles());
+        m_sound_start = m_file.Tell();
+    }
+
+    void Write(const float* interleaved, int64_t frames) override
+    {
+        while (frames > 0 && m_error == 0) {
+            const int64_t block = std::min(frames, LMP3Encoder::kLargestBlock);
+            Add(m_encoder.Encode(interleaved, block));
+            m_frames_written += block;
+            interleaved += block * GetChannels();
+            frames -= block;
+        }
+    }
+
+    bool Finish() override
+    {
+        if (m_error != 0)
+            return false;
+        Add(m_encoder.Flush());
+        const std::span<const uint8_t> first_frame = m_encoder.FirstFrame();
+        Check(first_frame.empty() || m_file.Seek(m_sound_start));
+        Add(first_frame);
+        Check(m_file.Close());
+        Check(m_error == 0 && m_place.finish());
+        return m_error == 0;
+    }
+
+private:
+    void Check(bool is_good)
+    {
+        if (!is_good)
+            m_error = 1;
+    }
+
+    void Add(std::span<const uint8_t> bytes)
+    {
+        Check(!m_encoder.HasFailed() && m_file.Write(bytes.data(), bytes.size()));
+    }
+
+    LMP3Encoder m_encoder;
+    platform::NewFile m_place;
+    LFile m_file;
+    int64_t m_sound_start = 0;
+};
+
+} // namespace
+
+LPtr<LSoundWriter> LCreateMP3Output(const std::string& path, const MP3EncoderSettings& settings, int32_t sample_rate,
+    uint8_t channels, const LAudioTags& titles)
+{
+    return new LMP3FileWriter(path, settings, sample_rate, channels, titles);
+}
