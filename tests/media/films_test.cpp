@@ -201,11 +201,15 @@ TEST(Films, CutBetweenKeyFramesBeginThere)
 TEST(Films, WithoutTimesCanOnlyBeReadThrough)
 {
     const FilmMaker maker;
-    const LVideoSource film = Open(maker.Make("a.h264", std::string(kH264) + "-an"));
-    Picture picture;
-    ASSERT_TRUE(ReadPicture(film, picture));
-    EXPECT_FALSE(film->Seek(1000));
-    EXPECT_TRUE(ReadPicture(film, picture));
+    for (const char* name : {"a.h264", "a.swf"}) {
+        SCOPED_TRACE(name);
+        const LVideoSource film = Open(maker.Make(name, "-an"));
+        Picture picture;
+        ASSERT_TRUE(ReadPicture(film, picture));
+        EXPECT_FALSE(film->Seek(1000));
+        EXPECT_EQ(ReadPictures(film).size(), 74u);
+        EXPECT_EQ(film->GetDuration(), 3000);
+    }
 }
 
 // Whoever plays a film would rather see the last picture again than wait for one that is late.

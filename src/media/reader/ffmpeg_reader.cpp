@@ -2,6 +2,7 @@
 
 #include "foundation/texts/format.h"
 #include "media/reader/known_parts.h"
+#include "media/reader/swf_file.h"
 #include "platform/ffmpeg/ffmpeg.h"
 
 #include <algorithm>
@@ -64,9 +65,26 @@ bool FFmpegReader::Open(const std::string& path)
     m_file = platform::OpenMediaFile(path, error).release();
     if (!m_file || !IsFilmFormat(m_file->iformat->name) || FFmpeg().avformat_find_stream_info(m_file, nullptr) < 0)
         return false;
+    if (IsFlash() && !TakeLengthOfFlash())
+        return false;
     ChooseStreams();
     StartClock();
     return m_video || m_audio;
+}
+
+bool FFmpegReader::IsFlash() const
+{
+    return std::strcmp(m_file->iformat->name, "swf") == 0;
+}
+
+bool FFmpegReader::TakeLengthOfFlash()
+{
+    SwfFile flash;
+    if (!flash.Read(m_path))
+        return false;
+    m_file->duration = int64_t(flash.frameCount * double(AV_TIME_BASE) / (flash.frameRate > 0 ? flash.frameRate : 25));
+    m_file->duration_estimation_method = AVFMT_DURATION_FROM_STREAM;
+    return true;
 }
 
 static bool IsPicture(const AVStream& stream)
@@ -269,8 +287,15 @@ int64_t FFmpegReader::ToStreamTime(int64_t milliseconds, const AVStream& stream)
     return FFmpeg().av_rescale_q(time - offset, kMicroseconds, stream.time_base);
 }
 
+bool FFmpegReader::CanSeek() const
+{
+    return !IsFlash() && m_file->start_time != AV_NOPTS_VALUE;
+}
+
 bool FFmpegReader::Seek(int64_t time)
 {
+    if (!CanSeek())
+        return false;
     if (m_knows_joints ? !SeekByHalves(time) : !SeekByTime(time))
         return false;
     m_clock.Seek(time * 1000);

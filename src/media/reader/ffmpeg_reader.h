@@ -49,6 +49,8 @@ public:
     const std::string& GetFailureReason() const { return m_failure_reason; } // for the person, after Failed
     int64_t GetReachedTime() const { return m_reached / 1000; } // of the last packet, whichever stream's it was
 
+    bool CanSeek() const; // false where nothing tells which picture is where
+
     // The next packets come from a key frame at or before the time, or a little after it. False when that is
     // impossible.
     bool Seek(int64_t time);
@@ -60,6 +62,8 @@ public:
     bool IsSameGroup(int64_t from, int64_t to) const;
 
 private:
+    bool IsFlash() const;
+    bool TakeLengthOfFlash();
     void ChooseStreams();
     void StartClock();
     bool IsRecording() const;

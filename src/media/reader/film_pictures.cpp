@@ -332,7 +332,7 @@ bool FFmpegVideoSource::Seek(int64_t time)
 {
     std::lock_guard guard(m_lock);
     time = std::max<int64_t>(time, 0);
-    if (HasError())
+    if (HasError() || !m_film->CanSeek())
         return false;
     m_sought = {time, 0};
     if (m_shown && time >= m_shown.time && m_film->IsSameGroup(m_shown.time, time)) {
