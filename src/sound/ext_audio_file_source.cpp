@@ -123,8 +123,14 @@ LSoundTime LExtAudioFileSource::StatedLength() const
 LSoundTime LExtAudioFileSource::MeasureLength(LTaskProgress& progress)
 {
     const LSoundTime stated = StatedLength();
-    if (stated == 0 || m_file->iformat->flags & AVFMT_TS_DISCONT) // what is stated may be one of several recordings
-        return CountFrames(progress);
+    if (stated == 0 || m_file->iformat->flags & AVFMT_TS_DISCONT) {
+        // Several recordings may have been joined to such a file; only one of them is stated. If it is alone, Ogg
+        // states its very last frame; of others FFmpeg has only seen when the last packets begin.
+        const LSoundTime counted = CountFrames(progress);
+        const bool is_exact = m_file && m_file->duration_estimation_method == AVFMT_DURATION_FROM_STREAM;
+        if (stated == 0 || !is_exact || counted > stated + GetSampleRate() || m_error != kSoundHealthy)
+            return counted;
+    }
 
     // Some formats count what the encoder has put around the sound, and cut files tell what they once were.
     GoTo(std::max<LSoundTime>(stated - 1, 0));

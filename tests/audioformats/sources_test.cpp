@@ -143,6 +143,18 @@ TEST_F(OtherAudioFiles, AreAsLongAsTheSoundInThem)
     }
 }
 
+// Albums that were cut between songs go on without a gap.
+TEST_F(OtherAudioFiles, EndWithTheLastFrameThatWasEncoded)
+{
+    Make(kInput);
+    for (const std::string name : {"a.ogg", "a.opus", "a.m4a", "a.mp3", "a.tta"}) {
+        Make("ffmpeg -i in.wav " + name);
+        LSoundSource source;
+        ASSERT_EQ(LOpenAudioFileSource(source, m_folder / name, m_progress), LTaskResult::Done);
+        EXPECT_EQ(source->GetLength(), 3 * 48000) << name;
+    }
+}
+
 // Recordings of a radio programme change between mono and stereo; the source keeps the format that it began with.
 TEST_F(OtherAudioFiles, MayChangeTheirFormatInTheMiddle)
 {
