@@ -184,6 +184,13 @@ INSTANTIATE_TEST_SUITE_P(ReadingDiscs, Outcomes, testing::Values(
     Case{.name = "ARewritableDiscThatIsScratchedBehindItsData", .disc = "type dvd+rw\ncapacity 4000\nfull\nscratch 3000",
         .arguments = DRIVE "-isocreate new.iso",
         .changed = "new.iso", .holds = "old"},
+    Case{.name = "AllSessionsOfACd", .disc = "type cd-r\nfull\n",
+        .prepare = "mkdir later; seq 50 >later/x; "
+                   "xorriso -as mkisofs -quiet -J -r -M old.iso -C 0,12400 -o more -graft-points /later=later 2>&1; "
+                   "dd if=more of=$SIMULATED_BURNER/disc.img bs=2048 seek=12400 conv=notrunc 2>&1; "
+                   "echo track 2 12400 $(($(stat -c %s more) / 2048)) data >>$SIMULATED_BURNER/disc.txt;",
+        .arguments = DRIVE "-isocreate new.iso",
+        .changed = "new.iso", .holds = "later"},
     Case{.name = "NotOntoADisc", .disc = "type dvd+rw\ncapacity 4000\nfull",
         .arguments = "-isocreate /dev/sr0",
         .status = 1, .words = {"/dev/sr0: this is a drive"}}

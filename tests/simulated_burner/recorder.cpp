@@ -558,13 +558,18 @@ Sense Recorder::ReadBlocks(int32_t block, int32_t count, bool is_audio, uint8_t*
     if (m_disc.scratch >= block && m_disc.scratch < block + count)
         return kReadError;
     if (!m_disc.type->is_overwritable) {
+        int32_t in_tracks = 0;
         for (const Track& track : m_disc.tracks) {
+            in_tracks +=
+                std::max(0, std::min(block + count, track.start + track.length) - std::max(block, track.start));
             int32_t end = track.start + track.length - (track.ends_unreadable ? 2 : 0);
             if (block < track.start + track.length && block + count > track.start) {
                 if (track.is_audio != is_audio || block + count > end)
                     return kWrongMode;
             }
         }
+        if (m_disc.type->is_cd && in_tracks < count) // between two sessions
+            return kReadError;
     }
     m_disc.Read(block, data, count, is_audio);
     answered = count * block_size;

@@ -1,6 +1,7 @@
 #include "discrec/writejobs/save_image_job.h"
 
 #include "discrec/driver/drive_list.h"
+#include "discrec/filesystems/byte_writer.h"
 #include "discrec/filesystems/disc_image_reader.h"
 #include "discrec/writejobs/disc_track_info.h"
 #include "foundation/threads/threaded_task.h"
@@ -10,6 +11,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <unistd.h>
 #include <vector>
 
 namespace {
@@ -38,11 +40,11 @@ LTaskResult ExamineDisc(LTaskProgress& progress, DiscToFileJob& job, DiscTrackIn
 constexpr int kClosingBlocks = 2; // of a CD track that was written on its own: no drive can read them
 
 // Reads on the calling thread, a second time block by block where a part cannot be read. Behind the data an image may
-// end early.
+// end early. Between the sessions of a CD there is nothing to read, and the image holds zeros.
 class DiscCopy {
 public:
     DiscCopy(platform::ScsiDevice& drive, const DiscTrackInfo& disc)
-        : m_drive(drive), m_data_end(disc.data_end), m_track_end(disc.block_count), m_block_count(disc.block_count)
+        : m_drive(drive), m_tracks(disc.tracks), m_data_end(disc.data_end), m_block_count(disc.block_count)
     {
     }
 
@@ -61,26 +63,42 @@ public:
             }
             progress.SetProgress(double(block) / double(m_block_count));
         }
-        return LTaskResult::Done;
+        if (ShowLastSession(file))
+            return LTaskResult::Done;
+        write_error = errno;
+        return LTaskResult::Failed;
     }
 
     int64_t unreadable_block = -1;
     int write_error = 0;
 
 private:
+    const platform::DiscTrack* FindTrack(int64_t block) const
+    {
+        const auto track = std::ranges::find_if(
+            m_tracks, [block](const auto& t) { return block >= t.start && block < t.start + t.length; });
+        return track == m_tracks.end() ? nullptr : &*track;
+    }
+
     bool Read(int64_t first, std::vector<uint8_t>& part)
     {
-        if (readDataBlocks(m_drive, first, part))
+        if (FindTrack(first) && readDataBlocks(m_drive, first, part))
             return true;
         for (size_t at = 0; at < part.size(); at += platform::kDataBlock) {
             const int64_t block = first + int64_t(at / platform::kDataBlock);
-            if (readDataBlocks(m_drive, block, {&part[at], platform::kDataBlock}))
+            const platform::DiscTrack* const track = FindTrack(block);
+            if (track && readDataBlocks(m_drive, block, {&part[at], platform::kDataBlock}))
                 continue;
             // How far the files reach isn't known of every disc, such as old ones of a Mac.
-            const bool is_closing = block >= m_track_end - kClosingBlocks && m_drive.sense().isOfAnotherKind();
-            if (block < m_data_end && !is_closing) {
+            const bool is_closing =
+                track && block >= track->start + track->length - kClosingBlocks && m_drive.sense().isOfAnotherKind();
+            if (track && block < m_data_end && !is_closing) {
                 unreadable_block = block;
                 return false;
+            }
+            if (block < m_tracks.back().start) {
+                std::fill_n(part.begin() + at, platform::kDataBlock, 0);
+                continue;
             }
             part.resize(at);
             m_block_count = block;
@@ -88,8 +106,36 @@ private:
         return true;
     }
 
+    // Files have no sessions: who reads one looks for the list of all files at its start. It stands in the last
+    // session, which counts its size from its own start.
+    bool ShowLastSession(int file)
+    {
+        constexpr int64_t kFirstDescriptor = 16, kMostDescriptors = 16;
+        constexpr size_t kVolumeSize = 80;
+        constexpr char kPrimary = 1, kUnicode = 2, kLast = -1;
+        const int64_t session = m_tracks.back().start;
+        if (session == 0)
+            return true;
+        for (int64_t number = kFirstDescriptor; number < kFirstDescriptor + kMostDescriptors; number++) {
+            std::string descriptor = ReadSectors(m_drive, session + number, 1);
+            if (descriptor.size() != kSectorSize || descriptor.compare(1, 5, "CD001") != 0)
+                break;
+            if (descriptor[0] == kPrimary || descriptor[0] == kUnicode) {
+                ByteWriter size;
+                size.Both32(uint32_t(session + ReadU32(descriptor, kVolumeSize)));
+                descriptor.replace(kVolumeSize, size.Bytes().size(), size.Bytes());
+            }
+            if (pwrite(file, descriptor.data(), kSectorSize, number * kSectorSize) != ssize_t(kSectorSize))
+                return false;
+            if (descriptor[0] == kLast)
+                break;
+        }
+        return true;
+    }
+
     platform::ScsiDevice& m_drive;
-    const int64_t m_data_end, m_track_end;
+    const std::vector<platform::DiscTrack>& m_tracks;
+    const int64_t m_data_end;
     int64_t m_block_count;
 };
 
