@@ -91,11 +91,13 @@ LTaskResult LRunThreaded(LTaskProgress& progress, std::function<LTaskResult(LTas
     if (!thread.Start())
         return LTaskResult::Failed;
     while (!thread.Finished().IsSet()) {
-        if (progress.WaitForSignal(thread.Finished(), kReportInterval) == LWaitResult::Cancelled) {
+        const bool is_cancelled = progress.WaitForSignal(thread.Finished(), kReportInterval) == LWaitResult::Cancelled;
+        thread.PassOn(progress);
+        if (is_cancelled) {
             thread.RequestStop();
+            progress.SetText("Waiting for the process to stop", 0);
             thread.Finished().Wait(kReportInterval);
         }
-        thread.PassOn(progress);
     }
     thread.StopAndWait();
     thread.PassOn(progress); // it may have ended before the first look

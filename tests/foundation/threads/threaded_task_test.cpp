@@ -36,3 +36,14 @@ TEST(ThreadedTaskThreads, AllThatATaskTellsIsPassedOn)
         EXPECT_THAT(listener.Fractions(), ElementsAre(0.5));
     }
 }
+
+TEST(ThreadedTaskThreads, ACancelSaysWhatIsWaitedFor)
+{
+    struct : RecordingProgress {
+        LWaitResult WaitForSignal(const LSignalObject&, uint32_t) override { return LWaitResult::Cancelled; }
+    } progress;
+    const LTaskResult result = LRunThreaded(progress,
+        [](LTaskProgress& task) { return task.WaitForCancel() ? LTaskResult::Cancelled : LTaskResult::Failed; });
+    EXPECT_EQ(result, LTaskResult::Cancelled);
+    EXPECT_THAT(progress.Texts(), ElementsAre("0 Waiting for the process to stop"));
+}
