@@ -52,6 +52,7 @@ public:
     void Attach(int descriptor); // reads from where that stands
     bool IsOpen() const { return m_file.IsOpen(); }
     int64_t Size() const { return m_file.Size(); }
+    int Error() const { return m_file.Error(); }
 
     size_t Read(void* out, size_t byte_count);
     bool ReadLine(std::string& line);

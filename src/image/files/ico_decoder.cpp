@@ -65,8 +65,7 @@ LTaskResult DecodePngEntry(LTaskProgress& progress, ImageFileReader& file, const
         return Failed;
     LMemoryReader source(png);
     ImageDecodeRequest png_request{source, request.destination};
-    progress.SetText("Decoding PNG image", 0);
-    const LTaskResult result = DecodeWithLibrary(progress, png_request);
+    const LTaskResult result = DecodePng(progress, png_request);
     request.bitsPerPixel = png_request.bitsPerPixel;
     return result;
 }

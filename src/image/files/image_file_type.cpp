@@ -3,6 +3,7 @@
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
 
+using namespace std::literals;
 using enum ImageFileType;
 
 namespace {
@@ -54,6 +55,21 @@ constexpr struct {
     {".wbmp", WBMP},
 };
 
+constexpr struct {
+    size_t offset;
+    std::string_view text;
+    ImageFileType type;
+} kSignatures[] = {
+    {0, "\xFF\xD8"sv, JPEG},
+    {0, "\x89PNG"sv, PNG},
+    {0, "II*\0"sv, TIFF},
+    {0, "MM\0*"sv, TIFF},
+    {0, "II+\0"sv, TIFF},
+    {0, "MM\0+"sv, TIFF},
+    {4, "ftyp"sv, HEIF},
+    {0, "BM"sv, BMP},
+};
+
 } // namespace
 
 ImageFileType ImageFileTypeFromPath(std::string_view path)
@@ -64,6 +80,15 @@ ImageFileType ImageFileTypeFromPath(std::string_view path)
             return entry.type;
     }
     return Unknown;
+}
+
+ImageFileType ImageFileTypeFromContent(std::string_view start, ImageFileType named)
+{
+    for (const auto& signature : kSignatures) {
+        if (start.size() > signature.offset && start.substr(signature.offset).starts_with(signature.text))
+            return signature.type == TIFF && named == CameraRaw ? named : signature.type; // raw looks like TIFF
+    }
+    return named;
 }
 
 bool CanLoadImageType(ImageFileType type)

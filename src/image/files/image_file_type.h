@@ -24,6 +24,10 @@ enum class ImageFileType {
 
 ImageFileType ImageFileTypeFromPath(std::string_view path); // by the extension, in capitals or not
 
+// By the first bytes of the file, because many a file has the name of another format. The name decides about the rest.
+constexpr size_t kImageFileStart = 12;
+ImageFileType ImageFileTypeFromContent(std::string_view start, ImageFileType named);
+
 bool CanLoadImageType(ImageFileType type);
 bool CanSaveImageType(ImageFileType type);
 

@@ -9,13 +9,15 @@
 #include "image/files/encoders.h"
 #include "image/files/streams.h"
 
+#include <cstring>
 #include <optional>
 
 using enum LTaskResult;
 
-static LTaskResult Fail(LTaskProgress& progress, std::string_view message)
+static LTaskResult Fail(
+    LTaskProgress& progress, std::string_view message, const std::string& path, std::string_view reason = {})
 {
-    progress.ShowError(message);
+    progress.ShowErrorF("%s\n\n%s%s%s", message, path, reason.empty() ? "" : ": ", reason);
     return Failed;
 }
 
@@ -27,17 +29,15 @@ static LTaskResult Decode(LTaskProgress& progress, ImageFileType type, ImageDeco
     case ImageFileType::CameraRaw:
         return DecodeCameraRaw(progress, request);
     case ImageFileType::HEIF:
-        return DecodeWithLibrary(progress, request);
+        return DecodeHeif(progress, request);
     case ImageFileType::ICO:
         return DecodeIco(progress, request);
     case ImageFileType::JPEG:
-        progress.SetText("Decoding JPEG image", 0);
-        return DecodeWithLibrary(progress, request);
+        return DecodeJpeg(progress, request);
     case ImageFileType::PCX:
         return DecodePcx(progress, request);
     case ImageFileType::PNG:
-        progress.SetText("Decoding PNG image", 0);
-        return DecodeWithLibrary(progress, request);
+        return DecodePng(progress, request);
     case ImageFileType::PNM:
         return DecodePnm(progress, request);
     case ImageFileType::PSD:
@@ -47,8 +47,7 @@ static LTaskResult Decode(LTaskProgress& progress, ImageFileType type, ImageDeco
     case ImageFileType::TGA:
         return DecodeTga(progress, request);
     case ImageFileType::TIFF:
-        progress.SetText("Decoding TIFF image", 0);
-        return DecodeWithLibrary(progress, request);
+        return DecodeTiff(progress, request);
     case ImageFileType::WBMP:
         return DecodeWbmp(progress, request);
     case ImageFileType::SVG:
@@ -62,12 +61,15 @@ static LTaskResult DispatchImageLoad(LTaskProgress& progress, ImageFileType type
 {
     if (progress.IsCancelled())
         return Cancelled;
-    const LTaskResult result = Decode(progress, type, request);
+    char start[kImageFileStart];
+    const size_t size = request.source.read(start, sizeof start);
+    request.source.seek(0);
+    const LTaskResult result = Decode(progress, ImageFileTypeFromContent({start, size}, type), request);
     if (result == Done && request.destination.IsValid())
         return Done;
     // Half a picture must not be taken for a whole one.
     request.destination.Clear();
-    return result == Cancelled ? Cancelled : Fail(progress, "The image could not be loaded.");
+    return result == Cancelled ? Cancelled : Failed;
 }
 
 static LTaskResult Encode(LTaskProgress& progress, ImageFileType type, const ImageEncodeRequest& request)
@@ -108,18 +110,21 @@ static LTaskResult Encode(LTaskProgress& progress, ImageFileType type, const Ima
 
 static LTaskResult DispatchImageSave(LTaskProgress& progress, ImageFileType type, const ImageEncodeRequest& request)
 {
-    if (!request.image.IsValid() || !CanSaveImageType(type))
-        return Failed;
-    const LTaskResult result = Encode(progress, type, request);
-    return result == Failed ? Fail(progress, "The image could not be saved") : result;
+    return request.image.IsValid() ? Encode(progress, type, request) : Failed;
 }
 
-// Opens only files: a named pipe would keep us waiting for somebody who writes.
-static bool OpenForReading(LBufferedFile& file, const std::string& path, uint32_t lock_time)
+// Answers null, or why it can't be read. A named pipe would keep us waiting for somebody who writes.
+static const char* OpenForReading(LBufferedFile& file, const std::string& path, uint32_t lock_time)
 {
     const int descriptor = open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
     file.Attach(descriptor);
-    return descriptor >= 0 && file.Size() >= 0 && LLockFile(descriptor, LOCK_SH, lock_time);
+    if (descriptor < 0)
+        return strerror(errno);
+    if (file.Size() < 0)
+        return "it is no file";
+    if (LLockFile(descriptor, LOCK_SH, lock_time))
+        return nullptr;
+    return errno == EWOULDBLOCK ? "another program is writing it" : strerror(errno);
 }
 
 LTaskResult LoadImageFile(LTaskProgress& progress, ImageLoadRequest& request)
@@ -132,23 +137,31 @@ LTaskResult LoadImageFile(LTaskProgress& progress, ImageLoadRequest& request)
     progress.SetTextF(0, "Loading %s", LEllipsizeMiddle(LGetFileNameFromPath(request.path), kShownCharacters));
 
     if (!LFileExists(request.path))
-        return Fail(progress, "The file could not be found.");
+        return Fail(progress, "The file could not be found.", request.path);
     const ImageFileType type = ImageFileTypeFromPath(request.path);
     if (type == ImageFileType::Unknown)
-        return Fail(progress, "The file type is not recognized.");
+        return Fail(progress, "The file type is not recognized.", request.path);
     if (request.filter && !request.filter(type))
-        return Fail(progress, "The file format is not supported.");
+        return Fail(progress, "The file format is not supported.", request.path);
     LBufferedFile file;
-    if (!OpenForReading(file, request.path, request.lockTime))
-        return Fail(progress, "The file could not be opened.");
+    if (const char* reason = OpenForReading(file, request.path, request.lockTime))
+        return Fail(progress, "The file could not be opened.", request.path, reason);
 
     progress.SetProgress(0.1);
     LSubTaskProgress decoding(progress, 0.1, 0.9);
     LFileReader source(file);
     ImageDecodeRequest job{source, request.destination};
     const LTaskResult result = DispatchImageLoad(decoding, type, job);
-    request.bitsPerPixel = job.bitsPerPixel;
-    return result;
+    if (result == Cancelled)
+        return Cancelled;
+    if (file.Error() != 0) {
+        request.destination.Clear(); // some decoders take it for the end of the file
+        job.reason = strerror(file.Error());
+    } else if (result == Done) {
+        request.bitsPerPixel = job.bitsPerPixel;
+        return Done;
+    }
+    return Fail(progress, "The image could not be loaded.", request.path, job.reason);
 }
 
 LTaskResult SaveImageFile(LTaskProgress& progress, const ImageSaveRequest& request)
@@ -156,21 +169,26 @@ LTaskResult SaveImageFile(LTaskProgress& progress, const ImageSaveRequest& reque
     progress.SetTextF(0, "Saving %s", LGetFileNameFromPath(request.path));
     const ImageFileType type = ImageFileTypeFromPath(request.path);
     if (type == ImageFileType::Unknown)
-        return Fail(progress, "The file type is not recognized.");
+        return Fail(progress, "The file type is not recognized.", request.path);
     if (request.filter && !request.filter(type))
-        return Fail(progress, "The file format is not supported.");
+        return Fail(progress, "The file format is not supported.", request.path);
 
     std::optional<LTaskResult> encoded;
+    int write_error = 0;
     const bool replaced = LReplaceFile(request.path, [&](LFile& file) {
         LSubTaskProgress encoding(progress, 0, 1);
         LFileWriter output(file);
         encoded = DispatchImageSave(encoding, type, {request.image, request.options, output});
+        write_error = file.Error();
         return *encoded == Done;
     });
     if (!encoded)
-        return Fail(progress, "The file could not be opened.");
+        return Fail(progress, "The file could not be opened.", request.path, strerror(errno));
+    if (*encoded == Failed)
+        return Fail(progress, "The image could not be saved", request.path,
+            write_error != 0 ? strerror(write_error) : "this kind of file cannot hold it");
     if (*encoded == Done && !replaced)
-        return Fail(progress, "File could not be written.");
+        return Fail(progress, "File could not be written.", request.path, strerror(errno));
     return *encoded;
 }
 

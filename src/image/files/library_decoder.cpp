@@ -1,4 +1,3 @@
-#include "foundation/containers/allocation.h"
 #include "foundation/threads/thread.h"
 #include "foundation/threads/threaded_task.h"
 #include "image/buffers/flip.h"
@@ -45,7 +44,7 @@ uint32_t DotsPerMetre(double dots_per_inch)
 
 class BufferReceiver : public platform::PictureReceiver {
 public:
-    BufferReceiver(LTaskProgress& progress, LImageBuffer& buffer) : m_progress(progress), m_buffer(buffer) {}
+    BufferReceiver(LTaskProgress& progress, ImageDecodeRequest& request) : m_progress(progress), m_request(request) {}
 
     uint8_t* begin(const platform::PictureFacts& facts) override
     {
@@ -53,11 +52,9 @@ public:
         LImageFormat format(LPixelFormat::BGRA32, facts.width, facts.height);
         format.xResolution = DotsPerMetre(facts.xDotsPerInch);
         format.yResolution = DotsPerMetre(facts.yDotsPerInch);
-        const uint64_t copies = TurnOfOrientation(facts.orientation).LiesOnItsSide() ? 2 : 1;
-        if (!format.IsValid() || !LHasMemoryFor(copies * format.GetByteSize() + facts.workingMemory) ||
-            !m_buffer.Create(format))
-            return nullptr;
-        return m_buffer.GetData();
+        const uint64_t turned = TurnOfOrientation(facts.orientation).LiesOnItsSide() ? format.GetByteSize() : 0;
+        return CreateDestination(m_request, format, turned + facts.workingMemory) ? m_request.destination.GetData()
+                                                                                  : nullptr;
     }
 
     bool goOn(double fraction) override { return m_progress.Advance(fraction); }
@@ -66,7 +63,7 @@ public:
 
 private:
     DecodeProgress m_progress;
-    LImageBuffer& m_buffer;
+    ImageDecodeRequest& m_request;
     platform::PictureFacts m_facts;
 };
 
@@ -93,7 +90,7 @@ LTaskResult Decode(LTaskProgress& progress, ImageDecodeRequest& request, Library
 {
     if (progress.IsCancelled())
         return LTaskResult::Cancelled;
-    BufferReceiver receiver(progress, request.destination);
+    BufferReceiver receiver(progress, request);
     switch (library(request.source, receiver)) {
     case platform::PictureResult::cancelled:
         return LTaskResult::Cancelled;
@@ -108,9 +105,27 @@ LTaskResult Decode(LTaskProgress& progress, ImageDecodeRequest& request, Library
 
 } // namespace
 
-LTaskResult DecodeWithLibrary(LTaskProgress& progress, ImageDecodeRequest& request)
+LTaskResult DecodeHeif(LTaskProgress& progress, ImageDecodeRequest& request)
 {
-    return Decode(progress, request, platform::decodePicture);
+    return Decode(progress, request, platform::decodeHeif);
+}
+
+LTaskResult DecodeJpeg(LTaskProgress& progress, ImageDecodeRequest& request)
+{
+    progress.SetText("Decoding JPEG image", 0);
+    return Decode(progress, request, platform::decodeJpeg);
+}
+
+LTaskResult DecodePng(LTaskProgress& progress, ImageDecodeRequest& request)
+{
+    progress.SetText("Decoding PNG image", 0);
+    return Decode(progress, request, platform::decodePng);
+}
+
+LTaskResult DecodeTiff(LTaskProgress& progress, ImageDecodeRequest& request)
+{
+    progress.SetText("Decoding TIFF image", 0);
+    return Decode(progress, request, platform::decodeTiff);
 }
 
 // Takes seconds, in which the windows have to stay alive.

@@ -28,7 +28,10 @@ public:
     explicit LFileReader(LBufferedFile& file) : m_file(file), m_size(uint64_t(std::max<int64_t>(file.Size(), 0))) {}
 
     size_t read(void* out, size_t byte_count) override { return m_file.Read(out, byte_count); }
-    bool seek(uint64_t position) override { return m_file.Seek(int64_t(position)); }
+    bool seek(uint64_t position) override
+    {
+        return m_file.Seek(int64_t(std::min(position, m_size))) && position <= m_size;
+    }
     uint64_t position() const override { return uint64_t(m_file.Tell()); }
     uint64_t size() const override { return m_size; }
 

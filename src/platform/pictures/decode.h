@@ -27,10 +27,10 @@ public:
 
 enum class PictureResult { done, cancelled, failed };
 
-// JPEG, PNG, TIFF and HEIC. The content decides, because many a file has the name of another format.
-PictureResult decodePicture(PictureSource& source, PictureReceiver& receiver);
-
-// What cameras write without developing it.
-PictureResult decodeCameraRaw(PictureSource& source, PictureReceiver& receiver);
+PictureResult decodeHeif(PictureSource& source, PictureReceiver& receiver);
+PictureResult decodeJpeg(PictureSource& source, PictureReceiver& receiver);
+PictureResult decodePng(PictureSource& source, PictureReceiver& receiver);
+PictureResult decodeTiff(PictureSource& source, PictureReceiver& receiver);
+PictureResult decodeCameraRaw(PictureSource& source, PictureReceiver& receiver); // what has not been developed yet
 
 } // namespace platform

@@ -38,7 +38,7 @@ private:
 void platform::readExif(std::span<const uint8_t> data, PictureFacts& facts)
 {
     enum Tag { orientation = 0x0112, xResolution = 0x011A, yResolution = 0x011B, resolutionUnit = 0x0128 };
-    constexpr uint32_t centimetres = 3;
+    enum Unit { none = 1, inches, centimetres };
 
     const ExifReader exif(data);
     const uint64_t folder = exif.read(4, 4);
@@ -60,7 +60,7 @@ void platform::readExif(std::span<const uint8_t> data, PictureFacts& facts)
             y = exif.readFraction(exif.read(entry + 8, 4));
             break;
         case resolutionUnit:
-            units_per_inch = number == centimetres ? 2.54 : 1;
+            units_per_inch = number == centimetres ? 2.54 : number == none ? 0 : 1;
             break;
         }
     }

@@ -1,5 +1,5 @@
 #include "platform/pictures/channels.h"
-#include "platform/pictures/formats.h"
+#include "platform/pictures/decode.h"
 
 #include <algorithm>
 #include <memory>

@@ -1,5 +1,5 @@
+#include "platform/pictures/decode.h"
 #include "platform/pictures/exif.h"
-#include "platform/pictures/formats.h"
 
 #include <algorithm>
 #include <csetjmp>
@@ -31,7 +31,7 @@ private:
     static void report(j_common_ptr jpeg);
 
     bool holdsItsPicture() const;
-    PictureFacts facts() const;
+    PictureFacts facts();
     void chooseColors();
     void convertInks(uint8_t* row) const;
     void decodeRows(uint8_t* pixels);
@@ -108,7 +108,7 @@ bool JpegDecoder::holdsItsPicture() const
     return m_jpeg.arith_code || blocks / 8 <= m_source.size();
 }
 
-PictureFacts JpegDecoder::facts() const
+PictureFacts JpegDecoder::facts()
 {
     PictureFacts facts;
     facts.width = int32_t(m_jpeg.image_width);
@@ -128,8 +128,8 @@ PictureFacts JpegDecoder::facts() const
             readExif({marker->data + name_length, marker->data_length - name_length}, facts);
     }
 
-    // A progressive file is kept whole until its last scan has been read.
-    if (m_jpeg.progressive_mode) {
+    // A file that goes over the picture several times is kept whole until the last one.
+    if (jpeg_has_multiple_scans(&m_jpeg)) {
         for (int i = 0; i < m_jpeg.num_components; ++i)
             facts.workingMemory +=
                 uint64_t(m_jpeg.comp_info[i].width_in_blocks) * m_jpeg.comp_info[i].height_in_blocks * sizeof(JBLOCK);

@@ -1,5 +1,5 @@
+#include "platform/pictures/decode.h"
 #include "platform/pictures/exif.h"
-#include "platform/pictures/formats.h"
 
 #include <csetjmp>
 

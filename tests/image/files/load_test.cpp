@@ -126,10 +126,24 @@ TEST(ImageFiles, TheContentSaysWhatAPictureIs)
     LImageBuffer scene;
     PaintScene(scene, LPixelFormat::BGRA32, 20, 10);
     WriteByOthers(scene, folder / "from the web.png");
-    rename((folder / "from the web.png").c_str(), (folder / "from the web.JPG").c_str());
-    LImageBuffer loaded;
-    EXPECT_GT(LoadFromFile(loaded, folder / "from the web.JPG"), 0);
-    EXPECT_EQ(LargestDifference(loaded, scene), 0);
+    WriteByOthers(scene, folder / "drawing.bmp");
+    const struct {
+        const char* file;
+        const char* name;
+    } cases[] = {
+        {"from the web.png", "from the web.JPG"},
+        {"from the web.png", "favicon.ico"},
+        {"from the web.png", "scan.bmp"},
+        {"from the web.png", "photo.nef"},
+        {"drawing.bmp", "drawing.png"},
+    };
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.name);
+        WriteBytes(folder / one.name, ReadBytes(folder / one.file));
+        LImageBuffer loaded;
+        EXPECT_GT(LoadFromFile(loaded, folder / one.name), 0);
+        EXPECT_EQ(LargestDifference(loaded, scene), 0);
+    }
 }
 
 // Exif data with nothing but an orientation.
@@ -206,16 +220,18 @@ TEST(ImageFiles, TellsWhyNothingWasLoaded)
     WriteBytes(folder / "empty.png", "");
     WriteBytes(folder / "drawing.svg", "<svg/>");
     mkfifo((folder / "pipe.png").c_str(), 0600);
+    symlink("/proc/self/mem", (folder / "scratched.jpg").c_str()); // whose beginning can't be read
     struct {
         const char* name;
         const char* message;
     } const cases[] = {
-        {"missing.jpg", "The file could not be found."},
-        {"letter.txt", "The file type is not recognized."},
-        {"letter.jpg", "The image could not be loaded."},
-        {"empty.png", "The image could not be loaded."},
-        {"drawing.svg", "The image could not be loaded."},
-        {"pipe.png", "The file could not be opened."},
+        {"missing.jpg", "The file could not be found.\n\n%s"},
+        {"letter.txt", "The file type is not recognized.\n\n%s"},
+        {"letter.jpg", "The image could not be loaded.\n\n%s: it is damaged, or no picture that can be read"},
+        {"empty.png", "The image could not be loaded.\n\n%s: it is damaged, or no picture that can be read"},
+        {"drawing.svg", "The image could not be loaded.\n\n%s: it is damaged, or no picture that can be read"},
+        {"scratched.jpg", "The image could not be loaded.\n\n%s: Input/output error"},
+        {"pipe.png", "The file could not be opened.\n\n%s: it is no file"},
     };
     for (const auto& one : cases) {
         SCOPED_TRACE(one.name);
@@ -223,7 +239,7 @@ TEST(ImageFiles, TellsWhyNothingWasLoaded)
         LImageBuffer image({LPixelFormat::BGRA32, 5, 5}); // of before
         ImageLoadRequest request{folder / one.name, image};
         EXPECT_EQ(LoadImageFile(progress, request), LTaskResult::Failed);
-        EXPECT_THAT(progress.Errors(), ElementsAre(one.message));
+        EXPECT_THAT(progress.Errors(), ElementsAre(LFormat(one.message, folder / one.name)));
         EXPECT_FALSE(image.IsValid());
     }
 }
@@ -240,8 +256,8 @@ TEST(ImageFiles, TakeOnlyTheWantedTypes)
     EXPECT_TRUE(SaveToFile(image, folder / "b.bmp"));
     ImageLoadRequest request{folder / "b.bmp", image, 0, no_bitmaps};
     EXPECT_EQ(LoadImageFile(progress, request), LTaskResult::Failed);
-    const std::string refusal = "The file format is not supported.";
-    EXPECT_THAT(progress.Errors(), ElementsAre(refusal, refusal));
+    const std::string refusal = "The file format is not supported.\n\n";
+    EXPECT_THAT(progress.Errors(), ElementsAre(refusal + (folder / "a.bmp"), refusal + (folder / "b.bmp")));
 }
 
 TEST(ImageFiles, SaysWhatItDoes)

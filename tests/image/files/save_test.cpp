@@ -193,7 +193,7 @@ TEST(ImageFiles, AFullDiskLeavesTheOldPicture)
         setrlimit(RLIMIT_FSIZE, &limit);
 
         EXPECT_EQ(result, LTaskResult::Failed);
-        EXPECT_THAT(progress.Errors(), ElementsAre("The image could not be saved"));
+        EXPECT_THAT(progress.Errors(), ElementsAre("The image could not be saved\n\n" + path + ": File too large"));
         EXPECT_TRUE(ReadBytes(path) == before);
         EXPECT_EQ(OutputOf("ls -A " + folder.Path()), std::string(name) + "\n");
     }
@@ -207,6 +207,8 @@ TEST(ImageFiles, TellsWhyNothingWasSaved)
     RecordingProgress progress;
     EXPECT_EQ(SaveImageFile(progress, {image, folder / "animation.gif"}), LTaskResult::Failed);
     EXPECT_EQ(SaveImageFile(progress, {image, folder / "no such folder/picture.png"}), LTaskResult::Failed);
-    EXPECT_THAT(progress.Errors(), ElementsAre("The file type is not recognized.", "The file could not be opened."));
+    EXPECT_THAT(progress.Errors(), ElementsAre("The file type is not recognized.\n\n" + (folder / "animation.gif"),
+                                       "The file could not be opened.\n\n" + (folder / "no such folder/picture.png") +
+                                           ": No such file or directory"));
     EXPECT_EQ(OutputOf("ls -A " + folder.Path()), "");
 }

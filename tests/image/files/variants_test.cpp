@@ -146,6 +146,26 @@ TEST(ImageFiles, ReadsIconsOfAllKinds)
     EXPECT_THAT(Load(file, ImageFileType::ICO), ElementsAre(0xFF060504, 0x00030201));
 }
 
+TEST(ImageFiles, ADensityCountsOnlyWithItsUnit)
+{
+    LImageBuffer image({LPixelFormat::BGR24, 8, 8});
+    image.FillOpaqueBlack();
+    LMemoryStream photo;
+    ASSERT_TRUE(SaveToMemory(image, photo, ImageFileType::JPEG));
+    enum { None = 1, Inches, Centimetres };
+    for (const auto& [unit, dots_per_metre] : {std::pair(None, 0u), {Inches, 3937u}, {Centimetres, 10000u}}) {
+        FileBytes exif = Big().AddText("Exif").Add16(0).AddText("MM").Add16(42).Add32(8).Add16(2);
+        exif.Add16(0x11A).Add16(5).Add32(1).Add32(38).Add16(0x128).Add16(3).Add32(1).Add16(unit).Add16(0).Add32(0);
+        exif.Add32(100).Add32(1);
+        constexpr int start = 20; // with the JFIF marker, which says nothing about it
+        FileBytes file = Big().AddBytes({photo.Bytes().begin(), photo.Bytes().begin() + start});
+        file.Add16(0xFFE1).Add16(uint32_t(exif.Size() + 2)).AddBytes(exif.Bytes());
+        file.AddBytes({photo.Bytes().begin() + start, photo.Bytes().end()});
+        ASSERT_GT(LoadFromMemory(image, file.Bytes(), ImageFileType::JPEG), 0);
+        EXPECT_NEAR(image.GetFormat().xResolution, dots_per_metre, 10);
+    }
+}
+
 // None of them may take more memory than it has bytes for, or be shown as a picture.
 TEST(ImageFiles, RefusesWhatCannotBe)
 {
@@ -199,7 +219,8 @@ TEST(ImageFiles, DoesNotSaveWhatAFormatCannotHold)
         image.FillOpaqueBlack();
         RecordingProgress progress;
         EXPECT_EQ(SaveImageFile(progress, {image, folder / one.name}), LTaskResult::Failed);
-        EXPECT_THAT(progress.Errors(), ElementsAre("The image could not be saved"));
+        EXPECT_THAT(progress.Errors(), ElementsAre("The image could not be saved\n\n" + (folder / one.name) +
+                                                   ": this kind of file cannot hold it"));
         EXPECT_FALSE(LFileExists(folder / one.name));
     }
 }
