@@ -2,9 +2,9 @@
 #include "foundation/files/log_file.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/program_start.h"
+#include "foundation/system/unattended.h"
 #include "platform/base/end_request.h"
 #include "platform/ui/application.h"
-#include "windows/unattended.h"
 
 #include <algorithm>
 #include <cstdio>

@@ -9,12 +9,12 @@
 #include "discrec/writejobs/disc_track_info.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
+#include "foundation/system/unattended.h"
 #include "foundation/texts/text_utilities.h"
 #include "platform/optical/drives.h"
 #include "platform/ui/window.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/progress_dialog.h"
-#include "windows/unattended.h"
 
 #include <algorithm>
 #include <cerrno>

@@ -2,13 +2,13 @@
 
 #include "discrec/driver/disk_burn_settings.h"
 #include "discrec/driver/media_types.h"
+#include "foundation/system/unattended.h"
 #include "foundation/texts/format.h"
+#include "painting/gui_font.h"
 #include "platform/ui/window.h"
 #include "windows/dialogs/dialog.h"
 #include "windows/dialogs/message_box.h"
-#include "windows/painting/gui_font.h"
 #include "windows/resizable.h"
-#include "windows/unattended.h"
 
 #include <algorithm>
 #include <vector>

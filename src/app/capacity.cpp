@@ -4,9 +4,9 @@
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/media_types.h"
 #include "foundation/settings/settings.h"
+#include "painting/gui_color.h"
 #include "platform/graphics/desktop.h"
 #include "sound/sound_time.h"
-#include "windows/painting/gui_color.h"
 
 #include <algorithm>
 #include <numeric>

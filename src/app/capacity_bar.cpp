@@ -1,7 +1,7 @@
 #include "app/capacity_bar.h"
 
+#include "painting/paint_context.h"
 #include "windows/paint_control_view.h"
-#include "windows/painting/paint_context.h"
 #include "windows/window.h"
 
 #include <algorithm>

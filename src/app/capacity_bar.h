@@ -1,7 +1,7 @@
 #pragma once
 
+#include "painting/gui_image.h"
 #include "windows/paint_control.h"
-#include "windows/painting/gui_image.h"
 
 // How much of the disc the compilation fills. The bar's whole width stands for 110 %, so that too much is seen as such.
 class LCapacityBar : public LPaintControl {

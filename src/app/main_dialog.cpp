@@ -8,12 +8,12 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
+#include "foundation/system/unattended.h"
 #include "foundation/texts/url_encoding.h"
+#include "painting/gui_color.h"
+#include "painting/gui_font.h"
 #include "platform/graphics/desktop.h"
 #include "platform/ui/power.h"
-#include "windows/painting/gui_color.h"
-#include "windows/painting/gui_font.h"
-#include "windows/unattended.h"
 
 #include <algorithm>
 
@@ -110,9 +110,9 @@ void MainDialog::CreateControls()
         platform::View* const view = GetItem(button.id);
         LGuiFont font;
         if (button.id == kPlayButton || button.id == kStopButton || button.id == kBurnButton)
-            font.CreateScaled(view, {}, {}, 1.25);
+            font.CreateScaled(GetScaleFactor(), {}, {}, 1.25);
         else
-            font.CreateSystemFont(view, -1);
+            font.CreateSystemFont(GetScaleFactor(), -1);
         SetItemFont(view, font);
     }
 

@@ -4,13 +4,13 @@
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/program_start.h"
+#include "foundation/system/unattended.h"
 #include "platform/ui/application.h"
 #include "platform/ui/window.h"
 #include "windows/dialogs/message_box.h"
 #include "windows/help.h"
 #include "windows/modal_menus.h"
 #include "windows/screens.h"
-#include "windows/unattended.h"
 
 #include <cstdio>
 #include <ctime>

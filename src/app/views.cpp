@@ -4,8 +4,8 @@
 #include "foundation/files/paths.h"
 #include "foundation/texts/encodings.h"
 #include "foundation/texts/text_utilities.h"
+#include "painting/gui_image.h"
 #include "sound/sound_time.h"
-#include "windows/painting/gui_image.h"
 
 #include <algorithm>
 #include <iterator>

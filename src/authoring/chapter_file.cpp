@@ -1,10 +1,9 @@
 #include "authoring/chapter_file.h"
 
 #include "foundation/files/file.h"
-#include "windows/dialogs/message_box.h"
 
-bool ValidateChapterFile(platform::View* owner, const std::string& path, int64_t film_length, double film_frame_rate,
-    const ChapterList& list)
+bool ValidateChapterFile(
+    LPerson& person, const std::string& path, int64_t film_length, double film_frame_rate, const ChapterList& list)
 {
     const int64_t latest = film_length + int64_t(500 / film_frame_rate); // half a frame later
     bool has_chapter = false, has_late_one = false;
@@ -14,14 +13,18 @@ bool ValidateChapterFile(platform::View* owner, const std::string& path, int64_t
         if (const auto time = list.ParseLine(line))
             (*time <= latest ? has_chapter : has_late_one) = true;
 
-    if (has_late_one && !LAskTwoButtons(owner,
-                            "Some chapter points in this file exceed the length of the video and will be not be used.",
-                            "Invalid Chapter Points", "Continue", "Cancel"))
+    constexpr int kContinue = 0, kCancel = 1;
+    if (has_late_one &&
+        person.Ask({.text = "Some chapter points in this file exceed the length of the video and will be not be used.",
+            .caption = "Invalid Chapter Points",
+            .buttons = {"Continue", "Cancel"},
+            .if_nobody = kCancel,
+            .for_script = LFormat("%s: some chapters lie behind the end of the film.", path)}) != kContinue)
         return false;
-    if (!has_chapter) {
-        LMessageBox box(owner, "There were no valid chapter points were found in the file.", "No Valid Chapter Points");
-        box.style = LMessageBox::Style::Critical;
-        box.Run();
-    }
+    if (!has_chapter)
+        person.Ask({.text = "There were no valid chapter points were found in the file.",
+            .caption = "No Valid Chapter Points",
+            .for_script = LFormat("%s: there are no chapters in this file.", path),
+            .kind = LQuestion::Kind::Error});
     return has_chapter;
 }

@@ -3,9 +3,9 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
+#include "foundation/system/unattended.h"
 #include "foundation/texts/format.h"
 #include "foundation/texts/text_utilities.h"
-#include "windows/unattended.h"
 
 #include <filesystem>
 #include <system_error>

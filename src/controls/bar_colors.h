@@ -1,6 +1,6 @@
 #pragma once
 
-#include "windows/painting/gui_color.h"
+#include "painting/gui_color.h"
 
 // The program's own colour, for what is chosen or has the keyboard.
 inline constexpr LGuiColor kAccentColor{122, 106, 230};

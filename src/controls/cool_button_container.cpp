@@ -1,7 +1,8 @@
 #include "controls/cool_button_container.h"
 
 #include "controls/button.h"
-#include "windows/painting/paint_context.h"
+#include "painting/paint_context.h"
+#include "windows/screens.h"
 #include "windows/window.h"
 
 LCocoaButtonImpl* LCoolButtonContainer::Find(int32_t id) const
@@ -61,7 +62,7 @@ void LCoolButtonContainer::DrawButton(int32_t id, platform::Canvas& canvas, cons
     canvas.save();
     canvas.scale(1 / scale, 1 / scale);
     LPaintContext context(
-        canvas, {dirty.x * scale, dirty.y * scale, dirty.width * scale, dirty.height * scale}, button);
+        canvas, {dirty.x * scale, dirty.y * scale, dirty.width * scale, dirty.height * scale}, LGetPaintedView(button));
     context.font = LGetViewFont(button);
     OnDrawButton(context, id);
     canvas.restore();

@@ -2,9 +2,10 @@
 
 #include "controls/bar_colors.h"
 #include "foundation/texts/text_utilities.h"
+#include "painting/paint_context.h"
 #include "platform/graphics/desktop.h"
 #include "windows/paint_control_view.h"
-#include "windows/painting/paint_context.h"
+#include "windows/screens.h"
 #include "windows/window.h"
 #include "windows/window_guard.h"
 
@@ -43,8 +44,8 @@ void LGridView::Attach(LWindow* window, int32_t id)
 
 void LGridView::CreateFonts()
 {
-    m_item_font.CreateScaled(View(), {}, {}, 0.9);
-    m_bold_font.CreateScaled(View(), {}, {.bold = true}, 1.1);
+    m_item_font.CreateScaled(LGetViewBackingScale(View()), {}, {}, 0.9);
+    m_bold_font.CreateScaled(LGetViewBackingScale(View()), {}, {.bold = true}, 1.1);
     m_name_height = kNameLines * m_item_font.MeasureText("Yy").height;
 }
 

@@ -2,10 +2,10 @@
 
 #include "controls/window_lists.h"
 #include "foundation/texts/short_string.h"
+#include "painting/gui_font.h"
+#include "painting/gui_image.h"
 #include "windows/command_ids.h"
 #include "windows/paint_control.h"
-#include "windows/painting/gui_font.h"
-#include "windows/painting/gui_image.h"
 #include "windows/timer_owner.h"
 
 #include <functional>

@@ -1,7 +1,8 @@
 #include "controls/info_bar.h"
 
+#include "painting/paint_context.h"
 #include "windows/paint_control_view.h"
-#include "windows/painting/paint_context.h"
+#include "windows/screens.h"
 #include "windows/window.h"
 #include "windows/window_manager.h"
 
@@ -81,7 +82,7 @@ void LInfoBar::Arrange()
     if (!Window())
         return;
     if (m_font.IsEmpty())
-        m_font.CreateSystemFont(View());
+        m_font.CreateSystemFont(LGetViewBackingScale(View()));
     const LPixelSize size = Size();
     const int32_t margin = DialogUnitsX(1.25f);
     const int32_t button_height = m_font.MeasureText("Y").height + 2 * Points(4);

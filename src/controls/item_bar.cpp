@@ -2,9 +2,9 @@
 
 #include "controls/bar_colors.h"
 #include "controls/neighbour.h"
+#include "painting/paint_context.h"
 #include "platform/ui/application.h"
 #include "windows/paint_control_view.h"
-#include "windows/painting/paint_context.h"
 
 #include <utility>
 

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "painting/gui_image.h"
 #include "platform/ui/accessible_content.h"
 #include "windows/command_ids.h"
 #include "windows/paint_control.h"
-#include "windows/painting/gui_image.h"
 
 #include <string>
 #include <vector>

@@ -4,12 +4,12 @@
 #include "controls/edit_view.h"
 #include "controls/number_text.h"
 #include "controls/window_controls.h"
+#include "painting/gui_font.h"
 #include "platform/graphics/text_layout.h"
 #include "platform/ui/label.h"
 #include "platform/ui/pull_down.h"
 #include "platform/ui/window.h"
 #include "windows/content_view.h"
-#include "windows/painting/gui_font.h"
 #include "windows/screens.h"
 #include "windows/scroll_view.h"
 
@@ -184,7 +184,7 @@ LFontMetrics LWindowControls::GetItemFontMetrics(int32_t id) const
 LGuiFont LWindowControls::CreateScaledFont(const LFontStyleChange& change, double factor) const
 {
     LGuiFont font;
-    font.CreateScaled(ContentView(), {}, change, factor);
+    font.CreateScaled(GetScaleFactor(), {}, change, factor);
     return font;
 }
 

@@ -1,8 +1,9 @@
 #include "controls/status_bar.h"
 
 #include "controls/bar_colors.h"
+#include "painting/paint_context.h"
 #include "windows/paint_control_view.h"
-#include "windows/painting/paint_context.h"
+#include "windows/screens.h"
 #include "windows/window.h"
 
 #include <algorithm>
@@ -43,7 +44,7 @@ void LStatusBar::Paint(LPaintContext& context)
     const int32_t gap = DialogUnitsX(1.25f);
     context.FillRect(colors.ground, 0, 0, size.width, size.height);
     context.FillRect(colors.line, 0, 0, size.width, line);
-    context.font.CreateScaled(View(), {}, {}, 0.92);
+    context.font.CreateScaled(LGetViewBackingScale(View()), {}, {}, 0.92);
     context.textColor = colors.text;
 
     constexpr LDrawTextFormat format{

@@ -2,8 +2,9 @@
 
 #include "controls/bar_colors.h"
 #include "foundation/texts/text_utilities.h"
+#include "painting/paint_context.h"
 #include "windows/paint_control_view.h"
-#include "windows/painting/paint_context.h"
+#include "windows/screens.h"
 #include "windows/window.h"
 
 #include <algorithm>
@@ -90,7 +91,7 @@ void LTabbedToolBar::Arrange()
     if (!Window())
         return;
     if (m_font.IsEmpty())
-        m_font.CreateScaled(View(), {}, {}, 0.92);
+        m_font.CreateScaled(LGetViewBackingScale(View()), {}, {}, 0.92);
     std::vector<Item> items;
     m_separators.clear();
 

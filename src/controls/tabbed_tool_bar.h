@@ -1,7 +1,7 @@
 #pragma once
 
 #include "controls/item_bar.h"
-#include "windows/painting/gui_font.h"
+#include "painting/gui_font.h"
 
 #include <cstdint>
 #include <set>

@@ -1,10 +1,11 @@
 #include "controls/time_display.h"
 
 #include "foundation/texts/format.h"
+#include "painting/paint_context.h"
 #include "platform/graphics/cursor.h"
 #include "platform/graphics/desktop.h"
 #include "windows/paint_control_view.h"
-#include "windows/painting/paint_context.h"
+#include "windows/screens.h"
 
 #include <algorithm>
 
@@ -44,7 +45,7 @@ platform::AccessibleContent LTimeDisplayControl::DescribeContent() const
 
 void LTimeDisplayControl::Paint(LPaintContext& context)
 {
-    context.font.CreateSystemFont(View());
+    context.font.CreateSystemFont(LGetViewBackingScale(View()));
     context.textColor = {platform::desktopColors().windowText};
     if (m_text_width <= 0)
         m_text_width = float(context.MeasureText(TimeText(std::max(m_time, m_maximum))).width);

@@ -1,10 +1,10 @@
 #include "controls/tooltip.h"
 
+#include "painting/gui_font.h"
 #include "platform/graphics/canvas.h"
 #include "platform/graphics/text_layout.h"
 #include "platform/ui/application.h"
 #include "windows/content_view.h"
-#include "windows/painting/gui_font.h"
 #include "windows/window.h"
 
 #include <cmath>

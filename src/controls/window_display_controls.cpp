@@ -2,11 +2,11 @@
 #include "controls/display_controls.h"
 #include "controls/waiting_frame.h"
 #include "controls/window_controls.h"
+#include "painting/gui_brush.h"
 #include "platform/base/open_with_desktop.h"
 #include "platform/graphics/program_pictures.h"
 #include "windows/command_routing.h"
 #include "windows/content_view.h"
-#include "windows/painting/gui_brush.h"
 
 using platform::LongText;
 using platform::Rect;

@@ -2,9 +2,9 @@
 
 #include "controls/list_view.h"
 #include "controls/waiting_frame.h"
+#include "painting/gui_color.h"
+#include "painting/gui_image.h"
 #include "windows/command_routing.h"
-#include "windows/painting/gui_color.h"
-#include "windows/painting/gui_image.h"
 #include "windows/window.h"
 
 using platform::Item;

@@ -1,8 +1,8 @@
 #include "controls/tree_view.h"
 #include "controls/waiting_frame.h"
 #include "controls/window_lists.h"
+#include "painting/gui_image.h"
 #include "windows/command_routing.h"
-#include "windows/painting/gui_image.h"
 
 using platform::Item;
 

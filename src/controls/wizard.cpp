@@ -1,9 +1,9 @@
 #include "controls/wizard.h"
 
 #include "controls/bar_colors.h"
+#include "painting/gui_font.h"
+#include "painting/paint_context.h"
 #include "windows/paint_control.h"
-#include "windows/painting/gui_font.h"
-#include "windows/painting/paint_context.h"
 #include "windows/window_guard.h"
 
 #include <algorithm>
@@ -76,14 +76,14 @@ private:
     LGuiFont TitleFont() const
     {
         LGuiFont font;
-        font.CreateScaled(Window()->ContentView(), {}, {.bold = true}, 1.15);
+        font.CreateScaled(Window()->GetScaleFactor(), {}, {.bold = true}, 1.15);
         return font;
     }
 
     LGuiFont SubtitleFont() const
     {
         LGuiFont font;
-        font.CreateSystemFont(Window()->ContentView());
+        font.CreateSystemFont(Window()->GetScaleFactor());
         return font;
     }
 

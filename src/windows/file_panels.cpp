@@ -3,13 +3,13 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
+#include "foundation/system/unattended.h"
 #include "foundation/texts/format.h"
 #include "foundation/texts/text_utilities.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/message_box.h"
 #include "windows/file_type_filter.h"
 #include "windows/modal_menus.h"
-#include "windows/unattended.h"
 #include "windows/window.h"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "painting/pixels.h"
 #include "platform/base/loop.h"
 #include "windows/bubble_tip.h"
-#include "windows/pixels.h"
 
 #include "foundation/rectangle.h"
 

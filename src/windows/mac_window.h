@@ -1,8 +1,8 @@
 #pragma once
 
 #include "foundation/rectangle.h"
+#include "painting/pixels.h"
 #include "platform/graphics/geometry.h"
-#include "windows/pixels.h"
 
 #include <cstdint>
 #include <memory>

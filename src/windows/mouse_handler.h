@@ -1,8 +1,8 @@
 #pragma once
 
+#include "painting/pixels.h"
 #include "platform/base/loop.h"
 #include "platform/ui/event.h"
-#include "windows/pixels.h"
 
 #include <cstdint>
 #include <memory>

@@ -1,11 +1,11 @@
 #include "windows/paint_control.h"
 
+#include "painting/paint_context.h"
 #include "platform/ui/application.h"
 #include "platform/ui/scroll_view.h"
 #include "windows/content_view.h"
 #include "windows/mouse_capture.h"
 #include "windows/paint_control_view.h"
-#include "windows/painting/paint_context.h"
 #include "windows/screens.h"
 #include "windows/timer_owner.h"
 #include "windows/window.h"
@@ -143,7 +143,7 @@ void LPaintControl::DrawRect(platform::Canvas& canvas, const Rect& dirty)
         ClipPolygon(canvas, view->clipPolygon());
     const Rect area{
         dirty.x * scale - GetOriginX(), dirty.y * scale - GetOriginY(), dirty.width * scale, dirty.height * scale};
-    LPaintContext context(canvas, area, view.get());
+    LPaintContext context(canvas, area, LGetPaintedView(view.get()));
     Paint(context);
     canvas.restore();
 }

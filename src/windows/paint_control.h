@@ -1,10 +1,10 @@
 #pragma once
 
 #include "foundation/rectangle.h"
+#include "painting/paint_target.h"
 #include "platform/ui/accessible_content.h"
 #include "windows/key.h"
 #include "windows/mouse_handler.h"
-#include "windows/painting/paint_target.h"
 #include "windows/scroll_view.h"
 
 #include <memory>

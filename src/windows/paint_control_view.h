@@ -1,7 +1,7 @@
 #pragma once
 
+#include "painting/gui_image.h"
 #include "windows/paint_control.h"
-#include "windows/painting/gui_image.h"
 #include "windows/view_base.h"
 
 // The view of a control that the library paints itself: keeps the control's size in pixels, and hands it painting,

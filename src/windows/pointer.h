@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/rectangle.h"
-#include "windows/pixels.h"
+#include "painting/pixels.h"
 
 namespace platform {
 class View;

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "painting/pixels.h"
 #include "platform/graphics/geometry.h"
 #include "windows/command_ids.h"
-#include "windows/pixels.h"
 
 #include <cstdint>
 

@@ -36,6 +36,15 @@ double LGetViewBackingScale(const View* view)
     return std::max(window ? window->scale() : platform::mainScreen().scale, 1.0);
 }
 
+std::optional<LPaintedView> LGetPaintedView(const View* view)
+{
+    if (!view)
+        return std::nullopt;
+    const double scale = LGetViewBackingScale(view);
+    const platform::Size size = view->bounds().size();
+    return LPaintedView{{int32_t(size.width * scale), int32_t(size.height * scale)}, scale};
+}
+
 Screen LGetWindowScreen(const Window* window)
 {
     return window ? window->screen() : platform::mainScreen();

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "foundation/rectangle.h"
+#include "painting/paint_context.h"
 #include "platform/ui/screen.h"
-#include "windows/pixels.h"
+
+#include <optional>
 
 namespace platform {
 class View;
@@ -15,6 +17,9 @@ class LWindow;
 
 // Pixels in a point of the view's screen, of the main screen for a view without a window.
 double LGetViewBackingScale(const platform::View* view);
+
+// What a paint context has to know of a view; nothing without one.
+std::optional<LPaintedView> LGetPaintedView(const platform::View* view);
 
 platform::Screen LGetWindowScreen(const platform::Window* window);
 

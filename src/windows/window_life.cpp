@@ -1,5 +1,6 @@
 #include "windows/window.h"
 
+#include "foundation/system/unattended.h"
 #include "platform/ui/application.h"
 #include "windows/command_routing.h"
 #include "windows/modal_menus.h"
@@ -7,7 +8,6 @@
 #include "windows/native_window.h"
 #include "windows/paint_control_view.h"
 #include "windows/screens.h"
-#include "windows/unattended.h"
 #include "windows/window_guard.h"
 #include "windows/window_manager.h"
 

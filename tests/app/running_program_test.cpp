@@ -3,10 +3,10 @@
 #include "foundation/programs/argument_record.h"
 #include "foundation/programs/pipe_listener.h"
 #include "foundation/system/system_info.h"
+#include "foundation/system/unattended.h"
 #include "platform/base/child_process.h"
 #include "support/desktop.h"
 #include "support/temporary_folder.h"
-#include "windows/unattended.h"
 
 #include <filesystem>
 #include <gmock/gmock.h>

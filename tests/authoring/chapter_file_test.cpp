@@ -2,30 +2,32 @@
 
 #include "foundation/files/file.h"
 #include "support/temporary_folder.h"
-#include "windows/unattended.h"
 
 #include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::IsEmpty;
 
 TEST(ChapterFile, IsTakenForAFilmThatItFits)
 {
     const TemporaryFolder folder;
     const std::string path = folder / "chapters.txt";
-    LSetUnattended(true); // who isn't there answers "Cancel"
+    constexpr const char* kTooLate = "behind the end of the film.";
+    constexpr const char* kNone = "no chapters in this file.";
     struct Case {
         const char* lines;
-        bool is_taken;
-        const char* message;
+        const char* refusal;
     };
-    for (const Case& c : {Case{"0:00:30.000\n0:01:00.020\n750\n", true, ""},
-             {"0:00:30.000\n0:01:00.021\n", false, "exceed the length"}, {"1502\n750\n", false, "exceed the length"},
-             {"0:0x:10.000\n", false, "no valid chapter"}, {"", false, "no valid chapter"}}) {
+    for (const Case& c : {Case{"0:00:30.000\n0:01:00.020\n750\n", nullptr}, {"0:00:30.000\n0:01:00.021\n", kTooLate},
+             {"1502\n750\n", kTooLate}, {"0:0x:10.000\n", kNone}, {"", kNone}}) {
         SCOPED_TRACE(c.lines);
         ASSERT_TRUE(LReplaceFile(path, c.lines));
-        testing::internal::CaptureStderr();
-        EXPECT_EQ(ValidateChapterFile(nullptr, path, 60000, 25, ChapterList()), c.is_taken);
-        const std::string told = testing::internal::GetCapturedStderr();
-        EXPECT_THAT(told, testing::HasSubstr(c.message));
-        EXPECT_EQ(told.empty(), c.is_taken);
+        LNobody script;
+        EXPECT_EQ(ValidateChapterFile(script, path, 60000, 25, ChapterList()), !c.refusal);
+        if (c.refusal)
+            EXPECT_THAT(script.missing, ElementsAre(EndsWith(c.refusal)));
+        else
+            EXPECT_THAT(script.missing, IsEmpty());
     }
-    LSetUnattended(false);
 }

@@ -1,10 +1,10 @@
 #include "windows/file_panels.h"
 
+#include "foundation/system/unattended.h"
 #include "support/command.h"
 #include "support/desktop.h"
 #include "support/temporary_folder.h"
 #include "windows/test_window.h"
-#include "windows/unattended.h"
 #include "x_server.h"
 
 #include <deque>

@@ -3,12 +3,7 @@
 #include "foundation/texts/format.h"
 #include "foundation/threads/signal.h"
 
-#include <memory>
 #include <string_view>
-
-namespace platform {
-class View;
-}
 
 enum class LWaitResult { Ready, Cancelled, TimedOut };
 
@@ -88,9 +83,6 @@ public:
     void SetProgress(double fraction) override { m_inner.SetProgress(fraction); }
     void SetIndeterminate() override { m_inner.SetIndeterminate(); }
     void SetDeterminate() override { m_inner.SetDeterminate(); }
-
-    bool allowDialogs = false;                  // whether the task may ask the person something
-    std::weak_ptr<platform::View> dialogParent; // over which it then does
 
 protected:
     LTaskProgress& m_inner;

@@ -1,8 +1,8 @@
 #include "windows/dialogs/choice_dialog.h"
 
+#include "foundation/system/unattended.h"
+#include "painting/gui_font.h"
 #include "windows/content_view.h"
-#include "windows/painting/gui_font.h"
-#include "windows/unattended.h"
 
 #include <algorithm>
 

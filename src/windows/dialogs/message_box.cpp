@@ -1,11 +1,11 @@
 #include "windows/dialogs/message_box.h"
 
+#include "foundation/system/unattended.h"
+#include "painting/gui_font.h"
 #include "platform/ui/clipboard.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/dialog.h"
 #include "windows/key_handler.h"
-#include "windows/painting/gui_font.h"
-#include "windows/unattended.h"
 
 #include <algorithm>
 #include <vector>

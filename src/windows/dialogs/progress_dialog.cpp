@@ -1,9 +1,9 @@
 #include "windows/dialogs/progress_dialog.h"
 
+#include "foundation/system/unattended.h"
 #include "platform/ui/application.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/message_box.h"
-#include "windows/unattended.h"
 
 #include <algorithm>
 #include <utility>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "windows/pixels.h"
+#include "painting/pixels.h"
 
 #include <memory>
 #include <string>

@@ -1,7 +1,7 @@
 #include "windows/menus/cocoa_menu.h"
 
 #include "foundation/texts/text_utilities.h"
-#include "windows/painting/gui_image.h"
+#include "painting/gui_image.h"
 #include "windows/window_guard.h"
 
 #include <algorithm>

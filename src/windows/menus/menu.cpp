@@ -1,9 +1,9 @@
 #include "windows/menus/menu.h"
 
+#include "foundation/system/unattended.h"
+#include "painting/gui_image.h"
 #include "platform/ui/application.h"
 #include "windows/paint_control_view.h"
-#include "windows/painting/gui_image.h"
-#include "windows/unattended.h"
 #include "windows/window_guard.h"
 
 #include <algorithm>

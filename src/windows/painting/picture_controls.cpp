@@ -1,6 +1,6 @@
 #include "windows/painting/picture_controls.h"
 
-#include "windows/painting/paint_context.h"
+#include "painting/paint_context.h"
 
 void LPictureControl::SetImage(const LGuiImage& image)
 {

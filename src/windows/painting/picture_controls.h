@@ -1,7 +1,7 @@
 #pragma once
 
+#include "painting/gui_image.h"
 #include "windows/paint_control.h"
-#include "windows/painting/gui_image.h"
 
 // Shows a picture in the size of the control.
 class LPictureControl : public LPaintControl {

@@ -1,8 +1,9 @@
 #include "windows/painting/small_controls.h"
 
+#include "painting/paint_context.h"
 #include "windows/paint_control_view.h"
 #include "windows/painting/cursors.h"
-#include "windows/painting/paint_context.h"
+#include "windows/screens.h"
 #include "windows/window.h"
 
 #include <cmath>
@@ -51,7 +52,7 @@ void LImageTextButton::Paint(LPaintContext& context)
 
     context.textColor = m_text_color;
     if (m_font.IsEmpty())
-        context.font.CreateSystemFont(View());
+        context.font.CreateSystemFont(LGetViewBackingScale(View()));
     else
         context.font = m_font;
     const platform::Size text = context.MeasureText(m_text);

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "painting/gui_color.h"
+#include "painting/gui_font.h"
+#include "painting/gui_image.h"
 #include "windows/paint_control.h"
-#include "windows/painting/gui_color.h"
-#include "windows/painting/gui_font.h"
-#include "windows/painting/gui_image.h"
 
 #include <functional>
 #include <string>

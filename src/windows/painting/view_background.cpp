@@ -1,7 +1,7 @@
 #include "windows/painting/view_background.h"
 
+#include "painting/image_paint_context.h"
 #include "platform/graphics/desktop.h"
-#include "windows/painting/image_paint_context.h"
 #include "windows/screens.h"
 #include "windows/window.h"
 
@@ -38,8 +38,8 @@ void LViewBackground::DrawRect(platform::Canvas& canvas, const platform::Rect& b
     const double scale = LGetViewBackingScale(view.get());
     canvas.save();
     canvas.scale(1 / scale, 1 / scale);
-    LPaintContext context(
-        canvas, {0, 0, std::round(bounds.width * scale), std::round(bounds.height * scale)}, view.get());
+    LPaintContext context(canvas, {0, 0, std::round(bounds.width * scale), std::round(bounds.height * scale)},
+        LGetPaintedView(view.get()));
     Paint(context);
     canvas.restore();
 }

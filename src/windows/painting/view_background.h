@@ -1,8 +1,8 @@
 #pragma once
 
+#include "painting/gui_brush.h"
+#include "painting/pixels.h"
 #include "windows/content_view.h"
-#include "windows/painting/gui_brush.h"
-#include "windows/pixels.h"
 
 #include <memory>
 #include <variant>

@@ -1,11 +1,11 @@
 #include "../test_window.h"
 #include "controls/button.h"
 #include "controls/cool_button_container.h"
+#include "painting/paint_context.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/window.h"
 #include "support/desktop.h"
 #include "windows/content_view.h"
-#include "windows/painting/paint_context.h"
 
 #include <gmock/gmock.h>
 

@@ -1,12 +1,12 @@
 #include "../test_window.h"
 #include "controls/tab_view.h"
 #include "controls/track_bar.h"
+#include "painting/gui_image.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/progress_bar.h"
 #include "platform/ui/window.h"
 #include "support/desktop.h"
 #include "windows/command_routing.h"
-#include "windows/painting/gui_image.h"
 
 #include <gmock/gmock.h>
 

@@ -2,11 +2,11 @@
 #include "controls/list_handlers.h"
 #include "controls/list_iterators.h"
 #include "foundation/settings/settings.h"
+#include "painting/gui_color.h"
+#include "painting/gui_image.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/view.h"
 #include "support/desktop.h"
-#include "windows/painting/gui_color.h"
-#include "windows/painting/gui_image.h"
 
 #include <gmock/gmock.h>
 #include <optional>

@@ -2,13 +2,14 @@
 #include "controls/decimal_input.h"
 #include "controls/edit_view.h"
 #include "controls/up_down.h"
+#include "painting/gui_font.h"
+#include "painting/paint_context.h"
 #include "platform/ui/field_editor.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/window.h"
 #include "support/desktop.h"
 #include "windows/command_routing.h"
-#include "windows/painting/gui_font.h"
-#include "windows/painting/paint_context.h"
+#include "windows/screens.h"
 
 #include <gmock/gmock.h>
 
@@ -257,7 +258,7 @@ TEST_F(Texts, AreMeasuredAsTheyAreShown)
     window.CreateStaticText(2, "A heading");
     const int32_t width = window.GetItemTextWidth(2);
     LGuiFont large;
-    large.CreateScaled(window.GetItem(2), {}, {.bold = true}, 2);
+    large.CreateScaled(LGetViewBackingScale(window.GetItem(2)), {}, {.bold = true}, 2);
     window.SetItemFont(window.GetItem(2), large);
     EXPECT_GT(window.GetItemTextWidth(2), 2 * width);
     EXPECT_EQ(LGetViewFont(window.GetItem(2)).GetHeight(), large.GetHeight());

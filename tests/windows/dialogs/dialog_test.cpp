@@ -1,12 +1,12 @@
 #include "during_modal.h"
 #include "foundation/settings/settings.h"
+#include "foundation/system/unattended.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/tab_view.h"
 #include "windows/dialogs/choice_dialog.h"
 #include "windows/dialogs/encoder_options_dialog.h"
 #include "windows/dialogs/resizable_dialog.h"
 #include "windows/test_window.h"
-#include "windows/unattended.h"
 
 #include <gtest/gtest.h>
 

@@ -1,9 +1,9 @@
 #include "during_modal.h"
+#include "foundation/system/unattended.h"
 #include "platform/ui/keyboard.h"
 #include "windows/dialogs/message_box.h"
 #include "windows/modal_menus.h"
 #include "windows/test_window.h"
-#include "windows/unattended.h"
 
 #include <gtest/gtest.h>
 

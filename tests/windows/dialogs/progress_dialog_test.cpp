@@ -1,10 +1,10 @@
 #include "during_modal.h"
+#include "foundation/system/unattended.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/progress_bar.h"
 #include "windows/dialogs/percent_progress_dialog.h"
 #include "windows/modal_menus.h"
 #include "windows/test_window.h"
-#include "windows/unattended.h"
 
 #include <gtest/gtest.h>
 

@@ -1,10 +1,10 @@
 #include "windows/menus/menu.h"
 
+#include "foundation/system/unattended.h"
+#include "painting/gui_image.h"
 #include "support/desktop.h"
 #include "windows/paint_control_view.h"
-#include "windows/painting/gui_image.h"
 #include "windows/test_window.h"
-#include "windows/unattended.h"
 
 #include <gmock/gmock.h>
 

@@ -1,5 +1,5 @@
+#include "painting/gui_font.h"
 #include "platform/ui/button.h"
-#include "windows/painting/gui_font.h"
 #include "windows/screens.h"
 
 #include <gtest/gtest.h>
@@ -72,12 +72,12 @@ TEST(GuiFont, FollowsAControl)
     button->setFont(platform::Font::named("DejaVu Serif", 20, {.bold = true}).value(), true);
     const int32_t height = LGuiFontPointsToHeight(20 * LGetViewBackingScale(button.get()));
     LGuiFont font;
-    font.CreateFromControl(button.get(), "DejaVu Sans", {.underline = false}, 0.5);
+    font.CreateFrom(LGetViewFont(button.get()), "DejaVu Sans", {.underline = false}, 0.5);
     EXPECT_EQ(font.GetFamilyName(), "DejaVu Sans");
     EXPECT_TRUE(font.IsBold());
     EXPECT_FALSE(font.IsUnderline());
     EXPECT_NEAR(font.GetHeight(), height / 2, 1);
-    font.CreateControlFamily(button.get(), 6);
+    font.CreateControlFamily(LGetViewFont(button.get()), 6);
     EXPECT_EQ(font.GetFamilyName(), "DejaVu Serif");
     EXPECT_FALSE(font.IsBold());
     EXPECT_EQ(font.GetHeight(), height + 6);

@@ -1,5 +1,5 @@
+#include "painting/image_buffer_pictures.h"
 #include "platform/graphics/program_pictures.h"
-#include "windows/painting/image_buffer_pictures.h"
 #include "windows/painting/painted.h"
 
 #include <gtest/gtest.h>

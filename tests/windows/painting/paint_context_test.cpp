@@ -1,4 +1,4 @@
-#include "windows/painting/paint_context.h"
+#include "painting/paint_context.h"
 #include "windows/painting/painted.h"
 
 #include <gtest/gtest.h>

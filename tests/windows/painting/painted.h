@@ -1,7 +1,7 @@
 #pragma once
 
 #include "image/buffers/image_buffer.h"
-#include "windows/painting/image_paint_context.h"
+#include "painting/image_paint_context.h"
 
 // A white picture to paint on and to look at.
 struct Painted {

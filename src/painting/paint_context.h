@@ -1,22 +1,20 @@
 #pragma once
 
 #include "foundation/rectangle.h"
+#include "painting/gui_brush.h"
+#include "painting/gui_color.h"
+#include "painting/gui_font.h"
+#include "painting/gui_path.h"
+#include "painting/pixels.h"
 #include "platform/graphics/canvas.h"
 #include "platform/graphics/text_layout.h"
-#include "windows/painting/gui_brush.h"
-#include "windows/painting/gui_color.h"
-#include "windows/painting/gui_font.h"
-#include "windows/painting/gui_path.h"
-#include "windows/pixels.h"
 
 #include <functional>
+#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
 
-namespace platform {
-class View;
-}
 class LImageBuffer;
 
 // How a text lies in its box, and what becomes of what doesn't fit.
@@ -29,12 +27,18 @@ struct LDrawTextFormat {
     platform::LineEnd lineEnd = platform::LineEnd::Clip;
 };
 
+// A view that is painted on.
+struct LPaintedView {
+    LPixelSize size;
+    double scale; // pixels in a point
+};
+
 // What a painted control, or code that paints on a picture, draws with. In a control one unit is one pixel of the
 // screen. Also for other threads, where it paints on a picture.
 class LPaintContext {
 public:
     // Paints on the canvas, which outlives the context. The rectangle is what needs painting.
-    LPaintContext(platform::Canvas& canvas, const platform::Rect& rect, const platform::View* view = nullptr);
+    LPaintContext(platform::Canvas& canvas, const platform::Rect& rect, std::optional<LPaintedView> view = {});
 
     // For what isn't here: the colour, width and dashes of lines, clips, alpha and anti-aliasing.
     platform::Canvas& Canvas() { return m_canvas; }
@@ -94,7 +98,7 @@ private:
 
     platform::Canvas& m_canvas;
     platform::Rect m_rect;
-    const platform::View* m_view;
+    std::optional<LPaintedView> m_view;
     platform::Transform m_base;
     std::vector<platform::Transform> m_transforms;
 };

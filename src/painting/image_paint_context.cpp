@@ -1,6 +1,6 @@
-#include "windows/painting/image_paint_context.h"
+#include "painting/image_paint_context.h"
 
-#include "windows/painting/image_buffer_pictures.h"
+#include "painting/image_buffer_pictures.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
-#include "windows/painting/gui_image.h"
+#include "painting/gui_image.h"
 
+#include "painting/image_buffer_pictures.h"
 #include "platform/graphics/canvas.h"
 #include "platform/graphics/program_pictures.h"
-#include "windows/painting/image_buffer_pictures.h"
 
 bool LGuiImage::LoadFile(const std::string& path)
 {

@@ -1,8 +1,8 @@
 #pragma once
 
+#include "painting/gui_font.h"
 #include "platform/graphics/path.h"
 #include "platform/graphics/text_layout.h"
-#include "windows/painting/gui_font.h"
 
 // An outline that grows at its end: what is added continues from the last point.
 class LGuiPath {

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "painting/pixels.h"
 #include "platform/graphics/picture.h"
-#include "windows/pixels.h"
 
 #include <string>
 #include <vector>

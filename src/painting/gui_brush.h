@@ -1,9 +1,9 @@
 #pragma once
 
+#include "painting/gui_color.h"
+#include "painting/gui_image.h"
 #include "platform/graphics/gradient.h"
 #include "platform/graphics/path.h"
-#include "windows/painting/gui_color.h"
-#include "windows/painting/gui_image.h"
 
 #include <variant>
 

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "painting/pixels.h"
 #include "platform/graphics/geometry.h"
-#include "windows/pixels.h"
 
 class LPaintContext;
 

@@ -1,4 +1,4 @@
-#include "windows/painting/image_buffer_pictures.h"
+#include "painting/image_buffer_pictures.h"
 
 platform::Pixels LBufferPixels(LImageBuffer& buffer)
 {

@@ -1,4 +1,4 @@
-#include "windows/unattended.h"
+#include "foundation/system/unattended.h"
 
 #include <cstdio>
 #include <string>

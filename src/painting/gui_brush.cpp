@@ -1,4 +1,4 @@
-#include "windows/painting/gui_brush.h"
+#include "painting/gui_brush.h"
 
 #include "platform/graphics/canvas.h"
 

@@ -1,8 +1,6 @@
-#include "windows/painting/gui_font.h"
+#include "painting/gui_font.h"
 
-#include "controls/window_controls.h"
 #include "platform/graphics/text_layout.h"
-#include "windows/screens.h"
 
 #include <algorithm>
 #include <cmath>
@@ -35,29 +33,20 @@ void LGuiFont::CreateFrom(const LGuiFont& font, std::string_view face, const LFo
     CreateFont(face, style, font.Native().points() * factor);
 }
 
-void LGuiFont::CreateFromControl(
-    const platform::View* control, std::string_view face, const LFontStyleChange& change, double factor)
+void LGuiFont::CreateControlFamily(const LGuiFont& font, int32_t extra_height, bool bold, bool underline)
 {
-    CreateFrom(LGetViewFont(control), face, change, factor);
-}
-
-void LGuiFont::CreateControlFamily(const platform::View* control, int32_t extra_height, bool bold, bool underline)
-{
-    const LGuiFont font = LGetViewFont(control);
     CreateFont(font.GetFamilyName(), {.bold = bold, .underline = underline},
         font.Native().points() + LGuiFontHeightToPoints(extra_height));
 }
 
-void LGuiFont::CreateScaled(
-    const platform::View* view, std::string_view face, const LFontStyleChange& change, double factor)
+void LGuiFont::CreateScaled(double scale, std::string_view face, const LFontStyleChange& change, double factor)
 {
-    CreateFrom({}, face, change, factor * LGetViewBackingScale(view));
+    CreateFrom({}, face, change, factor * scale);
 }
 
-void LGuiFont::CreateSystemFont(const platform::View* view, int32_t extra_height, bool bold, bool underline)
+void LGuiFont::CreateSystemFont(double scale, int32_t extra_height, bool bold, bool underline)
 {
-    const double points =
-        platform::kSystemFontPoints * LGetViewBackingScale(view) + LGuiFontHeightToPoints(extra_height);
+    const double points = platform::kSystemFontPoints * scale + LGuiFontHeightToPoints(extra_height);
     CreateFont({}, {.bold = bold, .underline = underline}, points);
 }
 

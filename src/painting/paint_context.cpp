@@ -1,15 +1,13 @@
-#include "windows/painting/paint_context.h"
+#include "painting/paint_context.h"
 
+#include "painting/image_buffer_pictures.h"
 #include "platform/graphics/desktop.h"
-#include "platform/ui/view.h"
-#include "windows/painting/image_buffer_pictures.h"
-#include "windows/screens.h"
 
 #include <cmath>
 
 using platform::Rect;
 
-LPaintContext::LPaintContext(platform::Canvas& canvas, const Rect& rect, const platform::View* view)
+LPaintContext::LPaintContext(platform::Canvas& canvas, const Rect& rect, std::optional<LPaintedView> view)
     : m_canvas(canvas), m_rect(rect), m_view(view), m_base(canvas.transform())
 {
     font.Create(LGetSystemFontHeight());
@@ -19,11 +17,7 @@ LPaintContext::LPaintContext(platform::Canvas& canvas, const Rect& rect, const p
 
 LPixelSize LPaintContext::GetSize() const
 {
-    if (!m_view)
-        return {int32_t(m_rect.width), int32_t(m_rect.height)};
-    const double scale = LGetViewBackingScale(m_view);
-    const platform::Size size = m_view->bounds().size();
-    return {int32_t(size.width * scale), int32_t(size.height * scale)};
+    return m_view ? m_view->size : LPixelSize{int32_t(m_rect.width), int32_t(m_rect.height)};
 }
 
 LRectangle LPaintContext::GetRectangle() const
@@ -201,7 +195,7 @@ void LPaintContext::DrawImageBufferScaled(
 
 void LPaintContext::DrawIcon(const LGuiIcon& icon, int32_t x, int32_t y)
 {
-    const double scale = m_view ? LGetViewBackingScale(m_view) : 1;
+    const double scale = m_view ? m_view->scale : 1;
     const LPixelSize size = icon.GetSize();
     icon.DrawStretched(m_canvas, x, y, LRoundPixels(size.width * scale), LRoundPixels(size.height * scale));
 }

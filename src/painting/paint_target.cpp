@@ -1,6 +1,6 @@
-#include "windows/painting/paint_target.h"
+#include "painting/paint_target.h"
 
-#include "windows/painting/paint_context.h"
+#include "painting/paint_context.h"
 
 #include <algorithm>
 

@@ -1,15 +1,11 @@
 #pragma once
 
+#include "painting/pixels.h"
 #include "platform/graphics/font.h"
-#include "windows/pixels.h"
 
 #include <optional>
 #include <string>
 #include <string_view>
-
-namespace platform {
-class View;
-}
 
 // Fonts are asked for by the height of a line of the system font. That relation is fixed: what is burned on a disc must
 // not depend on the desktop.
@@ -56,22 +52,17 @@ public:
     void CreateFont(std::string_view face, const LFontStyle& style, double points);
     void Create(int32_t height, const LFontStyle& style = {}, std::string_view face = {});
 
-    // The style of another font, or of the one that a control has now, with changes, at its size times the factor.
+    // The style of another font with changes, at its size times the factor.
     void CreateFrom(
         const LGuiFont& font, std::string_view face, const LFontStyleChange& change = {}, double factor = 1);
-    void CreateFromControl(
-        const platform::View* control, std::string_view face, const LFontStyleChange& change = {}, double factor = 1);
 
-    // The control's own family and size, with some extra height.
-    void CreateControlFamily(
-        const platform::View* control, int32_t extra_height = 0, bool bold = false, bool underline = false);
+    // The family and size of another font, with some extra height.
+    void CreateControlFamily(const LGuiFont& font, int32_t extra_height = 0, bool bold = false, bool underline = false);
 
-    // For painting, in the pixels of the view's screen. The size is the system font's, times the factor or with some
+    // For painting in pixels, with so many in a point. The size is the system font's, times the factor or with some
     // extra height.
-    void CreateScaled(
-        const platform::View* view, std::string_view face, const LFontStyleChange& change = {}, double factor = 1);
-    void CreateSystemFont(
-        const platform::View* view, int32_t extra_height = 0, bool bold = false, bool underline = false);
+    void CreateScaled(double scale, std::string_view face, const LFontStyleChange& change = {}, double factor = 1);
+    void CreateSystemFont(double scale, int32_t extra_height = 0, bool bold = false, bool underline = false);
 
     // The first font of a font file. False, and no change, when there is none.
     bool LoadFromFile(const std::string& path);

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "image/buffers/image_buffer.h"
-#include "windows/painting/paint_context.h"
-#include "windows/painting/paint_target.h"
+#include "painting/paint_context.h"
+#include "painting/paint_target.h"
 
 #include <memory>
 

@@ -1,4 +1,4 @@
-#include "windows/painting/gui_path.h"
+#include "painting/gui_path.h"
 
 #include <algorithm>
 #include <cmath>

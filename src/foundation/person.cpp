@@ -1,0 +1,42 @@
+#include "foundation/person.h"
+
+#include "foundation/threads/main_thread_progress.h"
+#include "platform/base/loop.h"
+
+namespace {
+
+class UnseenProgress : public LMainThreadProgress {
+public:
+    explicit UnseenProgress(const bool& is_cancelled) : m_stop(is_cancelled) {}
+
+private:
+    void HandleEvents() override
+    {
+        while (platform::runOnce(0))
+            ;
+        m_cancelled = m_stop;
+    }
+
+    const bool& m_stop;
+};
+
+} // namespace
+
+int LNobody::Ask(const LQuestion& question)
+{
+    if (!question.for_script.empty())
+        missing.push_back(question.for_script);
+    return question.if_nobody;
+}
+
+LTaskResult LNobody::Watch(const LLongTask& task)
+{
+    UnseenProgress progress(m_is_cancelled);
+    return task.run(progress);
+}
+
+void LNobody::TellLeftOut(const std::vector<std::string>& more_missing, const std::vector<std::string>& more_not_needed)
+{
+    missing.insert(missing.end(), more_missing.begin(), more_missing.end());
+    not_needed.insert(not_needed.end(), more_not_needed.begin(), more_not_needed.end());
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "foundation/threads/task_progress.h"
+
+#include <functional>
+#include <string>
+#include <vector>
+
+// A question with up to three buttons, or a message.
+struct LQuestion {
+    enum class Kind { Information, Warning, Error };
+
+    std::string text, caption;
+    std::vector<std::string> buttons = {"OK"};
+    int by_return = 0;           // the button that Return presses
+    int if_nobody = 0;           // the answer of a script's run; also -1, when that is a case of its own
+    std::string for_script = {}; // what a script hears in its place: why not everything went as it was asked for
+    Kind kind = Kind::Information;
+    bool* never_again = nullptr; // its check box; once set, nobody is asked
+};
+
+struct LLongTask {
+    std::string title;
+    std::function<LTaskResult(LTaskProgress&)> run;
+    bool tells_time_left = false;
+    std::string stop_question = {}; // before a cancel that ruins a disc
+};
+
+// Whoever sits at the computer: before a window, or nobody, while a script runs.
+class LPerson {
+public:
+    virtual ~LPerson() = default;
+
+    virtual int Ask(const LQuestion& question) = 0; // the number of the button, from 0 on
+    virtual LTaskResult Watch(const LLongTask& task) = 0;
+
+    // Each with its reason. A disc is complete without what isn't needed; without what is missing it only looks so.
+    virtual void TellLeftOut(const std::vector<std::string>& missing, const std::vector<std::string>& not_needed) = 0;
+};
+
+// A script: it goes on as every question says for that case, and hears at its end what was left out.
+class LNobody : public LPerson {
+public:
+    int Ask(const LQuestion& question) override;
+    LTaskResult Watch(const LLongTask& task) override;
+    void TellLeftOut(const std::vector<std::string>& missing, const std::vector<std::string>& not_needed) override;
+
+    void Cancel() { m_is_cancelled = true; } // the task that runs, and those to come
+
+    std::vector<std::string> missing, not_needed;
+
+private:
+    bool m_is_cancelled = false;
+};
