@@ -284,7 +284,7 @@ bool MainDialog::TakeJobOption(CommandLine& line, const std::string& option)
     } else if (option == "-hide") {
         line.hide = true;
         if (!LIsUnattended())
-            GetNSWindow()->miniaturize();
+            GetNativeWindow()->miniaturize();
     } else if (option == "-show") {
         line.hide = false;
         BringToFront();

@@ -73,7 +73,7 @@ public:
         CreateSeparatorAt(kButtonRowSeparator, 18, 345, 444);
         CreateOkButtonAt(362, 361, 100);
 
-        GetNSWindow()->setStyle(GetNSWindow()->style() | platform::kResizable);
+        GetNativeWindow()->setStyle(GetNativeWindow()->style() | platform::kResizable);
         LResizable::window = this;
         minimumSize = GetClientSize();
         m_last_height = minimumSize.height;

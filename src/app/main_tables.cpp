@@ -2,8 +2,8 @@
 
 #include "app/commands.h"
 
-using platform::kCommand;
-using platform::kOption;
+using platform::kAlt;
+using platform::kCtrl;
 using platform::kShift;
 
 std::span<const LMenuRow> MainMenuRows()
@@ -87,39 +87,39 @@ std::span<const LMenuRow> MainMenuRows()
 LAcceleratorTable MainAccelerators()
 {
     static const LAccelerator kKeys[] = {
-        {{kCommand | 'N'}, kNewDisc},
-        {{kCommand | 'A'}, kSelectAll},
-        {{kOption | 'A'}, kAddFiles},
-        {{kCommand | 'F'}, kAddFolder},
+        {{kCtrl | 'N'}, kNewDisc},
+        {{kCtrl | 'A'}, kSelectAll},
+        {{kAlt | 'A'}, kAddFiles},
+        {{kCtrl | 'F'}, kAddFolder},
         {{LSpecialKey(platform::kKeyDelete)}, kRemove},
         {{LFunctionKey(2)}, kRename},
-        {{kCommand | LSpecialKey(platform::kKeyDelete)}, kRemoveAll},
-        {{kCommand | 'L'}, kNewFolder},
-        {{kCommand | 'E'}, kEditAudioFile},
-        {{kCommand | kShift | 'E'}, kEditVideoFile},
-        {{kCommand | 'Y'}, kPlayCommand},
-        {{kCommand | 'Y'}, kPlayFromMenu},
-        {{kCommand | 'T'}, kStopCommand},
-        {{kCommand | 'T'}, kStopFromMenu},
-        {{kCommand | 'X'}, kBurnDisc},
-        {{kCommand | 'U'}, kMakeAudioCd},
-        {{kCommand | 'D'}, kMakeDataCd},
-        {{kCommand | kShift | 'O'}, kMakeMp3Dvd},
-        {{kCommand | kShift | 'T'}, kMakeDataDvd},
-        {{kCommand | 'I'}, kMakeVideoDvd},
-        {{kCommand | 'B'}, kMakeDataBluRay},
-        {{kCommand | 'K'}, kMakeVideoBluRay},
-        {{kCommand | 'J'}, kMakeMp3Cd},
-        {{kCommand | 'R'}, kSelectBurner},
-        {{kCommand | 'G'}, kWriteToImageFile},
-        {{kCommand | 'W'}, 'clos'},
-        {{kCommand | 'P'}, kCopyDisc},
-        {{kCommand | 'O'}, kOpenProject},
-        {{kCommand | 'S'}, kSaveProject},
-        {{kCommand | kShift | 'S'}, kSaveProjectAs},
-        {{kCommand | kShift | 'I'}, kImportChapters},
-        {{kCommand | 'C'}, kClearChapters},
-        {{kCommand | ','}, 'pref'},
+        {{kCtrl | LSpecialKey(platform::kKeyDelete)}, kRemoveAll},
+        {{kCtrl | 'L'}, kNewFolder},
+        {{kCtrl | 'E'}, kEditAudioFile},
+        {{kCtrl | kShift | 'E'}, kEditVideoFile},
+        {{kCtrl | 'Y'}, kPlayCommand},
+        {{kCtrl | 'Y'}, kPlayFromMenu},
+        {{kCtrl | 'T'}, kStopCommand},
+        {{kCtrl | 'T'}, kStopFromMenu},
+        {{kCtrl | 'X'}, kBurnDisc},
+        {{kCtrl | 'U'}, kMakeAudioCd},
+        {{kCtrl | 'D'}, kMakeDataCd},
+        {{kCtrl | kShift | 'O'}, kMakeMp3Dvd},
+        {{kCtrl | kShift | 'T'}, kMakeDataDvd},
+        {{kCtrl | 'I'}, kMakeVideoDvd},
+        {{kCtrl | 'B'}, kMakeDataBluRay},
+        {{kCtrl | 'K'}, kMakeVideoBluRay},
+        {{kCtrl | 'J'}, kMakeMp3Cd},
+        {{kCtrl | 'R'}, kSelectBurner},
+        {{kCtrl | 'G'}, kWriteToImageFile},
+        {{kCtrl | 'W'}, 'clos'},
+        {{kCtrl | 'P'}, kCopyDisc},
+        {{kCtrl | 'O'}, kOpenProject},
+        {{kCtrl | 'S'}, kSaveProject},
+        {{kCtrl | kShift | 'S'}, kSaveProjectAs},
+        {{kCtrl | kShift | 'I'}, kImportChapters},
+        {{kCtrl | 'C'}, kClearChapters},
+        {{kCtrl | ','}, 'pref'},
     };
     return kKeys;
 }

@@ -54,12 +54,12 @@ constexpr LMenuRow kLastMenus[] = {{-1, "&Window"}, {kMaximize, "Maximize"}, {kM
     {-1}};
 
 const LAccelerator kWindowKeys[] = {
-    {{platform::kCommand | ','}, kOptions},
-    {{platform::kCommand | 'H'}, kHide},
-    {{platform::kCommand | 'Q'}, kQuit},
-    {{platform::kCommand | 'M'}, kMinimize},
-    {{platform::kCommand | platform::kOption | 'M'}, kMinimizeAll},
-    {{platform::kCommand | platform::kShift | '/'}, kHelpPage},
+    {{platform::kCtrl | ','}, kOptions},
+    {{platform::kCtrl | 'H'}, kHide},
+    {{platform::kCtrl | 'Q'}, kQuit},
+    {{platform::kCtrl | 'M'}, kMinimize},
+    {{platform::kCtrl | platform::kAlt | 'M'}, kMinimizeAll},
+    {{platform::kCtrl | platform::kShift | '/'}, kHelpPage},
 };
 
 } // namespace
@@ -104,7 +104,7 @@ void LMainWindow::CreateMainWindow()
 {
     const LRectangle screen = LGetScreenRect(1);
     CreateResizableWindow(screen.Width(), screen.Height(), nullptr);
-    GetNSWindow()->setStyle(GetNSWindow()->style() | platform::kMiniaturizable);
+    GetNativeWindow()->setStyle(GetNativeWindow()->style() | platform::kMiniaturizable);
     LSetMainMenu(*this);
     m_status_bar.Create(*this);
     m_info_bar.Create(*this);
@@ -120,7 +120,7 @@ void LMainWindow::CreateMainWindow()
     Application::shared().setSessionEndHandler([this] { return RequestQuit(); });
     InitAndShow(ShowAt::Unchanged, !LIsUnattended());
     if (LSettings::GetString("Settings", "MainWindowShownAtStartup") == "0")
-        GetNSWindow()->miniaturize(); // in the task bar, where the person finds it
+        GetNativeWindow()->miniaturize(); // in the task bar, where the person finds it
     LSettings::SetString("Settings", "FirstRun", "1");
 }
 
@@ -203,7 +203,7 @@ void LMainWindow::BringToFront()
 
 void LMainWindow::OnCommand(int32_t command, int32_t extra)
 {
-    platform::Window* const native = GetNSWindow();
+    platform::Window* const native = GetNativeWindow();
     switch (command) {
     case kRunCommandLine:
         HandleWaitingCommandLines();
@@ -262,9 +262,9 @@ void LMainWindow::ShowAbout()
 bool LMainWindow::RequestQuit()
 {
     const platform::Window* const modal = Application::shared().modalWindow();
-    if (modal && modal != GetNSWindow())
+    if (modal && modal != GetNativeWindow())
         return false;
-    if (GetNSWindow()->isMiniaturized() && !LIsUnattended())
+    if (GetNativeWindow()->isMiniaturized() && !LIsUnattended())
         BringToFront(); // there may be a question
     if (!OnCancel())
         return false;
@@ -274,7 +274,8 @@ bool LMainWindow::RequestQuit()
 
 void LMainWindow::Close()
 {
-    if (const platform::Window* const modal = Application::shared().modalWindow(); modal && modal != GetNSWindow()) {
+    if (const platform::Window* const modal = Application::shared().modalWindow();
+        modal && modal != GetNativeWindow()) {
         if (LWindow* const open = LGetOwnerWindow(modal->contentView()))
             open->PostCommand(kCommandCancel);
         PostCommand(kCloseLater);

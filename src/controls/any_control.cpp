@@ -23,7 +23,7 @@ View* LWindowControls::GetItem(int32_t id) const
 View* LWindowControls::GetControlView(int32_t id) const
 {
     View* const view = GetItem(id);
-    const auto* const scroll_view = dynamic_cast<LCustomCocoaScrollView*>(view);
+    const auto* const scroll_view = dynamic_cast<LNativeScrollView*>(view);
     return scroll_view ? scroll_view->documentView() : view;
 }
 
@@ -37,7 +37,7 @@ void LWindowControls::AddItem(int32_t id, const std::shared_ptr<View>& control)
     ContentView()->addSubview(control);
     if (!text || dynamic_cast<platform::Label*>(control.get()) || dynamic_cast<platform::Button*>(control.get()))
         return;
-    if (const auto* const up_down = dynamic_cast<const LCocoaInputUpDownImpl*>(control.get())) {
+    if (const auto* const up_down = dynamic_cast<const LUpDownField*>(control.get())) {
         text->describe(up_down->arrows());
         text->describe(up_down->field());
     } else {
@@ -56,7 +56,7 @@ void LWindowControls::SetViewFrame(View* view, int32_t x, int32_t y, int32_t wid
 void LWindowControls::SetItemRect(int32_t id, int x, int y, int width, int height)
 {
     View* const view = GetItem(id);
-    const auto* const scroll_view = dynamic_cast<LCustomCocoaScrollView*>(view);
+    const auto* const scroll_view = dynamic_cast<LNativeScrollView*>(view);
     if (scroll_view && scroll_view->ownerScrollView()) {
         scroll_view->ownerScrollView()->SetRect(x, y, width, height);
     } else if (view) {
@@ -127,9 +127,9 @@ bool LWindowControls::IsViewVisible(const View* view) const
 void LWindowControls::SetFocus(int32_t id)
 {
     View* const view = GetItem(id);
-    auto* const button = dynamic_cast<LCocoaButtonImpl*>(view);
-    const auto* const up_down = dynamic_cast<const LCocoaInputUpDownImpl*>(view);
-    if (button && button->type() == LCocoaButtonImpl::Type::Cool)
+    auto* const button = dynamic_cast<LButton*>(view);
+    const auto* const up_down = dynamic_cast<const LUpDownField*>(view);
+    if (button && button->type() == LButton::Type::Cool)
         button->setKey(platform::kKeyReturn); // it is pressed without having the keyboard
     else if (view)
         SetFocusView(up_down ? &up_down->field() : view);

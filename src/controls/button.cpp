@@ -14,24 +14,24 @@ struct Look {
     Insets insets;
 };
 
-Look LookOf(LCocoaButtonImpl::Type type)
+Look LookOf(LButton::Type type)
 {
     switch (type) {
-    case LCocoaButtonImpl::Type::Cool:
+    case LButton::Type::Cool:
         return {ButtonKind::Flat, {2, 2, 2, 2}};
-    case LCocoaButtonImpl::Type::Check:
+    case LButton::Type::Check:
         return {ButtonKind::Flat, {2, 1, 2, 2}};
-    case LCocoaButtonImpl::Type::CheckBox:
+    case LButton::Type::CheckBox:
         return {ButtonKind::CheckBox, {2, 1, 2, 2}};
-    case LCocoaButtonImpl::Type::Radio:
+    case LButton::Type::Radio:
         return {ButtonKind::Radio, {}};
-    case LCocoaButtonImpl::Type::Help:
+    case LButton::Type::Help:
         return {ButtonKind::Help, {2, 2, 2, 2}};
-    case LCocoaButtonImpl::Type::CommandLink:
+    case LButton::Type::CommandLink:
         return {ButtonKind::CommandLink, {}};
-    case LCocoaButtonImpl::Type::OwnerDrawn:
+    case LButton::Type::OwnerDrawn:
         return {ButtonKind::Painted, {}};
-    case LCocoaButtonImpl::Type::Push:
+    case LButton::Type::Push:
         break;
     }
     return {ButtonKind::Push, {6, 1, 6, 2}};
@@ -39,7 +39,7 @@ Look LookOf(LCocoaButtonImpl::Type type)
 
 } // namespace
 
-LCocoaButtonImpl::LCocoaButtonImpl(const platform::Rect& frame, int32_t id, std::string_view title) : Button(frame)
+LButton::LButton(const platform::Rect& frame, int32_t id, std::string_view title) : Button(frame)
 {
     setTag(id);
     setCommandUp(id);
@@ -47,7 +47,7 @@ LCocoaButtonImpl::LCocoaButtonImpl(const platform::Rect& frame, int32_t id, std:
     setType(Type::Push);
 }
 
-void LCocoaButtonImpl::setType(Type type)
+void LButton::setType(Type type)
 {
     m_type = type;
     const Look look = LookOf(type);
@@ -56,56 +56,56 @@ void LCocoaButtonImpl::setType(Type type)
     setInsets(look.insets);
 }
 
-void LCocoaButtonImpl::setPainter(Painter painter)
+void LButton::setPainter(Painter painter)
 {
     m_painter = std::move(painter);
     setType(Type::OwnerDrawn);
 }
 
-void LCocoaButtonImpl::draw(platform::Canvas& canvas, const platform::Rect& dirty)
+void LButton::draw(platform::Canvas& canvas, const platform::Rect& dirty)
 {
     if (m_painter)
         m_painter(canvas, dirty);
 }
 
-void LCocoaButtonImpl::setImageWithResourceID(int32_t image_id)
+void LButton::setImageWithResourceID(int32_t image_id)
 {
     setPicture(platform::programPicture(image_id), m_image_place);
 }
 
-void LCocoaButtonImpl::setCommandDown(int32_t command)
+void LButton::setCommandDown(int32_t command)
 {
     setCommandId(*this, command, LCommandKeyButtonDown);
 }
 
-void LCocoaButtonImpl::setCommandUp(int32_t command)
+void LButton::setCommandUp(int32_t command)
 {
     setCommandId(*this, command, LCommandKeyButtonUp);
 }
 
-bool LCocoaButtonImpl::hasCommandDown() const
+bool LButton::hasCommandDown() const
 {
     return getCommandId(*this, LCommandKeyButtonDown) != kNoCommand;
 }
 
-void LCocoaButtonImpl::didPress()
+void LButton::didPress()
 {
     sendCommandWithKey(*this, LCommandKeyButtonDown, LGetOwnerWindow(this));
 }
 
-void LCocoaButtonImpl::didRelease()
+void LButton::didRelease()
 {
     if (hasCommandDown())
         sendRelease();
 }
 
-void LCocoaButtonImpl::didClick()
+void LButton::didClick()
 {
     if (!hasCommandDown())
         sendRelease();
 }
 
-void LCocoaButtonImpl::sendRelease()
+void LButton::sendRelease()
 {
     if (!isEnabled())
         return;

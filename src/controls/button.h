@@ -8,9 +8,9 @@
 
 // A button of a window. It has two commands: one for the moment when it is pressed, and one for the click, or for the
 // release where there is a command for the press. Unless it is told otherwise, a click sends the button's id.
-class LCocoaButtonImpl : public platform::Button {
+class LButton : public platform::Button {
 public:
-    LCocoaButtonImpl(const platform::Rect& frame, int32_t id, std::string_view title);
+    LButton(const platform::Rect& frame, int32_t id, std::string_view title);
 
     // A cool button is drawn flat; a check button is one that stays down.
     enum class Type { Push, Cool, Check, CheckBox, Radio, Help, CommandLink, OwnerDrawn };

@@ -10,7 +10,7 @@ constexpr int kLeastButtonWidth = 96; // points
 
 int32_t LWindowControls::GetButtonWidth(int32_t id) const
 {
-    const auto* const button = FindItem<LCocoaButtonImpl>(id);
+    const auto* const button = FindItem<LButton>(id);
     if (!button)
         return 0;
     const platform::Insets& room = button->insets();
@@ -35,7 +35,7 @@ int32_t LWindowControls::ButtonRowTop(int32_t y, int32_t height) const
 // Answers where the next button to its left ends.
 int32_t LWindowControls::PlaceButtonFromRight(int32_t id, int32_t right, int32_t top, int32_t width)
 {
-    if (!FindItem<LCocoaButtonImpl>(id))
+    if (!FindItem<LButton>(id))
         return right;
     SetItemRect(id, right - width, top, width, LCharactersHigh(*this, 1.23f));
     return right - width - LCharactersWide(*this, 1.25f);
@@ -66,7 +66,7 @@ void LWindowControls::PlaceDialogButtonsWithExtra(int32_t extra_id, int32_t x, i
 {
     const int32_t top = ButtonRowTop(y, height);
     const int32_t right = PlaceButtonRow(x + LCharactersWide(*this, 2), top, width, LCharactersHigh(*this, 1));
-    const auto* const extra = FindItem<LCocoaButtonImpl>(extra_id);
-    const bool is_check_box = extra && extra->type() == LCocoaButtonImpl::Type::CheckBox;
+    const auto* const extra = FindItem<LButton>(extra_id);
+    const bool is_check_box = extra && extra->type() == LButton::Type::CheckBox;
     PlaceButtonFromRight(extra_id, right, top, is_check_box ? GetCheckBoxWidth(extra_id) : GetButtonWidth(extra_id));
 }

@@ -12,12 +12,12 @@
 
 static constexpr std::string_view kSeparator = "------------------------------";
 
-LCocoaComboBoxImpl::LCocoaComboBoxImpl(const platform::Rect& frame) : ComboBox(frame)
+LComboBox::LComboBox(const platform::Rect& frame) : ComboBox(frame)
 {
     setInsets({0, 0, 3, 3});
 }
 
-int32_t LCocoaComboBoxImpl::addItem(
+int32_t LComboBox::addItem(
     const std::string& text, void* data, const platform::Picture& picture, const platform::Picture& selected_picture)
 {
     if (text == kSeparator) {
@@ -31,37 +31,37 @@ int32_t LCocoaComboBoxImpl::addItem(
     return getItemCount() - 1;
 }
 
-const LCocoaComboBoxImpl::Item* LCocoaComboBoxImpl::find(int32_t item) const
+const LComboBox::Item* LComboBox::find(int32_t item) const
 {
     return item >= 0 && item < getItemCount() ? &m_items[item] : nullptr;
 }
 
-std::string LCocoaComboBoxImpl::getItemText(int32_t item) const
+std::string LComboBox::getItemText(int32_t item) const
 {
     const Item* const found = find(item);
     return found ? rowText(found->row) : std::string();
 }
 
-void* LCocoaComboBoxImpl::getItemDataAtIndex(int32_t item) const
+void* LComboBox::getItemDataAtIndex(int32_t item) const
 {
     const Item* const found = find(item);
     return found ? found->data : nullptr;
 }
 
-int32_t LCocoaComboBoxImpl::findItem(std::string_view text) const
+int32_t LComboBox::findItem(std::string_view text) const
 {
     const auto found =
         std::find_if(m_items.begin(), m_items.end(), [&](const Item& item) { return rowText(item.row) == text; });
     return found != m_items.end() ? int32_t(found - m_items.begin()) : -1;
 }
 
-void LCocoaComboBoxImpl::selectItemAtIndex(int32_t item)
+void LComboBox::selectItemAtIndex(int32_t item)
 {
     if (const Item* const found = find(item))
         select(found->row);
 }
 
-int32_t LCocoaComboBoxImpl::getSelectedItem() const
+int32_t LComboBox::getSelectedItem() const
 {
     const int row = selectedRow();
     const auto found =
@@ -69,12 +69,12 @@ int32_t LCocoaComboBoxImpl::getSelectedItem() const
     return found != m_items.end() && rowText(row) == text() ? int32_t(found - m_items.begin()) : -1;
 }
 
-void LCocoaComboBoxImpl::didSelect()
+void LComboBox::didSelect()
 {
     sendCommand(*this, kNoCommand, LGetOwnerWindow(this));
 }
 
-void LCocoaComboBoxImpl::didChangeText()
+void LComboBox::didChangeText()
 {
     LWindow* const window = LGetOwnerWindow(this);
     if (window)
@@ -82,7 +82,7 @@ void LCocoaComboBoxImpl::didChangeText()
     sendCommandWithKey(*this, LCommandKeyTextChange, window);
 }
 
-void LCocoaComboBoxImpl::didEndEditing()
+void LComboBox::didEndEditing()
 {
     if (!text().empty())
         addItem(text());
@@ -92,24 +92,24 @@ void LCocoaComboBoxImpl::didEndEditing()
 
 void LWindowControls::CreateComboBoxAt(int32_t id, double x, double y, double width)
 {
-    AddItem(id, std::make_shared<LCocoaComboBoxImpl>(platform::Rect{x, y, width, 24}));
+    AddItem(id, std::make_shared<LComboBox>(platform::Rect{x, y, width, 24}));
 }
 
 void LWindowControls::ComboSetExtended(int32_t id, bool extended)
 {
-    if (auto* const combo = FindItem<LCocoaComboBoxImpl>(id))
+    if (auto* const combo = FindItem<LComboBox>(id))
         combo->setIsExtended(extended);
 }
 
 void LWindowControls::ComboSetNumeric(int32_t id)
 {
-    if (auto* const combo = FindItem<LCocoaComboBoxImpl>(id))
+    if (auto* const combo = FindItem<LComboBox>(id))
         LTakeNumbersOnly(*combo);
 }
 
 void LWindowControls::ComboAddItems(int32_t id, std::span<const char* const> texts)
 {
-    if (auto* const combo = FindItem<LCocoaComboBoxImpl>(id))
+    if (auto* const combo = FindItem<LComboBox>(id))
         for (const char* const text : texts)
             combo->addItem(text);
 }
@@ -117,31 +117,31 @@ void LWindowControls::ComboAddItems(int32_t id, std::span<const char* const> tex
 int32_t LWindowControls::ComboAddItemWithData(
     int32_t id, std::string_view text, const LGuiImage& image, const LGuiImage& selected_image, void* data)
 {
-    auto* const combo = FindItem<LCocoaComboBoxImpl>(id);
+    auto* const combo = FindItem<LComboBox>(id);
     return combo ? combo->addItem(std::string(text), data, image.GetImage(), selected_image.GetImage()) : -1;
 }
 
 int32_t LWindowControls::ComboGetCount(int32_t id) const
 {
-    const auto* const combo = FindItem<LCocoaComboBoxImpl>(id);
+    const auto* const combo = FindItem<LComboBox>(id);
     return combo ? combo->getItemCount() : 0;
 }
 
 void* LWindowControls::ComboGetItemData(int32_t id, int32_t index) const
 {
-    const auto* const combo = FindItem<LCocoaComboBoxImpl>(id);
+    const auto* const combo = FindItem<LComboBox>(id);
     return combo ? combo->getItemDataAtIndex(index) : nullptr;
 }
 
 std::string LWindowControls::ComboGetText(int32_t id) const
 {
-    const auto* const combo = FindItem<LCocoaComboBoxImpl>(id);
+    const auto* const combo = FindItem<LComboBox>(id);
     return combo ? combo->text() : std::string();
 }
 
 void LWindowControls::ComboSetText(int32_t id, std::string_view text)
 {
-    auto* const combo = FindItem<LCocoaComboBoxImpl>(id);
+    auto* const combo = FindItem<LComboBox>(id);
     if (!combo || combo->text() == text)
         return;
     combo->setText(std::string(text));
@@ -150,19 +150,19 @@ void LWindowControls::ComboSetText(int32_t id, std::string_view text)
 
 int32_t LWindowControls::ComboFindText(int32_t id, std::string_view text) const
 {
-    const auto* const combo = FindItem<LCocoaComboBoxImpl>(id);
+    const auto* const combo = FindItem<LComboBox>(id);
     return combo ? combo->findItem(text) : -1;
 }
 
 void LWindowControls::ComboSelect(int32_t id, int32_t index)
 {
-    if (auto* const combo = FindItem<LCocoaComboBoxImpl>(id))
+    if (auto* const combo = FindItem<LComboBox>(id))
         combo->selectItemAtIndex(index);
 }
 
 int32_t LWindowControls::ComboGetSelection(int32_t id) const
 {
-    const auto* const combo = FindItem<LCocoaComboBoxImpl>(id);
+    const auto* const combo = FindItem<LComboBox>(id);
     return combo ? combo->getSelectedItem() : -1;
 }
 
@@ -178,13 +178,13 @@ void LWindowControls::ComboSetInt(int32_t id, int32_t value)
 
 void LWindowControls::ComboPasteText(int32_t id, std::string_view text)
 {
-    if (auto* const combo = FindItem<LCocoaComboBoxImpl>(id))
+    if (auto* const combo = FindItem<LComboBox>(id))
         combo->insert(std::string(text));
 }
 
 void LWindowControls::ComboSelectText(int32_t id, int32_t from, int32_t to)
 {
-    auto* const combo = FindItem<LCocoaComboBoxImpl>(id);
+    auto* const combo = FindItem<LComboBox>(id);
     if (!combo)
         return;
     if (!combo->isEditing())

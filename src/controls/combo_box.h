@@ -9,9 +9,9 @@ class LGuiImage;
 
 // A text field of a window with a list of texts to choose from. What the user types is added to the list when editing
 // ends. The list may have separators; items are counted without them.
-class LCocoaComboBoxImpl : public platform::ComboBox {
+class LComboBox : public platform::ComboBox {
 public:
-    explicit LCocoaComboBoxImpl(const platform::Rect& frame);
+    explicit LComboBox(const platform::Rect& frame);
 
     // The items of an extended list have pictures, and may have the same text more than once.
     void setIsExtended(bool extended) { m_extended = extended; }

@@ -5,38 +5,38 @@
 #include "windows/screens.h"
 #include "windows/window.h"
 
-LCocoaButtonImpl* LCoolButtonContainer::Find(int32_t id) const
+LButton* LCoolButtonContainer::Find(int32_t id) const
 {
-    return m_window ? m_window->FindItem<LCocoaButtonImpl>(id) : nullptr;
+    return m_window ? m_window->FindItem<LButton>(id) : nullptr;
 }
 
 void LCoolButtonContainer::SetButtonChecked(int32_t id, bool checked)
 {
-    LCocoaButtonImpl* const button = Find(id);
+    LButton* const button = Find(id);
     if (!button)
         return;
-    if (button->type() == LCocoaButtonImpl::Type::OwnerDrawn)
+    if (button->type() == LButton::Type::OwnerDrawn)
         button->setStaysDown(true);
-    else if (button->type() != LCocoaButtonImpl::Type::Check)
-        button->setType(LCocoaButtonImpl::Type::Check);
+    else if (button->type() != LButton::Type::Check)
+        button->setType(LButton::Type::Check);
     button->setOn(checked);
 }
 
 bool LCoolButtonContainer::IsButtonDown(int32_t id) const
 {
-    const LCocoaButtonImpl* const button = Find(id);
+    const LButton* const button = Find(id);
     return button && (button->isOn() || button->isPressed());
 }
 
 void LCoolButtonContainer::SetBorderOnHover(int32_t id, bool border_on_hover)
 {
-    if (LCocoaButtonImpl* const button = Find(id))
+    if (LButton* const button = Find(id))
         button->setBorderOnlyUnderPointer(border_on_hover);
 }
 
 void LCoolButtonContainer::SetButtonCommands(int32_t id, int32_t release, int32_t press, bool border_on_hover)
 {
-    LCocoaButtonImpl* const button = Find(id);
+    LButton* const button = Find(id);
     if (!button)
         return;
     button->setBorderOnlyUnderPointer(border_on_hover);
@@ -46,7 +46,7 @@ void LCoolButtonContainer::SetButtonCommands(int32_t id, int32_t release, int32_
 
 void LCoolButtonContainer::SetOwnerDrawn(int32_t id)
 {
-    if (LCocoaButtonImpl* const button = Find(id))
+    if (LButton* const button = Find(id))
         button->setPainter([container = std::weak_ptr(m_self), id](platform::Canvas& canvas, const auto& dirty) {
             if (const auto still_there = container.lock())
                 still_there->DrawButton(id, canvas, dirty);
@@ -55,7 +55,7 @@ void LCoolButtonContainer::SetOwnerDrawn(int32_t id)
 
 void LCoolButtonContainer::DrawButton(int32_t id, platform::Canvas& canvas, const platform::Rect& dirty)
 {
-    const LCocoaButtonImpl* const button = Find(id);
+    const LButton* const button = Find(id);
     if (!button)
         return;
     const double scale = button->scale();

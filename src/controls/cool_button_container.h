@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <memory>
 
-class LCocoaButtonImpl;
+class LButton;
 class LPaintContext;
 class LWindow;
 namespace platform {
@@ -34,7 +34,7 @@ public:
     virtual void OnDrawButton(LPaintContext& /* context */, int32_t /* id */) {}
 
 private:
-    LCocoaButtonImpl* Find(int32_t id) const;
+    LButton* Find(int32_t id) const;
     void DrawButton(int32_t id, platform::Canvas& canvas, const platform::Rect& dirty);
 
     LWindow* m_window = nullptr;

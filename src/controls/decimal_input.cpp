@@ -6,10 +6,10 @@
 void LDecimalInputControl::Attach(
     LWindow& window, int32_t id, int decimals, double minimum, double maximum, double step)
 {
-    auto* const field = window.FindItem<LCocoaInputUpDownImpl>(id);
+    auto* const field = window.FindItem<LUpDownField>(id);
     if (!field)
         return;
-    m_field = field->shared<LCocoaInputUpDownImpl>();
+    m_field = field->shared<LUpDownField>();
     field->setDecimals(decimals);
     field->setRange(minimum, maximum, step);
 }

@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <memory>
 
-class LCocoaInputUpDownImpl;
+class LUpDownField;
 class LWindow;
 
 // Makes an up-down field of a window take a number with decimals, such as a frame rate. Its arrows change it by the
@@ -16,5 +16,5 @@ public:
     double GetValue() const; // as typed, also out of the range
 
 private:
-    std::weak_ptr<LCocoaInputUpDownImpl> m_field;
+    std::weak_ptr<LUpDownField> m_field;
 };

@@ -8,20 +8,16 @@
 
 // What a window shows beside the controls that take input. Only the link does something.
 
-using LCocoaTextStaticImpl = platform::Label;
-using LCocoaSeparatorImpl = platform::Separator;
-using LCocoaImageControlImpl = platform::PictureView;
-
-class LCocoaGroupImpl : public platform::GroupBox {
+class LGroupBox : public platform::GroupBox {
 public:
-    LCocoaGroupImpl(const platform::Rect& frame, const std::string& title) : GroupBox(frame, title)
+    LGroupBox(const platform::Rect& frame, const std::string& title) : GroupBox(frame, title)
     {
         setInsets({3, 0, 3, 0});
     }
 };
 
 // Opens its address, or sends its id as a command when it has none.
-class LCocoaHyperLinkImpl : public platform::Link {
+class LHyperLink : public platform::Link {
 public:
     using platform::Link::Link;
 

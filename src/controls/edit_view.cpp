@@ -36,8 +36,7 @@ std::string Digits(std::string text)
 
 } // namespace
 
-LCocoaEditViewImpl::LCocoaEditViewImpl(const platform::Rect& frame, const LEditFlags& flags)
-    : TextView(frame, ToOptions(flags))
+LEditView::LEditView(const platform::Rect& frame, const LEditFlags& flags) : TextView(frame, ToOptions(flags))
 {
     setAlignment(LToPlatform(flags.align));
     if (flags.singleLine)
@@ -46,7 +45,7 @@ LCocoaEditViewImpl::LCocoaEditViewImpl(const platform::Rect& frame, const LEditF
         setInputRule(Digits);
 }
 
-void LCocoaEditViewImpl::setText(const std::string& text)
+void LEditView::setText(const std::string& text)
 {
     const std::string before = this->text();
     if (text == before)
@@ -56,18 +55,18 @@ void LCocoaEditViewImpl::setText(const std::string& text)
         didChangeText();
 }
 
-void LCocoaEditViewImpl::didChangeText()
+void LEditView::didChangeText()
 {
     if (isRichText() || (window() && window()->firstResponder() == this))
         sendCommandWithKey(*this, LCommandKeyTextChange, LGetOwnerWindow(this));
 }
 
-void LCocoaEditViewImpl::didEndEditing()
+void LEditView::didEndEditing()
 {
     sendCommandWithKey(*this, LCommandKeyEditEnd, LGetOwnerWindow(this));
 }
 
-void LCocoaEditViewImpl::didClickLink(const std::string& address)
+void LEditView::didClickLink(const std::string& address)
 {
     platform::openWithDesktop(address);
 }

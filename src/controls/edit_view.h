@@ -6,9 +6,9 @@ struct LEditFlags;
 
 // A text of many lines in a window. A change of a text that has the keyboard is sent as the command set for changes, of
 // a rich text every change; the end of editing as the command set for that.
-class LCocoaEditViewImpl : public platform::TextView {
+class LEditView : public platform::TextView {
 public:
-    LCocoaEditViewImpl(const platform::Rect& frame, const LEditFlags& flags);
+    LEditView(const platform::Rect& frame, const LEditFlags& flags);
 
     void setText(const std::string& text) override;
     void didChangeText() override;

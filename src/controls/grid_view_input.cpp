@@ -28,7 +28,7 @@ void LGridView::OnLButtonDown(int32_t x, int32_t y)
 {
     ShowWholeName(-1);
     const int32_t index = ItemAt(ContentPoint(x, y));
-    const bool toggles = m_style.multipleSelection && LIsModifierDown(platform::kCommand);
+    const bool toggles = m_style.multipleSelection && LIsModifierDown(platform::kCtrl);
     const bool extends = m_style.multipleSelection && LIsModifierDown(platform::kShift) && m_selection >= 0;
     const auto was_selected = [this](int32_t item) { return m_items[size_t(item)].selected; };
     if (index < 0) {

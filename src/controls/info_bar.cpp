@@ -4,7 +4,7 @@
 #include "windows/paint_control_view.h"
 #include "windows/screens.h"
 #include "windows/window.h"
-#include "windows/window_manager.h"
+#include "windows/window_delegate.h"
 
 #include <algorithm>
 

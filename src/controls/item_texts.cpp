@@ -100,7 +100,7 @@ std::string LWindowControls::GetItemCaption(int32_t id) const
 
 std::string LWindowControls::GetButtonCaption(int32_t id) const
 {
-    const auto* const button = FindItem<LCocoaButtonImpl>(id);
+    const auto* const button = FindItem<LButton>(id);
     return button ? button->title() : std::string();
 }
 
@@ -158,14 +158,14 @@ int32_t LWindowControls::MeasureItemContentHeight(int32_t id, int32_t width) con
 
 int32_t LWindowControls::GetPushButtonWidth(std::string_view title) const
 {
-    const auto button = std::make_shared<LCocoaButtonImpl>(platform::Rect(), 0, title);
+    const auto button = std::make_shared<LButton>(platform::Rect(), 0, title);
     return int32_t(std::round(button->preferredSize().width) * GetScaleFactor());
 }
 
 LPixelSize LWindowControls::GetCommandLinkSize(int32_t id) const
 {
-    const auto* const link = FindItem<LCocoaButtonImpl>(id);
-    if (!link || link->type() != LCocoaButtonImpl::Type::CommandLink)
+    const auto* const link = FindItem<LButton>(id);
+    if (!link || link->type() != LButton::Type::CommandLink)
         return {};
     const platform::Size size = link->preferredSize();
     const double scale = GetScaleFactor();
@@ -190,7 +190,7 @@ LGuiFont LWindowControls::CreateScaledFont(const LFontStyleChange& change, doubl
 
 void LWindowControls::SetItemFont(View* view, const LGuiFont& font)
 {
-    if (const auto* const scroll_view = dynamic_cast<const LCustomCocoaScrollView*>(view))
+    if (const auto* const scroll_view = dynamic_cast<const LNativeScrollView*>(view))
         view = scroll_view->documentView();
     auto* const control = dynamic_cast<Control*>(view);
     if (!control || font.IsEmpty())
@@ -201,7 +201,7 @@ void LWindowControls::SetItemFont(View* view, const LGuiFont& font)
 
 LGuiFont LGetViewFont(const View* view)
 {
-    if (const auto* const scroll_view = dynamic_cast<const LCustomCocoaScrollView*>(view))
+    if (const auto* const scroll_view = dynamic_cast<const LNativeScrollView*>(view))
         view = scroll_view->documentView();
     const auto* const control = dynamic_cast<const Control*>(view);
     const Font font = control ? control->font() : Font();

@@ -13,12 +13,12 @@ std::shared_ptr<Handler> PointerTo(Handler* handler)
     return {handler, [](Handler*) {}};
 }
 
-LCocoaListViewImpl* FindList(LWindow* window, int32_t id)
+LListView* FindList(LWindow* window, int32_t id)
 {
     return window ? window->FindListView(id) : nullptr;
 }
 
-LCocoaTreeViewImpl* FindTree(LWindow* window, int32_t id)
+LTreeView* FindTree(LWindow* window, int32_t id)
 {
     return window ? window->FindTreeView(id) : nullptr;
 }
@@ -28,9 +28,9 @@ LCocoaTreeViewImpl* FindTree(LWindow* window, int32_t id)
 void LListViewDragHandler::Attach(LWindow* window, int32_t list)
 {
     Detach();
-    if (LCocoaListViewImpl* const view = FindList(window, list)) {
+    if (LListView* const view = FindList(window, list)) {
         m_self = PointerTo(this);
-        m_list = view->shared<LCocoaListViewImpl>();
+        m_list = view->shared<LListView>();
         view->setLvDragHandler(m_self);
     }
 }
@@ -51,9 +51,9 @@ void LListViewDragHandler::ResetDraggingSession()
 void LTreeViewDragHandler::Attach(LWindow* window, int32_t tree)
 {
     Detach();
-    if (LCocoaTreeViewImpl* const view = FindTree(window, tree)) {
+    if (LTreeView* const view = FindTree(window, tree)) {
         m_self = PointerTo(this);
-        m_tree = view->shared<LCocoaTreeViewImpl>();
+        m_tree = view->shared<LTreeView>();
         view->setTvDragHandler(m_self);
     }
 }
@@ -74,28 +74,28 @@ void LTreeViewDragHandler::ResetDraggingSession()
 void LListViewLabelEditHandler::Attach(LWindow* window, int32_t list)
 {
     m_self = PointerTo(this);
-    if (LCocoaListViewImpl* const view = FindList(window, list))
+    if (LListView* const view = FindList(window, list))
         view->setEditHandler(m_self);
 }
 
 void LTreeViewLabelEditHandler::Attach(LWindow* window, int32_t tree)
 {
     m_self = PointerTo(this);
-    if (LCocoaTreeViewImpl* const view = FindTree(window, tree))
+    if (LTreeView* const view = FindTree(window, tree))
         view->setEditHandler(m_self);
 }
 
 void LListViewDropDownHandler::Attach(LWindow* window, int32_t list, const LVDropDownCol* columns)
 {
     m_self = PointerTo(this);
-    if (LCocoaListViewImpl* const view = FindList(window, list))
+    if (LListView* const view = FindList(window, list))
         view->setDropDownColumns(m_self, columns);
 }
 
 void LListViewExtColumnHandler::Attach(LWindow* window, int32_t list, const LVExtCol* columns)
 {
     m_self = PointerTo(this);
-    if (LCocoaListViewImpl* const view = FindList(window, list))
+    if (LListView* const view = FindList(window, list))
         view->setExtColumns(m_self, columns);
 }
 

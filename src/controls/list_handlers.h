@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-class LCocoaListViewImpl;
-class LCocoaTreeViewImpl;
+class LListView;
+class LTreeView;
 class LWindow;
 
 // Through these a window takes part in what the person does with the rows of its lists and trees. It derives from those
@@ -35,7 +35,7 @@ protected:
 
 private:
     std::shared_ptr<LListViewDragHandler> m_self; // ends with this object, and so do the pointers to it
-    std::weak_ptr<LCocoaListViewImpl> m_list;
+    std::weak_ptr<LListView> m_list;
 };
 
 class LTreeViewDragHandler {
@@ -56,7 +56,7 @@ protected:
 
 private:
     std::shared_ptr<LTreeViewDragHandler> m_self;
-    std::weak_ptr<LCocoaTreeViewImpl> m_tree;
+    std::weak_ptr<LTreeView> m_tree;
 };
 
 // With a handler the row keeps its text until the handler sets another one.

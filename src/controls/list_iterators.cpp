@@ -5,10 +5,10 @@
 
 namespace {
 
-std::weak_ptr<LCocoaListViewImpl> FindList(LWindow* window, int32_t id)
+std::weak_ptr<LListView> FindList(LWindow* window, int32_t id)
 {
-    LCocoaListViewImpl* const list = window ? window->FindListView(id) : nullptr;
-    return list ? list->shared<LCocoaListViewImpl>() : nullptr;
+    LListView* const list = window ? window->FindListView(id) : nullptr;
+    return list ? list->shared<LListView>() : nullptr;
 }
 
 } // namespace

@@ -8,7 +8,7 @@
 namespace platform {
 class Item;
 }
-class LCocoaListViewImpl;
+class LListView;
 class LWindow;
 
 // All rows of a list. To take some out: DeleteRow for those, Next for the others.
@@ -22,7 +22,7 @@ public:
     void DeleteRow(); // the next row takes its place
 
 private:
-    std::weak_ptr<LCocoaListViewImpl> m_list;
+    std::weak_ptr<LListView> m_list;
     int32_t m_row = 0;
 };
 
@@ -36,7 +36,7 @@ public:
     void Next() { ++m_index; }
 
 private:
-    std::weak_ptr<LCocoaListViewImpl> m_list;
+    std::weak_ptr<LListView> m_list;
     std::vector<std::shared_ptr<platform::Item>> m_rows;
     size_t m_index = 0;
 };

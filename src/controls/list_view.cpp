@@ -31,16 +31,16 @@ LPixelPoint ToClient(const platform::View& view, platform::Point point)
 
 } // namespace
 
-LCocoaListViewImpl::LCocoaListViewImpl(const platform::Rect& frame, const LListFlags& flags)
-    : LCocoaOutlineViewImpl(frame, Options{.isEditable = flags.editable,
-                                       .sortsByHeader = flags.sortsByHeader,
-                                       .singleSelection = flags.singleSelection,
-                                       .alwaysSelected = flags.alwaysSelected,
-                                       .horizontalScroller = flags.horizontalScroller})
+LListView::LListView(const platform::Rect& frame, const LListFlags& flags)
+    : LItemView(frame, Options{.isEditable = flags.editable,
+                           .sortsByHeader = flags.sortsByHeader,
+                           .singleSelection = flags.singleSelection,
+                           .alwaysSelected = flags.alwaysSelected,
+                           .horizontalScroller = flags.horizontalScroller})
 {
 }
 
-void LCocoaListViewImpl::setColumns(const LVColDynamicGlobal* columns, double character_width, std::string_view section)
+void LListView::setColumns(const LVColDynamicGlobal* columns, double character_width, std::string_view section)
 {
     m_section = section;
     std::vector<platform::ItemColumn> made;
@@ -56,7 +56,7 @@ void LCocoaListViewImpl::setColumns(const LVColDynamicGlobal* columns, double ch
     ItemView::setColumns(std::move(made));
 }
 
-void LCocoaListViewImpl::didResizeColumns()
+void LListView::didResizeColumns()
 {
     if (m_section.empty())
         return;
@@ -64,7 +64,7 @@ void LCocoaListViewImpl::didResizeColumns()
         LSettings::SetString(m_section, WidthKey(i), LFormat("%.16f", columns()[i].width));
 }
 
-void LCocoaListViewImpl::reset()
+void LListView::reset()
 {
     setSelectionChangeCommand(kNoCommand);
     setDoubleClickCommand(kNoCommand);
@@ -76,12 +76,12 @@ void LCocoaListViewImpl::reset()
     setColumns(nullptr, 0, {});
 }
 
-Item* LCocoaListViewImpl::itemAtRow(int32_t row) const
+Item* LListView::itemAtRow(int32_t row) const
 {
     return row >= 0 && size_t(row) < items().size() ? items()[row].get() : nullptr;
 }
 
-void LCocoaListViewImpl::setDropDownColumns(
+void LListView::setDropDownColumns(
     const std::shared_ptr<LListViewDropDownHandler>& handler, const LVDropDownCol* columns)
 {
     m_drop_down_handler = handler;
@@ -90,8 +90,7 @@ void LCocoaListViewImpl::setDropDownColumns(
         m_drop_down_columns.push_back(columns->column);
 }
 
-void LCocoaListViewImpl::setExtColumns(
-    const std::shared_ptr<LListViewExtColumnHandler>& handler, const LVExtCol* columns)
+void LListView::setExtColumns(const std::shared_ptr<LListViewExtColumnHandler>& handler, const LVExtCol* columns)
 {
     m_ext_handler = handler;
     m_ext_columns.clear();
@@ -99,12 +98,12 @@ void LCocoaListViewImpl::setExtColumns(
         m_ext_columns.push_back(columns->column);
 }
 
-std::shared_ptr<LListViewExtColumnHandler> LCocoaListViewImpl::extHandler(int column) const
+std::shared_ptr<LListViewExtColumnHandler> LListView::extHandler(int column) const
 {
     return Contains(m_ext_columns, column) ? m_ext_handler.lock() : nullptr;
 }
 
-bool LCocoaListViewImpl::willEdit(Item& item, int column)
+bool LListView::willEdit(Item& item, int column)
 {
     if (const auto handler = extHandler(column)) {
         handler->OnCellEditBegan(int32_t(tag()), item.row(), column);
@@ -115,13 +114,13 @@ bool LCocoaListViewImpl::willEdit(Item& item, int column)
     return !handler || column != 0 || handler->CanEditListRowName(int32_t(tag()));
 }
 
-void LCocoaListViewImpl::didChangeEditedText(Item& item, int column, const std::string& text)
+void LListView::didChangeEditedText(Item& item, int column, const std::string& text)
 {
     if (const auto handler = extHandler(column))
         handler->OnCellText(int32_t(tag()), item.row(), column, text);
 }
 
-void LCocoaListViewImpl::didEdit(Item& item, int column, const std::string& text)
+void LListView::didEdit(Item& item, int column, const std::string& text)
 {
     const auto handler = m_edit_handler.lock();
     if (handler && column == 0 && !extHandler(column))
@@ -130,13 +129,13 @@ void LCocoaListViewImpl::didEdit(Item& item, int column, const std::string& text
         setText(item, column, text);
 }
 
-void LCocoaListViewImpl::didEndEditing(Item& item, int column)
+void LListView::didEndEditing(Item& item, int column)
 {
     if (const auto handler = extHandler(column))
         handler->OnCellEditEnded(int32_t(tag()), item.row(), column, item.text(column));
 }
 
-std::vector<std::string> LCocoaListViewImpl::choices(Item& item, int column)
+std::vector<std::string> LListView::choices(Item& item, int column)
 {
     const auto handler = m_drop_down_handler.lock();
     if (!handler || !Contains(m_drop_down_columns, column))
@@ -144,33 +143,33 @@ std::vector<std::string> LCocoaListViewImpl::choices(Item& item, int column)
     return handler->GetDropDownTexts(int32_t(tag()), item.row(), column);
 }
 
-void LCocoaListViewImpl::didChoose(Item& item, int column, int choice)
+void LListView::didChoose(Item& item, int column, int choice)
 {
     if (const auto handler = m_drop_down_handler.lock())
         handler->OnDropDownPicked(int32_t(tag()), item.row(), column, choice);
 }
 
-void LCocoaListViewImpl::didBeginDrag()
+void LListView::didBeginDrag()
 {
     if (const auto handler = m_drag_handler.lock())
         handler->OnListDragBegan(int32_t(tag()));
 }
 
-void LCocoaListViewImpl::didDragTo(platform::Point point)
+void LListView::didDragTo(platform::Point point)
 {
     const LPixelPoint pixel = ToClient(*this, point);
     if (const auto handler = m_drag_handler.lock())
         handler->OnListDragMoved(int32_t(tag()), pixel.x, pixel.y);
 }
 
-void LCocoaListViewImpl::didEndDrag(platform::Point point)
+void LListView::didEndDrag(platform::Point point)
 {
     const LPixelPoint pixel = ToClient(*this, point);
     if (const auto handler = m_drag_handler.lock())
         handler->OnListDragEnded(int32_t(tag()), pixel.x, pixel.y);
 }
 
-void LCocoaListViewImpl::didDropBefore(Item&, int row)
+void LListView::didDropBefore(Item&, int row)
 {
     if (const auto handler = m_drag_handler.lock())
         handler->OnListRowMoved(int32_t(tag()), row);

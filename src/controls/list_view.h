@@ -9,9 +9,9 @@
 #include <vector>
 
 // A list of a window: rows of texts under columns. It takes rows once it has columns.
-class LCocoaListViewImpl : public LCocoaOutlineViewImpl {
+class LListView : public LItemView {
 public:
-    LCocoaListViewImpl(const platform::Rect& frame, const LListFlags& flags);
+    LListView(const platform::Rect& frame, const LListFlags& flags);
 
     // Widths are in points. With a section, those that the user has chosen are kept in the settings.
     void setColumns(const LVColDynamicGlobal* columns, double character_width, std::string_view section);

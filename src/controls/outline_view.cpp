@@ -4,25 +4,25 @@
 #include "windows/command_routing.h"
 #include "windows/content_view.h"
 
-void LCocoaOutlineViewImpl::setImages(std::span<const int32_t> image_ids)
+void LItemView::setImages(std::span<const int32_t> image_ids)
 {
     for (const int32_t id : image_ids)
         addImage(platform::programPicture(id));
 }
 
-void LCocoaOutlineViewImpl::send(int32_t command)
+void LItemView::send(int32_t command)
 {
     sendCommand(*this, command, LGetOwnerWindow(this));
 }
 
-bool LCocoaOutlineViewImpl::didDoubleClick(platform::Item&)
+bool LItemView::didDoubleClick(platform::Item&)
 {
     const bool has_command = m_double_click_command != kNoCommand;
     send(m_double_click_command);
     return has_command;
 }
 
-bool LCocoaOutlineViewImpl::didAskForMenu()
+bool LItemView::didAskForMenu()
 {
     return sendCommandWithKey(*this, LCommandKeyRightClick, LGetOwnerWindow(this));
 }

@@ -6,7 +6,7 @@
 #include <span>
 
 // What the lists and trees of a window have in common: the commands that they send.
-class LCocoaOutlineViewImpl : public platform::ItemView {
+class LItemView : public platform::ItemView {
 public:
     using platform::ItemView::ItemView;
 

@@ -24,12 +24,12 @@ platform::View* LWindowControls::CreatePaintControlAt(
         return nullptr;
     const Rect frame{x, y, width, height};
     const bool scrolls = flags.horizontalScroller || flags.verticalScroller;
-    const auto painted = std::make_shared<LCocoaPaintControlImpl>(frame, scrolls ? kNoCommand : id);
+    const auto painted = std::make_shared<LPaintControlView>(frame, scrolls ? kNoCommand : id);
     painted->setIgnoresMouseEvents(flags.ignoresMouse);
     std::shared_ptr<platform::View> control = painted;
     if (scrolls) {
         const auto frame_view =
-            std::make_shared<LCustomCocoaScrollView>(frame, id, flags.horizontalScroller, flags.verticalScroller);
+            std::make_shared<LNativeScrollView>(frame, id, flags.horizontalScroller, flags.verticalScroller);
         painted->setFrame({{}, {}, frame_view->contentSize().width, frame_view->contentSize().height});
         frame_view->setDocumentView(painted);
         control = frame_view;

@@ -6,7 +6,7 @@
 #include <vector>
 
 // A list of a window from which the user chooses one item. A choice sends the command set for it.
-class LCocoaPullDownListImpl : public platform::PullDown {
+class LPullDown : public platform::PullDown {
 public:
     using platform::PullDown::PullDown;
 

@@ -5,7 +5,7 @@
 #include "windows/command_routing.h"
 #include "windows/content_view.h"
 
-void LCocoaTabViewImpl::send(int32_t command)
+void LTabView::send(int32_t command)
 {
     if (command >= 0)
         sendCommand(*this, command, LGetOwnerWindow(this));
@@ -19,13 +19,13 @@ void LWindowControls::CreateTabView(int32_t id)
 
 platform::View* LWindowControls::CreateTabViewAt(int32_t id, double x, double y, double width, double height)
 {
-    AddItem(id, std::make_shared<LCocoaTabViewImpl>(platform::Rect{x, y, width, height}));
-    return FindItem<LCocoaTabViewImpl>(id);
+    AddItem(id, std::make_shared<LTabView>(platform::Rect{x, y, width, height}));
+    return FindItem<LTabView>(id);
 }
 
 void LWindowControls::TabInsert(int32_t id, std::string_view title, int32_t index)
 {
-    if (auto* const tabs = FindItem<LCocoaTabViewImpl>(id))
+    if (auto* const tabs = FindItem<LTabView>(id))
         tabs->insertTab(index, std::string(title));
 }
 
@@ -38,7 +38,7 @@ void LWindowControls::TabInsertTabs(int32_t id, std::span<const char* const> tit
 
 void LWindowControls::TabRemove(int32_t id, int32_t index)
 {
-    if (auto* const tabs = FindItem<LCocoaTabViewImpl>(id))
+    if (auto* const tabs = FindItem<LTabView>(id))
         tabs->removeTab(index);
 }
 
@@ -50,31 +50,31 @@ void LWindowControls::TabRemoveAll(int32_t id)
 
 int32_t LWindowControls::TabGetCount(int32_t id) const
 {
-    const auto* const tabs = FindItem<LCocoaTabViewImpl>(id);
+    const auto* const tabs = FindItem<LTabView>(id);
     return tabs ? tabs->tabCount() : 0;
 }
 
 int32_t LWindowControls::TabGetCurrent(int32_t id) const
 {
-    const auto* const tabs = FindItem<LCocoaTabViewImpl>(id);
+    const auto* const tabs = FindItem<LTabView>(id);
     return tabs && tabs->tabCount() ? tabs->selectedTab() : 0;
 }
 
 void LWindowControls::TabSelect(int32_t id, int32_t index)
 {
-    auto* const tabs = FindItem<LCocoaTabViewImpl>(id);
+    auto* const tabs = FindItem<LTabView>(id);
     if (tabs && index >= 0)
         tabs->select(index);
 }
 
 std::string LWindowControls::TabGetLabel(int32_t id, int32_t index) const
 {
-    const auto* const tabs = FindItem<LCocoaTabViewImpl>(id);
+    const auto* const tabs = FindItem<LTabView>(id);
     return tabs ? tabs->label(index) : std::string();
 }
 
 void LWindowControls::TabSetCommand(int32_t id, int32_t command)
 {
-    if (auto* const tabs = FindItem<LCocoaTabViewImpl>(id))
+    if (auto* const tabs = FindItem<LTabView>(id))
         tabs->setSelectedCmd(command);
 }

@@ -5,9 +5,9 @@
 #include <cstdint>
 
 // The tabs of a window. Commands below 0 are not sent; the others also when the program selects a tab.
-class LCocoaTabViewImpl : public platform::TabView {
+class LTabView : public platform::TabView {
 public:
-    LCocoaTabViewImpl(const platform::Rect& frame) : TabView(frame) { setInsets({7, 6, 7, 10}); }
+    LTabView(const platform::Rect& frame) : TabView(frame) { setInsets({7, 6, 7, 10}); }
 
     void setSelectingCmd(int32_t command) { m_selecting_command = command; } // while the old one is still selected
     void setSelectedCmd(int32_t command) { m_selected_command = command; }

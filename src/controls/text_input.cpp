@@ -6,7 +6,7 @@
 
 namespace {
 
-void SendOrId(LCocoaTextInputImpl& field, const platform::Key& slot)
+void SendOrId(LTextInput& field, const platform::Key& slot)
 {
     const int32_t command = getCommandId(field, slot);
     sendCommand(field, command == kNoCommand ? int32_t(field.tag()) : command, LGetOwnerWindow(&field));
@@ -14,7 +14,7 @@ void SendOrId(LCocoaTextInputImpl& field, const platform::Key& slot)
 
 } // namespace
 
-void LCocoaTextInputImpl::setText(const std::string& text)
+void LTextInput::setText(const std::string& text)
 {
     if (text == this->text())
         return;
@@ -22,35 +22,35 @@ void LCocoaTextInputImpl::setText(const std::string& text)
     didChangeText();
 }
 
-void LCocoaTextInputImpl::didChangeText()
+void LTextInput::didChangeText()
 {
     if (LWindow* const window = LGetOwnerWindow(this))
         window->HideBubbleTipElsewhere(*this);
     SendOrId(*this, LCommandKeyTextChange);
 }
 
-void LCocoaTextInputImpl::didEndEditing()
+void LTextInput::didEndEditing()
 {
     SendOrId(*this, LCommandKeyEditEnd);
 }
 
-bool LCocoaTextInputImpl::rightMouseDown(const platform::Event&)
+bool LTextInput::rightMouseDown(const platform::Event&)
 {
     sendCommandWithKey(*this, LCommandKeyRightClick, LGetOwnerWindow(this));
     return false; // its menu follows
 }
 
-void LCocoaTextInputPasswdImpl::didChangeText()
+void LPasswordInput::didChangeText()
 {
     sendCommandWithKey(*this, LCommandKeyTextChange, LGetOwnerWindow(this));
 }
 
-void LCocoaTextInputPasswdImpl::didEndEditing()
+void LPasswordInput::didEndEditing()
 {
     sendCommandWithKey(*this, LCommandKeyEditEnd, LGetOwnerWindow(this));
 }
 
-bool LCocoaTextInputPasswdImpl::rightMouseDown(const platform::Event&)
+bool LPasswordInput::rightMouseDown(const platform::Event&)
 {
     sendCommandWithKey(*this, LCommandKeyRightClick, LGetOwnerWindow(this));
     return false;

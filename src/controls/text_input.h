@@ -4,7 +4,7 @@
 
 // A line of text of a window. Its window hears of every change, also of one by the program, and of the end of editing:
 // as the commands that were set for them, or else as the field's id.
-class LCocoaTextInputImpl : public platform::TextField {
+class LTextInput : public platform::TextField {
 public:
     using platform::TextField::TextField;
 
@@ -15,9 +15,9 @@ public:
 };
 
 // The same for a secret. Only commands that were set are sent.
-class LCocoaTextInputPasswdImpl : public platform::TextField {
+class LPasswordInput : public platform::TextField {
 public:
-    explicit LCocoaTextInputPasswdImpl(const platform::Rect& frame) : TextField(frame, true) {}
+    explicit LPasswordInput(const platform::Rect& frame) : TextField(frame, true) {}
 
     void didChangeText() override;
     void didEndEditing() override;

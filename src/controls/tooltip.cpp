@@ -40,7 +40,7 @@ struct Shift {
     bool hasArrowAtCorner() const { return left != 0.5 && !hasArrowAtSide(); }
 };
 
-constexpr Shift ShiftAt(LCocoaTooltipImpl::Place place)
+constexpr Shift ShiftAt(LTooltip::Place place)
 {
     constexpr Shift kShifts[] = {{0, 0}, {0.5, 0}, {1, 0}, {0, 1}, {0.5, 1}, {1, 1}, {0, 0.5}, {1, 0.5}};
     return kShifts[size_t(place)];
@@ -48,7 +48,7 @@ constexpr Shift ShiftAt(LCocoaTooltipImpl::Place place)
 
 } // namespace
 
-class LCocoaTooltipImpl::Box : public platform::View {
+class LTooltip::Box : public platform::View {
 public:
     explicit Box(Shape shape)
         : m_measures(shape == Shape::Bubble ? ShapeMeasures{kArrow, 5, 3} : ShapeMeasures{0, 2, 0})
@@ -146,7 +146,7 @@ private:
     Shift m_shift = ShiftAt(Place::BelowRight);
 };
 
-LCocoaTooltipImpl::LCocoaTooltipImpl(Shape shape)
+LTooltip::LTooltip(Shape shape)
     : m_panel(std::make_shared<platform::Panel>(Rect{0, 0, 1, 1}, platform::kBorderless))
     , m_box(std::make_shared<Box>(shape))
 {
@@ -156,12 +156,12 @@ LCocoaTooltipImpl::LCocoaTooltipImpl(Shape shape)
     m_panel->setContentView(m_box);
 }
 
-LCocoaTooltipImpl::~LCocoaTooltipImpl()
+LTooltip::~LTooltip()
 {
     hide();
 }
 
-void LCocoaTooltipImpl::setParentWindow(LWindow& window)
+void LTooltip::setParentWindow(LWindow& window)
 {
     const LWindow* const top = window.GetTopLevelWindow();
     if (!top)
@@ -173,7 +173,7 @@ void LCocoaTooltipImpl::setParentWindow(LWindow& window)
     });
 }
 
-void LCocoaTooltipImpl::setText(const std::string& text)
+void LTooltip::setText(const std::string& text)
 {
     if (text == m_box->text())
         return;
@@ -183,41 +183,41 @@ void LCocoaTooltipImpl::setText(const std::string& text)
         m_panel->orderFront();
 }
 
-void LCocoaTooltipImpl::setMaxWidthPts(double width)
+void LTooltip::setMaxWidthPts(double width)
 {
     m_box->setMaxWidth(width);
 }
 
-void LCocoaTooltipImpl::setFontSizePts(int32_t height)
+void LTooltip::setFontSizePts(int32_t height)
 {
     if (height > 0)
         m_box->setFontPoints(LGuiFontHeightToPoints(height));
 }
 
-void LCocoaTooltipImpl::setTooltipPlace(Place place)
+void LTooltip::setTooltipPlace(Place place)
 {
     m_place = place;
 }
 
-Rect LCocoaTooltipImpl::frameAt(Place place) const
+Rect LTooltip::frameAt(Place place) const
 {
     const Size size = m_box->sizeAt(place);
     const Shift shift = ShiftAt(place);
     return {m_anchor.x - size.width * shift.left, m_anchor.y - size.height * shift.above, size.width, size.height};
 }
 
-bool LCocoaTooltipImpl::fits(Place place) const
+bool LTooltip::fits(Place place) const
 {
     return platform::screenOfPoints({m_anchor.x, m_anchor.y, 1, 1}).frame.contains(frameAt(place));
 }
 
-void LCocoaTooltipImpl::update()
+void LTooltip::update()
 {
     m_box->setPlace(m_place);
     m_panel->setFrame(frameAt(m_place));
 }
 
-void LCocoaTooltipImpl::moveToControl(const platform::View& control)
+void LTooltip::moveToControl(const platform::View& control)
 {
     const platform::Window* const native = control.window();
     if (!native || m_box->text().empty())
@@ -244,13 +244,13 @@ void LCocoaTooltipImpl::moveToControl(const platform::View& control)
     moveToScreenPoint(middle);
 }
 
-void LCocoaTooltipImpl::moveToPoint(Point point, const platform::View& control)
+void LTooltip::moveToPoint(Point point, const platform::View& control)
 {
     if (const platform::Window* const native = control.window())
         moveToScreenPoint(native->toScreen(control.toWindow(point)));
 }
 
-void LCocoaTooltipImpl::moveToScreenPoint(Point point)
+void LTooltip::moveToScreenPoint(Point point)
 {
     m_anchor = point;
     if (!fits(m_place)) {
@@ -266,7 +266,7 @@ void LCocoaTooltipImpl::moveToScreenPoint(Point point)
     update();
 }
 
-void LCocoaTooltipImpl::show()
+void LTooltip::show()
 {
     const auto parent = m_parent.lock();
     platform::Window* const native = parent ? parent->window() : nullptr;
@@ -287,7 +287,7 @@ void LCocoaTooltipImpl::show()
     m_shown = true;
 }
 
-void LCocoaTooltipImpl::hide()
+void LTooltip::hide()
 {
     m_shown = false;
     m_timer.reset();

@@ -11,11 +11,11 @@ class LWindow;
 // The small panel of a tip: a light box with a text, and in a bubble an arrow to what the text is about. It stands
 // where there is room for it on the screen, and goes by itself: after ten seconds, at a click anywhere, and when its
 // window is left.
-class LCocoaTooltipImpl {
+class LTooltip {
 public:
     enum class Shape { Plain, Bubble };
-    explicit LCocoaTooltipImpl(Shape shape);
-    ~LCocoaTooltipImpl();
+    explicit LTooltip(Shape shape);
+    ~LTooltip();
 
     void setParentWindow(LWindow& window);
     void setText(const std::string& text);

@@ -5,23 +5,23 @@
 #include "windows/command_routing.h"
 #include "windows/window.h"
 
-LCocoaTrackBarImpl::LCocoaTrackBarImpl(const platform::Rect& frame) : Slider(frame)
+LTrackBar::LTrackBar(const platform::Rect& frame) : Slider(frame)
 {
     setTickMarks(10);
 }
 
-void LCocoaTrackBarImpl::setPosition(int32_t position)
+void LTrackBar::setPosition(int32_t position)
 {
     setValue(isVertical() ? maximum() + minimum() - position : position);
 }
 
-int32_t LCocoaTrackBarImpl::position() const
+int32_t LTrackBar::position() const
 {
     const int32_t value = int32_t(this->value());
     return isVertical() ? int32_t(maximum() + minimum()) - value : value;
 }
 
-void LCocoaTrackBarImpl::showValue()
+void LTrackBar::showValue()
 {
     LWindow* const window = LGetOwnerWindow(this);
     if (!window || !m_shows_value_tip || !m_is_tracking)
@@ -30,25 +30,25 @@ void LCocoaTrackBarImpl::showValue()
     if (!m_value_tip.tip)
         return;
     const platform::Rect knob = this->knob();
-    m_value_tip.tip->setTooltipPlace(LCocoaTooltipImpl::Place::Above);
+    m_value_tip.tip->setTooltipPlace(LTooltip::Place::Above);
     m_value_tip.tip->moveToPoint({knob.x + knob.width / 2, knob.y}, *this);
     m_value_tip.tip->show();
 }
 
-void LCocoaTrackBarImpl::didBeginTracking()
+void LTrackBar::didBeginTracking()
 {
     m_is_tracking = true;
     showValue();
     sendCommandWithKey(*this, LCommandKeyTrackStart, LGetOwnerWindow(this));
 }
 
-void LCocoaTrackBarImpl::didChangeValue()
+void LTrackBar::didChangeValue()
 {
     showValue();
     sendCommandWithKey(*this, LCommandKeyValueChange, LGetOwnerWindow(this));
 }
 
-void LCocoaTrackBarImpl::didEndTracking()
+void LTrackBar::didEndTracking()
 {
     m_is_tracking = false;
     if (m_value_tip.tip)
@@ -58,35 +58,35 @@ void LCocoaTrackBarImpl::didEndTracking()
 
 void LWindowControls::CreateTrackBar(int32_t id)
 {
-    AddItem(id, std::make_shared<LCocoaTrackBarImpl>(LWaitingFrame(500, 20)));
+    AddItem(id, std::make_shared<LTrackBar>(LWaitingFrame(500, 20)));
 }
 
 void LWindowControls::TrackBarSetRange(int32_t id, int32_t minimum, int32_t maximum)
 {
-    if (auto* const bar = FindItem<LCocoaTrackBarImpl>(id))
+    if (auto* const bar = FindItem<LTrackBar>(id))
         bar->setRange(minimum, maximum, 1);
 }
 
 void LWindowControls::TrackBarSetPos(int32_t id, int32_t position)
 {
-    if (auto* const bar = FindItem<LCocoaTrackBarImpl>(id))
+    if (auto* const bar = FindItem<LTrackBar>(id))
         bar->setPosition(position);
 }
 
 void LWindowControls::TrackBarSetKnobThickness(int32_t id, int32_t thickness)
 {
-    if (auto* const bar = FindItem<LCocoaTrackBarImpl>(id))
+    if (auto* const bar = FindItem<LTrackBar>(id))
         bar->setKnobThickness(thickness / GetScaleFactor());
 }
 
 int32_t LWindowControls::TrackBarGetPos(int32_t id) const
 {
-    const auto* const bar = FindItem<LCocoaTrackBarImpl>(id);
+    const auto* const bar = FindItem<LTrackBar>(id);
     return bar ? bar->position() : 0;
 }
 
 void LWindowControls::TrackBarSetCommand(int32_t id, int32_t command)
 {
-    if (auto* const bar = FindItem<LCocoaTrackBarImpl>(id))
+    if (auto* const bar = FindItem<LTrackBar>(id))
         setCommandId(*bar, command, LCommandKeyValueChange);
 }

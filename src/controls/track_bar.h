@@ -6,9 +6,9 @@
 #include <cstdint>
 
 // A slider over whole positions. An upright one has its first position at the top.
-class LCocoaTrackBarImpl : public platform::Slider {
+class LTrackBar : public platform::Slider {
 public:
-    explicit LCocoaTrackBarImpl(const platform::Rect& frame);
+    explicit LTrackBar(const platform::Rect& frame);
 
     void setPosition(int32_t position);
     int32_t position() const;

@@ -2,13 +2,13 @@
 
 using platform::Item;
 
-LCocoaTreeViewImpl::LCocoaTreeViewImpl(const platform::Rect& frame, const LTreeFlags& flags)
-    : LCocoaOutlineViewImpl(frame, Options{.isTree = true, .isEditable = flags.editable})
+LTreeView::LTreeView(const platform::Rect& frame, const LTreeFlags& flags)
+    : LItemView(frame, Options{.isTree = true, .isEditable = flags.editable})
 {
     setCheckBoxes(flags.checkBoxes);
 }
 
-void LCocoaTreeViewImpl::didEdit(Item& item, int column, const std::string& text)
+void LTreeView::didEdit(Item& item, int column, const std::string& text)
 {
     if (const auto handler = m_edit_handler.lock())
         handler->OnTreeItemRenamed(int32_t(tag()), &item, text);
@@ -16,7 +16,7 @@ void LCocoaTreeViewImpl::didEdit(Item& item, int column, const std::string& text
         setText(item, column, text);
 }
 
-void LCocoaTreeViewImpl::didDropOn(Item&, Item& target)
+void LTreeView::didDropOn(Item&, Item& target)
 {
     if (const auto handler = m_drag_handler.lock())
         handler->OnTreeItemDropped(int32_t(tag()), &target);

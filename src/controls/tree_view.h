@@ -7,9 +7,9 @@
 #include <string>
 
 // A tree of a window.
-class LCocoaTreeViewImpl : public LCocoaOutlineViewImpl {
+class LTreeView : public LItemView {
 public:
-    LCocoaTreeViewImpl(const platform::Rect& frame, const LTreeFlags& flags);
+    LTreeView(const platform::Rect& frame, const LTreeFlags& flags);
 
     // Null takes the handler away.
     void setTvDragHandler(const std::shared_ptr<LTreeViewDragHandler>& handler) { m_drag_handler = handler; }

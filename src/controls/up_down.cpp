@@ -13,38 +13,38 @@
 
 static constexpr double kArrowsWidth = 15;
 
-class LCocoaInputUpDownImpl::Arrows : public platform::Stepper {
+class LUpDownField::Arrows : public platform::Stepper {
 public:
     void didStep() override
     {
-        if (LCocoaInputUpDownImpl* const owner = Owner(*this))
+        if (LUpDownField* const owner = Owner(*this))
             owner->stepped();
     }
 };
 
-class LCocoaInputUpDownImpl::Field : public LCocoaTextInputImpl {
+class LUpDownField::Field : public LTextInput {
 public:
     void didChangeText() override
     {
-        if (LCocoaInputUpDownImpl* const owner = Owner(*this))
+        if (LUpDownField* const owner = Owner(*this))
             owner->m_arrows->setValue(owner->value());
-        LCocoaTextInputImpl::didChangeText();
+        LTextInput::didChangeText();
     }
 
     void didEndEditing() override
     {
-        if (LCocoaInputUpDownImpl* const owner = Owner(*this))
+        if (LUpDownField* const owner = Owner(*this))
             owner->fieldLeft();
     }
 };
 
 // Null once the window has ended.
-LCocoaInputUpDownImpl* LCocoaInputUpDownImpl::Owner(const View& part)
+LUpDownField* LUpDownField::Owner(const View& part)
 {
-    return static_cast<LCocoaInputUpDownImpl*>(part.superview());
+    return static_cast<LUpDownField*>(part.superview());
 }
 
-LCocoaInputUpDownImpl::LCocoaInputUpDownImpl(const platform::Rect& frame, int32_t id)
+LUpDownField::LUpDownField(const platform::Rect& frame, int32_t id)
     : View(frame), m_field(std::make_shared<Field>()), m_arrows(std::make_shared<Arrows>())
 {
     setTag(id);
@@ -60,36 +60,36 @@ LCocoaInputUpDownImpl::LCocoaInputUpDownImpl(const platform::Rect& frame, int32_
     frameDidChange();
 }
 
-platform::TextField& LCocoaInputUpDownImpl::field() const
+platform::TextField& LUpDownField::field() const
 {
     return *m_field;
 }
 
-platform::View& LCocoaInputUpDownImpl::arrows() const
+platform::View& LUpDownField::arrows() const
 {
     return *m_arrows;
 }
 
-void LCocoaInputUpDownImpl::frameDidChange()
+void LUpDownField::frameDidChange()
 {
     const platform::Rect room = bounds();
     m_field->setFrame({0, 0, std::max(room.width - kArrowsWidth, 0.0), room.height});
     m_arrows->setFrame({room.width - kArrowsWidth, 0, kArrowsWidth, room.height});
 }
 
-void LCocoaInputUpDownImpl::setReadOnly(bool read_only)
+void LUpDownField::setReadOnly(bool read_only)
 {
     m_field->setReadOnly(read_only);
 }
 
-void LCocoaInputUpDownImpl::setDecimals(int decimals)
+void LUpDownField::setDecimals(int decimals)
 {
     m_decimals = decimals;
     LTakeNumbersOnly(*m_field, decimals);
     m_field->TextField::setText(LNumberToText(value(), decimals));
 }
 
-void LCocoaInputUpDownImpl::setRange(double minimum, double maximum, double step)
+void LUpDownField::setRange(double minimum, double maximum, double step)
 {
     m_minimum = minimum;
     m_maximum = maximum;
@@ -97,12 +97,12 @@ void LCocoaInputUpDownImpl::setRange(double minimum, double maximum, double step
     m_arrows->setValue(value());
 }
 
-double LCocoaInputUpDownImpl::value() const
+double LUpDownField::value() const
 {
     return LStringToDouble(m_field->text());
 }
 
-void LCocoaInputUpDownImpl::setValue(double value)
+void LUpDownField::setValue(double value)
 {
     const auto held = shared<View>(); // the command may end the window
     m_field->TextField::setText(LNumberToText(value, m_decimals));
@@ -115,7 +115,7 @@ void LCocoaInputUpDownImpl::setValue(double value)
     m_telling = false;
 }
 
-void LCocoaInputUpDownImpl::fieldLeft()
+void LUpDownField::fieldLeft()
 {
     const auto held = shared<View>();
     const double typed = value();
@@ -131,7 +131,7 @@ void LCocoaInputUpDownImpl::fieldLeft()
         sendCommandWithKey(*m_field, LCommandKeyTextChange, LGetOwnerWindow(this));
 }
 
-void LCocoaInputUpDownImpl::stepped()
+void LUpDownField::stepped()
 {
     const auto held = shared<View>();
     const double value = m_arrows->value();
@@ -140,12 +140,12 @@ void LCocoaInputUpDownImpl::stepped()
     m_field->setText(LNumberToText(value, m_decimals));
 }
 
-bool LCocoaInputUpDownImpl::isEnabled() const
+bool LUpDownField::isEnabled() const
 {
     return m_field->isEnabled();
 }
 
-void LCocoaInputUpDownImpl::setEnabled(bool enabled)
+void LUpDownField::setEnabled(bool enabled)
 {
     m_field->setEnabled(enabled);
     m_arrows->setEnabled(enabled);

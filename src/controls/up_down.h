@@ -11,9 +11,9 @@
 //
 // What the user changes is sent as the control's id, or the command set for changes of the field's text; a value that
 // the program sets is sent as the field's id. Out of range values can be typed; a tip says so when the field is left.
-class LCocoaInputUpDownImpl : public platform::View, public LControlGroup {
+class LUpDownField : public platform::View, public LControlGroup {
 public:
-    LCocoaInputUpDownImpl(const platform::Rect& frame, int32_t id);
+    LUpDownField(const platform::Rect& frame, int32_t id);
 
     void setReadOnly(bool read_only);
     void setDecimals(int decimals);
@@ -34,7 +34,7 @@ private:
     class Field;
     class Arrows;
 
-    static LCocoaInputUpDownImpl* Owner(const platform::View& part);
+    static LUpDownField* Owner(const platform::View& part);
     void fieldLeft();
     void stepped();
 

@@ -7,14 +7,13 @@
 
 using platform::PicturePlace;
 using platform::Rect;
-using Type = LCocoaButtonImpl::Type;
+using Type = LButton::Type;
 
 namespace {
 
-std::shared_ptr<LCocoaButtonImpl> MakeButton(
-    const Rect& frame, int32_t id, std::string_view title, const LButtonStyle& style)
+std::shared_ptr<LButton> MakeButton(const Rect& frame, int32_t id, std::string_view title, const LButtonStyle& style)
 {
-    auto button = std::make_shared<LCocoaButtonImpl>(frame, id, title);
+    auto button = std::make_shared<LButton>(frame, id, title);
     button->setType(id == kCommandHelp ? Type::Help : style.staysDown ? Type::Check : Type::Cool);
     button->setTitleLeft(style.title == LButtonStyle::Title::Left);
     if (style.hasImage)
@@ -47,7 +46,7 @@ void LWindowControls::CreatePushButtonAt(
     int32_t id, std::string_view title, double x, double y, double width, double height)
 {
     CreateButtonAt(id, title, {}, x, y, width, height);
-    if (auto* const button = FindItem<LCocoaButtonImpl>(id))
+    if (auto* const button = FindItem<LButton>(id))
         button->setType(Type::Push);
     // What is seen of it stands exactly there, level with the fields and buttons on the same line.
     const double scale = GetScaleFactor();
@@ -84,7 +83,7 @@ void LWindowControls::CreateCoolTextButton(int32_t id, std::string_view title)
 
 void LWindowControls::CreateCommandLinkButton(int32_t id, std::string_view title, std::string_view note)
 {
-    const auto button = std::make_shared<LCocoaButtonImpl>(LWaitingFrame(), id, title);
+    const auto button = std::make_shared<LButton>(LWaitingFrame(), id, title);
     button->setType(Type::CommandLink);
     button->setNote(std::string(note));
     AddItem(id, button);
@@ -99,7 +98,7 @@ void LWindowControls::CreateCheckBox(int32_t id, std::string_view title)
 void LWindowControls::CreateCheckBoxAt(
     int32_t id, std::string_view title, double x, double y, double width, double height)
 {
-    const auto button = std::make_shared<LCocoaButtonImpl>(Rect{x, y, width, height}, id, title);
+    const auto button = std::make_shared<LButton>(Rect{x, y, width, height}, id, title);
     button->setType(Type::CheckBox);
     AddItem(id, button);
 }
@@ -112,7 +111,7 @@ void LWindowControls::RadioBeginGroup()
 void LWindowControls::CreateRadioButtonAt(
     int32_t id, std::string_view title, double x, double y, double width, double height)
 {
-    const auto button = std::make_shared<LCocoaButtonImpl>(Rect{x, y, width, height}, id, title);
+    const auto button = std::make_shared<LButton>(Rect{x, y, width, height}, id, title);
     button->setType(Type::Radio);
     button->setRadioGroup(m_radio_group);
     AddItem(id, button);
@@ -120,19 +119,19 @@ void LWindowControls::CreateRadioButtonAt(
 
 void LWindowControls::ButtonSetText(int32_t id, std::string_view title)
 {
-    if (auto* const button = FindItem<LCocoaButtonImpl>(id))
+    if (auto* const button = FindItem<LButton>(id))
         button->setTitle(std::string(title));
 }
 
 void LWindowControls::ButtonSetImage(int32_t id, int32_t image_id)
 {
-    if (auto* const button = FindItem<LCocoaButtonImpl>(id))
+    if (auto* const button = FindItem<LButton>(id))
         button->setImageWithResourceID(image_id);
 }
 
 void LWindowControls::ButtonSetKey(int32_t id, uint16_t key_code)
 {
-    auto* const button = FindItem<LCocoaButtonImpl>(id);
+    auto* const button = FindItem<LButton>(id);
     if (!button)
         return;
     if (button->type() != Type::CommandLink)
@@ -152,12 +151,12 @@ void LWindowControls::ButtonSetCancel(int32_t id)
 
 void LWindowControls::SetItemCheck(int32_t id, bool checked)
 {
-    if (auto* const button = FindItem<LCocoaButtonImpl>(id))
+    if (auto* const button = FindItem<LButton>(id))
         button->setOn(checked);
 }
 
 bool LWindowControls::GetItemCheck(int32_t id) const
 {
-    const auto* const button = FindItem<LCocoaButtonImpl>(id);
+    const auto* const button = FindItem<LButton>(id);
     return button && button->isOn();
 }

@@ -2,7 +2,7 @@
 
 #include "windows/bubble_tip.h"
 #include "windows/layout/layout_item.h"
-#include "windows/mac_window.h"
+#include "windows/window_base.h"
 
 #include <functional>
 #include <memory>
@@ -74,7 +74,7 @@ struct LFontMetrics {
 //
 // A control that is made without a rectangle waits outside the window until the layout places it. Rectangles are in
 // points where a creator ends in "At", else in pixels of the client area.
-class LWindowControls : public LMacWindow, public LGUILayoutOwner {
+class LWindowControls : public LWindowBase, public LGUILayoutOwner {
 public:
     float CharacterWidth() const override { return CharacterSize().widthPixels; }
     float CharacterHeight() const override { return CharacterSize().heightPixels; }

@@ -11,7 +11,7 @@
 using platform::LongText;
 using platform::Rect;
 
-void LCocoaHyperLinkImpl::didClick()
+void LHyperLink::didClick()
 {
     if (m_address.empty())
         sendCommand(*this, int32_t(tag()), LGetOwnerWindow(this));
@@ -21,10 +21,9 @@ void LCocoaHyperLinkImpl::didClick()
 
 namespace {
 
-std::shared_ptr<LCocoaTextStaticImpl> MakeText(
-    const Rect& frame, std::string_view text, const LStaticTextFormat& format)
+std::shared_ptr<platform::Label> MakeText(const Rect& frame, std::string_view text, const LStaticTextFormat& format)
 {
-    auto label = std::make_shared<LCocoaTextStaticImpl>(frame);
+    auto label = std::make_shared<platform::Label>(frame);
     label->setText(std::string(text));
     label->setAlignment(LToPlatform(format.align));
     label->setVerticalAlignment(LToPlatform(format.verticalAlign));
@@ -57,19 +56,19 @@ void LWindowControls::CreateStaticTextAt(
 
 void LWindowControls::StaticTextSetText(int32_t id, std::string_view text)
 {
-    if (auto* const label = FindItem<LCocoaTextStaticImpl>(id))
+    if (auto* const label = FindItem<platform::Label>(id))
         label->setText(std::string(text));
 }
 
 void LWindowControls::StaticTextSetColor(int32_t id, const LGuiColor& color)
 {
-    if (auto* const label = FindItem<LCocoaTextStaticImpl>(id))
+    if (auto* const label = FindItem<platform::Label>(id))
         label->setColor(color);
 }
 
 void LWindowControls::StaticTextSetBackground(int32_t id, const LGuiBrush& background)
 {
-    auto* const label = FindItem<LCocoaTextStaticImpl>(id);
+    auto* const label = FindItem<platform::Label>(id);
     if (!label)
         return;
     platform::Color color = background.Color();
@@ -86,13 +85,13 @@ void LWindowControls::StaticTextSetColors(int32_t id, const LGuiColor& color, co
 
 void LWindowControls::StaticTextSetAlignment(int32_t id, LStaticTextFormat::Align align)
 {
-    if (auto* const label = FindItem<LCocoaTextStaticImpl>(id))
+    if (auto* const label = FindItem<platform::Label>(id))
         label->setAlignment(LToPlatform(align));
 }
 
 void LWindowControls::CreateHyperLink(int32_t id, std::string_view text)
 {
-    const auto link = std::make_shared<LCocoaHyperLinkImpl>(LWaitingFrame(8, LineHeight()));
+    const auto link = std::make_shared<LHyperLink>(LWaitingFrame(8, LineHeight()));
     link->setText(std::string(text));
     AddItem(id, link);
 }
@@ -102,7 +101,7 @@ platform::View* LWindowControls::CreateHyperLinkAt(int32_t id, std::string_view 
 {
     CreateHyperLink(id, text);
     HyperLinkSetURL(id, address);
-    auto* const link = FindItem<LCocoaHyperLinkImpl>(id);
+    auto* const link = FindItem<LHyperLink>(id);
     if (!link)
         return nullptr;
     const double scale = GetScaleFactor();
@@ -113,13 +112,13 @@ platform::View* LWindowControls::CreateHyperLinkAt(int32_t id, std::string_view 
 
 void LWindowControls::HyperLinkSetURL(int32_t id, std::string_view address)
 {
-    if (auto* const link = FindItem<LCocoaHyperLinkImpl>(id))
+    if (auto* const link = FindItem<LHyperLink>(id))
         link->setURL(std::string(address));
 }
 
 void LWindowControls::CreateGroupAt(int32_t id, std::string_view title, double x, double y, double width, double height)
 {
-    const auto group = std::make_shared<LCocoaGroupImpl>(Rect{x, y, width, height}, std::string(title));
+    const auto group = std::make_shared<LGroupBox>(Rect{x, y, width, height}, std::string(title));
     AddItem(id, group);
     group->sendToBack();
     RadioBeginGroup();
@@ -127,23 +126,23 @@ void LWindowControls::CreateGroupAt(int32_t id, std::string_view title, double x
 
 void LWindowControls::CreateSeparator(int32_t id)
 {
-    AddItem(id, std::make_shared<LCocoaSeparatorImpl>(LWaitingFrame()));
+    AddItem(id, std::make_shared<platform::Separator>(LWaitingFrame()));
 }
 
 void LWindowControls::CreateSeparatorAt(int32_t id, double x, double y, double width)
 {
-    AddItem(id, std::make_shared<LCocoaSeparatorImpl>(Rect{x, y, width, 1}));
+    AddItem(id, std::make_shared<platform::Separator>(Rect{x, y, width, 1}));
 }
 
 void LWindowControls::CreateImage(int32_t id)
 {
-    AddItem(id, std::make_shared<LCocoaImageControlImpl>(LWaitingFrame()));
+    AddItem(id, std::make_shared<platform::PictureView>(LWaitingFrame()));
 }
 
 void LWindowControls::CreateImageAt(int32_t id, int32_t x, int32_t y, int32_t width, int32_t height)
 {
     CreateImage(id);
-    SetViewFrame(FindItem<LCocoaImageControlImpl>(id), x, y, width, height);
+    SetViewFrame(FindItem<platform::PictureView>(id), x, y, width, height);
 }
 
 void LWindowControls::CreateResourceImageAt(
@@ -155,12 +154,12 @@ void LWindowControls::CreateResourceImageAt(
 
 void LWindowControls::ImageSet(int32_t id, const LGuiImage& image)
 {
-    if (auto* const view = FindItem<LCocoaImageControlImpl>(id))
+    if (auto* const view = FindItem<platform::PictureView>(id))
         view->setPicture(image.GetImage());
 }
 
 void LWindowControls::ImageSetResource(int32_t id, int32_t image_id)
 {
-    if (auto* const view = FindItem<LCocoaImageControlImpl>(id))
+    if (auto* const view = FindItem<platform::PictureView>(id))
         view->setPicture(platform::programPicture(image_id));
 }

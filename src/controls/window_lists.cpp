@@ -13,15 +13,15 @@ namespace {
 
 Item* FindRow(const LWindowLists& window, int32_t id, int32_t row)
 {
-    const LCocoaListViewImpl* const list = window.FindListView(id);
+    const LListView* const list = window.FindListView(id);
     return list ? list->itemAtRow(row) : nullptr;
 }
 
 } // namespace
 
-LCocoaListViewImpl* LWindowLists::FindListView(int32_t id) const
+LListView* LWindowLists::FindListView(int32_t id) const
 {
-    return FindItem<LCocoaListViewImpl>(id);
+    return FindItem<LListView>(id);
 }
 
 void LWindowLists::CreateListView(int32_t id, const LListFlags& flags)
@@ -33,12 +33,12 @@ void LWindowLists::CreateListView(int32_t id, const LListFlags& flags)
 void LWindowLists::CreateListViewAt(
     int32_t id, const LListFlags& flags, double x, double y, double width, double height)
 {
-    AddItem(id, std::make_shared<LCocoaListViewImpl>(platform::Rect{x, y, width, height}, flags));
+    AddItem(id, std::make_shared<LListView>(platform::Rect{x, y, width, height}, flags));
 }
 
 void LWindowLists::ListSetColumns(int32_t id, const LVColDynamicGlobal* columns, std::string_view section)
 {
-    if (LCocoaListViewImpl* const list = FindListView(id))
+    if (LListView* const list = FindListView(id))
         list->setColumns(columns, CharacterSize().widthPoints, section);
 }
 
@@ -54,25 +54,25 @@ void LWindowLists::ListSetExtColumns(int32_t id, const LVColDynamicGlobal* colum
 
 void LWindowLists::ListDetachManager(int32_t id)
 {
-    if (LCocoaListViewImpl* const list = FindListView(id))
+    if (LListView* const list = FindListView(id))
         list->reset();
 }
 
 void LWindowLists::ListResizeColumns(int32_t id, int32_t column_to_stretch, int32_t minimum_width)
 {
-    if (LCocoaListViewImpl* const list = FindListView(id))
+    if (LListView* const list = FindListView(id))
         list->stretchColumn(column_to_stretch, minimum_width);
 }
 
 void LWindowLists::ListShowColumn(int32_t id, int32_t column, bool show)
 {
-    if (LCocoaListViewImpl* const list = FindListView(id))
+    if (LListView* const list = FindListView(id))
         list->setColumnHidden(column, !show);
 }
 
 void LWindowLists::ListSetColumnEditable(int32_t id, int32_t column, bool editable)
 {
-    LCocoaListViewImpl* const list = FindListView(id);
+    LListView* const list = FindListView(id);
     if (!list)
         return;
     list->setColumnEditable(column, editable);
@@ -82,19 +82,19 @@ void LWindowLists::ListSetColumnEditable(int32_t id, int32_t column, bool editab
 
 void LWindowLists::ListEnableCheckBoxes(int32_t id)
 {
-    if (LCocoaListViewImpl* const list = FindListView(id))
+    if (LListView* const list = FindListView(id))
         list->setCheckBoxes(true);
 }
 
 void LWindowLists::ListSetImages(int32_t id, std::span<const int32_t> image_ids)
 {
-    if (LCocoaListViewImpl* const list = FindListView(id))
+    if (LListView* const list = FindListView(id))
         list->setImages(image_ids);
 }
 
 void LWindowLists::ListSetDefaultText(int32_t id, std::string_view text)
 {
-    if (LCocoaListViewImpl* const list = FindListView(id))
+    if (LListView* const list = FindListView(id))
         list->setEmptyText(std::string(text));
 }
 
@@ -102,13 +102,13 @@ void LWindowLists::ListSetBackgroundImage(int32_t id, int32_t image_id)
 {
     LGuiImage image;
     image.LoadResource(image_id);
-    if (LCocoaListViewImpl* const list = FindListView(id))
+    if (LListView* const list = FindListView(id))
         list->setEmptyPicture(image.GetImage());
 }
 
 void LWindowLists::ListSetBackgroundColor(int32_t id, const LGuiColor& color)
 {
-    if (LCocoaListViewImpl* const list = FindListView(id))
+    if (LListView* const list = FindListView(id))
         list->setBackgroundColor(color);
 }
 
@@ -119,7 +119,7 @@ int32_t LWindowLists::ListAddRow(int32_t id, std::string_view text, int32_t imag
 
 int32_t LWindowLists::ListAddRowTexts(int32_t id, std::initializer_list<std::string_view> texts)
 {
-    LCocoaListViewImpl* const list = FindListView(id);
+    LListView* const list = FindListView(id);
     if (!list || list->columns().empty() || texts.size() == 0)
         return -1;
     return list->insert(nullptr, ListGetRowCount(id), {texts.begin(), texts.end()}).row();
@@ -127,7 +127,7 @@ int32_t LWindowLists::ListAddRowTexts(int32_t id, std::initializer_list<std::str
 
 int32_t LWindowLists::ListInsertRow(int32_t id, int32_t row, std::string_view text, int32_t image, void* data)
 {
-    LCocoaListViewImpl* const list = FindListView(id);
+    LListView* const list = FindListView(id);
     if (!list || list->columns().empty() || row < 0 || row > ListGetRowCount(id))
         return -1;
     return list->insert(nullptr, row, {std::string(text)}, image, data).row();
@@ -141,13 +141,13 @@ void LWindowLists::ListDeleteRow(int32_t id, int32_t row)
 
 void LWindowLists::ListDeleteAllRows(int32_t id)
 {
-    if (LCocoaListViewImpl* const list = FindListView(id))
+    if (LListView* const list = FindListView(id))
         list->removeAll();
 }
 
 int32_t LWindowLists::ListGetRowCount(int32_t id) const
 {
-    const LCocoaListViewImpl* const list = FindListView(id);
+    const LListView* const list = FindListView(id);
     return list ? int32_t(list->items().size()) : 0;
 }
 
@@ -192,20 +192,20 @@ LRectangle LWindowLists::ListGetCellRect(int32_t id, int32_t row, int32_t column
     const Item* const item = FindRow(*this, id, row);
     if (!item)
         return {};
-    const LCocoaListViewImpl& list = *FindListView(id);
+    const LListView& list = *FindListView(id);
     const platform::Rect cell = list.cellRect(*item, column);
     return cell.isEmpty() ? LRectangle() : PointsRectToPixels(list.toWindow(cell));
 }
 
 void LWindowLists::ListSelectAll(int32_t id)
 {
-    if (LCocoaListViewImpl* const list = FindListView(id))
+    if (LListView* const list = FindListView(id))
         list->selectAll();
 }
 
 void LWindowLists::ListDeselectAll(int32_t id)
 {
-    if (LCocoaListViewImpl* const list = FindListView(id))
+    if (LListView* const list = FindListView(id))
         list->deselectAll();
 }
 
@@ -219,56 +219,56 @@ void LWindowLists::ListSelectRow(int32_t id, int32_t row)
 
 int32_t LWindowLists::ListGetSelectedRow(int32_t id) const
 {
-    const LCocoaListViewImpl* const list = FindListView(id);
+    const LListView* const list = FindListView(id);
     const Item* const selected = list ? list->firstSelected() : nullptr;
     return selected ? selected->row() : -1;
 }
 
 int32_t LWindowLists::ListGetSelectedCount(int32_t id) const
 {
-    const LCocoaListViewImpl* const list = FindListView(id);
+    const LListView* const list = FindListView(id);
     return list ? list->selectedCount() : 0;
 }
 
 void LWindowLists::ListEditSelectedCell(int32_t id, int32_t column)
 {
-    LCocoaListViewImpl* const list = FindListView(id);
+    LListView* const list = FindListView(id);
     if (Item* const selected = list ? list->firstSelected() : nullptr)
         list->edit(*selected, column);
 }
 
 void LWindowLists::ListBeginUpdate(int32_t id)
 {
-    if (LCocoaListViewImpl* const list = FindListView(id))
+    if (LListView* const list = FindListView(id))
         list->beginUpdates();
 }
 
 void LWindowLists::ListEndUpdate(int32_t id)
 {
-    if (LCocoaListViewImpl* const list = FindListView(id))
+    if (LListView* const list = FindListView(id))
         list->endUpdates();
 }
 
 void LWindowLists::ListSetSelectionCommand(int32_t id, int32_t command)
 {
-    if (LCocoaListViewImpl* const list = FindListView(id))
+    if (LListView* const list = FindListView(id))
         list->setSelectionChangeCommand(command);
 }
 
 void LWindowLists::ListSetDoubleClickCommand(int32_t id, int32_t command)
 {
-    if (LCocoaListViewImpl* const list = FindListView(id))
+    if (LListView* const list = FindListView(id))
         list->setDoubleClickCommand(command);
 }
 
 void LWindowLists::ListSetCheckCommand(int32_t id, int32_t command)
 {
-    if (LCocoaListViewImpl* const list = FindListView(id))
+    if (LListView* const list = FindListView(id))
         list->setCheckStateChangeCommand(command);
 }
 
 void LWindowLists::ListSetRightClickCommand(int32_t id, int32_t command)
 {
-    if (LCocoaListViewImpl* const list = FindListView(id))
+    if (LListView* const list = FindListView(id))
         setCommandId(*list, command, LCommandKeyRightClick);
 }

@@ -5,8 +5,8 @@
 #include <initializer_list>
 #include <memory>
 
-class LCocoaListViewImpl;
-class LCocoaTreeViewImpl;
+class LListView;
+class LTreeView;
 class LGridView;
 class LGuiIcon;
 class LListViewExtColumnHandler;
@@ -50,8 +50,8 @@ struct LGridViewStyle {
 class LWindowLists : public LWindowControls {
 public:
     // Null when there is no such control.
-    LCocoaListViewImpl* FindListView(int32_t id) const;
-    LCocoaTreeViewImpl* FindTreeView(int32_t id) const;
+    LListView* FindListView(int32_t id) const;
+    LTreeView* FindTreeView(int32_t id) const;
 
     // Lists.
 

@@ -21,9 +21,9 @@ std::shared_ptr<TextField> MakeInput(const Rect& frame, const LEditFlags& flags)
 {
     std::shared_ptr<TextField> field;
     if (flags.password)
-        field = std::make_shared<LCocoaTextInputPasswdImpl>(frame);
+        field = std::make_shared<LPasswordInput>(frame);
     else
-        field = std::make_shared<LCocoaTextInputImpl>(frame);
+        field = std::make_shared<LTextInput>(frame);
     field->setAlignment(LToPlatform(flags.align));
     field->setReadOnly(flags.readOnly);
     if (flags.numbersOnly)
@@ -45,15 +45,15 @@ void LWindowControls::CreateTextInputAt(int32_t id, const LEditFlags& flags, dou
 
 void LWindowControls::TextInputSetMaxLength(int32_t id, int32_t characters)
 {
-    if (auto* const text = FindItem<LCocoaEditViewImpl>(id))
+    if (auto* const text = FindItem<LEditView>(id))
         text->setMaximumLength(characters);
-    else if (auto* const field = FindItem<LCocoaTextInputImpl>(id))
+    else if (auto* const field = FindItem<LTextInput>(id))
         field->setMaximumLength(characters);
 }
 
 void LWindowControls::TextInputSetPrompt(int32_t id, std::string_view text)
 {
-    if (auto* const field = FindItem<LCocoaTextInputImpl>(id))
+    if (auto* const field = FindItem<LTextInput>(id))
         field->setPrompt(std::string(text));
 }
 
@@ -71,32 +71,32 @@ void LWindowControls::SetItemFilter(int32_t id, TextFilter accepts)
 void LWindowControls::CreateUpDownAt(int32_t id, const LEditFlags& flags, double x, double y, double width)
 {
     const double height = LCharactersHigh(*this, 1.29f) / GetScaleFactor();
-    const auto up_down = std::make_shared<LCocoaInputUpDownImpl>(Rect{x, y, width, height}, id);
+    const auto up_down = std::make_shared<LUpDownField>(Rect{x, y, width, height}, id);
     up_down->setReadOnly(flags.readOnly);
     AddItem(id, up_down);
 }
 
 void LWindowControls::UpDownSetRange(int32_t id, double minimum, double maximum, double step)
 {
-    if (auto* const up_down = FindItem<LCocoaInputUpDownImpl>(id))
+    if (auto* const up_down = FindItem<LUpDownField>(id))
         up_down->setRange(minimum, maximum, step);
 }
 
 void LWindowControls::UpDownSetValue(int32_t id, double value)
 {
-    if (auto* const up_down = FindItem<LCocoaInputUpDownImpl>(id))
+    if (auto* const up_down = FindItem<LUpDownField>(id))
         up_down->setValue(value);
 }
 
 int32_t LWindowControls::UpDownGetValue(int32_t id) const
 {
-    const auto* const up_down = FindItem<LCocoaInputUpDownImpl>(id);
+    const auto* const up_down = FindItem<LUpDownField>(id);
     return up_down ? LNumberToInt(std::max(std::min(up_down->value(), up_down->max()), up_down->min())) : 0;
 }
 
 int32_t LWindowControls::UpDownGetRawValue(int32_t id) const
 {
-    const auto* const up_down = FindItem<LCocoaInputUpDownImpl>(id);
+    const auto* const up_down = FindItem<LUpDownField>(id);
     return up_down ? LNumberToInt(up_down->value()) : 0;
 }
 
@@ -108,11 +108,11 @@ void LWindowControls::UpDownSetCommand(int32_t id, int32_t command)
 
 void LWindowControls::CreateEditView(int32_t id, const LEditFlags& flags)
 {
-    AddItem(id, std::make_shared<LCocoaEditViewImpl>(LWaitingFrame(), flags));
+    AddItem(id, std::make_shared<LEditView>(LWaitingFrame(), flags));
 }
 
 void LWindowControls::CreateEditViewAt(
     int32_t id, const LEditFlags& flags, double x, double y, double width, double height)
 {
-    AddItem(id, std::make_shared<LCocoaEditViewImpl>(Rect{x, y, width, height}, flags));
+    AddItem(id, std::make_shared<LEditView>(Rect{x, y, width, height}, flags));
 }

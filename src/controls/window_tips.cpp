@@ -7,10 +7,10 @@ using platform::View;
 
 namespace {
 
-void Prepare(BubbleTip& tip, LCocoaTooltipImpl::Shape shape, LWindow& window, std::string_view text)
+void Prepare(BubbleTip& tip, LTooltip::Shape shape, LWindow& window, std::string_view text)
 {
     if (!tip.tip)
-        tip.tip = std::make_shared<LCocoaTooltipImpl>(shape);
+        tip.tip = std::make_shared<LTooltip>(shape);
     tip.tip->setParentWindow(window);
     tip.tip->setText(std::string(text));
 }
@@ -60,7 +60,7 @@ void LWindowControls::ShowBubbleTip(BubbleTip& tip, int32_t id, std::string_view
 void LWindowControls::SetBubbleTipText(BubbleTip& tip, std::string_view text)
 {
     if (IsAlive())
-        Prepare(tip, LCocoaTooltipImpl::Shape::Bubble, *Self(), text);
+        Prepare(tip, LTooltip::Shape::Bubble, *Self(), text);
 }
 
 void LWindowControls::ShowBubbleTipAtControl(BubbleTip& tip)
@@ -98,7 +98,7 @@ void LWindowControls::ShowBubbleTipAtPoint(std::string_view text, int32_t x, int
 void LWindowControls::SetToolTipText(BubbleTip& tip, std::string_view text)
 {
     if (IsAlive())
-        Prepare(tip, LCocoaTooltipImpl::Shape::Plain, *Self(), text);
+        Prepare(tip, LTooltip::Shape::Plain, *Self(), text);
 }
 
 void LWindowControls::ShowToolTipAtPixel(BubbleTip& tip, int32_t x, int32_t y)

@@ -15,25 +15,25 @@ Item* ToItem(LTreeItem item)
 
 } // namespace
 
-LCocoaTreeViewImpl* LWindowLists::FindTreeView(int32_t id) const
+LTreeView* LWindowLists::FindTreeView(int32_t id) const
 {
-    return FindItem<LCocoaTreeViewImpl>(id);
+    return FindItem<LTreeView>(id);
 }
 
 void LWindowLists::CreateTreeView(int32_t id, const LTreeFlags& flags)
 {
-    AddItem(id, std::make_shared<LCocoaTreeViewImpl>(LWaitingFrame(), flags));
+    AddItem(id, std::make_shared<LTreeView>(LWaitingFrame(), flags));
 }
 
 void LWindowLists::TreeSetImages(int32_t id, std::span<const int32_t> image_ids)
 {
-    if (LCocoaTreeViewImpl* const tree = FindTreeView(id))
+    if (LTreeView* const tree = FindTreeView(id))
         tree->setImages(image_ids);
 }
 
 int32_t LWindowLists::TreeSetIcon(int32_t id, const LGuiIcon& icon)
 {
-    LCocoaTreeViewImpl* const tree = FindTreeView(id);
+    LTreeView* const tree = FindTreeView(id);
     return tree ? tree->addImage(icon.GetImage()) : -1;
 }
 
@@ -41,43 +41,43 @@ void LWindowLists::TreeSetOpenImage(int32_t id, int32_t image, int32_t open_imag
 {
     LGuiImage open;
     open.LoadResource(open_image_id);
-    if (LCocoaTreeViewImpl* const tree = FindTreeView(id))
+    if (LTreeView* const tree = FindTreeView(id))
         tree->setOpenImage(image, open.GetImage());
 }
 
 void LWindowLists::TreeSetEditable(int32_t id, bool editable)
 {
-    if (LCocoaTreeViewImpl* const tree = FindTreeView(id))
+    if (LTreeView* const tree = FindTreeView(id))
         tree->setEditable(editable);
 }
 
 void LWindowLists::TreeBeginUpdate(int32_t id)
 {
-    if (LCocoaTreeViewImpl* const tree = FindTreeView(id))
+    if (LTreeView* const tree = FindTreeView(id))
         tree->beginUpdates();
 }
 
 void LWindowLists::TreeEndUpdate(int32_t id)
 {
-    if (LCocoaTreeViewImpl* const tree = FindTreeView(id))
+    if (LTreeView* const tree = FindTreeView(id))
         tree->endUpdates();
 }
 
 LTreeItem LWindowLists::TreeAddItemFirst(int32_t id, std::string_view text, int32_t image, void* data, LTreeItem parent)
 {
-    LCocoaTreeViewImpl* const tree = FindTreeView(id);
+    LTreeView* const tree = FindTreeView(id);
     return tree ? &tree->insert(ToItem(parent), 0, {std::string(text)}, image, data) : nullptr;
 }
 
 LTreeItem LWindowLists::TreeAddItemLast(int32_t id, std::string_view text, int32_t image, void* data, LTreeItem parent)
 {
-    LCocoaTreeViewImpl* const tree = FindTreeView(id);
+    LTreeView* const tree = FindTreeView(id);
     return tree ? &tree->insertSorted(ToItem(parent), {std::string(text)}, image, data) : nullptr;
 }
 
 bool LWindowLists::TreeDeleteItem(int32_t id, LTreeItem item)
 {
-    LCocoaTreeViewImpl* const tree = FindTreeView(id);
+    LTreeView* const tree = FindTreeView(id);
     if (!tree || !item || tree->items().empty())
         return false;
     tree->expand(*tree->items().front());
@@ -87,31 +87,31 @@ bool LWindowLists::TreeDeleteItem(int32_t id, LTreeItem item)
 
 void LWindowLists::TreeDeleteAll(int32_t id)
 {
-    if (LCocoaTreeViewImpl* const tree = FindTreeView(id))
+    if (LTreeView* const tree = FindTreeView(id))
         tree->removeAll();
 }
 
 int32_t LWindowLists::TreeGetCount(int32_t id) const
 {
-    const LCocoaTreeViewImpl* const tree = FindTreeView(id);
+    const LTreeView* const tree = FindTreeView(id);
     return tree ? tree->itemCount() : 0;
 }
 
 LTreeItem LWindowLists::TreeGetRoot(int32_t id) const
 {
-    const LCocoaTreeViewImpl* const tree = FindTreeView(id);
+    const LTreeView* const tree = FindTreeView(id);
     return tree && !tree->items().empty() ? tree->items().front().get() : nullptr;
 }
 
 LTreeItem LWindowLists::TreeGetItem(int32_t id, int32_t row) const
 {
-    const LCocoaTreeViewImpl* const tree = FindTreeView(id);
+    const LTreeView* const tree = FindTreeView(id);
     return tree ? tree->shownItem(row) : nullptr;
 }
 
 int32_t LWindowLists::TreeGetItemIndex(int32_t id, LTreeItem item) const
 {
-    const LCocoaTreeViewImpl* const tree = FindTreeView(id);
+    const LTreeView* const tree = FindTreeView(id);
     return tree && item ? tree->shownRow(*ToItem(item)) : -1;
 }
 
@@ -122,7 +122,7 @@ LTreeItem LWindowLists::TreeGetParent(int32_t id, LTreeItem item) const
 
 LTreeItem LWindowLists::TreeGetFirstChild(int32_t id, LTreeItem item) const
 {
-    const LCocoaTreeViewImpl* const tree = FindTreeView(id);
+    const LTreeView* const tree = FindTreeView(id);
     if (!tree)
         return nullptr;
     const auto& children = item ? ToItem(item)->children() : tree->items();
@@ -131,7 +131,7 @@ LTreeItem LWindowLists::TreeGetFirstChild(int32_t id, LTreeItem item) const
 
 LTreeItem LWindowLists::TreeGetNextSibling(int32_t id, LTreeItem item) const
 {
-    const LCocoaTreeViewImpl* const tree = FindTreeView(id);
+    const LTreeView* const tree = FindTreeView(id);
     if (!tree || !item || ToItem(item)->row() < 0)
         return nullptr;
     const Item* const parent = ToItem(item)->parent();
@@ -152,7 +152,7 @@ std::string LWindowLists::TreeGetItemText(int32_t id, LTreeItem item) const
 
 void LWindowLists::TreeSetItemText(int32_t id, LTreeItem item, std::string_view text)
 {
-    LCocoaTreeViewImpl* const tree = FindTreeView(id);
+    LTreeView* const tree = FindTreeView(id);
     if (tree && item)
         tree->setText(*ToItem(item), 0, std::string(text));
 }
@@ -170,52 +170,52 @@ void LWindowLists::TreeSetItemData(int32_t id, LTreeItem item, void* data)
 
 void LWindowLists::TreeSetItemImage(int32_t id, LTreeItem item, int32_t image)
 {
-    LCocoaTreeViewImpl* const tree = FindTreeView(id);
+    LTreeView* const tree = FindTreeView(id);
     if (tree && item)
         tree->setImage(*ToItem(item), image);
 }
 
 LTreeItem LWindowLists::TreeGetSelectedItem(int32_t id) const
 {
-    const LCocoaTreeViewImpl* const tree = FindTreeView(id);
+    const LTreeView* const tree = FindTreeView(id);
     return tree ? tree->firstSelected() : nullptr;
 }
 
 void LWindowLists::TreeSelectItem(int32_t id, LTreeItem item)
 {
-    LCocoaTreeViewImpl* const tree = FindTreeView(id);
+    LTreeView* const tree = FindTreeView(id);
     if (tree && item)
         tree->select(*ToItem(item));
 }
 
 void LWindowLists::TreeExpandItem(int32_t id, LTreeItem item)
 {
-    LCocoaTreeViewImpl* const tree = FindTreeView(id);
+    LTreeView* const tree = FindTreeView(id);
     if (tree && item)
         tree->expand(*ToItem(item));
 }
 
 void LWindowLists::TreeSort(int32_t id)
 {
-    if (LCocoaTreeViewImpl* const tree = FindTreeView(id))
+    if (LTreeView* const tree = FindTreeView(id))
         tree->sort();
 }
 
 void LWindowLists::TreeEditItem(int32_t id, LTreeItem item)
 {
-    LCocoaTreeViewImpl* const tree = FindTreeView(id);
+    LTreeView* const tree = FindTreeView(id);
     if (tree && item)
         tree->edit(*ToItem(item), 0);
 }
 
 void LWindowLists::TreeSetSelectionCommand(int32_t id, int32_t command)
 {
-    if (LCocoaTreeViewImpl* const tree = FindTreeView(id))
+    if (LTreeView* const tree = FindTreeView(id))
         tree->setSelectionChangeCommand(command);
 }
 
 void LWindowLists::TreeSetRightClickCommand(int32_t id, int32_t command)
 {
-    if (LCocoaTreeViewImpl* const tree = FindTreeView(id))
+    if (LTreeView* const tree = FindTreeView(id))
         setCommandId(*tree, command, LCommandKeyRightClick);
 }

@@ -5,9 +5,9 @@
 #include <algorithm>
 #include <optional>
 
-using platform::kCommand;
-using platform::kControl;
-using platform::kOption;
+using platform::kAlt;
+using platform::kCtrl;
+using platform::kLogoKey;
 using platform::kShift;
 
 namespace {
@@ -20,14 +20,14 @@ constexpr struct {
     uint32_t key;
     int32_t command;
 } kCommonKeys[] = {
-    {kCommand | ',', 'pref'},
-    {kCommand | 'H', 'hide'},
-    {kOption | kCommand | 'H', 'hido'},
-    {kCommand | 'M', 'mini'},
-    {kOption | kCommand | 'M', 'mina'},
-    {kCommand | 'Q', 'quit'},
-    {kCommand | 'W', kCommandCancel},
-    {kControl | kOption | kCommand | 'R', 9400},
+    {kCtrl | ',', 'pref'},
+    {kCtrl | 'H', 'hide'},
+    {kAlt | kCtrl | 'H', 'hido'},
+    {kCtrl | 'M', 'mini'},
+    {kAlt | kCtrl | 'M', 'mina'},
+    {kCtrl | 'Q', 'quit'},
+    {kCtrl | 'W', kCommandCancel},
+    {kLogoKey | kAlt | kCtrl | 'R', 9400},
 };
 
 std::optional<int32_t> FindCommand(uint32_t key, LAcceleratorTable table)
@@ -56,17 +56,17 @@ bool LWindow::TranslateAccelerator(uint32_t key, LAcceleratorTable table)
     key = LShortcutKey(key);
     std::optional<int32_t> command = FindCommand(key, table);
     // Where a table has only one of Delete and Ctrl+Delete, it serves for both.
-    if (!command && (key & ~kCommand) == kDelete)
-        command = FindCommand(key ^ kCommand, table);
+    if (!command && (key & ~kCtrl) == kDelete)
+        command = FindCommand(key ^ kCtrl, table);
     for (const auto& common : kCommonKeys) {
         if (!command && common.key == key)
             command = common.command;
     }
-    const platform::Window* const native = GetNSWindow();
+    const platform::Window* const native = GetNativeWindow();
     if (!command && key == LSpecialKey(platform::kKeyEscape) && native &&
         native->level() == platform::WindowLevel::ModalPanel)
         command = kCommandCancel;
-    if (!command && key == (kShift | kCommand | '/')) {
+    if (!command && key == (kShift | kCtrl | '/')) {
         OnHelp();
         return true;
     }

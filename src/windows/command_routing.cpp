@@ -101,7 +101,7 @@ View* LFindCommandRouteView(View* view)
 {
     if (!view)
         return nullptr;
-    if (const auto* content = dynamic_cast<LCocoaWindowContentView*>(view); content && content->routeView())
+    if (const auto* content = dynamic_cast<LContentView*>(view); content && content->routeView())
         return content->routeView();
     do {
         view = view->superview();

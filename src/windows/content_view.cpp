@@ -7,35 +7,35 @@
 
 using platform::View;
 
-LWindow* LCocoaWindowContentView::parentWindow() const
+LWindow* LContentView::parentWindow() const
 {
     const auto view = m_parent.lock();
     return view ? view->attachedWindow() : nullptr;
 }
 
-void LCocoaWindowContentView::setParentWindow(const LWindow* parent)
+void LContentView::setParentWindow(const LWindow* parent)
 {
     m_parent.reset();
     if (parent && parent->ContentView())
-        m_parent = parent->ContentView()->shared<LCocoaWindowContentView>();
+        m_parent = parent->ContentView()->shared<LContentView>();
     m_route = m_parent;
 }
 
-void LCocoaWindowContentView::setRouteView(View* view)
+void LContentView::setRouteView(View* view)
 {
     m_route.reset();
     if (view)
         m_route = view->shared<View>();
 }
 
-platform::Token LCocoaWindowContentView::observe(std::function<void(LWindowNotice)> observer)
+platform::Token LContentView::observe(std::function<void(LWindowNotice)> observer)
 {
     auto token = std::make_shared<std::function<void(LWindowNotice)>>(std::move(observer));
     m_observers.push_back(token);
     return token;
 }
 
-void LCocoaWindowContentView::notify(LWindowNotice notice)
+void LContentView::notify(LWindowNotice notice)
 {
     std::erase_if(m_observers, [](const auto& observer) { return observer.expired(); });
     const auto observers = m_observers; // they may add others, and go
@@ -45,22 +45,22 @@ void LCocoaWindowContentView::notify(LWindowNotice notice)
     }
 }
 
-void LCocoaWindowContentView::setContentPainter(LContentPainter* painter)
+void LContentView::setContentPainter(LContentPainter* painter)
 {
     m_painter = painter;
     setNeedsDisplay();
 }
 
-bool LCocoaWindowContentView::isEnabled() const
+bool LContentView::isEnabled() const
 {
     // An embedded window is as enabled as the one around it.
     const View* host = superview();
-    while (host && !dynamic_cast<const LCocoaWindowContentView*>(host))
+    while (host && !dynamic_cast<const LContentView*>(host))
         host = host->superview();
     return m_enabled && (!host || host->isEnabled());
 }
 
-void LCocoaWindowContentView::setEnabled(bool enabled)
+void LContentView::setEnabled(bool enabled)
 {
     if (enabled == m_enabled)
         return;
@@ -80,15 +80,15 @@ void LCocoaWindowContentView::setEnabled(bool enabled)
     setNeedsDisplay();
 }
 
-void LCocoaWindowContentView::draw(platform::Canvas& canvas, const platform::Rect& dirty)
+void LContentView::draw(platform::Canvas& canvas, const platform::Rect& dirty)
 {
     if (m_painter)
         m_painter->DrawRect(canvas, bounds());
     else
-        LCocoaViewBase::draw(canvas, dirty);
+        LViewBase::draw(canvas, dirty);
 }
 
-void LCocoaWindowContentView::frameDidChange()
+void LContentView::frameDidChange()
 {
     if (m_painter)
         m_painter->OnFrameChanged();
@@ -119,13 +119,13 @@ View* LFindViewById(const View* parent, int32_t id)
 
 LWindow* LGetWindowOfView(const View* view)
 {
-    const auto* const content = dynamic_cast<const LCocoaWindowContentView*>(view);
+    const auto* const content = dynamic_cast<const LContentView*>(view);
     return content ? content->attachedWindow() : nullptr;
 }
 
 LWindow* LGetOwnerWindow(const View* view)
 {
-    while (view && !dynamic_cast<const LCocoaWindowContentView*>(view))
+    while (view && !dynamic_cast<const LContentView*>(view))
         view = view->superview();
     return LGetWindowOfView(view);
 }

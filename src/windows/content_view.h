@@ -21,9 +21,9 @@ protected:
 enum class LWindowNotice { WillMiniaturize, DidDeminiaturize, Resizing, ResignedKey, Destroyed };
 
 // The view that holds a window's controls.
-class LCocoaWindowContentView : public LCocoaViewBase {
+class LContentView : public LViewBase {
 public:
-    using LCocoaViewBase::LCocoaViewBase;
+    using LViewBase::LViewBase;
 
     // Null from the window's destruction on: what arrives later finds nobody.
     LWindow* attachedWindow() const { return m_window; }
@@ -53,7 +53,7 @@ public:
 
 private:
     LWindow* m_window = nullptr;
-    std::weak_ptr<LCocoaWindowContentView> m_parent;
+    std::weak_ptr<LContentView> m_parent;
     std::weak_ptr<platform::View> m_route;
     LContentPainter* m_painter = nullptr;
     std::vector<std::weak_ptr<platform::View>> m_disabled_before;

@@ -6,19 +6,19 @@
 
 using platform::FieldEditor;
 
-void LCocoaTextInputFieldEditor::send(const platform::Key& slot)
+void LFieldEditor::send(const platform::Key& slot)
 {
     if (field())
         sendCommandWithKey(*field(), slot, LGetOwnerWindow(field()));
 }
 
-bool LCocoaTextInputFieldEditor::mouseDown(const platform::Event& event)
+bool LFieldEditor::mouseDown(const platform::Event& event)
 {
     send(LCommandKeyClick);
     return FieldEditor::mouseDown(event);
 }
 
-bool LCocoaTextInputFieldEditor::becomeFirstResponder()
+bool LFieldEditor::becomeFirstResponder()
 {
     if (!FieldEditor::becomeFirstResponder())
         return false;
@@ -26,13 +26,13 @@ bool LCocoaTextInputFieldEditor::becomeFirstResponder()
     return true;
 }
 
-bool LCocoaTextInputFieldEditor::resignFirstResponder()
+bool LFieldEditor::resignFirstResponder()
 {
     select(0, 0);
     return FieldEditor::resignFirstResponder();
 }
 
-bool LCocoaTextInputFieldEditor::willPaste()
+bool LFieldEditor::willPaste()
 {
     if (!field() || getCommandId(*field(), LCommandKeyPaste) == kNoCommand)
         return FieldEditor::willPaste();

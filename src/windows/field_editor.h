@@ -3,7 +3,7 @@
 #include "platform/ui/field_editor.h"
 
 // Edits the text field that has the keyboard, and tells the field's window what happens in it.
-class LCocoaTextInputFieldEditor : public platform::FieldEditor {
+class LFieldEditor : public platform::FieldEditor {
 public:
     bool mouseDown(const platform::Event& event) override;
     bool becomeFirstResponder() override;

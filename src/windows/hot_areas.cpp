@@ -23,7 +23,7 @@ void LHotAreaMouseHandler::Attach(LWindow* window)
     m_monitor = nullptr;
     if (!window || !window->ContentView())
         return;
-    m_view = window->ContentView()->shared<LCocoaWindowContentView>();
+    m_view = window->ContentView()->shared<LContentView>();
     // The controls keep their events from the views behind them.
     m_monitor = platform::Application::shared().addEventMonitor([this](const Event& event) {
         OnEvent(event);

@@ -13,7 +13,7 @@
 namespace platform {
 struct Event;
 }
-class LCocoaWindowContentView;
+class LContentView;
 class LWindow;
 
 // Makes controls of a window clickable that aren't by themselves, such as pictures. Over them the pointer is a hand.
@@ -44,7 +44,7 @@ private:
     const Area* FindArea(const platform::Event& event) const;
     LWindow* Owner() const;
 
-    std::weak_ptr<LCocoaWindowContentView> m_view;
+    std::weak_ptr<LContentView> m_view;
     platform::Token m_monitor;
     std::vector<Area> m_areas;
     int32_t m_hovered = 0; // the control

@@ -144,11 +144,11 @@ std::string LKey::GetShortcutText() const
 {
     const bool is_space = (key & 0xFF) == ' ';
     std::string text;
-    if (key & platform::kControl)
+    if (key & platform::kLogoKey)
         text += "Meta+";
-    if (key & platform::kCommand)
+    if (key & platform::kCtrl)
         text += "Ctrl+";
-    if (key & platform::kOption)
+    if (key & platform::kAlt)
         text += "Alt+";
     // A Shift that turns 1 into an exclamation mark shows as the exclamation mark.
     if ((key & platform::kShift) && (is_space || !ShiftChangesCharacter()))
@@ -182,7 +182,7 @@ LKey LKeyFromEvent(const platform::Event& event)
         return result;
     if (!IsSpecialKey(event.keyCode)) {
         // With Ctrl, keys count as on a layout that has Latin letters.
-        char16_t character = characterOfKey(event.keyCode, event.modifiers & platform::kCommand);
+        char16_t character = characterOfKey(event.keyCode, event.modifiers & platform::kCtrl);
         if (!character && !event.text.empty())
             character = LUTF8ToUTF16(event.text)[0];
         if (character) {

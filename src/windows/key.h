@@ -9,8 +9,7 @@
 #include <string_view>
 
 // The modifiers that count in a key; Caps Lock is told apart.
-inline constexpr uint32_t kKeyModifiers =
-    platform::kCommand | platform::kShift | platform::kOption | platform::kControl;
+inline constexpr uint32_t kKeyModifiers = platform::kCtrl | platform::kShift | platform::kAlt | platform::kLogoKey;
 
 // A key that stands for no character, such as platform::kKeyEscape, as a value for LKey.
 constexpr uint32_t LSpecialKey(uint16_t key_code)

@@ -8,10 +8,10 @@ void LKeyHandler::Attach(LWindow* window)
     Attach(window->ContentView());
 }
 
-void LKeyHandler::Attach(LCocoaViewBase* view)
+void LKeyHandler::Attach(LViewBase* view)
 {
     if (view && view->setKeyHandler(this))
-        m_view = view->shared<LCocoaViewBase>();
+        m_view = view->shared<LViewBase>();
 }
 
 void LKeyHandler::Detach()

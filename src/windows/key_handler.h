@@ -4,7 +4,7 @@
 
 #include <memory>
 
-class LCocoaViewBase;
+class LViewBase;
 class LWindow;
 
 // Receives the keys of a window, or of one of its views, that no text control takes. Each answers whether it used the
@@ -17,7 +17,7 @@ public:
     LKeyHandler& operator=(const LKeyHandler&) = delete;
 
     void Attach(LWindow* window);
-    void Attach(LCocoaViewBase* view);
+    void Attach(LViewBase* view);
     void Detach();
 
     virtual bool OnKeyDown(LKey) { return false; }
@@ -28,5 +28,5 @@ public:
     virtual bool OnChar(char) { return false; }
 
 private:
-    std::weak_ptr<LCocoaViewBase> m_view;
+    std::weak_ptr<LViewBase> m_view;
 };

@@ -25,7 +25,7 @@ Rect RoomForRows(const View& control)
 
 } // namespace
 
-LCocoaListControlClickHandler::LCocoaListControlClickHandler(int32_t id, LWindow* window)
+LListClicks::LListClicks(int32_t id, LWindow* window)
 {
     View* const control = window ? LFindViewById(window->ContentView(), id) : nullptr;
     if (!control)
@@ -37,7 +37,7 @@ LCocoaListControlClickHandler::LCocoaListControlClickHandler(int32_t id, LWindow
     });
 }
 
-void LCocoaListControlClickHandler::handleMouseDown(const platform::Event& event) const
+void LListClicks::handleMouseDown(const platform::Event& event) const
 {
     const auto control = m_control.lock();
     const int32_t command = commandFor(event);
@@ -51,7 +51,7 @@ void LCocoaListControlClickHandler::handleMouseDown(const platform::Event& event
         LPostCommandToView(window->ContentView(), command, 0);
 }
 
-int32_t LCocoaListControlClickHandler::commandFor(const platform::Event& event) const
+int32_t LListClicks::commandFor(const platform::Event& event) const
 {
     if (event.type == EventType::RightMouseDown)
         return m_right_click;

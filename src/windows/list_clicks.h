@@ -10,11 +10,11 @@ class LWindow;
 
 // Turns the clicks in a list or tree of a window into commands, which are posted: the control has handled the click by
 // then. Its header and its scrollers don't count.
-class LCocoaListControlClickHandler {
+class LListClicks {
 public:
-    LCocoaListControlClickHandler(int32_t id, LWindow* window); // hears nothing when there is no such control
-    LCocoaListControlClickHandler(const LCocoaListControlClickHandler&) = delete;
-    LCocoaListControlClickHandler& operator=(const LCocoaListControlClickHandler&) = delete;
+    LListClicks(int32_t id, LWindow* window); // hears nothing when there is no such control
+    LListClicks(const LListClicks&) = delete;
+    LListClicks& operator=(const LListClicks&) = delete;
 
     void invalidate() { m_monitor.reset(); }
 

@@ -97,7 +97,7 @@ LLowDiskSpaceAnswer Handle(
         case kAnotherPlace:
             return LLowDiskSpaceAnswer::ChooseAnotherPlace;
         case kExplore:
-            LRevealInFinder(LGetRootFolder(path));
+            LShowInFileManager(LGetRootFolder(path));
             break;
         case kTryAgain:
             return LLowDiskSpaceAnswer::TryAgain;

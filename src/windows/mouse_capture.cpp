@@ -8,7 +8,7 @@ using platform::EventType;
 namespace {
 
 // False for what the view doesn't take over; that goes its usual way.
-bool Redirect(LCocoaViewBase& view, const platform::Event& event)
+bool Redirect(LViewBase& view, const platform::Event& event)
 {
     switch (event.type) {
     case EventType::LeftMouseDown:
@@ -39,18 +39,18 @@ bool Redirect(LCocoaViewBase& view, const platform::Event& event)
 
 } // namespace
 
-LCocoaMouseCaptureImpl& LCocoaMouseCaptureImpl::sharedMouseCapture()
+LMouseCapture& LMouseCapture::sharedMouseCapture()
 {
-    static LCocoaMouseCaptureImpl& capture = *new LCocoaMouseCaptureImpl;
+    static LMouseCapture& capture = *new LMouseCapture;
     return capture;
 }
 
-LMouseHandler* LCocoaMouseCaptureImpl::setCapture(LMouseHandler* handler, LCocoaViewBase& view)
+LMouseHandler* LMouseCapture::setCapture(LMouseHandler* handler, LViewBase& view)
 {
     LMouseHandler* const before = getCapture();
     releaseCapture();
     m_handler = handler;
-    m_view = view.shared<LCocoaViewBase>();
+    m_view = view.shared<LViewBase>();
     m_monitor = platform::Application::shared().addEventMonitor([this](const platform::Event& event) {
         const auto view = m_view.lock();
         return view && Redirect(*view, event);
@@ -58,7 +58,7 @@ LMouseHandler* LCocoaMouseCaptureImpl::setCapture(LMouseHandler* handler, LCocoa
     return before;
 }
 
-void LCocoaMouseCaptureImpl::releaseCapture()
+void LMouseCapture::releaseCapture()
 {
     m_handler = nullptr;
     m_view.reset();

@@ -16,25 +16,25 @@ using platform::Application;
 using platform::Event;
 using platform::EventType;
 
-void LMouseHandler::Attach(LCocoaViewBase* view)
+void LMouseHandler::Attach(LViewBase* view)
 {
     Detach();
     if (!view)
         return;
-    m_view = view->shared<LCocoaViewBase>();
+    m_view = view->shared<LViewBase>();
     view->setMouseHandler(this);
 }
 
 void LMouseHandler::AttachToWindow(LWindow* window)
 {
-    LCocoaWindowContentView* const view = window ? window->ContentView() : nullptr;
-    const LCocoaMenuImpl* const menu_bar = LGetMainMenu();
+    LContentView* const view = window ? window->ContentView() : nullptr;
+    const LNativeMenu* const menu_bar = LGetMainMenu();
     if (!view || !menu_bar || menu_bar->ownerWindow() != window) {
         Attach(view);
         return;
     }
     Detach();
-    m_view = view->shared<LCocoaViewBase>();
+    m_view = view->shared<LViewBase>();
     m_monitor = Application::shared().addEventMonitor([this](const Event& event) {
         OnEventOfProgram(event);
         return false;
@@ -44,7 +44,7 @@ void LMouseHandler::AttachToWindow(LWindow* window)
 void LMouseHandler::Detach()
 {
     m_monitor.reset();
-    auto& capture = LCocoaMouseCaptureImpl::sharedMouseCapture();
+    auto& capture = LMouseCapture::sharedMouseCapture();
     if (capture.getCapture() == this)
         capture.releaseCapture();
     if (const auto view = m_view.lock(); view && view->mouseHandler() == this)
@@ -120,7 +120,7 @@ void LMouseHandler::HandleMouseDown(const Event& event)
     const auto point = GetEventPoint(event);
     if (!point)
         return;
-    if (event.modifiers & platform::kControl)
+    if (event.modifiers & platform::kLogoKey)
         OnRButtonDown(point->x, point->y);
     else if (event.clickCount == 2)
         OnLButtonDblClk(point->x, point->y);
@@ -133,7 +133,7 @@ void LMouseHandler::HandleMouseUp(const Event& event)
     const auto point = GetEventPoint(event);
     if (!point)
         return;
-    if (event.modifiers & platform::kControl)
+    if (event.modifiers & platform::kLogoKey)
         OnRButtonUp(point->x, point->y);
     else
         OnLButtonUp(point->x, point->y);

@@ -8,7 +8,7 @@
 #include <memory>
 #include <optional>
 
-class LCocoaViewBase;
+class LViewBase;
 class LWindow;
 
 // Receives the mouse events of one view of a window, in the view's pixels. Ctrl doesn't matter here; a click with the
@@ -20,7 +20,7 @@ public:
     LMouseHandler(const LMouseHandler&) = delete;
     LMouseHandler& operator=(const LMouseHandler&) = delete;
 
-    void Attach(LCocoaViewBase* view);
+    void Attach(LViewBase* view);
     // To the window's content. The window with the menu bar is heard whole: also over its controls, and where other
     // windows of the program stand before it, unless they are modal. Positions are pixels of the screen then.
     void AttachToWindow(LWindow* window);
@@ -53,6 +53,6 @@ private:
     void OnEventOfProgram(const platform::Event& event);
     void Scroll(const platform::Event& event, LPixelPoint point);
 
-    std::weak_ptr<LCocoaViewBase> m_view;
+    std::weak_ptr<LViewBase> m_view;
     platform::Token m_monitor; // only while the whole window is heard
 };

@@ -14,9 +14,9 @@ namespace {
 
 // Without a focus the window's own key handler gets the keys. Otherwise it has had them: the content view lies on their
 // way up.
-LCocoaViewBase* KeyView(const Window& window)
+LViewBase* KeyView(const Window& window)
 {
-    return window.firstResponder() == &window ? dynamic_cast<LCocoaViewBase*>(window.contentView()) : nullptr;
+    return window.firstResponder() == &window ? dynamic_cast<LViewBase*>(window.contentView()) : nullptr;
 }
 
 bool IsAlwaysKey(const Window& window)
@@ -26,29 +26,29 @@ bool IsAlwaysKey(const Window& window)
 
 } // namespace
 
-bool LCocoaWindowImpl::canBecomeKey() const
+bool LNativeWindow::canBecomeKey() const
 {
     return IsAlwaysKey(*this) || (m_enabled && Window::canBecomeKey());
 }
 
-bool LCocoaWindowImpl::canBecomeMain() const
+bool LNativeWindow::canBecomeMain() const
 {
     return IsAlwaysKey(*this) || (m_enabled && Window::canBecomeMain());
 }
 
-bool LCocoaWindowImpl::keyDown(const Event& event)
+bool LNativeWindow::keyDown(const Event& event)
 {
-    LCocoaViewBase* const view = KeyView(*this);
+    LViewBase* const view = KeyView(*this);
     return view ? view->handleKeyDown(event) : Window::keyDown(event);
 }
 
-bool LCocoaWindowImpl::keyUp(const Event& event)
+bool LNativeWindow::keyUp(const Event& event)
 {
-    LCocoaViewBase* const view = KeyView(*this);
+    LViewBase* const view = KeyView(*this);
     return view ? view->handleKeyUp(event) : Window::keyUp(event);
 }
 
-void LCocoaPanelImpl::setAutoCloseOnFocusLost(bool auto_close)
+void LNativePanel::setAutoCloseOnFocusLost(bool auto_close)
 {
     if (auto_close == m_auto_close)
         return;
@@ -58,51 +58,51 @@ void LCocoaPanelImpl::setAutoCloseOnFocusLost(bool auto_close)
     setLevel(auto_close ? WindowLevel::PopUpMenu : m_level_before);
 }
 
-bool LCocoaPanelImpl::worksWhenModal() const
+bool LNativePanel::worksWhenModal() const
 {
     return m_auto_close || (parentWindow() && parentWindow() == platform::Application::shared().modalWindow());
 }
 
-bool LCocoaPanelImpl::leavesShortcutsToMenu() const
+bool LNativePanel::leavesShortcutsToMenu() const
 {
     return !dynamic_cast<platform::TextEditing*>(firstResponder());
 }
 
-bool LCocoaPanelImpl::canBecomeKey() const
+bool LNativePanel::canBecomeKey() const
 {
     const bool is_bare = !(style() & (platform::kTitled | platform::kResizable));
     return IsAlwaysKey(*this) || (m_enabled && (is_bare || Panel::canBecomeKey()));
 }
 
-bool LCocoaPanelImpl::canBecomeMain() const
+bool LNativePanel::canBecomeMain() const
 {
     return IsAlwaysKey(*this) || Panel::canBecomeMain();
 }
 
-bool LCocoaPanelImpl::keyDown(const Event& event)
+bool LNativePanel::keyDown(const Event& event)
 {
-    LCocoaViewBase* const view = KeyView(*this);
+    LViewBase* const view = KeyView(*this);
     return view ? view->handleKeyDown(event) : Panel::keyDown(event);
 }
 
-bool LCocoaPanelImpl::keyUp(const Event& event)
+bool LNativePanel::keyUp(const Event& event)
 {
-    LCocoaViewBase* const view = KeyView(*this);
+    LViewBase* const view = KeyView(*this);
     return view ? view->handleKeyUp(event) : Panel::keyUp(event);
 }
 
 bool LIsNativeWindowEnabled(const Window* window)
 {
-    if (const auto* panel = dynamic_cast<const LCocoaPanelImpl*>(window))
+    if (const auto* panel = dynamic_cast<const LNativePanel*>(window))
         return panel->enabled();
-    const auto* const plain = dynamic_cast<const LCocoaWindowImpl*>(window);
+    const auto* const plain = dynamic_cast<const LNativeWindow*>(window);
     return !plain || plain->enabled();
 }
 
 void LSetNativeWindowEnabled(Window* window, bool enabled)
 {
-    if (auto* panel = dynamic_cast<LCocoaPanelImpl*>(window))
+    if (auto* panel = dynamic_cast<LNativePanel*>(window))
         panel->setEnabled(enabled);
-    else if (auto* plain = dynamic_cast<LCocoaWindowImpl*>(window))
+    else if (auto* plain = dynamic_cast<LNativeWindow*>(window))
         plain->setEnabled(enabled);
 }

@@ -8,7 +8,7 @@
 inline const platform::Key LAssocAlwaysKeyWindowKey;
 
 // The native window of an LWindow. While it is disabled it takes no keyboard.
-class LCocoaWindowImpl : public platform::Window {
+class LNativeWindow : public platform::Window {
 public:
     using platform::Window::Window;
 
@@ -25,7 +25,7 @@ private:
 };
 
 // The same for panels: small windows that belong to others. What is typed into their texts never reaches the menu bar.
-class LCocoaPanelImpl : public platform::Panel {
+class LNativePanel : public platform::Panel {
 public:
     using platform::Panel::Panel;
 

@@ -19,12 +19,12 @@ void LPaintControl::Attach(LWindow* window, int32_t id)
 {
     if (!window)
         return;
-    const bool is_in_scroll_view = dynamic_cast<LCustomCocoaScrollView*>(window->GetItem(id));
-    auto* const view = dynamic_cast<LCocoaPaintControlImpl*>(window->GetControlView(id));
+    const bool is_in_scroll_view = dynamic_cast<LNativeScrollView*>(window->GetItem(id));
+    auto* const view = dynamic_cast<LPaintControlView*>(window->GetControlView(id));
     if (!view || is_in_scroll_view != m_in_scroll_view)
         return;
     Detach();
-    m_paint_view = view->shared<LCocoaPaintControlImpl>();
+    m_paint_view = view->shared<LPaintControlView>();
     m_backing_scale = window->GetScaleFactor();
     view->setPaintControl(this);
     if (!view->ignoresMouseEvents())
@@ -85,18 +85,18 @@ void LPaintControl::Update()
 void LPaintControl::SetCapture()
 {
     if (View() && !HasCapture())
-        LCocoaMouseCaptureImpl::sharedMouseCapture().setCapture(this, *View());
+        LMouseCapture::sharedMouseCapture().setCapture(this, *View());
 }
 
 bool LPaintControl::HasCapture() const
 {
-    return LCocoaMouseCaptureImpl::sharedMouseCapture().getCapture() == this;
+    return LMouseCapture::sharedMouseCapture().getCapture() == this;
 }
 
 void LPaintControl::ReleaseCapture()
 {
     if (HasCapture())
-        LCocoaMouseCaptureImpl::sharedMouseCapture().releaseCapture();
+        LMouseCapture::sharedMouseCapture().releaseCapture();
 }
 
 int32_t LPaintControl::DialogUnitsX(float units) const
@@ -177,7 +177,7 @@ void LPaintControl::HandleMouseMove(const platform::Event& event)
 
 void LScrollPaintControl::Attach(LWindow* window, int32_t id)
 {
-    if (!window || !dynamic_cast<LCustomCocoaScrollView*>(window->GetItem(id)))
+    if (!window || !dynamic_cast<LNativeScrollView*>(window->GetItem(id)))
         return;
     LScrollView::AttachToControl(window, id);
     m_in_scroll_view = true;

@@ -13,7 +13,7 @@
 namespace platform {
 class Canvas;
 }
-class LCocoaPaintControlImpl;
+class LPaintControlView;
 class LPaintContext;
 class LWindow;
 
@@ -28,7 +28,7 @@ public:
     virtual void Attach(LWindow* window, int32_t id);
     void Detach();
 
-    LCocoaPaintControlImpl* View() const { return m_paint_view.lock().get(); }
+    LPaintControlView* View() const { return m_paint_view.lock().get(); }
     LWindow* Window() const; // null also when the window has ended
     bool IsVisible() const;
     bool IsEnabled() const;
@@ -84,7 +84,7 @@ private:
     void ClipCorners(platform::Canvas& canvas) const;
     static void ClipPolygon(platform::Canvas& canvas, const std::vector<LPixelPoint>& corners);
 
-    std::weak_ptr<LCocoaPaintControlImpl> m_paint_view;
+    std::weak_ptr<LPaintControlView> m_paint_view;
     double m_backing_scale = 1;
 };
 

@@ -6,18 +6,18 @@
 #include "windows/scroll_view.h"
 #include "windows/window.h"
 
-LCocoaPaintControlImpl::LCocoaPaintControlImpl(const platform::Rect& frame, int64_t id) : LCocoaViewBase(frame)
+LPaintControlView::LPaintControlView(const platform::Rect& frame, int64_t id) : LViewBase(frame)
 {
     setTag(id);
 }
 
-LCocoaPaintControlImpl::~LCocoaPaintControlImpl()
+LPaintControlView::~LPaintControlView()
 {
     if (m_control)
         m_control->Detach();
 }
 
-void LCocoaPaintControlImpl::updatePaintControlSize()
+void LPaintControlView::updatePaintControlSize()
 {
     const LWindow* const window = LGetOwnerWindow(this);
     if (!window || !m_control)
@@ -35,13 +35,13 @@ void LCocoaPaintControlImpl::updatePaintControlSize()
     m_control->SetSize({LRoundPixels(size.width * scale), LRoundPixels(size.height * scale)}, scale);
 }
 
-void LCocoaPaintControlImpl::setClipPolygon(std::vector<LPixelPoint> corners)
+void LPaintControlView::setClipPolygon(std::vector<LPixelPoint> corners)
 {
     m_clip_polygon = std::move(corners);
     setNeedsDisplay();
 }
 
-void LCocoaPaintControlImpl::updateLayerWithImage(const LGuiImage& image, uint8_t alpha)
+void LPaintControlView::updateLayerWithImage(const LGuiImage& image, uint8_t alpha)
 {
     m_layer_image = image;
     m_layer_alpha = alpha / 255.0;
@@ -49,7 +49,7 @@ void LCocoaPaintControlImpl::updateLayerWithImage(const LGuiImage& image, uint8_
     setNeedsDisplay();
 }
 
-void LCocoaPaintControlImpl::draw(platform::Canvas& canvas, const platform::Rect& dirty)
+void LPaintControlView::draw(platform::Canvas& canvas, const platform::Rect& dirty)
 {
     if (!m_layer_image.IsEmpty()) {
         canvas.setAlpha(m_layer_alpha);
@@ -69,49 +69,49 @@ void LCocoaPaintControlImpl::draw(platform::Canvas& canvas, const platform::Rect
     m_control->DrawRect(canvas, dirty);
 }
 
-void LCocoaPaintControlImpl::didHide()
+void LPaintControlView::didHide()
 {
     if (m_control)
         m_control->OnShowChanged(false);
 }
 
-void LCocoaPaintControlImpl::didUnhide()
+void LPaintControlView::didUnhide()
 {
     if (m_control)
         m_control->OnShowChanged(true);
 }
 
-bool LCocoaPaintControlImpl::acceptsFirstResponder() const
+bool LPaintControlView::acceptsFirstResponder() const
 {
-    return canBecomeKeyView() || LCocoaViewBase::acceptsFirstResponder();
+    return canBecomeKeyView() || LViewBase::acceptsFirstResponder();
 }
 
-bool LCocoaPaintControlImpl::becomeFirstResponder()
+bool LPaintControlView::becomeFirstResponder()
 {
     if (m_control)
         m_control->OnFocusChanged(true);
     return true;
 }
 
-bool LCocoaPaintControlImpl::resignFirstResponder()
+bool LPaintControlView::resignFirstResponder()
 {
     if (m_control)
         m_control->OnFocusChanged(false);
     return true;
 }
 
-platform::AccessibleContent LCocoaPaintControlImpl::accessibleContent() const
+platform::AccessibleContent LPaintControlView::accessibleContent() const
 {
     return m_control ? m_control->DescribeContent() : platform::AccessibleContent();
 }
 
-void LCocoaPaintControlImpl::pressAccessibleItem(int index)
+void LPaintControlView::pressAccessibleItem(int index)
 {
     if (m_control && m_enabled)
         m_control->PressDescribedItem(index);
 }
 
-bool LCocoaPaintControlImpl::sendKey(KeyStroke stroke, LKey key)
+bool LPaintControlView::sendKey(KeyStroke stroke, LKey key)
 {
     switch (stroke) {
     case KeyStroke::Down:
@@ -124,16 +124,16 @@ bool LCocoaPaintControlImpl::sendKey(KeyStroke stroke, LKey key)
     return false;
 }
 
-bool LCocoaPaintControlImpl::sendCharacter(char character)
+bool LPaintControlView::sendCharacter(char character)
 {
     return m_control->OnChar(character);
 }
 
 LPaintControl* LPaintControlFromView(const platform::View* view)
 {
-    if (const auto* scroll_view = dynamic_cast<const LCustomCocoaScrollView*>(view))
+    if (const auto* scroll_view = dynamic_cast<const LNativeScrollView*>(view))
         view = scroll_view->documentView();
-    const auto* const host = dynamic_cast<const LCocoaPaintControlImpl*>(view);
+    const auto* const host = dynamic_cast<const LPaintControlView*>(view);
     return host ? host->paintControl() : nullptr;
 }
 
@@ -143,7 +143,7 @@ void LDetachPaintControls(platform::View& view)
     const std::vector<std::shared_ptr<platform::View>> subviews = view.subviews();
     for (const std::shared_ptr<platform::View>& subview : subviews) {
         LDetachPaintControls(*subview);
-        if (const auto* host = dynamic_cast<LCocoaPaintControlImpl*>(subview.get()); host && host->paintControl())
+        if (const auto* host = dynamic_cast<LPaintControlView*>(subview.get()); host && host->paintControl())
             host->paintControl()->Detach();
     }
 }

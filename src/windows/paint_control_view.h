@@ -6,10 +6,10 @@
 
 // The view of a control that the library paints itself: keeps the control's size in pixels, and hands it painting,
 // keys and visibility.
-class LCocoaPaintControlImpl : public LCocoaViewBase {
+class LPaintControlView : public LViewBase {
 public:
-    LCocoaPaintControlImpl(const platform::Rect& frame, int64_t id);
-    ~LCocoaPaintControlImpl() override;
+    LPaintControlView(const platform::Rect& frame, int64_t id);
+    ~LPaintControlView() override;
 
     LPaintControl* paintControl() const { return m_control; }
     void setPaintControl(LPaintControl* control) { m_control = control; }

@@ -30,7 +30,7 @@ LWindowEdge LMovedEdge(const Rect& before, const Rect& after)
 
 bool LResizable::owns(const Window& native) const
 {
-    return window && window->IsAlive() && window->GetNSWindow() == &native;
+    return window && window->IsAlive() && window->GetNativeWindow() == &native;
 }
 
 void LResizable::WindowDidResize(Window& native, const Rect& previous_frame)
@@ -79,11 +79,11 @@ bool LResizable::FitWindowToScreen()
 {
     if (!window || !window->IsInitialised() || !window->IsAlive())
         return false;
-    Window& native = *window->GetNSWindow();
+    Window& native = *window->GetNativeWindow();
     if (const Rect fitting = native.constrainedToScreen(native.frame()); fitting != native.frame())
         native.setFrame(fitting);
     const LPixelSize size = window->GetClientSize();
-    const auto view = window->ContentView()->shared<LCocoaWindowContentView>();
+    const auto view = window->ContentView()->shared<LContentView>();
     window->SetResizeIdle(false);
     const bool result = OnResize(size.width, size.height);
     if (LWindow* const still_there = view->attachedWindow())

@@ -86,7 +86,7 @@ LRectangle LGetViewWindowRect(const View* view)
     if (!window)
         return {};
     if (window->IsTopLevel())
-        return LToRectangle(window->GetNSWindow()->framePixels());
+        return LToRectangle(window->GetNativeWindow()->framePixels());
     const LPixelPoint position = window->GetPosition();
     const LPixelSize size = window->GetWindowSize();
     return {position.x, position.y, position.x + size.width, position.y + size.height};
@@ -97,7 +97,7 @@ int32_t LGetTitleBarHeight(const View* view)
     const LWindow* const window = LGetWindowOfView(view);
     if (!window || !window->IsTopLevel())
         return 0;
-    const Window& native = *window->GetNSWindow();
+    const Window& native = *window->GetNativeWindow();
     const double height = native.frame().height - native.contentRect().height;
     return LRoundPixels(height * native.scale());
 }

@@ -12,7 +12,7 @@ using platform::View;
 
 LScrollView::~LScrollView()
 {
-    if (LCustomCocoaScrollView* const native = NativeScrollView())
+    if (LNativeScrollView* const native = NativeScrollView())
         native->setOwnerScrollView(nullptr);
 }
 
@@ -20,11 +20,11 @@ void LScrollView::AttachToControl(LWindow* window, int32_t id)
 {
     if (NativeScrollView() || !window || !window->ContentView())
         return;
-    if (auto* const present = dynamic_cast<LCustomCocoaScrollView*>(window->GetItem(id))) {
+    if (auto* const present = dynamic_cast<LNativeScrollView*>(window->GetItem(id))) {
         Adopt(window, present, present->documentView());
         return;
     }
-    const auto made = std::make_shared<LCustomCocoaScrollView>(window->ContentView()->bounds(), id);
+    const auto made = std::make_shared<LNativeScrollView>(window->ContentView()->bounds(), id);
     window->ContentView()->addSubview(made);
     m_window = window;
     m_scroll_view = made;
@@ -35,35 +35,35 @@ void LScrollView::AttachToControl(LWindow* window, int32_t id)
 
 void LScrollView::SetDocumentView(int32_t id)
 {
-    LCustomCocoaScrollView* const native = NativeScrollView();
+    LNativeScrollView* const native = NativeScrollView();
     if (!native)
         return;
-    std::shared_ptr<LCocoaViewBase> document;
+    std::shared_ptr<LViewBase> document;
     if (id < 1)
-        document = std::make_shared<LCocoaPaintControlImpl>(Rect{0, 0, 500, 30}, id);
+        document = std::make_shared<LPaintControlView>(Rect{0, 0, 500, 30}, id);
     else if (View* const control = m_window->GetItem(id))
-        document = control->shared<LCocoaViewBase>();
+        document = control->shared<LViewBase>();
     if (!document)
         return;
     m_document = document;
     native->setDocumentView(document);
 }
 
-void LScrollView::Adopt(LWindow* window, LCustomCocoaScrollView* scroll_view, View* document)
+void LScrollView::Adopt(LWindow* window, LNativeScrollView* scroll_view, View* document)
 {
     const bool fits = window && scroll_view && scroll_view->superview() == window->ContentView() &&
-                      scroll_view->documentView() == document && dynamic_cast<LCocoaViewBase*>(document);
+                      scroll_view->documentView() == document && dynamic_cast<LViewBase*>(document);
     if (NativeScrollView() || !fits)
         return;
     m_window = window;
-    m_scroll_view = scroll_view->shared<LCustomCocoaScrollView>();
+    m_scroll_view = scroll_view->shared<LNativeScrollView>();
     m_document = document->shared<View>();
     scroll_view->setOwnerScrollView(this);
 }
 
 void LScrollView::Detach()
 {
-    if (LCustomCocoaScrollView* const native = NativeScrollView()) {
+    if (LNativeScrollView* const native = NativeScrollView()) {
         native->setOwnerScrollView(nullptr);
         native->removeFromSuperview();
     }
@@ -74,7 +74,7 @@ void LScrollView::Detach()
 
 LRectangle LScrollView::GetRect() const
 {
-    const LCustomCocoaScrollView* const native = NativeScrollView();
+    const LNativeScrollView* const native = NativeScrollView();
     return native ? m_window->PointsRectToPixels(native->frame()) : LRectangle();
 }
 
@@ -93,7 +93,7 @@ void LScrollView::SetRect(int32_t x, int32_t y, int32_t width, int32_t height)
 void LScrollView::SetContentSize(int32_t width, int32_t height)
 {
     m_content_size = {width, height};
-    const LCustomCocoaScrollView* const native = NativeScrollView();
+    const LNativeScrollView* const native = NativeScrollView();
     View* const document = DocumentView();
     if (!native || !document)
         return;
@@ -110,7 +110,7 @@ void LScrollView::SetContentSize(int32_t width, int32_t height)
 
 LPixelSize LScrollView::VisibleSize() const
 {
-    const LCustomCocoaScrollView* const native = NativeScrollView();
+    const LNativeScrollView* const native = NativeScrollView();
     if (!native)
         return {};
     const Size size = native->contentSize();
@@ -130,22 +130,22 @@ bool LScrollView::IsHorizontalScrollerShown() const
 
 void LScrollView::ScrollToY(int32_t y)
 {
-    if (LCustomCocoaScrollView* const native = NativeScrollView())
+    if (LNativeScrollView* const native = NativeScrollView())
         native->scrollTo({native->documentVisibleRect().x, y / m_window->GetScaleFactor()});
 }
 
-LCustomCocoaScrollView::LCustomCocoaScrollView(const platform::Rect& frame, int64_t id, bool horizontal, bool vertical)
+LNativeScrollView::LNativeScrollView(const platform::Rect& frame, int64_t id, bool horizontal, bool vertical)
     : ScrollView(frame, horizontal, vertical)
 {
     setTag(id);
 }
 
-bool LCustomCocoaScrollView::isEnabled() const
+bool LNativeScrollView::isEnabled() const
 {
     return !documentView() || documentView()->isEnabled();
 }
 
-void LCustomCocoaScrollView::setEnabled(bool enabled)
+void LNativeScrollView::setEnabled(bool enabled)
 {
     if (documentView()) {
         documentView()->setEnabled(enabled);
@@ -154,7 +154,7 @@ void LCustomCocoaScrollView::setEnabled(bool enabled)
     enableScrollers(enabled);
 }
 
-void LCustomCocoaScrollView::didScroll()
+void LNativeScrollView::didScroll()
 {
     const bool horizontal = isHorizontalScrollerShown();
     const bool vertical = isVerticalScrollerShown();
@@ -163,7 +163,7 @@ void LCustomCocoaScrollView::didScroll()
     m_owner->OnScroll();
 
     // Each call may end the window.
-    const auto content = documentView() ? documentView()->shared<LCocoaWindowContentView>() : nullptr;
+    const auto content = documentView() ? documentView()->shared<LContentView>() : nullptr;
     const auto window = [&content] { return LGetWindowOfView(content.get()); };
     if (horizontal && window())
         window()->OnHScroll();

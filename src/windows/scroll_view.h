@@ -1,11 +1,11 @@
 #pragma once
 
 #include "platform/ui/scroll_view.h"
-#include "windows/mac_window.h"
+#include "windows/window_base.h"
 
 #include <memory>
 
-class LCustomCocoaScrollView;
+class LNativeScrollView;
 
 // Couples a window, or one of its controls, with a scroll view.
 class LScrollView {
@@ -17,7 +17,7 @@ public:
 
     void AttachToControl(LWindow* window, int32_t id);
     void SetDocumentView(int32_t id);
-    void Adopt(LWindow* window, LCustomCocoaScrollView* scroll_view, platform::View* document);
+    void Adopt(LWindow* window, LNativeScrollView* scroll_view, platform::View* document);
     void Detach();
 
     virtual void SetRect(int32_t x, int32_t y, int32_t width, int32_t height);
@@ -31,7 +31,7 @@ public:
     bool IsHorizontalScrollerShown() const;
     void ScrollToY(int32_t y);
 
-    LCustomCocoaScrollView* NativeScrollView() const { return m_scroll_view.lock().get(); }
+    LNativeScrollView* NativeScrollView() const { return m_scroll_view.lock().get(); }
     platform::View* DocumentView() const { return m_document.lock().get(); }
 
 protected:
@@ -39,14 +39,14 @@ protected:
 
 private:
     LPixelSize m_content_size;
-    std::weak_ptr<LCustomCocoaScrollView> m_scroll_view;
+    std::weak_ptr<LNativeScrollView> m_scroll_view;
     std::weak_ptr<platform::View> m_document;
 };
 
 // The scroll view of scrolling controls and of embedded windows with scrollers; it carries the control's id.
-class LCustomCocoaScrollView : public platform::ScrollView {
+class LNativeScrollView : public platform::ScrollView {
 public:
-    LCustomCocoaScrollView(const platform::Rect& frame, int64_t id, bool horizontal = true, bool vertical = true);
+    LNativeScrollView(const platform::Rect& frame, int64_t id, bool horizontal = true, bool vertical = true);
 
     LScrollView* ownerScrollView() const { return m_owner; }
     void setOwnerScrollView(LScrollView* owner) { m_owner = owner; }

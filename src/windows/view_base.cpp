@@ -18,15 +18,15 @@ using platform::View;
 
 namespace {
 
-std::weak_ptr<LCocoaViewBase>& DraggedView()
+std::weak_ptr<LViewBase>& DraggedView()
 {
-    static auto& view = *new std::weak_ptr<LCocoaViewBase>;
+    static auto& view = *new std::weak_ptr<LViewBase>;
     return view;
 }
 
 LMouseHandler* CapturingHandler()
 {
-    return LCocoaMouseCaptureImpl::sharedMouseCapture().getCapture();
+    return LMouseCapture::sharedMouseCapture().getCapture();
 }
 
 // Keys typed in a tool window may be meant for the main window behind it.
@@ -42,19 +42,19 @@ bool ParentTakesKeys(const View& view)
 
 } // namespace
 
-LCocoaViewBase::~LCocoaViewBase() = default;
+LViewBase::~LViewBase() = default;
 
-LCocoaViewBase* LCocoaViewBase::draggedView()
+LViewBase* LViewBase::draggedView()
 {
     return DraggedView().lock().get();
 }
 
-LMouseHandler* LCocoaViewBase::handler() const
+LMouseHandler* LViewBase::handler() const
 {
     return isEnabled() ? m_mouse_handler : nullptr;
 }
 
-void LCocoaViewBase::setMouseHandler(LMouseHandler* handler)
+void LViewBase::setMouseHandler(LMouseHandler* handler)
 {
     if (handler == m_mouse_handler)
         return;
@@ -68,7 +68,7 @@ void LCocoaViewBase::setMouseHandler(LMouseHandler* handler)
         mouseEntered({});
 }
 
-bool LCocoaViewBase::setKeyHandler(LKeyHandler* handler)
+bool LViewBase::setKeyHandler(LKeyHandler* handler)
 {
     if (handler && m_key_handler && handler != m_key_handler)
         return false;
@@ -76,21 +76,21 @@ bool LCocoaViewBase::setKeyHandler(LKeyHandler* handler)
     return true;
 }
 
-bool LCocoaViewBase::acceptsFirstResponder() const
+bool LViewBase::acceptsFirstResponder() const
 {
     return m_mouse_handler || m_key_handler || ParentTakesKeys(*this);
 }
 
 // The deepest view that wants the mouse keeps it until the button is up; its superviews hear the event too.
-void LCocoaViewBase::take()
+void LViewBase::take()
 {
     m_mouse_down = true;
-    const LCocoaViewBase* const before = draggedView();
+    const LViewBase* const before = draggedView();
     if (!before || !before->m_mouse_down)
-        DraggedView() = shared<LCocoaViewBase>();
+        DraggedView() = shared<LViewBase>();
 }
 
-bool LCocoaViewBase::mouseDown(const Event& event)
+bool LViewBase::mouseDown(const Event& event)
 {
     if (LMouseHandler* const handler = this->handler()) {
         take();
@@ -99,7 +99,7 @@ bool LCocoaViewBase::mouseDown(const Event& event)
     return CapturingHandler();
 }
 
-bool LCocoaViewBase::rightMouseDown(const Event& event)
+bool LViewBase::rightMouseDown(const Event& event)
 {
     if (LMouseHandler* const handler = this->handler()) {
         take();
@@ -108,17 +108,17 @@ bool LCocoaViewBase::rightMouseDown(const Event& event)
     return false;
 }
 
-bool LCocoaViewBase::mouseUp(const Event& event)
+bool LViewBase::mouseUp(const Event& event)
 {
     return release(event, &LMouseHandler::HandleMouseUp);
 }
 
-bool LCocoaViewBase::rightMouseUp(const Event& event)
+bool LViewBase::rightMouseUp(const Event& event)
 {
     return release(event, &LMouseHandler::HandleRightMouseUp);
 }
 
-bool LCocoaViewBase::release(const Event& event, void (LMouseHandler::*up)(const Event&))
+bool LViewBase::release(const Event& event, void (LMouseHandler::*up)(const Event&))
 {
     const bool was_down = m_mouse_down;
     // The other button may still be held.
@@ -138,7 +138,7 @@ bool LCocoaViewBase::release(const Event& event, void (LMouseHandler::*up)(const
     return false;
 }
 
-bool LCocoaViewBase::mouseDragged(const Event& event)
+bool LViewBase::mouseDragged(const Event& event)
 {
     if (LMouseHandler* const capturing = CapturingHandler()) {
         capturing->HandleMouseMove(event);
@@ -149,17 +149,17 @@ bool LCocoaViewBase::mouseDragged(const Event& event)
     return false;
 }
 
-bool LCocoaViewBase::rightMouseDragged(const Event& event)
+bool LViewBase::rightMouseDragged(const Event& event)
 {
     return mouseDragged(event);
 }
 
-bool LCocoaViewBase::otherMouseDragged(const Event& event)
+bool LViewBase::otherMouseDragged(const Event& event)
 {
     return mouseMoved(event);
 }
 
-bool LCocoaViewBase::mouseMoved(const Event& event)
+bool LViewBase::mouseMoved(const Event& event)
 {
     tellOfPointer();
     if (LMouseHandler* const handler = this->handler())
@@ -167,20 +167,20 @@ bool LCocoaViewBase::mouseMoved(const Event& event)
     return false;
 }
 
-void LCocoaViewBase::mouseEntered(const Event&)
+void LViewBase::mouseEntered(const Event&)
 {
     m_mouse_in = true;
     tellOfPointer();
 }
 
-void LCocoaViewBase::mouseExited(const Event&)
+void LViewBase::mouseExited(const Event&)
 {
     m_mouse_in = false;
     tellOfPointer();
 }
 
 // While a handler has captured the mouse, only that one is told, and during other drags nobody. They are afterwards.
-void LCocoaViewBase::tellOfPointer()
+void LViewBase::tellOfPointer()
 {
     LMouseHandler* const handler = this->handler();
     const LMouseHandler* const capturing = CapturingHandler();
@@ -191,33 +191,33 @@ void LCocoaViewBase::tellOfPointer()
     m_mouse_in ? handler->OnMouseEnter() : handler->OnMouseLeave();
 }
 
-bool LCocoaViewBase::scrollWheel(const Event& event)
+bool LViewBase::scrollWheel(const Event& event)
 {
     if (LMouseHandler* const handler = this->handler())
         handler->HandleScrollWheel(event);
     return false;
 }
 
-bool LCocoaViewBase::keyDown(const Event& event)
+bool LViewBase::keyDown(const Event& event)
 {
     return handleKeyDown(event);
 }
 
-bool LCocoaViewBase::keyUp(const Event& event)
+bool LViewBase::keyUp(const Event& event)
 {
     return handleKeyUp(event);
 }
 
-bool LCocoaViewBase::takesKeys() const
+bool LViewBase::takesKeys() const
 {
     return m_key_handler && isEnabled();
 }
 
-bool LCocoaViewBase::handleKeyDown(const Event& event)
+bool LViewBase::handleKeyDown(const Event& event)
 {
     if (!takesKeys())
         return false;
-    const auto keep = shared<LCocoaViewBase>();
+    const auto keep = shared<LViewBase>();
     const LKey key = LKeyFromEvent(event);
     if (sendKey(event.isRepeat ? KeyStroke::Repeat : KeyStroke::Down, key))
         return true;
@@ -225,17 +225,17 @@ bool LCocoaViewBase::handleKeyDown(const Event& event)
         return false;
     // The event knows better than the layout what was typed: an accent may have come before, or AltGr is held.
     const std::u16string typed = LUTF8ToUTF16(event.text);
-    if ((key.key & platform::kCommand) || typed.size() != 1 || typed[0] > 255 || !takesKeys())
+    if ((key.key & platform::kCtrl) || typed.size() != 1 || typed[0] > 255 || !takesKeys())
         return false;
     return sendCharacter(char(typed[0]));
 }
 
-bool LCocoaViewBase::handleKeyUp(const Event& event)
+bool LViewBase::handleKeyUp(const Event& event)
 {
     return takesKeys() && sendKey(KeyStroke::Up, LKeyFromEvent(event));
 }
 
-bool LCocoaViewBase::sendKey(KeyStroke stroke, LKey key)
+bool LViewBase::sendKey(KeyStroke stroke, LKey key)
 {
     LKey& state = LCurrentKeyState();
     switch (stroke) {
@@ -254,13 +254,13 @@ bool LCocoaViewBase::sendKey(KeyStroke stroke, LKey key)
     return false;
 }
 
-bool LCocoaViewBase::sendCharacter(char character)
+bool LViewBase::sendCharacter(char character)
 {
     return m_key_handler->OnChar(character);
 }
 
 // A modifier pressed or released by itself counts as a key.
-bool LCocoaViewBase::flagsChanged(const Event& event)
+bool LViewBase::flagsChanged(const Event& event)
 {
     if (!m_key_handler || !isEnabled())
         return false;
@@ -269,7 +269,7 @@ bool LCocoaViewBase::flagsChanged(const Event& event)
     const uint32_t now = event.modifiers & kKeyModifiers;
     state.key = (state.key & ~kKeyModifiers) | now;
     state.capsLock = event.modifiers & platform::kCapsLock;
-    for (const uint32_t modifier : {platform::kCommand, platform::kShift, platform::kOption, platform::kControl}) {
+    for (const uint32_t modifier : {platform::kCtrl, platform::kShift, platform::kAlt, platform::kLogoKey}) {
         if ((before ^ now) & modifier) {
             LKey key;
             key.key = modifier;
@@ -279,38 +279,38 @@ bool LCocoaViewBase::flagsChanged(const Event& event)
     return false;
 }
 
-LDropTarget* LCocoaViewBase::targetOf(const platform::Drag& drag) const
+LDropTarget* LViewBase::targetOf(const platform::Drag& drag) const
 {
     return m_drop_target && (drag.source || m_drop_target->AcceptsFiles()) ? m_drop_target : nullptr;
 }
 
-bool LCocoaViewBase::dragEntered(const platform::Drag& drag)
+bool LViewBase::dragEntered(const platform::Drag& drag)
 {
     if (LDropTarget* const target = targetOf(drag))
         return target->DragEntered(drag);
     return m_drag_drop_handler && !drag.files.empty();
 }
 
-void LCocoaViewBase::dragMoved(const platform::Drag& drag)
+void LViewBase::dragMoved(const platform::Drag& drag)
 {
     if (LDropTarget* const target = targetOf(drag))
         target->DragUpdated(drag);
 }
 
-void LCocoaViewBase::dragExited()
+void LViewBase::dragExited()
 {
     if (m_drop_target)
         m_drop_target->DragExited();
 }
 
-bool LCocoaViewBase::dropped(const platform::Drag& drag)
+bool LViewBase::dropped(const platform::Drag& drag)
 {
     if (LDropTarget* const target = targetOf(drag))
         return target->PerformDrop(drag);
     if (!m_drag_drop_handler || drag.files.empty())
         return false;
     platform::post([weak = weak_from_this(), paths = drag.files] {
-        const auto view = std::dynamic_pointer_cast<LCocoaViewBase>(weak.lock());
+        const auto view = std::dynamic_pointer_cast<LViewBase>(weak.lock());
         if (view && view->m_drag_drop_handler)
             view->m_drag_drop_handler->OnDrop(paths);
     });

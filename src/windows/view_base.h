@@ -13,10 +13,10 @@ class LWindow;
 
 // The base of every view that the library draws, or whose input it handles itself. Mouse and keys go to the handlers
 // that others attach; none of them is owned. What a handler leaves goes on to the views behind.
-class LCocoaViewBase : public platform::View {
+class LViewBase : public platform::View {
 public:
     using platform::View::View;
-    ~LCocoaViewBase() override;
+    ~LViewBase() override;
 
     LMouseHandler* mouseHandler() const { return m_mouse_handler; }
     void setMouseHandler(LMouseHandler* handler);
@@ -37,7 +37,7 @@ public:
     bool handleKeyUp(const platform::Event& event);
 
     // The view in which a button went down, until it is up. Other views don't hear of the pointer meanwhile.
-    static LCocoaViewBase* draggedView();
+    static LViewBase* draggedView();
 
     bool acceptsFirstResponder() const override;
     bool mouseDown(const platform::Event& event) override;

@@ -74,7 +74,7 @@ namespace {
 // The flag of the first call stays.
 LVolumeWatcher* WatcherOf(const LWindow& window, bool optical_only)
 {
-    LCocoaWindowContentView* const view = window.ContentView();
+    LContentView* const view = window.ContentView();
     if (!view)
         return nullptr;
     auto watcher = view->object<LVolumeWatcher>(LVolumeWatcherKey);

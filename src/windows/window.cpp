@@ -8,8 +8,8 @@
 #include "windows/mouse_capture.h"
 #include "windows/native_window.h"
 #include "windows/screens.h"
+#include "windows/window_delegate.h"
 #include "windows/window_guard.h"
-#include "windows/window_manager.h"
 
 using platform::View;
 
@@ -71,7 +71,7 @@ void LWindow::SaveWindowState(const std::string& section)
         return;
     const LPixelPoint position = GetPosition();
     const LPixelSize size = GetPlacementSize();
-    const platform::Window* const native = GetNSWindow();
+    const platform::Window* const native = GetNativeWindow();
     const bool is_zoomed = native && (native->style() & platform::kResizable) && native->isZoomed();
     LSettings::SetInt(section, "Maximized", is_zoomed);
     LSettings::SetInt(section, "X", position.x);
@@ -128,40 +128,40 @@ void LWindow::DeleteChildren()
 
 void LWindow::SetTitle(std::string_view title)
 {
-    if (GetNSWindow() && (GetNSWindow()->style() & platform::kTitled))
-        GetNSWindow()->setTitle(std::string(title));
+    if (GetNativeWindow() && (GetNativeWindow()->style() & platform::kTitled))
+        GetNativeWindow()->setTitle(std::string(title));
 }
 
 void LWindow::SetClosable(bool closable)
 {
-    if (!GetNSWindow())
+    if (!GetNativeWindow())
         return;
-    const unsigned style = GetNSWindow()->style() & ~platform::kClosable;
-    GetNSWindow()->setStyle(closable ? style | platform::kClosable : style);
+    const unsigned style = GetNativeWindow()->style() & ~platform::kClosable;
+    GetNativeWindow()->setStyle(closable ? style | platform::kClosable : style);
 }
 
 void LWindow::SetNormalLevel()
 {
-    if (GetNSWindow())
-        GetNSWindow()->setLevel(platform::WindowLevel::Normal);
+    if (GetNativeWindow())
+        GetNativeWindow()->setLevel(platform::WindowLevel::Normal);
 }
 
 void LWindow::SetModalPanelLevel()
 {
-    if (GetNSWindow())
-        GetNSWindow()->setLevel(platform::WindowLevel::ModalPanel);
+    if (GetNativeWindow())
+        GetNativeWindow()->setLevel(platform::WindowLevel::ModalPanel);
 }
 
 bool LWindow::IsFullScreen() const
 {
-    return GetNSWindow() && GetNSWindow()->isFullScreen();
+    return GetNativeWindow() && GetNativeWindow()->isFullScreen();
 }
 
 bool LWindow::IsActive() const
 {
     if (IsEmbedded())
         return !StandingView() || StandingView()->isEnabled();
-    const platform::Window* const native = GetNSWindow();
+    const platform::Window* const native = GetNativeWindow();
     if (!native || !LIsNativeWindowEnabled(native))
         return false;
     return platform::Application::shared().isActive() ? native->isKey() : native->childWindows().empty();
@@ -180,7 +180,7 @@ void LWindow::NotifyApplicationUnhidden()
 
 bool LWindow::HoldsMouseCapture() const
 {
-    const LMouseHandler* const holder = LCocoaMouseCaptureImpl::sharedMouseCapture().getCapture();
+    const LMouseHandler* const holder = LMouseCapture::sharedMouseCapture().getCapture();
     return holder && ContentView() && ContentView()->mouseHandler() == holder;
 }
 
@@ -189,7 +189,7 @@ void LBringViewWindowToFront(View* view)
     platform::Window* const native = view ? view->window() : nullptr;
     if (!native)
         return;
-    auto* const panel = dynamic_cast<LCocoaPanelImpl*>(native);
+    auto* const panel = dynamic_cast<LNativePanel*>(native);
     if (!panel || panel->isTopMost())
         native->setLevel(platform::WindowLevel::Normal);
     if (panel)

@@ -12,12 +12,12 @@ public:
     explicit LWindowGuard(const LWindow& window) : m_window(&window)
     {
         if (window.ContentView())
-            m_view = window.ContentView()->shared<LCocoaWindowContentView>();
+            m_view = window.ContentView()->shared<LContentView>();
     }
 
     explicit operator bool() const { return m_view && m_view->attachedWindow() == m_window; }
 
 private:
     const LWindow* m_window;
-    std::shared_ptr<LCocoaWindowContentView> m_view;
+    std::shared_ptr<LContentView> m_view;
 };

@@ -8,8 +8,8 @@
 #include "windows/native_window.h"
 #include "windows/paint_control_view.h"
 #include "windows/screens.h"
+#include "windows/window_delegate.h"
 #include "windows/window_guard.h"
-#include "windows/window_manager.h"
 
 #include <algorithm>
 #include <utility>
@@ -40,13 +40,13 @@ void LWindow::CreateNativeWindow(int32_t width, int32_t height, unsigned style, 
     m_panel = panel;
     m_top_level = true;
     if (panel)
-        m_native_window = std::make_shared<LCocoaPanelImpl>(content, style);
+        m_native_window = std::make_shared<LNativePanel>(content, style);
     else
-        m_native_window = std::make_shared<LCocoaWindowImpl>(content, style);
-    m_manager = std::make_shared<LMacWindowManager>(m_native_window, this);
+        m_native_window = std::make_shared<LNativeWindow>(content, style);
+    m_manager = std::make_shared<LWindowDelegate>(m_native_window, this);
     m_native_window->setDelegate(m_manager);
 
-    auto view = std::make_shared<LCocoaWindowContentView>();
+    auto view = std::make_shared<LContentView>();
     view->attachWindow(this);
     view->setRouteView(owner);
     SetContentView(view);
@@ -201,8 +201,8 @@ bool LWindow::ShowModeless(LWindow* parent, ShowAt place, bool show)
         return false;
     // It has to stay in front of a modal dialog that it belongs to.
     const LWindow* const above = GetParentWindow();
-    if (above && above->GetNSWindow() && above->GetNSWindow()->level() == platform::WindowLevel::ModalPanel)
-        above->GetNSWindow()->addChildWindow(m_native_window);
+    if (above && above->GetNativeWindow() && above->GetNativeWindow()->level() == platform::WindowLevel::ModalPanel)
+        above->GetNativeWindow()->addChildWindow(m_native_window);
     m_manager->setCloseWindowByEsc(true);
     return true;
 }
@@ -242,7 +242,7 @@ void LWindow::Destroy()
         return;
     DeleteChildren();
     const LWindow* const parent = GetParentWindow();
-    const auto parent_view = parent ? parent->ContentView()->shared<LCocoaWindowContentView>() : nullptr;
+    const auto parent_view = parent ? parent->ContentView()->shared<LContentView>() : nullptr;
     TearDown();
     // A parent that was disabled while this window was open takes input again.
     if (LGetWindowOfView(parent_view.get()))
@@ -257,7 +257,7 @@ void LWindow::TearDown()
     if (!view)
         return;
     if (HoldsMouseCapture())
-        LCocoaMouseCaptureImpl::sharedMouseCapture().releaseCapture();
+        LMouseCapture::sharedMouseCapture().releaseCapture();
     view->attachWindow(nullptr);
     const auto standing = StandingView()->shared<View>();
     const auto native = std::exchange(m_native_window, nullptr);
@@ -274,8 +274,8 @@ void LWindow::TearDown()
         standing->removeFromSuperview();
         return;
     }
-    auto* const parent = dynamic_cast<LCocoaPanelImpl*>(native->parentWindow());
-    const auto* const panel = dynamic_cast<LCocoaPanelImpl*>(native.get());
+    auto* const parent = dynamic_cast<LNativePanel*>(native->parentWindow());
+    const auto* const panel = dynamic_cast<LNativePanel*>(native.get());
     if (parent && panel && !panel->isAutoCloseOnFocusLost())
         parent->makeKey();
     manager->closeWindow();

@@ -69,7 +69,7 @@ protected:
     void Drop(const std::vector<std::string>& paths, std::vector<std::string> buttons = {})
     {
         Answer(std::move(buttons));
-        EXPECT_TRUE(desktop::dropFiles(*window.GetNSWindow(), {300, 300}, paths));
+        EXPECT_TRUE(desktop::dropFiles(*window.GetNativeWindow(), {300, 300}, paths));
         desktop::handleEvents();
     }
     void Answer(std::vector<std::string> buttons)
@@ -386,7 +386,7 @@ TEST_F(Compilation, TakesNothingWhileAQuestionIsOpen)
     Run({"-type", "datadvd", Make("letter.txt")});
     bool was_taken = true;
     WhenModal([&](platform::Window& box) {
-        was_taken = desktop::dropFiles(*window.GetNSWindow(), {300, 300}, {Make("late.txt")});
+        was_taken = desktop::dropFiles(*window.GetNativeWindow(), {300, 300}, {Make("late.txt")});
         Press(box, "No");
     });
     window.OnCommand(kRemoveAll, 0);
@@ -413,8 +413,8 @@ TEST_F(Compilation, RenamesWithinTheRules)
             Answer({c.button});
         window.TreeSelectItem(kTree, c.item);
         window.OnCommand(kRename, 0);
-        desktop::type(*window.GetNSWindow(), c.typed);
-        desktop::pressKey(*window.GetNSWindow(), platform::kKeyReturn);
+        desktop::type(*window.GetNativeWindow(), c.typed);
+        desktop::pressKey(*window.GetNativeWindow(), platform::kKeyReturn);
         desktop::handleEvents();
         EXPECT_EQ(window.TreeGetItemText(kTree, c.item), c.name);
     }
@@ -446,10 +446,10 @@ TEST_F(Compilation, FilmsAreDraggedWithAllThatBelongsToThem)
         return platform::Point{cell.left / scale + 20, (cell.top + cell.bottom) / 2 / scale};
     };
     for (const auto& [from, to] : {std::pair{0, 2}, {3, 0}}) {
-        desktop::press(*window.GetNSWindow(), row_at(from));
-        desktop::moveTo(*window.GetNSWindow(), row_at(1));
-        desktop::moveTo(*window.GetNSWindow(), row_at(to));
-        desktop::release(*window.GetNSWindow(), row_at(to));
+        desktop::press(*window.GetNativeWindow(), row_at(from));
+        desktop::moveTo(*window.GetNativeWindow(), row_at(1));
+        desktop::moveTo(*window.GetNativeWindow(), row_at(to));
+        desktop::release(*window.GetNativeWindow(), row_at(to));
     }
     EXPECT_THAT(Column(0), ElementsAre("d", "b", "a", "c"));
     EXPECT_THAT(Column(3), ElementsAre("1", "2", "3", "4"));
@@ -473,11 +473,11 @@ TEST_F(Compilation, TheKeyForCopyingLeavesTheChapters)
         was_asked = true;
         desktop::pressKey(box, platform::kKeyReturn);
     });
-    desktop::pressKey(*window.GetNSWindow(), kC, platform::kCommand);
+    desktop::pressKey(*window.GetNativeWindow(), kC, platform::kCtrl);
     EXPECT_TRUE(was_asked);
     EXPECT_EQ(Column(4), chapters);
     Answer({"Remove"});
-    desktop::pressKey(*window.GetNSWindow(), kC, platform::kCommand);
+    desktop::pressKey(*window.GetNativeWindow(), kC, platform::kCtrl);
     EXPECT_THAT(Column(4), ElementsAre("1 Chapters set"));
 }
 

@@ -84,7 +84,7 @@ protected:
         window.CreateDialogWindow(200, 200, nullptr);
         window.SetWindowRect(x, 10, 200, 200, true);
         window.ShowModeless(nullptr, LWindow::ShowAt::Unchanged, true);
-        EXPECT_TRUE(hasKeyboard(*window.GetNSWindow()));
+        EXPECT_TRUE(hasKeyboard(*window.GetNativeWindow()));
         return window;
     }
 

@@ -28,7 +28,7 @@ protected:
     void SetUp() override
     {
         window.Open();
-        ASSERT_TRUE(comesToSay("xprop -id " + idOf(*window.GetNSWindow()) + " WM_STATE", "Normal"));
+        ASSERT_TRUE(comesToSay("xprop -id " + idOf(*window.GetNativeWindow()) + " WM_STATE", "Normal"));
         for (const char* name : {"one.iso", "two.txt", "three.iso"})
             std::ofstream(files / name) << name;
         std::filesystem::create_directory(files / "folder");

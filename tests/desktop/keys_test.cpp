@@ -23,7 +23,7 @@ TEST(LibraryWindow, TellsAHeldKeyFromOnePressedAgain)
     window.Open();
     Keys keys;
     keys.Attach(&window);
-    ASSERT_TRUE(hasKeyboard(*window.GetNSWindow()));
+    ASSERT_TRUE(hasKeyboard(*window.GetNativeWindow()));
     OutputOf("xdotool keydown q");
     EXPECT_TRUE(desktop::waitUntil([&] { return keys.repeated >= 5; }));
     EXPECT_EQ(keys.up, 0);

@@ -12,7 +12,7 @@
 namespace {
 
 using desktop::waitUntil;
-using platform::kCommand;
+using platform::kCtrl;
 using testing::Contains;
 
 constexpr LMenuRow kRows[] = {
@@ -30,7 +30,7 @@ constexpr LMenuRow kRows[] = {
     {41, "&Copy Disc..."},
     {-1},
 };
-const LAccelerator kShortcuts[] = {{'N' | kCommand, 20}, {'O' | kCommand, 21}, {'S' | kCommand, 22}};
+const LAccelerator kShortcuts[] = {{'N' | kCtrl, 20}, {'O' | kCtrl, 21}, {'S' | kCtrl, 22}};
 
 class MenusOnADesktop : public testing::Test {
 protected:
@@ -44,13 +44,13 @@ protected:
         LMainMenuEnableItem(40, false);
         LMainMenuCheckItem(41, true);
         window.ShowModeless(nullptr, LWindow::ShowAt::CentredOnScreen, true);
-        ASSERT_TRUE(comesToSay("xdotool getactivewindow 2>&1 || true", idOf(*window.GetNSWindow())));
+        ASSERT_TRUE(comesToSay("xdotool getactivewindow 2>&1 || true", idOf(*window.GetNativeWindow())));
     }
 
     // Relative to the corner of the window's own area, which the menu bar begins.
     void MoveTo(int x, int y)
     {
-        ask("xdotool mousemove --window " + idOf(*window.GetNSWindow()) + " " + std::to_string(x) + " " +
+        ask("xdotool mousemove --window " + idOf(*window.GetNativeWindow()) + " " + std::to_string(x) + " " +
             std::to_string(y));
     }
 
@@ -74,7 +74,7 @@ private:
 
 TEST_F(MenusOnADesktop, AreOpenedByTheMouse)
 {
-    const int bar = int(window.GetNSWindow()->contentOffset().y);
+    const int bar = int(window.GetNativeWindow()->contentOffset().y);
     MoveTo(15, bar / 2);
     ask("xdotool click 1");
     MoveTo(30, bar + 15); // the first item
@@ -101,7 +101,7 @@ TEST_F(MenusOnADesktop, AreOpenedByTheKeyboard)
 
 TEST_F(MenusOnADesktop, GiveTheKeyboardBackToTheText)
 {
-    platform::Window& native = *window.GetNSWindow();
+    platform::Window& native = *window.GetNativeWindow();
     const auto field = std::make_shared<platform::TextField>(platform::Rect{10, 10, 100, 21});
     window.ContentView()->addSubview(field);
     const auto frame = [&] { return desktop::colorAt(native, {11, 20}); };
@@ -132,11 +132,11 @@ TEST_F(MenusOnADesktop, AContextMenuMayCloseItsWindow)
     };
     TestWindow other;
     other.Open();
-    ASSERT_TRUE(comesToSay("xdotool getactivewindow 2>&1 || true", idOf(*other.GetNSWindow())));
+    ASSERT_TRUE(comesToSay("xdotool getactivewindow 2>&1 || true", idOf(*other.GetNativeWindow())));
     Opener opener(other);
     opener.Attach(other.ContentView());
     WhileOpen([] { OutputOf("xdotool key Down Return"); });
-    ask("xdotool mousemove --window " + idOf(*other.GetNSWindow()) + " 100 100 click 3");
+    ask("xdotool mousemove --window " + idOf(*other.GetNativeWindow()) + " 100 100 click 3");
     EXPECT_TRUE(waitUntil([&] { return !other.IsAlive(); }));
 }
 

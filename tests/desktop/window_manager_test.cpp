@@ -251,11 +251,11 @@ TEST(WindowManager, ShortcutsWorkOnALayoutWithoutLatinLetters)
     EXPECT_EQ(characterOfKey(1), u's');
     ask("setxkbmap ru");
     EXPECT_TRUE(waitUntil([&] { return characterOfKey(1) == u'ы'; }));
-    EXPECT_EQ(characterOfKey(1, kCommand), u's');
+    EXPECT_EQ(characterOfKey(1, kCtrl), u's');
     EXPECT_EQ(keyOfCharacter(u'ы'), 1);
     ask("setxkbmap fr");
     EXPECT_TRUE(waitUntil([&] { return characterOfKey(0) == u'q'; }));
-    EXPECT_EQ(characterOfKey(0, kCommand), u'q');
+    EXPECT_EQ(characterOfKey(0, kCtrl), u'q');
     ask("setxkbmap us");
     window->close();
 }

@@ -3,7 +3,7 @@
 #include "windows/mouse_handler.h"
 #include "windows/screens.h"
 #include "windows/test_window.h"
-#include "windows/window_manager.h"
+#include "windows/window_delegate.h"
 #include "x_server.h"
 
 #include <gmock/gmock.h>
@@ -16,8 +16,8 @@ using ShowAt = LWindow::ShowAt;
 
 bool HasAppeared(const LWindow& window)
 {
-    return comesToSay("xprop -id " + idOf(*window.GetNSWindow()) + " WM_STATE", "Normal") &&
-           waitUntil([&] { return window.GetNSWindow()->isOnScreen(); });
+    return comesToSay("xprop -id " + idOf(*window.GetNativeWindow()) + " WM_STATE", "Normal") &&
+           waitUntil([&] { return window.GetNativeWindow()->isOnScreen(); });
 }
 
 constexpr unsigned kAll = platform::kTitled | platform::kClosable | platform::kMiniaturizable | platform::kResizable;
@@ -49,8 +49,8 @@ TEST(LibraryWindow, StaysWhereItWasFromStartToStart)
     window.CreateNativeWindow(600, 500, kAll, false, nullptr);
     window.RestorePlacement("Main", {500, 400}, {300, 200}, false);
     window.ShowModeless(nullptr, ShowAt::Unchanged, true);
-    EXPECT_TRUE(comesToSay("xprop -id " + idOf(*window.GetNSWindow()) + " _NET_WM_STATE", "MAXIMIZED"));
-    EXPECT_TRUE(waitUntil([&] { return window.GetNSWindow()->isZoomed(); }));
+    EXPECT_TRUE(comesToSay("xprop -id " + idOf(*window.GetNativeWindow()) + " _NET_WM_STATE", "MAXIMIZED"));
+    EXPECT_TRUE(waitUntil([&] { return window.GetNativeWindow()->isZoomed(); }));
     LSettings::SetString("Main", "Maximized", "");
     window.SaveWindowState("Main");
     EXPECT_EQ(LSettings::GetString("Main", "Maximized"), "1");
@@ -60,7 +60,7 @@ TEST(LibraryWindow, StaysWhereItWasFromStartToStart)
     again.RestorePlacement("Main", {500, 400}, {300, 200}, false);
     again.ShowModeless(nullptr, ShowAt::Unchanged, true);
     EXPECT_TRUE(waitUntil([&] { return again.GetClientSize().width == 1280; }));
-    again.GetNSWindow()->zoom();
+    again.GetNativeWindow()->zoom();
     EXPECT_TRUE(waitUntil([&] { return again.GetClientSize() == LPixelSize{500, 400}; }));
 }
 
@@ -76,7 +76,7 @@ TEST(LibraryWindow, TakesItsPlaceHoweverLateItIsShown)
     EXPECT_EQ(window.GetWindowRect(), (LRectangle{60, 70, 560, 470}));
 
     // Hidden and shown again, it is where the user has put it.
-    ask("wmctrl -i -r " + idOf(*window.GetNSWindow()) + " -e 0,300,200,-1,-1");
+    ask("wmctrl -i -r " + idOf(*window.GetNativeWindow()) + " -e 0,300,200,-1,-1");
     EXPECT_TRUE(waitUntil([&] { return window.GetPosition().x > 250; }));
     const LRectangle moved = window.GetWindowRect();
     window.Show(false);
@@ -101,9 +101,9 @@ TEST(LibraryWindow, AModalDialogStandsInTheMiddleOfItsParent)
             EXPECT_NEAR((inner.left + inner.right) / 2, (outer.left + outer.right) / 2, 4);
             EXPECT_NEAR((inner.top + inner.bottom) / 2, (outer.top + outer.bottom) / 2, 4);
             // The parent can't be closed meanwhile.
-            ask("wmctrl -i -c " + idOf(*parent.GetNSWindow()));
+            ask("wmctrl -i -c " + idOf(*parent.GetNativeWindow()));
             EXPECT_EQ(parent.Count("cancel"), 0);
-            ask("wmctrl -i -c " + idOf(*dialog.GetNSWindow()));
+            ask("wmctrl -i -c " + idOf(*dialog.GetNativeWindow()));
         });
     };
     EXPECT_FALSE(dialog.RunModal(&parent, ShowAt::CentredOnParent));
@@ -116,11 +116,11 @@ TEST(LibraryWindow, RefusesToClose)
     TestWindow window;
     Open(window);
     window.accepts = false;
-    ask("wmctrl -i -c " + idOf(*window.GetNSWindow()));
+    ask("wmctrl -i -c " + idOf(*window.GetNativeWindow()));
     EXPECT_TRUE(waitUntil([&] { return window.Count("cancel") == 1; }));
     EXPECT_TRUE(window.IsAlive());
     window.accepts = true;
-    ask("wmctrl -i -c " + idOf(*window.GetNSWindow()));
+    ask("wmctrl -i -c " + idOf(*window.GetNativeWindow()));
     EXPECT_TRUE(waitUntil([&] { return !window.IsAlive(); }));
 }
 
@@ -128,7 +128,7 @@ TEST(LibraryWindow, HearsThatItIsMinimised)
 {
     TestWindow window;
     Open(window);
-    window.GetNSWindow()->miniaturize();
+    window.GetNativeWindow()->miniaturize();
     EXPECT_TRUE(waitUntil([&] { return window.Count("minimize") == 1; }));
     EXPECT_TRUE(waitUntil([&] { return !LIsViewWindowOnScreen(window.ContentView()); }));
     window.Show(true);
@@ -140,13 +140,13 @@ TEST(LibraryWindow, LeavesFullScreenBeforeItClosesHidesOrMoves)
 {
     const auto enter = [](TestWindow& window) {
         Open(window);
-        window.GetNSWindow()->toggleFullScreen();
+        window.GetNativeWindow()->toggleFullScreen();
         return waitUntil([&] { return window.IsFullScreen() && window.GetClientSize().width == 1280; });
     };
     {
         TestWindow window;
         ASSERT_TRUE(enter(window));
-        ask("wmctrl -i -c " + idOf(*window.GetNSWindow()));
+        ask("wmctrl -i -c " + idOf(*window.GetNativeWindow()));
         EXPECT_TRUE(waitUntil([&] { return !window.IsAlive(); }));
         EXPECT_EQ(window.Count("cancel"), 1);
     }
@@ -169,7 +169,7 @@ TEST(LibraryWindow, LeavesFullScreenBeforeItClosesHidesOrMoves)
     // The object may go at once; its native window follows.
     auto window = std::make_unique<TestWindow>();
     ASSERT_TRUE(enter(*window));
-    const std::weak_ptr<platform::Window> native = window->GetNSWindow()->shared<platform::Window>();
+    const std::weak_ptr<platform::Window> native = window->GetNativeWindow()->shared<platform::Window>();
     window.reset();
     EXPECT_TRUE(waitUntil([&] { return native.expired(); }));
 }

@@ -51,10 +51,10 @@ QWindow* nativeWindow(platform::Window& window)
 Qt::KeyboardModifiers toQt(uint32_t modifiers)
 {
     Qt::KeyboardModifiers held;
-    held.setFlag(Qt::ControlModifier, modifiers & platform::kCommand);
+    held.setFlag(Qt::ControlModifier, modifiers & platform::kCtrl);
     held.setFlag(Qt::ShiftModifier, modifiers & platform::kShift);
-    held.setFlag(Qt::AltModifier, modifiers & platform::kOption);
-    held.setFlag(Qt::MetaModifier, modifiers & platform::kControl);
+    held.setFlag(Qt::AltModifier, modifiers & platform::kAlt);
+    held.setFlag(Qt::MetaModifier, modifiers & platform::kLogoKey);
     return held;
 }
 
@@ -129,7 +129,7 @@ void sendKey(platform::Window& window, QEvent::Type type, uint16_t key_code, uin
         if (named.code == key_code)
             return sendKey(window, type, named.key, toQt(modifiers), QString::fromLatin1(named.text), is_repeat);
     const QChar character(platform::characterOfKey(key_code, modifiers & platform::kShift));
-    const bool types = !(modifiers & (platform::kCommand | platform::kOption));
+    const bool types = !(modifiers & (platform::kCtrl | platform::kAlt));
     const QString text = types ? QString(character) : QString();
     sendKey(window, type, character.toUpper().unicode(), toQt(modifiers), text, is_repeat);
 }

@@ -18,7 +18,7 @@ TEST(HotAreas, MakePicturesClickable)
     TestWindow window;
     window.Open();
     desktop::handleEvents();
-    platform::Window& native = *window.GetNSWindow();
+    platform::Window& native = *window.GetNativeWindow();
     window.CreateImageAt(1, 20, 20, 40, 40);
     window.CreateImageAt(2, 40, 20, 40, 40);
     const double scale = window.GetScaleFactor();
@@ -49,7 +49,7 @@ TEST(Pointer, CoversARectangleBesideWhichTipsStand)
 {
     TestWindow window;
     window.Open();
-    desktop::moveTo(*window.GetNSWindow(), {30, 40});
+    desktop::moveTo(*window.GetNativeWindow(), {30, 40});
     const LPixelPoint pixel = LGetMouseScreenPixel();
     EXPECT_EQ(LGetCursorRect(nullptr), (LRectangle{pixel.x, pixel.y, pixel.x + 11, pixel.y + 17}));
     EXPECT_EQ(LGetCursorRect(std::make_shared<platform::View>().get()), LRectangle());

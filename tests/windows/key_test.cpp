@@ -21,15 +21,15 @@ TEST(Key, NamesItselfAsMenusDo)
     };
     for (const Case& c : std::vector<Case>{
              {0, ""},
-             {kCommand | 'S', "Ctrl+S"},
-             {kCommand | kShift | 'S', "Ctrl+Shift+S"},
-             {kCommand | kShift | '1', "Ctrl+!"},
-             {kCommand | ' ', "Ctrl+Space"},
-             {kCommand, "Ctrl"},
+             {kCtrl | 'S', "Ctrl+S"},
+             {kCtrl | kShift | 'S', "Ctrl+Shift+S"},
+             {kCtrl | kShift | '1', "Ctrl+!"},
+             {kCtrl | ' ', "Ctrl+Space"},
+             {kCtrl, "Ctrl"},
              {LSpecialKey(kKeyReturn), "Return"},
              {LSpecialKey(kKeyCapsLock), "Caps Lock"},
              {LFunctionKey(13), "F13"},
-             {kOption | kCommand | LSpecialKey(kKeyUp), "Ctrl+Alt+Up"},
+             {kAlt | kCtrl | LSpecialKey(kKeyUp), "Ctrl+Alt+Up"},
              {LSpecialKey(200), "Unknown"},
          })
         EXPECT_EQ(LKey(c.key).GetShortcutText(), c.text);
@@ -81,15 +81,15 @@ TEST(Key, ReachesTheWindowsHandlerOnce)
     window.Open();
     Keys keys;
     keys.Attach(&window);
-    platform::Window& native = *window.GetNSWindow();
+    platform::Window& native = *window.GetNativeWindow();
     desktop::type(native, "aB");
     EXPECT_EQ(keys.typed, "aB");
     EXPECT_THAT(keys.down, ElementsAre('A', kShift | 'B'));
     EXPECT_THAT(keys.up, ElementsAre('A', 'B'));
 
     keys.down.clear();
-    desktop::pressKey(native, *keyOfCharacter('s'), kCommand);
-    EXPECT_THAT(keys.down, ElementsAre(kCommand | 'S'));
+    desktop::pressKey(native, *keyOfCharacter('s'), kCtrl);
+    EXPECT_THAT(keys.down, ElementsAre(kCtrl | 'S'));
     EXPECT_EQ(keys.typed, "aB") << "a shortcut types nothing";
 
     // A key that is held comes up once.
@@ -126,31 +126,31 @@ TEST(Key, FindsItsCommand)
     TestWindow window;
     window.Open();
     const LAccelerator table[] = {
-        {LKey(kCommand | 'S'), 10}, {LKey(kCommand | LSpecialKey(kKeyDelete)), 11}, {LKey(kCommand | 'Q'), 12}};
+        {LKey(kCtrl | 'S'), 10}, {LKey(kCtrl | LSpecialKey(kKeyDelete)), 11}, {LKey(kCtrl | 'Q'), 12}};
     struct Case {
         uint32_t key;
         int32_t command; // 0: none
     };
     for (const Case& c : std::vector<Case>{
-             {kCommand | 'S', 10},
-             {kCommand | 'T', 0},
+             {kCtrl | 'S', 10},
+             {kCtrl | 'T', 0},
              {LSpecialKey(kKeyDelete), 11},
              {LSpecialKey(kKeyForwardDelete), 11},
-             {kCommand | 'Q', 12},
-             {kCommand | 'W', 0}, // closes the window, below
-             {kCommand | ',', 'pref'},
-             {kOption | kCommand | 'H', 'hido'},
+             {kCtrl | 'Q', 12},
+             {kCtrl | 'W', 0}, // closes the window, below
+             {kCtrl | ',', 'pref'},
+             {kAlt | kCtrl | 'H', 'hido'},
              {LSpecialKey(kKeyEscape), 0},
          }) {
         window.commands.clear();
-        if (c.key == (kCommand | 'W'))
+        if (c.key == (kCtrl | 'W'))
             continue;
         EXPECT_EQ(window.TranslateAccelerator(c.key, table), c.command != 0);
         EXPECT_EQ(window.commands, c.command ? std::vector{c.command} : std::vector<int32_t>()) << std::hex << c.key;
     }
-    EXPECT_TRUE(window.TranslateAccelerator(kShift | kCommand | '/', {}));
+    EXPECT_TRUE(window.TranslateAccelerator(kShift | kCtrl | '/', {}));
     EXPECT_EQ(window.Count("help"), 1);
-    EXPECT_TRUE(window.TranslateAccelerator(kCommand | 'W', {}));
+    EXPECT_TRUE(window.TranslateAccelerator(kCtrl | 'W', {}));
     EXPECT_FALSE(window.IsAlive());
 }
 

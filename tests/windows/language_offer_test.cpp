@@ -40,7 +40,7 @@ TEST(LanguageOffer, IsTakenOnItsPage)
         const platform::Token timer = platform::timer(1, [&] {
             desktop::handleEvents();
             if (const char* const folder = std::getenv("PICTURES"))
-                desktop::savePicture(*wizard.GetNSWindow(), std::string(folder) + "/language_offer.png");
+                desktop::savePicture(*wizard.GetNativeWindow(), std::string(folder) + "/language_offer.png");
             desktop::click(*window.GetItem(button));
         });
         return wizard.DoModal(nullptr, "Orvelle");

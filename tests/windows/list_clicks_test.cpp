@@ -18,12 +18,12 @@ TEST(ListClicks, BecomeCommands)
     window.CreateListViewAt(5, {}, 10, 10, 300, 200);
     window.ListSetColumns(5, kColumns, "List");
     desktop::handleEvents();
-    platform::Window& native = *window.GetNSWindow();
+    platform::Window& native = *window.GetNativeWindow();
     const double scale = native.scale();
     const platform::Point header{15 / scale, 15 / scale};
     const platform::Point rows{100 / scale, 150 / scale};
 
-    LCocoaListControlClickHandler clicks(5, &window);
+    LListClicks clicks(5, &window);
     clicks.setClickCommand(71);
     clicks.setDoubleClickCommand(72);
     clicks.setRightClickCommand(73);

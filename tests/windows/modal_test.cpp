@@ -1,6 +1,6 @@
 #include "support/desktop.h"
-#include "windows/test_window.h"
 #include "windows/modal_menus.h"
+#include "windows/test_window.h"
 
 #include <gmock/gmock.h>
 #include <memory>
@@ -30,11 +30,11 @@ TEST(Modal, AnswersWhetherItWasAccepted)
 
     EXPECT_FALSE(RunIt(window, nullptr, [&] { window.PostCommand(kCommandCancel); }));
     EXPECT_FALSE(RunIt(window, nullptr, [&] {
-        const auto native = window.GetNSWindow()->shared<platform::Window>();
+        const auto native = window.GetNativeWindow()->shared<platform::Window>();
         platform::post([native] { desktop::pressKey(*native, platform::kKeyEscape); });
     }));
     EXPECT_FALSE(RunIt(window, nullptr, [&] {
-        const auto native = window.GetNSWindow()->shared<platform::Window>();
+        const auto native = window.GetNativeWindow()->shared<platform::Window>();
         platform::post([native] { desktop::requestClose(*native); });
     }));
 }
@@ -84,14 +84,14 @@ TEST(Modal, TakesTheInputOfOtherWindows)
     RunIt(window, &behind, [&] {
         platform::post([&] {
             behind.calls.clear();
-            desktop::requestClose(*behind.GetNSWindow());
-            desktop::pressKey(*behind.GetNSWindow(), platform::kKeyEscape);
+            desktop::requestClose(*behind.GetNativeWindow());
+            desktop::pressKey(*behind.GetNativeWindow(), platform::kKeyEscape);
             EXPECT_EQ(behind.Count("cancel"), 0);
             EXPECT_TRUE(behind.IsAlive());
             window.EndDialog(kCommandCancel);
         });
     });
-    desktop::requestClose(*behind.GetNSWindow());
+    desktop::requestClose(*behind.GetNativeWindow());
     EXPECT_FALSE(behind.IsAlive());
 }
 

@@ -23,7 +23,7 @@ TEST(MouseHandler, HearsTheWholeWindowWithTheMenuBar)
     Clicks clicks;
     const auto click = [&clicks](LWindow& where) {
         clicks.points.clear();
-        desktop::click(*where.GetNSWindow(), {20, 15});
+        desktop::click(*where.GetNativeWindow(), {20, 15});
         return clicks.points.size();
     };
 
@@ -38,15 +38,15 @@ TEST(MouseHandler, HearsTheWholeWindowWithTheMenuBar)
     other.CreateNativeWindow(100, 100, platform::kTitled, true, window.ContentView()); // a panel: the window stays main
     other.ShowModeless(&window, LWindow::ShowAt::CentredOnParent, true);
     desktop::handleEvents();
-    other.GetNSWindow()->makeKey();
+    other.GetNativeWindow()->makeKey();
     EXPECT_EQ(click(other), 1u);
-    const auto modal = platform::Application::shared().beginModal(*other.GetNSWindow());
+    const auto modal = platform::Application::shared().beginModal(*other.GetNativeWindow());
     EXPECT_EQ(click(other), 0u) << "a modal window has the mouse for itself";
     EXPECT_EQ(click(window), 0u);
     platform::Application::shared().endModal(modal);
 
     clicks.Detach();
-    window.GetNSWindow()->makeKey();
+    window.GetNativeWindow()->makeKey();
     EXPECT_EQ(click(window), 0u);
 }
 

@@ -55,7 +55,7 @@ protected:
         window.Open(400, 300);
         native().setFrame({100, 100, 400, 300});
         for (double x : {10, 110}) {
-            auto view = std::make_shared<LCocoaViewBase>(Rect{x, 10, 50, 50});
+            auto view = std::make_shared<LViewBase>(Rect{x, 10, 50, 50});
             window.ContentView()->addSubview(view);
             (x == 10 ? left_view : right_view) = view;
         }
@@ -64,11 +64,11 @@ protected:
         right.Attach(right_view.get());
     }
 
-    platform::Window& native() { return *window.GetNSWindow(); }
+    platform::Window& native() { return *window.GetNativeWindow(); }
 
     TestWindow window;
-    std::shared_ptr<LCocoaViewBase> left_view;
-    std::shared_ptr<LCocoaViewBase> right_view;
+    std::shared_ptr<LViewBase> left_view;
+    std::shared_ptr<LViewBase> right_view;
     Mouse left;
     Mouse right;
 };
@@ -84,7 +84,7 @@ TEST_F(Views, TellTheMouseInTheirOwnPixels)
     desktop::click(native(), {20, 20}, Button::Right);
     EXPECT_THAT(left.heard, testing::IsSupersetOf({"right down 20,20", "right up 20,20"}));
     left.heard.clear();
-    desktop::click(native(), {20, 20}, Button::Left, platform::kControl);
+    desktop::click(native(), {20, 20}, Button::Left, platform::kLogoKey);
     EXPECT_THAT(left.heard, testing::IsSupersetOf({"right down 20,20", "right up 20,20"}));
     left.heard.clear();
     desktop::turnWheel(native(), {20, 20}, -2);
@@ -97,12 +97,12 @@ TEST_F(Views, ADragStaysWithThePressedOne)
     desktop::press(native(), {15, 15});
     left.heard.clear();
     desktop::moveTo(native(), {115, 15});
-    EXPECT_EQ(LCocoaViewBase::draggedView(), left_view.get());
+    EXPECT_EQ(LViewBase::draggedView(), left_view.get());
     EXPECT_THAT(left.heard, ElementsAre("move 210,10"));
     EXPECT_THAT(right.heard, ElementsAre()) << "another view is being dragged";
     desktop::release(native(), {115, 15});
     EXPECT_THAT(left.heard, ElementsAre("move 210,10", "up 210,10", "leave"));
-    EXPECT_EQ(LCocoaViewBase::draggedView(), nullptr);
+    EXPECT_EQ(LViewBase::draggedView(), nullptr);
     desktop::moveTo(native(), {116, 15});
     EXPECT_THAT(right.heard, ElementsAre("enter", "move 12,10"));
 }
@@ -126,7 +126,7 @@ TEST_F(Views, ADragGoesOnWhenTheOtherButtonIsClicked)
 
 TEST_F(Views, ACaptureTakesTheMouseFromAllOthers)
 {
-    auto& capture = LCocoaMouseCaptureImpl::sharedMouseCapture();
+    auto& capture = LMouseCapture::sharedMouseCapture();
     capture.setCapture(&left, *left_view);
     desktop::press(native(), {115, 15});
     desktop::moveTo(native(), {116, 15});
@@ -169,7 +169,7 @@ TEST_F(Views, MayEndTheirWindowOnAnyMouseEvent)
         SCOPED_TRACE(event);
         auto short_lived = std::make_unique<TestWindow>();
         short_lived->Open();
-        const auto held = short_lived->GetNSWindow()->shared<platform::Window>();
+        const auto held = short_lived->GetNativeWindow()->shared<platform::Window>();
         Mouse mouse;
         mouse.Attach(short_lived->ContentView());
         mouse.action = [&](const std::string& heard) {
@@ -200,7 +200,7 @@ public:
 
 TEST_F(Views, APaintedControlFollowsItsView)
 {
-    const auto view = std::make_shared<LCocoaPaintControlImpl>(Rect{0, 70, 100, 20}, 5);
+    const auto view = std::make_shared<LPaintControlView>(Rect{0, 70, 100, 20}, 5);
     window.ContentView()->addSubview(view);
     Painted control;
     control.Attach(&window, 5);
@@ -285,7 +285,7 @@ TEST_F(Views, AScrollViewShowsWhatIsLarger)
     EXPECT_EQ(scroller.NativeScrollView()->documentVisibleRect().y, 30);
 
     // While the window is disabled it can't be scrolled either.
-    LCustomCocoaScrollView& view = *scroller.NativeScrollView();
+    LNativeScrollView& view = *scroller.NativeScrollView();
     desktop::turnWheel(native(), {50, 25}, -1);
     const double y = view.documentVisibleRect().y;
     EXPECT_GT(y, 30);

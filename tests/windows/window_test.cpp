@@ -74,7 +74,7 @@ TEST(Window, CommitsTheTextBeforeOKReadsIt)
     const auto field = std::make_shared<Field>(platform::Rect{10, 10, 100, 21});
     window.ContentView()->addSubview(field);
     window.SetFocusView(field.get());
-    desktop::type(*window.GetNSWindow(), "disc");
+    desktop::type(*window.GetNativeWindow(), "disc");
     ASSERT_EQ(field->text(), "disc");
     ASSERT_EQ(field->ended, 0);
     int ended_before_ok = 0;
@@ -212,13 +212,13 @@ TEST(Window, ATextFieldTellsWhatHappensInIt)
 
     platform::copyToClipboard("pasted");
     const uint16_t v = *platform::keyOfCharacter('v');
-    desktop::pressKey(*window.GetNSWindow(), v, platform::kCommand);
+    desktop::pressKey(*window.GetNativeWindow(), v, platform::kCtrl);
     EXPECT_EQ(field->text(), "pasted");
     setCommandId(*field, 72, LCommandKeyPaste);
     for (const auto& [key, modifier] :
-        {std::pair(v, platform::kCommand), std::pair(uint16_t(platform::kKeyHelp), platform::kShift)}) {
+        {std::pair(v, platform::kCtrl), std::pair(uint16_t(platform::kKeyHelp), platform::kShift)}) {
         window.commands.clear();
-        desktop::pressKey(*window.GetNSWindow(), key, modifier);
+        desktop::pressKey(*window.GetNativeWindow(), key, modifier);
         EXPECT_EQ(field->text(), "pasted");
         EXPECT_THAT(window.commands, testing::ElementsAre(72));
     }
@@ -229,11 +229,11 @@ TEST(Window, ClosesOnlyWhenItAgrees)
     TestWindow window;
     window.Open();
     window.accepts = false;
-    desktop::requestClose(*window.GetNSWindow());
+    desktop::requestClose(*window.GetNativeWindow());
     EXPECT_TRUE(window.IsAlive());
     EXPECT_EQ(window.Count("cancel"), 1);
     window.accepts = true;
-    desktop::requestClose(*window.GetNSWindow());
+    desktop::requestClose(*window.GetNativeWindow());
     EXPECT_FALSE(window.IsAlive());
 }
 
@@ -241,7 +241,7 @@ TEST(Window, EscapeCloses)
 {
     TestWindow window;
     window.Open();
-    desktop::pressKey(*window.GetNSWindow(), platform::kKeyEscape);
+    desktop::pressKey(*window.GetNativeWindow(), platform::kKeyEscape);
     EXPECT_FALSE(window.IsAlive());
 }
 

@@ -41,7 +41,7 @@ static std::string FirstFileIn(const std::string& folder)
     return first;
 }
 
-void LRevealInFinder(const std::string& path)
+void LShowInFileManager(const std::string& path)
 {
     const std::string file = FirstFileIn(path);
     platform::showInFileManager(file.empty() ? path : file);

@@ -9,4 +9,4 @@
 void LOpenURL(std::string_view text);
 
 // Shows the file in the file manager, or for a folder the first file in it.
-void LRevealInFinder(const std::string& path);
+void LShowInFileManager(const std::string& path);

@@ -12,11 +12,11 @@ class Window;
 
 // The modifier keys as accelerator tables write them. Ctrl is Command, Alt is Option, and the logo key is Control.
 enum Modifier : uint32_t {
-    kCommand = 0x10000,
+    kCtrl = 0x10000,
     kShift = 0x20000,
     kCapsLock = 0x40000,
-    kOption = 0x80000,
-    kControl = 0x100000,
+    kAlt = 0x80000,
+    kLogoKey = 0x100000,
 };
 
 enum class EventType {

@@ -90,8 +90,8 @@ private:
 uint32_t modifiersOf(Qt::KeyboardModifiers held)
 {
     uint32_t modifiers = Dispatcher::shared().capsLock ? uint32_t(kCapsLock) : 0;
-    for (const auto& [key, modifier] : {std::pair(Qt::ControlModifier, kCommand), std::pair(Qt::ShiftModifier, kShift),
-             std::pair(Qt::AltModifier, kOption), std::pair(Qt::MetaModifier, kControl)})
+    for (const auto& [key, modifier] : {std::pair(Qt::ControlModifier, kCtrl), std::pair(Qt::ShiftModifier, kShift),
+             std::pair(Qt::AltModifier, kAlt), std::pair(Qt::MetaModifier, kLogoKey)})
         if (held & key)
             modifiers |= modifier;
     return modifiers;
@@ -159,7 +159,7 @@ std::shared_ptr<View> viewAt(const Window& window, const Event& event)
 // Such keys are offered to the controls of the window and to the menu before the focus gets them.
 bool isShortcut(const Event& event)
 {
-    return event.modifiers & kCommand || isFunctionKey(event.keyCode);
+    return event.modifiers & kCtrl || isFunctionKey(event.keyCode);
 }
 
 bool movesOrDeletes(uint16_t key_code)

@@ -209,10 +209,10 @@ bool performEditingKey(TextEditing& text, const Event& event)
         if (text.isEditable()) // Qt's own operations don't ask
             (text.*how)();
     };
-    const char16_t character = characterOfKey(event.keyCode, kCommand);
-    if (event.modifiers == (kCommand | kShift) && character == u'z')
+    const char16_t character = characterOfKey(event.keyCode, kCtrl);
+    if (event.modifiers == (kCtrl | kShift) && character == u'z')
         change(&TextEditing::redo);
-    else if (event.modifiers != kCommand)
+    else if (event.modifiers != kCtrl)
         return false;
     else if (character == u'x')
         change(&TextEditing::cut);

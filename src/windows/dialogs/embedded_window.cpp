@@ -1,8 +1,8 @@
 #include "windows/dialogs/embedded_window.h"
 
 #include "windows/content_view.h"
+#include "windows/window_delegate.h"
 #include "windows/window_guard.h"
-#include "windows/window_manager.h"
 
 #include <algorithm>
 
@@ -18,9 +18,9 @@ bool LEmbeddedWindow::AttachToParent(LWindow& host)
 {
     if (IsAlive() || !host.ContentView())
         return false;
-    const auto view = std::make_shared<LCocoaWindowContentView>();
+    const auto view = std::make_shared<LContentView>();
     if (HasScroller()) {
-        const auto frame = std::make_shared<LCustomCocoaScrollView>(
+        const auto frame = std::make_shared<LNativeScrollView>(
             platform::Rect(), kNoCommand, m_horizontal_scroller, m_vertical_scroller);
         frame->setDocumentView(view);
         host.ContentView()->addSubview(frame);
@@ -34,7 +34,7 @@ bool LEmbeddedWindow::AttachToParent(LWindow& host)
     SetParentWindow(&host);
     SetCharacterSize(host.CharacterSize());
     if (host.Manager()) {
-        m_manager = host.Manager()->shared<LMacWindowManager>();
+        m_manager = host.Manager()->shared<LWindowDelegate>();
         m_manager->addEmbeddedWindow(this);
     }
     PostCommand(kCommandWindowReady);

@@ -113,7 +113,7 @@ void MessageWindow::OnCommand(int32_t command, int32_t extra)
 
 bool MessageWindow::OnKeyDown(LKey key)
 {
-    if (key.key != ('C' | platform::kCommand))
+    if (key.key != ('C' | platform::kCtrl))
         return false;
     platform::copyToClipboard(m_message.caption + "\n\n" + m_message.text + "\n");
     return true;

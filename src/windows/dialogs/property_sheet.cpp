@@ -8,9 +8,9 @@
 constexpr int32_t kTabs = 100;
 
 // Tells the pages when they come and go.
-class LPropertyTabViewImpl : public LCocoaTabViewImpl {
+class LPropertyTabViewImpl : public LTabView {
 public:
-    LPropertyTabViewImpl() : LCocoaTabViewImpl({}) { setTag(kTabs); }
+    LPropertyTabViewImpl() : LTabView({}) { setTag(kTabs); }
 
     void willSelect() override
     {
@@ -46,7 +46,7 @@ void LPropertyPage::EndDialog(int32_t result)
 
 LPropertyPage* LPropertySheet::CurrentPage() const
 {
-    const auto* const tabs = dynamic_cast<const LCocoaTabViewImpl*>(GetItem(kTabs));
+    const auto* const tabs = dynamic_cast<const LTabView*>(GetItem(kTabs));
     const bool has_page = IsAlive() && tabs && tabs->selectedTab() >= 0;
     return has_page ? m_pages[tabs->selectedTab()].second : nullptr;
 }

@@ -7,7 +7,7 @@ bool LToolWindow::RunModal(LWindow* owner, ShowAt place)
 {
     if (!ShowModeless(owner, place, m_show))
         return false;
-    static_cast<LCocoaPanelImpl&>(*GetNSWindow()).setAutoCloseOnFocusLost(m_auto_close);
+    static_cast<LNativePanel&>(*GetNativeWindow()).setAutoCloseOnFocusLost(m_auto_close);
     if (const LWindow* const top = owner ? owner->GetTopLevelWindow() : nullptr)
         m_following = top->ContentView()->observe([this](LWindowNotice notice) { FollowOwner(notice); });
     return true;
@@ -17,7 +17,7 @@ void LToolWindow::FollowOwner(LWindowNotice notice)
 {
     if (!IsAlive())
         return;
-    const bool hides_with_owner = !m_auto_close && !(GetNSWindow()->style() & platform::kMiniaturizable);
+    const bool hides_with_owner = !m_auto_close && !(GetNativeWindow()->style() & platform::kMiniaturizable);
     switch (notice) {
     case LWindowNotice::Destroyed:
         Close();
@@ -27,11 +27,11 @@ void LToolWindow::FollowOwner(LWindowNotice notice)
         if (m_auto_close)
             SendCommand(kCommandCancel);
         else if (hides_with_owner && notice == LWindowNotice::WillMiniaturize)
-            GetNSWindow()->orderOut();
+            GetNativeWindow()->orderOut();
         break;
     case LWindowNotice::DidDeminiaturize:
         if (hides_with_owner)
-            GetNSWindow()->orderFront();
+            GetNativeWindow()->orderFront();
         break;
     case LWindowNotice::ResignedKey: // perhaps to this window
         break;
@@ -42,7 +42,7 @@ void LToolWindow::SetAutoClose(bool auto_close)
 {
     m_auto_close = auto_close;
     if (IsAlive())
-        static_cast<LCocoaPanelImpl&>(*GetNSWindow()).setAutoCloseOnFocusLost(auto_close);
+        static_cast<LNativePanel&>(*GetNativeWindow()).setAutoCloseOnFocusLost(auto_close);
 }
 
 void LToolWindow::EndDialog(int32_t result)

@@ -7,7 +7,7 @@ void LDragDropHandler::Attach(LWindow* window)
     Detach();
     if (!window || !window->ContentView())
         return;
-    m_view = window->ContentView()->shared<LCocoaViewBase>();
+    m_view = window->ContentView()->shared<LViewBase>();
     window->ContentView()->setDragDropHandler(this);
 }
 

@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-class LCocoaViewBase;
+class LViewBase;
 class LWindow;
 
 // Takes the files that are dropped anywhere on a window, from the file manager or another program.
@@ -22,5 +22,5 @@ public:
     virtual void OnDrop(const std::vector<std::string>& paths) = 0;
 
 private:
-    std::weak_ptr<LCocoaViewBase> m_view;
+    std::weak_ptr<LViewBase> m_view;
 };

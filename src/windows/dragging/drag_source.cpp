@@ -2,7 +2,7 @@
 
 #include "windows/view_base.h"
 
-void LDragSource::Attach(LCocoaViewBase* view)
+void LDragSource::Attach(LViewBase* view)
 {
     m_view.reset();
     if (view)

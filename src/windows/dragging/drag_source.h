@@ -4,12 +4,12 @@
 
 #include <memory>
 
-class LCocoaViewBase;
+class LViewBase;
 
 // Gives away files or other data that the person drags out of a view.
 class LDragSource {
 public:
-    void Attach(LCocoaViewBase* view);
+    void Attach(LViewBase* view);
 
     // To be called while a button is held in the view. Returns when it is up again: true when somebody took the data.
     // The window may have gone by then, and this object with it.

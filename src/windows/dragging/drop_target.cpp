@@ -10,12 +10,12 @@
 
 using platform::Drag;
 
-void LDropTarget::Attach(LCocoaViewBase* view)
+void LDropTarget::Attach(LViewBase* view)
 {
     Detach();
     if (!view)
         return;
-    m_view = view->shared<LCocoaViewBase>();
+    m_view = view->shared<LViewBase>();
     view->setDropTarget(this);
 }
 

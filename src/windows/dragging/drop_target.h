@@ -9,7 +9,7 @@
 namespace platform {
 struct Drag;
 }
-class LCocoaViewBase;
+class LViewBase;
 
 // What was dropped: files, or the bytes of another kind of data.
 struct LDropData {
@@ -29,7 +29,7 @@ public:
     LDropTarget(const LDropTarget&) = delete;
     LDropTarget& operator=(const LDropTarget&) = delete;
 
-    void Attach(LCocoaViewBase* view); // a window's content view: anywhere on the window
+    void Attach(LViewBase* view); // a window's content view: anywhere on the window
     void Detach();
 
     bool AcceptsFiles() const { return m_accepted_type == kDroppedFiles; }
@@ -50,5 +50,5 @@ private:
     LPixelPoint GetDropPoint(const platform::Drag& drag) const;
 
     const std::string m_accepted_type;
-    std::weak_ptr<LCocoaViewBase> m_view;
+    std::weak_ptr<LViewBase> m_view;
 };

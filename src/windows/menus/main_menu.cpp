@@ -12,9 +12,9 @@ using platform::MenuItem;
 
 namespace {
 
-class MainMenu : public LCocoaMenuImpl {
+class MainMenu : public LNativeMenu {
 public:
-    using LCocoaMenuImpl::LCocoaMenuImpl;
+    using LNativeMenu::LNativeMenu;
 
     void showIn(platform::Window& window)
     {
@@ -49,14 +49,14 @@ struct Shortcut {
 };
 
 // The item for a key; an enabled one if there are several.
-Shortcut FindShortcut(const LCocoaMenuImpl& menu, uint32_t key)
+Shortcut FindShortcut(const LNativeMenu& menu, uint32_t key)
 {
     Shortcut found;
     for (const auto& item : menu.items()) {
         if (item->isHidden)
             continue;
         Shortcut candidate;
-        if (const auto* const submenu = dynamic_cast<const LCocoaMenuImpl*>(item->submenu.get()))
+        if (const auto* const submenu = dynamic_cast<const LNativeMenu*>(item->submenu.get()))
             candidate = FindShortcut(*submenu, key);
         else if (item->key == key)
             candidate = {item.get(), menu.ownerWindow(), true};
@@ -79,7 +79,7 @@ bool HandleKey(const Event& event)
         return false;
     const Shortcut shortcut = FindShortcut(*menu, key);
     if (shortcut.isEnabled)
-        LCocoaMenuImpl::handleItemClick(shortcut.item->tag, shortcut.window, &event);
+        LNativeMenu::handleItemClick(shortcut.item->tag, shortcut.window, &event);
     else if (!shortcut.item && key == kMenuBarKey)
         menu->open();
     // The key of a disabled item does nothing else either.
@@ -87,9 +87,9 @@ bool HandleKey(const Event& event)
 }
 
 // Without a menu bar an empty menu, on which nothing has an effect.
-LCocoaMenuImpl& Menu()
+LNativeMenu& Menu()
 {
-    static auto& none = *new LCocoaMenuImpl("");
+    static auto& none = *new LNativeMenu("");
     const auto menu = Current().lock();
     return menu ? *menu : none;
 }
@@ -98,16 +98,16 @@ LCocoaMenuImpl& Menu()
 
 void LSetMainMenu(LWindow& window)
 {
-    if (!window.GetNSWindow())
+    if (!window.GetNativeWindow())
         return;
     const auto menu = std::make_shared<MainMenu>("", &window);
-    menu->showIn(*window.GetNSWindow());
+    menu->showIn(*window.GetNativeWindow());
     window.ContentView()->setObject(kMainMenuKey, menu);
     Current() = menu;
     platform::Application::shared().setMenuKeyHandler(HandleKey);
 }
 
-LCocoaMenuImpl* LGetMainMenu()
+LNativeMenu* LGetMainMenu()
 {
     return Current().lock().get();
 }

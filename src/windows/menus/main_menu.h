@@ -10,7 +10,7 @@
 
 // Shows the menu bar in a window, which gets its commands. It ends with the window.
 void LSetMainMenu(LWindow& window);
-LCocoaMenuImpl* LGetMainMenu();    // null without one
+LNativeMenu* LGetMainMenu();       // null without one
 void LEnableMainMenu(bool enable); // as a whole; its items keep their own state
 
 // Adds the menus of the table at the end. One with the title of an earlier menu takes its place.

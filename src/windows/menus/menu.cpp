@@ -39,7 +39,7 @@ int32_t Ask(platform::Menu& menu, platform::Window& window, Point point)
 
 void LMenu::Create(LWindow* window, std::string_view title)
 {
-    m_menu = std::make_shared<LCocoaMenuImpl>(title, window);
+    m_menu = std::make_shared<LNativeMenu>(title, window);
 }
 
 void LMenu::AddItem(int32_t command, std::string_view title)
@@ -132,7 +132,7 @@ size_t LMenu::GetItemCount() const
     return m_menu->items().size();
 }
 
-LCocoaMenuImpl* LMenu::FindSubmenu(std::string_view title)
+LNativeMenu* LMenu::FindSubmenu(std::string_view title)
 {
     return m_menu->hasTitle(title) ? m_menu.get() : m_menu->getSubmenu(title);
 }
@@ -148,12 +148,12 @@ void LMenu::PopupAt(LWindow& window, const platform::View* view, Point point)
     const auto menu = m_menu; // the window may have owned this object
     const int32_t command = Ask(*menu, *native, point);
     if (still_there)
-        LCocoaMenuImpl::handleItemClick(command, &window);
+        LNativeMenu::handleItemClick(command, &window);
 }
 
 void LMenu::PopupAt(LPaintControl& control, Point point)
 {
-    const auto view = control.View() ? control.View()->shared<LCocoaPaintControlImpl>() : nullptr;
+    const auto view = control.View() ? control.View()->shared<LPaintControlView>() : nullptr;
     if (!view || !view->window())
         return;
     const auto menu = m_menu;

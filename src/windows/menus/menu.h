@@ -1,6 +1,6 @@
 #pragma once
 
-#include "windows/menus/cocoa_menu.h"
+#include "windows/menus/native_menu.h"
 
 #include <memory>
 #include <span>
@@ -29,10 +29,10 @@ class LMenu {
 public:
     LMenu() = default;
     explicit LMenu(LAcceleratorTable shortcuts) : m_shortcuts(shortcuts) {} // which AddItem shows
-    explicit LMenu(std::shared_ptr<LCocoaMenuImpl> menu) : m_menu(std::move(menu)) {}
+    explicit LMenu(std::shared_ptr<LNativeMenu> menu) : m_menu(std::move(menu)) {}
 
     void Create(LWindow* window, std::string_view title = {}); // anew
-    const std::shared_ptr<LCocoaMenuImpl>& Menu() const { return m_menu; }
+    const std::shared_ptr<LNativeMenu>& Menu() const { return m_menu; }
 
     void AddItem(int32_t command, std::string_view title);
     void AddItemWithShortcut(int32_t command, std::string_view title, LKey shortcut);
@@ -46,7 +46,7 @@ public:
     void CheckItem(int32_t command, bool checked);
     void SetItemShortcut(int32_t command, LKey shortcut);
     size_t GetItemCount() const;
-    LCocoaMenuImpl* FindSubmenu(std::string_view title); // this menu itself when it has the title
+    LNativeMenu* FindSubmenu(std::string_view title); // this menu itself when it has the title
 
     // Shows it as a context menu, at a point of the view or, without a view, of the screen. When this returns, the
     // window has handled the chosen command, which may have ended it.
@@ -58,6 +58,6 @@ public:
 private:
     std::span<const LMenuRow> AddRows(std::span<const LMenuRow> rows, LAcceleratorTable shortcuts, bool in_submenu);
 
-    std::shared_ptr<LCocoaMenuImpl> m_menu = std::make_shared<LCocoaMenuImpl>("");
+    std::shared_ptr<LNativeMenu> m_menu = std::make_shared<LNativeMenu>("");
     LAcceleratorTable m_shortcuts;
 };

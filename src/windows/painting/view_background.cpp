@@ -20,7 +20,7 @@ void LViewBackground::Attach(LWindow* window)
     m_rendered.Release();
     if (!window || !window->ContentView())
         return;
-    m_view = window->ContentView()->shared<LCocoaWindowContentView>();
+    m_view = window->ContentView()->shared<LContentView>();
     window->ContentView()->setContentPainter(this);
 }
 

@@ -47,5 +47,5 @@ private:
 
     Fill m_fill;
     LGuiImage m_rendered;
-    std::weak_ptr<LCocoaWindowContentView> m_view;
+    std::weak_ptr<LContentView> m_view;
 };

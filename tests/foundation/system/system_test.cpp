@@ -38,7 +38,7 @@ TEST(System, ShowsTheFirstFileOfAFolder)
     FakeProgram bus("dbus-send");
     const TemporaryFolder folder;
     const auto shown = [&](const std::string& path) {
-        LRevealInFinder(path);
+        LShowInFileManager(path);
         const std::vector<std::string> call = bus.NextArguments();
         return call.size() > 6 ? call[6].substr(std::string("array:string:file://").size()) : "";
     };

@@ -294,7 +294,7 @@ TEST_F(Controls, TextViewsEditManyLines)
     desktop::type(*window, "T");
     EXPECT_EQ(text->text(), "one\nT");
     EXPECT_EQ(text->log, "..");
-    desktop::pressKey(*window, 6, kCommand);
+    desktop::pressKey(*window, 6, kCtrl);
     EXPECT_NE(text->text(), "one\nT");
     window->makeFirstResponder(nullptr);
     EXPECT_EQ(text->log.back(), '!');
@@ -340,7 +340,7 @@ TEST_F(Controls, ReadOnlyTextsStayAsTheyAre)
     for (Responder* const responder : {static_cast<Responder*>(field.get()), static_cast<Responder*>(text.get())}) {
         window->makeFirstResponder(responder);
         for (const char16_t key : {u'v', u'a', u'x'})
-            desktop::pressKey(*window, *keyOfCharacter(key), kCommand);
+            desktop::pressKey(*window, *keyOfCharacter(key), kCtrl);
         desktop::pressKey(*window, kKeyHelp, kShift); // Insert, which pastes, too
     }
     EXPECT_EQ(field->text(), "Song");

@@ -126,7 +126,7 @@ TEST_F(ItemViews, TellOfSelectingButNotOfRowsThatComeAndGo)
     EXPECT_THAT(heard(), ElementsAre("selected b"));
     rows->select(row(1));
     EXPECT_THAT(heard(), IsEmpty()) << "nothing has changed";
-    click(3, platform::kCommand);
+    click(3, platform::kCtrl);
     EXPECT_THAT(heard(), ElementsAre("selected b d"));
     desktop::pressKey(*window, platform::kKeyUp);
     EXPECT_THAT(heard(), ElementsAre("selected c"));
@@ -164,7 +164,7 @@ TEST_F(ItemViews, KeepARowSelectedWhenAskedTo)
     EXPECT_EQ(rows->firstSelected(), &row(0));
     desktop::click(*window, {150, 170}); // below the rows
     rows->deselectAll();
-    click(0, platform::kCommand);
+    click(0, platform::kCtrl);
     EXPECT_EQ(rows->firstSelected(), &row(0));
     rows->remove(row(0));
     EXPECT_EQ(rows->firstSelected(), &row(0));

@@ -54,15 +54,15 @@ TEST_F(Keys, GoToTheFirstResponderAndUp)
 
 TEST_F(Keys, ShortcutsAskTheViewsThenTheMenuThenTheFirstResponder)
 {
-    desktop::pressKey(*window, kS, kCommand);
+    desktop::pressKey(*window, kS, kCtrl);
     EXPECT_THAT(log, ElementsAre("menu 1"));
     log.clear();
     menu_takes = false;
-    desktop::pressKey(*window, kS, kCommand);
+    desktop::pressKey(*window, kS, kCtrl);
     EXPECT_THAT(log, ElementsAre("menu 1", "view key 1"));
     log.clear();
     view->takesShortcuts = true;
-    desktop::pressKey(*window, kS, kCommand);
+    desktop::pressKey(*window, kS, kCtrl);
     desktop::pressKey(*window, 122); // F1
     EXPECT_THAT(log, ElementsAre("view shortcut 1", "view shortcut 122"));
 }
@@ -72,25 +72,25 @@ TEST_F(Keys, ThatEditStayWithTheTextThatHasTheFocus)
     content->takesShortcuts = true;
     window->makeFirstResponder(field.get());
     desktop::type(*window, "Abc");
-    desktop::pressKey(*window, 0, kCommand); // select all
-    desktop::pressKey(*window, 7, kCommand); // cut
+    desktop::pressKey(*window, 0, kCtrl); // select all
+    desktop::pressKey(*window, 7, kCtrl); // cut
     EXPECT_EQ(field->text(), "");
-    desktop::pressKey(*window, 9, kCommand); // paste
-    desktop::pressKey(*window, 9, kCommand);
+    desktop::pressKey(*window, 9, kCtrl); // paste
+    desktop::pressKey(*window, 9, kCtrl);
     EXPECT_EQ(field->text(), "AbcAbc");
-    desktop::pressKey(*window, 6, kCommand); // undo
+    desktop::pressKey(*window, 6, kCtrl); // undo
     EXPECT_EQ(field->text(), "Abc");
     desktop::pressKey(*window, kKeyDelete);
     EXPECT_EQ(field->text(), "Ab");
     desktop::pressKey(*window, kKeyHome);
     desktop::pressKey(*window, kKeyForwardDelete);
     EXPECT_EQ(field->text(), "b");
-    desktop::pressKey(*window, kKeyRight, kCommand);
-    desktop::pressKey(*window, kKeyDelete, kCommand);
+    desktop::pressKey(*window, kKeyRight, kCtrl);
+    desktop::pressKey(*window, kKeyDelete, kCtrl);
     EXPECT_EQ(field->text(), "");
     EXPECT_TRUE(log.empty()) << testing::PrintToString(log);
 
-    desktop::pressKey(*window, kS, kCommand);
+    desktop::pressKey(*window, kS, kCtrl);
     EXPECT_THAT(log, ElementsAre("content shortcut 1"));
 }
 
@@ -140,7 +140,7 @@ TEST_F(Keys, TellModifiersAlone)
     window->makeFirstResponder(flags.get());
     desktop::holdKey(*window, 55);
     desktop::letGoOfKey(*window, 55);
-    EXPECT_THAT(flags->seen, ElementsAre(uint32_t(kCommand), 0u));
+    EXPECT_THAT(flags->seen, ElementsAre(uint32_t(kCtrl), 0u));
 }
 
 } // namespace

@@ -111,7 +111,7 @@ void useWindow(Owner& owner)
         [](Window& window) { desktop::holdKey(window, kKeyReturn); },
         [](Window& window) { desktop::letGoOfKey(window, kKeyReturn); },
         [](Window& window) { desktop::pressKey(window, kKeyEscape); },
-        [](Window& window) { desktop::pressKey(window, 1, kCommand); },
+        [](Window& window) { desktop::pressKey(window, 1, kCtrl); },
         [](Window& window) {
             desktop::click(window, {10, 150});
         },

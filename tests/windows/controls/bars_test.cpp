@@ -39,7 +39,7 @@ constexpr LToolBarItem kExtra[] = {{Style::Button, 9311, 333, "", "Tell others"}
 constexpr LToolBarTab kTabs[] = {
     {"Audio", 4000, kAudio}, {"Video", 4001, {}}, {"Data", 4002, {}}, {"ISO", 4004, {}}, {"Tools", 4003, kTools}};
 
-const LAccelerator kShortcuts[] = {{LKey(platform::kCommand | 'N'), 1009}};
+const LAccelerator kShortcuts[] = {{LKey(platform::kCtrl | 'N'), 1009}};
 
 // A window with all three bars, laid out as the main window does.
 class BarsWindow : public TestWindow, public LResizable {
@@ -76,7 +76,7 @@ struct Bars : testing::Test {
         const double scale = platform::mainScreen().scale;
         window.Open(int(1000 * scale), int(500 * scale));
         desktop::handleEvents();
-        window.GetNSWindow()->makeFirstResponder(nullptr);
+        window.GetNativeWindow()->makeFirstResponder(nullptr);
     }
 
     platform::View& ToolBar() { return *window.GetItem(9598); }
@@ -95,7 +95,7 @@ struct Bars : testing::Test {
     }
     void Click(const platform::View& bar, const std::string& name)
     {
-        desktop::click(*window.GetNSWindow(), Find(bar, name));
+        desktop::click(*window.GetNativeWindow(), Find(bar, name));
         desktop::handleEvents();
     }
 
@@ -119,15 +119,15 @@ TEST_F(Bars, StandOneBelowTheOther)
 
     if (const char* const folder = std::getenv("PICTURES")) {
         const std::string name = std::string(folder) + "/bars@" + std::to_string(window.GetScaleFactor()).substr(0, 3);
-        desktop::moveTo(*window.GetNSWindow(), Find(ToolBar(), "Add Folder"));
-        desktop::savePicture(*window.GetNSWindow(), name + ".png");
+        desktop::moveTo(*window.GetNativeWindow(), Find(ToolBar(), "Add Folder"));
+        desktop::savePicture(*window.GetNativeWindow(), name + ".png");
         desktop::setDark(true);
-        desktop::savePicture(*window.GetNSWindow(), name + "-dark.png");
+        desktop::savePicture(*window.GetNativeWindow(), name + "-dark.png");
         desktop::setDark(false);
-        desktop::pressKey(*window.GetNSWindow(), platform::kKeyTab);
+        desktop::pressKey(*window.GetNativeWindow(), platform::kKeyTab);
         window.tool_bar.SelectTab(5);
-        desktop::pressKey(*window.GetNSWindow(), platform::kKeyDown);
-        desktop::savePicture(*window.GetNSWindow(), name + "-tools.png");
+        desktop::pressKey(*window.GetNativeWindow(), platform::kKeyDown);
+        desktop::savePicture(*window.GetNativeWindow(), name + "-tools.png");
     }
 }
 
@@ -135,13 +135,14 @@ TEST_F(Bars, SendTheCommandOfWhatIsClicked)
 {
     Click(ToolBar(), "New Disc");
     EXPECT_EQ(window.commands.back(), 1009);
-    EXPECT_EQ(window.GetNSWindow()->firstResponder(), window.GetNSWindow()) << "a click leaves the keyboard alone";
+    EXPECT_EQ(window.GetNativeWindow()->firstResponder(), window.GetNativeWindow())
+        << "a click leaves the keyboard alone";
 
     // Who leaves the button before letting go didn't mean it.
     window.commands.clear();
-    desktop::press(*window.GetNSWindow(), Find(ToolBar(), "Copy Disc"));
-    desktop::moveTo(*window.GetNSWindow(), {500, 300});
-    desktop::release(*window.GetNSWindow(), {500, 300});
+    desktop::press(*window.GetNativeWindow(), Find(ToolBar(), "Copy Disc"));
+    desktop::moveTo(*window.GetNativeWindow(), {500, 300});
+    desktop::release(*window.GetNativeWindow(), {500, 300});
     EXPECT_THAT(window.commands, testing::IsEmpty());
 
     Click(ToolBar(), "Tools");
@@ -181,7 +182,7 @@ TEST_F(Bars, ShowWhatIsEnabledAndCheckedOnEveryTab)
 
 TEST_F(Bars, WorkWithTheKeyboard)
 {
-    platform::Window& native = *window.GetNSWindow();
+    platform::Window& native = *window.GetNativeWindow();
     window.tool_bar.EnableItem(3016, false);
     desktop::pressKey(native, platform::kKeyTab);
     EXPECT_EQ(native.firstResponder(), &ToolBar());
@@ -199,7 +200,7 @@ TEST_F(Bars, WorkWithTheKeyboard)
 
 TEST_F(Bars, ShowWhereTheKeyboardIsToThoseWhoUseIt)
 {
-    platform::Window& native = *window.GetNSWindow();
+    platform::Window& native = *window.GetNativeWindow();
     const platform::Rect tab = ToolBar().accessibleContent().items[0].frame;
     const platform::Point edge{tab.x + 1, tab.y + tab.height / 2};
     const desktop::Color accent{122, 106, 230};
@@ -212,11 +213,11 @@ TEST_F(Bars, ShowWhereTheKeyboardIsToThoseWhoUseIt)
 
 TEST_F(Bars, NameTheShortcutInTheTip)
 {
-    desktop::moveTo(*window.GetNSWindow(), Find(ToolBar(), "New Disc"));
+    desktop::moveTo(*window.GetNativeWindow(), Find(ToolBar(), "New Disc"));
     const std::string tip = "Create a New Compilation (Ctrl+N)";
     EXPECT_TRUE(desktop::waitUntil([&tip] { return desktop::shownToolTip() == tip; }));
     const platform::Rect bar = ToolBar().frame();
-    desktop::moveTo(*window.GetNSWindow(), {bar.right() - 20, bar.bottom() - 20}); // no button there
+    desktop::moveTo(*window.GetNativeWindow(), {bar.right() - 20, bar.bottom() - 20}); // no button there
     EXPECT_TRUE(desktop::waitUntil([] { return desktop::shownToolTip().empty(); }));
 }
 
@@ -259,9 +260,9 @@ TEST_F(Bars, FollowDarkDesktops)
 {
     const platform::Rect bar = ToolBar().frame();
     const platform::Point free_place{bar.right() - 20, bar.bottom() - 20};
-    EXPECT_GT(desktop::colorAt(*window.GetNSWindow(), free_place).green, 200);
+    EXPECT_GT(desktop::colorAt(*window.GetNativeWindow(), free_place).green, 200);
     desktop::setDark(true);
-    EXPECT_LT(desktop::colorAt(*window.GetNSWindow(), free_place).green, 100);
+    EXPECT_LT(desktop::colorAt(*window.GetNativeWindow(), free_place).green, 100);
     desktop::setDark(false);
 }
 

@@ -61,9 +61,9 @@ TEST_F(Buttons, TellPressAndReleaseApart)
     container.SetButtonCommands(5, 10, 11, true);
     const platform::Rect rect = window.GetItem(5)->frame();
     const platform::Point middle{rect.x + rect.width / 2, rect.y + rect.height / 2};
-    desktop::press(*window.GetNSWindow(), middle);
+    desktop::press(*window.GetNativeWindow(), middle);
     EXPECT_THAT(window.commands, ElementsAre(kCommandWindowReady, 11));
-    desktop::release(*window.GetNSWindow(), {190, 140});
+    desktop::release(*window.GetNativeWindow(), {190, 140});
     EXPECT_THAT(window.commands, ElementsAre(kCommandWindowReady, 11, 10, 5)) << "wherever it is let go";
 
     EXPECT_FALSE(container.IsButtonDown(5));
@@ -97,8 +97,8 @@ TEST_F(Buttons, AnswerReturnAndEscape)
     window.ButtonSetDefault(5);
     window.ButtonSetCancel(6);
     window.commands.clear();
-    desktop::pressKey(*window.GetNSWindow(), platform::kKeyReturn);
-    desktop::pressKey(*window.GetNSWindow(), platform::kKeyEscape);
+    desktop::pressKey(*window.GetNativeWindow(), platform::kKeyReturn);
+    desktop::pressKey(*window.GetNativeWindow(), platform::kKeyEscape);
     EXPECT_THAT(window.commands, ElementsAre(5, 6));
 
     window.CreateCoolButton(7);
@@ -130,10 +130,10 @@ TEST_F(Buttons, RadioButtonsOfAGroupTurnEachOtherOff)
     EXPECT_THAT(checked(), ElementsAre(12, 13)) << "a second click leaves it on";
 
     window.SetFocus(12);
-    desktop::pressKey(*window.GetNSWindow(), platform::kKeyDown);
+    desktop::pressKey(*window.GetNativeWindow(), platform::kKeyDown);
     EXPECT_THAT(checked(), ElementsAre(10, 13)) << "from the last of a group to its first";
     EXPECT_TRUE(window.IsItemFocused(10));
-    desktop::pressKey(*window.GetNSWindow(), platform::kKeyUp);
+    desktop::pressKey(*window.GetNativeWindow(), platform::kKeyUp);
     EXPECT_THAT(checked(), ElementsAre(12, 13));
 
     // A check box in a group box stays by itself, and the box takes no clicks.
@@ -162,16 +162,16 @@ TEST_F(Buttons, KeepRoomInsideTheirFrames)
 
     struct Case {
         const char* name;
-        LCocoaButtonImpl::Type type;
+        LButton::Type type;
         platform::Rect frame; // pixels
     };
     window.CreateButton(5, "Button");
-    auto* const button = window.FindItem<LCocoaButtonImpl>(5);
+    auto* const button = window.FindItem<LButton>(5);
     for (const Case& c : std::vector<Case>{
-             {"push", LCocoaButtonImpl::Type::Push, {88, 48, 104, 26}},
-             {"check box", LCocoaButtonImpl::Type::CheckBox, {96, 48, 88, 26}},
-             {"cool", LCocoaButtonImpl::Type::Cool, {96, 46, 88, 28}},
-             {"radio", LCocoaButtonImpl::Type::Radio, {100, 50, 80, 20}},
+             {"push", LButton::Type::Push, {88, 48, 104, 26}},
+             {"check box", LButton::Type::CheckBox, {96, 48, 88, 26}},
+             {"cool", LButton::Type::Cool, {96, 46, 88, 28}},
+             {"radio", LButton::Type::Radio, {100, 50, 80, 20}},
          }) {
         SCOPED_TRACE(c.name);
         button->setType(c.type);
@@ -199,13 +199,13 @@ TEST_F(Buttons, MayBeDrawnByTheirOwner)
     Place(5, 20, 20);
     const platform::Rect frame = window.GetItem(5)->frame();
     const platform::Point corner{frame.right() - 2, frame.bottom() - 2};
-    EXPECT_EQ(desktop::colorAt(*window.GetNSWindow(), corner), kRed);
+    EXPECT_EQ(desktop::colorAt(*window.GetNativeWindow(), corner), kRed);
     EXPECT_THAT(Click(5), ElementsAre(5));
     owner->CheckButton(5);
     EXPECT_TRUE(owner->IsButtonDown(5));
-    EXPECT_EQ(desktop::colorAt(*window.GetNSWindow(), corner), kRed);
+    EXPECT_EQ(desktop::colorAt(*window.GetNativeWindow(), corner), kRed);
     owner.reset(); // before its button
-    EXPECT_NE(desktop::colorAt(*window.GetNSWindow(), corner), kRed);
+    EXPECT_NE(desktop::colorAt(*window.GetNativeWindow(), corner), kRed);
 }
 
 TEST(ButtonRow, StandsAtTheBottomOfTheDialog)

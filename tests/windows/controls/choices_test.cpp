@@ -27,7 +27,7 @@ protected:
     }
 
     std::vector<int32_t> Commands() { return std::exchange(window.commands, {}); }
-    void Press(uint16_t key) { desktop::pressKey(*window.GetNSWindow(), key); }
+    void Press(uint16_t key) { desktop::pressKey(*window.GetNativeWindow(), key); }
 
     TestWindow window;
 };
@@ -58,7 +58,7 @@ TEST_F(Choices, PullDownsSendWhatIsChosen)
     Press(platform::kKeyDown);
     EXPECT_EQ(window.PullDownGetSelection(1), 2);
     EXPECT_THAT(Commands(), ElementsAre(1));
-    desktop::turnWheel(*window.GetNSWindow(), {50, 20}, -1);
+    desktop::turnWheel(*window.GetNativeWindow(), {50, 20}, -1);
     EXPECT_EQ(window.PullDownGetSelection(1), 2) << "scrolling must not change it";
 
     window.PullDownSelectText(1, "48x");
@@ -108,7 +108,7 @@ TEST_F(Choices, ComboBoxesKeepWhatIsTyped)
     for (int i = 0; i < 2; ++i) {
         window.SetFocus(1);
         window.SelectAllItemText(1);
-        desktop::type(*window.GetNSWindow(), "abc");
+        desktop::type(*window.GetNativeWindow(), "abc");
         EXPECT_THAT(Commands(), ElementsAre(10, 10, 10));
         window.CommitText();
         EXPECT_THAT(Commands(), ElementsAre(11));
@@ -133,7 +133,7 @@ TEST_F(Choices, TrackBarsStandOnWholePositions)
     window.TrackBarSetCommand(1, 30);
     setCommandId(*window.GetItem(1), 31, LCommandKeyTrackStart);
     setCommandId(*window.GetItem(1), 32, LCommandKeyTrackEnd);
-    desktop::click(*window.GetNSWindow(), {155, 20}); // the far end
+    desktop::click(*window.GetNativeWindow(), {155, 20}); // the far end
     EXPECT_EQ(window.TrackBarGetPos(1), 20);
     EXPECT_THAT(Commands(), ElementsAre(31, 30, 32));
     window.SetFocus(1);
@@ -143,12 +143,12 @@ TEST_F(Choices, TrackBarsStandOnWholePositions)
     window.SetItemRect(1, 20, 20, 50, 200);
     window.TrackBarSetRange(1, 0, 100);
     window.TrackBarSetPos(1, 30);
-    EXPECT_EQ(window.FindItem<LCocoaTrackBarImpl>(1)->value(), 70);
+    EXPECT_EQ(window.FindItem<LTrackBar>(1)->value(), 70);
     EXPECT_EQ(window.TrackBarGetPos(1), 30);
-    desktop::click(*window.GetNSWindow(), {20, 12});
+    desktop::click(*window.GetNativeWindow(), {20, 12});
     EXPECT_EQ(window.TrackBarGetPos(1), 0) << "the first position is at the top";
 
-    const LCocoaTrackBarImpl& bar = *window.FindItem<LCocoaTrackBarImpl>(1);
+    const LTrackBar& bar = *window.FindItem<LTrackBar>(1);
     const platform::Rect usual = bar.knob();
     window.TrackBarSetKnobThickness(1, 80);
     EXPECT_EQ(bar.knob().height * window.GetScaleFactor(), 80);
@@ -190,12 +190,12 @@ TEST_F(Choices, TabsTellWhichOneIsShown)
     EXPECT_EQ(window.TabGetCurrent(1), 2);
 
     int32_t selected_before = -1;
-    window.FindItem<LCocoaTabViewImpl>(1)->setSelectingCmd(41);
+    window.FindItem<LTabView>(1)->setSelectingCmd(41);
     window.on["command"] = [&] {
         if (window.commands.back() == 41)
             selected_before = window.TabGetCurrent(1);
     };
-    desktop::click(*window.GetNSWindow(), {30, 26}); // the first one
+    desktop::click(*window.GetNativeWindow(), {30, 26}); // the first one
     EXPECT_EQ(window.TabGetCurrent(1), 0);
     EXPECT_EQ(selected_before, 2);
     EXPECT_THAT(Commands(), ElementsAre(41, 40));

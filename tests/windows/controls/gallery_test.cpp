@@ -40,7 +40,7 @@ protected:
                 else
                     window->Destroy();
             };
-            const auto native = window->GetNSWindow()->shared<platform::Window>();
+            const auto native = window->GetNativeWindow()->shared<platform::Window>();
             desktop::moveTo(*native, {}); // or two clicks at the same place are a double click
             action(*native);
             desktop::handleEvents();
@@ -55,7 +55,7 @@ protected:
 TEST_F(EveryControl, StandsBesideTheOthers)
 {
     if (const char* const folder = std::getenv("PICTURES"))
-        desktop::savePicture(*window->GetNSWindow(), std::string(folder) + "/controls.png");
+        desktop::savePicture(*window->GetNativeWindow(), std::string(folder) + "/controls.png");
 
     const auto& views = window->ContentView()->subviews();
     for (const auto& one : views) {
@@ -97,8 +97,8 @@ TEST_F(EveryControl, HasANameAndIsReachedByTab)
     };
     std::map<int64_t, std::string> reached;
     for (size_t i = 0; i < names.size() + 5; ++i) {
-        desktop::pressKey(*window->GetNSWindow(), platform::kKeyTab);
-        auto* responder = window->GetNSWindow()->firstResponder();
+        desktop::pressKey(*window->GetNativeWindow(), platform::kKeyTab);
+        auto* responder = window->GetNativeWindow()->firstResponder();
         while (responder && !dynamic_cast<platform::View*>(responder))
             responder = responder->nextResponder();
         if (auto* const view = dynamic_cast<platform::View*>(responder))
@@ -193,15 +193,15 @@ TEST_F(EveryControl, MayEndItsWindowWhateverItTells)
     };
     const auto type = [this](int32_t id) {
         window->SetFocus(id);
-        desktop::type(*window->GetNSWindow(), "a");
+        desktop::type(*window->GetNativeWindow(), "a");
     };
     const auto close_list = [&](int32_t id) {
         click(id);
-        desktop::pressKey(*window->GetNSWindow(), platform::kKeyEscape);
+        desktop::pressKey(*window->GetNativeWindow(), platform::kKeyEscape);
     };
     const auto right_click = [this](int32_t id) {
         const platform::Rect rect = window->GetItem(id)->frame();
-        desktop::press(*window->GetNSWindow(), {rect.x + 5, rect.y + 5}, desktop::Button::Right);
+        desktop::press(*window->GetNativeWindow(), {rect.x + 5, rect.y + 5}, desktop::Button::Right);
     };
     struct Case {
         const char* name;

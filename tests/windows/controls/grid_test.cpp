@@ -54,7 +54,7 @@ struct Grid : testing::Test {
     }
     void Click(int32_t index, uint32_t modifiers = 0)
     {
-        desktop::click(*window.GetNSWindow(), At(index), desktop::Button::Left, modifiers);
+        desktop::click(*window.GetNativeWindow(), At(index), desktop::Button::Left, modifiers);
     }
     std::vector<int32_t> Selected()
     {
@@ -66,7 +66,7 @@ struct Grid : testing::Test {
         return selected;
     }
     std::vector<int32_t> TakeCommands() { return std::exchange(window.commands, {}); }
-    void Press(uint16_t key) { desktop::pressKey(*window.GetNSWindow(), key); }
+    void Press(uint16_t key) { desktop::pressKey(*window.GetNativeWindow(), key); }
 
     TestWindow window;
     double scale;
@@ -88,9 +88,9 @@ TEST_F(Grid, ShowsItemsInColumnsAndRows)
     if (const char* const folder = std::getenv("PICTURES")) {
         Click(1);
         const std::string name = std::string(folder) + "/grid@" + std::to_string(scale).substr(0, 3);
-        desktop::savePicture(*window.GetNSWindow(), name + ".png");
+        desktop::savePicture(*window.GetNativeWindow(), name + ".png");
         desktop::setDark(true);
-        desktop::savePicture(*window.GetNSWindow(), name + "-dark.png");
+        desktop::savePicture(*window.GetNativeWindow(), name + "-dark.png");
         desktop::setDark(false);
     }
 }
@@ -141,10 +141,10 @@ TEST_F(Grid, IsWorkedWithTheMouse)
     Click(2);
     Click(2);
     EXPECT_THAT(TakeCommands(), ElementsAre(kSelected));
-    Click(1, platform::kCommand); // only one at a time
+    Click(1, platform::kCtrl); // only one at a time
     EXPECT_THAT(Selected(), ElementsAre(1));
 
-    desktop::turnWheel(*window.GetNSWindow(), At(1), -3);
+    desktop::turnWheel(*window.GetNativeWindow(), At(1), -3);
     EXPECT_GT(Control().GetOriginY(), 0);
     window.GridEnsureVisible(kGrid, 0);
     EXPECT_LE(Control().GetOriginY(), Control().Item(0)->cell.top);
@@ -159,7 +159,7 @@ TEST_F(Grid, IsWorkedWithTheKeyboard)
     Fill();
     window.SetFocusView(nullptr);
     Press(platform::kKeyTab);
-    EXPECT_EQ(window.GetNSWindow()->firstResponder(), &View());
+    EXPECT_EQ(window.GetNativeWindow()->firstResponder(), &View());
     const std::pair<uint16_t, int32_t> steps[] = {{platform::kKeyDown, 0}, {platform::kKeyRight, 1},
         {platform::kKeyDown, 5}, {platform::kKeyLeft, 4}, {platform::kKeyLeft, 3}, {platform::kKeyUp, 3},
         {platform::kKeyEnd, 12}, {platform::kKeyRight, 12}, {platform::kKeyUp, 8}, {platform::kKeyHome, 0},
@@ -170,11 +170,11 @@ TEST_F(Grid, IsWorkedWithTheKeyboard)
     }
     EXPECT_EQ(Control().GetOriginY(), Control().Item(0)->cell.top);
 
-    desktop::type(*window.GetNSWindow(), "ci");
+    desktop::type(*window.GetNativeWindow(), "ci");
     EXPECT_EQ(window.GridGetSelectedText(kGrid), "Cinema");
     const auto forgotten = std::chrono::steady_clock::now() + std::chrono::milliseconds(1100);
     desktop::waitUntil([forgotten] { return std::chrono::steady_clock::now() > forgotten; });
-    desktop::type(*window.GetNSWindow(), "c"); // the next one with this letter
+    desktop::type(*window.GetNativeWindow(), "c"); // the next one with this letter
     EXPECT_EQ(window.GridGetSelectedText(kGrid), "Children");
 }
 
@@ -227,10 +227,10 @@ TEST_F(Grid, LooksTheSameOnAScreenOfAnotherScale)
 TEST_F(MultipleGrid, SelectsWithModifiers)
 {
     Click(1);
-    Click(3, platform::kCommand);
+    Click(3, platform::kCtrl);
     EXPECT_THAT(Selected(), ElementsAre(1, 3));
     EXPECT_EQ(window.GridGetSelection(kGrid), 3);
-    Click(3, platform::kCommand);
+    Click(3, platform::kCtrl);
     EXPECT_THAT(Selected(), ElementsAre(1));
     EXPECT_EQ(window.GridGetSelection(kGrid), 1);
     Click(5, platform::kShift);
@@ -244,7 +244,7 @@ TEST_F(MultipleGrid, SelectsWhatADraggedRectangleTouches)
     window.GridEnsureVisible(kGrid, 12);
     desktop::handleEvents();
     window.commands.clear();
-    platform::Window& native = *window.GetNSWindow();
+    platform::Window& native = *window.GetNativeWindow();
     const platform::Point empty{At(12).x + 2 * 110, At(12).y}; // beside the last one
     desktop::press(native, empty);
     desktop::moveTo(native, At(12));
@@ -262,7 +262,7 @@ TEST_F(MultipleGrid, SelectsWhatADraggedRectangleTouches)
     desktop::press(native, empty);
     window.GridDeleteAll(kGrid);
     desktop::release(native, empty);
-    EXPECT_EQ(LCocoaMouseCaptureImpl::sharedMouseCapture().getCapture(), nullptr);
+    EXPECT_EQ(LMouseCapture::sharedMouseCapture().getCapture(), nullptr);
 }
 
 } // namespace

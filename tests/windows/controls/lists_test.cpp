@@ -32,7 +32,7 @@ protected:
     Lists()
     {
         window.Open(400, 300);
-        window.GetNSWindow()->setFrame({100, 100, 400, 330});
+        window.GetNativeWindow()->setFrame({100, 100, 400, 330});
     }
 
     void MakeList(const LListFlags& flags = {}, int rows = 0)
@@ -45,7 +45,7 @@ protected:
         Commands();
     }
 
-    platform::Window& Native() { return *window.GetNSWindow(); }
+    platform::Window& Native() { return *window.GetNativeWindow(); }
 
     // In points, as the mouse counts.
     platform::Point At(int32_t row, int32_t column = 0)

@@ -31,14 +31,14 @@ protected:
     {
         window.SetFocus(id);
         window.SelectAllItemText(id);
-        desktop::type(*window.GetNSWindow(), text);
+        desktop::type(*window.GetNativeWindow(), text);
     }
 
     std::vector<int32_t> Commands() { return std::exchange(window.commands, {}); }
 
     std::pair<int, int> Selection() const
     {
-        const auto* const text = dynamic_cast<platform::TextEditing*>(window.GetNSWindow()->firstResponder());
+        const auto* const text = dynamic_cast<platform::TextEditing*>(window.GetNativeWindow()->firstResponder());
         return text ? std::pair(text->selectionStart(), text->selectionLength()) : std::pair(-1, -1);
     }
 
@@ -178,7 +178,7 @@ TEST_F(Texts, EditViewsFollowTheirFlags)
     window.SetItemText(99, "One\nTwo");
     EXPECT_EQ(window.GetItemText(99), "One Two");
     Type(99, "x");
-    desktop::pressKey(*window.GetNSWindow(), platform::kKeyReturn);
+    desktop::pressKey(*window.GetNativeWindow(), platform::kKeyReturn);
     EXPECT_EQ(window.GetItemText(99), "x");
 
     for (const bool rich : {false, true}) {
@@ -215,7 +215,7 @@ TEST_F(Texts, UpDownFieldsKeepToTheirRange)
 
     // The upper arrow.
     const platform::Rect rect = window.GetItem(200)->frame();
-    desktop::click(*window.GetNSWindow(), {rect.right() - 6, rect.y + 6});
+    desktop::click(*window.GetNativeWindow(), {rect.right() - 6, rect.y + 6});
     EXPECT_EQ(window.GetItemText(201), "6");
     EXPECT_THAT(Commands(), ElementsAre(200));
     EXPECT_TRUE(window.IsItemFocused(201));
@@ -239,7 +239,7 @@ TEST_F(Texts, DecimalInputsKeepTheirDecimals)
     rate.SetValue(25);
     EXPECT_EQ(window.GetItemText(116), "25.00");
     const platform::Rect rect = window.GetItem(115)->frame();
-    desktop::click(*window.GetNSWindow(), {rect.right() - 6, rect.y + 6});
+    desktop::click(*window.GetNativeWindow(), {rect.right() - 6, rect.y + 6});
     EXPECT_EQ(window.GetItemText(116), "25.50");
     Type(116, "29.976");
     EXPECT_EQ(window.GetItemText(116), "29.97");

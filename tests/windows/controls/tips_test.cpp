@@ -67,7 +67,7 @@ TEST_F(Tips, GoByThemselves)
         return bubble.tip->isShown();
     };
     ASSERT_TRUE(show());
-    desktop::click(*window.GetNSWindow(), {250, 150});
+    desktop::click(*window.GetNativeWindow(), {250, 150});
     EXPECT_FALSE(bubble.tip->isShown()) << "a click anywhere";
 
     ASSERT_TRUE(show());
@@ -84,7 +84,7 @@ TEST_F(Tips, GoByThemselves)
 
     ASSERT_TRUE(show());
     bubble = {}; // before a click that would have hidden it
-    desktop::click(*window.GetNSWindow(), {250, 150});
+    desktop::click(*window.GetNativeWindow(), {250, 150});
 
     window.Show(false);
     EXPECT_FALSE(show());
@@ -107,12 +107,12 @@ TEST_F(Tips, OutOfRangeNumbersHaveOneUntilTheUserTypesElsewhere)
         return panels == 1;
     };
     window.SetFocus(11);
-    desktop::type(*window.GetNSWindow(), "0");
+    desktop::type(*window.GetNativeWindow(), "0");
     EXPECT_FALSE(is_shown());
     window.SetFocus(1);
     EXPECT_TRUE(is_shown());
     EXPECT_EQ(window.UpDownGetRawValue(10), 0);
-    desktop::type(*window.GetNSWindow(), "a");
+    desktop::type(*window.GetNativeWindow(), "a");
     EXPECT_FALSE(is_shown());
 }
 
@@ -126,10 +126,10 @@ TEST_F(Tips, TrackBarsShowTheirPositionWhileTheyMove)
     window.CreateTrackBar(10);
     window.SetItemRect(10, 40, 200, 300, 40);
     for (const bool shows : {false, true}) {
-        window.FindItem<LCocoaTrackBarImpl>(10)->setShowsValueTip(shows);
-        desktop::press(*window.GetNSWindow(), {100, 110});
+        window.FindItem<LTrackBar>(10)->setShowsValueTip(shows);
+        desktop::press(*window.GetNativeWindow(), {100, 110});
         EXPECT_EQ(shown_panels(), shows);
-        desktop::release(*window.GetNSWindow(), {100, 110});
+        desktop::release(*window.GetNativeWindow(), {100, 110});
         EXPECT_EQ(shown_panels(), 0);
     }
 }
@@ -140,7 +140,7 @@ TEST_F(Tips, StandAtAPointOfAControl)
     desktop::handleEvents();
     window.SetBubbleTipText(bubble, "Tip");
     const platform::Rect control = OnScreen(1);
-    bubble.tip->setTooltipPlace(LCocoaTooltipImpl::Place::Above);
+    bubble.tip->setTooltipPlace(LTooltip::Place::Above);
     bubble.tip->moveToPoint({30, 10}, *window.GetItem(1));
     const platform::Rect small = bubble.tip->frame();
     EXPECT_EQ(small.x + small.width / 2, control.x + 30);
@@ -152,7 +152,7 @@ TEST_F(Tips, StandAtAPointOfAControl)
 
 TEST_F(Tips, ToolTipsNameTheShortcut)
 {
-    const LAccelerator shortcuts[] = {{LKey('B' | platform::kCommand), 40}, {LKey('S' | platform::kCommand), 1}};
+    const LAccelerator shortcuts[] = {{LKey('B' | platform::kCtrl), 40}, {LKey('S' | platform::kCtrl), 1}};
     const LToolTipText texts[] = {{1, "Save"}, {2, "Disc name"}, {3, "Nobody"}};
     window.SetItemToolTips(texts, shortcuts);
     EXPECT_EQ(window.GetItem(1)->toolTip(), "Save (Ctrl+S)");
@@ -161,7 +161,7 @@ TEST_F(Tips, ToolTipsNameTheShortcut)
     BubbleTip plain;
     window.ShowToolTipAt(plain, "Here", 100, 60);
     ASSERT_TRUE(plain.tip->isShown());
-    const platform::Point expected = window.GetNSWindow()->toScreen({50, 30});
+    const platform::Point expected = window.GetNativeWindow()->toScreen({50, 30});
     EXPECT_EQ(plain.tip->frame().origin(), expected);
     window.HideToolTip(plain);
     EXPECT_FALSE(plain.tip->isShown());

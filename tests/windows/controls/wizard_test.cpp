@@ -132,7 +132,7 @@ TEST_F(Wizard, LeadsThroughItsPages)
     EXPECT_TRUE(Run({look, Press(kNext), look, Press(kBack), Press(kNext),
         [&] {
             if (const char* const folder = std::getenv("PICTURES"))
-                desktop::savePicture(*wizard.GetNSWindow(),
+                desktop::savePicture(*wizard.GetNativeWindow(),
                     std::string(folder) + "/wizard@" + std::to_string(wizard.GetScaleFactor()).substr(0, 3) + ".png");
         },
         Press(kCommandOK)}));
@@ -147,13 +147,13 @@ TEST_F(Wizard, LeadsThroughItsPages)
 TEST_F(Wizard, AsksThePageFirst)
 {
     first.accepts = false;
-    EXPECT_FALSE(Run(
-        {Press(kNext), Press(kCommandCancel), [&] { desktop::pressKey(*wizard.GetNSWindow(), platform::kKeyEscape); },
-            [&] {
-                EXPECT_TRUE(wizard.IsAlive());
-                first.accepts = true;
-                desktop::requestClose(*wizard.GetNSWindow());
-            }}));
+    EXPECT_FALSE(Run({Press(kNext), Press(kCommandCancel),
+        [&] { desktop::pressKey(*wizard.GetNativeWindow(), platform::kKeyEscape); },
+        [&] {
+            EXPECT_TRUE(wizard.IsAlive());
+            first.accepts = true;
+            desktop::requestClose(*wizard.GetNativeWindow());
+        }}));
     EXPECT_THAT(calls, ElementsAre("1 init", "1 shown", "1 ok", "1 cancel", "1 cancel", "1 cancel"));
 }
 
@@ -215,7 +215,7 @@ TEST(WizardProgressPage, RunsItsTaskAndMovesOn)
         EXPECT_FALSE(wizard.GetItem(kCommandOK)->isEnabled());
         EXPECT_EQ(page.GetItemText(LWizardProgressPage::kFirstLine), "Installing");
         if (const char* const folder = std::getenv("PICTURES"))
-            desktop::savePicture(*wizard.GetNSWindow(), std::string(folder) + "/wizard-progress.png");
+            desktop::savePicture(*wizard.GetNativeWindow(), std::string(folder) + "/wizard-progress.png");
     };
     EXPECT_TRUE(wizard.DoModal(nullptr, "Setup"));
 

@@ -47,7 +47,7 @@ TEST_F(EmbeddedWindow, GetsItsOwnCommandsAndPassesOnHelp)
     EXPECT_TRUE(page.IsAlive());
     EXPECT_TRUE(page.IsVisible());
     page.SetItemRect(6, 10, 50, 100, 40);
-    Press(*window.GetNSWindow(), "Press");
+    Press(*window.GetNativeWindow(), "Press");
     EXPECT_EQ(page.last_command, 6);
     page.SendCommand(kCommandHelp);
     desktop::handleEvents();
@@ -70,7 +70,8 @@ TEST_F(EmbeddedWindow, ScrollsWhatIsLargerThanItsRoom)
     EXPECT_EQ(page.GetItemRect(kText).Width(), visible.width);
     EXPECT_EQ(page.GetClientWidth(), 300);
     EXPECT_EQ(page.GetClientHeight(), 400);
-    EXPECT_EQ(desktop::colorAt(*window.GetNSWindow(), {30, 150}), desktop::colorAt(*window.GetNSWindow(), {290, 240}))
+    EXPECT_EQ(
+        desktop::colorAt(*window.GetNativeWindow(), {30, 150}), desktop::colorAt(*window.GetNativeWindow(), {290, 240}))
         << "it has no background of its own";
 
     page.SetRect(0, 0, 300, 800);
@@ -96,7 +97,7 @@ TEST_F(EmbeddedWindow, EndsBeforeOrAfterItsHost)
     } painted;
     auto page = std::make_unique<Page>();
     page->Create(window, 300, 200);
-    page->ContentView()->addSubview(std::make_shared<LCocoaPaintControlImpl>(platform::Rect{0, 0, 50, 50}, 7));
+    page->ContentView()->addSubview(std::make_shared<LPaintControlView>(platform::Rect{0, 0, 50, 50}, 7));
     painted.Attach(page.get(), 7);
     EXPECT_EQ(painted.Window(), page.get());
     page.reset();
@@ -203,7 +204,7 @@ TEST_F(ToolWindow, FollowsItsOwner)
 TEST_F(ToolWindow, ClosesWhenThePersonTurnsElsewhere)
 {
     for (const auto& turn_away : std::vector<std::function<void()>>{
-             [&] { window.GetNSWindow()->makeKey(); },
+             [&] { window.GetNativeWindow()->makeKey(); },
              [&] { window.ContentView()->notify(LWindowNotice::Resizing); },
              [&] { window.ContentView()->notify(LWindowNotice::WillMiniaturize); },
          }) {
@@ -221,7 +222,7 @@ TEST_F(ToolWindow, ClosesWhenThePersonTurnsElsewhere)
 
 TEST_F(ToolWindow, StaysWhenItHasAButtonToMiniaturise)
 {
-    tool.GetNSWindow()->setStyle(tool.GetNSWindow()->style() | platform::kMiniaturizable);
+    tool.GetNativeWindow()->setStyle(tool.GetNativeWindow()->style() | platform::kMiniaturizable);
     window.ContentView()->notify(LWindowNotice::WillMiniaturize);
     EXPECT_TRUE(tool.IsVisible());
 }

@@ -110,7 +110,7 @@ TEST_F(MessageBox, RemembersItsCheckBox)
 TEST_F(MessageBox, CopiesItsTexts)
 {
     WhenModal([](Window& box) {
-        desktop::pressKey(box, 8 /* C */, platform::kCommand);
+        desktop::pressKey(box, 8 /* C */, platform::kCtrl);
         desktop::pressKey(box, platform::kKeyEscape);
     });
     Box({"OK"}).Run();

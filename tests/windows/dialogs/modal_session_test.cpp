@@ -78,7 +78,7 @@ TEST_F(ModalSession, LivesBesideAnotherOneOnItsWindow)
     first.End();
     EXPECT_TRUE(first.IsCancelled());
     EXPECT_FALSE(second.IsCancelled());
-    EXPECT_EQ(platform::Application::shared().modalWindow(), window.GetNSWindow());
+    EXPECT_EQ(platform::Application::shared().modalWindow(), window.GetNativeWindow());
     EXPECT_TRUE(LMenusAreDisabled());
 
     first.End(); // again

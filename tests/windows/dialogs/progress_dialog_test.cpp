@@ -25,8 +25,8 @@ TEST_F(ProgressDialog, CancelsATaskThatOnlyAsks)
 {
     LProgressDialog dialog("Adding Files");
     const LTaskResult result = dialog.Run(window.ContentView(), [&](LTaskProgress& progress) {
-        EXPECT_EQ(dialog.GetNSWindow()->title(), "Adding Files");
-        EXPECT_EQ(dialog.GetNSWindow()->parentWindow(), window.GetNSWindow());
+        EXPECT_EQ(dialog.GetNativeWindow()->title(), "Adding Files");
+        EXPECT_EQ(dialog.GetNativeWindow()->parentWindow(), window.GetNativeWindow());
         EXPECT_TRUE(LMenusAreDisabled());
         progress.SetText("Looking into the folder", 0);
         progress.SetText("Music", 1);
@@ -35,7 +35,7 @@ TEST_F(ProgressDialog, CancelsATaskThatOnlyAsks)
         EXPECT_EQ(dialog.GetItemText(102), "Music");
         EXPECT_EQ(dynamic_cast<platform::ProgressBar&>(*dialog.GetItem(104)).value(), 50);
 
-        platform::post([&] { Press(*dialog.GetNSWindow(), "Cancel"); });
+        platform::post([&] { Press(*dialog.GetNativeWindow(), "Cancel"); });
         while (!progress.IsCancelled()) {
         }
         EXPECT_TRUE(dialog.IsAlive()) << "the person sees the task wind down";
@@ -57,8 +57,8 @@ TEST_F(ProgressDialog, CancelsATaskThatOnlyAsks)
 TEST_F(ProgressDialog, AsksBeforeItRuinsADisc)
 {
     const std::vector<std::pair<const char*, std::function<void(LPercentProgressDialog&)>>> ways = {
-        {"Cancel", [](auto& dialog) { Press(*dialog.GetNSWindow(), "Cancel"); }},
-        {"Escape", [](auto& dialog) { desktop::pressKey(*dialog.GetNSWindow(), platform::kKeyEscape); }},
+        {"Cancel", [](auto& dialog) { Press(*dialog.GetNativeWindow(), "Cancel"); }},
+        {"Escape", [](auto& dialog) { desktop::pressKey(*dialog.GetNativeWindow(), platform::kKeyEscape); }},
         {"a request to close", [](auto& dialog) { dialog.Close(); }},
         {"the end of the dialog", [](auto& dialog) { dialog.EndDialog(kCommandOK); }},
     };
@@ -81,7 +81,7 @@ TEST_F(ProgressDialog, IgnoresTheWindowManagersWishToClose)
 {
     LProgressDialog dialog("Adding Files");
     ASSERT_TRUE(dialog.ShowProgress(window.ContentView()));
-    desktop::requestClose(*dialog.GetNSWindow());
+    desktop::requestClose(*dialog.GetNativeWindow());
     EXPECT_FALSE(dialog.IsCancelled());
     dialog.Hide();
 }
@@ -91,7 +91,7 @@ TEST_F(ProgressDialog, ShowsErrorsAndGoesOn)
     LProgressDialog dialog("Adding Files");
     ASSERT_TRUE(dialog.ShowProgress(window.ContentView()));
     WhenModal([&](Window& box) {
-        EXPECT_EQ(box.parentWindow(), dialog.GetNSWindow());
+        EXPECT_EQ(box.parentWindow(), dialog.GetNativeWindow());
         Press(box, "Continue");
     });
     dialog.ShowErrorF("%s can't be read: %s", "song.wav", "Permission denied");
@@ -103,7 +103,7 @@ TEST_F(ProgressDialog, PlainOnesCloseAtOnce)
     {
         LPlainProgressDialog dialog("Deleting Files");
         ASSERT_TRUE(dialog.ShowProgress(nullptr));
-        platform::post([&] { Press(*dialog.GetNSWindow(), "Cancel"); });
+        platform::post([&] { Press(*dialog.GetNativeWindow(), "Cancel"); });
         EXPECT_TRUE(dialog.WaitForCancel());
         EXPECT_FALSE(dialog.IsAlive());
         ASSERT_TRUE(dialog.ShowProgress(nullptr));

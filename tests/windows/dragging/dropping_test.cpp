@@ -29,19 +29,19 @@ TEST(DroppedFiles, KeepTheirWholePaths)
     files.Attach(&window);
     const std::string long_path = "/tmp/" + std::string(250, 'x') + "/" + std::string(250, 'y');
     const std::vector<std::string> paths = {long_path, "/tmp/100% #1?.iso", "/tmp/\xC3\xA4 b"};
-    EXPECT_TRUE(desktop::dropFiles(*window.GetNSWindow(), {20, 20}, paths));
+    EXPECT_TRUE(desktop::dropFiles(*window.GetNativeWindow(), {20, 20}, paths));
     EXPECT_EQ(files.paths, paths);
 
     // Others are not on this computer, or no files at all.
-    EXPECT_TRUE(desktop::dropData(*window.GetNSWindow(), {20, 20}, "text/uri-list",
+    EXPECT_TRUE(desktop::dropData(*window.GetNativeWindow(), {20, 20}, "text/uri-list",
         "http://example.org/a\r\nfile:///tmp/folder/\r\nfile://elsewhere/tmp/b\r\nsftp://host/c\r\n"
         "file://localhost/tmp/d\r\nfile:///tmp/%FF\r\n"));
     EXPECT_THAT(files.paths, ElementsAre("/tmp/folder", "/tmp/d", "/tmp/\xFF"));
-    EXPECT_FALSE(desktop::dropData(*window.GetNSWindow(), {20, 20}, "text/uri-list", "http://example.org/a\r\n"));
-    EXPECT_FALSE(desktop::dropData(*window.GetNSWindow(), {20, 20}, "text/plain", "/tmp/a"));
+    EXPECT_FALSE(desktop::dropData(*window.GetNativeWindow(), {20, 20}, "text/uri-list", "http://example.org/a\r\n"));
+    EXPECT_FALSE(desktop::dropData(*window.GetNativeWindow(), {20, 20}, "text/plain", "/tmp/a"));
 
     files.onDrop = [&window] { window.Destroy(); };
-    EXPECT_TRUE(desktop::dropFiles(*window.GetNSWindow(), {20, 20}, {"/tmp/a"}));
+    EXPECT_TRUE(desktop::dropFiles(*window.GetNativeWindow(), {20, 20}, {"/tmp/a"}));
     EXPECT_FALSE(window.IsAlive());
 }
 
@@ -77,7 +77,7 @@ TEST(DropTarget, FollowsADragAndSortsItsFiles)
     target.Attach(window.ContentView());
     const int scale = int(window.GetScaleFactor());
     const std::string at = std::to_string(30 * scale) + "," + std::to_string(40 * scale);
-    EXPECT_TRUE(desktop::dropFiles(*window.GetNSWindow(), {30, 40}, {"/b", "/A", "/c"}));
+    EXPECT_TRUE(desktop::dropFiles(*window.GetNativeWindow(), {30, 40}, {"/b", "/A", "/c"}));
     EXPECT_EQ(target.heard.front(), "enter " + at);
     EXPECT_EQ(target.heard.back(), "drop " + at);
     EXPECT_THAT(target.data.files, ElementsAre("/A", "/b", "/c"));
@@ -90,7 +90,7 @@ TEST(DropTarget, TakesOtherDataFromThisProgramOnly)
     window.Open();
     Target target("application/x-row");
     target.Attach(window.ContentView());
-    EXPECT_FALSE(desktop::dropData(*window.GetNSWindow(), {30, 40}, "application/x-row", "7"));
+    EXPECT_FALSE(desktop::dropData(*window.GetNativeWindow(), {30, 40}, "application/x-row", "7"));
     EXPECT_THAT(target.heard, ElementsAre());
 
     const platform::Drag own = {{30, 40}, window.ContentView()->shared<platform::View>(), {},

@@ -9,8 +9,8 @@
 
 namespace {
 
-using platform::kCommand;
-using platform::kOption;
+using platform::kAlt;
+using platform::kCtrl;
 using platform::kShift;
 using testing::Contains;
 using testing::ElementsAre;
@@ -35,13 +35,13 @@ constexpr LMenuRow kRows[] = {
     {-1},
 };
 const LAccelerator kShortcuts[] = {
-    {'S' | kCommand, 20},
-    {'S' | kCommand | kShift, 21},
+    {'S' | kCtrl, 20},
+    {'S' | kCtrl | kShift, 21},
     {LSpecialKey(platform::kKeyDelete), 22},
-    {'A' | kOption, 23},
+    {'A' | kAlt, 23},
     {LFunctionKey(2), 24},
-    {'/' | kCommand | kShift, 25},
-    {'I' | kCommand, 30},
+    {'/' | kCtrl | kShift, 25},
+    {'I' | kCtrl, 30},
 };
 
 class MainMenu : public testing::Test {
@@ -68,7 +68,7 @@ protected:
     std::vector<int32_t> Press(uint16_t key, uint32_t modifiers = 0)
     {
         window.commands.clear();
-        desktop::pressKey(*window.GetNSWindow(), key, modifiers);
+        desktop::pressKey(*window.GetNativeWindow(), key, modifiers);
         return window.commands;
     }
 };
@@ -77,27 +77,27 @@ constexpr uint16_t kKeyA = 0, kKeyS = 1, kKeyI = 34, kKeySlash = 44, kKeyF2 = 12
 
 TEST_F(MainMenu, EveryShortcutSendsItsCommand)
 {
-    EXPECT_THAT(Press(kKeyS, kCommand), ElementsAre(20));
-    EXPECT_THAT(Press(kKeyS, kCommand | kShift), ElementsAre(21));
+    EXPECT_THAT(Press(kKeyS, kCtrl), ElementsAre(20));
+    EXPECT_THAT(Press(kKeyS, kCtrl | kShift), ElementsAre(21));
     EXPECT_THAT(Press(platform::kKeyDelete), ElementsAre(22));
     EXPECT_THAT(Press(platform::kKeyForwardDelete), ElementsAre(22));
-    EXPECT_THAT(Press(kKeyA, kOption), ElementsAre(23));
+    EXPECT_THAT(Press(kKeyA, kAlt), ElementsAre(23));
     EXPECT_THAT(Press(kKeyF2), ElementsAre(24));
-    EXPECT_THAT(Press(kKeySlash, kCommand | kShift), ElementsAre(25));
-    EXPECT_THAT(Press(kKeyI, kCommand), ElementsAre(30));
+    EXPECT_THAT(Press(kKeySlash, kCtrl | kShift), ElementsAre(25));
+    EXPECT_THAT(Press(kKeyI, kCtrl), ElementsAre(30));
     EXPECT_THAT(Press(kKeyS), ElementsAre());
 
     LMainMenuEnableItem(20, false);
     EXPECT_FALSE(LMainMenuIsItemEnabled(20));
-    EXPECT_THAT(Press(kKeyS, kCommand), ElementsAre());
+    EXPECT_THAT(Press(kKeyS, kCtrl), ElementsAre());
     LMainMenuEnableSubmenu("Inner", false);
-    EXPECT_THAT(Press(kKeyI, kCommand), ElementsAre());
+    EXPECT_THAT(Press(kKeyI, kCtrl), ElementsAre());
 
-    const LAccelerator other[] = {{'I' | kCommand, 20}};
+    const LAccelerator other[] = {{'I' | kCtrl, 20}};
     LMainMenuEnableItem(20, true);
     LMainMenuSetItemShortcut(20, other);
-    EXPECT_THAT(Press(kKeyI, kCommand), ElementsAre(20));
-    EXPECT_THAT(Press(kKeyS, kCommand), ElementsAre());
+    EXPECT_THAT(Press(kKeyI, kCtrl), ElementsAre(20));
+    EXPECT_THAT(Press(kKeyS, kCtrl), ElementsAre());
 }
 
 TEST_F(MainMenu, AKeyOfTheWindowItselfIsNoShortcut)
@@ -105,12 +105,12 @@ TEST_F(MainMenu, AKeyOfTheWindowItselfIsNoShortcut)
     class Keys : public LKeyHandler {
     public:
         int32_t taken = 0;
-        bool OnKeyDown(LKey key) override { return key.key == ('S' | kCommand) && ++taken; }
+        bool OnKeyDown(LKey key) override { return key.key == ('S' | kCtrl) && ++taken; }
     } keys;
     keys.Attach(&window);
-    EXPECT_THAT(Press(kKeyS, kCommand), ElementsAre());
+    EXPECT_THAT(Press(kKeyS, kCtrl), ElementsAre());
     EXPECT_EQ(keys.taken, 1);
-    EXPECT_THAT(Press(kKeyI, kCommand), ElementsAre(30));
+    EXPECT_THAT(Press(kKeyI, kCtrl), ElementsAre(30));
 }
 
 TEST_F(MainMenu, AShortcutEndsEditingFirst)
@@ -119,7 +119,7 @@ TEST_F(MainMenu, AShortcutEndsEditingFirst)
     window.SetFocus(7);
     ASSERT_TRUE(window.IsFocusEditable());
     window.on["command"] = [this] { EXPECT_FALSE(window.IsFocusEditable()); };
-    EXPECT_THAT(Press(kKeyS, kCommand), Contains(20));
+    EXPECT_THAT(Press(kKeyS, kCtrl), Contains(20));
 }
 
 TEST_F(MainMenu, OpensFromTheKeyboard)
@@ -128,7 +128,7 @@ TEST_F(MainMenu, OpensFromTheKeyboard)
     window.SetFocus(7);
     Press(kKeyF10);
     Press(platform::kKeyEscape);
-    desktop::type(*window.GetNSWindow(), "x");
+    desktop::type(*window.GetNativeWindow(), "x");
     EXPECT_EQ(window.GetItemText(7), "x") << "the focus stays where it was";
 
     Press(kKeyF10);
@@ -166,10 +166,10 @@ TEST_F(MainMenu, RestsDuringModalRuns)
     LDisableMenusForModal();
     LDisableMenusForModal();
     LEnableMenusAfterModal();
-    EXPECT_THAT(Press(kKeyS, kCommand), ElementsAre());
+    EXPECT_THAT(Press(kKeyS, kCtrl), ElementsAre());
     LEnableMenusAfterModal();
     LEnableMenusAfterModal(); // one too many
-    EXPECT_THAT(Press(kKeyS, kCommand), ElementsAre(20));
+    EXPECT_THAT(Press(kKeyS, kCtrl), ElementsAre(20));
     LDisableMenusForModal();
     EXPECT_TRUE(LMenusAreDisabled());
     LEnableMenusAfterModal();
@@ -211,7 +211,7 @@ TEST_F(MainMenu, ChecksOneOfARange)
 TEST_F(MainMenu, TakesRoomAboveTheContentAndEndsWithTheWindow)
 {
     EXPECT_EQ(window.GetClientSize(), (LPixelSize{400, 300}));
-    EXPECT_GT(window.GetNSWindow()->contentOffset().y, 10);
+    EXPECT_GT(window.GetNativeWindow()->contentOffset().y, 10);
     window.Destroy();
     desktop::handleEvents();
     EXPECT_EQ(LGetMainMenu(), nullptr);

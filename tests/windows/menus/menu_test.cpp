@@ -10,7 +10,7 @@
 
 namespace {
 
-using platform::kCommand;
+using platform::kCtrl;
 using platform::kShift;
 using testing::ElementsAre;
 
@@ -32,8 +32,8 @@ std::string Describe(const platform::Menu& menu)
 
 TEST(Menus, FindItemsByCommandAnywhereInTheTree)
 {
-    const auto menu = std::make_shared<LCocoaMenuImpl>("&Top");
-    const auto inner = std::make_shared<LCocoaMenuImpl>("Inner");
+    const auto menu = std::make_shared<LNativeMenu>("&Top");
+    const auto inner = std::make_shared<LNativeMenu>("Inner");
     inner->addItem(5, "Again");
     inner->addItem(6, "Six");
     menu->addSubmenu("&In && out\tCtrl+I", inner);
@@ -64,8 +64,8 @@ TEST(Menus, FindItemsByCommandAnywhereInTheTree)
 
 TEST(Menus, ShowWhatTheirItemsAreGiven)
 {
-    const auto menu = std::make_shared<LCocoaMenuImpl>("Top");
-    menu->addSubmenu("Inner", std::make_shared<LCocoaMenuImpl>("Inner"));
+    const auto menu = std::make_shared<LNativeMenu>("Top");
+    menu->addSubmenu("Inner", std::make_shared<LNativeMenu>("Inner"));
     menu->getSubmenuAt(0)->addItem(5, "Five");
     menu->insertItemAt(5, 0, "Also five");
     EXPECT_EQ(Describe(*menu), "Also five[5] Inner{Five[5]}");
@@ -84,7 +84,7 @@ TEST(Menus, ShowWhatTheirItemsAreGiven)
     ASSERT_TRUE(on.LoadResource(386) && off.LoadResource(372));
     menu->showItem(5, false);
     menu->setItemToolTip(5, "A & B");
-    menu->setItemShortcut(5, 'F' | kCommand | kShift);
+    menu->setItemShortcut(5, 'F' | kCtrl | kShift);
     menu->setItemImages(5, on, off);
     for (const platform::MenuItem* item : menu->findItems(5)) {
         EXPECT_TRUE(item->isHidden);
@@ -99,9 +99,9 @@ TEST(Menus, ShowWhatTheirItemsAreGiven)
 
 TEST(Menus, ASubmenuSitsInOnePlace)
 {
-    const auto first = std::make_shared<LCocoaMenuImpl>("First");
-    const auto second = std::make_shared<LCocoaMenuImpl>("Second");
-    const auto shared = std::make_shared<LCocoaMenuImpl>("Shared");
+    const auto first = std::make_shared<LNativeMenu>("First");
+    const auto second = std::make_shared<LNativeMenu>("Second");
+    const auto shared = std::make_shared<LNativeMenu>("Shared");
     shared->addItem(1, "One");
     first->addSubmenu("A", shared);
     second->addItem(9, "Nine");
@@ -118,7 +118,7 @@ TEST(Menus, ASubmenuSitsInOnePlace)
 
 TEST(Menus, ComeFromTables)
 {
-    const LAccelerator shortcuts[] = {{'N' | kCommand, 1}, {u'Ä' | kCommand, 2}};
+    const LAccelerator shortcuts[] = {{'N' | kCtrl, 1}, {u'Ä' | kCtrl, 2}};
     const LMenuRow rows[] = {
         {-1, "&File"},
         {1, "&New...", 386},
@@ -170,7 +170,7 @@ protected:
     {
         platform::post([this, keys] {
             for (const uint16_t key : keys)
-                desktop::pressKey(*window.GetNSWindow(), key);
+                desktop::pressKey(*window.GetNativeWindow(), key);
         });
     }
 };
@@ -198,8 +198,8 @@ TEST_F(ContextMenu, MayEndItsWindow)
     desktop::handleEvents();
     owner->on["command"] = [&owner] { owner.reset(); };
     platform::post([&] {
-        desktop::pressKey(*owner->GetNSWindow(), platform::kKeyDown);
-        desktop::pressKey(*owner->GetNSWindow(), platform::kKeyReturn);
+        desktop::pressKey(*owner->GetNativeWindow(), platform::kKeyDown);
+        desktop::pressKey(*owner->GetNativeWindow(), platform::kKeyReturn);
     });
     owner->PopupMenuAtCursor(menu);
     EXPECT_EQ(owner, nullptr);
@@ -217,8 +217,8 @@ TEST_F(ContextMenu, AnItemDisabledMeanwhileIsNotChosen)
 {
     platform::post([this] {
         menu.EnableItem(10, false);
-        desktop::pressKey(*window.GetNSWindow(), platform::kKeyDown);
-        desktop::pressKey(*window.GetNSWindow(), platform::kKeyReturn);
+        desktop::pressKey(*window.GetNativeWindow(), platform::kKeyDown);
+        desktop::pressKey(*window.GetNativeWindow(), platform::kKeyReturn);
     });
     window.PopupMenuAtCursor(menu);
     EXPECT_THAT(window.commands, testing::Not(testing::Contains(10)));
@@ -232,7 +232,7 @@ TEST_F(ContextMenu, OfAPaintedControlSendsTheCommandToIt)
         void Paint(LPaintContext&) override {}
         void OnPopupCommand(int32_t command, int32_t) override { chosen = command; }
     };
-    window.ContentView()->addSubview(std::make_shared<LCocoaPaintControlImpl>(platform::Rect{10, 10, 50, 50}, 5));
+    window.ContentView()->addSubview(std::make_shared<LPaintControlView>(platform::Rect{10, 10, 50, 50}, 5));
     Control control;
     control.Attach(&window, 5);
     Then({platform::kKeyDown, platform::kKeyReturn});

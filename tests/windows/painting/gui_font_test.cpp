@@ -1,3 +1,4 @@
+#include "controls/window_controls.h"
 #include "painting/gui_font.h"
 #include "platform/ui/button.h"
 #include "windows/screens.h"

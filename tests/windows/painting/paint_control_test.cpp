@@ -24,18 +24,18 @@ struct PaintControls : testing::Test {
         platform::Application::shared();
         window = std::make_unique<LWindow>();
         window->CreateResizableWindow(800, 600, nullptr);
-        view = std::make_shared<LCocoaPaintControlImpl>(platform::Rect{50, 40, 100, 60}, 7);
+        view = std::make_shared<LPaintControlView>(platform::Rect{50, 40, 100, 60}, 7);
         window->ContentView()->addSubview(view);
         window->ShowModeless(nullptr, LWindow::ShowAt::CentredOnScreen, true);
         desktop::handleEvents();
     }
 
-    desktop::Color At(double x, double y) { return desktop::colorAt(*window->GetNSWindow(), {50 + x, 40 + y}); }
+    desktop::Color At(double x, double y) { return desktop::colorAt(*window->GetNativeWindow(), {50 + x, 40 + y}); }
 
     int32_t Pixels(double points) { return LRoundPixels(points * window->GetScaleFactor()); }
 
     std::unique_ptr<LWindow> window;
-    std::shared_ptr<LCocoaPaintControlImpl> view;
+    std::shared_ptr<LPaintControlView> view;
 };
 
 struct TestControl : LPaintControl {
@@ -119,7 +119,7 @@ TEST_F(PaintControls, OutliveTheirViewAndTheOtherWayRound)
         short_lived.Attach(window.get(), 7);
         short_lived.SetCapture();
     }
-    EXPECT_EQ(LCocoaMouseCaptureImpl::sharedMouseCapture().getCapture(), nullptr);
+    EXPECT_EQ(LMouseCapture::sharedMouseCapture().getCapture(), nullptr);
     EXPECT_NE(At(50, 30), kRed);
 
     TestControl control;
@@ -136,7 +136,7 @@ TEST_F(PaintControls, HearOfTheMouseOutsideOnlyWhileTheyHoldIt)
 {
     TestControl control;
     control.Attach(window.get(), 7);
-    platform::Window& native = *window->GetNSWindow();
+    platform::Window& native = *window->GetNativeWindow();
     desktop::moveTo(native, {60, 50});
     desktop::moveTo(native, {10, 10});
     ASSERT_EQ(control.moves.size(), 1u);
@@ -180,8 +180,8 @@ struct Stripes : LScrollPaintControl {
 
 TEST_F(PaintControls, ScrollWhatIsLargerThanTheirView)
 {
-    const auto scroll_view = std::make_shared<LCustomCocoaScrollView>(platform::Rect{50, 40, 100, 60}, 9);
-    scroll_view->setDocumentView(std::make_shared<LCocoaPaintControlImpl>(platform::Rect{0, 0, 100, 60}, 0));
+    const auto scroll_view = std::make_shared<LNativeScrollView>(platform::Rect{50, 40, 100, 60}, 9);
+    scroll_view->setDocumentView(std::make_shared<LPaintControlView>(platform::Rect{0, 0, 100, 60}, 0));
     window->ContentView()->addSubview(scroll_view);
 
     TestControl plain;
@@ -216,12 +216,12 @@ TEST_F(PaintControls, ButtonsClickWhenTheMouseComesUp)
     window->CreateButton(20, "Other");
     button.tipControl = 20;
     window->GetControlView(20)->setToolTip("What the picture does");
-    desktop::moveTo(*window->GetNSWindow(), {60, 50});
+    desktop::moveTo(*window->GetNativeWindow(), {60, 50});
     EXPECT_NE(window->GetControlView(20)->toolTip(), "");
-    desktop::moveTo(*window->GetNSWindow(), {200, 200});
+    desktop::moveTo(*window->GetNativeWindow(), {200, 200});
     EXPECT_EQ(window->GetControlView(20)->toolTip(), "");
 
-    desktop::click(*window->GetNSWindow(), {60, 50});
+    desktop::click(*window->GetNativeWindow(), {60, 50});
     desktop::handleEvents();
     EXPECT_EQ(clicks, 1);
 }

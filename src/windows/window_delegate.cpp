@@ -1,4 +1,4 @@
-#include "windows/window_manager.h"
+#include "windows/window_delegate.h"
 
 #include "platform/graphics/text_layout.h"
 #include "platform/ui/text_field.h"
@@ -30,9 +30,9 @@ float AverageCharacterWidth()
 
 } // namespace
 
-class LMacWindowManager::ActivationCommands : public platform::ApplicationObserver {
+class LWindowDelegate::ActivationCommands : public platform::ApplicationObserver {
 public:
-    explicit ActivationCommands(const LMacWindowManager& manager) : m_manager(manager) {}
+    explicit ActivationCommands(const LWindowDelegate& manager) : m_manager(manager) {}
 
     int32_t activated = 0;
     int32_t deactivated = 0;
@@ -47,42 +47,42 @@ private:
             m_manager.ownerWindow()->SendCommand(command);
     }
 
-    const LMacWindowManager& m_manager;
+    const LWindowDelegate& m_manager;
 };
 
-LMacWindowManager::LMacWindowManager(std::shared_ptr<Window> native, LWindow* window)
+LWindowDelegate::LWindowDelegate(std::shared_ptr<Window> native, LWindow* window)
     : m_native(std::move(native)), m_window(window), m_activation_commands(std::make_shared<ActivationCommands>(*this))
 {
     Application::shared().addObserver(m_activation_commands);
 }
 
-void LMacWindowManager::handleAppActivation(int32_t command)
+void LWindowDelegate::handleAppActivation(int32_t command)
 {
     m_activation_commands->activated = command;
 }
 
-void LMacWindowManager::handleAppDeactivation(int32_t command)
+void LWindowDelegate::handleAppDeactivation(int32_t command)
 {
     m_activation_commands->deactivated = command;
 }
 
-void LMacWindowManager::addEmbeddedWindow(LWindow* window)
+void LWindowDelegate::addEmbeddedWindow(LWindow* window)
 {
     m_embedded.push_back(window);
 }
 
-void LMacWindowManager::removeEmbeddedWindow(LWindow* window)
+void LWindowDelegate::removeEmbeddedWindow(LWindow* window)
 {
     std::erase(m_embedded, window);
 }
 
-void LMacWindowManager::relayoutControls()
+void LWindowDelegate::relayoutControls()
 {
     if (m_resizable)
         m_resizable->FitWindowToScreen();
 }
 
-void LMacWindowManager::updateCharacterSize()
+void LWindowDelegate::updateCharacterSize()
 {
     if (!m_window)
         return;
@@ -94,7 +94,7 @@ void LMacWindowManager::updateCharacterSize()
         embedded->SetCharacterSize(size);
 }
 
-void LMacWindowManager::closeWindow()
+void LWindowDelegate::closeWindow()
 {
     m_window = nullptr;
     m_resizable = nullptr;
@@ -103,7 +103,7 @@ void LMacWindowManager::closeWindow()
         m_native->removeChildWindow(*child);
 
     if (m_leaving_full_screen || m_native->isFullScreen()) {
-        m_until_closed = shared<LMacWindowManager>();
+        m_until_closed = shared<LWindowDelegate>();
         leaveFullScreenToClose();
     } else {
         m_native->setContentView(nullptr);
@@ -111,7 +111,7 @@ void LMacWindowManager::closeWindow()
     }
 }
 
-void LMacWindowManager::leaveFullScreenToClose()
+void LWindowDelegate::leaveFullScreenToClose()
 {
     m_after_full_screen.close = true;
     if (!m_leaving_full_screen)
@@ -119,7 +119,7 @@ void LMacWindowManager::leaveFullScreenToClose()
 }
 
 // Escape, when neither a key handler nor a button took it.
-bool LMacWindowManager::cancelOperation()
+bool LWindowDelegate::cancelOperation()
 {
     if (!m_close_by_escape || !m_window)
         return false;
@@ -127,7 +127,7 @@ bool LMacWindowManager::cancelOperation()
     return true;
 }
 
-void LMacWindowManager::windowDidBecomeKey(Window&)
+void LWindowDelegate::windowDidBecomeKey(Window&)
 {
     if (!m_window)
         return;
@@ -141,7 +141,7 @@ void LMacWindowManager::windowDidBecomeKey(Window&)
         m_window->OnActivate();
 }
 
-void LMacWindowManager::windowDidResignKey(Window& native)
+void LWindowDelegate::windowDidResignKey(Window& native)
 {
     if (m_window)
         m_window->ContentView()->notify(LWindowNotice::ResignedKey);
@@ -154,11 +154,11 @@ void LMacWindowManager::windowDidResignKey(Window& native)
         if (m_window)
             m_window->OnDeactivate();
     }
-    LCocoaMouseCaptureImpl::sharedMouseCapture().releaseCapture();
+    LMouseCapture::sharedMouseCapture().releaseCapture();
 }
 
 // The window ends and destroys itself; the desktop never does it.
-bool LMacWindowManager::windowShouldClose(Window& native)
+bool LWindowDelegate::windowShouldClose(Window& native)
 {
     if (!m_window)
         return true;
@@ -174,7 +174,7 @@ bool LMacWindowManager::windowShouldClose(Window& native)
     return false;
 }
 
-void LMacWindowManager::windowWillMiniaturize(Window& native)
+void LWindowDelegate::windowWillMiniaturize(Window& native)
 {
     if (!m_window)
         return;
@@ -186,7 +186,7 @@ void LMacWindowManager::windowWillMiniaturize(Window& native)
         m_resizable->WindowWillMiniaturize(native);
 }
 
-void LMacWindowManager::windowDidDeminiaturize(Window&)
+void LWindowDelegate::windowDidDeminiaturize(Window&)
 {
     if (m_window)
         m_window->ContentView()->notify(LWindowNotice::DidDeminiaturize);
@@ -194,12 +194,12 @@ void LMacWindowManager::windowDidDeminiaturize(Window&)
         m_window->OnRestore();
 }
 
-bool LMacWindowManager::windowShouldZoom(Window& native)
+bool LWindowDelegate::windowShouldZoom(Window& native)
 {
     return !m_resizable || m_resizable->WindowShouldZoom(native);
 }
 
-void LMacWindowManager::windowDidResize(Window& native, const Rect& previous_frame)
+void LWindowDelegate::windowDidResize(Window& native, const Rect& previous_frame)
 {
     if (m_window && native.inLiveResize())
         m_window->ContentView()->notify(LWindowNotice::Resizing);
@@ -207,7 +207,7 @@ void LMacWindowManager::windowDidResize(Window& native, const Rect& previous_fra
         m_resizable->WindowDidResize(native, previous_frame);
 }
 
-void LMacWindowManager::windowDidChangeScale(Window& native, double previous_scale)
+void LWindowDelegate::windowDidChangeScale(Window& native, double previous_scale)
 {
     if (!m_window || native.scale() == previous_scale)
         return;
@@ -217,24 +217,24 @@ void LMacWindowManager::windowDidChangeScale(Window& native, double previous_sca
         m_window->Redraw();
 }
 
-void LMacWindowManager::windowDidEnterFullScreen(Window&)
+void LWindowDelegate::windowDidEnterFullScreen(Window&)
 {
     relayoutControls();
 }
 
-void LMacWindowManager::windowWillExitFullScreen(Window&)
+void LWindowDelegate::windowWillExitFullScreen(Window&)
 {
     m_leaving_full_screen = true;
 }
 
-void LMacWindowManager::windowDidExitFullScreen(Window&)
+void LWindowDelegate::windowDidExitFullScreen(Window&)
 {
     m_leaving_full_screen = false;
-    platform::post([self = shared<LMacWindowManager>()] { self->finishFullScreen(); });
+    platform::post([self = shared<LWindowDelegate>()] { self->finishFullScreen(); });
 }
 
 // One of the things asked for; the others wait for the next time.
-void LMacWindowManager::finishFullScreen()
+void LWindowDelegate::finishFullScreen()
 {
     if (std::exchange(m_after_full_screen.close, false)) {
         if (m_window) {
@@ -254,13 +254,13 @@ void LMacWindowManager::finishFullScreen()
     }
 }
 
-std::shared_ptr<platform::FieldEditor> LMacWindowManager::fieldEditorFor(Window&, platform::TextField& field)
+std::shared_ptr<platform::FieldEditor> LWindowDelegate::fieldEditorFor(Window&, platform::TextField& field)
 {
     // Each field keeps its own, and with it what can be undone there.
     static const platform::Key kEditor;
-    auto editor = field.object<LCocoaTextInputFieldEditor>(kEditor);
+    auto editor = field.object<LFieldEditor>(kEditor);
     if (!editor) {
-        editor = std::make_shared<LCocoaTextInputFieldEditor>();
+        editor = std::make_shared<LFieldEditor>();
         field.setObject(kEditor, editor);
     }
     return editor;

@@ -8,16 +8,16 @@
 #include <string_view>
 #include <vector>
 
-class LCocoaWindowContentView;
+class LContentView;
 class LGuiImage;
 class LWindow;
 
 // A menu whose items send commands to a window. An item is found by its command anywhere in the tree of submenus; where
 // nothing else is said, an operation is done to all items of the command, and to none without complaint. In a title, an
 // "&" stands before the letter that chooses the item from the keyboard.
-class LCocoaMenuImpl : public platform::Menu {
+class LNativeMenu : public platform::Menu {
 public:
-    explicit LCocoaMenuImpl(std::string_view title, LWindow* owner = nullptr);
+    explicit LNativeMenu(std::string_view title, LWindow* owner = nullptr);
 
     // Who gets the commands; null also when that window has ended.
     LWindow* ownerWindow() const;
@@ -40,13 +40,13 @@ public:
     void insertSeparatorBefore(int32_t command);
 
     // A menu that is already part of another one is copied.
-    platform::MenuItem& addSubmenu(std::string_view title, std::shared_ptr<LCocoaMenuImpl> submenu);
-    platform::MenuItem* setSubmenu(int32_t command, std::shared_ptr<LCocoaMenuImpl> submenu); // of its first item
+    platform::MenuItem& addSubmenu(std::string_view title, std::shared_ptr<LNativeMenu> submenu);
+    platform::MenuItem* setSubmenu(int32_t command, std::shared_ptr<LNativeMenu> submenu); // of its first item
     void removeSubmenu(const platform::Menu* submenu);
     void removeSubmenu(std::string_view title) { removeSubmenu(getSubmenu(title)); }
-    LCocoaMenuImpl* getSubmenu(std::string_view title) const; // not below other submenus
-    bool hasTitle(std::string_view title) const;              // this menu itself
-    LCocoaMenuImpl* getSubmenuAt(size_t index) const;
+    LNativeMenu* getSubmenu(std::string_view title) const; // not below other submenus
+    bool hasTitle(std::string_view title) const;           // this menu itself
+    LNativeMenu* getSubmenuAt(size_t index) const;
     int getSubmenuIndex(int32_t command) const; // of the item in this menu itself, -1 without one
 
     std::string getItemTitle(int32_t command); // of the first item
@@ -76,8 +76,8 @@ public:
     static void handleItemClick(int32_t command, LWindow* window, const platform::Event* shortcut = nullptr);
 
 private:
-    std::shared_ptr<LCocoaMenuImpl> copy() const;
+    std::shared_ptr<LNativeMenu> copy() const;
 
-    std::weak_ptr<LCocoaWindowContentView> m_owner;
+    std::weak_ptr<LContentView> m_owner;
     int32_t m_opening_command = kNoCommand;
 };

@@ -1,4 +1,4 @@
-#include "windows/mac_window.h"
+#include "windows/window_base.h"
 
 #include "foundation/settings/settings.h"
 #include "platform/ui/window.h"
@@ -6,7 +6,7 @@
 #include "windows/screens.h"
 #include "windows/scroll_view.h"
 #include "windows/window.h"
-#include "windows/window_manager.h"
+#include "windows/window_delegate.h"
 
 #include <algorithm>
 #include <cmath>
@@ -40,54 +40,54 @@ int32_t Clamp(int32_t value, int32_t low, int32_t high)
 
 } // namespace
 
-LMacWindow::LMacWindow()
+LWindowBase::LWindowBase()
 {
     const float scale = float(platform::mainScreen().scale);
     m_character_size.widthPixels *= scale;
     m_character_size.heightPixels *= scale;
 }
 
-LMacWindow::~LMacWindow() = default;
+LWindowBase::~LWindowBase() = default;
 
-LWindow* LMacWindow::Self()
+LWindow* LWindowBase::Self()
 {
     return static_cast<LWindow*>(this);
 }
 
-const LWindow* LMacWindow::Self() const
+const LWindow* LWindowBase::Self() const
 {
     return static_cast<const LWindow*>(this);
 }
 
-void LMacWindow::SetContentView(std::shared_ptr<LCocoaWindowContentView> view)
+void LWindowBase::SetContentView(std::shared_ptr<LContentView> view)
 {
     m_view = std::move(view);
     std::lock_guard guard(m_address_lock);
     m_address = m_view;
 }
 
-std::weak_ptr<View> LMacWindow::Address() const
+std::weak_ptr<View> LWindowBase::Address() const
 {
     std::lock_guard guard(m_address_lock);
     return m_address;
 }
 
-View* LMacWindow::StandingView() const
+View* LWindowBase::StandingView() const
 {
     if (!m_horizontal_scroller && !m_vertical_scroller)
         return m_view.get();
     View* view = m_view.get();
-    while (view && !dynamic_cast<LCustomCocoaScrollView*>(view))
+    while (view && !dynamic_cast<LNativeScrollView*>(view))
         view = view->superview();
     return view;
 }
 
-bool LMacWindow::IsAlive() const
+bool LWindowBase::IsAlive() const
 {
     return m_view && !m_closing && (m_view->superview() || m_view->window());
 }
 
-bool LMacWindow::IsVisible() const
+bool LWindowBase::IsVisible() const
 {
     if (!IsEmbedded())
         return m_native_window && m_native_window->isVisible();
@@ -95,13 +95,13 @@ bool LMacWindow::IsVisible() const
     return view && view->superview() && !view->isHiddenOrHasHiddenAncestor();
 }
 
-LWindow* LMacWindow::GetTopLevelWindow() const
+LWindow* LWindowBase::GetTopLevelWindow() const
 {
     const Window* const native = m_view ? m_view->window() : nullptr;
     return native ? LGetWindowOfView(native->contentView()) : nullptr;
 }
 
-void LMacWindow::Redraw()
+void LWindowBase::Redraw()
 {
     if (m_manager && m_manager->isWindowTogglingFullScreen())
         m_manager->redrawWindowOnExitingFullScreen();
@@ -109,25 +109,25 @@ void LMacWindow::Redraw()
         view->setNeedsDisplay();
 }
 
-double LMacWindow::GetScaleFactor() const
+double LWindowBase::GetScaleFactor() const
 {
     return LGetViewBackingScale(m_view.get());
 }
 
-LPixelPoint LMacWindow::PointsToPixels(Point point) const
+LPixelPoint LWindowBase::PointsToPixels(Point point) const
 {
     const double scale = GetScaleFactor();
     return {LRoundPixels(point.x * scale), LRoundPixels(point.y * scale)};
 }
 
-LRectangle LMacWindow::PointsRectToPixels(const Rect& rect) const
+LRectangle LWindowBase::PointsRectToPixels(const Rect& rect) const
 {
     const auto [x, y] = PointsToPixels(rect.origin());
     const auto [width, height] = PointsToPixels({rect.width, rect.height});
     return {x, y, x + width, y + height};
 }
 
-LPixelSize LMacWindow::GetClientSize() const
+LPixelSize LWindowBase::GetClientSize() const
 {
     if (!m_view)
         return {};
@@ -135,13 +135,13 @@ LPixelSize LMacWindow::GetClientSize() const
     return {frame.Width(), frame.Height()};
 }
 
-LPixelSize LMacWindow::GetPlacementSize() const
+LPixelSize LWindowBase::GetPlacementSize() const
 {
     const LPixelSize size = GetClientSize();
     return {size.width, size.height - LGetStatusBarHeight(*Self())};
 }
 
-LPixelSize LMacWindow::GetWindowSize() const
+LPixelSize LWindowBase::GetWindowSize() const
 {
     const View* const view = StandingView();
     if (!view)
@@ -151,7 +151,7 @@ LPixelSize LMacWindow::GetWindowSize() const
     return {frame.Width(), frame.Height()};
 }
 
-LPixelPoint LMacWindow::GetPosition() const
+LPixelPoint LWindowBase::GetPosition() const
 {
     if (!m_native_window)
         return GetViewPosition(m_view.get());
@@ -159,17 +159,17 @@ LPixelPoint LMacWindow::GetPosition() const
     return {int32_t(frame.x), int32_t(frame.y)};
 }
 
-LPixelPoint LMacWindow::GetViewPosition(const View* view) const
+LPixelPoint LWindowBase::GetViewPosition(const View* view) const
 {
     return ClientToScreen(view, {});
 }
 
-LRectangle LMacWindow::GetWindowRect() const
+LRectangle LWindowBase::GetWindowRect() const
 {
     return LGetViewWindowRect(m_view.get());
 }
 
-LPixelPoint LMacWindow::ClientToScreen(const View* view, LPixelPoint point) const
+LPixelPoint LWindowBase::ClientToScreen(const View* view, LPixelPoint point) const
 {
     if (!IsAlive() || !view || !view->window())
         return point;
@@ -180,7 +180,7 @@ LPixelPoint LMacWindow::ClientToScreen(const View* view, LPixelPoint point) cons
     return {LRoundPixels(pixels.x), LRoundPixels(pixels.y)};
 }
 
-LPixelPoint LMacWindow::ScreenToClient(const View* view, LPixelPoint point) const
+LPixelPoint LWindowBase::ScreenToClient(const View* view, LPixelPoint point) const
 {
     if (!IsAlive() || !view || !view->window())
         return point;
@@ -189,7 +189,7 @@ LPixelPoint LMacWindow::ScreenToClient(const View* view, LPixelPoint point) cons
     return PointsToPixels(view->fromWindow(native.fromScreen(on_screen)));
 }
 
-Point LMacWindow::ClientToScreenPoint(LPixelPoint point) const
+Point LWindowBase::ClientToScreenPoint(LPixelPoint point) const
 {
     if (!m_view || !m_view->window())
         return {};
@@ -197,7 +197,7 @@ Point LMacWindow::ClientToScreenPoint(LPixelPoint point) const
     return m_view->window()->toScreen(m_view->toWindow(Point{point.x / scale, point.y / scale}));
 }
 
-void LMacWindow::SetWindowRect(int32_t x, int32_t y, int32_t width, int32_t height, bool keep_on_screen)
+void LWindowBase::SetWindowRect(int32_t x, int32_t y, int32_t width, int32_t height, bool keep_on_screen)
 {
     if (!m_native_window || width <= 0 || height <= 0)
         return;
@@ -213,12 +213,12 @@ void LMacWindow::SetWindowRect(int32_t x, int32_t y, int32_t width, int32_t heig
     m_native_window->setFramePixels(rect);
 }
 
-void LMacWindow::SetSize(int32_t width, int32_t height)
+void LWindowBase::SetSize(int32_t width, int32_t height)
 {
     SetWindowSize(width, height);
 }
 
-void LMacWindow::SetWindowSize(int32_t client_width, int32_t client_height)
+void LWindowBase::SetWindowSize(int32_t client_width, int32_t client_height)
 {
     if (!m_native_window)
         return;
@@ -235,7 +235,7 @@ void LMacWindow::SetWindowSize(int32_t client_width, int32_t client_height)
     m_native_window->setFramePixels(frame);
 }
 
-void LMacWindow::SetMinClientSize(int32_t width, int32_t height)
+void LWindowBase::SetMinClientSize(int32_t width, int32_t height)
 {
     if (!m_native_window)
         return;
@@ -247,7 +247,7 @@ void LMacWindow::SetMinClientSize(int32_t width, int32_t height)
         {std::min(size.width, area.Width() / scale), std::min(size.height, area.Height() / scale)});
 }
 
-void LMacWindow::RestorePlacement(
+void LWindowBase::RestorePlacement(
     const std::string& section, LPixelSize size, LPixelSize minimum, bool zoomed_by_default)
 {
     if (!IsAlive() || !m_native_window)
@@ -287,7 +287,7 @@ void LMacWindow::RestorePlacement(
         Self()->Show(true);
 }
 
-void LMacWindow::SetResizableHandler(LResizable* handler)
+void LWindowBase::SetResizableHandler(LResizable* handler)
 {
     if (m_manager)
         m_manager->setResizableHandler(handler);

@@ -14,8 +14,8 @@ class View;
 class Window;
 } // namespace platform
 
-class LCocoaWindowContentView;
-class LMacWindowManager;
+class LContentView;
+class LWindowDelegate;
 class LResizable;
 class LScrollView;
 class LWindow;
@@ -33,18 +33,18 @@ struct LCharacterSize {
 //
 // Sizes and positions are in pixels. Screen positions count from the top left corner of the primary screen, client
 // positions from that of the window's content.
-class LMacWindow {
+class LWindowBase {
 public:
-    LMacWindow(const LMacWindow&) = delete;
-    LMacWindow& operator=(const LMacWindow&) = delete;
+    LWindowBase(const LWindowBase&) = delete;
+    LWindowBase& operator=(const LWindowBase&) = delete;
 
     LWindow* Self();
     const LWindow* Self() const;
 
     // Null before the window is created and after it is destroyed.
-    LCocoaWindowContentView* ContentView() const { return m_view.get(); }
-    platform::Window* GetNSWindow() const { return m_native_window.get(); } // null for an embedded window
-    LMacWindowManager* Manager() const { return m_manager.get(); }
+    LContentView* ContentView() const { return m_view.get(); }
+    platform::Window* GetNativeWindow() const { return m_native_window.get(); } // null for an embedded window
+    LWindowDelegate* Manager() const { return m_manager.get(); }
 
     // Created and not about to close. Whatever may outlive its window asks this first.
     bool IsAlive() const;
@@ -97,19 +97,19 @@ public:
     void SetResizableHandler(LResizable* handler);
 
 protected:
-    LMacWindow();
-    virtual ~LMacWindow();
+    LWindowBase();
+    virtual ~LWindowBase();
 
     enum class Placement { None, CentredOnParent, CentredOnScreen, Explicit };
 
-    void SetContentView(std::shared_ptr<LCocoaWindowContentView> view);
+    void SetContentView(std::shared_ptr<LContentView> view);
 
     // The view that stands for the window on the screen: of an embedded window with scrollers the scroll view.
     platform::View* StandingView() const;
 
-    std::shared_ptr<LCocoaWindowContentView> m_view;
+    std::shared_ptr<LContentView> m_view;
     std::shared_ptr<platform::Window> m_native_window;
-    std::shared_ptr<LMacWindowManager> m_manager;
+    std::shared_ptr<LWindowDelegate> m_manager;
     LScrollView* m_scroll_view = nullptr; // of an embedded window, which owns it
 
     LCharacterSize m_character_size;

@@ -1,4 +1,4 @@
-#include "windows/menus/cocoa_menu.h"
+#include "windows/menus/native_menu.h"
 
 #include "foundation/texts/text_utilities.h"
 #include "painting/gui_image.h"
@@ -76,25 +76,25 @@ void ChangeItems(Menu& menu, int32_t command, Change change)
 
 } // namespace
 
-LCocoaMenuImpl::LCocoaMenuImpl(std::string_view title, LWindow* owner) : Menu(ShownTitle(title))
+LNativeMenu::LNativeMenu(std::string_view title, LWindow* owner) : Menu(ShownTitle(title))
 {
     setOwnerWindow(owner);
 }
 
-LWindow* LCocoaMenuImpl::ownerWindow() const
+LWindow* LNativeMenu::ownerWindow() const
 {
     const auto view = m_owner.lock();
     return view ? view->attachedWindow() : nullptr;
 }
 
-void LCocoaMenuImpl::setOwnerWindow(LWindow* owner)
+void LNativeMenu::setOwnerWindow(LWindow* owner)
 {
     m_owner.reset();
     if (owner && owner->ContentView())
-        m_owner = owner->ContentView()->shared<LCocoaWindowContentView>();
+        m_owner = owner->ContentView()->shared<LContentView>();
 }
 
-std::vector<MenuItem*> LCocoaMenuImpl::findItems(int32_t command)
+std::vector<MenuItem*> LNativeMenu::findItems(int32_t command)
 {
     std::vector<MenuItem*> items;
     for (const Place& place : Find(*this, command))
@@ -102,13 +102,13 @@ std::vector<MenuItem*> LCocoaMenuImpl::findItems(int32_t command)
     return items;
 }
 
-MenuItem* LCocoaMenuImpl::findFirstItem(int32_t command)
+MenuItem* LNativeMenu::findFirstItem(int32_t command)
 {
     const auto items = findItems(command);
     return items.empty() ? nullptr : items.front();
 }
 
-MenuItem& LCocoaMenuImpl::addItem(int32_t command, std::string_view title, LKey shortcut)
+MenuItem& LNativeMenu::addItem(int32_t command, std::string_view title, LKey shortcut)
 {
     MenuItem item = MakeItem(command, title);
     item.shortcut = shortcut.GetShortcutText();
@@ -116,24 +116,24 @@ MenuItem& LCocoaMenuImpl::addItem(int32_t command, std::string_view title, LKey 
     return insertItem(items().size(), std::move(item));
 }
 
-MenuItem& LCocoaMenuImpl::insertItemAt(int32_t command, size_t index, std::string_view title)
+MenuItem& LNativeMenu::insertItemAt(int32_t command, size_t index, std::string_view title)
 {
     return insertItem(index, MakeItem(command, title));
 }
 
-MenuItem* LCocoaMenuImpl::insertItemBefore(int32_t command, int32_t other, std::string_view title)
+MenuItem* LNativeMenu::insertItemBefore(int32_t command, int32_t other, std::string_view title)
 {
     const auto places = Find(*this, other);
     return places.empty() ? nullptr : &places[0].menu->insertItem(places[0].index, MakeItem(command, title));
 }
 
-MenuItem* LCocoaMenuImpl::insertItemAfter(int32_t command, int32_t other, std::string_view title)
+MenuItem* LNativeMenu::insertItemAfter(int32_t command, int32_t other, std::string_view title)
 {
     const auto places = Find(*this, other);
     return places.empty() ? nullptr : &places[0].menu->insertItem(places[0].index + 1, MakeItem(command, title));
 }
 
-bool LCocoaMenuImpl::removeItem(int32_t command)
+bool LNativeMenu::removeItem(int32_t command)
 {
     const auto places = Find(*this, command);
     // From the end, so that the other places stay right.
@@ -142,51 +142,51 @@ bool LCocoaMenuImpl::removeItem(int32_t command)
     return !places.empty();
 }
 
-void LCocoaMenuImpl::clearMenu()
+void LNativeMenu::clearMenu()
 {
     while (!items().empty())
         Menu::removeItem(items().size() - 1);
 }
 
-void LCocoaMenuImpl::addSeparator()
+void LNativeMenu::addSeparator()
 {
     insertSeparatorAt(items().size());
 }
 
-void LCocoaMenuImpl::insertSeparatorAt(size_t index)
+void LNativeMenu::insertSeparatorAt(size_t index)
 {
     insertItem(index, MakeSeparator());
 }
 
-void LCocoaMenuImpl::insertSeparatorBefore(int32_t command)
+void LNativeMenu::insertSeparatorBefore(int32_t command)
 {
     const auto places = Find(*this, command);
     if (!places.empty())
         places[0].menu->insertItem(places[0].index, MakeSeparator());
 }
 
-std::shared_ptr<LCocoaMenuImpl> LCocoaMenuImpl::copy() const
+std::shared_ptr<LNativeMenu> LNativeMenu::copy() const
 {
-    auto copied = std::make_shared<LCocoaMenuImpl>("", ownerWindow());
+    auto copied = std::make_shared<LNativeMenu>("", ownerWindow());
     copied->setTitle(title());
     copied->m_opening_command = m_opening_command;
     for (const auto& item : items()) {
         MenuItem row = *item;
-        if (const auto* const submenu = dynamic_cast<const LCocoaMenuImpl*>(item->submenu.get()))
+        if (const auto* const submenu = dynamic_cast<const LNativeMenu*>(item->submenu.get()))
             row.submenu = submenu->copy();
         copied->insertItem(copied->items().size(), std::move(row));
     }
     return copied;
 }
 
-MenuItem& LCocoaMenuImpl::addSubmenu(std::string_view title, std::shared_ptr<LCocoaMenuImpl> submenu)
+MenuItem& LNativeMenu::addSubmenu(std::string_view title, std::shared_ptr<LNativeMenu> submenu)
 {
     MenuItem item = MakeItem(kNoCommand, title);
     item.submenu = submenu->supermenu() ? submenu->copy() : std::move(submenu);
     return insertItem(items().size(), std::move(item));
 }
 
-MenuItem* LCocoaMenuImpl::setSubmenu(int32_t command, std::shared_ptr<LCocoaMenuImpl> submenu)
+MenuItem* LNativeMenu::setSubmenu(int32_t command, std::shared_ptr<LNativeMenu> submenu)
 {
     const auto places = Find(*this, command);
     if (places.empty())
@@ -198,7 +198,7 @@ MenuItem* LCocoaMenuImpl::setSubmenu(int32_t command, std::shared_ptr<LCocoaMenu
     return &item;
 }
 
-void LCocoaMenuImpl::removeSubmenu(const Menu* submenu)
+void LNativeMenu::removeSubmenu(const Menu* submenu)
 {
     for (size_t i = 0; submenu && i < items().size(); ++i) {
         if (items()[i]->submenu.get() == submenu) {
@@ -208,48 +208,48 @@ void LCocoaMenuImpl::removeSubmenu(const Menu* submenu)
     }
 }
 
-LCocoaMenuImpl* LCocoaMenuImpl::getSubmenu(std::string_view title) const
+LNativeMenu* LNativeMenu::getSubmenu(std::string_view title) const
 {
     const std::string shown = ShownTitle(title);
     const auto found = std::find_if(
         items().begin(), items().end(), [&shown](const auto& item) { return item->submenu && item->title == shown; });
-    return found == items().end() ? nullptr : dynamic_cast<LCocoaMenuImpl*>((*found)->submenu.get());
+    return found == items().end() ? nullptr : dynamic_cast<LNativeMenu*>((*found)->submenu.get());
 }
 
-bool LCocoaMenuImpl::hasTitle(std::string_view title) const
+bool LNativeMenu::hasTitle(std::string_view title) const
 {
     return this->title() == ShownTitle(title);
 }
 
-LCocoaMenuImpl* LCocoaMenuImpl::getSubmenuAt(size_t index) const
+LNativeMenu* LNativeMenu::getSubmenuAt(size_t index) const
 {
-    return index < items().size() ? dynamic_cast<LCocoaMenuImpl*>(items()[index]->submenu.get()) : nullptr;
+    return index < items().size() ? dynamic_cast<LNativeMenu*>(items()[index]->submenu.get()) : nullptr;
 }
 
-int LCocoaMenuImpl::getSubmenuIndex(int32_t command) const
+int LNativeMenu::getSubmenuIndex(int32_t command) const
 {
     const auto item =
         std::find_if(items().begin(), items().end(), [command](const auto& row) { return row->tag == command; });
     return command == kNoCommand || item == items().end() ? -1 : int(item - items().begin());
 }
 
-std::string LCocoaMenuImpl::getItemTitle(int32_t command)
+std::string LNativeMenu::getItemTitle(int32_t command)
 {
     const MenuItem* const item = findFirstItem(command);
     return item ? item->title : std::string();
 }
 
-void LCocoaMenuImpl::setItemTitle(int32_t command, std::string_view title)
+void LNativeMenu::setItemTitle(int32_t command, std::string_view title)
 {
     ChangeItems(*this, command, [title](MenuItem& item) { SetTitle(item, title); });
 }
 
-std::string LCocoaMenuImpl::getItemTitleAt(size_t index) const
+std::string LNativeMenu::getItemTitleAt(size_t index) const
 {
     return index < items().size() ? items()[index]->title : std::string();
 }
 
-void LCocoaMenuImpl::setItemTitleAt(size_t index, std::string_view title)
+void LNativeMenu::setItemTitleAt(size_t index, std::string_view title)
 {
     if (index >= items().size())
         return;
@@ -257,12 +257,12 @@ void LCocoaMenuImpl::setItemTitleAt(size_t index, std::string_view title)
     itemsDidChange();
 }
 
-void LCocoaMenuImpl::setItemToolTip(int32_t command, std::string_view text)
+void LNativeMenu::setItemToolTip(int32_t command, std::string_view text)
 {
     ChangeItems(*this, command, [text](MenuItem& item) { item.toolTip = text; });
 }
 
-void LCocoaMenuImpl::setItemShortcut(int32_t command, LKey shortcut)
+void LNativeMenu::setItemShortcut(int32_t command, LKey shortcut)
 {
     ChangeItems(*this, command, [&shortcut](MenuItem& item) {
         item.shortcut = shortcut.GetShortcutText();
@@ -270,12 +270,12 @@ void LCocoaMenuImpl::setItemShortcut(int32_t command, LKey shortcut)
     });
 }
 
-void LCocoaMenuImpl::setItemImage(int32_t command, const LGuiImage& image)
+void LNativeMenu::setItemImage(int32_t command, const LGuiImage& image)
 {
     ChangeItems(*this, command, [&image](MenuItem& item) { item.picture = image.GetImage(); });
 }
 
-void LCocoaMenuImpl::setItemImages(int32_t command, const LGuiImage& checked, const LGuiImage& unchecked)
+void LNativeMenu::setItemImages(int32_t command, const LGuiImage& checked, const LGuiImage& unchecked)
 {
     ChangeItems(*this, command, [&](MenuItem& item) {
         item.checkedPicture = checked.GetImage();
@@ -283,29 +283,29 @@ void LCocoaMenuImpl::setItemImages(int32_t command, const LGuiImage& checked, co
     });
 }
 
-void LCocoaMenuImpl::enableItem(int32_t command, bool enabled)
+void LNativeMenu::enableItem(int32_t command, bool enabled)
 {
     ChangeItems(*this, command, [enabled](MenuItem& item) { item.isEnabled = enabled; });
 }
 
-bool LCocoaMenuImpl::isItemEnabled(int32_t command)
+bool LNativeMenu::isItemEnabled(int32_t command)
 {
     const MenuItem* const item = findFirstItem(command);
     return item && item->isEnabled;
 }
 
-void LCocoaMenuImpl::enableItems(bool enabled)
+void LNativeMenu::enableItems(bool enabled)
 {
     for (const auto& item : items())
         item->isEnabled = enabled;
     itemsDidChange();
 }
 
-void LCocoaMenuImpl::enableSubmenu(std::string_view title, bool enabled)
+void LNativeMenu::enableSubmenu(std::string_view title, bool enabled)
 {
     const std::string shown = ShownTitle(title);
     for (const auto& item : items()) {
-        auto* const submenu = dynamic_cast<LCocoaMenuImpl*>(item->submenu.get());
+        auto* const submenu = dynamic_cast<LNativeMenu*>(item->submenu.get());
         if (!submenu)
             continue;
         if (item->title == shown)
@@ -315,12 +315,12 @@ void LCocoaMenuImpl::enableSubmenu(std::string_view title, bool enabled)
     itemsDidChange();
 }
 
-void LCocoaMenuImpl::showItem(int32_t command, bool visible)
+void LNativeMenu::showItem(int32_t command, bool visible)
 {
     ChangeItems(*this, command, [visible](MenuItem& item) { item.isHidden = !visible; });
 }
 
-void LCocoaMenuImpl::checkItem(int32_t command, bool checked)
+void LNativeMenu::checkItem(int32_t command, bool checked)
 {
     const auto places = Find(*this, command);
     if (places.empty())
@@ -329,18 +329,18 @@ void LCocoaMenuImpl::checkItem(int32_t command, bool checked)
     places[0].menu->itemsDidChange();
 }
 
-void LCocoaMenuImpl::willOpen()
+void LNativeMenu::willOpen()
 {
     if (LWindow* const owner = m_opening_command > 0 ? ownerWindow() : nullptr)
         owner->SendCommand(m_opening_command);
 }
 
-void LCocoaMenuImpl::didChoose(const std::shared_ptr<MenuItem>& item)
+void LNativeMenu::didChoose(const std::shared_ptr<MenuItem>& item)
 {
     handleItemClick(item->tag, ownerWindow());
 }
 
-void LCocoaMenuImpl::handleItemClick(int32_t command, LWindow* window, const platform::Event* shortcut)
+void LNativeMenu::handleItemClick(int32_t command, LWindow* window, const platform::Event* shortcut)
 {
     if (command == kNoCommand || !window || !window->IsAlive())
         return;

@@ -2,16 +2,16 @@
 
 #include "platform/ui/application.h"
 #include "platform/ui/window.h"
-#include "windows/mac_window.h"
+#include "windows/window_base.h"
 
 #include <memory>
 #include <optional>
 #include <vector>
 
 // Stands between a native window and its LWindow: turns what happens to the one into calls of the other.
-class LMacWindowManager : public platform::WindowDelegate {
+class LWindowDelegate : public platform::WindowDelegate {
 public:
-    LMacWindowManager(std::shared_ptr<platform::Window> native, LWindow* window);
+    LWindowDelegate(std::shared_ptr<platform::Window> native, LWindow* window);
 
     LWindow* ownerWindow() const { return m_window; }
     void setResizableHandler(LResizable* handler) { m_resizable = handler; }
@@ -71,7 +71,7 @@ private:
     std::vector<LWindow*> m_embedded;
     std::shared_ptr<ActivationCommands> m_activation_commands;
     AfterFullScreen m_after_full_screen;
-    std::shared_ptr<LMacWindowManager> m_until_closed; // this object, while it still has to close the window
+    std::shared_ptr<LWindowDelegate> m_until_closed; // this object, while it still has to close the window
     bool m_leaving_full_screen = false;
     bool m_close_by_escape = false;
 };
