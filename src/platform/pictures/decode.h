@@ -20,7 +20,8 @@ class PictureReceiver {
 public:
     virtual ~PictureReceiver() = default;
 
-    // Where the pixels go: BGRA with straight alpha, the rows without gaps. Null refuses the picture.
+    // Where the pixels go: BGRA with straight alpha, the rows without gaps. Null refuses the picture. Comes again when
+    // the picture turns out to have another size.
     virtual uint8_t* begin(const PictureFacts& facts) = 0;
     virtual bool goOn(double fraction) = 0; // false when the person has cancelled
 };

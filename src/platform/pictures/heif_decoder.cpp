@@ -64,8 +64,8 @@ PictureResult decodeHeif(PictureSource& source, PictureReceiver& receiver)
     const std::unique_ptr<const heif_image_handle, void (*)(const heif_image_handle*)> owner(
         handle, heif_image_handle_release);
 
-    const PictureFacts facts = factsOf(handle);
-    uint8_t* const pixels = receiver.begin(facts);
+    PictureFacts facts = factsOf(handle);
+    uint8_t* pixels = receiver.begin(facts);
     if (!pixels)
         return PictureResult::failed;
     // Its parts may not claim to be larger than that; but they consist of blocks.
@@ -79,8 +79,15 @@ PictureResult decodeHeif(PictureSource& source, PictureReceiver& receiver)
         heif_error_Ok)
         return PictureResult::failed;
     const std::unique_ptr<const heif_image, void (*)(const heif_image*)> image(decoded, heif_image_release);
-    if (heif_image_get_primary_width(decoded) != facts.width || heif_image_get_primary_height(decoded) != facts.height)
-        return PictureResult::failed;
+    const int width = heif_image_get_primary_width(decoded);
+    const int height = heif_image_get_primary_height(decoded);
+    if (width != facts.width || height != facts.height) { // it has been cut on the phone
+        facts.width = width;
+        facts.height = height;
+        pixels = receiver.begin(facts);
+        if (!pixels)
+            return PictureResult::failed;
+    }
     copyRows(decoded, pixels, facts);
     return receiver.goOn(1) ? PictureResult::done : PictureResult::cancelled;
 }

@@ -176,6 +176,26 @@ TEST(ImageFiles, PhotosOfPhonesStandUpright)
     }
 }
 
+TEST(ImageFiles, PhotosCutOnAPhoneAreSmallerThanWhatTheyWereCutFrom)
+{
+    TemporaryFolder folder;
+    LImageBuffer scene;
+    PaintScene(scene, LPixelFormat::BGR24, 401, 301);
+    const std::string path = folder / "photo.heic";
+    WritePhonePhoto(scene, path, 1);
+    std::string bytes = ReadBytes(path);
+    const size_t cut = bytes.find("clap");
+    ASSERT_NE(cut, std::string::npos);
+    bytes.replace(cut + 4, 16, "\0\0\0\x64\0\0\0\1\0\0\0\x50\0\0\0\1", 16);
+    WriteBytes(path, bytes);
+    LImageBuffer loaded;
+    LImageBuffer expected;
+    EXPECT_EQ(LoadFromFile(loaded, path), 24);
+    ReadByOthers(expected, path);
+    EXPECT_LE(LargestDifference(loaded, expected), 1);
+    EXPECT_EQ(loaded.GetWidth(), 100);
+}
+
 // Its width of 40 pixels has 300 dots an inch, its height of 24 has 150.
 static void ExpectUpright(const std::string& path, int orientation)
 {

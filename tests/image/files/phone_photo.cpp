@@ -24,6 +24,7 @@ void WritePhonePhoto(const LImageBuffer& image, const std::string& path, int ori
     encoder.set_lossy_quality(100);
     heif::Context::EncodingOptions options;
     options.image_orientation = heif_orientation(orientation);
+    options.macOS_compatibility_workaround = false; // odd sizes are cut from even ones
     file.encode_image(picture, encoder, options);
     file.write_to_file(path);
 }
