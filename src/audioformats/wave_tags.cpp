@@ -59,7 +59,7 @@ public:
     {
         // The sizes of larger files don't fit into their headers: the first form goes on to the end.
         constexpr int64_t kLargest = 0x100000007;
-        for (int64_t offset = 0; const std::optional<Chunk> form = ChunkAt(offset); offset = form->next) {
+        for (std::optional<Chunk> form = ChunkAt(0); form; form = ChunkAt(form->next)) {
             if (form->id != "RIFF" || ReadBytes(form->start, 4) != "WAVE")
                 continue;
             ReadForm(form->start + 4, m_file_size > kLargest ? m_file_size : form->next);
