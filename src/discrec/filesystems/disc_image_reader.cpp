@@ -32,6 +32,14 @@ std::string BigEndianToUTF8(std::string_view bytes)
     return LUTF16ToUTF8(text);
 }
 
+uint32_t ReadBig(std::string_view bytes, size_t offset, int byte_count)
+{
+    uint32_t value = 0;
+    for (const char byte : bytes.substr(offset, byte_count))
+        value = value << 8 | uint8_t(byte);
+    return value;
+}
+
 bool IsAnchor(const std::string& sector, uint32_t number)
 {
     constexpr unsigned kAnchor = 2;
@@ -139,7 +147,8 @@ std::optional<int64_t> DiscImageReader::FindDataEnd() const
     constexpr size_t kVolumeSizeOffset = 80;
     const std::string primary = ReadDescriptor(kPrimaryDescriptor);
     const int64_t udf_end = FindUdfEnd();
-    const int64_t end = std::max<int64_t>(primary.empty() ? 0 : ReadU32(primary, kVolumeSizeOffset), udf_end);
+    const int64_t end =
+        std::max({primary.empty() ? 0 : int64_t(ReadU32(primary, kVolumeSizeOffset)), udf_end, FindMacPartitionEnd()});
     if (end == 0 || (udf_end == 0 && IsMarkedAsUdf()))
         return {};
     // What a computer starts from often lies in a partition of its own behind the file system.
@@ -200,6 +209,26 @@ int64_t DiscImageReader::FindPartitionEnd() const
             end = std::max(end, int64_t(ReadU32(start, at + 8)) + ReadU32(start, at + 12));
     }
     return (end + kUnitsInSector - 1) / kUnitsInSector;
+}
+
+// By the table of partitions of a Mac, whose older discs often have nothing else; 0 without one.
+int64_t DiscImageReader::FindMacPartitionEnd() const
+{
+    constexpr size_t kType = 48, kMostUnits = 64;
+    std::string table = m_read ? m_read(0, 1) : std::string();
+    if (table.size() != kSectorSize || !table.starts_with("ER"))
+        return 0;
+    const size_t unit = ReadBig(table, 2, 2);
+    if (unit != 512 && unit != kSectorSize)
+        return 0;
+    table = m_read(0, uint32_t(kMostUnits * unit / kSectorSize));
+    int64_t end = 0;
+    for (size_t at = unit; at + unit <= table.size() && table.compare(at, 2, "PM") == 0; at += unit) {
+        const bool is_used = table.compare(at + kType, 10, "Apple_Free") != 0;
+        if (is_used)
+            end = std::max(end, int64_t(ReadBig(table, at + 8, 4)) + ReadBig(table, at + 12, 4));
+    }
+    return int64_t(SectorsFor(uint64_t(end) * unit));
 }
 
 std::optional<DiscImageReader::BootLoader> DiscImageReader::FindBootLoader() const

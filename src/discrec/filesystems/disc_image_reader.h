@@ -39,6 +39,7 @@ private:
     bool IsMarkedAsUdf() const;
     int64_t FindUdfEnd() const;
     int64_t FindPartitionEnd() const;
+    int64_t FindMacPartitionEnd() const;
     std::optional<uint64_t> SizeOfFileAt(uint32_t sector) const;
 
     LFile m_file;

@@ -85,6 +85,8 @@ TEST(DiscImageReader, FindsWhereTheDataEnd)
     const std::string image = folder / "image";
     const std::string with_partition = "xorriso -as mkisofs -quiet -no-pad -append_partition 2 0xef " +
                                        (source / "film") + " -o " + image + " " + source.Path();
+    const std::string of_a_mac = "xorriso -as mkisofs -quiet -no-pad -hfsplus -o " + image + " " + source.Path() +
+                                 " && dd if=/dev/zero of=" + image + " bs=2048 seek=16 count=16 conv=notrunc";
     const auto expect_end = [&image] {
         const auto size = int64_t(std::filesystem::file_size(image) / 2048);
         std::ofstream(image, std::ios::app) << std::string(2'000'000, 'x');
@@ -95,7 +97,7 @@ TEST(DiscImageReader, FindsWhereTheDataEnd)
     };
     for (const std::string& command : {with_partition, with_partition + " -appended_part_as_gpt",
              "genisoimage -quiet -no-pad -udf -o " + image + " " + source.Path(),
-             "truncate -s 20M " + image + " && mkudffs -b 2048 " + image}) {
+             "truncate -s 20M " + image + " && mkudffs -b 2048 " + image, of_a_mac}) {
         SCOPED_TRACE(command);
         OutputOf(command + " 2>&1");
         expect_end();
