@@ -376,10 +376,11 @@ void MainDialog::RunJobs(CommandLine& line)
     };
     const bool writes = line.burn || line.write_image, reads = line.create_image || line.copy;
     const bool erase_setting = m_burn_settings.EraseCDRW;
-    if (m_suppress_prompts && writes && m_image_target.empty()) {
-        // The job that writes erases the disc itself, once it knows that it can go on; never one that is still to be
-        // read.
-        m_burn_settings.EraseCDRW = (erase_setting || line.erase) && !reads;
+    if (writes && reads) {
+        m_burn_settings.EraseCDRW = false; // the disc is still to be read
+    } else if (m_suppress_prompts && writes && m_image_target.empty()) {
+        // The job that writes erases the disc itself, once it knows that it can go on.
+        m_burn_settings.EraseCDRW |= line.erase;
         line.erase = false;
     }
     run(line.erase, [&] { return EraseDisc(true, writes || reads); });

@@ -255,6 +255,16 @@ TEST_F(ApplicationWindow, ACommandLineAsksAsAClickDoes)
     In(kMessage); // done
     Press("Return");
     In(kMainWindow);
+
+    // A disc that is still to be read isn't erased, though that was allowed before.
+    Do(ORVELLE_PROGRAM " -burn -isocreate " + (folder / "later.iso"));
+    In("Burn DVD");
+    Press("Return");
+    In(kMessage); // it isn't empty
+    Press("Return");
+    In("Burn DVD");
+    Press("Escape");
+    In(kMainWindow);
     Press("ctrl+q");
     In(kMessage);
     Click(300, 115); // Don't Save
