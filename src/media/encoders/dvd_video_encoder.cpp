@@ -9,7 +9,6 @@
 #include <mutex>
 #include <optional>
 
-static constexpr size_t kGroupsPerTurn = 2;
 static constexpr int kMostEncoders = 4; // each learns for itself what the film needs, so with more it looks worse
 
 // An encoder and its thread.
@@ -101,7 +100,7 @@ bool DvdVideoEncoder::Open(const LVideoDescription& film, const Mpeg2Settings& s
     m_time_base = FindTimeBase(film.frameRate);
     m_settings = settings;
     m_buffer_level = settings.buffer_level;
-    m_turn_length = kGroupsPerTurn * GetDvdGroupLength(film.format);
+    m_turn_length = GetDvdGroupLength(film.format);
     // Only one that sees the whole film can learn from it.
     const int count = settings.pass != 0 ? 1 : std::min(ChooseCodecThreadCount(AV_CODEC_ID_MPEG2VIDEO), kMostEncoders);
     for (int i = 0; i < count; i++) {

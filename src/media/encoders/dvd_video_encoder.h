@@ -22,7 +22,7 @@ public:
 private:
     class Worker;
 
-    // What one encoder does before the next has its turn.
+    // One group of pictures; then the next encoder has its turn.
     struct Turn {
         Worker* worker;
         std::vector<SharedPicture> pictures;

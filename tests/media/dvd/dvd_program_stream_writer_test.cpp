@@ -65,7 +65,7 @@ struct Walk {
             const uint32_t stream = ReadBig32(pack + place);
             const size_t size = ReadBig16(pack + place + 4);
             ASSERT_TRUE(place + 6 + size <= 2048 && (stream == 0x1E0 || stream == 0x1BD || stream == 0x1BE));
-            const size_t data = 9 + pack[place + 8];
+            const size_t data = stream == 0x1BE ? 6 : 9 + pack[place + 8];
             if (stream == 0x1E0) {
                 video.append(reinterpret_cast<const char*>(pack + place + data), size + 6 - data);
                 arrivals.resize(video.size(), clock);
