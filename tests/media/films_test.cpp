@@ -2,6 +2,7 @@
 #include "media/reader/film_length.h"
 #include "media/reader/open_media.h"
 
+#include "support/other_user.h"
 #include "support/own_desktop.h"
 #include "support/recording_progress.h"
 
@@ -463,6 +464,19 @@ TEST(Films, ThatAreProtectedAreNamed)
     EXPECT_EQ(OpenVideoSource(progress, path)->GetError(), kVideoProtected);
     ASSERT_EQ(progress.Errors().size(), 1u);
     EXPECT_EQ(progress.Errors()[0], "\"" + path + "\" is DRM or copy protected. Orvelle is not authorized to use it.");
+}
+
+TEST(Films, ThatCannotBeReadAreNamedWithTheReason)
+{
+    const FilmMaker maker;
+    const std::string path = maker.Make("a.mp4", "-an", 1);
+    std::filesystem::permissions(path, std::filesystem::perms::none);
+    std::filesystem::permissions(maker / ".", std::filesystem::perms(0755));
+    RecordingProgress progress;
+    int64_t length = 0;
+    RunAsOtherUser([&] { EXPECT_EQ(ScanVideoDuration(progress, path, length), LTaskResult::Failed); });
+    ASSERT_EQ(progress.Errors().size(), 1u);
+    EXPECT_EQ(progress.Errors()[0], "The file \"" + path + "\" could not be read: Permission denied.");
 }
 
 TEST(Films, CanBeCancelledWhileTheyAreMeasured)

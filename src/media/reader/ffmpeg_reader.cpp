@@ -52,6 +52,13 @@ static bool IsFilmFormat(string_view name)
            name != "tty";
 }
 
+static std::string ReasonOf(int error)
+{
+    char reason[AV_ERROR_MAX_STRING_SIZE] = {};
+    FFmpeg().av_strerror(error, reason, sizeof reason);
+    return reason;
+}
+
 FFmpegReader::~FFmpegReader()
 {
     if (m_file)
@@ -63,6 +70,8 @@ bool FFmpegReader::Open(const std::string& path)
     m_path = path;
     int error;
     m_file = platform::OpenMediaFile(path, error).release();
+    if (!m_file && (error == AVERROR(EACCES) || error == AVERROR(EIO)))
+        m_failure_reason = LFormat("The file \"%s\" could not be read: %s.", path, ReasonOf(error));
     if (!m_file || !IsFilmFormat(m_file->iformat->name) || FFmpeg().avformat_find_stream_info(m_file, nullptr) < 0)
         return false;
     if (IsFlash() && !TakeLengthOfFlash())
@@ -250,9 +259,7 @@ FFmpegReader::Result FFmpegReader::ReadPacket(AVPacket& packet)
         const int error = m_file->pb ? m_file->pb->error : 0;
         if (error == 0 || error == AVERROR_EOF)
             return Result::End;
-        char reason[AV_ERROR_MAX_STRING_SIZE] = {};
-        FFmpeg().av_strerror(error, reason, sizeof reason);
-        m_failure_reason = LFormat("The film \"%s\" could not be read to its end: %s.", m_path, reason);
+        m_failure_reason = LFormat("The file \"%s\" could not be read to its end: %s.", m_path, ReasonOf(error));
         return Result::Failed;
     }
     const AVStream* stream = m_file->streams[packet.stream_index];
@@ -349,7 +356,8 @@ std::optional<int64_t> FFmpegReader::FindTimeAfter(int64_t position, int64_t end
 
 void FFmpegReader::RememberJoints() const
 {
-    if (m_clock.GetParts().size() > 1)
+    const bool has_places = IsRecording() && !(m_file->iformat->flags & AVFMT_NO_BYTE_SEEK);
+    if (has_places && m_clock.GetParts().size() > 1)
         RememberParts(m_path, m_clock.GetParts());
 }
 

@@ -23,7 +23,11 @@ std::unique_ptr<FFmpegReader> OpenMediaFile(LTaskProgress& progress, const std::
     if (!is_file || IsNonMediaExtension(LGetFileExtension(path)) || !EnsureFFmpegComponent(progress))
         return nullptr;
     auto film = std::make_unique<FFmpegReader>();
-    return film->Open(path) ? std::move(film) : nullptr;
+    if (film->Open(path))
+        return film;
+    if (!film->GetFailureReason().empty())
+        progress.ShowError(film->GetFailureReason());
+    return nullptr;
 }
 
 void ShowProtectedError(LTaskProgress& progress, const std::string& path)
