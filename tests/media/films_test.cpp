@@ -5,6 +5,7 @@
 #include "support/other_user.h"
 #include "support/own_desktop.h"
 #include "support/recording_progress.h"
+#include "support/sound_checks.h"
 
 #include <algorithm>
 #include <atomic>
@@ -388,6 +389,19 @@ TEST(Films, HaveTheirSoundWithTheirPictures)
             EXPECT_NEAR(FindClick(sound), time > 1000 ? -1 : 1000, 2) << "from " << time;
         }
     }
+}
+
+TEST(Films, OfJoinedRecordingsKeepTheirSoundWithTheirPictures)
+{
+    const FilmMaker maker;
+    maker.Make("a.ts", std::string(kH264) + "-c:a aac");
+    OutputOf("cd " + (maker / ".") + " && cat a.ts a.ts > joined.ts");
+    LNullTaskProgress progress;
+    const LSoundSource sound = OpenSoundSource(progress, maker / "joined.ts");
+    EXPECT_NEAR(FindClick(sound), 1000, 2);
+    while (sound->GetPosition() < 2 * 48000)
+        ReadSound(sound, 480);
+    EXPECT_NEAR(FindClick(sound), 4000, 2);
 }
 
 TEST(Films, AreSilentUntilTheirSoundBegins)

@@ -14,7 +14,8 @@ namespace {
 
 constexpr int64_t kAhead = 500;         // milliseconds
 constexpr int64_t kRunUp = 200;         // what decoders need before a place to give it as reading through does
-constexpr int64_t kLargestJitter = 61;  // times are often rounded: what differs by less goes on without a gap
+constexpr int64_t kLargestJitter = 61;  // times are often inexact: a block that differs by less follows without a gap
+constexpr int64_t kLargestDrift = 15;   // but not when all blocks do
 constexpr int64_t kLongestWait = 10000; // pictures that are so far ahead tell that there is no sound meanwhile
 
 class FFmpegSoundSource : public LSoundSourceBase {
@@ -50,6 +51,7 @@ private:
     std::deque<Piece> m_pieces;
     LSoundTime m_position = 0;
     int64_t m_ahead = 0;      // frames in the pieces
+    int64_t m_drift = 0;      // by how much blocks come too late of late; below 0, too early
     int64_t m_behind_end = 0; // frames that were read there: the length doesn't grow with them
     bool m_is_placed = false; // false until the first block has come after a seek: its time is to be kept exactly
     bool m_is_draining = false;
@@ -145,10 +147,12 @@ void FFmpegSoundSource::Append(FFmpegSoundDecoder::Block& block)
     const int channels = GetChannels();
     int64_t frames = int64_t(block.samples.size()) / channels;
     const int64_t gap = block.time ? *block.time - (m_position + m_ahead) : 0;
-    if (gap > 0 && (!m_is_placed || gap > ToFrames(kLargestJitter)))
+    m_drift += (gap - m_drift) / 16;
+    if (!m_is_placed || std::abs(gap) > ToFrames(kLargestJitter) || std::abs(m_drift) > ToFrames(kLargestDrift)) {
+        m_drift = 0;
+        m_is_placed = false;
         AppendSilence(gap);
-    if (gap < 0 && (!m_is_placed || -gap > ToFrames(kLargestJitter))) {
-        const int64_t early = std::min(-gap, frames);
+        const int64_t early = std::clamp<int64_t>(-gap, 0, frames);
         block.samples.erase(block.samples.begin(), block.samples.begin() + early * channels);
         frames -= early;
     }
@@ -221,6 +225,7 @@ bool FFmpegSoundSource::SeekFile(LSoundTime frame, int64_t step_back)
     m_ahead = 0;
     m_position = frame;
     m_behind_end = 0;
+    m_drift = 0;
     m_is_placed = m_is_draining = m_has_ended = false;
     const int64_t time = std::max<int64_t>(0, LSamplesToMs(frame, GetSampleRate()) - step_back);
     if (!m_film->Seek(time))
