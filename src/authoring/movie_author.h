@@ -1,14 +1,41 @@
 #pragma once
 
+#include "authoring/movie_manager.h"
+#include "discrec/driver/burn_error_code.h"
+#include "discrec/filesystems/abstract_file_system.h"
+#include "foundation/threads/task_progress.h"
+
 #include <string>
 
-// The job that makes a video disc of films. There is no authoring yet, so it does nothing and keeps nothing.
+// The job that makes a video disc of films, for one burn. Its files go with it.
 class LMovieAuthor {
 public:
     enum class Kind { Dvd = 1, BluRay = 2 };
 
-    // Forgets the job before. The section of the settings says how films are encoded.
-    void Create(Kind, const std::string& /* work_folder */, const std::string& /* label */, const char* /* section */)
-    {
-    }
+    LMovieAuthor() = default;
+    ~LMovieAuthor() { DeleteFiles(); }
+    LMovieAuthor(const LMovieAuthor&) = delete;
+    LMovieAuthor& operator=(const LMovieAuthor&) = delete;
+
+    // Forgets the job before. Its files get a new folder inside the work folder. The section of the settings says how
+    // films are encoded.
+    void Create(Kind kind, const std::string& work_folder, const std::string& label, const char* section);
+
+    LMovieManager movie; // what the disc is to hold
+
+    // How it went.
+    LAbstractFileSystem disc; // ready to be burned
+    BurnErrorCode result;
+
+private:
+    friend LTaskResult RunAuthoring(LTaskProgress&, LMovieAuthor&);
+
+    bool MakeFolder();
+    void DeleteFiles();
+
+    std::string m_work_folder;
+    std::string m_folder; // of the last run
 };
+
+// Encodes all films and menus, and writes what else a player needs.
+LTaskResult RunAuthoring(LTaskProgress& progress, LMovieAuthor& author);

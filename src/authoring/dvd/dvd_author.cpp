@@ -1,0 +1,127 @@
+#include "authoring/dvd/dvd_author.h"
+
+#include "foundation/files/file.h"
+#include "foundation/files/folders.h"
+#include "foundation/files/paths.h"
+#include "foundation/settings/settings.h"
+#include "foundation/texts/format.h"
+
+#include <algorithm>
+#include <cstring>
+#include <unistd.h>
+
+static constexpr const char* kTitleVobs = "VTS_%.2d_%.1d.VOB";
+
+VideoOutputSettings DvdAuthor::LoadSettings() const
+{
+    VideoOutputSettings settings;
+    settings.LoadSection(VideoFormat::Vob, m_movie.settings_section);
+    return settings;
+}
+
+LTaskResult DvdAuthor::Fail(std::string_view reason)
+{
+    m_result = BurnErrorCode(kDvdAuthoringFailed, reason);
+    return LTaskResult::Failed;
+}
+
+LTaskResult DvdAuthor::End(LTaskResult result, std::string_view reason)
+{
+    if (result == LTaskResult::Failed)
+        return Fail(reason);
+    m_result = result == LTaskResult::Cancelled ? kCanceled : kNoErrors;
+    return result;
+}
+
+LTaskResult DvdAuthor::Run(LTaskProgress& progress)
+{
+    const std::deque<AuthoringItem>& titles = m_movie.GetTitles();
+    const auto has_film = [](const AuthoringItem& title) { return !title.items.empty(); };
+    if (titles.empty() || !std::ranges::all_of(titles, has_film))
+        return Fail();
+    if (m_keeps_vob_files)
+        RemoveOldTables();
+    progress.SetText("Authoring Video DVD", 0);
+    m_title_sets.resize(titles.size());
+    for (int number = 1; number <= int(titles.size()); number++) {
+        const LTaskResult result = MakeTitle(progress, number);
+        if (result != LTaskResult::Done)
+            return result;
+    }
+    progress.SetText("Authoring Video DVD", 0);
+    ConnectTitles();
+    return WriteTables();
+}
+
+void DvdAuthor::RemoveOldTables() const
+{
+    for (const char* pattern : {"*.ifo", "*.bup"}) {
+        LFolderIterator files;
+        for (bool more = files.Open(m_folder, pattern); more; more = files.Next())
+            unlink(files.Path().c_str());
+    }
+}
+
+LTaskResult DvdAuthor::MakeTitle(LTaskProgress& progress, int number)
+{
+    const AuthoringItem& title = m_movie.GetTitles()[number - 1];
+    DvdTitleSet& title_set = m_title_sets[number - 1];
+    EncodeTitleJob job = {title.items, {m_folder, kTitleVobs, number}, m_settings};
+    if (m_keeps_vob_files) {
+        TakeFinishedTitle(job);
+    } else {
+        const LTaskResult encoded = EncodeTitle(progress, job);
+        if (encoded != LTaskResult::Done)
+            return End(encoded, job.failure_reason);
+    }
+
+    VobuTable& vobus = title_set.vobs.vobus;
+    if (!ScanVobFiles(m_folder, kTitleVobs, number, vobus))
+        return Fail(LFormat("The film of title %d can't be read any more.", number));
+    const auto has_sound = [](const VobuTableEntry& vobu) { return vobu.first_audio != 0; };
+    title_set.vobs.streams = {.is_pal = m_settings.vob.pal,
+        .is_widescreen = m_settings.vob.widescreen,
+        .has_sound = std::ranges::any_of(vobus, has_sound),
+        .sub_pictures = job.sub_pictures};
+    DivideIntoCells(vobus, job.chapters);
+    title_set.chain.cells = FindCells(vobus);
+    const LTaskResult updated = UpdateNavPacks(progress, job.files, title_set.vobs, job.failure_reason);
+    return End(updated, job.failure_reason);
+}
+
+// What follows the end of each title.
+void DvdAuthor::ConnectTitles()
+{
+    const std::string looped = LSettings::GetString("Settings", "LoopedDVD");
+    const bool is_looped = !looped.empty() && looped[0] != '0';
+    const int count = int(m_title_sets.size());
+    for (int title = 1; title <= count; title++) {
+        m_menu.chains.push_back({.before = {dvd::PlayTitle(title)}});
+        const bool is_last = title == count;
+        const DvdCommand next = is_last && !is_looped ? dvd::kStop : dvd::CallDiscMenu(is_last ? 1 : title + 1);
+        m_title_sets[title - 1].chain.after = {next};
+    }
+}
+
+LTaskResult DvdAuthor::WriteTables()
+{
+    for (size_t i = 0; i < m_title_sets.size(); i++) {
+        const LTaskResult result = WriteTable(LFormat("VTS_%.2d_0", i + 1), MakeTitleSetIfo(m_title_sets[i]));
+        if (result != LTaskResult::Done)
+            return result;
+    }
+    return WriteTable("VIDEO_TS", MakeDiscIfo(dvd::PlayTitle(1), m_menu, m_title_sets));
+}
+
+// Players that can't read the first file look for its twin.
+LTaskResult DvdAuthor::WriteTable(const std::string& name, const IfoTable& table)
+{
+    for (const char* extension : {".IFO", ".BUP"}) {
+        const std::string path = LMakePath(m_folder, name, extension);
+        LFile file;
+        const bool is_open = file.Open(path, O_WRONLY | O_CREAT | O_TRUNC);
+        if (!is_open || !file.Write(table.GetBytes().data(), table.GetSize()) || !file.Close())
+            return Fail(LFormat("\"%s\" can't be written: %s.", path, strerror(file.Error())));
+    }
+    return LTaskResult::Done;
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "authoring/dvd/encode_title.h"
+#include "authoring/dvd/ifo_files.h"
+#include "authoring/movie_manager.h"
+#include "discrec/driver/burn_error_code.h"
+
+#include <string>
+
+// Makes the files of a DVD in its VIDEO_TS folder.
+class DvdAuthor {
+public:
+    DvdAuthor(const LMovieManager& movie, std::string folder) : m_movie(movie), m_folder(std::move(folder)) {}
+
+    // The VOB files of the titles are there already. Nothing is encoded, only told to players anew.
+    void KeepVobFiles() { m_keeps_vob_files = true; }
+
+    LTaskResult Run(LTaskProgress& progress);
+    const BurnErrorCode& GetResult() const { return m_result; }
+
+private:
+    LTaskResult Fail(std::string_view reason = {});
+    LTaskResult End(LTaskResult result, std::string_view reason);
+    void RemoveOldTables() const;
+
+    LTaskResult MakeTitle(LTaskProgress& progress, int number);
+    void ConnectTitles();
+    LTaskResult WriteTables();
+    LTaskResult WriteTable(const std::string& name, const IfoTable& table);
+
+    const LMovieManager& m_movie;
+    const std::string m_folder;
+    const VideoOutputSettings m_settings = LoadSettings();
+    bool m_keeps_vob_files = false;
+    BurnErrorCode m_result;
+
+    DvdMenu m_menu;
+    std::vector<DvdTitleSet> m_title_sets;
+
+    VideoOutputSettings LoadSettings() const;
+};

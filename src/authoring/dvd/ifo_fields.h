@@ -1,0 +1,15 @@
+#pragma once
+
+#include "authoring/dvd/dvd_vobs.h"
+
+// The number of a playing time in an IFO file: hours, minutes, seconds and pictures, two decimal digits each, and the
+// frame rate.
+uint32_t EncodePlaybackTime(int64_t milliseconds, bool is_pal);
+
+uint16_t EncodeVideoAttributes(const DvdStreams& streams);
+
+// What a player needs to know of all streams. The block takes 86 bytes, and 6 for each stream of sub-pictures.
+void WriteStreamAttributes(uint8_t* block, const DvdStreams& streams);
+
+// A colour 0xRRGGBB as DVD players take it: 0, Y, Cr, Cb.
+uint32_t EncodeColor(uint32_t color);

@@ -1,0 +1,152 @@
+#include "authoring/dvd/nav_packs.h"
+
+#include "authoring/dvd/ifo_fields.h"
+#include "foundation/files/file.h"
+#include "foundation/files/paths.h"
+#include "foundation/texts/format.h"
+#include "media/dvd/big_endian.h"
+#include "media/dvd/nav_pack.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace nav = dvd::nav;
+
+void DivideIntoCells(VobuTable& vobus, const ChapterList& chapters)
+{
+    constexpr int64_t kRounding = 90; // chapters are whole milliseconds, pictures are not
+    size_t next = 0;
+    uint8_t cell = 1;
+    for (VobuTableEntry& vobu : vobus) {
+        const int64_t time = vobu.start_time - vobus.front().start_time + kRounding;
+        const size_t reached = next;
+        while (next < chapters.GetCount() && chapters.At(next) * 90 <= time)
+            next++;
+        if (next > reached && &vobu != &vobus.front())
+            cell++;
+        vobu.cell_id = cell;
+    }
+}
+
+namespace {
+
+// Steps of fast play, in half seconds.
+constexpr int kSteps[] = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 20, 60, 120, 240};
+constexpr int64_t kHalfSecond = 45'000;
+constexpr size_t kHalfSecondBack = nav::kPreviousVobu + 4;
+
+// A VOBU among those of its cell. What lies beyond the cell is none of its business.
+class Neighbours {
+public:
+    Neighbours(const VobuTable& vobus, size_t index) : m_vobu(vobus.begin() + ptrdiff_t(index))
+    {
+        const auto find_cell = [](const VobuTableEntry& vobu) { return std::pair(vobu.vob_id, vobu.cell_id); };
+        const auto cell = std::ranges::equal_range(vobus, find_cell(*m_vobu), {}, find_cell);
+        m_begin = cell.begin();
+        m_end = cell.end();
+    }
+
+    void Write(uint8_t* pack) const
+    {
+        const uint32_t next = m_vobu + 1 == m_end ? dvd::kNoVobu : Forward(m_vobu + 1);
+        const uint32_t previous = m_vobu == m_begin ? dvd::kNoVobu : Back(m_vobu - 1);
+        WriteBig32(pack + nav::kNextVobu, next);
+        WriteBig32(pack + nav::kNextVideo, next == dvd::kNoVobu ? dvd::kNoVideo : next);
+        WriteBig32(pack + nav::kPreviousVobu, previous);
+        WriteBig32(pack + nav::kPreviousVideo, previous == dvd::kNoVobu ? dvd::kNoVideo : previous);
+        for (size_t i = 0; i < std::size(kSteps); i++) {
+            WriteBig32(pack + nav::kHalfSecondForward - 4 * i, FindForward(kSteps[i] * kHalfSecond));
+            WriteBig32(pack + kHalfSecondBack + 4 * i, FindBack(kSteps[i] * kHalfSecond));
+        }
+    }
+
+    int64_t GetElapsedTime() const { return m_vobu->start_time - m_begin->start_time; }
+
+private:
+    using Place = VobuTable::const_iterator;
+
+    uint32_t Forward(Place to) const { return (to->start_sector - m_vobu->start_sector) | dvd::kIsThere; }
+    uint32_t Back(Place to) const { return (m_vobu->start_sector - to->start_sector) | dvd::kIsThere; }
+
+    uint32_t FindForward(int64_t distance) const
+    {
+        const int64_t time = m_vobu->start_time + distance;
+        if (m_vobu + 1 == m_end || time >= (m_end - 1)->end_time)
+            return dvd::kNoVobu;
+        return Forward(std::max(FindPlaying(m_vobu, m_end, time), m_vobu + 1));
+    }
+    uint32_t FindBack(int64_t distance) const
+    {
+        const int64_t time = m_vobu->start_time - distance;
+        return time < m_begin->start_time ? dvd::kNoVobu : Back(FindPlaying(m_begin, m_vobu, time));
+    }
+    static Place FindPlaying(Place begin, Place end, int64_t time)
+    {
+        return std::ranges::upper_bound(begin, end, time, {}, &VobuTableEntry::start_time) - 1;
+    }
+
+    Place m_vobu;
+    Place m_begin;
+    Place m_end;
+};
+
+void UpdateNavPack(uint8_t* pack, const DvdVobs& vobs, size_t index)
+{
+    constexpr uint32_t kNoSoundHere = 0x3FFF;
+    const VobuTableEntry& vobu = vobs.vobus[index];
+    const Neighbours neighbours(vobs.vobus, index);
+    const uint32_t elapsed = EncodePlaybackTime(neighbours.GetElapsedTime() / 90, vobs.streams.is_pal);
+    const bool is_last = index + 1 == vobs.vobus.size();
+    WriteBig32(pack + nav::kPciSector, vobu.start_sector);
+    WriteBig32(pack + nav::kStartTime, uint32_t(vobu.start_time));
+    WriteBig32(pack + nav::kEndTime, uint32_t(vobu.end_time));
+    WriteBig32(pack + nav::kSequenceEndTime, is_last ? uint32_t(vobu.end_time) : 0);
+    WriteBig32(pack + nav::kPciElapsedTime, elapsed);
+
+    WriteBig32(pack + nav::kDsiSector, vobu.start_sector);
+    WriteBig32(pack + nav::kEndAddress, vobu.sector_count - 1);
+    WriteBig16(pack + nav::kVobId, vobu.vob_id);
+    pack[nav::kCellId] = vobu.cell_id;
+    WriteBig32(pack + nav::kDsiElapsedTime, elapsed);
+    WriteBig32(pack + nav::kVobStartTime, uint32_t(vobs.vobus.front().start_time));
+    WriteBig32(pack + nav::kVobEndTime, uint32_t(vobs.vobus.back().end_time));
+    neighbours.Write(pack);
+    if (vobs.streams.has_sound && vobu.first_audio == 0)
+        WriteBig16(pack + nav::kFirstSound, kNoSoundHere);
+}
+
+} // namespace
+
+LTaskResult UpdateNavPacks(
+    LTaskProgress& progress, const VobFiles& files, const DvdVobs& vobs, std::string& failure_reason)
+{
+    progress.SetText("Updating VOB NAV Packs", 1);
+    progress.SetDeterminate();
+    LFile file;
+    int open_part = 0;
+    std::string path;
+    for (size_t i = 0; i < vobs.vobus.size(); i++) {
+        if (progress.IsCancelled())
+            return LTaskResult::Cancelled;
+        const VobuTableEntry& vobu = vobs.vobus[i];
+        bool is_good = true;
+        if (vobu.file_number != open_part) {
+            is_good = file.Close();
+            open_part = vobu.file_number;
+            const std::string next = LMakePath(files.folder, LFormat(files.pattern, files.title_set, open_part));
+            is_good = is_good && file.Open(path = next, O_RDWR);
+        }
+        dvd::Pack pack;
+        is_good = is_good && file.Seek(int64_t(vobu.file_offset)) && file.Read(pack.data(), pack.size()) == pack.size();
+        if (is_good) {
+            UpdateNavPack(pack.data(), vobs, i);
+            is_good = file.Seek(int64_t(vobu.file_offset)) && file.Write(pack.data(), pack.size());
+        }
+        if (!is_good) {
+            failure_reason = LFormat("%s: %s", path, strerror(file.Error()));
+            return LTaskResult::Failed;
+        }
+        progress.SetProgress(double(i + 1) / double(vobs.vobus.size()));
+    }
+    return file.Close() ? LTaskResult::Done : LTaskResult::Failed;
+}

@@ -1,0 +1,78 @@
+#include "authoring/movie_author.h"
+
+#include "authoring/dvd/dvd_author.h"
+#include "foundation/files/folders.h"
+#include "foundation/files/paths.h"
+
+#include <cstring>
+#include <ctime>
+#include <sys/stat.h>
+
+void LMovieAuthor::Create(Kind kind, const std::string& work_folder, const std::string& label, const char* section)
+{
+    DeleteFiles();
+    movie = {};
+    movie.is_blu_ray = kind == Kind::BluRay;
+    movie.volume_label = label;
+    movie.settings_section = section;
+    disc.Clear();
+    result = {};
+    m_work_folder = work_folder;
+}
+
+bool LMovieAuthor::MakeFolder()
+{
+    DeleteFiles();
+    LCreateFolder(m_work_folder);
+    std::string folder = LMakePath(m_work_folder, "video-disc.XXXXXX");
+    if (!mkdtemp(folder.data())) {
+        result = BurnErrorCode(kNoHardDriveSpace, folder + ": " + strerror(errno));
+        return false;
+    }
+    m_folder = folder;
+    return true;
+}
+
+void LMovieAuthor::DeleteFiles()
+{
+    if (!m_folder.empty())
+        LDeleteFolder(m_folder);
+    m_folder.clear();
+}
+
+static void AddFiles(LFileSystemNode& node, const std::string& folder)
+{
+    LFolderIterator files;
+    for (bool more = files.Open(folder); more; more = files.Next()) {
+        struct stat facts = {};
+        stat(files.Path().c_str(), &facts);
+        const bool is_folder = S_ISDIR(facts.st_mode);
+        LFileSystemNode* const child = node.AddChild(std::make_unique<LFileSystemNode>(
+            files.Path(), is_folder, is_folder ? 0 : uint64_t(facts.st_size), facts.st_mtime));
+        if (is_folder)
+            AddFiles(*child, files.Path());
+    }
+}
+
+LTaskResult RunAuthoring(LTaskProgress& progress, LMovieAuthor& author)
+{
+    author.disc.Clear();
+    author.disc.SetLabel(author.movie.volume_label);
+    if (author.movie.is_blu_ray) {
+        author.result = kNotPossibleYet;
+        return LTaskResult::Failed;
+    }
+    if (!author.MakeFolder())
+        return LTaskResult::Failed;
+    const std::string video_folder = LMakePath(author.m_folder, "VIDEO_TS");
+    LCreateFolder(video_folder);
+    LCreateFolder(LMakePath(author.m_folder, "AUDIO_TS")); // some players look for it
+    DvdAuthor dvd(author.movie, video_folder);
+    const LTaskResult result = dvd.Run(progress);
+    author.result = dvd.GetResult();
+    if (result == LTaskResult::Done)
+        AddFiles(*author.disc.GetRoot(), author.m_folder);
+    else
+        author.DeleteFiles();
+    return result;
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "authoring/chapter_list.h"
+#include "video/conversion/clip_sequence.h"
+#include "video/sources/subtitle_tracks.h"
+
+#include <vector>
+
+// A film of a title. Chapters and subtitles count from its own beginning.
+struct TitleItem {
+    TitleClip clip;
+    ChapterList chapters = ChapterList();
+    LPtr<SubtitleTrackSet> subtitles = nullptr;
+};
+
+// Gathers what the films of a title bring along while they are encoded one after the other. Each run needs a new one.
+class TitleContents {
+public:
+    // Tracks of subtitles can't be added once the encoder has begun: there are as many as the film with most has.
+    explicit TitleContents(std::vector<TitleItem> items);
+
+    void OnClipStart(int64_t time); // of the next film, in milliseconds from the title's beginning
+
+    const ChapterList& GetChapters() const { return m_chapters; }
+    const LPtr<SubtitleTrackSet>& GetSubtitles() const { return m_subtitles; }
+
+    // The tracks that have pictures, by their numbers.
+    std::vector<size_t> FindPictureTracks() const;
+
+private:
+    const std::vector<TitleItem> m_items;
+    size_t m_next = 0;
+    ChapterList m_chapters;
+    LPtr<SubtitleTrackSet> m_subtitles = new SubtitleTrackSet;
+};

@@ -1,0 +1,329 @@
+#include "authoring/dvd/dvd_author.h"
+
+#include "authoring/movie_author.h"
+#include "discrec/filesystems/image_file.h"
+#include "foundation/files/file.h"
+#include "foundation/settings/settings.h"
+#include "foundation/texts/format.h"
+#include "support/command.h"
+#include "support/grey_film.h"
+#include "support/memory_sound.h"
+#include "support/recording_progress.h"
+#include "support/small_volume.h"
+#include "support/temporary_folder.h"
+#include "video/settings/video_output_settings.h"
+
+#include <atomic>
+#include <filesystem>
+#include <gmock/gmock.h>
+
+namespace {
+
+struct Film {
+    int64_t duration = 4000;
+    std::vector<int64_t> chapters = {};
+    bool has_sound = true;
+};
+
+TitleItem MakeFilm(const Film& film, int first_second = 0)
+{
+    const auto pictures = std::make_shared<GreyFilm>(LImageFormat(LPixelFormat::YUV420, 160, 120), 25, film.duration);
+    pictures->StartWithSecond(first_second);
+    TitleItem item;
+    item.clip.sources.video = LVideoSource(pictures);
+    item.clip.duration = film.duration;
+    if (film.has_sound)
+        item.clip.sources.sound = MakeSound(48000, 2, 48 * film.duration, Tone(440, 48000));
+    for (const int64_t chapter : film.chapters)
+        item.chapters.Add(chapter);
+    return item;
+}
+
+struct Format {
+    bool is_pal = true;
+    bool is_widescreen = false;
+};
+
+void SetFormat(const Format& format)
+{
+    VideoOutputSettings settings(VideoFormat::Vob);
+    settings.vob.pal = format.is_pal;
+    settings.vob.widescreen = format.is_widescreen;
+    settings.Save();
+}
+
+// A disc that is authored and written into an image, and what the judges say of it.
+class Disc {
+public:
+    explicit Disc(const Format& format)
+    {
+        SetFormat(format);
+        m_author.Create(LMovieAuthor::Kind::Dvd, m_folder / "work", "FILMS", VideoOutputSettings::kSection);
+    }
+
+    LMovieManager& Movie() { return m_author.movie; }
+    LMovieAuthor& Author() { return m_author; }
+
+    void Make()
+    {
+        ASSERT_EQ(RunAuthoring(m_progress, m_author), LTaskResult::Done) << m_author.result.message;
+        DiscImage image;
+        DiscImageNotes notes;
+        DamagedFiles damaged;
+        ASSERT_EQ(image.Plan(m_progress, m_author.disc, {.disc_type = 1}, notes), LTaskResult::Done);
+        LFile file;
+        ASSERT_TRUE(file.Open(m_folder / "disc.iso", O_RDWR | O_CREAT));
+        ASSERT_EQ(WriteImageFile(m_progress, image, file.Descriptor(), damaged), LTaskResult::Done);
+    }
+
+    std::string Walk() const { return OutputOf(DVD_WALK " " + (m_folder / "disc.iso") + " || true"); }
+    std::string CheckTables() const
+    {
+        return OutputOf(DVD_TABLES " " + (m_folder / "disc.iso") + " || true") +
+               OutputOf(DVD_TABLES " " + (m_folder / "work/*") + " || true");
+    }
+
+    // The second of its film that is seen where playback lands, as "title 1 chapter 2: 45" for the third.
+    std::string LookAtPictures() const { return OutputOf(DVD_PICTURES " " DVD_WALK " " + (m_folder / "work/*")); }
+
+private:
+    TemporaryFolder m_folder;
+    RecordingProgress m_progress;
+    LMovieAuthor m_author;
+};
+
+} // namespace
+
+TEST(DvdAuthor, AFilmPlaysWithItsChaptersAndStops)
+{
+    for (const Format& format : {Format{true, false}, {true, true}, {false, false}, {false, true}}) {
+        Disc disc(format);
+        // A chapter that has no pictures of its own would lead out of the film.
+        disc.Movie().GetTitleSet(1).items.push_back(MakeFilm({.duration = 6000, .chapters = {2100, 5900}}));
+        disc.Make();
+        EXPECT_EQ(disc.Walk(), "first play -> title 1 chapter 1\n"
+                               "title 1 chapter 1 at 0:00:00.000 -> title 1 chapter 2\n"
+                               "title 1 chapter 2 at 0:00:02.400 -> stop\n"
+                               "title 1 ends -> stop\n"
+                               "title 1 keys: menu -> nothing, top menu -> title 1 chapter 1\n"
+                               "1 titles, 0 menus, 0 buttons, 0 problems\n");
+        EXPECT_EQ(disc.CheckTables(), "");
+    }
+}
+
+// Films in which each second is brighter by 10 than the one before.
+TEST(DvdAuthor, ChaptersShowTheirOwnScene)
+{
+    Disc disc({});
+    disc.Movie().GetTitleSet(1).items = {MakeFilm({.chapters = {1000, 3000}}), MakeFilm({.chapters = {0, 1000}}, 4)};
+    disc.Movie().GetTitleSet(2).items = {MakeFilm({.chapters = {2000}}, 8)};
+    disc.Make();
+    EXPECT_EQ(disc.LookAtPictures(), "title 1 chapter 1: 25\n"
+                                     "title 1 chapter 2: 35\n"
+                                     "title 1 chapter 3: 55\n"
+                                     "title 1 chapter 4: 65\n"
+                                     "title 1 chapter 5: 75\n"
+                                     "title 2 chapter 1: 105\n"
+                                     "title 2 chapter 2: 125\n");
+}
+
+// A white box in the middle of the picture.
+static std::shared_ptr<const LImageBuffer> MakeSubtitlePicture()
+{
+    const auto picture = std::make_shared<LImageBuffer>(LImageFormat(LPixelFormat::Index8, 720, 576));
+    for (int y = 0; y < 576; y++)
+        for (int x = 0; x < 720; x++)
+            picture->GetRow(y)[x] = x >= 300 && x < 400 && y >= 200 && y < 400;
+    return picture;
+}
+
+TEST(DvdAuthor, SubtitlesAreSeenFromTheirStartToTheirEnd)
+{
+    SetFormat({});
+    const TemporaryFolder folder;
+    std::filesystem::create_directory(folder / "VIDEO_TS");
+    TitleItem film = MakeFilm({.duration = 3000});
+    film.subtitles = new SubtitleTrackSet;
+    film.subtitles->tracks.resize(2); // texts can't be shown
+    film.subtitles->tracks[0].AddItem({.start = 0, .end = 3000, .text = "Hello"});
+    film.subtitles->tracks[1].AddItem({.start = 1000, .end = 2000, .text = "", .image = MakeSubtitlePicture()});
+    LMovieManager movie;
+    movie.GetTitleSet(1).items = {MakeFilm({.duration = 2000}), film};
+    LNullTaskProgress progress;
+    ASSERT_EQ(DvdAuthor(movie, folder / "VIDEO_TS").Run(progress), LTaskResult::Done);
+    EXPECT_EQ(OutputOf(DVD_TABLES " " + folder.Path()), "");
+
+    // The brightness of the box in the middle of each second.
+    const std::string box = OutputOf(
+        "ffmpeg -v error -palette 0000ff,ffff00,ff00,ff0000,ffff,ff00ff,0,ffffff,0,0,0,0,0,0,0,0 "
+        "-i " +
+        (folder / "VIDEO_TS/VTS_01_1.VOB") +
+        " -filter_complex '[0:v][0:s]overlay,crop=80:80:310:250,scale=2:2,select=eq(mod(n\\,25)\\,12)' -vsync 0 "
+        "-pix_fmt yuv420p -f rawvideo -");
+    std::string seen;
+    for (size_t i = 0; i + 6 <= box.size(); i += 6)
+        seen += uint8_t(box[i]) > 200 ? 'X' : '.';
+    EXPECT_EQ(seen, "...X.");
+}
+
+TEST(DvdAuthor, FilmsFollowEachOther)
+{
+    for (const bool is_looped : {false, true}) {
+        LSettings::SetString("Settings", "LoopedDVD", is_looped ? "1" : "0");
+        Disc disc({});
+        disc.Movie().GetTitleSet(1).items = {MakeFilm({.duration = 2000}), MakeFilm({.chapters = {0, 2000}})};
+        disc.Movie().GetTitleSet(2).items = {MakeFilm({.duration = 1000, .has_sound = false})};
+        disc.Movie().GetTitleSet(3).items = {MakeFilm({.duration = 500})};
+        disc.Make();
+        const std::string end = is_looped ? "title 1 chapter 1" : "stop";
+        EXPECT_EQ(disc.Walk(), "first play -> title 1 chapter 1\n"
+                               "title 1 chapter 1 at 0:00:00.000 -> title 1 chapter 2\n"
+                               "title 1 chapter 2 at 0:00:02.400 -> title 1 chapter 3\n"
+                               "title 1 chapter 3 at 0:00:04.200 -> title 2 chapter 1\n"
+                               "title 1 ends -> title 2 chapter 1\n"
+                               "title 1 keys: menu -> nothing, top menu -> title 1 chapter 1\n"
+                               "title 2 chapter 1 at 0:00:00.000 -> title 3 chapter 1\n"
+                               "title 2 ends -> title 3 chapter 1\n"
+                               "title 2 keys: menu -> nothing, top menu -> title 1 chapter 1\n"
+                               "title 3 chapter 1 at 0:00:00.000 -> " +
+                                   end +
+                                   "\n"
+                                   "title 3 ends -> " +
+                                   end +
+                                   "\n"
+                                   "title 3 keys: menu -> nothing, top menu -> title 1 chapter 1\n"
+                                   "3 titles, 0 menus, 0 buttons, 0 problems\n");
+        EXPECT_EQ(disc.CheckTables(), "");
+    }
+    LSettings::DeleteValue("Settings", "LoopedDVD");
+}
+
+TEST(DvdAuthorSlow, ADiscHasUpTo99Films)
+{
+    Disc disc({});
+    for (int title = 1; title <= 99; title++)
+        disc.Movie().GetTitleSet(title).items = {MakeFilm({.duration = 200})};
+    disc.Make();
+    const std::string walk = disc.Walk();
+    EXPECT_THAT(walk, testing::HasSubstr("title 98 ends -> title 99 chapter 1\n"));
+    EXPECT_THAT(walk, testing::EndsWith("99 titles, 0 menus, 0 buttons, 0 problems\n"));
+    EXPECT_EQ(disc.CheckTables(), "");
+}
+
+// A long film goes on in another file. Finished files are only described anew.
+TEST(DvdAuthor, ChaptersAreFoundInTheSecondFileOfAFilm)
+{
+    SetFormat({});
+    const TemporaryFolder folder;
+    const std::string video_folder = folder / "VIDEO_TS";
+    LMovieManager movie;
+    movie.GetTitleSet(1).items = {MakeFilm({.duration = 6000, .chapters = {1000, 4000}})};
+    LNullTaskProgress progress;
+    std::filesystem::create_directory(video_folder);
+    ASSERT_EQ(DvdAuthor(movie, video_folder).Run(progress), LTaskResult::Done);
+
+    const std::string first = video_folder + "/VTS_01_1.VOB";
+    const std::string second = video_folder + "/VTS_01_2.VOB";
+    VobuTable vobus;
+    ASSERT_TRUE(ScanVobFiles(video_folder, "VTS_%.2d_%.1d.VOB", 1, vobus));
+    const uint64_t cut = vobus[4].file_offset;
+    OutputOf(LFormat("tail -c +%d %s > %s && truncate -s %d %s", cut + 1, first, second, cut, first));
+    DvdAuthor author(movie, video_folder);
+    author.KeepVobFiles();
+    ASSERT_EQ(author.Run(progress), LTaskResult::Done);
+    EXPECT_EQ(OutputOf(DVD_TABLES " " + folder.Path()), "");
+    EXPECT_EQ(OutputOf(DVD_PICTURES " " DVD_WALK " " + folder.Path()),
+        "title 1 chapter 1: 25\ntitle 1 chapter 2: 35\ntitle 1 chapter 3: 65\n");
+}
+
+namespace {
+
+// Gives up as soon as a text is shown.
+class ImpatientProgress : public RecordingProgress {
+public:
+    explicit ImpatientProgress(std::string text) : m_text(std::move(text)) {}
+
+    void SetText(std::string_view text, int) override
+    {
+        if (text == m_text)
+            m_is_cancelled = true;
+    }
+    bool IsCancelled() override { return m_is_cancelled; }
+
+private:
+    const std::string m_text;
+    std::atomic<bool> m_is_cancelled = false;
+};
+
+} // namespace
+
+TEST(DvdAuthor, ACancelledDiscLeavesNothingBehind)
+{
+    for (const char* phase : {"Encoding Title 1", "Updating VOB NAV Packs", "Encoding Title 2"}) {
+        const TemporaryFolder folder;
+        LMovieAuthor author;
+        author.Create(LMovieAuthor::Kind::Dvd, folder.Path(), "FILMS", "VideoOutput");
+        author.movie.GetTitleSet(1).items = {MakeFilm({})};
+        author.movie.GetTitleSet(2).items = {MakeFilm({})};
+        ImpatientProgress progress(phase);
+        EXPECT_EQ(RunAuthoring(progress, author), LTaskResult::Cancelled) << phase;
+        EXPECT_EQ(author.result.code, kCanceled);
+        EXPECT_TRUE(std::filesystem::is_empty(folder.Path())) << phase;
+    }
+}
+
+TEST(DvdAuthor, FailuresAreExplained)
+{
+    const auto broken_film = std::make_shared<GreyFilm>(LImageFormat(LPixelFormat::YUV420, 160, 120), 25, 4000);
+    broken_film->FailAfter(50);
+    TitleItem broken;
+    broken.clip.sources.video = LVideoSource(broken_film);
+    TitleItem missing;
+    missing.clip.path = "/nowhere/film.mp4";
+    const struct {
+        std::vector<TitleItem> second_title;
+        std::string reason;
+        std::vector<std::string> shown;
+    } cases[] = {
+        {{}, "", {}},
+        {{broken}, "The stick is gone.", {}},
+        {{missing}, "", {"This does not appear to be a valid video file: /nowhere/film.mp4"}},
+    };
+    for (const auto& [second_title, reason, shown] : cases) {
+        const TemporaryFolder folder;
+        LMovieAuthor author;
+        author.Create(LMovieAuthor::Kind::Dvd, folder.Path(), "FILMS", "VideoOutput");
+        author.movie.GetTitleSet(1).items = {MakeFilm({.duration = 400})};
+        author.movie.GetTitleSet(2).items = second_title;
+        RecordingProgress progress;
+        EXPECT_EQ(RunAuthoring(progress, author), LTaskResult::Failed);
+        EXPECT_EQ(author.result.code, kDvdAuthoringFailed);
+        EXPECT_EQ(author.result.message, reason);
+        EXPECT_EQ(progress.Errors(), shown);
+        EXPECT_TRUE(std::filesystem::is_empty(folder.Path()));
+    }
+}
+
+TEST(DvdAuthor, AFullDiskIsNoDisc)
+{
+    const auto make = [](const std::string& folder, uint64_t& byte_count) {
+        LMovieAuthor author;
+        author.Create(LMovieAuthor::Kind::Dvd, folder, "FILMS", "VideoOutput");
+        author.movie.GetTitleSet(1).items = {MakeFilm({.duration = 400})};
+        LNullTaskProgress progress;
+        RunAuthoring(progress, author);
+        byte_count = author.disc.GetRoot()->TotalSize();
+        return author.result;
+    };
+    const TemporaryFolder folder;
+    uint64_t byte_count = 0;
+    EXPECT_EQ(make(folder.Path(), byte_count).code, kNoErrors);
+    for (const uint64_t room : {byte_count / 2, byte_count - 8192}) { // it ends with the film, and with the last table
+        OnSmallVolume(room, [&](const std::string& small) {
+            const BurnErrorCode result = make(small, byte_count);
+            EXPECT_EQ(result.code, kDvdAuthoringFailed);
+            EXPECT_THAT(result.message, testing::HasSubstr("can't be written: No space left on device"));
+            EXPECT_TRUE(std::filesystem::is_empty(small));
+        });
+    }
+}

@@ -1,0 +1,27 @@
+#include "authoring/title_item.h"
+
+#include <gmock/gmock.h>
+
+TEST(TitleContents, ChaptersAndSubtitlesMoveWithTheirFilm)
+{
+    TitleItem first;
+    first.chapters.Add(0);
+    TitleItem second;
+    for (const int64_t chapter : {0, 30'000})
+        second.chapters.Add(chapter);
+    second.subtitles = new SubtitleTrackSet;
+    second.subtitles->tracks.push_back({SubtitleTrack::kText, "en", "English", "", {}});
+    second.subtitles->tracks[0].AddItem({.start = 1000, .end = 3000, .text = "Hello"});
+
+    TitleContents contents({first, second});
+    ASSERT_EQ(contents.GetSubtitles()->tracks.size(), 1); // before any film has begun
+    contents.OnClipStart(0);
+    contents.OnClipStart(60'000);
+    EXPECT_THAT(contents.GetChapters().GetTimes(), testing::ElementsAre(0, 60'000, 90'000));
+    const SubtitleTrack& track = contents.GetSubtitles()->tracks[0];
+    EXPECT_EQ(track.language, "en");
+    ASSERT_EQ(track.items.size(), 1);
+    EXPECT_EQ(track.items[0].start, 61'000);
+    EXPECT_EQ(track.items[0].end, 63'000);
+    EXPECT_EQ(second.subtitles->tracks[0].items[0].start, 1000); // the film's own stay as they are
+}
