@@ -1,9 +1,9 @@
 #include "authoring/dvd/dvd_author.h"
 
+#include "authoring/dvd/encode_menu.h"
 #include "foundation/files/file.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
-#include "foundation/settings/settings.h"
 #include "foundation/texts/format.h"
 
 #include <algorithm>
@@ -48,9 +48,16 @@ LTaskResult DvdAuthor::Run(LTaskProgress& progress)
         if (result != LTaskResult::Done)
             return result;
     }
+    std::vector<int> chapter_counts;
+    for (const DvdTitleSet& title_set : m_title_sets)
+        chapter_counts.push_back(int(title_set.chain.cells.size()));
+    DvdNavigation navigation(m_movie, chapter_counts);
+    const LTaskResult result = MakeMenus(progress, navigation);
+    if (result != LTaskResult::Done)
+        return result;
     progress.SetText("Authoring Video DVD", 0);
-    ConnectTitles();
-    return WriteTables();
+    ConnectTitles(navigation);
+    return WriteTables(navigation.GetFirst());
 }
 
 void DvdAuthor::RemoveOldTables() const
@@ -89,28 +96,50 @@ LTaskResult DvdAuthor::MakeTitle(LTaskProgress& progress, int number)
     return End(updated, job.failure_reason);
 }
 
-// What follows the end of each title.
-void DvdAuthor::ConnectTitles()
+LTaskResult DvdAuthor::MakeMenus(LTaskProgress& progress, DvdNavigation& navigation)
 {
-    const std::string looped = LSettings::GetString("Settings", "LoopedDVD");
-    const bool is_looped = !looped.empty() && looped[0] != '0';
-    const int count = int(m_title_sets.size());
-    for (int title = 1; title <= count; title++) {
-        m_menu.chains.push_back({.before = {dvd::PlayTitle(title)}});
-        const bool is_last = title == count;
-        const DvdCommand next = is_last && !is_looped ? dvd::kStop : dvd::CallDiscMenu(is_last ? 1 : title + 1);
-        m_title_sets[title - 1].chain.after = {next};
+    LTaskResult result = LTaskResult::Done;
+    for (int title = 0; title <= int(m_title_sets.size()) && result == LTaskResult::Done; title++)
+        result = MakeMenu(progress, navigation, title);
+    return result;
+}
+
+// Of the disc itself, or of a title.
+LTaskResult DvdAuthor::MakeMenu(LTaskProgress& progress, DvdNavigation& navigation, int title)
+{
+    const AuthoringItem& item = title == 0 ? m_movie.GetDiscTitleSet() : m_movie.GetTitles()[title - 1];
+    if (!navigation.HasMenus() || item.pages.empty())
+        return LTaskResult::Done;
+    const std::string name = title == 0 ? "VIDEO_TS.VOB" : LFormat("VTS_%.2d_0.VOB", title);
+    EncodeMenuJob job = {item.pages, {m_folder, name, title}, m_settings,
+        [&](const MenuTarget& target) { return navigation.GetCommand(title, target); }};
+    const LTaskResult result = EncodeMenu(progress, job);
+    (title == 0 ? m_menu : m_title_sets[title - 1].menu) = std::move(job.menu);
+    return End(result, job.failure_reason);
+}
+
+void DvdAuthor::ConnectTitles(const DvdNavigation& navigation)
+{
+    const auto add_chains = [&](DvdMenu& menu, int title) {
+        std::ranges::move(navigation.GetChains(title), std::back_inserter(menu.chains));
+    };
+    add_chains(m_menu, 0);
+    for (int title = 1; title <= int(m_title_sets.size()); title++) {
+        DvdTitleSet& title_set = m_title_sets[title - 1];
+        add_chains(title_set.menu, title);
+        title_set.chain.before = navigation.GetCommandsBefore(title);
+        title_set.chain.after = {navigation.GetCommandAfter(title)};
     }
 }
 
-LTaskResult DvdAuthor::WriteTables()
+LTaskResult DvdAuthor::WriteTables(const DvdCommand& first)
 {
     for (size_t i = 0; i < m_title_sets.size(); i++) {
         const LTaskResult result = WriteTable(LFormat("VTS_%.2d_0", i + 1), MakeTitleSetIfo(m_title_sets[i]));
         if (result != LTaskResult::Done)
             return result;
     }
-    return WriteTable("VIDEO_TS", MakeDiscIfo(dvd::PlayTitle(1), m_menu, m_title_sets));
+    return WriteTable("VIDEO_TS", MakeDiscIfo(first, m_menu, m_title_sets));
 }
 
 // Players that can't read the first file look for its twin.

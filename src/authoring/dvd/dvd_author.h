@@ -1,8 +1,8 @@
 #pragma once
 
+#include "authoring/dvd/dvd_navigation.h"
 #include "authoring/dvd/encode_title.h"
 #include "authoring/dvd/ifo_files.h"
-#include "authoring/movie_manager.h"
 #include "discrec/driver/burn_error_code.h"
 
 #include <string>
@@ -24,8 +24,10 @@ private:
     void RemoveOldTables() const;
 
     LTaskResult MakeTitle(LTaskProgress& progress, int number);
-    void ConnectTitles();
-    LTaskResult WriteTables();
+    LTaskResult MakeMenus(LTaskProgress& progress, DvdNavigation& navigation);
+    LTaskResult MakeMenu(LTaskProgress& progress, DvdNavigation& navigation, int title);
+    void ConnectTitles(const DvdNavigation& navigation);
+    LTaskResult WriteTables(const DvdCommand& first);
     LTaskResult WriteTable(const std::string& name, const IfoTable& table);
 
     const LMovieManager& m_movie;

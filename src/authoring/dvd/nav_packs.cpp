@@ -44,6 +44,7 @@ public:
         const auto cell = std::ranges::equal_range(vobus, find_cell(*m_vobu), {}, find_cell);
         m_begin = cell.begin();
         m_end = cell.end();
+        m_vob = std::ranges::equal_range(vobus, m_vobu->vob_id, {}, &VobuTableEntry::vob_id);
     }
 
     void Write(uint8_t* pack) const
@@ -61,6 +62,9 @@ public:
     }
 
     int64_t GetElapsedTime() const { return m_vobu->start_time - m_begin->start_time; }
+    int64_t GetVobStart() const { return m_vob.front().start_time; }
+    int64_t GetVobEnd() const { return m_vob.back().end_time; }
+    bool IsLastOfVob() const { return m_vobu + 1 == m_vob.end(); }
 
 private:
     using Place = VobuTable::const_iterator;
@@ -88,6 +92,7 @@ private:
     Place m_vobu;
     Place m_begin;
     Place m_end;
+    std::ranges::subrange<Place> m_vob;
 };
 
 void UpdateNavPack(uint8_t* pack, const DvdVobs& vobs, size_t index)
@@ -96,11 +101,10 @@ void UpdateNavPack(uint8_t* pack, const DvdVobs& vobs, size_t index)
     const VobuTableEntry& vobu = vobs.vobus[index];
     const Neighbours neighbours(vobs.vobus, index);
     const uint32_t elapsed = EncodePlaybackTime(neighbours.GetElapsedTime() / 90, vobs.streams.is_pal);
-    const bool is_last = index + 1 == vobs.vobus.size();
     WriteBig32(pack + nav::kPciSector, vobu.start_sector);
     WriteBig32(pack + nav::kStartTime, uint32_t(vobu.start_time));
     WriteBig32(pack + nav::kEndTime, uint32_t(vobu.end_time));
-    WriteBig32(pack + nav::kSequenceEndTime, is_last ? uint32_t(vobu.end_time) : 0);
+    WriteBig32(pack + nav::kSequenceEndTime, neighbours.IsLastOfVob() ? uint32_t(vobu.end_time) : 0);
     WriteBig32(pack + nav::kPciElapsedTime, elapsed);
 
     WriteBig32(pack + nav::kDsiSector, vobu.start_sector);
@@ -108,8 +112,8 @@ void UpdateNavPack(uint8_t* pack, const DvdVobs& vobs, size_t index)
     WriteBig16(pack + nav::kVobId, vobu.vob_id);
     pack[nav::kCellId] = vobu.cell_id;
     WriteBig32(pack + nav::kDsiElapsedTime, elapsed);
-    WriteBig32(pack + nav::kVobStartTime, uint32_t(vobs.vobus.front().start_time));
-    WriteBig32(pack + nav::kVobEndTime, uint32_t(vobs.vobus.back().end_time));
+    WriteBig32(pack + nav::kVobStartTime, uint32_t(neighbours.GetVobStart()));
+    WriteBig32(pack + nav::kVobEndTime, uint32_t(neighbours.GetVobEnd()));
     neighbours.Write(pack);
     if (vobs.streams.has_sound && vobu.first_audio == 0)
         WriteBig16(pack + nav::kFirstSound, kNoSoundHere);
@@ -117,8 +121,8 @@ void UpdateNavPack(uint8_t* pack, const DvdVobs& vobs, size_t index)
 
 } // namespace
 
-LTaskResult UpdateNavPacks(
-    LTaskProgress& progress, const VobFiles& files, const DvdVobs& vobs, std::string& failure_reason)
+LTaskResult UpdateNavPacks(LTaskProgress& progress, const VobFiles& files, const DvdVobs& vobs,
+    std::string& failure_reason, const EditNavPack& edit)
 {
     progress.SetText("Updating VOB NAV Packs", 1);
     progress.SetDeterminate();
@@ -140,6 +144,8 @@ LTaskResult UpdateNavPacks(
         is_good = is_good && file.Seek(int64_t(vobu.file_offset)) && file.Read(pack.data(), pack.size()) == pack.size();
         if (is_good) {
             UpdateNavPack(pack.data(), vobs, i);
+            if (edit)
+                edit(pack.data(), i);
             is_good = file.Seek(int64_t(vobu.file_offset)) && file.Write(pack.data(), pack.size());
         }
         if (!is_good) {
