@@ -204,6 +204,19 @@ TEST_F(MP3Source, IsAsLongAsItsFrames)
     }
 }
 
+TEST_F(MP3Source, EndsWhereAnotherFormatBegins)
+{
+    Make("sox -n -r 44100 -c 2 -b 16 in.wav synth 4 pinknoise gain -8 && lame -b 128 in.wav a.mp3");
+    for (const std::string options : {"-b 128 --resample 48", "-b 128 -m m"}) {
+        SCOPED_TRACE(options);
+        Make("lame " + options + " in.wav b.mp3 && cat a.mp3 b.mp3 > both.mp3");
+        LMP3FileSource source(m_folder / "both.mp3", false, true);
+        EXPECT_TRUE(source.ChangesFormat());
+        EXPECT_NEAR(double(source.GetLength()), 4 * 44100, 2 * 1152);
+    }
+    EXPECT_FALSE(LMP3FileSource(m_folder / "a.mp3", false, true).ChangesFormat());
+}
+
 TEST_F(MP3Source, TellsWhetherItsBitRateVaries)
 {
     Make(kMusic);

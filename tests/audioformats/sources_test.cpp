@@ -48,6 +48,7 @@ constexpr File kFiles[] = {
     {"opus.opus", "ffmpeg -i in.wav opus.opus", 0.01, {.difference = 0.002}},
     {"mpeg.mp3", "ffmpeg -i in.wav mpeg.mp3", 0.02},
     {"variable.mp3", "lame --quiet -V 2 in.wav variable.mp3", 0.02},
+    {"layer2.mp3", "ffmpeg -i in.wav -f mp2 layer2.mp3", 0.02, {.difference = 1e-4}, 481},
     {"mpeg.wav", "ffmpeg -i in.wav -c:a mp3 mpeg.wav", 0.02, {}, 576},
     {"windows.wma", "ffmpeg -i in.wav windows.wma", 0.01, {.shift = 160}},
     {"dolby.ac3", "ffmpeg -i in.wav dolby.ac3", 0.01, {.difference = 0.002}, 256},
