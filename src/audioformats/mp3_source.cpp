@@ -60,17 +60,15 @@ void LMP3FileSource::Open(bool scan_all)
         m_frame_count = tag.frame_count;
         m_is_count_exact = true;
         m_constant_rate = 0;
-        if (!IsWholeFile(tag, *first)) {
-            m_padding = 0;
-            scan_all = true;
-        }
     }
     constexpr int64_t kLastFrames = 8192;
     m_changes_format = (tag.size > 0 && IsOtherFormat(first->start + tag.size)) ||
                        IsOtherFormat(std::max(m_window.End() - kLastFrames, first->start));
     m_next_place = m_audio_start;
-    if (scan_all)
+    if (scan_all || !IsWholeFile(tag, *first))
         CountFrames();
+    if (m_frame_count != tag.frame_count)
+        m_padding = 0; // it has been cut off, or isn't at the end
     SkipUndecodableStart();
 }
 
