@@ -1,5 +1,7 @@
 #include "painting/image_buffer_pictures.h"
 
+#include "platform/graphics/program_pictures.h"
+
 platform::Pixels LBufferPixels(LImageBuffer& buffer)
 {
     return {reinterpret_cast<std::byte*>(buffer.GetData()), buffer.GetWidth(), buffer.GetHeight(), buffer.GetStride(),
@@ -33,4 +35,10 @@ LTaskResult LImageBufferFromPicture(LTaskProgress& progress, LImageBuffer& buffe
         return LTaskResult::Failed;
     picture.copyTo(LBufferPixels(buffer));
     return LTaskResult::Done;
+}
+
+bool LoadResourceImage(LImageBuffer& buffer, int number)
+{
+    LNullTaskProgress progress;
+    return LImageBufferFromPicture(progress, buffer, platform::programPicture(number)) == LTaskResult::Done;
 }

@@ -12,5 +12,8 @@ platform::Picture LCreatePicture(const LImageBuffer& buffer, bool ignore_alpha =
 // The buffer ends as BGRA32 of the picture's size.
 LTaskResult LImageBufferFromPicture(LTaskProgress& progress, LImageBuffer& buffer, const platform::Picture& picture);
 
+// One of the program's own pictures, in the size that it was drawn for. False when none has this number.
+bool LoadResourceImage(LImageBuffer& buffer, int number);
+
 // The memory of a BGRA32 buffer, to paint on.
 platform::Pixels LBufferPixels(LImageBuffer& buffer);

@@ -1,5 +1,4 @@
 #include "painting/image_buffer_pictures.h"
-#include "platform/graphics/program_pictures.h"
 #include "windows/painting/painted.h"
 
 #include <gtest/gtest.h>
@@ -172,13 +171,12 @@ TEST(ImageBufferPictures, KeepColoursOfTransparentPixels)
 
 TEST(ImageBufferPictures, TakeProgramPictures)
 {
-    LNullTaskProgress progress;
     LImageBuffer preview;
-    ASSERT_EQ(LImageBufferFromPicture(progress, preview, platform::programPicture(366)), LTaskResult::Done);
+    ASSERT_TRUE(LoadResourceImage(preview, 366));
     EXPECT_EQ(preview.GetWidth(), 544);
     EXPECT_EQ(preview.GetHeight(), 306);
     EXPECT_EQ(preview.GetRow(153)[272 * 4 + 3], 255);
-    EXPECT_EQ(LImageBufferFromPicture(progress, preview, {}), LTaskResult::Failed);
+    EXPECT_FALSE(LoadResourceImage(preview, 1));
 }
 
 } // namespace
