@@ -163,8 +163,10 @@ void DvdVideoEncoder::TakeFirstTurn()
     const Turn turn = std::move(m_turns.front());
     m_turns.pop_front();
     std::vector<EncodedPacket> packets = turn.worker->Take(turn.pictures.size());
-    if (packets.size() < turn.pictures.size())
-        Fail(turn.worker->GetFailureReason());
+    if (packets.size() < turn.pictures.size()) {
+        const std::string& reason = turn.worker->GetFailureReason();
+        Fail(reason.empty() ? "The encoder has left out pictures." : reason);
+    }
     if (m_workers.size() > 1)
         CheckBuffer(turn, packets);
     Deliver(turn, packets);

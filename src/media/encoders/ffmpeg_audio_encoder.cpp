@@ -1,6 +1,6 @@
 #include "media/encoders/ffmpeg_audio_encoder.h"
 
-#include "media/encoders/ffmpeg_errors.h"
+#include "media/ffmpeg_errors.h"
 #include "platform/ffmpeg/ffmpeg.h"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "media/encoders/ffmpeg_video_encoder.h"
 
-#include "media/encoders/ffmpeg_errors.h"
 #include "media/ffmpeg_codecs.h"
+#include "media/ffmpeg_errors.h"
 #include "media/pixel_formats.h"
 #include "platform/ffmpeg/ffmpeg.h"
 

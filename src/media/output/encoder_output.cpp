@@ -9,6 +9,9 @@
 // Seconds by which sound goes before the pictures, because a pack of it is full only after a while.
 static constexpr double kSoundAhead = 0.25;
 
+// Kilobits per second that a DVD has for pictures and sound together. With more, pictures would come too late.
+static constexpr int kDvdBitrate = 9900;
+
 // A sound that ends before its film isn't waited for any longer than this.
 static constexpr double kLongestWait = 2;
 
@@ -42,8 +45,10 @@ bool EncoderOutput::OpenVideo(LVideoDescription& film)
 {
     film.format.SetFormatAndSize(LPixelFormat::YUV420, film.format.width, film.format.height);
     film.frameRate = m_settings.vob.pal ? 25 : 30000 / 1001.0;
-    const Mpeg2Settings settings = {.average_bitrate = m_settings.vob.average_bitrate,
-        .max_bitrate = std::max(m_settings.vob.max_bitrate, m_settings.vob.average_bitrate),
+    const int most = std::min(kDvdBitrate - m_settings.vob.audio_bitrate, Mpeg2Settings::kHighestBitrate);
+    const int average = std::min(m_settings.vob.average_bitrate, most);
+    const Mpeg2Settings settings = {.average_bitrate = average,
+        .max_bitrate = std::clamp(m_settings.vob.max_bitrate, average, most),
         .is_interlaced = m_settings.vob.interlaced,
         .pass = m_extras.pass,
         .stats = m_extras.stats};

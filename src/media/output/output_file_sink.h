@@ -29,7 +29,6 @@ public:
     bool HasFailed() const { return !m_failure_reason.empty(); }
     const std::string& GetFailureReason() const { return m_failure_reason; } // names the file
 
-    int Descriptor() const { return m_current.Descriptor(); }
     int64_t GetFileSize() const { return m_file_size; }          // of the current file
     uint64_t GetBytesWritten() const { return m_bytes_written; } // to all of them
 

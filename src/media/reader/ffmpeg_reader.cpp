@@ -1,6 +1,7 @@
 #include "media/reader/ffmpeg_reader.h"
 
 #include "foundation/texts/format.h"
+#include "media/ffmpeg_errors.h"
 #include "media/reader/known_parts.h"
 #include "media/reader/swf_file.h"
 #include "platform/ffmpeg/ffmpeg.h"
@@ -52,13 +53,6 @@ static bool IsFilmFormat(string_view name)
            name != "tty";
 }
 
-static std::string ReasonOf(int error)
-{
-    char reason[AV_ERROR_MAX_STRING_SIZE] = {};
-    FFmpeg().av_strerror(error, reason, sizeof reason);
-    return reason;
-}
-
 FFmpegReader::~FFmpegReader()
 {
     if (m_file)
@@ -71,7 +65,7 @@ bool FFmpegReader::Open(const std::string& path)
     int error;
     m_file = platform::OpenMediaFile(path, error).release();
     if (!m_file && (error == AVERROR(EACCES) || error == AVERROR(EIO)))
-        m_failure_reason = LFormat("The file \"%s\" could not be read: %s.", path, ReasonOf(error));
+        m_failure_reason = LFormat("The file \"%s\" could not be read: %s.", path, DescribeFFmpegError(error));
     if (!m_file || !IsFilmFormat(m_file->iformat->name) || FFmpeg().avformat_find_stream_info(m_file, nullptr) < 0)
         return false;
     if (IsFlash() && !TakeLengthOfFlash())
@@ -259,7 +253,8 @@ FFmpegReader::Result FFmpegReader::ReadPacket(AVPacket& packet)
         const int error = m_file->pb ? m_file->pb->error : 0;
         if (error == 0 || error == AVERROR_EOF)
             return Result::End;
-        m_failure_reason = LFormat("The file \"%s\" could not be read to its end: %s.", m_path, ReasonOf(error));
+        m_failure_reason =
+            LFormat("The file \"%s\" could not be read to its end: %s.", m_path, DescribeFFmpegError(error));
         return Result::Failed;
     }
     const AVStream* stream = m_file->streams[packet.stream_index];

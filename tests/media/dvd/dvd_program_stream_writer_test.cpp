@@ -119,7 +119,7 @@ std::vector<Stream> EncodeFilm(bool is_pal, int bitrate, int sound_bitrate, int 
 {
     const LVideoDescription film = DescribeDvdFilm(is_pal);
     DvdVideoEncoder encoder;
-    EXPECT_TRUE(encoder.Open(film, {.average_bitrate = bitrate}));
+    EXPECT_TRUE(encoder.Open(film, {.average_bitrate = bitrate, .max_bitrate = std::max(bitrate, 9000)}));
     std::deque<EncodedPacket> sounds;
     EncodedPacket packet;
     if (sound_bitrate > 0) {
@@ -164,7 +164,7 @@ TEST(DvdProgramStreamWriter, FeedsThePlayerInTime)
         {true, 1150, 96, 4},
         {false, 4000, 192, 4},
         {true, 9000, 384, 4},
-        {false, 9000, 384, 4},
+        {false, 9516, 384, 4}, // all that a DVD has room for
         {true, 4000, 0, 1},
     };
     for (const auto& c : cases) {

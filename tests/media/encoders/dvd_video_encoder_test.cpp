@@ -112,6 +112,10 @@ TEST(DvdVideoEncoder, TakesOnlyWhatPlayersKnow)
         EXPECT_EQ(encoder.Open(film, {.max_bitrate = c.max_bitrate}), c.is_good) << c.width << " " << c.rate;
         EXPECT_EQ(encoder.GetFailureReason().empty(), c.is_good);
     }
+    FFmpegMpeg2Encoder for_others;
+    LVideoDescription film;
+    film.format = LImageFormat(LPixelFormat::YUV420, 704, 576);
+    EXPECT_TRUE(for_others.Open(film, {.is_dvd = false}));
     EXPECT_EQ(FindTimeBase(30000 / 1001.0), (LRational{1001, 30000}));
 
     DvdVideoEncoder encoder;

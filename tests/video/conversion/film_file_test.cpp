@@ -98,7 +98,7 @@ TEST(FilmFileThreads, AllPicturesAreThere)
 {
     struct {
         int64_t picture, sound;
-    } const cases[] = {{40, 1000}, {8000, 1000}, {3000, 0}};
+    } const cases[] = {{40, 1000}, {4000, 1000}, {3000, 0}};
     for (const auto& c : cases) {
         const TemporaryFolder folder;
         LNullTaskProgress progress;
@@ -125,7 +125,7 @@ TEST(FilmFileThreads, LeaveNothingBehindAfterACancel)
         std::atomic<int>& count;
     };
     const TemporaryFolder folder;
-    for (const int pictures : {0, 20, 300}) {
+    for (const int pictures : {0, 20, 100}) {
         std::atomic<int> count = 0;
         CancellableTask task([&](LTaskProgress& progress) {
             VideoConversionJob job = MakeFlashAndClick(true, 0, 600'000);

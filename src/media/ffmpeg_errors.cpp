@@ -1,4 +1,4 @@
-#include "media/encoders/ffmpeg_errors.h"
+#include "media/ffmpeg_errors.h"
 
 #include "platform/ffmpeg/ffmpeg.h"
 
