@@ -61,11 +61,8 @@ void LMP3FileSource::Open(bool scan_all)
         m_is_count_exact = true;
         m_constant_rate = 0;
     }
-    constexpr int64_t kLastFrames = 8192;
-    m_changes_format = (tag.size > 0 && IsOtherFormat(first->start + tag.size)) ||
-                       IsOtherFormat(std::max(m_window.End() - kLastFrames, first->start));
     m_next_place = m_audio_start;
-    if (scan_all || !IsWholeFile(tag, *first))
+    if (!IsWholeFile(tag, *first) || scan_all)
         CountFrames();
     if (m_frame_count != tag.frame_count)
         m_padding = 0; // it has been cut off, or isn't at the end
@@ -124,19 +121,16 @@ bool LMP3FileSource::IsPlausible(const Tag& tag) const
     return bit_rate >= kLowest && bit_rate <= kHighest;
 }
 
-// False when the file was cut after its tag was written, or others were joined to it.
-bool LMP3FileSource::IsWholeFile(const Tag& tag, const LMP3Frame& frame)
+// False when there is less than the tag or the file's size tells: the rest was cut off or never copied. Or more: others
+// were joined to it.
+bool LMP3FileSource::IsWholeFile(const Tag& tag, const LMP3Frame& first)
 {
-    const int64_t end = frame.start + tag.size;
-    if (tag.size == 0)
-        return true;
-    return end < m_window.End() + frame.header.Size() && !m_window.FindFirstFrame(end);
-}
-
-bool LMP3FileSource::IsOtherFormat(int64_t place)
-{
-    const std::optional<LMP3Frame> frame = m_window.FindFirstFrame(place);
-    return frame && !frame->header.IsSameKind(m_kind);
+    constexpr int64_t kLastFrames = 8192; // bytes in which there are some
+    const int64_t end = tag.size > 0 ? first.start + tag.size : m_window.End();
+    const std::optional<LMP3Frame> last = m_window.FindFirstFrame(std::max(end - kLastFrames, first.start));
+    const std::optional<LMP3Frame> behind = m_window.FindFirstFrame(end);
+    m_changes_format = (last && !last->header.IsSameKind(m_kind)) || (behind && !behind->header.IsSameKind(m_kind));
+    return last && !behind && end < m_window.End() + first.header.Size();
 }
 
 void LMP3FileSource::EstimateFromFirstFrames(const LMP3Frame& first)

@@ -38,8 +38,7 @@ private:
     void Open(bool scan_all);
     Tag ReadTag(const LMP3Frame& frame);
     bool IsPlausible(const Tag& tag) const;
-    bool IsWholeFile(const Tag& tag, const LMP3Frame& frame);
-    bool IsOtherFormat(int64_t place);
+    bool IsWholeFile(const Tag& tag, const LMP3Frame& first);
     void EstimateFromFirstFrames(const LMP3Frame& first);
     void CountFrames();
     void SkipUndecodableStart();

@@ -189,6 +189,10 @@ TEST_F(MP3Source, IsAsLongAsItsFrames)
              {"something behind it", "lame -b 128 in.wav a.mp3 && head -c 20000 /dev/zero >> a.mp3", false, kLength, 0},
              {"half of it", "lame -V 4 in.wav b.mp3 && head -c $(($(stat -c %s b.mp3) / 2)) b.mp3 > a.mp3", false,
                  kLength / 2, 30000},
+             {"half of it copied",
+                 "lame -b 128 in.wav a.mp3 && s=$(stat -c %s a.mp3) && truncate -s $((s / 2)) a.mp3 && truncate -s $s "
+                 "a.mp3",
+                 false, kLength / 2, 2 * kFrame},
              {"a fiftieth of it", "lame -V 0 in.wav b.mp3 && head -c $(($(stat -c %s b.mp3) / 50)) b.mp3 > a.mp3",
                  false, kLength / 50, 15000},
              {"joined", "lame -V 4 in.wav b.mp3 && cat b.mp3 b.mp3 > a.mp3", false, 2 * kLength, 4 * kFrame},
