@@ -1,9 +1,10 @@
 // The command line: of the program's start, and of a further start that was handed over.
 
 #include "app/burn_result_dialog.h"
-#include "app/disc_names.h"
-#include "app/file_to_add.h"
 #include "app/main_dialog.h"
+#include "compilation/disc_names.h"
+#include "compilation/disc_types.h"
+#include "compilation/file_to_add.h"
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/drive_question.h"
 #include "discrec/writejobs/disc_track_info.h"
@@ -13,36 +14,24 @@
 #include "foundation/texts/text_utilities.h"
 #include "platform/optical/drives.h"
 #include "platform/ui/window.h"
-#include "windows/content_view.h"
-#include "windows/dialogs/progress_dialog.h"
 
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <iterator>
 #include <optional>
 #include <unistd.h>
 
 namespace {
 
-struct Keyword {
-    const char* text;
-    int disk_type;
-};
-
-constexpr Keyword kTypes[] = {{"audio", kAudioCd}, {"videodvd", kVideoDvd}, {"videobluray", kVideoBluRay},
-    {"datacd", kDataCd}, {"dvd", kDataDvd}, {"datadvd", kDataDvd}, {"udfdvd", kDataDvdUdf}, {"hddvd", kDataHdDvd},
-    {"datahddvd", kDataHdDvd}, {"udfhddvd", kDataHdDvdUdf}, {"bluray", kDataBluRay}, {"databluray", kDataBluRay},
-    {"udfbluray", kDataBluRayUdf}};
-
 // The data disc that suits what lies in the drive.
-int DetectDataType(platform::View* parent, const LDiskBurnSettings& settings)
+DiskType DetectDataType(LPerson& person, const LDiskBurnSettings& settings)
 {
     DiscTrackInfo info{.drive = settings.CDDrive};
-    LProgressDialog window("Getting Disc details");
-    window.Run(parent, [&](LTaskProgress& progress) {
-        LoadDisc(progress, settings);
-        return ReadDiscTrackInfo(progress, info);
-    });
+    person.Watch({.title = "Getting Disc details", .run = [&](LTaskProgress& progress) {
+                      LoadDisc(progress, settings);
+                      return ReadDiscTrackInfo(progress, info);
+                  }});
     switch (info.media) {
     case MediaType::DvdR:
     case MediaType::DvdRw:
@@ -109,13 +98,13 @@ bool IsForTheStart(const std::string& option)
 // What a command line asks for, while it is read.
 struct MainDialog::CommandLine {
     Arguments arguments;
-    bool prompts_were_suppressed;
+    LPerson* person;                // who is asked where it must not decide itself
     std::vector<std::string> files; // named one after the other, they are added in one go
     bool erase = false, burn = false, write_image = false, create_image = false, copy = false;
     bool exit = false;
     bool hide = false;                // and ask nothing
     std::string image_to_create = {}; // from a disc
-    size_t told_already = 0;          // of the missing paths
+    size_t told_already = 0;          // of what is missing
     BurnErrorCode outcome;
 
     bool HasJob() const { return erase || burn || write_image || create_image || copy; }
@@ -127,15 +116,14 @@ int MainDialog::HandleArguments(const std::vector<std::string>& given, std::stri
         result = "Orvelle Disc Burning is busy burning a disc, try again once it is finished";
         return m_last_answer = -1;
     }
-    m_missing_paths.clear();
-    m_not_needed.clear();
+    m_nobody.missing.clear();
+    m_nobody.not_needed.clear();
     m_image_target.clear();
     m_copies_for_script = 1;
     const std::vector<std::string> all = WithDriveAndTypeFirst(given);
-    CommandLine line{.arguments = Arguments(all),
-        .prompts_were_suppressed = std::exchange(m_suppress_prompts, true),
-        .files = {},
-        .outcome = {}};
+    CommandLine line{
+        .arguments = Arguments(all), .person = std::exchange(m_person, &m_nobody), .files = {}, .outcome = {}};
+    std::vector<std::string>& missing = m_nobody.missing;
     while (!line.arguments.IsAtEnd()) {
         const std::string& argument = line.arguments.Take();
         const std::string option = LStrToLower(argument);
@@ -143,43 +131,43 @@ int MainDialog::HandleArguments(const std::vector<std::string>& given, std::stri
             IsForTheStart(option))
             continue;
         if (option.starts_with("-"))
-            m_missing_paths.push_back(LFormat("%s: there is no such option.", argument));
+            missing.push_back(LFormat("%s: there is no such option.", argument));
         else if (LGetFileExtension(option) == ".ovp")
             OpenNamedProject(line, argument);
         else
             TakeFile(line, argument);
     }
     AddNamedFiles(line);
-    m_suppress_prompts = line.hide || line.prompts_were_suppressed || LIsUnattended();
-    if (m_missing_paths.empty())
+    m_person = line.hide ? &m_nobody : line.person;
+    if (missing.empty())
         CheckJobs(line);
-    if (m_missing_paths.size() == line.told_already)
-        TellWhatWasLeftOut(); // what isn't needed
-    if (m_missing_paths.empty())
+    if (missing.size() == line.told_already)
+        m_person->TellLeftOut({}, std::exchange(m_nobody.not_needed, {}));
+    if (missing.empty())
         RunJobs(line);
     else
         line.outcome = kFileUnreadable; // a disc without some of its files would look complete
-    if (!m_suppress_prompts && m_missing_paths.size() > line.told_already) {
-        m_left_out = m_missing_paths;
-        TellWhatWasLeftOut(line.HasJob() ? "The disc was left as it is" : "Not everything was added to the disc");
-    }
+    if (missing.size() > line.told_already)
+        m_person->Ask({.text = Shorten(missing),
+            .caption = line.HasJob() ? "The disc was left as it is" : "Not everything was added to the disc",
+            .kind = LQuestion::Kind::Warning});
     m_image_target.clear();
-    if (m_suppress_prompts)
+    if (!m_person->IsThere())
         TellBurnDetails(line.outcome);
-    m_suppress_prompts = line.prompts_were_suppressed || LIsUnattended();
+    m_person = line.person;
 
     result.clear();
-    for (const std::string& missing : m_missing_paths)
-        result += (result.empty() ? "" : "\n") + missing;
+    for (const std::string& reason : missing)
+        result += (result.empty() ? "" : "\n") + reason;
     if (result.empty())
-        result = !(line.outcome == kNoErrors) ? BurnErrorCode::GetCodeMessage(line.outcome.code)
-                 : m_not_needed.empty()       ? "Successful"
-                                              : "Not everything was added to the disc";
+        result = !(line.outcome == kNoErrors)  ? BurnErrorCode::GetCodeMessage(line.outcome.code)
+                 : m_nobody.not_needed.empty() ? "Successful"
+                                               : "Not everything was added to the disc";
     if (!line.outcome.message.empty())
         result += LFormat(" - %s", line.outcome.message);
-    for (const std::string& left_out : m_not_needed)
+    for (const std::string& left_out : m_nobody.not_needed)
         result += "\n" + left_out;
-    m_last_answer = line.outcome == kNoErrors && m_not_needed.empty() ? 0 : -1;
+    m_last_answer = line.outcome == kNoErrors && m_nobody.not_needed.empty() ? 0 : -1;
     if (line.exit && (m_last_answer == 0 || LIsUnattended()))
         PostCommand(kCommandCancel);
     return m_last_answer;
@@ -191,14 +179,12 @@ bool MainDialog::TakeDiscOption(CommandLine& line, const std::string& option)
     if (option == "-type") {
         KillTimer(kStartUpWizard);
         const std::string keyword = LStrToLower(line.arguments.TakeValue().value_or(""));
-        const auto* const known = std::find_if(
-            std::begin(kTypes), std::end(kTypes), [&keyword](const Keyword& k) { return keyword == k.text; });
-        if (known != std::end(kTypes))
-            WithQuestions(line, [&] { ChangeDiscType(known->disk_type); });
+        if (const auto known = FindDiskTypeByKeyword(keyword))
+            ChangeTypeForLine(line, *known);
         else if (keyword == "data")
-            WithQuestions(line, [&] { ChangeDiscType(DetectDataType(ContentView(), m_burn_settings)); });
+            ChangeTypeForLine(line, DetectDataType(*line.person, m_burn_settings));
         else if (!keyword.empty())
-            m_missing_paths.push_back(LFormat("-type %s: there is no such disc type.", keyword));
+            m_nobody.missing.push_back(LFormat("-type %s: there is no such disc type.", keyword));
     } else if (option == "-drive") {
         const std::string name = line.arguments.TakeValue().value_or("");
         const int drive = FindDriveByName(name);
@@ -206,7 +192,7 @@ bool MainDialog::TakeDiscOption(CommandLine& line, const std::string& option)
             m_burn_settings.CDDrive = drive;
             m_burn_settings.Save();
         } else if (name.find_first_of("./") == std::string::npos) {
-            m_missing_paths.push_back(LFormat("-drive %s: there is no such drive.", name));
+            m_nobody.missing.push_back(LFormat("-drive %s: there is no such drive.", name));
         } else {
             m_image_target = name;
         }
@@ -219,10 +205,9 @@ bool MainDialog::TakeDiscOption(CommandLine& line, const std::string& option)
     } else if (option == "-label") {
         const std::string label = line.arguments.TakeValue().value_or("");
         if (const std::string refusal = CheckDiscName(label); !refusal.empty())
-            m_missing_paths.push_back(LFormat("-label %s: %s", label, refusal));
+            m_nobody.missing.push_back(LFormat("-label %s: %s", label, refusal));
         else
-            SetDefaultDiscName(m_disk_type, label);
-        RefreshLabel();
+            NameDisc(label);
     } else {
         return false;
     }
@@ -244,7 +229,7 @@ bool MainDialog::TakeContentOption(CommandLine& line, const std::string& option)
             for (const std::string& path : *paths)
                 TakeFile(line, path);
         else
-            m_missing_paths.push_back(LFormat("%s: the list cannot be read.", list));
+            m_nobody.missing.push_back(LFormat("%s: the list cannot be read.", list));
     } else if (option == "-load") {
         KillTimer(kStartUpWizard);
         if (const auto path = line.arguments.TakeOptionalValue())
@@ -267,7 +252,7 @@ bool MainDialog::TakeJobOption(CommandLine& line, const std::string& option)
         line.write_image = true;
         m_image_to_write = line.arguments.TakeOptionalValue().value_or("");
         if (!m_image_to_write.empty() && !LFileExists(m_image_to_write))
-            m_missing_paths.push_back(LFormat("%s: there is no such file.", m_image_to_write));
+            m_nobody.missing.push_back(LFormat("%s: there is no such file.", m_image_to_write));
     } else if (option == "-isocreate") {
         KillTimer(kStartUpWizard);
         line.create_image = true;
@@ -276,7 +261,7 @@ bool MainDialog::TakeJobOption(CommandLine& line, const std::string& option)
         line.copy = true;
         if (const auto name = line.arguments.TakeOptionalValue()) {
             if (FindDriveByName(*name) < 0 && name->find_first_of("./") == std::string::npos)
-                m_missing_paths.push_back(LFormat("-copy %s: there is no such drive.", *name));
+                m_nobody.missing.push_back(LFormat("-copy %s: there is no such drive.", *name));
             m_image_target = *name;
         }
     } else if (option == "-exit") {
@@ -300,39 +285,57 @@ void MainDialog::TakeFile(CommandLine& line, const std::string& path)
     if (LFileExists(path))
         line.files.push_back(FindWholePath(path));
     else
-        m_missing_paths.push_back(LFormat("%s: there is no such file.", path));
+        m_nobody.missing.push_back(LFormat("%s: there is no such file.", path));
 }
 
 void MainDialog::AddNamedFiles(CommandLine& line)
 {
-    if (!line.files.empty() && AddPaths("Add Files", std::exchange(line.files, {}), -1) == LTaskResult::Cancelled)
+    if (!line.files.empty() && AddPaths({.paths = std::exchange(line.files, {})}) == LTaskResult::Cancelled)
         line.outcome = kCanceled;
 }
 
 void MainDialog::OpenNamedProject(CommandLine& line, const std::string& path)
 {
     AddNamedFiles(line);
-    WithQuestions(line, [&] { OpenDocumentPath(path); });
+    KillTimer(kStartUpWizard);
+    WithQuestions(line, [&] {
+        if (!AskToSaveProject())
+            return LFormat("%s was not opened, because the project before was not saved.", path);
+        const LTaskResult result = OpenProject(path);
+        return result == LTaskResult::Done && !m_compilation.ProjectPath().empty()
+                   ? std::string()
+                   : LFormat("%s was not opened completely.", path);
+    });
 }
 
-// What a person has put together in an open window is not thrown away unasked.
-void MainDialog::WithQuestions(CommandLine& line, const std::function<void()>& action)
+void MainDialog::ChangeTypeForLine(CommandLine& line, DiskType disk_type)
 {
-    const size_t missing_before = m_missing_paths.size();
-    m_suppress_prompts = line.prompts_were_suppressed || LIsUnattended();
-    action();
-    if (!m_suppress_prompts)
-        line.told_already += m_missing_paths.size() - missing_before;
-    m_suppress_prompts = true;
+    WithQuestions(line,
+        [&] { return ChangeDiscType(disk_type) == LTaskResult::Cancelled ? "The disc type was not changed." : ""; });
+}
+
+// What a person has put together in an open window is not thrown away unasked. The action answers what went wrong: the
+// person has seen it then, and a script has heard more of it.
+void MainDialog::WithQuestions(CommandLine& line, const std::function<std::string()>& action)
+{
+    std::vector<std::string>& missing = m_nobody.missing;
+    const size_t missing_before = missing.size();
+    m_person = line.person;
+    const std::string failure = action();
+    m_person = &m_nobody;
+    if (failure.empty() || missing.size() > missing_before)
+        return;
+    missing.push_back(failure);
+    line.told_already += line.person->IsThere();
 }
 
 // What makes a job impossible is found before a drive is touched: an erased disc can't be had back.
 void MainDialog::CheckJobs(const CommandLine& line)
 {
-    const auto refuse = [this](std::string reason) { m_missing_paths.push_back(std::move(reason)); };
-    if (line.burn && EntryCount() == 0)
+    const auto refuse = [this](std::string reason) { m_nobody.missing.push_back(std::move(reason)); };
+    if (line.burn && m_compilation->IsEmpty())
         refuse(BurnErrorCode::GetCodeMessage(kNothingToBurn));
-    if (line.write_image && m_image_to_write.empty() && m_suppress_prompts)
+    if (line.write_image && m_image_to_write.empty() && !m_person->IsThere())
         refuse("-isowrite: the image is not named.");
     for (const std::string& image : {m_image_target, line.image_to_create}) {
         // What is there already may be a device, which is written in its place.
@@ -346,7 +349,7 @@ void MainDialog::CheckJobs(const CommandLine& line)
     }
     if (line.create_image && FindDriveByName(line.image_to_create) >= 0)
         refuse(LFormat("-isocreate %s: this is a drive. Name the image file.", line.image_to_create));
-    if (line.burn && line.write_image && m_suppress_prompts && m_image_target.empty())
+    if (line.burn && line.write_image && !m_person->IsThere() && m_image_target.empty())
         refuse("-isowrite: the disc would be burned already. Write the image in a run of its own.");
     if (line.copy && (line.burn || line.write_image) && !m_image_target.empty())
         refuse("-copy: another job writes to its target. Copy the disc in a run of its own.");
@@ -355,7 +358,7 @@ void MainDialog::CheckJobs(const CommandLine& line)
 
     if (line.create_image || line.copy)
         refuse("-erase: the disc would be empty before it is read. Erase it in a run of its own.");
-    std::vector<std::string> sources = line.burn ? SourcePaths() : std::vector<std::string>();
+    std::vector<std::string> sources = line.burn ? SourcePaths(m_compilation.Content()) : std::vector<std::string>();
     if (line.write_image && !m_image_to_write.empty())
         sources.push_back(m_image_to_write);
     for (const std::string& path : sources)
@@ -378,7 +381,7 @@ void MainDialog::RunJobs(CommandLine& line)
     const bool erase_setting = m_burn_settings.EraseCDRW;
     if (writes && reads) {
         m_burn_settings.EraseCDRW = false; // the disc is still to be read
-    } else if (m_suppress_prompts && writes && m_image_target.empty()) {
+    } else if (!m_person->IsThere() && writes && m_image_target.empty()) {
         // The job that writes erases the disc itself, once it knows that it can go on.
         m_burn_settings.EraseCDRW |= line.erase;
         line.erase = false;
@@ -386,7 +389,7 @@ void MainDialog::RunJobs(CommandLine& line)
     run(line.erase, [&] { return EraseDisc(true, writes || reads); });
     run(line.burn, [&] { return Burn(); });
     run(line.write_image, [&] { return WriteIsoToDisc(std::exchange(m_image_to_write, {})); });
-    if (m_suppress_prompts)
+    if (!m_person->IsThere())
         m_burn_settings.EraseCDRW = erase_setting;
     run(line.create_image, [&] { return CreateIsoFromDisc(line.image_to_create); });
     run(line.copy, [&] { return CopyDisc(); });

@@ -53,7 +53,7 @@ bool IsComplete(const BurnErrorCode& result)
 
 class BurnErrorsDialog : public LDialog, private LResizable {
 public:
-    BurnErrorsDialog(const BurnErrorCode& result, int disk_type) : m_result(result), m_disk_type(disk_type) {}
+    BurnErrorsDialog(const BurnErrorCode& result, DiskType disk_type) : m_result(result), m_disk_type(disk_type) {}
 
     void CreateControls()
     {
@@ -140,7 +140,7 @@ private:
     }
 
     const BurnErrorCode& m_result;
-    int m_disk_type;
+    DiskType m_disk_type;
     int32_t m_last_height = 0;
     int32_t m_widest_row = 0;
 };
@@ -160,7 +160,7 @@ void TellBurnDetails(const BurnErrorCode& result)
             LTellUnattended({}, TextOf(entry));
 }
 
-void ShowBurnResult(platform::View* parent, const char* success_text, const BurnErrorCode& result, int disk_type)
+void ShowBurnResult(platform::View* parent, const char* success_text, const BurnErrorCode& result, DiskType disk_type)
 {
     if (result == kCanceled || result == kNotPossibleYet)
         return;

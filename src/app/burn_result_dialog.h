@@ -1,6 +1,7 @@
 #pragma once
 
 #include "discrec/driver/burn_error_code.h"
+#include "discrec/types/disk_type.h"
 #include "foundation/threads/task_progress.h"
 
 namespace platform {
@@ -14,4 +15,4 @@ void AcceptCancelledVerification(LTaskResult written, BurnErrorCode& result);
 void TellBurnDetails(const BurnErrorCode& result);
 
 // Tells how a job with a disc or image ended; nothing for one that the person has cancelled.
-void ShowBurnResult(platform::View* parent, const char* success_text, const BurnErrorCode& result, int disk_type);
+void ShowBurnResult(platform::View* parent, const char* success_text, const BurnErrorCode& result, DiskType disk_type);

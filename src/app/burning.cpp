@@ -1,9 +1,11 @@
 // The Burn command: what has to be right before a disc is written, the settings, the copies, the result.
 
 #include "app/burn_result_dialog.h"
-#include "app/disc_names.h"
 #include "app/long_names_dialog.h"
 #include "app/main_dialog.h"
+#include "compilation/capacity.h"
+#include "compilation/disc_types.h"
+#include "compilation/file_to_add.h"
 #include "discrec/burnui/burn_settings_dialog.h"
 #include "discrec/burnui/select_burner_dialog.h"
 #include "discrec/driver/drive_list.h"
@@ -15,6 +17,7 @@
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "foundation/settings/usage_stats.h"
+#include "foundation/texts/encodings.h"
 #include "foundation/texts/text_utilities.h"
 #include "platform/base/files.h"
 #include "platform/optical/drives.h"
@@ -26,22 +29,6 @@
 #include <set>
 
 namespace {
-
-// In megabytes: an image beyond this will hardly fit a disc of the kind.
-int LikelyCapacity(int disk_type)
-{
-    switch (GetDiskTypeClass(disk_type)) {
-    case DiscClass::Cd:
-        return 798;
-    case DiscClass::Dvd:
-        return 4482;
-    case DiscClass::HdDvd:
-        return 15360;
-    case DiscClass::BluRay:
-        return 25600;
-    }
-    return 0;
-}
 
 // Whether a VIDEO_TS folder begins with the files of the disc and at least one title set, all of them there. What
 // follows the last title set does no harm.
@@ -75,6 +62,19 @@ bool IsCompleteVideoFolder(const LFileSystemNode& folder)
     return true;
 }
 
+std::string CollectLongNames(const LFileSystemNode& folder, const std::string& prefix)
+{
+    std::string names;
+    for (const auto& child : folder.GetChildren()) {
+        const std::string path = prefix + "/" + child->Name();
+        if (LUTF8ToUTF16(child->Name()).size() > kLongestJolietName)
+            names += path + "\n";
+        if (child->IsFolder())
+            names += CollectLongNames(*child, path);
+    }
+    return names;
+}
+
 LFileSystemNode* FindFolder(const LFileSystemNode& parent, std::string_view name)
 {
     for (const auto& child : parent.GetChildren())
@@ -83,18 +83,18 @@ LFileSystemNode* FindFolder(const LFileSystemNode& parent, std::string_view name
     return nullptr;
 }
 
-bool AskWithWarning(
-    platform::View* parent, std::string_view text, const char* caption, const char* go_on, const char* stop)
+bool AskWithWarning(LPerson& person, const char* text, const char* caption, const char* go_on, const char* stop)
 {
-    LMessageBox box(parent, text, caption);
-    box.style = LMessageBox::Style::Warning;
-    box.button1 = go_on;
-    box.button2 = stop;
-    return box.Run() == 1;
+    constexpr int kGoOn = 0;
+    return person.Ask({.text = text,
+               .caption = caption,
+               .buttons = {go_on, stop},
+               .if_nobody = kGoOn,
+               .kind = LQuestion::Kind::Warning}) == kGoOn;
 }
 
 // Why a burn did not happen, for the usage statistics.
-void RecordFailure(int disk_type, std::string_view reason)
+void RecordFailure(DiskType disk_type, std::string_view reason)
 {
     constexpr size_t kLongest = 10;
     std::string subject = GetDiskTypeName(disk_type);
@@ -107,109 +107,111 @@ void RecordFailure(int disk_type, std::string_view reason)
 // Answers the result when there is nothing to burn, or when the person wants to change something first.
 std::optional<BurnErrorCode> MainDialog::FindReasonNotToBurn()
 {
-    if (EntryCount() == 0) {
-        RecordFailure(m_disk_type, "There are no files in the list to burn");
+    if (m_compilation->IsEmpty()) {
+        RecordFailure(m_compilation->disk_type, "There are no files in the list to burn");
         return kNothingToBurn;
     }
-    if (m_disk_type == kAudioCd) {
+    if (m_compilation->disk_type == kAudioCd) {
         AudioCdBurnJob job;
         LNullTaskProgress progress;
-        if (WriteAudioCd(progress, job) == LTaskResult::Failed && !m_suppress_prompts)
+        if (WriteAudioCd(progress, job) == LTaskResult::Failed)
             TellNotYet("Burning audio CDs");
         return job.result;
     }
     if (IsFamily(DiscFamily::Video)) {
-        if (!m_suppress_prompts)
-            TellNotYet("Burning video discs");
+        TellNotYet("Burning video discs");
         return kNotPossibleYet;
     }
     if (IsFamily(DiscFamily::Audio) && LSettings::GetInt32("Settings", "NormalizeLevel") != 0) {
-        if (!m_suppress_prompts)
-            TellNotYet("Normalizing the volume");
+        TellNotYet("Normalizing the volume");
         return kNotPossibleYet;
     }
-    if (GetDiscFormat(m_disk_type).joliet) {
-        const std::string names = CollectLongNames(*m_files.GetRoot(), {});
+    if (GetDiscFormat(m_compilation->disk_type).joliet) {
+        const std::string names = CollectLongNames(*m_compilation->files.GetRoot(), {});
         if (!names.empty()) {
-            if (m_suppress_prompts)
+            if (!m_person->IsThere())
                 return BurnErrorCode(
                     kDoesNotFit, LFormat("names longer than 64 characters need a UDF disc:\n%s", names));
             RunLongNamesDialog(ContentView(), names);
             return kCanceled;
         }
     }
-    if (m_suppress_prompts && m_image_target.empty() && m_burn_settings.CDDrive != kImageFileDrive) {
+    if (!m_person->IsThere() && m_image_target.empty() && m_burn_settings.CDDrive != kImageFileDrive) {
         if (!LookAtDisc())
             return kCanceled;
         if (m_disc.error == kNoDisc)
             return kNoDisc;
     }
     UpdateCapacityText();
-    if (m_over_capacity && m_suppress_prompts && !m_burn_settings.Overburn)
+    if (m_over_capacity && !m_person->IsThere() && !m_burn_settings.Overburn)
         return kDoesNotFit;
-    if (m_over_capacity && !m_suppress_prompts &&
-        !AskWithWarning(ContentView(),
+    if (m_over_capacity &&
+        !AskWithWarning(*m_person,
             "The data size exceeds disc capacity.\nBurning disc might fail if you continue.\n\nWould you like to "
             "continue?",
             "Disc Capacity Exceeded", "Continue", "Cancel")) {
-        RecordFailure(m_disk_type, "There is not enough free space on the disc");
+        RecordFailure(m_compilation->disk_type, "There is not enough free space on the disc");
         return kCanceled;
     }
     return std::nullopt;
 }
 
 // A video disc that was made elsewhere. False when the person does not want to burn it like this.
-bool MainDialog::CheckVideoFolder(int& disk_type)
+bool MainDialog::CheckVideoFolder(DiskType& disk_type)
 {
-    const LFileSystemNode& root = *m_files.GetRoot();
+    const LFileSystemNode& root = *m_compilation->files.GetRoot();
     const LFileSystemNode* const video = FindFolder(root, "VIDEO_TS");
     if (!video || GetDiskTypeClass(disk_type) != DiscClass::Dvd)
         return true;
     if (!IsCompleteVideoFolder(*video)) {
-        const int answer = m_suppress_prompts ? 1
-                                              : LAskThreeButtons(ContentView(),
-                                                    "You appear to be trying to burn a Video DVD but it is incomplete. "
-                                                    "You require a full set of VOB, IFO and BUP files. This disc will "
-                                                    "probably not play in a DVD player. Do you wish to burn anyway or "
-                                                    "re-author as a Video DVD?",
-                                                    "Video DVD File", "Burn", "Re-author", "Cancel");
-        if (answer == 3)
+        constexpr int kBurn = 0, kReAuthor = 2;
+        const int answer = m_person->Ask(
+            {.text = "You appear to be trying to burn a Video DVD but it is incomplete. You require a full set "
+                     "of VOB, IFO and BUP files. This disc will probably not play in a DVD player. Do you wish "
+                     "to burn anyway or re-author as a Video DVD?",
+                .caption = "Video DVD File",
+                .buttons = {"Burn", "Cancel", "Re-author"},
+                .if_nobody = kBurn});
+        if (answer == kReAuthor)
             TellNotYet("Authoring video discs");
-        return answer == 1;
+        return answer == kBurn;
     }
     disk_type = kVideoDvd;
     if (FindFolder(root, "AUDIO_TS"))
         return true;
-    const int answer = m_suppress_prompts ? 1
-                                          : LAskThreeButtons(ContentView(),
-                                                "You appear to be burning a Video DVD but the folder AUDIO_TS is not "
-                                                "present. Some players will not play "
-                                                "this disc. Do you want this folder added now?",
-                                                "AUDIO_TS Missing", "Add", "Don't Add", "Cancel");
-    if (answer == 1)
-        AddDataItem({.path = "AUDIO_TS", .time = time(nullptr), .is_folder = true}, TreeGetRoot(kTree), nullptr);
-    return answer != 2;
+    constexpr int kAdd = 0, kCancel = 1;
+    const int answer =
+        m_person->Ask({.text = "You appear to be burning a Video DVD but the folder AUDIO_TS is not present. "
+                               "Some players will not play this disc. Do you want this folder added now?",
+            .caption = "AUDIO_TS Missing",
+            .buttons = {"Add", "Cancel", "Don't Add"},
+            .if_nobody = kAdd});
+    if (answer == kAdd)
+        m_compilation.AddFile(
+            *m_compilation->files.GetRoot(), std::make_unique<LFileSystemNode>("AUDIO_TS", true, 0, time(nullptr)));
+    return answer != kCancel;
 }
 
 bool MainDialog::AskImageTarget()
 {
-    const uint64_t size = TotalSize();
-    if (!ChooseImageTarget(m_files.Label() + ".iso", size))
+    const uint64_t size = SizeOnDisc(m_compilation.Content());
+    if (!ChooseImageTarget(m_compilation->files.Label() + ".iso", size))
         return false;
-    const int limit = LikelyCapacity(m_disk_type);
+    const DiscClassFacts& disc = GetDiscClassFacts(GetDiskTypeClass(m_compilation->disk_type));
+    const int limit = disc.likely_megabytes;
     if (size / (1 << 20) + 1 <= uint64_t(limit) ||
         LAskThreeButtons(ContentView(),
             LFormat("The image file you are creating exceeds the likely maximum size of the %s disc you are creating "
                     "(%dMB). This image may not be burnable to an actual disc. Do you wish to proceed?",
-                GetDiscClassName(GetDiskTypeClass(m_disk_type)), limit),
+                disc.name, limit),
             "Orvelle Disc Burning", "Proceed", "No", "Cancel") == 1)
         return true;
-    RecordFailure(m_disk_type, "The image to create is too large, it may not be burnable to actual disc");
+    RecordFailure(m_compilation->disk_type, "The image to create is too large, it may not be burnable to actual disc");
     return false;
 }
 
 // The disc that lies in the burner now makes room for the one to be written, and takes its files with it.
-bool MainDialog::CheckSourcesOnBurner(LAbstractFileSystem& files)
+bool MainDialog::CheckSourcesOnBurner(const LAbstractFileSystem& files)
 {
     const std::string drive = GetDriveDevice(m_burn_settings.CDDrive);
     const std::vector<LFileSystemNode*> all = FilesBelow(*files.GetRoot());
@@ -234,10 +236,10 @@ bool MainDialog::CheckSourcesOnBurner(LAbstractFileSystem& files)
                 m_burn_settings.EraseCDRW ? " Erasing the disc would destroy them." : ""),
             kCaption, "Remove Files", "Cancel"))
         return false;
-    if (&files == &m_files)
-        RemoveFiles(on_disc);
-    else
-        for (LFileSystemNode* file : on_disc)
+    for (LFileSystemNode* file : on_disc)
+        if (&files == &m_compilation->files)
+            m_compilation.RemoveFile(*file);
+        else
             file->Parent()->RemoveChild(file);
     return true;
 }
@@ -263,12 +265,12 @@ bool MainDialog::CheckSpaceOnDisc()
         return false;
     UpdateCapacityText();
     if (m_burn_settings.EraseCDRW || !m_over_capacity ||
-        AskWithWarning(ContentView(),
+        AskWithWarning(*m_person,
             "The data to be burned appears to be greater than the space available on the disc.  This could cause the "
             "disc to be unusable.\n\nDo you want to continue with burning the disc or make changes to the item list?",
             "Insufficient Space?", "Continue Burn", "Make Changes"))
         return true;
-    RecordFailure(m_disk_type, "There is not sufficient space");
+    RecordFailure(m_compilation->disk_type, "There is not sufficient space");
     return false;
 }
 
@@ -276,20 +278,21 @@ bool MainDialog::CheckSpaceOnDisc()
 void MainDialog::CollectMp3Files(LFileSystemNode& folder) const
 {
     std::vector<std::string> names;
-    for (size_t row = 0; row < m_tracks.size(); row++) {
-        std::string& name = names.emplace_back(LMakeValidFileName(ListGetRowText(kList, int32_t(row))));
+    const std::vector<LAudioCDTrack>& tracks = m_compilation->tracks;
+    for (const LAudioCDTrack& track : tracks) {
+        std::string& name = names.emplace_back(LMakeValidFileName(track.name));
         if (LStrToLower(LGetFileExtension(name)) != ".mp3")
             name += ".mp3";
     }
     bool in_order = true;
     for (size_t row = 1; row < names.size(); row++)
-        in_order &= m_tracks[row - 1]->path < m_tracks[row]->path && names[row - 1] < names[row];
+        in_order &= tracks[row - 1].path < tracks[row].path && names[row - 1] < names[row];
     const size_t digits = std::max<size_t>(2, std::to_string(names.size()).size());
     for (size_t row = 0; row < names.size(); row++) {
         const std::string number = std::to_string(row + 1);
         if (!in_order)
             names[row] = "MP3" + std::string(digits - number.size(), '0') + number + "-" + names[row];
-        const FileToAdd file = ExamineFile(m_tracks[row]->path);
+        const FileToAdd file = ExamineFile(tracks[row].path);
         folder.AddChild(std::make_unique<LFileSystemNode>(file.path, false, file.size, file.time))->Rename(names[row]);
     }
 }
@@ -321,11 +324,11 @@ bool MainDialog::AskToLeaveOut(const DataBurnJob& job)
     return false;
 }
 
-BurnErrorCode MainDialog::BurnOneCopy(bool ask, const std::string& title, int disk_type, LAbstractFileSystem& files,
-    std::set<const LFileSystemNode*>& left_out)
+BurnErrorCode MainDialog::BurnOneCopy(bool ask, const std::string& title, DiskType disk_type,
+    const LAbstractFileSystem& files, std::set<const LFileSystemNode*>& left_out)
 {
     if (ask) {
-        if (!AskBurnSettings({.disk_type = m_disk_type}))
+        if (!AskBurnSettings({.disk_type = m_compilation->disk_type}))
             return kCanceled;
         const bool to_image = m_burn_settings.CDDrive == kImageFileDrive;
         if (to_image ? !AskImageTarget() : !CheckSourcesOnBurner(files) || !CheckSpaceOnDisc())
@@ -336,7 +339,7 @@ BurnErrorCode MainDialog::BurnOneCopy(bool ask, const std::string& title, int di
         job.left_out = left_out;
         const BurnErrorCode result =
             RunBurnJob(job, title, "Do you want to abort the burn, if you do the disc will be unusable?");
-        if (job.unreadable.empty() || m_suppress_prompts)
+        if (job.unreadable.empty() || !m_person->IsThere())
             return result;
         if (!AskToLeaveOut(job))
             return kCanceled;
@@ -347,7 +350,7 @@ BurnErrorCode MainDialog::BurnOneCopy(bool ask, const std::string& title, int di
 BurnErrorCode MainDialog::RunBurnJob(DataBurnJob& job, const std::string& title, const char* stop_question)
 {
     job.settings = m_burn_settings;
-    job.is_attended = !m_suppress_prompts;
+    job.is_attended = m_person->IsThere();
     LPercentProgressDialog window(title,
         job.output_path.empty() ? stop_question : "Are you sure you wish to cancel? There will be no image file then.");
     const LTaskResult written = window.Run(ContentView(), [&job](LTaskProgress& progress) {
@@ -365,10 +368,10 @@ BurnErrorCode MainDialog::WriteCopies(const std::function<BurnErrorCode(bool ask
     BeginDriveJob();
     const int drive_before = m_burn_settings.CDDrive;
     BurnErrorCode result;
-    bool ask = !m_suppress_prompts;
+    bool ask = m_person->IsThere();
     for (int copy = 1;;) {
         result = write_one(ask);
-        if (result == kDiscNotEmpty && !m_suppress_prompts) {
+        if (result == kDiscNotEmpty && m_person->IsThere()) {
             // The person may allow erasing it, or put another one in.
             ShowWarningBox(
                 "The inserted disc is not empty. Insert an empty disc, or a rewritable one and allow erasing "
@@ -378,12 +381,12 @@ BurnErrorCode MainDialog::WriteCopies(const std::function<BurnErrorCode(bool ask
             continue;
         }
         const bool to_file = m_burn_settings.CDDrive == kImageFileDrive || !m_image_target.empty();
-        const int copies = m_suppress_prompts ? m_copies_for_script : m_burn_settings.Copies;
+        const int copies = m_person->IsThere() ? m_burn_settings.Copies : m_copies_for_script;
         if (!(result == kNoErrors) || to_file || copy >= copies)
             break;
         copy++;
         ask = false;
-        if (m_suppress_prompts) {
+        if (!m_person->IsThere()) {
             result = BurnErrorCode(kDiscNotEmpty, LFormat("copy %d needs a new disc", copy));
             break;
         }
@@ -407,31 +410,30 @@ BurnErrorCode MainDialog::Burn()
     StopPlayback();
     if (const std::optional<BurnErrorCode> reason = FindReasonNotToBurn())
         return *reason;
-    int disk_type = m_disk_type;
+    DiskType disk_type = m_compilation->disk_type;
     if (!CheckVideoFolder(disk_type))
         return kCanceled;
 
     const std::string title = LFormat(
         disk_type == kVideoDvd || !IsFamily(DiscFamily::Data) ? "Burn %s" : "Burn Data %s", GetDiskTypeName(disk_type));
-    RefreshLabel();
-    LAbstractFileSystem mp3_files(m_files.Label());
+    LAbstractFileSystem mp3_files(m_compilation->files.Label());
     CollectMp3Files(*mp3_files.GetRoot());
     const char* success_text = nullptr;
     std::set<const LFileSystemNode*> left_out;
     const BurnErrorCode result = WriteCopies([&](bool ask) {
         const BurnErrorCode written =
-            BurnOneCopy(ask, title, disk_type, IsFamily(DiscFamily::Data) ? m_files : mp3_files, left_out);
+            BurnOneCopy(ask, title, disk_type, IsFamily(DiscFamily::Data) ? m_compilation->files : mp3_files, left_out);
         success_text = m_image_target.empty() ? "Burn has completed successfully. The disc is now ready for use."
                                               : "Orvelle Disc Burning has successfully created the ISO image file.";
         if (written == kNoErrors) {
-            IncrementUsageStat(LFormat("bc_%s", GetDiskTypeKind(disk_type)));
+            IncrementUsageStat(LFormat("bc_%s", GetDiskTypeFacts(disk_type).kind));
             IncrementUsageStat(LFormat("bm_%s", GetMediaTypeKey(m_disc.media)));
         }
         return written;
     });
     if (!(result == kNoErrors) && !(result == kCanceled))
-        RecordFailure(m_disk_type, "Burning failed");
-    if (!m_suppress_prompts)
-        ShowBurnResult(ContentView(), success_text, result, m_disk_type);
+        RecordFailure(m_compilation->disk_type, "Burning failed");
+    if (m_person->IsThere())
+        ShowBurnResult(ContentView(), success_text, result, m_compilation->disk_type);
     return result;
 }

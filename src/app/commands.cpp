@@ -1,12 +1,12 @@
 #include "app/commands.h"
 
-#include "app/disc_names.h"
 #include "app/main_dialog.h"
 #include "app/main_tables.h"
 #include "app/new_disc_dialog.h"
 #include "app/normalize_level_dialog.h"
 #include "app/options_dialog.h"
 #include "app/volume_label_dialog.h"
+#include "compilation/adding.h"
 #include "discrec/burnui/cd_text_dialog.h"
 #include "discrec/burnui/select_burner_dialog.h"
 #include "discrec/driver/drive_list.h"
@@ -26,7 +26,7 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
     case kMakeAudioCd:
     case kMakeMp3Cd:
     case kMakeMp3Dvd:
-        ChangeToAudioType(command == kMakeAudioCd ? kAudioCd : command == kMakeMp3Cd ? kMp3Cd : kMp3Dvd);
+        ChangeDiscType(command == kMakeAudioCd ? kAudioCd : command == kMakeMp3Cd ? kMp3Cd : kMp3Dvd);
         break;
     case kMakeDataCd:
         ChangeToDataDisc(DiscClass::Cd);
@@ -38,10 +38,10 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         ChangeToDataDisc(DiscClass::BluRay);
         break;
     case kMakeVideoDvd:
-        ChangeToVideoType(kVideoDvd);
+        ChangeDiscType(kVideoDvd);
         break;
     case kMakeVideoBluRay:
-        ChangeToVideoType(kVideoBluRay);
+        ChangeDiscType(kVideoBluRay);
         break;
 
     case kNewDisc:
@@ -78,7 +78,7 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         SaveProject(true);
         break;
     case kOpenProject:
-        OpenProject();
+        ChooseProject();
         break;
 
     case kNormalizeOff:
@@ -94,7 +94,7 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
     }
     case kFileSystemChosen:
         if (const int32_t item = PullDownGetSelection(kFileSystemList); item >= 0 && IsFamily(DiscFamily::Data))
-            ChangeToDataType(GetDataType(GetDiskTypeClass(m_disk_type), DataFileSystem(item)));
+            ChangeDiscType(GetDataType(GetDiskTypeClass(m_compilation->disk_type), DataFileSystem(item)));
         break;
 
     case kSelectBurner:
@@ -138,13 +138,13 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         break;
 
     case kAudioTab:
-        ChangeToAudioType();
+        ChangeToFamily(DiscFamily::Audio);
         break;
     case kVideoTab:
-        ChangeToVideoType();
+        ChangeToFamily(DiscFamily::Video);
         break;
     case kDataTab:
-        ChangeToDataType();
+        ChangeToFamily(DiscFamily::Data);
         break;
     case kIsoTab:
         StopPlayback();
@@ -201,21 +201,26 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
 
 void MainDialog::TellNotYet(const char* what)
 {
-    ShowInfoBox(LFormat("%s is not possible yet.", what), "Orvelle Disc Burning");
+    m_person->Ask({.text = LFormat("%s is not possible yet.", what), .caption = "Orvelle Disc Burning"});
 }
 
 bool MainDialog::AskToSave(const char* text, const char* caption, bool can_cancel)
 {
-    if (!m_modified || EntryCount() == 0 || m_suppress_prompts)
+    if (!m_compilation.HasChanged() || m_compilation->IsEmpty())
         return true;
-    LMessageBox box(ContentView(), text, caption);
-    box.button1 = can_cancel ? "Save" : "Save Project";
-    box.button2 = can_cancel ? "Cancel" : "No";
-    box.button3 = can_cancel ? "Don't Save" : "";
-    const int answer = box.Run();
-    if (answer == 1)
+    constexpr int kSave = 0, kDontSave = 2, kNobody = -1;
+    std::vector<std::string> buttons = {"Save Project", "No"};
+    if (can_cancel)
+        buttons = {"Save", "Cancel", "Don't Save"};
+    const int answer = m_person->Ask({.text = text, .caption = caption, .buttons = buttons, .if_nobody = kNobody});
+    if (answer == kSave)
         return SaveProject();
-    return !can_cancel || answer == 3;
+    return !can_cancel || answer == kDontSave || answer == kNobody;
+}
+
+bool MainDialog::AskToSaveProject()
+{
+    return AskToSave("Your project has been modified, would you like to save it?", "Save Project", false);
 }
 
 bool MainDialog::OnCancel()
@@ -226,19 +231,15 @@ bool MainDialog::OnCancel()
 
 void MainDialog::OnNewDisc(bool at_start)
 {
-    if (AskToSave("Your project has been modified, would you like to save it?", "Save Project", false) &&
-        RunNewDiscDialog(ContentView(), at_start))
+    if (AskToSaveProject() && RunNewDiscDialog(ContentView(), at_start))
         SetTimer(kStartAfresh, 0);
 }
 
 void MainDialog::OnSetDiscLabel()
 {
-    std::string label = GetDefaultDiscName(m_disk_type);
-    if (!RunVolumeLabelDialog(ContentView(), label))
-        return;
-    SetDefaultDiscName(m_disk_type, label);
-    RefreshLabel();
-    m_modified = true;
+    std::string label = m_compilation->files.Label();
+    if (RunVolumeLabelDialog(ContentView(), label))
+        NameDisc(label);
 }
 
 void MainDialog::OnOptions()
@@ -251,42 +252,39 @@ void MainDialog::OnOptions()
 
 void MainDialog::EditCdText()
 {
-    CdText text{.album_title = LSettings::GetString("Settings", "AlbumTitle"),
-        .album_artist = LSettings::GetString("Settings", "AlbumArtist"),
-        .tracks = {}};
-    for (const auto& track : m_tracks)
-        text.tracks.push_back({track->title, track->artist, track->genre});
+    CdText text{.album_title = m_compilation->album_title, .album_artist = m_compilation->album_artist, .tracks = {}};
+    for (const LAudioCDTrack& track : m_compilation->tracks)
+        text.tracks.push_back({track.title, track.artist, track.genre});
     if (!RunCdTextDialog(ContentView(), text))
         return;
 
-    LSettings::SetString("Settings", "AlbumTitle", text.album_title);
-    LSettings::SetString("Settings", "AlbumArtist", text.album_artist);
-    for (size_t i = 0; i < m_tracks.size(); i++) {
-        m_tracks[i]->title = text.tracks[i].title;
-        m_tracks[i]->artist = text.tracks[i].artist;
-        m_tracks[i]->genre = text.tracks[i].genre;
-        if (!text.tracks[i].title.empty())
-            ListSetRowText(kList, int32_t(i), text.tracks[i].title);
+    m_compilation.SetAlbum(text.album_title, text.album_artist);
+    for (size_t i = 0; i < m_compilation->tracks.size(); i++) {
+        LAudioCDTrack track = m_compilation->tracks[i];
+        track.title = text.tracks[i].title;
+        track.artist = text.tracks[i].artist;
+        track.genre = text.tracks[i].genre;
+        if (!track.title.empty())
+            track.name = track.title;
+        m_compilation.SetTrack(i, std::move(track));
     }
-    m_modified = true;
 }
 
 void MainDialog::ClearChapters()
 {
     const int32_t row = ListGetSelectedRow(kList);
-    if (row < 0 || size_t(row) >= m_titles.size() || ListGetSelectedCount(kList) > 1)
+    if (row < 0 || size_t(row) >= m_compilation->films.size() || ListGetSelectedCount(kList) > 1)
         return;
-    ChapterList& chapters = m_titles[row]->chapters;
+    VideoTitleEntry film = m_compilation->films[row];
     // Its key copies things elsewhere.
-    if (chapters.GetCount() > 1 && !LAskTwoButtonsSecondDefault(ContentView(),
-                                       LFormat("Do you want to remove the %d chapters of \"%s\"?", chapters.GetCount(),
-                                           ListGetRowText(kList, row)),
-                                       "Clear all Chapters", "Remove", "Cancel"))
+    if (film.chapters.GetCount() > 1 &&
+        !LAskTwoButtonsSecondDefault(ContentView(),
+            LFormat("Do you want to remove the %d chapters of \"%s\"?", film.chapters.GetCount(), film.name),
+            "Clear all Chapters", "Remove", "Cancel"))
         return;
-    chapters.Clear();
-    chapters.Add(0);
-    ListSetItemText(kList, row, kChapterColumn, m_titles[row]->ChapterSummary());
-    m_modified = true;
+    film.chapters.Clear();
+    film.chapters.Add(0);
+    m_compilation.SetFilm(row, std::move(film));
 }
 
 void MainDialog::ShowToolPage()
@@ -299,7 +297,7 @@ void MainDialog::ShowToolPage()
 
 void MainDialog::ShowContextMenu()
 {
-    const DiscFamily family = GetDiscFamily(m_disk_type);
+    const DiscFamily family = m_compilation->Family();
     LMenu menu(MainAccelerators());
     menu.Create(this);
     menu.AddItem(kAddFiles, "&Add...");
@@ -340,31 +338,31 @@ void MainDialog::OnUpdate()
         return;
     const bool is_audio = IsFamily(DiscFamily::Audio), is_video = IsFamily(DiscFamily::Video);
     const bool is_data = IsFamily(DiscFamily::Data), on_page = !m_on_tool_page;
-    const int32_t count = EntryCount();
+    const bool is_empty = m_compilation->IsEmpty();
     const LTreeItem item = TreeGetSelectedItem(kTree);
     const int32_t selected = is_data ? item != nullptr : ListGetSelectedCount(kList);
     const bool can_remove = is_data ? item && item != TreeGetRoot(kTree) : selected > 0;
     const bool has_drive = m_burn_settings.CDDrive != kImageFileDrive;
-    const bool can_add = on_page && !IsAudioCdFull();
+    const bool can_add = on_page && !IsAudioCdFull(m_compilation.Content());
     const int32_t row = ListGetSelectedRow(kList);
-    const bool has_chapters =
-        is_video && selected == 1 && size_t(row) < m_titles.size() && m_titles[row]->chapters.GetCount() > 1;
+    const bool has_chapters = is_video && selected == 1 && size_t(row) < m_compilation->films.size() &&
+                              m_compilation->films[row].chapters.GetCount() > 1;
 
     struct Command {
         int32_t id;
         bool enabled;
     };
     for (const Command& command :
-        {Command{kNewFolder, is_data && on_page}, {kSaveProject, count > 0}, {kSaveProjectAs, count > 0},
+        {Command{kNewFolder, is_data && on_page}, {kSaveProject, !is_empty}, {kSaveProjectAs, !is_empty},
             {kEraseDisc, has_drive && IsErasableMedia(m_disc.media) && !(m_disc.error == kNoDisc)},
-            {kSetDiscLabel, m_disk_type != kAudioCd && on_page}, {kAddFiles, can_add}, {kAddFolder, can_add},
-            {kRename, on_page && m_disk_type != kAudioCd && selected == 1}, {kRemove, on_page && can_remove},
-            {kRemoveAll, on_page && count > 0}, {kBurnDisc, on_page && count > 0}, {kEjectDisc, has_drive},
-            {kLoadDisc, has_drive}, {kPlayCommand, on_page && !is_data && selected == 1},
+            {kSetDiscLabel, m_compilation->disk_type != kAudioCd && on_page}, {kAddFiles, can_add},
+            {kAddFolder, can_add}, {kRename, on_page && m_compilation->disk_type != kAudioCd && selected == 1},
+            {kRemove, on_page && can_remove}, {kRemoveAll, on_page && !is_empty}, {kBurnDisc, on_page && !is_empty},
+            {kEjectDisc, has_drive}, {kLoadDisc, has_drive}, {kPlayCommand, on_page && !is_data && selected == 1},
             {kStopCommand, m_player.IsPlaying()}, {kManageChapters, is_video && selected == 1},
             {kImportChapters, is_video && selected == 1}, {kClearChapters, has_chapters}})
         m_tool_bar.EnableCommand(command.id, command.enabled);
-    const bool to_image = !has_drive && m_disk_type != kAudioCd;
+    const bool to_image = !has_drive && m_compilation->disk_type != kAudioCd;
     CheckMenuItem(kSelectBurner, !to_image);
     CheckMenuItem(kWriteToImageFile, to_image);
     LMainMenuEnableSubmenu("&Normalize Level", is_audio);
@@ -376,16 +374,16 @@ void MainDialog::OnUpdate()
     };
     for (const Shown& control : {Shown{kTree, is_data}, {kList, !is_data}, {kPlayButton, !is_data},
              {kStopButton, is_audio}, {kTrackBar, is_audio}, {kMenuButton, is_video}, {kChaptersButton, is_video},
-             {kVideoSettings, is_video}, {kCdTextButton, m_disk_type == kAudioCd},
-             {kMp3Settings, is_audio && m_disk_type != kAudioCd}, {kNormalizeList, is_audio}, {kAspectList, is_video},
-             {kFileSystemList, is_data}, {kPullDownLabel, true}, {kFreeLabel, true}, {kFreeValue, true},
-             {kUsedLabel, true}, {kUsedValue, true}, {kBurnButton, true}, {kCapacityGauge, true}})
+             {kVideoSettings, is_video}, {kCdTextButton, m_compilation->disk_type == kAudioCd},
+             {kMp3Settings, is_audio && m_compilation->disk_type != kAudioCd}, {kNormalizeList, is_audio},
+             {kAspectList, is_video}, {kFileSystemList, is_data}, {kPullDownLabel, true}, {kFreeLabel, true},
+             {kFreeValue, true}, {kUsedLabel, true}, {kUsedValue, true}, {kBurnButton, true}, {kCapacityGauge, true}})
         ShowItem(control.id, control.shown && on_page);
     for (int32_t id : {kEditAudio, kEditVideo, kNormalizeButton})
         ShowItem(id, false); // the programs behind them are not there yet
     ShowItem(kLogo, m_on_tool_page);
-    LSetViewEnabled(GetItem(kBurnButton), count > 0);
+    LSetViewEnabled(GetItem(kBurnButton), !is_empty);
     UpdatePlayButtons();
     LSetViewEnabled(GetItem(kChaptersButton), selected == 1);
-    LSetViewEnabled(GetItem(kMenuButton), count > 0);
+    LSetViewEnabled(GetItem(kMenuButton), !is_empty);
 }

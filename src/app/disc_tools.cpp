@@ -2,8 +2,8 @@
 // does not want to go on.
 
 #include "app/burn_result_dialog.h"
-#include "app/disc_names.h"
 #include "app/main_dialog.h"
+#include "compilation/disc_names.h"
 #include "discrec/burnui/burn_settings_dialog.h"
 #include "discrec/burnui/select_burner_dialog.h"
 #include "discrec/driver/drive_list.h"
@@ -50,21 +50,24 @@ uint64_t SizeOfFile(const std::string& path)
     return ignored ? 0 : size;
 }
 
+void TellError(LPerson& person, const char* text)
+{
+    person.Ask({.text = text, .caption = "Orvelle Disc Burning", .kind = LQuestion::Kind::Error});
+}
+
 } // namespace
 
 // Reads what is in the drive; a message tells what makes a disc unfit to be read.
 static BurnErrorCode ExamineSource(
-    MainDialog& window, bool silent, DiscTrackInfo& info, const char* blank_text, const char* protected_text)
+    LPerson& person, DiscTrackInfo& info, const char* blank_text, const char* protected_text)
 {
-    LProgressDialog progress_window("Getting Disc details");
-    const LTaskResult result = progress_window.Run(window.ContentView(), [&info](LTaskProgress& progress) {
-        LoadDisc(progress, LDiskBurnSettings());
-        const LTaskResult read = ReadDiscTrackInfo(progress, info);
-        return read == LTaskResult::Done ? FindDataEnd(progress, info) : read;
-    });
+    const LTaskResult result = person.Watch({.title = "Getting Disc details", .run = [&info](LTaskProgress& progress) {
+                                                 LoadDisc(progress, LDiskBurnSettings());
+                                                 const LTaskResult read = ReadDiscTrackInfo(progress, info);
+                                                 return read == LTaskResult::Done ? FindDataEnd(progress, info) : read;
+                                             }});
     const auto refuse = [&](int code, const char* text) {
-        if (!silent)
-            window.ShowErrorBox(text, "Orvelle Disc Burning");
+        TellError(person, text);
         return BurnErrorCode(code);
     };
     if (result == LTaskResult::Failed)
@@ -83,7 +86,7 @@ static BurnErrorCode ExamineSource(
 // The drive that a tool reads from. It stays the chosen one.
 bool MainDialog::ChooseDrive(const char* title)
 {
-    if (!m_suppress_prompts && !SelectBurnerDialog::DoModal(ContentView(), title))
+    if (m_person->IsThere() && !SelectBurnerDialog::DoModal(ContentView(), title))
         return false;
     m_burn_settings.Load();
     OnDriveChanged();
@@ -105,29 +108,27 @@ BurnErrorCode MainDialog::CreateIsoFromDisc(const std::string& given_path)
     if (!ChooseDrive("Select the Drive to Read From") || !AskToOverwrite(given_path))
         return kCanceled;
     DiscTrackInfo info{.drive = m_burn_settings.CDDrive};
-    BurnErrorCode result =
-        ExamineSource(*this, m_suppress_prompts, info, "The source disc is blank so an ISO image cannot be created",
-            "The disc in the drive is copyrighted, an ISO image cannot be created");
+    BurnErrorCode result = ExamineSource(*m_person, info, "The source disc is blank so an ISO image cannot be created",
+        "The disc in the drive is copyrighted, an ISO image cannot be created");
     if (!(result == kNoErrors))
         return result;
 
     if (info.HasAudioTrack()) {
-        if (!m_suppress_prompts)
-            ShowErrorBox(BurnErrorCode::GetCodeMessage(kMixedDisc), "Orvelle Disc Burning");
+        TellError(*m_person, BurnErrorCode::GetCodeMessage(kMixedDisc));
         return kMixedDisc;
     }
 
     DiscToFileJob job{.drive = info.drive, .path = given_path};
     if (job.path.empty()) {
         job.path = "newiso.iso";
-        if (m_suppress_prompts || !AskImageFilePath("Create ISO Image", job.path, SizeOfImage(info)))
-            return m_suppress_prompts ? kImageNotCreated : kCanceled;
+        if (!m_person->IsThere() || !AskImageFilePath("Create ISO Image", job.path, SizeOfImage(info)))
+            return m_person->IsThere() ? kCanceled : kImageNotCreated;
     }
     BeginDriveJob();
     LPercentProgressDialog window("Create ISO Image", {});
     window.Run(ContentView(), [&job](LTaskProgress& progress) { return SaveDiscImage(progress, job); });
     OnDriveChanged();
-    if (!m_suppress_prompts)
+    if (m_person->IsThere())
         ShowBurnResult(ContentView(), "The image file has been successfully created.", job.result, kDiscImage);
     return job.result;
 }
@@ -136,9 +137,9 @@ BurnErrorCode MainDialog::WriteIsoToDisc(std::string path, const char* title, st
 {
     if (path.empty()) {
         std::string folder = LSettings::GetString("Settings", "SaveAsDir", LGetDocumentsFolder());
-        if (m_suppress_prompts || !LBrowseForFile(ContentView(), path, "Select an ISO Image to burn", folder,
-                                      "ISO Image (*.iso,*.img)"sv, "iso"))
-            return m_suppress_prompts ? kImageNotRead : kCanceled;
+        if (!m_person->IsThere() || !LBrowseForFile(ContentView(), path, "Select an ISO Image to burn", folder,
+                                        "ISO Image (*.iso,*.img)"sv, "iso"))
+            return m_person->IsThere() ? kCanceled : kImageNotRead;
         LSettings::SetString("Settings", "SaveAsDir", folder);
     }
     bool is_copy = false; // as a disc
@@ -147,7 +148,7 @@ BurnErrorCode MainDialog::WriteIsoToDisc(std::string path, const char* title, st
         is_copy = copied_from && m_image_target.empty();
         return written;
     });
-    if (!m_suppress_prompts)
+    if (m_person->IsThere())
         ShowBurnResult(ContentView(),
             is_copy ? "Copy has completed successfully. The disc is now ready for use."
                     : "The image file has been successfully written.",
@@ -166,8 +167,8 @@ BurnErrorCode MainDialog::WriteIsoOnce(
             return kCanceled;
     }
     if (copied_from && m_image_target.empty() && !WaitForOtherDisc(*copied_from, path))
-        return m_suppress_prompts ? kDiscNotEmpty : kCanceled;
-    DataBurnJob job(m_files, m_image_target, kDiscImage);
+        return m_person->IsThere() ? kCanceled : kDiscNotEmpty;
+    DataBurnJob job(m_compilation->files, m_image_target, kDiscImage);
     job.SetSourceImage(path);
     return RunBurnJob(job, title, "Are you sure you wish to cancel, any disc may be unusable?");
 }
@@ -177,8 +178,8 @@ BurnErrorCode MainDialog::SaveBootSectors(const std::string& given_path)
     if (!ChooseDrive())
         return kCanceled;
     DiscTrackInfo info{.drive = m_burn_settings.CDDrive};
-    BurnErrorCode result = ExamineSource(
-        *this, m_suppress_prompts, info, "The source disc is blank so an ISO image cannot be created", nullptr);
+    BurnErrorCode result =
+        ExamineSource(*m_person, info, "The source disc is blank so an ISO image cannot be created", nullptr);
     if (!(result == kNoErrors))
         return result;
     DiscToFileJob job{.drive = info.drive, .path = given_path.empty() ? "boot.bin" : given_path};
@@ -186,8 +187,9 @@ BurnErrorCode MainDialog::SaveBootSectors(const std::string& given_path)
         return kCanceled;
     LProgressDialog window("Create Boot Sector File");
     window.Run(ContentView(), [&job](LTaskProgress& progress) { return ExtractBootSectors(progress, job); });
-    if (!m_suppress_prompts)
-        ShowBurnResult(ContentView(), "The image file has been successfully created.", job.result, m_disk_type);
+    if (m_person->IsThere())
+        ShowBurnResult(
+            ContentView(), "The image file has been successfully created.", job.result, m_compilation->disk_type);
     return job.result;
 }
 
@@ -197,16 +199,17 @@ BurnErrorCode MainDialog::EraseDisc(bool confirm, bool leave_in_drive)
     LProgressDialog look("Getting Disc details");
     look.Run(ContentView(), [&info](LTaskProgress& progress) { return ReadDiscTrackInfo(progress, info); });
     if (!(info.result == kNoErrors)) {
-        if (!m_suppress_prompts && !(info.result == kCanceled))
-            ShowErrorBox(BurnErrorCode::GetCodeMessage(info.result.code), "Orvelle Disc Burning");
+        if (!(info.result == kCanceled))
+            TellError(*m_person, BurnErrorCode::GetCodeMessage(info.result.code));
         return info.result;
     }
     if (!IsErasableMedia(info.media)) {
-        if (!m_suppress_prompts)
-            ShowErrorBox("Disc type must be rewritable in order to be erased.", "Invalid Disc Type");
+        m_person->Ask({.text = "Disc type must be rewritable in order to be erased.",
+            .caption = "Invalid Disc Type",
+            .kind = LQuestion::Kind::Error});
         return kNotRewritable;
     }
-    if (confirm && !m_suppress_prompts &&
+    if (confirm && m_person->IsThere() &&
         !LAskTwoButtonsSecondDefault(ContentView(),
             "Orvelle Disc Burning will now quick erase the loaded re-writable disc. Once this operation has started, "
             "the "
@@ -225,8 +228,8 @@ BurnErrorCode MainDialog::EraseDisc(bool confirm, bool leave_in_drive)
     });
     OnDriveChanged();
     StartCapacityThread();
-    if (!m_suppress_prompts && !(job.result == kNoErrors))
-        ShowBurnResult(ContentView(), "", job.result, m_disk_type);
+    if (m_person->IsThere() && !(job.result == kNoErrors))
+        ShowBurnResult(ContentView(), "", job.result, m_compilation->disk_type);
     return job.result;
 }
 
@@ -273,7 +276,7 @@ bool MainDialog::WaitForOtherDisc(int source_drive, const std::string& image)
         });
         if (result != LTaskResult::Failed)
             return result == LTaskResult::Done;
-        if (m_suppress_prompts ||
+        if (!m_person->IsThere() ||
             !LAskTwoButtons(ContentView(), "Please insert the disc to write to.", "Copy Disc", "Continue", "Cancel"))
             return false;
     }
@@ -298,24 +301,22 @@ BurnErrorCode MainDialog::CopyDisc()
     if (!ChooseDrive("Select the Drive to Copy From"))
         return kCanceled;
     DiscTrackInfo info{.drive = m_burn_settings.CDDrive};
-    BurnErrorCode result =
-        ExamineSource(*this, m_suppress_prompts, info, "The source disc is blank so Orvelle cannot copy it",
-            "The source disc is copyrighted and Orvelle cannot copy it");
+    BurnErrorCode result = ExamineSource(*m_person, info, "The source disc is blank so Orvelle cannot copy it",
+        "The source disc is copyrighted and Orvelle cannot copy it");
     if (!(result == kNoErrors))
         return result;
     if (info.HasAudioTrack()) {
-        if (!m_suppress_prompts)
-            TellNotYet("Copying discs with music");
+        TellNotYet("Copying discs with music");
         return kNotPossibleYet;
     }
 
     const std::string folder = LGetTempFolder();
-    if (!m_suppress_prompts && CheckFreeSpace(false, SizeOfImage(info), folder) != Space::Enough)
+    if (m_person->IsThere() && CheckFreeSpace(false, SizeOfImage(info), folder) != Space::Enough)
         return kCanceled;
     DiscToFileJob job{.drive = info.drive, .path = CreatePrivateImage(folder)};
     if (job.path.empty()) {
         result = BurnErrorCode(kImageNotCreated, LFormat("%s: %s", folder, strerror(errno)));
-        if (!m_suppress_prompts)
+        if (m_person->IsThere())
             ShowBurnResult(ContentView(), "", result, kDiscImage);
         return result;
     }
@@ -337,7 +338,7 @@ BurnErrorCode MainDialog::CopyDisc()
     } else {
         OnDriveChanged();
         StartCapacityThread();
-        if (!m_suppress_prompts)
+        if (m_person->IsThere())
             ShowBurnResult(ContentView(), "", result, kDiscImage);
     }
     unlink(job.path.c_str());

@@ -16,7 +16,7 @@ using namespace std::string_view_literals;
 
 void MainDialog::ChooseImageFile()
 {
-    if (m_disk_type == kAudioCd) {
+    if (m_compilation->disk_type == kAudioCd) {
         ShowErrorBox(
             "Orvelle Disc Burning does not support writing Audio CDs to an image file.", "Orvelle Disc Burning");
         return;
@@ -41,7 +41,7 @@ bool MainDialog::AskImageFilePath(const char* title, std::string& path, uint64_t
 
 bool MainDialog::AskToOverwrite(const std::string& path)
 {
-    return m_suppress_prompts || !LFileExists(path) ||
+    return !m_person->IsThere() || !LFileExists(path) ||
            LAskTwoButtonsSecondDefault(ContentView(),
                LFormat("The image file %s exists, do you want to overwrite it?", path), "Orvelle Disc Burning",
                "Overwrite", "Cancel");

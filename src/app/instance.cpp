@@ -1,6 +1,6 @@
 #include "app/instance.h"
 
-#include "app/file_to_add.h"
+#include "compilation/file_to_add.h"
 #include "discrec/driver/drive_list.h"
 #include "foundation/files/file.h"
 #include "foundation/programs/argument_record.h"

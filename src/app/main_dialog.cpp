@@ -3,6 +3,8 @@
 #include "app/commands.h"
 #include "app/main_tables.h"
 #include "authoring/current_template.h"
+#include "compilation/capacity.h"
+#include "compilation/disc_types.h"
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/media_types.h"
 #include "foundation/files/folders.h"
@@ -36,6 +38,8 @@ void MainDialog::OnInitDialog()
     SetVolumeMountedCommand(kVolumeMounted, true);
     SetVolumeUnmountedCommand(kVolumeUnmounted, true);
 
+    if (LIsUnattended())
+        m_person = &m_nobody;
     m_player.SetNotify(this);
     m_ready = true;
     SetNormalizeLevel(LSettings::GetInt32("Settings", "NormalizeLevel", 0));
@@ -205,53 +209,64 @@ void MainDialog::PlaceControls(const LRectangle& area)
     SetItemRect(kLogo, area.left, area.top, area.Width(), area.Height());
 }
 
-int32_t MainDialog::EntryCount() const
-{
-    if (IsFamily(DiscFamily::Data))
-        return std::max(0, TreeGetCount(kTree) - 1);
-    return ListGetRowCount(kList);
-}
-
 LFileSystemNode* MainDialog::NodeOf(LTreeItem item) const
 {
     auto* node = item ? static_cast<LFileSystemNode*>(TreeGetItemData(kTree, item)) : nullptr;
-    return node ? node : m_files.GetRoot();
+    return node ? node : m_compilation->files.GetRoot();
 }
 
-void MainDialog::SetDocument(const std::string& path)
+LFileSystemNode& MainDialog::SelectedFolder() const
 {
-    m_saved_path = path;
-    m_modified = false;
-    SetWindowTitle(path.empty() ? "Untitled.ovp" : path);
+    LFileSystemNode* const selected = NodeOf(TreeGetSelectedItem(kTree));
+    return selected->IsFolder() ? *selected : *selected->Parent();
+}
+
+std::optional<size_t> MainDialog::SelectedRow() const
+{
+    const int32_t row = ListGetSelectedRow(kList);
+    return row < 0 ? std::nullopt : std::optional<size_t>(row);
 }
 
 void MainDialog::NewCompilation()
 {
-    ClearCompilation();
-    ApplyDiscType();
-    RefreshLabel();
+    const auto disk_type = FindDiskType(LSettings::GetInt32("Settings", "DiskType", kAudioCd));
+    m_on_tool_page = false;
+    m_compilation.Replace(CreateEmptyDisc(disk_type.value_or(kAudioCd)));
+    m_compilation.SetProject({});
+    SetWindowTitle("Untitled.ovp");
     LDeleteFolder(LGetCurrentTemplateFolder());
     LCreateFolder(LGetCurrentTemplateFolder());
-    SetDocument({});
-    UpdateCapacityText();
 }
 
-void MainDialog::ClearCompilation()
+void MainDialog::ShowChanges()
 {
-    LListViewDragHandler::ResetDraggingSession();
-    LTreeViewDragHandler::ResetDraggingSession();
-    ListDeleteAllRows(kList);
-    m_tracks.clear();
-    m_titles.clear();
-    m_files.Clear();
-    ShowFiles();
-    m_menu_template = -1;
-    m_modified = false;
+    UpdateCapacityText();
+    UpdateListBackground();
+    OnUpdate();
+}
+
+void MainDialog::UpdateCapacityText()
+{
+    if (!m_ready || m_player.IsPlaying())
+        return;
+    const CapacityText text = DescribeCapacity(m_compilation.Content(), m_disc,
+        m_image_target.empty() ? m_burn_settings.CDDrive : kImageFileDrive, m_burn_settings);
+    constexpr platform::Color kWarning = {255, 0, 0}, kWarningOnDark = {255, 125, 115};
+    const platform::DesktopColors desktop = platform::desktopColors();
+    const platform::Color warning = desktop.window.green < 128 ? kWarningOnDark : kWarning;
+    StaticTextSetText(kFreeLabel, text.free.label);
+    StaticTextSetColor(kFreeLabel, LGuiColor{text.free.is_warning ? warning : desktop.windowText});
+    StaticTextSetText(kFreeValue, text.free.value);
+    StaticTextSetText(kUsedLabel, "Total Used:");
+    StaticTextSetText(kUsedValue, text.used);
+    m_over_capacity = text.ratio > 1;
+    m_capacity_bar.SetFraction(text.ratio);
 }
 
 void MainDialog::CreateMovieAuthor()
 {
-    m_movie_author.Create(m_disk_type == kVideoBluRay ? LMovieAuthor::Kind::BluRay : LMovieAuthor::Kind::Dvd,
+    m_movie_author.Create(
+        m_compilation->disk_type == kVideoBluRay ? LMovieAuthor::Kind::BluRay : LMovieAuthor::Kind::Dvd,
         LGetCachesFolder(), LSettings::GetString("Settings", "DiskLabel", "Label"), "VideoOutput");
 }
 
@@ -259,7 +274,7 @@ void MainDialog::OnDestroy()
 {
     if (LIsUnattended())
         LDeleteFolder(LGetCurrentTemplateFolder());
-    m_suppress_prompts = true;
+    m_person = &m_nobody;
     KillAllTimers();
     m_capacity_thread.StopAndWait();
 }
@@ -310,7 +325,8 @@ void MainDialog::OnTimer(int32_t id)
         // Whoever has begun already needs no wizard.
         if (!IsActive())
             SetTimer(kStartUpWizard, 50);
-        else if (EntryCount() == 0 && !m_suppress_prompts && LSettings::GetString("Settings", "ShowWizard") != "0")
+        else if (m_compilation->IsEmpty() && m_person->IsThere() &&
+                 LSettings::GetString("Settings", "ShowWizard") != "0")
             OnNewDisc(true);
         break;
     case kLookAtDiscAgain:
@@ -318,8 +334,9 @@ void MainDialog::OnTimer(int32_t id)
             StartCapacityThread();
         break;
     case kStartAfresh:
-        RemoveAll(false);
+        StopPlayback();
         NewCompilation();
+        CreateMovieAuthor();
         break;
     }
 }

@@ -1,7 +1,7 @@
 // Renaming and removing what is in the compilation.
 
-#include "app/disc_names.h"
 #include "app/main_dialog.h"
+#include "compilation/disc_names.h"
 #include "controls/list_iterators.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <utility>
 
 void MainDialog::OnRename()
 {
@@ -50,17 +51,16 @@ void MainDialog::RenameDisc(const std::string& typed)
     } else {
         if (name != typed)
             ShowTreeTip("Disc Volume Name is Trimmed", "The name must not be longer than 16 characters.");
-        SetDefaultDiscName(m_disk_type, name);
-        m_modified = true;
+        NameDisc(name);
     }
-    RefreshLabel();
+    TreeSetItemText(kTree, TreeGetRoot(kTree), m_compilation->files.Label());
 }
 
-void MainDialog::RefreshLabel()
+// The next disc of this type is called so, too, unless it gets a name of its own.
+void MainDialog::NameDisc(const std::string& name)
 {
-    m_files.SetLabel(GetDefaultDiscName(m_disk_type));
-    if (const LTreeItem root = TreeGetRoot(kTree))
-        TreeSetItemText(kTree, root, m_files.Label());
+    SetDefaultDiscName(m_compilation->disk_type, name);
+    m_compilation.SetLabel(name);
 }
 
 void MainDialog::RenameNode(LTreeItem item, const std::string& typed)
@@ -74,16 +74,13 @@ void MainDialog::RenameNode(LTreeItem item, const std::string& typed)
     } else if (name != node->Name()) {
         const bool exists = std::ranges::any_of(node->Parent()->GetChildren(),
             [&](const auto& sibling) { return sibling.get() != node && LCompareNoCase(sibling->Name(), name) == 0; });
-        if (exists) {
+        if (exists)
             ShowErrorBox(
                 "The name you entered is already existing. Please try again with another name.", "Name Exists");
-        } else {
-            node->Rename(name);
-            m_modified = true;
-        }
+        else
+            m_compilation.RenameFile(*node, name);
     }
-    TreeSetItemText(kTree, item, node->Name());
-    TreeSort(kTree);
+    TreeSetItemText(kTree, item, node->Name()); // what was typed may have been refused
 }
 
 void MainDialog::OnListRowRenamed(int32_t list, const std::string& text)
@@ -93,8 +90,8 @@ void MainDialog::OnListRowRenamed(int32_t list, const std::string& text)
         return;
     const std::string name = TrimSpaces(text);
     bool is_taken = false;
-    for (int32_t other = 0; other < ListGetRowCount(list); other++)
-        is_taken |= other != row && LCompareNoCase(ListGetRowText(list, other), name) == 0;
+    for (size_t other = 0; other < m_compilation->RowCount(); other++)
+        is_taken |= other != size_t(row) && LCompareNoCase(m_compilation->RowName(other), name) == 0;
 
     const auto refuse = [&](std::string_view why) {
         const LRectangle cell = ListGetCellRect(list, row, kNameColumn);
@@ -107,10 +104,8 @@ void MainDialog::OnListRowRenamed(int32_t list, const std::string& text)
         refuse("Invalid Track Name\nThe following characters are not allowed in the name:\n\\ / :");
     else if (is_taken)
         refuse("Track Name Exists\nTrack name is already existing, please use a different name!");
-    else if (name != ListGetRowText(list, row)) {
-        ListSetRowText(list, row, name);
-        m_modified = true;
-    }
+    else if (name != m_compilation->RowName(row))
+        m_compilation.RenameRow(row, name);
 }
 
 void MainDialog::RemoveSelected()
@@ -120,7 +115,7 @@ void MainDialog::RemoveSelected()
     if (is_data ? !item || item == TreeGetRoot(kTree) : ListGetSelectedCount(kList) == 0)
         return;
 
-    if (LSettings::GetInt32("Settings", "NoConfirmRemoveFiles") == 0 && !m_suppress_prompts) {
+    if (LSettings::GetInt32("Settings", "NoConfirmRemoveFiles") == 0 && m_person->IsThere()) {
         LMessageBox box(ContentView(),
             !is_data                   ? "Are you sure you want to remove the selected file(s)?"
             : NodeOf(item)->IsFolder() ? "Are you sure you want to remove the selected folder?"
@@ -137,38 +132,35 @@ void MainDialog::RemoveSelected()
 
     StopPlayback();
     if (is_data) {
-        RemoveFiles({NodeOf(item)});
+        m_compilation.RemoveFile(*NodeOf(item));
     } else {
         std::vector<int32_t> rows;
         for (LVSelectedIterator row(this, kList); row.IsValid(); row.Next())
             rows.push_back(row.GetRow());
         std::ranges::sort(rows, std::greater()); // from the end nothing has to move up
         ListBeginUpdate(kList);
-        for (int32_t row : rows) {
-            if (size_t(row) < m_tracks.size())
-                m_tracks.erase(m_tracks.begin() + row);
-            if (size_t(row) < m_titles.size())
-                m_titles.erase(m_titles.begin() + row);
-            ListDeleteRow(kList, row);
-        }
-        RenumberTitles();
+        for (int32_t row : rows)
+            m_compilation.RemoveRow(row);
         ListEndUpdate(kList);
     }
-    m_modified = true;
     UpdateCapacityText();
     UpdateListBackground();
 }
 
 void MainDialog::RemoveAll(bool ask)
 {
-    if (EntryCount() == 0)
-        return;
-    if (ask && !m_suppress_prompts &&
-        !LAskTwoButtons(ContentView(), "Are you sure you want to remove all file(s)?", "Confirm Clear", "Remove", "No"))
+    constexpr int kRemove = 0;
+    if (m_compilation->IsEmpty() || (ask && m_person->Ask({.text = "Are you sure you want to remove all file(s)?",
+                                                .caption = "Confirm Clear",
+                                                .buttons = {"Remove", "No"}}) != kRemove))
         return;
     StopPlayback();
-    ClearCompilation();
+    DiscContent content;
+    content.disk_type = m_compilation->disk_type;
+    content.files.SetLabel(m_compilation->files.Label());
+    content.album_title = m_compilation->album_title;
+    content.album_artist = m_compilation->album_artist;
+    m_compilation.Replace(std::move(content));
+    m_compilation.SetProject(m_compilation.ProjectPath()); // there is nothing to save
     CreateMovieAuthor();
-    UpdateCapacityText();
-    UpdateListBackground();
 }

@@ -1,20 +1,20 @@
 #include "app/new_disc_dialog.h"
 
-#include "app/disc_names.h"
+#include "compilation/disc_names.h"
 #include "discrec/driver/media_types.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/text_utilities.h"
 #include "windows/dialogs/dialog.h"
 
 #include <algorithm>
-#include <cstring>
+#include <iterator>
 
 namespace {
 
 enum : int32_t { kGroup = 102, kFirstType = 103, kName = 111, kNameLabel = 112, kNotAgain = 113 };
 
 struct Choice {
-    int disk_type;
+    DiskType disk_type;
     const char* text;
     const char* tip;
 };
@@ -33,12 +33,11 @@ constexpr Choice kChoices[] = {
 };
 
 // The choice that a disc type belongs to, whatever its file system is; -1 for none.
-int FindChoice(int disk_type)
+int FindChoice(DiskType disk_type)
 {
-    const auto choice = std::find_if(std::begin(kChoices), std::end(kChoices), [disk_type](const Choice& c) {
-        return GetDiskTypeClass(c.disk_type) == GetDiskTypeClass(disk_type) &&
-               strcmp(GetDiskTypeKind(c.disk_type), GetDiskTypeKind(disk_type)) == 0;
-    });
+    if (GetDiscFamily(disk_type) == DiscFamily::Data)
+        disk_type = GetDataType(GetDiskTypeClass(disk_type), DataFileSystem::IsoJoliet);
+    const auto choice = std::ranges::find(kChoices, disk_type, &Choice::disk_type);
     return choice == std::end(kChoices) ? -1 : int(choice - std::begin(kChoices));
 }
 
@@ -63,14 +62,15 @@ public:
         CreateOkButtonAt(274, 320, 100, "Create");
         CreateCancelButtonAt(160, 320, 100);
 
-        if (const int choice = FindChoice(LSettings::GetInt32("Settings", "DiskType", kAudioCd)); choice >= 0) {
+        const auto last = FindDiskType(LSettings::GetInt32("Settings", "DiskType", kAudioCd));
+        if (const int choice = FindChoice(last.value_or(kAudioCd)); choice >= 0) {
             RadioSetCheck(kFirstType + choice, true);
             SetItemText(kName, GetDefaultDiscName(kChoices[choice].disk_type));
         }
     }
 
 private:
-    int SelectedType() const
+    DiskType SelectedType() const
     {
         for (int32_t i = 0; const Choice& choice : kChoices)
             if (GetItemCheck(kFirstType + i++))
@@ -94,7 +94,7 @@ private:
 
     bool OnOK() override
     {
-        const int disk_type = SelectedType();
+        const DiskType disk_type = SelectedType();
         const std::string name = TrimSpaces(GetItemText(kName));
         if (const std::string refusal = CheckDiscName(name); disk_type != kAudioCd && !refusal.empty()) {
             SetFocus(kName);

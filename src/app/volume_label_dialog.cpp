@@ -1,6 +1,6 @@
 #include "app/volume_label_dialog.h"
 
-#include "app/disc_names.h"
+#include "compilation/disc_names.h"
 #include "foundation/texts/text_utilities.h"
 #include "windows/dialogs/dialog.h"
 

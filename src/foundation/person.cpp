@@ -3,6 +3,8 @@
 #include "foundation/threads/main_thread_progress.h"
 #include "platform/base/loop.h"
 
+#include <algorithm>
+
 namespace {
 
 class UnseenProgress : public LMainThreadProgress {
@@ -22,6 +24,15 @@ private:
 
 } // namespace
 
+std::string Shorten(const std::vector<std::string>& lines)
+{
+    constexpr size_t kMost = 10;
+    std::string text;
+    for (size_t i = 0; i < std::min(lines.size(), kMost); i++)
+        text += (i ? "\n" : "") + lines[i];
+    return lines.size() > kMost ? text + LFormat("\n... and %d more", lines.size() - kMost) : text;
+}
+
 int LNobody::Ask(const LQuestion& question)
 {
     if (!question.for_script.empty())
@@ -31,6 +42,8 @@ int LNobody::Ask(const LQuestion& question)
 
 LTaskResult LNobody::Watch(const LLongTask& task)
 {
+    if (m_watching)
+        return m_watching->Watch(task);
     UnseenProgress progress(m_is_cancelled);
     return task.run(progress);
 }

@@ -31,6 +31,7 @@ class LPerson {
 public:
     virtual ~LPerson() = default;
 
+    virtual bool IsThere() const = 0;               // then other dialogs may open, too
     virtual int Ask(const LQuestion& question) = 0; // the number of the button, from 0 on
     virtual LTaskResult Watch(const LLongTask& task) = 0;
 
@@ -38,9 +39,16 @@ public:
     virtual void TellLeftOut(const std::vector<std::string>& missing, const std::vector<std::string>& not_needed) = 0;
 };
 
-// A script: it goes on as every question says for that case, and hears at its end what was left out.
+// As many lines as a message has room for.
+std::string Shorten(const std::vector<std::string>& lines);
+
+// A script: it goes on as every question says for that case, and hears at its end what was left out. Somebody may watch
+// its tasks all the same.
 class LNobody : public LPerson {
 public:
+    explicit LNobody(LPerson* watching = nullptr) : m_watching(watching) {}
+
+    bool IsThere() const override { return false; }
     int Ask(const LQuestion& question) override;
     LTaskResult Watch(const LLongTask& task) override;
     void TellLeftOut(const std::vector<std::string>& missing, const std::vector<std::string>& not_needed) override;
@@ -50,5 +58,6 @@ public:
     std::vector<std::string> missing, not_needed;
 
 private:
+    LPerson* m_watching;
     bool m_is_cancelled = false;
 };

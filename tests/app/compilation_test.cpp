@@ -1,8 +1,8 @@
 #include "app/commands.h"
 #include "app/main_dialog.h"
-#include "app/media_extensions.h"
 #include "app/natural_order.h"
 #include "audioformats/wave_bytes.h"
+#include "compilation/media_extensions.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/program_start.h"
 #include "platform/ui/keyboard.h"
@@ -31,9 +31,9 @@ constexpr int32_t kTree = 101, kList = 102, kTrackBar = 105, kFileSystems = 146,
 constexpr uint16_t kC = 8; // its key
 
 // The main window in this process. Files come in as a script adds them, without questions, or by a drop.
-class Compilation : public testing::Test {
+class ShownCompilation : public testing::Test {
 protected:
-    Compilation()
+    ShownCompilation()
     {
         for (const char* key : {"ShowWizard", "DiskType"})
             LSettings::SetString("Settings", key, "0");
@@ -129,7 +129,7 @@ private:
     std::vector<std::string> m_buttons;
 };
 
-TEST_F(Compilation, TakesFoldersWithoutLoopsPipesAndDesktopFiles)
+TEST_F(ShownCompilation, TakesFoldersWithoutLoopsPipesAndDesktopFiles)
 {
     for (const char* name : {"in/.DS_Store", "in/.hidden", "in/b.txt", "in/a/file", "elsewhere/c"})
         Make(name);
@@ -143,7 +143,7 @@ TEST_F(Compilation, TakesFoldersWithoutLoopsPipesAndDesktopFiles)
     EXPECT_THAT(Names(), ElementsAre("in", "in/.hidden", "in/a", "in/a/file", "in/b.txt", "in/link", "in/link/c"));
 }
 
-TEST_F(Compilation, NamesALinkWhoseTargetIsNotThere)
+TEST_F(ShownCompilation, NamesALinkWhoseTargetIsNotThere)
 {
     Make("in/a");
     files::create_symlink("/mnt/usb/Photos", folder / "in/Photos");
@@ -157,7 +157,7 @@ TEST_F(Compilation, NamesALinkWhoseTargetIsNotThere)
     EXPECT_THAT(Names(), ElementsAre("in", "in/a"));
 }
 
-TEST_F(Compilation, TellsOfEveryFileThatCannotBeReached)
+TEST_F(ShownCompilation, TellsOfEveryFileThatCannotBeReached)
 {
     Make("in/a");
     files::create_symlink(std::string(300, 'x'), folder / "in/link");
@@ -167,7 +167,7 @@ TEST_F(Compilation, TellsOfEveryFileThatCannotBeReached)
     EXPECT_THAT(result, testing::HasSubstr("in/link: File name too long"));
 }
 
-TEST_F(Compilation, CountsAFileAlikeWhenItComesAndWhenItGoes)
+TEST_F(ShownCompilation, CountsAFileAlikeWhenItComesAndWhenItGoes)
 {
     const std::string changing = Make("changing", 3000);
     Run({"-type", "datadvd", Make("other"), changing});
@@ -179,7 +179,7 @@ TEST_F(Compilation, CountsAFileAlikeWhenItComesAndWhenItGoes)
     EXPECT_EQ(window.GetItemText(kUsed), "  2KB");
 }
 
-TEST_F(Compilation, RemovingAllLeavesThePersonsFolders)
+TEST_F(ShownCompilation, RemovingAllLeavesThePersonsFolders)
 {
     const std::vector<std::string> songs = {Make("tempMP3-CD/song.mp3"), Make("temp/MP3-CD/song.mp3")};
     LSettings::SetString("Settings", "TempFolder", folder / "temp");
@@ -191,7 +191,7 @@ TEST_F(Compilation, RemovingAllLeavesThePersonsFolders)
         EXPECT_TRUE(files::exists(song));
 }
 
-TEST_F(Compilation, NumbersFilmsFromOneInTheirOrder)
+TEST_F(ShownCompilation, NumbersFilmsFromOneInTheirOrder)
 {
     Run({"-type", "videodvd", Make("a.mp4"), Make("b.mp4"), Make("c.mp4")});
     EXPECT_THAT(Column(3), ElementsAre("1", "2", "3"));
@@ -201,7 +201,7 @@ TEST_F(Compilation, NumbersFilmsFromOneInTheirOrder)
     EXPECT_THAT(Column(3), ElementsAre("1", "2"));
 }
 
-TEST_F(Compilation, StaysAnAudioCdWhileFilesCannotBecomeMp3)
+TEST_F(ShownCompilation, StaysAnAudioCdWhileFilesCannotBecomeMp3)
 {
     Run({"-type", "audio", Make("a.mp3"), Make("b.wav")});
     Answer({"OK"});
@@ -216,7 +216,7 @@ TEST_F(Compilation, StaysAnAudioCdWhileFilesCannotBecomeMp3)
     EXPECT_THAT(Column(0), ElementsAre("a"));
 }
 
-TEST_F(Compilation, TellsOnceWhatAnMp3DiscCannotTake)
+TEST_F(ShownCompilation, TellsOnceWhatAnMp3DiscCannotTake)
 {
     Run({"-type", "datadvd", Make("a.mp3"), Make("b.wav"), Make("c.flac"), Make("d.txt")});
     Answer({"Switch to Audio", "OK"});
@@ -224,7 +224,7 @@ TEST_F(Compilation, TellsOnceWhatAnMp3DiscCannotTake)
     EXPECT_THAT(Column(0), ElementsAre("a"));
 }
 
-TEST_F(Compilation, AFurtherStartAsksBeforeItTakesFilesAway)
+TEST_F(ShownCompilation, AFurtherStartAsksBeforeItTakesFilesAway)
 {
     Run({"-type", "datadvd", Make("letter.txt")});
     Answer({"Cancel"});
@@ -233,7 +233,7 @@ TEST_F(Compilation, AFurtherStartAsksBeforeItTakesFilesAway)
     EXPECT_THAT(Names(), ElementsAre("letter.txt"));
 }
 
-TEST_F(Compilation, ACancelledChangeLeavesEverythingAsItWas)
+TEST_F(ShownCompilation, ACancelledChangeLeavesEverythingAsItWas)
 {
     constexpr int kSongs = 3000;
     for (int i = 0; i < kSongs; i++)
@@ -246,7 +246,7 @@ TEST_F(Compilation, ACancelledChangeLeavesEverythingAsItWas)
     EXPECT_THAT(Column(0), IsEmpty());
 }
 
-TEST_F(Compilation, AnAudioCdTakes99Tracks)
+TEST_F(ShownCompilation, AnAudioCdTakes99Tracks)
 {
     std::vector<std::string> songs;
     for (int i = 0; i < 101; i++)
@@ -260,7 +260,7 @@ TEST_F(Compilation, AnAudioCdTakes99Tracks)
     EXPECT_EQ(Column(0).size(), 200u);
 }
 
-TEST_F(Compilation, ShowsHowLongSongsAre)
+TEST_F(ShownCompilation, ShowsHowLongSongsAre)
 {
     constexpr const char* kFormats[] = {"aac", "aiff", "flac", "m4a", "mp3", "ogg", "opus", "tta", "wav", "wma"};
     files::create_directory(folder / "songs");
@@ -274,7 +274,7 @@ TEST_F(Compilation, ShowsHowLongSongsAre)
 }
 
 // A text, an empty file, a film without sound: each is named once, and never burned as silence.
-TEST_F(Compilation, TellsWhyASongCannotBeUsed)
+TEST_F(ShownCompilation, TellsWhyASongCannotBeUsed)
 {
     std::ofstream(folder / "letter.mp3") << "Dear all,\nhere is no song.\n";
     std::ofstream(folder / "empty.wav").close();
@@ -305,7 +305,7 @@ TEST_F(Compilation, TellsWhyASongCannotBeUsed)
     EXPECT_EQ(Column(0).size(), 2u);
 }
 
-TEST_F(Compilation, AsksOnceHowRawFilesAreToBeRead)
+TEST_F(ShownCompilation, AsksOnceHowRawFilesAreToBeRead)
 {
     const std::vector<std::string> files = {folder / "a.raw", folder / "b.raw"};
     for (const std::string& file : files) {
@@ -320,14 +320,14 @@ TEST_F(Compilation, AsksOnceHowRawFilesAreToBeRead)
     EXPECT_THAT(Column(2), ElementsAre("0:00:00.7", "0:00:00.7"));
 }
 
-TEST_F(Compilation, DroppedSongsStandOnTopInTheirOrder)
+TEST_F(ShownCompilation, DroppedSongsStandOnTopInTheirOrder)
 {
     Run({"-type", "audio", Make("last.mp3")});
     Drop({Make("song10.mp3"), Make("cover.jpg"), Make("song9.mp3")}, {"OK"});
     EXPECT_THAT(Column(0), ElementsAre("song9", "song10", "last"));
 }
 
-TEST_F(Compilation, ADroppedSongMayMakeAVideoDiscAnAudioCd)
+TEST_F(ShownCompilation, ADroppedSongMayMakeAVideoDiscAnAudioCd)
 {
     Run({"-type", "videodvd"});
     Drop({Make("song.mp3")}, {"Ignore this file"});
@@ -336,7 +336,7 @@ TEST_F(Compilation, ADroppedSongMayMakeAVideoDiscAnAudioCd)
     EXPECT_THAT(Column(0), ElementsAre("song"));
 }
 
-TEST_F(Compilation, AFileTooLargeForIsoAsksForUdf)
+TEST_F(ShownCompilation, AFileTooLargeForIsoAsksForUdf)
 {
     const std::string large = Make("large", size_t(5) << 30);
     Run({"-type", "datadvd"});
@@ -354,7 +354,7 @@ TEST_F(Compilation, AFileTooLargeForIsoAsksForUdf)
     EXPECT_THAT(Names(), IsEmpty());
 }
 
-TEST_F(Compilation, NormalizesFrom80To100PercentOrNotAtAll)
+TEST_F(ShownCompilation, NormalizesFrom80To100PercentOrNotAtAll)
 {
     for (const auto& [given, stored] : {std::pair{"50", "80"}, {"85", "85"}, {"120", "100"}, {"0", "0"}}) {
         Run({"-normalize", given});
@@ -370,7 +370,7 @@ TEST_F(Compilation, NormalizesFrom80To100PercentOrNotAtAll)
     }
 }
 
-TEST_F(Compilation, ShowsWhereThePlayerIs)
+TEST_F(ShownCompilation, ShowsWhereThePlayerIs)
 {
     Run({"-type", "audio"});
     LSoundPlayerNotify& listener = window;
@@ -381,7 +381,7 @@ TEST_F(Compilation, ShowsWhereThePlayerIs)
     }
 }
 
-TEST_F(Compilation, TakesNothingWhileAQuestionIsOpen)
+TEST_F(ShownCompilation, TakesNothingWhileAQuestionIsOpen)
 {
     Run({"-type", "datadvd", Make("letter.txt")});
     bool was_taken = true;
@@ -394,7 +394,7 @@ TEST_F(Compilation, TakesNothingWhileAQuestionIsOpen)
     EXPECT_THAT(Names(), ElementsAre("letter.txt"));
 }
 
-TEST_F(Compilation, RenamesWithinTheRules)
+TEST_F(ShownCompilation, RenamesWithinTheRules)
 {
     Run({"-type", "datadvd", Make("letter.txt"), Make("photo.jpg")});
     const LTreeItem disc = window.TreeGetRoot(kTree), letter = window.TreeGetFirstChild(kTree, disc);
@@ -421,7 +421,7 @@ TEST_F(Compilation, RenamesWithinTheRules)
     EXPECT_THAT(Names(), ElementsAre("photo.jpg", "zoo")) << "sorted again";
 }
 
-TEST_F(Compilation, AProjectKeepsEveryName)
+TEST_F(ShownCompilation, AProjectKeepsEveryName)
 {
     const std::string project = folder / "all.ovp";
     std::ofstream(project) << "<OrvelleProject type=\"7\"/>";
@@ -435,7 +435,7 @@ TEST_F(Compilation, AProjectKeepsEveryName)
     EXPECT_EQ(Names(), names);
 }
 
-TEST_F(Compilation, FilmsAreDraggedWithAllThatBelongsToThem)
+TEST_F(ShownCompilation, FilmsAreDraggedWithAllThatBelongsToThem)
 {
     const std::string project = folder / "films.ovp";
     std::ofstream(project) << "<OrvelleProject type=\"1\"/>";
@@ -459,7 +459,7 @@ TEST_F(Compilation, FilmsAreDraggedWithAllThatBelongsToThem)
     EXPECT_EQ(Column(1), paths);
 }
 
-TEST_F(Compilation, TheKeyForCopyingLeavesTheChapters)
+TEST_F(ShownCompilation, TheKeyForCopyingLeavesTheChapters)
 {
     std::ofstream(folder / "film.ovp")
         << "<OrvelleProject type=\"1\"><VideoList><Video file=\"" << Make("film.mp4")
@@ -481,7 +481,7 @@ TEST_F(Compilation, TheKeyForCopyingLeavesTheChapters)
     EXPECT_THAT(Column(4), ElementsAre("1 Chapters set"));
 }
 
-TEST_F(Compilation, AProjectThatWasNotOpenedWholeIsNotBurned)
+TEST_F(ShownCompilation, AProjectThatWasNotOpenedWholeIsNotBurned)
 {
     const std::string project = folder / "songs.ovp", image = folder / "out.iso";
     std::ofstream file(project);
@@ -497,7 +497,7 @@ TEST_F(Compilation, AProjectThatWasNotOpenedWholeIsNotBurned)
     EXPECT_FALSE(files::exists(image));
 }
 
-TEST_F(Compilation, TellsWhatAProjectLeavesOut)
+TEST_F(ShownCompilation, TellsWhatAProjectLeavesOut)
 {
     const std::string project = folder / "music.ovp";
     std::ofstream(project) << "<OrvelleProject type=\"25\"><TrackList><Audiotrack file=\"" << Make("a.wav")
@@ -512,7 +512,7 @@ TEST_F(Compilation, TellsWhatAProjectLeavesOut)
 struct WithBurner {
     SimulatedBurner burner;
 };
-class CompilationForADisc : protected WithBurner, public Compilation {};
+class CompilationForADisc : protected WithBurner, public ShownCompilation {};
 
 TEST_F(CompilationForADisc, IsNotBurnedWithoutAMissingFileThatNobodyHasLeftOut)
 {

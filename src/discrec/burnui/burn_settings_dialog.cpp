@@ -50,7 +50,7 @@ std::optional<DiscClass> ClassOf(const LBurnSettingsQuestion& question)
 {
     if (question.disk_type != kDiscImage)
         return GetDiskTypeClass(question.disk_type);
-    for (int disk_type : {kDataCd, kDataDvd, kDataBluRay})
+    for (DiskType disk_type : {kDataCd, kDataDvd, kDataBluRay})
         if (IsMediaForDiskType(question.disc_in_drive, disk_type))
             return GetDiskTypeClass(disk_type);
     return std::nullopt;

@@ -8,7 +8,7 @@ class View;
 }
 
 struct LBurnSettingsQuestion {
-    int disk_type = 0;
+    DiskType disk_type = kAudioCd;
     const char* verb = "Burn";                   // begins the title, before the name of the disc type
     MediaType disc_in_drive = MediaType::NoDisc; // of an image: it may go to any, and their speeds differ
 };

@@ -74,60 +74,7 @@ const char* GetMediaTypeKey(MediaType media)
     return kKeys[int(media)];
 }
 
-DiscClass GetDiskTypeClass(int disk_type)
-{
-    if (disk_type == kVideoDvd || disk_type == kMp3Dvd || (disk_type >= kDataDvd && disk_type <= kDataDvdHybrid))
-        return DiscClass::Dvd;
-    if (disk_type >= kDataHdDvd && disk_type <= kDataHdDvdHybrid)
-        return DiscClass::HdDvd;
-    if (disk_type == kVideoBluRay || (disk_type >= kDataBluRay && disk_type <= kDataBluRayHybrid))
-        return DiscClass::BluRay;
-    return DiscClass::Cd;
-}
-
-const char* GetDiscClassName(DiscClass disc_class)
-{
-    static const char* const kNames[] = {"CD", "DVD", "HD DVD", "Blu-ray"};
-    return kNames[int(disc_class)];
-}
-
-const char* GetDiskTypeName(int disk_type)
-{
-    switch (disk_type) {
-    case kAudioCd:
-        return "Audio CD";
-    case kVideoDvd:
-        return "Video DVD";
-    case kVideoBluRay:
-        return "Video Blu-ray";
-    case kDiscImage:
-        return "ISO Image";
-    case kMp3Cd:
-        return "MP3 CD";
-    case kMp3Dvd:
-        return "MP3 DVD";
-    default:
-        return GetDiscClassName(GetDiskTypeClass(disk_type));
-    }
-}
-
-const char* GetDiskTypeKind(int disk_type)
-{
-    switch (disk_type) {
-    case kAudioCd:
-        return "audio";
-    case kVideoDvd:
-    case kVideoBluRay:
-        return "video";
-    case kMp3Cd:
-    case kMp3Dvd:
-        return "mp3";
-    default:
-        return disk_type >= kDataCd && disk_type <= kDataBluRayHybrid ? "data" : "null";
-    }
-}
-
-bool IsMediaForDiskType(MediaType media, int disk_type)
+bool IsMediaForDiskType(MediaType media, DiskType disk_type)
 {
     if (media == MediaType::ImageFile)
         return disk_type != kAudioCd;

@@ -3,6 +3,7 @@
 #include "discrec/driver/burn_error_code.h"
 #include "discrec/driver/disk_burn_settings.h"
 #include "discrec/filesystems/abstract_file_system.h"
+#include "discrec/types/disk_type.h"
 #include "foundation/threads/task_progress.h"
 
 #include <set>
@@ -13,7 +14,7 @@
 class DataBurnJob {
 public:
     // With an output path, or when the settings name no drive, an image file is written there instead of a disc.
-    DataBurnJob(const LAbstractFileSystem& files, std::string output_path, int disk_type)
+    DataBurnJob(const LAbstractFileSystem& files, std::string output_path, DiskType disk_type)
         : files(files), output_path(std::move(output_path)), disk_type(disk_type)
     {
     }
@@ -24,7 +25,7 @@ public:
     const LAbstractFileSystem& files;
     std::string output_path;
     std::string source_image;
-    int disk_type;
+    DiskType disk_type;
     LDiskBurnSettings settings;
     bool is_attended = true; // by a person, who can push a tray back in
     BurnErrorCode result;

@@ -15,7 +15,7 @@ TEST(DiscTypes, SuitTheirMedia)
 {
     struct Case {
         MediaType media;
-        int disk_type;
+        DiskType disk_type;
         bool suits;
     };
     for (const Case& c : {Case{MediaType::CdR, kAudioCd, true}, {MediaType::CdRom, kAudioCd, false},

@@ -72,7 +72,7 @@ struct AfterPlanning : CancelAt {
     std::function<void()> action;
 };
 
-DataBurnJob ToDisc(const Compilation& compilation, int disk_type = kDataDvd)
+DataBurnJob ToDisc(const Compilation& compilation, DiskType disk_type = kDataDvd)
 {
     DataBurnJob job(compilation.tree, "", disk_type);
     job.settings = {};
@@ -105,7 +105,7 @@ TEST(DataBurnJobSlow, AKernelReadsWhatWasBurned)
 {
     struct Case {
         const char* medium;
-        int disk_type;
+        DiskType disk_type;
         const char* file_system;
     };
     constexpr const char* kIso = "iso9660";
@@ -140,7 +140,7 @@ TEST(DataBurnJob, RefusesDiscsThatCannotTakeIt)
 {
     struct Case {
         const char* disc;
-        int disk_type;
+        DiskType disk_type;
         int error;
     };
     for (const Case& c : {Case{"", kDataDvd, kNoDisc}, {"type cd-r", kDataDvd, kWrongDisc},

@@ -9,6 +9,7 @@
 // too many, and a stick with open files can't be taken out.
 struct LAudioCDTrack {
     std::string path;
+    std::string name; // in the list; on an MP3 disc that of the file
     std::string title;
     std::string artist;
     std::string genre;

@@ -12,6 +12,7 @@ struct VideoTitleEntry {
     std::string ChapterSummary() const { return LFormat("%d Chapters set", chapters.GetCount()); }
 
     std::string path;
+    std::string name; // in the list
     int64_t duration = 0; // milliseconds
     ChapterList chapters;
 };

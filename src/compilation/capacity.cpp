@@ -1,11 +1,8 @@
-// What the disc offers and what the compilation takes of it.
+#include "compilation/capacity.h"
 
-#include "app/main_dialog.h"
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/media_types.h"
 #include "foundation/settings/settings.h"
-#include "painting/gui_color.h"
-#include "platform/graphics/desktop.h"
 #include "sound/sound_time.h"
 
 #include <algorithm>
@@ -13,8 +10,6 @@
 
 namespace {
 
-constexpr platform::Color kWarning = {255, 0, 0};
-constexpr platform::Color kWarningOnDark = {255, 125, 115};
 constexpr int kBlock = 2048;
 constexpr double kMiB = 1 << 20, kGiB = 1 << 30;
 
@@ -47,20 +42,9 @@ uint64_t SizeOnDisc(const LFileSystemNode& node)
     return size;
 }
 
-// Blocks of the discs that are sold for this type.
-uint32_t NominalBlocks(int disk_type)
+uint32_t NominalBlocks(DiskType disk_type)
 {
-    switch (GetDiskTypeClass(disk_type)) {
-    case DiscClass::Cd:
-        return 358400;
-    case DiscClass::Dvd:
-        return 2294920;
-    case DiscClass::HdDvd:
-        return 4150389;
-    case DiscClass::BluRay:
-        return 12207030;
-    }
-    return 0;
+    return GetDiscClassFacts(GetDiskTypeClass(disk_type)).blocks;
 }
 
 // What a film takes on its disc, as the settings for making it say.
@@ -69,7 +53,7 @@ struct FilmRate {
     const char* quality; // by name
 };
 
-FilmRate GetFilmRate(int disk_type)
+FilmRate GetFilmRate(DiskType disk_type)
 {
     const auto setting = [](const char* key, int64_t otherwise) {
         return int64_t(LSettings::GetInt32("VideoOutput", key, int32_t(otherwise)));
@@ -86,22 +70,15 @@ FilmRate GetFilmRate(int disk_type)
     return {film.bits_per_second + kSoundAndRest, film.quality};
 }
 
-struct Line {
-    std::string label;
-    std::string value;
-    bool is_warning = false;
-};
-
-// What is shown beside the Burn button.
-struct CapacityText {
-    Line free;
-    std::string used;
-    double ratio = 0; // of the disc
-};
+int64_t TotalDuration(const std::vector<VideoTitleEntry>& films)
+{
+    return std::accumulate(films.begin(), films.end(), int64_t(0),
+        [](int64_t sum, const VideoTitleEntry& film) { return sum + film.duration; });
+}
 
 // What is known of the disc in the chosen drive.
 struct LoadedDisc {
-    LoadedDisc(const LDiscCapacity& disc, int drive_index, int disk_type)
+    LoadedDisc(const LDiscCapacity& disc, int drive_index, DiskType disk_type)
         : disc(disc)
         , drive(drive_index == kImageFileDrive ? "" : GetDriveName(drive_index))
         , has_drive(drive_index != kImageFileDrive)
@@ -122,22 +99,21 @@ struct LoadedDisc {
     bool is_used; // and can't be written again
 };
 
-CapacityText DescribeAudioCd(
-    const LoadedDisc& loaded, const std::vector<std::unique_ptr<LAudioCDTrack>>& tracks, int64_t pause)
+CapacityText DescribeAudioCd(const LoadedDisc& loaded, const std::vector<LAudioCDTrack>& tracks, int64_t pause)
 {
     constexpr int64_t kUsualLength = 4440000, kBlocksPerSecond = 75;
     int64_t capacity = kUsualLength;
     if (loaded.answers && loaded.disc.free_blocks > loaded.disc.used_blocks)
         capacity = int64_t(loaded.disc.free_blocks - loaded.disc.used_blocks) / kBlocksPerSecond * 1000;
     int64_t total = tracks.empty() ? 0 : -pause; // there is none behind the last track
-    for (const auto& track : tracks)
-        total += track->duration + pause;
-    return {loaded.is_used ? Line{LFormat("Available Time in %s:", loaded.drive), "--:--:--"}
-                           : Line{"Disc Duration:", LFormatTimeHMSRounded(capacity)},
+    for (const LAudioCDTrack& track : tracks)
+        total += track.duration + pause;
+    return {loaded.is_used ? CapacityLine{LFormat("Available Time in %s:", loaded.drive), "--:--:--"}
+                           : CapacityLine{"Disc Duration:", LFormatTimeHMSRounded(capacity)},
         LFormatTimeHMSRounded(total), double(total) / double(capacity ? capacity : kUsualLength)};
 }
 
-CapacityText DescribeVideoDisc(const LoadedDisc& loaded, int disk_type, int64_t total)
+CapacityText DescribeVideoDisc(const LoadedDisc& loaded, DiskType disk_type, int64_t total)
 {
     constexpr int64_t kUsualLength = 7200000, kMenuBlocks = 700;
     const FilmRate film = GetFilmRate(disk_type);
@@ -154,7 +130,7 @@ CapacityText DescribeVideoDisc(const LoadedDisc& loaded, int disk_type, int64_t 
     return text;
 }
 
-CapacityText DescribeDataDisc(const LoadedDisc& loaded, int disk_type, uint64_t total)
+CapacityText DescribeDataDisc(const LoadedDisc& loaded, DiskType disk_type, uint64_t total)
 {
     const bool is_known = loaded.answers && loaded.disc.free_blocks > 0;
     const uint64_t capacity = uint64_t(is_known ? loaded.disc.free_blocks : NominalBlocks(disk_type)) * kBlock;
@@ -165,50 +141,34 @@ CapacityText DescribeDataDisc(const LoadedDisc& loaded, int disk_type, uint64_t 
 
 } // namespace
 
-uint64_t MainDialog::TotalSize() const
+uint64_t SizeOnDisc(const DiscContent& content)
 {
-    if (IsFamily(DiscFamily::Video))
-        return uint64_t(GetFilmRate(m_disk_type).bits_per_second / 8 * TotalDuration() / 1000);
-    uint64_t size = SizeOnDisc(*m_files.GetRoot());
-    for (const auto& track : m_tracks)
-        size += SizeOnDisc(track->size);
+    if (content.Family() == DiscFamily::Video)
+        return uint64_t(GetFilmRate(content.disk_type).bits_per_second / 8 * TotalDuration(content.films) / 1000);
+    uint64_t size = SizeOnDisc(*content.files.GetRoot());
+    for (const LAudioCDTrack& track : content.tracks)
+        size += SizeOnDisc(track.size);
     return size;
 }
 
-int64_t MainDialog::TotalDuration() const
+CapacityText DescribeCapacity(
+    const DiscContent& content, const LDiscCapacity& disc, int drive, const LDiskBurnSettings& settings)
 {
-    return std::accumulate(m_titles.begin(), m_titles.end(), int64_t(0),
-        [](int64_t sum, const auto& title) { return sum + title->duration; });
-}
-
-void MainDialog::UpdateCapacityText()
-{
-    if (!m_ready || m_player.IsPlaying())
-        return;
-    const LoadedDisc loaded(m_disc, m_image_target.empty() ? m_burn_settings.CDDrive : kImageFileDrive, m_disk_type);
+    const DiskType disk_type = content.disk_type;
+    const LoadedDisc loaded(disc, drive, disk_type);
     constexpr int64_t kPauseOfSingleTracks = 2000;
-    CapacityText text = m_disk_type == kAudioCd
-                            ? DescribeAudioCd(loaded, m_tracks,
-                                  m_burn_settings.SAO ? m_burn_settings.AudioPause * 1000 : kPauseOfSingleTracks)
-                        : IsFamily(DiscFamily::Video) ? DescribeVideoDisc(loaded, m_disk_type, TotalDuration())
-                                                      : DescribeDataDisc(loaded, m_disk_type, TotalSize());
+    CapacityText text =
+        disk_type == kAudioCd
+            ? DescribeAudioCd(loaded, content.tracks, settings.SAO ? settings.AudioPause * 1000 : kPauseOfSingleTracks)
+        : content.Family() == DiscFamily::Video ? DescribeVideoDisc(loaded, disk_type, TotalDuration(content.films))
+                                                : DescribeDataDisc(loaded, disk_type, SizeOnDisc(content));
     if (loaded.error == kNoDisc)
         text.free = {
             loaded.drive.empty() ? "No Disc in Drive" : LFormat("No disc in %s drive", loaded.drive), "", true};
     else if (loaded.error == kDiscUnreadable)
         text.free = {"Unreadable Disc:", "", true};
-    else if (loaded.has_drive && !loaded.suits && m_disc.media != MediaType::NoDisc)
-        text.free = {
-            LFormat("Not a %s in %s drive", GetDiscClassName(GetDiskTypeClass(m_disk_type)), loaded.drive), "", true};
-
-    StaticTextSetText(kFreeLabel, text.free.label);
-    const platform::DesktopColors desktop = platform::desktopColors();
-    const platform::Color warning = desktop.window.green < 128 ? kWarningOnDark : kWarning;
-    StaticTextSetColor(kFreeLabel, LGuiColor{text.free.is_warning ? warning : desktop.windowText});
-    StaticTextSetText(kFreeValue, text.free.value);
-    StaticTextSetText(kUsedLabel, "Total Used:");
-    StaticTextSetText(kUsedValue, text.used);
-    m_capacity_ratio = text.ratio;
-    m_over_capacity = text.ratio > 1;
-    m_capacity_bar.SetFraction(text.ratio);
+    else if (loaded.has_drive && !loaded.suits && disc.media != MediaType::NoDisc)
+        text.free = {LFormat("Not a %s in %s drive", GetDiscClassFacts(GetDiskTypeClass(disk_type)).name, loaded.drive),
+            "", true};
+    return text;
 }

@@ -1,4 +1,4 @@
-#include "app/media_extensions.h"
+#include "compilation/media_extensions.h"
 
 #include "foundation/texts/text_utilities.h"
 

@@ -1,4 +1,4 @@
-#include "app/file_to_add.h"
+#include "compilation/file_to_add.h"
 
 #include "foundation/files/file.h"
 #include "foundation/settings/settings.h"
@@ -71,13 +71,4 @@ std::optional<std::vector<std::string>> ReadPathList(const std::string& list)
         if (!line.empty())
             paths.push_back(line);
     return paths;
-}
-
-std::string Shorten(const std::vector<std::string>& lines)
-{
-    constexpr size_t kMost = 10;
-    std::string text;
-    for (size_t i = 0; i < std::min(lines.size(), kMost); i++)
-        text += (i ? "\n" : "") + lines[i];
-    return lines.size() > kMost ? text + LFormat("\n... and %d more", lines.size() - kMost) : text;
 }

@@ -33,6 +33,3 @@ std::string FindWholePath(const std::string& path);
 
 // The lines of a text file with a path in each; none when it can't be read.
 std::optional<std::vector<std::string>> ReadPathList(const std::string& list);
-
-// As many lines as a message box has room for.
-std::string Shorten(const std::vector<std::string>& lines);

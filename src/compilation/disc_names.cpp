@@ -1,4 +1,4 @@
-#include "app/disc_names.h"
+#include "compilation/disc_names.h"
 
 #include "discrec/driver/media_types.h"
 #include "foundation/settings/settings.h"
@@ -11,41 +11,42 @@ struct NameSetting {
     const char* otherwise;
 };
 
-static NameSetting SettingOf(int disk_type)
+static NameSetting SettingOf(DiskType disk_type)
 {
-    if (disk_type == kVideoDvd)
-        return {"VideoDVD", "DVDVideo"};
-    if (disk_type == kVideoBluRay)
-        return {"VideoBD", "BDVideo"};
-    if (disk_type == kMp3Cd)
-        return {"MP3CD", "CDMP3"};
-    if (disk_type == kMp3Dvd)
-        return {"MP3DVD", "DVDMP3"};
-    if (disk_type < kDataCd || disk_type > kDataBluRayHybrid)
+    switch (disk_type) {
+    case kAudioCd:
+    case kDiscImage:
         return {};
-    switch (GetDiskTypeClass(disk_type)) {
-    case DiscClass::Cd:
-        return {"DataCD", "CDData"};
-    case DiscClass::Dvd:
-        return {"DataDVD", "DVDData"};
-    case DiscClass::BluRay:
-        return {"DataBD", "BDData"};
-    case DiscClass::HdDvd:
-        break;
+    case kVideoDvd:
+        return {"VideoDVD", "DVDVideo"};
+    case kVideoBluRay:
+        return {"VideoBD", "BDVideo"};
+    case kMp3Cd:
+        return {"MP3CD", "CDMP3"};
+    case kMp3Dvd:
+        return {"MP3DVD", "DVDMP3"};
+    default:
+        static constexpr NameSetting kOfData[] = {
+            {"DataCD", "CDData"}, {"DataDVD", "DVDData"}, {"DataHDDVD", "HDDVDData"}, {"DataBD", "BDData"}};
+        return kOfData[int(GetDiskTypeClass(disk_type))];
     }
-    return {};
 }
 
-std::string GetDefaultDiscName(int disk_type)
+std::string GetDefaultDiscName(DiskType disk_type)
 {
     const NameSetting setting = SettingOf(disk_type);
     return setting.key ? LSettings::GetString("Settings", setting.key, setting.otherwise) : std::string();
 }
 
-void SetDefaultDiscName(int disk_type, std::string_view name)
+void SetDefaultDiscName(DiskType disk_type, std::string_view name)
 {
     if (const NameSetting setting = SettingOf(disk_type); setting.key)
         LSettings::SetString("Settings", setting.key, name);
+}
+
+bool HaveSameDefaultDiscName(DiskType a, DiskType b)
+{
+    return SettingOf(a).key == SettingOf(b).key;
 }
 
 std::string CheckDiscName(std::string_view name)

@@ -1,0 +1,230 @@
+// Files that the person chooses or drops: what has to be asked before they enter the compilation.
+
+#include "app/main_dialog.h"
+#include "app/natural_order.h"
+#include "app/raw_options_dialog.h"
+#include "audioformats/open_audio_file.h"
+#include "compilation/adding.h"
+#include "compilation/file_to_add.h"
+#include "compilation/media_extensions.h"
+#include "discrec/driver/drive_list.h"
+#include "foundation/files/folders.h"
+#include "foundation/files/paths.h"
+#include "foundation/files/standard_folders.h"
+#include "foundation/settings/settings.h"
+#include "foundation/texts/text_utilities.h"
+#include "platform/optical/drives.h"
+#include "windows/content_view.h"
+#include "windows/dialogs/message_box.h"
+#include "windows/file_panels.h"
+
+#include <algorithm>
+#include <functional>
+#include <utility>
+
+using namespace std::string_view_literals;
+
+namespace {
+
+bool IsProject(const std::string& path)
+{
+    return LStrToLower(LGetFileExtension(path)) == ".ovp";
+}
+
+bool IsDiscImage(const std::string& path)
+{
+    const std::string extension = LStrToLower(LGetFileExtension(path));
+    return (extension == ".iso" || extension == ".img") && !LIsFolder(path);
+}
+
+template<class Condition>
+std::vector<std::string> TakeOut(std::vector<std::string>& paths, Condition condition)
+{
+    const auto others = std::stable_partition(paths.begin(), paths.end(), std::not_fn(condition));
+    std::vector<std::string> taken(others, paths.end());
+    paths.erase(others, paths.end());
+    return taken;
+}
+
+std::string ListOfNames(const std::vector<std::string>& paths, const char* remark = "")
+{
+    std::vector<std::string> lines;
+    for (const std::string& path : paths)
+        lines.push_back(LGetFileNameFromPath(path) + remark);
+    return Shorten(lines);
+}
+
+} // namespace
+
+void MainDialog::OnAddFiles()
+{
+    const DiscFamily family = m_compilation->Family();
+    if (IsAudioCdFull(m_compilation.Content()))
+        return;
+    struct Panel {
+        std::string folder;
+        std::string_view filter;
+    };
+    const Panel panel =
+        family == DiscFamily::Audio
+            ? Panel{LGetMusicFolder(),
+                  "Audio Files\0*.mp3;*.wav;*.flac;*.ogg;*.m4a;*.aac;*.wma;*.aiff;*.opus\0All Files\0*\0"sv}
+        : family == DiscFamily::Video
+            ? Panel{LGetMoviesFolder(),
+                  "Video Files\0*.mp4;*.mkv;*.avi;*.mov;*.mpg;*.mpeg;*.wmv;*.webm;*.vob\0All Files\0*\0"sv}
+            : Panel{LGetDocumentsFolder(), {}};
+    std::string folder = LSettings::GetString("Settings", "LoadFromFolder", panel.folder);
+    LStringListTemplate<char> paths;
+    const bool chosen = family == DiscFamily::Data
+                            ? LBrowseForFilesOrFolders(ContentView(), paths, "Locate File(s)", folder)
+                            : LBrowseForFiles(ContentView(), paths, "Locate File(s)", folder, panel.filter);
+    if (!chosen || paths.empty() || IsOnBurner(paths))
+        return;
+    LSettings::SetString("Settings", "LoadFromFolder", folder);
+    if (IsProject(paths.back()))
+        OpenDocumentPath(paths.back());
+    else
+        AddPaths({.paths = paths, .row = SelectedRow()});
+}
+
+void MainDialog::OnAddFolder()
+{
+    if (IsAudioCdFull(m_compilation.Content()))
+        return;
+    std::string path;
+    const std::string start = LSettings::GetString("Settings", "LoadFromFolder", LGetDocumentsFolder());
+    if (!LBrowseForFolder(ContentView(), path, "Select a Folder to add its contents to the disc.", {}, start) ||
+        IsOnBurner({path}))
+        return;
+    LSettings::SetString("Settings", "LoadFromFolder", path);
+    const size_t count = m_compilation->RowCount();
+    AddFolderPath(path);
+    if (!IsFamily(DiscFamily::Data) && m_compilation->RowCount() == count &&
+        LSettings::GetInt32("Settings", "NoWarnNoAudioFiles") == 0) {
+        LMessageBox box(ContentView(),
+            "There were no valid media files in the selected folder. Select the correct folder to add media to this "
+            "disc.",
+            "Orvelle Disc Burning");
+        box.suppressionTitle = "Do not tell me this again";
+        box.Run();
+        LSettings::SetInt("Settings", "NoWarnNoAudioFiles", box.suppressed);
+    }
+}
+
+bool MainDialog::IsOnBurner(const std::vector<std::string>& paths)
+{
+    const std::string burner = GetDriveDevice(m_burn_settings.CDDrive);
+    if (burner.empty() || !m_person->IsThere() || std::ranges::none_of(paths, [&burner](const std::string& path) {
+            return platform::opticalDriveOf(path) == burner;
+        }))
+        return false;
+    constexpr int kCopy = 0;
+    if (m_person->Ask(
+            {.text = "The file being added is already on the destination drive.  Did you mean to copy the disc?",
+                .caption = "Same Source and Destination",
+                .buttons = {"Copy disc", "No"},
+                .kind = LQuestion::Kind::Warning}) == kCopy)
+        SetTimer(kCopyDiscLater, 0);
+    return true;
+}
+
+void MainDialog::OnNewFolder()
+{
+    if (const LFileSystemNode* const created = AddNewFolder(*m_person, m_compilation, SelectedFolder())) {
+        TreeSelectItem(kTree, created->AttachedObject());
+        OnRename();
+    }
+}
+
+void MainDialog::OnDrop(const std::vector<std::string>& dropped)
+{
+    std::vector<std::string> paths = dropped;
+    std::ranges::sort(paths, [](const auto& a, const auto& b) { return CompareNamesNatural(a, b) < 0; });
+    if (const auto project = std::ranges::find_if(paths, IsProject); project != paths.end()) {
+        if (LAskTwoButtons(ContentView(),
+                "This file appears to be an Orvelle Project.  Do you want to load it as a project?",
+                "Orvelle Project (.ovp)", "Load Project", "Load as file")) {
+            OpenDocumentPath(*project);
+            return;
+        }
+        if (!IsFamily(DiscFamily::Data))
+            return;
+    }
+    if (paths.empty() || IsOnBurner(paths))
+        return;
+
+    if (IsFamily(DiscFamily::Video)) {
+        const std::vector<std::string> songs = TakeOut(paths, [](const std::string& path) {
+            return !LIsFolder(path) && IsAddableAudioExtension(LGetFileExtension(path));
+        });
+        if (!songs.empty() &&
+            LAskTwoButtons(ContentView(),
+                LFormat("%s\n\nThis is an audio file but currently Orvelle is set to create a Video Disc. Change to an "
+                        "Audio Disk?",
+                    ListOfNames(songs)),
+                "Audio File", "Change to Audio", "Ignore this file")) {
+            ChangeToFamily(DiscFamily::Audio);
+            if (IsFamily(DiscFamily::Audio))
+                paths.insert(paths.begin(), songs.begin(), songs.end());
+        }
+    }
+    if (IsFamily(DiscFamily::Audio)) {
+        const std::vector<std::string> others = TakeOut(paths, [](const std::string& path) {
+            return !LIsFolder(path) && !LIsAudioFileExtension(LGetFileExtension(path));
+        });
+        if (!others.empty())
+            ShowInfoBox(ListOfNames(others, ": Unsupported file for this disk type"), "File ignored");
+    }
+    if (!paths.empty())
+        AddPaths({.paths = paths, .row = 0});
+}
+
+void MainDialog::AddFolderPath(const std::string& path)
+{
+    LFileSystemNode* created = nullptr;
+    constexpr int kDiscard = 0, kNo = 1;
+    if (AddPaths({.paths = {path}, .title = "Add Folder", .last_added = &created}) == LTaskResult::Cancelled &&
+        created &&
+        m_person->Ask({.text = "Would you like to discard the files which were added during this operation?",
+            .caption = "Discard Files",
+            .buttons = {"Discard", "No"},
+            .if_nobody = kNo}) == kDiscard)
+        m_compilation.RemoveFile(*created);
+    ShowChanges();
+}
+
+LTaskResult MainDialog::AddPaths(AddFilesJob job)
+{
+    if (job.paths.size() == 1 && m_compilation->IsEmpty() && IsDiscImage(job.paths[0]) &&
+        !IsFamily(DiscFamily::Audio) && AskWhetherToBurnImage(job.paths[0]))
+        return LTaskResult::Cancelled;
+    ShowCompilation();
+    job.folder = &SelectedFolder();
+    job.choose_raw_format = [this](std::string_view section) {
+        return RunRawEncoderOptionsDialog(ContentView(), section);
+    };
+    job.tell_no_more = &m_no_invalid_media_message;
+    SetTimer(kCapacityWhileAdding, 2000);
+    const LTaskResult result = AddFiles(*m_person, m_compilation, job);
+    KillTimer(kCapacityWhileAdding);
+    for (const LTreeItem item : {TreeGetRoot(kTree), TreeGetSelectedItem(kTree)})
+        TreeExpandItem(kTree, item); // the new files lie in one of them
+    ShowChanges();
+    return result;
+}
+
+bool MainDialog::AskWhetherToBurnImage(const std::string& path)
+{
+    constexpr int kWrite = 0, kAddAsFile = 2;
+    const int answer =
+        m_person->Ask({.text = "This file is an ISO image of a disc. Do you want to directly burn this image "
+                               "to a disc or just add it to the current compilation?",
+            .caption = "ISO Image File",
+            .buttons = {"Write ISO to Disc", "Cancel", "Add as a file"},
+            .if_nobody = kAddAsFile});
+    if (answer == kWrite) {
+        m_image_to_write = path;
+        SetTimer(kWriteImageLater, 0);
+    }
+    return answer != kAddAsFile;
+}

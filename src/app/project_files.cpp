@@ -1,0 +1,59 @@
+// Which project is saved or opened.
+
+#include "app/main_dialog.h"
+#include "compilation/project.h"
+#include "foundation/files/paths.h"
+#include "foundation/files/standard_folders.h"
+#include "foundation/settings/settings.h"
+#include "windows/content_view.h"
+#include "windows/file_panels.h"
+
+using namespace std::string_view_literals;
+
+static constexpr auto kFilter = "Orvelle Project (*.ovp)"sv;
+
+bool MainDialog::SaveProject(bool as_another_file)
+{
+    std::string path = m_compilation.ProjectPath();
+    if (path.empty() || as_another_file) {
+        path = path.empty() ? "Untitled.ovp" : LGetFileNameFromPath(path);
+        std::string folder = LSettings::GetString("Settings", "ProjectDir", LGetMoviesFolder());
+        if (!LBrowseForSaveFile(ContentView(), path, "Save Project", folder, kFilter, "ovp"))
+            return false;
+        LSettings::SetString("Settings", "ProjectDir", folder);
+    }
+    if (!::SaveProject(m_compilation, path)) {
+        ShowErrorBox(LFormat("Unable to save project to %s", path), "Save Error");
+        return false;
+    }
+    SetWindowTitle(path);
+    return true;
+}
+
+void MainDialog::OpenDocumentPath(const std::string& path)
+{
+    KillTimer(kStartUpWizard);
+    if (AskToSaveProject())
+        OpenProject(path);
+}
+
+void MainDialog::ChooseProject()
+{
+    std::string path, folder = LSettings::GetString("Settings", "ProjectDir");
+    if (!AskToSaveProject() ||
+        !LBrowseForFile(ContentView(), path, "Select a project file to open", folder, kFilter, "ovp"))
+        return;
+    LSettings::SetString("Settings", "ProjectDir", folder);
+    OpenProject(path);
+}
+
+LTaskResult MainDialog::OpenProject(const std::string& path)
+{
+    StopPlayback();
+    m_on_tool_page = false;
+    const LTaskResult result = ::OpenProject(*m_person, m_compilation, path);
+    if (result != LTaskResult::Failed)
+        SetWindowTitle(result == LTaskResult::Done ? path : "Untitled.ovp");
+    m_burn_settings.Load(); // the project tells whether there is CD-Text
+    return result;
+}

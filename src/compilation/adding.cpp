@@ -1,0 +1,345 @@
+#include "compilation/adding.h"
+
+#include "audioformats/open_audio_file.h"
+#include "audioformats/raw_audio.h"
+#include "compilation/disc_types.h"
+#include "compilation/file_to_add.h"
+#include "compilation/media_extensions.h"
+#include "foundation/files/folders.h"
+#include "foundation/files/paths.h"
+#include "foundation/texts/text_utilities.h"
+#include "foundation/threads/threaded_task.h"
+#include "sound/convert_format.h"
+#include "sound/limiter.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <set>
+#include <unistd.h>
+#include <utility>
+
+namespace {
+
+// Names that the desktop keeps for itself.
+bool IsHidden(std::string_view name, DiscFamily family)
+{
+    if (family == DiscFamily::Data)
+        return LCompareNoCase(name, ".DS_Store") == 0;
+    return name.starts_with(".") || name.starts_with("__MACOSX");
+}
+
+// What became of one file that was to be added.
+enum class Added { Yes, Skipped, StopAll, TypeChanged };
+
+class Adding {
+public:
+    Adding(LPerson& person, Compilation& compilation, const AddFilesJob& job)
+        : m_person(person), m_compilation(compilation), m_job(job), m_row(job.row)
+    {
+    }
+
+    // The folder counts on data discs only.
+    LTaskResult AddPath(LTaskProgress& progress, const FileToAdd& item, LFileSystemNode* parent);
+    Added AddAudioFile(LTaskProgress& progress, const FileToAdd& item);
+    Added AddVideoFile(const FileToAdd& item);
+    LFileSystemNode* AddDataItem(const FileToAdd& item, LFileSystemNode& folder, Added& outcome);
+    void LeaveOut(std::string reason) { m_left_out.push_back(std::move(reason)); }
+    void TellWhatWasLeftOut() { m_person.TellLeftOut(m_left_out, m_not_needed); }
+
+private:
+    LTaskResult AddFolderContent(LTaskProgress& progress, const std::string& folder, LFileSystemNode* node);
+    Added AddOne(LTaskProgress& progress, const FileToAdd& item, LFileSystemNode* parent, LFileSystemNode*& node);
+    bool ChooseRawFormat(std::string_view extension); // asked once in a run; false: not this file
+    Added OpenTrackSource(LTaskProgress& progress, const std::string& path, LSoundSource& source);
+    Added AskWhetherToGoOn(const std::string& text, const char* caption); // without this file
+    Added AskWhetherToMakeAudioDisc(const std::string& path);
+    Added AskAboutLargeFile(const std::string& path);
+    Added AskAboutVideoFolder(const std::string& path);
+
+    LPerson& m_person;
+    Compilation& m_compilation;
+    const AddFilesJob m_job;
+    std::optional<size_t> m_row;
+    std::vector<std::string> m_left_out, m_not_needed; // with the reasons
+    std::set<std::string_view> m_known_raw_formats;    // sections of the settings
+};
+
+LTaskResult Adding::AddPath(LTaskProgress& progress, const FileToAdd& item, LFileSystemNode* parent)
+{
+    if (progress.IsCancelled())
+        return LTaskResult::Cancelled;
+    if (!item.has_content && !item.error)
+        return LTaskResult::Done;
+    if (item.error || access(item.path.c_str(), item.is_folder ? R_OK | X_OK : R_OK) != 0) {
+        LeaveOut(LFormat("%s: %s", item.path, strerror(item.error ? item.error : errno)));
+        return LTaskResult::Done;
+    }
+
+    LFileSystemNode* node = nullptr;
+    Added added;
+    while ((added = AddOne(progress, item, parent, node)) == Added::TypeChanged)
+        ;
+    if (m_job.last_added && parent == m_job.folder)
+        *m_job.last_added = node;
+    if (added == Added::StopAll || progress.IsCancelled())
+        return LTaskResult::Cancelled;
+    if (!item.is_folder || (m_compilation->Family() == DiscFamily::Data && !node))
+        return LTaskResult::Done;
+    return AddFolderContent(progress, item.path, node);
+}
+
+LTaskResult Adding::AddFolderContent(LTaskProgress& progress, const std::string& folder, LFileSystemNode* node)
+{
+    const DiscFamily family = m_compilation->Family();
+    std::vector<std::string> names;
+    LFolderIterator entry;
+    for (bool more = entry.Open(folder); more; more = entry.Next())
+        if (!IsHidden(entry.Name(), family))
+            names.push_back(entry.Name());
+    if (entry.Error())
+        LeaveOut(LFormat("%s: %s", folder, strerror(entry.Error())));
+    std::sort(names.begin(), names.end());
+    const bool with_creation_time = WantsCreationTime();
+    for (const std::string& name : names) {
+        progress.SetText(name, 1);
+        const FileToAdd file = ExamineFile(LMakePath(folder, name), with_creation_time);
+        if (const std::string target = FindDeadLink(file); !target.empty())
+            m_not_needed.push_back(
+                LFormat("%s: left out, because it is a link to %s, which isn't there.", file.path, target));
+        if (file.is_folder && LeadsBack(file.path))
+            continue;
+        const LTaskResult result = AddPath(progress, file, node);
+        if (result != LTaskResult::Done)
+            return result;
+    }
+    return LTaskResult::Done;
+}
+
+Added Adding::AddOne(LTaskProgress& progress, const FileToAdd& item, LFileSystemNode* parent, LFileSystemNode*& node)
+{
+    Added outcome = Added::Skipped;
+    switch (m_compilation->Family()) {
+    case DiscFamily::Audio:
+        return item.is_folder ? Added::Skipped : AddAudioFile(progress, item);
+    case DiscFamily::Video:
+        return item.is_folder ? Added::Skipped : AddVideoFile(item);
+    case DiscFamily::Data:
+        node = AddDataItem(item, *parent, outcome);
+        break;
+    }
+    return outcome;
+}
+
+Added Adding::AskWhetherToGoOn(const std::string& text, const char* caption)
+{
+    constexpr int kContinue = 0;
+    const int answer = m_person.Ask({.text = text,
+        .caption = caption,
+        .buttons = {"Continue", "Cancel"},
+        .if_nobody = kContinue,
+        .never_again = m_job.tell_no_more});
+    return answer == kContinue ? Added::Skipped : Added::StopAll;
+}
+
+bool Adding::ChooseRawFormat(std::string_view extension)
+{
+    const std::string_view section = LFindRawAudioSection(extension);
+    if (section.empty() || !m_person.IsThere() || !m_job.choose_raw_format || m_known_raw_formats.contains(section))
+        return true;
+    if (!m_job.choose_raw_format(section))
+        return false;
+    m_known_raw_formats.insert(section);
+    return true;
+}
+
+// The sound of a track as an audio CD wants it.
+Added Adding::OpenTrackSource(LTaskProgress& progress, const std::string& path, LSoundSource& source)
+{
+    constexpr int32_t kSampleRate = 44100;
+    constexpr uint8_t kChannels = 2;
+    LSoundSource opened;
+    const LTaskResult result = LRunThreaded(
+        progress, [&opened, &path](LTaskProgress& task) { return LOpenAudioFileSource(opened, path, task, true); });
+    if (result == LTaskResult::Cancelled)
+        return Added::StopAll;
+    if (result == LTaskResult::Done) {
+        source = LLimiterPlugin().CreateFilter(LConvertSoundFormat(opened, kSampleRate, kChannels));
+        return Added::Yes;
+    }
+    const std::string reason = LDescribeAudioOpenError(opened, path);
+    if (m_person.IsThere())
+        return AskWhetherToGoOn(reason, "Orvelle Disc Burning");
+    if (LIsAudioFileExtension(LGetFileExtension(path))) // others lie beside songs
+        LeaveOut(reason);
+    return Added::Skipped;
+}
+
+Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item)
+{
+    const std::string extension = LGetFileExtension(item.path);
+    if (IsNonMediaExtension(extension))
+        return Added::Skipped; // covers and lists of songs
+    if (!ChooseRawFormat(extension))
+        return Added::Skipped;
+    LSoundSource source;
+    if (const Added opened = OpenTrackSource(progress, item.path, source); opened != Added::Yes)
+        return opened;
+    if (IsAudioCdFull(m_compilation.Content())) {
+        constexpr int kStop = 0, kNobody = -1;
+        const int answer = m_person.Ask(
+            {.text = "You have exceeded the maximum number of tracks for an audio CD (99). Please review your list.",
+                .caption = "Orvelle",
+                .if_nobody = kNobody,
+                .for_script = LFormat("%s: an audio CD holds at most %d tracks.", item.path, kMostAudioTracks),
+                .kind = LQuestion::Kind::Error});
+        return answer == kStop ? Added::StopAll : Added::Skipped;
+    }
+    if (m_compilation->disk_type != kAudioCd && LStrToLower(extension) != ".mp3") {
+        LeaveOut(LFormat("%s: only MP3 files can be added to an MP3 disc yet.", item.path));
+        return Added::Skipped;
+    }
+    const std::string title = LGetFileTitle(item.path);
+    const size_t end = m_compilation->tracks.size(), row = std::min(m_row.value_or(end), end);
+    m_compilation.InsertTrack(row, {.path = item.path,
+                                       .name = title,
+                                       .title = title,
+                                       .artist = {},
+                                       .genre = {},
+                                       .duration = LSamplesToMs(source->GetLength(), source->GetSampleRate()),
+                                       .size = item.size});
+    if (m_row)
+        ++*m_row; // files that are added together stay in their order
+    return Added::Yes;
+}
+
+Added Adding::AddVideoFile(const FileToAdd& item)
+{
+    const std::string extension = LStrToLower(LGetFileExtension(item.path));
+    if (IsNonMediaExtension(extension))
+        return AskWhetherToGoOn(
+            LFormat("Only video files can be added to a Video DVD, file \"%s\" skipped.", item.path),
+            "Orvelle Disc Burning");
+    if (IsAddableAudioExtension(extension))
+        return AskWhetherToMakeAudioDisc(item.path);
+    if (extension == ".ifo" || extension == ".bup")
+        return AskWhetherToGoOn(
+            LFormat("This does not appear to be a valid video file: %s", item.path), "Adding Video File");
+    VideoTitleEntry film;
+    film.path = item.path;
+    film.name = LGetFileTitle(item.path);
+    m_compilation.InsertFilm(m_compilation->films.size(), std::move(film));
+    return Added::Yes;
+}
+
+Added Adding::AskWhetherToMakeAudioDisc(const std::string& path)
+{
+    constexpr int kChange = 0, kSkip = 1;
+    if (m_person.Ask({.text = LFormat("Audio files cannot be added to a Video DVD, file \"%s\", change to an Audio "
+                                      "Disk or skip?",
+                          path),
+            .caption = "Orvelle Disc Burning",
+            .buttons = {"Change to Audio", "Skip"},
+            .if_nobody = kSkip,
+            .never_again = m_job.tell_no_more}) == kChange)
+        ChangeDiscType(m_person, m_compilation, GetLastDiscType(DiscFamily::Audio));
+    return m_compilation->Family() == DiscFamily::Audio ? Added::TypeChanged : Added::Skipped;
+}
+
+Added Adding::AskAboutLargeFile(const std::string& path)
+{
+    constexpr int kConvert = 0, kIgnore = 2;
+    const int answer = m_person.Ask({.text = "This file is too large for an ISO data disc. Do you wish to convert "
+                                             "this disc to a UDF disc capable of holding it?",
+        .caption = "File Too Large",
+        .buttons = {"Convert to UDF Disc", "Cancel", "Ignore File"},
+        .if_nobody = kIgnore,
+        .for_script = LFormat("%s: too large for an ISO disc. Choose a UDF disc type.", path)});
+    if (answer != kConvert)
+        return answer == kIgnore ? Added::Skipped : Added::StopAll;
+    ChangeDiscType(
+        m_person, m_compilation, GetDataType(GetDiskTypeClass(m_compilation->disk_type), DataFileSystem::Udf));
+    return Added::TypeChanged;
+}
+
+Added Adding::AskAboutVideoFolder(const std::string& path)
+{
+    constexpr int kIgnore = 0, kCancel = 1, kNobody = -1;
+    const int answer = m_person.Ask(
+        {.text = "You are adding an invalid file to a VIDEO_TS folder. It is only valid to store .VOB, .IFO, .BUP "
+                 "files in this folder. Any other files may make the disc unplayable. Do you wish to ignore the file "
+                 "or add it anyway?",
+            .caption = "Video DVD File",
+            .buttons = {"Ignore", "Cancel", "Add Anyway"},
+            .if_nobody = kNobody});
+    if (answer == kNobody)
+        m_not_needed.push_back(LFormat("%s: left out, because it does not belong in a VIDEO_TS folder.", path));
+    return answer == kIgnore || answer == kNobody ? Added::Skipped : answer == kCancel ? Added::StopAll : Added::Yes;
+}
+
+LFileSystemNode* Adding::AddDataItem(const FileToAdd& item, LFileSystemNode& folder, Added& outcome)
+{
+    outcome = Added::Yes;
+    const std::string extension = LStrToLower(LGetFileExtension(item.path));
+    const bool suits_video = extension == ".vob" || extension == ".ifo" || extension == ".bup";
+    if (GetDiskTypeFacts(m_compilation->disk_type).file_system == DataFileSystem::IsoJoliet &&
+        item.size > kLargestIsoFile)
+        outcome = AskAboutLargeFile(item.path);
+    else if (LCompareNoCase(folder.Name(), "VIDEO_TS") == 0 && !suits_video)
+        outcome = AskAboutVideoFolder(item.path);
+    if (outcome != Added::Yes)
+        return nullptr;
+    return m_compilation.AddFile(
+        folder, std::make_unique<LFileSystemNode>(item.path, item.is_folder, item.size, item.time));
+}
+
+} // namespace
+
+LTaskResult AddFiles(LPerson& person, Compilation& compilation, const AddFilesJob& given)
+{
+    AddFilesJob job = given;
+    if (!job.folder)
+        job.folder = compilation->files.GetRoot();
+    Adding adding(person, compilation, job);
+    const LTaskResult result =
+        person.Watch({.title = job.title, .run = [&](LTaskProgress& progress) {
+                          progress.SetText("Adding files...", 0);
+                          progress.SetIndeterminate();
+                          for (const std::string& path : job.paths) {
+                              progress.SetText(LGetFileNameFromPath(path), 1);
+                              const FileToAdd item = ExamineFile(path);
+                              if (!item.has_content && !item.error)
+                                  adding.LeaveOut(LFormat("%s: neither a file nor a folder.", path));
+                              const LTaskResult added = adding.AddPath(progress, item, job.folder);
+                              if (added != LTaskResult::Done)
+                                  return added;
+                          }
+                          return LTaskResult::Done;
+                      }});
+    adding.TellWhatWasLeftOut();
+    return result;
+}
+
+LFileSystemNode* AddNewFolder(LPerson& person, Compilation& compilation, LFileSystemNode& parent)
+{
+    Adding adding(person, compilation, {});
+    Added outcome;
+    return adding.AddDataItem({.path = "Folder", .time = time(nullptr), .is_folder = true}, parent, outcome);
+}
+
+bool AddRow(LPerson& person, Compilation& compilation, LTaskProgress& progress, const std::string& path)
+{
+    const FileToAdd item = ExamineFile(path);
+    if (item.is_folder || !item.has_content)
+        return false;
+    Adding adding(person, compilation, {});
+    const Added added =
+        compilation->Family() == DiscFamily::Audio ? adding.AddAudioFile(progress, item) : adding.AddVideoFile(item);
+    adding.TellWhatWasLeftOut();
+    return added == Added::Yes;
+}
+
+bool IsAudioCdFull(const DiscContent& content)
+{
+    return content.disk_type == kAudioCd && content.tracks.size() >= kMostAudioTracks;
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "compilation/compilation.h"
+#include "foundation/person.h"
+
+#include <functional>
+#include <optional>
+
+// The one road by which files enter the compilation.
+struct AddFilesJob {
+    std::vector<std::string> paths; // of files and folders
+    std::string title = "Add Files";
+    std::optional<size_t> row = {};    // tracks go before the one that is there now; nothing: at the end
+    LFileSystemNode* folder = nullptr; // of a data disc; null: its root
+    // Asks how sound lies in files that don't tell it, for a section of the settings. False: not this file.
+    std::function<bool(std::string_view section)> choose_raw_format = {};
+    bool* tell_no_more = nullptr;           // of files that don't suit the disc, once the person has said so
+    LFileSystemNode** last_added = nullptr; // is set to the last one of the paths, on data discs
+};
+
+// Tells at its end what was left out.
+LTaskResult AddFiles(LPerson& person, Compilation& compilation, const AddFilesJob& job);
+
+// An empty one, which lies on no computer. Null when the person doesn't want it there.
+LFileSystemNode* AddNewFolder(LPerson& person, Compilation& compilation, LFileSystemNode& parent);
+
+// For projects, which tell more of each file: the file becomes the last row. False when it can't.
+bool AddRow(LPerson& person, Compilation& compilation, LTaskProgress& progress, const std::string& path);
+
+inline constexpr size_t kMostAudioTracks = 99;
+bool IsAudioCdFull(const DiscContent& content);

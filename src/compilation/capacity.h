@@ -1,0 +1,27 @@
+#pragma once
+
+#include "compilation/compilation.h"
+#include "discrec/driver/capacity_thread.h"
+#include "discrec/driver/disk_burn_settings.h"
+
+#include <cstdint>
+#include <string>
+
+struct CapacityLine {
+    std::string label;
+    std::string value;
+    bool is_warning = false;
+};
+
+// What the disc offers and what the compilation takes of it, as it is shown beside the Burn button.
+struct CapacityText {
+    CapacityLine free;
+    std::string used;
+    double ratio = 0; // of the disc; above 1 the compilation is too large
+};
+
+// With what is known of the disc in the drive; kImageFileDrive: an image file.
+CapacityText DescribeCapacity(
+    const DiscContent& content, const LDiscCapacity& disc, int drive, const LDiskBurnSettings& settings);
+
+uint64_t SizeOnDisc(const DiscContent& content); // of films an estimate

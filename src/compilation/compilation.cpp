@@ -1,0 +1,125 @@
+#include "compilation/compilation.h"
+
+#include <utility>
+
+void Compilation::Replace(DiscContent content)
+{
+    m_content = std::move(content);
+    Tell(&CompilationWatcher::ContentReplaced);
+}
+
+DiscContent Compilation::Take()
+{
+    return std::exchange(m_content, {});
+}
+
+void Compilation::SetDiskType(DiskType disk_type)
+{
+    if (std::exchange(m_content.disk_type, disk_type) != disk_type)
+        Tell(&CompilationWatcher::DiscChanged);
+}
+
+void Compilation::SetLabel(std::string_view label)
+{
+    if (label == m_content.files.Label())
+        return;
+    m_content.files.SetLabel(label);
+    Tell(&CompilationWatcher::DiscChanged);
+}
+
+void Compilation::SetAlbum(std::string_view title, std::string_view artist)
+{
+    m_content.album_title = title;
+    m_content.album_artist = artist;
+    m_has_changed = true;
+}
+
+void Compilation::SetMenuTemplate(int kind)
+{
+    m_content.menu_template = kind;
+    m_has_changed = true;
+}
+
+LFileSystemNode* Compilation::AddFile(LFileSystemNode& folder, std::unique_ptr<LFileSystemNode> file)
+{
+    LFileSystemNode* const added = folder.AddChild(std::move(file));
+    if (added)
+        Tell(&CompilationWatcher::FileAdded, *added);
+    return added;
+}
+
+LFileSystemNode* Compilation::MoveFile(LFileSystemNode& file, LFileSystemNode& folder)
+{
+    Tell(&CompilationWatcher::FileRemoved, file);
+    return AddFile(folder, file.Parent()->DetachChild(&file));
+}
+
+void Compilation::RenameFile(LFileSystemNode& file, std::string_view name)
+{
+    file.Rename(name);
+    Tell(&CompilationWatcher::FileRenamed, file);
+}
+
+void Compilation::RemoveFile(LFileSystemNode& file)
+{
+    Tell(&CompilationWatcher::FileRemoved, file);
+    file.Parent()->RemoveChild(&file);
+}
+
+void Compilation::InsertTrack(size_t row, LAudioCDTrack track)
+{
+    m_content.tracks.insert(m_content.tracks.begin() + row, std::move(track));
+    Tell(&CompilationWatcher::RowAdded, row);
+}
+
+void Compilation::InsertFilm(size_t row, VideoTitleEntry film)
+{
+    m_content.films.insert(m_content.films.begin() + row, std::move(film));
+    Tell(&CompilationWatcher::RowAdded, row);
+}
+
+void Compilation::SetTrack(size_t row, LAudioCDTrack track)
+{
+    m_content.tracks[row] = std::move(track);
+    Tell(&CompilationWatcher::RowChanged, row);
+}
+
+void Compilation::SetFilm(size_t row, VideoTitleEntry film)
+{
+    m_content.films[row] = std::move(film);
+    Tell(&CompilationWatcher::RowChanged, row);
+}
+
+void Compilation::RenameRow(size_t row, std::string_view name)
+{
+    (m_content.films.empty() ? m_content.tracks[row].name : m_content.films[row].name) = name;
+    Tell(&CompilationWatcher::RowChanged, row);
+}
+
+void Compilation::MoveRow(size_t from, size_t to)
+{
+    if (m_content.films.empty()) {
+        LAudioCDTrack track = m_content.tracks[from];
+        RemoveRow(from);
+        InsertTrack(to, std::move(track));
+    } else {
+        VideoTitleEntry film = m_content.films[from];
+        RemoveRow(from);
+        InsertFilm(to, std::move(film));
+    }
+}
+
+void Compilation::RemoveRow(size_t row)
+{
+    if (m_content.films.empty())
+        m_content.tracks.erase(m_content.tracks.begin() + row);
+    else
+        m_content.films.erase(m_content.films.begin() + row);
+    Tell(&CompilationWatcher::RowRemoved, row);
+}
+
+void Compilation::SetProject(const std::string& path, bool has_changed)
+{
+    m_project_path = path;
+    m_has_changed = has_changed;
+}

@@ -1,0 +1,89 @@
+#pragma once
+
+#include "authoring/video_title.h"
+#include "discrec/driver/media_types.h"
+#include "discrec/filesystems/abstract_file_system.h"
+#include "discrec/writejobs/audio_track.h"
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// What goes on a disc. Row i of the list is track or film i.
+struct DiscContent {
+    DiskType disk_type = kAudioCd;
+    LAbstractFileSystem files{"Label"}; // of data discs; the label of all
+    std::vector<LAudioCDTrack> tracks;
+    std::vector<VideoTitleEntry> films;
+    std::string album_title, album_artist;
+    int menu_template = -1; // kind of the menu template that is chosen, see authoring/current_template.h; -1: none
+
+    DiscFamily Family() const { return GetDiscFamily(disk_type); }
+    size_t RowCount() const { return tracks.size() + films.size(); } // there are only ever one kind
+    const std::string& RowName(size_t row) const { return films.empty() ? tracks[row].name : films[row].name; }
+    bool IsEmpty() const { return RowCount() == 0 && files.GetRoot()->GetChildren().empty(); }
+};
+
+// Is told of each change: the window.
+class CompilationWatcher {
+public:
+    virtual ~CompilationWatcher() = default;
+    virtual void ContentReplaced() = 0;                  // all of it
+    virtual void DiscChanged() = 0;                      // its type, within the family, or its name
+    virtual void FileAdded(LFileSystemNode& file) = 0;   // with all below it
+    virtual void FileRemoved(LFileSystemNode& file) = 0; // before it goes
+    virtual void FileRenamed(LFileSystemNode& file) = 0;
+    virtual void RowAdded(size_t row) = 0;
+    virtual void RowRemoved(size_t row) = 0;
+    virtual void RowChanged(size_t row) = 0;
+};
+
+// Everybody reads the content; it is changed here only, so that what a window shows is what will be burned.
+class Compilation {
+public:
+    explicit Compilation(CompilationWatcher* watcher = nullptr) : m_watcher(watcher) {}
+
+    const DiscContent& Content() const { return m_content; }
+    const DiscContent* operator->() const { return &m_content; }
+    void Replace(DiscContent content);
+    DiscContent Take(); // nobody is told: the compilation is at its end
+
+    void SetDiskType(DiskType disk_type); // of the same family; see disc_types.h for others
+    void SetLabel(std::string_view label);
+    void SetAlbum(std::string_view title, std::string_view artist);
+    void SetMenuTemplate(int kind);
+
+    // Null when the folder is none.
+    LFileSystemNode* AddFile(LFileSystemNode& folder, std::unique_ptr<LFileSystemNode> file);
+    LFileSystemNode* MoveFile(LFileSystemNode& file, LFileSystemNode& folder);
+    void RenameFile(LFileSystemNode& file, std::string_view name);
+    void RemoveFile(LFileSystemNode& file);
+
+    void InsertTrack(size_t row, LAudioCDTrack track);
+    void InsertFilm(size_t row, VideoTitleEntry film);
+    void SetTrack(size_t row, LAudioCDTrack track);
+    void SetFilm(size_t row, VideoTitleEntry film);
+    void RenameRow(size_t row, std::string_view name);
+    void MoveRow(size_t from, size_t to);
+    void RemoveRow(size_t row);
+
+    // The project that it is kept in; empty until it was saved or opened.
+    const std::string& ProjectPath() const { return m_project_path; }
+    void SetProject(const std::string& path, bool has_changed = false);
+    bool HasChanged() const { return m_has_changed; }
+
+private:
+    template<class Function, class... Arguments>
+    void Tell(Function function, Arguments&&... arguments)
+    {
+        m_has_changed = true;
+        if (m_watcher)
+            (m_watcher->*function)(std::forward<Arguments>(arguments)...);
+    }
+
+    CompilationWatcher* m_watcher;
+    DiscContent m_content;
+    std::string m_project_path;
+    bool m_has_changed = false;
+};

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "compilation/compilation.h"
+#include "foundation/person.h"
+
+// From one disc type to another. Keeps what the new type can hold; asks before something is lost, and tells what is.
+// Cancelled: everything is as it was.
+LTaskResult ChangeDiscType(LPerson& person, Compilation& compilation, DiskType disk_type);
+
+DiskType GetLastDiscType(DiscFamily family); // the one last used
+void RememberDiscType(DiskType disk_type);
+DiscContent CreateEmptyDisc(DiskType disk_type);
+
+// Everything below a folder that is no folder itself.
+std::vector<LFileSystemNode*> FilesBelow(const LFileSystemNode& folder);
+std::vector<std::string> SourcePaths(const DiscContent& content); // of all files, songs or films

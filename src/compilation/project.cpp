@@ -1,0 +1,330 @@
+#include "compilation/project.h"
+
+#include "authoring/current_template.h"
+#include "compilation/adding.h"
+#include "compilation/disc_names.h"
+#include "compilation/disc_types.h"
+#include "compilation/file_to_add.h"
+#include "discrec/driver/disk_burn_settings.h"
+#include "foundation/files/file_locks.h"
+#include "foundation/files/folders.h"
+#include "foundation/files/paths.h"
+#include "foundation/settings/settings.h"
+#include "foundation/texts/text_utilities.h"
+#include "foundation/xml/xml_node.h"
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+namespace {
+
+constexpr const char* kRoot = "OrvelleProject";
+constexpr int kTypeCount = 28;
+
+// What a project names, and what of it is still there.
+struct ProjectFiles {
+    int all = 0;
+    int found = 0;
+};
+
+void WriteProjectFolder(const LFileSystemNode& folder, LXmlNode& element)
+{
+    for (const auto& child : folder.GetChildren()) {
+        if (child->IsFolder()) {
+            LXmlNode& sub_folder = element.AddChild("Folder");
+            sub_folder.AddTextChild(child->Name());
+            WriteProjectFolder(*child, sub_folder);
+        } else {
+            LXmlNode& file = element.AddChild("File");
+            file.SetAttribute("name", child->Name());
+            file.AddTextChild(child->SourcePath());
+            if (child->SourcePath().find('\r') != std::string::npos) // in a text it would become a line feed
+                file.SetAttribute("path", child->SourcePath());
+        }
+    }
+}
+
+// Chapters are written as frames, so their rate belongs to them. Older projects don't tell it: it is the lowest usual
+// one that has all their frames.
+double FindFrameRate(const LXmlNode& video)
+{
+    const double written = LStringToDouble(video.GetAttribute("framerate"));
+    if (written >= 1 && written <= 1000)
+        return written;
+    int64_t last_frame = 0;
+    for (LXmlChildIterator point(video, "ChapterPoint"); point; ++point) {
+        const std::string time = TrimSpaces(point->GetText());
+        last_frame = std::max(last_frame, LStringToInt64(time.substr(time.rfind('.') + 1)));
+    }
+    return last_frame < 25 ? 25 : last_frame < 30 ? 30 : 60;
+}
+
+void ReadChapters(const LXmlNode& video, ChapterList& chapters)
+{
+    chapters.SetFrameRate(FindFrameRate(video));
+    for (LXmlChildIterator point(video, "ChapterPoint"); point; ++point)
+        if (const auto time = chapters.ParseTimeFrames(TrimSpaces(point->GetText())))
+            chapters.Add(*time);
+}
+
+// Names such as ".config" or "12:30.log" came from files and go to the disc as they are.
+std::string NameFromProject(std::string_view name)
+{
+    const bool is_name = !name.empty() && name != "." && name != ".." && name.find('/') == std::string_view::npos;
+    return is_name ? std::string(name) : LMakeValidFileName(name);
+}
+
+// The lines of the file are laid out around it. Its blanks are its own.
+std::string FolderNameFromProject(std::string_view text)
+{
+    constexpr std::string_view kLayout = "\t\r\n";
+    text.remove_prefix(std::min(text.find_first_not_of(kLayout), text.size()));
+    const std::string name = NameFromProject(text.substr(0, text.find_last_not_of(kLayout) + 1));
+    return name.empty() ? "Folder" : name;
+}
+
+// Projects may nest folders deeply; the XML reader has a limit for that, and so nothing here needs one.
+void ReadProjectFolder(LTaskProgress& progress, const LXmlNode& element, Compilation& compilation,
+    LFileSystemNode& folder, ProjectFiles& files)
+{
+    for (const LXmlNode* child = element.FirstChild(); child && !progress.IsCancelled(); child = child->NextSibling()) {
+        if (child->Name() == "File") {
+            files.all++;
+            const std::string exact_path = child->GetAttribute("path");
+            const std::string path = exact_path.empty() ? std::string(child->GetText()) : exact_path;
+            const FileToAdd item = ExamineFile(path);
+            if (item.is_folder || !item.has_content)
+                continue;
+            LFileSystemNode* const file =
+                compilation.AddFile(folder, std::make_unique<LFileSystemNode>(path, false, item.size, item.time));
+            if (const std::string name = NameFromProject(child->GetAttribute("name"));
+                !name.empty() && name != file->Name())
+                compilation.RenameFile(*file, name);
+            files.found++;
+        } else if (child->Name() == "Folder") {
+            LFileSystemNode* const sub_folder = compilation.AddFile(folder,
+                std::make_unique<LFileSystemNode>(FolderNameFromProject(child->GetText()), true, 0, time(nullptr)));
+            ReadProjectFolder(progress, *child, compilation, *sub_folder, files);
+        }
+    }
+}
+
+// Nothing when there is none. Numbers that were never used count as data CDs.
+std::optional<DiskType> FindProjectType(const LXmlNode& root)
+{
+    const int64_t type = LStringToInt64(root.GetAttribute("type"));
+    if (type < 0 || type >= kTypeCount)
+        return std::nullopt;
+    return FindDiskType(type).value_or(kDataCd);
+}
+
+// Null when the file is no project; then error may tell why. With a project it tells what is damaged.
+const LXmlNode* LoadProject(const std::string& path, LXmlNode& document, std::string& error)
+{
+    LNullTaskProgress no_progress;
+    if (document.LoadFile(no_progress, path, error) != LTaskResult::Done)
+        return nullptr;
+    const LXmlNode* const root = document.FindChild(kRoot);
+    return root && FindProjectType(*root) ? root : nullptr;
+}
+
+void WriteProject(LXmlNode& root, const DiscContent& content)
+{
+    root.SetAttribute("type", LFormat("%d", int(content.disk_type)));
+    switch (content.Family()) {
+    case DiscFamily::Audio: {
+        root.AddChild("AlbumTitle").SetText(content.album_title);
+        root.AddChild("AlbumArtist").SetText(content.album_artist);
+        root.AddChild("CD-TEXT").SetText(
+            LSettings::GetString("Settings", "CDText").starts_with("0") ? "false" : "true");
+        LXmlNode& list = root.AddChild("TrackList");
+        for (const LAudioCDTrack& track : content.tracks) {
+            LXmlNode& element = list.AddChild("Audiotrack");
+            element.SetAttribute("file", track.path);
+            // On an MP3 disc the row is the name of the file.
+            element.SetAttribute("title", content.disk_type == kAudioCd ? track.title : track.name);
+            element.SetAttribute("artist", track.artist);
+        }
+        break;
+    }
+    case DiscFamily::Video: {
+        root.AddChild("DiskLabel").SetText(content.files.Label());
+        LXmlNode& list = root.AddChild("VideoList");
+        for (const VideoTitleEntry& film : content.films) {
+            LXmlNode& element = list.AddChild("Video");
+            element.SetAttribute("name", film.name);
+            element.SetAttribute("file", film.path);
+            // The first one is where every film begins.
+            const ChapterList& chapters = film.chapters;
+            if (chapters.GetCount() > 1)
+                element.SetAttribute("framerate", LFormat("%g", chapters.GetFrameRate()));
+            for (size_t i = 1; i < chapters.GetCount(); i++)
+                element.AddChild("ChapterPoint").SetText(chapters.FormatTimeFrames(chapters.GetTimes()[i]));
+        }
+        LXmlNode document;
+        if (content.menu_template >= 0 && LReadCurrentTemplate(document))
+            root.AddChild("MenuTemplate").AddChild("template") = *document.FindChild("template");
+        break;
+    }
+    case DiscFamily::Data:
+        root.AddChild("DiskLabel").SetText(content.files.Label());
+        WriteProjectFolder(*content.files.GetRoot(), root);
+        break;
+    }
+}
+
+LTaskResult ReadRows(
+    LPerson& person, LTaskProgress& progress, const LXmlNode& root, Compilation& compilation, ProjectFiles& files)
+{
+    const bool is_audio = compilation->Family() == DiscFamily::Audio;
+    const LXmlNode* const list = root.FindChild(is_audio ? "TrackList" : "VideoList");
+    if (!list)
+        return LTaskResult::Done;
+    for (LXmlChildIterator entry(*list, is_audio ? "Audiotrack" : "Video"); entry; ++entry) {
+        if (progress.IsCancelled())
+            return LTaskResult::Cancelled;
+        files.all++;
+        if (!AddRow(person, compilation, progress, entry->GetAttribute("file")))
+            continue;
+        files.found++;
+        const size_t row = compilation->RowCount() - 1;
+        const std::string name = entry->GetAttribute(is_audio ? "title" : "name");
+        if (!name.empty())
+            compilation.RenameRow(row, name);
+        if (is_audio) {
+            LAudioCDTrack track = compilation->tracks[row];
+            track.title = name;
+            track.artist = entry->GetAttribute("artist");
+            compilation.SetTrack(row, std::move(track));
+        } else {
+            VideoTitleEntry film = compilation->films[row];
+            ReadChapters(*entry, film.chapters);
+            compilation.SetFilm(row, std::move(film));
+        }
+    }
+    return progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Done;
+}
+
+LTaskResult ReadProject(
+    LPerson& person, LTaskProgress& progress, const LXmlNode& root, Compilation& compilation, ProjectFiles& files)
+{
+    if (const LXmlNode* label = root.FindChild("DiskLabel"); label && CheckDiscName(label->GetText()).empty())
+        compilation.SetLabel(label->GetText());
+    if (compilation->Family() != DiscFamily::Data)
+        return ReadRows(person, progress, root, compilation, files);
+    ReadProjectFolder(progress, root, compilation, *compilation->files.GetRoot(), files);
+    return progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Done;
+}
+
+void ReadAlbumTexts(const LXmlNode& root, Compilation& compilation)
+{
+    const auto text_of = [&root](const char* name) {
+        const LXmlNode* const text = root.FindChild(name);
+        return text ? std::string(text->GetText()) : std::string();
+    };
+    compilation.SetAlbum(text_of("AlbumTitle"), text_of("AlbumArtist"));
+    const LXmlNode* const cd_text = root.FindChild("CD-TEXT");
+    if (!cd_text)
+        return;
+    const bool is_on = LCompareNoCase(TrimSpaces(cd_text->GetText()), "true") == 0;
+    LSettings::SetString("Settings", "CDText", is_on ? "1" : "0");
+    if (is_on) {
+        LDiskBurnSettings settings;
+        settings.CDText = true;
+        settings.Save();
+    }
+}
+
+// False when the project has a menu template that cannot be had any more.
+bool RestoreMenuTemplate(LPerson& person, const LXmlNode& root, Compilation& compilation)
+{
+    LDeleteFolder(LGetCurrentTemplateFolder());
+    const LXmlNode* const document = root.FindChild("MenuTemplate");
+    const LXmlNode* const menu_template = document ? document->FindChild("template") : nullptr;
+    if (!menu_template || !menu_template->FindChild("BaseFolder"))
+        return true;
+    if (!LRestoreCurrentTemplate(*menu_template)) {
+        person.Ask({.text = "Please choose a different menu template.",
+            .caption = "Template Doesn't Exist",
+            .for_script = "The folder of the project's menu template does not exist.",
+            .kind = LQuestion::Kind::Error});
+        return false;
+    }
+    const LXmlNode* const type = menu_template->FindChild("type");
+    compilation.SetMenuTemplate(type ? int(LStringToInt64(type->GetText())) : -1);
+    return true;
+}
+
+void TellHowManyWereFound(LPerson& person, const std::string& project, DiskType disk_type, const ProjectFiles& files)
+{
+    const std::string for_script = LFormat("%s: %d of %d files could be opened.", project, files.found, files.all);
+    if (files.found == 0)
+        person.Ask({.text = "Project opened, but none of the referenced files were found on this computer.",
+            .caption = "Project Files Not Found",
+            .for_script = for_script,
+            .kind = LQuestion::Kind::Error});
+    else
+        person.Ask({.text = LFormat(
+                        "%s project opened, found %d of %d files.", GetDiskTypeName(disk_type), files.found, files.all),
+            .caption = "Project Files Found",
+            .for_script = for_script});
+}
+
+} // namespace
+
+bool SaveProject(Compilation& compilation, const std::string& path)
+{
+    LXmlNode document;
+    document.AddChild("?xml").SetAttribute("version", "1.0");
+    WriteProject(document.AddChild(kRoot), compilation.Content());
+    if (LIsFileLocked(path) || !LReplaceFile(path, [&document](LFile& file) { return document.SaveToFile(file); }))
+        return false;
+    compilation.SetProject(path);
+    return true;
+}
+
+LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::string& path)
+{
+    LXmlNode document;
+    std::string error;
+    const LXmlNode* const root = LoadProject(path, document, error);
+    if (!root) {
+        person.Ask({.text = error.empty() ? "This file is not a valid Orvelle Project."
+                                          : LFormat("This file is not a valid Orvelle Project.\n\n%s", error),
+            .caption = "Invalid File",
+            .for_script = LFormat("%s is not a valid Orvelle Project. %s", path, error),
+            .kind = LQuestion::Kind::Error});
+        return LTaskResult::Failed;
+    }
+
+    Compilation next;
+    next.Replace(CreateEmptyDisc(*FindProjectType(*root)));
+    ProjectFiles files;
+    LNobody quiet(&person); // is told of all files at once
+    const LTaskResult result = person.Watch({.title = "Loading files", .run = [&](LTaskProgress& progress) {
+                                                 progress.SetText("Loading files", 0);
+                                                 progress.SetIndeterminate();
+                                                 return ReadProject(quiet, progress, *root, next, files);
+                                             }});
+    if (next->Family() == DiscFamily::Audio)
+        ReadAlbumTexts(*root, next);
+    const bool has_template = next->Family() != DiscFamily::Video || RestoreMenuTemplate(person, *root, next);
+    compilation.Replace(next.Take());
+    RememberDiscType(compilation->disk_type);
+
+    // What is there now may be less than the project. Then it must not take its place: the next Save asks for another.
+    const bool is_whole = result == LTaskResult::Done && error.empty() && files.found == files.all && has_template;
+    compilation.SetProject(is_whole ? path : "", result == LTaskResult::Cancelled);
+    if (!error.empty())
+        person.Ask(
+            {.text = LFormat("This project file is damaged, so a part of the project may be missing.\n\n%s", error),
+                .caption = "Invalid File",
+                .for_script = LFormat("%s is damaged. %s", path, error),
+                .kind = LQuestion::Kind::Warning});
+    person.TellLeftOut(quiet.missing, quiet.not_needed);
+    const bool person_knows = person.IsThere() && files.found + int(quiet.missing.size()) >= files.all;
+    if (result == LTaskResult::Done && files.found < files.all && !person_knows)
+        TellHowManyWereFound(person, path, compilation->disk_type, files);
+    return result;
+}

@@ -1,0 +1,75 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+// What a compilation is to become. The numbers stand in settings and projects.
+enum DiskType : int {
+    kAudioCd = 0,
+    kVideoDvd = 1,
+    kVideoBluRay = 2,
+    kDataCd = 3,
+    kDataCdUdf = 5,
+    kDataCdHybrid = 6,
+    kDataDvd = 7,
+    kDataDvdUdf = 9,
+    kDataDvdHybrid = 11,
+    kDataHdDvd = 12,
+    kDataHdDvdUdf = 13,
+    kDataHdDvdHybrid = 15,
+    kDataBluRay = 16,
+    kDataBluRayUdf = 17,
+    kDataBluRayHybrid = 19,
+    kDiscImage = 20, // an image file that goes to a disc of any kind
+    kMp3Cd = 25,
+    kMp3Dvd = 26,
+};
+
+enum class DiscFamily { Audio, Video, Data };
+enum class DiscClass { Cd = 0, Dvd = 1, HdDvd = 2, BluRay = 3 };
+enum class DataFileSystem : int32_t { IsoJoliet, Hybrid, Udf }; // as in the pull-down list
+
+// What there is to know of a disc type: a new one is a row of the table in disk_type.cpp.
+struct DiskTypeFacts {
+    DiskType type;
+    const char* name;             // for the person; of data discs that of the disc
+    std::string_view keywords[2]; // of the command line
+    const char* kind;             // of counters: "audio", "video", "data", "mp3" or "null"
+    DiscFamily family;
+    DiscClass disc;
+    DataFileSystem file_system; // of data discs
+};
+
+const DiskTypeFacts& GetDiskTypeFacts(DiskType type);
+
+// By the number of a setting or a project. A few numbers between those of data discs were never used: they count as ISO
+// discs of the kind. Nothing for one that is no compilation's.
+std::optional<DiskType> FindDiskType(int64_t number);
+std::optional<DiskType> FindDiskTypeByKeyword(std::string_view keyword); // in lower case
+DiskType GetDataType(DiscClass disc, DataFileSystem file_system);
+
+inline DiscFamily GetDiscFamily(DiskType type)
+{
+    return GetDiskTypeFacts(type).family;
+}
+inline DiscClass GetDiskTypeClass(DiskType type)
+{
+    return GetDiskTypeFacts(type).disc;
+}
+inline const char* GetDiskTypeName(DiskType type)
+{
+    return GetDiskTypeFacts(type).name;
+}
+
+// What is known of the discs themselves.
+struct DiscClassFacts {
+    const char* name;
+    uint32_t blocks;      // of the discs that are sold
+    int likely_megabytes; // an image beyond this will hardly fit one
+};
+const DiscClassFacts& GetDiscClassFacts(DiscClass disc);
+
+// Of an ISO 9660 file system with Joliet.
+inline constexpr uint64_t kLargestIsoFile = 0xffffffff;
+inline constexpr size_t kLongestJolietName = 64; // in units of UTF-16

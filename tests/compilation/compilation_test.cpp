@@ -1,0 +1,152 @@
+#include "compilation/adding.h"
+#include "compilation/disc_types.h"
+#include "compilation/project.h"
+#include "foundation/files/file.h"
+#include "foundation/settings/settings.h"
+#include "support/temporary_folder.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+// Presses "Cancel" once a task has looked so often whether somebody did.
+class CancellingScript : public LNobody {
+public:
+    explicit CancellingScript(int looks) : m_looks(looks) {}
+
+    LTaskResult Watch(const LLongTask& task) override
+    {
+        struct : LNullTaskProgress {
+            bool IsCancelled() override { return --looks_left < 0; }
+            int looks_left;
+        } progress;
+        progress.looks_left = m_looks;
+        return task.run(progress);
+    }
+
+private:
+    int m_looks;
+};
+
+std::string MakeFile(const TemporaryFolder& folder, const std::string& name)
+{
+    const std::filesystem::path path = folder / name;
+    std::filesystem::create_directories(path.parent_path());
+    std::ofstream(path) << "content";
+    return path;
+}
+
+std::vector<std::string> Names(const LFileSystemNode& folder, const std::string& above = {})
+{
+    std::vector<std::string> names;
+    for (const auto& child : folder.GetChildren()) {
+        names.push_back(above + child->Name());
+        for (const std::string& name : Names(*child, above + child->Name() + "/"))
+            names.push_back(name);
+    }
+    return names;
+}
+
+// What a window would have shown, had it followed each change.
+class Mirror : public CompilationWatcher {
+public:
+    void ContentReplaced() override { rows.clear(); }
+    void DiscChanged() override {}
+    void FileAdded(LFileSystemNode& file) override { files.push_back(file.Name()); }
+    void FileRemoved(LFileSystemNode& file) override { std::erase(files, file.Name()); }
+    void FileRenamed(LFileSystemNode&) override {}
+    void RowAdded(size_t row) override { rows.insert(rows.begin() + row, (*compilation)->RowName(row)); }
+    void RowRemoved(size_t row) override { rows.erase(rows.begin() + row); }
+    void RowChanged(size_t row) override { rows[row] = (*compilation)->RowName(row); }
+
+    Compilation* compilation = nullptr;
+    std::vector<std::string> files, rows;
+};
+
+} // namespace
+
+TEST(Compilation, IsAsItWasWhenAChangeOfItsTypeIsCancelledHalfWay)
+{
+    const TemporaryFolder folder;
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kVideoDvd));
+    compilation.SetLabel("HOLIDAY");
+    for (const char* name : {"a.mp4", "b.mp4", "c.mp4"})
+        ASSERT_EQ(AddFiles(script, compilation, {.paths = {MakeFile(folder, name)}}), LTaskResult::Done);
+    compilation.RenameRow(1, "The second");
+
+    CancellingScript impatient(3);
+    EXPECT_EQ(ChangeDiscType(impatient, compilation, kDataDvd), LTaskResult::Cancelled);
+    EXPECT_EQ(compilation->disk_type, kVideoDvd);
+    EXPECT_EQ(compilation->files.Label(), "HOLIDAY");
+    ASSERT_EQ(compilation->films.size(), 3u);
+    EXPECT_EQ(compilation->films[1].name, "The second");
+    EXPECT_TRUE(compilation->files.GetRoot()->GetChildren().empty());
+
+    EXPECT_EQ(ChangeDiscType(script, compilation, kDataDvd), LTaskResult::Done);
+    EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("a.mp4", "b.mp4", "c.mp4"));
+}
+
+TEST(Compilation, IsTheSameAfterItWasSavedAndOpened)
+{
+    const TemporaryFolder folder;
+    LNobody script;
+    Compilation saved;
+    saved.Replace(CreateEmptyDisc(kDataHdDvd));
+    saved.SetLabel("PHOTOS");
+    MakeFile(folder, "in/a/first");
+    MakeFile(folder, "in/b");
+    ASSERT_EQ(AddFiles(script, saved, {.paths = {folder / "in"}}), LTaskResult::Done);
+    EXPECT_TRUE(saved.HasChanged());
+    ASSERT_TRUE(SaveProject(saved, folder / "photos.ovp"));
+    EXPECT_FALSE(saved.HasChanged());
+
+    Compilation opened;
+    EXPECT_EQ(OpenProject(script, opened, folder / "photos.ovp"), LTaskResult::Done);
+    EXPECT_EQ(opened->disk_type, kDataHdDvd);
+    EXPECT_EQ(opened->files.Label(), "PHOTOS");
+    EXPECT_THAT(Names(*opened->files.GetRoot()), ElementsAre("in", "in/a", "in/a/first", "in/b"));
+    EXPECT_EQ(opened.ProjectPath(), folder / "photos.ovp");
+
+    std::filesystem::remove(folder / "in/b");
+    EXPECT_EQ(OpenProject(script, opened, folder / "photos.ovp"), LTaskResult::Done);
+    EXPECT_THAT(script.missing, ElementsAre(HasSubstr("1 of 2 files")));
+    EXPECT_EQ(opened.ProjectPath(), "") << "the next save must not replace the whole one";
+}
+
+TEST(Compilation, ItsWatcherCanFollowEveryChangeOfTheRows)
+{
+    const TemporaryFolder folder;
+    LNobody script;
+    Mirror mirror;
+    Compilation compilation(&mirror);
+    mirror.compilation = &compilation;
+    compilation.Replace(CreateEmptyDisc(kVideoDvd));
+    AddFiles(script, compilation,
+        {.paths = {MakeFile(folder, "a.mp4"), MakeFile(folder, "b.mp4"), MakeFile(folder, "c.mp4")}});
+    compilation.MoveRow(0, 2);
+    compilation.RenameRow(0, "B");
+    EXPECT_THAT(mirror.rows, ElementsAre("B", "c", "a"));
+    compilation.RemoveRow(1);
+    EXPECT_THAT(mirror.rows, ElementsAre("B", "a"));
+}
+
+TEST(Compilation, KeepsItsNameUntilItBecomesAnotherDisc)
+{
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    compilation.SetLabel("MINE");
+    LSettings::SetString("Settings", "DataDVD", "OTHERS"); // as another program's window or script may do
+    ChangeDiscType(script, compilation, kDataDvdUdf);
+    EXPECT_EQ(compilation->files.Label(), "MINE");
+    ChangeDiscType(script, compilation, kDataCd);
+    EXPECT_EQ(compilation->files.Label(), "CDData");
+    LSettings::DeleteValue("Settings", "DataDVD");
+}
