@@ -147,12 +147,6 @@ private:
 
 } // namespace
 
-void AcceptCancelledVerification(LTaskResult written, BurnErrorCode& result)
-{
-    if (written == LTaskResult::Cancelled && result == kVerificationFailed)
-        result = BurnErrorCode(kNoErrors, "User canceled the Disc Verification. Disc burned successfully.");
-}
-
 void TellBurnDetails(const BurnErrorCode& result)
 {
     for (const BurnErrorEntry& entry : result.entries)

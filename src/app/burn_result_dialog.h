@@ -2,14 +2,10 @@
 
 #include "discrec/driver/burn_error_code.h"
 #include "discrec/types/disk_type.h"
-#include "foundation/threads/task_progress.h"
 
 namespace platform {
 class View;
 }
-
-// Whoever stops only the comparison has a finished disc.
-void AcceptCancelledVerification(LTaskResult written, BurnErrorCode& result);
 
 // For a script, on standard error: each file that is concerned, and changed names though all is well.
 void TellBurnDetails(const BurnErrorCode& result);

@@ -3,7 +3,6 @@
 
 #include "app/burn_result_dialog.h"
 #include "app/main_dialog.h"
-#include "compilation/disc_names.h"
 #include "discrec/burnui/burn_settings_dialog.h"
 #include "discrec/burnui/select_burner_dialog.h"
 #include "discrec/driver/drive_list.h"
@@ -142,35 +141,34 @@ BurnErrorCode MainDialog::WriteIsoToDisc(std::string path, const char* title, st
             return m_person->IsThere() ? kCanceled : kImageNotRead;
         LSettings::SetString("Settings", "SaveAsDir", folder);
     }
-    bool is_copy = false; // as a disc
-    const BurnErrorCode result = WriteCopies([&](bool ask) {
-        const BurnErrorCode written = WriteIsoOnce(ask, path, title, copied_from);
-        is_copy = copied_from && m_image_target.empty();
-        return written;
-    });
+    BurnOrder order = BeginBurning();
+    const BurnErrorCode result = WriteCopies(
+        *m_person, order, [&](bool choose) { return WriteIsoOnce(order, choose, path, title, copied_from); });
+    EndBurning(order);
     if (m_person->IsThere())
         ShowBurnResult(ContentView(),
-            is_copy ? "Copy has completed successfully. The disc is now ready for use."
-                    : "The image file has been successfully written.",
+            copied_from && order.image_path.empty() ? "Copy has completed successfully. The disc is now ready for use."
+                                                    : "The image file has been successfully written.",
             result, kDiscImage);
     return result;
 }
 
 BurnErrorCode MainDialog::WriteIsoOnce(
-    bool ask, const std::string& path, const char* title, std::optional<int> copied_from)
+    BurnOrder& order, bool choose, const std::string& path, const char* title, std::optional<int> copied_from)
 {
-    if (ask) {
-        if (!AskBurnSettings({.disk_type = kDiscImage, .verb = "Burn Target", .disc_in_drive = m_disc.media}))
+    if (choose) {
+        if (!ChooseBurnSettings(order, {.disk_type = kDiscImage, .verb = "Burn Target", .disc_in_drive = m_disc.media}))
             return kCanceled;
-        if (m_burn_settings.CDDrive == kImageFileDrive &&
-            !ChooseImageTarget(copied_from ? "copy.iso" : LGetFileTitle(path) + "-copy.iso", SizeOfFile(path)))
+        if (order.settings.CDDrive == kImageFileDrive &&
+            !ChooseImageTarget(
+                order.image_path, copied_from ? "copy.iso" : LGetFileTitle(path) + "-copy.iso", SizeOfFile(path)))
             return kCanceled;
     }
-    if (copied_from && m_image_target.empty() && !WaitForOtherDisc(*copied_from, path))
+    if (copied_from && order.image_path.empty() && !WaitForOtherDisc(order.settings, *copied_from, path))
         return m_person->IsThere() ? kCanceled : kDiscNotEmpty;
-    DataBurnJob job(m_compilation->files, m_image_target, kDiscImage);
+    DataBurnJob job(m_compilation->files, order.image_path, kDiscImage);
     job.SetSourceImage(path);
-    return RunBurnJob(job, title, "Are you sure you wish to cancel, any disc may be unusable?");
+    return WriteCopy(*m_person, order, job, title, "Are you sure you wish to cancel, any disc may be unusable?");
 }
 
 BurnErrorCode MainDialog::SaveBootSectors(const std::string& given_path)
@@ -263,12 +261,12 @@ static bool HoldsOtherDisc(LTaskProgress& progress, int drive, const std::string
 }
 
 // With one drive, the source may still lie in it, or be put in again by mistake: it must never be written to.
-bool MainDialog::WaitForOtherDisc(int source_drive, const std::string& image)
+bool MainDialog::WaitForOtherDisc(const LDiskBurnSettings& settings, int source_drive, const std::string& image)
 {
-    while (m_burn_settings.CDDrive == source_drive) {
+    while (settings.CDDrive == source_drive) {
         LProgressDialog window("Looking at the disc");
         const LTaskResult result = window.Run(ContentView(), [&](LTaskProgress& progress) {
-            LoadDisc(progress, m_burn_settings);
+            LoadDisc(progress, settings);
             const bool is_other = HoldsOtherDisc(progress, source_drive, image);
             if (!is_other)
                 MoveTray(progress, source_drive, false);

@@ -48,12 +48,12 @@ bool MainDialog::AskToOverwrite(const std::string& path)
 }
 
 // The command line may have named it.
-bool MainDialog::ChooseImageTarget(const std::string& proposal, uint64_t needed_bytes)
+bool MainDialog::ChooseImageTarget(std::string& path, const std::string& proposal, uint64_t needed_bytes)
 {
-    if (!m_image_target.empty())
-        return AskToOverwrite(m_image_target);
-    m_image_target = proposal;
-    return AskImageFilePath("Select enter an ISO Image to create", m_image_target, needed_bytes);
+    if (!path.empty())
+        return AskToOverwrite(path);
+    path = proposal;
+    return AskImageFilePath("Select enter an ISO Image to create", path, needed_bytes);
 }
 
 MainDialog::Space MainDialog::CheckFreeSpace(bool offer_another_place, uint64_t needed_bytes, const std::string& folder)

@@ -259,7 +259,6 @@ void MainDialog::UpdateCapacityText()
     StaticTextSetText(kFreeValue, text.free.value);
     StaticTextSetText(kUsedLabel, "Total Used:");
     StaticTextSetText(kUsedValue, text.used);
-    m_over_capacity = text.ratio > 1;
     m_capacity_bar.SetFraction(text.ratio);
 }
 

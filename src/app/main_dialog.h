@@ -4,6 +4,7 @@
 #include "app/main_window.h"
 #include "authoring/movie_author.h"
 #include "compilation/adding.h"
+#include "compilation/burning.h"
 #include "compilation/compilation.h"
 #include "controls/help_links.h"
 #include "controls/list_handlers.h"
@@ -23,7 +24,6 @@
 #include <string>
 #include <vector>
 
-class DataBurnJob;
 struct LBurnSettingsQuestion;
 
 // The main window, which shows a compilation. One source file for each topic:
@@ -31,7 +31,7 @@ struct LBurnSettingsQuestion;
 //   main_dialog.cpp    the window, its controls, timers   commands.cpp       commands, and what is enabled
 //   disc_type_look.cpp how the disc type is shown         views.cpp          tree and list, dragging
 //   chosen_files.cpp   files that are chosen or dropped   names.cpp          renaming, removing
-//   burning.cpp        the Burn command                   disc_tools.cpp     images, copies, erasing
+//   burn_command.cpp   the Burn command                   disc_tools.cpp     images, copies, erasing
 //   image_files.cpp    where images go                    project_files.cpp  which project is saved or opened
 //   preview.cpp        listening to tracks                arguments.cpp      the command line
 //
@@ -196,21 +196,12 @@ private:
     void RemoveSelected();
     void RemoveAll(bool ask);
 
-    // burning.cpp
+    // burn_command.cpp
     BurnErrorCode Burn();
-    bool AskBurnSettings(const LBurnSettingsQuestion& question);
-    BurnErrorCode BurnOneCopy(bool ask, const std::string& title, DiskType disk_type, const LAbstractFileSystem& files,
-        std::set<const LFileSystemNode*>& left_out);
-    bool AskToLeaveOut(const DataBurnJob& job);
-    BurnErrorCode RunBurnJob(DataBurnJob& job, const std::string& title, const char* stop_question);
-    BurnErrorCode WriteCopies(const std::function<BurnErrorCode(bool ask)>& write_one);
-    void CollectMp3Files(LFileSystemNode& folder) const;
-    std::optional<BurnErrorCode> FindReasonNotToBurn();
-    bool CheckVideoFolder(DiskType& disk_type);
-    bool AskImageTarget();
-    bool CheckSourcesOnBurner(const LAbstractFileSystem& files);
-    bool LookAtDisc();
-    bool CheckSpaceOnDisc();
+    BurnOrder BeginBurning();
+    void EndBurning(const BurnOrder& order);
+    bool ChooseBurnSettings(BurnOrder& order, const LBurnSettingsQuestion& question);
+    bool ChooseImageOfCompilation(std::string& path);
 
     // disc_tools.cpp
     bool ChooseDrive(const char* title = nullptr);
@@ -218,17 +209,18 @@ private:
     BurnErrorCode CreateIsoFromDisc(const std::string& path = {}); // an empty path asks
     BurnErrorCode WriteIsoToDisc(
         std::string path = {}, const char* title = "Write ISO Image", std::optional<int> copied_from = {});
-    BurnErrorCode WriteIsoOnce(bool ask, const std::string& path, const char* title, std::optional<int> copied_from);
+    BurnErrorCode WriteIsoOnce(
+        BurnOrder& order, bool choose, const std::string& path, const char* title, std::optional<int> copied_from);
     BurnErrorCode SaveBootSectors(const std::string& path = {});
     BurnErrorCode EraseDisc(bool confirm, bool leave_in_drive);
     BurnErrorCode CopyDisc();
-    bool WaitForOtherDisc(int source_drive, const std::string& image);
+    bool WaitForOtherDisc(const LDiskBurnSettings& settings, int source_drive, const std::string& image);
 
     // image_files.cpp
     void ChooseImageFile(); // instead of a drive
     bool AskImageFilePath(const char* title, std::string& path, uint64_t needed_bytes);
     bool AskToOverwrite(const std::string& path);
-    bool ChooseImageTarget(const std::string& proposal, uint64_t needed_bytes);
+    bool ChooseImageTarget(std::string& path, const std::string& proposal, uint64_t needed_bytes);
     enum class Space { Cancelled, Enough, AnotherPlace };
     Space CheckFreeSpace(bool offer_another_place, uint64_t needed_bytes, const std::string& folder);
 
@@ -264,8 +256,7 @@ private:
     // Burning.
     LDiskBurnSettings m_burn_settings;
     ThreadGetCapacity m_capacity_thread;
-    LDiscCapacity m_disc; // what the drive told last
-    bool m_over_capacity = false;
+    LDiscCapacity m_disc;         // what the drive told last
     bool m_busy = false;          // a job uses a drive
     platform::Token m_stay_awake; // meanwhile
 

@@ -1,0 +1,416 @@
+#include "compilation/burning.h"
+
+#include "compilation/capacity.h"
+#include "compilation/disc_types.h"
+#include "compilation/file_to_add.h"
+#include "discrec/driver/drive_list.h"
+#include "discrec/driver/drive_question.h"
+#include "discrec/filesystems/disc_format.h"
+#include "discrec/writejobs/audio_cd_job.h"
+#include "foundation/files/paths.h"
+#include "foundation/settings/settings.h"
+#include "foundation/settings/usage_stats.h"
+#include "foundation/texts/encodings.h"
+#include "foundation/texts/text_utilities.h"
+#include "platform/optical/drives.h"
+
+#include <algorithm>
+#include <optional>
+#include <set>
+
+namespace {
+
+// Whether a VIDEO_TS folder begins with the files of the disc and at least one title set, all of them there. What
+// follows the last title set does no harm.
+bool IsCompleteVideoFolder(const LFileSystemNode& folder)
+{
+    std::vector<std::string> names;
+    for (const auto& child : folder.GetChildren())
+        names.push_back(LStrToLower(child->Name()));
+    std::sort(names.begin(), names.end());
+    auto next = names.begin();
+    const auto take = [&](const std::string& name) {
+        const bool is_there = next != names.end() && *next == LStrToLower(name);
+        next += is_there;
+        return is_there;
+    };
+
+    if (!take("VIDEO_TS.BUP") || !take("VIDEO_TS.IFO"))
+        return false;
+    take("VIDEO_TS.VOB");
+    for (int set = 1; set <= 99; set++) {
+        if (!take(LFormat("VTS_%.2d_0.BUP", set)))
+            return set > 1;
+        if (!take(LFormat("VTS_%.2d_0.IFO", set)))
+            return false;
+        take(LFormat("VTS_%.2d_0.VOB", set));
+        if (!take(LFormat("VTS_%.2d_1.VOB", set)))
+            return false;
+        for (int part = 2; part <= 9 && take(LFormat("VTS_%.2d_%d.VOB", set, part)); part++)
+            ;
+    }
+    return true;
+}
+
+std::string CollectLongNames(const LFileSystemNode& folder, const std::string& prefix)
+{
+    std::string names;
+    for (const auto& child : folder.GetChildren()) {
+        const std::string path = prefix + "/" + child->Name();
+        if (LUTF8ToUTF16(child->Name()).size() > kLongestJolietName)
+            names += path + "\n";
+        if (child->IsFolder())
+            names += CollectLongNames(*child, path);
+    }
+    return names;
+}
+
+LFileSystemNode* FindFolder(const LFileSystemNode& parent, std::string_view name)
+{
+    for (const auto& child : parent.GetChildren())
+        if (child->IsFolder() && LCompareNoCase(child->Name(), name) == 0)
+            return child.get();
+    return nullptr;
+}
+
+bool AskWithWarning(LPerson& person, const char* text, const char* caption, const char* go_on, const char* stop)
+{
+    constexpr int kGoOn = 0;
+    return person.Ask({.text = text,
+               .caption = caption,
+               .buttons = {go_on, stop},
+               .if_nobody = kGoOn,
+               .kind = LQuestion::Kind::Warning}) == kGoOn;
+}
+
+void TellNotYet(LPerson& person, const char* what)
+{
+    person.Ask({.text = LFormat("%s is not possible yet.", what), .caption = "Orvelle Disc Burning"});
+}
+
+bool IsTooLarge(const Compilation& compilation, const BurnOrder& order)
+{
+    const int drive = order.IsForImage() ? kImageFileDrive : order.settings.CDDrive;
+    return DescribeCapacity(compilation.Content(), order.disc, drive, order.settings).ratio > 1;
+}
+
+// False when that was cancelled.
+bool LookAtDisc(LPerson& person, BurnOrder& order)
+{
+    ThreadGetCapacity look;
+    const LTaskResult result = person.Watch({.title = "Getting Disc details", .run = [&](LTaskProgress& progress) {
+                                                 LoadDisc(progress, order.settings);
+                                                 look.Ask(order.settings.CDDrive, {});
+                                                 return LResultOfWait(progress.WaitForSignalForever(look.Finished()));
+                                             }});
+    if (result == LTaskResult::Done)
+        order.disc = look.Result();
+    return result == LTaskResult::Done;
+}
+
+// Answers the result when there is nothing to burn, or when the person wants to change something first.
+std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, const Compilation& compilation, BurnOrder& order)
+{
+    if (compilation->IsEmpty()) {
+        RecordBurnFailure(compilation->disk_type, "There are no files in the list to burn");
+        return kNothingToBurn;
+    }
+    if (compilation->disk_type == kAudioCd) {
+        AudioCdBurnJob job;
+        LNullTaskProgress progress;
+        if (WriteAudioCd(progress, job) == LTaskResult::Failed)
+            TellNotYet(person, "Burning audio CDs");
+        return job.result;
+    }
+    if (compilation->Family() == DiscFamily::Video) {
+        TellNotYet(person, "Burning video discs");
+        return kNotPossibleYet;
+    }
+    if (compilation->Family() == DiscFamily::Audio && LSettings::GetInt32("Settings", "NormalizeLevel") != 0) {
+        TellNotYet(person, "Normalizing the volume");
+        return kNotPossibleYet;
+    }
+    if (GetDiscFormat(compilation->disk_type).joliet) {
+        const std::string names = CollectLongNames(*compilation->files.GetRoot(), {});
+        if (!names.empty()) {
+            if (!person.IsThere())
+                return BurnErrorCode(
+                    kDoesNotFit, LFormat("names longer than 64 characters need a UDF disc:\n%s", names));
+            if (order.show_long_names)
+                order.show_long_names(names);
+            return kCanceled;
+        }
+    }
+    if (!person.IsThere() && !order.IsForImage()) {
+        if (!LookAtDisc(person, order))
+            return kCanceled;
+        if (order.disc.error == kNoDisc)
+            return kNoDisc;
+    }
+    const bool is_too_large = IsTooLarge(compilation, order);
+    if (is_too_large && !person.IsThere() && !order.settings.Overburn)
+        return kDoesNotFit;
+    if (is_too_large &&
+        !AskWithWarning(person,
+            "The data size exceeds disc capacity.\nBurning disc might fail if you continue.\n\nWould you like to "
+            "continue?",
+            "Disc Capacity Exceeded", "Continue", "Cancel")) {
+        RecordBurnFailure(compilation->disk_type, "There is not enough free space on the disc");
+        return kCanceled;
+    }
+    return std::nullopt;
+}
+
+// A video disc that was made elsewhere. False when the person does not want to burn it like this.
+bool CheckVideoFolder(LPerson& person, Compilation& compilation, DiskType& disk_type)
+{
+    const LFileSystemNode& root = *compilation->files.GetRoot();
+    const LFileSystemNode* const video = FindFolder(root, "VIDEO_TS");
+    if (!video || GetDiskTypeClass(disk_type) != DiscClass::Dvd)
+        return true;
+    if (!IsCompleteVideoFolder(*video)) {
+        constexpr int kBurn = 0, kReAuthor = 2;
+        const int answer = person.Ask(
+            {.text = "You appear to be trying to burn a Video DVD but it is incomplete. You require a full set "
+                     "of VOB, IFO and BUP files. This disc will probably not play in a DVD player. Do you wish "
+                     "to burn anyway or re-author as a Video DVD?",
+                .caption = "Video DVD File",
+                .buttons = {"Burn", "Cancel", "Re-author"},
+                .if_nobody = kBurn});
+        if (answer == kReAuthor)
+            TellNotYet(person, "Authoring video discs");
+        return answer == kBurn;
+    }
+    disk_type = kVideoDvd;
+    if (FindFolder(root, "AUDIO_TS"))
+        return true;
+    constexpr int kAdd = 0, kCancel = 1;
+    const int answer =
+        person.Ask({.text = "You appear to be burning a Video DVD but the folder AUDIO_TS is not present. "
+                            "Some players will not play this disc. Do you want this folder added now?",
+            .caption = "AUDIO_TS Missing",
+            .buttons = {"Add", "Cancel", "Don't Add"},
+            .if_nobody = kAdd});
+    if (answer == kAdd)
+        compilation.AddFile(
+            *compilation->files.GetRoot(), std::make_unique<LFileSystemNode>("AUDIO_TS", true, 0, time(nullptr)));
+    return answer != kCancel;
+}
+
+// The disc that lies in the burner now makes room for the one to be written, and takes its files with it.
+bool CheckSourcesOnBurner(
+    LPerson& person, Compilation& compilation, const BurnOrder& order, const LAbstractFileSystem& files)
+{
+    const std::string drive = GetDriveDevice(order.settings.CDDrive);
+    const std::vector<LFileSystemNode*> all = FilesBelow(*files.GetRoot());
+    std::vector<LFileSystemNode*> on_disc = all;
+    std::erase_if(on_disc, [&drive](const LFileSystemNode* file) {
+        return drive.empty() || platform::opticalDriveOf(file->SourcePath()) != drive;
+    });
+    if (on_disc.empty())
+        return true;
+    constexpr const char* kCaption = "Same Source and Destination";
+    if (on_disc.size() == all.size()) {
+        person.Ask(
+            {.text = "The files lie on the disc in the burner and cannot be written to it. Copy them to the hard "
+                     "drive first.",
+                .caption = kCaption,
+                .kind = LQuestion::Kind::Error});
+        return false;
+    }
+    constexpr int kRemove = 0, kCancel = 1;
+    if (person.Ask(
+            {.text = LFormat("Files that lie on the disc in the burner cannot be written to it, such as \"%s\". Do "
+                             "you want to burn the disc without them?%s",
+                 on_disc.front()->SourcePath(),
+                 order.settings.EraseCDRW ? " Erasing the disc would destroy them." : ""),
+                .caption = kCaption,
+                .buttons = {"Remove Files", "Cancel"},
+                .by_return = kCancel,
+                .if_nobody = kCancel}) != kRemove)
+        return false;
+    for (LFileSystemNode* file : on_disc)
+        if (&files == &compilation->files)
+            compilation.RemoveFile(*file);
+        else
+            file->Parent()->RemoveChild(file);
+    return true;
+}
+
+// Whether the disc in the drive that the person has chosen has room.
+bool CheckSpaceOnDisc(LPerson& person, const Compilation& compilation, BurnOrder& order)
+{
+    if (!LookAtDisc(person, order))
+        return false;
+    if (order.settings.EraseCDRW || !IsTooLarge(compilation, order) ||
+        AskWithWarning(person,
+            "The data to be burned appears to be greater than the space available on the disc.  This could cause the "
+            "disc to be unusable.\n\nDo you want to continue with burning the disc or make changes to the item list?",
+            "Insufficient Space?", "Continue Burn", "Make Changes"))
+        return true;
+    RecordBurnFailure(compilation->disk_type, "There is not sufficient space");
+    return false;
+}
+
+// The tracks as files. Players go by the names, so these keep the order of the list.
+void CollectMp3Files(const std::vector<LAudioCDTrack>& tracks, LFileSystemNode& folder)
+{
+    std::vector<std::string> names;
+    for (const LAudioCDTrack& track : tracks) {
+        std::string& name = names.emplace_back(LMakeValidFileName(track.name));
+        if (LStrToLower(LGetFileExtension(name)) != ".mp3")
+            name += ".mp3";
+    }
+    bool in_order = true;
+    for (size_t row = 1; row < names.size(); row++)
+        in_order &= tracks[row - 1].path < tracks[row].path && names[row - 1] < names[row];
+    const size_t digits = std::max<size_t>(2, std::to_string(names.size()).size());
+    for (size_t row = 0; row < names.size(); row++) {
+        const std::string number = std::to_string(row + 1);
+        if (!in_order)
+            names[row] = "MP3" + std::string(digits - number.size(), '0') + number + "-" + names[row];
+        const FileToAdd file = ExamineFile(tracks[row].path);
+        folder.AddChild(std::make_unique<LFileSystemNode>(file.path, false, file.size, file.time))->Rename(names[row]);
+    }
+}
+
+// Files may have been renamed, deleted or unplugged since they were added. The compilation keeps them.
+bool AskToLeaveOut(LPerson& person, const DataBurnJob& job)
+{
+    std::vector<std::string> reasons;
+    for (const BurnErrorEntry& file : job.result.entries)
+        reasons.push_back(file.message);
+    const std::string text = Shorten(reasons);
+    constexpr const char* kCaption = "Files Are Missing";
+    constexpr int kLeaveOut = 0, kCancel = 1;
+    if (job.left_out.size() + job.unreadable.size() < FilesBelow(*job.files.GetRoot()).size())
+        return person.Ask(
+                   {.text = text + "\n\nNothing has been written yet. Do you want to burn the disc without them?",
+                       .caption = kCaption,
+                       .buttons = {"Leave out", "Cancel"},
+                       .by_return = kCancel,
+                       .if_nobody = kCancel}) == kLeaveOut;
+    person.Ask(
+        {.text = text + "\n\nThere is nothing else to burn.", .caption = kCaption, .kind = LQuestion::Kind::Error});
+    return false;
+}
+
+// Whoever stops only the comparison has a finished disc.
+void AcceptCancelledVerification(LTaskResult written, BurnErrorCode& result)
+{
+    if (written == LTaskResult::Cancelled && result == kVerificationFailed)
+        result = BurnErrorCode(kNoErrors, "User canceled the Disc Verification. Disc burned successfully.");
+}
+
+} // namespace
+
+bool BurnOrder::IsForImage() const
+{
+    return !image_path.empty() || settings.CDDrive == kImageFileDrive;
+}
+
+BurnErrorCode WriteCopy(
+    LPerson& person, const BurnOrder& order, DataBurnJob& job, const std::string& title, const char* stop_question)
+{
+    job.settings = order.settings;
+    job.is_attended = person.IsThere();
+    const bool is_disc = job.output_path.empty();
+    const auto write = [&](LTaskProgress& progress) {
+        if (is_disc)
+            LoadDisc(progress, job.settings);
+        return WriteDataDisc(progress, job);
+    };
+    const LTaskResult written = person.Watch({.title = title,
+        .run = write,
+        .tells_time_left = true,
+        .stop_question =
+            is_disc ? stop_question : "Are you sure you wish to cancel? There will be no image file then."});
+    AcceptCancelledVerification(written, job.result);
+    return job.result;
+}
+
+BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function<BurnErrorCode(bool choose)>& write_one)
+{
+    bool choose = person.IsThere();
+    for (int copy = 1;;) {
+        const BurnErrorCode result = write_one(choose);
+        if (result == kDiscNotEmpty && person.IsThere()) {
+            // The person may allow erasing it, or put another one in.
+            person.Ask({.text = "The inserted disc is not empty. Insert an empty disc, or a rewritable one and allow "
+                                "erasing it in the settings.",
+                .caption = "Orvelle Disc Burning",
+                .kind = LQuestion::Kind::Warning});
+            choose = true;
+            continue;
+        }
+        if (!(result == kNoErrors) || order.IsForImage() || copy >= order.copies)
+            return result;
+        copy++;
+        choose = false;
+        constexpr int kContinue = 0, kNobody = -1;
+        const int answer = person.Ask({.text = "Please insert a new disc to burn",
+            .caption = LFormat("Ready to burn copy %d", copy),
+            .buttons = {"Continue", "Cancel"},
+            .if_nobody = kNobody});
+        if (answer == kNobody)
+            return BurnErrorCode(kDiscNotEmpty, LFormat("copy %d needs a new disc", copy));
+        if (answer != kContinue)
+            return result;
+    }
+}
+
+void RecordBurnFailure(DiskType disk_type, std::string_view reason)
+{
+    constexpr size_t kLongest = 10;
+    std::string subject = GetDiskTypeName(disk_type);
+    std::erase_if(subject, [](char c) { return c == ' ' || c == '-'; });
+    SetLastFailure(subject.substr(0, kLongest), reason);
+}
+
+BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
+{
+    if (const std::optional<BurnErrorCode> reason = FindReasonNotToBurn(person, compilation, order))
+        return *reason;
+    DiskType disk_type = compilation->disk_type;
+    if (!CheckVideoFolder(person, compilation, disk_type))
+        return kCanceled;
+
+    const bool is_data = compilation->Family() == DiscFamily::Data;
+    LAbstractFileSystem mp3_files(compilation->files.Label());
+    CollectMp3Files(compilation->tracks, *mp3_files.GetRoot());
+    const LAbstractFileSystem& files = is_data ? compilation->files : mp3_files;
+    const std::string title =
+        LFormat(disk_type == kVideoDvd || !is_data ? "Burn %s" : "Burn Data %s", GetDiskTypeName(disk_type));
+    std::set<const LFileSystemNode*> left_out;
+    const auto write_one = [&](bool choose) -> BurnErrorCode {
+        if (choose) {
+            if (!order.choose(order))
+                return kCanceled;
+            if (!order.IsForImage() && (!CheckSourcesOnBurner(person, compilation, order, files) ||
+                                           !CheckSpaceOnDisc(person, compilation, order)))
+                return kCanceled;
+        }
+        for (;;) {
+            DataBurnJob job(files, order.image_path, disk_type);
+            job.left_out = left_out;
+            const BurnErrorCode result = WriteCopy(
+                person, order, job, title, "Do you want to abort the burn, if you do the disc will be unusable?");
+            if (job.unreadable.empty() || !person.IsThere())
+                return result;
+            if (!AskToLeaveOut(person, job))
+                return kCanceled;
+            left_out.insert(job.unreadable.begin(), job.unreadable.end());
+        }
+    };
+    const BurnErrorCode result = WriteCopies(person, order, [&](bool choose) {
+        const BurnErrorCode written = write_one(choose);
+        if (written == kNoErrors) {
+            IncrementUsageStat(LFormat("bc_%s", GetDiskTypeFacts(disk_type).kind));
+            IncrementUsageStat(LFormat("bm_%s", GetMediaTypeKey(order.disc.media)));
+        }
+        return written;
+    });
+    if (!(result == kNoErrors) && !(result == kCanceled))
+        RecordBurnFailure(compilation->disk_type, "Burning failed");
+    return result;
+}
