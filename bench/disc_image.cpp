@@ -69,7 +69,7 @@ private:
     LAbstractFileSystem m_tree;
 };
 
-bool WriteOurImage(int disc_type, const std::string& path)
+bool WriteOurImage(DiskType disc_type, const std::string& path)
 {
     LNullTaskProgress progress;
     DiscImageNotes notes;
@@ -87,7 +87,7 @@ void Ours(benchmark::State& state)
         state.PauseTiming();
         std::filesystem::remove(path);
         state.ResumeTiming();
-        if (!WriteOurImage(int(state.range(0)), path))
+        if (!WriteOurImage(DiskType(state.range(0)), path))
             state.SkipWithError("not written");
     }
     rusage usage;
@@ -111,17 +111,12 @@ void Other(benchmark::State& state, const char* command)
     }
 }
 
-constexpr int kDataCd = 3;
-constexpr int kUdfDvd = 9;
-constexpr int kHybridDvd = 11;
-constexpr int kUdfBluRay = 17;
-
 } // namespace
 
 BENCHMARK(Ours)
-    ->Arg(kUdfDvd)
-    ->Arg(kHybridDvd)
-    ->Arg(kUdfBluRay)
+    ->Arg(kDataDvdUdf)
+    ->Arg(kDataDvdHybrid)
+    ->Arg(kDataBluRayUdf)
     ->Arg(kDataCd)
     ->Unit(benchmark::kMillisecond)
     ->UseRealTime();

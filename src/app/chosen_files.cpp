@@ -204,11 +204,15 @@ LTaskResult MainDialog::AddPaths(AddFilesJob job)
         return RunRawEncoderOptionsDialog(ContentView(), section);
     };
     job.tell_no_more = &m_no_invalid_media_message;
+    m_new_folders.clear();
     SetTimer(kCapacityWhileAdding, 2000);
     const LTaskResult result = AddFiles(*m_person, m_compilation, job);
     KillTimer(kCapacityWhileAdding);
+    // Once they are filled: in an open folder every new file would cost more. The inner ones first.
+    for (auto folder = m_new_folders.rbegin(); folder != m_new_folders.rend(); ++folder)
+        TreeExpandItem(kTree, *folder);
     for (const LTreeItem item : {TreeGetRoot(kTree), TreeGetSelectedItem(kTree)})
-        TreeExpandItem(kTree, item); // the new files lie in one of them
+        TreeExpandItem(kTree, item);
     ShowChanges();
     return result;
 }

@@ -265,6 +265,7 @@ private:
     LHelpLinks m_help_links;
     LTavrinLogoBackgroundControl m_logo;
     std::map<std::string, int> m_extension_icons; // of the tree, by extension
+    std::vector<LTreeItem> m_new_folders;         // of the tree, to be opened
     bool m_ready = false;                         // the controls exist
     bool m_on_tool_page = false;                  // a tab without a compilation
     bool m_changing_type = false;

@@ -19,6 +19,7 @@ void MainDialog::ContentReplaced()
     ShowDiscType();
     TreeBeginUpdate(kTree);
     TreeDeleteAll(kTree);
+    m_new_folders.clear();
     LFileSystemNode* const root = m_compilation->files.GetRoot();
     const LTreeItem disc = TreeAddItemFirst(kTree, m_compilation->files.Label(), kDiscIcon, root, nullptr);
     root->SetAttachedObject(disc);
@@ -65,10 +66,9 @@ void MainDialog::AddNodeToTree(LFileSystemNode* node, LTreeItem parent)
 
 void MainDialog::FileAdded(LFileSystemNode& file)
 {
-    const LTreeItem folder = file.Parent()->AttachedObject();
-    AddNodeToTree(&file, folder);
-    if (file.Parent()->GetChildren().size() == 1)
-        TreeExpandItem(kTree, folder); // only now there is something to see
+    AddNodeToTree(&file, file.Parent()->AttachedObject());
+    if (file.IsFolder())
+        m_new_folders.push_back(file.AttachedObject());
 }
 
 void MainDialog::FileRemoved(LFileSystemNode& file)

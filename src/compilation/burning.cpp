@@ -5,7 +5,6 @@
 #include "compilation/file_to_add.h"
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/drive_question.h"
-#include "discrec/filesystems/disc_format.h"
 #include "discrec/writejobs/audio_cd_job.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"

@@ -2,7 +2,6 @@
 
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/media_types.h"
-#include "discrec/filesystems/disc_format.h"
 #include "discrec/writejobs/save_image_job.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"

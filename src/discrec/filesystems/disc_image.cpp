@@ -1,7 +1,6 @@
 #include "discrec/filesystems/disc_image.h"
 
 #include "discrec/filesystems/boot_image.h"
-#include "discrec/filesystems/disc_format.h"
 #include "discrec/filesystems/dvd_video_folder.h"
 #include "discrec/filesystems/iso9660_tree.h"
 #include "discrec/filesystems/source_file.h"

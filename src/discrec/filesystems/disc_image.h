@@ -1,6 +1,7 @@
 #pragma once
 
 #include "discrec/filesystems/abstract_file_system.h"
+#include "discrec/types/disk_type.h"
 #include "foundation/threads/task_progress.h"
 
 #include <memory>
@@ -11,7 +12,7 @@
 class ImageOutput;
 
 struct DiscImageSettings {
-    int disc_type = 3;             // decides the file systems, see disc_format.h
+    DiskType disc_type = kDataCd;
     std::string boot_sectors = {}; // path of the loader that makes the disc bootable, or empty; only with ISO 9660
     LDateTime time = 0;            // of the disc and of folders without a time; 0 is now
     std::set<const LFileSystemNode*> left_out = {}; // files of the compilation that do not go on the disc

@@ -9,25 +9,45 @@ using enum DiscFamily;
 using enum DiscClass;
 using enum DataFileSystem;
 
+constexpr uint32_t kCdUnit = 1, kDvdUnit = 16, kBluRayUnit = 32;
+
+constexpr DiscFormat Iso(uint32_t write_unit)
+{
+    return {.iso9660 = true, .joliet = true, .write_unit = write_unit};
+}
+
+constexpr DiscFormat UdfOnly(unsigned revision, uint32_t write_unit)
+{
+    return {.udf_revision = revision, .write_unit = write_unit};
+}
+
+constexpr DiscFormat Both(uint32_t write_unit)
+{
+    return {.iso9660 = true, .joliet = true, .udf_revision = 0x102, .write_unit = write_unit};
+}
+
+constexpr DiscFormat kDvdVideo = {.iso9660 = true, .udf_revision = 0x102, .is_dvd_video = true, .write_unit = kDvdUnit};
+constexpr DiscFormat kBluRayVideo = {.udf_revision = 0x250, .file_alignment = kBluRayUnit, .write_unit = kBluRayUnit};
+
 constexpr DiskTypeFacts kTypes[] = {
-    {kAudioCd, "Audio CD", {"audio"}, "audio", Audio, Cd, IsoJoliet},
-    {kVideoDvd, "Video DVD", {"videodvd"}, "video", Video, Dvd, IsoJoliet},
-    {kVideoBluRay, "Video Blu-ray", {"videobluray"}, "video", Video, BluRay, IsoJoliet},
-    {kDataCd, "CD", {"datacd"}, "data", Data, Cd, IsoJoliet},
-    {kDataCdUdf, "CD", {}, "data", Data, Cd, Udf},
-    {kDataCdHybrid, "CD", {}, "data", Data, Cd, Hybrid},
-    {kDataDvd, "DVD", {"datadvd", "dvd"}, "data", Data, Dvd, IsoJoliet},
-    {kDataDvdUdf, "DVD", {"udfdvd"}, "data", Data, Dvd, Udf},
-    {kDataDvdHybrid, "DVD", {}, "data", Data, Dvd, Hybrid},
-    {kDataHdDvd, "HD DVD", {"datahddvd", "hddvd"}, "data", Data, HdDvd, IsoJoliet},
-    {kDataHdDvdUdf, "HD DVD", {"udfhddvd"}, "data", Data, HdDvd, Udf},
-    {kDataHdDvdHybrid, "HD DVD", {}, "data", Data, HdDvd, Hybrid},
-    {kDataBluRay, "Blu-ray", {"databluray", "bluray"}, "data", Data, BluRay, IsoJoliet},
-    {kDataBluRayUdf, "Blu-ray", {"udfbluray"}, "data", Data, BluRay, Udf},
-    {kDataBluRayHybrid, "Blu-ray", {}, "data", Data, BluRay, Hybrid},
-    {kDiscImage, "ISO Image", {}, "null", Data, Cd, IsoJoliet},
-    {kMp3Cd, "MP3 CD", {}, "mp3", Audio, Cd, IsoJoliet},
-    {kMp3Dvd, "MP3 DVD", {}, "mp3", Audio, Dvd, IsoJoliet},
+    {kAudioCd, "Audio CD", {"audio"}, "audio", Audio, Cd, IsoJoliet, Iso(kCdUnit)},
+    {kVideoDvd, "Video DVD", {"videodvd"}, "video", Video, Dvd, IsoJoliet, kDvdVideo},
+    {kVideoBluRay, "Video Blu-ray", {"videobluray"}, "video", Video, BluRay, IsoJoliet, kBluRayVideo},
+    {kDataCd, "CD", {"datacd"}, "data", Data, Cd, IsoJoliet, Iso(kCdUnit)},
+    {kDataCdUdf, "CD", {}, "data", Data, Cd, Udf, UdfOnly(0x102, kCdUnit)},
+    {kDataCdHybrid, "CD", {}, "data", Data, Cd, Hybrid, Both(kCdUnit)},
+    {kDataDvd, "DVD", {"datadvd", "dvd"}, "data", Data, Dvd, IsoJoliet, Iso(kDvdUnit)},
+    {kDataDvdUdf, "DVD", {"udfdvd"}, "data", Data, Dvd, Udf, UdfOnly(0x102, kDvdUnit)},
+    {kDataDvdHybrid, "DVD", {}, "data", Data, Dvd, Hybrid, Both(kDvdUnit)},
+    {kDataHdDvd, "HD DVD", {"datahddvd", "hddvd"}, "data", Data, HdDvd, IsoJoliet, Iso(kDvdUnit)},
+    {kDataHdDvdUdf, "HD DVD", {"udfhddvd"}, "data", Data, HdDvd, Udf, UdfOnly(0x250, kBluRayUnit)},
+    {kDataHdDvdHybrid, "HD DVD", {}, "data", Data, HdDvd, Hybrid, Both(kDvdUnit)},
+    {kDataBluRay, "Blu-ray", {"databluray", "bluray"}, "data", Data, BluRay, IsoJoliet, Iso(kBluRayUnit)},
+    {kDataBluRayUdf, "Blu-ray", {"udfbluray"}, "data", Data, BluRay, Udf, UdfOnly(0x250, kBluRayUnit)},
+    {kDataBluRayHybrid, "Blu-ray", {}, "data", Data, BluRay, Hybrid, Both(kBluRayUnit)},
+    {kDiscImage, "ISO Image", {}, "null", Data, Cd, IsoJoliet, Iso(kCdUnit)},
+    {kMp3Cd, "MP3 CD", {}, "mp3", Audio, Cd, IsoJoliet, Iso(kCdUnit)},
+    {kMp3Dvd, "MP3 DVD", {}, "mp3", Audio, Dvd, IsoJoliet, Iso(kDvdUnit)},
 };
 
 constexpr DiscClassFacts kClasses[] = {

@@ -30,6 +30,16 @@ enum class DiscFamily { Audio, Video, Data };
 enum class DiscClass { Cd = 0, Dvd = 1, HdDvd = 2, BluRay = 3 };
 enum class DataFileSystem : int32_t { IsoJoliet, Hybrid, Udf }; // as in the pull-down list
 
+// The file systems of a disc, and how it is written.
+struct DiscFormat {
+    bool iso9660 = false;
+    bool joliet = false;
+    unsigned udf_revision = 0;   // 0x102, 0x250 or none
+    bool is_dvd_video = false;   // players look for the files of VIDEO_TS at fixed places
+    uint32_t file_alignment = 1; // in sectors
+    uint32_t write_unit = 1;     // sectors that the drive writes at once; the image ends with a whole unit
+};
+
 // What there is to know of a disc type: a new one is a row of the table in disk_type.cpp.
 struct DiskTypeFacts {
     DiskType type;
@@ -38,7 +48,8 @@ struct DiskTypeFacts {
     const char* kind;             // of counters: "audio", "video", "data", "mp3" or "null"
     DiscFamily family;
     DiscClass disc;
-    DataFileSystem file_system; // of data discs
+    DataFileSystem file_system; // of data discs, as the person chooses it
+    DiscFormat format;
 };
 
 const DiskTypeFacts& GetDiskTypeFacts(DiskType type);
@@ -56,6 +67,10 @@ inline DiscFamily GetDiscFamily(DiskType type)
 inline DiscClass GetDiskTypeClass(DiskType type)
 {
     return GetDiskTypeFacts(type).disc;
+}
+inline const DiscFormat& GetDiscFormat(DiskType type)
+{
+    return GetDiskTypeFacts(type).format;
 }
 inline const char* GetDiskTypeName(DiskType type)
 {

@@ -3,7 +3,6 @@
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/drive_question.h"
 #include "discrec/driver/media_types.h"
-#include "discrec/filesystems/disc_format.h"
 #include "discrec/writejobs/erase_job.h"
 #include "discrec/writejobs/image_source.h"
 #include "discrec/writejobs/part_hashes.h"

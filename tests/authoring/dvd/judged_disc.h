@@ -67,7 +67,7 @@ public:
         DiscImage image;
         DiscImageNotes notes;
         DamagedFiles damaged;
-        ASSERT_EQ(image.Plan(m_progress, m_author.disc, {.disc_type = 1}, notes), LTaskResult::Done);
+        ASSERT_EQ(image.Plan(m_progress, m_author.disc, {.disc_type = kVideoDvd}, notes), LTaskResult::Done);
         LFile file;
         ASSERT_TRUE(file.Open(m_folder / "disc.iso", O_RDWR | O_CREAT));
         ASSERT_EQ(WriteImageFile(m_progress, image, file.Descriptor(), damaged), LTaskResult::Done);

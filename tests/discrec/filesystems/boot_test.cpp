@@ -9,9 +9,6 @@ using testing::HasSubstr;
 
 namespace {
 
-constexpr int kDataCd = 3;
-constexpr int kHybridDvd = 11;
-
 // What a computer that starts from this disc sends to its serial port before it starts again.
 std::string StartFrom(const std::string& image)
 {
@@ -51,7 +48,7 @@ TEST(BootSlow, ALoaderThatReadsItsOwnPlaceStarts)
     for (const char* module : {"ldlinux.c32", "libcom32.c32", "reboot.c32"})
         std::filesystem::copy(
             std::string("/usr/lib/syslinux/modules/bios/") + module, source / "isolinux" + "/" + module);
-    for (int type : {kDataCd, kHybridDvd}) {
+    for (DiskType type : {kDataCd, kDataDvdHybrid}) {
         SCOPED_TRACE(type);
         TemporaryFolder folder;
         WriteImage(source.Compilation(), {.disc_type = type, .boot_sectors = isolinux}, folder / "image.iso");

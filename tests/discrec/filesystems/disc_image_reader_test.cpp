@@ -17,17 +17,17 @@ static std::string LabelOf(const std::string& image)
 
 TEST(DiscImageReader, ReadsTheLabel)
 {
-    constexpr int kDvdVideo = 1, kBluRayVideo = 2, kDataCd = 3, kUdfCd = 5, kHybridCd = 6;
     struct Case {
-        int disc_type;
+        DiskType disc_type;
         std::string label;
         std::string expected;
     };
     const std::string holiday = "\xC3\x85sa \xE6\x97\xA5\xE6\x9C\xAC";
-    for (const Case& c : std::vector<Case>{{kDvdVideo, "Video DVD", "VIDEO_DVD"}, {kBluRayVideo, holiday, holiday},
-             {kDataCd, holiday, holiday}, {kUdfCd, "My Disc", "My Disc"}, {kHybridCd, holiday, holiday},
-             {kDataCd, "", ""}, {kUdfCd, "", ""}, {kDataCd, "A label of 23 characters", "A_LABEL_OF_23_CHARACTERS"}}) {
-        SCOPED_TRACE(c.label + " on type " + std::to_string(c.disc_type));
+    for (const Case& c : std::vector<Case>{{kVideoDvd, "Video DVD", "VIDEO_DVD"}, {kVideoBluRay, holiday, holiday},
+             {kDataCd, holiday, holiday}, {kDataCdUdf, "My Disc", "My Disc"}, {kDataCdHybrid, holiday, holiday},
+             {kDataCd, "", ""}, {kDataCdUdf, "", ""},
+             {kDataCd, "A label of 23 characters", "A_LABEL_OF_23_CHARACTERS"}}) {
+        SCOPED_TRACE(c.label + " on type " + std::to_string(int(c.disc_type)));
         TemporaryFolder folder;
         WriteImage(LAbstractFileSystem(c.label), {.disc_type = c.disc_type}, folder / "image.iso");
         EXPECT_EQ(LabelOf(folder / "image.iso"), c.expected);
@@ -102,7 +102,7 @@ TEST(DiscImageReader, FindsWhereTheDataEnd)
         OutputOf(command + " 2>&1");
         expect_end();
     }
-    for (const int disc_type : {1, 2, 3, 5, 6, 17}) {
+    for (const DiskType disc_type : {kVideoDvd, kVideoBluRay, kDataCd, kDataCdUdf, kDataCdHybrid, kDataBluRayUdf}) {
         SCOPED_TRACE(disc_type);
         WriteImage(source.Compilation(), {.disc_type = disc_type}, image);
         expect_end();
@@ -113,7 +113,7 @@ TEST(DiscImageReader, FindsWhereTheDataEnd)
     DiscImageReader reader;
     ASSERT_TRUE(reader.Open(image));
     EXPECT_EQ(reader.FindDataEnd(), std::nullopt);
-    WriteImage(source.Compilation(), {.disc_type = 6}, image);
+    WriteImage(source.Compilation(), {.disc_type = kDataCdHybrid}, image);
     reader.Open([&image](uint32_t first, uint32_t count) {
         std::ifstream file(image, std::ios::binary);
         std::string sectors(first == 256 ? 0 : count * 2048, '\0'); // scratched there
@@ -130,7 +130,7 @@ TEST(DiscImageReader, SurvivesDamage)
     source.WriteFile("a/b/c", "file");
     source.WriteFile("loader", std::string(5000, 'x'));
     std::mt19937 random(1);
-    for (int type : {3, 5}) {
+    for (DiskType type : {kDataCd, kDataCdUdf}) {
         TemporaryFolder folder;
         const std::string path = folder / "image.iso";
         WriteImage(source.Compilation(), {.disc_type = type, .boot_sectors = source / "loader"}, path);

@@ -16,22 +16,12 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
-// One of each kind, and a type that is not named anywhere.
-static constexpr int kDvdVideo = 1;
-static constexpr int kBluRayVideo = 2;
-static constexpr int kDataCd = 3;
-static constexpr int kUdfCd = 5;
-static constexpr int kHybridCd = 6;
-static constexpr int kUdfDvd = 9;
-static constexpr int kUdfBluRay = 17;
-static constexpr int kUnnamed = 99;
-
 static std::string Quoted(const std::string& path)
 {
     return "'" + path + "'";
 }
 
-static void ExpectExtractable(SourceTree& source, int disc_type)
+static void ExpectExtractable(SourceTree& source, DiskType disc_type)
 {
     SCOPED_TRACE(disc_type);
     TemporaryFolder folder;
@@ -51,7 +41,7 @@ TEST(DiscImage, IsExtractedUnchangedByAnotherProgram)
     source.WriteFile("\xC3\x9C\x6E\xC3\xAF\xF0\x9F\x92\xBF/\xE6\x96\x87.txt", "letters of all countries");
     source.WriteFile("some/folders/deep/file.tar.gz", std::string(3'000'000, 'y'));
     source.MakeFolder("empty folder");
-    for (int type : {kDvdVideo, kBluRayVideo, kDataCd, kUdfCd, kHybridCd, kUdfBluRay, kUnnamed})
+    for (DiskType type : {kVideoDvd, kVideoBluRay, kDataCd, kDataCdUdf, kDataCdHybrid, kDataBluRayUdf})
         ExpectExtractable(source, type);
 }
 
@@ -60,7 +50,7 @@ TEST(DiscImageSlow, HoldsSeventyThousandFilesInOneFolder)
     SourceTree source;
     for (int i = 0; i < 70'000; ++i)
         source.WriteFile("folder/file " + std::to_string(i), std::to_string(i));
-    for (int type : {kHybridCd, kUdfBluRay})
+    for (DiskType type : {kDataCdHybrid, kDataBluRayUdf})
         ExpectExtractable(source, type);
 }
 
@@ -73,7 +63,7 @@ TEST(DiscImage, HasNoFaultThatCheckersFind)
     TemporaryFolder folder;
     const std::string image = folder / "image.iso";
 
-    WriteImage(source.Compilation(), {.disc_type = kHybridCd}, image);
+    WriteImage(source.Compilation(), {.disc_type = kDataCdHybrid}, image);
     EXPECT_THAT(OutputOf("isovfy " + Quoted(image)), HasSubstr("No errors found"));
     EXPECT_THAT(OutputOf("xorriso -indev " + Quoted(image) + " -find 2>&1"), HasSubstr("'./folder/file'"));
     EXPECT_THAT(OutputOf("/usr/bin/python3 -c \"import pycdlib, sys; disc = pycdlib.PyCdlib(); disc.open(sys.argv[1]);"
@@ -82,10 +72,11 @@ TEST(DiscImage, HasNoFaultThatCheckersFind)
         HasSubstr("True True [('/folder', [], ['file'])]"));
 
     struct Case {
-        int disc_type;
+        DiskType disc_type;
         const char* revision;
     };
-    for (const Case& c : {Case{kHybridCd, "1.02"}, {kUdfDvd, "1.02"}, {kBluRayVideo, "2.50"}, {kUdfBluRay, "2.50"}}) {
+    for (const Case& c :
+        {Case{kDataCdHybrid, "1.02"}, {kDataDvdUdf, "1.02"}, {kVideoBluRay, "2.50"}, {kDataBluRayUdf, "2.50"}}) {
         WriteImage(source.Compilation(), {.disc_type = c.disc_type}, image);
         EXPECT_THAT(OutputOf("udfinfo " + Quoted(image) + " 2>&1"),
             AllOf(HasSubstr(std::string("udfrev=") + c.revision), HasSubstr("label=My Disc"), HasSubstr("numfiles=3"),
@@ -112,12 +103,14 @@ static std::string FileSystemsOf(const std::string& image)
 
 TEST(DiscImage, HasTheFileSystemsOfItsType)
 {
-    const std::vector<std::pair<const char*, std::vector<int>>> types = {
-        {"ISO Joliet ", {3, 4, 7, 8, 12, 16, 20, 25, 26}}, {"UDF1 ", {5, 9}}, {"UDF2 ", {2, 13, 17}},
-        {"ISO Joliet UDF1 ", {6, 11, 15, 19}}, {"ISO UDF1 ", {1}}};
+    const std::vector<std::pair<const char*, std::vector<DiskType>>> types = {
+        {"ISO Joliet ", {kDataCd, kDataDvd, kDataHdDvd, kDataBluRay, kDiscImage, kMp3Cd, kMp3Dvd}},
+        {"UDF1 ", {kDataCdUdf, kDataDvdUdf}}, {"UDF2 ", {kVideoBluRay, kDataHdDvdUdf, kDataBluRayUdf}},
+        {"ISO Joliet UDF1 ", {kDataCdHybrid, kDataDvdHybrid, kDataHdDvdHybrid, kDataBluRayHybrid}},
+        {"ISO UDF1 ", {kVideoDvd}}};
     TemporaryFolder folder;
     for (const auto& [file_systems, codes] : types) {
-        for (int type : codes) {
+        for (DiskType type : codes) {
             WriteImage(LAbstractFileSystem(), {.disc_type = type}, folder / "image.iso");
             EXPECT_EQ(FileSystemsOf(folder / "image.iso"), file_systems) << type;
         }
@@ -148,7 +141,7 @@ TEST(DiscImage, PutsTheFilesOfDvdVideoWherePlayersLook)
     for (const std::string& name : in_order)
         source.WriteFile("VIDEO_TS/" + name, std::string(2048 * (1 + name.back() % 7), 'x'));
     TemporaryFolder folder;
-    WriteImage(source.Compilation(), {.disc_type = kDvdVideo}, folder / "image.iso");
+    WriteImage(source.Compilation(), {.disc_type = kVideoDvd}, folder / "image.iso");
 
     auto [next, size] = ExtentOf(folder / "image.iso", in_order[0]);
     for (const std::string& name : in_order) {
@@ -183,7 +176,7 @@ TEST(DiscImage, KeepsTheGapsThatDvdVideoTablesTellOf)
     source.WriteFile("VIDEO_TS/VTS_01_0.BUP", title_tables);
     source.WriteFile("VIDEO_TS/VTS_01_1.VOB", std::string(2048, 'v'));
     TemporaryFolder folder;
-    WriteImage(source.Compilation(), {.disc_type = kDvdVideo}, folder / "image.iso");
+    WriteImage(source.Compilation(), {.disc_type = kVideoDvd}, folder / "image.iso");
 
     const unsigned start = ExtentOf(folder / "image.iso", "VIDEO_TS.IFO").first;
     EXPECT_EQ(ExtentOf(folder / "image.iso", "VIDEO_TS.BUP").first, start + 30);
@@ -195,12 +188,13 @@ TEST(DiscImage, KeepsTheGapsThatDvdVideoTablesTellOf)
 TEST(DiscImage, FillsADiscToItsLastSector)
 {
     struct Case {
-        int disc_type;
+        DiskType disc_type;
         uint32_t capacity;
     };
-    for (const Case& c : std::vector<Case>{{kDataCd, 359'849}, {kHybridCd, 359'849}, {kUdfDvd, 2'295'104},
-             {kUdfDvd, 2'298'496}, {kDvdVideo, 4'173'824}, {kUdfBluRay, 12'219'392}, {kBluRayVideo, 24'438'784}}) {
-        SCOPED_TRACE(LFormat("type %d, %u sectors", c.disc_type, c.capacity));
+    for (const Case& c : std::vector<Case>{{kDataCd, 359'849}, {kDataCdHybrid, 359'849}, {kDataDvdUdf, 2'295'104},
+             {kDataDvdUdf, 2'298'496}, {kVideoDvd, 4'173'824}, {kDataBluRayUdf, 12'219'392},
+             {kVideoBluRay, 24'438'784}}) {
+        SCOPED_TRACE(LFormat("type %d, %u sectors", int(c.disc_type), c.capacity));
         const auto sector_count = [&](SourceTree& source) {
             LNullTaskProgress progress;
             DiscImageNotes notes;
@@ -229,7 +223,7 @@ TEST(DiscImage, TellsOfFilesThatChangeAndKeepsTheOthersInPlace)
     LNullTaskProgress progress;
     DiscImageNotes notes;
     DiscImage image;
-    ASSERT_EQ(image.Plan(progress, source.Compilation(), {.disc_type = kUdfDvd}, notes), LTaskResult::Done);
+    ASSERT_EQ(image.Plan(progress, source.Compilation(), {.disc_type = kDataDvdUdf}, notes), LTaskResult::Done);
     EXPECT_THAT(notes, IsEmpty());
 
     std::filesystem::remove(source / "a gone");
@@ -279,7 +273,7 @@ TEST(DiscImage, TellsOfAFileThatAnotherProgramWritesTo)
     LNullTaskProgress progress;
     DiscImageNotes notes;
     DiscImage image;
-    ASSERT_EQ(image.Plan(progress, source.Compilation(), {.disc_type = kUdfDvd}, notes), LTaskResult::Done);
+    ASSERT_EQ(image.Plan(progress, source.Compilation(), {.disc_type = kDataDvdUdf}, notes), LTaskResult::Done);
 
     const std::string path = source / "container";
     const auto time = std::filesystem::last_write_time(path);
@@ -327,10 +321,10 @@ TEST(DiscImage, RefusesWhatTheFileSystemsCannotHold)
     EXPECT_EQ(image.Plan(progress, many_folders, {.disc_type = kDataCd}, notes), LTaskResult::Failed);
     EXPECT_THAT(notes, ElementsAre(HasSubstr("65535 folders")));
     notes.clear();
-    EXPECT_EQ(image.Plan(progress, many_folders, {.disc_type = kUdfDvd}, notes), LTaskResult::Done);
+    EXPECT_EQ(image.Plan(progress, many_folders, {.disc_type = kDataDvdUdf}, notes), LTaskResult::Done);
 
     SourceTree source;
     source.WriteSparseFile("huge", 3ull << 40);
-    EXPECT_EQ(image.Plan(progress, source.Compilation(), {.disc_type = kUdfDvd}, notes), LTaskResult::Failed);
+    EXPECT_EQ(image.Plan(progress, source.Compilation(), {.disc_type = kDataDvdUdf}, notes), LTaskResult::Failed);
     EXPECT_THAT(notes, ElementsAre(HasSubstr("\"huge\" is too large")));
 }

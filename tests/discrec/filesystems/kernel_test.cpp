@@ -82,7 +82,7 @@ TEST(DiscImageInKernelSlow, ShowsEveryFileOfEveryDiscType)
 
     struct Case {
         int source;
-        int disc_type;
+        DiskType disc_type;
         const char* file_system;
         const char* options;
         bool same_names = true;
@@ -91,30 +91,30 @@ TEST(DiscImageInKernelSlow, ShowsEveryFileOfEveryDiscType)
     constexpr const char* kJoliet = "ro,utf8";
     constexpr const char* kPlain = "ro,nojoliet";
     const std::vector<Case> cases = {
-        {kUsual, 1, "udf", "ro"},
-        {kUsual, 1, "iso9660", kPlain, false},
-        {kUsual, 2, "udf", "ro"},
-        {kUsual, 2, "udf", "ro", true, true},
-        {kUsual, 3, "iso9660", kJoliet},
-        {kUsual, 5, "udf", "ro"},
-        {kUsual, 6, "udf", "ro"},
-        {kUsual, 6, "iso9660", kJoliet},
-        {kUsual, 13, "udf", "ro"},
-        {kHard, 3, "iso9660", kJoliet, false},
-        {kHard, 3, "iso9660", kPlain, false},
-        {kHard, 9, "udf", "ro"},
-        {kHard, 17, "udf", "ro"},
-        {kLarge, 19, "iso9660", kJoliet},
-        {kLarge, 19, "udf", "ro"},
-        {kLarge, 17, "udf", "ro"},
-        {kEmpty, 16, "iso9660", kJoliet},
-        {kEmpty, 17, "udf", "ro"},
+        {kUsual, kVideoDvd, "udf", "ro"},
+        {kUsual, kVideoDvd, "iso9660", kPlain, false},
+        {kUsual, kVideoBluRay, "udf", "ro"},
+        {kUsual, kVideoBluRay, "udf", "ro", true, true},
+        {kUsual, kDataCd, "iso9660", kJoliet},
+        {kUsual, kDataCdUdf, "udf", "ro"},
+        {kUsual, kDataCdHybrid, "udf", "ro"},
+        {kUsual, kDataCdHybrid, "iso9660", kJoliet},
+        {kUsual, kDataHdDvdUdf, "udf", "ro"},
+        {kHard, kDataCd, "iso9660", kJoliet, false},
+        {kHard, kDataCd, "iso9660", kPlain, false},
+        {kHard, kDataDvdUdf, "udf", "ro"},
+        {kHard, kDataBluRayUdf, "udf", "ro"},
+        {kLarge, kDataBluRayHybrid, "iso9660", kJoliet},
+        {kLarge, kDataBluRayHybrid, "udf", "ro"},
+        {kLarge, kDataBluRayUdf, "udf", "ro"},
+        {kEmpty, kDataBluRay, "iso9660", kJoliet},
+        {kEmpty, kDataBluRayUdf, "udf", "ro"},
     };
 
     TemporaryFolder folder;
     std::vector<KernelMount> mounts;
     for (const Case& c : cases) {
-        const std::string path = folder / LFormat("%d-%d-%d", c.source, c.disc_type, int(c.damaged));
+        const std::string path = folder / LFormat("%d-%d-%d", c.source, int(c.disc_type), int(c.damaged));
         if (!std::filesystem::exists(path)) {
             WriteImage(sources[c.source].Compilation(), {.disc_type = c.disc_type}, path);
             if (c.damaged)
@@ -128,7 +128,7 @@ TEST(DiscImageInKernelSlow, ShowsEveryFileOfEveryDiscType)
         return;
 
     for (size_t i = 0; i < cases.size(); ++i) {
-        SCOPED_TRACE("type " + std::to_string(cases[i].disc_type) + ", " + cases[i].file_system + " " +
+        SCOPED_TRACE("type " + std::to_string(int(cases[i].disc_type)) + ", " + cases[i].file_system + " " +
                      cases[i].options + ", image " + std::to_string(i));
         const std::string expected = ListFolder(sources[cases[i].source].Path());
         if (cases[i].same_names)

@@ -16,8 +16,7 @@ TEST(DiscImage, IsReadByTheLibraryOfBluRayPlayers)
     source.WriteFile("BDMV/STREAM/00001.m2ts", std::string(70'000, 'H'));
     source.MakeFolder("BDMV/AUXDATA");
     TemporaryFolder folder;
-    constexpr int kBluRayVideo = 2;
-    WriteImage(source.Compilation(), {.disc_type = kBluRayVideo}, folder / "image.iso");
+    WriteImage(source.Compilation(), {.disc_type = kVideoBluRay}, folder / "image.iso");
 
     const std::unique_ptr<udfread, void (*)(udfread*)> disc(udfread_init(), udfread_close);
     ASSERT_EQ(udfread_open(disc.get(), (folder / "image.iso").c_str()), 0);
