@@ -1,3 +1,4 @@
+#include "app/command_line_run.h"
 #include "app/main_dialog.h"
 #include "foundation/files/log_file.h"
 #include "foundation/settings/settings.h"
@@ -59,6 +60,20 @@ bool Contains(const std::vector<std::string>& arguments, const char* option)
         [option](const std::string& argument) { return strcasecmp(argument.c_str(), option) == 0; });
 }
 
+// Nobody sees it, and nobody can answer.
+int RunScript(const std::vector<std::string>& arguments)
+{
+    CommandLineRun script;
+    platform::onEndRequest([&script] { script.Cancel(); });
+    std::string result;
+    const int answer = script.RunAlone({arguments.begin() + 1, arguments.end()}, result);
+    if (answer != 0 && !result.empty())
+        fprintf(stderr, "orvelle: %s\n", result.c_str());
+    fflush(nullptr);
+    platform::endAsRequested();
+    return answer == 0 ? 0 : 1;
+}
+
 int Run(int argument_count, char** argument_vector)
 {
     const std::vector<std::string> arguments(argument_vector, argument_vector + argument_count);
@@ -84,6 +99,9 @@ int Run(int argument_count, char** argument_vector)
     RecordInstalledVersion();
     const LLogFile log;
 
+    if (!needs_person)
+        return RunScript(LGetProgramArguments());
+
     int status = 0;
     MainDialog window;
     if (!window.Start(status))
@@ -96,7 +114,7 @@ int Run(int argument_count, char** argument_vector)
     status = platform::Application::shared().run();
     fflush(nullptr);
     platform::endAsRequested();
-    return needs_person ? status : window.LastAnswer() == 0 ? 0 : 1;
+    return status;
 }
 
 } // namespace

@@ -1,7 +1,7 @@
 // The command line: of the program's start, and of a further start that was handed over.
 
 #include "app/burn_result_dialog.h"
-#include "app/main_dialog.h"
+#include "app/command_line_run.h"
 #include "compilation/disc_names.h"
 #include "compilation/disc_types.h"
 #include "compilation/file_to_add.h"
@@ -10,10 +10,8 @@
 #include "discrec/writejobs/disc_track_info.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
-#include "foundation/system/unattended.h"
 #include "foundation/texts/text_utilities.h"
 #include "platform/optical/drives.h"
-#include "platform/ui/window.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -96,7 +94,7 @@ bool IsForTheStart(const std::string& option)
 } // namespace
 
 // What a command line asks for, while it is read.
-struct MainDialog::CommandLine {
+struct CommandLineRun::CommandLine {
     Arguments arguments;
     LPerson* person;                // who is asked where it must not decide itself
     std::vector<std::string> files; // named one after the other, they are added in one go
@@ -110,12 +108,8 @@ struct MainDialog::CommandLine {
     bool HasJob() const { return erase || burn || write_image || create_image || copy; }
 };
 
-int MainDialog::HandleArguments(const std::vector<std::string>& given, std::string& result)
+int CommandLineRun::Run(const std::vector<std::string>& given, std::string& result)
 {
-    if (m_busy) {
-        result = "Orvelle Disc Burning is busy burning a disc, try again once it is finished";
-        return m_last_answer = -1;
-    }
     m_nobody.missing.clear();
     m_nobody.not_needed.clear();
     m_image_target.clear();
@@ -167,17 +161,17 @@ int MainDialog::HandleArguments(const std::vector<std::string>& given, std::stri
         result += LFormat(" - %s", line.outcome.message);
     for (const std::string& left_out : m_nobody.not_needed)
         result += "\n" + left_out;
-    m_last_answer = line.outcome == kNoErrors && m_nobody.not_needed.empty() ? 0 : -1;
-    if (line.exit && (m_last_answer == 0 || LIsUnattended()))
-        PostCommand(kCommandCancel);
-    return m_last_answer;
+    const int answer = line.outcome == kNoErrors && m_nobody.not_needed.empty() ? 0 : -1;
+    if (line.exit && answer == 0)
+        Exit();
+    return answer;
 }
 
 // How the disc is to be.
-bool MainDialog::TakeDiscOption(CommandLine& line, const std::string& option)
+bool CommandLineRun::TakeDiscOption(CommandLine& line, const std::string& option)
 {
     if (option == "-type") {
-        KillTimer(kStartUpWizard);
+        StopWizard();
         const std::string keyword = LStrToLower(line.arguments.TakeValue().value_or(""));
         if (const auto known = FindDiskTypeByKeyword(keyword))
             ChangeTypeForLine(line, *known);
@@ -215,11 +209,11 @@ bool MainDialog::TakeDiscOption(CommandLine& line, const std::string& option)
 }
 
 // What goes on it.
-bool MainDialog::TakeContentOption(CommandLine& line, const std::string& option)
+bool CommandLineRun::TakeContentOption(CommandLine& line, const std::string& option)
 {
     if (option == "-clear") {
         line.files.clear();
-        RemoveAll(false);
+        Clear();
     } else if (option == "-file") {
         if (const auto path = line.arguments.TakeValue())
             TakeFile(line, *path);
@@ -231,7 +225,7 @@ bool MainDialog::TakeContentOption(CommandLine& line, const std::string& option)
         else
             m_nobody.missing.push_back(LFormat("%s: the list cannot be read.", list));
     } else if (option == "-load") {
-        KillTimer(kStartUpWizard);
+        StopWizard();
         if (const auto path = line.arguments.TakeOptionalValue())
             OpenNamedProject(line, *path);
     } else {
@@ -241,20 +235,20 @@ bool MainDialog::TakeContentOption(CommandLine& line, const std::string& option)
 }
 
 // What is to be done, and with the window.
-bool MainDialog::TakeJobOption(CommandLine& line, const std::string& option)
+bool CommandLineRun::TakeJobOption(CommandLine& line, const std::string& option)
 {
     if (option == "-erase") {
         line.erase = true;
     } else if (option == "-burn") {
         line.burn = true;
     } else if (option == "-isowrite") {
-        KillTimer(kStartUpWizard);
+        StopWizard();
         line.write_image = true;
         m_image_to_write = line.arguments.TakeOptionalValue().value_or("");
         if (!m_image_to_write.empty() && !LFileExists(m_image_to_write))
             m_nobody.missing.push_back(LFormat("%s: there is no such file.", m_image_to_write));
     } else if (option == "-isocreate") {
-        KillTimer(kStartUpWizard);
+        StopWizard();
         line.create_image = true;
         line.image_to_create = line.arguments.TakeOptionalValue().value_or(m_image_target);
     } else if (option == "-copy") {
@@ -268,36 +262,35 @@ bool MainDialog::TakeJobOption(CommandLine& line, const std::string& option)
         line.exit = true;
     } else if (option == "-hide") {
         line.hide = true;
-        if (!LIsUnattended())
-            GetNativeWindow()->miniaturize();
+        SetHidden(true);
     } else if (option == "-show") {
         line.hide = false;
-        BringToFront();
+        SetHidden(false);
     } else {
         return false;
     }
     return true;
 }
 
-void MainDialog::TakeFile(CommandLine& line, const std::string& path)
+void CommandLineRun::TakeFile(CommandLine& line, const std::string& path)
 {
-    KillTimer(kStartUpWizard);
+    StopWizard();
     if (LFileExists(path))
         line.files.push_back(FindWholePath(path));
     else
         m_nobody.missing.push_back(LFormat("%s: there is no such file.", path));
 }
 
-void MainDialog::AddNamedFiles(CommandLine& line)
+void CommandLineRun::AddNamedFiles(CommandLine& line)
 {
     if (!line.files.empty() && AddPaths({.paths = std::exchange(line.files, {})}) == LTaskResult::Cancelled)
         line.outcome = kCanceled;
 }
 
-void MainDialog::OpenNamedProject(CommandLine& line, const std::string& path)
+void CommandLineRun::OpenNamedProject(CommandLine& line, const std::string& path)
 {
     AddNamedFiles(line);
-    KillTimer(kStartUpWizard);
+    StopWizard();
     WithQuestions(line, [&] {
         if (!AskToSaveProject())
             return LFormat("%s was not opened, because the project before was not saved.", path);
@@ -308,7 +301,7 @@ void MainDialog::OpenNamedProject(CommandLine& line, const std::string& path)
     });
 }
 
-void MainDialog::ChangeTypeForLine(CommandLine& line, DiskType disk_type)
+void CommandLineRun::ChangeTypeForLine(CommandLine& line, DiskType disk_type)
 {
     WithQuestions(line,
         [&] { return ChangeDiscType(disk_type) == LTaskResult::Cancelled ? "The disc type was not changed." : ""; });
@@ -316,7 +309,7 @@ void MainDialog::ChangeTypeForLine(CommandLine& line, DiskType disk_type)
 
 // What a person has put together in an open window is not thrown away unasked. The action answers what went wrong: the
 // person has seen it then, and a script has heard more of it.
-void MainDialog::WithQuestions(CommandLine& line, const std::function<std::string()>& action)
+void CommandLineRun::WithQuestions(CommandLine& line, const std::function<std::string()>& action)
 {
     std::vector<std::string>& missing = m_nobody.missing;
     const size_t missing_before = missing.size();
@@ -330,7 +323,7 @@ void MainDialog::WithQuestions(CommandLine& line, const std::function<std::strin
 }
 
 // What makes a job impossible is found before a drive is touched: an erased disc can't be had back.
-void MainDialog::CheckJobs(const CommandLine& line)
+void CommandLineRun::CheckJobs(const CommandLine& line)
 {
     const auto refuse = [this](std::string reason) { m_nobody.missing.push_back(std::move(reason)); };
     if (line.burn && m_compilation->IsEmpty())
@@ -371,7 +364,7 @@ void MainDialog::CheckJobs(const CommandLine& line)
         refuse(LFormat("-erase: %s lies on the disc. Copy it to the hard drive first.", *on_disc));
 }
 
-void MainDialog::RunJobs(CommandLine& line)
+void CommandLineRun::RunJobs(CommandLine& line)
 {
     const auto run = [&line](bool wanted, auto job) {
         if (wanted && line.outcome == kNoErrors)
@@ -386,7 +379,7 @@ void MainDialog::RunJobs(CommandLine& line)
         m_burn_settings.EraseCDRW |= line.erase;
         line.erase = false;
     }
-    run(line.erase, [&] { return EraseDisc(true, writes || reads); });
+    run(line.erase, [&] { return EraseDisc(writes || reads); });
     run(line.burn, [&] { return Burn(); });
     run(line.write_image, [&] { return WriteIsoToDisc(std::exchange(m_image_to_write, {})); });
     if (!m_person->IsThere())

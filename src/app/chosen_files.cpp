@@ -206,7 +206,7 @@ LTaskResult MainDialog::AddPaths(AddFilesJob job)
     job.tell_no_more = &m_no_invalid_media_message;
     m_new_folders.clear();
     SetTimer(kCapacityWhileAdding, 2000);
-    const LTaskResult result = AddFiles(*m_person, m_compilation, job);
+    const LTaskResult result = CommandLineRun::AddPaths(job);
     KillTimer(kCapacityWhileAdding);
     // Once they are filled: in an open folder every new file would cost more. The inner ones first.
     for (auto folder = m_new_folders.rbegin(); folder != m_new_folders.rend(); ++folder)

@@ -110,7 +110,7 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         OpenOrCloseDrive(true);
         break;
     case kEraseDisc:
-        EraseDisc(true, false);
+        EraseDisc(false);
         break;
     case kCreateIso:
         CreateIsoFromDisc();

@@ -96,7 +96,7 @@ LTaskResult MainDialog::ChangeDiscType(DiskType disk_type)
     Changing changing(m_changing_type);
     StopPlayback();
     const bool stays = IsFamily(GetDiscFamily(disk_type));
-    const LTaskResult result = ::ChangeDiscType(*m_person, m_compilation, disk_type);
+    const LTaskResult result = CommandLineRun::ChangeDiscType(disk_type);
     m_on_tool_page = false; // it is to be seen
     ShowDiscType();         // also when it has stayed: the toolbar may have another tab
     ShowChanges();
@@ -127,9 +127,8 @@ void MainDialog::ShowCompilation()
 
 void MainDialog::SetNormalizeLevel(int percent)
 {
-    if (percent != 0)
-        percent = std::clamp(percent, 80, 100);
-    LSettings::SetInt("Settings", "NormalizeLevel", percent);
+    CommandLineRun::SetNormalizeLevel(percent);
+    percent = LSettings::GetInt32("Settings", "NormalizeLevel");
     for (int32_t item = 0; item < int32_t(std::size(kNormalizeLevels)); item++) {
         CheckMenuItem(kNormalizeOff + item, kNormalizeLevels[item] == percent);
         if (kNormalizeLevels[item] == percent)

@@ -4,20 +4,24 @@
 #include "app/main_tables.h"
 #include "authoring/current_template.h"
 #include "compilation/capacity.h"
-#include "compilation/disc_types.h"
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/media_types.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
-#include "foundation/system/unattended.h"
 #include "foundation/texts/url_encoding.h"
 #include "painting/gui_color.h"
 #include "painting/gui_font.h"
 #include "platform/graphics/desktop.h"
-#include "platform/ui/power.h"
+#include "platform/ui/window.h"
 
 #include <algorithm>
+
+MainDialog::MainDialog() : CommandLineRun(static_cast<CompilationWatcher*>(this))
+{
+    m_nobody = LNobody(&m_at_window);
+    m_person = &m_at_window;
+}
 
 MainDialog::~MainDialog()
 {
@@ -38,8 +42,6 @@ void MainDialog::OnInitDialog()
     SetVolumeMountedCommand(kVolumeMounted, true);
     SetVolumeUnmountedCommand(kVolumeUnmounted, true);
 
-    if (LIsUnattended())
-        m_person = &m_nobody;
     m_player.SetNotify(this);
     m_ready = true;
     SetNormalizeLevel(LSettings::GetInt32("Settings", "NormalizeLevel", 0));
@@ -229,13 +231,28 @@ std::optional<size_t> MainDialog::SelectedRow() const
 
 void MainDialog::NewCompilation()
 {
-    const auto disk_type = FindDiskType(LSettings::GetInt32("Settings", "DiskType", kAudioCd));
     m_on_tool_page = false;
-    m_compilation.Replace(CreateEmptyDisc(disk_type.value_or(kAudioCd)));
-    m_compilation.SetProject({});
+    CommandLineRun::NewCompilation();
     SetWindowTitle("Untitled.ovp");
     LDeleteFolder(LGetCurrentTemplateFolder());
     LCreateFolder(LGetCurrentTemplateFolder());
+}
+
+int MainDialog::HandleArguments(const std::vector<std::string>& arguments, std::string& result)
+{
+    if (m_busy) {
+        result = "Orvelle Disc Burning is busy burning a disc, try again once it is finished";
+        return -1;
+    }
+    return Run(arguments, result);
+}
+
+void MainDialog::SetHidden(bool hidden)
+{
+    if (hidden)
+        GetNativeWindow()->miniaturize();
+    else
+        BringToFront();
 }
 
 void MainDialog::ShowChanges()
@@ -271,8 +288,6 @@ void MainDialog::CreateMovieAuthor()
 
 void MainDialog::OnDestroy()
 {
-    if (LIsUnattended())
-        LDeleteFolder(LGetCurrentTemplateFolder());
     m_person = &m_nobody;
     KillAllTimers();
     m_capacity_thread.StopAndWait();
@@ -340,18 +355,8 @@ void MainDialog::OnTimer(int32_t id)
     }
 }
 
-void MainDialog::BeginDriveJob()
-{
-    m_capacity_thread.StopAndWait();
-    m_busy = true;
-    if (!m_stay_awake)
-        m_stay_awake = platform::preventIdleSleep("Orvelle uses a disc");
-}
-
 void MainDialog::OnDriveChanged()
 {
-    m_busy = false;
-    m_stay_awake.reset();
     if (m_burn_settings.CDDrive == kImageFileDrive)
         m_disc.error = kNoErrors;
     UpdateCapacityText();

@@ -1,11 +1,9 @@
 #pragma once
 
 #include "app/capacity_bar.h"
+#include "app/command_line_run.h"
 #include "app/main_window.h"
 #include "authoring/movie_author.h"
-#include "compilation/adding.h"
-#include "compilation/burning.h"
-#include "compilation/compilation.h"
 #include "controls/help_links.h"
 #include "controls/list_handlers.h"
 #include "discrec/driver/capacity_thread.h"
@@ -31,15 +29,16 @@ struct LBurnSettingsQuestion;
 //   main_dialog.cpp    the window, its controls, timers   commands.cpp       commands, and what is enabled
 //   disc_type_look.cpp how the disc type is shown         views.cpp          tree and list, dragging
 //   chosen_files.cpp   files that are chosen or dropped   names.cpp          renaming, removing
-//   burn_command.cpp   the Burn command                   disc_tools.cpp     images, copies, erasing
+//   disc_jobs.cpp      burning, images, copies, erasing   command_line_run.h what command lines ask for
 //   image_files.cpp    where images go                    project_files.cpp  which project is saved or opened
-//   preview.cpp        listening to tracks                arguments.cpp      the command line
+//   preview.cpp        listening to tracks                main_tables.cpp    menus and toolbar
 //
 // A long job runs on the main thread in a progress window that keeps the interface alive. Requests from outside
 // (another start of the program, an opened document) wait until it is done.
 class MainDialog : public LMainWindow,
                    public LSoundPlayerNotify,
                    private CompilationWatcher,
+                   private CommandLineRun,
                    private LTimerOwner,
                    private LListViewDragHandler,
                    private LListViewLabelEditHandler,
@@ -48,6 +47,7 @@ class MainDialog : public LMainWindow,
                    private LDragDropHandler,
                    private LQueuedNotifyDataHandler {
 public:
+    MainDialog();
     ~MainDialog() override;
 
     void OnInitDialog() override;
@@ -55,9 +55,6 @@ public:
     bool OnCancel() override; // asks to save what was changed
     void OnUpdate() override;
     void OnCommand(int32_t command, int32_t extra) override;
-
-    // How the last command line ended, for the program's exit status.
-    int LastAnswer() const { return m_last_answer; }
 
 private:
     enum Control : int32_t {
@@ -112,12 +109,11 @@ private:
     // main_dialog.cpp
     void CreateControls();
     void PlaceControls(const LRectangle& area) override;
-    void NewCompilation();
+    void NewCompilation() override;
     void ShowChanges(); // of the compilation or the drive: in texts, and in what is enabled
     void UpdateCapacityText();
     void CreateMovieAuthor(); // anew, for what the compilation is now
-    void BeginDriveJob();
-    void OnDriveChanged(); // also ends such a job
+    void OnDriveChanged();
     bool IsFamily(DiscFamily family) const { return m_compilation->Family() == family; }
     LFileSystemNode* NodeOf(LTreeItem item) const;
     LFileSystemNode& SelectedFolder() const; // or the one with the selected file
@@ -137,15 +133,15 @@ private:
     void TellNotYet(const char* what);
     // True when the compilation was saved or may be lost.
     bool AskToSave(const char* text, const char* caption, bool can_cancel);
-    bool AskToSaveProject(); // before another one takes its place
+    bool AskToSaveProject() override;
 
     // disc_type_look.cpp
     void ShowDiscType();
     void ShowCompilation(); // in place of a tool page
-    LTaskResult ChangeDiscType(DiskType disk_type);
+    LTaskResult ChangeDiscType(DiskType disk_type) override;
     void ChangeToFamily(DiscFamily family); // the type last used of it
     void ChangeToDataDisc(DiscClass disc);  // of the same file system
-    void SetNormalizeLevel(int percent);
+    void SetNormalizeLevel(int percent) override;
     void HideDiscTypeControls();
 
     // views.cpp
@@ -172,7 +168,7 @@ private:
     void OnDrop(const std::vector<std::string>& paths) override;
     bool IsOnBurner(const std::vector<std::string>& paths); // asks whether the disc is to be copied instead
     void AddFolderPath(const std::string& path);
-    LTaskResult AddPaths(AddFilesJob job);
+    LTaskResult AddPaths(AddFilesJob job) override;
     bool AskWhetherToBurnImage(const std::string& path);
 
     // preview.cpp
@@ -190,61 +186,49 @@ private:
     void OnListRowRenamed(int32_t list, const std::string& text) override;
     void OnTreeItemRenamed(int32_t tree, LTreeItem item, const std::string& text) override;
     void RenameDisc(const std::string& name);
-    void NameDisc(const std::string& name);
     void RenameNode(LTreeItem item, const std::string& name);
     void ShowTreeTip(const char* title, std::string_view text);
     void RemoveSelected();
     void RemoveAll(bool ask);
 
-    // burn_command.cpp
-    BurnErrorCode Burn();
-    BurnOrder BeginBurning();
-    void EndBurning(const BurnOrder& order);
-    bool ChooseBurnSettings(BurnOrder& order, const LBurnSettingsQuestion& question);
-    bool ChooseImageOfCompilation(std::string& path);
-
-    // disc_tools.cpp
+    // disc_jobs.cpp
+    BurnOrder BeginBurning(DiskType disk_type, const std::string& image_name) override;
+    void EndBurning(const BurnOrder& order) override;
+    void ShowResult(const char* success_text, const BurnErrorCode& result, DiskType disk_type) override;
+    bool ChooseBurnSettings(BurnOrder& order, DiskType disk_type, const std::string& image_name, uint64_t needed_bytes);
+    bool AskWhetherImageFits(uint64_t bytes);
     bool ChooseDrive(const char* title = nullptr);
     void OpenOrCloseDrive(bool close);
-    BurnErrorCode CreateIsoFromDisc(const std::string& path = {}); // an empty path asks
-    BurnErrorCode WriteIsoToDisc(
-        std::string path = {}, const char* title = "Write ISO Image", std::optional<int> copied_from = {});
-    BurnErrorCode WriteIsoOnce(
-        BurnOrder& order, bool choose, const std::string& path, const char* title, std::optional<int> copied_from);
-    BurnErrorCode SaveBootSectors(const std::string& path = {});
-    BurnErrorCode EraseDisc(bool confirm, bool leave_in_drive);
-    BurnErrorCode CopyDisc();
-    bool WaitForOtherDisc(const LDiskBurnSettings& settings, int source_drive, const std::string& image);
+    BurnErrorCode Burn() override;
+    BurnErrorCode WriteIsoToDisc(const std::string& path = {}) override; // an empty path asks
+    BurnErrorCode CreateIsoFromDisc(const std::string& path = {}) override;
+    BurnErrorCode CopyDisc() override;
+    void SaveBootSectors();
 
     // image_files.cpp
     void ChooseImageFile(); // instead of a drive
-    bool AskImageFilePath(const char* title, std::string& path, uint64_t needed_bytes);
+    bool AskImageFilePath(const char* title, std::string& path, uint64_t needed_bytes) override;
     bool AskToOverwrite(const std::string& path);
     bool ChooseImageTarget(std::string& path, const std::string& proposal, uint64_t needed_bytes);
     enum class Space { Cancelled, Enough, AnotherPlace };
+    bool HasRoom(const std::string& folder, uint64_t bytes) override
+    {
+        return CheckFreeSpace(false, bytes, folder) == Space::Enough;
+    }
     Space CheckFreeSpace(bool offer_another_place, uint64_t needed_bytes, const std::string& folder);
 
     // project_files.cpp
     bool SaveProject(bool as_another_file = false);
     void ChooseProject();
-    LTaskResult OpenProject(const std::string& path);
+    LTaskResult OpenProject(const std::string& path) override;
     void OpenDocumentPath(const std::string& path) override;
 
-    // arguments.cpp
-    struct CommandLine;
+    // For command lines.
     int HandleArguments(const std::vector<std::string>& arguments, std::string& result) override;
-    bool TakeDiscOption(CommandLine& line, const std::string& option); // these answer whether they know the option
-    bool TakeContentOption(CommandLine& line, const std::string& option);
-    bool TakeJobOption(CommandLine& line, const std::string& option);
-    void TakeFile(CommandLine& line, const std::string& path);
-    void AddNamedFiles(CommandLine& line);
-    void OpenNamedProject(CommandLine& line, const std::string& path);
-    void WithQuestions(CommandLine& line, const std::function<std::string()>& action);
-    void ChangeTypeForLine(CommandLine& line, DiskType disk_type);
-    void CheckJobs(const CommandLine& line);
-    void RunJobs(CommandLine& line);
+    void SetHidden(bool hidden) override;
+    void StopWizard() override { KillTimer(kStartUpWizard); }
+    void Exit() override { PostCommand(kCommandCancel); }
 
-    Compilation m_compilation{this};
     LMovieAuthor m_movie_author;
 
     // Listening.
@@ -254,11 +238,9 @@ private:
     bool m_seeking = false;                            // the track bar has moved, the player hasn't yet
 
     // Burning.
-    LDiskBurnSettings m_burn_settings;
     ThreadGetCapacity m_capacity_thread;
-    LDiscCapacity m_disc;         // what the drive told last
-    bool m_busy = false;          // a job uses a drive
-    platform::Token m_stay_awake; // meanwhile
+    LDiscCapacity m_disc; // what the drive told last
+    bool m_busy = false;  // a job uses a drive
 
     // The window.
     LCapacityBar m_capacity_bar;
@@ -270,13 +252,5 @@ private:
     bool m_on_tool_page = false;                  // a tab without a compilation
     bool m_changing_type = false;
     LPersonAtWindow m_at_window{*this};
-    LNobody m_nobody{&m_at_window};          // answers for a command line, and hears what it could not have
-    LPerson* m_person = &m_at_window;        // whoever is asked now
     bool m_no_invalid_media_message = false; // "Do not tell me this again"
-
-    // From the command line.
-    std::string m_image_to_write; // an image that is to be burned itself
-    std::string m_image_target;   // where an image goes, instead of asking
-    int m_copies_for_script = 1;  // the settings are the person's
-    int m_last_answer = 0;
 };

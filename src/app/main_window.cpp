@@ -4,7 +4,6 @@
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/program_start.h"
-#include "foundation/system/unattended.h"
 #include "platform/ui/application.h"
 #include "platform/ui/window.h"
 #include "windows/dialogs/message_box.h"
@@ -77,22 +76,19 @@ LMainWindow::~LMainWindow()
 bool LMainWindow::Start(int& exit_status)
 {
     const std::vector<std::string>& arguments = LGetProgramArguments();
-    // A script's start works alone: a running window keeps its compilation, and the script hears how it ended.
-    if (!LIsUnattended()) {
-        std::string refusal;
-        const auto on_command_line = [this](std::vector<std::string> line) { HandleCommandLine(std::move(line)); };
-        switch (m_instance.Open(arguments, on_command_line, refusal)) {
-        case LInstance::Start::First:
-            break;
-        case LInstance::Start::HandedOver:
-            exit_status = 0;
-            return false;
-        case LInstance::Start::Refused:
-            fprintf(stderr, "orvelle: %s\n", refusal.c_str());
-            LMessageBox(nullptr, refusal, kProductName).Run(); // a file manager has no terminal
-            exit_status = 1;
-            return false;
-        }
+    std::string refusal;
+    const auto on_command_line = [this](std::vector<std::string> line) { HandleCommandLine(std::move(line)); };
+    switch (m_instance.Open(arguments, on_command_line, refusal)) {
+    case LInstance::Start::First:
+        break;
+    case LInstance::Start::HandedOver:
+        exit_status = 0;
+        return false;
+    case LInstance::Start::Refused:
+        fprintf(stderr, "orvelle: %s\n", refusal.c_str());
+        LMessageBox(nullptr, refusal, kProductName).Run(); // a file manager has no terminal
+        exit_status = 1;
+        return false;
     }
     CreateMainWindow();
     m_waiting_command_lines.push_back(arguments);
@@ -118,7 +114,7 @@ void LMainWindow::CreateMainWindow()
 
     LKeyHandler::Attach(this);
     Application::shared().setSessionEndHandler([this] { return RequestQuit(); });
-    InitAndShow(ShowAt::Unchanged, !LIsUnattended());
+    InitAndShow(ShowAt::Unchanged, true);
     if (LSettings::GetString("Settings", "MainWindowShownAtStartup") == "0")
         GetNativeWindow()->miniaturize(); // in the task bar, where the person finds it
     LSettings::SetString("Settings", "FirstRun", "1");
@@ -264,7 +260,7 @@ bool LMainWindow::RequestQuit()
     const platform::Window* const modal = Application::shared().modalWindow();
     if (modal && modal != GetNativeWindow())
         return false;
-    if (GetNativeWindow()->isMiniaturized() && !LIsUnattended())
+    if (GetNativeWindow()->isMiniaturized())
         BringToFront(); // there may be a question
     if (!OnCancel())
         return false;
@@ -282,10 +278,8 @@ void LMainWindow::Close()
         return;
     }
     m_try_again.reset();
-    if (!LIsUnattended()) { // a script's window was nobody's
-        SaveWindowState(kPlacementSection);
-        RecordRun();
-    }
+    SaveWindowState(kPlacementSection);
+    RecordRun();
     SetResizableHandler(nullptr);
     LKeyHandler::Detach();
     Application::shared().setSessionEndHandler({});

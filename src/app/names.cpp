@@ -56,13 +56,6 @@ void MainDialog::RenameDisc(const std::string& typed)
     TreeSetItemText(kTree, TreeGetRoot(kTree), m_compilation->files.Label());
 }
 
-// The next disc of this type is called so, too, unless it gets a name of its own.
-void MainDialog::NameDisc(const std::string& name)
-{
-    SetDefaultDiscName(m_compilation->disk_type, name);
-    m_compilation.SetLabel(name);
-}
-
 void MainDialog::RenameNode(LTreeItem item, const std::string& typed)
 {
     // A name may be nothing but an extension, such as ".profile".
@@ -155,12 +148,6 @@ void MainDialog::RemoveAll(bool ask)
                                                 .buttons = {"Remove", "No"}}) != kRemove))
         return;
     StopPlayback();
-    DiscContent content;
-    content.disk_type = m_compilation->disk_type;
-    content.files.SetLabel(m_compilation->files.Label());
-    content.album_title = m_compilation->album_title;
-    content.album_artist = m_compilation->album_artist;
-    m_compilation.Replace(std::move(content));
-    m_compilation.SetProject(m_compilation.ProjectPath()); // there is nothing to save
+    Clear();
     CreateMovieAuthor();
 }

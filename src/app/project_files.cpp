@@ -51,9 +51,8 @@ LTaskResult MainDialog::OpenProject(const std::string& path)
 {
     StopPlayback();
     m_on_tool_page = false;
-    const LTaskResult result = ::OpenProject(*m_person, m_compilation, path);
+    const LTaskResult result = CommandLineRun::OpenProject(path);
     if (result != LTaskResult::Failed)
         SetWindowTitle(result == LTaskResult::Done ? path : "Untitled.ovp");
-    m_burn_settings.Load(); // the project tells whether there is CD-Text
     return result;
 }

@@ -93,20 +93,6 @@ bool IsTooLarge(const Compilation& compilation, const BurnOrder& order)
     return DescribeCapacity(compilation.Content(), order.disc, drive, order.settings).ratio > 1;
 }
 
-// False when that was cancelled.
-bool LookAtDisc(LPerson& person, BurnOrder& order)
-{
-    ThreadGetCapacity look;
-    const LTaskResult result = person.Watch({.title = "Getting Disc details", .run = [&](LTaskProgress& progress) {
-                                                 LoadDisc(progress, order.settings);
-                                                 look.Ask(order.settings.CDDrive, {});
-                                                 return LResultOfWait(progress.WaitForSignalForever(look.Finished()));
-                                             }});
-    if (result == LTaskResult::Done)
-        order.disc = look.Result();
-    return result == LTaskResult::Done;
-}
-
 // Answers the result when there is nothing to burn, or when the person wants to change something first.
 std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, const Compilation& compilation, BurnOrder& order)
 {
@@ -294,69 +280,7 @@ bool AskToLeaveOut(LPerson& person, const DataBurnJob& job)
     return false;
 }
 
-// Whoever stops only the comparison has a finished disc.
-void AcceptCancelledVerification(LTaskResult written, BurnErrorCode& result)
-{
-    if (written == LTaskResult::Cancelled && result == kVerificationFailed)
-        result = BurnErrorCode(kNoErrors, "User canceled the Disc Verification. Disc burned successfully.");
-}
-
 } // namespace
-
-bool BurnOrder::IsForImage() const
-{
-    return !image_path.empty() || settings.CDDrive == kImageFileDrive;
-}
-
-BurnErrorCode WriteCopy(
-    LPerson& person, const BurnOrder& order, DataBurnJob& job, const std::string& title, const char* stop_question)
-{
-    job.settings = order.settings;
-    job.is_attended = person.IsThere();
-    const bool is_disc = job.output_path.empty();
-    const auto write = [&](LTaskProgress& progress) {
-        if (is_disc)
-            LoadDisc(progress, job.settings);
-        return WriteDataDisc(progress, job);
-    };
-    const LTaskResult written = person.Watch({.title = title,
-        .run = write,
-        .tells_time_left = true,
-        .stop_question =
-            is_disc ? stop_question : "Are you sure you wish to cancel? There will be no image file then."});
-    AcceptCancelledVerification(written, job.result);
-    return job.result;
-}
-
-BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function<BurnErrorCode(bool choose)>& write_one)
-{
-    bool choose = person.IsThere();
-    for (int copy = 1;;) {
-        const BurnErrorCode result = write_one(choose);
-        if (result == kDiscNotEmpty && person.IsThere()) {
-            // The person may allow erasing it, or put another one in.
-            person.Ask({.text = "The inserted disc is not empty. Insert an empty disc, or a rewritable one and allow "
-                                "erasing it in the settings.",
-                .caption = "Orvelle Disc Burning",
-                .kind = LQuestion::Kind::Warning});
-            choose = true;
-            continue;
-        }
-        if (!(result == kNoErrors) || order.IsForImage() || copy >= order.copies)
-            return result;
-        copy++;
-        choose = false;
-        constexpr int kContinue = 0, kNobody = -1;
-        const int answer = person.Ask({.text = "Please insert a new disc to burn",
-            .caption = LFormat("Ready to burn copy %d", copy),
-            .buttons = {"Continue", "Cancel"},
-            .if_nobody = kNobody});
-        if (answer == kNobody)
-            return BurnErrorCode(kDiscNotEmpty, LFormat("copy %d needs a new disc", copy));
-        if (answer != kContinue)
-            return result;
-    }
-}
 
 void RecordBurnFailure(DiskType disk_type, std::string_view reason)
 {
@@ -383,7 +307,7 @@ BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
     std::set<const LFileSystemNode*> left_out;
     const auto write_one = [&](bool choose) -> BurnErrorCode {
         if (choose) {
-            if (!order.choose(order))
+            if (!order.choose(order, SizeOnDisc(compilation.Content())))
                 return kCanceled;
             if (!order.IsForImage() && (!CheckSourcesOnBurner(person, compilation, order, files) ||
                                            !CheckSpaceOnDisc(person, compilation, order)))

@@ -1,37 +1,13 @@
 #pragma once
 
 #include "compilation/compilation.h"
-#include "discrec/driver/burn_error_code.h"
-#include "discrec/driver/capacity_thread.h"
-#include "discrec/driver/disk_burn_settings.h"
-#include "discrec/writejobs/data_disc_job.h"
+#include "discrec/writejobs/burn_order.h"
 #include "foundation/person.h"
 
-#include <functional>
-#include <string>
-
-// Where and how to burn.
-struct BurnOrder {
-    LDiskBurnSettings settings;
-    std::string image_path = {}; // in place of a disc
-    int copies = 1;
-    LDiscCapacity disc = {}; // what is known of the one in the drive
-    // Lets the person choose all this, also again after a used disc. False: nothing is to be burned. A script has none.
-    std::function<bool(BurnOrder& order)> choose = {};
-    std::function<void(const std::string& names)> show_long_names = {}; // those that an ISO disc can't hold, one a line
-
-    bool IsForImage() const;
-};
+#include <string_view>
 
 // The caller tells the person how it ended, and has to see to it that nobody else uses the drive.
 BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order);
-
-// As many copies as are ordered. Each is written by the function given, which lets the person choose when it is told
-// to.
-BurnErrorCode WriteCopies(
-    LPerson& person, BurnOrder& order, const std::function<BurnErrorCode(bool choose)>& write_one);
-BurnErrorCode WriteCopy(
-    LPerson& person, const BurnOrder& order, DataBurnJob& job, const std::string& title, const char* stop_question);
 
 // Why a burn did not happen, for the usage statistics.
 void RecordBurnFailure(DiskType disk_type, std::string_view reason);

@@ -1,5 +1,6 @@
 #include "foundation/person.h"
 
+#include "foundation/system/unattended.h"
 #include "foundation/threads/main_thread_progress.h"
 #include "platform/base/loop.h"
 
@@ -9,7 +10,9 @@ namespace {
 
 class UnseenProgress : public LMainThreadProgress {
 public:
-    explicit UnseenProgress(const bool& is_cancelled) : m_stop(is_cancelled) {}
+    UnseenProgress(const std::string& title, const bool& is_cancelled) : m_title(title), m_stop(is_cancelled) {}
+
+    void ShowError(std::string_view text) override { LTellUnattended(m_title, text); }
 
 private:
     void HandleEvents() override
@@ -19,6 +22,7 @@ private:
         m_cancelled = m_stop;
     }
 
+    const std::string& m_title;
     const bool& m_stop;
 };
 
@@ -44,7 +48,7 @@ LTaskResult LNobody::Watch(const LLongTask& task)
 {
     if (m_watching)
         return m_watching->Watch(task);
-    UnseenProgress progress(m_is_cancelled);
+    UnseenProgress progress(task.title, m_is_cancelled);
     return task.run(progress);
 }
 

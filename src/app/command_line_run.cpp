@@ -1,0 +1,156 @@
+#include "app/command_line_run.h"
+
+#include "authoring/current_template.h"
+#include "compilation/disc_names.h"
+#include "compilation/disc_types.h"
+#include "compilation/project.h"
+#include "discrec/driver/drive_list.h"
+#include "discrec/writejobs/disc_tools.h"
+#include "foundation/files/folders.h"
+#include "foundation/files/paths.h"
+#include "foundation/settings/settings.h"
+#include "platform/ui/power.h"
+
+#include <algorithm>
+
+CommandLineRun::CommandLineRun(CompilationWatcher* watcher) : m_compilation(watcher) {}
+
+int CommandLineRun::RunAlone(const std::vector<std::string>& arguments, std::string& result)
+{
+    NewCompilation();
+    const int answer = Run(arguments, result);
+    LDeleteFolder(LGetCurrentTemplateFolder());
+    return answer;
+}
+
+void CommandLineRun::NewCompilation()
+{
+    const auto disk_type = FindDiskType(LSettings::GetInt32("Settings", "DiskType", kAudioCd));
+    m_compilation.Replace(CreateEmptyDisc(disk_type.value_or(kAudioCd)));
+    m_compilation.SetProject({});
+}
+
+LTaskResult CommandLineRun::ChangeDiscType(DiskType disk_type)
+{
+    return ::ChangeDiscType(*m_person, m_compilation, disk_type);
+}
+
+LTaskResult CommandLineRun::AddPaths(AddFilesJob job)
+{
+    return AddFiles(*m_person, m_compilation, job);
+}
+
+LTaskResult CommandLineRun::OpenProject(const std::string& path)
+{
+    const LTaskResult result = ::OpenProject(*m_person, m_compilation, path);
+    m_burn_settings.Load(); // the project tells whether there is CD-Text
+    return result;
+}
+
+void CommandLineRun::SetNormalizeLevel(int percent)
+{
+    LSettings::SetInt("Settings", "NormalizeLevel", percent == 0 ? 0 : std::clamp(percent, 80, 100));
+}
+
+// The next disc of this type is called so, too, unless it gets a name of its own.
+void CommandLineRun::NameDisc(const std::string& name)
+{
+    SetDefaultDiscName(m_compilation->disk_type, name);
+    m_compilation.SetLabel(name);
+}
+
+void CommandLineRun::Clear()
+{
+    DiscContent content;
+    content.disk_type = m_compilation->disk_type;
+    content.files.SetLabel(m_compilation->files.Label());
+    content.album_title = m_compilation->album_title;
+    content.album_artist = m_compilation->album_artist;
+    m_compilation.Replace(std::move(content));
+    m_compilation.SetProject(m_compilation.ProjectPath()); // there is nothing to save
+}
+
+BurnOrder CommandLineRun::BeginBurning(DiskType, const std::string&)
+{
+    m_stay_awake = platform::preventIdleSleep("Orvelle uses a disc");
+    return {.settings = m_burn_settings,
+        .image_path = m_image_target,
+        .copies = m_person->IsThere() ? m_burn_settings.Copies : m_copies_for_script};
+}
+
+void CommandLineRun::EndBurning(const BurnOrder& order)
+{
+    const int drive_before = m_burn_settings.CDDrive;
+    m_burn_settings = order.settings;
+    if (drive_before != kImageFileDrive && m_burn_settings.CDDrive == kImageFileDrive) {
+        m_burn_settings.CDDrive = drive_before; // the image file was meant for this time
+        m_burn_settings.Save();
+    }
+    m_stay_awake.reset();
+}
+
+BurnErrorCode CommandLineRun::Burn()
+{
+    const DiskType disk_type = m_compilation->disk_type;
+    BurnOrder order = BeginBurning(disk_type, m_compilation->files.Label() + ".iso");
+    const BurnErrorCode result = ::Burn(*m_person, m_compilation, order);
+    EndBurning(order);
+    m_image_target.clear();
+    if (!order.is_told)
+        ShowResult(order.image_path.empty() ? "Burn has completed successfully. The disc is now ready for use."
+                                            : "Orvelle Disc Burning has successfully created the ISO image file.",
+            result, disk_type);
+    return result;
+}
+
+BurnErrorCode CommandLineRun::EraseDisc(bool leave_in_drive)
+{
+    BurnOrder order = BeginBurning(m_compilation->disk_type, {});
+    const BurnErrorCode result = ::EraseDisc(*m_person, order, leave_in_drive);
+    EndBurning(order);
+    if (!order.is_told && !(result == kNoErrors))
+        ShowResult("", result, m_compilation->disk_type);
+    return result;
+}
+
+BurnErrorCode CommandLineRun::WriteIsoToDisc(const std::string& path)
+{
+    if (path.empty())
+        return kImageNotRead;
+    BurnOrder order = BeginBurning(kDiscImage, LGetFileTitle(path) + "-copy.iso");
+    const BurnErrorCode result = ::WriteIsoToDisc(*m_person, order, path);
+    EndBurning(order);
+    m_image_target.clear();
+    if (!order.is_told)
+        ShowResult("The image file has been successfully written.", result, kDiscImage);
+    return result;
+}
+
+BurnErrorCode CommandLineRun::CreateIsoFromDisc(const std::string& path)
+{
+    BurnOrder order = BeginBurning(kDiscImage, {});
+    ChooseImagePath choose;
+    if (m_person->IsThere())
+        choose = [this](std::string& chosen, uint64_t bytes) {
+            return AskImageFilePath("Create ISO Image", chosen, bytes);
+        };
+    const BurnErrorCode result = ::CreateIsoFromDisc(*m_person, order, path, choose);
+    EndBurning(order);
+    if (!order.is_told)
+        ShowResult("The image file has been successfully created.", result, kDiscImage);
+    return result;
+}
+
+BurnErrorCode CommandLineRun::CopyDisc()
+{
+    BurnOrder order = BeginBurning(kDiscImage, "copy.iso");
+    const BurnErrorCode result = ::CopyDisc(*m_person, order,
+        [this](const std::string& folder, uint64_t bytes) { return !m_person->IsThere() || HasRoom(folder, bytes); });
+    EndBurning(order);
+    m_image_target.clear();
+    if (!order.is_told)
+        ShowResult(order.image_path.empty() ? "Copy has completed successfully. The disc is now ready for use."
+                                            : "The image file has been successfully written.",
+            result, kDiscImage);
+    return result;
+}

@@ -1,0 +1,83 @@
+#pragma once
+
+#include "compilation/adding.h"
+#include "compilation/burning.h"
+#include "compilation/compilation.h"
+#include "discrec/driver/disk_burn_settings.h"
+#include "foundation/person.h"
+#include "platform/base/loop.h"
+
+#include <functional>
+#include <string>
+#include <vector>
+
+// Does with a compilation and with discs what command lines ask for. By itself it is a script's run, which needs no
+// window; the main window derives from it, and does the same where a person sees it and is asked.
+class CommandLineRun {
+public:
+    explicit CommandLineRun(CompilationWatcher* watcher = nullptr);
+    virtual ~CommandLineRun() = default;
+
+    // What a script's run does from its beginning to its end. 0 when all went well; the result is a text for the
+    // person.
+    int RunAlone(const std::vector<std::string>& arguments, std::string& result);
+
+    // The same with what is in the compilation already.
+    int Run(const std::vector<std::string>& arguments, std::string& result);
+
+    void Cancel() { m_nobody.Cancel(); } // what runs now, and all that is still to come
+
+protected:
+    virtual void NewCompilation();
+    virtual LTaskResult ChangeDiscType(DiskType disk_type);
+    virtual LTaskResult AddPaths(AddFilesJob job);
+    virtual LTaskResult OpenProject(const std::string& path);
+    virtual bool AskToSaveProject() { return true; } // before another one takes its place
+    virtual void SetNormalizeLevel(int percent);
+    void NameDisc(const std::string& name);
+    void Clear(); // the disc stays what it is, and loses its files
+
+    // For the time of a job the drive belongs to it. An image file is proposed with this name.
+    virtual BurnOrder BeginBurning(DiskType disk_type, const std::string& image_name);
+    virtual void EndBurning(const BurnOrder& order);
+    virtual void ShowResult(const char* /* success_text */, const BurnErrorCode&, DiskType) {}
+    virtual BurnErrorCode Burn();
+    virtual BurnErrorCode EraseDisc(bool leave_in_drive);
+    virtual BurnErrorCode WriteIsoToDisc(const std::string& path);
+    virtual BurnErrorCode CreateIsoFromDisc(const std::string& path);
+    virtual BurnErrorCode CopyDisc();
+
+    // Where a person is asked for a place, or for room in one.
+    virtual bool AskImageFilePath(const char* /* title */, std::string& /* path */, uint64_t /* bytes */)
+    {
+        return false;
+    }
+    virtual bool HasRoom(const std::string& /* folder */, uint64_t /* bytes */) { return true; }
+
+    virtual void SetHidden(bool) {}
+    virtual void StopWizard() {} // whoever has begun needs none
+    virtual void Exit() {}
+
+    Compilation m_compilation;
+    LNobody m_nobody;              // answers for a command line, and hears what it could not have
+    LPerson* m_person = &m_nobody; // whoever is asked now
+    LDiskBurnSettings m_burn_settings;
+    std::string m_image_to_write; // an image that is to be burned itself
+    std::string m_image_target;   // where an image goes, instead of asking
+    int m_copies_for_script = 1;  // the settings are the person's
+
+private:
+    struct CommandLine;
+    bool TakeDiscOption(CommandLine& line, const std::string& option); // these answer whether they know the option
+    bool TakeContentOption(CommandLine& line, const std::string& option);
+    bool TakeJobOption(CommandLine& line, const std::string& option);
+    void TakeFile(CommandLine& line, const std::string& path);
+    void AddNamedFiles(CommandLine& line);
+    void OpenNamedProject(CommandLine& line, const std::string& path);
+    void WithQuestions(CommandLine& line, const std::function<std::string()>& action);
+    void ChangeTypeForLine(CommandLine& line, DiskType disk_type);
+    void CheckJobs(const CommandLine& line);
+    void RunJobs(CommandLine& line);
+
+    platform::Token m_stay_awake; // while a disc is in use
+};

@@ -1,0 +1,144 @@
+// Burning and the other jobs with discs: the person chooses where and how, and sees the result.
+
+#include "app/burn_result_dialog.h"
+#include "app/long_names_dialog.h"
+#include "app/main_dialog.h"
+#include "discrec/burnui/burn_settings_dialog.h"
+#include "discrec/burnui/select_burner_dialog.h"
+#include "discrec/driver/drive_list.h"
+#include "discrec/driver/drive_question.h"
+#include "discrec/writejobs/disc_tools.h"
+#include "foundation/files/standard_folders.h"
+#include "foundation/settings/settings.h"
+#include "windows/content_view.h"
+#include "windows/dialogs/message_box.h"
+#include "windows/file_panels.h"
+
+using namespace std::string_view_literals;
+
+BurnOrder MainDialog::BeginBurning(DiskType disk_type, const std::string& image_name)
+{
+    m_capacity_thread.StopAndWait();
+    m_busy = true;
+    BurnOrder order = CommandLineRun::BeginBurning(disk_type, image_name);
+    order.disc = m_disc;
+    order.choose = [this, disk_type, image_name](BurnOrder& chosen, uint64_t bytes) {
+        return ChooseBurnSettings(chosen, disk_type, image_name, bytes);
+    };
+    order.show_long_names = [this](const std::string& names) { RunLongNamesDialog(ContentView(), names); };
+    return order;
+}
+
+void MainDialog::EndBurning(const BurnOrder& order)
+{
+    CommandLineRun::EndBurning(order);
+    m_busy = false;
+    OnDriveChanged();
+    StartCapacityThread();
+}
+
+void MainDialog::ShowResult(const char* success_text, const BurnErrorCode& result, DiskType disk_type)
+{
+    if (m_person->IsThere())
+        ShowBurnResult(ContentView(), success_text, result, disk_type);
+}
+
+bool MainDialog::ChooseBurnSettings(
+    BurnOrder& order, DiskType disk_type, const std::string& image_name, uint64_t needed_bytes)
+{
+    if (!order.image_path.empty())
+        order.settings.CDDrive = kImageFileDrive; // which the command line names
+    LBurnSettingsQuestion question{.disk_type = disk_type};
+    if (disk_type == kDiscImage) {
+        question.verb = "Burn Target";
+        question.disc_in_drive = order.disc.media;
+    }
+    if (!RunBurnSettingsDialog(ContentView(), order.settings, question))
+        return false;
+    order.copies = order.settings.Copies;
+    if (order.settings.CDDrive != kImageFileDrive) {
+        order.image_path.clear();
+        return true;
+    }
+    return ChooseImageTarget(order.image_path, image_name, needed_bytes) &&
+           (disk_type == kDiscImage || AskWhetherImageFits(needed_bytes));
+}
+
+bool MainDialog::AskWhetherImageFits(uint64_t bytes)
+{
+    const DiscClassFacts& disc = GetDiscClassFacts(GetDiskTypeClass(m_compilation->disk_type));
+    if (bytes / (1 << 20) + 1 <= uint64_t(disc.likely_megabytes) ||
+        LAskThreeButtons(ContentView(),
+            LFormat("The image file you are creating exceeds the likely maximum size of the %s disc you are creating "
+                    "(%dMB). This image may not be burnable to an actual disc. Do you wish to proceed?",
+                disc.name, disc.likely_megabytes),
+            "Orvelle Disc Burning", "Proceed", "No", "Cancel") == 1)
+        return true;
+    RecordBurnFailure(
+        m_compilation->disk_type, "The image to create is too large, it may not be burnable to actual disc");
+    return false;
+}
+
+// The drive that a tool reads from. It stays the chosen one.
+bool MainDialog::ChooseDrive(const char* title)
+{
+    if (m_person->IsThere() && !SelectBurnerDialog::DoModal(ContentView(), title))
+        return false;
+    m_burn_settings.Load();
+    OnDriveChanged();
+    StartCapacityThread();
+    return true;
+}
+
+void MainDialog::OpenOrCloseDrive(bool close)
+{
+    m_person->Watch({.title = close ? "Load Disc Into Drive" : "Eject Disc From Drive",
+        .run = [close, drive = m_burn_settings.CDDrive](LTaskProgress& progress) {
+            return MoveTray(progress, drive, close) ? LTaskResult::Done : LTaskResult::Failed;
+        }});
+    StartCapacityThread();
+}
+
+BurnErrorCode MainDialog::Burn()
+{
+    StopPlayback();
+    return CommandLineRun::Burn();
+}
+
+BurnErrorCode MainDialog::WriteIsoToDisc(const std::string& given_path)
+{
+    std::string path = given_path;
+    if (path.empty() && m_person->IsThere()) {
+        std::string folder = LSettings::GetString("Settings", "SaveAsDir", LGetDocumentsFolder());
+        if (!LBrowseForFile(
+                ContentView(), path, "Select an ISO Image to burn", folder, "ISO Image (*.iso,*.img)"sv, "iso"))
+            return kCanceled;
+        LSettings::SetString("Settings", "SaveAsDir", folder);
+    }
+    return CommandLineRun::WriteIsoToDisc(path);
+}
+
+BurnErrorCode MainDialog::CreateIsoFromDisc(const std::string& path)
+{
+    if (!ChooseDrive("Select the Drive to Read From") || !AskToOverwrite(path))
+        return kCanceled;
+    return CommandLineRun::CreateIsoFromDisc(path);
+}
+
+BurnErrorCode MainDialog::CopyDisc()
+{
+    StopPlayback();
+    return ChooseDrive("Select the Drive to Copy From") ? CommandLineRun::CopyDisc() : kCanceled;
+}
+
+void MainDialog::SaveBootSectors()
+{
+    if (!ChooseDrive())
+        return;
+    BurnOrder order = BeginBurning(kDiscImage, {});
+    const BurnErrorCode result = ::SaveBootSectors(*m_person, order,
+        [this](std::string& path, uint64_t bytes) { return AskImageFilePath("Boot Sector File", path, bytes); });
+    EndBurning(order);
+    if (!order.is_told)
+        ShowResult("The image file has been successfully created.", result, m_compilation->disk_type);
+}

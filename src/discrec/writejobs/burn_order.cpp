@@ -1,0 +1,79 @@
+#include "discrec/writejobs/burn_order.h"
+
+#include "discrec/driver/drive_list.h"
+#include "discrec/driver/drive_question.h"
+
+// Whoever stops only the comparison has a finished disc.
+static void AcceptCancelledVerification(LTaskResult written, BurnErrorCode& result)
+{
+    if (written == LTaskResult::Cancelled && result == kVerificationFailed)
+        result = BurnErrorCode(kNoErrors, "User canceled the Disc Verification. Disc burned successfully.");
+}
+
+bool BurnOrder::IsForImage() const
+{
+    return !image_path.empty() || settings.CDDrive == kImageFileDrive;
+}
+
+bool LookAtDisc(LPerson& person, BurnOrder& order)
+{
+    ThreadGetCapacity look;
+    const LTaskResult result = person.Watch({.title = "Getting Disc details", .run = [&](LTaskProgress& progress) {
+                                                 LoadDisc(progress, order.settings);
+                                                 look.Ask(order.settings.CDDrive, {});
+                                                 return LResultOfWait(progress.WaitForSignalForever(look.Finished()));
+                                             }});
+    if (result == LTaskResult::Done)
+        order.disc = look.Result();
+    return result == LTaskResult::Done;
+}
+
+BurnErrorCode WriteCopy(
+    LPerson& person, const BurnOrder& order, DataBurnJob& job, const std::string& title, const char* stop_question)
+{
+    job.settings = order.settings;
+    job.is_attended = person.IsThere();
+    const bool is_disc = job.output_path.empty();
+    const auto write = [&](LTaskProgress& progress) {
+        if (is_disc)
+            LoadDisc(progress, job.settings);
+        return WriteDataDisc(progress, job);
+    };
+    const LTaskResult written = person.Watch({.title = title,
+        .run = write,
+        .tells_time_left = true,
+        .stop_question =
+            is_disc ? stop_question : "Are you sure you wish to cancel? There will be no image file then."});
+    AcceptCancelledVerification(written, job.result);
+    return job.result;
+}
+
+BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function<BurnErrorCode(bool choose)>& write_one)
+{
+    bool choose = person.IsThere();
+    for (int copy = 1;;) {
+        const BurnErrorCode result = write_one(choose);
+        if (result == kDiscNotEmpty && person.IsThere()) {
+            // The person may allow erasing it, or put another one in.
+            person.Ask({.text = "The inserted disc is not empty. Insert an empty disc, or a rewritable one and allow "
+                                "erasing it in the settings.",
+                .caption = "Orvelle Disc Burning",
+                .kind = LQuestion::Kind::Warning});
+            choose = true;
+            continue;
+        }
+        if (!(result == kNoErrors) || order.IsForImage() || copy >= order.copies)
+            return result;
+        copy++;
+        choose = false;
+        constexpr int kContinue = 0, kNobody = -1;
+        const int answer = person.Ask({.text = "Please insert a new disc to burn",
+            .caption = LFormat("Ready to burn copy %d", copy),
+            .buttons = {"Continue", "Cancel"},
+            .if_nobody = kNobody});
+        if (answer == kNobody)
+            return BurnErrorCode(kDiscNotEmpty, LFormat("copy %d needs a new disc", copy));
+        if (answer != kContinue)
+            return result;
+    }
+}

@@ -1,0 +1,265 @@
+#include "discrec/writejobs/disc_tools.h"
+
+#include "discrec/driver/drive_list.h"
+#include "discrec/driver/drive_question.h"
+#include "discrec/filesystems/disc_image_reader.h"
+#include "discrec/writejobs/disc_track_info.h"
+#include "discrec/writejobs/erase_job.h"
+#include "discrec/writejobs/save_image_job.h"
+#include "foundation/files/file.h"
+#include "foundation/files/paths.h"
+#include "foundation/files/standard_folders.h"
+#include "platform/optical/disc_reader.h"
+
+#include <cerrno>
+#include <cstdlib>
+#include <cstring>
+#include <fcntl.h>
+#include <filesystem>
+#include <memory>
+#include <optional>
+#include <system_error>
+#include <unistd.h>
+
+namespace {
+
+constexpr uint64_t kBlock = 2048;
+
+uint64_t SizeOfImage(const DiscTrackInfo& info)
+{
+    return uint64_t(info.block_count) * kBlock;
+}
+
+BurnErrorCode Refuse(LPerson& person, BurnOrder& order, int code, const char* text)
+{
+    person.Ask({.text = text, .caption = "Orvelle Disc Burning", .kind = LQuestion::Kind::Error});
+    order.is_told = true;
+    return BurnErrorCode(code);
+}
+
+// Reads what is in the drive; a message tells what makes a disc unfit to be read.
+BurnErrorCode ExamineSource(
+    LPerson& person, BurnOrder& order, DiscTrackInfo& info, const char* blank_text, const char* protected_text)
+{
+    const LTaskResult result = person.Watch({.title = "Getting Disc details", .run = [&info](LTaskProgress& progress) {
+                                                 LoadDisc(progress, LDiskBurnSettings());
+                                                 const LTaskResult read = ReadDiscTrackInfo(progress, info);
+                                                 return read == LTaskResult::Done ? FindDataEnd(progress, info) : read;
+                                             }});
+    const auto refuse = [&](int code, const char* text) { return Refuse(person, order, code, text); };
+    if (result == LTaskResult::Failed)
+        return refuse(info.result.code, BurnErrorCode::GetCodeMessage(info.result.code));
+    if (result == LTaskResult::Cancelled)
+        return kCanceled;
+    if (info.media == MediaType::NoDisc)
+        return refuse(kNoDisc, "There is no disc in the selected drive");
+    if (info.is_copy_protected && protected_text)
+        return refuse(kCopyProtected, protected_text);
+    if (info.is_blank)
+        return refuse(kDiscUnreadable, blank_text);
+    return kNoErrors;
+}
+
+// Whether the disc in the drive isn't the one that the image was read from: it is blank, or could be read and is
+// different. What can't be read may be the source with a fingerprint on it. Discs without an ISO 9660 file system begin
+// alike: what tells them apart stands behind block 256.
+bool HoldsOtherDisc(LTaskProgress& progress, int drive, const std::string& image)
+{
+    constexpr int kAtOnce = 16, kEnd = 512, kDescriptors = 16;
+    auto is_other = std::make_shared<bool>(false);
+    AskDrive(progress, [is_other, device = GetDriveDevice(drive), image] {
+        platform::DiscState state;
+        platform::ScsiDevice disc;
+        LFile file;
+        if (askForDisc(device, state) != platform::DriveAnswer::answered || !disc.open(device) || !file.Open(image))
+            return;
+        *is_other = state.isBlank;
+        const bool has_sessions = !state.tracks.empty() && state.tracks.back().start > 0;
+        for (int block = 0; block < kEnd && !*is_other; block += kAtOnce) {
+            std::vector<uint8_t> in_image(kAtOnce * kBlock);
+            in_image.resize(file.Read(in_image.data(), in_image.size()));
+            if (in_image.empty())
+                break;
+            if (has_sessions && block == kDescriptors)
+                continue; // an image has those of the last session there
+            std::vector<uint8_t> on_disc(in_image.size());
+            *is_other = readDataBlocks(disc, block, on_disc) && on_disc != in_image;
+        }
+    });
+    return *is_other;
+}
+
+// With one drive, the source may still lie in it, or be put in again by mistake: it must never be written to.
+bool WaitForOtherDisc(LPerson& person, const BurnOrder& order, int source_drive, const std::string& image)
+{
+    while (order.settings.CDDrive == source_drive) {
+        const auto look = [&](LTaskProgress& progress) {
+            LoadDisc(progress, order.settings);
+            const bool is_other = HoldsOtherDisc(progress, source_drive, image);
+            if (!is_other)
+                MoveTray(progress, source_drive, false);
+            return progress.IsCancelled() ? LTaskResult::Cancelled : is_other ? LTaskResult::Done : LTaskResult::Failed;
+        };
+        const LTaskResult result = person.Watch({.title = "Looking at the disc", .run = look});
+        if (result != LTaskResult::Failed)
+            return result == LTaskResult::Done;
+        constexpr int kContinue = 0, kCancel = 1;
+        if (person.Ask({.text = "Please insert the disc to write to.",
+                .caption = "Copy Disc",
+                .buttons = {"Continue", "Cancel"},
+                .if_nobody = kCancel}) != kContinue)
+            return false;
+    }
+    return true;
+}
+
+// An empty file that no other user may read: what is on a disc may be meant for one person. Empty when there is none.
+std::string CreatePrivateImage(const std::string& folder)
+{
+    constexpr std::string_view kExtension = ".iso";
+    std::string path = LMakePath(folder, "copyXXXXXX", kExtension);
+    const int file = mkostemps(path.data(), int(kExtension.size()), O_CLOEXEC);
+    if (file < 0)
+        return {};
+    close(file);
+    return path;
+}
+
+BurnErrorCode WriteImage(
+    LPerson& person, BurnOrder& order, const std::string& path, const char* title, std::optional<int> copied_from = {})
+{
+    return WriteCopies(person, order, [&](bool choose) -> BurnErrorCode {
+        std::error_code ignored;
+        if (choose && !order.choose(order, std::filesystem::file_size(path, ignored)))
+            return kCanceled;
+        if (copied_from && order.image_path.empty() && !WaitForOtherDisc(person, order, *copied_from, path))
+            return person.IsThere() ? kCanceled : kDiscNotEmpty;
+        const LAbstractFileSystem no_files;
+        DataBurnJob job(no_files, order.image_path, kDiscImage);
+        job.SetSourceImage(path);
+        return WriteCopy(person, order, job, title, "Are you sure you wish to cancel, any disc may be unusable?");
+    });
+}
+
+} // namespace
+
+BurnErrorCode CreateIsoFromDisc(LPerson& person, BurnOrder& order, std::string path, const ChooseImagePath& choose)
+{
+    DiscTrackInfo info{.drive = order.settings.CDDrive};
+    const BurnErrorCode fitness =
+        ExamineSource(person, order, info, "The source disc is blank so an ISO image cannot be created",
+            "The disc in the drive is copyrighted, an ISO image cannot be created");
+    if (!(fitness == kNoErrors))
+        return fitness;
+    if (info.HasAudioTrack())
+        return Refuse(person, order, kMixedDisc, BurnErrorCode::GetCodeMessage(kMixedDisc));
+    if (path.empty()) {
+        path = "newiso.iso";
+        if (!choose)
+            return kImageNotCreated;
+        if (!choose(path, SizeOfImage(info)))
+            return kCanceled;
+    }
+    DiscToFileJob job{.drive = info.drive, .path = path};
+    person.Watch({.title = "Create ISO Image",
+        .run = [&job](LTaskProgress& progress) { return SaveDiscImage(progress, job); },
+        .tells_time_left = true});
+    return job.result;
+}
+
+BurnErrorCode SaveBootSectors(LPerson& person, BurnOrder& order, const ChooseImagePath& choose)
+{
+    constexpr uint64_t kLikelySize = 16384;
+    DiscTrackInfo info{.drive = order.settings.CDDrive};
+    const BurnErrorCode fitness =
+        ExamineSource(person, order, info, "The source disc is blank so an ISO image cannot be created", nullptr);
+    if (!(fitness == kNoErrors))
+        return fitness;
+    DiscToFileJob job{.drive = info.drive, .path = "boot.bin"};
+    if (!choose(job.path, kLikelySize))
+        return kCanceled;
+    person.Watch({.title = "Create Boot Sector File",
+        .run = [&job](LTaskProgress& progress) { return ExtractBootSectors(progress, job); }});
+    return job.result;
+}
+
+BurnErrorCode WriteIsoToDisc(LPerson& person, BurnOrder& order, const std::string& path)
+{
+    return WriteImage(person, order, path, "Write ISO Image");
+}
+
+BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
+{
+    DiscTrackInfo info{.drive = order.settings.CDDrive};
+    person.Watch({.title = "Getting Disc details",
+        .run = [&info](LTaskProgress& progress) { return ReadDiscTrackInfo(progress, info); }});
+    if (info.result == kCanceled)
+        return info.result;
+    if (!(info.result == kNoErrors))
+        return Refuse(person, order, info.result.code, BurnErrorCode::GetCodeMessage(info.result.code));
+    if (!IsErasableMedia(info.media)) {
+        person.Ask({.text = "Disc type must be rewritable in order to be erased.",
+            .caption = "Invalid Disc Type",
+            .kind = LQuestion::Kind::Error});
+        order.is_told = true;
+        return kNotRewritable;
+    }
+    constexpr int kErase = 0, kCancel = 1;
+    if (person.Ask(
+            {.text = "Orvelle Disc Burning will now quick erase the loaded re-writable disc. Once this operation "
+                     "has started, the disc will become unreadable.  Do you wish to proceed?",
+                .caption = "Erase Re-writable disc",
+                .buttons = {"Erase", "Cancel"},
+                .by_return = kCancel,
+                .if_nobody = kErase}) != kErase)
+        return kCanceled;
+
+    EraseJob job{.drive = info.drive, .everything = order.settings.FullErase};
+    const auto erase = [&](LTaskProgress& progress) {
+        const LTaskResult erased = EraseDiscDR(progress, job);
+        if (!leave_in_drive && order.settings.CDLoadEject)
+            MoveTray(progress, info.drive, false);
+        return erased;
+    };
+    person.Watch({.title = "Erase Disc", .run = erase, .tells_time_left = true});
+    return job.result;
+}
+
+BurnErrorCode CopyDisc(
+    LPerson& person, BurnOrder& order, const std::function<bool(const std::string& folder, uint64_t bytes)>& has_room)
+{
+    DiscTrackInfo info{.drive = order.settings.CDDrive};
+    const BurnErrorCode fitness =
+        ExamineSource(person, order, info, "The source disc is blank so Orvelle cannot copy it",
+            "The source disc is copyrighted and Orvelle cannot copy it");
+    if (!(fitness == kNoErrors))
+        return fitness;
+    if (info.HasAudioTrack()) {
+        person.Ask({.text = "Copying discs with music is not possible yet.", .caption = "Orvelle Disc Burning"});
+        return kNotPossibleYet;
+    }
+
+    const std::string folder = LGetTempFolder();
+    if (has_room && !has_room(folder, SizeOfImage(info)))
+        return kCanceled;
+    DiscToFileJob job{.drive = info.drive, .path = CreatePrivateImage(folder)};
+    if (job.path.empty())
+        return BurnErrorCode(kImageNotCreated, LFormat("%s: %s", folder, strerror(errno)));
+    const auto read = [&](LTaskProgress& progress) {
+        const LTaskResult saved = SaveDiscImage(progress, job);
+        if (saved == LTaskResult::Done && order.settings.CDLoadEject)
+            MoveTray(progress, info.drive, false);
+        return saved;
+    };
+    person.Watch({.title = "Reading Source Disc", .run = read, .tells_time_left = true});
+    BurnErrorCode result = job.result;
+    if (result == kNoErrors) {
+        if (const int target = FindDriveByName(order.image_path); target >= 0) {
+            order.settings.CDDrive = target; // named on the command line
+            order.image_path.clear();
+        }
+        result = WriteImage(person, order, job.path, "Write Destination Copy", info.drive);
+    }
+    unlink(job.path.c_str());
+    return result;
+}
