@@ -41,7 +41,7 @@ struct MenuButton : MenuItem {
     enum PageLink { kNoPageLink, kNextPage, kPreviousPage };
 
     MenuTarget target = {};
-    PageLink page_link = kNoPageLink;
+    PageLink page_link = kNoPageLink; // to a neighbour, for pages that belong together
     bool selected = false; // lit when the page appears
 
     // The buttons to which the arrow keys lead, counted from 1.

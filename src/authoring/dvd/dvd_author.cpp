@@ -12,11 +12,16 @@
 
 static constexpr const char* kTitleVobs = "VTS_%.2d_%.1d.VOB";
 
-VideoOutputSettings DvdAuthor::LoadSettings() const
+static VideoOutputSettings LoadSettings(const std::string& section)
 {
     VideoOutputSettings settings;
-    settings.LoadSection(VideoFormat::Vob, m_movie.settings_section);
+    settings.LoadSection(VideoFormat::Vob, section);
     return settings;
+}
+
+DvdAuthor::DvdAuthor(const LMovieManager& movie, const std::string& folder)
+    : m_movie(movie), m_folder(folder), m_settings(LoadSettings(movie.settings_section))
+{
 }
 
 LTaskResult DvdAuthor::Fail(std::string_view reason)

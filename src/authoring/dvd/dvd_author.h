@@ -10,7 +10,7 @@
 // Makes the files of a DVD in its VIDEO_TS folder.
 class DvdAuthor {
 public:
-    DvdAuthor(const LMovieManager& movie, std::string folder) : m_movie(movie), m_folder(std::move(folder)) {}
+    DvdAuthor(const LMovieManager& movie, const std::string& folder);
 
     // The VOB files of the titles are there already. Nothing is encoded, only told to players anew.
     void KeepVobFiles() { m_keeps_vob_files = true; }
@@ -32,12 +32,10 @@ private:
 
     const LMovieManager& m_movie;
     const std::string m_folder;
-    const VideoOutputSettings m_settings = LoadSettings();
+    const VideoOutputSettings m_settings;
     bool m_keeps_vob_files = false;
     BurnErrorCode m_result;
 
     DvdMenu m_menu;
     std::vector<DvdTitleSet> m_title_sets;
-
-    VideoOutputSettings LoadSettings() const;
 };

@@ -123,6 +123,22 @@ struct PageButtons {
     }
 };
 
+// Whoever goes down through the titles wants the next page, and not first the one before.
+void PutNextPageFirst(std::vector<MenuButton>& buttons)
+{
+    const int count = int(buttons.size());
+    if (count < 3 || buttons[count - 2].page_link != MenuButton::kPreviousPage ||
+        buttons[count - 1].page_link != MenuButton::kNextPage)
+        return;
+    const auto link = [&](int above, int below) {
+        buttons[above - 1].down = buttons[above - 1].right = below;
+        buttons[below - 1].up = buttons[below - 1].left = above;
+    };
+    link(count - 2, count);
+    link(count, count - 1);
+    link(count - 1, 1);
+}
+
 PageButtons FindButtons(const MenuPage& page, const EncodeMenuJob& job)
 {
     PageButtons found;
@@ -133,6 +149,7 @@ PageButtons FindButtons(const MenuPage& page, const EncodeMenuJob& job)
         found.places.push_back(FindPlace(button, FindPageSize(job.settings.vob)));
         found.commands.push_back(job.get_command(button.target));
     }
+    PutNextPageFirst(found.buttons);
     return found;
 }
 
@@ -157,7 +174,8 @@ LTaskResult EncodePage(LTaskProgress& progress, EncodeMenuJob& job, const MenuPa
     const FilmExtras extras = {.sub_pictures = std::make_shared<Highlights>(places, size.height)};
     VideoConversionJob film;
     film.film.video = LMakeVideoSource<LStillImageVideoSource>(picture, kDuration, format.pal ? 25 : 30'000 / 1001.0);
-    film.text = "Encoding menu...";
+    const int title = job.files.title_set;
+    film.text = title == 0 ? "Encoding Root Title Menus" : LFormat("Encoding Title %d Menus", title);
     LTaskResult result = LTaskResult::Failed;
     if (OpenEncodingPipeline(progress, film, settings, MakeFilmFileOpener(path, extras)))
         result = RunVideoConversion(progress, film);
@@ -166,15 +184,12 @@ LTaskResult EncodePage(LTaskProgress& progress, EncodeMenuJob& job, const MenuPa
 }
 
 // Moves a page to the end of the menu's file.
-bool AppendPage(LFile& menu, const std::string& path, std::string& failure_reason)
+bool AppendPage(LFile& menu, const std::string& path)
 {
     std::string bytes;
     const bool is_read = LReadFileBytes(path, bytes);
     unlink(path.c_str());
-    if (is_read && menu.Write(bytes.data(), bytes.size()))
-        return true;
-    failure_reason = LFormat("The menu can't be written: %s.", strerror(menu.Error()));
-    return false;
+    return is_read && menu.Write(bytes.data(), bytes.size());
 }
 
 } // namespace
@@ -187,10 +202,12 @@ LTaskResult EncodeMenu(LTaskProgress& progress, EncodeMenuJob& job)
     VobuTable& vobus = job.menu.vobs.vobus;
     job.menu.vobs.streams = {.is_pal = format.pal, .is_widescreen = format.widescreen, .sub_pictures = 1};
     LFile file;
-    if (!file.Open(path, O_WRONLY | O_CREAT | O_TRUNC)) {
+    const auto fail = [&] {
         job.failure_reason = LFormat("\"%s\" can't be written: %s.", path, strerror(file.Error()));
         return LTaskResult::Failed;
-    }
+    };
+    if (!file.Open(path, O_WRONLY | O_CREAT | O_TRUNC))
+        return fail();
     for (const MenuPage& page : job.pages) {
         pages.push_back(FindButtons(page, job));
         const std::string page_path = path + ".page";
@@ -198,8 +215,8 @@ LTaskResult EncodeMenu(LTaskProgress& progress, EncodeMenuJob& job)
         if (result != LTaskResult::Done)
             return result;
         VobuTableEntry vobu;
-        if (!ReadSingleVobu(page_path, vobu) || !AppendPage(file, page_path, job.failure_reason))
-            return LTaskResult::Failed;
+        if (!ReadSingleVobu(page_path, vobu) || !AppendPage(file, page_path))
+            return fail();
         vobu.vob_id = uint8_t(pages.size());
         vobu.start_sector = job.menu.vobs.GetSectorCount();
         vobu.file_offset = uint64_t(vobu.start_sector) * dvd::kPackSize;
@@ -211,7 +228,7 @@ LTaskResult EncodeMenu(LTaskProgress& progress, EncodeMenuJob& job)
         job.menu.chains.push_back(chain);
     }
     if (!file.Close())
-        return LTaskResult::Failed;
+        return fail();
     return UpdateNavPacks(progress, job.files, job.menu.vobs, job.failure_reason, [&](uint8_t* pack, size_t page) {
         if (!pages[page].buttons.empty())
             pages[page].Write(pack, vobus[page].start_time);

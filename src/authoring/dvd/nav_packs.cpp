@@ -129,30 +129,36 @@ LTaskResult UpdateNavPacks(LTaskProgress& progress, const VobFiles& files, const
     LFile file;
     int open_part = 0;
     std::string path;
+    const auto open = [&](int part) {
+        if (part == open_part)
+            return true;
+        if (!file.Close())
+            return false;
+        open_part = part;
+        path = LMakePath(files.folder, LFormat(files.pattern, files.title_set, part));
+        return file.Open(path, O_RDWR);
+    };
+    const auto update = [&](size_t index) {
+        const VobuTableEntry& vobu = vobs.vobus[index];
+        const int64_t place = int64_t(vobu.file_offset);
+        dvd::Pack pack;
+        if (!open(vobu.file_number) || !file.Seek(place) || file.Read(pack.data(), pack.size()) != pack.size())
+            return false;
+        UpdateNavPack(pack.data(), vobs, index);
+        if (edit)
+            edit(pack.data(), index);
+        return file.Seek(place) && file.Write(pack.data(), pack.size());
+    };
+    const auto fail = [&] {
+        failure_reason = LFormat("\"%s\" can't be changed: %s.", path, strerror(file.Error()));
+        return LTaskResult::Failed;
+    };
     for (size_t i = 0; i < vobs.vobus.size(); i++) {
         if (progress.IsCancelled())
             return LTaskResult::Cancelled;
-        const VobuTableEntry& vobu = vobs.vobus[i];
-        bool is_good = true;
-        if (vobu.file_number != open_part) {
-            is_good = file.Close();
-            open_part = vobu.file_number;
-            const std::string next = LMakePath(files.folder, LFormat(files.pattern, files.title_set, open_part));
-            is_good = is_good && file.Open(path = next, O_RDWR);
-        }
-        dvd::Pack pack;
-        is_good = is_good && file.Seek(int64_t(vobu.file_offset)) && file.Read(pack.data(), pack.size()) == pack.size();
-        if (is_good) {
-            UpdateNavPack(pack.data(), vobs, i);
-            if (edit)
-                edit(pack.data(), i);
-            is_good = file.Seek(int64_t(vobu.file_offset)) && file.Write(pack.data(), pack.size());
-        }
-        if (!is_good) {
-            failure_reason = LFormat("%s: %s", path, strerror(file.Error()));
-            return LTaskResult::Failed;
-        }
+        if (!update(i))
+            return fail();
         progress.SetProgress(double(i + 1) / double(vobs.vobus.size()));
     }
-    return file.Close() ? LTaskResult::Done : LTaskResult::Failed;
+    return file.Close() ? LTaskResult::Done : fail();
 }

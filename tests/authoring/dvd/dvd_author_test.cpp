@@ -189,12 +189,15 @@ private:
 
 TEST(DvdAuthor, ACancelledDiscLeavesNothingBehind)
 {
-    for (const char* phase : {"Encoding Title 1", "Updating VOB NAV Packs", "Encoding Title 2"}) {
+    for (const char* phase :
+        {"Encoding Title 1", "Updating VOB NAV Packs", "Encoding Title 2", "Encoding Root Title Menus"}) {
         const TemporaryFolder folder;
         LMovieAuthor author;
         author.Create(LMovieAuthor::Kind::Dvd, folder.Path(), "FILMS", "VideoOutput");
         author.movie.GetTitleSet(1).items = {MakeFilm({})};
-        author.movie.GetTitleSet(2).items = {MakeFilm({})};
+        author.movie.GetTitleSet(2).items = {MakeFilm({.duration = 1000})};
+        author.movie.menu_mode = LMovieManager::MenuMode::Menu;
+        author.movie.GetDiscTitleSet().pages.emplace_back();
         ImpatientProgress progress(phase);
         EXPECT_EQ(RunAuthoring(progress, author), LTaskResult::Cancelled) << phase;
         EXPECT_EQ(author.result.code, kCanceled);
