@@ -42,7 +42,7 @@ struct MenuButton : MenuItem {
 
     MenuTarget target = {};
     PageLink page_link = kNoPageLink; // to a neighbour, for pages that belong together
-    bool selected = false; // lit when the page appears
+    bool selected = false;            // lit when the page appears
 
     // The buttons to which the arrow keys lead, counted from 1.
     int up = 0;

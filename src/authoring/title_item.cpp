@@ -1,5 +1,8 @@
 #include "authoring/title_item.h"
 
+#include "video/sources/video_filter.h"
+
+#include <algorithm>
 #include <set>
 
 TitleContents::TitleContents(std::vector<TitleItem> items) : m_items(std::move(items))
@@ -39,4 +42,39 @@ std::vector<size_t> TitleContents::FindPictureTracks() const
                 if (subtitle.image)
                     tracks.insert(i);
     return {tracks.begin(), tracks.end()};
+}
+
+namespace {
+
+class ChapterMarks : public LVideoFilter {
+public:
+    ChapterMarks(const LVideoSource& video, std::shared_ptr<TitleContents> contents)
+        : LVideoFilter(video), m_contents(std::move(contents))
+    {
+    }
+
+    bool ReadFrame(LTaskProgress& progress, LVideoFrame& frame, uint32_t wait_milliseconds) override
+    {
+        if (!ReadUpstream(progress, frame, wait_milliseconds))
+            return false;
+        if (frame.GetFlags() & LVideoFrame::kStartsClip)
+            m_contents->OnClipStart(frame.GetTime());
+        const std::vector<int64_t>& chapters = m_contents->GetChapters().GetTimes();
+        const auto next = std::ranges::upper_bound(chapters, frame.GetTime());
+        if (next != chapters.begin() && *(next - 1) > m_last_time)
+            frame.SetFlags(frame.GetFlags() | LVideoFrame::kWantsKeyFrame);
+        m_last_time = frame.GetTime();
+        return true;
+    }
+
+private:
+    const std::shared_ptr<TitleContents> m_contents;
+    int64_t m_last_time = -1;
+};
+
+} // namespace
+
+LVideoSource MarkChapters(const LVideoSource& video, std::shared_ptr<TitleContents> contents)
+{
+    return LMakeVideoSource<ChapterMarks>(video, std::move(contents));
 }

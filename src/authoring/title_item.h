@@ -4,6 +4,7 @@
 #include "video/conversion/clip_sequence.h"
 #include "video/sources/subtitle_tracks.h"
 
+#include <memory>
 #include <vector>
 
 // A film of a title. Chapters and subtitles count from its own beginning.
@@ -33,3 +34,7 @@ private:
     ChapterList m_chapters;
     LPtr<SubtitleTrackSet> m_subtitles = new SubtitleTrackSet;
 };
+
+// For the pictures of a title on their way to the encoder: tells the contents when a film begins, and has playback
+// begin with the first picture of each chapter.
+LVideoSource MarkChapters(const LVideoSource& video, std::shared_ptr<TitleContents> contents);

@@ -1,5 +1,7 @@
 #include "authoring/title_item.h"
 
+#include "support/grey_film.h"
+
 #include <gmock/gmock.h>
 
 TEST(TitleContents, ChaptersAndSubtitlesMoveWithTheirFilm)
@@ -24,4 +26,22 @@ TEST(TitleContents, ChaptersAndSubtitlesMoveWithTheirFilm)
     EXPECT_EQ(track.items[0].start, 61'000);
     EXPECT_EQ(track.items[0].end, 63'000);
     EXPECT_EQ(second.subtitles->tracks[0].items[0].start, 1000); // the film's own stay as they are
+}
+
+TEST(TitleContents, PlaybackCanBeginWithTheFirstPictureOfAChapter)
+{
+    TitleItem film;
+    film.chapters.Add(1010); // between two pictures
+    film.chapters.Add(2000);
+    const auto contents = std::make_shared<TitleContents>(std::vector<TitleItem>{film});
+    contents->OnClipStart(0);
+    const LVideoSource marked =
+        MarkChapters(LMakeVideoSource<GreyFilm>(LImageFormat(LPixelFormat::BGRA32, 16, 16), 25, 3000), contents);
+    LNullTaskProgress progress;
+    LVideoFrame frame;
+    std::vector<int64_t> starts;
+    while (marked->ReadFrame(progress, frame, kNoTimeLimit))
+        if (frame.GetFlags() & LVideoFrame::kWantsKeyFrame)
+            starts.push_back(frame.GetTime());
+    EXPECT_THAT(starts, testing::ElementsAre(0, 1040, 2000));
 }

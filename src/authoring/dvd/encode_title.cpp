@@ -16,7 +16,7 @@ static LTaskResult RunPass(LTaskProgress& progress, EncodeTitleJob& job, FilmExt
         clips.push_back(item.clip);
         duration += item.clip.duration;
     }
-    TitleContents contents(job.items);
+    const auto contents = std::make_shared<TitleContents>(job.items);
     VideoConversionJob film;
     const LTaskResult opened = MakeClipSequenceSources(progress, std::move(clips), kSampleRate, kChannels, film.film);
     if (opened != LTaskResult::Done)
@@ -24,10 +24,9 @@ static LTaskResult RunPass(LTaskProgress& progress, EncodeTitleJob& job, FilmExt
     film.film.video = CreateConstantFrameRateSource(film.film.video, job.settings.vob.pal ? 25 : 30'000 / 1001.0);
     film.text = LFormat("Encoding Title %d", job.files.title_set);
     film.expected_duration = duration;
-    film.on_clip_start = [&](int64_t time) { contents.OnClipStart(time); };
 
     const auto sub_pictures =
-        std::make_shared<SubPictureProducer>(contents.GetSubtitles(), contents.FindPictureTracks());
+        std::make_shared<SubPictureProducer>(contents->GetSubtitles(), contents->FindPictureTracks());
     job.sub_pictures = sub_pictures->GetStreamCount();
     extras.sub_pictures = sub_pictures;
 
@@ -36,12 +35,14 @@ static LTaskResult RunPass(LTaskProgress& progress, EncodeTitleJob& job, FilmExt
     settings.disc_file.vob_mask = job.files.pattern;
     const std::string path = LMakePath(job.files.folder, LFormat(job.files.pattern, job.files.title_set, 1));
     LTaskResult result = LTaskResult::Failed;
-    if (OpenEncodingPipeline(progress, film, settings, MakeFilmFileOpener(path, extras)))
+    if (OpenEncodingPipeline(progress, film, settings, MakeFilmFileOpener(path, extras))) {
+        film.film.video = MarkChapters(film.film.video, contents);
         result = RunVideoConversion(progress, film);
-    else if (progress.IsCancelled())
+    } else if (progress.IsCancelled()) {
         result = LTaskResult::Cancelled;
+    }
     job.failure_reason = film.failure_reason;
-    job.chapters = contents.GetChapters();
+    job.chapters = contents->GetChapters();
     return result;
 }
 

@@ -14,7 +14,8 @@ namespace nav = dvd::nav;
 
 void DivideIntoCells(VobuTable& vobus, const ChapterList& chapters)
 {
-    constexpr int64_t kRounding = 90; // chapters are whole milliseconds, pictures are not
+    constexpr int64_t kRounding = 90;     // chapters are whole milliseconds, pictures are not
+    constexpr int64_t kShortest = 45'000; // what is left of the film
     size_t next = 0;
     uint8_t cell = 1;
     for (VobuTableEntry& vobu : vobus) {
@@ -22,7 +23,7 @@ void DivideIntoCells(VobuTable& vobus, const ChapterList& chapters)
         const size_t reached = next;
         while (next < chapters.GetCount() && chapters.At(next) * 90 <= time)
             next++;
-        if (next > reached && &vobu != &vobus.front())
+        if (next > reached && &vobu != &vobus.front() && vobus.back().end_time - vobu.start_time >= kShortest)
             cell++;
         vobu.cell_id = cell;
     }

@@ -14,8 +14,8 @@ struct VobFiles {
     int title_set;
 };
 
-// Makes a cell of each chapter. It begins with the first VOBU that doesn't show what comes before the chapter; chapters
-// that have none of their own are left out.
+// Makes a cell of each chapter. It begins with the first VOBU that doesn't show what comes before the chapter. Chapters
+// that have none of their own, or less than half a second, are left out.
 void DivideIntoCells(VobuTable& vobus, const ChapterList& chapters);
 
 // Tells the player, in the navigation pack of each VOBU, its cell and where its neighbours lie. Whoever has more to

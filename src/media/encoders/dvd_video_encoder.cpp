@@ -9,7 +9,8 @@
 #include <mutex>
 #include <optional>
 
-static constexpr int kMostEncoders = 4; // each learns for itself what the film needs, so with more it looks worse
+static constexpr size_t kShortestTurn = 4; // pictures; fewer don't push the last packets out of an encoder
+static constexpr int kMostEncoders = 4;    // each learns for itself what the film needs, so with more it looks worse
 
 // An encoder and its thread.
 class DvdVideoEncoder::Worker : public LThread {
@@ -23,10 +24,10 @@ public:
 
     bool Open(const LVideoDescription& film, const Mpeg2Settings& settings) { return m_encoder.Open(film, settings); }
 
-    void Add(SharedPicture picture) // null ends the film
+    void Add(SharedPicture picture, bool is_key_frame = false) // null ends the film
     {
         std::lock_guard guard(m_lock);
-        m_pictures.push_back(std::move(picture));
+        m_pictures.push_back({std::move(picture), is_key_frame});
         m_changed.notify_all();
     }
 
@@ -50,6 +51,11 @@ public:
     const std::string& GetFailureReason() const { return m_encoder.GetFailureReason(); } // once it has ended
 
 private:
+    struct Picture {
+        SharedPicture picture;
+        bool is_key_frame;
+    };
+
     void Run() override
     {
         while (EncodeNext()) {
@@ -61,17 +67,18 @@ private:
 
     bool EncodeNext()
     {
-        SharedPicture picture;
+        Picture next;
         {
             std::unique_lock guard(m_lock);
             m_changed.wait(guard, [&] { return !m_pictures.empty() || IsCancelled(); });
             if (IsCancelled())
                 return false;
-            picture = std::move(m_pictures.front());
+            next = std::move(m_pictures.front());
             m_pictures.pop_front();
         }
         // The encoder divides its bits over the time, so it must not know of the pictures that others have.
-        const bool goes_on = picture ? m_encoder.Encode(picture, m_next_step++) : m_encoder.Flush() && false;
+        const bool goes_on = next.picture ? m_encoder.Encode(next.picture, m_next_step++, next.is_key_frame)
+                                          : m_encoder.Flush() && false;
         EncodedPacket packet;
         while (m_encoder.GetPacket(packet)) {
             std::lock_guard guard(m_lock);
@@ -85,7 +92,7 @@ private:
     int64_t m_next_step = 0;
     std::mutex m_lock; // for what follows
     std::condition_variable m_changed;
-    std::deque<SharedPicture> m_pictures;
+    std::deque<Picture> m_pictures;
     std::deque<EncodedPacket> m_packets;
     bool m_has_ended = false;
 };
@@ -121,7 +128,11 @@ bool DvdVideoEncoder::Encode(LVideoFrame& frame)
     if (step <= m_last_step)
         return true;
     m_last_step = step;
-    if (m_turns.empty() || m_turns.back().pictures.size() == m_turn_length) {
+    m_wants_key_frame |= (frame.GetFlags() & LVideoFrame::kWantsKeyFrame) != 0;
+    const size_t last_length = m_turns.empty() ? m_turn_length : m_turns.back().pictures.size();
+    const bool starts_turn = last_length == m_turn_length || (m_wants_key_frame && last_length >= kShortestTurn);
+    if (starts_turn) {
+        m_wants_key_frame = false;
         // An encoder gives the last packets of its turn only in its next one.
         while (m_turns.size() > m_workers.size())
             TakeFirstTurn();
@@ -130,7 +141,7 @@ bool DvdVideoEncoder::Encode(LVideoFrame& frame)
     const SharedPicture picture = SharePicture(frame);
     m_turns.back().pictures.push_back(picture);
     m_turns.back().times.push_back(step);
-    m_turns.back().worker->Add(picture);
+    m_turns.back().worker->Add(picture, starts_turn);
     return true;
 }
 
@@ -148,7 +159,8 @@ bool DvdVideoEncoder::GetPacket(EncodedPacket& packet)
 {
     if (m_packets.empty() && !m_turns.empty() && GetFailureReason().empty()) {
         const Turn& first = m_turns.front();
-        if (m_is_flushed || (first.pictures.size() == m_turn_length && first.worker->Has(m_turn_length)))
+        const bool is_complete = m_turns.size() > 1 || first.pictures.size() == m_turn_length;
+        if (m_is_flushed || (is_complete && first.worker->Has(first.pictures.size())))
             TakeFirstTurn();
     }
     if (m_packets.empty() || !GetFailureReason().empty())

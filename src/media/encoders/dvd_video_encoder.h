@@ -38,6 +38,7 @@ private:
     LRational m_time_base;
     size_t m_turn_length = 0;        // pictures
     int64_t m_last_step = INT64_MIN; // the time of the last picture
+    bool m_wants_key_frame = false;  // as soon as the last turn is long enough
     std::vector<std::unique_ptr<Worker>> m_workers;
     std::deque<Turn> m_turns; // the last one is still being filled
     size_t m_turns_begun = 0;

@@ -118,7 +118,7 @@ bool FFmpegVideoEncoder::Encode(LVideoFrame& frame)
     return Encode(SharePicture(frame), step);
 }
 
-bool FFmpegVideoEncoder::Encode(SharedPicture picture, int64_t step)
+bool FFmpegVideoEncoder::Encode(SharedPicture picture, int64_t step, bool is_key_frame)
 {
     if (!m->codec || m->is_flushed)
         return false;
@@ -135,6 +135,7 @@ bool FFmpegVideoEncoder::Encode(SharedPicture picture, int64_t step)
     frame.width = format.width;
     frame.height = format.height;
     frame.pts = step;
+    frame.pict_type = is_key_frame ? AV_PICTURE_TYPE_I : AV_PICTURE_TYPE_NONE;
     frame.interlaced_frame = frame.top_field_first = m->is_interlaced;
     for (int plane = 0; plane < 3; plane++) {
         frame.data[plane] = const_cast<uint8_t*>(picture->GetData(plane)); // only read

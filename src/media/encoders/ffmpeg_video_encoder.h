@@ -22,7 +22,7 @@ public:
     ~FFmpegVideoEncoder() override;
 
     bool Encode(LVideoFrame& frame) override;
-    bool Encode(SharedPicture picture, int64_t step); // its time in steps of the time base
+    bool Encode(SharedPicture picture, int64_t step, bool is_key_frame = false); // time in steps of the time base
     bool Flush() override;
     bool GetPacket(EncodedPacket& packet) override;
 

@@ -12,12 +12,12 @@ TEST(DvdAuthor, AFilmPlaysWithItsChaptersAndStops)
 {
     for (const Format& format : {Format{true, false}, {true, true}, {false, false}, {false, true}}) {
         Disc disc(format);
-        // A chapter that has no pictures of its own would lead out of the film.
-        disc.Movie().GetTitleSet(1).items.push_back(MakeFilm({.duration = 6000, .chapters = {2100, 5900}}));
+        // Of a chapter at its very end nobody would see anything.
+        disc.Movie().GetTitleSet(1).items.push_back(MakeFilm({.duration = 6000, .chapters = {2000, 5900}}));
         disc.Make();
         EXPECT_EQ(disc.Walk(), "first play -> title 1 chapter 1\n"
                                "title 1 chapter 1 at 0:00:00.000 -> title 1 chapter 2\n"
-                               "title 1 chapter 2 at 0:00:02.400 -> stop\n"
+                               "title 1 chapter 2 at 0:00:02.000 -> stop\n"
                                "title 1 ends -> stop\n"
                                "title 1 keys: menu -> nothing, top menu -> title 1 chapter 1\n"
                                "1 titles, 0 menus, 0 buttons, 0 problems\n");
@@ -92,8 +92,8 @@ TEST(DvdAuthor, FilmsFollowEachOther)
         const std::string end = is_looped ? "title 1 chapter 1" : "stop";
         EXPECT_EQ(disc.Walk(), "first play -> title 1 chapter 1\n"
                                "title 1 chapter 1 at 0:00:00.000 -> title 1 chapter 2\n"
-                               "title 1 chapter 2 at 0:00:02.400 -> title 1 chapter 3\n"
-                               "title 1 chapter 3 at 0:00:04.200 -> title 2 chapter 1\n"
+                               "title 1 chapter 2 at 0:00:02.000 -> title 1 chapter 3\n"
+                               "title 1 chapter 3 at 0:00:04.000 -> title 2 chapter 1\n"
                                "title 1 ends -> title 2 chapter 1\n"
                                "title 1 keys: menu -> nothing, top menu -> title 1 chapter 1\n"
                                "title 2 chapter 1 at 0:00:00.000 -> title 3 chapter 1\n"

@@ -78,6 +78,45 @@ TEST(DvdVideoEncoderThreads, MakesOneStream)
     }
 }
 
+// Chapters begin with a key frame, wherever they are. From there on groups are as long as before.
+TEST(DvdVideoEncoderThreads, BeginsAGroupWhereItIsAskedTo)
+{
+    const LVideoDescription film = DescribeDvdFilm(true);
+    for (const int passes : {1, 2}) {
+        std::string stats;
+        for (int pass = 1; pass <= passes; pass++) {
+            DvdVideoEncoder encoder;
+            ASSERT_TRUE(encoder.Open(film, {.pass = passes == 1 ? 0 : pass, .stats = &stats}));
+            std::vector<int64_t> key_frames;
+            std::vector<int64_t> shown;
+            EncodedPacket packet;
+            const auto take = [&] {
+                while (encoder.GetPacket(packet)) {
+                    shown.push_back(packet.pts);
+                    if (packet.flags & EncodedPacket::kKeyFrame)
+                        key_frames.push_back(packet.pts);
+                }
+            };
+            for (int i = 0; i < 200; i++) {
+                LVideoFrame frame;
+                MakeNoisyFrame(frame, film.format, i * 40);
+                if (i == 20 || i == 60 || i == 61 || i == 99)
+                    frame.SetFlags(LVideoFrame::kWantsKeyFrame);
+                ASSERT_TRUE(encoder.Encode(frame));
+                take();
+            }
+            encoder.Flush();
+            take();
+            EXPECT_EQ(encoder.GetFailureReason(), "");
+            EXPECT_THAT(
+                key_frames, testing::ElementsAre(0, 15, 20, 35, 50, 60, 64, 79, 94, 99, 114, 129, 144, 159, 174, 189));
+            std::ranges::sort(shown);
+            ASSERT_EQ(shown.size(), 200);
+            EXPECT_EQ(shown.back(), 199);
+        }
+    }
+}
+
 TEST(DvdVideoEncoder, CodesInterlacedFilmsAsSuch)
 {
     const LVideoDescription film = DescribeDvdFilm(true, true);
