@@ -50,6 +50,11 @@ public:
 private:
     LTaskResult AddFolderContent(LTaskProgress& progress, const std::string& folder, LFileSystemNode* node);
     Added AddOne(LTaskProgress& progress, const FileToAdd& item, LFileSystemNode* parent, LFileSystemNode*& node);
+    // By its own name. What else lies beside songs in a folder, as covers do, isn't missed.
+    bool IsChosen(const std::string& path) const
+    {
+        return !m_job.takes_what_suits && std::ranges::count(m_job.paths, path) > 0;
+    }
     bool ChooseRawFormat(std::string_view extension); // asked once in a run; false: not this file
     Added OpenTrackSource(LTaskProgress& progress, const std::string& path, LSoundSource& source);
     Added AskWhetherToGoOn(const std::string& text, const char* caption); // without this file
@@ -170,7 +175,7 @@ Added Adding::OpenTrackSource(LTaskProgress& progress, const std::string& path, 
     const std::string reason = LDescribeAudioOpenError(opened, path);
     if (m_person.IsThere())
         return AskWhetherToGoOn(reason, "Orvelle Disc Burning");
-    if (LIsAudioFileExtension(LGetFileExtension(path))) // others lie beside songs
+    if (IsChosen(path) || LIsAudioFileExtension(LGetFileExtension(path)))
         LeaveOut(reason);
     return Added::Skipped;
 }
@@ -178,8 +183,11 @@ Added Adding::OpenTrackSource(LTaskProgress& progress, const std::string& path, 
 Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item)
 {
     const std::string extension = LGetFileExtension(item.path);
-    if (IsNonMediaExtension(extension))
-        return Added::Skipped; // covers and lists of songs
+    if (IsNonMediaExtension(extension)) {
+        if (IsChosen(item.path) && !m_person.IsThere())
+            LeaveOut(LFormat("%s: Unsupported file for this disk type", item.path));
+        return Added::Skipped;
+    }
     if (!ChooseRawFormat(extension))
         return Added::Skipped;
     LSoundSource source;

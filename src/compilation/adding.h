@@ -10,6 +10,7 @@
 struct AddFilesJob {
     std::vector<std::string> paths; // of files and folders
     std::string title = "Add Files";
+    bool takes_what_suits = false;     // the disc; nobody misses the others
     std::optional<size_t> row = {};    // tracks go before the one that is there now; nothing: at the end
     LFileSystemNode* folder = nullptr; // of a data disc; null: its root
     // Asks how sound lies in files that don't tell it, for a section of the settings. False: not this file.

@@ -47,7 +47,8 @@ LTaskResult MoveToFamily(LPerson& person, Compilation& compilation, DiskType dis
         const bool takes_all = family == DiscFamily::Data;
         const LTaskResult result = AddFiles(takes_all ? person : quiet, next,
             {.paths = SourcePaths(compilation.Content()),
-                .title = family == DiscFamily::Video ? "Moving Video Files" : "Add Files"});
+                .title = family == DiscFamily::Video ? "Moving Video Files" : "Add Files",
+                .takes_what_suits = true});
         person.TellLeftOut(quiet.missing, quiet.not_needed);
         if (result == LTaskResult::Cancelled)
             return result;

@@ -150,3 +150,22 @@ TEST(Compilation, KeepsItsNameUntilItBecomesAnotherDisc)
     EXPECT_EQ(compilation->files.Label(), "CDData");
     LSettings::DeleteValue("Settings", "DataDVD");
 }
+
+TEST(Compilation, AScriptHearsOfEachFileItNamesThatIsNoSong)
+{
+    const TemporaryFolder folder;
+    const std::string letter = MakeFile(folder, "album/letter.odt"), cover = MakeFile(folder, "album/cover.jpg");
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kAudioCd));
+    LNobody script;
+    AddFiles(script, compilation, {.paths = {folder / "album"}});
+    EXPECT_THAT(script.missing, ElementsAre());
+    AddFiles(script, compilation, {.paths = {letter, cover}});
+    EXPECT_THAT(script.missing, ElementsAre(HasSubstr("letter.odt"), HasSubstr("cover.jpg")));
+
+    script.missing.clear();
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    AddFiles(script, compilation, {.paths = {letter, cover}});
+    EXPECT_EQ(ChangeDiscType(script, compilation, kAudioCd), LTaskResult::Done);
+    EXPECT_THAT(script.missing, ElementsAre()) << "who changes the type knows that these go";
+}
