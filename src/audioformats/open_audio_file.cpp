@@ -48,9 +48,10 @@ static bool HasSound(LSoundSource& source)
     return source->GetError() == kSoundHealthy;
 }
 
-LTaskResult LOpenAudioFileSource(LSoundSource& source, const std::string& path, LTaskProgress& progress, bool quiet)
+LTaskResult LOpenAudioFileSource(LSoundSource& source, const std::string& path, LTaskProgress& progress, bool quiet,
+    const std::optional<LRawAudioFormat>& raw_format)
 {
-    source = OpenWithOwnReader(path, progress);
+    source = raw_format ? LOpenRawAudioFile(path, *raw_format) : OpenWithOwnReader(path, progress);
     if (progress.IsCancelled())
         return LTaskResult::Cancelled;
     if (HasSound(source))

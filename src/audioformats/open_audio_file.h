@@ -1,16 +1,17 @@
 #pragma once
 
+#include "audioformats/raw_audio.h"
 #include "foundation/threads/task_progress.h"
-#include "sound/sound_source.h"
 
+#include <optional>
 #include <string>
 #include <string_view>
 
 // Opens the sound of any file: with our own reader where there is one for its extension, else with FFmpeg. What counts
 // as opened has sound; after a failure the source holds the error. Unless `quiet`, the reason goes to
-// progress.ShowError.
-LTaskResult LOpenAudioFileSource(
-    LSoundSource& source, const std::string& path, LTaskProgress& progress, bool quiet = false);
+// progress.ShowError. The format is that of a raw file that is opened again; without it, what was told last counts.
+LTaskResult LOpenAudioFileSource(LSoundSource& source, const std::string& path, LTaskProgress& progress,
+    bool quiet = false, const std::optional<LRawAudioFormat>& raw_format = {});
 
 // Whether a sound can usually be read from such files, films included. With the point in front; case doesn't matter.
 bool LIsAudioFileExtension(std::string_view extension);

@@ -56,7 +56,7 @@ private:
         return !m_job.takes_what_suits && std::ranges::count(m_job.paths, path) > 0;
     }
     bool ChooseRawFormat(std::string_view extension); // asked once in a run; false: not this file
-    Added OpenTrackSource(LTaskProgress& progress, const std::string& path, LSoundSource& source);
+    Added OpenTrackSource(LTaskProgress& progress, const LAudioCDTrack& track, LSoundSource& source);
     Added AskWhetherToGoOn(const std::string& text, const char* caption); // without this file
     Added AskWhetherToMakeAudioDisc(const std::string& path);
     Added AskAboutLargeFile(const std::string& path);
@@ -159,23 +159,24 @@ bool Adding::ChooseRawFormat(std::string_view extension)
 }
 
 // The sound of a track as an audio CD wants it.
-Added Adding::OpenTrackSource(LTaskProgress& progress, const std::string& path, LSoundSource& source)
+Added Adding::OpenTrackSource(LTaskProgress& progress, const LAudioCDTrack& track, LSoundSource& source)
 {
     constexpr int32_t kSampleRate = 44100;
     constexpr uint8_t kChannels = 2;
     LSoundSource opened;
-    const LTaskResult result = LRunThreaded(
-        progress, [&opened, &path](LTaskProgress& task) { return LOpenAudioFileSource(opened, path, task, true); });
+    const LTaskResult result = LRunThreaded(progress, [&opened, &track](LTaskProgress& task) {
+        return LOpenAudioFileSource(opened, track.path, task, true, track.raw_format);
+    });
     if (result == LTaskResult::Cancelled)
         return Added::StopAll;
     if (result == LTaskResult::Done) {
         source = LLimiterPlugin().CreateFilter(LConvertSoundFormat(opened, kSampleRate, kChannels));
         return Added::Yes;
     }
-    const std::string reason = LDescribeAudioOpenError(opened, path);
+    const std::string reason = LDescribeAudioOpenError(opened, track.path);
     if (m_person.IsThere())
         return AskWhetherToGoOn(reason, "Orvelle Disc Burning");
-    if (IsChosen(path) || LIsAudioFileExtension(LGetFileExtension(path)))
+    if (IsChosen(track.path) || LIsAudioFileExtension(LGetFileExtension(track.path)))
         LeaveOut(reason);
     return Added::Skipped;
 }
@@ -190,8 +191,12 @@ Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item)
     }
     if (!ChooseRawFormat(extension))
         return Added::Skipped;
+    const std::string title = LGetFileTitle(item.path);
+    LAudioCDTrack track{.path = item.path, .name = title, .title = title, .artist = {}, .genre = {}, .size = item.size};
+    if (const std::string_view section = LFindRawAudioSection(extension); !section.empty())
+        track.raw_format = LLoadRawAudioFormat(section);
     LSoundSource source;
-    if (const Added opened = OpenTrackSource(progress, item.path, source); opened != Added::Yes)
+    if (const Added opened = OpenTrackSource(progress, track, source); opened != Added::Yes)
         return opened;
     if (IsAudioCdFull(m_compilation.Content())) {
         constexpr int kStop = 0, kNobody = -1;
@@ -207,15 +212,9 @@ Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item)
         LeaveOut(LFormat("%s: only MP3 files can be added to an MP3 disc yet.", item.path));
         return Added::Skipped;
     }
-    const std::string title = LGetFileTitle(item.path);
+    track.duration = LSamplesToMs(source->GetLength(), source->GetSampleRate());
     const size_t end = m_compilation->tracks.size(), row = std::min(m_row.value_or(end), end);
-    m_compilation.InsertTrack(row, {.path = item.path,
-                                       .name = title,
-                                       .title = title,
-                                       .artist = {},
-                                       .genre = {},
-                                       .duration = LSamplesToMs(source->GetLength(), source->GetSampleRate()),
-                                       .size = item.size});
+    m_compilation.InsertTrack(row, std::move(track));
     if (m_row)
         ++*m_row; // files that are added together stay in their order
     return Added::Yes;

@@ -178,6 +178,19 @@ TEST_F(OtherAudioFiles, MayChangeTheirFormatInTheMiddle)
     EXPECT_LT(least, 0.03);
 }
 
+TEST_F(OtherAudioFiles, OfRawSamplesAreReadAgainAsBefore)
+{
+    Make("head -c 48000 /dev/urandom > noise.raw");
+    const LRawAudioFormat told{.sample_rate = 8000, .codec = LRawAudioFormat::kMuLaw};
+    LRawAudioFormat{.sample_rate = 48000, .channels = 2}.Store("RawAudio"); // of another file
+    LSoundSource source;
+    ASSERT_EQ(LOpenAudioFileSource(source, m_folder / "noise.raw", m_progress), LTaskResult::Done);
+    EXPECT_EQ(source->GetLength(), 12000);
+    ASSERT_EQ(LOpenAudioFileSource(source, m_folder / "noise.raw", m_progress, false, told), LTaskResult::Done);
+    EXPECT_EQ(source->GetLength(), 48000);
+    EXPECT_EQ(source->GetSampleRate(), 8000);
+}
+
 TEST_F(OtherAudioFiles, HaveSilenceWhereThereIsNoNumber)
 {
     Make("ffmpeg -f lavfi -i 'aevalsrc=if(lt(t\\,0.5)\\,0/0\\,1/0):s=8000:d=1' -c:a pcm_f32le none.caf");

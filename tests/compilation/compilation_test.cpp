@@ -169,3 +169,18 @@ TEST(Compilation, AScriptHearsOfEachFileItNamesThatIsNoSong)
     EXPECT_EQ(ChangeDiscType(script, compilation, kAudioCd), LTaskResult::Done);
     EXPECT_THAT(script.missing, ElementsAre()) << "who changes the type knows that these go";
 }
+
+TEST(Compilation, EachRawSongKeepsWhatWasToldOfIt)
+{
+    const TemporaryFolder folder;
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kAudioCd));
+    for (const int32_t rate : {8000, 48000}) {
+        LRawAudioFormat{.sample_rate = rate}.Store(kRawAudioSection);
+        AddFiles(script, compilation, {.paths = {MakeFile(folder, std::to_string(rate) + ".raw")}});
+    }
+    ASSERT_EQ(compilation->tracks.size(), 2u);
+    EXPECT_EQ(compilation->tracks[0].raw_format->sample_rate, 8000);
+    EXPECT_EQ(compilation->tracks[1].raw_format->sample_rate, 48000);
+}

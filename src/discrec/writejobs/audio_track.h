@@ -1,8 +1,9 @@
 #pragma once
 
-#include "sound/sound_time.h"
+#include "audioformats/raw_audio.h"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 
 // One track of an audio CD or MP3 disc. Whoever needs its sound opens the file again: a thousand open songs would be
@@ -13,6 +14,7 @@ struct LAudioCDTrack {
     std::string title;
     std::string artist;
     std::string genre;
-    LSoundTime duration = 0; // milliseconds
-    uint64_t size = 0;       // of the file
+    LSoundTime duration = 0;                        // milliseconds
+    uint64_t size = 0;                              // of the file
+    std::optional<LRawAudioFormat> raw_format = {}; // what was told of a file that doesn't tell it itself
 };
