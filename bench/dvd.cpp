@@ -107,7 +107,7 @@ bool WriteImage(LTaskProgress& progress, const LAbstractFileSystem& disc, const 
     DiscImageNotes notes;
     DamagedFiles damaged;
     LFile file;
-    return image.Plan(progress, disc, {.disc_type = 1}, notes) == LTaskResult::Done &&
+    return image.Plan(progress, disc, {.disc_type = kVideoDvd}, notes) == LTaskResult::Done &&
            file.Open(path, O_RDWR | O_CREAT | O_TRUNC) &&
            WriteImageFile(progress, image, file.Descriptor(), damaged) == LTaskResult::Done && file.Close();
 }

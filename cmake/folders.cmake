@@ -9,12 +9,13 @@ function(orvelle_target_name folder result)
     set(${result} orvelle_${name} PARENT_SCOPE)
 endfunction()
 
-# orvelle_library(FOLDER [ALSO FOLDER...] [USES FOLDER...] [PRIVATELY TARGET...])
+# orvelle_library(FOLDER [ALSO FOLDER...] [WITHOUT FOLDER...] [USES FOLDER...] [PRIVATELY TARGET...])
 #   ALSO       further folders that belong to the same library
+#   WITHOUT    folders inside it that are libraries of their own, such as dialogs above a room that needs no window
 #   USES       our folders that this one leans on; those that lean on it see them too
 #   PRIVATELY  libraries of others; nobody else gets to see their headers
 function(orvelle_library folder)
-    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "ALSO;USES;PRIVATELY")
+    cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "ALSO;WITHOUT;USES;PRIVATELY")
     orvelle_target_name(${folder} target)
 
     set(sources)
@@ -25,6 +26,10 @@ function(orvelle_library folder)
         cmake_path(GET part PARENT_PATH parent)
         file(MAKE_DIRECTORY ${view}/${parent})
         file(CREATE_LINK ${CMAKE_SOURCE_DIR}/src/${part} ${view}/${part} SYMBOLIC)
+    endforeach()
+
+    foreach(part ${arg_WITHOUT})
+        list(FILTER sources EXCLUDE REGEX "^${CMAKE_SOURCE_DIR}/src/${part}/")
     endforeach()
 
     add_library(${target} STATIC ${sources})

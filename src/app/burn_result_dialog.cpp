@@ -1,7 +1,6 @@
 #include "app/burn_result_dialog.h"
 
 #include "discrec/driver/disk_burn_settings.h"
-#include "discrec/driver/media_types.h"
 #include "foundation/system/unattended.h"
 #include "foundation/texts/format.h"
 #include "painting/gui_font.h"

@@ -5,9 +5,7 @@
 #include "authoring/current_template.h"
 #include "compilation/capacity.h"
 #include "discrec/driver/drive_list.h"
-#include "discrec/driver/media_types.h"
 #include "foundation/files/folders.h"
-#include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/url_encoding.h"
 #include "painting/gui_color.h"
@@ -279,13 +277,6 @@ void MainDialog::UpdateCapacityText()
     m_capacity_bar.SetFraction(text.ratio);
 }
 
-void MainDialog::CreateMovieAuthor()
-{
-    m_movie_author.Create(
-        m_compilation->disk_type == kVideoBluRay ? LMovieAuthor::Kind::BluRay : LMovieAuthor::Kind::Dvd,
-        LGetCachesFolder(), LSettings::GetString("Settings", "DiskLabel", "Label"), "VideoOutput");
-}
-
 void MainDialog::OnDestroy()
 {
     m_person = &m_nobody;
@@ -350,7 +341,6 @@ void MainDialog::OnTimer(int32_t id)
     case kStartAfresh:
         StopPlayback();
         NewCompilation();
-        CreateMovieAuthor();
         break;
     }
 }

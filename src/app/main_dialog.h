@@ -3,7 +3,6 @@
 #include "app/capacity_bar.h"
 #include "app/command_line_run.h"
 #include "app/main_window.h"
-#include "authoring/movie_author.h"
 #include "controls/help_links.h"
 #include "controls/list_handlers.h"
 #include "discrec/driver/capacity_thread.h"
@@ -112,7 +111,6 @@ private:
     void NewCompilation() override;
     void ShowChanges(); // of the compilation or the drive: in texts, and in what is enabled
     void UpdateCapacityText();
-    void CreateMovieAuthor(); // anew, for what the compilation is now
     void OnDriveChanged();
     bool IsFamily(DiscFamily family) const { return m_compilation->Family() == family; }
     LFileSystemNode* NodeOf(LTreeItem item) const;
@@ -228,8 +226,6 @@ private:
     void SetHidden(bool hidden) override;
     void StopWizard() override { KillTimer(kStartUpWizard); }
     void Exit() override { PostCommand(kCommandCancel); }
-
-    LMovieAuthor m_movie_author;
 
     // Listening.
     LSoundPlayer m_player;

@@ -149,5 +149,4 @@ void MainDialog::RemoveAll(bool ask)
         return;
     StopPlayback();
     Clear();
-    CreateMovieAuthor();
 }

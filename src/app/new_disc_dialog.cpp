@@ -1,7 +1,6 @@
 #include "app/new_disc_dialog.h"
 
 #include "compilation/disc_names.h"
-#include "discrec/driver/media_types.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/text_utilities.h"
 #include "windows/dialogs/dialog.h"

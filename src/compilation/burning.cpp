@@ -4,7 +4,6 @@
 #include "compilation/disc_types.h"
 #include "compilation/file_to_add.h"
 #include "discrec/driver/drive_list.h"
-#include "discrec/driver/drive_question.h"
 #include "discrec/writejobs/audio_cd_job.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"

@@ -120,6 +120,19 @@ TEST(Compilation, IsTheSameAfterItWasSavedAndOpened)
     EXPECT_EQ(opened.ProjectPath(), "") << "the next save must not replace the whole one";
 }
 
+TEST(Compilation, AnAlbumBelongsToItsDisc)
+{
+    const TemporaryFolder folder;
+    LNobody script;
+    Compilation compilation;
+    compilation.SetAlbum("Live", "The Band");
+    ASSERT_TRUE(SaveProject(compilation, folder / "live.ovp"));
+    compilation.Replace(CreateEmptyDisc(kAudioCd));
+    EXPECT_EQ(compilation->album_title, "");
+    EXPECT_EQ(OpenProject(script, compilation, folder / "live.ovp"), LTaskResult::Done);
+    EXPECT_EQ(compilation->album_title + " by " + compilation->album_artist, "Live by The Band");
+}
+
 TEST(Compilation, ItsWatcherCanFollowEveryChangeOfTheRows)
 {
     const TemporaryFolder folder;

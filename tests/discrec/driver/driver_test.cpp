@@ -26,6 +26,15 @@ TEST(DiscTypes, SuitTheirMedia)
         EXPECT_EQ(IsMediaForDiskType(c.media, c.disk_type), c.suits) << int(c.media) << " " << c.disk_type;
 }
 
+TEST(DiscTypes, AreFoundByTheNumbersOfSettings)
+{
+    for (const auto& [number, type] : {std::pair{0, kAudioCd}, {3, kDataCd}, {4, kDataCd}, {8, kDataDvd},
+             {9, kDataDvdUdf}, {10, kDataDvd}, {14, kDataHdDvd}, {18, kDataBluRay}, {26, kMp3Dvd}})
+        EXPECT_EQ(FindDiskType(number), type) << number;
+    for (const int number : {-1, 20, 21, 24, 27, 1000})
+        EXPECT_EQ(FindDiskType(number), std::nullopt) << number;
+}
+
 TEST(BurnErrorCode, HasATextForEveryCode)
 {
     for (int code = 0; code < 49; code++)
