@@ -9,7 +9,6 @@
 #include "video/sources/constant_frame_rate.h"
 
 #include <chrono>
-#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <string_view>
@@ -45,10 +44,7 @@ struct Wishes {
     }
 };
 
-volatile std::sig_atomic_t s_is_interrupted = 0;
-
 struct Progress : LNullTaskProgress {
-    bool IsCancelled() override { return s_is_interrupted; }
     void ShowError(std::string_view text) override { fprintf(stderr, "%.*s\n", int(text.size()), text.data()); }
 };
 
@@ -81,7 +77,6 @@ int main(int count, char** words)
         return 2;
     }
 
-    signal(SIGINT, [](int) { s_is_interrupted = 1; });
     const auto start = std::chrono::steady_clock::now();
     Progress progress;
     std::string stats;
