@@ -9,6 +9,7 @@
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/threaded_task.h"
+#include "media/reader/film_length.h"
 #include "sound/convert_format.h"
 #include "sound/limiter.h"
 
@@ -29,6 +30,13 @@ bool IsHidden(std::string_view name, DiscFamily family)
     return name.starts_with(".") || name.starts_with("__MACOSX");
 }
 
+constexpr const char* kAddingFilm = "Adding Video File";
+
+std::string NoFilm(const std::string& path)
+{
+    return LFormat("This does not appear to be a valid video file: %s", path);
+}
+
 // What became of one file that was to be added.
 enum class Added { Yes, Skipped, StopAll, TypeChanged };
 
@@ -42,7 +50,7 @@ public:
     // The folder counts on data discs only.
     LTaskResult AddPath(LTaskProgress& progress, const FileToAdd& item, LFileSystemNode* parent);
     Added AddAudioFile(LTaskProgress& progress, const FileToAdd& item);
-    Added AddVideoFile(const FileToAdd& item);
+    Added AddVideoFile(LTaskProgress& progress, const FileToAdd& item);
     LFileSystemNode* AddDataItem(const FileToAdd& item, LFileSystemNode& folder, Added& outcome);
     void LeaveOut(std::string reason) { m_left_out.push_back(std::move(reason)); }
     void TellWhatWasLeftOut() { m_person.TellLeftOut(m_left_out, m_not_needed); }
@@ -50,14 +58,16 @@ public:
 private:
     LTaskResult AddFolderContent(LTaskProgress& progress, const std::string& folder, LFileSystemNode* node);
     Added AddOne(LTaskProgress& progress, const FileToAdd& item, LFileSystemNode* parent, LFileSystemNode*& node);
-    // By its own name. What else lies beside songs in a folder, as covers do, isn't missed.
+    // By its own name. What else lies beside songs and films in a folder, as covers do, isn't missed.
     bool IsChosen(const std::string& path) const
     {
         return !m_job.takes_what_suits && std::ranges::count(m_job.paths, path) > 0;
     }
     bool ChooseRawFormat(std::string_view extension); // asked once in a run; false: not this file
     Added OpenTrackSource(LTaskProgress& progress, const LAudioCDTrack& track, LSoundSource& source);
-    Added AskWhetherToGoOn(const std::string& text, const char* caption); // without this file
+    Added MeasureFilm(LTaskProgress& progress, const std::string& path, int64_t& duration);
+    // Without this file. A script hears of it when it is missed on the disc.
+    Added AskWhetherToGoOn(const std::string& text, const char* caption, bool is_missed);
     Added AskWhetherToMakeAudioDisc(const std::string& path);
     Added AskAboutLargeFile(const std::string& path);
     Added AskAboutVideoFolder(const std::string& path);
@@ -128,7 +138,7 @@ Added Adding::AddOne(LTaskProgress& progress, const FileToAdd& item, LFileSystem
     case DiscFamily::Audio:
         return item.is_folder ? Added::Skipped : AddAudioFile(progress, item);
     case DiscFamily::Video:
-        return item.is_folder ? Added::Skipped : AddVideoFile(item);
+        return item.is_folder ? Added::Skipped : AddVideoFile(progress, item);
     case DiscFamily::Data:
         node = AddDataItem(item, *parent, outcome);
         break;
@@ -136,13 +146,14 @@ Added Adding::AddOne(LTaskProgress& progress, const FileToAdd& item, LFileSystem
     return outcome;
 }
 
-Added Adding::AskWhetherToGoOn(const std::string& text, const char* caption)
+Added Adding::AskWhetherToGoOn(const std::string& text, const char* caption, bool is_missed)
 {
     constexpr int kContinue = 0;
     const int answer = m_person.Ask({.text = text,
         .caption = caption,
         .buttons = {"Continue", "Cancel"},
         .if_nobody = kContinue,
+        .for_script = is_missed ? text : "",
         .never_again = m_job.tell_no_more});
     return answer == kContinue ? Added::Skipped : Added::StopAll;
 }
@@ -173,12 +184,8 @@ Added Adding::OpenTrackSource(LTaskProgress& progress, const LAudioCDTrack& trac
         source = LLimiterPlugin().CreateFilter(LConvertSoundFormat(opened, kSampleRate, kChannels));
         return Added::Yes;
     }
-    const std::string reason = LDescribeAudioOpenError(opened, track.path);
-    if (m_person.IsThere())
-        return AskWhetherToGoOn(reason, "Orvelle Disc Burning");
-    if (IsChosen(track.path) || LIsAudioFileExtension(LGetFileExtension(track.path)))
-        LeaveOut(reason);
-    return Added::Skipped;
+    const bool is_missed = IsChosen(track.path) || LIsAudioFileExtension(LGetFileExtension(track.path));
+    return AskWhetherToGoOn(LDescribeAudioOpenError(opened, track.path), "Orvelle Disc Burning", is_missed);
 }
 
 Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item)
@@ -220,19 +227,38 @@ Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item)
     return Added::Yes;
 }
 
-Added Adding::AddVideoFile(const FileToAdd& item)
+Added Adding::MeasureFilm(LTaskProgress& progress, const std::string& path, int64_t& duration)
+{
+    struct : LForwardingTaskProgress {
+        using LForwardingTaskProgress::LForwardingTaskProgress;
+        void ShowError(std::string_view text) override { reason = text; }
+        std::string reason;
+    } listening(progress);
+    progress.SetText("Calculating video duration...", 0);
+    const LTaskResult result = LRunThreaded(
+        listening, [&duration, &path](LTaskProgress& task) { return ScanVideoDuration(task, path, duration); });
+    progress.SetText("Adding files...", 0);
+    progress.SetIndeterminate();
+    if (result != LTaskResult::Failed)
+        return result == LTaskResult::Done ? Added::Yes : Added::StopAll;
+    const bool is_missed = IsChosen(path) || IsFilmExtension(LGetFileExtension(path));
+    return AskWhetherToGoOn(listening.reason.empty() ? NoFilm(path) : listening.reason, kAddingFilm, is_missed);
+}
+
+Added Adding::AddVideoFile(LTaskProgress& progress, const FileToAdd& item)
 {
     const std::string extension = LStrToLower(LGetFileExtension(item.path));
     if (IsNonMediaExtension(extension))
         return AskWhetherToGoOn(
             LFormat("Only video files can be added to a Video DVD, file \"%s\" skipped.", item.path),
-            "Orvelle Disc Burning");
+            "Orvelle Disc Burning", IsChosen(item.path));
     if (IsAddableAudioExtension(extension))
         return AskWhetherToMakeAudioDisc(item.path);
     if (extension == ".ifo" || extension == ".bup")
-        return AskWhetherToGoOn(
-            LFormat("This does not appear to be a valid video file: %s", item.path), "Adding Video File");
+        return AskWhetherToGoOn(NoFilm(item.path), kAddingFilm, IsChosen(item.path));
     VideoTitleEntry film;
+    if (const Added measured = MeasureFilm(progress, item.path, film.duration); measured != Added::Yes)
+        return measured;
     film.path = item.path;
     film.name = LGetFileTitle(item.path);
     m_compilation.InsertFilm(m_compilation->films.size(), std::move(film));
@@ -248,6 +274,8 @@ Added Adding::AskWhetherToMakeAudioDisc(const std::string& path)
             .caption = "Orvelle Disc Burning",
             .buttons = {"Change to Audio", "Skip"},
             .if_nobody = kSkip,
+            .for_script =
+                IsChosen(path) ? LFormat("Audio files cannot be added to a Video DVD, file \"%s\" skipped.", path) : "",
             .never_again = m_job.tell_no_more}) == kChange)
         ChangeDiscType(m_person, m_compilation, GetLastDiscType(DiscFamily::Audio));
     return m_compilation->Family() == DiscFamily::Audio ? Added::TypeChanged : Added::Skipped;
@@ -340,8 +368,8 @@ bool AddRow(LPerson& person, Compilation& compilation, LTaskProgress& progress, 
     if (item.is_folder || !item.has_content)
         return false;
     Adding adding(person, compilation, {});
-    const Added added =
-        compilation->Family() == DiscFamily::Audio ? adding.AddAudioFile(progress, item) : adding.AddVideoFile(item);
+    const Added added = compilation->Family() == DiscFamily::Audio ? adding.AddAudioFile(progress, item)
+                                                                   : adding.AddVideoFile(progress, item);
     adding.TellWhatWasLeftOut();
     return added == Added::Yes;
 }

@@ -21,6 +21,11 @@ static constexpr std::string_view kRareAudio[] = {".f32", ".f64", ".s8", ".s16",
     ".pvf", ".sd2", ".sds", ".sf", ".sph", ".smp", ".sndr", ".sndt", ".sou", ".sox", ".txw", ".vox", ".w64", ".wavpcm",
     ".wv", ".wve", ".xa", ".xi"};
 
+static constexpr std::string_view kFilms[] = {".264", ".3g2", ".3gp", ".3gpp", ".amv", ".asf", ".avi", ".dav", ".div",
+    ".divx", ".dv", ".dvr-ms", ".evo", ".f4v", ".flv", ".h264", ".hevc", ".m1v", ".m2p", ".m2t", ".m2ts", ".m2v",
+    ".m4v", ".mjpeg", ".mkv", ".mod", ".mov", ".mp4", ".mpe", ".mpeg", ".mpg", ".mqv", ".mts", ".mxf", ".ogm", ".ogv",
+    ".rm", ".rmvb", ".tod", ".ts", ".vob", ".vro", ".webm", ".wmv", ".wtv", ".xvid", ".y4m"};
+
 template<size_t count>
 static bool Contains(const std::string_view (&list)[count], std::string_view extension)
 {
@@ -35,4 +40,9 @@ bool IsNonMediaExtension(std::string_view extension)
 bool IsAddableAudioExtension(std::string_view extension)
 {
     return Contains(kAudio, extension) || Contains(kRareAudio, extension);
+}
+
+bool IsFilmExtension(std::string_view extension)
+{
+    return Contains(kFilms, extension);
 }

@@ -8,6 +8,7 @@
 #include "platform/ui/keyboard.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
+#include "support/film.h"
 #include "support/temporary_folder.h"
 #include "windows/dialogs/during_modal.h"
 
@@ -44,11 +45,13 @@ protected:
         desktop::handleEvents();
     }
 
-    // A song lasts two seconds.
+    // A song or a film lasts two seconds.
     std::string Make(const std::string& name, size_t size = 1)
     {
         const files::path path = folder / name;
         files::create_directories(path.parent_path());
+        if (IsFilmExtension(path.extension().string()))
+            return MakeFilm(path, 2);
         std::ofstream file(path);
         if (IsAddableAudioExtension(path.extension().string())) {
             file << Wave(Format(1, 1, 8000, 8) + Chunk("data", std::string(16000, '\x80')));
@@ -303,6 +306,21 @@ TEST_F(ShownCompilation, TellsWhyASongCannotBeUsed)
     EXPECT_EQ(Column(0).size(), 1u);
     Drop({folder / "letter.mp3", folder / "song.wav"}, {"Continue"});
     EXPECT_EQ(Column(0).size(), 2u);
+}
+
+TEST_F(ShownCompilation, ShowsHowLongFilmsAre)
+{
+    std::ofstream(folder / "letter.avi") << "Dear all,\nhere is no film.\n";
+    const std::vector<std::string> paths = {MakeFilm(folder / "a.mp4", 61.3), folder / "letter.avi",
+        MakeFilm(folder / "b.mkv", 100), MakeFilm(folder / "photo.jpeg", 0.04), MakeFilm(folder / "z.mpg", 3)};
+    Run({"-type", "videodvd"});
+    Drop(paths, {"Continue", "Continue"});
+    EXPECT_THAT(Column(2), ElementsAre("0:01:01.3", "0:01:40.0", "0:00:03.0"));
+    EXPECT_EQ(window.GetItemText(kUsed), "0:02:44");
+
+    Run({"-clear"});
+    Drop({folder / "letter.avi", folder / "z.mpg"}, {"Cancel"});
+    EXPECT_THAT(Column(0), IsEmpty());
 }
 
 TEST_F(ShownCompilation, AsksOnceHowRawFilesAreToBeRead)

@@ -4,6 +4,7 @@
 #include "simulated_burner/simulated_burner.h"
 #include "support/comma_locale.h"
 #include "support/command.h"
+#include "support/film.h"
 #include "support/own_desktop.h"
 #include "support/temporary_folder.h"
 
@@ -275,14 +276,13 @@ TEST_F(ApplicationWindow, ACommandLineAsksAsAClickDoes)
 
 TEST_F(ApplicationWindow, AProjectKeepsItsChaptersAndItsMenu)
 {
-    const std::string menus = folder / "menus";
+    const std::string film = MakeFilm(folder / "holiday/Ünder/film", 1, "-f matroska"), menus = folder / "menus";
     files::create_directories(menus + "/pictures");
     std::ofstream(menus + "/pictures/sea.png") << "sea";
     std::ofstream(menus + "/secret") << "not named";
     std::ofstream(folder / "films.ovp")
-        << "<OrvelleProject type=\"1\"><VideoList><Video name=\"Sea\" file=\"" << folder / "holiday/Ünder/film"
-        << "\" framerate=\"29.97\"><ChapterPoint>0:01:00.29</ChapterPoint></Video><Video name=\"Older\" file=\""
-        << folder / "holiday/Ünder/film"
+        << "<OrvelleProject type=\"1\"><VideoList><Video name=\"Sea\" file=\"" << film
+        << "\" framerate=\"29.97\"><ChapterPoint>0:01:00.29</ChapterPoint></Video><Video name=\"Older\" file=\"" << film
         << "\"><ChapterPoint>0:02:00.28</ChapterPoint></Video></VideoList><MenuTemplate><template>"
         << "<BaseFolder>" << menus << "</BaseFolder><type>3</type><menu><background file=\"./pictures/sea.png\"/>"
         << "<text><image file=\"../holiday/letter.txt\"/></text></menu></template></MenuTemplate></OrvelleProject>";

@@ -3,14 +3,17 @@
 #include "compilation/project.h"
 #include "foundation/files/file.h"
 #include "foundation/settings/settings.h"
+#include "support/film.h"
 #include "support/temporary_folder.h"
 
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
+#include <utility>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
 
 namespace {
 
@@ -78,7 +81,7 @@ TEST(Compilation, IsAsItWasWhenAChangeOfItsTypeIsCancelledHalfWay)
     compilation.Replace(CreateEmptyDisc(kVideoDvd));
     compilation.SetLabel("HOLIDAY");
     for (const char* name : {"a.mp4", "b.mp4", "c.mp4"})
-        ASSERT_EQ(AddFiles(script, compilation, {.paths = {MakeFile(folder, name)}}), LTaskResult::Done);
+        ASSERT_EQ(AddFiles(script, compilation, {.paths = {MakeFilm(folder / name, 1)}}), LTaskResult::Done);
     compilation.RenameRow(1, "The second");
 
     CancellingScript impatient(3);
@@ -91,6 +94,52 @@ TEST(Compilation, IsAsItWasWhenAChangeOfItsTypeIsCancelledHalfWay)
 
     EXPECT_EQ(ChangeDiscType(script, compilation, kDataDvd), LTaskResult::Done);
     EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("a.mp4", "b.mp4", "c.mp4"));
+}
+
+// The letter, which seems to be a film, is missing on the disc; what else lies beside films is not, unless it is named.
+TEST(Compilation, KnowsHowLongItsFilmsAre)
+{
+    const TemporaryFolder folder;
+    MakeFile(folder, "in/letter.avi");
+    MakeFile(folder, "in/film.srt");
+    for (const char* name : {"in/photo.jpg", "in/photo.jpeg"})
+        MakeFilm(folder / name, 0.04);
+    MakeFilm(folder / "in/a.mp4", 61.52);
+    MakeFilm(folder / "in/b.mkv", 2);
+    MakeFilm(folder / "in/c.ts", 3.52); // doesn't state it
+    const auto durations = [](const Compilation& compilation) {
+        std::vector<int64_t> durations;
+        for (const VideoTitleEntry& film : compilation->films)
+            durations.push_back(film.duration);
+        return durations;
+    };
+    const auto are_right = ElementsAre(61520, 2000, 3520);
+    const auto names_the_letter =
+        ElementsAre("This does not appear to be a valid video file: " + (folder / "in/letter.avi"));
+
+    LNobody script;
+    Compilation films;
+    films.Replace(CreateEmptyDisc(kVideoDvd));
+    ASSERT_EQ(AddFiles(script, films, {.paths = {folder / "in"}}), LTaskResult::Done);
+    EXPECT_THAT(durations(films), are_right);
+    EXPECT_THAT(std::exchange(script.missing, {}), names_the_letter);
+
+    const std::vector<std::string> named = {folder / "in/film.srt", folder / "in/photo.jpg"};
+    AddFiles(script, films, {.paths = named});
+    EXPECT_THAT(std::exchange(script.missing, {}), ElementsAre(HasSubstr(named[0]), HasSubstr(named[1])));
+
+    ASSERT_TRUE(SaveProject(films, folder / "films.ovp"));
+    Compilation opened;
+    EXPECT_EQ(OpenProject(script, opened, folder / "films.ovp"), LTaskResult::Done);
+    EXPECT_THAT(durations(opened), are_right);
+    EXPECT_THAT(script.missing, IsEmpty());
+
+    Compilation files;
+    files.Replace(CreateEmptyDisc(kDataDvd));
+    ASSERT_EQ(AddFiles(script, files, {.paths = {folder / "in"}}), LTaskResult::Done);
+    EXPECT_EQ(ChangeDiscType(script, files, kVideoBluRay), LTaskResult::Done);
+    EXPECT_THAT(durations(files), are_right);
+    EXPECT_THAT(script.missing, names_the_letter);
 }
 
 TEST(Compilation, IsTheSameAfterItWasSavedAndOpened)
@@ -142,7 +191,7 @@ TEST(Compilation, ItsWatcherCanFollowEveryChangeOfTheRows)
     mirror.compilation = &compilation;
     compilation.Replace(CreateEmptyDisc(kVideoDvd));
     AddFiles(script, compilation,
-        {.paths = {MakeFile(folder, "a.mp4"), MakeFile(folder, "b.mp4"), MakeFile(folder, "c.mp4")}});
+        {.paths = {MakeFilm(folder / "a.mp4", 1), MakeFilm(folder / "b.mp4", 1), MakeFilm(folder / "c.mp4", 1)}});
     compilation.MoveRow(0, 2);
     compilation.RenameRow(0, "B");
     EXPECT_THAT(mirror.rows, ElementsAre("B", "c", "a"));
