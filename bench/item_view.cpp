@@ -98,7 +98,7 @@ void scroll(benchmark::State& state, bool tree)
     std::mt19937 random;
     for (auto _ : state) {
         shown.view->scrollTo(*rows[random() % rows.size()]);
-        shown.window->display();
+        shown.handleEvents();
     }
 }
 
