@@ -176,8 +176,8 @@ LTaskResult EncodePage(LTaskProgress& progress, EncodeMenuJob& job, const MenuPa
     film.film.video = LMakeVideoSource<LStillImageVideoSource>(picture, kDuration, format.pal ? 25 : 30'000 / 1001.0);
     const int title = job.files.title_set;
     film.text = title == 0 ? "Encoding Root Title Menus" : LFormat("Encoding Title %d Menus", title);
-    LTaskResult result = LTaskResult::Failed;
-    if (OpenEncodingPipeline(progress, film, settings, MakeFilmFileOpener(path, extras)))
+    LTaskResult result = OpenEncodingPipeline(progress, film, settings, MakeFilmFileOpener(path, extras));
+    if (result == LTaskResult::Done)
         result = RunVideoConversion(progress, film);
     job.failure_reason = film.failure_reason;
     return result;

@@ -34,12 +34,10 @@ static LTaskResult RunPass(LTaskProgress& progress, EncodeTitleJob& job, FilmExt
     settings.disc_file.vob_number = job.files.title_set;
     settings.disc_file.vob_mask = job.files.pattern;
     const std::string path = LMakePath(job.files.folder, LFormat(job.files.pattern, job.files.title_set, 1));
-    LTaskResult result = LTaskResult::Failed;
-    if (OpenEncodingPipeline(progress, film, settings, MakeFilmFileOpener(path, extras))) {
+    LTaskResult result = OpenEncodingPipeline(progress, film, settings, MakeFilmFileOpener(path, extras));
+    if (result == LTaskResult::Done) {
         film.film.video = MarkChapters(film.film.video, contents);
         result = RunVideoConversion(progress, film);
-    } else if (progress.IsCancelled()) {
-        result = LTaskResult::Cancelled;
     }
     job.failure_reason = film.failure_reason;
     job.chapters = contents->GetChapters();

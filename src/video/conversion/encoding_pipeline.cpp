@@ -37,15 +37,17 @@ LSoundSource ConvertSound(const LSoundSource& sound, const LSoundWriter& writer)
     return LLimiterPlugin().CreateFilter(LConvertFilmSound(sound, writer.GetSampleRate(), writer.GetChannels()));
 }
 
-bool Fail(VideoConversionJob& job, const std::string& reason)
+LTaskResult Fail(LTaskProgress& progress, VideoConversionJob& job, const std::string& reason)
 {
+    if (progress.IsCancelled())
+        return LTaskResult::Cancelled;
     job.failure_reason = reason.empty() ? "This film can't be read." : reason;
-    return false;
+    return LTaskResult::Failed;
 }
 
 } // namespace
 
-bool OpenEncodingPipeline(
+LTaskResult OpenEncodingPipeline(
     LTaskProgress& progress, VideoConversionJob& job, const VideoOutputSettings& settings, const LOpenFilmWriters& open)
 {
     const VideoOutputSettings::Edit& edit = settings.edit;
@@ -54,10 +56,10 @@ bool OpenEncodingPipeline(
     if (!disc || edit.resize || edit.change_frame_rate)
         video = ApplyVideoEditSettings(video, edit);
     if (!video.IsValid())
-        return Fail(job, video->GetFailureReason());
+        return Fail(progress, job, video->GetFailureReason());
     const bool has_sound = job.film.sound != LSoundSource();
     if (has_sound && job.film.sound->GetError() != kSoundHealthy)
-        return Fail(job, "The sound of this film can't be read.");
+        return Fail(progress, job, "The sound of this film can't be read.");
 
     LVideoDescription description = video->GetDescription();
     description.format = disc.value_or(description.format);
@@ -65,9 +67,9 @@ bool OpenEncodingPipeline(
     job.output = open(progress, description, has_sound ? job.film.sound->GetSampleRate() : 0,
         has_sound ? job.film.sound->GetChannels() : 0, settings);
     if (job.output.video->HasError())
-        return Fail(job, job.output.video->GetFailureReason());
+        return Fail(progress, job, job.output.video->GetFailureReason());
     if (has_sound && (!job.output.sound || job.output.sound->GetError() != 0))
-        return Fail(job, "The sound of this film can't be encoded.");
+        return Fail(progress, job, "The sound of this film can't be encoded.");
 
     const LVideoDescription& wanted = job.output.video->GetDescription();
     const bool is_gif = settings.format == VideoFormat::Gif;
@@ -79,6 +81,7 @@ bool OpenEncodingPipeline(
     job.film.video = video;
     if (has_sound)
         job.film.sound = ConvertSound(job.film.sound, *job.output.sound);
-    return !has_sound || job.film.sound->GetError() == kSoundHealthy ||
-           Fail(job, "The sound of this film can't be read.");
+    if (has_sound && job.film.sound->GetError() != kSoundHealthy)
+        return Fail(progress, job, "The sound of this film can't be read.");
+    return LTaskResult::Done;
 }

@@ -35,8 +35,8 @@ struct VideoConversionJob {
 };
 
 // Opens the file's writers for the film, and brings pictures and sound into the form that they take. Pictures are
-// scaled once, on several threads. False with a reason.
-bool OpenEncodingPipeline(LTaskProgress& progress, VideoConversionJob& job, const VideoOutputSettings& settings,
+// scaled once, on several threads.
+LTaskResult OpenEncodingPipeline(LTaskProgress& progress, VideoConversionJob& job, const VideoOutputSettings& settings,
     const LOpenFilmWriters& open);
 
 // Writes the film. A file that isn't done is given up with the job's writers, and they take it away.

@@ -1,5 +1,6 @@
 #include "authoring/dvd/dvd_author.h"
 
+#include "authoring/dvd/encode_menu.h"
 #include "authoring/movie_author.h"
 #include "judged_disc.h"
 #include "support/small_volume.h"
@@ -203,6 +204,19 @@ TEST(DvdAuthor, ACancelledDiscLeavesNothingBehind)
         EXPECT_EQ(author.result.code, kCanceled);
         EXPECT_TRUE(std::filesystem::is_empty(folder.Path())) << phase;
     }
+}
+
+TEST(DvdAuthor, ACancelBetweenThePagesOfAMenuIsNoFailure)
+{
+    const TemporaryFolder folder;
+    const std::vector<MenuPage> pages(1);
+    VideoOutputSettings settings;
+    settings.format = VideoFormat::Vob;
+    EncodeMenuJob job = {pages, {folder.Path(), "VIDEO_TS.VOB", 0}, settings, {}};
+    ImpatientProgress progress("Cancel");
+    progress.SetText("Cancel", 0);
+    EXPECT_EQ(EncodeMenu(progress, job), LTaskResult::Cancelled);
+    EXPECT_EQ(job.failure_reason, "");
 }
 
 TEST(DvdAuthor, FailuresAreExplained)

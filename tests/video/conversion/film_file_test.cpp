@@ -60,9 +60,9 @@ VideoConversionJob MakeFlashAndClick(bool is_pal, int64_t moment, int64_t durati
 LTaskResult Convert(LTaskProgress& progress, VideoConversionJob& job, const std::string& path, bool is_pal,
     const FilmExtras& extras = {})
 {
-    if (!OpenEncodingPipeline(progress, job, DvdSettings(is_pal), MakeFilmFileOpener(path, extras)))
-        return LTaskResult::Failed;
-    return RunVideoConversion(progress, job);
+    const LTaskResult opened =
+        OpenEncodingPipeline(progress, job, DvdSettings(is_pal), MakeFilmFileOpener(path, extras));
+    return opened == LTaskResult::Done ? RunVideoConversion(progress, job) : opened;
 }
 
 double FindNumber(const std::string& text, const std::string& name)

@@ -50,7 +50,7 @@ TEST(VideoConversionThreads, WritePicturesAndSoundSideBySide)
         VideoConversionJob job = MakeJob(c.picture, c.sound);
         job.repeat_last_frame = c.format == VideoFormat::M2ts;
         RecordingProgress progress;
-        ASSERT_TRUE(OpenEncodingPipeline(progress, job, SettingsFor(c.format), WriteInto(written)));
+        ASSERT_EQ(OpenEncodingPipeline(progress, job, SettingsFor(c.format), WriteInto(written)), LTaskResult::Done);
         ASSERT_EQ(RunVideoConversion(progress, job), LTaskResult::Done) << job.failure_reason;
         EXPECT_TRUE(written.is_picture_finished);
         EXPECT_EQ(job.duration, c.picture);
@@ -101,8 +101,9 @@ TEST(VideoConversionThreads, FailWithTheReason)
         film->FailAfter(c.unreadable_after);
         job.film.video = LVideoSource(film);
         RecordingProgress progress;
-        ASSERT_EQ(
-            OpenEncodingPipeline(progress, job, SettingsFor(VideoFormat::Vob), WriteInto(written, c.faults)), c.opens);
+        const LTaskResult opened =
+            OpenEncodingPipeline(progress, job, SettingsFor(VideoFormat::Vob), WriteInto(written, c.faults));
+        ASSERT_EQ(opened, c.opens ? LTaskResult::Done : LTaskResult::Failed);
         if (c.opens)
             EXPECT_EQ(RunVideoConversion(progress, job), LTaskResult::Failed);
         EXPECT_EQ(job.failure_reason, c.reason);
@@ -158,7 +159,8 @@ TEST(VideoConversionThreads, EndAtOnceWhenCancelled)
         CancellableTask task([&](LTaskProgress& progress) {
             VideoConversionJob job = MakeJob(5000, 5000);
             job.film.video = endless ? LMakeVideoSource<EndlessFilm>(reached) : LMakeVideoSource<StuckFilm>(reached);
-            EXPECT_TRUE(OpenEncodingPipeline(progress, job, SettingsFor(VideoFormat::Vob), WriteInto(written)));
+            EXPECT_EQ(OpenEncodingPipeline(progress, job, SettingsFor(VideoFormat::Vob), WriteInto(written)),
+                LTaskResult::Done);
             return RunVideoConversion(progress, job);
         });
         while (!reached)
@@ -174,7 +176,8 @@ TEST(VideoConversion, TellsHowFarItIs)
     Written written;
     VideoConversionJob job = MakeJob(400, 0);
     RecordingProgress progress;
-    ASSERT_TRUE(OpenEncodingPipeline(progress, job, SettingsFor(VideoFormat::Vob), WriteInto(written)));
+    ASSERT_EQ(
+        OpenEncodingPipeline(progress, job, SettingsFor(VideoFormat::Vob), WriteInto(written)), LTaskResult::Done);
     EXPECT_EQ(RunVideoConversion(progress, job), LTaskResult::Done);
     ASSERT_GE(progress.Texts().size(), 3u);
     EXPECT_EQ(progress.Texts()[0], "0 Converting video file...");
