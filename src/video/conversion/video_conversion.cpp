@@ -63,8 +63,6 @@ private:
     bool WriteFrame(LVideoFrame& frame)
     {
         const int64_t time = frame.GetTime();
-        if ((frame.GetFlags() & LVideoFrame::kStartsClip) && m_job.on_clip_start)
-            m_job.on_clip_start(time);
         if (!m_job.output.video->Write(frame))
             return false;
         const auto now = std::chrono::steady_clock::now();

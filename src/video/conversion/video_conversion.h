@@ -25,9 +25,8 @@ struct VideoConversionJob {
     LFilmWriters output;
 
     std::string text = "Converting video file...";
-    int64_t expected_duration = 0;                   // as measured before, for films that don't know it until their end
-    bool repeat_last_frame = false;                  // once more at the end, marked with kRepeatedAtEnd
-    std::function<void(int64_t time)> on_clip_start; // on the thread that hands frames to the writer
+    int64_t expected_duration = 0;  // as measured before, for films that don't know it until their end
+    bool repeat_last_frame = false; // once more at the end, marked with kRepeatedAtEnd
 
     // How it went.
     int64_t duration = 0;       // until the last picture was over

@@ -96,8 +96,6 @@ TEST(ClipSequenceThreads, PlayEachFilmInItsTime)
         job.film = Join(clips);
         const LImageFormat largest = job.film.video->GetFormat();
         job.film.video = CreateConstantFrameRateSource(job.film.video, 25);
-        std::vector<int64_t> started;
-        job.on_clip_start = [&](int64_t time) { started.push_back(time); };
         VideoOutputSettings settings;
         settings.format = VideoFormat::Mpg;
         RecordingProgress progress;
@@ -107,6 +105,10 @@ TEST(ClipSequenceThreads, PlayEachFilmInItsTime)
         EXPECT_NEAR(job.duration, length, 40);
         EXPECT_EQ(written.sample_rate > 0, has_sound);
 
+        std::vector<int64_t> started;
+        for (const Written::Frame& frame : written.frames)
+            if (frame.flags & LVideoFrame::kStartsClip)
+                started.push_back(frame.time);
         ASSERT_EQ(started.size(), starts.size());
         for (size_t i = 0; i < starts.size(); i++)
             EXPECT_NEAR(started[i], starts[i], 40);
