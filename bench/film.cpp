@@ -53,7 +53,7 @@ LTaskResult WriteFilm(LTaskProgress& progress, const std::string& film, const st
 {
     VideoConversionJob job;
     OpenMediaSources(progress, film, job.film.video, job.film.sound);
-    job.film.video = CreateConstantFrameRateSource(job.film.video, settings.vob.pal ? 25 : 30000 / 1001.0);
+    job.film.video = CreateConstantFrameRateSource(job.film.video, settings.vob.GetFrameRate());
     LTaskResult result = OpenEncodingPipeline(progress, job, settings, MakeFilmFileOpener(path, extras));
     if (result == LTaskResult::Done)
         result = RunVideoConversion(progress, job);

@@ -173,7 +173,7 @@ LTaskResult EncodePage(LTaskProgress& progress, EncodeMenuJob& job, const MenuPa
     settings.vob.interlaced = false;
     const FilmExtras extras = {.sub_pictures = std::make_shared<Highlights>(places, size.height)};
     VideoConversionJob film;
-    film.film.video = LMakeVideoSource<LStillImageVideoSource>(picture, kDuration, format.pal ? 25 : 30'000 / 1001.0);
+    film.film.video = LMakeVideoSource<LStillImageVideoSource>(picture, kDuration, format.GetFrameRate());
     const int title = job.files.title_set;
     film.text = title == 0 ? "Encoding Root Title Menus" : LFormat("Encoding Title %d Menus", title);
     LTaskResult result = OpenEncodingPipeline(progress, film, settings, MakeFilmFileOpener(path, extras));

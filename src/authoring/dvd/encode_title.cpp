@@ -21,7 +21,7 @@ static LTaskResult RunPass(LTaskProgress& progress, EncodeTitleJob& job, FilmExt
     const LTaskResult opened = MakeClipSequenceSources(progress, std::move(clips), kSampleRate, kChannels, film.film);
     if (opened != LTaskResult::Done)
         return opened;
-    film.film.video = CreateConstantFrameRateSource(film.film.video, job.settings.vob.pal ? 25 : 30'000 / 1001.0);
+    film.film.video = CreateConstantFrameRateSource(film.film.video, job.settings.vob.GetFrameRate());
     film.text = LFormat("Encoding Title %d", job.files.title_set);
     film.expected_duration = duration;
 

@@ -44,7 +44,7 @@ bool EncoderOutput::Fail(const std::string& reason)
 bool EncoderOutput::OpenVideo(LVideoDescription& film)
 {
     film.format.SetFormatAndSize(LPixelFormat::YUV420, film.format.width, film.format.height);
-    film.frameRate = m_settings.vob.pal ? 25 : 30000 / 1001.0;
+    film.frameRate = m_settings.vob.GetFrameRate();
     const int most = std::min(kDvdBitrate - m_settings.vob.audio_bitrate, Mpeg2Settings::kHighestBitrate);
     const int average = std::min(m_settings.vob.average_bitrate, most);
     const Mpeg2Settings settings = {.average_bitrate = average,

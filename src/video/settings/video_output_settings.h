@@ -154,6 +154,8 @@ struct VideoOutputSettings {
         bool interlaced = false;
         int32_t quality = 0; // 0 high, 1 medium, 2 as the bitrates say
         bool widescreen = false;
+
+        double GetFrameRate() const { return pal ? 25 : 30'000 / 1001.0; }
     } vob;
 
     struct Dpg {
