@@ -1,19 +1,12 @@
 #include "authoring/dvd/ifo_fields.h"
 
 #include "media/dvd/big_endian.h"
-
-#include <algorithm>
-
-static uint32_t ToBcd(int64_t value)
-{
-    return uint32_t(value / 10 << 4 | value % 10);
-}
+#include "media/dvd/nav_pack.h"
 
 uint32_t EncodePlaybackTime(int64_t milliseconds, bool is_pal)
 {
     const int64_t pictures = milliseconds % 1000 * (is_pal ? 25'000 : 29'970) / 1'000'000;
-    return ToBcd(milliseconds / 3'600'000) << 24 | ToBcd(milliseconds / 60'000 % 60) << 16 |
-           ToBcd(milliseconds / 1000 % 60) << 8 | ToBcd(pictures) | (is_pal ? 0x40 : 0xC0);
+    return dvd::EncodePlaybackTime(milliseconds / 1000, pictures, is_pal);
 }
 
 uint16_t EncodeVideoAttributes(const DvdStreams& streams)

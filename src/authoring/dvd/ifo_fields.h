@@ -2,8 +2,7 @@
 
 #include "authoring/dvd/dvd_vobs.h"
 
-// The number of a playing time in an IFO file: hours, minutes, seconds and pictures, two decimal digits each, and the
-// frame rate.
+// A playing time as players read it (see dvd::EncodePlaybackTime).
 uint32_t EncodePlaybackTime(int64_t milliseconds, bool is_pal);
 
 uint16_t EncodeVideoAttributes(const DvdStreams& streams);

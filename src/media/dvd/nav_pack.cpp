@@ -14,24 +14,22 @@ constexpr uint8_t kSystemHeader[] = {0x00, 0x00, 0x01, 0xBB, 0x00, 0x12, 0x80, 0
 constexpr uint8_t kPciHeader[] = {0x00, 0x00, 0x01, 0xBF, 0x03, 0xD4, 0x00};
 constexpr uint8_t kDsiHeader[] = {0x00, 0x00, 0x01, 0xBF, 0x03, 0xFA, 0x01};
 
-uint8_t ToBcd(int64_t value)
-{
-    return uint8_t(value / 10 << 4 | value % 10);
-}
-
-// The playing time of so many pictures: hours, minutes, seconds, pictures and their rate.
+// The playing time of so many pictures.
 void WriteElapsedTime(uint8_t* out, int64_t pictures, LRational time_base)
 {
-    const bool is_pal = time_base.num == 1;
     const int64_t seconds = pictures * time_base.num / time_base.den;
     const int64_t before = (seconds * time_base.den + time_base.num - 1) / time_base.num; // this second
-    out[0] = ToBcd(seconds / 3600);
-    out[1] = ToBcd(seconds / 60 % 60);
-    out[2] = ToBcd(seconds % 60);
-    out[3] = ToBcd(pictures - before) | (is_pal ? 0x40 : 0xC0);
+    WriteBig32(out, EncodePlaybackTime(seconds, pictures - before, time_base.num == 1));
 }
 
 } // namespace
+
+uint32_t EncodePlaybackTime(int64_t seconds, int64_t pictures, bool is_pal)
+{
+    const auto digits = [](int64_t value) { return uint32_t(value / 10 << 4 | value % 10); };
+    return digits(seconds / 3600) << 24 | digits(seconds / 60 % 60) << 16 | digits(seconds % 60) << 8 |
+           digits(pictures) | (is_pal ? 0x40 : 0xC0);
+}
 
 Pack MakeNavPack(const Vobu& vobu, LRational time_base)
 {

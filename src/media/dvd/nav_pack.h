@@ -54,6 +54,9 @@ struct Vobu {
     uint16_t vob_id = 1;
 };
 
+// A playing time as players read it: hours, minutes, seconds and pictures, two decimal digits each, and the frame rate.
+uint32_t EncodePlaybackTime(int64_t seconds, int64_t pictures, bool is_pal);
+
 Pack MakeNavPack(const Vobu& vobu, LRational time_base);
 
 } // namespace dvd
