@@ -12,6 +12,7 @@
 #include <span>
 #include <string_view>
 
+using platform::FFmpeg;
 using std::string_view;
 
 static constexpr AVRational kMicroseconds = {1, AV_TIME_BASE};
@@ -27,11 +28,6 @@ static constexpr int64_t kLongestFilm = 100 * 3600 * int64_t(AV_TIME_BASE); // o
 static constexpr double kLongestDelay = 10;
 
 static constexpr int64_t kSmallStep = 256 << 10; // bytes, read in no time
-
-static const platform::FFmpegLibrary& FFmpeg()
-{
-    return *platform::GetFFmpegLibrary();
-}
 
 // Nothing where the file has no time, or a damaged one that no calculation could hold.
 static std::optional<int64_t> ToMicroseconds(int64_t time, AVRational unit)

@@ -45,11 +45,8 @@ public:
         End,
         Failed, // the disc or the network has failed, not the film
     };
-    Result ReadPacket(AVPacket& packet); // with times of the film
-    const std::string& GetFailureReason() const
-    {
-        return m_failure_reason;
-    }                                                           // for the person, when the file could not be read
+    Result ReadPacket(AVPacket& packet);                                     // with times of the film
+    const std::string& GetFailureReason() const { return m_failure_reason; } // when the file could not be read
     int64_t GetReachedTime() const { return m_reached / 1000; } // of the last packet, whichever stream's it was
 
     bool CanSeek() const; // false where nothing tells which picture is where

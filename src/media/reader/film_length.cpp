@@ -44,7 +44,7 @@ private:
 static LTaskResult ReadToEnd(
     LTaskProgress& progress, FFmpegReader& film, const AVStream& stream, uint64_t file_size, int64_t& duration)
 {
-    const platform::FFmpegPtr<AVPacket> packet(platform::GetFFmpegLibrary()->av_packet_alloc());
+    const platform::FFmpegPtr<AVPacket> packet(platform::FFmpeg().av_packet_alloc());
     EndOfStream end(stream, &stream == film.GetVideoStream() ? int64_t(1000 / film.GetFrameRate()) : 0);
     double shown = 0;
     for (int count = 0;; ++count) {
@@ -64,7 +64,7 @@ static LTaskResult ReadToEnd(
             end.Add(*packet);
         if (const double fraction = double(packet->pos) / double(file_size); fraction >= shown + 0.01)
             progress.SetProgress(shown = std::min(fraction, 1.0));
-        platform::GetFFmpegLibrary()->av_packet_unref(packet.get());
+        platform::FFmpeg().av_packet_unref(packet.get());
     }
 }
 
@@ -87,7 +87,7 @@ LTaskResult ScanVideoDuration(LTaskProgress& progress, const std::string& path, 
     progress.SetText(LEllipsizeMiddle(path, 50), 1);
     const std::unique_ptr<FFmpegReader> film = OpenMediaFile(progress, path);
     const AVStream* stream = film ? film->GetVideoStream() : nullptr;
-    if (!stream || !platform::GetFFmpegLibrary()->avcodec_find_decoder(stream->codecpar->codec_id))
+    if (!stream || !platform::FFmpeg().avcodec_find_decoder(stream->codecpar->codec_id))
         return LTaskResult::Failed;
     if (film->IsProtected()) {
         ShowProtectedError(progress, path);

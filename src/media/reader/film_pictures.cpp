@@ -12,6 +12,8 @@
 #include <deque>
 #include <optional>
 
+using platform::FFmpeg;
+
 namespace {
 
 // A damaged film may have none at all: nobody waits until its end to hear so.
@@ -19,11 +21,6 @@ constexpr int kMostPacketsWithoutPicture = 2000;
 
 // Some films have no key frames, and can be seen from anywhere.
 constexpr int kMostPicturesBeforeKeyFrame = 100;
-
-const platform::FFmpegLibrary& FFmpeg()
-{
-    return *platform::GetFFmpegLibrary();
-}
 
 struct Picture {
     std::shared_ptr<AVFrame> frame;

@@ -61,7 +61,7 @@ private:
 };
 
 FFmpegSoundSource::FFmpegSoundSource(std::unique_ptr<FFmpegReader> film, int selector)
-    : LSoundSourceBase(44100, 2, 16), m_film(std::move(film)), m_packet(platform::GetFFmpegLibrary()->av_packet_alloc())
+    : LSoundSourceBase(44100, 2, 16), m_film(std::move(film)), m_packet(platform::FFmpeg().av_packet_alloc())
 {
     m_error = Open(selector);
 }
@@ -130,7 +130,7 @@ void FFmpegSoundSource::FeedDecoder()
         m_is_draining = true;
         return;
     }
-    platform::GetFFmpegLibrary()->av_packet_unref(m_packet.get());
+    platform::FFmpeg().av_packet_unref(m_packet.get());
 }
 
 void FFmpegSoundSource::AppendSilence(int64_t frames)

@@ -2,10 +2,7 @@
 
 #include "platform/ffmpeg/ffmpeg.h"
 
-static const platform::FFmpegLibrary& FFmpeg()
-{
-    return *platform::GetFFmpegLibrary();
-}
+using platform::FFmpeg;
 
 bool UseGraphicsCard(AVCodecContext& decoder)
 {

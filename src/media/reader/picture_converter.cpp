@@ -6,17 +6,14 @@
 
 #include <algorithm>
 
+using platform::FFmpeg;
+
 struct PictureConverter::Scaler {
     platform::FFmpegPtr<SwsContext> context;
 };
 
 PictureConverter::PictureConverter() : m_scaler(std::make_unique<Scaler>()) {}
 PictureConverter::~PictureConverter() = default;
-
-static const platform::FFmpegLibrary& FFmpeg()
-{
-    return *platform::GetFFmpegLibrary();
-}
 
 namespace {
 

@@ -135,6 +135,12 @@ private:
 // Null where FFmpeg is not installed; later calls look again. From any thread.
 const FFmpegLibrary* GetFFmpegLibrary();
 
+// For code that is only reached where FFmpeg is installed.
+inline const FFmpegLibrary& FFmpeg()
+{
+    return *GetFFmpegLibrary();
+}
+
 struct FFmpegDeleter {
     void operator()(AVFormatContext*) const; // one that was opened for reading
     void operator()(AVCodecContext*) const;
