@@ -1,10 +1,11 @@
 #include "audioformats/mp3_source.h"
 
+#include "sound/levels.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstring>
 
-static constexpr float kNoFirmPeak = 16;
 static constexpr int64_t kDecoderDelay = 529; // samples by which every decoder is late
 static constexpr int64_t kFramesBetweenPlaces = 16;
 static constexpr int kSettled = 4; // frames, before which encoders with a constant bit rate may have another

@@ -4,8 +4,6 @@
 
 namespace {
 
-constexpr float kNoFirmPeak = 16;
-
 class LAmplifyFilter : public LSoundFilter {
 public:
     LAmplifyFilter(const LSoundSource& input, float gain)

@@ -2,6 +2,7 @@
 
 #include "platform/ffmpeg/ffmpeg.h"
 #include "sound/ffmpeg_sound_decoder.h"
+#include "sound/levels.h"
 
 #include <algorithm>
 
@@ -60,7 +61,7 @@ private:
 };
 
 LExtAudioFileSource::LExtAudioFileSource(const std::string& path, LTaskProgress& progress)
-    : LSoundSourceBase(44100, 2, 16), m_path(path), m_ffmpeg(platform::GetFFmpegLibrary())
+    : LSoundSourceBase(44100, 2, kNoFirmPeak), m_path(path), m_ffmpeg(platform::GetFFmpegLibrary())
 {
     m_error = Open();
     if (m_error != kSoundHealthy)

@@ -1,14 +1,12 @@
 #include "sound/ffmpeg_sound_decoder.h"
 
 #include "platform/ffmpeg/ffmpeg.h"
+#include "sound/levels.h"
 
 #include <algorithm>
 #include <cmath>
 
 using platform::FFmpegPtr;
-
-static constexpr float kIntegerPeak = 32767.f / 32768;
-static constexpr float kNoFirmPeak = 16;
 
 struct FFmpegSoundDecoder::Parts {
     const platform::FFmpegLibrary* ffmpeg = platform::GetFFmpegLibrary();
@@ -216,7 +214,7 @@ float FFmpegSoundDecoder::GetPeak() const
     const AVSampleFormat format = m->codec ? m->codec->sample_fmt : AV_SAMPLE_FMT_NONE;
     const bool is_real = format == AV_SAMPLE_FMT_FLT || format == AV_SAMPLE_FMT_FLTP || format == AV_SAMPLE_FMT_DBL ||
                          format == AV_SAMPLE_FMT_DBLP || format == AV_SAMPLE_FMT_NONE;
-    return is_real ? kNoFirmPeak : kIntegerPeak;
+    return is_real ? kNoFirmPeak : kSoundFullScale;
 }
 
 int64_t FFmpegSoundDecoder::GetDelay() const

@@ -6,6 +6,9 @@
 // The largest sample that 16 bits can hold. What may exceed it passes the limiter before it becomes whole numbers.
 constexpr float kSoundFullScale = 32767 / 32768.f;
 
+// The peak of sounds that may exceed full scale, nobody knows by how much: mixes, and files of real numbers.
+constexpr float kNoFirmPeak = 16;
+
 float LGetPeakLevel(const float* samples, int64_t frames, int channels); // the largest sample, whatever its sign
 
 // Of all samples, and of those of one channel. Their root is the RMS level.

@@ -2,6 +2,7 @@
 
 #include "platform/ffmpeg/ffmpeg.h"
 #include "sound/channel_layouts.h"
+#include "sound/levels.h"
 
 #include <algorithm>
 #include <bit>
@@ -25,7 +26,7 @@ private:
 } // namespace
 
 LMixerFilter::LMixerFilter(const LSoundSource& input, uint64_t source_layout, uint64_t target_layout)
-    : LSoundFilter(input, input->GetSampleRate(), uint8_t(std::popcount(target_layout)), 16)
+    : LSoundFilter(input, input->GetSampleRate(), uint8_t(std::popcount(target_layout)), kNoFirmPeak)
     , m_input_samples(size_t(kBlock) * input->GetChannels())
 {
     const platform::FFmpegLibrary* ffmpeg = platform::GetFFmpegLibrary();

@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr float kNoFirmPeak = 16;
-
 // Samples of whole numbers are parts of the largest one.
 constexpr float kLargest8 = 127;
 constexpr float kLargest16 = 32767;

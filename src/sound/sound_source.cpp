@@ -1,10 +1,10 @@
 #include "sound/sound_source.h"
 
+#include "sound/levels.h"
+
 #include <algorithm>
 #include <chrono>
 #include <thread>
-
-static constexpr float kNoFirmPeak = 16;
 
 LSoundSourceBase::LSoundSourceBase(int32_t sample_rate, uint8_t channels, float peak) : m_peak(peak)
 {

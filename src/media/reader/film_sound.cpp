@@ -4,6 +4,7 @@
 #include "media/reader/ffmpeg_reader.h"
 #include "platform/ffmpeg/ffmpeg.h"
 #include "sound/ffmpeg_sound_decoder.h"
+#include "sound/levels.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -61,7 +62,9 @@ private:
 };
 
 FFmpegSoundSource::FFmpegSoundSource(std::unique_ptr<FFmpegReader> film, int selector)
-    : LSoundSourceBase(44100, 2, 16), m_film(std::move(film)), m_packet(platform::FFmpeg().av_packet_alloc())
+    : LSoundSourceBase(44100, 2, kNoFirmPeak)
+    , m_film(std::move(film))
+    , m_packet(platform::FFmpeg().av_packet_alloc())
 {
     m_error = Open(selector);
 }
