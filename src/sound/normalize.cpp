@@ -26,8 +26,6 @@ static std::optional<float> MeasureLevel(LTaskProgress& progress, const LSoundSo
             sum_of_squares += double(LGetMeanSquare(buffer.data(), frames, channels)) * frames;
         done += frames;
         progress.SetProgress(double(done) / source->GetLength());
-        if (progress.IsCancelled())
-            return {};
     }
     if (progress.IsCancelled())
         return {};

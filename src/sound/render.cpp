@@ -30,8 +30,6 @@ LTaskResult RenderSoundToWriter(LTaskProgress& progress, const RenderJob& job)
         if (writer.GetError() != 0)
             return LTaskResult::Failed;
         progress.SetProgress(double(source->GetPosition()) / source->GetLength());
-        if (progress.IsCancelled())
-            return LTaskResult::Cancelled;
     }
     if (progress.IsCancelled())
         return LTaskResult::Cancelled;
