@@ -25,13 +25,10 @@ static uint32_t BigEndian(const uint8_t* bytes)
     return __builtin_bswap32(number);
 }
 
-LMP3FileSource::LMP3FileSource(const std::string& path, bool scan_all, bool gapless)
-    : LMP3FileSource(OpenToRead(path), scan_all, gapless)
-{
-}
+LMP3FileSource::LMP3FileSource(const std::string& path, bool scan_all) : LMP3FileSource(OpenToRead(path), scan_all) {}
 
-LMP3FileSource::LMP3FileSource(LFile file, bool scan_all, bool gapless)
-    : LSoundSourceBase(44100, 1, kNoFirmPeak), m_window(std::move(file)), m_is_gapless(gapless)
+LMP3FileSource::LMP3FileSource(LFile file, bool scan_all)
+    : LSoundSourceBase(44100, 1, kNoFirmPeak), m_window(std::move(file))
 {
     Open(scan_all);
     if (m_window.Error() != 0 || !m_window.IsOpen())
@@ -181,15 +178,9 @@ void LMP3FileSource::SkipUndecodableStart()
     m_error = kSoundCorrupt;
 }
 
-int64_t LMP3FileSource::SamplesBeforeSound() const
-{
-    return kDecoderDelay + (m_is_gapless ? m_delay : 0);
-}
-
 LSoundTime LMP3FileSource::GetLength() const
 {
-    const int64_t left_out = m_is_gapless ? m_delay + m_padding : 0;
-    return std::max<LSoundTime>((m_frame_count - m_undecodable) * m_kind.Samples() - left_out, 0);
+    return std::max<LSoundTime>((m_frame_count - m_undecodable) * m_kind.Samples() - m_delay - m_padding, 0);
 }
 
 void LMP3FileSource::Read(float* buffer, int64_t frames)
@@ -200,7 +191,7 @@ void LMP3FileSource::Read(float* buffer, int64_t frames)
         int64_t count = m_position < 0 ? std::min(frames, -m_position) : frames;
         const float* samples = nullptr;
         if (m_position >= 0 && left > 0) {
-            const int64_t place = m_position + SamplesBeforeSound() + m_undecodable * m_kind.Samples();
+            const int64_t place = m_position + kDecoderDelay + m_delay + m_undecodable * m_kind.Samples();
             const int64_t in_frame = place % m_kind.Samples();
             count = std::min({frames, left, m_kind.Samples() - in_frame});
             if (Load(place / m_kind.Samples()))
@@ -297,5 +288,5 @@ void LMP3FileSource::EstimateAgain()
 
 LSoundSource LOpenMP3Source(const std::string& path, bool scan_all)
 {
-    return LSoundSource(std::make_shared<LMP3FileSource>(path, scan_all, true));
+    return LSoundSource(std::make_shared<LMP3FileSource>(path, scan_all));
 }

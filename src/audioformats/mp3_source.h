@@ -10,11 +10,11 @@
 
 // The sound of an MP3 file. Its length is exact when the file tells it or has a constant bit rate; else it is guessed
 // from the first frames and becomes better while the file is read, unless all frames are counted at once (scan_all).
-// Gapless: what an encoder has put before and behind the sound is left out.
+// What an encoder has put before and behind the sound is left out.
 class LMP3FileSource : public LSoundSourceBase {
 public:
-    LMP3FileSource(const std::string& path, bool scan_all, bool gapless);
-    LMP3FileSource(LFile file, bool scan_all, bool gapless); // from where the file stands
+    LMP3FileSource(const std::string& path, bool scan_all);
+    LMP3FileSource(LFile file, bool scan_all); // from where the file stands
 
     bool IsVariableBitRate() const { return m_is_variable; }
     bool ChangesFormat() const { return m_changes_format; } // other recordings are joined to it, which aren't read
@@ -43,14 +43,12 @@ private:
     void CountFrames();
     void SkipUndecodableStart();
 
-    int64_t SamplesBeforeSound() const;
     bool Load(int64_t number);
     void GoTo(int64_t number);
     bool ReadNextFrame(bool decode);
     void EstimateAgain();
 
     LMP3FileWindow m_window;
-    bool m_is_gapless;
     bool m_is_variable = false;
     bool m_changes_format = false;
     LMP3FrameHeader m_kind;

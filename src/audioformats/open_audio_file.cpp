@@ -21,7 +21,7 @@ static LSoundSource OpenRaw(const std::string& path, LTaskProgress&)
 
 static LSoundSource OpenMP3(const std::string& path, LTaskProgress&)
 {
-    const auto source = std::make_shared<LMP3FileSource>(path, false, true);
+    const auto source = std::make_shared<LMP3FileSource>(path, false);
     return source->ChangesFormat() ? LSoundSource() : LSoundSource(source); // FFmpeg converts what follows
 }
 

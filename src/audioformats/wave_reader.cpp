@@ -196,7 +196,7 @@ LSoundSource LOpenWaveFile(const std::string& path)
         return LSoundSource(kSoundBadCompression);
     file.Seek(header.Tell());
     if (format->tag == kWaveMp3)
-        return LSoundSource(std::make_shared<LMP3FileSource>(std::move(file), true, true));
+        return LSoundSource(std::make_shared<LMP3FileSource>(std::move(file), true));
     const std::optional<LPcmFormat> samples = SamplesOf(*format);
     if (!samples)
         return LSoundSource(kSoundNoCodec);

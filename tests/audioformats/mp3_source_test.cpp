@@ -216,11 +216,11 @@ TEST_F(MP3Source, EndsWhereAnotherFormatBegins)
     for (const std::string options : {"-b 128 --resample 48", "-b 128 -m m"}) {
         SCOPED_TRACE(options);
         Make("lame " + options + " in.wav b.mp3 && cat a.mp3 b.mp3 > both.mp3");
-        LMP3FileSource source(m_folder / "both.mp3", false, true);
+        LMP3FileSource source(m_folder / "both.mp3", false);
         EXPECT_TRUE(source.ChangesFormat());
         EXPECT_NEAR(double(source.GetLength()), 4 * 44100, 2 * 1152);
     }
-    EXPECT_FALSE(LMP3FileSource(m_folder / "a.mp3", false, true).ChangesFormat());
+    EXPECT_FALSE(LMP3FileSource(m_folder / "a.mp3", false).ChangesFormat());
 }
 
 TEST_F(MP3Source, TellsWhetherItsBitRateVaries)
@@ -229,7 +229,7 @@ TEST_F(MP3Source, TellsWhetherItsBitRateVaries)
     for (const auto& [options, varies] :
         {std::pair("-b 128", false), {"-V 4", true}, {"-t -b 160", false}, {"-t -V 2", true}}) {
         Make(std::string("lame ") + options + " in.wav a.mp3");
-        EXPECT_EQ(LMP3FileSource(m_folder / "a.mp3", true, true).IsVariableBitRate(), varies) << options;
+        EXPECT_EQ(LMP3FileSource(m_folder / "a.mp3", true).IsVariableBitRate(), varies) << options;
     }
 }
 
