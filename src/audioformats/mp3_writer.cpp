@@ -47,12 +47,6 @@ public:
     }
 
 private:
-    void Check(bool is_good)
-    {
-        if (!is_good)
-            m_error = 1;
-    }
-
     void Add(std::span<const uint8_t> bytes)
     {
         Check(!m_encoder.HasFailed() && m_file.Write(bytes.data(), bytes.size()));

@@ -113,12 +113,6 @@ public:
     }
 
 private:
-    void Check(bool is_good)
-    {
-        if (!is_good)
-            m_error = 1;
-    }
-
     int64_t DataSize() const { return m_frames_written * m_frame_size; }
 
     void WriteData(const uint8_t* bytes, int64_t count)

@@ -30,6 +30,13 @@ public:
     virtual bool Finish() = 0;
 
 protected:
+    // Remembers that something has failed.
+    void Check(bool is_good)
+    {
+        if (!is_good)
+            m_error = 1;
+    }
+
     int64_t m_frames_written = 0;
     uint8_t m_error = 0;
 

@@ -34,14 +34,12 @@ public:
 
     void Write(const float* interleaved, int64_t frames) override
     {
-        if (m_error == 0 && !m_output->WriteAudio(interleaved, frames))
-            m_error = 1;
+        Check(m_error == 0 && m_output->WriteAudio(interleaved, frames));
         m_frames_written += frames;
     }
     bool Finish() override
     {
-        if (m_error == 0 && !m_output->FinishAudio())
-            m_error = 1;
+        Check(m_error == 0 && m_output->FinishAudio());
         return m_error == 0;
     }
 
