@@ -114,9 +114,8 @@ bool ReadMarkers(LAudioTags& tags, LFile& file)
 
 bool LReadAiffTags(LAudioTags& tags, const std::string& path)
 {
-    // O_NONBLOCK, because a named pipe would wait for somebody to write.
-    LFile file;
-    if (!file.Open(path, O_RDONLY | O_NONBLOCK))
+    LFile file = LOpenToRead(path);
+    if (!file.IsOpen())
         return false;
     const std::optional<Chunk> id3 = FindChunk(file, "ID3 ");
     const bool has_id3 = id3 && LReadId3v2(tags, file, id3->start);

@@ -308,9 +308,8 @@ bool LReadId3v1(LAudioTags& tags, LFile& file)
 
 bool LReadId3Tags(LAudioTags& tags, const std::string& path)
 {
-    // O_NONBLOCK, because a named pipe would wait for somebody to write.
-    LFile file;
-    if (!file.Open(path, O_RDONLY | O_NONBLOCK))
+    LFile file = LOpenToRead(path);
+    if (!file.IsOpen())
         return false;
     const bool has_new = LReadId3v2(tags, file, 0);
     return LReadId3v1(tags, file) || has_new;

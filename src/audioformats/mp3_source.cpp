@@ -10,14 +10,6 @@ static constexpr int64_t kDecoderDelay = 529; // samples by which every decoder 
 static constexpr int64_t kFramesBetweenPlaces = 16;
 static constexpr int kSettled = 4; // frames, before which encoders with a constant bit rate may have another
 
-static LFile OpenToRead(const std::string& path)
-{
-    // O_NONBLOCK, because a named pipe would wait for somebody to write.
-    LFile file;
-    file.Open(path, O_RDONLY | O_NONBLOCK);
-    return file;
-}
-
 static uint32_t BigEndian(const uint8_t* bytes)
 {
     uint32_t number;
@@ -25,7 +17,7 @@ static uint32_t BigEndian(const uint8_t* bytes)
     return __builtin_bswap32(number);
 }
 
-LMP3FileSource::LMP3FileSource(const std::string& path, bool scan_all) : LMP3FileSource(OpenToRead(path), scan_all) {}
+LMP3FileSource::LMP3FileSource(const std::string& path, bool scan_all) : LMP3FileSource(LOpenToRead(path), scan_all) {}
 
 LMP3FileSource::LMP3FileSource(LFile file, bool scan_all)
     : LSoundSourceBase(44100, 1, kNoFirmPeak), m_window(std::move(file))

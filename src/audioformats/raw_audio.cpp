@@ -47,9 +47,7 @@ LSoundSource LOpenRawAudioFile(const std::string& path, const LRawAudioFormat& f
     if (format.codec < LRawAudioFormat::kMuLaw || format.codec > LRawAudioFormat::kFloat32BE)
         return LSoundSource(kSoundNoCodec);
 
-    // O_NONBLOCK, because a named pipe would wait for somebody to write.
-    LFile file;
-    file.Open(path, O_RDONLY | O_NONBLOCK);
+    LFile file = LOpenToRead(path);
     const int64_t size = std::max<int64_t>(file.Size(), 0);
     const LPcmFormat samples = kSamples[format.codec - LRawAudioFormat::kMuLaw];
     return LSoundSource(

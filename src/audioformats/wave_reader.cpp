@@ -174,8 +174,8 @@ bool IsPossible(const LWaveFormat& format)
 // The header is read in small pieces, the samples in large ones: both from the same file.
 bool OpenToRead(const std::string& path, LFile& file, LBufferedFile& header)
 {
-    // O_NONBLOCK, because a named pipe would wait for somebody to write.
-    if (!file.Open(path, O_RDONLY | O_NONBLOCK))
+    file = LOpenToRead(path);
+    if (!file.IsOpen())
         return false;
     header.Attach(fcntl(file.Descriptor(), F_DUPFD_CLOEXEC, 0));
     return true;

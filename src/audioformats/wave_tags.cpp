@@ -245,9 +245,8 @@ private:
 
 bool LReadWaveTags(LAudioTags& tags, const std::string& path)
 {
-    // O_NONBLOCK, because a named pipe would wait for somebody to write.
-    LFile file;
-    if (!file.Open(path, O_RDONLY | O_NONBLOCK))
+    LFile file = LOpenToRead(path);
+    if (!file.IsOpen())
         return false;
     LBufferedFile header;
     header.Attach(fcntl(file.Descriptor(), F_DUPFD_CLOEXEC, 0));

@@ -62,8 +62,8 @@ uint32_t BootInfoTable::LoaderSize(std::string_view beginning, uint32_t loader_s
 
 bool BootImage::Load(const std::string& path, DiscImageNotes& notes)
 {
-    LFile file;
-    const int64_t size = file.Open(path, O_RDONLY | O_NONBLOCK) ? file.Size() : -1;
+    LFile file = LOpenToRead(path);
+    const int64_t size = file.IsOpen() ? file.Size() : -1;
     if (size < 0) {
         notes.push_back(LFormat("The boot sector file \"%s\" cannot be read: %s.", path, strerror(file.Error())));
         return false;

@@ -51,7 +51,8 @@ bool IsAnchor(const std::string& sector, uint32_t number)
 bool DiscImageReader::Open(const std::string& path)
 {
     Close();
-    if (!m_file.Open(path, O_RDONLY | O_NONBLOCK) || m_file.Size() < 0)
+    m_file = LOpenToRead(path);
+    if (!m_file.IsOpen() || m_file.Size() < 0)
         return false;
     m_read = [this](uint32_t first_sector, uint32_t count) {
         std::string sectors(size_t(count) * kSectorSize, '\0');

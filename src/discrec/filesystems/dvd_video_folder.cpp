@@ -81,10 +81,9 @@ void DvdVideoPlaces::ReadTables(const std::string& path)
     constexpr size_t kTitleSize = 12;
 
     m_menu = m_titles = m_end = 0;
-    LFile file;
+    LFile file = LOpenToRead(path);
     std::string tables(kSectorSize, '\0');
-    if (!file.Open(path, O_RDONLY | O_NONBLOCK) || file.Size() < 0 ||
-        file.Read(tables.data(), tables.size()) != tables.size())
+    if (!file.IsOpen() || file.Size() < 0 || file.Read(tables.data(), tables.size()) != tables.size())
         return;
     const bool is_disc = tables.starts_with("DVDVIDEO-VMG");
     if (!is_disc && !tables.starts_with("DVDVIDEO-VTS"))

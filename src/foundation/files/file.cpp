@@ -49,6 +49,13 @@ bool LFile::Fail()
     return false;
 }
 
+LFile LOpenToRead(const std::string& path)
+{
+    LFile file;
+    file.Open(path, O_RDONLY | O_NONBLOCK);
+    return file;
+}
+
 size_t LFile::Read(void* out, size_t byte_count)
 {
     size_t done = 0;
@@ -226,9 +233,8 @@ bool LReadFileBytes(const std::string& path, std::string& out)
     constexpr int64_t kLargest = 3'000'000'000;
     constexpr uint32_t kLockTime = 5000;
     out.clear();
-    LFile file;
-    // O_NONBLOCK, because a named pipe would wait for somebody to write.
-    if (!file.Open(path, O_RDONLY | O_NONBLOCK) || !LLockFile(file.Descriptor(), LOCK_SH, kLockTime))
+    LFile file = LOpenToRead(path);
+    if (!file.IsOpen() || !LLockFile(file.Descriptor(), LOCK_SH, kLockTime))
         return false;
     const int64_t size = file.Size();
     if (size < 0 || size > kLargest)

@@ -45,6 +45,9 @@ private:
     int m_error = 0;
 };
 
+// A named pipe is opened at once, too, though nobody writes to it yet.
+LFile LOpenToRead(const std::string& path);
+
 // Reads a file in blocks, for those who take it in small pieces.
 class LBufferedFile {
 public:
