@@ -4,12 +4,6 @@
 
 static constexpr std::string_view kSection = "MP3Encoder";
 
-static bool IsOn(std::string_view key, bool otherwise)
-{
-    const std::string value = LSettings::GetString(kSection, key);
-    return value.empty() ? otherwise : value[0] != '0';
-}
-
 template<class Number>
 static void LoadNumber(std::string_view key, Number& number)
 {
@@ -19,9 +13,9 @@ static void LoadNumber(std::string_view key, Number& number)
 void MP3EncoderSettings::Load()
 {
     *this = {};
-    constant_bit_rate = IsOn("ConstantBitRate", constant_bit_rate);
-    high_quality = IsOn("HighQuality", high_quality);
-    error_protection = IsOn("ErrorProtection", error_protection);
+    constant_bit_rate = LSettings::GetBool(kSection, "ConstantBitRate", constant_bit_rate);
+    high_quality = LSettings::GetBool(kSection, "HighQuality", high_quality);
+    error_protection = LSettings::GetBool(kSection, "ErrorProtection", error_protection);
     LoadNumber("CBRBitRate", cbr_bit_rate);
     LoadNumber("VBRMinBitRate", vbr_min_bit_rate);
     LoadNumber("VBRMaxBitRate", vbr_max_bit_rate);

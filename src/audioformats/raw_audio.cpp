@@ -6,12 +6,6 @@
 
 #include <algorithm>
 
-static bool IsOn(std::string_view section, std::string_view key)
-{
-    const std::string value = LSettings::GetString(section, key);
-    return !value.empty() && value[0] != '0';
-}
-
 std::string_view LFindRawAudioSection(std::string_view extension)
 {
     const std::string known = LStrToLower(extension);
@@ -26,8 +20,8 @@ LRawAudioFormat LLoadRawAudioFormat(std::string_view section)
     format.sample_rate = LSettings::GetInt32(section, "SampleRate", format.sample_rate);
     format.channels = std::max<uint8_t>(LSettings::GetInt32(section, "Channels", format.channels), 1);
     format.codec = LSettings::GetInt32(section, "Codec", format.codec);
-    format.match_source_channels = IsOn(section, "MatchSourceChannels");
-    format.match_source_sample_rate = IsOn(section, "MatchSourceSampleRate");
+    format.match_source_channels = LSettings::GetBool(section, "MatchSourceChannels");
+    format.match_source_sample_rate = LSettings::GetBool(section, "MatchSourceSampleRate");
     return format;
 }
 

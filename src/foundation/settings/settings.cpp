@@ -82,6 +82,12 @@ double LSettings::GetDouble(std::string_view section, std::string_view key, doub
     return text.empty() ? otherwise : LStringToDouble(text);
 }
 
+bool LSettings::GetBool(std::string_view section, std::string_view key, bool otherwise)
+{
+    const std::string text = GetString(section, key);
+    return text.empty() ? otherwise : text[0] != '0';
+}
+
 void LSettings::SetString(std::string_view section, std::string_view key, std::string_view value)
 {
     platform::setPreference(OwnDomain(), LMakePath(section, key), std::string(value));

@@ -15,6 +15,7 @@ public:
     static int32_t GetInt32(std::string_view section, std::string_view key, int32_t otherwise = 0);
     static int64_t GetInt(std::string_view section, std::string_view key, int64_t otherwise = 0);
     static double GetDouble(std::string_view section, std::string_view key, double otherwise = 0);
+    static bool GetBool(std::string_view section, std::string_view key, bool otherwise = false); // "0" is off
 
     static void SetString(std::string_view section, std::string_view key, std::string_view value);
     static void SetInt(std::string_view section, std::string_view key, int64_t value);

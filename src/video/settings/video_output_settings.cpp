@@ -46,11 +46,7 @@ public:
     {
         field = LSettings::GetDouble(m_section, key, field);
     }
-    void operator()(const std::string& key, bool& field) const
-    {
-        const std::string text = LSettings::GetString(m_section, key);
-        field = text.empty() ? field : text[0] != '0';
-    }
+    void operator()(const std::string& key, bool& field) const { field = LSettings::GetBool(m_section, key, field); }
     void Opposite(const std::string& key, bool& field) const
     {
         field = !field;
