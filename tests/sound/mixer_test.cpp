@@ -1,33 +1,18 @@
 #include "sound/mixer.h"
 
 #include "sound/channel_layouts.h"
-
+#include "support/memory_sound.h"
 #include "support/sound_checks.h"
 
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
 
-namespace {
-
 // Channel 0 holds 0.1, channel 1 holds 0.2 ...
-class Speakers : public LSoundSourceBase {
-public:
-    explicit Speakers(uint8_t channels) : LSoundSourceBase(48000, channels, 1) {}
-    void Read(float* buffer, int64_t frames) override
-    {
-        for (int64_t i = 0; i < frames * GetChannels(); i++)
-            buffer[i] = float(i % GetChannels() + 1) / 10;
-        m_position += frames;
-    }
-    LSoundTime GetPosition() const override { return m_position; }
-    LSoundTime GetLength() const override { return 100000; }
-
-private:
-    LSoundTime m_position = 0;
-};
-
-} // namespace
+static LSoundSource Speakers(uint8_t channels)
+{
+    return MakeSound(48000, channels, 100000, [](int64_t, int channel) { return float(channel + 1) / 10; });
+}
 
 TEST(ChannelLayouts, HaveAnIndexAndAMask)
 {
@@ -54,7 +39,7 @@ TEST(ChannelLayouts, SeparateTheChannels)
 
 TEST(Mixer, TurnsSurroundIntoStereo)
 {
-    const LSoundSource surround(std::make_shared<Speakers>(6));
+    const LSoundSource surround = Speakers(6);
     const LSoundSource stereo = LMixerPlugin(11, 1).CreateFilter(surround);
     EXPECT_EQ(stereo->GetError(), kSoundHealthy);
     EXPECT_EQ(stereo->GetSampleRate(), 48000);
@@ -71,7 +56,7 @@ TEST(Mixer, TurnsSurroundIntoStereo)
 
 TEST(Mixer, FailsForLayoutsThatDontFit)
 {
-    const LSoundSource stereo(std::make_shared<Speakers>(2));
+    const LSoundSource stereo = Speakers(2);
     EXPECT_NE(LMixerPlugin(11, 1).CreateFilter(stereo)->GetError(), kSoundHealthy);
     EXPECT_NE(LMixerPlugin(1, 27).CreateFilter(stereo)->GetError(), kSoundHealthy);
     const LSoundSource broken(kSoundCorrupt);

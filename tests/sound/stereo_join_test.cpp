@@ -1,41 +1,15 @@
 #include "sound/stereo_join.h"
 
-#include <gtest/gtest.h>
+#include "support/memory_sound.h"
 
-#include <algorithm>
+#include <gtest/gtest.h>
 #include <vector>
 
-namespace {
-
 // Each frame has its number, in thousandths, on all channels.
-class Counting : public LSoundSourceBase {
-public:
-    Counting(int32_t sample_rate, uint8_t channels, int64_t length, float sign)
-        : LSoundSourceBase(sample_rate, channels, 1), m_length(length), m_sign(sign)
-    {
-    }
-    void Read(float* buffer, int64_t frames) override
-    {
-        for (int64_t i = 0; i < frames; i++, m_position++)
-            std::fill_n(
-                buffer + i * GetChannels(), GetChannels(), m_position < m_length ? m_sign * m_position / 1000 : 0);
-    }
-    LSoundTime GetPosition() const override { return m_position; }
-    LSoundTime GetLength() const override { return m_length; }
-    void Seek(LSoundTime frame) override { m_position = frame; }
-
-private:
-    const int64_t m_length;
-    const float m_sign;
-    int64_t m_position = 0;
-};
-
-LSoundSource Make(int32_t sample_rate, uint8_t channels, int64_t length, float sign)
+static LSoundSource Make(int32_t sample_rate, uint8_t channels, int64_t length, float sign)
 {
-    return LSoundSource(std::make_shared<Counting>(sample_rate, channels, length, sign));
+    return MakeSound(sample_rate, channels, length, [sign](int64_t frame, int) { return sign * float(frame) / 1000; });
 }
-
-} // namespace
 
 TEST(StereoJoin, PutsOneSoundOnEachSide)
 {
