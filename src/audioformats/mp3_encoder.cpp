@@ -3,9 +3,9 @@
 #include "foundation/component_notices.h"
 #include "foundation/system/components.h"
 #include "foundation/texts/encodings.h"
+#include "platform/base/loaded_library.h"
 
 #include <algorithm>
-#include <dlfcn.h>
 #include <memory>
 #include <mutex>
 
@@ -15,54 +15,38 @@ using Lame = void*;
 
 // LAME's functions under their own names.
 class LMP3EncoderLibrary {
-    struct Symbol {
-        void* address;
-        template<class Function>
-        operator Function*() const
-        {
-            return reinterpret_cast<Function*>(address);
-        }
-    };
-    Symbol Find(const char* name)
-    {
-        void* address = m_library ? dlsym(m_library, name) : nullptr;
-        m_is_complete = m_is_complete && address;
-        return {address};
-    }
-
-    void* m_library;
-    bool m_is_complete = true;
+    platform::LoadedLibrary m_file;
 
 public:
-    Lame (*lame_init)() = Find("lame_init");
-    int (*lame_close)(Lame) = Find("lame_close");
-    int (*lame_set_num_channels)(Lame, int) = Find("lame_set_num_channels");
-    int (*lame_set_mode)(Lame, int) = Find("lame_set_mode");
-    int (*lame_set_force_ms)(Lame, int) = Find("lame_set_force_ms");
-    int (*lame_set_error_protection)(Lame, int) = Find("lame_set_error_protection");
-    int (*lame_set_brate)(Lame, int) = Find("lame_set_brate");
-    int (*lame_set_quality)(Lame, int) = Find("lame_set_quality");
-    int (*lame_set_VBR)(Lame, int) = Find("lame_set_VBR");
-    int (*lame_set_VBR_min_bitrate_kbps)(Lame, int) = Find("lame_set_VBR_min_bitrate_kbps");
-    int (*lame_set_VBR_max_bitrate_kbps)(Lame, int) = Find("lame_set_VBR_max_bitrate_kbps");
-    int (*lame_set_VBR_q)(Lame, int) = Find("lame_set_VBR_q");
-    int (*lame_set_in_samplerate)(Lame, int) = Find("lame_set_in_samplerate");
-    int (*lame_set_out_samplerate)(Lame, int) = Find("lame_set_out_samplerate");
-    int (*lame_set_write_id3tag_automatic)(Lame, int) = Find("lame_set_write_id3tag_automatic");
-    int (*lame_set_bWriteVbrTag)(Lame, int) = Find("lame_set_bWriteVbrTag");
-    int (*lame_init_params)(Lame) = Find("lame_init_params");
-    int (*lame_encode_buffer_interleaved_ieee_float)(Lame, const float*, int, uint8_t*, int) = Find(
+    Lame (*lame_init)() = m_file("lame_init");
+    int (*lame_close)(Lame) = m_file("lame_close");
+    int (*lame_set_num_channels)(Lame, int) = m_file("lame_set_num_channels");
+    int (*lame_set_mode)(Lame, int) = m_file("lame_set_mode");
+    int (*lame_set_force_ms)(Lame, int) = m_file("lame_set_force_ms");
+    int (*lame_set_error_protection)(Lame, int) = m_file("lame_set_error_protection");
+    int (*lame_set_brate)(Lame, int) = m_file("lame_set_brate");
+    int (*lame_set_quality)(Lame, int) = m_file("lame_set_quality");
+    int (*lame_set_VBR)(Lame, int) = m_file("lame_set_VBR");
+    int (*lame_set_VBR_min_bitrate_kbps)(Lame, int) = m_file("lame_set_VBR_min_bitrate_kbps");
+    int (*lame_set_VBR_max_bitrate_kbps)(Lame, int) = m_file("lame_set_VBR_max_bitrate_kbps");
+    int (*lame_set_VBR_q)(Lame, int) = m_file("lame_set_VBR_q");
+    int (*lame_set_in_samplerate)(Lame, int) = m_file("lame_set_in_samplerate");
+    int (*lame_set_out_samplerate)(Lame, int) = m_file("lame_set_out_samplerate");
+    int (*lame_set_write_id3tag_automatic)(Lame, int) = m_file("lame_set_write_id3tag_automatic");
+    int (*lame_set_bWriteVbrTag)(Lame, int) = m_file("lame_set_bWriteVbrTag");
+    int (*lame_init_params)(Lame) = m_file("lame_init_params");
+    int (*lame_encode_buffer_interleaved_ieee_float)(Lame, const float*, int, uint8_t*, int) = m_file(
         "lame_encode_buffer_interleaved_ieee_float");
-    int (*lame_encode_flush)(Lame, uint8_t*, int) = Find("lame_encode_flush");
-    size_t (*lame_get_lametag_frame)(Lame, uint8_t*, size_t) = Find("lame_get_lametag_frame");
-    size_t (*lame_get_id3v2_tag)(Lame, uint8_t*, size_t) = Find("lame_get_id3v2_tag");
-    void (*id3tag_init)(Lame) = Find("id3tag_init");
-    void (*id3tag_v2_only)(Lame) = Find("id3tag_v2_only");
-    int (*id3tag_set_textinfo_utf16)(Lame, const char*, const char16_t*) = Find("id3tag_set_textinfo_utf16");
+    int (*lame_encode_flush)(Lame, uint8_t*, int) = m_file("lame_encode_flush");
+    size_t (*lame_get_lametag_frame)(Lame, uint8_t*, size_t) = m_file("lame_get_lametag_frame");
+    size_t (*lame_get_id3v2_tag)(Lame, uint8_t*, size_t) = m_file("lame_get_id3v2_tag");
+    void (*id3tag_init)(Lame) = m_file("id3tag_init");
+    void (*id3tag_v2_only)(Lame) = m_file("id3tag_v2_only");
+    int (*id3tag_set_textinfo_utf16)(Lame, const char*, const char16_t*) = m_file("id3tag_set_textinfo_utf16");
 
-    explicit LMP3EncoderLibrary(const std::string& path) : m_library(dlopen(path.c_str(), RTLD_LAZY | RTLD_LOCAL)) {}
+    explicit LMP3EncoderLibrary(const std::string& path) : m_file(path.c_str()) {}
 
-    bool IsComplete() const { return m_library && m_is_complete; }
+    bool IsComplete() const { return m_file.isComplete; }
 };
 
 // Null where LAME is not installed; later calls look again. Once opened it stays.

@@ -4,27 +4,7 @@
 #include <memory>
 #include <mutex>
 
-#include <dlfcn.h>
-
 namespace platform {
-
-FFmpegLibrary::File::File(const char* name) : m_handle(dlopen(name, RTLD_LAZY | RTLD_LOCAL))
-{
-    isComplete = m_handle;
-}
-
-FFmpegLibrary::File::~File()
-{
-    if (m_handle)
-        dlclose(m_handle);
-}
-
-FFmpegLibrary::File::Symbol FFmpegLibrary::File::operator()(const char* name)
-{
-    void* address = m_handle ? dlsym(m_handle, name) : nullptr;
-    isComplete = isComplete && address;
-    return {address};
-}
 
 bool FFmpegLibrary::isComplete() const
 {

@@ -15,6 +15,8 @@ extern "C" {
 #include <libswscale/swscale.h>
 }
 
+#include "platform/base/loaded_library.h"
+
 #include <memory>
 #include <string>
 
@@ -22,35 +24,12 @@ namespace platform {
 
 // FFmpeg's functions under their own names; each says in which library it lies. A further function takes one line.
 class FFmpegLibrary {
-    // One of FFmpeg's libraries, of the version whose headers we have compiled.
-    class File {
-    public:
-        explicit File(const char* name);
-        ~File();
-        File(const File&) = delete;
-        File& operator=(const File&) = delete;
-
-        struct Symbol {
-            void* address;
-            template<class Function>
-            operator Function*() const
-            {
-                return reinterpret_cast<Function*>(address);
-            }
-        };
-        Symbol operator()(const char* name);
-
-        bool isComplete = false; // it is there, and so is all that was looked for
-
-    private:
-        void* m_handle;
-    };
-
-    File util{"libavutil.so." AV_STRINGIFY(LIBAVUTIL_VERSION_MAJOR)};
-    File resample{"libswresample.so." AV_STRINGIFY(LIBSWRESAMPLE_VERSION_MAJOR)};
-    File scale{"libswscale.so." AV_STRINGIFY(LIBSWSCALE_VERSION_MAJOR)};
-    File codec{"libavcodec.so." AV_STRINGIFY(LIBAVCODEC_VERSION_MAJOR)};
-    File format{"libavformat.so." AV_STRINGIFY(LIBAVFORMAT_VERSION_MAJOR)};
+    // Of the version whose headers we have compiled.
+    LoadedLibrary util{"libavutil.so." AV_STRINGIFY(LIBAVUTIL_VERSION_MAJOR)};
+    LoadedLibrary resample{"libswresample.so." AV_STRINGIFY(LIBSWRESAMPLE_VERSION_MAJOR)};
+    LoadedLibrary scale{"libswscale.so." AV_STRINGIFY(LIBSWSCALE_VERSION_MAJOR)};
+    LoadedLibrary codec{"libavcodec.so." AV_STRINGIFY(LIBAVCODEC_VERSION_MAJOR)};
+    LoadedLibrary format{"libavformat.so." AV_STRINGIFY(LIBAVFORMAT_VERSION_MAJOR)};
 
 public:
     // files and streams

@@ -1,0 +1,25 @@
+#include "platform/base/loaded_library.h"
+
+#include <dlfcn.h>
+
+namespace platform {
+
+LoadedLibrary::LoadedLibrary(const char* name) : m_handle(dlopen(name, RTLD_LAZY | RTLD_LOCAL))
+{
+    isComplete = m_handle;
+}
+
+LoadedLibrary::~LoadedLibrary()
+{
+    if (m_handle)
+        dlclose(m_handle);
+}
+
+LoadedLibrary::Symbol LoadedLibrary::operator()(const char* name)
+{
+    void* address = m_handle ? dlsym(m_handle, name) : nullptr;
+    isComplete = isComplete && address;
+    return {address};
+}
+
+} // namespace platform
