@@ -132,6 +132,8 @@ const LXmlNode* LoadProject(const std::string& path, LXmlNode& document, std::st
 void WriteProject(LXmlNode& root, const DiscContent& content)
 {
     root.SetAttribute("type", LFormat("%d", int(content.disk_type)));
+    if (content.disk_type != kAudioCd)
+        root.AddChild("DiskLabel").SetText(content.files.Label());
     switch (content.Family()) {
     case DiscFamily::Audio: {
         root.AddChild("AlbumTitle").SetText(content.album_title);
@@ -149,7 +151,6 @@ void WriteProject(LXmlNode& root, const DiscContent& content)
         break;
     }
     case DiscFamily::Video: {
-        root.AddChild("DiskLabel").SetText(content.files.Label());
         LXmlNode& list = root.AddChild("VideoList");
         for (const VideoTitleEntry& film : content.films) {
             LXmlNode& element = list.AddChild("Video");
@@ -168,7 +169,6 @@ void WriteProject(LXmlNode& root, const DiscContent& content)
         break;
     }
     case DiscFamily::Data:
-        root.AddChild("DiskLabel").SetText(content.files.Label());
         WriteProjectFolder(*content.files.GetRoot(), root);
         break;
     }

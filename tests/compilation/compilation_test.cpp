@@ -199,6 +199,18 @@ TEST(Compilation, ItsWatcherCanFollowEveryChangeOfTheRows)
     EXPECT_THAT(mirror.rows, ElementsAre("B", "a"));
 }
 
+TEST(Compilation, AnMp3DiscKeepsItsNameInItsProject)
+{
+    const TemporaryFolder folder;
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kMp3Cd));
+    compilation.SetLabel("PARTY");
+    ASSERT_TRUE(SaveProject(compilation, folder / "party.ovp"));
+    EXPECT_EQ(OpenProject(script, compilation, folder / "party.ovp"), LTaskResult::Done);
+    EXPECT_EQ(compilation->files.Label(), "PARTY");
+}
+
 TEST(Compilation, KeepsItsNameUntilItBecomesAnotherDisc)
 {
     LNobody script;
