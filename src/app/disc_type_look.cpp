@@ -108,7 +108,8 @@ LTaskResult MainDialog::ChangeDiscType(DiskType disk_type)
 
 void MainDialog::ChangeToFamily(DiscFamily family)
 {
-    ChangeDiscType(GetLastDiscType(family));
+    // The type last used may be another window's or a script's.
+    ChangeDiscType(IsFamily(family) ? m_compilation->disk_type : GetLastDiscType(family));
 }
 
 void MainDialog::ChangeToDataDisc(DiscClass disc)

@@ -236,6 +236,16 @@ TEST_F(ShownCompilation, AFurtherStartAsksBeforeItTakesFilesAway)
     EXPECT_THAT(Names(), ElementsAre("letter.txt"));
 }
 
+TEST_F(ShownCompilation, IsTheSameDiscAfterAnotherTabWasSeen)
+{
+    Run({"-type", "datadvd", "-label", "MINE", Make("letter.txt")});
+    LSettings::SetString("Settings", "DefaultDataType", "3"); // as a script beside the window does
+    window.OnCommand(kIsoTab, 0);
+    window.OnCommand(kDataTab, 0);
+    EXPECT_EQ(Setting("DiskType"), "7");
+    EXPECT_EQ(window.TreeGetItemText(kTree, window.TreeGetRoot(kTree)), "MINE");
+}
+
 TEST_F(ShownCompilation, ACancelledChangeLeavesEverythingAsItWas)
 {
     constexpr int kSongs = 3000;
