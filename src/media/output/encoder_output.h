@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/containers/ptr.h"
+#include "media/bluray/bluray_clip.h"
 #include "media/output/container_writer.h"
 #include "media/output/encoders.h"
 #include "media/output/output_file_sink.h"
@@ -19,6 +20,7 @@ struct FilmExtras {
     std::string* stats = nullptr;
 
     std::shared_ptr<SubPictureSource> sub_pictures = nullptr;
+    BlurayClip* clip = nullptr;        // filled in when the clip is finished
     LNotifyAddress progress = nullptr; // hears how many bytes are written
 };
 

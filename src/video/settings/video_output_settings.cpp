@@ -300,6 +300,24 @@ void VideoOutputSettings::Save() const
     LSettings::SetStrings(section, writer.texts);
 }
 
+double VideoOutputSettings::M2ts::FindFrameRate(double film_rate) const
+{
+    constexpr double kFilm = 24'000 / 1001.0;
+    constexpr double kPal = 25;
+    constexpr double kNtsc = 30'000 / 1001.0;
+    constexpr double kTolerance = 0.01; // of rates that were measured
+    switch (frame_rate) {
+    case 1:
+        return kFilm;
+    case 3:
+        return kPal;
+    case 4:
+        return kNtsc;
+    default:
+        return film_rate > kPal + kTolerance ? kNtsc : film_rate > kFilm + kTolerance ? kPal : kFilm;
+    }
+}
+
 bool VideoOutputSettings::NeedsConstantFrameRate() const
 {
     switch (format) {

@@ -175,6 +175,8 @@ struct VideoOutputSettings {
         int32_t video_codec = kCodecH264;
         int32_t audio_codec = kCodecPcmBluray;
         int32_t frame_rate = 5; // 1 progressive 23.976, 3 interlaced 25, 4 interlaced 29.97, 5 as it suits the film
+
+        double FindFrameRate(double film_rate) const;
     } m2ts;
 
     struct Hls {
@@ -200,8 +202,7 @@ struct VideoOutputSettings {
         int32_t vob_number = 1; // of the title set
         std::string vob_mask;   // names the parts of a long film by vob_number and part: "VTS_%.2d_%.1d.VOB"
         bool is_menu = false;   // a DVD's menu is one file, named by vob_number alone
-        std::string m2ts_path;  // a clip's; its description goes beside it
-        int64_t start_time = 0; // of a clip on the disc's timeline, in milliseconds
+        int64_t start_time = 0; // of a Blu-ray clip on the disc's timeline, in milliseconds
     } disc_file;
 
     // What whoever opens the dialog for these settings rules out. Never stored.

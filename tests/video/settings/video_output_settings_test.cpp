@@ -174,10 +174,37 @@ TEST(VideoOutputSettings, DoNotStoreWhatIsToldToTheWriterOfAFile)
     settings.LoadSection(VideoFormat::Vob, "Run");
     settings.Save();
     const Texts before = ReadSection("Run");
-    settings.disc_file = {3, "VTS_%.2d_%.1d.VOB", true, "/films/00001.m2ts", 90000};
+    settings.disc_file = {3, "VTS_%.2d_%.1d.VOB", true, 90000};
     settings.Save();
     EXPECT_EQ(ReadSection("Run"), before);
 
     settings.Load();
     EXPECT_EQ(settings.disc_file.vob_number, 3) << "lost by reading the settings again";
+}
+
+TEST(VideoOutputSettings, FindTheFrameRateOfABlurayFilm)
+{
+    constexpr double kFilm = 24000 / 1001.0;
+    constexpr double kNtsc = 30000 / 1001.0;
+    struct {
+        int32_t choice;
+        double film, expected;
+    } const cases[] = {
+        {5, 15, kFilm},
+        {5, kFilm, kFilm},
+        {5, 23.98, kFilm},
+        {5, 24, 25},
+        {5, 25, 25},
+        {5, 25.001, 25},
+        {5, kNtsc, kNtsc},
+        {5, 50, kNtsc},
+        {1, 50, kFilm},
+        {3, 50, 25},
+        {4, 25, kNtsc},
+    };
+    for (const auto& c : cases) {
+        VideoOutputSettings::M2ts m2ts;
+        m2ts.frame_rate = c.choice;
+        EXPECT_EQ(m2ts.FindFrameRate(c.film), c.expected) << c.choice << ", " << c.film;
+    }
 }
