@@ -7,6 +7,7 @@
 #include "foundation/system/components.h"
 #include "foundation/texts/text_utilities.h"
 #include "sound/ext_audio_file_source.h"
+#include "sound/midi/midi_source.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -27,6 +28,9 @@ static LSoundSource OpenMP3(const std::string& path, LTaskProgress&)
 
 // What we read ourselves, by extension in small letters. A file that its reader refuses goes on to FFmpeg.
 static const std::map<std::string_view, LSoundSource (*)(const std::string& path, LTaskProgress& progress)> kReaders = {
+    {".mid", LOpenMidiFileSource},
+    {".midi", LOpenMidiFileSource},
+    {".smf", LOpenMidiFileSource},
     {".mp3", OpenMP3},
     {".wav", [](const std::string& path, LTaskProgress&) { return LOpenWaveFile(path); }},
     {".raw", OpenRaw},
@@ -81,10 +85,15 @@ bool LIsAudioFileExtension(std::string_view extension)
     return std::ranges::find(kKnown, LStrToLower(extension)) != std::end(kKnown);
 }
 
+static bool IsMidi(const std::string& extension)
+{
+    return extension == ".mid" || extension == ".midi" || extension == ".smf";
+}
+
 static std::string Reason(uint8_t error, const std::string& path)
 {
     std::error_code unknown;
-    std::string ffmpeg, packages;
+    std::string component, packages;
     if (error == kSoundUnreadable)
         return ". Check it exists and you have read access.";
     if (std::filesystem::file_size(path, unknown) == 0)
@@ -93,9 +102,12 @@ static std::string Reason(uint8_t error, const std::string& path)
         return " because it is encrypted.";
     if (error == kSoundMissing)
         return " because there is no sound in it.";
-    if (!LGetComponentPath("ffmpeg", ffmpeg, &packages))
-        return ". That needs the packages \"" + packages + "\", which are not installed.";
     const std::string extension = LStrToLower(LGetFileExtension(path));
+    if (!LGetComponentPath(IsMidi(extension) ? "fluidsynth" : "ffmpeg", component, &packages))
+        return ". That needs the packages \"" + packages + "\", which are not installed.";
+    if (IsMidi(extension))
+        return error == kSoundNoCodec ? " because there is no sound font. The package \"timgm6mb-soundfont\" brings one."
+                                      : ": unable to decode MIDI file.";
     if (error == kSoundNoCodec && extension == ".wav")
         return " because the required codec (\"" + LWaveFormatName(path) + "\") is not installed.";
     if (error == kSoundNoCodec)

@@ -265,6 +265,7 @@ TEST_F(OtherAudioFiles, ThatCannotBeReadAreNamedWithTheReason)
              {"empty.m4a", "touch empty.m4a", " because it is empty."},
              {"text.mp3", "yes a letter | head -2000 > text.mp3",
                  ". It is possibly either corrupt or not a true layer-3 MPEG file."},
+             {"text.mid", "yes a letter | head -2000 > text.mid", ": unable to decode MIDI file."},
              {"text.ogg", "yes a letter | head -2000 > text.ogg",
                  ". It is possible the file format is not supported by Orvelle."},
              {"sonarc.wav",
@@ -301,19 +302,36 @@ TEST_F(OtherAudioFiles, AreNotOpenedOnceCancelled)
     EXPECT_THAT(progress.Errors(), ElementsAre());
 }
 
-// A private view of the disk, in which one of FFmpeg's libraries isn't there.
+// A private view of the disk, in which a library isn't there.
 TEST_F(OtherAudioFiles, NeedPackagesThatAreNamed)
 {
-    if (dlopen("libavcodec.so.59", RTLD_LAZY | RTLD_NOLOAD))
-        GTEST_SKIP() << "an earlier test of this process has opened FFmpeg";
-    Make("sox -n -r 48000 in.ogg synth 1 sine 200");
-    std::string library;
-    ASSERT_TRUE(LGetComponentPath("ffmpeg", library));
-    OnSmallVolume(4096, [&](const std::string&) {
-        ASSERT_EQ(mount("/dev/null", library.c_str(), nullptr, MS_BIND, nullptr), 0);
-        LSoundSource source;
-        EXPECT_EQ(LOpenAudioFileSource(source, m_folder / "in.ogg", m_progress), LTaskResult::Failed);
-        ASSERT_EQ(m_progress.Errors().size(), 1);
-        EXPECT_THAT(m_progress.Errors()[0], testing::HasSubstr("\"libavformat59 libswscale6\""));
-    });
+    struct Case {
+        const char* component;
+        const char* library;
+        const char* file;
+        const char* command;
+        const char* packages;
+    };
+    for (const Case& c : {
+             Case{"ffmpeg", "libavcodec.so.59", "in.ogg", "sox -n -r 48000 in.ogg synth 1 sine 200",
+                 "\"libavformat59 libswscale6\""},
+             {"fluidsynth", "libfluidsynth.so.3", "in.mid",
+                 "printf '0,0,Header,0,1,96\n1,0,Start_track\n1,96,End_track\n0,0,End_of_file\n' | csvmidi > in.mid",
+                 "\"libfluidsynth3\""},
+         }) {
+        SCOPED_TRACE(c.component);
+        if (dlopen(c.library, RTLD_LAZY | RTLD_NOLOAD))
+            GTEST_SKIP() << "an earlier test of this process has opened it";
+        Make(c.command);
+        std::string library;
+        ASSERT_TRUE(LGetComponentPath(c.component, library));
+        OnSmallVolume(4096, [&](const std::string&) {
+            ASSERT_EQ(mount("/dev/null", library.c_str(), nullptr, MS_BIND, nullptr), 0);
+            LSoundSource source;
+            RecordingProgress progress;
+            EXPECT_EQ(LOpenAudioFileSource(source, m_folder / c.file, progress), LTaskResult::Failed);
+            ASSERT_EQ(progress.Errors().size(), 1);
+            EXPECT_THAT(progress.Errors()[0], testing::HasSubstr(c.packages));
+        });
+    }
 }

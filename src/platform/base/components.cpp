@@ -24,6 +24,7 @@ constexpr Entry kComponents[] = {
         {"libavcodec.so.59", "libavformat.so.59", "libavutil.so.57", "libswscale.so.6", "libswresample.so.4"},
         "libavformat59 libswscale6"}, // need the packages of the others
     {"lame", {"libmp3lame.so.0"}, "libmp3lame0"},
+    {"fluidsynth", {"libfluidsynth.so.3"}, "libfluidsynth3"}, // brings a sound font
     {"oggdec", {"oggdec"}, "vorbis-tools"},
     {"flac", {"flac"}, "flac"},
     {"faad", {"faad"}, "faad"},

@@ -1,0 +1,116 @@
+#include "sound/midi/midi_source.h"
+
+#include "platform/audio/synthesizer.h"
+#include "sound/midi/midi_sequence.h"
+
+#include <algorithm>
+#include <atomic>
+#include <optional>
+
+namespace {
+
+constexpr int32_t kSampleRate = 44'100;
+constexpr float kPeak = 16;
+
+// Many songs may be opened at once, and each synthesizer loads the sound font: one is tried for all of them.
+bool HasSynthesizer()
+{
+    static std::atomic<bool> has_one = false;
+    if (!has_one)
+        has_one = platform::Synthesizer("", kSampleRate, 0).IsOpen();
+    return has_one;
+}
+
+class LMidiRenderSource : public LSoundSourceBase {
+public:
+    explicit LMidiRenderSource(const LMidiSequence& song)
+        : LSoundSourceBase(kSampleRate, 2, kPeak)
+        , m_file(song.Save())
+        , m_division(song.division)
+        , m_tempos(song.tempos)
+        , m_last_tick(song.GetLastTick())
+        , m_length(TimeOf(m_last_tick))
+    {
+        if (!HasSynthesizer())
+            m_error = kSoundNoCodec;
+    }
+
+    void Read(float* buffer, int64_t frames) override
+    {
+        const LSoundTime end = m_position + frames;
+        const LSoundTime from = std::clamp<LSoundTime>(0, m_position, end);
+        const LSoundTime to = std::clamp(m_length, from, end);
+        std::fill(buffer, buffer + 2 * (from - m_position), 0.f);
+        if (from < to && StandAt(from))
+            Render(buffer + 2 * (from - m_position), to - from);
+        else
+            std::fill(buffer + 2 * (from - m_position), buffer + 2 * (to - m_position), 0.f);
+        std::fill(buffer + 2 * (to - m_position), buffer + 2 * frames, 0.f);
+        m_position = end;
+    }
+
+    LSoundTime GetPosition() const override { return m_position; }
+    LSoundTime GetLength() const override { return m_length; }
+    void Seek(LSoundTime frame) override { m_position = frame; }
+
+private:
+    LSoundTime TimeOf(int32_t tick) const
+    {
+        return LMsToSamples(LMidiTicksToMs(tick, m_division, m_tempos), kSampleRate);
+    }
+
+    // The last tick that isn't beyond a place.
+    int32_t TickAt(LSoundTime frame) const
+    {
+        int32_t tick = 0;
+        for (int32_t step = 1 << 30; step > 0; step /= 2)
+            if (tick <= m_last_tick - step && TimeOf(tick + step) <= frame)
+                tick += step;
+        return tick;
+    }
+
+    // Takes the synthesizer to a place. False without one.
+    bool StandAt(LSoundTime frame)
+    {
+        if (m_synthesizer && m_next == frame)
+            return true;
+        const int32_t tick = TickAt(frame);
+        m_synthesizer.emplace(m_file, kSampleRate, tick);
+        if (!m_synthesizer->IsOpen()) {
+            m_synthesizer.reset();
+            m_error = kSoundNoCodec;
+            return false;
+        }
+        m_next = TimeOf(tick);
+        constexpr LSoundTime kBlock = 512;
+        float unheard[2 * kBlock];
+        while (m_next < frame)
+            Render(unheard, std::min(kBlock, frame - m_next));
+        return true;
+    }
+
+    void Render(float* buffer, int64_t frames)
+    {
+        m_synthesizer->render(buffer, int(frames));
+        m_next += frames;
+    }
+
+    const std::string m_file;
+    const int32_t m_division;
+    const std::vector<LMidiTempoEvent> m_tempos;
+    const int32_t m_last_tick;
+    const LSoundTime m_length;
+    LSoundTime m_position = 0;
+    std::optional<platform::Synthesizer> m_synthesizer;
+    LSoundTime m_next = 0; // what it plays next
+};
+
+} // namespace
+
+LSoundSource LOpenMidiFileSource(const std::string& path, LTaskProgress& progress)
+{
+    LMidiSequence song;
+    if (song.LoadFile(progress, path) != LTaskResult::Done)
+        return LSoundSource(kSoundFailed);
+    return LSoundSource(std::make_shared<LMidiRenderSource>(song));
+}
