@@ -1,40 +1,10 @@
 #pragma once
 
+#include "audioformats/bit_reader.h"
+
 #include <cstdint>
-#include <cstring>
 #include <span>
 #include <vector>
-
-// Reads bits, the highest of each byte first. Behind the last byte there have to be kReadAhead more in memory.
-class LMP3BitReader {
-public:
-    static constexpr int kReadAhead = 64;
-
-    explicit LMP3BitReader(const uint8_t* bytes) : m_bytes(bytes) {}
-
-    uint32_t Peek(int count) const // at most 32
-    {
-        uint64_t bits;
-        memcpy(&bits, m_bytes + (m_position >> 3), sizeof bits);
-        return uint32_t(__builtin_bswap64(bits) << (m_position & 7) >> 32 >> (32 - count));
-    }
-    void Skip(int count) { m_position += count; }
-    int Read(int count)
-    {
-        if (count == 0)
-            return 0;
-        const uint32_t bits = Peek(count);
-        Skip(count);
-        return int(bits);
-    }
-
-    int Position() const { return m_position; }
-    void SetPosition(int position) { m_position = position; }
-
-private:
-    const uint8_t* m_bytes;
-    int m_position = 0;
-};
 
 // A code of the format: frequent symbols have few bits.
 class LMP3CodeBook {
@@ -43,7 +13,7 @@ public:
     LMP3CodeBook() = default;
     explicit LMP3CodeBook(std::span<const uint16_t> codes);
 
-    uint8_t Read(LMP3BitReader& bits) const
+    uint8_t Read(LBitReader& bits) const
     {
         uint16_t code = m_codes[bits.Peek(kFirstBits)];
         if (code & kIsLong)

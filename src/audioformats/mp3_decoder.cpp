@@ -89,7 +89,7 @@ std::vector<uint16_t> RisingOrder(const std::vector<LMP3ScaleBand>& bands)
     return order;
 }
 
-float ReadValue(LMP3BitReader& bits, int value, int extra_bits, const Tables& tables)
+float ReadValue(LBitReader& bits, int value, int extra_bits, const Tables& tables)
 {
     if (value == 0)
         return 0;
@@ -99,7 +99,7 @@ float ReadValue(LMP3BitReader& bits, int value, int extra_bits, const Tables& ta
 }
 
 // The values before they are scaled. Returns behind the last one that may not be 0.
-int ReadValues(LMP3BitReader& bits, const LMP3SideInfo& info, int end, float* spectrum)
+int ReadValues(LBitReader& bits, const LMP3SideInfo& info, int end, float* spectrum)
 {
     const Tables& tables = GetTables();
     const LMP3CodeBooks& books = LMP3CodeBooks::Get();
@@ -177,7 +177,7 @@ LMP3DecoderState::LMP3DecoderState(const LMP3FrameHeader& kind)
     : m_scale_bands(kind)
     , m_short_order(RisingOrder(m_scale_bands.short_bands))
     , m_mixed_order(RisingOrder(m_scale_bands.mixed_bands))
-    , m_data(kMostFromBefore + kLargestFrame + LMP3BitReader::kReadAhead)
+    , m_data(kMostFromBefore + kLargestFrame + LBitReader::kReadAhead)
     , m_channels(kind.Channels())
 {
 }
@@ -198,7 +198,7 @@ bool LMP3DecoderState::TakeData(std::span<const uint8_t> data, int bytes_from_be
     memmove(m_data.data(), m_data.data() + m_data_size - kept, kept);
     std::ranges::copy(data, m_data.begin() + kept);
     m_data_size = kept + int(data.size());
-    std::fill_n(m_data.begin() + m_data_size, LMP3BitReader::kReadAhead, uint8_t(0));
+    std::fill_n(m_data.begin() + m_data_size, LBitReader::kReadAhead, uint8_t(0));
     return is_complete;
 }
 
@@ -206,7 +206,7 @@ bool LMP3DecoderState::DecodeFrame(const LMP3FrameHeader& header, std::span<cons
 {
     const int info_start = header.SideInfoStart();
     const int data_start = info_start + header.SideInfoSize();
-    uint8_t info_bytes[32 + LMP3BitReader::kReadAhead] = {};
+    uint8_t info_bytes[32 + LBitReader::kReadAhead] = {};
     LMP3FrameInfo frame{};
     bool is_complete = false;
     if (int(bytes.size()) >= data_start) {
@@ -215,7 +215,7 @@ bool LMP3DecoderState::DecodeFrame(const LMP3FrameHeader& header, std::span<cons
         is_complete = TakeData(bytes.subspan(data_start), frame.bytes_from_before);
     }
 
-    LMP3BitReader bits(m_data.data());
+    LBitReader bits(m_data.data());
     for (int granule = 0; granule < header.Granules(); granule++) {
         if (is_complete) {
             ReadGranule(header, frame, granule, bits);
@@ -233,7 +233,7 @@ bool LMP3DecoderState::DecodeFrame(const LMP3FrameHeader& header, std::span<cons
 }
 
 void LMP3DecoderState::ReadGranule(
-    const LMP3FrameHeader& header, const LMP3FrameInfo& frame, int granule, LMP3BitReader& bits)
+    const LMP3FrameHeader& header, const LMP3FrameInfo& frame, int granule, LBitReader& bits)
 {
     int used = 0;
     for (int i = 0; i < int(m_channels.size()); i++) {

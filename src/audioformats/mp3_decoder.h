@@ -33,7 +33,7 @@ private:
     };
 
     bool TakeData(std::span<const uint8_t> data, int bytes_from_before);
-    void ReadGranule(const LMP3FrameHeader& header, const LMP3FrameInfo& frame, int granule, LMP3BitReader& bits);
+    void ReadGranule(const LMP3FrameHeader& header, const LMP3FrameInfo& frame, int granule, LBitReader& bits);
     void PlaceBetweenChannels(const LMP3FrameHeader& header, const LMP3SideInfo& info);
     void SplitIntoBands(const LMP3SideInfo& info, Channel& channel) const;
 

@@ -44,7 +44,7 @@ void AddShortBands(const int* starts, int first, std::vector<LMP3ScaleBand>& ban
     }
 }
 
-void ReadRegions(LMP3BitReader& bits, LMP3SideInfo& info, const LMP3ScaleBands& bands)
+void ReadRegions(LBitReader& bits, LMP3SideInfo& info, const LMP3ScaleBands& bands)
 {
     info.block_type = 0;
     info.is_mixed = false;
@@ -73,7 +73,7 @@ void ReadRegions(LMP3BitReader& bits, LMP3SideInfo& info, const LMP3ScaleBands& 
 }
 
 // MPEG-1: two widths, each for about half of the bands.
-void ReadLargeFactors(LMP3BitReader& bits, const LMP3SideInfo& info, uint8_t shared, int* factors)
+void ReadLargeFactors(LBitReader& bits, const LMP3SideInfo& info, uint8_t shared, int* factors)
 {
     constexpr int kWidths[2][16] = {
         {0, 0, 0, 0, 3, 1, 1, 1, 2, 2, 2, 3, 3, 3, 4, 4}, {0, 1, 2, 3, 0, 1, 2, 3, 1, 2, 3, 1, 2, 3, 2, 3}};
@@ -97,7 +97,7 @@ void ReadLargeFactors(LMP3BitReader& bits, const LMP3SideInfo& info, uint8_t sha
 }
 
 // MPEG-2: four widths, each for so many bands.
-void ReadSmallFactors(LMP3BitReader& bits, const LMP3SideInfo& info, bool are_places, int* factors)
+void ReadSmallFactors(LBitReader& bits, const LMP3SideInfo& info, bool are_places, int* factors)
 {
     // By the kind of compression, then long, short and mixed blocks.
     constexpr int kCounts[6][3][4] = {
@@ -154,7 +154,7 @@ LMP3FrameInfo LReadMP3SideInfo(const LMP3FrameHeader& header, const uint8_t* byt
 {
     const bool is_large = header.version == 0;
     const int channels = header.Channels();
-    LMP3BitReader bits(bytes);
+    LBitReader bits(bytes);
     LMP3FrameInfo frame{};
     frame.bytes_from_before = bits.Read(is_large ? 9 : 8);
     bits.Skip(is_large ? (channels == 1 ? 5 : 3) : channels);
@@ -178,8 +178,8 @@ LMP3FrameInfo LReadMP3SideInfo(const LMP3FrameHeader& header, const uint8_t* byt
     return frame;
 }
 
-void LReadMP3ScaleFactors(LMP3BitReader& bits, const LMP3FrameHeader& header, const LMP3FrameInfo& frame, int granule,
-    int channel, int* factors)
+void LReadMP3ScaleFactors(
+    LBitReader& bits, const LMP3FrameHeader& header, const LMP3FrameInfo& frame, int granule, int channel, int* factors)
 {
     const LMP3SideInfo& info = frame.parts[granule][channel];
     const bool are_places = channel == 1 && header.HasIntensityStereo();

@@ -53,5 +53,5 @@ LMP3FrameInfo LReadMP3SideInfo(const LMP3FrameHeader& header, const uint8_t* byt
 
 // Reads the factors of one channel, in the order of its bands. Those that a second granule shares stay as they are.
 // The right channel of intensity stereo has places between left and right there.
-void LReadMP3ScaleFactors(LMP3BitReader& bits, const LMP3FrameHeader& header, const LMP3FrameInfo& frame, int granule,
+void LReadMP3ScaleFactors(LBitReader& bits, const LMP3FrameHeader& header, const LMP3FrameInfo& frame, int granule,
     int channel, int* factors);

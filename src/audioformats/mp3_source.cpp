@@ -1,5 +1,6 @@
 #include "audioformats/mp3_source.h"
 
+#include "foundation/big_endian.h"
 #include "sound/levels.h"
 
 #include <algorithm>
@@ -9,13 +10,6 @@
 static constexpr int64_t kDecoderDelay = 529; // samples by which every decoder is late
 static constexpr int64_t kFramesBetweenPlaces = 16;
 static constexpr int kSettled = 4; // frames, before which encoders with a constant bit rate may have another
-
-static uint32_t BigEndian(const uint8_t* bytes)
-{
-    uint32_t number;
-    memcpy(&number, bytes, sizeof number);
-    return __builtin_bswap32(number);
-}
 
 LMP3FileSource::LMP3FileSource(const std::string& path, bool scan_all) : LMP3FileSource(LOpenToRead(path), scan_all) {}
 
@@ -71,7 +65,7 @@ LMP3FileSource::Tag LMP3FileSource::ReadTag(const LMP3Frame& frame)
     const uint8_t* const vbri = bytes.data() + kVbriStart;
     if (memcmp(vbri, "VBRI", 4) == 0)
         return {
-            .is_there = true, .is_variable = true, .frame_count = BigEndian(vbri + 14), .size = BigEndian(vbri + 10)};
+            .is_there = true, .is_variable = true, .frame_count = ReadBig32(vbri + 14), .size = ReadBig32(vbri + 10)};
     const uint8_t* const tag = bytes.data() + start;
 
     // An empty frame without a tag is the place that was kept for one.
@@ -83,17 +77,17 @@ LMP3FileSource::Tag LMP3FileSource::ReadTag(const LMP3Frame& frame)
 
     constexpr uint32_t kHasFrameCount = 1, kHasSize = 2;
     Tag found{.is_there = true, .is_variable = is_variable};
-    const uint32_t flags = BigEndian(tag + 4);
+    const uint32_t flags = ReadBig32(tag + 4);
     if (flags & kHasFrameCount)
-        found.frame_count = BigEndian(tag + 8);
+        found.frame_count = ReadBig32(tag + 8);
     if ((flags & kHasFrameCount) && (flags & kHasSize))
-        found.size = BigEndian(tag + 12);
+        found.size = ReadBig32(tag + 12);
     if (bytes.size() < start + kExtension + 24)
         return found;
     for (const char* const encoder : {"LAME", "Lavc", "Lavf"}) {
         if (memcmp(tag + kExtension, encoder, 4) != 0)
             continue;
-        const uint32_t both = BigEndian(tag + kExtension + 21) >> 8;
+        const uint32_t both = ReadBig32(tag + kExtension + 21) >> 8;
         found.delay = int(both >> 12);
         found.padding = int(both & 0xFFF);
     }

@@ -1,6 +1,6 @@
 #include "authoring/dvd/ifo_fields.h"
 
-#include "media/dvd/big_endian.h"
+#include "foundation/big_endian.h"
 #include "media/dvd/nav_pack.h"
 
 uint32_t EncodePlaybackTime(int64_t milliseconds, bool is_pal)

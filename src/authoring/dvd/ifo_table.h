@@ -1,6 +1,6 @@
 #pragma once
 
-#include "media/dvd/big_endian.h"
+#include "foundation/big_endian.h"
 
 #include <cstddef>
 #include <cstdint>

@@ -1,10 +1,10 @@
 #include "authoring/dvd/nav_packs.h"
 
 #include "authoring/dvd/ifo_fields.h"
+#include "foundation/big_endian.h"
 #include "foundation/files/file.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/format.h"
-#include "media/dvd/big_endian.h"
 #include "media/dvd/nav_pack.h"
 
 #include <algorithm>

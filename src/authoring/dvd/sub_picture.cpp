@@ -1,6 +1,6 @@
 #include "authoring/dvd/sub_picture.h"
 
-#include "media/dvd/big_endian.h"
+#include "foundation/big_endian.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 #include "media/dvd/dvd_program_stream_writer.h"
 
+#include "foundation/big_endian.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/format.h"
-#include "media/dvd/big_endian.h"
 
 #include <algorithm>
 

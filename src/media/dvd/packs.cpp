@@ -1,6 +1,6 @@
 #include "media/dvd/packs.h"
 
-#include "media/dvd/big_endian.h"
+#include "foundation/big_endian.h"
 
 #include <algorithm>
 

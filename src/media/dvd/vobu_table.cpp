@@ -1,9 +1,9 @@
 #include "media/dvd/vobu_table.h"
 
+#include "foundation/big_endian.h"
 #include "foundation/files/file.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/format.h"
-#include "media/dvd/big_endian.h"
 #include "media/dvd/nav_pack.h"
 
 #include <algorithm>

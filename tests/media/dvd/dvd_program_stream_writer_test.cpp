@@ -1,7 +1,7 @@
 #include "media/dvd/dvd_program_stream_writer.h"
 
+#include "foundation/big_endian.h"
 #include "foundation/files/file.h"
-#include "media/dvd/big_endian.h"
 #include "media/encoders/dvd_video_encoder.h"
 #include "media/encoders/ffmpeg_audio_encoder.h"
 #include "media/noise.h"
