@@ -3,6 +3,7 @@
 #include "compilation/capacity.h"
 #include "compilation/disc_types.h"
 #include "compilation/file_to_add.h"
+#include "compilation/video_burning.h"
 #include "discrec/driver/drive_list.h"
 #include "discrec/writejobs/audio_cd_job.h"
 #include "foundation/files/paths.h"
@@ -106,10 +107,9 @@ std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, const Compilat
             TellNotYet(person, "Burning audio CDs");
         return job.result;
     }
-    if (compilation->Family() == DiscFamily::Video) {
-        TellNotYet(person, "Burning video discs");
-        return kNotPossibleYet;
-    }
+    if (compilation->Family() == DiscFamily::Video)
+        if (const auto reason = FindReasonNotToAuthor(person, compilation.Content(), order))
+            return reason;
     if (compilation->Family() == DiscFamily::Audio && LSettings::GetInt32("Settings", "NormalizeLevel") != 0) {
         TellNotYet(person, "Normalizing the volume");
         return kNotPossibleYet;
@@ -300,7 +300,9 @@ BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
     const bool is_data = compilation->Family() == DiscFamily::Data;
     LAbstractFileSystem mp3_files(compilation->files.Label());
     CollectMp3Files(compilation->tracks, *mp3_files.GetRoot());
-    const LAbstractFileSystem& files = is_data ? compilation->files : mp3_files;
+    const bool is_video = compilation->Family() == DiscFamily::Video;
+    LMovieAuthor author;
+    const LAbstractFileSystem& files = is_data ? compilation->files : is_video ? author.disc : mp3_files;
     const std::string title =
         LFormat(disk_type == kVideoDvd || !is_data ? "Burn %s" : "Burn Data %s", GetDiskTypeName(disk_type));
     std::set<const LFileSystemNode*> left_out;
@@ -312,11 +314,17 @@ BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
                                            !CheckSpaceOnDisc(person, compilation, order)))
                 return kCanceled;
         }
+        if (is_video)
+            if (const BurnErrorCode result = AuthorVideoDisc(person, compilation.Content(), order, author);
+                !(result == kNoErrors))
+                return result;
         for (;;) {
             DataBurnJob job(files, order.image_path, disk_type);
             job.left_out = left_out;
             const BurnErrorCode result = WriteCopy(
                 person, order, job, title, "Do you want to abort the burn, if you do the disc will be unusable?");
+            if (is_video && AskForAnotherDisc(person, order, result))
+                continue;
             if (job.unreadable.empty() || !person.IsThere())
                 return result;
             if (!AskToLeaveOut(person, job))
@@ -332,7 +340,8 @@ BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
         }
         return written;
     });
-    if (!(result == kNoErrors) && !(result == kCanceled))
-        RecordBurnFailure(compilation->disk_type, "Burning failed");
+    if (!(result == kNoErrors) && !(result == kCanceled) && !order.is_told)
+        RecordBurnFailure(compilation->disk_type,
+            is_video && !IsAuthored(author) ? "Authoring and burning failed" : "Burning failed");
     return result;
 }

@@ -1,0 +1,112 @@
+#include "compilation/video_burning.h"
+
+#include "compilation/burning.h"
+#include "compilation/capacity.h"
+#include "discrec/driver/drive_list.h"
+#include "foundation/files/paths.h"
+#include "foundation/files/standard_folders.h"
+#include "platform/base/files.h"
+#include "platform/optical/drives.h"
+#include "video/settings/video_output_settings.h"
+
+namespace {
+
+// The image lies beside the encoded films for a while.
+uint64_t FindNeededSpace(const DiscContent& content, const BurnOrder& order)
+{
+    const bool is_beside = !order.image_path.empty() && platform::mountPoint(LGetFolderFromPath(order.image_path)) ==
+                                                            platform::mountPoint(LGetTempFolder());
+    return SizeOnDisc(content) * (is_beside ? 2 : 1);
+}
+
+// Encoding takes long. Whatever is wrong with the disc in the drive is better known before.
+BurnErrorCode FindReasonAgainstDisc(const DiscContent& content, const BurnOrder& order)
+{
+    const LDiscCapacity& disc = order.disc;
+    if (disc.media == MediaType::NoDisc)
+        return disc.error == kNoErrors ? kNoDisc : disc.error;
+    if (!IsMediaForDiskType(disc.media, content.disk_type))
+        return kWrongDisc;
+    const bool can_be_erased = order.settings.EraseCDRW && IsErasableMedia(disc.media);
+    if (disc.error == kDiscAlreadyBurned && !can_be_erased)
+        return kDiscNotEmpty;
+    const std::string drive = GetDriveDevice(order.settings.CDDrive);
+    for (const VideoTitleEntry& film : content.films)
+        if (platform::opticalDriveOf(film.path) == drive)
+            return BurnErrorCode(
+                kDiscAlreadyBurned, LFormat("%s lies on it. Copy it to the hard drive first", film.path));
+    return kNoErrors;
+}
+
+} // namespace
+
+void SyncTitlesToAuthor(const DiscContent& content, LMovieManager& movie)
+{
+    movie.ClearTitles();
+    for (const VideoTitleEntry& film : content.films) {
+        AuthoringItem& title = movie.GetTitleSet(int(movie.GetTitles().size()) + 1);
+        title.name = film.name;
+        title.items = {{.clip = {.path = film.path, .duration = film.duration}, .chapters = film.chapters}};
+    }
+}
+
+std::optional<BurnErrorCode> FindReasonNotToAuthor(LPerson& person, const DiscContent& content, BurnOrder& order)
+{
+    const auto refuse = [&](const char* caption, const std::string& text, const char* reason) {
+        person.Ask({.text = text, .caption = caption, .for_script = text, .kind = LQuestion::Kind::Error});
+        order.is_told = true;
+        RecordBurnFailure(content.disk_type, reason);
+        return kNoHardDriveSpace;
+    };
+    if (content.films.size() > LMovieManager::kMostTitles)
+        return refuse("Too Many Titles",
+            LFormat("A DVD cannot have more than 99 titles. You have added %d in the list.", content.films.size()),
+            "There are too many titles for DVD");
+    if (platform::freeBytes(LGetTempFolder()) < FindNeededSpace(content, order))
+        return refuse("Orvelle Disc Burning",
+            "There is not enough space in the temporary data folder to author the disc.  Please free up some space, or "
+            "select a different temporary data folder in Options.",
+            "There is not enough space in the temporary data folder to author the disc");
+    return std::nullopt;
+}
+
+bool IsAuthored(const LMovieAuthor& author)
+{
+    return !author.disc.GetRoot()->GetChildren().empty();
+}
+
+BurnErrorCode AuthorVideoDisc(LPerson& person, const DiscContent& content, BurnOrder& order, LMovieAuthor& author)
+{
+    if (IsAuthored(author))
+        return kNoErrors;
+    if (const std::optional<BurnErrorCode> reason = FindReasonNotToAuthor(person, content, order))
+        return *reason;
+    if (!order.IsForImage())
+        if (const BurnErrorCode reason = FindReasonAgainstDisc(content, order); !(reason == kNoErrors))
+            return reason;
+
+    const bool is_dvd = content.disk_type == kVideoDvd;
+    author.Create(is_dvd ? LMovieAuthor::Kind::Dvd : LMovieAuthor::Kind::BluRay, LGetTempFolder(),
+        content.files.Label(), VideoOutputSettings::kSection);
+    SyncTitlesToAuthor(content, author.movie);
+    const LTaskResult result = person.Watch({.title = LFormat("Authoring %s", GetDiskTypeName(content.disk_type)),
+        .run = [&author](LTaskProgress& progress) { return RunAuthoring(progress, author); },
+        .tells_time_left = true,
+        .stop_question = "Are you sure you wish to cancel, any disc may be unusable?"});
+    if (result == LTaskResult::Failed && author.result == kNoErrors)
+        return is_dvd ? kDvdAuthoringFailed : kBluRayAuthoringFailed;
+    return author.result;
+}
+
+bool AskForAnotherDisc(LPerson& person, const BurnOrder& order, const BurnErrorCode& result)
+{
+    // A used disc is asked for another one anyway.
+    const bool has_failed = !(result == kNoErrors) && !(result == kCanceled) && !(result == kDiscNotEmpty);
+    constexpr int kRetry = 0, kCancel = 1;
+    return has_failed && person.IsThere() && !order.IsForImage() &&
+           person.Ask({.text = LFormat("%s.\n\nBurn failed, would you like to insert a new disc and try again?",
+                           BurnErrorCode::GetCodeMessage(result.code)),
+               .caption = "Confirmation",
+               .buttons = {"Retry", "Cancel"},
+               .if_nobody = kCancel}) == kRetry;
+}

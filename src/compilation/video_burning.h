@@ -1,0 +1,23 @@
+#pragma once
+
+#include "authoring/movie_author.h"
+#include "compilation/compilation.h"
+#include "discrec/writejobs/burn_order.h"
+#include "foundation/person.h"
+
+#include <optional>
+
+// Video discs: their films are encoded into a work folder first, whose files are then burned like others.
+
+// Each film of the list becomes a title.
+void SyncTitlesToAuthor(const DiscContent& content, LMovieManager& movie);
+
+// Why no such disc can be made, before anything is. The person has been told then.
+std::optional<BurnErrorCode> FindReasonNotToAuthor(LPerson& person, const DiscContent& content, BurnOrder& order);
+
+// Makes the files of the disc, unless the author has them from the copy before.
+bool IsAuthored(const LMovieAuthor& author);
+BurnErrorCode AuthorVideoDisc(LPerson& person, const DiscContent& content, BurnOrder& order, LMovieAuthor& author);
+
+// After a disc that could not be written: for another one the films need not be encoded again.
+bool AskForAnotherDisc(LPerson& person, const BurnOrder& order, const BurnErrorCode& result);

@@ -1,0 +1,102 @@
+// Films become a video disc, as a script has it made.
+
+#include "app/program.h"
+#include "foundation/settings/settings.h"
+#include "simulated_burner/simulated_burner.h"
+#include "support/command.h"
+#include "support/film.h"
+#include "support/temporary_folder.h"
+
+#include <filesystem>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+namespace files = std::filesystem;
+using testing::HasSubstr;
+
+namespace {
+
+class VideoDisc : public testing::Test {
+protected:
+    VideoDisc()
+    {
+        files::create_directory(m_temp);
+        LSettings::SetString("Settings", "TempFolder", m_temp);
+        m_films = MakeFilm(m_folder / "sea.mp4", 2) + " " + MakeFilm(m_folder / "hills.mkv", 1);
+    }
+    ~VideoDisc() override
+    {
+        EXPECT_TRUE(files::is_empty(m_temp));
+        LSettings::DeleteValue("Settings", "TempFolder");
+    }
+
+    void ExpectFilmsOn(const std::string& disc)
+    {
+        EXPECT_EQ(OutputOf(DVD_TABLES " " + disc), "");
+        EXPECT_EQ(OutputOf(DVD_WALK " " + disc), "first play -> title 1 chapter 1\n"
+                                                 "title 1 chapter 1 at 0:00:00.000 -> title 2 chapter 1\n"
+                                                 "title 1 ends -> title 2 chapter 1\n"
+                                                 "title 1 keys: menu -> nothing, top menu -> title 1 chapter 1\n"
+                                                 "title 2 chapter 1 at 0:00:00.000 -> stop\n"
+                                                 "title 2 ends -> stop\n"
+                                                 "title 2 keys: menu -> nothing, top menu -> title 1 chapter 1\n"
+                                                 "2 titles, 0 menus, 0 buttons, 0 problems\n");
+    }
+
+    Outcome Burn(const std::string& arguments, const SimulatedBurner& burner)
+    {
+        return Orvelle("-type videodvd " + arguments + " -hide -burn -exit",
+            "SIMULATED_BURNER=" + burner.Folder() + " LD_PRELOAD=" SIMULATED_BURNER_LIBRARY);
+    }
+
+    const TemporaryFolder m_folder;
+    const std::string m_temp = m_folder / "temp";
+    std::string m_films;
+};
+
+TEST_F(VideoDisc, BecomesAnImage)
+{
+    const std::string image = m_folder / "disc.iso";
+    const Outcome run = Orvelle("-type videodvd -drive " + image + " -file " + m_films + " -hide -burn -exit");
+    EXPECT_EQ(run.status, 0) << run.output;
+    ExpectFilmsOn(image);
+}
+
+TEST_F(VideoDisc, IsBurnedOnceItsFilmsAreEncoded)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r");
+    const Outcome run = Burn("-drive /dev/sr0 -file " + m_films, burner);
+    EXPECT_EQ(run.status, 0) << run.output;
+    ExpectFilmsOn(burner.Data());
+}
+
+// Nobody wants to hear that after hours.
+TEST_F(VideoDisc, IsNotBegunForADiscThatCannotTakeIt)
+{
+    SimulatedBurner burner;
+    const std::string film_on_disc = burner.Folder() + "/mounted/sea.mp4";
+    files::create_directory(burner.Folder() + "/mounted");
+    files::copy_file(m_folder / "sea.mp4", film_on_disc);
+    LSettings::SetInt("CDRecorder", "EraseCDRW", 1);
+    const struct {
+        const char* disc;
+        std::string films;
+        const char* reason;
+    } cases[] = {
+        {"type cd-r", m_films, "The disc in the drive is of another kind than the compilation needs"},
+        {"type dvd+r\ntrack 1 0 100 data\ncomplete", m_films, "The inserted disc is not empty"},
+        {"type dvd+rw\nformatted\ntrack 1 0 100 data\ncomplete", film_on_disc, "sea.mp4 lies on it"},
+    };
+    for (const auto& c : cases) {
+        burner.Insert(c.disc);
+        const auto last_use = files::last_write_time(m_temp);
+        const Outcome run = Burn("-drive /dev/sr0 -file " + c.films, burner);
+        EXPECT_NE(run.status, 0);
+        EXPECT_THAT(run.output, HasSubstr(c.reason));
+        EXPECT_EQ(files::last_write_time(m_temp), last_use);
+    }
+    LSettings::DeleteValue("CDRecorder", "EraseCDRW");
+}
+
+} // namespace
