@@ -1,32 +1,20 @@
 #include "authoring/dvd/encode_title.h"
 
 #include "authoring/dvd/sub_picture_producer.h"
+#include "authoring/encode_films.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/format.h"
-#include "video/conversion/film_file.h"
-#include "video/sources/constant_frame_rate.h"
 
 static LTaskResult RunPass(LTaskProgress& progress, EncodeTitleJob& job, FilmExtras extras)
 {
     constexpr int32_t kSampleRate = 48'000;
-    constexpr uint8_t kChannels = 2;
-    std::vector<TitleClip> clips;
-    int64_t duration = 0;
-    for (const TitleItem& item : job.items) {
-        clips.push_back(item.clip);
-        duration += item.clip.duration;
-    }
-    const auto contents = std::make_shared<TitleContents>(job.items);
-    VideoConversionJob film;
-    const LTaskResult opened = MakeClipSequenceSources(progress, std::move(clips), kSampleRate, kChannels, film.film);
+    FilmsToEncode films;
+    const LTaskResult opened = OpenFilms(progress, job.items, kSampleRate, films);
     if (opened != LTaskResult::Done)
         return opened;
-    film.film.video = CreateConstantFrameRateSource(film.film.video, job.settings.vob.GetFrameRate());
-    film.text = LFormat("Encoding Title %d", job.files.title_set);
-    film.expected_duration = duration;
-
+    films.conversion.text = LFormat("Encoding Title %d", job.files.title_set);
     const auto sub_pictures =
-        std::make_shared<SubPictureProducer>(contents->GetSubtitles(), contents->FindPictureTracks());
+        std::make_shared<SubPictureProducer>(films.contents->GetSubtitles(), films.contents->FindPictureTracks());
     job.sub_pictures = sub_pictures->GetStreamCount();
     extras.sub_pictures = sub_pictures;
 
@@ -34,13 +22,9 @@ static LTaskResult RunPass(LTaskProgress& progress, EncodeTitleJob& job, FilmExt
     settings.disc_file.vob_number = job.files.title_set;
     settings.disc_file.vob_mask = job.files.pattern;
     const std::string path = LMakePath(job.files.folder, LFormat(job.files.pattern, job.files.title_set, 1));
-    LTaskResult result = OpenEncodingPipeline(progress, film, settings, MakeFilmFileOpener(path, extras));
-    if (result == LTaskResult::Done) {
-        film.film.video = MarkChapters(film.film.video, contents);
-        result = RunVideoConversion(progress, film);
-    }
-    job.failure_reason = film.failure_reason;
-    job.chapters = contents->GetChapters();
+    const LTaskResult result = EncodeFilms(progress, films, settings.vob.GetFrameRate(), path, settings, extras);
+    job.failure_reason = films.conversion.failure_reason;
+    job.chapters = films.contents->GetChapters();
     return result;
 }
 

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "authoring/title_item.h"
+#include "media/output/encoder_output.h"
+#include "video/conversion/video_conversion.h"
+
+// Films of a title that are encoded into one file, one after the other.
+struct FilmsToEncode {
+    std::shared_ptr<TitleContents> contents = nullptr;
+    VideoConversionJob conversion = {}; // what it tells, and how it went
+};
+
+LTaskResult OpenFilms(
+    LTaskProgress& progress, const std::vector<TitleItem>& items, int32_t sample_rate, FilmsToEncode& films);
+
+// With that many pictures a second, whatever the films have.
+LTaskResult EncodeFilms(LTaskProgress& progress, FilmsToEncode& films, double frame_rate, const std::string& path,
+    const VideoOutputSettings& settings, const FilmExtras& extras);
