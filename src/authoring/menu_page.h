@@ -52,6 +52,7 @@ struct MenuButton : MenuItem {
 };
 
 struct MenuPage {
+    static constexpr size_t kMostDvdButtons = 36;
     enum Fit { kUnscaled, kCrop, kLetterbox, kStretch };
 
     std::shared_ptr<const LImageBuffer> background = nullptr;
@@ -59,8 +60,6 @@ struct MenuPage {
     std::vector<MenuItem> texts = {};
     std::vector<MenuItem> background_texts = {}; // those that don't belong to a title; Blu-ray's picture has only them
     std::vector<MenuButton> buttons = {};
-
-    bool SetBackground(const std::string& path, Fit new_fit); // false when the picture can't be loaded
 
     // The arrow keys go from button to button in this order, and from the last to the first.
     MenuButton& AddButton(MenuButton button);

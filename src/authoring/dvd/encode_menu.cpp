@@ -2,6 +2,7 @@
 
 #include "authoring/dvd/sub_picture.h"
 #include "authoring/menus/draw_menu_page.h"
+#include "authoring/menus/menu_page_size.h"
 #include "foundation/files/file.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/format.h"
@@ -16,15 +17,6 @@
 namespace {
 
 constexpr int32_t kDiscWidth = 720;
-constexpr size_t kMostButtons = 36;
-
-// The size for which pages are laid out, with square pixels.
-LImageSize FindPageSize(const VideoOutputSettings::Vob& settings)
-{
-    if (settings.pal)
-        return {settings.widescreen ? 1024 : 768, 576};
-    return {settings.widescreen ? 853 : 640, 480};
-}
 
 // The part of the screen that a button takes, in the disc's own pixels.
 LRectangle FindPlace(const MenuButton& button, LImageSize page)
@@ -123,33 +115,16 @@ struct PageButtons {
     }
 };
 
-// Whoever goes down through the titles wants the next page, and not first the one before.
-void PutNextPageFirst(std::vector<MenuButton>& buttons)
-{
-    const int count = int(buttons.size());
-    if (count < 3 || buttons[count - 2].page_link != MenuButton::kPreviousPage ||
-        buttons[count - 1].page_link != MenuButton::kNextPage)
-        return;
-    const auto link = [&](int above, int below) {
-        buttons[above - 1].down = buttons[above - 1].right = below;
-        buttons[below - 1].up = buttons[below - 1].left = above;
-    };
-    link(count - 2, count);
-    link(count, count - 1);
-    link(count - 1, 1);
-}
-
 PageButtons FindButtons(const MenuPage& page, const EncodeMenuJob& job)
 {
     PageButtons found;
     for (const MenuButton& button : page.buttons) {
-        if (found.buttons.size() == kMostButtons)
+        if (found.buttons.size() == MenuPage::kMostDvdButtons)
             break;
         found.buttons.push_back(button);
-        found.places.push_back(FindPlace(button, FindPageSize(job.settings.vob)));
+        found.places.push_back(FindPlace(button, GetDvdMenuPageSize(job.settings.vob)));
         found.commands.push_back(job.get_command(button.target));
     }
-    PutNextPageFirst(found.buttons);
     return found;
 }
 
@@ -159,7 +134,7 @@ LTaskResult EncodePage(LTaskProgress& progress, EncodeMenuJob& job, const MenuPa
 {
     constexpr int64_t kDuration = 600;
     const VideoOutputSettings::Vob& format = job.settings.vob;
-    const LImageSize size = FindPageSize(format);
+    const LImageSize size = GetDvdMenuPageSize(format);
     LImageBuffer drawn;
     LImageBuffer picture;
     DrawMenuPage(page, size.width, size.height, drawn);

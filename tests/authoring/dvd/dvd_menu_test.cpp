@@ -167,20 +167,3 @@ TEST(DvdMenu, ButtonsStayInsideThePicture)
     EXPECT_THAT(walk, testing::HasSubstr("button 36: at 656,560 size 64x14 inside"));
     EXPECT_THAT(walk, testing::HasSubstr(" 0 problems"));
 }
-
-TEST(DvdMenu, TheNextPageComesBeforeThePreviousOne)
-{
-    Disc disc({});
-    disc.Movie().menu_mode = MenuMode::Menu;
-    disc.Movie().GetTitleSet(1).items = {MakeFilm({.duration = 600})};
-    MenuPage page = MakePage({Chapter(1, 1), Chapter(1, 1), Page(0, 1), Page(0, 1)});
-    page.buttons[2].page_link = MenuButton::kPreviousPage;
-    page.buttons[3].page_link = MenuButton::kNextPage;
-    disc.Movie().GetDiscTitleSet().pages = {page};
-    disc.Make();
-    const std::string walk = disc.Walk();
-    EXPECT_THAT(walk, testing::ContainsRegex("button 1: [^>]* up 3 down 2 left 3 right 2 "));
-    EXPECT_THAT(walk, testing::ContainsRegex("button 2: [^>]* up 1 down 4 left 1 right 4 "));
-    EXPECT_THAT(walk, testing::ContainsRegex("button 3: [^>]* up 4 down 1 left 4 right 1 "));
-    EXPECT_THAT(walk, testing::ContainsRegex("button 4: [^>]* up 2 down 3 left 2 right 3 "));
-}

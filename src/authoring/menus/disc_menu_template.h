@@ -1,0 +1,47 @@
+#pragma once
+
+#include "authoring/movie_manager.h"
+#include "foundation/xml/xml_node.h"
+
+#include <map>
+#include <memory>
+#include <string>
+
+// A folder that describes the menus of a video disc: "template.xml" beside the pictures and fonts that it names. Its
+// texts and buttons lie on a page of 640 x 480, whatever the disc's pages measure.
+class DiscMenuTemplate {
+public:
+    enum Type { // what LMovieManager::MenuMode calls them, too
+        kNoMenu = 0,
+        kOneForAll = 2, // the titles play one after the other
+        kList = 3,      // a button for each title, so many a page
+    };
+
+    // False when it can't be used: it is no template, or one without a name or a type.
+    bool Load(const std::string& new_folder);
+
+    // Replaces all menus of the movie. False when the background of a page can't be loaded; then missing_file is its
+    // path, and the menus are incomplete.
+    bool BuildMenus(LMovieManager& movie, std::string& missing_file);
+
+    // Where a file that the template names is to be found. A picture of the person's own is named by its path; when it
+    // is gone from there, a copy in the template's folder takes its place.
+    std::string FindFile(const std::string& name) const;
+
+    // Pictures are decoded once. What can't be loaded is null, and looked for again the next time.
+    std::shared_ptr<const LImageBuffer> LoadPicture(const std::string& path);
+    void SetPicture(const std::string& path, std::shared_ptr<const LImageBuffer> picture);
+
+    LXmlNode& GetRoot() const { return *document.FindChild("template"); }
+
+    LXmlNode document; // may be edited
+    std::string folder;
+    std::string name;
+    std::string description;
+    int type = -1;
+    int max_items = 0; // titles a page
+    std::shared_ptr<const LImageBuffer> icon;
+
+private:
+    std::map<std::string, std::shared_ptr<const LImageBuffer>> m_pictures; // by path
+};

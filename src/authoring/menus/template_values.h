@@ -1,0 +1,13 @@
+#pragma once
+
+#include "painting/gui_color.h"
+
+#include <string_view>
+
+// Values as templates write them.
+
+// Digits at the beginning of the text, else 0. Nothing in a template is larger than a few pages.
+int ReadTemplateNumber(std::string_view text);
+
+// "FF8000" or "0xFF8000"; what is missing counts as 0.
+LGuiColor ReadTemplateColor(std::string_view text);
