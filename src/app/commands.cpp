@@ -172,7 +172,7 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         break;
     case kPlayCommand:
     case kPlayFromMenu:
-        TellNotYet("Playing audio and video files");
+        Play();
         break;
     case kNormalizeVolume:
         if (RunNormalizeLevelDialog(ContentView()))
@@ -344,6 +344,7 @@ void MainDialog::OnUpdate()
     const bool can_remove = is_data ? item && item != TreeGetRoot(kTree) : selected > 0;
     const bool has_drive = m_burn_settings.CDDrive != kImageFileDrive;
     const bool can_add = on_page && !IsAudioCdFull(m_compilation.Content());
+    const bool can_play = on_page && !is_data && selected == 1 && !m_player.IsPlaying();
     const int32_t row = ListGetSelectedRow(kList);
     const bool has_chapters = is_video && selected == 1 && size_t(row) < m_compilation->films.size() &&
                               m_compilation->films[row].chapters.GetCount() > 1;
@@ -358,7 +359,7 @@ void MainDialog::OnUpdate()
             {kSetDiscLabel, m_compilation->disk_type != kAudioCd && on_page}, {kAddFiles, can_add},
             {kAddFolder, can_add}, {kRename, on_page && m_compilation->disk_type != kAudioCd && selected == 1},
             {kRemove, on_page && can_remove}, {kRemoveAll, on_page && !is_empty}, {kBurnDisc, on_page && !is_empty},
-            {kEjectDisc, has_drive}, {kLoadDisc, has_drive}, {kPlayCommand, on_page && !is_data && selected == 1},
+            {kEjectDisc, has_drive}, {kLoadDisc, has_drive}, {kPlayCommand, can_play},
             {kStopCommand, m_player.IsPlaying()}, {kManageChapters, is_video && selected == 1},
             {kImportChapters, is_video && selected == 1}, {kClearChapters, has_chapters}})
         m_tool_bar.EnableCommand(command.id, command.enabled);

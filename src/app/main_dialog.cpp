@@ -280,6 +280,8 @@ void MainDialog::UpdateCapacityText()
 void MainDialog::OnDestroy()
 {
     m_person = &m_nobody;
+    m_player.SetNotify(nullptr);
+    m_player.Stop();
     KillAllTimers();
     m_capacity_thread.StopAndWait();
 }

@@ -170,10 +170,14 @@ private:
     bool AskWhetherToBurnImage(const std::string& path);
 
     // preview.cpp
+    void Play();
     void StopPlayback();
     void OnPlay() override;
     void OnStop() override;
-    void OnPosition(LSoundTime& position) override;
+    void OnEnd() override;
+    void OnNoDevice() override;
+    void OnPosition(LSoundTime position) override;
+    void ShowPlayPosition();
     void UpdatePlayButtons();
     void OnTrackBarMoved();
     void Seek();

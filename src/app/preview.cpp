@@ -1,37 +1,128 @@
 // Listening to the tracks before they are burned.
 
 #include "app/main_dialog.h"
+#include "audioformats/open_audio_file.h"
+#include "discrec/writejobs/track_source.h"
+#include "foundation/threads/thread.h"
+#include "painting/gui_color.h"
+#include "platform/graphics/desktop.h"
 
 #include <algorithm>
+#include <utility>
+
+namespace {
+
+class TrackOpener : public LThread {
+public:
+    explicit TrackOpener(const LAudioCDTrack& track) : m_track(track) { Start(); }
+    ~TrackOpener() override { StopAndWait(); }
+
+    LTaskResult result = LTaskResult::Failed;
+    LSoundSource source;
+
+private:
+    void Run() override { result = OpenTrackSource(*this, m_track, source); }
+
+    const LAudioCDTrack m_track;
+};
+
+// Most songs open at once; the others do so in a window, where the person can give up.
+LTaskResult OpenTrack(LPerson& person, const LAudioCDTrack& track, LSoundSource& source)
+{
+    constexpr uint32_t kAtOnce = 100;
+    TrackOpener opener(track);
+    if (!opener.Finished().Wait(kAtOnce))
+        person.Watch({.title = track.path, .run = [&opener](LTaskProgress& progress) {
+                          progress.SetIndeterminate();
+                          const LWaitResult wait = progress.WaitForSignalForever(opener.Finished());
+                          opener.RequestStop();
+                          while (!opener.Finished().IsSet())
+                              progress.WaitForSignal(opener.Finished(), kAtOnce);
+                          return LResultOfWait(wait);
+                      }});
+    opener.StopAndWait();
+    source = opener.source;
+    return opener.result;
+}
+
+} // namespace
+
+void MainDialog::Play()
+{
+    const int32_t row = ListGetSelectedRow(kList);
+    if (m_on_tool_page || IsFamily(DiscFamily::Data) || ListGetSelectedCount(kList) != 1)
+        return;
+    if (IsFamily(DiscFamily::Video))
+        return TellNotYet("Playing video files");
+    if (size_t(row) >= m_compilation->tracks.size() || (m_player.IsPlaying() && row == m_played_row))
+        return;
+    StopPlayback();
+    if (std::exchange(m_played_row, row) != row)
+        m_play_position = 0;
+
+    const LAudioCDTrack track = m_compilation->tracks[row];
+    LSoundSource source;
+    const LTaskResult opened = OpenTrack(*m_person, track, source);
+    if (opened == LTaskResult::Failed)
+        m_person->Ask({.text = LDescribeAudioOpenError(source, track.path),
+            .caption = "Open error",
+            .kind = LQuestion::Kind::Error});
+    if (opened != LTaskResult::Done)
+        return;
+    m_play_length = track.duration;
+    m_player.Play(source, m_play_position);
+}
 
 void MainDialog::StopPlayback()
 {
     if (!m_player.IsPlaying())
         return;
-    m_play_position = m_player.GetPosition();
+    if (!m_seeking)
+        m_play_position = m_player.GetPosition();
     m_player.Stop();
 }
 
 void MainDialog::OnPlay()
 {
-    UpdatePlayButtons();
+    StaticTextSetText(kFreeLabel, "Play Time:");
+    StaticTextSetColor(kFreeLabel, LGuiColor{platform::desktopColors().windowText});
+    ShowPlayPosition();
+    OnUpdate();
 }
 
 void MainDialog::OnStop()
 {
-    UpdatePlayButtons();
+    m_seeking = false;
+    KillTimer(kSeek);
+    OnUpdate();
     UpdateCapacityText(); // in place of the position
 }
 
-void MainDialog::OnPosition(LSoundTime& position)
+void MainDialog::OnEnd()
 {
-    if (position == 0)
+    if (m_seeking)
+        return; // the person was faster
+    m_play_position = 0;
+    TrackBarSetPos(kTrackBar, 0);
+}
+
+void MainDialog::OnNoDevice()
+{
+    m_person->Ask({.text = "Cannot access any sound device for playback.",
+        .caption = "Orvelle Disc Burning",
+        .kind = LQuestion::Kind::Error});
+}
+
+void MainDialog::OnPosition(LSoundTime position)
+{
+    if (position == 0 || m_seeking)
         return;
-    if (m_seeking) {
-        position = m_play_position;
-        return;
-    }
     m_play_position = std::max<LSoundTime>(0, position);
+    ShowPlayPosition();
+}
+
+void MainDialog::ShowPlayPosition()
+{
     TrackBarSetPos(kTrackBar, m_play_length > 0 ? int32_t(m_play_position * 100 / m_play_length) : 0);
     StaticTextSetText(kFreeValue, LFormatTimeHMS(m_play_position));
 }
@@ -51,6 +142,7 @@ void MainDialog::UpdatePlayButtons()
 void MainDialog::OnTrackBarMoved()
 {
     m_play_position = m_play_length * TrackBarGetPos(kTrackBar) / 100;
+    StaticTextSetText(kFreeValue, LFormatTimeHMS(m_play_position));
     m_seeking = true;
     SetTimer(kSeek, 500);
 }

@@ -14,6 +14,8 @@ static constexpr int kIconSize = 16;
 
 void MainDialog::ContentReplaced()
 {
+    StopPlayback();
+    m_played_row = -1;
     LListViewDragHandler::ResetDraggingSession();
     LTreeViewDragHandler::ResetDraggingSession();
     ShowDiscType();
@@ -84,6 +86,8 @@ void MainDialog::FileRenamed(LFileSystemNode& file)
 
 void MainDialog::RowAdded(size_t row)
 {
+    if (int32_t(row) <= m_played_row)
+        m_played_row++;
     ListInsertRow(kList, int32_t(row), m_compilation->RowName(row));
     RowChanged(row);
     RenumberFilms(row + 1);
@@ -91,6 +95,12 @@ void MainDialog::RowAdded(size_t row)
 
 void MainDialog::RowRemoved(size_t row)
 {
+    if (int32_t(row) == m_played_row) {
+        StopPlayback();
+        m_played_row = -1;
+    } else if (int32_t(row) < m_played_row) {
+        m_played_row--;
+    }
     ListDeleteRow(kList, int32_t(row));
     RenumberFilms(row);
 }

@@ -170,3 +170,13 @@ void LConvertFloatToInt16(int16_t* out, const float* in, size_t count)
         out[i] = int16_t(int32_t(std::min(std::max(-32768.f, rounded), 32767.f)));
     }
 }
+
+// In double precision: a float can't hold the largest number, and the next one is too large.
+void LConvertFloatToInt32(int32_t* out, const float* in, size_t count)
+{
+    for (size_t i = 0; i < count; i++) {
+        const double number = in[i] * kLargest32;
+        const double rounded = number + (number < 0 ? -0.5 : 0.5);
+        out[i] = int32_t(std::min(std::max(-kLargest32 - 1, rounded), kLargest32));
+    }
+}

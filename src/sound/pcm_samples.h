@@ -26,5 +26,6 @@ float LPeakOf(LPcmFormat format); // the largest sample that can come
 
 void LConvertPcmToFloat(LPcmFormat format, const void* in, size_t count, float* out);
 
-// Rounded to the nearest, and limited to what 16 bits hold.
+// Rounded to the nearest, and limited to what the numbers hold.
 void LConvertFloatToInt16(int16_t* out, const float* in, size_t count);
+void LConvertFloatToInt32(int32_t* out, const float* in, size_t count);
