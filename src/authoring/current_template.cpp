@@ -36,21 +36,49 @@ std::vector<std::string> FindNamedFiles(const LXmlNode& menu_template)
 void CopyNamedFile(const std::string& file, const std::string& from, const std::string& to)
 {
     std::error_code error;
-    const std::string source = std::filesystem::canonical(LMakeAbsolutePath(from, file), error);
+    const std::string source = std::filesystem::canonical(LFindTemplateFile(from, file), error);
     std::string target = std::filesystem::path(LMakeAbsolutePath(to, file)).lexically_normal();
     if (!target.starts_with(to + "/"))
-        target = LMakePath(to, LGetFileNameFromPath(source));
+        target = LMakePath(to, LGetFileNameFromPath(file));
     if (!error && std::filesystem::is_regular_file(source, error)) {
         LCreateFolder(LGetFolderFromPath(target));
         LCopyFile(source, target);
     }
 }
 
+// On another computer the program may lie elsewhere.
+std::string FindBaseFolder(const std::string& path)
+{
+    const std::string name = LGetFileNameFromPath(path);
+    for (const std::string& folder :
+        {path, LMakePath(LGetUserTemplatesFolder(), name), LMakePath(LGetShippedTemplatesFolder(), name)})
+        if (!name.empty() && LIsFolder(folder))
+            return folder;
+    return "";
+}
+
 } // namespace
+
+std::string LGetUserTemplatesFolder()
+{
+    return LGetSharedDataPath("templates");
+}
+
+std::string LGetShippedTemplatesFolder()
+{
+    return LGetResourcePath("templates");
+}
 
 std::string LGetCurrentTemplateFolder()
 {
-    return LGetSharedDataPath(LIsUnattended() ? LFormat("templates/.script%d", getpid()) : "templates/.current");
+    return LMakePath(LGetUserTemplatesFolder(), LIsUnattended() ? LFormat(".script%d", getpid()) : ".current");
+}
+
+std::string LFindTemplateFile(const std::string& folder, const std::string& file)
+{
+    const std::string path = LMakeAbsolutePath(folder, file);
+    const std::string copy = LMakePath(folder, LGetFileNameFromPath(path));
+    return !LFileExists(path) && LFileExists(copy) ? copy : path;
 }
 
 bool LReadCurrentTemplate(LXmlNode& document)
@@ -61,17 +89,29 @@ bool LReadCurrentTemplate(LXmlNode& document)
            document.FindChild("template");
 }
 
+bool LSaveCurrentTemplate(const LXmlNode& menu_template, const std::string& folder)
+{
+    const std::string current = LGetCurrentTemplateFolder();
+    const std::string next = current + ".new";
+    const std::string previous = current + ".old";
+    LDeleteFolder(next);
+    LCreateFolder(next);
+    for (const std::string& file : FindNamedFiles(menu_template))
+        CopyNamedFile(file, folder, next);
+    std::string text;
+    if (!menu_template.Write(text) || !LReplaceFile(LMakePath(next, kFileName), text))
+        return false;
+    LDeleteFolder(previous);
+    std::error_code error;
+    std::filesystem::rename(current, previous, error); // there may be none
+    std::filesystem::rename(next, current, error);
+    LDeleteFolder(previous);
+    return !error;
+}
+
 bool LRestoreCurrentTemplate(const LXmlNode& menu_template)
 {
     const LXmlNode* const base = menu_template.FindChild("BaseFolder");
-    const std::string from = base ? TrimSpaces(base->GetText()) : "";
-    if (!LIsFolder(from))
-        return false;
-    const std::string to = LGetCurrentTemplateFolder();
-    LDeleteFolder(to);
-    LCreateFolder(to);
-    for (const std::string& file : FindNamedFiles(menu_template))
-        CopyNamedFile(file, from, to);
-    std::string text;
-    return menu_template.Write(text) && LReplaceFile(LMakePath(to, kFileName), text);
+    const std::string folder = FindBaseFolder(base ? TrimSpaces(base->GetText()) : "");
+    return !folder.empty() && LSaveCurrentTemplate(menu_template, folder);
 }

@@ -4,12 +4,21 @@
 
 #include <string>
 
-// The menu template of the compilation, with the person's changes, has a folder of its own: template.xml, and the
-// pictures and fonts that it names.
+// Menu templates are folders with a template.xml and the pictures and fonts that it names. That of the compilation,
+// with the person's changes, has a folder of its own.
 
-std::string LGetCurrentTemplateFolder(); // a script's run has another one: a window may be open beside it
+std::string LGetUserTemplatesFolder();    // what was downloaded; it comes before ...
+std::string LGetShippedTemplatesFolder(); // ... what is installed with the program
+std::string LGetCurrentTemplateFolder();  // a script's run has another one: a window may be open beside it
+
+// Where a file that a template names is to be found. A picture of the person's own is named by its path; when it is
+// gone from there, a copy in the template's folder takes its place.
+std::string LFindTemplateFile(const std::string& folder, const std::string& file);
+
 bool LReadCurrentTemplate(LXmlNode& document);
 
-// From the "template" element of a project. What it names comes from the folder that it was made of; false when that
-// folder is gone.
+// Makes a "template" element that of the compilation. What it names comes from this folder.
+bool LSaveCurrentTemplate(const LXmlNode& menu_template, const std::string& folder);
+
+// From a project. What it names comes from the template that it was made of; false when that is gone.
 bool LRestoreCurrentTemplate(const LXmlNode& menu_template);

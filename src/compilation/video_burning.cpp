@@ -2,6 +2,7 @@
 
 #include "compilation/burning.h"
 #include "compilation/capacity.h"
+#include "compilation/prepare_menus.h"
 #include "discrec/driver/drive_list.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
@@ -89,12 +90,18 @@ BurnErrorCode AuthorVideoDisc(LPerson& person, const DiscContent& content, BurnO
     author.Create(is_dvd ? LMovieAuthor::Kind::Dvd : LMovieAuthor::Kind::BluRay, LGetTempFolder(),
         content.files.Label(), VideoOutputSettings::kSection);
     SyncTitlesToAuthor(content, author.movie);
+    const int failure = is_dvd ? kDvdAuthoringFailed : kBluRayAuthoringFailed;
+    if (!PrepareMenus(person, content, author.movie)) {
+        order.is_told = true;
+        RecordBurnFailure(content.disk_type, "Something that the menu needs is missing");
+        return failure;
+    }
     const LTaskResult result = person.Watch({.title = LFormat("Authoring %s", GetDiskTypeName(content.disk_type)),
         .run = [&author](LTaskProgress& progress) { return RunAuthoring(progress, author); },
         .tells_time_left = true,
         .stop_question = "Are you sure you wish to cancel, any disc may be unusable?"});
     if (result == LTaskResult::Failed && author.result == kNoErrors)
-        return is_dvd ? kDvdAuthoringFailed : kBluRayAuthoringFailed;
+        return failure;
     return author.result;
 }
 

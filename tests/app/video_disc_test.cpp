@@ -1,6 +1,9 @@
 // Films become a video disc, as a script has it made.
 
 #include "app/program.h"
+#include "authoring/current_template.h"
+#include "foundation/files/file.h"
+#include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
@@ -69,6 +72,46 @@ TEST_F(VideoDisc, IsBurnedOnceItsFilmsAreEncoded)
     const Outcome run = Burn("-drive /dev/sr0 -file " + m_films, burner);
     EXPECT_EQ(run.status, 0) << run.output;
     ExpectFilmsOn(burner.Data());
+}
+
+// The disc begins with the menu of its project; each film has its button there.
+TEST_F(VideoDisc, HasTheMenuOfItsProject)
+{
+    const auto write_project = [&](const std::string& background) {
+        LXmlNode document;
+        LNullTaskProgress progress;
+        std::string error;
+        const std::string folder = LMakePath(LGetShippedTemplatesFolder(), "gradient_list");
+        document.LoadFile(progress, folder + "/template.xml", error);
+        LXmlNode& menu_template = *document.FindChild("template");
+        menu_template.AddChild("BaseFolder").SetText("/another/computer/gradient_list");
+        if (!background.empty())
+            menu_template.FindChild("menu")->FindChild("background")->SetAttribute("file", background);
+        LXmlNode project("OrvelleProject");
+        project.SetAttribute("type", "1");
+        LXmlNode& films = project.AddChild("VideoList");
+        for (const char* film : {"sea.mp4", "hills.mkv"})
+            films.AddChild("Video").SetAttribute("file", m_folder / film);
+        project.AddChild("MenuTemplate").AddChild("template") = menu_template;
+        std::string text;
+        project.Write(text);
+        LReplaceFile(m_folder / "films.ovp", text);
+    };
+    const std::string image = m_folder / "disc.iso";
+    const std::string burn = (m_folder / "films.ovp") + " -drive " + image + " -hide -burn -exit";
+
+    write_project(m_folder / "gone.jpg");
+    Outcome run = Orvelle(burn);
+    EXPECT_NE(run.status, 0);
+    EXPECT_THAT(run.output, HasSubstr("needs " + (m_folder / "gone.jpg")));
+    EXPECT_FALSE(files::exists(image));
+
+    write_project("");
+    run = Orvelle(burn);
+    EXPECT_EQ(run.status, 0) << run.output;
+    const std::string walk = OutputOf(DVD_WALK " " + image);
+    EXPECT_THAT(walk, testing::StartsWith("first play -> menu"));
+    EXPECT_THAT(walk, HasSubstr("2 titles, 1 menus, 2 buttons, 0 problems"));
 }
 
 // Nobody wants to hear that after hours.

@@ -1,4 +1,6 @@
 #include "authoring/menus/disc_menu_template.h"
+
+#include "authoring/current_template.h"
 #include "authoring/menus/menu_page_size.h"
 #include "authoring/menus/template_values.h"
 #include "foundation/texts/encodings.h"
@@ -99,7 +101,7 @@ bool MenuBuilder::SetBackground(const LXmlNode& menu, MenuPage& page, std::strin
     const LXmlNode* const background = menu.FindChild("background");
     if (!background)
         return true;
-    const std::string path = m_template.FindFile(background->GetAttribute("file"));
+    const std::string path = LFindTemplateFile(m_template.folder, background->GetAttribute("file"));
     page.fit = ReadFit(background->GetAttribute("aspectratiomode", "stretch"));
     page.background = m_template.LoadPicture(path);
     if (!page.background)
@@ -114,7 +116,7 @@ void MenuBuilder::ReadLabel(const LXmlNode& label, MenuItem& item, const std::st
     item.label = LCutUTF8(text.empty() ? default_label : text, kLongestLabel);
     item.align = ReadAlign(label.GetAttribute("align"));
     if (const std::string file = label.GetAttribute("fontfile"); !file.empty())
-        item.font.LoadFromFile(m_template.FindFile(file));
+        item.font.LoadFromFile(LFindTemplateFile(m_template.folder, file));
     const std::string family = label.GetAttribute("fontname");
     item.font.SetFamily(family.empty() ? kFontName : family);
     if (IsWord(label.GetAttribute("bold"), "true"))
@@ -141,7 +143,7 @@ void MenuBuilder::ReadItem(const LXmlNode& element, MenuItem& item, const std::s
     };
     const LXmlNode* const image = element.FindChild("image");
     if (const std::string file = image ? image->GetAttribute("file") : ""; !file.empty())
-        item.image = m_template.LoadPicture(m_template.FindFile(file));
+        item.image = m_template.LoadPicture(LFindTemplateFile(m_template.folder, file));
     if (const LXmlNode* const label = element.FindChild("label"))
         ReadLabel(*label, item, default_label);
 

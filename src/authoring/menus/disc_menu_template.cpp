@@ -1,5 +1,6 @@
 #include "authoring/menus/disc_menu_template.h"
 
+#include "authoring/current_template.h"
 #include "authoring/menus/template_values.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
@@ -38,15 +39,8 @@ bool DiscMenuTemplate::Load(const std::string& new_folder)
     const std::string type_text = ReadText(*root, "type");
     type = type_text.empty() ? -1 : ReadTemplateNumber(type_text);
     if (const std::string file = ReadText(*root, "icon"); !file.empty())
-        icon = LoadPicture(FindFile(file));
+        icon = LoadPicture(LFindTemplateFile(folder, file));
     return !name.empty() && type >= 0 && !(type == kList && HasEmptyPages(*root));
-}
-
-std::string DiscMenuTemplate::FindFile(const std::string& file) const
-{
-    const std::string path = LMakeAbsolutePath(folder, file);
-    const std::string copy = LMakePath(folder, LGetFileNameFromPath(path));
-    return !LFileExists(path) && LFileExists(copy) ? copy : path;
 }
 
 std::shared_ptr<const LImageBuffer> DiscMenuTemplate::LoadPicture(const std::string& path)

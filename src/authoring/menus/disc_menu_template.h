@@ -24,10 +24,6 @@ public:
     // path, and the menus are incomplete.
     bool BuildMenus(LMovieManager& movie, std::string& missing_file);
 
-    // Where a file that the template names is to be found. A picture of the person's own is named by its path; when it
-    // is gone from there, a copy in the template's folder takes its place.
-    std::string FindFile(const std::string& name) const;
-
     // Pictures are decoded once. What can't be loaded is null, and looked for again the next time.
     std::shared_ptr<const LImageBuffer> LoadPicture(const std::string& path);
     void SetPicture(const std::string& path, std::shared_ptr<const LImageBuffer> picture);
