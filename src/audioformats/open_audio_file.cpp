@@ -1,5 +1,6 @@
 #include "audioformats/open_audio_file.h"
 
+#include "audioformats/flac_source.h"
 #include "audioformats/mp3_source.h"
 #include "audioformats/raw_audio.h"
 #include "audioformats/wave_reader.h"
@@ -31,6 +32,7 @@ static const std::map<std::string_view, LSoundSource (*)(const std::string& path
     {".mid", LOpenMidiFileSource},
     {".midi", LOpenMidiFileSource},
     {".smf", LOpenMidiFileSource},
+    {".flac", [](const std::string& path, LTaskProgress&) { return LOpenFlacSource(path); }},
     {".mp3", OpenMP3},
     {".wav", [](const std::string& path, LTaskProgress&) { return LOpenWaveFile(path); }},
     {".raw", OpenRaw},
@@ -106,8 +108,9 @@ static std::string Reason(uint8_t error, const std::string& path)
     if (!LGetComponentPath(IsMidi(extension) ? "fluidsynth" : "ffmpeg", component, &packages))
         return ". That needs the packages \"" + packages + "\", which are not installed.";
     if (IsMidi(extension))
-        return error == kSoundNoCodec ? " because there is no sound font. The package \"timgm6mb-soundfont\" brings one."
-                                      : ": unable to decode MIDI file.";
+        return error == kSoundNoCodec
+                   ? " because there is no sound font. The package \"timgm6mb-soundfont\" brings one."
+                   : ": unable to decode MIDI file.";
     if (error == kSoundNoCodec && extension == ".wav")
         return " because the required codec (\"" + LWaveFormatName(path) + "\") is not installed.";
     if (error == kSoundNoCodec)

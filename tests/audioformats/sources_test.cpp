@@ -38,6 +38,7 @@ constexpr const char* kInput =
 constexpr File kFiles[] = {
     {"WAVE.WAV", "cp in.wav WAVE.WAV"},
     {"plain.raw", "sox in.wav plain.raw"}, // in the format that is stored
+    {"free.flac", "flac -s in.wav -o free.flac"},
     {"alac.m4a", "ffmpeg -i in.wav -c:a alac alac.m4a"},
     {"pack.wv", "ffmpeg -i in.wav pack.wv"},
     {"pcm.caf", "ffmpeg -i in.wav pcm.caf"},
@@ -237,8 +238,9 @@ static void Break(const std::string& path)
 
 TEST_F(OtherAudioFiles, TellThatReadingHasFailedOnTheWay)
 {
-    Make("sox -n -r 48000 -b 16 in.wav synth 30 whitenoise gain -6 && ffmpeg -i in.wav long.wv");
-    for (const std::string name : {"in.wav", "long.wv"}) {
+    Make("sox -n -r 48000 -b 16 in.wav synth 30 whitenoise gain -6 && ffmpeg -i in.wav long.wv && "
+         "ffmpeg -i in.wav long.flac");
+    for (const std::string name : {"in.wav", "long.wv", "long.flac"}) {
         SCOPED_TRACE(name);
         LSoundSource source;
         ASSERT_EQ(LOpenAudioFileSource(source, m_folder / name, m_progress), LTaskResult::Done);
