@@ -92,6 +92,9 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
             SetNormalizeLevel(kNormalizeLevels[item]);
         break;
     }
+    case kAspectChosen:
+        StoreAspect();
+        break;
     case kFileSystemChosen:
         if (const int32_t item = PullDownGetSelection(kFileSystemList); item >= 0 && IsFamily(DiscFamily::Data))
             ChangeDiscType(GetDataType(GetDiskTypeClass(m_compilation->disk_type), DataFileSystem(item)));
@@ -179,6 +182,8 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
             SetNormalizeLevel(LSettings::GetInt32("Settings", "NormalizeLevel", 100));
         break;
     case kVideoSettingsCommand:
+        EditVideoSettings();
+        break;
     case kMp3SettingsCommand:
         TellNotYet("Converting audio and video files");
         break;

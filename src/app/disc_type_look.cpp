@@ -76,6 +76,7 @@ void MainDialog::ShowDiscType()
     StaticTextSetText(kPullDownLabel, kLabels[int(family)]);
     static constexpr const char* kTips[] = {
         "Use an ISO+Joliet Filesystem", "Use an Hybrid UDF + ISO+Joliet Filesystem", "Use a UDF Filesystem"};
+    ShowAspect();
     const auto file_system = int32_t(GetDiskTypeFacts(disk_type).file_system);
     PullDownSelect(kFileSystemList, file_system);
     SetItemToolTip(kFileSystemList, kTips[file_system], {});

@@ -111,6 +111,11 @@ private:
     void NewCompilation() override;
     void ShowChanges(); // of the compilation or the drive: in texts, and in what is enabled
     void UpdateCapacityText();
+
+    // How films are encoded.
+    void EditVideoSettings();
+    void ShowAspect();
+    void StoreAspect();
     void OnDriveChanged();
     bool IsFamily(DiscFamily family) const { return m_compilation->Family() == family; }
     LFileSystemNode* NodeOf(LTreeItem item) const;

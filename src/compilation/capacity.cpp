@@ -1,8 +1,8 @@
 #include "compilation/capacity.h"
 
+#include "compilation/disc_types.h"
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/media_types.h"
-#include "foundation/settings/settings.h"
 #include "sound/sound_time.h"
 
 #include <algorithm>
@@ -55,18 +55,17 @@ struct FilmRate {
 
 FilmRate GetFilmRate(DiskType disk_type)
 {
-    const auto setting = [](const char* key, int64_t otherwise) {
-        return int64_t(LSettings::GetInt32("VideoOutput", key, int32_t(otherwise)));
-    };
+    const VideoOutputSettings settings = GetVideoSettings(disk_type);
     if (disk_type == kVideoDvd)
-        return {(setting("VOB_AverageBitrate", 4000) + setting("VOB_AudioBitrate", 96) + 200) * 1000, ""};
+        return {(settings.vob.average_bitrate + settings.vob.audio_bitrate + 200) * int64_t(1000), ""};
 
     constexpr int64_t kSoundAndRest = 5108000;
-    if (LSettings::GetString("VideoOutput", "M2TS_USE_QUALITY").starts_with("0"))
-        return {setting("M2TS_BITRATE", 20000) * 1000 + kSoundAndRest, "Custom"};
+    const QualitySettings& quality = settings.m2ts.video;
+    if (!quality.use_quality_scale)
+        return {quality.bitrate * int64_t(1000) + kSoundAndRest, "Custom"};
     static constexpr FilmRate kQualities[] = {
         {2000000, "Lowest"}, {2000000, "Lowest"}, {5000000, "Lower"}, {10000000, "Normal"}, {20000000, "Highest"}};
-    const FilmRate& film = kQualities[std::clamp<int64_t>(setting("M2TS_CRF", 3), 0, 4)];
+    const FilmRate& film = kQualities[LKnownQuality(quality.quality_scale)];
     return {film.bits_per_second + kSoundAndRest, film.quality};
 }
 

@@ -123,6 +123,11 @@ void RememberDiscType(DiskType disk_type)
     LSettings::SetInt("Settings", kFamilySettings[int(GetDiscFamily(disk_type))].key, disk_type);
 }
 
+VideoOutputSettings GetVideoSettings(DiskType disk_type)
+{
+    return VideoOutputSettings(disk_type == kVideoBluRay ? VideoFormat::M2ts : VideoFormat::Vob);
+}
+
 DiscContent CreateEmptyDisc(DiskType disk_type)
 {
     DiscContent content;

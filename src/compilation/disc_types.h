@@ -2,6 +2,7 @@
 
 #include "compilation/compilation.h"
 #include "foundation/person.h"
+#include "video/settings/video_output_settings.h"
 
 // From one disc type to another. Keeps what the new type can hold; asks before something is lost, and tells what is.
 // Cancelled: everything is as it was.
@@ -10,6 +11,7 @@ LTaskResult ChangeDiscType(LPerson& person, Compilation& compilation, DiskType d
 DiskType GetLastDiscType(DiscFamily family); // the one last used
 void RememberDiscType(DiskType disk_type);
 DiscContent CreateEmptyDisc(DiskType disk_type);
+VideoOutputSettings GetVideoSettings(DiskType disk_type); // how the films of a disc are encoded
 
 // Everything below a folder that is no folder itself.
 std::vector<LFileSystemNode*> FilesBelow(const LFileSystemNode& folder);

@@ -84,7 +84,7 @@ void LComboBox::didChangeText()
 
 void LComboBox::didEndEditing()
 {
-    if (!text().empty())
+    if (!text().empty() && findItem(text()) < 0)
         addItem(text());
     if (!isOpen())
         sendCommandWithKey(*this, LCommandKeyEditEnd, LGetOwnerWindow(this));
@@ -103,8 +103,10 @@ void LWindowControls::ComboSetExtended(int32_t id, bool extended)
 
 void LWindowControls::ComboSetNumeric(int32_t id)
 {
-    if (auto* const combo = FindItem<LComboBox>(id))
-        LTakeNumbersOnly(*combo);
+    if (auto* const combo = FindItem<LComboBox>(id)) {
+        LTakeNumbersOnly(*combo, kAnyDecimals, [combo](std::string_view text) { return combo->findItem(text) >= 0; });
+        combo->stopCompleting();
+    }
 }
 
 void LWindowControls::ComboAddItems(int32_t id, std::span<const char* const> texts)

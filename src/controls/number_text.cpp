@@ -43,10 +43,12 @@ int32_t LNumberToInt(double value)
     return int32_t(std::clamp(value, double(INT32_MIN), double(INT32_MAX)));
 }
 
-void LTakeNumbersOnly(platform::TextField& field, int decimals)
+void LTakeNumbersOnly(platform::TextField& field, int decimals, std::function<bool(std::string_view text)> knows)
 {
     field.setValue(kTakesNumbersOnly, 1);
-    field.setFilter([decimals](const std::string& text) { return CanBecomeNumber(text, decimals); });
+    field.setFilter([decimals, knows = std::move(knows)](const std::string& text) {
+        return CanBecomeNumber(text, decimals) || (knows && knows(text));
+    });
 }
 
 bool LTakesNumbersOnly(const platform::TextField& field)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -17,6 +18,7 @@ std::string LNumberToText(double value, int decimals = kAnyDecimals); // no more
 int32_t LTextToInt(std::string_view text); // the number that it begins with, 0 without one
 int32_t LNumberToInt(double value);        // cut; the nearest there is when it is too large
 
-// From now on only what can become a number can be typed.
-void LTakeNumbersOnly(platform::TextField& field, int decimals = kAnyDecimals);
+// From now on only what can become a number can be typed, and the other texts that the field knows.
+void LTakeNumbersOnly(platform::TextField& field, int decimals = kAnyDecimals,
+    std::function<bool(std::string_view text)> knows = {});
 bool LTakesNumbersOnly(const platform::TextField& field);

@@ -38,7 +38,10 @@ QComboBox& boxOf(const ComboBox& view)
 ComboBox::ComboBox(const Rect& frame) : TextField(frame, makePeer())
 {
     QComboBox& box = boxOf(*this);
-    QObject::connect(&box, &QComboBox::activated, &box, [this] { didSelect(); });
+    QObject::connect(&box, &QComboBox::activated, &box, [this, &box] {
+        box.lineEdit()->selectAll(); // what is typed next takes its place
+        didSelect();
+    });
 }
 
 int ComboBox::addItem(const std::string& text, const Picture& picture, const Picture& selectedPicture)
@@ -76,6 +79,11 @@ void ComboBox::select(int row)
 int ComboBox::selectedRow() const
 {
     return boxOf(*this).currentIndex();
+}
+
+void ComboBox::stopCompleting()
+{
+    boxOf(*this).setCompleter(nullptr);
 }
 
 bool ComboBox::isOpen() const

@@ -19,6 +19,7 @@ public:
     std::string rowText(int row) const;
     void select(int row);    // takes its text over
     int selectedRow() const; // -1: none
+    void stopCompleting();   // what is typed stays as it is; at first a text of the list that begins like it is taken
 
     bool isOpen() const;
     virtual void didSelect() {}

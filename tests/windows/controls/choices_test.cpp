@@ -121,6 +121,37 @@ TEST_F(Choices, ComboBoxesKeepWhatIsTyped)
     EXPECT_EQ(window.ComboGetText(1), "a-f");
 }
 
+TEST_F(Choices, NumericComboBoxesTakeTheNumberThatIsTyped)
+{
+    window.CreateComboBoxAt(1, 10, 10, 200);
+    window.ComboSetExtended(1, true);
+    window.ComboSetNumeric(1);
+    window.ComboAddItems(1, std::vector{"High Quality", "4000", "2520"});
+    for (const auto& [typed, number] : {std::pair("400", "400"), {"25", "25"}, {"x7y", "7"}}) {
+        window.SetFocus(1);
+        window.SelectAllItemText(1);
+        desktop::type(*window.GetNativeWindow(), typed);
+        window.CommitText();
+        EXPECT_EQ(window.ComboGetText(1), number);
+    }
+    const int32_t count = window.ComboGetCount(1);
+    for (int i = 0; i < 3; i++) {
+        window.SetFocus(1);
+        window.CommitText();
+    }
+    EXPECT_EQ(window.ComboGetCount(1), count) << "the keyboard has only passed through";
+
+    // A name is chosen from the list; what is typed then takes its place.
+    window.SetFocus(1);
+    window.ComboSelect(1, 1);
+    Press(platform::kKeyUp);
+    EXPECT_EQ(window.ComboGetText(1), "High Quality");
+    desktop::type(*window.GetNativeWindow(), "x");
+    EXPECT_EQ(window.ComboGetText(1), "High Quality");
+    desktop::type(*window.GetNativeWindow(), "750");
+    EXPECT_EQ(window.ComboGetText(1), "750");
+}
+
 TEST_F(Choices, TrackBarsStandOnWholePositions)
 {
     window.CreateTrackBar(1);

@@ -1,0 +1,32 @@
+#include "app/main_dialog.h"
+#include "compilation/disc_types.h"
+#include "video/settingsui/show_settings.h"
+#include "windows/content_view.h"
+
+// The main window's part of the settings for films: the dialog, and the shape of the television in its list.
+
+enum : int32_t { kStandardTv, kWidescreenTv };
+
+void MainDialog::EditVideoSettings()
+{
+    VideoOutputSettings settings = GetVideoSettings(m_compilation->disk_type);
+    if (ShowVideoOutputSettingsDialog(ContentView(), settings))
+        ShowAspect(); // the defaults have one, too
+    UpdateCapacityText();
+}
+
+void MainDialog::ShowAspect()
+{
+    if (!IsFamily(DiscFamily::Video))
+        return;
+    const VideoOutputSettings settings = GetVideoSettings(m_compilation->disk_type);
+    const bool is_wide = m_compilation->disk_type == kVideoBluRay ? settings.m2ts.widescreen : settings.vob.widescreen;
+    PullDownSelect(kAspectList, is_wide ? kWidescreenTv : kStandardTv);
+}
+
+void MainDialog::StoreAspect()
+{
+    VideoOutputSettings settings = GetVideoSettings(m_compilation->disk_type);
+    settings.vob.widescreen = settings.m2ts.widescreen = PullDownGetSelection(kAspectList) != kStandardTv;
+    settings.Save();
+}

@@ -1,0 +1,154 @@
+#include "video/settingsui/show_settings.h"
+
+#include "controls/combo_box.h"
+#include "foundation/settings/settings.h"
+#include "platform/base/preferences.h"
+#include "platform/ui/pull_down.h"
+#include "support/desktop.h"
+#include "windows/content_view.h"
+#include "windows/dialogs/during_modal.h"
+#include "windows/window.h"
+
+#include <gmock/gmock.h>
+#include <map>
+
+namespace {
+
+using Texts = std::map<std::string, std::string>;
+
+constexpr const char* kClick = "";
+
+struct Change {
+    std::string line; // as a screen reader names the control
+    std::string to;   // chosen from its list, or typed
+};
+
+struct Case {
+    const char* what;
+    VideoFormat format;
+    Texts stored;
+    std::vector<Change> changes;
+    Texts changed = {}; // afterwards, beside the defaults
+    std::string refused = {}; // the line whose field has the keyboard then
+};
+
+platform::View* Find(const platform::View& view, const std::string& line)
+{
+    for (const auto& inner : view.subviews()) {
+        const bool is_control = dynamic_cast<platform::Button*>(inner.get()) ||
+                                dynamic_cast<platform::TextField*>(inner.get()) ||
+                                dynamic_cast<platform::PullDown*>(inner.get());
+        if (is_control && desktop::spokenName(*inner) == line)
+            return inner.get();
+        if (platform::View* const deeper = Find(*inner, line))
+            return deeper;
+    }
+    return nullptr;
+}
+
+void Make(platform::Window& dialog, const Change& change)
+{
+    LWindow& window = *LGetOwnerWindow(dialog.contentView());
+    platform::View* const control = Find(*dialog.contentView(), change.line);
+    ASSERT_TRUE(control) << change.line;
+    if (change.to == kClick)
+        return desktop::click(dialog, control->toWindow(platform::Point{12, control->frame().height / 2}));
+    const auto id = int32_t(control->tag());
+    if (auto* const combo = dynamic_cast<LComboBox*>(control); combo && combo->findItem(change.to) >= 0)
+        return window.ComboSelect(id, combo->findItem(change.to));
+    if (dynamic_cast<platform::PullDown*>(control)) {
+        window.PullDownSelectText(id, change.to);
+        EXPECT_EQ(window.PullDownGetSelectedText(id), change.to);
+        return;
+    }
+    window.SetFocus(id);
+    window.SelectAllItemText(id);
+    desktop::type(dialog, change.to);
+}
+
+// The whole section.
+Texts Stored()
+{
+    Texts texts;
+    for (const std::string& key : platform::preferenceKeys("com.tavrinsoftware.orvelle"))
+        if (const std::string name = key.substr(key.find('/') + 1); key.starts_with("VideoOutput"))
+            texts[name] = LSettings::GetString(VideoOutputSettings::kSection, name);
+    return texts;
+}
+
+// A person opens the dialog, changes lines, presses OK, and Cancel when the dialog is still open.
+class FilmSettings : public testing::TestWithParam<Case> {};
+
+} // namespace
+
+TEST_P(FilmSettings, AreStoredAsChosen)
+{
+    platform::Application::shared();
+    const Case& c = GetParam();
+    VideoOutputSettings settings(c.format);
+    settings.SetDefaults();
+    settings.Save();
+    LSettings::SetStrings(VideoOutputSettings::kSection, c.stored);
+    const Texts before = Stored();
+
+    settings.Load();
+    std::string focused;
+    WhenModal([&](platform::Window& dialog) {
+        for (const Change& change : c.changes)
+            Make(dialog, change);
+        Press(dialog, "OK");
+        desktop::handleEvents();
+        if (platform::Application::shared().modalWindow() != &dialog)
+            return;
+        const platform::View* const control = Find(*dialog.contentView(), c.refused);
+        const bool is_focused =
+            control && LGetOwnerWindow(dialog.contentView())->IsItemFocused(int32_t(control->tag()));
+        focused = is_focused ? c.refused : "another one";
+        Press(dialog, "Cancel");
+    });
+    EXPECT_EQ(ShowVideoOutputSettingsDialog(nullptr, settings), c.refused.empty());
+    EXPECT_EQ(focused, c.refused);
+
+    Texts expected = before;
+    for (const auto& [key, value] : c.changed)
+        expected[key] = value;
+    EXPECT_EQ(Stored(), expected);
+}
+
+constexpr const char* kCustom = "Custom settings (may produce a non-compliant DVD)";
+constexpr const char* kAverage = "Average Video Bitrate:";
+constexpr const char* kMaximum = "Maximum Video Bitrate:";
+constexpr const char* kFilmQuality = "Video Quality/Bitrate (kbps):";
+
+INSTANTIATE_TEST_SUITE_P(Each, FilmSettings,
+    testing::Values(
+        Case{"DvdStaysAsItIs", VideoFormat::Vob, {{"VOB_PAL", "1"}, {"VOB_AudioBitrate", "192"}}, {}},
+        Case{"DvdOfMediumQuality", VideoFormat::Vob, {},
+            {{"PAL", kClick}, {"Medium Quality (faster encoding and moderate size)", kClick}},
+            {{"VOB_PAL", "1"}, {"VOB_Quality", "1"}, {"VOB_MaximumBitrate", "4000"}, {"VOB_AverageBitrate", "1150"}}},
+        Case{"DvdOfOnesOwn", VideoFormat::Vob, {},
+            {{kCustom, kClick}, {kMaximum, "2520"}, {kAverage, "400"}, {"Audio Bitrate:", "256"},
+                {"Two Pass Encoding", kClick}, {"Interlaced Video", kClick}},
+            {{"VOB_Quality", "2"}, {"VOB_MaximumBitrate", "2520"}, {"VOB_AverageBitrate", "400"},
+                {"VOB_AudioBitrate", "256"}, {"VOB_TwoPass", "1"}, {"VOB_Interlaced", "1"}}},
+        Case{"DvdWithEqualBitrates", VideoFormat::Vob, {},
+            {{kCustom, kClick}, {kMaximum, "1150"}, {kAverage, "1150"}},
+            {{"VOB_Quality", "2"}, {"VOB_MaximumBitrate", "1150"}, {"VOB_AverageBitrate", "1150"}}},
+        Case{"DvdTooSmall", VideoFormat::Vob, {}, {{"PAL", kClick}, {kCustom, kClick}, {kAverage, "23"}}, {}, kAverage},
+        Case{"DvdTooLarge", VideoFormat::Vob, {}, {{kCustom, kClick}, {kMaximum, "9001"}}, {}, kMaximum},
+        Case{"DvdAverageAboveMaximum", VideoFormat::Vob, {},
+            {{kCustom, kClick}, {kAverage, "5000"}, {kMaximum, "4000"}}, {}, kAverage},
+        Case{"DvdDefaults", VideoFormat::Vob,
+            {{"VOB_PAL", "1"}, {"VOB_Quality", "2"}, {"VOB_MaximumBitrate", "500"}, {"VOB_WideScreen", "1"}},
+            {{"Restore Defaults", kClick}},
+            {{"VOB_PAL", "0"}, {"VOB_Quality", "0"}, {"VOB_MaximumBitrate", "9000"}, {"VOB_WideScreen", "0"}}},
+        Case{"BlurayByName", VideoFormat::M2ts, {},
+            {{kFilmQuality, "Medium Quality / Average Filesize"}, {"Interlaced, 25fps", kClick}},
+            {{"M2TS_CRF", "2"}, {"M2TS_FrameRate", "3"}}},
+        Case{"BlurayByBitrate", VideoFormat::M2ts, {}, {{kFilmQuality, "7500"}},
+            {{"M2TS_USE_QUALITY", "0"}, {"M2TS_BITRATE", "7500"}}},
+        Case{"BlurayKeepsAnOddBitrate", VideoFormat::M2ts, {{"M2TS_USE_QUALITY", "0"}, {"M2TS_BITRATE", "3000"}}, {}},
+        Case{"BlurayWithoutBitrate", VideoFormat::M2ts, {}, {{"Interlaced, 30fps", kClick}, {kFilmQuality, "0"}}, {},
+            kFilmQuality},
+        Case{"BlurayTooLarge", VideoFormat::M2ts, {}, {{kFilmQuality, "60000"}}, {}, kFilmQuality}),
+    [](const auto& each) { return each.param.what; });
