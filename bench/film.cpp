@@ -1,9 +1,11 @@
 // Writes a film as it goes onto a disc, and tells how long that took:
 //
 //     bench_film film.mp4 VTS_01_1.VOB [pal|ntsc] [4:3|16:9] [average=6000] [maximum=9000] [sound=192] [passes=2]
+//     bench_film film.mp4 00001.m2ts [4:3|16:9] [average=20000]
 //
-// A long film goes on in VTS_01_2.VOB and so forth, in the same folder.
+// A long film goes on in VTS_01_2.VOB and so forth, in the same folder. The second line is for Blu-ray discs.
 
+#include "foundation/files/paths.h"
 #include "media/reader/open_media.h"
 #include "video/conversion/film_file.h"
 #include "video/sources/constant_frame_rate.h"
@@ -29,9 +31,9 @@ struct Wishes {
         if (name == "pal" || name == "ntsc")
             vob.pal = name == "pal";
         else if (name == "4:3" || name == "16:9")
-            vob.widescreen = name == "16:9";
+            vob.widescreen = settings.m2ts.widescreen = name == "16:9";
         else if (name == "average")
-            vob.average_bitrate = value;
+            vob.average_bitrate = settings.m2ts.video.bitrate = value;
         else if (name == "maximum")
             vob.max_bitrate = value;
         else if (name == "sound")
@@ -53,7 +55,10 @@ LTaskResult WriteFilm(LTaskProgress& progress, const std::string& film, const st
 {
     VideoConversionJob job;
     OpenMediaSources(progress, film, job.film.video, job.film.sound);
-    job.film.video = CreateConstantFrameRateSource(job.film.video, settings.vob.GetFrameRate());
+    const double frame_rate = settings.format == VideoFormat::Vob
+                                  ? settings.vob.GetFrameRate()
+                                  : settings.m2ts.FindFrameRate(job.film.video->GetDescription().frameRate);
+    job.film.video = CreateConstantFrameRateSource(job.film.video, frame_rate);
     LTaskResult result = OpenEncodingPipeline(progress, job, settings, MakeFilmFileOpener(path, extras));
     if (result == LTaskResult::Done)
         result = RunVideoConversion(progress, job);
@@ -67,9 +72,11 @@ LTaskResult WriteFilm(LTaskProgress& progress, const std::string& film, const st
 int main(int count, char** words)
 {
     Wishes wishes;
-    wishes.settings.format = VideoFormat::Vob;
-    wishes.settings.disc_file.vob_mask = "VTS_%.2d_%.1d.VOB";
     bool is_clear = count >= 3;
+    const bool is_bluray = is_clear && LGetFileExtension(words[2]) == ".m2ts";
+    wishes.settings.format = is_bluray ? VideoFormat::M2ts : VideoFormat::Vob;
+    wishes.settings.disc_file.vob_mask = "VTS_%.2d_%.1d.VOB";
+    wishes.settings.m2ts.video = {.use_quality_scale = false, .bitrate = 10'000};
     for (int i = 3; i < count; i++)
         is_clear = is_clear && wishes.Take(words[i]);
     if (!is_clear) {

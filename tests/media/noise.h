@@ -1,6 +1,6 @@
 #pragma once
 
-#include "video/sources/video_frame.h"
+#include "video/sources/video_source.h"
 
 #include <random>
 

@@ -1,14 +1,13 @@
 #include "media/dvd/dvd_program_stream_writer.h"
 
-#include "foundation/big_endian.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/format.h"
+#include "media/time_stamps.h"
 
 #include <algorithm>
 
 using dvd::PacketHeader;
 
-static constexpr int64_t kTicksPerTime = 300; // of the clock, for one of a time stamp
 static constexpr int64_t kStartTime = 18'000; // so that the first picture is there when it is to be shown
 static constexpr int64_t kMostAhead = 63'000; // 0.7 s
 static constexpr uint8_t kVideoBuffer = 232;  // KB
@@ -22,10 +21,9 @@ DvdProgramStreamWriter::DvdProgramStreamWriter(OutputFileSink& sink, const std::
 {
 }
 
-int64_t DvdProgramStreamWriter::FindTime(int64_t time, LRational time_base) const
+static int64_t FindTime(int64_t time, LRational time_base)
 {
-    const int64_t dividend = time * time_base.num * 90'000;
-    return (dividend + (dividend < 0 ? -time_base.den : time_base.den) / 2) / time_base.den + kStartTime;
+    return FindTimeStamp(time, time_base) + kStartTime;
 }
 
 bool DvdProgramStreamWriter::WritePacket(const EncodedPacket& packet, int stream)
@@ -120,17 +118,17 @@ void DvdProgramStreamWriter::WaitForRoom(size_t byte_count)
         m_bytes_in_player -= m_in_player.front().second;
         m_in_player.pop_front();
     };
-    while (!m_in_player.empty() && m_in_player.front().first * kTicksPerTime <= m_clock)
+    while (!m_in_player.empty() && m_in_player.front().first * kClockTicksPerTimeStamp <= m_clock)
         leave();
     while (!m_in_player.empty() && m_bytes_in_player + byte_count > kVideoBuffer * 1024) {
-        m_clock = std::max(m_clock, m_in_player.front().first * kTicksPerTime);
+        m_clock = std::max(m_clock, m_in_player.front().first * kClockTicksPerTimeStamp);
         leave();
     }
 }
 
 void DvdProgramStreamWriter::WaitUntilDue(int64_t time)
 {
-    m_clock = std::max(m_clock, (time - kMostAhead) * kTicksPerTime);
+    m_clock = std::max(m_clock, (time - kMostAhead) * kClockTicksPerTimeStamp);
 }
 
 void DvdProgramStreamWriter::WriteSound(const EncodedPacket& packet)

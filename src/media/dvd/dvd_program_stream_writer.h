@@ -13,8 +13,6 @@
 // Each pack carries the moment when it goes to the player. It leaves as soon as the player's buffer has room.
 class DvdProgramStreamWriter : public ContainerWriter {
 public:
-    enum Stream { kVideo = 1, kAudio = 2, kFirstSubPicture = 3 };
-
     struct Names {
         int32_t vob_number = 1;
         std::string mask; // names the parts of a long film by number and part; a film without it has one file
@@ -41,7 +39,6 @@ private:
         int64_t time;
     };
 
-    int64_t FindTime(int64_t time, LRational time_base) const;
     void WritePicture(const EncodedPacket& packet);
     void WriteSound(const EncodedPacket& packet);
     void WriteSubPicture(const EncodedPacket& packet, int number);

@@ -1,6 +1,6 @@
 #include "media/dvd/packs.h"
 
-#include "foundation/big_endian.h"
+#include "media/time_stamps.h"
 
 #include <algorithm>
 
@@ -8,17 +8,7 @@ namespace dvd {
 
 namespace {
 
-constexpr size_t kTimeSize = 5;
 constexpr size_t kSmallestPadding = 6; // the bytes before a padding packet's own
-
-// 33 bits in three pieces, each followed by a marker.
-uint8_t* WriteTime(uint8_t* out, uint8_t kind, int64_t time)
-{
-    out[0] = kind << 4 | (time >> 30 & 7) << 1 | 1;
-    WriteBig16(out + 1, (time >> 15 & 0x7FFF) << 1 | 1);
-    WriteBig16(out + 3, (time & 0x7FFF) << 1 | 1);
-    return out + kTimeSize;
-}
 
 uint8_t* WritePacketHeader(uint8_t* out, const PacketHeader& header, size_t data_size)
 {
@@ -31,9 +21,9 @@ uint8_t* WritePacketHeader(uint8_t* out, const PacketHeader& header, size_t data
     out[8] = end_of_own - kPlainHeaderSize;
     uint8_t* next = out + kPlainHeaderSize;
     if (header.pts)
-        next = WriteTime(next, header.dts ? 3 : 2, *header.pts);
+        next = WriteTimeStamp(next, header.dts ? 3 : 2, *header.pts);
     if (header.dts)
-        next = WriteTime(next, 1, *header.dts);
+        next = WriteTimeStamp(next, 1, *header.dts);
     if (header.buffer_kilobytes)
         next = std::ranges::copy(extension, next).out;
     next = std::fill_n(next, header.stuffing, 0xFF);
@@ -44,8 +34,8 @@ uint8_t* WritePacketHeader(uint8_t* out, const PacketHeader& header, size_t data
 
 size_t PacketHeader::GetSize() const
 {
-    return kPlainHeaderSize + (pts ? kTimeSize : 0) + (dts ? kTimeSize : 0) + (buffer_kilobytes ? 3 : 0) + stuffing +
-           private_head.size();
+    return kPlainHeaderSize + (pts ? kTimeStampSize : 0) + (dts ? kTimeStampSize : 0) + (buffer_kilobytes ? 3 : 0) +
+           stuffing + private_head.size();
 }
 
 void WritePackHeader(uint8_t* pack, int64_t clock)

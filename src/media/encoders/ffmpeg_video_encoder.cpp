@@ -6,6 +6,7 @@
 #include "platform/ffmpeg/ffmpeg.h"
 
 #include <cmath>
+#include <deque>
 #include <optional>
 
 using platform::FFmpegPtr;
@@ -20,7 +21,8 @@ struct FFmpegVideoEncoder::Parts {
     std::string stats_for_second_pass;          // the encoder writes into them
     bool is_interlaced = false;
     bool is_flushed = false;
-    int64_t last_step = INT64_MIN; // the time of the last picture
+    int64_t last_step = INT64_MIN;         // the time of the last picture
+    std::deque<int64_t> wanted_key_frames; // their times, until they are encoded
 };
 
 FFmpegVideoEncoder::FFmpegVideoEncoder() : m(new Parts) {}
@@ -115,7 +117,7 @@ static void ReturnPicture(void* picture, uint8_t*)
 bool FFmpegVideoEncoder::Encode(LVideoFrame& frame)
 {
     const int64_t step = CountSteps(frame.GetTime(), GetTimeBase());
-    return Encode(SharePicture(frame), step);
+    return Encode(SharePicture(frame), step, frame.GetFlags() & LVideoFrame::kWantsKeyFrame);
 }
 
 bool FFmpegVideoEncoder::Encode(SharedPicture picture, int64_t step, bool is_key_frame)
@@ -129,6 +131,8 @@ bool FFmpegVideoEncoder::Encode(SharedPicture picture, int64_t step, bool is_key
     if (step <= m->last_step)
         return true;
     m->last_step = step;
+    if (is_key_frame)
+        m->wanted_key_frames.push_back(step);
 
     AVFrame& frame = *m->frame;
     frame.format = m->codec->pix_fmt;
@@ -185,6 +189,10 @@ bool FFmpegVideoEncoder::GetPacket(EncodedPacket& packet)
     packet.dts = made.dts;
     packet.timeBase = GetTimeBase();
     packet.flags = FindFlags(*m->ffmpeg, made);
+    if (!m->wanted_key_frames.empty() && m->wanted_key_frames.front() == made.pts) {
+        packet.flags |= EncodedPacket::kWantedKeyFrame;
+        m->wanted_key_frames.pop_front();
+    }
     packet.data.assign(made.data, made.data + made.size);
     m->ffmpeg->av_packet_unref(m->packet.get());
     return true;

@@ -2,12 +2,13 @@
 
 #include "media/output/encoded_packet.h"
 
-// Puts encoded pictures and sound together in a file: an OutputFileSink, which also knows why a write has failed. What
-// a writer's streams are numbered is its own matter.
+// Puts encoded pictures and sound together in a file: an OutputFileSink, which also knows why a write has failed.
 //
 // A writer that goes without Finish was given up. It has nothing to clean up, the sink does that.
 class ContainerWriter {
 public:
+    enum Stream { kVideo = 1, kAudio = 2, kFirstSubPicture = 3 };
+
     virtual ~ContainerWriter() = default;
 
     virtual bool WriteHeader() { return true; } // before the first packet

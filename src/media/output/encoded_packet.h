@@ -11,7 +11,8 @@ struct EncodedPacket {
 
     static constexpr uint32_t kKeyFrame = 1; // decoding can begin here: an I picture, any piece of sound
     static constexpr uint32_t kPPicture = 2;
-    static constexpr uint32_t kBPicture = 4; // no other picture needs it
+    static constexpr uint32_t kBPicture = 4;       // no other picture needs it
+    static constexpr uint32_t kWantedKeyFrame = 8; // its picture has asked for it, as at a chapter
 
     int64_t pts = kNoTime; // when it is shown or heard, in steps of the time base
     int64_t dts = kNoTime; // when it is decoded

@@ -1,12 +1,15 @@
 #include "media/output/encoder_output.h"
 
+#include "media/bluray/ts_muxer.h"
 #include "media/dvd/dvd_program_stream_writer.h"
+#include "media/encoders/bluray_sound_encoder.h"
+#include "media/encoders/bluray_video_encoder.h"
 #include "media/encoders/dvd_video_encoder.h"
 #include "media/encoders/ffmpeg_audio_encoder.h"
 
 #include <algorithm>
 
-// Seconds by which sound goes before the pictures, because a pack of it is full only after a while.
+// Seconds by which a DVD's sound goes before the pictures, because a pack of it is full only after a while.
 static constexpr double kSoundAhead = 0.25;
 
 // Kilobits per second that a DVD has for pictures and sound together. With more, pictures would come too late.
@@ -17,17 +20,30 @@ static constexpr double kLongestWait = 2;
 
 bool IsEncoderOutputFormat(const VideoOutputSettings& settings)
 {
-    return settings.format == VideoFormat::Vob && settings.vob.video_codec == kCodecMpeg2;
+    const VideoOutputSettings::M2ts& m2ts = settings.m2ts;
+    switch (settings.format) {
+    case VideoFormat::Vob:
+        return settings.vob.video_codec == kCodecMpeg2;
+    case VideoFormat::M2ts:
+        return m2ts.bdav ? m2ts.video_codec == kCodecH264 && m2ts.audio_codec == kCodecPcmBluray
+                         : m2ts.video_codec == kCodecMpeg2 && m2ts.audio_codec == kCodecAc3;
+    default:
+        return false;
+    }
 }
 
 EncoderOutput::EncoderOutput(const std::string& path, const VideoOutputSettings& settings, const FilmExtras& extras)
-    : m_settings(settings), m_extras(extras)
+    : m_settings(settings), m_extras(extras), m_sound_ahead(settings.format == VideoFormat::Vob ? kSoundAhead : 0)
 {
     if (extras.pass == 1)
         return;
     m_sink = std::make_unique<OutputFileSink>(path, extras.progress);
     if (m_sink->HasFailed())
         Fail(m_sink->GetFailureReason());
+    if (settings.format == VideoFormat::M2ts) {
+        m_writer = std::make_unique<TsMuxer>(*m_sink, path, settings, extras.clip);
+        return;
+    }
     const DvdProgramStreamWriter::Names names = {settings.disc_file.vob_number, settings.disc_file.vob_mask};
     m_writer = std::make_unique<DvdProgramStreamWriter>(*m_sink, path, names);
 }
@@ -41,9 +57,26 @@ bool EncoderOutput::Fail(const std::string& reason)
     return false;
 }
 
+template<class Encoder, class Place, class... Wishes>
+bool EncoderOutput::Open(Place& place, const Wishes&... wishes)
+{
+    auto encoder = std::make_unique<Encoder>();
+    if (!encoder->Open(wishes...))
+        return Fail(encoder->GetFailureReason());
+    place = std::move(encoder);
+    return true;
+}
+
 bool EncoderOutput::OpenVideo(LVideoDescription& film)
 {
     film.format.SetFormatAndSize(LPixelFormat::YUV420, film.format.width, film.format.height);
+    const bool is_open = m_settings.format == VideoFormat::Vob ? OpenDvdVideo(film) : OpenTransportVideo(film);
+    return is_open && m_failure_reason.empty() &&
+           (!m_writer || m_writer->WriteHeader() || Fail(m_sink->GetFailureReason()));
+}
+
+bool EncoderOutput::OpenDvdVideo(LVideoDescription& film)
+{
     film.frameRate = m_settings.vob.GetFrameRate();
     const int most = std::min(kDvdBitrate - m_settings.vob.audio_bitrate, Mpeg2Settings::kHighestBitrate);
     const int average = std::min(m_settings.vob.average_bitrate, most);
@@ -52,20 +85,26 @@ bool EncoderOutput::OpenVideo(LVideoDescription& film)
         .is_interlaced = m_settings.vob.interlaced,
         .pass = m_extras.pass,
         .stats = m_extras.stats};
-    auto encoder = std::make_unique<DvdVideoEncoder>();
-    if (!encoder->Open(film, settings))
-        return Fail(encoder->GetFailureReason());
-    m_video = std::move(encoder);
-    return m_failure_reason.empty() && (!m_writer || m_writer->WriteHeader() || Fail(m_sink->GetFailureReason()));
+    return Open<DvdVideoEncoder>(m_video, film, settings);
+}
+
+bool EncoderOutput::OpenTransportVideo(LVideoDescription& film)
+{
+    film.frameRate = m_settings.m2ts.FindFrameRate(film.frameRate);
+    const int average = m_settings.m2ts.GetVideoBitrate();
+    if (m_settings.m2ts.bdav)
+        return Open<BlurayVideoEncoder>(m_video, film, average);
+    const Mpeg2Settings settings = {.average_bitrate = std::min(average, Mpeg2Settings::kHighestBitrate),
+        .max_bitrate = Mpeg2Settings::kHighestBitrate,
+        .is_dvd = false};
+    return Open<FFmpegMpeg2Encoder>(m_video, film, settings);
 }
 
 bool EncoderOutput::OpenSound(int32_t sample_rate, uint8_t channels, int32_t kilobits_per_second)
 {
-    auto encoder = std::make_unique<FFmpegAudioEncoder>();
-    if (!encoder->Open("ac3", sample_rate, channels, kilobits_per_second))
-        return Fail(encoder->GetFailureReason());
-    m_sound = std::move(encoder);
-    return true;
+    if (m_settings.format == VideoFormat::M2ts && m_settings.m2ts.bdav)
+        return Open<BluraySoundEncoder>(m_sound, sample_rate, channels);
+    return Open<FFmpegAudioEncoder>(m_sound, "ac3", sample_rate, channels, kilobits_per_second);
 }
 
 static double FindSeconds(int64_t time, LRational time_base)
@@ -94,7 +133,7 @@ void EncoderOutput::AskForSubPictures(int64_t time)
             packet.timeBase = {1, 1000};
             const double seconds = double(time) / 1000;
             const auto later = std::ranges::upper_bound(m_sounds, seconds, {}, &WaitingPacket::time);
-            m_sounds.insert(later, {DvdProgramStreamWriter::kFirstSubPicture + stream, seconds, std::move(packet)});
+            m_sounds.insert(later, {ContainerWriter::kFirstSubPicture + stream, seconds, std::move(packet)});
         }
     }
 }
@@ -105,7 +144,7 @@ bool EncoderOutput::TakeVideoPackets()
     while (m_video->GetPacket(packet)) {
         if (m_writer) {
             const double time = FindSeconds(packet.dts, packet.timeBase);
-            m_pictures.push_back({DvdProgramStreamWriter::kVideo, time, std::move(packet)});
+            m_pictures.push_back({ContainerWriter::kVideo, time, std::move(packet)});
         }
     }
     return m_video->GetFailureReason().empty() || Fail(m_video->GetFailureReason());
@@ -124,7 +163,7 @@ bool EncoderOutput::TakeSoundPackets()
     while (m_sound->GetPacket(packet)) {
         m_sound_end = FindSeconds(packet.pts, packet.timeBase);
         if (m_writer)
-            m_sounds.push_back({DvdProgramStreamWriter::kAudio, m_sound_end, std::move(packet)});
+            m_sounds.push_back({ContainerWriter::kAudio, m_sound_end, std::move(packet)});
     }
     return m_sound->GetFailureReason().empty() || Fail(m_sound->GetFailureReason());
 }
@@ -139,7 +178,7 @@ bool EncoderOutput::FinishAudio()
 bool EncoderOutput::WriteInOrder(bool is_last)
 {
     while (!m_pictures.empty()) {
-        const double sound_needed = m_pictures.front().time + kSoundAhead;
+        const double sound_needed = m_pictures.front().time + m_sound_ahead;
         const bool is_sound_there = !m_sound || m_has_sound_ended || m_sound_end >= sound_needed ||
                                     m_pictures.back().time > m_pictures.front().time + kLongestWait;
         if (!is_last && !is_sound_there)

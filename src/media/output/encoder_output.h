@@ -52,6 +52,10 @@ private:
     };
 
     bool Fail(const std::string& reason);
+    template<class Encoder, class Place, class... Wishes>
+    bool Open(Place& place, const Wishes&... wishes);
+    bool OpenDvdVideo(LVideoDescription& film);
+    bool OpenTransportVideo(LVideoDescription& film);
     bool TakeVideoPackets();
     bool TakeSoundPackets();
     void AskForSubPictures(int64_t time);
@@ -60,6 +64,7 @@ private:
 
     const VideoOutputSettings m_settings;
     const FilmExtras m_extras;
+    const double m_sound_ahead; // seconds
     std::string m_failure_reason;
 
     std::unique_ptr<OutputFileSink> m_sink;

@@ -104,7 +104,8 @@ std::optional<EncoderParams> VideoOutputSettings::GetEncoderParams() const
         params.video_codec = m2ts.video_codec;
         params.audio_codec = m2ts.audio_codec;
         params.video = m2ts.video;
-        params.sample_rate = 96000;
+        params.sample_rate = m2ts.audio_codec == kCodecAc3 ? 48000 : 96000;
+        params.audio_bitrate = m2ts.audio_codec == kCodecAc3 ? 192 : 0;
         params.channels = 2;
         break;
     case VideoFormat::Hls:

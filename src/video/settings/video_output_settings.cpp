@@ -318,6 +318,12 @@ double VideoOutputSettings::M2ts::FindFrameRate(double film_rate) const
     }
 }
 
+int32_t VideoOutputSettings::M2ts::GetVideoBitrate() const
+{
+    constexpr int32_t kBitrates[] = {2000, 2000, 5000, 10'000, 20'000}; // of each quality
+    return video.use_quality_scale ? kBitrates[LKnownQuality(video.quality_scale)] : video.bitrate;
+}
+
 bool VideoOutputSettings::NeedsConstantFrameRate() const
 {
     switch (format) {

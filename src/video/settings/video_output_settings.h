@@ -177,6 +177,7 @@ struct VideoOutputSettings {
         int32_t frame_rate = 5; // 1 progressive 23.976, 3 interlaced 25, 4 interlaced 29.97, 5 as it suits the film
 
         double FindFrameRate(double film_rate) const;
+        int32_t GetVideoBitrate() const; // the average
     } m2ts;
 
     struct Hls {

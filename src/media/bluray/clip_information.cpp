@@ -1,0 +1,136 @@
+#include "media/bluray/clip_information.h"
+
+#include "media/bluray/ts_packet.h"
+
+namespace {
+
+constexpr uint8_t kH264 = 0x1B;
+constexpr uint8_t kLpcm = 0x80;
+
+// Each table begins with the length of what follows.
+void AddTable(BigEndianTable& file, const BigEndianTable& table)
+{
+    file.Add32(uint32_t(table.GetSize()));
+    file.Add(table);
+}
+
+BigEndianTable DescribeClip(const ClipInformation& clip)
+{
+    BigEndianTable table;
+    table.Add16(0);
+    table.Add8(1); // a stream of pictures and sound
+    table.Add8(1); // a film
+    table.Add32(0);
+    table.Add32(clip.bytes_per_second);
+    table.Add32(clip.packet_count);
+    table.AddZeros(128);
+    table.Add16(30);
+    table.Add8(0x80); // the next four bytes hold
+    table.AddText("HDMV");
+    table.AddZeros(25);
+    return table;
+}
+
+BigEndianTable DescribeTimes(const ClipInformation& clip)
+{
+    BigEndianTable table;
+    table.Add8(0);
+    table.Add8(1); // one arrival clock, from the first packet on
+    table.Add32(0);
+    table.Add8(1); // one system clock
+    table.Add8(0);
+    table.Add16(ts::kClockPid);
+    table.Add32(0);
+    table.Add32(clip.begin);
+    table.Add32(clip.end);
+    return table;
+}
+
+BigEndianTable DescribeStreams(const ClipInformation& clip)
+{
+    constexpr uint8_t kCodingSize = 21;
+    constexpr uint8_t kStereo96kHz = 0x34;
+    BigEndianTable table;
+    table.Add8(0);
+    table.Add8(1); // one program, from the first packet on
+    table.Add32(0);
+    table.Add16(ts::kPmtPid);
+    table.Add8(2);
+    table.Add8(0);
+
+    table.Add16(ts::kVideoPid);
+    table.Add8(kCodingSize);
+    table.Add8(kH264);
+    table.Add8(clip.video_format);
+    table.Add8(clip.is_wide ? 0x30 : 0x20);
+    table.AddZeros(kCodingSize - 3);
+
+    table.Add16(ts::kAudioPid);
+    table.Add8(kCodingSize);
+    table.Add8(kLpcm);
+    table.Add8(kStereo96kHz);
+    table.AddText("eng");
+    table.AddZeros(kCodingSize - 5);
+    return table;
+}
+
+// The map of key frames tells the upper bits of times and packets only where they change.
+BigEndianTable MapKeyFrames(const std::vector<ClipInformation::KeyFrame>& key_frames)
+{
+    constexpr uint64_t kPictures = 1;
+    BigEndianTable coarse;
+    BigEndianTable fine;
+    for (size_t i = 0; i < key_frames.size(); i++) {
+        const auto [time, packet] = key_frames[i];
+        if (i == 0 || key_frames[i - 1].time >> 20 != time >> 20 || key_frames[i - 1].packet >> 17 != packet >> 17) {
+            coarse.Add32(uint32_t(i << 14 | (time >> 19 & 0x3FFF)));
+            coarse.Add32(packet);
+        }
+        fine.Add32(uint32_t((time >> 9 & 0x7FF) << 17 | (packet & 0x1FFFF)));
+    }
+
+    BigEndianTable table;
+    table.Add16(1); // a map of key frames
+    table.Add8(0);
+    table.Add8(1); // of one stream
+    table.Add16(ts::kVideoPid);
+    const uint64_t counts = kPictures << 34 | coarse.GetSize() / 8 << 18 | key_frames.size();
+    table.Add16(uint32_t(counts >> 32));
+    table.Add32(uint32_t(counts));
+    table.Add32(14); // where this stream's part begins, behind the kind of the map
+    table.Add32(uint32_t(4 + coarse.GetSize()));
+    table.Add(coarse);
+    table.Add(fine);
+    return table;
+}
+
+} // namespace
+
+BigEndianTable ClipInformation::MakeFile() const
+{
+    constexpr size_t kPlaces = 8;
+    BigEndianTable file;
+    file.AddText("HDMV0100");
+    file.AddZeros(32);
+    AddTable(file, DescribeClip(*this));
+    size_t place = kPlaces;
+    for (const BigEndianTable& table : {DescribeTimes(*this), DescribeStreams(*this), MapKeyFrames(key_frames)}) {
+        file.Set32(place, uint32_t(file.GetSize()));
+        AddTable(file, table);
+        place += 4;
+    }
+    file.Set32(place, uint32_t(file.GetSize()));
+    AddTable(file, {}); // no marks
+    return file;
+}
+
+uint8_t EncodeBlurayVideoFormat(LRational time_base)
+{
+    constexpr uint8_t kProgressive = 0x60;
+    constexpr uint8_t kInterlaced = 0x40;
+    const uint8_t rate = time_base == LRational{1001, 24'000}   ? 1
+                         : time_base == LRational{1, 25}        ? 3
+                         : time_base == LRational{1001, 30'000} ? 4
+                                                                : 0;
+    return (time_base.num * 25 > time_base.den ? kProgressive : kInterlaced) | rate;
+}
