@@ -10,6 +10,10 @@
 #include "platform/optical/drives.h"
 #include "video/settings/video_output_settings.h"
 
+#include <cerrno>
+#include <cstring>
+#include <unistd.h>
+
 namespace {
 
 // The image lies beside the encoded films for a while.
@@ -20,7 +24,15 @@ uint64_t FindNeededSpace(const DiscContent& content, const BurnOrder& order)
     return SizeOnDisc(content) * (is_beside ? 2 : 1);
 }
 
-// Encoding takes long. Whatever is wrong with the disc in the drive is better known before.
+// Films may have been renamed, deleted or unplugged since they were added.
+BurnErrorCode FindMissingFilm(const DiscContent& content)
+{
+    for (const VideoTitleEntry& film : content.films)
+        if (access(film.path.c_str(), R_OK) != 0)
+            return BurnErrorCode(kFileUnreadable, LFormat("%s: %s", film.path, strerror(errno)));
+    return kNoErrors;
+}
+
 BurnErrorCode FindReasonAgainstDisc(const DiscContent& content, const BurnOrder& order)
 {
     const LDiscCapacity& disc = order.disc;
@@ -38,6 +50,17 @@ BurnErrorCode FindReasonAgainstDisc(const DiscContent& content, const BurnOrder&
                 kDiscAlreadyBurned, LFormat("%s lies on it. Copy it to the hard drive first", film.path));
     return kNoErrors;
 }
+
+// What a task tells of its failure, for the result.
+class Reasons : public LForwardingTaskProgress {
+public:
+    using LForwardingTaskProgress::LForwardingTaskProgress;
+    void ShowError(std::string_view text) override { m_text += (m_text.empty() ? "" : "\n") + std::string(text); }
+    const std::string& GetText() const { return m_text; }
+
+private:
+    std::string m_text;
+};
 
 } // namespace
 
@@ -82,9 +105,12 @@ BurnErrorCode AuthorVideoDisc(LPerson& person, const DiscContent& content, BurnO
         return kNoErrors;
     if (const std::optional<BurnErrorCode> reason = FindReasonNotToAuthor(person, content, order))
         return *reason;
-    if (!order.IsForImage())
-        if (const BurnErrorCode reason = FindReasonAgainstDisc(content, order); !(reason == kNoErrors))
-            return reason;
+    // Encoding takes long. What stands against the disc is better known before.
+    BurnErrorCode reason = FindMissingFilm(content);
+    if (reason == kNoErrors && !order.IsForImage())
+        reason = FindReasonAgainstDisc(content, order);
+    if (!(reason == kNoErrors))
+        return reason;
 
     const bool is_dvd = content.disk_type == kVideoDvd;
     author.Create(is_dvd ? LMovieAuthor::Kind::Dvd : LMovieAuthor::Kind::BluRay, LGetTempFolder(),
@@ -97,7 +123,14 @@ BurnErrorCode AuthorVideoDisc(LPerson& person, const DiscContent& content, BurnO
         return failure;
     }
     const LTaskResult result = person.Watch({.title = LFormat("Authoring %s", GetDiskTypeName(content.disk_type)),
-        .run = [&author](LTaskProgress& progress) { return RunAuthoring(progress, author); },
+        .run =
+            [&author](LTaskProgress& progress) {
+                Reasons reasons(progress);
+                const LTaskResult result = RunAuthoring(reasons, author);
+                if (author.result.message.empty())
+                    author.result.message = reasons.GetText();
+                return result;
+            },
         .tells_time_left = true,
         .stop_question = "Are you sure you wish to cancel, any disc may be unusable?"});
     if (result == LTaskResult::Failed && author.result == kNoErrors)

@@ -12,6 +12,14 @@
 
 static constexpr const char* kTitleVobs = "VTS_%.2d_%.1d.VOB";
 
+static double FindWholeWork(const LMovieManager& movie)
+{
+    double work = FindMenuWork(movie.GetDiscTitleSet());
+    for (const AuthoringItem& title : movie.GetTitles())
+        work += FindFilmWork(title) + FindMenuWork(title);
+    return work;
+}
+
 static VideoOutputSettings LoadSettings(const std::string& section)
 {
     VideoOutputSettings settings;
@@ -47,9 +55,11 @@ LTaskResult DvdAuthor::Run(LTaskProgress& progress)
     if (m_keeps_vob_files)
         RemoveOldTables();
     progress.SetText("Authoring Video DVD", 0);
+    DiscSteps steps(progress, FindWholeWork(m_movie));
     m_title_sets.resize(titles.size());
     for (int number = 1; number <= int(titles.size()); number++) {
-        const LTaskResult result = MakeTitle(progress, number);
+        StepProgress step = steps.Begin(FindFilmWork(titles[number - 1]));
+        const LTaskResult result = MakeTitle(step, number);
         if (result != LTaskResult::Done)
             return result;
     }
@@ -57,7 +67,7 @@ LTaskResult DvdAuthor::Run(LTaskProgress& progress)
     for (const DvdTitleSet& title_set : m_title_sets)
         chapter_counts.push_back(int(title_set.chain.cells.size()));
     DvdNavigation navigation(m_movie, chapter_counts);
-    const LTaskResult result = MakeMenus(progress, navigation);
+    const LTaskResult result = MakeMenus(steps, navigation);
     if (result != LTaskResult::Done)
         return result;
     progress.SetText("Authoring Video DVD", 0);
@@ -76,13 +86,15 @@ void DvdAuthor::RemoveOldTables() const
 
 LTaskResult DvdAuthor::MakeTitle(LTaskProgress& progress, int number)
 {
+    constexpr double kEncoding = 0.97; // of the time
     const AuthoringItem& title = m_movie.GetTitles()[number - 1];
     DvdTitleSet& title_set = m_title_sets[number - 1];
     EncodeTitleJob job = {title.items, {m_folder, kTitleVobs, number}, m_settings};
     if (m_keeps_vob_files) {
         TakeFinishedTitle(job);
     } else {
-        const LTaskResult encoded = EncodeTitle(progress, job);
+        StepProgress encoding(progress, 0, kEncoding);
+        const LTaskResult encoded = EncodeTitle(encoding, job);
         if (encoded != LTaskResult::Done)
             return End(encoded, job.failure_reason);
     }
@@ -97,22 +109,24 @@ LTaskResult DvdAuthor::MakeTitle(LTaskProgress& progress, int number)
         .sub_pictures = job.sub_pictures};
     DivideIntoCells(vobus, job.chapters);
     title_set.chain.cells = FindCells(vobus);
-    const LTaskResult updated = UpdateNavPacks(progress, job.files, title_set.vobs, job.failure_reason);
+    StepProgress updating(progress, kEncoding, 1 - kEncoding);
+    const LTaskResult updated = UpdateNavPacks(updating, job.files, title_set.vobs, job.failure_reason);
     return End(updated, job.failure_reason);
 }
 
-LTaskResult DvdAuthor::MakeMenus(LTaskProgress& progress, DvdNavigation& navigation)
+LTaskResult DvdAuthor::MakeMenus(DiscSteps& steps, DvdNavigation& navigation)
 {
     LTaskResult result = LTaskResult::Done;
-    for (int title = 0; title <= int(m_title_sets.size()) && result == LTaskResult::Done; title++)
-        result = MakeMenu(progress, navigation, title);
+    for (int title = 0; title <= int(m_title_sets.size()) && result == LTaskResult::Done; title++) {
+        StepProgress step = steps.Begin(FindMenuWork(FindItem(title)));
+        result = MakeMenu(step, navigation, title);
+    }
     return result;
 }
 
-// Of the disc itself, or of a title.
 LTaskResult DvdAuthor::MakeMenu(LTaskProgress& progress, DvdNavigation& navigation, int title)
 {
-    const AuthoringItem& item = title == 0 ? m_movie.GetDiscTitleSet() : m_movie.GetTitles()[title - 1];
+    const AuthoringItem& item = FindItem(title);
     if (!navigation.HasMenus() || item.pages.empty())
         return LTaskResult::Done;
     const std::string name = title == 0 ? "VIDEO_TS.VOB" : LFormat("VTS_%.2d_0.VOB", title);

@@ -3,6 +3,7 @@
 #include "authoring/dvd/dvd_navigation.h"
 #include "authoring/dvd/encode_title.h"
 #include "authoring/dvd/ifo_files.h"
+#include "authoring/step_progress.h"
 #include "discrec/driver/burn_error_code.h"
 
 #include <string>
@@ -23,8 +24,12 @@ private:
     LTaskResult End(LTaskResult result, std::string_view reason);
     void RemoveOldTables() const;
 
+    const AuthoringItem& FindItem(int title) const // 0: the disc itself
+    {
+        return title == 0 ? m_movie.GetDiscTitleSet() : m_movie.GetTitles()[title - 1];
+    }
     LTaskResult MakeTitle(LTaskProgress& progress, int number);
-    LTaskResult MakeMenus(LTaskProgress& progress, DvdNavigation& navigation);
+    LTaskResult MakeMenus(DiscSteps& steps, DvdNavigation& navigation);
     LTaskResult MakeMenu(LTaskProgress& progress, DvdNavigation& navigation, int title);
     void ConnectTitles(const DvdNavigation& navigation);
     LTaskResult WriteTables(const DvdCommand& first);

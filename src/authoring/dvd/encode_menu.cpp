@@ -3,6 +3,7 @@
 #include "authoring/dvd/sub_picture.h"
 #include "authoring/menus/draw_menu_page.h"
 #include "authoring/menus/menu_page_size.h"
+#include "authoring/step_progress.h"
 #include "foundation/files/file.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/format.h"
@@ -183,10 +184,12 @@ LTaskResult EncodeMenu(LTaskProgress& progress, EncodeMenuJob& job)
     };
     if (!file.Open(path, O_WRONLY | O_CREAT | O_TRUNC))
         return fail();
+    DiscSteps steps(progress, double(job.pages.size()));
     for (const MenuPage& page : job.pages) {
         pages.push_back(FindButtons(page, job));
         const std::string page_path = path + ".page";
-        const LTaskResult result = EncodePage(progress, job, page, pages.back().places, page_path);
+        StepProgress step = steps.Begin(1);
+        const LTaskResult result = EncodePage(step, job, page, pages.back().places, page_path);
         if (result != LTaskResult::Done)
             return result;
         VobuTableEntry vobu;
@@ -204,7 +207,8 @@ LTaskResult EncodeMenu(LTaskProgress& progress, EncodeMenuJob& job)
     }
     if (!file.Close())
         return fail();
-    return UpdateNavPacks(progress, job.files, job.menu.vobs, job.failure_reason, [&](uint8_t* pack, size_t page) {
+    StepProgress end(progress, 1, 0);
+    return UpdateNavPacks(end, job.files, job.menu.vobs, job.failure_reason, [&](uint8_t* pack, size_t page) {
         if (!pages[page].buttons.empty())
             pages[page].Write(pack, vobus[page].start_time);
     });

@@ -2,6 +2,7 @@
 
 #include "authoring/dvd/sub_picture_producer.h"
 #include "authoring/encode_films.h"
+#include "authoring/step_progress.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/format.h"
 
@@ -33,8 +34,10 @@ LTaskResult EncodeTitle(LTaskProgress& progress, EncodeTitleJob& job)
     if (!job.settings.vob.two_pass)
         return RunPass(progress, job, {});
     std::string stats;
-    const LTaskResult first = RunPass(progress, job, {.pass = 1, .stats = &stats});
-    return first == LTaskResult::Done ? RunPass(progress, job, {.pass = 2, .stats = &stats}) : first;
+    StepProgress look(progress, 0, 0.5);
+    StepProgress encode(progress, 0.5, 0.5);
+    const LTaskResult first = RunPass(look, job, {.pass = 1, .stats = &stats});
+    return first == LTaskResult::Done ? RunPass(encode, job, {.pass = 2, .stats = &stats}) : first;
 }
 
 void TakeFinishedTitle(EncodeTitleJob& job)

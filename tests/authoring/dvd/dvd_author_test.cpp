@@ -3,9 +3,12 @@
 #include "authoring/dvd/encode_menu.h"
 #include "authoring/movie_author.h"
 #include "judged_disc.h"
+#include "support/film.h"
 #include "support/small_volume.h"
 
+#include <algorithm>
 #include <atomic>
+#include <cmath>
 #include <filesystem>
 #include <gmock/gmock.h>
 
@@ -165,6 +168,25 @@ TEST(DvdAuthor, ChaptersAreFoundInTheSecondFileOfAFilm)
     EXPECT_EQ(OutputOf(DVD_TABLES " " + folder.Path()), "");
     EXPECT_EQ(OutputOf(DVD_PICTURES " " DVD_WALK " " + folder.Path()),
         "title 1 chapter 1: 25\ntitle 1 chapter 2: 35\ntitle 1 chapter 3: 65\n");
+}
+
+// Otherwise the time that is told to be left would be that of one film.
+TEST(DvdAuthor, OneBarServesTheWholeDisc)
+{
+    const TemporaryFolder folder;
+    Disc disc({.is_two_pass = true});
+    for (const int title : {1, 2})
+        disc.Movie().GetTitleSet(title).items = {
+            {.clip = {.path = MakeFilm(folder / "film.mp4", 3), .duration = 3000}}};
+    disc.Movie().GetDiscTitleSet().pages.resize(2);
+    disc.Movie().menu_mode = LMovieManager::MenuMode::Menu;
+    RecordingProgress progress;
+    ASSERT_EQ(RunAuthoring(progress, disc.Author()), LTaskResult::Done);
+    std::vector<int> percents;
+    for (const double fraction : progress.Fractions())
+        percents.push_back(int(std::lround(fraction * 100)));
+    EXPECT_TRUE(std::ranges::is_sorted(percents)) << testing::PrintToString(percents);
+    EXPECT_EQ(percents.back(), 100);
 }
 
 namespace {
