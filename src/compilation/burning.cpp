@@ -162,7 +162,7 @@ bool CheckVideoFolder(LPerson& person, Compilation& compilation, DiskType& disk_
                 .buttons = {"Burn", "Cancel", "Re-author"},
                 .if_nobody = kBurn});
         if (answer == kReAuthor)
-            TellNotYet(person, "Authoring video discs");
+            MakeVideoDiscOfFolder(person, compilation);
         return answer == kBurn;
     }
     disk_type = kVideoDvd;

@@ -2,6 +2,7 @@
 
 #include "compilation/burning.h"
 #include "compilation/capacity.h"
+#include "compilation/disc_types.h"
 #include "compilation/prepare_menus.h"
 #include "discrec/driver/drive_list.h"
 #include "foundation/files/paths.h"
@@ -149,4 +150,15 @@ bool AskForAnotherDisc(LPerson& person, const BurnOrder& order, const BurnErrorC
                .caption = "Confirmation",
                .buttons = {"Retry", "Cancel"},
                .if_nobody = kCancel}) == kRetry;
+}
+
+void MakeVideoDiscOfFolder(LPerson& person, Compilation& compilation)
+{
+    LNobody quiet(&person); // who has just asked for it
+    const LTaskResult result = ChangeDiscType(quiet, compilation, kVideoDvd);
+    person.TellLeftOut(quiet.missing, quiet.not_needed);
+    if (result == LTaskResult::Done)
+        person.Ask({.text = "Burning has been canceled so you can review the disc and click Burn again when you are "
+                            "ready.",
+            .caption = "Converted to Video DVD"});
 }

@@ -1,0 +1,163 @@
+#include "compilation/adding.h"
+#include "compilation/burning.h"
+#include "compilation/disc_types.h"
+#include "foundation/settings/settings.h"
+#include "simulated_burner/simulated_burner.h"
+#include "support/film.h"
+#include "support/recording_progress.h"
+
+#include <filesystem>
+#include <functional>
+#include <gmock/gmock.h>
+#include <map>
+
+namespace files = std::filesystem;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+// Sits at the window, answers each question as it says, and may cancel what it sees.
+class Viewer : public LPerson {
+public:
+    bool IsThere() const override { return true; }
+    int Ask(const LQuestion& question) override
+    {
+        questions.push_back(question.caption);
+        const auto answer = answers.find(question.caption);
+        return answer == answers.end() ? 0 : answer->second();
+    }
+    LTaskResult Watch(const LLongTask& task) override
+    {
+        struct : RecordingProgress {
+            void SetText(std::string_view text, int) override { is_cancelled |= text == stop_at; }
+            bool IsCancelled() override { return is_cancelled; }
+            LWaitResult WaitForSignal(const LSignalObject& signal, uint32_t milliseconds) override
+            {
+                return is_cancelled ? LWaitResult::Cancelled : RecordingProgress::WaitForSignal(signal, milliseconds);
+            }
+            std::string stop_at;
+            bool is_cancelled = false;
+        } progress;
+        progress.stop_at = stop_at;
+        tasks.push_back(task.title);
+        return task.run(progress);
+    }
+    void TellLeftOut(const std::vector<std::string>&, const std::vector<std::string>&) override {}
+
+    std::map<std::string, std::function<int()>> answers; // by the caption; otherwise the first button is pressed
+    std::string stop_at = "?";
+    std::vector<std::string> questions, tasks;
+};
+
+class VideoBurning : public testing::Test {
+protected:
+    VideoBurning()
+    {
+        files::create_directory(m_temp);
+        LSettings::SetString("Settings", "TempFolder", m_temp);
+        m_compilation.Replace(CreateEmptyDisc(kVideoDvd));
+    }
+    ~VideoBurning() override
+    {
+        EXPECT_TRUE(files::is_empty(m_temp));
+        LSettings::DeleteValue("Settings", "TempFolder");
+    }
+
+    void AddFilm(const std::string& path)
+    {
+        m_compilation.InsertFilm(m_compilation->films.size(), {});
+        VideoTitleEntry film;
+        film.path = path;
+        film.duration = 1000;
+        m_compilation.SetFilm(m_compilation->films.size() - 1, film);
+    }
+    BurnOrder OrderImage()
+    {
+        BurnOrder order;
+        order.image_path = m_folder / "disc.iso";
+        order.choose = [](BurnOrder&, uint64_t) { return true; };
+        return order;
+    }
+
+    const TemporaryFolder m_folder;
+    const std::string m_temp = m_folder / "temp";
+    const std::string m_film = MakeFilm(m_folder / "film.mp4", 1);
+    Viewer m_person;
+    Compilation m_compilation;
+};
+
+} // namespace
+
+TEST_F(VideoBurning, EncodesOnceForAllDiscs)
+{
+    SimulatedBurner burner;
+    const auto insert = [&burner](const char* disc) {
+        return [&burner, disc] {
+            burner.Insert(disc);
+            return 0;
+        };
+    };
+    burner.Insert("type dvd+r\nfail-at 100");
+    m_person.answers = {{"Confirmation", insert("type dvd+r")}, {"Ready to burn copy 2", insert("type dvd+r")}};
+    AddFilm(m_film);
+    BurnOrder order;
+    order.copies = 2;
+    order.settings.CDDrive = 0;
+    order.choose = [](BurnOrder&, uint64_t) { return true; };
+    EXPECT_EQ(Burn(m_person, m_compilation, order).code, kNoErrors);
+    EXPECT_THAT(m_person.questions, ElementsAre("Confirmation", "Ready to burn copy 2"));
+    EXPECT_THAT(m_person.tasks, ElementsAre("Getting Disc details", "Authoring Video DVD", "Burn Video DVD",
+                                    "Burn Video DVD", "Burn Video DVD"));
+}
+
+TEST_F(VideoBurning, LeavesNothingWhenItIsCancelled)
+{
+    AddFilm(m_film);
+    for (const char* text : {"Encoding Title 1", "Updating VOB NAV Packs", "Writing the image file..."}) {
+        m_person.stop_at = text;
+        BurnOrder order = OrderImage();
+        EXPECT_EQ(Burn(m_person, m_compilation, order).code, kCanceled) << text;
+        EXPECT_FALSE(files::exists(order.image_path)) << text;
+        EXPECT_TRUE(files::is_empty(m_temp)) << text;
+    }
+}
+
+TEST_F(VideoBurning, IsNotBegunWithoutAllFilms)
+{
+    AddFilm(m_film);
+    AddFilm(m_folder / "gone.mp4");
+    BurnOrder order = OrderImage();
+    const BurnErrorCode result = Burn(m_person, m_compilation, order);
+    EXPECT_EQ(result.code, kFileUnreadable);
+    EXPECT_THAT(result.message, HasSubstr("gone.mp4: No such file or directory"));
+    EXPECT_TRUE(m_person.tasks.empty());
+}
+
+TEST_F(VideoBurning, KnowsThatADvdHasNoMoreThan99Titles)
+{
+    for (int i = 0; i < 100; i++)
+        AddFilm(m_film);
+    BurnOrder order = OrderImage();
+    EXPECT_EQ(Burn(m_person, m_compilation, order).code, kNoHardDriveSpace);
+    EXPECT_THAT(m_person.questions, ElementsAre("Too Many Titles"));
+    EXPECT_TRUE(order.is_told);
+}
+
+TEST_F(VideoBurning, ADamagedVideoFolderBecomesAListOfItsFilms)
+{
+    files::create_directory(m_folder / "VIDEO_TS");
+    files::copy_file(m_film, m_folder / "VIDEO_TS/VTS_01_1.VOB");
+    MakeFilm(m_folder / "VIDEO_TS/VTS_02_1.VOB", 1, "-f vob");
+    OutputOf("touch " + (m_folder / "VIDEO_TS/VIDEO_TS.IFO"));
+    LNobody script;
+    m_compilation.Replace(CreateEmptyDisc(kDataDvd));
+    AddFiles(script, m_compilation, {.paths = {m_folder / "VIDEO_TS"}});
+    m_person.answers = {{"Video DVD File", [] { return 2; }}};
+    BurnOrder order = OrderImage();
+    EXPECT_EQ(Burn(m_person, m_compilation, order).code, kCanceled);
+    EXPECT_THAT(m_person.questions, ElementsAre("Video DVD File", "Converted to Video DVD"));
+    EXPECT_EQ(m_compilation->disk_type, kVideoDvd);
+    ASSERT_EQ(m_compilation->films.size(), 2u);
+    EXPECT_EQ(m_compilation->films[1].name, "VTS_02_1");
+}
