@@ -1,5 +1,7 @@
 #include "audioformats/open_audio_file.h"
 
+#include "audioformats/aiff_reader.h"
+#include "audioformats/au_reader.h"
 #include "audioformats/flac_source.h"
 #include "audioformats/mp3_source.h"
 #include "audioformats/raw_audio.h"
@@ -27,14 +29,24 @@ static LSoundSource OpenMP3(const std::string& path, LTaskProgress&)
     return source->ChangesFormat() ? LSoundSource() : LSoundSource(source); // FFmpeg converts what follows
 }
 
+template<LSoundSource (*open)(const std::string& path)>
+static LSoundSource Open(const std::string& path, LTaskProgress&)
+{
+    return open(path);
+}
+
 // What we read ourselves, by extension in small letters. A file that its reader refuses goes on to FFmpeg.
 static const std::map<std::string_view, LSoundSource (*)(const std::string& path, LTaskProgress& progress)> kReaders = {
+    {".aif", Open<LOpenAiffSource>},
+    {".aifc", Open<LOpenAiffSource>},
+    {".aiff", Open<LOpenAiffSource>},
+    {".au", Open<LOpenAuSource>},
     {".mid", LOpenMidiFileSource},
     {".midi", LOpenMidiFileSource},
     {".smf", LOpenMidiFileSource},
-    {".flac", [](const std::string& path, LTaskProgress&) { return LOpenFlacSource(path); }},
+    {".flac", Open<LOpenFlacSource>},
     {".mp3", OpenMP3},
-    {".wav", [](const std::string& path, LTaskProgress&) { return LOpenWaveFile(path); }},
+    {".wav", Open<LOpenWaveFile>},
     {".raw", OpenRaw},
     {".snd", OpenRaw},
     {".vox", OpenRaw},

@@ -23,3 +23,14 @@ inline uint32_t ReadBig32(const uint8_t* in)
 {
     return ReadBig16(in) << 16 | ReadBig16(in + 2);
 }
+
+// Also of texts that hold the bytes of a file.
+inline uint32_t ReadBig16(const char* in)
+{
+    return ReadBig16(reinterpret_cast<const uint8_t*>(in));
+}
+
+inline uint32_t ReadBig32(const char* in)
+{
+    return ReadBig32(reinterpret_cast<const uint8_t*>(in));
+}

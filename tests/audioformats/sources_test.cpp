@@ -38,6 +38,11 @@ constexpr const char* kInput =
 constexpr File kFiles[] = {
     {"WAVE.WAV", "cp in.wav WAVE.WAV"},
     {"plain.raw", "sox in.wav plain.raw"}, // in the format that is stored
+    {"apple.aiff", "ffmpeg -i in.wav apple.aiff"},
+    {"swapped.aifc", "ffmpeg -i in.wav -c:a pcm_s16le swapped.aifc"},
+    {"packed.aif", "ffmpeg -i in.wav -c:a adpcm_ima_qt -f aiff packed.aif", 0.01, {.difference = 0.01}},
+    {"sun.au", "sox in.wav sun.au"},
+    {"real.au", "ffmpeg -i in.wav -c:a pcm_f32be real.au", 1e-4},
     {"free.flac", "flac -s in.wav -o free.flac"},
     {"alac.m4a", "ffmpeg -i in.wav -c:a alac alac.m4a"},
     {"pack.wv", "ffmpeg -i in.wav pack.wv"},
