@@ -13,14 +13,20 @@ LTaskResult EnsureEncoderComponents(LTaskProgress& progress, const VideoOutputSe
     const std::optional<EncoderParams> params = settings.GetEncoderParams();
     if (!params || !EnsureFFmpegComponent(progress))
         return LTaskResult::Failed;
-    const platform::FFmpegLibrary* const ffmpeg = platform::GetFFmpegLibrary();
     for (int32_t codec : {params->video_codec, with_sound ? params->audio_codec : kCodecNone}) {
         const char* const name = LGetFFmpegEncoderName(codec);
-        if (!name || (ffmpeg && ffmpeg->avcodec_find_encoder_by_name(name)))
+        if (!name || HasEncoder(codec))
             continue;
         progress.ShowErrorF("FFmpeg has no encoder \"%s\" here. Please install the package \"%s\" and try again.", name,
             "libavcodec-extra");
         return LTaskResult::Failed;
     }
     return LTaskResult::Done;
+}
+
+bool HasEncoder(int32_t codec)
+{
+    const platform::FFmpegLibrary* const ffmpeg = platform::GetFFmpegLibrary();
+    const char* const name = LGetFFmpegEncoderName(codec);
+    return ffmpeg && name && ffmpeg->avcodec_find_encoder_by_name(name);
 }

@@ -6,3 +6,5 @@
 // Whether a film can be written as the settings say, before any work begins. When something is missing, the task's
 // ShowError names the package that brings it.
 LTaskResult EnsureEncoderComponents(LTaskProgress& progress, const VideoOutputSettings& settings, bool with_sound);
+
+bool HasEncoder(int32_t codec); // by our numbers; false without FFmpeg, too

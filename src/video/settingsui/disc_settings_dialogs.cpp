@@ -8,7 +8,7 @@ enum Quality : int32_t { kHigh, kMedium, kCustom };
 
 constexpr int32_t kLeastBitrate = 24, kLargestBitrate = 9000;
 
-SettingsRow BitrateRow(const char* text, int32_t& field, const char* tip)
+SettingsRow BitrateRow(const char* text, int32_t& field, const char* tip, const int32_t* maximum = nullptr)
 {
     return {.kind = Kind::Number,
         .text = text,
@@ -16,7 +16,8 @@ SettingsRow BitrateRow(const char* text, int32_t& field, const char* tip)
         .items = LNumberItems({9000, 4000, 2520, 1150}),
         .least = kLeastBitrate,
         .largest = kLargestBitrate,
-        .tip = tip};
+        .tip = tip,
+        .maximum = maximum};
 }
 
 } // namespace
@@ -60,7 +61,7 @@ std::vector<SettingsRow> DvdSettingsDialog::Rows()
         BitrateRow("Maximum Video Bitrate:", vob.max_bitrate,
             "A higher maximum bitrate will increase the picture quality and file size."),
         BitrateRow("Average Video Bitrate:", vob.average_bitrate,
-            "Higher values increase the quality and file size, but cannot exceed the max bitrate."),
+            "Higher values increase the quality and file size, but cannot exceed the max bitrate.", &vob.max_bitrate),
         {.kind = Kind::List,
             .text = "Audio Bitrate:",
             .field = vob.audio_bitrate,
@@ -102,16 +103,6 @@ void DvdSettingsDialog::OnCommand(int32_t command, int32_t extra)
     } else {
         EncoderSettingsDialog::OnCommand(command, extra);
     }
-}
-
-bool DvdSettingsDialog::OnOK()
-{
-    VideoOutputSettings::Vob& vob = settings.vob;
-    if (!EncoderSettingsDialog::OnOK())
-        return false;
-    return vob.average_bitrate <= vob.max_bitrate ||
-           Refuse(ControlOf(vob.average_bitrate),
-               "Wrong average video bitrate specified, should be less or equal to the maximum bitrate");
 }
 
 std::vector<SettingsRow> BluraySettingsDialog::Rows()

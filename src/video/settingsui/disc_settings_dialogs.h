@@ -13,7 +13,6 @@ private:
     void TakeDefaults(const VideoOutputSettings& defaults) override { settings.vob = defaults.vob; }
     void OnUpdate() override;
     void OnCommand(int32_t command, int32_t extra) override;
-    bool OnOK() override;
 };
 
 // The settings of films on a Blu-ray disc.

@@ -33,12 +33,12 @@ double HeightOf(const SettingsRow& row)
 
 bool HasLabel(const SettingsRow& row)
 {
-    return row.kind == Kind::List || row.kind == Kind::Number || row.kind == Kind::Quality;
+    return row.kind == Kind::List || row.kind == Kind::Number || row.kind == Kind::Quality || row.kind == Kind::UpDown;
 }
 
 } // namespace
 
-std::vector<SettingsRow::Item> LNumberItems(std::initializer_list<int32_t> numbers)
+std::vector<SettingsRow::Item> LNumberItems(const std::vector<int32_t>& numbers)
 {
     std::vector<SettingsRow::Item> items;
     for (int32_t number : numbers)
@@ -46,8 +46,8 @@ std::vector<SettingsRow::Item> LNumberItems(std::initializer_list<int32_t> numbe
     return items;
 }
 
-SettingsRow LQualityRow(const char* text, QualitySettings& quality, std::initializer_list<int32_t> bitrates,
-    int32_t largest, const char* tip)
+SettingsRow LQualityRow(
+    const char* text, QualitySettings& quality, const std::vector<int32_t>& bitrates, int32_t largest, const char* tip)
 {
     SettingsRow row{.kind = Kind::Quality,
         .text = text,
@@ -61,6 +61,14 @@ SettingsRow LQualityRow(const char* text, QualitySettings& quality, std::initial
     for (int32_t bitrate : bitrates)
         row.items.push_back({BitrateText(bitrate), bitrate});
     return row;
+}
+
+SettingsRow LLosslessRow(QualitySettings& quality)
+{
+    return {.kind = Kind::List,
+        .text = "Lossless Export:",
+        .field = quality.lossless_type,
+        .items = {{"Auto Detect", 0}, {"Use Lossless Export", 1}, {"Off (Re-encode Video)", 2}}};
 }
 
 SettingsRow LKeyFrameRow(QualitySettings& quality)
@@ -155,6 +163,9 @@ void EncoderSettingsDialog::CreateRow(const SettingsRow& row, double y, double l
             CreateUpDownAt(id + kNumber, {}, kLeft + label_width, y, 110);
             UpDownSetRange(id + kNumber, row.least, row.largest, 1);
         }
+    } else if (row.kind == Kind::UpDown) {
+        CreateUpDownAt(id, {}, kLeft + label_width, y, 110);
+        UpDownSetRange(id, row.least, row.largest, 1);
     } else if (row.kind == Kind::Button) {
         CreatePushButtonAt(id, row.text, kLeft + label_width, y, kControlWidth, kLine);
     } else if (row.kind == Kind::List) {
@@ -199,6 +210,8 @@ void EncoderSettingsDialog::FillRow(const SettingsRow& row)
             item = std::ranges::find(row.items, row.value, &SettingsRow::Item::value);
         PullDownSelect(id, item == row.items.end() ? 0 : int32_t(item - row.items.begin()));
         LSetViewEnabled(GetItem(id), row.items.size() > 1);
+    } else if (row.kind == Kind::UpDown) {
+        UpDownSetValue(id, row.field.Get());
     } else if (row.kind == Kind::Number) {
         ComboSetInt(id, row.field.Get());
     } else if (row.kind == Kind::Quality && row.quality->use_quality_scale) {
@@ -215,6 +228,8 @@ int32_t EncoderSettingsDialog::ChosenIn(const SettingsRow& row) const
     const int32_t id = IdOf(row);
     if (row.kind == Kind::Check || row.kind == Kind::Radio)
         return GetItemCheck(id);
+    if (row.kind == Kind::UpDown)
+        return UpDownGetValue(id);
     if (row.kind == Kind::List) {
         const int32_t selected = PullDownGetSelection(id);
         return selected >= 0 && selected < int32_t(row.items.size()) ? row.items[selected].value : row.field.Get();
@@ -283,16 +298,14 @@ bool EncoderSettingsDialog::StoreRow(SettingsRow& row)
             return true;
         const int32_t number = UpDownGetRawValue(id + kNumber);
         if (number < row.least)
-            return Refuse(id + kNumber,
-                LFormat("Key frame interval %i is invalid. It must be 1 or higher.", number));
+            return Refuse(id + kNumber, LFormat("Key frame interval %i is invalid. It must be 1 or higher.", number));
         row.number.Set(number);
-    } else if (row.kind == Kind::List) {
+    } else if (row.kind == Kind::List || row.kind == Kind::UpDown) {
         row.field.Set(chosen);
     } else if (row.kind == Kind::Number || row.kind == Kind::Quality) {
         const bool is_name = row.quality && chosen < 0;
         if (!is_name && (chosen < row.least || chosen > row.largest))
-            return Refuse(
-                id, LFormat("Wrong video bitrate specified, must be from %d to %d", row.least, row.largest));
+            return Refuse(id, LFormat("Wrong video bitrate specified, must be from %d to %d", row.least, row.largest));
         if (row.quality)
             row.quality->use_quality_scale = is_name;
         if (is_name)
@@ -305,7 +318,20 @@ bool EncoderSettingsDialog::StoreRow(SettingsRow& row)
 
 bool EncoderSettingsDialog::OnOK()
 {
-    return std::ranges::all_of(m_rows, [this](SettingsRow& row) { return StoreRow(row); });
+    if (!std::ranges::all_of(m_rows, [this](SettingsRow& row) { return StoreRow(row); }))
+        return false;
+    const auto too_large = std::ranges::find_if(
+        m_rows, [](const SettingsRow& row) { return row.maximum && row.field.Get() > *row.maximum; });
+    return too_large == m_rows.end() ||
+           Refuse(IdOf(*too_large),
+               "Wrong average video bitrate specified, should be less or equal to the maximum bitrate");
+}
+
+void EncoderSettingsDialog::OnUpdate()
+{
+    for (const SettingsRow& row : m_rows)
+        if (row.number != SettingsField())
+            LSetViewEnabled(GetItem(IdOf(row) + kNumber), GetItemCheck(IdOf(row)));
 }
 
 void EncoderSettingsDialog::OnCommand(int32_t command, int32_t extra)

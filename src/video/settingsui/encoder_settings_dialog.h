@@ -3,7 +3,6 @@
 #include "video/settings/video_output_settings.h"
 #include "windows/dialogs/dialog.h"
 
-#include <initializer_list>
 #include <string>
 #include <vector>
 
@@ -38,7 +37,8 @@ struct SettingsRow {
         List,    // one of the items
         Number,  // one of the items, or what the person types, from `least` to `largest`
         Quality, // the same with a name of quality in place of the bitrate
-        Button,  // sends its id
+        UpDown,  // a number from `least` to `largest`
+        Button,  // sends the id of its field
     };
     struct Item {
         std::string text;
@@ -55,11 +55,13 @@ struct SettingsRow {
     const char* tip = nullptr;
     QualitySettings* quality = nullptr; // its bitrate is the field
     SettingsField number = {};
+    const int32_t* maximum = nullptr; // another row's field, which this one may not exceed
 };
 
-std::vector<SettingsRow::Item> LNumberItems(std::initializer_list<int32_t> numbers); // whose texts are their values
-SettingsRow LQualityRow(const char* text, QualitySettings& quality, std::initializer_list<int32_t> bitrates,
+std::vector<SettingsRow::Item> LNumberItems(const std::vector<int32_t>& numbers); // whose texts are their values
+SettingsRow LQualityRow(const char* text, QualitySettings& quality, const std::vector<int32_t>& bitrates,
     int32_t largest, const char* tip = nullptr);
+SettingsRow LLosslessRow(QualitySettings& quality);
 SettingsRow LKeyFrameRow(QualitySettings& quality);
 
 // The base of the dialogs with the settings of films. Each is a list of rows; only what is a format's own has code. A
@@ -89,6 +91,7 @@ protected:
 
     bool OnOK() override;
     void OnInitDialog() override;
+    void OnUpdate() override;
     void OnCommand(int32_t command, int32_t extra) override;
 
 private:

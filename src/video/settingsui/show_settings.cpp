@@ -1,25 +1,29 @@
 #include "video/settingsui/show_settings.h"
 
 #include "video/settingsui/disc_settings_dialogs.h"
+#include "video/settingsui/film_file_dialog.h"
+#include "video/settingsui/other_format_dialogs.h"
+#include "video/settingsui/output_options_dialog.h"
 
 #include <memory>
 
 static std::unique_ptr<EncoderSettingsDialog> MakeDialog(const VideoOutputSettings& settings)
 {
-    switch (settings.format) {
-    case VideoFormat::Vob:
+    if (settings.format == VideoFormat::Vob)
         return std::make_unique<DvdSettingsDialog>(settings);
-    case VideoFormat::M2ts:
+    if (settings.format == VideoFormat::M2ts)
         return std::make_unique<BluraySettingsDialog>(settings);
-    default:
-        return nullptr;
-    }
+    if (IsGenericFFmpegFormat(settings.format))
+        return std::make_unique<FFmpegFormatSettingsDialog>(settings);
+    if (auto dialog = MakeOtherFormatDialog(settings))
+        return dialog;
+    return std::make_unique<VideoOutputOptionsDialog>(settings);
 }
 
 bool ShowVideoOutputSettingsDialog(platform::View* parent, VideoOutputSettings& settings)
 {
     const std::unique_ptr<EncoderSettingsDialog> dialog = MakeDialog(settings);
-    if (!dialog || !dialog->Show(parent))
+    if (!dialog->Show(parent))
         return false;
     settings = dialog->settings;
     settings.Save();

@@ -28,7 +28,7 @@ struct Case {
     VideoFormat format;
     Texts stored;
     std::vector<Change> changes;
-    Texts changed = {}; // afterwards, beside the defaults
+    Texts changed = {};       // afterwards, beside the defaults
     std::string refused = {}; // the line whose field has the keyboard then
 };
 
@@ -109,10 +109,9 @@ TEST_P(FilmSettings, AreStoredAsChosen)
     EXPECT_EQ(ShowVideoOutputSettingsDialog(nullptr, settings), c.refused.empty());
     EXPECT_EQ(focused, c.refused);
 
-    Texts expected = before;
-    for (const auto& [key, value] : c.changed)
-        expected[key] = value;
-    EXPECT_EQ(Stored(), expected);
+    Texts changed = Stored();
+    std::erase_if(changed, [&before](const auto& each) { return before.at(each.first) == each.second; });
+    EXPECT_EQ(changed, c.changed);
 }
 
 constexpr const char* kCustom = "Custom settings (may produce a non-compliant DVD)";
@@ -121,8 +120,7 @@ constexpr const char* kMaximum = "Maximum Video Bitrate:";
 constexpr const char* kFilmQuality = "Video Quality/Bitrate (kbps):";
 
 INSTANTIATE_TEST_SUITE_P(Each, FilmSettings,
-    testing::Values(
-        Case{"DvdStaysAsItIs", VideoFormat::Vob, {{"VOB_PAL", "1"}, {"VOB_AudioBitrate", "192"}}, {}},
+    testing::Values(Case{"DvdStaysAsItIs", VideoFormat::Vob, {{"VOB_PAL", "1"}, {"VOB_AudioBitrate", "192"}}, {}},
         Case{"DvdOfMediumQuality", VideoFormat::Vob, {},
             {{"PAL", kClick}, {"Medium Quality (faster encoding and moderate size)", kClick}},
             {{"VOB_PAL", "1"}, {"VOB_Quality", "1"}, {"VOB_MaximumBitrate", "4000"}, {"VOB_AverageBitrate", "1150"}}},
@@ -131,8 +129,7 @@ INSTANTIATE_TEST_SUITE_P(Each, FilmSettings,
                 {"Two Pass Encoding", kClick}, {"Interlaced Video", kClick}},
             {{"VOB_Quality", "2"}, {"VOB_MaximumBitrate", "2520"}, {"VOB_AverageBitrate", "400"},
                 {"VOB_AudioBitrate", "256"}, {"VOB_TwoPass", "1"}, {"VOB_Interlaced", "1"}}},
-        Case{"DvdWithEqualBitrates", VideoFormat::Vob, {},
-            {{kCustom, kClick}, {kMaximum, "1150"}, {kAverage, "1150"}},
+        Case{"DvdWithEqualBitrates", VideoFormat::Vob, {}, {{kCustom, kClick}, {kMaximum, "1150"}, {kAverage, "1150"}},
             {{"VOB_Quality", "2"}, {"VOB_MaximumBitrate", "1150"}, {"VOB_AverageBitrate", "1150"}}},
         Case{"DvdTooSmall", VideoFormat::Vob, {}, {{"PAL", kClick}, {kCustom, kClick}, {kAverage, "23"}}, {}, kAverage},
         Case{"DvdTooLarge", VideoFormat::Vob, {}, {{kCustom, kClick}, {kMaximum, "9001"}}, {}, kMaximum},
@@ -150,5 +147,43 @@ INSTANTIATE_TEST_SUITE_P(Each, FilmSettings,
         Case{"BlurayKeepsAnOddBitrate", VideoFormat::M2ts, {{"M2TS_USE_QUALITY", "0"}, {"M2TS_BITRATE", "3000"}}, {}},
         Case{"BlurayWithoutBitrate", VideoFormat::M2ts, {}, {{"Interlaced, 30fps", kClick}, {kFilmQuality, "0"}}, {},
             kFilmQuality},
-        Case{"BlurayTooLarge", VideoFormat::M2ts, {}, {{kFilmQuality, "60000"}}, {}, kFilmQuality}),
+        Case{"BlurayTooLarge", VideoFormat::M2ts, {}, {{kFilmQuality, "60000"}}, {}, kFilmQuality},
+
+        Case{"Mp4WithALargeBitrate", VideoFormat::Mp4, {}, {{"Video Quality/Bitrate:", "8000"}},
+            {{"VIDEO_USE_QUALITY_SCALE", "0"}, {"VIDEO_BITRATE", "8000"}, {"VIDEO_MAX_BITRATE", "8000"}}},
+        Case{
+            "Mp4WithoutBitrate", VideoFormat::Mp4, {}, {{"Video Quality/Bitrate:", "0"}}, {}, "Video Quality/Bitrate:"},
+        Case{"MkvWithTheChannelsOfTheFilm", VideoFormat::Mkv, {{"AUDIO_KEEP_CHANNEL", "0"}},
+            {{"Preferred Channel Numbers:", "Same as input"}}, {{"AUDIO_KEEP_CHANNEL", "1"}}},
+        Case{"WebMWithMoreThanVorbisCan", VideoFormat::WebM, {}, {{"Audio Quality/Bitrate:", "96"}}, {},
+            "Audio Quality/Bitrate:"},
+        Case{"OggWithAStoredBitrateThatVorbisCant", VideoFormat::Ogg,
+            {{"AUDIO_USE_QUALITY_SCALE", "0"}, {"AUDIO_BITRATE", "128"}}, {},
+            {{"AUDIO_BITRATE", "64"}, {"AUDIO_KEEP_CHANNEL", "0"}}},
+        Case{"MpegWithValuesThatTheListsLack", VideoFormat::Mpg,
+            {{"MPG_Samplerate", "22050"}, {"MPG_AudioBitrate", "100"}}, {},
+            {{"MPG_Samplerate", "44100"}, {"MPG_AudioBitrate", "128"}}},
+        Case{"WmvAverageAboveMaximum", VideoFormat::Wmv, {},
+            {{"Average bitrate (kbits per second):", "8192"}, {"Maximum bitrate (kbits per second):", "4096"}}, {},
+            "Average bitrate (kbits per second):"},
+        Case{"AviWithAnotherSound", VideoFormat::Avi, {}, {{"Sound Format:", "22050 Hz, 64 kbps, Mono"}},
+            {{"AVI_FFMPEG_Samplerate", "22050"}, {"AVI_FFMPEG_Channels", "1"}, {"AVI_FFMPEG_AudioBitrate", "64"}}},
+        Case{"ThreeGpTooLarge", VideoFormat::ThreeGp, {},
+            {{"Custom bit rate", kClick}, {"Average bitrate (kbits per second):", "2600"}}, {},
+            "Average bitrate (kbits per second):"},
+        Case{"DivxOfAnotherProfile", VideoFormat::DivX, {},
+            {{"Target Profile:", "Divx HD 720p (up to 1280 x 720)"}, {"Sound Bitrate:", "256"}},
+            {{"DIVX_Profile", "2"}, {"DIVX_AudioBitrate", "256"}}},
+        Case{"AmvWithALargerPicture", VideoFormat::Amv, {}, {{"Resolution:", "208x176"}},
+            {{"AMV_WIDTH", "208"}, {"AMV_HEIGHT", "176"}}},
+        Case{"GifOfAnotherSize", VideoFormat::Gif, {},
+            {{"Resize Video", kClick}, {"Aspect Ratio:", "16:9 (Widescreen TV)"}, {"Width:", "1000"}},
+            {{"EditOutput_Resize", "1"}, {"EditOutput_Width", "1000"}, {"EditOutput_Height", "564"}}},
+        Case{"GifByItsHeight", VideoFormat::Gif, {},
+            {{"Resize Video", kClick}, {"Aspect Ratio:", "16:9 (Widescreen TV)"}, {"Height:", "1000"}},
+            {{"EditOutput_Resize", "1"}, {"EditOutput_Width", "1778"}, {"EditOutput_Height", "1000"}}},
+        Case{"GifOfAnOddWidth", VideoFormat::Gif, {},
+            {{"Resize Video", kClick}, {"Constrain Aspect Ratio", kClick}, {"Width:", "1279"}}, {}, "Width:"},
+        Case{"GifTooSlow", VideoFormat::Gif, {}, {{"Limit Frame Rate", kClick}, {"Frames Per Second:", "9.99"}}, {},
+            "Frames Per Second:"}),
     [](const auto& each) { return each.param.what; });
