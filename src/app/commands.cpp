@@ -2,10 +2,12 @@
 
 #include "app/main_dialog.h"
 #include "app/main_tables.h"
+#include "app/mp3_settings_dialog.h"
 #include "app/new_disc_dialog.h"
 #include "app/normalize_level_dialog.h"
 #include "app/options_dialog.h"
 #include "app/volume_label_dialog.h"
+#include "audioformats/mp3_encoder_settings.h"
 #include "compilation/adding.h"
 #include "discrec/burnui/cd_text_dialog.h"
 #include "discrec/burnui/select_burner_dialog.h"
@@ -181,11 +183,14 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         if (RunNormalizeLevelDialog(ContentView()))
             SetNormalizeLevel(LSettings::GetInt32("Settings", "NormalizeLevel", 100));
         break;
+    case kMp3SettingsCommand: {
+        MP3EncoderSettings settings;
+        settings.Load();
+        LRunMP3EncoderOptionsDialog(settings, ContentView());
+        break;
+    }
     case kVideoSettingsCommand:
         EditVideoSettings();
-        break;
-    case kMp3SettingsCommand:
-        TellNotYet("Converting audio and video files");
         break;
     case kDiscMenu:
         TellNotYet("Making disc menus");

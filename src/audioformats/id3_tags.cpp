@@ -222,35 +222,69 @@ std::optional<std::string> Content(std::string_view bytes, int version, uint8_t 
     return version == 4 && (has_zeros || (flags & 0x02)) ? WithoutPutInZeros(bytes) : std::string(bytes);
 }
 
-void ReadFrames(LAudioTags& tags, std::string_view bytes, int version, bool has_zeros)
+// A tag, of which only what is taken gets read: a picture in it may be larger than the song.
+class TagBytes {
+public:
+    TagBytes(LFile& file, int64_t start, int64_t size) : m_file(&file), m_start(start), m_end(size) {}
+    explicit TagBytes(std::string bytes) : m_bytes(std::move(bytes)), m_end(m_bytes.size()) {}
+
+    int64_t Left() const { return m_end - m_at; }
+    void Skip(int64_t size) { m_at = std::min(m_at + size, m_end); }
+    std::string Take(int64_t size)
+    {
+        size = std::min(size, Left());
+        std::string taken;
+        if (!m_file) {
+            taken = m_bytes.substr(m_at, size);
+        } else if (m_file->Seek(m_start + m_at)) {
+            taken.resize(size);
+            taken.resize(m_file->Read(taken.data(), size));
+        }
+        Skip(size);
+        return taken;
+    }
+
+private:
+    LFile* m_file = nullptr;
+    int64_t m_start = 0;
+    std::string m_bytes;
+    int64_t m_at = 0;
+    int64_t m_end;
+};
+
+void ReadFrames(LAudioTags& tags, TagBytes& bytes, int version, bool has_zeros)
 {
     const size_t id_size = version == 2 ? 3 : 4;
     const size_t header_size = version == 2 ? 6 : 10;
-    while (bytes.size() >= header_size) {
-        std::string id(bytes.substr(0, id_size));
-        const uint32_t size = Number(bytes.substr(id_size, id_size), version == 4 ? 7 : 8);
-        const uint8_t flags = version == 2 ? 0 : uint8_t(bytes[9]);
+    while (bytes.Left() >= int64_t(header_size)) {
+        const std::string header = bytes.Take(header_size);
+        if (header.size() < header_size)
+            return;
+        std::string id = header.substr(0, id_size);
+        const uint32_t size = Number(std::string_view(header).substr(id_size, id_size), version == 4 ? 7 : 8);
+        const uint8_t flags = version == 2 ? 0 : uint8_t(header[9]);
         const bool is_id =
             std::ranges::all_of(id, [](char c) { return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z'); });
-        bytes.remove_prefix(header_size);
-        if (!is_id || size > bytes.size())
+        if (!is_id || size > bytes.Left())
             return;
+        if (id == "APIC" || id == "PIC") {
+            bytes.Skip(size);
+            continue;
+        }
         if (const std::string_view longer = Find(kShortIds, id); version == 2 && !longer.empty())
             id = longer;
-        const std::optional<std::string> content = Content(bytes.substr(0, size), version, flags, has_zeros);
+        const std::optional<std::string> content = Content(bytes.Take(size), version, flags, has_zeros);
         if (content && !content->empty())
             ReadFrame(tags, id, *content);
-        bytes.remove_prefix(size);
     }
 }
 
 // A further header may come before the frames.
-void SkipExtendedHeader(std::string_view& bytes, int version)
+void SkipExtendedHeader(TagBytes& bytes, int version)
 {
-    if (bytes.size() < 4)
-        return;
-    const size_t size = version == 4 ? Number(bytes.substr(0, 4), 7) : 4 + size_t(Number(bytes.substr(0, 4), 8));
-    bytes.remove_prefix(std::min(size, bytes.size()));
+    const std::string size = bytes.Take(4);
+    if (size.size() == 4) // which it counts itself in version 2.4
+        bytes.Skip(version == 4 ? int64_t(Number(size, 7)) - 4 : int64_t(Number(size, 8)));
 }
 
 } // namespace
@@ -266,17 +300,16 @@ bool LReadId3v2(LAudioTags& tags, LFile& file, int64_t offset)
     if (version < 2 || version > 4 || std::any_of(header + 6, header + 10, [](char c) { return c < 0; }))
         return false;
 
-    const int64_t there = std::max<int64_t>(file.Size() - offset - int64_t(sizeof header), 0);
-    std::string bytes(std::min<int64_t>(Number({header + 6, 4}, 7), there), '\0');
-    bytes.resize(file.Read(bytes.data(), bytes.size()));
+    const int64_t start = offset + int64_t(sizeof header);
+    const int64_t there = std::max<int64_t>(file.Size() - start, 0);
+    TagBytes bytes(file, start, std::min<int64_t>(Number({header + 6, 4}, 7), there));
     if (version < 4 && (flags & kHasZeros))
-        bytes = WithoutPutInZeros(bytes);
-    std::string_view frames = bytes;
+        bytes = TagBytes(WithoutPutInZeros(bytes.Take(bytes.Left())));
     if (version > 2 && (flags & kHasExtendedHeader))
-        SkipExtendedHeader(frames, version);
+        SkipExtendedHeader(bytes, version);
     else if (flags & kHasExtendedHeader)
         return true; // packed, in a way that nobody has defined
-    ReadFrames(tags, frames, version, flags & kHasZeros);
+    ReadFrames(tags, bytes, version, flags & kHasZeros);
     return true;
 }
 

@@ -1,5 +1,6 @@
 #include "compilation/adding.h"
 
+#include "audioformats/audio_file_tags.h"
 #include "audioformats/open_audio_file.h"
 #include "audioformats/raw_audio.h"
 #include "compilation/disc_types.h"
@@ -64,7 +65,7 @@ private:
         return !m_job.takes_what_suits && std::ranges::count(m_job.paths, path) > 0;
     }
     bool ChooseRawFormat(std::string_view extension); // asked once in a run; false: not this file
-    Added OpenTrackSource(LTaskProgress& progress, const LAudioCDTrack& track, LSoundSource& source);
+    Added OpenTrackSource(LTaskProgress& progress, LAudioCDTrack& track, LSoundSource& source);
     Added MeasureFilm(LTaskProgress& progress, const std::string& path, int64_t& duration);
     // Without this file. A script hears of it when it is missed on the disc.
     Added AskWhetherToGoOn(const std::string& text, const char* caption, bool is_missed);
@@ -169,14 +170,29 @@ bool Adding::ChooseRawFormat(std::string_view extension)
     return true;
 }
 
-// The sound of a track as an audio CD wants it.
-Added Adding::OpenTrackSource(LTaskProgress& progress, const LAudioCDTrack& track, LSoundSource& source)
+// What the file tells of its song, for the disc's CD-Text.
+void ReadTitles(LAudioCDTrack& track)
+{
+    LAudioFileTags tags;
+    tags.ReadByExtension(track.path);
+    track.title = TrimSpaces(tags.Get("TITLE"));
+    track.artist = TrimSpaces(tags.Get("ARTIST"));
+    track.genre = TrimSpaces(tags.Get("GENRE"));
+    if (track.title.empty())
+        track.title = track.name;
+}
+
+// The sound of a track as an audio CD wants it. The track has its titles then.
+Added Adding::OpenTrackSource(LTaskProgress& progress, LAudioCDTrack& track, LSoundSource& source)
 {
     constexpr int32_t kSampleRate = 44100;
     constexpr uint8_t kChannels = 2;
     LSoundSource opened;
     const LTaskResult result = LRunThreaded(progress, [&opened, &track](LTaskProgress& task) {
-        return LOpenAudioFileSource(opened, track.path, task, true, track.raw_format);
+        const LTaskResult result = LOpenAudioFileSource(opened, track.path, task, true, track.raw_format);
+        if (result == LTaskResult::Done)
+            ReadTitles(track);
+        return result;
     });
     if (result == LTaskResult::Cancelled)
         return Added::StopAll;
@@ -198,8 +214,8 @@ Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item)
     }
     if (!ChooseRawFormat(extension))
         return Added::Skipped;
-    const std::string title = LGetFileTitle(item.path);
-    LAudioCDTrack track{.path = item.path, .name = title, .title = title, .artist = {}, .genre = {}, .size = item.size};
+    LAudioCDTrack track{
+        .path = item.path, .name = LGetFileTitle(item.path), .title = {}, .artist = {}, .genre = {}, .size = item.size};
     if (const std::string_view section = LFindRawAudioSection(extension); !section.empty())
         track.raw_format = LLoadRawAudioFormat(section);
     LSoundSource source;

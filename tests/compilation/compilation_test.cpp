@@ -142,6 +142,26 @@ TEST(Compilation, KnowsHowLongItsFilmsAre)
     EXPECT_THAT(script.missing, names_the_letter);
 }
 
+TEST(Compilation, KnowsWhatItsSongsAreCalled)
+{
+    const TemporaryFolder folder;
+    const std::string sound = "ffmpeg -nostdin -v error -f lavfi -i sine=d=1 ";
+    const std::string tags = "-metadata title='Größe ' -metadata artist=Zoë -metadata genre=Polka ";
+    const std::vector<std::string> songs = {folder / "01.mp3", folder / "02.opus", folder / "03.wav"};
+    OutputOf(sound + tags + songs[0]);
+    OutputOf(sound + tags + songs[1]);
+    OutputOf(sound + songs[2]);
+
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kAudioCd));
+    ASSERT_EQ(AddFiles(script, compilation, {.paths = songs}), LTaskResult::Done);
+    std::vector<std::string> found;
+    for (const LAudioCDTrack& track : compilation->tracks)
+        found.push_back(track.name + ": " + track.title + ", " + track.artist + ", " + track.genre);
+    EXPECT_THAT(found, ElementsAre("01: Größe, Zoë, Polka", "02: Größe, Zoë, Polka", "03: 03, , "));
+}
+
 TEST(Compilation, IsTheSameAfterItWasSavedAndOpened)
 {
     const TemporaryFolder folder;
