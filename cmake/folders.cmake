@@ -43,14 +43,18 @@ function(orvelle_library folder)
     endforeach()
 endfunction()
 
-# orvelle_tests(FOLDER [THREADS] [SLOW] [ALONE] [WITH TARGET...])
+# orvelle_tests(FOLDER [WITHOUT FOLDER...] [THREADS] [SLOW] [ALONE] [WITH TARGET...])
+#   WITHOUT    folders inside it that have a test program of their own
 #   THREADS    has suites whose names end in "Threads"; these also run under ThreadSanitizer
 #   SLOW       has suites whose names end in "Slow" and take more than a few seconds; "ctest -LE slow" leaves them out
 #   ALONE      one at a time: a window manager under load loses keys to windows that come and go
 function(orvelle_tests folder)
-    cmake_parse_arguments(PARSE_ARGV 1 arg "THREADS;SLOW;ALONE" "" "WITH")
+    cmake_parse_arguments(PARSE_ARGV 1 arg "THREADS;SLOW;ALONE" "" "WITH;WITHOUT")
     orvelle_target_name(${folder} target)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*.cpp)
+    foreach(part ${arg_WITHOUT})
+        list(FILTER sources EXCLUDE REGEX "^${CMAKE_SOURCE_DIR}/tests/${part}/")
+    endforeach()
     add_executable(${target}_tests ${sources})
     target_compile_options(${target}_tests PRIVATE -Wall -Wextra -Werror -Wno-multichar -Wno-dangling-else)
     target_compile_definitions(${target}_tests PRIVATE TEST_DATA="${CMAKE_SOURCE_DIR}/tests/${folder}")

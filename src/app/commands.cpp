@@ -193,7 +193,7 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         EditVideoSettings();
         break;
     case kDiscMenu:
-        TellNotYet("Making disc menus");
+        CreateMenu();
         break;
     case kManageChaptersButton:
     case kManageChapters:
@@ -397,4 +397,5 @@ void MainDialog::OnUpdate()
     UpdatePlayButtons();
     LSetViewEnabled(GetItem(kChaptersButton), selected == 1);
     LSetViewEnabled(GetItem(kMenuButton), !is_empty);
+    ButtonSetText(kMenuButton, m_compilation->menu_template < 0 ? "Create Menu" : "Edit Menu");
 }

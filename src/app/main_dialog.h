@@ -133,6 +133,7 @@ private:
     void ShowToolPage();
     void EditCdText();
     void ClearChapters();
+    void CreateMenu();
     void TellNotYet(const char* what);
     // True when the compilation was saved or may be lost.
     bool AskToSave(const char* text, const char* caption, bool can_cancel);

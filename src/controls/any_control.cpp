@@ -99,7 +99,13 @@ void LWindowControls::SetItemHeight(int32_t id, int32_t height)
 LRectangle LWindowControls::GetItemRect(int32_t id) const
 {
     const View* const view = GetItem(id);
-    return view ? PointsRectToPixels(view->toWindow(view->bounds())) : LRectangle();
+    if (!view || !ContentView())
+        return {};
+    platform::Rect rect = view->toWindow(view->bounds());
+    const platform::Point origin = ContentView()->toWindow(platform::Point{}); // of an embedded window
+    rect.x -= origin.x;
+    rect.y -= origin.y;
+    return PointsRectToPixels(rect);
 }
 
 LRectangle LWindowControls::GetItemClientRect(int32_t id) const

@@ -46,9 +46,9 @@ void LHotAreaMouseHandler::AddArea(int32_t control, int32_t click_command, int32
 const LHotAreaMouseHandler::Area* LHotAreaMouseHandler::FindArea(const Event& event) const
 {
     const double scale = Owner()->GetScaleFactor();
-    const auto area = std::find_if(m_areas.rbegin(), m_areas.rend(), [&](const Area& candidate) {
-        return candidate.rect.Contains(event.location.x * scale, event.location.y * scale);
-    });
+    const platform::Point point = Owner()->ContentView()->fromWindow(event.location);
+    const auto area = std::find_if(m_areas.rbegin(), m_areas.rend(),
+        [&](const Area& candidate) { return candidate.rect.Contains(point.x * scale, point.y * scale); });
     return area == m_areas.rend() ? nullptr : &*area;
 }
 

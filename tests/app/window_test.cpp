@@ -54,13 +54,13 @@ protected:
     {
         WaitUntil(IsIn(title) + " || { xdotool key " + keys + "; sleep 0.3; false; }");
     }
+    void OpenByClick(const std::string& title, int x, int y)
+    {
+        WaitUntil(IsIn(title) + " || { " + ClickAt(x, y) + "; sleep 0.3; false; }");
+    }
     void Press(const std::string& keys) { Do("xdotool key --delay 50 " + keys); }
     void Type(const std::string& text) { Do("xdotool type --delay 5 '" + text + "' && xdotool key Return"); }
-    void Click(int x, int y)
-    {
-        Do("xdotool mousemove --window $(xdotool getactivewindow) " + std::to_string(x) + " " + std::to_string(y) +
-            " click 1");
-    }
+    void Click(int x, int y) { Do(ClickAt(x, y)); }
 
     void Quit()
     {
@@ -84,6 +84,11 @@ protected:
     TemporaryFolder folder;
 
 private:
+    static std::string ClickAt(int x, int y)
+    {
+        return "xdotool mousemove --window $(xdotool getactivewindow) " + std::to_string(x) + " " + std::to_string(y) +
+               " click 1";
+    }
     static std::string IsIn(const std::string& title)
     {
         return "xdotool getactivewindow getwindowname 2>&1 | grep -qxF \"" + title + "\"";
@@ -300,6 +305,35 @@ TEST_F(ApplicationWindow, AProjectKeepsItsChaptersAndItsMenu)
     In("Orvelle by Tavrin Software - saved.ovp");
     for (const char* text : {"framerate=.29.97", "0:01:00.29", "0:02:00.28", "<type>3</type>", "./pictures/sea.png"})
         Do("grep -- '" + std::string(text) + "' " + (folder / "saved.ovp"));
+    Quit();
+}
+
+TEST_F(ApplicationWindow, MakesAMenuAndKeepsItInTheProject)
+{
+    const std::string menu = LGetCurrentTemplateFolder();
+    files::remove_all(menu);
+    Start("-type videodvd -file " + MakeFilm(folder / "sea.mkv", 1));
+    const auto type_title = [&](const std::string& title) {
+        OpenByClick("Disc Menu Creator", 80, 146); // Create Menu
+        Press("Right Tab");                        // the next template; its title
+        Do("xdotool type --delay 5 '" + title + "'");
+    };
+    In(kMainWindow);
+    type_title("Never seen");
+    Press("Escape");
+    In(kMainWindow);
+    Do("test ! -e " + menu + "/template.xml");
+
+    type_title("Two weeks at sea");
+    Press("Return");
+    In(kMainWindow);
+    Do("grep 'Two weeks at sea</label>' " + menu + "/template.xml");
+    Do("test -e " + menu + "/button1.png");
+
+    Open("Save Project", "ctrl+s");
+    Type(folder / "sea.ovp");
+    In("Orvelle by Tavrin Software - sea.ovp");
+    Do("grep '<type>3</type>' " + (folder / "sea.ovp"));
     Quit();
 }
 

@@ -39,23 +39,6 @@ private:
     bool m_is_wide;
 };
 
-MenuItem::Align ReadAlign(std::string_view keyword)
-{
-    return IsWord(keyword, "top")      ? MenuItem::kTop
-           : IsWord(keyword, "bottom") ? MenuItem::kBottom
-           : IsWord(keyword, "left")   ? MenuItem::kLeft
-           : IsWord(keyword, "right")  ? MenuItem::kRight
-                                       : MenuItem::kCentre;
-}
-
-MenuPage::Fit ReadFit(std::string_view keyword)
-{
-    return IsWord(keyword, "crop")        ? MenuPage::kCrop
-           : IsWord(keyword, "letterbox") ? MenuPage::kLetterbox
-           : IsWord(keyword, "stretch")   ? MenuPage::kStretch
-                                          : MenuPage::kUnscaled;
-}
-
 class MenuBuilder {
 public:
     MenuBuilder(DiscMenuTemplate& menu_template, LMovieManager& movie)

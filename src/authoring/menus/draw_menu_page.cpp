@@ -100,6 +100,11 @@ void DrawMenuItem(const MenuItem& item, LImageBuffer& picture)
 void DrawMenuPage(const MenuPage& page, int32_t width, int32_t height, LImageBuffer& picture)
 {
     DrawMenuBackground(page, width, height, picture);
+    DrawMenuItems(page, picture);
+}
+
+void DrawMenuItems(const MenuPage& page, LImageBuffer& picture)
+{
     for (const MenuItem& text : page.texts)
         DrawMenuItem(text, picture);
     for (const MenuButton& button : page.buttons)

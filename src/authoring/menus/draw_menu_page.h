@@ -6,8 +6,9 @@
 // which the page was laid out.
 void DrawMenuPage(const MenuPage& page, int32_t width, int32_t height, LImageBuffer& picture);
 
-// For menus that leave some of it to the player.
+// For menus that leave some of it to the player, and for previews, whose background stays the same.
 void DrawMenuBackground(const MenuPage& page, int32_t width, int32_t height, LImageBuffer& picture);
+void DrawMenuItems(const MenuPage& page, LImageBuffer& picture);
 void DrawMenuItem(const MenuItem& item, LImageBuffer& picture);
 
 // The label as far as it fits into the item's width, with "..." where it is cut.

@@ -4,7 +4,38 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <iterator>
 #include <string>
+
+static constexpr const char* kFitWords[] = {"none", "crop", "letterbox", "stretch"};
+static constexpr const char* kAlignWords[] = {"top", "", "bottom", "left", "right"};
+
+template<size_t count>
+static size_t FindWord(const char* const (&words)[count], std::string_view word, size_t otherwise)
+{
+    const auto found = std::ranges::find_if(words, [&](const char* known) { return LCompareNoCase(known, word) == 0; });
+    return found == std::end(words) ? otherwise : found - std::begin(words);
+}
+
+const char* GetFitWord(MenuPage::Fit fit)
+{
+    return kFitWords[fit];
+}
+
+const char* GetAlignWord(MenuItem::Align align)
+{
+    return kAlignWords[align];
+}
+
+MenuPage::Fit ReadFit(std::string_view word)
+{
+    return MenuPage::Fit(FindWord(kFitWords, word, MenuPage::kUnscaled));
+}
+
+MenuItem::Align ReadAlign(std::string_view word)
+{
+    return MenuItem::Align(FindWord(kAlignWords, word, MenuItem::kCentre));
+}
 
 int ReadTemplateNumber(std::string_view text)
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "painting/gui_color.h"
+#include "authoring/menu_page.h"
 
 #include <string_view>
 
@@ -11,3 +11,9 @@ int ReadTemplateNumber(std::string_view text);
 
 // "FF8000" or "0xFF8000"; what is missing counts as 0.
 LGuiColor ReadTemplateColor(std::string_view text);
+
+// The words for them. Any other one stands for kUnscaled and kCentre.
+const char* GetFitWord(MenuPage::Fit fit);
+const char* GetAlignWord(MenuItem::Align align);
+MenuPage::Fit ReadFit(std::string_view word);
+MenuItem::Align ReadAlign(std::string_view word);

@@ -59,6 +59,18 @@ TEST_F(EmbeddedWindow, GetsItsOwnCommandsAndPassesOnHelp)
     EXPECT_TRUE(page.IsAlive()) << "it can be shown again";
 }
 
+TEST_F(EmbeddedWindow, CountsTheRectanglesOfControlsFromItsOwnCorner)
+{
+    Page page(false, true);
+    page.Create(window, 300, 200);
+    page.SetRect(40, 70, 300, 200);
+    page.SetContentSize(280, 1000);
+    page.SetItemRect(kText, 10, 50, 100, 40);
+    EXPECT_EQ(page.GetItemRect(kText), (LRectangle{10, 50, 110, 90}));
+    desktop::turnWheel(*window.GetNativeWindow(), {100, 150}, -3);
+    EXPECT_EQ(page.GetItemRect(kText), (LRectangle{10, 50, 110, 90})) << "scrolled";
+}
+
 TEST_F(EmbeddedWindow, ScrollsWhatIsLargerThanItsRoom)
 {
     Page page(false, true);

@@ -1,0 +1,17 @@
+#include "app/main_dialog.h"
+#include "authoring/menucreator/disc_menu_creator.h"
+#include "compilation/video_burning.h"
+#include "windows/content_view.h"
+
+void MainDialog::CreateMenu()
+{
+    const DiscContent& content = m_compilation.Content();
+    if (content.films.empty())
+        return ShowErrorBox("To create a menu for this disc you must first add videos to it.", "No Videos");
+    LMovieManager movie;
+    movie.is_blu_ray = content.disk_type == kVideoBluRay;
+    movie.volume_label = content.files.Label();
+    SyncTitlesToAuthor(content, movie);
+    if (const std::optional<int> type = RunDiscMenuCreator(ContentView(), std::move(movie)))
+        m_compilation.SetMenuTemplate(*type);
+}

@@ -1,0 +1,317 @@
+#include "authoring/menucreator/disc_menu_creator.h"
+
+#include "authoring/current_template.h"
+#include "authoring/menucreator/template_chooser.h"
+#include "authoring/menus/menu_page_size.h"
+#include "controls/cool_button_container.h"
+#include "foundation/files/folders.h"
+#include "foundation/files/paths.h"
+#include "foundation/files/standard_folders.h"
+#include "foundation/settings/settings.h"
+#include "image/files/image_files.h"
+#include "windows/content_view.h"
+#include "windows/dialogs/progress_dialog.h"
+#include "windows/file_panels.h"
+#include "windows/help.h"
+#include "windows/painting/picture_controls.h"
+
+namespace {
+
+enum : int32_t {
+    kChooserGroup = 104,
+    kMenuGroup = 105,
+    kPreview = 106,
+    kTitleLabel = 111,
+    kTitle = 112,
+    kSubtitleLabel = 113,
+    kSubtitle = 114,
+    kAlignLabel = 117,
+    kAlignLeft = 118,
+    kAlignCentre = 119,
+    kAlignRight = 120,
+    kPagesLabel = 123,
+    kPreviousPage = 124,
+    kNextPage = 125,
+    kSeparator = 126,
+    kFitGroup = 127,
+    kFirstFit = 130, // in the order of MenuPage::Fit
+    kOwnPicture = 134,
+    kTitleChanged = 5003,
+    kSubtitleChanged = 5004,
+};
+
+constexpr int32_t kNoPagePicture = 366;
+
+class DiscMenuCreatorDialog : public LDialog {
+public:
+    explicit DiscMenuCreatorDialog(LMovieManager movie)
+        : m_page_size(GetMenuPageSize(movie))
+        , m_editor(std::move(movie))
+        , m_chooser(m_editor, [this] { ShowTemplate(); })
+    {
+    }
+
+    void CreateControls();
+    int GetType() const { return m_editor.GetChosen()->type; }
+
+private:
+    void OnInitDialog() override;
+    void OnDestroy() override { m_chooser.Destroy(); }
+    void OnUpdate() override;
+    void OnCommand(int32_t command, int32_t extra) override;
+    void OnHelp() override { ShowHelpPage(ContentView(), "menucreation"); }
+    bool OnOK() override;
+
+    void FitButtons();
+    void ShowTemplate();
+    void TakeText(MenuEditor::Text text); // from its field
+    void OnTextChanged(MenuEditor::Text text);
+    void ChooseOwnPicture();
+    bool UpdatePreview(); // false when there is nothing to show
+    void TellOfMissingPictures();
+
+    static int32_t FieldOf(MenuEditor::Text text) { return text == MenuEditor::kTitle ? kTitle : kSubtitle; }
+
+    const LImageSize m_page_size;
+    MenuEditor m_editor;
+    TemplateChooser m_chooser;
+    LPictureControl m_preview;
+    LCoolButtonContainer m_buttons;
+
+    // Texts of the person go along from template to template; those of a template go with it.
+    bool m_keeps_texts = false;
+    bool m_has_texts = false;
+    bool m_is_filling = false;
+};
+
+void DiscMenuCreatorDialog::CreateControls()
+{
+    CreateGroupAt(kChooserGroup, {}, 18, 14, 301, 640);
+    CreateGroupAt(kMenuGroup, {}, 325, 14, 702, 639);
+    CreatePaintControlAt(kPreview, 337, 40, 676, 306, {.ignoresMouse = true});
+    CreateStaticTextAt(kTitleLabel, "Title:", {}, 337, 376, 120, 21);
+    CreateTextInputAt(kTitle, {}, 463, 374, 230);
+    CreateStaticTextAt(kSubtitleLabel, "Subtitle:", {}, 709, 376, 68, 21);
+    CreateTextInputAt(kSubtitle, {}, 783, 374, 230);
+    CreateStaticTextAt(kAlignLabel, "Text Alignment:", {}, 337, 417, 120, 21);
+    CreateButtonAt(kAlignLeft, {}, {.hasImage = true}, 463, 408, 80, 34);
+    CreateButtonAt(kAlignCentre, "Center", {}, 554, 408, 80, 34);
+    CreateButtonAt(kAlignRight, {}, {.hasImage = true}, 645, 408, 80, 34);
+    CreateStaticTextAt(kPagesLabel, "Menu Preview:", {}, 337, 464, 120, 21);
+    CreateButtonAt(kPreviousPage, "Prev", {}, 463, 455, 80, 34);
+    CreateButtonAt(kNextPage, "Next", {}, 554, 455, 80, 34);
+    CreateSeparatorAt(kSeparator, 337, 504, 676);
+    CreateGroupAt(kFitGroup, "Background Image Widescreen Fit", 337, 520, 676, 56);
+    for (int32_t i = 0; const char* fit : {"None", "Crop", "Letterbox", "Stretch"}) {
+        CreateRadioButtonAt(kFirstFit + i, fit, 349 + 164 * i, 546, 158, 21);
+        i++;
+    }
+    CreatePushButtonAt(kOwnPicture, "Select custom image for this template...", 337, 586, 676, 21);
+    CreateHelpButtonAt(18, 664);
+    CreateOkButtonAt(922, 664, 100, "Save Menu");
+    CreateCancelButtonAt(808, 664, 100);
+
+    static constexpr LToolTipText kTips[] = {
+        {kAlignLeft, "Align Left"},
+        {kAlignCentre, "Center"},
+        {kAlignRight, "Align Right"},
+        {kPreviousPage, "Previous Page"},
+        {kNextPage, "Next Page"},
+    };
+    SetItemToolTips(kTips, {});
+}
+
+void DiscMenuCreatorDialog::OnInitDialog()
+{
+    m_keeps_texts = LFileExists(LMakePath(LGetCurrentTemplateFolder(), "template.xml"));
+
+    const LRectangle room = GetItemRect(kPreview);
+    const int32_t width = room.Height() * (m_page_size.width * 2 > m_page_size.height * 3 ? 16 : 12) / 9;
+    SetItemRect(kPreview, room.left + (room.Width() - width) / 2, room.top, width, room.Height());
+    m_preview.Attach(this, kPreview);
+
+    m_buttons.SetWindow(this);
+    for (const int32_t id : {kAlignLeft, kAlignCentre, kAlignRight, kPreviousPage, kNextPage})
+        m_buttons.SetBorderOnHover(id, false);
+    ButtonSetImage(kAlignLeft, 362);
+    ButtonSetImage(kAlignRight, 364);
+    FitButtons();
+    UpDownSetCommand(kTitle, kTitleChanged);
+    UpDownSetCommand(kSubtitle, kSubtitleChanged);
+
+    m_chooser.Open(*this);
+    const LRectangle place = GetItemRect(kChooserGroup);
+    m_chooser.SetRect(place.left, place.top, place.Width(), place.Height());
+    m_chooser.FocusTemplates();
+}
+
+// Texts may need more room than the layout gives them.
+void DiscMenuCreatorDialog::FitButtons()
+{
+    const LRectangle rect = GetItemRect(kOwnPicture);
+    const int32_t width = GetItemTextWidth(kOwnPicture) + 4 * LCharactersWide(*this, 1.25f);
+    SetItemRect(kOwnPicture, rect.left + (rect.Width() - width) / 2, rect.top, width, rect.Height());
+}
+
+void DiscMenuCreatorDialog::OnUpdate()
+{
+    const auto enable = [this](std::initializer_list<int32_t> ids, bool is_enabled) {
+        for (const int32_t id : ids)
+            LSetViewEnabled(GetItem(id), is_enabled);
+    };
+    const bool is_editable = m_editor.IsEditable();
+    enable({kTitleLabel, kTitle}, is_editable && m_editor.HasText(MenuEditor::kTitle));
+    enable({kSubtitleLabel, kSubtitle}, is_editable && m_editor.HasText(MenuEditor::kSubtitle));
+    enable({kAlignLabel, kAlignLeft, kAlignCentre, kAlignRight, kFitGroup, kFirstFit, kFirstFit + 1, kFirstFit + 2,
+               kFirstFit + 3, kOwnPicture},
+        is_editable);
+    enable({kPagesLabel, kPreviousPage, kNextPage}, m_editor.CountPages() > 1);
+    enable({kCommandOK}, m_editor.GetChosen());
+}
+
+void DiscMenuCreatorDialog::OnCommand(int32_t command, int32_t extra)
+{
+    switch (command) {
+    case kAlignLeft:
+    case kAlignCentre:
+    case kAlignRight:
+        m_editor.SetAlign(command == kAlignLeft    ? MenuItem::kLeft
+                          : command == kAlignRight ? MenuItem::kRight
+                                                   : MenuItem::kTop);
+        UpdatePreview();
+        break;
+    case kPreviousPage:
+    case kNextPage:
+        m_editor.ShowNextPage(command == kNextPage ? 1 : -1);
+        UpdatePreview();
+        break;
+    case kFirstFit:
+    case kFirstFit + 1:
+    case kFirstFit + 2:
+    case kFirstFit + 3:
+        m_editor.SetFit(MenuPage::Fit(command - kFirstFit));
+        UpdatePreview();
+        break;
+    case kOwnPicture:
+        ChooseOwnPicture();
+        break;
+    case kTitleChanged:
+        OnTextChanged(MenuEditor::kTitle);
+        break;
+    case kSubtitleChanged:
+        OnTextChanged(MenuEditor::kSubtitle);
+        break;
+    default:
+        LDialog::OnCommand(command, extra);
+    }
+}
+
+void DiscMenuCreatorDialog::ShowTemplate()
+{
+    if (m_editor.IsEditable()) {
+        m_editor.BuildPages(); // which tell how long a text may be
+        for (const MenuEditor::Text text : {MenuEditor::kTitle, MenuEditor::kSubtitle}) {
+            if (m_keeps_texts && m_has_texts) {
+                TakeText(text);
+            } else {
+                m_is_filling = true;
+                SetItemText(FieldOf(text), m_editor.GetText(text));
+                m_is_filling = false;
+            }
+        }
+        m_has_texts |= m_editor.HasText(MenuEditor::kSubtitle);
+    }
+    if (!UpdatePreview())
+        TellOfMissingPictures();
+}
+
+void DiscMenuCreatorDialog::TakeText(MenuEditor::Text text)
+{
+    const int32_t field = FieldOf(text);
+    std::string value = GetItemText(field);
+    if (m_editor.ShortenToFit(text, value)) {
+        m_is_filling = true;
+        SetItemText(field, value);
+        const int32_t end = int32_t(value.size());
+        SetItemTextSelection(field, end, end);
+        m_is_filling = false;
+    }
+    m_editor.SetText(text, value);
+}
+
+void DiscMenuCreatorDialog::OnTextChanged(MenuEditor::Text text)
+{
+    if (m_is_filling)
+        return;
+    m_keeps_texts = true;
+    TakeText(text);
+    UpdatePreview();
+}
+
+void DiscMenuCreatorDialog::ChooseOwnPicture()
+{
+    std::string folder = LSettings::GetString("Settings", "ImageDir", LGetPicturesFolder());
+    std::string path;
+    const std::string filter = std::string("Supported Image Files") + '\0' + LoadableImagePatterns() + '\0';
+    if (!LBrowseForFile(ContentView(), path, "Select a new background image for the menu", folder, filter, "jpg"))
+        return;
+    LSettings::SetString("Settings", "ImageDir", folder);
+
+    const auto picture = std::make_shared<LImageBuffer>();
+    ImageLoadRequest request{.path = path, .destination = *picture};
+    LProgressDialog progress("Loading Image"); // of a camera it takes seconds
+    if (progress.Run(ContentView(), [&](LTaskProgress& task) { return LoadImageFile(task, request); }) !=
+        LTaskResult::Done)
+        return;
+    m_editor.SetBackground(path, picture);
+    UpdatePreview();
+}
+
+bool DiscMenuCreatorDialog::UpdatePreview()
+{
+    LImageBuffer page, picture;
+    const bool is_built = m_editor.BuildPages();
+    const LRectangle rect = GetItemRect(kPreview);
+    if (is_built && m_editor.DrawPage(page)) {
+        page.ScaleTo(picture, rect.Width(), rect.Height(), false, LScaleMethod::Smooth);
+        LGuiImage image;
+        image.SetFromImageBuffer(picture, true);
+        m_preview.SetImage(image);
+        RadioSetCheck(kFirstFit + int32_t(m_editor.GetPage()->fit), true);
+    } else {
+        m_preview.SetImage(LGuiIcon(kNoPagePicture));
+    }
+    OnUpdate();
+    return is_built;
+}
+
+void DiscMenuCreatorDialog::TellOfMissingPictures()
+{
+    ShowErrorBox("Could not generate menu preview. Please pick a different template", "Template Error");
+}
+
+bool DiscMenuCreatorDialog::OnOK()
+{
+    if (!m_editor.BuildPages()) {
+        TellOfMissingPictures();
+        return false;
+    }
+    if (!m_editor.Save()) {
+        ShowErrorBox(LFormat("The menu can't be saved in %s.", LGetCurrentTemplateFolder()), "Save Menu");
+        return false;
+    }
+    return true;
+}
+
+} // namespace
+
+std::optional<int> RunDiscMenuCreator(platform::View* parent, LMovieManager movie)
+{
+    DiscMenuCreatorDialog dialog(std::move(movie));
+    const bool is_saved = dialog.DoModal(
+        parent, {.title = "Disc Menu Creator",
+                    .width = 1040,
+                    .height = 701,
+                    .createControls = [&dialog](LWindow&, int32_t, int32_t, bool) { dialog.CreateControls(); }});
+    return is_saved ? std::optional(dialog.GetType()) : std::nullopt;
+}
