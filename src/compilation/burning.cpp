@@ -72,7 +72,7 @@ LFileSystemNode* FindFolder(const LFileSystemNode& parent, std::string_view name
     return nullptr;
 }
 
-bool AskWithWarning(LPerson& person, const char* text, const char* caption, const char* go_on, const char* stop)
+bool AskWithWarning(LPerson& person, const std::string& text, const char* caption, const char* go_on, const char* stop)
 {
     constexpr int kGoOn = 0;
     return person.Ask({.text = text,
@@ -91,6 +91,27 @@ bool IsTooLarge(const Compilation& compilation, const BurnOrder& order)
 {
     const int drive = order.IsForImage() ? kImageFileDrive : order.settings.CDDrive;
     return DescribeCapacity(compilation.Content(), order.disc, drive, order.settings).ratio > 1;
+}
+
+bool AskAboutExcess(LPerson& person, DiskType disk_type)
+{
+    const auto ask = [&person](const char* caption, const char* excess) {
+        const std::string text = LFormat("%s might fail if you continue.\n\nWould you like to continue?", excess);
+        return AskWithWarning(person, text, caption, "Continue", "Cancel");
+    };
+    switch (disk_type) {
+    case kAudioCd:
+        return ask(
+            "Audio Duration Is Too Long.", "The total duration of audios exceeds CD disc capacity.\nBurning audio CD");
+    case kVideoDvd:
+        return ask("Video Duration Is Too Long.",
+            "The total duration of videos exceeds DVD disc capacity.\nBurning video DVD");
+    case kVideoBluRay:
+        return ask("Video Duration Is Too Long.",
+            "The total duration of videos exceeds Blu-ray disc capacity.\nBurning video Blu-ray disc");
+    default:
+        return ask("Disc Capacity Exceeded", "The data size exceeds disc capacity.\nBurning disc");
+    }
 }
 
 // Answers the result when there is nothing to burn, or when the person wants to change something first.
@@ -134,11 +155,7 @@ std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, const Compilat
     const bool is_too_large = IsTooLarge(compilation, order);
     if (is_too_large && !person.IsThere() && !order.settings.Overburn)
         return kDoesNotFit;
-    if (is_too_large &&
-        !AskWithWarning(person,
-            "The data size exceeds disc capacity.\nBurning disc might fail if you continue.\n\nWould you like to "
-            "continue?",
-            "Disc Capacity Exceeded", "Continue", "Cancel")) {
+    if (is_too_large && !AskAboutExcess(person, compilation->disk_type)) {
         RecordBurnFailure(compilation->disk_type, "There is not enough free space on the disc");
         return kCanceled;
     }

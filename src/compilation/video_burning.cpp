@@ -85,7 +85,8 @@ std::optional<BurnErrorCode> FindReasonNotToAuthor(LPerson& person, const DiscCo
     };
     if (content.films.size() > LMovieManager::kMostTitles)
         return refuse("Too Many Titles",
-            LFormat("A DVD cannot have more than 99 titles. You have added %d in the list.", content.films.size()),
+            LFormat("A %s cannot have more than 99 titles. You have added %d in the list.",
+                content.disk_type == kVideoDvd ? "DVD" : "Blu-ray disc", content.films.size()),
             "There are too many titles for DVD");
     if (platform::freeBytes(LGetTempFolder()) < FindNeededSpace(content, order))
         return refuse("Orvelle Disc Burning",
@@ -133,7 +134,8 @@ BurnErrorCode AuthorVideoDisc(LPerson& person, const DiscContent& content, BurnO
                 return result;
             },
         .tells_time_left = true,
-        .stop_question = "Are you sure you wish to cancel, any disc may be unusable?"});
+        .stop_question =
+            order.IsForImage() ? kStopImageQuestion : "Are you sure you wish to cancel, any disc may be unusable?"});
     if (result == LTaskResult::Failed && author.result == kNoErrors)
         return failure;
     return author.result;

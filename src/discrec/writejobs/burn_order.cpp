@@ -42,8 +42,7 @@ BurnErrorCode WriteCopy(
     const LTaskResult written = person.Watch({.title = title,
         .run = write,
         .tells_time_left = true,
-        .stop_question =
-            is_disc ? stop_question : "Are you sure you wish to cancel? There will be no image file then."});
+        .stop_question = is_disc ? stop_question : kStopImageQuestion});
     AcceptCancelledVerification(written, job.result);
     return job.result;
 }

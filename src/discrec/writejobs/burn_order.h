@@ -27,6 +27,9 @@ struct BurnOrder {
 // Loads the tray, and remembers what lies there. False when that was cancelled.
 bool LookAtDisc(LPerson& person, BurnOrder& order);
 
+// Before a cancel that leaves no image.
+constexpr const char* kStopImageQuestion = "Are you sure you wish to cancel? There will be no image file then.";
+
 // As many copies as are ordered. Each is written by the function given, which lets the person choose when it is told
 // to.
 BurnErrorCode WriteCopies(
