@@ -5,8 +5,10 @@
 #include "foundation/texts/format.h"
 #include "painting/gui_font.h"
 #include "platform/ui/window.h"
+#include "windows/content_view.h"
 #include "windows/dialogs/dialog.h"
 #include "windows/dialogs/message_box.h"
+#include "windows/help.h"
 #include "windows/resizable.h"
 
 #include <algorithm>
@@ -70,6 +72,7 @@ public:
             CreateErrors();
         }
         CreateSeparatorAt(kButtonRowSeparator, 18, 345, 444);
+        CreateHelpButtonAt(18, 361);
         CreateOkButtonAt(362, 361, 100);
 
         GetNativeWindow()->setStyle(GetNativeWindow()->style() | platform::kResizable);
@@ -83,6 +86,8 @@ public:
     }
 
 private:
+    void OnHelp() override { ShowHelpPage(ContentView(), "burn_errors"); }
+
     void CreateErrors()
     {
         CreateStaticTextAt(kIntroduction,

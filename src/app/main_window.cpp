@@ -38,8 +38,8 @@ enum : int32_t {
     kCloseLater = 'QtNc',
 };
 
-// The help and web pages of the Help menu. They are not there yet.
-constexpr int32_t kPagesToCome[] = {kHelpPage, 3333, 3336, 3337, 3338, 3340, 9030, 9031, 9036, 3334, 9405};
+// The web pages of the Help menu. They are not there yet.
+constexpr int32_t kPagesToCome[] = {3333, 3336, 3337, 3338, 3340, 9030, 9031, 9036, 3334, 9405};
 
 constexpr LMenuRow kApplicationMenu[] = {{-1, "&Orvelle"}, {kAbout, "About Orvelle"}, {0}, {kOptions, "Settings..."},
     {0}, {kHide, "Hide Orvelle"}, {kShowAll, "Show All"}, {0}, {kQuit, "Quit Orvelle"}, {-1}};

@@ -3,7 +3,9 @@
 #include "compilation/disc_names.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/text_utilities.h"
+#include "windows/content_view.h"
 #include "windows/dialogs/dialog.h"
+#include "windows/help.h"
 
 #include <algorithm>
 #include <iterator>
@@ -58,6 +60,7 @@ public:
         SetItemToolTip(kName, "The name of the Disc (16 characters)", {});
         if (m_can_be_switched_off)
             CreateCheckBoxAt(kNotAgain, "Do not show this window again", 18, 294, 356, 21);
+        CreateHelpButtonAt(18, 320);
         CreateOkButtonAt(274, 320, 100, "Create");
         CreateCancelButtonAt(160, 320, 100);
 
@@ -69,6 +72,8 @@ public:
     }
 
 private:
+    void OnHelp() override { ShowHelpPage(ContentView(), "wizarddlg"); }
+
     DiskType SelectedType() const
     {
         for (int32_t i = 0; const Choice& choice : kChoices)

@@ -1,7 +1,9 @@
 #include "app/normalize_level_dialog.h"
 
 #include "foundation/settings/settings.h"
+#include "windows/content_view.h"
 #include "windows/dialogs/dialog.h"
+#include "windows/help.h"
 
 #include <algorithm>
 
@@ -20,11 +22,14 @@ public:
         ComboAddItems(kLevel, kLevels);
         ComboSetInt(kLevel, LSettings::GetInt32("Settings", "NormalizeLevel", 100));
         CreateSeparatorAt(kButtonRowSeparator, 18, 72, 444);
+        CreateHelpButtonAt(18, 88);
         CreateCancelButtonAt(248, 88, 100);
         CreateOkButtonAt(362, 88, 100);
     }
 
 private:
+    void OnHelp() override { ShowHelpPage(ContentView(), "normalizeaudio"); }
+
     bool OnOK() override
     {
         LSettings::SetInt("Settings", "NormalizeLevel", std::min(ComboGetInt(kLevel), 100));

@@ -7,6 +7,7 @@
 #include "windows/content_view.h"
 #include "windows/dialogs/dialog.h"
 #include "windows/file_panels.h"
+#include "windows/help.h"
 
 #include <algorithm>
 #include <iterator>
@@ -57,6 +58,7 @@ public:
         RadioBeginGroup();
         CreateRadioButtonAt(kModifiedDate, "File Modified Date", 54, 352, 634, 21);
         CreateRadioButtonAt(kCreationDate, "File Creation Date", 54, 378, 634, 21);
+        CreateHelpButtonAt(18, 428);
         CreateOkButtonAt(602, 428, 100);
         CreateCancelButtonAt(488, 428, 100);
 
@@ -80,6 +82,8 @@ public:
     }
 
 private:
+    void OnHelp() override { ShowHelpPage(ContentView(), "optionsdlg"); }
+
     void FillControls()
     {
         SetItemText(kFolder, LGetTempFolder());

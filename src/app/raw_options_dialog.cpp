@@ -3,7 +3,9 @@
 #include "audioformats/raw_audio.h"
 #include "foundation/texts/text_utilities.h"
 #include "sound/format_choices.h"
+#include "windows/content_view.h"
 #include "windows/dialogs/encoder_options_dialog.h"
+#include "windows/help.h"
 
 namespace {
 
@@ -40,6 +42,7 @@ public:
         CreatePullDownAt(kChannels, 280, 76, 262, 21);
         PullDownAddItems(kChannels, kChannelChoices);
         CreateSeparatorAt(kButtonRowSeparator, 18, 106, 524);
+        CreateHelpButtonAt(18, 122);
         CreatePushButtonAt(kRestoreDefaults, "Restore Defaults", 140, 122, 176, 21);
         CreateCancelButtonAt(330, 122, 100);
         CreateOkButtonAt(444, 122, 100);
@@ -54,6 +57,8 @@ public:
     }
 
 private:
+    void OnHelp() override { ShowHelpPage(ContentView(), "rawaudio"); }
+
     void OnCommand(int32_t command, int32_t extra) override
     {
         if (command != kRestoreDefaults)

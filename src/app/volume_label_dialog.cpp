@@ -2,7 +2,9 @@
 
 #include "compilation/disc_names.h"
 #include "foundation/texts/text_utilities.h"
+#include "windows/content_view.h"
 #include "windows/dialogs/dialog.h"
+#include "windows/help.h"
 
 namespace {
 
@@ -18,11 +20,14 @@ public:
         CreateTextInputAt(kLabel, {}, 243, 14, 219);
         TextInputSetMaxLength(kLabel, kLongestDiscName);
         SetItemText(kLabel, m_label);
+        CreateHelpButtonAt(18, 46);
         CreateOkButtonAt(362, 46, 100);
         CreateCancelButtonAt(248, 46, 100);
     }
 
 private:
+    void OnHelp() override { ShowHelpPage(ContentView(), "editdiscvolumelabel"); }
+
     bool OnOK() override
     {
         const std::string label = TrimSpaces(GetItemText(kLabel));

@@ -1,6 +1,8 @@
 #include "video/settingsui/encoder_settings_dialog.h"
 
 #include "foundation/texts/text_utilities.h"
+#include "windows/content_view.h"
+#include "windows/help.h"
 
 #include <algorithm>
 #include <array>
@@ -141,6 +143,7 @@ void EncoderSettingsDialog::CreateControls()
     }
 
     CreateSeparator(kButtonRowSeparator);
+    CreateHelpButtonAt(0, 0);
     CreateOkButtonAt(0, 0, 100);
     CreateCancelButtonAt(0, 0, 100);
     if (HasDefaultsButton())
@@ -325,6 +328,11 @@ bool EncoderSettingsDialog::OnOK()
     return too_large == m_rows.end() ||
            Refuse(IdOf(*too_large),
                "Wrong average video bitrate specified, should be less or equal to the maximum bitrate");
+}
+
+void EncoderSettingsDialog::OnHelp()
+{
+    ShowHelpPage(ContentView(), "filmsettings");
 }
 
 void EncoderSettingsDialog::OnUpdate()

@@ -92,6 +92,7 @@ protected:
     bool OnOK() override;
     void OnInitDialog() override;
     void OnUpdate() override;
+    void OnHelp() override;
     void OnCommand(int32_t command, int32_t extra) override;
 
 private:
