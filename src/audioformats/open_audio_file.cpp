@@ -3,8 +3,10 @@
 #include "audioformats/aiff_reader.h"
 #include "audioformats/au_reader.h"
 #include "audioformats/flac_source.h"
+#include "audioformats/gsm_source.h"
 #include "audioformats/mp3_source.h"
 #include "audioformats/raw_audio.h"
+#include "audioformats/voc_source.h"
 #include "audioformats/wave_reader.h"
 #include "foundation/files/paths.h"
 #include "foundation/system/components.h"
@@ -45,10 +47,12 @@ static const std::map<std::string_view, LSoundSource (*)(const std::string& path
     {".midi", LOpenMidiFileSource},
     {".smf", LOpenMidiFileSource},
     {".flac", Open<LOpenFlacSource>},
+    {".gsm", Open<LOpenGsmSource>},
     {".mp3", OpenMP3},
     {".wav", Open<LOpenWaveFile>},
     {".raw", OpenRaw},
     {".snd", OpenRaw},
+    {".voc", Open<LOpenVocSource>},
     {".vox", OpenRaw},
 };
 

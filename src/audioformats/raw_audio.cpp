@@ -1,5 +1,6 @@
 #include "audioformats/raw_audio.h"
 
+#include "audioformats/adpcm_sources.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/text_utilities.h"
 #include "sound/pcm_file_source.h"
@@ -38,6 +39,8 @@ LSoundSource LOpenRawAudioFile(const std::string& path, const LRawAudioFormat& f
 {
     static constexpr LPcmFormat kSamples[] = {LPcmFormat::MuLaw, LPcmFormat::ALaw, LPcmFormat::Int16, LPcmFormat::UInt8,
         LPcmFormat::Int8, LPcmFormat::Int16BE, LPcmFormat::Float32, LPcmFormat::Float32BE};
+    if (format.codec == LRawAudioFormat::kDialogicAdpcm)
+        return LOpenVoxFile(path, format.sample_rate);
     if (format.codec < LRawAudioFormat::kMuLaw || format.codec > LRawAudioFormat::kFloat32BE)
         return LSoundSource(kSoundNoCodec);
 

@@ -14,8 +14,8 @@ struct LWaveFormat {
     uint16_t bits_per_sample = 0;
 };
 
-constexpr uint16_t kWavePcm = 1, kWaveFloat = 3, kWaveALaw = 6, kWaveMuLaw = 7, kWaveTrueSpeech = 0x22,
-                   kWaveG726 = 0x45, kWaveMp3 = 0x55, kWaveExtensible = 0xFFFE;
+constexpr uint16_t kWavePcm = 1, kWaveFloat = 3, kWaveALaw = 6, kWaveMuLaw = 7, kWaveImaAdpcm = 0x11,
+                   kWaveTrueSpeech = 0x22, kWaveGsm = 0x31, kWaveG726 = 0x45, kWaveMp3 = 0x55, kWaveExtensible = 0xFFFE;
 
 // Both leave the file behind what they have found: the format, and the header of the first "data" chunk that follows.
 std::optional<LWaveFormat> LFindWaveFormat(LBufferedFile& file);

@@ -1,5 +1,7 @@
 #include "audioformats/wave_reader.h"
 
+#include "audioformats/adpcm_sources.h"
+#include "audioformats/gsm_source.h"
 #include "audioformats/mp3_source.h"
 #include "audioformats/wave_format_names.h"
 #include "audioformats/wave_header.h"
@@ -171,6 +173,16 @@ bool IsPossible(const LWaveFormat& format)
            format.sample_rate <= kHighestRate;
 }
 
+// Of packed sound. Writers that can't go back leave 0 or one of the largest sizes behind.
+int64_t SizeOfData(const LFile& file)
+{
+    constexpr uint32_t kUnknown = 0xFFFFFF01;
+    const int64_t start = file.Tell(), there = std::max<int64_t>(file.Size() - start, 0);
+    uint32_t size = 0;
+    const bool is_told = pread(file.Descriptor(), &size, sizeof size, start - 4) == sizeof size && size != 0;
+    return is_told && size < kUnknown ? std::min<int64_t>(size, there) : there;
+}
+
 // The header is read in small pieces, the samples in large ones: both from the same file.
 bool OpenToRead(const std::string& path, LFile& file, LBufferedFile& header)
 {
@@ -197,6 +209,14 @@ LSoundSource LOpenWaveFile(const std::string& path)
     file.Seek(header.Tell());
     if (format->tag == kWaveMp3)
         return LSoundSource(std::make_shared<LMP3FileSource>(std::move(file), true));
+    const int64_t size = SizeOfData(file);
+    if (format->tag == kWaveGsm)
+        return LMakeWavGsmSource(std::move(file), size, int32_t(format->sample_rate));
+    if (format->tag == kWaveImaAdpcm) {
+        return format->channels == 1
+                   ? LOpenImaAdpcmWave(std::move(file), size, int32_t(format->sample_rate), format->block_align)
+                   : LSoundSource(kSoundBadCompression);
+    }
     const std::optional<LPcmFormat> samples = SamplesOf(*format);
     if (!samples)
         return LSoundSource(kSoundNoCodec);

@@ -43,6 +43,7 @@ constexpr File kFiles[] = {
     {"packed.aif", "ffmpeg -i in.wav -c:a adpcm_ima_qt -f aiff packed.aif", 0.01, {.difference = 0.01}},
     {"sun.au", "sox in.wav sun.au"},
     {"real.au", "ffmpeg -i in.wav -c:a pcm_f32be real.au", 1e-4},
+    {"blaster.voc", "ffmpeg -i in.wav -c:a pcm_s16le blaster.voc"},
     {"free.flac", "flac -s in.wav -o free.flac"},
     {"alac.m4a", "ffmpeg -i in.wav -c:a alac alac.m4a"},
     {"pack.wv", "ffmpeg -i in.wav pack.wv"},
@@ -195,6 +196,22 @@ TEST_F(OtherAudioFiles, OfRawSamplesAreReadAgainAsBefore)
     ASSERT_EQ(LOpenAudioFileSource(source, m_folder / "noise.raw", m_progress, false, told), LTaskResult::Done);
     EXPECT_EQ(source->GetLength(), 48000);
     EXPECT_EQ(source->GetSampleRate(), 8000);
+}
+
+TEST_F(OtherAudioFiles, OfTelephonesHaveOneChannel)
+{
+    Make("sox -n -r 8000 -c 1 -b 16 in.wav synth 2 sine 300 gain -6 && sox in.wav -e ima-adpcm ima.wav && "
+         "sox in.wav -e gsm-full-rate gsm.wav");
+    for (const std::string name : {"a.gsm", "a.vox", "ima.wav", "gsm.wav"}) {
+        SCOPED_TRACE(name);
+        if (name.starts_with("a."))
+            Make("sox in.wav " + name);
+        LSoundSource source;
+        ASSERT_EQ(LOpenAudioFileSource(source, m_folder / name, m_progress), LTaskResult::Done);
+        EXPECT_EQ(source->GetSampleRate(), 8000);
+        EXPECT_EQ(source->GetChannels(), 1);
+        EXPECT_NEAR(double(source->GetLength()), 16000, 400);
+    }
 }
 
 TEST_F(OtherAudioFiles, HaveSilenceWhereThereIsNoNumber)
