@@ -59,14 +59,12 @@ FilmRate GetFilmRate(DiskType disk_type)
     if (disk_type == kVideoDvd)
         return {(settings.vob.average_bitrate + settings.vob.audio_bitrate + 200) * int64_t(1000), ""};
 
-    constexpr int64_t kSoundAndRest = 5108000;
+    constexpr int64_t kSoundAndRest = 5'108'000;
+    constexpr const char* kQualities[] = {"Lowest", "Lowest", "Lower", "Normal", "Highest"};
     const QualitySettings& quality = settings.m2ts.video;
-    if (!quality.use_quality_scale)
-        return {quality.bitrate * int64_t(1000) + kSoundAndRest, "Custom"};
-    static constexpr FilmRate kQualities[] = {
-        {2000000, "Lowest"}, {2000000, "Lowest"}, {5000000, "Lower"}, {10000000, "Normal"}, {20000000, "Highest"}};
-    const FilmRate& film = kQualities[LKnownQuality(quality.quality_scale)];
-    return {film.bits_per_second + kSoundAndRest, film.quality};
+    const int64_t pictures = settings.m2ts.GetVideoBitrate() * int64_t(1000) * 192 / 184; // in packets on the disc
+    return {pictures + kSoundAndRest,
+        quality.use_quality_scale ? kQualities[LKnownQuality(quality.quality_scale)] : "Custom"};
 }
 
 int64_t TotalDuration(const std::vector<VideoTitleEntry>& films)

@@ -29,6 +29,8 @@ bool TsMuxer::WritePacket(const EncodedPacket& packet, int stream)
 {
     if (packet.data.empty() || m_sink.HasFailed())
         return false;
+    if (stream != kVideo && stream != kAudio)
+        return true; // subtitles are for DVDs
     const int64_t time = m_start + FindTimeStamp(packet.pts, packet.timeBase);
     const int64_t decoding_time =
         packet.dts == EncodedPacket::kNoTime ? time : m_start + FindTimeStamp(packet.dts, packet.timeBase);

@@ -1,7 +1,6 @@
 #include "media/encoders/bluray_video_encoder.h"
 
 #include "foundation/texts/format.h"
-#include "media/ffmpeg_codecs.h"
 #include "platform/ffmpeg/ffmpeg.h"
 
 #include <algorithm>
@@ -17,7 +16,7 @@ bool BlurayVideoEncoder::Open(const LVideoDescription& film, int average_bitrate
     codec->bit_rate = std::min(average_bitrate, kHighestBitrate) * int64_t(1000);
     codec->rc_max_rate = kHighestBitrate * int64_t(1000);
     codec->rc_buffer_size = kPlayersBuffer;
-    codec->thread_count = ChooseCodecThreadCount(AV_CODEC_ID_H264);
+    codec->thread_count = 0; // it takes more than there are processors, because some of them wait for others
     codec->color_range = AVCOL_RANGE_MPEG;
     codec->color_primaries = AVCOL_PRI_BT709;
     codec->color_trc = AVCOL_TRC_BT709;

@@ -48,6 +48,18 @@ VideoOutputSettings DvdSettings(bool is_pal)
     return settings;
 }
 
+VideoOutputSettings BluraySettings(bool is_bluray = true) // otherwise another transport stream
+{
+    VideoOutputSettings settings;
+    settings.format = VideoFormat::M2ts;
+    settings.m2ts.bdav = is_bluray;
+    if (!is_bluray) {
+        settings.m2ts.video_codec = kCodecMpeg2;
+        settings.m2ts.audio_codec = kCodecAc3;
+    }
+    return settings;
+}
+
 VideoConversionJob MakeFlashAndClick(bool is_pal, int64_t moment, int64_t duration)
 {
     VideoConversionJob job;
@@ -57,11 +69,10 @@ VideoConversionJob MakeFlashAndClick(bool is_pal, int64_t moment, int64_t durati
     return job;
 }
 
-LTaskResult Convert(LTaskProgress& progress, VideoConversionJob& job, const std::string& path, bool is_pal,
-    const FilmExtras& extras = {})
+LTaskResult Convert(LTaskProgress& progress, VideoConversionJob& job, const std::string& path,
+    const VideoOutputSettings& settings, const FilmExtras& extras = {})
 {
-    const LTaskResult opened =
-        OpenEncodingPipeline(progress, job, DvdSettings(is_pal), MakeFilmFileOpener(path, extras));
+    const LTaskResult opened = OpenEncodingPipeline(progress, job, settings, MakeFilmFileOpener(path, extras));
     return opened == LTaskResult::Done ? RunVideoConversion(progress, job) : opened;
 }
 
@@ -75,21 +86,33 @@ double FindNumber(const std::string& text, const std::string& name)
 
 TEST(FilmFileThreads, PicturesAndSoundBelongTogether)
 {
-    for (const bool is_pal : {true, false}) {
+    struct {
+        VideoOutputSettings settings;
+        bool is_pal;
+        const char* streams[2];
+    } const cases[] = {
+        {DvdSettings(true), true, {"mpeg2video,576", "ac3,48000,2"}},
+        {DvdSettings(false), false, {"mpeg2video,480", "ac3,48000,2"}},
+        {BluraySettings(), true, {"h264,1080", "pcm_bluray,96000,2"}},
+        {BluraySettings(), false, {"h264,1080", "pcm_bluray,96000,2"}},
+        {BluraySettings(false), true, {"mpeg2video,1080", "ac3,48000,2"}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.streams[0]);
         const TemporaryFolder folder;
+        const std::string film = folder / "film";
         LNullTaskProgress progress;
-        VideoConversionJob job = MakeFlashAndClick(is_pal, 2000, 5000);
-        ASSERT_EQ(Convert(progress, job, folder / "film.vob", is_pal), LTaskResult::Done) << job.failure_reason;
+        VideoConversionJob job = MakeFlashAndClick(c.is_pal, 2000, 5000);
+        ASSERT_EQ(Convert(progress, job, film, c.settings), LTaskResult::Done) << job.failure_reason;
 
-        const std::string found = OutputOf("ffmpeg -i " + (folder / "film.vob") +
-                                           " -vf blackdetect=d=0.5 -af silencedetect=n=-30dB:d=0.5 -f null - 2>&1");
+        const std::string found =
+            OutputOf("ffmpeg -i " + film + " -vf blackdetect=d=0.5 -af silencedetect=n=-30dB:d=0.5 -f null - 2>&1");
         EXPECT_NEAR(FindNumber(found, "black_end:"), 2, 0.04);
         EXPECT_NEAR(FindNumber(found, "silence_end: "), FindNumber(found, "black_end:"), 0.02);
         EXPECT_THAT(
-            OutputOf("ffprobe -v error -show_entries stream=codec_name,height,sample_rate,channels -of csv=p=0 " +
-                     (folder / "film.vob")),
-            testing::AllOf(
-                testing::HasSubstr("ac3,48000,2"), testing::HasSubstr(is_pal ? "mpeg2video,576" : "mpeg2video,480")));
+            OutputOf(
+                "ffprobe -v error -show_entries stream=codec_name,height,sample_rate,channels -of csv=p=0 " + film),
+            testing::AllOf(testing::HasSubstr(c.streams[0]), testing::HasSubstr(c.streams[1])));
     }
 }
 
@@ -104,7 +127,8 @@ TEST(FilmFileThreads, AllPicturesAreThere)
         LNullTaskProgress progress;
         VideoConversionJob job = MakeFlashAndClick(true, 0, c.picture);
         job.film.sound = c.sound > 0 ? MakeSound(44100, 1, 441 * c.sound / 10, Tone(440, 44100)) : LSoundSource();
-        ASSERT_EQ(Convert(progress, job, folder / "film.vob", true), LTaskResult::Done) << job.failure_reason;
+        ASSERT_EQ(Convert(progress, job, folder / "film.vob", DvdSettings(true)), LTaskResult::Done)
+            << job.failure_reason;
         EXPECT_THAT(OutputOf("ffprobe -v error -count_packets -select_streams v -show_entries stream=nb_read_packets "
                              "-of csv=p=0 " +
                              (folder / "film.vob")),
@@ -125,14 +149,25 @@ TEST(FilmFileThreads, LeaveNothingBehindAfterACancel)
         std::atomic<int>& count;
     };
     const TemporaryFolder folder;
-    for (const int pictures : {0, 20, 100}) {
+    struct {
+        VideoOutputSettings settings;
+        int pictures;
+    } const cases[] = {
+        {DvdSettings(true), 0},
+        {DvdSettings(true), 20},
+        {DvdSettings(true), 100},
+        {BluraySettings(), 0},
+        {BluraySettings(), 20},
+        {BluraySettings(), 100},
+    };
+    for (const auto& c : cases) {
         std::atomic<int> count = 0;
         CancellableTask task([&](LTaskProgress& progress) {
             VideoConversionJob job = MakeFlashAndClick(true, 0, 600'000);
             job.film.video = LMakeVideoSource<CountedFlash>(count);
-            return Convert(progress, job, folder / "film.vob", true);
+            return Convert(progress, job, folder / "film", c.settings);
         });
-        while (count < pictures)
+        while (count < c.pictures)
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         EXPECT_TRUE(task.EndsWithin(5000));
         EXPECT_NE(task.Result(), LTaskResult::Done);
@@ -144,14 +179,16 @@ TEST(FilmFile, TellsWhyItFails)
 {
     LNullTaskProgress progress;
     VideoConversionJob nowhere = MakeFlashAndClick(true, 0, 1000);
-    EXPECT_EQ(Convert(progress, nowhere, "/missing/film.vob", true), LTaskResult::Failed);
+    EXPECT_EQ(Convert(progress, nowhere, "/missing/film.vob", DvdSettings(true)), LTaskResult::Failed);
     EXPECT_EQ(nowhere.failure_reason, "\"/missing/film.vob\" can't be written: No such file or directory.");
 
     OnSmallVolume(60'000, [&](const std::string& full) {
-        VideoConversionJob job = MakeFlashAndClick(true, 1000, 20'000);
-        EXPECT_EQ(Convert(progress, job, full + "/film.vob", true), LTaskResult::Failed);
-        EXPECT_EQ(job.failure_reason, "\"" + full + "/film.vob\" can't be written: No space left on device.");
-        EXPECT_EQ(OutputOf("ls -A " + full), "");
+        for (const VideoOutputSettings& settings : {DvdSettings(true), BluraySettings()}) {
+            VideoConversionJob job = MakeFlashAndClick(true, 1000, 20'000);
+            EXPECT_EQ(Convert(progress, job, full + "/film", settings), LTaskResult::Failed);
+            EXPECT_EQ(job.failure_reason, "\"" + full + "/film\" can't be written: No space left on device.");
+            EXPECT_EQ(OutputOf("ls -A " + full), "");
+        }
     });
 }
 
@@ -175,7 +212,7 @@ TEST(FilmFile, HasSubPictures)
     LNullTaskProgress progress;
     VideoConversionJob job = MakeFlashAndClick(true, 0, 3000);
     const FilmExtras extras = {.sub_pictures = std::make_shared<Subtitles>()};
-    ASSERT_EQ(Convert(progress, job, folder / "film.vob", true, extras), LTaskResult::Done);
+    ASSERT_EQ(Convert(progress, job, folder / "film.vob", DvdSettings(true), extras), LTaskResult::Done);
     EXPECT_THAT(
         OutputOf("ffprobe -v error -select_streams s -show_entries stream=id:packet=pts_time,size -of csv=p=0 " +
                  (folder / "film.vob")),
@@ -190,7 +227,8 @@ TEST(FilmFileThreads, CanBeEncodedTwice)
     std::string stats;
     for (const int pass : {1, 2}) {
         VideoConversionJob job = MakeFlashAndClick(true, 1000, 3000);
-        ASSERT_EQ(Convert(progress, job, folder / "film.vob", true, {.pass = pass, .stats = &stats}), LTaskResult::Done)
+        const FilmExtras extras = {.pass = pass, .stats = &stats};
+        ASSERT_EQ(Convert(progress, job, folder / "film.vob", DvdSettings(true), extras), LTaskResult::Done)
             << job.failure_reason;
         EXPECT_EQ(std::ranges::count(stats, ';'), 75);
         EXPECT_EQ(OutputOf("ls " + folder.Path()), pass == 1 ? "" : "film.vob\n");
