@@ -93,11 +93,11 @@ void DiscMenuCreatorDialog::CreateControls()
     CreateTextInputAt(kTitle, {}, 463, 374, 230);
     CreateStaticTextAt(kSubtitleLabel, "Subtitle:", {}, 709, 376, 68, 21);
     CreateTextInputAt(kSubtitle, {}, 783, 374, 230);
-    CreateStaticTextAt(kAlignLabel, "Text Alignment:", {}, 337, 417, 120, 21);
+    CreateStaticTextAt(kAlignLabel, "Text Alignment:", {}, 337, 419, 120, 21);
     CreateButtonAt(kAlignLeft, {}, {.hasImage = true}, 463, 408, 80, 34);
     CreateButtonAt(kAlignCentre, "Center", {}, 554, 408, 80, 34);
     CreateButtonAt(kAlignRight, {}, {.hasImage = true}, 645, 408, 80, 34);
-    CreateStaticTextAt(kPagesLabel, "Menu Preview:", {}, 337, 464, 120, 21);
+    CreateStaticTextAt(kPagesLabel, "Menu Preview:", {}, 337, 466, 120, 21);
     CreateButtonAt(kPreviousPage, "Prev", {}, 463, 455, 80, 34);
     CreateButtonAt(kNextPage, "Next", {}, 554, 455, 80, 34);
     CreateSeparatorAt(kSeparator, 337, 504, 676);

@@ -1,5 +1,6 @@
 #include "authoring/menucreator/template_chooser.h"
 
+#include "authoring/menucreator/template_download_dialog.h"
 #include "foundation/network/service_hosts.h"
 #include "painting/gui_image.h"
 #include "windows/content_view.h"
@@ -78,6 +79,11 @@ void TemplateChooser::RefreshGrid()
 
 void TemplateChooser::OnCommand(int32_t command, int32_t extra)
 {
+    if (command == kDownload) {
+        if (RunTemplateDownload(ContentView()))
+            RefreshGrid();
+        return;
+    }
     if (command != kSelected)
         return LEmbeddedWindow::OnCommand(command, extra);
     m_editor.Choose(static_cast<DiscMenuTemplate*>(GridGetItemData(kGrid, GridGetSelection(kGrid))));
