@@ -19,7 +19,10 @@ constexpr int64_t kBlock = 8192;
 struct LPolyphaseFilter {
     int64_t phases;
     int64_t step;
-    std::vector<float> weights; // a row for each phase
+    struct alignas(64) Row {
+        float weights[kRow];
+    };
+    std::vector<Row> rows; // one for each phase
 };
 
 double Bessel(double x) // I0, good enough for the small x that come here
@@ -42,14 +45,14 @@ LPolyphaseFilter LDesignPolyphaseFilter(int32_t input_rate, int32_t output_rate)
     const bool is_raised = output_rate > input_rate;
     const double beta = is_raised ? 5.6 : 4.538;
     const double cut_off = is_raised ? 0.975 : double(output_rate) / input_rate - 0.046875;
-    filter.weights.resize(filter.phases * kRow);
+    filter.rows.resize(filter.phases);
     for (int64_t phase = 0; phase < filter.phases; phase++) {
         for (int tap = 0; tap < kTaps; tap++) {
             const double distance = tap - kCentre - double(phase) / filter.phases;
             const double angle = std::numbers::pi * cut_off * distance;
             const double across = distance / (kCentre + 1);
             const double window = Bessel(beta * std::sqrt(1 - across * across)) / Bessel(beta);
-            filter.weights[phase * kRow + tap] = cut_off * window * (distance == 0 ? 1 : std::sin(angle) / angle);
+            filter.rows[phase].weights[tap] = cut_off * window * (distance == 0 ? 1 : std::sin(angle) / angle);
         }
     }
     return filter;
@@ -58,26 +61,52 @@ LPolyphaseFilter LDesignPolyphaseFilter(int32_t input_rate, int32_t output_rate)
 // What the processor takes at once: newer ones more.
 using FourFloats = float __attribute__((vector_size(16)));
 using EightFloats = float __attribute__((vector_size(32)));
+using SixteenFloats = float __attribute__((vector_size(64)));
 
-template<class Floats>
-[[gnu::always_inline]] inline float SumOfProducts(const float* a, const float* b)
+[[gnu::always_inline]] inline FourFloats Fold(const FourFloats& a)
 {
-    constexpr int kWidth = sizeof(Floats) / sizeof(float);
-    Floats even{}, odd{};
-    for (int i = 0; i < kRow; i += 2 * kWidth) {
-        Floats even_a, even_b, odd_a, odd_b;
-        memcpy(&even_a, a + i, sizeof even_a);
-        memcpy(&even_b, b + i, sizeof even_b);
-        memcpy(&odd_a, a + i + kWidth, sizeof odd_a);
-        memcpy(&odd_b, b + i + kWidth, sizeof odd_b);
-        even += even_a * even_b;
-        odd += odd_a * odd_b;
+    return a;
+}
+
+[[gnu::always_inline]] inline FourFloats Fold(const EightFloats& a)
+{
+    return __builtin_shufflevector(a, a, 0, 1, 2, 3) + __builtin_shufflevector(a, a, 4, 5, 6, 7);
+}
+
+[[gnu::always_inline]] inline FourFloats Fold(const SixteenFloats& a)
+{
+    const EightFloats half = __builtin_shufflevector(a, a, 0, 1, 2, 3, 4, 5, 6, 7) +
+                             __builtin_shufflevector(a, a, 8, 9, 10, 11, 12, 13, 14, 15);
+    return Fold(half);
+}
+
+[[gnu::always_inline]] inline FourFloats SumOfEach(FourFloats a, FourFloats b, FourFloats c, FourFloats d)
+{
+    const FourFloats ab = __builtin_shufflevector(a, b, 0, 1, 4, 5) + __builtin_shufflevector(a, b, 2, 3, 6, 7);
+    const FourFloats cd = __builtin_shufflevector(c, d, 0, 1, 4, 5) + __builtin_shufflevector(c, d, 2, 3, 6, 7);
+    return __builtin_shufflevector(ab, cd, 0, 2, 4, 6) + __builtin_shufflevector(ab, cd, 1, 3, 5, 7);
+}
+
+// Weighs the samples at one or four places, which takes the weights from memory only once.
+template<class Floats, int places>
+[[gnu::always_inline]] inline void Weigh(
+    const float* weights, const float* samples, int64_t sample_distance, float* out, int64_t out_distance)
+{
+    Floats sums[places]{};
+#pragma GCC unroll 16
+    for (int i = 0; i < kRow; i += sizeof(Floats) / sizeof(float)) {
+        Floats weight, sample;
+        memcpy(&weight, weights + i, sizeof weight);
+#pragma GCC unroll 4
+        for (int place = 0; place < places; place++) {
+            memcpy(&sample, samples + place * sample_distance + i, sizeof sample);
+            sums[place] += weight * sample;
+        }
     }
-    even += odd;
-    float sum = 0;
-    for (int i = 0; i < kWidth; i++)
-        sum += even[i];
-    return sum;
+    const FourFloats each =
+        SumOfEach(Fold(sums[0]), Fold(sums[1 % places]), Fold(sums[2 % places]), Fold(sums[3 % places]));
+    for (int place = 0; place < places; place++)
+        out[place * out_distance] = each[place];
 }
 
 struct Division {
@@ -118,7 +147,9 @@ public:
         while (buffer < end) {
             if (m_filled - m_first < kRow)
                 Refill();
-            buffer = m_has_avx ? ProduceWithAvx(buffer, end) : Produce<FourFloats>(buffer, end);
+            buffer = m_has_avx512 ? ProduceWithAvx512(buffer, end)
+                     : m_has_avx  ? ProduceWithAvx(buffer, end)
+                                  : Produce<FourFloats>(buffer, end);
         }
         // The filter would let the last frames sound on.
         if (!m_input->IsPending()) {
@@ -158,15 +189,29 @@ private:
     template<class Floats>
     [[gnu::always_inline]] float* Produce(float* buffer, const float* end)
     {
+        constexpr int kPlaces = 4;
+        const int64_t round = m_filter.phases * GetChannels(); // then the same phases come again
+        while (end - buffer >= kPlaces * round && m_filled - m_first >= kPlaces * m_filter.step + kRow) {
+            ProduceFrames<Floats, kPlaces>(buffer, buffer + round);
+            buffer += kPlaces * round;
+            m_first += (kPlaces - 1) * m_filter.step;
+        }
+        return ProduceFrames<Floats, 1>(buffer, end);
+    }
+
+    // With each frame also those of the next rounds, when there are several places.
+    template<class Floats, int places>
+    [[gnu::always_inline]] float* ProduceFrames(float* buffer, const float* end)
+    {
         const int channels = GetChannels();
         const int64_t whole_step = m_filter.step / m_filter.phases;
         const int64_t rest_of_step = m_filter.step % m_filter.phases;
         int64_t first = m_first;
         int64_t phase = m_phase;
         while (buffer < end && m_filled - first >= kRow) {
-            const float* const weights = &m_filter.weights[phase * kRow];
             for (int channel = 0; channel < channels; channel++)
-                *buffer++ = SumOfProducts<Floats>(weights, &m_history[channel * kHistory + first]);
+                Weigh<Floats, places>(m_filter.rows[phase].weights, &m_history[channel * kHistory + first],
+                    m_filter.step, buffer++, m_filter.phases * channels);
             first += whole_step;
             phase += rest_of_step;
             if (phase >= m_filter.phases) {
@@ -184,6 +229,17 @@ private:
         return Produce<EightFloats>(buffer, end);
     }
 
+    [[gnu::target("avx512f,avx512vl")]] float* ProduceWithAvx512(float* buffer, const float* end)
+    {
+        return Produce<SixteenFloats>(buffer, end);
+    }
+
+    [[gnu::always_inline]] static void TakeChannel(float* out, const float* interleaved, int channels, int64_t frames)
+    {
+        for (int64_t i = 0; i < frames; i++)
+            out[i] = interleaved[i * channels];
+    }
+
     // Keeps what is still needed and reads on behind it.
     void Refill()
     {
@@ -199,8 +255,10 @@ private:
         for (int channel = 0; channel < channels; channel++) {
             float* const history = &m_history[channel * kHistory];
             std::copy_n(history + m_first, kept, history);
-            for (int64_t i = 0; i < wanted; i++)
-                history[kept + i] = m_block[i * channels + channel];
+            if (channels == 2) // is quicker when the compiler knows it
+                TakeChannel(history + kept, &m_block[channel], 2, wanted);
+            else
+                TakeChannel(history + kept, &m_block[channel], channels, wanted);
         }
         m_first = 0;
         m_filled = kept + wanted;
@@ -208,6 +266,7 @@ private:
 
     LPolyphaseFilter m_filter;
     const bool m_has_avx = __builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma");
+    const bool m_has_avx512 = __builtin_cpu_supports("avx512f") && __builtin_cpu_supports("avx512vl");
     std::vector<float> m_block;   // as the input gives it
     std::vector<float> m_history; // one channel after the other
     int64_t m_first = 0;          // of the frames in the history that the next one is made of
