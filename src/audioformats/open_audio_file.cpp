@@ -2,6 +2,8 @@
 
 #include "audioformats/aiff_reader.h"
 #include "audioformats/au_reader.h"
+#include "audioformats/audacity_project.h"
+#include "audioformats/audio_cache.h"
 #include "audioformats/flac_source.h"
 #include "audioformats/gsm_source.h"
 #include "audioformats/mp3_source.h"
@@ -43,6 +45,8 @@ static const std::map<std::string_view, LSoundSource (*)(const std::string& path
     {".aifc", Open<LOpenAiffSource>},
     {".aiff", Open<LOpenAiffSource>},
     {".au", Open<LOpenAuSource>},
+    {".aud", Open<LOpenAudioCacheFile>},
+    {".aup", LImportAudacityProject},
     {".mid", LOpenMidiFileSource},
     {".midi", LOpenMidiFileSource},
     {".smf", LOpenMidiFileSource},
