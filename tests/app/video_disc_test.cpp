@@ -6,6 +6,7 @@
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "simulated_burner/simulated_burner.h"
+#include "support/comma_locale.h"
 #include "support/command.h"
 #include "support/film.h"
 #include "support/temporary_folder.h"
@@ -57,10 +58,12 @@ protected:
     std::string m_films;
 };
 
-TEST_F(VideoDisc, BecomesAnImage)
+TEST_F(VideoDisc, BecomesAnImageInAnyLanguage)
 {
+    const CommaLocale german;
     const std::string image = m_folder / "disc.iso";
-    const Outcome run = Orvelle("-type videodvd -drive " + image + " -file " + m_films + " -hide -burn -exit");
+    const Outcome run =
+        Orvelle("-type videodvd -drive " + image + " -file " + m_films + " -hide -burn -exit", "LC_ALL=de_DE.UTF-8");
     EXPECT_EQ(run.status, 0) << run.output;
     ExpectFilmsOn(image);
 }
