@@ -5,6 +5,7 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/format.h"
+#include "foundation/threads/threaded_task.h"
 
 #include <algorithm>
 #include <cstring>
@@ -100,7 +101,10 @@ LTaskResult DvdAuthor::MakeTitle(LTaskProgress& progress, int number)
     }
 
     VobuTable& vobus = title_set.vobs.vobus;
-    if (!ScanVobFiles(m_folder, kTitleVobs, number, vobus))
+    const LTaskResult scanned = LRunThreaded(progress, [&](LTaskProgress&) {
+        return ScanVobFiles(m_folder, kTitleVobs, number, vobus) ? LTaskResult::Done : LTaskResult::Failed;
+    });
+    if (scanned != LTaskResult::Done)
         return Fail(LFormat("The film of title %d can't be read any more.", number));
     const auto has_sound = [](const VobuTableEntry& vobu) { return vobu.first_audio != 0; };
     title_set.vobs.streams = {.is_pal = m_settings.vob.pal,

@@ -5,6 +5,7 @@
 #include "foundation/files/file.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/format.h"
+#include "foundation/threads/threaded_task.h"
 #include "media/dvd/nav_pack.h"
 
 #include <algorithm>
@@ -127,6 +128,8 @@ LTaskResult UpdateNavPacks(LTaskProgress& progress, const VobFiles& files, const
 {
     progress.SetText("Updating VOB NAV Packs", 1);
     progress.SetDeterminate();
+    if (progress.IsCancelled())
+        return LTaskResult::Cancelled;
     LFile file;
     int open_part = 0;
     std::string path;
@@ -154,12 +157,14 @@ LTaskResult UpdateNavPacks(LTaskProgress& progress, const VobFiles& files, const
         failure_reason = LFormat("\"%s\" can't be changed: %s.", path, strerror(file.Error()));
         return LTaskResult::Failed;
     };
-    for (size_t i = 0; i < vobs.vobus.size(); i++) {
-        if (progress.IsCancelled())
-            return LTaskResult::Cancelled;
-        if (!update(i))
-            return fail();
-        progress.SetProgress(double(i + 1) / double(vobs.vobus.size()));
-    }
-    return file.Close() ? LTaskResult::Done : fail();
+    return LRunThreaded(progress, [&](LTaskProgress& thread_progress) {
+        for (size_t i = 0; i < vobs.vobus.size(); i++) {
+            if (thread_progress.IsCancelled())
+                return LTaskResult::Cancelled;
+            if (!update(i))
+                return fail();
+            thread_progress.SetProgress(double(i + 1) / double(vobs.vobus.size()));
+        }
+        return file.Close() ? LTaskResult::Done : fail();
+    });
 }

@@ -202,6 +202,10 @@ public:
             m_is_cancelled = true;
     }
     bool IsCancelled() override { return m_is_cancelled; }
+    LWaitResult WaitForSignal(const LSignalObject& signal, uint32_t milliseconds) override
+    {
+        return m_is_cancelled ? LWaitResult::Cancelled : RecordingProgress::WaitForSignal(signal, milliseconds);
+    }
 
 private:
     const std::string m_text;
