@@ -1,5 +1,7 @@
 #include "image/buffers/pixel_iterator.h"
 #include "image/files/image_files.h"
+#include "image/files/psd_writer.h"
+#include "image/files/streams.h"
 #include "judge.h"
 #include "support/command.h"
 #include "support/recording_progress.h"
@@ -142,6 +144,54 @@ TEST(ImageFiles, SmallPicturesByteForByte)
     const std::string bmp = bytes(0x00000000, 3, 2, ImageFileType::BMP, on_white);
     EXPECT_EQ(bmp.size(), 78u);
     EXPECT_EQ(bmp.substr(54, 12), "\xFE\xFE\xFE\xFE\xFE\xFE\xFE\xFE\xFE\0\0\0"s);
+}
+
+// ImageMagick numbers the layers from 1 on; 0 is the whole.
+TEST(ImageFiles, PhotoshopDocumentsHaveManyLayers)
+{
+    const TemporaryFolder folder;
+    const std::string path = folder / "layers.psd";
+    LImageBuffer whole, button, plain({LPixelFormat::BGRA32, 120, 90});
+    PaintScene(whole, LPixelFormat::BGR24, 120, 90);
+    PaintScene(button, LPixelFormat::BGRA32, 31, 17);
+    plain.FillColor(0x80FF8000);
+
+    LMemoryStream file;
+    LMemoryWriter output(file);
+    LNullTaskProgress progress;
+    PsdWriter writer(output);
+    constexpr auto kDone = LTaskResult::Done, kFailed = LTaskResult::Failed;
+    EXPECT_EQ(writer.AddLayer(progress, plain), kFailed);
+    ASSERT_EQ(writer.Begin(progress, whole), kDone);
+    EXPECT_EQ(writer.Begin(progress, whole), kFailed);
+    EXPECT_EQ(writer.WriteNextLayer(progress, plain), kFailed);
+    ASSERT_EQ(writer.AddLayer(progress, plain), kDone);
+    ASSERT_EQ(writer.AddLayer(progress, button, "Größe"), kDone);
+    ASSERT_EQ(writer.AddLayer(progress, whole, std::string(300, 'x')), kDone);
+    EXPECT_EQ(writer.WriteNextLayer(progress, button), kFailed) << "it is not its turn";
+    ASSERT_EQ(writer.WriteNextLayer(progress, plain), kDone);
+    EXPECT_EQ(writer.AddLayer(progress, plain), kFailed);
+    ASSERT_EQ(writer.WriteNextLayer(progress, button), kDone);
+    EXPECT_EQ(writer.WriteComposite(progress, whole), kFailed) << "a layer is missing";
+    ASSERT_EQ(writer.WriteNextLayer(progress, whole), kDone);
+    EXPECT_EQ(writer.WriteComposite(progress, button), kFailed) << "it has another size";
+    ASSERT_EQ(writer.WriteComposite(progress, whole), kDone);
+    EXPECT_EQ(writer.WriteComposite(progress, whole), kFailed);
+    WriteBytes(path, {reinterpret_cast<const char*>(file.Bytes().data()), file.Bytes().size()});
+
+    EXPECT_EQ(OutputOf("identify -format '%wx%h %[label]\\n' " + path),
+        "120x90 \n120x90 Layer 0\n31x17 Größe\n120x90 " + std::string(255, 'x') + "\n");
+    const LImageBuffer* const pictures[] = {&whole, &plain, &button, &whole};
+    for (int i = 0; i < 4; i++) {
+        const std::string picture = folder / ("layer" + std::to_string(i) + ".png");
+        OutputOf("convert '" + path + "[" + std::to_string(i) + "]' " + picture);
+        LImageBuffer read;
+        ReadByOthers(read, picture);
+        EXPECT_EQ(LargestDifference(read, *pictures[i]), 0) << i;
+    }
+    LImageBuffer ours;
+    ASSERT_TRUE(LoadFromFile(ours, path));
+    EXPECT_EQ(LargestDifference(ours, whole), 0);
 }
 
 TEST(ImageFiles, KeepsTheResolution)
