@@ -109,6 +109,7 @@ TEST(FilmFileThreads, PicturesAndSoundBelongTogether)
             OutputOf("ffmpeg -i " + film + " -vf blackdetect=d=0.5 -af silencedetect=n=-30dB:d=0.5 -f null - 2>&1");
         EXPECT_NEAR(FindNumber(found, "black_end:"), 2, 0.04);
         EXPECT_NEAR(FindNumber(found, "silence_end: "), FindNumber(found, "black_end:"), 0.02);
+        EXPECT_EQ(OutputOf("ffmpeg -v error -i " + film + " -f null - 2>&1"), "");
         EXPECT_THAT(
             OutputOf(
                 "ffprobe -v error -show_entries stream=codec_name,height,sample_rate,channels -of csv=p=0 " + film),
