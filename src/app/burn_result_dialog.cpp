@@ -45,11 +45,12 @@ const char* FindAdvice(const BurnErrorCode& result)
     return nullptr;
 }
 
-// Nothing is wrong with the disc, but some names on it are others.
+// Nothing is wrong with the disc, but some names on it are others, or players don't show them.
 bool IsComplete(const BurnErrorCode& result)
 {
-    return result == kNoErrors &&
-           std::ranges::all_of(result.entries, [](const BurnErrorEntry& entry) { return entry.code == kNameChanged; });
+    return result == kNoErrors && std::ranges::all_of(result.entries, [](const BurnErrorEntry& entry) {
+        return entry.code == kNameChanged || entry.code == kTextsMissing;
+    });
 }
 
 class BurnErrorsDialog : public LDialog, private LResizable {
@@ -58,7 +59,12 @@ public:
 
     void CreateControls()
     {
-        if (IsComplete(m_result)) {
+        if (IsComplete(m_result) && m_result.entries.front().code == kTextsMissing) {
+            CreateStaticTextAt(kIntroduction,
+                LFormat("Your %s disc is complete, but players can't show its titles:", GetDiskTypeName(m_disk_type)),
+                {}, 18, 14, 444, 21);
+            CreateDetails("Missing Titles", {TextOf(m_result.entries.front())}, 44);
+        } else if (IsComplete(m_result)) {
             const size_t count = m_result.entries.size();
             CreateStaticTextAt(kIntroduction,
                 LFormat("Your %s disc is complete. %d %s changed to suit it:", GetDiskTypeName(m_disk_type), count,

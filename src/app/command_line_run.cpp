@@ -151,6 +151,6 @@ BurnErrorCode CommandLineRun::CopyDisc()
     if (!order.is_told)
         ShowResult(order.image_path.empty() ? "Copy has completed successfully. The disc is now ready for use."
                                             : "The image file has been successfully written.",
-            result, kDiscImage);
+            result, order.is_music_copy ? kAudioCd : kDiscImage);
     return result;
 }

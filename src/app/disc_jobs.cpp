@@ -23,7 +23,13 @@ BurnOrder MainDialog::BeginBurning(DiskType disk_type, const std::string& image_
     BurnOrder order = CommandLineRun::BeginBurning(disk_type, image_name);
     order.disc = m_disc;
     order.choose = [this, disk_type, image_name](BurnOrder& chosen, uint64_t bytes) {
-        return ChooseBurnSettings(chosen, disk_type, image_name, bytes);
+        return ChooseBurnSettings(chosen, chosen.is_music_copy ? kAudioCd : disk_type, image_name, bytes);
+    };
+    order.choose_burner = [this](BurnOrder& chosen) {
+        if (!SelectBurnerDialog::DoModal(ContentView()))
+            return false;
+        chosen.settings.Load();
+        return true;
     };
     order.show_long_names = [this](const std::string& names) { RunLongNamesDialog(ContentView(), names); };
     return order;
@@ -53,6 +59,8 @@ bool MainDialog::ChooseBurnSettings(
         question.verb = "Burn Target";
         question.disc_in_drive = order.disc.media;
     }
+    if (order.is_music_copy)
+        question.verb = "Burn Target Copy of";
     if (!RunBurnSettingsDialog(ContentView(), order.settings, question))
         return false;
     order.copies = order.settings.Copies;

@@ -21,6 +21,8 @@ struct MP3EncoderSettings {
     uint8_t lowpass = 0;
     uint16_t abr_bit_rate = 224;
 
+    bool operator==(const MP3EncoderSettings&) const = default;
+
     void Load();
     void Save() const;
 };

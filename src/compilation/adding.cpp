@@ -6,6 +6,8 @@
 #include "compilation/disc_types.h"
 #include "compilation/file_to_add.h"
 #include "compilation/media_extensions.h"
+#include "compilation/mp3_disc.h"
+#include "discrec/writejobs/mp3_file.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
@@ -66,6 +68,7 @@ private:
     }
     bool ChooseRawFormat(std::string_view extension); // asked once in a run; false: not this file
     Added OpenTrackSource(LTaskProgress& progress, LAudioCDTrack& track, LSoundSource& source);
+    Added ConvertToMp3(LTaskProgress& progress, LAudioCDTrack& track);
     Added MeasureFilm(LTaskProgress& progress, const std::string& path, int64_t& duration);
     // Without this file. A script hears of it when it is missed on the disc.
     Added AskWhetherToGoOn(const std::string& text, const char* caption, bool is_missed);
@@ -204,6 +207,17 @@ Added Adding::OpenTrackSource(LTaskProgress& progress, LAudioCDTrack& track, LSo
     return AskWhetherToGoOn(LDescribeAudioOpenError(opened, track.path), "Orvelle Disc Burning", is_missed);
 }
 
+Added Adding::ConvertToMp3(LTaskProgress& progress, LAudioCDTrack& track)
+{
+    BurnErrorCode error;
+    const LTaskResult result = MakeMp3File(progress, track, GetNormalizeLevel(), error);
+    progress.SetText("Adding files...", 0);
+    progress.SetIndeterminate();
+    if (result != LTaskResult::Failed)
+        return result == LTaskResult::Done ? Added::Yes : Added::StopAll;
+    return AskWhetherToGoOn(DescribeFailedConversion(track, error), "Conversion error", true);
+}
+
 Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item)
 {
     const std::string extension = LGetFileExtension(item.path);
@@ -231,11 +245,10 @@ Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item)
                 .kind = LQuestion::Kind::Error});
         return answer == kStop ? Added::StopAll : Added::Skipped;
     }
-    if (m_compilation->disk_type != kAudioCd && LStrToLower(extension) != ".mp3") {
-        LeaveOut(LFormat("%s: only MP3 files can be added to an MP3 disc yet.", item.path));
-        return Added::Skipped;
-    }
     track.duration = LSamplesToMs(source->GetLength(), source->GetSampleRate());
+    if (m_compilation->disk_type != kAudioCd)
+        if (const Added converted = ConvertToMp3(progress, track); converted != Added::Yes)
+            return converted;
     const size_t end = m_compilation->tracks.size(), row = std::min(m_row.value_or(end), end);
     m_compilation.InsertTrack(row, std::move(track));
     if (m_row)

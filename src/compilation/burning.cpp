@@ -2,10 +2,10 @@
 
 #include "compilation/capacity.h"
 #include "compilation/disc_types.h"
-#include "compilation/file_to_add.h"
+#include "compilation/mp3_disc.h"
+#include "compilation/music_burning.h"
 #include "compilation/video_burning.h"
 #include "discrec/driver/drive_list.h"
-#include "discrec/writejobs/audio_cd_job.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "foundation/settings/usage_stats.h"
@@ -82,11 +82,6 @@ bool AskWithWarning(LPerson& person, const std::string& text, const char* captio
                .kind = LQuestion::Kind::Warning}) == kGoOn;
 }
 
-void TellNotYet(LPerson& person, const char* what)
-{
-    person.Ask({.text = LFormat("%s is not possible yet.", what), .caption = "Orvelle Disc Burning"});
-}
-
 bool IsTooLarge(const Compilation& compilation, const BurnOrder& order)
 {
     const int drive = order.IsForImage() ? kImageFileDrive : order.settings.CDDrive;
@@ -121,20 +116,12 @@ std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, const Compilat
         RecordBurnFailure(compilation->disk_type, "There are no files in the list to burn");
         return kNothingToBurn;
     }
-    if (compilation->disk_type == kAudioCd) {
-        AudioCdBurnJob job;
-        LNullTaskProgress progress;
-        if (WriteAudioCd(progress, job) == LTaskResult::Failed)
-            TellNotYet(person, "Burning audio CDs");
-        return job.result;
-    }
+    if (compilation->disk_type == kAudioCd)
+        if (const auto reason = FindReasonNotToBurnMusic(person, order))
+            return reason;
     if (compilation->Family() == DiscFamily::Video)
         if (const auto reason = FindReasonNotToAuthor(person, compilation.Content(), order))
             return reason;
-    if (compilation->Family() == DiscFamily::Audio && LSettings::GetInt32("Settings", "NormalizeLevel") != 0) {
-        TellNotYet(person, "Normalizing the volume");
-        return kNotPossibleYet;
-    }
     if (GetDiscFormat(compilation->disk_type).joliet) {
         const std::string names = CollectLongNames(*compilation->files.GetRoot(), {});
         if (!names.empty()) {
@@ -253,28 +240,6 @@ bool CheckSpaceOnDisc(LPerson& person, const Compilation& compilation, BurnOrder
     return false;
 }
 
-// The tracks as files. Players go by the names, so these keep the order of the list.
-void CollectMp3Files(const std::vector<LAudioCDTrack>& tracks, LFileSystemNode& folder)
-{
-    std::vector<std::string> names;
-    for (const LAudioCDTrack& track : tracks) {
-        std::string& name = names.emplace_back(LMakeValidFileName(track.name));
-        if (LStrToLower(LGetFileExtension(name)) != ".mp3")
-            name += ".mp3";
-    }
-    bool in_order = true;
-    for (size_t row = 1; row < names.size(); row++)
-        in_order &= tracks[row - 1].path < tracks[row].path && names[row - 1] < names[row];
-    const size_t digits = std::max<size_t>(2, std::to_string(names.size()).size());
-    for (size_t row = 0; row < names.size(); row++) {
-        const std::string number = std::to_string(row + 1);
-        if (!in_order)
-            names[row] = "MP3" + std::string(digits - number.size(), '0') + number + "-" + names[row];
-        const FileToAdd file = ExamineFile(tracks[row].path);
-        folder.AddChild(std::make_unique<LFileSystemNode>(file.path, false, file.size, file.time))->Rename(names[row]);
-    }
-}
-
 // Files may have been renamed, deleted or unplugged since they were added. The compilation keeps them.
 bool AskToLeaveOut(LPerson& person, const DataBurnJob& job)
 {
@@ -315,6 +280,9 @@ BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
         return kCanceled;
 
     const bool is_data = compilation->Family() == DiscFamily::Data;
+    AudioCdBurnJob music = MakeMusicJob(compilation.Content());
+    if (const BurnErrorCode result = BringMp3FilesToLevel(person, compilation); !(result == kNoErrors))
+        return result;
     LAbstractFileSystem mp3_files(compilation->files.Label());
     CollectMp3Files(compilation->tracks, *mp3_files.GetRoot());
     const bool is_video = compilation->Family() == DiscFamily::Video;
@@ -331,6 +299,8 @@ BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
                                            !CheckSpaceOnDisc(person, compilation, order)))
                 return kCanceled;
         }
+        if (disk_type == kAudioCd)
+            return WriteCopy(person, order, music, title);
         if (is_video)
             if (const BurnErrorCode result = AuthorVideoDisc(person, compilation.Content(), order, author);
                 !(result == kNoErrors))

@@ -3,6 +3,7 @@
 #include "compilation/disc_types.h"
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/media_types.h"
+#include "discrec/writejobs/mp3_file.h"
 #include "sound/sound_time.h"
 
 #include <algorithm>
@@ -103,8 +104,9 @@ CapacityText DescribeAudioCd(const LoadedDisc& loaded, const std::vector<LAudioC
     if (loaded.answers && loaded.disc.free_blocks > loaded.disc.used_blocks)
         capacity = int64_t(loaded.disc.free_blocks - loaded.disc.used_blocks) / kBlocksPerSecond * 1000;
     int64_t total = tracks.empty() ? 0 : -pause; // there is none behind the last track
+    constexpr int64_t kShortestTrack = 4000; // silence is added to shorter ones
     for (const LAudioCDTrack& track : tracks)
-        total += track.duration + pause;
+        total += std::max(track.duration, kShortestTrack) + pause;
     return {loaded.is_used ? CapacityLine{LFormat("Available Time in %s:", loaded.drive), "--:--:--"}
                            : CapacityLine{"Disc Duration:", LFormatTimeHMSRounded(capacity)},
         LFormatTimeHMSRounded(total), double(total) / double(capacity ? capacity : kUsualLength)};
@@ -144,7 +146,7 @@ uint64_t SizeOnDisc(const DiscContent& content)
         return uint64_t(GetFilmRate(content.disk_type).bits_per_second / 8 * TotalDuration(content.films) / 1000);
     uint64_t size = SizeOnDisc(*content.files.GetRoot());
     for (const LAudioCDTrack& track : content.tracks)
-        size += SizeOnDisc(track.size);
+        size += SizeOnDisc(SizeOfMp3(track));
     return size;
 }
 

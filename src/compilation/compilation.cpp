@@ -84,6 +84,11 @@ void Compilation::SetTrack(size_t row, LAudioCDTrack track)
     Tell(&CompilationWatcher::RowChanged, row);
 }
 
+void Compilation::SetMp3File(size_t row, std::shared_ptr<const Mp3File> file)
+{
+    m_content.tracks[row].mp3 = std::move(file);
+}
+
 void Compilation::SetFilm(size_t row, VideoTitleEntry film)
 {
     m_content.films[row] = std::move(film);

@@ -63,6 +63,7 @@ public:
     void InsertTrack(size_t row, LAudioCDTrack track);
     void InsertFilm(size_t row, VideoTitleEntry film);
     void SetTrack(size_t row, LAudioCDTrack track);
+    void SetMp3File(size_t row, std::shared_ptr<const Mp3File> file); // no change that a project would keep
     void SetFilm(size_t row, VideoTitleEntry film);
     void RenameRow(size_t row, std::string_view name);
     void MoveRow(size_t from, size_t to);

@@ -2,6 +2,7 @@
 
 #include "compilation/adding.h"
 #include "compilation/disc_names.h"
+#include "compilation/mp3_disc.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/text_utilities.h"
@@ -67,22 +68,18 @@ bool RemoveOversizeFiles(Compilation& compilation)
     return !files.empty();
 }
 
-void ChangeWithinFamily(LPerson& person, Compilation& compilation, DiskType disk_type)
+LTaskResult ChangeWithinFamily(LPerson& person, Compilation& compilation, DiskType disk_type)
 {
-    // An MP3 disc of files that cannot be converted would not be one.
-    const bool needs_converting = std::ranges::any_of(compilation->tracks,
-        [](const LAudioCDTrack& track) { return LStrToLower(LGetFileExtension(track.path)) != ".mp3"; });
-    if (compilation->disk_type == kAudioCd && disk_type != kAudioCd && needs_converting) {
-        person.Ask({.text = "Converting audio files to MP3 is not possible yet.", .caption = "Orvelle Disc Burning"});
-        return;
-    }
+    if (compilation->disk_type == kAudioCd && disk_type != kAudioCd)
+        if (const LTaskResult result = ConvertTracksToMp3(person, compilation); result != LTaskResult::Done)
+            return result;
     const DiskType before = compilation->disk_type;
     compilation.SetDiskType(disk_type);
     if (!HaveSameDefaultDiscName(before, disk_type))
         compilation.SetLabel(GetDefaultDiscName(disk_type));
     if (disk_type == before || GetDiscFamily(disk_type) != DiscFamily::Data ||
         GetDiskTypeFacts(disk_type).file_system == DataFileSystem::Udf || !RemoveOversizeFiles(compilation))
-        return;
+        return LTaskResult::Done;
     constexpr const char* kRemoved =
         "Files were present that exceed the maximum file size for the ISO Filesystem (4.3GB). These have been removed "
         "from the compilation.";
@@ -92,6 +89,7 @@ void ChangeWithinFamily(LPerson& person, Compilation& compilation, DiskType disk
             .if_nobody = kNobody,
             .kind = LQuestion::Kind::Warning}) == kNobody)
         person.TellLeftOut({kRemoved}, {});
+    return LTaskResult::Done;
 }
 
 } // namespace
@@ -101,7 +99,7 @@ LTaskResult ChangeDiscType(LPerson& person, Compilation& compilation, DiskType d
     const DiscFamily family = GetDiscFamily(disk_type);
     LTaskResult result = LTaskResult::Done;
     if (compilation->Family() == family)
-        ChangeWithinFamily(person, compilation, disk_type);
+        result = ChangeWithinFamily(person, compilation, disk_type);
     else if (ConfirmSwitch(person, compilation, family))
         result = MoveToFamily(person, compilation, disk_type);
     else

@@ -6,11 +6,9 @@
 
 #include <algorithm>
 #include <cmath>
-#include <optional>
 #include <vector>
 
-// The level of the whole source; none when it has been cancelled.
-static std::optional<float> MeasureLevel(LTaskProgress& progress, const LSoundSource& source, NormalizeJob::Mode mode)
+std::optional<float> LMeasureLevel(LTaskProgress& progress, const LSoundSource& source, NormalizeJob::Mode mode)
 {
     constexpr int64_t kBlock = 32768;
     const int channels = source->GetChannels();
@@ -32,27 +30,31 @@ static std::optional<float> MeasureLevel(LTaskProgress& progress, const LSoundSo
     return mode == NormalizeJob::kPeak ? peak : float(std::sqrt(sum_of_squares / std::max<int64_t>(done, 1)));
 }
 
-LTaskResult NormalizeSoundSource(LTaskProgress& progress, NormalizeJob& job)
+float LGainFor(float level, int percent)
 {
     constexpr float kAsGoodAsSilent = 0x1p-23f;
     constexpr float kInaudible = 0.00115f; // 0.01 dB: not worth changing every sample
 
+    if (level == 0)
+        return 1;
+    const float gain = level <= kAsGoodAsSilent ? 0 : percent * kSoundFullScale / (level * 100);
+    return std::abs(gain - 1) > kInaudible ? gain : 1;
+}
+
+LTaskResult NormalizeSoundSource(LTaskProgress& progress, NormalizeJob& job)
+{
     if (job.source->GetError() != kSoundHealthy)
         return LTaskResult::Failed;
     progress.SetText("Normalizing, Please Wait...", 1);
     job.source->Seek(0);
-    const std::optional<float> level = MeasureLevel(progress, job.source, job.mode);
+    const std::optional<float> level = LMeasureLevel(progress, job.source, job.mode);
     if (!level)
         return LTaskResult::Cancelled;
     job.source->Seek(0);
     if (job.source->GetError() != kSoundHealthy)
         return LTaskResult::Failed;
-    if (*level == 0)
-        return LTaskResult::Done;
-
-    const int percent = job.mode == NormalizeJob::kPeak ? job.peak_percent : job.rms_percent;
-    const float gain = *level <= kAsGoodAsSilent ? 0 : percent * kSoundFullScale / (*level * 100);
-    if (std::abs(gain - 1) > kInaudible)
+    const float gain = LGainFor(*level, job.mode == NormalizeJob::kPeak ? job.peak_percent : job.rms_percent);
+    if (gain != 1)
         job.source = LAmplifyPlugin(gain).CreateFilter(job.source);
     return LTaskResult::Done;
 }

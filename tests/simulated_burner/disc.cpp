@@ -1,5 +1,6 @@
 #include "simulated_burner/disc.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <fcntl.h>
@@ -54,6 +55,7 @@ bool Disc::Load(const std::string& folder)
             words >> track.session >> track.start >> track.length >> kind;
             track.is_audio = kind == "audio";
             track.ends_unreadable = kind == "data-alone";
+            words >> track.pause;
             tracks.push_back(track);
         } else if (key == "fail-at") {
             words >> fail_at;
@@ -63,6 +65,10 @@ bool Disc::Load(const std::string& folder)
             words >> scratch;
         } else if (key == "speed") {
             words >> speed;
+        } else if (key == "shift") {
+            words >> shift;
+        } else if (key == "hides-lead-in") {
+            hides_lead_in = true;
         } else if (key == "complete") {
             is_complete = true;
         } else if (key == "formatted") {
@@ -83,7 +89,7 @@ void Disc::Save() const
              << (track.is_audio             ? "audio"
                     : track.ends_unreadable ? "data-alone"
                                             : "data")
-             << "\n";
+             << (track.pause ? " " + std::to_string(track.pause) : "") << "\n";
     if (fail_at >= 0)
         file << "fail-at " << fail_at << "\n";
     if (forgets >= 0)
@@ -92,8 +98,10 @@ void Disc::Save() const
         file << "scratch " << scratch << "\n";
     if (speed)
         file << "speed " << speed << "\n";
+    if (shift)
+        file << "shift " << shift << "\n";
     file << (is_complete ? "complete\n" : "") << (is_formatted ? "formatted\n" : "")
-         << (is_protected ? "protected\n" : "");
+         << (is_protected ? "protected\n" : "") << (hides_lead_in ? "hides-lead-in\n" : "");
     file.close();
     rename((m_folder + "/disc.txt.new").c_str(), (m_folder + "/disc.txt").c_str());
 }
@@ -131,11 +139,33 @@ void Disc::Read(int32_t block, void* data, int32_t count, bool is_audio) const
     int file = open(FileOf(m_folder, is_audio).c_str(), O_RDONLY | O_CLOEXEC);
     if (file < 0)
         return;
-    ssize_t ignored = pread(file, data, count * size, off_t(block) * off_t(size));
+    constexpr int kFrame = 4;
+    const off_t start = off_t(block) * off_t(size) - (is_audio ? shift * kFrame : 0);
+    const size_t missing = start < 0 ? std::min<size_t>(-start, count * size) : 0;
+    ssize_t ignored = pread(file, static_cast<char*>(data) + missing, count * size - missing, start + off_t(missing));
     (void)ignored;
     close(file);
     if (forgets >= block && forgets < block + count)
         static_cast<char*>(data)[(forgets - block) * size] ^= 1;
+}
+
+void Disc::WriteText(const std::vector<uint8_t>& lead_in)
+{
+    constexpr size_t kCoded = 24, kPack = 18;
+    std::string packs;
+    for (size_t at = 0; at + kCoded <= lead_in.size(); at += kCoded) {
+        std::string pack;
+        for (size_t group = at; group < at + kCoded; group += 4) {
+            const uint32_t bits =
+                lead_in[group] << 18 | lead_in[group + 1] << 12 | lead_in[group + 2] << 6 | lead_in[group + 3];
+            pack += {char(bits >> 16), char(bits >> 8), char(bits)};
+        }
+        if (pack == packs.substr(0, kPack))
+            break;
+        packs += pack;
+    }
+    if (!packs.empty())
+        std::ofstream(m_folder + "/disc.cdtext", std::ios::binary) << packs;
 }
 
 void Disc::Erase(bool everything)
@@ -146,4 +176,5 @@ void Disc::Erase(bool everything)
     if (everything)
         unlink(FileOf(m_folder, false).c_str());
     unlink(FileOf(m_folder, true).c_str());
+    unlink((m_folder + "/disc.cdtext").c_str());
 }

@@ -23,6 +23,8 @@ constexpr Sense kWrongMode{5, 0x64, 0x00};
 constexpr Sense kCannotWrite{5, 0x30, 0x05};
 
 constexpr int32_t kBufferBlocks = 2048; // 4 MiB
+constexpr int32_t kLeadIn = -11625;     // 97:27:00 in the time before the disc
+constexpr int32_t kNothingWritten = INT32_MIN;
 
 uint32_t Big16(const uint8_t* p)
 {
@@ -80,7 +82,8 @@ void Recorder::LookAtDisc()
     m_disc_identity = identity;
     m_has_disc = m_disc.Load(m_folder);
     m_disc_changed = m_has_disc;
-    m_track_is_open = false;
+    m_track_is_open = m_session_is_open = false;
+    m_cue_sheet.clear();
 }
 
 void Recorder::SaveDisc()
@@ -194,17 +197,12 @@ Sense Recorder::Execute(const uint8_t* command, uint8_t* data, size_t size, size
         case 0x54:
             return kGood; // power calibration
         case 0x53:        // reserve track
-        case 0x5d:        // cue sheet
             m_writing_session_at_once = true;
             return kGood;
-        case 0x35: // flush
-            if (m_writing_session_at_once) {
-                CloseOpenTrack();
-                m_disc.is_complete = true;
-                SaveDisc();
-                m_writing_session_at_once = false;
-            }
-            return kGood;
+        case 0x5d:
+            return TakeCueSheet(data, size);
+        case 0x35:
+            return Flush();
         case 0x5b:
             return CloseTrack(command);
         case 0xa1:
@@ -337,7 +335,10 @@ Sense Recorder::ReadDiscInformation(Answer& out)
     out[6] = std::max(1, last_track);
     out[7] = 0x20 | (overwritable && m_disc.is_formatted ? 3 : 0); // background format is done
     if (m_disc.type->is_cd) {
-        PutTime(out, 16, status == 0 ? -11725 : m_disc.NextWritable());
+        if (status == 0) // where the lead-in begins; without it no texts can be written
+            out[17] = m_disc.hides_lead_in ? 0xff : 97, out[18] = m_disc.hides_lead_in ? 0xff : 27;
+        else
+            PutTime(out, 16, m_disc.NextWritable());
         PutTime(out, 20, m_disc.capacity);
     } else {
         std::fill(out.begin() + 16, out.begin() + 24, 0xff);
@@ -387,9 +388,9 @@ Sense Recorder::ReadTrackInformation(const uint8_t* command, Answer& out)
     if (number != closed + 1 || !has_open)
         return kInvalidField;
 
-    int32_t next = m_track_is_open ? m_open_track.start + m_open_track.length : m_disc.NextWritable();
+    int32_t next = NextWritable();
     int32_t start = m_track_is_open ? m_open_track.start : next;
-    out[3] = m_disc.SessionCount() + 1;
+    out[3] = m_disc.SessionCount() + !m_session_is_open;
     out[5] = m_disc.type->is_cd ? 4 : 7;
     out[6] = (m_track_is_open ? 0 : 0x40) | 1;
     out[7] = 1; // the next address is valid
@@ -617,19 +618,109 @@ Sense Recorder::Write(int32_t block, int32_t count, const uint8_t* data, size_t 
     if (m_disc.type->is_overwritable)
         return m_disc.Write(block, data, count, false) ? kGood : kWriteError;
 
-    int32_t next = m_track_is_open ? m_open_track.start + m_open_track.length : m_disc.NextWritable();
-    if (block < 0 && m_writing_session_at_once) // the pause before the first track
-        return kGood;
-    if (block != next)
+    if (!m_cue_sheet.empty())
+        return WriteByCueSheet(block, count, data, size / count);
+    if (block != NextWritable())
         return kInvalidAddressForWrite;
-    if (m_track_is_open && m_open_track.is_audio != is_audio && m_writing_session_at_once)
-        CloseOpenTrack();
     if (!m_track_is_open) {
-        m_open_track = {block, 0, is_audio, m_disc.SessionCount() + 1};
+        m_open_track = {block, 0, is_audio, m_disc.SessionCount() + !m_session_is_open};
         m_track_is_open = true;
     }
     m_open_track.length += count;
     return m_disc.Write(block, data, count, is_audio) ? kGood : kWriteError;
+}
+
+// Everything from the lead-in to the lead-out comes in one piece.
+Sense Recorder::WriteByCueSheet(int32_t block, int32_t count, const uint8_t* data, size_t block_size)
+{
+    constexpr int32_t kFirstPause = -150;
+    constexpr size_t kTextBlock = 96;
+    const bool is_text = block_size == kTextBlock;
+    const bool begins = m_written_to == kNothingWritten;
+    if (begins ? block != (is_text ? kLeadIn : kFirstPause) : block != m_written_to)
+        return kInvalidAddressForWrite;
+    m_written_to = block + count;
+    if (is_text) {
+        m_lead_in.insert(m_lead_in.end(), data, data + count * kTextBlock);
+        return m_written_to <= kFirstPause ? kGood : kInvalidAddressForWrite;
+    }
+    if (block < 0) {
+        const int32_t before = std::min(count, -block);
+        block += before, count -= before, data += before * block_size;
+    }
+    return !count || m_disc.Write(block, data, count, block_size == 2352) ? kGood : kWriteError;
+}
+
+// Entries of 8 bytes: kind of track, number, index, form of the data, and the time.
+Sense Recorder::TakeCueSheet(const uint8_t* data, size_t size)
+{
+    constexpr int kLeadOutNumber = 0xaa;
+    std::vector<Track> tracks;
+    int32_t pause_start = -1;
+    for (const uint8_t* entry = data; entry + 8 <= data + size; entry += 8) {
+        const int number = entry[1], index = entry[2];
+        const int32_t block = (entry[5] * 60 + entry[6]) * 75 + entry[7] - 150;
+        if (number == 0)
+            continue;
+        if (index == 1 && !tracks.empty())
+            tracks.back().length = block - tracks.back().start;
+        if (number == kLeadOutNumber) {
+            if (tracks.empty() || block > m_disc.capacity)
+                return kInvalidField;
+            m_cue_sheet = tracks;
+            m_writing_session_at_once = true;
+            m_written_to = kNothingWritten;
+            m_lead_in.clear();
+            return kGood;
+        }
+        if (index == 0)
+            pause_start = block;
+        if (index != 1)
+            continue;
+        if (number != int(tracks.size()) + 1 || block < 0 || pause_start > block)
+            return kInvalidField;
+        const int32_t pause = tracks.empty() || pause_start < 0 ? 0 : block - pause_start;
+        tracks.push_back({.start = block, .is_audio = !(entry[0] & 0x40), .pause = pause});
+        pause_start = -1;
+    }
+    return kInvalidField;
+}
+
+Sense Recorder::Flush()
+{
+    const bool track_by_track = m_disc.type->is_cd && (m_write_parameters[2] & 0xf) == 1;
+    if (!m_cue_sheet.empty()) {
+        for (Track& track : m_cue_sheet) {
+            track.length = std::min(track.length, m_written_to - track.start);
+            if (track.length > 0)
+                m_disc.tracks.push_back(track);
+        }
+        m_cue_sheet.clear();
+        m_disc.WriteText(m_lead_in);
+    } else if (m_writing_session_at_once) {
+        CloseOpenTrack();
+    } else if (track_by_track && m_track_is_open) {
+        m_open_track.ends_unreadable = !m_open_track.is_audio;
+        CloseOpenTrack();
+        m_session_is_open = true;
+    }
+    if (m_writing_session_at_once) {
+        m_disc.is_complete = true;
+        m_written_until = {};
+        SaveDisc();
+        m_writing_session_at_once = false;
+    }
+    return kGood;
+}
+
+int32_t Recorder::NextWritable() const
+{
+    constexpr int32_t kPause = 150; // the recorder writes it itself
+    if (m_track_is_open)
+        return m_open_track.start + m_open_track.length;
+    if (m_session_is_open)
+        return m_disc.tracks.back().start + m_disc.tracks.back().length + kPause;
+    return m_disc.NextWritable();
 }
 
 void Recorder::CloseOpenTrack()
@@ -646,6 +737,9 @@ Sense Recorder::CloseTrack(const uint8_t* command)
     int what = command[2] & 7;
     m_open_track.ends_unreadable = m_disc.type->is_cd && !m_open_track.is_audio;
     CloseOpenTrack();
+    if (what == 1 && m_session_is_open)
+        return kGood;
+    m_session_is_open = false;
     // Whether the disc stays open for another session is in the write parameters of a CD or DVD-R, and in the command
     // for the others.
     bool multi_session = (m_write_parameters[3] & 0xc0) == 0xc0;

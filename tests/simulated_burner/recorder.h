@@ -38,6 +38,10 @@ private:
     Sense GetPerformance(const uint8_t* command, Answer& out);
     Sense ReadBlocks(int32_t block, int32_t count, bool is_audio, uint8_t* data, size_t size, size_t& answered);
     Sense Write(int32_t block, int32_t count, const uint8_t* data, size_t size);
+    Sense TakeCueSheet(const uint8_t* data, size_t size);
+    Sense WriteByCueSheet(int32_t block, int32_t count, const uint8_t* data, size_t block_size);
+    Sense Flush();
+    int32_t NextWritable() const;
     Sense StartStop(const uint8_t* command);
     Sense CloseTrack(const uint8_t* command);
     Sense Blank(const uint8_t* command);
@@ -54,8 +58,14 @@ private:
     uint8_t m_write_parameters[52] = {};
     bool m_writing_session_at_once = false;
 
-    // The track being written.
+    // What the cue sheet has announced, how far it has been written, and the texts in the lead-in.
+    std::vector<Track> m_cue_sheet;
+    int32_t m_written_to = 0;
+    std::vector<uint8_t> m_lead_in;
+
+    // The track being written, and whether another one may follow it in the same session.
     bool m_track_is_open = false;
+    bool m_session_is_open = false;
     Track m_open_track;
 
     std::chrono::steady_clock::time_point m_written_until; // when the recorder will have written what it was given

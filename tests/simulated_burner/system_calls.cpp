@@ -248,6 +248,12 @@ int ioctl(int descriptor, unsigned long request, ...)
         return Execute(static_cast<sg_io_hdr*>(argument));
     if (request == CDROM_DRIVE_STATUS)
         return CDS_DISC_OK;
+    if (request == SG_SET_RESERVED_SIZE)
+        return 0;
+    if (request == SG_GET_RESERVED_SIZE) {
+        *static_cast<int*>(argument) = 256 * 1024;
+        return 0;
+    }
     if (request == SCSI_IOCTL_GET_BUS_NUMBER || request == SCSI_IOCTL_GET_IDLUN) {
         memset(argument, 0, request == SCSI_IOCTL_GET_IDLUN ? 8 : 4);
         return 0;

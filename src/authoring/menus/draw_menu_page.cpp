@@ -67,10 +67,12 @@ std::string FitMenuLabel(const MenuItem& item)
     return text + "...";
 }
 
-static void Draw(const MenuItem& item, LPaintContext& context)
+void DrawMenuItem(const MenuItem& item, LImageBuffer& picture)
 {
     constexpr int32_t kShadow = 2;
     using Vertical = LDrawTextFormat::VerticalAlign;
+    LImagePaintContext target(picture);
+    LPaintContext& context = target.Context();
     if (item.image) {
         LImageBuffer scaled;
         item.image->ScaleTo(scaled, item.width, item.height, false, LScaleMethod::Smooth);
@@ -95,11 +97,6 @@ static void Draw(const MenuItem& item, LPaintContext& context)
     draw(item.color, 0);
 }
 
-void DrawMenuItem(const MenuItem& item, LImageBuffer& picture)
-{
-    Draw(item, LImageDirectPaintContext(picture).Context());
-}
-
 void DrawMenuPage(const MenuPage& page, int32_t width, int32_t height, LImageBuffer& picture)
 {
     DrawMenuBackground(page, width, height, picture);
@@ -108,9 +105,8 @@ void DrawMenuPage(const MenuPage& page, int32_t width, int32_t height, LImageBuf
 
 void DrawMenuItems(const MenuPage& page, LImageBuffer& picture)
 {
-    LImageDirectPaintContext target(picture);
     for (const MenuItem& text : page.texts)
-        Draw(text, target.Context());
+        DrawMenuItem(text, picture);
     for (const MenuButton& button : page.buttons)
-        Draw(button, target.Context());
+        DrawMenuItem(button, picture);
 }

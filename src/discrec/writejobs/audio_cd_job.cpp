@@ -1,7 +1,186 @@
 #include "discrec/writejobs/audio_cd_job.h"
 
-LTaskResult WriteAudioCd(LTaskProgress&, AudioCdBurnJob& job)
+#include "discrec/writejobs/disc_burn.h"
+#include "discrec/writejobs/disc_texts.h"
+#include "discrec/writejobs/music_comparison.h"
+#include "foundation/threads/threaded_task.h"
+#include "platform/optical/disc_reader.h"
+#include "platform/optical/drives.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr size_t kMostTracks = 99;
+
+// One copy on its way to a disc.
+class MusicBurn : DiscBurn {
+public:
+    MusicBurn(LTaskProgress& progress, AudioCdBurnJob& job)
+        : DiscBurn(progress, job.settings, kAudioCd, job.is_attended, job.result), m_job(job)
+    {
+    }
+    LTaskResult Prepare();
+    LTaskResult Run();
+
+private:
+    std::string FindSourceOnDisc() const;
+    int PauseBlocks() const;
+    LTaskResult SendToDrive();
+    void CheckTexts();
+    LTaskResult Verify();
+    LTaskResult CompareTracks(LTaskProgress& progress, const platform::DiscState& disc);
+
+    AudioCdBurnJob& m_job;
+    std::vector<uint8_t> m_texts;
+    std::vector<BurnErrorEntry> m_remarks;
+};
+
+LTaskResult MusicBurn::Prepare()
 {
-    job.result = kNotPossibleYet;
-    return LTaskResult::Failed;
+    m_result = kNoErrors;
+    if (std::max(m_job.tracks.size(), m_job.music.TrackCount()) > kMostTracks)
+        return Fail(kTooManyTracks);
+    if (const LTaskResult result = FindDrive(); result != LTaskResult::Done)
+        return result;
+    const DecodeSettings wanted{
+        .without_pause = m_settings.SAO && m_settings.AudioPause == 0, .level = m_job.normalize_level};
+    if (m_job.music.IsReady() && (m_job.IsCopy() || m_job.decoded_for == wanted))
+        return LTaskResult::Done;
+
+    // Decoding takes minutes: whoever has to change the disc hears of it before. Songs that lie on it are read first.
+    if (platform::DiscState disc; FindSourceOnDisc().empty())
+        if (const LTaskResult result = CheckDisc(disc, 0); result != LTaskResult::Done)
+            return result;
+    m_job.decoded_for = wanted;
+    return DecodeTracks(m_progress, m_job.tracks, wanted, m_job.music, m_result);
+}
+
+LTaskResult MusicBurn::Run()
+{
+    LTaskResult result = Prepare();
+    if (result != LTaskResult::Done)
+        return result;
+
+    const int64_t pauses = int64_t(m_job.music.TrackCount() - 1) * PauseBlocks();
+    result = PrepareDisc(m_job.music.BlockCount() + pauses, [this] { return FindSourceOnDisc(); });
+    if (result == LTaskResult::Done)
+        result = SendToDrive();
+    if (result == LTaskResult::Done)
+        CheckTexts();
+    if (result == LTaskResult::Done && m_settings.Verify)
+        result = Verify();
+    EjectWhenSet();
+    if (result == LTaskResult::Done)
+        m_result.entries = std::move(m_remarks);
+    return result;
+}
+
+std::string MusicBurn::FindSourceOnDisc() const
+{
+    const auto track = std::ranges::find_if(
+        m_job.tracks, [this](const LAudioCDTrack& track) { return platform::opticalDriveOf(track.path) == m_device; });
+    return track != m_job.tracks.end() ? track->path : std::string();
+}
+
+int MusicBurn::PauseBlocks() const
+{
+    constexpr int kPauseOfSingleTracks = 2; // seconds; the drive makes it
+    const int seconds = !m_settings.SAO ? kPauseOfSingleTracks : m_job.IsCopy() ? 0 : m_settings.AudioPause;
+    return DiscMusic::kBlocksInSecond * seconds; // the tracks of a copy hold the pauses of their disc
+}
+
+LTaskResult MusicBurn::SendToDrive()
+{
+    if (m_settings.CDText)
+        m_texts = m_job.IsCopy() ? m_job.copied_texts : MakeDiscTexts(m_job, m_remarks);
+    platform::MusicDisc disc{.tracks = {}, .texts = m_texts, .inOneSession = m_settings.SAO};
+    for (size_t track = 0; track < m_job.music.TrackCount(); track++)
+        disc.tracks.push_back({.blocks = m_job.music.TrackLength(track), .pause = PauseBlocks()});
+
+    const auto read = [this, frame = int64_t(0)](std::span<uint8_t> out) mutable {
+        const bool is_read = m_job.music.Read(frame, out);
+        frame += int64_t(out.size() / platform::kAudioBlock) * DiscMusic::kFramesInBlock;
+        return is_read;
+    };
+    platform::DiscWriter writer(m_device);
+    writer.writeMusic(std::move(disc), read,
+        {.speed = m_settings.Speed,
+            .underrunProtection = m_settings.UnderrunProtection,
+            .finalise = m_settings.Finalize});
+    return WatchWriter(writer);
+}
+
+// Some drives leave them out without a word.
+void MusicBurn::CheckTexts()
+{
+    platform::DiscState disc;
+    if (m_texts.empty() || AskForDisc(disc) != LTaskResult::Done || !disc.cdText.empty()) {
+        m_result = kNoErrors;
+        return;
+    }
+    m_remarks = {{kTextsMissing, m_settings.SAO ? "" : "Tracks that are written one by one have no texts", {}}};
+}
+
+LTaskResult MusicBurn::Verify()
+{
+    platform::DiscState disc;
+    LTaskResult result = ReopenTray();
+    if (result == LTaskResult::Done)
+        result = AskForDisc(disc);
+    if (result != LTaskResult::Done) {
+        m_result.code = kVerificationFailed;
+        return result;
+    }
+    m_progress.SetText("Comparing the disc with your songs...", 0);
+    m_progress.SetText("", 1);
+    result = LRunThreaded(m_progress, [&](LTaskProgress& progress) { return CompareTracks(progress, disc); });
+    if (result == LTaskResult::Cancelled)
+        m_result = kVerificationFailed;
+    return result;
+}
+
+LTaskResult MusicBurn::CompareTracks(LTaskProgress& progress, const platform::DiscState& disc)
+{
+    const DiscMusic& music = m_job.music;
+    if (disc.tracks.size() != music.TrackCount())
+        return Fail(kVerificationFailed, LFormat("The disc has %d tracks in place of %d. Do not rely on it.",
+                                             disc.tracks.size(), music.TrackCount()));
+    std::vector<int64_t> starts;
+    for (const platform::DiscTrack& track : disc.tracks)
+        starts.push_back(track.start);
+    MusicComparison comparison(music, starts);
+
+    platform::ScsiDevice drive;
+    const bool is_ready = drive.open(m_device) && drive.waitUntilReady(60);
+    std::vector<uint8_t> part;
+    for (size_t track = 0; track < starts.size(); track++) {
+        const int64_t length = music.TrackLength(track);
+        for (int64_t block = 0, count; block < length; block += count) {
+            if (progress.IsCancelled())
+                return LTaskResult::Cancelled;
+            count = std::min<int64_t>(platform::kMostBlocksAtOnce, length - block);
+            part.resize(count * platform::kAudioBlock);
+            const int64_t place = starts[track] + block;
+            if (!is_ready || !readAudioBlocks(drive, place, part) || !comparison.IsSame(place, part))
+                return Fail(kVerificationFailed,
+                    LFormat(
+                        "The disc does not hold what was written to it (in track %d). Do not rely on it.", track + 1),
+                    drive.sense());
+            progress.SetProgress(double(music.TrackStart(track) + block) / double(music.BlockCount()));
+        }
+    }
+    return LTaskResult::Done;
+}
+
+} // namespace
+
+LTaskResult PrepareMusic(LTaskProgress& progress, AudioCdBurnJob& job)
+{
+    return MusicBurn(progress, job).Prepare();
+}
+
+LTaskResult WriteAudioCd(LTaskProgress& progress, AudioCdBurnJob& job)
+{
+    return MusicBurn(progress, job).Run();
 }

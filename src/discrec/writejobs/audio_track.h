@@ -3,8 +3,11 @@
 #include "audioformats/raw_audio.h"
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <string>
+
+struct Mp3File;
 
 // One track of an audio CD or MP3 disc. Whoever needs its sound opens the file again: a thousand open songs would be
 // too many, and a stick with open files can't be taken out.
@@ -17,4 +20,5 @@ struct LAudioCDTrack {
     LSoundTime duration = 0;                        // milliseconds
     uint64_t size = 0;                              // of the file
     std::optional<LRawAudioFormat> raw_format = {}; // what was told of a file that doesn't tell it itself
+    std::shared_ptr<const Mp3File> mp3 = {};        // what an MP3 disc holds in its place, see mp3_file.h
 };

@@ -28,6 +28,30 @@ bool LookAtDisc(LPerson& person, BurnOrder& order)
     return result == LTaskResult::Done;
 }
 
+bool WaitForOtherDisc(LPerson& person, const BurnOrder& order, int source_drive,
+    const std::function<bool(LTaskProgress& progress)>& holds_other)
+{
+    while (order.settings.CDDrive == source_drive) {
+        const auto look = [&](LTaskProgress& progress) {
+            LoadDisc(progress, order.settings);
+            const bool is_other = holds_other(progress);
+            if (!is_other)
+                MoveTray(progress, source_drive, false);
+            return progress.IsCancelled() ? LTaskResult::Cancelled : is_other ? LTaskResult::Done : LTaskResult::Failed;
+        };
+        const LTaskResult result = person.Watch({.title = "Looking at the disc", .run = look});
+        if (result != LTaskResult::Failed)
+            return result == LTaskResult::Done;
+        constexpr int kContinue = 0, kCancel = 1;
+        if (person.Ask({.text = "Please insert the disc to write to.",
+                .caption = "Copy Disc",
+                .buttons = {"Continue", "Cancel"},
+                .if_nobody = kCancel}) != kContinue)
+            return false;
+    }
+    return true;
+}
+
 BurnErrorCode WriteCopy(
     LPerson& person, const BurnOrder& order, DataBurnJob& job, const std::string& title, const char* stop_question)
 {
@@ -43,6 +67,28 @@ BurnErrorCode WriteCopy(
         .run = write,
         .tells_time_left = true,
         .stop_question = is_disc ? stop_question : kStopImageQuestion});
+    AcceptCancelledVerification(written, job.result);
+    return job.result;
+}
+
+BurnErrorCode WriteCopy(LPerson& person, const BurnOrder& order, AudioCdBurnJob& job, const std::string& title)
+{
+    job.settings = order.settings;
+    job.is_attended = person.IsThere();
+    // Whoever stops this one ruins nothing, and isn't asked.
+    const LTaskResult prepared = person.Watch({.title = title,
+        .run =
+            [&job](LTaskProgress& progress) {
+                LoadDisc(progress, job.settings);
+                return PrepareMusic(progress, job);
+            },
+        .tells_time_left = true});
+    if (prepared != LTaskResult::Done)
+        return job.result;
+    const LTaskResult written = person.Watch({.title = title,
+        .run = [&job](LTaskProgress& progress) { return WriteAudioCd(progress, job); },
+        .tells_time_left = true,
+        .stop_question = "Do you want to abort the burn, if you do the disc will be unusable?"});
     AcceptCancelledVerification(written, job.result);
     return job.result;
 }

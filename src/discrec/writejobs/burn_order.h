@@ -3,6 +3,7 @@
 #include "discrec/driver/burn_error_code.h"
 #include "discrec/driver/capacity_thread.h"
 #include "discrec/driver/disk_burn_settings.h"
+#include "discrec/writejobs/audio_cd_job.h"
 #include "discrec/writejobs/data_disc_job.h"
 #include "foundation/person.h"
 
@@ -18,7 +19,9 @@ struct BurnOrder {
     // Lets the person choose all this for so many bytes, also again after a used disc. False: nothing is to be written.
     // A script has none.
     std::function<bool(BurnOrder& order, uint64_t bytes)> choose = {};
+    std::function<bool(BurnOrder& order)> choose_burner = {};           // a drive instead of an image file
     std::function<void(const std::string& names)> show_long_names = {}; // those that an ISO disc can't hold, one a line
+    bool is_music_copy = false;                                         // of which there is no image file
     bool is_told = false;                                               // the person knows already why nothing was done
 
     bool IsForImage() const;
@@ -30,9 +33,15 @@ bool LookAtDisc(LPerson& person, BurnOrder& order);
 // Before a cancel that leaves no image.
 constexpr const char* kStopImageQuestion = "Are you sure you wish to cancel? There will be no image file then.";
 
+// With one drive, the disc that was copied may still lie in it, or be put in again by mistake: it must never be written
+// to. False when nobody puts in another one.
+bool WaitForOtherDisc(LPerson& person, const BurnOrder& order, int source_drive,
+    const std::function<bool(LTaskProgress& progress)>& holds_other);
+
 // As many copies as are ordered. Each is written by the function given, which lets the person choose when it is told
 // to.
 BurnErrorCode WriteCopies(
     LPerson& person, BurnOrder& order, const std::function<BurnErrorCode(bool choose)>& write_one);
 BurnErrorCode WriteCopy(
     LPerson& person, const BurnOrder& order, DataBurnJob& job, const std::string& title, const char* stop_question);
+BurnErrorCode WriteCopy(LPerson& person, const BurnOrder& order, AudioCdBurnJob& job, const std::string& title);

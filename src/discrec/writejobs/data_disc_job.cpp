@@ -1,9 +1,7 @@
 #include "discrec/writejobs/data_disc_job.h"
 
 #include "discrec/driver/drive_list.h"
-#include "discrec/driver/drive_question.h"
-#include "discrec/driver/media_types.h"
-#include "discrec/writejobs/erase_job.h"
+#include "discrec/writejobs/disc_burn.h"
 #include "discrec/writejobs/image_source.h"
 #include "discrec/writejobs/part_hashes.h"
 #include "foundation/texts/text_utilities.h"
@@ -16,7 +14,6 @@
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
-#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -35,39 +32,26 @@ std::string FindFileOn(const std::string& device, const LFileSystemNode& folder)
     return {};
 }
 
-// One copy on its way to a disc or an image file. Each step answers Done, or leaves the reason in the job's result.
-class DataBurn {
+// One copy on its way to a disc or an image file.
+class DataBurn : DiscBurn {
 public:
-    DataBurn(LTaskProgress& progress, DataBurnJob& job) : m_progress(progress), m_job(job) {}
+    DataBurn(LTaskProgress& progress, DataBurnJob& job)
+        : DiscBurn(progress, job.settings, job.disk_type, job.is_attended, job.result), m_job(job)
+    {
+    }
     LTaskResult Run();
 
 private:
     LTaskResult OpenSource();
     LTaskResult WriteImageFile();
     LTaskResult WriteDisc();
-    LTaskResult PrepareDisc();
-    LTaskResult AskForDisc(platform::DiscState& disc);
+    std::string FindSourceOnDisc() const;
     LTaskResult SendToDrive();
     LTaskResult Verify();
-    LTaskResult ReopenTray();
-    void ShowWriting(const platform::WriteState& state);
 
-    LTaskResult Fail(int code, std::string_view about = {}, platform::SenseData sense = {})
-    {
-        m_job.result = BurnErrorCode(code, about, sense);
-        return LTaskResult::Failed;
-    }
-    LTaskResult Cancel()
-    {
-        m_job.result = kCanceled;
-        return LTaskResult::Cancelled;
-    }
-
-    LTaskProgress& m_progress;
     DataBurnJob& m_job;
     std::unique_ptr<ImageSource> m_source;
     PartHashes m_written;
-    std::string m_device;
 };
 
 LTaskResult DataBurn::Run()
@@ -165,82 +149,22 @@ LTaskResult DataBurn::WriteImageFile()
 
 LTaskResult DataBurn::WriteDisc()
 {
-    m_device = GetDriveDevice(m_job.settings.CDDrive);
-    if (m_device.empty())
-        return Fail(kDriveNotResponding);
-
-    LTaskResult result = PrepareDisc();
+    if (LTaskResult result = FindDrive(); result != LTaskResult::Done)
+        return result;
+    LTaskResult result = PrepareDisc(m_source->BlockCount(), [this] { return FindSourceOnDisc(); });
     if (result == LTaskResult::Done)
         result = SendToDrive();
     if (result == LTaskResult::Done && m_job.settings.Verify)
         result = Verify();
-    if (m_job.settings.CDLoadEject)
-        MoveTray(m_progress, m_job.settings.CDDrive, false);
+    EjectWhenSet();
     return result;
 }
 
-LTaskResult DataBurn::AskForDisc(platform::DiscState& disc)
+std::string DataBurn::FindSourceOnDisc() const
 {
-    struct Answer {
-        platform::DriveAnswer how;
-        platform::DiscState disc;
-        platform::SenseData sense;
-    };
-    auto answer = std::make_shared<Answer>();
-    if (!AskDrive(m_progress,
-            [answer, device = m_device] { answer->how = askForDisc(device, answer->disc, &answer->sense); }))
-        return Cancel();
-    disc = answer->disc;
-    switch (answer->how) {
-    case platform::DriveAnswer::answered:
-        return LTaskResult::Done;
-    case platform::DriveAnswer::noDisc:
-        return Fail(kNoDisc);
-    case platform::DriveAnswer::noDrive:
-        return Fail(kDriveNotResponding);
-    case platform::DriveAnswer::unreadable:
-        return Fail(kDiscUnreadable, {}, answer->sense);
-    }
-    return LTaskResult::Failed;
-}
-
-LTaskResult DataBurn::PrepareDisc()
-{
-    m_progress.SetText("Looking at the disc...", 0);
-    platform::DiscState disc;
-    if (LTaskResult result = AskForDisc(disc); result != LTaskResult::Done)
-        return result;
-    MediaType media = MediaTypeOf(disc.profile);
-    if (!IsMediaForDiskType(media, m_job.disk_type))
-        return Fail(kWrongDisc);
-    if (!disc.isBlank && !(m_job.settings.EraseCDRW && disc.isErasable))
-        return Fail(kDiscNotEmpty);
-    // Nothing is erased for an image that would not fit anyway.
-    if (m_source->BlockCount() > disc.capacity && !m_job.settings.Overburn)
-        return Fail(kDoesNotFit);
-    if (disc.isBlank)
-        return LTaskResult::Done;
-
-    // Nor is a disc that holds what is to be written.
     const std::string source =
         !m_job.source_image.empty() ? m_job.source_image : FindFileOn(m_device, *m_job.files.GetRoot());
-    if (platform::opticalDriveOf(source) == m_device)
-        return Fail(kDiscAlreadyBurned, LFormat("%s lies on it. Copy it to the hard drive first", source));
-
-    EraseJob erase{.drive = m_job.settings.CDDrive, .everything = m_job.settings.FullErase};
-    LTaskResult result = EraseDiscDR(m_progress, erase);
-    m_job.result = erase.result;
-    return result;
-}
-
-void DataBurn::ShowWriting(const platform::WriteState& state)
-{
-    static const char* const kPhases[] = {
-        "Preparing the drive...", "Writing to the disc...", "Finishing the disc...", "Finishing the disc..."};
-    m_progress.SetText(kPhases[state.phase], 0);
-    if (state.phase == platform::WriteState::writing && state.speed)
-        m_progress.SetTextF(1, "%.1f MB/s, drive buffer %d%% full", state.speed / 1000.0, state.bufferPercent);
-    m_progress.SetProgress(state.fraction);
+    return platform::opticalDriveOf(source) == m_device ? source : std::string();
 }
 
 LTaskResult DataBurn::SendToDrive()
@@ -257,40 +181,10 @@ LTaskResult DataBurn::SendToDrive()
             .underrunProtection = m_job.settings.UnderrunProtection,
             .finalise = m_job.settings.Finalize});
 
-    constexpr uint32_t kPollInterval = 100;
-    for (platform::WriteState state; (state = writer.state()).phase != platform::WriteState::done;) {
-        ShowWriting(state);
-        if (m_progress.Wait(kPollInterval)) {
-            writer.cancel();
-            m_progress.SetText("Stopping the drive...", 0);
-            std::this_thread::sleep_for(std::chrono::milliseconds(kPollInterval));
-        }
-    }
-    platform::WriteResult result = writer.result();
+    const LTaskResult result = WatchWriter(writer);
     m_written.Finish();
-    if (result.how == platform::WriteResult::succeeded)
-        return LTaskResult::Done;
-    if (result.how == platform::WriteResult::cancelled)
-        return Cancel();
-    Fail(result.sense.isNoDisc() ? kDiscRemoved : kWriteFailed, result.reason, result.sense);
-    m_job.result.entries = m_source->Errors();
-    return LTaskResult::Failed;
-}
-
-// A drive may still have the disc's old state in mind until it has taken it in again.
-LTaskResult DataBurn::ReopenTray()
-{
-    if (!m_job.settings.CDLoadEject || !m_job.is_attended || !MoveTray(m_progress, m_job.settings.CDDrive, false))
-        return LTaskResult::Done;
-    // The tray of a laptop does not close by itself, whatever its drive answers.
-    MoveTray(m_progress, m_job.settings.CDDrive, true);
-    platform::DiscState disc;
-    LTaskResult result;
-    while ((result = AskForDisc(disc)) == LTaskResult::Failed && m_job.result == kNoDisc) {
-        m_progress.SetText("Push the tray back in: the disc will be compared with your files.", 0);
-        if (m_progress.Wait(500))
-            return Cancel();
-    }
+    if (result == LTaskResult::Failed)
+        m_job.result.entries = m_source->Errors();
     return result;
 }
 

@@ -3,6 +3,7 @@
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/drive_question.h"
 #include "discrec/filesystems/disc_image_reader.h"
+#include "discrec/writejobs/copy_music_disc.h"
 #include "discrec/writejobs/disc_track_info.h"
 #include "discrec/writejobs/erase_job.h"
 #include "discrec/writejobs/save_image_job.h"
@@ -89,30 +90,6 @@ bool HoldsOtherDisc(LTaskProgress& progress, int drive, const std::string& image
     return *is_other;
 }
 
-// With one drive, the source may still lie in it, or be put in again by mistake: it must never be written to.
-bool WaitForOtherDisc(LPerson& person, const BurnOrder& order, int source_drive, const std::string& image)
-{
-    while (order.settings.CDDrive == source_drive) {
-        const auto look = [&](LTaskProgress& progress) {
-            LoadDisc(progress, order.settings);
-            const bool is_other = HoldsOtherDisc(progress, source_drive, image);
-            if (!is_other)
-                MoveTray(progress, source_drive, false);
-            return progress.IsCancelled() ? LTaskResult::Cancelled : is_other ? LTaskResult::Done : LTaskResult::Failed;
-        };
-        const LTaskResult result = person.Watch({.title = "Looking at the disc", .run = look});
-        if (result != LTaskResult::Failed)
-            return result == LTaskResult::Done;
-        constexpr int kContinue = 0, kCancel = 1;
-        if (person.Ask({.text = "Please insert the disc to write to.",
-                .caption = "Copy Disc",
-                .buttons = {"Continue", "Cancel"},
-                .if_nobody = kCancel}) != kContinue)
-            return false;
-    }
-    return true;
-}
-
 // An empty file that no other user may read: what is on a disc may be meant for one person. Empty when there is none.
 std::string CreatePrivateImage(const std::string& folder)
 {
@@ -132,7 +109,8 @@ BurnErrorCode WriteImage(
         std::error_code ignored;
         if (choose && !order.choose(order, std::filesystem::file_size(path, ignored)))
             return kCanceled;
-        if (copied_from && order.image_path.empty() && !WaitForOtherDisc(person, order, *copied_from, path))
+        const auto is_other = [&](LTaskProgress& progress) { return HoldsOtherDisc(progress, *copied_from, path); };
+        if (copied_from && order.image_path.empty() && !WaitForOtherDisc(person, order, *copied_from, is_other))
             return person.IsThere() ? kCanceled : kDiscNotEmpty;
         const LAbstractFileSystem no_files;
         DataBurnJob job(no_files, order.image_path, kDiscImage);
@@ -234,10 +212,10 @@ BurnErrorCode CopyDisc(
             "The source disc is copyrighted and Orvelle cannot copy it");
     if (!(fitness == kNoErrors))
         return fitness;
-    if (info.HasAudioTrack()) {
-        person.Ask({.text = "Copying discs with music is not possible yet.", .caption = "Orvelle Disc Burning"});
-        return kNotPossibleYet;
-    }
+    if (info.HasAudioTrack() && info.HasDataTrack())
+        return Refuse(person, order, kMixedDisc, BurnErrorCode::GetCodeMessage(kMixedDisc));
+    if (info.HasAudioTrack())
+        return CopyMusicDisc(person, order, info, has_room);
 
     const std::string folder = LGetTempFolder();
     if (has_room && !has_room(folder, SizeOfImage(info)))

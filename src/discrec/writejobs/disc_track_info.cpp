@@ -111,6 +111,7 @@ LTaskResult ReadDiscTrackInfo(LTaskProgress& progress, DiscTrackInfo& info)
     info.tracks = answer->disc.tracks;
     info.mount_path = platform::discMountPoint(device);
     info.text = ParseCdText(answer->disc.cdText);
+    info.text_packs = answer->disc.cdText;
     info.data_end = info.block_count = info.tracks.empty() ? 0 : info.tracks.back().start + info.tracks.back().length;
     info.result = kNoErrors;
     return LTaskResult::Done;

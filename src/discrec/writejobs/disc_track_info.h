@@ -35,6 +35,7 @@ struct DiscTrackInfo {
     int64_t block_count = 0; // that an image of the disc has
     std::string mount_path = {};
     CdText text = {};
+    std::vector<uint8_t> text_packs = {}; // as the drive gives them, 18 bytes each
     BurnErrorCode result = {};
 
     bool HasDataTrack() const;

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <iconv.h>
+#include <locale.h>
 
 namespace {
 
@@ -194,6 +195,16 @@ std::string LIconvConvert(std::string_view text, const char* to, const char* fro
 {
     std::string out;
     Convert(text, to, from, out);
+    return out;
+}
+
+std::string LUTF8ToNearestLatin1(std::string_view text)
+{
+    static const locale_t letters = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr); // iconv finds them by the locale
+    const locale_t before = letters ? uselocale(letters) : locale_t();
+    const std::string out = LIconvConvert(text, "ISO-8859-1//TRANSLIT", "UTF-8");
+    if (letters)
+        uselocale(before);
     return out;
 }
 

@@ -12,6 +12,7 @@ std::u16string LUTF8ToUTF16(std::string_view text);
 std::string LUTF16ToUTF8(std::u16string_view text);
 std::string LLatin1ToUTF8(std::string_view text);
 std::string LUTF8ToLatin1(std::string_view text);
+std::string LUTF8ToNearestLatin1(std::string_view text); // what it lacks becomes what looks most like it, or "?"
 std::string LWindows1252ToUTF8(std::string_view text);
 
 // Converts as far as the input is valid; empty when one of the character sets is unknown.

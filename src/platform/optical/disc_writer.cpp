@@ -2,6 +2,7 @@
 
 #include "platform/optical/disc_reader.h"
 #include "platform/optical/disc_state.h"
+#include "platform/optical/libburn.h"
 #include "platform/optical/tray.h"
 
 #include <algorithm>
@@ -9,33 +10,22 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <libburn/libburn.h>
-#include <memory>
 #include <vector>
 
 namespace platform {
 
 using namespace burn;
 
-namespace {
-
-constexpr auto kPollInterval = std::chrono::milliseconds(100);
-constexpr int kReadAheadBlocks =
+static constexpr auto kPollInterval = std::chrono::milliseconds(100);
+static constexpr int kReadAheadBlocks =
     32 * 1024 * 1024 / kDataBlock; // keeps the drive fed while a folder of small files is read
 
 // libburn has one state for the whole process.
-std::mutex g_library_lock;
-
-bool startLibrary()
-{
-    static const bool started = burn_initialize() == 1;
-    burn_msgs_set_severities(const_cast<char*>("DEBUG"), const_cast<char*>("NEVER"), const_cast<char*>(""));
-    return started;
-}
+static std::mutex g_library_lock;
 
 // What went wrong, by the messages since the last call: the first failure with the drive's own reason, else the last
 // one.
-void takeReason(WriteResult& result)
+static void takeReason(WriteResult& result)
 {
     int code, system_error, severity, fatal = 0, sorry = 0;
     char text[BURN_MSGS_MESSAGE_LEN], name[80];
@@ -54,80 +44,6 @@ void takeReason(WriteResult& result)
         }
     }
 }
-
-// Hands our function to libburn as a source of data.
-struct Source {
-    DiscWriter::ReadNext read;
-    off_t size;
-    off_t position = 0;
-    std::atomic<bool>* failed;
-
-    static Source& of(burn_source* source) { return *static_cast<Source*>(source->data); }
-
-    static int readNext(burn_source* source, unsigned char* buffer, int size)
-    {
-        Source& self = of(source);
-        if (self.position >= self.size)
-            return 0;
-        if (!self.read({buffer, size_t(size)})) {
-            *self.failed = true;
-            return -1;
-        }
-        self.position += size;
-        return size;
-    }
-
-    static burn_source* make(DiscWriter::ReadNext read, off_t size, std::atomic<bool>* failed)
-    {
-        auto* source = static_cast<burn_source*>(calloc(1, sizeof(burn_source)));
-        source->refcount = 1;
-        source->read = readNext;
-        source->get_size = [](burn_source* s) { return of(s).size; };
-        source->set_size = [](burn_source*, off_t) { return 1; };
-        source->free_data = [](burn_source* s) { delete &of(s); };
-        source->data = new Source{std::move(read), size, 0, failed};
-        return source;
-    }
-};
-
-template<class T, void (*free)(T*)>
-struct Free {
-    void operator()(T* object) const { free(object); }
-};
-template<class T, void (*free)(T*)>
-using Owned = std::unique_ptr<T, Free<T, free>>;
-
-} // namespace
-
-// The drive in libburn's hands.
-struct DiscWriter::Drive {
-    explicit Drive(const std::string& device)
-    {
-        std::string address = device;
-        if (burn_drive_scan_and_grab(&infos, address.data(), 0) != 1)
-            infos = nullptr;
-    }
-    ~Drive()
-    {
-        if (!infos)
-            return;
-        burn_drive_release(handle(), 0);
-        burn_drive_info_free(infos);
-    }
-    Drive(const Drive&) = delete;
-    Drive& operator=(const Drive&) = delete;
-
-    burn_drive* handle() const { return infos[0].drive; }
-    DiscProfile profile() const
-    {
-        int number = 0;
-        char name[80];
-        burn_disc_get_profile(handle(), &number, name);
-        return DiscProfile(number);
-    }
-
-    burn_drive_info* infos = nullptr;
-};
 
 DiscWriter::~DiscWriter()
 {
@@ -188,7 +104,7 @@ void DiscWriter::erase(bool everything)
     start([this, everything](Drive& drive) { return eraseDisc(drive, everything); });
 }
 
-bool DiscWriter::waitUntilIdle(Drive& drive, int64_t blockCount)
+bool DiscWriter::waitUntilIdle(Drive& drive, int64_t blockCount, const std::vector<int64_t>& trackStarts)
 {
     using Clock = std::chrono::steady_clock;
     auto measured_at = Clock::now();
@@ -203,8 +119,9 @@ bool DiscWriter::waitUntilIdle(Drive& drive, int64_t blockCount)
         }
         {
             std::lock_guard guard(m_lock);
-            int64_t done = progress.sector;
-            m_state.fraction = progress.sectors > 0 ? std::min(1.0, double(done) / progress.sectors) : 0;
+            int64_t done = progress.sector + trackStarts[std::clamp<int>(progress.track, 0, trackStarts.size() - 1)];
+            int64_t all = trackStarts.size() > 1 ? blockCount : progress.sectors;
+            m_state.fraction = all > 0 ? std::min(1.0, double(done) / all) : 0;
             if (int64_t capacity = progress.buffer_capacity) {
                 int64_t filled = capacity - int64_t(progress.buffer_available);
                 m_state.bufferPercent = int(std::clamp<int64_t>(100 * filled / capacity, 0, 100));
@@ -246,14 +163,12 @@ bool DiscWriter::formatWhereNeeded(Drive& drive)
 
 bool DiscWriter::writeDisc(Drive& drive, int64_t blockCount, ReadNext read, const WriteSettings& settings)
 {
-    Owned<burn_disc, burn_disc_free> disc(burn_disc_create());
-    Owned<burn_session, burn_session_free> session(burn_session_create());
-    Owned<burn_track, burn_track_free> track(burn_track_create());
-    Owned<burn_source, burn_source_free> source(
-        Source::make(std::move(read), off_t(blockCount) * kDataBlock, &m_source_failed));
-    Owned<burn_source, burn_source_free> read_ahead(
-        burn_fifo_source_new(source.get(), kDataBlock, kReadAheadBlocks, 0));
-    Owned<burn_write_opts, burn_write_opts_free> options(burn_write_opts_new(drive.handle()));
+    OwnedDisc disc(burn_disc_create());
+    OwnedSession session(burn_session_create());
+    OwnedTrack track(burn_track_create());
+    OwnedSource source(Source::make(std::move(read), off_t(blockCount) * kDataBlock, &m_source_failed));
+    OwnedSource read_ahead(burn_fifo_source_new(source.get(), kDataBlock, kReadAheadBlocks, 0));
+    OwnedOptions options(burn_write_opts_new(drive.handle()));
     if (!disc || !session || !track || !read_ahead || !options)
         return false;
 

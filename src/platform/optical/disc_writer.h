@@ -9,6 +9,7 @@
 #include <span>
 #include <string>
 #include <thread>
+#include <vector>
 
 namespace platform {
 
@@ -16,6 +17,17 @@ struct WriteSettings {
     int speed = 0; // in thousands of bytes a second; 0: as fast as drive and disc can
     bool underrunProtection = true;
     bool finalise = true; // nothing can be added later; players want it so
+};
+
+// Tracks of sound for players of music CDs: 16 bits, stereo, 44,100 frames a second, in blocks of kAudioBlock.
+struct MusicDisc {
+    struct Track {
+        int64_t blocks = 0;
+        int pause = 0; // blocks of silence before it; the first one has what discs need
+    };
+    std::vector<Track> tracks;
+    std::vector<uint8_t> texts; // packs of 18 bytes, see cd_text.h
+    bool inOneSession = true;   // else, or when the drive can't, track by track: with pauses of its own, without texts
 };
 
 struct WriteState {
@@ -47,6 +59,9 @@ public:
     // The disc must be blank or overwritable; it is formatted first where it needs that.
     void write(int64_t blockCount, ReadNext read, const WriteSettings& settings);
 
+    // The tracks come one after the other, without the pauses. The disc must be a blank CD.
+    void writeMusic(MusicDisc disc, ReadNext read, const WriteSettings& settings);
+
     // Quickly: what makes the disc look empty. Everything: no block keeps its content. Cannot be cancelled.
     void erase(bool everything);
 
@@ -59,10 +74,11 @@ private:
 
     void start(std::function<bool(Drive&)> work);
     bool writeDisc(Drive& drive, int64_t blockCount, ReadNext read, const WriteSettings& settings);
+    bool writeMusicDisc(Drive& drive, MusicDisc& disc, const ReadNext& read, const WriteSettings& settings);
     bool eraseDisc(Drive& drive, bool everything);
     bool clearEnds(Drive& drive);
     bool formatWhereNeeded(Drive& drive);
-    bool waitUntilIdle(Drive& drive, int64_t blockCount);
+    bool waitUntilIdle(Drive& drive, int64_t blockCount, const std::vector<int64_t>& trackStarts = {0});
     void setPhase(WriteState::Phase phase);
 
     std::string m_device;

@@ -1,0 +1,110 @@
+#include "compilation/mp3_disc.h"
+
+#include "compilation/file_to_add.h"
+#include "discrec/writejobs/mp3_file.h"
+#include "foundation/files/paths.h"
+#include "foundation/settings/settings.h"
+#include "foundation/texts/text_utilities.h"
+
+#include <algorithm>
+
+int GetNormalizeLevel()
+{
+    return LSettings::GetInt32("Settings", "NormalizeLevel", 0);
+}
+
+std::string DescribeFailedConversion(const LAudioCDTrack& track, const BurnErrorCode& error)
+{
+    return LFormat("Unable to convert %s to MP3\n\n%s", track.path,
+        error.message.empty() ? BurnErrorCode::GetCodeMessage(error.code) : error.message);
+}
+
+// Visits the tracks one after the other, each a part of the whole progress.
+template<class Visit>
+static LTaskResult ForEachTrack(LTaskProgress& progress, const std::vector<LAudioCDTrack>& tracks, Visit visit)
+{
+    for (size_t row = 0; row < tracks.size(); row++) {
+        progress.SetTextF(0, "Converting %s...", LGetFileTitle(tracks[row].path));
+        LSubTaskProgress part(progress, double(row) / tracks.size(), 1.0 / tracks.size());
+        if (const LTaskResult result = visit(part, row); result != LTaskResult::Done)
+            return result;
+    }
+    return LTaskResult::Done;
+}
+
+LTaskResult ConvertTracksToMp3(LPerson& person, Compilation& compilation)
+{
+    std::vector<LAudioCDTrack> tracks = compilation->tracks;
+    std::vector<std::string> failed;
+    std::vector<size_t> failed_rows;
+    const int level = GetNormalizeLevel();
+    if (std::ranges::all_of(tracks, [level](const LAudioCDTrack& track) { return HasMp3File(track, level); }))
+        return LTaskResult::Done;
+    const LTaskResult result =
+        person.Watch({.title = "Convert files", .run = [&](LTaskProgress& progress) {
+                          return ForEachTrack(progress, tracks, [&](LTaskProgress& part, size_t row) {
+                              BurnErrorCode error;
+                              const LTaskResult made = MakeMp3File(part, tracks[row], level, error);
+                              if (made != LTaskResult::Failed)
+                                  return made;
+                              failed.push_back(DescribeFailedConversion(tracks[row], error));
+                              failed_rows.push_back(row);
+                              return LTaskResult::Done;
+                          });
+                      }});
+    if (result != LTaskResult::Done)
+        return result;
+    for (size_t row = 0; row < tracks.size(); row++)
+        compilation.SetMp3File(row, tracks[row].mp3);
+    for (auto row = failed_rows.rbegin(); row != failed_rows.rend(); ++row)
+        compilation.RemoveRow(*row);
+    person.TellLeftOut(failed, {});
+    return LTaskResult::Done;
+}
+
+BurnErrorCode BringMp3FilesToLevel(LPerson& person, Compilation& compilation)
+{
+    const int level = GetNormalizeLevel();
+    if (compilation->disk_type == kAudioCd ||
+        std::ranges::all_of(
+            compilation->tracks, [level](const LAudioCDTrack& track) { return HasMp3File(track, level); }))
+        return kNoErrors;
+    BurnErrorCode error;
+    size_t last = 0;
+    const LTaskResult result = person.Watch(
+        {.title = level ? LFormat("Normalizing Audio to %d%%", level) : "Convert files",
+            .run = [&](LTaskProgress& progress) {
+                return ForEachTrack(progress, compilation->tracks, [&](LTaskProgress& part, size_t row) {
+                    LAudioCDTrack track = compilation->tracks[last = row];
+                    const LTaskResult made = MakeMp3File(part, track, level, error);
+                    if (made == LTaskResult::Done)
+                        compilation.SetMp3File(row, track.mp3);
+                    return made;
+                });
+            }});
+    if (result == LTaskResult::Failed && error == kAudioConversion)
+        error = BurnErrorCode(kAudioConversion,
+            LFormat("Unable to encode %s after normalization. %s", compilation->tracks[last].path, error.message));
+    return error;
+}
+
+void CollectMp3Files(const std::vector<LAudioCDTrack>& tracks, LFileSystemNode& folder)
+{
+    std::vector<std::string> names;
+    for (const LAudioCDTrack& track : tracks) {
+        std::string& name = names.emplace_back(LMakeValidFileName(track.name));
+        if (LStrToLower(LGetFileExtension(name)) != ".mp3")
+            name += ".mp3";
+    }
+    bool in_order = true;
+    for (size_t row = 1; row < names.size(); row++)
+        in_order &= tracks[row - 1].path < tracks[row].path && names[row - 1] < names[row];
+    const size_t digits = std::max<size_t>(2, std::to_string(names.size()).size());
+    for (size_t row = 0; row < names.size(); row++) {
+        const std::string number = std::to_string(row + 1);
+        if (!in_order)
+            names[row] = "MP3" + std::string(digits - number.size(), '0') + number + "-" + names[row];
+        const FileToAdd file = ExamineFile(PathOfMp3(tracks[row]));
+        folder.AddChild(std::make_unique<LFileSystemNode>(file.path, false, file.size, file.time))->Rename(names[row]);
+    }
+}

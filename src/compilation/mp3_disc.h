@@ -1,0 +1,23 @@
+#pragma once
+
+#include "compilation/compilation.h"
+#include "discrec/driver/burn_error_code.h"
+#include "foundation/person.h"
+
+#include <string>
+
+// MP3 discs hold a file for each song, which is made of the song where it isn't right as it is.
+
+int GetNormalizeLevel(); // in percent of full scale, as the person has chosen; 0: songs stay as they are
+
+// For an audio CD that becomes an MP3 disc. Songs that can't be converted leave the list, and the person hears of them.
+// Cancelled: all is as it was.
+LTaskResult ConvertTracksToMp3(LPerson& person, Compilation& compilation);
+
+// Before the burn: the level may be another one than when the songs were added.
+BurnErrorCode BringMp3FilesToLevel(LPerson& person, Compilation& compilation);
+
+// The tracks as files. Players go by the names, so these keep the order of the list.
+void CollectMp3Files(const std::vector<LAudioCDTrack>& tracks, LFileSystemNode& folder);
+
+std::string DescribeFailedConversion(const LAudioCDTrack& track, const BurnErrorCode& error);

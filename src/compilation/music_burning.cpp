@@ -1,0 +1,31 @@
+#include "compilation/music_burning.h"
+
+#include "compilation/mp3_disc.h"
+#include "discrec/driver/drive_list.h"
+
+std::optional<BurnErrorCode> FindReasonNotToBurnMusic(LPerson& person, BurnOrder& order)
+{
+    if (!person.IsThere() && order.IsForImage())
+        return BurnErrorCode(kImageNotCreated, "audio CDs can only be written to a disc");
+    order.image_path.clear();
+    while (GetDriveDevice(order.settings.CDDrive).empty()) {
+        constexpr int kChoose = 0, kCancel = 1;
+        if (person.Ask({.text = "No Burner Drive was detected. Please check your connections and try again. Orvelle Disc "
+                                "Burning does not support writing Audio CDs to an image file.",
+                .caption = "No Burner Drive",
+                .buttons = {"Burn Audio CD", "Cancel"},
+                .if_nobody = kCancel}) != kChoose)
+            return person.IsThere() ? kCanceled : kDriveNotResponding;
+        if (order.choose_burner)
+            order.choose_burner(order);
+    }
+    return std::nullopt;
+}
+
+AudioCdBurnJob MakeMusicJob(const DiscContent& content)
+{
+    AudioCdBurnJob job(content.tracks);
+    job.SetAlbum(content.album_title, content.album_artist);
+    job.normalize_level = GetNormalizeLevel();
+    return job;
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "compilation/compilation.h"
+#include "discrec/writejobs/burn_order.h"
+#include "foundation/person.h"
+
+#include <optional>
+
+// Music goes to a burner only: there is no image file of it. A person is asked for one until there is one.
+std::optional<BurnErrorCode> FindReasonNotToBurnMusic(LPerson& person, BurnOrder& order);
+
+AudioCdBurnJob MakeMusicJob(const DiscContent& content);

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "discrec/writejobs/burn_order.h"
+#include "discrec/writejobs/disc_track_info.h"
+
+#include <functional>
+#include <string>
+
+// Copies the music CD in info.drive, by way of a file in a folder that must have room for it. The copy is cut where the
+// source is, and has its texts.
+BurnErrorCode CopyMusicDisc(LPerson& person, BurnOrder& order, const DiscTrackInfo& info,
+    const std::function<bool(const std::string& folder, uint64_t bytes)>& has_room);

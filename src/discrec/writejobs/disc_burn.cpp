@@ -1,0 +1,131 @@
+#include "discrec/writejobs/disc_burn.h"
+
+#include "discrec/driver/drive_list.h"
+#include "discrec/driver/drive_question.h"
+#include "discrec/driver/media_types.h"
+#include "discrec/writejobs/erase_job.h"
+
+#include <chrono>
+#include <memory>
+#include <thread>
+
+LTaskResult DiscBurn::Fail(int code, std::string_view about, platform::SenseData sense)
+{
+    m_result = BurnErrorCode(code, about, sense);
+    return LTaskResult::Failed;
+}
+
+LTaskResult DiscBurn::Cancel()
+{
+    m_result = kCanceled;
+    return LTaskResult::Cancelled;
+}
+
+LTaskResult DiscBurn::FindDrive()
+{
+    m_device = GetDriveDevice(m_settings.CDDrive);
+    return m_device.empty() ? Fail(kDriveNotResponding) : LTaskResult::Done;
+}
+
+LTaskResult DiscBurn::AskForDisc(platform::DiscState& disc)
+{
+    struct Answer {
+        platform::DriveAnswer how;
+        platform::DiscState disc;
+        platform::SenseData sense;
+    };
+    auto answer = std::make_shared<Answer>();
+    if (!AskDrive(m_progress,
+            [answer, device = m_device] { answer->how = askForDisc(device, answer->disc, &answer->sense); }))
+        return Cancel();
+    disc = answer->disc;
+    switch (answer->how) {
+    case platform::DriveAnswer::answered:
+        return LTaskResult::Done;
+    case platform::DriveAnswer::noDisc:
+        return Fail(kNoDisc);
+    case platform::DriveAnswer::noDrive:
+        return Fail(kDriveNotResponding);
+    case platform::DriveAnswer::unreadable:
+        return Fail(kDiscUnreadable, {}, answer->sense);
+    }
+    return LTaskResult::Failed;
+}
+
+LTaskResult DiscBurn::CheckDisc(platform::DiscState& disc, int64_t block_count)
+{
+    m_progress.SetText("Looking at the disc...", 0);
+    if (LTaskResult result = AskForDisc(disc); result != LTaskResult::Done)
+        return result;
+    if (!IsMediaForDiskType(MediaTypeOf(disc.profile), m_disk_type))
+        return Fail(kWrongDisc);
+    if (!disc.isBlank && !(m_settings.EraseCDRW && disc.isErasable))
+        return Fail(kDiscNotEmpty);
+    // Nothing is erased for an image that would not fit anyway.
+    return block_count > disc.capacity && !m_settings.Overburn ? Fail(kDoesNotFit) : LTaskResult::Done;
+}
+
+LTaskResult DiscBurn::PrepareDisc(int64_t block_count, const std::function<std::string()>& find_source)
+{
+    platform::DiscState disc;
+    if (LTaskResult result = CheckDisc(disc, block_count); result != LTaskResult::Done || disc.isBlank)
+        return result;
+    if (const std::string source = find_source(); !source.empty())
+        return Fail(kDiscAlreadyBurned, LFormat("%s lies on it. Copy it to the hard drive first", source));
+
+    EraseJob erase{.drive = m_settings.CDDrive, .everything = m_settings.FullErase};
+    LTaskResult result = EraseDiscDR(m_progress, erase);
+    m_result = erase.result;
+    return result;
+}
+
+static void ShowWriting(LTaskProgress& progress, const platform::WriteState& state)
+{
+    static const char* const kPhases[] = {
+        "Preparing the drive...", "Writing to the disc...", "Finishing the disc...", "Finishing the disc..."};
+    progress.SetText(kPhases[state.phase], 0);
+    if (state.phase == platform::WriteState::writing && state.speed)
+        progress.SetTextF(1, "%.1f MB/s, drive buffer %d%% full", state.speed / 1000.0, state.bufferPercent);
+    progress.SetProgress(state.fraction);
+}
+
+LTaskResult DiscBurn::WatchWriter(platform::DiscWriter& writer)
+{
+    constexpr uint32_t kPollInterval = 100;
+    for (platform::WriteState state; (state = writer.state()).phase != platform::WriteState::done;) {
+        ShowWriting(m_progress, state);
+        if (m_progress.Wait(kPollInterval)) {
+            writer.cancel();
+            m_progress.SetText("Stopping the drive...", 0);
+            std::this_thread::sleep_for(std::chrono::milliseconds(kPollInterval));
+        }
+    }
+    const platform::WriteResult result = writer.result();
+    if (result.how == platform::WriteResult::succeeded)
+        return LTaskResult::Done;
+    if (result.how == platform::WriteResult::cancelled)
+        return Cancel();
+    return Fail(result.sense.isNoDisc() ? kDiscRemoved : kWriteFailed, result.reason, result.sense);
+}
+
+LTaskResult DiscBurn::ReopenTray()
+{
+    if (!m_settings.CDLoadEject || !m_is_attended || !MoveTray(m_progress, m_settings.CDDrive, false))
+        return LTaskResult::Done;
+    // The tray of a laptop does not close by itself, whatever its drive answers.
+    MoveTray(m_progress, m_settings.CDDrive, true);
+    platform::DiscState disc;
+    LTaskResult result;
+    while ((result = AskForDisc(disc)) == LTaskResult::Failed && m_result == kNoDisc) {
+        m_progress.SetText("Push the tray back in: the disc will be compared with your files.", 0);
+        if (m_progress.Wait(500))
+            return Cancel();
+    }
+    return result;
+}
+
+void DiscBurn::EjectWhenSet()
+{
+    if (m_settings.CDLoadEject)
+        MoveTray(m_progress, m_settings.CDDrive, false);
+}

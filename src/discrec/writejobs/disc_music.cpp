@@ -1,0 +1,70 @@
+#include "discrec/writejobs/disc_music.h"
+
+#include "foundation/files/paths.h"
+#include "foundation/files/standard_folders.h"
+#include "platform/base/files.h"
+#include "platform/optical/disc_reader.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdlib>
+#include <cstring>
+#include <fcntl.h>
+#include <unistd.h>
+
+int64_t DiscMusic::TrackLength(size_t track) const
+{
+    return (track + 1 < m_starts.size() ? m_starts[track + 1] : m_end) - m_starts[track];
+}
+
+bool DiscMusic::Read(int64_t frame, std::span<uint8_t> out) const
+{
+    constexpr int kFrame = platform::kAudioBlock / kFramesInBlock;
+    for (off_t at = frame * kFrame; !out.empty();) {
+        const ssize_t count = pread(m_file.number(), out.data(), out.size(), at);
+        if (count <= 0)
+            return false;
+        out = out.subspan(count);
+        at += count;
+    }
+    return true;
+}
+
+bool DiscMusic::Create(int64_t likely_blocks, BurnErrorCode& error)
+{
+    *this = {};
+    const std::string folder = LGetTempFolder();
+    if (platform::freeBytes(folder) < uint64_t(likely_blocks) * platform::kAudioBlock) {
+        error = BurnErrorCode(kNoHardDriveSpace, folder);
+        return false;
+    }
+    std::string path = LMakePath(folder, "musicXXXXXX");
+    m_file = platform::Descriptor(mkostemp(path.data(), O_CLOEXEC));
+    if (!m_file) {
+        error = BurnErrorCode(kAudioConversion, LFormat("%s: %s", folder, strerror(errno)));
+        return false;
+    }
+    unlink(path.c_str());
+    return true;
+}
+
+bool DiscMusic::Append(std::span<const uint8_t> samples, BurnErrorCode& error)
+{
+    if (platform::writeAll(m_file.number(), {reinterpret_cast<const char*>(samples.data()), samples.size()}))
+        return true;
+    const int code = errno == ENOSPC || errno == EDQUOT ? kNoHardDriveSpace : kAudioConversion;
+    error = BurnErrorCode(code, LFormat("%s: %s", LGetTempFolder(), strerror(errno)));
+    return false;
+}
+
+bool DiscMusic::AppendSilence(int64_t frames, BurnErrorCode& error)
+{
+    const std::vector<uint8_t> silence(platform::kAudioBlock);
+    constexpr int kFrame = platform::kAudioBlock / kFramesInBlock;
+    for (int64_t count; frames > 0; frames -= count) {
+        count = std::min<int64_t>(frames, kFramesInBlock);
+        if (!Append(std::span(silence).first(count * kFrame), error))
+            return false;
+    }
+    return true;
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "discrec/driver/burn_error_code.h"
+#include "discrec/writejobs/audio_track.h"
+#include "foundation/threads/task_progress.h"
+#include "platform/base/descriptor.h"
+
+#include <cstdint>
+#include <span>
+#include <vector>
+
+// Music as it goes on a disc: one stream of samples, 16 bits, stereo, 44.1 kHz, cut into tracks at whole blocks. It
+// lies ready in a file without a name, which goes with it.
+class DiscMusic {
+public:
+    static constexpr int kFramesInBlock = 588, kBlocksInSecond = 75;
+
+    bool IsReady() const { return !m_starts.empty(); }
+    size_t TrackCount() const { return m_starts.size(); }
+    int64_t TrackStart(size_t track) const { return m_starts[track]; } // blocks, as those that follow
+    int64_t TrackLength(size_t track) const;
+    int64_t BlockCount() const { return m_end; }
+
+    // From any frame on. False when the file can't be read.
+    bool Read(int64_t frame, std::span<uint8_t> out) const;
+
+    // To make it: first a file, which has to have room for so many blocks, then the stream and the cuts.
+    bool Create(int64_t likely_blocks, BurnErrorCode& error);
+    bool Append(std::span<const uint8_t> samples, BurnErrorCode& error);
+    bool AppendSilence(int64_t frames, BurnErrorCode& error);
+    void SetTracks(std::vector<int64_t> starts, int64_t end) { m_starts = std::move(starts), m_end = end; }
+
+private:
+    platform::Descriptor m_file;
+    std::vector<int64_t> m_starts;
+    int64_t m_end = 0;
+};
+
+struct DecodeSettings {
+    bool without_pause = false; // nothing comes between the tracks, so that a live album goes on
+    int level = 0;              // in percent of full scale, for each track; 0: as it is
+
+    bool operator==(const DecodeSettings&) const = default;
+};
+
+// Decodes all tracks, before any disc is touched. A song that can't be read to its end is an error with its name.
+LTaskResult DecodeTracks(LTaskProgress& progress, const std::vector<LAudioCDTrack>& tracks,
+    const DecodeSettings& settings, DiscMusic& music, BurnErrorCode& error);

@@ -1,0 +1,11 @@
+#pragma once
+
+#include "discrec/driver/burn_error_code.h"
+#include "discrec/writejobs/audio_cd_job.h"
+
+#include <cstdint>
+#include <vector>
+
+// The texts of a music CD as they are written on it: packs of 18 bytes. The remarks tell which of them are others than
+// the person wrote, because discs have few letters and little room.
+std::vector<uint8_t> MakeDiscTexts(const AudioCdBurnJob& job, std::vector<BurnErrorEntry>& remarks);

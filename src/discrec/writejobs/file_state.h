@@ -1,0 +1,20 @@
+#pragma once
+
+#include <cerrno>
+#include <string>
+#include <sys/stat.h>
+
+// A source of sound answers silence for what it can't read any more. Whether that has happened, because a file was
+// changed or unplugged meanwhile, shows in the file, too.
+struct FileState {
+    explicit FileState(const std::string& path) : error(stat(path.c_str(), &status) == 0 ? 0 : errno) {}
+    bool operator==(const FileState& other) const
+    {
+        return error == other.error && status.st_size == other.status.st_size &&
+               status.st_mtim.tv_sec == other.status.st_mtim.tv_sec &&
+               status.st_mtim.tv_nsec == other.status.st_mtim.tv_nsec;
+    }
+
+    struct stat status = {};
+    int error;
+};

@@ -1,0 +1,148 @@
+#include "discrec/writejobs/mp3_file.h"
+
+#include "audioformats/audio_file_tags.h"
+#include "audioformats/mp3_writer.h"
+#include "audioformats/open_audio_file.h"
+#include "discrec/writejobs/file_state.h"
+#include "discrec/writejobs/track_source.h"
+#include "foundation/files/paths.h"
+#include "foundation/files/standard_folders.h"
+#include "foundation/system/components.h"
+#include "foundation/texts/text_utilities.h"
+#include "foundation/threads/threaded_task.h"
+#include "platform/base/files.h"
+#include "sound/normalize.h"
+#include "sound/render.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+
+static bool IsMp3(const LAudioCDTrack& track)
+{
+    return LStrToLower(LGetFileExtension(track.path)) == ".mp3";
+}
+
+static MP3EncoderSettings LoadSettings()
+{
+    MP3EncoderSettings settings;
+    settings.Load();
+    return settings;
+}
+
+Mp3File::~Mp3File()
+{
+    std::error_code ignored;
+    if (path.empty())
+        return;
+    std::filesystem::remove(path, ignored);
+    std::filesystem::remove(LGetFolderFromPath(path), ignored);
+}
+
+bool HasMp3File(const LAudioCDTrack& track, int level)
+{
+    if (!track.mp3)
+        return level == 0 && IsMp3(track);
+    return track.mp3->level == level && (track.mp3->path.empty() || track.mp3->settings == LoadSettings());
+}
+
+const std::string& PathOfMp3(const LAudioCDTrack& track)
+{
+    return track.mp3 && !track.mp3->path.empty() ? track.mp3->path : track.path;
+}
+
+uint64_t SizeOfMp3(const LAudioCDTrack& track)
+{
+    return track.mp3 && !track.mp3->path.empty() ? track.mp3->size : track.size;
+}
+
+static LTaskResult Fail(BurnErrorCode& error, int code, const std::string& reason)
+{
+    error = BurnErrorCode(code, reason);
+    return LTaskResult::Failed;
+}
+
+// An empty folder for one file. No other run of the program uses it.
+static std::string MakeFolder(int64_t bytes, BurnErrorCode& error)
+{
+    const std::string temp = LGetTempFolder();
+    std::string folder = LMakePath(temp, "mp3-XXXXXX");
+    if (platform::freeBytes(temp) < uint64_t(bytes))
+        Fail(error, kNoHardDriveSpace, temp);
+    else if (!mkdtemp(folder.data()))
+        Fail(error, kAudioConversion, LFormat("%s: %s", temp, strerror(errno)));
+    else
+        return folder;
+    return {};
+}
+
+static LTaskResult Encode(LTaskProgress& progress, const LAudioCDTrack& track, const LSoundSource& source,
+    Mp3File& file, BurnErrorCode& error)
+{
+    std::string lame, package;
+    if (!LGetComponentPath("lame", lame, &package))
+        return Fail(
+            error, kAudioConversion, LFormat("That needs the package \"%s\", which is not installed.", package));
+    const int kilobits = file.settings.constant_bit_rate ? file.settings.cbr_bit_rate : file.settings.vbr_max_bit_rate;
+    const std::string folder = MakeFolder((track.duration / 1000 + 1) * kilobits * 1000 / 8, error);
+    if (folder.empty())
+        return LTaskResult::Failed;
+    file.path = LMakePath(folder, LGetFileTitle(track.path), ".mp3");
+
+    LAudioFileTags tags;
+    tags.ReadByExtension(track.path);
+    if (!track.title.empty())
+        tags.Set("TITLE", track.title);
+    if (!track.artist.empty())
+        tags.Set("ARTIST", track.artist);
+    const RenderJob job{.title = "Encoding mp3",
+        .source = source,
+        .writer = LCreateMP3Output(file.path, file.settings, source->GetSampleRate(), source->GetChannels(), tags)};
+    const LTaskResult result = RenderSoundToWriter(progress, job);
+    std::error_code unknown;
+    file.size = std::filesystem::file_size(file.path, unknown);
+    return result == LTaskResult::Failed ? Fail(error, kAudioConversion, track.path) : result;
+}
+
+static LTaskResult MakeFrom(LTaskProgress& progress, const LAudioCDTrack& track, Mp3File& file, BurnErrorCode& error)
+{
+    const FileState before(track.path);
+    LSoundSource source;
+    LTaskResult result = OpenTrackSource(progress, track, source);
+    if (result == LTaskResult::Failed)
+        return Fail(error, kAudioUnreadable, LDescribeAudioOpenError(source, track.path));
+    if (result == LTaskResult::Cancelled)
+        return result;
+    NormalizeJob normalize{.peak_percent = file.level, .source = source};
+    if (file.level > 0)
+        result = NormalizeSoundSource(progress, normalize);
+    const bool is_right = IsMp3(track) && normalize.source == source;
+    if (result == LTaskResult::Done && !is_right)
+        result = Encode(progress, track, normalize.source, file, error);
+    if (result == LTaskResult::Cancelled)
+        return result;
+    if (source->GetError() != kSoundHealthy)
+        return Fail(error, kAudioUnreadable, LFormat("%s: It can't be read to its end", track.path));
+    if (!(FileState(track.path) == before))
+        return Fail(error, kAudioUnreadable, LFormat("%s: It changed while it was read", track.path));
+    return result;
+}
+
+LTaskResult MakeMp3File(LTaskProgress& progress, LAudioCDTrack& track, int level, BurnErrorCode& error)
+{
+    if (HasMp3File(track, level))
+        return LTaskResult::Done;
+    const auto file = std::make_shared<Mp3File>();
+    file->level = level;
+    file->settings = LoadSettings();
+    const LTaskResult result =
+        level == 0 && IsMp3(track)
+            ? LTaskResult::Done
+            : LRunThreaded(progress, [&](LTaskProgress& task) { return MakeFrom(task, track, *file, error); });
+    if (result == LTaskResult::Done)
+        track.mp3 = file;
+    else if (result == LTaskResult::Cancelled)
+        error = kCanceled;
+    return result;
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "audioformats/mp3_encoder_settings.h"
+#include "discrec/driver/burn_error_code.h"
+#include "discrec/writejobs/audio_track.h"
+#include "foundation/threads/task_progress.h"
+
+// What an MP3 disc holds for a song: the song's own file, when that is right as it is, or one that was made of it. That
+// one lies in a folder of its own, and is deleted with the last who knows of it.
+struct Mp3File {
+    Mp3File() = default;
+    ~Mp3File();
+    Mp3File(const Mp3File&) = delete;
+    Mp3File& operator=(const Mp3File&) = delete;
+
+    std::string path; // empty: the song's own
+    uint64_t size = 0;
+
+    // What it was made for.
+    int level = 0;
+    MP3EncoderSettings settings;
+};
+
+// Gives the track such a file, at a level in percent of full scale, or 0 for the song's own; always from the song
+// itself. Nothing happens when it has the right one.
+LTaskResult MakeMp3File(LTaskProgress& progress, LAudioCDTrack& track, int level, BurnErrorCode& error);
+bool HasMp3File(const LAudioCDTrack& track, int level);
+
+const std::string& PathOfMp3(const LAudioCDTrack& track);
+uint64_t SizeOfMp3(const LAudioCDTrack& track);

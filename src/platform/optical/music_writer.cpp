@@ -1,0 +1,65 @@
+#include "platform/optical/disc_reader.h"
+#include "platform/optical/libburn.h"
+
+namespace platform {
+
+using namespace burn;
+
+void DiscWriter::writeMusic(MusicDisc disc, ReadNext read, const WriteSettings& settings)
+{
+    start([this, disc = std::move(disc), read = std::move(read), settings](
+              Drive& drive) mutable { return writeMusicDisc(drive, disc, read, settings); });
+}
+
+// Whether the drive will take all tracks in one session, or else one by one.
+static bool chooseWriteType(burn_write_opts* options, burn_disc* disc, MusicDisc& music, std::string& reason)
+{
+    char reasons[BURN_REASONS_LEN] = {};
+    if (music.inOneSession && burn_write_opts_set_write_type(options, BURN_WRITE_SAO, BURN_BLOCK_SAO) == 1 &&
+        (music.texts.empty() ||
+            burn_write_opts_set_leadin_text(options, music.texts.data(), int(music.texts.size() / 18), 1 << 1) == 1) &&
+        burn_precheck_write(options, disc, reasons, 1) == 1)
+        return true;
+    music.inOneSession = false;
+    burn_write_opts_set_leadin_text(options, nullptr, 0, 0);
+    const bool can_write = burn_write_opts_set_write_type(options, BURN_WRITE_TAO, BURN_BLOCK_MODE1) == 1 &&
+                           burn_precheck_write(options, disc, reasons, 1) == 1;
+    reason = reasons;
+    return can_write;
+}
+
+bool DiscWriter::writeMusicDisc(Drive& drive, MusicDisc& music, const ReadNext& read, const WriteSettings& settings)
+{
+    OwnedDisc disc(burn_disc_create());
+    OwnedSession session(burn_session_create());
+    OwnedOptions options(burn_write_opts_new(drive.handle()));
+    if (!disc || !session || !options)
+        return false;
+    burn_disc_add_session(disc.get(), session.get(), BURN_POS_END);
+
+    std::vector<int64_t> starts;
+    int64_t block_count = 0;
+    for (const MusicDisc::Track& track : music.tracks) {
+        // All tracks go on with one reader. Its samples lie ready in a file, so nothing has to read ahead.
+        const auto read_on = [&read](std::span<uint8_t> out) { return read(out); };
+        OwnedSource source(Source::make(read_on, off_t(track.blocks) * kAudioBlock, &m_source_failed));
+        OwnedTrack written(burn_track_create());
+        burn_track_define_data(written.get(), 0, 0, 1, BURN_AUDIO);
+        burn_track_set_source(written.get(), source.get());
+        if (track.pause && !starts.empty())
+            burn_track_set_pregap_size(written.get(), track.pause, 0);
+        burn_session_add_track(session.get(), written.get(), BURN_POS_END);
+        starts.push_back(block_count);
+        block_count += track.blocks;
+    }
+
+    burn_drive_set_speed(drive.handle(), 0, settings.speed);
+    burn_write_opts_set_underrun_proof(options.get(), settings.underrunProtection);
+    burn_write_opts_set_multi(options.get(), !settings.finalise);
+    if (!chooseWriteType(options.get(), disc.get(), music, m_result.reason))
+        return false;
+    burn_disc_write(options.get(), disc.get());
+    return waitUntilIdle(drive, block_count, starts) && !m_source_failed;
+}
+
+} // namespace platform

@@ -1,0 +1,301 @@
+#include "discrec/writejobs/audio_cd_job.h"
+#include "simulated_burner/simulated_burner.h"
+#include "support/command.h"
+#include "support/temporary_folder.h"
+
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <functional>
+#include <gmock/gmock.h>
+#include <sstream>
+
+using testing::AllOf;
+using testing::HasSubstr;
+
+namespace {
+
+constexpr size_t kBlock = 2352;
+
+std::string ContentOf(const std::string& path)
+{
+    std::ostringstream text;
+    text << std::ifstream(path, std::ios::binary).rdbuf();
+    return text.str();
+}
+
+std::string DiscSound(const SimulatedBurner& burner)
+{
+    return ContentOf(burner.Folder() + "/disc.audio");
+}
+
+// The samples as a disc has them.
+std::string SamplesOf(const std::string& path, const std::string& effects = {})
+{
+    return OutputOf("sox -D " + path + " -t raw -r 44100 -c 2 -b 16 -e signed - " + effects);
+}
+
+LAudioCDTrack Song(
+    const std::string& path, int milliseconds, const std::string& title = {}, const std::string& artist = {})
+{
+    return {.path = path,
+        .name = title,
+        .title = title,
+        .artist = artist,
+        .genre = {},
+        .duration = milliseconds,
+        .size = std::filesystem::file_size(path)};
+}
+
+AudioCdBurnJob ToDisc(std::vector<LAudioCDTrack> songs, int pause = 2)
+{
+    AudioCdBurnJob job(std::move(songs));
+    job.settings = {};
+    job.settings.CDDrive = 0;
+    job.settings.CDLoadEject = false;
+    job.settings.AudioPause = pause;
+    job.settings.SAO = job.settings.CDText = true;
+    return job;
+}
+
+LTaskResult Write(AudioCdBurnJob& job)
+{
+    LNullTaskProgress progress;
+    return WriteAudioCd(progress, job);
+}
+
+// By another program that talks to the same recorder.
+std::string OutputOfBurner(const SimulatedBurner& burner, const std::string& command)
+{
+    return OutputOf(
+        "SIMULATED_BURNER=" + burner.Folder() + " LD_PRELOAD=" SIMULATED_BURNER_LIBRARY " " + command + " 2>/dev/null");
+}
+
+// A concert of 13 seconds, cut where no block ends.
+class Concert : public testing::Test {
+protected:
+    Concert()
+    {
+        OutputOf("sox -R -n -r 44100 -c 2 -b 16 " + whole + " synth 13.0007 pinknoise vol 0.6 fade 0.5 0");
+        OutputOf("sox " + whole + " " + (folder / "1.wav") + " trim 0 180811s");
+        OutputOf("sox " + whole + " " + (folder / "2.flac") + " trim 180811s 186688s");
+        OutputOf("sox " + whole + " " + (folder / "3.wav") + " trim 367499s");
+        songs = {Song(folder / "1.wav", 4100, "One", "Dvo\u0159\u00e1k"), Song(folder / "2.flac", 4233, "Two"),
+            Song(folder / "3.wav", 4667, "Three")};
+    }
+
+    const TemporaryFolder folder;
+    const std::string whole = folder / "whole.wav";
+    std::vector<LAudioCDTrack> songs;
+};
+
+} // namespace
+
+TEST_F(Concert, GoesOnWithoutAPauseByteForByte)
+{
+    ASSERT_TRUE(
+        SamplesOf(folder / "1.wav") + SamplesOf(folder / "2.flac") + SamplesOf(folder / "3.wav") == SamplesOf(whole))
+        << "cut wrongly";
+    SimulatedBurner burner;
+    burner.Insert("type cd-r\nshift 600");
+    AudioCdBurnJob job = ToDisc(songs, 0);
+    job.settings.Verify = true;
+    ASSERT_EQ(Write(job), LTaskResult::Done) << job.result.message;
+
+    const std::string disc = DiscSound(burner), samples = SamplesOf(whole);
+    EXPECT_EQ(disc.size(), (samples.size() + kBlock - 1) / kBlock * kBlock);
+    EXPECT_TRUE(disc.starts_with(samples));
+    EXPECT_EQ(disc.find_first_not_of('\0', samples.size()), std::string::npos);
+    // The block in which one song ends and the next begins belongs to the next.
+    EXPECT_THAT(burner.DiscText(), HasSubstr("track 1 0 307 audio\ntrack 1 307 317 audio\ntrack 1 624 352 audio"));
+}
+
+TEST_F(Concert, IsTheSameDiscAsOtherProgramsWrite)
+{
+    SimulatedBurner burner;
+    burner.Insert("type cd-r");
+    AudioCdBurnJob job = ToDisc(songs);
+    job.SetAlbum("Live in Zürich", "Somebody");
+    ASSERT_EQ(Write(job), LTaskResult::Done) << job.result.message;
+    ASSERT_EQ(job.result.entries.size(), 1u);
+    EXPECT_EQ(job.result.entries[0].code, kNameChanged);
+    EXPECT_THAT(job.result.entries[0].message, HasSubstr("\"Dvorák\""));
+    EXPECT_THAT(OutputOfBurner(burner, "cdrskin dev=/dev/sr0 cdtext_to_v07t=- | iconv -f latin1 -t utf8"),
+        AllOf(HasSubstr("Album Title         = Live in Zürich\n"), HasSubstr("Track 01 Artist     = Dvorák\n"),
+            HasSubstr("Track 03 Title      = Three\n")));
+
+    std::ofstream toc(folder / "album.toc");
+    toc << "CD_DA\nCD_TEXT { LANGUAGE_MAP { 0 : EN } LANGUAGE 0 { TITLE \"Live in Z\\374rich\" PERFORMER \"Somebody\" "
+           "} }\n";
+    OutputOf("sox " + (folder / "2.flac") + " " + (folder / "2.wav"));
+    for (const char* track : {"1", "2", "3"})
+        toc << "TRACK AUDIO\nCD_TEXT { LANGUAGE 0 { TITLE \"" << songs[track[0] - '1'].title << "\" PERFORMER \""
+            << (track[0] == '1' ? "Dvor\\341k" : "") << "\" } }\n"
+            << (track[0] == '1' ? "" : "PREGAP 0:2:0\n") << "FILE \"" << folder / track << ".wav\" 0\n";
+    toc.close();
+    SimulatedBurner other;
+    other.Insert("type cd-r");
+    OutputOfBurner(other, "cdrdao write --device /dev/sr0 --driver generic-mmc:0x10 -n " + (folder / "album.toc"));
+    EXPECT_EQ(burner.DiscText(), other.DiscText());
+    EXPECT_TRUE(DiscSound(burner) == DiscSound(other));
+    const size_t texts = 18 * 6; // what follows tells their sizes
+    EXPECT_EQ(ContentOf(burner.Folder() + "/disc.cdtext").substr(0, texts),
+        ContentOf(other.Folder() + "/disc.cdtext").substr(0, texts));
+}
+
+TEST_F(Concert, IsComparedWithTheDisc)
+{
+    struct Case {
+        const char* disc;
+        int error;
+    };
+    for (const Case& c : {Case{"shift -1999", kNoErrors}, {"shift 2001", kVerificationFailed},
+             {"forgets 700", kVerificationFailed}, {"scratch 700", kVerificationFailed}}) {
+        SCOPED_TRACE(c.disc);
+        SimulatedBurner burner;
+        burner.Insert(std::string("type cd-r\n") + c.disc);
+        AudioCdBurnJob job = ToDisc(songs);
+        job.settings.Verify = true;
+        EXPECT_EQ(Write(job), c.error ? LTaskResult::Failed : LTaskResult::Done);
+        EXPECT_EQ(job.result.code, c.error) << job.result.message;
+    }
+}
+
+TEST_F(Concert, TellsWhenItsTitlesAreNotOnTheDisc)
+{
+    for (const bool in_one_session : {true, false}) {
+        SimulatedBurner burner;
+        burner.Insert(in_one_session ? "type cd-r\nhides-lead-in" : "type cd-r");
+        AudioCdBurnJob job = ToDisc(songs);
+        job.settings.SAO = in_one_session;
+        job.settings.Verify = true;
+        ASSERT_EQ(Write(job), LTaskResult::Done) << job.result.message;
+        ASSERT_EQ(job.result.entries.size(), 1u);
+        EXPECT_EQ(job.result.entries[0].code, kTextsMissing);
+        EXPECT_THAT(burner.DiscText(), HasSubstr("track 1 458 "));
+    }
+}
+
+// Songs that run into each other keep the differences between them; others become as loud as they can.
+TEST_F(Concert, IsNormalizedAsOnePiece)
+{
+    const std::string quiet = folder / "quiet.wav", full = folder / "full.wav";
+    OutputOf("sox -R -n -r 44100 -c 2 -b 16 " + quiet + " synth 5 sine 441 vol 0.25 fade 0.5 0 0.5");
+    OutputOf("sox -R -n -r 44100 -c 2 -b 16 " + full + " synth 5 sine 441 fade 0.5 0 0.5 gain -n");
+    songs.push_back(Song(quiet, 5000));
+    songs.push_back(Song(full, 5000));
+    SimulatedBurner burner;
+    burner.Insert("type cd-r");
+    AudioCdBurnJob job = ToDisc(songs, 0);
+    job.normalize_level = 100;
+    ASSERT_EQ(Write(job), LTaskResult::Done) << job.result.message;
+
+    const auto peak = [](const std::string& samples) {
+        int largest = 0;
+        for (size_t at = 0; at + 1 < samples.size(); at += 2) {
+            int16_t sample;
+            memcpy(&sample, &samples[at], 2);
+            largest = std::max(largest, std::abs(int(sample)));
+        }
+        return largest;
+    };
+    const std::string disc = DiscSound(burner), concert = SamplesOf(whole);
+    const double gain = 32767.0 / peak(concert);
+    const size_t first = SamplesOf(songs[0].path).size();
+    EXPECT_GE(peak(disc.substr(0, concert.size())), 32766);
+    EXPECT_NEAR(peak(disc.substr(0, first)), gain * peak(concert.substr(0, first)), 1);
+    EXPECT_GE(peak(disc.substr(concert.size(), SamplesOf(quiet).size())), 32766);
+    EXPECT_NE(disc.find(SamplesOf(full)), std::string::npos) << "was at its peak already";
+}
+
+TEST_F(Concert, IsReadyForFurtherCopies)
+{
+    SimulatedBurner burner;
+    burner.Insert("type cd-r");
+    AudioCdBurnJob job = ToDisc(songs);
+    ASSERT_EQ(Write(job), LTaskResult::Done) << job.result.message;
+    const std::string first = DiscSound(burner);
+    for (const LAudioCDTrack& song : songs)
+        std::filesystem::remove(song.path);
+    burner.Insert("type cd-r");
+    ASSERT_EQ(Write(job), LTaskResult::Done) << job.result.message;
+    EXPECT_TRUE(DiscSound(burner) == first);
+}
+
+// Whatever is wrong with a song shows before the disc is touched.
+TEST_F(Concert, WithABrokenSongCostsNoDisc)
+{
+    const std::string song = songs[1].path, good = ContentOf(song);
+    struct WhileReading : LNullTaskProgress {
+        explicit WhileReading(std::function<void()> action) : action(std::move(action)) {}
+        void SetText(std::string_view text, int) override
+        {
+            if (text.starts_with("3"))
+                action();
+        }
+        std::function<void()> action;
+    };
+    struct Case {
+        const char* what;
+        std::function<void()> before, meanwhile;
+    };
+    for (const Case& c : {Case{"is gone", [&] { std::filesystem::remove(song); }, [] {}},
+             Case{"is no song", [&] { std::ofstream(song) << "text"; }, [] {}},
+             Case{"is cut", [&] { std::filesystem::resize_file(song, good.size() / 2); }, [] {}}}) {
+        SCOPED_TRACE(c.what);
+        std::ofstream(song, std::ios::binary) << good;
+        c.before();
+        SimulatedBurner burner;
+        burner.Insert("type cd-rw\ntrack 1 0 100 data\ncomplete");
+        const std::string disc = burner.DiscText();
+        AudioCdBurnJob job = ToDisc(songs);
+        job.settings.EraseCDRW = true;
+        WhileReading progress(c.meanwhile);
+        EXPECT_EQ(WriteAudioCd(progress, job), LTaskResult::Failed);
+        EXPECT_EQ(job.result.code, kAudioUnreadable);
+        EXPECT_THAT(job.result.message, HasSubstr(song));
+        EXPECT_EQ(burner.DiscText(), disc);
+    }
+}
+
+TEST(AudioCd, RefusesWhatNoDiscTakes)
+{
+    const TemporaryFolder folder;
+    OutputOf("sox -n -r 8000 -c 1 " + (folder / "short.wav") + " synth 1 sine 400");
+    const LAudioCDTrack song = Song(folder / "short.wav", 1000);
+    struct Case {
+        const char* disc;
+        size_t songs;
+        int error;
+    };
+    for (const Case& c : {Case{"", 1, kNoDisc}, {"type dvd-r", 1, kWrongDisc},
+             {"type cd-r\ntrack 1 0 100 audio\ncomplete", 1, kDiscNotEmpty},
+             {"type cd-r\ncapacity 749", 2, kDoesNotFit}, // twice the shortest track and a pause
+             {"type cd-r\ncapacity 750", 2, kNoErrors}, {"type cd-r", 100, kTooManyTracks}}) {
+        SCOPED_TRACE(c.disc);
+        SimulatedBurner burner;
+        if (*c.disc)
+            burner.Insert(c.disc);
+        AudioCdBurnJob job = ToDisc(std::vector(c.songs, song));
+        EXPECT_EQ(Write(job), c.error ? LTaskResult::Failed : LTaskResult::Done);
+        EXPECT_EQ(job.result.code, c.error) << job.result.message;
+        if (c.error)
+            EXPECT_TRUE(DiscSound(burner).empty());
+    }
+}
+
+TEST(AudioCd, HasRoomForManyLongTitles)
+{
+    const TemporaryFolder folder;
+    OutputOf("sox -n -r 44100 -c 2 " + (folder / "short.wav") + " synth 1 sine 400");
+    std::vector<LAudioCDTrack> songs;
+    for (int i = 1; i <= 98; i++) // with one more, the judge would fail
+        songs.push_back(Song(folder / "short.wav", 1000, std::to_string(i) + std::string(45, 'x'), "Me"));
+    SimulatedBurner burner;
+    burner.Insert("type cd-r");
+    AudioCdBurnJob job = ToDisc(songs);
+    ASSERT_EQ(Write(job), LTaskResult::Done) << job.result.message;
+    EXPECT_EQ(job.result.entries.size(), 98u) << "are called otherwise";
+    EXPECT_THAT(OutputOfBurner(burner, "cdrskin dev=/dev/sr0 cdtext_to_v07t=-"),
+        AllOf(HasSubstr("Track 98 Title      = 98xxxxxxxxxx"), HasSubstr("Track 98 Artist     = Me")));
+}

@@ -1,0 +1,108 @@
+#include "audioformats/mp3_encoder_settings.h"
+#include "discrec/writejobs/mp3_file.h"
+#include "support/command.h"
+#include "support/temporary_folder.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+
+namespace {
+
+LAudioCDTrack Song(const std::string& path, const std::string& title = {})
+{
+    return {.path = path,
+        .name = title,
+        .title = title,
+        .artist = {},
+        .genre = {},
+        .duration = 3000,
+        .size = std::filesystem::file_size(path)};
+}
+
+LTaskResult Make(LAudioCDTrack& song, int level, BurnErrorCode* error = nullptr)
+{
+    LNullTaskProgress progress;
+    BurnErrorCode unused;
+    return MakeMp3File(progress, song, level, error ? *error : unused);
+}
+
+// In decibels, by another program.
+double PeakOf(const std::string& path)
+{
+    const std::string found = OutputOf("ffmpeg -v error -i " + path +
+                                       " -f s16le -ac 2 -ar 44100 - | sox -t raw -r 44100 -c 2 -b 16 -e signed - -n "
+                                       "stats 2>&1 | sed -n 's/^Pk lev dB *\\([^ ]*\\).*/\\1/p'");
+    return std::stod(found);
+}
+
+} // namespace
+
+TEST(Mp3File, IsMadeOnceAndGoesWithTheSong)
+{
+    const TemporaryFolder folder;
+    OutputOf("sox -n -r 48000 -c 1 " + (folder / "song.flac") + " synth 3 sine 400 vol 0.25");
+    std::string path;
+    {
+        LAudioCDTrack song = Song(folder / "song.flac", "A song");
+        ASSERT_EQ(Make(song, 0), LTaskResult::Done);
+        path = PathOfMp3(song);
+        EXPECT_EQ(SizeOfMp3(song), std::filesystem::file_size(path));
+        EXPECT_THAT(OutputOf("mp3val " + path), testing::Not(HasSubstr("WARNING")));
+        EXPECT_EQ(OutputOf("ffprobe -v error -show_entries format_tags=title -of csv=p=0 " + path), "A song\n");
+        EXPECT_NEAR(PeakOf(path), -12, 0.3);
+
+        EXPECT_EQ(Make(song, 0), LTaskResult::Done);
+        EXPECT_EQ(PathOfMp3(song), path) << "was made again";
+        const LAudioCDTrack in_another_list = song;
+        EXPECT_EQ(Make(song, 100), LTaskResult::Done);
+        EXPECT_NEAR(PeakOf(PathOfMp3(song)), 0, 0.3);
+        EXPECT_TRUE(std::filesystem::exists(PathOfMp3(in_another_list)));
+    }
+    EXPECT_FALSE(std::filesystem::exists(std::filesystem::path(path).parent_path()));
+}
+
+TEST(Mp3File, IsTheSongsOwnWhenThatIsRight)
+{
+    const TemporaryFolder folder;
+    for (const char* volume : {"0.25", "4"})
+        OutputOf("sox -n -r 44100 -c 2 -t wav - synth 3 sine 400 2>/dev/null | lame --quiet --scale " +
+                 std::string(volume) + " - " + (folder / volume) + ".mp3");
+    for (const auto& [name, level, is_own] :
+        {std::tuple{"0.25.mp3", 0, true}, {"0.25.mp3", 100, false}, {"4.mp3", 100, true}, {"4.mp3", 80, false}}) {
+        SCOPED_TRACE(name);
+        LAudioCDTrack song = Song(folder / name);
+        EXPECT_EQ(Make(song, level), LTaskResult::Done);
+        EXPECT_EQ(PathOfMp3(song) == song.path, is_own) << level;
+    }
+}
+
+TEST(Mp3File, IsMadeAgainForOtherSettings)
+{
+    const TemporaryFolder folder;
+    OutputOf("sox -n -r 44100 -c 2 " + (folder / "song.wav") + " synth 3 sine 400");
+    LAudioCDTrack song = Song(folder / "song.wav");
+    ASSERT_EQ(Make(song, 0), LTaskResult::Done);
+    const uint64_t size = SizeOfMp3(song);
+    MP3EncoderSettings settings;
+    const MP3EncoderSettings before = settings;
+    settings.cbr_bit_rate = before.cbr_bit_rate / 2;
+    settings.Save();
+    EXPECT_FALSE(HasMp3File(song, 0));
+    EXPECT_EQ(Make(song, 0), LTaskResult::Done);
+    before.Save();
+    EXPECT_NEAR(double(SizeOfMp3(song)), size / 2.0, size / 20.0);
+}
+
+TEST(Mp3File, ThatCannotBeMadeTellsWhy)
+{
+    const TemporaryFolder folder;
+    std::ofstream(folder / "song.wav") << "text";
+    LAudioCDTrack song = Song(folder / "song.wav");
+    BurnErrorCode error;
+    EXPECT_EQ(Make(song, 0, &error), LTaskResult::Failed);
+    EXPECT_EQ(error.code, kAudioUnreadable);
+    EXPECT_THAT(error.message, HasSubstr(song.path));
+}
