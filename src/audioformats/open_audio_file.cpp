@@ -4,8 +4,12 @@
 #include "audioformats/au_reader.h"
 #include "audioformats/audacity_project.h"
 #include "audioformats/audio_cache.h"
+#include "audioformats/dart_source.h"
+#include "audioformats/dct_source.h"
+#include "audioformats/ds2_source.h"
 #include "audioformats/flac_source.h"
 #include "audioformats/gsm_source.h"
+#include "audioformats/moh_source.h"
 #include "audioformats/mp3_source.h"
 #include "audioformats/raw_audio.h"
 #include "audioformats/voc_source.h"
@@ -50,8 +54,12 @@ static const std::map<std::string_view, LSoundSource (*)(const std::string& path
     {".mid", LOpenMidiFileSource},
     {".midi", LOpenMidiFileSource},
     {".smf", LOpenMidiFileSource},
+    {".dart", LOpenDartSource},
+    {".dct", LOpenDctSource},
+    {".ds2", Open<LOpenDs2Source>},
     {".flac", Open<LOpenFlacSource>},
     {".gsm", Open<LOpenGsmSource>},
+    {".moh", Open<LOpenMohSource>},
     {".mp3", OpenMP3},
     {".wav", Open<LOpenWaveFile>},
     {".raw", OpenRaw},

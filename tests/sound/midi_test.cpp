@@ -85,7 +85,8 @@ TEST_F(MidiFiles, KeepTheirNotesWhenTheyAreWrittenAgain)
                               "2, 40000, Note_off_c, 1, 0, 0\n"
                               "2, 40000, End_track\n";
     const std::string file = Make(1, 3,
-        "1, 0, Start_track\n1, 0, Copyright_t, \"us\"\n1, 0, Title_t, \"Song\"\n1, 96, Tempo, 250000\n1, 96, End_track\n" +
+        "1, 0, Start_track\n1, 0, Copyright_t, \"us\"\n1, 0, Title_t, \"Song\"\n1, 96, Tempo, 250000\n1, 96, "
+        "End_track\n" +
             notes +
             "3, 0, Start_track\n3, 5, System_exclusive, 3, 67, 18, 247\n3, 48, Tempo, 600000\n"
             "3, 48, Time_signature, 3, 2, 24, 8\n3, 50, Note_on_c, 2, 60, 1\n3, 50, End_track\n");
@@ -98,7 +99,8 @@ TEST_F(MidiFiles, KeepTheirNotesWhenTheyAreWrittenAgain)
     std::ofstream(m_folder / "ours.mid", std::ios::binary) << song.Save();
     const std::string ours = OutputOf("midicsv " + m_folder / "ours.mid");
     EXPECT_THAT(ours, testing::HasSubstr("0, 0, Header, 1, 3, 96\n"));
-    EXPECT_THAT(ours, testing::HasSubstr("1, 48, Time_signature, 3, 2, 24, 8\n1, 48, Tempo, 600000\n1, 96, Tempo, 250000\n"));
+    EXPECT_THAT(
+        ours, testing::HasSubstr("1, 48, Time_signature, 3, 2, 24, 8\n1, 48, Tempo, 600000\n1, 96, Tempo, 250000\n"));
     EXPECT_THAT(ours, testing::HasSubstr("2, 50, Note_on_c, 2, 60, 1\n"));
     std::string third = notes;
     for (size_t line = 0; line != std::string::npos && line < third.size(); line = third.find('\n', line) + 1)
@@ -173,7 +175,8 @@ TEST_F(MidiFiles, MayBeDamagedAnywhere)
 
 TEST_F(MidiFiles, WhoseTrackRunsOverItsEndPlayUpToThere)
 {
-    std::string file = Make(0, 1, "1, 0, Start_track\n1, 0, Note_on_c, 0, 60, 100\n1, 96, Note_off_c, 0, 60, 0\n1, 96, End_track\n");
+    std::string file =
+        Make(0, 1, "1, 0, Start_track\n1, 0, Note_on_c, 0, 60, 100\n1, 96, Note_off_c, 0, 60, 0\n1, 96, End_track\n");
     file[file.size() - 1] = 100; // the end of the track claims 100 bytes
     EXPECT_EQ(Load(file).tracks[0].events.size(), 2);
 }

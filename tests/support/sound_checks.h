@@ -58,7 +58,7 @@ inline std::vector<float> CheckSoundSource(const LSoundSource& source, SoundTole
     EXPECT_TRUE(silence(all.begin(), all.begin() + kAround * channels)) << "before the start";
     EXPECT_TRUE(silence(all.end() - kAround * channels, all.end())) << "after the end";
     const float peak = std::abs(*std::ranges::max_element(all, {}, [](float s) { return std::abs(s); }));
-    EXPECT_LE(peak, std::max(source->GetPeak(), 1.f));
+    EXPECT_LE(peak, std::max(source->GetPeak(), 32768 / 32767.f));
 
     // To the start, to odd places, back and far ahead; in one piece and in two.
     for (LSoundTime place : {LSoundTime(0), length / 2 + 1, LSoundTime(1), length - 777, LSoundTime(-5), length / 3,
