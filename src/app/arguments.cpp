@@ -85,6 +85,18 @@ std::vector<std::string> WithDriveAndTypeFirst(std::vector<std::string> argument
     return arguments;
 }
 
+// The last word counts.
+bool AsksNothing(const std::vector<std::string>& arguments)
+{
+    bool asks_nothing = false;
+    for (const std::string& argument : arguments) {
+        const std::string option = LStrToLower(argument);
+        if (option == "-hide" || option == "-show")
+            asks_nothing = option == "-hide";
+    }
+    return asks_nothing;
+}
+
 // These were dealt with when the program started, or will be by what is still to come.
 bool IsForTheStart(const std::string& option)
 {
@@ -97,10 +109,11 @@ bool IsForTheStart(const std::string& option)
 struct CommandLineRun::CommandLine {
     Arguments arguments;
     LPerson* person;                // who is asked where it must not decide itself
+    bool has_window;                // of a person, who may have put something together there
     std::vector<std::string> files; // named one after the other, they are added in one go
     bool erase = false, burn = false, write_image = false, create_image = false, copy = false;
     bool exit = false;
-    bool hide = false;                // and ask nothing
+    bool is_refused = false;          // all of it
     std::string image_to_create = {}; // from a disc
     size_t told_already = 0;          // of what is missing
     BurnErrorCode outcome;
@@ -115,10 +128,14 @@ int CommandLineRun::Run(const std::vector<std::string>& given, std::string& resu
     m_image_target.clear();
     m_copies_for_script = 1;
     const std::vector<std::string> all = WithDriveAndTypeFirst(given);
-    CommandLine line{
-        .arguments = Arguments(all), .person = std::exchange(m_person, &m_nobody), .files = {}, .outcome = {}};
+    LPerson* const person = std::exchange(m_person, &m_nobody);
+    CommandLine line{.arguments = Arguments(all),
+        .person = AsksNothing(all) ? &m_nobody : person,
+        .has_window = person->IsThere(),
+        .files = {},
+        .outcome = {}};
     std::vector<std::string>& missing = m_nobody.missing;
-    while (!line.arguments.IsAtEnd()) {
+    while (!line.arguments.IsAtEnd() && !line.is_refused) {
         const std::string& argument = line.arguments.Take();
         const std::string option = LStrToLower(argument);
         if (TakeDiscOption(line, option) || TakeContentOption(line, option) || TakeJobOption(line, option) ||
@@ -132,7 +149,7 @@ int CommandLineRun::Run(const std::vector<std::string>& given, std::string& resu
             TakeFile(line, argument);
     }
     AddNamedFiles(line);
-    m_person = line.hide ? &m_nobody : line.person;
+    m_person = line.person;
     if (missing.empty())
         CheckJobs(line);
     if (missing.size() == line.told_already)
@@ -148,7 +165,7 @@ int CommandLineRun::Run(const std::vector<std::string>& given, std::string& resu
     m_image_target.clear();
     if (!m_person->IsThere())
         TellBurnDetails(line.outcome);
-    m_person = line.person;
+    m_person = person;
 
     result.clear();
     for (const std::string& reason : missing)
@@ -261,10 +278,8 @@ bool CommandLineRun::TakeJobOption(CommandLine& line, const std::string& option)
     } else if (option == "-exit") {
         line.exit = true;
     } else if (option == "-hide") {
-        line.hide = true;
         SetHidden(true);
     } else if (option == "-show") {
-        line.hide = false;
         SetHidden(false);
     } else {
         return false;
@@ -287,8 +302,18 @@ void CommandLineRun::AddNamedFiles(CommandLine& line)
         line.outcome = kCanceled;
 }
 
+// A script can't be asked, so it doesn't touch what a person has put together in the open window.
+void CommandLineRun::Refuse(CommandLine& line, std::string reason)
+{
+    m_nobody.missing.push_back(std::move(reason));
+    line.files.clear();
+    line.is_refused = true;
+}
+
 void CommandLineRun::OpenNamedProject(CommandLine& line, const std::string& path)
 {
+    if (line.has_window && !line.person->IsThere() && m_compilation.HasChanged() && !m_compilation->IsEmpty())
+        return Refuse(line, LFormat("%s was not opened, because the project in the window has not been saved.", path));
     AddNamedFiles(line);
     StopWizard();
     WithQuestions(line, [&] {
@@ -303,6 +328,9 @@ void CommandLineRun::OpenNamedProject(CommandLine& line, const std::string& path
 
 void CommandLineRun::ChangeTypeForLine(CommandLine& line, DiskType disk_type)
 {
+    if (line.has_window && !line.person->IsThere() && disk_type != m_compilation->disk_type &&
+        !m_compilation->IsEmpty())
+        return Refuse(line, "The disc type was not changed, because there are files in the window.");
     WithQuestions(line,
         [&] { return ChangeDiscType(disk_type) == LTaskResult::Cancelled ? "The disc type was not changed." : ""; });
 }

@@ -75,6 +75,7 @@ private:
     void AddNamedFiles(CommandLine& line);
     void OpenNamedProject(CommandLine& line, const std::string& path);
     void WithQuestions(CommandLine& line, const std::function<std::string()>& action);
+    void Refuse(CommandLine& line, std::string reason);
     void ChangeTypeForLine(CommandLine& line, DiskType disk_type);
     void CheckJobs(const CommandLine& line);
     void RunJobs(CommandLine& line);

@@ -96,11 +96,40 @@ std::vector<std::string> UnpackArguments(const LArgumentRecord& record)
     return arguments;
 }
 
+// Asks nothing, so it can't see how it went either: it waits for the answer.
+bool IsScript(const std::vector<std::string>& arguments)
+{
+    return std::ranges::any_of(
+        arguments, [](const std::string& argument) { return LCompareNoCase(argument, "-hide") == 0; });
+}
+
+// An answer is a text and the zero behind it.
+void SendAnswer(LSocket& connection, const std::string& failure)
+{
+    LNullTaskProgress progress;
+    connection.Write(progress, {failure.c_str(), failure.size() + 1}, 1000);
+}
+
+std::string ReceiveAnswer(LSocket& connection)
+{
+    LNullTaskProgress progress;
+    std::string answer;
+    char block[4096];
+    size_t got = 0;
+    while (!answer.ends_with('\0')) {
+        if (connection.Read(progress, block, got, kNoTimeLimit) != LTaskResult::Done || got == 0)
+            return "Orvelle was closed before all was done.";
+        answer.append(block, got);
+    }
+    answer.pop_back();
+    return answer;
+}
+
 // Takes the records of one connection. They reach the main thread through a pointer that ends with the listener.
 class ConnectionThread : public LThread {
 public:
     ConnectionThread(platform::Descriptor connection, std::weak_ptr<LInstance::OnCommandLine> receiver)
-        : m_socket(std::move(connection)), m_receiver(std::move(receiver))
+        : m_socket(std::make_shared<LSocket>(std::move(connection))), m_receiver(std::move(receiver))
     {
     }
     ~ConnectionThread() override { StopAndWait(); }
@@ -109,14 +138,14 @@ private:
     void Run() override
     {
         LArgumentRecord record;
-        while (LReceiveArgumentRecord(*this, m_socket, record) == LTaskResult::Done)
-            platform::post([receiver = m_receiver, arguments = UnpackArguments(record)] {
+        while (LReceiveArgumentRecord(*this, *m_socket, record) == LTaskResult::Done)
+            platform::post([receiver = m_receiver, socket = m_socket, arguments = UnpackArguments(record)] {
                 if (const auto alive = receiver.lock())
-                    (*alive)(arguments);
+                    (*alive)(arguments, [socket](const std::string& failure) { SendAnswer(*socket, failure); });
             });
     }
 
-    LSocket m_socket;
+    const std::shared_ptr<LSocket> m_socket; // stays until the answer is sent
     std::weak_ptr<LInstance::OnCommandLine> m_receiver;
 };
 
@@ -166,10 +195,13 @@ LInstance::Start LInstance::Open(
     }
     LSocket connection(std::move(other));
     LNullTaskProgress progress;
-    if (LSendArgumentRecord(progress, connection, *record) == LTaskResult::Done)
-        return Start::HandedOver;
-    refusal = "Orvelle is running already but does not answer.";
-    return Start::Refused;
+    if (LSendArgumentRecord(progress, connection, *record) != LTaskResult::Done) {
+        refusal = "Orvelle is running already but does not answer.";
+        return Start::Refused;
+    }
+    if (IsScript(arguments))
+        refusal = ReceiveAnswer(connection);
+    return refusal.empty() ? Start::HandedOver : Start::Failed;
 }
 
 void LInstance::Close()

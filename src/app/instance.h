@@ -14,10 +14,14 @@ public:
         First,      // this is the running instance now
         HandedOver, // there was one, and it has the command line
         Refused,    // there was one, but something can't be handed over: refusal says what
+        Failed,     // there was one, and it could not do what a script asked for: refusal says why
     };
 
+    // Tells a script what went wrong: nothing, when the text is empty.
+    using Answer = std::function<void(const std::string& failure)>;
+
     // The program's path comes first. The command lines of later starts arrive on the main thread.
-    using OnCommandLine = std::function<void(std::vector<std::string> arguments)>;
+    using OnCommandLine = std::function<void(std::vector<std::string> arguments, Answer answer)>;
     Start Open(const std::vector<std::string>& arguments, OnCommandLine on_command_line, std::string& refusal);
     void Close();
 

@@ -77,7 +77,9 @@ bool LMainWindow::Start(int& exit_status)
 {
     const std::vector<std::string>& arguments = LGetProgramArguments();
     std::string refusal;
-    const auto on_command_line = [this](std::vector<std::string> line) { HandleCommandLine(std::move(line)); };
+    const auto on_command_line = [this](std::vector<std::string> line, LInstance::Answer answer) {
+        HandleCommandLine(std::move(line), std::move(answer));
+    };
     switch (m_instance.Open(arguments, on_command_line, refusal)) {
     case LInstance::Start::First:
         break;
@@ -89,9 +91,13 @@ bool LMainWindow::Start(int& exit_status)
         LMessageBox(nullptr, refusal, kProductName).Run(); // a file manager has no terminal
         exit_status = 1;
         return false;
+    case LInstance::Start::Failed:
+        fprintf(stderr, "orvelle: %s\n", refusal.c_str());
+        exit_status = 1;
+        return false;
     }
     CreateMainWindow();
-    m_waiting_command_lines.push_back(arguments);
+    m_waiting_command_lines.push_back({arguments, [](const std::string&) {}});
     PostCommand(kRunCommandLine);
     return true;
 }
@@ -159,12 +165,12 @@ bool LMainWindow::OnKeyDown(LKey key)
     return TranslateAccelerator(key.key, m_accelerators);
 }
 
-void LMainWindow::HandleCommandLine(std::vector<std::string> arguments)
+void LMainWindow::HandleCommandLine(std::vector<std::string> arguments, LInstance::Answer answer)
 {
     // Somebody looks for the window: that can be answered while it works.
     if (arguments.size() < 2 || arguments[1] == "-show")
         BringToFront();
-    m_waiting_command_lines.push_back(std::move(arguments));
+    m_waiting_command_lines.push_back({std::move(arguments), std::move(answer)});
     HandleWaitingCommandLines();
 }
 
@@ -175,7 +181,7 @@ void LMainWindow::HandleWaitingCommandLines()
         return;
     }
     while (!m_waiting_command_lines.empty()) {
-        const std::vector<std::string> arguments = std::move(m_waiting_command_lines.front());
+        const auto [arguments, tell] = std::move(m_waiting_command_lines.front());
         m_waiting_command_lines.erase(m_waiting_command_lines.begin());
         if (arguments.size() < 2)
             continue;
@@ -183,6 +189,7 @@ void LMainWindow::HandleWaitingCommandLines()
         const int answer = Execute({arguments.begin() + 1, arguments.end()}, result);
         if (answer != 0 && !result.empty())
             fprintf(stderr, "orvelle: %s\n", result.c_str());
+        tell(answer != 0 ? result : "");
         if (!IsAlive())
             return;
     }

@@ -28,7 +28,7 @@ public:
     bool Start(int& exit_status);
 
     // Of this start, or of a further one. Waits while a task or a question is open: the window is not touched then.
-    void HandleCommandLine(std::vector<std::string> arguments);
+    void HandleCommandLine(std::vector<std::string> arguments, LInstance::Answer answer);
 
     void Close() override; // after any other modal window
     void OnCommand(int32_t command, int32_t extra) override;
@@ -97,6 +97,11 @@ private:
     LCommandUsageTable m_command_usage;
     LInstance m_instance;
     LDateTime m_start_time;
-    std::vector<std::vector<std::string>> m_waiting_command_lines;
+
+    struct WaitingCommandLine {
+        std::vector<std::string> arguments;
+        LInstance::Answer answer;
+    };
+    std::vector<WaitingCommandLine> m_waiting_command_lines;
     platform::Token m_try_again;
 };

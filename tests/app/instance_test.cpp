@@ -21,7 +21,7 @@ Arguments HandOver(const Arguments& arguments, const std::string& folder)
     Arguments arrived;
     LInstance first, second;
     std::string refusal;
-    const auto take = [&arrived](Arguments line) { arrived = std::move(line); };
+    const auto take = [&arrived](Arguments line, const LInstance::Answer&) { arrived = std::move(line); };
     EXPECT_EQ(first.Open({"orvelle"}, take, refusal), LInstance::Start::First);
     const files::path before = files::current_path();
     files::current_path(folder);
