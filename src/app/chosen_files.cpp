@@ -141,13 +141,15 @@ void MainDialog::OnDrop(const std::vector<std::string>& dropped)
     std::vector<std::string> paths = dropped;
     std::ranges::sort(paths, [](const auto& a, const auto& b) { return CompareNamesNatural(a, b) < 0; });
     if (const auto project = std::ranges::find_if(paths, IsProject); project != paths.end()) {
-        if (LAskTwoButtons(ContentView(),
-                "This file appears to be an Orvelle Project.  Do you want to load it as a project?",
-                "Orvelle Project (.ovp)", "Load Project", "Load as file")) {
+        constexpr int kLoad = 0, kAddAsFile = 1, kClosed = 2;
+        const int answer =
+            m_person->Ask({.text = "This file appears to be an Orvelle Project.  Do you want to load it as a project?",
+                .caption = "Orvelle Project (.ovp)",
+                .buttons = {"Load Project", "Load as file"},
+                .if_closed = kClosed});
+        if (answer == kLoad)
             OpenDocumentPath(*project);
-            return;
-        }
-        if (!IsFamily(DiscFamily::Data))
+        if (answer != kAddAsFile || !IsFamily(DiscFamily::Data))
             return;
     }
     if (paths.empty() || IsOnBurner(paths))

@@ -13,6 +13,7 @@ struct LQuestion {
     std::string text, caption;
     std::vector<std::string> buttons = {"OK"};
     int by_return = 0;           // the button that Return presses
+    int if_closed = -1;          // the answer of Escape and the x where there is no "Cancel"; -1: the second button
     int if_nobody = 0;           // the answer of a script's run; also -1, when that is a case of its own
     std::string for_script = {}; // what a script hears in its place: why not everything went as it was asked for
     Kind kind = Kind::Information;

@@ -160,6 +160,22 @@ TEST_F(ShownCompilation, NamesALinkWhoseTargetIsNotThere)
     EXPECT_THAT(Names(), ElementsAre("in", "in/a"));
 }
 
+TEST_F(ShownCompilation, StaysAsItIsWhenAQuestionIsClosed)
+{
+    Run({"-type", "datadvd", Make("a")});
+    std::ofstream(folder / "b.ovp") << "<OrvelleProject type=\"7\"/>";
+    const auto press_escape = [](platform::Window& box) { desktop::pressKey(box, platform::kKeyEscape); };
+    WhenModal(press_escape); // to load it or to add it
+    EXPECT_TRUE(desktop::dropFiles(*window.GetNativeWindow(), {300, 300}, {folder / "b.ovp"}));
+    desktop::handleEvents();
+    EXPECT_THAT(Names(), ElementsAre("a"));
+
+    std::string result;
+    WhenModal(press_escape); // to save it or to lose it
+    EXPECT_NE(window.Execute({folder / "b.ovp"}, result), 0);
+    EXPECT_THAT(Names(), ElementsAre("a"));
+}
+
 TEST_F(ShownCompilation, TellsOfEveryFileThatCannotBeReached)
 {
     Make("in/a");

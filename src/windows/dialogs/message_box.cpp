@@ -65,7 +65,7 @@ public:
     bool OnCancel() override
     {
         m_answer = m_closing_button;
-        return m_answer != 0;
+        return true;
     }
     void OnDestroy() override { m_message.suppressed = GetItemCheck(kSuppression); }
 
@@ -85,7 +85,7 @@ private:
 
     LMessageBox& m_message;
     const std::vector<std::string> m_buttons;
-    const int m_closing_button; // pressed by Escape and the close box; 0: they do nothing
+    const int m_closing_button; // pressed by Escape and the close box; 0: they press none
     int m_answer = 0;
 };
 
@@ -122,7 +122,6 @@ bool MessageWindow::OnKeyDown(LKey key)
 void MessageWindow::OnInitDialog()
 {
     SetTitle("Orvelle");
-    SetClosable(m_closing_button);
     Attach(this);
 
     const int margin = LCharactersWide(*this, 2);

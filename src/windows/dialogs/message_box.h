@@ -18,9 +18,9 @@ struct LMessageBox {
     {
     }
 
-    // The number of the button that was pressed. Escape and the close box press "Cancel", or the only button; a box
-    // without either stays open. When it ends for another reason, or nobody is there to see it, the answer is "Cancel",
-    // else 2.
+    // The number of the button that was pressed. Escape and the close box press "Cancel", or the only button. When a
+    // box without either is closed, when it ends for another reason, or when nobody is there to see it, the answer is
+    // "Cancel", else 2.
     int Run();
 
     platform::View* parentView;

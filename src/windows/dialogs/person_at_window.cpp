@@ -36,7 +36,9 @@ int LPersonAtWindow::Ask(const LQuestion& question)
         *question.never_again = box.suppressed;
     if (box.wasAnswered)
         return order[answer - 1];
-    // The window has gone. That is what "Cancel" means, or else the second button.
+    if (question.if_closed >= 0)
+        return question.if_closed;
+    // That is what "Cancel" means, or else the second button.
     const auto cancel = std::ranges::find(question.buttons, "Cancel");
     return cancel == question.buttons.end() ? 1 : int(cancel - question.buttons.begin());
 }

@@ -39,7 +39,7 @@ TEST_F(MessageBox, TellsWhatWasPressed)
         const char* name;
         std::vector<std::string> buttons;
         std::function<void(Window&)> act;
-        int answer; // 0: the box stays open
+        int answer;
         bool was_answered = true;
     };
     for (const Case& c : std::vector<Case>{
@@ -51,23 +51,16 @@ TEST_F(MessageBox, TellsWhatWasPressed)
              {"close box with a Cancel", save, close, 3},
              {"Escape in a message", ok, key(platform::kKeyEscape), 1},
              {"close box of a message", ok, close, 1},
-             {"Escape in a question", yes_no, key(platform::kKeyEscape), 0},
-             {"close box of a question", yes_no, close, 0},
+             {"Escape in a question", yes_no, key(platform::kKeyEscape), 2, false},
+             {"close box of a question", yes_no, close, 2, false},
              {"the window goes", save, end, 3, false},
              {"a question goes", yes_no, end, 2, false},
          }) {
         SCOPED_TRACE(c.name);
-        bool stayed_open = false;
-        WhenModal([&](Window& box) {
-            c.act(box);
-            stayed_open = platform::Application::shared().modalWindow() == &box;
-            if (stayed_open)
-                Press(box, c.buttons[0]);
-        });
+        WhenModal(c.act);
         LMessageBox box = Box(c.buttons);
         const int answer = box.Run();
-        EXPECT_EQ(stayed_open, c.answer == 0);
-        EXPECT_EQ(answer, c.answer ? c.answer : 1);
+        EXPECT_EQ(answer, c.answer);
         EXPECT_EQ(box.wasAnswered, c.was_answered);
         EXPECT_FALSE(LMenusAreDisabled());
     }
