@@ -25,27 +25,6 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
     if (IsMenuItemEnabled(command)) // else it comes from a control or a timer
         CountCommand(command);
     switch (command) {
-    case kMakeAudioCd:
-    case kMakeMp3Cd:
-    case kMakeMp3Dvd:
-        ChangeDiscType(command == kMakeAudioCd ? kAudioCd : command == kMakeMp3Cd ? kMp3Cd : kMp3Dvd);
-        break;
-    case kMakeDataCd:
-        ChangeToDataDisc(DiscClass::Cd);
-        break;
-    case kMakeDataDvd:
-        ChangeToDataDisc(DiscClass::Dvd);
-        break;
-    case kMakeDataBluRay:
-        ChangeToDataDisc(DiscClass::BluRay);
-        break;
-    case kMakeVideoDvd:
-        ChangeDiscType(kVideoDvd);
-        break;
-    case kMakeVideoBluRay:
-        ChangeDiscType(kVideoBluRay);
-        break;
-
     case kNewDisc:
         OnNewDisc();
         break;
@@ -204,7 +183,7 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         ClearChapters();
         break;
     default:
-        if (!m_help_links.OnCommand(command))
+        if (!ChooseDiscType(command) && !m_help_links.OnCommand(command))
             LMainWindow::OnCommand(command, extra);
     }
 }
@@ -218,14 +197,16 @@ bool MainDialog::AskToSave(const char* text, const char* caption, bool can_cance
 {
     if (!m_compilation.HasChanged() || m_compilation->IsEmpty())
         return true;
-    constexpr int kSave = 0, kDontSave = 2, kNobody = -1;
+    constexpr int kSave = 0, kClosed = 3, kNobody = -1;
+    const int dont_save = can_cancel ? 2 : 1;
     std::vector<std::string> buttons = {"Save Project", "No"};
     if (can_cancel)
         buttons = {"Save", "Cancel", "Don't Save"};
-    const int answer = m_person->Ask({.text = text, .caption = caption, .buttons = buttons, .if_nobody = kNobody});
+    const int answer = m_person->Ask(
+        {.text = text, .caption = caption, .buttons = buttons, .if_closed = kClosed, .if_nobody = kNobody});
     if (answer == kSave)
         return SaveProject();
-    return !can_cancel || answer == kDontSave || answer == kNobody;
+    return answer == dont_save || answer == kNobody;
 }
 
 bool MainDialog::AskToSaveProject()

@@ -1,6 +1,7 @@
 // How the window shows the disc type of the compilation.
 
 #include "app/commands.h"
+#include "app/disc_looks.h"
 #include "app/main_dialog.h"
 #include "app/main_tables.h"
 #include "compilation/disc_types.h"
@@ -11,32 +12,6 @@
 #include <utility>
 
 namespace {
-
-struct TypeLook {
-    DiskType type;   // of data discs the one with ISO 9660
-    int32_t command; // of the menu item and the toolbar button
-    const char* burn_text;
-    const char* burn_tip;
-};
-
-constexpr TypeLook kLooks[] = {
-    {kAudioCd, kMakeAudioCd, "Burn Audio CD", "Burn to Audio CD"},
-    {kVideoDvd, kMakeVideoDvd, "Burn Video DVD", "Burn Video DVD or Create an Image File"},
-    {kVideoBluRay, kMakeVideoBluRay, "Burn Video Blu-ray", "Burn Video Blu-ray or Create an Image File"},
-    {kDataCd, kMakeDataCd, "Burn Data CD", "Burn Data CD or Create an Image File"},
-    {kDataDvd, kMakeDataDvd, "Burn Data DVD", "Burn Data DVD or Create an Image File"},
-    {kDataHdDvd, 0, "Burn Data HD DVD", "Burn Data HD DVD or Create an Image File"},
-    {kDataBluRay, kMakeDataBluRay, "Burn Data Blu-ray", "Burn Data Blu-ray or Create an Image File"},
-    {kMp3Cd, kMakeMp3Cd, "Burn MP3 CD", "Burn to MP3 CD or Create an Image File"},
-    {kMp3Dvd, kMakeMp3Dvd, "Burn MP3 DVD", "Burn to MP3 DVD or Create an Image File"},
-};
-
-const TypeLook& FindLook(DiskType disk_type)
-{
-    if (GetDiscFamily(disk_type) == DiscFamily::Data)
-        disk_type = GetDataType(GetDiskTypeClass(disk_type), DataFileSystem::IsoJoliet);
-    return *std::ranges::find(kLooks, disk_type, &TypeLook::type);
-}
 
 // Keeps a change from beginning inside another one.
 class Changing {
@@ -60,8 +35,8 @@ void MainDialog::HideDiscTypeControls()
 void MainDialog::ShowDiscType()
 {
     const DiskType disk_type = m_compilation->disk_type;
-    const TypeLook& look = FindLook(disk_type);
-    for (const TypeLook& other : kLooks) {
+    const DiscLook& look = GetDiscLook(disk_type);
+    for (const DiscLook& other : DiscLooks()) {
         if (!other.command)
             continue;
         CheckMenuItem(other.command, other.command == look.command);
@@ -113,9 +88,17 @@ void MainDialog::ChangeToFamily(DiscFamily family)
     ChangeDiscType(IsFamily(family) ? m_compilation->disk_type : GetLastDiscType(family));
 }
 
-void MainDialog::ChangeToDataDisc(DiscClass disc)
+bool MainDialog::ChooseDiscType(int32_t command)
 {
-    ChangeDiscType(GetDataType(disc, GetDiskTypeFacts(m_compilation->disk_type).file_system));
+    const std::span<const DiscLook> looks = DiscLooks();
+    const auto look = std::ranges::find(looks, command, &DiscLook::command);
+    if (command == 0 || look == looks.end())
+        return false;
+    const bool is_data = GetDiscFamily(look->type) == DiscFamily::Data;
+    ChangeDiscType(
+        is_data ? GetDataType(GetDiskTypeClass(look->type), GetDiskTypeFacts(m_compilation->disk_type).file_system)
+                : look->type);
+    return true;
 }
 
 void MainDialog::ShowCompilation()

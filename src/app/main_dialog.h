@@ -144,7 +144,7 @@ private:
     void ShowCompilation(); // in place of a tool page
     LTaskResult ChangeDiscType(DiskType disk_type) override;
     void ChangeToFamily(DiscFamily family); // the type last used of it
-    void ChangeToDataDisc(DiscClass disc);  // of the same file system
+    bool ChooseDiscType(int32_t command);   // false when this command is for none; data discs keep their file system
     void SetNormalizeLevel(int percent) override;
     void HideDiscTypeControls();
 

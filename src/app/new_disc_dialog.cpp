@@ -1,5 +1,6 @@
 #include "app/new_disc_dialog.h"
 
+#include "app/disc_looks.h"
 #include "compilation/disc_names.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/text_utilities.h"
@@ -7,40 +8,9 @@
 #include "windows/dialogs/dialog.h"
 #include "windows/help.h"
 
-#include <algorithm>
-#include <iterator>
-
 namespace {
 
 enum : int32_t { kGroup = 102, kFirstType = 103, kName = 111, kNameLabel = 112, kNotAgain = 113 };
-
-struct Choice {
-    DiskType disk_type;
-    const char* text;
-    const char* tip;
-};
-
-constexpr Choice kChoices[] = {
-    {kAudioCd, "Audio CD", "Burn a standard audio CD playable in a stereo/CD Player"},
-    {kMp3Cd, "MP3 CD", "Burn a CD of MP3 audio files playable on a device supporting MP3 playback."},
-    {kMp3Dvd, "MP3 DVD", "Burn a DVD of MP3 audio files playable on a device supporting MP3 playback."},
-    {kDataCd, "Data CD", "Burn a data CD for files readable on a PC. You can also create a MP3 CD this way"},
-    {kVideoDvd, "Video DVD",
-        "Burn a video DVD for a movie playable on a standalone DVD player. This does not author the video files"},
-    {kDataDvd, "Data DVD",
-        "Burn a data DVD for files readable on a PC or even a DVD Player. This does not create DVD Videos"},
-    {kVideoBluRay, "Video Blu-ray (BD)", "Burn a video Blu-ray for a movie playable on a standalone Blu-ray player."},
-    {kDataBluRay, "Data Blu-ray (BD)", "Burn a data Blu-ray for files readable on a PC or a Blu-ray Player."},
-};
-
-// The choice that a disc type belongs to, whatever its file system is; -1 for none.
-int FindChoice(DiskType disk_type)
-{
-    if (GetDiscFamily(disk_type) == DiscFamily::Data)
-        disk_type = GetDataType(GetDiskTypeClass(disk_type), DataFileSystem::IsoJoliet);
-    const auto choice = std::ranges::find(kChoices, disk_type, &Choice::disk_type);
-    return choice == std::end(kChoices) ? -1 : int(choice - std::begin(kChoices));
-}
 
 class NewDiscDialog : public LDialog {
 public:
@@ -50,9 +20,9 @@ public:
     {
         CreateGroupAt(kGroup, "What type of disc are you burning", 18, 14, 356, 270);
         RadioBeginGroup();
-        for (int32_t i = 0; const Choice& choice : kChoices) {
-            CreateRadioButtonAt(kFirstType + i, choice.text, 30, 40 + 26 * i, 330, 21);
-            SetItemToolTip(kFirstType + i, choice.tip, {});
+        for (int32_t i = 0; const DiscLook& look : OfferedNewDiscs()) {
+            CreateRadioButtonAt(kFirstType + i, look.new_disc_text, 30, 40 + 26 * i, 330, 21);
+            SetItemToolTip(kFirstType + i, look.new_disc_tip, {});
             i++;
         }
         CreateStaticTextAt(kNameLabel, "Name of the Disc:", {}, 30, 250, 162, 21);
@@ -65,9 +35,10 @@ public:
         CreateCancelButtonAt(160, 320, 100);
 
         const auto last = FindDiskType(LSettings::GetInt32("Settings", "DiskType", kAudioCd));
-        if (const int choice = FindChoice(last.value_or(kAudioCd)); choice >= 0) {
-            RadioSetCheck(kFirstType + choice, true);
-            SetItemText(kName, GetDefaultDiscName(kChoices[choice].disk_type));
+        const DiscLook& look = GetDiscLook(last.value_or(kAudioCd));
+        if (look.new_disc_text) {
+            RadioSetCheck(kFirstType + int32_t(&look - OfferedNewDiscs().data()), true);
+            SetItemText(kName, GetDefaultDiscName(look.type));
         }
     }
 
@@ -76,9 +47,9 @@ private:
 
     DiskType SelectedType() const
     {
-        for (int32_t i = 0; const Choice& choice : kChoices)
-            if (GetItemCheck(kFirstType + i++))
-                return choice.disk_type;
+        for (int32_t id = kFirstType; const DiscLook& look : OfferedNewDiscs())
+            if (GetItemCheck(id++))
+                return look.type;
         return kAudioCd;
     }
 
@@ -90,7 +61,7 @@ private:
 
     void OnCommand(int32_t command, int32_t extra) override
     {
-        if (command < kFirstType || command >= kFirstType + int32_t(std::size(kChoices)))
+        if (command < kFirstType || command >= kFirstType + int32_t(OfferedNewDiscs().size()))
             return LDialog::OnCommand(command, extra);
         if (const std::string name = GetDefaultDiscName(SelectedType()); !name.empty())
             SetItemText(kName, name);
