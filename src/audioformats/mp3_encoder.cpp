@@ -78,18 +78,23 @@ struct Registration {
 // LAME's own names for the modes.
 constexpr int kLameStereo = 0, kLameMono = 3;
 
+bool IsMono(const MP3EncoderSettings& settings, uint8_t channels)
+{
+    return channels == 1 || settings.channel_mode == MP3EncoderSettings::kMono;
+}
+
 void SetMode(const LMP3EncoderLibrary& library, Lame lame, const MP3EncoderSettings& settings, uint8_t channels)
 {
     const bool is_forced = channels > 1 && settings.channel_mode == MP3EncoderSettings::kForceJoint;
     library.lame_set_force_ms(lame, is_forced);
-    if (channels == 1 || settings.channel_mode == MP3EncoderSettings::kMono)
+    if (IsMono(settings, channels))
         library.lame_set_mode(lame, kLameMono);
     else if (!is_forced)
         library.lame_set_mode(
             lame, settings.channel_mode < MP3EncoderSettings::kAuto ? settings.channel_mode : kLameStereo);
 }
 
-void SetBitRate(const LMP3EncoderLibrary& library, Lame lame, const MP3EncoderSettings& settings)
+void SetBitRate(const LMP3EncoderLibrary& library, Lame lame, const MP3EncoderSettings& settings, bool is_mono)
 {
     constexpr int kVariable = 4, kConstant = 0;
     constexpr int kHighQuality = 2, kQuick = 5;
@@ -101,7 +106,7 @@ void SetBitRate(const LMP3EncoderLibrary& library, Lame lame, const MP3EncoderSe
         return;
     }
     library.lame_set_VBR(lame, kConstant);
-    library.lame_set_brate(lame, settings.cbr_bit_rate);
+    library.lame_set_brate(lame, settings.cbr_bit_rate * (is_mono ? 2 : 1)); // one channel gets the bits of both
     library.lame_set_quality(lame, settings.high_quality ? kHighQuality : kQuick);
 }
 
@@ -149,7 +154,7 @@ LMP3Encoder::LMP3Encoder(
     const int32_t rate = SampleRateFor(settings, sample_rate);
     library->lame_set_num_channels(m_lame, m_channels);
     SetMode(*library, m_lame, settings, m_channels);
-    SetBitRate(*library, m_lame, settings);
+    SetBitRate(*library, m_lame, settings, IsMono(settings, m_channels));
     library->lame_set_error_protection(m_lame, settings.error_protection);
     library->lame_set_in_samplerate(m_lame, rate);
     library->lame_set_out_samplerate(m_lame, rate);

@@ -82,13 +82,14 @@ TEST(MP3Writer, MakesFilesThatAllPlayersAccept)
     };
     for (const Case& c : {
              Case{"as it is at first", {}, 2, "44100,2,224000"},
-             {"one channel", Constant(128), 1, "44100,1,128000"},
+             {"one channel", Constant(128), 1, "44100,1,256000"},
              {"another rate", Constant(224), 2, "48000,2,224000", 48000},
              {"a lower rate", Constant(160), 2, "32000,2,160000", 32000},
              {"surround is mixed before", Constant(320), 6, "44100,2,320000"},
              {"protected", protected_joint, 2, "44100,2,128000"},
              {"forced", forced, 2, "44100,2,160000"},
-             {"mixed to one", to_mono, 2, "44100,1,64000"},
+             {"mixed to one", to_mono, 2, "44100,1,128000"},
+             {"one channel at the highest", Constant(320), 1, "44100,1,320000"},
              {"variable", Variable(32, 320), 2, "44100,2,"},
              {"low", Constant(16), 2, "22050,2,16000"},
          }) {
