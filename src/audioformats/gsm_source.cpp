@@ -46,11 +46,11 @@ public:
 private:
     void Decode(const uint8_t* bytes, float* out) override
     {
-        constexpr int kMark = 4;
+        constexpr int kMarkBits = 4;
         uint8_t copy[33 + LBitReader::kReadAhead] = {};
         memcpy(copy, bytes, 33);
         LBitReader bits(copy);
-        bits.Skip(kMark);
+        bits.Skip(kMarkBits);
         m_decoder.DecodeFrame(LGsmDecoder::ReadFrame([&](int count) { return bits.Read(count); }), out);
     }
 };
@@ -85,6 +85,10 @@ LSoundSource LOpenGsmSource(const std::string& path)
     LFile file = LOpenToRead(path);
     if (!file.IsOpen())
         return LSoundSource(kSoundUnreadable);
+    constexpr uint8_t kMark = 0xD0; // in the upper half of every frame's first byte
+    uint8_t first = 0;
+    if (file.Read(&first, 1) != 1 || (first & 0xF0) != kMark || !file.Seek(0))
+        return LSoundSource(kSoundCorrupt);
     const int64_t size = std::max<int64_t>(file.Size(), 0);
     return LSoundSource(std::make_shared<LGsmFileSource>(std::move(file), size));
 }

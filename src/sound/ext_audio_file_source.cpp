@@ -5,6 +5,7 @@
 #include "sound/levels.h"
 
 #include <algorithm>
+#include <cstring>
 
 using platform::FFmpegPtr;
 
@@ -216,6 +217,9 @@ void LExtAudioFileSource::GoTo(LSoundTime frame)
 
 bool LExtAudioFileSource::SeekBefore(LSoundTime frame)
 {
+    // FLAC packets in an Ogg file have wrong times after a seek.
+    if (m_stream->codecpar->codec_id == AV_CODEC_ID_FLAC && strcmp(m_file->iformat->name, "ogg") == 0)
+        return false;
     for (LSoundTime run_up = kRunUp; run_up < frame; run_up *= 4) {
         const int64_t time =
             m_ffmpeg->av_rescale_q(m_first_time + frame - run_up, {1, GetSampleRate()}, m_stream->time_base);

@@ -44,6 +44,7 @@ constexpr File kFiles[] = {
     {"sun.au", "sox in.wav sun.au"},
     {"real.au", "ffmpeg -i in.wav -c:a pcm_f32be real.au", 1e-4},
     {"blaster.voc", "ffmpeg -i in.wav -c:a pcm_s16le blaster.voc"},
+    {"free.oga", "ffmpeg -i in.wav -c:a flac free.oga"},
     {"free.flac", "flac -s in.wav -o free.flac"},
     {"alac.m4a", "ffmpeg -i in.wav -c:a alac alac.m4a"},
     {"pack.wv", "ffmpeg -i in.wav pack.wv"},

@@ -77,6 +77,7 @@ TEST_F(SpeechFiles, AreAsLongAsTheirBlocks)
     EXPECT_EQ(wave(0x11, 1, 256, 600)->GetLength(), 505 + 505 + 169);
     EXPECT_EQ(wave(0x11, 1, 0, 600)->GetLength(), 150);
     EXPECT_EQ(wave(0x11, 2, 512, 600)->GetError(), kSoundBadCompression);
+    EXPECT_EQ(LOpenGsmSource(Write("a.gsm", "a text that is longer than a frame"))->GetError(), kSoundCorrupt);
     EXPECT_EQ(LOpenGsmSource(m_folder / "missing")->GetError(), kSoundUnreadable);
     EXPECT_EQ(LOpenVoxFile(m_folder / "missing", 8000)->GetError(), kSoundUnreadable);
 }
@@ -87,6 +88,7 @@ TEST_F(SpeechFiles, MayHoldAnything)
     std::string noise(20000, '\0');
     for (char& byte : noise)
         byte = char(random());
+    noise[0] = '\xD5';
     Write("a.gsm", noise);
     Write("a.vox", noise);
     Write("ima.wav", Wave(Format(0x11, 1, 8000, 4, 256) + Chunk("data", noise)));

@@ -1,6 +1,7 @@
 #include "discrec/filesystems/disc_image_reader.h"
 
 #include "discrec/filesystems/boot_image.h"
+#include "foundation/big_endian.h"
 #include "foundation/texts/encodings.h"
 
 #include <algorithm>
@@ -30,14 +31,6 @@ std::string BigEndianToUTF8(std::string_view bytes)
     for (size_t i = 0; i + 1 < bytes.size(); i += 2)
         text += char16_t(uint8_t(bytes[i]) << 8 | uint8_t(bytes[i + 1]));
     return LUTF16ToUTF8(text);
-}
-
-uint32_t ReadBig(std::string_view bytes, size_t offset, int byte_count)
-{
-    uint32_t value = 0;
-    for (const char byte : bytes.substr(offset, byte_count))
-        value = value << 8 | uint8_t(byte);
-    return value;
 }
 
 bool IsAnchor(const std::string& sector, uint32_t number)
@@ -219,7 +212,7 @@ int64_t DiscImageReader::FindMacPartitionEnd() const
     std::string table = m_read ? m_read(0, 1) : std::string();
     if (table.size() != kSectorSize || !table.starts_with("ER"))
         return 0;
-    const size_t unit = ReadBig(table, 2, 2);
+    const size_t unit = ReadBig16(table.data() + 2);
     if (unit != 512 && unit != kSectorSize)
         return 0;
     table = m_read(0, uint32_t(kMostUnits * unit / kSectorSize));
@@ -227,7 +220,7 @@ int64_t DiscImageReader::FindMacPartitionEnd() const
     for (size_t at = unit; at + unit <= table.size() && table.compare(at, 2, "PM") == 0; at += unit) {
         const bool is_used = table.compare(at + kType, 10, "Apple_Free") != 0;
         if (is_used)
-            end = std::max(end, int64_t(ReadBig(table, at + 8, 4)) + ReadBig(table, at + 12, 4));
+            end = std::max(end, int64_t(ReadBig32(table.data() + at + 8)) + ReadBig32(table.data() + at + 12));
     }
     return int64_t(SectorsFor(uint64_t(end) * unit));
 }

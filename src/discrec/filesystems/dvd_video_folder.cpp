@@ -1,6 +1,7 @@
 #include "discrec/filesystems/dvd_video_folder.h"
 
 #include "discrec/filesystems/byte_writer.h"
+#include "foundation/big_endian.h"
 #include "foundation/files/file.h"
 
 #include <algorithm>
@@ -32,14 +33,6 @@ struct DvdFileName {
                                                    : Other;
     }
 };
-
-uint32_t ReadBig32(std::string_view bytes, size_t offset)
-{
-    uint32_t value = 0;
-    for (size_t i = 0; i < 4; ++i)
-        value = value << 8 | uint8_t(bytes[offset + i]);
-    return value;
-}
 
 } // namespace
 
@@ -88,19 +81,19 @@ void DvdVideoPlaces::ReadTables(const std::string& path)
     const bool is_disc = tables.starts_with("DVDVIDEO-VMG");
     if (!is_disc && !tables.starts_with("DVDVIDEO-VTS"))
         return;
-    m_end = ReadBig32(tables, kLastSector) + 1;
-    m_menu = ReadBig32(tables, kMenu);
+    m_end = ReadBig32(tables.data() + kLastSector) + 1;
+    m_menu = ReadBig32(tables.data() + kMenu);
     if (!is_disc) {
-        m_titles = ReadBig32(tables, kTitles);
+        m_titles = ReadBig32(tables.data() + kTitles);
         return;
     }
 
     std::string titles(kSectorSize, '\0');
-    file.Seek(int64_t(ReadBig32(tables, kTitles)) * kSectorSize);
+    file.Seek(int64_t(ReadBig32(tables.data() + kTitles)) * kSectorSize);
     titles.resize(file.Read(titles.data(), titles.size()));
     for (size_t title = 8; title + kTitleSize <= titles.size(); title += kTitleSize) {
         const size_t title_set = uint8_t(titles[title + 6]);
         if (title_set > 0 && title_set < m_title_sets.size())
-            m_title_sets[title_set] = ReadBig32(titles, title + 8);
+            m_title_sets[title_set] = ReadBig32(titles.data() + title + 8);
     }
 }
