@@ -345,8 +345,9 @@ LFlacStreamInfo LParseFlacStreamInfo(const uint8_t* bytes)
 {
     LBitReader bits(bytes);
     LFlacStreamInfo info;
-    info.smallest_block = bits.Read(16);
+    const int smallest_block = bits.Read(16);
     info.largest_block = bits.Read(16);
+    info.block_size = smallest_block == info.largest_block ? info.largest_block : 0;
     bits.Skip(24 + 24); // the sizes of the smallest and the largest frame
     info.sample_rate = bits.Read(20);
     info.channels = bits.Read(3) + 1;
@@ -364,8 +365,7 @@ std::optional<LFlacFrameHeader> LParseFlacFrameHeader(const uint8_t* bytes, cons
     if (bits.Read(14) != kMark)
         return {};
     bits.Skip(1);
-    // Old encoders don't say that the sizes of their blocks vary.
-    const bool has_place = bits.Read(1) || stream.smallest_block != stream.largest_block;
+    const bool has_place = bits.Read(1) || stream.block_size == 0; // old encoders don't say it
     const int size_code = bits.Read(4), rate_code = bits.Read(4);
     LFlacFrameHeader header;
     header.channel_mode = bits.Read(4);
@@ -378,7 +378,7 @@ std::optional<LFlacFrameHeader> LParseFlacFrameHeader(const uint8_t* bytes, cons
     if (rate_code >= 12)
         bits.Skip(rate_code == 12 ? 8 : 16);
     header.size = bits.Position() / 8 + 1;
-    header.start = has_place ? *number : *number * stream.largest_block;
+    header.start = has_place ? *number : *number * stream.block_size;
     if (header.bits_per_sample == 0)
         header.bits_per_sample = stream.bits_per_sample;
 

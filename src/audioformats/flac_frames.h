@@ -9,8 +9,8 @@
 struct LFlacStreamInfo {
     static constexpr int kSize = 34; // in the file
 
-    int smallest_block = 0; // samples of each channel in a frame
-    int largest_block = 0;
+    int largest_block = 0; // samples of each channel in a frame
+    int block_size = 0;    // when frames are numbered, and all but the last have as many; 0: samples are numbered
     int32_t sample_rate = 0;
     int channels = 0;
     int bits_per_sample = 0;

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 namespace {
 
@@ -73,10 +74,11 @@ private:
     bool FindBlock(int64_t offset, int64_t end);
     void GoToNextBlock();
     void GoTo(LSoundTime place);
+    void LearnNumbers();
     LSoundTime FindEnd();
 
     LFile m_file;
-    const LFlacStreamInfo m_info;
+    LFlacStreamInfo m_info;
     LFlacDecoder m_decoder;
     const int64_t m_first_block; // in the file
     const int64_t m_file_size;
@@ -100,9 +102,7 @@ LFlacFileSource::LFlacFileSource(LFile file, const LFlacStreamInfo& info)
     , m_first_block(m_file.Tell())
     , m_file_size(m_file.Size())
 {
-    // A recording of a broadcast begins with any number.
-    if (DecodeAt(m_first_block))
-        m_origin = m_block.start;
+    LearnNumbers();
 
     // Encoders that write to a pipe don't tell the length, and of a file that has been cut there is less than it tells.
     const LSoundTime end = FindEnd();
@@ -112,6 +112,23 @@ LFlacFileSource::LFlacFileSource(LFile file, const LFlacStreamInfo& info)
         m_error = kSoundCorrupt;
     if (m_file.Error() != 0)
         m_error = kSoundUnreadable;
+}
+
+// The first two frames tell for sure whether frames or samples are numbered; not every encoder states it right. And a
+// recording of a broadcast begins with any number.
+void LFlacFileSource::LearnNumbers()
+{
+    const int stated = std::exchange(m_info.block_size, 0);
+    if (!DecodeAt(m_first_block)) {
+        m_info.block_size = stated;
+        return;
+    }
+    const LSoundTime first = m_block.start, size = m_block.end - m_block.start;
+    if (!DecodeAt(m_block.file_end))
+        m_info.block_size = stated;
+    else if (m_block.start == first + 1)
+        m_info.block_size = int(size);
+    m_origin = first * std::max(m_info.block_size, 1);
 }
 
 // Those bytes of the file, or what there is of them, and zeros behind its end.

@@ -88,6 +88,26 @@ private:
     std::vector<bool> m_bits;
 };
 
+std::string Frame(int number, int size, int mode, const std::function<void(Bits&)>& subframes)
+{
+    Bits bits;
+    bits.Add(16, 0xFFF8).Add(4, size == 192 ? 1 : 7).Add(4, 0).Add(4, mode).Add(4, 8).Add(8, number);
+    if (size != 192)
+        bits.Add(16, size - 1);
+    bits.AddChecksum(8, 0x07);
+    subframes(bits);
+    return bits.AddChecksum(16, 0x8005).Bytes();
+}
+
+// What stands before the frames of a file in stereo.
+std::string Start(int smallest_block, int largest_block, int length)
+{
+    Bits info;
+    info.Add(8, 0x80).Add(24, 34).Add(16, smallest_block).Add(16, largest_block).Add(24, 0).Add(24, 0);
+    info.Add(20, 44100).Add(3, 1).Add(5, 15).Add(4, 0).Add(32, length);
+    return "fLaC" + info.Bytes() + std::string(16, '\0');
+}
+
 } // namespace
 
 TEST_F(FlacSource, HasTheSamplesThatWereEncoded)
@@ -169,40 +189,50 @@ TEST_F(FlacSource, IsSilentWhereItIsDamaged)
 
 TEST_F(FlacSource, LeavesOutFramesThatCannotBe)
 {
-    const auto frame = [](int number, int size, int mode, const std::function<void(Bits&)>& subframes) {
-        Bits bits;
-        bits.Add(16, 0xFFF8).Add(4, size == 192 ? 1 : 7).Add(4, 0).Add(4, mode).Add(4, 8).Add(8, number);
-        if (size != 192)
-            bits.Add(16, size - 1);
-        bits.AddChecksum(8, 0x07);
-        subframes(bits);
-        return bits.AddChecksum(16, 0x8005).Bytes();
-    };
     const auto constant = [](Bits& bits) { bits.Add(8, 0).Add(16, 1000).Add(8, 0).Add(16, 1000); };
-    Bits info;
-    info.Add(8, 0x80).Add(24, 34).Add(16, 192).Add(16, 192).Add(24, 0).Add(24, 0);
-    info.Add(20, 44100).Add(3, 1).Add(5, 15).Add(4, 0).Add(32, 3 * 192);
-    const std::string start = "fLaC" + info.Bytes() + std::string(16, '\0');
+    const std::string start = Start(192, 192, 3 * 192);
 
     struct Case {
         const char* name;
         std::string frame;
     };
     for (const Case& c : {
-             Case{"65536 samples", frame(1, 65536, 1, constant)},
-             {"one channel", frame(1, 192, 0, constant)},
-             {"more wasted bits than bits", frame(1, 192, 1, [](Bits& bits) { bits.Add(8, 1).Add(16, 0).Add(1, 1); })},
+             Case{"65536 samples", Frame(1, 65536, 1, constant)},
+             {"one channel", Frame(1, 192, 0, constant)},
+             {"more wasted bits than bits", Frame(1, 192, 1, [](Bits& bits) { bits.Add(8, 1).Add(16, 0).Add(1, 1); })},
              {"a predictor longer than the block",
-                 frame(1, 1, 1, [](Bits& bits) { bits.Add(8, 0x7E).Add(32, 0).Add(32, 0); })},
+                 Frame(1, 1, 1, [](Bits& bits) { bits.Add(8, 0x7E).Add(32, 0).Add(32, 0); })},
              {"more parts than samples",
-                 frame(1, 192, 1, [](Bits& bits) { bits.Add(8, 0x10).Add(2, 0).Add(4, 15).Add(20, 0); })},
+                 Frame(1, 192, 1, [](Bits& bits) { bits.Add(8, 0x10).Add(2, 0).Add(4, 15).Add(20, 0); })},
          }) {
         SCOPED_TRACE(c.name);
-        Write("a.flac", start + frame(0, 192, 1, constant) + c.frame + frame(2, 192, 1, constant));
+        Write("a.flac", start + Frame(0, 192, 1, constant) + c.frame + Frame(2, 192, 1, constant));
         const std::vector<float> sound = CheckSoundSource(Open());
         ASSERT_EQ(sound.size(), 3 * 2 * 192);
         for (size_t i = 0; i < sound.size(); i++)
             ASSERT_EQ(sound[i], i / 384 == 1 ? 0 : 1000 / 32767.f) << i;
+    }
+}
+
+// By frames or by samples, and not always as the file says.
+TEST_F(FlacSource, IsInOrderHoweverItIsNumbered)
+{
+    const auto level = [](int value) {
+        return [value](Bits& bits) { bits.Add(8, 0).Add(16, value).Add(8, 0).Add(16, value); };
+    };
+    const std::string by_samples = Frame(0, 30, 1, level(1)) + Frame(30, 50, 1, level(2)) + Frame(80, 20, 1, level(3));
+    const std::string by_frames = Frame(0, 40, 1, level(1)) + Frame(1, 40, 1, level(2)) + Frame(2, 20, 1, level(3));
+    const std::string of_a_broadcast =
+        Frame(7, 40, 1, level(1)) + Frame(8, 40, 1, level(2)) + Frame(9, 20, 1, level(3));
+    for (const std::string& frames : {by_samples, by_frames, of_a_broadcast}) {
+        for (const int smallest : {20, 50}) {
+            Write("a.flac", Start(smallest, 50, 0) + frames);
+            const std::vector<float> sound = CheckSoundSource(Open());
+            const size_t first = frames == by_samples ? 30 : 40;
+            ASSERT_EQ(sound.size(), 200);
+            for (size_t i = 0; i < 100; i++)
+                ASSERT_EQ(sound[2 * i], (i < first ? 1 : i < 80 ? 2 : 3) / 32767.f) << i;
+        }
     }
 }
 
