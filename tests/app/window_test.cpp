@@ -11,6 +11,7 @@
 #include <filesystem>
 #include <fstream>
 #include <future>
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 namespace files = std::filesystem;
@@ -158,6 +159,34 @@ TEST_F(ApplicationWindow, BurnsADiscAfterOneThatWasCancelled)
     Click(300, 115); // Don't Save
     ExpectEnd();
     ExpectImageHolds(burner.Data(), "holiday");
+}
+
+TEST_F(ApplicationWindow, MakesADvdOfAFilmAfterOneThatWasCancelled)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r");
+    Start("-type videodvd -file " + MakeFilm(folder / "film.mp4", 60), kSimulatedBurner);
+    In(kMainWindow);
+    Open("Burn Video DVD", "ctrl+x");
+    Press("Return");
+    In("Authoring Video DVD");
+    Press("Escape");
+    In(kMessage); // asks first
+    Press("Return");
+    In(kMainWindow);
+    EXPECT_FALSE(files::exists(burner.Data()));
+
+    Open("Burn Video DVD", "ctrl+x");
+    Press("Return");
+    In(kMessage);
+    Press("Return");
+    In(kMainWindow);
+    Press("ctrl+q");
+    In(kMessage);    // asks whether to save
+    Click(300, 115); // Don't Save
+    ExpectEnd();
+    EXPECT_THAT(
+        OutputOf(DVD_WALK " " + burner.Data()), testing::EndsWith("1 titles, 0 menus, 0 buttons, 0 problems\n"));
 }
 
 // With one drive the source makes room for each copy, and is often put in again.
