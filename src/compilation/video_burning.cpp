@@ -20,7 +20,8 @@ namespace {
 // The image lies beside the encoded films for a while.
 uint64_t FindNeededSpace(const DiscContent& content, const BurnOrder& order)
 {
-    const bool is_beside = !order.image_path.empty() && platform::mountPoint(LGetFolderFromPath(order.image_path)) ==
+    const std::string folder = LGetFolderFromPath(order.image_path);
+    const bool is_beside = !order.image_path.empty() && platform::mountPoint(folder.empty() ? "." : folder) ==
                                                             platform::mountPoint(LGetTempFolder());
     return SizeOnDisc(content) * (is_beside ? 2 : 1);
 }
