@@ -11,6 +11,7 @@ LPlayback::LPlayback(int32_t sample_rate, uint8_t channels, LSoundTime from, LNo
     : m_sample_rate(sample_rate)
     , m_channels(channels)
     , m_player(std::move(player))
+    , m_most_ahead(3 * int64_t(sample_rate))
     , m_seek(from)
     , m_position(from)
     , m_meter(sample_rate, channels)
@@ -31,7 +32,6 @@ void LPlayback::ReadAhead(LSoundSource& source)
     } interruption;
     interruption.playback = this;
     const int64_t step = std::clamp(m_sample_rate / 30, 1, 8192);
-    const int64_t most = 3 * int64_t(m_sample_rate), enough = most - 8 * step;
 
     std::unique_lock guard(m_lock);
     while (!m_stops) {
@@ -39,8 +39,8 @@ void LPlayback::ReadAhead(LSoundSource& source)
             guard.unlock();
             source->Seek(*position);
             guard.lock();
-        } else if (m_is_all_read || m_frames_ahead >= most) {
-            m_changed.wait(guard, [&] { return m_stops || m_seek || (!m_is_all_read && m_frames_ahead < enough); });
+        } else if (m_is_all_read || m_frames_ahead >= m_most_ahead) {
+            m_changed.wait(guard, [&] { return m_stops || m_seek || (!m_is_all_read && IsLow()); });
         } else {
             guard.unlock();
             const int64_t frames = LWaitForFrames(interruption, source, step);
@@ -155,7 +155,8 @@ void LPlayback::take(int32_t* samples, size_t frames, int64_t heard)
         missing -= count;
     }
     m_frames_taken += missing;
-    m_changed.notify_all();
+    if (IsLow())
+        m_changed.notify_all();
 
     LConvertFloatToInt32(samples, sound.data(), sound.size());
     if (m_meter.Add(sound.data(), int64_t(frames))) {

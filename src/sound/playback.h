@@ -54,10 +54,12 @@ private:
     void SetPosition(int64_t heard);
     void TellPlayer();
     bool IsInterrupted();
+    bool IsLow() const { return m_frames_ahead < m_most_ahead * 3 / 4; } // what has been read ahead
 
     const int32_t m_sample_rate;
     const uint8_t m_channels;
     const LNotifyAddress m_player;
+    const int64_t m_most_ahead; // frames
 
     std::mutex m_lock; // for what follows
     std::condition_variable m_changed;

@@ -37,6 +37,20 @@ std::vector<int32_t> ReadSamples(const std::string& path)
     return samples;
 }
 
+int64_t FrameOf(int32_t sample)
+{
+    return int64_t(std::round(sample / (2147483647. * kUnit))) - 1;
+}
+
+int64_t LastFrameIn(const std::string& path)
+{
+    std::ifstream file(path, std::ios::binary);
+    file.seekg(-int(sizeof(int32_t)), std::ios::end);
+    int32_t sample = 0;
+    file.read(reinterpret_cast<char*>(&sample), sizeof sample);
+    return FrameOf(sample);
+}
+
 // A stretch of the sound without a gap.
 struct Stretch {
     int64_t begin, end; // frames
@@ -54,7 +68,7 @@ std::vector<Stretch> StretchesIn(const std::string& path, int channels = 2)
     const std::vector<int32_t> samples = ReadSamples(path);
     bool follows = false;
     for (size_t i = 0; i < samples.size(); i += channels) {
-        const auto frame = int64_t(std::round(samples[i] / (2147483647. * kUnit))) - 1;
+        const int64_t frame = FrameOf(samples[i]);
         if (frame < 0) {
             follows = false;
             continue;
@@ -156,9 +170,10 @@ TEST_F(SoundPlayerThreads, TellsThePositionThatIsHeard)
         RunFor(150ms);
         for (int i = 0; i < 10; i++) {
             RunFor(7ms);
-            const LSoundTime told_position = player.GetPosition();
-            const auto heard = double(LSamplesToMs(StretchesIn(m_file).back().end, kRate));
-            largest = std::max(largest, std::abs(heard - double(told_position)));
+            const LSoundTime before = player.GetPosition();
+            const auto heard = double(LSamplesToMs(LastFrameIn(m_file), kRate));
+            const LSoundTime after = player.GetPosition();
+            largest = std::max({largest, double(before) - heard, heard - double(after)});
         }
     }
     EXPECT_LE(largest, 40);

@@ -4,8 +4,9 @@
 #include "platform/base/descriptor.h"
 
 #include <algorithm>
+#include <condition_variable>
 #include <fcntl.h>
-#include <semaphore>
+#include <mutex>
 #include <string>
 #include <unistd.h>
 #include <vector>
@@ -39,15 +40,18 @@ public:
 
 private:
     bool play() override;
-    void wake() override { m_woken.release(); }
+    void wake() override;
 
     void open();
     bool add(const std::vector<int32_t>& samples);
+    void waitUntil(Clock::time_point time); // or until there are new wishes
 
     const std::string m_path;
     Descriptor m_file;
     WaveHeader m_header;
-    std::counting_semaphore<> m_woken{0};
+    std::mutex m_lock;
+    std::condition_variable m_changed;
+    bool m_has_woken = false;
 };
 
 // What has been heard before stays; a sound of another format begins the file anew.
@@ -74,6 +78,20 @@ bool FileOutput::add(const std::vector<int32_t>& samples)
     return pwrite(m_file.number(), &m_header, sizeof m_header, 0) == sizeof m_header;
 }
 
+void FileOutput::wake()
+{
+    std::lock_guard guard(m_lock);
+    m_has_woken = true;
+    m_changed.notify_all();
+}
+
+void FileOutput::waitUntil(Clock::time_point time)
+{
+    std::unique_lock guard(m_lock);
+    m_changed.wait_until(guard, time, [this] { return m_has_woken; });
+    m_has_woken = false;
+}
+
 bool FileOutput::play()
 {
     open();
@@ -87,10 +105,10 @@ bool FileOutput::play()
             return true;
         if (wishes.is_paused) {
             setHeard(m_taken, next, false);
-            m_woken.acquire();
+            waitUntil(Clock::time_point::max());
             next = Clock::now();
         } else if (Clock::now() < next) {
-            m_woken.try_acquire_until(next);
+            waitUntil(next);
         } else {
             setHeard(m_taken, next, true);
             take(samples.data(), frames);

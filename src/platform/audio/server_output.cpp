@@ -81,7 +81,7 @@ Owned<pa_stream> ServerOutput::openStream(pa_context* context)
         return uint32_t(pa_usec_to_bytes(time.count(), &format));
     };
     const pa_buffer_attr buffer = {
-        .maxlength = kUsual, .tlength = bytes(50ms), .prebuf = kUsual, .minreq = bytes(10ms), .fragsize = kUsual};
+        .maxlength = kUsual, .tlength = bytes(100ms), .prebuf = kUsual, .minreq = bytes(25ms), .fragsize = kUsual};
     const int flags = PA_STREAM_ADJUST_LATENCY | PA_STREAM_AUTO_TIMING_UPDATE | PA_STREAM_INTERPOLATE_TIMING |
                       (m_is_paused ? PA_STREAM_START_CORKED : 0);
     if (pa_stream_connect_playback(stream.get(), nullptr, &buffer, pa_stream_flags_t(flags), nullptr, nullptr) < 0)
