@@ -5,6 +5,7 @@
 #include "compilation/media_extensions.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/program_start.h"
+#include "foundation/threads/time_limit.h"
 #include "platform/ui/keyboard.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
@@ -28,7 +29,8 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
 
-constexpr int32_t kTree = 101, kList = 102, kTrackBar = 105, kFileSystems = 146, kFree = 203, kUsed = 204;
+constexpr int32_t kTree = 101, kList = 102, kTrackBar = 105, kFileSystems = 146, kFreeLabel = 201, kFree = 203,
+                  kUsed = 204;
 constexpr uint16_t kC = 8; // its key
 
 // The main window in this process. Files come in as a script adds them, without questions, or by a drop.
@@ -66,6 +68,12 @@ protected:
     {
         std::string result;
         EXPECT_EQ(window.Execute(arguments, result), 0) << result;
+    }
+
+    void RunFor(uint32_t milliseconds)
+    {
+        for (const LTimeLimit time(milliseconds); time.Remaining() > 0;)
+            desktop::handleEvents();
     }
 
     // Presses these buttons in the message boxes that follow each other.
@@ -423,6 +431,59 @@ TEST_F(ShownCompilation, ShowsWhereThePlayerIs)
         EXPECT_EQ(window.GetItemText(kFree), text);
         EXPECT_EQ(window.TrackBarGetPos(kTrackBar), 0) << "the length is not known";
     }
+}
+
+TEST_F(ShownCompilation, PlaysNoSongThatNobodyWantsToHearAnyMore)
+{
+    const std::string heard = folder / "heard.wav";
+    setenv("ORVELLE_SOUND", heard.c_str(), 1);
+    std::string result;
+    struct Case {
+        const char* name;
+        std::function<void()> action;
+    };
+    for (const Case& c : {
+             Case{"stopped", [&] { window.OnCommand(kStopCommand, 0); }},
+             Case{"another one chosen", [&] { window.ListSelectRow(kList, 0); }},
+             Case{"removed", [&] { window.OnCommand(kRemove, 0); }},
+             Case{"all removed by a script", [&] { Run({"-clear"}); }},
+             Case{"another disc", [&] { window.OnCommand(kMakeDataCd, 0); }},
+             Case{"burned",
+                 [&] {
+                     window.Execute({"-hide", "-burn"}, result);
+                 }},
+             Case{"window closed", [&] { window.Destroy(); }},
+         }) {
+        SCOPED_TRACE(c.name);
+        Run({"-clear"});
+        Run({"-type", "audio", Make("first.wav"), Make("second.wav")});
+        window.ListSelectRow(kList, 1);
+        desktop::handleEvents();
+        remove(heard.c_str());
+        window.OnCommand(kPlayCommand, 0);
+        RunFor(150);
+        EXPECT_EQ(window.GetItemText(kFreeLabel), "Play Time:");
+        EXPECT_GT(files::file_size(heard), 44);
+        c.action();
+        RunFor(30);
+        const auto size = files::file_size(heard);
+        RunFor(100);
+        EXPECT_EQ(files::file_size(heard), size);
+        EXPECT_NE(window.GetItemText(kFreeLabel), "Play Time:");
+    }
+    unsetenv("ORVELLE_SOUND");
+}
+
+TEST_F(ShownCompilation, TellsThatThereIsNoSoundDevice)
+{
+    setenv("PULSE_SERVER", ("unix:" + folder / "nobody").c_str(), 1);
+    Run({"-type", "audio", Make("first.wav")});
+    window.ListSelectRow(kList, 0);
+    Answer({"OK"});
+    window.OnCommand(kPlayCommand, 0);
+    RunFor(500);
+    EXPECT_NE(window.GetItemText(kFreeLabel), "Play Time:");
+    unsetenv("PULSE_SERVER");
 }
 
 TEST_F(ShownCompilation, TakesNothingWhileAQuestionIsOpen)
