@@ -76,6 +76,7 @@ private:
     MenuEditor m_editor;
     TemplateChooser m_chooser;
     LPictureControl m_preview;
+    LImageBuffer m_page; // as large as on the disc
     LCoolButtonContainer m_buttons;
 
     // Texts of the person go along from template to template; those of a template go with it.
@@ -269,11 +270,11 @@ void DiscMenuCreatorDialog::ChooseOwnPicture()
 
 bool DiscMenuCreatorDialog::UpdatePreview()
 {
-    LImageBuffer page, picture;
     const bool is_built = m_editor.BuildPages();
-    const LRectangle rect = GetItemRect(kPreview);
-    if (is_built && m_editor.DrawPage(page)) {
-        page.ScaleTo(picture, rect.Width(), rect.Height(), false, LScaleMethod::Smooth);
+    if (is_built && m_editor.DrawPage(m_page)) {
+        const LRectangle rect = GetItemRect(kPreview);
+        LImageBuffer picture;
+        m_page.ScaleTo(picture, rect.Width(), rect.Height(), false, LScaleMethod::Smooth);
         LGuiImage image;
         image.SetFromImageBuffer(picture, true);
         m_preview.SetImage(image);

@@ -67,12 +67,10 @@ std::string FitMenuLabel(const MenuItem& item)
     return text + "...";
 }
 
-void DrawMenuItem(const MenuItem& item, LImageBuffer& picture)
+static void Draw(const MenuItem& item, LPaintContext& context)
 {
     constexpr int32_t kShadow = 2;
     using Vertical = LDrawTextFormat::VerticalAlign;
-    LImagePaintContext target(picture);
-    LPaintContext& context = target.Context();
     if (item.image) {
         LImageBuffer scaled;
         item.image->ScaleTo(scaled, item.width, item.height, false, LScaleMethod::Smooth);
@@ -97,6 +95,11 @@ void DrawMenuItem(const MenuItem& item, LImageBuffer& picture)
     draw(item.color, 0);
 }
 
+void DrawMenuItem(const MenuItem& item, LImageBuffer& picture)
+{
+    Draw(item, LImageDirectPaintContext(picture).Context());
+}
+
 void DrawMenuPage(const MenuPage& page, int32_t width, int32_t height, LImageBuffer& picture)
 {
     DrawMenuBackground(page, width, height, picture);
@@ -105,8 +108,9 @@ void DrawMenuPage(const MenuPage& page, int32_t width, int32_t height, LImageBuf
 
 void DrawMenuItems(const MenuPage& page, LImageBuffer& picture)
 {
+    LImageDirectPaintContext target(picture);
     for (const MenuItem& text : page.texts)
-        DrawMenuItem(text, picture);
+        Draw(text, target.Context());
     for (const MenuButton& button : page.buttons)
-        DrawMenuItem(button, picture);
+        Draw(button, target.Context());
 }

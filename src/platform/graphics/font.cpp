@@ -52,17 +52,18 @@ std::shared_ptr<const Font::Face> makeFace(
     return std::make_shared<Font::Face>(Font::Face{asked_name, family, points, style, layout});
 }
 
-QString fileFamily(const std::string& path)
+std::optional<InstalledFont> loadFontFile(const std::string& path)
 {
     static std::mutex mutex;
-    static std::map<std::string, QString> loaded;
+    static std::map<std::string, InstalledFont> loaded;
     const std::lock_guard lock(mutex);
-    const auto [entry, is_new] = loaded.try_emplace(path);
-    if (is_new) {
-        const int id = QFontDatabase::addApplicationFont(QFile::decodeName(path.c_str()));
-        entry->second = QFontDatabase::applicationFontFamilies(id).value(0);
-    }
-    return entry->second;
+    if (const auto known = loaded.find(path); known != loaded.end())
+        return known->second;
+    const auto font = readFontFile(path);
+    if (!font || QFontDatabase::addApplicationFont(QFile::decodeName(path.c_str())) < 0)
+        return std::nullopt;
+    forgetMissingFonts();
+    return loaded[path] = *font;
 }
 
 } // namespace
@@ -87,10 +88,11 @@ std::optional<Font> Font::named(std::string_view name, double points, FontStyle 
 
 std::optional<Font> Font::fromFile(const std::string& path, double points)
 {
-    const QString family = fileFamily(path);
-    if (family.isEmpty())
+    const std::optional<InstalledFont> font = loadFontFile(path);
+    if (!font)
         return std::nullopt;
-    return Font(makeFace(family.toStdString(), family, points, {}));
+    const FontStyle style = {.italic = font->italic, .weight = font->weight == 400 ? 0 : font->weight};
+    return Font(makeFace(font->family, QString::fromStdString(font->family), points, style));
 }
 
 const std::string& Font::family() const

@@ -16,6 +16,20 @@ const FcChar8* toFc(const std::string& text)
     return reinterpret_cast<const FcChar8*>(text.c_str());
 }
 
+std::optional<InstalledFont> describe(FcPattern* pattern)
+{
+    FcChar8* family = nullptr;
+    if (FcPatternGetString(pattern, FC_FAMILY, 0, &family) != FcResultMatch)
+        return std::nullopt;
+    InstalledFont font{reinterpret_cast<const char*>(family)};
+    int weight = FC_WEIGHT_REGULAR, slant = FC_SLANT_ROMAN;
+    FcPatternGetInteger(pattern, FC_WEIGHT, 0, &weight);
+    FcPatternGetInteger(pattern, FC_SLANT, 0, &slant);
+    font.weight = FcWeightToOpenType(weight);
+    font.italic = slant != FC_SLANT_ROMAN;
+    return font;
+}
+
 std::optional<InstalledFont> findByProperty(const char* property, const std::string& value)
 {
     const Pattern wanted(FcPatternCreate(), FcPatternDestroy);
@@ -24,17 +38,7 @@ std::optional<InstalledFont> findByProperty(const char* property, const std::str
         FcObjectSetBuild(FC_FAMILY, FC_WEIGHT, FC_SLANT, nullptr), FcObjectSetDestroy);
     const std::unique_ptr<FcFontSet, decltype(&FcFontSetDestroy)> found(
         FcFontList(nullptr, wanted.get(), asked.get()), FcFontSetDestroy);
-    FcChar8* family = nullptr;
-    if (!found || found->nfont == 0 || FcPatternGetString(found->fonts[0], FC_FAMILY, 0, &family) != FcResultMatch)
-        return std::nullopt;
-
-    InstalledFont font{reinterpret_cast<const char*>(family)};
-    int weight = FC_WEIGHT_REGULAR, slant = FC_SLANT_ROMAN;
-    FcPatternGetInteger(found->fonts[0], FC_WEIGHT, 0, &weight);
-    FcPatternGetInteger(found->fonts[0], FC_SLANT, 0, &slant);
-    font.weight = FcWeightToOpenType(weight);
-    font.italic = slant != FC_SLANT_ROMAN;
-    return font;
+    return found && found->nfont > 0 ? describe(found->fonts[0]) : std::nullopt;
 }
 
 bool isFamily(const std::string& name)
@@ -71,17 +75,41 @@ std::optional<InstalledFont> search(const std::string& name)
     return std::nullopt;
 }
 
+struct KnownFonts {
+    std::mutex mutex;
+    std::map<std::string, std::optional<InstalledFont>> by_name;
+};
+
+KnownFonts& knownFonts()
+{
+    static KnownFonts fonts;
+    return fonts;
+}
+
 } // namespace
 
 std::optional<InstalledFont> findInstalledFont(const std::string& name)
 {
-    static std::mutex mutex;
-    static std::map<std::string, std::optional<InstalledFont>> known;
-    const std::lock_guard lock(mutex);
-    const auto [entry, is_new] = known.try_emplace(name);
+    KnownFonts& known = knownFonts();
+    const std::lock_guard lock(known.mutex);
+    const auto [entry, is_new] = known.by_name.try_emplace(name);
     if (is_new)
         entry->second = search(name);
     return entry->second;
+}
+
+std::optional<InstalledFont> readFontFile(const std::string& path)
+{
+    int count = 0;
+    const Pattern font(FcFreeTypeQuery(toFc(path), 0, nullptr, &count), FcPatternDestroy);
+    return font ? describe(font.get()) : std::nullopt;
+}
+
+void forgetMissingFonts()
+{
+    KnownFonts& known = knownFonts();
+    const std::lock_guard lock(known.mutex);
+    std::erase_if(known.by_name, [](const auto& entry) { return !entry.second; });
 }
 
 } // namespace platform

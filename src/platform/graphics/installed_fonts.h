@@ -15,4 +15,10 @@ struct InstalledFont {
 // (Liberation Sans for Arial). Any thread.
 std::optional<InstalledFont> findInstalledFont(const std::string& name);
 
+// The first font of a file.
+std::optional<InstalledFont> readFontFile(const std::string& path);
+
+// After a file was loaded, whose fonts count as installed from then on: names that weren't found are looked for again.
+void forgetMissingFonts();
+
 } // namespace platform

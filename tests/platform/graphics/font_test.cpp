@@ -1,9 +1,13 @@
 #include "platform/graphics/font.h"
 #include "platform/graphics/text_layout.h"
+#include "support/temporary_folder.h"
 
+#include <fstream>
 #include <gtest/gtest.h>
+#include <iterator>
 
 using namespace platform;
+using namespace std::string_literals;
 
 TEST(Font, OnlyWhatIsInstalledIsFound)
 {
@@ -53,4 +57,27 @@ TEST(Font, ComesFromAFile)
     ASSERT_TRUE(font);
     EXPECT_EQ(font->family(), "DejaVu Serif");
     EXPECT_EQ(measureText("File", *font), measureText("File", *Font::named("DejaVu Serif", 20)));
+    const auto bold = Font::fromFile("/usr/share/fonts/truetype/dejavu/DejaVuSans-Bold.ttf", 20);
+    ASSERT_TRUE(bold);
+    EXPECT_TRUE(bold->style().isBold());
+    EXPECT_EQ(measureText("File", *bold), measureText("File", *Font::named("DejaVu Sans", 20, {.bold = true})));
+}
+
+TEST(Font, IsKnownByNameOnceItsFileIsLoaded)
+{
+    EXPECT_FALSE(Font::named("Sample Sans", 20));
+
+    // The same font under a name of its own.
+    std::ifstream installed("/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf", std::ios::binary);
+    std::string bytes(std::istreambuf_iterator<char>(installed), {});
+    for (const auto& [from, to] : {std::pair{"DejaVu"s, "Sample"s}, {"D\0e\0j\0a\0V\0u"s, "S\0a\0m\0p\0l\0e"s}})
+        for (size_t at = bytes.find(from); at != std::string::npos; at = bytes.find(from, at))
+            bytes.replace(at, to.size(), to);
+    const TemporaryFolder folder;
+    std::ofstream(folder / "sample.ttf", std::ios::binary) << bytes;
+
+    ASSERT_TRUE(Font::fromFile(folder / "sample.ttf", 20));
+    const auto font = Font::named("Sample Sans", 20);
+    ASSERT_TRUE(font);
+    EXPECT_EQ(measureText("File", *font), measureText("File", *Font::named("DejaVu Sans", 20)));
 }
