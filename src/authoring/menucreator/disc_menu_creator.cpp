@@ -4,8 +4,6 @@
 #include "authoring/menucreator/template_chooser.h"
 #include "authoring/menus/menu_page_size.h"
 #include "controls/cool_button_container.h"
-#include "foundation/files/folders.h"
-#include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
 #include "image/files/image_files.h"
@@ -124,8 +122,6 @@ void DiscMenuCreatorDialog::CreateControls()
 
 void DiscMenuCreatorDialog::OnInitDialog()
 {
-    m_keeps_texts = LFileExists(LMakePath(LGetCurrentTemplateFolder(), "template.xml"));
-
     const LRectangle room = GetItemRect(kPreview);
     const int32_t width = room.Height() * (m_page_size.width * 2 > m_page_size.height * 3 ? 16 : 12) / 9;
     SetItemRect(kPreview, room.left + (room.Width() - width) / 2, room.top, width, room.Height());
@@ -221,6 +217,7 @@ void DiscMenuCreatorDialog::ShowTemplate()
             }
         }
         m_has_texts |= m_editor.HasText(MenuEditor::kSubtitle);
+        m_keeps_texts |= m_editor.GetChosen()->name == MenuEditor::kCurrentName; // the person has saved them
     }
     if (!UpdatePreview())
         TellOfMissingPictures();

@@ -6,8 +6,8 @@
 // which the page was laid out.
 void DrawMenuPage(const MenuPage& page, int32_t width, int32_t height, LImageBuffer& picture);
 
-// For menus that leave some of it to the player, and for previews, whose background stays the same. The background makes
-// the picture, in BGRA32; items are painted on one.
+// For menus that leave some of it to the player, and for previews, whose background stays the same. The background
+// makes the picture, in BGRA32; items are painted on one.
 void DrawMenuBackground(const MenuPage& page, int32_t width, int32_t height, LImageBuffer& picture);
 void DrawMenuItems(const MenuPage& page, LImageBuffer& picture);
 void DrawMenuItem(const MenuItem& item, LImageBuffer& picture);
