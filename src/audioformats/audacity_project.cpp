@@ -25,6 +25,7 @@ public:
     Import(std::string folder, LTaskProgress& progress) : m_folder(std::move(folder)), m_progress(progress) {}
 
     LSoundSource Run(const LXmlNode& project);
+    int PieceCount() const { return m_pieces; }
     int MissingPieces() const { return m_missing; }
 
 private:
@@ -35,6 +36,7 @@ private:
 
     const std::string m_folder;
     LTaskProgress& m_progress;
+    int m_pieces = 0;
     int m_missing = 0;
 };
 
@@ -61,6 +63,7 @@ LSoundSource Import::ReadTrack(const LXmlNode& track)
     for (const Piece& piece : FindPieces(track, clips.sample_rate)) {
         if (m_progress.IsCancelled())
             return {};
+        ++m_pieces;
         if (!ReadPiece(piece, clips))
             ++m_missing;
     }
@@ -130,7 +133,8 @@ LSoundSource LImportAudacityProject(const std::string& path, LTaskProgress& prog
     if (mix->GetError() != kSoundHealthy)
         return LSoundSource(kSoundMissing);
     if (import.MissingPieces() > 0)
-        progress.ShowErrorF("\"%s\": %d pieces of the project's sound can't be read. There is silence in their place.",
-            path, import.MissingPieces());
+        progress.ShowErrorF(
+            "%d of %d pieces of sound in the project \"%s\" can't be read. There is silence in their place.",
+            import.MissingPieces(), import.PieceCount(), path);
     return mix;
 }

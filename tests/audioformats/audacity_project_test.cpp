@@ -104,9 +104,8 @@ TEST_F(AudacityProject, TellsHowMuchIsMissing)
     EXPECT_EQ(sound[999], 0.25);
     EXPECT_EQ(sound[1500], 0);
     EXPECT_EQ(sound[2000], 0.25);
-    EXPECT_THAT(m_progress.Errors(), ElementsAre("\"" + m_folder / "song.aup" +
-                                                 "\": 2 pieces of the project's sound can't be read. "
-                                                 "There is silence in their place."));
+    EXPECT_THAT(m_progress.Errors(), ElementsAre("2 of 4 pieces of sound in the project \"" + m_folder / "song.aup" +
+                                                 "\" can't be read. There is silence in their place."));
 
     std::filesystem::remove_all(m_folder / "song_data");
     EXPECT_EQ(Import(Track(Clip(blocks)))->GetError(), kSoundMissing);
