@@ -54,6 +54,18 @@ private:
     std::set<int> m_taken;
 };
 
+// Made with the first slot; the folder goes with the last one.
+std::shared_ptr<LAudioCache> GetCache()
+{
+    static std::mutex mutex;
+    static std::weak_ptr<LAudioCache> shared;
+    const std::lock_guard lock(mutex);
+    std::shared_ptr<LAudioCache> cache = shared.lock();
+    if (!cache)
+        shared = cache = std::make_shared<LAudioCache>();
+    return cache;
+}
+
 constexpr uint32_t kInfoType = 43;
 constexpr uint16_t kInfoVersion = 1, kSampleRate = 16, kChannels = 17;
 
@@ -66,13 +78,13 @@ uint8_t OutlineByte(float size)
 
 LAudioCacheSlot LAudioCacheSlot::Allocate()
 {
-    static const auto shared = std::make_shared<LAudioCache>(); // each slot holds it: the last one may outlive main
+    const std::shared_ptr<LAudioCache> cache = GetCache();
     LAudioCacheSlot slot;
-    if (shared->Folder().empty())
+    if (cache->Folder().empty())
         return slot;
-    const int number = shared->Take();
-    slot.m_path.reset(new std::string(shared->Folder() + "/" + std::to_string(number)),
-        [cache = shared, number](const std::string* path) {
+    const int number = cache->Take();
+    slot.m_path.reset(
+        new std::string(cache->Folder() + "/" + std::to_string(number)), [cache, number](const std::string* path) {
             for (const char* const extension : {".aud", ".grf", ".audinfo"})
                 unlink((*path + extension).c_str());
             cache->Release(number);

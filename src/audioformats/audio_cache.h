@@ -9,8 +9,8 @@
 #include <string>
 #include <vector>
 
-// A piece of decoded sound on disk, for as long as somebody holds it. The folder belongs to this process alone, and
-// goes when it ends.
+// A piece of decoded sound on disk, for as long as somebody holds it. It lies in a folder that belongs to this process
+// alone and goes with the last piece.
 class LAudioCacheSlot {
 public:
     static LAudioCacheSlot Allocate(); // the first free one, still without files; empty when there can be none

@@ -64,8 +64,7 @@ std::vector<std::string> FilesOfCache()
 {
     std::vector<std::string> names;
     for (const auto& entry : std::filesystem::recursive_directory_iterator(LGetTempFolder()))
-        if (entry.is_regular_file())
-            names.push_back(entry.path().filename());
+        names.push_back(entry.path().filename());
     std::ranges::sort(names);
     return names;
 }
@@ -88,7 +87,7 @@ TEST_F(AudacityProject, IsTheSumOfItsTracks)
             const float second = i >= 500 && i < 1500 ? 0.0625f : i >= 4000 ? 0.5f : 0;
             ASSERT_EQ(sound[i], first + second) << i;
         }
-        EXPECT_EQ(FilesOfCache().size(), 5 * 3);
+        EXPECT_EQ(FilesOfCache().size(), 1 + 5 * 3);
     }
     EXPECT_THAT(FilesOfCache(), IsEmpty());
 }
