@@ -1,5 +1,6 @@
 #include "authoring/movie_author.h"
 
+#include "authoring/bluray/bluray_author.h"
 #include "authoring/dvd/dvd_author.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
@@ -54,22 +55,35 @@ static void AddFiles(LFileSystemNode& node, const std::string& folder)
     }
 }
 
+static LTaskResult MakeDvd(
+    LTaskProgress& progress, const LMovieManager& movie, const std::string& folder, BurnErrorCode& result)
+{
+    const std::string video_folder = LMakePath(folder, "VIDEO_TS");
+    LCreateFolder(video_folder);
+    LCreateFolder(LMakePath(folder, "AUDIO_TS")); // some players look for it
+    DvdAuthor author(movie, video_folder);
+    const LTaskResult answer = author.Run(progress);
+    result = author.GetResult();
+    return answer;
+}
+
+static LTaskResult MakeBluray(
+    LTaskProgress& progress, const LMovieManager& movie, const std::string& folder, BurnErrorCode& result)
+{
+    BlurayAuthor author(movie, folder);
+    const LTaskResult answer = author.Run(progress);
+    result = author.GetResult();
+    return answer;
+}
+
 LTaskResult RunAuthoring(LTaskProgress& progress, LMovieAuthor& author)
 {
     author.disc.Clear();
     author.disc.SetLabel(author.movie.volume_label);
-    if (author.movie.is_blu_ray) {
-        author.result = kNotPossibleYet;
-        return LTaskResult::Failed;
-    }
     if (!author.MakeFolder())
         return LTaskResult::Failed;
-    const std::string video_folder = LMakePath(author.m_folder, "VIDEO_TS");
-    LCreateFolder(video_folder);
-    LCreateFolder(LMakePath(author.m_folder, "AUDIO_TS")); // some players look for it
-    DvdAuthor dvd(author.movie, video_folder);
-    const LTaskResult result = dvd.Run(progress);
-    author.result = dvd.GetResult();
+    const auto make = author.movie.is_blu_ray ? MakeBluray : MakeDvd;
+    const LTaskResult result = make(progress, author.movie, author.m_folder, author.result);
     if (result == LTaskResult::Done)
         AddFiles(*author.disc.GetRoot(), author.m_folder);
     else

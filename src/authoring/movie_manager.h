@@ -36,6 +36,9 @@ public:
     const std::deque<AuthoringItem>& GetTitles() const { return m_titles; }
     void ClearTitles() { m_titles.clear(); }
 
+    // Otherwise pages are left out: a template without a menu may have some, to look at.
+    bool WantsMenus() const { return menu_mode == MenuMode::NextTitle || menu_mode == MenuMode::Menu; }
+
     bool is_blu_ray = false;
     MenuMode menu_mode = MenuMode::NotChosen;
     MenuTarget first_play = {.menu = 1}; // where the disc begins when it has a menu

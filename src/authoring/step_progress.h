@@ -29,11 +29,16 @@ private:
     double m_done_work = 0;
 };
 
+inline double FindFilmWork(const TitleItem& film)
+{
+    return double(std::max<int64_t>(film.clip.duration, 1000));
+}
+
 inline double FindFilmWork(const AuthoringItem& title)
 {
     double work = 0;
-    for (const TitleItem& item : title.items)
-        work += double(std::max<int64_t>(item.clip.duration, 1000));
+    for (const TitleItem& film : title.items)
+        work += FindFilmWork(film);
     return work;
 }
 

@@ -68,6 +68,16 @@ TEST_F(VideoDisc, BecomesAnImageInAnyLanguage)
     ExpectFilmsOn(image);
 }
 
+TEST_F(VideoDisc, BecomesABlurayImage)
+{
+    const std::string image = m_folder / "disc.iso";
+    const Outcome run = Orvelle("-type videobluray -drive " + image + " -file " + m_films + " -hide -burn -exit");
+    EXPECT_EQ(run.status, 0) << run.output;
+    const std::string judgement = OutputOf(BLURAY_TITLES " " + image);
+    EXPECT_THAT(judgement, HasSubstr("playlist 00000: 0:00:03.000, 2 clips, 2 chapters\n"));
+    EXPECT_THAT(judgement, HasSubstr("\n1 playlists, 0 problems\n"));
+}
+
 TEST_F(VideoDisc, IsBurnedOnceItsFilmsAreEncoded)
 {
     SimulatedBurner burner;

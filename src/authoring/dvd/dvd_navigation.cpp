@@ -6,10 +6,8 @@
 
 static bool HasMenus(const LMovieManager& movie)
 {
-    using MenuMode = LMovieManager::MenuMode;
     const auto has_pages = [](const AuthoringItem& item) { return !item.pages.empty(); };
-    const bool is_wanted = movie.menu_mode == MenuMode::NextTitle || movie.menu_mode == MenuMode::Menu;
-    return is_wanted && (has_pages(movie.GetDiscTitleSet()) || std::ranges::any_of(movie.GetTitles(), has_pages));
+    return movie.WantsMenus() && (has_pages(movie.GetDiscTitleSet()) || std::ranges::any_of(movie.GetTitles(), has_pages));
 }
 
 DvdNavigation::DvdNavigation(const LMovieManager& movie, std::vector<int> chapter_counts)

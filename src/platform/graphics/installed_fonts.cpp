@@ -112,4 +112,35 @@ void forgetMissingFonts()
     std::erase_if(known.by_name, [](const auto& entry) { return !entry.second; });
 }
 
+std::string findFontFile(const std::string& name, bool bold, bool italic, std::string_view text)
+{
+    const std::unique_ptr<FcCharSet, decltype(&FcCharSetDestroy)> characters(FcCharSetCreate(), FcCharSetDestroy);
+    const auto* next = reinterpret_cast<const FcChar8*>(text.data());
+    int left = int(text.size());
+    FcChar32 character = 0;
+    for (int size; (size = FcUtf8ToUcs4(next, &character, left)) > 0; next += size, left -= size)
+        FcCharSetAddChar(characters.get(), character);
+
+    const auto font = findInstalledFont(name);
+    const Pattern pattern(FcPatternCreate(), FcPatternDestroy);
+    FcPatternAddString(pattern.get(), FC_FAMILY, toFc(font ? font->family : name));
+    FcPatternAddInteger(pattern.get(), FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
+    FcPatternAddInteger(pattern.get(), FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
+    FcPatternAddCharSet(pattern.get(), FC_CHARSET, characters.get());
+    FcConfigSubstitute(nullptr, pattern.get(), FcMatchPattern);
+    FcDefaultSubstitute(pattern.get());
+    FcResult result;
+    const std::unique_ptr<FcFontSet, decltype(&FcFontSetDestroy)> found(
+        FcFontSort(nullptr, pattern.get(), FcFalse, nullptr, &result), FcFontSetDestroy);
+    for (int i = 0; found && i < found->nfont; i++) {
+        FcChar8* file = nullptr;
+        FcChar8* format = nullptr;
+        FcPatternGetString(found->fonts[i], FC_FILE, 0, &file);
+        FcPatternGetString(found->fonts[i], FC_FONTFORMAT, 0, &format);
+        if (file && format && std::string_view(reinterpret_cast<const char*>(format)) == "TrueType")
+            return reinterpret_cast<const char*>(file);
+    }
+    return {};
+}
+
 } // namespace platform

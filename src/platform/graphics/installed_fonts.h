@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 
 namespace platform {
 
@@ -20,5 +21,9 @@ std::optional<InstalledFont> readFontFile(const std::string& path);
 
 // After a file was loaded, whose fonts count as installed from then on: names that weren't found are looked for again.
 void forgetMissingFonts();
+
+// The file of that font, for those who have no fonts of their own. When it lacks characters of the text, that of the
+// font which has most of them.
+std::string findFontFile(const std::string& name, bool bold, bool italic, std::string_view text);
 
 } // namespace platform

@@ -7,7 +7,6 @@
 #include "support/small_volume.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cmath>
 #include <filesystem>
 #include <gmock/gmock.h>
@@ -188,31 +187,6 @@ TEST(DvdAuthor, OneBarServesTheWholeDisc)
     EXPECT_TRUE(std::ranges::is_sorted(percents)) << testing::PrintToString(percents);
     EXPECT_EQ(percents.back(), 100);
 }
-
-namespace {
-
-// Gives up as soon as a text is shown.
-class ImpatientProgress : public RecordingProgress {
-public:
-    explicit ImpatientProgress(std::string text) : m_text(std::move(text)) {}
-
-    void SetText(std::string_view text, int) override
-    {
-        if (text == m_text)
-            m_is_cancelled = true;
-    }
-    bool IsCancelled() override { return m_is_cancelled; }
-    LWaitResult WaitForSignal(const LSignalObject& signal, uint32_t milliseconds) override
-    {
-        return m_is_cancelled ? LWaitResult::Cancelled : RecordingProgress::WaitForSignal(signal, milliseconds);
-    }
-
-private:
-    const std::string m_text;
-    std::atomic<bool> m_is_cancelled = false;
-};
-
-} // namespace
 
 TEST(DvdAuthor, ACancelledDiscLeavesNothingBehind)
 {

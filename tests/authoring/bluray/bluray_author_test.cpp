@@ -1,0 +1,134 @@
+#include "judged_bluray.h"
+
+#include "support/small_volume.h"
+
+#include <filesystem>
+#include <gmock/gmock.h>
+
+TEST(BlurayAuthor, FilmsFollowEachOtherWithTheirChapters)
+{
+    BlurayDisc disc;
+    disc.Movie().GetTitleSet(1).items = {
+        MakeWideFilm({.chapters = {0, 1500, 3000}}), MakeWideFilm({.duration = 2000}, 4)};
+    disc.Movie().GetTitleSet(2).items = {MakeWideFilm({.duration = 3000, .chapters = {2000, 9000}}, 6)};
+    disc.Make();
+    // Of a chapter behind the end nobody would see anything. The pictures of a film follow each other in 40 ms.
+    EXPECT_EQ(disc.Judge(), "disc \"FILMS\": first play movie object 0, menu key nothing, 1 titles\n"
+                            "playlist 00000: 0:00:09.000, 3 clips, 6 chapters\n"
+                            "clip 00001: at 0:00:00.000 for 0:00:04.000, video 1b/4/3, sound 80/3/4\n"
+                            "clip 00002: at 0:00:04.000 for 0:00:02.000, video 1b/4/3, sound 80/3/4\n"
+                            "clip 00003: at 0:00:06.000 for 0:00:03.000, video 1b/4/3, sound 80/3/4\n"
+                            "chapter 1: at 0:00:00.000 in clip 00001, second 0 +0 ms\n"
+                            "chapter 2: at 0:00:01.520 in clip 00001, second 1 +0 ms\n"
+                            "chapter 3: at 0:00:03.000 in clip 00001, second 3 +0 ms\n"
+                            "chapter 4: at 0:00:04.000 in clip 00002, second 4 +0 ms\n"
+                            "chapter 5: at 0:00:06.000 in clip 00003, second 6 +0 ms\n"
+                            "chapter 6: at 0:00:08.000 in clip 00003, second 8 +0 ms\n"
+                            "1 playlists, 0 problems\n");
+    EXPECT_EQ(OutputOf("ls " + disc.GetFolder() + "/BDMV/AUXDATA"), "");
+}
+
+// Playlist, clip information and the stream itself tell the same.
+TEST(BlurayAuthor, EachFrameRateIsNamedEverywhere)
+{
+    const struct {
+        double rate;
+        const char* in_playlist;
+        uint8_t in_clip_information;
+        const char* in_stream;
+    } cases[] = {
+        {24000 / 1001.0, "video 1b/6/1", 0x61, "24000/1001\n"},
+        {25, "video 1b/4/3", 0x43, "25/1\n"},
+        {30000 / 1001.0, "video 1b/4/4", 0x44, "30000/1001\n"},
+    };
+    for (const auto& [rate, in_playlist, in_clip_information, in_stream] : cases) {
+        BlurayDisc disc;
+        disc.Movie().GetTitleSet(1).items = {MakeWideFilm({.duration = 1000, .frame_rate = rate})};
+        disc.Make();
+        EXPECT_THAT(disc.Judge(), testing::HasSubstr(in_playlist));
+        constexpr int kPlace = 264;
+        const std::string folder = disc.GetFolder() + "/BDMV";
+        const std::string code = OutputOf(LFormat("tail -c +%d %s/CLIPINF/00001.clpi | head -c 1", kPlace + 1, folder));
+        EXPECT_EQ(code, std::string(1, char(in_clip_information)));
+        EXPECT_EQ(OutputOf("ffprobe -v error -select_streams v -show_entries stream=r_frame_rate -of csv=p=0 " +
+                           folder + "/STREAM/00001.m2ts | head -1"),
+            in_stream);
+    }
+}
+
+TEST(BlurayAuthor, ACancelledDiscLeavesNothingBehind)
+{
+    for (const char* phase :
+        {"Encoding Lake", "Encoding Sea", "Assembling Blu-ray file system", "Building menu system..."}) {
+        const TemporaryFolder folder;
+        LMovieAuthor author;
+        author.Create(LMovieAuthor::Kind::BluRay, folder.Path(), "FILMS", "VideoOutput");
+        author.movie.GetTitleSet(1).items = {MakeWideFilm({.duration = 1000})};
+        author.movie.GetTitleSet(1).items[0].clip.path = "/films/Lake.mp4";
+        author.movie.GetTitleSet(2).items = {MakeWideFilm({.duration = 1000})};
+        author.movie.GetTitleSet(2).items[0].clip.path = "/films/Sea.mp4";
+        author.movie.menu_mode = LMovieManager::MenuMode::Menu;
+        author.movie.GetDiscTitleSet().pages.emplace_back().buttons.emplace_back();
+        ImpatientProgress progress(phase);
+        EXPECT_EQ(RunAuthoring(progress, author), LTaskResult::Cancelled) << phase;
+        EXPECT_EQ(author.result.code, kCanceled);
+        EXPECT_TRUE(std::filesystem::is_empty(folder.Path())) << phase;
+    }
+}
+
+// The first failure is the one that counts, also when films follow that could be read.
+TEST(BlurayAuthor, FailuresAreExplained)
+{
+    const auto broken_film = std::make_shared<GreyFilm>(LImageFormat(LPixelFormat::YUV420, 160, 120), 25, 4000);
+    broken_film->FailAfter(50);
+    TitleItem broken;
+    broken.clip.sources.video = LVideoSource(broken_film);
+    TitleItem missing;
+    missing.clip.path = "/nowhere/film.mp4";
+    const TitleItem good = MakeWideFilm({.duration = 400});
+    const struct {
+        std::vector<TitleItem> films;
+        std::string reason;
+        std::vector<std::string> shown;
+    } cases[] = {
+        {{}, "", {}},
+        {{broken, good}, "The stick is gone.", {}},
+        {{missing, good}, "", {"This does not appear to be a valid video file: /nowhere/film.mp4"}},
+    };
+    for (const auto& [films, reason, shown] : cases) {
+        const TemporaryFolder folder;
+        LMovieAuthor author;
+        author.Create(LMovieAuthor::Kind::BluRay, folder.Path(), "FILMS", "VideoOutput");
+        author.movie.GetTitleSet(1).items = films;
+        RecordingProgress progress;
+        EXPECT_EQ(RunAuthoring(progress, author), LTaskResult::Failed);
+        EXPECT_EQ(author.result.code, kBluRayAuthoringFailed);
+        EXPECT_EQ(author.result.message, reason);
+        EXPECT_EQ(progress.Errors(), shown);
+        EXPECT_TRUE(std::filesystem::is_empty(folder.Path()));
+    }
+}
+
+TEST(BlurayAuthor, AFullDiskIsNoDisc)
+{
+    const auto make = [](const std::string& folder, uint64_t& byte_count) {
+        LMovieAuthor author;
+        author.Create(LMovieAuthor::Kind::BluRay, folder, "FILMS", "VideoOutput");
+        author.movie.GetTitleSet(1).items = {MakeWideFilm({.duration = 400})};
+        LNullTaskProgress progress;
+        RunAuthoring(progress, author);
+        byte_count = author.disc.GetRoot()->TotalSize();
+        return author.result;
+    };
+    const TemporaryFolder folder;
+    uint64_t byte_count = 0;
+    EXPECT_EQ(make(folder.Path(), byte_count).code, kNoErrors);
+    for (const uint64_t room : {byte_count / 2, byte_count}) { // it ends with the film, and with the last small file
+        OnSmallVolume(room, [&](const std::string& small) {
+            const BurnErrorCode result = make(small, byte_count);
+            EXPECT_EQ(result.code, kBluRayAuthoringFailed);
+            EXPECT_THAT(result.message, testing::HasSubstr("can't be written: No space left on device"));
+            EXPECT_TRUE(std::filesystem::is_empty(small));
+        });
+    }
+}

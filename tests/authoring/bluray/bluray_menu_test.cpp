@@ -1,0 +1,58 @@
+#include "authoring/menus/disc_menu_template.h"
+#include "foundation/files/standard_folders.h"
+#include "judged_bluray.h"
+
+#include <gmock/gmock.h>
+
+static void BuildMenu(BlurayDisc& disc, const char* name)
+{
+    DiscMenuTemplate menu_template;
+    std::string missing_file;
+    ASSERT_TRUE(menu_template.Load(LGetResourcePath("templates/") + name));
+    ASSERT_TRUE(menu_template.BuildMenus(disc.Movie(), missing_file)) << missing_file;
+    disc.Movie().menu_mode = LMovieManager::MenuMode(menu_template.type);
+}
+
+TEST(BlurayMenuSlow, OneButtonPlaysAllFilms)
+{
+    BlurayDisc disc;
+    disc.Movie().GetTitleSet(1).items = {MakeWideFilm({.duration = 2000})};
+    disc.Movie().GetTitleSet(2).items = {MakeWideFilm({.duration = 2000}, 3)};
+    BuildMenu(disc, "gradient");
+    disc.Make();
+    EXPECT_THAT(disc.Judge(), testing::HasSubstr("1 playlists, 0 problems\n"));
+    EXPECT_EQ(disc.Play("enter watch watch enter menu"), "start -> menu\n"
+                                                         "enter -> 01000 item 0 second 0\n"
+                                                         "watch -> 01000 item 1 second 3\n"
+                                                         "watch -> menu\n"
+                                                         "enter -> 01000 item 0 second 0\n"
+                                                         "menu -> menu\n");
+}
+
+// Five titles a page; before the first one comes "Next". The second title has two films.
+TEST(BlurayMenuSlow, EachTitleIsChosenAndComesBack)
+{
+    BlurayDisc disc;
+    for (int title = 1; title <= 6; title++) {
+        disc.Movie().GetTitleSet(title).name = LFormat("Film %d", title);
+        disc.Movie().GetTitleSet(title).items = {MakeWideFilm({.duration = 2000}, title)};
+    }
+    disc.Movie().GetTitleSet(1).name = "Été à la plage";
+    disc.Movie().GetTitleSet(2).name = "A name that is much too long for any button and is therefore cut somewhere";
+    disc.Movie().GetTitleSet(2).items.push_back(MakeWideFilm({.duration = 2000}, 10));
+    BuildMenu(disc, "gradient_list");
+    disc.Make();
+    EXPECT_EQ(disc.Play("enter watch down enter watch watch up up enter enter watch"),
+        "start -> menu\n"
+        "enter -> 01000 item 0 second 1\n"
+        "watch -> menu\n"
+        "down -> menu\n"
+        "enter -> 01000 item 1 second 2\n"
+        "watch -> 01000 item 2 second 10\n"
+        "watch -> menu\n"
+        "up -> menu\n"
+        "up -> menu\n"
+        "enter -> menu\n"
+        "enter -> 01000 item 6 second 6\n"
+        "watch -> menu\n");
+}
