@@ -100,4 +100,19 @@ TEST_F(SpeechFiles, MayHoldAnything)
         for (const float sample : ReadSound(source, source->GetLength()))
             ASSERT_TRUE(std::isfinite(sample));
     }
+    for (const std::string name : {"ima.wav", "gsm.wav"}) {
+        const std::string whole = Make("cat " + name);
+        for (int i = 0; i < 500; i++) {
+            std::string bytes = whole.substr(0, i % 2 ? whole.size() : random() % 400);
+            for (int flips = 1 << i % 4; flips > 0 && !bytes.empty(); flips--)
+                bytes[random() % std::min<size_t>(bytes.size(), 44)] = char(random());
+            Write(name, bytes);
+            const LSoundSource source = Open(name);
+            if (source->GetError() != kSoundHealthy)
+                continue;
+            ReadSound(source, 1000);
+            source->Seek(source->GetLength() - 10);
+            ReadSound(source, 100);
+        }
+    }
 }
