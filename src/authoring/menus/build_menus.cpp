@@ -64,7 +64,7 @@ private:
     void AddRow(const LXmlNode& row, MenuPage& page, int title, bool first);
     Row MeasureRow(const LXmlNode& row, MenuPage page);
     int FindTitlesPerPage(const LXmlNode& menu, const MenuPage& page);
-    void AddPageButtons(MenuPage& page, int title, int number, bool has_previous, bool has_next);
+    void AddPageButtons(MenuPage& page, int y, int title, int number, bool has_previous, bool has_next);
 
     int GetTitleCount() const { return int(m_movie.GetTitles().size()); }
     int GetPageButtonHeight() const { return m_movie.is_blu_ray ? 100 : 50; }
@@ -221,7 +221,7 @@ int MenuBuilder::FindTitlesPerPage(const LXmlNode& menu, const MenuPage& page)
 }
 
 // The arrow keys go from the last title to the next page, and to and fro between the two.
-void MenuBuilder::AddPageButtons(MenuPage& page, int title, int number, bool has_previous, bool has_next)
+void MenuBuilder::AddPageButtons(MenuPage& page, int y, int title, int number, bool has_previous, bool has_next)
 {
     if (!has_previous && !has_next)
         return;
@@ -233,7 +233,7 @@ void MenuBuilder::AddPageButtons(MenuPage& page, int title, int number, bool has
     const auto add = [&](const char* label, int middle, MenuButton::PageLink link, int target) {
         MenuButton button;
         button.x = middle - width / 2;
-        button.y = m_cursor_y;
+        button.y = y;
         button.width = width;
         button.height = height;
         button.label = label;
@@ -274,6 +274,7 @@ bool MenuBuilder::AddMenu(const LXmlNode& menu, std::string& missing_file)
     AddButtons(menu, common, 0, "", true);
 
     const int rows_y = m_cursor_y;
+    int page_buttons_y = 0; // below the first page, which is full
     const LXmlNode* const row = menu.FindChild("title");
     const int per_page = FindTitlesPerPage(menu, common);
     const int page_count = row ? (GetTitleCount() - 1) / per_page + 1 : 1;
@@ -284,7 +285,8 @@ bool MenuBuilder::AddMenu(const LXmlNode& menu, std::string& missing_file)
         const int first = i * per_page + 1;
         for (int title = first; row && title <= std::min(first + per_page - 1, GetTitleCount()); title++)
             AddRow(*row, page, title, title == first);
-        AddPageButtons(page, owner, int(pages.size()), i > 0, i + 1 < page_count);
+        page_buttons_y = std::max(page_buttons_y, m_cursor_y);
+        AddPageButtons(page, page_buttons_y, owner, int(pages.size()), i > 0, i + 1 < page_count);
         m_movie.first_play = {.title = owner, .menu = 1};
     }
     return true;

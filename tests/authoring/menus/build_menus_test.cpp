@@ -6,6 +6,7 @@
 #include "video/settings/video_output_settings.h"
 
 #include <gmock/gmock.h>
+#include <set>
 
 namespace {
 
@@ -158,13 +159,18 @@ TEST(BuildMenus, TitlesAreSpreadOverPages)
     for (const auto& [what, type, attributes, disc, buttons] : cases) {
         Template made(Wrap(type, "<menu " + attributes + ">" + kRow + "</menu>"));
         std::vector<int> found;
+        std::set<int> page_button_places;
         const LMovieManager movie = made.Build(disc);
         for (const MenuPage& page : movie.GetDiscTitleSet().pages) {
             found.push_back(int(page.buttons.size()));
-            for (const MenuButton& button : page.buttons)
+            for (const MenuButton& button : page.buttons) {
                 EXPECT_LE(button.y + button.height, disc.is_blu_ray ? 1080 : 480) << what;
+                if (button.page_link != MenuButton::kNoPageLink)
+                    page_button_places.insert(button.y);
+            }
         }
         EXPECT_EQ(found, buttons) << what;
+        EXPECT_LE(page_button_places.size(), 1u) << what << ": they don't jump from page to page";
     }
 }
 
