@@ -3,21 +3,31 @@
 #include "authoring/current_template.h"
 #include "authoring/menus/disc_menu_template.h"
 #include "foundation/files/paths.h"
+#include "foundation/threads/threaded_task.h"
 
-bool PrepareMenus(LPerson& person, const DiscContent& content, LMovieManager& movie)
+bool PrepareMenus(LTaskProgress& progress, const DiscContent& content, LMovieManager& movie, std::string& missing_file)
 {
     movie.menu_mode = LMovieManager::MenuMode(content.menu_template);
     if (content.menu_template <= DiscMenuTemplate::kNoMenu)
         return true;
-    const std::string folder = LGetCurrentTemplateFolder();
-    std::string missing_file = LMakePath(folder, "template.xml");
-    DiscMenuTemplate menu_template;
-    if (menu_template.Load(folder) && menu_template.BuildMenus(movie, missing_file))
-        return true;
+    bool is_built = false;
+    LRunThreaded(progress, [&](LTaskProgress&) { // pictures of cameras take seconds
+        const std::string folder = LGetCurrentTemplateFolder();
+        missing_file = LMakePath(folder, "template.xml");
+        DiscMenuTemplate menu_template;
+        is_built = menu_template.Load(folder) && menu_template.BuildMenus(movie, missing_file);
+        return LTaskResult::Done;
+    });
+    if (is_built)
+        missing_file.clear();
+    return is_built;
+}
+
+void TellWhatMenuLacks(LPerson& person, const std::string& missing_file)
+{
     const std::string reason = LFormat("The menu of this disc needs %s, which can't be read.", missing_file);
     person.Ask({.text = reason + "\n\nPlease edit the menu and choose another picture or template.",
         .caption = "Disc Menu",
         .for_script = reason,
         .kind = LQuestion::Kind::Error});
-    return false;
 }

@@ -120,14 +120,12 @@ BurnErrorCode AuthorVideoDisc(LPerson& person, const DiscContent& content, BurnO
         content.files.Label(), VideoOutputSettings::kSection);
     SyncTitlesToAuthor(content, author.movie);
     const int failure = is_dvd ? kDvdAuthoringFailed : kBluRayAuthoringFailed;
-    if (!PrepareMenus(person, content, author.movie)) {
-        order.is_told = true;
-        RecordBurnFailure(content.disk_type, "Something that the menu needs is missing");
-        return failure;
-    }
+    std::string missing_file; // of the menu
     const LTaskResult result = person.Watch({.title = LFormat("Authoring %s", GetDiskTypeName(content.disk_type)),
         .run =
-            [&author](LTaskProgress& progress) {
+            [&](LTaskProgress& progress) {
+                if (!PrepareMenus(progress, content, author.movie, missing_file))
+                    return LTaskResult::Failed;
                 Reasons reasons(progress);
                 const LTaskResult result = RunAuthoring(reasons, author);
                 if (author.result.message.empty())
@@ -137,6 +135,11 @@ BurnErrorCode AuthorVideoDisc(LPerson& person, const DiscContent& content, BurnO
         .tells_time_left = true,
         .stop_question =
             order.IsForImage() ? kStopImageQuestion : "Are you sure you wish to cancel, any disc may be unusable?"});
+    if (!missing_file.empty()) {
+        TellWhatMenuLacks(person, missing_file);
+        RecordBurnFailure(content.disk_type, "Something that the menu needs is missing");
+        order.is_told = true;
+    }
     if (result == LTaskResult::Failed && author.result == kNoErrors)
         return failure;
     return author.result;
