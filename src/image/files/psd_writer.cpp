@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <array>
+#include <numeric>
 
 using enum LTaskResult;
 
@@ -17,38 +18,30 @@ constexpr int32_t kLargestSide = 30000;
 constexpr int kChannels = 4;
 constexpr std::array kPlaces = {2, 1, 0, 3}; // of red, green, blue and alpha in a pixel
 
-struct PackedPlane {
-    std::vector<uint16_t> rowSizes;
-    std::vector<uint8_t> rows;
-
-    size_t Size() const { return 2 * rowSizes.size() + rows.size(); }
-};
-
 // PackBits: runs of 2 to 128 equal bytes, and what lies between them.
-void PackRow(PackedPlane& plane, const std::vector<uint8_t>& row)
+void PackRow(const std::vector<uint8_t>& row, std::vector<uint8_t>& packed)
 {
     constexpr size_t longest = 128;
-    const size_t before = plane.rows.size();
+    packed.clear();
     for (size_t i = 0; i < row.size();) {
         const size_t end = std::min(i + longest, row.size());
         size_t next = i + 1;
         while (next < end && row[next] == row[i])
             ++next;
         if (next - i > 1) {
-            plane.rows.push_back(uint8_t(1 - int(next - i)));
-            plane.rows.push_back(row[i]);
+            packed.push_back(uint8_t(1 - int(next - i)));
+            packed.push_back(row[i]);
         } else {
             const auto begins_run = [&row](size_t at) {
                 return at + 2 < row.size() && row[at] == row[at + 1] && row[at] == row[at + 2];
             };
             while (next < end && !begins_run(next))
                 ++next;
-            plane.rows.push_back(uint8_t(next - i - 1));
-            plane.rows.insert(plane.rows.end(), row.begin() + i, row.begin() + next);
+            packed.push_back(uint8_t(next - i - 1));
+            packed.insert(packed.end(), row.begin() + i, row.begin() + next);
         }
         i = next;
     }
-    plane.rowSizes.push_back(uint16_t(plane.rows.size() - before));
 }
 
 // Packed bytes and the table of their rows have to take less than the plain ones.
@@ -59,7 +52,8 @@ bool IsWorthPacking(uint64_t packed_size, uint64_t row_count, int32_t width)
 
 enum Compression { Plain, Packed };
 
-// A picture as the file has it: all red values, then green, blue and alpha.
+// A picture as the file has it: all red values, then green, blue and alpha. The packed rows are made again when they
+// are written: that is quicker than keeping as much as the picture has.
 class PlanarPicture {
 public:
     explicit PlanarPicture(const LImageBuffer& image)
@@ -68,39 +62,46 @@ public:
     }
 
     bool IsValid() const { return m_rows.IsValid() && m_width <= kLargestSide && m_height <= kLargestSide; }
-    LTaskResult Pack(LTaskProgress& progress);
+    LTaskResult Measure(LTaskProgress& progress); // before what follows
     std::array<uint64_t, kChannels> ChannelSizes() const;
 
     LTaskResult WriteChannels(LTaskProgress& progress, platform::PictureSink& output); // each packed or not
     LTaskResult WriteAll(LTaskProgress& progress, platform::PictureSink& output);      // as if it were one high picture
 
 private:
-    std::vector<uint8_t> Row(int channel, int32_t y);
-    bool IsPacked(const PackedPlane& plane) const { return IsWorthPacking(plane.rows.size(), m_height, m_width); }
+    void TakeRow(int channel, const uint8_t* pixels);
+    bool IsPacked(int channel) const { return IsWorthPacking(m_packed_sizes[channel], m_height, m_width); }
+    void AddRowSizes(FileBytes& bytes, int channel) const;
     LTaskResult WritePlane(LTaskProgress& progress, platform::PictureSink& output, int channel, bool is_packed);
 
     ImageRows m_rows;
     int32_t m_width;
     int32_t m_height;
-    std::array<PackedPlane, kChannels> m_planes;
+    std::vector<uint8_t> m_row, m_packed_row; // of one channel
+    std::array<std::vector<uint16_t>, kChannels> m_row_sizes;
+    std::array<uint64_t, kChannels> m_packed_sizes = {};
 };
 
-std::vector<uint8_t> PlanarPicture::Row(int channel, int32_t y)
+void PlanarPicture::TakeRow(int channel, const uint8_t* pixels)
 {
-    const uint8_t* from = m_rows.Row(y) + kPlaces[channel];
-    std::vector<uint8_t> row(m_width);
-    for (size_t x = 0; x < row.size(); ++x)
-        row[x] = from[4 * x];
-    return row;
+    m_row.resize(m_width);
+    pixels += kPlaces[channel];
+    for (size_t x = 0; x < m_row.size(); ++x)
+        m_row[x] = pixels[4 * x];
 }
 
-LTaskResult PlanarPicture::Pack(LTaskProgress& progress)
+LTaskResult PlanarPicture::Measure(LTaskProgress& progress)
 {
     if (!IsValid())
         return Failed;
     for (int32_t y = 0; y < m_height; ++y) {
-        for (int channel = 0; channel < kChannels; ++channel)
-            PackRow(m_planes[channel], Row(channel, y));
+        const uint8_t* const pixels = m_rows.Row(y);
+        for (int channel = 0; channel < kChannels; ++channel) {
+            TakeRow(channel, pixels);
+            PackRow(m_row, m_packed_row);
+            m_row_sizes[channel].push_back(uint16_t(m_packed_row.size()));
+            m_packed_sizes[channel] += m_packed_row.size();
+        }
         progress.SetProgress(double(y + 1) / m_height);
         if (progress.IsCancelled())
             return Cancelled;
@@ -112,32 +113,40 @@ std::array<uint64_t, kChannels> PlanarPicture::ChannelSizes() const
 {
     std::array<uint64_t, kChannels> sizes;
     for (int channel = 0; channel < kChannels; ++channel)
-        sizes[channel] = IsPacked(m_planes[channel]) ? m_planes[channel].Size() : uint64_t(m_width) * m_height;
+        sizes[channel] =
+            IsPacked(channel) ? 2 * uint64_t(m_height) + m_packed_sizes[channel] : uint64_t(m_width) * m_height;
     return sizes;
+}
+
+void PlanarPicture::AddRowSizes(FileBytes& bytes, int channel) const
+{
+    for (const uint16_t size : m_row_sizes[channel])
+        bytes.Add16(size);
 }
 
 LTaskResult PlanarPicture::WritePlane(
     LTaskProgress& progress, platform::PictureSink& output, int channel, bool is_packed)
 {
-    const std::vector<uint8_t>& packed = m_planes[channel].rows;
-    if (is_packed)
-        return output.write(packed.data(), packed.size()) ? Done : Failed;
-    return WriteRows(progress, output, std::endian::big, m_height,
-        [&](int32_t y, FileBytes& bytes) { bytes.AddBytes(Row(channel, y)); });
+    return WriteRows(progress, output, std::endian::big, m_height, [&](int32_t y, FileBytes& bytes) {
+        TakeRow(channel, m_rows.Row(y));
+        if (is_packed)
+            PackRow(m_row, m_packed_row);
+        bytes.AddBytes(is_packed ? m_packed_row : m_row);
+    });
 }
 
 LTaskResult PlanarPicture::WriteChannels(LTaskProgress& progress, platform::PictureSink& output)
 {
     for (int channel = 0; channel < kChannels; ++channel) {
-        const PackedPlane& plane = m_planes[channel];
-        const bool is_packed = IsPacked(plane);
+        const bool is_packed = IsPacked(channel);
         FileBytes start(std::endian::big);
         start.Add16(is_packed ? Packed : Plain);
-        for (size_t i = 0; is_packed && i < plane.rowSizes.size(); ++i)
-            start.Add16(plane.rowSizes[i]);
+        if (is_packed)
+            AddRowSizes(start, channel);
         if (!start.WriteTo(output))
             return Failed;
-        if (const LTaskResult result = WritePlane(progress, output, channel, is_packed); result != Done)
+        LSubTaskProgress writing(progress, double(channel) / kChannels, 1.0 / kChannels);
+        if (const LTaskResult result = WritePlane(writing, output, channel, is_packed); result != Done)
             return result;
     }
     return Done;
@@ -145,21 +154,19 @@ LTaskResult PlanarPicture::WriteChannels(LTaskProgress& progress, platform::Pict
 
 LTaskResult PlanarPicture::WriteAll(LTaskProgress& progress, platform::PictureSink& output)
 {
-    uint64_t packed_size = 0;
-    for (const PackedPlane& plane : m_planes)
-        packed_size += plane.rows.size();
+    const uint64_t packed_size = std::accumulate(m_packed_sizes.begin(), m_packed_sizes.end(), uint64_t(0));
     const bool is_packed = IsWorthPacking(packed_size, uint64_t(kChannels) * m_height, m_width);
     FileBytes start(std::endian::big);
     start.Add16(is_packed ? Packed : Plain);
-    for (const PackedPlane& plane : m_planes) {
-        for (size_t i = 0; is_packed && i < plane.rowSizes.size(); ++i)
-            start.Add16(plane.rowSizes[i]);
-    }
+    for (int channel = 0; is_packed && channel < kChannels; ++channel)
+        AddRowSizes(start, channel);
     if (!start.WriteTo(output))
         return Failed;
-    for (int channel = 0; channel < kChannels; ++channel)
-        if (const LTaskResult result = WritePlane(progress, output, channel, is_packed); result != Done)
+    for (int channel = 0; channel < kChannels; ++channel) {
+        LSubTaskProgress writing(progress, double(channel) / kChannels, 1.0 / kChannels);
+        if (const LTaskResult result = WritePlane(writing, output, channel, is_packed); result != Done)
             return result;
+    }
     return Done;
 }
 
@@ -181,7 +188,7 @@ LTaskResult PsdWriter::AddLayer(LTaskProgress& progress, const LImageBuffer& ima
     if (m_width < 0 || m_written > 0 || m_layers.size() == most_layers)
         return Failed;
     PlanarPicture picture(image);
-    if (const LTaskResult result = picture.Pack(progress); result != Done)
+    if (const LTaskResult result = picture.Measure(progress); result != Done)
         return result;
     m_layers.push_back({image.GetWidth(), image.GetHeight(), picture.ChannelSizes(),
         name.empty() ? LFormat("Layer %d", m_layers.size()) : std::string(LCutUTF8(name, longest_name))});
@@ -231,8 +238,8 @@ LTaskResult PsdWriter::WriteNextLayer(LTaskProgress& progress, const LImageBuffe
         return Failed;
     const Layer& layer = m_layers[m_written];
     PlanarPicture picture(image);
-    LSubTaskProgress packing(progress, 0, 0.5);
-    if (const LTaskResult result = picture.Pack(packing); result != Done)
+    LSubTaskProgress measuring(progress, 0, 0.5);
+    if (const LTaskResult result = picture.Measure(measuring); result != Done)
         return result;
     if (image.GetWidth() != layer.width || image.GetHeight() != layer.height ||
         picture.ChannelSizes() != layer.channel_sizes || (m_written == 0 && !WriteLayerInformation()))
@@ -248,8 +255,8 @@ LTaskResult PsdWriter::WriteComposite(LTaskProgress& progress, const LImageBuffe
         image.GetHeight() != m_height)
         return Failed;
     PlanarPicture picture(image);
-    LSubTaskProgress packing(progress, 0, 0.5);
-    if (const LTaskResult result = picture.Pack(packing); result != Done)
+    LSubTaskProgress measuring(progress, 0, 0.5);
+    if (const LTaskResult result = picture.Measure(measuring); result != Done)
         return result;
     m_is_complete = true;
     LSubTaskProgress writing(progress, 0.5, 0.5);
