@@ -177,6 +177,7 @@ private:
 
     // preview.cpp
     void Play();
+    void SetPlayedRow(int32_t row); // -1: none
     void StopPlayback();
     void OnPlay() override;
     void OnStop() override;

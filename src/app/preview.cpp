@@ -3,7 +3,7 @@
 #include "app/main_dialog.h"
 #include "audioformats/open_audio_file.h"
 #include "discrec/writejobs/track_source.h"
-#include "foundation/threads/thread.h"
+#include "foundation/threads/detached_thread.h"
 #include "painting/gui_color.h"
 #include "platform/graphics/desktop.h"
 
@@ -12,37 +12,53 @@
 
 namespace {
 
-class TrackOpener : public LThread {
-public:
-    explicit TrackOpener(const LAudioCDTrack& track) : m_track(track) { Start(); }
-    ~TrackOpener() override { StopAndWait(); }
-
+struct OpenedTrack {
+    LSignalObject is_done;
     LTaskResult result = LTaskResult::Failed;
     LSoundSource source;
-
-private:
-    void Run() override { result = OpenTrackSource(*this, m_track, source); }
-
-    const LAudioCDTrack m_track;
 };
 
-// Most songs open at once; the others do so in a window, where the person can give up.
+class TrackOpener : public LThread {
+public:
+    TrackOpener(const LAudioCDTrack& track, std::shared_ptr<OpenedTrack> opened)
+        : m_track(track), m_opened(std::move(opened))
+    {
+    }
+    ~TrackOpener() override { StopAndWait(); }
+
+private:
+    void Run() override
+    {
+        m_opened->result = OpenTrackSource(*this, m_track, m_opened->source);
+        m_opened->is_done.Set();
+    }
+
+    const LAudioCDTrack m_track;
+    const std::shared_ptr<OpenedTrack> m_opened;
+};
+
+// Most songs open at once. For the others there is a window, where the person can give up, also when the disc or the
+// folder doesn't answer: the thread is left to itself then.
 LTaskResult OpenTrack(LPerson& person, const LAudioCDTrack& track, LSoundSource& source)
 {
     constexpr uint32_t kAtOnce = 100;
-    TrackOpener opener(track);
-    if (!opener.Finished().Wait(kAtOnce))
-        person.Watch({.title = track.path, .run = [&opener](LTaskProgress& progress) {
-                          progress.SetIndeterminate();
-                          const LWaitResult wait = progress.WaitForSignalForever(opener.Finished());
-                          opener.RequestStop();
-                          while (!opener.Finished().IsSet())
-                              progress.WaitForSignal(opener.Finished(), kAtOnce);
-                          return LResultOfWait(wait);
-                      }});
-    opener.StopAndWait();
-    source = opener.source;
-    return opener.result;
+    static auto& threads = *new LDetachedThreadList;
+    const auto opened = std::make_shared<OpenedTrack>();
+    if (!threads.Start(std::make_unique<TrackOpener>(track, opened)))
+        return LTaskResult::Failed;
+    if (!opened->is_done.Wait(kAtOnce)) {
+        const LTaskResult waited =
+            person.Watch({.title = track.path, .run = [&opened](LTaskProgress& progress) {
+                              progress.SetIndeterminate();
+                              return LResultOfWait(progress.WaitForSignalForever(opened->is_done));
+                          }});
+        if (waited != LTaskResult::Done) {
+            threads.RequestStopAll();
+            return waited;
+        }
+    }
+    source = opened->source;
+    return opened->result;
 }
 
 } // namespace
@@ -56,9 +72,7 @@ void MainDialog::Play()
         return TellNotYet("Playing video files");
     if (size_t(row) >= m_compilation->tracks.size() || (m_player.IsPlaying() && row == m_played_row))
         return;
-    StopPlayback();
-    if (std::exchange(m_played_row, row) != row)
-        m_play_position = 0;
+    SetPlayedRow(row);
 
     const LAudioCDTrack track = m_compilation->tracks[row];
     LSoundSource source;
@@ -71,6 +85,16 @@ void MainDialog::Play()
         return;
     m_play_length = track.duration;
     m_player.Play(source, m_play_position);
+}
+
+// Another song begins at its start.
+void MainDialog::SetPlayedRow(int32_t row)
+{
+    StopPlayback();
+    if (std::exchange(m_played_row, row) == row)
+        return;
+    m_play_position = 0;
+    TrackBarSetPos(kTrackBar, 0);
 }
 
 void MainDialog::StopPlayback()
@@ -156,10 +180,6 @@ void MainDialog::Seek()
 void MainDialog::OnSelectionChanged()
 {
     const int32_t row = ListGetSelectedRow(kList);
-    if (row < 0 || row == m_played_row)
-        return;
-    StopPlayback();
-    m_played_row = row;
-    m_play_position = 0;
-    TrackBarSetPos(kTrackBar, 0);
+    if (row >= 0 && row != m_played_row)
+        SetPlayedRow(row);
 }

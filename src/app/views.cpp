@@ -14,8 +14,7 @@ static constexpr int kIconSize = 16;
 
 void MainDialog::ContentReplaced()
 {
-    StopPlayback();
-    m_played_row = -1;
+    SetPlayedRow(-1);
     LListViewDragHandler::ResetDraggingSession();
     LTreeViewDragHandler::ResetDraggingSession();
     ShowDiscType();
@@ -95,12 +94,10 @@ void MainDialog::RowAdded(size_t row)
 
 void MainDialog::RowRemoved(size_t row)
 {
-    if (int32_t(row) == m_played_row) {
-        StopPlayback();
-        m_played_row = -1;
-    } else if (int32_t(row) < m_played_row) {
+    if (int32_t(row) == m_played_row)
+        SetPlayedRow(-1);
+    else if (int32_t(row) < m_played_row)
         m_played_row--;
-    }
     ListDeleteRow(kList, int32_t(row));
     RenumberFilms(row);
 }

@@ -1,3 +1,4 @@
+#include "platform/audio/sound_devices.h"
 #include "platform/base/loop.h"
 #include "sound/sound_player.h"
 #include "support/memory_sound.h"
@@ -69,6 +70,7 @@ TEST_F(SoundServerThreads, HearsSongsWithoutGaps)
     const std::string heard = folder / "heard";
     const LSoundSource song = MakeSound(kRate, 2, 60 * kRate, Clicks);
     SoundServer server;
+    EXPECT_THAT(platform::listSoundDevices(), Contains(Field(&platform::SoundDevice::id, "t")));
     player.Play(song);
     for (int i = 0; i < 200 && player.GetPosition() < 1000; i++)
         RunFor(50ms); // a device that nobody hears takes its time to wake up
@@ -91,6 +93,7 @@ TEST_F(SoundServerThreads, HearsSongsWithoutGaps)
     server.End();
     RunFor(200ms);
     EXPECT_THAT(told, ElementsAre("stops"));
+    EXPECT_THAT(platform::listSoundDevices(), IsEmpty());
     player.Play(song);
     RunFor(200ms);
     EXPECT_THAT(told, ElementsAre("stops", "stops", "no device"));

@@ -1,33 +1,11 @@
-// Sound through libpulse, which PulseAudio and PipeWire both serve.
-
 #include "platform/audio/output_thread.h"
-
-#include <cstring>
-#include <pulse/pulseaudio.h>
+#include "platform/audio/sound_server.h"
 
 using namespace std::chrono_literals;
 
 namespace platform {
 
 namespace {
-
-struct Release {
-    void operator()(pa_mainloop* loop) const { pa_mainloop_free(loop); }
-    void operator()(pa_proplist* properties) const { pa_proplist_free(properties); }
-    void operator()(pa_context* context) const
-    {
-        pa_context_disconnect(context);
-        pa_context_unref(context);
-    }
-    void operator()(pa_stream* stream) const
-    {
-        pa_stream_disconnect(stream);
-        pa_stream_unref(stream);
-    }
-};
-
-template<class Object>
-using Owned = std::unique_ptr<Object, Release>;
 
 void forget(pa_operation* operation)
 {
@@ -47,7 +25,6 @@ private:
             pa_mainloop_wakeup(m_loop.get());
     }
 
-    Owned<pa_context> connect() const;
     Owned<pa_stream> openStream(pa_context* context);
     void follow(pa_stream* stream, const Wishes& wishes);
     void fill(pa_stream* stream);
@@ -55,18 +32,6 @@ private:
     const Owned<pa_mainloop> m_loop{pa_mainloop_new()};
     bool m_is_paused = false;
 };
-
-Owned<pa_context> ServerOutput::connect() const
-{
-    constexpr char kName[] = "Orvelle Disc Burning";
-    const Owned<pa_proplist> properties(pa_proplist_new());
-    pa_proplist_sets(properties.get(), PA_PROP_APPLICATION_NAME, kName);
-    pa_proplist_sets(properties.get(), PA_PROP_APPLICATION_ICON_NAME, "orvelle");
-    Owned<pa_context> context(pa_context_new_with_proplist(pa_mainloop_get_api(m_loop.get()), kName, properties.get()));
-    if (context && pa_context_connect(context.get(), nullptr, PA_CONTEXT_NOFLAGS, nullptr) < 0)
-        context.reset();
-    return context;
-}
 
 Owned<pa_stream> ServerOutput::openStream(pa_context* context)
 {
@@ -92,7 +57,7 @@ Owned<pa_stream> ServerOutput::openStream(pa_context* context)
 bool ServerOutput::play()
 {
     const Clock::time_point latest_start = Clock::now() + 5s; // a server without devices may let one wait for ever
-    const Owned<pa_context> context = m_loop ? connect() : nullptr;
+    const Owned<pa_context> context = connectToSoundServer(m_loop.get());
     Owned<pa_stream> stream;
     while (context && PA_CONTEXT_IS_GOOD(pa_context_get_state(context.get()))) {
         const Wishes wishes = takeWishes();
