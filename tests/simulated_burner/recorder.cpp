@@ -613,7 +613,8 @@ Sense Recorder::Write(int32_t block, int32_t count, const uint8_t* data, size_t 
         return kWriteError;
     if (block + count > m_disc.capacity)
         return kOutOfRange;
-    KeepSpeed(count);
+    if (block >= 0)
+        KeepSpeed(count);
 
     if (m_disc.type->is_overwritable)
         return m_disc.Write(block, data, count, false) ? kGood : kWriteError;

@@ -108,7 +108,7 @@ bool DiscWriter::waitUntilIdle(Drive& drive, int64_t blockCount, const std::vect
 {
     using Clock = std::chrono::steady_clock;
     auto measured_at = Clock::now();
-    int64_t measured_blocks = 0;
+    int64_t done = 0, measured_blocks = 0;
     bool told_to_cancel = false;
 
     burn_progress progress = {};
@@ -119,8 +119,9 @@ bool DiscWriter::waitUntilIdle(Drive& drive, int64_t blockCount, const std::vect
         }
         {
             std::lock_guard guard(m_lock);
-            int64_t done = progress.sector + trackStarts[std::clamp<int>(progress.track, 0, trackStarts.size() - 1)];
-            int64_t all = trackStarts.size() > 1 ? blockCount : progress.sectors;
+            const int track = std::clamp<int>(progress.track, 0, trackStarts.size() - 1);
+            done = std::max(done, progress.sector + trackStarts[track]); // at its end libburn counts nothing any more
+            int64_t all = blockCount ? blockCount : progress.sectors;
             m_state.fraction = all > 0 ? std::min(1.0, double(done) / all) : 0;
             if (int64_t capacity = progress.buffer_capacity) {
                 int64_t filled = capacity - int64_t(progress.buffer_available);
