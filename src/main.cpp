@@ -69,8 +69,6 @@ int RunScript(const std::vector<std::string>& arguments)
     const int answer = script.RunAlone({arguments.begin() + 1, arguments.end()}, result);
     if (answer != 0 && !result.empty())
         fprintf(stderr, "orvelle: %s\n", result.c_str());
-    fflush(nullptr);
-    platform::endAsRequested();
     return answer == 0 ? 0 : 1;
 }
 
@@ -112,8 +110,6 @@ int Run(int argument_count, char** argument_vector)
         platform::Application::shared().terminate(1);
     });
     status = platform::Application::shared().run();
-    fflush(nullptr);
-    platform::endAsRequested();
     return status;
 }
 
@@ -125,5 +121,6 @@ int main(int argument_count, char** argument_vector)
 {
     const int status = Run(argument_count, argument_vector);
     fflush(nullptr);
+    platform::endAsRequested(); // once temporary files are gone, with whoever had them
     _Exit(status);
 }
