@@ -1,0 +1,58 @@
+#include "app/program.h"
+#include "simulated_burner/simulated_burner.h"
+#include "support/command.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+
+using testing::AllOf;
+using testing::HasSubstr;
+
+namespace {
+
+class MusicDisc : public testing::Test {
+protected:
+    MusicDisc()
+    {
+        std::filesystem::create_directory(folder / "album");
+        OutputOf("sox -n -r 44100 -c 2 " + (folder / "album/1.flac") + " synth 5 sine 400 vol 0.3");
+        OutputOf("sox -n -r 22050 -c 1 " + (folder / "album/2.wav") + " synth 5 sine 500 vol 0.3");
+        burner.Insert("type cd-r");
+    }
+
+    Outcome Burn(const std::string& arguments)
+    {
+        return Orvelle("-type audio -file " + (folder / "album") + " " + arguments + " -hide -burn -exit",
+            "SIMULATED_BURNER=" + burner.Folder() + " LD_PRELOAD=" SIMULATED_BURNER_LIBRARY);
+    }
+
+    const TemporaryFolder folder;
+    SimulatedBurner burner;
+};
+
+} // namespace
+
+TEST_F(MusicDisc, IsBurnedByAScript)
+{
+    const Outcome run = Burn("-drive 'ORVELLE SIMULATED BURNER'");
+    EXPECT_EQ(run.status, 0) << run.output;
+    EXPECT_THAT(burner.DiscText(), AllOf(HasSubstr("track 1 0 525 audio\ntrack 1 525 375 audio 150\ncomplete")));
+}
+
+TEST_F(MusicDisc, IsNotBurnedWithoutASong)
+{
+    std::ofstream(folder / "album/2.wav") << "RIFF";
+    const Outcome run = Burn("-drive /dev/sr0 -file " + (folder / "album/gone.mp3"));
+    EXPECT_NE(run.status, 0);
+    EXPECT_THAT(run.output, AllOf(HasSubstr("2.wav"), HasSubstr("gone.mp3")));
+    EXPECT_EQ(burner.DiscText(), "type cd-r");
+}
+
+TEST_F(MusicDisc, HasNoImageFile)
+{
+    const Outcome run = Burn("-drive " + (folder / "disc.iso"));
+    EXPECT_NE(run.status, 0);
+    EXPECT_THAT(run.output, HasSubstr("audio CDs can only be written to a disc"));
+    EXPECT_FALSE(std::filesystem::exists(folder / "disc.iso"));
+}

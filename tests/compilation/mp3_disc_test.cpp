@@ -1,0 +1,90 @@
+#include "compilation/mp3_disc.h"
+
+#include "compilation/adding.h"
+#include "compilation/disc_types.h"
+#include "compilation/project.h"
+#include "discrec/writejobs/mp3_file.h"
+#include "foundation/files/file.h"
+#include "foundation/settings/settings.h"
+#include "support/command.h"
+#include "support/temporary_folder.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+class Mp3Disc : public testing::Test {
+protected:
+    Mp3Disc()
+    {
+        for (const char* name : {"b.flac", "a.wav"})
+            OutputOf("sox -n -r 44100 -c 2 " + (folder / name) + " synth 2 sine 400 vol 0.3");
+        OutputOf("sox " + (folder / "a.wav") + " -t wav - | lame --quiet --tt Song - " + (folder / "c.mp3"));
+    }
+
+    void Add(DiskType disk_type)
+    {
+        compilation.Replace(CreateEmptyDisc(disk_type));
+        ASSERT_EQ(AddFiles(script, compilation, {.paths = {folder / "b.flac", folder / "a.wav", folder / "c.mp3"}}),
+            LTaskResult::Done);
+        ASSERT_EQ(compilation->tracks.size(), 3u);
+    }
+
+    const TemporaryFolder folder;
+    LNobody script;
+    Compilation compilation;
+};
+
+} // namespace
+
+TEST_F(Mp3Disc, TakesSongsOfAnyFormatInTheirOrder)
+{
+    Add(kMp3Cd);
+    LAbstractFileSystem disc("Disc");
+    CollectMp3Files(compilation->tracks, *disc.GetRoot());
+    std::vector<std::string> names;
+    for (const auto& file : disc.GetRoot()->GetChildren()) {
+        names.push_back(file->Name());
+        EXPECT_THAT(OutputOf("mp3val '" + file->SourcePath() + "'"), Not(HasSubstr("WARNING")));
+    }
+    EXPECT_THAT(names, ElementsAre("MP301-b.mp3", "MP302-a.mp3", "MP303-c.mp3"));
+    EXPECT_EQ(PathOfMp3(compilation->tracks[2]), folder / "c.mp3");
+
+    std::string project;
+    ASSERT_TRUE(SaveProject(compilation, folder / "disc.ovp"));
+    ASSERT_TRUE(LReadTextFile(folder / "disc.ovp", project));
+    EXPECT_THAT(project, HasSubstr("file=\"" + (folder / "b.flac") + "\""));
+}
+
+TEST_F(Mp3Disc, IsMadeOfAnAudioCd)
+{
+    Add(kAudioCd);
+    std::ofstream(folder / "a.wav") << "no song any more";
+    EXPECT_EQ(ChangeDiscType(script, compilation, kMp3Dvd), LTaskResult::Done);
+    EXPECT_EQ(compilation->disk_type, kMp3Dvd);
+    ASSERT_EQ(compilation->tracks.size(), 2u);
+    EXPECT_NE(PathOfMp3(compilation->tracks[0]), folder / "b.flac");
+    EXPECT_THAT(script.missing, ElementsAre(HasSubstr("a.wav")));
+}
+
+TEST_F(Mp3Disc, HasTheLevelThatIsSetAtTheBurn)
+{
+    Add(kMp3Cd);
+    const std::string before = PathOfMp3(compilation->tracks[0]);
+    EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
+    EXPECT_EQ(PathOfMp3(compilation->tracks[0]), before) << "was encoded again";
+
+    LSettings::SetInt("Settings", "NormalizeLevel", 90);
+    EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
+    for (const LAudioCDTrack& track : compilation->tracks)
+        EXPECT_NE(PathOfMp3(track), track.path);
+    LSettings::DeleteValue("Settings", "NormalizeLevel");
+    EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
+    EXPECT_EQ(PathOfMp3(compilation->tracks[2]), folder / "c.mp3");
+}
