@@ -293,6 +293,10 @@ TEST_F(OtherAudioFiles, ThatCannotBeReadAreNamedWithTheReason)
              {"text.mid", "yes a letter | head -2000 > text.mid", ": unable to decode MIDI file."},
              {"text.ogg", "yes a letter | head -2000 > text.ogg",
                  ". It is possible the file format is not supported by Orvelle."},
+             {"zeros.flac", "head -c 30000 /dev/zero > zeros.flac", " because it is corrupt."},
+             {"zeros.gsm", "head -c 30000 /dev/zero > zeros.gsm", " because it is corrupt."},
+             {"recorder.voc", "(printf 'header_VOC_File'; head -c 30000 /dev/urandom) > recorder.voc",
+                 " because there is no decoder for it."},
              {"sonarc.wav",
                  "sox -n -r 8000 -b 16 sonarc.wav synth 1 sine 200 && printf '\\41\\0' | dd of=sonarc.wav bs=1 seek=20 "
                  "conv=notrunc status=none",
