@@ -362,7 +362,19 @@ TEST_F(ApplicationWindow, MakesAMenuAndKeepsItInTheProject)
     Open("Save Project", "ctrl+s");
     Type(folder / "sea.ovp");
     In("Orvelle by Tavrin Software - sea.ovp");
-    Do("grep '<type>3</type>' " + (folder / "sea.ovp"));
+    Quit();
+
+    Start(folder / "sea.ovp");
+    In("Orvelle by Tavrin Software - sea.ovp");
+    OpenByClick("Disc Menu Creator", 80, 146); // Edit Menu
+    Press("Tab Tab");                          // the subtitle
+    Do("xdotool type --delay 5 Summer");
+    Press("Return");
+    In("Orvelle by Tavrin Software - sea.ovp");
+    Do("grep 'Two weeks at sea</label>' " + menu + "/template.xml");
+    Do("grep 'Summer</label>' " + menu + "/template.xml");
+    Press("ctrl+s");
+    WaitUntil("grep -q Summer " + (folder / "sea.ovp"));
     Quit();
 }
 

@@ -40,6 +40,16 @@ enum : int32_t {
 
 constexpr int32_t kNoPagePicture = 366;
 
+// Those of cameras take seconds. Null when it can't be loaded, which the person is told, or was cancelled.
+std::shared_ptr<const LImageBuffer> LoadPicture(platform::View* parent, const std::string& path)
+{
+    const auto picture = std::make_shared<LImageBuffer>();
+    ImageLoadRequest request{.path = path, .destination = *picture};
+    LProgressDialog progress("Loading Image");
+    const LTaskResult result = progress.Run(parent, [&](LTaskProgress& task) { return LoadImageFile(task, request); });
+    return result == LTaskResult::Done ? picture : nullptr;
+}
+
 class DiscMenuCreatorDialog : public LDialog {
 public:
     explicit DiscMenuCreatorDialog(LMovieManager movie)
@@ -49,6 +59,7 @@ public:
     {
     }
 
+    void LoadOwnPicture(platform::View* parent); // before the window opens, so that it does so at once
     void CreateControls();
     int GetType() const { return m_editor.GetChosen()->type; }
 
@@ -82,6 +93,16 @@ private:
     bool m_has_texts = false;
     bool m_is_filling = false;
 };
+
+void DiscMenuCreatorDialog::LoadOwnPicture(platform::View* parent)
+{
+    const auto& templates = m_editor.GetTemplates();
+    m_editor.Choose(templates.empty() ? nullptr : templates[0].get()); // that was saved last
+    const std::string path = m_editor.GetBackground();
+    if (ImageFileTypeFromPath(path) == ImageFileType::CameraRaw)
+        if (const auto picture = LoadPicture(parent, path))
+            m_editor.GetChosen()->SetPicture(path, picture);
+}
 
 void DiscMenuCreatorDialog::CreateControls()
 {
@@ -255,14 +276,10 @@ void DiscMenuCreatorDialog::ChooseOwnPicture()
         return;
     LSettings::SetString("Settings", "ImageDir", folder);
 
-    const auto picture = std::make_shared<LImageBuffer>();
-    ImageLoadRequest request{.path = path, .destination = *picture};
-    LProgressDialog progress("Loading Image"); // of a camera it takes seconds
-    if (progress.Run(ContentView(), [&](LTaskProgress& task) { return LoadImageFile(task, request); }) !=
-        LTaskResult::Done)
-        return;
-    m_editor.SetBackground(path, picture);
-    UpdatePreview();
+    if (const auto picture = LoadPicture(ContentView(), path)) {
+        m_editor.SetBackground(path, picture);
+        UpdatePreview();
+    }
 }
 
 bool DiscMenuCreatorDialog::UpdatePreview()
@@ -306,6 +323,7 @@ bool DiscMenuCreatorDialog::OnOK()
 std::optional<int> RunDiscMenuCreator(platform::View* parent, LMovieManager movie)
 {
     DiscMenuCreatorDialog dialog(std::move(movie));
+    dialog.LoadOwnPicture(parent);
     const bool is_saved = dialog.DoModal(
         parent, {.title = "Disc Menu Creator",
                     .width = 1040,

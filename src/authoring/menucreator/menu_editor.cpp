@@ -94,6 +94,13 @@ void MenuEditor::SetFit(MenuPage::Fit fit)
         SetOfBackgrounds(m_chosen->GetRoot(), "aspectratiomode", GetFitWord(fit));
 }
 
+std::string MenuEditor::GetBackground() const
+{
+    const LXmlNode* const menu = m_chosen ? m_chosen->GetRoot().FindChild("menu") : nullptr;
+    const LXmlNode* const background = menu ? menu->FindChild("background") : nullptr;
+    return background ? LFindTemplateFile(m_chosen->folder, background->GetAttribute("file")) : "";
+}
+
 void MenuEditor::SetBackground(const std::string& path, std::shared_ptr<const LImageBuffer> picture)
 {
     if (!m_chosen)

@@ -29,6 +29,7 @@ public:
     void SetText(Text text, const std::string& value);
     void SetAlign(MenuItem::Align align); // of both texts
     void SetFit(MenuPage::Fit fit);
+    std::string GetBackground() const; // the path of the first page's
     void SetBackground(const std::string& path, std::shared_ptr<const LImageBuffer> picture);
 
     // Cuts off what has no room on the page; true when something was.

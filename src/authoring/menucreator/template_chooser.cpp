@@ -63,7 +63,6 @@ void TemplateChooser::RefreshGrid()
 {
     const std::string chosen = GridGetSelectedText(kGrid);
     GridDeleteAll(kGrid);
-    m_editor.LoadTemplates();
     const int32_t size = int32_t(kPictureSize * GetScaleFactor());
     for (const auto& menu_template : m_editor.GetTemplates()) {
         LGuiImage picture = LGuiIcon(395);
@@ -80,8 +79,10 @@ void TemplateChooser::RefreshGrid()
 void TemplateChooser::OnCommand(int32_t command, int32_t extra)
 {
     if (command == kDownload) {
-        if (RunTemplateDownload(ContentView()))
+        if (RunTemplateDownload(ContentView())) {
+            m_editor.LoadTemplates();
             RefreshGrid();
+        }
         return;
     }
     if (command != kSelected)
