@@ -104,7 +104,7 @@ private:
         LEncoderOptionsDialog::OnCommand(command, extra);
     }
 
-    void OnHelp() override { ShowHelpPage(ContentView(), "mp3settings"); }
+    void OnHelp() override { ShowHelpPage(ContentView(), "mp3"); }
 
     bool OnOK() override
     {
