@@ -44,10 +44,15 @@ constexpr struct {
 
 } // namespace
 
+bool BlurayFolder::Fail(std::string reason)
+{
+    m_failure_reason = std::move(reason);
+    return false;
+}
+
 bool BlurayFolder::Fail(std::string_view path, const char* what, int error)
 {
-    m_failure_reason = LFormat("\"%s\" can't be %s: %s.", path, what, strerror(error));
-    return false;
+    return Fail(LFormat("\"%s\" can't be %s: %s.", path, what, strerror(error)));
 }
 
 bool BlurayFolder::Create()

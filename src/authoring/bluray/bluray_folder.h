@@ -22,6 +22,7 @@ public:
     // Players that can't read a small file look for its twin.
     bool MakeBackup();
 
+    bool Fail(std::string reason); // for those who make its files; false
     const std::string& GetFailureReason() const { return m_failure_reason; }
 
 private:

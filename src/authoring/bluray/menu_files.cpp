@@ -25,8 +25,8 @@ void MakeGrey(LImageBuffer& picture)
 bool WritePicture(BlurayFolder& folder, const std::string& name, const LImageBuffer& picture)
 {
     LMemoryStream file;
-    SaveToMemory(picture, file, ImageFileType::JPEG);
-    return folder.Write(name, file.Bytes());
+    return SaveToMemory(picture, file, ImageFileType::JPEG) ? folder.Write(name, file.Bytes())
+                                                            : folder.Fail("The disc's menu can't be drawn.");
 }
 
 bool WriteBackground(BlurayFolder& folder, const MenuPage& page)
@@ -111,24 +111,36 @@ bool WritePageButtons(BlurayFolder& folder, const std::vector<MenuPage>& pages)
            folder.WriteText("navipos.txt", places);
 }
 
-// Names are cut where the preview cuts them.
+std::string FindLabel(const LMovieManager& movie, const AuthoringItem& title)
+{
+    std::string label = title.name.empty() ? movie.volume_label : title.name;
+    std::ranges::replace_if(
+        label, [](char c) { return c == '\n' || c == '\r'; }, ' ');
+    return label;
+}
+
+// The font of the preview, if it has all the letters. Names are cut where it leaves the row.
 bool WriteTitles(BlurayFolder& folder, const LMovieManager& movie, const std::vector<size_t>& first_clips)
 {
+    std::string letters;
+    for (const AuthoringItem& title : movie.GetTitles())
+        letters += FindLabel(movie, title);
     MenuItem row = movie.GetDiscTitleSet().pages[0].buttons[0];
-    std::string names;
+    const std::string font_file =
+        platform::findFontFile(row.font.GetFamilyName(), row.font.IsBold(), row.font.IsItalic(), letters);
+    const int32_t height = row.font.GetHeight();
+    if (row.font.LoadFromFile(font_file))
+        row.font.SetHeight(height);
+
+    std::string names = LFormat("%d\n", first_clips.size());
     std::string clips;
     for (size_t i = 0; i < first_clips.size(); i++) {
-        const std::string& name = movie.GetTitles()[i].name;
-        row.label = name.empty() ? movie.volume_label : name;
-        std::ranges::replace_if(
-            row.label, [](char c) { return c == '\n' || c == '\r'; }, ' ');
+        row.label = FindLabel(movie, movie.GetTitles()[i]);
         names += FitMenuLabel(row) + "\n";
         clips += LFormat("%d\n", first_clips[i]);
     }
-    const std::string font =
-        platform::findFontFile(row.font.GetFamilyName(), row.font.IsBold(), row.font.IsItalic(), names);
-    return folder.WriteText("titles.txt", LFormat("%d\n%s", first_clips.size(), names)) &&
-           folder.WriteText("playitems.txt", clips) && folder.Copy(font, "00000.ttf");
+    return folder.WriteText("titles.txt", names) && folder.WriteText("playitems.txt", clips) &&
+           folder.Copy(font_file, "00000.ttf");
 }
 
 } // namespace

@@ -132,15 +132,22 @@ std::string findFontFile(const std::string& name, bool bold, bool italic, std::s
     FcResult result;
     const std::unique_ptr<FcFontSet, decltype(&FcFontSetDestroy)> found(
         FcFontSort(nullptr, pattern.get(), FcFalse, nullptr, &result), FcFontSetDestroy);
-    for (int i = 0; found && i < found->nfont; i++) {
-        FcChar8* file = nullptr;
-        FcChar8* format = nullptr;
-        FcPatternGetString(found->fonts[i], FC_FILE, 0, &file);
-        FcPatternGetString(found->fonts[i], FC_FONTFORMAT, 0, &format);
-        if (file && format && std::string_view(reinterpret_cast<const char*>(format)) == "TrueType")
-            return reinterpret_cast<const char*>(file);
-    }
-    return {};
+    const auto count_missing = [&](const FcPattern* font) {
+        FcCharSet* has = nullptr;
+        FcPatternGetCharSet(font, FC_CHARSET, 0, &has);
+        return has ? FcCharSetSubtractCount(characters.get(), has) : FcCharSetCount(characters.get());
+    };
+    const auto read = [](const FcPattern* font, const char* property) {
+        FcChar8* value = nullptr;
+        FcPatternGetString(font, property, 0, &value);
+        return std::string(value ? reinterpret_cast<const char*>(value) : "");
+    };
+    // Everybody can read TrueType.
+    for (int i = 0; found && i < found->nfont; i++)
+        if (read(found->fonts[i], FC_FONTFORMAT) == "TrueType" &&
+            count_missing(found->fonts[i]) <= count_missing(found->fonts[0]))
+            return read(found->fonts[i], FC_FILE);
+    return found && found->nfont > 0 ? read(found->fonts[0], FC_FILE) : "";
 }
 
 } // namespace platform

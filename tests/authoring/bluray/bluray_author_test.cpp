@@ -11,6 +11,7 @@ TEST(BlurayAuthor, FilmsFollowEachOtherWithTheirChapters)
     disc.Movie().GetTitleSet(1).items = {
         MakeWideFilm({.chapters = {0, 1500, 3000}}), MakeWideFilm({.duration = 2000}, 4)};
     disc.Movie().GetTitleSet(2).items = {MakeWideFilm({.duration = 3000, .chapters = {2000, 9000}}, 6)};
+    disc.Movie().GetDiscTitleSet().pages.resize(1); // of a template without a menu
     disc.Make();
     // Of a chapter behind the end nobody would see anything. The pictures of a film follow each other in 40 ms.
     EXPECT_EQ(disc.Judge(), "disc \"FILMS\": first play movie object 0, menu key nothing, 1 titles\n"
@@ -25,6 +26,7 @@ TEST(BlurayAuthor, FilmsFollowEachOtherWithTheirChapters)
                             "chapter 5: at 0:00:06.000 in clip 00003, second 6 +0 ms\n"
                             "chapter 6: at 0:00:08.000 in clip 00003, second 8 +0 ms\n"
                             "1 playlists, 0 problems\n");
+    EXPECT_THAT(OutputOf(BLURAY_TITLES " " + disc.GetFolder()), testing::EndsWith("1 playlists, 0 problems\n"));
     EXPECT_EQ(OutputOf("ls " + disc.GetFolder() + "/BDMV/AUXDATA"), "");
 }
 
