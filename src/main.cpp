@@ -1,11 +1,13 @@
 #include "app/command_line_run.h"
 #include "app/main_dialog.h"
 #include "foundation/files/log_file.h"
+#include "foundation/program_version.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/program_start.h"
 #include "foundation/system/unattended.h"
 #include "platform/base/end_request.h"
 #include "platform/ui/application.h"
+#include "services/crash_reports.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -78,17 +80,24 @@ int Run(int argument_count, char** argument_vector)
     const std::string first = arguments.size() > 1 ? arguments[1] : "";
     if (first == "-version" || first == "-testapi")
         return AnswerQuestion({arguments.begin() + 1, arguments.end()});
-    if ((first == "-crashhandler" && arguments.size() == 2) || first.starts_with("-installrelated")) {
+    if (first.starts_with("-installrelated")) {
         fprintf(stderr, "orvelle: %s is not possible yet.\n", first.c_str());
         return 1;
     }
 
+    const bool is_crash_handler = first == "-crashhandler" && arguments.size() == 2;
+    if (!is_crash_handler)
+        InstallCrashHandling();
     RaiseOpenFileLimit();
     const bool needs_person = !(Contains(arguments, "-hide") && Contains(arguments, "-exit"));
     const std::string missing = platform::startApplication(argument_count, argument_vector, needs_person);
     if (!missing.empty()) {
         fprintf(stderr, "orvelle: %s\n", missing.c_str());
         return 1;
+    }
+    if (is_crash_handler) {
+        RunCrashHandler();
+        return 0;
     }
     LSetProgramArguments({argument_vector, argument_vector + argument_count}); // the desktop has taken its own
     if (first == "-scheduled_launch")

@@ -1,5 +1,6 @@
 #include "app/command_line_handler.h"
 
+#include "foundation/program_version.h"
 #include "foundation/texts/format.h"
 
 int LCommandLineHandler::Execute(const std::vector<std::string>& arguments, std::string& result)

@@ -3,8 +3,6 @@
 #include <string>
 #include <vector>
 
-inline constexpr const char* kProgramVersion = "12.02";
-
 // Takes arguments that were given to the program, or to a further start of it. The program's path is not among them.
 class LCommandLineHandler {
 public:

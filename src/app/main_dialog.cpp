@@ -6,6 +6,7 @@
 #include "compilation/capacity.h"
 #include "discrec/driver/drive_list.h"
 #include "foundation/files/folders.h"
+#include "foundation/program_version.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/url_encoding.h"
 #include "painting/gui_color.h"

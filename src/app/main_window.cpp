@@ -2,10 +2,12 @@
 
 #include "foundation/application_events.h"
 #include "foundation/files/paths.h"
+#include "foundation/program_version.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/program_start.h"
 #include "platform/ui/application.h"
 #include "platform/ui/window.h"
+#include "services/crash_reports.h"
 #include "windows/dialogs/message_box.h"
 #include "windows/help.h"
 #include "windows/modal_menus.h"
@@ -97,6 +99,7 @@ bool LMainWindow::Start(int& exit_status)
         return false;
     }
     CreateMainWindow();
+    CheckPreviousRunEnded(ContentView());
     m_waiting_command_lines.push_back({arguments, [](const std::string&) {}});
     PostCommand(kRunCommandLine);
     return true;
@@ -291,6 +294,7 @@ void LMainWindow::Close()
     LKeyHandler::Detach();
     Application::shared().setSessionEndHandler({});
     m_instance.Close();
+    RemoveRunMarker();
     Destroy();
     LSetApplicationClosing();
     Application::shared().terminate(0);

@@ -1,14 +1,39 @@
 #include "foundation/threads/thread.h"
 
+#include "platform/base/crash_reports.h"
 #include "platform/base/loop.h"
 
+#include <algorithm>
+#include <cstdlib>
+#include <cxxabi.h>
+#include <memory>
 #include <sched.h>
+#include <string>
 #include <system_error>
+#include <typeinfo>
 #include <utility>
 
 namespace {
 
 thread_local const LThread* t_current = nullptr;
+
+// Without the spaces of names around it.
+std::string NameOfClass(const LThread& thread)
+{
+    int status = 0;
+    const std::unique_ptr<char, decltype(&free)> name(
+        abi::__cxa_demangle(typeid(thread).name(), nullptr, nullptr, &status), free);
+    const std::string_view whole = name ? name.get() : "";
+    return std::string(whole.substr(whole.rfind(':') + 1));
+}
+
+// For debuggers and reports of crashes.
+void RegisterThreadName(std::string name)
+{
+    constexpr size_t kLongest = 15;
+    name.resize(std::min(name.size(), kLongest));
+    pthread_setname_np(pthread_self(), name.c_str());
+}
 
 void ApplyPriority(std::thread& thread, int priority)
 {
@@ -61,6 +86,8 @@ bool LThread::Start(int priority)
 void LThread::Main()
 {
     t_current = this;
+    const platform::SignalStack signal_stack;
+    RegisterThreadName(NameOfClass(*this));
     Run();
 
     std::function<void()> at_end;
