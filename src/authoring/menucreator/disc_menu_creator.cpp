@@ -65,19 +65,23 @@ public:
 
 private:
     void OnInitDialog() override;
+    void OnWindowReady() override
+    {
+        if (!m_editor.BuildPages())
+            TellWhatIsMissing();
+    }
     void OnDestroy() override { m_chooser.Destroy(); }
     void OnUpdate() override;
     void OnCommand(int32_t command, int32_t extra) override;
     void OnHelp() override { ShowHelpPage(ContentView(), "menucreation"); }
     bool OnOK() override;
 
-    void FitButtons();
     void ShowTemplate();
     void TakeText(MenuEditor::Text text); // from its field
     void OnTextChanged(MenuEditor::Text text);
     void ChooseOwnPicture();
     bool UpdatePreview(); // false when there is nothing to show
-    void TellOfMissingPictures();
+    void TellWhatIsMissing();
 
     static int32_t FieldOf(MenuEditor::Text text) { return text == MenuEditor::kTitle ? kTitle : kSubtitle; }
 
@@ -153,7 +157,10 @@ void DiscMenuCreatorDialog::OnInitDialog()
         m_buttons.SetBorderOnHover(id, false);
     ButtonSetImage(kAlignLeft, 362);
     ButtonSetImage(kAlignRight, 364);
-    FitButtons();
+    const LRectangle button = GetItemRect(kOwnPicture);
+    const int32_t button_width = GetItemTextWidth(kOwnPicture) + 4 * LCharactersWide(*this, 1.25f);
+    SetItemRect(
+        kOwnPicture, button.left + (button.Width() - button_width) / 2, button.top, button_width, button.Height());
     UpDownSetCommand(kTitle, kTitleChanged);
     UpDownSetCommand(kSubtitle, kSubtitleChanged);
 
@@ -161,14 +168,6 @@ void DiscMenuCreatorDialog::OnInitDialog()
     const LRectangle place = GetItemRect(kChooserGroup);
     m_chooser.SetRect(place.left, place.top, place.Width(), place.Height());
     m_chooser.FocusTemplates();
-}
-
-// Texts may need more room than the layout gives them.
-void DiscMenuCreatorDialog::FitButtons()
-{
-    const LRectangle rect = GetItemRect(kOwnPicture);
-    const int32_t width = GetItemTextWidth(kOwnPicture) + 4 * LCharactersWide(*this, 1.25f);
-    SetItemRect(kOwnPicture, rect.left + (rect.Width() - width) / 2, rect.top, width, rect.Height());
 }
 
 void DiscMenuCreatorDialog::OnUpdate()
@@ -240,8 +239,8 @@ void DiscMenuCreatorDialog::ShowTemplate()
         m_has_texts |= m_editor.HasText(MenuEditor::kSubtitle);
         m_keeps_texts |= m_editor.GetChosen()->name == MenuEditor::kCurrentName; // the person has saved them
     }
-    if (!UpdatePreview())
-        TellOfMissingPictures();
+    if (!UpdatePreview() && IsInitialised())
+        TellWhatIsMissing();
 }
 
 void DiscMenuCreatorDialog::TakeText(MenuEditor::Text text)
@@ -300,15 +299,17 @@ bool DiscMenuCreatorDialog::UpdatePreview()
     return is_built;
 }
 
-void DiscMenuCreatorDialog::TellOfMissingPictures()
+void DiscMenuCreatorDialog::TellWhatIsMissing()
 {
-    ShowErrorBox("Could not generate menu preview. Please pick a different template", "Template Error");
+    ShowErrorBox(LFormat("Could not generate menu preview. Please pick a different template\n\n%s can't be read.",
+                     m_editor.GetMissingFile()),
+        "Template Error");
 }
 
 bool DiscMenuCreatorDialog::OnOK()
 {
     if (!m_editor.BuildPages()) {
-        TellOfMissingPictures();
+        TellWhatIsMissing();
         return false;
     }
     if (!m_editor.Save()) {

@@ -123,8 +123,7 @@ bool MenuEditor::ShortenToFit(Text text, std::string& value)
 
 bool MenuEditor::BuildPages()
 {
-    std::string missing_file;
-    return m_chosen && m_chosen->BuildMenus(m_movie, missing_file);
+    return m_chosen && m_chosen->BuildMenus(m_movie, m_missing_file);
 }
 
 std::vector<const MenuPage*> MenuEditor::FindPages() const

@@ -35,8 +35,9 @@ public:
     // Cuts off what has no room on the page; true when something was.
     bool ShortenToFit(Text text, std::string& value);
 
-    // The pages, as they will be on the disc. False when a picture is missing.
+    // The pages, as they will be on the disc. False when their background can't be read.
     bool BuildPages();
+    const std::string& GetMissingFile() const { return m_missing_file; } // then its path
     int CountPages() const { return int(FindPages().size()); }
     void ShowNextPage(int step) { m_page = std::clamp(m_page + step, 0, std::max(CountPages() - 1, 0)); }
     const MenuPage* GetPage() const; // null when there are none
@@ -52,6 +53,7 @@ private:
     std::vector<std::unique_ptr<DiscMenuTemplate>> m_templates;
     DiscMenuTemplate* m_chosen = nullptr;
     int m_page = 0;
+    std::string m_missing_file;
 
     // The background of the last picture: letters that are typed don't change it.
     std::shared_ptr<const LImageBuffer> m_drawn_picture;

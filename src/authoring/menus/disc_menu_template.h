@@ -35,7 +35,6 @@ public:
     std::string name;
     std::string description;
     int type = -1;
-    int max_items = 0; // titles a page
     std::shared_ptr<const LImageBuffer> icon;
 
 private:
