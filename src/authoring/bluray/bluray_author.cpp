@@ -10,6 +10,30 @@
 
 #include <algorithm>
 
+namespace {
+
+constexpr int32_t kSampleRate = 96'000;
+constexpr int64_t kLongestTimeline = 12 * 3'600'000; // milliseconds; the numbers of playlists end after 26 hours
+
+// All clips have sound, and players wait for it.
+class Silence : public LSoundSourceBase {
+public:
+    Silence() : LSoundSourceBase(kSampleRate, 2, 0) {}
+
+    void Read(float* buffer, int64_t frames) override
+    {
+        std::fill_n(buffer, frames * GetChannels(), 0.f);
+        m_position += frames;
+    }
+    LSoundTime GetPosition() const override { return m_position; }
+    LSoundTime GetLength() const override { return INT64_MAX; }
+
+private:
+    LSoundTime m_position = 0;
+};
+
+} // namespace
+
 BlurayAuthor::BlurayAuthor(const LMovieManager& movie, const std::string& folder)
     : m_movie(movie), m_has_menu(HasMenu(movie)), m_folder(folder)
 {
@@ -67,11 +91,12 @@ LTaskResult BlurayAuthor::MakeClips(LTaskProgress& progress)
 
 LTaskResult BlurayAuthor::MakeClip(LTaskProgress& progress, const TitleItem& film)
 {
-    constexpr int32_t kSampleRate = 96'000;
     FilmsToEncode films;
     LTaskResult result = OpenFilms(progress, {film}, kSampleRate, films);
     if (result != LTaskResult::Done)
         return End(result);
+    if (films.conversion.film.sound == LSoundSource())
+        films.conversion.film.sound = LSoundSource(std::make_shared<Silence>());
     films.conversion.text = LFormat("Encoding %s", LGetFileTitle(film.clip.path));
     const double film_rate = films.conversion.film.video->GetDescription().frameRate;
     const std::string path = m_folder.FindPlace(LFormat("%05d.m2ts", m_clips.size() + 1));
@@ -80,7 +105,10 @@ LTaskResult BlurayAuthor::MakeClip(LTaskProgress& progress, const TitleItem& fil
     if (result != LTaskResult::Done)
         return End(result, films.conversion.failure_reason);
     m_clips.push_back(clip);
-    m_settings.disc_file.start_time += films.conversion.duration;
+    int64_t& start_time = m_settings.disc_file.start_time;
+    start_time += films.conversion.duration;
+    if (start_time > kLongestTimeline)
+        start_time = 0; // each clip may have a clock of its own
     const bool is_moved = m_folder.Move(LChangeExtension(path, ".clpi"));
     return End(is_moved ? LTaskResult::Done : LTaskResult::Failed, m_folder.GetFailureReason());
 }

@@ -5,11 +5,11 @@
 #include <filesystem>
 #include <gmock/gmock.h>
 
-TEST(BlurayAuthor, FilmsFollowEachOtherWithTheirChapters)
+TEST(BlurayAuthorSlow, FilmsFollowEachOtherWithTheirChapters)
 {
     BlurayDisc disc;
     disc.Movie().GetTitleSet(1).items = {
-        MakeWideFilm({.chapters = {0, 1500, 3000}}), MakeWideFilm({.duration = 2000}, 4)};
+        MakeWideFilm({.chapters = {0, 1500, 3000}}), MakeWideFilm({.duration = 2000, .has_sound = false}, 4)};
     disc.Movie().GetTitleSet(2).items = {MakeWideFilm({.duration = 3000, .chapters = {2000, 9000}}, 6)};
     disc.Movie().GetDiscTitleSet().pages.resize(1); // of a template without a menu
     disc.Make();
@@ -28,10 +28,13 @@ TEST(BlurayAuthor, FilmsFollowEachOtherWithTheirChapters)
                             "1 playlists, 0 problems\n");
     EXPECT_THAT(OutputOf(BLURAY_TITLES " " + disc.GetFolder()), testing::EndsWith("1 playlists, 0 problems\n"));
     EXPECT_EQ(OutputOf("ls " + disc.GetFolder() + "/BDMV/AUXDATA"), "");
+    EXPECT_THAT(OutputOf("ffprobe -v error -show_entries stream=codec_name,sample_rate -of csv=p=0 " +
+                         disc.GetFolder() + "/BDMV/STREAM/00002.m2ts"),
+        testing::HasSubstr("pcm_bluray,96000\n"));
 }
 
 // Playlist, clip information and the stream itself tell the same.
-TEST(BlurayAuthor, EachFrameRateIsNamedEverywhere)
+TEST(BlurayAuthorSlow, EachFrameRateIsNamedEverywhere)
 {
     const struct {
         double rate;
