@@ -1,5 +1,7 @@
 #pragma once
 
+#include "foundation/system/program_version.h"
+
 #include <string>
 #include <vector>
 

@@ -1,6 +1,8 @@
 #include "authoring/dvd/ifo_files.h"
 
 #include "authoring/dvd/ifo_fields.h"
+#include "foundation/system/program_version.h"
+#include "foundation/texts/format.h"
 
 namespace {
 
@@ -240,7 +242,7 @@ IfoTable MakeDiscIfo(const DvdCommand& first, const DvdMenu& menu, const std::ve
     file.Set16(kVolumes + 2, 1); // the first one
     *file.At(kVolumes + 4) = 1;  // side
     file.Set16(kTitleSets, uint32_t(title_sets.size()));
-    file.SetText(kMaker, "Orvelle");
+    file.SetText(kMaker, LFormat("Orvelle %s", kProgramVersion));
     file.Set32(kFirstPlay, kHeadSize);
     file.Add(MakeProgramChain({.before = {first}}, {}));
     file.SetLastByte(kLastByte);
