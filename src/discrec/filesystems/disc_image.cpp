@@ -3,6 +3,7 @@
 #include "discrec/filesystems/boot_image.h"
 #include "discrec/filesystems/dvd_video_folder.h"
 #include "discrec/filesystems/iso9660_tree.h"
+#include "discrec/filesystems/read_ahead.h"
 #include "discrec/filesystems/source_file.h"
 #include "discrec/filesystems/udf_volume.h"
 #include "foundation/texts/encodings.h"
@@ -171,11 +172,14 @@ void DiscImage::Write(ImageOutput& out, DamagedFiles& damaged) const
         layout.iso9660->WriteFolders(out);
     if (layout.joliet)
         layout.joliet->WriteFolders(out);
-    for (uint32_t index : layout.files) {
+    ReadAhead read_ahead(layout.items, layout.files);
+    for (size_t i = 0; i < layout.files.size(); i++) {
         if (out.IsStopped())
             return;
-        out.FillTo(layout.items[index].sector);
-        WriteSourceFile(out, layout.items[index], damaged);
+        const ImageItem& file = layout.items[layout.files[i]];
+        read_ahead.Reach(i);
+        out.FillTo(file.sector);
+        WriteSourceFile(out, file, damaged);
     }
     if (layout.udf) {
         layout.udf->WriteSecondRecords(out);

@@ -42,22 +42,29 @@ bool HasChanged(int descriptor, const struct stat& before)
            !IsSameTime(now.st_ctim, before.st_ctim);
 }
 
+platform::Descriptor OpenSourceFile(const std::string& path, struct stat& status)
+{
+    platform::Descriptor file(open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
+    if (file && (fstat(file.number(), &status) != 0 || !S_ISREG(status.st_mode))) {
+        file.reset();
+        errno = 0;
+    }
+    return file;
+}
+
 void WriteSourceFile(ImageOutput& out, const ImageItem& item, DamagedFiles& damaged)
 {
     const std::string& path = item.node->SourcePath();
-    // Something else may have taken the file's place; a pipe, for instance, must not keep us waiting.
-    const int descriptor = open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC);
     struct stat status;
-    if (descriptor < 0 || fstat(descriptor, &status) != 0 || !S_ISREG(status.st_mode)) {
+    const platform::Descriptor file = OpenSourceFile(path, status);
+    if (!file) {
         damaged.unreadable.push_back(LFormat("\"%s\" could not be read: %s. Its place on the disc holds only zeros.",
-            path, descriptor < 0 ? strerror(errno) : "it is no file any more"));
-        if (descriptor >= 0)
-            close(descriptor);
+            path, errno ? strerror(errno) : "it is no file any more"));
         out.WriteZeros(item.size);
         return;
     }
 
-    const uint64_t done = CopyContent(out, descriptor, item.size);
+    const uint64_t done = CopyContent(out, file.number(), item.size);
     const int error = errno;
     if (done < item.size && !out.IsStopped()) {
         (error ? damaged.unreadable : damaged.changed)
@@ -67,8 +74,7 @@ void WriteSourceFile(ImageOutput& out, const ImageItem& item, DamagedFiles& dama
     } else if (uint64_t(status.st_size) > item.size) {
         damaged.changed.push_back(
             LFormat("\"%s\" has grown while the disc was written. Its new end is missing there.", path));
-    } else if (HasChanged(descriptor, status)) {
+    } else if (HasChanged(file.number(), status)) {
         damaged.changed.push_back(LFormat("Another program wrote to \"%s\" at the same time.", path));
     }
-    close(descriptor);
 }
