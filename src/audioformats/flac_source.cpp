@@ -54,6 +54,7 @@ class LFlacFileSource : public LSoundSourceBase {
 public:
     LFlacFileSource(LFile file, const LFlacStreamInfo& info);
 
+    bool HasGaps() const override { return m_has_gaps; }
     void Read(float* buffer, int64_t frames) override;
     LSoundTime GetPosition() const override { return m_position; }
     LSoundTime GetLength() const override { return m_length; }
@@ -83,6 +84,7 @@ private:
     const int64_t m_first_block; // in the file
     const int64_t m_file_size;
     LSoundTime m_origin = 0; // what the file calls its first sample
+    bool m_has_gaps = false;
     LSoundTime m_length = 0;
     LSoundTime m_position = 0;
 
@@ -244,6 +246,7 @@ void LFlacFileSource::Read(float* buffer, int64_t frames)
             GoTo(m_position);
             const bool is_silent = m_position < m_block.start;
             count = std::min({frames, m_length - m_position, (is_silent ? m_block.start : m_block.end) - m_position});
+            m_has_gaps |= is_silent;
             if (!is_silent)
                 samples = m_block.samples.data() + (m_position - m_block.start) * channels;
         }

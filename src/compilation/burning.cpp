@@ -284,7 +284,8 @@ BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
     if (const BurnErrorCode result = BringMp3FilesToLevel(person, compilation); !(result == kNoErrors))
         return result;
     LAbstractFileSystem mp3_files(compilation->files.Label());
-    CollectMp3Files(compilation->tracks, *mp3_files.GetRoot());
+    if (disk_type != kAudioCd) // whose songs are read before the disc in the burner makes room
+        CollectMp3Files(compilation->tracks, *mp3_files.GetRoot());
     const bool is_video = compilation->Family() == DiscFamily::Video;
     LMovieAuthor author;
     const LAbstractFileSystem& files = is_data ? compilation->files : is_video ? author.disc : mp3_files;

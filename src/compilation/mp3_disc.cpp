@@ -4,6 +4,7 @@
 #include "discrec/writejobs/mp3_file.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
+#include "foundation/system/components.h"
 #include "foundation/texts/text_utilities.h"
 
 #include <algorithm>
@@ -42,6 +43,9 @@ LTaskResult ConvertTracksToMp3(LPerson& person, Compilation& compilation)
         return LTaskResult::Done;
     const LTaskResult result =
         person.Watch({.title = "Convert files", .run = [&](LTaskProgress& progress) {
+                          std::string lame;
+                          if (!LEnsureComponent(progress, "lame", lame))
+                              return LTaskResult::Cancelled; // no song could be converted
                           return ForEachTrack(progress, tracks, [&](LTaskProgress& part, size_t row) {
                               BurnErrorCode error;
                               const LTaskResult made = MakeMp3File(part, tracks[row], level, error);
@@ -71,8 +75,8 @@ BurnErrorCode BringMp3FilesToLevel(LPerson& person, Compilation& compilation)
         return kNoErrors;
     BurnErrorCode error;
     size_t last = 0;
-    const LTaskResult result = person.Watch(
-        {.title = level ? LFormat("Normalizing Audio to %d%%", level) : "Convert files",
+    const LTaskResult result =
+        person.Watch({.title = level ? LFormat("Normalizing Audio to %d%%", level) : "Convert files",
             .run = [&](LTaskProgress& progress) {
                 return ForEachTrack(progress, compilation->tracks, [&](LTaskProgress& part, size_t row) {
                     LAudioCDTrack track = compilation->tracks[last = row];

@@ -20,6 +20,7 @@ public:
 
     void Read(float* buffer, int64_t frames) override;
     LSoundTime GetPosition() const override { return m_position; }
+    bool HasGaps() const override { return m_has_gaps || (m_decoder && m_decoder->HasGaps()); }
     LSoundTime GetLength() const override { return m_length; }
     void Seek(LSoundTime frame) override { m_position = frame; }
 
@@ -52,6 +53,7 @@ private:
 
     LSoundTime m_position = 0; // where the caller is
     LSoundTime m_length = 0;
+    bool m_has_gaps = false;
 
     FFmpegSoundDecoder::Block m_block; // what was decoded last
     int64_t m_used = 0;                // frames of it that are behind us
@@ -260,6 +262,8 @@ void LExtAudioFileSource::Read(float* buffer, int64_t frames)
         Use(count);
         m_position += count;
     }
+    const int64_t missing = m_length - m_position;
+    m_has_gaps |= m_position < end_of_sound && missing > GetSampleRate(); // some state their length roughly
     std::fill_n(buffer, (end - m_position) * channels, 0.f);
     m_position = end;
 }

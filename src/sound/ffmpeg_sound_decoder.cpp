@@ -21,6 +21,9 @@ struct FFmpegSoundDecoder::Parts {
     int64_t to_drop = 0; // frames of that delay that have still to come
     bool has_begun = false;
     bool has_format = false; // rate and channels are those of a decoded block
+    bool has_sound = false;  // since the last place that packets came from
+    bool has_lost = false;   // something damaged behind it
+    bool has_gaps = false;   // and sound again
 
     FFmpegPtr<SwrContext> resampler; // while the stream has another rate than it began with
     int32_t resampled_rate = 0;
@@ -194,6 +197,11 @@ FFmpegSoundDecoder::FFmpegSoundDecoder(const AVStream& stream) : m(std::make_uni
 
 FFmpegSoundDecoder::~FFmpegSoundDecoder() = default;
 
+bool FFmpegSoundDecoder::HasGaps() const
+{
+    return m->has_gaps;
+}
+
 uint8_t FFmpegSoundDecoder::GetError() const
 {
     return m->error;
@@ -230,7 +238,8 @@ void FFmpegSoundDecoder::Send(const AVPacket* packet)
         m->has_begun = true;
         m->ExpectDelay(*packet);
     }
-    m->ffmpeg->avcodec_send_packet(m->codec.get(), packet); // a damaged packet has no samples
+    if (m->ffmpeg->avcodec_send_packet(m->codec.get(), packet) == AVERROR_INVALIDDATA) // has no samples
+        m->has_lost = m->has_sound;
 }
 
 bool FFmpegSoundDecoder::Parts::ReceiveFrame()
@@ -240,10 +249,14 @@ bool FFmpegSoundDecoder::Parts::ReceiveFrame()
         return frame->sample_rate >= 1000 && count > 0 && count <= 255;
     };
     int result;
-    do
-        result = ffmpeg->avcodec_receive_frame(codec.get(), frame.get());
-    while (result == AVERROR_INVALIDDATA || (result >= 0 && !is_sound()));
-    return result >= 0;
+    while ((result = ffmpeg->avcodec_receive_frame(codec.get(), frame.get())) == AVERROR_INVALIDDATA ||
+           (result >= 0 && !is_sound()))
+        has_lost = has_sound;
+    if (result < 0)
+        return false;
+    has_gaps |= has_lost;
+    has_lost = false;
+    return has_sound = true;
 }
 
 bool FFmpegSoundDecoder::Receive(Block& block)
@@ -278,4 +291,5 @@ void FFmpegSoundDecoder::Flush()
     m->ffmpeg->avcodec_flush_buffers(m->codec.get());
     m->resampler.reset();
     m->to_drop = 0;
+    m->has_sound = m->has_lost = false;
 }

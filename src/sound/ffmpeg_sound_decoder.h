@@ -19,6 +19,7 @@ public:
     int32_t GetSampleRate() const; // like the channels, certain once the first block has come
     uint8_t GetChannels() const;
     float GetPeak() const;
+    bool HasGaps() const; // something damaged was left out between healthy sound
     int64_t GetDelay() const; // frames of what is left out before the sound; the times of blocks don't count them
 
     // Takes a packet, the stream's first one first; null when no more come. Then Receive until it answers false.

@@ -38,6 +38,7 @@ public:
     uint8_t GetChannels() const { return m_channels; }
     float GetPeak() const { return m_peak; }
     virtual uint8_t GetError() const { return m_error; }
+    virtual bool HasGaps() const { return false; } // in what was read: silence in place of damaged sound
 
     // Always fills the buffer with that many frames: silence before the beginning and after the end.
     virtual void Read(float* buffer, int64_t frames) = 0;
@@ -97,6 +98,7 @@ public:
     {
         return m_error == kSoundHealthy && m_input->GetError() != kSoundHealthy ? uint8_t(kSoundInputFailed) : m_error;
     }
+    bool HasGaps() const override { return m_input->HasGaps(); }
     LSoundTime GetPosition() const override { return m_input->GetPosition(); }
     LSoundTime GetLength() const override { return m_input->GetLength(); }
     void Seek(LSoundTime frame) override { m_input->Seek(frame); }

@@ -108,6 +108,7 @@ TEST_P(AudioFiles, GivesTheSoundThatIsInIt)
     EXPECT_EQ(source->GetSampleRate(), 48000);
     ASSERT_EQ(source->GetChannels(), 2);
     const std::vector<float> sound = CheckSoundSource(source, file.tolerance);
+    EXPECT_FALSE(source->HasGaps());
 
     EXPECT_NEAR(double(sound.size()) / 2, double(original.size()) / 2, 2100);
     if (file.noise > 0) {

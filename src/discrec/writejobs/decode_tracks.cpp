@@ -134,6 +134,8 @@ LTaskResult Decoding::ReadAll(LTaskProgress& progress, const Visit& visit)
             return result;
         if (source->GetError() != kSoundHealthy)
             return Fail(track, "It can't be read to its end");
+        if (source->HasGaps())
+            return Fail(track, "A part of it is damaged");
         if (!(FileState(path) == before))
             return Fail(track, "It changed while it was read");
         constexpr LSoundTime kTolerance = 100; // milliseconds: formats without a table tell their length roughly

@@ -124,6 +124,8 @@ static LTaskResult MakeFrom(LTaskProgress& progress, const LAudioCDTrack& track,
         return result;
     if (source->GetError() != kSoundHealthy)
         return Fail(error, kAudioUnreadable, LFormat("%s: It can't be read to its end", track.path));
+    if (source->HasGaps())
+        return Fail(error, kAudioUnreadable, LFormat("%s: A part of it is damaged", track.path));
     if (!(FileState(track.path) == before))
         return Fail(error, kAudioUnreadable, LFormat("%s: It changed while it was read", track.path));
     return result;

@@ -226,36 +226,46 @@ TEST_F(Concert, IsReadyForFurtherCopies)
 TEST_F(Concert, WithABrokenSongCostsNoDisc)
 {
     const std::string song = songs[1].path, good = ContentOf(song);
-    struct WhileReading : LNullTaskProgress {
-        explicit WhileReading(std::function<void()> action) : action(std::move(action)) {}
-        void SetText(std::string_view text, int) override
-        {
-            if (text.starts_with("3"))
-                action();
-        }
-        std::function<void()> action;
-    };
     struct Case {
         const char* what;
-        std::function<void()> before, meanwhile;
+        std::function<void()> harm;
     };
-    for (const Case& c : {Case{"is gone", [&] { std::filesystem::remove(song); }, [] {}},
-             Case{"is no song", [&] { std::ofstream(song) << "text"; }, [] {}},
-             Case{"is cut", [&] { std::filesystem::resize_file(song, good.size() / 2); }, [] {}}}) {
+    for (const Case& c : {Case{"is gone", [&] { std::filesystem::remove(song); }},
+             Case{"is no song", [&] { std::ofstream(song) << "text"; }},
+             Case{"is damaged", [&] { std::fstream(song).seekp(good.size() / 2).write("damage", 6); }},
+             Case{"is cut", [&] { std::filesystem::resize_file(song, good.size() / 2); }}}) {
         SCOPED_TRACE(c.what);
         std::ofstream(song, std::ios::binary) << good;
-        c.before();
+        c.harm();
         SimulatedBurner burner;
         burner.Insert("type cd-rw\ntrack 1 0 100 data\ncomplete");
         const std::string disc = burner.DiscText();
         AudioCdBurnJob job = ToDisc(songs);
         job.settings.EraseCDRW = true;
-        WhileReading progress(c.meanwhile);
-        EXPECT_EQ(WriteAudioCd(progress, job), LTaskResult::Failed);
+        EXPECT_EQ(Write(job), LTaskResult::Failed);
         EXPECT_EQ(job.result.code, kAudioUnreadable);
         EXPECT_THAT(job.result.message, HasSubstr(song));
         EXPECT_EQ(burner.DiscText(), disc);
     }
+}
+
+// With one drive: they are read before it takes another disc.
+TEST_F(Concert, MayLieOnTheDiscInTheBurner)
+{
+    SimulatedBurner burner;
+    burner.Insert("type cd-rw\ntrack 1 0 100 data\ncomplete");
+    std::filesystem::create_directory(burner.Folder() + "/mounted");
+    const std::string on_disc = burner.Folder() + "/mounted/1.wav";
+    std::filesystem::copy(songs[0].path, on_disc);
+    AudioCdBurnJob job = ToDisc({Song(on_disc, 4100)});
+    job.settings.EraseCDRW = true;
+    EXPECT_EQ(Write(job), LTaskResult::Failed);
+    EXPECT_EQ(job.result.code, kDiscAlreadyBurned) << job.result.message;
+    EXPECT_THAT(burner.DiscText(), HasSubstr("track 1 0 100 data"));
+
+    std::filesystem::remove(on_disc);
+    burner.Insert("type cd-r");
+    EXPECT_EQ(Write(job), LTaskResult::Done) << job.result.message;
 }
 
 TEST(AudioCd, RefusesWhatNoDiscTakes)
