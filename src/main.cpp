@@ -8,6 +8,7 @@
 #include "platform/base/end_request.h"
 #include "platform/ui/application.h"
 #include "services/crash_reports.h"
+#include "services/install_record.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -109,6 +110,8 @@ int Run(int argument_count, char** argument_vector)
     if (!needs_person)
         return RunScript(LGetProgramArguments());
 
+    if (IsFirstRunAfterInstall())
+        RecordInstall();
     int status = 0;
     MainDialog window;
     if (!window.Start(status))

@@ -1,5 +1,6 @@
 #include "app/main_window.h"
 
+#include "app/help_menu.h"
 #include "foundation/application_events.h"
 #include "foundation/files/paths.h"
 #include "foundation/program_version.h"
@@ -8,6 +9,9 @@
 #include "platform/ui/application.h"
 #include "platform/ui/window.h"
 #include "services/crash_reports.h"
+#include "services/usage.h"
+#include "services/version_check.h"
+#include "services/web_pages.h"
 #include "windows/dialogs/message_box.h"
 #include "windows/help.h"
 #include "windows/modal_menus.h"
@@ -26,7 +30,6 @@ constexpr uint32_t kTryAgainAfter = 200; // milliseconds
 
 enum : int32_t {
     kRunCommandLine = 3332,
-    kHelpPage = 9020,
     kAbout = 'abou',
     kOptions = 'pref',
     kQuit = 'quit',
@@ -40,19 +43,11 @@ enum : int32_t {
     kCloseLater = 'QtNc',
 };
 
-// The web pages of the Help menu. They are not there yet.
-constexpr int32_t kPagesToCome[] = {3333, 3336, 3337, 3338, 3340, 9030, 9031, 9036, 3334, 9405};
-
 constexpr LMenuRow kApplicationMenu[] = {{-1, "&Orvelle"}, {kAbout, "About Orvelle"}, {0}, {kOptions, "Settings..."},
     {0}, {kHide, "Hide Orvelle"}, {kShowAll, "Show All"}, {0}, {kQuit, "Quit Orvelle"}, {-1}};
 
-constexpr LMenuRow kLastMenus[] = {{-1, "&Window"}, {kMaximize, "Maximize"}, {kMinimize, "Minimize"},
-    {kMinimizeAll, "Minimize All"}, {0}, {kBringToFront, "Bring All to Front"}, {-1}, {-1, "&Help"},
-    {kHelpPage, "Orvelle Disc Burning Help"}, {0}, {3333, "Orvelle Home Page"}, {3336, "Technical Support Page"},
-    {3337, "Send Improvement Suggestion or Feedback"}, {3338, "Send Bug Report"}, {3340, "Sign up to Newsletter"}, {0},
-    {9030, "Like Tavrin Software on Facebook", 305}, {9031, "Follow Tavrin Software on Twitter", 306},
-    {9036, "Install Related Tools..."}, {0}, {3334, "Tavrin Software Home Page"}, {0}, {9405, "Check for New Version"},
-    {-1}};
+constexpr LMenuRow kWindowMenu[] = {{-1, "&Window"}, {kMaximize, "Maximize"}, {kMinimize, "Minimize"},
+    {kMinimizeAll, "Minimize All"}, {0}, {kBringToFront, "Bring All to Front"}, {-1}};
 
 const LAccelerator kWindowKeys[] = {
     {{platform::kCtrl | ','}, kOptions},
@@ -60,7 +55,7 @@ const LAccelerator kWindowKeys[] = {
     {{platform::kCtrl | 'Q'}, kQuit},
     {{platform::kCtrl | 'M'}, kMinimize},
     {{platform::kCtrl | platform::kAlt | 'M'}, kMinimizeAll},
-    {{platform::kCtrl | platform::kShift | '/'}, kHelpPage},
+    {{platform::kCtrl | platform::kShift | '/'}, kCommandHelpPage},
 };
 
 } // namespace
@@ -98,6 +93,8 @@ bool LMainWindow::Start(int& exit_status)
         exit_status = 1;
         return false;
     }
+    LSetOnlineHelp(FormatOnlineHelpUrl);
+    CheckVersionAtStartup();
     CreateMainWindow();
     CheckPreviousRunEnded(ContentView());
     m_waiting_command_lines.push_back({arguments, [](const std::string&) {}});
@@ -134,8 +131,8 @@ void LMainWindow::SetMainMenu(std::span<const LMenuRow> rows, LAcceleratorTable 
     m_accelerators = accelerators;
     LLoadMainMenuFromTable(kApplicationMenu, kWindowKeys);
     LLoadMainMenuFromTable(rows, accelerators);
-    LLoadMainMenuFromTable(kLastMenus, kWindowKeys);
-    LMainMenuEnableItems(kPagesToCome, false);
+    LLoadMainMenuFromTable(kWindowMenu, kWindowKeys);
+    LLoadMainMenuFromTable(MakeHelpMenu(), kWindowKeys);
 }
 
 void LMainWindow::SetWindowTitle(const std::string& project_path)
@@ -214,7 +211,7 @@ void LMainWindow::OnCommand(int32_t command, int32_t extra)
     case kRunCommandLine:
         HandleWaitingCommandLines();
         break;
-    case kHelpPage:
+    case kCommandHelpPage:
     case kCommandHelp:
         OnHelp();
         break;
@@ -250,7 +247,8 @@ void LMainWindow::OnCommand(int32_t command, int32_t extra)
             native->zoom();
         break;
     default:
-        LDialog::OnCommand(command, extra);
+        if (!HandleHelpMenuCommand(*this, command))
+            LDialog::OnCommand(command, extra);
     }
 }
 
@@ -308,4 +306,5 @@ void LMainWindow::RecordRun()
     const int64_t minutes = LSettings::GetInt("Settings", "MinutesRunSinceLastInstall") + (seconds + 30) / 60;
     LSettings::SetInt("Settings", "MinutesRunSinceLastInstall", minutes);
     m_command_usage.Save(LCommandUsageTable::GetFilePath());
+    CountRun();
 }

@@ -1,12 +1,12 @@
 #pragma once
 
 #include "app/command_line_handler.h"
-#include "app/command_usage.h"
 #include "app/instance.h"
 #include "controls/info_bar.h"
 #include "controls/status_bar.h"
 #include "controls/tabbed_tool_bar.h"
 #include "foundation/texts/dates.h"
+#include "services/command_usage.h"
 #include "windows/dialogs/dialog.h"
 #include "windows/key_handler.h"
 #include "windows/menus/main_menu.h"

@@ -4,6 +4,7 @@
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/text_utilities.h"
+#include "services/consent.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/dialog.h"
 #include "windows/file_panels.h"
@@ -31,9 +32,17 @@ enum : int32_t {
     kDateLabel = 119,
     kModifiedDate = 122,
     kCreationDate = 123,
+    kNews = 124,
 };
 
+constexpr const char* kNewsText = "Look for news and new versions on the Internet";
+
 constexpr int kLevels[] = {80, 90, 95, 100};
+
+int32_t OptionsHeight()
+{
+    return LCanAskForConsent() ? 497 : 465;
+}
 
 class OptionsDialog : public LDialog {
 public:
@@ -58,9 +67,12 @@ public:
         RadioBeginGroup();
         CreateRadioButtonAt(kModifiedDate, "File Modified Date", 54, 352, 634, 21);
         CreateRadioButtonAt(kCreationDate, "File Creation Date", 54, 378, 634, 21);
-        CreateHelpButtonAt(18, 428);
-        CreateOkButtonAt(602, 428, 100);
-        CreateCancelButtonAt(488, 428, 100);
+        if (LCanAskForConsent())
+            CreateCheckBoxAt(kNews, kNewsText, 30, 428, 658, 21);
+        const int32_t buttons = OptionsHeight() - 37;
+        CreateHelpButtonAt(18, buttons);
+        CreateOkButtonAt(602, buttons, 100);
+        CreateCancelButtonAt(488, buttons, 100);
 
         static constexpr LToolTipText kTips[] = {
             {kFolder, "Location used by Orvelle for temporary files for audio and video encoding. Can use upto 6GB for "
@@ -76,6 +88,7 @@ public:
             {kLooped, "Create looped video DVD if it has no menu"},
             {kModifiedDate, "Record the file modified date on the burned data disc"},
             {kCreationDate, "Record the file creation date on the burned data disc"},
+            {kNews, "Once a week at the most; tells the maker's server how Orvelle was installed and is used"},
         };
         SetItemToolTips(kTips, {});
         FillControls();
@@ -96,6 +109,7 @@ private:
         SetItemCheck(kNormalize, level != 0);
         SetItemCheck(kLooped, LSettings::GetInt32("Settings", "LoopedDVD") != 0);
         const bool by_creation = LSettings::GetString("Settings", "FileModifiedDate", "1").starts_with("0");
+        SetItemCheck(kNews, LHasConsent());
         RadioSetCheck(by_creation ? kCreationDate : kModifiedDate, true);
     }
 
@@ -137,6 +151,8 @@ private:
         LSettings::SetInt("Settings", "NormalizeLevel", GetItemCheck(kNormalize) && item >= 0 ? kLevels[item] : 0);
         LSettings::SetString("Settings", "LoopedDVD", GetItemCheck(kLooped) ? "1" : "0");
         LSettings::SetString("Settings", "FileModifiedDate", GetItemCheck(kModifiedDate) ? "1" : "0");
+        if (LCanAskForConsent())
+            LSetConsent(GetItemCheck(kNews));
         return true;
     }
 
@@ -151,6 +167,6 @@ bool RunOptionsDialog(platform::View* parent)
     return dialog.DoModal(
         parent, {.title = "Orvelle Settings",
                     .width = 720,
-                    .height = 465,
+                    .height = OptionsHeight(),
                     .createControls = [&dialog](LWindow&, int32_t, int32_t, bool) { dialog.CreateControls(); }});
 }
