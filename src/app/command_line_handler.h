@@ -1,6 +1,6 @@
 #pragma once
 
-#include "foundation/system/program_version.h"
+#include "foundation/program_version.h"
 
 #include <string>
 #include <vector>

@@ -1,7 +1,7 @@
 #include "authoring/dvd/ifo_files.h"
 
 #include "authoring/dvd/ifo_fields.h"
-#include "foundation/system/program_version.h"
+#include "foundation/program_version.h"
 #include "foundation/texts/format.h"
 
 namespace {
