@@ -111,18 +111,16 @@ LTaskResult Adding::AddPath(LTaskProgress& progress, const FileToAdd& item, LFil
 LTaskResult Adding::AddFolderContent(LTaskProgress& progress, const std::string& folder, LFileSystemNode* node)
 {
     const DiscFamily family = m_compilation->Family();
-    std::vector<std::string> names;
+    std::vector<std::string> paths;
     LFolderIterator entry;
     for (bool more = entry.Open(folder); more; more = entry.Next())
         if (!IsHidden(entry.Name(), family))
-            names.push_back(entry.Name());
+            paths.push_back(LMakePath(folder, entry.Name()));
     if (entry.Error())
         LeaveOut(LFormat("%s: %s", folder, strerror(entry.Error())));
-    std::sort(names.begin(), names.end());
-    const bool with_creation_time = WantsCreationTime();
-    for (const std::string& name : names) {
-        progress.SetText(name, 1);
-        const FileToAdd file = ExamineFile(LMakePath(folder, name), with_creation_time);
+    std::sort(paths.begin(), paths.end());
+    for (const FileToAdd& file : ExamineFiles(progress, paths)) {
+        progress.SetText(LGetFileNameFromPath(file.path), 1);
         if (const std::string target = FindDeadLink(file); !target.empty())
             m_not_needed.push_back(
                 LFormat("%s: left out, because it is a link to %s, which isn't there.", file.path, target));
@@ -132,7 +130,7 @@ LTaskResult Adding::AddFolderContent(LTaskProgress& progress, const std::string&
         if (result != LTaskResult::Done)
             return result;
     }
-    return LTaskResult::Done;
+    return progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Done;
 }
 
 Added Adding::AddOne(LTaskProgress& progress, const FileToAdd& item, LFileSystemNode* parent, LFileSystemNode*& node)

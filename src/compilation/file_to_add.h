@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/texts/dates.h"
+#include "foundation/threads/task_progress.h"
 
 #include <cstdint>
 #include <optional>
@@ -21,6 +22,10 @@ struct FileToAdd {
 bool WantsCreationTime();
 
 FileToAdd ExamineFile(const std::string& path, bool with_creation_time = WantsCreationTime());
+
+// The same for many, in their order. Several are asked for at once: another computer, or an old disk, takes its time for
+// each. None when it is cancelled.
+std::vector<FileToAdd> ExamineFiles(LTaskProgress& progress, const std::vector<std::string>& paths);
 
 // Where a link leads that leads to nothing; empty for everything else.
 std::string FindDeadLink(const FileToAdd& item);
