@@ -1,6 +1,5 @@
 #include "discrec/writejobs/audio_cd_job.h"
-#include "simulated_burner/simulated_burner.h"
-#include "support/command.h"
+#include "discrec/writejobs/other_program.h"
 #include "support/temporary_folder.h"
 
 #include <cstring>
@@ -64,13 +63,6 @@ LTaskResult Write(AudioCdBurnJob& job)
     return WriteAudioCd(progress, job);
 }
 
-// By another program that talks to the same recorder.
-std::string OutputOfBurner(const SimulatedBurner& burner, const std::string& command)
-{
-    return OutputOf(
-        "SIMULATED_BURNER=" + burner.Folder() + " LD_PRELOAD=" SIMULATED_BURNER_LIBRARY " " + command + " 2>/dev/null");
-}
-
 // A concert of 13 seconds, cut where no block ends.
 class Concert : public testing::Test {
 protected:
@@ -120,7 +112,7 @@ TEST_F(Concert, IsTheSameDiscAsOtherProgramsWrite)
     ASSERT_EQ(job.result.entries.size(), 1u);
     EXPECT_EQ(job.result.entries[0].code, kNameChanged);
     EXPECT_THAT(job.result.entries[0].message, HasSubstr("\"Dvorák\""));
-    EXPECT_THAT(OutputOfBurner(burner, "cdrskin dev=/dev/sr0 cdtext_to_v07t=- | iconv -f latin1 -t utf8"),
+    EXPECT_THAT(OutputOfProgram(burner, "cdrskin dev=/dev/sr0 cdtext_to_v07t=- 2>/dev/null | iconv -f latin1 -t utf8"),
         AllOf(HasSubstr("Album Title         = Live in Zürich\n"), HasSubstr("Track 01 Artist     = Dvorák\n"),
             HasSubstr("Track 03 Title      = Three\n")));
 
@@ -135,7 +127,7 @@ TEST_F(Concert, IsTheSameDiscAsOtherProgramsWrite)
     toc.close();
     SimulatedBurner other;
     other.Insert("type cd-r");
-    OutputOfBurner(other, "cdrdao write --device /dev/sr0 --driver generic-mmc:0x10 -n " + (folder / "album.toc"));
+    OutputOfProgram(other, "cdrdao write --device /dev/sr0 --driver generic-mmc:0x10 -n " + (folder / "album.toc"));
     EXPECT_EQ(burner.DiscText(), other.DiscText());
     EXPECT_TRUE(DiscSound(burner) == DiscSound(other));
     const size_t texts = 18 * 6; // what follows tells their sizes
@@ -306,6 +298,6 @@ TEST(AudioCd, HasRoomForManyLongTitles)
     AudioCdBurnJob job = ToDisc(songs);
     ASSERT_EQ(Write(job), LTaskResult::Done) << job.result.message;
     EXPECT_EQ(job.result.entries.size(), 98u) << "are called otherwise";
-    EXPECT_THAT(OutputOfBurner(burner, "cdrskin dev=/dev/sr0 cdtext_to_v07t=-"),
+    EXPECT_THAT(OutputOfProgram(burner, "cdrskin dev=/dev/sr0 cdtext_to_v07t=-"),
         AllOf(HasSubstr("Track 98 Title      = 98xxxxxxxxxx"), HasSubstr("Track 98 Artist     = Me")));
 }

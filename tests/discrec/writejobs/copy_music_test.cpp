@@ -1,6 +1,5 @@
 #include "discrec/writejobs/disc_tools.h"
-#include "simulated_burner/simulated_burner.h"
-#include "support/command.h"
+#include "discrec/writejobs/other_program.h"
 
 #include <filesystem>
 #include <fstream>
@@ -54,9 +53,7 @@ void InsertAlbum(SimulatedBurner& burner, const std::string& more = {})
                                         << texts("", "Two", "Zwei") << "PREGAP 0:2:50\nFILE \"" << folder / "2"
                                         << ".wav\" 0\n";
     burner.Insert("type cd-r\ncapacity 2000\n" + more);
-    OutputOf("SIMULATED_BURNER=" + burner.Folder() +
-             " LD_PRELOAD=" SIMULATED_BURNER_LIBRARY " cdrdao write --device /dev/sr0 --driver generic-mmc:0x10 -n " +
-             (folder / "album.toc") + " 2>/dev/null");
+    OutputOfProgram(burner, "cdrdao write --device /dev/sr0 --driver generic-mmc:0x10 -n " + (folder / "album.toc"));
 }
 
 BurnErrorCode Copy(Helper& person)
