@@ -1,4 +1,4 @@
-#include "app/command_usage.h"
+#include "services/command_usage.h"
 
 #include "foundation/files/file.h"
 #include "support/temporary_folder.h"

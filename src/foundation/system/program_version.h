@@ -1,3 +1,0 @@
-#pragma once
-
-inline constexpr const char* kProgramVersion = "12.02";
