@@ -61,16 +61,16 @@ TEST(BlurayAuthorSlow, EachFrameRateIsNamedEverywhere)
     }
 }
 
-TEST(BlurayAuthor, ACancelledDiscLeavesNothingBehind)
+TEST(BlurayAuthorSlow, ACancelledDiscLeavesNothingBehind)
 {
     for (const char* phase :
         {"Encoding Lake", "Encoding Sea", "Assembling Blu-ray file system", "Building menu system..."}) {
         const TemporaryFolder folder;
         LMovieAuthor author;
         author.Create(LMovieAuthor::Kind::BluRay, folder.Path(), "FILMS", "VideoOutput");
-        author.movie.GetTitleSet(1).items = {MakeWideFilm({.duration = 1000})};
+        author.movie.GetTitleSet(1).items = {MakeWideFilm({.duration = 200})};
         author.movie.GetTitleSet(1).items[0].clip.path = "/films/Lake.mp4";
-        author.movie.GetTitleSet(2).items = {MakeWideFilm({.duration = 1000})};
+        author.movie.GetTitleSet(2).items = {MakeWideFilm({.duration = 200})};
         author.movie.GetTitleSet(2).items[0].clip.path = "/films/Sea.mp4";
         author.movie.menu_mode = LMovieManager::MenuMode::Menu;
         author.movie.GetDiscTitleSet().pages.emplace_back().buttons.emplace_back();
@@ -82,7 +82,7 @@ TEST(BlurayAuthor, ACancelledDiscLeavesNothingBehind)
 }
 
 // The first failure is the one that counts, also when films follow that could be read.
-TEST(BlurayAuthor, FailuresAreExplained)
+TEST(BlurayAuthorSlow, FailuresAreExplained)
 {
     const auto broken_film = std::make_shared<GreyFilm>(LImageFormat(LPixelFormat::YUV420, 160, 120), 25, 4000);
     broken_film->FailAfter(50);
@@ -114,7 +114,7 @@ TEST(BlurayAuthor, FailuresAreExplained)
     }
 }
 
-TEST(BlurayAuthor, AFullDiskIsNoDisc)
+TEST(BlurayAuthorSlow, AFullDiskIsNoDisc)
 {
     const auto make = [](const std::string& folder, uint64_t& byte_count) {
         LMovieAuthor author;
