@@ -3,13 +3,16 @@
 #include "app/burn_result_dialog.h"
 #include "app/long_names_dialog.h"
 #include "app/main_dialog.h"
+#include "compilation/mp3_disc.h"
 #include "discrec/burnui/burn_settings_dialog.h"
 #include "discrec/burnui/select_burner_dialog.h"
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/drive_question.h"
 #include "discrec/writejobs/disc_tools.h"
+#include "discrec/writejobs/mp3_file.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
+#include "services/install_component.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/message_box.h"
 #include "windows/file_panels.h"
@@ -110,6 +113,12 @@ void MainDialog::OpenOrCloseDrive(bool close)
 BurnErrorCode MainDialog::Burn()
 {
     StopPlayback();
+    std::string encoder;
+    const bool needs_encoder = (m_compilation->disk_type == kMp3Cd || m_compilation->disk_type == kMp3Dvd) &&
+                               !std::ranges::all_of(m_compilation->tracks,
+                                   [](const LAudioCDTrack& track) { return HasMp3File(track, GetNormalizeLevel()); });
+    if (needs_encoder && m_person->IsThere() && !LInstallComponentWithDialog("lame", encoder, ContentView()))
+        return kCanceled;
     return CommandLineRun::Burn();
 }
 

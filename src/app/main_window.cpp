@@ -97,6 +97,8 @@ bool LMainWindow::Start(int& exit_status)
     CheckVersionAtStartup();
     CreateMainWindow();
     CheckPreviousRunEnded(ContentView());
+    m_notifications.Start(*this, m_info_bar);
+    m_referral.StartOnce();
     m_waiting_command_lines.push_back({arguments, [](const std::string&) {}});
     PostCommand(kRunCommandLine);
     return true;
@@ -247,7 +249,7 @@ void LMainWindow::OnCommand(int32_t command, int32_t extra)
             native->zoom();
         break;
     default:
-        if (!HandleHelpMenuCommand(*this, command))
+        if (!HandleHelpMenuCommand(*this, command) && !m_notifications.OnCommand(command))
             LDialog::OnCommand(command, extra);
     }
 }
@@ -286,6 +288,8 @@ void LMainWindow::Close()
         return;
     }
     m_try_again.reset();
+    m_notifications.Stop();
+    m_referral.RequestStop();
     SaveWindowState(kPlacementSection);
     RecordRun();
     SetResizableHandler(nullptr);

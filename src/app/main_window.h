@@ -7,6 +7,8 @@
 #include "controls/tabbed_tool_bar.h"
 #include "foundation/texts/dates.h"
 #include "services/command_usage.h"
+#include "services/push_notification_client.h"
+#include "services/referral_data.h"
 #include "windows/dialogs/dialog.h"
 #include "windows/key_handler.h"
 #include "windows/menus/main_menu.h"
@@ -96,6 +98,8 @@ private:
     LAcceleratorTable m_accelerators;
     LCommandUsageTable m_command_usage;
     LInstance m_instance;
+    LPushNotificationClient m_notifications;
+    LReferralThread m_referral;
     LDateTime m_start_time;
 
     struct WaitingCommandLine {

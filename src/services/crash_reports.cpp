@@ -4,12 +4,14 @@
 #include "foundation/network/http.h"
 #include "foundation/network/service_hosts.h"
 #include "foundation/program_version.h"
+#include "foundation/settings/settings.h"
 #include "foundation/system/open_url.h"
 #include "foundation/system/system_info.h"
 #include "foundation/texts/format.h"
 #include "foundation/texts/url_encoding.h"
 #include "platform/base/crash_reports.h"
 #include "platform/base/memory.h"
+#include "services/consent.h"
 #include "services/run_marker.h"
 #include "windows/dialogs/message_box.h"
 #include "windows/dialogs/progress_dialog.h"
@@ -66,8 +68,10 @@ void OpenBugPage(const std::string& upload_name)
     LGetOSVersion(major, minor, bugfix);
     std::string data = upload_name.empty() ? "" : "dump=" + upload_name + "&";
     data += LFormat("memfrhp=%d", platform::availableMemory() / kMegabyte) + LUrlDecode(BuildSystemInfoData());
-    LOpenURL(LFormat("https://%s/software/bug.html?software=Orvelle&version=%s&xi=AbTermOrHang-Linux%d%02d&data=%s",
-        LServiceHosts().webSite, kProgramVersion, major, minor, LUrlEncode(data)));
+    LOpenURL(
+        LFormat("https://%s/software/bug.html?software=Orvelle&version=%s&xi=AbTermOrHang-Linux%d%02d&iid=%U&data=%U",
+            LServiceHosts().webSite, kProgramVersion, major, minor,
+            LHasConsent() ? LSettings::GetString("Software", "IID") : "", data));
 }
 
 std::string UploadHost()

@@ -3,20 +3,16 @@
 #include "foundation/files/standard_folders.h"
 #include "foundation/program_version.h"
 #include "foundation/settings/settings.h"
+#include "platform/base/files.h"
 
 #include <ctime>
-#include <fcntl.h>
-#include <sys/stat.h>
 
 bool IsFirstRunAfterInstall()
 {
     const int64_t installed = LSettings::GetInt("Settings", "InstallDate", -1);
     if (installed == -1 || LSettings::GetString("Settings", "CurrentVersion") != kProgramVersion)
         return true;
-    struct statx program;
-    if (statx(AT_FDCWD, LGetProgramPath().c_str(), 0, STATX_BTIME, &program) != 0 || !(program.stx_mask & STATX_BTIME))
-        return installed < 0;
-    return program.stx_btime.tv_sec > installed;
+    return platform::birthTime(LGetProgramPath()) > installed;
 }
 
 void RecordInstall()

@@ -1,8 +1,14 @@
 #include "foundation/files/file.h"
+#include "foundation/files/standard_folders.h"
+#include "foundation/network/servers.h"
+#include "foundation/network/service_hosts.h"
 #include "foundation/threads/thread.h"
 #include "platform/base/crash_reports.h"
+#include "services/crash_reports.h"
+#include "services/person.h"
 #include "services/run_marker.h"
 #include "support/command.h"
+#include "support/fake_program.h"
 #include "support/temporary_folder.h"
 
 #include <csignal>
@@ -12,6 +18,7 @@
 #include <sys/wait.h>
 
 using testing::ContainsRegex;
+using testing::ElementsAre;
 using testing::HasSubstr;
 
 namespace {
@@ -112,6 +119,44 @@ TEST(CrashReports, StartTheProgramThatIsToFollow)
                        "; for i in 1 2 3 4 5 6 7 8 9; do [ -e followed ] && break; sleep 0.2; done; "
                        "ls followed; ls *.crash | wc -l"),
         "followed\n5\n");
+}
+
+TEST(CrashReports, GoToTheServerAfterAClick)
+{
+    platform::Application::shared();
+    setenv("DISPLAY", ":none", 1);
+    FakeProgram browser("xdg-open");
+    SecureServer server;
+    LServiceHosts().webSite = "example.org";
+    LServiceHosts().crashReportServer = server.Address();
+    const std::string folder = LGetAppDataSubfolder("Logs");
+    LReplaceFile(folder + "/2026-01-01.crash", "older");
+    LReplaceFile(folder + "/2026-01-02.crash", "Signal: 11");
+
+    PressWhenAsked("No");
+    RunCrashHandler();
+    EXPECT_FALSE(browser.WasCalled());
+    EXPECT_EQ(server.Requests(), "");
+
+    server.Put("full", "");
+    PressWhenAsked("Report Bug");
+    RunCrashHandler();
+    EXPECT_THAT(browser.NextArguments(),
+        ElementsAre(
+            ContainsRegex("^https://example.org/software/bug.html\\?software=Orvelle&version=12.02&"
+                          "xi=AbTermOrHang-Linux[0-9]+&iid=&data=dump%3DLinux_Orvelle_.*crash%26memfrhp%3D[0-9]+"
+                          "%26memphys%3D[0-9]+%26cpu%3D")));
+    EXPECT_EQ(server.Requests(), "POST /minidumpupload HTTP/1.0\n");
+    EXPECT_EQ(OutputOf("ls " + folder), "2026-01-01.crash\n2026-01-02.crash\n") << "the server didn't take it";
+
+    unlink((server.files / "full").c_str());
+    OutputOf("rm -f " + (server.files / "Linux_*"));
+    PressWhenAsked("Report Bug");
+    RunCrashHandler();
+    EXPECT_EQ(OutputOf("cat " + (server.files / "Linux_Orvelle_*.crash")), "Signal: 11");
+    EXPECT_EQ(OutputOf("ls " + folder), "2026-01-01.crash\n");
+    LServiceHosts() = {};
+    unsetenv("DISPLAY");
 }
 
 TEST(RunMarkers, TellOfARunThatEndedByItself)

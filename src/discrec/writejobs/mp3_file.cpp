@@ -7,6 +7,7 @@
 #include "discrec/writejobs/track_source.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
+#include "foundation/system/component_download.h"
 #include "foundation/system/components.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/threaded_task.h"
@@ -81,6 +82,9 @@ static LTaskResult Encode(LTaskProgress& progress, const LAudioCDTrack& track, c
     Mp3File& file, BurnErrorCode& error)
 {
     std::string lame, package;
+    if (!LGetComponentPath("lame", lame) && LCanDownloadComponent("lame") &&
+        LDownloadAndInstallComponent(progress, "lame") == LTaskResult::Cancelled)
+        return LTaskResult::Cancelled;
     if (!LGetComponentPath("lame", lame, &package))
         return Fail(
             error, kAudioConversion, LFormat("That needs the package \"%s\", which is not installed.", package));

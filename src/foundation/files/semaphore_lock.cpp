@@ -22,6 +22,8 @@ void LSemaphoreLock::Lock()
 bool LSemaphoreLock::TryLockFor(uint32_t milliseconds)
 {
     constexpr uint32_t kPause = 10;
+    if (!m_file)
+        return true; // as Lock does
     while (flock(m_file.number(), LOCK_EX | LOCK_NB) != 0) {
         if (errno != EWOULDBLOCK)
             return false;

@@ -2,6 +2,7 @@
 
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
+#include "platform/base/components.h"
 #include "platform/base/files.h"
 #include "platform/base/folders.h"
 
@@ -87,7 +88,7 @@ std::string LGetSharedDataPath(std::string_view name)
 
 std::string LGetComponentsFolder()
 {
-    return Created(LMakePath(LGetApplicationSupportFolder(), "Tavrin Software/Components"));
+    return Created(platform::downloadedComponentsFolder());
 }
 
 std::string LGetApplicationSupportFolder()

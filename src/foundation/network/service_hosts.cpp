@@ -16,6 +16,8 @@ ServiceHosts& LServiceHosts()
         .forumPage = ORVELLE_FORUM_PAGE,
         .facebookPage = ORVELLE_FACEBOOK_PAGE,
         .twitterPage = ORVELLE_TWITTER_PAGE,
+        .componentDigests = ORVELLE_COMPONENT_DIGESTS,
+        .packageNames = ORVELLE_PACKAGE_NAMES,
     };
     return hosts;
 }

@@ -21,6 +21,13 @@ struct ServiceHosts {
     std::string forumPage;
     std::string facebookPage;
     std::string twitterPage;
+
+    // Archives of components that the server offers, each with its SHA-256: "lame=3a7b...&ffmpeg=91cc...". No other is
+    // ever used.
+    std::string componentDigests;
+
+    // How our packages are called where people fetch them: "orvelle_12.02_amd64.deb,orvelle.deb".
+    std::string packageNames;
 };
 
 // Tests put servers of their own there, before they start a thread.

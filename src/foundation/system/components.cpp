@@ -1,5 +1,6 @@
 #include "foundation/system/components.h"
 
+#include "foundation/system/component_download.h"
 #include "platform/base/components.h"
 
 bool LGetComponentPath(std::string_view component, std::string& path, std::string* package)
@@ -16,12 +17,18 @@ bool LEnsureComponent(LTaskProgress& progress, std::string_view component, std::
     std::string package;
     if (LGetComponentPath(component, path, &package))
         return true;
-    if (package.empty())
-        progress.ShowErrorF("This needs the component \"%s\", which is not available.", component);
-    else
-        progress.ShowErrorF(
-            "This needs the package \"%s\", which is not installed. Please install it and try again.", package);
+    const std::string name(component);
+    if (LCanDownloadComponent(name))
+        return LDownloadAndInstallComponent(progress, name) == LTaskResult::Done && LGetComponentPath(name, path);
+    progress.ShowError(LDescribeMissingComponent(component, package));
     return false;
+}
+
+std::string LDescribeMissingComponent(std::string_view component, std::string_view package)
+{
+    if (package.empty())
+        return LFormat("This needs the component \"%s\", which is not available.", component);
+    return LFormat("This needs the package \"%s\", which is not installed. Please install it and try again.", package);
 }
 
 bool EnsureFFmpegComponent(LTaskProgress& progress)

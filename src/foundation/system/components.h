@@ -11,9 +11,11 @@
 // The library to load or the program to run. False when it isn't installed; package then names what brings it.
 bool LGetComponentPath(std::string_view component, std::string& path, std::string* package = nullptr);
 
-// The same for a task that can't go on without the component: when it is missing, the task's ShowError tells the person
-// which package to install.
+// The same for a task that can't go on without the component: when it is missing, it is fetched from the maker's server
+// if that has it (see component_download.h), else the task's ShowError tells which package to install.
 bool LEnsureComponent(LTaskProgress& progress, std::string_view component, std::string& path);
+
+std::string LDescribeMissingComponent(std::string_view component, std::string_view package);
 
 // What opens and writes films asks this first.
 bool EnsureFFmpegComponent(LTaskProgress& progress);

@@ -1,6 +1,7 @@
 #include "platform/base/components.h"
 
 #include "platform/base/child_process.h"
+#include "platform/base/folders.h"
 
 #include <array>
 #include <filesystem>
@@ -20,8 +21,7 @@ struct Entry {
 constexpr Entry kComponents[] = {
     {"unzip", {"unzip"}, "unzip"},
     {"zlib", {"libz.so.1"}, "zlib1g"},
-    {"ffmpeg",
-        {"libavcodec.so.59", "libavformat.so.59", "libavutil.so.57", "libswscale.so.6", "libswresample.so.4"},
+    {"ffmpeg", {"libavcodec.so.59", "libavformat.so.59", "libavutil.so.57", "libswscale.so.6", "libswresample.so.4"},
         "libavformat59 libswscale6"}, // need the packages of the others
     {"lame", {"libmp3lame.so.0"}, "libmp3lame0"},
     {"fluidsynth", {"libfluidsynth.so.3"}, "libfluidsynth3"}, // brings a sound font
@@ -41,9 +41,21 @@ std::string findLibrary(const std::string& name)
     return "";
 }
 
-std::string findFile(const std::string& name)
+std::string findOwnFile(std::string_view component, std::string_view name)
 {
-    return name.find(".so.") == std::string::npos ? findProgram(name) : findLibrary(name);
+    for (const std::string& folder : {resourceFolder() + "/components", downloadedComponentsFolder()}) {
+        const std::string path = folder + "/" + std::string(component) + "/" + std::string(name);
+        std::error_code missing;
+        if (std::filesystem::is_regular_file(path, missing))
+            return path;
+    }
+    return "";
+}
+
+std::string findFile(std::string_view component, const std::string& name)
+{
+    const std::string path = name.find(".so.") == std::string::npos ? findProgram(name) : findLibrary(name);
+    return path.empty() ? findOwnFile(component, name) : path;
 }
 
 } // namespace
@@ -54,12 +66,28 @@ Component findComponent(std::string_view name)
         if (entry.name != name)
             continue;
         for (const char* file : entry.files) {
-            if (file && findFile(file).empty())
+            if (file && findFile(name, file).empty())
                 return {"", entry.package};
         }
-        return {findFile(entry.files[0]), entry.package};
+        return {findFile(name, entry.files[0]), entry.package};
     }
     return {};
+}
+
+std::string downloadedComponentsFolder()
+{
+    return dataFolder() + "/Tavrin Software/Components";
+}
+
+std::string findComponentLibrary(std::string_view file)
+{
+    for (const Entry& entry : kComponents) {
+        for (const char* known : entry.files) {
+            if (known && known == file)
+                return findOwnFile(entry.name, file);
+        }
+    }
+    return "";
 }
 
 } // namespace platform

@@ -3,7 +3,8 @@
 #include <string>
 #include <string_view>
 
-// Libraries and programs that Orvelle uses when the system has them.
+// Libraries and programs that Orvelle uses when the system has them, or when they lie in a folder "components" that
+// came with the program, or in that of the components that were downloaded.
 namespace platform {
 
 struct Component {
@@ -12,5 +13,11 @@ struct Component {
 };
 
 Component findComponent(std::string_view name);
+
+// Each has a folder of its name there.
+std::string downloadedComponentsFolder();
+
+// A library that belongs to a component outside the system's folders; empty when there is none.
+std::string findComponentLibrary(std::string_view file);
 
 } // namespace platform

@@ -183,4 +183,21 @@ Arguments applicationCommand(const std::string& path, const Arguments& files)
     return command;
 }
 
+// In quotes, and every backslash once more for the file.
+std::string entryCommandFor(const std::string& program)
+{
+    std::string command = "\"";
+    for (const char c : program) {
+        if (c == '%' || uint8_t(c) < ' ')
+            return "";
+        if (c == '\\')
+            command += R"(\\\\)";
+        else if (c == '"' || c == '`' || c == '$')
+            command += std::string(R"(\\)") + c;
+        else
+            command += c;
+    }
+    return command + "\"";
+}
+
 } // namespace platform

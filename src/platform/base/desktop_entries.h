@@ -17,4 +17,8 @@ std::string applicationTitle(const std::string& path);
 // that can't be started.
 Arguments applicationCommand(const std::string& path, const Arguments& files);
 
+// What stands for a program in the key "Exec" of an entry. Empty when desktops wouldn't find it: they don't with a "%"
+// in its path, even when it is doubled.
+std::string entryCommandFor(const std::string& program);
+
 } // namespace platform

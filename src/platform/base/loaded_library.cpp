@@ -1,11 +1,15 @@
 #include "platform/base/loaded_library.h"
 
+#include "platform/base/components.h"
+
 #include <dlfcn.h>
 
 namespace platform {
 
 LoadedLibrary::LoadedLibrary(const char* name) : m_handle(dlopen(name, RTLD_LAZY | RTLD_LOCAL))
 {
+    if (const std::string own = m_handle ? "" : findComponentLibrary(name); !own.empty())
+        m_handle = dlopen(own.c_str(), RTLD_LAZY | RTLD_LOCAL);
     isComplete = m_handle;
 }
 

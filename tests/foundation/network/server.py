@@ -1,6 +1,7 @@
-"""server.py FOLDER [CERTIFICATE]: answers on a free port, which it prints, and over TLS when it has a certificate.
+"""server.py FOLDER [CERTIFICATE [LOG]]: answers on a free port, which it prints, and over TLS with a certificate.
 
-GET gives the folder's files. POST and PUT give back what they were sent; a form's files are kept in the folder."""
+GET gives the folder's files. POST and PUT give back what they were sent; a form's files are kept in the folder, unless
+a file "full" is there."""
 
 import email
 import functools
@@ -21,12 +22,17 @@ class Handler(http.server.SimpleHTTPRequestHandler):
                 with open(name, "wb") as file:
                     file.write(part.get_payload(decode=True))
             answer = b"kept"
-        self.send_response(201)
+        self.send_response(507 if os.path.exists(os.path.join(self.directory, "full")) else 201)
         self.send_header("Content-Length", str(len(answer)))
         self.end_headers()
         self.wfile.write(answer)
 
     do_PUT = do_POST
+
+    def log_request(self, *_):
+        if len(sys.argv) > 3:
+            with open(sys.argv[3], "a") as log:
+                log.write(self.requestline + "\n")
 
     def log_message(self, *_):
         pass

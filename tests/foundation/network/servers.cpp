@@ -1,6 +1,11 @@
 #include "foundation/network/servers.h"
 
+#include "support/command.h"
+
 #include <arpa/inet.h>
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
 #include <gtest/gtest.h>
 #include <sys/socket.h>
 
@@ -79,4 +84,32 @@ ServerProgram::~ServerProgram()
 {
     m_program.kill();
     m_program.wait();
+}
+
+SecureServer::SecureServer()
+{
+    const std::string tests = TEST_DATA;
+    const std::string here = tests.substr(0, tests.find("/tests/") + 7) + "foundation/network/";
+    OutputOf("sh " + here + "make_certificates.sh " + m_certificates.Path() + " 2>&1");
+    setenv("SSL_CERT_FILE", (m_certificates / "ca.pem").c_str(), 1);
+    m_program.emplace(platform::Arguments{
+        "python3", here + "server.py", files.Path(), m_certificates / "good.pem", m_certificates / "requests"});
+}
+
+SecureServer::~SecureServer()
+{
+    unsetenv("SSL_CERT_FILE");
+}
+
+void SecureServer::Put(const std::string& path, const std::string& content)
+{
+    const std::filesystem::path file = files / path;
+    std::filesystem::create_directories(file.parent_path());
+    std::ofstream(file) << content;
+}
+
+std::string SecureServer::Requests() const
+{
+    std::ifstream file(m_certificates / "requests");
+    return {std::istreambuf_iterator<char>(file), {}};
 }

@@ -3,7 +3,9 @@
 #include "foundation/threads/thread.h"
 #include "platform/base/child_process.h"
 #include "platform/base/descriptor.h"
+#include "support/temporary_folder.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -41,4 +43,21 @@ public:
 private:
     platform::ChildProcess m_program;
     std::string m_port;
+};
+
+// Gives files over TLS, and keeps those that it is sent. This process trusts it.
+class SecureServer {
+public:
+    SecureServer();
+    ~SecureServer();
+
+    std::string Address() const { return "127.0.0.1:" + m_program->Port(); }
+    void Put(const std::string& path, const std::string& content);
+    std::string Requests() const; // a line for each, such as "GET /a HTTP/1.0"
+
+    const TemporaryFolder files;
+
+private:
+    const TemporaryFolder m_certificates;
+    std::optional<ServerProgram> m_program;
 };

@@ -74,6 +74,12 @@ TEST_F(DesktopEntries, TellHowTheirProgramIsStarted)
         const std::string entry = Add("editor.desktop", std::string("Exec=") + c.exec + "\n");
         EXPECT_EQ(applicationCommand(entry, c.files), c.command);
     }
+    for (const char* program : {"/usr/bin/orvelle", R"(/a b/$c`d"\e/orvelle)"}) {
+        const std::string entry = Add("own.desktop", "Exec=" + entryCommandFor(program) + "\n");
+        EXPECT_EQ(applicationCommand(entry, {"a b"}), Arguments({program, "a b"}));
+    }
+    EXPECT_EQ(entryCommandFor("/a b$c/orvelle"), R"("/a b\\$c/orvelle")");
+    EXPECT_EQ(entryCommandFor("/100%/orvelle"), "");
     EXPECT_THAT(applicationCommand("/usr/bin/editor", {"a"}), ElementsAre("/usr/bin/editor", "a"));
     EXPECT_THAT(applicationCommand("/no/such.desktop", {"a"}), IsEmpty());
 }

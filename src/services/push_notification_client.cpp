@@ -1,0 +1,108 @@
+#include "services/push_notification_client.h"
+
+#include "controls/info_bar.h"
+#include "foundation/files/folders.h"
+#include "foundation/files/paths.h"
+#include "foundation/files/standard_folders.h"
+#include "foundation/network/http.h"
+#include "foundation/network/service_hosts.h"
+#include "foundation/settings/settings.h"
+#include "services/consent.h"
+#include "services/web_pages.h"
+#include "windows/window.h"
+
+#include <ctime>
+
+namespace {
+
+enum : int32_t { kFirstButton = 811, kSecondButton = 812, kClose = 813 };
+
+constexpr const char* kSection = "PushNotifications";
+constexpr int kLowPriority = 4;
+constexpr uint32_t kOneMinute = 60'000;
+
+// The file to read; empty when there is none. A failed attempt isn't repeated before the week is over, either.
+std::string FetchFile(LTaskProgress& progress)
+{
+    constexpr int64_t kOneWeek = 604'800;
+    const std::string path = LMakePath(LGetAppDataFolder(), "notifications-en.txt");
+    const int64_t polled = LSettings::GetInt(kSection, "Polled");
+    if (polled > 0 && polled + kOneWeek >= time(nullptr))
+        return LFileExists(path) ? path : "";
+    const LTaskResult result = LHttpsDownloadFile(progress,
+        LFormat("https://%s/components/notifications/orvelle.txt", LServiceHosts().componentServer), path, false);
+    if (result != LTaskResult::Cancelled)
+        LSettings::SetInt(kSection, "Polled", time(nullptr));
+    return result == LTaskResult::Done ? path : "";
+}
+
+} // namespace
+
+void LPushNotificationClient::Reader::Run()
+{
+    if (Wait(delay))
+        return;
+    if (const std::string path = FetchFile(*this); !path.empty())
+        notifications = LReadPushNotifications(path);
+}
+
+void LPushNotificationClient::Start(LWindow& owner, LInfoBar& info_bar, uint32_t delay)
+{
+    if (!LHasConsent() || LServiceHosts().componentServer.empty() || LSettings::GetInt("Settings", "Runs") < 2)
+        return;
+    m_owner = &owner;
+    m_info_bar = &info_bar;
+    m_reader.delay = delay;
+    if (m_reader.Start(kLowPriority))
+        m_next_step = platform::watchReadable(m_reader.Finished().Descriptor(), [this] { ShowNext(); });
+}
+
+void LPushNotificationClient::Stop()
+{
+    m_next_step.reset();
+    m_owner = nullptr;
+    m_reader.RequestStop();
+}
+
+// Again every minute, because dates come and the person may be busy.
+void LPushNotificationClient::ShowNext()
+{
+    m_next_step.reset();
+    if (m_reader.notifications.empty())
+        return;
+    if (!m_info_bar->IsShown() && m_owner->IsActive()) {
+        for (const LPushNotificationData& next : m_reader.notifications) {
+            if (!next.Matches())
+                continue;
+            m_shown = next;
+            m_info_bar->ShowMessage(
+                next.body, {next.button1.label, kFirstButton}, {next.button2.label, kSecondButton}, {}, kClose);
+            return;
+        }
+    }
+    m_next_step = platform::timer(kOneMinute, [this] { ShowNext(); });
+}
+
+bool LPushNotificationClient::OnCommand(int32_t command)
+{
+    if (command < kFirstButton || command > kClose)
+        return false;
+    if (m_shown.id.empty())
+        return true;
+    if (command == kClose)
+        MarkNotificationViewed(m_shown);
+    else
+        Press(command == kFirstButton ? m_shown.button1 : m_shown.button2);
+    m_shown = {};
+    return true;
+}
+
+void LPushNotificationClient::Press(const LPushNotificationData::Button& button)
+{
+    if (button.action == LPushNotificationData::Action::Later) {
+        RemindLaterNotification(m_shown);
+    } else {
+        OpenWebAddress(button.address);
+        MarkNotificationViewed(m_shown);
+    }
+}
