@@ -166,7 +166,7 @@ void TellBurnDetails(const BurnErrorCode& result)
 
 void ShowBurnResult(platform::View* parent, const char* success_text, const BurnErrorCode& result, DiskType disk_type)
 {
-    if (result == kCanceled || result == kNotPossibleYet)
+    if (result == kCanceled)
         return;
     if (const char* const advice = FindAdvice(result)) {
         LMessageBox box(parent, advice, "Orvelle Disc Burning");

@@ -330,6 +330,8 @@ BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
     });
     if (!(result == kNoErrors) && !(result == kCanceled) && !order.is_told)
         RecordBurnFailure(compilation->disk_type,
-            is_video && !IsAuthored(author) ? "Authoring and burning failed" : "Burning failed");
+            is_video && !IsAuthored(author) ? "Authoring and burning failed"
+            : disk_type == kAudioCd         ? LFormat("Burning failed: drive: %s", GetDriveName(order.settings.CDDrive))
+                                            : "Burning failed");
     return result;
 }

@@ -45,7 +45,6 @@ enum BurnError : int {
     kDiscUnreadable = 42,
     kBlockUnreadable = 44,
     kHdDvdDrive = 46,
-    kNotPossibleYet = 47,
     kBluRayAuthoringFailed = 48,
 };
 
