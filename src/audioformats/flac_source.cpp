@@ -109,7 +109,9 @@ LFlacFileSource::LFlacFileSource(LFile file, const LFlacStreamInfo& info)
     // Encoders that write to a pipe don't tell the length, and of a file that has been cut there is less than it tells.
     const LSoundTime end = FindEnd();
     m_silent_from = m_block.start;
-    m_length = info.length > 0 && info.length - end <= info.largest_block ? info.length : end;
+    const bool is_cut = info.length - end > info.largest_block;
+    m_length = info.length > 0 && !is_cut ? info.length : end;
+    m_has_gaps = is_cut;
     if (end == 0)
         m_error = kSoundCorrupt;
     if (m_file.Error() != 0)

@@ -151,8 +151,10 @@ TEST_F(FlacSource, IsAsLongAsItsFrames)
         SCOPED_TRACE(command);
         Make("rm -f a.flac; " + command);
         EXPECT_EQ(CheckSoundSource(Open()).size(), 2 * 52800);
+        EXPECT_FALSE(Open()->HasGaps());
     }
-    Make("flac in.wav -o b.flac && head -c 100000 b.flac > a.flac");
+    Make("flac in.wav -o b.flac && head -c 50000 b.flac > a.flac");
+    EXPECT_TRUE(Open()->HasGaps()) << "half a song is burned as if it were whole";
     const std::vector<float> start = CheckSoundSource(Open());
     std::vector<float> whole = Decoded();
     EXPECT_GT(start.size(), 2 * 4096);
