@@ -80,9 +80,12 @@ std::vector<Piece> Import::FindPieces(const LXmlNode& track, int32_t sample_rate
                 constexpr double kLast = 1e12; // a year
                 const double start = std::round(offset) + LStringToDouble(block->GetAttribute("start", "0"));
                 const bool is_possible = start >= 0 && start < kLast;
-                for (LXmlChildIterator file(*block, "simpleblockfile"); file; ++file)
-                    pieces.push_back({is_possible ? int64_t(start) : 0,
-                        is_possible ? PathOf(file->GetAttribute("filename")) : std::string()});
+                for (const LXmlNode* file = block->FirstChild(); file; file = file->NextSibling()) {
+                    const bool is_readable = is_possible && file->Name() == "simpleblockfile"; // others name songs
+                    if (!file->Name().empty() && file->Name() != "silentblockfile")
+                        pieces.push_back({is_possible ? int64_t(start) : 0,
+                            is_readable ? PathOf(file->GetAttribute("filename")) : std::string()});
+                }
             }
         }
     }

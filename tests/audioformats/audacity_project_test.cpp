@@ -98,12 +98,15 @@ TEST_F(AudacityProject, TellsHowMuchIsMissing)
     std::filesystem::remove(m_folder / "song_data/e0a/d0b/e0a0b102.au");
     const std::string strange =
         "<waveblock start=\"5000\"><simpleblockfile filename=\"../../../secret.au\"/></waveblock>";
-    const std::vector<float> sound = CheckSoundSource(Import(Track(Clip(blocks + strange))));
+    const std::string of_a_song = "<waveblock start=\"6000\">\n<pcmaliasblockfile summaryfile=\"e0a0b104.auf\" "
+                                  "aliasfile=\"/music/song.wav\" aliasstart=\"0\" aliaslen=\"1000\"/></waveblock>";
+    const std::string silence = "<waveblock start=\"7000\"><silentblockfile len=\"1000\"/></waveblock>";
+    const std::vector<float> sound = CheckSoundSource(Import(Track(Clip(blocks + strange + of_a_song + silence))));
     ASSERT_EQ(sound.size(), 3000);
     EXPECT_EQ(sound[999], 0.25);
     EXPECT_EQ(sound[1500], 0);
     EXPECT_EQ(sound[2000], 0.25);
-    EXPECT_THAT(m_progress.Errors(), ElementsAre("2 of 4 pieces of sound in the project \"" + m_folder / "song.aup" +
+    EXPECT_THAT(m_progress.Errors(), ElementsAre("3 of 5 pieces of sound in the project \"" + m_folder / "song.aup" +
                                                  "\" can't be read. There is silence in their place."));
 
     std::filesystem::remove_all(m_folder / "song_data");
