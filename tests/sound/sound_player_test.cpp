@@ -161,6 +161,25 @@ TEST_F(SoundPlayerThreads, LosesNothingWherePersonsPauseAndComeBack)
     EXPECT_THAT(told, ElementsAre("plays", "stops", "plays", "stops"));
 }
 
+TEST_F(SoundPlayerThreads, GoesOnWhereItWasStopped)
+{
+    const LSoundSource song = MakeSound(kRate, 2, 20 * kRate, Numbered, 0.5f);
+    LSoundTime position = 0;
+    for (int i = 0; i < 21; i++) {
+        ASSERT_TRUE(player.Play(song, position));
+        RunFor(std::chrono::milliseconds(20 + i % 10));
+        position = player.GetPosition();
+        player.Stop();
+    }
+    const std::vector<Stretch> heard = StretchesIn(m_file);
+    int64_t heard_twice = 0;
+    for (size_t i = 1; i < heard.size(); i++) {
+        EXPECT_LE(heard[i].begin, heard[i - 1].end) << "something is left out";
+        heard_twice += heard[i - 1].end - heard[i].begin;
+    }
+    EXPECT_LE(heard_twice, 21 * kRate * 3 / 1000);
+}
+
 TEST_F(SoundPlayerThreads, TellsThePositionThatIsHeard)
 {
     player.Play(MakeSound(kRate, 2, 20 * kRate, Numbered, 0.5f));

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <condition_variable>
 #include <fcntl.h>
+#include <filesystem>
 #include <mutex>
 #include <string>
 #include <unistd.h>
@@ -44,12 +45,15 @@ private:
 
     void open();
     bool add(const std::vector<int32_t>& samples);
+    bool writeHeader(int64_t data_size);
+    void cutUnheard();
     void waitUntil(Clock::time_point time); // or until there are new wishes
 
     const std::string m_path;
     Descriptor m_file;
     WaveHeader m_header;
-    std::mutex m_lock;
+    int64_t m_written = 0; // frames
+    std::mutex m_lock;     // for the file, too
     std::condition_variable m_changed;
     bool m_has_woken = false;
 };
@@ -57,6 +61,7 @@ private:
 // What has been heard before stays; a sound of another format begins the file anew.
 void FileOutput::open()
 {
+    std::lock_guard guard(m_lock);
     m_header.channels = uint16_t(m_format.channels);
     m_header.rate = uint32_t(m_format.rate);
     m_header.bytes_per_frame = uint16_t(m_format.channels * sizeof(int32_t));
@@ -70,17 +75,38 @@ void FileOutput::open()
 
 bool FileOutput::add(const std::vector<int32_t>& samples)
 {
+    std::lock_guard guard(m_lock);
+    if (isEnding())
+        return true;
     const size_t size = samples.size() * sizeof samples[0];
     if (pwrite(m_file.number(), samples.data(), size, off_t(sizeof m_header + m_header.data_size)) != ssize_t(size))
         return false;
-    m_header.data_size += uint32_t(size);
+    m_written += int64_t(samples.size()) / m_format.channels;
+    return writeHeader(m_header.data_size + int64_t(size));
+}
+
+bool FileOutput::writeHeader(int64_t data_size)
+{
+    m_header.data_size = uint32_t(data_size);
     m_header.rest = m_header.data_size + sizeof m_header - 8;
     return pwrite(m_file.number(), &m_header, sizeof m_header, 0) == sizeof m_header;
+}
+
+// Who stops in the middle of a block goes on from there: the rest would be in the file twice.
+void FileOutput::cutUnheard()
+{
+    const int64_t unheard = std::max<int64_t>(m_written - heardFrames(), 0);
+    m_written -= unheard;
+    std::error_code ignored; // readers go by the header
+    if (unheard > 0 && writeHeader(m_header.data_size - unheard * m_header.bytes_per_frame))
+        std::filesystem::resize_file(m_path, sizeof m_header + m_header.data_size, ignored);
 }
 
 void FileOutput::wake()
 {
     std::lock_guard guard(m_lock);
+    if (isEnding())
+        cutUnheard();
     m_has_woken = true;
     m_changed.notify_all();
 }

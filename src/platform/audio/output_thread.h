@@ -32,8 +32,9 @@ protected:
     using Clock = std::chrono::steady_clock;
 
     virtual bool play() = 0; // until it is to end; false when it can't go on
-    virtual void wake() = 0; // there are new wishes
+    virtual void wake() = 0; // there are new wishes; on the thread of who has them
     Wishes takeWishes();     // what is to be discarded is told once
+    bool isEnding() const;   // what has been heard doesn't change any more then
 
     void take(int32_t* samples, size_t frames); // the next ones of the sound
     void setHeard(int64_t frames, Clock::time_point when, bool goes_on);
@@ -42,6 +43,8 @@ protected:
     int64_t m_taken = 0; // frames
 
 private:
+    int64_t heardNow() const;
+
     const std::shared_ptr<SoundSupply> m_supply;
 
     mutable std::mutex m_lock; // for what follows

@@ -57,6 +57,10 @@ void OutputThread::wish(bool Wishes::*wish, bool value)
     {
         std::lock_guard guard(m_lock);
         m_wishes.*wish = value;
+        if (m_wishes.ends) {
+            m_heard = heardNow();
+            m_goes_on = false;
+        }
     }
     wake();
 }
@@ -80,6 +84,8 @@ void OutputThread::take(int32_t* samples, size_t frames)
 void OutputThread::setHeard(int64_t frames, Clock::time_point when, bool goes_on)
 {
     std::lock_guard guard(m_lock);
+    if (m_wishes.ends)
+        return;
     m_heard = frames;
     m_heard_when = when;
     m_goes_on = goes_on;
@@ -88,6 +94,17 @@ void OutputThread::setHeard(int64_t frames, Clock::time_point when, bool goes_on
 int64_t OutputThread::heardFrames() const
 {
     std::lock_guard guard(m_lock);
+    return heardNow();
+}
+
+bool OutputThread::isEnding() const
+{
+    std::lock_guard guard(m_lock);
+    return m_wishes.ends;
+}
+
+int64_t OutputThread::heardNow() const
+{
     const std::chrono::duration<double> since = m_goes_on ? Clock::now() - m_heard_when : Clock::duration();
     return std::clamp<int64_t>(m_heard + int64_t(since.count() * m_format.rate), 0, m_last);
 }
