@@ -49,6 +49,14 @@ TEST_F(VersionCheck, OffersAPageAboutANewerVersion)
         PressWhenAsked("OK");
         CheckForUpdatesCommand(nullptr);
     }
+    for (const char* header : {"200 OK\r\nContent-Length: 500", "302 Found\r\nLocation: /new", "500 Error"}) {
+        SCOPED_TRACE(header);
+        server.Put("versions/orvelle_linux.txt.raw",
+            "HTTP/1.0 " + std::string(header) + "\r\n\r\nversion=12.03&info=https://example.org/new&download=x");
+        PressWhenAsked("OK");
+        CheckForUpdatesCommand(nullptr);
+    }
+    unlink((server.files / "versions/orvelle_linux.txt.raw").c_str());
     Publish("version=12.03&info=file:///etc/passwd&download=x");
     PressWhenAsked("View");
     CheckForUpdatesCommand(nullptr);

@@ -15,7 +15,7 @@ struct ServiceHosts {
     std::string reportServer;      // comments
     std::string crashReportServer; // files about crashes
 
-    // Whole addresses.
+    // Whole addresses, with "https://".
     std::string productPage;
     std::string supportPage;
     std::string forumPage;

@@ -18,6 +18,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <map>
+#include <unistd.h>
 
 namespace platform {
 
@@ -47,6 +48,12 @@ bool isSet(const char* name)
 {
     const char* const value = std::getenv(name);
     return value && *value;
+}
+
+bool hasSessionBus()
+{
+    const char* const folder = std::getenv("XDG_RUNTIME_DIR");
+    return isSet("DBUS_SESSION_BUS_ADDRESS") || (folder && access((std::string(folder) + "/bus").c_str(), F_OK) == 0);
 }
 
 // Without a desktop Qt complains of everything that windows can't do there. Scripts read standard error for what
@@ -106,6 +113,10 @@ std::string startApplication(int& argument_count, char** arguments, bool needs_p
     environment.set("QT_ENABLE_HIGHDPI_SCALING", "0");
     environment.set("QT_SCALE_FACTOR", nullptr);
     environment.set("QT_SCREEN_SCALE_FACTORS", nullptr);
+
+    // Where there is no session bus, the library would start one, which then outlives us. It reads this once.
+    if (!hasSessionBus())
+        environment.set("DBUS_SESSION_BUS_ADDRESS", "disabled:");
 
     static int count = argument_count;        // Qt keeps a reference
     new DesktopApplication(count, arguments); // lives as long as the process

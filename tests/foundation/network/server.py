@@ -1,7 +1,7 @@
 """server.py FOLDER [CERTIFICATE [LOG]]: answers on a free port, which it prints, and over TLS with a certificate.
 
-GET gives the folder's files. POST and PUT give back what they were sent; a form's files are kept in the folder, unless
-a file "full" is there."""
+GET gives the folder's files; PATH.raw is a whole answer, with its header, however wrong. POST and PUT give back what
+they were sent; a form's files are kept in the folder, unless a file "full" is there."""
 
 import email
 import functools
@@ -12,6 +12,14 @@ import sys
 
 
 class Handler(http.server.SimpleHTTPRequestHandler):
+    def do_GET(self):
+        raw = self.translate_path(self.path) + ".raw"
+        if not os.path.exists(raw):
+            return super().do_GET()
+        self.log_request()
+        with open(raw, "rb") as answer:
+            self.wfile.write(answer.read())
+
     def do_POST(self):
         body = self.rfile.read(int(self.headers["Content-Length"]))
         answer = f"{self.requestline}\n{self.headers['X-Test']}\n".encode() + body

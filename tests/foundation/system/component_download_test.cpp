@@ -86,6 +86,12 @@ TEST_F(ComponentDownload, RefusesWhatIsNot)
     OutputOf("printf x >> " + Archive());
     EXPECT_FALSE(Ensure()) << "it isn't the archive that the build knows";
 
+    Publish("mkdir faad && echo program > faad/faad");
+    OutputOf("{ printf 'HTTP/1.0 200 OK\\r\\nContent-Length: 9999\\r\\n\\r\\n'; cat " + Archive() + "; } > " +
+             Archive() + ".raw");
+    EXPECT_FALSE(Ensure()) << "the server has stopped in the middle";
+    OutputOf("rm " + Archive() + ".raw");
+
     Publish("mkdir faad && echo program > faad/faad", "../outside");
     Ensure();
     EXPECT_EQ(OutputOf("cd '" + LGetComponentsFolder() + "'; ls -A; find .. -name outside"), "faad\n");
