@@ -9,6 +9,7 @@
 #include "platform/ui/application.h"
 #include "services/crash_reports.h"
 #include "services/install_record.h"
+#include "services/library_notices.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -90,6 +91,7 @@ int Run(int argument_count, char** argument_vector)
     if (!is_crash_handler)
         InstallCrashHandling();
     RaiseOpenFileLimit();
+    RegisterLibraryNotices();
     const bool needs_person = !(Contains(arguments, "-hide") && Contains(arguments, "-exit"));
     const std::string missing = platform::startApplication(argument_count, argument_vector, needs_person);
     if (!missing.empty()) {

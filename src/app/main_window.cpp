@@ -3,7 +3,6 @@
 #include "app/help_menu.h"
 #include "foundation/application_events.h"
 #include "foundation/files/paths.h"
-#include "foundation/program_version.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/program_start.h"
 #include "platform/ui/application.h"
@@ -218,7 +217,7 @@ void LMainWindow::OnCommand(int32_t command, int32_t extra)
         OnHelp();
         break;
     case kAbout:
-        ShowAbout();
+        m_about.Open(ContentView());
         break;
     case kOptions:
         OnOptions();
@@ -252,17 +251,6 @@ void LMainWindow::OnCommand(int32_t command, int32_t extra)
         if (!HandleHelpMenuCommand(*this, command) && !m_notifications.OnCommand(command))
             LDialog::OnCommand(command, extra);
     }
-}
-
-void LMainWindow::ShowAbout()
-{
-    LMessageBox about(ContentView(),
-        LFormat(
-            "Version %s\n\nBurns music, films and files to CD, DVD and Blu-ray discs.\n\nFree software under the GNU "
-            "General Public License, version 3 or later.",
-            kProgramVersion),
-        kProductName);
-    about.Run();
 }
 
 bool LMainWindow::RequestQuit()

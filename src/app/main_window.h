@@ -6,6 +6,7 @@
 #include "controls/status_bar.h"
 #include "controls/tabbed_tool_bar.h"
 #include "foundation/texts/dates.h"
+#include "services/about_box.h"
 #include "services/command_usage.h"
 #include "services/push_notification_client.h"
 #include "services/referral_data.h"
@@ -92,9 +93,9 @@ private:
 
     void CreateMainWindow();
     void HandleWaitingCommandLines();
-    void ShowAbout();
     void RecordRun();
 
+    LAboutBox m_about;
     LAcceleratorTable m_accelerators;
     LCommandUsageTable m_command_usage;
     LInstance m_instance;

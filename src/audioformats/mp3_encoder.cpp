@@ -1,6 +1,5 @@
 #include "audioformats/mp3_encoder.h"
 
-#include "foundation/component_notices.h"
 #include "foundation/system/components.h"
 #include "foundation/texts/encodings.h"
 #include "platform/base/loaded_library.h"
@@ -65,15 +64,6 @@ const LMP3EncoderLibrary* GetLibrary()
 }
 
 constexpr size_t kBufferSize = 32768; // more than the largest block can become
-
-struct Registration {
-    Registration()
-    {
-        LRegisterComponentNotice("Orvelle may use the MP3 encoder component \"libmp3lame\".\r\n"
-                                 "The LAME Open Source MP3 Encoder Project\r\n"
-                                 "https://lame.sourceforge.io");
-    }
-} s_registration;
 
 // LAME's own names for the modes.
 constexpr int kLameStereo = 0, kLameMono = 3;
