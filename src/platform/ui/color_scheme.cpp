@@ -6,7 +6,6 @@
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
 #include <QDBusVariant>
-#include <QFile>
 #include <QPalette>
 
 namespace platform {
@@ -32,13 +31,6 @@ QPalette darkPalette()
     for (const QPalette::ColorRole role : {QPalette::Text, QPalette::WindowText, QPalette::ButtonText})
         palette.setColor(QPalette::Disabled, role, QColor(0x80, 0x80, 0x80));
     return palette;
-}
-
-// Without a bus of the user's the connection would start one.
-bool hasSessionBus()
-{
-    return qEnvironmentVariableIsSet("DBUS_SESSION_BUS_ADDRESS") ||
-           QFile::exists(qEnvironmentVariable("XDG_RUNTIME_DIR") + "/bus");
 }
 
 class ColorScheme : public QObject {
@@ -83,7 +75,7 @@ private:
 void followColorScheme()
 {
     const bool is_dark_already = QApplication::palette().color(QPalette::Window).lightness() < 128;
-    if (!is_dark_already && hasSessionBus())
+    if (!is_dark_already)
         new ColorScheme; // as long as the program runs
 }
 

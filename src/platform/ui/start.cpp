@@ -9,6 +9,7 @@
 #include "platform/ui/window_qt.h"
 #include "platform/ui/x11.h"
 
+#include <QDBusConnection>
 #include <QIcon>
 #include <QScreen>
 #include <QSessionManager>
@@ -114,8 +115,9 @@ std::string startApplication(int& argument_count, char** arguments, bool needs_p
     environment.set("QT_SCALE_FACTOR", nullptr);
     environment.set("QT_SCREEN_SCALE_FACTORS", nullptr);
 
-    // Where there is no session bus, the library would start one, which then outlives us. It reads this once.
-    if (!hasSessionBus())
+    // Where there is no session bus, Qt's first look for it would start one, which then outlives us.
+    const bool has_session_bus = hasSessionBus();
+    if (!has_session_bus)
         environment.set("DBUS_SESSION_BUS_ADDRESS", "disabled:");
 
     static int count = argument_count;        // Qt keeps a reference
@@ -128,7 +130,10 @@ std::string startApplication(int& argument_count, char** arguments, bool needs_p
     QAccessible::installFactory(describeWindow);
     QApplication::setWindowIcon(iconOf(programPicture(300)));
     joinLoops();
-    followColorScheme();
+    if (has_session_bus)
+        followColorScheme();
+    else
+        QDBusConnection::sessionBus(); // looks for it now
     followScales();
     describeViews();
     QObject::connect(
