@@ -14,6 +14,8 @@
 #include "discrec/driver/drive_list.h"
 #include "foundation/settings/settings.h"
 #include "platform/ui/application.h"
+#include "services/related_programs.h"
+#include "services/suite_launcher.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/message_box.h"
 #include "windows/menus/main_menu.h"
@@ -182,8 +184,15 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
     case kClearChapters:
         ClearChapters();
         break;
+    case kMorePrograms:
+        RunSuiteLauncher(ContentView());
+        break;
+    case kEditAudioFile:
+    case kEditVideoFile:
+        EditInSiblingEditor();
+        break;
     default:
-        if (!ChooseDiscType(command) && !m_help_links.OnCommand(command))
+        if (!ChooseDiscType(command) && !StartRelatedProgram(command) && !m_help_links.OnCommand(command))
             LMainWindow::OnCommand(command, extra);
     }
 }
@@ -306,7 +315,8 @@ void MainDialog::ShowContextMenu()
         menu.AddItem(kStopFromMenu, "Stop");
     if (family != DiscFamily::Data && ListGetSelectedCount(kList) > 0)
         menu.AddItem(family == DiscFamily::Audio ? kEditAudioFile : kEditVideoFile,
-            family == DiscFamily::Audio ? "&Edit with Sound Editor" : "Edit with Video Editor");
+            LFormat(
+                "&Edit with %s", FindRelatedProgram(family == DiscFamily::Audio ? kSoundEditor : kVideoEditor)->title));
     if (family == DiscFamily::Video) {
         menu.AddSeparator();
         menu.AddItem(kManageChapters, "Manage Chapters");
@@ -351,8 +361,10 @@ void MainDialog::OnUpdate()
             {kAddFolder, can_add}, {kRename, on_page && m_compilation->disk_type != kAudioCd && selected == 1},
             {kRemove, on_page && can_remove}, {kRemoveAll, on_page && !is_empty}, {kBurnDisc, on_page && !is_empty},
             {kEjectDisc, has_drive}, {kLoadDisc, has_drive}, {kPlayCommand, can_play},
-            {kStopCommand, m_player.IsPlaying()}, {kManageChapters, is_video && selected == 1},
-            {kImportChapters, is_video && selected == 1}, {kClearChapters, has_chapters}})
+            {kEditAudioFile, on_page && is_audio && selected == 1},
+            {kEditVideoFile, on_page && is_video && selected == 1}, {kStopCommand, m_player.IsPlaying()},
+            {kManageChapters, is_video && selected == 1}, {kImportChapters, is_video && selected == 1},
+            {kClearChapters, has_chapters}})
         m_tool_bar.EnableCommand(command.id, command.enabled);
     const bool to_image = !has_drive && m_compilation->disk_type != kAudioCd;
     CheckMenuItem(kSelectBurner, !to_image);
@@ -364,19 +376,20 @@ void MainDialog::OnUpdate()
         int32_t id;
         bool shown;
     };
-    for (const Shown& control : {Shown{kTree, is_data}, {kList, !is_data}, {kPlayButton, !is_data},
-             {kStopButton, is_audio}, {kTrackBar, is_audio}, {kMenuButton, is_video}, {kChaptersButton, is_video},
-             {kVideoSettings, is_video}, {kCdTextButton, m_compilation->disk_type == kAudioCd},
-             {kMp3Settings, is_audio && m_compilation->disk_type != kAudioCd}, {kNormalizeList, is_audio},
-             {kAspectList, is_video}, {kFileSystemList, is_data}, {kPullDownLabel, true}, {kFreeLabel, true},
-             {kFreeValue, true}, {kUsedLabel, true}, {kUsedValue, true}, {kBurnButton, true}, {kCapacityGauge, true}})
+    for (const Shown& control :
+        {Shown{kTree, is_data}, {kList, !is_data}, {kPlayButton, !is_data}, {kStopButton, is_audio},
+            {kTrackBar, is_audio}, {kMenuButton, is_video}, {kChaptersButton, is_video}, {kEditAudio, is_audio},
+            {kEditVideo, is_video}, {kVideoSettings, is_video}, {kCdTextButton, m_compilation->disk_type == kAudioCd},
+            {kMp3Settings, is_audio && m_compilation->disk_type != kAudioCd}, {kNormalizeList, is_audio},
+            {kAspectList, is_video}, {kFileSystemList, is_data}, {kPullDownLabel, true}, {kFreeLabel, true},
+            {kFreeValue, true}, {kUsedLabel, true}, {kUsedValue, true}, {kBurnButton, true}, {kCapacityGauge, true}})
         ShowItem(control.id, control.shown && on_page);
-    for (int32_t id : {kEditAudio, kEditVideo, kNormalizeButton})
-        ShowItem(id, false); // the programs behind them are not there yet
+    ShowItem(kNormalizeButton, false); // the list does it
     ShowItem(kLogo, m_on_tool_page);
     LSetViewEnabled(GetItem(kBurnButton), !is_empty);
     UpdatePlayButtons();
-    LSetViewEnabled(GetItem(kChaptersButton), selected == 1);
+    for (int32_t id : {kChaptersButton, kEditAudio, kEditVideo})
+        LSetViewEnabled(GetItem(id), selected == 1);
     LSetViewEnabled(GetItem(kMenuButton), !is_empty);
     ButtonSetText(kMenuButton, m_compilation->menu_template < 0 ? "Create Menu" : "Edit Menu");
 }

@@ -61,16 +61,7 @@ enum MainCommand : int32_t {
     kWriteToImageFile = 2007,
     kBootSectors = 2008,
 
-    // The maker's other programs.
-    kDocumentConverter = 1030,
-    kMultitrackMixer = 1033,
-    kPhotoEditor = 1034,
-    kSlideshowProducer = 1035,
-    kVideoConverter = 1036,
-    kAudioConverter = 1037,
-    kVideoEditor = 1038,
-    kSoundEditor = 1039,
-    kLabelDesigner = 1042,
+    kMorePrograms = 98,
 
     // Tabs of the toolbar.
     kAudioTab = 4000,

@@ -33,8 +33,7 @@ void MainDialog::OnInitDialog()
     SetMainMenu(MainMenuRows(), MainAccelerators());
     m_tool_bar.Create(*this, MainToolBarTabs(), MainAccelerators());
     CreateControls();
-    for (int32_t command : CommandsToCome())
-        m_tool_bar.EnableCommand(command, false);
+    ShowRelatedPrograms();
     LDragDropHandler::Attach(this);
     m_status_bar.SetPartText(0, LFormat("Orvelle Disc Burning %s", kProgramVersion));
     SetSleepCommand(kComputerFallsAsleep);
@@ -104,12 +103,11 @@ void MainDialog::CreateControls()
         const char* text;
         int32_t image;
     };
-    for (const Button& button :
-        {Button{kPlayButton, "Play", 406}, {kStopButton, "Stop", 407}, {kBurnButton, "Burn Audio CD", 375},
-            {kEditAudio, "Edit with Sound Editor", 403}, {kMenuButton, "Create Menu", 395},
-            {kEditVideo, "Edit with Video Editor", 402}, {kCdTextButton, "CD-TEXT", 394},
-            {kChaptersButton, "Manage Chapters", 398}, {kNormalizeButton, "Normalize Volume", 401},
-            {kVideoSettings, "Video Settings", 400}, {kMp3Settings, "MP3 Settings", 400}}) {
+    for (const Button& button : {Button{kPlayButton, "Play", 406}, {kStopButton, "Stop", 407},
+             {kBurnButton, "Burn Audio CD", 375}, {kEditAudio, "Edit", 403}, {kMenuButton, "Create Menu", 395},
+             {kEditVideo, "Edit", 402}, {kCdTextButton, "CD-TEXT", 394}, {kChaptersButton, "Manage Chapters", 398},
+             {kNormalizeButton, "Normalize Volume", 401}, {kVideoSettings, "Video Settings", 400},
+             {kMp3Settings, "MP3 Settings", 400}}) {
         CreateCoolTextButton(button.id, button.text);
         ButtonSetImage(button.id, button.image);
         platform::View* const view = GetItem(button.id);
@@ -340,6 +338,9 @@ void MainDialog::OnTimer(int32_t id)
     case kLookAtDiscAgain:
         if (!m_busy)
             StartCapacityThread();
+        break;
+    case kReopenChangedFiles:
+        ReopenChangedFiles();
         break;
     case kStartAfresh:
         StopPlayback();

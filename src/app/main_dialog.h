@@ -30,7 +30,8 @@ struct LBurnSettingsQuestion;
 //   chosen_files.cpp   files that are chosen or dropped   names.cpp          renaming, removing
 //   disc_jobs.cpp      burning, images, copies, erasing   command_line_run.h what command lines ask for
 //   image_files.cpp    where images go                    project_files.cpp  which project is saved or opened
-//   preview.cpp        listening to tracks                main_tables.cpp    menus and toolbar
+//   preview.cpp        listening to tracks                other_programs.cpp editors, labels and others
+//   main_tables.cpp    menus and toolbar
 //
 // A long job runs on the main thread in a progress window that keeps the interface alive. Requests from outside
 // (another start of the program, an opened document) wait until it is done.
@@ -54,6 +55,13 @@ public:
     bool OnCancel() override; // asks to save what was changed
     void OnUpdate() override;
     void OnCommand(int32_t command, int32_t extra) override;
+    void OnActivate() override;
+    void OnDeactivate() override;
+
+    struct FileState {
+        int64_t size, seconds, nanoseconds; // and its last change
+        bool operator==(const FileState&) const = default;
+    };
 
 private:
     enum Control : int32_t {
@@ -101,6 +109,7 @@ private:
         kStartUpWizard = 10,
         kStartAfresh = 11,
         kLookAtDiscAgain = 12,
+        kReopenChangedFiles = 13,
     };
 
     static constexpr int kNormalizeLevels[] = {0, 80, 90, 95, 100}; // of the menu and the list; others are possible
@@ -226,6 +235,15 @@ private:
     }
     Space CheckFreeSpace(bool offer_another_place, uint64_t needed_bytes, const std::string& folder);
 
+    // other_programs.cpp
+    void ShowRelatedPrograms();
+    bool StartRelatedProgram(int32_t command); // false when this command is for none
+    void OpenLabelMaker();
+    void EditInSiblingEditor();
+    bool SaveSoundOfFilm(size_t row);
+    void NoteFileStates();
+    void ReopenChangedFiles();
+
     // project_files.cpp
     bool SaveProject(bool as_another_file = false);
     void ChooseProject();
@@ -253,10 +271,11 @@ private:
     LCapacityBar m_capacity_bar;
     LHelpLinks m_help_links;
     LTavrinLogoBackgroundControl m_logo;
-    std::map<std::string, int> m_extension_icons; // of the tree, by extension
-    std::vector<LTreeItem> m_new_folders;         // of the tree, to be opened
-    bool m_ready = false;                         // the controls exist
-    bool m_on_tool_page = false;                  // a tab without a compilation
+    std::map<std::string, int> m_extension_icons;   // of the tree, by extension
+    std::map<std::string, FileState> m_file_states; // of tracks and films, by path, when they were opened
+    std::vector<LTreeItem> m_new_folders;           // of the tree, to be opened
+    bool m_ready = false;                           // the controls exist
+    bool m_on_tool_page = false;                    // a tab without a compilation
     bool m_changing_type = false;
     LPersonAtWindow m_at_window{*this};
     bool m_no_invalid_media_message = false; // "Do not tell me this again"

@@ -1,6 +1,7 @@
 #include "app/main_tables.h"
 
 #include "app/commands.h"
+#include "services/related_programs.h"
 
 using platform::kAlt;
 using platform::kCtrl;
@@ -28,16 +29,18 @@ std::span<const LMenuRow> MainMenuRows()
         {kPlayCommand, "Play"},
         {kStopCommand, "Stop"},
         {0},
-        {-1, "Launch"},
-        {kDocumentConverter, "Document Converter"},
-        {kMultitrackMixer, "Multitrack Mixer"},
-        {kPhotoEditor, "Photo Editor"},
-        {kSlideshowProducer, "Slideshow Producer"},
-        {kVideoConverter, "Video Converter"},
-        {kAudioConverter, "Audio Converter"},
-        {kVideoEditor, "Video Editor"},
-        {kSoundEditor, "Sound Editor"},
-        {kLabelDesigner, "Disc Label Designer"},
+        {-1, "Launch"}, // named by MainDialog::ShowRelatedPrograms
+        {kDocumentConverter, ""},
+        {kMultitrackMixer, ""},
+        {kPhotoEditor, ""},
+        {kSlideshowProducer, ""},
+        {kVideoConverter, ""},
+        {kAudioConverter, ""},
+        {kVideoEditor, ""},
+        {kSoundEditor, ""},
+        {kLabelDesigner, ""},
+        {0},
+        {kMorePrograms, "More Programs..."},
         {-1},
         {-1},
         {-1, "&Burner"},
@@ -124,6 +127,12 @@ LAcceleratorTable MainAccelerators()
     return kKeys;
 }
 
+static LToolBarItem RelatedItem(int32_t command, int32_t image)
+{
+    const RelatedProgram& program = *FindRelatedProgram(command);
+    return {LToolBarItem::Style::Button, command, image, program.title, program.description};
+}
+
 std::span<const LToolBarTab> MainToolBarTabs()
 {
     using Style = LToolBarItem::Style;
@@ -182,25 +191,18 @@ std::span<const LToolBarTab> MainToolBarTabs()
         {Style::Button, kEjectDisc, 381, "Eject disc", "Eject Disc from Drive"},
         {Style::Button, kLoadDisc, 383, "Load disc", "Load Disc into Drive"},
     };
-    static constexpr LToolBarItem kSuite[] = {
-        {Style::Button, kDocumentConverter, 409, "Documents", "Convert documents"},
-        {Style::Button, kMultitrackMixer, 410, "Mixer", "Mix music from several tracks"},
-        {Style::Button, kPhotoEditor, 411, "Photos", "Edit photos"},
-        {Style::Button, kVideoEditor, 412, "Video Editor", "Edit films"},
-        {Style::Button, kSoundEditor, 413, "Sound Editor", "Edit music and speech"},
-        {Style::Button, kAudioConverter, 414, "Audio Converter", "Convert audio files"},
-        {Style::Button, kVideoConverter, 415, "Video Converter", "Convert video files"},
-        {Style::Button, kSlideshowProducer, 416, "Slideshows", "Make films of photos"},
-        {Style::Button, kLabelDesigner, 408, "Disc Labels", "Design labels for discs"},
+    static const LToolBarItem kSuite[] = {
+        RelatedItem(kDocumentConverter, 409),
+        RelatedItem(kMultitrackMixer, 410),
+        RelatedItem(kPhotoEditor, 411),
+        RelatedItem(kVideoEditor, 412),
+        RelatedItem(kSoundEditor, 413),
+        RelatedItem(kAudioConverter, 414),
+        RelatedItem(kVideoConverter, 415),
+        RelatedItem(kSlideshowProducer, 416),
+        RelatedItem(kLabelDesigner, 408),
     };
-    static constexpr LToolBarTab kTabs[] = {{"Audio", kAudioTab, kAudio}, {"Video", kVideoTab, kVideo},
+    static const LToolBarTab kTabs[] = {{"Audio", kAudioTab, kAudio}, {"Video", kVideoTab, kVideo},
         {"Data", kDataTab, kData}, {"ISO", kIsoTab, kIso}, {"Tools", kToolsTab, kTools}, {"Suite", kSuiteTab, kSuite}};
     return kTabs;
-}
-
-std::span<const int32_t> CommandsToCome()
-{
-    static constexpr int32_t kCommands[] = {kDocumentConverter, kMultitrackMixer, kPhotoEditor, kSlideshowProducer,
-        kVideoConverter, kAudioConverter, kVideoEditor, kSoundEditor, kLabelDesigner, kEditAudioFile, kEditVideoFile};
-    return kCommands;
 }

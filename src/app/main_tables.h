@@ -9,6 +9,3 @@
 std::span<const LMenuRow> MainMenuRows();
 LAcceleratorTable MainAccelerators();
 std::span<const LToolBarTab> MainToolBarTabs();
-
-// Commands of programs that are not here yet: they are shown, and cannot be chosen.
-std::span<const int32_t> CommandsToCome();

@@ -120,6 +120,7 @@ void MainDialog::OnStop()
     KillTimer(kSeek);
     OnUpdate();
     UpdateCapacityText(); // in place of the position
+    SetTimer(kReopenChangedFiles, 0);
 }
 
 void MainDialog::OnEnd()

@@ -8,6 +8,7 @@
 #include "compilation/media_extensions.h"
 #include "compilation/mp3_disc.h"
 #include "discrec/writejobs/mp3_file.h"
+#include "discrec/writejobs/track_source.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
@@ -399,6 +400,43 @@ bool AddRow(LPerson& person, Compilation& compilation, LTaskProgress& progress, 
                                                                    : adding.AddVideoFile(progress, item);
     adding.TellWhatWasLeftOut();
     return added == Added::Yes;
+}
+
+static LTaskResult ReopenTrack(LTaskProgress& progress, Compilation& compilation, size_t row)
+{
+    LAudioCDTrack track = compilation->tracks[row];
+    LSoundSource source;
+    LTaskResult result =
+        LRunThreaded(progress, [&](LTaskProgress& task) { return OpenTrackSource(task, track, source); });
+    if (result != LTaskResult::Done)
+        return result;
+    track.size = ExamineFile(track.path).size;
+    track.duration = LSamplesToMs(source->GetLength(), source->GetSampleRate());
+    track.mp3 = nullptr; // made of the old sound
+    BurnErrorCode error;
+    if (compilation->disk_type != kAudioCd)
+        result = MakeMp3File(progress, track, GetNormalizeLevel(), error);
+    if (result == LTaskResult::Done)
+        compilation.SetTrack(row, std::move(track));
+    return result;
+}
+
+static LTaskResult ReopenFilm(LTaskProgress& progress, Compilation& compilation, size_t row)
+{
+    VideoTitleEntry film = compilation->films[row];
+    const LTaskResult result = LRunThreaded(
+        progress, [&film](LTaskProgress& task) { return ScanVideoDuration(task, film.path, film.duration); });
+    if (result == LTaskResult::Done) {
+        film.chapters.EnforceSpacing(film.duration);
+        compilation.SetFilm(row, std::move(film));
+    }
+    return result;
+}
+
+LTaskResult ReopenRow(LTaskProgress& progress, Compilation& compilation, size_t row)
+{
+    return compilation->Family() == DiscFamily::Audio ? ReopenTrack(progress, compilation, row)
+                                                      : ReopenFilm(progress, compilation, row);
 }
 
 bool IsAudioCdFull(const DiscContent& content)

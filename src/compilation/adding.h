@@ -28,5 +28,8 @@ LFileSystemNode* AddNewFolder(LPerson& person, Compilation& compilation, LFileSy
 // For projects, which tell more of each file: the file becomes the last row. False when it can't.
 bool AddRow(LPerson& person, Compilation& compilation, LTaskProgress& progress, const std::string& path);
 
+// After the row's file was changed by another program: takes its new length and size. The row keeps its names.
+LTaskResult ReopenRow(LTaskProgress& progress, Compilation& compilation, size_t row);
+
 inline constexpr size_t kMostAudioTracks = 99;
 bool IsAudioCdFull(const DiscContent& content);

@@ -20,13 +20,6 @@ namespace files = std::filesystem;
 
 namespace {
 
-std::string FindDigest(const std::string& component)
-{
-    const LQueryMap digests = LParseQueryString(LServiceHosts().componentDigests);
-    const std::string* const digest = digests.Find(component);
-    return digest ? LStrToLower(*digest) : "";
-}
-
 // Another program or thread may be installing something.
 LTaskResult WaitForLock(LTaskProgress& progress, LSemaphoreLock& lock)
 {
@@ -80,7 +73,7 @@ LTaskResult InstallFrom(LTaskProgress& progress, const std::string& host, const 
     LTaskResult result =
         LHttpsDownloadFile(progress, LFormat("https://%s/components/linux/%si.zip", host, component), archive, false);
     if (result == LTaskResult::Done) {
-        const bool is_genuine = platform::sha256OfFile(archive) == FindDigest(component);
+        const bool is_genuine = platform::sha256OfFile(archive) == LFindComponentDigest(component);
         result = is_genuine ? Unpack(progress, archive, component) : LTaskResult::Failed;
     }
     unlink(archive.c_str());
@@ -106,9 +99,16 @@ void StoreVersion(const std::string& component)
 
 } // namespace
 
+std::string LFindComponentDigest(const std::string& component)
+{
+    const LQueryMap digests = LParseQueryString(LServiceHosts().componentDigests);
+    const std::string* const digest = digests.Find(component);
+    return digest ? LStrToLower(*digest) : "";
+}
+
 bool LCanDownloadComponent(const std::string& component)
 {
-    return !LServiceHosts().componentServer.empty() && !FindDigest(component).empty();
+    return !LServiceHosts().componentServer.empty() && !LFindComponentDigest(component).empty();
 }
 
 LTaskResult LDownloadAndInstallComponent(LTaskProgress& progress, const std::string& component)
