@@ -4,8 +4,11 @@
 //     bench_film film.mp4 00001.m2ts [4:3|16:9] [average=20000]
 //
 // A long film goes on in VTS_01_2.VOB and so forth, in the same folder. The second line is for Blu-ray discs.
+//
+// With cancel=1500 it is given up after so many milliseconds, and the time is that from there until all has ended.
 
 #include "foundation/files/paths.h"
+#include "foundation/threads/thread.h"
 #include "media/reader/open_media.h"
 #include "video/conversion/film_file.h"
 #include "video/sources/constant_frame_rate.h"
@@ -21,6 +24,7 @@ namespace {
 struct Wishes {
     VideoOutputSettings settings;
     int passes = 1;
+    int cancel_after = 0;
 
     bool Take(std::string_view word)
     {
@@ -40,14 +44,30 @@ struct Wishes {
             vob.audio_bitrate = value;
         else if (name == "passes")
             passes = value;
+        else if (name == "cancel")
+            cancel_after = value;
         else
             return false;
         return true;
     }
 };
 
-struct Progress : LNullTaskProgress {
+// Encodes in a thread, because only those can be cancelled without a window.
+class Encoding : public LThread {
+public:
+    Encoding(const char* film, const char* path, const Wishes& wishes) : m_film(film), m_path(path), m_wishes(wishes) {}
+    ~Encoding() override { StopAndWait(); }
+
+    bool IsGood() const { return m_is_good; }
+
+private:
     void ShowError(std::string_view text) override { fprintf(stderr, "%.*s\n", int(text.size()), text.data()); }
+    void Run() override;
+
+    const std::string m_film;
+    const std::string m_path;
+    const Wishes m_wishes;
+    bool m_is_good = false;
 };
 
 LTaskResult WriteFilm(LTaskProgress& progress, const std::string& film, const std::string& path,
@@ -67,6 +87,16 @@ LTaskResult WriteFilm(LTaskProgress& progress, const std::string& film, const st
     return result;
 }
 
+void Encoding::Run()
+{
+    std::string stats;
+    m_is_good = true;
+    for (int pass = 1; pass <= m_wishes.passes && m_is_good; pass++) {
+        const FilmExtras extras = {.pass = m_wishes.passes > 1 ? pass : 0, .stats = &stats};
+        m_is_good = WriteFilm(*this, m_film, m_path, m_wishes.settings, extras) == LTaskResult::Done;
+    }
+}
+
 } // namespace
 
 int main(int count, char** words)
@@ -84,15 +114,20 @@ int main(int count, char** words)
         return 2;
     }
 
-    const auto start = std::chrono::steady_clock::now();
-    Progress progress;
-    std::string stats;
-    for (int pass = 1; pass <= wishes.passes; pass++) {
-        const FilmExtras extras = {.pass = wishes.passes > 1 ? pass : 0, .stats = &stats};
-        if (WriteFilm(progress, words[1], words[2], wishes.settings, extras) != LTaskResult::Done)
-            return 1;
+    using Clock = std::chrono::steady_clock;
+    Encoding encoding(words[1], words[2], wishes);
+    Clock::time_point start = Clock::now();
+    if (!encoding.Start())
+        return 1;
+    if (wishes.cancel_after > 0) {
+        encoding.Finished().Wait(wishes.cancel_after);
+        start = Clock::now();
+        encoding.RequestStop();
     }
-    const std::chrono::duration<double> seconds = std::chrono::steady_clock::now() - start;
+    encoding.Finished().Wait(kNoTimeLimit);
+    if (!encoding.IsGood() && wishes.cancel_after == 0)
+        return 1;
+    const std::chrono::duration<double> seconds = Clock::now() - start;
     rusage usage;
     getrusage(RUSAGE_SELF, &usage);
     printf("%.2f s, %.2f s of processors, at most %ld MB\n", seconds.count(),

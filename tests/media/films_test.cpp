@@ -437,6 +437,7 @@ TEST(Films, AreNotWhatOnlyLooksLikeOne)
     maker.Make("film.mp4", std::string(kH264) + "-c:a aac", 1);
     maker.Run("-f lavfi -i testsrc2=d=0.04 photo.jpeg");
     maker.Run("-f lavfi -i testsrc2=d=0.04 photo.gif");
+    maker.Run("-f lavfi -i testsrc2=s=64x64:d=0.04 -c:v libaom-av1 -still-picture 1 photo.avif");
     maker.Run("-f lavfi -i sine=d=1 -i photo.jpeg -map 0 -map 1 -c:v copy -disposition:v attached_pic song.m4a");
     maker.Run("-f lavfi -i sine=d=1 song.mp3");
     std::ofstream(maker / "letter.nfo") << "Dear Sir, I have seen your film.";
@@ -444,8 +445,8 @@ TEST(Films, AreNotWhatOnlyLooksLikeOne)
     std::ofstream(maker / "empty.mp4");
     std::filesystem::copy(maker / "film.mp4", maker / "film.TXT");
     std::filesystem::create_directory(maker / "folder.mp4");
-    for (const char* name : {"photo.jpeg", "photo.gif", "song.m4a", "song.mp3", "letter.nfo", "list.avi", "empty.mp4",
-             "film.TXT", "folder.mp4", "missing.mp4"}) {
+    for (const char* name : {"photo.jpeg", "photo.gif", "photo.avif", "song.m4a", "song.mp3", "letter.nfo", "list.avi",
+             "empty.mp4", "film.TXT", "folder.mp4", "missing.mp4"}) {
         SCOPED_TRACE(name);
         RecordingProgress progress;
         int64_t length = 1;
@@ -460,6 +461,22 @@ TEST(Films, AreNotWhatOnlyLooksLikeOne)
     }
     LNullTaskProgress progress;
     EXPECT_NEAR(double(GetMediaAudioDuration(progress, maker / "song.mp3")), 1000, 60);
+}
+
+TEST(Films, MayHaveASinglePicture)
+{
+    const FilmMaker maker;
+    for (const char* name : {"film.mp4", "film.avi", "film.mkv"}) {
+        maker.Run(std::string("-f lavfi -i testsrc2=r=25:d=0.04 -pix_fmt yuv420p ") + name);
+        LNullTaskProgress progress;
+        int64_t length = 0;
+        EXPECT_EQ(ScanVideoDuration(progress, maker / name, length), LTaskResult::Done) << name;
+        EXPECT_EQ(length, 40) << name;
+        const LVideoSource video = OpenVideoSource(progress, maker / name);
+        LVideoFrame frame;
+        EXPECT_TRUE(video->ReadFrame(progress, frame, kNoTimeLimit)) << name;
+        EXPECT_FALSE(video->ReadFrame(progress, frame, kNoTimeLimit)) << name;
+    }
 }
 
 TEST(Films, ThatAreProtectedAreNamed)

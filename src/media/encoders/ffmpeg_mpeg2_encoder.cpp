@@ -68,6 +68,8 @@ bool FFmpegMpeg2Encoder::Open(const LVideoDescription& film, const Mpeg2Settings
         codec->flags |= AV_CODEC_FLAG_CLOSED_GOP;
         ffmpeg.av_dict_set(&options, "sc_threshold", "1000000000", 0);
         ffmpeg.av_dict_set(&options, "mpv_flags", "+strict_gop", 0);
+        // The finest quantiser that there is. FFmpeg's own limit leaves much of a high bitrate unused.
+        ffmpeg.av_dict_set(&options, "lmin", std::to_string(FF_QP2LAMBDA).c_str(), 0);
     } else {
         codec->rc_buffer_size = int(std::max(codec->bit_rate * 7 / 10, bits_per_picture));
         codec->rc_initial_buffer_occupancy = codec->rc_buffer_size / 4 * 3;

@@ -91,6 +91,15 @@ static bool IsPicture(const AVStream& stream)
     return stream.disposition & (AV_DISPOSITION_ATTACHED_PIC | AV_DISPOSITION_TIMED_THUMBNAILS);
 }
 
+// Some formats of films hold photos as well.
+static bool IsPhoto(const AVFormatContext& file, const AVStream& stream)
+{
+    const AVDictionaryEntry* const brand = FFmpeg().av_dict_get(file.metadata, "major_brand", nullptr, 0);
+    const bool may_be_photo =
+        std::strcmp(file.iformat->name, "gif") == 0 || (brand && std::strcmp(brand->value, "avif") == 0);
+    return may_be_photo && stream.nb_frames == 1;
+}
+
 void FFmpegReader::ChooseStreams()
 {
     const int video = FFmpeg().av_find_best_stream(m_file, AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
@@ -104,8 +113,8 @@ void FFmpegReader::ChooseStreams()
         });
         m_video = film != streams.end() ? *film : nullptr;
     }
-    if (m_video && m_video->nb_frames == 1 && !m_audio)
-        m_video = nullptr; // a photo, which some formats of films hold as well
+    if (m_video && IsPhoto(*m_file, *m_video))
+        m_video = nullptr;
 }
 
 bool FFmpegReader::IsRecording() const

@@ -37,7 +37,7 @@ int64_t TimeOfKeyFrame(const AVPacket& packet, AVRational unit)
 
 class FFmpegVideoSource : public LVideoSourceBase {
 public:
-    explicit FFmpegVideoSource(std::unique_ptr<FFmpegReader> film);
+    FFmpegVideoSource(LTaskProgress& progress, std::unique_ptr<FFmpegReader> film);
 
     bool ReadFrame(LTaskProgress& progress, LVideoFrame& frame, uint32_t wait_milliseconds) override;
     bool Seek(int64_t time) override;
@@ -90,7 +90,7 @@ private:
     LLockObject m_lock;
 };
 
-FFmpegVideoSource::FFmpegVideoSource(std::unique_ptr<FFmpegReader> film)
+FFmpegVideoSource::FFmpegVideoSource(LTaskProgress& progress, std::unique_ptr<FFmpegReader> film)
     : m_film(std::move(film)), m_frame(FFmpeg().av_frame_alloc()), m_packet(FFmpeg().av_packet_alloc())
 {
     m_error = kVideoNone;
@@ -105,7 +105,6 @@ FFmpegVideoSource::FFmpegVideoSource(std::unique_ptr<FFmpegReader> film)
         return;
     m_film->Follow(*stream);
 
-    LNullTaskProgress progress;
     const Picture first = Decode(progress, LTimeLimit(kNoTimeLimit));
     if (!first)
         return;
@@ -375,7 +374,7 @@ bool FFmpegVideoSource::SeekFurtherBack()
 
 } // namespace
 
-LVideoSource OpenFilmPictures(std::unique_ptr<FFmpegReader> film)
+LVideoSource OpenFilmPictures(LTaskProgress& progress, std::unique_ptr<FFmpegReader> film)
 {
-    return LMakeVideoSource<FFmpegVideoSource>(std::move(film));
+    return LMakeVideoSource<FFmpegVideoSource>(progress, std::move(film));
 }

@@ -7,4 +7,4 @@
 class FFmpegReader;
 
 // The pictures of an open film. Any thread may ask for them, one after the other.
-LVideoSource OpenFilmPictures(std::unique_ptr<FFmpegReader> film);
+LVideoSource OpenFilmPictures(LTaskProgress& progress, std::unique_ptr<FFmpegReader> film);

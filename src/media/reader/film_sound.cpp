@@ -62,9 +62,7 @@ private:
 };
 
 FFmpegSoundSource::FFmpegSoundSource(std::unique_ptr<FFmpegReader> film, int selector)
-    : LSoundSourceBase(44100, 2, kNoFirmPeak)
-    , m_film(std::move(film))
-    , m_packet(platform::FFmpeg().av_packet_alloc())
+    : LSoundSourceBase(44100, 2, kNoFirmPeak), m_film(std::move(film)), m_packet(platform::FFmpeg().av_packet_alloc())
 {
     m_error = Open(selector);
 }

@@ -13,7 +13,7 @@ LVideoSource OpenVideoSource(LTaskProgress& progress, const std::string& path)
     if (!film || progress.IsCancelled())
         return {};
     const int angle = film->GetRotation();
-    LVideoSource video = OpenFilmPictures(std::move(film));
+    LVideoSource video = OpenFilmPictures(progress, std::move(film));
     if (video->GetError() == kVideoProtected)
         ShowProtectedError(progress, path);
     if (progress.IsCancelled())

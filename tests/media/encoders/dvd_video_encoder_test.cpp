@@ -10,7 +10,8 @@
 
 namespace {
 
-std::vector<EncodedPacket> EncodeNoise(LVideoEncoder& encoder, const LVideoDescription& film, int pictures)
+std::vector<EncodedPacket> EncodeNoise(
+    LVideoEncoder& encoder, const LVideoDescription& film, int pictures, int strength = 60)
 {
     std::vector<EncodedPacket> packets;
     EncodedPacket packet;
@@ -20,7 +21,7 @@ std::vector<EncodedPacket> EncodeNoise(LVideoEncoder& encoder, const LVideoDescr
     };
     for (int i = 0; i < pictures; i++) {
         LVideoFrame frame;
-        MakeNoisyFrame(frame, film.format, std::lround(i * 1000 / film.frameRate));
+        MakeNoisyFrame(frame, film.format, std::lround(i * 1000 / film.frameRate), strength);
         EXPECT_TRUE(encoder.Encode(frame)) << encoder.GetFailureReason();
         take();
     }
@@ -76,6 +77,19 @@ TEST(DvdVideoEncoderThreads, MakesOneStream)
         EXPECT_THAT(groups, testing::HasSubstr("00:00:03:00"));
         EXPECT_THAT(Ask(packets, "-show_entries frame=interlaced_frame"), testing::Not(testing::HasSubstr("1")));
     }
+}
+
+// A disc is planned with the bitrate, and whoever chooses a high one wants to see it.
+TEST(DvdVideoEncoderThreads, UsesTheBitrateThatItIsGiven)
+{
+    const LVideoDescription film = DescribeDvdFilm(true);
+    constexpr int kSeconds = 12;
+    DvdVideoEncoder encoder;
+    ASSERT_TRUE(encoder.Open(film, {.average_bitrate = 8000}));
+    size_t size = 0;
+    for (const EncodedPacket& packet : EncodeNoise(encoder, film, kSeconds * 25, 8))
+        size += packet.data.size();
+    EXPECT_NEAR(double(size) * 8 / kSeconds, 8'000'000, 500'000);
 }
 
 // Chapters begin with a key frame, wherever they are. From there on groups are as long as before.
