@@ -40,7 +40,7 @@ std::string FetchFile(LTaskProgress& progress)
 
 void LPushNotificationClient::Reader::Run()
 {
-    if (Wait(delay))
+    if (Wait(delay) || !LHasConsent()) // it may have been taken back meanwhile
         return;
     if (const std::string path = FetchFile(*this); !path.empty())
         notifications = LReadPushNotifications(path);
@@ -68,7 +68,7 @@ void LPushNotificationClient::Stop()
 void LPushNotificationClient::ShowNext()
 {
     m_next_step.reset();
-    if (m_reader.notifications.empty())
+    if (m_reader.notifications.empty() || !LHasConsent())
         return;
     if (!m_info_bar->IsShown() && m_owner->IsActive()) {
         for (const LPushNotificationData& next : m_reader.notifications) {

@@ -7,6 +7,7 @@
 #include "foundation/settings/settings.h"
 #include "foundation/texts/dates.h"
 #include "services/consent.h"
+#include "support/command.h"
 #include "support/desktop.h"
 #include "support/fake_program.h"
 #include "windows/test_window.h"
@@ -88,12 +89,16 @@ TEST(PushNotifications, ComeOnlyWithConsent)
     LSetConsent(true);
     LSettings::SetInt("Settings", "Runs", 1);
     client.Start(window, bar, 0);
+    LSettings::SetInt("Settings", "Runs", 2);
+    client.Start(window, bar, 200);
+    LSetConsent(false); // in time
+    OutputOf("sleep 0.6");
     desktop::handleEvents();
     EXPECT_EQ(server.Requests(), "");
 
     setenv("DISPLAY", ":none", 1);
     FakeProgram browser("xdg-open");
-    LSettings::SetInt("Settings", "Runs", 2);
+    LSetConsent(true);
     ASSERT_TRUE(start());
     press(811);
     ASSERT_TRUE(start()) << "the next one";
