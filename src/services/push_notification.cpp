@@ -21,6 +21,15 @@ using Action = LPushNotificationData::Action;
 constexpr std::string_view kKnownKeys[] = {"id", "os", "osmin", "osmax", "appmin", "appmax", "svnmin", "svnmax",
     "datemin", "datemax", "body", "btn1act", "btn2act", "btn1label", "btn2label", "btn1data", "btn2data", "vital"};
 
+const RelatedProgram* FindByPackage(std::string_view package)
+{
+    for (const RelatedProgram& program : RelatedPrograms()) {
+        if (program.package == package)
+            return &program;
+    }
+    return nullptr;
+}
+
 class Line {
 public:
     explicit Line(std::string_view text) : m_values(LParseQueryString(text)) {}
@@ -59,13 +68,22 @@ public:
     std::optional<LPushNotificationData::Button> Button(const std::string& key) const
     {
         const std::string action = Text(key + "act");
+        const std::string data = Text(key + "data");
+        LPushNotificationData::Button button;
+        button.label = Text(key + "label");
         if (action.empty())
             return LPushNotificationData::Button{};
-        if (action == "webpage")
-            return LPushNotificationData::Button{Action::WebPage, Text(key + "label"), Text(key + "data")};
-        if (action == "later")
-            return LPushNotificationData::Button{Action::Later, Text(key + "label"), ""};
-        return std::nullopt;
+        if (action == "later") {
+            button.action = Action::Later;
+        } else if (action == "webpage") {
+            button.action = Action::WebPage;
+            button.address = data;
+        } else if (action == "install") {
+            button.action = Action::Install;
+            button.program = FindByPackage(Line(data).Text("key"));
+        }
+        const bool can_do = button.action != Action::None && (button.action != Action::Install || button.program);
+        return can_do ? std::optional(button) : std::nullopt;
     }
 
 private:

@@ -1,17 +1,20 @@
 #pragma once
 
+#include "services/related_programs.h"
+
 #include <climits>
 #include <string>
 #include <vector>
 
 // An announcement of the maker, as a line of the file that the server keeps for this program.
 struct LPushNotificationData {
-    enum class Action { None, WebPage, Later };
+    enum class Action { None, WebPage, Install, Later };
 
     struct Button {
         Action action = Action::None;
         std::string label;
-        std::string address; // of the page
+        std::string address;                     // of the page
+        const RelatedProgram* program = nullptr; // to install and start
     };
 
     std::string id;

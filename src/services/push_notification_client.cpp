@@ -7,11 +7,13 @@
 #include "foundation/network/http.h"
 #include "foundation/network/service_hosts.h"
 #include "foundation/settings/settings.h"
+#include "services/companion_program.h"
 #include "services/consent.h"
 #include "services/web_pages.h"
 #include "windows/window.h"
 
 #include <ctime>
+#include <utility>
 
 namespace {
 
@@ -60,6 +62,7 @@ void LPushNotificationClient::Start(LWindow& owner, LInfoBar& info_bar, uint32_t
 void LPushNotificationClient::Stop()
 {
     m_next_step.reset();
+    m_shown = {};
     m_owner = nullptr;
     m_reader.RequestStop();
 }
@@ -87,22 +90,30 @@ bool LPushNotificationClient::OnCommand(int32_t command)
 {
     if (command < kFirstButton || command > kClose)
         return false;
-    if (m_shown.id.empty())
+    const LPushNotificationData shown = std::exchange(m_shown, {});
+    if (shown.id.empty())
         return true;
     if (command == kClose)
-        MarkNotificationViewed(m_shown);
+        MarkNotificationViewed(shown);
     else
-        Press(command == kFirstButton ? m_shown.button1 : m_shown.button2);
-    m_shown = {};
+        Press(shown, command == kFirstButton ? shown.button1 : shown.button2);
     return true;
 }
 
-void LPushNotificationClient::Press(const LPushNotificationData::Button& button)
+void LPushNotificationClient::Press(const LPushNotificationData& shown, const LPushNotificationData::Button& button)
 {
-    if (button.action == LPushNotificationData::Action::Later) {
-        RemindLaterNotification(m_shown);
-    } else {
+    switch (button.action) {
+    case LPushNotificationData::Action::None:
+        break;
+    case LPushNotificationData::Action::WebPage:
         OpenWebAddress(button.address);
-        MarkNotificationViewed(m_shown);
+        MarkNotificationViewed(shown);
+        break;
+    case LPushNotificationData::Action::Install:
+        if (RunRelatedProgram(m_owner->ContentView(), *button.program))
+            MarkNotificationViewed(shown);
+        break;
+    case LPushNotificationData::Action::Later:
+        RemindLaterNotification(shown);
     }
 }

@@ -32,7 +32,7 @@ private:
     };
 
     void ShowNext();
-    void Press(const LPushNotificationData::Button& button);
+    void Press(const LPushNotificationData& shown, const LPushNotificationData::Button& button);
 
     LWindow* m_owner = nullptr;
     LInfoBar* m_info_bar = nullptr;

@@ -46,7 +46,9 @@ TEST(PushNotifications, AreForThisProgramAndDay)
         {"colour=red", true, true},
         {"colour=red&vital=body,colour", false, false},
         {"vital=body,colour", true, true}, // it isn't there
-        {"btn1act=install&btn1label=Install&btn1data=key=x", false, false},
+        {"btn1act=install&btn1label=Run&btn1data=comp%3Dx%26key%3Dgimp", true, true},
+        {"btn1act=install&btn1label=Run&btn1data=key%3Dunknown", false, false},
+        {"btn1act=dance&btn1label=Dance", false, false},
         {"body=", false, false},
     };
     for (const auto& [line, is_read, matches] : cases) {
