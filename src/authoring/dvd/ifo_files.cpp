@@ -4,6 +4,8 @@
 #include "foundation/program_version.h"
 #include "foundation/texts/format.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr uint32_t kVersion = 0x0011;
@@ -77,24 +79,28 @@ IfoTable MakeVobuAddresses(const VobuTable& vobus)
     return table;
 }
 
-// For each second of the title the VOBU that begins then, or next.
+// For each second of the title the VOBU that begins then, or next. Players have room for so many entries; in a long
+// title more seconds lie between two.
 IfoTable MakeTimeMap(const VobuTable& vobus)
 {
+    constexpr int64_t kMostEntries = 2048;
     constexpr size_t kEntryCount = 14;
+    const int64_t seconds = (vobus.back().start_time - vobus.front().start_time) / 90'000;
+    const int64_t step = std::max<int64_t>((seconds + kMostEntries - 1) / kMostEntries, 1);
     IfoTable table;
     AddCount(table, 1);
     table.Add32(12);
-    table.Add8(1); // second
+    table.Add8(uint32_t(step));
     table.Add8(0);
     table.Add16(0);
-    int64_t second = 1;
+    int64_t entry = 1;
     for (const VobuTableEntry& vobu : vobus) {
-        if (vobu.start_time - vobus.front().start_time >= second * 90'000) {
+        if (vobu.start_time - vobus.front().start_time >= entry * step * 90'000) {
             table.Add32(vobu.start_sector);
-            second++;
+            entry++;
         }
     }
-    table.Set16(kEntryCount, uint32_t(second - 1));
+    table.Set16(kEntryCount, uint32_t(entry - 1));
     table.SetLastByte(4);
     return table;
 }

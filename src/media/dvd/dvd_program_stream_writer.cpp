@@ -14,6 +14,7 @@ static constexpr uint8_t kVideoBuffer = 232;  // KB
 static constexpr uint8_t kPrivateBuffer = 58; // KB
 static constexpr uint8_t kAc3 = 0x80;         // in private stream 1
 static constexpr uint8_t kSubPicture = 0x20;
+static constexpr int kMostParts = 9;      // that a title has
 static constexpr size_t kSoundHeader = 7; // bytes with which a piece of AC-3 begins
 
 DvdProgramStreamWriter::DvdProgramStreamWriter(OutputFileSink& sink, const std::string& first_path, const Names& names)
@@ -219,7 +220,8 @@ void DvdProgramStreamWriter::CloseVobu(int64_t end_time)
     const bool is_full = m_sink.GetFileSize() > m_largest_file && m_names.mask.find('%') != std::string::npos;
     if (is_full && !m_vobu.is_last) {
         CloseFile(end_time);
-        m_part++;
+        if (++m_part > kMostParts)
+            m_sink.Fail("The film is too long for a DVD with this bitrate.");
         m_sink.StartFile(LMakePath(m_folder, LFormat(m_names.mask, m_names.vob_number, m_part)));
     }
     m_vobu = next;

@@ -20,6 +20,12 @@ bool OutputFileSink::Check(bool is_good)
     return !HasFailed();
 }
 
+void OutputFileSink::Fail(const std::string& reason)
+{
+    if (!HasFailed())
+        m_failure_reason = reason;
+}
+
 bool OutputFileSink::StartFile(const std::string& path)
 {
     if (HasFailed())

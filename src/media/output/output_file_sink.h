@@ -23,6 +23,8 @@ public:
     bool WriteAt(int64_t offset, const void* data, size_t byte_count); // over what is there
     bool StartFile(const std::string& path);                           // what has been written so far stays as it is
 
+    void Fail(const std::string& reason); // what is written can't become a film
+
     // A film that is only a step on the way to a disc needn't reach the computer's own disk first.
     bool Finish(bool flush = true);
 

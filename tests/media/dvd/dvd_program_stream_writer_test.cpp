@@ -245,6 +245,25 @@ TEST(DvdProgramStreamWriter, SplitsLongFilms)
     }
 }
 
+// Players don't look for a tenth file.
+TEST(DvdProgramStreamWriter, RefusesWhatIsTooLong)
+{
+    const TemporaryFolder folder;
+    {
+        const std::string path = folder / "VTS_01_1.VOB";
+        OutputFileSink sink(path);
+        DvdProgramStreamWriter writer(sink, path, {1, "VTS_%.2d_%.1d.VOB"});
+        writer.SetLargestFile(20'000);
+        int written = 0;
+        while (written < 100 && writer.WritePacket(MakePicture(written, 30'000, true), 1))
+            written++;
+        EXPECT_EQ(written, 9); // each in a file of its own
+        EXPECT_FALSE(writer.Finish());
+        EXPECT_THAT(sink.GetFailureReason(), testing::HasSubstr("too long"));
+    }
+    EXPECT_EQ(OutputOf("ls -A " + folder.Path()), "");
+}
+
 TEST(DvdProgramStreamWriter, TellsOfAFullDisk)
 {
     OnSmallVolume(300'000, [](const std::string& full) {
