@@ -1,5 +1,6 @@
 // Writes a film as it goes onto a disc, and tells how long that took:
 //
+//     bench_film film.mp4 film.mkv                        (or any other format of film files)
 //     bench_film film.mp4 VTS_01_1.VOB [pal|ntsc] [4:3|16:9] [average=6000] [maximum=9000] [sound=192] [passes=2]
 //     bench_film film.mp4 00001.m2ts [4:3|16:9] [average=20000]
 //
@@ -16,6 +17,7 @@
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
+#include <map>
 #include <string_view>
 #include <sys/resource.h>
 
@@ -52,6 +54,19 @@ struct Wishes {
     }
 };
 
+// By the extension of its file.
+VideoFormat FormatOf(const std::string& path)
+{
+    static const std::map<std::string, VideoFormat> kFormats = {{".avi", VideoFormat::Avi}, {".wmv", VideoFormat::Wmv},
+        {".mpg", VideoFormat::Mpg}, {".3gp", VideoFormat::ThreeGp}, {".mp4", VideoFormat::Mp4},
+        {".mov", VideoFormat::Mov}, {".flv", VideoFormat::Flv}, {".swf", VideoFormat::Swf}, {".rm", VideoFormat::Rm},
+        {".gif", VideoFormat::Gif}, {".dv", VideoFormat::Dv}, {".m2ts", VideoFormat::M2ts}, {".mkv", VideoFormat::Mkv},
+        {".ogv", VideoFormat::Ogg}, {".webm", VideoFormat::WebM}, {".m4v", VideoFormat::M4v},
+        {".amv", VideoFormat::Amv}};
+    const auto format = kFormats.find(LGetFileExtension(path));
+    return format != kFormats.end() ? format->second : VideoFormat::Vob;
+}
+
 // Encodes in a thread, because only those can be cancelled without a window.
 class Encoding : public LThread {
 public:
@@ -75,10 +90,11 @@ LTaskResult WriteFilm(LTaskProgress& progress, const std::string& film, const st
 {
     VideoConversionJob job;
     OpenMediaSources(progress, film, job.film.video, job.film.sound);
-    const double frame_rate = settings.format == VideoFormat::Vob
-                                  ? settings.vob.GetFrameRate()
-                                  : settings.m2ts.FindFrameRate(job.film.video->GetDescription().frameRate);
-    job.film.video = CreateConstantFrameRateSource(job.film.video, frame_rate);
+    if (settings.format == VideoFormat::Vob)
+        job.film.video = CreateConstantFrameRateSource(job.film.video, settings.vob.GetFrameRate());
+    else if (settings.format == VideoFormat::M2ts)
+        job.film.video = CreateConstantFrameRateSource(
+            job.film.video, settings.m2ts.FindFrameRate(job.film.video->GetDescription().frameRate));
     LTaskResult result = OpenEncodingPipeline(progress, job, settings, MakeFilmFileOpener(path, extras));
     if (result == LTaskResult::Done)
         result = RunVideoConversion(progress, job);
@@ -103,8 +119,8 @@ int main(int count, char** words)
 {
     Wishes wishes;
     bool is_clear = count >= 3;
-    const bool is_bluray = is_clear && LGetFileExtension(words[2]) == ".m2ts";
-    wishes.settings.format = is_bluray ? VideoFormat::M2ts : VideoFormat::Vob;
+    wishes.settings.format = is_clear ? FormatOf(words[2]) : VideoFormat::Vob;
+    wishes.settings.SetDefaults();
     wishes.settings.disc_file.vob_mask = "VTS_%.2d_%.1d.VOB";
     wishes.settings.m2ts.video = {.use_quality_scale = false, .bitrate = 10'000};
     for (int i = 3; i < count; i++)

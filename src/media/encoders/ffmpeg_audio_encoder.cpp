@@ -2,6 +2,7 @@
 
 #include "media/ffmpeg_errors.h"
 #include "platform/ffmpeg/ffmpeg.h"
+#include "sound/pcm_samples.h"
 
 #include <algorithm>
 
@@ -22,32 +23,58 @@ FFmpegAudioEncoder::FFmpegAudioEncoder() : m(new Parts) {}
 
 FFmpegAudioEncoder::~FFmpegAudioEncoder() = default;
 
-static bool TakesPlanarFloats(const AVCodec& encoder)
+int32_t FindKnownSampleRate(const char* encoder, int32_t sample_rate)
 {
-    for (const AVSampleFormat* format = encoder.sample_fmts; format && *format != AV_SAMPLE_FMT_NONE; format++)
-        if (*format == AV_SAMPLE_FMT_FLTP)
-            return true;
-    return false;
+    const platform::FFmpegLibrary* const ffmpeg = platform::GetFFmpegLibrary();
+    const AVCodec* const codec = ffmpeg ? ffmpeg->avcodec_find_encoder_by_name(encoder) : nullptr;
+    int32_t nearest = 0;
+    for (const int* rate = codec ? codec->supported_samplerates : nullptr; rate && *rate; rate++)
+        if (nearest == 0 || std::abs(*rate - sample_rate) < std::abs(nearest - sample_rate))
+            nearest = *rate;
+    return nearest ? nearest : sample_rate;
 }
 
-bool FFmpegAudioEncoder::Open(const char* name, int32_t sample_rate, uint8_t channels, int32_t kilobits_per_second)
+// Floats, each channel by itself, or else interleaved numbers of 16 bits: one of them every encoder takes.
+static AVSampleFormat ChooseSampleFormat(const AVCodec& encoder)
+{
+    AVSampleFormat chosen = AV_SAMPLE_FMT_NONE;
+    for (const AVSampleFormat* format = encoder.sample_fmts; format && *format != AV_SAMPLE_FMT_NONE; format++)
+        if (*format == AV_SAMPLE_FMT_FLTP || (*format == AV_SAMPLE_FMT_S16 && chosen == AV_SAMPLE_FMT_NONE))
+            chosen = *format;
+    return chosen;
+}
+
+bool FFmpegAudioEncoder::Open(const char* name, int32_t sample_rate, uint8_t channels, int64_t bits_per_second,
+    bool has_global_header, int32_t packet_length)
 {
     const AVCodec* const encoder = m->ffmpeg ? m->ffmpeg->avcodec_find_encoder_by_name(name) : nullptr;
-    if (!encoder || !TakesPlanarFloats(*encoder))
+    const AVSampleFormat format = encoder ? ChooseSampleFormat(*encoder) : AV_SAMPLE_FMT_NONE;
+    if (format == AV_SAMPLE_FMT_NONE)
         return Fail("FFmpeg has no encoder \"" + std::string(name) + "\" here.");
     FFmpegPtr<AVCodecContext> codec(m->ffmpeg->avcodec_alloc_context3(encoder));
-    codec->sample_fmt = AV_SAMPLE_FMT_FLTP;
+    codec->sample_fmt = format;
+    if (has_global_header)
+        codec->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
     codec->sample_rate = sample_rate;
     codec->time_base = {1, sample_rate};
-    codec->bit_rate = kilobits_per_second * int64_t(1000);
+    codec->bit_rate = bits_per_second;
     m->ffmpeg->av_channel_layout_default(&codec->ch_layout, channels);
-    const int error = m->ffmpeg->avcodec_open2(codec.get(), nullptr, nullptr);
+    AVDictionary* options = nullptr;
+    if (packet_length > 0)
+        m->ffmpeg->av_dict_set(&options, "block_size", std::to_string(packet_length).c_str(), 0);
+    const int error = m->ffmpeg->avcodec_open2(codec.get(), nullptr, &options);
+    m->ffmpeg->av_dict_free(&options);
     if (error < 0)
         return Fail("The encoder \"" + std::string(name) + "\" doesn't open: " + DescribeFFmpegError(error) + ".");
     m->codec = std::move(codec);
     m->frame.reset(m->ffmpeg->av_frame_alloc());
     m->packet.reset(m->ffmpeg->av_packet_alloc());
     return true;
+}
+
+const AVCodecContext* FFmpegAudioEncoder::GetCodec() const
+{
+    return m->codec.get();
 }
 
 bool FFmpegAudioEncoder::Write(const float* interleaved, int64_t frames)
@@ -64,6 +91,20 @@ bool FFmpegAudioEncoder::Flush()
         return false;
     m->is_flushed = true;
     return true;
+}
+
+static void FillFrame(AVFrame& frame, const float* interleaved, int channels)
+{
+    if (frame.format == AV_SAMPLE_FMT_S16) {
+        const int64_t count = int64_t(frame.nb_samples) * channels;
+        LConvertFloatToInt16(reinterpret_cast<int16_t*>(frame.data[0]), interleaved, size_t(count));
+        return;
+    }
+    for (int channel = 0; channel < channels; channel++) {
+        float* const plane = reinterpret_cast<float*>(frame.extended_data[channel]);
+        for (int i = 0; i < frame.nb_samples; i++)
+            plane[i] = interleaved[i * channels + channel];
+    }
 }
 
 // Gives the encoder as much as it takes at once, at the end the rest. False when there is nothing to give.
@@ -88,11 +129,7 @@ bool FFmpegAudioEncoder::EncodeNextFrame()
     frame.pts = m->position;
     int error = m->ffmpeg->av_frame_get_buffer(&frame, 0);
     if (error >= 0) {
-        for (int channel = 0; channel < channels; channel++) {
-            float* const plane = reinterpret_cast<float*>(frame.extended_data[channel]);
-            for (int64_t i = 0; i < count; i++)
-                plane[i] = m->samples[i * channels + channel];
-        }
+        FillFrame(frame, m->samples.data(), channels);
         error = m->ffmpeg->avcodec_send_frame(m->codec.get(), &frame);
     }
     m->ffmpeg->av_frame_unref(&frame);

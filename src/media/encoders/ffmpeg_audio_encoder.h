@@ -4,13 +4,21 @@
 
 #include <memory>
 
-// Sound through one of FFmpeg's encoders: "ac3" for DVDs. Their samples are floats, each channel by itself.
+struct AVCodecContext;
+
+// The sample rate that the encoder knows and that is closest to this one.
+int32_t FindKnownSampleRate(const char* encoder, int32_t sample_rate);
+
+// Sound through one of FFmpeg's encoders: "ac3" for DVDs.
 class FFmpegAudioEncoder : public LAudioEncoder {
 public:
     FFmpegAudioEncoder();
     ~FFmpegAudioEncoder() override;
 
-    bool Open(const char* encoder, int32_t sample_rate, uint8_t channels, int32_t kilobits_per_second);
+    // Some formats want their packets of a certain length, in samples.
+    bool Open(const char* encoder, int32_t sample_rate, uint8_t channels, int64_t bits_per_second,
+        bool has_global_header = false, int32_t packet_length = 0);
+    const AVCodecContext* GetCodec() const; // null before
 
     bool Write(const float* interleaved, int64_t frames) override;
     bool Flush() override;

@@ -16,6 +16,8 @@ struct FFmpegVideoEncoder::Parts {
     FFmpegPtr<AVCodecContext> codec;
     FFmpegPtr<AVFrame> frame;
     FFmpegPtr<AVPacket> packet;
+    FFmpegPtr<SwsContext> converter; // for encoders that don't take YUV420
+    FFmpegPtr<AVFrame> converted;
     std::optional<OpenCodecCount> open;
     std::string* stats_of_first_pass = nullptr; // to be filled
     std::string stats_for_second_pass;          // the encoder writes into them
@@ -23,6 +25,24 @@ struct FFmpegVideoEncoder::Parts {
     bool is_flushed = false;
     int64_t last_step = INT64_MIN;         // the time of the last picture
     std::deque<int64_t> wanted_key_frames; // their times, until they are encoded
+
+    int SendConverted()
+    {
+        AVFrame& to = *converted;
+        to.format = codec->pix_fmt;
+        to.width = codec->width;
+        to.height = codec->height;
+        int error = ffmpeg->av_frame_get_buffer(&to, 0);
+        if (error >= 0)
+            error = ffmpeg->av_frame_copy_props(&to, frame.get());
+        if (error >= 0)
+            error = ffmpeg->sws_scale(
+                converter.get(), frame->data, frame->linesize, 0, codec->height, to.data, to.linesize);
+        if (error >= 0)
+            error = ffmpeg->avcodec_send_frame(codec.get(), &to);
+        ffmpeg->av_frame_unref(&to);
+        return error;
+    }
 };
 
 FFmpegVideoEncoder::FFmpegVideoEncoder() : m(new Parts) {}
@@ -53,7 +73,10 @@ AVCodecContext* FFmpegVideoEncoder::Prepare(const char* name, const LImageFormat
     const LRational step = FindTimeBase(frame_rate);
     m->codec->time_base = {step.num, step.den};
     m->codec->framerate = {step.den, step.num};
-    m->codec->pix_fmt = AVPixelFormat(ImageFormatToAVPixelFormat(LPixelFormat::YUV420));
+    m->codec->pix_fmt = encoder->pix_fmts ? encoder->pix_fmts[0] : AV_PIX_FMT_YUV420P;
+    for (const AVPixelFormat* each = encoder->pix_fmts; each && *each != AV_PIX_FMT_NONE; each++)
+        if (*each == AV_PIX_FMT_YUV420P)
+            m->codec->pix_fmt = *each;
     m->codec->width = format.width;
     m->codec->height = format.height;
     m->codec->sample_aspect_ratio = {format.pixelAspect.num, format.pixelAspect.den};
@@ -72,7 +95,18 @@ bool FFmpegVideoEncoder::OpenPrepared(AVDictionary* options)
     m->frame.reset(m->ffmpeg->av_frame_alloc());
     m->packet.reset(m->ffmpeg->av_packet_alloc());
     m->open.emplace();
+    const AVCodecContext& codec = *m->codec;
+    if (codec.pix_fmt != AV_PIX_FMT_YUV420P) {
+        m->converter.reset(m->ffmpeg->sws_getContext(codec.width, codec.height, AV_PIX_FMT_YUV420P, codec.width,
+            codec.height, codec.pix_fmt, SWS_BICUBIC, nullptr, nullptr, nullptr));
+        m->converted.reset(m->ffmpeg->av_frame_alloc());
+    }
     return true;
+}
+
+const AVCodecContext* FFmpegVideoEncoder::GetCodec() const
+{
+    return m->codec.get();
 }
 
 void FFmpegVideoEncoder::MarkInterlaced()
@@ -135,7 +169,7 @@ bool FFmpegVideoEncoder::Encode(SharedPicture picture, int64_t step, bool is_key
         m->wanted_key_frames.push_back(step);
 
     AVFrame& frame = *m->frame;
-    frame.format = m->codec->pix_fmt;
+    frame.format = AV_PIX_FMT_YUV420P;
     frame.width = format.width;
     frame.height = format.height;
     frame.pts = step;
@@ -149,7 +183,7 @@ bool FFmpegVideoEncoder::Encode(SharedPicture picture, int64_t step, bool is_key
     const size_t size = format.GetByteSize();
     frame.buf[0] = m->ffmpeg->av_buffer_create(
         frame.data[0], size, ReturnPicture, new SharedPicture(std::move(picture)), AV_BUFFER_FLAG_READONLY);
-    const int error = m->ffmpeg->avcodec_send_frame(m->codec.get(), &frame);
+    const int error = m->converter ? m->SendConverted() : m->ffmpeg->avcodec_send_frame(m->codec.get(), &frame);
     m->ffmpeg->av_frame_unref(&frame);
     return error >= 0 || Fail("A picture can't be encoded: " + DescribeFFmpegError(error) + ".");
 }

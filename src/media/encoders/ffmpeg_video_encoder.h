@@ -26,7 +26,8 @@ public:
     bool Flush() override;
     bool GetPacket(EncodedPacket& packet) override;
 
-    LRational GetTimeBase() const; // 0:1 before it is open
+    LRational GetTimeBase() const;          // 0:1 before it is open
+    const AVCodecContext* GetCodec() const; // null before
 
 protected:
     FFmpegVideoEncoder();

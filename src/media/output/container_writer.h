@@ -2,6 +2,8 @@
 
 #include "media/output/encoded_packet.h"
 
+#include <string>
+
 // Puts encoded pictures and sound together in a file: an OutputFileSink, which also knows why a write has failed.
 //
 // A writer that goes without Finish was given up. It has nothing to clean up, the sink does that.
@@ -18,4 +20,7 @@ public:
 
     // What is still missing: the last packs, an index, the clip information. It finishes the sink, too.
     virtual bool Finish() = 0;
+
+    // When the sink has none: what else stands against the file.
+    virtual std::string GetFailureReason() const { return {}; }
 };

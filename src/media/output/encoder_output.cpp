@@ -6,6 +6,9 @@
 #include "media/encoders/bluray_video_encoder.h"
 #include "media/encoders/dvd_video_encoder.h"
 #include "media/encoders/ffmpeg_audio_encoder.h"
+#include "media/filewriter/film_file_encoder.h"
+#include "media/filewriter/film_file_format.h"
+#include "video/settings/encoder_params.h"
 
 #include <algorithm>
 
@@ -28,7 +31,7 @@ bool IsEncoderOutputFormat(const VideoOutputSettings& settings)
         return m2ts.bdav ? m2ts.video_codec == kCodecH264 && m2ts.audio_codec == kCodecPcmBluray
                          : m2ts.video_codec == kCodecMpeg2 && m2ts.audio_codec == kCodecAc3;
     default:
-        return false;
+        return IsFilmFileFormat(settings.format);
     }
 }
 
@@ -39,7 +42,13 @@ EncoderOutput::EncoderOutput(const std::string& path, const VideoOutputSettings&
         return;
     m_sink = std::make_unique<OutputFileSink>(path, extras.progress);
     if (m_sink->HasFailed())
-        Fail(m_sink->GetFailureReason());
+        FailToWrite();
+    if (IsFilmFileFormat(settings.format)) {
+        auto writer = std::make_unique<FFmpegWriter>(*m_sink, GetMuxerName(settings));
+        m_file_writer = writer.get();
+        m_writer = std::move(writer);
+        return;
+    }
     if (settings.format == VideoFormat::M2ts) {
         m_writer = std::make_unique<TsMuxer>(*m_sink, path, settings, extras.clip);
         return;
@@ -57,6 +66,11 @@ bool EncoderOutput::Fail(const std::string& reason)
     return false;
 }
 
+bool EncoderOutput::FailToWrite()
+{
+    return Fail(m_sink->HasFailed() ? m_sink->GetFailureReason() : m_writer->GetFailureReason());
+}
+
 template<class Encoder, class Place, class... Wishes>
 bool EncoderOutput::Open(Place& place, const Wishes&... wishes)
 {
@@ -70,9 +84,10 @@ bool EncoderOutput::Open(Place& place, const Wishes&... wishes)
 bool EncoderOutput::OpenVideo(LVideoDescription& film)
 {
     film.format.SetFormatAndSize(LPixelFormat::YUV420, film.format.width, film.format.height);
-    const bool is_open = m_settings.format == VideoFormat::Vob ? OpenDvdVideo(film) : OpenTransportVideo(film);
-    return is_open && m_failure_reason.empty() &&
-           (!m_writer || m_writer->WriteHeader() || Fail(m_sink->GetFailureReason()));
+    const bool is_open = m_file_writer                           ? OpenFileVideo(film)
+                         : m_settings.format == VideoFormat::Vob ? OpenDvdVideo(film)
+                                                                 : OpenTransportVideo(film);
+    return is_open && m_failure_reason.empty() && (!m_writer || m_writer->WriteHeader() || FailToWrite());
 }
 
 bool EncoderOutput::OpenDvdVideo(LVideoDescription& film)
@@ -100,11 +115,36 @@ bool EncoderOutput::OpenTransportVideo(LVideoDescription& film)
     return Open<FFmpegMpeg2Encoder>(m_video, film, settings);
 }
 
-bool EncoderOutput::OpenSound(int32_t sample_rate, uint8_t channels, int32_t kilobits_per_second)
+bool EncoderOutput::OpenFileVideo(LVideoDescription& film)
 {
+    FitFilmToFormat(m_settings, film);
+    auto encoder = std::make_unique<FilmFileEncoder>();
+    if (!m_file_writer->IsOpen() || !encoder->Open(film, m_settings, m_file_writer->WantsGlobalHeaders()))
+        return Fail(m_file_writer->IsOpen() ? encoder->GetFailureReason() : m_file_writer->GetFailureReason());
+    m_file_writer->AddStream(ContainerWriter::kVideo, *encoder->GetCodec());
+    m_video = std::move(encoder);
+    return true;
+}
+
+bool EncoderOutput::OpenFileSound(const FilmFileSound& wanted)
+{
+    const char* const name = LGetFFmpegEncoderName(m_settings.GetEncoderParams()->audio_codec);
+    auto encoder = std::make_unique<FFmpegAudioEncoder>();
+    if (!encoder->Open(name, wanted.sample_rate, wanted.channels, wanted.bits_per_second,
+            m_file_writer->WantsGlobalHeaders(), wanted.packet_length))
+        return Fail(encoder->GetFailureReason());
+    m_file_writer->AddStream(ContainerWriter::kAudio, *encoder->GetCodec());
+    m_sound = std::move(encoder);
+    return true;
+}
+
+bool EncoderOutput::OpenSound(const FilmFileSound& wanted)
+{
+    if (m_file_writer)
+        return OpenFileSound(wanted);
     if (m_settings.format == VideoFormat::M2ts && m_settings.m2ts.bdav)
-        return Open<BluraySoundEncoder>(m_sound, sample_rate, channels);
-    return Open<FFmpegAudioEncoder>(m_sound, "ac3", sample_rate, channels, kilobits_per_second);
+        return Open<BluraySoundEncoder>(m_sound, wanted.sample_rate, wanted.channels);
+    return Open<FFmpegAudioEncoder>(m_sound, "ac3", wanted.sample_rate, wanted.channels, wanted.bits_per_second);
 }
 
 static double FindSeconds(int64_t time, LRational time_base)
@@ -199,12 +239,12 @@ bool EncoderOutput::Write(std::deque<WaitingPacket>& packets)
 {
     const WaitingPacket first = std::move(packets.front());
     packets.pop_front();
-    return m_writer->WritePacket(first.packet, first.stream) || Fail(m_sink->GetFailureReason());
+    return m_writer->WritePacket(first.packet, first.stream) || FailToWrite();
 }
 
 bool EncoderOutput::Finish()
 {
     if (!m_failure_reason.empty() || !m_video->Flush() || !TakeVideoPackets() || !WriteInOrder(true))
         return false;
-    return !m_writer || m_writer->Finish() || Fail(m_sink->GetFailureReason());
+    return !m_writer || m_writer->Finish() || FailToWrite();
 }

@@ -2,6 +2,8 @@
 
 #include "foundation/containers/ptr.h"
 #include "media/bluray/bluray_clip.h"
+#include "media/filewriter/ffmpeg_writer.h"
+#include "media/filewriter/film_file_format.h"
 #include "media/output/container_writer.h"
 #include "media/output/encoders.h"
 #include "media/output/output_file_sink.h"
@@ -35,7 +37,7 @@ public:
 
     // The film's description becomes that of the pictures that are wanted.
     bool OpenVideo(LVideoDescription& film);
-    bool OpenSound(int32_t sample_rate, uint8_t channels, int32_t kilobits_per_second);
+    bool OpenSound(const FilmFileSound& wanted);
 
     bool WriteVideoFrame(LVideoFrame& frame);
     bool WriteAudio(const float* interleaved, int64_t frames);
@@ -52,10 +54,13 @@ private:
     };
 
     bool Fail(const std::string& reason);
+    bool FailToWrite();
     template<class Encoder, class Place, class... Wishes>
     bool Open(Place& place, const Wishes&... wishes);
     bool OpenDvdVideo(LVideoDescription& film);
     bool OpenTransportVideo(LVideoDescription& film);
+    bool OpenFileVideo(LVideoDescription& film);
+    bool OpenFileSound(const FilmFileSound& wanted);
     bool TakeVideoPackets();
     bool TakeSoundPackets();
     void AskForSubPictures(int64_t time);
@@ -69,6 +74,7 @@ private:
 
     std::unique_ptr<OutputFileSink> m_sink;
     std::unique_ptr<ContainerWriter> m_writer;
+    FFmpegWriter* m_file_writer = nullptr; // the same, when the film becomes a file
     std::unique_ptr<LVideoEncoder> m_video;
     std::unique_ptr<LAudioEncoder> m_sound;
 

@@ -55,6 +55,11 @@ bool OutputFileSink::WriteAt(int64_t offset, const void* data, size_t byte_count
     return Check(is_good);
 }
 
+std::string OutputFileSink::GetOpenPath() const
+{
+    return "/proc/self/fd/" + std::to_string(m_current.Descriptor());
+}
+
 void OutputFileSink::CountBytes(size_t byte_count)
 {
     m_bytes_written += byte_count;

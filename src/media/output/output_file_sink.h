@@ -31,6 +31,7 @@ public:
     bool HasFailed() const { return !m_failure_reason.empty(); }
     const std::string& GetFailureReason() const { return m_failure_reason; } // names the file
 
+    std::string GetOpenPath() const; // under which the current file can be read before it has its name
     int64_t GetFileSize() const { return m_file_size; }          // of the current file
     uint64_t GetBytesWritten() const { return m_bytes_written; } // to all of them
 

@@ -45,6 +45,16 @@ public:
         format("avformat_index_get_entries_count");
     decltype(&::avformat_index_get_entry) avformat_index_get_entry = format("avformat_index_get_entry");
     decltype(&::av_guess_sample_aspect_ratio) av_guess_sample_aspect_ratio = format("av_guess_sample_aspect_ratio");
+    decltype(&::avformat_alloc_output_context2) avformat_alloc_output_context2 =
+        format("avformat_alloc_output_context2");
+    decltype(&::avformat_free_context) avformat_free_context = format("avformat_free_context");
+    decltype(&::avformat_new_stream) avformat_new_stream = format("avformat_new_stream");
+    decltype(&::avformat_write_header) avformat_write_header = format("avformat_write_header");
+    decltype(&::av_interleaved_write_frame) av_interleaved_write_frame = format("av_interleaved_write_frame");
+    decltype(&::av_write_trailer) av_write_trailer = format("av_write_trailer");
+    decltype(&::avio_alloc_context) avio_alloc_context = format("avio_alloc_context");
+    decltype(&::avio_context_free) avio_context_free = format("avio_context_free");
+    decltype(&::avio_flush) avio_flush = format("avio_flush");
     decltype(&::av_stream_get_side_data) av_stream_get_side_data = format("av_stream_get_side_data");
 
     // codecs
@@ -53,6 +63,8 @@ public:
     decltype(&::avcodec_find_encoder_by_name) avcodec_find_encoder_by_name = codec("avcodec_find_encoder_by_name");
     decltype(&::avcodec_alloc_context3) avcodec_alloc_context3 = codec("avcodec_alloc_context3");
     decltype(&::avcodec_free_context) avcodec_free_context = codec("avcodec_free_context");
+    decltype(&::avcodec_parameters_from_context) avcodec_parameters_from_context =
+        codec("avcodec_parameters_from_context");
     decltype(&::avcodec_parameters_to_context) avcodec_parameters_to_context = codec("avcodec_parameters_to_context");
     decltype(&::avcodec_open2) avcodec_open2 = codec("avcodec_open2");
     decltype(&::avcodec_flush_buffers) avcodec_flush_buffers = codec("avcodec_flush_buffers");
@@ -67,6 +79,9 @@ public:
     decltype(&::av_packet_unref) av_packet_unref = codec("av_packet_unref");
 
     // frames, times, texts
+    decltype(&::av_malloc) av_malloc = util("av_malloc");
+    decltype(&::av_freep) av_freep = util("av_freep");
+    decltype(&::av_strdup) av_strdup = util("av_strdup");
     decltype(&::av_frame_alloc) av_frame_alloc = util("av_frame_alloc");
     decltype(&::av_frame_free) av_frame_free = util("av_frame_free");
     decltype(&::av_frame_unref) av_frame_unref = util("av_frame_unref");

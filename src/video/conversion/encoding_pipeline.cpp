@@ -57,6 +57,9 @@ LTaskResult OpenEncodingPipeline(
         video = ApplyVideoEditSettings(video, edit);
     if (!video.IsValid())
         return Fail(progress, job, video->GetFailureReason());
+    const bool is_gif = settings.format == VideoFormat::Gif;
+    if (is_gif)
+        job.film.sound = LSoundSource();
     const bool has_sound = job.film.sound != LSoundSource();
     if (has_sound && job.film.sound->GetError() != kSoundHealthy)
         return Fail(progress, job, "The sound of this film can't be read.");
@@ -72,7 +75,6 @@ LTaskResult OpenEncodingPipeline(
         return Fail(progress, job, "The sound of this film can't be encoded.");
 
     const LVideoDescription& wanted = job.output.video->GetDescription();
-    const bool is_gif = settings.format == VideoFormat::Gif;
     video = MakeParallelSource(BuildVideoFormatChain(video, wanted.format, !is_gif));
     if (edit.force_fixed_frame_rate || settings.NeedsConstantFrameRate())
         video = CreateConstantFrameRateSource(video, wanted.frameRate);

@@ -123,7 +123,7 @@ BlurayClip MakeClip(const std::string& path, const Film& film)
     EncoderOutput output(path, BluraySettings(film), {.clip = &clip});
     LVideoDescription description;
     description.format = LImageFormat(LPixelFormat::YUV420, 1920, 1080);
-    EXPECT_TRUE(output.OpenVideo(description) && (!film.has_sound || output.OpenSound(96'000, 2, 0)));
+    EXPECT_TRUE(output.OpenVideo(description) && (!film.has_sound || output.OpenSound({96'000, 2, 0})));
     const std::vector<float> sound(96'000 / 20 * 2, 0.1f); // 50 ms
     int64_t sound_written = 0;
     for (int i = 0; i < film.pictures; i++) {

@@ -17,7 +17,7 @@ TEST(EncoderOutput, FailsWithItsSound)
         EncoderOutput output(folder / "film.vob", settings, {});
         LVideoDescription film = DescribeDvdFilm(true);
         EXPECT_TRUE(output.OpenVideo(film));
-        EXPECT_FALSE(output.OpenSound(12345, 2, 192));
+        EXPECT_FALSE(output.OpenSound({12345, 2, 192}));
         LVideoFrame frame;
         MakeNoisyFrame(frame, film.format, 0);
         EXPECT_FALSE(output.WriteVideoFrame(frame));

@@ -117,6 +117,84 @@ TEST(FilmFileThreads, PicturesAndSoundBelongTogether)
     }
 }
 
+// Every format with every codec that its settings offer.
+TEST(FilmFileSlow, CanHaveAnyFormat)
+{
+    struct Case {
+        const char* name;
+        VideoFormat format;
+        const char* streams; // codec, height; codec, sample rate, channels
+        int32_t video_codec = kCodecNone;
+        int32_t audio_codec = kCodecNone;
+    };
+    for (const Case& c : {
+             Case{"film.mp4", VideoFormat::Mp4, "h264,240 aac,48000,2", kCodecH264},
+             {"film.mp4", VideoFormat::Mp4, "hevc,240 aac,48000,2", kCodecH265},
+             {"film.mp4", VideoFormat::Mp4, "mpeg4,240 aac,48000,2", kCodecMpeg4},
+             {"film.mov", VideoFormat::Mov, "h264,240 aac,48000,2", kCodecH264},
+             {"film.m4v", VideoFormat::M4v, "h264,240 aac,48000,2", kCodecH264},
+             {"film.mkv", VideoFormat::Mkv, "h264,240 aac,48000,2", kCodecH264},
+             {"film.mkv", VideoFormat::Mkv, "vp9,240 aac,48000,2", kCodecVp9},
+             {"film.webm", VideoFormat::WebM, "vp8,240 vorbis,48000,2", kCodecVp8},
+             {"film.ogv", VideoFormat::Ogg, "theora,240 vorbis,48000,2"},
+             {"film.flv", VideoFormat::Flv, "h264,240 aac,44100,2", kCodecH264, kCodecAac},
+             {"film.flv", VideoFormat::Flv, "flv1,240 mp3,22050,1", kCodecFlashVideo, kCodecMp3},
+             {"film.swf", VideoFormat::Swf, "flv1,240 mp3,44100,2"},
+             {"film.rm", VideoFormat::Rm, "rv20,240 ac3,48000,2"},
+             {"film.avi", VideoFormat::Avi, "h264,240 mp3,44100,2"},
+             {"divx.avi", VideoFormat::DivX, "mpeg4,240 ac3,48000,2"},
+             {"film.wmv", VideoFormat::Wmv, "wmv2,240 wmav2,48000,2"},
+             {"film.mpg", VideoFormat::Mpg, "mpeg2video,240 mp2,48000,2"},
+             {"film.3gp", VideoFormat::ThreeGp, "h263,576 aac,48000,2"},
+             {"film.dv", VideoFormat::Dv, "dvvideo,480 pcm_s16le,48000,2"},
+             {"film.amv", VideoFormat::Amv, "amv,128 adpcm_ima_amv,22050,1"},
+         }) {
+        SCOPED_TRACE(std::string(c.name) + ": " + c.streams);
+        const TemporaryFolder folder;
+        const std::string film = folder / c.name;
+        LNullTaskProgress progress;
+        VideoOutputSettings settings;
+        settings.format = c.format;
+        settings.SetDefaults();
+        if (c.video_codec)
+            settings.generic.video_codec = c.video_codec;
+        if (c.audio_codec)
+            settings.generic.audio_codec = c.audio_codec;
+        VideoConversionJob job = MakeFlashAndClick(true, 2000, 5000);
+        ASSERT_EQ(Convert(progress, job, film, settings), LTaskResult::Done) << job.failure_reason;
+
+        EXPECT_EQ(OutputOf("ffmpeg -v error -xerror -i " + film + " -f null - 2>&1"), "");
+        const std::string found = OutputOf(
+            "ffmpeg -i " + film + " -vf blackdetect=d=0.5:pix_th=0.2 -af silencedetect=n=-30dB:d=0.5 -f null - 2>&1");
+        EXPECT_NEAR(FindNumber(found, "black_end:"), 2, 0.1);
+        EXPECT_NEAR(FindNumber(found, "silence_end: "), FindNumber(found, "black_end:"), 0.1);
+        const std::string streams = c.streams;
+        const size_t blank = streams.find(' ');
+        EXPECT_THAT(
+            OutputOf(
+                "ffprobe -v error -show_entries stream=codec_name,height,sample_rate,channels -of csv=p=0 " + film),
+            testing::AllOf(
+                testing::HasSubstr(streams.substr(0, blank)), testing::HasSubstr(streams.substr(blank + 1))));
+    }
+}
+
+TEST(FilmFile, CanBeAnAnimatedPicture)
+{
+    const TemporaryFolder folder;
+    LNullTaskProgress progress;
+    VideoOutputSettings settings;
+    settings.format = VideoFormat::Gif;
+    VideoConversionJob job = MakeFlashAndClick(false, 1000, 2000); // 29.97 pictures a second, and no place for a sound
+    ASSERT_EQ(Convert(progress, job, folder / "film.gif", settings), LTaskResult::Done) << job.failure_reason;
+    const std::string film = folder / "film.gif";
+    EXPECT_THAT(OutputOf("gifsicle --info " + film),
+        testing::AllOf(testing::HasSubstr("60 images"), testing::HasSubstr("logical screen 320x240"),
+            testing::HasSubstr("loop forever"), testing::HasSubstr("delay 0.03s"), testing::HasSubstr("delay 0.04s")));
+    EXPECT_EQ(OutputOf("ffmpeg -v error -xerror -i " + film + " -f null - 2>&1"), "");
+    const std::string found = OutputOf("ffmpeg -i " + film + " -vf blackdetect=d=0.5 -f null - 2>&1");
+    EXPECT_NEAR(FindNumber(found, "black_end:"), 1, 0.04);
+}
+
 // Sound that ends before, or goes on behind the pictures, leaves none of them out.
 TEST(FilmFileThreads, AllPicturesAreThere)
 {
@@ -184,7 +262,11 @@ TEST(FilmFile, TellsWhyItFails)
     EXPECT_EQ(nowhere.failure_reason, "\"/missing/film.vob\" can't be written: No such file or directory.");
 
     OnSmallVolume(60'000, [&](const std::string& full) {
-        for (const VideoOutputSettings& settings : {DvdSettings(true), BluraySettings()}) {
+        VideoOutputSettings mp4;
+        mp4.format = VideoFormat::Mp4;
+        mp4.SetDefaults();
+        mp4.generic.video = {.use_quality_scale = false, .bitrate = 50'000};
+        for (const VideoOutputSettings& settings : {DvdSettings(true), BluraySettings(), mp4}) {
             VideoConversionJob job = MakeFlashAndClick(true, 1000, 20'000);
             EXPECT_EQ(Convert(progress, job, full + "/film", settings), LTaskResult::Failed);
             EXPECT_EQ(job.failure_reason, "\"" + full + "/film\" can't be written: No space left on device.");

@@ -1,0 +1,143 @@
+#include "media/filewriter/ffmpeg_writer.h"
+
+#include "media/ffmpeg_errors.h"
+#include "platform/ffmpeg/ffmpeg.h"
+
+#include <algorithm>
+#include <map>
+
+static constexpr int kBufferSize = 1 << 16;
+
+struct FFmpegWriter::Parts {
+    explicit Parts(OutputFileSink& sink) : sink(sink) {}
+
+    const platform::FFmpegLibrary* const ffmpeg = platform::GetFFmpegLibrary();
+    OutputFileSink& sink;
+    int64_t position = 0;
+    AVFormatContext* file = nullptr;
+    std::map<int, AVStream*> streams;
+    bool has_begun = false;
+
+    // FFmpeg writes through these. It goes back to fill in lengths and indexes.
+    static int Write(void* parts, uint8_t* bytes, int count)
+    {
+        Parts& m = *static_cast<Parts*>(parts);
+        const auto over = int(std::clamp<int64_t>(m.sink.GetFileSize() - m.position, 0, count));
+        if ((over > 0 && !m.sink.WriteAt(m.position, bytes, size_t(over))) ||
+            (over < count && !m.sink.Write(bytes + over, size_t(count - over))))
+            return AVERROR(EIO);
+        m.position += count;
+        return count;
+    }
+
+    static int64_t Seek(void* parts, int64_t offset, int whence)
+    {
+        Parts& m = *static_cast<Parts*>(parts);
+        if (whence == AVSEEK_SIZE)
+            return m.sink.GetFileSize();
+        const int64_t from = whence == SEEK_CUR ? m.position : whence == SEEK_END ? m.sink.GetFileSize() : 0;
+        if (from + offset < 0 || from + offset > m.sink.GetFileSize())
+            return AVERROR(EINVAL);
+        return m.position = from + offset;
+    }
+};
+
+FFmpegWriter::FFmpegWriter(OutputFileSink& sink, const char* muxer) : m(new Parts(sink))
+{
+    if (!m->ffmpeg || sink.HasFailed())
+        return;
+    if (!Check(m->ffmpeg->avformat_alloc_output_context2(&m->file, nullptr, muxer, nullptr)))
+        return;
+    // A film that is to begin at once on the Internet is read again, to put its index in front.
+    m->file->url = m->ffmpeg->av_strdup(sink.GetOpenPath().c_str());
+    m->file->pb = m->ffmpeg->avio_alloc_context(static_cast<uint8_t*>(m->ffmpeg->av_malloc(kBufferSize)), kBufferSize,
+        1, m.get(), nullptr, Parts::Write, Parts::Seek);
+}
+
+FFmpegWriter::~FFmpegWriter()
+{
+    if (!m->file)
+        return;
+    if (m->file->pb)
+        m->ffmpeg->av_freep(&m->file->pb->buffer);
+    m->ffmpeg->avio_context_free(&m->file->pb);
+    m->ffmpeg->avformat_free_context(m->file);
+}
+
+bool FFmpegWriter::IsOpen() const
+{
+    return m->file;
+}
+
+bool FFmpegWriter::WantsGlobalHeaders() const
+{
+    return m->file && m->file->oformat->flags & AVFMT_GLOBALHEADER;
+}
+
+bool FFmpegWriter::Check(int error)
+{
+    if (error < 0 && m_failure_reason.empty())
+        m_failure_reason = "The film can't be written: " + DescribeFFmpegError(error) + ".";
+    return error >= 0;
+}
+
+void FFmpegWriter::AddStream(Stream stream, const AVCodecContext& encoder)
+{
+    if (!m->file)
+        return;
+    AVStream* const added = m->ffmpeg->avformat_new_stream(m->file, nullptr);
+    m->streams[stream] = added;
+    m->ffmpeg->avcodec_parameters_from_context(added->codecpar, &encoder);
+    added->time_base = encoder.time_base;
+    added->avg_frame_rate = encoder.framerate;
+    added->sample_aspect_ratio = encoder.sample_aspect_ratio;
+    const std::string_view muxer = m->file->oformat->name;
+    if (muxer != "avi")
+        added->codecpar->codec_tag = 0; // the format has its own
+    if (encoder.codec_id == AV_CODEC_ID_HEVC && (muxer == "mp4" || muxer == "mov"))
+        added->codecpar->codec_tag = MKTAG('h', 'v', 'c', '1'); // players of one maker know no other
+}
+
+bool FFmpegWriter::Begin()
+{
+    if (m->has_begun)
+        return true;
+    m->has_begun = true;
+    AVDictionary* options = nullptr;
+    if (std::string_view(m->file->oformat->name) == "mp4")
+        m->ffmpeg->av_dict_set(&options, "movflags", "faststart", 0);
+    const int error = m->ffmpeg->avformat_write_header(m->file, &options);
+    m->ffmpeg->av_dict_free(&options);
+    return Check(error);
+}
+
+bool FFmpegWriter::WritePacket(const EncodedPacket& packet, int stream)
+{
+    const auto place = m->streams.find(stream);
+    if (!m_failure_reason.empty() || place == m->streams.end() || !Begin())
+        return false;
+    platform::FFmpegPtr<AVPacket> out(m->ffmpeg->av_packet_alloc());
+    const AVRational steps = {packet.timeBase.num, packet.timeBase.den};
+    const auto time = [&](int64_t steps_until) {
+        return steps_until == EncodedPacket::kNoTime
+                   ? AV_NOPTS_VALUE
+                   : m->ffmpeg->av_rescale_q(steps_until, steps, place->second->time_base);
+    };
+    out->data = const_cast<uint8_t*>(packet.data.data()); // copied
+    out->size = int(packet.data.size());
+    out->stream_index = place->second->index;
+    out->pts = time(packet.pts);
+    out->dts = time(packet.dts);
+    out->duration = stream == kVideo ? time(1) : 0;
+    if (packet.flags & EncodedPacket::kKeyFrame)
+        out->flags |= AV_PKT_FLAG_KEY;
+    return Check(m->ffmpeg->av_interleaved_write_frame(m->file, out.get()));
+}
+
+bool FFmpegWriter::Finish()
+{
+    if (!m_failure_reason.empty() || !Begin() || !Check(m->ffmpeg->av_write_trailer(m->file)))
+        return false;
+    m->ffmpeg->avio_flush(m->file->pb);
+    return m->sink.Finish() || Check(AVERROR(EIO));
+}

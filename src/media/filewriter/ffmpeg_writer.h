@@ -1,0 +1,33 @@
+#pragma once
+
+#include "media/output/container_writer.h"
+#include "media/output/output_file_sink.h"
+
+#include <memory>
+
+struct AVCodecContext;
+
+// Any kind of film file that FFmpeg can put together. All streams come before the first packet.
+class FFmpegWriter : public ContainerWriter {
+public:
+    FFmpegWriter(OutputFileSink& sink, const char* muxer);
+    ~FFmpegWriter() override;
+
+    bool IsOpen() const;
+    bool WantsGlobalHeaders() const; // what describes a stream stands at the file's start, not before each key frame
+    void AddStream(Stream stream, const AVCodecContext& encoder);
+
+    bool WritePacket(const EncodedPacket& packet, int stream) override;
+    bool Finish() override;
+
+    std::string GetFailureReason() const override { return m_failure_reason; }
+
+private:
+    struct Parts;
+
+    bool Begin();
+    bool Check(int error);
+
+    const std::unique_ptr<Parts> m;
+    std::string m_failure_reason;
+};

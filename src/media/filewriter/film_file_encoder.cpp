@@ -1,0 +1,77 @@
+#include "media/filewriter/film_file_encoder.h"
+
+#include "media/ffmpeg_codecs.h"
+#include "media/filewriter/film_file_format.h"
+#include "platform/ffmpeg/ffmpeg.h"
+#include "video/settings/encoder_params.h"
+
+#include <algorithm>
+
+namespace {
+
+void SetRates(AVCodecContext& codec, AVDictionary*& options, const FilmFileRates& rates, int32_t ours)
+{
+    const platform::FFmpegLibrary& ffmpeg = platform::FFmpeg();
+    const int64_t average = rates.average * int64_t(1000);
+    const int64_t maximum = (rates.maximum < rates.average ? 2 * rates.average : rates.maximum) * int64_t(1000);
+    const bool has_crf = ours == kCodecH264 || ours == kCodecH265 || ours == kCodecVp8 || ours == kCodecVp9;
+    if (rates.quality >= 0 && has_crf) {
+        ffmpeg.av_dict_set(&options, "crf", std::to_string(rates.quality).c_str(), 0);
+        codec.bit_rate = ours == kCodecVp8 ? maximum : 0;
+    } else if (rates.quality >= 0) {
+        codec.flags |= AV_CODEC_FLAG_QSCALE;
+        codec.global_quality = rates.quality * FF_QP2LAMBDA;
+    } else if (average > 0) {
+        codec.bit_rate = average;
+        codec.rc_max_rate = maximum;
+        codec.rc_buffer_size = int(rates.buffer > 0 ? rates.buffer * int64_t(1000) : average * 7 / 10);
+        const int64_t bits_per_picture = average * codec.time_base.num / codec.time_base.den;
+        codec.rc_buffer_size = int(std::max<int64_t>(codec.rc_buffer_size, bits_per_picture));
+        codec.bit_rate_tolerance = int(std::max(maximum, bits_per_picture));
+    }
+}
+
+// How often decoding can begin: as the person has chosen, or as suits the codec.
+int FindGroupLength(const VideoOutputSettings& settings, int32_t ours)
+{
+    const QualitySettings& wish = settings.format == VideoFormat::Avi ? settings.avi.h264 : settings.generic.video;
+    if (ours == kCodecH264 || ours == kCodecH265)
+        return wish.use_keyframe_interval ? wish.keyframe_interval : -1;
+    return ours == kCodecRealVideo2 ? 1 : ours == kCodecMpeg4 ? 300 : ours == kCodecVp8 || ours == kCodecVp9 ? -1 : 12;
+}
+
+} // namespace
+
+bool FilmFileEncoder::Open(const LVideoDescription& film, const VideoOutputSettings& settings, bool has_global_header)
+{
+    const int32_t ours = settings.GetEncoderParams()->video_codec;
+    AVCodecContext* const codec = Prepare(LGetFFmpegEncoderName(ours), film.format, film.frameRate);
+    if (!codec)
+        return false;
+    AVDictionary* options = nullptr;
+    SetRates(*codec, options, FindFilmRates(settings, film), ours);
+    if (const int length = FindGroupLength(settings, ours); length > 0)
+        codec->gop_size = length;
+    if (ours == kCodecMpeg2)
+        codec->max_b_frames = 2;
+    if (ours == kCodecDv && !settings.dv.pal)
+        codec->pix_fmt = AV_PIX_FMT_YUV411P; // of NTSC cameras
+    if (ours == kCodecVp8 || ours == kCodecVp9) {
+        platform::FFmpeg().av_dict_set(&options, "deadline", "good", 0);
+        platform::FFmpeg().av_dict_set(&options, "cpu-used", "1", 0);
+        platform::FFmpeg().av_dict_set(&options, "row-mt", "1", 0);
+    }
+    if (ours == kCodecH265)
+        platform::FFmpeg().av_dict_set(&options, "x265-params", "log-level=none", 0);
+    const bool finds_threads_itself = ours == kCodecH264 || ours == kCodecH265;
+    codec->thread_count = finds_threads_itself ? 0 : ChooseCodecThreadCount(codec->codec_id);
+    if (has_global_header)
+        codec->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
+    if (settings.format == VideoFormat::DivX || settings.format == VideoFormat::Xvid ||
+        settings.format == VideoFormat::Avi)
+        codec->codec_tag = ours == kCodecH264                     ? MKTAG('H', '2', '6', '4')
+                           : ours == kCodecHuffYuv                ? MKTAG('H', 'F', 'Y', 'U')
+                           : settings.format == VideoFormat::DivX ? MKTAG('D', 'I', 'V', 'X')
+                                                                  : MKTAG('X', 'V', 'I', 'D');
+    return OpenPrepared(options);
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "video/settings/video_output_settings.h"
+#include "video/sources/video_source.h"
+
+// What the formats of film files want of pictures and sound. Discs are others.
+
+bool IsFilmFileFormat(VideoFormat format); // whether FFmpegWriter writes it
+
+// FFmpeg's name for the kind of file.
+const char* GetMuxerName(const VideoOutputSettings& settings);
+
+// How the pictures are encoded. Bitrates are kilobits per second; what is 0 is left to the encoder.
+struct FilmFileRates {
+    int32_t average = 0;
+    int32_t maximum = 0;
+    int32_t buffer = 0;   // kilobits
+    int32_t quality = -1; // on the codec's own scale; then there is no average
+};
+FilmFileRates FindFilmRates(const VideoOutputSettings& settings, const LVideoDescription& film);
+
+// Gives the film a size, a shape and a frame rate that the format can have.
+void FitFilmToFormat(const VideoOutputSettings& settings, LVideoDescription& film);
+
+struct FilmFileSound {
+    int32_t sample_rate;
+    uint8_t channels;
+    int64_t bits_per_second;
+    int32_t packet_length = 0; // in samples, where the format wants a certain one
+};
+FilmFileSound FindFilmSound(const VideoOutputSettings& settings, int32_t sample_rate, uint8_t channels);
