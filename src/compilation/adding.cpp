@@ -267,6 +267,8 @@ Added Adding::MeasureFilm(LTaskProgress& progress, const std::string& path, int6
         listening, [&duration, &path](LTaskProgress& task) { return ScanVideoDuration(task, path, duration); });
     progress.SetText("Adding files...", 0);
     progress.SetIndeterminate();
+    if (result == LTaskResult::Done && !listening.reason.empty())
+        LeaveOut(listening.reason); // a part of the film
     if (result != LTaskResult::Failed)
         return result == LTaskResult::Done ? Added::Yes : Added::StopAll;
     const bool is_missed = IsChosen(path) || IsFilmExtension(LGetFileExtension(path));

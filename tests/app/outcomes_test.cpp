@@ -166,6 +166,11 @@ INSTANTIATE_TEST_SUITE_P(ImageFiles, Outcomes, testing::Values(
         .prepare = "mkdir films; cp photos/letter.txt films/letter.avi;",
         .arguments = "-type videodvd -file films",
         .status = 1, .words = {"not appear to be a valid video file", "films/letter.avi"}},
+    Case{.name = "AFilmOfWhichAPartIsMissingIsNamed",
+        .prepare = "for codec in mp2 ac3; do ffmpeg -v error -f lavfi -i testsrc=d=2 -f lavfi -i sine=d=2 -c:a $codec -f mpegts -; "
+                   "done >films.ts;",
+        .arguments = "-type videodvd -file films.ts",
+        .status = 1, .words = {"films.ts", "missing from 0:00:02 on"}},
     Case{.name = "AChangedNameIsTold",
         .prepare = "touch 'photos/what?';",
         .arguments = "-type datadvd -file photos -drive ./new.iso -burn",

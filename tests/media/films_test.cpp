@@ -12,7 +12,7 @@
 #include <cmath>
 #include <filesystem>
 #include <fstream>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <map>
 #include <random>
 #include <thread>
@@ -299,6 +299,28 @@ TEST(Films, OfJoinedRecordingsAreAsLongAsAll)
             ASSERT_TRUE(ReadPicture(again, picture));
             EXPECT_TRUE(picture.bytes == pictures[place].bytes) << place;
         }
+    }
+}
+
+TEST(Films, OfRecordingsOfDifferentKindsTellWhatIsMissing)
+{
+    const FilmMaker maker;
+    const std::string mpeg = "-c:v mpeg2video -b:v 2M -minrate 2M -maxrate 2M -bufsize 1M ";
+    maker.Make("a.ts", mpeg + "-c:a mp2", 3);
+    maker.Make("sound.ts", mpeg + "-c:a ac3", 3);
+    maker.Make("pictures.ts", std::string(kH264) + "-b:v 2M -c:a mp2", 3);
+    maker.Make("places.ts", mpeg + "-c:a mp2 -streamid 0:700 -streamid 1:701", 3);
+    maker.Make("silent.ts", mpeg + "-an", 3);
+    for (const std::string second : {"sound", "pictures", "places", "a", "silent"}) {
+        SCOPED_TRACE(second);
+        OutputOf("cd " + (maker / ".") + " && cat a.ts " + second + ".ts > joined.ts");
+        RecordingProgress progress;
+        int64_t length = 0;
+        EXPECT_EQ(ScanVideoDuration(progress, maker / "joined.ts", length), LTaskResult::Done);
+        if (second == "a" || second == "silent")
+            EXPECT_THAT(progress.Errors(), testing::IsEmpty());
+        else
+            EXPECT_THAT(progress.Errors(), testing::ElementsAre(testing::HasSubstr("missing from 0:00:03 on")));
     }
 }
 

@@ -7,6 +7,7 @@
 #include "platform/ffmpeg/ffmpeg.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstring>
 #include <span>
@@ -275,6 +276,8 @@ FFmpegReader::Result FFmpegReader::ReadPacket(AVPacket& packet)
         packet.pts = offset && packet.pts != AV_NOPTS_VALUE ? packet.pts + ticks : AV_NOPTS_VALUE;
         packet.dts = offset && packet.dts != AV_NOPTS_VALUE ? packet.dts + ticks : AV_NOPTS_VALUE;
     }
+    if (stream == m_followed)
+        m_last_position = std::max(m_last_position, packet.pos);
     return stream == m_followed && !IsTorn(packet) ? Result::Packet : Result::Other;
 }
 
@@ -359,6 +362,48 @@ void FFmpegReader::RememberJoints() const
     const bool has_places = IsRecording() && !(m_file->iformat->flags & AVFMT_NO_BYTE_SEEK);
     if (has_places && m_clock.GetParts().size() > 1)
         RememberParts(m_path, m_clock.GetParts());
+}
+
+std::optional<int64_t> FFmpegReader::FindForeignPart(int64_t end) const
+{
+    constexpr size_t kMostParts = 20; // bad reception makes as many as one likes
+    if (!IsRecording() || m_file->iformat->flags & AVFMT_NO_BYTE_SEEK)
+        return {};
+    const std::vector<FilmClock::Part>& parts = m_clock.GetParts();
+    for (size_t part = 1; part < std::min(parts.size(), kMostParts); ++part) {
+        if (!GoesOnAt(parts[part].position))
+            return parts[part].begin / 1000;
+    }
+    const int64_t rest = FFmpeg().avio_size(m_file->pb) - m_last_position;
+    return rest > kSmallStep && !GoesOnAt(m_last_position + rest / 2) ? std::optional(end) : std::nullopt;
+}
+
+// Those that have one decoder count as the same: from the middle of a film they can't be told apart.
+static AVCodecID KindOf(AVCodecID codec)
+{
+    if (codec == AV_CODEC_ID_MPEG1VIDEO)
+        return AV_CODEC_ID_MPEG2VIDEO;
+    return codec == AV_CODEC_ID_MP1 || codec == AV_CODEC_ID_MP2 ? AV_CODEC_ID_MP3 : codec;
+}
+
+// FFmpeg looks at the streams of a file only once. False when others take their place there.
+bool FFmpegReader::GoesOnAt(int64_t position) const
+{
+    int error;
+    const platform::FFmpegPtr<AVFormatContext> rest = platform::OpenMediaFile(m_path, error, position);
+    if (!rest || FFmpeg().avformat_find_stream_info(rest.get(), nullptr) < 0)
+        return true;
+    const std::span streams(rest->streams, rest->nb_streams);
+    return std::ranges::all_of(std::array{m_video, m_audio}, [&](const AVStream* own) {
+        const auto is_alike = [&](const AVStream* other) {
+            return own && other->codecpar->codec_type == own->codecpar->codec_type;
+        };
+        const auto is_same = [&](const AVStream* other) {
+            return is_alike(other) && other->id == own->id &&
+                   KindOf(other->codecpar->codec_id) == KindOf(own->codecpar->codec_id);
+        };
+        return std::ranges::none_of(streams, is_alike) || std::ranges::any_of(streams, is_same);
+    });
 }
 
 // Some indexes know only what has been read. So the next key frame has to be known as well.

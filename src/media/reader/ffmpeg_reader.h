@@ -58,6 +58,10 @@ public:
     // A recording that has been read to its end shares what it has learnt about joints: later readers can go anywhere.
     void RememberJoints() const;
 
+    // After that, when in such a recording another one begins whose pictures or sound are of another kind. Nothing can
+    // read them together. The stream followed was over at `end`.
+    std::optional<int64_t> FindForeignPart(int64_t end) const;
+
     // Whether reading on leads from one time to a later one without passing a key frame, as the file's index tells.
     bool IsSameGroup(int64_t from, int64_t to) const;
 
@@ -67,6 +71,7 @@ private:
     void ChooseStreams();
     void StartClock();
     bool IsRecording() const;
+    bool GoesOnAt(int64_t position) const;
     std::optional<int64_t> GetStatedDuration() const; // in microseconds
     void DropDamagedTimes(AVPacket& packet, const AVStream& stream) const;
     bool IsTorn(const AVPacket& packet);
@@ -84,6 +89,7 @@ private:
     int64_t m_start = 0;          // of the film, on the same clock
     int64_t m_latest = INT64_MAX; // that a packet can have, on the same clock
     int64_t m_reached = 0;
+    int64_t m_last_position = 0; // in the file, of the stream that is followed
     int m_torn_packets = 0; // still to leave out after a seek
     FilmClock m_clock{{}};
     bool m_knows_joints = false;

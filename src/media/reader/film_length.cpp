@@ -4,6 +4,7 @@
 #include "media/reader/ffmpeg_reader.h"
 #include "media/reader/media_file.h"
 #include "platform/ffmpeg/ffmpeg.h"
+#include "sound/sound_time.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -80,6 +81,14 @@ static LTaskResult MeasureStream(
     return ReadToEnd(progress, film, stream, std::filesystem::file_size(path, unknown), duration);
 }
 
+static void TellForeignPart(LTaskProgress& progress, const FFmpegReader& film, const std::string& path, int64_t end)
+{
+    if (const std::optional<int64_t> begin = film.FindForeignPart(end))
+        progress.ShowErrorF("\"%s\" holds recordings of different kinds. Pictures or sound are missing from %s on. "
+                            "Split the file there and add both parts.",
+            path, LFormatTimeHMSRounded(*begin));
+}
+
 LTaskResult ScanVideoDuration(LTaskProgress& progress, const std::string& path, int64_t& duration)
 {
     duration = 0;
@@ -93,7 +102,10 @@ LTaskResult ScanVideoDuration(LTaskProgress& progress, const std::string& path, 
         ShowProtectedError(progress, path);
         return LTaskResult::Failed;
     }
-    return MeasureStream(progress, *film, *stream, path, duration);
+    const LTaskResult result = MeasureStream(progress, *film, *stream, path, duration);
+    if (result == LTaskResult::Done)
+        TellForeignPart(progress, *film, path, duration);
+    return result;
 }
 
 int64_t GetMediaAudioDuration(LTaskProgress& progress, const std::string& path)

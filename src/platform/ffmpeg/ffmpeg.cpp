@@ -59,7 +59,7 @@ static bool IsPlaylist(std::string_view format)
     return format == "concat" || format == "hls" || format == "dash" || format == "sdp" || format == "imf";
 }
 
-FFmpegPtr<AVFormatContext> OpenMediaFile(const std::string& path, int& error)
+FFmpegPtr<AVFormatContext> OpenMediaFile(const std::string& path, int& error, int64_t skipped)
 {
     const FFmpegLibrary* ffmpeg = GetFFmpegLibrary();
     error = AVERROR_DECODER_NOT_FOUND;
@@ -69,6 +69,7 @@ FFmpegPtr<AVFormatContext> OpenMediaFile(const std::string& path, int& error)
     AVFormatContext* file = nullptr;
     AVDictionary* options = nullptr;
     ffmpeg->av_dict_set(&options, "protocol_whitelist", "file", 0);
+    ffmpeg->av_dict_set(&options, "skip_initial_bytes", std::to_string(skipped).c_str(), 0);
     error = ffmpeg->avformat_open_input(&file, ("file:" + path).c_str(), nullptr, &options);
     ffmpeg->av_dict_free(&options);
     FFmpegPtr<AVFormatContext> opened(file);
