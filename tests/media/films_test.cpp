@@ -324,6 +324,39 @@ TEST(Films, OfRecordingsOfDifferentKindsTellWhatIsMissing)
     }
 }
 
+// Such as interrupted downloads, whose first part tells the length of the whole.
+TEST(Films, OfWhichOnlyAPartIsThereSaySo)
+{
+    const FilmMaker maker;
+    maker.Run("-f lavfi -i testsrc2=s=160x120:r=25:d=40 -f lavfi -i sine=d=40 " + std::string(kH264) +
+              "-movflags +faststart film.mp4");
+    for (const char* name : {"film.mov", "film.mkv", "film.flv"})
+        maker.Run(std::string("-i film.mp4 -c copy -movflags +faststart ") + name);
+    for (const char* name : {"film.mp4", "film.mov", "film.mkv", "film.flv"}) {
+        SCOPED_TRACE(name);
+        RecordingProgress progress;
+        int64_t length = 0;
+        EXPECT_EQ(ScanVideoDuration(progress, maker / name, length), LTaskResult::Done);
+        EXPECT_NEAR(double(length), 40'000, 100);
+        EXPECT_THAT(progress.Errors(), testing::IsEmpty());
+
+        std::filesystem::resize_file(maker / name, std::filesystem::file_size(maker / name) / 2);
+        EXPECT_EQ(ScanVideoDuration(progress, maker / name, length), LTaskResult::Done);
+        EXPECT_NEAR(double(length), 20'000, 3000);
+        EXPECT_THAT(progress.Errors(), testing::ElementsAre(testing::HasSubstr("of 0:00:40 are there")));
+    }
+
+    // Sound may go on behind the pictures, and a picture may be shown for long.
+    maker.Run("-i film.mp4 -f lavfi -i sine=d=60 -map 0:v -map 1 -c:v copy music.flv");
+    maker.Run("-f lavfi -i testsrc2=r=1/30:d=90 " + std::string(kH264) + "slides.mp4");
+    for (const char* name : {"music.flv", "slides.mp4"}) {
+        RecordingProgress progress;
+        int64_t length = 0;
+        EXPECT_EQ(ScanVideoDuration(progress, maker / name, length), LTaskResult::Done);
+        EXPECT_THAT(progress.Errors(), testing::IsEmpty()) << name;
+    }
+}
+
 // The card's pictures are negatives, so that one can see who has decoded them.
 TEST(Films, AreDecodedByAGraphicsCardAsLongAsItWorks)
 {

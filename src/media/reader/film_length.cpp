@@ -89,6 +89,33 @@ static void TellForeignPart(LTaskProgress& progress, const FFmpegReader& film, c
             path, LFormatTimeHMSRounded(*begin));
 }
 
+// Of an interrupted download the first part says how long the whole film is. The length is what is there of it then.
+static LTaskResult MeasureCutFilm(
+    LTaskProgress& progress, FFmpegReader& film, const AVStream& stream, const std::string& path, int64_t& duration)
+{
+    constexpr int64_t kUsualError = 10000;
+    if (!film.GetStreamDurationMs(stream) || duration <= kUsualError)
+        return LTaskResult::Done;
+    film.Follow(stream);
+    std::error_code unknown;
+    int64_t end = 0;
+    for (const int64_t start : {duration - 1000, int64_t(0)}) { // some formats can't find their end at once
+        if (!film.Seek(start))
+            return LTaskResult::Done;
+        end = 0;
+        if (ReadToEnd(progress, film, stream, std::filesystem::file_size(path, unknown), end) == LTaskResult::Cancelled)
+            return LTaskResult::Cancelled;
+        if (!film.GetFailureReason().empty())
+            return LTaskResult::Failed; // that has been told
+        if (std::max(end, film.GetReachedTime()) >= duration - kUsualError)
+            return LTaskResult::Done;
+    }
+    progress.ShowErrorF("The file \"%s\" isn't complete. Only the first %s of %s are there.", path,
+        LFormatTimeHMSRounded(end), LFormatTimeHMSRounded(duration));
+    duration = end;
+    return end > 0 ? LTaskResult::Done : LTaskResult::Failed;
+}
+
 LTaskResult ScanVideoDuration(LTaskProgress& progress, const std::string& path, int64_t& duration)
 {
     duration = 0;
@@ -103,9 +130,10 @@ LTaskResult ScanVideoDuration(LTaskProgress& progress, const std::string& path, 
         return LTaskResult::Failed;
     }
     const LTaskResult result = MeasureStream(progress, *film, *stream, path, duration);
-    if (result == LTaskResult::Done)
-        TellForeignPart(progress, *film, path, duration);
-    return result;
+    if (result != LTaskResult::Done)
+        return result;
+    TellForeignPart(progress, *film, path, duration);
+    return MeasureCutFilm(progress, *film, *stream, path, duration);
 }
 
 int64_t GetMediaAudioDuration(LTaskProgress& progress, const std::string& path)
