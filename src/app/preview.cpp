@@ -3,62 +3,24 @@
 #include "app/main_dialog.h"
 #include "audioformats/open_audio_file.h"
 #include "discrec/writejobs/track_source.h"
-#include "foundation/threads/detached_thread.h"
+#include "foundation/threads/run_or_leave.h"
 #include "painting/gui_color.h"
 #include "platform/graphics/desktop.h"
+#include "video/preview/video_preview.h"
 
 #include <algorithm>
 #include <utility>
 
 namespace {
 
-struct OpenedTrack {
-    LSignalObject is_done;
-    LTaskResult result = LTaskResult::Failed;
-    LSoundSource source;
-};
-
-class TrackOpener : public LThread {
-public:
-    TrackOpener(const LAudioCDTrack& track, std::shared_ptr<OpenedTrack> opened)
-        : m_track(track), m_opened(std::move(opened))
-    {
-    }
-    ~TrackOpener() override { StopAndWait(); }
-
-private:
-    void Run() override
-    {
-        m_opened->result = OpenTrackSource(*this, m_track, m_opened->source);
-        m_opened->is_done.Set();
-    }
-
-    const LAudioCDTrack m_track;
-    const std::shared_ptr<OpenedTrack> m_opened;
-};
-
-// Most songs open at once. For the others there is a window, where the person can give up, also when the disc or the
-// folder doesn't answer: the thread is left to itself then.
 LTaskResult OpenTrack(LPerson& person, const LAudioCDTrack& track, LSoundSource& source)
 {
-    constexpr uint32_t kAtOnce = 100;
-    static auto& threads = *new LDetachedThreadList;
-    const auto opened = std::make_shared<OpenedTrack>();
-    if (!threads.Start(std::make_unique<TrackOpener>(track, opened)))
-        return LTaskResult::Failed;
-    if (!opened->is_done.Wait(kAtOnce)) {
-        const LTaskResult waited =
-            person.Watch({.title = track.path, .run = [&opened](LTaskProgress& progress) {
-                              progress.SetIndeterminate();
-                              return LResultOfWait(progress.WaitForSignalForever(opened->is_done));
-                          }});
-        if (waited != LTaskResult::Done) {
-            threads.RequestStopAll();
-            return waited;
-        }
-    }
-    source = opened->source;
-    return opened->result;
+    const auto opened = std::make_shared<LSoundSource>();
+    const LTaskResult result = LRunOrLeave(person, track.path,
+        [opened, track](LTaskProgress& progress) { return OpenTrackSource(progress, track, *opened); });
+    if (result != LTaskResult::Cancelled)
+        source = *opened;
+    return result;
 }
 
 } // namespace
@@ -68,8 +30,10 @@ void MainDialog::Play()
     const int32_t row = ListGetSelectedRow(kList);
     if (m_on_tool_page || IsFamily(DiscFamily::Data) || ListGetSelectedCount(kList) != 1)
         return;
-    if (IsFamily(DiscFamily::Video))
-        return TellNotYet("Playing video files");
+    if (IsFamily(DiscFamily::Video)) {
+        const VideoTitleEntry& film = m_compilation->films[row];
+        return ShowVideoPreview(ContentView(), std::string(film.path), film.duration);
+    }
     if (size_t(row) >= m_compilation->tracks.size() || (m_player.IsPlaying() && row == m_played_row))
         return;
     SetPlayedRow(row);

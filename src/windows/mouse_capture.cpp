@@ -1,6 +1,7 @@
 #include "windows/mouse_capture.h"
 
 #include "platform/ui/application.h"
+#include "windows/mouse_handler.h"
 #include "windows/view_base.h"
 
 using platform::EventType;
@@ -48,7 +49,7 @@ LMouseCapture& LMouseCapture::sharedMouseCapture()
 LMouseHandler* LMouseCapture::setCapture(LMouseHandler* handler, LViewBase& view)
 {
     LMouseHandler* const before = getCapture();
-    releaseCapture();
+    takeCaptureAway();
     m_handler = handler;
     m_view = view.shared<LViewBase>();
     m_monitor = platform::Application::shared().addEventMonitor([this](const platform::Event& event) {
@@ -63,4 +64,12 @@ void LMouseCapture::releaseCapture()
     m_handler = nullptr;
     m_view.reset();
     m_monitor.reset();
+}
+
+void LMouseCapture::takeCaptureAway()
+{
+    LMouseHandler* const handler = getCapture();
+    releaseCapture();
+    if (handler)
+        handler->OnCaptureLost();
 }

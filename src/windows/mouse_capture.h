@@ -16,6 +16,7 @@ public:
     LMouseHandler* setCapture(LMouseHandler* handler, LViewBase& view); // the one that held it before
     LMouseHandler* getCapture() const { return m_view.expired() ? nullptr : m_handler; }
     void releaseCapture();
+    void takeCaptureAway(); // the same, and its handler hears of it
 
 private:
     LMouseHandler* m_handler = nullptr;

@@ -174,3 +174,9 @@ void LMouseHandler::HandleScrollWheel(const Event& event)
     if (const auto point = GetEventPoint(event))
         Scroll(event, *point);
 }
+
+void LMouseHandler::HandleMagnify(const Event& event)
+{
+    if (const auto point = GetEventPoint(event))
+        OnMagnify(point->x, point->y, 1 + event.magnification);
+}

@@ -36,6 +36,8 @@ public:
     virtual void OnRButtonUp(int32_t /* x */, int32_t /* y */) {}
     virtual void OnMouseWheel(int32_t /* x */, int32_t /* y */, int32_t /* delta */) {}
     virtual void OnMouseWheelH(int32_t /* x */, int32_t /* y */, int32_t /* delta */) {}
+    virtual void OnMagnify(int32_t /* x */, int32_t /* y */, double /* factor */) {} // two fingers spread or close
+    virtual void OnCaptureLost() {} // something else took the mouse away, such as another window
 
     // The view hands its events over here.
     void HandleMouseDown(const platform::Event& event);
@@ -44,6 +46,7 @@ public:
     void HandleRightMouseUp(const platform::Event& event);
     virtual void HandleMouseMove(const platform::Event& event);
     void HandleScrollWheel(const platform::Event& event);
+    void HandleMagnify(const platform::Event& event);
 
 protected:
     // Where the event lies, in the view's pixels; of what a scroll view shows, in the visible part's.

@@ -198,6 +198,13 @@ bool LViewBase::scrollWheel(const Event& event)
     return false;
 }
 
+bool LViewBase::magnify(const Event& event)
+{
+    if (LMouseHandler* const handler = this->handler())
+        handler->HandleMagnify(event);
+    return false;
+}
+
 bool LViewBase::keyDown(const Event& event)
 {
     return handleKeyDown(event);

@@ -51,6 +51,7 @@ public:
     void mouseEntered(const platform::Event& event) override;
     void mouseExited(const platform::Event& event) override;
     bool scrollWheel(const platform::Event& event) override;
+    bool magnify(const platform::Event& event) override;
     bool keyDown(const platform::Event& event) override;
     bool keyUp(const platform::Event& event) override;
     bool flagsChanged(const platform::Event& event) override;

@@ -154,7 +154,7 @@ void LWindowDelegate::windowDidResignKey(Window& native)
         if (m_window)
             m_window->OnDeactivate();
     }
-    LMouseCapture::sharedMouseCapture().releaseCapture();
+    LMouseCapture::sharedMouseCapture().takeCaptureAway();
 }
 
 // The window ends and destroys itself; the desktop never does it.

@@ -193,6 +193,15 @@ void turnWheel(platform::Window& window, platform::Point at, double notches)
     handleEvents();
 }
 
+void pinch(platform::Window& window, platform::Point at, double magnification)
+{
+    QWindow* const native = nativeWindow(window);
+    const QPointF local = toPixel(window, at);
+    QWindowSystemInterface::handleGestureEventWithRealValue(native, 0, QPointingDevice::primaryPointingDevice(),
+        Qt::ZoomNativeGesture, magnification, local, native->mapToGlobal(local), 2);
+    handleEvents();
+}
+
 void type(platform::Window& window, const std::string& text)
 {
     for (const QChar character : QString::fromStdString(text)) {

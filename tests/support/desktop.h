@@ -30,7 +30,8 @@ void release(platform::Window& window, platform::Point at, Button button = Butto
 void click(platform::Window& window, platform::Point at, Button button = Button::Left, uint32_t modifiers = 0);
 void click(platform::View& view); // in its middle
 void doubleClick(platform::Window& window, platform::Point at);
-void turnWheel(platform::Window& window, platform::Point at, double notches); // up is positive
+void turnWheel(platform::Window& window, platform::Point at, double notches);   // up is positive
+void pinch(platform::Window& window, platform::Point at, double magnification); // on a touch pad; 1 doubles the size
 
 void type(platform::Window& window, const std::string& text);
 void pressKey(platform::Window& window, uint16_t key_code, uint32_t modifiers = 0);

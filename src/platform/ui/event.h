@@ -32,6 +32,7 @@ enum class EventType {
     OtherMouseDragged,
     MouseEntered,
     MouseExited,
+    Magnify, // two fingers on a touch pad
     ScrollWheel,
     KeyDown,
     KeyUp,
@@ -53,6 +54,7 @@ struct Event {
     double deltaX = 0;
     double deltaY = 0;
     bool precise = false;
+    double magnification = 0; // by which what is seen is to grow: 0.1 makes it a tenth larger
 
     uint16_t keyCode = 0; // see keyboard.h
     std::string text;     // what the key types, in UTF-8

@@ -58,6 +58,7 @@ private:
     bool drag(const Event& event);
     bool release(const Event& event);
     bool wheel(Window& window, QWheelEvent& event);
+    bool magnify(Window& window, const QNativeGestureEvent& event);
     bool key(Window& window, const QKeyEvent& event);
     void keyDown(Window& window, const Event& event, QKeyEvent& qt);
     bool offerToControl(const View& view, QKeyEvent& key);
@@ -206,6 +207,8 @@ bool Dispatcher::handle(Window& window, QEvent& event)
         return !in_popup && mouse(window, static_cast<QMouseEvent&>(event));
     case QEvent::Wheel:
         return !in_popup && wheel(window, static_cast<QWheelEvent&>(event));
+    case QEvent::NativeGesture:
+        return !in_popup && magnify(window, static_cast<QNativeGestureEvent&>(event));
     case QEvent::KeyPress:
     case QEvent::KeyRelease:
         return !in_popup && key(window, static_cast<QKeyEvent&>(event));
@@ -339,6 +342,20 @@ bool Dispatcher::wheel(Window& window, QWheelEvent& qt)
         return true;
     const std::shared_ptr<View> view = viewAt(window, event);
     return view && sendUp(view, &Responder::scrollWheel, event) == Outcome::Handled;
+}
+
+bool Dispatcher::magnify(Window& window, const QNativeGestureEvent& qt)
+{
+    if (qt.gestureType() != Qt::ZoomNativeGesture)
+        return false;
+    Event event = pointerEvent(window, qt);
+    event.type = EventType::Magnify;
+    event.magnification = qt.value();
+    const CurrentEvent current(event);
+    if (isSwallowed(event) || !Application::shared().takesInput(window))
+        return true;
+    const std::shared_ptr<View> view = viewAt(window, event);
+    return view && sendUp(view, &Responder::magnify, event) == Outcome::Handled;
 }
 
 void Dispatcher::pointerIsOver(View* view, Event event)

@@ -22,6 +22,7 @@ public:
     virtual bool otherMouseDragged(const Event&) { return false; }
     virtual bool mouseMoved(const Event&) { return false; }
     virtual bool scrollWheel(const Event&) { return false; }
+    virtual bool magnify(const Event&) { return false; }
 
     virtual bool keyDown(const Event&) { return false; }
     virtual bool keyUp(const Event&) { return false; }

@@ -1,0 +1,28 @@
+#include "video/preview/open_film.h"
+
+#include "foundation/threads/run_or_leave.h"
+#include "image/files/image_file_type.h"
+#include "media/reader/open_media.h"
+#include "video/conversion/still_image_source.h"
+
+bool LIsStillImageFile(const std::string& path)
+{
+    return ImageFileTypeFromPath(path) != ImageFileType::Unknown;
+}
+
+LTaskResult LOpenFilm(LPerson& person, const std::string& title, const std::string& path, LFilmToShow& film)
+{
+    const auto opened = std::make_shared<LFilmToShow>();
+    const LTaskResult result = LRunOrLeave(person, title, [opened, path](LTaskProgress& progress) {
+        if (LIsStillImageFile(path))
+            opened->video = LMakeVideoSource<LStillImageVideoSource>(path, 1000, 30);
+        else
+            OpenMediaSources(progress, path, opened->video, opened->sound);
+        return progress.IsCancelled()    ? LTaskResult::Cancelled
+               : opened->video.IsValid() ? LTaskResult::Done
+                                         : LTaskResult::Failed;
+    });
+    if (result != LTaskResult::Cancelled)
+        film = *opened;
+    return result;
+}
