@@ -178,8 +178,10 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         break;
     case kManageChaptersButton:
     case kManageChapters:
+        ManageChapters();
+        break;
     case kImportChapters:
-        TellNotYet("Editing chapters");
+        ImportChapters();
         break;
     case kClearChapters:
         ClearChapters();
@@ -195,11 +197,6 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         if (!ChooseDiscType(command) && !StartRelatedProgram(command) && !m_help_links.OnCommand(command))
             LMainWindow::OnCommand(command, extra);
     }
-}
-
-void MainDialog::TellNotYet(const char* what)
-{
-    m_person->Ask({.text = LFormat("%s is not possible yet.", what), .caption = "Orvelle Disc Burning"});
 }
 
 bool MainDialog::AskToSave(const char* text, const char* caption, bool can_cancel)
@@ -268,23 +265,6 @@ void MainDialog::EditCdText()
             track.name = track.title;
         m_compilation.SetTrack(i, std::move(track));
     }
-}
-
-void MainDialog::ClearChapters()
-{
-    const int32_t row = ListGetSelectedRow(kList);
-    if (row < 0 || size_t(row) >= m_compilation->films.size() || ListGetSelectedCount(kList) > 1)
-        return;
-    VideoTitleEntry film = m_compilation->films[row];
-    // Its key copies things elsewhere.
-    if (film.chapters.GetCount() > 1 &&
-        !LAskTwoButtonsSecondDefault(ContentView(),
-            LFormat("Do you want to remove the %d chapters of \"%s\"?", film.chapters.GetCount(), film.name),
-            "Clear all Chapters", "Remove", "Cancel"))
-        return;
-    film.chapters.Clear();
-    film.chapters.Add(0);
-    m_compilation.SetFilm(row, std::move(film));
 }
 
 void MainDialog::ShowToolPage()

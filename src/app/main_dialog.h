@@ -31,7 +31,7 @@ struct LBurnSettingsQuestion;
 //   disc_jobs.cpp      burning, images, copies, erasing   command_line_run.h what command lines ask for
 //   image_files.cpp    where images go                    project_files.cpp  which project is saved or opened
 //   preview.cpp        listening to tracks                other_programs.cpp editors, labels and others
-//   main_tables.cpp    menus and toolbar
+//   film_chapters.cpp  chapters of films                  main_tables.cpp    menus and toolbar
 //
 // A long job runs on the main thread in a progress window that keeps the interface alive. Requests from outside
 // (another start of the program, an opened document) wait until it is done.
@@ -141,12 +141,16 @@ private:
     void OnOptions() override;
     void ShowToolPage();
     void EditCdText();
-    void ClearChapters();
     void CreateMenu();
-    void TellNotYet(const char* what);
     // True when the compilation was saved or may be lost.
     bool AskToSave(const char* text, const char* caption, bool can_cancel);
     bool AskToSaveProject() override;
+
+    // film_chapters.cpp
+    std::optional<size_t> SelectedFilm() const; // when it is the only one
+    void ManageChapters();
+    void ImportChapters();
+    void ClearChapters();
 
     // disc_type_look.cpp
     void ShowDiscType();

@@ -5,6 +5,8 @@
 #include "media/reader/open_media.h"
 #include "video/conversion/still_image_source.h"
 
+#include <algorithm>
+
 bool LIsStillImageFile(const std::string& path)
 {
     return ImageFileTypeFromPath(path) != ImageFileType::Unknown;
@@ -25,4 +27,10 @@ LTaskResult LOpenFilm(LPerson& person, const std::string& title, const std::stri
     if (result != LTaskResult::Cancelled)
         film = *opened;
     return result;
+}
+
+int64_t LLengthToShow(const LFilmToShow& film, int64_t known_length)
+{
+    const int64_t length = film.video->GetDuration();
+    return length > 0 && length != LVideoSourceBase::kUnknownDuration ? length : std::max<int64_t>(known_length, 0);
 }

@@ -7,7 +7,9 @@
 LImageSize LSizeOnScreen(const LImageFormat& picture, LImageSize view)
 {
     const LRational shape = picture.GetDisplayAspect();
-    return LImageFitInside({int32_t(shape.num), int32_t(shape.den)}, view);
+    const LImageSize size = LImageFitInside({int32_t(shape.num), int32_t(shape.den)}, view);
+    // A pixel that was rounded away would leave a black line.
+    return view.width - size.width <= 1 && view.height - size.height <= 1 ? view : size;
 }
 
 void LShownPicture::ScaleFor(LImageSize view)

@@ -142,6 +142,12 @@ TimelineMarkerPtr TimelineControl::MarkerAtPixel(int32_t x) const
     return is_nearer_to_first ? first : last;
 }
 
+TimelineMarkerPtr TimelineControl::MarkerToChange(int32_t x, int32_t y) const
+{
+    const TimelineMarkerPtr marker = m_has_chapters && IsInMarkerBand(y) ? MarkerAtPixel(x) : nullptr;
+    return marker && !marker->is_fixed ? marker : nullptr;
+}
+
 bool TimelineControl::IsInMarkerBand(int32_t y) const
 {
     return y >= MarkerBandTop(Size().height) && y < Size().height;
@@ -161,8 +167,7 @@ void TimelineControl::OnLButtonDown(int32_t x, int32_t y)
         return;
     const bool is_on_line = std::abs(x - TimeToPixel(m_position)) <= 2;
     if (!m_handle.Contains(x, y) && !is_on_line) {
-        if (m_has_chapters && IsInMarkerBand(y))
-            m_dragged_marker = MarkerAtPixel(x);
+        m_dragged_marker = MarkerToChange(x, y);
         if (m_dragged_marker)
             return SetCapture();
         MoveByPerson(PixelToTime(x));
@@ -258,7 +263,7 @@ void TimelineControl::OnRButtonDown(int32_t x, int32_t y)
     LWindow* const window = Window();
     if (!window || !m_has_chapters)
         return;
-    m_menu_marker = IsInMarkerBand(y) ? MarkerAtPixel(x) : nullptr;
+    m_menu_marker = MarkerToChange(x, y);
     m_menu_time = std::clamp<int64_t>(PixelToTime(x), 0, m_duration);
     HideTip();
     LMenu menu;

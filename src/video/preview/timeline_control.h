@@ -15,6 +15,7 @@ struct TimelineMarker {
     std::string name;
     int64_t time = 0;
     LGuiColor color;
+    bool is_fixed = false; // it can't be dragged, changed or removed
 };
 using TimelineMarkerPtr = std::shared_ptr<TimelineMarker>;
 
@@ -97,6 +98,7 @@ private:
     void HideTip();
     void Hover(int32_t x, int32_t y);
     bool IsInMarkerBand(int32_t y) const;
+    TimelineMarkerPtr MarkerToChange(int32_t x, int32_t y) const; // null: there is none
 
     void PaintRuler(LPaintContext& context);
     void PaintMarker(LPaintContext& context, const TimelineMarker& marker);

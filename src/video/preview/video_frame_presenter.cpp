@@ -6,6 +6,13 @@
 static constexpr uint32_t kLongestWaitForFrame = 30000;
 static constexpr int64_t kTimeIsToldEvery = 45;
 
+// On a slow computer a late picture is left out, as long as some are to be seen.
+static constexpr int64_t kLate = 40;
+static constexpr int64_t kLongestWithoutPicture = 150;
+static constexpr int64_t kTooLate = 500;
+
+static constexpr int64_t kLongestLastPicture = 1000; // a film that was cut off has lost what comes then
+
 void VideoFramePresenter::Seek(int64_t position)
 {
     std::lock_guard guard(m_lock);
@@ -49,6 +56,7 @@ void VideoFramePresenter::Tell(const News& news)
         m_news.time = news.time;
     m_news.has_ended |= news.has_ended;
     m_news.has_failed |= news.has_failed;
+    m_news.is_late |= news.is_late;
     if (!std::exchange(m_player_knows, true))
         LPostQueuedNotifyCode(m_player, 0);
 }
@@ -94,7 +102,7 @@ void VideoFramePresenter::GoTo(LTaskProgress& thread, int64_t position)
         return;
     }
     // Behind the last picture that one stays.
-    const int64_t reached = std::max(position, m_next.GetTime());
+    const int64_t reached = m_shown_at = std::max(position, m_next.GetTime());
     ShowNext();
     Tell({.reached = reached, .time = reached});
 }
@@ -119,7 +127,8 @@ void VideoFramePresenter::PlayOn(LTaskProgress& thread)
 {
     if (!m_next.IsValid() && !m_is_at_end && !ReadFrame(thread) && thread.IsCancelled())
         return;
-    const int64_t due = m_is_at_end ? m_film->FindEndAfter(m_last_time) : m_next.GetTime();
+    const int64_t due =
+        m_is_at_end ? std::min(m_film->FindEndAfter(m_last_time), m_last_time + kLongestLastPicture) : m_next.GetTime();
     const int64_t now = m_time.Now();
     if (IsWantedElsewhere())
         return; // the time is that of the other place already
@@ -128,8 +137,14 @@ void VideoFramePresenter::PlayOn(LTaskProgress& thread)
         if (due - now > kTimeIsToldEvery)
             Tell({.time = m_time.Now()});
     } else if (!m_is_at_end) {
+        if (now - due > kLate && now - m_shown_at < kLongestWithoutPicture) {
+            m_last_time = due;
+            m_next.Clear();
+            return;
+        }
+        m_shown_at = now;
         ShowNext();
-        Tell({.time = m_last_time});
+        Tell({.time = m_last_time, .is_late = now - due > kTooLate});
     } else {
         SetPlaying(false);
         Tell({.has_ended = !m_film->HasError(), .has_failed = m_film->HasError()});

@@ -31,6 +31,7 @@ public:
         std::optional<int64_t> time = {};    // that is shown now
         bool has_ended = false;
         bool has_failed = false; // the rest can't be read
+        bool is_late = false;    // the pictures don't keep up with the time
     };
     News TakeNews();
 
@@ -54,6 +55,7 @@ private:
     const std::shared_ptr<LThreadImageNotify> m_view;
     LVideoFrame m_next;
     int64_t m_last_time = 0;
+    int64_t m_shown_at = 0;
     bool m_is_at_end = false; // of the frames; the last one is still to be seen
 
     const LNotifyAddress m_player;

@@ -10,6 +10,7 @@
 #include "video/preview/timeline_control.h"
 #include "video/preview/video_preview_picture.h"
 #include "video/preview/video_preview_player.h"
+#include "video/preview/warn_of_silence.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/message_box.h"
 #include "windows/dialogs/person_at_window.h"
@@ -97,7 +98,7 @@ private:
     void OnFrameShown(int64_t time) override;
     void OnEnded() override;
     void OnReadStopped() override;
-    void OnNoSoundDevice() override;
+    void OnNoSoundDevice() override { LWarnOfSilence(*this, m_player); }
     void GoTo(int64_t position);
     void PlayOrPause();
     void SetPlaying(bool is_playing);
@@ -135,17 +136,11 @@ private:
     LPixelSize m_size_by_mode; // of the window; another one is the person's own choice
 };
 
-int64_t LengthOf(const LFilmToShow& film, int64_t known_length)
-{
-    const int64_t length = known_length > 0 ? known_length : film.video->GetDuration();
-    return length == LVideoSourceBase::kUnknownDuration ? 0 : std::max<int64_t>(length, 0);
-}
-
 LVideoPreview::LVideoPreview(std::string path, LFilmToShow film, int64_t length)
     : m_path(std::move(path))
     , m_film(std::move(film))
     , m_is_still_image(LIsStillImageFile(m_path))
-    , m_length(LengthOf(m_film, length))
+    , m_length(LLengthToShow(m_film, length))
 {
 }
 
@@ -237,17 +232,6 @@ void LVideoPreview::OnReadStopped()
     const std::string reason = m_film.video->GetFailureReason();
     ShowErrorBox(
         LFormat("\"%s\" can't be read any further.%s%s", m_path, reason.empty() ? "" : "\n\n", reason), "Error");
-}
-
-void LVideoPreview::OnNoSoundDevice()
-{
-    SetPlaying(false);
-    const auto view = ContentView()->shared<LContentView>();
-    ShowWarningBox("Audio playback could not be started.\n\nPlease check that your sound playback device is correctly "
-                   "configured, and that your speakers or headphones are connected.",
-        "Orvelle Disc Burning");
-    if (view->attachedWindow())
-        SetPlaying(true);
 }
 
 void LVideoPreview::GoTo(int64_t position)

@@ -114,6 +114,8 @@ void VideoPreviewPlayer::OnNotifyData(int32_t, const void*, int64_t)
     }
     if (news.has_ended || news.has_failed)
         Pause();
+    else if (news.is_late)
+        Seek(m_presenter->Time().Now()); // the sound waits there
     // Any of these may close the film.
     if (news.time)
         m_listener.OnFrameShown(*news.time);

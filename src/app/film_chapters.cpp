@@ -1,0 +1,72 @@
+// The chapters of the films on a video disc.
+
+#include "app/main_dialog.h"
+#include "authoring/chaptermanager/chapter_manager.h"
+#include "authoring/chaptermanager/import_chapters.h"
+#include "windows/dialogs/message_box.h"
+
+std::optional<size_t> MainDialog::SelectedFilm() const
+{
+    const int32_t row = ListGetSelectedRow(kList);
+    if (row < 0 || size_t(row) >= m_compilation->films.size() || ListGetSelectedCount(kList) > 1)
+        return std::nullopt;
+    return row;
+}
+
+void MainDialog::ManageChapters()
+{
+    const auto row = SelectedFilm();
+    if (!row)
+        return;
+    VideoTitleEntry film = m_compilation->films[*row];
+    LFilmToShow pictures;
+    const LTaskResult opened = LOpenFilm(*m_person, "Opening the video file to display...", film.path, pictures);
+    if (opened == LTaskResult::Failed)
+        m_person->Ask({.text = LFormat("The file %s is not readable as a video. Please check that the file can be "
+                                       "played using the preview dialog first",
+                           film.path),
+            .caption = film.path,
+            .kind = LQuestion::Kind::Error});
+    if (opened != LTaskResult::Done)
+        return;
+    const int64_t length = LLengthToShow(pictures, film.duration);
+    if (length <= 0) {
+        m_person->Ask(
+            {.text = LFormat("No duration information provided in %s.\n\nCould not manage chapters.", film.path),
+                .caption = "Could Not Manage Chapters",
+                .kind = LQuestion::Kind::Warning});
+        return;
+    }
+    film.chapters.SetFrameRate(pictures.video->GetDescription().frameRate);
+    const char* const title =
+        m_compilation->disk_type == kVideoBluRay ? "Manage Blu-ray Chapters" : "Manage Video Chapters";
+    if (RunChapterManager(ContentView(), title, pictures, length, film.chapters))
+        m_compilation.SetFilm(*row, std::move(film));
+}
+
+void MainDialog::ImportChapters()
+{
+    const auto row = SelectedFilm();
+    if (!row)
+        return;
+    VideoTitleEntry film = m_compilation->films[*row];
+    if (ImportChapterFile(ContentView(), *m_person, film.duration, film.chapters))
+        m_compilation.SetFilm(*row, std::move(film));
+}
+
+void MainDialog::ClearChapters()
+{
+    const auto row = SelectedFilm();
+    if (!row)
+        return;
+    VideoTitleEntry film = m_compilation->films[*row];
+    // Its key copies things elsewhere.
+    if (film.chapters.GetCount() > 1 &&
+        !LAskTwoButtonsSecondDefault(ContentView(),
+            LFormat("Do you want to remove the %d chapters of \"%s\"?", film.chapters.GetCount(), film.name),
+            "Clear all Chapters", "Remove", "Cancel"))
+        return;
+    film.chapters.Clear();
+    film.chapters.Add(0);
+    m_compilation.SetFilm(*row, std::move(film));
+}

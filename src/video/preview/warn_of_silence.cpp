@@ -1,0 +1,15 @@
+#include "video/preview/warn_of_silence.h"
+
+#include "video/preview/video_preview_player.h"
+#include "windows/window.h"
+
+void LWarnOfSilence(LWindow& window, VideoPreviewPlayer& player)
+{
+    player.Pause();
+    const auto view = window.ContentView()->shared<LContentView>();
+    window.ShowWarningBox("Audio playback could not be started.\n\nPlease check that your sound playback device is "
+                          "correctly configured, and that your speakers or headphones are connected.",
+        "Orvelle Disc Burning");
+    if (view->attachedWindow())
+        player.Play();
+}
