@@ -18,6 +18,8 @@ void LShownPicture::ScaleFor(LImageSize view)
     if (!image || !image->IsValid())
         return;
     const LImageSize size = LSizeOnScreen(image->GetFormat(), view);
+    if (size.width == 0)
+        return; // the view takes them as they are
     if (size == LImageSize{image->GetWidth(), image->GetHeight()}) {
         scaled = LCreatePicture(*image, true);
         return;

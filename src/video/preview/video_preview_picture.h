@@ -1,11 +1,13 @@
 #pragma once
 
 #include "foundation/rectangle.h"
+#include "platform/ui/video_surface.h"
 #include "video/preview/thread_image_notify.h"
 #include "windows/command_ids.h"
 #include "windows/paint_control.h"
 
-// Shows the pictures of a film as large as the control permits, on black.
+// Shows the pictures of a film as large as the control permits, on black: drawn by the graphics card, or painted where
+// there is none.
 class LVideoPreviewPicture : public LPaintControl, private LQueuedNotifyDataHandler {
 public:
     ~LVideoPreviewPicture() override { m_pictures->Disable(); }
@@ -22,11 +24,13 @@ public:
     void OnRButtonUp(int32_t x, int32_t y) override;
 
 private:
-    void OnNotifyData(int32_t, const void*, int64_t) override { Invalidate(); }
+    void OnNotifyData(int32_t, const void*, int64_t) override;
+    void ShowOnCard();
     LImageSize ViewSize() const { return {Size().width, Size().height}; }
 
     const std::shared_ptr<LThreadImageNotify> m_pictures = std::make_shared<LThreadImageNotify>(Address());
     LShownPicture m_shown;
+    std::shared_ptr<platform::VideoSurface> m_surface; // null while the pictures are painted
     int32_t m_menu_command = kNoCommand;
 };
 
