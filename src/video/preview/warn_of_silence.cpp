@@ -10,6 +10,8 @@ void LWarnOfSilence(LWindow& window, VideoPreviewPlayer& player)
     window.ShowWarningBox("Audio playback could not be started.\n\nPlease check that your sound playback device is "
                           "correctly configured, and that your speakers or headphones are connected.",
         "Orvelle Disc Burning");
-    if (view->attachedWindow())
-        player.Play();
+    if (!view->attachedWindow())
+        return;
+    player.Play();
+    window.OnUpdate();
 }

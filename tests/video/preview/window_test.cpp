@@ -74,6 +74,21 @@ TEST_F(PreviewWindow, PlaysAndGoesWhereItIsTold)
     });
 }
 
+TEST_F(PreviewWindow, PlaysInSilenceWithoutASoundDevice)
+{
+    unsetenv("ORVELLE_SOUND");
+    setenv("PULSE_SERVER", "unix:/nowhere", 1);
+    const std::string film = MakeFilm(folder / "film.mkv", 10, "-f lavfi -i sine=duration=10");
+    Watch(film, [](platform::Window&, LWindow& window) {
+        bool was_told = false;
+        WhenModal([&](platform::Window& box) {
+            was_told = true;
+            Press(box, "OK");
+        });
+        EXPECT_TRUE(desktop::waitUntil([&] { return was_told && Time(window) > "0:00:00.5"; })) << Time(window);
+    });
+}
+
 TEST_F(PreviewWindow, TellsWhatCantBeShown)
 {
     const std::string text = folder / "no film.mkv";
