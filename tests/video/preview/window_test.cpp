@@ -94,11 +94,14 @@ TEST_F(PreviewWindow, TellsWhatCantBeShown)
     const std::string text = folder / "no film.mkv";
     OutputOf("echo nothing > '" + text + "'");
     std::string message;
-    WhenModal([&](platform::Window& box) {
+    const std::function<void(platform::Window&)> read = [&](platform::Window& box) {
+        if (!FindButton(box.contentView(), "OK"))
+            return WhenModal(read); // it is being opened
         for (const auto& view : box.contentView()->subviews())
             message += desktop::spokenName(*view) + "\n";
         Press(box, "OK");
-    });
+    };
+    WhenModal(read);
     ShowVideoPreview(parent.ContentView(), text, 0);
     EXPECT_THAT(message, AllOf(HasSubstr("Could not open the video file."), HasSubstr("no film.mkv")));
 }
