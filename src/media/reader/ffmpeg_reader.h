@@ -90,7 +90,7 @@ private:
     int64_t m_latest = INT64_MAX; // that a packet can have, on the same clock
     int64_t m_reached = 0;
     int64_t m_last_position = 0; // in the file, of the stream that is followed
-    int m_torn_packets = 0; // still to leave out after a seek
+    int m_torn_packets = 0;      // still to leave out after a seek
     FilmClock m_clock{{}};
     bool m_knows_joints = false;
     std::string m_failure_reason;
