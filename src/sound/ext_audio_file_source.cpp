@@ -141,9 +141,13 @@ LSoundTime LExtAudioFileSource::MeasureLength(LTaskProgress& progress)
 
     // Some formats count what the encoder has put around the sound, and cut files tell what they once were.
     GoTo(std::max<LSoundTime>(stated - 1, 0));
-    if (m_error == kSoundHealthy && !HasDecoded())
-        return m_block.samples.empty() ? CountFrames(progress) : m_decoded;
-    return stated;
+    if (m_error != kSoundHealthy || HasDecoded())
+        return stated;
+    const LSoundTime there = m_block.samples.empty() ? CountFrames(progress) : m_decoded;
+    // A recorder that has crashed leaves plain samples and a wrong length; the rest is an interrupted download.
+    const bool is_plain = m_ffmpeg->av_get_exact_bits_per_sample(m_stream->codecpar->codec_id) > 0;
+    m_has_gaps = !is_plain && stated - there > 10 * int64_t(GetSampleRate());
+    return there;
 }
 
 // Reading the packets alone takes a fraction of a second for an hour.

@@ -153,6 +153,22 @@ TEST_F(OtherAudioFiles, AreAsLongAsTheSoundInThem)
     }
 }
 
+// Half a song isn't burned as if it were whole.
+TEST_F(OtherAudioFiles, TellThatOnlyAPartHasArrived)
+{
+    for (const std::string name : {"song.m4a", "song.mka"}) {
+        SCOPED_TRACE(name);
+        Make("ffmpeg -f lavfi -i sine=d=40 -movflags +faststart " + name);
+        LSoundSource source;
+        ASSERT_EQ(LOpenAudioFileSource(source, m_folder / name, m_progress), LTaskResult::Done);
+        EXPECT_FALSE(source->HasGaps());
+        std::filesystem::resize_file(m_folder / name, std::filesystem::file_size(m_folder / name) / 2);
+        ASSERT_EQ(LOpenAudioFileSource(source, m_folder / name, m_progress), LTaskResult::Done);
+        EXPECT_NEAR(double(source->GetLength()), 20 * 44100, 44100);
+        EXPECT_TRUE(source->HasGaps());
+    }
+}
+
 // Albums that were cut between songs go on without a gap.
 TEST_F(OtherAudioFiles, EndWithTheLastFrameThatWasEncoded)
 {
