@@ -7,6 +7,7 @@
 #include "foundation/texts/format.h"
 #include "foundation/texts/text_utilities.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <system_error>
 #include <unistd.h>
@@ -32,11 +33,19 @@ std::vector<std::string> FindNamedFiles(const LXmlNode& menu_template)
     return files;
 }
 
+// A picture of the person's own may be gone from its place. When the menu so far has it, too, there is a copy.
+std::string FindSource(const std::string& file, const std::string& folder, const std::vector<std::string>& known_files)
+{
+    const std::string path = LFindTemplateFile(folder, file);
+    const bool is_known = file.starts_with('/') && std::ranges::find(known_files, file) != known_files.end();
+    return is_known && !LFileExists(path) ? LFindTemplateFile(LGetCurrentTemplateFolder(), file) : path;
+}
+
 // Projects come from anywhere: nothing is written outside the folder, and only files are copied.
-void CopyNamedFile(const std::string& file, const std::string& from, const std::string& to)
+void CopyNamedFile(const std::string& file, const std::string& path, const std::string& to)
 {
     std::error_code error;
-    const std::string source = std::filesystem::canonical(LFindTemplateFile(from, file), error);
+    const std::string source = std::filesystem::canonical(path, error);
     std::string target = std::filesystem::path(LMakeAbsolutePath(to, file)).lexically_normal();
     if (!target.starts_with(to + "/"))
         target = LMakePath(to, LGetFileNameFromPath(file));
@@ -96,8 +105,12 @@ bool LSaveCurrentTemplate(const LXmlNode& menu_template, const std::string& fold
     const std::string previous = current + ".old";
     LDeleteFolder(next);
     LCreateFolder(next);
+    LXmlNode previous_template;
+    std::vector<std::string> known_files;
+    if (LReadCurrentTemplate(previous_template))
+        known_files = FindNamedFiles(previous_template);
     for (const std::string& file : FindNamedFiles(menu_template))
-        CopyNamedFile(file, folder, next);
+        CopyNamedFile(file, FindSource(file, folder, known_files), next);
     std::string text;
     if (!menu_template.Write(text) || !LReplaceFile(LMakePath(next, kFileName), text))
         return false;

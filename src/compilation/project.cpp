@@ -239,12 +239,14 @@ void ReadAlbumTexts(const LXmlNode& root, Compilation& compilation)
 // False when the project has a menu template that cannot be had any more.
 bool RestoreMenuTemplate(LPerson& person, const LXmlNode& root, Compilation& compilation)
 {
-    LDeleteFolder(LGetCurrentTemplateFolder());
     const LXmlNode* const document = root.FindChild("MenuTemplate");
     const LXmlNode* const menu_template = document ? document->FindChild("template") : nullptr;
-    if (!menu_template || !menu_template->FindChild("BaseFolder"))
+    if (!menu_template || !menu_template->FindChild("BaseFolder")) {
+        LDeleteFolder(LGetCurrentTemplateFolder());
         return true;
+    }
     if (!LRestoreCurrentTemplate(*menu_template)) {
+        LDeleteFolder(LGetCurrentTemplateFolder());
         person.Ask({.text = "Please choose a different menu template.",
             .caption = "Template Doesn't Exist",
             .for_script = "The folder of the project's menu template does not exist.",

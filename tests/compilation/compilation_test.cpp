@@ -1,7 +1,10 @@
+#include "authoring/current_template.h"
 #include "compilation/adding.h"
 #include "compilation/disc_types.h"
 #include "compilation/project.h"
 #include "foundation/files/file.h"
+#include "foundation/files/folders.h"
+#include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "support/film.h"
 #include "support/temporary_folder.h"
@@ -187,6 +190,29 @@ TEST(Compilation, IsTheSameAfterItWasSavedAndOpened)
     EXPECT_EQ(OpenProject(script, opened, folder / "photos.ovp"), LTaskResult::Done);
     EXPECT_THAT(script.missing, ElementsAre(HasSubstr("1 of 2 files")));
     EXPECT_EQ(opened.ProjectPath(), "") << "the next save must not replace the whole one";
+}
+
+TEST(Compilation, ItsMenuKeepsAPictureThatHasMoved)
+{
+    const TemporaryFolder folder;
+    const std::string picture = MakeFile(folder, "sea.jpg");
+    std::filesystem::create_directory(folder / "template");
+    LXmlNode menu_template("template");
+    menu_template.AddChild("BaseFolder").SetText(folder / "template");
+    menu_template.AddChild("type").SetText("2");
+    menu_template.AddChild("menu").AddChild("background").SetAttribute("file", picture);
+    ASSERT_TRUE(LSaveCurrentTemplate(menu_template, folder / "template"));
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kVideoDvd));
+    compilation.SetMenuTemplate(2);
+    ASSERT_TRUE(SaveProject(compilation, folder / "films.ovp"));
+
+    std::filesystem::remove(picture);
+    LNobody script;
+    EXPECT_EQ(OpenProject(script, compilation, folder / "films.ovp"), LTaskResult::Done);
+    EXPECT_EQ(compilation->menu_template, 2);
+    EXPECT_TRUE(LFileExists(LFindTemplateFile(LGetCurrentTemplateFolder(), picture)));
+    LDeleteFolder(LGetCurrentTemplateFolder());
 }
 
 TEST(Compilation, AnAlbumBelongsToItsDisc)

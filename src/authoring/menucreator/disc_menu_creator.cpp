@@ -40,14 +40,12 @@ enum : int32_t {
 
 constexpr int32_t kNoPagePicture = 366;
 
-// Those of cameras take seconds. Null when it can't be loaded, which the person is told, or was cancelled.
-std::shared_ptr<const LImageBuffer> LoadPicture(platform::View* parent, const std::string& path)
+// Those of cameras take seconds. The person is told when it can't be loaded.
+LTaskResult LoadPicture(platform::View* parent, const std::string& path, LImageBuffer& picture)
 {
-    const auto picture = std::make_shared<LImageBuffer>();
-    ImageLoadRequest request{.path = path, .destination = *picture};
+    ImageLoadRequest request{.path = path, .destination = picture};
     LProgressDialog progress("Loading Image");
-    const LTaskResult result = progress.Run(parent, [&](LTaskProgress& task) { return LoadImageFile(task, request); });
-    return result == LTaskResult::Done ? picture : nullptr;
+    return progress.Run(parent, [&](LTaskProgress& task) { return LoadImageFile(task, request); });
 }
 
 class DiscMenuCreatorDialog : public LDialog {
@@ -59,7 +57,7 @@ public:
     {
     }
 
-    void LoadOwnPicture(platform::View* parent); // before the window opens, so that it does so at once
+    bool LoadOwnPicture(platform::View* parent); // before the window opens, so that it does so at once; false: cancelled
     void CreateControls();
     int GetType() const { return m_editor.GetChosen()->type; }
 
@@ -98,14 +96,18 @@ private:
     bool m_is_filling = false;
 };
 
-void DiscMenuCreatorDialog::LoadOwnPicture(platform::View* parent)
+bool DiscMenuCreatorDialog::LoadOwnPicture(platform::View* parent)
 {
     const auto& templates = m_editor.GetTemplates();
     m_editor.Choose(templates.empty() ? nullptr : templates[0].get()); // that was saved last
     const std::string path = m_editor.GetBackground();
-    if (ImageFileTypeFromPath(path) == ImageFileType::CameraRaw)
-        if (const auto picture = LoadPicture(parent, path))
-            m_editor.GetChosen()->SetPicture(path, picture);
+    if (ImageFileTypeFromPath(path) != ImageFileType::CameraRaw)
+        return true;
+    const auto picture = std::make_shared<LImageBuffer>();
+    const LTaskResult result = LoadPicture(parent, path, *picture);
+    if (result == LTaskResult::Done)
+        m_editor.GetChosen()->SetPicture(path, picture);
+    return result != LTaskResult::Cancelled;
 }
 
 void DiscMenuCreatorDialog::CreateControls()
@@ -275,7 +277,8 @@ void DiscMenuCreatorDialog::ChooseOwnPicture()
         return;
     LSettings::SetString("Settings", "ImageDir", folder);
 
-    if (const auto picture = LoadPicture(ContentView(), path)) {
+    const auto picture = std::make_shared<LImageBuffer>();
+    if (LoadPicture(ContentView(), path, *picture) == LTaskResult::Done) {
         m_editor.SetBackground(path, picture);
         UpdatePreview();
     }
@@ -324,8 +327,7 @@ bool DiscMenuCreatorDialog::OnOK()
 std::optional<int> RunDiscMenuCreator(platform::View* parent, LMovieManager movie)
 {
     DiscMenuCreatorDialog dialog(std::move(movie));
-    dialog.LoadOwnPicture(parent);
-    const bool is_saved = dialog.DoModal(
+    const bool is_saved = dialog.LoadOwnPicture(parent) && dialog.DoModal(
         parent, {.title = "Disc Menu Creator",
                     .width = 1040,
                     .height = 701,
