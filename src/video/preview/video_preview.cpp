@@ -133,6 +133,7 @@ private:
     bool m_was_playing = false; // before the steps that are being made
 
     int32_t m_mode = kFitToWindow;
+    int m_looks_for_frame = 10;
     LPixelSize m_size_by_mode; // of the window; another one is the person's own choice
 };
 
@@ -267,8 +268,11 @@ void LVideoPreview::EndStepping(Timer direction)
 
 void LVideoPreview::OnTimer(int32_t id)
 {
-    if (id == kApplyMode)
-        return ApplyMode();
+    if (id == kApplyMode) {
+        // How large the window may be is known once the window manager has put its frame round it, if it has any.
+        const bool has_frame = GetWindowSize() != GetClientSize();
+        return has_frame || m_looks_for_frame-- == 0 ? ApplyMode() : SetTimer(kApplyMode, 100);
+    }
     GoTo(m_timeline.GetPosition() + (id == kRepeatStepBack ? -kStep : kStep));
     const bool is_at_end = m_timeline.GetPosition() == (id == kRepeatStepBack ? 0 : m_length);
     if (!is_at_end)
