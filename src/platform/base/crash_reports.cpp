@@ -31,7 +31,7 @@ struct {
     std::string header;
     std::vector<std::string> afterwards;
     std::vector<char*> arguments; // the same for execve
-    bool is_written = false;
+    pid_t writer = 0;             // the thread that failed first
 } s_report;
 
 // Writes numbers and texts with nothing but write.
@@ -137,10 +137,13 @@ void StartNextProgram()
 
 void OnFailure(int signal, siginfo_t* details, void*)
 {
-    // Several threads may fail at once.
-    if (!__atomic_exchange_n(&s_report.is_written, true, __ATOMIC_SEQ_CST)) {
+    // Several threads may fail at once. The others wait for the end, which would cut the report off if they brought it.
+    pid_t writer = 0;
+    if (__atomic_compare_exchange_n(&s_report.writer, &writer, gettid(), false, __ATOMIC_SEQ_CST, __ATOMIC_SEQ_CST)) {
         WriteReport(signal, *details);
         StartNextProgram();
+    } else if (writer != gettid()) {
+        sleep(10); // unless the report hangs
     }
     ::signal(signal, SIG_DFL);
     if (details->si_code <= 0)
