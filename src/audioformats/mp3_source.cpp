@@ -44,6 +44,10 @@ void LMP3FileSource::Open(bool scan_all)
         m_frame_count = tag.frame_count;
         m_is_count_exact = true;
         m_constant_rate = 0;
+    } else if (!m_is_variable && !IsSteady()) {
+        m_is_variable = true;
+        m_is_count_exact = false;
+        m_constant_rate = 0;
     }
     m_next_place = m_audio_start;
     if (!IsWholeFile(tag, *first) || scan_all)
@@ -140,6 +144,19 @@ void LMP3FileSource::EstimateFromFirstFrames(const LMP3Frame& first)
     m_frame_count = std::max<int64_t>(std::llround(double(m_window.End() - m_audio_start) / m_frame_size), 1);
     m_is_count_exact = !m_is_variable;
     m_constant_rate = m_is_variable ? 0 : previous;
+}
+
+// Also a variable bit rate is constant while a song begins silently. A few frames from all over the file show it.
+bool LMP3FileSource::IsSteady()
+{
+    constexpr int kPlaces = 8;
+    for (int place = 1; place <= kPlaces; place++) {
+        const int64_t offset = m_audio_start + (m_window.End() - m_audio_start) * place / (kPlaces + 1);
+        const std::optional<LMP3Frame> frame = m_window.FindFirstFrame(offset);
+        if (frame && frame->header.IsSameKind(m_kind) && frame->header.bit_rate != m_constant_rate)
+            return false;
+    }
+    return true;
 }
 
 void LMP3FileSource::CountFrames()

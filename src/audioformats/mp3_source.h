@@ -17,6 +17,7 @@ public:
     LMP3FileSource(LFile file, bool scan_all); // from where the file stands
 
     bool IsVariableBitRate() const { return m_is_variable; }
+    bool IsLengthExact() const { return m_is_count_exact; }
     bool ChangesFormat() const { return m_changes_format; } // other recordings are joined to it, which aren't read
 
     void Read(float* buffer, int64_t frames) override;
@@ -40,6 +41,7 @@ private:
     bool IsPlausible(const Tag& tag) const;
     bool IsWholeFile(const Tag& tag, const LMP3Frame& first);
     void EstimateFromFirstFrames(const LMP3Frame& first);
+    bool IsSteady();
     void CountFrames();
     void SkipUndecodableStart();
 

@@ -33,7 +33,9 @@ static LSoundSource OpenRaw(const std::string& path, LTaskProgress&)
 
 static LSoundSource OpenMP3(const std::string& path, LTaskProgress&)
 {
-    const auto source = std::make_shared<LMP3FileSource>(path, false);
+    auto source = std::make_shared<LMP3FileSource>(path, false);
+    if (!source->IsLengthExact()) // which a disc needs
+        source = std::make_shared<LMP3FileSource>(path, true);
     return source->ChangesFormat() ? LSoundSource() : LSoundSource(source); // FFmpeg converts what follows
 }
 

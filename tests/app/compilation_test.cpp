@@ -64,6 +64,12 @@ protected:
         return path;
     }
 
+    std::string MakeBroken(const std::string& name) // no song, whatever it is called
+    {
+        std::ofstream(folder / name) << "RIFF";
+        return folder / name;
+    }
+
     void Run(const std::vector<std::string>& arguments)
     {
         std::string result;
@@ -228,27 +234,22 @@ TEST_F(ShownCompilation, NumbersFilmsFromOneInTheirOrder)
     EXPECT_THAT(Column(3), ElementsAre("1", "2"));
 }
 
-TEST_F(ShownCompilation, StaysAnAudioCdWhileFilesCannotBecomeMp3)
+TEST_F(ShownCompilation, BecomesAnMp3DiscOfAllSongsThatAreStillThere)
 {
-    Run({"-type", "audio", Make("a.mp3"), Make("b.wav")});
+    Run({"-type", "audio", Make("a.mp3"), Make("b.wav"), Make("c.wav")});
+    files::remove(folder / "c.wav");
     Answer({"OK"});
     window.OnCommand(kMakeMp3Cd, 0);
-    EXPECT_EQ(Setting("DiskType"), "0");
-    EXPECT_THAT(Column(0), ElementsAre("a", "b"));
-
-    window.ListSelectRow(kList, 1);
-    window.OnCommand(kRemove, 0);
-    window.OnCommand(kMakeMp3Cd, 0);
     EXPECT_EQ(Setting("DiskType"), "25");
-    EXPECT_THAT(Column(0), ElementsAre("a"));
+    EXPECT_THAT(Column(0), ElementsAre("a", "b"));
 }
 
 TEST_F(ShownCompilation, TellsOnceWhatAnMp3DiscCannotTake)
 {
-    Run({"-type", "datadvd", Make("a.mp3"), Make("b.wav"), Make("c.flac"), Make("d.txt")});
+    Run({"-type", "datadvd", Make("a.mp3"), Make("b.wav"), MakeBroken("c.flac"), MakeBroken("d.wav"), Make("e.txt")});
     Answer({"Switch to Audio", "OK"});
     window.OnCommand(kMakeMp3Cd, 0);
-    EXPECT_THAT(Column(0), ElementsAre("a"));
+    EXPECT_THAT(Column(0), ElementsAre("a", "b"));
 }
 
 TEST_F(ShownCompilation, AFurtherStartAsksBeforeItTakesFilesAway)
@@ -605,7 +606,7 @@ TEST_F(ShownCompilation, AProjectThatWasNotOpenedWholeIsNotBurned)
 TEST_F(ShownCompilation, TellsWhatAProjectLeavesOut)
 {
     const std::string project = folder / "music.ovp";
-    std::ofstream(project) << "<OrvelleProject type=\"25\"><TrackList><Audiotrack file=\"" << Make("a.wav")
+    std::ofstream(project) << "<OrvelleProject type=\"25\"><TrackList><Audiotrack file=\"" << MakeBroken("a.wav")
                            << "\"/><Audiotrack file=\"" << Make("b.mp3") << "\"/></TrackList></OrvelleProject>";
     Drop({project}, {"Load Project", "OK"});
     EXPECT_THAT(Column(0), ElementsAre("b"));

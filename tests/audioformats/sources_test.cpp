@@ -181,6 +181,19 @@ TEST_F(OtherAudioFiles, EndWithTheLastFrameThatWasEncoded)
     }
 }
 
+// An encoder's variable bit rate is low as long as nothing is heard, which tells nothing of the song.
+TEST_F(OtherAudioFiles, HaveTheirExactLengthAlsoWithoutAHeader)
+{
+    for (const char* const effects : {"pad 4 0", "pad 0 4", ""}) {
+        SCOPED_TRACE(effects);
+        Make(std::string("sox -n -r 44100 -c 2 in.wav synth 16 pinknoise vol 0.5 trim 0 12 ") + effects);
+        Make("lame -t -V 2 in.wav a.mp3");
+        LSoundSource source;
+        ASSERT_EQ(LOpenAudioFileSource(source, m_folder / "a.mp3", m_progress), LTaskResult::Done);
+        EXPECT_NEAR(double(source->GetLength()), (*effects ? 16 : 12) * 44100, 3 * 1152);
+    }
+}
+
 // Recordings of a radio programme change between mono and stereo; the source keeps the format that it began with.
 TEST_F(OtherAudioFiles, MayChangeTheirFormatInTheMiddle)
 {

@@ -140,7 +140,9 @@ LTaskResult Decoding::ReadAll(LTaskProgress& progress, const Visit& visit)
             return Fail(track, "It changed while it was read");
         constexpr LSoundTime kTolerance = 100; // milliseconds: formats without a table tell their length roughly
         if (LSamplesToMs(source->GetLength(), kSampleRate) + kTolerance < m_tracks[track].duration)
-            return Fail(track, "It is shorter than when it was added. Add it again");
+            return Fail(track, uint64_t(before.status.st_size) == m_tracks[track].size
+                                   ? "A part of it is damaged"
+                                   : "It is shorter than when it was added. Add it again");
     }
     return LTaskResult::Done;
 }

@@ -241,6 +241,20 @@ TEST_F(Concert, WithABrokenSongCostsNoDisc)
     }
 }
 
+// What an interrupted copy has left: the player's time still stands in its beginning.
+TEST_F(Concert, NeverSkipsAHoleInASong)
+{
+    const std::string song = folder / "hole.mp3";
+    OutputOf("lame --quiet -b 128 " + whole + " " + song);
+    std::fstream(song).seekp(100'000).write(std::string(50'000, '\0').data(), 50'000);
+    SimulatedBurner burner;
+    burner.Insert("type cd-r");
+    AudioCdBurnJob job = ToDisc({Song(song, 13001)});
+    EXPECT_EQ(Write(job), LTaskResult::Failed);
+    EXPECT_THAT(job.result.message, AllOf(HasSubstr(song), HasSubstr("A part of it is damaged")));
+    EXPECT_EQ(burner.DiscText(), "type cd-r");
+}
+
 // With one drive: they are read before it takes another disc.
 TEST_F(Concert, MayLieOnTheDiscInTheBurner)
 {
