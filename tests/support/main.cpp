@@ -16,12 +16,13 @@ extern "C" const char* __tsan_default_options()
     return "ignore_noninstrumented_modules=1";
 }
 
-// Every test program has settings, caches and sockets of its own and never touches the user's.
+// Every test program has settings, caches and sockets of its own and never touches the user's or the system's.
 int main(int argument_count, char** arguments)
 {
     TemporaryFolder home;
     setenv("ORVELLE_HOME", home.Path().c_str(), 1);
     setenv("QT_QPA_PLATFORM", "offscreen", 0);
+    setenv("DBUS_SYSTEM_BUS_ADDRESS", ("unix:path=" + home / "system_bus").c_str(), 1); // see PrivateBus
     testing::InitGoogleTest(&argument_count, arguments);
     return RUN_ALL_TESTS();
 }
