@@ -10,6 +10,7 @@
 #include "services/crash_reports.h"
 #include "services/install_record.h"
 #include "services/library_notices.h"
+#include "services/optional_programs.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -82,10 +83,6 @@ int Run(int argument_count, char** argument_vector)
     const std::string first = arguments.size() > 1 ? arguments[1] : "";
     if (first == "-version" || first == "-testapi")
         return AnswerQuestion({arguments.begin() + 1, arguments.end()});
-    if (first.starts_with("-installrelated")) {
-        fprintf(stderr, "orvelle: %s is not possible yet.\n", first.c_str());
-        return 1;
-    }
 
     const bool is_crash_handler = first == "-crashhandler" && arguments.size() == 2;
     if (!is_crash_handler)
@@ -100,6 +97,10 @@ int Run(int argument_count, char** argument_vector)
     }
     if (is_crash_handler) {
         RunCrashHandler();
+        return 0;
+    }
+    if (first.starts_with("-installrelated")) {
+        HandleInstallRelatedSwitch(arguments.size() > 2 ? arguments[2] : "");
         return 0;
     }
     LSetProgramArguments({argument_vector, argument_vector + argument_count}); // the desktop has taken its own

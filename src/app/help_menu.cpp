@@ -2,6 +2,7 @@
 
 #include "foundation/network/service_hosts.h"
 #include "foundation/system/open_url.h"
+#include "services/optional_programs.h"
 #include "services/version_check.h"
 #include "services/web_pages.h"
 #include "windows/window.h"
@@ -17,6 +18,7 @@ enum : int32_t {
     kNewsletter = 3340,
     kFacebook = 9030,
     kTwitter = 9031,
+    kRelatedTools = 9036,
     kNewVersion = 9405,
 };
 
@@ -27,27 +29,28 @@ std::vector<LMenuRow> MakeHelpMenu()
     const ServiceHosts& hosts = LServiceHosts();
     const struct {
         LMenuRow row;
-        const std::string& needs;
+        bool is_there;
     } items[] = {
-        {{kHomePage, "Orvelle Home Page"}, hosts.productPage},
-        {{kSupportPage, "Technical Support Page"}, hosts.supportPage},
-        {{kSuggestion, "Send Improvement Suggestion or Feedback"}, hosts.webSite},
-        {{kBugReport, "Send Bug Report"}, hosts.webSite},
-        {{kNewsletter, "Sign up to Newsletter"}, hosts.webSite},
-        {{0}, {}},
-        {{kFacebook, "Like Tavrin Software on Facebook", 305}, hosts.facebookPage},
-        {{kTwitter, "Follow Tavrin Software on Twitter", 306}, hosts.twitterPage},
-        {{0}, {}},
-        {{kSitePage, "Tavrin Software Home Page"}, hosts.webSite},
-        {{0}, {}},
-        {{kNewVersion, "Check for New Version"}, hosts.componentServer},
+        {{kHomePage, "Orvelle Home Page"}, !hosts.productPage.empty()},
+        {{kSupportPage, "Technical Support Page"}, !hosts.supportPage.empty()},
+        {{kSuggestion, "Send Improvement Suggestion or Feedback"}, !hosts.webSite.empty()},
+        {{kBugReport, "Send Bug Report"}, !hosts.webSite.empty()},
+        {{kNewsletter, "Sign up to Newsletter"}, !hosts.webSite.empty()},
+        {{0}, false},
+        {{kFacebook, "Like Tavrin Software on Facebook", 305}, !hosts.facebookPage.empty()},
+        {{kTwitter, "Follow Tavrin Software on Twitter", 306}, !hosts.twitterPage.empty()},
+        {{kRelatedTools, "Install Related Tools..."}, true},
+        {{0}, false},
+        {{kSitePage, "Tavrin Software Home Page"}, !hosts.webSite.empty()},
+        {{0}, false},
+        {{kNewVersion, "Check for New Version"}, !hosts.componentServer.empty()},
     };
 
     std::vector<LMenuRow> rows = {{-1, "&Help"}, {kCommandHelpPage, "Orvelle Disc Burning Help"}};
     bool begins_group = true;
-    for (const auto& [row, needs] : items) {
+    for (const auto& [row, is_there] : items) {
         begins_group |= row.command == 0;
-        if (needs.empty())
+        if (!is_there)
             continue;
         if (begins_group)
             rows.push_back({0});
@@ -85,6 +88,9 @@ bool HandleHelpMenuCommand(LWindow& window, int32_t command)
         return true;
     case kTwitter:
         LOpenURL(hosts.twitterPage);
+        return true;
+    case kRelatedTools:
+        ShowOptionalProgramsWizard(window.ContentView());
         return true;
     case kNewVersion:
         CheckForUpdatesCommand(window.ContentView());
