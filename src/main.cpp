@@ -8,7 +8,7 @@
 #include "platform/base/end_request.h"
 #include "platform/ui/application.h"
 #include "services/crash_reports.h"
-#include "services/install_record.h"
+#include "services/first_run.h"
 #include "services/library_notices.h"
 #include "services/optional_programs.h"
 
@@ -113,8 +113,8 @@ int Run(int argument_count, char** argument_vector)
     if (!needs_person)
         return RunScript(LGetProgramArguments());
 
-    if (IsFirstRunAfterInstall())
-        RecordInstall();
+    if (!RunFirstRunInstaller(first == "-installer"))
+        return 0;
     int status = 0;
     MainDialog window;
     if (!window.Start(status))

@@ -12,6 +12,7 @@ public:
     LLanguageOfferPage() : m_offer(LFindLanguageOffer(LGetDesktopLanguage())) {}
 
     bool HasOffer() const { return m_offer; }
+    const LLanguageOffer* Offer() const { return m_offer; }
     const LLanguageOffer* Accepted() const { return m_accepted ? m_offer : nullptr; }
 
     void OnInitDialog() override;

@@ -22,31 +22,32 @@ bool HasSoftwareCentre(LTaskProgress& progress)
     return answer.output.find(".desktop") != std::string::npos;
 }
 
-LTaskResult FetchPackage(LTaskProgress& progress, const RelatedProgram& program, const std::string& path)
+LTaskResult FetchPackage(LTaskProgress& progress, const std::string& package, const std::string& path)
 {
     const ServiceHosts& hosts = LServiceHosts();
     LTaskResult result = LTaskResult::Failed;
     for (const std::string& host : {hosts.componentServer, hosts.webSite, hosts.secondWebSite}) {
         if (result == LTaskResult::Failed && !host.empty())
-            result = LHttpsDownloadFile(
-                progress, LFormat("https://%s/components/linux/%s.deb", host, program.package), path, false);
+            result =
+                LHttpsDownloadFile(progress, LFormat("https://%s/components/linux/%s.deb", host, package), path, false);
     }
     return result;
 }
 
-LTaskResult DownloadPackage(LTaskProgress& progress, const RelatedProgram& program, std::string& reason)
+} // namespace
+
+LTaskResult DownloadPackage(
+    LTaskProgress& progress, const std::string& package, const std::string& title, std::string& reason)
 {
-    progress.SetText("Download install-on-demand", 0);
-    progress.SetText(program.title, 1);
-    const std::string path = LMakePath(LGetDownloadsFolder(), program.package, ".deb");
-    const LTaskResult result = FetchPackage(progress, program, path);
+    const std::string path = LMakePath(LGetDownloadsFolder(), package, ".deb");
+    const LTaskResult result = FetchPackage(progress, package, path);
     if (result == LTaskResult::Failed)
         reason = "Download failed, please check your internet connection and try again";
     if (result != LTaskResult::Done)
         return result;
-    if (platform::sha256OfFile(path) != LFindComponentDigest(program.package)) {
+    if (platform::sha256OfFile(path) != LFindComponentDigest(package)) {
         unlink(path.c_str());
-        reason = LFormat("The package of %s that came from the server is not the right one.", program.title);
+        reason = LFormat("The package of %s that came from the server is not the right one.", title);
         return LTaskResult::Failed;
     }
     if (platform::openWithDesktop(path))
@@ -55,14 +56,15 @@ LTaskResult DownloadPackage(LTaskProgress& progress, const RelatedProgram& progr
     return LTaskResult::Failed;
 }
 
-} // namespace
-
 LTaskResult DownloadCompanionProgram(LTaskProgress& progress, const RelatedProgram& program, std::string& reason)
 {
     if (IsRelatedProgramInstalled(program))
         return LTaskResult::Done;
-    if (LCanDownloadComponent(program.package))
-        return DownloadPackage(progress, program, reason);
+    if (LCanDownloadComponent(program.package)) {
+        progress.SetText("Download install-on-demand", 0);
+        progress.SetText(program.title, 1);
+        return DownloadPackage(progress, program.package, program.title, reason);
+    }
     if (HasSoftwareCentre(progress) && platform::openWithDesktop(LFormat("apt:%s", program.package)))
         return LTaskResult::Done;
     reason = LFormat("%s is not installed. Please install the package \"%s\".", program.title, program.package);

@@ -18,3 +18,7 @@ bool RunRelatedProgram(
 // Opens the program in the desktop's software centre, where the person decides. Only a build that names a server and
 // the SHA-256 of the package fetches it from there first. Failed with the reason.
 LTaskResult DownloadCompanionProgram(LTaskProgress& progress, const RelatedProgram& program, std::string& reason);
+
+// A package from the build's server, which the desktop then installs. It is only opened when it is the right one.
+LTaskResult DownloadPackage(
+    LTaskProgress& progress, const std::string& package, const std::string& title, std::string& reason);

@@ -50,3 +50,8 @@ std::string LGetDesktopLanguage()
     }
     return "en";
 }
+
+std::string LLanguagePackage(const LLanguageOffer& offer)
+{
+    return std::string("orvelle-") + offer.language;
+}

@@ -17,4 +17,7 @@ struct LLanguageOffer {
 // Null when there is no such installer, or none is to be offered.
 const LLanguageOffer* LFindLanguageOffer(std::string_view language);
 
+// Its package on the build's server: "orvelle-de".
+std::string LLanguagePackage(const LLanguageOffer& offer);
+
 std::string LGetDesktopLanguage(); // "de"; "en" when the desktop has set none

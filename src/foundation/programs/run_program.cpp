@@ -45,6 +45,14 @@ LTaskResult LRunShellCommand(
     return result;
 }
 
+bool LStartProgram(const std::string& program, const std::string& argument)
+{
+    std::vector<std::string> arguments{program};
+    if (!argument.empty())
+        arguments.push_back(argument);
+    return platform::ChildProcess().start(arguments);
+}
+
 bool LRunSystemCommand(const std::vector<std::string>& arguments)
 {
     return platform::run(arguments).succeeded();

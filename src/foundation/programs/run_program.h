@@ -17,6 +17,9 @@ platform::WaitReadable LWaitWithTask(LTaskProgress& progress);
 LTaskResult LRunShellCommand(
     LTaskProgress& progress, const std::vector<std::string>& arguments, uint32_t milliseconds, int& exit_status);
 
+// Doesn't wait. False when the program can't be started.
+bool LStartProgram(const std::string& program, const std::string& argument = {});
+
 // Waits; true when the program has ended with 0.
 bool LRunSystemCommand(const std::vector<std::string>& arguments);
 
