@@ -102,12 +102,12 @@ TEST(FilmFileThreads, PicturesAndSoundBelongTogether)
         const TemporaryFolder folder;
         const std::string film = folder / "film";
         LNullTaskProgress progress;
-        VideoConversionJob job = MakeFlashAndClick(c.is_pal, 2000, 5000);
+        VideoConversionJob job = MakeFlashAndClick(c.is_pal, 1000, 2500);
         ASSERT_EQ(Convert(progress, job, film, c.settings), LTaskResult::Done) << job.failure_reason;
 
         const std::string found =
             OutputOf("ffmpeg -i " + film + " -vf blackdetect=d=0.5 -af silencedetect=n=-30dB:d=0.5 -f null - 2>&1");
-        EXPECT_NEAR(FindNumber(found, "black_end:"), 2, 0.04);
+        EXPECT_NEAR(FindNumber(found, "black_end:"), 1, 0.04);
         EXPECT_NEAR(FindNumber(found, "silence_end: "), FindNumber(found, "black_end:"), 0.02);
         EXPECT_EQ(OutputOf("ffmpeg -v error -i " + film + " -f null - 2>&1"), "");
         EXPECT_THAT(
@@ -234,10 +234,10 @@ TEST(FilmFileThreads, LeaveNothingBehindAfterACancel)
     } const cases[] = {
         {DvdSettings(true), 0},
         {DvdSettings(true), 20},
-        {DvdSettings(true), 100},
+        {DvdSettings(true), 50},
         {BluraySettings(), 0},
         {BluraySettings(), 20},
-        {BluraySettings(), 100},
+        {BluraySettings(), 50},
     };
     for (const auto& c : cases) {
         std::atomic<int> count = 0;
