@@ -73,6 +73,28 @@ TEST_P(EndRequest, LeavesNothingBehind)
     files::current_path("/");
 }
 
+// Nothing of the failed program may hold the recorder, and its tray opens again after the next disc.
+TEST(Crash, InTheMiddleOfADiscLeavesTheRecorderToTheNextOne)
+{
+    const TemporaryFolder folder;
+    OutputOf("truncate -s 400M " + (folder / "film") + " && echo letter >" + (folder / "letter"));
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r\nspeed 20000");
+    files::current_path(folder.Path()); // for the core dump
+    const pid_t program = Start(kBurn + ("-burn -file " + (folder / "film")));
+    OutputOf("timeout 30 sh -c 'until test -s " + burner.Folder() + "/disc.img; do sleep 0.01; done'");
+    kill(program, SIGSEGV);
+    int status = 0;
+    waitpid(program, &status, 0);
+    EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGSEGV) << status;
+
+    burner.Insert("type dvd+r");
+    const Outcome next = Orvelle(kBurn + ("-burn -file " + (folder / "letter")), kWithBurner);
+    EXPECT_EQ(next.status, 0) << next.output;
+    EXPECT_FALSE(files::exists(burner.Folder() + "/locked"));
+    files::current_path("/");
+}
+
 INSTANTIATE_TEST_SUITE_P(While, EndRequest,
     testing::Values(Moment{.name = "AnImageIsWritten",
                         .disc = "",
