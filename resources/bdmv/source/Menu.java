@@ -85,6 +85,8 @@ public abstract class Menu extends HContainer implements Xlet, UserEventListener
 
     public void destroyXlet(boolean unconditional) {
         EventManager.getInstance().removeUserEventListener(this);
+        if (player != null)
+            player.close(); // the film would go on behind the menu that the remote control asks for
         scene.dispose();
     }
 

@@ -29,23 +29,24 @@ TEST(BlurayMenuSlow, OneButtonPlaysAllFilms)
                                                          "menu -> menu\n");
 }
 
-// Five titles a page; before the first one comes "Next". The second title has two films.
+// Five titles a page; before the first one comes "Next". The second title has two films. The first one is left early,
+// and must not go on behind the menu.
 TEST(BlurayMenuSlow, EachTitleIsChosenAndComesBack)
 {
     BlurayDisc disc;
     for (int title = 1; title <= 6; title++) {
         disc.Movie().GetTitleSet(title).name = LFormat("Film %d", title);
-        disc.Movie().GetTitleSet(title).items = {MakeWideFilm({.duration = 2000}, title)};
+        disc.Movie().GetTitleSet(title).items = {MakeWideFilm({.duration = title == 1 ? 6000 : 2000}, title)};
     }
     disc.Movie().GetTitleSet(1).name = "Été à la plage";
     disc.Movie().GetTitleSet(2).name = "A name that is much too long for any button and is therefore cut somewhere";
     disc.Movie().GetTitleSet(2).items.push_back(MakeWideFilm({.duration = 2000}, 10));
     BuildMenu(disc, "gradient_list");
     disc.Make();
-    EXPECT_EQ(disc.Play("enter watch down enter watch watch up up enter enter watch"),
+    EXPECT_EQ(disc.Play("enter menu down enter watch watch up up enter enter watch"),
         "start -> menu\n"
         "enter -> 01000 item 0 second 1\n"
-        "watch -> menu\n"
+        "menu -> menu\n"
         "down -> menu\n"
         "enter -> 01000 item 1 second 2\n"
         "watch -> 01000 item 2 second 10\n"
