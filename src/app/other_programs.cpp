@@ -14,6 +14,7 @@
 #include "sound/render.h"
 #include "windows/content_view.h"
 #include "windows/file_panels.h"
+#include "windows/modal_menus.h"
 
 #include <sys/stat.h>
 
@@ -153,7 +154,7 @@ void MainDialog::NoteFileStates()
 // What another program has changed while the person was there. A song that plays waits for its end.
 void MainDialog::ReopenChangedFiles()
 {
-    if (m_busy)
+    if (m_busy || LMenusAreDisabled()) // a task or a question; the window becomes active after it
         return;
     for (size_t row = 0; row < m_compilation->RowCount(); row++) {
         const std::string path = PathOfRow(m_compilation.Content(), row);
@@ -167,5 +168,6 @@ void MainDialog::ReopenChangedFiles()
         if (result == LTaskResult::Cancelled)
             return;
         m_file_states.insert_or_assign(path, *state);
+        ShowChanges();
     }
 }
