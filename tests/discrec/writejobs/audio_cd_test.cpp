@@ -8,6 +8,7 @@
 #include <functional>
 #include <gmock/gmock.h>
 #include <sstream>
+#include <thread>
 
 using testing::AllOf;
 using testing::HasSubstr;
@@ -239,6 +240,23 @@ TEST_F(Concert, WithABrokenSongCostsNoDisc)
         EXPECT_THAT(job.result.message, HasSubstr(song));
         EXPECT_EQ(burner.DiscText(), disc);
     }
+}
+
+TEST_F(Concert, IsNotBurnedWhileASongIsStillWritten)
+{
+    SimulatedBurner burner;
+    burner.Insert("type cd-r");
+    AudioCdBurnJob job = ToDisc(songs);
+    {
+        const std::jthread editor([song = songs[1].path](const std::stop_token& stop) {
+            while (!stop.stop_requested())
+                std::filesystem::last_write_time(song, std::filesystem::file_time_type::clock::now());
+        });
+        EXPECT_EQ(Write(job), LTaskResult::Failed);
+    }
+    EXPECT_EQ(job.result.code, kAudioUnreadable);
+    EXPECT_THAT(job.result.message, AllOf(HasSubstr(songs[1].path), HasSubstr("It changed while it was read")));
+    EXPECT_EQ(burner.DiscText(), "type cd-r");
 }
 
 // What an interrupted copy has left: the player's time still stands in its beginning.
