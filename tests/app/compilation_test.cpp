@@ -7,6 +7,7 @@
 #include "foundation/system/program_start.h"
 #include "foundation/threads/time_limit.h"
 #include "platform/ui/keyboard.h"
+#include "platform/ui/progress_bar.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
 #include "support/film.h"
@@ -32,6 +33,14 @@ using testing::Not;
 constexpr int32_t kTree = 101, kList = 102, kTrackBar = 105, kFileSystems = 146, kFreeLabel = 201, kFree = 203,
                   kUsed = 204;
 constexpr uint16_t kC = 8; // its key
+
+constexpr const char* kStopTask = "Cancel of a progress window";
+
+bool ShowsProgress(const platform::View& view)
+{
+    return std::ranges::any_of(view.subviews(),
+        [](const auto& inner) { return dynamic_cast<platform::ProgressBar*>(inner.get()) || ShowsProgress(*inner); });
+}
 
 // The main window in this process. Files come in as a script adds them, without questions, or by a drop.
 class ShownCompilation : public testing::Test {
@@ -132,8 +141,10 @@ private:
     {
         if (!m_buttons.empty())
             WhenModal([this](platform::Window& box) {
-                platform::Button* const button = FindButton(box.contentView(), m_buttons.front());
-                if (button) {
+                const bool stops_task = m_buttons.front() == kStopTask;
+                platform::Button* const button =
+                    FindButton(box.contentView(), stops_task ? "Cancel" : m_buttons.front());
+                if (button && ShowsProgress(*box.contentView()) == stops_task) {
                     m_buttons.erase(m_buttons.begin());
                     PressNext();
                     desktop::click(*button);
@@ -277,7 +288,7 @@ TEST_F(ShownCompilation, ACancelledChangeLeavesEverythingAsItWas)
     for (int i = 0; i < kSongs; i++)
         Make("songs/" + std::to_string(i) + ".mp3");
     Run({"-type", "datadvd", Make("letter.txt"), folder / "songs"});
-    Answer({"Switch to Audio", "Cancel"});
+    Answer({"Switch to Audio", kStopTask});
     window.OnCommand(kMakeMp3Cd, 0);
     EXPECT_EQ(Setting("DiskType"), "7");
     EXPECT_EQ(Names().size(), kSongs + 2u);
@@ -597,7 +608,7 @@ TEST_F(ShownCompilation, AProjectThatWasNotOpenedWholeIsNotBurned)
     file << "</TrackList></OrvelleProject>";
     file.close();
     std::string result;
-    Answer({"Cancel"});
+    Answer({kStopTask});
     EXPECT_NE(window.Execute({"-load", project, "-drive", image, "-burn"}, result), 0);
     EXPECT_THAT(result, testing::HasSubstr("songs.ovp"));
     EXPECT_FALSE(files::exists(image));
