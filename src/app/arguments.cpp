@@ -215,10 +215,10 @@ bool CommandLineRun::TakeDiscOption(CommandLine& line, const std::string& option
         SetNormalizeLevel(int(LStringToInt64(line.arguments.TakeValue().value_or("0"))));
     } else if (option == "-label") {
         const std::string label = line.arguments.TakeValue().value_or("");
-        if (const std::string refusal = CheckDiscName(label); !refusal.empty())
-            m_nobody.missing.push_back(LFormat("-label %s: %s", label, refusal));
+        if (label.empty())
+            m_nobody.missing.push_back("-label: the name must not be empty.");
         else
-            NameDisc(label);
+            NameDisc(label); // each file system takes of it what it can hold
     } else {
         return false;
     }

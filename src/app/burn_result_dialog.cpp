@@ -32,11 +32,12 @@ const char* FindAdvice(const BurnErrorCode& result)
     const platform::SenseData& sense = result.sense;
     if (!(result == kWriteFailed))
         return nullptr;
-    if (sense.key == 5 && sense.asc == 0x3f && sense.ascq == 0 && LDiskBurnSettings().Overburn)
+    constexpr uint8_t kEndOfUserArea = 0x63, kPowerCalibration = 0x73;
+    if (sense.key == 5 && sense.asc == kEndOfUserArea && sense.ascq == 0 && LDiskBurnSettings().Overburn)
         return "Error writing an overburn disc - you have exceeded the maximum capacity of the disc, try again with "
                "less "
                "data";
-    if (sense.key == 3 && sense.asc == 0x49)
+    if (sense.key == 3 && sense.asc == kPowerCalibration)
         return "Error burning this disc - This error indicates you need to either lower the speed you selected to the "
                "burn "
                "the disc, or that your drive cannot reliably write to the particular brand of media you have "

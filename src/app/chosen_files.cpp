@@ -99,16 +99,21 @@ void MainDialog::OnAddFolder()
     LSettings::SetString("Settings", "LoadFromFolder", path);
     const size_t count = m_compilation->RowCount();
     AddFolderPath(path);
-    if (!IsFamily(DiscFamily::Data) && m_compilation->RowCount() == count &&
-        LSettings::GetInt32("Settings", "NoWarnNoAudioFiles") == 0) {
-        LMessageBox box(ContentView(),
-            "There were no valid media files in the selected folder. Select the correct folder to add media to this "
-            "disc.",
-            "Orvelle Disc Burning");
-        box.suppressionTitle = "Do not tell me this again";
-        box.Run();
-        LSettings::SetInt("Settings", "NoWarnNoAudioFiles", box.suppressed);
-    }
+    if (m_compilation->RowCount() == count)
+        TellThatNothingSuited();
+}
+
+// Of a folder. Data discs take everything.
+void MainDialog::TellThatNothingSuited()
+{
+    if (IsFamily(DiscFamily::Data) || LSettings::GetInt32("Settings", "NoWarnNoAudioFiles") != 0)
+        return;
+    LMessageBox box(ContentView(),
+        "There were no valid media files in the selected folder. Select the correct folder to add media to this disc.",
+        "Orvelle Disc Burning");
+    box.suppressionTitle = "Do not tell me this again";
+    box.Run();
+    LSettings::SetInt("Settings", "NoWarnNoAudioFiles", box.suppressed);
 }
 
 bool MainDialog::IsOnBurner(const std::vector<std::string>& paths)
@@ -177,8 +182,12 @@ void MainDialog::OnDrop(const std::vector<std::string>& dropped)
         if (!others.empty())
             ShowInfoBox(ListOfNames(others, ": Unsupported file for this disk type"), "File ignored");
     }
-    if (!paths.empty())
-        AddPaths({.paths = paths, .row = 0});
+    if (paths.empty())
+        return;
+    const size_t count = m_compilation->RowCount();
+    const LTaskResult result = AddPaths({.paths = paths, .row = 0});
+    if (result == LTaskResult::Done && m_compilation->RowCount() == count && std::ranges::any_of(paths, LIsFolder))
+        TellThatNothingSuited();
 }
 
 void MainDialog::AddFolderPath(const std::string& path)

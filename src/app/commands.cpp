@@ -13,7 +13,7 @@
 #include "discrec/burnui/select_burner_dialog.h"
 #include "discrec/driver/drive_list.h"
 #include "foundation/settings/settings.h"
-#include "platform/ui/application.h"
+#include "platform/ui/item_view.h"
 #include "services/related_programs.h"
 #include "services/suite_launcher.h"
 #include "windows/content_view.h"
@@ -310,7 +310,9 @@ void MainDialog::ShowContextMenu()
         menu.EnableItem(kRename, false); // the disc has its own command
     menu.EnableItem(kPlayFromMenu, IsMenuItemEnabled(kPlayCommand));
     menu.EnableItem(kStopFromMenu, IsMenuItemEnabled(kStopCommand));
-    menu.PopupAt(*this, nullptr, platform::Application::shared().mouseLocation());
+    const auto* const rows =
+        static_cast<const platform::ItemView*>(GetItem(family == DiscFamily::Data ? kTree : kList));
+    menu.PopupAt(*this, nullptr, rows->menuLocation());
 }
 
 void MainDialog::OnUpdate()

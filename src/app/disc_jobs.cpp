@@ -34,6 +34,11 @@ BurnOrder MainDialog::BeginBurning(DiskType disk_type, const std::string& image_
         chosen.settings.Load();
         return true;
     };
+    order.show_disc = [this](const BurnOrder& chosen) {
+        m_disc = chosen.disc;
+        m_burn_settings = chosen.settings;
+        UpdateCapacityText();
+    };
     order.show_long_names = [this](const std::string& names) { RunLongNamesDialog(ContentView(), names); };
     return order;
 }

@@ -22,6 +22,7 @@ void MainDialog::ChooseImageFile()
         return;
     }
     m_burn_settings.CDDrive = kImageFileDrive;
+    m_burn_settings.AbsentDrive.reset();
     m_burn_settings.Save();
     OnDriveChanged();
 }

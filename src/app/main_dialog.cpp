@@ -68,8 +68,7 @@ void MainDialog::CreateControls()
     for (int32_t column = kPathColumn; column < kColumnCount; column++)
         ListSetColumnEditable(kList, column, false);
     ListSetDefaultText(kList, "Click 'Add File' or 'Add Folders' to add files to this disc");
-    if (platform::desktopColors().list.green > 127) // a dark desktop keeps its own
-        ListSetBackgroundColor(kList, LGuiColor{platform::Color{0xf8, 0xf3, 0xf0}});
+    ShowListColors();
     ListSetDoubleClickCommand(kList, kPlayCommand);
     ListSetRightClickCommand(kList, kContextMenu);
     ListSetSelectionCommand(kList, kSelectionChanged);
@@ -103,12 +102,14 @@ void MainDialog::CreateControls()
         const char* text;
         int32_t image;
     };
+    m_buttons.SetWindow(this);
     for (const Button& button : {Button{kPlayButton, "Play", 406}, {kStopButton, "Stop", 407},
              {kBurnButton, "Burn Audio CD", 375}, {kEditAudio, "Edit", 403}, {kMenuButton, "Create Menu", 395},
              {kEditVideo, "Edit", 402}, {kCdTextButton, "CD-TEXT", 394}, {kChaptersButton, "Manage Chapters", 398},
              {kNormalizeButton, "Normalize Volume", 401}, {kVideoSettings, "Video Settings", 400},
              {kMp3Settings, "MP3 Settings", 400}}) {
         CreateCoolTextButton(button.id, button.text);
+        m_buttons.SetBorderOnHover(button.id, true);
         ButtonSetImage(button.id, button.image);
         platform::View* const view = GetItem(button.id);
         LGuiFont font;
@@ -150,6 +151,21 @@ void MainDialog::CreateControls()
         {kMenuButton, "Create or Edit the DVD Menu"},
     };
     SetItemToolTips(kTips, MainAccelerators());
+}
+
+void MainDialog::ShowListColors()
+{
+    constexpr platform::Color kCream = {0xf8, 0xf3, 0xf0};
+    const platform::Color list = platform::desktopColors().list;
+    ListSetBackgroundColor(kList, LGuiColor{list.green > 127 ? kCream : list});
+}
+
+void MainDialog::OnDesktopColorsChanged()
+{
+    if (!m_ready)
+        return;
+    ShowListColors();
+    UpdateCapacityText();
 }
 
 void MainDialog::PlaceControls(const LRectangle& area)
@@ -274,6 +290,8 @@ void MainDialog::UpdateCapacityText()
     StaticTextSetText(kUsedLabel, "Total Used:");
     StaticTextSetText(kUsedValue, text.used);
     m_capacity_bar.SetFraction(text.ratio);
+    if (text.free.is_warning)
+        SetTimer(kLookAtDiscAgain, 3000); // only discs with files tell when they are put in
 }
 
 void MainDialog::OnDestroy()
@@ -303,8 +321,8 @@ void MainDialog::OnNotifyData(int32_t, const void*, int64_t)
     m_disc = m_capacity_thread.Result();
     RememberDrives(m_disc);
     SetTimer(kCapacityOnce, 20);
-    if (m_disc.error == kNoDisc)
-        SetTimer(kLookAtDiscAgain, 3000); // only discs with files tell when they are put in
+    if (m_burn_settings.AbsentDrive)
+        SetTimer(kLookAtDiscAgain, 3000);
 }
 
 void MainDialog::OnTimer(int32_t id)
@@ -336,8 +354,14 @@ void MainDialog::OnTimer(int32_t id)
             OnNewDisc(true);
         break;
     case kLookAtDiscAgain:
-        if (!m_busy)
-            StartCapacityThread();
+        if (m_busy)
+            break;
+        if (m_burn_settings.AbsentDrive) {
+            m_burn_settings.Load();
+            if (!m_burn_settings.AbsentDrive)
+                OnDriveChanged();
+        }
+        StartCapacityThread();
         break;
     case kReopenChangedFiles:
         ReopenChangedFiles();

@@ -3,6 +3,7 @@
 #include "app/capacity_bar.h"
 #include "app/command_line_run.h"
 #include "app/main_window.h"
+#include "controls/cool_button_container.h"
 #include "controls/help_links.h"
 #include "controls/list_handlers.h"
 #include "discrec/driver/capacity_thread.h"
@@ -116,6 +117,8 @@ private:
 
     // main_dialog.cpp
     void CreateControls();
+    void ShowListColors();
+    void OnDesktopColorsChanged() override;
     void PlaceControls(const LRectangle& area) override;
     void NewCompilation() override;
     void ShowChanges(); // of the compilation or the drive: in texts, and in what is enabled
@@ -181,6 +184,7 @@ private:
     // chosen_files.cpp
     void OnAddFiles();
     void OnAddFolder();
+    void TellThatNothingSuited();
     void OnNewFolder();
     void OnDrop(const std::vector<std::string>& paths) override;
     bool IsOnBurner(const std::vector<std::string>& paths); // asks whether the disc is to be copied instead
@@ -273,6 +277,7 @@ private:
 
     // The window.
     LCapacityBar m_capacity_bar;
+    LCoolButtonContainer m_buttons;
     LHelpLinks m_help_links;
     LTavrinLogoBackgroundControl m_logo;
     std::map<std::string, int> m_extension_icons;   // of the tree, by extension

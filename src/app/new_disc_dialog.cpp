@@ -71,7 +71,8 @@ private:
     {
         const DiskType disk_type = SelectedType();
         const std::string name = TrimSpaces(GetItemText(kName));
-        if (const std::string refusal = CheckDiscName(name); disk_type != kAudioCd && !refusal.empty()) {
+        const bool is_known = disk_type == kAudioCd || name == GetDefaultDiscName(disk_type);
+        if (const std::string refusal = is_known ? "" : CheckDiscName(name); !refusal.empty()) {
             SetFocus(kName);
             ShowBubbleTip(m_tip, kName, refusal);
             return false;

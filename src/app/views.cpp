@@ -52,7 +52,7 @@ int MainDialog::GetIconIndex(const std::string& path, bool is_folder)
     if (const auto known = m_extension_icons.find(extension); known != m_extension_icons.end())
         return known->second;
     LGuiIcon icon;
-    const int index = icon.LoadForFile(path, kIconSize) ? TreeSetIcon(kTree, icon) : kFileIcon;
+    const int index = icon.LoadForFileType(path, kIconSize) ? TreeSetIcon(kTree, icon) : kFileIcon;
     return m_extension_icons[extension] = index;
 }
 

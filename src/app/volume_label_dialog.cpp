@@ -20,6 +20,7 @@ public:
         CreateTextInputAt(kLabel, {}, 243, 14, 219);
         TextInputSetMaxLength(kLabel, kLongestDiscName);
         SetItemText(kLabel, m_label);
+        m_shown = GetItemText(kLabel);
         CreateHelpButtonAt(18, 46);
         CreateOkButtonAt(362, 46, 100);
         CreateCancelButtonAt(248, 46, 100);
@@ -30,6 +31,8 @@ private:
 
     bool OnOK() override
     {
+        if (GetItemText(kLabel) == m_shown)
+            return true;
         const std::string label = TrimSpaces(GetItemText(kLabel));
         const std::string refusal = CheckDiscName(label);
         if (!refusal.empty()) {
@@ -42,6 +45,7 @@ private:
     }
 
     std::string& m_label;
+    std::string m_shown; // when it opened: scripts may name a disc as they like
     BubbleTip m_tip;
 };
 

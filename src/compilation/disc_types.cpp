@@ -58,7 +58,7 @@ LTaskResult MoveToFamily(LPerson& person, Compilation& compilation, DiskType dis
     return LTaskResult::Done;
 }
 
-// ISO 9660 has no room for such a size in its folders.
+// Joliet alone has no room for such a size in its folders. A hybrid disc has UDF beside it.
 bool RemoveOversizeFiles(Compilation& compilation)
 {
     std::vector<LFileSystemNode*> files = FilesBelow(*compilation->files.GetRoot());
@@ -78,7 +78,7 @@ LTaskResult ChangeWithinFamily(LPerson& person, Compilation& compilation, DiskTy
     if (!HaveSameDefaultDiscName(before, disk_type))
         compilation.SetLabel(GetDefaultDiscName(disk_type));
     if (disk_type == before || GetDiscFamily(disk_type) != DiscFamily::Data ||
-        GetDiskTypeFacts(disk_type).file_system == DataFileSystem::Udf || !RemoveOversizeFiles(compilation))
+        GetDiskTypeFacts(disk_type).file_system != DataFileSystem::IsoJoliet || !RemoveOversizeFiles(compilation))
         return LTaskResult::Done;
     constexpr const char* kRemoved =
         "Files were present that exceed the maximum file size for the ISO Filesystem (4.3GB). These have been removed "

@@ -26,6 +26,7 @@ constexpr int kTypeCount = 28;
 struct ProjectFiles {
     int all = 0;
     int found = 0;
+    std::vector<std::string> missing = {}; // of which nobody has told yet
 };
 
 void WriteProjectFolder(const LFileSystemNode& folder, LXmlNode& element)
@@ -94,8 +95,10 @@ void ReadProjectFolder(LTaskProgress& progress, const LXmlNode& element, Compila
             const std::string exact_path = child->GetAttribute("path");
             const std::string path = exact_path.empty() ? std::string(child->GetText()) : exact_path;
             const FileToAdd item = ExamineFile(path);
-            if (item.is_folder || !item.has_content)
+            if (item.is_folder || !item.has_content) {
+                files.missing.push_back(path);
                 continue;
+            }
             LFileSystemNode* const file =
                 compilation.AddFile(folder, std::make_unique<LFileSystemNode>(path, false, item.size, item.time));
             if (const std::string name = NameFromProject(child->GetAttribute("name"));
@@ -175,7 +178,7 @@ void WriteProject(LXmlNode& root, const DiscContent& content)
 }
 
 LTaskResult ReadRows(
-    LPerson& person, LTaskProgress& progress, const LXmlNode& root, Compilation& compilation, ProjectFiles& files)
+    LNobody& person, LTaskProgress& progress, const LXmlNode& root, Compilation& compilation, ProjectFiles& files)
 {
     const bool is_audio = compilation->Family() == DiscFamily::Audio;
     const LXmlNode* const list = root.FindChild(is_audio ? "TrackList" : "VideoList");
@@ -185,8 +188,13 @@ LTaskResult ReadRows(
         if (progress.IsCancelled())
             return LTaskResult::Cancelled;
         files.all++;
-        if (!AddRow(person, compilation, progress, entry->GetAttribute("file")))
+        const std::string path = entry->GetAttribute("file");
+        const size_t told = person.missing.size();
+        if (!AddRow(person, compilation, progress, path)) {
+            if (person.missing.size() == told)
+                files.missing.push_back(path);
             continue;
+        }
         files.found++;
         const size_t row = compilation->RowCount() - 1;
         const std::string name = entry->GetAttribute(is_audio ? "title" : "name");
@@ -207,9 +215,9 @@ LTaskResult ReadRows(
 }
 
 LTaskResult ReadProject(
-    LPerson& person, LTaskProgress& progress, const LXmlNode& root, Compilation& compilation, ProjectFiles& files)
+    LNobody& person, LTaskProgress& progress, const LXmlNode& root, Compilation& compilation, ProjectFiles& files)
 {
-    if (const LXmlNode* label = root.FindChild("DiskLabel"); label && CheckDiscName(label->GetText()).empty())
+    if (const LXmlNode* label = root.FindChild("DiskLabel"); label && !label->GetText().empty())
         compilation.SetLabel(label->GetText());
     if (compilation->Family() != DiscFamily::Data)
         return ReadRows(person, progress, root, compilation, files);
@@ -260,15 +268,20 @@ bool RestoreMenuTemplate(LPerson& person, const LXmlNode& root, Compilation& com
 
 void TellHowManyWereFound(LPerson& person, const std::string& project, DiskType disk_type, const ProjectFiles& files)
 {
-    const std::string for_script = LFormat("%s: %d of %d files could be opened.", project, files.found, files.all);
+    std::string for_script = LFormat("%s: %d of %d files could be opened.", project, files.found, files.all);
+    for (const std::string& path : files.missing)
+        for_script += LFormat("\n%s: missing", path);
+    const std::string missing =
+        LFormat("\n\nThese are missing:\n%s\n\nThe project file stays as it is. What you save now gets a new name.",
+            Shorten(files.missing));
     if (files.found == 0)
-        person.Ask({.text = "Project opened, but none of the referenced files were found on this computer.",
+        person.Ask({.text = "Project opened, but none of the referenced files were found on this computer." + missing,
             .caption = "Project Files Not Found",
             .for_script = for_script,
             .kind = LQuestion::Kind::Error});
     else
-        person.Ask({.text = LFormat(
-                        "%s project opened, found %d of %d files.", GetDiskTypeName(disk_type), files.found, files.all),
+        person.Ask({.text = LFormat("%s project opened, found %d of %d files.%s", GetDiskTypeName(disk_type),
+                        files.found, files.all, missing),
             .caption = "Project Files Found",
             .for_script = for_script});
 }
@@ -325,7 +338,7 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
                 .for_script = LFormat("%s is damaged. %s", path, error),
                 .kind = LQuestion::Kind::Warning});
     person.TellLeftOut(quiet.missing, quiet.not_needed);
-    const bool person_knows = person.IsThere() && files.found + int(quiet.missing.size()) >= files.all;
+    const bool person_knows = person.IsThere() && files.missing.empty();
     if (result == LTaskResult::Done && files.found < files.all && !person_knows)
         TellHowManyWereFound(person, path, compilation->disk_type, files);
     return result;

@@ -48,7 +48,8 @@ void LListView::setColumns(const LVColDynamicGlobal* columns, double character_w
         const double least = columns->width * character_width;
         const double kept = section.empty() ? 0 : LSettings::GetDouble(section, WidthKey(made.size()));
         made.push_back({.title = columns->title,
-            .width = kept > 0 ? kept : least,
+            .width = std::max(kept, least),
+            .minimumWidth = least,
             .alignment = LToPlatform(columns->align),
             .stretches = columns->stretches});
     }
@@ -169,8 +170,9 @@ void LListView::didEndDrag(platform::Point point)
         handler->OnListDragEnded(int32_t(tag()), pixel.x, pixel.y);
 }
 
-void LListView::didDropBefore(Item&, int row)
+void LListView::didDropBefore(Item& dragged, int row)
 {
+    select(dragged); // the handler moves the selected row, and several may have been selected
     if (const auto handler = m_drag_handler.lock())
         handler->OnListRowMoved(int32_t(tag()), row);
 }

@@ -78,11 +78,15 @@ void LGuiImage::DrawStretchedAlpha(
 
 bool LGuiIcon::LoadForFile(const std::string& path, int32_t size)
 {
-    platform::Picture picture = platform::Picture::loadFitting(path, size);
-    if (picture.isEmpty())
-        picture = platform::fileTypePicture(path, size);
     *this = {};
-    static_cast<LGuiImage&>(*this) = LGuiImage(picture);
+    static_cast<LGuiImage&>(*this) = LGuiImage(platform::Picture::loadFitting(path, size));
+    return !IsEmpty() || LoadForFileType(path, size);
+}
+
+bool LGuiIcon::LoadForFileType(const std::string& path, int32_t size)
+{
+    *this = {};
+    static_cast<LGuiImage&>(*this) = LGuiImage(platform::fileTypePicture(path, size));
     return !IsEmpty();
 }
 

@@ -56,6 +56,7 @@ public:
     // The file itself when it is a picture, else what the desktop shows for files of its type, whether or not the file
     // exists. False when there is neither.
     bool LoadForFile(const std::string& path, int32_t size);
+    bool LoadForFileType(const std::string& path, int32_t size); // also when it is a picture
 };
 
 // The pictures of a list, tree or grid, whose items name them by their index.

@@ -5,6 +5,7 @@
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/usage_stats.h"
 #include "foundation/system/open_url.h"
+#include "platform/base/files.h"
 #include "windows/dialogs/choice_dialog.h"
 #include "windows/dialogs/message_box.h"
 #include "windows/dialogs/progress_dialog.h"
@@ -72,6 +73,16 @@ bool AskToEmptyTrash(View* parent, const std::string& path)
         kCaption, "Empty Trash", "Cancel");
 }
 
+// On the full disk. In the home folder, when it lies there: what else is on that disk belongs to the system.
+std::string FolderToMakeRoomIn(const std::string& path)
+{
+    std::string disk;
+    for (std::string there = path; disk.empty(); there = LGetFolderFromPath(there)) // not all of it may be there yet
+        disk = platform::mountPoint(there.empty() ? "/" : there);
+    const std::string home = LGetHomeFolder();
+    return platform::mountPoint(home) == disk ? home : disk;
+}
+
 void DeleteTemporaryFiles(View* parent)
 {
     LProgressDialog window("Deleting Temporary Files");
@@ -97,7 +108,7 @@ LLowDiskSpaceAnswer Handle(
         case kAnotherPlace:
             return LLowDiskSpaceAnswer::ChooseAnotherPlace;
         case kExplore:
-            LShowInFileManager(LGetRootFolder(path));
+            LShowInFileManager(FolderToMakeRoomIn(path));
             break;
         case kTryAgain:
             return LLowDiskSpaceAnswer::TryAgain;

@@ -80,7 +80,9 @@ bool LResizable::FitWindowToScreen()
     if (!window || !window->IsInitialised() || !window->IsAlive())
         return false;
     Window& native = *window->GetNativeWindow();
-    if (const Rect fitting = native.constrainedToScreen(native.frame()); fitting != native.frame())
+    // The window manager has placed a zoomed one.
+    if (const Rect fitting = native.constrainedToScreen(native.frame());
+        fitting != native.frame() && !native.isZoomed())
         native.setFrame(fitting);
     const LPixelSize size = window->GetClientSize();
     const auto view = window->ContentView()->shared<LContentView>();

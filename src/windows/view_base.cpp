@@ -6,6 +6,7 @@
 #include "windows/content_view.h"
 #include "windows/dragging/drag_drop_handler.h"
 #include "windows/dragging/drop_target.h"
+#include "windows/dragging/promised_files.h"
 #include "windows/key_handler.h"
 #include "windows/mouse_capture.h"
 #include "windows/mouse_handler.h"
@@ -295,7 +296,7 @@ bool LViewBase::dragEntered(const platform::Drag& drag)
 {
     if (LDropTarget* const target = targetOf(drag))
         return target->DragEntered(drag);
-    return m_drag_drop_handler && !drag.files.empty();
+    return m_drag_drop_handler && (!drag.files.empty() || drag.savePromisedFiles);
 }
 
 void LViewBase::dragMoved(const platform::Drag& drag)
@@ -314,11 +315,16 @@ bool LViewBase::dropped(const platform::Drag& drag)
 {
     if (LDropTarget* const target = targetOf(drag))
         return target->PerformDrop(drag);
-    if (!m_drag_drop_handler || drag.files.empty())
+    if (!m_drag_drop_handler)
         return false;
-    platform::post([weak = weak_from_this(), paths = drag.files] {
+    const std::string promised = drag.files.empty() ? LAcceptPromisedFiles(drag) : std::string();
+    if (drag.files.empty() && promised.empty())
+        return false;
+    platform::post([weak = weak_from_this(), paths = drag.files, promised]() mutable {
         const auto view = std::dynamic_pointer_cast<LViewBase>(weak.lock());
-        if (view && view->m_drag_drop_handler)
+        if (view && !promised.empty())
+            LReceivePromisedFiles(view.get(), promised, paths);
+        if (view && view->m_drag_drop_handler && !paths.empty())
             view->m_drag_drop_handler->OnDrop(paths);
     });
     return true;

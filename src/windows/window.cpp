@@ -69,10 +69,15 @@ void LWindow::SaveWindowState(const std::string& section)
 {
     if (!ContentView())
         return;
-    const LPixelPoint position = GetPosition();
-    const LPixelSize size = GetPlacementSize();
+    LPixelPoint position = GetPosition();
+    LPixelSize size = GetPlacementSize();
     const platform::Window* const native = GetNativeWindow();
     const bool is_zoomed = native && (native->style() & platform::kResizable) && native->isZoomed();
+    if (is_zoomed) {
+        const auto [frame, content] = native->unzoomedPixels();
+        position = {int32_t(frame.x), int32_t(frame.y)};
+        size = {int32_t(content.width), int32_t(content.height) - LGetStatusBarHeight(*this)};
+    }
     LSettings::SetInt(section, "Maximized", is_zoomed);
     LSettings::SetInt(section, "X", position.x);
     LSettings::SetInt(section, "Y", position.y);

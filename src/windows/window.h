@@ -39,7 +39,8 @@ public:
     virtual void OnRestore() {}
     virtual void OnActivate() {}
     virtual void OnDeactivate() {}
-    virtual void OnHScroll() {} // of an embedded window
+    virtual void OnDesktopColorsChanged() {} // to light or dark
+    virtual void OnHScroll() {}              // of an embedded window
     virtual void OnVScroll() {}
 
     // Ends a modal run with this result, or destroys the window.

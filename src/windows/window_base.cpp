@@ -254,10 +254,8 @@ void LWindowBase::RestorePlacement(
         return;
     const std::string maximized = LSettings::GetString(section, "Maximized");
     const bool is_zoomed = maximized.empty() ? zoomed_by_default : maximized != "0";
-    const auto saved = [&](const char* key, int32_t otherwise) {
-        // A zoomed window was stored as it filled the screen, which is no place to go back to.
-        return is_zoomed ? otherwise : LSettings::GetInt32(section, key, otherwise);
-    };
+    const auto saved = [&section](
+                           const char* key, int32_t otherwise) { return LSettings::GetInt32(section, key, otherwise); };
 
     LRectangle area = LGetWindowScreenWorkArea(m_view.get());
     if (!m_view->routeView()) {

@@ -217,6 +217,12 @@ void LWindowDelegate::windowDidChangeScale(Window& native, double previous_scale
         m_window->Redraw();
 }
 
+void LWindowDelegate::windowDidChangeColors(Window&)
+{
+    if (m_window)
+        m_window->OnDesktopColorsChanged();
+}
+
 void LWindowDelegate::windowDidEnterFullScreen(Window&)
 {
     relayoutControls();

@@ -47,6 +47,7 @@ public:
     bool windowShouldZoom(platform::Window& native) override;
     void windowDidResize(platform::Window& native, const platform::Rect& previous_frame) override;
     void windowDidChangeScale(platform::Window& native, double previous_scale) override;
+    void windowDidChangeColors(platform::Window& native) override;
     void windowDidEnterFullScreen(platform::Window& native) override;
     void windowWillExitFullScreen(platform::Window& native) override;
     void windowDidExitFullScreen(platform::Window& native) override;

@@ -1,4 +1,5 @@
 #include "app/burn_result_dialog.h"
+#include "discrec/driver/disk_burn_settings.h"
 #include "discrec/driver/media_types.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/during_modal.h"
@@ -54,6 +55,26 @@ TEST(BurnResult, ACompleteDiscWithChangedNamesIsNoError)
     shown = Show(result);
     EXPECT_EQ(shown.title, "Burning Errors");
     EXPECT_TRUE(shown.is_whole);
+}
+
+TEST(BurnResult, GivesAdviceForWhatTheDriveSays)
+{
+    LDiskBurnSettings settings;
+    settings.Overburn = true;
+    settings.Save();
+    struct Case {
+        platform::SenseData sense;
+        const char* advice;
+    };
+    for (const Case& c : {Case{{5, 0x63, 0}, "try again with less data"}, {{3, 0x73, 3}, "try a different brand"}}) {
+        std::string text;
+        WhenModal([&text](platform::Window& box) {
+            text = LGetOwnerWindow(box.contentView())->GetItemText(102);
+            Press(box, "OK");
+        });
+        ShowBurnResult(nullptr, "", BurnErrorCode(kWriteFailed, {}, c.sense), kDataDvd);
+        EXPECT_THAT(text, HasSubstr(c.advice));
+    }
 }
 
 } // namespace

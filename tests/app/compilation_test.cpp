@@ -391,6 +391,43 @@ TEST_F(ShownCompilation, DroppedSongsStandOnTopInTheirOrder)
     EXPECT_THAT(Column(0), ElementsAre("song9", "song10", "last"));
 }
 
+TEST_F(ShownCompilation, TellsOnceThatAFolderHasNoSongs)
+{
+    Run({"-type", "audio"});
+    for (const char* name : {"photos/a.jpg", "photos/more/b.png", "album/song.mp3", "album/cover.jpg"})
+        Make(name);
+    Drop({folder / "photos"}, {"OK"});
+    Drop({folder / "album"});
+    EXPECT_EQ(platform::Application::shared().modalWindow(), nullptr) << "covers aren't mentioned";
+    EXPECT_THAT(Column(0), ElementsAre("song"));
+}
+
+TEST_F(ShownCompilation, TakesAnyNameFromAScript)
+{
+    Run({"-type", "datadvd", "-label", "Rome: 2024, the second week", Make("a")});
+    EXPECT_EQ(window.TreeGetItemText(kTree, window.TreeGetRoot(kTree)), "Rome: 2024, the second week");
+    WhenModal([](platform::Window& dialog) { Press(dialog, "OK"); });
+    window.OnCommand(kSetDiscLabel, 0);
+    EXPECT_EQ(platform::Application::shared().modalWindow(), nullptr) << "the dialog leaves it alone, too";
+}
+
+TEST_F(ShownCompilation, FollowsTheDesktopFromLightToDark)
+{
+    Run({"-type", "audio"});
+    const auto brightness = [this] {
+        const LRectangle list = window.GetItemRect(kList);
+        const double scale = window.GetScaleFactor();
+        return desktop::colorAt(*window.GetNativeWindow(), {list.left / scale + 20, list.bottom / scale - 20}).green;
+    };
+    EXPECT_GT(brightness(), 200);
+    desktop::setDark(true);
+    desktop::handleEvents();
+    EXPECT_LT(brightness(), 100);
+    desktop::setDark(false);
+    desktop::handleEvents();
+    EXPECT_GT(brightness(), 200);
+}
+
 TEST_F(ShownCompilation, ADroppedSongMayMakeAVideoDiscAnAudioCd)
 {
     Run({"-type", "videodvd"});
@@ -412,6 +449,9 @@ TEST_F(ShownCompilation, AFileTooLargeForIsoAsksForUdf)
 
     window.OnCommand(kMakeDataCd, 0);
     EXPECT_EQ(Setting("DiskType"), "5") << "still UDF";
+    window.PullDownSelect(kFileSystems, 1);
+    window.OnCommand(kFileSystemChosen, 0);
+    EXPECT_THAT(Names(), ElementsAre("large")) << "a hybrid disc has UDF, too";
     Answer({"OK"});
     window.PullDownSelect(kFileSystems, 0);
     window.OnCommand(kFileSystemChosen, 0);
@@ -660,6 +700,18 @@ TEST_F(CompilationForADisc, IsNotBurnedWithoutAMissingFileThatNobodyHasLeftOut)
     Answer({"Burn", "OK"});
     window.OnCommand(kBurnDisc, 0);
     EXPECT_FALSE(files::exists(burner.Data()));
+}
+
+TEST_F(CompilationForADisc, SeesThatAnotherDiscLiesInTheDrive)
+{
+    burner.Insert("type dvd+rw\n");
+    Run({"-type", "audio"});
+    const auto says = [this](const char* text) {
+        return desktop::waitUntil([&] { return window.GetItemText(kFreeLabel).find(text) != std::string::npos; });
+    };
+    EXPECT_TRUE(says("Not a CD"));
+    burner.Insert("type cd-r\n");
+    EXPECT_TRUE(says("Disc Duration"));
 }
 
 TEST_F(CompilationForADisc, MayBeAsLargeAsTheDisc)

@@ -188,8 +188,21 @@ TEST(Compilation, IsTheSameAfterItWasSavedAndOpened)
 
     std::filesystem::remove(folder / "in/b");
     EXPECT_EQ(OpenProject(script, opened, folder / "photos.ovp"), LTaskResult::Done);
-    EXPECT_THAT(script.missing, ElementsAre(HasSubstr("1 of 2 files")));
+    EXPECT_THAT(script.missing, ElementsAre(testing::AllOf(HasSubstr("1 of 2 files"), HasSubstr(folder / "in/b"))));
     EXPECT_EQ(opened.ProjectPath(), "") << "the next save must not replace the whole one";
+
+    class : public LNobody {
+    public:
+        bool IsThere() const override { return true; }
+        int Ask(const LQuestion& question) override
+        {
+            read += question.text;
+            return 0;
+        }
+        std::string read;
+    } person;
+    EXPECT_EQ(OpenProject(person, opened, folder / "photos.ovp"), LTaskResult::Done);
+    EXPECT_THAT(person.read, testing::AllOf(HasSubstr("found 1 of 2 files"), HasSubstr("\n" + (folder / "in/b"))));
 }
 
 TEST(Compilation, ItsMenuKeepsAPictureThatHasMoved)

@@ -1,5 +1,6 @@
 #include "support/desktop.h"
 #include "support/temporary_folder.h"
+#include "windows/dialogs/during_modal.h"
 #include "windows/dragging/drag_drop_handler.h"
 #include "windows/dragging/drag_source.h"
 #include "windows/dragging/drop_target.h"
@@ -9,6 +10,7 @@
 
 #include <fstream>
 #include <gmock/gmock.h>
+#include <sstream>
 
 namespace {
 
@@ -46,6 +48,55 @@ TEST(Dragging, FilesComeFromAFileManager)
     }
     EXPECT_THAT(files.paths, testing::UnorderedElementsAre(folder / "100% caf\xC3\xA9.wav", folder / "two.wav"));
     ask("wmctrl -c " + name);
+}
+
+TEST(Dragging, FilesComeOutOfAnArchive)
+{
+    class Files : public LDragDropHandler {
+    public:
+        std::vector<std::string> paths;
+        void OnDrop(const std::vector<std::string>& dropped) override { paths = dropped; }
+    };
+    TestWindow window;
+    window.CreateDialogWindow(200, 200, nullptr);
+    window.SetWindowRect(10, 10, 200, 200, true);
+    window.ShowModeless(nullptr, LWindow::ShowAt::Unchanged, true);
+    Files files;
+    files.Attach(&window);
+
+    const TemporaryFolder settings, folder;
+    std::ofstream(folder / "song.wav") << "la la la";
+    ask("cd " + folder.Path() + " && tar czf songs.tar.gz song.wav");
+    // Without the variable GTK doesn't take xdotool's mouse for one that drags.
+    ask("GDK_CORE_DEVICE_EVENTS=1 GSETTINGS_BACKEND=memory XDG_CONFIG_HOME=" + settings.Path() + " file-roller " +
+        (folder / "songs.tar.gz") + " >/dev/null 2>&1 &");
+    ASSERT_TRUE(comesToSay("wmctrl -l", "songs.tar.gz"));
+    ask("wmctrl -r songs.tar.gz -e 0,400,100,640,480");
+    ask("wmctrl -a songs.tar.gz");
+
+    // Two questions come: where to, and whether to look at the files there.
+    const auto answer = [] {
+        WhenModal([](platform::Window& box) {
+            Press(box, "Copy");
+            WhenModal([](platform::Window& progress) {
+                WhenModal([](platform::Window& done) { Press(done, "Cancel"); });
+                static_cast<void>(progress);
+            });
+        });
+    };
+    answer();
+    for (int attempt = 0; attempt < 5 && files.paths.empty(); ++attempt) {
+        ask("xdotool search --name songs.tar.gz mousemove --window %1 200 140 sleep 0.3 mousedown 1");
+        for (const char* place : {"600 240", "500 230", "300 200", "120 120", "110 120", "110 110"})
+            ask(std::string("xdotool mousemove ") + place + " sleep 0.1");
+        ask("xdotool mouseup 1 sleep 0.1");
+        desktop::waitUntil([&] { return !files.paths.empty(); });
+    }
+    ASSERT_EQ(files.paths.size(), 1u);
+    std::stringstream content;
+    content << std::ifstream(files.paths[0]).rdbuf();
+    EXPECT_EQ(content.str(), "la la la") << files.paths[0];
+    ask("wmctrl -c songs.tar.gz");
 }
 
 // Gives away what it offers as soon as the mouse moves with the button down.

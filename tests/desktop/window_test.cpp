@@ -1,5 +1,6 @@
 #include "foundation/settings/settings.h"
 #include "support/desktop.h"
+#include "windows/dialogs/tool_window.h"
 #include "windows/mouse_handler.h"
 #include "windows/screens.h"
 #include "windows/test_window.h"
@@ -45,6 +46,7 @@ TEST(LibraryWindow, StaysWhereItWasFromStartToStart)
         window.SaveWindowState("Main");
     }
     LSettings::SetString("Main", "Maximized", "1");
+    const std::string width = LSettings::GetString("Main", "Width"), left = LSettings::GetString("Main", "X");
     TestWindow window;
     window.CreateNativeWindow(600, 500, kAll, false, nullptr);
     window.RestorePlacement("Main", {500, 400}, {300, 200}, false);
@@ -54,6 +56,8 @@ TEST(LibraryWindow, StaysWhereItWasFromStartToStart)
     LSettings::SetString("Main", "Maximized", "");
     window.SaveWindowState("Main");
     EXPECT_EQ(LSettings::GetString("Main", "Maximized"), "1");
+    EXPECT_EQ(LSettings::GetString("Main", "Width"), width) << "what it goes back to";
+    EXPECT_EQ(LSettings::GetString("Main", "X"), left);
 
     TestWindow again;
     again.CreateNativeWindow(1280, 1024, kAll, false, nullptr);
@@ -62,6 +66,21 @@ TEST(LibraryWindow, StaysWhereItWasFromStartToStart)
     EXPECT_TRUE(waitUntil([&] { return again.GetClientSize().width == 1280; }));
     again.GetNativeWindow()->zoom();
     EXPECT_TRUE(waitUntil([&] { return again.GetClientSize() == LPixelSize{500, 400}; }));
+    EXPECT_TRUE(waitUntil([&] { return again.GetWindowRect() == before; })) << again.GetWindowRect().left;
+}
+
+TEST(LibraryWindow, ComesBackWithItsToolWindow)
+{
+    TestWindow window;
+    Open(window);
+    LToolWindow tool;
+    tool.DoModal(window.ContentView(), {.title = "Tool", .width = 200, .height = 100});
+    ASSERT_TRUE(HasAppeared(tool));
+    ask("xdotool windowminimize " + idOf(*window.GetNativeWindow()));
+    ASSERT_TRUE(comesToSay("xprop -id " + idOf(*window.GetNativeWindow()) + " WM_STATE", "Iconic"));
+    ask("wmctrl -i -a " + idOf(*window.GetNativeWindow())); // as a task bar does
+    EXPECT_TRUE(HasAppeared(window));
+    EXPECT_TRUE(HasAppeared(tool));
 }
 
 TEST(LibraryWindow, TakesItsPlaceHoweverLateItIsShown)

@@ -4,6 +4,7 @@
 #include "foundation/files/standard_folders.h"
 #include "platform/base/folders.h"
 #include "support/command.h"
+#include "support/fake_program.h"
 #include "support/temporary_folder.h"
 #include "windows/test_window.h"
 #include "windows/trash.h"
@@ -104,6 +105,28 @@ TEST_F(LowDiskSpace, IsLeftToThePerson)
     EXPECT_EQ(Ask({203, 204}), LLowDiskSpaceAnswer::TryAgain) << "the file manager opens, and the question comes again";
     EXPECT_EQ(Ask({kCommandCancel}), LLowDiskSpaceAnswer::GiveUp);
     EXPECT_EQ(Ask({203}, false), LLowDiskSpaceAnswer::TryAgain) << "without another place";
+}
+
+TEST_F(LowDiskSpace, IsMadeWhereFilesCanBeDeleted)
+{
+    setenv("DISPLAY", ":none", 1);
+    const std::string home = platform::homeFolder();
+    mkdir((home + "/folder").c_str(), 0700);
+    struct Case {
+        const char* about;
+        std::string image, shown;
+    };
+    for (const Case& c : {Case{"the home folder's disk", home + "/folder/new/disc.iso", home},
+             {"another disk", "/dev/shm/disc.iso", "/dev/shm"}}) {
+        FakeProgram bus("dbus-send");
+        path = c.image;
+        Ask({203, kCommandCancel});
+        const std::vector<std::string> call = bus.NextArguments();
+        ASSERT_GT(call.size(), 6u) << c.about;
+        EXPECT_THAT(call[6], testing::StartsWith("array:string:file://" + c.shown)) << c.about;
+        EXPECT_THAT(call[6], testing::Not(HasSubstr("/folder/"))) << c.about;
+    }
+    unsetenv("DISPLAY");
 }
 
 TEST_F(LowDiskSpace, IsGainedByEmptyingTheTrash)

@@ -45,17 +45,24 @@ static void ForEachField(Settings& settings, Visit visit)
 
 void LDiskBurnSettings::Load()
 {
+    CDDrive = AbsentDrive.value_or(CDDrive);
+    AbsentDrive.reset();
     ForEachField(*this, [](const char* key, auto& value) { LoadValue(key, value); });
     Copies = std::clamp(Copies, 1, 999);
     Speed = std::max(0, Speed);
     AudioPause = std::clamp(AudioPause, 0, 60);
-    if (GetDriveDevice(CDDrive).empty())
+    if (CDDrive != kImageFileDrive && GetDriveDevice(CDDrive).empty()) {
+        AbsentDrive = CDDrive;
         CDDrive = kImageFileDrive;
+    }
 }
 
 void LDiskBurnSettings::Save() const
 {
-    ForEachField(*this, [](const char* key, const auto& value) {
+    LDiskBurnSettings stored = *this;
+    if (CDDrive == kImageFileDrive)
+        stored.CDDrive = AbsentDrive.value_or(kImageFileDrive);
+    ForEachField(stored, [](const char* key, const auto& value) {
         if constexpr (requires { value.empty(); })
             LSettings::SetString(kSection, key, value);
         else

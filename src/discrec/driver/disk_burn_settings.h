@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
 
 // How to burn, as the person last chose it; kept in the settings.
@@ -24,4 +25,7 @@ struct LDiskBurnSettings {
     bool UnderrunProtection = true;
     bool Bootable = false;
     std::string BootFile; // the boot sectors
+
+    // The chosen drive while it isn't connected: an image file is only its stand-in then, and not stored.
+    std::optional<int> AbsentDrive = {};
 };

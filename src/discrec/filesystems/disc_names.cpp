@@ -69,9 +69,16 @@ std::u16string IsoName(std::u16string_view name, bool is_folder, unsigned number
     return result;
 }
 
+constexpr char16_t kForbiddenInJoliet[] = u"*/:;?\\";
+
+std::u16string JolietLabel(std::u16string_view label)
+{
+    return label.empty() ? std::u16string() : FitName(ReplaceCharacters(label, kForbiddenInJoliet), true, 0, 16);
+}
+
 std::u16string JolietName(std::u16string_view name, bool is_folder, unsigned number)
 {
-    std::u16string result = FitName(ReplaceCharacters(name, u"*/:;?\\"), is_folder, number, 64);
+    std::u16string result = FitName(ReplaceCharacters(name, kForbiddenInJoliet), is_folder, number, 64);
     // Systems leave points at the end out when they read, and then miss the file.
     for (size_t i = result.size(); i-- > 0 && result[i] == u'.';)
         result[i] = u'_';

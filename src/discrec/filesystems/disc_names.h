@@ -9,6 +9,7 @@ using DiscNameRule = std::u16string (*)(std::u16string_view name, bool is_folder
 std::u16string IsoName(std::u16string_view name, bool is_folder, unsigned number);
 // 64 characters without * / : ; ? \.
 std::u16string JolietName(std::u16string_view name, bool is_folder, unsigned number);
+std::u16string JolietLabel(std::u16string_view label); // of the disc: 16 characters
 // 254 characters, or 127 when one of them lies outside Latin-1.
 std::u16string UdfName(std::u16string_view name, bool is_folder, unsigned number);
 // The same, with the capital letters by which players know the files of DVD-Video.

@@ -187,8 +187,8 @@ std::string Iso9660Tree::TextField(std::string_view text, size_t width) const
 void Iso9660Tree::WriteDescriptor(ImageOutput& out) const
 {
     const bool joliet = m_kind == Kind::Joliet;
-    const std::string label =
-        joliet || m_facts.label.empty() ? m_facts.label : LUTF16ToUTF8(IsoName(LUTF8ToUTF16(m_facts.label), true, 0));
+    const std::u16string name = LUTF8ToUTF16(m_facts.label);
+    const std::string label = LUTF16ToUTF8(joliet || name.empty() ? JolietLabel(name) : IsoName(name, true, 0));
     const std::string written = TimeAsDigits(m_facts.time);
     const std::string never = std::string(16, '0') + '\0';
 

@@ -23,8 +23,11 @@ bool LookAtDisc(LPerson& person, BurnOrder& order)
                                                  look.Ask(order.settings.CDDrive, {});
                                                  return LResultOfWait(progress.WaitForSignalForever(look.Finished()));
                                              }});
-    if (result == LTaskResult::Done)
+    if (result == LTaskResult::Done) {
         order.disc = look.Result();
+        if (order.show_disc)
+            order.show_disc(order);
+    }
     return result == LTaskResult::Done;
 }
 

@@ -20,6 +20,7 @@ struct BurnOrder {
     // A script has none.
     std::function<bool(BurnOrder& order, uint64_t bytes)> choose = {};
     std::function<bool(BurnOrder& order)> choose_burner = {};           // a drive instead of an image file
+    std::function<void(const BurnOrder& order)> show_disc = {};         // once the tray is closed
     std::function<void(const std::string& names)> show_long_names = {}; // those that an ISO disc can't hold, one a line
     bool is_music_copy = false;                                         // of which there is no image file
     bool is_told = false;                                               // the person knows already why nothing was done

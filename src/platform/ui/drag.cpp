@@ -5,6 +5,7 @@
 #include "platform/ui/drag_qt.h"
 #include "platform/ui/view_qt.h"
 #include "platform/ui/window_qt.h"
+#include "platform/ui/x11.h"
 
 #include <QCoreApplication>
 #include <QCursor>
@@ -67,6 +68,17 @@ private:
     std::function<std::string()> m_data;
 };
 
+// The protocol for direct saving: the address goes into a property of the other program's window.
+bool savePromisedFiles(const QMimeData& mime, const std::string& folder)
+{
+    const std::string promised = promisedFileName();
+    const std::string name = promised.substr(promised.rfind('/') + 1); // npos + 1 is 0
+    if (name.empty() || name == "." || name == "..")
+        return false;
+    setPromisedFileAddress(toAddress(folder + "/" + name).toEncoded().toStdString());
+    return mime.data(kPromisedFile).startsWith('S');
+}
+
 Drag dragOf(const Window& window, const QDropEvent& event)
 {
     const QMimeData* const mime = event.mimeData();
@@ -80,6 +92,8 @@ Drag dragOf(const Window& window, const QDropEvent& event)
             drag.files.push_back(std::move(path));
     for (const QString& type : mime->formats())
         drag.types.push_back(type.toStdString());
+    if (drag.files.empty() && x11Connection() && mime->hasFormat(kPromisedFile))
+        drag.savePromisedFiles = [mime](const std::string& folder) { return savePromisedFiles(*mime, folder); };
     drag.data = [mime](const std::string& type) { return mime->data(QString::fromStdString(type)).toStdString(); };
     return drag;
 }

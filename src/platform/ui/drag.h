@@ -19,6 +19,9 @@ struct Drag {
     std::vector<std::string> files;                           // the paths of local files
     std::vector<std::string> types;                           // in which the data can be had, as MIME types
     std::function<std::string(const std::string& type)> data; // only during the call that gets this drag
+    // Null, unless another program promises files that it has not written yet. Asked for during the drop, it writes
+    // them into the folder once the drag has ended; false when it will not.
+    std::function<bool(const std::string& folder)> savePromisedFiles = {};
 };
 
 // What a view gives away. The data is made when somebody asks for it.

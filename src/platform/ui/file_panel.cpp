@@ -63,13 +63,24 @@ private:
     QStringList m_selected; // when there is a folder among them
 };
 
-QStringList nameFilters(const std::vector<FileType>& types)
+// Names end in capital letters, too, which GTK's panel tells from small ones.
+QString withCapitals(const std::string& pattern)
 {
+    QString result;
+    for (const QChar c : toQt(pattern))
+        result += c.isLower() ? QStringLiteral("[%1%2]").arg(c, c.toUpper()) : QString(c);
+    return result;
+}
+
+QStringList nameFilters(const FilePanel& panel)
+{
+    // Some desktops take the extension of a new file from its pattern.
+    const bool is_for_saving = panel.kind == FilePanel::Kind::Save;
     QStringList filters;
-    for (const FileType& type : types) {
+    for (const FileType& type : panel.types) {
         QStringList patterns;
         for (const std::string& pattern : type.patterns)
-            patterns.append(toQt(pattern));
+            patterns.append(is_for_saving ? toQt(pattern) : withCapitals(pattern));
         filters.append(toQt(type.name) + " (" + patterns.join(' ') + ")");
     }
     return filters;
@@ -112,7 +123,7 @@ void prepare(QFileDialog& dialog, const FilePanel& panel)
     dialog.setOption(QFileDialog::HideNameFilterDetails);
     if (!panel.folder.empty())
         dialog.setDirectory(toQt(panel.folder));
-    const QStringList filters = nameFilters(panel.types);
+    const QStringList filters = nameFilters(panel);
     if (!filters.isEmpty()) {
         dialog.setNameFilters(filters);
         dialog.selectNameFilter(filters.value(panel.type, filters.first()));

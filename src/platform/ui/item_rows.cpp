@@ -111,6 +111,11 @@ ItemRows::ItemRows(ItemView& view, const ItemView::Options& options)
         setSortingEnabled(true);
     }
     connect(this, &QTreeView::expanded, this, [this] { fitTree(); });
+    connect(header(), &QHeaderView::sectionResized, this, [this](int column, int, int width) {
+        const int least = int(std::lround(items.columns[column].minimumWidth * m_scale));
+        if (m_moves_edge && width < least)
+            header()->resizeSection(column, least);
+    });
     connect(this, &QTreeView::doubleClicked, this, [this](const QModelIndex& index) {
         const std::shared_ptr<Item> item = items.itemOf(index).shared_from_this();
         if (!m_view.didDoubleClick(*item) && !m_is_tree && index.flags().testFlag(Qt::ItemIsEditable))
@@ -171,8 +176,12 @@ void ItemRows::keepColumnWidths()
 
 bool ItemRows::eventFilter(QObject* receiver, QEvent* event)
 {
-    if (event->type() == QEvent::MouseButtonRelease && receiver == header()->viewport())
-        keepColumnWidths(); // the user may have moved an edge
+    if (receiver == header()->viewport() && event->type() == QEvent::MouseButtonPress)
+        m_moves_edge = true; // perhaps
+    if (receiver == header()->viewport() && event->type() == QEvent::MouseButtonRelease) {
+        m_moves_edge = false;
+        keepColumnWidths();
+    }
     return QTreeView::eventFilter(receiver, event);
 }
 
@@ -458,10 +467,11 @@ void ItemRows::endDrag()
 void ItemRows::drop()
 {
     const Drag drag = *m_drag;
+    const bool counts = isInReach(drag.to);
     const int row = rowForDrop();
     Item* const target = itemAt(drag.to);
     endDrag();
-    if (viewport()->rect().contains(drag.to) && drag.item->row() >= 0) {
+    if (counts && drag.item->row() >= 0) {
         if (m_is_tree) {
             if (target && target != drag.item.get())
                 m_view.didDropOn(*drag.item, *target);
@@ -472,10 +482,21 @@ void ItemRows::drop()
     m_view.didEndDrag(toView(QRect(drag.to, QSize())).origin());
 }
 
+// Above and below a list its first and its last place can be reached, also when the rows fill it.
+bool ItemRows::isInReach(QPoint point) const
+{
+    const int beyond = m_is_tree ? 0 : int(2 * kRowHeight * m_scale);
+    return viewport()->rect().adjusted(0, -beyond, 0, beyond).contains(point);
+}
+
 int ItemRows::rowForDrop() const
 {
-    const Item* const under = itemAt(m_drag->to);
-    return under ? under->row() : m_drag->to.y() < 0 ? 0 : int(items.root().children().size());
+    const int last_line = viewport()->height() - 1;
+    const QRect last_row = visualRect(items.index(int(items.root().children().size()) - 1, 0, {}));
+    const bool is_below_all = m_drag->to.y() > last_line && last_row.center().y() <= last_line;
+    const Item* const under =
+        is_below_all ? nullptr : itemAt(QPoint(m_drag->to.x(), std::clamp(m_drag->to.y(), 0, last_line)));
+    return under ? under->row() : int(items.root().children().size());
 }
 
 void ItemRows::paintDrag()
@@ -489,12 +510,13 @@ void ItemRows::paintDrag()
             painter.setPen(QPen(color, thickness));
             painter.drawRect(visualRect(items.indexOf(*target)).adjusted(1, 1, -thickness, -thickness));
         }
-    } else {
+    } else if (isInReach(m_drag->to)) {
         const int row = rowForDrop();
         const int count = int(items.root().children().size());
         const QRect beside = visualRect(items.index(std::min(row, count - 1), 0, {}));
         const int y = row < count ? beside.top() : beside.bottom() + 1;
-        painter.fillRect(0, std::max(0, y - thickness / 2), viewport()->width(), thickness, color);
+        const int top = std::clamp(y - thickness / 2, 0, std::max(0, viewport()->height() - thickness));
+        painter.fillRect(0, top, viewport()->width(), thickness, color);
     }
     painter.setOpacity(0.8);
     painter.drawPixmap(m_drag->to + QPoint(int(12 * m_scale), int(4 * m_scale)), m_drag->picture);

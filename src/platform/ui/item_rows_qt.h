@@ -76,6 +76,7 @@ private:
     void dragTo(QPoint point);
     void scrollWhileDragging();
     void drop();
+    bool isInReach(QPoint point) const;
     int rowForDrop() const;
     void paintEmpty();
     void paintDrag();
@@ -84,7 +85,8 @@ private:
     Style* const m_style;
     const bool m_is_tree;
     double m_scale = 0;
-    int m_silent = 1; // until all is set up
+    int m_silent = 1;          // until all is set up
+    bool m_moves_edge = false; // of a column, with the mouse
 
     int m_suspended = 0;
     bool m_in_timer = false;

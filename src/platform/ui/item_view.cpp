@@ -1,5 +1,6 @@
 #include "platform/ui/item_view.h"
 
+#include "platform/ui/application.h"
 #include "platform/ui/item_rows_qt.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/picture_icon_qt.h"
@@ -339,6 +340,18 @@ bool ItemView::keyDown(const Event& event)
         return false;
     endDrag();
     return true;
+}
+
+Point ItemView::menuLocation() const
+{
+    const Event* const event = Application::shared().currentEvent();
+    if (!event || event->type != EventType::KeyDown || !window())
+        return Application::shared().mouseLocation();
+    const Rect room = roomForRows();
+    const Item* const item = firstSelected();
+    const Rect row = item ? cellRect(*item, 0) : Rect{room.x, room.y, 0, 0};
+    const Point below = {std::max(row.x, room.x), std::clamp(row.bottom(), room.y, room.bottom())};
+    return window()->toScreen(toWindow(below));
 }
 
 bool ItemView::rightMouseDown(const Event& event)

@@ -49,7 +49,8 @@ private:
 
 struct ItemColumn {
     std::string title = {};
-    double width = 100; // points
+    double width = 100;      // points
+    double minimumWidth = 0; // when the user moves its edge
     Alignment alignment = Alignment::Left;
     bool stretches = false; // takes what the others leave
     bool isEditable = true;
@@ -152,6 +153,7 @@ public:
     // A menu for what is selected: with the right button, which selects first, or from the keyboard. False when there
     // is none.
     virtual bool didAskForMenu() { return false; }
+    Point menuLocation() const; // points of the screens: at the pointer, or below the row when a key asked
 
     bool keyDown(const Event& event) override;
     bool rightMouseDown(const Event& event) override;

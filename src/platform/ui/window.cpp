@@ -30,6 +30,8 @@ protected:
     {
         if (event->type() == QEvent::WindowStateChange)
             WindowPeer::stateChanged(m_window, static_cast<QWindowStateChangeEvent*>(event)->oldState());
+        if (const auto delegate = m_window.delegate(); delegate && event->type() == QEvent::PaletteChange)
+            delegate->windowDidChangeColors(m_window);
     }
 
 private:

@@ -40,6 +40,7 @@ public:
 
     virtual void windowDidResize(Window&, const Rect& /*previousFrame*/) {}
     virtual void windowDidChangeScale(Window&, double /*previousScale*/) {}
+    virtual void windowDidChangeColors(Window&) {} // the desktop's, between light and dark
 
     virtual void windowDidEnterFullScreen(Window&) {}
     virtual void windowWillExitFullScreen(Window&) {}
@@ -82,6 +83,11 @@ public:
     // The same in pixels of the desktop.
     Rect framePixels() const;
     void setFramePixels(const Rect& frame);
+    struct Placement {
+        Rect frame;
+        Size content;
+    };
+    Placement unzoomedPixels() const; // what a zoomed window goes back to
 
     Screen screen() const;
     double scale() const { return m_scale; } // of its screen

@@ -18,6 +18,8 @@ namespace {
 constexpr uint32_t kLiveResizePause = 200;
 constexpr uint32_t kFullScreenPause = 150;
 
+std::map<bool, QMargins> usual_margins; // of windows that can be resized, and of the others
+
 // What the window manager puts round a window. Until it has done so, the last one tells; the first time it is asked,
 // and once only: a slow answer would give one window two frames. Windows that can be resized may have thicker ones.
 QMargins frameMargins(const Window& window)
@@ -25,17 +27,16 @@ QMargins frameMargins(const Window& window)
     const QWidget& widget = widgetOf(window);
     if (!(window.style() & kTitled) || widget.isFullScreen())
         return {};
-    static std::map<bool, QMargins> usual;
     const bool is_resizable = window.style() & kResizable;
     if (window.peer().isOnDesktop && !widget.isMinimized()) {
         const QMargins margins = widget.windowHandle()->frameMargins();
         if (!margins.isNull() && !widget.isMaximized()) // those have no borders at the sides
-            usual[is_resizable] = margins;
+            usual_margins[is_resizable] = margins;
         return margins;
     }
-    if (!usual.contains(is_resizable))
-        usual[is_resizable] = askFrameMargins(*window.peer().widget);
-    return usual[is_resizable];
+    if (!usual_margins.contains(is_resizable))
+        usual_margins[is_resizable] = askFrameMargins(*window.peer().widget);
+    return usual_margins[is_resizable];
 }
 
 int menuHeight(const Window& window)
@@ -64,6 +65,14 @@ void setSizeLimits(const Window& window)
 Rect Window::framePixels() const
 {
     return fromDesktop(m_peer->widget->geometry().marginsAdded(frameMargins(*this)));
+}
+
+Window::Placement Window::unzoomedPixels() const
+{
+    const QRect inner = m_peer->widget->normalGeometry();
+    const QMargins margins = usual_margins[m_style & kResizable];
+    return {
+        fromDesktop(inner.marginsAdded(margins)), {double(inner.width()), double(inner.height() - menuHeight(*this))}};
 }
 
 void Window::setFramePixels(const Rect& frame)

@@ -134,6 +134,33 @@ bool canShowThroughWindows()
     return reply && reply->owner != XCB_WINDOW_NONE;
 }
 
+static xcb_window_t dragSourceWindow(xcb_connection_t* x)
+{
+    const auto cookie = xcb_get_selection_owner(x, atom(x, "XdndSelection"));
+    const Reply<xcb_get_selection_owner_reply_t> reply(xcb_get_selection_owner_reply(x, cookie, nullptr), &std::free);
+    return reply ? reply->owner : xcb_window_t(XCB_WINDOW_NONE);
+}
+
+std::string promisedFileName()
+{
+    xcb_connection_t* const x = x11Connection();
+    constexpr uint32_t kMost = 1024; // words
+    const auto cookie = xcb_get_property(x, false, dragSourceWindow(x), atom(x, kPromisedFile), XCB_ATOM_ANY, 0, kMost);
+    const Reply<xcb_get_property_reply_t> reply(xcb_get_property_reply(x, cookie, nullptr), &std::free);
+    if (!reply || reply->format != 8)
+        return {};
+    const auto* const name = static_cast<const char*>(xcb_get_property_value(reply.get()));
+    return std::string(name, size_t(xcb_get_property_value_length(reply.get())));
+}
+
+void setPromisedFileAddress(const std::string& address)
+{
+    xcb_connection_t* const x = x11Connection();
+    xcb_change_property(x, XCB_PROP_MODE_REPLACE, dragSourceWindow(x), atom(x, kPromisedFile), atom(x, "text/plain"), 8,
+        uint32_t(address.size()), address.data());
+    xcb_flush(x);
+}
+
 void tellHeldKeysFromPressedOnes()
 {
     const auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();

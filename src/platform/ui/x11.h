@@ -2,6 +2,8 @@
 
 // For this folder only: what Qt doesn't tell the X server or its window manager. Elsewhere these do nothing.
 
+#include <string>
+
 class QMargins;
 class QWidget;
 struct xcb_connection_t;
@@ -26,6 +28,11 @@ void takeKeyboard(QWidget& window);
 
 // Whether transparent parts of a window show what lies behind it.
 bool canShowThroughWindows();
+
+// What another program promises to write, while it is dragged: the name, and where it is to write it.
+inline constexpr char kPromisedFile[] = "XdndDirectSave0";
+std::string promisedFileName();
+void setPromisedFileAddress(const std::string& address);
 
 // Whether the X server of this session answers.
 bool canReachXServer();

@@ -30,8 +30,10 @@ void LToolWindow::FollowOwner(LWindowNotice notice)
             GetNativeWindow()->orderOut();
         break;
     case LWindowNotice::DidDeminiaturize:
-        if (hides_with_owner)
+        if (hides_with_owner) {
+            GetNativeWindow()->deminiaturize(); // some window managers minimise it with its owner
             GetNativeWindow()->orderFront();
+        }
         break;
     case LWindowNotice::ResignedKey: // perhaps to this window
         break;

@@ -1,7 +1,7 @@
 #include "windows/dragging/drop_target.h"
 
 #include "foundation/texts/text_utilities.h"
-#include "windows/dragging/promised_files.h"
+#include "platform/ui/drag.h"
 #include "windows/screens.h"
 #include "windows/view_base.h"
 
@@ -42,8 +42,7 @@ LPixelPoint LDropTarget::GetDropPoint(const Drag& drag) const
 
 bool LDropTarget::DragEntered(const Drag& drag)
 {
-    std::vector<std::string> promised;
-    if (FindAcceptedType(drag).empty() && ReceivePromisedFiles(drag, promised) != LTaskResult::Done)
+    if (FindAcceptedType(drag).empty())
         return false;
     OnDragEnter(GetDropPoint(drag));
     return true;

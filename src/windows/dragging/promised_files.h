@@ -1,15 +1,19 @@
 #pragma once
 
 #include "foundation/threads/task_progress.h"
-#include "platform/ui/drag.h"
 
 #include <string>
 #include <vector>
 
-// Elsewhere a program may promise files that it writes only once it has been given a folder for them. Programs of this
-// desktop hand over files that are there, so the answer is always that this drag promises none.
-inline LTaskResult ReceivePromisedFiles(const platform::Drag&, std::vector<std::string>& files)
-{
-    files.clear();
-    return LTaskResult::Failed;
-}
+namespace platform {
+struct Drag;
+class View;
+} // namespace platform
+
+// Archive managers and some others hand over no files. They promise them, and write them once they know where to.
+
+// Has the other program write into a new folder, as soon as the drag has ended. Empty when it promises nothing.
+std::string LAcceptPromisedFiles(const platform::Drag& drag);
+
+// Lets the person choose where they are to lie, and waits until all have arrived.
+LTaskResult LReceivePromisedFiles(platform::View* parent, const std::string& folder, std::vector<std::string>& files);

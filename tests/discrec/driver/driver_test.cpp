@@ -61,6 +61,16 @@ TEST(BurnSettings, StayAndFallBackToAnImageFile)
     EXPECT_EQ(settings.CDDrive, kImageFileDrive);
     EXPECT_EQ(settings.BootFile, "/a/boot file.img");
     EXPECT_TRUE(settings.Verify);
+    settings.Save();
+    {
+        SimulatedBurner connected;
+        EXPECT_EQ(LDiskBurnSettings().CDDrive, 0) << "nobody had chosen the image file";
+        settings.Load();
+        EXPECT_EQ(settings.CDDrive, 0);
+        settings.CDDrive = kImageFileDrive;
+        settings.Save();
+        EXPECT_EQ(LDiskBurnSettings().CDDrive, kImageFileDrive) << "now somebody has";
+    }
 }
 
 TEST(DriveList, FindsDrivesByName)

@@ -52,6 +52,13 @@ TEST(DiscNames, FitTheirFileSystem)
     }
 }
 
+TEST(DiscNames, OfDiscsFitToo)
+{
+    EXPECT_EQ(JolietLabel(u"Rome: 2024, the second week"), u"Rome_ 2024, the ");
+    EXPECT_EQ(JolietLabel(u"123456789012345\xD83D\xDCBF"), u"123456789012345") << "no half characters";
+    EXPECT_EQ(JolietLabel(u""), u"");
+}
+
 TEST(DiscNames, DifferWithinAFolder)
 {
     LAbstractFileSystem tree;

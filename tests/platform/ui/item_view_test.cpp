@@ -37,6 +37,12 @@ public:
     }
     void didCheck(Item& item) override { log.push_back((item.isChecked() ? "checked " : "unchecked ") + item.text()); }
     void didResizeColumns() override { log.push_back("resized"); }
+    Point menuPlace;
+    bool didAskForMenu() override
+    {
+        menuPlace = menuLocation();
+        return true;
+    }
     bool willEdit(Item&, int) override { return edits; }
     void didEdit(Item& item, int column, const std::string& text) override
     {
@@ -212,9 +218,22 @@ TEST_F(ItemViews, MoveARowWithTheMouse)
     desktop::release(*window, at(row(4)));
     EXPECT_THAT(heard(), ElementsAre("drag")) << "given up";
 
+    drag(at(row(1)), {295, 100});
+    desktop::release(*window, {295, 100});
+    EXPECT_THAT(heard(), ElementsAre("drag", "end of drag")) << "outside";
+
+    for (int i = 5; i < 20; ++i)
+        rows->insert(nullptr, i, {std::to_string(i)});
     drag(at(row(1)), {150, 195});
     desktop::release(*window, {150, 195});
-    EXPECT_THAT(heard(), ElementsAre("drag", "end of drag")) << "outside";
+    EXPECT_THAT(heard(), ElementsAre("drag", testing::Not("dropped b before 20"), "end of drag")) << "more are below";
+    rows->scrollTo(row(19));
+    drag(at(row(18)), {150, 195});
+    desktop::release(*window, {150, 195});
+    EXPECT_THAT(heard(), ElementsAre("selected 18", "drag", "dropped 18 before 20", "end of drag"))
+        << "the list is full, so its end is below it";
+    rows->select(row(1));
+    heard();
 
     rows->drags = false;
     drag(at(row(1)), at(row(3)));
@@ -329,6 +348,25 @@ TEST_F(ItemViews, TellWhenAColumnWasDraggedWider)
     desktop::release(*window, {second.x + 25, 20});
     EXPECT_THAT(heard(), ElementsAre("resized"));
     EXPECT_EQ(rows->columns()[0].width, 125);
+
+    rows->setColumns({{.title = "Name", .width = 120, .minimumWidth = 90}, {.title = "Number"}});
+    desktop::press(*window, {10 + 120, 20});
+    desktop::moveTo(*window, {10 + 100, 20});
+    desktop::moveTo(*window, {10 + 40, 20});
+    desktop::release(*window, {10 + 40, 20});
+    EXPECT_EQ(rows->columns()[0].width, 90) << "it stops there";
+}
+
+TEST_F(ItemViews, SayWhereTheirMenuBelongs)
+{
+    open({});
+    rows->select(row(1));
+    const Point below_row = {at(row(1)).x, at(row(1)).y + rows->cellRect(row(1), 0).height / 2};
+    desktop::moveTo(*window, {200, 150});
+    desktop::pressKey(*window, platform::kKeyF10, platform::kShift);
+    EXPECT_NEAR(window->fromScreen(rows->menuPlace).y, below_row.y, 1);
+    desktop::click(*window, at(row(2)), desktop::Button::Right);
+    EXPECT_NE(window->fromScreen(rows->menuPlace).y, below_row.y) << "it is the pointer's place";
 }
 
 class Trees : public ItemViews {

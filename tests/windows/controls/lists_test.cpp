@@ -321,6 +321,15 @@ TEST_F(Lists, LetTheirHandlersMoveAndRenameRows)
     EXPECT_EQ(Names(), "bcade");
     Drag(At(4), At(0));
     EXPECT_EQ(Names(), "ebcad");
+    desktop::click(Native(), At(1));
+    desktop::press(Native(), At(3), desktop::Button::Left, platform::kCtrl);
+    desktop::moveTo(Native(), At(2));
+    desktop::moveTo(Native(), At(0));
+    desktop::release(Native(), At(0));
+    EXPECT_EQ(Names(), "aebcd") << "the one that is dragged, not the first of the selected ones";
+    Drag(At(0), At(4));
+    Drag(At(3), At(3));
+    EXPECT_EQ(Names(), "ebcad");
 
     desktop::click(Native(), At(1));
     window.ListEditSelectedCell(kList, 0);

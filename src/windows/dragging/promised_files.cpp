@@ -1,0 +1,156 @@
+#include "windows/dragging/promised_files.h"
+
+#include "foundation/files/folders.h"
+#include "foundation/files/paths.h"
+#include "foundation/files/standard_folders.h"
+#include "foundation/settings/settings.h"
+#include "foundation/system/open_url.h"
+#include "platform/ui/drag.h"
+#include "windows/dialogs/message_box.h"
+#include "windows/dialogs/progress_dialog.h"
+#include "windows/file_panels.h"
+
+#include <filesystem>
+#include <map>
+#include <unistd.h>
+
+namespace {
+
+constexpr const char* kFolderSetting = "PasteboardPromisedFilesDestinationFolder";
+
+// Of what has arrived: files by their paths below the folder.
+using Sizes = std::map<std::string, uint64_t>;
+
+Sizes LookInto(const std::string& folder)
+{
+    Sizes sizes;
+    std::error_code error;
+    for (std::filesystem::recursive_directory_iterator entry(folder, error), end; !error && entry != end;
+         entry.increment(error)) {
+        std::error_code none; // a folder has no size
+        sizes[entry->path()] = entry->is_regular_file(none) ? entry->file_size(none) : 0;
+    }
+    return sizes;
+}
+
+// False when the person has cancelled.
+bool ChooseDestination(platform::View* parent, const std::string& folder, std::string& destination)
+{
+    constexpr int kCopy = 1, kCancel = 2;
+    for (;;) {
+        const int answer = LAskThreeButtons(parent,
+            LFormat("The source application will copy the files to this folder:\n\"%s\"\n\nClick \"Copy\" to proceed. "
+                    "You may optionally choose to move them to a different folder. Click \"Move to folder\" to select "
+                    "the location for this.",
+                folder),
+            "Source Application Destination Folder", "Copy", "Move to folder...", "Cancel");
+        if (answer == kCopy || answer == kCancel)
+            return answer == kCopy;
+        if (LBrowseForFolder(parent, destination, "Select Destination Folder", {},
+                LSettings::GetString("Settings", kFolderSetting, folder))) {
+            LSettings::SetString("Settings", kFolderSetting, destination);
+            return true;
+        }
+        destination.clear();
+    }
+}
+
+// The other program doesn't tell when it is done: then nothing grows any more.
+LTaskResult WaitForFiles(LTaskProgress& progress, const std::string& folder)
+{
+    constexpr uint32_t kBetweenLooks = 1000;
+    constexpr int kQuietLooks = 2;
+    progress.SetText("Waiting for files to be copied...", 0);
+    progress.SetIndeterminate();
+    Sizes known;
+    for (int quiet = 0; quiet < kQuietLooks;) {
+        if (progress.Wait(kBetweenLooks))
+            return LTaskResult::Cancelled;
+        Sizes now = LookInto(folder);
+        quiet = now.empty() || now != known ? 0 : quiet + 1;
+        if (now.size() > known.size())
+            progress.SetText(LGetFileNameFromPath(now.rbegin()->first), 1);
+        known = std::move(now);
+    }
+    return LTaskResult::Done;
+}
+
+std::vector<std::string> FilesIn(const std::string& folder)
+{
+    std::vector<std::string> files;
+    LFolderIterator entry;
+    for (bool more = entry.Open(folder); more; more = entry.Next())
+        files.push_back(entry.Path());
+    return files;
+}
+
+bool Move(const std::string& from, const std::string& to)
+{
+    if (rename(from.c_str(), to.c_str()) == 0)
+        return true;
+    // It may be another disk.
+    const bool is_copied = LIsFolder(from) ? LCopyFolder(from, to) : LCopyFile(from, to);
+    return is_copied && (LIsFolder(from) ? LDeleteFolder(from) : unlink(from.c_str()) == 0);
+}
+
+void MoveFiles(LTaskProgress& progress, std::vector<std::string>& files, const std::string& destination)
+{
+    progress.SetText("Moving files...", 0);
+    for (std::string& file : files) {
+        std::string target = LMakePath(destination, LGetFileNameFromPath(file));
+        if (access(target.c_str(), F_OK) == 0) {
+            const std::string taken = target;
+            target = LMakeUniquePath(destination, LGetFileTitle(file), LGetFileExtension(file));
+            progress.ShowError(
+                LFormat("\"%s\" already exists in the target folder. It will be renamed to \"%s\"", taken, target));
+        }
+        if (Move(file, target))
+            file = target;
+        else
+            progress.ShowError(LFormat("Failed to move \"%s\" to \"%s\"", file, target));
+    }
+}
+
+} // namespace
+
+std::string LAcceptPromisedFiles(const platform::Drag& drag)
+{
+    if (!drag.savePromisedFiles)
+        return {};
+    std::string folder = LMakePath(LGetCachesFolder(), "0XXXXXX");
+    if (!mkdtemp(folder.data()))
+        return {};
+    if (drag.savePromisedFiles(folder))
+        return folder;
+    rmdir(folder.c_str());
+    return {};
+}
+
+LTaskResult LReceivePromisedFiles(platform::View* parent, const std::string& folder, std::vector<std::string>& files)
+{
+    files.clear();
+    std::string destination;
+    if (!ChooseDestination(parent, folder, destination)) {
+        LDeleteFolder(folder);
+        return LTaskResult::Cancelled;
+    }
+    LProgressDialog window("Getting Files From Source Application");
+    const LTaskResult result = window.Run(parent, [&](LTaskProgress& progress) {
+        const LTaskResult waited = WaitForFiles(progress, folder);
+        files = FilesIn(folder);
+        if (waited == LTaskResult::Done && !destination.empty() && destination != folder)
+            MoveFiles(progress, files, destination);
+        return waited;
+    });
+    if (result != LTaskResult::Done) {
+        LDeleteFolder(folder);
+        files.clear();
+        return result;
+    }
+    rmdir(folder.c_str()); // when all has moved
+    if (LAskTwoButtons(parent,
+            "Copying of files finished successfully. Would you like to see them in the file manager?",
+            "Successful Copy From Source Application", "Show in file manager", "Cancel"))
+        LShowInFileManager(destination.empty() ? folder : destination);
+    return result;
+}
