@@ -13,6 +13,21 @@ std::optional<size_t> MainDialog::SelectedFilm() const
     return row;
 }
 
+// The film also tells how long its pictures last: chapters may be given by their numbers.
+static bool OpenForChapters(LPerson& person, VideoTitleEntry& film, LFilmToShow& pictures)
+{
+    const LTaskResult opened = LOpenFilm(person, "Opening the video file to display...", film.path, pictures);
+    if (opened == LTaskResult::Failed)
+        person.Ask({.text = LFormat("The file %s is not readable as a video. Please check that the file can be "
+                                    "played using the preview dialog first",
+                        film.path),
+            .caption = film.path,
+            .kind = LQuestion::Kind::Error});
+    if (opened == LTaskResult::Done)
+        film.chapters.SetFrameRate(pictures.video->GetDescription().frameRate);
+    return opened == LTaskResult::Done;
+}
+
 void MainDialog::ManageChapters()
 {
     const auto row = SelectedFilm();
@@ -20,14 +35,7 @@ void MainDialog::ManageChapters()
         return;
     VideoTitleEntry film = m_compilation->films[*row];
     LFilmToShow pictures;
-    const LTaskResult opened = LOpenFilm(*m_person, "Opening the video file to display...", film.path, pictures);
-    if (opened == LTaskResult::Failed)
-        m_person->Ask({.text = LFormat("The file %s is not readable as a video. Please check that the file can be "
-                                       "played using the preview dialog first",
-                           film.path),
-            .caption = film.path,
-            .kind = LQuestion::Kind::Error});
-    if (opened != LTaskResult::Done)
+    if (!OpenForChapters(*m_person, film, pictures))
         return;
     const int64_t length = LLengthToShow(pictures, film.duration);
     if (length <= 0) {
@@ -37,7 +45,6 @@ void MainDialog::ManageChapters()
                 .kind = LQuestion::Kind::Warning});
         return;
     }
-    film.chapters.SetFrameRate(pictures.video->GetDescription().frameRate);
     const char* const title =
         m_compilation->disk_type == kVideoBluRay ? "Manage Blu-ray Chapters" : "Manage Video Chapters";
     if (RunChapterManager(ContentView(), title, pictures, length, film.chapters))
@@ -50,7 +57,9 @@ void MainDialog::ImportChapters()
     if (!row)
         return;
     VideoTitleEntry film = m_compilation->films[*row];
-    if (ImportChapterFile(ContentView(), *m_person, film.duration, film.chapters))
+    LFilmToShow pictures;
+    if (OpenForChapters(*m_person, film, pictures) &&
+        ImportChapterFile(ContentView(), *m_person, LLengthToShow(pictures, film.duration), film.chapters))
         m_compilation.SetFilm(*row, std::move(film));
 }
 

@@ -1,6 +1,7 @@
 #include "authoring/chapter_file.h"
 
 #include "foundation/files/file.h"
+#include "foundation/texts/text_utilities.h"
 
 bool ValidateChapterFile(
     LPerson& person, const std::string& path, int64_t film_length, double film_frame_rate, const ChapterList& list)
@@ -10,7 +11,8 @@ bool ValidateChapterFile(
     LBufferedFile file;
     file.Open(path);
     for (std::string line; file.ReadLine(line) && !(has_chapter && has_late_one);)
-        if (const auto time = list.ParseLine(line))
+        // Letters would be frame 0. Such a file is not one of chapters.
+        if (const auto time = list.ParseLine(line); time && TrimSpaces(line).find_first_of("0123456789") == 0)
             (*time <= latest ? has_chapter : has_late_one) = true;
 
     constexpr int kContinue = 0, kCancel = 1;

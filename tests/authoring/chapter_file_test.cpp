@@ -20,7 +20,7 @@ TEST(ChapterFile, IsTakenForAFilmThatItFits)
         const char* refusal;
     };
     for (const Case& c : {Case{"0:00:30.000\n0:01:00.020\n750\n", nullptr}, {"0:00:30.000\n0:01:00.021\n", kTooLate},
-             {"1502\n750\n", kTooLate}, {"0:0x:10.000\n", kNone}, {"", kNone}}) {
+             {"1502\n750\n", kTooLate}, {"0:0x:10.000\n", kNone}, {"", kNone}, {"Dear Anna,\n", kNone}}) {
         SCOPED_TRACE(c.lines);
         ASSERT_TRUE(LReplaceFile(path, c.lines));
         LNobody script;

@@ -133,6 +133,8 @@ void Window::setMinimumFrameSize(Size size)
 
 Rect Window::constrainedToScreen(const Rect& frame) const
 {
+    if (m_peer->isTogglingFullScreen)
+        return frame; // the window manager has not told yet where it puts the window
     const Rect area = screen().visibleFrame;
     const double title = contentRectForFrame(frame).y - frame.y;
     return {frame.x, std::max(area.y, std::min(frame.y, area.bottom() - title)), frame.width, frame.height};

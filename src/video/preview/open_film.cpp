@@ -31,6 +31,8 @@ LTaskResult LOpenFilm(LPerson& person, const std::string& title, const std::stri
 
 int64_t LLengthToShow(const LFilmToShow& film, int64_t known_length)
 {
+    if (known_length > 0)
+        return known_length; // a film that was cut off still states its old length
     const int64_t length = film.video->GetDuration();
-    return length > 0 && length != LVideoSourceBase::kUnknownDuration ? length : std::max<int64_t>(known_length, 0);
+    return length != LVideoSourceBase::kUnknownDuration ? std::max<int64_t>(length, 0) : 0;
 }
