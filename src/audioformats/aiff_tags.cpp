@@ -28,7 +28,9 @@ bool ReadTexts(LAudioTags& tags, LFile& file)
     bool is_found = false;
     for (const auto& [id, key] : kKeys) {
         if (const std::optional<LAiffChunk> chunk = LFindAiffChunk(file, id)) {
-            tags.Set(key, Text(LReadAiffBytes(file, chunk->start, std::min(chunk->size, kMost))));
+            const std::string text = Text(LReadAiffBytes(file, chunk->start, std::min(chunk->size, kMost)));
+            if (!text.empty())
+                tags.Set(key, text);
             is_found = true;
         }
     }

@@ -145,6 +145,8 @@ void ReadTextFrame(LAudioTags& tags, const std::string& id, std::string_view byt
 {
     const int encoding = TakeEncoding(bytes);
     const std::string text = TakeText(bytes, encoding);
+    if (text.empty())
+        return; // other tags may tell it
     if (id == "TCON") {
         tags.Set("GENRE", Genre(text));
     } else if (id == "TYER") {

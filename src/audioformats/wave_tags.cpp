@@ -97,7 +97,7 @@ private:
     std::optional<Chunk> ChunkAt(int64_t offset)
     {
         const std::string header = ReadBytes(offset, 8);
-        if (header.size() < 8)
+        if (header.size() < 8 || header[0] == '\0') // the zeros of a file that was never copied whole
             return {};
         const int64_t start = offset + 8;
         const int64_t size = std::min<int64_t>(NumberAt<uint32_t>(header, 4), m_file_size - start);
@@ -227,7 +227,7 @@ private:
     std::string ToUTF8(const std::string& text) const
     {
         std::string converted;
-        if (m_code_page && LCodePageToUTF8(*m_code_page, text, converted))
+        if (m_code_page && LCodePageToUTF8(*m_code_page, text, converted) && !converted.empty())
             return converted;
         // Without a code page it should be UTF-8, but Windows programs write what Windows uses.
         return LIsValidUTF8(text) ? text : LWindows1252ToUTF8(text);

@@ -78,8 +78,9 @@ bool ScheduleLaunch(const LaunchSchedule& schedule, const std::string& name, con
         command += " " + Quote(argument);
     const bool is_scheduled =
         !calendar.empty() && platform::createFolders(platform::configFolder() + "/systemd/user", 0700) &&
-        LReplaceFile(
-            UnitPath(name, "service"), LFormat("[Unit]\nDescription=Orvelle\n\n[Service]\nExecStart=%s\n", command)) &&
+        // A browser that it has opened goes on after its end.
+        LReplaceFile(UnitPath(name, "service"),
+            LFormat("[Unit]\nDescription=Orvelle\n\n[Service]\nExecStart=%s\nKillMode=process\n", command)) &&
         LReplaceFile(UnitPath(name, "timer"),
             LFormat("[Unit]\nDescription=Start of Orvelle\n\n[Timer]\nOnCalendar=%s\nAccuracySec=1s\n\n"
                     "[Install]\nWantedBy=timers.target\n",

@@ -76,6 +76,9 @@ TEST_P(EndRequest, LeavesNothingBehind)
 // Nothing of the failed program may hold the recorder, and its tray opens again after the next disc.
 TEST(Crash, InTheMiddleOfADiscLeavesTheRecorderToTheNextOne)
 {
+#if defined(__SANITIZE_ADDRESS__) || defined(__SANITIZE_THREAD__)
+    GTEST_SKIP() << "the sanitizer writes the report";
+#endif
     const TemporaryFolder folder;
     OutputOf("truncate -s 400M " + (folder / "film") + " && echo letter >" + (folder / "letter"));
     SimulatedBurner burner;

@@ -14,11 +14,11 @@ TEST(HelpMenu, ShowsOnlyWhatLeadsSomewhere)
             all.push_back(row.command);
         return all;
     };
-    EXPECT_THAT(commands(), ElementsAre(-1, kCommandHelpPage, -1));
+    EXPECT_THAT(commands(), ElementsAre(-1, kCommandHelpPage, 0, 9036, -1));
     LServiceHosts().twitterPage = "example.org/news";
-    EXPECT_THAT(commands(), ElementsAre(-1, kCommandHelpPage, 0, 9031, -1));
+    EXPECT_THAT(commands(), ElementsAre(-1, kCommandHelpPage, 0, 9031, 9036, -1));
     LServiceHosts().componentServer = "example.org";
     LServiceHosts().productPage = "example.org/orvelle";
-    EXPECT_THAT(commands(), ElementsAre(-1, kCommandHelpPage, 0, 3333, 0, 9031, 0, 9405, -1));
+    EXPECT_THAT(commands(), ElementsAre(-1, kCommandHelpPage, 0, 3333, 0, 9031, 9036, 0, 9405, -1));
     LServiceHosts() = {};
 }

@@ -240,6 +240,8 @@ TEST_F(AudioTags, OfWavesComeFromManyChunks)
              {info(Chunk("INAM", "\xB5\xFA\xC5\xCC")) + Chunk("CSET", Number(54936, 8)), "TITLE", "碟盘"},
              {info(Chunk("INAM", "Song")) + id3, "TITLE", "Best"},
              {id3 + info(Chunk("INAM", "Song")), "TITLE", "Best"},
+             {info(Chunk("INAM", "Song")) + Chunk("id3 ", Id3(3, 0, TextFrame("TIT2", ""))), "TITLE", "Song"},
+             {info(Chunk("INAM", "M\xFCller")) + Chunk("CSET", Number(65001, 8)), "TITLE", "Müller"},
              {Chunk("DISP", Number(1, 4) + "Shown"), "TITLE", "Shown"},
              {Chunk("bext", broadcast), "COMMENT", std::string(256, 'd')},
              {Chunk("bext", broadcast), "DATE", "2004-05-06"},
@@ -280,6 +282,9 @@ TEST_F(AudioTags, OfAiffHaveTextsAndMarkers)
     LAudioFileTags in_milliseconds;
     in_milliseconds.ReadByExtension(m_folder / "a.aif");
     EXPECT_EQ(in_milliseconds.GetMarkerPosition(1), 1000);
+
+    write(chunk("COMM", common) + chunk("NAME", "") + chunk("ID3 ", Id3(3, 0, TextFrame("TIT2", "Best"))));
+    EXPECT_THAT(Read("a.aif"), Contains(Pair("TITLE", "Best")));
 
     write(chunk("COMM", common));
     LAudioTags none;

@@ -63,8 +63,8 @@ TEST(ScheduledLaunches, AreTimersOfTheUser)
         EXPECT_THAT(Unit("timer"), HasSubstr(calendar ? calendar : ""));
         EXPECT_EQ(Unit("timer").empty(), !calendar);
         if (calendar)
-            EXPECT_THAT(
-                Unit("service"), HasSubstr("ExecStart=\":/a b$%%\\x22/orvelle\" -scheduled_launch \"-survey\"\n"));
+            EXPECT_THAT(Unit("service"),
+                HasSubstr("ExecStart=\":/a b$%%\\x22/orvelle\" -scheduled_launch \"-survey\"\nKillMode=process\n"));
     }
 }
 
