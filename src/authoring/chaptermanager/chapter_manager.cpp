@@ -17,10 +17,12 @@
 #include "windows/file_panels.h"
 #include "windows/help.h"
 #include "windows/key_handler.h"
+#include "windows/list_clicks.h"
 
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <optional>
 #include <utility>
 
 using namespace std::literals;
@@ -138,7 +140,8 @@ private:
     VideoPreviewPlayer m_player{m_picture.Pictures(), *this};
     TimelineControl m_timeline;
     LCoolButtonContainer m_buttons;
-    bool m_is_filling = false; // the list
+    std::optional<LListClicks> m_list_clicks; // also those on the chapter that is selected already
+    bool m_is_filling = false;                // the list
     size_t m_colors_used = 0;
 };
 
@@ -199,6 +202,8 @@ void ChapterManagerDialog::OnInitDialog()
     m_timeline.SetListener(this);
     m_timeline.SetDuration(m_length);
     m_timeline.EnableChapters();
+    m_list_clicks.emplace(kList, this);
+    m_list_clicks->setClickCommand(kChapterSelected);
     ShowChapters(0);
     m_player.Open(m_film.video, m_film.sound);
 }
@@ -344,7 +349,8 @@ void ChapterManagerDialog::OnChapterSelected()
 {
     if (m_is_filling)
         return;
-    if (const int32_t row = ListGetSelectedRow(kList); row >= 0)
+    const int32_t row = ListGetSelectedRow(kList);
+    if (row >= 0 && m_chapters.At(size_t(row)) != m_timeline.GetPosition())
         GoTo(m_chapters.At(size_t(row)));
     OnUpdate();
 }

@@ -16,7 +16,7 @@ struct LFilmToShow {
 // sources.
 LTaskResult LOpenFilm(LPerson& person, const std::string& title, const std::string& path, LFilmToShow& film);
 
-// In milliseconds, 0 when nobody knows it. What the file says goes before what is known already.
+// In milliseconds, 0 when nobody knows it. What is known already goes before what the file says.
 int64_t LLengthToShow(const LFilmToShow& film, int64_t known_length);
 
 bool LIsStillImageFile(const std::string& path);

@@ -153,6 +153,11 @@ bool TimelineControl::IsInMarkerBand(int32_t y) const
     return y >= MarkerBandTop(Size().height) && y < Size().height;
 }
 
+bool TimelineControl::IsOnPosition(int32_t x, int32_t y) const
+{
+    return m_handle.Contains(x, y) || std::abs(x - TimeToPixel(m_position)) <= 2;
+}
+
 void TimelineControl::MoveByPerson(int64_t position)
 {
     const int64_t before = m_position;
@@ -165,14 +170,10 @@ void TimelineControl::OnLButtonDown(int32_t x, int32_t y)
 {
     if (Extent() <= 0)
         return;
-    const bool is_on_line = std::abs(x - TimeToPixel(m_position)) <= 2;
-    if (!m_handle.Contains(x, y) && !is_on_line) {
-        m_dragged_marker = MarkerToChange(x, y);
-        if (m_dragged_marker)
-            return SetCapture();
+    m_dragged_marker = MarkerToChange(x, y);
+    m_drags_position = !m_dragged_marker;
+    if (m_drags_position && !IsOnPosition(x, y))
         MoveByPerson(PixelToTime(x));
-    }
-    m_drags_position = true;
     SetCapture();
 }
 
@@ -197,11 +198,10 @@ void TimelineControl::OnMouseMove(int32_t x, int32_t y)
 
 void TimelineControl::Hover(int32_t x, int32_t y)
 {
-    const bool is_on_line = std::abs(x - TimeToPixel(m_position)) <= 2;
-    const bool is_on_handle = m_handle.Contains(x, y) || is_on_line;
+    const bool moves_position = IsOnPosition(x, y) && !MarkerToChange(x, y);
     if (View())
-        View()->setCursor(is_on_handle ? platform::CursorShape::PointingHand : platform::CursorShape::Arrow);
-    const TimelineMarkerPtr marker = !is_on_handle && IsInMarkerBand(y) ? MarkerAtPixel(x) : nullptr;
+        View()->setCursor(moves_position ? platform::CursorShape::PointingHand : platform::CursorShape::Arrow);
+    const TimelineMarkerPtr marker = !moves_position && IsInMarkerBand(y) ? MarkerAtPixel(x) : nullptr;
     if (marker)
         ShowTip(LFormat("%s: %s", marker->name, FormatTime(marker->time)), x + DialogUnitsX(1.375f));
     else
@@ -410,7 +410,15 @@ void TimelineControl::PaintPosition(LPaintContext& context)
     context.Canvas().setStrokeColor(kPosition);
     context.Canvas().setLineWidth(1);
     context.DrawLine(x, 0, x, height);
-    const int32_t icon_width = Points(11), icon_height = Points(10);
-    m_handle = {x - icon_width / 2, height - icon_height, x - icon_width / 2 + icon_width, height};
-    m_handle_icon.DrawStretched(context.Canvas(), m_handle.left, m_handle.top, icon_width, icon_height);
+    const int32_t icon_width = Points(11), icon_height = Points(10), left = x - icon_width / 2;
+    // Chapters are grabbed at the bottom, also the one where the position stands: there it points down from the top.
+    const int32_t top = m_has_chapters ? 0 : height - icon_height;
+    m_handle = {left, top, left + icon_width, top + icon_height};
+    context.Canvas().save();
+    if (m_has_chapters) {
+        context.Canvas().translate(0, icon_height);
+        context.Canvas().scale(1, -1);
+    }
+    m_handle_icon.DrawStretched(context.Canvas(), left, top, icon_width, icon_height);
+    context.Canvas().restore();
 }

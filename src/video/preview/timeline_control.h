@@ -98,6 +98,7 @@ private:
     void HideTip();
     void Hover(int32_t x, int32_t y);
     bool IsInMarkerBand(int32_t y) const;
+    bool IsOnPosition(int32_t x, int32_t y) const;
     TimelineMarkerPtr MarkerToChange(int32_t x, int32_t y) const; // null: there is none
 
     void PaintRuler(LPaintContext& context);

@@ -102,6 +102,22 @@ TEST_F(ChapterManager, SetsDragsAndDeletesChapters)
     EXPECT_NEAR(double(chapters.At(2)), 15'000, 50);
 }
 
+TEST_F(ChapterManager, AClickOnAChapterGoesThere)
+{
+    EXPECT_FALSE(Manage({0, 5'000, 9'000}, [&](platform::Window& native, LWindow& window) {
+        const auto click_row = [&](int32_t row) {
+            const LRectangle cell = window.ListGetCellRect(kList, row, 0);
+            desktop::click(native, {double(cell.left + 20), double(cell.top + cell.bottom) / 2});
+            return desktop::spokenItems(*window.GetItem(kTimeline)).at(0);
+        };
+        EXPECT_EQ(click_row(1), "Position: 0:00:05.000");
+        desktop::click(native, At(window, 15'000));
+        EXPECT_EQ(click_row(1), "Position: 0:00:05.000") << "it was selected all the time";
+        EXPECT_EQ(click_row(2), "Position: 0:00:09.000");
+        Press(native, "Cancel");
+    }));
+}
+
 TEST_F(ChapterManager, TypesTimes)
 {
     const auto type_seconds = [](platform::Window& dialog, int32_t seconds) {

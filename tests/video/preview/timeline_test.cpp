@@ -11,7 +11,7 @@ using namespace testing;
 namespace {
 
 constexpr int32_t kTimeline = 7;
-constexpr double kRuler = 5, kBand = 35; // heights in the control
+constexpr double kHandle = 5, kRuler = 20, kBand = 35; // heights in the control
 
 class TimelineTest : public Test, protected TimelineListener {
 protected:
@@ -72,6 +72,28 @@ TEST_F(TimelineTest, ChaptersAreGrabbedInTheirBand)
     EXPECT_EQ(second->time, 250'000);
     EXPECT_THAT(moved, ElementsAre(250'000));
     EXPECT_THAT(positions, IsEmpty());
+}
+
+TEST_F(TimelineTest, AChapterAtThePositionCanBeGrabbed)
+{
+    const TimelineMarkerPtr marker = Add(100'000);
+    const auto drag = [&](double from, double to, double y) {
+        desktop::press(Native(), {from, y});
+        desktop::moveTo(Native(), {to, y});
+        desktop::release(Native(), {to, y});
+    };
+    timeline.SetPosition(100'000);
+    desktop::handleEvents();
+    drag(100, 150, kBand);
+    EXPECT_EQ(marker->time, 150'000);
+    EXPECT_EQ(timeline.GetPosition(), 100'000);
+
+    timeline.SetPosition(150'000);
+    desktop::handleEvents();
+    drag(154, 200, kHandle); // it stands above the chapter
+    EXPECT_EQ(marker->time, 150'000);
+    EXPECT_EQ(timeline.GetPosition(), 200'000);
+    EXPECT_THAT(positions, ElementsAre(200'000)) << "taking hold of the handle moves nothing";
 }
 
 TEST_F(TimelineTest, ADragEndsWhenTheMouseIsTakenAway)
