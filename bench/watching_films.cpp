@@ -49,12 +49,17 @@ public:
             platform::runOnce(100);
     }
 
-    void OnFrameShown(int64_t time) override { shown = time; }
+    void OnFrameShown(int64_t time) override
+    {
+        shown = time;
+        pictures++;
+    }
     void OnEnded() override { is_open = false; }
 
     LVideoPreviewPicture picture;
     VideoPreviewPlayer player{picture.Pictures(), *this};
     int64_t shown = -1;
+    int pictures = 0;
     bool is_open;
 };
 
@@ -73,6 +78,7 @@ void TenSeconds(benchmark::State& state)
         Viewer viewer;
         viewer.player.Play();
         viewer.WaitFor(kPlayed);
+        state.counters["pictures"] = viewer.pictures; // a busy computer leaves some out, and so does mpv
     }
     Report(state, RUSAGE_SELF, 0);
 }

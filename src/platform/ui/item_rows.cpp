@@ -117,9 +117,14 @@ ItemRows::ItemRows(ItemView& view, const ItemView::Options& options)
             header()->resizeSection(column, least);
     });
     connect(this, &QTreeView::doubleClicked, this, [this](const QModelIndex& index) {
+        // Afterwards, because a window may open: until Qt is done with both clicks, the first one begins to edit.
         const std::shared_ptr<Item> item = items.itemOf(index).shared_from_this();
-        if (!m_view.didDoubleClick(*item) && !m_is_tree && index.flags().testFlag(Qt::ItemIsEditable))
-            m_view.edit(*item, index.column());
+        const int column = !m_is_tree && index.flags().testFlag(Qt::ItemIsEditable) ? index.column() : -1;
+        const auto handle = [this, item, column] {
+            if (item->row() >= 0 && !m_view.didDoubleClick(*item) && column >= 0)
+                m_view.edit(*item, column);
+        };
+        QMetaObject::invokeMethod(this, handle, Qt::QueuedConnection);
     });
     setScale(1);
     m_silent = 0;

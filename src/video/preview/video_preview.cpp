@@ -94,7 +94,7 @@ private:
     bool OnKeyUp(LKey key) override;
 
     // Playing.
-    void OnTimelinePosition() override { m_player.Seek(m_timeline.GetPosition()); }
+    void OnTimelinePosition() override { GoTo(m_timeline.GetPosition()); }
     void OnFrameShown(int64_t time) override;
     void OnEnded() override;
     void OnReadStopped() override;

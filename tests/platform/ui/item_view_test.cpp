@@ -4,6 +4,7 @@
 #include "recorder.h"
 #include "support/desktop.h"
 
+#include <chrono>
 #include <gmock/gmock.h>
 
 namespace {
@@ -22,6 +23,7 @@ public:
     bool drags = true;
     bool edits = true;
     bool usesDoubleClicks = true;
+    std::chrono::milliseconds doubleClickTakes{0};
 
     void didChangeSelection() override
     {
@@ -33,6 +35,9 @@ public:
     bool didDoubleClick(Item& item) override
     {
         log.push_back("double click " + item.text());
+        using Clock = std::chrono::steady_clock;
+        for (const auto end = Clock::now() + doubleClickTakes; Clock::now() < end;)
+            platform::runOnce(10);
         return usesDoubleClicks;
     }
     void didCheck(Item& item) override { log.push_back((item.isChecked() ? "checked " : "unchecked ") + item.text()); }
@@ -292,6 +297,17 @@ TEST_F(ItemViews, EditOnASecondClickAndOnADoubleClickThatDoesNothingElse)
     rows->usesDoubleClicks = false;
     desktop::doubleClick(*window, at(row(2)));
     EXPECT_TRUE(is_editing());
+}
+
+TEST_F(ItemViews, BeginNoEditingWhileADoubleClickShowsAWindow)
+{
+    open({.isEditable = true});
+    rows->select(row(1));
+    heard();
+    rows->doubleClickTakes = std::chrono::seconds(1);
+    desktop::doubleClick(*window, at(row(1)));
+    EXPECT_THAT(heard(), ElementsAre("double click b"));
+    EXPECT_EQ(dynamic_cast<platform::TextEditing*>(window->firstResponder()), nullptr);
 }
 
 TEST_F(ItemViews, ForgetAnEditedRowThatIsRemoved)

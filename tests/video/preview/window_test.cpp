@@ -57,7 +57,7 @@ TEST_F(PreviewWindow, PlaysAndGoesWhereItIsTold)
             desktop::click(native, {timeline.x + part * (timeline.width - 1), timeline.y + 3});
         };
         click_at(0.502);
-        EXPECT_TRUE(desktop::waitUntil([&] { return Time(window) == "0:00:05.0"; })) << Time(window);
+        EXPECT_EQ(Time(window), "0:00:05.0") << "before its picture is there";
         const std::pair<uint32_t, const char*> kKeys[] = {
             {platform::kKeyRight, "0:00:05.8"}, // once when it goes down, once when it is let go
             {platform::kKeyLeft, "0:00:05.0"},
