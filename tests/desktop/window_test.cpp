@@ -64,9 +64,15 @@ TEST(LibraryWindow, StaysWhereItWasFromStartToStart)
     again.RestorePlacement("Main", {500, 400}, {300, 200}, false);
     again.ShowModeless(nullptr, ShowAt::Unchanged, true);
     EXPECT_TRUE(waitUntil([&] { return again.GetClientSize().width == 1280; }));
-    again.GetNativeWindow()->zoom();
-    EXPECT_TRUE(waitUntil([&] { return again.GetClientSize() == LPixelSize{500, 400}; }));
-    EXPECT_TRUE(waitUntil([&] { return again.GetWindowRect() == before; })) << again.GetWindowRect().left;
+    const std::string in_title_bar =
+        "wmctrl -i -r " + idOf(*again.GetNativeWindow()) + " -b toggle,maximized_vert,maximized_horz";
+    for (int turn = 0; turn < 3; turn++) {
+        ask(in_title_bar);
+        EXPECT_TRUE(waitUntil([&] { return again.GetClientSize() == LPixelSize{500, 400}; })) << turn;
+        EXPECT_TRUE(waitUntil([&] { return again.GetWindowRect() == before; })) << again.GetWindowRect().left;
+        ask(in_title_bar);
+        EXPECT_TRUE(waitUntil([&] { return again.GetClientSize().width == 1280; })) << turn;
+    }
 }
 
 TEST(LibraryWindow, ComesBackWithItsToolWindow)

@@ -233,7 +233,7 @@ void Window::orderOut()
     m_visible = false;
     Desktop::shared().hide(*this);
     if (std::exchange(m_peer->isOnDesktop, false))
-        m_peer->wantedGeometry = m_peer->widget->geometry(); // it comes back where the user has put it
+        m_peer->wantedGeometry = WindowPeer::unzoomedGeometry(*this); // it comes back where the user has put it
     closePopups(*m_peer->widget);
     m_peer->widget->hide();
 }
@@ -289,12 +289,12 @@ void WindowPeer::appear(Window& window)
     // The attribute for this, WA_ShowWithoutActivating, is read only when the native window is made.
     widget.windowHandle()->setProperty("_q_showWithoutActivating", !window.isKey());
     // What the server tells of the window's first moments may have overtaken what the program wanted since.
-    if (!(widget.windowState() & (Qt::WindowMaximized | Qt::WindowFullScreen))) {
-        window.peer().setsGeometry = true;
-        widget.setGeometry(window.peer().wantedGeometry);
-        confirmPlace(widget);
-        window.peer().setsGeometry = false;
-    }
+    // The window manager keeps this place for a zoomed window, too, which goes back to it.
+    window.peer().setsGeometry = true;
+    widget.setGeometry(window.peer().wantedGeometry);
+    confirmPlace(widget);
+    window.peer().setsGeometry = false;
+    settlePlace(window);
     window.peer().isOnDesktop = true;
     widget.show();
     if (window.isKey())

@@ -14,9 +14,12 @@ namespace platform {
 
 namespace {
 
-// Milliseconds without a change of size that end a resize by the user, and a change to full screen and back.
+// Milliseconds without a change that end a resize by the user, a change to full screen and back, and one of the place.
 constexpr uint32_t kLiveResizePause = 200;
+constexpr uint32_t kPlacePause = 300;
 constexpr uint32_t kFullScreenPause = 150;
+
+constexpr Qt::WindowStates kAnyState = Qt::WindowMaximized | Qt::WindowFullScreen | Qt::WindowMinimized;
 
 std::map<bool, QMargins> usual_margins; // of windows that can be resized, and of the others
 
@@ -69,10 +72,32 @@ Rect Window::framePixels() const
 
 Window::Placement Window::unzoomedPixels() const
 {
-    const QRect inner = m_peer->widget->normalGeometry();
-    const QMargins margins = usual_margins[m_style & kResizable];
+    const QRect inner = WindowPeer::unzoomedGeometry(*this);
+    const QMargins margins = isZoomed() ? m_peer->settledMargins : frameMargins(*this);
     return {
         fromDesktop(inner.marginsAdded(margins)), {double(inner.width()), double(inner.height() - menuHeight(*this))}};
+}
+
+QRect WindowPeer::unzoomedGeometry(const Window& window)
+{
+    const QWidget& widget = widgetOf(window);
+    return widget.windowState() & kAnyState ? window.peer().settledGeometry : widget.geometry();
+}
+
+void WindowPeer::settlePlace(Window& window)
+{
+    window.peer().settledGeometry = widgetOf(window).geometry();
+    window.peer().settledMargins = frameMargins(window);
+}
+
+// Some window managers tell the size of a zoomed window before they tell that it is one.
+void WindowPeer::settlePlaceSoon(Window& window)
+{
+    window.peer().endOfSettling = timer(kPlacePause, [weak = window.weak_from_this()] {
+        const auto window = std::dynamic_pointer_cast<Window>(weak.lock());
+        if (window && window->peer().isOnDesktop && !(widgetOf(*window).windowState() & kAnyState))
+            settlePlace(*window);
+    });
 }
 
 void Window::setFramePixels(const Rect& frame)
@@ -133,7 +158,10 @@ void Window::setMinimumFrameSize(Size size)
 
 Rect Window::constrainedToScreen(const Rect& frame) const
 {
-    if (m_peer->isTogglingFullScreen)
+    const QWidget& widget = widgetOf(*this);
+    // The new size is told before the new place.
+    const bool has_moved = m_peer->isOnDesktop && widget.windowHandle()->position() != widget.geometry().topLeft();
+    if (m_peer->isTogglingFullScreen || has_moved)
         return frame; // the window manager has not told yet where it puts the window
     const Rect area = screen().visibleFrame;
     const double title = contentRectForFrame(frame).y - frame.y;
@@ -160,6 +188,7 @@ Point Window::fromScreen(Point point) const
 void WindowPeer::sizeChanged(Window& window)
 {
     WindowPeer& peer = window.peer();
+    settlePlaceSoon(window);
     const Rect frame = window.frame();
     const Rect before = std::exchange(peer.lastFrame, frame);
     if (peer.menuBar)
@@ -192,6 +221,7 @@ void WindowPeer::sizeChanged(Window& window)
 
 void WindowPeer::moved(Window& window)
 {
+    settlePlaceSoon(window);
     if (!window.peer().setsGeometry)
         followScreen(window);
     // Its size may have changed too; sizeChanged is told next.

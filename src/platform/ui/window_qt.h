@@ -20,6 +20,9 @@ struct WindowPeer {
 
     Size minimumFrameSize; // points
     QRect wantedGeometry;  // by the program; the user may have changed it since
+    QRect settledGeometry; // where it was last, neither zoomed nor on the full screen
+    QMargins settledMargins;
+    Token endOfSettling;
     Rect lastFrame;
     Size lastContentSize;
     bool wasOnScreen = false;  // what changes before that isn't the user's doing
@@ -32,6 +35,9 @@ struct WindowPeer {
 
     static void appear(Window& window); // on the screen
     static void moved(Window& window);
+    static void settlePlace(Window& window);
+    static void settlePlaceSoon(Window& window);
+    static QRect unzoomedGeometry(const Window& window);
     static void followScreen(Window& window);
     static void sizeChanged(Window& window);
     static void setScale(Window& window, double scale);
