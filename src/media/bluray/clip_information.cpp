@@ -49,6 +49,7 @@ BigEndianTable DescribeTimes(const ClipInformation& clip)
 BigEndianTable DescribeStreams(const ClipInformation& clip)
 {
     constexpr uint8_t kCodingSize = 21;
+    constexpr uint8_t kWide = 0x30; // high definition has no other shape
     constexpr uint8_t kStereo96kHz = 0x34;
     BigEndianTable table;
     table.Add8(0);
@@ -62,7 +63,7 @@ BigEndianTable DescribeStreams(const ClipInformation& clip)
     table.Add8(kCodingSize);
     table.Add8(kH264);
     table.Add8(clip.video_format);
-    table.Add8(clip.is_wide ? 0x30 : 0x20);
+    table.Add8(kWide);
     table.AddZeros(kCodingSize - 3);
 
     table.Add16(ts::kAudioPid);

@@ -12,7 +12,6 @@ struct ClipInformation {
     };
 
     uint8_t video_format = 0;
-    bool is_wide = false;
     uint32_t packet_count = 0;
     uint32_t bytes_per_second = 0;
     uint32_t begin = 0; // 45,000ths of a second

@@ -179,7 +179,6 @@ void TsMuxer::WriteClipInformation()
         .chapters = m_chapters};
     const int64_t seconds = (m_last_decoding_time - m_start + 45'000) / 90'000;
     const ClipInformation information = {.video_format = clip.video_format,
-        .is_wide = m_settings.widescreen,
         .packet_count = m_packet_count,
         .bytes_per_second = seconds > 0 ? uint32_t(m_packet_count * uint64_t(192) / seconds) : 0,
         .begin = clip.begin,

@@ -3,6 +3,7 @@
 #include "video/conversion/video_conversion.h"
 #include "video/filters/format_chain.h"
 #include "video/filters/parallel_source.h"
+#include "video/filters/picture_filters.h"
 #include "video/filters/rate_filters.h"
 #include "video/sources/constant_frame_rate.h"
 
@@ -26,10 +27,18 @@ std::optional<LImageFormat> FindDiscFormat(const VideoOutputSettings& settings)
     case VideoFormat::Dv:
         return MakeDiscFormat(720, settings.dv.pal ? 576 : 480, settings.dv.widescreen ? kWide : kNormal);
     case VideoFormat::M2ts:
-        return LImageFormat(LPixelFormat::YUV420, settings.m2ts.widescreen ? 1920 : 1440, 1080);
+        return LImageFormat(LPixelFormat::YUV420, 1920, 1080);
     default:
         return std::nullopt;
     }
+}
+
+// Players stretch all that is on a Blu-ray disc over a wide screen: what is meant for a standard one gets bars at its
+// sides.
+LVideoSource FitToTelevision(const LVideoSource& video, const VideoOutputSettings& settings)
+{
+    const bool is_standard = settings.format == VideoFormat::M2ts && !settings.m2ts.widescreen;
+    return is_standard ? MakeFittedSource(video, LImageFormat(LPixelFormat::YUV420, 1440, 1080)) : video;
 }
 
 LSoundSource ConvertSound(const LSoundSource& sound, const LSoundWriter& writer)
@@ -75,6 +84,7 @@ LTaskResult OpenEncodingPipeline(
         return Fail(progress, job, "The sound of this film can't be encoded.");
 
     const LVideoDescription& wanted = job.output.video->GetDescription();
+    video = FitToTelevision(video, settings);
     video = MakeParallelSource(BuildVideoFormatChain(video, wanted.format, !is_gif));
     if (edit.force_fixed_frame_rate || settings.NeedsConstantFrameRate())
         video = CreateConstantFrameRateSource(video, wanted.frameRate);

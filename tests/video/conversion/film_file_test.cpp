@@ -117,6 +117,38 @@ TEST(FilmFileThreads, PicturesAndSoundBelongTogether)
     }
 }
 
+// Players stretch whatever a Blu-ray disc has over a wide screen.
+TEST(FilmFile, KeepsItsShapeOnBlurayDiscs)
+{
+    struct {
+        LImageSize film;
+        bool is_wide_television;
+        const char* place; // of the picture: size, left, top
+    } const cases[] = {
+        {{640, 480}, true, "crop=1440:1080:240:0"},
+        {{640, 480}, false, "crop=1440:1080:240:0"},
+        {{640, 360}, true, "crop=1920:1080:0:0"},
+        {{640, 360}, false, "crop=1440:808:240:136"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.place);
+        const TemporaryFolder folder;
+        const std::string film = folder / "film.m2ts";
+        LNullTaskProgress progress;
+        VideoConversionJob job;
+        job.film.video =
+            LMakeVideoSource<GreyFilm>(LImageFormat(LPixelFormat::YUV420, c.film.width, c.film.height), 25, 400);
+        VideoOutputSettings settings = BluraySettings();
+        settings.m2ts.widescreen = c.is_wide_television;
+        ASSERT_EQ(Convert(progress, job, film, settings), LTaskResult::Done) << job.failure_reason;
+        EXPECT_THAT(
+            OutputOf("ffprobe -v error -show_entries stream=width,height,sample_aspect_ratio -of csv=p=0 " + film),
+            testing::HasSubstr("1920,1080,1:1\n"));
+        EXPECT_THAT(OutputOf("ffmpeg -i " + film + " -vf cropdetect=limit=20:round=2:skip=0 -f null - 2>&1"),
+            testing::HasSubstr(c.place));
+    }
+}
+
 // Every format with every codec that its settings offer.
 TEST(FilmFileSlow, CanHaveAnyFormat)
 {
