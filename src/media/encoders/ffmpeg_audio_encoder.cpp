@@ -15,6 +15,7 @@ struct FFmpegAudioEncoder::Parts {
     FFmpegPtr<AVPacket> packet;
     std::vector<float> samples; // interleaved, not encoded yet
     int64_t position = 0;       // of the first of them
+    int64_t frames_to_skip = 0;
     bool is_flushed = false;
     bool has_ended = false; // the encoder knows that nothing follows
 };
@@ -45,7 +46,7 @@ static AVSampleFormat ChooseSampleFormat(const AVCodec& encoder)
 }
 
 bool FFmpegAudioEncoder::Open(const char* name, int32_t sample_rate, uint8_t channels, int64_t bits_per_second,
-    bool has_global_header, int32_t packet_length)
+    bool has_global_header, int32_t packet_length, int32_t quality)
 {
     const AVCodec* const encoder = m->ffmpeg ? m->ffmpeg->avcodec_find_encoder_by_name(name) : nullptr;
     const AVSampleFormat format = encoder ? ChooseSampleFormat(*encoder) : AV_SAMPLE_FMT_NONE;
@@ -58,6 +59,10 @@ bool FFmpegAudioEncoder::Open(const char* name, int32_t sample_rate, uint8_t cha
     codec->sample_rate = sample_rate;
     codec->time_base = {1, sample_rate};
     codec->bit_rate = bits_per_second;
+    if (quality >= 0) {
+        codec->flags |= AV_CODEC_FLAG_QSCALE;
+        codec->global_quality = quality * FF_QP2LAMBDA;
+    }
     m->ffmpeg->av_channel_layout_default(&codec->ch_layout, channels);
     AVDictionary* options = nullptr;
     if (packet_length > 0)
@@ -77,11 +82,20 @@ const AVCodecContext* FFmpegAudioEncoder::GetCodec() const
     return m->codec.get();
 }
 
+void FFmpegAudioEncoder::BeginAtZero()
+{
+    m->position = m->codec->initial_padding;
+    m->frames_to_skip = m->codec->initial_padding;
+}
+
 bool FFmpegAudioEncoder::Write(const float* interleaved, int64_t frames)
 {
     if (!m->codec || m->is_flushed || !GetFailureReason().empty())
         return false;
-    m->samples.insert(m->samples.end(), interleaved, interleaved + frames * m->codec->ch_layout.nb_channels);
+    const int channels = m->codec->ch_layout.nb_channels;
+    const int64_t skipped = std::min(frames, m->frames_to_skip);
+    m->frames_to_skip -= skipped;
+    m->samples.insert(m->samples.end(), interleaved + skipped * channels, interleaved + frames * channels);
     return true;
 }
 
@@ -152,6 +166,7 @@ bool FFmpegAudioEncoder::GetPacket(EncodedPacket& packet)
         return Fail("The sound can't be encoded: " + DescribeFFmpegError(error) + ".");
     const AVPacket& made = *m->packet;
     packet.pts = packet.dts = made.pts;
+    packet.duration = made.duration;
     packet.timeBase = {1, m->codec->sample_rate};
     packet.flags = EncodedPacket::kKeyFrame;
     packet.data.assign(made.data, made.data + made.size);

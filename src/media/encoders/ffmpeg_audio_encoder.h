@@ -15,10 +15,15 @@ public:
     FFmpegAudioEncoder();
     ~FFmpegAudioEncoder() override;
 
-    // Some formats want their packets of a certain length, in samples.
+    // Some formats want their packets of a certain length, in samples. A quality, on the encoder's own scale, stands in
+    // place of the bitrate.
     bool Open(const char* encoder, int32_t sample_rate, uint8_t channels, int64_t bits_per_second,
-        bool has_global_header = false, int32_t packet_length = 0);
+        bool has_global_header = false, int32_t packet_length = 0, int32_t quality = -1);
     const AVCodecContext* GetCodec() const; // null before
+
+    // For files without times: the start that the encoder needs takes the place of the film's first moments, and all
+    // that follows is heard when it should. To be called before Write.
+    void BeginAtZero();
 
     bool Write(const float* interleaved, int64_t frames) override;
     bool Flush() override;

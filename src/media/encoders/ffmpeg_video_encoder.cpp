@@ -221,6 +221,7 @@ bool FFmpegVideoEncoder::GetPacket(EncodedPacket& packet)
     const AVPacket& made = *m->packet;
     packet.pts = made.pts;
     packet.dts = made.dts;
+    packet.duration = 1;
     packet.timeBase = GetTimeBase();
     packet.flags = FindFlags(*m->ffmpeg, made);
     if (!m->wanted_key_frames.empty() && m->wanted_key_frames.front() == made.pts) {

@@ -74,6 +74,12 @@ bool FFmpegWriter::WantsGlobalHeaders() const
     return m->file && m->file->oformat->flags & AVFMT_GLOBALHEADER;
 }
 
+bool FFmpegWriter::HasTimes() const
+{
+    const std::string_view muxer = m->file ? m->file->oformat->name : "";
+    return muxer != "avi" && muxer != "swf";
+}
+
 bool FFmpegWriter::Check(int error)
 {
     if (error < 0 && m_failure_reason.empty())
@@ -128,7 +134,7 @@ bool FFmpegWriter::WritePacket(const EncodedPacket& packet, int stream)
     out->stream_index = place->second->index;
     out->pts = time(packet.pts);
     out->dts = time(packet.dts);
-    out->duration = stream == kVideo ? time(1) : 0;
+    out->duration = time(packet.duration);
     if (packet.flags & EncodedPacket::kKeyFrame)
         out->flags |= AV_PKT_FLAG_KEY;
     return Check(m->ffmpeg->av_interleaved_write_frame(m->file, out.get()));

@@ -14,8 +14,9 @@ void SetRates(AVCodecContext& codec, AVDictionary*& options, const FilmFileRates
     const platform::FFmpegLibrary& ffmpeg = platform::FFmpeg();
     const int64_t average = rates.average * int64_t(1000);
     const int64_t maximum = (rates.maximum < rates.average ? 2 * rates.average : rates.maximum) * int64_t(1000);
-    const bool has_crf = ours == kCodecH264 || ours == kCodecH265 || ours == kCodecVp8 || ours == kCodecVp9;
-    if (rates.quality >= 0 && has_crf) {
+    if (ours == kCodecH264 || ours == kCodecH265) {
+        codec.bit_rate = average; // spread as the encoder finds best
+    } else if (rates.quality >= 0 && (ours == kCodecVp8 || ours == kCodecVp9)) {
         ffmpeg.av_dict_set(&options, "crf", std::to_string(rates.quality).c_str(), 0);
         codec.bit_rate = ours == kCodecVp8 ? maximum : 0;
     } else if (rates.quality >= 0) {
@@ -40,6 +41,14 @@ int FindGroupLength(const VideoOutputSettings& settings, int32_t ours)
     return ours == kCodecRealVideo2 ? 1 : ours == kCodecMpeg4 ? 300 : ours == kCodecVp8 || ours == kCodecVp9 ? -1 : 12;
 }
 
+// Threads of VP8 wait for each other by trying again and again. Those that a small picture has no work for only take
+// the processors from others.
+int FindVp8ThreadCount(int width)
+{
+    constexpr int kWidthForEach = 240;
+    return std::clamp(width / kWidthForEach, 1, ChooseCodecThreadCount(AV_CODEC_ID_VP8));
+}
+
 } // namespace
 
 bool FilmFileEncoder::Open(const LVideoDescription& film, const VideoOutputSettings& settings, bool has_global_header)
@@ -54,6 +63,8 @@ bool FilmFileEncoder::Open(const LVideoDescription& film, const VideoOutputSetti
         codec->gop_size = length;
     if (ours == kCodecMpeg2)
         codec->max_b_frames = 2;
+    if (settings.format == VideoFormat::Avi)
+        codec->max_b_frames = 0; // such files hold pictures in the order in which they are shown
     if (ours == kCodecDv && !settings.dv.pal)
         codec->pix_fmt = AV_PIX_FMT_YUV411P; // of NTSC cameras
     if (ours == kCodecVp8 || ours == kCodecVp9) {
@@ -64,7 +75,9 @@ bool FilmFileEncoder::Open(const LVideoDescription& film, const VideoOutputSetti
     if (ours == kCodecH265)
         platform::FFmpeg().av_dict_set(&options, "x265-params", "log-level=none", 0);
     const bool finds_threads_itself = ours == kCodecH264 || ours == kCodecH265;
-    codec->thread_count = finds_threads_itself ? 0 : ChooseCodecThreadCount(codec->codec_id);
+    codec->thread_count = finds_threads_itself ? 0
+                          : ours == kCodecVp8  ? FindVp8ThreadCount(codec->width)
+                                               : ChooseCodecThreadCount(codec->codec_id);
     if (has_global_header)
         codec->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
     if (settings.format == VideoFormat::DivX || settings.format == VideoFormat::Xvid ||

@@ -56,6 +56,11 @@ bool IsForPsp(const VideoOutputSettings& settings)
            (settings.format == VideoFormat::Mp4 || settings.format == VideoFormat::M4v);
 }
 
+bool IsForIpod(const VideoOutputSettings& settings)
+{
+    return settings.generic.ipod && (settings.format == VideoFormat::Mp4 || settings.format == VideoFormat::M4v);
+}
+
 const EncoderProfile* FindProfile(const VideoOutputSettings& settings)
 {
     return settings.format == VideoFormat::DivX   ? GetDivxProfile(settings.divx.profile)
@@ -69,8 +74,37 @@ FilmFileRates EstimateRates(int32_t codec, const LVideoDescription& film, int32_
     return known ? FilmFileRates{.average = known->average, .maximum = known->max} : FilmFileRates();
 }
 
+// Kilobits per second that H.264 and HEVC need for pictures of this size and rate.
+int32_t EstimateH264Bitrate(const LVideoDescription& film, int32_t quality)
+{
+    struct Need {
+        double pixels;
+        double at_30; // pictures a second
+        double at_60;
+    };
+    constexpr Need kNeeds[] = {{0, 0, 0}, {230'400, 1024, 1536}, {409'920, 2560, 4096}, {921'600, 5120, 7680},
+        {2'073'600, 8192, 12'288}, {3'686'400, 16'384, 24'576}, {8'294'400, 35'840, 54'272}};
+    constexpr double kShares[] = {0.25, 0.5, 0.75, 1, 1.5}; // by quality
+    const double pixels = double(film.format.width) * film.format.height;
+    const Need* more = &kNeeds[1];
+    while (more->pixels < pixels && more + 1 != std::end(kNeeds))
+        more++;
+    const Need& less = more[-1];
+    const double place = (pixels - less.pixels) / (more->pixels - less.pixels);
+    const double at_30 = std::lerp(less.at_30, more->at_30, place);
+    const double at_60 = std::lerp(less.at_60, more->at_60, place);
+    const double bitrate = film.frameRate > 30 ? std::lerp(at_30, at_60, (std::min(film.frameRate, 60.0) - 30) / 30)
+                                               : at_30 * film.frameRate / 30;
+    return int32_t(std::ceil(bitrate) * kShares[LKnownQuality(quality)]);
+}
+
 FilmFileRates FindRates(const QualitySettings& wish, int32_t codec, const LVideoDescription& film)
 {
+    if (codec == kCodecH264 || codec == kCodecH265) {
+        constexpr double kAsEncoded = 1.024 * 1.1; // a kilobit is 1024 bits here, and there is some room
+        const int32_t bitrate = wish.use_quality_scale ? EstimateH264Bitrate(film, wish.quality_scale) : wish.bitrate;
+        return {.average = int32_t(bitrate * kAsEncoded)};
+    }
     if (!wish.use_quality_scale)
         return {.average = wish.bitrate};
     FilmFileRates rates = EstimateRates(codec, film, wish.quality_scale);
@@ -91,24 +125,32 @@ void SetSize(LImageFormat& format, int32_t width, int32_t height, LRational aspe
     format.SetPixelAspect(aspect);
 }
 
-// Codecs divide pictures into blocks.
+// Codecs divide pictures into blocks. Some can't have parts of them.
 void RoundSize(LImageFormat& format, int32_t codec)
 {
     const auto even = [](int32_t side) { return side + side % 2; };
-    int32_t width = format.width, height = format.height;
-    if (codec == kCodecMpeg2 || codec == kCodecMpeg1) {
-        width = std::max(width / 16 * 16, 16);
-        height = even(height);
-    } else if (codec == kCodecRealVideo2) {
-        width = std::max(width / 4 * 4, 4);
-        height = std::max(height / 4 * 4, 4);
-    } else if (codec != kCodecWmv8 && codec != kCodecHuffYuv) {
-        width = even(width);
-        height = even(height);
-    } else {
-        width = even(width);
+    const auto cut = [](int32_t side, int32_t block) { return std::max(side / block * block, block); };
+    LImageSize size = {format.width, format.height};
+    switch (codec) {
+    case kCodecMpeg2:
+        size = {cut(size.width, 16), even(size.height)};
+        break;
+    case kCodecRealVideo2:
+        size = {cut(size.width, 4), cut(size.height, 4)};
+        break;
+    case kCodecMpeg4:
+    case kCodecH264:
+    case kCodecH265:
+        size = {even(size.width), even(size.height)};
+        break;
+    case kCodecWmv8:
+    case kCodecHuffYuv:
+        size.width = even(size.width);
+        break;
+    default:
+        break;
     }
-    SetSize(format, width, height, format.pixelAspect);
+    SetSize(format, size.width, size.height, format.pixelAspect);
 }
 
 // H.263 has five sizes.
@@ -118,7 +160,7 @@ void SetThreeGpSize(const VideoOutputSettings::ThreeGp& film, LImageFormat& form
         SetSize(format, film.width, film.height);
 }
 
-int64_t FindSoundBitrate(const VideoOutputSettings& settings, int32_t codec)
+int32_t FindSoundBitrate(const VideoOutputSettings& settings)
 {
     constexpr int32_t kBitrates[] = {64, 128, 160, 192, 320}; // by quality
     switch (settings.format) {
@@ -140,8 +182,58 @@ int64_t FindSoundBitrate(const VideoOutputSettings& settings, int32_t codec)
         break;
     }
     const QualitySettings& sound = settings.generic.audio;
-    const int32_t bitrate = sound.use_quality_scale ? kBitrates[LKnownQuality(sound.quality_scale)] : sound.bitrate;
-    return codec == kCodecVorbis ? std::max(bitrate, 48) : bitrate;
+    return sound.use_quality_scale ? kBitrates[LKnownQuality(sound.quality_scale)] : sound.bitrate;
+}
+
+bool IsForOldFlash(const EncoderParams& params)
+{
+    return params.video_codec == kCodecFlashVideo;
+}
+
+int32_t FindSampleRate(const VideoOutputSettings& settings, const EncoderParams& params, int32_t of_film)
+{
+    if (settings.format == VideoFormat::Mpg)
+        return settings.mpg.sample_rate;
+    if (settings.format == VideoFormat::Dv)
+        return 48000;
+    if (IsForOldFlash(params)) // which knows three
+        return of_film > 22050 ? 44100 : of_film > 11025 || settings.format == VideoFormat::Swf ? 22050 : 11025;
+    if (params.audio_codec == kCodecVorbis) // knows no bitrates above
+        return std::min(of_film, 48000);
+    return params.sample_rate > 0 ? params.sample_rate : of_film;
+}
+
+uint8_t FindChannels(const VideoOutputSettings& settings, const EncoderParams& params, uint8_t of_film)
+{
+    const int32_t codec = params.audio_codec;
+    if (codec == kCodecVorbis || settings.format == VideoFormat::Dv || settings.format == VideoFormat::Mpg)
+        return 2;
+    if (params.channels > 0 && !IsForOldFlash(params))
+        return uint8_t(params.channels);
+    const int most = codec == kCodecAac || codec == kCodecAc3 ? 6 : 2;
+    return uint8_t(std::min<int>({of_film, most, params.max_channels > 0 ? params.max_channels : most}));
+}
+
+// Bitrates are those of two channels, except where the person has chosen both together.
+int64_t FindSoundBits(
+    const VideoOutputSettings& settings, int32_t codec, int64_t bitrate, int32_t sample_rate, uint8_t channels)
+{
+    const bool is_stereo = channels == 2;
+    const int64_t bits = settings.format == VideoFormat::Avi ? bitrate : bitrate / 2 * channels;
+    if (settings.format == VideoFormat::Swf) {
+        const int64_t least = sample_rate > 22050 ? (is_stereo ? 112'000 : 64'000) : (is_stereo ? 48'000 : 32'000);
+        return std::clamp<int64_t>(bits, least, sample_rate > 22050 ? 320'000 : 160'000);
+    }
+    switch (codec) {
+    case kCodecAac:
+        return std::min(bits, int64_t(sample_rate * channels * 4.5));
+    case kCodecMp3:
+        return std::min<int64_t>(bits, sample_rate > 24000 ? 320'000 : 160'000);
+    case kCodecVorbis:
+        return std::min<int64_t>(bits, sample_rate * 7);
+    default:
+        return bits;
+    }
 }
 
 } // namespace
@@ -155,7 +247,7 @@ const char* GetMuxerName(const VideoOutputSettings& settings)
 {
     if (IsForPsp(settings))
         return "psp";
-    if (settings.generic.ipod && (settings.format == VideoFormat::Mp4 || settings.format == VideoFormat::M4v))
+    if (IsForIpod(settings))
         return "ipod";
     if (settings.format == VideoFormat::Mpg && settings.mpg.video_codec == kCodecMpeg1)
         return "mpeg";
@@ -197,10 +289,9 @@ void FitFilmToFormat(const VideoOutputSettings& settings, LVideoDescription& fil
     LImageFormat& format = film.format;
     const int32_t codec = VideoCodecOf(settings);
     const std::string_view muxer = GetMuxerName(settings);
-    if (muxer == "psp" || muxer == "ipod")
-        if (settings.generic.psp || settings.generic.ipod)
-            SetSize(format, 320, 240);
-    if (muxer == "psp")
+    if (IsForPsp(settings) || IsForIpod(settings))
+        SetSize(format, 320, 240);
+    if (IsForPsp(settings))
         film.frameRate = kNtscRate;
     if (settings.format == VideoFormat::ThreeGp)
         SetThreeGpSize(settings.three_gp, format);
@@ -230,36 +321,14 @@ FilmFileSound FindFilmSound(const VideoOutputSettings& settings, int32_t sample_
 {
     const EncoderParams params = *settings.GetEncoderParams();
     const int32_t codec = params.audio_codec;
-    const int64_t bitrate = FindSoundBitrate(settings, codec);
+    const int64_t bitrate = FindSoundBitrate(settings);
     if (codec == kCodecAmr)
         return {8000, 1, bitrate}; // counted in bits
     if (settings.format == VideoFormat::Amv)
         return {kAmvSampleRate, 1, bitrate * 1000, kAmvSampleRate / FindAmvFrameRate(settings.amv.frame_rate)};
-    if (settings.format == VideoFormat::Mpg)
-        sample_rate = settings.mpg.sample_rate;
-    else if (settings.format == VideoFormat::Dv)
-        sample_rate = 48000;
-    else if (params.sample_rate > 0)
-        sample_rate = params.sample_rate;
-    if (settings.format == VideoFormat::Swf || settings.format == VideoFormat::Flv)
-        sample_rate = sample_rate <= 22050 ? 22050 : 44100;
-
-    int most_channels = codec == kCodecAac ? 8 : codec == kCodecAc3 ? 6 : 2;
-    if (params.max_channels > 0)
-        most_channels = std::min(most_channels, params.max_channels);
-    if (params.channels > 0)
-        channels = uint8_t(params.channels);
-    if (codec == kCodecVorbis || codec == kCodecWma2 || settings.format == VideoFormat::Dv ||
-        settings.format == VideoFormat::Mpg)
-        channels = 2;
-    channels = uint8_t(std::min<int>(channels, most_channels));
-
-    int64_t bits = bitrate * 1000 / 2 * channels;
-    if (codec == kCodecAac)
-        bits = std::min<int64_t>(bits, int64_t(sample_rate * channels * 4.5));
-    else if (codec == kCodecMp3)
-        bits = std::min<int64_t>(bits, sample_rate <= 24000 ? 160'000 : 320'000);
-    else if (codec == kCodecMp2)
-        bits = std::min<int64_t>(bits, channels == 1 ? 192'000 : 384'000);
-    return {sample_rate, channels, bits};
+    sample_rate = FindSampleRate(settings, params, sample_rate);
+    channels = FindChannels(settings, params, channels);
+    const int64_t bits = FindSoundBits(settings, codec, bitrate * 1000, sample_rate, channels);
+    const bool has_quality = codec == kCodecVorbis && params.audio.use_quality_scale;
+    return {sample_rate, channels, bits, 0, has_quality ? GetCodecQualityScale(codec, params.audio.quality_scale) : -1};
 }

@@ -27,5 +27,6 @@ struct FilmFileSound {
     uint8_t channels;
     int64_t bits_per_second;
     int32_t packet_length = 0; // in samples, where the format wants a certain one
+    int32_t quality = -1;      // on the codec's own scale; then there is no bitrate
 };
 FilmFileSound FindFilmSound(const VideoOutputSettings& settings, int32_t sample_rate, uint8_t channels);

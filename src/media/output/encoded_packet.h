@@ -16,6 +16,7 @@ struct EncodedPacket {
 
     int64_t pts = kNoTime; // when it is shown or heard, in steps of the time base
     int64_t dts = kNoTime; // when it is decoded
+    int64_t duration = 0;  // 0 where the next packet tells it
     LRational timeBase = {1, 1};
     uint32_t flags = 0;
     std::vector<uint8_t> data; // an encoder that is given the packet again uses its memory again

@@ -131,8 +131,10 @@ bool EncoderOutput::OpenFileSound(const FilmFileSound& wanted)
     const char* const name = LGetFFmpegEncoderName(m_settings.GetEncoderParams()->audio_codec);
     auto encoder = std::make_unique<FFmpegAudioEncoder>();
     if (!encoder->Open(name, wanted.sample_rate, wanted.channels, wanted.bits_per_second,
-            m_file_writer->WantsGlobalHeaders(), wanted.packet_length))
+            m_file_writer->WantsGlobalHeaders(), wanted.packet_length, wanted.quality))
         return Fail(encoder->GetFailureReason());
+    if (!m_file_writer->HasTimes())
+        encoder->BeginAtZero();
     m_file_writer->AddStream(ContainerWriter::kAudio, *encoder->GetCodec());
     m_sound = std::move(encoder);
     return true;
@@ -157,10 +159,20 @@ bool EncoderOutput::WriteVideoFrame(LVideoFrame& frame)
     if (!m_failure_reason.empty())
         return false;
     const int64_t time = frame.GetTime();
-    if (!m_video->Encode(frame))
+    if (!WriteFirstPicture(frame) || !m_video->Encode(frame))
         return Fail(m_video->GetFailureReason());
     AskForSubPictures(time);
     return TakeVideoPackets() && WriteInOrder(false);
+}
+
+// A film file begins with a picture, even where its film has none yet.
+bool EncoderOutput::WriteFirstPicture(const LVideoFrame& frame)
+{
+    LVideoFrame first;
+    if (std::exchange(m_has_begun, true) || !m_file_writer || frame.GetTime() <= 0 || !first.CopyFrom(frame))
+        return true;
+    first.SetTime(0);
+    return m_video->Encode(first);
 }
 
 void EncoderOutput::AskForSubPictures(int64_t time)

@@ -61,6 +61,7 @@ private:
     bool OpenTransportVideo(LVideoDescription& film);
     bool OpenFileVideo(LVideoDescription& film);
     bool OpenFileSound(const FilmFileSound& wanted);
+    bool WriteFirstPicture(const LVideoFrame& frame);
     bool TakeVideoPackets();
     bool TakeSoundPackets();
     void AskForSubPictures(int64_t time);
@@ -78,6 +79,7 @@ private:
     std::unique_ptr<LVideoEncoder> m_video;
     std::unique_ptr<LAudioEncoder> m_sound;
 
+    bool m_has_begun = false;
     std::deque<WaitingPacket> m_pictures;
     std::deque<WaitingPacket> m_sounds; // and sub-pictures
     double m_sound_end = 0;             // of what has come so far

@@ -88,7 +88,7 @@ LTaskResult OpenEncodingPipeline(
     video = MakeParallelSource(BuildVideoFormatChain(video, wanted.format, !is_gif));
     if (edit.force_fixed_frame_rate || settings.NeedsConstantFrameRate())
         video = CreateConstantFrameRateSource(video, wanted.frameRate);
-    else if (!edit.change_frame_rate && settings.IsH264Output())
+    else if ((!edit.change_frame_rate && settings.IsH264Output()) || wanted.frameRate < description.frameRate)
         video = MakeFrameRateLimitSource(video, wanted.frameRate);
     job.film.video = video;
     if (has_sound)

@@ -164,19 +164,29 @@ TEST(FilmFileSlow, CanHaveAnyFormat)
              {"film.mp4", VideoFormat::Mp4, "hevc,240 aac,48000,2", kCodecH265},
              {"film.mp4", VideoFormat::Mp4, "mpeg4,240 aac,48000,2", kCodecMpeg4},
              {"film.mov", VideoFormat::Mov, "h264,240 aac,48000,2", kCodecH264},
+             {"film.mov", VideoFormat::Mov, "hevc,240 aac,48000,2", kCodecH265},
+             {"film.mov", VideoFormat::Mov, "mpeg4,240 aac,48000,2", kCodecMpeg4},
              {"film.m4v", VideoFormat::M4v, "h264,240 aac,48000,2", kCodecH264},
+             {"film.m4v", VideoFormat::M4v, "mpeg4,240 aac,48000,2", kCodecMpeg4},
              {"film.mkv", VideoFormat::Mkv, "h264,240 aac,48000,2", kCodecH264},
+             {"film.mkv", VideoFormat::Mkv, "mpeg4,240 aac,48000,2", kCodecMpeg4},
+             {"film.mkv", VideoFormat::Mkv, "vp8,240 aac,48000,2", kCodecVp8},
              {"film.mkv", VideoFormat::Mkv, "vp9,240 aac,48000,2", kCodecVp9},
              {"film.webm", VideoFormat::WebM, "vp8,240 vorbis,48000,2", kCodecVp8},
+             {"film.webm", VideoFormat::WebM, "vp9,240 vorbis,48000,2", kCodecVp9},
              {"film.ogv", VideoFormat::Ogg, "theora,240 vorbis,48000,2"},
              {"film.flv", VideoFormat::Flv, "h264,240 aac,44100,2", kCodecH264, kCodecAac},
-             {"film.flv", VideoFormat::Flv, "flv1,240 mp3,22050,1", kCodecFlashVideo, kCodecMp3},
+             {"film.flv", VideoFormat::Flv, "flv1,240 mp3,44100,2", kCodecFlashVideo, kCodecMp3},
              {"film.swf", VideoFormat::Swf, "flv1,240 mp3,44100,2"},
              {"film.rm", VideoFormat::Rm, "rv20,240 ac3,48000,2"},
              {"film.avi", VideoFormat::Avi, "h264,240 mp3,44100,2"},
+             {"film.avi", VideoFormat::Avi, "mpeg4,240 mp3,44100,2", kCodecMpeg4},
              {"divx.avi", VideoFormat::DivX, "mpeg4,240 ac3,48000,2"},
+             {"xvid.avi", VideoFormat::Xvid, "mpeg4,240 ac3,48000,2"},
              {"film.wmv", VideoFormat::Wmv, "wmv2,240 wmav2,48000,2"},
              {"film.mpg", VideoFormat::Mpg, "mpeg2video,240 mp2,48000,2"},
+             {"film.mpg", VideoFormat::Mpg, "mpeg1video,240 mp2,48000,2", kCodecMpeg1},
+             {"film.3gp", VideoFormat::ThreeGp, "mpeg4,240 aac,48000,2", kCodecMpeg4},
              {"film.3gp", VideoFormat::ThreeGp, "h263,576 aac,48000,2"},
              {"film.dv", VideoFormat::Dv, "dvvideo,480 pcm_s16le,48000,2"},
              {"film.amv", VideoFormat::Amv, "amv,128 adpcm_ima_amv,22050,1"},
@@ -189,7 +199,9 @@ TEST(FilmFileSlow, CanHaveAnyFormat)
         settings.format = c.format;
         settings.SetDefaults();
         if (c.video_codec)
-            settings.generic.video_codec = c.video_codec;
+            settings.generic.video_codec = settings.mpg.video_codec = settings.three_gp.video_codec = c.video_codec;
+        if (c.video_codec == kCodecMpeg4)
+            settings.avi.codec = 0;
         if (c.audio_codec)
             settings.generic.audio_codec = c.audio_codec;
         VideoConversionJob job = MakeFlashAndClick(true, 2000, 5000);
@@ -198,8 +210,8 @@ TEST(FilmFileSlow, CanHaveAnyFormat)
         EXPECT_EQ(OutputOf("ffmpeg -v error -xerror -i " + film + " -f null - 2>&1"), "");
         const std::string found = OutputOf(
             "ffmpeg -i " + film + " -vf blackdetect=d=0.5:pix_th=0.2 -af silencedetect=n=-30dB:d=0.5 -f null - 2>&1");
-        EXPECT_NEAR(FindNumber(found, "black_end:"), 2, 0.1);
-        EXPECT_NEAR(FindNumber(found, "silence_end: "), FindNumber(found, "black_end:"), 0.1);
+        EXPECT_NEAR(FindNumber(found, "black_end:"), 2, 0.05);
+        EXPECT_NEAR(FindNumber(found, "silence_end: "), FindNumber(found, "black_end:"), 0.01);
         const std::string streams = c.streams;
         const size_t blank = streams.find(' ');
         EXPECT_THAT(
@@ -208,6 +220,31 @@ TEST(FilmFileSlow, CanHaveAnyFormat)
             testing::AllOf(
                 testing::HasSubstr(streams.substr(0, blank)), testing::HasSubstr(streams.substr(blank + 1))));
     }
+}
+
+TEST(FilmFile, BeginsWithAPicture)
+{
+    struct LateFlash : Flash {
+        LateFlash() : Flash(25, 1000, 2000) {}
+        bool ReadFrame(LTaskProgress& progress, LVideoFrame& frame, uint32_t time) override
+        {
+            while (Flash::ReadFrame(progress, frame, time))
+                if (frame.GetTime() >= 400)
+                    return true;
+            return false;
+        }
+    };
+    const TemporaryFolder folder;
+    LNullTaskProgress progress;
+    VideoOutputSettings settings;
+    settings.format = VideoFormat::Mp4;
+    settings.SetDefaults();
+    VideoConversionJob job;
+    job.film.video = LMakeVideoSource<LateFlash>();
+    ASSERT_EQ(Convert(progress, job, folder / "film.mp4", settings), LTaskResult::Done) << job.failure_reason;
+    EXPECT_THAT(OutputOf("ffprobe -v error -show_entries packet=pts_time -of csv=p=0 " + (folder / "film.mp4")),
+        testing::AllOf(testing::StartsWith("0.000000"), testing::HasSubstr("\n0.400000"),
+            testing::Not(testing::HasSubstr("0.360000"))));
 }
 
 TEST(FilmFile, CanBeAnAnimatedPicture)
