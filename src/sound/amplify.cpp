@@ -3,7 +3,9 @@
 #include "sound/levels.h"
 
 #include <cmath>
+#include <cstring>
 #include <iterator>
+#include <vector>
 
 namespace {
 
@@ -39,16 +41,17 @@ LSoundSource LAmplifyPlugin::CreateFilter(const LSoundSource& input) const
     return LSoundSource(std::make_shared<LAmplifyFilter>(input, m_gain));
 }
 
-int32_t LAmplifyPlugin::Percent() const
+double LAmplifyPlugin::Percent() const
 {
-    return int32_t(std::ceil(m_gain * 100));
+    constexpr float kRounding = 0.001f; // 15 % became 15.000001
+    return std::ceil(m_gain * 100 - kRounding);
 }
 
 std::optional<LSoundPluginParameter> LAmplifyPlugin::GetParameter(int32_t index) const
 {
     if (index != 0)
         return std::nullopt;
-    return LSoundPluginParameter{LSoundPluginParameter::Integer, "Gain Percentage", "%", 1, 400, double(Percent())};
+    return LSoundPluginParameter{LSoundPluginParameter::Integer, "Gain Percentage", "%", 1, 400, Percent()};
 }
 
 void LAmplifyPlugin::SetParameter(int32_t index, double value)
@@ -85,6 +88,13 @@ void LAmplifyPlugin::SaveSettings(LSdfWriter& file) const
 {
     LSoundPlugin::SaveSettings(file);
     file.WriteFloatChunk(kGain, m_gain);
+}
+
+void LAmplifyPlugin::LoadOldSettings(LSdfChunkIterator& chunk)
+{
+    std::vector<uint8_t> body;
+    if (chunk.ReadBody(body) && body.size() >= sizeof m_gain)
+        memcpy(&m_gain, body.data(), sizeof m_gain);
 }
 
 void LAmplifyPlugin::LoadChunk(LSdfChunkIterator& chunk)

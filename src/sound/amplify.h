@@ -22,12 +22,13 @@ public:
     int32_t GetCurrentPreset() const override;
 
     void SaveSettings(LSdfWriter& file) const override;
+    void LoadOldSettings(LSdfChunkIterator& chunk) override;
 
 protected:
     void LoadChunk(LSdfChunkIterator& chunk) override;
 
 private:
-    int32_t Percent() const;
+    double Percent() const;
 
     float m_gain;
 };

@@ -23,11 +23,11 @@ public:
         : LSoundFilter(input, input->GetSampleRate(), input->GetChannels(), kNoFirmPeak)
         , m_kind(kind)
         , m_values(values)
-        , m_inputs(kind.inputCount())
-        , m_outputs(kind.outputCount())
+        , m_together(std::min(kind.inputCount(), kind.outputCount()))
+        , m_before(GetChannels(), std::vector<float>(kBlock))
+        , m_after(GetChannels() + kind.outputCount(), std::vector<float>(kBlock))
     {
         Begin();
-        m_sides.resize(2 * std::max({int(GetChannels()) + 1, m_inputs, m_outputs}), std::vector<float>(kBlock));
     }
 
     void Read(float* buffer, int64_t frames) override
@@ -52,40 +52,38 @@ private:
     void Begin()
     {
         m_effects.clear();
-        for (int channel = 0; channel < GetChannels(); channel += m_inputs)
-            m_effects.push_back(std::make_unique<platform::Effect>(m_kind, GetSampleRate(), m_values));
-        for (const auto& effect : m_effects)
-            if (!effect->isOpen())
+        for (int first = 0; first < GetChannels(); first += m_together) {
+            std::vector<const float*> inputs;
+            std::vector<float*> outputs;
+            for (int i = 0; i < m_kind.inputCount(); i++)
+                inputs.push_back(m_before[std::min(first + i % m_together, GetChannels() - 1)].data());
+            for (int i = 0; i < m_kind.outputCount(); i++)
+                outputs.push_back(m_after[first + i].data());
+            m_effects.push_back(std::make_unique<platform::Effect>(m_kind, GetSampleRate(), m_values, inputs, outputs));
+            if (!m_effects.back()->isOpen())
                 m_error = kSoundFailed;
+        }
     }
 
     void Change(float* buffer, int64_t frames)
     {
         const int channels = GetChannels();
-        const size_t half = m_sides.size() / 2;
         for (int channel = 0; channel < channels; channel++)
             for (int64_t i = 0; i < frames; i++)
-                m_sides[channel][i] = buffer[i * channels + channel];
-        for (int first = 0; first < channels; first += m_inputs) {
-            std::vector<const float*> inputs;
-            std::vector<float*> outputs;
-            for (int i = 0; i < m_inputs; i++)
-                inputs.push_back(m_sides[std::min(first + i, channels - 1)].data());
-            for (int i = 0; i < m_outputs; i++)
-                outputs.push_back(m_sides[half + i].data());
-            m_effects[first / m_inputs]->run(inputs, outputs, uint32_t(frames));
-            for (int i = 0; i < m_inputs && first + i < channels; i++)
-                for (int64_t frame = 0; frame < frames; frame++)
-                    buffer[frame * channels + first + i] = outputs[std::min(i, m_outputs - 1)][frame];
-        }
+                m_before[channel][i] = buffer[i * channels + channel];
+        for (const auto& effect : m_effects)
+            effect->run(uint32_t(frames));
+        for (int channel = 0; channel < channels; channel++)
+            for (int64_t i = 0; i < frames; i++)
+                buffer[i * channels + channel] = m_after[channel][i];
     }
 
     const platform::EffectKind& m_kind;
     const std::vector<float> m_values;
-    const int m_inputs;
-    const int m_outputs;
+    const int m_together; // sides that one effect changes
+    std::vector<std::vector<float>> m_before;
+    std::vector<std::vector<float>> m_after;
     std::vector<std::unique_ptr<platform::Effect>> m_effects;
-    std::vector<std::vector<float>> m_sides; // the first half goes in, the second comes out
 };
 
 std::vector<float> StandardValues(const platform::EffectKind* kind)
@@ -99,6 +97,16 @@ std::vector<float> StandardValues(const platform::EffectKind* kind)
 
 } // namespace
 
+LSoundPluginInfo LSoundPluginPreset::GetPluginInfo() const
+{
+    return IsValid() ? LSoundPluginInfo::Find(platform::EffectKind::ownerOf(state)) : LSoundPluginInfo();
+}
+
+bool LSoundPluginPreset::IsValid() const
+{
+    return !platform::EffectKind::ownerOf(state).empty();
+}
+
 bool LSoundPluginPreset::SaveToFile(const std::string& path) const
 {
     return IsValid() && LReplaceFile(path, state);
@@ -106,8 +114,11 @@ bool LSoundPluginPreset::SaveToFile(const std::string& path) const
 
 bool LSoundPluginPreset::LoadFromFile(const std::string& path)
 {
+    constexpr uintmax_t kLargest = 1 << 20; // no effect has that much to say
+    std::error_code error;
     name = std::filesystem::path(path).stem();
-    return LReadFileBytes(path, state) && IsValid();
+    state.clear();
+    return std::filesystem::file_size(path, error) <= kLargest && LReadFileBytes(path, state) && IsValid();
 }
 
 LEffectPlugin::LEffectPlugin(const std::string& uri)
@@ -147,7 +158,7 @@ void LEffectPlugin::SetParameter(int32_t index, double value)
     if (index < 0 || index >= GetParameterCount())
         return;
     const platform::EffectControl& control = m_kind->controls()[index];
-    m_values[index] = float(control.minimum + (control.maximum - control.minimum) * value);
+    m_values[index] = control.within(control.minimum + (double(control.maximum) - control.minimum) * value);
 }
 
 void LEffectPlugin::Reset()
@@ -167,8 +178,8 @@ std::string LEffectPlugin::GetPresetName(int32_t index) const
 
 void LEffectPlugin::SelectPreset(int32_t index)
 {
-    if (index >= 0 && index < GetPresetCount())
-        m_kind->readPreset(m_kind->presets()[index], m_values);
+    if (index >= 0 && index < GetPresetCount() && m_kind->readPreset(m_kind->presets()[index], m_values))
+        m_preset = {GetPresetName(index), m_kind->stateText(m_values)};
 }
 
 int32_t LEffectPlugin::GetCurrentPreset() const
@@ -185,18 +196,19 @@ void LEffectPlugin::SaveSettings(LSdfWriter& file) const
 {
     LSoundPlugin::SaveSettings(file);
     file.WriteTextChunk(kUri, m_uri);
-    const std::string state = m_kind ? m_kind->stateText(m_values) : m_stored_state;
+    const LSoundPluginPreset preset = GetStatePreset();
     if (file.BeginChunk(kState, LSdfKind::Bytes)) {
-        file.WriteBytes(state.data(), state.size());
+        file.WriteBytes(preset.state.data(), preset.state.size());
         file.EndChunk();
     }
-    if (const int32_t preset = GetCurrentPreset(); preset >= 0) {
-        file.WriteIntChunk(kPresetNumber, preset);
-        file.WriteTextChunk(kPresetName, GetPresetName(preset));
+    const int32_t number = m_kind ? GetCurrentPreset() : m_preset_number;
+    if (number >= 0) {
+        file.WriteIntChunk(kPresetNumber, number);
+        file.WriteTextChunk(kPresetName, m_kind ? GetPresetName(number) : preset.name);
     }
 }
 
-// The state says everything; the preset's number and name are for others.
+// The state says everything; the preset's number is for others.
 void LEffectPlugin::LoadChunk(LSdfChunkIterator& chunk)
 {
     std::string uri;
@@ -204,38 +216,51 @@ void LEffectPlugin::LoadChunk(LSdfChunkIterator& chunk)
     if (chunk->id == kUri && chunk.ReadString(uri)) {
         m_uri = uri;
         m_kind = platform::EffectKind::find(uri);
+        m_preset = {};
+        m_preset_number = -1;
         Reset();
     } else if (chunk->id == kState && chunk.ReadBody(state)) {
-        m_stored_state.assign(state.begin(), state.end());
+        m_preset.state.assign(state.begin(), state.end());
         if (m_kind)
-            m_kind->readState(m_stored_state, m_values);
+            m_kind->readState(m_preset.state, m_values);
+    } else if (chunk->id == kPresetNumber) {
+        chunk.ReadInt(m_preset_number);
+    } else if (chunk->id == kPresetName) {
+        chunk.ReadString(m_preset.name);
     }
 }
 
 LSoundPluginPreset LEffectPlugin::GetStatePreset() const
 {
-    return {"", m_kind ? m_kind->stateText(m_values) : m_stored_state};
+    if (!m_kind)
+        return m_preset;
+    const std::string state = m_kind->stateText(m_values);
+    return {state == m_preset.state ? m_preset.name : "", state};
 }
 
 bool LEffectPlugin::ApplyPreset(const LSoundPluginPreset& preset)
 {
-    return m_kind && preset.IsValid() && m_kind->readState(preset.state, m_values);
+    if (!m_kind || !m_kind->readState(preset.state, m_values))
+        return false;
+    m_preset = {preset.name, m_kind->stateText(m_values)};
+    return true;
 }
 
+// The folder has the effect's address for its name: what effects are called may be the same, or depend on the language.
 std::string LEffectPlugin::PresetPath(const std::string& name) const
 {
-    if (name.empty() || LMakeValidFileName(name) != name)
-        return "";
-    const std::string folder = LGetAppDataSubfolder("Effect Presets") + "/" + LMakeValidFileName(GetName());
-    std::error_code error;
-    std::filesystem::create_directory(folder, error);
-    return folder + "/" + name + kPresetExtension;
+    const std::string folder = LMakePath(LMakePath(LGetAppDataFolder(), "Effect Presets"), LMakeValidFileName(m_uri));
+    return name.empty() || LMakeValidFileName(name) != name ? "" : LMakePath(folder, name, kPresetExtension);
 }
 
 bool LEffectPlugin::SavePresetAs(const std::string& name) const
 {
     const std::string path = PresetPath(name);
-    return !path.empty() && !std::filesystem::exists(path) && GetStatePreset().SaveToFile(path);
+    std::error_code error;
+    if (path.empty() || std::filesystem::exists(path, error))
+        return false;
+    std::filesystem::create_directories(LGetFolderFromPath(path), error);
+    return GetStatePreset().SaveToFile(path);
 }
 
 bool LEffectPlugin::DeletePreset(const std::string& name) const
@@ -248,13 +273,11 @@ bool LEffectPlugin::DeletePreset(const std::string& name) const
 std::vector<LSoundPluginPreset> LEffectPlugin::ListPresets() const
 {
     std::vector<LSoundPluginPreset> presets;
-    std::vector<float> unused = m_values;
     std::error_code error;
-    const std::filesystem::path folder = std::filesystem::path(PresetPath("any")).parent_path();
-    for (const auto& entry : std::filesystem::directory_iterator(folder, error)) {
+    for (const auto& entry : std::filesystem::directory_iterator(LGetFolderFromPath(PresetPath("any")), error)) {
         LSoundPluginPreset preset;
-        if (entry.path().extension() == kPresetExtension && preset.LoadFromFile(entry.path()) && m_kind &&
-            m_kind->readState(preset.state, unused))
+        if (entry.path().extension() == kPresetExtension && preset.LoadFromFile(entry.path()) &&
+            platform::EffectKind::ownerOf(preset.state) == m_uri)
             presets.push_back(std::move(preset));
     }
     std::ranges::sort(presets, {}, &LSoundPluginPreset::name);

@@ -13,7 +13,8 @@ struct LSoundPluginPreset {
     std::string name;
     std::string state; // the effect's own text
 
-    bool IsValid() const { return !state.empty(); }
+    bool IsValid() const;
+    LSoundPluginInfo GetPluginInfo() const; // whose it is
     bool SaveToFile(const std::string& path) const;
     bool LoadFromFile(const std::string& path); // takes the file's name
 };
@@ -26,6 +27,7 @@ public:
     LSoundSource CreateFilter(const LSoundSource& input) const override;
     std::unique_ptr<LSoundPlugin> Clone() const override; // in the first state
     std::string GetName() const override;
+    LSoundPluginInfo GetInfo() const { return LSoundPluginInfo::Find(m_uri); }
 
     int32_t GetParameterCount() const override { return int32_t(m_values.size()); }
     std::optional<LSoundPluginParameter> GetParameter(int32_t index) const override;
@@ -39,7 +41,7 @@ public:
 
     void SaveSettings(LSdfWriter& file) const override;
 
-    LSoundPluginPreset GetStatePreset() const;          // as it is set now
+    LSoundPluginPreset GetStatePreset() const;          // as it is set now; with a name while that preset is unchanged
     bool ApplyPreset(const LSoundPluginPreset& preset); // false for one of another effect
 
     // Those of the person lie in a folder for each effect. No name replaces another, or leads out of it.
@@ -54,7 +56,9 @@ private:
     std::string PresetPath(const std::string& name) const; // empty for an impossible name
 
     std::string m_uri;
-    std::string m_stored_state; // of an effect that isn't here, to be stored again
     const platform::EffectKind* m_kind;
     std::vector<float> m_values;
+    LSoundPluginPreset
+        m_preset; // the last that was chosen or loaded; an effect that isn't here is stored with it again
+    int32_t m_preset_number = -1;
 };

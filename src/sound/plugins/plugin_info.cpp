@@ -4,6 +4,9 @@
 #include "platform/audio/effects/effect.h"
 #include "sound/plugins/effect_plugin.h"
 
+#include <algorithm>
+#include <cstring>
+
 namespace {
 
 enum : uint16_t { kDescription = 0x4000, kKind = 0x4001, kName = 0x4002, kUri = 0x2004 };
@@ -14,12 +17,12 @@ LSoundPluginInfo::Kind KnownKind(int32_t number)
                                                                                   : LSoundPluginInfo::Undefined;
 }
 
-void LoadDescription(LSdfReader& file, const LSdfChunkHeader& description, LSoundPluginInfo& info)
+void LoadDescription(LSdfReader& file, const LSdfChunkHeader& description, LSoundPluginInfo& info, bool is_inner)
 {
     int32_t kind;
     for (LSdfChunkIterator chunk(file, description); chunk; chunk.Next()) {
-        if (chunk->id == kDescription)
-            LoadDescription(file, *chunk, info);
+        if (chunk->id == kDescription && !is_inner)
+            LoadDescription(file, *chunk, info, true);
         else if (chunk->id == kKind && chunk.ReadInt(kind))
             info.kind = KnownKind(kind);
         else if (chunk->id == kName)
@@ -75,9 +78,20 @@ void LSoundPluginInfo::Load(LSdfReader& file, LSdfChunkIterator chunk)
             kind = chunk.ReadInt(number) ? KnownKind(number) : Undefined;
             has_kind = true;
         } else if (chunk->id == kDescription && has_kind) {
-            LoadDescription(file, *chunk, *this);
+            LoadDescription(file, *chunk, *this, false);
         }
     }
+}
+
+void LSoundPluginInfo::LoadFromBody(LSdfChunkIterator& chunk)
+{
+    std::vector<uint8_t> body;
+    int32_t kinds[2] = {}; // the second counts
+    chunk.ReadBody(body);
+    body.resize(std::max(body.size(), sizeof kinds));
+    memcpy(kinds, body.data(), sizeof kinds);
+    const auto text = body.begin() + sizeof kinds;
+    *this = {.kind = KnownKind(kinds[1]), .name = std::string(text, std::find(text, body.end(), 0)), .uri = ""};
 }
 
 void LSoundPluginInfo::SaveToSettingsStore(const std::string& prefix) const

@@ -21,6 +21,7 @@ struct LSoundPluginInfo {
 
     void Save(LSdfWriter& file) const;
     void Load(LSdfReader& file, LSdfChunkIterator chunk);
+    void LoadFromBody(LSdfChunkIterator& chunk); // of a single one, as older files have it
 
     // In the section "Settings", under keys that begin with the prefix.
     void SaveToSettingsStore(const std::string& prefix) const;

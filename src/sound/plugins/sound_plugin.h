@@ -43,6 +43,7 @@ public:
     // As chunks of the caller's file.
     virtual void SaveSettings(LSdfWriter& file) const;
     void LoadSettings(LSdfReader& file, LSdfChunkIterator chunk);
+    virtual void LoadOldSettings(LSdfChunkIterator& /* chunk */) {} // which are a single one
 
 protected:
     virtual void LoadChunk(LSdfChunkIterator& /* chunk */) {}

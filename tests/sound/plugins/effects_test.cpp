@@ -8,6 +8,7 @@
 #include "support/temporary_folder.h"
 
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
 #include <random>
@@ -15,14 +16,36 @@
 namespace {
 
 constexpr const char* kDelay = "http://drobilla.net/plugins/mda/Delay";
+constexpr const char* kSimulated = "urn:orvelle:test:effect";
 constexpr uint32_t kFileType = 'test';
+
+constexpr const char* kSimulatedDescription = R"(
+@prefix doap: <http://usefulinc.com/ns/doap#> .
+@prefix lv2: <http://lv2plug.in/ns/lv2core#> .
+@prefix atom: <http://lv2plug.in/ns/ext/atom#> .
+<urn:orvelle:test:effect>
+    a lv2:Plugin ;
+    lv2:binary <file://)" SIMULATED_EFFECT R"(> ;
+    doap:name "Simulated" ;
+    lv2:port [ lv2:index 0 ; a lv2:AudioPort , lv2:InputPort ; lv2:symbol "in" ; lv2:name "In" ] ,
+        [ lv2:index 1 ; a lv2:AudioPort , lv2:OutputPort ; lv2:symbol "out" ; lv2:name "Out" ] ,
+        [ lv2:index 2 ; a lv2:ControlPort , lv2:InputPort ; lv2:symbol "part" ; lv2:name "Part" ;
+          lv2:default 2.0 ; lv2:minimum 0.0 ; lv2:maximum 0.5 ; lv2:portProperty lv2:sampleRate ] ,
+        [ lv2:index 3 ; a lv2:ControlPort , lv2:OutputPort ; lv2:symbol "latency" ; lv2:name "Latency" ] ,
+        [ lv2:index 4 ; a atom:AtomPort , lv2:OutputPort ; lv2:symbol "messages" ; lv2:name "Messages" ;
+          lv2:portProperty lv2:connectionOptional ] .
+)";
 
 class Effects : public testing::Test {
 protected:
     // Read when the first effect is looked for.
     static void SetUpTestSuite()
     {
-        setenv("LV2_PATH", TEST_DATA "/plugins/lv2:/usr/lib/lv2:/usr/lib/x86_64-linux-gnu/lv2", 1);
+        static const TemporaryFolder folder;
+        std::filesystem::create_directory(folder / "simulated.lv2");
+        std::ofstream(folder / "simulated.lv2/manifest.ttl") << kSimulatedDescription;
+        const std::string path = folder.Path() + ":" TEST_DATA "/plugins/lv2:/usr/lib/lv2";
+        setenv("LV2_PATH", path.c_str(), 1);
     }
 
     template<class Save>
@@ -67,8 +90,8 @@ TEST_F(Effects, SoundAsInOtherPrograms)
     const std::vector<float> wet = Samples(OutputOf("sox " + m_folder / "out.wav" + " -t f32 -"));
     LEffectPlugin delay(kDelay);
     delay.SetParameter(3, 0.9);
-    const LSoundSource source = delay.CreateFilter(
-        MakeSound(44100, 2, int64_t(dry.size()) / 2, [&](int64_t frame, int side) { return dry[frame * 2 + side]; }));
+    const LSoundSource source = LLimiterPlugin().CreateFilter(delay.CreateFilter(
+        MakeSound(44100, 2, int64_t(dry.size()) / 2, [&](int64_t frame, int side) { return dry[frame * 2 + side]; })));
     for (const int64_t block : {1, 100, 8192, 20000}) {
         source->Seek(0);
         std::vector<float> sound;
@@ -79,6 +102,38 @@ TEST_F(Effects, SoundAsInOtherPrograms)
         }
         EXPECT_LT(SoundDifference(sound, wet, 0, 2), 1e-5) << block;
         EXPECT_GT(SoundDifference(sound, dry, 0, 2), 0.1) << "it does something";
+    }
+}
+
+TEST_F(Effects, FitAnyNumberOfSides)
+{
+    const LSoundSource for_each =
+        LEffectPlugin(kSimulated).CreateFilter(MakeSound(44100, 3, 100, [](int64_t frame, int side) {
+            return float(frame == side);
+        }));
+    EXPECT_THAT(ReadSound(for_each, 4), testing::ElementsAre(1, 0, 0, 2, 1, 0, 0, 2, 1, 0, 0, 2));
+
+    const auto delayed = [](int sides) {
+        constexpr int64_t kLength = 30000;
+        const LSoundSource sound =
+            MakeSound(44100, sides, kLength, [](int64_t frame, int) { return std::sin(float(frame) / 10); });
+        return ReadSound(LEffectPlugin(kDelay).CreateFilter(sound), kLength);
+    };
+    const std::vector<float> one = delayed(1), two = delayed(2);
+    for (size_t i = 0; i < one.size(); i++)
+        ASSERT_EQ(one[i], two[i * 2]) << "one side counts as two equal ones";
+}
+
+TEST_F(Effects, HaveValuesInTheirRange)
+{
+    LEffectPlugin effect(kSimulated);
+    EXPECT_FLOAT_EQ(float(effect.GetParameter(0)->value), 2 / 22050.f) << "half of the rate is the most";
+    const std::string state = effect.GetStatePreset().state;
+    for (const auto& [value, expected] : {std::pair("nan", 0.), {"-7", 0.}, {"1e30", 1.}, {"22050", 1.}}) {
+        std::string changed = state;
+        changed.replace(changed.find("value 2") + strlen("value "), 1, value);
+        EXPECT_TRUE(effect.ApplyPreset({"", changed}));
+        EXPECT_EQ(effect.GetParameter(0)->value, expected) << value;
     }
 }
 
@@ -115,6 +170,24 @@ TEST_F(Effects, ThatAreNotInstalledSurviveASave)
     }
     const LSoundSource sound = MakeSound(8000, 1, 10, [](int64_t, int) { return 0.5f; });
     EXPECT_EQ(LEffectPlugin(missing.uri).CreateFilter(sound), sound);
+    EXPECT_FALSE(LSoundPluginInfo::Find("http://drobilla.net/plugins/mda/Piano").IsAvailable()) << "it wants messages";
+
+    Write([&](LSdfWriter& file) {
+        LAmplifyPlugin().LSoundPlugin::SaveSettings(file);
+        file.WriteTextChunk(0x2004, missing.uri);
+        file.BeginChunk(0x2005, LSdfKind::Bytes);
+        file.WriteBytes("its\0state", 9);
+        file.EndChunk();
+        file.WriteIntChunk(0x2006, 3);
+        file.WriteTextChunk(0x2007, "Large Hall");
+    });
+    std::string before, after;
+    ASSERT_TRUE(LReadFileBytes(m_folder / "settings", before));
+    LEffectPlugin effect(kDelay);
+    Read([&](LSdfReader& file, LSdfChunkIterator chunk) { effect.LoadSettings(file, chunk); });
+    Write([&](LSdfWriter& file) { effect.SaveSettings(file); });
+    ASSERT_TRUE(LReadFileBytes(m_folder / "settings", after));
+    EXPECT_EQ(after, before);
 }
 
 TEST_F(Effects, HavePresetsOfTheirOwnAndOfThePerson)
@@ -125,7 +198,9 @@ TEST_F(Effects, HavePresetsOfTheirOwnAndOfThePerson)
     EXPECT_EQ(delay.GetCurrentPreset(), -1);
     delay.SelectPreset(0);
     EXPECT_EQ(delay.GetCurrentPreset(), 0);
-    EXPECT_FLOAT_EQ(float(delay.GetParameter(2)->value), 0.125f);
+    EXPECT_EQ(delay.GetStatePreset().name, "Far Away");
+    for (const auto& [index, value] : {std::pair(2, 0.125), {3, 1.}, {4, 0.75}})
+        EXPECT_EQ(delay.GetParameter(index)->value, value) << delay.GetParameter(index)->name;
 
     delay.SetParameter(2, 0.75);
     for (const char* impossible : {"", "../outside", "a/b"})
@@ -137,6 +212,8 @@ TEST_F(Effects, HavePresetsOfTheirOwnAndOfThePerson)
     EXPECT_EQ(delay.ListPresets()[0].name, "Mine");
     EXPECT_TRUE(delay.ApplyPreset(delay.ListPresets()[0]));
     EXPECT_FLOAT_EQ(float(delay.GetParameter(2)->value), 0.75f);
+    EXPECT_EQ(delay.GetStatePreset().name, "Mine");
+    EXPECT_TRUE(delay.GetStatePreset().GetPluginInfo().IsSame(delay.GetInfo()));
     EXPECT_FALSE(LEffectPlugin("http://drobilla.net/plugins/mda/Ambience").ApplyPreset(delay.GetStatePreset()));
     EXPECT_TRUE(delay.DeletePreset("Mine") && delay.DeletePreset("Mine"));
     EXPECT_EQ(delay.ListPresets().size(), 0);
@@ -159,6 +236,16 @@ TEST_F(Effects, MayHaveDamagedSettings)
         if (file.Open(m_folder / "settings") && reader.Open(file, kFileType))
             LEffectPlugin(kDelay).LoadSettings(reader, LSdfChunkIterator(reader));
     }
+
+    constexpr int kDepth = 100000;
+    Write([](LSdfWriter& file) {
+        file.WriteIntChunk(0x4001, LSoundPluginInfo::Effect);
+        for (int i = 0; i < kDepth; i++)
+            file.BeginChunk(0x4000, LSdfKind::Container);
+    });
+    LSoundPluginInfo info;
+    Read([&](LSdfReader& file, LSdfChunkIterator chunk) { info.Load(file, chunk); });
+    EXPECT_EQ(info.kind, LSoundPluginInfo::Effect);
 }
 
 TEST_F(Effects, AmplifyIsSetInPercent)
@@ -169,6 +256,11 @@ TEST_F(Effects, AmplifyIsSetInPercent)
     EXPECT_EQ(amplify.GetParameter(0)->value, 50);
     EXPECT_EQ(amplify.GetCurrentPreset(), 1);
     EXPECT_EQ(LAmplifyPlugin(0.333f).GetParameter(0)->value, 34);
+    for (int percent = 1; percent <= 400; percent++) {
+        LAmplifyPlugin set;
+        set.SetParameter(0, percent);
+        EXPECT_EQ(set.GetParameter(0)->value, percent);
+    }
     Write([&](LSdfWriter& file) { amplify.SaveSettings(file); });
     LAmplifyPlugin loaded;
     Read([&](LSdfReader& file, LSdfChunkIterator chunk) { loaded.LoadSettings(file, chunk); });
@@ -177,4 +269,8 @@ TEST_F(Effects, AmplifyIsSetInPercent)
     Write([](LSdfWriter& file) { file.WriteIntChunk(0x2000, 16777216); }); // as older files have it
     Read([&](LSdfReader& file, LSdfChunkIterator chunk) { loaded.LoadSettings(file, chunk); });
     EXPECT_EQ(loaded.GetParameter(0)->value, 100);
+
+    Write([](LSdfWriter& file) { file.WriteFloatChunk(0x1234, 2); }); // as still older ones do
+    Read([&](LSdfReader&, LSdfChunkIterator chunk) { loaded.LoadOldSettings(chunk); });
+    EXPECT_EQ(loaded.GetParameter(0)->value, 200);
 }

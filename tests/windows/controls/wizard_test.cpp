@@ -1,3 +1,4 @@
+#include "controls/ask_preset_name.h"
 #include "controls/ask_text.h"
 #include "controls/wizard_progress_page.h"
 #include "platform/ui/application.h"
@@ -238,6 +239,26 @@ TEST(AskText, GivesWhatWasTyped)
     EXPECT_EQ(text, "old");
     EXPECT_TRUE(run(platform::kKeyReturn));
     EXPECT_EQ(text, "Größer");
+}
+
+TEST(AskPresetName, WantsTheNameOfAFile)
+{
+    platform::Application::shared();
+    std::vector<std::string> titles;
+    const auto enter = [&titles](const char* text) {
+        return [&titles, text] {
+            platform::Window& window = *platform::Application::shared().modalWindow();
+            titles.push_back(window.title());
+            desktop::type(window, text);
+            desktop::pressKey(window, platform::kKeyReturn);
+        };
+    };
+    const Steps steps({enter("  "), enter(""), enter("a/b"), enter(""), enter("")});
+    std::string name;
+    EXPECT_TRUE(LAskPresetName(name, nullptr));
+    EXPECT_EQ(name, "ab");
+    const std::string message = "Orvelle";
+    EXPECT_THAT(titles, ElementsAre("Preset Name", message, "Preset Name", message, "Preset Name"));
 }
 
 } // namespace

@@ -1,6 +1,7 @@
 #include "platform/audio/effects/effect.h"
 
 #include <lilv/lilv.h>
+#include <lv2/atom/atom.h>
 #include <lv2/presets/presets.h>
 #include <lv2/urid/urid.h>
 
@@ -43,10 +44,11 @@ private:
     std::map<std::string, LV2_URID> m_numbers;
 };
 
-// All plug-ins of the system; read once and kept.
+// All plug-ins of the system; read once and kept. One thread at a time uses it, with the lock.
 struct World {
     World() : world(lilv_world_new()) { lilv_world_load_all(world); }
 
+    std::mutex lock;
     LilvWorld* const world;
     Numbers numbers;
     const LV2_Feature map = {LV2_URID__map, &numbers.map};
@@ -79,8 +81,14 @@ std::string textOf(const LilvNode* node)
 
 bool wantsOnlyWhatWeHave(const LilvPlugin* plugin)
 {
-    LilvNodes* const wanted = lilv_plugin_get_required_features(plugin);
     bool is_known = true;
+    const Node audio(LILV_URI_AUDIO_PORT), control(LILV_URI_CONTROL_PORT), optional(LV2_CORE__connectionOptional);
+    for (uint32_t i = 0; i < lilv_plugin_get_num_ports(plugin); i++) {
+        const LilvPort* const port = lilv_plugin_get_port_by_index(plugin, i);
+        is_known = is_known && (lilv_port_is_a(plugin, port, audio) || lilv_port_is_a(plugin, port, control) ||
+                                   lilv_port_has_property(plugin, port, optional));
+    }
+    LilvNodes* const wanted = lilv_plugin_get_required_features(plugin);
     LILV_FOREACH(nodes, i, wanted)
     {
         const std::string uri = textOf(lilv_nodes_get(wanted, i));
@@ -90,17 +98,35 @@ bool wantsOnlyWhatWeHave(const LilvPlugin* plugin)
     return is_known;
 }
 
-// Takes the values that a state has for the controls.
+template<class Number>
+double numberAt(const void* place)
+{
+    Number number;
+    memcpy(&number, place, sizeof number);
+    return double(number);
+}
+
+// Takes the values that a preset has for the controls. "1" comes as a whole number, "1.0" doesn't.
 struct Taker {
     const std::vector<EffectControl>& controls;
     std::vector<float>& values;
 
-    static void take(const char* symbol, void* self, const void* value, uint32_t size, uint32_t)
+    static void take(const char* symbol, void* self, const void* value, uint32_t, uint32_t type)
     {
-        Taker& taker = *static_cast<Taker*>(self);
+        const std::string_view kind = theWorld().numbers.unmap.unmap(&theWorld().numbers, type);
+        double number;
+        if (kind == LV2_ATOM__Float)
+            number = numberAt<float>(value);
+        else if (kind == LV2_ATOM__Double)
+            number = numberAt<double>(value);
+        else if (kind == LV2_ATOM__Int || kind == LV2_ATOM__Bool)
+            number = numberAt<int32_t>(value);
+        else
+            return;
+        const Taker& taker = *static_cast<Taker*>(self);
         for (size_t i = 0; i < taker.controls.size(); i++)
-            if (taker.controls[i].symbol == symbol && size == sizeof(float))
-                memcpy(&taker.values[i], value, size);
+            if (taker.controls[i].symbol == symbol)
+                taker.values[i] = taker.controls[i].within(number);
     }
 };
 
@@ -117,21 +143,26 @@ std::optional<std::string_view> between(
 
 } // namespace
 
+float EffectControl::within(double value) const
+{
+    return value >= minimum ? float(std::min<double>(value, maximum)) : minimum; // also for what is no number
+}
+
 struct EffectKind::Plugin {
     const LilvPlugin* plugin;
 };
 
 const EffectKind* EffectKind::find(const std::string& uri)
 {
-    static std::mutex lock;
     static std::map<std::string, std::unique_ptr<EffectKind>> known;
-    std::lock_guard guard(lock);
+    World& world = theWorld();
+    const std::lock_guard guard(world.lock);
     const auto [place, is_new] = known.try_emplace(uri);
     if (!is_new)
         return place->second.get();
-    Node node(lilv_new_uri(theWorld().world, uri.c_str()));
+    const Node node(uri.c_str());
     const LilvPlugin* const plugin =
-        node.node ? lilv_plugins_get_by_uri(lilv_world_get_all_plugins(theWorld().world), node) : nullptr;
+        node.node ? lilv_plugins_get_by_uri(lilv_world_get_all_plugins(world.world), node) : nullptr;
     if (plugin && lilv_plugin_verify(plugin) && wantsOnlyWhatWeHave(plugin))
         place->second.reset(new EffectKind({plugin}));
     return place->second.get();
@@ -144,7 +175,8 @@ EffectKind::EffectKind(const Plugin& found) : m_plugin(new Plugin(found))
     m_uri = textOf(lilv_plugin_get_uri(plugin));
     m_name = textOf(Node(lilv_plugin_get_name(plugin)));
 
-    const Node audio(LILV_URI_AUDIO_PORT), control(LILV_URI_CONTROL_PORT), input(LILV_URI_INPUT_PORT);
+    const Node audio(LILV_URI_AUDIO_PORT), control(LILV_URI_CONTROL_PORT), input(LILV_URI_INPUT_PORT),
+        in_parts_of_the_rate(LV2_CORE__sampleRate);
     const uint32_t count = lilv_plugin_get_num_ports(plugin);
     std::vector<float> minimums(count), maximums(count), standards(count);
     lilv_plugin_get_port_ranges_float(plugin, minimums.data(), maximums.data(), standards.data());
@@ -153,12 +185,17 @@ EffectKind::EffectKind(const Plugin& found) : m_plugin(new Plugin(found))
         const bool is_input = lilv_port_is_a(plugin, port, input);
         if (lilv_port_is_a(plugin, port, audio)) {
             (is_input ? m_inputs : m_outputs).push_back(i);
+        } else if (!is_input && lilv_port_is_a(plugin, port, control)) {
+            m_told_ports.push_back(i);
         } else if (is_input && lilv_port_is_a(plugin, port, control)) {
-            const float minimum = std::isnan(minimums[i]) ? 0 : minimums[i];
-            const float maximum = std::isnan(maximums[i]) ? 1 : maximums[i];
+            constexpr float kUsualRate = 44100;
+            const float unit = lilv_port_has_property(plugin, port, in_parts_of_the_rate) ? kUsualRate : 1;
+            const float minimum = std::isnan(minimums[i]) ? 0 : minimums[i] * unit;
+            const float maximum = std::isnan(maximums[i]) ? 1 : maximums[i] * unit;
+            const float standard = std::isnan(standards[i]) ? minimum : standards[i];
             m_controls.push_back(
-                {textOf(lilv_port_get_symbol(plugin, port)), textOf(Node(lilv_port_get_name(plugin, port))), minimum,
-                    maximum, std::isnan(standards[i]) ? minimum : standards[i]});
+                {textOf(lilv_port_get_symbol(plugin, port)), textOf(Node(lilv_port_get_name(plugin, port))),
+                    std::min(minimum, standard), std::max(maximum, standard), standard});
             m_control_ports.push_back(i);
         }
     }
@@ -193,12 +230,19 @@ std::string EffectKind::stateText(const std::vector<float>& values) const
     return text + " .\n";
 }
 
+std::string EffectKind::ownerOf(const std::string& state)
+{
+    return std::string(between(state, "appliesTo <", ">").value_or(""));
+}
+
 bool EffectKind::readState(const std::string& text, std::vector<float>& values) const
 {
-    if (between(text, "appliesTo <", ">") != m_uri)
+    if (ownerOf(text) != m_uri)
         return false;
-    for (size_t place = text.find('['); place != text.npos; place = text.find('[', place + 1)) {
-        const std::string_view control = between(text, "[", "]", place).value_or("");
+    size_t place = 0;
+    while (const auto found = between(text, "[", "]", place)) {
+        const std::string_view control = *found;
+        place = size_t(control.data() + control.size() - text.data());
         const std::string_view symbol = between(control, "symbol \"", "\"").value_or("");
         const auto known = std::ranges::find(m_controls, symbol, &EffectControl::symbol);
         constexpr std::string_view kValue = "value ";
@@ -207,7 +251,7 @@ bool EffectKind::readState(const std::string& text, std::vector<float>& values) 
         if (known != m_controls.end() && number != control.npos &&
             std::from_chars(control.data() + number + kValue.size(), control.data() + control.size(), value).ec ==
                 std::errc())
-            values[known - m_controls.begin()] = std::clamp(value, known->minimum, known->maximum);
+            values[known - m_controls.begin()] = known->within(value);
     }
     return true;
 }
@@ -215,6 +259,7 @@ bool EffectKind::readState(const std::string& text, std::vector<float>& values) 
 bool EffectKind::readPreset(const EffectPreset& preset, std::vector<float>& values) const
 {
     World& world = theWorld();
+    const std::lock_guard guard(world.lock);
     LilvState* const state = lilv_state_new_from_world(world.world, &world.numbers.map, Node(preset.uri.c_str()));
     if (!state)
         return false;
@@ -224,20 +269,27 @@ bool EffectKind::readPreset(const EffectPreset& preset, std::vector<float>& valu
     return true;
 }
 
-Effect::Effect(const EffectKind& kind, int sample_rate, std::vector<float> values)
-    : m_kind(kind), m_values(std::move(values))
+Effect::Effect(const EffectKind& kind, int sample_rate, std::vector<float> values,
+    const std::vector<const float*>& inputs, const std::vector<float*>& outputs)
+    : m_values(std::move(values))
 {
+    World& world = theWorld();
+    const std::lock_guard guard(world.lock);
     const LilvPlugin* const plugin = kind.m_plugin->plugin;
-    LilvInstance* const instance = lilv_plugin_instantiate(plugin, sample_rate, theWorld().features);
+    LilvInstance* const instance = lilv_plugin_instantiate(plugin, sample_rate, world.features);
     if (!instance)
         return;
     m_instance = instance;
-    const uint32_t count = lilv_plugin_get_num_ports(plugin);
-    m_unheard.resize(count);
-    for (uint32_t i = 0; i < count; i++)
-        lilv_instance_connect_port(instance, i, &m_unheard[i]);
+    for (uint32_t i = 0; i < lilv_plugin_get_num_ports(plugin); i++)
+        lilv_instance_connect_port(instance, i, nullptr);
     for (size_t i = 0; i < kind.m_control_ports.size(); i++)
         lilv_instance_connect_port(instance, kind.m_control_ports[i], &m_values[i]);
+    for (const uint32_t port : kind.m_told_ports)
+        lilv_instance_connect_port(instance, port, &m_unheard);
+    for (size_t i = 0; i < kind.m_inputs.size(); i++)
+        lilv_instance_connect_port(instance, kind.m_inputs[i], const_cast<float*>(inputs[i]));
+    for (size_t i = 0; i < kind.m_outputs.size(); i++)
+        lilv_instance_connect_port(instance, kind.m_outputs[i], outputs[i]);
     lilv_instance_activate(instance);
 }
 
@@ -245,19 +297,15 @@ Effect::~Effect()
 {
     if (!m_instance)
         return;
+    const std::lock_guard guard(theWorld().lock);
     auto* const instance = static_cast<LilvInstance*>(m_instance);
     lilv_instance_deactivate(instance);
     lilv_instance_free(instance);
 }
 
-void Effect::run(const std::vector<const float*>& inputs, const std::vector<float*>& outputs, uint32_t frames)
+void Effect::run(uint32_t frames)
 {
-    auto* const instance = static_cast<LilvInstance*>(m_instance);
-    for (size_t i = 0; i < inputs.size(); i++)
-        lilv_instance_connect_port(instance, m_kind.m_inputs[i], const_cast<float*>(inputs[i]));
-    for (size_t i = 0; i < outputs.size(); i++)
-        lilv_instance_connect_port(instance, m_kind.m_outputs[i], outputs[i]);
-    lilv_instance_run(instance, frames);
+    lilv_instance_run(static_cast<LilvInstance*>(m_instance), frames);
 }
 
 } // namespace platform

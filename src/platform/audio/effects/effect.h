@@ -13,6 +13,8 @@ struct EffectControl {
     float minimum;
     float maximum;
     float standard;
+
+    float within(double value) const; // the nearest that it can have
 };
 
 struct EffectPreset {
@@ -36,6 +38,7 @@ public:
     // Values of all controls, as a text that tells whose they are; and back. False for the text of another effect.
     std::string stateText(const std::vector<float>& values) const;
     bool readState(const std::string& text, std::vector<float>& values) const;
+    static std::string ownerOf(const std::string& state); // its effect's address; empty for other texts
     bool readPreset(const EffectPreset& preset, std::vector<float>& values) const;
 
 private:
@@ -50,25 +53,27 @@ private:
     std::vector<EffectControl> m_controls;
     std::vector<EffectPreset> m_presets;
     std::vector<uint32_t> m_control_ports;
+    std::vector<uint32_t> m_told_ports; // where it tells something, such as its latency
     std::vector<uint32_t> m_inputs;
     std::vector<uint32_t> m_outputs;
 };
 
-// One that works, for sound of one rate. It remembers what it has heard: another place in the sound gets a new one.
+// One that works, for sound of one rate: from the inputs to the outputs, a place for each that the kind has. It
+// remembers what it has heard, and many keep that whatever they are told: another place in the sound gets a new one.
 class Effect {
 public:
-    Effect(const EffectKind& kind, int sample_rate, std::vector<float> values);
+    Effect(const EffectKind& kind, int sample_rate, std::vector<float> values, const std::vector<const float*>& inputs,
+        const std::vector<float*>& outputs);
     ~Effect();
     Effect(const Effect&) = delete;
     Effect& operator=(const Effect&) = delete;
 
     bool isOpen() const { return m_instance; }
-    void run(const std::vector<const float*>& inputs, const std::vector<float*>& outputs, uint32_t frames);
+    void run(uint32_t frames);
 
 private:
-    const EffectKind& m_kind;
     std::vector<float> m_values;
-    std::vector<float> m_unheard; // what else it tells, such as its latency
+    float m_unheard = 0;
     void* m_instance = nullptr;
 };
 
