@@ -49,7 +49,7 @@ void LResizable::WindowDidResize(Window& native, const Rect& previous_frame)
                 {double(frame.left), double(frame.top), double(frame.Width()), double(frame.Height())});
         }
     }
-    const LPixelSize size = window->GetWindowSize();
+    const LPixelSize size = window->GetClientSize(); // its frame comes and goes
     if (size != m_last_size) {
         m_last_size = size;
         FitWindowToScreen();

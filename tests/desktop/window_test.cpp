@@ -2,6 +2,7 @@
 #include "support/desktop.h"
 #include "windows/dialogs/tool_window.h"
 #include "windows/mouse_handler.h"
+#include "windows/resizable.h"
 #include "windows/screens.h"
 #include "windows/test_window.h"
 #include "windows/window_delegate.h"
@@ -197,6 +198,32 @@ TEST(LibraryWindow, LeavesFullScreenBeforeItClosesHidesOrMoves)
     const std::weak_ptr<platform::Window> native = window->GetNativeWindow()->shared<platform::Window>();
     window.reset();
     EXPECT_TRUE(waitUntil([&] { return native.expired(); }));
+}
+
+TEST(LibraryWindow, IsLaidOutAfterFullScreenWhenItFillsTheScreen)
+{
+    class Layout : public LResizable {
+    public:
+        LPixelSize size;
+        bool OnResize(int32_t width, int32_t height) override
+        {
+            size = {width, height};
+            return true;
+        }
+    };
+    Layout layout;
+    TestWindow window;
+    Open(window);
+    layout.window = &window;
+    window.SetResizableHandler(&layout);
+    const LRectangle area = LGetWindowScreenWorkArea(window.ContentView());
+    window.SetWindowRect(area.left, area.top, area.Width(), area.Height(), false);
+    const LPixelSize client = window.GetClientSize();
+    window.GetNativeWindow()->toggleFullScreen();
+    EXPECT_TRUE(waitUntil([&] { return layout.size == LPixelSize{area.Width(), area.Height()}; }));
+    window.GetNativeWindow()->toggleFullScreen();
+    EXPECT_TRUE(waitUntil([&] { return layout.size == client; })) << layout.size.height;
+    window.SetResizableHandler(nullptr);
 }
 
 TEST(LibraryWindow, HearsWhetherTheProgramIsInFront)

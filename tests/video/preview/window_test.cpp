@@ -3,6 +3,7 @@
 #include "foundation/settings/settings.h"
 #include "support/desktop.h"
 #include "support/film.h"
+#include "support/login_manager.h"
 #include "support/temporary_folder.h"
 #include "video/preview/video_preview_picture.h"
 #include "windows/dialogs/during_modal.h"
@@ -72,6 +73,22 @@ TEST_F(PreviewWindow, PlaysAndGoesWhereItIsTold)
         EXPECT_TRUE(desktop::waitUntil([&] { return Time(window) > "0:00:00.1" && Time(window) < "0:00:02"; }))
             << "after the end it begins again";
     });
+}
+
+TEST_F(PreviewWindow, KeepsTheComputerAwakeWhileItPlays)
+{
+    const LoginManager manager;
+    const auto keeps_awake = [&](bool expected) {
+        return desktop::waitUntil([&] { return manager.Inhibited().empty() != expected; });
+    };
+    Watch(MakeFilm(folder / "film.mkv", 60), [&](platform::Window& native, LWindow&) {
+        EXPECT_TRUE(keeps_awake(true));
+        desktop::pressKey(native, platform::kKeySpace);
+        EXPECT_TRUE(keeps_awake(false));
+        desktop::pressKey(native, platform::kKeySpace);
+        EXPECT_TRUE(keeps_awake(true));
+    });
+    EXPECT_TRUE(keeps_awake(false)) << "the window is closed";
 }
 
 TEST_F(PreviewWindow, PlaysInSilenceWithoutASoundDevice)
