@@ -159,7 +159,10 @@ LTaskResult GetNewerVersion(double& version)
 void CheckForUpdatesCommand(platform::View* parent)
 {
     VersionInfo latest;
-    if (FetchInDialog(parent, latest) != LTaskResult::Done) {
+    const LTaskResult result = FetchInDialog(parent, latest);
+    if (result == LTaskResult::Cancelled)
+        return;
+    if (result != LTaskResult::Done) {
         LMessageBox(
             parent, "Online version information for Orvelle is not currently available.", "No Version Information")
             .Run();

@@ -63,6 +63,18 @@ TEST_F(VersionCheck, OffersAPageAboutANewerVersion)
     EXPECT_FALSE(browser.WasCalled());
 }
 
+TEST_F(VersionCheck, SaysNothingMoreToWhoeverCancels)
+{
+    const CannedServer silent({}, CannedServer::End::Hold);
+    LServiceHosts().componentServer = silent.Address();
+    const platform::Token late = platform::timer(10'000, [] {
+        ADD_FAILURE() << "there is another window";
+        Press(*platform::Application::shared().modalWindow(), "OK");
+    });
+    PressWhenAsked("Cancel");
+    CheckForUpdatesCommand(nullptr);
+}
+
 TEST_F(VersionCheck, AsksAtTheStartOnlyWithConsentAndSeldom)
 {
     const auto start = [](bool after_crash) {
