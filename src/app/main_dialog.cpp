@@ -13,6 +13,7 @@
 #include "painting/gui_font.h"
 #include "platform/graphics/desktop.h"
 #include "platform/ui/window.h"
+#include "services/sharing.h"
 
 #include <algorithm>
 
@@ -32,6 +33,7 @@ void MainDialog::OnInitDialog()
 {
     SetMainMenu(MainMenuRows(), MainAccelerators());
     m_tool_bar.Create(*this, MainToolBarTabs(), MainAccelerators());
+    AddShareItems(m_tool_bar);
     CreateControls();
     ShowRelatedPrograms();
     LDragDropHandler::Attach(this);

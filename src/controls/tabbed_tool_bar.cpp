@@ -8,6 +8,7 @@
 #include "windows/window.h"
 
 #include <algorithm>
+#include <utility>
 
 using platform::AccessibleContent;
 using platform::AccessibleItem;
@@ -39,17 +40,13 @@ LRectangle Box(int32_t x, int32_t y, int32_t width, int32_t height)
 
 } // namespace
 
-void LTabbedToolBar::Create(LWindow& owner, std::span<const LToolBarTab> tabs, LAcceleratorTable shortcuts,
-    std::span<const LToolBarItem> extra_items)
+void LTabbedToolBar::Create(LWindow& owner, std::span<const LToolBarTab> tabs, LAcceleratorTable shortcuts)
 {
     m_tabs = tabs;
-    m_extra_items = extra_items;
     m_shortcuts = shortcuts;
     m_tab = 1;
     owner.CreatePaintControl(kToolBar);
     Attach(&owner, kToolBar);
-    if (!extra_items.empty())
-        ShowExtraItems(true);
 }
 
 int32_t LTabbedToolBar::Layout(int32_t top, int32_t width)
@@ -169,14 +166,35 @@ void LTabbedToolBar::EnableCommand(int32_t command, bool enable)
         Window()->EnableMenuItem(command, enable);
 }
 
+void LTabbedToolBar::SetExtraItems(std::vector<LToolBarItem> items, LMenu menu)
+{
+    m_extra_items = std::move(items);
+    m_menu = std::move(menu);
+    ShowExtraItems(true);
+}
+
 void LTabbedToolBar::ShowExtraItems(bool show)
 {
     m_shows_extra_items = show;
+    m_menu.EnableItem(kHideExtraItems, show);
+    m_menu.EnableItem(kShowExtraItems, !show);
     Arrange();
-    if (!Window())
-        return;
-    Window()->EnableMenuItem(kHideExtraItems, show);
-    Window()->EnableMenuItem(kShowExtraItems, !show);
+}
+
+void LTabbedToolBar::OnRButtonUp(int32_t x, int32_t y)
+{
+    if (m_menu.GetItemCount() > 0)
+        m_menu.PopupAt(*Window(), View(), {x / BackingScale(), y / BackingScale()});
+}
+
+bool LTabbedToolBar::OnKeyDown(LKey key)
+{
+    const bool asks_for_menu =
+        key.key == LSpecialKey(platform::kKeyMenu) || key.key == (platform::kShift | LFunctionKey(10));
+    if (!asks_for_menu)
+        return LItemBar::OnKeyDown(key);
+    OnRButtonUp(Size().width - Points(kMargin), Points(kTabRowHeight));
+    return true;
 }
 
 void LTabbedToolBar::OnItemPressed(const Item& item)

@@ -2,6 +2,7 @@
 
 #include "controls/item_bar.h"
 #include "painting/gui_font.h"
+#include "windows/menus/menu.h"
 
 #include <cstdint>
 #include <set>
@@ -29,9 +30,7 @@ struct LToolBarTab {
 // are named by their command; one that stands on several tabs is enabled and checked on all of them.
 class LTabbedToolBar : private LItemBar {
 public:
-    // The tables must outlive the toolbar. The extra items are small pictures at the right end of the tabs' row.
-    void Create(LWindow& owner, std::span<const LToolBarTab> tabs, LAcceleratorTable shortcuts,
-        std::span<const LToolBarItem> extra_items = {});
+    void Create(LWindow& owner, std::span<const LToolBarTab> tabs, LAcceleratorTable shortcuts); // must outlive it
 
     int32_t Layout(int32_t top, int32_t width); // answers where it ends
 
@@ -42,7 +41,9 @@ public:
     void EnableCommand(int32_t command, bool enable); // in the owner's menus too
     void CheckItem(int32_t command, bool checked) { Mark(m_checked, command, checked); }
 
-    // The extra items, with the menu commands "Hide" and "Show" that belong to them.
+    // Small pictures at the right end of the tabs' row, from there to the left, and the toolbar's context menu. In that
+    // the person hides the pictures (9301) and brings them back (9302).
+    void SetExtraItems(std::vector<LToolBarItem> items, LMenu menu);
     void HideHiddenOptions() { ShowExtraItems(false); }
     void ShowHiddenOptions() { ShowExtraItems(true); }
 
@@ -52,6 +53,8 @@ private:
     void Paint(LPaintContext& context) override;
     void OnSize() override;
     void OnBackingScaleChanged(double scale) override;
+    void OnRButtonUp(int32_t x, int32_t y) override;
+    bool OnKeyDown(LKey key) override;
 
     void Mark(std::set<int32_t>& commands, int32_t command, bool marked);
     void Arrange();
@@ -62,7 +65,8 @@ private:
     const LToolBarTab& ChosenTab() const { return m_tabs[size_t(m_tab) - 1]; }
 
     std::span<const LToolBarTab> m_tabs;
-    std::span<const LToolBarItem> m_extra_items;
+    std::vector<LToolBarItem> m_extra_items;
+    LMenu m_menu;
     LAcceleratorTable m_shortcuts;
     int32_t m_tab = 1;
     std::set<int32_t> m_disabled;

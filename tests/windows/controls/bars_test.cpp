@@ -35,7 +35,6 @@ constexpr LToolBarItem kTools[] = {
     {Style::Button, 2003, 381, "Eject disc", "Eject Disc from Drive"},
     {Style::Button, 1002, 388, "Remove"},
 };
-constexpr LToolBarItem kExtra[] = {{Style::Button, 9311, 333, "", "Tell others"}};
 constexpr LToolBarTab kTabs[] = {
     {"Audio", 4000, kAudio}, {"Video", 4001, {}}, {"Data", 4002, {}}, {"ISO", 4004, {}}, {"Tools", 4003, kTools}};
 
@@ -53,7 +52,11 @@ public:
     {
         LResizable::window = this;
         SetResizableHandler(this);
-        tool_bar.Create(*this, kTabs, kShortcuts, kExtra);
+        tool_bar.Create(*this, kTabs, kShortcuts);
+        LMenu menu;
+        menu.AddItem(9301, "Hide");
+        menu.AddItem(9302, "Show");
+        tool_bar.SetExtraItems({{Style::Button, 9311, 333, "", "Tell others"}}, menu);
         status_bar.Create(*this);
         info_bar.Create(*this);
     }
@@ -223,10 +226,24 @@ TEST_F(Bars, NameTheShortcutInTheTip)
 
 TEST_F(Bars, HideTheExtraItems)
 {
+    platform::Window& native = *window.GetNativeWindow();
+    platform::Token person;
+    const auto choose_first = [&] { // once the menu is open
+        person = platform::timer(500, [&native] {
+            desktop::pressKey(native, platform::kKeyDown);
+            desktop::pressKey(native, platform::kKeyReturn);
+        });
+    };
+    window.commands.clear();
+    choose_first();
+    desktop::click(native, Find(ToolBar(), "New Disc"), desktop::Button::Right);
     window.tool_bar.HideHiddenOptions();
     EXPECT_THAT(desktop::spokenItems(ToolBar()), testing::Not(Contains("Tell others")));
-    EXPECT_FALSE(window.menu.at(9301));
-    EXPECT_TRUE(window.menu.at(9302));
+
+    native.makeFirstResponder(&ToolBar());
+    choose_first();
+    desktop::pressKey(native, platform::kKeyMenu);
+    EXPECT_THAT(window.commands, ElementsAre(9301, 9302)) << "the one that makes a difference";
     window.tool_bar.ShowHiddenOptions();
     EXPECT_THAT(desktop::spokenItems(ToolBar()), Contains("Tell others"));
 }
