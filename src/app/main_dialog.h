@@ -262,7 +262,11 @@ private:
     int HandleArguments(const std::vector<std::string>& arguments, std::string& result) override;
     void SetHidden(bool hidden) override;
     void StopWizard() override { KillTimer(kStartUpWizard); }
-    void Exit() override { PostCommand(kCommandCancel); }
+    void Exit() override
+    {
+        CloseQuietly();
+        PostCommand(kCommandCancel);
+    }
 
     // Listening.
     LSoundPlayer m_player;

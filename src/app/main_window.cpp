@@ -1,6 +1,8 @@
 #include "app/main_window.h"
 
 #include "app/help_menu.h"
+#include "app/prompts.h"
+#include "app/survey.h"
 #include "foundation/application_events.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
@@ -8,6 +10,7 @@
 #include "platform/ui/application.h"
 #include "platform/ui/window.h"
 #include "services/crash_reports.h"
+#include "services/sharing.h"
 #include "services/usage.h"
 #include "services/version_check.h"
 #include "services/web_pages.h"
@@ -18,6 +21,7 @@
 
 #include <cstdio>
 #include <ctime>
+#include <utility>
 
 using platform::Application;
 
@@ -92,10 +96,13 @@ bool LMainWindow::Start(int& exit_status)
         exit_status = 1;
         return false;
     }
+    if (HandleSurveyLaunch() && m_waiting_command_lines.empty()) // nobody has called the program meanwhile
+        return false;
     LSetOnlineHelp(FormatOnlineHelpUrl);
     CheckVersionAtStartup();
     CreateMainWindow();
     CheckPreviousRunEnded(ContentView());
+    ShowThanksPageAfterLogin(ContentView());
     m_notifications.Start(*this, m_info_bar);
     m_referral.StartOnce();
     m_waiting_command_lines.push_back({arguments, [](const std::string&) {}});
@@ -120,7 +127,7 @@ void LMainWindow::CreateMainWindow()
     RestorePlacement(kPlacementSection, {minimum.width, LCharactersHigh(*this, 43)}, minimum, false);
 
     LKeyHandler::Attach(this);
-    Application::shared().setSessionEndHandler([this] { return RequestQuit(); });
+    Application::shared().setSessionEndHandler([this] { return OnSessionEnd(); });
     InitAndShow(ShowAt::Unchanged, true);
     if (LSettings::GetString("Settings", "MainWindowShownAtStartup") == "0")
         GetNativeWindow()->miniaturize(); // in the task bar, where the person finds it
@@ -168,6 +175,11 @@ bool LMainWindow::OnKeyDown(LKey key)
 
 void LMainWindow::HandleCommandLine(std::vector<std::string> arguments, LInstance::Answer answer)
 {
+    if (IsSurveyLaunch(arguments)) { // who is at work isn't disturbed
+        PutOffSurvey();
+        answer({});
+        return;
+    }
     // Somebody looks for the window: that can be answered while it works.
     if (arguments.size() < 2 || arguments[1] == "-show")
         BringToFront();
@@ -248,7 +260,8 @@ void LMainWindow::OnCommand(int32_t command, int32_t extra)
             native->zoom();
         break;
     default:
-        if (!HandleHelpMenuCommand(*this, command) && !m_notifications.OnCommand(command))
+        if (!HandleHelpMenuCommand(*this, command) && !HandleShareCommand(m_tool_bar, command) &&
+            !m_notifications.OnCommand(command))
             LDialog::OnCommand(command, extra);
     }
 }
@@ -264,6 +277,17 @@ bool LMainWindow::RequestQuit()
         return false;
     Close();
     return true;
+}
+
+bool LMainWindow::OnSessionEnd()
+{
+    const bool asked_before = std::exchange(m_asks_at_close, false);
+    const bool may_end = RequestQuit();
+    if (may_end)
+        PutOffThanksPage();
+    else
+        m_asks_at_close = asked_before;
+    return may_end;
 }
 
 void LMainWindow::Close()
@@ -286,6 +310,8 @@ void LMainWindow::Close()
     m_instance.Close();
     RemoveRunMarker();
     Destroy();
+    if (m_asks_at_close)
+        RunClosePrompts();
     LSetApplicationClosing();
     Application::shared().terminate(0);
 }

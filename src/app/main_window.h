@@ -82,6 +82,7 @@ protected:
     void LayOut();
     void BringToFront(); // also from the task bar
     void CountCommand(int32_t command) { m_command_usage.Count(command); }
+    void CloseQuietly() { m_asks_at_close = false; } // from now on: whoever closes it isn't there, or has no time
 
     LTabbedToolBar m_tool_bar;
     LStatusBar m_status_bar;
@@ -93,6 +94,7 @@ private:
 
     void CreateMainWindow();
     void HandleWaitingCommandLines();
+    bool OnSessionEnd();
     void RecordRun();
 
     LAboutBox m_about;
@@ -102,6 +104,7 @@ private:
     LPushNotificationClient m_notifications;
     LReferralThread m_referral;
     LDateTime m_start_time;
+    bool m_asks_at_close = true;
 
     struct WaitingCommandLine {
         std::vector<std::string> arguments;

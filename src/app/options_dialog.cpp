@@ -88,7 +88,9 @@ public:
             {kLooped, "Create looped video DVD if it has no menu"},
             {kModifiedDate, "Record the file modified date on the burned data disc"},
             {kCreationDate, "Record the file creation date on the burned data disc"},
-            {kNews, "Once a week at the most; tells the maker's server how Orvelle was installed and is used"},
+            {kNews,
+                "Once a week at the most; tells the maker's server how Orvelle was installed and is used. Now and then "
+                "Orvelle asks what you think of it"},
         };
         SetItemToolTips(kTips, {});
         FillControls();

@@ -19,3 +19,13 @@ void LSetConsent(bool consent)
 {
     LSettings::SetString("Settings", "LookForNews", consent ? "1" : "0");
 }
+
+bool LMayAsk()
+{
+    return !LServiceHosts().webSite.empty() && LHasConsent() && !LSettings::GetBool("Settings", "DontAsk");
+}
+
+void LStopAsking()
+{
+    LSettings::SetString("Settings", "DontAsk", "1");
+}

@@ -7,3 +7,8 @@ bool LCanAskForConsent(); // there is a server; without one nobody is asked
 
 bool LHasConsent();
 void LSetConsent(bool consent);
+
+// Whether the program may ask the person something about itself: with a web site, with consent, and until "Don't ask
+// again", which any of these questions offers and which counts for all of them.
+bool LMayAsk();
+void LStopAsking();

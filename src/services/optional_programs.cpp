@@ -8,6 +8,7 @@
 #include "platform/base/child_process.h"
 #include "platform/base/folders.h"
 #include "services/companion_program.h"
+#include "services/consent.h"
 #include "services/web_pages.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/message_box.h"
@@ -18,8 +19,16 @@ namespace {
 
 constexpr size_t kMostRows = 4;
 constexpr const char* kTitle = "Optional Programs and Extras";
+constexpr double kFirstRow = 112, kRowHeight = 50; // points
 
-enum : int32_t { kIntroduction = 101, kSelectAll = 103, kFirstCheck = 310, kFirstDescription = 340 };
+enum : int32_t {
+    kIntroduction = 101,
+    kSelectAll = 103,
+    kAskLater = 123,
+    kDontAsk = 124,
+    kFirstCheck = 310,
+    kFirstDescription = 340,
+};
 
 class RelatedInstallPage : public LWizardProgressPage {
 public:
@@ -134,7 +143,7 @@ void OptionalProgramRows::Create(double x, double y, double width)
     const LGuiFont bold = m_window.CreateScaledFont({.bold = true}, 1.1);
     for (size_t i = 0; i < m_programs.size(); i++) {
         const int32_t check = kFirstCheck + int32_t(i);
-        const double top = y + 112 + 50 * double(i);
+        const double top = y + kFirstRow + kRowHeight * double(i);
         m_window.CreateCheckBoxAt(check, m_programs[i]->title, x, top, width, 22);
         m_window.SetItemFont(m_window.GetItem(check), bold);
         m_window.CreateStaticTextAt(
@@ -157,6 +166,11 @@ void OptionalProgramRows::Update()
     for (size_t i = 0; i < m_programs.size(); i++)
         all &= m_window.GetItemCheck(kFirstCheck + int32_t(i));
     m_window.SetItemCheck(kSelectAll, all);
+}
+
+double OptionalProgramRows::Height() const
+{
+    return kFirstRow + kRowHeight * double(m_programs.size());
 }
 
 void OptionalProgramRows::Clear()
@@ -223,4 +237,52 @@ bool OptionalProgramsPage::OnCancel()
     m_is_skipped = true;
     Wizard()->Next();
     return false;
+}
+
+void OptionalProgramsDialog::OnInitDialog()
+{
+    constexpr double kWidth = 690, kMargin = 20, kButton = 104, kButtonHeight = 21;
+    SetTitle(LGetSVarSwitch("Zt5f") ? "Optional Extras for Orvelle"
+                                    : "Optional Programs and Extras for Orvelle Disc Burning");
+    m_rows.Create(kMargin, kMargin, kWidth - 2 * kMargin);
+    const double line = kMargin + m_rows.Height();
+    const double buttons = line + 16;
+    CreateSeparatorAt(kButtonRowSeparator, kMargin, line, kWidth - 2 * kMargin);
+    CreatePushButtonAt(kAskLater, "Ask Me Later", kMargin, buttons, 112, kButtonHeight);
+    CreatePushButtonAt(kDontAsk, "Don't Ask Again", kWidth - kMargin - kButton - 12 - 130, buttons, 130, kButtonHeight);
+    CreateOkButtonAt(kWidth - kMargin - kButton, buttons, kButton);
+    const double scale = GetScaleFactor();
+    SetWindowSize(int32_t(kWidth * scale), int32_t((buttons + kButtonHeight + kMargin) * scale));
+}
+
+void OptionalProgramsDialog::OnUpdate()
+{
+    m_rows.Update();
+    const bool has_chosen = m_rows.Mask() != 0;
+    LSetViewEnabled(GetItem(kCommandOK), has_chosen);
+    LSetViewEnabled(GetItem(kAskLater), !has_chosen);
+    LSetViewEnabled(GetItem(kDontAsk), !has_chosen);
+}
+
+void OptionalProgramsDialog::OnCommand(int32_t command, int32_t extra)
+{
+    if (command == kDontAsk)
+        LStopAsking();
+    if (command == kDontAsk || command == kAskLater)
+        SendCommand(kCommandCancel);
+    else if (!m_rows.OnCommand(command))
+        LDialog::OnCommand(command, extra);
+}
+
+bool OptionalProgramsDialog::OnOK()
+{
+    LSettings::SetString("Settings", "RelatedRuns", "-1");
+    RunRelatedInstallWizard(m_rows.Mask(), ContentView());
+    return true;
+}
+
+bool OptionalProgramsDialog::OnCancel()
+{
+    LSettings::SetString("Settings", "RelatedRuns", LMayAsk() ? "0" : "-1");
+    return true;
 }

@@ -26,6 +26,7 @@ public:
     void Update();
     void Clear();
     size_t Count() const { return m_programs.size(); }
+    double Height() const; // points
     unsigned Mask() const; // of what is ticked
 
 private:
@@ -52,5 +53,20 @@ private:
     const bool m_is_first_run;
     bool m_is_skipped = false;
     unsigned m_mask = 0;
+    OptionalProgramRows m_rows;
+};
+
+// Offers the missing programs unasked. "Ask Me Later" sets the count of runs, after which it comes, back to 0.
+class OptionalProgramsDialog : public LDialog {
+public:
+    OptionalProgramsDialog() : m_rows(*this) {}
+
+    void OnInitDialog() override;
+    void OnUpdate() override;
+    void OnCommand(int32_t command, int32_t extra) override;
+    bool OnOK() override;
+    bool OnCancel() override;
+
+private:
     OptionalProgramRows m_rows;
 };

@@ -98,3 +98,11 @@ void AppendRefDataQuery(std::string& address)
     if (LHasConsent())
         AppendText(address, "refdata", LSettings::GetString("Software", "RefData"));
 }
+
+void AppendReferrerQuery(std::string& address)
+{
+    if (!LHasConsent())
+        return;
+    AppendText(address, "ref", LSettings::GetString("Software", "Ref"));
+    AppendText(address, "svar", LSettings::GetSVar());
+}

@@ -12,3 +12,4 @@ void AppendDaysRunsQuery(std::string& address, int days); // since the installat
 void AppendInstallerSVarQuery(std::string& address);
 void AppendOsClassQuery(std::string& address);
 void AppendRefDataQuery(std::string& address);
+void AppendReferrerQuery(std::string& address); // part of the product query, for addresses that begin otherwise

@@ -30,6 +30,8 @@ class Handler(http.server.SimpleHTTPRequestHandler):
                 with open(name, "wb") as file:
                     file.write(part.get_payload(decode=True))
             answer = b"kept"
+        elif self.headers.get_content_type() == "application/x-www-form-urlencoded":
+            self.requestline += " " + body.decode()  # for the log
         self.send_response(507 if os.path.exists(os.path.join(self.directory, "full")) else 201)
         self.send_header("Content-Length", str(len(answer)))
         self.end_headers()
