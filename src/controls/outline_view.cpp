@@ -3,6 +3,7 @@
 #include "platform/graphics/program_pictures.h"
 #include "windows/command_routing.h"
 #include "windows/content_view.h"
+#include "windows/window.h"
 
 void LItemView::setImages(std::span<const int32_t> image_ids)
 {
@@ -20,6 +21,14 @@ bool LItemView::didDoubleClick(platform::Item&)
     const bool has_command = m_double_click_command != kNoCommand;
     send(m_double_click_command);
     return has_command;
+}
+
+// Ctrl+A selects all rows, unless the window has a use of its own for it.
+bool LItemView::keyDown(const platform::Event& event)
+{
+    const LWindow* const window = LGetOwnerWindow(this);
+    return ItemView::keyDown(event) || (window && LKeyFromEvent(event).key == (platform::kCtrl | 'A') &&
+                                           window->ContentView()->handleKeyDown(event));
 }
 
 bool LItemView::didAskForMenu()

@@ -20,6 +20,7 @@ public:
     bool didDoubleClick(platform::Item&) override;
     void didCheck(platform::Item&) override { send(m_check_command); }
     bool didAskForMenu() override;
+    bool keyDown(const platform::Event& event) override;
 
 private:
     void send(int32_t command);

@@ -114,6 +114,10 @@ TEST_F(ChapterManager, AClickOnAChapterGoesThere)
         desktop::click(native, At(window, 15'000));
         EXPECT_EQ(click_row(1), "Position: 0:00:05.000") << "it was selected all the time";
         EXPECT_EQ(click_row(2), "Position: 0:00:09.000");
+        desktop::click(native, At(window, 15'000));
+        window.SetFocus(kList);
+        desktop::pressKey(native, 0, platform::kCtrl); // Ctrl+A
+        EXPECT_EQ(window.ListGetRowCount(kList), 4) << "it adds a chapter, also while the list has the keyboard";
         Press(native, "Cancel");
     }));
 }
