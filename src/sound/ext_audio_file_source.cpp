@@ -72,7 +72,8 @@ LExtAudioFileSource::LExtAudioFileSource(const std::string& path, LTaskProgress&
     SetSampleRate(m_decoder->GetSampleRate());
     SetChannels(m_decoder->GetChannels());
     m_peak = m_decoder->GetPeak();
-    m_length = MeasureLength(progress);
+    if (m_error == kSoundHealthy)
+        m_length = MeasureLength(progress);
 }
 
 uint8_t LExtAudioFileSource::OpenFile()
@@ -158,7 +159,8 @@ LSoundTime LExtAudioFileSource::CountFrames(LTaskProgress& progress)
     int64_t ticks = 0, next_time = 0; // where durations are cut to milliseconds
     m_error = OpenFile();
     for (int i = 1; m_error == kSoundHealthy && ReadPacket(); i++) {
-        const int64_t duration = m_packet->duration, late = m_packet->pts - next_time;
+        // The last packet of a short Vorbis file may last less than nothing, for which FFmpeg has no sign.
+        const int64_t duration = int32_t(m_packet->duration), late = m_packet->pts - next_time;
         if (m_ffmpeg->av_rescale_q(1, m_stream->time_base, frame) <= 1) {
             frames += m_ffmpeg->av_rescale_q(duration, m_stream->time_base, frame);
         } else {

@@ -14,8 +14,10 @@ LSoundSourceBase::LSoundSourceBase(int32_t sample_rate, uint8_t channels, float 
 
 void LSoundSourceBase::SetSampleRate(int32_t sample_rate)
 {
-    m_sample_rate = sample_rate > 0 ? sample_rate : 44100;
-    if (sample_rate <= 0)
+    constexpr int32_t kHighest = 64 * 48000; // damaged files claim anything, which a resampler has no memory for
+    const bool is_possible = sample_rate > 0 && sample_rate <= kHighest;
+    m_sample_rate = is_possible ? sample_rate : 44100;
+    if (!is_possible)
         m_error = kSoundCorrupt;
 }
 

@@ -27,8 +27,8 @@ enum LSoundError : uint8_t {
 // what it can't deliver is silence, and GetError tells that from the sound's own: after opening, and while it is read.
 class LSoundSourceBase {
 public:
-    // A rate or a count of channels below 1 is an error of the stream; it gets usual ones then. The peak is the largest
-    // sample that can come.
+    // An impossible rate or count of channels is an error of the stream; it gets usual ones then. The peak is the
+    // largest sample that can come.
     LSoundSourceBase(int32_t sample_rate, uint8_t channels, float peak);
     virtual ~LSoundSourceBase() = default;
     LSoundSourceBase(const LSoundSourceBase&) = delete;

@@ -152,6 +152,9 @@ TEST_F(PlainFiles, OfAuFollowTheirRules)
              {"a block of 24 bits", header(Number, 44, 3, 4) + mark + Number(0x800000, 3), 0, {-1}},
              {"32 bits", header(Big, 24, 8, 5) + real, kSoundNoCodec, {}},
              {"a start behind the end", header(Big, 1000, 8, 3) + real, kSoundCorrupt, {}},
+             {"no real rate",
+                 ".snd" + Big(24, 4) + Big(2, 4) + Big(3, 4) + Big(999999937, 4) + Big(1, 4) + Big(32767, 2),
+                 kSoundCorrupt, {1}},
              {"a short header", ".snd", kSoundCorrupt, {}},
          }) {
         SCOPED_TRACE(c.name);

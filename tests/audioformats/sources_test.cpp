@@ -138,6 +138,7 @@ TEST_F(OtherAudioFiles, AreAsLongAsTheSoundInThem)
              {"cut.caf", "ffmpeg -i in.wav whole.caf && head -c 200000 whole.caf > cut.caf"},
              {"joined.ogg",
                  "ffmpeg -i in.wav a.ogg && ffmpeg -i in.wav -t 1 b.ogg && cat b.ogg a.ogg b.ogg > joined.ogg"},
+             {"short.ogg", "ffmpeg -i in.wav -af atrim=end_sample=577 short.ogg"},
              {"bare.aac", "ffmpeg -i in.wav bare.aac"},
              // Their packets last so many milliseconds or ticks, cut to whole ones.
              {"bare.ac3", "ffmpeg -stream_loop 99 -i in.wav -ar 44100 bare.ac3"},
