@@ -1,6 +1,7 @@
 // Writes the same compilation as a disc image with our builder and with two others, and copies the finished image as cp
 // does. Each is timed until the file is on the disk. The folder of the test is beside the program: it needs 5 GB there.
 
+#include "discrec/filesystems/disc_image.h"
 #include "discrec/filesystems/image_file.h"
 #include "platform/base/files.h"
 
@@ -75,9 +76,11 @@ bool WriteOurImage(DiskType disc_type, const std::string& path)
     DiscImageNotes notes;
     DamagedFiles damaged;
     DiscImage image;
-    return image.Plan(progress, Compilation::Get().Tree(), {.disc_type = disc_type}, notes) == LTaskResult::Done &&
-           platform::replaceAtomically(
-               path, [&](int file) { return WriteImageFile(progress, image, file, damaged) == LTaskResult::Done; });
+    if (image.Plan(progress, Compilation::Get().Tree(), {.disc_type = disc_type}, notes) != LTaskResult::Done)
+        return false;
+    DiscImageStream stream([&](ImageOutput& out) { image.Write(out, damaged); });
+    return platform::replaceAtomically(
+        path, [&](int file) { return WriteImageFile(progress, stream, image.ByteCount(), file) == LTaskResult::Done; });
 }
 
 void Ours(benchmark::State& state)

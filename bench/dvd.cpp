@@ -8,6 +8,7 @@
 
 #include "authoring/dvd/dvd_author.h"
 #include "authoring/movie_author.h"
+#include "discrec/filesystems/disc_image.h"
 #include "discrec/filesystems/image_file.h"
 #include "foundation/files/file.h"
 #include "foundation/files/folders.h"
@@ -107,9 +108,11 @@ bool WriteImage(LTaskProgress& progress, const LAbstractFileSystem& disc, const 
     DiscImageNotes notes;
     DamagedFiles damaged;
     LFile file;
-    return image.Plan(progress, disc, {.disc_type = kVideoDvd}, notes) == LTaskResult::Done &&
-           file.Open(path, O_RDWR | O_CREAT | O_TRUNC) &&
-           WriteImageFile(progress, image, file.Descriptor(), damaged) == LTaskResult::Done && file.Close();
+    if (image.Plan(progress, disc, {.disc_type = kVideoDvd}, notes) != LTaskResult::Done ||
+        !file.Open(path, O_RDWR | O_CREAT | O_TRUNC))
+        return false;
+    DiscImageStream stream([&](ImageOutput& out) { image.Write(out, damaged); });
+    return WriteImageFile(progress, stream, image.ByteCount(), file.Descriptor()) == LTaskResult::Done && file.Close();
 }
 
 bool MakeDisc(LTaskProgress& progress, const Wishes& wishes, const std::string& image)

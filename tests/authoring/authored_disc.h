@@ -1,6 +1,7 @@
 #pragma once
 
 #include "authoring/movie_author.h"
+#include "discrec/filesystems/disc_image.h"
 #include "discrec/filesystems/image_file.h"
 #include "foundation/files/file.h"
 #include "support/grey_film.h"
@@ -56,7 +57,8 @@ public:
         ASSERT_EQ(image.Plan(m_progress, m_author.disc, {.disc_type = type}, notes), LTaskResult::Done);
         LFile file;
         ASSERT_TRUE(file.Open(GetImage(), O_RDWR | O_CREAT));
-        ASSERT_EQ(WriteImageFile(m_progress, image, file.Descriptor(), damaged), LTaskResult::Done);
+        DiscImageStream stream([&](ImageOutput& out) { image.Write(out, damaged); });
+        ASSERT_EQ(WriteImageFile(m_progress, stream, image.ByteCount(), file.Descriptor()), LTaskResult::Done);
     }
 
     std::string GetImage() const { return m_folder / "disc.iso"; }

@@ -75,6 +75,13 @@ bool IsOurs(int descriptor)
     return descriptor >= 0 && descriptor < kMostDescriptors && g_is_ours[descriptor];
 }
 
+// A file in a folder that doesn't answer: as long as there is a file "NAME.hangs" beside it.
+void WaitForFolder(const std::string& path)
+{
+    while (access((path + ".hangs").c_str(), F_OK) == 0)
+        usleep(10000);
+}
+
 int Open(const char* path, int flags, mode_t mode)
 {
     static auto real = Real<int (*)(const char*, int, ...)>("open");
@@ -82,8 +89,10 @@ int Open(const char* path, int flags, mode_t mode)
         errno = ENOENT;
         return -1;
     }
-    if (!IsDevice(path))
+    if (!IsDevice(path)) {
+        WaitForFolder(path);
         return real(Redirected(path).c_str(), flags, mode);
+    }
     // Who opens a drive with O_EXCL has it alone among those who do so, in all programs.
     const bool wants_it_alone = flags & O_EXCL;
     int descriptor = wants_it_alone
@@ -118,6 +127,7 @@ int Stat(const char* path, struct stat* status, int flags)
         errno = ENOENT;
         return -1;
     }
+    WaitForFolder(path);
     const int answer = fstatat(AT_FDCWD, Redirected(path).c_str(), status, flags);
     if (answer == 0 && LiesOnDisc(path))
         status->st_dev = makedev(11, 0);

@@ -30,8 +30,10 @@ struct DiscImage::Layout {
     std::optional<BootImage> boot;
 
     DiscImageNotes changed_names;
+    std::vector<const LFileSystemNode*> unreadable;
 
     bool Place(DiscImageNotes& notes);
+    void LetGoOfTree();
     void WriteDescriptors(ImageOutput& out) const;
 };
 
@@ -88,7 +90,18 @@ LTaskResult DiscImage::Plan(
             layout.items, layout.facts);
         NoteChangedNames(layout.udf->Names(), layout.items, "UDF", layout.changed_names);
     }
-    return layout.Place(notes) ? LTaskResult::Done : LTaskResult::Failed;
+    const bool has_room = layout.Place(notes);
+    layout.LetGoOfTree();
+    return has_room ? LTaskResult::Done : LTaskResult::Failed;
+}
+
+void DiscImage::Layout::LetGoOfTree()
+{
+    for (uint32_t index : files)
+        if (items[index].inode == 0)
+            unreadable.push_back(items[index].node);
+    for (ImageItem& item : items)
+        item.node = nullptr;
 }
 
 // Decides where everything lies: descriptors, loader, folders, files, and the copies at the end.
@@ -143,13 +156,9 @@ uint32_t DiscImage::SectorCount() const
     return m_layout->facts.sector_count;
 }
 
-std::vector<const LFileSystemNode*> DiscImage::UnreadableFiles() const
+const std::vector<const LFileSystemNode*>& DiscImage::UnreadableFiles() const
 {
-    std::vector<const LFileSystemNode*> files;
-    for (uint32_t index : m_layout->files)
-        if (m_layout->items[index].inode == 0)
-            files.push_back(m_layout->items[index].node);
-    return files;
+    return m_layout->unreadable;
 }
 
 bool DiscImage::IsSource(const std::string& path) const

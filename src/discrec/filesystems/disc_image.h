@@ -27,8 +27,8 @@ struct DamagedFiles {
     DiscImageNotes changed;    // another program wrote to them meanwhile: they may be a mixture of old and new
 };
 
-// The image of a compilation, planned to the last sector before the first one is written. DiscImageStream gives its
-// bytes, WriteImageFile writes them into a file. The tree has to stay as it is until the image is gone.
+// The image of a compilation, planned to the last sector before the first one is written. A DiscImageStream gives
+// its bytes. Once it is planned, the tree may change: the image holds all that it needs, and reads only the files.
 class DiscImage {
 public:
     DiscImage();
@@ -47,7 +47,7 @@ public:
     uint32_t SectorCount() const; // of 2048 bytes
     uint64_t ByteCount() const { return uint64_t(SectorCount()) * 2048; }
 
-    std::vector<const LFileSystemNode*> UnreadableFiles() const; // those that the notes of Plan name
+    const std::vector<const LFileSystemNode*>& UnreadableFiles() const; // those that the notes of Plan name
 
     // Whether this file, under whatever name, is one of those that go into the image.
     bool IsSource(const std::string& path) const;

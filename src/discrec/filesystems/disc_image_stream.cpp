@@ -1,7 +1,9 @@
 #include "discrec/filesystems/disc_image_stream.h"
 
-DiscImageStream::DiscImageStream(const DiscImage& image)
-    : m_image(image), m_buffer(std::make_unique_for_overwrite<char[]>(kPartSize * kPartCount))
+#include <utility>
+
+DiscImageStream::DiscImageStream(std::function<void(ImageOutput&)> write)
+    : m_write(std::move(write)), m_buffer(std::make_unique_for_overwrite<char[]>(kPartSize * kPartCount))
 {
     m_can_fill.Set();
     m_is_started = Start();
@@ -9,7 +11,7 @@ DiscImageStream::DiscImageStream(const DiscImage& image)
 
 void DiscImageStream::Run()
 {
-    m_image.Write(*this, m_damaged);
+    m_write(*this);
     if (m_filled > 0)
         HandOver();
     std::lock_guard guard(m_lock);
@@ -72,12 +74,16 @@ LTaskResult DiscImageStream::Next(LTaskProgress& progress, std::span<const char>
     return LTaskResult::Done;
 }
 
-const DamagedFiles& DiscImageStream::Finish()
+bool DiscImageStream::Finish(LTaskProgress& progress)
 {
-    // Behind the last part there may still be empty files to look at.
-    std::span<const char> part;
-    LNullTaskProgress progress;
-    Next(progress, part);
+    constexpr uint32_t kPatience = 5000;
+    if (IsRunning()) {
+        // Behind the last part there may still be empty files to look at.
+        progress.WaitForSignal(m_can_take, kPatience);
+        RequestStop();
+        if (progress.WaitForSignal(Finished(), kPatience) != LWaitResult::Ready)
+            return false;
+    }
     StopAndWait();
-    return m_damaged;
+    return true;
 }

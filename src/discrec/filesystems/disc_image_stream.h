@@ -1,26 +1,28 @@
 #pragma once
 
-#include "discrec/filesystems/disc_image.h"
 #include "discrec/filesystems/image_output.h"
 #include "foundation/threads/thread.h"
 
 #include <array>
+#include <functional>
 #include <memory>
 #include <span>
 
 // Makes the bytes of an image on a thread of its own, some way ahead of whoever takes them: a drive that must not run
 // dry, a file, a checksum.
-class DiscImageStream : private LThread, private ImageOutput {
+class DiscImageStream : public LThread, private ImageOutput {
 public:
-    explicit DiscImageStream(const DiscImage& image);
+    // write gives the whole image to its output. In an LLeavableThread nobody waits for a file that doesn't
+    // answer; write owns all that it uses then.
+    explicit DiscImageStream(std::function<void(ImageOutput&)> write);
     ~DiscImageStream() override { StopAndWait(); }
 
     // The next part of the image, valid until the next call; empty behind the last one.
     // Cancelled when the progress was while we waited; Failed when the system is out of threads.
     LTaskResult Next(LTaskProgress& progress, std::span<const char>& part);
 
-    // Ends the stream, also when nobody wants the rest of it.
-    const DamagedFiles& Finish();
+    // Ends the stream, also when nobody wants the rest of it. False when it hangs.
+    bool Finish(LTaskProgress& progress);
 
 private:
     static constexpr size_t kPartSize = 256 * 1024;
@@ -31,8 +33,7 @@ private:
     void Advance(size_t byte_count) override;
     void HandOver();
 
-    const DiscImage& m_image;
-    DamagedFiles m_damaged; // the thread's until it has ended
+    const std::function<void(ImageOutput&)> m_write;
     bool m_is_started;
 
     // The parts of the buffer are used in turn: one is with the taker, then come those that are ready, then the one

@@ -1,6 +1,9 @@
 #pragma once
 
-#include "discrec/filesystems/disc_image.h"
+#include "discrec/filesystems/disc_image_stream.h"
 
-// Writes all of the image into an open file. Failed when the file takes no more; errno then says why.
-LTaskResult WriteImageFile(LTaskProgress& progress, const DiscImage& image, int file, DamagedFiles& damaged);
+#include <cstdint>
+
+// Writes an image of so many bytes into an open file. Failed when the file takes no more, or the stream gives less;
+// errno says why, or is 0.
+LTaskResult WriteImageFile(LTaskProgress& progress, DiscImageStream& image, uint64_t byte_count, int file);

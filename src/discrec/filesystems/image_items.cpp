@@ -2,7 +2,7 @@
 
 #include "discrec/filesystems/dvd_video_folder.h"
 #include "foundation/texts/format.h"
-#include "foundation/threads/thread.h"
+#include "foundation/threads/detached_thread.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -14,13 +14,13 @@
 #include <unistd.h>
 
 // Asks the system how large files are now and whether they can be read. A slow network answers several threads in the
-// time of one.
+// time of one; one that doesn't answer at all holds up nobody who gives up, because each thread has items of its own.
 class ExaminingThread : public LThread {
 public:
     static constexpr size_t kItemsForOne = 1000;
     static constexpr size_t kMostThreads = 8;
 
-    explicit ExaminingThread(std::span<ImageItem> items) : m_items(items) {}
+    explicit ExaminingThread(std::span<const ImageItem> items) : m_items(items.begin(), items.end()) {}
     ~ExaminingThread() override { StopAndWait(); }
 
     void Run() override
@@ -29,17 +29,18 @@ public:
         for (size_t i = 0; i < m_items.size(); ++i) {
             if (i % kItemsBetweenChecks == 0 && IsCancelled())
                 return;
-            if (!m_items[i].node->IsFolder())
+            if (!m_items[i].is_folder)
                 Examine(m_items[i]);
         }
     }
 
+    std::vector<ImageItem>& Items() { return m_items; }
     const DiscImageNotes& Notes() const { return m_notes; }
 
 private:
     void Examine(ImageItem& item)
     {
-        const std::string& path = item.node->SourcePath();
+        const std::string& path = item.path;
         struct stat status;
         errno = 0;
         if (stat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode) && access(path.c_str(), R_OK) == 0) {
@@ -52,18 +53,23 @@ private:
         }
     }
 
-    std::span<ImageItem> m_items;
+    std::vector<ImageItem> m_items;
     DiscImageNotes m_notes;
 };
 
 static std::vector<ImageItem> ListLevels(const LFileSystemNode& root, const std::set<const LFileSystemNode*>& left_out)
 {
-    std::vector<ImageItem> items = {{.node = &root}};
+    std::vector<ImageItem> items = {{.node = &root, .is_folder = true}};
     for (uint32_t folder = 0; folder < items.size(); ++folder) {
         items[folder].first_child = uint32_t(items.size());
         for (const auto& child : items[folder].node->GetChildren())
             if (!left_out.contains(child.get()))
-                items.push_back({.node = child.get(), .parent = folder, .size = child->Size(), .time = child->Time()});
+                items.push_back({.node = child.get(),
+                    .path = child->SourcePath(),
+                    .is_folder = child->IsFolder(),
+                    .parent = folder,
+                    .size = child->Size(),
+                    .time = child->Time()});
         items[folder].child_count = uint32_t(items.size()) - items[folder].first_child;
     }
     return items;
@@ -76,17 +82,20 @@ bool CollectItems(LTaskProgress& progress, const LFileSystemNode& root,
 
     const size_t thread_count =
         std::min(items.size() / ExaminingThread::kItemsForOne + 1, ExaminingThread::kMostThreads);
-    std::vector<std::unique_ptr<ExaminingThread>> threads;
+    std::vector<LLeavableThread<ExaminingThread>> threads;
     for (size_t i = 0; i < thread_count; ++i) {
         const size_t first = items.size() * i / thread_count;
         const size_t last = items.size() * (i + 1) / thread_count;
-        threads.push_back(std::make_unique<ExaminingThread>(std::span(items).subspan(first, last - first)));
+        threads.emplace_back(new ExaminingThread(std::span(items).subspan(first, last - first)));
         if (!threads.back()->Start())
             threads.back()->Run(); // the system is out of threads
     }
+    auto examined = items.begin();
     for (const auto& thread : threads) {
         if (thread->IsRunning() && progress.WaitForSignalForever(thread->Finished()) != LWaitResult::Ready)
             return false;
+        thread->StopAndWait(); // it has ended
+        examined = std::ranges::move(thread->Items(), examined).out;
         notes.insert(notes.end(), thread->Notes().begin(), thread->Notes().end());
     }
     return true;

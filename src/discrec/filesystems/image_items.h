@@ -4,7 +4,9 @@
 
 // One file or folder as the image holds it, whatever name each of its file systems gives it.
 struct ImageItem {
-    const LFileSystemNode* node;
+    const LFileSystemNode* node; // null once the image is planned: the compilation may go then
+    std::string path = {};       // of the file on this computer
+    bool is_folder = false;
     uint32_t parent = 0;      // index of its folder; the root is its own
     uint32_t first_child = 0; // the children of a folder follow each other
     uint32_t child_count = 0;

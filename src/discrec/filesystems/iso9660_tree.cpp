@@ -69,7 +69,7 @@ Iso9660Tree::Iso9660Tree(Kind kind, const std::vector<ImageItem>& items, const V
 {
     m_folder_numbers.resize(m_names.size());
     for (uint32_t i = 0; i < m_names.size(); ++i) {
-        if (m_items[m_names[i].item].node->IsFolder()) {
+        if (m_items[m_names[i].item].is_folder) {
             m_folder_numbers[i] = uint32_t(m_folders.size());
             m_folders.push_back(i);
         }
@@ -107,7 +107,7 @@ void Iso9660Tree::WriteFolders(ImageOutput& out) const
 std::string Iso9660Tree::Identifier(const NamedItem& named) const
 {
     std::u16string name = named.name;
-    if (!m_items[named.item].node->IsFolder()) {
+    if (!m_items[named.item].is_folder) {
         if (m_kind == Kind::Primary && name.find(u'.') == name.npos)
             name += u'.';
         name += u";1";
@@ -134,7 +134,7 @@ std::string Iso9660Tree::FolderContent(uint32_t folder) const
     for (uint32_t i = first; i < first + m_items[m_names[folder].item].child_count; ++i) {
         const ImageItem& item = m_items[m_names[i].item];
         const std::string identifier = Identifier(m_names[i]);
-        if (item.node->IsFolder()) {
+        if (item.is_folder) {
             add_folder(identifier, i);
             continue;
         }

@@ -52,7 +52,7 @@ bool ReadAhead::Shared::TakeNext(Batch& batch)
             if (!IsNear(next, kMostAhead))
                 break;
             if (item.size > 0 && item.size <= kLargest)
-                paths.push_back(item.node->SourcePath());
+                paths.push_back(item.path);
         }
         if (next == files->size())
             break;

@@ -54,7 +54,7 @@ platform::Descriptor OpenSourceFile(const std::string& path, struct stat& status
 
 void WriteSourceFile(ImageOutput& out, const ImageItem& item, DamagedFiles& damaged)
 {
-    const std::string& path = item.node->SourcePath();
+    const std::string& path = item.path;
     struct stat status;
     const platform::Descriptor file = OpenSourceFile(path, status);
     if (!file) {

@@ -191,7 +191,7 @@ uint32_t UdfVolume::Place()
     m_records = HasRecordPartition() ? m_partition + kRecordAlignment : m_partition;
     m_record_sectors = kFirstItemRecord + uint32_t(m_names.size());
     for (uint32_t i = 0; i < m_names.size(); ++i) {
-        if (m_items[m_names[i].item].node->IsFolder()) {
+        if (m_items[m_names[i].item].is_folder) {
             m_names[i].sector = m_record_sectors;
             m_record_sectors += uint32_t(SectorsFor(FolderContent(i).size()));
         }
@@ -373,7 +373,7 @@ void UdfVolume::WriteDescriptors(ImageOutput& out) const
 void UdfVolume::WriteIntegrity(ImageOutput& out) const
 {
     const auto folder_count =
-        std::count_if(m_items.begin(), m_items.end(), [](const ImageItem& item) { return item.node->IsFolder(); });
+        std::count_if(m_items.begin(), m_items.end(), [](const ImageItem& item) { return item.is_folder; });
 
     ByteWriter integrity;
     AddTime(integrity, m_facts.time);
@@ -429,13 +429,13 @@ void UdfVolume::WriteRecords(ImageOutput& out) const
 
     for (uint32_t i = 0; i < m_names.size() && !out.IsStopped(); ++i) {
         const ImageItem& item = m_items[m_names[i].item];
-        FileFacts file = item.node->IsFolder() ? FactsOfFolder(i) : FactsOfFile(item);
+        FileFacts file = item.is_folder ? FactsOfFolder(i) : FactsOfFile(item);
         file.time = item.time;
         file.unique_id = UniqueId(i);
         WriteDescriptor(out, HasRecordPartition() ? kExtendedFileEntry : kFileEntry, FileRecord(file), first_sector);
     }
     for (uint32_t i = 0; i < m_names.size() && !out.IsStopped(); ++i) {
-        if (m_items[m_names[i].item].node->IsFolder()) {
+        if (m_items[m_names[i].item].is_folder) {
             out.Write(FolderContent(i));
             out.FillSector();
         }
@@ -474,8 +474,9 @@ UdfVolume::FileFacts UdfVolume::FactsOfFile(const ImageItem& item) const
 UdfVolume::FileFacts UdfVolume::FactsOfFolder(uint32_t index) const
 {
     FileFacts folder = {.type = kFolder, .size = FolderContent(index).size(), .link_count = 1};
-    for (const auto& child : m_items[m_names[index].item].node->GetChildren())
-        folder.link_count += child->IsFolder(); // each names its parent
+    const ImageItem& item = m_items[m_names[index].item];
+    for (uint32_t child = item.first_child; child < item.first_child + item.child_count; ++child)
+        folder.link_count += m_items[child].is_folder; // each names its parent
     AddExtents(folder.extents, folder.size, m_names[index].sector, false);
     return folder;
 }
@@ -539,6 +540,6 @@ std::string UdfVolume::FolderContent(uint32_t folder) const
     add(m_names[folder].parent, kIsFolder | kIsParent, "");
     const uint32_t first = m_names[folder].first_child;
     for (uint32_t i = first; i < first + m_items[m_names[folder].item].child_count; ++i)
-        add(i, m_items[m_names[i].item].node->IsFolder() ? kIsFolder : 0, Compress(m_names[i].name));
+        add(i, m_items[m_names[i].item].is_folder ? kIsFolder : 0, Compress(m_names[i].name));
     return content;
 }

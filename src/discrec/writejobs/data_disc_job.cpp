@@ -1,10 +1,12 @@
 #include "discrec/writejobs/data_disc_job.h"
 
 #include "discrec/driver/drive_list.h"
+#include "discrec/filesystems/image_file.h"
 #include "discrec/writejobs/disc_burn.h"
 #include "discrec/writejobs/image_source.h"
 #include "discrec/writejobs/part_hashes.h"
 #include "foundation/texts/text_utilities.h"
+#include "foundation/threads/detached_thread.h"
 #include "foundation/threads/threaded_task.h"
 #include "platform/base/files.h"
 #include "platform/optical/disc_writer.h"
@@ -48,9 +50,14 @@ private:
     std::string FindSourceOnDisc() const;
     LTaskResult SendToDrive();
     LTaskResult Verify();
+    void StartReading();
+    bool ReadOn(std::span<uint8_t> out);
+    std::vector<BurnErrorEntry> ErrorsOfSource(LTaskProgress& progress);
 
     DataBurnJob& m_job;
-    std::unique_ptr<ImageSource> m_source;
+    std::shared_ptr<ImageSource> m_source;
+    LLeavableThread<DiscImageStream> m_stream; // of the source
+    std::span<const char> m_part;              // what the stream gave and nobody has taken yet
     PartHashes m_written;
 };
 
@@ -72,7 +79,7 @@ LTaskResult DataBurn::Run()
         return result;
 
     // Files that could not be read are holes in a disc that is otherwise complete.
-    m_job.result.entries = m_source->Errors();
+    m_job.result.entries = ErrorsOfSource(m_progress);
     if (m_job.result.entries.empty()) {
         m_job.result.entries = m_source->Remarks();
         return result;
@@ -94,9 +101,36 @@ LTaskResult DataBurn::OpenSource()
         }
         m_source = OpenTreeSource(m_progress, m_job.files, settings, m_job.unreadable, m_job.result);
     }
-    if (m_source)
-        return LTaskResult::Done;
-    return m_job.result.code == kCanceled ? LTaskResult::Cancelled : LTaskResult::Failed;
+    if (!m_source)
+        return m_job.result.code == kCanceled ? LTaskResult::Cancelled : LTaskResult::Failed;
+    return LTaskResult::Done;
+}
+
+void DataBurn::StartReading()
+{
+    m_stream.reset(new DiscImageStream([source = m_source](ImageOutput& out) { source->Write(out); }));
+}
+
+// Fills the span with what comes next. The stream's own progress is cancelled when it is asked to stop.
+bool DataBurn::ReadOn(std::span<uint8_t> out)
+{
+    while (!out.empty()) {
+        if (m_part.empty() && (m_stream->Next(*m_stream, m_part) != LTaskResult::Done || m_part.empty()))
+            return false;
+        const size_t count = std::min(out.size(), m_part.size());
+        memcpy(out.data(), m_part.data(), count);
+        out = out.subspan(count);
+        m_part = m_part.subspan(count);
+    }
+    return true;
+}
+
+// Nothing is read afterwards.
+std::vector<BurnErrorEntry> DataBurn::ErrorsOfSource(LTaskProgress& progress)
+{
+    if (!m_stream->Finish(progress))
+        return {};
+    return m_source->Errors();
 }
 
 LTaskResult DataBurn::WriteImageFile()
@@ -112,16 +146,17 @@ LTaskResult DataBurn::WriteImageFile()
         return Fail(kNoHardDriveSpace, path);
 
     m_progress.SetText("Writing the image file...", 0);
+    StartReading();
     int write_error = 0;
     bool is_worse = false; // than the older image in its place, which may hold what can't be read any more
     const bool is_there = std::filesystem::is_regular_file(path, ignored);
     LTaskResult result = LRunThreaded(m_progress, [&](LTaskProgress& progress) {
         LTaskResult written = LTaskResult::Done; // unless it comes to that and fails
         bool replaced = platform::replaceAtomically(path, [&](int file) {
-            written = m_source->WriteTo(progress, file);
+            written = ::WriteImageFile(progress, *m_stream, size, file);
             write_error = errno;
             is_worse = written == LTaskResult::Done && is_there &&
-                       std::ranges::any_of(m_source->Errors(),
+                       std::ranges::any_of(ErrorsOfSource(progress),
                            [](const BurnErrorEntry& error) { return error.code == kFileUnreadable; });
             if (is_worse)
                 written = LTaskResult::Failed;
@@ -136,7 +171,7 @@ LTaskResult DataBurn::WriteImageFile()
     if (result == LTaskResult::Cancelled)
         return Cancel();
     if (result == LTaskResult::Failed) {
-        std::vector<BurnErrorEntry> errors = m_source->Errors();
+        std::vector<BurnErrorEntry> errors = ErrorsOfSource(m_progress);
         Fail(kImageNotWritten,
             LFormat("%s: %s", path,
                 is_worse ? "the older image was kept, because files are missing" : strerror(write_error)));
@@ -169,9 +204,10 @@ std::string DataBurn::FindSourceOnDisc() const
 
 LTaskResult DataBurn::SendToDrive()
 {
+    StartReading();
     platform::DiscWriter writer(m_device);
     auto read = [this](std::span<uint8_t> out) {
-        if (!m_source->Read(out))
+        if (!ReadOn(out))
             return false;
         m_written.Add(out);
         return true;
@@ -181,10 +217,12 @@ LTaskResult DataBurn::SendToDrive()
             .underrunProtection = m_job.settings.UnderrunProtection,
             .finalise = m_job.settings.Finalize});
 
-    const LTaskResult result = WatchWriter(writer);
+    const LTaskResult result = WatchWriter(writer, [this] { m_stream->RequestStop(); });
     m_written.Finish();
+    if (result == LTaskResult::Failed && m_stream->IsCancelled())
+        return Cancel(); // the drive got nothing more to write
     if (result == LTaskResult::Failed)
-        m_job.result.entries = m_source->Errors();
+        m_job.result.entries = ErrorsOfSource(m_progress);
     return result;
 }
 

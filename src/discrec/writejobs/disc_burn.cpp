@@ -89,13 +89,14 @@ static void ShowWriting(LTaskProgress& progress, const platform::WriteState& sta
     progress.SetProgress(state.fraction);
 }
 
-LTaskResult DiscBurn::WatchWriter(platform::DiscWriter& writer)
+LTaskResult DiscBurn::WatchWriter(platform::DiscWriter& writer, const std::function<void()>& stop_source)
 {
     constexpr uint32_t kPollInterval = 100;
     for (platform::WriteState state; (state = writer.state()).phase != platform::WriteState::done;) {
         ShowWriting(m_progress, state);
         if (m_progress.Wait(kPollInterval)) {
             writer.cancel();
+            stop_source();
             m_progress.SetText("Stopping the drive...", 0);
             std::this_thread::sleep_for(std::chrono::milliseconds(kPollInterval));
         }

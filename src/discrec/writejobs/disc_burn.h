@@ -34,8 +34,9 @@ protected:
     // answers such a file's path.
     LTaskResult PrepareDisc(int64_t block_count, const std::function<std::string()>& find_source);
 
-    // Shows how far the writer is, until it is done.
-    LTaskResult WatchWriter(platform::DiscWriter& writer);
+    // Shows how far the writer is, until it is done. A cancel also stops what it reads from.
+    LTaskResult WatchWriter(
+        platform::DiscWriter& writer, const std::function<void()>& stop_source = [] {});
 
     // Before a comparison: a drive may still have the disc's old state in mind until it has taken it in again.
     LTaskResult ReopenTray();

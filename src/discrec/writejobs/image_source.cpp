@@ -1,15 +1,11 @@
 #include "discrec/writejobs/image_source.h"
 
-#include "discrec/filesystems/disc_image_stream.h"
-#include "discrec/filesystems/image_file.h"
 #include "discrec/filesystems/source_file.h"
 #include "foundation/files/file.h"
-#include "platform/base/files.h"
 #include "platform/optical/disc_reader.h"
 
 #include <algorithm>
 #include <cstring>
-#include <optional>
 #include <sys/stat.h>
 
 namespace {
@@ -44,33 +40,13 @@ public:
     int64_t BlockCount() const override { return m_image.SectorCount(); }
     bool IsSource(const std::string& path) const override { return m_image.IsSource(path); }
 
-    bool Read(std::span<uint8_t> out) override
-    {
-        if (!m_stream)
-            m_stream.emplace(m_image);
-        LNullTaskProgress progress;
-        while (!out.empty()) {
-            if (m_part.empty() && (m_stream->Next(progress, m_part) != LTaskResult::Done || m_part.empty()))
-                return false;
-            size_t count = std::min(out.size(), m_part.size());
-            memcpy(out.data(), m_part.data(), count);
-            out = out.subspan(count);
-            m_part = m_part.subspan(count);
-        }
-        return true;
-    }
+    void Write(ImageOutput& out) override { m_image.Write(out, m_damaged); }
 
-    LTaskResult WriteTo(LTaskProgress& progress, int file) override
+    std::vector<BurnErrorEntry> Errors() const override
     {
-        return WriteImageFile(progress, m_image, file, m_damaged);
-    }
-
-    std::vector<BurnErrorEntry> Errors() override
-    {
-        const DamagedFiles& damaged = m_stream ? m_stream->Finish() : m_damaged;
         std::vector<BurnErrorEntry> errors;
-        AddErrors(errors, kFileUnreadable, damaged.unreadable);
-        AddErrors(errors, kFileChanged, damaged.changed);
+        AddErrors(errors, kFileUnreadable, m_damaged.unreadable);
+        AddErrors(errors, kFileChanged, m_damaged.changed);
         return errors;
     }
 
@@ -83,9 +59,7 @@ public:
 
 private:
     DiscImage m_image;
-    DamagedFiles m_damaged; // by WriteTo; the stream has its own
-    std::optional<DiscImageStream> m_stream;
-    std::span<const char> m_part; // what the stream gave and nobody has taken yet
+    DamagedFiles m_damaged;
 };
 
 class ImageFileSource : public ImageSource {
@@ -108,34 +82,24 @@ public:
         return stat(path.c_str(), &status) == 0 && status.st_dev == m_status.st_dev && status.st_ino == m_status.st_ino;
     }
 
-    bool Read(std::span<uint8_t> out) override
+    void Write(ImageOutput& out) override
     {
-        size_t wanted = size_t(std::min<int64_t>(int64_t(out.size()), m_size - m_position));
-        size_t count = m_file.Read(out.data(), wanted);
-        std::fill(out.begin() + count, out.end(), 0);
-        m_position += count;
-        m_is_cut = count < wanted;
-        if (m_position == m_size)
-            m_has_changed = HasChanged(m_file.Descriptor(), m_status);
-        return !m_is_cut;
-    }
-
-    LTaskResult WriteTo(LTaskProgress& progress, int file) override
-    {
-        const int64_t size = BlockCount() * platform::kDataBlock;
-        std::vector<uint8_t> part(256 * 1024);
-        for (int64_t done = 0; done < size; done += int64_t(part.size())) {
-            if (progress.IsCancelled())
-                return LTaskResult::Cancelled;
-            part.resize(size_t(std::min<int64_t>(int64_t(part.size()), size - done)));
-            if (!Read(part) || !platform::writeAll(file, {reinterpret_cast<const char*>(part.data()), part.size()}))
-                return LTaskResult::Failed;
-            progress.SetProgress(double(done) / double(size));
+        for (int64_t done = 0, count; done < m_size; done += count) {
+            const std::span<char> room = out.Room();
+            if (room.empty())
+                return;
+            const size_t wanted = size_t(std::min<int64_t>(int64_t(room.size()), m_size - done));
+            count = int64_t(m_file.Read(room.data(), wanted));
+            out.Advance(size_t(count));
+            m_is_cut = size_t(count) < wanted;
+            if (m_is_cut)
+                return;
         }
-        return LTaskResult::Done;
+        out.FillSector();
+        m_has_changed = HasChanged(m_file.Descriptor(), m_status);
     }
 
-    std::vector<BurnErrorEntry> Errors() override
+    std::vector<BurnErrorEntry> Errors() const override
     {
         if (m_has_changed)
             return {{kFileChanged, m_path, {}}};
@@ -149,7 +113,6 @@ private:
     LFile m_file;
     std::string m_path;
     int64_t m_size = 0;
-    int64_t m_position = 0;
     struct stat m_status = {}; // when it was opened
     bool m_is_cut = false;
     bool m_has_changed = false;
@@ -157,18 +120,18 @@ private:
 
 } // namespace
 
-std::unique_ptr<ImageSource> OpenTreeSource(LTaskProgress& progress, const LAbstractFileSystem& tree,
+std::shared_ptr<ImageSource> OpenTreeSource(LTaskProgress& progress, const LAbstractFileSystem& tree,
     const DiscImageSettings& settings, std::vector<const LFileSystemNode*>& unreadable, BurnErrorCode& error)
 {
-    auto source = std::make_unique<TreeSource>();
+    auto source = std::make_shared<TreeSource>();
     if (!source->Plan(progress, tree, settings, unreadable, error))
         return nullptr;
     return source;
 }
 
-std::unique_ptr<ImageSource> OpenImageFileSource(const std::string& path, BurnErrorCode& error)
+std::shared_ptr<ImageSource> OpenImageFileSource(const std::string& path, BurnErrorCode& error)
 {
-    auto source = std::make_unique<ImageFileSource>();
+    auto source = std::make_shared<ImageFileSource>();
     if (source->Open(path))
         return source;
     error = BurnErrorCode(

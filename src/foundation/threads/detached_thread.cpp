@@ -49,3 +49,19 @@ void LDetachedThreadList::StopAndDeleteAll()
     std::unique_lock guard(m_threads->lock);
     m_threads->one_has_gone.wait(guard, [&] { return m_threads->count == 0; });
 }
+
+void LDetachedThreadList::Leave(LThread* thread)
+{
+    constexpr uint32_t kMoment = 200;
+    thread->RequestStop();
+    if (thread->IsRunning())
+        thread->Finished().Wait(kMoment);
+    {
+        std::lock_guard guard(thread->m_lock);
+        if (thread->m_running) {
+            thread->m_at_end = [thread] { delete thread; };
+            return;
+        }
+    }
+    delete thread;
+}

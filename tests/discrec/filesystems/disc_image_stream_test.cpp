@@ -1,6 +1,8 @@
 #include "discrec/filesystems/disc_image_stream.h"
 
 #include "discrec/filesystems/source_tree.h"
+#include "foundation/threads/detached_thread.h"
+#include "support/recording_progress.h"
 
 #include <filesystem>
 #include <fstream>
@@ -25,7 +27,8 @@ TEST(DiscImageStreamThreads, GivesEveryByteOnceAndInOrder)
     WriteSparse(image, folder / "image.iso");
     std::ifstream file(folder / "image.iso", std::ios::binary);
 
-    DiscImageStream stream(image);
+    DamagedFiles damaged;
+    DiscImageStream stream([&](ImageOutput& out) { image.Write(out, damaged); });
     uint64_t size = 0;
     std::span<const char> part;
     std::string expected;
@@ -40,7 +43,8 @@ TEST(DiscImageStreamThreads, GivesEveryByteOnceAndInOrder)
     EXPECT_EQ(size, image.ByteCount());
     EXPECT_EQ(stream.Next(progress, part), LTaskResult::Done);
     EXPECT_TRUE(part.empty());
-    EXPECT_THAT(stream.Finish().unreadable, testing::IsEmpty());
+    EXPECT_TRUE(stream.Finish(progress));
+    EXPECT_THAT(damaged.unreadable, testing::IsEmpty());
 }
 
 TEST(DiscImageStreamThreads, EndsEarlyWhenNobodyTakesTheRest)
@@ -52,7 +56,8 @@ TEST(DiscImageStreamThreads, EndsEarlyWhenNobodyTakesTheRest)
     DiscImage image;
     ASSERT_EQ(image.Plan(progress, source.Compilation(), {}, notes), LTaskResult::Done);
     for (int taken : {0, 1, 50}) {
-        DiscImageStream stream(image);
+        DamagedFiles damaged;
+        DiscImageStream stream([&](ImageOutput& out) { image.Write(out, damaged); });
         std::span<const char> part;
         for (int i = 0; i < taken; ++i)
             ASSERT_EQ(stream.Next(progress, part), LTaskResult::Done);
@@ -71,10 +76,38 @@ TEST(DiscImageStreamThreads, TellsOfDamagedFilesOnlyOnceItHasEnded)
     ASSERT_EQ(image.Plan(progress, source.Compilation(), {}, notes), LTaskResult::Done);
     for (int i = 0; i < 2000; ++i)
         std::filesystem::remove(source / std::to_string(i));
-    DiscImageStream stream(image);
+    DamagedFiles damaged;
+    DiscImageStream stream([&](ImageOutput& out) { image.Write(out, damaged); });
     std::span<const char> part;
     ASSERT_EQ(stream.Next(progress, part), LTaskResult::Done);
-    const DiscImageNotes unreadable = stream.Finish().unreadable;
+    EXPECT_TRUE(stream.Finish(progress));
+    const DiscImageNotes unreadable = damaged.unreadable;
     progress.Wait(20);
-    EXPECT_EQ(stream.Finish().unreadable, unreadable);
+    EXPECT_EQ(damaged.unreadable, unreadable);
+}
+
+// As when a file lies in a folder of another computer that has gone.
+TEST(DiscImageStreamThreads, HoldsUpNobodyWhenAFileHangs)
+{
+    const auto answers = std::make_shared<LSignalObject>(), has_ended = std::make_shared<LSignalObject>();
+    LLeavableThread<DiscImageStream> stream(new DiscImageStream([=](ImageOutput& out) {
+        out.WriteZeros(1'000'000);
+        answers->Wait(kNoTimeLimit);
+        out.WriteZeros(100'000'000); // nobody wants them any more
+        has_ended->Set();
+    }));
+    CancellableTask taker([&](LTaskProgress& progress) {
+        std::span<const char> part;
+        LTaskResult result;
+        while ((result = stream->Next(progress, part)) == LTaskResult::Done && !part.empty()) {
+        }
+        return result;
+    });
+    EXPECT_FALSE(taker.Finished().Wait(100));
+    EXPECT_TRUE(taker.EndsWithin(10'000));
+    EXPECT_EQ(taker.Result(), LTaskResult::Cancelled);
+    stream.reset();
+    EXPECT_FALSE(has_ended->IsSet());
+    answers->Set();
+    EXPECT_TRUE(has_ended->Wait(10'000));
 }

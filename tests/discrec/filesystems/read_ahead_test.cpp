@@ -23,12 +23,14 @@ TEST(ReadAheadThreads, LeavesTheWordToTheWriter)
     std::filesystem::remove(source / "2/200");
     ASSERT_EQ(mkfifo((source / "2/200").c_str(), 0600), 0); // nobody writes to it
     for (int time = 0; time < 5; ++time) {
-        DiscImageStream stream(image);
+        DamagedFiles damaged;
+        DiscImageStream stream([&](ImageOutput& out) { image.Write(out, damaged); });
         std::span<const char> part;
         size_t letters = 0;
         while (stream.Next(progress, part) == LTaskResult::Done && !part.empty())
             letters += std::ranges::count(part, 'z');
         EXPECT_NEAR(double(letters), double(expected), 900) << "a few bytes of the tables are the same";
-        EXPECT_EQ(stream.Finish().unreadable.size(), 2);
+        EXPECT_TRUE(stream.Finish(progress));
+        EXPECT_EQ(damaged.unreadable.size(), 2);
     }
 }

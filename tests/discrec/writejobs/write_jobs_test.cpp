@@ -6,6 +6,7 @@
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
 #include "support/kernel_reader.h"
+#include "support/recording_progress.h"
 #include "support/small_volume.h"
 
 #include <filesystem>
@@ -238,6 +239,49 @@ TEST(DataBurnJob, AnInterruptedBurnTellsWhyAndLeavesTheBurnerFree)
         LNullTaskProgress progress;
         DataBurnJob next = ToDisc(compilation);
         EXPECT_EQ(WriteDataDisc(progress, next), LTaskResult::Done) << next.result.message;
+    }
+}
+
+TEST(DataBurnJob, IsCancelledAtOnceWhileAFileHangs)
+{
+    struct Case {
+        bool is_image_file;
+        std::string since; // this text of the progress
+    };
+    for (const Case& c :
+        {Case{true, "Preparing the disc image"}, {true, "Writing the image file"}, {false, "Looking at the disc"}}) {
+        SCOPED_TRACE(c.since);
+        SimulatedBurner burner;
+        burner.Insert("type dvd+rw");
+        TemporaryFolder images;
+        Compilation compilation;
+        const std::string hangs = compilation.folder / "b.bin.hangs";
+        DataBurnJob job = ToDisc(compilation);
+        if (c.is_image_file)
+            job.output_path = images / "new.iso";
+        CancellableTask task([&](LTaskProgress& inner) {
+            struct Progress : LForwardingTaskProgress {
+                using LForwardingTaskProgress::LForwardingTaskProgress;
+                void SetText(std::string_view text, int) override
+                {
+                    if (text.starts_with(since))
+                        std::ofstream(hangs) << "";
+                }
+                std::string since, hangs;
+            } progress(inner);
+            progress.since = c.since;
+            progress.hangs = hangs;
+            return WriteDataDisc(progress, job);
+        });
+        EXPECT_FALSE(task.Finished().Wait(1000));
+        EXPECT_TRUE(task.EndsWithin(5000));
+        EXPECT_EQ(job.result.code, kCanceled);
+        EXPECT_TRUE(std::filesystem::is_empty(images.Path()));
+
+        std::filesystem::remove(hangs);
+        EXPECT_EQ(task.Result(), LTaskResult::Cancelled);
+        LNullTaskProgress progress;
+        EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Done) << job.result.message;
     }
 }
 
