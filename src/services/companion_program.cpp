@@ -15,44 +15,53 @@
 
 namespace {
 
-bool HasSoftwareCentre(LTaskProgress& progress)
+// Whether the desktop has a program for it.
+bool HasProgramFor(LTaskProgress& progress, const char* type)
 {
-    const platform::Ended answer = platform::run({"xdg-mime", "query", "default", "x-scheme-handler/apt"}, {},
-        platform::Output::capture, LWaitWithTask(progress));
+    const platform::Ended answer =
+        platform::run({"xdg-mime", "query", "default", type}, {}, platform::Output::capture, LWaitWithTask(progress));
     return answer.output.find(".desktop") != std::string::npos;
 }
 
-LTaskResult FetchPackage(LTaskProgress& progress, const std::string& package, const std::string& path)
+// Answers where the package lies. One that was fetched before is taken; another file of that name is the person's own.
+LTaskResult FetchPackage(LTaskProgress& progress, const std::string& package, std::string& path, std::string& reason)
 {
+    const std::string digest = LFindComponentDigest(package), folder = LGetDownloadsFolder();
+    path = LMakePath(folder, package, ".deb");
+    if (platform::sha256OfFile(path) == digest)
+        return LTaskResult::Done;
+    path = LMakeUniquePath(folder, package, ".deb");
+    bool is_wrong = false;
     const ServiceHosts& hosts = LServiceHosts();
-    LTaskResult result = LTaskResult::Failed;
     for (const std::string& host : {hosts.componentServer, hosts.webSite, hosts.secondWebSite}) {
-        if (result == LTaskResult::Failed && !host.empty())
-            result =
-                LHttpsDownloadFile(progress, LFormat("https://%s/components/linux/%s.deb", host, package), path, false);
+        if (host.empty())
+            continue;
+        const LTaskResult result =
+            LHttpsDownloadFile(progress, LFormat("https://%s/components/linux/%s.deb", host, package), path, false);
+        if (result == LTaskResult::Failed)
+            continue;
+        if (result == LTaskResult::Cancelled || platform::sha256OfFile(path) == digest)
+            return result;
+        unlink(path.c_str());
+        is_wrong = true;
     }
-    return result;
+    reason = is_wrong ? LFormat("The package \"%s\" that came from the server is not the right one. It was deleted.",
+                            package)
+                      : "Download failed, please check your internet connection and try again";
+    return LTaskResult::Failed;
 }
 
 } // namespace
 
-LTaskResult DownloadPackage(
-    LTaskProgress& progress, const std::string& package, const std::string& title, std::string& reason)
+LTaskResult DownloadPackage(LTaskProgress& progress, const std::string& package, std::string& reason)
 {
-    const std::string path = LMakePath(LGetDownloadsFolder(), package, ".deb");
-    const LTaskResult result = FetchPackage(progress, package, path);
-    if (result == LTaskResult::Failed)
-        reason = "Download failed, please check your internet connection and try again";
+    std::string path;
+    const LTaskResult result = FetchPackage(progress, package, path, reason);
     if (result != LTaskResult::Done)
         return result;
-    if (platform::sha256OfFile(path) != LFindComponentDigest(package)) {
-        unlink(path.c_str());
-        reason = LFormat("The package of %s that came from the server is not the right one.", title);
-        return LTaskResult::Failed;
-    }
-    if (platform::openWithDesktop(path))
+    if (HasProgramFor(progress, "application/vnd.debian.binary-package") && platform::openWithDesktop(path))
         return LTaskResult::Done;
-    reason = LFormat("No program could be started to install %s", path);
+    reason = LFormat("No program was found to install the package. It lies in %s", path);
     return LTaskResult::Failed;
 }
 
@@ -63,9 +72,10 @@ LTaskResult DownloadCompanionProgram(LTaskProgress& progress, const RelatedProgr
     if (LCanDownloadComponent(program.package)) {
         progress.SetText("Download install-on-demand", 0);
         progress.SetText(program.title, 1);
-        return DownloadPackage(progress, program.package, program.title, reason);
+        return DownloadPackage(progress, program.package, reason);
     }
-    if (HasSoftwareCentre(progress) && platform::openWithDesktop(LFormat("apt:%s", program.package)))
+    if (HasProgramFor(progress, "x-scheme-handler/apt") &&
+        platform::openWithDesktop(LFormat("apt:%s", program.package)))
         return LTaskResult::Done;
     reason = LFormat("%s is not installed. Please install the package \"%s\".", program.title, program.package);
     return LTaskResult::Failed;

@@ -20,5 +20,4 @@ bool RunRelatedProgram(
 LTaskResult DownloadCompanionProgram(LTaskProgress& progress, const RelatedProgram& program, std::string& reason);
 
 // A package from the build's server, which the desktop then installs. It is only opened when it is the right one.
-LTaskResult DownloadPackage(
-    LTaskProgress& progress, const std::string& package, const std::string& title, std::string& reason);
+LTaskResult DownloadPackage(LTaskProgress& progress, const std::string& package, std::string& reason);

@@ -124,7 +124,7 @@ bool DownloadInstaller(const LLanguageOffer& offer)
     std::string reason;
     const LTaskResult result = window.Run(nullptr, [&](LTaskProgress& progress) {
         progress.SetText(offer.progressText, 0);
-        return DownloadPackage(progress, LLanguagePackage(offer), "Orvelle", reason);
+        return DownloadPackage(progress, LLanguagePackage(offer), reason);
     });
     if (result == LTaskResult::Failed)
         LMessageBox(nullptr, reason, "The installer could not be downloaded.").Run();

@@ -1,10 +1,13 @@
-#include "foundation/files/folders.h"
+#include "foundation/files/paths.h"
+#include "foundation/files/standard_folders.h"
+#include "foundation/network/servers.h"
 #include "foundation/network/service_hosts.h"
 #include "foundation/settings/settings.h"
 #include "services/companion_program.h"
 #include "services/disc_label.h"
 #include "support/command.h"
 #include "support/fake_program.h"
+#include "support/recording_progress.h"
 #include "support/temporary_folder.h"
 
 #include <filesystem>
@@ -29,6 +32,15 @@ protected:
     {
         for (const char* name : {"ORVELLE_HOME", "XDG_DATA_DIRS", "DISPLAY"})
             unsetenv(name);
+        setenv("PATH", m_path.c_str(), 1);
+    }
+
+    // The desktop's answer; empty: it has none.
+    void SetProgramForPackages(const std::string& entry)
+    {
+        setenv("PATH", (m_home.Path() + ":" + std::getenv("PATH")).c_str(), 1);
+        std::ofstream(m_home / "xdg-mime") << "#!/bin/sh\necho " << entry << "\n";
+        std::filesystem::permissions(m_home / "xdg-mime", std::filesystem::perms::owner_all);
     }
 
     void Install(const RelatedProgram& program, const std::string& command)
@@ -42,8 +54,28 @@ protected:
     const RelatedProgram& m_editor = *FindRelatedProgram(kSoundEditor);
 
 private:
+    const std::string m_path = std::getenv("PATH");
     TemporaryFolder m_home;
 };
+
+constexpr const char* kPackage = "a package";
+
+// A build that names a server, and the SHA-256 of kPackage.
+struct SetHosts {
+    explicit SetHosts(const std::string& server)
+    {
+        LServiceHosts().componentServer = server;
+        LServiceHosts().componentDigests = "audacity=c0cd5ccfdb563a59366e33e73001b78fdb8cca5a6c48e2f90fffcde44b81f1f6";
+    }
+    ~SetHosts() { LServiceHosts() = before; }
+
+    const ServiceHosts before = LServiceHosts();
+};
+
+ptrdiff_t FilesIn(const std::string& folder)
+{
+    return std::distance(std::filesystem::directory_iterator(folder), {});
+}
 
 TEST_F(RelatedProgramTest, GetsTheFileAndNothingElse)
 {
@@ -58,26 +90,67 @@ TEST_F(RelatedProgramTest, GetsTheFileAndNothingElse)
 TEST_F(RelatedProgramTest, IsOfferedForInstallationWhenItIsMissing)
 {
     FakeProgram desktop("xdg-open");
-    TemporaryFolder tools;
-    const std::string path = std::getenv("PATH");
-    setenv("PATH", (tools.Path() + ":" + path).c_str(), 1);
     LNullTaskProgress progress;
-    for (const std::string centre : {"", "org.gnome.Software.desktop"}) {
-        SCOPED_TRACE(centre);
-        std::ofstream(tools / "xdg-mime") << "#!/bin/sh\necho " << centre << "\n";
-        std::filesystem::permissions(tools / "xdg-mime", std::filesystem::perms::owner_all);
+    std::string reason;
+    SetProgramForPackages("");
+    EXPECT_EQ(DownloadCompanionProgram(progress, m_editor, reason), LTaskResult::Failed);
+    EXPECT_THAT(reason, HasSubstr("\"audacity\""));
+    EXPECT_FALSE(desktop.WasCalled());
+
+    SetProgramForPackages("org.gnome.Software.desktop");
+    EXPECT_EQ(DownloadCompanionProgram(progress, m_editor, reason), LTaskResult::Done);
+    EXPECT_THAT(desktop.NextArguments(), ElementsAre("apt:audacity"));
+}
+
+TEST_F(RelatedProgramTest, IsFetchedFromAServerThatTheBuildNames)
+{
+    FakeProgram desktop("xdg-open");
+    SecureServer server;
+    const SetHosts hosts(server.Address());
+    SetProgramForPackages("gdebi.desktop");
+    LNullTaskProgress progress;
+    const std::string path = LMakePath(LGetDownloadsFolder(), "audacity.deb");
+
+    // Nobody opens another package than the one that the build knows, and the person's own file stays.
+    std::filesystem::create_directories(LGetDownloadsFolder());
+    std::ofstream(path) << "my own";
+    for (const char* content : {"", "another package"}) {
+        if (*content)
+            server.Put("components/linux/audacity.deb", content);
         std::string reason;
-        const LTaskResult result = DownloadCompanionProgram(progress, m_editor, reason);
-        if (centre.empty()) {
-            EXPECT_EQ(result, LTaskResult::Failed);
-            EXPECT_THAT(reason, HasSubstr("\"audacity\""));
-            EXPECT_FALSE(desktop.WasCalled());
-        } else {
-            EXPECT_EQ(result, LTaskResult::Done);
-            EXPECT_THAT(desktop.NextArguments(), ElementsAre("apt:audacity"));
-        }
+        EXPECT_EQ(DownloadCompanionProgram(progress, m_editor, reason), LTaskResult::Failed);
+        EXPECT_THAT(reason, HasSubstr(*content ? "not the right one" : "check your internet connection"));
+        EXPECT_EQ(FilesIn(LGetDownloadsFolder()), 1);
     }
-    setenv("PATH", path.c_str(), 1);
+    EXPECT_FALSE(desktop.WasCalled());
+    std::filesystem::remove(path);
+
+    server.Put("components/linux/audacity.deb", kPackage);
+    const std::string requests = server.Requests();
+    for (int time = 0; time < 2; time++) {
+        std::string reason;
+        EXPECT_EQ(DownloadCompanionProgram(progress, m_editor, reason), LTaskResult::Done) << reason;
+        EXPECT_THAT(desktop.NextArguments(), ElementsAre(path));
+    }
+    EXPECT_EQ(server.Requests(), requests + "GET /components/linux/audacity.deb HTTP/1.0\n") << "it is there already";
+
+    SetProgramForPackages("");
+    std::string reason;
+    EXPECT_EQ(DownloadCompanionProgram(progress, m_editor, reason), LTaskResult::Failed);
+    EXPECT_THAT(reason, HasSubstr(path));
+    EXPECT_FALSE(desktop.WasCalled());
+}
+
+TEST_F(RelatedProgramTest, IsNotWaitedForAfterACancel)
+{
+    const CannedServer server("", CannedServer::End::Hold);
+    const SetHosts hosts(server.Address());
+    std::string reason;
+    CancellableTask task([&](LTaskProgress& progress) { return DownloadCompanionProgram(progress, m_editor, reason); });
+    EXPECT_FALSE(task.Finished().Wait(100));
+    EXPECT_TRUE(task.EndsWithin(5000));
+    EXPECT_EQ(task.Result(), LTaskResult::Cancelled);
+    EXPECT_EQ(reason, "");
 }
 
 TEST(DiscLabel, PrintsTheNamesOfDiscAndTitles)
