@@ -82,9 +82,9 @@ void MainDialog::OnAddFiles()
         return;
     LSettings::SetString("Settings", "LoadFromFolder", folder);
     if (IsProject(paths.back()))
-        OpenDocumentPath(paths.back());
-    else
-        AddPaths({.paths = paths, .row = SelectedRow()});
+        return OpenDocumentPath(paths.back());
+    AddPaths({.paths = paths, .row = SelectedRow()});
+    OfferConverter();
 }
 
 void MainDialog::OnAddFolder()
@@ -101,6 +101,7 @@ void MainDialog::OnAddFolder()
     AddFolderPath(path);
     if (m_compilation->RowCount() == count)
         TellThatNothingSuited();
+    OfferConverter();
 }
 
 // Of a folder. Data discs take everything.

@@ -14,6 +14,7 @@
 #include "discrec/driver/drive_list.h"
 #include "foundation/settings/settings.h"
 #include "platform/ui/item_view.h"
+#include "services/consent.h"
 #include "services/related_programs.h"
 #include "services/suite_launcher.h"
 #include "windows/content_view.h"
@@ -188,6 +189,9 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         break;
     case kMorePrograms:
         RunSuiteLauncher(ContentView());
+        break;
+    case kStopOffers:
+        LStopAsking();
         break;
     case kEditAudioFile:
     case kEditVideoFile:

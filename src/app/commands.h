@@ -62,6 +62,7 @@ enum MainCommand : int32_t {
     kBootSectors = 2008,
 
     kMorePrograms = 98,
+    kStopOffers = 6001,
 
     // Tabs of the toolbar.
     kAudioTab = 4000,

@@ -1,6 +1,7 @@
 #include "app/main_dialog.h"
 #include "authoring/menucreator/disc_menu_creator.h"
 #include "compilation/video_burning.h"
+#include "services/related_programs.h"
 #include "windows/content_view.h"
 
 void MainDialog::CreateMenu()
@@ -12,6 +13,7 @@ void MainDialog::CreateMenu()
     movie.is_blu_ray = content.disk_type == kVideoBluRay;
     movie.volume_label = content.files.Label();
     SyncTitlesToAuthor(content, movie);
+    OfferProgram(kVideoEditor);
     if (const std::optional<int> type = RunDiscMenuCreator(ContentView(), std::move(movie)))
         m_compilation.SetMenuTemplate(*type);
 }

@@ -365,9 +365,6 @@ void MainDialog::OnTimer(int32_t id)
         }
         StartCapacityThread();
         break;
-    case kReopenChangedFiles:
-        ReopenChangedFiles();
-        break;
     case kStartAfresh:
         StopPlayback();
         NewCompilation();

@@ -2,6 +2,7 @@
 
 #include "app/capacity_bar.h"
 #include "app/command_line_run.h"
+#include "app/file_states.h"
 #include "app/main_window.h"
 #include "controls/cool_button_container.h"
 #include "controls/help_links.h"
@@ -59,11 +60,6 @@ public:
     void OnActivate() override;
     void OnDeactivate() override;
 
-    struct FileState {
-        int64_t size, seconds, nanoseconds; // and its last change
-        bool operator==(const FileState&) const = default;
-    };
-
 private:
     enum Control : int32_t {
         kTree = 101,
@@ -110,7 +106,6 @@ private:
         kStartUpWizard = 10,
         kStartAfresh = 11,
         kLookAtDiscAgain = 12,
-        kReopenChangedFiles = 13,
     };
 
     static constexpr int kNormalizeLevels[] = {0, 80, 90, 95, 100}; // of the menu and the list; others are possible
@@ -249,8 +244,12 @@ private:
     void OpenLabelMaker();
     void EditInSiblingEditor();
     bool SaveSoundOfFilm(size_t row);
+    std::vector<std::string> FilesOfRows() const;
     void NoteFileStates();
-    void ReopenChangedFiles();
+    void LookForChangedFiles();
+    void ReopenChangedFiles(const FileStates& now);
+    void OfferProgram(int32_t command);
+    void OfferConverter();
 
     // project_files.cpp
     bool SaveProject(bool as_another_file = false);
@@ -284,11 +283,12 @@ private:
     LCoolButtonContainer m_buttons;
     LHelpLinks m_help_links;
     LTavrinLogoBackgroundControl m_logo;
-    std::map<std::string, int> m_extension_icons;   // of the tree, by extension
-    std::map<std::string, FileState> m_file_states; // of tracks and films, by path, when they were opened
-    std::vector<LTreeItem> m_new_folders;           // of the tree, to be opened
-    bool m_ready = false;                           // the controls exist
-    bool m_on_tool_page = false;                    // a tab without a compilation
+    std::map<std::string, int> m_extension_icons; // of the tree, by extension
+    FileStates m_file_states;                     // of tracks and films, when they were opened
+    FileStateReader m_file_state_reader;
+    std::vector<LTreeItem> m_new_folders; // of the tree, to be opened
+    bool m_ready = false;                 // the controls exist
+    bool m_on_tool_page = false;          // a tab without a compilation
     bool m_changing_type = false;
     LPersonAtWindow m_at_window{*this};
     bool m_no_invalid_media_message = false; // "Do not tell me this again"

@@ -10,13 +10,15 @@
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
 #include "services/companion_program.h"
+#include "services/consent.h"
 #include "services/disc_label.h"
 #include "sound/render.h"
 #include "windows/content_view.h"
 #include "windows/file_panels.h"
 #include "windows/modal_menus.h"
 
-#include <sys/stat.h>
+#include <algorithm>
+#include <utility>
 
 void MainDialog::ShowRelatedPrograms()
 {
@@ -43,6 +45,38 @@ bool MainDialog::StartRelatedProgram(int32_t command)
     else if (program)
         RunRelatedProgram(ContentView(), *program);
     return program;
+}
+
+// Now and then, in the bar below the compilation: on the fifth occasion, the tenth, the twentieth ...
+void MainDialog::OfferProgram(int32_t command)
+{
+    struct Offer {
+        int32_t command;
+        const char* text;
+        const char* occasions; // in the settings: how many there were, and at which to offer next
+        const char* next;
+    };
+    constexpr Offer kOffers[] = {
+        {kAudioConverter, "For a universal audio file format converter", "AddOtherAudioNum", "AudioConverterNum"},
+        {kVideoConverter, "For a universal video file converter", "AddVideoFilesNum", "VideoConverterNum"},
+        {kVideoEditor, "For HD video editing made easy", "CreateMenuNum", "VideoEditorNum"},
+    };
+    constexpr const char* kSection = "InfoBar";
+    const Offer& offer = *std::ranges::find(kOffers, command, &Offer::command);
+    const int64_t occasions = LSettings::GetInt(kSection, offer.occasions, 1);
+    const int64_t next = LSettings::GetInt(kSection, offer.next, 5);
+    if (occasions >= next && LMayAsk() && !m_info_bar.IsShown()) {
+        m_info_bar.ShowMessage(
+            offer.text, {FindRelatedProgram(command)->title, command}, {"No Thanks"}, {"Don't Ask Again", kStopOffers});
+        LSettings::SetInt(kSection, offer.next, 2 * next);
+    }
+    LSettings::SetInt(kSection, offer.occasions, occasions + 1);
+}
+
+void MainDialog::OfferConverter()
+{
+    if (!IsFamily(DiscFamily::Data))
+        OfferProgram(IsFamily(DiscFamily::Audio) ? kAudioConverter : kVideoConverter);
 }
 
 void MainDialog::OpenLabelMaker()
@@ -115,17 +149,17 @@ bool MainDialog::SaveSoundOfFilm(size_t row)
     return true;
 }
 
-static std::optional<MainDialog::FileState> ReadFileState(const std::string& path)
-{
-    struct stat state;
-    if (stat(path.c_str(), &state) != 0)
-        return {};
-    return MainDialog::FileState{state.st_size, state.st_mtim.tv_sec, state.st_mtim.tv_nsec};
-}
-
 static const std::string& PathOfRow(const DiscContent& content, size_t row)
 {
     return content.films.empty() ? content.tracks[row].path : content.films[row].path;
+}
+
+std::vector<std::string> MainDialog::FilesOfRows() const
+{
+    std::vector<std::string> paths;
+    for (size_t row = 0; row < m_compilation->RowCount(); row++)
+        paths.push_back(PathOfRow(m_compilation.Content(), row));
+    return paths;
 }
 
 void MainDialog::OnDeactivate()
@@ -135,39 +169,42 @@ void MainDialog::OnDeactivate()
 
 void MainDialog::OnActivate()
 {
-    SetTimer(kReopenChangedFiles, 0);
+    LookForChangedFiles();
 }
 
+// What is known already stays: another program may have changed it since.
 void MainDialog::NoteFileStates()
 {
-    std::map<std::string, FileState> states;
-    for (size_t row = 0; row < m_compilation->RowCount(); row++) {
-        const std::string& path = PathOfRow(m_compilation.Content(), row);
-        if (const auto known = m_file_states.find(path); known != m_file_states.end())
-            states.insert(*known);
-        else if (const auto state = ReadFileState(path))
-            states.emplace(path, *state);
-    }
-    m_file_states = std::move(states);
+    m_file_state_reader.Read(FilesOfRows(), [this](FileStates states) {
+        for (auto& [path, state] : states)
+            if (const auto known = m_file_states.find(path); known != m_file_states.end())
+                state = known->second;
+        m_file_states = std::move(states);
+    });
+}
+
+void MainDialog::LookForChangedFiles()
+{
+    m_file_state_reader.Read(FilesOfRows(), [this](const FileStates& now) { ReopenChangedFiles(now); });
 }
 
 // What another program has changed while the person was there. A song that plays waits for its end.
-void MainDialog::ReopenChangedFiles()
+void MainDialog::ReopenChangedFiles(const FileStates& now)
 {
     if (m_busy || LMenusAreDisabled()) // a task or a question; the window becomes active after it
         return;
     for (size_t row = 0; row < m_compilation->RowCount(); row++) {
         const std::string path = PathOfRow(m_compilation.Content(), row);
         const auto known = m_file_states.find(path);
-        const auto state = ReadFileState(path);
+        const auto state = now.find(path);
         const bool is_played = m_player.IsPlaying() && int32_t(row) == m_played_row;
-        if (known == m_file_states.end() || !state || known->second == *state || is_played)
+        if (known == m_file_states.end() || state == now.end() || known->second == state->second || is_played)
             continue;
         const LTaskResult result = m_person->Watch({.title = path,
             .run = [this, row](LTaskProgress& progress) { return ReopenRow(progress, m_compilation, row); }});
         if (result == LTaskResult::Cancelled)
             return;
-        m_file_states.insert_or_assign(path, *state);
+        m_file_states.insert_or_assign(path, state->second);
         ShowChanges();
     }
 }

@@ -84,7 +84,7 @@ void MainDialog::OnStop()
     KillTimer(kSeek);
     OnUpdate();
     UpdateCapacityText(); // in place of the position
-    SetTimer(kReopenChangedFiles, 0);
+    LookForChangedFiles();
 }
 
 void MainDialog::OnEnd()

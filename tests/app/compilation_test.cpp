@@ -3,11 +3,13 @@
 #include "app/natural_order.h"
 #include "audioformats/wave_bytes.h"
 #include "compilation/media_extensions.h"
+#include "foundation/network/service_hosts.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/program_start.h"
 #include "foundation/threads/time_limit.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/progress_bar.h"
+#include "services/consent.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
 #include "support/film.h"
@@ -636,6 +638,63 @@ TEST_F(ShownCompilation, TheKeyForCopyingLeavesTheChapters)
     Answer({"Remove"});
     desktop::pressKey(*window.GetNativeWindow(), kC, platform::kCtrl);
     EXPECT_THAT(Column(4), ElementsAre("1 Chapters set"));
+}
+
+TEST_F(ShownCompilation, FollowsAnotherProgramThatChangesASong)
+{
+    Run({"-type", "audio", Make("song.wav")});
+    const auto replace_song = [&](size_t samples) {
+        std::ofstream(folder / "song.wav") << Wave(Format(1, 1, 8000, 8) + Chunk("data", std::string(samples, 'x')));
+    };
+    window.OnDeactivate();
+    RunFor(300);
+    replace_song(32000);
+    window.OnActivate();
+    EXPECT_TRUE(desktop::waitUntil([&] { return Column(2) == std::vector<std::string>{"0:00:04.0"}; }));
+
+    // The folder doesn't answer for a while: the window does.
+    std::ofstream(folder / "song.wav.hangs") << "";
+    replace_song(24000);
+    for (int time = 0; time < 20; time++) {
+        const auto start = std::chrono::steady_clock::now();
+        window.OnDeactivate();
+        window.OnActivate();
+        RunFor(10);
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+    }
+    EXPECT_THAT(Column(2), ElementsAre("0:00:04.0"));
+    files::remove(folder / "song.wav.hangs");
+    EXPECT_TRUE(desktop::waitUntil([&] { return Column(2) == std::vector<std::string>{"0:00:03.0"}; }));
+}
+
+// With a server and the person's consent; else nobody is asked for anything.
+TEST_F(ShownCompilation, OffersAVideoEditorNowAndThen)
+{
+    constexpr int32_t kInfoBar = 9599;
+    const auto make_menus = [this](int times) {
+        for (int time = 0; time < times; time++) {
+            Answer({"Cancel"});
+            window.SendCommand(kDiscMenu);
+        }
+        return desktop::spokenItems(*window.GetItem(kInfoBar));
+    };
+    Run({"-type", "videodvd", Make("film.avi")});
+    EXPECT_THAT(make_menus(5), IsEmpty());
+
+    LServiceHosts().webSite = "127.0.0.1:1";
+    LSetConsent(true);
+    EXPECT_THAT(make_menus(1),
+        ElementsAre("For HD video editing made easy", "Kdenlive", "No Thanks", "Don't Ask Again", "Close"));
+    desktop::pressSpokenItem(*window.GetItem(kInfoBar), "No Thanks");
+    make_menus(3);
+    EXPECT_TRUE(window.GetItem(kInfoBar)->isHidden()) << "the tenth time is the next";
+    make_menus(1);
+    EXPECT_FALSE(window.GetItem(kInfoBar)->isHidden());
+    desktop::pressSpokenItem(*window.GetItem(kInfoBar), "Don't Ask Again");
+    desktop::handleEvents();
+    make_menus(15);
+    EXPECT_TRUE(window.GetItem(kInfoBar)->isHidden());
+    LServiceHosts().webSite.clear();
 }
 
 TEST_F(ShownCompilation, AProjectThatWasNotOpenedWholeIsNotBurned)

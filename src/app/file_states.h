@@ -1,0 +1,44 @@
+#pragma once
+
+#include "foundation/threads/detached_thread.h"
+#include "platform/base/loop.h"
+
+#include <cstdint>
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+struct FileState {
+    int64_t size, seconds, nanoseconds; // and its last change
+    bool operator==(const FileState&) const = default;
+};
+using FileStates = std::map<std::string, FileState>; // by path; files that are gone have none
+
+// Asks how files are now, on a thread of its own: there may be thousands, or a folder that doesn't answer.
+class FileStateReader {
+public:
+    FileStateReader();
+    ~FileStateReader();
+
+    using Answer = std::function<void(FileStates)>; // on the main thread
+
+    // After what is being read. Of those that wait, only the last one is read.
+    void Read(std::vector<std::string> paths, Answer answer);
+
+private:
+    class Reader;
+
+    struct Question {
+        std::vector<std::string> paths;
+        Answer answer;
+    };
+
+    void ReadNext();
+    void OnRead();
+
+    Question m_next;
+    Answer m_answer; // for what is being read
+    LLeavableThread<Reader> m_reader;
+    platform::Token m_is_read;
+};
