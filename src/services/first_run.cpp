@@ -101,6 +101,13 @@ bool WriteEntry(const std::string& source, const std::string& target)
     return LReplaceFile(LMakePath(target, kEntry), text);
 }
 
+// Packages do this, too: the file manager then opens projects with the program.
+void TellDesktop(const std::string& target)
+{
+    platform::run({"update-mime-database", LMakePath(target, "share/mime")}, {}, platform::Output::discard);
+    platform::run({"update-desktop-database", LMakePath(target, "share/applications")}, {}, platform::Output::discard);
+}
+
 bool CopyProgram(const std::string& source, const std::string& target)
 {
     if (!CopyResources(source, target) || !CopyFileBelow(source, target, kProgram) || !WriteEntry(source, target))
@@ -108,6 +115,7 @@ bool CopyProgram(const std::string& source, const std::string& target)
     for (const char* name : kOtherFiles)
         if (!CopyFileBelow(source, target, name))
             return false;
+    TellDesktop(target);
     return true;
 }
 

@@ -7,6 +7,9 @@
 #include "painting/gui_font.h"
 #include "platform/base/child_process.h"
 #include "platform/base/folders.h"
+#include "platform/ui/application.h"
+#include "platform/ui/event.h"
+#include "platform/ui/keyboard.h"
 #include "services/companion_program.h"
 #include "services/consent.h"
 #include "services/web_pages.h"
@@ -228,11 +231,14 @@ bool OptionalProgramsPage::OnOK()
     return true;
 }
 
-// "Skip" never cancels an installation.
+// "Skip" never cancels an installation, and Escape doesn't skip: the page has come unasked, and it would be missed.
 bool OptionalProgramsPage::OnCancel()
 {
     if (!m_is_first_run)
         return true;
+    const platform::Event* const event = platform::Application::shared().currentEvent();
+    if (event && event->isKey() && event->keyCode == platform::kKeyEscape)
+        return false;
     m_rows.Clear();
     m_is_skipped = true;
     Wizard()->Next();
