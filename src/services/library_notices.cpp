@@ -34,8 +34,7 @@ constexpr LibraryNotice kLibraries[] = {
         "PulseAudio, for sound\nLennart Poettering, Pierre Ossman"},
     {"OpenSSL keeps connections private.\nApache License, version 2.0.\nhttps://www.openssl.org",
         "OpenSSL, for private connections\nThe OpenSSL project"},
-    {"zlib unpacks archives.\nzlib License.\nhttps://zlib.net",
-        "zlib, for archives\nJean-loup Gailly, Mark Adler"},
+    {"zlib unpacks archives.\nzlib License.\nhttps://zlib.net", "zlib, for archives\nJean-loup Gailly, Mark Adler"},
     {"libjpeg-turbo reads and writes JPEG pictures. This software is based in part on the work of the Independent JPEG "
      "Group.\nIJG License and Modified BSD License.\nhttps://libjpeg-turbo.org",
         "libjpeg-turbo, for JPEG pictures\nThomas G. Lane, Guido Vollbeding, D. R. Commander and others"},

@@ -116,6 +116,7 @@ private:
         TabInsertTabs(kTabs, categories);
         CreateItems();
         PlaceItems();
+        CenterOnParent();
         const std::string last = LSettings::GetString("Settings", "SelectedTab", "Audio");
         const auto tab = std::ranges::find(categories, last);
         TabSelect(kTabs, tab == categories.end() ? 0 : int32_t(tab - categories.begin()));

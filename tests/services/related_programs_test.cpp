@@ -9,6 +9,7 @@
 #include "support/fake_program.h"
 #include "support/recording_progress.h"
 #include "support/temporary_folder.h"
+#include "windows/dialogs/during_modal.h"
 
 #include <filesystem>
 #include <fstream>
@@ -85,6 +86,18 @@ TEST_F(RelatedProgramTest, GetsTheFileAndNothingElse)
         EXPECT_TRUE(RunRelatedProgram(nullptr, m_editor, {file}));
         EXPECT_THAT(editor.NextArguments(), ElementsAre(file));
     }
+}
+
+TEST_F(RelatedProgramTest, IsNotCalledStartedWhenItIsNot)
+{
+    Install(m_editor, "/no/such/program %F");
+    bool is_told = false;
+    WhenModal([&is_told](platform::Window& box) {
+        is_told = true;
+        Press(box, "OK");
+    });
+    EXPECT_FALSE(RunRelatedProgram(nullptr, m_editor, {"/music/a.wav"}));
+    EXPECT_TRUE(is_told);
 }
 
 TEST_F(RelatedProgramTest, IsOfferedForInstallationWhenItIsMissing)
