@@ -1,58 +1,54 @@
 #include "image/buffers/palette.h"
 #include "image/buffers/pixel_iterator.h"
+#include "image/buffers/vectorised.h"
 
 #include <algorithm>
 
 namespace {
 
-// Finds the nearest entry of a palette, and searches only once for each colour.
+constexpr size_t kMostColors = 256;
+using Channels = std::array<std::array<int16_t, kMostColors>, 3>;
+
+// The distance stands above the index, so that the least of all numbers tells the first of the nearest.
+L_VECTORISED uint8_t FindNearest(const Channels& palette, int16_t c0, int16_t c1, int16_t c2)
+{
+    int32_t nearest = INT32_MAX;
+    for (int32_t i = 0; i < int32_t(kMostColors); ++i) {
+        const int16_t d0 = c0 - palette[0][i], d1 = c1 - palette[1][i], d2 = c2 - palette[2][i];
+        nearest = std::min(nearest, (d0 * d0 + d1 * d1 + d2 * d2) * 256 + i);
+    }
+    return uint8_t(nearest);
+}
+
+// Finds the nearest entry of a palette, and remembers it for as many colours as fit into a processor's cache.
 class NearestColor {
 public:
-    explicit NearestColor(const ImagePalette& palette) : m_palette(palette), m_blocks(1 << 18) {}
+    explicit NearestColor(const ImagePalette& palette) : m_known(1 << kSizeBits)
+    {
+        constexpr int16_t kTooFar = 1000; // from any colour
+        for (std::array<int16_t, kMostColors>& channel : m_palette)
+            channel.fill(kTooFar);
+        for (size_t i = 0; i < std::min(palette.colors.size(), kMostColors); ++i)
+            for (int channel = 0; i != palette.transparentIndex && channel < 3; ++channel)
+                m_palette[channel][i] = palette.colors[i][channel];
+        m_known[0] = ~0u; // the place of black, which isn't known yet
+    }
 
     uint8_t Find(LPaletteColor color)
     {
         const auto [c0, c1, c2] = color;
-        std::unique_ptr<Block>& block = m_blocks[(c0 >> 2) << 12 | (c1 >> 2) << 6 | c2 >> 2];
-        if (!block)
-            block = std::make_unique<Block>();
-        const int slot = (c0 & 3) << 4 | (c1 & 3) << 2 | (c2 & 3);
-        if ((block->known >> slot & 1) == 0) {
-            block->indices[slot] = Search(color);
-            block->known |= uint64_t(1) << slot;
-        }
-        return block->indices[slot];
+        const uint32_t number = uint32_t(c0) << 16 | uint32_t(c1) << 8 | c2;
+        uint32_t& known = m_known[(number * 0x9E3779B1u) >> (32 - kSizeBits)];
+        if (known >> 8 != number)
+            known = number << 8 | FindNearest(m_palette, c0, c1, c2);
+        return uint8_t(known);
     }
 
 private:
-    // Neighbouring colours, which pictures tend to have together.
-    struct Block {
-        uint64_t known = 0;
-        std::array<uint8_t, 64> indices;
-    };
+    static constexpr int kSizeBits = 15;
 
-    uint8_t Search(LPaletteColor color) const
-    {
-        uint8_t nearest = 0;
-        int least_distance = INT32_MAX;
-        for (size_t i = 0; i < std::min<size_t>(m_palette.colors.size(), 256); ++i) {
-            if (i == m_palette.transparentIndex)
-                continue;
-            int distance = 0;
-            for (int channel = 0; channel < 3; ++channel) {
-                const int difference = color[channel] - m_palette.colors[i][channel];
-                distance += difference * difference;
-            }
-            if (distance < least_distance) {
-                least_distance = distance;
-                nearest = i;
-            }
-        }
-        return nearest;
-    }
-
-    const ImagePalette& m_palette;
-    std::vector<std::unique_ptr<Block>> m_blocks;
+    Channels m_palette;
+    std::vector<uint32_t> m_known; // the colour, and below it the index
 };
 
 struct Pixel {

@@ -74,10 +74,9 @@ bool FFmpegWriter::WantsGlobalHeaders() const
     return m->file && m->file->oformat->flags & AVFMT_GLOBALHEADER;
 }
 
-bool FFmpegWriter::HasTimes() const
+bool FFmpegWriter::CanBeginEarly() const
 {
-    const std::string_view muxer = m->file ? m->file->oformat->name : "";
-    return muxer != "avi" && muxer != "swf";
+    return m->file && m->file->oformat->flags & AVFMT_TS_NEGATIVE;
 }
 
 bool FFmpegWriter::Check(int error)

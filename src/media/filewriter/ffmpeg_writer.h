@@ -15,7 +15,7 @@ public:
 
     bool IsOpen() const;
     bool WantsGlobalHeaders() const; // what describes a stream stands at the file's start, not before each key frame
-    bool HasTimes() const;           // otherwise packets follow each other from the start on
+    bool CanBeginEarly() const;      // with sound that is only there for the decoder to find its way
     void AddStream(Stream stream, const AVCodecContext& encoder);
 
     bool WritePacket(const EncodedPacket& packet, int stream) override;

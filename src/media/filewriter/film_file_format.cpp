@@ -243,6 +243,11 @@ bool IsFilmFileFormat(VideoFormat format)
     return std::ranges::find(kMuxers, format, &Muxer::format) != std::end(kMuxers);
 }
 
+bool NeedsSound(const VideoOutputSettings& settings)
+{
+    return settings.format == VideoFormat::Amv || IsForPsp(settings);
+}
+
 const char* GetMuxerName(const VideoOutputSettings& settings)
 {
     if (IsForPsp(settings))
@@ -313,6 +318,8 @@ void FitFilmToFormat(const VideoOutputSettings& settings, LVideoDescription& fil
     }
     if (codec == kCodecMpeg1 || codec == kCodecMpeg2)
         film.frameRate = NearestMpegRate(film.frameRate);
+    if (settings.format == VideoFormat::Rm) // has room for whole numbers only
+        film.frameRate = std::max(std::round(film.frameRate), 1.0);
     if (codec == kCodecFlashVideo)
         film.frameRate = std::min(film.frameRate, 255.0);
 }

@@ -7,6 +7,8 @@
 
 bool IsFilmFileFormat(VideoFormat format); // whether FFmpegWriter writes it
 
+bool NeedsSound(const VideoOutputSettings& settings); // silence, where the film has none
+
 // FFmpeg's name for the kind of file.
 const char* GetMuxerName(const VideoOutputSettings& settings);
 

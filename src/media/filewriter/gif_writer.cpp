@@ -1,8 +1,11 @@
 #include "media/filewriter/gif_writer.h"
 
 #include "foundation/texts/format.h"
+#include "image/buffers/palette.h"
+#include "media/encoders/ffmpeg_video_encoder.h"
 
 #include <algorithm>
+#include <thread>
 
 namespace {
 
@@ -55,15 +58,35 @@ private:
     int m_count = 0;
 };
 
-// LZW: each code stands for a row of pixels that has come before, and one more.
+// The codes of LZW. Each stands for a row of pixels that has one before it, which has a code of its own, and one more.
+class CodeTable {
+public:
+    // Where the code of that row and pixel stands, or is to be put. 0: there is none yet.
+    uint32_t& Find(uint32_t row, uint8_t pixel)
+    {
+        const uint32_t key = row << 8 | pixel;
+        size_t place = (key * 0x9E3779B1u) >> (32 - kSizeBits);
+        while (m_codes[place] != 0 && m_keys[place] != key)
+            place = (place + 1) % m_codes.size();
+        m_keys[place] = key;
+        return m_codes[place];
+    }
+    void Clear() { m_codes.fill(0); }
+
+private:
+    static constexpr int kSizeBits = 14; // four times as many as there are codes, so that few get in each other's way
+
+    std::array<uint32_t, 1 << kSizeBits> m_codes = {};
+    std::array<uint32_t, 1 << kSizeBits> m_keys;
+};
+
 std::vector<uint8_t> Compress(const LImageBuffer& image)
 {
     constexpr int kPixelBits = 8, kMostCodes = 4096;
     constexpr uint32_t kClear = kColors, kEnd = kClear + 1;
     std::vector<uint8_t> out = {kPixelBits};
     CodeWriter codes(out);
-    std::vector<uint16_t> longer(kMostCodes * kColors); // the code of a row with that pixel behind it; 0: none yet
-    std::vector<size_t> known;
+    CodeTable known;
     uint32_t next = kEnd + 1, row = kClear;
     int bits = kPixelBits + 1;
     codes.Write(kClear, bits);
@@ -76,24 +99,21 @@ std::vector<uint8_t> Compress(const LImageBuffer& image)
                 row = pixel;
                 continue;
             }
-            const size_t place = size_t(row) * kColors + pixel;
-            if (longer[place] != 0) {
-                row = longer[place];
+            uint32_t& longer = known.Find(row, pixel);
+            if (longer != 0) {
+                row = longer;
                 continue;
             }
             codes.Write(row, bits);
             row = pixel;
             if (next == kMostCodes) {
                 codes.Write(kClear, bits);
-                for (const size_t each : known)
-                    longer[each] = 0;
-                known.clear();
+                known.Clear();
                 next = kEnd + 1;
                 bits = kPixelBits + 1;
                 continue;
             }
-            longer[place] = uint16_t(next);
-            known.push_back(place);
+            longer = next;
             if (next++ == uint32_t(1) << bits)
                 bits++;
         }
@@ -104,6 +124,22 @@ std::vector<uint8_t> Compress(const LImageBuffer& image)
     return out;
 }
 
+// Enough pixels from all over the picture to know its colours.
+bool TakeSample(const LImageBuffer& image, LImageBuffer& sample)
+{
+    constexpr int kLeastSide = 120;
+    const int step = std::max(std::min(image.GetWidth(), image.GetHeight()) / kLeastSide, 1);
+    if (!sample.Create({image.GetPixelFormat(), image.GetWidth() / step, image.GetHeight() / step}))
+        return false;
+    for (int y = 0; y < sample.GetHeight(); y++) {
+        const auto* const from = reinterpret_cast<const uint32_t*>(image.GetRow(y * step));
+        auto* const to = reinterpret_cast<uint32_t*>(sample.GetRow(y));
+        for (int x = 0; x < sample.GetWidth(); x++)
+            to[x] = from[x * step];
+    }
+    return true;
+}
+
 } // namespace
 
 LGifWriter::LGifWriter(const std::string& path, const LVideoDescription& film) : m_sink(path)
@@ -111,6 +147,8 @@ LGifWriter::LGifWriter(const std::string& path, const LVideoDescription& film) :
     m_description = film;
     m_description.format.SetFormatAndSize(LPixelFormat::BGRA32, film.format.width, film.format.height);
     m_description.format.MakeSquarePixels();
+    constexpr double kMostPictures = 50; // a second; what is shown for less than 20 ms, viewers show for 100
+    m_description.frameRate = std::min(film.frameRate, kMostPictures);
     const int32_t width = m_description.format.width, height = m_description.format.height;
     constexpr int32_t kLargestSide = 65535;
     if (m_sink.HasFailed())
@@ -124,60 +162,74 @@ bool LGifWriter::WriteBytes(const std::vector<uint8_t>& bytes)
     return m_sink.Write(bytes.data(), bytes.size()) || Fail(kVideoFilterFailed, m_sink.GetFailureReason());
 }
 
-bool LGifWriter::Encode(const LImageBuffer& image)
+LGifWriter::Picture LGifWriter::Encode(const LImageBuffer& image)
 {
     LNullTaskProgress progress;
     ImagePalette palette;
-    LImageBuffer indexed;
-    if (LGeneratePalette(progress, image, {.noTransparentEntry = true}, palette) != LTaskResult::Done ||
+    LImageBuffer sample, indexed;
+    if (!TakeSample(image, sample) ||
+        LGeneratePalette(progress, sample, {.noTransparentEntry = true}, palette) != LTaskResult::Done ||
         ConvertToIndexedColor(progress, image, palette, indexed, true) != LTaskResult::Done)
-        return Fail(kVideoFilterFailed, "There is not enough memory for a picture of this size.");
-    m_picture.colors.assign(kColors * 3, 0);
+        return {};
+    Picture picture;
+    picture.colors.assign(kColors * 3, 0);
     for (size_t i = 0; i < palette.colors.size(); i++)
-        std::reverse_copy(palette.colors[i].begin(), palette.colors[i].end(), &m_picture.colors[i * 3]);
-    m_picture.pixels = Compress(indexed);
-    return true;
+        std::reverse_copy(palette.colors[i].begin(), palette.colors[i].end(), &picture.colors[i * 3]);
+    picture.pixels = Compress(indexed);
+    return picture;
 }
 
 bool LGifWriter::Write(LVideoFrame& frame)
 {
-    if (HasError() || (!m_picture.pixels.empty() && !WritePicture(frame.GetTime())))
+    if (HasError())
         return false;
+    const size_t most = std::clamp(std::thread::hardware_concurrency(), 2u, 8u);
     m_last_time = frame.GetTime();
-    return Encode(frame.GetImage());
+    m_pictures.push_back({m_last_time, std::async([image = SharePicture(frame)] { return Encode(*image); })});
+    return m_pictures.size() <= most || WriteFirst(m_pictures[1].time);
 }
 
 // The format counts hundredths of a second. Cutting each duration would make the film run faster.
-bool LGifWriter::WritePicture(int64_t end)
+bool LGifWriter::WriteFirst(int64_t end)
 {
+    const int64_t start = m_pictures.front().time;
+    const Picture picture = m_pictures.front().picture.get();
+    m_pictures.pop_front();
+    if (picture.pixels.empty())
+        return Fail(kVideoFilterFailed, "There is not enough memory for a picture of this size.");
     constexpr uint8_t kTableOf256 = 0x87;
+    const bool is_first = !std::exchange(m_has_begun, true);
     const int32_t width = m_description.format.width, height = m_description.format.height;
     std::vector<uint8_t> bytes;
-    if (!std::exchange(m_has_begun, true)) {
+    if (is_first) { // whose colours stand before the film
         constexpr std::string_view kSignature = "GIF89a";
         bytes.assign(kSignature.begin(), kSignature.end());
         AppendWord(bytes, width);
         AppendWord(bytes, height);
-        bytes.insert(bytes.end(), {0x70, 0, 0}); // colours of 8 bits, and none for the whole film
+        bytes.insert(bytes.end(), {0x70 | kTableOf256, 0, 0}); // colours of 8 bits
+        bytes.insert(bytes.end(), picture.colors.begin(), picture.colors.end());
         constexpr std::string_view kForEver{"\x21\xFF\x0BNETSCAPE2.0\x03\x01\x00\x00\x00", 19};
         bytes.insert(bytes.end(), kForEver.begin(), kForEver.end());
     }
     bytes.insert(bytes.end(), {0x21, 0xF9, 4, 0});
-    AppendWord(bytes, int32_t(std::min<int64_t>(end / 10 - m_last_time / 10, 65535)));
+    AppendWord(bytes, int32_t(std::min<int64_t>(end / 10 - start / 10, 65535)));
     bytes.insert(bytes.end(), {0, 0, 0x2C, 0, 0, 0, 0});
     AppendWord(bytes, width);
     AppendWord(bytes, height);
-    bytes.push_back(kTableOf256);
-    bytes.insert(bytes.end(), m_picture.colors.begin(), m_picture.colors.end());
-    bytes.insert(bytes.end(), m_picture.pixels.begin(), m_picture.pixels.end());
+    bytes.push_back(is_first ? 0 : kTableOf256);
+    if (!is_first)
+        bytes.insert(bytes.end(), picture.colors.begin(), picture.colors.end());
+    bytes.insert(bytes.end(), picture.pixels.begin(), picture.pixels.end());
     return WriteBytes(bytes);
 }
 
 bool LGifWriter::Finish()
 {
     constexpr int64_t kLastPicture = 1000;
-    if (HasError() || m_picture.pixels.empty())
+    if (HasError() || m_pictures.empty())
         return Fail(kVideoFilterFailed, "The film has no pictures.");
-    return WritePicture(m_last_time + kLastPicture) && WriteBytes({0x3B}) &&
-           (m_sink.Finish() || Fail(kVideoFilterFailed, m_sink.GetFailureReason()));
+    while (!m_pictures.empty())
+        if (!WriteFirst(m_pictures.size() > 1 ? m_pictures[1].time : m_last_time + kLastPicture))
+            return false;
+    return WriteBytes({0x3B}) && (m_sink.Finish() || Fail(kVideoFilterFailed, m_sink.GetFailureReason()));
 }

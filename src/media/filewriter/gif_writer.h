@@ -1,9 +1,10 @@
 #pragma once
 
-#include "image/buffers/palette.h"
 #include "media/output/output_file_sink.h"
 #include "video/sources/video_writer.h"
 
+#include <deque>
+#include <future>
 #include <vector>
 
 // An animated GIF that plays for ever. Each picture has colours of its own.
@@ -15,17 +16,21 @@ public:
     bool Finish() override;
 
 private:
-    // A picture waits for the next one, which tells how long it is shown.
     struct Picture {
         std::vector<uint8_t> colors; // 256 times red, green, blue
-        std::vector<uint8_t> pixels; // compressed
+        std::vector<uint8_t> pixels; // compressed; none when there was no memory
+    };
+    // Several are encoded at the same time. Each waits for the next one, too, which tells how long it is shown.
+    struct WaitingPicture {
+        int64_t time;
+        std::future<Picture> picture;
     };
 
-    bool Encode(const LImageBuffer& image);
-    bool WritePicture(int64_t end);
+    static Picture Encode(const LImageBuffer& image);
+    bool WriteFirst(int64_t end);
     bool WriteBytes(const std::vector<uint8_t>& bytes);
 
     OutputFileSink m_sink;
-    Picture m_picture;
+    std::deque<WaitingPicture> m_pictures;
     bool m_has_begun = false;
 };

@@ -8,9 +8,11 @@
 #include "media/encoders/ffmpeg_audio_encoder.h"
 #include "media/filewriter/film_file_encoder.h"
 #include "media/filewriter/film_file_format.h"
+#include "sound/sound_time.h"
 #include "video/settings/encoder_params.h"
 
 #include <algorithm>
+#include <cmath>
 
 // Seconds by which a DVD's sound goes before the pictures, because a pack of it is full only after a while.
 static constexpr double kSoundAhead = 0.25;
@@ -31,7 +33,9 @@ bool IsEncoderOutputFormat(const VideoOutputSettings& settings)
         return m2ts.bdav ? m2ts.video_codec == kCodecH264 && m2ts.audio_codec == kCodecPcmBluray
                          : m2ts.video_codec == kCodecMpeg2 && m2ts.audio_codec == kCodecAc3;
     default:
-        return IsFilmFileFormat(settings.format);
+        const EncoderParams params = settings.GetEncoderParams().value_or(EncoderParams());
+        return IsFilmFileFormat(settings.format) && LGetFFmpegEncoderName(params.video_codec) &&
+               LGetFFmpegEncoderName(params.audio_codec);
     }
 }
 
@@ -118,6 +122,7 @@ bool EncoderOutput::OpenTransportVideo(LVideoDescription& film)
 bool EncoderOutput::OpenFileVideo(LVideoDescription& film)
 {
     FitFilmToFormat(m_settings, film);
+    m_picture_length = int64_t(std::ceil(1000 / film.frameRate));
     auto encoder = std::make_unique<FilmFileEncoder>();
     if (!m_file_writer->IsOpen() || !encoder->Open(film, m_settings, m_file_writer->WantsGlobalHeaders()))
         return Fail(m_file_writer->IsOpen() ? encoder->GetFailureReason() : m_file_writer->GetFailureReason());
@@ -133,7 +138,7 @@ bool EncoderOutput::OpenFileSound(const FilmFileSound& wanted)
     if (!encoder->Open(name, wanted.sample_rate, wanted.channels, wanted.bits_per_second,
             m_file_writer->WantsGlobalHeaders(), wanted.packet_length, wanted.quality))
         return Fail(encoder->GetFailureReason());
-    if (!m_file_writer->HasTimes())
+    if (!m_file_writer->CanBeginEarly())
         encoder->BeginAtZero();
     m_file_writer->AddStream(ContainerWriter::kAudio, *encoder->GetCodec());
     m_sound = std::move(encoder);
@@ -142,6 +147,7 @@ bool EncoderOutput::OpenFileSound(const FilmFileSound& wanted)
 
 bool EncoderOutput::OpenSound(const FilmFileSound& wanted)
 {
+    m_sound_format = wanted;
     if (m_file_writer)
         return OpenFileSound(wanted);
     if (m_settings.format == VideoFormat::M2ts && m_settings.m2ts.bdav)
@@ -159,6 +165,9 @@ bool EncoderOutput::WriteVideoFrame(LVideoFrame& frame)
     if (!m_failure_reason.empty())
         return false;
     const int64_t time = frame.GetTime();
+    if (!FillSoundUntil(time))
+        return false;
+    m_film_end = time + m_picture_length;
     if (!WriteFirstPicture(frame) || !m_video->Encode(frame))
         return Fail(m_video->GetFailureReason());
     AskForSubPictures(time);
@@ -206,6 +215,7 @@ bool EncoderOutput::WriteAudio(const float* interleaved, int64_t frames)
 {
     if (!m_failure_reason.empty())
         return false;
+    m_sound_frames += frames;
     return m_sound->Write(interleaved, frames) ? TakeSoundPackets() : Fail(m_sound->GetFailureReason());
 }
 
@@ -220,10 +230,20 @@ bool EncoderOutput::TakeSoundPackets()
     return m_sound->GetFailureReason().empty() || Fail(m_sound->GetFailureReason());
 }
 
+// Some films have a piece of sound for each picture, also after their sound has ended.
+bool EncoderOutput::FillSoundUntil(int64_t time)
+{
+    if (!m_sound || !(m_settings.format == VideoFormat::Dv || NeedsSound(m_settings)))
+        return true;
+    const int64_t missing = LMsToSamples(time, m_sound_format.sample_rate) - m_sound_frames;
+    const std::vector<float> silence(std::max<int64_t>(missing, 0) * m_sound_format.channels);
+    return missing <= 0 || WriteAudio(silence.data(), missing);
+}
+
 bool EncoderOutput::FinishAudio()
 {
     m_has_sound_ended = true;
-    return m_failure_reason.empty() && m_sound->Flush() && TakeSoundPackets();
+    return FillSoundUntil(m_film_end) && m_failure_reason.empty() && m_sound->Flush() && TakeSoundPackets();
 }
 
 // The encoders' packets come whenever they are ready. In the file they stand in the order in which they are needed.
@@ -256,6 +276,8 @@ bool EncoderOutput::Write(std::deque<WaitingPacket>& packets)
 
 bool EncoderOutput::Finish()
 {
+    if (m_sound && !m_has_sound_ended && !FinishAudio()) // silence that nobody else finishes
+        return false;
     if (!m_failure_reason.empty() || !m_video->Flush() || !TakeVideoPackets() || !WriteInOrder(true))
         return false;
     return !m_writer || m_writer->Finish() || FailToWrite();

@@ -64,6 +64,7 @@ private:
     bool WriteFirstPicture(const LVideoFrame& frame);
     bool TakeVideoPackets();
     bool TakeSoundPackets();
+    bool FillSoundUntil(int64_t time);
     void AskForSubPictures(int64_t time);
     bool WriteInOrder(bool is_last);
     bool Write(std::deque<WaitingPacket>& packets);
@@ -80,8 +81,12 @@ private:
     std::unique_ptr<LAudioEncoder> m_sound;
 
     bool m_has_begun = false;
+    int64_t m_picture_length = 0; // milliseconds
+    int64_t m_film_end = 0;       // of the pictures that have come
     std::deque<WaitingPacket> m_pictures;
     std::deque<WaitingPacket> m_sounds; // and sub-pictures
     double m_sound_end = 0;             // of what has come so far
+    FilmFileSound m_sound_format = {};
+    int64_t m_sound_frames = 0; // that were given to the encoder
     bool m_has_sound_ended = false;
 };

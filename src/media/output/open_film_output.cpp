@@ -107,7 +107,8 @@ void OpenAudioVideoOutput(LTaskProgress& progress, const std::string& path, cons
         video = new LVideoWriterNull("Films can't be written in this format.");
         return;
     }
-    if (EnsureEncoderComponents(progress, settings, has_sound) != LTaskResult::Done)
+    const bool needs_silence = !has_sound && NeedsSound(settings);
+    if (EnsureEncoderComponents(progress, settings, has_sound || needs_silence) != LTaskResult::Done)
         return;
 
     const LPtr<EncoderOutput> output = new EncoderOutput(path, settings, extras);
@@ -115,7 +116,8 @@ void OpenAudioVideoOutput(LTaskProgress& progress, const std::string& path, cons
     LPtr<LSoundWriter> sound_writer;
     const bool is_good =
         output->OpenVideo(wanted) &&
-        (!has_sound || (sound_writer = MakeEncoderSoundWriter(output, settings, sample_rate, channels)));
+        (!has_sound || (sound_writer = MakeEncoderSoundWriter(output, settings, sample_rate, channels))) &&
+        (!needs_silence || output->OpenSound(FindSound(settings, 48000, 2)));
     if (!is_good) {
         video = new LVideoWriterNull(output->GetFailureReason());
         return;

@@ -262,6 +262,40 @@ TEST(FilmFile, CanBeAnAnimatedPicture)
     EXPECT_EQ(OutputOf("ffmpeg -v error -xerror -i " + film + " -f null - 2>&1"), "");
     const std::string found = OutputOf("ffmpeg -i " + film + " -vf blackdetect=d=0.5 -f null - 2>&1");
     EXPECT_NEAR(FindNumber(found, "black_end:"), 1, 0.04);
+
+    VideoConversionJob fast; // viewers would slow down what is shown for a hundredth of a second
+    fast.film.video = LMakeVideoSource<Flash>(60, 0, 1000);
+    ASSERT_EQ(Convert(progress, fast, film, settings), LTaskResult::Done) << fast.failure_reason;
+    EXPECT_THAT(OutputOf("gifsicle --info " + film),
+        testing::AllOf(testing::HasSubstr("delay 0.02s"), testing::Not(testing::HasSubstr("delay 0.01s"))));
+}
+
+// In some formats each picture has a piece of sound, whatever the film has.
+TEST(FilmFile, HasSilenceWhereSoundIsMissing)
+{
+    struct {
+        VideoFormat format;
+        const char* name;
+        int64_t sound;
+    } const cases[] = {
+        {VideoFormat::Dv, "film.dv", 500}, {VideoFormat::Amv, "film.amv", 500}, {VideoFormat::Amv, "film.amv", 0}};
+    for (const auto& c : cases) {
+        const TemporaryFolder folder;
+        LNullTaskProgress progress;
+        VideoOutputSettings settings;
+        settings.format = c.format;
+        settings.SetDefaults();
+        VideoConversionJob job = MakeFlashAndClick(false, 0, 2000);
+        job.film.sound = c.sound > 0 ? MakeSound(48000, 2, 48 * c.sound, Tone(440, 48000)) : LSoundSource();
+        ASSERT_EQ(Convert(progress, job, folder / c.name, settings), LTaskResult::Done) << job.failure_reason;
+        const auto count = [&](const char* stream) {
+            return std::stoi(OutputOf("ffprobe -v error -count_packets -show_entries stream=nb_read_packets -of "
+                                      "csv=p=0 -select_streams " +
+                                      (stream + (" " + (folder / c.name)))));
+        };
+        EXPECT_GE(count("v"), 30) << c.name;
+        EXPECT_EQ(count("a"), count("v")) << c.name;
+    }
 }
 
 // Sound that ends before, or goes on behind the pictures, leaves none of them out.
@@ -329,6 +363,14 @@ TEST(FilmFile, TellsWhyItFails)
     VideoConversionJob nowhere = MakeFlashAndClick(true, 0, 1000);
     EXPECT_EQ(Convert(progress, nowhere, "/missing/film.vob", DvdSettings(true)), LTaskResult::Failed);
     EXPECT_EQ(nowhere.failure_reason, "\"/missing/film.vob\" can't be written: No such file or directory.");
+
+    VideoOutputSettings unknown;
+    unknown.format = VideoFormat::Mp4;
+    unknown.SetDefaults();
+    unknown.generic.video_codec = 12345; // somebody has changed the stored settings
+    VideoConversionJob impossible = MakeFlashAndClick(true, 0, 1000);
+    EXPECT_EQ(Convert(progress, impossible, "film.mp4", unknown), LTaskResult::Failed);
+    EXPECT_EQ(impossible.failure_reason, "Films can't be written in this format.");
 
     OnSmallVolume(60'000, [&](const std::string& full) {
         VideoOutputSettings mp4;
