@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <cstring>
+#include <deque>
+#include <mutex>
 
 namespace {
 
@@ -11,17 +13,80 @@ constexpr size_t kAlignment = 64;
 constexpr size_t kLargestPicture = UINT32_MAX;
 constexpr uint32_t kMagenta = 0xFFFF00FF;
 
+using Block = std::unique_ptr<uint8_t[]>;
+
+// The pictures of a film follow one another in the same memory: to get it from the system for each of them takes as
+// long as to paint it.
+class SpareMemory {
+public:
+    Block Take(size_t size)
+    {
+        if (size < kLeast)
+            return LTryNewByteArray(size);
+        {
+            std::lock_guard guard(m_lock);
+            m_in_use++;
+            const auto spare = std::ranges::find(m_spares, size, &Spare::size);
+            if (spare != m_spares.end()) {
+                Block block = std::move(spare->block);
+                m_size -= size;
+                m_spares.erase(spare);
+                return block;
+            }
+        }
+        return LTryNewByteArray(size);
+    }
+
+    void Return(Block block, size_t size)
+    {
+        if (size < kLeast)
+            return;
+        std::deque<Spare> freed; // without the lock
+        std::lock_guard guard(m_lock);
+        if (block) {
+            m_spares.push_back({size, std::move(block)});
+            m_size += size;
+        }
+        const size_t most = --m_in_use > 0 ? kMost : 0;
+        while (m_size > most) {
+            m_size -= m_spares.front().size;
+            freed.push_back(std::move(m_spares.front()));
+            m_spares.pop_front();
+        }
+    }
+
+private:
+    static constexpr size_t kLeast = 256 << 10;
+    static constexpr size_t kMost = 32 << 20;
+
+    struct Spare {
+        size_t size;
+        Block block;
+    };
+    std::mutex m_lock;
+    std::deque<Spare> m_spares; // the one that came last is at the end
+    size_t m_size = 0;          // of all of them
+    size_t m_in_use = 0;        // blocks; with the last one, the spares go, too
+};
+
+SpareMemory& GetSpareMemory()
+{
+    static SpareMemory& memory = *new SpareMemory; // other static objects may have pictures
+    return memory;
+}
+
 class LImageBufferMemoryStore : public LImageBufferStore {
 public:
-    explicit LImageBufferMemoryStore(size_t size) : m_block(LTryNewByteArray(size + kAlignment)), m_size(size)
+    explicit LImageBufferMemoryStore(size_t size) : m_block(GetSpareMemory().Take(size + kAlignment)), m_size(size)
     {
         if (m_block)
             planes[0] = m_block.get() + (kAlignment - uintptr_t(m_block.get()) % kAlignment) % kAlignment;
     }
+    ~LImageBufferMemoryStore() override { GetSpareMemory().Return(std::move(m_block), m_size + kAlignment); }
     size_t GetCapacity() const override { return m_size; }
 
 private:
-    std::unique_ptr<uint8_t[]> m_block;
+    Block m_block;
     size_t m_size;
 };
 

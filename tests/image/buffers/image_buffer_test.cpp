@@ -1,7 +1,9 @@
 #include "image/buffers/pixel_iterator.h"
 #include "pictures.h"
 
+#include <atomic>
 #include <gtest/gtest.h>
+#include <thread>
 
 using enum LPixelFormat;
 
@@ -18,6 +20,27 @@ TEST(ImageBuffer, ReusesMemoryThatFits)
 
     buffer.SetFormat({BGRA32, 50, 50});
     EXPECT_FALSE(buffer.IsValid()) << "less than half of the memory would be used";
+}
+
+// Large pictures leave their memory to those that come after them, on other threads, too.
+TEST(ImageBufferThreads, HaveNoMemoryInCommon)
+{
+    std::atomic<int> wrong = 0;
+    const auto paint = [&](uint32_t first_color) {
+        LImageBuffer before;
+        for (uint32_t color = first_color; color < first_color + 50; color++) {
+            LImageBuffer picture({BGRA32, 640, 360 + int(color % 3)});
+            picture.FillColor(color);
+            const uint8_t* const pixels = before.GetData();
+            wrong += pixels && pixels[0] != uint8_t(color - 1);
+            before.MoveFrom(picture);
+        }
+    };
+    {
+        std::jthread threads[] = {
+            std::jthread(paint, 0xFF000000), std::jthread(paint, 0xFF000040), std::jthread(paint, 0xFF000080)};
+    }
+    EXPECT_EQ(wrong, 0);
 }
 
 TEST(ImageBuffer, EndsEmptyWithoutAPictureOrMemory)
