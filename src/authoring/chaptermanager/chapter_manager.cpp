@@ -447,10 +447,12 @@ bool RunChapterManager(
     platform::View* parent, const char* title, const LFilmToShow& film, int64_t length, ChapterList& chapters)
 {
     ChapterManagerDialog dialog(film, length, chapters);
-    const bool is_accepted = dialog.DoModal(parent,
-        {.title = title, .width = 720, .height = 605, .createControls = [&dialog](LWindow&, int32_t, int32_t, bool) {
-             dialog.CreateControls();
-         }});
+    const bool is_accepted = dialog.DoModal(
+        parent, {.title = title,
+                    .width = 720,
+                    .height = 605,
+                    .createControls = [&dialog](LWindow&, int32_t, int32_t, bool) { dialog.CreateControls(); },
+                    .soft_line = kPicturePlace.top + 100});
     if (is_accepted)
         chapters = dialog.GetChapters();
     return is_accepted;

@@ -167,8 +167,7 @@ void DiscMenuCreatorDialog::OnInitDialog()
     UpDownSetCommand(kSubtitle, kSubtitleChanged);
 
     m_chooser.Open(*this);
-    const LRectangle place = GetItemRect(kChooserGroup);
-    m_chooser.SetRect(place.left, place.top, place.Width(), place.Height());
+    m_chooser.Place(GetItemRect(kChooserGroup));
     m_chooser.FocusTemplates();
 }
 
@@ -327,10 +326,14 @@ bool DiscMenuCreatorDialog::OnOK()
 std::optional<int> RunDiscMenuCreator(platform::View* parent, LMovieManager movie)
 {
     DiscMenuCreatorDialog dialog(std::move(movie));
-    const bool is_saved = dialog.LoadOwnPicture(parent) && dialog.DoModal(
-        parent, {.title = "Disc Menu Creator",
-                    .width = 1040,
-                    .height = 701,
-                    .createControls = [&dialog](LWindow&, int32_t, int32_t, bool) { dialog.CreateControls(); }});
+    const bool is_saved =
+        dialog.LoadOwnPicture(parent) &&
+        dialog.DoModal(
+            parent, {.title = "Disc Menu Creator",
+                        .width = 1040,
+                        .height = 701,
+                        .createControls = [&dialog](LWindow&, int32_t, int32_t, bool) { dialog.CreateControls(); },
+                        .soft_column = 100, // the templates
+                        .soft_line = 100}); // and the preview
     return is_saved ? std::optional(dialog.GetType()) : std::nullopt;
 }

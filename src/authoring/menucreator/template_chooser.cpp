@@ -4,6 +4,9 @@
 #include "foundation/network/service_hosts.h"
 #include "painting/gui_image.h"
 #include "windows/content_view.h"
+#include "windows/dialogs/dialog.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -43,6 +46,14 @@ void TemplateChooser::OnInitDialog()
     GridSetCellSize(kGrid, int32_t(88 * scale), 2 * LCharactersHigh(*this, 1.23f) + int32_t(68 * scale));
     PlaceDownloadButton(int32_t(264 * scale));
     RefreshGrid();
+}
+
+void TemplateChooser::Place(const LRectangle& place)
+{
+    SetRect(place.left, place.top, place.Width(), place.Height());
+    const double scale = GetScaleFactor();
+    LGiveWay(*ContentView(), {100, 100}, // within the grid
+        {std::max(0.0, kWidth - place.Width() / scale), std::max(0.0, kHeight - place.Height() / scale)});
 }
 
 void TemplateChooser::PlaceDownloadButton(int32_t maximum_width)

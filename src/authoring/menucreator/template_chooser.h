@@ -14,6 +14,7 @@ public:
     }
 
     void Open(LWindow& host);
+    void Place(const LRectangle& place); // pixels of the host
     void FocusTemplates();
 
 private:

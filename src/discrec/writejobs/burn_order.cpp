@@ -31,6 +31,11 @@ bool LookAtDisc(LPerson& person, BurnOrder& order)
     return result == LTaskResult::Done;
 }
 
+bool ShowDisc(LPerson& person, BurnOrder& order)
+{
+    return !order.show_disc || order.IsForImage() || LookAtDisc(person, order);
+}
+
 bool WaitForOtherDisc(LPerson& person, const BurnOrder& order, int source_drive,
     const std::function<bool(LTaskProgress& progress)>& holds_other)
 {

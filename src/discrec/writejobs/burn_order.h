@@ -30,6 +30,8 @@ struct BurnOrder {
 
 // Loads the tray, and remembers what lies there. False when that was cancelled.
 bool LookAtDisc(LPerson& person, BurnOrder& order);
+// The same for a window, which tells of the disc while it is written. There may be none.
+bool ShowDisc(LPerson& person, BurnOrder& order);
 
 // Before a cancel that leaves no image.
 constexpr const char* kStopImageQuestion = "Are you sure you wish to cancel? There will be no image file then.";

@@ -125,6 +125,8 @@ BurnErrorCode CopyMusicDisc(LPerson& person, BurnOrder& order, const DiscTrackIn
         const auto is_other = [&info](LTaskProgress& progress) { return HoldsOtherMusic(progress, info); };
         if (!WaitForOtherDisc(person, order, info.drive, is_other))
             return person.IsThere() ? kCanceled : kDiscNotEmpty;
+        if (!ShowDisc(person, order))
+            return kCanceled;
         return WriteCopy(person, order, job, "Burn Audio CD");
     });
 }

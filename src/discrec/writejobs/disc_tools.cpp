@@ -112,6 +112,8 @@ BurnErrorCode WriteImage(
         const auto is_other = [&](LTaskProgress& progress) { return HoldsOtherDisc(progress, *copied_from, path); };
         if (copied_from && order.image_path.empty() && !WaitForOtherDisc(person, order, *copied_from, is_other))
             return person.IsThere() ? kCanceled : kDiscNotEmpty;
+        if (!ShowDisc(person, order))
+            return kCanceled;
         const LAbstractFileSystem no_files;
         DataBurnJob job(no_files, order.image_path, kDiscImage);
         job.SetSourceImage(path);

@@ -1,5 +1,6 @@
 #include "windows/dialogs/dialog.h"
 
+#include "platform/ui/window.h"
 #include "windows/content_view.h"
 
 #include <algorithm>
@@ -37,16 +38,46 @@ LPixelSize LDialog::SizeFor(const LDialogGenData& description)
         std::max(layout.height + GetExtraHeight(), int32_t(description.height * scale))};
 }
 
+platform::Size LDialog::MissingOnScreen(const LDialogGenData& description) const
+{
+    const platform::Size frame = GetNativeWindow()->frame().size();
+    const platform::Size room = GetNativeWindow()->screen().visibleFrame.size();
+    return {description.soft_column > 0 ? std::max(0.0, frame.width - room.width) : 0,
+        description.soft_line > 0 ? std::max(0.0, frame.height - room.height) : 0};
+}
+
+void LGiveWay(const View& content, platform::Point soft, platform::Size missing)
+{
+    const auto give = [](double& start, double& length, double line, double amount) {
+        if (start > line)
+            start -= amount;
+        else if (start + length > line)
+            length = std::max(1.0, length - amount);
+    };
+    for (const std::shared_ptr<View>& control : content.subviews()) {
+        platform::Rect frame = control->frame();
+        give(frame.x, frame.width, soft.x, missing.width);
+        give(frame.y, frame.height, soft.y, missing.height);
+        control->setFrame(frame);
+    }
+}
+
 void LDialog::CreateFromGenData(const LDialogGenData& description, View* owner)
 {
     if (BringToFront())
         return;
     CreateOver(owner);
-    const LPixelSize size = SizeFor(description);
+    LPixelSize size = SizeFor(description);
     SetWindowSize(size.width, size.height);
     SetClosable(description.closable);
     if (description.createControls)
         description.createControls(*this, 0, 0, true);
+    if (const platform::Size missing = MissingOnScreen(description); missing.width > 0 || missing.height > 0) {
+        LGiveWay(*ContentView(), {double(description.soft_column), double(description.soft_line)}, missing);
+        size.width -= LRoundPixels(missing.width * GetScaleFactor());
+        size.height -= LRoundPixels(missing.height * GetScaleFactor());
+        SetWindowSize(size.width, size.height);
+    }
     SetTitle(description.title);
     PlaceDialogButtons(0, 0, size.width, size.height);
 }

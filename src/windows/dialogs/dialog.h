@@ -17,7 +17,14 @@ struct LDialogGenData {
     int32_t height = 0;
     Creator createControls = {};
     bool closable = true;
+    // Where it gives way on a screen that is too small for it: controls that lie across this column or this line become
+    // smaller, those beyond move. Points.
+    int32_t soft_column = 0;
+    int32_t soft_line = 0;
 };
+
+// The controls of a window that has become smaller by so much give way at this place, as above.
+void LGiveWay(const platform::View& content, platform::Point soft, platform::Size missing);
 
 // The base of every window whose controls are placed by a layout. Its window is made by one of the functions below;
 // when a modal run ends, the window goes and the layout is empty again, so that the object can be run once more.
@@ -49,7 +56,8 @@ protected:
     bool m_as_panel = false; // a small window that belongs to another one
 
 private:
-    bool BringToFront(); // false when there is no window yet
+    bool BringToFront();                                                     // false when there is no window yet
+    platform::Size MissingOnScreen(const LDialogGenData& description) const; // points
     void CreateOver(platform::View* owner);
 
     std::shared_ptr<LGUILayoutRootTable> m_layout;

@@ -1,5 +1,6 @@
 #include "discrec/filesystems/disc_image_reader.h"
 #include "discrec/writejobs/data_disc_job.h"
+#include "discrec/writejobs/disc_tools.h"
 #include "discrec/writejobs/disc_track_info.h"
 #include "discrec/writejobs/erase_job.h"
 #include "discrec/writejobs/save_image_job.h"
@@ -559,6 +560,22 @@ TEST(SaveDiscImage, TakesOnlyDiscsThatAnImageCanHold)
         if (c.size)
             EXPECT_EQ(std::filesystem::file_size(job.path), c.size * 2048);
     }
+}
+
+TEST(WriteIsoToDisc, TellsOfTheDiscOnceItsTrayIsClosed)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+rw\n");
+    std::ofstream(burner.Folder() + "/tray-open");
+    const TemporaryFolder folder;
+    std::ofstream(folder / "disc.iso") << std::string(100 * 2048, 'x');
+    BurnOrder order;
+    order.settings.CDDrive = 0;
+    std::vector<MediaType> shown;
+    order.show_disc = [&shown](const BurnOrder& now) { shown.push_back(now.disc.media); };
+    LNobody script;
+    EXPECT_EQ(WriteIsoToDisc(script, order, folder / "disc.iso"), kNoErrors);
+    EXPECT_THAT(shown, testing::ElementsAre(MediaType::DvdPlusRw));
 }
 
 TEST(ExtractBootSectors, GivesTheWholeLoader)

@@ -57,6 +57,36 @@ TEST_F(Dialog, IsAsLargeAsItsDescriptionOrItsLayout)
     EXPECT_FALSE(laid_out.IsLaidOut()) << "the next run starts with an empty layout";
 }
 
+TEST_F(Dialog, GivesWayOnASmallScreen)
+{
+    constexpr int32_t kPicture = 6, kBelow = 7, kTooMuch = 200;
+    const platform::Size screen = window.GetNativeWindow()->screen().visibleFrame.size();
+    const auto width = int32_t(screen.width) / 2, height = int32_t(screen.height) + kTooMuch;
+    LDialog dialog;
+    WhenModal([&](Window& modal) {
+        EXPECT_LE(modal.frame().height, screen.height);
+        const LPixelSize size = dialog.GetClientSize();
+        const LRectangle picture = dialog.GetItemRect(kPicture), below = dialog.GetItemRect(kBelow);
+        EXPECT_LT(picture.Height(), (height - 100 - kTooMuch) * dialog.GetScaleFactor() + 1);
+        EXPECT_GE(below.top, picture.bottom);
+        EXPECT_LE(below.bottom, size.height);
+        EXPECT_EQ(size.width, int32_t(width * dialog.GetScaleFactor())) << "which fits";
+        Press(modal, "OK");
+    });
+    dialog.DoModal(window.ContentView(), {.title = "Picture",
+                                             .width = width,
+                                             .height = height,
+                                             .createControls =
+                                                 [height](LWindow& made, int32_t, int32_t, bool) {
+                                                     made.CreatePaintControlAt(kPicture, 0, 0, 100, height - 100, {});
+                                                     made.CreateStaticTextAt(
+                                                         kBelow, "Below", {}, 0, height - 90, 90, 21);
+                                                     made.CreateOkButtonAt(0, height - 30, 96);
+                                                 },
+                                             .soft_column = 50,
+                                             .soft_line = 50});
+}
+
 TEST_F(Dialog, OpensOnce)
 {
     LDialog dialog;
