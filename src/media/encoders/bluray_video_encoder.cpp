@@ -22,7 +22,8 @@ bool BlurayVideoEncoder::Open(const LVideoDescription& film, int average_bitrate
     codec->color_trc = AVCOL_TRC_BT709;
     codec->colorspace = AVCOL_SPC_BT709;
 
-    // Players know high definition at 25 and 29.97 pictures a second only interlaced.
+    // Players know high definition at 25 and 29.97 pictures a second only interlaced. Such a stream may hold whole
+    // pictures, and ours does, because films are deinterlaced when they are read.
     const bool is_interlaced = film.frameRate >= 25;
     const std::string wishes =
         LFormat("bluray-compat=1:level=4.1:slices=4:nal-hrd=vbr:aud=1:open-gop=0:keyint=%d:fake-interlaced=%d",

@@ -203,6 +203,13 @@ TEST(TsMuxer, FeedsThePlayerInTime)
             "ffprobe -v error -show_entries stream=codec_name,profile,level,sample_rate,channels -of csv=p=0 " + path);
         EXPECT_THAT(streams, testing::HasSubstr("h264,High,41"));
         EXPECT_THAT(streams, testing::HasSubstr(film.has_sound ? "pcm_bluray,unknown,96000,2" : "pcm_bluray"));
+
+        // An interlaced stream of whole pictures: no television takes them for fields.
+        const std::string headers =
+            OutputOf("ffmpeg -i " + path + " -map 0:v -c copy -frames:v 1 -bsf:v trace_headers -f null - 2>&1");
+        EXPECT_THAT(headers,
+            testing::ContainsRegex(film.frame_rate == 1 ? "frame_mbs_only_flag +1" : "frame_mbs_only_flag +0"));
+        EXPECT_THAT(headers, testing::Not(testing::ContainsRegex(" pic_struct +0*1")));
     }
 }
 
