@@ -200,17 +200,34 @@ TEST(Films, CutBetweenKeyFramesBeginThere)
         EXPECT_TRUE(pictures[i].bytes == expected[i]) << i;
 }
 
-TEST(Films, WithoutTimesCanOnlyBeReadThrough)
+TEST(Films, OfFlashCanOnlyBeReadThrough)
 {
     const FilmMaker maker;
-    for (const char* name : {"a.h264", "a.swf"}) {
+    const LVideoSource film = Open(maker.Make("a.swf", "-an"));
+    Picture picture;
+    ASSERT_TRUE(ReadPicture(film, picture));
+    EXPECT_FALSE(film->Seek(1000));
+    EXPECT_EQ(ReadPictures(film).size(), 74u);
+    EXPECT_EQ(film->GetDuration(), 3000);
+}
+
+TEST(Films, WithoutTimesAreCounted)
+{
+    const FilmMaker maker;
+    for (const char* name : {"a.h264", "a.m2v"}) {
         SCOPED_TRACE(name);
         const LVideoSource film = Open(maker.Make(name, "-an"));
-        Picture picture;
-        ASSERT_TRUE(ReadPicture(film, picture));
-        EXPECT_FALSE(film->Seek(1000));
-        EXPECT_EQ(ReadPictures(film).size(), 74u);
+        const std::vector<Picture> all = ReadPictures(film);
+        ASSERT_EQ(all.size(), 75u);
         EXPECT_EQ(film->GetDuration(), 3000);
+        for (const int64_t time : {2960, 1000, 2000, 400, 0, 1000}) {
+            SCOPED_TRACE(time);
+            Picture picture;
+            ASSERT_TRUE(film->Seek(time));
+            ASSERT_TRUE(ReadPicture(film, picture));
+            EXPECT_EQ(picture.time, time);
+            EXPECT_TRUE(picture.bytes == all[size_t(time / 40)].bytes);
+        }
     }
 }
 

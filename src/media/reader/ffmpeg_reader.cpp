@@ -299,13 +299,21 @@ int64_t FFmpegReader::ToStreamTime(int64_t milliseconds, const AVStream& stream)
 
 bool FFmpegReader::CanSeek() const
 {
-    return !IsFlash() && m_file->start_time != AV_NOPTS_VALUE;
+    return !IsFlash() && (HasTimes() || m_followed == m_video);
+}
+
+bool FFmpegReader::HasTimes() const
+{
+    const bool has_only_pictures = m_video && m_file->iformat->flags & AVFMT_NOTIMESTAMPS;
+    return m_file->start_time != AV_NOPTS_VALUE && !has_only_pictures;
 }
 
 bool FFmpegReader::Seek(int64_t time)
 {
     if (!CanSeek())
         return false;
+    if (!HasTimes())
+        return FFmpeg().av_seek_frame(m_file, -1, 0, AVSEEK_FLAG_BYTE) >= 0;
     if (m_knows_joints ? !SeekByHalves(time) : !SeekByTime(time))
         return false;
     m_clock.Seek(time * 1000);
@@ -409,6 +417,8 @@ bool FFmpegReader::GoesOnAt(int64_t position) const
 // Some indexes know only what has been read. So the next key frame has to be known as well.
 bool FFmpegReader::IsSameGroup(int64_t from, int64_t to) const
 {
+    if (!HasTimes())
+        return true;
     AVStream* stream = m_video;
     const int entry = FFmpeg().av_index_search_timestamp(stream, ToStreamTime(to, *stream), AVSEEK_FLAG_BACKWARD);
     if (entry < 0 ||

@@ -49,7 +49,8 @@ public:
     const std::string& GetFailureReason() const { return m_failure_reason; } // when the file could not be read
     int64_t GetReachedTime() const { return m_reached / 1000; } // of the last packet, whichever stream's it was
 
-    bool CanSeek() const; // false where nothing tells which picture is where
+    bool CanSeek() const;
+    bool HasTimes() const; // else pictures are counted, and a seek goes back to the first
 
     // The next packets come from a key frame at or before the time, or a little after it. False when that is
     // impossible.
@@ -63,6 +64,7 @@ public:
     std::optional<int64_t> FindForeignPart(int64_t end) const;
 
     // Whether reading on leads from one time to a later one without passing a key frame, as the file's index tells.
+    // Without times no other way leads there.
     bool IsSameGroup(int64_t from, int64_t to) const;
 
 private:

@@ -278,6 +278,8 @@ bool FFmpegVideoSource::FeedDecoder()
 {
     switch (m_film->ReadPacket(*m_packet)) {
     case FFmpegReader::Result::Packet:
+        if (!m_film->HasTimes())
+            m_packet->pts = m_packet->dts = AV_NOPTS_VALUE; // they are FFmpeg's guess, which a seek confuses
         if (m_packet->flags & AV_PKT_FLAG_KEY && !m_key_time)
             m_key_time = TimeOfKeyFrame(*m_packet, m_decoder->pkt_timebase);
         if (FFmpeg().avcodec_send_packet(m_decoder.get(), m_packet.get()) < 0)
@@ -346,6 +348,8 @@ bool FFmpegVideoSource::SeekFile()
     if (!m_film->Seek(std::max<int64_t>(0, m_sought->time - m_sought->stepBack)))
         return false;
     Restart();
+    if (!m_film->HasTimes())
+        m_end = 0;
     return true;
 }
 

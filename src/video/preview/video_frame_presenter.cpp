@@ -93,7 +93,7 @@ void VideoFramePresenter::Run(LTaskProgress& thread)
 // A search is not given up for a newer one: while the mouse drags the position, pictures are to be seen.
 void VideoFramePresenter::GoTo(LTaskProgress& thread, int64_t position)
 {
-    m_film->Seek(position); // where that isn't possible, the next picture is shown
+    const bool is_found = m_film->Seek(position); // else the next picture is shown, and its time
     m_is_at_end = false;
     m_next.Clear();
     if (!ReadFrame(thread)) {
@@ -102,7 +102,7 @@ void VideoFramePresenter::GoTo(LTaskProgress& thread, int64_t position)
         return;
     }
     // Behind the last picture that one stays.
-    const int64_t reached = m_shown_at = std::max(position, m_next.GetTime());
+    const int64_t reached = m_shown_at = is_found ? std::max(position, m_next.GetTime()) : m_next.GetTime();
     ShowNext();
     Tell({.reached = reached, .time = reached});
 }

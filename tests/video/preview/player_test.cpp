@@ -43,6 +43,8 @@ public:
     }
     bool Seek(int64_t time) override
     {
+        if (!can_seek)
+            return false;
         m_next = std::min(time, m_duration - kFrameTime);
         seeks++;
         return true;
@@ -51,6 +53,7 @@ public:
     std::atomic<int> time_to_seek = 0;
     std::atomic<int> seeks = 0;
     std::atomic<bool> is_stuck = false;
+    std::atomic<bool> can_seek = true;
 
 private:
     int64_t m_next = 0;
@@ -145,6 +148,15 @@ TEST_F(PlayerThreads, GoesWhereItIsWantedLast)
     EXPECT_TRUE(WaitFor([&] { return picture == 50'000 && shown == 50'000; }));
     EXPECT_LE(source->seeks - before, 3);
     EXPECT_THAT(times, ElementsAre(50'000)) << "the position never jumps back to one that was left";
+}
+
+TEST_F(PlayerThreads, TellsTheTimeOfThePictureWhereAFilmCantBeSought)
+{
+    Open(60'000, 0);
+    EXPECT_TRUE(WaitFor([&] { return picture == 0; }));
+    source->can_seek = false;
+    player.Seek(20'000);
+    EXPECT_TRUE(WaitFor([&] { return picture == kFrameTime && shown == kFrameTime; })) << shown;
 }
 
 TEST_F(PlayerThreads, PlaysOnWhenTheSoundIsShorter)
