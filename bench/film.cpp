@@ -1,10 +1,11 @@
 // Writes a film as it goes onto a disc, and tells how long that took:
 //
-//     bench_film film.mp4 film.mkv                        (or any other format of film files)
+//     bench_film film.mp4 film.mkv [lossless]             (or any other format of film files)
 //     bench_film film.mp4 VTS_01_1.VOB [pal|ntsc] [4:3|16:9] [average=6000] [maximum=9000] [sound=192] [passes=2]
 //     bench_film film.mp4 00001.m2ts [4:3|16:9] [average=20000]
 //
-// A long film goes on in VTS_01_2.VOB and so forth, in the same folder. The second line is for Blu-ray discs.
+// Lossless leaves the pictures as they are. A long film goes on in VTS_01_2.VOB and so forth, in the same folder. The
+// last line is for Blu-ray discs.
 //
 // With cancel=1500 it is given up after so many milliseconds, and the time is that from there until all has ended.
 
@@ -27,6 +28,7 @@ struct Wishes {
     VideoOutputSettings settings;
     int passes = 1;
     int cancel_after = 0;
+    bool is_lossless = false;
 
     bool Take(std::string_view word)
     {
@@ -48,6 +50,8 @@ struct Wishes {
             passes = value;
         else if (name == "cancel")
             cancel_after = value;
+        else if (name == "lossless")
+            is_lossless = true;
         else
             return false;
         return true;
@@ -78,6 +82,7 @@ public:
 private:
     void ShowError(std::string_view text) override { fprintf(stderr, "%.*s\n", int(text.size()), text.data()); }
     void Run() override;
+    bool WriteFilm(const FilmExtras& extras);
 
     const std::string m_film;
     const std::string m_path;
@@ -85,22 +90,28 @@ private:
     bool m_is_good = false;
 };
 
-LTaskResult WriteFilm(LTaskProgress& progress, const std::string& film, const std::string& path,
+LTaskResult OpenFilm(LTaskProgress& progress, VideoConversionJob& job, const std::string& film, const std::string& path,
     const VideoOutputSettings& settings, const FilmExtras& extras)
 {
-    VideoConversionJob job;
     OpenMediaSources(progress, film, job.film.video, job.film.sound);
     if (settings.format == VideoFormat::Vob)
         job.film.video = CreateConstantFrameRateSource(job.film.video, settings.vob.GetFrameRate());
     else if (settings.format == VideoFormat::M2ts)
         job.film.video = CreateConstantFrameRateSource(
             job.film.video, settings.m2ts.FindFrameRate(job.film.video->GetDescription().frameRate));
-    LTaskResult result = OpenEncodingPipeline(progress, job, settings, MakeFilmFileOpener(path, extras));
+    return OpenEncodingPipeline(progress, job, settings, MakeFilmFileOpener(path, extras));
+}
+
+bool Encoding::WriteFilm(const FilmExtras& extras)
+{
+    VideoConversionJob job;
+    LTaskResult result = m_wishes.is_lossless ? OpenLosslessPipeline(*this, job, m_film, m_path, m_wishes.settings)
+                                              : OpenFilm(*this, job, m_film, m_path, m_wishes.settings, extras);
     if (result == LTaskResult::Done)
-        result = RunVideoConversion(progress, job);
+        result = RunVideoConversion(*this, job);
     if (result == LTaskResult::Failed)
-        progress.ShowError(job.failure_reason);
-    return result;
+        ShowError(job.failure_reason);
+    return result == LTaskResult::Done;
 }
 
 void Encoding::Run()
@@ -109,7 +120,7 @@ void Encoding::Run()
     m_is_good = true;
     for (int pass = 1; pass <= m_wishes.passes && m_is_good; pass++) {
         const FilmExtras extras = {.pass = m_wishes.passes > 1 ? pass : 0, .stats = &stats};
-        m_is_good = WriteFilm(*this, m_film, m_path, m_wishes.settings, extras) == LTaskResult::Done;
+        m_is_good = WriteFilm(extras);
     }
 }
 

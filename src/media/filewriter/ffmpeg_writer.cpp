@@ -1,10 +1,12 @@
 #include "media/filewriter/ffmpeg_writer.h"
 
+#include "foundation/texts/format.h"
 #include "media/ffmpeg_errors.h"
 #include "platform/ffmpeg/ffmpeg.h"
 
 #include <algorithm>
 #include <map>
+#include <span>
 
 static constexpr int kBufferSize = 1 << 16;
 
@@ -86,6 +88,17 @@ bool FFmpegWriter::Check(int error)
     return error >= 0;
 }
 
+// Formats have their own names for codecs. Some have several, of which a film may need the one that it has.
+static void ChooseTag(AVCodecParameters& codec, const AVOutputFormat& format)
+{
+    const std::string_view muxer = format.name;
+    if (codec.codec_id == AV_CODEC_ID_HEVC && (muxer == "mp4" || muxer == "mov"))
+        codec.codec_tag = MKTAG('h', 'v', 'c', '1'); // players of one maker know no other
+    else if (!format.codec_tag ||
+             platform::FFmpeg().av_codec_get_id(format.codec_tag, codec.codec_tag) != codec.codec_id)
+        codec.codec_tag = 0;
+}
+
 void FFmpegWriter::AddStream(Stream stream, const AVCodecContext& encoder)
 {
     if (!m->file)
@@ -96,11 +109,31 @@ void FFmpegWriter::AddStream(Stream stream, const AVCodecContext& encoder)
     added->time_base = encoder.time_base;
     added->avg_frame_rate = encoder.framerate;
     added->sample_aspect_ratio = encoder.sample_aspect_ratio;
-    const std::string_view muxer = m->file->oformat->name;
-    if (muxer != "avi")
-        added->codecpar->codec_tag = 0; // the format has its own
-    if (encoder.codec_id == AV_CODEC_ID_HEVC && (muxer == "mp4" || muxer == "mov"))
-        added->codecpar->codec_tag = MKTAG('h', 'v', 'c', '1'); // players of one maker know no other
+    ChooseTag(*added->codecpar, *m->file->oformat);
+}
+
+bool FFmpegWriter::AddPictures(const AVStream& film, LRational frame_time)
+{
+    if (!m->file)
+        return false;
+    const AVCodecID codec = film.codecpar->codec_id;
+    if (m->ffmpeg->avformat_query_codec(m->file->oformat, codec, FF_COMPLIANCE_NORMAL) <= 0) {
+        m_failure_reason = LFormat("Files of this kind can't have the pictures of this film as they are: %s.",
+            m->ffmpeg->avcodec_get_name(codec));
+        return false;
+    }
+    AVStream* const added = m->ffmpeg->avformat_new_stream(m->file, nullptr);
+    m->streams[kVideo] = added;
+    m->ffmpeg->avcodec_parameters_copy(added->codecpar, film.codecpar);
+    ChooseTag(*added->codecpar, *m->file->oformat);
+    added->time_base =
+        m->file->oformat->flags & AVFMT_VARIABLE_FPS ? film.time_base : AVRational{frame_time.num, frame_time.den};
+    added->avg_frame_rate = film.avg_frame_rate;
+    added->sample_aspect_ratio = film.sample_aspect_ratio;
+    for (const AVPacketSideData& fact : std::span(film.side_data, film.nb_side_data)) // such as which side is up
+        if (uint8_t* const copy = m->ffmpeg->av_stream_new_side_data(added, fact.type, fact.size))
+            std::copy_n(fact.data, fact.size, copy);
+    return true;
 }
 
 bool FFmpegWriter::Begin()

@@ -6,6 +6,7 @@
 #include <memory>
 
 struct AVCodecContext;
+struct AVStream;
 
 // Any kind of film file that FFmpeg can put together. All streams come before the first packet.
 class FFmpegWriter : public ContainerWriter {
@@ -17,6 +18,7 @@ public:
     bool WantsGlobalHeaders() const; // what describes a stream stands at the file's start, not before each key frame
     bool CanBeginEarly() const;      // with sound that is only there for the decoder to find its way
     void AddStream(Stream stream, const AVCodecContext& encoder);
+    bool AddPictures(const AVStream& film, LRational frame_time); // as they are; not every kind of file can have them
 
     bool WritePacket(const EncodedPacket& packet, int stream) override;
     bool Finish() override;

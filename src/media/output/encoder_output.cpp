@@ -23,6 +23,28 @@ static constexpr int kDvdBitrate = 9900;
 // A sound that ends before its film isn't waited for any longer than this.
 static constexpr double kLongestWait = 2;
 
+// Stands in the place of an encoder when pictures stay as they are.
+class PacketPasser : public LVideoEncoder {
+public:
+    bool Encode(LVideoFrame& frame) override
+    {
+        m_packet = frame.GetPacket();
+        return m_packet || Fail("A picture can't be written as it is.");
+    }
+    bool Flush() override { return true; }
+    bool GetPacket(EncodedPacket& packet) override
+    {
+        if (!m_packet)
+            return false;
+        packet = std::move(*m_packet);
+        m_packet.reset();
+        return true;
+    }
+
+private:
+    std::shared_ptr<EncodedPacket> m_packet;
+};
+
 bool IsEncoderOutputFormat(const VideoOutputSettings& settings)
 {
     const VideoOutputSettings::M2ts& m2ts = settings.m2ts;
@@ -87,6 +109,8 @@ bool EncoderOutput::Open(Place& place, const Wishes&... wishes)
 
 bool EncoderOutput::OpenVideo(LVideoDescription& film)
 {
+    if (m_extras.packets)
+        return PassPictures(film);
     film.format.SetFormatAndSize(LPixelFormat::YUV420, film.format.width, film.format.height);
     const bool is_open = m_file_writer                           ? OpenFileVideo(film)
                          : m_settings.format == VideoFormat::Vob ? OpenDvdVideo(film)
@@ -129,6 +153,14 @@ bool EncoderOutput::OpenFileVideo(LVideoDescription& film)
     m_file_writer->AddStream(ContainerWriter::kVideo, *encoder->GetCodec());
     m_video = std::move(encoder);
     return true;
+}
+
+bool EncoderOutput::PassPictures(const LVideoDescription& film)
+{
+    if (!m_file_writer)
+        return Fail("Pictures on discs have to be encoded anew.");
+    m_video = std::make_unique<PacketPasser>();
+    return m_file_writer->AddPictures(m_extras.packets->GetStream(), FindTimeBase(film.frameRate)) || FailToWrite();
 }
 
 bool EncoderOutput::OpenFileSound(const FilmFileSound& wanted)

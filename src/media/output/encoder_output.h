@@ -8,6 +8,7 @@
 #include "media/output/encoders.h"
 #include "media/output/output_file_sink.h"
 #include "media/output/sub_picture_source.h"
+#include "media/reader/film_packets.h"
 #include "video/settings/video_output_settings.h"
 #include "video/sources/video_source.h"
 
@@ -20,6 +21,9 @@ struct FilmExtras {
     // written. What was learnt belongs to the caller and goes into the second pass.
     int pass = 0; // 1 and 2; 0 for one only
     std::string* stats = nullptr;
+
+    // The film whose pictures are written, when they go into a film file as they are.
+    std::shared_ptr<FilmPackets> packets = nullptr;
 
     std::shared_ptr<SubPictureSource> sub_pictures = nullptr;
     BlurayClip* clip = nullptr;        // filled in when the clip is finished
@@ -60,6 +64,7 @@ private:
     bool OpenDvdVideo(LVideoDescription& film);
     bool OpenTransportVideo(LVideoDescription& film);
     bool OpenFileVideo(LVideoDescription& film);
+    bool PassPictures(const LVideoDescription& film);
     bool OpenFileSound(const FilmFileSound& wanted);
     bool WriteFirstPicture(const LVideoFrame& frame);
     bool TakeVideoPackets();

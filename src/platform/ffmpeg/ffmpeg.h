@@ -49,6 +49,8 @@ public:
         format("avformat_alloc_output_context2");
     decltype(&::avformat_free_context) avformat_free_context = format("avformat_free_context");
     decltype(&::avformat_new_stream) avformat_new_stream = format("avformat_new_stream");
+    decltype(&::av_codec_get_id) av_codec_get_id = format("av_codec_get_id");
+    decltype(&::avformat_query_codec) avformat_query_codec = format("avformat_query_codec");
     decltype(&::avformat_write_header) avformat_write_header = format("avformat_write_header");
     decltype(&::av_interleaved_write_frame) av_interleaved_write_frame = format("av_interleaved_write_frame");
     decltype(&::av_write_trailer) av_write_trailer = format("av_write_trailer");
@@ -56,6 +58,7 @@ public:
     decltype(&::avio_context_free) avio_context_free = format("avio_context_free");
     decltype(&::avio_flush) avio_flush = format("avio_flush");
     decltype(&::av_stream_get_side_data) av_stream_get_side_data = format("av_stream_get_side_data");
+    decltype(&::av_stream_new_side_data) av_stream_new_side_data = format("av_stream_new_side_data");
 
     // codecs
     decltype(&::avcodec_find_decoder) avcodec_find_decoder = codec("avcodec_find_decoder");
@@ -63,6 +66,8 @@ public:
     decltype(&::avcodec_find_encoder_by_name) avcodec_find_encoder_by_name = codec("avcodec_find_encoder_by_name");
     decltype(&::avcodec_alloc_context3) avcodec_alloc_context3 = codec("avcodec_alloc_context3");
     decltype(&::avcodec_free_context) avcodec_free_context = codec("avcodec_free_context");
+    decltype(&::avcodec_get_name) avcodec_get_name = codec("avcodec_get_name");
+    decltype(&::avcodec_parameters_copy) avcodec_parameters_copy = codec("avcodec_parameters_copy");
     decltype(&::avcodec_parameters_from_context) avcodec_parameters_from_context =
         codec("avcodec_parameters_from_context");
     decltype(&::avcodec_parameters_to_context) avcodec_parameters_to_context = codec("avcodec_parameters_to_context");

@@ -1,4 +1,6 @@
+#include "media/reader/open_media.h"
 #include "sound/limiter.h"
+#include "video/conversion/film_file.h"
 #include "video/conversion/film_sound.h"
 #include "video/conversion/video_conversion.h"
 #include "video/filters/format_chain.h"
@@ -41,17 +43,43 @@ LVideoSource FitToTelevision(const LVideoSource& video, const VideoOutputSetting
     return is_standard ? MakeFittedSource(video, LImageFormat(LPixelFormat::YUV420, 1440, 1080)) : video;
 }
 
-LSoundSource ConvertSound(const LSoundSource& sound, const LSoundWriter& writer)
-{
-    return LLimiterPlugin().CreateFilter(LConvertFilmSound(sound, writer.GetSampleRate(), writer.GetChannels()));
-}
-
 LTaskResult Fail(LTaskProgress& progress, VideoConversionJob& job, const std::string& reason)
 {
     if (progress.IsCancelled())
         return LTaskResult::Cancelled;
     job.failure_reason = reason.empty() ? "This film can't be read." : reason;
     return LTaskResult::Failed;
+}
+
+bool HasSound(const VideoConversionJob& job)
+{
+    return job.film.sound != LSoundSource();
+}
+
+LTaskResult OpenWriters(LTaskProgress& progress, VideoConversionJob& job, const LVideoDescription& film,
+    const VideoOutputSettings& settings, const LOpenFilmWriters& open)
+{
+    const bool has_sound = HasSound(job);
+    if (has_sound && job.film.sound->GetError() != kSoundHealthy)
+        return Fail(progress, job, "The sound of this film can't be read.");
+    job.output = open(progress, film, has_sound ? job.film.sound->GetSampleRate() : 0,
+        has_sound ? job.film.sound->GetChannels() : 0, settings);
+    if (job.output.video->HasError())
+        return Fail(progress, job, job.output.video->GetFailureReason());
+    if (has_sound && (!job.output.sound || job.output.sound->GetError() != 0))
+        return Fail(progress, job, "The sound of this film can't be encoded.");
+    return LTaskResult::Done;
+}
+
+LTaskResult ConvertSound(LTaskProgress& progress, VideoConversionJob& job)
+{
+    if (!HasSound(job))
+        return LTaskResult::Done;
+    const LSoundWriter& writer = *job.output.sound;
+    job.film.sound =
+        LLimiterPlugin().CreateFilter(LConvertFilmSound(job.film.sound, writer.GetSampleRate(), writer.GetChannels()));
+    return job.film.sound->GetError() == kSoundHealthy ? LTaskResult::Done
+                                                       : Fail(progress, job, "The sound of this film can't be read.");
 }
 
 } // namespace
@@ -69,19 +97,12 @@ LTaskResult OpenEncodingPipeline(
     const bool is_gif = settings.format == VideoFormat::Gif;
     if (is_gif)
         job.film.sound = LSoundSource();
-    const bool has_sound = job.film.sound != LSoundSource();
-    if (has_sound && job.film.sound->GetError() != kSoundHealthy)
-        return Fail(progress, job, "The sound of this film can't be read.");
-
     LVideoDescription description = video->GetDescription();
     description.format = disc.value_or(description.format);
     description.frameRate = description.frameRate > 0 ? description.frameRate : 30;
-    job.output = open(progress, description, has_sound ? job.film.sound->GetSampleRate() : 0,
-        has_sound ? job.film.sound->GetChannels() : 0, settings);
-    if (job.output.video->HasError())
-        return Fail(progress, job, job.output.video->GetFailureReason());
-    if (has_sound && (!job.output.sound || job.output.sound->GetError() != 0))
-        return Fail(progress, job, "The sound of this film can't be encoded.");
+    const LTaskResult opened = OpenWriters(progress, job, description, settings, open);
+    if (opened != LTaskResult::Done)
+        return opened;
 
     const LVideoDescription& wanted = job.output.video->GetDescription();
     video = FitToTelevision(video, settings);
@@ -91,9 +112,18 @@ LTaskResult OpenEncodingPipeline(
     else if ((!edit.change_frame_rate && settings.IsH264Output()) || wanted.frameRate < description.frameRate)
         video = MakeFrameRateLimitSource(video, wanted.frameRate);
     job.film.video = video;
-    if (has_sound)
-        job.film.sound = ConvertSound(job.film.sound, *job.output.sound);
-    if (has_sound && job.film.sound->GetError() != kSoundHealthy)
-        return Fail(progress, job, "The sound of this film can't be read.");
-    return LTaskResult::Done;
+    return ConvertSound(progress, job);
+}
+
+LTaskResult OpenLosslessPipeline(LTaskProgress& progress, VideoConversionJob& job, const std::string& film,
+    const std::string& path, const VideoOutputSettings& settings)
+{
+    const std::shared_ptr<FilmPackets> packets = OpenFilmPackets(progress, film);
+    if (!packets)
+        return Fail(progress, job, "");
+    job.text = "Converting video file (lossless)...";
+    job.film = {LVideoSource(packets), OpenSoundSource(progress, film)};
+    const LTaskResult opened =
+        OpenWriters(progress, job, packets->GetDescription(), settings, MakeFilmFileOpener(path, {.packets = packets}));
+    return opened == LTaskResult::Done ? ConvertSound(progress, job) : opened;
 }

@@ -1,6 +1,7 @@
 #include "video/conversion/film_file.h"
 
 #include "support/command.h"
+#include "support/film.h"
 #include "support/memory_sound.h"
 #include "support/recording_progress.h"
 #include "support/small_volume.h"
@@ -355,6 +356,54 @@ TEST(FilmFileThreads, LeaveNothingBehindAfterACancel)
         EXPECT_NE(task.Result(), LTaskResult::Done);
         EXPECT_EQ(OutputOf("ls -A " + folder.Path()), "");
     }
+}
+
+// Pictures that are taken over as they are look the same, at the same times, and the same way up.
+TEST(FilmFile, CanKeepThePicturesOfAFilm)
+{
+    const TemporaryFolder folder;
+    MakeFilm(folder / "h264.mp4", 3, "-f lavfi -i sine=d=3 -c:v libx264 -bf 2 -g 30 -c:a aac");
+    OutputOf("ffmpeg -nostdin -v error -i " + (folder / "h264.mp4") + " -c copy -metadata:s:v rotate=90 " +
+             (folder / "turned.mp4"));
+    MakeFilm(folder / "h264.ts", 3, "-c:v libx264 -bf 2 -g 30");
+    MakeFilm(folder / "vp8.webm", 3, "-c:v libvpx");
+    const auto pictures = [&](const std::string& film) {
+        return OutputOf("ffmpeg -nostdin -v error -i " + film +
+                        " -map 0:v -vf setpts=PTS-STARTPTS -fps_mode passthrough -f framemd5 - 2>&1");
+    };
+    struct {
+        const char* from;
+        const char* to;
+        VideoFormat format;
+    } const cases[] = {
+        {"h264.mp4", "film.mkv", VideoFormat::Mkv},
+        {"turned.mp4", "film.mov", VideoFormat::Mov},
+        {"h264.ts", "film.mp4", VideoFormat::Mp4},
+        {"h264.mp4", "film.avi", VideoFormat::Avi},
+        {"vp8.webm", "film.mkv", VideoFormat::Mkv},
+    };
+    LNullTaskProgress progress;
+    VideoOutputSettings settings;
+    for (const auto& c : cases) {
+        SCOPED_TRACE(std::string(c.from) + " to " + c.to);
+        settings.format = c.format;
+        settings.SetDefaults();
+        VideoConversionJob job;
+        ASSERT_EQ(OpenLosslessPipeline(progress, job, folder / c.from, folder / c.to, settings), LTaskResult::Done)
+            << job.failure_reason;
+        ASSERT_EQ(RunVideoConversion(progress, job), LTaskResult::Done) << job.failure_reason;
+        EXPECT_EQ(pictures(folder / c.to), pictures(folder / c.from));
+        EXPECT_EQ(OutputOf("ffmpeg -v error -xerror -i " + (folder / c.to) + " -f null - 2>&1"), "");
+    }
+    EXPECT_THAT(
+        OutputOf("ffprobe -v error -show_entries stream_side_data=rotation -of csv=p=0 " + (folder / "film.mov")),
+        testing::HasSubstr("90"));
+
+    VideoConversionJob impossible;
+    settings.format = VideoFormat::WebM;
+    EXPECT_EQ(OpenLosslessPipeline(progress, impossible, folder / "h264.mp4", folder / "film.webm", settings),
+        LTaskResult::Failed);
+    EXPECT_EQ(impossible.failure_reason, "Files of this kind can't have the pictures of this film as they are: h264.");
 }
 
 TEST(FilmFile, TellsWhyItFails)
