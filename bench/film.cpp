@@ -1,6 +1,6 @@
 // Writes a film as it goes onto a disc, and tells how long that took:
 //
-//     bench_film film.mp4 film.mkv [lossless]             (or any other format of film files)
+//     bench_film film.mp4 film.mkv [lossless] [subtitles=text|styled|pictures]      (or another format of film files)
 //     bench_film film.mp4 VTS_01_1.VOB [pal|ntsc] [4:3|16:9] [average=6000] [maximum=9000] [sound=192] [passes=2]
 //     bench_film film.mp4 00001.m2ts [4:3|16:9] [average=20000]
 //
@@ -28,6 +28,7 @@ struct Wishes {
     VideoOutputSettings settings;
     int passes = 1;
     int cancel_after = 0;
+    LPtr<SubtitleTrackSet> subtitles = nullptr;
     bool is_lossless = false;
 
     bool Take(std::string_view word)
@@ -52,9 +53,32 @@ struct Wishes {
             cancel_after = value;
         else if (name == "lossless")
             is_lossless = true;
+        else if (word == "subtitles=text")
+            AddSubtitles(SubtitleTrack::kText);
+        else if (word == "subtitles=styled")
+            AddSubtitles(SubtitleTrack::kStyledText);
+        else if (word == "subtitles=pictures")
+            AddSubtitles(SubtitleTrack::kBitmap);
         else
             return false;
         return true;
+    }
+
+    // One in each second of the first minute.
+    void AddSubtitles(SubtitleTrack::Kind kind)
+    {
+        const auto bar = std::make_shared<LImageBuffer>(LImageFormat(LPixelFormat::Index8, 720, 576));
+        for (int y = 0; y < 576; y++)
+            std::fill_n(bar->GetRow(y), 720, y >= 500 && y < 540);
+        SubtitleTrack track = {.kind = kind, .title = "A track"};
+        for (int i = 0; i < 60; i++) {
+            const std::string text = "This is subtitle " + std::to_string(i + 1);
+            const std::string line = std::to_string(i) + ",0,Default,,0,0,0,,{\\i1}" + text;
+            track.AddItem({i * 1000, i * 1000 + 800, kind == SubtitleTrack::kStyledText ? line : text, bar});
+        }
+        if (!subtitles)
+            subtitles = new SubtitleTrackSet;
+        subtitles->tracks.push_back(track);
     }
 };
 
@@ -105,8 +129,9 @@ LTaskResult OpenFilm(LTaskProgress& progress, VideoConversionJob& job, const std
 bool Encoding::WriteFilm(const FilmExtras& extras)
 {
     VideoConversionJob job;
-    LTaskResult result = m_wishes.is_lossless ? OpenLosslessPipeline(*this, job, m_film, m_path, m_wishes.settings)
-                                              : OpenFilm(*this, job, m_film, m_path, m_wishes.settings, extras);
+    LTaskResult result = m_wishes.is_lossless
+                             ? OpenLosslessPipeline(*this, job, m_film, m_path, m_wishes.settings, extras)
+                             : OpenFilm(*this, job, m_film, m_path, m_wishes.settings, extras);
     if (result == LTaskResult::Done)
         result = RunVideoConversion(*this, job);
     if (result == LTaskResult::Failed)
@@ -119,7 +144,8 @@ void Encoding::Run()
     std::string stats;
     m_is_good = true;
     for (int pass = 1; pass <= m_wishes.passes && m_is_good; pass++) {
-        const FilmExtras extras = {.pass = m_wishes.passes > 1 ? pass : 0, .stats = &stats};
+        const FilmExtras extras = {
+            .pass = m_wishes.passes > 1 ? pass : 0, .stats = &stats, .subtitles = m_wishes.subtitles};
         m_is_good = WriteFilm(extras);
     }
 }

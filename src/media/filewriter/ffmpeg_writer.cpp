@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <map>
 #include <span>
+#include <vector>
 
 static constexpr int kBufferSize = 1 << 16;
 
@@ -20,10 +21,14 @@ struct FFmpegWriter::Parts {
     std::map<int, AVStream*> streams;
     bool has_begun = false;
 
-    // FFmpeg writes through these. It goes back to fill in lengths and indexes.
+    // FFmpeg writes through these. It goes back to fill in lengths and indexes, and leaves room where a long index is
+    // to stand before a few pictures.
     static int Write(void* parts, uint8_t* bytes, int count)
     {
         Parts& m = *static_cast<Parts*>(parts);
+        const std::vector<uint8_t> room(size_t(std::max<int64_t>(m.position - m.sink.GetFileSize(), 0)));
+        if (!room.empty() && !m.sink.Write(room.data(), room.size()))
+            return AVERROR(EIO);
         const auto over = int(std::clamp<int64_t>(m.sink.GetFileSize() - m.position, 0, count));
         if ((over > 0 && !m.sink.WriteAt(m.position, bytes, size_t(over))) ||
             (over < count && !m.sink.Write(bytes + over, size_t(count - over))))
@@ -38,7 +43,7 @@ struct FFmpegWriter::Parts {
         if (whence == AVSEEK_SIZE)
             return m.sink.GetFileSize();
         const int64_t from = whence == SEEK_CUR ? m.position : whence == SEEK_END ? m.sink.GetFileSize() : 0;
-        if (from + offset < 0 || from + offset > m.sink.GetFileSize())
+        if (from + offset < 0)
             return AVERROR(EINVAL);
         return m.position = from + offset;
     }
@@ -99,7 +104,12 @@ static void ChooseTag(AVCodecParameters& codec, const AVOutputFormat& format)
         codec.codec_tag = 0;
 }
 
-void FFmpegWriter::AddStream(Stream stream, const AVCodecContext& encoder)
+bool FFmpegWriter::CanHave(int codec_id) const
+{
+    return m->file && m->ffmpeg->avformat_query_codec(m->file->oformat, AVCodecID(codec_id), FF_COMPLIANCE_NORMAL) > 0;
+}
+
+void FFmpegWriter::AddStream(int stream, const AVCodecContext& encoder, const std::string& title)
 {
     if (!m->file)
         return;
@@ -109,6 +119,10 @@ void FFmpegWriter::AddStream(Stream stream, const AVCodecContext& encoder)
     added->time_base = encoder.time_base;
     added->avg_frame_rate = encoder.framerate;
     added->sample_aspect_ratio = encoder.sample_aspect_ratio;
+    if (!title.empty())
+        m->ffmpeg->av_dict_set(&added->metadata, "title", title.c_str(), 0);
+    if (stream == kFirstSubPicture)
+        added->disposition = AV_DISPOSITION_DEFAULT;
     ChooseTag(*added->codecpar, *m->file->oformat);
 }
 
@@ -116,10 +130,9 @@ bool FFmpegWriter::AddPictures(const AVStream& film, LRational frame_time)
 {
     if (!m->file)
         return false;
-    const AVCodecID codec = film.codecpar->codec_id;
-    if (m->ffmpeg->avformat_query_codec(m->file->oformat, codec, FF_COMPLIANCE_NORMAL) <= 0) {
+    if (!CanHave(film.codecpar->codec_id)) {
         m_failure_reason = LFormat("Files of this kind can't have the pictures of this film as they are: %s.",
-            m->ffmpeg->avcodec_get_name(codec));
+            m->ffmpeg->avcodec_get_name(film.codecpar->codec_id));
         return false;
     }
     AVStream* const added = m->ffmpeg->avformat_new_stream(m->file, nullptr);

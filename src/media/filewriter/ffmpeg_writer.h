@@ -17,7 +17,8 @@ public:
     bool IsOpen() const;
     bool WantsGlobalHeaders() const; // what describes a stream stands at the file's start, not before each key frame
     bool CanBeginEarly() const;      // with sound that is only there for the decoder to find its way
-    void AddStream(Stream stream, const AVCodecContext& encoder);
+    bool CanHave(int codec_id) const;
+    void AddStream(int stream, const AVCodecContext& encoder, const std::string& title = {});
     bool AddPictures(const AVStream& film, LRational frame_time); // as they are; not every kind of file can have them
 
     bool WritePacket(const EncodedPacket& packet, int stream) override;

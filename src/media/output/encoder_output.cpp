@@ -62,7 +62,10 @@ bool IsEncoderOutputFormat(const VideoOutputSettings& settings)
 }
 
 EncoderOutput::EncoderOutput(const std::string& path, const VideoOutputSettings& settings, const FilmExtras& extras)
-    : m_settings(settings), m_extras(extras), m_sound_ahead(settings.format == VideoFormat::Vob ? kSoundAhead : 0)
+    : m_settings(settings)
+    , m_extras(extras)
+    , m_sound_ahead(settings.format == VideoFormat::Vob ? kSoundAhead : 0)
+    , m_sub_pictures(extras.sub_pictures)
 {
     if (extras.pass == 1)
         return;
@@ -187,6 +190,15 @@ bool EncoderOutput::OpenSound(const FilmFileSound& wanted)
     return Open<FFmpegAudioEncoder>(m_sound, "ac3", wanted.sample_rate, wanted.channels, wanted.bits_per_second);
 }
 
+bool EncoderOutput::OpenSubtitles(const LVideoDescription& film)
+{
+    if (!m_extras.subtitles || !m_file_writer)
+        return true;
+    const auto subtitles = std::make_shared<FilmSubtitles>(m_extras.subtitles, film.format);
+    m_sub_pictures = subtitles;
+    return subtitles->AddStreams(*m_file_writer) || Fail(subtitles->GetFailureReason());
+}
+
 static double FindSeconds(int64_t time, LRational time_base)
 {
     return double(time) * time_base.num / time_base.den;
@@ -202,33 +214,39 @@ bool EncoderOutput::WriteVideoFrame(LVideoFrame& frame)
     m_film_end = time + m_picture_length;
     if (!WriteFirstPicture(frame) || !m_video->Encode(frame))
         return Fail(m_video->GetFailureReason());
-    AskForSubPictures(time);
-    return TakeVideoPackets() && WriteInOrder(false);
+    return AskForSubPictures(time) && TakeVideoPackets() && WriteInOrder(false);
 }
 
 // A film file begins with a picture, even where its film has none yet.
 bool EncoderOutput::WriteFirstPicture(const LVideoFrame& frame)
 {
     LVideoFrame first;
-    if (std::exchange(m_has_begun, true) || !m_file_writer || frame.GetTime() <= 0 || !first.CopyFrom(frame))
+    if (std::exchange(m_has_begun, true) || !m_file_writer || m_extras.packets || frame.GetTime() <= 0 ||
+        !first.CopyFrom(frame))
         return true;
     first.SetTime(0);
     return m_video->Encode(first);
 }
 
-void EncoderOutput::AskForSubPictures(int64_t time)
+bool EncoderOutput::AskForSubPictures(int64_t time)
 {
-    const int count = m_extras.sub_pictures && m_writer ? m_extras.sub_pictures->GetStreamCount() : 0;
-    EncodedPacket packet;
+    const int count = m_sub_pictures && m_writer ? m_sub_pictures->GetStreamCount() : 0;
     for (int stream = 0; stream < count; stream++) {
-        while (m_extras.sub_pictures->Produce(stream, time, packet)) {
-            packet.pts = packet.dts = time;
-            packet.timeBase = {1, 1000};
-            const double seconds = double(time) / 1000;
+        EncodedPacket packet;
+        while (m_sub_pictures->Produce(stream, time, packet)) {
+            if (packet.pts == EncodedPacket::kNoTime) {
+                packet.pts = packet.dts = time;
+                packet.timeBase = {1, 1000};
+            }
+            const double seconds = FindSeconds(packet.dts, packet.timeBase);
             const auto later = std::ranges::upper_bound(m_sounds, seconds, {}, &WaitingPacket::time);
             m_sounds.insert(later, {ContainerWriter::kFirstSubPicture + stream, seconds, std::move(packet)});
+            packet = {};
         }
+        if (!m_sub_pictures->GetFailureReason().empty())
+            return Fail(m_sub_pictures->GetFailureReason());
     }
+    return true;
 }
 
 bool EncoderOutput::TakeVideoPackets()

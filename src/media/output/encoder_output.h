@@ -4,6 +4,7 @@
 #include "media/bluray/bluray_clip.h"
 #include "media/filewriter/ffmpeg_writer.h"
 #include "media/filewriter/film_file_format.h"
+#include "media/filewriter/film_subtitles.h"
 #include "media/output/container_writer.h"
 #include "media/output/encoders.h"
 #include "media/output/output_file_sink.h"
@@ -25,9 +26,10 @@ struct FilmExtras {
     // The film whose pictures are written, when they go into a film file as they are.
     std::shared_ptr<FilmPackets> packets = nullptr;
 
-    std::shared_ptr<SubPictureSource> sub_pictures = nullptr;
-    BlurayClip* clip = nullptr;        // filled in when the clip is finished
-    LNotifyAddress progress = nullptr; // hears how many bytes are written
+    LPtr<SubtitleTrackSet> subtitles = nullptr;               // of a film file
+    std::shared_ptr<SubPictureSource> sub_pictures = nullptr; // of a DVD
+    BlurayClip* clip = nullptr;                               // filled in when the clip is finished
+    LNotifyAddress progress = nullptr;                        // hears how many bytes are written
 };
 
 bool IsEncoderOutputFormat(const VideoOutputSettings& settings); // whether EncoderOutput writes it
@@ -42,6 +44,7 @@ public:
     // The film's description becomes that of the pictures that are wanted.
     bool OpenVideo(LVideoDescription& film);
     bool OpenSound(const FilmFileSound& wanted);
+    bool OpenSubtitles(const LVideoDescription& film);
 
     bool WriteVideoFrame(LVideoFrame& frame);
     bool WriteAudio(const float* interleaved, int64_t frames);
@@ -70,7 +73,7 @@ private:
     bool TakeVideoPackets();
     bool TakeSoundPackets();
     bool FillSoundUntil(int64_t time);
-    void AskForSubPictures(int64_t time);
+    bool AskForSubPictures(int64_t time);
     bool WriteInOrder(bool is_last);
     bool Write(std::deque<WaitingPacket>& packets);
 
@@ -84,6 +87,7 @@ private:
     FFmpegWriter* m_file_writer = nullptr; // the same, when the film becomes a file
     std::unique_ptr<LVideoEncoder> m_video;
     std::unique_ptr<LAudioEncoder> m_sound;
+    std::shared_ptr<SubPictureSource> m_sub_pictures; // null without any
 
     bool m_has_begun = false;
     int64_t m_picture_length = 0; // milliseconds

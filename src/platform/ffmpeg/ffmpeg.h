@@ -77,6 +77,7 @@ public:
     decltype(&::avcodec_receive_frame) avcodec_receive_frame = codec("avcodec_receive_frame");
     decltype(&::avcodec_send_frame) avcodec_send_frame = codec("avcodec_send_frame");
     decltype(&::avcodec_receive_packet) avcodec_receive_packet = codec("avcodec_receive_packet");
+    decltype(&::avcodec_encode_subtitle) avcodec_encode_subtitle = codec("avcodec_encode_subtitle");
     decltype(&::av_get_exact_bits_per_sample) av_get_exact_bits_per_sample = codec("av_get_exact_bits_per_sample");
     decltype(&::av_packet_alloc) av_packet_alloc = codec("av_packet_alloc");
     decltype(&::av_packet_free) av_packet_free = codec("av_packet_free");

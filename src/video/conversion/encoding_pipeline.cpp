@@ -116,14 +116,14 @@ LTaskResult OpenEncodingPipeline(
 }
 
 LTaskResult OpenLosslessPipeline(LTaskProgress& progress, VideoConversionJob& job, const std::string& film,
-    const std::string& path, const VideoOutputSettings& settings)
+    const std::string& path, const VideoOutputSettings& settings, FilmExtras extras)
 {
-    const std::shared_ptr<FilmPackets> packets = OpenFilmPackets(progress, film);
-    if (!packets)
+    extras.packets = OpenFilmPackets(progress, film);
+    if (!extras.packets)
         return Fail(progress, job, "");
     job.text = "Converting video file (lossless)...";
-    job.film = {LVideoSource(packets), OpenSoundSource(progress, film)};
+    job.film = {LVideoSource(extras.packets), OpenSoundSource(progress, film)};
     const LTaskResult opened =
-        OpenWriters(progress, job, packets->GetDescription(), settings, MakeFilmFileOpener(path, {.packets = packets}));
+        OpenWriters(progress, job, extras.packets->GetDescription(), settings, MakeFilmFileOpener(path, extras));
     return opened == LTaskResult::Done ? ConvertSound(progress, job) : opened;
 }

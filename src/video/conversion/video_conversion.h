@@ -38,9 +38,5 @@ struct VideoConversionJob {
 LTaskResult OpenEncodingPipeline(LTaskProgress& progress, VideoConversionJob& job, const VideoOutputSettings& settings,
     const LOpenFilmWriters& open);
 
-// Opens a film, too, and a file that takes its pictures as they are. Only the sound is encoded.
-LTaskResult OpenLosslessPipeline(LTaskProgress& progress, VideoConversionJob& job, const std::string& film,
-    const std::string& path, const VideoOutputSettings& settings);
-
 // Writes the film. A file that isn't done is given up with the job's writers, and they take it away.
 LTaskResult RunVideoConversion(LTaskProgress& progress, VideoConversionJob& job);

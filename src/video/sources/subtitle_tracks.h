@@ -13,7 +13,7 @@
 struct SubtitleItem {
     int64_t start = 0;
     int64_t end = 0;
-    std::string text;
+    std::string text; // of styled text: order, layer, style, name, three margins, effect and text, with commas between
     std::shared_ptr<const LImageBuffer> image = nullptr; // with indexed colours; the tracks of clip and title share it
 };
 

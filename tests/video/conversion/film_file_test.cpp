@@ -462,6 +462,52 @@ TEST(FilmFile, HasSubPictures)
         testing::AllOf(testing::HasSubstr("1.200000,5000"), testing::HasSubstr("0x21")));
 }
 
+// Texts, styled texts and pictures, all of each track.
+TEST(FilmFile, HasSubtitles)
+{
+    const auto box = std::make_shared<LImageBuffer>(LImageFormat(LPixelFormat::Index8, 320, 240));
+    for (int y = 0; y < 240; y++)
+        std::fill_n(box->GetRow(y), 320, y >= 100 && y < 200);
+    FilmExtras extras = {.subtitles = new SubtitleTrackSet};
+    std::vector<SubtitleTrack>& tracks = extras.subtitles->tracks;
+    tracks.resize(3);
+    tracks[0].kind = SubtitleTrack::kText;
+    tracks[0].title = "Deutsch";
+    tracks[0].items = {{500, 510, "Zwei\nZeilen"}, {510, 950, "Gleich danach"}, {2000, 2500, "Schluss {!}"}};
+    tracks[1].kind = SubtitleTrack::kStyledText;
+    tracks[1].items = {{500, 900, "0,0,Default,,0,0,0,,{\\i1}slanted{\\i0}"}};
+    tracks[2].items = {{1000, 2000, "", box}, {2500, 2600, "", box}};
+    const TemporaryFolder folder;
+    const auto write = [&](VideoFormat format, const std::string& path) {
+        VideoOutputSettings settings;
+        settings.format = format;
+        settings.SetDefaults();
+        LNullTaskProgress progress;
+        VideoConversionJob job = MakeFlashAndClick(true, 10'000, 3000);
+        job.film.sound = LSoundSource(); // whose start would move all times a little
+        Convert(progress, job, path, settings, extras);
+        return job.failure_reason;
+    };
+    for (const auto& [format, name] : {std::pair(VideoFormat::Mkv, "film.mkv"), {VideoFormat::Mp4, "film.mp4"}}) {
+        SCOPED_TRACE(name);
+        const std::string film = folder / name;
+        ASSERT_EQ(write(format, film), "");
+        const std::string read = "ffmpeg -nostdin -v error -i " + film;
+        EXPECT_EQ(OutputOf(read + " -map 0:1 -f srt - | tr -d '\\r'"),
+            "1\n00:00:00,500 --> 00:00:00,510\nZwei\nZeilen\n\n"
+            "2\n00:00:00,510 --> 00:00:00,950\nGleich danach\n\n"
+            "3\n00:00:02,000 --> 00:00:02,500\nSchluss {!}\n\n");
+        EXPECT_EQ(OutputOf(read + " -map 0:2 -f srt -"), "1\n00:00:00,500 --> 00:00:00,900\n<i>slanted</i>\n\n");
+        const std::string seen = OutputOf("ffmpeg -nostdin -i " + film +
+                                          " -filter_complex '[0:0][0:3]overlay,crop=80:80:100:110,blackdetect=d=0.2' "
+                                          "-f null - 2>&1");
+        EXPECT_NEAR(FindNumber(seen, "black_end:"), 1, 0.05);
+        EXPECT_THAT(seen, testing::HasSubstr("black_start:2 black_end:2.5"));
+    }
+    EXPECT_EQ(write(VideoFormat::Avi, folder / "film.avi"), "Files of this kind can't have the subtitles \"Deutsch\".");
+    EXPECT_EQ(OutputOf("ls " + folder.Path()), "film.mkv\nfilm.mp4\n");
+}
+
 // The second pass gives hard scenes more of the same number of bits.
 TEST(FilmFileThreads, CanBeEncodedTwice)
 {
