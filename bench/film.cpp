@@ -1,11 +1,11 @@
 // Writes a film as it goes onto a disc, and tells how long that took:
 //
-//     bench_film film.mp4 film.mkv [lossless] [subtitles=text|styled|pictures]      (or another format of film files)
+//     bench_film film.mp4 film.mkv [lossless] [subtitles=text|styled|pictures] [average=2000 passes=2]
 //     bench_film film.mp4 VTS_01_1.VOB [pal|ntsc] [4:3|16:9] [average=6000] [maximum=9000] [sound=192] [passes=2]
 //     bench_film film.mp4 00001.m2ts [4:3|16:9] [average=20000]
 //
-// Lossless leaves the pictures as they are. A long film goes on in VTS_01_2.VOB and so forth, in the same folder. The
-// last line is for Blu-ray discs.
+// The first line is for film files of any format. Lossless leaves the pictures as they are. A long film goes on in
+// VTS_01_2.VOB and so forth, in the same folder. The last line is for Blu-ray discs.
 //
 // With cancel=1500 it is given up after so many milliseconds, and the time is that from there until all has ended.
 
@@ -42,7 +42,7 @@ struct Wishes {
         else if (name == "4:3" || name == "16:9")
             vob.widescreen = settings.m2ts.widescreen = name == "16:9";
         else if (name == "average")
-            vob.average_bitrate = settings.m2ts.video.bitrate = value;
+            SetAverage(value);
         else if (name == "maximum")
             vob.max_bitrate = value;
         else if (name == "sound")
@@ -62,6 +62,13 @@ struct Wishes {
         else
             return false;
         return true;
+    }
+
+    void SetAverage(int bitrate)
+    {
+        settings.vob.average_bitrate = settings.m2ts.video.bitrate = bitrate;
+        for (QualitySettings* quality : {&settings.generic.video, &settings.avi.h264, &settings.avi.mpeg4})
+            *quality = {.use_quality_scale = false, .bitrate = bitrate};
     }
 
     // One in each second of the first minute.
@@ -141,7 +148,7 @@ bool Encoding::WriteFilm(const FilmExtras& extras)
 
 void Encoding::Run()
 {
-    std::string stats;
+    PassStats stats;
     m_is_good = true;
     for (int pass = 1; pass <= m_wishes.passes && m_is_good; pass++) {
         const FilmExtras extras = {

@@ -33,7 +33,7 @@ LTaskResult EncodeTitle(LTaskProgress& progress, EncodeTitleJob& job)
 {
     if (!job.settings.vob.two_pass)
         return RunPass(progress, job, {});
-    std::string stats;
+    PassStats stats;
     StepProgress look(progress, 0, 0.5);
     StepProgress encode(progress, 0.5, 0.5);
     const LTaskResult first = RunPass(look, job, {.pass = 1, .stats = &stats});

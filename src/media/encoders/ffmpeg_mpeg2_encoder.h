@@ -14,7 +14,7 @@ struct Mpeg2Settings {
 
     // Of a film that is encoded twice: the first pass writes down what the second one reads. 0 for one pass only.
     int pass = 0;
-    std::string* stats = nullptr;
+    PassStats* stats = nullptr;
 
     int64_t buffer_level = 1'376'256; // bits that wait in a DVD player's buffer when the first picture is decoded
 };

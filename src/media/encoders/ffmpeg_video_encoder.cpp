@@ -19,8 +19,8 @@ struct FFmpegVideoEncoder::Parts {
     FFmpegPtr<SwsContext> converter; // for encoders that don't take YUV420
     FFmpegPtr<AVFrame> converted;
     std::optional<OpenCodecCount> open;
-    std::string* stats_of_first_pass = nullptr; // to be filled
-    std::string stats_for_second_pass;          // the encoder writes into them
+    PassStats* stats_of_first_pass = nullptr; // to be filled
+    std::string stats_for_second_pass;        // the encoder writes into them
     bool is_interlaced = false;
     bool is_flushed = false;
     int64_t last_step = INT64_MIN;         // the time of the last picture
@@ -114,13 +114,13 @@ void FFmpegVideoEncoder::MarkInterlaced()
     m->is_interlaced = true;
 }
 
-void FFmpegVideoEncoder::UseStats(int pass, std::string& stats)
+void FFmpegVideoEncoder::UseStats(int pass, PassStats& stats)
 {
     m->codec->flags |= pass == 1 ? AV_CODEC_FLAG_PASS1 : AV_CODEC_FLAG_PASS2;
     if (pass == 1) {
         m->stats_of_first_pass = &stats;
     } else {
-        m->stats_for_second_pass = stats;
+        m->stats_for_second_pass = stats.text;
         m->codec->stats_in = m->stats_for_second_pass.data();
     }
 }
@@ -212,12 +212,15 @@ bool FFmpegVideoEncoder::GetPacket(EncodedPacket& packet)
     if (!m->codec)
         return false;
     const int error = m->ffmpeg->avcodec_receive_packet(m->codec.get(), m->packet.get());
+    // Most encoders tell what they have learnt with each packet, some only at the end.
+    const bool is_news =
+        error >= 0 || (error == AVERROR_EOF && m->stats_of_first_pass && m->stats_of_first_pass->text.empty());
+    if (is_news && m->stats_of_first_pass && m->codec->stats_out)
+        m->stats_of_first_pass->text += m->codec->stats_out;
     if (error == AVERROR(EAGAIN) || error == AVERROR_EOF)
         return false;
     if (error < 0)
         return Fail("A picture can't be encoded: " + DescribeFFmpegError(error) + ".");
-    if (m->stats_of_first_pass && m->codec->stats_out)
-        *m->stats_of_first_pass += m->codec->stats_out;
     const AVPacket& made = *m->packet;
     packet.pts = made.pts;
     packet.dts = made.dts;

@@ -2,6 +2,7 @@
 
 #include "image/buffers/image_buffer.h"
 #include "media/output/encoders.h"
+#include "media/output/pass_stats.h"
 
 #include <memory>
 
@@ -37,7 +38,7 @@ protected:
     bool OpenPrepared(AVDictionary* options); // takes the options
 
     void MarkInterlaced(); // all pictures, the upper field first
-    void UseStats(int pass, std::string& stats);
+    void UseStats(int pass, PassStats& stats);
 
 private:
     struct Parts;

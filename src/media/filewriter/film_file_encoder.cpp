@@ -1,15 +1,18 @@
 #include "media/filewriter/film_file_encoder.h"
 
+#include "foundation/texts/format.h"
 #include "media/ffmpeg_codecs.h"
 #include "media/filewriter/film_file_format.h"
 #include "platform/ffmpeg/ffmpeg.h"
 #include "video/settings/encoder_params.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <cstring>
 
 namespace {
 
-void SetRates(AVCodecContext& codec, AVDictionary*& options, const FilmFileRates& rates, int32_t ours)
+void SetRates(AVCodecContext& codec, AVDictionary*& options, const FilmFileRates& rates, int32_t ours, int pass)
 {
     const platform::FFmpegLibrary& ffmpeg = platform::FFmpeg();
     const int64_t average = rates.average * int64_t(1000);
@@ -25,7 +28,8 @@ void SetRates(AVCodecContext& codec, AVDictionary*& options, const FilmFileRates
     } else if (average > 0) {
         codec.bit_rate = average;
         codec.rc_max_rate = maximum;
-        codec.rc_buffer_size = int(rates.buffer > 0 ? rates.buffer * int64_t(1000) : average * 7 / 10);
+        codec.rc_buffer_size =
+            int(rates.buffer > 0 ? rates.buffer * int64_t(1000) : average * (pass == 0 ? 7 : 15) / 10);
         const int64_t bits_per_picture = average * codec.time_base.num / codec.time_base.den;
         codec.rc_buffer_size = int(std::max<int64_t>(codec.rc_buffer_size, bits_per_picture));
         codec.bit_rate_tolerance = int(std::max(maximum, bits_per_picture));
@@ -51,14 +55,53 @@ int FindVp8ThreadCount(int width)
 
 } // namespace
 
-bool FilmFileEncoder::Open(const LVideoDescription& film, const VideoOutputSettings& settings, bool has_global_header)
+// Options with several values have colons between them.
+static std::string Escape(const std::string& value)
+{
+    std::string escaped;
+    for (const char letter : value) {
+        if (strchr(":\\'", letter))
+            escaped += '\\';
+        escaped += letter;
+    }
+    return escaped;
+}
+
+bool FilmFileEncoder::BeginPass(
+    int32_t codec, const FilmFileRates& rates, int pass, PassStats& stats, AVDictionary*& options)
+{
+    if (rates.quality >= 0 || rates.average == 0)
+        return Fail("Only a film that is to have a certain bitrate can be encoded twice.");
+    UseStats(pass, stats);
+    if (codec != kCodecH264 && codec != kCodecH265)
+        return true;
+    const std::string path = stats.GetPath();
+    if (path.empty())
+        return Fail(LFormat("What the first pass learns can't be written down: %s.", strerror(errno)));
+    if (codec == kCodecH264)
+        platform::FFmpeg().av_dict_set(&options, "stats", path.c_str(), 0);
+    else
+        platform::FFmpeg().av_dict_set(
+            &options, "x265-params", LFormat(":pass=%d:stats=%s", pass, Escape(path)).c_str(), AV_DICT_APPEND);
+    return true;
+}
+
+bool FilmFileEncoder::Open(const LVideoDescription& film, const VideoOutputSettings& settings, bool has_global_header,
+    int pass, PassStats* stats)
 {
     const int32_t ours = settings.GetEncoderParams()->video_codec;
     AVCodecContext* const codec = Prepare(LGetFFmpegEncoderName(ours), film.format, film.frameRate);
     if (!codec)
         return false;
     AVDictionary* options = nullptr;
-    SetRates(*codec, options, FindFilmRates(settings, film), ours);
+    const FilmFileRates rates = FindFilmRates(settings, film);
+    SetRates(*codec, options, rates, ours, pass);
+    if (ours == kCodecH265)
+        platform::FFmpeg().av_dict_set(&options, "x265-params", "log-level=none", 0);
+    if (pass != 0 && stats && !BeginPass(ours, rates, pass, *stats, options)) {
+        platform::FFmpeg().av_dict_free(&options);
+        return false;
+    }
     if (const int length = FindGroupLength(settings, ours); length > 0)
         codec->gop_size = length;
     if (ours == kCodecMpeg2)
@@ -72,8 +115,6 @@ bool FilmFileEncoder::Open(const LVideoDescription& film, const VideoOutputSetti
         platform::FFmpeg().av_dict_set(&options, "cpu-used", "1", 0);
         platform::FFmpeg().av_dict_set(&options, "row-mt", "1", 0);
     }
-    if (ours == kCodecH265)
-        platform::FFmpeg().av_dict_set(&options, "x265-params", "log-level=none", 0);
     const bool finds_threads_itself = ours == kCodecH264 || ours == kCodecH265;
     codec->thread_count = finds_threads_itself ? 0
                           : ours == kCodecVp8  ? FindVp8ThreadCount(codec->width)

@@ -115,7 +115,7 @@ bool EncoderOutput::OpenVideo(LVideoDescription& film)
     if (m_extras.packets)
         return PassPictures(film);
     film.format.SetFormatAndSize(LPixelFormat::YUV420, film.format.width, film.format.height);
-    const bool is_open = m_file_writer                           ? OpenFileVideo(film)
+    const bool is_open = IsFilmFileFormat(m_settings.format)     ? OpenFileVideo(film)
                          : m_settings.format == VideoFormat::Vob ? OpenDvdVideo(film)
                                                                  : OpenTransportVideo(film);
     return is_open && m_failure_reason.empty() && (!m_writer || m_writer->WriteHeader() || FailToWrite());
@@ -150,10 +150,14 @@ bool EncoderOutput::OpenFileVideo(LVideoDescription& film)
 {
     FitFilmToFormat(m_settings, film);
     m_picture_length = int64_t(std::ceil(1000 / film.frameRate));
+    if (m_file_writer && !m_file_writer->IsOpen())
+        return Fail(m_file_writer->GetFailureReason());
+    const bool has_global_header = m_file_writer && m_file_writer->WantsGlobalHeaders();
     auto encoder = std::make_unique<FilmFileEncoder>();
-    if (!m_file_writer->IsOpen() || !encoder->Open(film, m_settings, m_file_writer->WantsGlobalHeaders()))
-        return Fail(m_file_writer->IsOpen() ? encoder->GetFailureReason() : m_file_writer->GetFailureReason());
-    m_file_writer->AddStream(ContainerWriter::kVideo, *encoder->GetCodec());
+    if (!encoder->Open(film, m_settings, has_global_header, m_extras.pass, m_extras.stats))
+        return Fail(encoder->GetFailureReason());
+    if (m_file_writer)
+        m_file_writer->AddStream(ContainerWriter::kVideo, *encoder->GetCodec());
     m_video = std::move(encoder);
     return true;
 }
@@ -171,11 +175,12 @@ bool EncoderOutput::OpenFileSound(const FilmFileSound& wanted)
     const char* const name = LGetFFmpegEncoderName(m_settings.GetEncoderParams()->audio_codec);
     auto encoder = std::make_unique<FFmpegAudioEncoder>();
     if (!encoder->Open(name, wanted.sample_rate, wanted.channels, wanted.bits_per_second,
-            m_file_writer->WantsGlobalHeaders(), wanted.packet_length, wanted.quality))
+            m_file_writer && m_file_writer->WantsGlobalHeaders(), wanted.packet_length, wanted.quality))
         return Fail(encoder->GetFailureReason());
-    if (!m_file_writer->CanBeginEarly())
+    if (m_file_writer && !m_file_writer->CanBeginEarly())
         encoder->BeginAtZero();
-    m_file_writer->AddStream(ContainerWriter::kAudio, *encoder->GetCodec());
+    if (m_file_writer)
+        m_file_writer->AddStream(ContainerWriter::kAudio, *encoder->GetCodec());
     m_sound = std::move(encoder);
     return true;
 }
@@ -183,7 +188,7 @@ bool EncoderOutput::OpenFileSound(const FilmFileSound& wanted)
 bool EncoderOutput::OpenSound(const FilmFileSound& wanted)
 {
     m_sound_format = wanted;
-    if (m_file_writer)
+    if (IsFilmFileFormat(m_settings.format))
         return OpenFileSound(wanted);
     if (m_settings.format == VideoFormat::M2ts && m_settings.m2ts.bdav)
         return Open<BluraySoundEncoder>(m_sound, wanted.sample_rate, wanted.channels);

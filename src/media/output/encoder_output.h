@@ -8,6 +8,7 @@
 #include "media/output/container_writer.h"
 #include "media/output/encoders.h"
 #include "media/output/output_file_sink.h"
+#include "media/output/pass_stats.h"
 #include "media/output/sub_picture_source.h"
 #include "media/reader/film_packets.h"
 #include "video/settings/video_output_settings.h"
@@ -21,7 +22,7 @@ struct FilmExtras {
     // A film may be encoded twice: the first time only to learn where it needs more and where less. Then no file is
     // written. What was learnt belongs to the caller and goes into the second pass.
     int pass = 0; // 1 and 2; 0 for one only
-    std::string* stats = nullptr;
+    PassStats* stats = nullptr;
 
     // The film whose pictures are written, when they go into a film file as they are.
     std::shared_ptr<FilmPackets> packets = nullptr;

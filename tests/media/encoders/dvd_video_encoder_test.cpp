@@ -97,7 +97,7 @@ TEST(DvdVideoEncoderThreads, BeginsAGroupWhereItIsAskedTo)
 {
     const LVideoDescription film = DescribeDvdFilm(true);
     for (const int passes : {1, 2}) {
-        std::string stats;
+        PassStats stats;
         for (int pass = 1; pass <= passes; pass++) {
             DvdVideoEncoder encoder;
             ASSERT_TRUE(encoder.Open(film, {.pass = passes == 1 ? 0 : pass, .stats = &stats}));

@@ -9,6 +9,7 @@
 #include "test_film.h"
 
 #include <chrono>
+#include <filesystem>
 #include <gmock/gmock.h>
 #include <thread>
 
@@ -513,14 +514,45 @@ TEST(FilmFileThreads, CanBeEncodedTwice)
 {
     const TemporaryFolder folder;
     LNullTaskProgress progress;
-    std::string stats;
+    PassStats stats;
     for (const int pass : {1, 2}) {
         VideoConversionJob job = MakeFlashAndClick(true, 1000, 3000);
         const FilmExtras extras = {.pass = pass, .stats = &stats};
         ASSERT_EQ(Convert(progress, job, folder / "film.vob", DvdSettings(true), extras), LTaskResult::Done)
             << job.failure_reason;
-        EXPECT_EQ(std::ranges::count(stats, ';'), 75);
+        EXPECT_EQ(std::ranges::count(stats.text, ';'), 75);
         EXPECT_EQ(OutputOf("ls " + folder.Path()), pass == 1 ? "" : "film.vob\n");
     }
     EXPECT_EQ(OutputOf("ffmpeg -v error -i " + (folder / "film.vob") + " -f null - 2>&1"), "");
+}
+
+// Each of these encoders has a way of its own to write down what it learns.
+TEST(FilmFile, CanBeEncodedTwice)
+{
+    VideoOutputSettings settings;
+    settings.format = VideoFormat::Mkv;
+    settings.SetDefaults();
+    settings.generic.video = {.use_quality_scale = false, .bitrate = 200};
+    LNullTaskProgress progress;
+    for (const int32_t codec : {kCodecMpeg4, kCodecH264, kCodecH265, kCodecVp8}) {
+        SCOPED_TRACE(codec);
+        settings.generic.video_codec = codec;
+        const TemporaryFolder folder;
+        PassStats stats;
+        for (const int pass : {1, 2}) {
+            VideoConversionJob job = MakeFlashAndClick(true, 1000, 3000);
+            const FilmExtras extras = {.pass = pass, .stats = &stats};
+            ASSERT_EQ(Convert(progress, job, folder / "film", settings, extras), LTaskResult::Done)
+                << job.failure_reason;
+            EXPECT_EQ(OutputOf("ls " + folder.Path()), pass == 1 ? "" : "film\n");
+            EXPECT_TRUE(!stats.text.empty() || std::filesystem::exists(stats.GetPath()));
+        }
+        EXPECT_EQ(OutputOf("ffmpeg -v error -i " + (folder / "film") + " -f null - 2>&1"), "");
+    }
+
+    settings.generic.video.use_quality_scale = true;
+    VideoConversionJob job = MakeFlashAndClick(true, 1000, 3000);
+    PassStats stats;
+    EXPECT_EQ(Convert(progress, job, "film", settings, {.pass = 1, .stats = &stats}), LTaskResult::Failed);
+    EXPECT_EQ(job.failure_reason, "Only a film that is to have a certain bitrate can be encoded twice.");
 }
