@@ -4,8 +4,9 @@
 //     bench_film film.mp4 VTS_01_1.VOB [pal|ntsc] [4:3|16:9] [average=6000] [maximum=9000] [sound=192] [passes=2]
 //     bench_film film.mp4 00001.m2ts [4:3|16:9] [average=20000]
 //
-// The first line is for film files of any format. Lossless leaves the pictures as they are. A long film goes on in
-// VTS_01_2.VOB and so forth, in the same folder. The last line is for Blu-ray discs.
+// The first line is for film files of any format. Lossless leaves the pictures as they are. A long film for a DVD goes
+// on in VTS_01_2.VOB and so forth, in the same folder; with the word "ffmpeg" its packs are those of FFmpeg. The last
+// line is for Blu-ray discs.
 //
 // With cancel=1500 it is given up after so many milliseconds, and the time is that from there until all has ended.
 
@@ -30,6 +31,7 @@ struct Wishes {
     int cancel_after = 0;
     LPtr<SubtitleTrackSet> subtitles = nullptr;
     bool is_lossless = false;
+    bool has_ffmpeg_packs = false;
 
     bool Take(std::string_view word)
     {
@@ -53,6 +55,8 @@ struct Wishes {
             cancel_after = value;
         else if (name == "lossless")
             is_lossless = true;
+        else if (name == "ffmpeg")
+            has_ffmpeg_packs = true;
         else if (word == "subtitles=text")
             AddSubtitles(SubtitleTrack::kText);
         else if (word == "subtitles=styled")
@@ -149,10 +153,13 @@ bool Encoding::WriteFilm(const FilmExtras& extras)
 void Encoding::Run()
 {
     PassStats stats;
+    VobuTable vobus;
     m_is_good = true;
     for (int pass = 1; pass <= m_wishes.passes && m_is_good; pass++) {
-        const FilmExtras extras = {
-            .pass = m_wishes.passes > 1 ? pass : 0, .stats = &stats, .subtitles = m_wishes.subtitles};
+        const FilmExtras extras = {.pass = m_wishes.passes > 1 ? pass : 0,
+            .stats = &stats,
+            .subtitles = m_wishes.subtitles,
+            .vobus = m_wishes.has_ffmpeg_packs ? &vobus : nullptr};
         m_is_good = WriteFilm(extras);
     }
 }

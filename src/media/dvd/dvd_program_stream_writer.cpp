@@ -22,6 +22,13 @@ DvdProgramStreamWriter::DvdProgramStreamWriter(OutputFileSink& sink, const std::
 {
 }
 
+bool DvdProgramStreamWriter::Names::StartPart(OutputFileSink& sink, const std::string& folder, int part) const
+{
+    if (part > kMostParts)
+        sink.Fail("The film is too long for a DVD with this bitrate.");
+    return sink.StartFile(LMakePath(folder, LFormat(mask, vob_number, part)));
+}
+
 static int64_t FindTime(int64_t time, LRational time_base)
 {
     return FindTimeStamp(time, time_base) + kStartTime;
@@ -217,12 +224,10 @@ void DvdProgramStreamWriter::CloseVobu(int64_t end_time)
     next.previous_sector_count = m_vobu.sector_count;
     next.vob_start_time = m_vobu.vob_start_time;
     m_packs.clear();
-    const bool is_full = m_sink.GetFileSize() > m_largest_file && m_names.mask.find('%') != std::string::npos;
+    const bool is_full = m_sink.GetFileSize() > m_largest_file && m_names.HasParts();
     if (is_full && !m_vobu.is_last) {
         CloseFile(end_time);
-        if (++m_part > kMostParts)
-            m_sink.Fail("The film is too long for a DVD with this bitrate.");
-        m_sink.StartFile(LMakePath(m_folder, LFormat(m_names.mask, m_names.vob_number, m_part)));
+        m_names.StartPart(m_sink, m_folder, ++m_part);
     }
     m_vobu = next;
 }

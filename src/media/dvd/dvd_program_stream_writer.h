@@ -16,6 +16,9 @@ public:
     struct Names {
         int32_t vob_number = 1;
         std::string mask; // names the parts of a long film by number and part; a film without it has one file
+
+        bool HasParts() const { return mask.find('%') != std::string::npos; }
+        bool StartPart(OutputFileSink& sink, const std::string& folder, int part) const;
     };
 
     // The sink's first file has been opened by whoever made it; further ones lie beside it.

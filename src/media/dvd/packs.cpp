@@ -50,6 +50,13 @@ void WritePackHeader(uint8_t* pack, int64_t clock)
     WriteBig32(pack + 10, 0x0189C3F8); // 25,200 x 50 bytes a second
 }
 
+int64_t ReadPackClock(const uint8_t* pack)
+{
+    const uint64_t time = uint64_t(ReadBig16(pack + 4)) << 32 | ReadBig32(pack + 6);
+    const uint64_t base = (time >> 43 & 7) << 30 | (time >> 27 & 0x7FFF) << 15 | (time >> 11 & 0x7FFF);
+    return int64_t(base * 300 + (time >> 1 & 0x1FF));
+}
+
 Pack MakePack(int64_t clock, PacketHeader header, std::span<const uint8_t> data)
 {
     Pack pack;

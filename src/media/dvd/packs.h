@@ -35,6 +35,7 @@ constexpr size_t GetRoom(size_t header_size)
 }
 
 void WritePackHeader(uint8_t* pack, int64_t clock);
+int64_t ReadPackClock(const uint8_t* pack);
 
 // A pack with one packet; what its data doesn't fill is padded.
 Pack MakePack(int64_t clock, PacketHeader header, std::span<const uint8_t> data);

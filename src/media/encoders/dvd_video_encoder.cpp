@@ -49,6 +49,7 @@ public:
     }
 
     const std::string& GetFailureReason() const { return m_encoder.GetFailureReason(); } // once it has ended
+    const AVCodecContext* GetCodec() const { return m_encoder.GetCodec(); }
 
 private:
     struct Picture {
@@ -118,6 +119,11 @@ bool DvdVideoEncoder::Open(const LVideoDescription& film, const Mpeg2Settings& s
             return Fail("The system gives no thread to encode pictures.");
     }
     return true;
+}
+
+const AVCodecContext* DvdVideoEncoder::GetCodec() const
+{
+    return m_workers.empty() ? nullptr : m_workers.front()->GetCodec();
 }
 
 bool DvdVideoEncoder::Encode(LVideoFrame& frame)

@@ -15,6 +15,8 @@ public:
 
     bool Open(const LVideoDescription& film, const Mpeg2Settings& settings);
 
+    const AVCodecContext* GetCodec() const; // null before
+
     bool Encode(LVideoFrame& frame) override; // waits while the encoders have enough to do
     bool Flush() override;
     bool GetPacket(EncodedPacket& packet) override; // waits after Flush

@@ -10,6 +10,7 @@
 #include <vector>
 
 static constexpr int kBufferSize = 1 << 16;
+static constexpr const char* kDvdMuxRate = "10080000"; // bits a second, as every drive reads them
 
 struct FFmpegWriter::Parts {
     explicit Parts(OutputFileSink& sink) : sink(sink) {}
@@ -20,12 +21,15 @@ struct FFmpegWriter::Parts {
     AVFormatContext* file = nullptr;
     std::map<int, AVStream*> streams;
     bool has_begun = false;
+    std::unique_ptr<VobSplitter> vobs; // writes the file of a DVD
 
     // FFmpeg writes through these. It goes back to fill in lengths and indexes, and leaves room where a long index is
     // to stand before a few pictures.
     static int Write(void* parts, uint8_t* bytes, int count)
     {
         Parts& m = *static_cast<Parts*>(parts);
+        if (m.vobs)
+            return m.vobs->OnOutputWrite(bytes, size_t(count)) ? count : AVERROR(EIO);
         const std::vector<uint8_t> room(size_t(std::max<int64_t>(m.position - m.sink.GetFileSize(), 0)));
         if (!room.empty() && !m.sink.Write(room.data(), room.size()))
             return AVERROR(EIO);
@@ -59,6 +63,13 @@ FFmpegWriter::FFmpegWriter(OutputFileSink& sink, const char* muxer) : m(new Part
     m->file->url = m->ffmpeg->av_strdup(sink.GetOpenPath().c_str());
     m->file->pb = m->ffmpeg->avio_alloc_context(static_cast<uint8_t*>(m->ffmpeg->av_malloc(kBufferSize)), kBufferSize,
         1, m.get(), nullptr, Parts::Write, Parts::Seek);
+}
+
+FFmpegWriter::FFmpegWriter(OutputFileSink& sink, std::unique_ptr<VobSplitter> vobs) : FFmpegWriter(sink, "dvd")
+{
+    m->vobs = std::move(vobs);
+    if (m->file)
+        m->file->pb->seekable = 0;
 }
 
 FFmpegWriter::~FFmpegWriter()
@@ -126,6 +137,14 @@ void FFmpegWriter::AddStream(int stream, const AVCodecContext& encoder, const st
     ChooseTag(*added->codecpar, *m->file->oformat);
 }
 
+void FFmpegWriter::AddSubPictures(int stream)
+{
+    const platform::FFmpegPtr<AVCodecContext> codec(
+        m->ffmpeg->avcodec_alloc_context3(m->ffmpeg->avcodec_find_encoder(AV_CODEC_ID_DVD_SUBTITLE)));
+    codec->time_base = {1, 1000};
+    AddStream(stream, *codec);
+}
+
 bool FFmpegWriter::AddPictures(const AVStream& film, LRational frame_time)
 {
     if (!m->file)
@@ -155,8 +174,11 @@ bool FFmpegWriter::Begin()
         return true;
     m->has_begun = true;
     AVDictionary* options = nullptr;
-    if (std::string_view(m->file->oformat->name) == "mp4")
+    const std::string_view muxer = m->file->oformat->name;
+    if (muxer == "mp4")
         m->ffmpeg->av_dict_set(&options, "movflags", "faststart", 0);
+    if (muxer == "dvd" || muxer == "mpeg") // with the average, hard scenes would come too late
+        m->ffmpeg->av_dict_set(&options, "muxrate", kDvdMuxRate, 0);
     const int error = m->ffmpeg->avformat_write_header(m->file, &options);
     m->ffmpeg->av_dict_free(&options);
     return Check(error);
@@ -190,5 +212,7 @@ bool FFmpegWriter::Finish()
     if (!m_failure_reason.empty() || !Begin() || !Check(m->ffmpeg->av_write_trailer(m->file)))
         return false;
     m->ffmpeg->avio_flush(m->file->pb);
+    if (m->vobs && !m->vobs->Finish())
+        return Check(AVERROR(EIO));
     return m->sink.Finish() || Check(AVERROR(EIO));
 }

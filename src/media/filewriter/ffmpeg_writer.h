@@ -1,5 +1,6 @@
 #pragma once
 
+#include "media/dvd/vob_splitter.h"
 #include "media/output/container_writer.h"
 #include "media/output/output_file_sink.h"
 
@@ -12,6 +13,7 @@ struct AVStream;
 class FFmpegWriter : public ContainerWriter {
 public:
     FFmpegWriter(OutputFileSink& sink, const char* muxer);
+    FFmpegWriter(OutputFileSink& sink, std::unique_ptr<VobSplitter> vobs); // the film of a DVD
     ~FFmpegWriter() override;
 
     bool IsOpen() const;
@@ -19,6 +21,7 @@ public:
     bool CanBeginEarly() const;      // with sound that is only there for the decoder to find its way
     bool CanHave(int codec_id) const;
     void AddStream(int stream, const AVCodecContext& encoder, const std::string& title = {});
+    void AddSubPictures(int stream);                              // of a DVD
     bool AddPictures(const AVStream& film, LRational frame_time); // as they are; not every kind of file can have them
 
     bool WritePacket(const EncodedPacket& packet, int stream) override;

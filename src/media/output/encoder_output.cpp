@@ -83,6 +83,14 @@ EncoderOutput::EncoderOutput(const std::string& path, const VideoOutputSettings&
         return;
     }
     const DvdProgramStreamWriter::Names names = {settings.disc_file.vob_number, settings.disc_file.vob_mask};
+    if (extras.vobus) {
+        const LRational time_base = FindTimeBase(settings.vob.GetFrameRate());
+        auto writer = std::make_unique<FFmpegWriter>(
+            *m_sink, std::make_unique<VobSplitter>(*m_sink, path, names, time_base, *extras.vobus));
+        m_file_writer = writer.get();
+        m_writer = std::move(writer);
+        return;
+    }
     m_writer = std::make_unique<DvdProgramStreamWriter>(*m_sink, path, names);
 }
 
@@ -131,7 +139,13 @@ bool EncoderOutput::OpenDvdVideo(LVideoDescription& film)
         .is_interlaced = m_settings.vob.interlaced,
         .pass = m_extras.pass,
         .stats = m_extras.stats};
-    return Open<DvdVideoEncoder>(m_video, film, settings);
+    auto encoder = std::make_unique<DvdVideoEncoder>();
+    if (!encoder->Open(film, settings))
+        return Fail(encoder->GetFailureReason());
+    if (m_file_writer)
+        m_file_writer->AddStream(ContainerWriter::kVideo, *encoder->GetCodec());
+    m_video = std::move(encoder);
+    return true;
 }
 
 bool EncoderOutput::OpenTransportVideo(LVideoDescription& film)
@@ -164,7 +178,7 @@ bool EncoderOutput::OpenFileVideo(LVideoDescription& film)
 
 bool EncoderOutput::PassPictures(const LVideoDescription& film)
 {
-    if (!m_file_writer)
+    if (!m_file_writer || m_extras.vobus)
         return Fail("Pictures on discs have to be encoded anew.");
     m_video = std::make_unique<PacketPasser>();
     return m_file_writer->AddPictures(m_extras.packets->GetStream(), FindTimeBase(film.frameRate)) || FailToWrite();
@@ -188,7 +202,7 @@ bool EncoderOutput::OpenFileSound(const FilmFileSound& wanted)
 bool EncoderOutput::OpenSound(const FilmFileSound& wanted)
 {
     m_sound_format = wanted;
-    if (IsFilmFileFormat(m_settings.format))
+    if (IsFilmFileFormat(m_settings.format) || m_file_writer)
         return OpenFileSound(wanted);
     if (m_settings.format == VideoFormat::M2ts && m_settings.m2ts.bdav)
         return Open<BluraySoundEncoder>(m_sound, wanted.sample_rate, wanted.channels);
@@ -197,7 +211,10 @@ bool EncoderOutput::OpenSound(const FilmFileSound& wanted)
 
 bool EncoderOutput::OpenSubtitles(const LVideoDescription& film)
 {
-    if (!m_extras.subtitles || !m_file_writer)
+    const int sub_pictures = m_extras.vobus && m_sub_pictures ? m_sub_pictures->GetStreamCount() : 0;
+    for (int stream = 0; m_file_writer && stream < sub_pictures; stream++)
+        m_file_writer->AddSubPictures(ContainerWriter::kFirstSubPicture + stream);
+    if (!m_extras.subtitles || !m_file_writer || m_extras.vobus)
         return true;
     const auto subtitles = std::make_shared<FilmSubtitles>(m_extras.subtitles, film.format);
     m_sub_pictures = subtitles;

@@ -29,8 +29,9 @@ struct FilmExtras {
 
     LPtr<SubtitleTrackSet> subtitles = nullptr;               // of a film file
     std::shared_ptr<SubPictureSource> sub_pictures = nullptr; // of a DVD
-    BlurayClip* clip = nullptr;                               // filled in when the clip is finished
-    LNotifyAddress progress = nullptr;                        // hears how many bytes are written
+    VobuTable* vobus = nullptr;        // of a DVD. With it, FFmpeg puts the film together and this is filled in
+    BlurayClip* clip = nullptr;        // filled in when the clip is finished
+    LNotifyAddress progress = nullptr; // hears how many bytes are written
 };
 
 bool IsEncoderOutputFormat(const VideoOutputSettings& settings); // whether EncoderOutput writes it
@@ -85,7 +86,7 @@ private:
 
     std::unique_ptr<OutputFileSink> m_sink;
     std::unique_ptr<ContainerWriter> m_writer;
-    FFmpegWriter* m_file_writer = nullptr; // the same, when the film becomes a file
+    FFmpegWriter* m_file_writer = nullptr; // the same, when FFmpeg puts the film together
     std::unique_ptr<LVideoEncoder> m_video;
     std::unique_ptr<LAudioEncoder> m_sound;
     std::shared_ptr<SubPictureSource> m_sub_pictures; // null without any

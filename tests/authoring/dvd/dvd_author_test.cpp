@@ -2,7 +2,9 @@
 
 #include "authoring/dvd/encode_menu.h"
 #include "authoring/movie_author.h"
+#include "foundation/files/file.h"
 #include "judged_disc.h"
+#include "media/dvd/vob_splitter.h"
 #include "support/film.h"
 #include "support/small_volume.h"
 
@@ -167,6 +169,53 @@ TEST(DvdAuthor, ChaptersAreFoundInTheSecondFileOfAFilm)
     EXPECT_EQ(OutputOf(DVD_TABLES " " + folder.Path()), "");
     EXPECT_EQ(OutputOf(DVD_PICTURES " " DVD_WALK " " + folder.Path()),
         "title 1 chapter 1: 25\ntitle 1 chapter 2: 35\ntitle 1 chapter 3: 65\n");
+}
+
+// FFmpeg leaves the navigation packs empty, and knows nothing of files. Some VOBUs lie in two of them.
+TEST(DvdAuthor, TakesTheFilmsThatFFmpegWrites)
+{
+    SetFormat({});
+    const TemporaryFolder folder;
+    const std::string video_folder = folder / "VIDEO_TS";
+    std::filesystem::create_directory(video_folder);
+    OutputOf("ffmpeg -nostdin -v error -f lavfi -i testsrc2=duration=6:rate=25 -f lavfi -i sine=duration=6 "
+             "-target pal-dvd -ac 2 -sc_threshold 1000000000 " +
+             (folder / "film.vob"));
+    std::string film;
+    ASSERT_TRUE(LReadFileBytes(folder / "film.vob", film));
+    std::filesystem::remove(folder / "film.vob");
+
+    constexpr int64_t kLargestFile = 400 * dvd::kPackSize;
+    const std::string first = video_folder + "/VTS_01_1.VOB";
+    OutputFileSink sink(first);
+    VobuTable vobus;
+    VobSplitter splitter(sink, first, {1, "VTS_%.2d_%.1d.VOB"}, {1, 25}, vobus);
+    splitter.SetLargestFile(kLargestFile);
+    for (size_t place = 0; place < film.size(); place += 5000)
+        ASSERT_TRUE(splitter.OnOutputWrite(
+            reinterpret_cast<const uint8_t*>(&film[place]), std::min<size_t>(5000, film.size() - place)));
+    ASSERT_TRUE(splitter.Finish() && sink.Finish());
+    EXPECT_EQ(std::filesystem::file_size(first), kLargestFile);
+
+    VobuTable scanned;
+    ASSERT_TRUE(ScanVobFiles(video_folder, "VTS_%.2d_%.1d.VOB", 1, scanned));
+    ASSERT_EQ(vobus.size(), 10u);
+    ASSERT_EQ(scanned.size(), vobus.size());
+    for (size_t i = 0; i < vobus.size(); i++) {
+        const auto facts = [](const VobuTableEntry& vobu) {
+            return std::tuple(vobu.start_sector, vobu.sector_count, vobu.file_number, vobu.file_offset, vobu.start_time,
+                vobu.end_time, vobu.first_decoding_time, vobu.first_audio, vobu.reference_ends);
+        };
+        EXPECT_EQ(facts(vobus[i]), facts(scanned[i])) << i;
+    }
+
+    LMovieManager movie;
+    movie.GetTitleSet(1).items = {MakeFilm({.duration = 6000, .chapters = {3000}})};
+    DvdAuthor author(movie, video_folder);
+    author.KeepVobFiles();
+    LNullTaskProgress progress;
+    ASSERT_EQ(author.Run(progress), LTaskResult::Done);
+    EXPECT_EQ(OutputOf(DVD_TABLES " " + folder.Path()), "");
 }
 
 // Otherwise the time that is told to be left would be that of one film.

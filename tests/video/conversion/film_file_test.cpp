@@ -509,6 +509,25 @@ TEST(FilmFile, HasSubtitles)
     EXPECT_EQ(OutputOf("ls " + folder.Path()), "film.mkv\nfilm.mp4\n");
 }
 
+// FFmpeg can put the film of a DVD together, too. Its author hears of each group of pictures.
+TEST(FilmFile, CanBeADvdOfFFmpeg)
+{
+    const TemporaryFolder folder;
+    LNullTaskProgress progress;
+    VobuTable vobus;
+    VideoConversionJob job = MakeFlashAndClick(true, 1000, 3000);
+    ASSERT_EQ(Convert(progress, job, folder / "film.vob", DvdSettings(true), {.vobus = &vobus}), LTaskResult::Done)
+        << job.failure_reason;
+    const std::string found = OutputOf(
+        "ffmpeg -i " + (folder / "film.vob") + " -vf blackdetect=d=0.5 -af silencedetect=n=-30dB:d=0.5 -f null - 2>&1");
+    EXPECT_NEAR(FindNumber(found, "black_end:"), 1, 0.04);
+    EXPECT_NEAR(FindNumber(found, "silence_end: "), FindNumber(found, "black_end:"), 0.02);
+    ASSERT_EQ(vobus.size(), 5u);
+    for (const VobuTableEntry& vobu : vobus)
+        EXPECT_EQ(vobu.end_time - vobu.start_time, 15 * 3600);
+    EXPECT_EQ((vobus[4].start_sector + vobus[4].sector_count) * 2048, std::filesystem::file_size(folder / "film.vob"));
+}
+
 // The second pass gives hard scenes more of the same number of bits.
 TEST(FilmFileThreads, CanBeEncodedTwice)
 {
