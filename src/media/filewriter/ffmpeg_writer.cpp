@@ -149,7 +149,8 @@ bool FFmpegWriter::AddPictures(const AVStream& film, LRational frame_time)
 {
     if (!m->file)
         return false;
-    if (!CanHave(film.codecpar->codec_id)) {
+    const bool is_in_order = film.codecpar->video_delay == 0; // in which pictures are shown
+    if (!CanHave(film.codecpar->codec_id) || (!is_in_order && std::string_view(m->file->oformat->name) == "avi")) {
         m_failure_reason = LFormat("Files of this kind can't have the pictures of this film as they are: %s.",
             m->ffmpeg->avcodec_get_name(film.codecpar->codec_id));
         return false;

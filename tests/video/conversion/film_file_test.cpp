@@ -366,6 +366,7 @@ TEST(FilmFile, CanKeepThePicturesOfAFilm)
     MakeFilm(folder / "h264.mp4", 3, "-f lavfi -i sine=d=3 -c:v libx264 -bf 2 -g 30 -c:a aac");
     OutputOf("ffmpeg -nostdin -v error -i " + (folder / "h264.mp4") + " -c copy -metadata:s:v rotate=90 " +
              (folder / "turned.mp4"));
+    MakeFilm(folder / "plain.mp4", 3, "-c:v libx264 -bf 0");
     MakeFilm(folder / "h264.ts", 3, "-c:v libx264 -bf 2 -g 30");
     MakeFilm(folder / "vp8.webm", 3, "-c:v libvpx");
     const auto pictures = [&](const std::string& film) {
@@ -380,7 +381,7 @@ TEST(FilmFile, CanKeepThePicturesOfAFilm)
         {"h264.mp4", "film.mkv", VideoFormat::Mkv},
         {"turned.mp4", "film.mov", VideoFormat::Mov},
         {"h264.ts", "film.mp4", VideoFormat::Mp4},
-        {"h264.mp4", "film.avi", VideoFormat::Avi},
+        {"plain.mp4", "film.avi", VideoFormat::Avi},
         {"vp8.webm", "film.mkv", VideoFormat::Mkv},
     };
     LNullTaskProgress progress;
@@ -400,11 +401,14 @@ TEST(FilmFile, CanKeepThePicturesOfAFilm)
         OutputOf("ffprobe -v error -show_entries stream_side_data=rotation -of csv=p=0 " + (folder / "film.mov")),
         testing::HasSubstr("90"));
 
-    VideoConversionJob impossible;
-    settings.format = VideoFormat::WebM;
-    EXPECT_EQ(OpenLosslessPipeline(progress, impossible, folder / "h264.mp4", folder / "film.webm", settings),
-        LTaskResult::Failed);
-    EXPECT_EQ(impossible.failure_reason, "Files of this kind can't have the pictures of this film as they are: h264.");
+    for (const VideoFormat format : {VideoFormat::WebM, VideoFormat::Avi}) { // which has no place for B pictures
+        VideoConversionJob impossible;
+        settings.format = format;
+        EXPECT_EQ(OpenLosslessPipeline(progress, impossible, folder / "h264.mp4", folder / "film", settings),
+            LTaskResult::Failed);
+        EXPECT_EQ(
+            impossible.failure_reason, "Files of this kind can't have the pictures of this film as they are: h264.");
+    }
 }
 
 TEST(FilmFile, TellsWhyItFails)
