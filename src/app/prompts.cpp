@@ -5,6 +5,7 @@
 #include "foundation/program_version.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/open_url.h"
+#include "foundation/system/program_start.h"
 #include "foundation/texts/format.h"
 #include "services/consent.h"
 #include "services/launch_at_login.h"
@@ -143,6 +144,7 @@ void ShowThanksPageAfterLogin(platform::View* parent)
     if (!LSettings::GetBool("Settings", "LaunchAtLogin"))
         return;
     LSettings::SetString("Settings", "LaunchAtLogin", "0");
-    if (DisableLaunchAtLogin())
+    const bool is_called_for_more = LGetProgramArguments().size() > 1; // a question would hold up a script
+    if (DisableLaunchAtLogin() && !is_called_for_more)
         ShowThanksPage(parent);
 }

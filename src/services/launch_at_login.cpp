@@ -9,9 +9,10 @@
 
 #include <unistd.h>
 
+// Not "orvelle.desktop": that is what the desktop writes when the person has chosen Orvelle to start at each login.
 static std::string EntryPath()
 {
-    return platform::configFolder() + "/autostart/orvelle.desktop";
+    return platform::configFolder() + "/autostart/orvelle-once.desktop";
 }
 
 // By the person, in the settings of the desktop.

@@ -4,6 +4,7 @@
 #include "foundation/network/servers.h"
 #include "foundation/network/service_hosts.h"
 #include "foundation/settings/settings.h"
+#include "foundation/system/program_start.h"
 #include "platform/base/folders.h"
 #include "platform/ui/keyboard.h"
 #include "services/consent.h"
@@ -181,7 +182,7 @@ TEST_F(Prompts, TheSurveySendsWhatThePersonHasWritten)
 
 TEST_F(Prompts, TheThanksWaitForTheNextLogin)
 {
-    const std::string entry = platform::configFolder() + "/autostart/orvelle.desktop";
+    const std::string entry = platform::configFolder() + "/autostart/orvelle-once.desktop";
     for (const char* thanks : {"1", "0"}) {
         Set({{"Thanks", thanks}});
         PutOffThanksPage();
@@ -197,6 +198,13 @@ TEST_F(Prompts, TheThanksWaitForTheNextLogin)
     LSetConsent(false);
     ShowThanksPageAfterLogin(nullptr);
     EXPECT_FALSE(std::filesystem::exists(entry)) << "also when nobody is asked any more";
+
+    Set({{"Thanks", "0"}});
+    PutOffThanksPage();
+    LSetProgramArguments({"orvelle", "-type", "data", "-exit"});
+    ShowThanksPageAfterLogin(nullptr); // a script would wait for the answer
+    LSetProgramArguments({});
+    EXPECT_FALSE(std::filesystem::exists(entry) || LSettings::GetBool("Settings", "Thanks"));
 }
 
 } // namespace

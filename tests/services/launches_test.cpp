@@ -15,7 +15,7 @@ namespace {
 
 TEST(LaunchAtLogin, RespectsThePersonsNo)
 {
-    const std::string entry = platform::configFolder() + "/autostart/orvelle.desktop";
+    const std::string entry = platform::configFolder() + "/autostart/orvelle-once.desktop";
     EXPECT_FALSE(IsLaunchAtLoginEnabled());
     EXPECT_FALSE(DisableLaunchAtLogin());
     EXPECT_TRUE(EnableLaunchAtLogin());
@@ -33,6 +33,20 @@ TEST(LaunchAtLogin, RespectsThePersonsNo)
     OutputOf("sed -i 's/^Exec=.*/Exec=other/' " + entry);
     EXPECT_FALSE(IsLaunchAtLoginEnabled()) << "it starts another copy";
     EXPECT_TRUE(DisableLaunchAtLogin());
+}
+
+TEST(LaunchAtLogin, LeavesAloneWhatThePersonHasChosen)
+{
+    const std::string chosen = platform::configFolder() + "/autostart/orvelle.desktop";
+    const std::string text = "[Desktop Entry]\nType=Application\nName=Orvelle\nExec=orvelle -show %F\n";
+    EXPECT_TRUE(EnableLaunchAtLogin()); // makes the folder
+    EXPECT_TRUE(LReplaceFile(chosen, text));
+    EXPECT_TRUE(EnableLaunchAtLogin());
+    EXPECT_TRUE(DisableLaunchAtLogin());
+    std::string left;
+    LReadFileBytes(chosen, left);
+    EXPECT_EQ(left, text);
+    OutputOf("rm " + chosen);
 }
 
 std::string Unit(const char* kind)
