@@ -17,6 +17,7 @@
 #include "windows/dialogs/message_box.h"
 
 #include <charconv>
+#include <optional>
 
 namespace {
 
@@ -67,7 +68,7 @@ private:
         progress.SetText(program.title, 0);
         std::string reason;
         LTaskResult result = DownloadCompanionProgram(progress, program, reason);
-        if (result == LTaskResult::Failed && LCanDownloadComponent(program.package) && AskToTryAgain(program, reason)) {
+        if (result == LTaskResult::Failed && LCanDownloadComponent(program.package) && TriesAgain(program, reason)) {
             reason.clear();
             result = DownloadCompanionProgram(progress, program, reason);
         }
@@ -76,14 +77,19 @@ private:
         return result;
     }
 
-    bool AskToTryAgain(const RelatedProgram& program, const std::string& reason)
+    // The first answer counts for all: without a connection every one of them fails.
+    bool TriesAgain(const RelatedProgram& program, const std::string& reason)
     {
-        return LAskTwoButtons(ContentView(),
-            LFormat("Automatic download of the install-on-demand component \"%s\" failed.\n%s", program.title, reason),
-            "Component Download Failure", "Try Again", "Skip");
+        if (!m_tries_again)
+            m_tries_again = LAskTwoButtons(ContentView(),
+                LFormat(
+                    "Automatic download of the install-on-demand component \"%s\" failed.\n%s", program.title, reason),
+                "Component Download Failure", "Try Again", "Skip");
+        return *m_tries_again;
     }
 
     const unsigned& m_mask; // known once the page before is done
+    std::optional<bool> m_tries_again;
 };
 
 } // namespace

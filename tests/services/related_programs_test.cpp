@@ -5,6 +5,7 @@
 #include "foundation/settings/settings.h"
 #include "services/companion_program.h"
 #include "services/disc_label.h"
+#include "services/optional_programs.h"
 #include "support/command.h"
 #include "support/fake_program.h"
 #include "support/recording_progress.h"
@@ -164,6 +165,28 @@ TEST_F(RelatedProgramTest, IsNotWaitedForAfterACancel)
     EXPECT_TRUE(task.EndsWithin(5000));
     EXPECT_EQ(task.Result(), LTaskResult::Cancelled);
     EXPECT_EQ(reason, "");
+}
+
+TEST_F(RelatedProgramTest, AskOnceWhetherToTryAgain)
+{
+    SecureServer server;
+    const SetHosts hosts(server.Address());
+    LServiceHosts().componentDigests = "audacity=12&kdenlive=34";
+    std::vector<std::string> pressed;
+    platform::Token next;
+    const std::function<void()> answer = [&] {
+        if (platform::Window* const modal = platform::Application::shared().modalWindow())
+            for (const char* button : {"Skip", "OK"})
+                if (FindButton(modal->contentView(), button)) {
+                    pressed.push_back(button);
+                    Press(*modal, button);
+                    break;
+                }
+        next = platform::timer(20, answer);
+    };
+    answer();
+    RunRelatedInstallWizard(0b11);
+    EXPECT_THAT(pressed, ElementsAre("Skip", "OK")) << "one question, and what is missing";
 }
 
 TEST(DiscLabel, PrintsTheNamesOfDiscAndTitles)
