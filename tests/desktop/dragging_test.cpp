@@ -14,20 +14,26 @@
 
 namespace {
 
+// Takes files, in the upper left corner of the screen.
+class DropWindow : public TestWindow, private LDragDropHandler {
+public:
+    DropWindow()
+    {
+        CreateDialogWindow(200, 200, nullptr);
+        SetWindowRect(10, 10, 200, 200, true);
+        ShowModeless(nullptr, LWindow::ShowAt::Unchanged, true);
+        LDragDropHandler::Attach(this);
+    }
+
+    std::vector<std::string> paths;
+
+private:
+    void OnDrop(const std::vector<std::string>& dropped) override { paths = dropped; }
+};
+
 TEST(Dragging, FilesComeFromAFileManager)
 {
-    class Files : public LDragDropHandler {
-    public:
-        std::vector<std::string> paths;
-        void OnDrop(const std::vector<std::string>& dropped) override { paths = dropped; }
-    };
-    TestWindow window;
-    window.CreateDialogWindow(200, 200, nullptr);
-    window.SetWindowRect(10, 10, 200, 200, true);
-    window.ShowModeless(nullptr, LWindow::ShowAt::Unchanged, true);
-    Files files;
-    files.Attach(&window);
-
+    DropWindow window;
     const TemporaryFolder settings, folder;
     std::ofstream(folder / "100% caf\xC3\xA9.wav") << "one";
     std::ofstream(folder / "two.wav") << "two";
@@ -39,31 +45,20 @@ TEST(Dragging, FilesComeFromAFileManager)
 
     const std::string to_first_icon = "xdotool search --name " + name + " mousemove --window %1 205 95 ";
     // The icons appear some time after the window; a drag that began too early takes nothing along.
-    for (int attempt = 0; attempt < 5 && files.paths.empty(); ++attempt) {
+    for (int attempt = 0; attempt < 5 && window.paths.empty(); ++attempt) {
         ask(to_first_icon + "click 1 key ctrl+a sleep 0.2 mousedown 1");
         for (const char* place : {"600 400", "300 300", "120 120", "110 120", "110 110"})
             ask(std::string("xdotool mousemove ") + place + " sleep 0.05");
         ask("xdotool mouseup 1 sleep 0.1");
-        desktop::waitUntil([&] { return !files.paths.empty(); });
+        desktop::waitUntil([&] { return !window.paths.empty(); });
     }
-    EXPECT_THAT(files.paths, testing::UnorderedElementsAre(folder / "100% caf\xC3\xA9.wav", folder / "two.wav"));
+    EXPECT_THAT(window.paths, testing::UnorderedElementsAre(folder / "100% caf\xC3\xA9.wav", folder / "two.wav"));
     ask("wmctrl -c " + name);
 }
 
 TEST(Dragging, FilesComeOutOfAnArchive)
 {
-    class Files : public LDragDropHandler {
-    public:
-        std::vector<std::string> paths;
-        void OnDrop(const std::vector<std::string>& dropped) override { paths = dropped; }
-    };
-    TestWindow window;
-    window.CreateDialogWindow(200, 200, nullptr);
-    window.SetWindowRect(10, 10, 200, 200, true);
-    window.ShowModeless(nullptr, LWindow::ShowAt::Unchanged, true);
-    Files files;
-    files.Attach(&window);
-
+    DropWindow window;
     const TemporaryFolder settings, folder;
     std::ofstream(folder / "song.wav") << "la la la";
     ask("cd " + folder.Path() + " && tar czf songs.tar.gz song.wav");
@@ -85,17 +80,17 @@ TEST(Dragging, FilesComeOutOfAnArchive)
         });
     };
     answer();
-    for (int attempt = 0; attempt < 5 && files.paths.empty(); ++attempt) {
+    for (int attempt = 0; attempt < 5 && window.paths.empty(); ++attempt) {
         ask("xdotool search --name songs.tar.gz mousemove --window %1 200 140 sleep 0.3 mousedown 1");
         for (const char* place : {"600 240", "500 230", "300 200", "120 120", "110 120", "110 110"})
             ask(std::string("xdotool mousemove ") + place + " sleep 0.1");
         ask("xdotool mouseup 1 sleep 0.1");
-        desktop::waitUntil([&] { return !files.paths.empty(); });
+        desktop::waitUntil([&] { return !window.paths.empty(); });
     }
-    ASSERT_EQ(files.paths.size(), 1u);
+    ASSERT_EQ(window.paths.size(), 1u);
     std::stringstream content;
-    content << std::ifstream(files.paths[0]).rdbuf();
-    EXPECT_EQ(content.str(), "la la la") << files.paths[0];
+    content << std::ifstream(window.paths[0]).rdbuf();
+    EXPECT_EQ(content.str(), "la la la") << window.paths[0];
     ask("wmctrl -c songs.tar.gz");
 }
 
