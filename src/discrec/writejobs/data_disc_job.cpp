@@ -129,7 +129,7 @@ bool DataBurn::ReadOn(std::span<uint8_t> out)
 std::vector<BurnErrorEntry> DataBurn::ErrorsOfSource(LTaskProgress& progress)
 {
     if (!m_stream->Finish(progress))
-        return {};
+        return {{kFileUnreadable, "The folder of the last files doesn't answer. Do not rely on them.", {}}};
     return m_source->Errors();
 }
 
@@ -159,7 +159,7 @@ LTaskResult DataBurn::WriteImageFile()
                        std::ranges::any_of(ErrorsOfSource(progress),
                            [](const BurnErrorEntry& error) { return error.code == kFileUnreadable; });
             if (is_worse)
-                written = LTaskResult::Failed;
+                written = progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Failed;
             return written == LTaskResult::Done;
         });
         if (written == LTaskResult::Done && !replaced) {

@@ -286,6 +286,35 @@ TEST(DataBurnJob, IsCancelledAtOnceWhileAFileHangs)
     }
 }
 
+// The last byte of the image is written by then, and only an empty file behind it is left to look at.
+TEST(DataBurnJobSlow, AFileThatHangsAtTheEndHidesNoMissingFile)
+{
+    constexpr size_t kSectors = 384, kPartOfStream = 128, kBeforeLargeFile = 27;
+    static_assert(kSectors % kPartOfStream == 0);
+    SimulatedBurner burner; // its files hang
+    TemporaryFolder images;
+    Compilation compilation;
+    compilation.tree.GetRoot()->RemoveChild(compilation.tree.GetRoot()->GetChildren().rbegin()->get());
+    compilation.Add("c.bin", std::string((kSectors - kBeforeLargeFile) * 2048, 'c'));
+    compilation.Add("d.txt", "");
+    DataBurnJob job(compilation.tree, images / "disc.iso", kDataDvd);
+    LNullTaskProgress progress;
+    ASSERT_EQ(WriteDataDisc(progress, job), LTaskResult::Done) << job.result.message;
+    const std::string older = ContentOf(job.output_path);
+    ASSERT_EQ(older.size(), kSectors * 2048);
+    ASSERT_EQ(older.back(), 'c');
+
+    const std::string hangs = compilation.folder / "d.txt.hangs";
+    AfterPlanning damage([&] {
+        std::filesystem::remove(compilation.folder / "a.txt");
+        std::ofstream(hangs) << "";
+    });
+    EXPECT_EQ(WriteDataDisc(damage, job), LTaskResult::Failed);
+    EXPECT_EQ(job.result.code, kImageNotWritten);
+    EXPECT_TRUE(ContentOf(job.output_path) == older) << "which holds the missing file";
+    std::filesystem::remove(hangs);
+}
+
 TEST(DataBurnJob, AWriteErrorTellsTheDrivesReason)
 {
     SimulatedBurner burner;
