@@ -26,7 +26,7 @@ public:
 
 private:
     static constexpr size_t kPartSize = 256 * 1024;
-    static constexpr size_t kPartCount = 64;
+    static constexpr size_t kPartCount = 8; // few enough to stay in the processor's cache; drives have a larger buffer
 
     void Run() override;
     std::span<char> Room() override;
