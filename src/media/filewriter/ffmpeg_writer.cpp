@@ -110,6 +110,8 @@ static void ChooseTag(AVCodecParameters& codec, const AVOutputFormat& format)
     const std::string_view muxer = format.name;
     if (codec.codec_id == AV_CODEC_ID_HEVC && (muxer == "mp4" || muxer == "mov"))
         codec.codec_tag = MKTAG('h', 'v', 'c', '1'); // players of one maker know no other
+    else if (codec.codec_id == AV_CODEC_ID_H264 && muxer == "avi" && codec.extradata_size > 0 && *codec.extradata == 1)
+        codec.codec_tag = MKTAG('a', 'v', 'c', '1'); // has lengths in place of start codes
     else if (!format.codec_tag ||
              platform::FFmpeg().av_codec_get_id(format.codec_tag, codec.codec_tag) != codec.codec_id)
         codec.codec_tag = 0;

@@ -237,6 +237,11 @@ void FFmpegReader::Follow(const AVStream& stream)
     }
 }
 
+void FFmpegReader::FindMissingTimes()
+{
+    m_file->flags |= AVFMT_FLAG_GENPTS;
+}
+
 // Without a time a packet comes when it is its turn.
 void FFmpegReader::DropDamagedTimes(AVPacket& packet, const AVStream& stream) const
 {

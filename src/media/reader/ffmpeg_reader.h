@@ -38,6 +38,7 @@ public:
 
     // Packets of this stream are read from now on.
     void Follow(const AVStream& stream);
+    void FindMissingTimes(); // of packets that tell only when they are decoded
 
     enum class Result {
         Packet,

@@ -12,6 +12,7 @@ FilmPackets::FilmPackets(std::unique_ptr<FFmpegReader> film) : m_film(std::move(
 {
     const AVStream& stream = GetStream();
     m_film->Follow(stream);
+    m_film->FindMissingTimes();
     const AVRational aspect = stream.sample_aspect_ratio;
     m_description.format = LImageFormat(LPixelFormat::YUV420, stream.codecpar->width, stream.codecpar->height);
     if (aspect.num > 0 && aspect.den > 0)

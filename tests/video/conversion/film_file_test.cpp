@@ -368,6 +368,9 @@ TEST(FilmFile, CanKeepThePicturesOfAFilm)
              (folder / "turned.mp4"));
     MakeFilm(folder / "plain.mp4", 3, "-c:v libx264 -bf 0");
     MakeFilm(folder / "h264.ts", 3, "-c:v libx264 -bf 2 -g 30");
+    MakeFilm(folder / "plain.mkv", 3, "-c:v libx264 -bf 0");
+    MakeFilm(folder / "mpeg4.avi", 3, "-c:v mpeg4 -bf 2"); // tells only when pictures are decoded
+    MakeFilm(folder / "dvd.vob", 3, "-c:v mpeg2video -bf 2");
     MakeFilm(folder / "vp8.webm", 3, "-c:v libvpx");
     const auto pictures = [&](const std::string& film) {
         return OutputOf("ffmpeg -nostdin -v error -i " + film +
@@ -382,6 +385,9 @@ TEST(FilmFile, CanKeepThePicturesOfAFilm)
         {"turned.mp4", "film.mov", VideoFormat::Mov},
         {"h264.ts", "film.mp4", VideoFormat::Mp4},
         {"plain.mp4", "film.avi", VideoFormat::Avi},
+        {"plain.mkv", "film.avi", VideoFormat::Avi},
+        {"mpeg4.avi", "film.mkv", VideoFormat::Mkv},
+        {"dvd.vob", "film.mkv", VideoFormat::Mkv},
         {"vp8.webm", "film.mkv", VideoFormat::Mkv},
     };
     LNullTaskProgress progress;
