@@ -21,7 +21,7 @@ FilmPackets::FilmPackets(std::unique_ptr<FFmpegReader> film) : m_film(std::move(
     m_duration = m_film->GetStreamDurationMs(stream).value_or(kUnknownDuration);
 }
 
-FFmpegReader::Result FilmPackets::ReadRawVideoPacket(EncodedPacket& packet)
+FFmpegReader::Result FilmPackets::ReadRawVideoPacket(EncodedPacket& packet, bool& is_shown)
 {
     const platform::FFmpegPtr<AVPacket> read(platform::FFmpeg().av_packet_alloc());
     const FFmpegReader::Result result = m_film->ReadPacket(*read);
@@ -34,7 +34,40 @@ FFmpegReader::Result FilmPackets::ReadRawVideoPacket(EncodedPacket& packet)
     packet.timeBase = {unit.num, unit.den};
     packet.flags = read->flags & AV_PKT_FLAG_KEY ? EncodedPacket::kKeyFrame : 0;
     packet.data.assign(read->data, read->data + read->size);
+    is_shown = !(read->flags & AV_PKT_FLAG_DISCARD);
     return result;
+}
+
+// What was cut off a film may still be in its file. Pictures of it go along when one that is shown comes after them,
+// because that may need them.
+bool FilmPackets::ReadUntilShown(LTaskProgress& progress)
+{
+    using Result = FFmpegReader::Result;
+    bool is_shown = false;
+    while (m_waiting.empty() || !is_shown) {
+        if (HasError() || progress.IsCancelled())
+            return false;
+        const auto packet = std::make_shared<EncodedPacket>();
+        const Result result = ReadRawVideoPacket(*packet, is_shown);
+        if (result == Result::Failed)
+            return Fail(m_film->GetFailureReason());
+        if (result == Result::End) {
+            m_waiting.clear();
+            m_duration = m_duration == kUnknownDuration ? m_end : m_duration;
+            return false;
+        }
+        if (result == Result::Packet && (m_has_begun || !m_waiting.empty() || packet->flags != 0))
+            m_waiting.push_back(packet);
+    }
+    return !HasCutInside() || Fail("A part was cut out of this film. Its pictures have to be encoded anew.");
+}
+
+// Then the film goes on with pictures that need some of what was cut out.
+bool FilmPackets::HasCutInside() const
+{
+    return m_has_begun && std::ranges::any_of(m_waiting, [&](const auto& packet) {
+        return packet->flags != 0 && packet->pts < m_waiting.back()->pts;
+    });
 }
 
 // Some files tell only one of the two times, or let decoding times stand still. False when nothing tells the order.
@@ -57,29 +90,21 @@ bool FilmPackets::CompleteTimes(EncodedPacket& packet)
     return true;
 }
 
+bool FilmPackets::Fail(const std::string& reason)
+{
+    m_error = kVideoReadFailed;
+    m_failure_reason = reason;
+    return false;
+}
+
 bool FilmPackets::ReadFrame(LTaskProgress& progress, LVideoFrame& frame, uint32_t)
 {
-    using Result = FFmpegReader::Result;
-    const auto packet = std::make_shared<EncodedPacket>();
-    Result result = Result::Other;
-    while (result == Result::Other || (result == Result::Packet && !m_has_begun && packet->flags == 0)) {
-        if (HasError() || progress.IsCancelled())
-            return false;
-        result = ReadRawVideoPacket(*packet);
-    }
-    if (result == Result::Packet && !CompleteTimes(*packet)) {
-        m_error = kVideoReadFailed;
-        m_failure_reason = "This film's file doesn't tell when its pictures are shown. They have to be encoded anew.";
+    if (m_waiting.empty() && !ReadUntilShown(progress))
         return false;
-    }
-    if (result == Result::Failed) {
-        m_error = kVideoReadFailed;
-        m_failure_reason = m_film->GetFailureReason();
-    }
-    if (result != Result::Packet) {
-        m_duration = m_duration == kUnknownDuration ? m_end : m_duration;
-        return false;
-    }
+    const std::shared_ptr<EncodedPacket> packet = m_waiting.front();
+    m_waiting.pop_front();
+    if (!CompleteTimes(*packet))
+        return Fail("This film's file doesn't tell when its pictures are shown. They have to be encoded anew.");
     m_has_begun = true;
     const AVRational unit = GetStream().time_base;
     m_end = std::max(m_end, FilmTimeMs(packet->pts + packet->duration, unit));

@@ -3,6 +3,7 @@
 #include "media/reader/ffmpeg_reader.h"
 #include "video/sources/video_source.h"
 
+#include <deque>
 #include <memory>
 
 struct EncodedPacket;
@@ -19,12 +20,16 @@ public:
     bool Seek(int64_t) override { return false; }
 
 private:
-    FFmpegReader::Result ReadRawVideoPacket(EncodedPacket& packet);
+    FFmpegReader::Result ReadRawVideoPacket(EncodedPacket& packet, bool& is_shown);
+    bool ReadUntilShown(LTaskProgress& progress);
+    bool HasCutInside() const;
+    bool Fail(const std::string& reason);
     bool CompleteTimes(EncodedPacket& packet);
 
     const std::unique_ptr<FFmpegReader> m_film;
-    bool m_has_begun = false;            // with a picture that needs no others
-    int64_t m_last_decoding = INT64_MIN; // in the steps of the stream
+    std::deque<std::shared_ptr<EncodedPacket>> m_waiting; // up to one that is shown
+    bool m_has_begun = false;                             // with a picture that needs no others
+    int64_t m_last_decoding = INT64_MIN;                  // in the steps of the stream
     int64_t m_last_time = INT64_MIN;
     int64_t m_end = 0;
 };

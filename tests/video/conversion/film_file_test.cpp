@@ -10,6 +10,7 @@
 
 #include <chrono>
 #include <filesystem>
+#include <fstream>
 #include <gmock/gmock.h>
 #include <thread>
 
@@ -415,6 +416,32 @@ TEST(FilmFile, CanKeepThePicturesOfAFilm)
         EXPECT_EQ(
             impossible.failure_reason, "Files of this kind can't have the pictures of this film as they are: h264.");
     }
+}
+
+// Programs that shorten films often leave the rest in the file, with a list of what is shown.
+TEST(FilmFile, LeavesOutWhatWasCutOff)
+{
+    const TemporaryFolder folder;
+    MakeFilm(folder / "film.mp4", 6, "-c:v libx264 -bf 2 -g 25");
+    std::fstream film(folder / "film.mp4", std::ios::in | std::ios::out | std::ios::binary);
+    const std::string bytes(std::istreambuf_iterator<char>(film), {});
+    const size_t list = bytes.find("elst");
+    ASSERT_NE(list, bytes.npos);
+    film.seekp(std::streamoff(list + 12));
+    film.write("\x00\x00\x07\xD0", 4); // two seconds
+    film.close();
+
+    LNullTaskProgress progress;
+    VideoOutputSettings settings;
+    settings.format = VideoFormat::Mkv;
+    settings.SetDefaults();
+    VideoConversionJob job;
+    ASSERT_EQ(
+        OpenLosslessPipeline(progress, job, folder / "film.mp4", folder / "film.mkv", settings), LTaskResult::Done);
+    ASSERT_EQ(RunVideoConversion(progress, job), LTaskResult::Done) << job.failure_reason;
+    const std::string length_found =
+        OutputOf("ffprobe -v error -show_entries format=duration -of csv=p=0 " + (folder / "film.mkv"));
+    EXPECT_NEAR(std::stod(length_found), 2, 0.1);
 }
 
 TEST(FilmFile, TellsWhyItFails)
