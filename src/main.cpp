@@ -125,6 +125,7 @@ int Run(int argument_count, char** argument_vector)
         platform::Application::shared().terminate(1);
     });
     status = platform::Application::shared().run();
+    RemoveRunMarker();
     return status;
 }
 

@@ -308,7 +308,6 @@ void LMainWindow::Close()
     LKeyHandler::Detach();
     Application::shared().setSessionEndHandler({});
     m_instance.Close();
-    RemoveRunMarker();
     Destroy();
     if (m_asks_at_close)
         RunClosePrompts();

@@ -6,6 +6,7 @@
 #include "foundation/program_version.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/open_url.h"
+#include "foundation/system/program_start.h"
 #include "foundation/system/system_info.h"
 #include "foundation/texts/format.h"
 #include "foundation/texts/url_encoding.h"
@@ -126,7 +127,8 @@ void InstallCrashHandling()
 
 void CheckPreviousRunEnded(platform::View* parent)
 {
-    if (HasBugPage() && RunMarker().Check() &&
+    const bool is_called_for_more = LGetProgramArguments().size() > 1; // a question would hold up a script
+    if (HasBugPage() && RunMarker().Check() && !is_called_for_more &&
         LAskTwoButtons(parent,
             "Did Orvelle hang or crash when last run?\r\n\r\nClick 'It Crashed' if Orvelle failed. Click 'Something "
             "Else' if it was because of something else (a hard logoff for example) or if you did not notice anything "

@@ -13,7 +13,7 @@ void InstallCrashHandling(); // at the very start
 
 // Of the main window. The first asks whether the run before has crashed.
 void CheckPreviousRunEnded(platform::View* parent);
-void RemoveRunMarker(); // at a normal end
+void RemoveRunMarker(); // at an end that was asked for
 
 void RunCrashHandler(); // all that the process does that a failed one has started
 
