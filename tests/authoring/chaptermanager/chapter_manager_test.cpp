@@ -65,6 +65,17 @@ protected:
         EXPECT_THAT(said, HasSubstr(text));
     }
 
+    // Presses OK in the message that follows a dialog. Between the two the window below them is modal for a moment.
+    static void AnswerAbove(platform::Window& below)
+    {
+        WhenModal([&](platform::Window& window) {
+            if (&window == &below)
+                AnswerAbove(below);
+            else
+                Press(window, "OK");
+        });
+    }
+
     const TemporaryFolder folder;
     TestWindow parent;
     LFilmToShow film;
@@ -143,7 +154,7 @@ TEST_F(ChapterManager, TypesTimes)
             Press(dialog, "Cancel");
         });
         change([&](platform::Window& dialog) {
-            WhenModal([](platform::Window& box) { Press(box, "OK"); });
+            AnswerAbove(native);
             type_seconds(dialog, 50);
         });
         EXPECT_EQ(Rows(window), "0:00:00.000 0:00:07.000 0:00:09.000 ") << "the film is shorter";
