@@ -181,8 +181,8 @@ LKey LKeyFromEvent(const platform::Event& event)
     if (platform::isModifierKey(event.keyCode))
         return result;
     if (!IsSpecialKey(event.keyCode)) {
-        // With Ctrl, keys count as on a layout that has Latin letters.
-        char16_t character = characterOfKey(event.keyCode, event.modifiers & platform::kCtrl);
+        // In shortcuts, keys count as on a layout that has Latin letters.
+        char16_t character = characterOfKey(event.keyCode, event.modifiers & (platform::kCtrl | platform::kAlt));
         if (!character && !event.text.empty())
             character = LUTF8ToUTF16(event.text)[0];
         if (character) {

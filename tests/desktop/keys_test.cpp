@@ -35,4 +35,31 @@ TEST(LibraryWindow, TellsAHeldKeyFromOnePressedAgain)
     EXPECT_EQ(keys.down, 2);
 }
 
+TEST(LibraryWindow, ShortcutsWorkOnALayoutWithoutLatinLetters)
+{
+    class Keys : public LKeyHandler {
+    public:
+        std::vector<uint32_t> down;
+        bool OnKeyDown(LKey key) override
+        {
+            if (key.key & ~kKeyModifiers)
+                down.push_back(key.key);
+            return true;
+        }
+    };
+    TestWindow window;
+    window.Open();
+    Keys keys;
+    keys.Attach(&window);
+    ASSERT_TRUE(hasKeyboard(*window.GetNativeWindow()));
+    ask("setxkbmap ru");
+    ASSERT_TRUE(desktop::waitUntil([] { return platform::characterOfKey(0) == u'ф'; }));
+    constexpr char kKeyOfA[] = "38";
+    for (const char* modifier : {"ctrl+", "alt+", ""})
+        ask(std::string("xdotool key ") + modifier + kKeyOfA);
+    EXPECT_TRUE(desktop::waitUntil([&] { return keys.down.size() == 3; }));
+    EXPECT_EQ(keys.down, (std::vector<uint32_t>{platform::kCtrl | 'A', platform::kAlt | 'A', u'Ф'}));
+    ask("setxkbmap us");
+}
+
 } // namespace

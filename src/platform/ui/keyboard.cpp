@@ -292,7 +292,8 @@ char16_t characterOfKey(uint16_t key_code, uint32_t modifiers)
     if (!key)
         return 0;
     Keyboard& keyboard = Keyboard::shared();
-    return (modifiers & kCtrl ? keyboard.layoutForShortcuts() : keyboard.layout()).character(*key, modifiers);
+    const bool is_shortcut = modifiers & (kCtrl | kAlt);
+    return (is_shortcut ? keyboard.layoutForShortcuts() : keyboard.layout()).character(*key, modifiers);
 }
 
 std::optional<uint16_t> keyOfCharacter(char16_t character)

@@ -36,8 +36,8 @@ enum KeyCode : uint16_t {
 bool isModifierKey(uint16_t key_code);
 bool isFunctionKey(uint16_t key_code); // F1 to F20
 
-// What a key types with these modifiers (of event.h), 0 when that is no character. With Command, a key of a layout
-// without Latin letters counts as the same key of the American one, so that shortcuts work there.
+// What a key types with these modifiers (of event.h), 0 when that is no character. With Ctrl or Alt, a key of a
+// layout without Latin letters counts as the same key of the American one, so that shortcuts work there.
 char16_t characterOfKey(uint16_t key_code, uint32_t modifiers = 0);
 
 // The key that types a character in the current layout, with whatever modifiers.

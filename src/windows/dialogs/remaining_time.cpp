@@ -11,8 +11,10 @@ std::optional<std::string> LRemainingTime::Tell(double fraction, Clock::time_poi
 {
     const int percent = int(100 * fraction);
     if (percent == 0) {
-        *this = LRemainingTime(now); // the task begins, or its next step
-        return std::nullopt;
+        // The task begins, or its next step, of which the last one's line says nothing.
+        const bool has_line = m_last_line != Clock::time_point();
+        *this = LRemainingTime(now);
+        return has_line ? std::optional<std::string>("") : std::nullopt;
     }
     const bool is_done = fraction >= 1;
     if (now - m_start < 1s || (now - m_last_line < 600ms && !is_done))

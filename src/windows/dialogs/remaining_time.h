@@ -11,7 +11,7 @@ public:
 
     explicit LRemainingTime(Clock::time_point start) : m_start(start) {}
 
-    // A line for the person, or nothing when the present one may stay.
+    // A line for the person, empty until there is something to tell, or nothing when the present one may stay.
     std::optional<std::string> Tell(double fraction, Clock::time_point now);
 
     static std::string Line(int percent, std::chrono::seconds left);

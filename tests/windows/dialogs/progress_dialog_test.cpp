@@ -157,24 +157,25 @@ TEST(RemainingTime, IsEstimatedFromTheProgress)
         const char* name;
         double seconds;
         double fraction;
-        std::string left; // empty: the line stays as it is
+        std::optional<std::string> left; // none: the line stays as it is
     };
     LRemainingTime remaining(start);
     for (const Case& c : std::vector<Case>{
-             {"too early to tell", 0.9, 0.01, ""},
+             {"too early to tell", 0.9, 0.01, {}},
              {"half", 10, 0.5, "50% Complete, Estimated Time Remaining: 00:00:10"},
-             {"too soon after that", 10.5, 0.9, ""},
+             {"too soon after that", 10.5, 0.9, {}},
              {"a small rise is not shown", 11, 0.4, "40% Complete, Estimated Time Remaining: 00:00:10"},
              {"a large one is", 30, 0.5, "50% Complete, Estimated Time Remaining: 00:00:30"},
              {"a fall is shown at once", 40, 0.8, "80% Complete, Estimated Time Remaining: 00:00:10"},
              {"hours", 3725, 0.5, "50% Complete, Estimated Time Remaining: 01:02:05"},
              {"the end, however soon", 3725.1, 1, "100% Complete, Estimated Time Remaining: 00:00:00"},
              {"the next step begins", 4000, 0, ""},
-             {"and is measured for itself", 4010, 0.25, "25% Complete, Estimated Time Remaining: 00:00:30"},
+             {"and has nothing to tell yet", 4001, 0.001, {}},
+             {"and is measured for itself", 4011, 0.25, "25% Complete, Estimated Time Remaining: 00:00:30"},
          }) {
         SCOPED_TRACE(c.name);
         const auto now = start + std::chrono::round<std::chrono::milliseconds>(c.seconds * 1s);
-        EXPECT_EQ(remaining.Tell(c.fraction, now).value_or(""), c.left);
+        EXPECT_EQ(remaining.Tell(c.fraction, now), c.left);
     }
 }
 
