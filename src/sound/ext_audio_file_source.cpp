@@ -5,6 +5,7 @@
 #include "sound/levels.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <cstring>
 
 using platform::FFmpegPtr;
@@ -29,6 +30,7 @@ private:
     uint8_t Open();
     LSoundTime StatedLength() const;
     LSoundTime MeasureLength(LTaskProgress& progress);
+    LSoundTime WithoutPadding(LSoundTime length) const;
     LSoundTime CountFrames(LTaskProgress& progress);
 
     bool HasDecoded();
@@ -74,6 +76,8 @@ LExtAudioFileSource::LExtAudioFileSource(const std::string& path, LTaskProgress&
     m_peak = m_decoder->GetPeak();
     if (m_error == kSoundHealthy)
         m_length = MeasureLength(progress);
+    if (m_error == kSoundHealthy)
+        m_length = WithoutPadding(m_length);
 }
 
 uint8_t LExtAudioFileSource::OpenFile()
@@ -149,6 +153,19 @@ LSoundTime LExtAudioFileSource::MeasureLength(LTaskProgress& progress)
     const bool is_plain = m_ffmpeg->av_get_exact_bits_per_sample(m_stream->codecpar->codec_id) > 0;
     m_has_gaps = !is_plain && stated - there > 10 * int64_t(GetSampleRate());
     return there;
+}
+
+// What only fills the last packet would be a gap between two songs of an album. iTunes tells in a text of its own how
+// many frames come before it.
+LSoundTime LExtAudioFileSource::WithoutPadding(LSoundTime length) const
+{
+    constexpr LSoundTime kMost = 4096;
+    const AVDictionaryEntry* const entry = m_ffmpeg->av_dict_get(m_file->metadata, "iTunSMPB", nullptr, 0);
+    unsigned long long frames = 0;
+    if (!entry || sscanf(entry->value, "%*x %*x %*x %llx", &frames) != 1)
+        return length;
+    const auto told = LSoundTime(frames);
+    return told > length - kMost && told < length ? told : length;
 }
 
 // Reading the packets alone takes a fraction of a second for an hour.

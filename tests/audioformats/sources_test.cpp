@@ -174,8 +174,11 @@ TEST_F(OtherAudioFiles, TellThatOnlyAPartHasArrived)
 TEST_F(OtherAudioFiles, EndWithTheLastFrameThatWasEncoded)
 {
     Make(kInput);
-    for (const std::string name : {"a.ogg", "a.opus", "a.m4a", "a.mp3", "a.tta"}) {
-        Make("ffmpeg -i in.wav " + name);
+    Make("ffmpeg -i in.wav -use_editlist 0 itunes.m4a && /usr/bin/python3 -c \"import mutagen.mp4 as m; "
+         "f = m.MP4('itunes.m4a'); f['----:com.apple.iTunes:iTunSMPB'] = b' 00000000 00000400 000001C0 "
+         "0000000000023280 00000000'; f.save()\"");
+    for (const std::string name : {"a.ogg", "a.opus", "a.m4a", "a.mp3", "a.tta", "itunes.m4a"}) {
+        Make("[ -e " + name + " ] || ffmpeg -i in.wav " + name);
         LSoundSource source;
         ASSERT_EQ(LOpenAudioFileSource(source, m_folder / name, m_progress), LTaskResult::Done);
         EXPECT_EQ(source->GetLength(), 3 * 48000) << name;

@@ -95,17 +95,14 @@ TEST_F(MidiFiles, KeepTheirNotesWhenTheyAreWrittenAgain)
     EXPECT_EQ(song.notice, "us");
     ASSERT_EQ(song.tracks.size(), 2) << "a chunk without notes makes no track";
 
-    // What others read in ours: tempos in order of time, then the tracks from the last to the first.
+    // What others read in ours: tempos in order of time, then the tracks.
     std::ofstream(m_folder / "ours.mid", std::ios::binary) << song.Save();
     const std::string ours = OutputOf("midicsv " + m_folder / "ours.mid");
     EXPECT_THAT(ours, testing::HasSubstr("0, 0, Header, 1, 3, 96\n"));
     EXPECT_THAT(
         ours, testing::HasSubstr("1, 48, Time_signature, 3, 2, 24, 8\n1, 48, Tempo, 600000\n1, 96, Tempo, 250000\n"));
-    EXPECT_THAT(ours, testing::HasSubstr("2, 50, Note_on_c, 2, 60, 1\n"));
-    std::string third = notes;
-    for (size_t line = 0; line != std::string::npos && line < third.size(); line = third.find('\n', line) + 1)
-        third[line] = '3';
-    EXPECT_THAT(ours, testing::HasSubstr(third));
+    EXPECT_THAT(ours, testing::HasSubstr(notes));
+    EXPECT_THAT(ours, testing::HasSubstr("3, 50, Note_on_c, 2, 60, 1\n"));
 }
 
 TEST_F(MidiFiles, TellTheTimeByTheirTempos)
@@ -135,6 +132,16 @@ TEST_F(MidiFiles, SoundWhereTheirNotesStand)
 }
 
 // Normalising measures the first pass, and the second is burned.
+// Many songs choose them in a track without notes.
+TEST_F(MidiFiles, BeginWithTheirInstruments)
+{
+    const std::string notes = "0, Note_on_c, 0, 69, 120\n2, 192, Note_off_c, 0, 69, 0\n2, 192, End_track\n";
+    const std::string start = "1, 0, Start_track\n", next = "1, 0, End_track\n2, 0, Start_track\n";
+    const LSoundSource apart = Open(Make(1, 2, start + "1, 0, Program_c, 0, 56\n" + next + "2, " + notes));
+    const LSoundSource together = Open(Make(1, 2, start + next + "2, 0, Program_c, 0, 56\n2, " + notes));
+    EXPECT_EQ(ReadSound(apart, apart->GetLength()), ReadSound(together, together->GetLength()));
+}
+
 TEST_F(MidiFiles, SoundTheSameEachTime)
 {
     const LSoundSource source = Open(Make(1, 2, kSlowerSong));

@@ -90,7 +90,7 @@ std::string LMidiSequence::Save() const
     AppendBig32(out, 1 << 16 | (tracks.size() + 1));
     out += {char(division >> 8), char(division)};
     AppendTrackChunk(out, TempoTrack(*this));
-    for (size_t i = tracks.size(); i-- > 0;)
-        AppendTrackChunk(out, NoteTrack(tracks[i]));
+    for (const LMidiTrack& track : tracks) // of what happens at the same time, the first track's comes first
+        AppendTrackChunk(out, NoteTrack(track));
     return out;
 }
