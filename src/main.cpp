@@ -3,6 +3,7 @@
 #include "foundation/files/log_file.h"
 #include "foundation/program_version.h"
 #include "foundation/settings/settings.h"
+#include "foundation/system/open_url.h"
 #include "foundation/system/program_start.h"
 #include "foundation/system/unattended.h"
 #include "platform/base/end_request.h"
@@ -11,6 +12,7 @@
 #include "services/first_run.h"
 #include "services/library_notices.h"
 #include "services/optional_programs.h"
+#include "windows/help.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -95,6 +97,7 @@ int Run(int argument_count, char** argument_vector)
         fprintf(stderr, "orvelle: %s\n", missing.c_str());
         return 1;
     }
+    LSetOpeningFailed(LTellOpeningFailed);
     if (is_crash_handler) {
         RunCrashHandler();
         return 0;

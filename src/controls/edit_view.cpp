@@ -1,7 +1,7 @@
 #include "controls/edit_view.h"
 
 #include "controls/alignment.h"
-#include "platform/base/open_with_desktop.h"
+#include "foundation/system/open_url.h"
 #include "platform/ui/window.h"
 #include "windows/command_routing.h"
 #include "windows/content_view.h"
@@ -68,5 +68,5 @@ void LEditView::didEndEditing()
 
 void LEditView::didClickLink(const std::string& address)
 {
-    platform::openWithDesktop(address);
+    LOpenURL(address);
 }

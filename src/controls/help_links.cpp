@@ -1,6 +1,6 @@
 #include "controls/help_links.h"
 
-#include "platform/base/open_with_desktop.h"
+#include "foundation/system/open_url.h"
 
 static constexpr int32_t kFirstCommand = 9021;
 
@@ -8,6 +8,6 @@ bool LHelpLinks::OnCommand(int32_t command) const
 {
     if (command < kFirstCommand || size_t(command - kFirstCommand) >= m_addresses.size())
         return false;
-    platform::openWithDesktop(m_addresses[size_t(command - kFirstCommand)]);
+    LOpenURL(m_addresses[size_t(command - kFirstCommand)]);
     return true;
 }

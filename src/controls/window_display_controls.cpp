@@ -2,8 +2,8 @@
 #include "controls/display_controls.h"
 #include "controls/waiting_frame.h"
 #include "controls/window_controls.h"
+#include "foundation/system/open_url.h"
 #include "painting/gui_brush.h"
-#include "platform/base/open_with_desktop.h"
 #include "platform/graphics/program_pictures.h"
 #include "windows/command_routing.h"
 #include "windows/content_view.h"
@@ -16,7 +16,7 @@ void LHyperLink::didClick()
     if (m_address.empty())
         sendCommand(*this, int32_t(tag()), LGetOwnerWindow(this));
     else
-        platform::openWithDesktop(m_address);
+        LOpenURL(m_address);
 }
 
 namespace {

@@ -91,7 +91,7 @@ void UploadReport(platform::View* parent, const std::string& path, const std::st
         const LTaskResult result = LHttpUploadFile(progress, LFormat("https://%s/minidumpupload", UploadHost()), path,
             name, "application/octet-stream", status, kTimeLimit);
         if (result == LTaskResult::Done && status / 100 == 2)
-            std::filesystem::remove(path);
+            unlink(path.c_str());
         return result;
     });
 }

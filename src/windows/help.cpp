@@ -1,8 +1,10 @@
 #include "windows/help.h"
 
 #include "foundation/settings/settings.h"
+#include "foundation/system/open_url.h"
+#include "foundation/texts/format.h"
 #include "platform/base/folders.h"
-#include "platform/base/open_with_desktop.h"
+#include "platform/ui/application.h"
 #include "windows/dialogs/message_box.h"
 
 #include <filesystem>
@@ -19,6 +21,16 @@ void LSetOnlineHelp(std::function<std::string(const std::string& page)> find_add
     OnlineHelp() = std::move(find_address);
 }
 
+void LTellOpeningFailed(const std::string& address)
+{
+    const platform::Application& application = platform::Application::shared();
+    const platform::Window* const modal = application.modalWindow();
+    const platform::Window* const window = modal ? modal : application.keyWindow();
+    LMessageBox(window ? window->contentView() : nullptr, LFormat("No program was found to open this:\n\n%s", address),
+        "Could Not Open")
+        .Run();
+}
+
 void ShowHelpPage(platform::View* owner, const std::string& page)
 {
     LSettings::SetInt("Software", "HelpOpens", LSettings::GetInt("Software", "HelpOpens") + 1);
@@ -29,6 +41,6 @@ void ShowHelpPage(platform::View* owner, const std::string& page)
         path = OnlineHelp() ? OnlineHelp()(page) : "";
     if (path.empty())
         LMessageBox(owner, "There is no help for this yet.", "Help").Run();
-    else if (!platform::openWithDesktop(path))
-        LMessageBox(owner, "No program could be started to show " + path, "Help").Run();
+    else
+        LOpenURL(path);
 }

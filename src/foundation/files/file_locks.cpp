@@ -12,7 +12,7 @@
 bool LLockFile(int descriptor, int operation, uint32_t milliseconds)
 {
     for (uint64_t wait = milliseconds / 32 + 1;; wait *= 2) {
-        if (flock(descriptor, operation | LOCK_NB) == 0)
+        if (platform::takeLock(descriptor, operation | LOCK_NB))
             return true;
         if (errno != EWOULDBLOCK)
             return false;

@@ -24,17 +24,30 @@ struct Entry {
     bool IsFolder() const { return S_ISDIR(mode); }
 };
 
-std::vector<Entry> EntriesOf(int folder)
+// False when the folder can't be read to its end.
+bool ReadEntries(int folder, std::vector<Entry>& entries)
 {
-    std::vector<Entry> entries;
     const std::unique_ptr<DIR, int (*)(DIR*)> open(
         fdopendir(openat(folder, ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC)), [](DIR* d) { return d ? closedir(d) : 0; });
-    while (const dirent* entry = open ? readdir(open.get()) : nullptr) {
+    if (!open)
+        return false;
+    for (;;) {
+        errno = 0; // as at the end of the folder
+        const dirent* const entry = readdir(open.get());
+        if (!entry)
+            return errno == 0;
         const std::string name = entry->d_name;
         struct stat facts;
         if (name != "." && name != ".." && fstatat(folder, entry->d_name, &facts, AT_SYMLINK_NOFOLLOW) == 0)
             entries.push_back({name, facts.st_mode, facts.st_mtime});
     }
+}
+
+// What can be read of them.
+std::vector<Entry> EntriesOf(int folder)
+{
+    std::vector<Entry> entries;
+    ReadEntries(folder, entries);
     return entries;
 }
 
@@ -100,9 +113,10 @@ bool MakeWritable(int parent, const std::string& name, mode_t mode)
 
 bool CopyEntries(const std::string& source, const std::string& target)
 {
-    bool all = true;
-    for (const Entry& entry :
-        EntriesOf(Descriptor(open(source.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)).number())) {
+    const Descriptor folder(open(source.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    std::vector<Entry> entries;
+    bool all = folder && ReadEntries(folder.number(), entries);
+    for (const Entry& entry : entries) {
         const std::string from = LMakePath(source, entry.name);
         const std::string to = LMakePath(target, entry.name);
         if (!entry.IsFolder())

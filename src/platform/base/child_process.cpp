@@ -246,7 +246,7 @@ bool ChildProcess::wait(const WaitReadable& wait)
         if (!(wait ? wait(awaited) : waitReadable(awaited)))
             return false;
         pollfd exit{m_exit.number(), POLLIN, 0};
-        const bool ended = poll(&exit, 1, 0) != 0;
+        const bool ended = poll(&exit, 1, 0) > 0;
         while (receive()) {
         }
         if (ended)

@@ -151,6 +151,11 @@ bool copyLink(const std::string& source, const struct stat& facts, const std::st
 
 } // namespace
 
+bool takeLock(int file, int operation)
+{
+    return flock(file, operation) == 0 || errno == ENOLCK || errno == EOPNOTSUPP;
+}
+
 int openLocked(const std::string& path, int flags, FileLock lock, mode_t mode)
 {
     for (;;) {
@@ -159,7 +164,7 @@ int openLocked(const std::string& path, int flags, FileLock lock, mode_t mode)
         if (!file || fstat(file.number(), &opened) != 0)
             return -1;
         if (lock != FileLock::none) {
-            if (flock(file.number(), (lock == FileLock::shared ? LOCK_SH : LOCK_EX) | LOCK_NB) != 0)
+            if (!takeLock(file.number(), (lock == FileLock::shared ? LOCK_SH : LOCK_EX) | LOCK_NB))
                 return -1;
             // Whoever held the lock before may have deleted or replaced the file.
             struct stat named;
@@ -175,7 +180,7 @@ int openLocked(const std::string& path, int flags, FileLock lock, mode_t mode)
 Descriptor lockForChange(const std::string& path)
 {
     Descriptor lock(open((path + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600));
-    while (lock && flock(lock.number(), LOCK_EX) != 0) {
+    while (lock && !takeLock(lock.number(), LOCK_EX)) {
         if (errno != EINTR)
             lock.reset();
     }

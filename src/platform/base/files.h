@@ -11,6 +11,9 @@
 // Files that other processes may touch at the same time. What fails leaves the reason in errno.
 namespace platform {
 
+// flock, but a file system without locks, as shares of other computers may be, is no failure: nobody holds one there.
+bool takeLock(int file, int operation);
+
 enum class FileLock { none, shared, exclusive };
 
 // Opens a file close-on-exec under a lock that it doesn't wait for: -1 with EWOULDBLOCK when another holds it. O_TRUNC

@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <fstream>
 #include <pwd.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace platform {
@@ -56,7 +57,12 @@ std::string cacheFolder()
 
 std::string runtimeFolder()
 {
-    const std::string folder = baseFolder("XDG_RUNTIME_DIR", "/.cache/runtime") + "/orvelle";
+    constexpr const char* kBelowHome = "/.cache/runtime";
+    std::string base = baseFolder("XDG_RUNTIME_DIR", kBelowHome);
+    struct stat facts;
+    if (stat(base.c_str(), &facts) != 0 || facts.st_uid != geteuid())
+        base = homeFolder() + kBelowHome; // after "su", the variable still names the folder of the user before
+    const std::string folder = base + "/orvelle";
     createFolders(folder, 0700);
     return folder;
 }

@@ -216,7 +216,8 @@ bool Dispatcher::handle(Window& window, QEvent& event)
     case QEvent::DragMove:
     case QEvent::DragLeave:
     case QEvent::Drop:
-        return handleDrag(window, event);
+        handleDrag(window, event);
+        return true;
     case QEvent::Expose:
         window.peer().wasOnScreen = window.isOnScreen();
         return false;

@@ -136,6 +136,17 @@ TEST(CopyFolder, CopiesLinksAsLinksAndFollowsTheOneItIsGiven)
     EXPECT_TRUE(tree.IsForeignUntouched());
 }
 
+// Who moves a folder to another disk deletes the old one after this.
+TEST(CopyFolder, FailsWhenAFolderInItCannotBeRead)
+{
+    const Tree tree;
+    chmod(tree.root.Path().c_str(), 0777);
+    chmod(tree.Path("sub/deep").c_str(), 0);
+    RunAsOtherUser([&] { EXPECT_FALSE(LCopyFolder(tree.Path(), tree.root / "copy")); });
+    EXPECT_TRUE(LFileExists(tree.root / "copy/file"));
+    chmod(tree.Path("sub/deep").c_str(), 0700);
+}
+
 TEST(CopyFolder, RefusesToCopyIntoItself)
 {
     const Tree tree;

@@ -25,6 +25,7 @@ TEST(System, OpensAddressesAndFiles)
              {"file:///home/a b", "/home/a b"},
              {"/home/a b", "/home/a b"},
              {"--help", "http://--help"},
+             {"mailto:someone@host", "mailto:someone@host"},
          }) {
         LOpenURL(c.text);
         EXPECT_THAT(opener.NextArguments(), ElementsAre(c.opened));

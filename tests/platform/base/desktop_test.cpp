@@ -1,4 +1,5 @@
 #include "platform/base/administrator.h"
+#include "platform/base/loop.h"
 #include "platform/base/open_with_desktop.h"
 
 #include "support/fake_program.h"
@@ -28,6 +29,26 @@ TEST_F(Desktop, OpensAddresses)
 {
     EXPECT_TRUE(openWithDesktop("http://127.0.0.1/?a=1&b=`c`"));
     EXPECT_THAT(m_opener.NextArguments(), ElementsAre("http://127.0.0.1/?a=1&b=`c`"));
+}
+
+// There may be no browser, or no file manager.
+TEST_F(Desktop, TellsLaterThatNothingOpens)
+{
+    const TemporaryFolder folder;
+    int failures = 0;
+    const auto failed = [&failures] { failures++; };
+    const auto wait_for = [&failures](int count) {
+        while (failures < count && runOnce(10'000)) {
+        }
+        return failures;
+    };
+    EXPECT_TRUE(openWithDesktop("http://127.0.0.1/", failed));
+    FakeProgram finds_nothing("xdg-open", 3), bus("dbus-send", 1);
+    EXPECT_TRUE(openWithDesktop("http://127.0.0.1/", failed));
+    EXPECT_EQ(wait_for(1), 1);
+    EXPECT_TRUE(showInFileManager(folder.Path(), failed));
+    EXPECT_EQ(wait_for(2), 2);
+    EXPECT_FALSE(runOnce(100)) << "the first one was opened";
 }
 
 TEST_F(Desktop, AsksTheFileManagerToSelectAFile)

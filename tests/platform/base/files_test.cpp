@@ -3,6 +3,7 @@
 #include "support/small_volume.h"
 #include "support/temporary_folder.h"
 
+#include <atomic>
 #include <cerrno>
 #include <csignal>
 #include <fcntl.h>
@@ -19,14 +20,22 @@
 namespace fs = std::filesystem;
 using platform::FileLock;
 
-static bool g_has_no_modes = false;
+static std::atomic<bool> g_is_share = false;
 
-// Stands before that of the system, so that a test can be on a share of another computer.
+// These two stand before those of the system, so that a test can be on a share of another computer.
 extern "C" int fchmod(int file, mode_t mode) noexcept
 {
-    if (!g_has_no_modes)
+    if (!g_is_share)
         return int(syscall(SYS_fchmod, file, mode));
     errno = EOPNOTSUPP;
+    return -1;
+}
+
+extern "C" int flock(int file, int operation) noexcept
+{
+    if (!g_is_share)
+        return int(syscall(SYS_flock, file, operation));
+    errno = ENOLCK;
     return -1;
 }
 
@@ -137,14 +146,16 @@ TEST(ReplaceAtomically, LeavesNothingWhenTheProgramIsKilled)
     });
 }
 
-TEST(Files, AreReplacedAndCopiedWhereThereAreNoModes)
+TEST(Files, AreReplacedAndCopiedWhereThereAreNeitherModesNorLocks)
 {
     const TemporaryFolder folder;
     Write(folder / "project", "old");
-    g_has_no_modes = true;
+    g_is_share = true;
+    EXPECT_TRUE(platform::lockForChange(folder / "project"));
+    EXPECT_TRUE(platform::Descriptor(platform::openLocked(folder / "project", O_RDWR, FileLock::exclusive)));
     EXPECT_TRUE(platform::replaceAtomically(folder / "project", "new"));
     EXPECT_TRUE(platform::copyAll(folder / "project", folder / "copy"));
-    g_has_no_modes = false;
+    g_is_share = false;
     EXPECT_EQ(Content(folder / "project"), "new");
     EXPECT_EQ(Content(folder / "copy"), "new");
 }

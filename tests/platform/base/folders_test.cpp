@@ -1,6 +1,7 @@
 #include "platform/base/folders.h"
 
 #include "platform/base/files.h"
+#include "support/other_user.h"
 #include "support/temporary_folder.h"
 
 #include <cstdlib>
@@ -56,6 +57,18 @@ TEST(Folders, StayInsideTheFolderOfATrial)
     struct stat facts;
     ASSERT_EQ(stat(platform::runtimeFolder().c_str(), &facts), 0);
     EXPECT_EQ(facts.st_mode & 0777, 0700u);
+}
+
+TEST(Folders, OfAnotherUserAreLeftToThem)
+{
+    const TemporaryFolder of_before, home_of_now;
+    const Variable no_trial("ORVELLE_HOME", nullptr);
+    const Variable home("HOME", home_of_now.Path().c_str());
+    const Variable runtime("XDG_RUNTIME_DIR", of_before.Path().c_str());
+    EXPECT_EQ(platform::runtimeFolder(), of_before / "orvelle");
+    std::string folder;
+    if (RunAsOtherUser([&folder] { folder = platform::runtimeFolder(); }))
+        EXPECT_EQ(folder, home_of_now / ".cache/runtime/orvelle");
 }
 
 TEST(Folders, AreTheOnesThatTheUserHasChosen)
