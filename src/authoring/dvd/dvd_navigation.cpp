@@ -92,6 +92,8 @@ std::vector<ProgramChain> DvdNavigation::GetChains(int menu) const
 {
     std::vector<ProgramChain> chains;
     if (menu > 0) {
+        if (m_has_menus && m_titles[menu - 1].pages == 0) // the viewer's menu key looks here first
+            chains.push_back({.before = {dvd::JumpToDiscMenu(FindHome())}});
         for (const int title : m_titles[menu - 1].ways_out)
             chains.push_back({.before = {dvd::JumpToDiscMenu(FindTitleChain(title))}});
         return chains;

@@ -78,7 +78,7 @@ TEST(DvdMenuSlow, ButtonsLeadWhereTheyPromise)
             "title 1 chapter 2 at 0:00:02.000 -> title 1 chapter 3\n"
             "title 1 chapter 3 at 0:00:04.000 -> menu VMGM/1\n"
             "title 1 ends -> menu VMGM/1\n"
-            "title 1 keys: menu -> nothing, top menu -> menu VMGM/1\n"
+            "title 1 keys: menu -> menu VMGM/1, top menu -> menu VMGM/1\n"
             "title 2 chapter 1 at 0:00:00.000 -> title 2 chapter 2\n"
             "title 2 chapter 2 at 0:00:02.000 -> menu VMGM/1\n"
             "title 2 ends -> menu VMGM/1\n"
