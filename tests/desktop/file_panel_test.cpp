@@ -4,6 +4,7 @@
 #include "support/command.h"
 #include "support/desktop.h"
 #include "support/temporary_folder.h"
+#include "windows/dialogs/message_box.h"
 #include "windows/test_window.h"
 #include "x_server.h"
 
@@ -131,6 +132,22 @@ TEST_F(FilePanels, OpenOverAModalDialog)
     });
     EXPECT_TRUE(dialog.RunModal(&window, LWindow::ShowAt::CentredOnParent));
     EXPECT_EQ(path, files / "folder");
+}
+
+TEST_F(FilePanels, LeaveRoomForAQuestion)
+{
+    int answer = 0;
+    const platform::Token later = platform::timer(100, [&] {
+        In("Orvelle", "", "Tab space");
+        LMessageBox question(window.ContentView(), "Save the project?", "The session ends");
+        question.button2 = "Cancel";
+        answer = question.Run();
+        In("Pick", "one.iso", "Return");
+    });
+    EXPECT_TRUE(LBrowseForFile(window.ContentView(), path, "Pick", folder));
+    EXPECT_EQ(answer, 2);
+    EXPECT_EQ(path, files / "one.iso");
+    EXPECT_TRUE(desktop::waitUntil([&] { return window.IsActive(); })) << "the keyboard returns";
 }
 
 TEST_F(FilePanels, AskAboutTheExtension)

@@ -8,6 +8,7 @@
 #include "platform/ui/field_editor.h"
 #include "platform/ui/keyboard_qt.h"
 #include "platform/ui/screen_qt.h"
+#include "platform/ui/text_view.h"
 #include "platform/ui/view_qt.h"
 #include "platform/ui/window_qt.h"
 #include "platform/ui/x11.h"
@@ -168,6 +169,14 @@ bool movesOrDeletes(uint16_t key_code)
     constexpr uint16_t kKeys[] = {kKeyLeft, kKeyRight, kKeyUp, kKeyDown, kKeyHome, kKeyEnd, kKeyDelete,
         kKeyForwardDelete, kKeyPageUp, kKeyPageDown};
     return std::find(std::begin(kKeys), std::end(kKeys), key_code) != std::end(kKeys);
+}
+
+// A key that is held a moment too long must not press the button of the next window, too.
+bool answersAgain(const Event& event, const Responder* first)
+{
+    const auto* const text = dynamic_cast<const TextView*>(first);
+    const bool is_return = event.keyCode == kKeyReturn || event.keyCode == kKeyEnter;
+    return event.isRepeat && (event.keyCode == kKeyEscape || (is_return && !(text && text->isEditable())));
 }
 
 Outcome sendUp(const std::shared_ptr<Responder>& first, Handler handler, const Event& event)
@@ -428,6 +437,8 @@ void Dispatcher::keyDown(Window& window, const Event& event, QKeyEvent& qt)
 {
     const std::shared_ptr<Window> held = window.shared<Window>();
     const std::shared_ptr<Responder> first = window.firstResponder()->shared<Responder>();
+    if (answersAgain(event, first.get()))
+        return;
     if (isShortcut(event)) {
         // The keys that edit a text belong to it, whatever the shortcuts say.
         auto* const editor = dynamic_cast<TextEditing*>(first.get());

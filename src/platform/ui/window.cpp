@@ -285,7 +285,10 @@ void WindowPeer::appear(Window& window)
     const Window* above = window.m_parent;
     if (!above && window.peer().isAuxiliary)
         above = Application::shared().mainWindow();
-    widget.windowHandle()->setTransientParent(above && above != &window ? widgetOf(*above).windowHandle() : nullptr);
+    QWindow* below = above && above != &window ? widgetOf(*above).windowHandle() : nullptr;
+    if (QWindow* const file_panel = QGuiApplication::modalWindow())
+        below = file_panel; // it would leave no input to the window otherwise
+    widget.windowHandle()->setTransientParent(below);
     // The attribute for this, WA_ShowWithoutActivating, is read only when the native window is made.
     widget.windowHandle()->setProperty("_q_showWithoutActivating", !window.isKey());
     // What the server tells of the window's first moments may have overtaken what the program wanted since.

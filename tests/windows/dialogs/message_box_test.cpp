@@ -66,6 +66,21 @@ TEST_F(MessageBox, TellsWhatWasPressed)
     }
 }
 
+TEST_F(MessageBox, AHeldKeyAnswersOneQuestion)
+{
+    for (const uint16_t key : {platform::kKeyReturn, platform::kKeyEscape}) {
+        WhenModal([key](Window& box) { desktop::holdKey(box, key); });
+        EXPECT_TRUE(Box({"OK"}).Run());
+        WhenModal([key](Window& box) {
+            desktop::repeatKey(box, key);
+            EXPECT_EQ(platform::Application::shared().modalWindow(), &box);
+            desktop::letGoOfKey(box, key);
+            Press(box, "No");
+        });
+        EXPECT_EQ(Box({"Erase", "No"}).Run(), 2);
+    }
+}
+
 TEST_F(MessageBox, HasShortForms)
 {
     const auto ask = [&](auto form, const std::string& title) {
