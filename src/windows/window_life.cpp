@@ -211,18 +211,15 @@ void LWindow::EndDialog(int32_t result)
 {
     if (!ContentView())
         return;
-    const bool was_closing = m_closing;
-    m_closing = true;
-
     // A page shown inside a dialog ends that dialog.
     LWindow* host = IsTopLevel() ? this : GetTopLevelWindow();
-    if (!host)
+    if (!host || !(host->m_modal || host->m_in_first_show))
         host = this;
-    if (host->m_in_first_show) {
-        host->m_closing = true;
-    } else if (!host->m_modal) {
+    const bool was_closing = std::exchange(host->m_closing, true);
+    m_closing = true;
+    if (!host->m_modal && !host->m_in_first_show) {
         Destroy();
-    } else if (!was_closing) {
+    } else if (host->m_modal && !was_closing) {
         // RunModal destroys the window once the runs inside its own have ended.
         Application::shared().stopModal(*host->m_native_window, result);
     }

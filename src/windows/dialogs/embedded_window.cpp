@@ -31,6 +31,7 @@ bool LEmbeddedWindow::AttachToParent(LWindow& host)
     }
     view->attachWindow(this);
     SetContentView(view);
+    m_closing = m_initialised = false; // it may have ended with an earlier host
     SetParentWindow(&host);
     SetCharacterSize(host.CharacterSize());
     if (host.Manager()) {

@@ -131,6 +131,23 @@ TEST_F(EmbeddedWindow, EndsBeforeOrAfterItsHost)
     EXPECT_TRUE(survivor.IsAlive());
 }
 
+TEST_F(EmbeddedWindow, EndsTheDialogThatItIsIn)
+{
+    class Host : public LDialog {
+    public:
+        Page page;
+        void OnInitDialog() override { page.Create(*this, 100, 100); }
+    } host;
+    for (int i = 0; i < 2; ++i) {
+        WhenModal([&](Window&) {
+            EXPECT_TRUE(host.page.IsAlive());
+            host.page.SendCommand(kCommandOK);
+            host.SendCommand(kCommandCancel);
+        });
+        EXPECT_TRUE(host.DoModalSized(window.ContentView(), 100, 100));
+    }
+}
+
 class SheetPage : public LPropertyPage {
 public:
     SheetPage(std::string name, std::vector<std::string>& log) : LPropertyPage(300, 150), m_name(name), m_log(log) {}
