@@ -24,7 +24,7 @@ static void AddTags(LAudioTags& tags, const AVDictionary* from)
     while ((entry = platform::GetFFmpegLibrary()->av_dict_get(from, "", entry, AV_DICT_IGNORE_SUFFIX))) {
         const auto key = kKeys.find(LStrToLower(entry->key));
         if (key != kKeys.end() && tags.Get(key->second).empty())
-            tags.Set(key->second, LIsValidUTF8(entry->value) ? entry->value : LWindows1252ToUTF8(entry->value));
+            tags.Set(key->second, LAnyToUTF8(entry->value));
     }
 }
 

@@ -95,7 +95,7 @@ std::string TakeText(std::string_view& bytes, int encoding)
     bytes.remove_prefix(std::min(size + unit, bytes.size()));
     if (is_wide)
         return UTF16Text(text, encoding == 2);
-    return encoding == 3 ? std::string(text) : LLatin1ToUTF8(text);
+    return encoding == 3 ? std::string(text) : LAnyToUTF8(text); // it should be Latin-1, but many programs don't care
 }
 
 int TakeEncoding(std::string_view& bytes)
@@ -326,7 +326,7 @@ bool LReadId3v1(LAudioTags& tags, LFile& file)
             tags.Set(key, value);
     };
     const auto text = [&](int start, int size) {
-        return LWindows1252ToUTF8(std::string(tag + start, strnlen(tag + start, size)));
+        return LAnyToUTF8(std::string_view(tag + start, strnlen(tag + start, size)));
     };
     set("TITLE", text(3, 30));
     set("ARTIST", text(33, 30));

@@ -39,7 +39,8 @@ void LMP3FileSource::Open(bool scan_all)
     m_padding = tag.padding;
     m_audio_start = tag.is_there ? first->End() : first->start;
     EstimateFromFirstFrames(*first);
-    if (IsPlausible(tag)) {
+    const bool is_count_told = IsPlausible(tag);
+    if (is_count_told) {
         m_is_variable = m_is_variable || tag.is_variable;
         m_frame_count = tag.frame_count;
         m_is_count_exact = true;
@@ -50,7 +51,8 @@ void LMP3FileSource::Open(bool scan_all)
         m_constant_rate = 0;
     }
     m_next_place = m_audio_start;
-    if (!IsWholeFile(tag, *first) || scan_all)
+    const bool is_count_calculated = !is_count_told && m_is_count_exact;
+    if (!IsWholeFile(tag, *first) || scan_all || (is_count_calculated && !IsFullOfFrames()))
         CountFrames();
     if (m_frame_count != tag.frame_count)
         m_padding = 0; // it has been cut off, or isn't at the end
@@ -105,7 +107,8 @@ bool LMP3FileSource::IsPlausible(const Tag& tag) const
     if (tag.frame_count <= 0)
         return false;
     const double seconds = double(tag.frame_count) * m_kind.Samples() / m_kind.SampleRate();
-    const double bit_rate = 8 * double(m_window.End() - m_audio_start) / seconds;
+    const int64_t size = tag.size > 0 ? tag.size : m_window.End() - m_audio_start; // pictures may follow the sound
+    const double bit_rate = 8 * double(size) / seconds;
     return bit_rate >= kLowest && bit_rate <= kHighest;
 }
 
@@ -144,6 +147,14 @@ void LMP3FileSource::EstimateFromFirstFrames(const LMP3Frame& first)
     m_frame_count = std::max<int64_t>(std::llround(double(m_window.End() - m_audio_start) / m_frame_size), 1);
     m_is_count_exact = !m_is_variable;
     m_constant_rate = m_is_variable ? 0 : previous;
+}
+
+// Titles and pictures may stand between the frames, or behind them: then the size doesn't tell how many there are.
+bool LMP3FileSource::IsFullOfFrames() const
+{
+    constexpr double kTolerance = 2; // bytes, because frames have whole ones
+    const double size = double(m_window.End() - m_audio_start);
+    return std::abs(size - double(m_frame_count) * m_frame_size) < kTolerance;
 }
 
 // Also a variable bit rate is constant while a song begins silently. A few frames from all over the file show it.
@@ -271,6 +282,10 @@ bool LMP3FileSource::ReadNextFrame(bool decode)
     if (decode) {
         const std::span<const uint8_t> bytes = m_window.Read(frame->start, frame->header.Size());
         m_is_complete = m_decoder->DecodeFrame(frame->header, bytes, m_samples.data());
+        // Damage may sound as loud as a thousand songs: normalizing would leave nothing of the others.
+        constexpr float kLoudest = 4;
+        if (LGetPeakLevel(m_samples.data(), int64_t(m_samples.size()), 1) > kLoudest)
+            std::ranges::fill(m_samples, 0.f);
         m_loaded = m_next;
     }
     ++m_next;

@@ -229,8 +229,7 @@ private:
         std::string converted;
         if (m_code_page && LCodePageToUTF8(*m_code_page, text, converted) && !converted.empty())
             return converted;
-        // Without a code page it should be UTF-8, but Windows programs write what Windows uses.
-        return LIsValidUTF8(text) ? text : LWindows1252ToUTF8(text);
+        return LAnyToUTF8(text);
     }
 
     LFile m_file;

@@ -134,6 +134,10 @@ TEST_F(AudioTags, OfOtherProgramsAreRead)
     for (const auto& [key, value] : {std::pair("TITLE", "Title"), {"ARTIST", "Artist"}, {"ALBUM", "Album"},
              {"GENRE", "Jazz"}, {"TRACKNUMBER", "5"}, {"DATE", "1999-01-01"}})
         EXPECT_THAT(tags, Contains(Pair(key, value)));
+
+    // What counts as Latin-1 there is often something else.
+    EXPECT_EQ(ReadId3(Id3(3, 0, TextFrame("TIT2", "Don\x92t")))["TITLE"], "Don’t");
+    EXPECT_EQ(ReadId3(Id3(3, 0, TextFrame("TIT2", "Größe")))["TITLE"], "Größe");
 }
 
 // Few programs write these; that they are right is told by another reader first.

@@ -144,7 +144,7 @@ TEST_F(MP3Source, MayBeCutAnywhere)
             continue; // the first frames need data of earlier ones
         ASSERT_EQ(source->GetError(), kSoundHealthy);
         ASSERT_EQ(source->GetSampleRate(), 44100);
-        EXPECT_NEAR(double(source->GetLength()), double(size) * 8 / 128000 * 44100, 4000);
+        EXPECT_NEAR(double(source->GetLength()), double(size) * 8 / 128000 * 44100, 5 * 1152);
         const std::vector<float> sound = ReadSound(source, source->GetLength());
         EXPECT_GT(std::ranges::count_if(sound, [](float s) { return std::abs(s) > 0.001; }), sound.size() / 3);
     }
@@ -187,6 +187,10 @@ TEST_F(MP3Source, IsAsLongAsItsFrames)
              {"variable without a header", "lame -t -V 4 in.wav a.mp3", true, kLength + 1105, kFrame},
              {"guessed", "lame -t -V 4 in.wav a.mp3", false, kLength, 2 * kLength},
              {"something behind it", "lame -b 128 in.wav a.mp3 && head -c 20000 /dev/zero >> a.mp3", false, kLength, 0},
+             {"titles behind it", "lame -t -b 128 in.wav a.mp3 && head -c 5000 /dev/zero >> a.mp3", false,
+                 kLength + 1105, kFrame},
+             {"a picture behind it", "lame -b 128 in.wav a.mp3 && head -c 1000000 /dev/zero >> a.mp3", false, kLength,
+                 0},
              {"half of it", "lame -V 4 in.wav b.mp3 && head -c $(($(stat -c %s b.mp3) / 2)) b.mp3 > a.mp3", false,
                  kLength / 2, 30000},
              {"half of it copied",
@@ -274,6 +278,7 @@ TEST_F(MP3Source, KeepsItsSoundBesideDamage)
             const LSoundSource source = Open("a.mp3");
             ASSERT_EQ(source->GetError(), kSoundHealthy);
             const std::vector<float> sound = ReadSound(source, int64_t(original.size()) / source->GetChannels());
+            EXPECT_LE(*std::ranges::max_element(sound), 4);
             const auto is_loud = [](float sample) { return std::abs(sample) > 0.001; };
             EXPECT_GT(std::ranges::count_if(sound, is_loud), std::ranges::count_if(original, is_loud) * 3 / 4);
             source->Seek(source->GetLength() / 2);

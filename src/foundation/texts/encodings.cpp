@@ -191,6 +191,11 @@ std::string LWindows1252ToUTF8(std::string_view text)
     return out;
 }
 
+std::string LAnyToUTF8(std::string_view text)
+{
+    return LIsValidUTF8(text) ? std::string(text) : LWindows1252ToUTF8(text);
+}
+
 std::string LIconvConvert(std::string_view text, const char* to, const char* from)
 {
     std::string out;

@@ -15,6 +15,9 @@ std::string LUTF8ToLatin1(std::string_view text);
 std::string LUTF8ToNearestLatin1(std::string_view text); // what it lacks becomes what looks most like it, or "?"
 std::string LWindows1252ToUTF8(std::string_view text);
 
+// Of text that doesn't tell its encoding: UTF-8 if it can be that, else what Windows programs write.
+std::string LAnyToUTF8(std::string_view text);
+
 // Converts as far as the input is valid; empty when one of the character sets is unknown.
 std::string LIconvConvert(std::string_view text, const char* to, const char* from);
 

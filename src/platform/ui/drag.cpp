@@ -123,11 +123,11 @@ std::shared_ptr<View> findTarget(const Window& window, const Drag& drag)
 
 } // namespace
 
-void handleDrag(Window& window, QEvent& event)
+bool handleDrag(Window& window, QEvent& event)
 {
     if (event.type() == QEvent::DragLeave) {
         leave();
-        return;
+        return false;
     }
     auto& over = static_cast<QDropEvent&>(event);
     const Drag drag = dragOf(window, over);
@@ -135,12 +135,17 @@ void handleDrag(Window& window, QEvent& event)
     if (target != drag_target.lock())
         leave();
     drag_target = target;
+    if (!target && Application::shared().takesInput(window))
+        return false;
+    QDragLeaveEvent left; // for the text field that it was over
+    static_cast<QObject&>(*widgetOf(window).windowHandle()).event(&left);
     over.setDropAction(target ? Qt::CopyAction : Qt::IgnoreAction);
     over.setAccepted(bool(target));
     if (event.type() == QEvent::Drop && target) {
         drag_target.reset();
         over.setAccepted(target->dropped(drag));
     }
+    return true;
 }
 
 std::shared_ptr<View> dragSource()

@@ -8,7 +8,7 @@ namespace platform {
 
 class Window;
 
-// Hands what is dragged over a window to its views.
-void handleDrag(Window& window, QEvent& event);
+// Hands what is dragged over a window to its views. False when none wants it: Qt's own text fields may.
+bool handleDrag(Window& window, QEvent& event);
 
 } // namespace platform

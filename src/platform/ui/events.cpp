@@ -225,8 +225,7 @@ bool Dispatcher::handle(Window& window, QEvent& event)
     case QEvent::DragMove:
     case QEvent::DragLeave:
     case QEvent::Drop:
-        handleDrag(window, event);
-        return true;
+        return handleDrag(window, event);
     case QEvent::Expose:
         window.peer().wasOnScreen = window.isOnScreen();
         return false;

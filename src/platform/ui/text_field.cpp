@@ -69,8 +69,12 @@ void LineEdit::mouseReleaseEvent(QMouseEvent* event)
 
 void LineEdit::dropEvent(QDropEvent* event)
 {
-    if (mayPaste())
-        QLineEdit::dropEvent(event);
+    if (!mayPaste()) {
+        event->ignore();
+        return;
+    }
+    beginEditing(*this);
+    QLineEdit::dropEvent(event);
 }
 
 bool LineEdit::mayPaste()
@@ -83,6 +87,13 @@ void LineEdit::pasteIfAllowed()
 {
     if (mayPaste())
         paste();
+}
+
+void beginEditing(const QWidget& text)
+{
+    View* const view = viewOf(&text);
+    if (Window* const window = view ? view->window() : nullptr)
+        window->makeFirstResponder(view);
 }
 
 QLineEdit& lineEditOf(const TextField& field)

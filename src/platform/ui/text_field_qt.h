@@ -21,6 +21,9 @@ private:
     void pasteIfAllowed();
 };
 
+// In the view whose peer the widget is or belongs to, as if the user had clicked there.
+void beginEditing(const QWidget& text);
+
 QLineEdit& lineEditOf(const TextField& field);
 
 } // namespace platform

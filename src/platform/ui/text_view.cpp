@@ -1,5 +1,6 @@
 #include "platform/ui/text_view.h"
 
+#include "platform/ui/text_field_qt.h"
 #include "platform/ui/view_qt.h"
 #include "platform/ui/window.h"
 
@@ -130,6 +131,12 @@ protected:
             QTextEdit::insertFromMimeData(source);
         else
             insertPlainText(allowed(source->text()));
+    }
+
+    void dropEvent(QDropEvent* event) override
+    {
+        beginEditing(*this);
+        QTextEdit::dropEvent(event);
     }
 
 private:
