@@ -14,7 +14,6 @@
 #include "foundation/threads/thread.h"
 #include "media/reader/open_media.h"
 #include "video/conversion/film_file.h"
-#include "video/sources/constant_frame_rate.h"
 
 #include <chrono>
 #include <cstdio>
@@ -129,11 +128,6 @@ LTaskResult OpenFilm(LTaskProgress& progress, VideoConversionJob& job, const std
     const VideoOutputSettings& settings, const FilmExtras& extras)
 {
     OpenMediaSources(progress, film, job.film.video, job.film.sound);
-    if (settings.format == VideoFormat::Vob)
-        job.film.video = CreateConstantFrameRateSource(job.film.video, settings.vob.GetFrameRate());
-    else if (settings.format == VideoFormat::M2ts)
-        job.film.video = CreateConstantFrameRateSource(
-            job.film.video, settings.m2ts.FindFrameRate(job.film.video->GetDescription().frameRate));
     return OpenEncodingPipeline(progress, job, settings, MakeFilmFileOpener(path, extras));
 }
 

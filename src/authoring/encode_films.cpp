@@ -1,7 +1,6 @@
 #include "authoring/encode_films.h"
 
 #include "video/conversion/film_file.h"
-#include "video/sources/constant_frame_rate.h"
 
 LTaskResult OpenFilms(
     LTaskProgress& progress, const std::vector<TitleItem>& items, int32_t sample_rate, FilmsToEncode& films)
@@ -16,15 +15,14 @@ LTaskResult OpenFilms(
     return MakeClipSequenceSources(progress, std::move(clips), sample_rate, kChannels, films.conversion.film);
 }
 
-LTaskResult EncodeFilms(LTaskProgress& progress, FilmsToEncode& films, double frame_rate, const std::string& path,
+LTaskResult EncodeFilms(LTaskProgress& progress, FilmsToEncode& films, const std::string& path,
     const VideoOutputSettings& settings, const FilmExtras& extras)
 {
-    LVideoSource& video = films.conversion.film.video;
-    video = CreateConstantFrameRateSource(video, frame_rate);
     const LTaskResult opened =
         OpenEncodingPipeline(progress, films.conversion, settings, MakeFilmFileOpener(path, extras));
     if (opened != LTaskResult::Done)
         return opened;
+    LVideoSource& video = films.conversion.film.video;
     video = MarkChapters(video, films.contents);
     return RunVideoConversion(progress, films.conversion);
 }

@@ -13,6 +13,5 @@ struct FilmsToEncode {
 LTaskResult OpenFilms(
     LTaskProgress& progress, const std::vector<TitleItem>& items, int32_t sample_rate, FilmsToEncode& films);
 
-// With that many pictures a second, whatever the films have.
-LTaskResult EncodeFilms(LTaskProgress& progress, FilmsToEncode& films, double frame_rate, const std::string& path,
+LTaskResult EncodeFilms(LTaskProgress& progress, FilmsToEncode& films, const std::string& path,
     const VideoOutputSettings& settings, const FilmExtras& extras);

@@ -98,10 +98,9 @@ LTaskResult BlurayAuthor::MakeClip(LTaskProgress& progress, const TitleItem& fil
     if (films.conversion.film.sound == LSoundSource())
         films.conversion.film.sound = LSoundSource(std::make_shared<Silence>());
     films.conversion.text = LFormat("Encoding %s", LGetFileTitle(film.clip.path));
-    const double film_rate = films.conversion.film.video->GetDescription().frameRate;
     const std::string path = m_folder.FindPlace(LFormat("%05d.m2ts", m_clips.size() + 1));
     BlurayClip clip;
-    result = EncodeFilms(progress, films, m_settings.m2ts.FindFrameRate(film_rate), path, m_settings, {.clip = &clip});
+    result = EncodeFilms(progress, films, path, m_settings, {.clip = &clip});
     if (result != LTaskResult::Done)
         return End(result, films.conversion.failure_reason);
     m_clips.push_back(clip);

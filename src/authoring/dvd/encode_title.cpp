@@ -23,7 +23,7 @@ static LTaskResult RunPass(LTaskProgress& progress, EncodeTitleJob& job, FilmExt
     settings.disc_file.vob_number = job.files.title_set;
     settings.disc_file.vob_mask = job.files.pattern;
     const std::string path = LMakePath(job.files.folder, LFormat(job.files.pattern, job.files.title_set, 1));
-    const LTaskResult result = EncodeFilms(progress, films, settings.vob.GetFrameRate(), path, settings, extras);
+    const LTaskResult result = EncodeFilms(progress, films, path, settings, extras);
     job.failure_reason = films.conversion.failure_reason;
     job.chapters = films.contents->GetChapters();
     return result;

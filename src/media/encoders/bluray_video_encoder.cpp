@@ -8,7 +8,7 @@
 
 static constexpr int kPlayersBuffer = 20'000'000; // bits
 
-bool BlurayVideoEncoder::Open(const LVideoDescription& film, int average_bitrate)
+bool BlurayVideoEncoder::Open(const LVideoDescription& film, int average_bitrate, bool is_interlaced)
 {
     AVCodecContext* const codec = Prepare("libx264", film.format, film.frameRate);
     if (!codec)
@@ -23,11 +23,13 @@ bool BlurayVideoEncoder::Open(const LVideoDescription& film, int average_bitrate
     codec->colorspace = AVCOL_SPC_BT709;
 
     // Players know high definition at 25 and 29.97 pictures a second only interlaced. Such a stream may hold whole
-    // pictures, and ours does, because films are deinterlaced when they are read.
-    const bool is_interlaced = film.frameRate >= 25;
+    // pictures.
+    const bool is_whole = film.frameRate >= 25 && !is_interlaced;
     const std::string wishes =
-        LFormat("bluray-compat=1:level=4.1:slices=4:nal-hrd=vbr:aud=1:open-gop=0:keyint=%d:fake-interlaced=%d",
-            int(std::lround(film.frameRate)), is_interlaced);
+        LFormat("bluray-compat=1:level=4.1:slices=4:nal-hrd=vbr:aud=1:open-gop=0:keyint=%d:tff=%d:fake-interlaced=%d",
+            int(std::lround(film.frameRate)), is_interlaced, is_whole);
+    if (is_interlaced)
+        MarkInterlaced();
     AVDictionary* options = nullptr;
     const platform::FFmpegLibrary& ffmpeg = platform::FFmpeg();
     ffmpeg.av_dict_set(&options, "preset", "veryfast", 0);

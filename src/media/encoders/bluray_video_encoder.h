@@ -8,5 +8,5 @@ class BlurayVideoEncoder : public FFmpegVideoEncoder {
 public:
     static constexpr int kHighestBitrate = 40'000; // kilobits per second, in every player
 
-    bool Open(const LVideoDescription& film, int average_bitrate);
+    bool Open(const LVideoDescription& film, int average_bitrate, bool is_interlaced);
 };

@@ -150,10 +150,10 @@ bool EncoderOutput::OpenDvdVideo(LVideoDescription& film)
 
 bool EncoderOutput::OpenTransportVideo(LVideoDescription& film)
 {
-    film.frameRate = m_settings.m2ts.FindFrameRate(film.frameRate);
+    const double film_rate = std::exchange(film.frameRate, m_settings.m2ts.FindFrameRate(film.frameRate));
     const int average = m_settings.m2ts.GetVideoBitrate();
     if (m_settings.m2ts.bdav)
-        return Open<BlurayVideoEncoder>(m_video, film, average);
+        return Open<BlurayVideoEncoder>(m_video, film, average, m_settings.IsInterlaced(film_rate, film.frameRate));
     const Mpeg2Settings settings = {.average_bitrate = std::min(average, Mpeg2Settings::kHighestBitrate),
         .max_bitrate = Mpeg2Settings::kHighestBitrate,
         .is_dvd = false};

@@ -4,6 +4,7 @@
 #include "video/conversion/film_sound.h"
 #include "video/conversion/video_conversion.h"
 #include "video/filters/format_chain.h"
+#include "video/filters/interlaced_source.h"
 #include "video/filters/parallel_source.h"
 #include "video/filters/picture_filters.h"
 #include "video/filters/rate_filters.h"
@@ -41,6 +42,31 @@ LVideoSource FitToTelevision(const LVideoSource& video, const VideoOutputSetting
 {
     const bool is_standard = settings.format == VideoFormat::M2ts && !settings.m2ts.widescreen;
     return is_standard ? MakeFittedSource(video, LImageFormat(LPixelFormat::YUV420, 1440, 1080)) : video;
+}
+
+// Pictures as a disc has them, in its own rhythm.
+LVideoSource ConvertForDisc(
+    const LVideoSource& video, const LVideoDescription& wanted, const VideoOutputSettings& settings)
+{
+    const bool is_interlaced = settings.IsInterlaced(video->GetDescription().frameRate, wanted.frameRate);
+    const LVideoSource steady =
+        CreateConstantFrameRateSource(video, is_interlaced ? 2 * wanted.frameRate : wanted.frameRate);
+    const LVideoSource fitted =
+        MakeParallelSource(BuildVideoFormatChain(FitToTelevision(steady, settings), wanted.format, true));
+    return is_interlaced ? MakeInterlacedSource(fitted) : fitted;
+}
+
+LVideoSource ConvertForFile(
+    const LVideoSource& video, const LVideoDescription& wanted, const VideoOutputSettings& settings)
+{
+    const VideoOutputSettings::Edit& edit = settings.edit;
+    const LVideoSource fitted = MakeParallelSource(BuildVideoFormatChain(video, wanted.format, settings.IsNotGif()));
+    if (edit.force_fixed_frame_rate || settings.NeedsConstantFrameRate())
+        return CreateConstantFrameRateSource(fitted, wanted.frameRate);
+    const bool is_too_fast = wanted.frameRate < video->GetDescription().frameRate;
+    return is_too_fast || (!edit.change_frame_rate && settings.IsH264Output())
+               ? MakeFrameRateLimitSource(fitted, wanted.frameRate)
+               : fitted;
 }
 
 LTaskResult Fail(LTaskProgress& progress, VideoConversionJob& job, const std::string& reason)
@@ -94,8 +120,7 @@ LTaskResult OpenEncodingPipeline(
         video = ApplyVideoEditSettings(video, edit);
     if (!video.IsValid())
         return Fail(progress, job, video->GetFailureReason());
-    const bool is_gif = settings.format == VideoFormat::Gif;
-    if (is_gif)
+    if (!settings.IsNotGif())
         job.film.sound = LSoundSource();
     LVideoDescription description = video->GetDescription();
     description.format = disc.value_or(description.format);
@@ -105,13 +130,7 @@ LTaskResult OpenEncodingPipeline(
         return opened;
 
     const LVideoDescription& wanted = job.output.video->GetDescription();
-    video = FitToTelevision(video, settings);
-    video = MakeParallelSource(BuildVideoFormatChain(video, wanted.format, !is_gif));
-    if (edit.force_fixed_frame_rate || settings.NeedsConstantFrameRate())
-        video = CreateConstantFrameRateSource(video, wanted.frameRate);
-    else if ((!edit.change_frame_rate && settings.IsH264Output()) || wanted.frameRate < description.frameRate)
-        video = MakeFrameRateLimitSource(video, wanted.frameRate);
-    job.film.video = video;
+    job.film.video = (disc ? ConvertForDisc : ConvertForFile)(video, wanted, settings);
     return ConvertSound(progress, job);
 }
 

@@ -339,6 +339,14 @@ bool VideoOutputSettings::NeedsConstantFrameRate() const
     }
 }
 
+bool VideoOutputSettings::IsInterlaced(double film_rate, double disc_rate) const
+{
+    constexpr double kLeastGain = 1.5;
+    constexpr double kSlowest = 25; // with fewer pictures, players know only whole ones
+    const bool is_wanted = format == VideoFormat::M2ts || (format == VideoFormat::Vob && vob.interlaced);
+    return is_wanted && disc_rate >= kSlowest && film_rate >= kLeastGain * disc_rate;
+}
+
 bool VideoOutputSettings::IsH264Output() const
 {
     switch (format) {

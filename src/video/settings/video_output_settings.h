@@ -75,6 +75,11 @@ struct VideoOutputSettings {
     void Save() const;
 
     bool NeedsConstantFrameRate() const;
+
+    // Whether a disc shows a film with more pictures a second than it has itself: each of its own holds two then, in
+    // every second row one.
+    bool IsInterlaced(double film_rate, double disc_rate) const;
+
     bool IsH264Output() const;
     bool IsNotGif() const { return format != VideoFormat::Gif; }
     std::optional<EncoderParams> GetEncoderParams() const; // none for a format that has no encoder

@@ -122,7 +122,7 @@ BlurayClip MakeClip(const std::string& path, const Film& film)
     BlurayClip clip;
     EncoderOutput output(path, BluraySettings(film), {.clip = &clip});
     LVideoDescription description;
-    description.format = LImageFormat(LPixelFormat::YUV420, 1920, 1080);
+    description.format = LImageFormat(LPixelFormat::YUV420, 640, 360); // the bitrate counts, not the size
     EXPECT_TRUE(output.OpenVideo(description) && (!film.has_sound || output.OpenSound({96'000, 2, 0})));
     const std::vector<float> sound(96'000 / 20 * 2, 0.1f); // 50 ms
     int64_t sound_written = 0;
@@ -150,11 +150,15 @@ std::string ReadFile(const std::string& path)
     return bytes;
 }
 
-std::vector<int64_t> FindKeyFrames(const std::string& clip)
+// As ffprobe tells of a clip's packets, each in a line.
+std::vector<int64_t> FindKeyFrames(const std::string& packets)
 {
-    std::istringstream lines(OutputOf("ffprobe -v error -select_streams v -show_entries packet=pts,flags -of csv=p=0 " +
-                                      clip + " | grep K | cut -d, -f1"));
-    return {std::istream_iterator<int64_t>(lines), {}};
+    std::vector<int64_t> times;
+    std::istringstream lines(packets);
+    for (std::string line; std::getline(lines, line);)
+        if (line.starts_with("video,") && line.find(",K") != line.npos)
+            times.push_back(std::stoll(line.substr(6)));
+    return times;
 }
 
 EncodedPacket MakePicture(int64_t number, size_t size, bool is_key_frame = true)
@@ -173,9 +177,9 @@ TEST(TsMuxer, FeedsThePlayerInTime)
 {
     constexpr double kPictureTimes[] = {0, 3753.75, 0, 3600, 3003}; // by frame rate, in 90,000ths of a second
     const Film films[] = {
-        {.frame_rate = 1, .bitrate = 2000, .pictures = 50, .chapter = 31},
-        {.frame_rate = 3, .bitrate = 35'000, .pictures = 50, .chapter = 7},
-        {.frame_rate = 4, .bitrate = 20'000, .pictures = 50, .chapter = 44},
+        {.frame_rate = 1, .bitrate = 2000, .pictures = 40, .chapter = 31},
+        {.frame_rate = 3, .bitrate = 35'000, .pictures = 30, .chapter = 7},
+        {.frame_rate = 4, .bitrate = 20'000, .pictures = 30, .chapter = 28},
         {.pictures = 80, .has_grain = false},
         {.pictures = 1},
         {.frame_rate = 4, .pictures = 31, .has_sound = false},
@@ -194,15 +198,16 @@ TEST(TsMuxer, FeedsThePlayerInTime)
         EXPECT_NEAR(clip.end, 27'000'000 + film.pictures * picture / 2, 1);
         ASSERT_EQ(clip.chapters.size(), 1u);
         EXPECT_NEAR(clip.chapters[0], 27'000'000 + film.chapter * picture / 2, 1);
-        const std::vector<int64_t> key_frames = FindKeyFrames(path);
+        const std::string found = OutputOf("ffprobe -v error -count_frames -show_entries packet=codec_type,pts,flags:"
+                                           "stream=codec_name,profile,level,sample_rate,channels -of csv=p=0 " +
+                                           path + " 2>&1");
+        EXPECT_EQ(found.find(" @ "), found.npos) << "complaints of the decoder";
+        const std::vector<int64_t> key_frames = FindKeyFrames(found);
         EXPECT_TRUE(std::ranges::any_of(key_frames, [&](int64_t time) { return time / 2 == clip.chapters[0]; }));
         EXPECT_GE(int(key_frames.size()), film.pictures / 25);
 
-        EXPECT_EQ(OutputOf("ffmpeg -v error -i " + path + " -f null - 2>&1"), "");
-        const std::string streams = OutputOf(
-            "ffprobe -v error -show_entries stream=codec_name,profile,level,sample_rate,channels -of csv=p=0 " + path);
-        EXPECT_THAT(streams, testing::HasSubstr("h264,High,41"));
-        EXPECT_THAT(streams, testing::HasSubstr(film.has_sound ? "pcm_bluray,unknown,96000,2" : "pcm_bluray"));
+        EXPECT_THAT(found, testing::HasSubstr("h264,High,41"));
+        EXPECT_THAT(found, testing::HasSubstr(film.has_sound ? "pcm_bluray,unknown,96000,2" : "pcm_bluray"));
 
         // An interlaced stream of whole pictures: no television takes them for fields.
         const std::string headers =

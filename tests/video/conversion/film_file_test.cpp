@@ -120,6 +120,71 @@ TEST(FilmFileThreads, PicturesAndSoundBelongTogether)
     }
 }
 
+// What moves fifty times a second goes on doing so where a disc has half as many pictures: each shows two moments.
+TEST(FilmFile, KeepsTheMovementOfFastFilms)
+{
+    // A bar that goes on with each picture.
+    class MovingBar : public LVideoSourceBase {
+    public:
+        explicit MovingBar(double rate)
+        {
+            m_description.format = LImageFormat(LPixelFormat::YUV420, 640, 480);
+            m_description.frameRate = rate;
+            m_duration = 500;
+        }
+        bool ReadFrame(LTaskProgress&, LVideoFrame& frame, uint32_t) override
+        {
+            if (m_next >= m_description.frameRate / 2)
+                return false;
+            frame.GetImage().Create(m_description.format);
+            frame.GetImage().FillColor(0xFF000000);
+            for (int y = 0; y < 480; y++)
+                std::fill_n(frame.GetImage().GetRow(y) + 10 * m_next, 40, 235);
+            frame.SetTime(std::lround(m_next++ * 1000 / m_description.frameRate));
+            return true;
+        }
+        bool Seek(int64_t) override { return false; }
+
+    private:
+        int m_next = 0;
+    };
+    const auto bluray = [](int frame_rate) {
+        VideoOutputSettings settings = BluraySettings();
+        settings.m2ts.frame_rate = frame_rate;
+        return settings;
+    };
+    const auto dvd = [](bool is_interlaced) {
+        VideoOutputSettings settings = DvdSettings(true);
+        settings.vob.interlaced = is_interlaced;
+        return settings;
+    };
+    struct {
+        VideoOutputSettings settings;
+        double film_rate;
+        int pictures;
+        bool is_interlaced;
+    } const cases[] = {
+        {bluray(3), 50, 12, true},
+        {bluray(5), 60, 15, true},
+        {bluray(3), 25, 12, false},
+        {bluray(1), 50, 12, false},
+        {dvd(true), 50, 12, true},
+        {dvd(false), 50, 12, false},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << "case " << &c - cases);
+        const TemporaryFolder folder;
+        const std::string film = folder / "film";
+        LNullTaskProgress progress;
+        VideoConversionJob job;
+        job.film.video = LMakeVideoSource<MovingBar>(c.film_rate);
+        ASSERT_EQ(Convert(progress, job, film, c.settings), LTaskResult::Done) << job.failure_reason;
+        const std::string found = OutputOf("ffmpeg -i " + film + " -vf idet -f null - 2>&1");
+        const std::string pictures = found.substr(found.find("Multi frame detection"));
+        EXPECT_NEAR(FindNumber(pictures, c.is_interlaced ? "TFF:" : "Progressive:"), c.pictures, 1) << pictures;
+    }
+}
+
 // Players stretch whatever a Blu-ray disc has over a wide screen.
 TEST(FilmFile, KeepsItsShapeOnBlurayDiscs)
 {
