@@ -3,7 +3,7 @@
 #include <algorithm>
 
 LBlockSource::LBlockSource(LFile file, int32_t sample_rate, float peak, BlockSize block, LSoundTime length)
-    : LSoundSourceBase(sample_rate, 1, peak)
+    : LSeekableSource(sample_rate, 1, peak)
     , m_block(block)
     , m_file(std::move(file))
     , m_data_start(m_file.Tell())
@@ -23,22 +23,13 @@ const uint8_t* LBlockSource::ReadBlock(int64_t number)
     return m_bytes.data();
 }
 
-void LBlockSource::Read(float* buffer, int64_t frames)
+int64_t LBlockSource::ReadFrom(LSoundTime place, int64_t frames, float* out)
 {
-    while (frames > 0) {
-        int64_t count = m_position < 0 ? std::min(frames, -m_position) : frames;
-        if (m_position < 0 || m_position >= m_length) {
-            std::fill_n(buffer, count, 0.f);
-        } else {
-            const int64_t number = m_position / m_block.samples, start = m_position % m_block.samples;
-            if (number != m_decoded)
-                DecodeBlock(number, m_samples.data());
-            m_decoded = number;
-            count = std::min({frames, m_length - m_position, m_block.samples - start});
-            std::copy_n(m_samples.begin() + start, count, buffer);
-        }
-        buffer += count;
-        m_position += count;
-        frames -= count;
-    }
+    const int64_t number = place / m_block.samples, start = place % m_block.samples;
+    if (number != m_decoded)
+        DecodeBlock(number, m_samples.data());
+    m_decoded = number;
+    const int64_t count = std::min(frames, m_block.samples - start);
+    std::copy_n(m_samples.begin() + start, count, out);
+    return count;
 }

@@ -1,17 +1,14 @@
 #pragma once
 
 #include "foundation/files/file.h"
-#include "sound/sound_source.h"
+#include "sound/seekable_source.h"
 
 #include <vector>
 
 // A packed sound of one channel, in blocks of the same size from where its file stands.
-class LBlockSource : public LSoundSourceBase {
+class LBlockSource : public LSeekableSource {
 public:
-    void Read(float* buffer, int64_t frames) override;
-    LSoundTime GetPosition() const override { return m_position; }
     LSoundTime GetLength() const override { return m_length; }
-    void Seek(LSoundTime frame) override { m_position = frame; }
 
 protected:
     struct BlockSize {
@@ -28,10 +25,11 @@ protected:
     const BlockSize m_block;
 
 private:
+    int64_t ReadFrom(LSoundTime place, int64_t frames, float* out) override;
+
     LFile m_file;
     const int64_t m_data_start;
     const LSoundTime m_length;
-    LSoundTime m_position = 0;
     std::vector<uint8_t> m_bytes;
     std::vector<float> m_samples;
     int64_t m_decoded = -1; // the block that these samples are of

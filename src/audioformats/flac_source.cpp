@@ -4,6 +4,7 @@
 #include "audioformats/flac_frames.h"
 #include "foundation/files/file.h"
 #include "sound/levels.h"
+#include "sound/seekable_source.h"
 
 #include <algorithm>
 #include <cstring>
@@ -50,15 +51,12 @@ std::optional<LFlacStreamInfo> ReadStreamInfo(LFile& file)
     return info;
 }
 
-class LFlacFileSource : public LSoundSourceBase {
+class LFlacFileSource : public LSeekableSource {
 public:
     LFlacFileSource(LFile file, const LFlacStreamInfo& info);
 
     bool HasGaps() const override { return m_has_gaps; }
-    void Read(float* buffer, int64_t frames) override;
-    LSoundTime GetPosition() const override { return m_position; }
     LSoundTime GetLength() const override { return m_length; }
-    void Seek(LSoundTime frame) override { m_position = frame; }
 
 private:
     // A frame of the file, decoded.
@@ -70,6 +68,7 @@ private:
         std::vector<float> samples;
     };
 
+    int64_t ReadFrom(LSoundTime place, int64_t frames, float* out) override;
     const uint8_t* Load(int64_t offset, int64_t byte_count);
     bool DecodeAt(int64_t offset);
     bool FindBlock(int64_t offset, int64_t end);
@@ -86,7 +85,6 @@ private:
     LSoundTime m_origin = 0; // what the file calls its first sample
     bool m_has_gaps = false;
     LSoundTime m_length = 0;
-    LSoundTime m_position = 0;
 
     Block m_block;
     LSoundTime m_silent_from = 0; // from there to the block there is nothing healthy
@@ -97,7 +95,7 @@ private:
 };
 
 LFlacFileSource::LFlacFileSource(LFile file, const LFlacStreamInfo& info)
-    : LSoundSourceBase(info.sample_rate, uint8_t(info.channels), kSoundFullScale)
+    : LSeekableSource(info.sample_rate, uint8_t(info.channels), kSoundFullScale)
     , m_file(std::move(file))
     , m_info(info)
     , m_decoder(info.channels)
@@ -238,30 +236,20 @@ LSoundTime LFlacFileSource::FindEnd()
     return end;
 }
 
-void LFlacFileSource::Read(float* buffer, int64_t frames)
+int64_t LFlacFileSource::ReadFrom(LSoundTime place, int64_t frames, float* out)
 {
     const int channels = GetChannels();
-    while (frames > 0) {
-        int64_t count = m_position < 0 ? std::min(frames, -m_position) : frames;
-        const float* samples = nullptr;
-        if (m_position >= 0 && m_position < m_length) {
-            GoTo(m_position);
-            const bool is_silent = m_position < m_block.start;
-            count = std::min({frames, m_length - m_position, (is_silent ? m_block.start : m_block.end) - m_position});
-            m_has_gaps |= is_silent;
-            if (!is_silent)
-                samples = m_block.samples.data() + (m_position - m_block.start) * channels;
-        }
-        if (samples)
-            std::copy_n(samples, count * channels, buffer);
-        else
-            std::fill_n(buffer, count * channels, 0.f);
-        buffer += count * channels;
-        m_position += count;
-        frames -= count;
-    }
+    GoTo(place);
+    const bool is_silent = place < m_block.start;
+    const int64_t count = std::min(frames, (is_silent ? m_block.start : m_block.end) - place);
+    if (is_silent)
+        std::fill_n(out, count * channels, 0.f);
+    else
+        std::copy_n(m_block.samples.data() + (place - m_block.start) * channels, count * channels, out);
+    m_has_gaps |= is_silent;
     if (m_file.Error() != 0)
         m_error = kSoundUnreadable;
+    return count;
 }
 
 } // namespace

@@ -14,7 +14,7 @@ static constexpr int kSettled = 4; // frames, before which encoders with a const
 LMP3FileSource::LMP3FileSource(const std::string& path, bool scan_all) : LMP3FileSource(LOpenToRead(path), scan_all) {}
 
 LMP3FileSource::LMP3FileSource(LFile file, bool scan_all)
-    : LSoundSourceBase(44100, 1, kNoFirmPeak), m_window(std::move(file))
+    : LSeekableSource(44100, 1, kNoFirmPeak), m_window(std::move(file))
 {
     Open(scan_all);
     if (m_window.Error() != 0 || !m_window.IsOpen())
@@ -197,28 +197,17 @@ LSoundTime LMP3FileSource::GetLength() const
     return std::max<LSoundTime>((m_frame_count - m_undecodable) * m_kind.Samples() - m_delay - m_padding, 0);
 }
 
-void LMP3FileSource::Read(float* buffer, int64_t frames)
+int64_t LMP3FileSource::ReadFrom(LSoundTime place, int64_t frames, float* out)
 {
     const int channels = GetChannels();
-    while (frames > 0) {
-        const int64_t left = GetLength() - m_position;
-        int64_t count = m_position < 0 ? std::min(frames, -m_position) : frames;
-        const float* samples = nullptr;
-        if (m_position >= 0 && left > 0) {
-            const int64_t place = m_position + kDecoderDelay + m_delay + m_undecodable * m_kind.Samples();
-            const int64_t in_frame = place % m_kind.Samples();
-            count = std::min({frames, left, m_kind.Samples() - in_frame});
-            if (Load(place / m_kind.Samples()))
-                samples = m_samples.data() + in_frame * channels;
-        }
-        if (samples)
-            std::copy_n(samples, count * channels, buffer);
-        else
-            std::fill_n(buffer, count * channels, 0.f);
-        buffer += count * channels;
-        m_position += count;
-        frames -= count;
-    }
+    const int64_t sample = place + kDecoderDelay + m_delay + m_undecodable * m_kind.Samples();
+    const int64_t in_frame = sample % m_kind.Samples();
+    const int64_t count = std::min(frames, m_kind.Samples() - in_frame);
+    if (Load(sample / m_kind.Samples()))
+        std::copy_n(m_samples.data() + in_frame * channels, count * channels, out);
+    else
+        std::fill_n(out, count * channels, 0.f);
+    return count;
 }
 
 bool LMP3FileSource::Load(int64_t number)

@@ -2,7 +2,7 @@
 
 #include "audioformats/mp3_decoder.h"
 #include "audioformats/mp3_frames.h"
-#include "sound/sound_source.h"
+#include "sound/seekable_source.h"
 
 #include <memory>
 #include <string>
@@ -11,7 +11,7 @@
 // The sound of an MP3 file. Its length is exact when the file tells it or has a constant bit rate; else it is guessed
 // from the first frames and becomes better while the file is read, unless all frames are counted at once (scan_all).
 // What an encoder has put before and behind the sound is left out.
-class LMP3FileSource : public LSoundSourceBase {
+class LMP3FileSource : public LSeekableSource {
 public:
     LMP3FileSource(const std::string& path, bool scan_all);
     LMP3FileSource(LFile file, bool scan_all); // from where the file stands
@@ -20,10 +20,7 @@ public:
     bool IsLengthExact() const { return m_is_count_exact; }
     bool ChangesFormat() const { return m_changes_format; } // other recordings are joined to it, which aren't read
 
-    void Read(float* buffer, int64_t frames) override;
-    LSoundTime GetPosition() const override { return m_position; }
     LSoundTime GetLength() const override;
-    void Seek(LSoundTime frame) override { m_position = frame; }
 
 private:
     // What encoders write into a first frame that has no sound.
@@ -46,6 +43,7 @@ private:
     void CountFrames();
     void SkipUndecodableStart();
 
+    int64_t ReadFrom(LSoundTime place, int64_t frames, float* out) override;
     bool Load(int64_t number);
     void GoTo(int64_t number);
     bool ReadNextFrame(bool decode);
@@ -75,7 +73,6 @@ private:
     int64_t m_loaded = -1;      // the frame whose samples are here
     bool m_is_complete = false; // it had all the data that it needs
     std::vector<float> m_samples;
-    LSoundTime m_position = 0;
 };
 
 LSoundSource LOpenMP3Source(const std::string& path, bool scan_all);

@@ -1,56 +1,44 @@
 #include "audioformats/sound_clips.h"
 
 #include "sound/levels.h"
+#include "sound/seekable_source.h"
 
 #include <algorithm>
 
 namespace {
 
-class LSoundClipSource : public LSoundSourceBase {
+class LSoundClipSource : public LSeekableSource {
 public:
     explicit LSoundClipSource(const LSoundClipList& list)
-        : LSoundSourceBase(list.sample_rate, list.channels, kNoFirmPeak), m_list(list), m_length(list.GetLength())
+        : LSeekableSource(list.sample_rate, list.channels, kNoFirmPeak), m_list(list), m_length(list.GetLength())
     {
         if (list.clips.empty())
             m_error = kSoundFailed;
     }
 
-    void Read(float* buffer, int64_t frames) override;
-    LSoundTime GetPosition() const override { return m_position; }
     LSoundTime GetLength() const override { return m_length; }
-    void Seek(LSoundTime frame) override { m_position = frame; }
 
 private:
+    int64_t ReadFrom(LSoundTime place, int64_t frames, float* out) override;
     void GoTo(LSoundTime place);
     void ReadClip(const LSoundClip& clip, int64_t start, int64_t frames, float* out);
 
     const LSoundClipList m_list;
     const LSoundTime m_length;
-    LSoundTime m_position = 0;
     size_t m_clip = 0;
     LSoundTime m_clip_start = 0;
     LSoundSource m_sound; // of that clip, once it has been read
     bool m_is_open = false;
 };
 
-void LSoundClipSource::Read(float* buffer, int64_t frames)
+int64_t LSoundClipSource::ReadFrom(LSoundTime place, int64_t frames, float* out)
 {
-    const int channels = GetChannels();
-    while (frames > 0) {
-        int64_t count = m_position < 0 ? std::min(frames, -m_position) : frames;
-        if (m_position < 0 || m_position >= m_length) {
-            std::fill_n(buffer, count * channels, 0.f);
-        } else {
-            GoTo(m_position);
-            const LSoundClip& clip = m_list.clips[m_clip];
-            const int64_t start = m_position - m_clip_start;
-            count = std::min(frames, clip.length - start);
-            ReadClip(clip, start, count, buffer);
-        }
-        buffer += count * channels;
-        m_position += count;
-        frames -= count;
-    }
+    GoTo(place);
+    const LSoundClip& clip = m_list.clips[m_clip];
+    const int64_t start = place - m_clip_start;
+    const int64_t count = std::min(frames, clip.length - start);
+    ReadClip(clip, start, count, out);
+    return count;
 }
 
 void LSoundClipSource::GoTo(LSoundTime place)

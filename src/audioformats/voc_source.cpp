@@ -3,6 +3,7 @@
 #include "audioformats/voc_blocks.h"
 #include "sound/levels.h"
 #include "sound/pcm_samples.h"
+#include "sound/seekable_source.h"
 
 #include <algorithm>
 #include <optional>
@@ -83,16 +84,14 @@ std::optional<LPcmFormat> PlainSamples(LVocCodec codec)
     }
 }
 
-class LVocFileSource : public LSoundSourceBase {
+class LVocFileSource : public LSeekableSource {
 public:
     LVocFileSource(LFile file, LVocBlocks sound);
 
-    void Read(float* buffer, int64_t frames) override;
-    LSoundTime GetPosition() const override { return m_position; }
     LSoundTime GetLength() const override { return m_length; }
-    void Seek(LSoundTime frame) override { m_position = frame; }
 
 private:
+    int64_t ReadFrom(LSoundTime place, int64_t frames, float* out) override;
     const uint8_t* ReadBytes(int64_t offset, int64_t byte_count);
     void ReadBlock(size_t index, int64_t start, int64_t count, float* out);
     void Unpack(size_t index, int64_t start, int64_t count, float* out);
@@ -103,7 +102,6 @@ private:
     const std::optional<LPcmFormat> m_samples; // none: they are packed
     const Codes m_codes;
     LSoundTime m_length = 0;
-    LSoundTime m_position = 0;
     std::vector<uint8_t> m_bytes;
 
     // What was unpacked last, in one block.
@@ -114,7 +112,7 @@ private:
 };
 
 LVocFileSource::LVocFileSource(LFile file, LVocBlocks sound)
-    : LSoundSourceBase(sound.sample_rate, uint8_t(sound.channels), kSoundFullScale)
+    : LSeekableSource(sound.sample_rate, uint8_t(sound.channels), kSoundFullScale)
     , m_file(std::move(file))
     , m_sound(std::move(sound))
     , m_samples(PlainSamples(m_sound.codec))
@@ -135,27 +133,16 @@ LVocFileSource::LVocFileSource(LFile file, LVocBlocks sound)
     }
 }
 
-void LVocFileSource::Read(float* buffer, int64_t frames)
+int64_t LVocFileSource::ReadFrom(LSoundTime place, int64_t frames, float* out)
 {
-    const int channels = GetChannels();
     size_t index = 0;
-    LSoundTime start = 0; // of that block
-    while (frames > 0) {
-        int64_t count = m_position < 0 ? std::min(frames, -m_position) : frames;
-        if (m_position < 0 || m_position >= m_length) {
-            std::fill_n(buffer, count * channels, 0.f);
-        } else {
-            while (m_position >= start + m_sound.blocks[index].Length())
-                start += m_sound.blocks[index++].Length();
-            const LVocBlock& block = m_sound.blocks[index];
-            const int64_t frame = (m_position - start) % block.frames;
-            count = std::min({frames, kStep, block.frames - frame});
-            ReadBlock(index, frame, count, buffer);
-        }
-        buffer += count * channels;
-        m_position += count;
-        frames -= count;
-    }
+    for (; place >= m_sound.blocks[index].Length(); index++)
+        place -= m_sound.blocks[index].Length();
+    const LVocBlock& block = m_sound.blocks[index];
+    const int64_t start = place % block.frames;
+    const int64_t count = std::min({frames, kStep, block.frames - start});
+    ReadBlock(index, start, count, out);
+    return count;
 }
 
 void LVocFileSource::ReadBlock(size_t index, int64_t start, int64_t count, float* out)

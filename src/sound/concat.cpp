@@ -2,20 +2,18 @@
 
 #include "sound/convert_format.h"
 #include "sound/levels.h"
+#include "sound/seekable_source.h"
 #include "sound/sound_time.h"
 
 #include <algorithm>
 
 namespace {
 
-class LSoundSourceConcat : public LSoundSourceBase {
+class LSoundSourceConcat : public LSeekableSource {
 public:
     LSoundSourceConcat(const std::vector<LSoundConcatEntry>& entries, int32_t sample_rate, uint8_t channels);
 
-    void Read(float* buffer, int64_t frames) override;
-    LSoundTime GetPosition() const override { return m_position; }
     LSoundTime GetLength() const override;
-    void Seek(LSoundTime frame) override { m_position = frame; }
     bool IsPending() const override { return std::ranges::any_of(m_parts, &Part::IsPending); }
     void WaitForData(uint32_t milliseconds) override;
 
@@ -29,13 +27,15 @@ private:
         LSoundTime Length() const { return silence > 0 ? silence : source->GetLength(); }
     };
 
+    int64_t ReadFrom(LSoundTime place, int64_t frames, float* out) override;
+    void ReadPart(const Part& part, LSoundTime place, int64_t frames, float* out);
+
     std::vector<Part> m_parts;
-    LSoundTime m_position = 0;
 };
 
 LSoundSourceConcat::LSoundSourceConcat(
     const std::vector<LSoundConcatEntry>& entries, int32_t sample_rate, uint8_t channels)
-    : LSoundSourceBase(sample_rate, channels, kSoundFullScale)
+    : LSeekableSource(sample_rate, channels, kSoundFullScale)
 {
     for (const LSoundConcatEntry& entry : entries) {
         if (entry.source->GetError() != kSoundHealthy) {
@@ -62,33 +62,32 @@ void LSoundSourceConcat::WaitForData(uint32_t milliseconds)
         pending->source->WaitForData(milliseconds);
 }
 
-void LSoundSourceConcat::Read(float* buffer, int64_t frames)
+int64_t LSoundSourceConcat::ReadFrom(LSoundTime place, int64_t frames, float* out)
 {
-    const LSoundTime end = m_position + frames;
-    const auto fill_up_to = [&](LSoundTime place) {
-        const int64_t count = std::clamp<int64_t>(place - m_position, 0, end - m_position);
-        buffer = std::fill_n(buffer, count * GetChannels(), 0.f);
-        m_position += count;
-    };
-    fill_up_to(0);
-    LSoundTime start = 0;
     for (const Part& part : m_parts) {
         const LSoundTime length = part.Length();
-        const int64_t count = std::min(end, start + length) - m_position;
-        if (count > 0 && part.silence > 0) {
-            fill_up_to(m_position + count);
-        } else if (count > 0) {
-            if (part.source->GetPosition() != m_position - start)
-                part.source->Seek(m_position - start);
-            part.source->Read(buffer, count);
-            if (!part.IsHealthy())
-                m_error = kSoundInputFailed;
-            buffer += count * GetChannels();
-            m_position += count;
+        if (place < length) {
+            const int64_t count = std::min(frames, length - place);
+            ReadPart(part, place, count, out);
+            return count;
         }
-        start += length;
+        place -= length;
     }
-    fill_up_to(end);
+    std::fill_n(out, frames * GetChannels(), 0.f); // a file has just become shorter
+    return frames;
+}
+
+void LSoundSourceConcat::ReadPart(const Part& part, LSoundTime place, int64_t frames, float* out)
+{
+    if (part.silence > 0) {
+        std::fill_n(out, frames * GetChannels(), 0.f);
+        return;
+    }
+    if (part.source->GetPosition() != place)
+        part.source->Seek(place);
+    part.source->Read(out, frames);
+    if (!part.IsHealthy())
+        m_error = kSoundInputFailed;
 }
 
 } // namespace

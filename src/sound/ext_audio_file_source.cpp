@@ -3,6 +3,7 @@
 #include "platform/ffmpeg/ffmpeg.h"
 #include "sound/ffmpeg_sound_decoder.h"
 #include "sound/levels.h"
+#include "sound/seekable_source.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -15,15 +16,12 @@ static constexpr LSoundTime kRunUp = 8192;
 
 namespace {
 
-class LExtAudioFileSource : public LSoundSourceBase {
+class LExtAudioFileSource : public LSeekableSource {
 public:
     LExtAudioFileSource(const std::string& path, LTaskProgress& progress);
 
-    void Read(float* buffer, int64_t frames) override;
-    LSoundTime GetPosition() const override { return m_position; }
     bool HasGaps() const override { return m_has_gaps || (m_decoder && m_decoder->HasGaps()); }
     LSoundTime GetLength() const override { return m_length; }
-    void Seek(LSoundTime frame) override { m_position = frame; }
 
 private:
     uint8_t OpenFile();
@@ -33,6 +31,7 @@ private:
     LSoundTime WithoutPadding(LSoundTime length) const;
     LSoundTime CountFrames(LTaskProgress& progress);
 
+    int64_t ReadFrom(LSoundTime place, int64_t frames, float* out) override;
     bool HasDecoded();
     bool ReadPacket();
     void GoTo(LSoundTime frame);
@@ -53,7 +52,6 @@ private:
     AVStream* m_stream = nullptr;
     std::unique_ptr<FFmpegSoundDecoder> m_decoder;
 
-    LSoundTime m_position = 0; // where the caller is
     LSoundTime m_length = 0;
     bool m_has_gaps = false;
 
@@ -66,7 +64,7 @@ private:
 };
 
 LExtAudioFileSource::LExtAudioFileSource(const std::string& path, LTaskProgress& progress)
-    : LSoundSourceBase(44100, 2, kNoFirmPeak), m_path(path), m_ffmpeg(platform::GetFFmpegLibrary())
+    : LSeekableSource(44100, 2, kNoFirmPeak), m_path(path), m_ffmpeg(platform::GetFFmpegLibrary())
 {
     m_error = Open();
     if (m_error != kSoundHealthy)
@@ -266,29 +264,20 @@ bool LExtAudioFileSource::SeekBefore(LSoundTime frame)
     return false;
 }
 
-void LExtAudioFileSource::Read(float* buffer, int64_t frames)
+int64_t LExtAudioFileSource::ReadFrom(LSoundTime place, int64_t frames, float* out)
 {
     const int channels = GetChannels();
-    const LSoundTime end = m_position + frames;
-    if (m_position < 0) {
-        const int64_t silent = std::min(frames, -m_position);
-        buffer = std::fill_n(buffer, silent * channels, 0.f);
-        m_position += silent;
+    if (place != m_decoded && m_error == kSoundHealthy)
+        GoTo(place);
+    if (m_error != kSoundHealthy || !HasDecoded()) {
+        m_has_gaps |= m_length - place > GetSampleRate(); // some state their length roughly
+        std::fill_n(out, frames * channels, 0.f);
+        return frames;
     }
-
-    const LSoundTime end_of_sound = std::min(end, m_length);
-    if (m_position < end_of_sound && m_position != m_decoded && m_error == kSoundHealthy)
-        GoTo(m_position);
-    while (m_position < end_of_sound && m_error == kSoundHealthy && HasDecoded()) {
-        const int64_t count = std::min(FramesLeft(), end_of_sound - m_position);
-        buffer = std::copy_n(m_block.samples.data() + m_used * channels, count * channels, buffer);
-        Use(count);
-        m_position += count;
-    }
-    const int64_t missing = m_length - m_position;
-    m_has_gaps |= m_position < end_of_sound && missing > GetSampleRate(); // some state their length roughly
-    std::fill_n(buffer, (end - m_position) * channels, 0.f);
-    m_position = end;
+    const int64_t count = std::min(frames, FramesLeft());
+    std::copy_n(m_block.samples.data() + m_used * channels, count * channels, out);
+    Use(count);
+    return count;
 }
 
 } // namespace

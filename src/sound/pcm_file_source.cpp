@@ -6,7 +6,7 @@ static constexpr int64_t kBlock = 8192;
 
 LPcmFileSource::LPcmFileSource(
     LFile file, int32_t sample_rate, uint8_t channels, LPcmFormat format, std::optional<int64_t> byte_count)
-    : LSoundSourceBase(sample_rate, channels, LPeakOf(format))
+    : LSeekableSource(sample_rate, channels, LPeakOf(format))
     , m_file(std::move(file))
     , m_data_start(m_file.Tell())
     , m_byte_count(byte_count)
@@ -20,27 +20,16 @@ LPcmFileSource::LPcmFileSource(
         m_byte_count = std::min(*m_byte_count, BytesInFile());
 }
 
-void LPcmFileSource::Read(float* buffer, int64_t frames)
+int64_t LPcmFileSource::ReadFrom(LSoundTime place, int64_t frames, float* out)
 {
     const int channels = GetChannels();
-    while (frames > 0) {
-        // Up to the beginning there is silence; from there on as much as the file has, and silence again.
-        const int64_t block = std::min(frames, m_position < 0 ? -m_position : kBlock);
-        int64_t there = 0;
-        if (m_position >= 0)
-            there = std::clamp<int64_t>(GetLength() - m_position, 0, block);
-        if (there > 0) {
-            const int64_t wanted = there;
-            there = ReadData(m_position * m_frame_size, m_bytes.data(), wanted * m_frame_size) / m_frame_size;
-            LConvertPcmToFloat(m_format, m_bytes.data(), there * channels, buffer);
-            if (there < wanted) // the file was longer a moment ago, or can't be read any more
-                m_error = kSoundUnreadable;
-        }
-        std::fill(buffer + there * channels, buffer + block * channels, 0.f);
-        buffer += block * channels;
-        m_position += block;
-        frames -= block;
-    }
+    const int64_t count = std::min(frames, kBlock);
+    const int64_t there = ReadData(place * m_frame_size, m_bytes.data(), count * m_frame_size) / m_frame_size;
+    LConvertPcmToFloat(m_format, m_bytes.data(), there * channels, out);
+    std::fill(out + there * channels, out + count * channels, 0.f);
+    if (there < count) // the file was longer a moment ago, or can't be read any more
+        m_error = kSoundUnreadable;
+    return count;
 }
 
 LSoundTime LPcmFileSource::GetLength() const

@@ -2,22 +2,19 @@
 
 #include "foundation/files/file.h"
 #include "sound/pcm_samples.h"
-#include "sound/sound_source.h"
+#include "sound/seekable_source.h"
 
 #include <optional>
 #include <vector>
 
 // Samples that a file holds one after the other, from where it stands.
-class LPcmFileSource : public LSoundSourceBase {
+class LPcmFileSource : public LSeekableSource {
 public:
     // Without a length the sound goes on to the end of the file, also when that grows.
     LPcmFileSource(
         LFile file, int32_t sample_rate, uint8_t channels, LPcmFormat format, std::optional<int64_t> byte_count = {});
 
-    void Read(float* buffer, int64_t frames) override;
-    LSoundTime GetPosition() const override { return m_position; }
     LSoundTime GetLength() const override;
-    void Seek(LSoundTime frame) override { m_position = frame; }
 
 protected:
     // Of the sound's data; fewer at its end.
@@ -28,11 +25,11 @@ protected:
     int64_t m_data_start;
 
 private:
+    int64_t ReadFrom(LSoundTime place, int64_t frames, float* out) override;
     int64_t BytesInFile() const;
 
     std::optional<int64_t> m_byte_count;
     LPcmFormat m_format;
     int m_frame_size;
-    LSoundTime m_position = 0;
     std::vector<uint8_t> m_bytes;
 };

@@ -2,6 +2,7 @@
 
 #include "platform/audio/synthesizer.h"
 #include "sound/midi/midi_sequence.h"
+#include "sound/seekable_source.h"
 
 #include <algorithm>
 #include <atomic>
@@ -21,10 +22,10 @@ bool HasSynthesizer()
     return has_one;
 }
 
-class LMidiRenderSource : public LSoundSourceBase {
+class LMidiRenderSource : public LSeekableSource {
 public:
     explicit LMidiRenderSource(const LMidiSequence& song)
-        : LSoundSourceBase(kSampleRate, 2, kPeak)
+        : LSeekableSource(kSampleRate, 2, kPeak)
         , m_file(song.Save())
         , m_division(song.division)
         , m_tempos(song.tempos)
@@ -35,25 +36,18 @@ public:
             m_error = kSoundNoCodec;
     }
 
-    void Read(float* buffer, int64_t frames) override
-    {
-        const LSoundTime end = m_position + frames;
-        const LSoundTime from = std::clamp<LSoundTime>(0, m_position, end);
-        const LSoundTime to = std::clamp(m_length, from, end);
-        std::fill(buffer, buffer + 2 * (from - m_position), 0.f);
-        if (from < to && StandAt(from))
-            Render(buffer + 2 * (from - m_position), to - from);
-        else
-            std::fill(buffer + 2 * (from - m_position), buffer + 2 * (to - m_position), 0.f);
-        std::fill(buffer + 2 * (to - m_position), buffer + 2 * frames, 0.f);
-        m_position = end;
-    }
-
-    LSoundTime GetPosition() const override { return m_position; }
     LSoundTime GetLength() const override { return m_length; }
-    void Seek(LSoundTime frame) override { m_position = frame; }
 
 private:
+    int64_t ReadFrom(LSoundTime place, int64_t frames, float* out) override
+    {
+        if (StandAt(place))
+            Render(out, frames);
+        else
+            std::fill_n(out, 2 * frames, 0.f);
+        return frames;
+    }
+
     LSoundTime TimeOf(int32_t tick) const
     {
         return LMsToSamples(LMidiTicksToMs(tick, m_division, m_tempos), kSampleRate);
@@ -100,7 +94,6 @@ private:
     const std::vector<LMidiTempoEvent> m_tempos;
     const int32_t m_last_tick;
     const LSoundTime m_length;
-    LSoundTime m_position = 0;
     std::optional<platform::Synthesizer> m_synthesizer;
     LSoundTime m_next = 0; // what it plays next
 };
