@@ -15,7 +15,6 @@ struct FFmpegAudioEncoder::Parts {
     FFmpegPtr<AVPacket> packet;
     std::vector<float> samples; // interleaved, not encoded yet
     int64_t position = 0;       // of the first of them
-    int64_t frames_to_skip = 0;
     bool is_flushed = false;
     bool has_ended = false; // the encoder knows that nothing follows
 };
@@ -82,10 +81,10 @@ const AVCodecContext* FFmpegAudioEncoder::GetCodec() const
     return m->codec.get();
 }
 
-void FFmpegAudioEncoder::BeginAtZero()
+void FFmpegAudioEncoder::BeginWithSilence(int64_t samples)
 {
-    m->position = m->codec->initial_padding;
-    m->frames_to_skip = m->codec->initial_padding;
+    m->position = -samples;
+    m->samples.assign(size_t(samples * m->codec->ch_layout.nb_channels), 0);
 }
 
 bool FFmpegAudioEncoder::Write(const float* interleaved, int64_t frames)
@@ -93,9 +92,7 @@ bool FFmpegAudioEncoder::Write(const float* interleaved, int64_t frames)
     if (!m->codec || m->is_flushed || !GetFailureReason().empty())
         return false;
     const int channels = m->codec->ch_layout.nb_channels;
-    const int64_t skipped = std::min(frames, m->frames_to_skip);
-    m->frames_to_skip -= skipped;
-    m->samples.insert(m->samples.end(), interleaved + skipped * channels, interleaved + frames * channels);
+    m->samples.insert(m->samples.end(), interleaved, interleaved + frames * channels);
     return true;
 }
 

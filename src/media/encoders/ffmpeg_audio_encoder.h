@@ -21,9 +21,7 @@ public:
         bool has_global_header = false, int32_t packet_length = 0, int32_t quality = -1);
     const AVCodecContext* GetCodec() const; // null before
 
-    // For files that begin at 0: the start that the encoder needs takes the place of the film's first moments, and all
-    // that follows is heard when it should. To be called before Write.
-    void BeginAtZero();
+    void BeginWithSilence(int64_t samples); // before the film's own sound, so that its times are less. Before Write
 
     bool Write(const float* interleaved, int64_t frames) override;
     bool Flush() override;

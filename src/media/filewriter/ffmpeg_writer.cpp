@@ -21,7 +21,10 @@ struct FFmpegWriter::Parts {
     AVFormatContext* file = nullptr;
     std::map<int, AVStream*> streams;
     bool has_begun = false;
+    bool has_picture = false;
     std::unique_ptr<VobSplitter> vobs; // writes the file of a DVD
+    AVRational picture_time = {0, 1};
+    int64_t pictures_before = 0; // for which the first one is shown longer, while the sound has not begun
 
     // FFmpeg writes through these. It goes back to fill in lengths and indexes, and leaves room where a long index is
     // to stand before a few pictures.
@@ -92,11 +95,6 @@ bool FFmpegWriter::WantsGlobalHeaders() const
     return m->file && m->file->oformat->flags & AVFMT_GLOBALHEADER;
 }
 
-bool FFmpegWriter::CanBeginEarly() const
-{
-    return m->file && m->file->oformat->flags & AVFMT_TS_NEGATIVE;
-}
-
 bool FFmpegWriter::Check(int error)
 {
     if (error < 0 && m_failure_reason.empty())
@@ -137,6 +135,26 @@ void FFmpegWriter::AddStream(int stream, const AVCodecContext& encoder, const st
     if (stream == kFirstSubPicture)
         added->disposition = AV_DISPOSITION_DEFAULT;
     ChooseTag(*added->codecpar, *m->file->oformat);
+}
+
+// Where pictures are only counted, they can't begin a little after the file.
+static bool CountsPictures(const AVOutputFormat& format)
+{
+    const std::string_view muxer = format.name;
+    return muxer == "avi" || muxer == "swf" || muxer == "rm";
+}
+
+int64_t FFmpegWriter::MakeRoomBefore(const AVCodecContext& sound)
+{
+    if (sound.codec_id == AV_CODEC_ID_WMAV2)
+        return sound.frame_size; // its decoders leave out a packet more than it begins with
+    if (!m->file || !CountsPictures(*m->file->oformat))
+        return 0;
+    const AVRational step = m->streams[kVideo]->time_base;
+    m->picture_time = step;
+    m->pictures_before =
+        m->ffmpeg->av_rescale_rnd(sound.initial_padding, step.den, int64_t(step.num) * sound.sample_rate, AV_ROUND_UP);
+    return m->ffmpeg->av_rescale_q(m->pictures_before, step, {1, sound.sample_rate}) - sound.initial_padding;
 }
 
 void FFmpegWriter::AddSubPictures(int stream)
@@ -192,19 +210,30 @@ bool FFmpegWriter::WritePacket(const EncodedPacket& packet, int stream)
     const auto place = m->streams.find(stream);
     if (!m_failure_reason.empty() || place == m->streams.end() || !Begin())
         return false;
+    const bool is_first_picture = stream == kVideo && !std::exchange(m->has_picture, true);
+    if (is_first_picture && std::string_view(m->file->oformat->name) != "avi") // which knows pictures that stay
+        for (int64_t later = 0; later < m->pictures_before; later++)
+            if (!Write(packet, *place->second, later))
+                return false;
+    return Write(packet, *place->second, m->pictures_before);
+}
+
+bool FFmpegWriter::Write(const EncodedPacket& packet, const AVStream& place, int64_t pictures_later)
+{
     platform::FFmpegPtr<AVPacket> out(m->ffmpeg->av_packet_alloc());
     const AVRational steps = {packet.timeBase.num, packet.timeBase.den};
+    const int64_t start = m->ffmpeg->av_rescale_q(pictures_later, m->picture_time, steps);
     const auto time = [&](int64_t steps_until) {
         return steps_until == EncodedPacket::kNoTime
                    ? AV_NOPTS_VALUE
-                   : m->ffmpeg->av_rescale_q(steps_until, steps, place->second->time_base);
+                   : m->ffmpeg->av_rescale_q(start + steps_until, steps, place.time_base);
     };
     out->data = const_cast<uint8_t*>(packet.data.data()); // copied
     out->size = int(packet.data.size());
-    out->stream_index = place->second->index;
+    out->stream_index = place.index;
     out->pts = time(packet.pts);
     out->dts = time(packet.dts);
-    out->duration = time(packet.duration);
+    out->duration = m->ffmpeg->av_rescale_q(packet.duration, steps, place.time_base);
     if (packet.flags & EncodedPacket::kKeyFrame)
         out->flags |= AV_PKT_FLAG_KEY;
     return Check(m->ffmpeg->av_interleaved_write_frame(m->file, out.get()));

@@ -18,9 +18,13 @@ public:
 
     bool IsOpen() const;
     bool WantsGlobalHeaders() const; // what describes a stream stands at the file's start, not before each key frame
-    bool CanBeginEarly() const;      // with sound that is only there for the decoder to find its way
     bool CanHave(int codec_id) const;
     void AddStream(int stream, const AVCodecContext& encoder, const std::string& title = {});
+
+    // Decoders need some sound to find their way, which encoders put before the film's own. Returns how many samples of
+    // silence the encoder has to be given first, so that all of the film is heard and fits its pictures.
+    int64_t MakeRoomBefore(const AVCodecContext& sound);
+
     void AddSubPictures(int stream);                              // of a DVD
     bool AddPictures(const AVStream& film, LRational frame_time); // as they are; not every kind of file can have them
 
@@ -33,6 +37,7 @@ private:
     struct Parts;
 
     bool Begin();
+    bool Write(const EncodedPacket& packet, const AVStream& place, int64_t pictures_later);
     bool Check(int error);
 
     const std::unique_ptr<Parts> m;

@@ -191,10 +191,10 @@ bool EncoderOutput::OpenFileSound(const FilmFileSound& wanted)
     if (!encoder->Open(name, wanted.sample_rate, wanted.channels, wanted.bits_per_second,
             m_file_writer && m_file_writer->WantsGlobalHeaders(), wanted.packet_length, wanted.quality))
         return Fail(encoder->GetFailureReason());
-    if (m_file_writer && !m_file_writer->CanBeginEarly())
-        encoder->BeginAtZero();
-    if (m_file_writer)
+    if (m_file_writer) {
+        encoder->BeginWithSilence(m_file_writer->MakeRoomBefore(*encoder->GetCodec()));
         m_file_writer->AddStream(ContainerWriter::kAudio, *encoder->GetCodec());
+    }
     m_sound = std::move(encoder);
     return true;
 }

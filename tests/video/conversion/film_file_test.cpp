@@ -63,12 +63,14 @@ VideoOutputSettings BluraySettings(bool is_bluray = true) // otherwise another t
     return settings;
 }
 
+// A sound goes with the white. Another, of 10 ms, begins with the film.
 VideoConversionJob MakeFlashAndClick(bool is_pal, int64_t moment, int64_t duration)
 {
     VideoConversionJob job;
     job.film.video = LMakeVideoSource<Flash>(is_pal ? 25 : 30000 / 1001.0, moment, duration);
-    job.film.sound = MakeSound(48000, 2, 48 * duration,
-        [=](int64_t frame, int) { return frame >= 48 * moment ? float(0.5 * std::sin(double(frame) / 8)) : 0.0f; });
+    job.film.sound = MakeSound(48000, 2, 48 * duration, [=](int64_t frame, int) {
+        return frame >= 48 * moment || frame < 480 ? float(0.5 * std::sin(double(frame) / 8)) : 0.0f;
+    });
     return job;
 }
 
@@ -112,6 +114,7 @@ TEST(FilmFileThreads, PicturesAndSoundBelongTogether)
             OutputOf("ffmpeg -i " + film + " -vf blackdetect=d=0.5 -af silencedetect=n=-30dB:d=0.5 -f null - 2>&1");
         EXPECT_NEAR(FindNumber(found, "black_end:"), 1, 0.04);
         EXPECT_NEAR(FindNumber(found, "silence_end: "), FindNumber(found, "black_end:"), 0.02);
+        EXPECT_NEAR(FindNumber(found, "silence_duration: "), 0.99, 0.005);
         EXPECT_EQ(OutputOf("ffmpeg -v error -i " + film + " -f null - 2>&1"), "");
         EXPECT_THAT(
             OutputOf(
@@ -278,8 +281,9 @@ TEST(FilmFileSlow, CanHaveAnyFormat)
         EXPECT_EQ(OutputOf("ffmpeg -v error -xerror -i " + film + " -f null - 2>&1"), "");
         const std::string found = OutputOf(
             "ffmpeg -i " + film + " -vf blackdetect=d=0.5:pix_th=0.2 -af silencedetect=n=-30dB:d=0.5 -f null - 2>&1");
-        EXPECT_NEAR(FindNumber(found, "black_end:"), 2, 0.05);
+        EXPECT_NEAR(FindNumber(found, "black_end:"), 2, 0.1); // after the start that decoders of sound need
         EXPECT_NEAR(FindNumber(found, "silence_end: "), FindNumber(found, "black_end:"), 0.01);
+        EXPECT_NEAR(FindNumber(found, "silence_duration: "), 1.99, 0.005);
         const std::string streams = c.streams;
         const size_t blank = streams.find(' ');
         EXPECT_THAT(
