@@ -1,7 +1,9 @@
 #include "media/filewriter/ffmpeg_writer.h"
 
 #include "foundation/texts/format.h"
+#include "media/encoders/ffmpeg_video_encoder.h"
 #include "media/ffmpeg_errors.h"
+#include "media/reader/film_packets.h"
 #include "platform/ffmpeg/ffmpeg.h"
 
 #include <algorithm>
@@ -20,7 +22,7 @@ struct FFmpegWriter::Parts {
     int64_t position = 0;
     AVFormatContext* file = nullptr;
     std::map<int, AVStream*> streams;
-    bool has_begun = false;
+    AVCodecID passed = AV_CODEC_ID_NONE; // of pictures that stay as they are
     bool has_picture = false;
     std::unique_ptr<VobSplitter> vobs; // writes the file of a DVD
     AVRational picture_time = {0, 1};
@@ -165,35 +167,56 @@ void FFmpegWriter::AddSubPictures(int stream)
     AddStream(stream, *codec);
 }
 
-bool FFmpegWriter::AddPictures(const AVStream& film, LRational frame_time)
+// What speaks against a film's pictures in this kind of file. Empty for nothing.
+static std::string FindObstacle(const FilmPackets& film, const AVOutputFormat& format)
+{
+    const std::string_view muxer = format.name;
+    const bool tells_how_to_show = muxer == "mp4" || muxer == "mov" || muxer == "ipod" || muxer == "3gp";
+    if (!tells_how_to_show && film.GetRotation() != 0)
+        return "players would have to turn them";
+    if (!tells_how_to_show && film.BeginsHidden())
+        return "some were cut off the beginning, but are still there";
+    if ((muxer == "avi" || muxer == "asf") && film.GetStream().codecpar->video_delay > 0)
+        return "some are stored before others that are shown earlier";
+    return {};
+}
+
+bool FFmpegWriter::RefusePictures(const std::string& reason)
+{
+    m_failure_reason = LFormat("Files of this kind can't have the pictures of this film as they are: %s.",
+        !reason.empty() ? reason : m->ffmpeg->avcodec_get_name(m->passed));
+    return false;
+}
+
+bool FFmpegWriter::AddPictures(const FilmPackets& film)
 {
     if (!m->file)
         return false;
-    const bool is_in_order = film.codecpar->video_delay == 0; // in which pictures are shown
-    if (!CanHave(film.codecpar->codec_id) || (!is_in_order && std::string_view(m->file->oformat->name) == "avi")) {
-        m_failure_reason = LFormat("Files of this kind can't have the pictures of this film as they are: %s.",
-            m->ffmpeg->avcodec_get_name(film.codecpar->codec_id));
-        return false;
-    }
+    const AVStream& pictures = film.GetStream();
+    m->passed = pictures.codecpar->codec_id;
+    const bool is_read_whole = m->passed != AV_CODEC_ID_RV20; // of which FFmpeg keeps a part for itself
+    const std::string obstacle = FindObstacle(film, *m->file->oformat);
+    if (!CanHave(m->passed) || !is_read_whole || !obstacle.empty())
+        return RefusePictures(obstacle);
+    const LRational frame_time = FindTimeBase(film.GetDescription().frameRate);
     AVStream* const added = m->ffmpeg->avformat_new_stream(m->file, nullptr);
     m->streams[kVideo] = added;
-    m->ffmpeg->avcodec_parameters_copy(added->codecpar, film.codecpar);
+    m->ffmpeg->avcodec_parameters_copy(added->codecpar, pictures.codecpar);
     ChooseTag(*added->codecpar, *m->file->oformat);
     added->time_base =
-        m->file->oformat->flags & AVFMT_VARIABLE_FPS ? film.time_base : AVRational{frame_time.num, frame_time.den};
-    added->avg_frame_rate = film.avg_frame_rate;
-    added->sample_aspect_ratio = film.sample_aspect_ratio;
-    for (const AVPacketSideData& fact : std::span(film.side_data, film.nb_side_data)) // such as which side is up
+        m->file->oformat->flags & AVFMT_VARIABLE_FPS ? pictures.time_base : AVRational{frame_time.num, frame_time.den};
+    added->avg_frame_rate = pictures.avg_frame_rate;
+    added->sample_aspect_ratio = pictures.sample_aspect_ratio;
+    for (const AVPacketSideData& fact : std::span(pictures.side_data, pictures.nb_side_data)) // as: which side is up
         if (uint8_t* const copy = m->ffmpeg->av_stream_new_side_data(added, fact.type, fact.size))
             std::copy_n(fact.data, fact.size, copy);
     return true;
 }
 
-bool FFmpegWriter::Begin()
+bool FFmpegWriter::WriteHeader()
 {
-    if (m->has_begun)
-        return true;
-    m->has_begun = true;
+    if (!m->file)
+        return false;
     AVDictionary* options = nullptr;
     const std::string_view muxer = m->file->oformat->name;
     if (muxer == "mp4")
@@ -202,13 +225,15 @@ bool FFmpegWriter::Begin()
         m->ffmpeg->av_dict_set(&options, "muxrate", kDvdMuxRate, 0);
     const int error = m->ffmpeg->avformat_write_header(m->file, &options);
     m->ffmpeg->av_dict_free(&options);
+    if (error < 0 && m->passed != AV_CODEC_ID_NONE)
+        return RefusePictures({}); // some kinds of files know only now
     return Check(error);
 }
 
 bool FFmpegWriter::WritePacket(const EncodedPacket& packet, int stream)
 {
     const auto place = m->streams.find(stream);
-    if (!m_failure_reason.empty() || place == m->streams.end() || !Begin())
+    if (!m_failure_reason.empty() || place == m->streams.end())
         return false;
     const bool is_first_picture = stream == kVideo && !std::exchange(m->has_picture, true);
     if (is_first_picture && std::string_view(m->file->oformat->name) != "avi") // which knows pictures that stay
@@ -241,7 +266,7 @@ bool FFmpegWriter::Write(const EncodedPacket& packet, const AVStream& place, int
 
 bool FFmpegWriter::Finish()
 {
-    if (!m_failure_reason.empty() || !Begin() || !Check(m->ffmpeg->av_write_trailer(m->file)))
+    if (!m_failure_reason.empty() || !Check(m->ffmpeg->av_write_trailer(m->file)))
         return false;
     m->ffmpeg->avio_flush(m->file->pb);
     if (m->vobs && !m->vobs->Finish())

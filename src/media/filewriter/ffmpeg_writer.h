@@ -8,8 +8,9 @@
 
 struct AVCodecContext;
 struct AVStream;
+class FilmPackets;
 
-// Any kind of film file that FFmpeg can put together. All streams come before the first packet.
+// Any kind of film file that FFmpeg can put together.
 class FFmpegWriter : public ContainerWriter {
 public:
     FFmpegWriter(OutputFileSink& sink, const char* muxer);
@@ -26,8 +27,9 @@ public:
     int64_t MakeRoomBefore(const AVCodecContext& sound);
 
     void AddSubPictures(int stream);                              // of a DVD
-    bool AddPictures(const AVStream& film, LRational frame_time); // as they are; not every kind of file can have them
+    bool AddPictures(const FilmPackets& film); // as they are; not every kind of file can have them
 
+    bool WriteHeader() override; // after all streams
     bool WritePacket(const EncodedPacket& packet, int stream) override;
     bool Finish() override;
 
@@ -36,9 +38,9 @@ public:
 private:
     struct Parts;
 
-    bool Begin();
     bool Write(const EncodedPacket& packet, const AVStream& place, int64_t pictures_later);
     bool Check(int error);
+    bool RefusePictures(const std::string& reason); // the name of their codec, when empty
 
     const std::unique_ptr<Parts> m;
     std::string m_failure_reason;

@@ -121,12 +121,12 @@ bool EncoderOutput::Open(Place& place, const Wishes&... wishes)
 bool EncoderOutput::OpenVideo(LVideoDescription& film)
 {
     if (m_extras.packets)
-        return PassPictures(film);
+        return PassPictures();
     film.format.SetFormatAndSize(LPixelFormat::YUV420, film.format.width, film.format.height);
     const bool is_open = IsFilmFileFormat(m_settings.format)     ? OpenFileVideo(film)
                          : m_settings.format == VideoFormat::Vob ? OpenDvdVideo(film)
                                                                  : OpenTransportVideo(film);
-    return is_open && m_failure_reason.empty() && (!m_writer || m_writer->WriteHeader() || FailToWrite());
+    return is_open && m_failure_reason.empty();
 }
 
 bool EncoderOutput::OpenDvdVideo(LVideoDescription& film)
@@ -176,12 +176,12 @@ bool EncoderOutput::OpenFileVideo(LVideoDescription& film)
     return true;
 }
 
-bool EncoderOutput::PassPictures(const LVideoDescription& film)
+bool EncoderOutput::PassPictures()
 {
     if (!m_file_writer || m_extras.vobus)
         return Fail("Pictures on discs have to be encoded anew.");
     m_video = std::make_unique<PacketPasser>();
-    return m_file_writer->AddPictures(m_extras.packets->GetStream(), FindTimeBase(film.frameRate)) || FailToWrite();
+    return m_file_writer->AddPictures(*m_extras.packets) || FailToWrite();
 }
 
 bool EncoderOutput::OpenFileSound(const FilmFileSound& wanted)
@@ -219,6 +219,11 @@ bool EncoderOutput::OpenSubtitles(const LVideoDescription& film)
     const auto subtitles = std::make_shared<FilmSubtitles>(m_extras.subtitles, film.format);
     m_sub_pictures = subtitles;
     return subtitles->AddStreams(*m_file_writer) || Fail(subtitles->GetFailureReason());
+}
+
+bool EncoderOutput::WriteHeader()
+{
+    return !m_writer || m_writer->WriteHeader() || FailToWrite();
 }
 
 static double FindSeconds(int64_t time, LRational time_base)

@@ -47,6 +47,7 @@ public:
     bool OpenVideo(LVideoDescription& film);
     bool OpenSound(const FilmFileSound& wanted);
     bool OpenSubtitles(const LVideoDescription& film);
+    bool WriteHeader(); // after these
 
     bool WriteVideoFrame(LVideoFrame& frame);
     bool WriteAudio(const float* interleaved, int64_t frames);
@@ -69,7 +70,7 @@ private:
     bool OpenDvdVideo(LVideoDescription& film);
     bool OpenTransportVideo(LVideoDescription& film);
     bool OpenFileVideo(LVideoDescription& film);
-    bool PassPictures(const LVideoDescription& film);
+    bool PassPictures();
     bool OpenFileSound(const FilmFileSound& wanted);
     bool WriteFirstPicture(const LVideoFrame& frame);
     bool TakeVideoPackets();

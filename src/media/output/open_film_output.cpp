@@ -117,7 +117,8 @@ void OpenAudioVideoOutput(LTaskProgress& progress, const std::string& path, cons
     const bool is_good =
         output->OpenVideo(wanted) &&
         (!has_sound || (sound_writer = MakeEncoderSoundWriter(output, settings, sample_rate, channels))) &&
-        (!needs_silence || output->OpenSound(FindSound(settings, 48000, 2))) && output->OpenSubtitles(wanted);
+        (!needs_silence || output->OpenSound(FindSound(settings, 48000, 2))) && output->OpenSubtitles(wanted) &&
+        output->WriteHeader();
     if (!is_good) {
         video = new LVideoWriterNull(output->GetFailureReason());
         return;

@@ -38,6 +38,14 @@ FFmpegReader::Result FilmPackets::ReadRawVideoPacket(EncodedPacket& packet, bool
     return result;
 }
 
+void FilmPackets::FindBeginning(LTaskProgress& progress)
+{
+    if (!ReadUntilShown(progress))
+        return;
+    m_begins_hidden = m_waiting.size() > 1;
+    m_first_time = m_waiting.front()->pts;
+}
+
 // What was cut off a film may still be in its file. Pictures of it go along when one that is shown comes after them,
 // because that may need them.
 bool FilmPackets::ReadUntilShown(LTaskProgress& progress)
@@ -56,7 +64,8 @@ bool FilmPackets::ReadUntilShown(LTaskProgress& progress)
             m_duration = m_duration == kUnknownDuration ? m_end : m_duration;
             return false;
         }
-        if (result == Result::Packet && (m_has_begun || !m_waiting.empty() || packet->flags != 0))
+        const bool is_before = !is_shown && packet->pts < m_first_time; // and after, nothing needs it
+        if (result == Result::Packet && !is_before && (m_has_begun || !m_waiting.empty() || packet->flags != 0))
             m_waiting.push_back(packet);
     }
     return !HasCutInside() || Fail("A part was cut out of this film. Its pictures have to be encoded anew.");
@@ -125,5 +134,7 @@ std::shared_ptr<FilmPackets> OpenFilmPackets(LTaskProgress& progress, const std:
         ShowProtectedError(progress, path);
         return nullptr;
     }
-    return std::make_shared<FilmPackets>(std::move(film));
+    const auto packets = std::make_shared<FilmPackets>(std::move(film));
+    packets->FindBeginning(progress);
+    return packets;
 }

@@ -15,6 +15,10 @@ public:
     explicit FilmPackets(std::unique_ptr<FFmpegReader> film);
 
     const AVStream& GetStream() const { return *m_film->GetVideoStream(); } // tells how to decode them
+    int GetRotation() const { return m_film->GetRotation(); }
+    bool BeginsHidden() const { return m_begins_hidden; } // with pictures that were cut off, but which others need
+
+    void FindBeginning(LTaskProgress& progress); // before all else
 
     bool ReadFrame(LTaskProgress& progress, LVideoFrame& frame, uint32_t wait_milliseconds) override;
     bool Seek(int64_t) override { return false; }
@@ -28,8 +32,10 @@ private:
 
     const std::unique_ptr<FFmpegReader> m_film;
     std::deque<std::shared_ptr<EncodedPacket>> m_waiting; // up to one that is shown
-    bool m_has_begun = false;                             // with a picture that needs no others
-    int64_t m_last_decoding = INT64_MIN;                  // in the steps of the stream
+    bool m_begins_hidden = false;
+    bool m_has_begun = false;         // with a picture that needs no others
+    int64_t m_first_time = INT64_MIN; // in the steps of the stream
+    int64_t m_last_decoding = INT64_MIN;
     int64_t m_last_time = INT64_MIN;
     int64_t m_end = 0;
 };

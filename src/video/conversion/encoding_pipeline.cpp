@@ -138,8 +138,8 @@ LTaskResult OpenLosslessPipeline(LTaskProgress& progress, VideoConversionJob& jo
     const std::string& path, const VideoOutputSettings& settings, FilmExtras extras)
 {
     extras.packets = OpenFilmPackets(progress, film);
-    if (!extras.packets)
-        return Fail(progress, job, "");
+    if (!extras.packets || extras.packets->HasError())
+        return Fail(progress, job, extras.packets ? extras.packets->GetFailureReason() : "");
     job.text = "Converting video file (lossless)...";
     job.film = {LVideoSource(extras.packets), OpenSoundSource(progress, film)};
     const LTaskResult opened =

@@ -8,10 +8,13 @@
 #include "support/temporary_folder.h"
 #include "test_film.h"
 
+#include <arpa/inet.h>
+#include <array>
 #include <chrono>
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
+#include <sstream>
 #include <thread>
 
 namespace {
@@ -477,40 +480,94 @@ TEST(FilmFile, CanKeepThePicturesOfAFilm)
         OutputOf("ffprobe -v error -show_entries stream_side_data=rotation -of csv=p=0 " + (folder / "film.mov")),
         testing::HasSubstr("90"));
 
-    for (const VideoFormat format : {VideoFormat::WebM, VideoFormat::Avi}) { // which has no place for B pictures
+    struct {
+        const char* from;
+        VideoFormat format;
+        const char* reason;
+    } const refused[] = {
+        {"h264.mp4", VideoFormat::WebM, "h264"},
+        {"vp8.webm", VideoFormat::Mov, "vp8"},
+        {"mpeg4.avi", VideoFormat::Flv, "mpeg4"},
+        {"turned.mp4", VideoFormat::Mkv, "players would have to turn them"},
+        {"turned.mp4", VideoFormat::Flv, "players would have to turn them"},
+        {"h264.mp4", VideoFormat::Avi, "some are stored before others that are shown earlier"},
+        {"h264.mp4", VideoFormat::Wmv, "some are stored before others that are shown earlier"},
+    };
+    for (const auto& c : refused) {
         VideoConversionJob impossible;
-        settings.format = format;
-        EXPECT_EQ(OpenLosslessPipeline(progress, impossible, folder / "h264.mp4", folder / "film", settings),
+        settings.format = c.format;
+        settings.SetDefaults();
+        EXPECT_EQ(OpenLosslessPipeline(progress, impossible, folder / c.from, folder / "refused", settings),
             LTaskResult::Failed);
-        EXPECT_EQ(
-            impossible.failure_reason, "Files of this kind can't have the pictures of this film as they are: h264.");
+        EXPECT_EQ(impossible.failure_reason,
+            std::string("Files of this kind can't have the pictures of this film as they are: ") + c.reason + ".");
     }
 }
 
-// Programs that shorten films often leave the rest in the file, with a list of what is shown.
+// Programs that shorten films often leave the rest in the file, with a list of the parts that are shown.
+static void ListParts(const std::string& film, std::initializer_list<std::array<uint32_t, 2>> milliseconds)
+{
+    std::stringstream read;
+    read << std::ifstream(film, std::ios::binary).rdbuf();
+    std::string bytes = read.str();
+    const auto number = [&](size_t place) {
+        return ntohl(*reinterpret_cast<const uint32_t*>(bytes.substr(place, 4).data()));
+    };
+    const auto text = [](uint32_t number) {
+        const uint32_t turned = htonl(number);
+        return std::string(reinterpret_cast<const char*>(&turned), 4);
+    };
+    const size_t list = bytes.find("elst");
+    const uint32_t units_a_second = number(bytes.find("mdhd") + 16);
+    const uint32_t first = number(list + 16); // picture's time
+    std::string parts;
+    for (const auto& [start, length] : milliseconds)
+        parts += text(length) + text(first + start * units_a_second / 1000) + text(1 << 16);
+    for (const char* box : {"moov", "trak", "edts", "elst"}) { // the last one in the file, and those inside it
+        const size_t size = bytes.find(box) - 4;
+        bytes.replace(size, 4, text(uint32_t(number(size) + parts.size() - 12)));
+    }
+    bytes.replace(list + 8, 16, text(uint32_t(milliseconds.size())) + parts);
+    std::ofstream(film, std::ios::binary) << bytes;
+}
+
 TEST(FilmFile, LeavesOutWhatWasCutOff)
 {
+    struct {
+        std::initializer_list<std::array<uint32_t, 2>> parts; // start and length; there is a key frame in each second
+        VideoFormat format;
+        const char* reason;
+    } const cases[] = {
+        {{{0, 2000}}, VideoFormat::Mkv, ""},
+        {{{1000, 2000}}, VideoFormat::Mkv, ""},
+        {{{1520, 2480}}, VideoFormat::Mp4, ""},
+        {{{1520, 2480}}, VideoFormat::Mkv,
+            "Files of this kind can't have the pictures of this film as they are: some were cut off the beginning, but "
+            "are still there."},
+        {{{0, 2000}, {3000, 2000}}, VideoFormat::Mp4,
+            "A part was cut out of this film. Its pictures have to be encoded anew."},
+    };
     const TemporaryFolder folder;
-    MakeFilm(folder / "film.mp4", 6, "-c:v libx264 -bf 2 -g 25");
-    std::fstream film(folder / "film.mp4", std::ios::in | std::ios::out | std::ios::binary);
-    const std::string bytes(std::istreambuf_iterator<char>(film), {});
-    const size_t list = bytes.find("elst");
-    ASSERT_NE(list, bytes.npos);
-    film.seekp(std::streamoff(list + 12));
-    film.write("\x00\x00\x07\xD0", 4); // two seconds
-    film.close();
-
-    LNullTaskProgress progress;
-    VideoOutputSettings settings;
-    settings.format = VideoFormat::Mkv;
-    settings.SetDefaults();
-    VideoConversionJob job;
-    ASSERT_EQ(
-        OpenLosslessPipeline(progress, job, folder / "film.mp4", folder / "film.mkv", settings), LTaskResult::Done);
-    ASSERT_EQ(RunVideoConversion(progress, job), LTaskResult::Done) << job.failure_reason;
-    const std::string length_found =
-        OutputOf("ffprobe -v error -show_entries format=duration -of csv=p=0 " + (folder / "film.mkv"));
-    EXPECT_NEAR(std::stod(length_found), 2, 0.1);
+    MakeFilm(folder / "whole.mp4", 6, "-c:v libx264 -bf 2 -g 25");
+    const auto pictures = [&](const std::string& film) {
+        return OutputOf("ffmpeg -nostdin -v error -i " + film + " -vf setpts=PTS-STARTPTS -f framemd5 - 2>&1");
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.parts.begin()->front() << " " << int(c.format));
+        const std::string film = folder / "film.mp4";
+        std::filesystem::copy_file(folder / "whole.mp4", film, std::filesystem::copy_options::overwrite_existing);
+        ListParts(film, c.parts);
+        LNullTaskProgress progress;
+        VideoOutputSettings settings;
+        settings.format = c.format;
+        settings.SetDefaults();
+        VideoConversionJob job;
+        if (OpenLosslessPipeline(progress, job, film, folder / "copy", settings) == LTaskResult::Done)
+            RunVideoConversion(progress, job);
+        EXPECT_EQ(job.failure_reason, c.reason);
+        if (job.failure_reason.empty())
+            EXPECT_EQ(pictures(folder / "copy"), pictures(film));
+    }
 }
 
 TEST(FilmFile, TellsWhyItFails)
