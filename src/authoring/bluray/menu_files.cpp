@@ -2,6 +2,7 @@
 
 #include "authoring/menus/draw_menu_page.h"
 #include "foundation/texts/format.h"
+#include "foundation/texts/text_utilities.h"
 #include "image/files/image_files.h"
 #include "platform/graphics/installed_fonts.h"
 
@@ -113,13 +114,14 @@ bool WritePageButtons(BlurayFolder& folder, const std::vector<MenuPage>& pages)
 
 std::string FindLabel(const LMovieManager& movie, const AuthoringItem& title)
 {
-    std::string label = title.name.empty() ? movie.volume_label : title.name;
+    std::string label = platform::joinAccents(title.name.empty() ? movie.volume_label : title.name);
     std::ranges::replace_if(
         label, [](char c) { return c == '\n' || c == '\r'; }, ' ');
     return label;
 }
 
-// The font of the preview, if it has all the letters. Names are cut where it leaves the row.
+// The font of the preview, if it has all the letters. Names lose what no font has, and are cut where they leave the
+// row.
 bool WriteTitles(BlurayFolder& folder, const LMovieManager& movie, const std::vector<size_t>& first_clips)
 {
     std::string letters;
@@ -135,7 +137,9 @@ bool WriteTitles(BlurayFolder& folder, const LMovieManager& movie, const std::ve
     std::string names = LFormat("%d\n", first_clips.size());
     std::string clips;
     for (size_t i = 0; i < first_clips.size(); i++) {
-        row.label = FindLabel(movie, movie.GetTitles()[i]);
+        row.label = TrimSpaces(platform::keepCharactersOfFont(font_file, FindLabel(movie, movie.GetTitles()[i])));
+        if (row.label.empty())
+            row.label = LFormat("Title %d", i + 1);
         names += FitMenuLabel(row) + "\n";
         clips += LFormat("%d\n", first_clips[i]);
     }

@@ -1,6 +1,8 @@
 #include "platform/graphics/installed_fonts.h"
 
+#include <QString>
 #include <fontconfig/fontconfig.h>
+#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -112,14 +114,24 @@ void forgetMissingFonts()
     std::erase_if(known.by_name, [](const auto& entry) { return !entry.second; });
 }
 
+// Each character with its place and size in the text.
+static void visitCharacters(std::string_view text, const std::function<void(FcChar32, size_t, size_t)>& visit)
+{
+    FcChar32 character = 0;
+    for (size_t place = 0; place < text.size();) {
+        const auto* next = reinterpret_cast<const FcChar8*>(text.data() + place);
+        const int size = FcUtf8ToUcs4(next, &character, int(text.size() - place));
+        if (size <= 0)
+            return;
+        visit(character, place, size_t(size));
+        place += size_t(size);
+    }
+}
+
 std::string findFontFile(const std::string& name, bool bold, bool italic, std::string_view text)
 {
     const std::unique_ptr<FcCharSet, decltype(&FcCharSetDestroy)> characters(FcCharSetCreate(), FcCharSetDestroy);
-    const auto* next = reinterpret_cast<const FcChar8*>(text.data());
-    int left = int(text.size());
-    FcChar32 character = 0;
-    for (int size; (size = FcUtf8ToUcs4(next, &character, left)) > 0; next += size, left -= size)
-        FcCharSetAddChar(characters.get(), character);
+    visitCharacters(text, [&](FcChar32 character, size_t, size_t) { FcCharSetAddChar(characters.get(), character); });
 
     const auto font = findInstalledFont(name);
     const Pattern pattern(FcPatternCreate(), FcPatternDestroy);
@@ -148,6 +160,26 @@ std::string findFontFile(const std::string& name, bool bold, bool italic, std::s
             count_missing(found->fonts[i]) <= count_missing(found->fonts[0]))
             return read(found->fonts[i], FC_FILE);
     return found && found->nfont > 0 ? read(found->fonts[0], FC_FILE) : "";
+}
+
+std::string joinAccents(std::string_view text)
+{
+    return QString::fromUtf8(text).normalized(QString::NormalizationForm_C).toStdString();
+}
+
+std::string keepCharactersOfFont(const std::string& path, std::string_view text)
+{
+    int count = 0;
+    const Pattern font(FcFreeTypeQuery(toFc(path), 0, nullptr, &count), FcPatternDestroy);
+    FcCharSet* has = nullptr;
+    if (!font || FcPatternGetCharSet(font.get(), FC_CHARSET, 0, &has) != FcResultMatch)
+        return std::string(text);
+    std::string kept;
+    visitCharacters(text, [&](FcChar32 character, size_t place, size_t size) {
+        if (FcCharSetHasChar(has, character))
+            kept += text.substr(place, size);
+    });
+    return kept;
 }
 
 } // namespace platform

@@ -26,4 +26,9 @@ void forgetMissingFonts();
 // font which has most of them.
 std::string findFontFile(const std::string& name, bool bold, bool italic, std::string_view text);
 
+// For programs that draw one character after the other: letters with accents as one each, where Macs write two, and the
+// text without the characters that the font of a file lacks.
+std::string joinAccents(std::string_view text);
+std::string keepCharactersOfFont(const std::string& path, std::string_view text);
+
 } // namespace platform

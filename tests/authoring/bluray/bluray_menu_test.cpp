@@ -1,16 +1,35 @@
+#include "authoring/bluray/menu_files.h"
 #include "authoring/menus/disc_menu_template.h"
 #include "foundation/files/standard_folders.h"
 #include "judged_bluray.h"
 
 #include <gmock/gmock.h>
 
-static void BuildMenu(BlurayDisc& disc, const char* name)
+static void BuildMenu(LMovieManager& movie, const char* name)
 {
     DiscMenuTemplate menu_template;
     std::string missing_file;
     ASSERT_TRUE(menu_template.Load(LGetResourcePath("templates/") + name));
-    ASSERT_TRUE(menu_template.BuildMenus(disc.Movie(), missing_file)) << missing_file;
-    disc.Movie().menu_mode = LMovieManager::MenuMode(menu_template.type);
+    ASSERT_TRUE(menu_template.BuildMenus(movie, missing_file)) << missing_file;
+    movie.menu_mode = LMovieManager::MenuMode(menu_template.type);
+}
+
+// Players only have the font that is on the disc. No font for letters has flags, and Macs write accents separately.
+TEST(BlurayMenu, NamesHaveOnlyWhatPlayersCanDraw)
+{
+    LMovieManager movie;
+    movie.is_blu_ray = true;
+    for (const char* name : {"U\u0308ber uns", "Rom \U0001F1EE\U0001F1F9", "\U0001F1EE\U0001F1F9"})
+        movie.GetTitleSet(int(movie.GetTitles().size()) + 1).name = name;
+    BuildMenu(movie, "gradient_list");
+    TemporaryFolder disc;
+    BlurayFolder folder(disc.Path());
+    ASSERT_TRUE(folder.Create());
+    RecordingProgress progress;
+    ASSERT_EQ(WriteMenuFiles(progress, movie, {0, 1, 2}, folder), LTaskResult::Done) << folder.GetFailureReason();
+    std::string titles;
+    LReadFileBytes(folder.FindPlace("titles.txt"), titles);
+    EXPECT_EQ(titles, "3\n\u00DCber uns\nRom\nTitle 3\n");
 }
 
 TEST(BlurayMenuSlow, OneButtonPlaysAllFilms)
@@ -18,7 +37,7 @@ TEST(BlurayMenuSlow, OneButtonPlaysAllFilms)
     BlurayDisc disc;
     disc.Movie().GetTitleSet(1).items = {MakeWideFilm({.duration = 2000})};
     disc.Movie().GetTitleSet(2).items = {MakeWideFilm({.duration = 2000}, 3)};
-    BuildMenu(disc, "gradient");
+    BuildMenu(disc.Movie(), "gradient");
     disc.Make();
     EXPECT_THAT(disc.Judge(), testing::HasSubstr("1 playlists, 0 problems\n"));
     EXPECT_EQ(disc.Play("enter watch watch enter menu"), "start -> menu\n"
@@ -41,7 +60,7 @@ TEST(BlurayMenuSlow, EachTitleIsChosenAndComesBack)
     disc.Movie().GetTitleSet(1).name = "Été à la plage";
     disc.Movie().GetTitleSet(2).name = "A name that is much too long for any button and is therefore cut somewhere";
     disc.Movie().GetTitleSet(2).items.push_back(MakeWideFilm({.duration = 2000}, 10));
-    BuildMenu(disc, "gradient_list");
+    BuildMenu(disc.Movie(), "gradient_list");
     disc.Make();
     EXPECT_EQ(disc.Play("enter menu down enter watch watch up up enter enter watch"),
         "start -> menu\n"
