@@ -80,9 +80,10 @@ std::string ChapterList::FormatFrameNumber(int64_t time) const
 
 std::optional<int64_t> ChapterList::ParseTimeFrames(std::string_view text) const
 {
-    if (!Matches(text, "99:59:59.99"))
+    const bool has_long_numbers = m_frame_rate > 100; // in films of phones that are to be played slowly
+    if (!Matches(text, "99:59:59.99") && !(has_long_numbers && Matches(text, "99:59:59.999")))
         return std::nullopt;
-    const int64_t frame = LStringToInt64(text.substr(text.size() - 2));
+    const int64_t frame = LStringToInt64(text.substr(text.rfind('.') + 1));
     if (double(frame) >= m_frame_rate)
         return std::nullopt;
     return MillisecondsOf(text) + int64_t(double(frame) * 1000 / m_frame_rate);

@@ -49,7 +49,7 @@ TEST(ChapterList, WritesTimesAsFrames)
 
 TEST(ChapterList, EveryFrameSurvivesBeingWrittenAndRead)
 {
-    for (double rate : {23.976, 25.0, 29.97, 60.0}) {
+    for (double rate : {23.976, 25.0, 29.97, 60.0, 240.0}) {
         const ChapterList list(rate);
         for (int64_t time = 0; time < 2000; time++) {
             const auto read = list.ParseTimeFrames(list.FormatTimeFrames(time));

@@ -114,24 +114,23 @@ void forgetMissingFonts()
     std::erase_if(known.by_name, [](const auto& entry) { return !entry.second; });
 }
 
-// Each character with its place and size in the text.
-static void visitCharacters(std::string_view text, const std::function<void(FcChar32, size_t, size_t)>& visit)
+// Each character with its bytes in the text.
+static void visitCharacters(std::string_view text, const std::function<void(FcChar32, std::string_view)>& visit)
 {
     FcChar32 character = 0;
-    for (size_t place = 0; place < text.size();) {
-        const auto* next = reinterpret_cast<const FcChar8*>(text.data() + place);
-        const int size = FcUtf8ToUcs4(next, &character, int(text.size() - place));
+    while (!text.empty()) {
+        const int size = FcUtf8ToUcs4(reinterpret_cast<const FcChar8*>(text.data()), &character, int(text.size()));
         if (size <= 0)
             return;
-        visit(character, place, size_t(size));
-        place += size_t(size);
+        visit(character, text.substr(0, size_t(size)));
+        text.remove_prefix(size_t(size));
     }
 }
 
 std::string findFontFile(const std::string& name, bool bold, bool italic, std::string_view text)
 {
     const std::unique_ptr<FcCharSet, decltype(&FcCharSetDestroy)> characters(FcCharSetCreate(), FcCharSetDestroy);
-    visitCharacters(text, [&](FcChar32 character, size_t, size_t) { FcCharSetAddChar(characters.get(), character); });
+    visitCharacters(text, [&](FcChar32 character, std::string_view) { FcCharSetAddChar(characters.get(), character); });
 
     const auto font = findInstalledFont(name);
     const Pattern pattern(FcPatternCreate(), FcPatternDestroy);
@@ -175,9 +174,9 @@ std::string keepCharactersOfFont(const std::string& path, std::string_view text)
     if (!font || FcPatternGetCharSet(font.get(), FC_CHARSET, 0, &has) != FcResultMatch)
         return std::string(text);
     std::string kept;
-    visitCharacters(text, [&](FcChar32 character, size_t place, size_t size) {
+    visitCharacters(text, [&](FcChar32 character, std::string_view bytes) {
         if (FcCharSetHasChar(has, character))
-            kept += text.substr(place, size);
+            kept += bytes;
     });
     return kept;
 }
