@@ -147,7 +147,8 @@ private:
         const std::string folder = GetItemText(kFolder);
         if (!CanBeUsed(folder, kFolder))
             return false;
-        LSettings::SetString("Settings", "TempFolder", folder);
+        if (folder != LGetTempFolder()) // the disk with the chosen one may only be unplugged
+            LSettings::SetString("Settings", "TempFolder", folder);
         LSettings::SetString("CDRecorder", "CDLoadEject", GetItemCheck(kNoEject) ? "0" : "1");
         const int32_t item = PullDownGetSelection(kLevel);
         LSettings::SetInt("Settings", "NormalizeLevel", GetItemCheck(kNormalize) && item >= 0 ? kLevels[item] : 0);

@@ -1,3 +1,5 @@
+#include "foundation/files/folders.h"
+#include "foundation/files/standard_folders.h"
 #include "support/desktop.h"
 #include "support/temporary_folder.h"
 #include "windows/dialogs/during_modal.h"
@@ -61,6 +63,7 @@ TEST(Dragging, FilesComeOutOfAnArchive)
     DropWindow window;
     const TemporaryFolder settings, folder;
     std::ofstream(folder / "song.wav") << "la la la";
+    ask("touch -d 2010-01-01 " + (folder / "song.wav")); // it keeps its date
     ask("cd " + folder.Path() + " && tar czf songs.tar.gz song.wav");
     // Without the variable GTK doesn't take xdotool's mouse for one that drags.
     ask("GDK_CORE_DEVICE_EVENTS=1 GSETTINGS_BACKEND=memory XDG_CONFIG_HOME=" + settings.Path() + " file-roller " +
@@ -88,6 +91,8 @@ TEST(Dragging, FilesComeOutOfAnArchive)
         desktop::waitUntil([&] { return !window.paths.empty(); });
     }
     ASSERT_EQ(window.paths.size(), 1u);
+    LNullTaskProgress progress;
+    LDeleteOldFiles(progress, LGetCachesFolder(), 86'400); // as on a full disk
     std::stringstream content;
     content << std::ifstream(window.paths[0]).rdbuf();
     EXPECT_EQ(content.str(), "la la la") << window.paths[0];

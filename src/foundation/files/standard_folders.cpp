@@ -1,5 +1,6 @@
 #include "foundation/files/standard_folders.h"
 
+#include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "platform/base/components.h"
@@ -63,7 +64,7 @@ std::string LGetCachesFolder()
 std::string LGetTempFolder()
 {
     const std::string set = LSettings::GetString("Settings", "TempFolder");
-    return set.empty() ? LGetCachesFolder() : set;
+    return LIsFolder(set) ? set : LGetCachesFolder();
 }
 
 std::string LGetAppDataFolder()

@@ -14,7 +14,7 @@ std::string LGetDesktopFolder();
 
 // Folders of our own, created when missing.
 std::string LGetCachesFolder(); // what lies here may be deleted when it is old
-std::string LGetTempFolder();   // for large files: the one that the user has set, else the caches folder
+std::string LGetTempFolder();   // for large files: the one that the user has set, if it is there, else the caches folder
 std::string LGetAppDataFolder();
 std::string LGetAppDataSubfolder(std::string_view name);
 std::string LGetSharedFolder();

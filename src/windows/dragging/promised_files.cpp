@@ -117,7 +117,8 @@ std::string LAcceptPromisedFiles(const platform::Drag& drag)
 {
     if (!drag.savePromisedFiles)
         return {};
-    std::string folder = LMakePath(LGetCachesFolder(), "0XXXXXX");
+    // Projects will name them, so not among the caches, which are deleted to make room.
+    std::string folder = LMakePath(LGetAppDataSubfolder("Received Files"), "0XXXXXX");
     if (!mkdtemp(folder.data()))
         return {};
     if (drag.savePromisedFiles(folder))

@@ -249,9 +249,12 @@ TEST(StandardFolders, ExistAndLieInTheUsersHome)
 
 TEST(StandardFolders, TakeTheUsersTemporaryFolder)
 {
+    const TemporaryFolder large_disk;
     EXPECT_EQ(LGetTempFolder(), LGetCachesFolder());
-    LSettings::SetString("Settings", "TempFolder", "/media/large disk");
-    EXPECT_EQ(LGetTempFolder(), "/media/large disk");
+    LSettings::SetString("Settings", "TempFolder", large_disk.Path());
+    EXPECT_EQ(LGetTempFolder(), large_disk.Path());
+    LSettings::SetString("Settings", "TempFolder", large_disk / "unplugged");
+    EXPECT_EQ(LGetTempFolder(), LGetCachesFolder());
     LSettings::DeleteValue("Settings", "TempFolder");
 }
 
