@@ -328,8 +328,20 @@ bool Button::canBecomeKeyView() const
     return stop == group.end() || this == *stop;
 }
 
+// Return presses the button to which the user went with Tab. Until then no focus is seen, and it belongs to the default
+// button.
+bool Button::takesReturn() const
+{
+    return m_kind != ButtonKind::CheckBox && m_kind != ButtonKind::Radio &&
+           widgetOf(*this).window()->testAttribute(Qt::WA_KeyboardFocusChange);
+}
+
 bool Button::keyDown(const Event& event)
 {
+    if ((event.keyCode == kKeyReturn || event.keyCode == kKeyEnter) && takesReturn()) {
+        click();
+        return true;
+    }
     const bool back = event.keyCode == kKeyUp || event.keyCode == kKeyLeft;
     const bool forward = event.keyCode == kKeyDown || event.keyCode == kKeyRight;
     if (!back && !forward)

@@ -54,7 +54,7 @@ public:
     virtual void didRelease() {} // wherever the mouse was let go
     virtual void didClick() {}   // let go over the button; isOn has changed already
 
-    bool keyDown(const Event& event) override; // the arrows go through a radio group
+    bool keyDown(const Event& event) override; // Return, where Tab led here; the arrows go through a radio group
     bool canBecomeKeyView() const override;    // Tab stops there once, where it is on
     bool performKeyEquivalent(const Event& event) override;
 
@@ -63,6 +63,7 @@ protected:
 
 private:
     void dress();
+    bool takesReturn() const;
     std::vector<Button*> radioGroup() const;
     std::vector<Button*> usableRadioGroup() const; // by the keyboard
 

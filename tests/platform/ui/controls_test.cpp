@@ -80,6 +80,15 @@ TEST_F(Controls, ButtonsAnswerTheirKeys)
     window->makeFirstResponder(ok.get());
     desktop::pressKey(*window, kKeySpace);
     EXPECT_THAT(log, ElementsAre("press", "release", "click"));
+
+    // A check box leaves Return to the default button, also where Tab led to it.
+    log.clear();
+    const auto check = add(std::make_shared<Button>(Rect{10, 40, 100, 25}, ButtonKind::CheckBox));
+    desktop::pressKey(*window, kKeyTab);
+    ASSERT_EQ(window->firstResponder(), check.get());
+    desktop::pressKey(*window, kKeyReturn);
+    EXPECT_FALSE(check->isOn());
+    EXPECT_THAT(log, ElementsAre("press", "release", "click"));
 }
 
 TEST_F(Controls, ReturnInATextFieldReachesTheDefaultButton)

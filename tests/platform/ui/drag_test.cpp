@@ -74,8 +74,8 @@ TEST(Drag, ATextIsDroppedIntoTheTextUnderThePointer)
     fixed->setReadOnly(true);
     behind->accepts = false;
     window->setContentView(behind);
-    for (const std::shared_ptr<View>& view : {std::shared_ptr<View>(field), std::shared_ptr<View>(fixed),
-             std::shared_ptr<View>(text)})
+    for (const std::shared_ptr<View>& view :
+        {std::shared_ptr<View>(field), std::shared_ptr<View>(fixed), std::shared_ptr<View>(text)})
         behind->addSubview(view);
     window->makeKeyAndOrderFront();
 

@@ -32,6 +32,10 @@ TEST_F(MessageBox, TellsWhatWasPressed)
 {
     const auto press = [](const std::string& title) { return [title](Window& box) { Press(box, title); }; };
     const auto key = [](uint16_t code) { return [code](Window& box) { desktop::pressKey(box, code); }; };
+    const auto tab_and_return = [](Window& box) {
+        desktop::pressKey(box, platform::kKeyTab);
+        desktop::pressKey(box, platform::kKeyReturn);
+    };
     const auto close = [](Window& box) { desktop::requestClose(box); };
     const auto end = [](Window& box) { box.close(); };
     const std::vector<std::string> ok = {"OK"}, yes_no = {"Yes", "No"}, save = {"Save", "Don't Save", "Cancel"};
@@ -47,6 +51,7 @@ TEST_F(MessageBox, TellsWhatWasPressed)
              {"the second", save, press("Don't Save"), 2},
              {"the third", save, press("Cancel"), 3},
              {"Return", save, key(platform::kKeyReturn), 1},
+             {"Return on the Cancel that Tab led to", save, tab_and_return, 3},
              {"Escape with a Cancel", save, key(platform::kKeyEscape), 3},
              {"close box with a Cancel", save, close, 3},
              {"Escape in a message", ok, key(platform::kKeyEscape), 1},
