@@ -170,9 +170,22 @@ void LListView::didEndDrag(platform::Point point)
         handler->OnListDragEnded(int32_t(tag()), pixel.x, pixel.y);
 }
 
-void LListView::didDropBefore(Item& dragged, int row)
+// The handler moves the selected row. When there are several they go one after the other, and end side by side.
+void LListView::didDropBefore(Item&, int row)
 {
-    select(dragged); // the handler moves the selected row, and several may have been selected
-    if (const auto handler = m_drag_handler.lock())
-        handler->OnListRowMoved(int32_t(tag()), row);
+    const std::vector<std::shared_ptr<Item>> moved = selectedItems();
+    const auto is_moved = [&](int at) { return std::find(moved.begin(), moved.end(), items()[at]) != moved.end(); };
+    while (size_t(row) < items().size() && is_moved(row))
+        ++row;
+    const std::shared_ptr<Item> next = size_t(row) < items().size() ? items()[row] : nullptr;
+    const auto target = [&] { return next ? next->row() : int(items().size()); };
+    for (const std::shared_ptr<Item>& item : moved) {
+        const auto handler = m_drag_handler.lock();
+        if (!handler || item->row() < 0 || target() < 0)
+            return;
+        select(*item);
+        handler->OnListRowMoved(int32_t(tag()), target());
+    }
+    if (moved.size() > 1)
+        selectRows(target() - int(moved.size()), target() - 1);
 }

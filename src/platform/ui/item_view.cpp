@@ -311,14 +311,18 @@ void ItemView::select(Item& item)
     scrollTo(*held);
 }
 
-void ItemView::selectAll()
+void ItemView::selectRows(int first, int last)
 {
-    const int count = int(items().size());
-    if (count == 0 || columns().empty() || rowsOf(*this).selectionMode() != QTreeView::ExtendedSelection)
+    if (first > last || columns().empty() || rowsOf(*this).selectionMode() != QTreeView::ExtendedSelection)
         return;
     const ItemModel& model = itemsOf(*this);
-    rowsOf(*this).selectionModel()->select(QItemSelection(model.index(0, 0, {}), model.index(count - 1, 0, {})),
+    rowsOf(*this).selectionModel()->select(QItemSelection(model.index(first, 0, {}), model.index(last, 0, {})),
         QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
+}
+
+void ItemView::selectAll()
+{
+    selectRows(0, int(items().size()) - 1);
 }
 
 void ItemView::deselectAll()

@@ -118,7 +118,8 @@ public:
     std::vector<std::shared_ptr<Item>> selectedItems() const; // from the top
     int selectedCount() const;
     Item* firstSelected() const;
-    void select(Item& item); // and no other
+    void select(Item& item);              // and no other
+    void selectRows(int first, int last); // of the first level, and no others
     void selectAll();
     void deselectAll();
 
@@ -141,12 +142,12 @@ public:
     virtual std::vector<std::string> choices(Item&, int /*column*/) { return {}; }
     virtual void didChoose(Item&, int /*column*/, int /*choice*/) {}
 
-    // One row at a time can be dragged within the view. Points are in this view.
+    // Rows can be dragged within the view. Points are in this view.
     virtual bool canDrag() const { return false; }
     virtual void didBeginDrag() {}
     virtual void didDragTo(Point) {}
     virtual void didEndDrag(Point) {}
-    // In a list it is to go before that row; in a tree it was dropped on an item.
+    // In a list it is to go before that row, with all others that are selected; in a tree it was dropped on an item.
     virtual void didDropBefore(Item&, int /*row*/) {}
     virtual void didDropOn(Item&, Item& /*target*/) {}
 

@@ -326,8 +326,12 @@ TEST_F(Lists, LetTheirHandlersMoveAndRenameRows)
     desktop::moveTo(Native(), At(2));
     desktop::moveTo(Native(), At(0));
     desktop::release(Native(), At(0));
-    EXPECT_EQ(Names(), "aebcd") << "the one that is dragged, not the first of the selected ones";
-    Drag(At(0), At(4));
+    EXPECT_EQ(Names(), "baecd") << "all that are selected";
+    EXPECT_EQ(window.ListGetSelectedCount(kList), 2);
+    Drag(At(0), At(3));
+    EXPECT_EQ(Names(), "ebacd") << "they are still";
+    desktop::click(Native(), At(4));
+    Drag(At(2), At(4));
     Drag(At(3), At(3));
     EXPECT_EQ(Names(), "ebcad");
 
