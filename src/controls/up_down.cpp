@@ -4,6 +4,7 @@
 #include "controls/text_input.h"
 #include "foundation/texts/format.h"
 #include "foundation/texts/text_utilities.h"
+#include "platform/ui/keyboard.h"
 #include "platform/ui/stepper.h"
 #include "platform/ui/window.h"
 #include "windows/command_routing.h"
@@ -24,6 +25,18 @@ public:
 
 class LUpDownField::Field : public LTextInput {
 public:
+    // The arrows of the keyboard do what those beside the number do.
+    bool keyDown(const platform::Event& event) override
+    {
+        const bool is_up = event.keyCode == platform::kKeyUp;
+        LUpDownField* const owner = Owner(*this);
+        if (!owner || (event.modifiers & ~platform::kCapsLock) || !(is_up || event.keyCode == platform::kKeyDown))
+            return false;
+        owner->m_arrows->step(is_up ? 1 : -1);
+        owner->stepped();
+        return true;
+    }
+
     void didChangeText() override
     {
         if (LUpDownField* const owner = Owner(*this))
@@ -133,6 +146,10 @@ void LUpDownField::fieldLeft()
 
 void LUpDownField::stepped()
 {
+    if (m_field->isReadOnly()) {
+        m_arrows->setValue(value());
+        return;
+    }
     const auto held = shared<View>();
     const double value = m_arrows->value();
     if (!m_field->isEditing() && window())

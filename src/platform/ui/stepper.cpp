@@ -47,6 +47,12 @@ void Stepper::setValue(double value)
     boxOf(*this).setValue(value);
 }
 
+void Stepper::step(int steps)
+{
+    const QSignalBlocker silent(&boxOf(*this));
+    boxOf(*this).stepBy(steps);
+}
+
 double Stepper::value() const
 {
     return boxOf(*this).value();

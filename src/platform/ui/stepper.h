@@ -13,6 +13,8 @@ public:
     void setValue(double value); // kept within the range
     double value() const;
 
+    void step(int steps); // as the arrows do; below 0: the lower one
+
     virtual void didStep() {}
 
     bool acceptsFirstResponder() const override { return false; }

@@ -219,10 +219,21 @@ TEST_F(Texts, UpDownFieldsKeepToTheirRange)
     EXPECT_EQ(window.GetItemText(201), "6");
     EXPECT_THAT(Commands(), ElementsAre(200));
     EXPECT_TRUE(window.IsItemFocused(201));
+    desktop::pressKey(*window.GetNativeWindow(), platform::kKeyDown);
+    EXPECT_EQ(window.GetItemText(201), "4");
+    EXPECT_THAT(Commands(), ElementsAre(200));
+    Type(201, "15");
+    desktop::pressKey(*window.GetNativeWindow(), platform::kKeyUp);
+    EXPECT_EQ(window.GetItemText(201), "10");
 
     window.CommitText();
     window.SetFocus(200);
     EXPECT_TRUE(window.IsItemFocused(201));
+
+    window.CreateUpDownAt(210, {.readOnly = true}, 10, 50, 100);
+    const platform::Rect fixed = window.GetItem(210)->frame();
+    desktop::click(*window.GetNativeWindow(), {fixed.right() - 6, fixed.y + 6});
+    EXPECT_EQ(window.GetItemText(211), "0");
 
     window.on["update"] = [this] { window.UpDownSetValue(200, 8); }; // must come to an end
     window.UpDownSetValue(200, 2);
