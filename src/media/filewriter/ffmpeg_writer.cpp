@@ -167,6 +167,14 @@ void FFmpegWriter::AddSubPictures(int stream)
     AddStream(stream, *codec);
 }
 
+// Files tell the shape of pixels. Those of some kinds leave it to the pictures, which may know another.
+static bool HasShapeOfItsOwn(const AVStream& film)
+{
+    const AVRational told = film.codecpar->sample_aspect_ratio;
+    return film.sample_aspect_ratio.num > 0 &&
+           av_cmp_q(film.sample_aspect_ratio, told.num > 0 ? told : AVRational{1, 1}) != 0;
+}
+
 // What speaks against a film's pictures in this kind of file. Empty for nothing.
 static std::string FindObstacle(const FilmPackets& film, const AVOutputFormat& format)
 {
@@ -174,6 +182,8 @@ static std::string FindObstacle(const FilmPackets& film, const AVOutputFormat& f
     const bool tells_how_to_show = muxer == "mp4" || muxer == "mov" || muxer == "ipod" || muxer == "3gp";
     if (!tells_how_to_show && film.GetRotation() != 0)
         return "players would have to turn them";
+    if (muxer == "flv" && HasShapeOfItsOwn(film.GetStream()))
+        return "players would have to stretch them";
     if (!tells_how_to_show && film.BeginsHidden())
         return "some were cut off the beginning, but are still there";
     if ((muxer == "avi" || muxer == "asf") && film.GetStream().codecpar->video_delay > 0)
@@ -206,7 +216,9 @@ bool FFmpegWriter::AddPictures(const FilmPackets& film)
     added->time_base =
         m->file->oformat->flags & AVFMT_VARIABLE_FPS ? pictures.time_base : AVRational{frame_time.num, frame_time.den};
     added->avg_frame_rate = pictures.avg_frame_rate;
-    added->sample_aspect_ratio = pictures.sample_aspect_ratio;
+    if (pictures.sample_aspect_ratio.num > 0)
+        added->codecpar->sample_aspect_ratio = pictures.sample_aspect_ratio;
+    added->sample_aspect_ratio = added->codecpar->sample_aspect_ratio;
     for (const AVPacketSideData& fact : std::span(pictures.side_data, pictures.nb_side_data)) // as: which side is up
         if (uint8_t* const copy = m->ffmpeg->av_stream_new_side_data(added, fact.type, fact.size))
             std::copy_n(fact.data, fact.size, copy);

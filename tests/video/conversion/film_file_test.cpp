@@ -440,6 +440,8 @@ TEST(FilmFile, CanKeepThePicturesOfAFilm)
     OutputOf("ffmpeg -nostdin -v error -i " + (folder / "h264.mp4") + " -c copy -metadata:s:v rotate=90 " +
              (folder / "turned.mp4"));
     MakeFilm(folder / "plain.mp4", 3, "-c:v libx264 -bf 0");
+    OutputOf(
+        "ffmpeg -nostdin -v error -i " + (folder / "plain.mp4") + " -c copy -aspect 16:9 " + (folder / "wide.mp4"));
     MakeFilm(folder / "h264.ts", 3, "-c:v libx264 -bf 2 -g 30");
     MakeFilm(folder / "plain.mkv", 3, "-c:v libx264 -bf 0");
     MakeFilm(folder / "mpeg4.avi", 3, "-c:v mpeg4 -bf 2"); // tells only when pictures are decoded
@@ -462,6 +464,7 @@ TEST(FilmFile, CanKeepThePicturesOfAFilm)
         {"mpeg4.avi", "film.mkv", VideoFormat::Mkv},
         {"dvd.vob", "film.mkv", VideoFormat::Mkv},
         {"vp8.webm", "film.mkv", VideoFormat::Mkv},
+        {"wide.mp4", "film.mkv", VideoFormat::Mkv},
     };
     LNullTaskProgress progress;
     VideoOutputSettings settings;
@@ -479,6 +482,9 @@ TEST(FilmFile, CanKeepThePicturesOfAFilm)
     EXPECT_THAT(
         OutputOf("ffprobe -v error -show_entries stream_side_data=rotation -of csv=p=0 " + (folder / "film.mov")),
         testing::HasSubstr("90"));
+    EXPECT_EQ(
+        OutputOf("ffprobe -v error -show_entries stream=display_aspect_ratio -of csv=p=0 " + (folder / "film.mkv")),
+        "16:9\n");
 
     struct {
         const char* from;
@@ -490,6 +496,7 @@ TEST(FilmFile, CanKeepThePicturesOfAFilm)
         {"mpeg4.avi", VideoFormat::Flv, "mpeg4"},
         {"turned.mp4", VideoFormat::Mkv, "players would have to turn them"},
         {"turned.mp4", VideoFormat::Flv, "players would have to turn them"},
+        {"wide.mp4", VideoFormat::Flv, "players would have to stretch them"},
         {"h264.mp4", VideoFormat::Avi, "some are stored before others that are shown earlier"},
         {"h264.mp4", VideoFormat::Wmv, "some are stored before others that are shown earlier"},
     };
