@@ -62,12 +62,33 @@ Values fromText(std::string_view text)
     return values;
 }
 
+using Changes = std::map<std::string, std::optional<std::string>>; // without a value: the key goes
+
+void makeChanges(Values& values, const Changes& changes)
+{
+    for (const auto& [key, value] : changes) {
+        if (value)
+            values[key] = *value;
+        else
+            values.erase(key);
+    }
+}
+
 // What a file held when it was last read. It stays open, so that no later file can have the same number.
 struct Known {
     Descriptor file;
     struct stat facts = {};
     std::shared_ptr<const Values> values;
+    Changes unsaved; // on a full disk. They count for this run, in which the person may choose another disk
 };
+
+std::mutex known_lock;
+
+Known& knownOf(const std::string& path)
+{
+    static std::map<std::string, Known>& all = *new std::map<std::string, Known>; // threads may outlive main
+    return all[path];
+}
 
 bool isUnchanged(const struct stat& a, const struct stat& b)
 {
@@ -87,24 +108,45 @@ bool read(int file, std::string& out)
 // Null when the file is there but can't be read.
 std::shared_ptr<const Values> load(const std::string& path)
 {
-    static std::mutex lock;
-    static std::map<std::string, Known>& all_known = *new std::map<std::string, Known>; // threads may outlive main
-    std::lock_guard guard(lock);
-    Known& known = all_known[path];
+    const std::lock_guard guard(known_lock);
+    Known& known = knownOf(path);
     struct stat now;
     if (known.file && stat(path.c_str(), &now) == 0 && isUnchanged(now, known.facts))
         return known.values;
 
     known.file.reset(open(path.c_str(), O_RDONLY | O_CLOEXEC));
-    if (!known.file)
-        return errno == ENOENT ? std::make_shared<Values>() : nullptr;
+    if (!known.file && errno != ENOENT)
+        return nullptr;
     std::string text;
-    if (fstat(known.file.number(), &known.facts) != 0 || !read(known.file.number(), text)) {
+    if (known.file && (fstat(known.file.number(), &known.facts) != 0 || !read(known.file.number(), text))) {
         known.file.reset();
         return nullptr;
     }
-    known.values = std::make_shared<Values>(fromText(text + "\n")); // an editor may have left the last line open
+    Values values = fromText(text + "\n"); // an editor may have left the last line open
+    makeChanges(values, known.unsaved);
+    known.values = std::make_shared<Values>(std::move(values));
     return known.values;
+}
+
+bool isAllSaved(const std::string& path)
+{
+    const std::lock_guard guard(known_lock);
+    return knownOf(path).unsaved.empty();
+}
+
+void noteUnsaved(const std::string& path, const Changes& changes)
+{
+    const std::lock_guard guard(known_lock);
+    Known& known = knownOf(path);
+    known.file.reset(); // to be read again
+    for (const auto& [key, value] : changes)
+        known.unsaved[key] = value;
+}
+
+void noteAllSaved(const std::string& path)
+{
+    const std::lock_guard guard(known_lock);
+    knownOf(path).unsaved.clear();
 }
 
 std::string folder()
@@ -117,18 +159,21 @@ std::string pathOf(const std::string& domain)
     return folder() + "/" + domain;
 }
 
-template<class Change>
-bool change(const std::string& domain, const Change& apply)
+bool change(const std::string& domain, const Changes& changes)
 {
     const std::string path = pathOf(domain);
     createFolders(folder(), 0700);
     const Descriptor lock = lockForChange(path);
-    const std::shared_ptr<const Values> old = lock ? load(path) : nullptr;
+    const std::shared_ptr<const Values> old = load(path);
     if (!old)
         return false;
     Values values = *old;
-    apply(values);
-    return values == *old || replaceAtomically(path, toText(values), 0600);
+    makeChanges(values, changes);
+    if (values == *old && isAllSaved(path))
+        return true;
+    const bool is_saved = lock && replaceAtomically(path, toText(values), 0600);
+    is_saved ? noteAllSaved(path) : noteUnsaved(path, changes);
+    return is_saved;
 }
 
 } // namespace
@@ -149,15 +194,12 @@ bool setPreference(const std::string& domain, const std::string& key, const std:
 
 bool setPreferences(const std::string& domain, const std::map<std::string, std::string>& values)
 {
-    return change(domain, [&](Values& all) {
-        for (const auto& [key, value] : values)
-            all[key] = value;
-    });
+    return change(domain, {values.begin(), values.end()});
 }
 
 bool removePreference(const std::string& domain, const std::string& key)
 {
-    return change(domain, [&](Values& all) { all.erase(key); });
+    return change(domain, {{key, std::nullopt}});
 }
 
 std::vector<std::string> preferenceKeys(const std::string& domain)

@@ -11,7 +11,8 @@ namespace platform {
 
 std::optional<std::string> preference(const std::string& domain, const std::string& key);
 
-// These return when the change is on the disk; false when it couldn't be written.
+// These return when the change is on the disk. False when it couldn't be written: it then counts for this run of the
+// program, and is written with the next one that can be.
 bool setPreference(const std::string& domain, const std::string& key, const std::string& value);
 bool setPreferences(const std::string& domain, const std::map<std::string, std::string>& values); // all or none
 bool removePreference(const std::string& domain, const std::string& key);

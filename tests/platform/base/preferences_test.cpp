@@ -1,11 +1,13 @@
 #include "platform/base/preferences.h"
 
 #include "platform/base/folders.h"
+#include "support/small_volume.h"
 
 #include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
+#include <sstream>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
@@ -73,6 +75,28 @@ TEST(Preferences, AreNotOverwrittenWhenTheyCantBeRead)
     std::filesystem::create_directory(path);
     EXPECT_FALSE(setPreference("broken", "a", "1"));
     EXPECT_EQ(preference("broken", "a"), std::nullopt);
+}
+
+// A person whose disk is full has to be able to choose another one for temporary files.
+TEST(Preferences, CountForThisRunWhenTheDiskIsFull)
+{
+    OnSmallVolume(1 << 20, [](const std::string& folder) {
+        setenv("ORVELLE_HOME", folder.c_str(), 1);
+        EXPECT_TRUE(setPreference("full", "old", "1"));
+        std::ofstream(folder + "/large") << std::string(2 << 20, 'x');
+        EXPECT_FALSE(setPreference("full", "TempFolder", "/media/disk"));
+        EXPECT_FALSE(removePreference("full", "old"));
+        EXPECT_FALSE(setPreference("new", "a", "1"));
+        EXPECT_EQ(preference("full", "TempFolder"), "/media/disk");
+        EXPECT_EQ(preference("full", "old"), std::nullopt);
+        EXPECT_EQ(preference("new", "a"), "1");
+
+        std::filesystem::remove(folder + "/large");
+        EXPECT_TRUE(setPreference("full", "TempFolder", "/media/disk"));
+        std::stringstream content;
+        content << std::ifstream(platform::configFolder() + "/tavrinsoftware/full").rdbuf();
+        EXPECT_EQ(content.str(), "TempFolder=/media/disk\n");
+    });
 }
 
 TEST(PreferencesThreads, LoseNothingWhenManyWriteAtOnce)
