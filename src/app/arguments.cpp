@@ -11,14 +11,10 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
-#include "platform/optical/drives.h"
 
 #include <algorithm>
-#include <cerrno>
-#include <cstring>
 #include <iterator>
 #include <optional>
-#include <unistd.h>
 
 namespace {
 
@@ -290,10 +286,7 @@ bool CommandLineRun::TakeJobOption(CommandLine& line, const std::string& option)
 void CommandLineRun::TakeFile(CommandLine& line, const std::string& path)
 {
     StopWizard();
-    if (LFileExists(path))
-        line.files.push_back(FindWholePath(path));
-    else
-        m_nobody.missing.push_back(LFormat("%s: there is no such file.", path));
+    line.files.push_back(FindWholePath(path));
 }
 
 void CommandLineRun::AddNamedFiles(CommandLine& line)
@@ -382,14 +375,16 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
     std::vector<std::string> sources = line.burn ? SourcePaths(m_compilation.Content()) : std::vector<std::string>();
     if (line.write_image && !m_image_to_write.empty())
         sources.push_back(m_image_to_write);
-    for (const std::string& path : sources)
-        if (access(path.c_str(), R_OK) != 0) // it may have gone since it was added
-            refuse(LFormat("%s: %s", path, strerror(errno)));
+    const std::vector<FileToAdd> files = ExamineFiles(*m_person, sources);
+    if (files.size() < sources.size())
+        refuse("-erase: canceled while the files were looked at.");
+    for (const FileToAdd& file : files) // it may have gone since it was added
+        if (const std::string reason = FindReasonNotToRead(file); !reason.empty())
+            refuse(LFormat("%s: %s", file.path, reason));
     const std::string drive = GetDriveDevice(m_burn_settings.CDDrive);
-    const auto on_disc = std::ranges::find_if(
-        sources, [&drive](const std::string& path) { return platform::opticalDriveOf(path) == drive; });
-    if (!drive.empty() && on_disc != sources.end())
-        refuse(LFormat("-erase: %s lies on the disc. Copy it to the hard drive first.", *on_disc));
+    const auto on_disc = std::ranges::find(files, drive, &FileToAdd::drive);
+    if (!drive.empty() && on_disc != files.end())
+        refuse(LFormat("-erase: %s lies on the disc. Copy it to the hard drive first.", on_disc->path));
 }
 
 void CommandLineRun::RunJobs(CommandLine& line)

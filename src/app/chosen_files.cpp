@@ -13,7 +13,6 @@
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/text_utilities.h"
-#include "platform/optical/drives.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/message_box.h"
 #include "windows/file_panels.h"
@@ -120,9 +119,12 @@ void MainDialog::TellThatNothingSuited()
 bool MainDialog::IsOnBurner(const std::vector<std::string>& paths)
 {
     const std::string burner = GetDriveDevice(m_burn_settings.CDDrive);
-    if (burner.empty() || !m_person->IsThere() || std::ranges::none_of(paths, [&burner](const std::string& path) {
-            return platform::opticalDriveOf(path) == burner;
-        }))
+    if (burner.empty() || !m_person->IsThere())
+        return false;
+    const std::vector<FileToAdd> files = ExamineFiles(*m_person, paths);
+    if (files.size() < paths.size())
+        return true; // nobody wants to wait for them
+    if (std::ranges::find(files, burner, &FileToAdd::drive) == files.end())
         return false;
     constexpr int kCopy = 0;
     if (m_person->Ask(

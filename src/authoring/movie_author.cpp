@@ -18,27 +18,18 @@ void LMovieAuthor::Create(Kind kind, const std::string& work_folder, const std::
     movie.settings_section = section;
     disc.Clear();
     result = {};
-    m_work_folder = work_folder;
-}
-
-bool LMovieAuthor::MakeFolder()
-{
-    DeleteFiles();
-    LCreateFolder(m_work_folder);
-    std::string folder = LMakePath(m_work_folder, "video-disc.XXXXXX");
-    if (!mkdtemp(folder.data())) {
-        result = BurnErrorCode(kNoHardDriveSpace, folder + ": " + strerror(errno));
-        return false;
+    LCreateFolder(work_folder);
+    m_folder = LMakePath(work_folder, "video-disc.XXXXXX");
+    if (!mkdtemp(m_folder.data())) {
+        result = BurnErrorCode(kNoHardDriveSpace, m_folder + ": " + strerror(errno));
+        m_folder.clear();
     }
-    m_folder = folder;
-    return true;
 }
 
-void LMovieAuthor::DeleteFiles()
+void LMovieAuthor::DeleteFiles() const
 {
     if (!m_folder.empty())
         LDeleteFolder(m_folder);
-    m_folder.clear();
 }
 
 static void AddFiles(LFileSystemNode& node, const std::string& folder)
@@ -78,10 +69,9 @@ static LTaskResult MakeBluray(
 
 LTaskResult RunAuthoring(LTaskProgress& progress, LMovieAuthor& author)
 {
-    author.disc.Clear();
-    author.disc.SetLabel(author.movie.volume_label);
-    if (!author.MakeFolder())
+    if (author.m_folder.empty())
         return LTaskResult::Failed;
+    author.disc.SetLabel(author.movie.volume_label);
     const auto make = author.movie.is_blu_ray ? MakeBluray : MakeDvd;
     const LTaskResult result = make(progress, author.movie, author.m_folder, author.result);
     if (result == LTaskResult::Done)

@@ -21,6 +21,9 @@ public:
     // films are encoded.
     void Create(Kind kind, const std::string& work_folder, const std::string& label, const char* section);
 
+    // Also for whoever doesn't wait any longer for the thread that makes them.
+    void DeleteFiles() const;
+
     LMovieManager movie; // what the disc is to hold
 
     // How it went.
@@ -30,11 +33,7 @@ public:
 private:
     friend LTaskResult RunAuthoring(LTaskProgress&, LMovieAuthor&);
 
-    bool MakeFolder();
-    void DeleteFiles();
-
-    std::string m_work_folder;
-    std::string m_folder; // of the last run
+    std::string m_folder; // empty when it can't be made; then the result says why
 };
 
 // Encodes all films and menus, and writes what else a player needs.

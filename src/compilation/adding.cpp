@@ -18,7 +18,6 @@
 #include "sound/limiter.h"
 
 #include <algorithm>
-#include <cerrno>
 #include <cstring>
 #include <set>
 #include <unistd.h>
@@ -89,12 +88,10 @@ LTaskResult Adding::AddPath(LTaskProgress& progress, const FileToAdd& item, LFil
 {
     if (progress.IsCancelled())
         return LTaskResult::Cancelled;
-    if (!item.has_content && !item.error)
+    if (item.error)
+        LeaveOut(LFormat("%s: %s", item.path, strerror(item.error)));
+    if (item.error || !item.has_content)
         return LTaskResult::Done;
-    if (item.error || access(item.path.c_str(), item.is_folder ? R_OK | X_OK : R_OK) != 0) {
-        LeaveOut(LFormat("%s: %s", item.path, strerror(item.error ? item.error : errno)));
-        return LTaskResult::Done;
-    }
 
     LFileSystemNode* node = nullptr;
     Added added;
@@ -120,7 +117,7 @@ LTaskResult Adding::AddFolderContent(LTaskProgress& progress, const std::string&
     if (entry.Error())
         LeaveOut(LFormat("%s: %s", folder, strerror(entry.Error())));
     std::sort(paths.begin(), paths.end());
-    for (const FileToAdd& file : ExamineFiles(progress, paths)) {
+    for (const FileToAdd& file : ExamineFiles(progress, paths, true)) {
         progress.SetText(LGetFileNameFromPath(file.path), 1);
         if (const std::string target = FindDeadLink(file); !target.empty())
             m_not_needed.push_back(
@@ -189,21 +186,27 @@ Added Adding::OpenTrackSource(LTaskProgress& progress, LAudioCDTrack& track, LSo
 {
     constexpr int32_t kSampleRate = 44100;
     constexpr uint8_t kChannels = 2;
-    LSoundSource opened;
-    const LTaskResult result = LRunThreaded(progress, [&opened, &track](LTaskProgress& task) {
-        const LTaskResult result = LOpenAudioFileSource(opened, track.path, task, true, track.raw_format);
+    struct Song {
+        LAudioCDTrack track;
+        LSoundSource source = {};
+    };
+    const auto song = std::make_shared<Song>(track);
+    const LTaskResult result = LRunOrLeave(progress, [song](LTaskProgress& task) {
+        const LTaskResult result =
+            LOpenAudioFileSource(song->source, song->track.path, task, true, song->track.raw_format);
         if (result == LTaskResult::Done)
-            ReadTitles(track);
+            ReadTitles(song->track);
         return result;
     });
     if (result == LTaskResult::Cancelled)
         return Added::StopAll;
     if (result == LTaskResult::Done) {
-        source = LLimiterPlugin().CreateFilter(LConvertSoundFormat(opened, kSampleRate, kChannels));
+        track = song->track;
+        source = LLimiterPlugin().CreateFilter(LConvertSoundFormat(song->source, kSampleRate, kChannels));
         return Added::Yes;
     }
     const bool is_missed = IsChosen(track.path) || LIsAudioFileExtension(LGetFileExtension(track.path));
-    return AskWhetherToGoOn(LDescribeAudioOpenError(opened, track.path), "Orvelle Disc Burning", is_missed);
+    return AskWhetherToGoOn(LDescribeAudioOpenError(song->source, track.path), "Orvelle Disc Burning", is_missed);
 }
 
 Added Adding::ConvertToMp3(LTaskProgress& progress, LAudioCDTrack& track)
@@ -255,6 +258,17 @@ Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item)
     return Added::Yes;
 }
 
+// Of a film, which may have to be read for that.
+LTaskResult MeasureLength(LTaskProgress& progress, const std::string& path, int64_t& duration)
+{
+    const auto measured = std::make_shared<int64_t>(duration);
+    const LTaskResult result = LRunOrLeave(
+        progress, [measured, path](LTaskProgress& task) { return ScanVideoDuration(task, path, *measured); });
+    if (result != LTaskResult::Cancelled)
+        duration = *measured;
+    return result;
+}
+
 Added Adding::MeasureFilm(LTaskProgress& progress, const std::string& path, int64_t& duration)
 {
     struct : LForwardingTaskProgress {
@@ -263,8 +277,7 @@ Added Adding::MeasureFilm(LTaskProgress& progress, const std::string& path, int6
         std::string reason;
     } listening(progress);
     progress.SetText("Calculating video duration...", 0);
-    const LTaskResult result = LRunThreaded(
-        listening, [&duration, &path](LTaskProgress& task) { return ScanVideoDuration(task, path, duration); });
+    const LTaskResult result = MeasureLength(listening, path, duration);
     progress.SetText("Adding files...", 0);
     progress.SetIndeterminate();
     if (result == LTaskResult::Done && !listening.reason.empty())
@@ -370,16 +383,17 @@ LTaskResult AddFiles(LPerson& person, Compilation& compilation, const AddFilesJo
         person.Watch({.title = job.title, .run = [&](LTaskProgress& progress) {
                           progress.SetText("Adding files...", 0);
                           progress.SetIndeterminate();
-                          for (const std::string& path : job.paths) {
-                              progress.SetText(LGetFileNameFromPath(path), 1);
-                              const FileToAdd item = ExamineFile(path);
+                          for (const FileToAdd& item : ExamineFiles(progress, job.paths)) {
+                              progress.SetText(LGetFileNameFromPath(item.path), 1);
                               if (!item.has_content && !item.error)
-                                  adding.LeaveOut(LFormat("%s: neither a file nor a folder.", path));
+                                  adding.LeaveOut(LFormat(LFileExists(item.path) ? "%s: neither a file nor a folder."
+                                                                                 : "%s: there is no such file.",
+                                      item.path));
                               const LTaskResult added = adding.AddPath(progress, item, job.folder);
                               if (added != LTaskResult::Done)
                                   return added;
                           }
-                          return LTaskResult::Done;
+                          return progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Done;
                       }});
     adding.TellWhatWasLeftOut();
     return result;
@@ -394,12 +408,12 @@ LFileSystemNode* AddNewFolder(LPerson& person, Compilation& compilation, LFileSy
 
 bool AddRow(LPerson& person, Compilation& compilation, LTaskProgress& progress, const std::string& path)
 {
-    const FileToAdd item = ExamineFile(path);
-    if (item.is_folder || !item.has_content)
+    const std::vector<FileToAdd> items = ExamineFiles(progress, {path});
+    if (items.empty() || items[0].is_folder || !items[0].has_content)
         return false;
     Adding adding(person, compilation, {});
-    const Added added = compilation->Family() == DiscFamily::Audio ? adding.AddAudioFile(progress, item)
-                                                                   : adding.AddVideoFile(progress, item);
+    const Added added = compilation->Family() == DiscFamily::Audio ? adding.AddAudioFile(progress, items[0])
+                                                                   : adding.AddVideoFile(progress, items[0]);
     adding.TellWhatWasLeftOut();
     return added == Added::Yes;
 }
@@ -426,8 +440,7 @@ static LTaskResult ReopenTrack(LTaskProgress& progress, Compilation& compilation
 static LTaskResult ReopenFilm(LTaskProgress& progress, Compilation& compilation, size_t row)
 {
     VideoTitleEntry film = compilation->films[row];
-    const LTaskResult result = LRunThreaded(
-        progress, [&film](LTaskProgress& task) { return ScanVideoDuration(task, film.path, film.duration); });
+    const LTaskResult result = MeasureLength(progress, film.path, film.duration);
     if (result == LTaskResult::Done) {
         film.chapters.EnforceSpacing(film.duration);
         compilation.SetFilm(row, std::move(film));

@@ -2,6 +2,7 @@
 
 #include "compilation/capacity.h"
 #include "compilation/disc_types.h"
+#include "compilation/file_to_add.h"
 #include "compilation/mp3_disc.h"
 #include "compilation/music_burning.h"
 #include "compilation/video_burning.h"
@@ -11,7 +12,6 @@
 #include "foundation/settings/usage_stats.h"
 #include "foundation/texts/encodings.h"
 #include "foundation/texts/text_utilities.h"
-#include "platform/optical/drives.h"
 
 #include <algorithm>
 #include <optional>
@@ -191,10 +191,16 @@ bool CheckSourcesOnBurner(
 {
     const std::string drive = GetDriveDevice(order.settings.CDDrive);
     const std::vector<LFileSystemNode*> all = FilesBelow(*files.GetRoot());
-    std::vector<LFileSystemNode*> on_disc = all;
-    std::erase_if(on_disc, [&drive](const LFileSystemNode* file) {
-        return drive.empty() || platform::opticalDriveOf(file->SourcePath()) != drive;
-    });
+    std::vector<std::string> paths;
+    for (const LFileSystemNode* file : all)
+        paths.push_back(file->SourcePath());
+    const std::vector<FileToAdd> facts = ExamineFiles(person, paths);
+    if (facts.size() < all.size())
+        return false;
+    std::vector<LFileSystemNode*> on_disc;
+    for (size_t i = 0; i < all.size(); i++)
+        if (!drive.empty() && facts[i].drive == drive)
+            on_disc.push_back(all[i]);
     if (on_disc.empty())
         return true;
     constexpr const char* kCaption = "Same Source and Destination";
@@ -284,11 +290,12 @@ BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
     if (const BurnErrorCode result = BringMp3FilesToLevel(person, compilation); !(result == kNoErrors))
         return result;
     LAbstractFileSystem mp3_files(compilation->files.Label());
-    if (disk_type != kAudioCd) // whose songs are read before the disc in the burner makes room
-        CollectMp3Files(compilation->tracks, *mp3_files.GetRoot());
+    if (disk_type != kAudioCd && // whose songs are read before the disc in the burner makes room
+        !CollectMp3Files(person, compilation->tracks, *mp3_files.GetRoot()))
+        return kCanceled;
     const bool is_video = compilation->Family() == DiscFamily::Video;
-    LMovieAuthor author;
-    const LAbstractFileSystem& files = is_data ? compilation->files : is_video ? author.disc : mp3_files;
+    const auto author = std::make_shared<LMovieAuthor>();
+    const LAbstractFileSystem& files = is_data ? compilation->files : is_video ? author->disc : mp3_files;
     const std::string title =
         LFormat(disk_type == kVideoDvd || !is_data ? "Burn %s" : "Burn Data %s", GetDiskTypeName(disk_type));
     std::set<const LFileSystemNode*> left_out;
@@ -330,7 +337,7 @@ BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
     });
     if (!(result == kNoErrors) && !(result == kCanceled) && !order.is_told)
         RecordBurnFailure(compilation->disk_type,
-            is_video && !IsAuthored(author) ? "Authoring and burning failed"
+            is_video && !IsAuthored(*author) ? "Authoring and burning failed"
             : disk_type == kAudioCd         ? LFormat("Burning failed: drive: %s", GetDriveName(order.settings.CDDrive))
                                             : "Burning failed");
     return result;

@@ -3,17 +3,22 @@
 #include "foundation/files/file.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/format.h"
+#include "foundation/threads/run_or_leave.h"
 #include "foundation/threads/threaded_task.h"
 #include "foundation/threads/time_limit.h"
 #include "platform/base/files.h"
+#include "platform/optical/drives.h"
 
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
+#include <cstring>
 #include <filesystem>
 #include <functional>
 #include <future>
+#include <memory>
 #include <sys/stat.h>
+#include <unistd.h>
 
 bool WantsCreationTime()
 {
@@ -33,34 +38,81 @@ FileToAdd ExamineFile(const std::string& path, bool with_creation_time)
     item.size = item.is_folder ? 0 : status.st_size;
     item.has_content = item.is_folder || S_ISREG(status.st_mode);
     item.time = with_creation_time ? platform::birthTime(path) : status.st_mtime;
+    item.drive = platform::opticalDriveOf(status.st_dev);
+    if (item.has_content && access(path.c_str(), item.is_folder ? R_OK | X_OK : R_OK) != 0)
+        item.error = errno;
     return item;
 }
 
-std::vector<FileToAdd> ExamineFiles(LTaskProgress& progress, const std::vector<std::string>& paths)
-{
-    constexpr size_t kFilesForOne = 16, kMostThreads = 8;
-    constexpr uint32_t kQuick = 5; // milliseconds
-    const bool with_creation_time = WantsCreationTime();
-    std::vector<FileToAdd> files(paths.size());
-    std::atomic<size_t> next = 0;
-    for (const LTimeLimit time(kQuick); next < paths.size() && time.Remaining() > 0; next++)
-        files[next] = ExamineFile(paths[next], with_creation_time);
-    const size_t left = paths.size() - next;
-    if (left == 0)
-        return files; // as usual: they are at hand
+namespace {
 
-    const auto examine = [&](LTaskProgress& task) {
-        for (size_t i; (i = next++) < paths.size() && !task.IsCancelled();)
-            files[i] = ExamineFile(paths[i], with_creation_time);
-    };
-    const LTaskResult result = LRunThreaded(progress, [&](LTaskProgress& task) {
+// It is left to its threads when a folder doesn't answer, so all that it uses is its own.
+class Examination {
+public:
+    explicit Examination(std::vector<std::string> paths) : m_paths(std::move(paths)), m_files(m_paths.size()) {}
+
+    // On the calling thread. False when there is more to do.
+    bool RunForAMoment()
+    {
+        constexpr uint32_t kMoment = 5; // milliseconds
+        for (const LTimeLimit time(kMoment); m_next < m_paths.size() && time.Remaining() > 0; m_next++)
+            m_files[m_next] = ExamineFile(m_paths[m_next], m_with_creation_time);
+        return m_next >= m_paths.size();
+    }
+
+    LTaskResult Run(LTaskProgress& task)
+    {
+        constexpr size_t kFilesForOne = 16, kMostThreads = 8;
         std::vector<std::future<void>> others; // they have ended when it goes
-        for (size_t i = 1; i < std::min(left / kFilesForOne, kMostThreads); i++)
-            others.push_back(std::async(examine, std::ref(task)));
-        examine(task);
+        if (!RunForAMoment())
+            for (size_t i = 1; i < std::min((m_paths.size() - m_next) / kFilesForOne, kMostThreads); i++)
+                others.push_back(std::async([this, &task] { ExamineRest(task); }));
+        ExamineRest(task);
         return task.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Done;
-    });
-    return result == LTaskResult::Done ? files : std::vector<FileToAdd>();
+    }
+
+    std::vector<FileToAdd> TakeFiles() { return std::move(m_files); }
+
+private:
+    void ExamineRest(LTaskProgress& task)
+    {
+        for (size_t i; (i = m_next++) < m_paths.size() && !task.IsCancelled();)
+            m_files[i] = ExamineFile(m_paths[i], m_with_creation_time);
+    }
+
+    const std::vector<std::string> m_paths;
+    const bool m_with_creation_time = WantsCreationTime();
+    std::vector<FileToAdd> m_files;
+    std::atomic<size_t> m_next = 0;
+};
+
+std::function<LTaskResult(LTaskProgress&)> TaskOf(const std::shared_ptr<Examination>& examination)
+{
+    return [examination](LTaskProgress& task) { return examination->Run(task); };
+}
+
+} // namespace
+
+std::vector<FileToAdd> ExamineFiles(LPerson& person, const std::vector<std::string>& paths)
+{
+    const auto examination = std::make_shared<Examination>(paths);
+    const LTaskResult result = LRunOrLeave(person, "Looking at the files", TaskOf(examination));
+    return result == LTaskResult::Done ? examination->TakeFiles() : std::vector<FileToAdd>();
+}
+
+std::vector<FileToAdd> ExamineFiles(LTaskProgress& progress, const std::vector<std::string>& paths, bool are_near)
+{
+    const auto examination = std::make_shared<Examination>(paths);
+    const bool is_done =
+        (are_near && examination->RunForAMoment()) || LRunOrLeave(progress, TaskOf(examination)) == LTaskResult::Done;
+    return is_done ? examination->TakeFiles() : std::vector<FileToAdd>();
+}
+
+std::string FindReasonNotToRead(const FileToAdd& item)
+{
+    if (item.has_content && !item.error)
+        return {};
+    return strerror(item.error ? item.error : ENOENT);
 }
 
 std::string FindDeadLink(const FileToAdd& item)

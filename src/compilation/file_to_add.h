@@ -1,7 +1,7 @@
 #pragma once
 
+#include "foundation/person.h"
 #include "foundation/texts/dates.h"
-#include "foundation/threads/task_progress.h"
 
 #include <cstdint>
 #include <optional>
@@ -15,7 +15,8 @@ struct FileToAdd {
     LDateTime time = 0; // of its last change, or of its making: as the person has chosen
     bool is_folder = false;
     bool has_content = false; // pipes and devices have none that a disc could hold, nor have links to nothing
-    int error = 0;            // why nothing is known of it, as errno tells it
+    int error = 0;            // why nothing is known of it, or why it can't be read, as errno tells it
+    std::string drive = {};   // on whose disc it lies; empty: elsewhere
 };
 
 // Whether the person wants the time of a file's making on the disc, not of its last change.
@@ -23,9 +24,16 @@ bool WantsCreationTime();
 
 FileToAdd ExamineFile(const std::string& path, bool with_creation_time = WantsCreationTime());
 
-// The same for many, in their order. Several are asked for at once: another computer, or an old disk, takes its time for
-// each. None when it is cancelled.
-std::vector<FileToAdd> ExamineFiles(LTaskProgress& progress, const std::vector<std::string>& paths);
+// The same for many, in their order. Several are asked for at once: another computer, or an old disk, takes its time
+// for each, and one that doesn't answer holds up nobody who cancels. None then.
+std::vector<FileToAdd> ExamineFiles(LPerson& person, const std::vector<std::string>& paths);
+
+// are_near: the folder has just been listed. With a thread for each of many small folders they would take much longer.
+std::vector<FileToAdd> ExamineFiles(
+    LTaskProgress& progress, const std::vector<std::string>& paths, bool are_near = false);
+
+// Why a file can't be read; empty when it can.
+std::string FindReasonNotToRead(const FileToAdd& item);
 
 // Where a link leads that leads to nothing; empty for everything else.
 std::string FindDeadLink(const FileToAdd& item);

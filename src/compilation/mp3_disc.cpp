@@ -92,10 +92,11 @@ BurnErrorCode BringMp3FilesToLevel(LPerson& person, Compilation& compilation)
     return error;
 }
 
-void CollectMp3Files(const std::vector<LAudioCDTrack>& tracks, LFileSystemNode& folder)
+bool CollectMp3Files(LPerson& person, const std::vector<LAudioCDTrack>& tracks, LFileSystemNode& folder)
 {
-    std::vector<std::string> names;
+    std::vector<std::string> names, paths;
     for (const LAudioCDTrack& track : tracks) {
+        paths.push_back(PathOfMp3(track));
         std::string& name = names.emplace_back(LMakeValidFileName(track.name));
         if (LStrToLower(LGetFileExtension(name)) != ".mp3")
             name += ".mp3";
@@ -103,12 +104,16 @@ void CollectMp3Files(const std::vector<LAudioCDTrack>& tracks, LFileSystemNode& 
     bool in_order = true;
     for (size_t row = 1; row < names.size(); row++)
         in_order &= tracks[row - 1].path < tracks[row].path && names[row - 1] < names[row];
+    const std::vector<FileToAdd> files = ExamineFiles(person, paths);
+    if (files.size() < tracks.size())
+        return false;
     const size_t digits = std::max<size_t>(2, std::to_string(names.size()).size());
     for (size_t row = 0; row < names.size(); row++) {
         const std::string number = std::to_string(row + 1);
         if (!in_order)
             names[row] = "MP3" + std::string(digits - number.size(), '0') + number + "-" + names[row];
-        const FileToAdd file = ExamineFile(PathOfMp3(tracks[row]));
+        const FileToAdd& file = files[row];
         folder.AddChild(std::make_unique<LFileSystemNode>(file.path, false, file.size, file.time))->Rename(names[row]);
     }
+    return true;
 }

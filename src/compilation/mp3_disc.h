@@ -17,7 +17,8 @@ LTaskResult ConvertTracksToMp3(LPerson& person, Compilation& compilation);
 // Before the burn: the level may be another one than when the songs were added.
 BurnErrorCode BringMp3FilesToLevel(LPerson& person, Compilation& compilation);
 
-// The tracks as files. Players go by the names, so these keep the order of the list.
-void CollectMp3Files(const std::vector<LAudioCDTrack>& tracks, LFileSystemNode& folder);
+// The tracks as files. Players go by the names, so these keep the order of the list. False when the person has had
+// enough of waiting for a file that doesn't answer.
+bool CollectMp3Files(LPerson& person, const std::vector<LAudioCDTrack>& tracks, LFileSystemNode& folder);
 
 std::string DescribeFailedConversion(const LAudioCDTrack& track, const BurnErrorCode& error);

@@ -86,21 +86,32 @@ std::string FolderNameFromProject(std::string_view text)
 }
 
 // Projects may nest folders deeply; the XML reader has a limit for that, and so nothing here needs one.
+void CollectPaths(const LXmlNode& folder, std::vector<std::string>& paths)
+{
+    for (const LXmlNode* child = folder.FirstChild(); child; child = child->NextSibling()) {
+        if (child->Name() == "File") {
+            const std::string exact_path = child->GetAttribute("path");
+            paths.push_back(exact_path.empty() ? std::string(child->GetText()) : exact_path);
+        } else if (child->Name() == "Folder") {
+            CollectPaths(*child, paths);
+        }
+    }
+}
+
+// next: what is known of the files, in the same order.
 void ReadProjectFolder(LTaskProgress& progress, const LXmlNode& element, Compilation& compilation,
-    LFileSystemNode& folder, ProjectFiles& files)
+    LFileSystemNode& folder, std::vector<FileToAdd>::const_iterator& next, ProjectFiles& files)
 {
     for (const LXmlNode* child = element.FirstChild(); child && !progress.IsCancelled(); child = child->NextSibling()) {
         if (child->Name() == "File") {
             files.all++;
-            const std::string exact_path = child->GetAttribute("path");
-            const std::string path = exact_path.empty() ? std::string(child->GetText()) : exact_path;
-            const FileToAdd item = ExamineFile(path);
+            const FileToAdd& item = *next++;
             if (item.is_folder || !item.has_content) {
-                files.missing.push_back(path);
+                files.missing.push_back(item.path);
                 continue;
             }
             LFileSystemNode* const file =
-                compilation.AddFile(folder, std::make_unique<LFileSystemNode>(path, false, item.size, item.time));
+                compilation.AddFile(folder, std::make_unique<LFileSystemNode>(item.path, false, item.size, item.time));
             if (const std::string name = NameFromProject(child->GetAttribute("name"));
                 !name.empty() && name != file->Name())
                 compilation.RenameFile(*file, name);
@@ -108,7 +119,7 @@ void ReadProjectFolder(LTaskProgress& progress, const LXmlNode& element, Compila
         } else if (child->Name() == "Folder") {
             LFileSystemNode* const sub_folder = compilation.AddFile(folder,
                 std::make_unique<LFileSystemNode>(FolderNameFromProject(child->GetText()), true, 0, time(nullptr)));
-            ReadProjectFolder(progress, *child, compilation, *sub_folder, files);
+            ReadProjectFolder(progress, *child, compilation, *sub_folder, next, files);
         }
     }
 }
@@ -221,7 +232,13 @@ LTaskResult ReadProject(
         compilation.SetLabel(label->GetText());
     if (compilation->Family() != DiscFamily::Data)
         return ReadRows(person, progress, root, compilation, files);
-    ReadProjectFolder(progress, root, compilation, *compilation->files.GetRoot(), files);
+    std::vector<std::string> paths;
+    CollectPaths(root, paths);
+    const std::vector<FileToAdd> items = ExamineFiles(progress, paths);
+    if (items.size() < paths.size())
+        return LTaskResult::Cancelled;
+    auto next = items.begin();
+    ReadProjectFolder(progress, root, compilation, *compilation->files.GetRoot(), next, files);
     return progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Done;
 }
 

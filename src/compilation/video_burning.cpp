@@ -3,17 +3,14 @@
 #include "compilation/burning.h"
 #include "compilation/capacity.h"
 #include "compilation/disc_types.h"
+#include "compilation/file_to_add.h"
 #include "compilation/prepare_menus.h"
 #include "discrec/driver/drive_list.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
+#include "foundation/threads/threaded_task.h"
 #include "platform/base/files.h"
-#include "platform/optical/drives.h"
 #include "video/settings/video_output_settings.h"
-
-#include <cerrno>
-#include <cstring>
-#include <unistd.h>
 
 namespace {
 
@@ -26,16 +23,8 @@ uint64_t FindNeededSpace(const DiscContent& content, const BurnOrder& order)
     return SizeOnDisc(content) * (is_beside ? 2 : 1);
 }
 
-// Films may have been renamed, deleted or unplugged since they were added.
-BurnErrorCode FindMissingFilm(const DiscContent& content)
-{
-    for (const VideoTitleEntry& film : content.films)
-        if (access(film.path.c_str(), R_OK) != 0)
-            return BurnErrorCode(kFileUnreadable, LFormat("%s: %s", film.path, strerror(errno)));
-    return kNoErrors;
-}
-
-BurnErrorCode FindReasonAgainstDisc(const DiscContent& content, const BurnOrder& order)
+BurnErrorCode FindReasonAgainstDisc(
+    const DiscContent& content, const BurnOrder& order, const std::vector<FileToAdd>& films)
 {
     const LDiscCapacity& disc = order.disc;
     if (disc.media == MediaType::NoDisc)
@@ -46,11 +35,23 @@ BurnErrorCode FindReasonAgainstDisc(const DiscContent& content, const BurnOrder&
     if (disc.error == kDiscAlreadyBurned && !can_be_erased)
         return kDiscNotEmpty;
     const std::string drive = GetDriveDevice(order.settings.CDDrive);
-    for (const VideoTitleEntry& film : content.films)
-        if (platform::opticalDriveOf(film.path) == drive)
+    for (const FileToAdd& film : films)
+        if (film.drive == drive)
             return BurnErrorCode(
                 kDiscAlreadyBurned, LFormat("%s lies on it. Copy it to the hard drive first", film.path));
     return kNoErrors;
+}
+
+// Encoding takes long. What stands against the disc is better known before.
+BurnErrorCode FindReasonNotToEncode(LPerson& person, const DiscContent& content, const BurnOrder& order)
+{
+    const std::vector<FileToAdd> films = ExamineFiles(person, SourcePaths(content));
+    if (films.size() < content.films.size())
+        return kCanceled;
+    for (const FileToAdd& film : films) // it may have been renamed, deleted or unplugged since it was added
+        if (const std::string reason = FindReasonNotToRead(film); !reason.empty())
+            return BurnErrorCode(kFileUnreadable, LFormat("%s: %s", film.path, reason));
+    return order.IsForImage() ? kNoErrors : FindReasonAgainstDisc(content, order, films);
 }
 
 // What a task tells of its failure, for the result.
@@ -102,35 +103,44 @@ bool IsAuthored(const LMovieAuthor& author)
     return !author.disc.GetRoot()->GetChildren().empty();
 }
 
-BurnErrorCode AuthorVideoDisc(LPerson& person, const DiscContent& content, BurnOrder& order, LMovieAuthor& author)
+// Films may lie in a folder that doesn't answer: then a cancel leaves the author to its thread.
+static LTaskResult Author(LTaskProgress& progress, const std::shared_ptr<LMovieAuthor>& author, BurnErrorCode& error)
 {
-    if (IsAuthored(author))
+    Reasons reasons(progress);
+    const LTaskResult result =
+        LRunOrLeave(reasons, [author](LTaskProgress& task) { return RunAuthoring(task, *author); });
+    if (progress.IsCancelled()) {
+        author->DeleteFiles();
+        error = kCanceled;
+        return LTaskResult::Cancelled;
+    }
+    error = author->result;
+    if (error.message.empty())
+        error.message = reasons.GetText();
+    return result;
+}
+
+BurnErrorCode AuthorVideoDisc(
+    LPerson& person, const DiscContent& content, BurnOrder& order, const std::shared_ptr<LMovieAuthor>& author)
+{
+    if (IsAuthored(*author))
         return kNoErrors;
     if (const std::optional<BurnErrorCode> reason = FindReasonNotToAuthor(person, content, order))
         return *reason;
-    // Encoding takes long. What stands against the disc is better known before.
-    BurnErrorCode reason = FindMissingFilm(content);
-    if (reason == kNoErrors && !order.IsForImage())
-        reason = FindReasonAgainstDisc(content, order);
-    if (!(reason == kNoErrors))
-        return reason;
+    BurnErrorCode error = FindReasonNotToEncode(person, content, order);
+    if (!(error == kNoErrors))
+        return error;
 
     const bool is_dvd = content.disk_type == kVideoDvd;
-    author.Create(is_dvd ? LMovieAuthor::Kind::Dvd : LMovieAuthor::Kind::BluRay, LGetTempFolder(),
+    author->Create(is_dvd ? LMovieAuthor::Kind::Dvd : LMovieAuthor::Kind::BluRay, LGetTempFolder(),
         content.files.Label(), VideoOutputSettings::kSection);
-    SyncTitlesToAuthor(content, author.movie);
-    const int failure = is_dvd ? kDvdAuthoringFailed : kBluRayAuthoringFailed;
+    SyncTitlesToAuthor(content, author->movie);
     std::string missing_file; // of the menu
     const LTaskResult result = person.Watch({.title = LFormat("Authoring %s", GetDiskTypeName(content.disk_type)),
         .run =
             [&](LTaskProgress& progress) {
-                if (!PrepareMenus(progress, content, author.movie, missing_file))
-                    return LTaskResult::Failed;
-                Reasons reasons(progress);
-                const LTaskResult result = RunAuthoring(reasons, author);
-                if (author.result.message.empty())
-                    author.result.message = reasons.GetText();
-                return result;
+                return PrepareMenus(progress, content, author->movie, missing_file) ? Author(progress, author, error)
+                                                                                    : LTaskResult::Failed;
             },
         .tells_time_left = true,
         .stop_question =
@@ -140,9 +150,9 @@ BurnErrorCode AuthorVideoDisc(LPerson& person, const DiscContent& content, BurnO
         RecordBurnFailure(content.disk_type, "Something that the menu needs is missing");
         order.is_told = true;
     }
-    if (result == LTaskResult::Failed && author.result == kNoErrors)
-        return failure;
-    return author.result;
+    if (result == LTaskResult::Failed && error == kNoErrors)
+        return is_dvd ? kDvdAuthoringFailed : kBluRayAuthoringFailed;
+    return error;
 }
 
 bool AskForAnotherDisc(LPerson& person, const BurnOrder& order, const BurnErrorCode& result)

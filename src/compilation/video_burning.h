@@ -5,6 +5,7 @@
 #include "discrec/writejobs/burn_order.h"
 #include "foundation/person.h"
 
+#include <memory>
 #include <optional>
 
 // Video discs: their films are encoded into a work folder first, whose files are then burned like others.
@@ -17,7 +18,8 @@ std::optional<BurnErrorCode> FindReasonNotToAuthor(LPerson& person, const DiscCo
 
 // Makes the files of the disc, unless the author has them from the copy before.
 bool IsAuthored(const LMovieAuthor& author);
-BurnErrorCode AuthorVideoDisc(LPerson& person, const DiscContent& content, BurnOrder& order, LMovieAuthor& author);
+BurnErrorCode AuthorVideoDisc(
+    LPerson& person, const DiscContent& content, BurnOrder& order, const std::shared_ptr<LMovieAuthor>& author);
 
 // After a disc that could not be written: for another one the films need not be encoded again.
 bool AskForAnotherDisc(LPerson& person, const BurnOrder& order, const BurnErrorCode& result);

@@ -47,7 +47,7 @@ TEST_F(Mp3Disc, TakesSongsOfAnyFormatInTheirOrder)
 {
     Add(kMp3Cd);
     LAbstractFileSystem disc("Disc");
-    CollectMp3Files(compilation->tracks, *disc.GetRoot());
+    ASSERT_TRUE(CollectMp3Files(script, compilation->tracks, *disc.GetRoot()));
     std::vector<std::string> names;
     for (const auto& file : disc.GetRoot()->GetChildren()) {
         names.push_back(file->Name());

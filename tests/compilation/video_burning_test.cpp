@@ -7,6 +7,7 @@
 #include "support/recording_progress.h"
 
 #include <filesystem>
+#include <fstream>
 #include <functional>
 #include <gmock/gmock.h>
 #include <map>
@@ -121,6 +122,30 @@ TEST_F(VideoBurning, LeavesNothingWhenItIsCancelled)
         EXPECT_FALSE(files::exists(order.image_path)) << text;
         EXPECT_TRUE(files::is_empty(m_temp)) << text;
     }
+}
+
+// In a folder that doesn't answer, since the films were looked at.
+TEST_F(VideoBurning, IsCancelledAtOnceWhileAFilmHangs)
+{
+    SimulatedBurner burner; // its files hang
+    AddFilm(m_film);
+    const std::string hangs = m_film + ".hangs";
+    struct : Viewer {
+        LTaskResult Watch(const LLongTask& task) override
+        {
+            std::ofstream(hangs) << "";
+            CancellableTask running(task.run);
+            EXPECT_FALSE(running.Finished().Wait(500));
+            EXPECT_TRUE(running.EndsWithin(5000));
+            files::remove(hangs);
+            return running.Result();
+        }
+        std::string hangs;
+    } impatient;
+    impatient.hangs = hangs;
+    BurnOrder order = OrderImage();
+    EXPECT_EQ(Burn(impatient, m_compilation, order).code, kCanceled);
+    EXPECT_TRUE(files::is_empty(m_temp));
 }
 
 TEST_F(VideoBurning, IsNotBegunWithoutAllFilms)

@@ -224,10 +224,17 @@ int __lxstat(int, const char* path, struct stat* status)
 
 int fstat(int descriptor, struct stat* status)
 {
-    if (!IsOurs(descriptor))
-        return fstatat(descriptor, "", status, AT_EMPTY_PATH);
-    DescribeDevice(status);
-    return 0;
+    if (IsOurs(descriptor)) {
+        DescribeDevice(status);
+        return 0;
+    }
+    const int answer = fstatat(descriptor, "", status, AT_EMPTY_PATH);
+    char path[4096] = {};
+    if (answer == 0 && Folder() &&
+        readlink(("/proc/self/fd/" + std::to_string(descriptor)).c_str(), path, sizeof path - 1) > 0 &&
+        LiesOnDisc(path))
+        status->st_dev = makedev(11, 0);
+    return answer;
 }
 
 int __fxstat(int, int descriptor, struct stat* status)

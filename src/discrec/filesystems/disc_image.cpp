@@ -169,6 +169,13 @@ bool DiscImage::IsSource(const std::string& path) const
                [&](const ImageItem& item) { return item.inode == status.st_ino && item.device == status.st_dev; });
 }
 
+std::string DiscImage::FindFileOn(uint64_t device) const
+{
+    const auto file = std::ranges::find_if(
+        m_layout->items, [device](const ImageItem& item) { return item.inode && item.device == device; });
+    return file == m_layout->items.end() ? std::string() : file->path;
+}
+
 void DiscImage::Write(ImageOutput& out, DamagedFiles& damaged) const
 {
     const Layout& layout = *m_layout;

@@ -52,6 +52,9 @@ public:
     // Whether this file, under whatever name, is one of those that go into the image.
     bool IsSource(const std::string& path) const;
 
+    // The path of one that lies on this device; empty: none does.
+    std::string FindFileOn(uint64_t device) const;
+
     // All of the image in order.
     void Write(ImageOutput& out, DamagedFiles& damaged) const;
 

@@ -8,6 +8,7 @@
 #include "platform/optical/drives.h"
 
 #include <algorithm>
+#include <memory>
 
 namespace {
 
@@ -24,7 +25,7 @@ public:
     LTaskResult Run();
 
 private:
-    std::string FindSourceOnDisc() const;
+    LTaskResult FindSourceOnDisc(std::string& source);
     int PauseBlocks() const;
     LTaskResult SendToDrive();
     void CheckTexts();
@@ -49,7 +50,10 @@ LTaskResult MusicBurn::Prepare()
         return LTaskResult::Done;
 
     // Decoding takes minutes: whoever has to change the disc hears of it before. Songs that lie on it are read first.
-    if (platform::DiscState disc; FindSourceOnDisc().empty())
+    std::string source;
+    if (const LTaskResult result = FindSourceOnDisc(source); result != LTaskResult::Done)
+        return result;
+    if (platform::DiscState disc; source.empty())
         if (const LTaskResult result = CheckDisc(disc, 0); result != LTaskResult::Done)
             return result;
     m_job.decoded_for = wanted;
@@ -58,12 +62,15 @@ LTaskResult MusicBurn::Prepare()
 
 LTaskResult MusicBurn::Run()
 {
+    std::string source;
     LTaskResult result = Prepare();
+    if (result == LTaskResult::Done)
+        result = FindSourceOnDisc(source);
     if (result != LTaskResult::Done)
         return result;
 
     const int64_t pauses = int64_t(m_job.music.TrackCount() - 1) * PauseBlocks();
-    result = PrepareDisc(m_job.music.BlockCount() + pauses, [this] { return FindSourceOnDisc(); });
+    result = PrepareDisc(m_job.music.BlockCount() + pauses, source);
     if (result == LTaskResult::Done)
         result = SendToDrive();
     if (result == LTaskResult::Done)
@@ -76,11 +83,21 @@ LTaskResult MusicBurn::Run()
     return result;
 }
 
-std::string MusicBurn::FindSourceOnDisc() const
+// The path of a song that lies on the disc in the drive, if any does.
+LTaskResult MusicBurn::FindSourceOnDisc(std::string& source)
 {
-    const auto track = std::ranges::find_if(
-        m_job.tracks, [this](const LAudioCDTrack& track) { return platform::opticalDriveOf(track.path) == m_device; });
-    return track != m_job.tracks.end() ? track->path : std::string();
+    const auto found = std::make_shared<std::string>();
+    const auto find = [found, tracks = m_job.tracks, device = m_device](LTaskProgress&) {
+        const auto track = std::ranges::find_if(
+            tracks, [&device](const LAudioCDTrack& track) { return platform::opticalDriveOf(track.path) == device; });
+        if (track != tracks.end())
+            *found = track->path;
+        return LTaskResult::Done;
+    };
+    if (LRunOrLeave(m_progress, find) != LTaskResult::Done)
+        return Cancel();
+    source = *found;
+    return LTaskResult::Done;
 }
 
 int MusicBurn::PauseBlocks() const

@@ -10,29 +10,15 @@
 #include "foundation/threads/threaded_task.h"
 #include "platform/base/files.h"
 #include "platform/optical/disc_writer.h"
-#include "platform/optical/drives.h"
 
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace {
-
-// A file that lies on the disc in this drive; empty for none.
-std::string FindFileOn(const std::string& device, const LFileSystemNode& folder)
-{
-    for (const auto& child : folder.GetChildren()) {
-        if (child->IsFolder()) {
-            if (std::string found = FindFileOn(device, *child); !found.empty())
-                return found;
-        } else if (platform::opticalDriveOf(child->SourcePath()) == device) {
-            return child->SourcePath();
-        }
-    }
-    return {};
-}
 
 // One copy on its way to a disc or an image file.
 class DataBurn : DiscBurn {
@@ -47,7 +33,6 @@ private:
     LTaskResult OpenSource();
     LTaskResult WriteImageFile();
     LTaskResult WriteDisc();
-    std::string FindSourceOnDisc() const;
     LTaskResult SendToDrive();
     LTaskResult Verify();
     void StartReading();
@@ -186,20 +171,15 @@ LTaskResult DataBurn::WriteDisc()
 {
     if (LTaskResult result = FindDrive(); result != LTaskResult::Done)
         return result;
-    LTaskResult result = PrepareDisc(m_source->BlockCount(), [this] { return FindSourceOnDisc(); });
+    struct stat drive = {};
+    stat(m_device.c_str(), &drive);
+    LTaskResult result = PrepareDisc(m_source->BlockCount(), m_source->FindFileOn(drive.st_rdev));
     if (result == LTaskResult::Done)
         result = SendToDrive();
     if (result == LTaskResult::Done && m_job.settings.Verify)
         result = Verify();
     EjectWhenSet();
     return result;
-}
-
-std::string DataBurn::FindSourceOnDisc() const
-{
-    const std::string source =
-        !m_job.source_image.empty() ? m_job.source_image : FindFileOn(m_device, *m_job.files.GetRoot());
-    return platform::opticalDriveOf(source) == m_device ? source : std::string();
 }
 
 LTaskResult DataBurn::SendToDrive()

@@ -30,12 +30,15 @@ struct Loudness {
 
 class Decoding {
 public:
-    Decoding(const std::vector<LAudioCDTrack>& tracks, const DecodeSettings& settings, DiscMusic& music,
-        BurnErrorCode& error)
-        : m_tracks(tracks), m_settings(settings), m_music(music), m_error(error), m_gains(tracks.size(), 1)
+    Decoding(const std::vector<LAudioCDTrack>& tracks, const DecodeSettings& settings)
+        : m_tracks(tracks), m_settings(settings), m_gains(tracks.size(), 1)
     {
     }
     LTaskResult Run(LTaskProgress& progress);
+
+    // Once it has run.
+    DiscMusic& Music() { return m_music; }
+    const BurnErrorCode& Error() const { return m_error; }
 
 private:
     using Visit = std::function<LTaskResult(LTaskProgress& progress, LSoundSource& source, size_t track)>;
@@ -48,10 +51,10 @@ private:
     int64_t LikelyFrames(size_t track) const { return LMsToSamples(m_tracks[track].duration, kSampleRate); }
     LTaskResult Fail(size_t track, std::string_view reason);
 
-    const std::vector<LAudioCDTrack>& m_tracks;
-    const DecodeSettings& m_settings;
-    DiscMusic& m_music;
-    BurnErrorCode& m_error;
+    const std::vector<LAudioCDTrack> m_tracks;
+    const DecodeSettings m_settings;
+    DiscMusic m_music;
+    BurnErrorCode m_error;
     std::vector<float> m_gains;
     std::vector<int64_t> m_starts; // blocks
     int64_t m_frames = 0;          // in the file so far
@@ -126,10 +129,8 @@ LTaskResult Decoding::ReadAll(LTaskProgress& progress, const Visit& visit)
             m_error = BurnErrorCode(kAudioUnreadable, LDescribeAudioOpenError(source, path));
         if (result == LTaskResult::Done)
             result = visit(part, source, track);
-        if (progress.IsCancelled()) {
-            m_error = kCanceled;
+        if (progress.IsCancelled())
             return LTaskResult::Cancelled;
-        }
         if (result != LTaskResult::Done)
             return result;
         if (source->GetError() != kSoundHealthy)
@@ -219,9 +220,11 @@ bool Decoding::BeginTrack()
 LTaskResult DecodeTracks(LTaskProgress& progress, const std::vector<LAudioCDTrack>& tracks,
     const DecodeSettings& settings, DiscMusic& music, BurnErrorCode& error)
 {
-    const LTaskResult result =
-        LRunThreaded(progress, [&](LTaskProgress& task) { return Decoding(tracks, settings, music, error).Run(task); });
-    if (result != LTaskResult::Done)
-        music = {};
+    const auto decoding = std::make_shared<Decoding>(tracks, settings);
+    const LTaskResult result = LRunOrLeave(progress, [decoding](LTaskProgress& task) { return decoding->Run(task); });
+    music = {};
+    if (result == LTaskResult::Done)
+        music = std::move(decoding->Music());
+    error = result == LTaskResult::Cancelled ? kCanceled : decoding->Error();
     return result;
 }

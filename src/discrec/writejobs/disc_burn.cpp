@@ -65,13 +65,13 @@ LTaskResult DiscBurn::CheckDisc(platform::DiscState& disc, int64_t block_count)
     return block_count > disc.capacity && !m_settings.Overburn ? Fail(kDoesNotFit) : LTaskResult::Done;
 }
 
-LTaskResult DiscBurn::PrepareDisc(int64_t block_count, const std::function<std::string()>& find_source)
+LTaskResult DiscBurn::PrepareDisc(int64_t block_count, const std::string& source_on_disc)
 {
     platform::DiscState disc;
     if (LTaskResult result = CheckDisc(disc, block_count); result != LTaskResult::Done || disc.isBlank)
         return result;
-    if (const std::string source = find_source(); !source.empty())
-        return Fail(kDiscAlreadyBurned, LFormat("%s lies on it. Copy it to the hard drive first", source));
+    if (!source_on_disc.empty())
+        return Fail(kDiscAlreadyBurned, LFormat("%s lies on it. Copy it to the hard drive first", source_on_disc));
 
     EraseJob erase{.drive = m_settings.CDDrive, .everything = m_settings.FullErase};
     LTaskResult result = EraseDiscDR(m_progress, erase);

@@ -30,9 +30,9 @@ protected:
     // Whether the disc in the drive can take so many blocks. One that isn't blank can when it may be erased.
     LTaskResult CheckDisc(platform::DiscState& disc, int64_t block_count);
 
-    // The same, and the disc is blank afterwards. It is erased unless it holds what is to be written: find_source
-    // answers such a file's path.
-    LTaskResult PrepareDisc(int64_t block_count, const std::function<std::string()>& find_source);
+    // The same, and the disc is blank afterwards. It is erased unless it holds what is to be written: source_on_disc is
+    // the path of such a file.
+    LTaskResult PrepareDisc(int64_t block_count, const std::string& source_on_disc);
 
     // Shows how far the writer is, until it is done. A cancel also stops what it reads from.
     LTaskResult WatchWriter(

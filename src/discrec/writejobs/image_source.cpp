@@ -39,6 +39,7 @@ public:
 
     int64_t BlockCount() const override { return m_image.SectorCount(); }
     bool IsSource(const std::string& path) const override { return m_image.IsSource(path); }
+    std::string FindFileOn(uint64_t device) const override { return m_image.FindFileOn(device); }
 
     void Write(ImageOutput& out) override { m_image.Write(out, m_damaged); }
 
@@ -80,6 +81,10 @@ public:
     {
         struct stat status;
         return stat(path.c_str(), &status) == 0 && status.st_dev == m_status.st_dev && status.st_ino == m_status.st_ino;
+    }
+    std::string FindFileOn(uint64_t device) const override
+    {
+        return m_status.st_dev == device ? m_path : std::string();
     }
 
     void Write(ImageOutput& out) override

@@ -18,6 +18,9 @@ public:
     virtual int64_t BlockCount() const = 0;
     virtual bool IsSource(const std::string& path) const = 0; // one of the files that the blocks come from
 
+    // The path of such a file that lies on this device, as it is known since the source was opened; empty: none does.
+    virtual std::string FindFileOn(uint64_t device) const = 0;
+
     // All blocks in order, once; fewer when the source gives out. It may hang in a folder that doesn't answer: whoever
     // calls it on a thread that may be left to itself shares the source with it.
     virtual void Write(ImageOutput& out) = 0;

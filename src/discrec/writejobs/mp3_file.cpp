@@ -142,13 +142,12 @@ LTaskResult MakeMp3File(LTaskProgress& progress, LAudioCDTrack& track, int level
     const auto file = std::make_shared<Mp3File>();
     file->level = level;
     file->settings = LoadSettings();
-    const LTaskResult result =
-        level == 0 && IsMp3(track)
-            ? LTaskResult::Done
-            : LRunThreaded(progress, [&](LTaskProgress& task) { return MakeFrom(task, track, *file, error); });
+    const auto reason = std::make_shared<BurnErrorCode>();
+    const auto make = [file, reason, track](LTaskProgress& task) { return MakeFrom(task, track, *file, *reason); };
+    const LTaskResult result = level == 0 && IsMp3(track) ? LTaskResult::Done : LRunOrLeave(progress, make);
     if (result == LTaskResult::Done)
         track.mp3 = file;
-    else if (result == LTaskResult::Cancelled)
-        error = kCanceled;
+    else
+        error = result == LTaskResult::Cancelled ? kCanceled : *reason;
     return result;
 }

@@ -1,10 +1,10 @@
 #include "foundation/threads/threaded_task.h"
 
-#include "foundation/threads/thread.h"
+#include "foundation/threads/detached_thread.h"
 
-#include <array>
 #include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -26,8 +26,7 @@ public:
     void SetText(std::string_view text, int line) override
     {
         std::lock_guard guard(m_lock);
-        if (size_t(line) < m_texts.size())
-            m_texts[line] = text;
+        m_texts.emplace_back(line, text);
     }
     void SetProgress(double fraction) override
     {
@@ -45,10 +44,17 @@ public:
         m_is_determinate = true;
     }
 
-    // On the caller's thread.
+    // On the caller's thread: a look at the task. False once it is to stop.
+    bool Watch(LTaskProgress& progress)
+    {
+        const LWaitResult wait = progress.WaitForSignal(Finished(), kReportInterval);
+        PassOn(progress);
+        return wait != LWaitResult::Cancelled;
+    }
+
     void PassOn(LTaskProgress& progress)
     {
-        std::array<std::optional<std::string>, 2> texts;
+        std::vector<std::pair<int, std::string>> texts;
         std::optional<bool> is_determinate;
         std::optional<double> fraction;
         std::vector<std::string> errors;
@@ -59,9 +65,8 @@ public:
             fraction.swap(m_fraction);
             errors.swap(m_errors);
         }
-        for (size_t line = 0; line < texts.size(); line++)
-            if (texts[line])
-                progress.SetText(*texts[line], int(line));
+        for (const auto& [line, text] : texts)
+            progress.SetText(text, line);
         if (is_determinate)
             *is_determinate ? progress.SetDeterminate() : progress.SetIndeterminate();
         if (fraction)
@@ -77,7 +82,7 @@ private:
     LTaskResult m_result = LTaskResult::Failed;
 
     LLockObject m_lock; // for what follows
-    std::array<std::optional<std::string>, 2> m_texts;
+    std::vector<std::pair<int, std::string>> m_texts;
     std::optional<bool> m_is_determinate;
     std::optional<double> m_fraction;
     std::vector<std::string> m_errors;
@@ -90,16 +95,30 @@ LTaskResult LRunThreaded(LTaskProgress& progress, std::function<LTaskResult(LTas
     ThreadedTask thread(std::move(task));
     if (!thread.Start())
         return LTaskResult::Failed;
-    while (!thread.Finished().IsSet()) {
-        const bool is_cancelled = progress.WaitForSignal(thread.Finished(), kReportInterval) == LWaitResult::Cancelled;
-        thread.PassOn(progress);
-        if (is_cancelled) {
+    while (!thread.Finished().IsSet())
+        if (!thread.Watch(progress)) {
             thread.RequestStop();
             progress.SetText("Waiting for the process to stop", 0);
             thread.Finished().Wait(kReportInterval);
         }
-    }
     thread.StopAndWait();
     thread.PassOn(progress); // it may have ended before the first look
     return thread.Result();
+}
+
+LTaskResult LRunOrLeave(LTaskProgress& progress, std::function<LTaskResult(LTaskProgress&)> task)
+{
+    constexpr uint32_t kTimeToCleanUp = 1000;
+    const LLeavableThread<ThreadedTask> thread(new ThreadedTask(std::move(task)));
+    if (!thread->Start())
+        return LTaskResult::Failed;
+    while (!thread->Finished().IsSet())
+        if (!thread->Watch(progress)) {
+            thread->RequestStop();
+            thread->Finished().Wait(kTimeToCleanUp);
+            return LTaskResult::Cancelled;
+        }
+    thread->StopAndWait();
+    thread->PassOn(progress);
+    return thread->Result();
 }

@@ -65,9 +65,12 @@ DriveAbilities askDriveAbilities(const std::string& device)
 std::string opticalDriveOf(const std::string& path)
 {
     struct stat status;
-    if (stat(path.c_str(), &status) != 0 || major(status.st_dev) != kCdMajor)
-        return {};
-    return "/dev/sr" + std::to_string(minor(status.st_dev));
+    return stat(path.c_str(), &status) == 0 ? opticalDriveOf(status.st_dev) : std::string();
+}
+
+std::string opticalDriveOf(uint64_t device)
+{
+    return major(device) == kCdMajor ? "/dev/sr" + std::to_string(minor(device)) : std::string();
 }
 
 } // namespace platform

@@ -1,5 +1,6 @@
 #include "discrec/writejobs/audio_cd_job.h"
 #include "discrec/writejobs/other_program.h"
+#include "support/recording_progress.h"
 #include "support/temporary_folder.h"
 
 #include <cstring>
@@ -274,6 +275,31 @@ TEST_F(Concert, NeverSkipsAHoleInASong)
 }
 
 // With one drive: they are read before it takes another disc.
+// Its folder doesn't answer: from the start, or once all is decoded and the disc is about to be erased.
+TEST_F(Concert, IsCancelledAtOnceWhileASongHangs)
+{
+    SimulatedBurner burner;
+    const std::string used = "type cd-rw\ntrack 1 0 1000 audio\ncomplete";
+    burner.Insert(used);
+    const std::string hangs = songs[1].path + ".hangs";
+    AudioCdBurnJob job = ToDisc(songs);
+    job.settings.EraseCDRW = true;
+    for (const bool is_decoded : {false, true}) {
+        SCOPED_TRACE(is_decoded);
+        LNullTaskProgress progress;
+        if (is_decoded)
+            ASSERT_EQ(PrepareMusic(progress, job), LTaskResult::Done) << job.result.message;
+        std::ofstream(hangs) << "";
+        CancellableTask task([&job](LTaskProgress& progress) { return WriteAudioCd(progress, job); });
+        EXPECT_FALSE(task.Finished().Wait(500));
+        EXPECT_TRUE(task.EndsWithin(5000));
+        std::filesystem::remove(hangs);
+        EXPECT_EQ(task.Result(), LTaskResult::Cancelled);
+        EXPECT_EQ(job.result.code, kCanceled);
+        EXPECT_THAT(burner.DiscText(), HasSubstr("track 1 0 1000 audio"));
+    }
+}
+
 TEST_F(Concert, MayLieOnTheDiscInTheBurner)
 {
     SimulatedBurner burner;

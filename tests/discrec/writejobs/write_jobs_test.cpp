@@ -248,16 +248,19 @@ TEST(DataBurnJob, IsCancelledAtOnceWhileAFileHangs)
     struct Case {
         bool is_image_file;
         std::string since; // this text of the progress
+        const char* disc = "type dvd+rw";
     };
     for (const Case& c :
-        {Case{true, "Preparing the disc image"}, {true, "Writing the image file"}, {false, "Looking at the disc"}}) {
+        {Case{true, "Preparing the disc image"}, {true, "Writing the image file"}, {false, "Looking at the disc"},
+            {false, "Looking at the disc", "type dvd+rw\nformatted\ntrack 1 0 100 data\ncomplete"}}) {
         SCOPED_TRACE(c.since);
         SimulatedBurner burner;
-        burner.Insert("type dvd+rw");
+        burner.Insert(c.disc);
         TemporaryFolder images;
         Compilation compilation;
         const std::string hangs = compilation.folder / "b.bin.hangs";
         DataBurnJob job = ToDisc(compilation);
+        job.settings.EraseCDRW = true;
         if (c.is_image_file)
             job.output_path = images / "new.iso";
         CancellableTask task([&](LTaskProgress& inner) {
