@@ -52,7 +52,7 @@ public:
 
     // The folder counts on data discs only.
     LTaskResult AddPath(LTaskProgress& progress, const FileToAdd& item, LFileSystemNode* parent);
-    Added AddAudioFile(LTaskProgress& progress, const FileToAdd& item);
+    Added AddAudioFile(LTaskProgress& progress, const FileToAdd& item, const SongTexts& texts = {});
     Added AddVideoFile(LTaskProgress& progress, const FileToAdd& item);
     LFileSystemNode* AddDataItem(const FileToAdd& item, LFileSystemNode& folder, Added& outcome);
     void LeaveOut(std::string reason) { m_left_out.push_back(std::move(reason)); }
@@ -220,7 +220,7 @@ Added Adding::ConvertToMp3(LTaskProgress& progress, LAudioCDTrack& track)
     return AskWhetherToGoOn(DescribeFailedConversion(track, error), "Conversion error", true);
 }
 
-Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item)
+Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item, const SongTexts& texts)
 {
     const std::string extension = LGetFileExtension(item.path);
     if (IsNonMediaExtension(extension)) {
@@ -248,6 +248,10 @@ Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item)
         return answer == kStop ? Added::StopAll : Added::Skipped;
     }
     track.duration = LSamplesToMs(source->GetLength(), source->GetSampleRate());
+    if (!texts.title.empty())
+        track.title = texts.title;
+    if (!texts.artist.empty())
+        track.artist = texts.artist;
     if (m_compilation->disk_type != kAudioCd)
         if (const Added converted = ConvertToMp3(progress, track); converted != Added::Yes)
             return converted;
@@ -406,13 +410,14 @@ LFileSystemNode* AddNewFolder(LPerson& person, Compilation& compilation, LFileSy
     return adding.AddDataItem({.path = "Folder", .time = time(nullptr), .is_folder = true}, parent, outcome);
 }
 
-bool AddRow(LPerson& person, Compilation& compilation, LTaskProgress& progress, const std::string& path)
+bool AddRow(
+    LPerson& person, Compilation& compilation, LTaskProgress& progress, const std::string& path, const SongTexts& texts)
 {
     const std::vector<FileToAdd> items = ExamineFiles(progress, {path});
     if (items.empty() || items[0].is_folder || !items[0].has_content)
         return false;
     Adding adding(person, compilation, {});
-    const Added added = compilation->Family() == DiscFamily::Audio ? adding.AddAudioFile(progress, items[0])
+    const Added added = compilation->Family() == DiscFamily::Audio ? adding.AddAudioFile(progress, items[0], texts)
                                                                    : adding.AddVideoFile(progress, items[0]);
     adding.TellWhatWasLeftOut();
     return added == Added::Yes;

@@ -26,7 +26,11 @@ LTaskResult AddFiles(LPerson& person, Compilation& compilation, const AddFilesJo
 LFileSystemNode* AddNewFolder(LPerson& person, Compilation& compilation, LFileSystemNode& parent);
 
 // For projects, which tell more of each file: the file becomes the last row. False when it can't.
-bool AddRow(LPerson& person, Compilation& compilation, LTaskProgress& progress, const std::string& path);
+struct SongTexts {
+    std::string title, artist; // empty: as the file tells them
+};
+bool AddRow(LPerson& person, Compilation& compilation, LTaskProgress& progress, const std::string& path,
+    const SongTexts& texts = {});
 
 // After the row's file was changed by another program: takes its new length and size. The row keeps its names.
 LTaskResult ReopenRow(LTaskProgress& progress, Compilation& compilation, size_t row);

@@ -55,6 +55,9 @@ LTaskResult MoveToFamily(LPerson& person, Compilation& compilation, DiskType dis
             return result;
     }
     compilation.Replace(next.Take());
+    // The saved project has titles, chapters and a menu that this disc has no room for. The next Save must not
+    // replace it.
+    compilation.SetProject({}, true);
     return LTaskResult::Done;
 }
 

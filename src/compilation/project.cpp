@@ -158,9 +158,11 @@ void WriteProject(LXmlNode& root, const DiscContent& content)
         for (const LAudioCDTrack& track : content.tracks) {
             LXmlNode& element = list.AddChild("Audiotrack");
             element.SetAttribute("file", track.path);
-            // On an MP3 disc the row is the name of the file.
             element.SetAttribute("title", content.disk_type == kAudioCd ? track.title : track.name);
             element.SetAttribute("artist", track.artist);
+            element.SetAttribute("genre", track.genre);
+            if (content.disk_type != kAudioCd)
+                element.SetAttribute("song", track.title); // the row is the name of the file
         }
         break;
     }
@@ -201,7 +203,9 @@ LTaskResult ReadRows(
         files.all++;
         const std::string path = entry->GetAttribute("file");
         const size_t told = person.missing.size();
-        if (!AddRow(person, compilation, progress, path)) {
+        // The files of an MP3 disc are made with their texts.
+        const SongTexts texts = {entry->GetAttribute("song"), entry->GetAttribute("artist")};
+        if (!AddRow(person, compilation, progress, path, texts)) {
             if (person.missing.size() == told)
                 files.missing.push_back(path);
             continue;
@@ -211,12 +215,13 @@ LTaskResult ReadRows(
         const std::string name = entry->GetAttribute(is_audio ? "title" : "name");
         if (!name.empty())
             compilation.RenameRow(row, name);
-        if (is_audio) {
+        if (compilation->disk_type == kAudioCd) {
             LAudioCDTrack track = compilation->tracks[row];
             track.title = name;
             track.artist = entry->GetAttribute("artist");
+            track.genre = entry->GetAttribute("genre", track.genre); // older projects don't have it
             compilation.SetTrack(row, std::move(track));
-        } else {
+        } else if (!is_audio) {
             VideoTitleEntry film = compilation->films[row];
             ReadChapters(*entry, film.chapters);
             compilation.SetFilm(row, std::move(film));

@@ -95,8 +95,11 @@ TEST(Compilation, IsAsItWasWhenAChangeOfItsTypeIsCancelledHalfWay)
     EXPECT_EQ(compilation->films[1].name, "The second");
     EXPECT_TRUE(compilation->files.GetRoot()->GetChildren().empty());
 
+    ASSERT_TRUE(SaveProject(compilation, folder / "films.ovp"));
     EXPECT_EQ(ChangeDiscType(script, compilation, kDataDvd), LTaskResult::Done);
     EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("a.mp4", "b.mp4", "c.mp4"));
+    EXPECT_EQ(compilation.ProjectPath(), "") << "the next save must not replace the project of the films";
+    EXPECT_TRUE(compilation.HasChanged());
 }
 
 // The letter, which seems to be a film, is missing on the disc; what else lies beside films is not, unless it is named.

@@ -62,6 +62,36 @@ TEST_F(Mp3Disc, TakesSongsOfAnyFormatInTheirOrder)
     EXPECT_THAT(project, HasSubstr("file=\"" + (folder / "b.flac") + "\""));
 }
 
+// Players show these, not the names of the files.
+TEST_F(Mp3Disc, KeepsTheTextsOfItsSongsInItsProject)
+{
+    Add(kAudioCd);
+    LAudioCDTrack song = compilation->tracks[0];
+    song.title = "Told by the person";
+    song.artist = "An artist";
+    song.genre = "Polka";
+    compilation.SetTrack(0, song);
+    ASSERT_TRUE(SaveProject(compilation, folder / "disc.ovp"));
+    ASSERT_EQ(OpenProject(script, compilation, folder / "disc.ovp"), LTaskResult::Done);
+    EXPECT_EQ(compilation->tracks[0].title + ", " + compilation->tracks[0].genre, "Told by the person, Polka");
+    ASSERT_EQ(ChangeDiscType(script, compilation, kMp3Cd), LTaskResult::Done);
+    compilation.RenameRow(0, "name of the file");
+    const auto texts = [this] {
+        return OutputOf("ffprobe -v error -show_entries format_tags=title,artist -of csv=p=0 '" +
+                        PathOfMp3(compilation->tracks[0]) + "'");
+    };
+    EXPECT_EQ(texts(), "Told by the person,An artist\n");
+    ASSERT_TRUE(SaveProject(compilation, folder / "disc.ovp"));
+    ASSERT_EQ(OpenProject(script, compilation, folder / "disc.ovp"), LTaskResult::Done);
+    EXPECT_EQ(compilation->tracks[0].name, "name of the file");
+    EXPECT_EQ(texts(), "Told by the person,An artist\n");
+
+    LSettings::SetInt("Settings", "NormalizeLevel", 90); // they are made anew
+    EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
+    EXPECT_EQ(texts(), "Told by the person,An artist\n");
+    LSettings::DeleteValue("Settings", "NormalizeLevel");
+}
+
 TEST_F(Mp3Disc, IsMadeOfAnAudioCd)
 {
     Add(kAudioCd);

@@ -6,11 +6,13 @@
 #include "support/film.h"
 #include "support/recording_progress.h"
 
+#include <chrono>
 #include <filesystem>
 #include <fstream>
 #include <functional>
 #include <gmock/gmock.h>
 #include <map>
+#include <thread>
 
 namespace files = std::filesystem;
 using testing::ElementsAre;
@@ -124,6 +126,11 @@ TEST_F(VideoBurning, LeavesNothingWhenItIsCancelled)
     }
 }
 
+static size_t CountThreads()
+{
+    return size_t(std::distance(files::directory_iterator("/proc/self/task"), {}));
+}
+
 // In a folder that doesn't answer, since the films were looked at.
 TEST_F(VideoBurning, IsCancelledAtOnceWhileAFilmHangs)
 {
@@ -144,8 +151,12 @@ TEST_F(VideoBurning, IsCancelledAtOnceWhileAFilmHangs)
     } impatient;
     impatient.hangs = hangs;
     BurnOrder order = OrderImage();
+    const size_t threads = CountThreads();
     EXPECT_EQ(Burn(impatient, m_compilation, order).code, kCanceled);
     EXPECT_TRUE(files::is_empty(m_temp));
+    // The one that was left opens the film now. It must not load FFmpeg while the test's process ends.
+    for (int i = 0; i < 1000 && CountThreads() > threads; i++)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
 }
 
 TEST_F(VideoBurning, IsNotBegunWithoutAllFilms)

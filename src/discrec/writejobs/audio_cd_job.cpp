@@ -94,6 +94,7 @@ LTaskResult MusicBurn::FindSourceOnDisc(std::string& source)
             *found = track->path;
         return LTaskResult::Done;
     };
+    m_progress.SetText("Looking at the songs...", 0);
     if (LRunOrLeave(m_progress, find) != LTaskResult::Done)
         return Cancel();
     source = *found;

@@ -47,3 +47,28 @@ TEST(ThreadedTaskThreads, ACancelSaysWhatIsWaitedFor)
     EXPECT_EQ(result, LTaskResult::Cancelled);
     EXPECT_THAT(progress.Texts(), ElementsAre("0 Waiting for the process to stop"));
 }
+
+TEST(ThreadedTaskThreads, ACancelLeavesATaskThatHangs)
+{
+    struct Folder {
+        LSignalObject answers;
+        LSignalObject has_gone;
+    };
+    const auto folder = std::make_shared<Folder>();
+    CancellableTask task([folder](LTaskProgress& progress) {
+        return LRunOrLeave(progress, [folder](LTaskProgress& thread) {
+            thread.SetText("Opening", 0);
+            folder->answers.Wait(kNoTimeLimit); // whatever the person wants
+            folder->has_gone.Set();
+            return LTaskResult::Done;
+        });
+    });
+    EXPECT_FALSE(task.Finished().Wait(200));
+    EXPECT_TRUE(task.EndsWithin(5000));
+    EXPECT_EQ(task.Result(), LTaskResult::Cancelled);
+    folder->answers.Set();
+    EXPECT_TRUE(folder->has_gone.Wait(5000));
+
+    LNullTaskProgress progress;
+    EXPECT_EQ(LRunOrLeave(progress, [](LTaskProgress&) { return LTaskResult::Failed; }), LTaskResult::Failed);
+}
