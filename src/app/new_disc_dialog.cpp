@@ -77,13 +77,25 @@ private:
             ShowBubbleTip(m_tip, kName, refusal);
             return false;
         }
-        if (m_can_be_switched_off && GetItemCheck(kNotAgain))
-            LSettings::SetString("Settings", "ShowWizard", "0");
+        NoteWhetherToShow();
         LSettings::SetInt("Settings", "DiskType", disk_type);
         LSettings::SetString("Settings", "DiskLabel", name);
         if (!name.empty())
             SetDefaultDiscName(disk_type, name);
         return true;
+    }
+
+    // Whoever doesn't want this window need not create a disc to say so.
+    bool OnCancel() override
+    {
+        NoteWhetherToShow();
+        return true;
+    }
+
+    void NoteWhetherToShow()
+    {
+        if (m_can_be_switched_off && GetItemCheck(kNotAgain))
+            LSettings::SetString("Settings", "ShowWizard", "0");
     }
 
     bool m_can_be_switched_off;

@@ -8,6 +8,9 @@
 #include "windows/content_view.h"
 #include "windows/file_panels.h"
 
+#include <cerrno>
+#include <cstring>
+
 using namespace std::string_view_literals;
 
 static constexpr auto kFilter = "Orvelle Project (*.ovp)"sv;
@@ -23,7 +26,7 @@ bool MainDialog::SaveProject(bool as_another_file)
         LSettings::SetString("Settings", "ProjectDir", folder);
     }
     if (!::SaveProject(m_compilation, path)) {
-        ShowErrorBox(LFormat("Unable to save project to %s", path), "Save Error");
+        ShowErrorBox(LFormat("Unable to save project to %s\n\n%s", path, strerror(errno)), "Save Error");
         return false;
     }
     SetWindowTitle(path);

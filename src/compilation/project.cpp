@@ -14,6 +14,7 @@
 #include "foundation/xml/xml_node.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <optional>
 #include <utility>
 
@@ -315,7 +316,11 @@ bool SaveProject(Compilation& compilation, const std::string& path)
     LXmlNode document;
     document.AddChild("?xml").SetAttribute("version", "1.0");
     WriteProject(document.AddChild(kRoot), compilation.Content());
-    if (LIsFileLocked(path) || !LReplaceFile(path, [&document](LFile& file) { return document.SaveToFile(file); }))
+    if (LIsFileLocked(path)) {
+        errno = EBUSY;
+        return false;
+    }
+    if (!LReplaceFile(path, [&document](LFile& file) { return document.SaveToFile(file); }))
         return false;
     compilation.SetProject(path);
     return true;

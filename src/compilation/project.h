@@ -10,5 +10,5 @@
 // Takes the place of what is in the compilation. After a cancel, what was read so far is there, and belongs to no file.
 LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::string& path);
 
-// False when the file could not be written; one that was there before is as it was.
+// False when the file could not be written, and errno tells why; one that was there before is as it was.
 bool SaveProject(Compilation& compilation, const std::string& path);
