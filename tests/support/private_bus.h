@@ -24,7 +24,7 @@ public:
         std::getline(daemon, address);
         daemon >> m_process;
         setenv(variable, address.c_str(), 1);
-        m_connection = QDBusConnection::connectToBus(QString::fromStdString(address), "service");
+        m_connection = QDBusConnection::connectToBus(QString::fromStdString(address), variable);
     }
 
     ~PrivateBus()

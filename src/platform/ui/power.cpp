@@ -37,6 +37,48 @@ private:
     QDBusUnixFileDescriptor m_held;
 };
 
+// Most desktops send the computer to sleep themselves, and only this keeps them from it.
+class ScreenInhibitor {
+public:
+    explicit ScreenInhibitor(const std::string& reason)
+    {
+        const QDBusConnection bus = QDBusConnection::sessionBus();
+        if (!bus.isConnected())
+            return;
+        QDBusMessage call = message("Inhibit");
+        call << "Orvelle" << QString::fromStdString(reason);
+        m_call = new QDBusPendingCallWatcher(bus.asyncCall(call));
+    }
+
+    ~ScreenInhibitor()
+    {
+        if (!m_call)
+            return;
+        // The number to end it with may still be on its way.
+        const auto end = [call = m_call] {
+            const QDBusPendingReply<uint> number = *call;
+            if (number.isValid())
+                QDBusConnection::sessionBus().send(message("UnInhibit") << number.value());
+            call->deleteLater();
+        };
+        if (m_call->isFinished())
+            end();
+        else
+            QObject::connect(m_call, &QDBusPendingCallWatcher::finished, m_call, end);
+    }
+
+private:
+    static QDBusMessage message(const char* name)
+    {
+        QDBusMessage message = QDBusMessage::createMethodCall(
+            "org.freedesktop.ScreenSaver", "/org/freedesktop/ScreenSaver", "org.freedesktop.ScreenSaver", name);
+        message.setAutoStartService(false);
+        return message;
+    }
+
+    QDBusPendingCallWatcher* m_call = nullptr;
+};
+
 class SleepWatch : public QObject {
     Q_OBJECT
 
@@ -68,9 +110,22 @@ private:
 
 } // namespace
 
+Token preventSleep(const std::string& reason)
+{
+    struct Sleep {
+        Inhibitor byItself;
+        Inhibitor atAll; // not everybody may ask for this
+    };
+    return std::shared_ptr<Sleep>(new Sleep{{"idle", "block", reason}, {"sleep", "block", reason}});
+}
+
 Token preventIdleSleep(const std::string& reason)
 {
-    return std::make_shared<Inhibitor>("idle", "block", reason);
+    struct Idleness {
+        Inhibitor ofComputer;
+        ScreenInhibitor ofScreen;
+    };
+    return std::shared_ptr<Idleness>(new Idleness{{"idle", "block", reason}, ScreenInhibitor(reason)});
 }
 
 Token watchSleep(std::function<void()> will_sleep)

@@ -5,10 +5,14 @@
 #include <functional>
 #include <string>
 
-// Asks the computer's login manager; where there is none, nothing happens and nothing is said.
+// Asks the computer's login manager and the desktop; where there is none, nothing happens and nothing is said.
 namespace platform {
 
-// Keeps the computer from going to sleep by itself as long as the token lives.
+// As long as the token lives, the computer doesn't sleep, neither by itself nor when somebody wants it to; it does when
+// a laptop is closed. For what must not be cut off, such as writing a disc.
+Token preventSleep(const std::string& reason);
+
+// It doesn't go to sleep by itself, and its screen stays on.
 Token preventIdleSleep(const std::string& reason);
 
 // Called before the computer goes to sleep, which waits until the function has returned.
