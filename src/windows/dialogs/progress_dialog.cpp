@@ -53,6 +53,7 @@ bool LProgressDialog::Open(View* parent)
     SetModalPanelLevel();
     if (!InitAndShow(ShowAt::CentredOnParent, true))
         return false;
+    CommitText(); // nothing has the focus: what is still being typed must not press "Cancel"
     PutOverParent();
     return true;
 }
@@ -166,9 +167,9 @@ void LCancellableProgressDialog::ConfirmCancel()
     if (!m_question.empty()) {
         LMessageBox box(ContentView(), m_question, "Confirm Cancel");
         box.style = LMessageBox::Style::Warning;
-        box.button1 = "Abort Anyway";
-        box.button2 = "Continue";
-        if (box.Run() != 1)
+        box.button1 = "Continue"; // Return must not ruin a disc
+        box.button2 = "Abort Anyway";
+        if (box.Run() == 1 || !box.wasAnswered)
             return;
     }
     CancelTask();

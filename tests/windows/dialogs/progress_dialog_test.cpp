@@ -77,6 +77,25 @@ TEST_F(ProgressDialog, AsksBeforeItRuinsADisc)
     }
 }
 
+TEST_F(ProgressDialog, IsNotCancelledByWhatIsStillBeingTyped)
+{
+    LCancellableProgressDialog dialog("Writing the Disc", "The disc can't be used after that.");
+    const auto press = [](Window& native, uint16_t key) { desktop::pressKey(native, key); };
+    dialog.Run(window.ContentView(), [&](LTaskProgress& progress) {
+        press(*dialog.GetNativeWindow(), platform::kKeyReturn);
+        press(*dialog.GetNativeWindow(), platform::kKeySpace);
+        EXPECT_FALSE(progress.IsCancelled());
+        WhenModal([&](Window& box) { press(box, platform::kKeyReturn); });
+        press(*dialog.GetNativeWindow(), platform::kKeyEscape);
+        EXPECT_FALSE(progress.IsCancelled());
+        press(*dialog.GetNativeWindow(), platform::kKeyTab);
+        WhenModal([&](Window& box) { Press(box, "Abort Anyway"); });
+        press(*dialog.GetNativeWindow(), platform::kKeySpace);
+        EXPECT_TRUE(progress.IsCancelled());
+        return LTaskResult::Done;
+    });
+}
+
 TEST_F(ProgressDialog, IgnoresTheWindowManagersWishToClose)
 {
     LProgressDialog dialog("Adding Files");
