@@ -82,9 +82,9 @@ std::string KeyName(uint16_t code)
         if (entry.code == code)
             return entry.name;
     }
-    const auto function_key = std::find(std::begin(kFunctionKeyCodes), std::end(kFunctionKeyCodes), code);
-    if (function_key != std::end(kFunctionKeyCodes))
-        return "F" + std::to_string(function_key - std::begin(kFunctionKeyCodes) + 1);
+    const auto function_key = std::ranges::find(platform::kFunctionKeys, code);
+    if (function_key != std::end(platform::kFunctionKeys))
+        return "F" + std::to_string(function_key - std::begin(platform::kFunctionKeys) + 1);
     return "Unknown";
 }
 

@@ -17,13 +17,9 @@ constexpr uint32_t LSpecialKey(uint16_t key_code)
     return uint32_t(key_code) << 24;
 }
 
-// F1 to F20.
-inline constexpr uint16_t kFunctionKeyCodes[] = {
-    122, 120, 99, 118, 96, 97, 98, 100, 101, 109, 103, 111, 105, 107, 113, 106, 64, 79, 80, 90};
-
 constexpr uint32_t LFunctionKey(int number)
 {
-    return LSpecialKey(kFunctionKeyCodes[number - 1]);
+    return LSpecialKey(platform::kFunctionKeys[number - 1]);
 }
 
 // A key and the modifiers pressed with it: in the low 16 bits a character (letters in upper case), or in the top byte

@@ -134,9 +134,6 @@ constexpr NamedKey kNamedKeys[] = {
     {Qt::Key_Up, kKeyUp},
 };
 
-constexpr uint16_t kFunctionKeys[] = {
-    122, 120, 99, 118, 96, 97, 98, 100, 101, 109, 103, 111, 105, 107, 113, 106, 64, 79, 80, 90};
-
 template<class T, void (*release)(T*)>
 struct Released {
     void operator()(T* object) const { release(object); }

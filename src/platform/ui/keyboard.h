@@ -33,8 +33,12 @@ enum KeyCode : uint16_t {
     kKeyUp = 126,
 };
 
+// F1 to F20.
+inline constexpr uint16_t kFunctionKeys[] = {
+    122, 120, 99, 118, 96, 97, 98, 100, 101, 109, 103, 111, 105, 107, 113, 106, 64, 79, 80, 90};
+
 bool isModifierKey(uint16_t key_code);
-bool isFunctionKey(uint16_t key_code); // F1 to F20
+bool isFunctionKey(uint16_t key_code);
 
 // What a key types with these modifiers (of event.h), 0 when that is no character. With Ctrl or Alt, a key of a
 // layout without Latin letters counts as the same key of the American one, so that shortcuts work there.

@@ -100,8 +100,8 @@ std::string startApplication(int& argument_count, char** arguments, bool needs_p
     if (QCoreApplication::instance())
         return {};
     EnvironmentForQt environment;
-    if (!isSet("QT_QPA_PLATFORM")) {
-        // Windows are placed on the desktop as a whole, which Wayland allows only through its X server.
+    // Windows are placed on the desktop as a whole, which Wayland allows only through its X server.
+    if (!isSet("QT_QPA_PLATFORM") || std::string_view(std::getenv("QT_QPA_PLATFORM")).starts_with("wayland")) {
         const bool has_display = needs_person && canReachXServer();
         if (!has_display && needs_person)
             return isSet("DISPLAY") ? "The display " + std::string(std::getenv("DISPLAY")) + " can't be reached."

@@ -33,8 +33,10 @@ private:
 
 TEST_F(Start, WithoutADisplayWorksWhenNobodyHasToLook)
 {
-    unsetenv("QT_QPA_PLATFORM");
+    setenv("QT_QPA_PLATFORM", "wayland", 1); // some people want it for all their programs
     unsetenv("DISPLAY");
+    EXPECT_EXIT(expect(start(false).empty()), testing::ExitedWithCode(0), "");
+    unsetenv("QT_QPA_PLATFORM");
     EXPECT_EXIT(expect(start(false).empty() && !screens().empty()), testing::ExitedWithCode(0), "");
     EXPECT_EXIT(expect(start(true).find("needs a desktop") != std::string::npos), testing::ExitedWithCode(0), "");
     setenv("DISPLAY", ":4711", 1);
