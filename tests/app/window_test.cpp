@@ -145,7 +145,7 @@ TEST_F(ApplicationWindow, BurnsADiscAfterOneThatWasCancelled)
     In("Burn Data DVD");
     Press("Escape");
     In(kMessage); // asks whether the disc may be lost
-    Press("Return");
+    Press("Tab space");
     In(kMainWindow);
 
     burner.Insert("type dvd+rw");
@@ -172,7 +172,7 @@ TEST_F(ApplicationWindow, MakesADvdOfAFilmAfterOneThatWasCancelled)
     In("Authoring Video DVD");
     Press("Escape");
     In(kMessage); // asks first
-    Press("Return");
+    Press("Tab space");
     In(kMainWindow);
     EXPECT_FALSE(files::exists(burner.Data()));
 

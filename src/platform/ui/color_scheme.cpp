@@ -76,7 +76,7 @@ void followColorScheme()
 {
     const bool is_dark_already = QApplication::palette().color(QPalette::Window).lightness() < 128;
     if (!is_dark_already)
-        new ColorScheme; // as long as the program runs
+        (new ColorScheme)->setParent(qApp); // as long as the program runs
 }
 
 } // namespace platform
