@@ -1,6 +1,8 @@
 #include "audioformats/mp3_source.h"
 
 #include "foundation/big_endian.h"
+#include "foundation/files/paths.h"
+#include "foundation/texts/text_utilities.h"
 #include "sound/levels.h"
 
 #include <algorithm>
@@ -296,4 +298,10 @@ void LMP3FileSource::EstimateAgain()
 LSoundSource LOpenMP3Source(const std::string& path, bool scan_all)
 {
     return LSoundSource(std::make_shared<LMP3FileSource>(path, scan_all));
+}
+
+bool LIsMP3File(const std::string& path)
+{
+    return LStrToLower(LGetFileExtension(path)) == ".mp3" &&
+           LMP3FileWindow(LOpenToRead(path)).FindFirstFrame(0).has_value();
 }

@@ -76,3 +76,6 @@ private:
 };
 
 LSoundSource LOpenMP3Source(const std::string& path, bool scan_all);
+
+// By its name and its content: many programs call everything ".mp3" that they download.
+bool LIsMP3File(const std::string& path);

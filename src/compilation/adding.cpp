@@ -1,6 +1,7 @@
 #include "compilation/adding.h"
 
 #include "audioformats/audio_file_tags.h"
+#include "audioformats/mp3_source.h"
 #include "audioformats/open_audio_file.h"
 #include "audioformats/raw_audio.h"
 #include "compilation/disc_types.h"
@@ -169,9 +170,10 @@ bool Adding::ChooseRawFormat(std::string_view extension)
     return true;
 }
 
-// What the file tells of its song, for the disc's CD-Text.
-void ReadTitles(LAudioCDTrack& track)
+// What the file tells of its song, for CD-Text and for MP3 discs.
+void ReadFacts(LAudioCDTrack& track)
 {
+    track.is_mp3 = LIsMP3File(track.path);
     LAudioFileTags tags;
     tags.ReadByExtension(track.path);
     track.title = TrimSpaces(tags.Get("TITLE"));
@@ -195,7 +197,7 @@ Added Adding::OpenTrackSource(LTaskProgress& progress, LAudioCDTrack& track, LSo
         const LTaskResult result =
             LOpenAudioFileSource(song->source, song->track.path, task, true, song->track.raw_format);
         if (result == LTaskResult::Done)
-            ReadTitles(song->track);
+            ReadFacts(song->track);
         return result;
     });
     if (result == LTaskResult::Cancelled)

@@ -135,6 +135,9 @@ TEST_F(AudioTags, OfOtherProgramsAreRead)
              {"GENRE", "Jazz"}, {"TRACKNUMBER", "5"}, {"DATE", "1999-01-01"}})
         EXPECT_THAT(tags, Contains(Pair(key, value)));
 
+    Run("ffmpeg -v error -nostdin -i in.wav -metadata title=Download -f ipod download.mp3");
+    EXPECT_EQ(Read("download.mp3")["TITLE"], "Download");
+
     // What counts as Latin-1 there is often something else.
     EXPECT_EQ(ReadId3(Id3(3, 0, TextFrame("TIT2", "Don\x92t")))["TITLE"], "Don’t");
     EXPECT_EQ(ReadId3(Id3(3, 0, TextFrame("TIT2", "Größe")))["TITLE"], "Größe");

@@ -92,6 +92,15 @@ TEST_F(Mp3Disc, KeepsTheTextsOfItsSongsInItsProject)
     LSettings::DeleteValue("Settings", "NormalizeLevel");
 }
 
+// A player in a car goes by the names.
+TEST_F(Mp3Disc, HasNoOtherSoundUnderThatName)
+{
+    OutputOf("ffmpeg -v error -nostdin -i " + (folder / "a.wav") + " -c:a aac -f ipod " + (folder / "download.mp3"));
+    compilation.Replace(CreateEmptyDisc(kMp3Cd));
+    ASSERT_EQ(AddFiles(script, compilation, {.paths = {folder / "download.mp3"}}), LTaskResult::Done);
+    EXPECT_THAT(OutputOf("mp3val '" + PathOfMp3(compilation->tracks.at(0)) + "'"), Not(HasSubstr("WARNING")));
+}
+
 TEST_F(Mp3Disc, IsMadeOfAnAudioCd)
 {
     Add(kAudioCd);

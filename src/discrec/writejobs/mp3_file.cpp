@@ -20,11 +20,6 @@
 #include <cstring>
 #include <filesystem>
 
-static bool IsMp3(const LAudioCDTrack& track)
-{
-    return LStrToLower(LGetFileExtension(track.path)) == ".mp3";
-}
-
 static MP3EncoderSettings LoadSettings()
 {
     MP3EncoderSettings settings;
@@ -44,7 +39,7 @@ Mp3File::~Mp3File()
 bool HasMp3File(const LAudioCDTrack& track, int level)
 {
     if (!track.mp3)
-        return level == 0 && IsMp3(track);
+        return level == 0 && track.is_mp3;
     return track.mp3->level == level && (track.mp3->path.empty() || track.mp3->settings == LoadSettings());
 }
 
@@ -121,7 +116,7 @@ static LTaskResult MakeFrom(LTaskProgress& progress, const LAudioCDTrack& track,
     NormalizeJob normalize{.peak_percent = file.level, .source = source};
     if (file.level > 0)
         result = NormalizeSoundSource(progress, normalize);
-    const bool is_right = IsMp3(track) && normalize.source == source;
+    const bool is_right = track.is_mp3 && normalize.source == source;
     if (result == LTaskResult::Done && !is_right)
         result = Encode(progress, track, normalize.source, file, error);
     if (result == LTaskResult::Cancelled)
@@ -144,7 +139,7 @@ LTaskResult MakeMp3File(LTaskProgress& progress, LAudioCDTrack& track, int level
     file->settings = LoadSettings();
     const auto reason = std::make_shared<BurnErrorCode>();
     const auto make = [file, reason, track](LTaskProgress& task) { return MakeFrom(task, track, *file, *reason); };
-    const LTaskResult result = level == 0 && IsMp3(track) ? LTaskResult::Done : LRunOrLeave(progress, make);
+    const LTaskResult result = level == 0 && track.is_mp3 ? LTaskResult::Done : LRunOrLeave(progress, make);
     if (result == LTaskResult::Done)
         track.mp3 = file;
     else

@@ -1,4 +1,5 @@
 #include "audioformats/mp3_encoder_settings.h"
+#include "audioformats/mp3_source.h"
 #include "discrec/writejobs/mp3_file.h"
 #include "support/command.h"
 #include "support/temporary_folder.h"
@@ -19,7 +20,8 @@ LAudioCDTrack Song(const std::string& path, const std::string& title = {})
         .artist = {},
         .genre = {},
         .duration = 3000,
-        .size = std::filesystem::file_size(path)};
+        .size = std::filesystem::file_size(path),
+        .is_mp3 = LIsMP3File(path)};
 }
 
 LTaskResult Make(LAudioCDTrack& song, int level, BurnErrorCode* error = nullptr)
