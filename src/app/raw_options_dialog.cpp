@@ -19,7 +19,7 @@ enum : int32_t {
     kRestoreDefaults = 107,
 };
 
-constexpr int32_t kMatchSource = 0; // of both lists
+constexpr int32_t kMatchSource = 0; // of both lists; such files can't tell it, so it is what they mostly have
 
 // In the order of LRawAudioFormat::Codec.
 constexpr const char* kFormats[] = {"Dialogic ADPCM", "G711 uLaw", "G711 aLaw", "16 bit PCM (Intel Endian)",
@@ -28,7 +28,10 @@ constexpr const char* kFormats[] = {"Dialogic ADPCM", "G711 uLaw", "G711 aLaw", 
 
 class LRawOptionsDialog : public LEncoderOptionsDialog {
 public:
-    explicit LRawOptionsDialog(std::string_view section) : m_section(section), m_format(LLoadRawAudioFormat(section)) {}
+    explicit LRawOptionsDialog(std::string_view section)
+        : m_section(section), m_usual(LUsualRawAudioFormat(section)), m_format(LLoadRawAudioFormat(section))
+    {
+    }
 
     void CreateControls()
     {
@@ -63,7 +66,7 @@ private:
     {
         if (command != kRestoreDefaults)
             return LEncoderOptionsDialog::OnCommand(command, extra);
-        PullDownSelect(kFormat, LRawAudioFormat::kInt16);
+        PullDownSelect(kFormat, m_usual.codec);
         ComboSelect(kSampleRate, kMatchSource);
         PullDownSelect(kChannels, kMatchSource);
     }
@@ -79,18 +82,17 @@ private:
             return false;
         }
         m_format.match_source_sample_rate = rate == 0;
-        if (rate != 0)
-            m_format.sample_rate = int32_t(rate);
+        m_format.sample_rate = rate == 0 ? m_usual.sample_rate : int32_t(rate);
         const int32_t channels = PullDownGetSelection(kChannels);
         m_format.match_source_channels = channels == kMatchSource;
-        if (channels != kMatchSource)
-            m_format.channels = LChannelsFromChoice(channels);
+        m_format.channels = channels == kMatchSource ? m_usual.channels : LChannelsFromChoice(channels);
         m_format.codec = PullDownGetSelection(kFormat);
         m_format.Store(m_section);
         return true;
     }
 
     const std::string_view m_section;
+    const LRawAudioFormat m_usual;
     LRawAudioFormat m_format;
     BubbleTip m_tip;
 };

@@ -13,11 +13,16 @@ std::string_view LFindRawAudioSection(std::string_view extension)
     return known == ".vox" ? kVoxAudioSection : known == ".raw" || known == ".snd" ? kRawAudioSection : "";
 }
 
+LRawAudioFormat LUsualRawAudioFormat(std::string_view section)
+{
+    if (section == kVoxAudioSection)
+        return {.sample_rate = 8000, .codec = LRawAudioFormat::kDialogicAdpcm};
+    return {};
+}
+
 LRawAudioFormat LLoadRawAudioFormat(std::string_view section)
 {
-    LRawAudioFormat format;
-    if (section == kVoxAudioSection)
-        format = {.sample_rate = 8000, .codec = LRawAudioFormat::kDialogicAdpcm};
+    LRawAudioFormat format = LUsualRawAudioFormat(section);
     format.sample_rate = LSettings::GetInt32(section, "SampleRate", format.sample_rate);
     format.channels = std::max<uint8_t>(LSettings::GetInt32(section, "Channels", format.channels), 1);
     format.codec = LSettings::GetInt32(section, "Codec", format.codec);
