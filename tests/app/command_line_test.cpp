@@ -1,5 +1,4 @@
 #include "app/program.h"
-#include "audioformats/wave_bytes.h"
 #include "foundation/programs/pipe_listener.h"
 #include "foundation/settings/settings.h"
 #include "simulated_burner/simulated_burner.h"
@@ -155,7 +154,8 @@ TEST(CommandLine, AnMp3DiscHoldsItsTracksInTheirOrder)
         SCOPED_TRACE(first);
         const Source source;
         const auto song = [](const std::string& name) {
-            return Wave(Format(1, 1, 8000, 8) + Chunk("data", std::string(8000, name[0])));
+            return OutputOf(
+                "sox -n -r 8000 -t wav - synth 1 sine " + std::to_string(3 * name[0]) + " | lame --quiet - -");
         };
         for (const char* name : {"a.mp3", "b.mp3"})
             std::ofstream(source.folder / name) << song(name);
