@@ -12,6 +12,7 @@ static constexpr int64_t kLead = 45'000;          // time stamps from a picture'
 static constexpr int64_t kTablesEvery = 45'000;   // time stamps
 static constexpr int64_t kClockEvery = 2'430'000; // ticks; players allow for 100 ms
 static constexpr int64_t kPacketTicks = 846;      // at 48 Mbit/s
+static constexpr uint32_t kPacketsTogether = 32;  // a disc has them in units of three sectors
 
 static constexpr uint8_t kPictures = 0xE0; // kinds of data, as their headers tell
 static constexpr uint8_t kPrivateStream = 0xBD;
@@ -38,7 +39,10 @@ bool TsMuxer::WritePacket(const EncodedPacket& packet, int stream)
     if (is_first)
         m_clock = m_next_clock_packet = (decoding_time - kLead) * kClockTicksPerTimeStamp;
     WaitUntil((decoding_time - kLead) * kClockTicksPerTimeStamp);
-    if (is_first || decoding_time > m_last_tables + kTablesEvery) {
+    const bool is_key_frame = stream == kVideo && packet.flags & EncodedPacket::kKeyFrame;
+    if (is_key_frame)
+        MakeRoomForStart();
+    if (is_first || is_key_frame || decoding_time > m_last_tables + kTablesEvery) {
         AddTables();
         m_last_tables = decoding_time;
     }
@@ -61,6 +65,15 @@ void TsMuxer::WaitUntil(int64_t clock)
         AddClockWhenDue();
     }
     m_clock = std::max(m_clock, clock);
+}
+
+// Players that go to a key frame read from the beginning of its unit. Unless they find the tables there, too, they lose
+// the picture, and show those that follow on top of what was seen before.
+void TsMuxer::MakeRoomForStart()
+{
+    constexpr uint32_t kStart = 5; // three tables, the clock and the picture's first packet
+    while (m_settings.bdav && m_packet_count % kPacketsTogether > kPacketsTogether - kStart)
+        Add(ts::MakeNullPacket());
 }
 
 void TsMuxer::AddTables()
@@ -159,7 +172,6 @@ bool TsMuxer::WriteOut()
 
 bool TsMuxer::Finish()
 {
-    constexpr uint32_t kPacketsTogether = 32; // a disc has them in units of three sectors
     if (m_packet_count == 0)
         return false;
     while (m_settings.bdav && m_packet_count % kPacketsTogether != 0)

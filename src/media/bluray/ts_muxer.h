@@ -21,6 +21,7 @@ public:
 
 private:
     void WaitUntil(int64_t clock);
+    void MakeRoomForStart();
     void AddTables();
     void AddClockWhenDue();
     void AddPicture(const EncodedPacket& packet, int64_t time, int64_t decoding_time);

@@ -250,7 +250,7 @@ TEST(TsMuxer, TellsWhatItsStreamsAre)
     }
 }
 
-// Players can go to each key frame, also to the first one, and find its picture there.
+// Players can go to each key frame, also to the first one, and find its picture there, with what it takes to read it.
 TEST(TsMuxer, MapsItsKeyFrames)
 {
     const TemporaryFolder folder;
@@ -289,6 +289,10 @@ TEST(TsMuxer, MapsItsKeyFrames)
         const auto* const bytes = reinterpret_cast<const uint8_t*>(&clip[packet * 192 + 4]);
         EXPECT_EQ(ReadBig16(bytes + 1), 0x4000u | ts::kVideoPid) << i;
         EXPECT_EQ(ReadTime(bytes + 13) / 300, int64_t(time));
+        bool has_tables = false; // before it in the unit that players read
+        for (size_t before = packet / 32 * 32; before < packet; before++)
+            has_tables |= clip.compare(before * 192 + 4, 3, "\x47\x40\0", 3) == 0;
+        EXPECT_TRUE(has_tables) << i;
     }
 }
 
