@@ -142,6 +142,19 @@ TEST_F(MidiFiles, BeginWithTheirInstruments)
     EXPECT_EQ(ReadSound(apart, apart->GetLength()), ReadSound(together, together->GetLength()));
 }
 
+TEST_F(MidiFiles, EndWithoutAClick)
+{
+    const LSoundSource source = Open(Make(1, 1,
+        "1, 0, Start_track\n1, 0, Program_c, 0, 56\n1, 0, Note_on_c, 0, 69, 120\n1, 192, Note_off_c, 0, 69, 0\n1, 192, "
+        "End_track\n"));
+    const std::vector<float> sound = ReadSound(source, source->GetLength());
+    const auto loudest = [&](size_t from_end, size_t count) {
+        return *std::max_element(sound.end() - from_end, sound.end() - from_end + count);
+    };
+    EXPECT_GT(loudest(10000, 1000), 0.02);
+    EXPECT_LT(loudest(50, 50), 0.002);
+}
+
 TEST_F(MidiFiles, SoundTheSameEachTime)
 {
     const LSoundSource source = Open(Make(1, 2, kSlowerSong));

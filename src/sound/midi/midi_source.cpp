@@ -41,11 +41,24 @@ public:
 private:
     int64_t ReadFrom(LSoundTime place, int64_t frames, float* out) override
     {
-        if (StandAt(place))
+        if (StandAt(place)) {
             Render(out, frames);
-        else
+            FadeOut(place, frames, out);
+        } else {
             std::fill_n(out, 2 * frames, 0.f);
+        }
         return frames;
+    }
+
+    // The song ends with its last event, where the last chord mostly still sounds.
+    void FadeOut(LSoundTime place, int64_t frames, float* out) const
+    {
+        constexpr LSoundTime kDuration = kSampleRate / 20;
+        for (int64_t i = std::max<int64_t>(m_length - kDuration - place, 0); i < frames; i++) {
+            const float volume = float(m_length - place - i) / kDuration;
+            out[2 * i] *= volume;
+            out[2 * i + 1] *= volume;
+        }
     }
 
     LSoundTime TimeOf(int32_t tick) const
