@@ -38,6 +38,13 @@ static std::optional<LPcmFormat> SamplesOf(const LAiffFormat& format)
     return {};
 }
 
+// Who writes to a pipe, or has crashed, leaves zeros.
+static bool HasSizes(LFile& file)
+{
+    const std::string size = LReadAiffBytes(file, 4, 4);
+    return size != std::string(4, '\0');
+}
+
 LSoundSource LOpenAiffSource(const std::string& path)
 {
     LFile file = LOpenToRead(path);
@@ -57,9 +64,10 @@ LSoundSource LOpenAiffSource(const std::string& path)
     if (header.size() < kHeader)
         return LSoundSource(kSoundCorrupt);
     const int64_t start = kHeader + ReadBig32(header.data());
-    if (start > data->size)
+    const int64_t size = HasSizes(file) ? data->size : file.Size() - data->start;
+    if (start > size)
         return LSoundSource(kSoundCorrupt);
     file.Seek(data->start + start);
     return LSoundSource(std::make_shared<LPcmFileSource>(
-        std::move(file), format->sample_rate, uint8_t(format->channels), *samples, data->size - start));
+        std::move(file), format->sample_rate, uint8_t(format->channels), *samples, size - start));
 }
