@@ -216,17 +216,49 @@ TEST(Films, WithoutTimesAreCounted)
     const FilmMaker maker;
     for (const char* name : {"a.h264", "a.m2v"}) {
         SCOPED_TRACE(name);
-        const LVideoSource film = Open(maker.Make(name, "-an"));
+        const std::string path = maker.Make(name, "-r 30000/1001 -an", 10);
+        const LVideoSource film = Open(path);
         const std::vector<Picture> all = ReadPictures(film);
-        ASSERT_EQ(all.size(), 75u);
-        EXPECT_EQ(film->GetDuration(), 3000);
-        for (const int64_t time : {2960, 1000, 2000, 400, 0, 1000}) {
-            SCOPED_TRACE(time);
+        ASSERT_EQ(all.size(), 300u);
+        EXPECT_EQ(film->GetDuration(), 10010);
+        EXPECT_EQ(LengthOf(path), 10010);
+        for (const int number : {299, 75, 150, 30, 0, 75}) {
+            SCOPED_TRACE(number);
+            const int64_t time = std::lround(number * 1001 / 30.0);
             Picture picture;
             ASSERT_TRUE(film->Seek(time));
             ASSERT_TRUE(ReadPicture(film, picture));
             EXPECT_EQ(picture.time, time);
-            EXPECT_TRUE(picture.bytes == all[size_t(time / 40)].bytes);
+            EXPECT_TRUE(picture.bytes == all[size_t(number)].bytes);
+        }
+    }
+}
+
+// A film is measured when it is added. After that, no place in it is reached by decoding all that comes before.
+TEST(Films, WithoutTimesAreReadFromAnyPlace)
+{
+    const FilmMaker maker;
+    for (const char* options : {"-f h264 -c:v libx264 -g 25",
+             "-f hevc -c:v libx265 -x265-params log-level=none:keyint=25", "-f mpeg2video -c:v mpeg2video -bf 2",
+             "-f mpeg2video -c:v mpeg2video -bf 2 -flags +cgop -sc_threshold 1000000000"}) {
+        SCOPED_TRACE(options);
+        const std::string path = maker.Make("film", options + std::string(" -an"), 4);
+        const std::vector<Picture> all = ReadPictures(Open(path));
+        ASSERT_EQ(all.size(), 100u);
+        EXPECT_EQ(LengthOf(path), 4000);
+        const LVideoSource film = Open(path);
+
+        const auto changed = std::filesystem::last_write_time(path);
+        std::fstream file(path, std::ios::in | std::ios::out | std::ios::binary);
+        file.seekp(std::streamoff(std::filesystem::file_size(path) / 4));
+        file << std::string(std::filesystem::file_size(path) / 4, '\0');
+        file.close();
+        std::filesystem::last_write_time(path, changed);
+        for (size_t i = 99; i >= 76; i--) {
+            Picture picture;
+            ASSERT_TRUE(film->Seek(int64_t(i) * 40) && ReadPicture(film, picture));
+            EXPECT_EQ(picture.time, int64_t(i) * 40);
+            EXPECT_TRUE(picture.bytes == all[i].bytes) << i;
         }
     }
 }

@@ -143,6 +143,8 @@ void FFmpegReader::StartClock()
     m_knows_joints = !parts.empty();
     if (m_knows_joints)
         m_clock.SetParts(std::move(parts));
+    if (!HasTimes())
+        m_key_pictures = RecallKeyPictures(m_path);
 }
 
 // Of recordings FFmpeg only guesses it.
@@ -313,12 +315,20 @@ bool FFmpegReader::HasTimes() const
     return m_file->start_time != AV_NOPTS_VALUE && !has_only_pictures;
 }
 
+KeyPictures::Place FFmpegReader::FindKeyPicture(int64_t time) const
+{
+    return m_key_pictures.FindBefore(FFmpeg().av_rescale_q(time * 1000, kMicroseconds, m_video->time_base));
+}
+
 bool FFmpegReader::Seek(int64_t time)
 {
     if (!CanSeek())
         return false;
-    if (!HasTimes())
-        return FFmpeg().av_seek_frame(m_file, -1, 0, AVSEEK_FLAG_BYTE) >= 0;
+    if (!HasTimes()) {
+        const KeyPictures::Place place = FindKeyPicture(time);
+        m_counted_time = 1000 * av_q2d(m_video->time_base) * double(place.time);
+        return FFmpeg().av_seek_frame(m_file, -1, place.position, AVSEEK_FLAG_BYTE) >= 0;
+    }
     if (m_knows_joints ? !SeekByHalves(time) : !SeekByTime(time))
         return false;
     m_clock.Seek(time * 1000);
@@ -423,7 +433,7 @@ bool FFmpegReader::GoesOnAt(int64_t position) const
 bool FFmpegReader::IsSameGroup(int64_t from, int64_t to) const
 {
     if (!HasTimes())
-        return true;
+        return FindKeyPicture(from).position == FindKeyPicture(to).position;
     AVStream* stream = m_video;
     const int entry = FFmpeg().av_index_search_timestamp(stream, ToStreamTime(to, *stream), AVSEEK_FLAG_BACKWARD);
     if (entry < 0 ||

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "media/reader/film_clock.h"
+#include "media/reader/key_pictures.h"
 
 #include <optional>
 #include <string>
@@ -51,7 +52,8 @@ public:
     int64_t GetReachedTime() const { return m_reached / 1000; } // of the last packet, whichever stream's it was
 
     bool CanSeek() const;
-    bool HasTimes() const; // else pictures are counted, and a seek goes back to the first
+    bool HasTimes() const;                                   // else pictures are counted
+    double GetCountedTime() const { return m_counted_time; } // of the next picture after a seek then
 
     // The next packets come from a key frame at or before the time, or a little after it. False when that is
     // impossible.
@@ -82,6 +84,7 @@ private:
     bool SeekByHalves(int64_t time);
     std::optional<int64_t> FindTimeAfter(int64_t position, int64_t end, int64_t offset);
     int64_t ToStreamTime(int64_t milliseconds, const AVStream& stream) const; // on the file's own clock
+    KeyPictures::Place FindKeyPicture(int64_t time) const;
 
     std::string m_path;
     AVFormatContext* m_file = nullptr;
@@ -95,6 +98,8 @@ private:
     int64_t m_last_position = 0; // in the file, of the stream that is followed
     int m_torn_packets = 0;      // still to leave out after a seek
     FilmClock m_clock{{}};
+    KeyPictures m_key_pictures; // of a file without times
+    double m_counted_time = 0;
     bool m_knows_joints = false;
     std::string m_failure_reason;
 };

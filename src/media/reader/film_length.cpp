@@ -2,40 +2,45 @@
 
 #include "foundation/texts/text_utilities.h"
 #include "media/reader/ffmpeg_reader.h"
+#include "media/reader/known_parts.h"
 #include "media/reader/media_file.h"
 #include "platform/ffmpeg/ffmpeg.h"
 #include "sound/sound_time.h"
 
 #include <algorithm>
+#include <cmath>
 #include <filesystem>
 
 static constexpr int kPacketsBetweenCancels = 256;
 
 namespace {
 
-// When the last picture or sound of a stream is over, in milliseconds.
+// When the last picture or sound of a stream is over.
 class EndOfStream {
 public:
-    EndOfStream(const AVStream& stream, int64_t usual_duration) : m_stream(stream), m_usual_duration(usual_duration) {}
+    EndOfStream(const AVStream& stream, double frame_rate)
+        : m_stream(stream)
+        , m_usual_duration(frame_rate > 0 ? std::llround(1 / (frame_rate * av_q2d(stream.time_base))) : 0)
+    {
+    }
 
     void Add(const AVPacket& packet)
     {
         m_lacks_times |= packet.pts == AV_NOPTS_VALUE;
-        const int64_t duration =
-            packet.duration > 0 ? FilmTimeMs(packet.duration, m_stream.time_base) : m_usual_duration;
+        const int64_t duration = packet.duration > 0 ? packet.duration : m_usual_duration;
         int64_t begin = m_end;
         if (!m_lacks_times)
-            begin = FilmTimeMs(packet.pts, m_stream.time_base);
+            begin = packet.pts;
         else if (packet.dts != AV_NOPTS_VALUE) // a codec shows pictures so long after it has decoded as many
-            begin = FilmTimeMs(packet.dts, m_stream.time_base) + duration * m_stream.codecpar->video_delay;
+            begin = packet.dts + duration * m_stream.codecpar->video_delay;
         m_end = std::max(m_end, begin + duration);
     }
-    int64_t Get() const { return m_end; }
+    int64_t GetMilliseconds() const { return FilmTimeMs(m_end, m_stream.time_base); }
 
 private:
     const AVStream& m_stream;
-    int64_t m_usual_duration;
-    int64_t m_end = 0;
+    const int64_t m_usual_duration;
+    int64_t m_end = 0;          // in the steps of the stream, because what is rounded would add up
     bool m_lacks_times = false; // some packets say only when they are decoded
 };
 
@@ -43,10 +48,13 @@ private:
 
 // Nothing is decoded, so this is as fast as the disk.
 static LTaskResult ReadToEnd(
-    LTaskProgress& progress, FFmpegReader& film, const AVStream& stream, uint64_t file_size, int64_t& duration)
+    LTaskProgress& progress, FFmpegReader& film, const AVStream& stream, const std::string& path, int64_t& duration)
 {
+    std::error_code unknown;
+    const double file_size = double(std::filesystem::file_size(path, unknown));
     const platform::FFmpegPtr<AVPacket> packet(platform::FFmpeg().av_packet_alloc());
-    EndOfStream end(stream, &stream == film.GetVideoStream() ? int64_t(1000 / film.GetFrameRate()) : 0);
+    EndOfStream end(stream, &stream == film.GetVideoStream() ? film.GetFrameRate() : 0);
+    KeyPictures key_pictures;
     double shown = 0;
     for (int count = 0;; ++count) {
         if (count % kPacketsBetweenCancels == 0 && progress.IsCancelled())
@@ -54,16 +62,23 @@ static LTaskResult ReadToEnd(
         const FFmpegReader::Result result = film.ReadPacket(*packet);
         if (result == FFmpegReader::Result::End) {
             film.RememberJoints();
-            duration = end.Get();
+            if (!film.HasTimes())
+                RememberKeyPictures(path, key_pictures);
+            duration = end.GetMilliseconds();
             return duration > 0 ? LTaskResult::Done : LTaskResult::Failed;
         }
         if (result == FFmpegReader::Result::Failed) {
             progress.ShowError(film.GetFailureReason());
             return LTaskResult::Failed;
         }
-        if (result == FFmpegReader::Result::Packet)
+        if (result == FFmpegReader::Result::Packet) {
+            if (!film.HasTimes()) {
+                packet->pts = packet->dts = AV_NOPTS_VALUE; // they are FFmpeg's guess
+                key_pictures.Note(*packet, stream.codecpar->codec_id);
+            }
             end.Add(*packet);
-        if (const double fraction = double(packet->pos) / double(file_size); fraction >= shown + 0.01)
+        }
+        if (const double fraction = double(packet->pos) / file_size; fraction >= shown + 0.01)
             progress.SetProgress(shown = std::min(fraction, 1.0));
         platform::FFmpeg().av_packet_unref(packet.get());
     }
@@ -77,8 +92,7 @@ static LTaskResult MeasureStream(
     if (stated)
         return LTaskResult::Done;
     film.Follow(stream);
-    std::error_code unknown;
-    return ReadToEnd(progress, film, stream, std::filesystem::file_size(path, unknown), duration);
+    return ReadToEnd(progress, film, stream, path, duration);
 }
 
 static void TellForeignPart(LTaskProgress& progress, const FFmpegReader& film, const std::string& path, int64_t end)
@@ -97,13 +111,12 @@ static LTaskResult MeasureCutFilm(
     if (!film.GetStreamDurationMs(stream) || duration <= kUsualError)
         return LTaskResult::Done;
     film.Follow(stream);
-    std::error_code unknown;
     int64_t end = 0;
     for (const int64_t start : {duration - 1000, int64_t(0)}) { // some formats can't find their end at once
         if (!film.Seek(start))
             return LTaskResult::Done;
         end = 0;
-        if (ReadToEnd(progress, film, stream, std::filesystem::file_size(path, unknown), end) == LTaskResult::Cancelled)
+        if (ReadToEnd(progress, film, stream, path, end) == LTaskResult::Cancelled)
             return LTaskResult::Cancelled;
         if (!film.GetFailureReason().empty())
             return LTaskResult::Failed; // that has been told

@@ -9,6 +9,7 @@
 #include "platform/ffmpeg/ffmpeg.h"
 
 #include <algorithm>
+#include <cmath>
 #include <deque>
 #include <optional>
 
@@ -73,7 +74,7 @@ private:
     std::deque<Picture> m_ahead; // decoded, and still to be handed out
     Picture m_shown;             // handed out last
     int64_t m_last_time = 0;     // of the picture decoded last
-    int64_t m_end = 0;           // of the same
+    double m_end = 0;            // of the same
     int64_t m_lag = 0;           // by which pictures come out of the decoder after their time
     bool m_has_ended = false;
 
@@ -206,7 +207,7 @@ bool FFmpegVideoSource::ReadFrame(LTaskProgress& progress, LVideoFrame& frame, u
         picture = m_shown; // playing goes on while the decoder is late
     if (!picture) {
         if (m_has_ended && m_duration == kUnknownDuration)
-            m_duration = m_end;
+            m_duration = std::llround(m_end);
         return false;
     }
     frame.Clear();
@@ -303,15 +304,16 @@ Picture FFmpegVideoSource::TakeFrame()
 {
     const AVRational unit = m_decoder->pkt_timebase;
     const int64_t stamp = m_frame->best_effort_timestamp;
-    const int64_t time = stamp == AV_NOPTS_VALUE ? m_end : FilmTimeMs(stamp, unit) - m_lag;
+    const bool has_time = stamp != AV_NOPTS_VALUE;
+    const int64_t time = has_time ? FilmTimeMs(stamp, unit) - m_lag : std::llround(m_end);
     if (!MayShow(time, m_frame->key_frame)) {
         FFmpeg().av_frame_unref(m_frame.get());
         return {};
     }
     m_last_time = time;
-    m_end = stamp != AV_NOPTS_VALUE && m_frame->pkt_duration > 0
-                ? FilmTimeMs(stamp + m_frame->pkt_duration, unit) - m_lag
-                : time + int64_t(1000 / m_film->GetFrameRate());
+    m_end = has_time && m_frame->pkt_duration > 0
+                ? double(FilmTimeMs(stamp + m_frame->pkt_duration, unit) - m_lag)
+                : (has_time ? double(time) : m_end) + 1000 / m_film->GetFrameRate(); // what is rounded would add up
     std::shared_ptr<AVFrame> frame(m_frame.release(), platform::FFmpegDeleter());
     m_frame.reset(FFmpeg().av_frame_alloc());
     return {std::move(frame), time};
@@ -349,7 +351,7 @@ bool FFmpegVideoSource::SeekFile()
         return false;
     Restart();
     if (!m_film->HasTimes())
-        m_end = 0;
+        m_end = m_film->GetCountedTime();
     return true;
 }
 

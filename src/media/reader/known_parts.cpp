@@ -21,7 +21,8 @@ struct FileState {
 
 struct KnownFile {
     FileState state;
-    std::vector<FilmClock::Part> parts;
+    std::vector<FilmClock::Part> parts = {};
+    KeyPictures key_pictures = {};
 };
 
 struct KnownFiles {
@@ -35,18 +36,38 @@ KnownFiles& Known()
     return known;
 }
 
+void Remember(const std::string& path, KnownFile file)
+{
+    std::lock_guard guard(Known().lock);
+    Known().files.insert_or_assign(path, std::move(file));
+}
+
+KnownFile Recall(const std::string& path)
+{
+    std::lock_guard guard(Known().lock);
+    const auto known = Known().files.find(path);
+    const FileState state(path);
+    return known != Known().files.end() && known->second.state == state ? known->second : KnownFile{state};
+}
+
 } // namespace
 
 void RememberParts(const std::string& path, const std::vector<FilmClock::Part>& parts)
 {
-    std::lock_guard guard(Known().lock);
-    Known().files.insert_or_assign(path, KnownFile{FileState(path), parts});
+    Remember(path, {.state = FileState(path), .parts = parts});
 }
 
 std::vector<FilmClock::Part> RecallParts(const std::string& path)
 {
-    std::lock_guard guard(Known().lock);
-    const auto known = Known().files.find(path);
-    const bool is_same = known != Known().files.end() && known->second.state == FileState(path);
-    return is_same ? known->second.parts : std::vector<FilmClock::Part>();
+    return Recall(path).parts;
+}
+
+void RememberKeyPictures(const std::string& path, const KeyPictures& pictures)
+{
+    Remember(path, {.state = FileState(path), .key_pictures = pictures});
+}
+
+KeyPictures RecallKeyPictures(const std::string& path)
+{
+    return Recall(path).key_pictures;
 }
