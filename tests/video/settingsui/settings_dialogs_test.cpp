@@ -32,6 +32,11 @@ struct Case {
     std::string refused = {}; // the line whose field has the keyboard then
 };
 
+void PrintTo(const Case& c, std::ostream* out)
+{
+    *out << c.what;
+}
+
 platform::View* Find(const platform::View& view, const std::string& line)
 {
     for (const auto& inner : view.subviews()) {
