@@ -178,6 +178,7 @@ private:
                 return Fail(progress, m_clips[m_next_clip - 1]);
             } else {
                 m_pictures_over = true;
+                m_last_end = m_video->FindEndAfter(m_last.GetTime());
             }
         }
         if (m_pictures_over && !RepeatLastPicture(frame))
@@ -191,17 +192,17 @@ private:
     {
         std::lock_guard guard(m_lock);
         ClipSound& sound = m_sounds.back().sound;
-        const int64_t period = std::max(1l, std::lround(1000 / m_video->GetDescription().frameRate));
-        const int64_t next_time = m_last.GetTime() + period;
-        if (sound.FindEnd(next_time + period) > next_time + period / 2) { // encoders pad it by a bit
+        constexpr int64_t kPeriod = 40;
+        if (sound.FindEnd(m_last_end + kPeriod) > m_last_end + kPeriod / 2) { // encoders pad it by a bit
             if (!frame.CopyFrom(m_last))
                 return false;
-            m_last.SetTime(next_time);
+            m_last.SetTime(m_last_end);
             m_last.SetFlags(0);
-            sound.SetPictureTime(next_time);
+            sound.SetPictureTime(m_last_end);
+            m_last_end += kPeriod;
             return true;
         }
-        const int64_t end = m_video->FindEndAfter(m_last.GetTime());
+        const int64_t end = m_last_end;
         m_video = LVideoSource(); // its decoder goes before the next one comes
         frame.MoveFrom(m_last);
         sound.SetEnd(end);
@@ -252,6 +253,7 @@ private:
     LVideoSource m_video;
     LVideoFrame m_last; // read, and not given yet
     bool m_pictures_over = false;
+    int64_t m_last_end = 0;          // of the last picture, once they are over
     int64_t m_start = 0;             // of the film that is seen, in the title
     int64_t m_sound_start = 0;       // the same in frames of sound
     std::list<LVideoFrame> m_frames; // read ahead for the sound

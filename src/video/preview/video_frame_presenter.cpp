@@ -127,8 +127,9 @@ void VideoFramePresenter::PlayOn(LTaskProgress& thread)
 {
     if (!m_next.IsValid() && !m_is_at_end && !ReadFrame(thread) && thread.IsCancelled())
         return;
+    const int64_t longest = std::max(kLongestLastPicture, m_film->GetFrameLength());
     const int64_t due =
-        m_is_at_end ? std::min(m_film->FindEndAfter(m_last_time), m_last_time + kLongestLastPicture) : m_next.GetTime();
+        m_is_at_end ? std::min(m_film->FindEndAfter(m_last_time), m_last_time + longest) : m_next.GetTime();
     const int64_t now = m_time.Now();
     if (IsWantedElsewhere())
         return; // the time is that of the other place already

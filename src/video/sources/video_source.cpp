@@ -3,12 +3,18 @@
 #include <algorithm>
 #include <cmath>
 
+int64_t LVideoSourceBase::GetFrameLength() const
+{
+    return std::max(1l, std::lround(1000 / (m_description.frameRate > 0 ? m_description.frameRate : 30)));
+}
+
 int64_t LVideoSourceBase::FindEndAfter(int64_t last_time) const
 {
-    constexpr int64_t kLongestFrame = 10000; // a file that was cut off still claims its full length
+    // A file that was cut off still claims its full length. But among slides the last one may stay for long.
+    constexpr int64_t kLongestFrame = 10000;
     if (m_duration > last_time)
-        return std::min(m_duration, last_time + kLongestFrame);
-    return last_time + std::lround(1000 / (m_description.frameRate > 0 ? m_description.frameRate : 30));
+        return std::min(m_duration, last_time + std::max(kLongestFrame, GetFrameLength()));
+    return last_time + GetFrameLength();
 }
 
 static const std::shared_ptr<LVideoSourceBase>& LGetEmptyVideoSource()

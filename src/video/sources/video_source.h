@@ -44,6 +44,8 @@ public:
     const LImageFormat& GetFormat() const { return m_description.format; }
     int64_t GetDuration() const { return m_duration; }
 
+    int64_t GetFrameLength() const; // of most frames
+
     // When the last frame is over, once there are no more.
     int64_t FindEndAfter(int64_t last_time) const;
 

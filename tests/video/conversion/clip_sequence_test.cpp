@@ -77,6 +77,7 @@ TEST(ClipSequenceThreads, PlayEachFilmInItsTime)
         {{1000, 2500}, {2000, 2000, large}, {1000, 3000}},
         {{2000, 2000, kFilm, 30000.0 / 1001}, {2000, 1800, large, 50}, {2400, 2600, kFilm, 24}},
         {{40, 0}, {40, 2000}, {40, 0}},
+        {{6000, 6400, kFilm, 1}, {1000, 1000}},
     };
     for (const std::vector<Clip>& title : titles) {
         SCOPED_TRACE(testing::Message() << "title " << &title - titles.data());

@@ -1,3 +1,4 @@
+#include "support/grey_film.h"
 #include "video/sources/subtitle_tracks.h"
 #include "video/sources/video_source.h"
 #include "video/sources/video_writer.h"
@@ -30,6 +31,19 @@ TEST(VideoSource, LivesAsLongAsItsHandles)
     other = source;
     EXPECT_EQ(alive, 0);
     EXPECT_EQ(other, LVideoSource()); // one empty source for all
+}
+
+TEST(VideoSource, KnowsWhenItsLastPictureIsOver)
+{
+    struct {
+        double rate;
+        int64_t duration, last, end;
+    } const cases[] = {
+        {25, 5000, 4960, 5000}, {25, 0, 4960, 5000}, {25, 60000, 4960, 14960}, // most of the file is missing
+        {0.05, 60000, 40000, 60000},                                           // slides
+    };
+    for (const auto& c : cases)
+        EXPECT_EQ(GreyFilm({}, c.rate, c.duration).FindEndAfter(c.last), c.end) << c.rate << ", " << c.duration;
 }
 
 TEST(VideoFrame, MovesItsPictureAndLeavesNothing)
