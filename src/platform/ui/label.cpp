@@ -60,7 +60,7 @@ Label::Label(const Rect& frame) : Control(frame, makePeer()) {}
 void Label::setText(const std::string& text)
 {
     m_text = text;
-    labelOf(*this).setText(QString::fromStdString(text).replace("&", "&&"));
+    labelOf(*this).setAccessibleName(QString::fromStdString(text)); // as a QLabel's text, some would be taken for HTML
     if (const auto control = m_described.lock())
         describe(*control);
     setNeedsDisplay();

@@ -109,6 +109,16 @@ TEST_F(EveryControl, HasANameAndIsReachedByTab)
     EXPECT_EQ(desktop::spokenName(*window->GetItem(Gallery::kProgress)), "Progress:");
 }
 
+// To those who have the window read to them.
+TEST_F(EveryControl, SpeaksATextAsItStands)
+{
+    window->SetItemToolTip(Gallery::kText, "What is on the disc", {});
+    for (const std::string text : {"Rock & Roll.flac", "<b>Holiday</b> 1 < 2"}) {
+        window->SetItemText(Gallery::kText, text);
+        EXPECT_EQ(desktop::spokenName(*window->GetItem(Gallery::kText)), text);
+    }
+}
+
 TEST_F(EveryControl, MayEndItsWindowWithItsCommand)
 {
     const std::map<std::string, std::function<void(platform::Window&)>> actions = {
