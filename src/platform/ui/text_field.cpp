@@ -7,8 +7,11 @@
 
 #include <QAction>
 #include <QContextMenuEvent>
+#include <QGuiApplication>
 #include <QKeyEvent>
 #include <QMenu>
+#include <QMimeData>
+#include <QRegularExpression>
 #include <QValidator>
 #include <algorithm>
 
@@ -29,6 +32,14 @@ private:
     std::function<bool(const std::string&)> m_accepts;
 };
 
+// Who copies a line often takes its end along, which must not get into a name.
+QString oneLine(QString text)
+{
+    static const QRegularExpression end_of_text("[\\n\\r\\x{2028}\\x{2029}]+$"),
+        end_of_line("\\r\\n|[\\n\\r\\x{2028}\\x{2029}]");
+    return text.remove(end_of_text).replace(end_of_line, " ");
+}
+
 std::unique_ptr<Peer> makePeer(bool password)
 {
     auto edit = std::make_unique<LineEdit>();
@@ -39,6 +50,13 @@ std::unique_ptr<Peer> makePeer(bool password)
 }
 
 } // namespace
+
+void LineEdit::pasteLine(QClipboard::Mode from)
+{
+    const QString line = oneLine(QGuiApplication::clipboard()->text(from));
+    if (!line.isEmpty()) // a picture leaves the selected text alone
+        insert(line);
+}
 
 void LineEdit::keyPressEvent(QKeyEvent* event)
 {
@@ -63,8 +81,12 @@ void LineEdit::contextMenuEvent(QContextMenuEvent* event)
 void LineEdit::mouseReleaseEvent(QMouseEvent* event)
 {
     // The middle button pastes what is selected elsewhere.
-    if (event->button() != Qt::MiddleButton || mayPaste())
+    if (event->button() != Qt::MiddleButton)
         QLineEdit::mouseReleaseEvent(event);
+    else if (!isReadOnly() && mayPaste()) {
+        deselect();
+        pasteLine(QClipboard::Selection);
+    }
 }
 
 void LineEdit::dropEvent(QDropEvent* event)
@@ -74,7 +96,12 @@ void LineEdit::dropEvent(QDropEvent* event)
         return;
     }
     beginEditing(*this);
-    QLineEdit::dropEvent(event);
+    QMimeData line;
+    line.setText(oneLine(event->mimeData()->text()));
+    QDropEvent dropped(event->position(), event->possibleActions(), &line, event->buttons(), event->modifiers());
+    QLineEdit::dropEvent(&dropped);
+    event->setDropAction(dropped.dropAction());
+    event->setAccepted(dropped.isAccepted());
 }
 
 bool LineEdit::mayPaste()
@@ -86,7 +113,7 @@ bool LineEdit::mayPaste()
 void LineEdit::pasteIfAllowed()
 {
     if (mayPaste())
-        paste();
+        pasteLine();
 }
 
 void beginEditing(const QWidget& text)
@@ -96,11 +123,11 @@ void beginEditing(const QWidget& text)
         window->makeFirstResponder(view);
 }
 
-QLineEdit& lineEditOf(const TextField& field)
+LineEdit& lineEditOf(const TextField& field)
 {
     QWidget& widget = widgetOf(field);
     auto* const edit = qobject_cast<QLineEdit*>(&widget);
-    return edit ? *edit : *widget.findChild<QLineEdit*>();
+    return static_cast<LineEdit&>(edit ? *edit : *widget.findChild<QLineEdit*>());
 }
 
 TextField::TextField(const Rect& frame, bool password) : TextField(frame, makePeer(password)) {}
@@ -206,9 +233,9 @@ namespace {
 
 // Does something with the line of the editor's field, if there is one.
 template<class Do>
-auto withLine(const FieldEditor& editor, Do action) -> decltype(action(std::declval<QLineEdit&>()))
+auto withLine(const FieldEditor& editor, Do action) -> decltype(action(std::declval<LineEdit&>()))
 {
-    using Result = decltype(action(std::declval<QLineEdit&>()));
+    using Result = decltype(action(std::declval<LineEdit&>()));
     return editor.field() ? action(lineEditOf(*editor.field())) : Result();
 }
 
@@ -299,7 +326,7 @@ void FieldEditor::copy()
 void FieldEditor::paste()
 {
     if (m_field && willPaste())
-        withLine(*this, [](QLineEdit& line) { line.paste(); });
+        withLine(*this, [](LineEdit& line) { line.pasteLine(); });
 }
 
 void FieldEditor::undo()

@@ -4,12 +4,16 @@
 
 #include "platform/ui/text_field.h"
 
+#include <QClipboard>
 #include <QLineEdit>
 
 namespace platform {
 
-// Asks the field's editor before it pastes.
+// Asks the field's editor before it pastes, and makes one line of what comes in.
 class LineEdit : public QLineEdit {
+public:
+    void pasteLine(QClipboard::Mode from = QClipboard::Clipboard);
+
 protected:
     void keyPressEvent(QKeyEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
@@ -24,6 +28,6 @@ private:
 // In the view whose peer the widget is or belongs to, as if the user had clicked there.
 void beginEditing(const QWidget& text);
 
-QLineEdit& lineEditOf(const TextField& field);
+LineEdit& lineEditOf(const TextField& field);
 
 } // namespace platform

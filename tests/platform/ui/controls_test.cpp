@@ -356,6 +356,25 @@ TEST_F(Controls, ReadOnlyTextsStayAsTheyAre)
     EXPECT_EQ(text->text(), "Song");
 }
 
+// Who copies a line takes its end along, and names of files and discs come from such fields.
+TEST_F(Controls, TextFieldsMakeOneLineOfWhatIsPasted)
+{
+    const auto field = add(std::make_shared<TextField>(Rect{10, 10, 150, 21}));
+    const auto combo = add(std::make_shared<ComboBox>(Rect{10, 40, 150, 24}));
+    for (const std::shared_ptr<TextField>& text : {field, std::shared_ptr<TextField>(combo)}) {
+        window->makeFirstResponder(text.get());
+        copyToClipboard("Summer\r\nHoliday\n");
+        desktop::pressKey(*window, keyOfCharacter(u'v').value(), kCtrl);
+        EXPECT_EQ(text->text(), "Summer Holiday");
+        text->editor()->selectAll();
+        copyToClipboard("Winter\n");
+        text->editor()->paste();
+        EXPECT_EQ(text->text(), "Winter");
+    }
+    EXPECT_TRUE(desktop::dropData(*window, {12, 20}, "text/plain", "1. \n"));
+    EXPECT_EQ(field->text(), "1. Winter");
+}
+
 TEST_F(Controls, TextFieldsRefuseWhatTheirFilterRefuses)
 {
     const auto field = add(std::make_shared<TextField>(Rect{10, 50, 100, 21}));
