@@ -29,8 +29,9 @@ struct DibHeader {
 };
 
 constexpr uint32_t kOldHeaderSize = 12; // of OS/2
-constexpr uint32_t kHeaderSize = 40;
-constexpr uint32_t kHeaderSizeWithMasks = 56;
+constexpr uint32_t kHeaderSize = 40; // masks may follow
+constexpr uint32_t kHeaderSizeWithMasks = 52;
+constexpr uint32_t kHeaderSizeWithAlphaMask = 56;
 
 DibHeader ReadHeader(ImageFileReader& file)
 {
@@ -53,9 +54,9 @@ DibHeader ReadHeader(ImageFileReader& file)
     if (header.colorsUsed == 0 && header.bitCount <= 8)
         header.colorsUsed = 1u << header.bitCount;
 
-    const bool has_alpha_mask = header.size >= kHeaderSizeWithMasks;
-    if (has_alpha_mask || (header.size == kHeaderSize && header.compression == Compression::BitFields)) {
-        for (int i = 0; i < (has_alpha_mask ? 4 : 3); ++i)
+    const bool masks_follow = header.size == kHeaderSize && header.compression == Compression::BitFields;
+    if (masks_follow || header.size >= kHeaderSizeWithMasks) {
+        for (int i = 0; i < (header.size >= kHeaderSizeWithAlphaMask ? 4 : 3); ++i)
             header.masks[i] = file.Read32();
     }
     file.Seek(std::max(file.Position(), start + header.size));

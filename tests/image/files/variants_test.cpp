@@ -39,12 +39,14 @@ std::vector<uint32_t> Load(const FileBytes& file, ImageFileType type)
     return ColorsOf(image);
 }
 
-FileBytes Bmp(int32_t width, int32_t height, int bits, uint32_t compression, uint32_t color_count)
+// Masks follow the header, or belong to it when it says so by its size.
+FileBytes Bmp(
+    int32_t width, int32_t height, int bits, uint32_t compression, uint32_t color_count, uint32_t header_size = 40)
 {
-    const uint32_t header_size = 40 + (compression == 3 ? 12 : 0);
+    const uint32_t size_with_masks = 40 + (compression == 3 ? 12 : 0);
     FileBytes file = Little();
-    file.AddText("BM").AddZeros(8).Add32(14 + header_size + 4 * color_count);
-    file.Add32(40).Add32(uint32_t(width)).Add32(uint32_t(height)).Add16(1).Add16(uint32_t(bits)).Add32(compression);
+    file.AddText("BM").AddZeros(8).Add32(14 + size_with_masks + 4 * color_count);
+    file.Add32(header_size).Add32(uint32_t(width)).Add32(uint32_t(height)).Add16(1).Add16(uint32_t(bits)).Add32(compression);
     return file.Add32(0).Add32(3780).Add32(7560).Add32(color_count).Add32(0);
 }
 
@@ -82,6 +84,8 @@ TEST(ImageFiles, ReadsBitmapsOfAllKinds)
     // Masks in another order than usual, with alpha missing.
     EXPECT_THAT(Load(Bmp(1, 1, 32, 3, 0).Add32(0xFF).Add32(0xFF00).Add32(0x3FF0000).Add32(0x03FF2010), type),
         ElementsAre(0xFF1020FF));
+    EXPECT_THAT(Load(Bmp(1, 1, 32, 3, 0, 52).Add32(0xFF).Add32(0xFF00).Add32(0xFF0000).Add32(0x302010), type),
+        ElementsAre(0xFF102030));
     // The fourth byte counts when any pixel has one.
     EXPECT_THAT(Load(Bmp(2, 1, 32, 0, 0).Add32(0x112233).Add32(0x445566), type), ElementsAre(0xFF112233, 0xFF445566));
     EXPECT_THAT(Load(Bmp(2, 1, 32, 0, 0).Add32(0x112233).Add32(0x01445566), type), ElementsAre(0x00112233, 0x01445566));
