@@ -53,7 +53,7 @@ public:
 
     // The folder counts on data discs only.
     LTaskResult AddPath(LTaskProgress& progress, const FileToAdd& item, LFileSystemNode* parent);
-    Added AddAudioFile(LTaskProgress& progress, const FileToAdd& item, const SongTexts& texts = {});
+    Added AddAudioFile(LTaskProgress& progress, const FileToAdd& item, const ProjectSong& song = {});
     Added AddVideoFile(LTaskProgress& progress, const FileToAdd& item);
     LFileSystemNode* AddDataItem(const FileToAdd& item, LFileSystemNode& folder, Added& outcome);
     void LeaveOut(std::string reason) { m_left_out.push_back(std::move(reason)); }
@@ -222,7 +222,7 @@ Added Adding::ConvertToMp3(LTaskProgress& progress, LAudioCDTrack& track)
     return AskWhetherToGoOn(DescribeFailedConversion(track, error), "Conversion error", true);
 }
 
-Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item, const SongTexts& texts)
+Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item, const ProjectSong& song)
 {
     const std::string extension = LGetFileExtension(item.path);
     if (IsNonMediaExtension(extension)) {
@@ -235,7 +235,7 @@ Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item, const
     LAudioCDTrack track{
         .path = item.path, .name = LGetFileTitle(item.path), .title = {}, .artist = {}, .genre = {}, .size = item.size};
     if (const std::string_view section = LFindRawAudioSection(extension); !section.empty())
-        track.raw_format = LLoadRawAudioFormat(section);
+        track.raw_format = song.raw_format ? *song.raw_format : LLoadRawAudioFormat(section);
     LSoundSource source;
     if (const Added opened = OpenTrackSource(progress, track, source); opened != Added::Yes)
         return opened;
@@ -250,10 +250,10 @@ Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item, const
         return answer == kStop ? Added::StopAll : Added::Skipped;
     }
     track.duration = LSamplesToMs(source->GetLength(), source->GetSampleRate());
-    if (!texts.title.empty())
-        track.title = texts.title;
-    if (!texts.artist.empty())
-        track.artist = texts.artist;
+    if (!song.title.empty())
+        track.title = song.title;
+    if (!song.artist.empty())
+        track.artist = song.artist;
     if (m_compilation->disk_type != kAudioCd)
         if (const Added converted = ConvertToMp3(progress, track); converted != Added::Yes)
             return converted;
@@ -412,14 +412,14 @@ LFileSystemNode* AddNewFolder(LPerson& person, Compilation& compilation, LFileSy
     return adding.AddDataItem({.path = "Folder", .time = time(nullptr), .is_folder = true}, parent, outcome);
 }
 
-bool AddRow(
-    LPerson& person, Compilation& compilation, LTaskProgress& progress, const std::string& path, const SongTexts& texts)
+bool AddRow(LPerson& person, Compilation& compilation, LTaskProgress& progress, const std::string& path,
+    const ProjectSong& song)
 {
     const std::vector<FileToAdd> items = ExamineFiles(progress, {path});
     if (items.empty() || items[0].is_folder || !items[0].has_content)
         return false;
     Adding adding(person, compilation, {});
-    const Added added = compilation->Family() == DiscFamily::Audio ? adding.AddAudioFile(progress, items[0], texts)
+    const Added added = compilation->Family() == DiscFamily::Audio ? adding.AddAudioFile(progress, items[0], song)
                                                                    : adding.AddVideoFile(progress, items[0]);
     adding.TellWhatWasLeftOut();
     return added == Added::Yes;

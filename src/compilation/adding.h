@@ -26,11 +26,12 @@ LTaskResult AddFiles(LPerson& person, Compilation& compilation, const AddFilesJo
 LFileSystemNode* AddNewFolder(LPerson& person, Compilation& compilation, LFileSystemNode& parent);
 
 // For projects, which tell more of each file: the file becomes the last row. False when it can't.
-struct SongTexts {
-    std::string title, artist; // empty: as the file tells them
+struct ProjectSong {
+    std::string title, artist;                      // empty: as the file tells them
+    std::optional<LRawAudioFormat> raw_format = {}; // of a file that doesn't tell it
 };
 bool AddRow(LPerson& person, Compilation& compilation, LTaskProgress& progress, const std::string& path,
-    const SongTexts& texts = {});
+    const ProjectSong& song = {});
 
 // After the row's file was changed by another program: takes its new length and size. The row keeps its names.
 LTaskResult ReopenRow(LTaskProgress& progress, Compilation& compilation, size_t row);

@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdio>
 #include <optional>
 #include <utility>
 
@@ -162,6 +163,8 @@ void WriteProject(LXmlNode& root, const DiscContent& content)
             element.SetAttribute("title", content.disk_type == kAudioCd ? track.title : track.name);
             element.SetAttribute("artist", track.artist);
             element.SetAttribute("genre", track.genre);
+            if (const auto& raw = track.raw_format)
+                element.SetAttribute("raw", LFormat("%d %d %d", raw->sample_rate, int(raw->channels), raw->codec));
             if (content.disk_type != kAudioCd)
                 element.SetAttribute("song", track.title); // the row is the name of the file
         }
@@ -191,6 +194,15 @@ void WriteProject(LXmlNode& root, const DiscContent& content)
     }
 }
 
+// Nothing when the project doesn't tell it.
+std::optional<LRawAudioFormat> ReadRawFormat(const std::string& text)
+{
+    int rate = 0, channels = 0, codec = 0;
+    if (sscanf(text.c_str(), "%d %d %d", &rate, &channels, &codec) != 3 || rate < 1 || channels < 1 || channels > 255)
+        return std::nullopt;
+    return LRawAudioFormat{.sample_rate = rate, .channels = uint8_t(channels), .codec = codec};
+}
+
 LTaskResult ReadRows(
     LNobody& person, LTaskProgress& progress, const LXmlNode& root, Compilation& compilation, ProjectFiles& files)
 {
@@ -204,9 +216,9 @@ LTaskResult ReadRows(
         files.all++;
         const std::string path = entry->GetAttribute("file");
         const size_t told = person.missing.size();
-        // The files of an MP3 disc are made with their texts.
-        const SongTexts texts = {entry->GetAttribute("song"), entry->GetAttribute("artist")};
-        if (!AddRow(person, compilation, progress, path, texts)) {
+        const ProjectSong song = {
+            entry->GetAttribute("song"), entry->GetAttribute("artist"), ReadRawFormat(entry->GetAttribute("raw"))};
+        if (!AddRow(person, compilation, progress, path, song)) {
             if (person.missing.size() == told)
                 files.missing.push_back(path);
             continue;

@@ -317,6 +317,11 @@ TEST(Compilation, EachRawSongKeepsWhatWasToldOfIt)
         AddFiles(script, compilation, {.paths = {MakeFile(folder, std::to_string(rate) + ".raw")}});
     }
     ASSERT_EQ(compilation->tracks.size(), 2u);
-    EXPECT_EQ(compilation->tracks[0].raw_format->sample_rate, 8000);
-    EXPECT_EQ(compilation->tracks[1].raw_format->sample_rate, 48000);
+    ASSERT_TRUE(SaveProject(compilation, folder / "raw.ovp"));
+    for (const bool is_opened : {false, true}) {
+        if (is_opened)
+            ASSERT_EQ(OpenProject(script, compilation, folder / "raw.ovp"), LTaskResult::Done);
+        EXPECT_EQ(compilation->tracks[0].raw_format->sample_rate, 8000) << is_opened;
+        EXPECT_EQ(compilation->tracks[1].raw_format->sample_rate, 48000) << is_opened;
+    }
 }
