@@ -146,7 +146,7 @@ int CommandLineRun::Run(const std::vector<std::string>& given, std::string& resu
     }
     AddNamedFiles(line);
     m_person = line.person;
-    if (missing.empty())
+    if (missing.empty() && line.outcome == kNoErrors)
         CheckJobs(line);
     if (missing.size() == line.told_already)
         m_person->TellLeftOut({}, std::exchange(m_nobody.not_needed, {}));

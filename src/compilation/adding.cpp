@@ -60,7 +60,7 @@ public:
     void TellWhatWasLeftOut() { m_person.TellLeftOut(m_left_out, m_not_needed); }
 
 private:
-    LTaskResult AddFolderContent(LTaskProgress& progress, const std::string& folder, LFileSystemNode* node);
+    LTaskResult AddFolderContent(LTaskProgress& progress, const FileToAdd& folder, LFileSystemNode* node);
     Added AddOne(LTaskProgress& progress, const FileToAdd& item, LFileSystemNode* parent, LFileSystemNode*& node);
     // By its own name. What else lies beside songs and films in a folder, as covers do, isn't missed.
     bool IsChosen(const std::string& path) const
@@ -104,27 +104,22 @@ LTaskResult Adding::AddPath(LTaskProgress& progress, const FileToAdd& item, LFil
         return LTaskResult::Cancelled;
     if (!item.is_folder || (m_compilation->Family() == DiscFamily::Data && !node))
         return LTaskResult::Done;
-    return AddFolderContent(progress, item.path, node);
+    return AddFolderContent(progress, item, node);
 }
 
-LTaskResult Adding::AddFolderContent(LTaskProgress& progress, const std::string& folder, LFileSystemNode* node)
+LTaskResult Adding::AddFolderContent(LTaskProgress& progress, const FileToAdd& folder, LFileSystemNode* node)
 {
     const DiscFamily family = m_compilation->Family();
-    std::vector<std::string> paths;
-    LFolderIterator entry;
-    for (bool more = entry.Open(folder); more; more = entry.Next())
-        if (!IsHidden(entry.Name(), family))
-            paths.push_back(LMakePath(folder, entry.Name()));
-    if (entry.Error())
-        LeaveOut(LFormat("%s: %s", folder, strerror(entry.Error())));
-    std::sort(paths.begin(), paths.end());
-    for (const FileToAdd& file : ExamineFiles(progress, paths, true)) {
-        progress.SetText(LGetFileNameFromPath(file.path), 1);
+    if (folder.content_error)
+        LeaveOut(LFormat("%s: %s", folder.path, strerror(folder.content_error)));
+    for (const FileToAdd& file : folder.content) {
+        const std::string name = LGetFileNameFromPath(file.path);
+        if (IsHidden(name, family))
+            continue;
+        progress.SetText(name, 1);
         if (const std::string target = FindDeadLink(file); !target.empty())
             m_not_needed.push_back(
                 LFormat("%s: left out, because it is a link to %s, which isn't there.", file.path, target));
-        if (file.is_folder && LeadsBack(file.path))
-            continue;
         const LTaskResult result = AddPath(progress, file, node);
         if (result != LTaskResult::Done)
             return result;
@@ -389,7 +384,7 @@ LTaskResult AddFiles(LPerson& person, Compilation& compilation, const AddFilesJo
         person.Watch({.title = job.title, .run = [&](LTaskProgress& progress) {
                           progress.SetText("Adding files...", 0);
                           progress.SetIndeterminate();
-                          for (const FileToAdd& item : ExamineFiles(progress, job.paths)) {
+                          for (const FileToAdd& item : ExamineFiles(progress, job.paths, true)) {
                               progress.SetText(LGetFileNameFromPath(item.path), 1);
                               if (!item.has_content && !item.error)
                                   adding.LeaveOut(LFormat(LFileExists(item.path) ? "%s: neither a file nor a folder."

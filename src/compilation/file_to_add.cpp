@@ -1,6 +1,8 @@
 #include "compilation/file_to_add.h"
 
 #include "foundation/files/file.h"
+#include "foundation/files/folder_iterator.h"
+#include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/format.h"
 #include "foundation/threads/run_or_leave.h"
@@ -14,7 +16,6 @@
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
-#include <functional>
 #include <future>
 #include <memory>
 #include <sys/stat.h>
@@ -46,32 +47,43 @@ FileToAdd ExamineFile(const std::string& path, bool with_creation_time)
 
 namespace {
 
+// Whether this is a link to a folder that it lies in.
+bool LeadsBack(const std::string& folder)
+{
+    std::error_code failed;
+    if (!std::filesystem::is_symlink(folder, failed))
+        return false;
+    const std::filesystem::path path = folder;
+    for (std::filesystem::path above = path.parent_path();; above = above.parent_path()) {
+        if (std::filesystem::equivalent(path, above, failed))
+            return true;
+        if (above == above.parent_path())
+            return false;
+    }
+}
+
 // It is left to its threads when a folder doesn't answer, so all that it uses is its own.
 class Examination {
 public:
     explicit Examination(std::vector<std::string> paths) : m_paths(std::move(paths)), m_files(m_paths.size()) {}
 
-    // On the calling thread. False when there is more to do.
-    bool RunForAMoment()
-    {
-        constexpr uint32_t kMoment = 5; // milliseconds
-        for (const LTimeLimit time(kMoment); m_next < m_paths.size() && time.Remaining() > 0; m_next++)
-            m_files[m_next] = ExamineFile(m_paths[m_next], m_with_creation_time);
-        return m_next >= m_paths.size();
-    }
-
     LTaskResult Run(LTaskProgress& task)
     {
         constexpr size_t kFilesForOne = 16, kMostThreads = 8;
-        std::vector<std::future<void>> others; // they have ended when it goes
-        if (!RunForAMoment())
-            for (size_t i = 1; i < std::min((m_paths.size() - m_next) / kFilesForOne, kMostThreads); i++)
-                others.push_back(std::async([this, &task] { ExamineRest(task); }));
+        constexpr uint32_t kQuick = 5; // milliseconds
+        for (const LTimeLimit time(kQuick); m_next < m_paths.size() && time.Remaining() > 0; m_next++)
+            m_files[m_next] = ExamineFile(m_paths[m_next], m_with_creation_time);
+
+        const size_t left = m_paths.size() - m_next; // none as usual: they are at hand
+        std::vector<std::future<void>> others;       // they have ended when it goes
+        for (size_t i = 1; i < std::min(left / kFilesForOne, kMostThreads); i++)
+            others.push_back(std::async([this, &task] { ExamineRest(task); }));
         ExamineRest(task);
         return task.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Done;
     }
 
-    std::vector<FileToAdd> TakeFiles() { return std::move(m_files); }
+    // Once it has run.
+    std::vector<FileToAdd>& Files() { return m_files; }
 
 private:
     void ExamineRest(LTaskProgress& task)
@@ -86,9 +98,23 @@ private:
     std::atomic<size_t> m_next = 0;
 };
 
-std::function<LTaskResult(LTaskProgress&)> TaskOf(const std::shared_ptr<Examination>& examination)
+void LookInto(LTaskProgress& task, FileToAdd& folder)
 {
-    return [examination](LTaskProgress& task) { return examination->Run(task); };
+    if (!folder.is_folder || folder.error || task.IsCancelled())
+        return;
+    task.SetText(LGetFileNameFromPath(folder.path), 1);
+    std::vector<std::string> paths;
+    LFolderIterator entry;
+    for (bool more = entry.Open(folder.path); more; more = entry.Next())
+        paths.push_back(entry.Path());
+    folder.content_error = entry.Error();
+    std::ranges::sort(paths);
+    Examination inside(std::move(paths));
+    inside.Run(task);
+    folder.content = std::move(inside.Files());
+    std::erase_if(folder.content, [](const FileToAdd& file) { return file.is_folder && LeadsBack(file.path); });
+    for (FileToAdd& file : folder.content)
+        LookInto(task, file);
 }
 
 } // namespace
@@ -96,16 +122,22 @@ std::function<LTaskResult(LTaskProgress&)> TaskOf(const std::shared_ptr<Examinat
 std::vector<FileToAdd> ExamineFiles(LPerson& person, const std::vector<std::string>& paths)
 {
     const auto examination = std::make_shared<Examination>(paths);
-    const LTaskResult result = LRunOrLeave(person, "Looking at the files", TaskOf(examination));
-    return result == LTaskResult::Done ? examination->TakeFiles() : std::vector<FileToAdd>();
+    const LTaskResult result = LRunOrLeave(
+        person, "Looking at the files", [examination](LTaskProgress& task) { return examination->Run(task); });
+    return result == LTaskResult::Done ? std::move(examination->Files()) : std::vector<FileToAdd>();
 }
 
-std::vector<FileToAdd> ExamineFiles(LTaskProgress& progress, const std::vector<std::string>& paths, bool are_near)
+std::vector<FileToAdd> ExamineFiles(LTaskProgress& progress, const std::vector<std::string>& paths, bool with_content)
 {
     const auto examination = std::make_shared<Examination>(paths);
-    const bool is_done =
-        (are_near && examination->RunForAMoment()) || LRunOrLeave(progress, TaskOf(examination)) == LTaskResult::Done;
-    return is_done ? examination->TakeFiles() : std::vector<FileToAdd>();
+    const LTaskResult result = LRunOrLeave(progress, [examination, with_content](LTaskProgress& task) {
+        examination->Run(task);
+        if (with_content)
+            for (FileToAdd& file : examination->Files())
+                LookInto(task, file);
+        return task.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Done;
+    });
+    return result == LTaskResult::Done ? std::move(examination->Files()) : std::vector<FileToAdd>();
 }
 
 std::string FindReasonNotToRead(const FileToAdd& item)
@@ -121,20 +153,6 @@ std::string FindDeadLink(const FileToAdd& item)
     if (item.has_content || item.error || std::filesystem::exists(item.path, failed))
         return {};
     return std::filesystem::read_symlink(item.path, failed).string();
-}
-
-bool LeadsBack(const std::string& folder)
-{
-    std::error_code failed;
-    if (!std::filesystem::is_symlink(folder, failed))
-        return false;
-    const std::filesystem::path path = folder;
-    for (std::filesystem::path above = path.parent_path();; above = above.parent_path()) {
-        if (std::filesystem::equivalent(path, above, failed))
-            return true;
-        if (above == above.parent_path())
-            return false;
-    }
 }
 
 std::string FindWholePath(const std::string& path)

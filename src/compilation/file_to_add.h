@@ -17,6 +17,10 @@ struct FileToAdd {
     bool has_content = false; // pipes and devices have none that a disc could hold, nor have links to nothing
     int error = 0;            // why nothing is known of it, or why it can't be read, as errno tells it
     std::string drive = {};   // on whose disc it lies; empty: elsewhere
+
+    // Of a folder, when it was asked for: by name, without links to a folder that they lie in.
+    std::vector<FileToAdd> content = {};
+    int content_error = 0; // why that isn't all
 };
 
 // Whether the person wants the time of a file's making on the disc, not of its last change.
@@ -27,19 +31,14 @@ FileToAdd ExamineFile(const std::string& path, bool with_creation_time = WantsCr
 // The same for many, in their order. Several are asked for at once: another computer, or an old disk, takes its time
 // for each, and one that doesn't answer holds up nobody who cancels. None then.
 std::vector<FileToAdd> ExamineFiles(LPerson& person, const std::vector<std::string>& paths);
-
-// are_near: the folder has just been listed. With a thread for each of many small folders they would take much longer.
 std::vector<FileToAdd> ExamineFiles(
-    LTaskProgress& progress, const std::vector<std::string>& paths, bool are_near = false);
+    LTaskProgress& progress, const std::vector<std::string>& paths, bool with_content = false);
 
 // Why a file can't be read; empty when it can.
 std::string FindReasonNotToRead(const FileToAdd& item);
 
 // Where a link leads that leads to nothing; empty for everything else.
 std::string FindDeadLink(const FileToAdd& item);
-
-// Whether this is a link to a folder that it lies in.
-bool LeadsBack(const std::string& folder);
 
 // Projects need the whole path, and discs a name, which "." and "folder/" don't tell.
 std::string FindWholePath(const std::string& path);

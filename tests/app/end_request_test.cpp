@@ -6,11 +6,14 @@
 #include "support/command.h"
 #include "support/temporary_folder.h"
 
+#include <chrono>
 #include <csignal>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 
 namespace files = std::filesystem;
@@ -70,6 +73,36 @@ TEST_P(EndRequest, LeavesNothingBehind)
     burner.Insert("type dvd+r");
     const Outcome next = Orvelle(kBurn + std::string("-burn -file films/letter"), kWithBurner);
     EXPECT_EQ(next.status, 0) << next.output;
+    files::current_path("/");
+}
+
+// Its files may lie on a server that has gone.
+TEST(AFileThatHangs, KeepsNoScriptFromEnding)
+{
+    const TemporaryFolder folder;
+    SimulatedBurner burner; // its files hang
+    files::create_directories(folder / "letters/old");
+    for (const char* name : {"letters/old/one", "letters/old/one.hangs"})
+        std::ofstream(folder / name) << "Dear all,";
+    files::current_path(folder.Path());
+    for (const char* path : {"letters", "letters/old/one"}) {
+        const pid_t program = Start(kBurn + std::string("-drive ./new.iso -burn -file ") + path);
+        int status = 0;
+        std::this_thread::sleep_for(std::chrono::seconds(1));
+        EXPECT_EQ(waitpid(program, &status, WNOHANG), 0) << "doesn't hang";
+        kill(program, SIGTERM);
+        pid_t ended = 0;
+        for (int i = 0; i < 200 && !ended; i++) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            ended = waitpid(program, &status, WNOHANG);
+        }
+        EXPECT_EQ(ended, program) << path;
+        if (!ended) {
+            kill(program, SIGKILL);
+            waitpid(program, &status, 0);
+        }
+        EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGTERM) << status;
+    }
     files::current_path("/");
 }
 
