@@ -53,8 +53,13 @@ std::unique_ptr<Peer> makePeer(bool password)
 
 void LineEdit::pasteLine(QClipboard::Mode from)
 {
-    const QString line = oneLine(QGuiApplication::clipboard()->text(from));
-    if (!line.isEmpty()) // a picture leaves the selected text alone
+    const QString text = QGuiApplication::clipboard()->text(from);
+    const QString line = oneLine(text);
+    if (line.isEmpty()) // a picture leaves the selected text alone
+        return;
+    if (from == QClipboard::Clipboard && line == text)
+        paste(); // can be undone by itself
+    else
         insert(line);
 }
 

@@ -111,6 +111,7 @@ TEST(FullVolume, KeepsTheSettingsThatWereThere)
         EXPECT_FALSE(LSharedSettings::SetString("Software", "Ref", "new"));
         LSettings::SetString("Software", "Ref", "new");
         EXPECT_EQ(LSharedSettings::GetString("Software", "Ref"), "old");
-        EXPECT_EQ(LSettings::GetString("Software", "Ref"), "old");
+        EXPECT_EQ(LSettings::GetString("Software", "Ref"), "new") << "counts for this run";
+        EXPECT_EQ(OutputOf("grep -rh Ref= '" + folder + "'"), "Software/Ref=old\n");
     });
 }
