@@ -29,7 +29,7 @@ struct DibHeader {
 };
 
 constexpr uint32_t kOldHeaderSize = 12; // of OS/2
-constexpr uint32_t kHeaderSize = 40; // masks may follow
+constexpr uint32_t kHeaderSize = 40;    // masks may follow
 constexpr uint32_t kHeaderSizeWithMasks = 52;
 constexpr uint32_t kHeaderSizeWithAlphaMask = 56;
 

@@ -103,11 +103,18 @@ LTaskResult Decode(LTaskProgress& progress, ImageDecodeRequest& request, Library
     return TurnUpright(request.destination, receiver.Facts().orientation);
 }
 
+// For libraries that take seconds, in which the windows have to stay alive.
+LTaskResult DecodeThreaded(LTaskProgress& progress, ImageDecodeRequest& request, Library library)
+{
+    const auto decode = [&](LTaskProgress& worker) { return Decode(worker, request, library); };
+    return LIsMainThread() ? LRunThreaded(progress, decode) : decode(progress);
+}
+
 } // namespace
 
 LTaskResult DecodeHeif(LTaskProgress& progress, ImageDecodeRequest& request)
 {
-    return Decode(progress, request, platform::decodeHeif);
+    return DecodeThreaded(progress, request, platform::decodeHeif);
 }
 
 LTaskResult DecodeJpeg(LTaskProgress& progress, ImageDecodeRequest& request)
@@ -128,11 +135,8 @@ LTaskResult DecodeTiff(LTaskProgress& progress, ImageDecodeRequest& request)
     return Decode(progress, request, platform::decodeTiff);
 }
 
-// Takes seconds, in which the windows have to stay alive.
 LTaskResult DecodeCameraRaw(LTaskProgress& progress, ImageDecodeRequest& request)
 {
     progress.SetText("Decoding RAW image", 0);
-    const auto develop = [&request](
-                             LTaskProgress& worker) { return Decode(worker, request, platform::decodeCameraRaw); };
-    return LIsMainThread() ? LRunThreaded(progress, develop) : develop(progress);
+    return DecodeThreaded(progress, request, platform::decodeCameraRaw);
 }

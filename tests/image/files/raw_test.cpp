@@ -2,6 +2,7 @@
 #include "image/files/image_files.h"
 #include "judge.h"
 #include "negative.h"
+#include "phone_photo.h"
 #include "support/command.h"
 #include "support/temporary_folder.h"
 
@@ -56,4 +57,22 @@ TEST(CameraRaw, CancelEndsTheDevelopment)
     ImageLoadRequest request{path, loaded};
     EXPECT_EQ(LoadImageFile(window, request), LTaskResult::Cancelled);
     EXPECT_FALSE(loaded.IsValid());
+}
+
+TEST(ImageFiles, PhotosOfPhonesLeaveTheWindowAlive)
+{
+    TemporaryFolder folder;
+    const std::string path = folder / "photo.heic";
+    LImageBuffer scene;
+    PaintScene(scene, LPixelFormat::BGR24, 800, 600);
+    WritePhonePhoto(scene, path, 1);
+    for (const bool is_cancelled : {false, true}) {
+        Window window;
+        window.cancel_after = is_cancelled ? 0 : INT32_MAX;
+        LImageBuffer loaded;
+        ImageLoadRequest request{path, loaded};
+        EXPECT_EQ(LoadImageFile(window, request), is_cancelled ? LTaskResult::Cancelled : LTaskResult::Done);
+        EXPECT_GT(window.waits, 0);
+        EXPECT_EQ(loaded.IsValid(), !is_cancelled);
+    }
 }

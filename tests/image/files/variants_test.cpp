@@ -46,7 +46,12 @@ FileBytes Bmp(
     const uint32_t size_with_masks = 40 + (compression == 3 ? 12 : 0);
     FileBytes file = Little();
     file.AddText("BM").AddZeros(8).Add32(14 + size_with_masks + 4 * color_count);
-    file.Add32(header_size).Add32(uint32_t(width)).Add32(uint32_t(height)).Add16(1).Add16(uint32_t(bits)).Add32(compression);
+    file.Add32(header_size)
+        .Add32(uint32_t(width))
+        .Add32(uint32_t(height))
+        .Add16(1)
+        .Add16(uint32_t(bits))
+        .Add32(compression);
     return file.Add32(0).Add32(3780).Add32(7560).Add32(color_count).Add32(0);
 }
 
