@@ -112,6 +112,15 @@ FilmFileRates FindRates(const QualitySettings& wish, int32_t codec, const LVideo
     return rates;
 }
 
+// RealMedia files have room for 64 KB in a picture.
+FilmFileRates FitRealMedia(FilmFileRates rates, double frame_rate)
+{
+    constexpr int32_t kLargestPicture = 520; // kilobits
+    rates.average = std::min(rates.average, int32_t(kLargestPicture * frame_rate));
+    rates.buffer = std::min(rates.average * 7 / 10, kLargestPicture);
+    return rates;
+}
+
 // MPEG-1 and MPEG-2 know no others.
 double NearestMpegRate(double frame_rate)
 {
@@ -230,7 +239,7 @@ int64_t FindSoundBits(
     case kCodecMp3:
         return std::min<int64_t>(bits, sample_rate > 24000 ? 320'000 : 160'000);
     case kCodecVorbis:
-        return std::min<int64_t>(bits, sample_rate * 7);
+        return std::clamp<int64_t>(bits, std::min(sample_rate * 3 / 2, 46'000), sample_rate * 7);
     default:
         return bits;
     }
@@ -284,6 +293,8 @@ FilmFileRates FindFilmRates(const VideoOutputSettings& settings, const LVideoDes
         return {.quality = 4};
     case VideoFormat::Dv:
         return {};
+    case VideoFormat::Rm:
+        return FitRealMedia(FindRates(settings.generic.video, codec, film), film.frameRate);
     default:
         return FindRates(settings.generic.video, codec, film);
     }
