@@ -5,14 +5,6 @@
 
 static constexpr int kDepth = 8; // bits of a channel
 
-uint64_t LPaletteOctree::Node::CountPixels() const
-{
-    uint64_t count = pixel_count;
-    for (const auto& child : children)
-        count += child ? child->CountPixels() : 0;
-    return count;
-}
-
 size_t LPaletteOctree::Node::CountLeaves() const
 {
     size_t count = IsLeaf();
@@ -95,14 +87,22 @@ void LPaletteOctree::AddColor(LPaletteColor color)
     }
 }
 
-void LPaletteOctree::CollectBranches(Node& node, int depth, std::vector<Branch>& branches)
+// Returns how many pixels there are below the node.
+uint64_t LPaletteOctree::CollectBranches(Node& node, int depth, std::vector<Branch>& branches)
 {
+    uint64_t pixel_count = node.pixel_count;
     for (auto& child : node.children) {
-        if (child && !child->IsLeaf()) {
-            branches.push_back({child.get(), depth, child->CountPixels()});
-            CollectBranches(*child, depth + 1, branches);
+        if (!child || child->IsLeaf()) {
+            pixel_count += child ? child->pixel_count : 0;
+            continue;
         }
+        const size_t place = branches.size();
+        branches.push_back({child.get(), depth, 0});
+        const uint64_t below = CollectBranches(*child, depth + 1, branches);
+        branches[place].pixel_count = below;
+        pixel_count += below;
     }
+    return pixel_count;
 }
 
 void LPaletteOctree::Reduce()

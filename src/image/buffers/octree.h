@@ -20,7 +20,6 @@ private:
         std::array<std::unique_ptr<Node>, 8> children;
 
         bool IsLeaf() const { return pixel_count > 0; }
-        uint64_t CountPixels() const;
         size_t CountLeaves() const;
         void Merge();
         void AppendLeaves(std::vector<LPaletteColor>& colors) const;
@@ -33,7 +32,7 @@ private:
 
     static std::unique_ptr<Node>& ChildFor(Node& node, LPaletteColor color, int depth);
     static bool Insert(Node* node, LPaletteColor color);
-    static void CollectBranches(Node& node, int depth, std::vector<Branch>& branches);
+    static uint64_t CollectBranches(Node& node, int depth, std::vector<Branch>& branches);
     void Reduce();
 
     size_t m_limit;

@@ -61,23 +61,25 @@ private:
 // The codes of LZW. Each stands for a row of pixels that has one before it, which has a code of its own, and one more.
 class CodeTable {
 public:
-    // Where the code of that row and pixel stands, or is to be put. 0: there is none yet.
-    uint32_t& Find(uint32_t row, uint8_t pixel)
+    // 0 when that row and pixel have none yet. Then Add gives them one.
+    uint32_t Find(uint32_t row, uint8_t pixel)
     {
-        const uint32_t key = row << 8 | pixel;
-        size_t place = (key * 0x9E3779B1u) >> (32 - kSizeBits);
-        while (m_codes[place] != 0 && m_keys[place] != key)
-            place = (place + 1) % m_codes.size();
-        m_keys[place] = key;
-        return m_codes[place];
+        m_key = row << 8 | pixel;
+        m_place = (m_key * 0x9E3779B1u) >> (32 - kSizeBits);
+        while (m_entries[m_place] != 0 && m_entries[m_place] >> kCodeBits != m_key)
+            m_place = (m_place + 1) % m_entries.size();
+        return m_entries[m_place] % (1 << kCodeBits);
     }
-    void Clear() { m_codes.fill(0); }
+    void Add(uint32_t code) { m_entries[m_place] = m_key << kCodeBits | code; }
+    void Clear() { m_entries.fill(0); }
 
 private:
+    static constexpr int kCodeBits = 12;
     static constexpr int kSizeBits = 14; // four times as many as there are codes, so that few get in each other's way
 
-    std::array<uint32_t, 1 << kSizeBits> m_codes = {};
-    std::array<uint32_t, 1 << kSizeBits> m_keys;
+    std::array<uint32_t, 1 << kSizeBits> m_entries = {}; // row and pixel, and below them their code
+    uint32_t m_key = 0;
+    size_t m_place = 0;
 };
 
 std::vector<uint8_t> Compress(const LImageBuffer& image)
@@ -99,8 +101,7 @@ std::vector<uint8_t> Compress(const LImageBuffer& image)
                 row = pixel;
                 continue;
             }
-            uint32_t& longer = known.Find(row, pixel);
-            if (longer != 0) {
+            if (const uint32_t longer = known.Find(row, pixel); longer != 0) {
                 row = longer;
                 continue;
             }
@@ -113,7 +114,7 @@ std::vector<uint8_t> Compress(const LImageBuffer& image)
                 bits = kPixelBits + 1;
                 continue;
             }
-            longer = next;
+            known.Add(next);
             if (next++ == uint32_t(1) << bits)
                 bits++;
         }
