@@ -273,7 +273,11 @@ bool FFmpegWriter::Write(const EncodedPacket& packet, const AVStream& place, int
     out->duration = m->ffmpeg->av_rescale_q(packet.duration, steps, place.time_base);
     if (packet.flags & EncodedPacket::kKeyFrame)
         out->flags |= AV_PKT_FLAG_KEY;
-    return Check(m->ffmpeg->av_interleaved_write_frame(m->file, out.get()));
+    const int error = m->ffmpeg->av_interleaved_write_frame(m->file, out.get());
+    if (error == AVERROR_PATCHWELCOME && std::string_view(m->file->oformat->name) == "rm" && m_failure_reason.empty())
+        m_failure_reason = "A picture of this film is too large for this kind of file. A smaller size or a lower "
+                           "bitrate helps.";
+    return Check(error);
 }
 
 bool FFmpegWriter::Finish()

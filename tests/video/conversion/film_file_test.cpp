@@ -14,6 +14,7 @@
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
+#include <random>
 #include <sstream>
 #include <thread>
 
@@ -294,6 +295,65 @@ TEST(FilmFileSlow, CanHaveAnyFormat)
                 "ffprobe -v error -show_entries stream=codec_name,height,sample_rate,channels -of csv=p=0 " + film),
             testing::AllOf(
                 testing::HasSubstr(streams.substr(0, blank)), testing::HasSubstr(streams.substr(blank + 1))));
+    }
+}
+
+// Some formats have little room for a picture, and some encoders know no low bitrates.
+TEST(FilmFile, FitsItsFormat)
+{
+    // Grains, which take more room than anything else.
+    class Grains : public LVideoSourceBase {
+    public:
+        Grains(LImageSize size, int strength) : m_strength(strength)
+        {
+            m_description.format = LImageFormat(LPixelFormat::YUV420, size.width, size.height);
+            m_description.frameRate = 30000 / 1001.0;
+            m_duration = 400;
+        }
+        bool ReadFrame(LTaskProgress&, LVideoFrame& frame, uint32_t) override
+        {
+            if (m_next == 12)
+                return false;
+            frame.GetImage().Create(m_description.format);
+            frame.GetImage().FillColor(0xFF808080);
+            for (int y = 0; y < m_description.format.height; y++)
+                for (int x = 0; x < m_description.format.width; x++)
+                    frame.GetImage().GetRow(y)[x] = uint8_t(128 + int(m_random() % m_strength) - m_strength / 2);
+            frame.SetTime(std::lround(m_next++ * 1000 / m_description.frameRate));
+            return true;
+        }
+        bool Seek(int64_t) override { return false; }
+
+    private:
+        const int m_strength;
+        int m_next = 0;
+        std::minstd_rand m_random;
+    };
+    struct {
+        VideoFormat format;
+        LImageSize size;
+        int strength;
+        int32_t sound_bitrate;
+        const char* reason;
+    } const cases[] = {
+        {VideoFormat::Rm, {1280, 720}, 50, 128, ""},
+        {VideoFormat::Rm, {1920, 1080}, 250, 128,
+            "A picture of this film is too large for this kind of file. A smaller size or a lower bitrate helps."},
+        {VideoFormat::WebM, {320, 240}, 10, 32, ""},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << "case " << &c - cases);
+        const TemporaryFolder folder;
+        LNullTaskProgress progress;
+        VideoOutputSettings settings;
+        settings.format = c.format;
+        settings.SetDefaults();
+        settings.generic.audio = {.use_quality_scale = false, .bitrate = c.sound_bitrate};
+        VideoConversionJob job = MakeFlashAndClick(false, 0, 400);
+        job.film.video = LMakeVideoSource<Grains>(c.size, c.strength);
+        Convert(progress, job, folder / "film", settings);
+        EXPECT_EQ(job.failure_reason, c.reason);
+        EXPECT_EQ(OutputOf("ls " + folder.Path()), *c.reason ? "" : "film\n");
     }
 }
 
