@@ -6,8 +6,10 @@
 #include "platform/ffmpeg/ffmpeg.h"
 
 #include <cmath>
+#include <cstdio>
 #include <deque>
 #include <optional>
+#include <sstream>
 
 using platform::FFmpegPtr;
 
@@ -114,12 +116,50 @@ void FFmpegVideoEncoder::MarkInterlaced()
     m->is_interlaced = true;
 }
 
+// What the film takes at least, with the coarsest pictures that there are. 0 for encoders that FFmpeg only calls.
+static int64_t FindLeastBitrate(const std::string& stats, const AVCodecContext& codec)
+{
+    double bits = 0;
+    int64_t count = 0;
+    std::istringstream pictures(stats);
+    for (std::string picture; std::getline(pictures, picture, ';');) {
+        int type, whole_blocks, changed_blocks, movement, rest;
+        double coarseness;
+        if (sscanf(picture.c_str(), " in:%*d out:%*d type:%d q:%lf itex:%d ptex:%d mv:%d misc:%d", &type, &coarseness,
+                &whole_blocks, &changed_blocks, &movement, &rest) != 6)
+            continue;
+        const double factor = type == AV_PICTURE_TYPE_I   ? std::abs(codec.i_quant_factor)
+                              : type == AV_PICTURE_TYPE_B ? std::abs(codec.b_quant_factor)
+                                                          : 1;
+        const double coarsest = codec.qmax * FF_QP2LAMBDA * factor;
+        bits += coarseness * (double(whole_blocks) + changed_blocks + 1) / coarsest + movement + rest;
+        count++;
+    }
+    return count > 0 ? int64_t(bits / double(count) * codec.framerate.num / codec.framerate.den) : 0;
+}
+
+// FFmpeg 5 frees memory twice, and the program ends, when a second pass can't come down to its bitrate.
+static void AvoidTooLowBitrate(const std::string& stats, AVCodecContext& codec)
+{
+    const int64_t least = FindLeastBitrate(stats, codec);
+    if (least == 0)
+        return;
+    codec.max_qdiff = codec.qmax; // otherwise short films don't get that coarse
+    codec.bit_rate = std::max(codec.bit_rate, least + least / 20);
+    if (codec.rc_max_rate == 0)
+        return;
+    const int64_t two_pictures = 2 * codec.bit_rate * codec.time_base.num / codec.time_base.den;
+    codec.rc_max_rate = std::max(codec.rc_max_rate, codec.bit_rate);
+    codec.rc_buffer_size = int(std::max<int64_t>(codec.rc_buffer_size, two_pictures));
+}
+
 void FFmpegVideoEncoder::UseStats(int pass, PassStats& stats)
 {
     m->codec->flags |= pass == 1 ? AV_CODEC_FLAG_PASS1 : AV_CODEC_FLAG_PASS2;
     if (pass == 1) {
         m->stats_of_first_pass = &stats;
     } else {
+        AvoidTooLowBitrate(stats.text, *m->codec);
         m->stats_for_second_pass = stats.text;
         m->codec->stats_in = m->stats_for_second_pass.data();
     }

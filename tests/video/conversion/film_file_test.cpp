@@ -47,6 +47,35 @@ private:
     int64_t m_next = 0;
 };
 
+// Grains, which take more room than anything else.
+class Grains : public LVideoSourceBase {
+public:
+    Grains(LImageSize size, int strength) : m_strength(strength)
+    {
+        m_description.format = LImageFormat(LPixelFormat::YUV420, size.width, size.height);
+        m_description.frameRate = 30000 / 1001.0;
+        m_duration = 400;
+    }
+    bool ReadFrame(LTaskProgress&, LVideoFrame& frame, uint32_t) override
+    {
+        if (m_next == 12)
+            return false;
+        frame.GetImage().Create(m_description.format);
+        frame.GetImage().FillColor(0xFF808080);
+        for (int y = 0; y < m_description.format.height; y++)
+            for (int x = 0; x < m_description.format.width; x++)
+                frame.GetImage().GetRow(y)[x] = uint8_t(128 + int(m_random() % m_strength) - m_strength / 2);
+        frame.SetTime(std::lround(m_next++ * 1000 / m_description.frameRate));
+        return true;
+    }
+    bool Seek(int64_t) override { return false; }
+
+private:
+    const int m_strength;
+    int m_next = 0;
+    std::minstd_rand m_random;
+};
+
 VideoOutputSettings DvdSettings(bool is_pal)
 {
     VideoOutputSettings settings;
@@ -301,34 +330,6 @@ TEST(FilmFileSlow, CanHaveAnyFormat)
 // Some formats have little room for a picture, and some encoders know no low bitrates.
 TEST(FilmFile, FitsItsFormat)
 {
-    // Grains, which take more room than anything else.
-    class Grains : public LVideoSourceBase {
-    public:
-        Grains(LImageSize size, int strength) : m_strength(strength)
-        {
-            m_description.format = LImageFormat(LPixelFormat::YUV420, size.width, size.height);
-            m_description.frameRate = 30000 / 1001.0;
-            m_duration = 400;
-        }
-        bool ReadFrame(LTaskProgress&, LVideoFrame& frame, uint32_t) override
-        {
-            if (m_next == 12)
-                return false;
-            frame.GetImage().Create(m_description.format);
-            frame.GetImage().FillColor(0xFF808080);
-            for (int y = 0; y < m_description.format.height; y++)
-                for (int x = 0; x < m_description.format.width; x++)
-                    frame.GetImage().GetRow(y)[x] = uint8_t(128 + int(m_random() % m_strength) - m_strength / 2);
-            frame.SetTime(std::lround(m_next++ * 1000 / m_description.frameRate));
-            return true;
-        }
-        bool Seek(int64_t) override { return false; }
-
-    private:
-        const int m_strength;
-        int m_next = 0;
-        std::minstd_rand m_random;
-    };
     struct {
         VideoFormat format;
         LImageSize size;
@@ -804,4 +805,29 @@ TEST(FilmFile, CanBeEncodedTwice)
     PassStats stats;
     EXPECT_EQ(Convert(progress, job, "film", settings, {.pass = 1, .stats = &stats}), LTaskResult::Failed);
     EXPECT_EQ(job.failure_reason, "Only a film that is to have a certain bitrate can be encoded twice.");
+}
+
+// The film gets larger than was asked for, in place of none.
+TEST(FilmFile, CanBeEncodedTwiceWithFewerBitsThanItNeeds)
+{
+    VideoOutputSettings dvd = DvdSettings(true);
+    dvd.vob.average_bitrate = 300;
+    VideoOutputSettings mkv;
+    mkv.format = VideoFormat::Mkv;
+    mkv.SetDefaults();
+    mkv.generic.video_codec = kCodecMpeg4;
+    mkv.generic.video = {.use_quality_scale = false, .bitrate = 20};
+    for (const VideoOutputSettings& settings : {dvd, mkv}) {
+        const TemporaryFolder folder;
+        PassStats stats;
+        for (const int pass : {1, 2}) {
+            LNullTaskProgress progress;
+            VideoConversionJob job;
+            job.film.video = LMakeVideoSource<Grains>(LImageSize{720, 576}, 100);
+            ASSERT_EQ(
+                Convert(progress, job, folder / "film", settings, {.pass = pass, .stats = &stats}), LTaskResult::Done)
+                << job.failure_reason;
+        }
+        EXPECT_EQ(OutputOf("ffmpeg -v error -i " + (folder / "film") + " -f null - 2>&1"), "");
+    }
 }
