@@ -1,6 +1,7 @@
 #include "windows/file_panels.h"
 
 #include "foundation/system/unattended.h"
+#include "platform/ui/application.h"
 #include "support/command.h"
 #include "support/desktop.h"
 #include "support/temporary_folder.h"
@@ -62,8 +63,8 @@ private:
         if (m_steps.empty())
             return;
         const Step step = m_steps.front();
-        const std::string active = OutputOf("xdotool getactivewindow 2>/dev/null || true");
-        const std::string title = OutputOf("xdotool getactivewindow getwindowname 2>/dev/null || true");
+        const std::string active = OutputOf("printf %s $(xdotool getactivewindow 2>/dev/null)");
+        const std::string title = OutputOf("xdotool getwindowname " + active + " 2>/dev/null || true");
         if (active == m_active || title != step.title + "\n")
             return;
         m_active = active;
@@ -136,16 +137,19 @@ TEST_F(FilePanels, OpenOverAModalDialog)
 
 TEST_F(FilePanels, LeaveRoomForAQuestion)
 {
-    int answer = 0;
     const platform::Token later = platform::timer(100, [&] {
-        In("Orvelle", "", "Tab space");
-        LMessageBox question(window.ContentView(), "Save the project?", "The session ends");
-        question.button2 = "Cancel";
-        answer = question.Run();
+        const platform::Token look = platform::timer(100, [] {
+            platform::Application& application = platform::Application::shared();
+            const std::string question = idOf(*application.modalWindow());
+            const std::string panel = ask("printf 0x%x $(xdotool search --name '^Pick$')");
+            EXPECT_TRUE(comesToSay("xprop -id " + question + " WM_TRANSIENT_FOR", panel))
+                << "the panel takes all input";
+            application.stopModal(*application.modalWindow(), kCommandOK);
+        });
+        LMessageBox(window.ContentView(), "Save the project?", "The session ends").Run();
         In("Pick", "one.iso", "Return");
     });
     EXPECT_TRUE(LBrowseForFile(window.ContentView(), path, "Pick", folder));
-    EXPECT_EQ(answer, 2);
     EXPECT_EQ(path, files / "one.iso");
     EXPECT_TRUE(desktop::waitUntil([&] { return window.IsActive(); })) << "the keyboard returns";
 }
