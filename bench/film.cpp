@@ -1,12 +1,13 @@
 // Writes a film as it goes onto a disc, and tells how long that took:
 //
 //     bench_film film.mp4 film.mkv [lossless] [subtitles=text|styled|pictures] [average=2000 passes=2]
+//     bench_film film.mp4 film.avi [divx|xvid|huffyuv]
 //     bench_film film.mp4 VTS_01_1.VOB [pal|ntsc] [4:3|16:9] [average=6000] [maximum=9000] [sound=192] [passes=2]
 //     bench_film film.mp4 00001.m2ts [4:3|16:9] [average=20000]
 //
-// The first line is for film files of any format. Lossless leaves the pictures as they are. A long film for a DVD goes
-// on in VTS_01_2.VOB and so forth, in the same folder; with the word "ffmpeg" its packs are those of FFmpeg. The last
-// line is for Blu-ray discs.
+// The first lines are for film files of any format. Lossless leaves the pictures as they are. A long film for a DVD
+// goes on in VTS_01_2.VOB and so forth, in the same folder; with the word "ffmpeg" its packs are those of FFmpeg. The
+// last line is for Blu-ray discs.
 //
 // With cancel=1500 it is given up after so many milliseconds, and the time is that from there until all has ended.
 
@@ -52,6 +53,12 @@ struct Wishes {
             passes = value;
         else if (name == "cancel")
             cancel_after = value;
+        else if (name == "divx")
+            settings.format = VideoFormat::DivX;
+        else if (name == "xvid")
+            settings.format = VideoFormat::Xvid;
+        else if (name == "huffyuv")
+            settings.avi.codec = 1;
         else if (name == "lossless")
             is_lossless = true;
         else if (name == "ffmpeg")

@@ -285,6 +285,7 @@ TEST(FilmFileSlow, CanHaveAnyFormat)
              {"film.rm", VideoFormat::Rm, "rv20,240 ac3,48000,2"},
              {"film.avi", VideoFormat::Avi, "h264,240 mp3,44100,2"},
              {"film.avi", VideoFormat::Avi, "mpeg4,240 mp3,44100,2", kCodecMpeg4},
+             {"film.avi", VideoFormat::Avi, "huffyuv,240 mp3,44100,2", kCodecHuffYuv},
              {"divx.avi", VideoFormat::DivX, "mpeg4,240 ac3,48000,2"},
              {"xvid.avi", VideoFormat::Xvid, "mpeg4,240 ac3,48000,2"},
              {"film.wmv", VideoFormat::Wmv, "wmv2,240 wmav2,48000,2"},
@@ -304,8 +305,8 @@ TEST(FilmFileSlow, CanHaveAnyFormat)
         settings.SetDefaults();
         if (c.video_codec)
             settings.generic.video_codec = settings.mpg.video_codec = settings.three_gp.video_codec = c.video_codec;
-        if (c.video_codec == kCodecMpeg4)
-            settings.avi.codec = 0;
+        if (c.video_codec == kCodecMpeg4 || c.video_codec == kCodecHuffYuv)
+            settings.avi.codec = c.video_codec == kCodecHuffYuv;
         if (c.audio_codec)
             settings.generic.audio_codec = c.audio_codec;
         VideoConversionJob job = MakeFlashAndClick(true, 2000, 5000);
