@@ -1,6 +1,7 @@
 #pragma once
 
 #include "discrec/driver/burn_error_code.h"
+#include "discrec/driver/disc_identity.h"
 #include "discrec/driver/media_types.h"
 #include "foundation/threads/notifications.h"
 #include "foundation/threads/thread.h"
@@ -12,6 +13,7 @@ struct LDiscCapacity {
     uint32_t free_blocks = 0; // that the empty disc holds
     uint32_t used_blocks = 0;
     BurnErrorCode error = kNoDisc; // kDiscAlreadyBurned for a disc with something on it
+    DiscIdentity identity = {};    // of a disc that can be erased
     bool dvd_drive_found = false;  // a recorder for DVDs, in any drive of the computer
     bool blu_ray_drive_found = false;
 };

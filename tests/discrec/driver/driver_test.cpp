@@ -1,4 +1,5 @@
 #include "discrec/driver/capacity_thread.h"
+#include "discrec/driver/disc_identity.h"
 #include "discrec/driver/disk_burn_settings.h"
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/drive_question.h"
@@ -112,6 +113,27 @@ TEST(CapacityThread, TellsWhatIsInTheDrive)
         EXPECT_EQ(thread.Result().used_blocks, c.used);
         EXPECT_TRUE(thread.Result().blu_ray_drive_found);
     }
+}
+
+TEST(DiscIdentity, TellsDiscsApart)
+{
+    SimulatedBurner burner;
+    const auto identify = [&burner](const char* disc, const std::string& label) {
+        burner.Insert(disc);
+        if (!label.empty())
+            std::ofstream(burner.Data()) << std::string(300 * 2048, 'x') << label << std::string(300 * 2048, 'x');
+        platform::DiscState state;
+        EXPECT_EQ(askForDisc(GetDriveDevice(0), state), platform::DriveAnswer::answered);
+        return IdentifyDisc(GetDriveDevice(0), state);
+    };
+    constexpr const char* kData = "type cd-rw\ntrack 1 0 600 data\ncomplete";
+    const DiscIdentity holidays = identify(kData, "HOLIDAYS");
+    EXPECT_EQ(identify(kData, "HOLIDAYS"), holidays);
+    EXPECT_NE(identify(kData, "LETTERS"), holidays);
+    EXPECT_NE(identify("type cd-rw\ntrack 1 0 601 data\ncomplete", "HOLIDAYS"), holidays);
+    EXPECT_NE(identify("type cd-rw\ntrack 1 0 600 audio\ncomplete", ""),
+        identify("type cd-rw\ntrack 1 0 300 audio\ntrack 2 300 300 audio\ncomplete", ""));
+    EXPECT_EQ(identify("type cd-rw", ""), DiscIdentity());
 }
 
 TEST(CapacityThread, ADriveThatHangsHoldsUpNobody)

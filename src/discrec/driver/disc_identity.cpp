@@ -1,0 +1,35 @@
+#include "discrec/driver/disc_identity.h"
+
+#include "platform/optical/disc_reader.h"
+
+#include <algorithm>
+#include <functional>
+
+// What can't be read, as on a music disc, tells nothing.
+static size_t DigestBeginning(platform::ScsiDevice& drive, int64_t end)
+{
+    std::string bytes;
+    for (int64_t block = 0, count; block < end; block += count) {
+        count = std::min<int64_t>(platform::kMostBlocksAtOnce, end - block);
+        std::vector<uint8_t> part(count * platform::kDataBlock);
+        if (!readDataBlocks(drive, block, part))
+            break;
+        bytes.append(part.begin(), part.end());
+    }
+    return std::hash<std::string>()(bytes);
+}
+
+DiscIdentity IdentifyDisc(const std::string& device, const platform::DiscState& disc)
+{
+    constexpr int64_t kBeginning = 512; // UDF has its label behind block 256
+    DiscIdentity identity;
+    if (disc.isBlank)
+        return identity;
+    for (const platform::DiscTrack& track : disc.tracks)
+        identity.track_lengths.push_back(track.length);
+    platform::ScsiDevice drive;
+    const bool has_data = !disc.tracks.empty() && !disc.tracks.front().isAudio;
+    if (has_data && drive.open(device))
+        identity.beginning = DigestBeginning(drive, std::min(kBeginning, disc.tracks.front().length));
+    return identity;
+}
