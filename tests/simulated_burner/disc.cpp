@@ -53,7 +53,9 @@ bool Disc::Load(const std::string& folder)
             Track track;
             std::string kind;
             words >> track.session >> track.start >> track.length >> kind;
-            track.is_audio = kind == "audio";
+            track.has_emphasis = kind == "audio-with-emphasis";
+            track.is_audio = kind == "audio" || track.has_emphasis;
+            track.is_video = kind == "video";
             track.ends_unreadable = kind == "data-alone";
             words >> track.pause;
             tracks.push_back(track);
@@ -63,12 +65,16 @@ bool Disc::Load(const std::string& folder)
             words >> forgets;
         } else if (key == "scratch") {
             words >> scratch;
+            if (!(words >> scratch_length))
+                scratch_length = 1;
         } else if (key == "speed") {
             words >> speed;
         } else if (key == "shift") {
             words >> shift;
         } else if (key == "hides-lead-in") {
             hides_lead_in = true;
+        } else if (key == "hides-start") {
+            hides_start = true;
         } else if (key == "complete") {
             is_complete = true;
         } else if (key == "formatted") {
@@ -80,28 +86,33 @@ bool Disc::Load(const std::string& folder)
     return type != nullptr;
 }
 
+static const char* KindOf(const Track& track)
+{
+    if (track.is_audio)
+        return track.has_emphasis ? "audio-with-emphasis" : "audio";
+    return track.is_video ? "video" : track.ends_unreadable ? "data-alone" : "data";
+}
+
 void Disc::Save() const
 {
     std::ofstream file(m_folder + "/disc.txt.new");
     file << "type " << type->name << "\ncapacity " << capacity << "\n";
     for (const Track& track : tracks)
-        file << "track " << track.session << " " << track.start << " " << track.length << " "
-             << (track.is_audio             ? "audio"
-                    : track.ends_unreadable ? "data-alone"
-                                            : "data")
+        file << "track " << track.session << " " << track.start << " " << track.length << " " << KindOf(track)
              << (track.pause ? " " + std::to_string(track.pause) : "") << "\n";
     if (fail_at >= 0)
         file << "fail-at " << fail_at << "\n";
     if (forgets >= 0)
         file << "forgets " << forgets << "\n";
     if (scratch >= 0)
-        file << "scratch " << scratch << "\n";
+        file << "scratch " << scratch << " " << scratch_length << "\n";
     if (speed)
         file << "speed " << speed << "\n";
     if (shift)
         file << "shift " << shift << "\n";
     file << (is_complete ? "complete\n" : "") << (is_formatted ? "formatted\n" : "")
-         << (is_protected ? "protected\n" : "") << (hides_lead_in ? "hides-lead-in\n" : "");
+         << (is_protected ? "protected\n" : "") << (hides_lead_in ? "hides-lead-in\n" : "")
+         << (hides_start ? "hides-start\n" : "");
     file.close();
     rename((m_folder + "/disc.txt.new").c_str(), (m_folder + "/disc.txt").c_str());
 }

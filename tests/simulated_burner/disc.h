@@ -5,9 +5,10 @@
 #include <vector>
 
 // The disc in the simulated recorder. It lies in a folder: "disc.txt" tells what it is and what is on it, "disc.img"
-// holds its data blocks of 2048 bytes, "disc.audio" its audio blocks of 2352 and "disc.cdtext" its packs of texts. A test puts a disc in by writing these
-// files, also while the program runs, and reads them afterwards. A file "tray-open" beside them is an open tray, and
-// with a file "laptop" only a hand can close it.
+// holds its data blocks of 2048 bytes, "disc.audio" its audio blocks of 2352 and "disc.cdtext" its packs of texts. A
+// test puts a disc in by writing these files, also while the program runs, and reads them afterwards. A file
+// "tray-open" beside them is an open tray, and with a file "laptop" only a hand can close it. When the tray opens, a
+// hand puts in the disc that lies in a folder "next", once, and what was there goes to a folder "before".
 struct DiscType {
     const char* name;
     uint16_t profile; // as the recorder tells it
@@ -25,6 +26,8 @@ struct Track {
     int session = 1;
     bool ends_unreadable = false; // as the last two blocks of a CD's data track that was written on its own
     int32_t pause = 0;            // blocks before the start that players count down
+    bool has_emphasis = false;    // sound with more treble, which players take back
+    bool is_video = false;        // of a Video CD: blocks of 2324 bytes, which READ (10) refuses
 };
 
 class Disc {
@@ -42,11 +45,13 @@ public:
 
     int32_t fail_at = -1; // writing this block fails
     int32_t forgets = -1; // this block comes back changed
-    int32_t scratch = -1; // this block cannot be read
-    int speed = 0;        // blocks a second; 0: as fast as they come
-    int shift = 0;        // frames of sound that come back late, or early when negative, as from real drives
+    int32_t scratch = -1; // this block and those behind it cannot be read
+    int32_t scratch_length = 1;
+    int speed = 0; // blocks a second; 0: as fast as they come
+    int shift = 0; // frames of sound that come back late, or early when negative, as from real drives
 
     bool hides_lead_in = false; // doesn't tell where it begins, so that no texts can be written there
+    bool hides_start = false;   // what lies before the first track cannot be read, as in some drives
 
     bool IsBlank() const { return tracks.empty() && !is_complete; }
     int SessionCount() const { return tracks.empty() ? 0 : tracks.back().session; }
@@ -54,7 +59,7 @@ public:
 
     bool Write(int32_t block, const void* data, int32_t count, bool is_audio);
     void Read(int32_t block, void* data, int32_t count, bool is_audio) const; // zeros where nothing was written
-    void WriteText(const std::vector<uint8_t>& lead_in); // six bits in each byte, again and again
+    void WriteText(const std::vector<uint8_t>& lead_in);                      // six bits in each byte, again and again
     void Erase(bool everything);
 
 private:

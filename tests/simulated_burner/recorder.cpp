@@ -57,6 +57,13 @@ void PutTime(std::vector<uint8_t>& out, size_t at, int32_t block)
     out[at + 3] = frames % 75;
 }
 
+// What the table of contents says of a track besides its place.
+uint8_t ControlOf(const Track& track)
+{
+    constexpr uint8_t kEmphasis = 1, kData = 4;
+    return track.is_audio ? track.has_emphasis * kEmphasis : kData;
+}
+
 // One feature of the recorder's configuration: code, version and flags, then the length and the data.
 void AddFeature(
     std::vector<uint8_t>& out, uint16_t code, bool is_current, std::vector<uint8_t> data = {}, int version = 0)
@@ -377,7 +384,7 @@ Sense Recorder::ReadTrackInformation(const uint8_t* command, Answer& out)
     if (number >= 1 && number <= closed) {
         const Track& track = m_disc.tracks[number - 1];
         out[3] = track.session;
-        out[5] = track.is_audio ? 0 : 4;
+        out[5] = ControlOf(track);
         out[6] = track.is_audio ? 0x0f : 1;
         Put32(out, 8, track.start);
         Put32(out, 24, track.length);
@@ -436,7 +443,7 @@ Sense Recorder::ReadToc(const uint8_t* command, Answer& out)
                 size_t at = out.size();
                 const Track& track = tracks[is_lead_out ? i - 1 : i];
                 out.resize(at + 8);
-                out[at + 1] = track.is_audio ? 0x10 : 0x14;
+                out[at + 1] = 0x10 | ControlOf(track);
                 out[at + 2] = is_lead_out ? 0xaa : i + 1;
                 add_address(at + 4, is_lead_out ? track.start + track.length : track.start);
             }
@@ -453,11 +460,11 @@ Sense Recorder::ReadToc(const uint8_t* command, Answer& out)
         } else if (format == 2) {
             out[2] = 1;
             out[3] = tracks.back().session;
-            auto add = [&](int session, bool is_audio, int point, int32_t block, int minute) {
+            auto add = [&](int session, const Track& track, int point, int32_t block, int minute) {
                 size_t at = out.size();
                 out.resize(at + 11);
                 out[at] = session;
-                out[at + 1] = is_audio ? 0x10 : 0x14;
+                out[at + 1] = 0x10 | ControlOf(track);
                 out[at + 3] = point;
                 if (minute >= 0) {
                     out[at + 8] = minute;
@@ -475,11 +482,11 @@ Sense Recorder::ReadToc(const uint8_t* command, Answer& out)
                 if (!last)
                     continue;
                 const Track& end = tracks[last - 1];
-                add(session, end.is_audio, 0xa0, 0, first);
-                add(session, end.is_audio, 0xa1, 0, last);
-                add(session, end.is_audio, 0xa2, end.start + end.length, -1);
+                add(session, end, 0xa0, 0, first);
+                add(session, end, 0xa1, 0, last);
+                add(session, end, 0xa2, end.start + end.length, -1);
                 for (int i = first; i <= last; i++)
-                    add(session, tracks[i - 1].is_audio, i, tracks[i - 1].start, -1);
+                    add(session, tracks[i - 1], i, tracks[i - 1].start, -1);
             }
         } else {
             return kInvalidField;
@@ -556,18 +563,21 @@ Sense Recorder::ReadBlocks(int32_t block, int32_t count, bool is_audio, uint8_t*
     size_t block_size = is_audio ? 2352 : 2048;
     if (block < 0 || block + count > LeadOut() || size < count * block_size)
         return kOutOfRange;
-    if (m_disc.scratch >= block && m_disc.scratch < block + count)
+    if (m_disc.scratch >= 0 && m_disc.scratch + m_disc.scratch_length > block && m_disc.scratch < block + count)
         return kReadError;
     if (!m_disc.type->is_overwritable) {
         int32_t in_tracks = 0;
         for (const Track& track : m_disc.tracks) {
-            in_tracks +=
-                std::max(0, std::min(block + count, track.start + track.length) - std::max(block, track.start));
-            int32_t end = track.start + track.length - (track.ends_unreadable ? 2 : 0);
-            if (block < track.start + track.length && block + count > track.start) {
-                if (track.is_audio != is_audio || block + count > end)
-                    return kWrongMode;
-            }
+            const bool is_first = &track == &m_disc.tracks.front();
+            if (is_first && m_disc.hides_start && block < track.start)
+                return kOutOfRange;
+            const int32_t start = is_first ? 0 : track.start; // a song may be hidden before the first one
+            const int32_t end = track.start + track.length;
+            in_tracks += std::max(0, std::min(block + count, end) - std::max(block, start));
+            if (block >= end || block + count <= start)
+                continue;
+            if (track.is_audio != is_audio || track.is_video || block + count > end - (track.ends_unreadable ? 2 : 0))
+                return kWrongMode;
         }
         if (m_disc.type->is_cd && in_tracks < count) // between two sessions
             return kReadError;
@@ -624,7 +634,10 @@ Sense Recorder::Write(int32_t block, int32_t count, const uint8_t* data, size_t 
     if (block != NextWritable())
         return kInvalidAddressForWrite;
     if (!m_track_is_open) {
-        m_open_track = {block, 0, is_audio, m_disc.SessionCount() + !m_session_is_open};
+        m_open_track = {.start = block,
+            .is_audio = is_audio,
+            .session = m_disc.SessionCount() + !m_session_is_open,
+            .has_emphasis = is_audio && (m_write_parameters[3] & 1)};
         m_track_is_open = true;
     }
     m_open_track.length += count;
@@ -681,7 +694,9 @@ Sense Recorder::TakeCueSheet(const uint8_t* data, size_t size)
         if (number != int(tracks.size()) + 1 || block < 0 || pause_start > block)
             return kInvalidField;
         const int32_t pause = tracks.empty() || pause_start < 0 ? 0 : block - pause_start;
-        tracks.push_back({.start = block, .is_audio = !(entry[0] & 0x40), .pause = pause});
+        const bool is_audio = !(entry[0] & 0x40);
+        tracks.push_back(
+            {.start = block, .is_audio = is_audio, .pause = pause, .has_emphasis = is_audio && (entry[0] & 0x10)});
         pause_start = -1;
     }
     return kInvalidField;
@@ -761,6 +776,18 @@ Sense Recorder::Blank(const uint8_t* command)
     return kGood;
 }
 
+void Recorder::ChangeDisc()
+{
+    const std::string next = m_folder + "/next", before = m_folder + "/before";
+    if (access((next + "/disc.txt").c_str(), F_OK) != 0)
+        return;
+    mkdir(before.c_str(), 0700);
+    for (const char* name : {"/disc.img", "/disc.audio", "/disc.cdtext", "/disc.txt"}) {
+        rename((m_folder + name).c_str(), (before + name).c_str());
+        rename((next + name).c_str(), (m_folder + name).c_str());
+    }
+}
+
 Sense Recorder::StartStop(const uint8_t* command)
 {
     std::string mark = m_folder + "/tray-open";
@@ -772,6 +799,8 @@ Sense Recorder::StartStop(const uint8_t* command)
         unlink(mark.c_str());
     else if (!closes)
         std::ofstream(mark) << "";
+    if (!closes)
+        ChangeDisc();
     m_disc_changed = m_has_disc;
     return kGood;
 }

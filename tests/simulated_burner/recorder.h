@@ -43,6 +43,7 @@ private:
     Sense Flush();
     int32_t NextWritable() const;
     Sense StartStop(const uint8_t* command);
+    void ChangeDisc();
     Sense CloseTrack(const uint8_t* command);
     Sense Blank(const uint8_t* command);
     void CloseOpenTrack();

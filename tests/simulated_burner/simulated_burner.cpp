@@ -7,24 +7,34 @@
 
 namespace files = std::filesystem;
 
-// What the system says of the drive.
-static bool Describe(const std::string& folder)
+// What the system says of a drive.
+static void Describe(const std::string& folder, const char* name, const char* model)
 {
-    std::string facts = folder + "/sys/block/sr0/device";
-    if (!files::create_directories(facts))
-        return false;
+    const std::string facts = folder + "/sys/block/" + name + "/device";
+    files::create_directories(facts);
     std::ofstream(facts + "/vendor") << "ORVELLE \n";
-    std::ofstream(facts + "/model") << "SIMULATED BURNER\n";
+    std::ofstream(facts + "/model") << model << "\n";
+}
+
+static bool DescribeDrives(const std::string& folder)
+{
+    Describe(folder, "sr0", "SIMULATED BURNER");
+    if (files::exists(folder + "/second"))
+        Describe(folder, "sr1", "SECOND BURNER");
     return true;
 }
 
-// Whoever tries the program by hand names a folder with nothing but a disc.
-[[maybe_unused]] static const bool s_described = getenv("SIMULATED_BURNER") && Describe(getenv("SIMULATED_BURNER"));
+// Whoever tries the program by hand names a folder with nothing but a disc, and perhaps a second one in "second".
+[[maybe_unused]] static const bool s_described =
+    getenv("SIMULATED_BURNER") && DescribeDrives(getenv("SIMULATED_BURNER"));
 
-SimulatedBurner::SimulatedBurner()
+SimulatedBurner::SimulatedBurner(const SimulatedBurner* beside)
 {
-    Describe(m_folder.Path());
-    setenv("SIMULATED_BURNER", m_folder.Path().c_str(), 1);
+    const std::string& first = (beside ? *beside : *this).Folder();
+    if (beside)
+        files::create_directory_symlink(Folder(), first + "/second");
+    DescribeDrives(first);
+    setenv("SIMULATED_BURNER", first.c_str(), 1);
 }
 
 void SimulatedBurner::Insert(std::string_view disc)
@@ -34,6 +44,12 @@ void SimulatedBurner::Insert(std::string_view disc)
     // By another name first: the recorder looks at any moment.
     std::ofstream(m_folder / "disc.txt.new") << disc;
     files::rename(m_folder / "disc.txt.new", m_folder / "disc.txt");
+}
+
+void SimulatedBurner::InsertNext(std::string_view disc)
+{
+    files::create_directory(m_folder / "next");
+    std::ofstream(m_folder / "next/disc.txt") << disc;
 }
 
 void SimulatedBurner::TakeOut()

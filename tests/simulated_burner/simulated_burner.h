@@ -5,13 +5,15 @@
 #include <string>
 #include <string_view>
 
-// A recorder as /dev/sr0 for one test program, which links simulated_burner. Make one for each test.
+// A recorder as /dev/sr0 for one test program, which links simulated_burner. Make one for each test, or a second one,
+// /dev/sr1, beside it.
 class SimulatedBurner {
 public:
-    SimulatedBurner();
+    explicit SimulatedBurner(const SimulatedBurner* beside = nullptr);
 
     // What the disc is and what is on it, in the lines of disc.txt: "type dvd-r\nspeed 1000\n".
     void Insert(std::string_view disc);
+    void InsertNext(std::string_view disc); // by a hand, when the tray opens
     void TakeOut();
     void CloseTray();
 

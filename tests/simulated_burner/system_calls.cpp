@@ -4,6 +4,7 @@
 #include "simulated_burner/recorder.h"
 
 #include <cerrno>
+#include <climits>
 #include <cstdarg>
 #include <cstdlib>
 #include <cstring>
@@ -25,16 +26,27 @@
 
 namespace {
 
-constexpr const char* kDevice = "/dev/sr0";
-
 const char* Folder()
 {
     return getenv("SIMULATED_BURNER");
 }
 
-bool IsDevice(const char* path)
+// A second recorder, /dev/sr1, is there while the folder of the first one holds a folder "second", or a link to one.
+std::string FolderOf(int recorder)
 {
-    return Folder() && path && strcmp(path, kDevice) == 0;
+    const std::string folder = Folder();
+    return recorder == 2 ? folder + "/second" : folder;
+}
+
+// 1 or 2; 0 when it is none of ours.
+int RecorderAt(const char* path)
+{
+    static auto is_there = reinterpret_cast<int (*)(const char*, int)>(dlsym(RTLD_NEXT, "access"));
+    if (!Folder() || !path)
+        return 0;
+    if (strcmp(path, "/dev/sr1") == 0)
+        return is_there(FolderOf(2).c_str(), F_OK) == 0 ? 2 : 0;
+    return strcmp(path, "/dev/sr0") == 0;
 }
 
 // Other recorders of this computer stay out of the test.
@@ -43,14 +55,27 @@ bool IsOtherDevice(const char* path)
     return Folder() && path &&
            (strncmp(path, "/dev/sr", 7) == 0 || strncmp(path, "/dev/scd", 8) == 0 ||
                strncmp(path, "/dev/sg", 7) == 0) &&
-           !IsDevice(path);
+           !RecorderAt(path);
 }
 
-// The folder "mounted" stands for the disc as the desktop shows it.
-bool LiesOnDisc(const char* path)
+// A recorder's folder "mounted" stands for its disc as the desktop shows it. 0 for files elsewhere.
+int RecorderWith(const std::string& path)
 {
-    const std::string mounted = std::string(Folder() ? Folder() : "") + "/mounted/";
-    return Folder() && path && strncmp(path, mounted.c_str(), mounted.size()) == 0;
+    const size_t end = path.find("/mounted/");
+    if (!Folder() || end == path.npos)
+        return 0;
+    for (const int recorder : {1, 2}) {
+        char folder[PATH_MAX];
+        if (path.substr(0, end) == FolderOf(recorder) ||
+            (realpath(FolderOf(recorder).c_str(), folder) && path.substr(0, end) == folder))
+            return recorder;
+    }
+    return 0;
+}
+
+dev_t NumberOf(int recorder)
+{
+    return makedev(11, recorder - 1);
 }
 
 // The recorder's entry below /sys/block lies in its folder.
@@ -68,11 +93,12 @@ Function Real(const char* name)
 }
 
 constexpr int kMostDescriptors = 4096;
-bool g_is_ours[kMostDescriptors];
+char g_recorders[kMostDescriptors];
 
-bool IsOurs(int descriptor)
+// 0 when no recorder is open there.
+int RecorderAt(int descriptor)
 {
-    return descriptor >= 0 && descriptor < kMostDescriptors && g_is_ours[descriptor];
+    return descriptor >= 0 && descriptor < kMostDescriptors ? g_recorders[descriptor] : 0;
 }
 
 // A file in a folder that doesn't answer: as long as there is a file "NAME.hangs" beside it.
@@ -89,38 +115,38 @@ int Open(const char* path, int flags, mode_t mode)
         errno = ENOENT;
         return -1;
     }
-    if (!IsDevice(path)) {
+    const int recorder = RecorderAt(path);
+    if (!recorder) {
         WaitForFolder(path);
         return real(Redirected(path).c_str(), flags, mode);
     }
     // Who opens a drive with O_EXCL has it alone among those who do so, in all programs.
     const bool wants_it_alone = flags & O_EXCL;
-    int descriptor = wants_it_alone
-                         ? real((std::string(Folder()) + "/in-use").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)
-                         : real("/dev/null", O_RDWR | O_CLOEXEC);
+    int descriptor = wants_it_alone ? real((FolderOf(recorder) + "/in-use").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)
+                                    : real("/dev/null", O_RDWR | O_CLOEXEC);
     if (wants_it_alone && flock(descriptor, LOCK_EX | LOCK_NB) != 0) {
         ::close(descriptor);
         errno = EBUSY;
         return -1;
     }
     if (descriptor >= 0 && descriptor < kMostDescriptors)
-        g_is_ours[descriptor] = true;
+        g_recorders[descriptor] = char(recorder);
     return descriptor;
 }
 
-void DescribeDevice(struct stat* status)
+void DescribeDevice(struct stat* status, int recorder)
 {
     memset(status, 0, sizeof *status);
     status->st_mode = S_IFBLK | 0660;
-    status->st_rdev = makedev(11, 0);
+    status->st_rdev = NumberOf(recorder);
     status->st_ino = 11;
     status->st_nlink = 1;
 }
 
 int Stat(const char* path, struct stat* status, int flags)
 {
-    if (IsDevice(path)) {
-        DescribeDevice(status);
+    if (const int recorder = RecorderAt(path)) {
+        DescribeDevice(status, recorder);
         return 0;
     }
     if (IsOtherDevice(path)) {
@@ -129,15 +155,15 @@ int Stat(const char* path, struct stat* status, int flags)
     }
     WaitForFolder(path);
     const int answer = fstatat(AT_FDCWD, Redirected(path).c_str(), status, flags);
-    if (answer == 0 && LiesOnDisc(path))
-        status->st_dev = makedev(11, 0);
+    if (const int recorder = answer == 0 && path ? RecorderWith(path) : 0)
+        status->st_dev = NumberOf(recorder);
     return answer;
 }
 
-int Execute(sg_io_hdr* request)
+int Execute(sg_io_hdr* request, const std::string& folder)
 {
     // A drive that does not answer: as long as the folder holds a file "hangs".
-    const std::string hangs = std::string(Folder()) + "/hangs";
+    const std::string hangs = folder + "/hangs";
     while (access(hangs.c_str(), F_OK) == 0)
         usleep(10000);
 
@@ -146,7 +172,7 @@ int Execute(sg_io_hdr* request)
     static std::mutex lock;
     static auto& recorders = *new std::map<std::string, Recorder>;
     std::lock_guard guard(lock);
-    Recorder& recorder = recorders.try_emplace(Folder(), Folder()).first->second;
+    Recorder& recorder = recorders.try_emplace(folder, folder).first->second;
 
     uint8_t command[16] = {};
     memcpy(command, request->cmdp, std::min<size_t>(request->cmd_len, sizeof command));
@@ -188,8 +214,8 @@ int __open_2(const char* path, int flags)
 int close(int descriptor)
 {
     static auto real = Real<int (*)(int)>("close");
-    if (IsOurs(descriptor))
-        g_is_ours[descriptor] = false;
+    if (RecorderAt(descriptor))
+        g_recorders[descriptor] = 0;
     return real(descriptor);
 }
 
@@ -202,7 +228,7 @@ DIR* opendir(const char* path)
 int access(const char* path, int mode)
 {
     static auto real = Real<int (*)(const char*, int)>("access");
-    return IsDevice(path) ? 0 : real(Redirected(path).c_str(), mode);
+    return RecorderAt(path) ? 0 : real(Redirected(path).c_str(), mode);
 }
 
 int stat(const char* path, struct stat* status)
@@ -224,16 +250,16 @@ int __lxstat(int, const char* path, struct stat* status)
 
 int fstat(int descriptor, struct stat* status)
 {
-    if (IsOurs(descriptor)) {
-        DescribeDevice(status);
+    if (const int recorder = RecorderAt(descriptor)) {
+        DescribeDevice(status, recorder);
         return 0;
     }
     const int answer = fstatat(descriptor, "", status, AT_EMPTY_PATH);
     char path[4096] = {};
     if (answer == 0 && Folder() &&
-        readlink(("/proc/self/fd/" + std::to_string(descriptor)).c_str(), path, sizeof path - 1) > 0 &&
-        LiesOnDisc(path))
-        status->st_dev = makedev(11, 0);
+        readlink(("/proc/self/fd/" + std::to_string(descriptor)).c_str(), path, sizeof path - 1) > 0)
+        if (const int recorder = RecorderWith(path))
+            status->st_dev = NumberOf(recorder);
     return answer;
 }
 
@@ -249,7 +275,7 @@ int fcntl(int descriptor, int command, ...)
     va_start(arguments, command);
     void* argument = va_arg(arguments, void*);
     va_end(arguments);
-    return IsOurs(descriptor) ? 0 : real(descriptor, command, argument);
+    return RecorderAt(descriptor) ? 0 : real(descriptor, command, argument);
 }
 
 int ioctl(int descriptor, unsigned long request, ...)
@@ -259,10 +285,11 @@ int ioctl(int descriptor, unsigned long request, ...)
     va_start(arguments, request);
     void* argument = va_arg(arguments, void*);
     va_end(arguments);
-    if (!IsOurs(descriptor))
+    const int recorder = RecorderAt(descriptor);
+    if (!recorder)
         return real(descriptor, request, argument);
     if (request == SG_IO)
-        return Execute(static_cast<sg_io_hdr*>(argument));
+        return Execute(static_cast<sg_io_hdr*>(argument), FolderOf(recorder));
     if (request == CDROM_DRIVE_STATUS)
         return CDS_DISC_OK;
     if (request == SG_SET_RESERVED_SIZE)
@@ -273,6 +300,8 @@ int ioctl(int descriptor, unsigned long request, ...)
     }
     if (request == SCSI_IOCTL_GET_BUS_NUMBER || request == SCSI_IOCTL_GET_IDLUN) {
         memset(argument, 0, request == SCSI_IOCTL_GET_IDLUN ? 8 : 4);
+        if (request == SCSI_IOCTL_GET_IDLUN)
+            *static_cast<int*>(argument) = recorder;
         return 0;
     }
     errno = EINVAL;

@@ -83,6 +83,27 @@ TEST(DriveList, FindsDrivesByName)
     EXPECT_EQ(GetDriveName(1), "");
 }
 
+TEST(DriveList, TellsTwoDrivesWithTheirDiscsApart)
+{
+    SimulatedBurner burner, second(&burner);
+    burner.Insert("type cd-r");
+    burner.InsertNext("type cd-rw");
+    second.Insert("type dvd-r");
+    EXPECT_EQ(FindDriveByName("ORVELLE SECOND BURNER"), 1);
+    EXPECT_EQ(FindDriveByName("/dev/sr1"), 1);
+    const auto media = [](int drive) {
+        LNullTaskProgress progress;
+        ThreadGetCapacity look;
+        look.Ask(drive, {});
+        progress.WaitForSignalForever(look.Finished());
+        return look.Result().media;
+    };
+    EXPECT_EQ(media(0), MediaType::CdR);
+    EXPECT_EQ(media(1), MediaType::DvdR);
+    EXPECT_TRUE(EjectOrCloseTray(0, false, true) && EjectOrCloseTray(0, true, true));
+    EXPECT_EQ(media(0), MediaType::CdRw);
+}
+
 struct Target : LQueuedNotifyDataHandler {
     ~Target() override { ReleaseImpl(); }
     void OnNotifyData(int32_t, const void*, int64_t) override { notices++; }
