@@ -13,6 +13,7 @@
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/text_utilities.h"
+#include "platform/base/volumes.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/message_box.h"
 #include "windows/file_panels.h"
@@ -121,9 +122,11 @@ bool MainDialog::IsOnBurner(const std::vector<std::string>& paths)
     const std::string burner = GetDriveDevice(m_burn_settings.CDDrive);
     if (burner.empty() || !m_person->IsThere())
         return false;
-    const std::vector<FileToAdd> files = ExamineFiles(*m_person, paths);
+    std::vector<FileToAdd> files = ExamineFiles(*m_person, paths);
     if (files.size() < paths.size())
         return true; // nobody wants to wait for them
+    // Songs of a music CD are read before another disc has to go in.
+    std::erase_if(files, [](const FileToAdd& file) { return !platform::driveOfMusicCd(file.path).empty(); });
     if (std::ranges::find(files, burner, &FileToAdd::drive) == files.end())
         return false;
     constexpr int kCopy = 0;

@@ -9,6 +9,7 @@
 #include "foundation/threads/threaded_task.h"
 #include "foundation/threads/time_limit.h"
 #include "platform/base/files.h"
+#include "platform/base/volumes.h"
 #include "platform/optical/drives.h"
 
 #include <algorithm>
@@ -39,7 +40,7 @@ FileToAdd ExamineFile(const std::string& path, bool with_creation_time)
     item.size = item.is_folder ? 0 : status.st_size;
     item.has_content = item.is_folder || S_ISREG(status.st_mode);
     item.time = with_creation_time ? platform::birthTime(path) : status.st_mtime;
-    item.drive = platform::opticalDriveOf(status.st_dev);
+    item.drive = platform::opticalDriveOf(platform::deviceOf(path, status.st_dev));
     if (item.has_content && access(path.c_str(), item.is_folder ? R_OK | X_OK : R_OK) != 0)
         item.error = errno;
     return item;

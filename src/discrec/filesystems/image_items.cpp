@@ -3,6 +3,7 @@
 #include "discrec/filesystems/dvd_video_folder.h"
 #include "foundation/texts/format.h"
 #include "foundation/threads/detached_thread.h"
+#include "platform/base/volumes.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -45,7 +46,7 @@ private:
         errno = 0;
         if (stat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode) && access(path.c_str(), R_OK) == 0) {
             item.size = status.st_size;
-            item.device = status.st_dev;
+            item.device = platform::deviceOf(path, status.st_dev);
             item.inode = status.st_ino;
         } else {
             m_notes.push_back(

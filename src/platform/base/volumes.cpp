@@ -8,6 +8,7 @@
 #include <fcntl.h>
 #include <fstream>
 #include <sstream>
+#include <string_view>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -80,6 +81,23 @@ std::vector<Volume> volumes()
     std::ostringstream text;
     text << std::ifstream(kMountTable).rdbuf();
     return parseMountTable(text.str());
+}
+
+std::string driveOfMusicCd(const std::string& path)
+{
+    constexpr std::string_view kFolder = "/gvfs/cdda:host=";
+    const size_t at = path.find(kFolder);
+    if (at == path.npos)
+        return {};
+    const size_t name = at + kFolder.size();
+    return path.substr(name, path.find('/', name) - name);
+}
+
+uint64_t deviceOf(const std::string& path, uint64_t told)
+{
+    const std::string drive = driveOfMusicCd(path);
+    struct stat status;
+    return !drive.empty() && stat(("/dev/" + drive).c_str(), &status) == 0 ? status.st_rdev : told;
 }
 
 Token watchVolumes(std::function<void()> changed)

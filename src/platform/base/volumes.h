@@ -2,6 +2,7 @@
 
 #include "platform/base/loop.h"
 
+#include <cstdint>
 #include <functional>
 #include <string>
 #include <vector>
@@ -21,6 +22,13 @@ struct Volume {
 
 std::vector<Volume> volumes();
 std::vector<Volume> parseMountTable(const std::string& text); // in the form of /proc/self/mountinfo
+
+// GNOME, Xfce and others show the songs of a music CD in a folder of their own, which lies on no disc. The name of the
+// drive that reads them, "sr0"; empty for all other files.
+std::string driveOfMusicCd(const std::string& path);
+
+// The device that a file lies on: what stat has told, but for such songs the drive.
+uint64_t deviceOf(const std::string& path, uint64_t told);
 
 // Called on the main thread after a volume has come or gone.
 Token watchVolumes(std::function<void()> changed);

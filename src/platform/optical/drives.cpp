@@ -1,6 +1,7 @@
 #include "platform/optical/drives.h"
 
 #include "platform/base/descriptor.h"
+#include "platform/base/volumes.h"
 #include "platform/optical/disc_state.h"
 
 #include <algorithm>
@@ -65,7 +66,7 @@ DriveAbilities askDriveAbilities(const std::string& device)
 std::string opticalDriveOf(const std::string& path)
 {
     struct stat status;
-    return stat(path.c_str(), &status) == 0 ? opticalDriveOf(status.st_dev) : std::string();
+    return stat(path.c_str(), &status) == 0 ? opticalDriveOf(deviceOf(path, status.st_dev)) : std::string();
 }
 
 std::string opticalDriveOf(uint64_t device)

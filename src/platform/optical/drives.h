@@ -24,6 +24,6 @@ DriveAbilities askDriveAbilities(const std::string& device);
 
 // The drive whose disc holds this file; empty when it lies elsewhere.
 std::string opticalDriveOf(const std::string& path);
-std::string opticalDriveOf(uint64_t device); // the number of the file's device, as stat tells it
+std::string opticalDriveOf(uint64_t device); // the number of the file's device, see deviceOf
 
 } // namespace platform

@@ -178,17 +178,22 @@ TEST(DataBurnJob, NeverErasesWhatItIsToWrite)
 {
     SimulatedBurner burner;
     burner.Insert("type cd-rw\ntrack 1 0 100 data\ncomplete");
-    const std::string on_disc = burner.Folder() + "/mounted/sub";
-    std::filesystem::create_directories(on_disc);
-    std::ofstream(on_disc + "/only-copy") << "dear";
-    Compilation compilation;
+    const auto make_file = [&burner](const char* folder) {
+        std::filesystem::create_directories(burner.Folder() + folder);
+        const std::string path = burner.Folder() + folder + "/only-copy";
+        std::ofstream(path) << "dear";
+        return path;
+    };
+    const std::string on_disc = make_file("/mounted/sub"), song = make_file("/gvfs/cdda:host=sr0");
+    Compilation compilation, of_song;
     compilation.tree.GetRoot()
         ->AddChild(std::make_unique<LFileSystemNode>("sub", true, 0, 1000000000))
-        ->AddChild(std::make_unique<LFileSystemNode>(on_disc + "/only-copy", false, 4, 1000000000));
-    DataBurnJob files = ToDisc(compilation, kDataCd);
+        ->AddChild(std::make_unique<LFileSystemNode>(on_disc, false, 4, 1000000000));
+    of_song.tree.GetRoot()->AddChild(std::make_unique<LFileSystemNode>(song, false, 4, 1000000000));
+    DataBurnJob files = ToDisc(compilation, kDataCd), songs = ToDisc(of_song, kDataCd);
     DataBurnJob image = ToDisc(compilation, kDiscImage);
-    image.SetSourceImage(on_disc + "/only-copy");
-    for (DataBurnJob* job : {&files, &image}) {
+    image.SetSourceImage(on_disc);
+    for (DataBurnJob* job : {&files, &songs, &image}) {
         job->settings.EraseCDRW = true;
         LNullTaskProgress progress;
         EXPECT_EQ(WriteDataDisc(progress, *job), LTaskResult::Failed);
