@@ -1,6 +1,7 @@
 #include "discrec/filesystems/disc_image_reader.h"
 
 #include "discrec/filesystems/boot_image.h"
+#include "discrec/filesystems/udf_volume.h"
 #include "foundation/big_endian.h"
 #include "foundation/texts/encodings.h"
 
@@ -16,7 +17,6 @@ constexpr unsigned kBootDescriptor = 0;
 constexpr unsigned kPrimaryDescriptor = 1;
 constexpr unsigned kUnicodeDescriptor = 2;
 constexpr unsigned kTerminator = 255;
-constexpr uint32_t kAnchorSector = 256;
 
 std::string TrimBlanks(std::string text)
 {
@@ -33,13 +33,15 @@ std::string BigEndianToUTF8(std::string_view bytes)
     return LUTF16ToUTF8(text);
 }
 
-bool IsAnchor(const std::string& sector, uint32_t number)
+constexpr uint32_t kAnchorSector = UdfVolume::kAnchorSector;
+
+} // namespace
+
+bool IsUdfAnchor(const std::string& sector, uint32_t number)
 {
     constexpr unsigned kAnchor = 2;
     return sector.size() == kSectorSize && ReadU16(sector, 0) == kAnchor && ReadU32(sector, 12) == number;
 }
-
-} // namespace
 
 bool DiscImageReader::Open(const std::string& path)
 {
@@ -99,7 +101,7 @@ bool DiscImageReader::GetVolumeLabel(std::string& label) const
 std::string DiscImageReader::ReadAnchor() const
 {
     std::string sector = m_read ? m_read(kAnchorSector, 1) : std::string();
-    return IsAnchor(sector, kAnchorSector) ? sector : std::string();
+    return IsUdfAnchor(sector, kAnchorSector) ? sector : std::string();
 }
 
 // The first descriptor of UDF of this type; empty when there is none.
@@ -182,7 +184,7 @@ int64_t DiscImageReader::FindUdfEnd() const
         const std::string sector = m_read(uint32_t(number), 1);
         if (sector.size() != kSectorSize)
             break;
-        if (IsAnchor(sector, uint32_t(number)))
+        if (IsUdfAnchor(sector, uint32_t(number)))
             end = number + 1;
     }
     return end;

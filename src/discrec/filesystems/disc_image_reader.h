@@ -7,6 +7,9 @@
 #include <optional>
 #include <string>
 
+// Whether readers of UDF may begin with this sector, which knows its own number.
+bool IsUdfAnchor(const std::string& sector, uint32_t number);
+
 // Reads what an image or a disc says about itself. Everything in it may be damaged or made up.
 class DiscImageReader {
 public:

@@ -33,7 +33,6 @@ constexpr uint32_t kDescriptorsSector = UdfVolume::kFirstSector;
 constexpr uint32_t kDescriptorsCopySector = 48;
 constexpr uint32_t kDescriptorsSize = 16 * kSectorSize;
 constexpr uint32_t kIntegritySector = 64;
-constexpr uint32_t kAnchorSector = 256;
 constexpr uint32_t kRecordAlignment = 32; // of the record partition of revision 2.50
 
 // Of the records: the file set and its terminator come first, then one for each item.

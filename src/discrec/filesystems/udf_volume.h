@@ -17,6 +17,7 @@
 class UdfVolume {
 public:
     static constexpr uint32_t kFirstSector = 32;
+    static constexpr uint32_t kAnchorSector = 256;
 
     // Items and facts stay the caller's, who completes them (where the content of files lies) before anything is
     // written.

@@ -66,7 +66,7 @@ BurnErrorCode ExamineSource(
 // alike: what tells them apart stands behind block 256.
 bool HoldsOtherDisc(LTaskProgress& progress, int drive, const std::string& image)
 {
-    constexpr int kAtOnce = 16, kEnd = 512, kDescriptors = 16;
+    constexpr int kAtOnce = 16, kEnd = 512, kDescriptors = 16, kUdfAnchor = 256;
     auto is_other = std::make_shared<bool>(false);
     AskDrive(progress, [is_other, device = GetDriveDevice(drive), image] {
         platform::DiscState state;
@@ -75,13 +75,13 @@ bool HoldsOtherDisc(LTaskProgress& progress, int drive, const std::string& image
         if (askForDisc(device, state) != platform::DriveAnswer::answered || !disc.open(device) || !file.Open(image))
             return;
         *is_other = state.isBlank;
-        const bool has_sessions = !state.tracks.empty() && state.tracks.back().start > 0;
+        const bool has_sessions = state.lastSession > 0;
         for (int block = 0; block < kEnd && !*is_other; block += kAtOnce) {
             std::vector<uint8_t> in_image(kAtOnce * kBlock);
             in_image.resize(file.Read(in_image.data(), in_image.size()));
             if (in_image.empty())
                 break;
-            if (has_sessions && block == kDescriptors)
+            if (has_sessions && (block == kDescriptors || block == kUdfAnchor))
                 continue; // an image has those of the last session there
             std::vector<uint8_t> on_disc(in_image.size());
             *is_other = readDataBlocks(disc, block, on_disc) && on_disc != in_image;

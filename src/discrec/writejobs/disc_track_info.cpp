@@ -109,6 +109,7 @@ LTaskResult ReadDiscTrackInfo(LTaskProgress& progress, DiscTrackInfo& info)
     info.is_copy_protected = answer->disc.isCopyProtected;
     info.is_overwritable = answer->disc.isOverwritable;
     info.tracks = answer->disc.tracks;
+    info.last_session = answer->disc.lastSession;
     info.mount_path = platform::discMountPoint(device);
     info.text = ParseCdText(answer->disc.cdText);
     info.text_packs = answer->disc.cdText;
@@ -123,7 +124,7 @@ LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info)
         return LTaskResult::Done;
     // The last session has the list of all files, and counts from its own start.
     auto data_end = std::make_shared<std::optional<int64_t>>();
-    const int64_t session = info.tracks.back().start;
+    const int64_t session = info.last_session;
     if (!AskDrive(progress, [data_end, session, count = info.block_count, device = GetDriveDevice(info.drive)] {
             platform::ScsiDevice drive;
             if (!drive.open(device))
@@ -135,7 +136,8 @@ LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info)
             *data_end = reader.FindDataEnd();
         }))
         return LTaskResult::Cancelled;
-    if (*data_end)
+    const bool has_more_tracks = info.tracks.back().start > session; // of which its list may not tell
+    if (*data_end && !has_more_tracks)
         info.data_end = std::min(session + **data_end, info.block_count);
     if (info.is_overwritable)
         info.block_count = info.data_end;

@@ -31,8 +31,9 @@ struct DiscTrackInfo {
     bool is_copy_protected = false;
     bool is_overwritable = false; // has a size, but doesn't tell how much was written on it
     std::vector<platform::DiscTrack> tracks = {};
-    int64_t data_end = 0;    // blocks that hold data; with FindDataEnd no more than those
-    int64_t block_count = 0; // that an image of the disc has
+    int64_t last_session = 0; // where it begins
+    int64_t data_end = 0;     // blocks that hold data; with FindDataEnd no more than those
+    int64_t block_count = 0;  // that an image of the disc has
     std::string mount_path = {};
     CdText text = {};
     std::vector<uint8_t> text_packs = {}; // as the drive gives them, 18 bytes each

@@ -1,9 +1,9 @@
 #include "discrec/writejobs/save_image_job.h"
 
 #include "discrec/driver/drive_list.h"
-#include "discrec/filesystems/byte_writer.h"
 #include "discrec/filesystems/disc_image_reader.h"
 #include "discrec/writejobs/disc_track_info.h"
+#include "discrec/writejobs/last_session.h"
 #include "foundation/threads/threaded_task.h"
 #include "platform/base/files.h"
 #include "platform/optical/disc_reader.h"
@@ -44,7 +44,11 @@ constexpr int kClosingBlocks = 2; // of a CD track that was written on its own: 
 class DiscCopy {
 public:
     DiscCopy(platform::ScsiDevice& drive, const DiscTrackInfo& disc)
-        : m_drive(drive), m_tracks(disc.tracks), m_data_end(disc.data_end), m_block_count(disc.block_count)
+        : m_drive(drive)
+        , m_tracks(disc.tracks)
+        , m_last_session(disc.last_session)
+        , m_data_end(disc.data_end)
+        , m_block_count(disc.block_count)
     {
     }
 
@@ -63,7 +67,7 @@ public:
             }
             progress.SetProgress(double(block) / double(m_block_count));
         }
-        if (ShowLastSession(file))
+        if (ShowLastSession(m_drive, m_last_session, file))
             return LTaskResult::Done;
         write_error = errno;
         return LTaskResult::Failed;
@@ -106,35 +110,9 @@ private:
         return true;
     }
 
-    // Files have no sessions: who reads one looks for the list of all files at its start. It stands in the last
-    // session, which counts its size from its own start.
-    bool ShowLastSession(int file)
-    {
-        constexpr int64_t kFirstDescriptor = 16, kMostDescriptors = 16;
-        constexpr size_t kVolumeSize = 80;
-        constexpr char kPrimary = 1, kUnicode = 2, kLast = -1;
-        const int64_t session = m_tracks.back().start;
-        if (session == 0)
-            return true;
-        for (int64_t number = kFirstDescriptor; number < kFirstDescriptor + kMostDescriptors; number++) {
-            std::string descriptor = ReadSectors(m_drive, session + number, 1);
-            if (descriptor.size() != kSectorSize || descriptor.compare(1, 5, "CD001") != 0)
-                break;
-            if (descriptor[0] == kPrimary || descriptor[0] == kUnicode) {
-                ByteWriter size;
-                size.Both32(uint32_t(session + ReadU32(descriptor, kVolumeSize)));
-                descriptor.replace(kVolumeSize, size.Bytes().size(), size.Bytes());
-            }
-            if (pwrite(file, descriptor.data(), kSectorSize, number * kSectorSize) != ssize_t(kSectorSize))
-                return false;
-            if (descriptor[0] == kLast)
-                break;
-        }
-        return true;
-    }
-
     platform::ScsiDevice& m_drive;
     const std::vector<platform::DiscTrack>& m_tracks;
+    const int64_t m_last_session;
     const int64_t m_data_end;
     int64_t m_block_count;
 };

@@ -79,6 +79,16 @@ bool askTrack(ScsiDevice& drive, int number, TrackAnswer& out)
     return true;
 }
 
+// As the kernel asks, which looks for the files there.
+int64_t askLastSession(ScsiDevice& drive, const DiscState& disc)
+{
+    if (!isCd(disc.profile)) // each track is a session
+        return disc.tracks.empty() ? 0 : disc.tracks.back().start;
+    const std::vector<uint8_t> answer = receiveTable(drive, {0x43, 0, 1});
+    const bool has_several = answer.size() >= 12 && answer[6] > 1; // its first track
+    return has_several ? big32(&answer[8]) : 0;
+}
+
 // The table of contents has the tracks of every disc, also in a drive that cannot write; only a drive that can write
 // knows where a track ends when a further session follows.
 void askTracks(ScsiDevice& drive, DiscState& out)
@@ -98,6 +108,7 @@ void askTracks(ScsiDevice& drive, DiscState& out)
         out.tracks.push_back(track);
         out.used = track.start + track.length;
     }
+    out.lastSession = askLastSession(drive, out);
 }
 
 struct Formats {

@@ -56,6 +56,7 @@ struct DiscState {
     int64_t free = 0;     // blocks that can still be written without erasing
     int64_t used = 0;     // blocks up to the end of the last track
     std::vector<DiscTrack> tracks;
+    int64_t lastSession = 0;     // where it begins: there stands the list of all files
     std::vector<uint8_t> cdText; // packs of 18 bytes
 };
 
