@@ -114,7 +114,10 @@ LTaskResult MusicBurn::SendToDrive()
         m_texts = m_job.IsCopy() ? m_job.copied_texts : MakeDiscTexts(m_job, m_remarks);
     platform::MusicDisc disc{.tracks = {}, .texts = m_texts, .inOneSession = m_settings.SAO};
     for (size_t track = 0; track < m_job.music.TrackCount(); track++)
-        disc.tracks.push_back({.blocks = m_job.music.TrackLength(track), .pause = PauseBlocks()});
+        disc.tracks.push_back({.blocks = m_job.music.TrackLength(track),
+            .pause = PauseBlocks(),
+            .hidden = track == 0 ? m_job.music.HiddenBlocks() : 0,
+            .hasEmphasis = m_job.IsCopy() && m_job.copied_emphasis[track]});
 
     const auto read = [this, frame = int64_t(0)](std::span<uint8_t> out) mutable {
         const bool is_read = m_job.music.Read(frame, out);
@@ -167,6 +170,7 @@ LTaskResult MusicBurn::CompareTracks(LTaskProgress& progress, const platform::Di
     std::vector<int64_t> starts;
     for (const platform::DiscTrack& track : disc.tracks)
         starts.push_back(track.start);
+    starts.front() = 0; // what is hidden before the first track belongs to it
     MusicComparison comparison(music, starts);
 
     platform::ScsiDevice drive;

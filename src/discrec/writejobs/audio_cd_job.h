@@ -29,10 +29,11 @@ public:
     BurnErrorCode result;
 
     // The songs, once they are decoded: further copies are ready at once. For a copy of another disc it is the sound of
-    // that one, with its texts.
+    // that one, with its texts and marks.
     DiscMusic music;
     DecodeSettings decoded_for;
     std::vector<uint8_t> copied_texts; // packs of 18 bytes
+    std::vector<bool> copied_emphasis; // of each track
     bool IsCopy() const { return tracks.empty(); }
 };
 

@@ -12,7 +12,7 @@
 
 namespace {
 
-// All that lies between the first track and the end of the disc, which has pauses and hidden songs, too.
+// All that lies on the disc, which has pauses and hidden songs, too: one may stand before the first track.
 class MusicReader {
 public:
     MusicReader(const DiscTrackInfo& disc, DiscMusic& music, BurnErrorCode& error)
@@ -22,46 +22,105 @@ public:
 
     LTaskResult Read(LTaskProgress& progress)
     {
-        const int64_t start = m_tracks.front().start, end = m_tracks.back().start + m_tracks.back().length;
-        if (!m_music.Create(end - start, m_error))
+        if (!m_music.Create(EndOf(m_tracks.size() - 1), m_error))
             return LTaskResult::Failed;
         if (!m_drive.open(m_device)) {
             m_error = kDriveNotResponding;
             return LTaskResult::Failed;
         }
+        const int64_t hidden = m_tracks.front().start;
+        std::vector<int64_t> starts;
+        int64_t length = 0; // of the copy
+        for (size_t track = 0; track < m_tracks.size(); track++) {
+            const int64_t first = track ? m_tracks[track].start : 0;
+            if (const LTaskResult result = ReadBlocks(progress, first, EndOf(track)); result != LTaskResult::Done)
+                return result;
+            starts.push_back(length);
+            length += EndOf(track) - first;
+            // Some tracks are shorter than a recorder can write them.
+            const int64_t missing =
+                std::max<int64_t>(0, DiscMusic::kShortestTrack - (EndOf(track) - m_tracks[track].start));
+            if (!m_music.AppendSilence(missing * DiscMusic::kFramesInBlock, m_error))
+                return LTaskResult::Failed;
+            length += missing;
+        }
+        m_music.SetTracks(std::move(starts), length, hidden);
+        return LTaskResult::Done;
+    }
+
+    std::vector<BurnErrorEntry> remarks;
+
+private:
+    // The pause before the next track belongs to this one.
+    int64_t EndOf(size_t track) const
+    {
+        return track + 1 < m_tracks.size() ? m_tracks[track + 1].start : m_tracks[track].start + m_tracks[track].length;
+    }
+
+    LTaskResult ReadBlocks(LTaskProgress& progress, int64_t first, int64_t end)
+    {
         std::vector<uint8_t> part;
-        for (int64_t block = start, count; block < end; block += count) {
+        for (int64_t block = first, count; block < end; block += count) {
             if (progress.IsCancelled())
                 return LTaskResult::Cancelled;
             count = std::min<int64_t>(platform::kMostBlocksAtOnce, end - block);
             part.resize(count * platform::kAudioBlock);
             if (!ReadPart(block, part) || !m_music.Append(part, m_error))
                 return LTaskResult::Failed;
-            progress.SetProgress(double(block - start) / double(end - start));
+            progress.SetProgress(double(block) / double(EndOf(m_tracks.size() - 1)));
         }
-        std::vector<int64_t> starts;
-        for (const platform::DiscTrack& track : m_tracks)
-            starts.push_back(track.start - start);
-        m_music.SetTracks(std::move(starts), end - start);
         return LTaskResult::Done;
     }
 
-private:
     // What can't be read at once is tried again block by block.
     bool ReadPart(int64_t first, std::span<uint8_t> part)
     {
         if (readAudioBlocks(m_drive, first, part))
             return true;
-        for (int64_t block = first; !part.empty(); block++, part = part.subspan(platform::kAudioBlock))
-            if (!readAudioBlocks(m_drive, block, part.first(platform::kAudioBlock))) {
-                const auto track = std::ranges::find_if(
-                    m_tracks.rbegin(), m_tracks.rend(), [block](const auto& t) { return t.start <= block; });
-                const LSoundTime time = (block - track->start) * 1000 / DiscMusic::kBlocksInSecond;
-                m_error = BurnErrorCode(
-                    kBlockUnreadable, LFormat("track %d at %s", track->number, LFormatTimeHMS(time)), m_drive.sense());
+        for (int64_t block = first; !part.empty(); block++, part = part.subspan(platform::kAudioBlock)) {
+            const std::span<uint8_t> out = part.first(platform::kAudioBlock);
+            if (readAudioBlocks(m_drive, block, out))
+                continue;
+            if (!IsSilent(block)) {
+                m_error = BurnErrorCode(kBlockUnreadable, Describe(block), m_drive.sense());
                 return false;
             }
+            std::ranges::fill(out, 0);
+        }
         return true;
+    }
+
+    // Where a drive that just failed to read has nothing to read: where a recorder stopped behind one track and began
+    // anew, and, for some drives, before the first one.
+    bool IsSilent(int64_t block)
+    {
+        const platform::DiscTrack* const track = FindTrack(block);
+        if (track)
+            return block >= track->start + track->length;
+        constexpr uint8_t kRefused = 5;
+        if (m_drive.sense().key != kRefused)
+            return false;
+        constexpr int64_t kUsualPause = 2 * DiscMusic::kBlocksInSecond;
+        if (remarks.empty() && m_tracks.front().start > kUsualPause)
+            remarks.push_back({kBlockUnreadable,
+                "the drive doesn't read what is hidden before track 1, which is silent on the copy", m_drive.sense()});
+        return true;
+    }
+
+    std::string Describe(int64_t block) const
+    {
+        const platform::DiscTrack* const track = FindTrack(block);
+        const LSoundTime time = (block - (track ? track->start : 0)) * 1000 / DiscMusic::kBlocksInSecond;
+        return track ? LFormat("track %d at %s", track->number, LFormatTimeHMS(time))
+                     : LFormat("what is hidden before track 1, at %s", LFormatTimeHMS(time));
+    }
+
+    // The one that this block belongs to, or the pause behind it.
+    const platform::DiscTrack* FindTrack(int64_t block) const
+    {
+        const auto track = std::ranges::find_if(
+            m_tracks.rbegin(), m_tracks.rend(), [block](const auto& t) { return t.start <= block; });
+        return track == m_tracks.rend() ? nullptr : &*track;
     }
 
     const std::vector<platform::DiscTrack>& m_tracks;
@@ -94,9 +153,11 @@ BurnErrorCode CopyMusicDisc(LPerson& person, BurnOrder& order, const DiscTrackIn
         return kCanceled;
     AudioCdBurnJob job;
     job.copied_texts = info.text_packs;
+    for (const platform::DiscTrack& track : info.tracks)
+        job.copied_emphasis.push_back(track.hasEmphasis);
+    MusicReader reader(info, job.music, job.result);
     const auto read = [&](LTaskProgress& progress) {
-        const LTaskResult result = LRunThreaded(
-            progress, [&](LTaskProgress& task) { return MusicReader(info, job.music, job.result).Read(task); });
+        const LTaskResult result = LRunThreaded(progress, [&](LTaskProgress& task) { return reader.Read(task); });
         if (result == LTaskResult::Cancelled)
             job.result = kCanceled;
         if (result == LTaskResult::Done && order.settings.CDLoadEject)
@@ -127,6 +188,9 @@ BurnErrorCode CopyMusicDisc(LPerson& person, BurnOrder& order, const DiscTrackIn
             return person.IsThere() ? kCanceled : kDiscNotEmpty;
         if (!ShowDisc(person, order))
             return kCanceled;
-        return WriteCopy(person, order, job, "Burn Audio CD");
+        BurnErrorCode result = WriteCopy(person, order, job, "Burn Audio CD");
+        if (result == kNoErrors)
+            result.entries.insert(result.entries.end(), reader.remarks.begin(), reader.remarks.end());
+        return result;
     });
 }

@@ -14,12 +14,14 @@
 class DiscMusic {
 public:
     static constexpr int kFramesInBlock = 588, kBlocksInSecond = 75;
+    static constexpr int64_t kShortestTrack = 4 * kBlocksInSecond; // players skip shorter ones, or stop there
 
     bool IsReady() const { return !m_starts.empty(); }
     size_t TrackCount() const { return m_starts.size(); }
     int64_t TrackStart(size_t track) const { return m_starts[track]; } // blocks, as those that follow
     int64_t TrackLength(size_t track) const;
     int64_t BlockCount() const { return m_end; }
+    int64_t HiddenBlocks() const { return m_hidden; } // of the first track: players begin behind them
 
     // From any frame on. False when the file can't be read.
     bool Read(int64_t frame, std::span<uint8_t> out) const;
@@ -28,12 +30,16 @@ public:
     bool Create(int64_t likely_blocks, BurnErrorCode& error);
     bool Append(std::span<const uint8_t> samples, BurnErrorCode& error);
     bool AppendSilence(int64_t frames, BurnErrorCode& error);
-    void SetTracks(std::vector<int64_t> starts, int64_t end) { m_starts = std::move(starts), m_end = end; }
+    void SetTracks(std::vector<int64_t> starts, int64_t end, int64_t hidden = 0)
+    {
+        m_starts = std::move(starts), m_end = end, m_hidden = hidden;
+    }
 
 private:
     platform::Descriptor m_file;
     std::vector<int64_t> m_starts;
     int64_t m_end = 0;
+    int64_t m_hidden = 0;
 };
 
 struct DecodeSettings {

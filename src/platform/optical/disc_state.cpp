@@ -98,6 +98,7 @@ void askTracks(ScsiDevice& drive, DiscState& out)
         DiscTrack track;
         track.number = table[at + 2];
         track.isAudio = !(table[at + 1] & 4);
+        track.hasEmphasis = track.isAudio && (table[at + 1] & 1);
         track.start = big32(&table[at + 4]);
         track.length = big32(&table[at + 12]) - track.start;
         TrackAnswer known;

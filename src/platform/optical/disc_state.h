@@ -42,6 +42,7 @@ struct DiscTrack {
     int64_t start = 0; // blocks
     int64_t length = 0;
     bool isAudio = false;
+    bool hasEmphasis = false; // sound with more treble, which players take back
 };
 
 struct DiscState {

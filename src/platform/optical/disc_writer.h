@@ -23,7 +23,9 @@ struct WriteSettings {
 struct MusicDisc {
     struct Track {
         int64_t blocks = 0;
-        int pause = 0; // blocks of silence before it; the first one has what discs need
+        int pause = 0;            // blocks of silence before it; the first one has what discs need
+        int64_t hidden = 0;       // so many of the blocks lie before its start: who winds back there hears them
+        bool hasEmphasis = false; // sound with more treble, which players take back
     };
     std::vector<Track> tracks;
     std::vector<uint8_t> texts; // packs of 18 bytes, see cd_text.h

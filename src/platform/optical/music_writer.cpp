@@ -44,10 +44,14 @@ bool DiscWriter::writeMusicDisc(Drive& drive, MusicDisc& music, const ReadNext& 
         const auto read_on = [&read](std::span<uint8_t> out) { return read(out); };
         OwnedSource source(Source::make(read_on, off_t(track.blocks) * kAudioBlock, &m_source_failed));
         OwnedTrack written(burn_track_create());
-        burn_track_define_data(written.get(), 0, 0, 1, BURN_AUDIO);
+        burn_track_define_data(written.get(), 0, 0, 1, BURN_AUDIO | (track.hasEmphasis ? BURN_PREEMPHASIS : 0));
         burn_track_set_source(written.get(), source.get());
         if (track.pause && !starts.empty())
             burn_track_set_pregap_size(written.get(), track.pause, 0);
+        if (track.hidden) {
+            burn_track_set_index(written.get(), 0, 0, 0);
+            burn_track_set_index(written.get(), 1, int(track.hidden), 0);
+        }
         burn_session_add_track(session.get(), written.get(), BURN_POS_END);
         starts.push_back(block_count);
         block_count += track.blocks;

@@ -1,0 +1,235 @@
+#include "discrec/writejobs/disc_tools.h"
+#include "discrec/writejobs/other_program.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+#include <random>
+#include <sstream>
+
+using testing::HasSubstr;
+
+namespace {
+
+std::string ContentOf(const std::string& path)
+{
+    std::ostringstream text;
+    text << std::ifstream(path, std::ios::binary).rdbuf();
+    return text.str();
+}
+
+// Puts another disc in when asked for one.
+class Helper : public LNobody {
+public:
+    explicit Helper(SimulatedBurner& burner) : burner(burner) {}
+
+    bool IsThere() const override { return true; }
+    int Ask(const LQuestion& question) override
+    {
+        asked += question.text + "\n";
+        if (question.text.starts_with("Please insert"))
+            burner.Insert("type cd-r\ncapacity 2000");
+        return 0;
+    }
+
+    SimulatedBurner& burner;
+    std::string asked;
+};
+
+// A full disc with a pause and texts, as another program has written it.
+void InsertAlbum(SimulatedBurner& burner, const std::string& more = {})
+{
+    const TemporaryFolder folder;
+    for (const char* track : {"1", "2"})
+        OutputOf("sox -R -n -r 44100 -c 2 -b 16 " + (folder / track) + ".wav synth 12 pinknoise vol 0.5");
+    const auto texts = [](const char* map, const char* english, const char* german) {
+        constexpr const char* kText = "LANGUAGE %d { TITLE \"%s\" PERFORMER \"Me\" }\n";
+        return LFormat("CD_TEXT { %s\n", map) + LFormat(kText, 0, english) + LFormat(kText, 1, german) + "}\n";
+    };
+    std::ofstream(folder / "album.toc") << "CD_DA\n"
+                                        << texts("LANGUAGE_MAP { 0 : EN 1 : 8 }", "Sounds", "Laute") << "TRACK AUDIO\n"
+                                        << texts("", "One", "Eins") << "FILE \"" << folder / "1"
+                                        << ".wav\" 0\n"
+                                        << "TRACK AUDIO\n"
+                                        << texts("", "Two", "Zwei") << "PREGAP 0:2:50\nFILE \"" << folder / "2"
+                                        << ".wav\" 0\n";
+    burner.Insert("type cd-r\ncapacity 2000\n" + more);
+    OutputOfProgram(burner, "cdrdao write --device /dev/sr0 --driver generic-mmc:0x10 -n " + (folder / "album.toc"));
+}
+
+BurnErrorCode Copy(Helper& person)
+{
+    BurnOrder order;
+    order.settings.CDDrive = 0;
+    order.settings.AudioPause = 2; // is of no matter: the disc would be too small
+    order.choose = [](BurnOrder&, uint64_t) { return true; };
+    return CopyDisc(person, order);
+}
+
+} // namespace
+
+TEST(CopyOfAMusicCd, HasTheSameSoundTracksAndTexts)
+{
+    SimulatedBurner burner;
+    InsertAlbum(burner);
+    const std::string sound = ContentOf(burner.Folder() + "/disc.audio");
+    const std::string texts = ContentOf(burner.Folder() + "/disc.cdtext");
+    ASSERT_THAT(burner.DiscText(), HasSubstr("track 1 0 1100 audio\ntrack 1 1100 900 audio 200\n"));
+    ASSERT_THAT(texts, HasSubstr("Laute"));
+
+    Helper person(burner);
+    const BurnErrorCode result = Copy(person);
+    EXPECT_EQ(result.code, kNoErrors) << result.message;
+    EXPECT_THAT(person.asked, HasSubstr("Please insert"));
+    EXPECT_THAT(burner.DiscText(), HasSubstr("track 1 0 1100 audio\ntrack 1 1100 900 audio\n"));
+    EXPECT_TRUE(ContentOf(burner.Folder() + "/disc.audio") == sound);
+    EXPECT_EQ(ContentOf(burner.Folder() + "/disc.cdtext"), texts);
+}
+
+TEST(CopyOfAMusicCd, EndsWhereTheDiscIsScratched)
+{
+    SimulatedBurner burner;
+    InsertAlbum(burner, "scratch 1250");
+    const std::string disc = burner.DiscText();
+    Helper person(burner);
+    const BurnErrorCode result = Copy(person);
+    EXPECT_EQ(result.code, kBlockUnreadable);
+    EXPECT_THAT(result.message, HasSubstr("track 2 at 0:00:02"));
+    EXPECT_EQ(burner.DiscText(), disc);
+}
+
+namespace {
+
+constexpr size_t kSound = 2352, kData = 2048; // bytes in a block
+
+// The blocks of a disc that its copy has, too, one behind the other.
+struct Part {
+    size_t first, count;
+    bool is_silent = false;
+};
+
+struct Source {
+    const char* name;
+    const char* disc;  // as the simulated recorder is told
+    const char* blank; // that it is copied to
+    std::string copy;  // its tracks; none: there is no copy
+    std::vector<Part> parts;
+    const char* words = ""; // that the person reads
+};
+
+const std::vector<Source> kSources = {
+    {"music", "type cd-rom\ntrack 1 0 400 audio\ntrack 1 400 500 audio\ncomplete", "type cd-r",
+        "track 1 0 400 audio\ntrack 1 400 500 audio\n", {{0, 900}}},
+    {"a song before track 1", "type cd-rom\ntrack 1 500 400 audio\ntrack 1 900 400 audio\ncomplete", "type cd-r",
+        "track 1 500 400 audio\ntrack 1 900 400 audio\n", {{0, 1300}}},
+    {"the same in a drive that doesn't read it",
+        "type cd-rom\ntrack 1 500 400 audio\ntrack 1 900 400 audio\nhides-start\ncomplete", "type cd-r",
+        "track 1 500 400 audio\ntrack 1 900 400 audio\n", {{0, 500, true}, {500, 800}}, "hidden before track 1"},
+    {"pre-emphasis", "type cd-rom\ntrack 1 0 400 audio-with-emphasis\ntrack 1 400 400 audio\ncomplete", "type cd-r",
+        "track 1 0 400 audio-with-emphasis\ntrack 1 400 400 audio\n", {{0, 800}}},
+    {"short tracks", "type cd-rom\ntrack 1 40 100 audio\ntrack 1 140 100 audio\ntrack 1 240 400 audio\ncomplete",
+        "type cd-r", "track 1 40 300 audio\ntrack 1 340 300 audio\ntrack 1 640 400 audio\n",
+        {{0, 140}, {0, 200, true}, {140, 100}, {0, 200, true}, {240, 400}}},
+    {"music written track by track", "type cd-r\ntrack 1 0 400 audio\ntrack 1 552 400 audio\ncomplete", "type cd-r",
+        "track 1 0 552 audio\ntrack 1 552 400 audio\n", {{0, 400}, {0, 152, true}, {552, 400}}},
+    {"scratched music", "type cd-rom\ntrack 1 0 400 audio\ntrack 1 400 400 audio\nscratch 550\ncomplete", "type cd-r",
+        "", {}, "track 2 at 0:00:02"},
+    {"a scratch before track 1", "type cd-rom\ntrack 1 500 400 audio\nscratch 150\ncomplete", "type cd-r", "", {},
+        "hidden before track 1, at 0:00:02"},
+    {"data", "type cd-rom\ntrack 1 0 500 data\ncomplete", "type cd-r", "track 1 0 500 data\n", {{0, 500}}},
+    {"two tracks of data", "type cd-rom\ntrack 1 0 500 data\ntrack 1 500 600 data\ncomplete", "type cd-r",
+        "track 1 0 1100 data\n", {{0, 1100}}},
+};
+
+std::string Take(const std::string& content, const std::vector<Part>& parts, size_t block)
+{
+    std::string taken;
+    for (const Part& part : parts)
+        taken += part.is_silent ? std::string(part.count * block, 0)
+                                : content.substr(part.first * block, part.count * block);
+    return taken;
+}
+
+// Wants two copies.
+class Collector : public LNobody {
+public:
+    Collector(SimulatedBurner& burner, const Source& source) : m_burner(burner), m_source(source) {}
+
+    bool IsThere() const override { return true; }
+    int Ask(const LQuestion& question) override
+    {
+        told += question.text + "\n";
+        if (question.text.starts_with("Please insert")) {
+            Collect();
+            m_burner.Insert(m_source.blank);
+        }
+        return 0;
+    }
+
+    void Collect()
+    {
+        const std::string disc = m_burner.DiscText();
+        if (disc.find("track") != disc.npos && !disc.starts_with(m_source.disc))
+            copies.push_back({disc, ContentOf(m_burner.Folder() + "/disc.audio") + ContentOf(m_burner.Data())});
+    }
+
+    struct Copy {
+        std::string disc, content;
+    };
+    std::vector<Copy> copies;
+    std::string told;
+
+private:
+    SimulatedBurner& m_burner;
+    const Source& m_source;
+};
+
+} // namespace
+
+class CopyOf : public testing::TestWithParam<Source> {};
+
+TEST_P(CopyOf, IsTheSameDiscOrThereIsNone)
+{
+    const Source& source = GetParam();
+    const bool is_music = std::string_view(source.disc).find("audio") != std::string_view::npos;
+    std::string content(1500 * (is_music ? kSound : kData), 0);
+    std::ranges::generate(content, std::minstd_rand());
+    for (const bool has_two_drives : {false, true}) {
+        SCOPED_TRACE(has_two_drives ? "with two drives" : "with one drive");
+        SimulatedBurner first, second(&first);
+        first.Insert(source.disc);
+        std::ofstream(first.Folder() + (is_music ? "/disc.audio" : "/disc.img"), std::ios::binary) << content;
+        second.Insert(source.blank);
+
+        Collector person(has_two_drives ? second : first, source);
+        BurnOrder order;
+        order.settings.CDDrive = 0;
+        order.settings.Verify = true;
+        order.copies = 2;
+        order.choose = [has_two_drives](BurnOrder& chosen, uint64_t) {
+            chosen.settings.CDDrive = has_two_drives;
+            return true;
+        };
+        const BurnErrorCode result = CopyDisc(person, order);
+        person.Collect();
+        std::string told = person.told + result.message;
+        for (const BurnErrorEntry& entry : result.entries)
+            told += entry.message;
+        EXPECT_THAT(told, HasSubstr(source.words));
+        EXPECT_EQ(result == kNoErrors, !source.copy.empty()) << result.code << result.message;
+        EXPECT_EQ(person.copies.size(), source.copy.empty() ? 0 : 2);
+        for (const Collector::Copy& copy : person.copies) {
+            EXPECT_THAT(copy.disc, HasSubstr(source.copy));
+            EXPECT_TRUE(copy.content == Take(content, source.parts, is_music ? kSound : kData));
+        }
+        if (source.copy.empty())
+            EXPECT_EQ(second.DiscText(), source.blank);
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(EachKind, CopyOf, testing::ValuesIn(kSources), [](const auto& source) {
+    std::string name = source.param.name;
+    std::erase_if(name, [](char c) { return !isalnum(c); });
+    return name;
+});
