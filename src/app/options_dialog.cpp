@@ -1,7 +1,7 @@
 #include "app/options_dialog.h"
 
 #include "foundation/files/folders.h"
-#include "foundation/files/standard_folders.h"
+#include "foundation/files/work_folder.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/text_utilities.h"
 #include "services/consent.h"
@@ -147,8 +147,10 @@ private:
         const std::string folder = GetItemText(kFolder);
         if (!CanBeUsed(folder, kFolder))
             return false;
-        if (folder != LGetTempFolder()) // the disk with the chosen one may only be unplugged
+        if (folder != LGetTempFolder()) { // the disk with the chosen one may only be unplugged
+            LDeleteAbandonedWork();       // nobody looks there again
             LSettings::SetString("Settings", "TempFolder", folder);
+        }
         LSettings::SetString("CDRecorder", "CDLoadEject", GetItemCheck(kNoEject) ? "0" : "1");
         const int32_t item = PullDownGetSelection(kLevel);
         LSettings::SetInt("Settings", "NormalizeLevel", GetItemCheck(kNormalize) && item >= 0 ? kLevels[item] : 0);

@@ -3,12 +3,11 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/sdf.h"
-#include "foundation/files/standard_folders.h"
+#include "foundation/files/work_folder.h"
 #include "sound/pcm_file_source.h"
 #include "sound/render.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <mutex>
 #include <set>
 #include <unistd.h>
@@ -17,21 +16,7 @@ namespace {
 
 class LAudioCache {
 public:
-    LAudioCache()
-    {
-        std::string folder = LGetTempFolder() + "/Decoded sound XXXXXX";
-        if (mkdtemp(folder.data()))
-            m_folder = folder;
-    }
-    ~LAudioCache()
-    {
-        if (!m_folder.empty())
-            rmdir(m_folder.c_str()); // its files are gone
-    }
-    LAudioCache(const LAudioCache&) = delete;
-    LAudioCache& operator=(const LAudioCache&) = delete;
-
-    const std::string& Folder() const { return m_folder; }
+    const LWorkFolder& Folder() const { return m_folder; }
 
     int Take()
     {
@@ -49,7 +34,7 @@ public:
     }
 
 private:
-    std::string m_folder;
+    const LWorkFolder m_folder = LWorkFolder::Create();
     std::mutex m_mutex;
     std::set<int> m_taken;
 };
@@ -80,11 +65,11 @@ LAudioCacheSlot LAudioCacheSlot::Allocate()
 {
     const std::shared_ptr<LAudioCache> cache = GetCache();
     LAudioCacheSlot slot;
-    if (cache->Folder().empty())
+    if (!cache->Folder())
         return slot;
     const int number = cache->Take();
-    slot.m_path.reset(
-        new std::string(cache->Folder() + "/" + std::to_string(number)), [cache, number](const std::string* path) {
+    slot.m_path.reset(new std::string(cache->Folder().Path() + "/" + std::to_string(number)),
+        [cache, number](const std::string* path) {
             for (const char* const extension : {".aud", ".grf", ".audinfo"})
                 unlink((*path + extension).c_str());
             cache->Release(number);

@@ -1,22 +1,13 @@
 #include "audioformats/audio_tags.h"
 
 #include "foundation/files/paths.h"
-#include "foundation/files/standard_folders.h"
 #include "foundation/texts/text_utilities.h"
 
-#include <cstdlib>
 #include <filesystem>
 
 static std::string MarkerKey(int marker, std::string_view name)
 {
     return "marker_" + std::to_string(marker) + "_" + std::string(name);
-}
-
-LAudioTags::~LAudioTags()
-{
-    std::error_code gone;
-    if (!m_attach_folder.empty())
-        std::filesystem::remove_all(m_attach_folder, gone);
 }
 
 std::string LAudioTags::Get(std::string_view key) const
@@ -47,17 +38,15 @@ void LAudioTags::SetUInt(std::string_view key, uint32_t value)
 
 std::string LAudioTags::AddAttachedFile(const std::string& path)
 {
-    if (m_attach_folder.empty()) {
-        std::string folder = LGetCachesFolder() + "/0XXXXXX";
-        if (!mkdtemp(folder.data()))
-            return "";
-        m_attach_folder = folder;
-    }
+    if (!m_attach_folder)
+        m_attach_folder = LWorkFolder::Create();
+    if (!m_attach_folder)
+        return "";
     std::string copy;
     int number = 0;
     std::error_code error;
     do {
-        copy = m_attach_folder + "/" + std::to_string(number++) + LGetFileExtension(path);
+        copy = m_attach_folder.Path() + "/" + std::to_string(number++) + LGetFileExtension(path);
     } while (std::filesystem::exists(copy, error));
     return std::filesystem::copy_file(path, copy, error) ? copy : "";
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "foundation/files/work_folder.h"
+
 #include <cstdint>
 #include <functional>
 #include <map>
@@ -21,7 +23,7 @@ struct LAudioMarker {
 class LAudioTags {
 public:
     LAudioTags() = default;
-    virtual ~LAudioTags();
+    virtual ~LAudioTags() = default;
     LAudioTags(const LAudioTags&) = delete;
     LAudioTags& operator=(const LAudioTags&) = delete;
 
@@ -54,5 +56,5 @@ protected:
 
 private:
     Values m_values;
-    std::string m_attach_folder;
+    LWorkFolder m_attach_folder;
 };

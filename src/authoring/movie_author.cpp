@@ -11,7 +11,7 @@
 
 void LMovieAuthor::Create(Kind kind, const std::string& work_folder, const std::string& label, const char* section)
 {
-    DeleteFiles();
+    m_folder = {};
     movie = {};
     movie.is_blu_ray = kind == Kind::BluRay;
     movie.volume_label = label;
@@ -19,17 +19,15 @@ void LMovieAuthor::Create(Kind kind, const std::string& work_folder, const std::
     disc.Clear();
     result = {};
     LCreateFolder(work_folder);
-    m_folder = LMakePath(work_folder, "video-disc.XXXXXX");
-    if (!mkdtemp(m_folder.data())) {
-        result = BurnErrorCode(kNoHardDriveSpace, m_folder + ": " + strerror(errno));
-        m_folder.clear();
-    }
+    m_folder = LWorkFolder::Create(work_folder);
+    if (!m_folder)
+        result = BurnErrorCode(kNoHardDriveSpace, work_folder + ": " + strerror(errno));
 }
 
 void LMovieAuthor::DeleteFiles() const
 {
-    if (!m_folder.empty())
-        LDeleteFolder(m_folder);
+    if (m_folder)
+        m_folder.Delete();
 }
 
 static void AddFiles(LFileSystemNode& node, const std::string& folder)
@@ -69,13 +67,13 @@ static LTaskResult MakeBluray(
 
 LTaskResult RunAuthoring(LTaskProgress& progress, LMovieAuthor& author)
 {
-    if (author.m_folder.empty())
+    if (!author.m_folder)
         return LTaskResult::Failed;
     author.disc.SetLabel(author.movie.volume_label);
     const auto make = author.movie.is_blu_ray ? MakeBluray : MakeDvd;
-    const LTaskResult result = make(progress, author.movie, author.m_folder, author.result);
+    const LTaskResult result = make(progress, author.movie, author.m_folder.Path(), author.result);
     if (result == LTaskResult::Done)
-        AddFiles(*author.disc.GetRoot(), author.m_folder);
+        AddFiles(*author.disc.GetRoot(), author.m_folder.Path());
     else
         author.DeleteFiles();
     return result;

@@ -3,6 +3,7 @@
 #include "authoring/movie_manager.h"
 #include "discrec/driver/burn_error_code.h"
 #include "discrec/filesystems/abstract_file_system.h"
+#include "foundation/files/work_folder.h"
 #include "foundation/threads/task_progress.h"
 
 #include <string>
@@ -13,7 +14,6 @@ public:
     enum class Kind { Dvd = 1, BluRay = 2 };
 
     LMovieAuthor() = default;
-    ~LMovieAuthor() { DeleteFiles(); }
     LMovieAuthor(const LMovieAuthor&) = delete;
     LMovieAuthor& operator=(const LMovieAuthor&) = delete;
 
@@ -33,7 +33,7 @@ public:
 private:
     friend LTaskResult RunAuthoring(LTaskProgress&, LMovieAuthor&);
 
-    std::string m_folder; // empty when it can't be made; then the result says why
+    LWorkFolder m_folder; // none when it can't be made; then the result says why
 };
 
 // Encodes all films and menus, and writes what else a player needs.

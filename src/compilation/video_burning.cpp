@@ -7,7 +7,7 @@
 #include "compilation/prepare_menus.h"
 #include "discrec/driver/drive_list.h"
 #include "foundation/files/paths.h"
-#include "foundation/files/standard_folders.h"
+#include "foundation/files/work_folder.h"
 #include "foundation/threads/threaded_task.h"
 #include "platform/base/files.h"
 #include "video/settings/video_output_settings.h"
@@ -90,6 +90,7 @@ std::optional<BurnErrorCode> FindReasonNotToAuthor(LPerson& person, const DiscCo
             LFormat("A %s cannot have more than 99 titles. You have added %d in the list.",
                 content.disk_type == kVideoDvd ? "DVD" : "Blu-ray disc", content.films.size()),
             "There are too many titles for DVD");
+    LDeleteAbandonedWork();
     if (platform::freeBytes(LGetTempFolder()) < FindNeededSpace(content, order))
         return refuse("Orvelle Disc Burning",
             "There is not enough space in the temporary data folder to author the disc.  Please free up some space, or "

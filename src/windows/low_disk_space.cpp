@@ -2,7 +2,7 @@
 
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
-#include "foundation/files/standard_folders.h"
+#include "foundation/files/work_folder.h"
 #include "foundation/settings/usage_stats.h"
 #include "foundation/system/open_url.h"
 #include "platform/base/files.h"
@@ -86,7 +86,10 @@ std::string FolderToMakeRoomIn(const std::string& path)
 void DeleteTemporaryFiles(View* parent)
 {
     LProgressDialog window("Deleting Temporary Files");
-    window.Run(parent, [](LTaskProgress& progress) { return LDeleteOldFiles(progress, LGetCachesFolder(), kOldAge); });
+    window.Run(parent, [](LTaskProgress& progress) {
+        LDeleteAbandonedWork();
+        return LDeleteOldFiles(progress, LGetCachesFolder(), kOldAge);
+    });
 }
 
 LLowDiskSpaceAnswer Handle(

@@ -62,7 +62,7 @@ public:
     }
 
     std::string GetImage() const { return m_folder / "disc.iso"; }
-    std::string GetFolder() const { return m_folder / "work/*"; } // for a shell
+    std::string GetFolder() const { return m_folder / "work/*/*"; } // for a shell
 
 private:
     TemporaryFolder m_folder;

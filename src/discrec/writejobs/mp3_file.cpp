@@ -6,7 +6,6 @@
 #include "discrec/writejobs/file_state.h"
 #include "discrec/writejobs/track_source.h"
 #include "foundation/files/paths.h"
-#include "foundation/files/standard_folders.h"
 #include "foundation/system/component_download.h"
 #include "foundation/system/components.h"
 #include "foundation/texts/text_utilities.h"
@@ -16,7 +15,6 @@
 #include "sound/render.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <cstring>
 #include <filesystem>
 
@@ -25,15 +23,6 @@ static MP3EncoderSettings LoadSettings()
     MP3EncoderSettings settings;
     settings.Load();
     return settings;
-}
-
-Mp3File::~Mp3File()
-{
-    std::error_code ignored;
-    if (path.empty())
-        return;
-    std::filesystem::remove(path, ignored);
-    std::filesystem::remove(LGetFolderFromPath(path), ignored);
 }
 
 bool HasMp3File(const LAudioCDTrack& track, int level)
@@ -59,18 +48,16 @@ static LTaskResult Fail(BurnErrorCode& error, int code, const std::string& reaso
     return LTaskResult::Failed;
 }
 
-// An empty folder for one file. No other run of the program uses it.
-static std::string MakeFolder(int64_t bytes, BurnErrorCode& error)
+static LWorkFolder MakeFolder(int64_t bytes, BurnErrorCode& error)
 {
-    const std::string temp = LGetTempFolder();
-    std::string folder = LMakePath(temp, "mp3-XXXXXX");
-    if (platform::freeBytes(temp) < uint64_t(bytes))
-        Fail(error, kNoHardDriveSpace, temp);
-    else if (!mkdtemp(folder.data()))
-        Fail(error, kAudioConversion, LFormat("%s: %s", temp, strerror(errno)));
-    else
-        return folder;
-    return {};
+    LWorkFolder folder = LWorkFolder::Create();
+    if (!folder)
+        Fail(error, kAudioConversion, LFormat("%s: %s", LGetTempFolder(), strerror(errno)));
+    else if (platform::freeBytes(folder.Path()) < uint64_t(bytes)) {
+        Fail(error, kNoHardDriveSpace, LGetTempFolder());
+        folder = {};
+    }
+    return folder;
 }
 
 static LTaskResult Encode(LTaskProgress& progress, const LAudioCDTrack& track, const LSoundSource& source,
@@ -84,10 +71,10 @@ static LTaskResult Encode(LTaskProgress& progress, const LAudioCDTrack& track, c
         return Fail(
             error, kAudioConversion, LFormat("That needs the package \"%s\", which is not installed.", package));
     const int kilobits = file.settings.constant_bit_rate ? file.settings.cbr_bit_rate : file.settings.vbr_max_bit_rate;
-    const std::string folder = MakeFolder((track.duration / 1000 + 1) * kilobits * 1000 / 8, error);
-    if (folder.empty())
+    file.folder = MakeFolder((track.duration / 1000 + 1) * kilobits * 1000 / 8, error);
+    if (!file.folder)
         return LTaskResult::Failed;
-    file.path = LMakePath(folder, LGetFileTitle(track.path), ".mp3");
+    file.path = LMakePath(file.folder.Path(), LGetFileTitle(track.path), ".mp3");
 
     LAudioFileTags tags;
     tags.ReadByExtension(track.path);

@@ -3,17 +3,18 @@
 #include "audioformats/mp3_encoder_settings.h"
 #include "discrec/driver/burn_error_code.h"
 #include "discrec/writejobs/audio_track.h"
+#include "foundation/files/work_folder.h"
 #include "foundation/threads/task_progress.h"
 
 // What an MP3 disc holds for a song: the song's own file, when that is right as it is, or one that was made of it. That
 // one lies in a folder of its own, and is deleted with the last who knows of it.
 struct Mp3File {
     Mp3File() = default;
-    ~Mp3File();
     Mp3File(const Mp3File&) = delete;
     Mp3File& operator=(const Mp3File&) = delete;
 
-    std::string path; // empty: the song's own
+    LWorkFolder folder;
+    std::string path; // in the folder; empty: the song's own
     uint64_t size = 0;
 
     // What it was made for.

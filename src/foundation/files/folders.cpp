@@ -8,6 +8,7 @@
 #include <ctime>
 #include <fcntl.h>
 #include <filesystem>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <vector>
@@ -141,9 +142,11 @@ LTaskResult DeleteOldEntries(LTaskProgress& progress, int folder, time_t limit)
         if (entry.IsFolder()) {
             LSubTaskProgress part(progress, done, share);
             const Descriptor below = OpenFolderIn(folder, entry.name);
-            if (below && DeleteOldEntries(part, below.number(), limit) == LTaskResult::Cancelled)
+            const bool is_used = below && !platform::takeLock(below.number(), LOCK_EX | LOCK_NB);
+            if (below && !is_used && DeleteOldEntries(part, below.number(), limit) == LTaskResult::Cancelled)
                 return LTaskResult::Cancelled;
-            unlinkat(folder, entry.name.c_str(), AT_REMOVEDIR); // stays while something is in it
+            if (!is_used)
+                unlinkat(folder, entry.name.c_str(), AT_REMOVEDIR); // stays while something is in it
         } else if (entry.changed <= limit && !S_ISSOCK(entry.mode)) { // a socket stays as old as its listener
             unlinkat(folder, entry.name.c_str(), 0);
         }

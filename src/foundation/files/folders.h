@@ -23,5 +23,6 @@ bool LDeleteFolder(const std::string& path);
 bool LDeleteFolderForce(const std::string& path); // also what is write-protected
 bool LDeleteFolderFiles(const std::string& path); // the files in it, then the folder if it is empty
 
+// What somebody has locked, such as an LWorkFolder, stays.
 LTaskResult LDeleteOldFiles(LTaskProgress& progress, const std::string& folder, int64_t age_in_seconds);
 LTaskResult LDeleteOldFilesAndFolder(LTaskProgress& progress, const std::string& folder, int64_t age_in_seconds);

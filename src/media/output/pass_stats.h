@@ -1,12 +1,13 @@
 #pragma once
 
+#include "foundation/files/work_folder.h"
+
 #include <string>
 
 // What an encoder has learnt in its first pass over a film, for the second.
 class PassStats {
 public:
     PassStats() = default;
-    ~PassStats();
     PassStats(const PassStats&) = delete;
     PassStats& operator=(const PassStats&) = delete;
 
@@ -17,5 +18,5 @@ public:
     std::string GetPath();
 
 private:
-    std::string m_folder;
+    LWorkFolder m_folder;
 };

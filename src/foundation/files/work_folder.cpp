@@ -1,0 +1,102 @@
+#include "foundation/files/work_folder.h"
+
+#include "foundation/files/folders.h"
+#include "foundation/files/paths.h"
+#include "platform/base/files.h"
+#include "platform/base/sha256.h"
+
+#include <cstdlib>
+#include <fcntl.h>
+#include <mutex>
+#include <sys/file.h>
+#include <unistd.h>
+
+using platform::Descriptor;
+
+namespace {
+
+// Several computers may share a disk, and see only their own locks: each looks after its own folders.
+const std::string& GetPrefix()
+{
+    static const std::string prefix = "orvelle-work-" + platform::sha256OfFile("/etc/machine-id").substr(0, 8) + "-";
+    return prefix;
+}
+
+// None when somebody uses the folder. Programs that clean up for the system leave a locked folder alone, too.
+Descriptor LockFolder(const std::string& path)
+{
+    return Descriptor(platform::openLocked(path, O_RDONLY | O_DIRECTORY | O_NOFOLLOW, platform::FileLock::exclusive));
+}
+
+// Holds all work folders of this process, so that hundreds of them need only one lock.
+struct LockedFolder {
+    std::string in;
+    std::string path;
+    Descriptor lock;
+};
+
+std::mutex g_mutex;
+std::weak_ptr<const LockedFolder> g_locked_folder; // gone from the disk while nothing is in it
+
+std::shared_ptr<const LockedFolder> CreateLockedFolder(const std::string& in)
+{
+    const auto folder = std::make_shared<LockedFolder>();
+    folder->in = in;
+    constexpr int kTries = 10; // until it is locked, another program may take it for an abandoned one
+    for (int i = 0; i < kTries && !folder->lock; i++) {
+        folder->path = LMakePath(in, GetPrefix() + "XXXXXX");
+        if (!mkdtemp(folder->path.data()))
+            break;
+        folder->lock = LockFolder(folder->path);
+    }
+    return folder->lock ? folder : nullptr;
+}
+
+void DeleteWorkFolder(const std::string& path)
+{
+    LDeleteFolder(path);
+    const std::lock_guard lock(g_mutex);
+    rmdir(LGetFolderFromPath(path).c_str()); // stays while there are others
+}
+
+void DeleteAbandonedIn(const std::string& folder)
+{
+    LFolderIterator entry;
+    for (bool more = entry.Open(folder, GetPrefix() + "*"); more; more = entry.Next()) {
+        const Descriptor abandoned = LockFolder(entry.Path());
+        // Where a file system has no locks, nobody knows who else is there.
+        if (abandoned && flock(abandoned.number(), LOCK_EX | LOCK_NB) == 0)
+            LDeleteFolder(entry.Path());
+    }
+}
+
+} // namespace
+
+LWorkFolder LWorkFolder::Create(const std::string& in)
+{
+    const std::lock_guard lock(g_mutex);
+    std::shared_ptr<const LockedFolder> all = g_locked_folder.lock();
+    if (!all || all->in != in || !LIsFolder(all->path)) {
+        LDeleteAbandonedWork();
+        g_locked_folder = all = CreateLockedFolder(in);
+    }
+    LWorkFolder folder;
+    std::string path = all ? LMakePath(all->path, "XXXXXX") : "";
+    if (all && mkdtemp(path.data()))
+        folder.m_path.reset(new std::string(path), [all](const std::string* done) {
+            DeleteWorkFolder(*done);
+            delete done;
+        });
+    return folder;
+}
+
+void LWorkFolder::Delete() const
+{
+    DeleteWorkFolder(Path());
+}
+
+void LDeleteAbandonedWork()
+{
+    DeleteAbandonedIn(LGetTempFolder());
+    DeleteAbandonedIn(LGetCachesFolder()); // from before the user has set another one
+}
