@@ -6,6 +6,7 @@
 #include "foundation/system/open_url.h"
 #include "foundation/system/program_start.h"
 #include "foundation/system/unattended.h"
+#include "foundation/texts/text_utilities.h"
 #include "platform/base/end_request.h"
 #include "platform/ui/application.h"
 #include "services/crash_reports.h"
@@ -64,7 +65,7 @@ int AnswerQuestion(const std::vector<std::string>& arguments)
 bool Contains(const std::vector<std::string>& arguments, const char* option)
 {
     return std::any_of(arguments.begin(), arguments.end(),
-        [option](const std::string& argument) { return strcasecmp(argument.c_str(), option) == 0; });
+        [option](const std::string& argument) { return LCompareNoCase(argument, option) == 0; });
 }
 
 // Nobody sees it, and nobody can answer.

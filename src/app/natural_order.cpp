@@ -1,7 +1,8 @@
 #include "app/natural_order.h"
 
+#include "platform/base/letters.h"
+
 #include <algorithm>
-#include <cctype>
 
 static size_t CountDigits(std::string_view text)
 {
@@ -18,8 +19,8 @@ int CompareNamesNatural(std::string_view a, std::string_view b)
     while (!a.empty() && !b.empty()) {
         const size_t a_digits = CountDigits(a), b_digits = CountDigits(b);
         if (!a_digits || !b_digits) {
-            const int difference =
-                toupper(static_cast<unsigned char>(a[0])) - toupper(static_cast<unsigned char>(b[0]));
+            const int difference = static_cast<unsigned char>(platform::capitalLetter(a[0])) -
+                                   static_cast<unsigned char>(platform::capitalLetter(b[0]));
             if (difference)
                 return difference;
             a.remove_prefix(1);

@@ -1,6 +1,7 @@
 #include "windows/key.h"
 
 #include "foundation/texts/encodings.h"
+#include "platform/base/letters.h"
 #include "platform/ui/application.h"
 
 #include <algorithm>
@@ -15,7 +16,14 @@ namespace {
 
 char16_t Upper(char16_t character)
 {
-    return char16_t(std::towupper(character));
+    const char16_t latin = platform::capitalLetter(character);
+    return latin != character ? latin : char16_t(std::towupper(character));
+}
+
+char16_t Lower(char16_t character)
+{
+    const char16_t latin = platform::smallLetter(character);
+    return latin != character ? latin : char16_t(std::towlower(character));
 }
 
 bool IsPrintable(char16_t character)
@@ -110,7 +118,7 @@ char16_t LKey::GetCharacter() const
     const auto code = KeyCode(key);
     if (!code) {
         const char16_t character = char16_t(key);
-        return shift || capsLock ? character : char16_t(std::towlower(character));
+        return shift || capsLock ? character : Lower(character);
     }
     uint32_t modifiers = 0;
     if (capsLock)
@@ -128,7 +136,7 @@ std::string LKey::GetCharacterUTF8() const
 
 std::string LKey::GetCharacterLowerUTF8() const
 {
-    const char16_t character = char16_t(std::towlower(GetCharacter()));
+    const char16_t character = Lower(GetCharacter());
     return character ? LUTF16ToUTF8({&character, 1}) : std::string();
 }
 

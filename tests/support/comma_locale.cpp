@@ -3,12 +3,13 @@
 #include <clocale>
 #include <cstdlib>
 
-CommaLocale::CommaLocale()
+CommaLocale::CommaLocale(const std::string& language)
 {
-    const std::string make = "localedef -i de_DE -f UTF-8 '" + (m_folder / "de_DE.UTF-8") + "' >/dev/null 2>&1";
+    const std::string name = language + ".UTF-8";
+    const std::string make = "localedef -i " + language + " -f UTF-8 '" + (m_folder / name) + "' >/dev/null 2>&1";
     if (std::system(make.c_str()) == 0)
         setenv("LOCPATH", m_folder.Path().c_str(), 1);
-    m_is_set = std::setlocale(LC_ALL, "de_DE.UTF-8") && std::localeconv()->decimal_point[0] == ',';
+    m_is_set = std::setlocale(LC_ALL, name.c_str()) && std::localeconv()->decimal_point[0] == ',';
 }
 
 CommaLocale::~CommaLocale()

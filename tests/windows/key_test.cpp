@@ -1,5 +1,6 @@
 #include "windows/key.h"
 
+#include "support/comma_locale.h"
 #include "support/desktop.h"
 #include "windows/content_view.h"
 #include "windows/key_handler.h"
@@ -119,6 +120,20 @@ TEST(Key, ReachesTheWindowsHandlerOnce)
     keys.Detach();
     EXPECT_TRUE(window.ContentView()->setKeyHandler(&second));
     window.ContentView()->setKeyHandler(nullptr);
+}
+
+TEST(Key, ShortcutsWithAnIWorkInTurkish)
+{
+    TestWindow window;
+    window.Open();
+    Keys keys;
+    keys.Attach(&window);
+    const CommaLocale turkish("tr_TR"); // after the application, which takes the language of the desktop
+    if (!turkish.IsSet())
+        GTEST_SKIP() << "this system doesn't know Turkish";
+    desktop::pressKey(*window.GetNativeWindow(), *keyOfCharacter('i'), kCtrl);
+    EXPECT_THAT(keys.down, ElementsAre(kCtrl | 'I'));
+    EXPECT_EQ(LKey(kCtrl | 'I').GetShortcutText(), "Ctrl+I");
 }
 
 TEST(Key, FindsItsCommand)

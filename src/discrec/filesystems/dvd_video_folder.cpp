@@ -3,10 +3,10 @@
 #include "discrec/filesystems/byte_writer.h"
 #include "foundation/big_endian.h"
 #include "foundation/files/file.h"
+#include "foundation/texts/text_utilities.h"
 
 #include <algorithm>
 #include <cstring>
-#include <strings.h>
 #include <tuple>
 
 namespace {
@@ -19,18 +19,17 @@ struct DvdFileName {
     Kind kind = Other;
     int number = 0; // of the streams: 0 is the set's menu
 
-    explicit DvdFileName(const std::string& name)
+    explicit DvdFileName(const std::string& on_hard_drive)
     {
-        if (name.size() == 12 && strncasecmp(name.c_str(), "VIDEO_TS.", 9) == 0)
+        const std::string name = LStrToLower(on_hard_drive);
+        if (name.size() == 12 && name.starts_with("video_ts."))
             title_set = 0;
-        else if (name.size() != 12 || strncasecmp(name.c_str(), "VTS_", 4) != 0 ||
-                 sscanf(name.c_str() + 4, "%2d_%1d.", &title_set, &number) != 2)
+        else if (name.size() != 12 || sscanf(name.c_str(), "vts_%2d_%1d.", &title_set, &number) != 2)
             return;
-        const char* extension = name.c_str() + 9;
-        kind = strcasecmp(extension, "IFO") == 0   ? Tables
-               : strcasecmp(extension, "VOB") == 0 ? Streams
-               : strcasecmp(extension, "BUP") == 0 ? Backup
-                                                   : Other;
+        kind = name.ends_with("ifo")   ? Tables
+               : name.ends_with("vob") ? Streams
+               : name.ends_with("bup") ? Backup
+                                       : Other;
     }
 };
 

@@ -2,6 +2,7 @@
 
 #include "discrec/filesystems/dvd_video_folder.h"
 #include "foundation/texts/format.h"
+#include "foundation/texts/text_utilities.h"
 #include "foundation/threads/detached_thread.h"
 #include "platform/base/volumes.h"
 
@@ -10,7 +11,6 @@
 #include <cstring>
 #include <memory>
 #include <span>
-#include <strings.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -111,7 +111,7 @@ std::string PathOnDisc(const LFileSystemNode& node)
 
 bool IsVideoFolder(const LFileSystemNode& folder)
 {
-    return folder.Parent() && !folder.Parent()->Parent() && strcasecmp(folder.Name().c_str(), "VIDEO_TS") == 0;
+    return folder.Parent() && !folder.Parent()->Parent() && LCompareNoCase(folder.Name(), "VIDEO_TS") == 0;
 }
 
 std::vector<uint32_t> OrderOfFiles(const std::vector<ImageItem>& items, bool dvd_video)

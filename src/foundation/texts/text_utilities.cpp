@@ -1,10 +1,13 @@
 #include "foundation/texts/text_utilities.h"
 
 #include "foundation/texts/encodings.h"
+#include "platform/base/letters.h"
 
 #include <algorithm>
 #include <charconv>
 #include <limits>
+
+using platform::smallLetter;
 
 namespace {
 
@@ -14,11 +17,6 @@ std::string_view WithoutLeadingBlanks(std::string_view text)
     while (!text.empty() && static_cast<unsigned char>(text.front()) <= ' ')
         text.remove_prefix(1);
     return text;
-}
-
-char ToLower(char c)
-{
-    return c >= 'A' && c <= 'Z' ? char(c + 32) : c;
 }
 
 } // namespace
@@ -52,7 +50,7 @@ uint32_t LParseHex(std::string_view text)
 {
     uint32_t value = 0;
     for (char c : text) {
-        const char digit = ToLower(c);
+        const char digit = smallLetter(c);
         if (digit >= '0' && digit <= '9')
             value = value << 4 | uint32_t(digit - '0');
         else if (digit >= 'a' && digit <= 'f')
@@ -80,7 +78,7 @@ std::string LUInt64ToText(uint64_t value, int base)
 std::string LStrToLower(std::string_view text)
 {
     std::string result(text);
-    std::transform(result.begin(), result.end(), result.begin(), ToLower);
+    std::transform(result.begin(), result.end(), result.begin(), smallLetter<char>);
     return result;
 }
 
@@ -88,7 +86,8 @@ int LCompareNoCase(std::string_view a, std::string_view b)
 {
     const size_t shared = std::min(a.size(), b.size());
     for (size_t i = 0; i < shared; i++) {
-        const int difference = static_cast<unsigned char>(ToLower(a[i])) - static_cast<unsigned char>(ToLower(b[i]));
+        const int difference =
+            static_cast<unsigned char>(smallLetter(a[i])) - static_cast<unsigned char>(smallLetter(b[i]));
         if (difference != 0)
             return difference;
     }

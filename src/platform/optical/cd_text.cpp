@@ -1,10 +1,11 @@
 #include "platform/optical/cd_text.h"
 
+#include "platform/base/letters.h"
 #include "platform/optical/libburn.h"
 
 #include <algorithm>
 #include <iterator>
-#include <strings.h>
+#include <string_view>
 
 namespace platform {
 
@@ -27,7 +28,9 @@ std::string genreWithNumber(const std::string& genre)
     static const char* const kGenres[BURN_CDTEXT_NUM_GENRES] = {BURN_CDTEXT_GENRE_LIST};
     constexpr int kNotDefined = 1;
     const auto known = std::find_if(std::begin(kGenres), std::end(kGenres),
-        [&genre](const char* name) { return strcasecmp(name, genre.c_str()) == 0; });
+        [&genre](std::string_view name) {
+            return std::ranges::equal(name, genre, {}, smallLetter<char>, smallLetter<char>);
+        });
     const int number = known != std::end(kGenres) ? int(known - std::begin(kGenres)) : kNotDefined;
     return std::string{'\0', char(number)} + genre;
 }

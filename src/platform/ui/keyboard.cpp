@@ -1,5 +1,6 @@
 #include "platform/ui/keyboard_qt.h"
 
+#include "platform/base/letters.h"
 #include "platform/ui/event.h"
 #include "platform/ui/x11.h"
 
@@ -310,8 +311,7 @@ uint16_t keyCodeOf(const QKeyEvent& event)
         if (physical.kernel + kFirstKeyOfX == event.nativeScanCode())
             return physical.code;
     // Not from a keyboard: an input method or a test.
-    const char16_t character = key < 0x80 ? char16_t(std::tolower(key)) : char16_t(key);
-    return key > 0 && key <= 0xFFFF ? keyOfCharacter(character).value_or(kUnknownKey) : kUnknownKey;
+    return key > 0 && key <= 0xFFFF ? keyOfCharacter(smallLetter(char16_t(key))).value_or(kUnknownKey) : kUnknownKey;
 }
 
 bool hasCapsLock(const QKeyEvent& event)

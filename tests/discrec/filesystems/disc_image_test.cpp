@@ -1,6 +1,8 @@
 #include "discrec/filesystems/image_output.h"
 #include "discrec/filesystems/source_tree.h"
 #include "foundation/texts/format.h"
+#include "foundation/texts/text_utilities.h"
+#include "support/comma_locale.h"
 #include "support/command.h"
 
 #include <filesystem>
@@ -136,18 +138,22 @@ TEST(DiscImage, PutsTheFilesOfDvdVideoWherePlayersLook)
 {
     const std::vector<std::string> in_order = {"VIDEO_TS.IFO", "VIDEO_TS.VOB", "VIDEO_TS.BUP", "VTS_01_0.IFO",
         "VTS_01_0.VOB", "VTS_01_1.VOB", "VTS_01_2.VOB", "VTS_01_0.BUP", "VTS_02_0.IFO", "VTS_02_1.VOB", "VTS_02_0.BUP"};
-    SourceTree source;
-    source.MakeFolder("AUDIO_TS");
-    for (const std::string& name : in_order)
-        source.WriteFile("VIDEO_TS/" + name, std::string(2048 * (1 + name.back() % 7), 'x'));
-    TemporaryFolder folder;
-    WriteImage(source.Compilation(), {.disc_type = kVideoDvd}, folder / "image.iso");
+    const CommaLocale turkish("tr_TR"); // where the C library doesn't take "ifo" for "IFO"
+    for (const bool in_small_letters : {false, true}) {
+        SourceTree source;
+        source.MakeFolder("AUDIO_TS");
+        for (const std::string& name : in_order)
+            source.WriteFile("VIDEO_TS/" + (in_small_letters ? LStrToLower(name) : name),
+                std::string(2048 * (1 + name.back() % 7), 'x'));
+        TemporaryFolder folder;
+        WriteImage(source.Compilation(), {.disc_type = kVideoDvd}, folder / "image.iso");
 
-    auto [next, size] = ExtentOf(folder / "image.iso", in_order[0]);
-    for (const std::string& name : in_order) {
-        const auto [sector, size] = ExtentOf(folder / "image.iso", name);
-        EXPECT_EQ(sector, next) << name;
-        next = sector + size / 2048;
+        auto [next, size] = ExtentOf(folder / "image.iso", in_order[0]);
+        for (const std::string& name : in_order) {
+            const auto [sector, size] = ExtentOf(folder / "image.iso", name);
+            EXPECT_EQ(sector, next) << name;
+            next = sector + size / 2048;
+        }
     }
 }
 
