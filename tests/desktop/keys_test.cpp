@@ -1,5 +1,9 @@
+#include "platform/ui/button.h"
+#include "platform/ui/keyboard.h"
+#include "platform/ui/pull_down.h"
 #include "support/command.h"
 #include "support/desktop.h"
+#include "windows/content_view.h"
 #include "windows/key_handler.h"
 #include "windows/test_window.h"
 #include "x_server.h"
@@ -61,5 +65,41 @@ TEST(LibraryWindow, ShortcutsWorkOnALayoutWithoutLatinLetters)
     EXPECT_EQ(keys.down, (std::vector<uint32_t>{platform::kCtrl | 'A', platform::kAlt | 'A', u'Ф'}));
     ask("setxkbmap us");
 }
+
+// Qt presses buttons and opens lists with other keys on each desktop. It learns the desktop when the application starts.
+class KeysOfDesktop : public testing::TestWithParam<const char*> {};
+
+TEST_P(KeysOfDesktop, ReturnPressesTheDefaultButtonWhateverHasTheKeyboard)
+{
+    using namespace platform;
+    class Ok : public Button {
+    public:
+        using Button::Button;
+        int clicks = 0;
+        void didClick() override { ++clicks; }
+    };
+    setenv("XDG_CURRENT_DESKTOP", GetParam(), 1);
+    TestWindow window;
+    window.Open();
+    const auto add = [&](auto view) {
+        window.ContentView()->addSubview(view);
+        return view;
+    };
+    const auto list = add(std::make_shared<PullDown>(Rect{10, 10, 200, 25}));
+    list->addItem("One drive");
+    const auto check = add(std::make_shared<Button>(Rect{10, 50, 200, 25}, ButtonKind::CheckBox));
+    const auto ok = add(std::make_shared<Ok>(Rect{10, 90, 100, 25}));
+    ok->setKey(kKeyReturn);
+    ASSERT_TRUE(hasKeyboard(*window.GetNativeWindow()));
+    window.GetNativeWindow()->makeFirstResponder(list.get());
+    ask("xdotool key Return");
+    EXPECT_TRUE(desktop::waitUntil([&] { return ok->clicks == 1; })) << "the list was opened";
+    ask("xdotool key Tab Return");
+    EXPECT_TRUE(desktop::waitUntil([&] { return ok->clicks == 2; }));
+    EXPECT_FALSE(check->isOn());
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    , KeysOfDesktop, testing::Values("GNOME", "KDE", "XFCE"), [](const auto& desktop) { return desktop.param; });
 
 } // namespace

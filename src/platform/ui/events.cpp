@@ -13,6 +13,8 @@
 #include "platform/ui/window_qt.h"
 #include "platform/ui/x11.h"
 
+#include <QAbstractButton>
+#include <QComboBox>
 #include <QMouseEvent>
 #include <QStyleHints>
 #include <QWindow>
@@ -164,6 +166,11 @@ bool isShortcut(const Event& event)
     return event.modifiers & kCtrl || isFunctionKey(event.keyCode);
 }
 
+bool isReturn(uint16_t key_code)
+{
+    return key_code == kKeyReturn || key_code == kKeyEnter;
+}
+
 bool movesOrDeletes(uint16_t key_code)
 {
     constexpr uint16_t kKeys[] = {kKeyLeft, kKeyRight, kKeyUp, kKeyDown, kKeyHome, kKeyEnd, kKeyDelete,
@@ -175,8 +182,15 @@ bool movesOrDeletes(uint16_t key_code)
 bool answersAgain(const Event& event, const Responder* first)
 {
     const auto* const text = dynamic_cast<const TextView*>(first);
-    const bool is_return = event.keyCode == kKeyReturn || event.keyCode == kKeyEnter;
-    return event.isRepeat && (event.keyCode == kKeyEscape || (is_return && !(text && text->isEditable())));
+    return event.isRepeat &&
+           (event.keyCode == kKeyEscape || (isReturn(event.keyCode) && !(text && text->isEditable())));
+}
+
+// Under GNOME, Xfce and others Qt would let Return press any button and open any list. It belongs to the default button.
+bool isOnlyPressed(const QWidget& control)
+{
+    const auto* const list = qobject_cast<const QComboBox*>(&control);
+    return qobject_cast<const QAbstractButton*>(&control) || (list && !list->isEditable());
 }
 
 Outcome sendUp(const std::shared_ptr<Responder>& first, Handler handler, const Event& event)
@@ -461,9 +475,10 @@ void Dispatcher::keyDown(Window& window, const Event& event, QKeyEvent& qt)
 
 bool Dispatcher::offerToControl(const View& view, QKeyEvent& key)
 {
-    if (keyCodeOf(key) == kKeyTab)
-        return false;
     QWidget* const control = &widgetOf(view);
+    const uint16_t code = keyCodeOf(key);
+    if (code == kKeyTab || (isReturn(code) && isOnlyPressed(*control)))
+        return false;
     QWidget* const focused = QApplication::focusWidget();
     const auto* const outer = std::exchange(m_key_control, control);
     m_key_has_left = false;
