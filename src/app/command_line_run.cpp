@@ -72,7 +72,7 @@ void CommandLineRun::Clear()
 
 BurnOrder CommandLineRun::BeginBurning(DiskType, const std::string&)
 {
-    m_stay_awake = platform::preventSleep("Orvelle uses a disc");
+    m_stay_awake = platform::preventSleep("A disc is in use.");
     return {.settings = m_burn_settings,
         .image_path = m_image_target,
         .copies = m_person->IsThere() ? m_burn_settings.Copies : m_copies_for_script};

@@ -14,6 +14,7 @@
 #include "discrec/driver/drive_list.h"
 #include "foundation/settings/settings.h"
 #include "platform/ui/item_view.h"
+#include "platform/ui/power.h"
 #include "services/consent.h"
 #include "services/related_programs.h"
 #include "services/suite_launcher.h"
@@ -203,9 +204,14 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
     }
 }
 
+bool MainDialog::HasUnsavedWork() const
+{
+    return m_compilation.HasChanged() && !m_compilation->IsEmpty();
+}
+
 bool MainDialog::AskToSave(const char* text, const char* caption, bool can_cancel)
 {
-    if (!m_compilation.HasChanged() || m_compilation->IsEmpty())
+    if (!HasUnsavedWork())
         return true;
     constexpr int kSave = 0, kClosed = 3, kNobody = -1;
     const int dont_save = can_cancel ? 2 : 1;
@@ -323,6 +329,8 @@ void MainDialog::OnUpdate()
 {
     if (!m_ready)
         return;
+    if (HasUnsavedWork() != bool(m_stay_logged_in))
+        m_stay_logged_in = HasUnsavedWork() ? platform::preventLogout("The project is not saved.") : nullptr;
     const bool is_audio = IsFamily(DiscFamily::Audio), is_video = IsFamily(DiscFamily::Video);
     const bool is_data = IsFamily(DiscFamily::Data), on_page = !m_on_tool_page;
     const bool is_empty = m_compilation->IsEmpty();

@@ -140,6 +140,7 @@ private:
     void ShowToolPage();
     void EditCdText();
     void CreateMenu();
+    bool HasUnsavedWork() const;
     // True when the compilation was saved or may be lost.
     bool AskToSave(const char* text, const char* caption, bool can_cancel);
     bool AskToSaveProject() override;
@@ -291,5 +292,6 @@ private:
     bool m_on_tool_page = false;          // a tab without a compilation
     bool m_changing_type = false;
     LPersonAtWindow m_at_window{*this};
+    platform::Token m_stay_logged_in; // while there is something to save
     bool m_no_invalid_media_message = false; // "Do not tell me this again"
 };

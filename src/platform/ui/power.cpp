@@ -37,28 +37,44 @@ private:
     QDBusUnixFileDescriptor m_held;
 };
 
-// Most desktops send the computer to sleep themselves, and only this keeps them from it.
-class ScreenInhibitor {
+// What desktops offer on the person's own bus. Most send the computer to sleep themselves, whatever the login manager
+// has been told, and only this keeps them from it.
+struct DesktopService {
+    const char* name;
+    const char* path;
+    const char* interface;
+    const char* end; // ends what "Inhibit" began
+};
+
+constexpr DesktopService kScreenSaver = {
+    "org.freedesktop.ScreenSaver", "/org/freedesktop/ScreenSaver", "org.freedesktop.ScreenSaver", "UnInhibit"};
+// Xfce has no other.
+constexpr DesktopService kPowerManager = {"org.freedesktop.PowerManagement", "/org/freedesktop/PowerManagement/Inhibit",
+    "org.freedesktop.PowerManagement.Inhibit", "UnInhibit"};
+// Those of MATE and Cinnamon have this name, too.
+constexpr DesktopService kGnomeSession = {
+    "org.gnome.SessionManager", "/org/gnome/SessionManager", "org.gnome.SessionManager", "Uninhibit"};
+
+class DesktopInhibitor {
 public:
-    explicit ScreenInhibitor(const std::string& reason)
+    DesktopInhibitor(const DesktopService& service, const QVariantList& what) : m_service(service)
     {
         const QDBusConnection bus = QDBusConnection::sessionBus();
-        if (!bus.isConnected())
-            return;
-        QDBusMessage call = message("Inhibit");
-        call << "Orvelle" << QString::fromStdString(reason);
-        m_call = new QDBusPendingCallWatcher(bus.asyncCall(call));
+        if (bus.isConnected())
+            m_call = new QDBusPendingCallWatcher(bus.asyncCall(message(service, "Inhibit", what)));
     }
 
-    ~ScreenInhibitor()
+    DesktopInhibitor(const DesktopInhibitor&) = delete;
+
+    ~DesktopInhibitor()
     {
         if (!m_call)
             return;
         // The number to end it with may still be on its way.
-        const auto end = [call = m_call] {
+        const auto end = [call = m_call, &service = m_service] {
             const QDBusPendingReply<uint> number = *call;
             if (number.isValid())
-                QDBusConnection::sessionBus().send(message("UnInhibit") << number.value());
+                QDBusConnection::sessionBus().send(message(service, service.end, {number.value()}));
             call->deleteLater();
         };
         if (m_call->isFinished())
@@ -68,16 +84,30 @@ public:
     }
 
 private:
-    static QDBusMessage message(const char* name)
+    static QDBusMessage message(const DesktopService& service, const char* name, const QVariantList& arguments)
     {
-        QDBusMessage message = QDBusMessage::createMethodCall(
-            "org.freedesktop.ScreenSaver", "/org/freedesktop/ScreenSaver", "org.freedesktop.ScreenSaver", name);
+        QDBusMessage message = QDBusMessage::createMethodCall(service.name, service.path, service.interface, name);
         message.setAutoStartService(false);
+        message.setArguments(arguments);
         return message;
     }
 
+    const DesktopService& m_service; // one of those above
     QDBusPendingCallWatcher* m_call = nullptr;
 };
+
+DesktopInhibitor inhibit(const DesktopService& service, const std::string& reason)
+{
+    return {service, {"Orvelle", QString::fromStdString(reason)}};
+}
+
+enum SessionChange : uint { kLogout = 1, kSleep = 4 };
+
+// GNOME finds the program's name and picture by that of its menu entry.
+DesktopInhibitor inhibitSession(uint changes, const std::string& reason)
+{
+    return {kGnomeSession, {"orvelle", uint(0), QString::fromStdString(reason), changes}};
+}
 
 class SleepWatch : public QObject {
     Q_OBJECT
@@ -115,17 +145,28 @@ Token preventSleep(const std::string& reason)
     struct Sleep {
         Inhibitor byItself;
         Inhibitor atAll; // not everybody may ask for this
+        DesktopInhibitor byScreenSaver;
+        DesktopInhibitor byPowerManager;
+        DesktopInhibitor bySession;
     };
-    return std::shared_ptr<Sleep>(new Sleep{{"idle", "block", reason}, {"sleep", "block", reason}});
+    return std::shared_ptr<Sleep>(new Sleep{{"idle", "block", reason}, {"sleep", "block", reason},
+        inhibit(kScreenSaver, reason), inhibit(kPowerManager, reason), inhibitSession(kSleep | kLogout, reason)});
 }
 
 Token preventIdleSleep(const std::string& reason)
 {
     struct Idleness {
         Inhibitor ofComputer;
-        ScreenInhibitor ofScreen;
+        DesktopInhibitor ofScreen;
+        DesktopInhibitor ofPowerManager;
     };
-    return std::shared_ptr<Idleness>(new Idleness{{"idle", "block", reason}, ScreenInhibitor(reason)});
+    return std::shared_ptr<Idleness>(
+        new Idleness{{"idle", "block", reason}, inhibit(kScreenSaver, reason), inhibit(kPowerManager, reason)});
+}
+
+Token preventLogout(const std::string& reason)
+{
+    return std::shared_ptr<DesktopInhibitor>(new DesktopInhibitor(inhibitSession(kLogout, reason)));
 }
 
 Token watchSleep(std::function<void()> will_sleep)

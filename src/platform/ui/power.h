@@ -9,8 +9,11 @@
 namespace platform {
 
 // As long as the token lives, the computer doesn't sleep, neither by itself nor when somebody wants it to; it does when
-// a laptop is closed. For what must not be cut off, such as writing a disc.
+// a laptop is closed. For what must not be cut off, such as writing a disc; the session isn't ended unasked, either.
 Token preventSleep(const std::string& reason);
+
+// Desktops that ask the person before they end the session name the program and the reason.
+Token preventLogout(const std::string& reason);
 
 // It doesn't go to sleep by itself, and its screen stays on.
 Token preventIdleSleep(const std::string& reason);

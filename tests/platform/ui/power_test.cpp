@@ -1,8 +1,8 @@
 #include "platform/ui/power.h"
 
 #include "support/desktop.h"
+#include "support/desktop_session.h"
 #include "support/login_manager.h"
-#include "support/screen_saver.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -33,22 +33,39 @@ TEST(Power, HoldsSleepUpAsLongAsItIsAskedTo)
     EXPECT_TRUE(becomes({"sleep delay"}));
 }
 
+// The desktop itself would send the computer to sleep or end the session, whatever the login manager was told.
+TEST(Power, TheDesktopHearsOfADiscThatIsBeingWritten)
+{
+    const DesktopSession desktop;
+    const auto becomes = [&](const std::vector<std::string>& expected) {
+        return desktop::waitUntil([&] { return desktop.Inhibited() == expected; });
+    };
+    Token awake = platform::preventSleep("Burning a disc");
+    EXPECT_TRUE(becomes({"screen: Burning a disc", "power: Burning a disc", "session 5: Burning a disc"}));
+    Token unsaved = platform::preventLogout("A project isn't saved");
+    awake = nullptr;
+    EXPECT_TRUE(becomes({"session 1: A project isn't saved"}));
+    unsaved = nullptr;
+    EXPECT_TRUE(becomes({}));
+}
+
 TEST(Power, KeepsTheScreenOnWhileNobodyTouchesTheComputer)
 {
-    const ScreenSaver desktop;
+    const DesktopSession desktop;
     const LoginManager manager;
-    const auto becomes = [&](const std::vector<std::string>& reasons, const std::vector<std::string>& inhibited) {
-        return desktop::waitUntil([&] { return desktop.Inhibited() == reasons && manager.Inhibited() == inhibited; });
+    const auto becomes = [&](const std::vector<std::string>& at_desktop, const std::vector<std::string>& at_manager) {
+        return desktop::waitUntil(
+            [&] { return desktop.Inhibited() == at_desktop && manager.Inhibited() == at_manager; });
     };
     Token awake = platform::preventIdleSleep("Playing a film");
-    EXPECT_TRUE(becomes({"Playing a film"}, {"idle block"}));
+    EXPECT_TRUE(becomes({"screen: Playing a film", "power: Playing a film"}, {"idle block"}));
     awake = nullptr;
     EXPECT_TRUE(becomes({}, {}));
 
     awake = platform::preventIdleSleep("Playing another one");
     awake = nullptr; // before the desktop has answered
     awake = platform::preventIdleSleep("And a third");
-    EXPECT_TRUE(becomes({"And a third"}, {"idle block"}));
+    EXPECT_TRUE(becomes({"screen: And a third", "power: And a third"}, {"idle block"}));
 }
 
 } // namespace
