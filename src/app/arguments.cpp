@@ -8,6 +8,7 @@
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/drive_question.h"
 #include "discrec/writejobs/disc_track_info.h"
+#include "discrec/writejobs/image_check.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
@@ -373,8 +374,11 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
     if (line.create_image || line.copy)
         refuse("-erase: the disc would be empty before it is read. Erase it in a run of its own.");
     std::vector<std::string> sources = line.burn ? SourcePaths(m_compilation.Content()) : std::vector<std::string>();
-    if (line.write_image && !m_image_to_write.empty())
+    if (line.write_image && !m_image_to_write.empty()) {
         sources.push_back(m_image_to_write);
+        if (const std::string reason = FindImageFault(m_image_to_write).reason; !reason.empty())
+            refuse("-erase: " + reason);
+    }
     const std::vector<FileToAdd> files = ExamineFiles(*m_person, sources);
     if (files.size() < sources.size())
         refuse("-erase: canceled while the files were looked at.");

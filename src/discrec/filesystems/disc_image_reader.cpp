@@ -138,13 +138,15 @@ bool DiscImageReader::GetUdfLabel(std::string& label) const
     return true;
 }
 
+int64_t DiscImageReader::FindFileSystemEnd() const
+{
+    return std::max(FindIsoEnd(), FindUdfEnd());
+}
+
 std::optional<int64_t> DiscImageReader::FindDataEnd() const
 {
-    constexpr size_t kVolumeSizeOffset = 80;
-    const std::string primary = ReadDescriptor(kPrimaryDescriptor);
     const int64_t udf_end = FindUdfEnd();
-    const int64_t end =
-        std::max({primary.empty() ? 0 : int64_t(ReadU32(primary, kVolumeSizeOffset)), udf_end, FindMacPartitionEnd()});
+    const int64_t end = std::max({FindIsoEnd(), udf_end, FindMacPartitionEnd()});
     if (end == 0 || (udf_end == 0 && IsMarkedAsUdf()))
         return {};
     // What a computer starts from often lies in a partition of its own behind the file system.
@@ -163,6 +165,14 @@ bool DiscImageReader::IsMarkedAsUdf() const
             break;
     }
     return false;
+}
+
+// 0 without ISO 9660.
+int64_t DiscImageReader::FindIsoEnd() const
+{
+    constexpr size_t kVolumeSizeOffset = 80;
+    const std::string primary = ReadDescriptor(kPrimaryDescriptor);
+    return primary.empty() ? 0 : int64_t(ReadU32(primary, kVolumeSizeOffset));
 }
 
 // 0 without UDF.

@@ -33,6 +33,8 @@ public:
     // How many sectors hold data, by the file systems and the partitions; none when there is no file system that is
     // known here, and any sector may hold some.
     std::optional<int64_t> FindDataEnd() const;
+    // By ISO 9660 and UDF alone, whose word can be trusted; 0 without them.
+    int64_t FindFileSystemEnd() const;
 
 private:
     std::string ReadDescriptor(unsigned type) const;
@@ -40,6 +42,7 @@ private:
     std::string ReadAnchor() const;
     bool GetUdfLabel(std::string& label) const;
     bool IsMarkedAsUdf() const;
+    int64_t FindIsoEnd() const;
     int64_t FindUdfEnd() const;
     int64_t FindPartitionEnd() const;
     int64_t FindMacPartitionEnd() const;

@@ -6,6 +6,7 @@
 #include "discrec/writejobs/copy_music_disc.h"
 #include "discrec/writejobs/disc_track_info.h"
 #include "discrec/writejobs/erase_job.h"
+#include "discrec/writejobs/image_check.h"
 #include "discrec/writejobs/save_image_job.h"
 #include "foundation/files/file.h"
 #include "foundation/files/paths.h"
@@ -165,6 +166,17 @@ BurnErrorCode SaveBootSectors(LPerson& person, BurnOrder& order, const ChooseIma
 
 BurnErrorCode WriteIsoToDisc(LPerson& person, BurnOrder& order, const std::string& path)
 {
+    if (const ImageFault fault = FindImageFault(path); !fault.reason.empty()) {
+        constexpr int kWrite = 0, kCancel = 1;
+        if (fault.is_hopeless || !person.IsThere())
+            return BurnErrorCode(kImageNotRead, fault.reason);
+        if (person.Ask({.text = fault.reason + ". Do you want to write it to a disc all the same?",
+                .caption = "Write ISO Image",
+                .buttons = {"Write", "Cancel"},
+                .by_return = kCancel,
+                .kind = LQuestion::Kind::Warning}) != kWrite)
+            return kCanceled;
+    }
     return WriteImage(person, order, path, "Write ISO Image");
 }
 

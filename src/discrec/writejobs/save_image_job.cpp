@@ -1,6 +1,7 @@
 #include "discrec/writejobs/save_image_job.h"
 
 #include "discrec/driver/drive_list.h"
+#include "discrec/filesystems/byte_writer.h"
 #include "discrec/filesystems/disc_image_reader.h"
 #include "discrec/writejobs/disc_track_info.h"
 #include "discrec/writejobs/last_session.h"
@@ -164,6 +165,7 @@ LTaskResult SaveDiscImage(LTaskProgress& progress, DiscToFileJob& job)
 
 LTaskResult ExtractBootSectors(LTaskProgress& progress, DiscToFileJob& job)
 {
+    constexpr uint64_t kLargestLoader = 1 << 30; // a disc that claims more isn't to be believed
     DiscTrackInfo info;
     LTaskResult result = ExamineDisc(progress, job, info);
     if (result != LTaskResult::Done && job.result != kCopyProtected)
@@ -173,20 +175,35 @@ LTaskResult ExtractBootSectors(LTaskProgress& progress, DiscToFileJob& job)
     platform::ScsiDevice drive;
     drive.open(GetDriveDevice(job.drive));
     std::string loader;
-    result = LRunThreaded(progress, [&](LTaskProgress&) {
-        const auto read = [&drive](uint32_t first, uint32_t count) { return ReadSectors(drive, first, count); };
+    result = LRunThreaded(progress, [&](LTaskProgress& task) {
+        // A damaged or hostile disc may have more folders to look through than anybody would wait for.
+        const auto read = [&](uint32_t first, uint32_t count) {
+            std::string sectors;
+            for (size_t i = 0; i < count && sectors.size() == i * platform::kDataBlock && !task.IsCancelled(); i++)
+                sectors += ReadSectors(drive, first + i, 1);
+            return sectors;
+        };
         DiscImageReader reader;
         reader.Open(read);
         auto found = reader.FindBootLoader();
+        if (found && found->byte_count > kLargestLoader)
+            found.reset();
+        if (found)
+            loader = read(found->sector, uint32_t(SectorsFor(found->byte_count)));
+        if (task.IsCancelled())
+            return LTaskResult::Cancelled;
         if (!found)
             return LTaskResult::Done;
-        loader = read(found->sector, uint32_t((found->byte_count + platform::kDataBlock - 1) / platform::kDataBlock));
         if (loader.size() < found->byte_count)
             return LTaskResult::Failed;
         loader.resize(found->byte_count);
         return LTaskResult::Done;
     });
 
+    if (result == LTaskResult::Cancelled) {
+        job.result = kCanceled;
+        return result;
+    }
     job.result = kNoErrors;
     if (result == LTaskResult::Failed)
         job.result = BurnErrorCode(kBlockUnreadable, {}, drive.sense());

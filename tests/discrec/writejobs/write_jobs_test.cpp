@@ -1,3 +1,4 @@
+#include "discrec/filesystems/byte_writer.h"
 #include "discrec/filesystems/disc_image_reader.h"
 #include "discrec/writejobs/data_disc_job.h"
 #include "discrec/writejobs/disc_tools.h"
@@ -631,6 +632,47 @@ TEST(ExtractBootSectors, GivesTheWholeLoader)
     ASSERT_EQ(WriteDataDisc(progress, burn), LTaskResult::Done) << burn.result.message;
     ASSERT_EQ(ExtractBootSectors(progress, job), LTaskResult::Done) << job.result.message;
     EXPECT_THAT(ContentOf(job.path), testing::StartsWith(loader));
+}
+
+// A disc may tell what it likes about itself.
+TEST(ExtractBootSectors, IsNotKeptBusyByAHostileDisc)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+rw\nformatted\ntrack 1 0 2000000 data\ncomplete");
+    TemporaryFolder folder;
+    OutputOf("cd " + folder.Path() + " && mkdir files && head -c 5000 /dev/zero >files/boot.bin && " +
+             "genisoimage -quiet -no-emul-boot -b boot.bin -o " + burner.Data() + " files 2>&1");
+    const std::string disc = ContentOf(burner.Data());
+    const auto put = [&burner](size_t at, std::string_view bytes) {
+        std::fstream(burner.Data(), std::ios::binary | std::ios::in | std::ios::out).seekp(int64_t(at)) << bytes;
+    };
+    DiscToFileJob job{.drive = 0, .path = folder / "extracted.bin"};
+    LNullTaskProgress patient;
+
+    constexpr size_t kSize = 10, kName = 33; // in the record of a file or a folder
+    ByteWriter huge, large, folders;
+    huge.Both32(0xFFFFF000);
+    put(disc.find("BOOT.BIN;1") - kName + kSize, huge.Bytes());
+    ExtractBootSectors(patient, job);
+    EXPECT_EQ(job.result.code, kNoBootSectors);
+
+    // Many large folders to look through for the loader.
+    constexpr size_t kRoot = 16 * 2048 + 156;
+    large.Both32(32 * 1024 * 1024);
+    for (uint32_t i = 1; i <= 60; i++) {
+        folders.U16(34);
+        folders.Both32(10000 * i);
+        folders.Add(large.Bytes());
+        folders.Zeros(7);
+        folders.U8(2);
+        folders.Zeros(8);
+    }
+    put(kRoot + kSize, large.Bytes());
+    put(ReadU32(disc, kRoot + 2) * 2048, folders.Bytes());
+    CancelAt impatient("Extracting Boot Sectors");
+    EXPECT_EQ(ExtractBootSectors(impatient, job), LTaskResult::Cancelled);
+    EXPECT_EQ(job.result.code, kCanceled);
+    EXPECT_FALSE(std::filesystem::exists(job.path));
 }
 
 TEST(CdTextTest, IsReadFromThePacksOfTheDisc)

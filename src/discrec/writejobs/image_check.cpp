@@ -1,0 +1,45 @@
+#include "discrec/writejobs/image_check.h"
+
+#include "discrec/filesystems/byte_writer.h"
+#include "discrec/filesystems/disc_image_reader.h"
+#include "foundation/texts/text_utilities.h"
+
+#include <string_view>
+
+namespace {
+
+constexpr int64_t kRawSector = 2352; // with what surrounds the 2048 bytes of data, or of music
+
+// Several programs save CDs like that, as ".img" or ".bin".
+bool HoldsRawSectors(LFile& file, const DiscImageReader& image)
+{
+    constexpr std::string_view kMark("\0\xff\xff\xff\xff\xff\xff\xff\xff\xff\xff\0", 12);
+    std::string beginning(kMark.size(), '\0');
+    if (file.Read(beginning.data(), beginning.size()) == beginning.size() && beginning == kMark)
+        return true;
+    // Music has no mark.
+    const int64_t size = file.Size();
+    return size > 0 && size % kRawSector == 0 && size % int64_t(kSectorSize) != 0 && !image.FindDataEnd();
+}
+
+} // namespace
+
+ImageFault FindImageFault(const std::string& path)
+{
+    constexpr int64_t kMegabyte = 1000000;
+    constexpr int64_t kPadding = 150; // sectors behind the files, which not every program saves with a disc
+    LFile file = LOpenToRead(path);
+    DiscImageReader image;
+    if (!file.IsOpen() || !image.Open(path))
+        return {}; // who writes it will tell
+    if (HoldsRawSectors(file, image))
+        return {
+            LFormat("%s holds raw CD sectors of %d bytes, which no computer could read on the disc", path, kRawSector),
+            true};
+    // Tables of partitions aren't asked: they often promise more than there is.
+    const int64_t size = file.Size(), end = image.FindFileSystemEnd() * int64_t(kSectorSize);
+    if (end <= size + kPadding * int64_t(kSectorSize))
+        return {};
+    return {
+        LFormat("%s is incomplete: %d of %d MB are there", path, size / kMegabyte, (end + kMegabyte - 1) / kMegabyte)};
+}

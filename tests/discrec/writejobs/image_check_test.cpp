@@ -1,0 +1,147 @@
+// Images as people have them, each written to a disc.
+
+#include "discrec/writejobs/disc_tools.h"
+#include "simulated_burner/simulated_burner.h"
+#include "support/command.h"
+
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sstream>
+
+namespace {
+
+std::string ContentOf(const std::string& path)
+{
+    std::ostringstream text;
+    text << std::ifstream(path, std::ios::binary).rdbuf();
+    return text.str();
+}
+
+// Each sector with its mark, its number and what corrects errors, as some programs save a CD.
+std::string RawSectorsOf(const std::string& image)
+{
+    const std::string mark = '\0' + std::string(10, '\xff') + '\0';
+    std::string raw;
+    for (size_t at = 0; at < image.size(); at += 2048)
+        raw += mark + std::string("\0\2\0\1", 4) + image.substr(at, 2048) + std::string(288, 'e');
+    return raw;
+}
+
+struct Answers : LNobody {
+    explicit Answers(int answer) : answer(answer) {}
+    bool IsThere() const override { return true; }
+    int Ask(const LQuestion& question) override
+    {
+        asked = question.text;
+        return answer;
+    }
+
+    int answer;
+    std::string asked;
+};
+
+class WriteIsoToDiscTest : public testing::Test {
+protected:
+    // A folder "files" with 3 MB, and what the line makes of it.
+    std::string Make(const std::string& shell_line)
+    {
+        OutputOf("exec 2>&1; cd " + m_folder.Path() +
+                 " && mkdir files && head -c 3000000 /dev/urandom >files/film && " + shell_line);
+        return m_folder / "image";
+    }
+
+    BurnErrorCode Write(LPerson& person, const std::string& image)
+    {
+        m_burner.Insert("type dvd+r");
+        std::filesystem::remove(m_burner.Data());
+        BurnOrder order;
+        order.settings.CDDrive = 0;
+        order.settings.CDLoadEject = false;
+        order.choose = [](BurnOrder&, uint64_t) { return true; };
+        return WriteIsoToDisc(person, order, image);
+    }
+
+    void ExpectWritten(const std::string& image) const
+    {
+        EXPECT_TRUE(ContentOf(m_burner.Data()).starts_with(ContentOf(image)));
+    }
+    void ExpectNothingWritten() const { EXPECT_FALSE(std::filesystem::exists(m_burner.Data())); }
+
+private:
+    SimulatedBurner m_burner;
+    const TemporaryFolder m_folder;
+};
+
+struct Image {
+    const char* name;
+    std::string shell_line;
+    const char* reason = ""; // not to write it
+};
+
+void PrintTo(const Image& image, std::ostream* out)
+{
+    *out << image.shell_line;
+}
+
+class ImagesOfAllKinds : public WriteIsoToDiscTest, public testing::WithParamInterface<Image> {};
+
+TEST_P(ImagesOfAllKinds, BecomeDiscsWhenTheyAreWhole)
+{
+    const std::string reason = GetParam().reason, image = Make(GetParam().shell_line);
+    LNobody script;
+    const BurnErrorCode result = Write(script, image);
+    EXPECT_EQ(result.code, reason.empty() ? kNoErrors : kImageNotRead);
+    EXPECT_THAT(result.message, testing::HasSubstr(reason));
+    reason.empty() ? ExpectWritten(image) : ExpectNothingWritten();
+}
+
+const std::string kIso = "genisoimage -quiet -J -o image files";
+const std::string kHybrid = "xorriso -as mkisofs -quiet -append_partition 2 0xef files/film -o image files";
+const std::string kSessions = "xorriso -outdev image -add files -- -commit -map files/film /again -commit";
+const std::string kUdf = "truncate -s 3M image && mkudffs -b 2048 image";
+const std::string kPromise =
+    " && printf '\\203\\0\\0\\0\\0\\0\\0\\0\\377\\377\\0\\0' | dd of=image bs=1 seek=450 conv=notrunc"
+    " && printf '\\125\\252' | dd of=image bs=1 seek=510 conv=notrunc";
+const std::string kHalf = " && truncate -s 1500000 image";
+
+INSTANTIATE_TEST_SUITE_P(Written, ImagesOfAllKinds,
+    testing::Values( //
+        Image{"Iso", kIso}, Image{"IsoWithoutPadding", kIso + " && truncate -s -307200 image"},
+        Image{"IsoWithUdf", "genisoimage -quiet -no-pad -udf -o image files"},
+        Image{"IsoWithHfs", "xorriso -as mkisofs -quiet -hfsplus -o image files"}, Image{"Hybrid", kHybrid},
+        Image{"HybridWithGpt", kHybrid + " -appended_part_as_gpt"},
+        Image{"IsoWhosePartitionPromisesMore", kIso + kPromise}, Image{"TwoSessions", kSessions}, Image{"Udf", kUdf},
+        Image{"Unknown", "head -c 1000000 files/film >image"},
+        Image{"HalfAnIso", kIso + kHalf, "image is incomplete: 1 of 4 MB are there"},
+        Image{"HalfAHybrid", kHybrid + kHalf, "image is incomplete: 1 of 4 MB are there"},
+        Image{"HalfOfTwoSessions", kSessions + kHalf, "image is incomplete: 1 of 7 MB are there"},
+        Image{"HalfAnUdf", kUdf + kHalf, "image is incomplete: 1 of 4 MB are there"},
+        Image{"Music", "head -c 2352000 files/film >image", "image holds raw CD sectors"}),
+    [](const auto& info) { return info.param.name; });
+
+TEST_F(WriteIsoToDiscTest, AsksWhetherHalfAnImageIsWanted)
+{
+    const std::string image = Make("genisoimage -quiet -o image files && truncate -s 1500000 image");
+    Answers write(0), cancel(1);
+    EXPECT_EQ(Write(cancel, image), kCanceled);
+    EXPECT_THAT(cancel.asked, testing::HasSubstr("incomplete"));
+    ExpectNothingWritten();
+    EXPECT_EQ(Write(write, image), kNoErrors);
+    ExpectWritten(image);
+}
+
+TEST_F(WriteIsoToDiscTest, NeverTakesRawSectors)
+{
+    const std::string image = Make("genisoimage -quiet -o image files");
+    const std::string raw = RawSectorsOf(ContentOf(image));
+    std::ofstream(image, std::ios::binary) << raw;
+    Answers write(0);
+    const BurnErrorCode result = Write(write, image);
+    EXPECT_EQ(result, kImageNotRead);
+    EXPECT_THAT(result.message, testing::HasSubstr("raw CD sectors"));
+    ExpectNothingWritten();
+}
+
+} // namespace
