@@ -39,7 +39,7 @@ static const char* const kMessages[] = {
     /* 33 */ "The boot sector file could not be written",
     /* 34 */ "A name has been changed to suit the disc",
     /* 35 */ "The disc is copy-protected",
-    /* 36 */ "The disc holds music and cannot be copied as an image",
+    /* 36 */ "The disc holds music, or films of a Video CD, which cannot be copied as an image",
     /* 37 */ "There is not enough free hard-drive space",
     /* 38 */ "There is not enough memory. Close other programs and try again",
     /* 39 */ "The drive cannot write CD-Text",

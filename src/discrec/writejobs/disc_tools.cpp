@@ -32,11 +32,12 @@ uint64_t SizeOfImage(const DiscTrackInfo& info)
     return uint64_t(info.block_count) * kBlock;
 }
 
-BurnErrorCode Refuse(LPerson& person, BurnOrder& order, int code, const char* text)
+// A script hears the code's own text, and the reason.
+BurnErrorCode Refuse(LPerson& person, BurnOrder& order, int code, const char* text, const char* reason = "")
 {
     person.Ask({.text = text, .caption = "Orvelle Disc Burning", .kind = LQuestion::Kind::Error});
     order.is_told = true;
-    return BurnErrorCode(code);
+    return BurnErrorCode(code, reason);
 }
 
 // Reads what is in the drive; a message tells what makes a disc unfit to be read.
@@ -48,7 +49,9 @@ BurnErrorCode ExamineSource(
                                                  const LTaskResult read = ReadDiscTrackInfo(progress, info);
                                                  return read == LTaskResult::Done ? FindDataEnd(progress, info) : read;
                                              }});
-    const auto refuse = [&](int code, const char* text) { return Refuse(person, order, code, text); };
+    const auto refuse = [&](int code, const char* text, const char* reason = "") {
+        return Refuse(person, order, code, text, reason);
+    };
     if (result == LTaskResult::Failed)
         return refuse(info.result.code, BurnErrorCode::GetCodeMessage(info.result.code));
     if (result == LTaskResult::Cancelled)
@@ -58,7 +61,10 @@ BurnErrorCode ExamineSource(
     if (info.is_copy_protected && protected_text)
         return refuse(kCopyProtected, protected_text);
     if (info.is_blank)
-        return refuse(kDiscUnreadable, blank_text);
+        return refuse(kDiscUnreadable, blank_text, "it is blank");
+    if (info.HasWrongTracks())
+        return refuse(kDiscUnreadable, "The disc's list of tracks is wrong, as some music CDs have it against copies",
+            "its list of tracks is wrong");
     return kNoErrors;
 }
 

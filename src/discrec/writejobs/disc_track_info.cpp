@@ -75,6 +75,11 @@ bool DiscTrackInfo::HasAudioTrack() const
     return std::any_of(tracks.begin(), tracks.end(), [](const auto& track) { return track.isAudio; });
 }
 
+bool DiscTrackInfo::HasWrongTracks() const
+{
+    return std::any_of(tracks.begin(), tracks.end(), [](const auto& track) { return track.length <= 0; });
+}
+
 LTaskResult ReadDiscTrackInfo(LTaskProgress& progress, DiscTrackInfo& info)
 {
     struct Answer {

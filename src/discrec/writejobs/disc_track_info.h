@@ -41,6 +41,7 @@ struct DiscTrackInfo {
 
     bool HasDataTrack() const;
     bool HasAudioTrack() const;
+    bool HasWrongTracks() const; // as some music CDs have, so that only players read them
 };
 
 // Done also when there is no disc: media says so.

@@ -75,6 +75,7 @@ public:
     }
 
     int64_t unreadable_block = -1;
+    bool is_of_another_kind = false; // that block: films of a Video CD are no data
     int write_error = 0;
 
 private:
@@ -99,6 +100,7 @@ private:
                 track && block >= track->start + track->length - kClosingBlocks && m_drive.sense().isOfAnotherKind();
             if (track && block < m_data_end && !is_closing) {
                 unreadable_block = block;
+                is_of_another_kind = m_drive.sense().isOfAnotherKind();
                 return false;
             }
             if (block < m_tracks.back().start) {
@@ -156,6 +158,8 @@ LTaskResult SaveDiscImage(LTaskProgress& progress, DiscToFileJob& job)
 
     if (result == LTaskResult::Cancelled)
         job.result = kCanceled;
+    else if (result == LTaskResult::Failed && copy.is_of_another_kind)
+        job.result = kMixedDisc;
     else if (result == LTaskResult::Failed && copy.unreadable_block >= 0)
         job.result = BurnErrorCode(kBlockUnreadable, LFormat("block %d", copy.unreadable_block), drive.sense());
     else if (result == LTaskResult::Failed)

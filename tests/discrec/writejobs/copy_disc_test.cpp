@@ -118,6 +118,11 @@ struct Source {
     const char* words = ""; // that the person reads
 };
 
+void PrintTo(const Source& source, std::ostream* out)
+{
+    *out << source.name;
+}
+
 const std::vector<Source> kSources = {
     {"music", "type cd-rom\ntrack 1 0 400 audio\ntrack 1 400 500 audio\ncomplete", "type cd-r",
         "track 1 0 400 audio\ntrack 1 400 500 audio\n", {{0, 900}}},
@@ -137,9 +142,23 @@ const std::vector<Source> kSources = {
         "", {}, "track 2 at 0:00:02"},
     {"a scratch before track 1", "type cd-rom\ntrack 1 500 400 audio\nscratch 150\ncomplete", "type cd-r", "", {},
         "hidden before track 1, at 0:00:02"},
+    {"a list of tracks against copies", "type cd-rom\ntrack 1 500 400 audio\ntrack 1 100 400 audio\ncomplete",
+        "type cd-r", "", {}, "list of tracks is wrong"},
+    {"music and data", "type cd-rom\ntrack 1 0 400 audio\ntrack 2 11800 400 data\ncomplete", "type cd-r", "", {},
+        "holds music"},
     {"data", "type cd-rom\ntrack 1 0 500 data\ncomplete", "type cd-r", "track 1 0 500 data\n", {{0, 500}}},
     {"two tracks of data", "type cd-rom\ntrack 1 0 500 data\ntrack 1 500 600 data\ncomplete", "type cd-r",
         "track 1 0 1100 data\n", {{0, 1100}}},
+    {"data written alone", "type cd-r\ntrack 1 0 502 data-alone\ncomplete", "type cd-rw", "track 1 0 500 data\n",
+        {{0, 500}}},
+    {"a DVD", "type dvd-rom\ntrack 1 0 512 data\ncomplete", "type dvd-r", "track 1 0 512 data\n", {{0, 512}}},
+    {"a rewritable DVD", "type dvd+rw\ncapacity 512\nformatted", "type dvd+r", "track 1 0 512 data\n", {{0, 512}}},
+    {"a Blu-ray disc", "type bd-rom\ntrack 1 0 512 data\ncomplete", "type bd-r", "track 1 0 512 data\n", {{0, 512}}},
+    {"a scratched DVD", "type dvd-rom\ntrack 1 0 512 data\nscratch 500\ncomplete", "type dvd-r", "", {}, "block 500"},
+    {"a protected DVD", "type dvd-rom\ntrack 1 0 512 data\nprotected\ncomplete", "type dvd-r", "", {}, "copyrighted"},
+    {"a Video CD", "type cd-rom\ntrack 1 0 500 data\ntrack 1 650 500 video\ncomplete", "type cd-r", "", {},
+        "films of a Video CD"},
+    {"nothing", "type cd-r", "type cd-r", "", {}, "blank"},
 };
 
 std::string Take(const std::string& content, const std::vector<Part>& parts, size_t block)
@@ -213,9 +232,9 @@ TEST_P(CopyOf, IsTheSameDiscOrThereIsNone)
         };
         const BurnErrorCode result = CopyDisc(person, order);
         person.Collect();
-        std::string told = person.told + result.message;
+        std::string told = person.told + BurnErrorCode::GetCodeMessage(result.code) + result.message;
         for (const BurnErrorEntry& entry : result.entries)
-            told += entry.message;
+            told += BurnErrorCode::GetCodeMessage(entry.code) + entry.message;
         EXPECT_THAT(told, HasSubstr(source.words));
         EXPECT_EQ(result == kNoErrors, !source.copy.empty()) << result.code << result.message;
         EXPECT_EQ(person.copies.size(), source.copy.empty() ? 0 : 2);
