@@ -161,7 +161,7 @@ private:
 void TellBurnDetails(const BurnErrorCode& result)
 {
     for (const BurnErrorEntry& entry : result.entries)
-        if (entry.message != result.message)
+        if (entry.code != result.code || entry.message != result.message)
             LTellUnattended({}, TextOf(entry));
 }
 

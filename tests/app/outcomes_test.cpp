@@ -147,7 +147,11 @@ INSTANTIATE_TEST_SUITE_P(Burning, Outcomes, testing::Values(
         .status = 1, .words = {"The inserted disc is not empty"}},
     Case{.name = "AFullDiscIsErasedWhenThatIsAllowed", .disc = "type dvd+rw\ncapacity 4000\nfull", .settings = "EraseCDRW",
         .arguments = DRIVE "-type datadvd -file photos -burn",
-        .changed = kDisc, .holds = "photos"}
+        .changed = kDisc, .holds = "photos"},
+    Case{.name = "TitlesThatTheRecorderLeavesOutAreTold", .disc = "type cd-r\nhides-lead-in",
+        .prepare = "ffmpeg -v error -f lavfi -i sine=d=5 -metadata title=Waves waves.flac;",
+        .arguments = DRIVE "-type audio -file waves.flac -burn",
+        .words = {"The drive cannot write CD-Text"}}
 ), NameOf);
 
 INSTANTIATE_TEST_SUITE_P(ImageFiles, Outcomes, testing::Values(
@@ -214,7 +218,10 @@ INSTANTIATE_TEST_SUITE_P(Copying, Outcomes, testing::Values(
         .status = 1, .words = {"The inserted disc is not empty"}},
     Case{.name = "ToAnImageFile", .disc = "type dvd+r\nfull",
         .arguments = "-copy ./new.iso",
-        .changed = "new.iso", .holds = "old"}
+        .changed = "new.iso", .holds = "old"},
+    Case{.name = "OfABlankDisc", .disc = "type dvd+r",
+        .arguments = "-copy ./new.iso",
+        .status = 1, .words = {"The disc could not be read - it is blank"}}
 ), NameOf);
 
 // The disc is kept when what is to follow can't be done.
