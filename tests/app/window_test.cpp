@@ -225,7 +225,8 @@ TEST_F(ApplicationWindow, CopiesADiscWithOneDriveAndNeverOntoItself)
     Press("Return");
     In("Burn Target ISO Image");
     expect_refusal(); // it is still in the drive
-    EXPECT_EQ(OutputOf("stat -c %a " + (folder / "copy*.iso")), "600\n");
+    const std::string image = folder / "orvelle-work-*/*/copy.iso";
+    EXPECT_EQ(OutputOf("stat -c %a $(dirname " + image + ")"), "700\n"); // it may be meant for one person
     insert_source("scratch 20");
     expect_refusal();
     burner.Insert("type dvd+r");
@@ -238,7 +239,7 @@ TEST_F(ApplicationWindow, CopiesADiscWithOneDriveAndNeverOntoItself)
     expect_copy();
     Press("Return");
     In(kMainWindow);
-    WaitUntil("! ls " + (folder / "copy*") + " >/dev/null 2>&1");
+    WaitUntil("! ls " + image + " >/dev/null 2>&1");
     Quit();
 }
 

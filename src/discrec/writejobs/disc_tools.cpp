@@ -10,18 +10,15 @@
 #include "discrec/writejobs/save_image_job.h"
 #include "foundation/files/file.h"
 #include "foundation/files/paths.h"
-#include "foundation/files/standard_folders.h"
+#include "foundation/files/work_folder.h"
 #include "platform/optical/disc_reader.h"
 
 #include <cerrno>
-#include <cstdlib>
 #include <cstring>
-#include <fcntl.h>
 #include <filesystem>
 #include <memory>
 #include <optional>
 #include <system_error>
-#include <unistd.h>
 
 namespace {
 
@@ -95,18 +92,6 @@ bool HoldsOtherDisc(LTaskProgress& progress, int drive, const std::string& image
         }
     });
     return *is_other;
-}
-
-// An empty file that no other user may read: what is on a disc may be meant for one person. Empty when there is none.
-std::string CreatePrivateImage(const std::string& folder)
-{
-    constexpr std::string_view kExtension = ".iso";
-    std::string path = LMakePath(folder, "copyXXXXXX", kExtension);
-    const int file = mkostemps(path.data(), int(kExtension.size()), O_CLOEXEC);
-    if (file < 0)
-        return {};
-    close(file);
-    return path;
 }
 
 BurnErrorCode WriteImage(
@@ -237,12 +222,12 @@ BurnErrorCode CopyDisc(
     if (info.HasAudioTrack())
         return CopyMusicDisc(person, order, info, has_room);
 
-    const std::string folder = LGetTempFolder();
-    if (has_room && !has_room(folder, SizeOfImage(info)))
+    if (has_room && !has_room(LGetTempFolder(), SizeOfImage(info)))
         return kCanceled;
-    DiscToFileJob job{.drive = info.drive, .path = CreatePrivateImage(folder)};
-    if (job.path.empty())
-        return BurnErrorCode(kImageNotCreated, LFormat("%s: %s", folder, strerror(errno)));
+    const LWorkFolder folder = LWorkFolder::Create();
+    if (!folder)
+        return BurnErrorCode(kImageNotCreated, LFormat("%s: %s", LGetTempFolder(), strerror(errno)));
+    DiscToFileJob job{.drive = info.drive, .path = LMakePath(folder.Path(), "copy.iso")};
     const auto read = [&](LTaskProgress& progress) {
         const LTaskResult saved = SaveDiscImage(progress, job);
         if (saved == LTaskResult::Done && order.settings.CDLoadEject)
@@ -250,14 +235,11 @@ BurnErrorCode CopyDisc(
         return saved;
     };
     person.Watch({.title = "Reading Source Disc", .run = read, .tells_time_left = true});
-    BurnErrorCode result = job.result;
-    if (result == kNoErrors) {
-        if (const int target = FindDriveByName(order.image_path); target >= 0) {
-            order.settings.CDDrive = target; // named on the command line
-            order.image_path.clear();
-        }
-        result = WriteImage(person, order, job.path, "Write Destination Copy", info.drive);
+    if (!(job.result == kNoErrors))
+        return job.result;
+    if (const int target = FindDriveByName(order.image_path); target >= 0) {
+        order.settings.CDDrive = target; // named on the command line
+        order.image_path.clear();
     }
-    unlink(job.path.c_str());
-    return result;
+    return WriteImage(person, order, job.path, "Write Destination Copy", info.drive);
 }
