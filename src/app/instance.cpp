@@ -5,6 +5,7 @@
 #include "foundation/files/file.h"
 #include "foundation/programs/argument_record.h"
 #include "foundation/texts/text_utilities.h"
+#include "foundation/threads/time_limit.h"
 #include "platform/base/files.h"
 #include "platform/base/loop.h"
 
@@ -103,6 +104,22 @@ bool IsScript(const std::vector<std::string>& arguments)
         arguments, [](const std::string& argument) { return LCompareNoCase(argument, "-hide") == 0; });
 }
 
+// Comes from the main thread: a program that hangs, or is about to end after a crash, still has its socket.
+constexpr char kTaken = '\x06';
+
+bool ConfirmTaking(LSocket& connection)
+{
+    LNullTaskProgress progress;
+    return connection.Write(progress, {&kTaken, 1}, 1000) == LTaskResult::Done;
+}
+
+bool IsTaken(LSocket& connection, uint32_t milliseconds)
+{
+    LNullTaskProgress progress;
+    char answer = 0;
+    return connection.ReadExactly(progress, {&answer, 1}, milliseconds) == LTaskResult::Done && answer == kTaken;
+}
+
 // An answer is a text and the zero behind it.
 void SendAnswer(LSocket& connection, const std::string& failure)
 {
@@ -140,7 +157,8 @@ private:
         LArgumentRecord record;
         while (LReceiveArgumentRecord(*this, *m_socket, record) == LTaskResult::Done)
             platform::post([receiver = m_receiver, socket = m_socket, arguments = UnpackArguments(record)] {
-                if (const auto alive = receiver.lock())
+                const auto alive = receiver.lock();
+                if (alive && ConfirmTaking(*socket)) // else nobody waits any more, and has been told so
                     (*alive)(arguments, [socket](const std::string& failure) { SendAnswer(*socket, failure); });
             });
     }
@@ -179,29 +197,36 @@ LInstance::Start LInstance::Open(
     const std::vector<std::string>& arguments, OnCommandLine on_command_line, std::string& refusal)
 {
     auto listener = std::make_shared<Listener>(std::move(on_command_line));
-    platform::Descriptor other;
-    if (listener->Open(kSocketName, other)) {
-        listener->LPipeListener::Start();
-        m_listener = std::move(listener);
-        return Start::First;
-    }
-    if (!other)
-        return Start::First; // nobody can listen here, so nobody can be asked either
+    constexpr uint32_t kPatience = 10'000;
+    for (const LTimeLimit limit(kPatience);;) {
+        platform::Descriptor other;
+        if (listener->Open(kSocketName, other)) {
+            listener->LPipeListener::Start();
+            m_listener = std::move(listener);
+            return Start::First;
+        }
+        if (!other)
+            return Start::First; // nobody can listen here, so nobody can be asked either
 
-    const std::optional<LArgumentRecord> record = PackArguments(WithAbsolutePaths(arguments));
-    if (!record) {
-        refusal = LFormat("Orvelle is running already, and the files cannot be handed to it: %s", strerror(errno));
-        return Start::Refused;
+        const std::optional<LArgumentRecord> record = PackArguments(WithAbsolutePaths(arguments));
+        if (!record) {
+            refusal = LFormat("Orvelle is running already, and the files cannot be handed to it: %s", strerror(errno));
+            return Start::Refused;
+        }
+        LSocket connection(std::move(other));
+        LNullTaskProgress progress;
+        if (LSendArgumentRecord(progress, connection, *record) == LTaskResult::Done &&
+            IsTaken(connection, limit.Remaining())) {
+            if (IsScript(arguments))
+                refusal = ReceiveAnswer(connection);
+            return refusal.empty() ? Start::HandedOver : Start::Failed;
+        }
+        if (limit.Remaining() == 0) {
+            refusal = "Orvelle is running already but does not answer.";
+            return Start::Refused;
+        }
+        progress.Wait(50); // it has ended meanwhile, and this may be the first instance now
     }
-    LSocket connection(std::move(other));
-    LNullTaskProgress progress;
-    if (LSendArgumentRecord(progress, connection, *record) != LTaskResult::Done) {
-        refusal = "Orvelle is running already but does not answer.";
-        return Start::Refused;
-    }
-    if (IsScript(arguments))
-        refusal = ReceiveAnswer(connection);
-    return refusal.empty() ? Start::HandedOver : Start::Failed;
 }
 
 void LInstance::Close()

@@ -13,7 +13,7 @@ public:
     enum class Start {
         First,      // this is the running instance now
         HandedOver, // there was one, and it has the command line
-        Refused,    // there was one, but something can't be handed over: refusal says what
+        Refused,    // there was one, but it doesn't answer, or something can't be handed over: refusal says what
         Failed,     // there was one, and it could not do what a script asked for: refusal says why
     };
 

@@ -7,7 +7,9 @@
 
 #include <filesystem>
 #include <fstream>
+#include <future>
 #include <gmock/gmock.h>
+#include <thread>
 
 namespace files = std::filesystem;
 
@@ -25,9 +27,10 @@ Arguments HandOver(const Arguments& arguments, const std::string& folder)
     EXPECT_EQ(first.Open({"orvelle"}, take, refusal), LInstance::Start::First);
     const files::path before = files::current_path();
     files::current_path(folder);
-    EXPECT_EQ(second.Open(arguments, take, refusal), LInstance::Start::HandedOver) << refusal;
-    files::current_path(before);
+    auto start = std::async(std::launch::async, [&] { return second.Open(arguments, take, refusal); });
     EXPECT_TRUE(desktop::waitUntil([&arrived] { return !arrived.empty(); }));
+    EXPECT_EQ(start.get(), LInstance::Start::HandedOver) << refusal;
+    files::current_path(before);
     return arrived;
 }
 
@@ -71,4 +74,36 @@ TEST(Instance, GetsEverythingHoweverLong)
     EXPECT_EQ(HandOver(arguments, "/"), arguments);
     for (const auto& file : files::directory_iterator(files::path(LGetPipePath("Orvelle")).parent_path()))
         EXPECT_THAT(file.path().filename(), testing::Not(testing::HasSubstr("arguments")));
+}
+
+TEST(Instance, WhoeverWasToldThatItDoesNotAnswerFindsNothingDoneLater)
+{
+    Arguments arrived;
+    const auto take = [&arrived](Arguments line, const LInstance::Answer&) { arrived = std::move(line); };
+    std::string refusal;
+    LInstance hanging, second;
+    ASSERT_EQ(hanging.Open({"orvelle"}, take, refusal), LInstance::Start::First);
+    EXPECT_EQ(second.Open({"orvelle", "/film"}, take, refusal), LInstance::Start::Refused); // this thread is both
+    EXPECT_THAT(refusal, testing::HasSubstr("does not answer"));
+    desktop::handleEvents();
+    EXPECT_THAT(arrived, testing::IsEmpty());
+}
+
+TEST(Instance, TakesThePlaceOfOneThatIsAboutToEnd)
+{
+    struct Crashed : LPipeListener {
+        ~Crashed() override { Close(); }
+        void OnConnection(platform::Descriptor connection) override { taken.push_back(std::move(connection)); }
+        std::vector<platform::Descriptor> taken;
+    };
+    auto crashed = std::make_unique<Crashed>();
+    platform::Descriptor other;
+    ASSERT_TRUE(crashed->Open("Orvelle", other));
+    crashed->Start();
+    const auto end = std::async(std::launch::async, [&crashed] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(500));
+        crashed.reset();
+    });
+    std::string refusal;
+    EXPECT_EQ(LInstance().Open({"orvelle", "/film"}, {}, refusal), LInstance::Start::First) << refusal;
 }
