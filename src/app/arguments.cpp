@@ -5,6 +5,7 @@
 #include "compilation/disc_names.h"
 #include "compilation/disc_types.h"
 #include "compilation/file_to_add.h"
+#include "compilation/mp3_disc.h"
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/drive_question.h"
 #include "discrec/writejobs/disc_track_info.h"
@@ -123,7 +124,6 @@ int CommandLineRun::Run(const std::vector<std::string>& given, std::string& resu
     m_nobody.missing.clear();
     m_nobody.not_needed.clear();
     m_image_target.clear();
-    m_copies_for_script = 1;
     const std::vector<std::string> all = WithDriveAndTypeFirst(given);
     LPerson* const person = std::exchange(m_person, &m_nobody);
     CommandLine line{.arguments = Arguments(all),
@@ -160,6 +160,8 @@ int CommandLineRun::Run(const std::vector<std::string>& given, std::string& resu
             .caption = line.HasJob() ? "The disc was left as it is" : "Not everything was added to the disc",
             .kind = LQuestion::Kind::Warning});
     m_image_target.clear();
+    m_copies = 1;
+    SetNormalizeLevelOfLine({});
     if (!m_person->IsThere())
         TellBurnDetails(line.outcome);
     m_person = person;
@@ -205,11 +207,10 @@ bool CommandLineRun::TakeDiscOption(CommandLine& line, const std::string& option
             m_image_target = name;
         }
     } else if (option == "-copies") {
-        m_copies_for_script = std::clamp<int>(LStringToInt64(line.arguments.TakeValue().value_or("1")), 1, 999);
-        m_burn_settings.Copies = m_copies_for_script;
-        m_burn_settings.Save();
+        m_copies = std::clamp<int>(LStringToInt64(line.arguments.TakeValue().value_or("1")), 1, 999);
     } else if (option == "-normalize") {
-        SetNormalizeLevel(int(LStringToInt64(line.arguments.TakeValue().value_or("0"))));
+        const int percent = int(LStringToInt64(line.arguments.TakeValue().value_or("0")));
+        SetNormalizeLevelOfLine(KnownNormalizeLevel(percent));
     } else if (option == "-label") {
         const std::string label = line.arguments.TakeValue().value_or("");
         if (label.empty())
@@ -398,19 +399,12 @@ void CommandLineRun::RunJobs(CommandLine& line)
             line.outcome = job();
     };
     const bool writes = line.burn || line.write_image, reads = line.create_image || line.copy;
-    const bool erase_setting = m_burn_settings.EraseCDRW;
-    if (writes && reads) {
-        m_burn_settings.EraseCDRW = false; // the disc is still to be read
-    } else if (!m_person->IsThere() && writes && m_image_target.empty()) {
-        // The job that writes erases the disc itself, once it knows that it can go on.
-        m_burn_settings.EraseCDRW |= line.erase;
-        line.erase = false;
-    }
+    if (!m_person->IsThere() && writes && m_image_target.empty()) // it erases the disc itself, once it can go on
+        m_burn_settings.EraseCDRW = std::exchange(line.erase, false);
     run(line.erase, [&] { return EraseDisc(writes || reads); });
     run(line.burn, [&] { return Burn(); });
     run(line.write_image, [&] { return WriteIsoToDisc(std::exchange(m_image_to_write, {})); });
-    if (!m_person->IsThere())
-        m_burn_settings.EraseCDRW = erase_setting;
+    m_burn_settings.BeginNextDisc(); // it may not have come to that
     run(line.create_image, [&] { return CreateIsoFromDisc(line.image_to_create); });
     run(line.copy, [&] { return CopyDisc(); });
 }

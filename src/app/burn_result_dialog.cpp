@@ -1,6 +1,5 @@
 #include "app/burn_result_dialog.h"
 
-#include "discrec/driver/disk_burn_settings.h"
 #include "foundation/system/unattended.h"
 #include "foundation/texts/format.h"
 #include "painting/gui_font.h"
@@ -27,13 +26,13 @@ std::string TextOf(const BurnErrorEntry& entry)
 }
 
 // A cause that the person can do something about; empty for the others.
-const char* FindAdvice(const BurnErrorCode& result)
+const char* FindAdvice(const BurnErrorCode& result, bool is_overburnt)
 {
     const platform::SenseData& sense = result.sense;
     if (!(result == kWriteFailed))
         return nullptr;
     constexpr uint8_t kEndOfUserArea = 0x63, kPowerCalibration = 0x73;
-    if (sense.key == 5 && sense.asc == kEndOfUserArea && sense.ascq == 0 && LDiskBurnSettings().Overburn)
+    if (sense.key == 5 && sense.asc == kEndOfUserArea && sense.ascq == 0 && is_overburnt)
         return "Error writing an overburn disc - you have exceeded the maximum capacity of the disc, try again with "
                "less "
                "data";
@@ -165,11 +164,12 @@ void TellBurnDetails(const BurnErrorCode& result)
             LTellUnattended({}, TextOf(entry));
 }
 
-void ShowBurnResult(platform::View* parent, const char* success_text, const BurnErrorCode& result, DiskType disk_type)
+void ShowBurnResult(platform::View* parent, const char* success_text, const BurnErrorCode& result, DiskType disk_type,
+    bool is_overburnt)
 {
     if (result == kCanceled)
         return;
-    if (const char* const advice = FindAdvice(result)) {
+    if (const char* const advice = FindAdvice(result, is_overburnt)) {
         LMessageBox box(parent, advice, "Orvelle Disc Burning");
         box.style = LMessageBox::Style::Critical;
         box.Run();

@@ -47,11 +47,6 @@ LTaskResult CommandLineRun::OpenProject(const std::string& path)
     return result;
 }
 
-void CommandLineRun::SetNormalizeLevel(int percent)
-{
-    LSettings::SetInt("Settings", "NormalizeLevel", percent == 0 ? 0 : std::clamp(percent, 80, 100));
-}
-
 // The next disc of this type is called so, too, unless it gets a name of its own.
 void CommandLineRun::NameDisc(const std::string& name)
 {
@@ -73,15 +68,15 @@ void CommandLineRun::Clear()
 BurnOrder CommandLineRun::BeginBurning(DiskType, const std::string&)
 {
     m_stay_awake = platform::preventSleep("A disc is in use.");
-    return {.settings = m_burn_settings,
-        .image_path = m_image_target,
-        .copies = m_person->IsThere() ? m_burn_settings.Copies : m_copies_for_script};
+    m_burn_settings.Copies = m_copies;
+    return {.settings = m_burn_settings, .image_path = m_image_target, .copies = m_copies};
 }
 
 void CommandLineRun::EndBurning(const BurnOrder& order)
 {
     const int drive_before = m_burn_settings.CDDrive;
     m_burn_settings = order.settings;
+    m_burn_settings.BeginNextDisc();
     if (drive_before != kImageFileDrive && m_burn_settings.CDDrive == kImageFileDrive) {
         m_burn_settings.CDDrive = drive_before; // the image file was meant for this time
         m_burn_settings.Save();
@@ -96,10 +91,10 @@ BurnErrorCode CommandLineRun::Burn()
     const BurnErrorCode result = ::Burn(*m_person, m_compilation, order);
     EndBurning(order);
     m_image_target.clear();
-    if (!order.is_told)
-        ShowResult(order.image_path.empty() ? "Burn has completed successfully. The disc is now ready for use."
-                                            : "Orvelle Disc Burning has successfully created the ISO image file.",
-            result, disk_type);
+    ShowResult(order,
+        order.image_path.empty() ? "Burn has completed successfully. The disc is now ready for use."
+                                 : "Orvelle Disc Burning has successfully created the ISO image file.",
+        result, disk_type);
     return result;
 }
 
@@ -108,8 +103,8 @@ BurnErrorCode CommandLineRun::EraseDisc(bool leave_in_drive)
     BurnOrder order = BeginBurning(m_compilation->disk_type, {});
     const BurnErrorCode result = ::EraseDisc(*m_person, order, leave_in_drive);
     EndBurning(order);
-    if (!order.is_told && !(result == kNoErrors))
-        ShowResult("", result, m_compilation->disk_type);
+    if (!(result == kNoErrors))
+        ShowResult(order, "", result, m_compilation->disk_type);
     return result;
 }
 
@@ -121,8 +116,7 @@ BurnErrorCode CommandLineRun::WriteIsoToDisc(const std::string& path)
     const BurnErrorCode result = ::WriteIsoToDisc(*m_person, order, path);
     EndBurning(order);
     m_image_target.clear();
-    if (!order.is_told)
-        ShowResult("The image file has been successfully written.", result, kDiscImage);
+    ShowResult(order, "The image file has been successfully written.", result, kDiscImage);
     return result;
 }
 
@@ -136,8 +130,7 @@ BurnErrorCode CommandLineRun::CreateIsoFromDisc(const std::string& path)
         };
     const BurnErrorCode result = ::CreateIsoFromDisc(*m_person, order, path, choose);
     EndBurning(order);
-    if (!order.is_told)
-        ShowResult("The image file has been successfully created.", result, kDiscImage);
+    ShowResult(order, "The image file has been successfully created.", result, kDiscImage);
     return result;
 }
 
@@ -148,9 +141,9 @@ BurnErrorCode CommandLineRun::CopyDisc()
         [this](const std::string& folder, uint64_t bytes) { return !m_person->IsThere() || HasRoom(folder, bytes); });
     EndBurning(order);
     m_image_target.clear();
-    if (!order.is_told)
-        ShowResult(order.image_path.empty() ? "Copy has completed successfully. The disc is now ready for use."
-                                            : "The image file has been successfully written.",
-            result, order.is_music_copy ? kAudioCd : kDiscImage);
+    ShowResult(order,
+        order.image_path.empty() ? "Copy has completed successfully. The disc is now ready for use."
+                                 : "The image file has been successfully written.",
+        result, order.is_music_copy ? kAudioCd : kDiscImage);
     return result;
 }

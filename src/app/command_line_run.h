@@ -33,14 +33,13 @@ protected:
     virtual LTaskResult AddPaths(AddFilesJob job);
     virtual LTaskResult OpenProject(const std::string& path);
     virtual bool AskToSaveProject() { return true; } // before another one takes its place
-    virtual void SetNormalizeLevel(int percent);
     void NameDisc(const std::string& name);
     void Clear(); // the disc stays what it is, and loses its files
 
     // For the time of a job the drive belongs to it. An image file is proposed with this name.
     virtual BurnOrder BeginBurning(DiskType disk_type, const std::string& image_name);
     virtual void EndBurning(const BurnOrder& order);
-    virtual void ShowResult(const char* /* success_text */, const BurnErrorCode&, DiskType) {}
+    virtual void ShowResult(const BurnOrder&, const char* /* success_text */, const BurnErrorCode&, DiskType) {}
     virtual BurnErrorCode Burn();
     virtual BurnErrorCode EraseDisc(bool leave_in_drive);
     virtual BurnErrorCode WriteIsoToDisc(const std::string& path);
@@ -64,7 +63,7 @@ protected:
     LDiskBurnSettings m_burn_settings;
     std::string m_image_to_write; // an image that is to be burned itself
     std::string m_image_target;   // where an image goes, instead of asking
-    int m_copies_for_script = 1;  // the settings are the person's
+    int m_copies = 1;             // that a command line asks for
 
 private:
     struct CommandLine;

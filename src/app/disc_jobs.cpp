@@ -51,10 +51,11 @@ void MainDialog::EndBurning(const BurnOrder& order)
     StartCapacityThread();
 }
 
-void MainDialog::ShowResult(const char* success_text, const BurnErrorCode& result, DiskType disk_type)
+void MainDialog::ShowResult(
+    const BurnOrder& order, const char* success_text, const BurnErrorCode& result, DiskType disk_type)
 {
-    if (m_person->IsThere())
-        ShowBurnResult(ContentView(), success_text, result, disk_type);
+    if (m_person->IsThere() && !order.is_told)
+        ShowBurnResult(ContentView(), success_text, result, disk_type, order.settings.Overburn);
 }
 
 bool MainDialog::ChooseBurnSettings(
@@ -161,6 +162,5 @@ void MainDialog::SaveBootSectors()
     const BurnErrorCode result = ::SaveBootSectors(*m_person, order,
         [this](std::string& path, uint64_t bytes) { return AskImageFilePath("Boot Sector File", path, bytes); });
     EndBurning(order);
-    if (!order.is_told)
-        ShowResult("The image file has been successfully created.", result, m_compilation->disk_type);
+    ShowResult(order, "The image file has been successfully created.", result, m_compilation->disk_type);
 }

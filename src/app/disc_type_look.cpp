@@ -5,6 +5,7 @@
 #include "app/main_dialog.h"
 #include "app/main_tables.h"
 #include "compilation/disc_types.h"
+#include "compilation/mp3_disc.h"
 #include "foundation/settings/settings.h"
 
 #include <algorithm>
@@ -114,8 +115,8 @@ void MainDialog::ShowCompilation()
 
 void MainDialog::SetNormalizeLevel(int percent)
 {
-    CommandLineRun::SetNormalizeLevel(percent);
-    percent = LSettings::GetInt32("Settings", "NormalizeLevel");
+    percent = KnownNormalizeLevel(percent);
+    LSettings::SetInt("Settings", "NormalizeLevel", percent);
     for (int32_t item = 0; item < int32_t(std::size(kNormalizeLevels)); item++) {
         CheckMenuItem(kNormalizeOff + item, kNormalizeLevels[item] == percent);
         if (kNormalizeLevels[item] == percent)

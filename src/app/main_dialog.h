@@ -157,7 +157,7 @@ private:
     LTaskResult ChangeDiscType(DiskType disk_type) override;
     void ChangeToFamily(DiscFamily family); // the type last used of it
     bool ChooseDiscType(int32_t command);   // false when this command is for none; data discs keep their file system
-    void SetNormalizeLevel(int percent) override;
+    void SetNormalizeLevel(int percent);
     void HideDiscTypeControls();
 
     // views.cpp
@@ -216,7 +216,8 @@ private:
     // disc_jobs.cpp
     BurnOrder BeginBurning(DiskType disk_type, const std::string& image_name) override;
     void EndBurning(const BurnOrder& order) override;
-    void ShowResult(const char* success_text, const BurnErrorCode& result, DiskType disk_type) override;
+    void ShowResult(
+        const BurnOrder& order, const char* success_text, const BurnErrorCode& result, DiskType disk_type) override;
     bool ChooseBurnSettings(BurnOrder& order, DiskType disk_type, const std::string& image_name, uint64_t needed_bytes);
     bool AskWhetherImageFits(uint64_t bytes);
     bool ChooseDrive(const char* title = nullptr);

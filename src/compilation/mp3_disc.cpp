@@ -9,9 +9,21 @@
 
 #include <algorithm>
 
+static std::optional<int> g_level_of_line;
+
 int GetNormalizeLevel()
 {
-    return LSettings::GetInt32("Settings", "NormalizeLevel", 0);
+    return g_level_of_line ? *g_level_of_line : LSettings::GetInt32("Settings", "NormalizeLevel", 0);
+}
+
+void SetNormalizeLevelOfLine(std::optional<int> percent)
+{
+    g_level_of_line = percent;
+}
+
+int KnownNormalizeLevel(int percent)
+{
+    return percent == 0 ? 0 : std::clamp(percent, 80, 100);
 }
 
 std::string DescribeFailedConversion(const LAudioCDTrack& track, const BurnErrorCode& error)

@@ -4,11 +4,15 @@
 #include "discrec/driver/burn_error_code.h"
 #include "foundation/person.h"
 
+#include <optional>
 #include <string>
 
 // MP3 discs hold a file for each song, which is made of the song where it isn't right as it is.
 
-int GetNormalizeLevel(); // in percent of full scale, as the person has chosen; 0: songs stay as they are
+// In percent of full scale, as the person has chosen; 0: songs stay as they are.
+int GetNormalizeLevel();
+void SetNormalizeLevelOfLine(std::optional<int> percent); // instead of it, while a command line is carried out
+int KnownNormalizeLevel(int percent);                     // the nearest one that can be chosen
 
 // For an audio CD that becomes an MP3 disc. Songs that can't be converted leave the list, and the person hears of them.
 // Cancelled: all is as it was.

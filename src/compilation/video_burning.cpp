@@ -45,8 +45,11 @@ BurnErrorCode FindReasonAgainstDisc(
 // Encoding takes long. What stands against the disc is better known before.
 BurnErrorCode FindReasonNotToEncode(LPerson& person, const DiscContent& content, const BurnOrder& order)
 {
-    const std::vector<FileToAdd> films = ExamineFiles(person, SourcePaths(content));
-    if (films.size() < content.films.size())
+    std::vector<std::string> paths = SourcePaths(content);
+    if (order.settings.Bootable)
+        paths.push_back(order.settings.BootFile);
+    const std::vector<FileToAdd> films = ExamineFiles(person, paths);
+    if (films.size() < paths.size())
         return kCanceled;
     for (const FileToAdd& film : films) // it may have been renamed, deleted or unplugged since it was added
         if (const std::string reason = FindReasonNotToRead(film); !reason.empty())

@@ -59,9 +59,6 @@ TEST(BurnResult, ACompleteDiscWithChangedNamesIsNoError)
 
 TEST(BurnResult, GivesAdviceForWhatTheDriveSays)
 {
-    LDiskBurnSettings settings;
-    settings.Overburn = true;
-    settings.Save();
     struct Case {
         platform::SenseData sense;
         const char* advice;
@@ -72,7 +69,7 @@ TEST(BurnResult, GivesAdviceForWhatTheDriveSays)
             text = LGetOwnerWindow(box.contentView())->GetItemText(102);
             Press(box, "OK");
         });
-        ShowBurnResult(nullptr, "", BurnErrorCode(kWriteFailed, {}, c.sense), kDataDvd);
+        ShowBurnResult(nullptr, "", BurnErrorCode(kWriteFailed, {}, c.sense), kDataDvd, true);
         EXPECT_THAT(text, HasSubstr(c.advice));
     }
 }

@@ -305,20 +305,6 @@ TEST(CommandLine, ASecondStartWorksInTheOpenWindow)
     EXPECT_TRUE(source.IsIn(source.Image()));
 }
 
-TEST(CommandLine, BurnsOneDiscUnlessToldToBurnMore)
-{
-    SimulatedBurner burner;
-    const std::string with_burner = "SIMULATED_BURNER=" + burner.Folder() + " LD_PRELOAD=" SIMULATED_BURNER_LIBRARY;
-    const Source source;
-    LSettings::SetInt("CDRecorder", "Copies", 2); // chosen in the window once
-    burner.Insert("type dvd+rw\ncapacity 40000");
-    const Outcome run = Orvelle("-type datadvd -file " + source.Path() + " -hide -burn -exit", with_burner);
-    EXPECT_EQ(run.status, 0) << run.output;
-    EXPECT_TRUE(source.IsIn(burner.Data()));
-    EXPECT_EQ(LSettings::GetInt("CDRecorder", "Copies"), 2);
-    LSettings::DeleteValue("CDRecorder", "Copies");
-}
-
 // More than the usual disc holds.
 TEST(CommandLine, TheSizeOfTheDiscCounts)
 {

@@ -462,11 +462,7 @@ TEST_F(ShownCompilation, AFileTooLargeForIsoAsksForUdf)
 
 TEST_F(ShownCompilation, NormalizesFrom80To100PercentOrNotAtAll)
 {
-    for (const auto& [given, stored] : {std::pair{"50", "80"}, {"85", "85"}, {"120", "100"}, {"0", "0"}}) {
-        Run({"-normalize", given});
-        EXPECT_EQ(Setting("NormalizeLevel"), stored);
-    }
-    for (const auto& [typed, stored] : {std::pair{"8x5%", "85"}, {"150", "100"}}) {
+    for (const auto& [typed, stored] : {std::pair{"50", "80"}, {"8x5%", "85"}, {"150", "100"}, {"0", "0"}}) {
         WhenModal([typed](platform::Window& dialog) {
             desktop::type(dialog, typed);
             Press(dialog, "OK");

@@ -27,6 +27,14 @@ protected:
             "SIMULATED_BURNER=" + burner.Folder() + " LD_PRELOAD=" SIMULATED_BURNER_LIBRARY);
     }
 
+    // Of full scale.
+    int LoudestPercent() const
+    {
+        const std::string loudest = OutputOf("sox -t raw -e signed -b 16 -c 2 -r 44100 " + burner.Folder() +
+                                             "/disc.audio -n stat 2>&1 | sed -n 's/Maximum amplitude: *//p'");
+        return int(std::stod(loudest) * 100 + 0.5);
+    }
+
     const TemporaryFolder folder;
     SimulatedBurner burner;
 };
@@ -38,6 +46,16 @@ TEST_F(MusicDisc, IsBurnedByAScript)
     const Outcome run = Burn("-drive 'ORVELLE SIMULATED BURNER'");
     EXPECT_EQ(run.status, 0) << run.output;
     EXPECT_THAT(burner.DiscText(), AllOf(HasSubstr("track 1 0 525 audio\ntrack 1 525 375 audio 150\ncomplete")));
+}
+
+TEST_F(MusicDisc, IsLouderOnlyWhenItsOwnLineSaysSo)
+{
+    for (const auto& [arguments, percent] : {std::pair{"-normalize 90", 90}, {"", 30}}) {
+        burner.Insert("type cd-r");
+        const Outcome run = Burn(std::string("-drive /dev/sr0 ") + arguments);
+        EXPECT_EQ(run.status, 0) << run.output;
+        EXPECT_EQ(LoudestPercent(), percent);
+    }
 }
 
 TEST_F(MusicDisc, IsNotBurnedWithoutASong)

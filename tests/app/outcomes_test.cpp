@@ -25,7 +25,7 @@ constexpr const char* kDisc = "the disc"; // among the files
 struct Case {
     const char* name;
     std::string disc = {};      // the lines of its disc.txt; "full" puts old.iso on it, and $LAST is the last block
-    std::string settings = {};  // of burning, such as "EraseCDRW Verify": these are on
+    std::string settings = {};  // of burning, such as "Verify Finalize=0": those without a number are on
     std::string prepare = {};   // a shell line in the folder, before the start
     std::string arguments = {}; // "-hide" and "-exit" are added
     int status = 0;
@@ -96,8 +96,10 @@ TEST_P(Outcomes, AreToldAndNothingElseIsTouched)
         Insert(c.disc);
     OutputOf(c.prepare + " :");
     std::istringstream settings(c.settings);
-    for (std::string name; settings >> name;)
-        LSettings::SetInt("CDRecorder", name, 1);
+    for (std::string name; settings >> name;) {
+        const size_t end = name.find('=');
+        LSettings::SetString("CDRecorder", name.substr(0, end), end == name.npos ? "1" : name.substr(end + 1));
+    }
 
     auto before = Checksums();
     const Outcome run = Orvelle(c.arguments + " -hide -exit",
@@ -144,8 +146,22 @@ INSTANTIATE_TEST_SUITE_P(Burning, Outcomes, testing::Values(
         .changed = kDisc, .holds = "photos"},
     Case{.name = "AFullDiscIsKept", .disc = "type dvd+rw\ncapacity 4000\nfull",
         .arguments = DRIVE "-type datadvd -file photos -burn",
+        .status = 1, .words = {"The inserted disc is not empty"}}
+), NameOf);
+
+// Settings of earlier versions kept what had been ticked for one disc.
+INSTANTIATE_TEST_SUITE_P(TicksOfAnotherDay, Outcomes, testing::Values(
+    Case{.name = "EraseNothing", .disc = "type dvd+rw\ncapacity 4000\nfull", .settings = "EraseCDRW",
+        .arguments = DRIVE "-type datadvd -file photos -burn",
         .status = 1, .words = {"The inserted disc is not empty"}},
-    Case{.name = "AFullDiscIsErasedWhenThatIsAllowed", .disc = "type dvd+rw\ncapacity 4000\nfull", .settings = "EraseCDRW",
+    Case{.name = "WriteNoMoreThanADiscHolds", .disc = "type dvd+r\ncapacity 4000", .settings = "Overburn",
+        .prepare = "truncate -s 9000000 large;",
+        .arguments = DRIVE "-type datadvd -file large -burn",
+        .status = 1, .words = {"The files do not fit on the disc"}},
+    Case{.name = "MakeNoDiscBootable", .disc = "type dvd+r", .settings = "Bootable BootFile=gone.img",
+        .arguments = DRIVE "-type datadvd -file photos -burn",
+        .changed = kDisc, .holds = "photos"},
+    Case{.name = "AskForNoSecondDisc", .disc = "type dvd+r", .settings = "Copies=2",
         .arguments = DRIVE "-type datadvd -file photos -burn",
         .changed = kDisc, .holds = "photos"},
     Case{.name = "TitlesThatTheRecorderLeavesOutAreTold", .disc = "type cd-r\nhides-lead-in",
@@ -213,7 +229,7 @@ INSTANTIATE_TEST_SUITE_P(Copying, Outcomes, testing::Values(
     Case{.name = "NotIntoWhatIsBurnedAsWell", .disc = "type dvd+r\nfull",
         .arguments = "-type datadvd -file photos -burn -copy ./new.iso",
         .status = 1, .words = {"-copy: another job writes to its target"}},
-    Case{.name = "WithOneDriveNeedsAPerson", .disc = "type dvd+rw\ncapacity 4000\nfull", .settings = "EraseCDRW",
+    Case{.name = "WithOneDriveNeedsAPerson", .disc = "type dvd+rw\ncapacity 4000\nfull",
         .arguments = "-copy",
         .status = 1, .words = {"The inserted disc is not empty"}},
     Case{.name = "ToAnImageFile", .disc = "type dvd+r\nfull",
@@ -267,10 +283,10 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
     Case{.name = "NotForFilesOfAnotherKindOfDisc", FULL,
         .arguments = DRIVE "-type datacd -file photos -erase -burn",
         .status = 1, .words = {"The disc in the drive is of another kind"}},
-    Case{.name = "NotByABurnBeforeItsImageIsMade", FULL, .settings = "EraseCDRW",
+    Case{.name = "NotByABurnBeforeItsImageIsMade", FULL,
         .arguments = DRIVE "-type datadvd -file photos -burn -isocreate new.iso",
         .status = 1, .words = {"The inserted disc is not empty"}},
-    Case{.name = "NotForTwoJobs", FULL, .settings = "EraseCDRW",
+    Case{.name = "NotForTwoJobs", FULL,
         .arguments = DRIVE "-type datadvd -file photos -burn -isowrite old.iso",
         .status = 1, .words = {"-isowrite: the disc would be burned already"}}
 ), NameOf);

@@ -134,7 +134,6 @@ TEST_F(VideoDisc, IsNotBegunForADiscThatCannotTakeIt)
     const std::string film_on_disc = burner.Folder() + "/mounted/sea.mp4";
     files::create_directory(burner.Folder() + "/mounted");
     files::copy_file(m_folder / "sea.mp4", film_on_disc);
-    LSettings::SetInt("CDRecorder", "EraseCDRW", 1);
     const struct {
         const char* disc;
         std::string films;
@@ -142,7 +141,7 @@ TEST_F(VideoDisc, IsNotBegunForADiscThatCannotTakeIt)
     } cases[] = {
         {"type cd-r", m_films, "The disc in the drive is of another kind than the compilation needs"},
         {"type dvd+r\ntrack 1 0 100 data\ncomplete", m_films, "The inserted disc is not empty"},
-        {"type dvd+rw\nformatted\ntrack 1 0 100 data\ncomplete", film_on_disc, "sea.mp4 lies on it"},
+        {"type dvd+rw\nformatted\ntrack 1 0 100 data\ncomplete", film_on_disc + " -erase", "sea.mp4 lies on the disc"},
     };
     for (const auto& c : cases) {
         burner.Insert(c.disc);
@@ -152,7 +151,6 @@ TEST_F(VideoDisc, IsNotBegunForADiscThatCannotTakeIt)
         EXPECT_THAT(run.output, HasSubstr(c.reason));
         EXPECT_EQ(files::last_write_time(m_temp), last_use);
     }
-    LSettings::DeleteValue("CDRecorder", "EraseCDRW");
 }
 
 } // namespace

@@ -1,5 +1,4 @@
 #include "authoring/current_template.h"
-#include "discrec/driver/disk_burn_settings.h"
 #include "foundation/settings/settings.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/comma_locale.h"
@@ -62,6 +61,7 @@ protected:
     void Press(const std::string& keys) { Do("xdotool key --delay 50 " + keys); }
     void Type(const std::string& text) { Do("xdotool type --delay 5 '" + text + "' && xdotool key Return"); }
     void Click(int x, int y) { Do(ClickAt(x, y)); }
+    void AllowErasing() { Click(30, 142); } // in the dialog before a burn
 
     void Quit()
     {
@@ -213,10 +213,6 @@ TEST_F(ApplicationWindow, CopiesADiscWithOneDriveAndNeverOntoItself)
         Do("cmp -n 4096000 " + source + " " + burner.Data());
     };
 
-    LDiskBurnSettings settings;
-    settings.Copies = 2;
-    settings.EraseCDRW = true;
-    settings.Save();
     LSettings::SetString("Settings", "TempFolder", folder.Path());
     insert_source("");
     Start("-type datadvd", kSimulatedBurner);
@@ -224,6 +220,9 @@ TEST_F(ApplicationWindow, CopiesADiscWithOneDriveAndNeverOntoItself)
     Open("Select the Drive to Copy From", "ctrl+p");
     Press("Return");
     In("Burn Target ISO Image");
+    Click(150, 84); // Copies
+    Press("ctrl+a 2");
+    AllowErasing();
     expect_refusal(); // it is still in the drive
     const std::string image = folder / "orvelle-work-*/*/copy.iso";
     EXPECT_EQ(OutputOf("stat -c %a $(dirname " + image + ")"), "700\n"); // it may be meant for one person
@@ -249,9 +248,6 @@ TEST_F(ApplicationWindow, ACommandLineAsksAsAClickDoes)
     burner.Insert("type dvd+rw\ncapacity 5000\nformatted");
     std::ofstream(burner.Data()) << std::string(5000 * 2048, 'd');
     Do("cp " + burner.Data() + " " + (folder / "before"));
-    LDiskBurnSettings settings;
-    settings.EraseCDRW = true;
-    settings.Save();
     const std::string image = folder / "old.iso";
     std::ofstream(image) << std::string(2048 * 20, 'i');
 
@@ -287,13 +283,14 @@ TEST_F(ApplicationWindow, ACommandLineAsksAsAClickDoes)
 
     Do(ORVELLE_PROGRAM " -burn");
     In("Burn DVD");
+    AllowErasing();
     Press("Return");
     In(kMessage); // done
     Press("Return");
     In(kMainWindow);
 
-    // A disc that is still to be read isn't erased, though that was allowed before.
-    Do(ORVELLE_PROGRAM " -burn -isocreate " + (folder / "later.iso"));
+    // That was allowed for the disc before.
+    Do(ORVELLE_PROGRAM " -burn");
     In("Burn DVD");
     Press("Return");
     In(kMessage); // it isn't empty

@@ -721,7 +721,7 @@ Sense Recorder::Flush()
         m_session_is_open = true;
     }
     if (m_writing_session_at_once) {
-        m_disc.is_complete = true;
+        m_disc.is_complete = !LeavesRoomForSessions();
         m_written_until = {};
         SaveDisc();
         m_writing_session_at_once = false;
@@ -737,6 +737,11 @@ int32_t Recorder::NextWritable() const
     if (m_session_is_open)
         return m_disc.tracks.back().start + m_disc.tracks.back().length + kPause;
     return m_disc.NextWritable();
+}
+
+bool Recorder::LeavesRoomForSessions() const
+{
+    return (m_write_parameters[3] & 0xc0) == 0xc0;
 }
 
 void Recorder::CloseOpenTrack()
@@ -758,10 +763,9 @@ Sense Recorder::CloseTrack(const uint8_t* command)
     m_session_is_open = false;
     // Whether the disc stays open for another session is in the write parameters of a CD or DVD-R, and in the command
     // for the others.
-    bool multi_session = (m_write_parameters[3] & 0xc0) == 0xc0;
     bool asks_for_last = what == 5 || what == 6;
     bool by_parameters = m_disc.type->is_cd || m_disc.type->profile == 0x11 || m_disc.type->profile == 0x14;
-    if (asks_for_last || (what >= 2 && by_parameters && !multi_session))
+    if (asks_for_last || (what >= 2 && by_parameters && !LeavesRoomForSessions()))
         m_disc.is_complete = true;
     SaveDisc();
     return kGood;

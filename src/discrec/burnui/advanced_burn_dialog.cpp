@@ -25,7 +25,7 @@ enum : int32_t {
     kPause = 140, // and its field, 141
 };
 
-// The check boxes. Only an audio CD knows sessions, pauses and texts; only a data disc can start a computer.
+// The check boxes. Only an audio CD knows sessions, pauses and texts.
 struct Switch {
     bool LDiskBurnSettings::*field;
     const char* text;
@@ -35,7 +35,7 @@ struct Switch {
 constexpr Switch kSwitches[] = {
     {&LDiskBurnSettings::CDLoadEject, "Load the disc before burning and eject it afterwards", Switch::For::All},
     {&LDiskBurnSettings::UnderrunProtection, "Let the drive wait when data comes too slowly", Switch::For::All},
-    {&LDiskBurnSettings::Finalize, "Close the disc: other drives can read it, nothing can be added", Switch::For::All},
+    {&LDiskBurnSettings::Finalize, "Close the disc: other drives can read it, nothing can be added", Switch::For::Data},
     {&LDiskBurnSettings::FullErase, "Erase every part of a rewritable disc (takes long)", Switch::For::All},
     {&LDiskBurnSettings::Overburn, "Try to write more than the disc promises to hold", Switch::For::All},
     {&LDiskBurnSettings::SAO, "Write all tracks in one session", Switch::For::Audio},
@@ -51,6 +51,7 @@ public:
     AdvancedBurnDialog(LDiskBurnSettings& settings, const LBurnSettingsQuestion& question)
         : m_settings(settings)
         , m_is_audio(question.disk_type == kAudioCd)
+        , m_can_stay_open(CanStayOpen(question.disk_type))
         , m_can_boot(question.disk_type != kDiscImage && GetDiscFormat(question.disk_type).iso9660 && !m_is_audio)
     {
     }
@@ -107,7 +108,17 @@ protected:
 private:
     bool Shows(Switch::For discs) const
     {
-        return discs == Switch::For::All || (discs == Switch::For::Audio ? m_is_audio : m_can_boot);
+        switch (discs) {
+        case Switch::For::All:
+            return true;
+        case Switch::For::Audio:
+            return m_is_audio;
+        case Switch::For::Data:
+            return m_can_stay_open;
+        case Switch::For::Boot:
+            return m_can_boot;
+        }
+        return false;
     }
 
     void CreateControls()
@@ -162,6 +173,7 @@ private:
 
     LDiskBurnSettings& m_settings;
     bool m_is_audio;
+    bool m_can_stay_open;
     bool m_can_boot;
     int32_t m_boot_switch = 0;
 };

@@ -26,20 +26,15 @@ static void LoadValue(const char* key, std::string& value)
 template<class Settings, class Visit>
 static void ForEachField(Settings& settings, Visit visit)
 {
-    visit("EraseCDRW", settings.EraseCDRW);
     visit("FullErase", settings.FullErase);
-    visit("Overburn", settings.Overburn);
     visit("CDDrive", settings.CDDrive);
     visit("CDLoadEject", settings.CDLoadEject);
     visit("Verify", settings.Verify);
-    visit("Copies", settings.Copies);
     visit("Speed", settings.Speed);
     visit("AudioPause", settings.AudioPause);
     visit("SAO", settings.SAO);
     visit("CDText", settings.CDText);
-    visit("Finalize", settings.Finalize);
     visit("UnderrunProtection", settings.UnderrunProtection);
-    visit("Bootable", settings.Bootable);
     visit("BootFile", settings.BootFile);
 }
 
@@ -48,7 +43,6 @@ void LDiskBurnSettings::Load()
     CDDrive = AbsentDrive.value_or(CDDrive);
     AbsentDrive.reset();
     ForEachField(*this, [](const char* key, auto& value) { LoadValue(key, value); });
-    Copies = std::clamp(Copies, 1, 999);
     Speed = std::max(0, Speed);
     AudioPause = std::clamp(AudioPause, 0, 60);
     if (CDDrive != kImageFileDrive && GetDriveDevice(CDDrive).empty()) {

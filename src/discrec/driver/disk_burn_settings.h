@@ -1,31 +1,44 @@
 #pragma once
 
+#include "discrec/types/disk_type.h"
+
 #include <cstdint>
 #include <optional>
 #include <string>
 
+// What is chosen for one disc and would spoil the next: it is never stored.
+struct LOneDiscChoices {
+    bool EraseCDRW = false; // a rewritable disc that is not empty
+    bool Overburn = false;  // try to write more than the disc promises to hold
+    int Copies = 1;
+    bool Finalize = true; // see CanStayOpen
+    bool Bootable = false;
+};
+
 // How to burn, as the person last chose it; kept in the settings.
-struct LDiskBurnSettings {
+struct LDiskBurnSettings : LOneDiscChoices {
     LDiskBurnSettings() { Load(); }
     void Load();
     void Save() const;
+    void BeginNextDisc() { static_cast<LOneDiscChoices&>(*this) = {}; }
 
-    bool EraseCDRW = false; // a rewritable disc that is not empty
     bool FullErase = false; // every block instead of the quick way
-    bool Overburn = false;  // try to write more than the disc promises to hold
     int CDDrive = 0;        // kImageFileDrive: an image file
     bool CDLoadEject = true;
     bool Verify = false;
-    int Copies = 1;
     int Speed = 0;      // in thousands of bytes a second; 0: the highest
     int AudioPause = 2; // seconds between the tracks of an audio CD
     bool SAO = true;    // an audio CD in one session instead of track by track
     bool CDText = true;
-    bool Finalize = true;
     bool UnderrunProtection = true;
-    bool Bootable = false;
     std::string BootFile; // the boot sectors
 
     // The chosen drive while it isn't connected: an image file is only its stand-in then, and not stored.
     std::optional<int> AbsentDrive = {};
 };
+
+// So that more can be added. Players need closed discs.
+inline bool CanStayOpen(DiskType disk_type)
+{
+    return GetDiscFamily(disk_type) == DiscFamily::Data;
+}

@@ -126,9 +126,7 @@ LTaskResult MusicBurn::SendToDrive()
     };
     platform::DiscWriter writer(m_device);
     writer.writeMusic(std::move(disc), read,
-        {.speed = m_settings.Speed,
-            .underrunProtection = m_settings.UnderrunProtection,
-            .finalise = m_settings.Finalize});
+        {.speed = m_settings.Speed, .underrunProtection = m_settings.UnderrunProtection, .finalise = true});
     return WatchWriter(writer);
 }
 

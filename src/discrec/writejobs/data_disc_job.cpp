@@ -195,7 +195,7 @@ LTaskResult DataBurn::SendToDrive()
     writer.write(m_source->BlockCount(), read,
         {.speed = m_job.settings.Speed,
             .underrunProtection = m_job.settings.UnderrunProtection,
-            .finalise = m_job.settings.Finalize});
+            .finalise = m_job.settings.Finalize || !CanStayOpen(m_job.disk_type)});
 
     const LTaskResult result = WatchWriter(writer, [this] { m_stream->RequestStop(); });
     m_written.Finish();

@@ -50,11 +50,14 @@ TEST(BurnSettings, StayAndFallBackToAnImageFile)
         SimulatedBurner burner;
         LDiskBurnSettings settings;
         EXPECT_EQ(settings.CDDrive, 0);
+        settings.EraseCDRW = settings.Overburn = settings.Bootable = true;
         settings.Copies = 3;
         settings.BootFile = "/a/boot file.img";
         settings.Verify = true;
         settings.Save();
-        EXPECT_EQ(LDiskBurnSettings().Copies, 3);
+        const LDiskBurnSettings next;
+        EXPECT_FALSE(next.EraseCDRW || next.Overburn || next.Bootable) << "these were meant for one disc";
+        EXPECT_EQ(next.Copies, 1);
     }
     SimulatedBurner none;
     setenv("SIMULATED_BURNER", "/nonexistent", 1);

@@ -162,6 +162,23 @@ TEST(DataBurnJob, RefusesDiscsThatCannotTakeIt)
     }
 }
 
+// More could be added, which no player understands.
+TEST(DataBurnJob, LeavesOnlyDataDiscsOpen)
+{
+    for (const auto& [medium, disk_type, is_open] : {std::tuple{"type cd-r", kDataCd, true},
+             {"type cd-r", kMp3Cd, false}, {"type dvd-r", kDataDvd, true}, {"type dvd-r", kVideoDvd, false}}) {
+        SCOPED_TRACE(disk_type);
+        SimulatedBurner burner;
+        burner.Insert(medium);
+        const Compilation compilation;
+        LNullTaskProgress progress;
+        DataBurnJob job = ToDisc(compilation, disk_type);
+        job.settings.Finalize = job.settings.Verify = false;
+        ASSERT_EQ(WriteDataDisc(progress, job), LTaskResult::Done) << job.result.message;
+        EXPECT_EQ(burner.DiscText().find("complete") == std::string::npos, is_open);
+    }
+}
+
 TEST(DataBurnJob, ErasesAUsedDiscOnlyWhenToldTo)
 {
     SimulatedBurner burner;
