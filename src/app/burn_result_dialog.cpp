@@ -19,7 +19,8 @@ enum : int32_t { kIntroduction = 101, kErrorLabel, kError, kDetails };
 
 std::string TextOf(const BurnErrorEntry& entry)
 {
-    if (entry.code == kVerificationFailed && !entry.message.empty())
+    const bool says_it_all = entry.code == kVerificationFailed || entry.code == kNoErrors;
+    if (says_it_all && !entry.message.empty())
         return entry.message;
     const std::string text = BurnErrorCode::GetCodeMessage(entry.code);
     return entry.message.empty() ? text : LFormat("%s - %s", text, entry.message);
@@ -45,11 +46,11 @@ const char* FindAdvice(const BurnErrorCode& result, bool is_overburnt)
     return nullptr;
 }
 
-// Nothing is wrong with the disc, but some names on it are others, or players don't show them.
+// Nothing is wrong with the disc, but some names on it are others, players don't show them, or there was more to copy.
 bool IsComplete(const BurnErrorCode& result)
 {
     return result == kNoErrors && std::ranges::all_of(result.entries, [](const BurnErrorEntry& entry) {
-        return entry.code == kNameChanged || entry.code == kTextsMissing;
+        return entry.code == kNameChanged || entry.code == kTextsMissing || entry.code == kNoErrors;
     });
 }
 
@@ -59,11 +60,16 @@ public:
 
     void CreateControls()
     {
-        if (IsComplete(m_result) && m_result.entries.front().code == kTextsMissing) {
+        if (IsComplete(m_result) && m_result.entries.front().code != kNameChanged) {
+            const bool has_no_titles = m_result.entries.front().code == kTextsMissing;
             CreateStaticTextAt(kIntroduction,
-                LFormat("Your %s disc is complete, but players can't show its titles:", GetDiskTypeName(m_disk_type)),
+                LFormat("Your %s disc is complete, but %s:", GetDiskTypeName(m_disk_type),
+                    has_no_titles ? "players can't show its titles" : "lacks a part of the first one"),
                 {}, 18, 14, 444, 21);
-            CreateDetails("Missing Titles", {TextOf(m_result.entries.front())}, 44);
+            std::vector<std::string> rows;
+            for (const BurnErrorEntry& entry : m_result.entries)
+                rows.push_back(TextOf(entry));
+            CreateDetails(has_no_titles ? "Missing Titles" : "Missing", rows, 44);
         } else if (IsComplete(m_result)) {
             const size_t count = m_result.entries.size();
             CreateStaticTextAt(kIntroduction,

@@ -57,6 +57,21 @@ TEST(BurnResult, ACompleteDiscWithChangedNamesIsNoError)
     EXPECT_TRUE(shown.is_whole);
 }
 
+TEST(BurnResult, ACompleteDiscMayLackWhatTheDriveDoesNotDo)
+{
+    BurnErrorCode result;
+    result.entries.push_back({kNoErrors, "The drive does not read what is hidden before track 1.", {}});
+    Shown shown = Show(result);
+    EXPECT_EQ(shown.title, "The Disc Is Complete");
+    EXPECT_EQ(shown.details, "The drive does not read what is hidden before track 1.\n");
+
+    result.entries.insert(result.entries.begin(), {kTextsMissing, {}, {}});
+    shown = Show(result);
+    EXPECT_THAT(shown.introduction, HasSubstr("can't show its titles"));
+    EXPECT_THAT(shown.details, HasSubstr("CD-Text\nThe drive does not read"));
+    EXPECT_TRUE(shown.is_whole);
+}
+
 TEST(BurnResult, GivesAdviceForWhatTheDriveSays)
 {
     struct Case {

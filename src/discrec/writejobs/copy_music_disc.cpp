@@ -102,8 +102,8 @@ private:
             return false;
         constexpr int64_t kUsualPause = 2 * DiscMusic::kBlocksInSecond;
         if (remarks.empty() && m_tracks.front().start > kUsualPause)
-            remarks.push_back({kDiscUnreadable,
-                "the drive refuses what is hidden before track 1, which is silent on the copy", m_drive.sense()});
+            remarks.push_back({kNoErrors,
+                "The drive does not read what is hidden before track 1. It is silent on the copy.", m_drive.sense()});
         return true;
     }
 
