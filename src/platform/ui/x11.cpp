@@ -70,12 +70,14 @@ QMargins askFrameMargins(QWidget& window)
     if (!x)
         return window.windowHandle()->frameMargins();
     constexpr char kRequest[] = "_NET_REQUEST_FRAME_EXTENTS";
-    if (!doesWindowManagerKnow(x, kRequest))
+    static bool answers = true; // not to windows that came by "ssh -X"
+    if (!answers || !doesWindowManagerKnow(x, kRequest))
         return {};
     tellWindowManager(x, window, kRequest, 0, 0);
     const xcb_atom_t extents = atom(x, "_NET_FRAME_EXTENTS");
     // The answer takes a few milliseconds, on a busy computer more.
-    for (int tries = 0; tries < 500; ++tries) {
+    using Clock = std::chrono::steady_clock;
+    for (const auto end = Clock::now() + std::chrono::milliseconds(500); Clock::now() < end;) {
         const auto cookie = xcb_get_property(x, false, own, extents, XCB_ATOM_CARDINAL, 0, 4);
         const Reply<xcb_get_property_reply_t> reply(xcb_get_property_reply(x, cookie, nullptr), &std::free);
         if (reply && xcb_get_property_value_length(reply.get()) == 4 * int(sizeof(uint32_t))) {
@@ -84,6 +86,7 @@ QMargins askFrameMargins(QWidget& window)
         }
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
+    answers = false;
     return {};
 }
 
