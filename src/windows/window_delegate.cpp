@@ -257,6 +257,8 @@ void LWindowDelegate::finishFullScreen()
         m_window->SetWindowSize(size->width, size->height);
     } else if (std::exchange(m_after_full_screen.redraw, false) && m_window) {
         m_window->Redraw();
+    } else {
+        relayoutControls(); // the size may be the one of before
     }
 }
 

@@ -182,6 +182,53 @@ TEST(WindowManager, FullScreenAndBack)
     window->close();
 }
 
+// Most window managers refuse it to a dialog of another window.
+TEST(WindowManager, GivesADialogTheFullScreen)
+{
+    for (const std::vector<const char*>& manager : {std::vector{"openbox", "--sm-disable"}, {"xfwm4", "--compositor=off"}}) {
+        SCOPED_TRACE(manager[0]);
+        changeWindowManager(manager);
+        const auto main = open({100, 100, 400, 300});
+        ASSERT_TRUE(hasAppeared(main));
+        const auto dialog = open({150, 150, 200, 100}, kTitled | kClosable | kResizable);
+        main->addChildWindow(dialog);
+        const auto session = Application::shared().beginModal(*dialog);
+        ASSERT_TRUE(hasAppeared(dialog));
+        const auto guard = std::make_shared<Guard>();
+        dialog->setDelegate(guard);
+        const std::string properties = "xprop -id " + idOf(*dialog) + " _NET_WM_STATE WM_TRANSIENT_FOR";
+        ASSERT_TRUE(comesToSay(properties, "_MODAL"));
+        dialog->toggleFullScreen();
+        EXPECT_TRUE(waitUntil([&] { return guard->heard.size() == 1; }));
+        EXPECT_THAT(ask(properties), HasSubstr("FULLSCREEN"));
+        EXPECT_EQ(dialog->contentView()->bounds(), (Rect{0, 0, 1280, 1024}));
+        dialog->toggleFullScreen();
+        EXPECT_TRUE(waitUntil([&] { return dialog->contentView()->bounds().size() == Size{200, 100}; }));
+        EXPECT_TRUE(comesToSay(properties, "_MODAL"));
+        EXPECT_THAT(ask(properties), HasSubstr("window id #"));
+        EXPECT_TRUE(waitUntil([&] { return guard->heard.size() == 3; }));
+        EXPECT_THAT(guard->heard, testing::ElementsAre("full screen", "leaving", "left"));
+        Application::shared().endModal(session);
+        dialog->close();
+        main->close();
+    }
+}
+
+// What it does without being told so, or doesn't do.
+TEST(WindowManager, MayRefuseTheFullScreen)
+{
+    const auto window = open({100, 100, 200, 100});
+    const auto guard = std::make_shared<Guard>();
+    window->setDelegate(guard);
+    ASSERT_TRUE(hasAppeared(window));
+    changeWindowManager({});
+    window->toggleFullScreen();
+    EXPECT_TRUE(waitUntil([&] { return !guard->heard.empty(); }));
+    EXPECT_THAT(guard->heard, testing::ElementsAre("left"));
+    EXPECT_FALSE(window->isFullScreen());
+    window->close();
+}
+
 TEST(WindowManager, AWindowThatAppearsZoomedHasASizeToGoBackTo)
 {
     const auto window = open({200, 150, 300, 200});

@@ -10,18 +10,22 @@
 
 namespace {
 
+std::optional<OwnDesktop> own_desktop;
+
 class DesktopForAll : public testing::Environment {
 public:
-    void SetUp() override { m_desktop.emplace(); }
-    void TearDown() override { m_desktop.reset(); }
-
-private:
-    std::optional<OwnDesktop> m_desktop;
+    void SetUp() override { own_desktop.emplace(); }
+    void TearDown() override { own_desktop.reset(); }
 };
 
 [[maybe_unused]] const auto* const desktop_for_all = testing::AddGlobalTestEnvironment(new DesktopForAll);
 
 } // namespace
+
+void changeWindowManager(const std::vector<const char*>& command)
+{
+    own_desktop->ChangeWindowManager(command);
+}
 
 std::string idOf(const platform::Window& window)
 {

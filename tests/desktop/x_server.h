@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 namespace platform {
 class Window;
@@ -8,6 +9,8 @@ class Window;
 
 // The tests of this folder run in an X server of their own, with a window manager. Others judge what it shows: xprop
 // and xwininfo; others use it: xdotool and wmctrl.
+
+void changeWindowManager(const std::vector<const char*>& command); // which is openbox at first
 
 std::string idOf(const platform::Window& window); // as those programs want it
 

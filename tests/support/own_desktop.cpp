@@ -40,9 +40,24 @@ OwnDesktop::OwnDesktop()
     close(number[0]);
     setenv("DISPLAY", (":" + std::to_string(std::atoi(text))).c_str(), 1);
     setenv("QT_QPA_PLATFORM", "xcb", 1);
-    m_children.push_back(start({"openbox", "--sm-disable"}));
+    StartWindowManager({"openbox", "--sm-disable"});
+}
+
+void OwnDesktop::StartWindowManager(const std::vector<const char*>& command)
+{
+    m_children.push_back(start(command));
     // What it says last before it begins to work.
     OutputOf("until xprop -root _NET_WORKAREA | grep -q =; do sleep 0.02; done");
+}
+
+void OwnDesktop::ChangeWindowManager(const std::vector<const char*>& command)
+{
+    kill(m_children.back(), SIGKILL);
+    waitpid(m_children.back(), nullptr, 0);
+    m_children.pop_back();
+    OutputOf("xprop -root -remove _NET_WORKAREA");
+    if (!command.empty())
+        StartWindowManager(command);
 }
 
 OwnDesktop::~OwnDesktop()

@@ -1,5 +1,6 @@
 #include "platform/ui/window.h"
 
+#include "platform/ui/application.h"
 #include "platform/ui/screen_qt.h"
 #include "platform/ui/view_qt.h"
 #include "platform/ui/window_qt.h"
@@ -18,6 +19,7 @@ namespace {
 constexpr uint32_t kLiveResizePause = 200;
 constexpr uint32_t kPlacePause = 300;
 constexpr uint32_t kFullScreenPause = 150;
+constexpr int kFullScreenPauses = 7; // until a window manager that doesn't answer has refused
 
 constexpr Qt::WindowStates kAnyState = Qt::WindowMaximized | Qt::WindowFullScreen | Qt::WindowMinimized;
 
@@ -199,7 +201,7 @@ void WindowPeer::sizeChanged(Window& window)
     if (std::exchange(peer.lastContentSize, content.size()) == content.size())
         return; // perhaps its frame has another width than was expected
     if (peer.isTogglingFullScreen)
-        waitForFullScreen(window);
+        waitForFullScreen(window, kFullScreenPauses);
     const std::shared_ptr<Window> held = window.shared<Window>();
     if (!peer.setsGeometry && peer.wasOnScreen) {
         peer.inLiveResize = true;
@@ -271,24 +273,47 @@ void WindowPeer::stateChanged(Window& window, Qt::WindowStates before)
     if (changed & Qt::WindowMinimized && delegate)
         peer.widget->isMinimized() ? delegate->windowWillMiniaturize(window) : delegate->windowDidDeminiaturize(window);
     if (changed & Qt::WindowFullScreen)
-        waitForFullScreen(window);
+        waitForFullScreen(window, kFullScreenPauses);
 }
 
-// The window manager takes its time; the last change of size tells that it is done.
-void WindowPeer::waitForFullScreen(Window& window)
+// The window manager takes its time; the last change of size tells that it is done. When nothing comes, it has refused.
+void WindowPeer::waitForFullScreen(Window& window, int pauses)
 {
     window.peer().isTogglingFullScreen = true;
-    window.peer().endOfToggling = timer(kFullScreenPause, [weak = window.weak_from_this()] {
+    window.peer().endOfToggling = timer(kFullScreenPause, [weak = window.weak_from_this(), pauses] {
         const auto window = std::dynamic_pointer_cast<Window>(weak.lock());
         if (!window)
             return;
+        QWidget& widget = widgetOf(*window);
+        const bool is_shown = window->peer().isOnDesktop && !widget.isMinimized();
+        if (is_shown && widget.isFullScreen() != hasFullScreen(widget)) {
+            if (pauses > 0)
+                waitForFullScreen(*window, pauses - 1);
+            else
+                widget.setWindowState(widget.windowState() ^ Qt::WindowFullScreen); // and waits for that
+            return;
+        }
         window->peer().isTogglingFullScreen = false;
         setSizeLimits(*window);
+        if (!widget.isFullScreen())
+            setOwned(*window, true);
         const auto delegate = window->delegate();
         if (delegate)
             window->isFullScreen() ? delegate->windowDidEnterFullScreen(*window)
                                    : delegate->windowDidExitFullScreen(*window);
     });
+}
+
+// The program keeps its modal windows before the others itself, so that this is only for the window manager.
+void WindowPeer::setOwned(Window& window, bool owned)
+{
+    if (!window.peer().isOnDesktop)
+        return;
+    if (window.m_parent && window.m_parent->peer().isOnDesktop)
+        setTransientParent(widgetOf(window), owned ? &widgetOf(*window.m_parent) : nullptr);
+    if (Application::shared().modalWindow() == &window)
+        setModalHint(widgetOf(window), owned);
+    setStandsAlone(widgetOf(window), !owned);
 }
 
 void Window::miniaturize()
@@ -324,6 +349,8 @@ void Window::toggleFullScreen()
     const auto delegate = this->delegate();
     if (isFullScreen() && delegate)
         delegate->windowWillExitFullScreen(*this);
+    if (!isFullScreen())
+        WindowPeer::setOwned(*this, false); // GNOME, Xfce and MATE leave dialogs of other windows as they are
     widget.setMinimumSize(0, 0);
     widget.setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
     widget.setWindowState(widget.windowState() ^ Qt::WindowFullScreen);

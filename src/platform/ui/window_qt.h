@@ -42,7 +42,8 @@ struct WindowPeer {
     static void sizeChanged(Window& window);
     static void setScale(Window& window, double scale);
     static void stateChanged(Window& window, Qt::WindowStates before);
-    static void waitForFullScreen(Window& window);
+    static void waitForFullScreen(Window& window, int pauses);
+    static void setOwned(Window& window, bool owned); // by its parent, as the window manager sees it
     static void focusFirstResponder(Window& window); // as Qt sees it
 };
 

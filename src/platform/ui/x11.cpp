@@ -10,6 +10,7 @@
 #include <cstring>
 #include <memory>
 #include <thread>
+#include <vector>
 #include <xcb/xcb.h>
 
 #include <X11/XKBlib.h> // last: it defines short words as macros
@@ -28,16 +29,26 @@ xcb_atom_t atom(xcb_connection_t* x, const char* name)
     return reply ? reply->atom : xcb_atom_t(XCB_ATOM_NONE);
 }
 
-bool doesWindowManagerKnow(xcb_connection_t* x, const char* message)
+// What a property of a window holds; nothing when it isn't there.
+std::vector<uint32_t> numbers(xcb_connection_t* x, xcb_window_t window, const char* property, xcb_atom_t type)
 {
-    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(x)).data->root;
-    const auto cookie = xcb_get_property(x, false, root, atom(x, "_NET_SUPPORTED"), XCB_ATOM_ATOM, 0, 4096);
+    const auto cookie = xcb_get_property(x, false, window, atom(x, property), type, 0, 4096);
     const Reply<xcb_get_property_reply_t> reply(xcb_get_property_reply(x, cookie, nullptr), &std::free);
     if (!reply)
-        return false;
-    const auto* const known = static_cast<const xcb_atom_t*>(xcb_get_property_value(reply.get()));
-    const auto* const end = known + xcb_get_property_value_length(reply.get()) / int(sizeof(xcb_atom_t));
-    return std::find(known, end, atom(x, message)) != end;
+        return {};
+    const auto* const first = static_cast<const uint32_t*>(xcb_get_property_value(reply.get()));
+    return {first, first + xcb_get_property_value_length(reply.get()) / int(sizeof(uint32_t))};
+}
+
+bool lists(xcb_connection_t* x, xcb_window_t window, const char* property, const char* wanted)
+{
+    const std::vector<uint32_t> atoms = numbers(x, window, property, XCB_ATOM_ATOM);
+    return std::find(atoms.begin(), atoms.end(), atom(x, wanted)) != atoms.end();
+}
+
+bool doesWindowManagerKnow(xcb_connection_t* x, const char* message)
+{
+    return lists(x, xcb_setup_roots_iterator(xcb_get_setup(x)).data->root, "_NET_SUPPORTED", message);
 }
 
 void tellWindowManager(xcb_connection_t* x, QWidget& window, const char* message, uint32_t first, uint32_t second)
@@ -74,16 +85,12 @@ QMargins askFrameMargins(QWidget& window)
     if (!answers || !doesWindowManagerKnow(x, kRequest))
         return {};
     tellWindowManager(x, window, kRequest, 0, 0);
-    const xcb_atom_t extents = atom(x, "_NET_FRAME_EXTENTS");
     // The answer takes a few milliseconds, on a busy computer more.
     using Clock = std::chrono::steady_clock;
     for (const auto end = Clock::now() + std::chrono::milliseconds(500); Clock::now() < end;) {
-        const auto cookie = xcb_get_property(x, false, own, extents, XCB_ATOM_CARDINAL, 0, 4);
-        const Reply<xcb_get_property_reply_t> reply(xcb_get_property_reply(x, cookie, nullptr), &std::free);
-        if (reply && xcb_get_property_value_length(reply.get()) == 4 * int(sizeof(uint32_t))) {
-            const auto* const sides = static_cast<const uint32_t*>(xcb_get_property_value(reply.get()));
+        const std::vector<uint32_t> sides = numbers(x, own, "_NET_FRAME_EXTENTS", XCB_ATOM_CARDINAL);
+        if (sides.size() == 4)
             return QMargins(int(sides[0]), int(sides[2]), int(sides[1]), int(sides[3]));
-        }
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
     answers = false;
@@ -118,6 +125,34 @@ void setModalHint(QWidget& window, bool modal)
 {
     if (xcb_connection_t* const x = x11Connection())
         tellWindowManager(x, window, "_NET_WM_STATE", modal, atom(x, "_NET_WM_STATE_MODAL"));
+}
+
+void setStandsAlone(QWidget& window, bool alone)
+{
+    xcb_connection_t* const x = x11Connection();
+    if (!x)
+        return;
+    const xcb_window_t own = xcb_window_t(window.winId());
+    const bool is_dialog = window.windowType() == Qt::Dialog && !alone;
+    const xcb_atom_t kind = atom(x, is_dialog ? "_NET_WM_WINDOW_TYPE_DIALOG" : "_NET_WM_WINDOW_TYPE_NORMAL");
+    xcb_change_property(x, XCB_PROP_MODE_REPLACE, own, atom(x, "_NET_WM_WINDOW_TYPE"), XCB_ATOM_ATOM, 32, 1, &kind);
+
+    constexpr int kHints = 9, kLeader = 8;
+    const std::vector<uint32_t> leader = numbers(x, own, "WM_CLIENT_LEADER", XCB_ATOM_WINDOW);
+    std::vector<uint32_t> hints = numbers(x, own, "WM_HINTS", XCB_ATOM_WM_HINTS);
+    if (hints.size() == kHints && !leader.empty()) {
+        hints[kLeader] = alone ? own : leader[0];
+        xcb_change_property(
+            x, XCB_PROP_MODE_REPLACE, own, XCB_ATOM_WM_HINTS, XCB_ATOM_WM_HINTS, 32, kHints, hints.data());
+    }
+    xcb_flush(x);
+}
+
+bool hasFullScreen(QWidget& window)
+{
+    xcb_connection_t* const x = x11Connection();
+    return x ? lists(x, xcb_window_t(window.winId()), "_NET_WM_STATE", "_NET_WM_STATE_FULLSCREEN")
+             : window.isFullScreen();
 }
 
 void takeKeyboard(QWidget& window)

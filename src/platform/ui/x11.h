@@ -23,6 +23,12 @@ void confirmPlace(QWidget& window);
 void setTransientParent(QWidget& window, QWidget* parent);
 void setModalHint(QWidget& window, bool modal);
 
+// Xfce's window manager gives the full screen only to a window that is no dialog and leads its own group.
+void setStandsAlone(QWidget& window, bool alone);
+
+// Whether the window manager has really given it the full screen, which it may refuse.
+bool hasFullScreen(QWidget& window);
+
 // Gives a window the keyboard although the user was busy elsewhere, which window managers refuse otherwise.
 void takeKeyboard(QWidget& window);
 
