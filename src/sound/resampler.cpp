@@ -147,9 +147,7 @@ public:
         while (buffer < end) {
             if (m_filled - m_first < kRow)
                 Refill();
-            buffer = m_has_avx512 ? ProduceWithAvx512(buffer, end)
-                     : m_has_avx  ? ProduceWithAvx(buffer, end)
-                                  : Produce<FourFloats>(buffer, end);
+            buffer = ProduceQuickest(buffer, end);
         }
         // The filter would let the last frames sound on.
         if (!m_input->IsPending()) {
@@ -224,6 +222,14 @@ private:
         return buffer;
     }
 
+#ifdef __x86_64__
+    float* ProduceQuickest(float* buffer, const float* end)
+    {
+        return m_has_avx512 ? ProduceWithAvx512(buffer, end)
+               : m_has_avx  ? ProduceWithAvx(buffer, end)
+                            : Produce<FourFloats>(buffer, end);
+    }
+
     [[gnu::target("avx2,fma")]] float* ProduceWithAvx(float* buffer, const float* end)
     {
         return Produce<EightFloats>(buffer, end);
@@ -233,6 +239,12 @@ private:
     {
         return Produce<SixteenFloats>(buffer, end);
     }
+
+    const bool m_has_avx = __builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma");
+    const bool m_has_avx512 = __builtin_cpu_supports("avx512f") && __builtin_cpu_supports("avx512vl");
+#else
+    float* ProduceQuickest(float* buffer, const float* end) { return Produce<FourFloats>(buffer, end); }
+#endif
 
     [[gnu::always_inline]] static void TakeChannel(float* out, const float* interleaved, int channels, int64_t frames)
     {
@@ -265,8 +277,6 @@ private:
     }
 
     LPolyphaseFilter m_filter;
-    const bool m_has_avx = __builtin_cpu_supports("avx2") && __builtin_cpu_supports("fma");
-    const bool m_has_avx512 = __builtin_cpu_supports("avx512f") && __builtin_cpu_supports("avx512vl");
     std::vector<float> m_block;   // as the input gives it
     std::vector<float> m_history; // one channel after the other
     int64_t m_first = 0;          // of the frames in the history that the next one is made of

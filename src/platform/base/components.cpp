@@ -4,8 +4,11 @@
 #include "platform/base/folders.h"
 
 #include <array>
+#include <cstddef>
+#include <dlfcn.h>
 #include <filesystem>
-#include <iterator>
+#include <span>
+#include <vector>
 
 namespace platform {
 
@@ -30,10 +33,29 @@ constexpr Entry kComponents[] = {
     {"faad", {"faad"}, "faad"},
 };
 
+// Where the system's loader looks: that differs with the processor and the distribution.
+std::vector<std::string> libraryFolders()
+{
+    std::vector<std::string> folders = {"/usr/local/lib"};
+    void* const program = dlopen(nullptr, RTLD_LAZY);
+    Dl_serinfo size = {};
+    if (dlinfo(program, RTLD_DI_SERINFOSIZE, &size) != 0)
+        return folders;
+    std::vector<std::max_align_t> memory(size.dls_size / sizeof(std::max_align_t) + 1);
+    auto* const info = reinterpret_cast<Dl_serinfo*>(memory.data());
+    *info = size;
+    if (dlinfo(program, RTLD_DI_SERINFO, info) != 0)
+        return folders;
+    for (const Dl_serpath& path : std::span(info->dls_serpath, info->dls_cnt))
+        folders.emplace_back(path.dls_name);
+    return folders;
+}
+
 std::string findLibrary(const std::string& name)
 {
-    for (const char* folder : {"/usr/local/lib", "/usr/lib/x86_64-linux-gnu", "/usr/lib64", "/usr/lib"}) {
-        const std::string path = std::string(folder) + "/" + name;
+    static const std::vector<std::string> folders = libraryFolders();
+    for (const std::string& folder : folders) {
+        const std::string path = folder + "/" + name;
         std::error_code missing;
         if (std::filesystem::is_regular_file(path, missing))
             return path;
