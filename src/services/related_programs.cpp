@@ -25,23 +25,24 @@ constexpr RelatedTask kDocumentConverterTasks[] = {
     {"Documents", "Write letters and tables"}, {"Converters", "Convert documents to PDF and other formats"}};
 
 constexpr RelatedProgram related_programs[] = {
-    {kSoundEditor, "Sound Editor", "Audacity", "audacity", "audacity", "Records, cuts and cleans music and speech.",
-        kSoundEditorTasks},
-    {kVideoEditor, "Video Editor", "Kdenlive", "org.kde.kdenlive", "kdenlive",
+    {kSoundEditor, "Sound Editor", "Audacity", "audacity", "org.audacityteam.Audacity", "audacity",
+        "Records, cuts and cleans music and speech.", kSoundEditorTasks},
+    {kVideoEditor, "Video Editor", "Kdenlive", "org.kde.kdenlive", "org.kde.kdenlive", "kdenlive",
         "Cuts films, and adds titles, effects and music.", kVideoEditorTasks},
-    {kAudioConverter, "Audio Converter", "Sound Converter", "soundconverter", "soundconverter",
-        "Converts many audio files at once to another format.", kAudioConverterTasks},
-    {kLabelDesigner, "Disc Label Designer", "gLabels", "glabels-3.0", "glabels",
+    {kAudioConverter, "Audio Converter", "Sound Converter", "soundconverter", "org.soundconverter.SoundConverter",
+        "soundconverter", "Converts many audio files at once to another format.", kAudioConverterTasks},
+    {kLabelDesigner, "Disc Label Designer", "gLabels", "glabels-3.0", "glabels-3.0", "glabels",
         "Designs and prints labels and covers for discs.", kLabelDesignerTasks},
-    {kVideoConverter, "Video Converter", "HandBrake", "fr.handbrake.ghb", "handbrake",
+    {kVideoConverter, "Video Converter", "HandBrake", "fr.handbrake.ghb", "fr.handbrake.ghb", "handbrake",
         "Converts films for phones, tablets and televisions.", kVideoConverterTasks},
-    {kPhotoEditor, "Photo Editor", "GIMP", "gimp", "gimp", "Edits photos and draws pictures.", kPhotoEditorTasks},
-    {kSlideshowProducer, "Slideshow Producer", "Imagination", "imagination", "imagination",
+    {kPhotoEditor, "Photo Editor", "GIMP", "gimp", "org.gimp.GIMP", "gimp", "Edits photos and draws pictures.",
+        kPhotoEditorTasks},
+    {kSlideshowProducer, "Slideshow Producer", "Imagination", "imagination", "imagination", "imagination",
         "Makes films of photos, with music and transitions.", kSlideshowTasks},
-    {kMultitrackMixer, "Multitrack Mixer", "Ardour", "ardour", "ardour", "Records and mixes music with many tracks.",
-        kMixerTasks},
-    {kDocumentConverter, "Document Converter", "LibreOffice", "libreoffice-startcenter", "libreoffice",
-        "Opens, writes and converts documents of many kinds.", kDocumentConverterTasks},
+    {kMultitrackMixer, "Multitrack Mixer", "Ardour", "ardour", "org.ardour.Ardour", "ardour",
+        "Records and mixes music with many tracks.", kMixerTasks},
+    {kDocumentConverter, "Document Converter", "LibreOffice", "libreoffice-startcenter", "org.libreoffice.LibreOffice",
+        "libreoffice", "Opens, writes and converts documents of many kinds.", kDocumentConverterTasks},
 };
 
 } // namespace
@@ -59,7 +60,11 @@ const RelatedProgram* FindRelatedProgram(int32_t command)
 
 std::string GetRelatedProgramPath(const RelatedProgram& program)
 {
-    return LFindApplication(program.entry);
+    const std::string snap = std::string(program.package) + "_" + program.package;
+    for (const std::string& entry : {std::string(program.entry), std::string(program.flatpak), snap})
+        if (const std::string path = LFindApplication(entry); !path.empty())
+            return path;
+    return {};
 }
 
 bool IsRelatedProgramInstalled(const RelatedProgram& program)

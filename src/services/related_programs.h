@@ -16,7 +16,8 @@ struct RelatedProgram {
     const char* role;
     const char* title;
     const char* entry;   // its file in the desktop's folder "applications", without ".desktop"
-    const char* package; // of Debian
+    const char* flatpak; // the name of this file when it comes as a Flatpak
+    const char* package; // of Debian, and mostly also of Snap
     const char* description;
     std::span<const RelatedTask> tasks;
 };

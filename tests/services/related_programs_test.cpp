@@ -45,12 +45,17 @@ protected:
         std::filesystem::permissions(m_home / "xdg-mime", std::filesystem::perms::owner_all);
     }
 
-    void Install(const RelatedProgram& program, const std::string& command)
+    void Install(const std::string& entry, const std::string& command)
     {
         const std::string folder = m_home / "applications";
         std::filesystem::create_directories(folder);
-        std::ofstream(folder + "/" + program.entry + ".desktop")
+        std::ofstream(folder + "/" + entry + ".desktop")
             << "[Desktop Entry]\nType=Application\nName=Something\nExec=" << command << "\n";
+    }
+
+    void Uninstall(const std::string& entry)
+    {
+        std::filesystem::remove(m_home / ("applications/" + entry + ".desktop"));
     }
 
     const RelatedProgram& m_editor = *FindRelatedProgram(kSoundEditor);
@@ -82,16 +87,28 @@ ptrdiff_t FilesIn(const std::string& folder)
 TEST_F(RelatedProgramTest, GetsTheFileAndNothingElse)
 {
     FakeProgram editor("cut-sound");
-    Install(m_editor, "cut-sound %F");
+    Install("audacity", "cut-sound %F");
     for (const std::string file : {"/music/a \"b\" $c 'd'.wav", "/-rf.wav"}) {
         EXPECT_TRUE(RunRelatedProgram(nullptr, m_editor, {file}));
         EXPECT_THAT(editor.NextArguments(), ElementsAre(file));
     }
 }
 
+TEST_F(RelatedProgramTest, IsFoundHoweverItWasInstalled)
+{
+    const RelatedProgram& documents = *FindRelatedProgram(kDocumentConverter);
+    for (const char* entry :
+        {"libreoffice-startcenter", "org.libreoffice.LibreOffice", "libreoffice_libreoffice"}) { // Flatpak and Snap
+        EXPECT_FALSE(IsRelatedProgramInstalled(documents));
+        Install(entry, "true");
+        EXPECT_TRUE(IsRelatedProgramInstalled(documents)) << entry;
+        Uninstall(entry);
+    }
+}
+
 TEST_F(RelatedProgramTest, IsNotCalledStartedWhenItIsNot)
 {
-    Install(m_editor, "/no/such/program %F");
+    Install("audacity", "/no/such/program %F");
     bool is_told = false;
     WhenModal([&is_told](platform::Window& box) {
         is_told = true;
