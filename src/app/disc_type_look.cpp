@@ -7,6 +7,7 @@
 #include "compilation/disc_types.h"
 #include "compilation/mp3_disc.h"
 #include "foundation/settings/settings.h"
+#include "platform/ui/label.h"
 
 #include <algorithm>
 #include <iterator>
@@ -49,6 +50,8 @@ void MainDialog::ShowDiscType()
 
     const DiscFamily family = GetDiscFamily(disk_type);
     static constexpr const char* kLabels[] = {"Normalization:", "TV Aspect Ratio:", "File System:"};
+    constexpr int32_t kLists[] = {kNormalizeList, kAspectList, kFileSystemList};
+    static_cast<platform::Label*>(GetItem(kPullDownLabel))->describe(*GetItem(kLists[int(family)]));
     StaticTextSetText(kPullDownLabel, kLabels[int(family)]);
     static constexpr const char* kTips[] = {
         "Use an ISO+Joliet Filesystem", "Use an Hybrid UDF + ISO+Joliet Filesystem", "Use a UDF Filesystem"};

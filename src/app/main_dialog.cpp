@@ -54,11 +54,11 @@ void MainDialog::OnInitDialog()
 void MainDialog::CreateControls()
 {
     constexpr LStaticTextFormat kRight = {.align = LStaticTextFormat::Align::Right};
-    CreateStaticText(kFreeLabel, "Free Time:", kRight);
     CreateStaticText(kUsedLabel, "Total Time:", kRight);
     for (int32_t id : {kFreeValue, kUsedValue, kPullDownLabel})
         CreateStaticText(id, {}, kRight);
-    CreateTrackBar(kTrackBar);
+    CreateStaticText(kFreeLabel, "Free Time:", kRight);
+    CreateTrackBar(kTrackBar); // while a song plays this label has its time, and names the slider for screen readers
     TrackBarSetRange(kTrackBar, 0, 100);
     TrackBarSetCommand(kTrackBar, kTrackBarMoved);
     LSetViewEnabled(GetItem(kTrackBar), false);
