@@ -5,6 +5,7 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 
+#include <cerrno>
 #include <cstring>
 #include <ctime>
 #include <sys/stat.h>
@@ -20,8 +21,11 @@ void LMovieAuthor::Create(Kind kind, const std::string& work_folder, const std::
     result = {};
     LCreateFolder(work_folder);
     m_folder = LWorkFolder::Create(work_folder);
-    if (!m_folder)
-        result = BurnErrorCode(kNoHardDriveSpace, work_folder + ": " + strerror(errno));
+    if (!m_folder) {
+        const int failed = kind == Kind::BluRay ? kBluRayAuthoringFailed : kDvdAuthoringFailed;
+        const bool is_full = errno == ENOSPC || errno == EDQUOT;
+        result = BurnErrorCode(is_full ? kNoHardDriveSpace : failed, work_folder + ": " + strerror(errno));
+    }
 }
 
 void LMovieAuthor::DeleteFiles() const

@@ -293,7 +293,8 @@ uint64_t freeBytes(const std::string& path)
     struct statvfs volume;
     std::string existing = path.empty() ? "/" : path;
     while (statvfs(existing.c_str(), &volume) != 0) {
-        if ((errno != ENOENT && errno != ENOTDIR) || existing == "/" || existing == ".")
+        const bool is_hidden = errno == EACCES; // who writes there is told of that, and not of missing space
+        if ((errno != ENOENT && errno != ENOTDIR && !is_hidden) || existing == "/" || existing == ".")
             return 0;
         existing = parentOf(existing);
     }
