@@ -105,6 +105,7 @@ void MenuEditor::SetBackground(const std::string& path, std::shared_ptr<const LI
 {
     if (!m_chosen)
         return;
+    m_chosen->ForgetPicture(GetBackground()); // a photo takes hundreds of megabytes
     m_chosen->SetPicture(path, std::move(picture));
     SetOfBackgrounds(m_chosen->GetRoot(), "file", path);
 }

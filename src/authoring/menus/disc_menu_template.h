@@ -27,6 +27,7 @@ public:
     // Pictures are decoded once. What can't be loaded is null, and looked for again the next time.
     std::shared_ptr<const LImageBuffer> LoadPicture(const std::string& path);
     void SetPicture(const std::string& path, std::shared_ptr<const LImageBuffer> picture);
+    void ForgetPicture(const std::string& path) { m_pictures.erase(path); }
 
     LXmlNode& GetRoot() const { return *document.FindChild("template"); }
 

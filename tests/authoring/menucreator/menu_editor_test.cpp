@@ -95,6 +95,23 @@ TEST_F(MenuEditing, SavesAllThatAMenuNeedsAndNothingBefore)
     EXPECT_EQ(saved.FindChild("template")->FindChild("BaseFolder")->GetText(), LGetUserTemplatesFolder() + "/two");
 }
 
+// Each photo takes hundreds of megabytes.
+TEST_F(MenuEditing, KeepsOnlyTheLastPicture)
+{
+    MenuEditor editor(m_movie);
+    Choose(editor, "Play");
+    std::weak_ptr<const LImageBuffer> before;
+    for (const char* path : {"/photos/1.jpg", "/photos/2.jpg"}) {
+        const auto picture = std::make_shared<LImageBuffer>(LImageFormat(LPixelFormat::BGRA32, 8, 8));
+        editor.SetBackground(path, picture);
+        LImageBuffer page;
+        EXPECT_TRUE(editor.BuildPages() && editor.DrawPage(page));
+        EXPECT_TRUE(before.expired());
+        before = picture;
+    }
+    EXPECT_FALSE(before.expired());
+}
+
 TEST_F(MenuEditing, ShowsThePagesOneByOne)
 {
     MenuEditor editor(m_movie);
