@@ -1,4 +1,5 @@
 #include "app/command_line_run.h"
+#include "app/lost_display.h"
 #include "app/main_dialog.h"
 #include "foundation/files/log_file.h"
 #include "foundation/program_version.h"
@@ -120,13 +121,16 @@ int Run(int argument_count, char** argument_vector)
     if (!RunFirstRunInstaller(first == "-installer"))
         return 0;
     int status = 0;
+    FinishDiscWithoutDisplay();
     MainDialog window;
     if (!window.Start(status))
         return status;
     // A disc that is being written is cancelled first, and the drive is free again.
     platform::onEndRequest([] {
         fputs("orvelle: ends as soon as it has stopped its work.\n", stderr);
-        platform::Application::shared().terminate(1);
+        // The display may go with a terminal that is closed, and is missed by then.
+        static const platform::Token end =
+            platform::timer(500, [] { platform::Application::shared().terminate(1); });
     });
     status = platform::Application::shared().run();
     RemoveRunMarker();

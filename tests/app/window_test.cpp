@@ -1,4 +1,5 @@
 #include "authoring/current_template.h"
+#include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/comma_locale.h"
@@ -12,6 +13,7 @@
 #include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <optional>
 
 namespace files = std::filesystem;
 
@@ -82,6 +84,13 @@ protected:
         Do("diff -r " + (folder / "holiday") + " " + unpacked + "/" + name);
     }
 
+    // As when the X server fails or the tunnel to it is cut. Answers how the program ended.
+    int LoseDisplay()
+    {
+        m_desktop.reset();
+        return m_program.get();
+    }
+
     TemporaryFolder folder;
 
 private:
@@ -96,7 +105,7 @@ private:
     }
 
     std::future<int> m_program;
-    OwnDesktop m_desktop; // goes first, and the program with it
+    std::optional<OwnDesktop> m_desktop{std::in_place}; // goes first, and the program with it
 };
 
 TEST_F(ApplicationWindow, LeadsFromTheFirstClickToTheImage)
@@ -159,6 +168,22 @@ TEST_F(ApplicationWindow, BurnsADiscAfterOneThatWasCancelled)
     Click(300, 115); // Don't Save
     ExpectEnd();
     ExpectImageHolds(burner.Data(), "holiday");
+}
+
+TEST_F(ApplicationWindow, FinishesTheDiscThatIsWrittenWhenTheDisplayGoes)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+rw\nspeed 3000\n");
+    const std::string desktop = "XDG_CURRENT_DESKTOP=GNOME "; // there GTK would end the program at once
+    Start("-type datadvd -file " + (folder / "holiday"), desktop + kSimulatedBurner);
+    In(kMainWindow);
+    Open("Burn DVD", "ctrl+x");
+    Press("Return");
+    WaitUntil("[ -s " + burner.Data() + " ]");
+    EXPECT_EQ(LoseDisplay(), 1 << 8);
+    ExpectImageHolds(burner.Data(), "holiday");
+    EXPECT_FALSE(files::exists(burner.Folder() + "/locked"));
+    EXPECT_EQ(OutputOf("find " + LGetAppDataSubfolder("Logs") + " -name '*.crash'"), "");
 }
 
 TEST_F(ApplicationWindow, MakesADvdOfAFilmAfterOneThatWasCancelled)

@@ -43,6 +43,11 @@ void onEndRequest(std::function<void()> asked)
     }
 }
 
+bool isGivenUp()
+{
+    return g_request == SIGINT || g_request == SIGTERM;
+}
+
 void endAsRequested()
 {
     if (const int signal = g_request) {

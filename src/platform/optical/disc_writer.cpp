@@ -22,6 +22,7 @@ static constexpr int kReadAheadBlocks =
 
 // libburn has one state for the whole process.
 static std::mutex g_library_lock;
+static std::atomic<bool> g_all_cancelled = false;
 
 // What went wrong, by the messages since the last call: the first failure with the drive's own reason, else the last
 // one.
@@ -50,6 +51,20 @@ DiscWriter::~DiscWriter()
     cancel();
     if (m_thread.joinable())
         m_thread.join();
+}
+
+void finishDiscs(const std::function<bool()>& isGivenUp)
+{
+    while (!g_library_lock.try_lock()) {
+        if (isGivenUp())
+            g_all_cancelled = true;
+        std::this_thread::sleep_for(kPollInterval);
+    }
+}
+
+bool DiscWriter::isCancelled() const
+{
+    return m_cancelled || g_all_cancelled;
 }
 
 WriteState DiscWriter::state() const
@@ -84,7 +99,7 @@ void DiscWriter::start(std::function<bool(Drive&)> work)
             bool done = drive.infos && work(drive);
             if (done)
                 m_result.how = WriteResult::succeeded;
-            else if (m_cancelled && !m_source_failed)
+            else if (isCancelled() && !m_source_failed)
                 m_result.how = WriteResult::cancelled;
             if (m_result.how == WriteResult::failed)
                 takeReason(m_result);
@@ -113,7 +128,7 @@ bool DiscWriter::waitUntilIdle(Drive& drive, int64_t blockCount, const std::vect
 
     burn_progress progress = {};
     while (burn_drive_get_status(drive.handle(), &progress) != BURN_DRIVE_IDLE) {
-        if (m_cancelled && blockCount && !told_to_cancel) {
+        if (isCancelled() && blockCount && !told_to_cancel) {
             burn_drive_cancel(drive.handle());
             told_to_cancel = true;
         }

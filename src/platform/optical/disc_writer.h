@@ -82,6 +82,7 @@ private:
     bool formatWhereNeeded(Drive& drive);
     bool waitUntilIdle(Drive& drive, int64_t blockCount, const std::vector<int64_t>& trackStarts = {0});
     void setPhase(WriteState::Phase phase);
+    bool isCancelled() const;
 
     std::string m_device;
     std::thread m_thread;
@@ -91,5 +92,9 @@ private:
     WriteState m_state;
     WriteResult m_result;
 };
+
+// For the end of the program: returns when no disc is written or erased any more, and lets nobody begin. What is
+// written is cancelled as soon as the function says so.
+void finishDiscs(const std::function<bool()>& isGivenUp);
 
 } // namespace platform

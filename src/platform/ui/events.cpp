@@ -537,6 +537,7 @@ DesktopApplication::DesktopApplication(int& argument_count, char** arguments) : 
 {
     installEventFilter(this);
     tellHeldKeysFromPressedOnes();
+    exitWithoutXServer();
 }
 
 bool DesktopApplication::eventFilter(QObject* receiver, QEvent* event)

@@ -206,6 +206,12 @@ void tellHeldKeysFromPressedOnes()
         XkbSetDetectableAutoRepeat(x11->display(), true, nullptr);
 }
 
+void exitWithoutXServer()
+{
+    if (x11Connection())
+        XSetIOErrorHandler([](Display*) -> int { std::exit(1); });
+}
+
 bool canReachXServer()
 {
     xcb_connection_t* const x = xcb_connect(nullptr, nullptr);

@@ -43,6 +43,9 @@ void setPromisedFileAddress(const std::string& address);
 // Whether the X server of this session answers.
 bool canReachXServer();
 
+// GTK, which Qt uses under GNOME, would end the process at once when the server has gone. Now it calls exit, as Qt does.
+void exitWithoutXServer();
+
 // While a key is held the server then repeats its press alone, without a release before each.
 void tellHeldKeysFromPressedOnes();
 
