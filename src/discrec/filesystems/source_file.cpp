@@ -6,40 +6,12 @@
 #include <cerrno>
 #include <cstring>
 #include <fcntl.h>
-#include <sys/stat.h>
 #include <unistd.h>
-
-// Writes up to byte_count bytes of the file and answers how many it could; errno is 0 at the file's end.
-static uint64_t CopyContent(ImageOutput& out, int descriptor, uint64_t byte_count)
-{
-    uint64_t done = 0;
-    while (done < byte_count) {
-        const std::span<char> room = out.Room();
-        if (room.empty())
-            break;
-        errno = 0;
-        const ssize_t count = read(descriptor, room.data(), std::min<uint64_t>(room.size(), byte_count - done));
-        if (count < 0 && errno == EINTR)
-            continue;
-        if (count <= 0)
-            break;
-        out.Advance(count);
-        done += count;
-    }
-    return done;
-}
+#include <utility>
 
 static bool IsSameTime(const timespec& a, const timespec& b)
 {
     return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec;
-}
-
-// Whoever sets the time of the last change back, as programs for encrypted containers do, can't hide that he did.
-bool HasChanged(int descriptor, const struct stat& before)
-{
-    struct stat now;
-    return fstat(descriptor, &now) != 0 || now.st_size != before.st_size || !IsSameTime(now.st_mtim, before.st_mtim) ||
-           !IsSameTime(now.st_ctim, before.st_ctim);
 }
 
 platform::Descriptor OpenSourceFile(const std::string& path, struct stat& status)
@@ -52,29 +24,97 @@ platform::Descriptor OpenSourceFile(const std::string& path, struct stat& status
     return file;
 }
 
+SourceFile::SourceFile(const std::string& path) : m_path(path)
+{
+    Open();
+}
+
+// Anew, when it has failed.
+bool SourceFile::Open()
+{
+    struct stat status;
+    platform::Descriptor file = OpenSourceFile(m_path, status);
+    if (!file) {
+        m_error = errno != 0 ? errno : m_error;
+        return false;
+    }
+    if (!m_file)
+        m_status = status;
+    m_file = std::move(file);
+    return lseek(m_file.number(), off_t(m_done), SEEK_SET) >= 0;
+}
+
+void SourceFile::ReadOn(ImageOutput& out, uint64_t byte_count)
+{
+    m_error = 0;
+    while (m_done < byte_count) {
+        const std::span<char> room = out.Room();
+        if (room.empty())
+            return;
+        const ssize_t count = read(m_file.number(), room.data(), std::min<uint64_t>(room.size(), byte_count - m_done));
+        if (count < 0 && errno == EINTR)
+            continue;
+        if (count < 0)
+            m_error = errno;
+        if (count <= 0)
+            return;
+        out.Advance(count);
+        m_done += count;
+    }
+}
+
+uint64_t SourceFile::Write(ImageOutput& out, uint64_t byte_count, bool is_patient)
+{
+    constexpr int kMoreAttempts = 2;
+    if (m_file)
+        ReadOn(out, byte_count);
+    for (int i = 0; i < kMoreAttempts && is_patient && m_error != 0 && !out.IsStopped(); i++) {
+        sleep(1);
+        if (Open())
+            ReadOn(out, byte_count);
+    }
+    return m_done;
+}
+
+bool SourceFile::IsAt(const std::string& path) const
+{
+    struct stat status;
+    return stat(path.c_str(), &status) == 0 && status.st_dev == m_status.st_dev && status.st_ino == m_status.st_ino;
+}
+
+bool SourceFile::HasMore() const
+{
+    char byte;
+    return read(m_file.number(), &byte, 1) > 0;
+}
+
+// Whoever sets the time of the last change back, as programs for encrypted containers do, can't hide that he did.
+bool SourceFile::HasChanged() const
+{
+    struct stat now;
+    return fstat(m_file.number(), &now) != 0 || now.st_size != m_status.st_size ||
+           !IsSameTime(now.st_mtim, m_status.st_mtim) || !IsSameTime(now.st_ctim, m_status.st_ctim);
+}
+
 void WriteSourceFile(ImageOutput& out, const ImageItem& item, DamagedFiles& damaged)
 {
     const std::string& path = item.path;
-    struct stat status;
-    const platform::Descriptor file = OpenSourceFile(path, status);
+    SourceFile file(path);
+    // Once others have failed, the whole share or stick is gone, and waiting for each of its files would take hours.
+    const uint64_t done = file.Write(out, item.size, damaged.unreadable.empty());
     if (!file) {
         damaged.unreadable.push_back(LFormat("\"%s\" could not be read: %s. Its place on the disc holds only zeros.",
-            path, errno ? strerror(errno) : "it is no file any more"));
+            path, file.Error() ? strerror(file.Error()) : "it is no file any more"));
         out.WriteZeros(item.size);
-        return;
-    }
-
-    const uint64_t done = CopyContent(out, file.number(), item.size);
-    const int error = errno;
-    if (done < item.size && !out.IsStopped()) {
-        (error ? damaged.unreadable : damaged.changed)
+    } else if (done < item.size && !out.IsStopped()) {
+        (file.Error() ? damaged.unreadable : damaged.changed)
             .push_back(LFormat("\"%s\" could be read only in part: %s. The rest of it on the disc is zeros.", path,
-                error ? strerror(error) : "it has become shorter"));
+                file.Error() ? strerror(file.Error()) : "it has become shorter"));
         out.WriteZeros(item.size - done);
-    } else if (uint64_t(status.st_size) > item.size) {
+    } else if (done == item.size && file.HasMore()) {
         damaged.changed.push_back(
             LFormat("\"%s\" has grown while the disc was written. Its new end is missing there.", path));
-    } else if (HasChanged(file.number(), status)) {
+    } else if (file.HasChanged()) {
         damaged.changed.push_back(LFormat("Another program wrote to \"%s\" at the same time.", path));
     }
 }

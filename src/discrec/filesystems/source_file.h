@@ -5,15 +5,43 @@
 #include "discrec/filesystems/image_output.h"
 #include "platform/base/descriptor.h"
 
-struct stat;
+#include <cstdint>
+#include <string>
+#include <sys/stat.h>
 
 // Something else may have taken the file's place since it was added: a pipe, for instance, keeps nobody waiting. Empty
 // when it can't be read, for the reason in errno, or with errno 0 because it is no file any more.
 platform::Descriptor OpenSourceFile(const std::string& path, struct stat& status);
 
+// A file on its way to a disc, from its first byte to its last.
+class SourceFile {
+public:
+    explicit SourceFile(const std::string& path);
+
+    explicit operator bool() const { return bool(m_file); }
+    uint64_t Size() const { return uint64_t(m_status.st_size); }
+    uint64_t Device() const { return m_status.st_dev; } // that it lies on
+    bool IsAt(const std::string& path) const;
+    int Error() const { return m_error; } // errno; 0 at the end of the file, and when it is no file any more
+
+    // Answers how many bytes it could write. A share or a stick may fail for a moment, and many a disc can't be written
+    // again: with patience, the rest is read twice more, a second apart.
+    uint64_t Write(ImageOutput& out, uint64_t byte_count, bool is_patient);
+
+    bool HasMore() const;    // behind what was written; some files hold more than they tell
+    bool HasChanged() const; // because another program has written to it
+
+private:
+    bool Open();
+    void ReadOn(ImageOutput& out, uint64_t byte_count);
+
+    const std::string m_path;
+    platform::Descriptor m_file;
+    struct stat m_status = {}; // when it was opened first
+    uint64_t m_done = 0;
+    int m_error = 0;
+};
+
 // Writes the content of a file, as long as it was planned, and notes when the file has less, more or something else to
 // give.
 void WriteSourceFile(ImageOutput& out, const ImageItem& item, DamagedFiles& damaged);
-
-// Whether another program has changed an open file since its status was taken.
-bool HasChanged(int descriptor, const struct stat& before);

@@ -1,12 +1,9 @@
 #include "discrec/writejobs/image_source.h"
 
 #include "discrec/filesystems/source_file.h"
-#include "foundation/files/file.h"
 #include "platform/optical/disc_reader.h"
 
-#include <algorithm>
 #include <cstring>
-#include <sys/stat.h>
 
 namespace {
 
@@ -65,43 +62,24 @@ private:
 
 class ImageFileSource : public ImageSource {
 public:
-    bool Open(const std::string& path)
-    {
-        if (!m_file.Open(path) || fstat(m_file.Descriptor(), &m_status) != 0)
-            return false;
-        m_size = m_file.Size();
-        m_path = path;
-        return m_size > 0;
-    }
-    int Error() const { return m_file.Error(); }
+    explicit ImageFileSource(const std::string& path) : m_path(path), m_file(path), m_size(m_file.Size()) {}
+    int ErrorOfFile() const { return m_file.Error(); }
 
     int64_t BlockCount() const override { return (m_size + platform::kDataBlock - 1) / platform::kDataBlock; }
-
-    bool IsSource(const std::string& path) const override
-    {
-        struct stat status;
-        return stat(path.c_str(), &status) == 0 && status.st_dev == m_status.st_dev && status.st_ino == m_status.st_ino;
-    }
+    bool IsSource(const std::string& path) const override { return m_file.IsAt(path); }
     std::string FindFileOn(uint64_t device) const override
     {
-        return m_status.st_dev == device ? m_path : std::string();
+        return m_file.Device() == device ? m_path : std::string();
     }
 
     void Write(ImageOutput& out) override
     {
-        for (int64_t done = 0, count; done < m_size; done += count) {
-            const std::span<char> room = out.Room();
-            if (room.empty())
-                return;
-            const size_t wanted = size_t(std::min<int64_t>(int64_t(room.size()), m_size - done));
-            count = int64_t(m_file.Read(room.data(), wanted));
-            out.Advance(size_t(count));
-            m_is_cut = size_t(count) < wanted;
-            if (m_is_cut)
-                return;
+        if (m_file.Write(out, m_size, true) < m_size) {
+            m_is_cut = !out.IsStopped();
+            return;
         }
         out.FillSector();
-        m_has_changed = HasChanged(m_file.Descriptor(), m_status);
+        m_has_changed = m_file.HasChanged();
     }
 
     std::vector<BurnErrorEntry> Errors() const override
@@ -115,10 +93,9 @@ public:
     }
 
 private:
-    LFile m_file;
-    std::string m_path;
-    int64_t m_size = 0;
-    struct stat m_status = {}; // when it was opened
+    const std::string m_path;
+    SourceFile m_file;
+    const uint64_t m_size;
     bool m_is_cut = false;
     bool m_has_changed = false;
 };
@@ -136,10 +113,10 @@ std::shared_ptr<ImageSource> OpenTreeSource(LTaskProgress& progress, const LAbst
 
 std::shared_ptr<ImageSource> OpenImageFileSource(const std::string& path, BurnErrorCode& error)
 {
-    auto source = std::make_shared<ImageFileSource>();
-    if (source->Open(path))
+    auto source = std::make_shared<ImageFileSource>(path);
+    if (source->BlockCount() > 0)
         return source;
-    error = BurnErrorCode(
-        kImageNotRead, LFormat("%s: %s", path, source->Error() ? strerror(source->Error()) : "the file is empty"));
+    const int reason = source->ErrorOfFile();
+    error = BurnErrorCode(kImageNotRead, LFormat("%s: %s", path, reason ? strerror(reason) : "the file is empty"));
     return nullptr;
 }

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <string>
+
+// A file as it may lie on a share of another computer, in a cloud or on a phone.
+struct SharedFile {
+    std::string content = {};
+    bool hides_size = false; // it has 0 bytes until somebody reads it
+    int failures = 0;        // so many times its second half can't be read
+};
+
+// Runs a part of a test in a process of its own that sees these files, by their names, in the folder it is given. The
+// volume tells that it has 0 of 0 blocks. Skips the test where the system doesn't let us mount it.
+void OnShare(
+    const std::map<std::string, SharedFile>& files, const std::function<void(const std::string& folder)>& body);
