@@ -6,6 +6,7 @@
 #include "foundation/settings/settings.h"
 #include "foundation/system/open_url.h"
 #include "foundation/system/program_start.h"
+#include "foundation/system/standard_error.h"
 #include "foundation/system/unattended.h"
 #include "foundation/texts/text_utilities.h"
 #include "platform/base/end_request.h"
@@ -77,7 +78,7 @@ int RunScript(const std::vector<std::string>& arguments)
     std::string result;
     const int answer = script.RunAlone({arguments.begin() + 1, arguments.end()}, result);
     if (answer != 0 && !result.empty())
-        fprintf(stderr, "orvelle: %s\n", result.c_str());
+        LPrintError("orvelle: " + result);
     return answer == 0 ? 0 : 1;
 }
 
@@ -96,7 +97,7 @@ int Run(int argument_count, char** argument_vector)
     const bool needs_person = !(Contains(arguments, "-hide") && Contains(arguments, "-exit"));
     const std::string missing = platform::startApplication(argument_count, argument_vector, needs_person);
     if (!missing.empty()) {
-        fprintf(stderr, "orvelle: %s\n", missing.c_str());
+        LPrintError("orvelle: " + missing);
         return 1;
     }
     LSetOpeningFailed(LTellOpeningFailed);

@@ -7,6 +7,7 @@
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/program_start.h"
+#include "foundation/system/standard_error.h"
 #include "platform/ui/application.h"
 #include "platform/ui/window.h"
 #include "services/crash_reports.h"
@@ -19,7 +20,6 @@
 #include "windows/modal_menus.h"
 #include "windows/screens.h"
 
-#include <cstdio>
 #include <ctime>
 #include <utility>
 
@@ -87,12 +87,12 @@ bool LMainWindow::Start(int& exit_status)
         exit_status = 0;
         return false;
     case LInstance::Start::Refused:
-        fprintf(stderr, "orvelle: %s\n", refusal.c_str());
+        LPrintError("orvelle: " + refusal);
         LMessageBox(nullptr, refusal, kProductName).Run(); // a file manager has no terminal
         exit_status = 1;
         return false;
     case LInstance::Start::Failed:
-        fprintf(stderr, "orvelle: %s\n", refusal.c_str());
+        LPrintError("orvelle: " + refusal);
         exit_status = 1;
         return false;
     }
@@ -201,7 +201,7 @@ void LMainWindow::HandleWaitingCommandLines()
         std::string result;
         const int answer = Execute({arguments.begin() + 1, arguments.end()}, result);
         if (answer != 0 && !result.empty())
-            fprintf(stderr, "orvelle: %s\n", result.c_str());
+            LPrintError("orvelle: " + result);
         tell(answer != 0 ? result : "");
         if (!IsAlive())
             return;

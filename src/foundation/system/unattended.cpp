@@ -1,6 +1,7 @@
 #include "foundation/system/unattended.h"
 
-#include <cstdio>
+#include "foundation/system/standard_error.h"
+
 #include <string>
 
 namespace {
@@ -24,6 +25,5 @@ void LTellUnattended(std::string_view caption, std::string_view text)
     std::string lines(caption);
     if (!caption.empty() && !text.empty())
         lines += '\n';
-    lines.append(text) += '\n';
-    std::fputs(lines.c_str(), stderr);
+    LPrintError(lines.append(text));
 }
