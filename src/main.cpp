@@ -1,3 +1,4 @@
+#include "app/command_line_options.h"
 #include "app/command_line_run.h"
 #include "app/lost_display.h"
 #include "app/main_dialog.h"
@@ -20,7 +21,6 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
-#include <cstring>
 #include <string>
 #include <sys/resource.h>
 #include <vector>
@@ -64,12 +64,6 @@ int AnswerQuestion(const std::vector<std::string>& arguments)
     return answer == 0 ? 0 : 1;
 }
 
-bool Contains(const std::vector<std::string>& arguments, const char* option)
-{
-    return std::any_of(arguments.begin(), arguments.end(),
-        [option](const std::string& argument) { return LCompareNoCase(argument, option) == 0; });
-}
-
 // Nobody sees it, and nobody can answer.
 int RunScript(const std::vector<std::string>& arguments)
 {
@@ -89,12 +83,18 @@ int Run(int argument_count, char** argument_vector)
     if (first == "-version" || first == "-testapi")
         return AnswerQuestion({arguments.begin() + 1, arguments.end()});
 
+    if (const std::string name = FindFileCalledLikeOption(arguments); !name.empty()) {
+        LPrintError(
+            LFormat("orvelle: %s is also the name of a file in this folder. Write ./%s for the file.", name, name));
+        return 1;
+    }
+
     const bool is_crash_handler = first == "-crashhandler" && arguments.size() == 2;
     if (!is_crash_handler)
         InstallCrashHandling();
     RaiseOpenFileLimit();
     RegisterLibraryNotices();
-    const bool needs_person = !(Contains(arguments, "-hide") && Contains(arguments, "-exit"));
+    const bool needs_person = !(HasOption(arguments, "-hide") && HasOption(arguments, "-exit"));
     const std::string missing = platform::startApplication(argument_count, argument_vector, needs_person);
     if (!missing.empty()) {
         LPrintError("orvelle: " + missing);

@@ -1,6 +1,7 @@
 // The command line: of the program's start, and of a further start that was handed over.
 
 #include "app/burn_result_dialog.h"
+#include "app/command_line_options.h"
 #include "app/command_line_run.h"
 #include "compilation/disc_names.h"
 #include "compilation/disc_types.h"
@@ -73,8 +74,10 @@ std::vector<std::string> WithDriveAndTypeFirst(std::vector<std::string> argument
 {
     auto front = arguments.begin();
     for (const char* option : {"-drive", "-type"}) {
-        const auto found = std::find_if(front, arguments.end(),
-            [option](const std::string& argument) { return LCompareNoCase(argument, option) == 0; });
+        const std::vector<size_t> options = FindOptions(arguments);
+        const auto place =
+            std::ranges::find_if(options, [&](size_t i) { return LCompareNoCase(arguments[i], option) == 0; });
+        const auto found = place == options.end() ? arguments.end() : arguments.begin() + ptrdiff_t(*place);
         if (arguments.end() - found >= 2) {
             std::rotate(front, found, found + 2);
             front += 2;
@@ -87,8 +90,8 @@ std::vector<std::string> WithDriveAndTypeFirst(std::vector<std::string> argument
 bool AsksNothing(const std::vector<std::string>& arguments)
 {
     bool asks_nothing = false;
-    for (const std::string& argument : arguments) {
-        const std::string option = LStrToLower(argument);
+    for (const size_t place : FindOptions(arguments)) {
+        const std::string option = LStrToLower(arguments[place]);
         if (option == "-hide" || option == "-show")
             asks_nothing = option == "-hide";
     }

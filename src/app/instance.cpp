@@ -1,5 +1,6 @@
 #include "app/instance.h"
 
+#include "app/command_line_options.h"
 #include "compilation/file_to_add.h"
 #include "discrec/driver/drive_list.h"
 #include "foundation/files/file.h"
@@ -9,6 +10,7 @@
 #include "platform/base/files.h"
 #include "platform/base/loop.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
@@ -21,6 +23,8 @@ namespace {
 bool NamesFile(const std::string& option, const std::string& argument)
 {
     const auto follows = [&option](const char* name) { return LCompareNoCase(option, name) == 0; };
+    if (follows("-file"))
+        return !argument.empty();
     if (argument.empty() || argument.starts_with('-') || follows("-type") || follows("-label") || follows("-copies") ||
         follows("-normalize"))
         return false;
@@ -33,8 +37,10 @@ bool NamesFile(const std::string& option, const std::string& argument)
 std::vector<std::string> WithoutLists(const std::vector<std::string>& arguments)
 {
     std::vector<std::string> without;
+    const std::vector<size_t> options = FindOptions(arguments);
     for (size_t i = 0; i < arguments.size(); i++) {
-        const bool is_list = i + 1 < arguments.size() && LCompareNoCase(arguments[i], "-list") == 0;
+        const bool is_list = i + 1 < arguments.size() && LCompareNoCase(arguments[i], "-list") == 0 &&
+                             std::ranges::binary_search(options, i);
         const auto paths = is_list ? ReadPathList(arguments[i + 1]) : std::nullopt;
         if (!paths) {
             without.push_back(arguments[i]);
@@ -100,8 +106,7 @@ std::vector<std::string> UnpackArguments(const LArgumentRecord& record)
 // Asks nothing, so it can't see how it went either: it waits for the answer.
 bool IsScript(const std::vector<std::string>& arguments)
 {
-    return std::ranges::any_of(
-        arguments, [](const std::string& argument) { return LCompareNoCase(argument, "-hide") == 0; });
+    return HasOption(arguments, "-hide");
 }
 
 // Comes from the main thread: a program that hangs, or is about to end after a crash, still has its socket.

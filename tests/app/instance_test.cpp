@@ -55,6 +55,7 @@ TEST(Instance, GetsAbsolutePathsAndOtherTextsAsTheyAre)
              {{"-drive", "NO DRIVE"}, {}},
              {{"-list", "songs.txt", "-burn"}, {"-file", in + "a", "-file", "/b", "-burn"}},
              {{"-list", "not there"}, {"-list", in + "not there"}},
+             {{"-file", "-list", "songs.txt", "-exit"}, {"-file", in + "-list", in + "songs.txt", "-exit"}},
          }) {
         const auto with_program = [](Arguments arguments) {
             arguments.insert(arguments.begin(), "orvelle");

@@ -290,6 +290,18 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
         .arguments = DRIVE "-type datadvd -file photos -burn -isowrite old.iso",
         .status = 1, .words = {"-isowrite: the disc would be burned already"}}
 ), NameOf);
+
+INSTANTIATE_TEST_SUITE_P(FilesOfOthers, Outcomes, testing::Values(
+    Case{.name = "CalledLikeOptionsEraseNothing", FULL, .prepare = "touch ./-erase ./-exit ./-hide;",
+        .arguments = DRIVE "*",
+        .status = 1, .words = {"-erase is also the name of a file in this folder. Write ./-erase for the file."}},
+    Case{.name = "CalledLikeOptionsAreOnlyLinks", FULL, .prepare = "ln -s nowhere ./-erase;",
+        .arguments = DRIVE "*",
+        .status = 1, .words = {"-erase is also the name of a file"}},
+    Case{.name = "BehindFileAreFiles", .disc = "type dvd+r", .prepare = "mkdir ./-platform ./-TYPE && seq 9 >./-platform/a;",
+        .arguments = DRIVE "-type datadvd -file -TYPE -file -platform -burn",
+        .changed = kDisc, .holds = "./-platform"}
+), NameOf);
 // clang-format on
 
 } // namespace

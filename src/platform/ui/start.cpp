@@ -19,7 +19,9 @@
 #include <cstdio>
 #include <cstdlib>
 #include <map>
+#include <string_view>
 #include <unistd.h>
+#include <vector>
 
 namespace platform {
 
@@ -120,9 +122,15 @@ std::string startApplication(int& argument_count, char** arguments, bool needs_p
     if (!has_session_bus)
         environment.set("DBUS_SESSION_BUS_ADDRESS", "disabled:");
 
-    static int count = argument_count;        // Qt keeps a reference
-    new DesktopApplication(count, arguments); // lives as long as the process
-    argument_count = count;
+    // Qt has options of its own, and one of them loads a library: ours may be the names of a stranger's files. Only the
+    // one that session managers add is for Qt.
+    const bool has_session = argument_count == 3 && std::string_view(arguments[1]) == "-session";
+    static int count = has_session ? 3 : 1; // Qt keeps references to both
+    static std::vector<char*> for_qt(arguments, arguments + count);
+    for_qt.push_back(nullptr);
+    new DesktopApplication(count, for_qt.data()); // lives as long as the process
+    if (has_session)
+        argument_count = 1;
     std::setlocale(LC_NUMERIC, "C"); // Qt has taken over the user's
     QApplication::setStyle(new DesktopStyle);
     QApplication::setFont(widgetFont(Font()));

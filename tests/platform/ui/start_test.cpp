@@ -43,6 +43,20 @@ TEST_F(Start, WithoutADisplayWorksWhenNobodyHasToLook)
     EXPECT_EXIT(expect(start(true).find(":4711") != std::string::npos), testing::ExitedWithCode(0), "");
 }
 
+// They may be the names of a stranger's files. Qt would take some of them for its own options, and load his library.
+TEST_F(Start, LeavesTheArgumentsAlone)
+{
+    const auto start_with = [](std::vector<const char*> arguments) {
+        int count = int(arguments.size());
+        arguments.push_back(nullptr);
+        startApplication(count, const_cast<char**>(arguments.data()), false);
+        return count;
+    };
+    EXPECT_EXIT(expect(start_with({"orvelle", "-file", "-title", "-platform", "nonsense"}) == 5),
+        testing::ExitedWithCode(0), "");
+    EXPECT_EXIT(expect(start_with({"orvelle", "-session", "id"}) == 1), testing::ExitedWithCode(0), "");
+}
+
 TEST_F(Start, LeavesTheEnvironmentAndTheNumbersAlone)
 {
     setenv("QT_SCALE_FACTOR", "2", 1);

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Which of the arguments are options, by their places. What stands behind "-file" and the like is its value, whatever
+// it looks like.
+std::vector<size_t> FindOptions(const std::vector<std::string>& arguments);
+bool HasOption(const std::vector<std::string>& arguments, std::string_view option);
+
+// The first option that is also the name of a file here: "orvelle *" hands over the names of all files, and somebody
+// may have called his like the option that erases discs. Empty: there is none.
+std::string FindFileCalledLikeOption(const std::vector<std::string>& arguments);
