@@ -33,9 +33,15 @@ std::string unescaped(const std::string& text)
     return result;
 }
 
-bool isOwnFolder(const std::string& path, struct stat& facts)
+// A stranger's stick may have links in place of these folders: who empties them would empty what they lead to.
+bool isTrash(const std::string& path)
 {
-    return lstat(path.c_str(), &facts) == 0 && S_ISDIR(facts.st_mode) && facts.st_uid == getuid();
+    struct stat facts;
+    const auto is_link = [&](const char* part) {
+        return lstat((path + part).c_str(), &facts) == 0 && S_ISLNK(facts.st_mode);
+    };
+    return lstat(path.c_str(), &facts) == 0 && S_ISDIR(facts.st_mode) && facts.st_uid == getuid() &&
+           !is_link("/files") && !is_link("/info");
 }
 
 } // namespace
@@ -123,8 +129,7 @@ std::vector<std::string> trashFolders(const std::vector<Volume>& volumes)
             candidates.push_back(top + "/.Trash/" + id);
         candidates.push_back(top + "/.Trash-" + id);
     }
-    struct stat facts;
-    std::erase_if(candidates, [&facts](const std::string& path) { return !isOwnFolder(path, facts); });
+    std::erase_if(candidates, [](const std::string& path) { return !isTrash(path); });
     std::sort(candidates.begin(), candidates.end());
     candidates.erase(std::unique(candidates.begin(), candidates.end()), candidates.end());
     return candidates;

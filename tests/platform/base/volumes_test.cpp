@@ -52,6 +52,11 @@ TEST(Trash, LiesInTheUsersOwnFoldersOnly)
     std::filesystem::create_directories(home + "/.local/share/Trash");
     EXPECT_THAT(platform::trashFolders(volumes),
         testing::UnorderedElementsAre(disk + "/.Trash-" + id, disk + "/.Trash/" + id, home + "/.local/share/Trash"));
+
+    // What these lead to would be deleted.
+    std::filesystem::create_symlink(home, disk + "/.Trash-" + id + "/files");
+    std::filesystem::create_symlink(home, disk + "/.Trash/" + id + "/info");
+    EXPECT_THAT(platform::trashFolders(volumes), ElementsAre(home + "/.local/share/Trash"));
 }
 
 } // namespace
