@@ -60,8 +60,10 @@ std::string runtimeFolder()
     constexpr const char* kBelowHome = "/.cache/runtime";
     std::string base = baseFolder("XDG_RUNTIME_DIR", kBelowHome);
     struct stat facts;
-    if (stat(base.c_str(), &facts) != 0 || facts.st_uid != geteuid())
-        base = homeFolder() + kBelowHome; // after "su", the variable still names the folder of the user before
+    // After "su", the variable still names the folder of the user before. In containers it may name /tmp, where others
+    // could make ours.
+    if (stat(base.c_str(), &facts) != 0 || facts.st_uid != geteuid() || facts.st_mode & S_IWOTH)
+        base = homeFolder() + kBelowHome;
     const std::string folder = base + "/orvelle";
     createFolders(folder, 0700);
     return folder;

@@ -69,6 +69,9 @@ TEST(Folders, OfAnotherUserAreLeftToThem)
     std::string folder;
     if (RunAsOtherUser([&folder] { folder = platform::runtimeFolder(); }))
         EXPECT_EQ(folder, home_of_now / ".cache/runtime/orvelle");
+
+    chmod(of_before.Path().c_str(), 01777); // where others could have made ours
+    EXPECT_EQ(platform::runtimeFolder(), home_of_now / ".cache/runtime/orvelle");
 }
 
 TEST(Folders, AreTheOnesThatTheUserHasChosen)
