@@ -93,7 +93,7 @@ void CollectPaths(const LXmlNode& folder, std::vector<std::string>& paths)
     for (const LXmlNode* child = folder.FirstChild(); child; child = child->NextSibling()) {
         if (child->Name() == "File") {
             const std::string exact_path = child->GetAttribute("path");
-            paths.push_back(exact_path.empty() ? std::string(child->GetText()) : exact_path);
+            paths.push_back(FindWholePath(exact_path.empty() ? std::string(child->GetText()) : exact_path));
         } else if (child->Name() == "Folder") {
             CollectPaths(*child, paths);
         }
@@ -214,7 +214,8 @@ LTaskResult ReadRows(
         if (progress.IsCancelled())
             return LTaskResult::Cancelled;
         files.all++;
-        const std::string path = entry->GetAttribute("file");
+        // Other programs get it, too, to whom "-x.wav" would be an option.
+        const std::string path = FindWholePath(entry->GetAttribute("file"));
         const size_t told = person.missing.size();
         const ProjectSong song = {
             entry->GetAttribute("song"), entry->GetAttribute("artist"), ReadRawFormat(entry->GetAttribute("raw"))};

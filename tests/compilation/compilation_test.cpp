@@ -244,6 +244,26 @@ TEST(Compilation, AnAlbumBelongsToItsDisc)
     EXPECT_EQ(compilation->album_title + " by " + compilation->album_artist, "Live by The Band");
 }
 
+// Editors and encoders get the paths.
+TEST(Compilation, NoNameInAProjectLooksLikeAnOption)
+{
+    const TemporaryFolder folder;
+    const std::filesystem::path before = std::filesystem::current_path();
+    std::filesystem::current_path(folder.Path());
+    MakeFilm(folder / "--config=x.mp4", 1);
+    std::ofstream("films.ovp") << "<OrvelleProject type=\"1\"><VideoList><Video file=\"--config=x.mp4\"/></VideoList>"
+                                  "</OrvelleProject>";
+    std::ofstream("files.ovp") << "<OrvelleProject type=\"7\"><File>--config=x.mp4</File></OrvelleProject>";
+    LNobody script;
+    Compilation films, files;
+    EXPECT_EQ(OpenProject(script, films, "films.ovp"), LTaskResult::Done);
+    EXPECT_EQ(OpenProject(script, files, "files.ovp"), LTaskResult::Done);
+    std::filesystem::current_path(before);
+    ASSERT_EQ(films->films.size(), 1u);
+    EXPECT_EQ(films->films[0].path, folder / "--config=x.mp4");
+    EXPECT_THAT(SourcePaths(files.Content()), ElementsAre(folder / "--config=x.mp4"));
+}
+
 TEST(Compilation, ItsWatcherCanFollowEveryChangeOfTheRows)
 {
     const TemporaryFolder folder;
