@@ -357,8 +357,14 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
     if (line.write_image && m_image_to_write.empty() && !m_person->IsThere())
         refuse("-isowrite: the image is not named.");
     for (const std::string& image : {m_image_target, line.image_to_create}) {
+        if (image.empty() || FindDriveByName(image) >= 0)
+            continue;
+        if (const BurnErrorCode reason = FindReasonAgainstImage(image, 0); !(reason == kNoErrors)) {
+            refuse(reason.message);
+            continue;
+        }
         // What is there already may be a device, which is written in its place.
-        if (image.empty() || FindDriveByName(image) >= 0 || LFileExists(image))
+        if (LFileExists(image))
             continue;
         const std::string folder = LGetFolderFromPath(image);
         if (folder == "/dev")

@@ -2,6 +2,7 @@
 
 #include "app/main_dialog.h"
 #include "discrec/driver/drive_list.h"
+#include "discrec/writejobs/image_check.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
@@ -35,8 +36,14 @@ bool MainDialog::AskImageFilePath(const char* title, std::string& path, uint64_t
             return false;
         LSettings::SetString("Settings", "SaveAsDir", folder);
         const Space space = CheckFreeSpace(true, needed_bytes, folder);
-        if (space != Space::AnotherPlace)
-            return space == Space::Enough;
+        if (space == Space::Cancelled)
+            return false;
+        if (space == Space::AnotherPlace)
+            continue;
+        const BurnErrorCode reason = FindReasonAgainstImage(path, needed_bytes);
+        if (reason == kNoErrors)
+            return true;
+        ShowErrorBox(reason.message, "Save Failed");
     }
 }
 

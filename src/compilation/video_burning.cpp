@@ -6,6 +6,7 @@
 #include "compilation/file_to_add.h"
 #include "compilation/prepare_menus.h"
 #include "discrec/driver/drive_list.h"
+#include "discrec/writejobs/image_check.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/work_folder.h"
 #include "foundation/threads/threaded_task.h"
@@ -54,7 +55,8 @@ BurnErrorCode FindReasonNotToEncode(LPerson& person, const DiscContent& content,
     for (const FileToAdd& film : films) // it may have been renamed, deleted or unplugged since it was added
         if (const std::string reason = FindReasonNotToRead(film); !reason.empty())
             return BurnErrorCode(kFileUnreadable, LFormat("%s: %s", film.path, reason));
-    return order.IsForImage() ? kNoErrors : FindReasonAgainstDisc(content, order, films);
+    return order.IsForImage() ? FindReasonAgainstImage(order.image_path, SizeOnDisc(content))
+                              : FindReasonAgainstDisc(content, order, films);
 }
 
 // What a task tells of its failure, for the result.

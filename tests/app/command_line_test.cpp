@@ -88,6 +88,23 @@ TEST(CommandLine, AFileThatCannotBeReadIsNotLeftOutSilently)
     });
 }
 
+TEST(CommandLine, AWriteProtectedImageIsKept)
+{
+    const Source source;
+    files::permissions(source.folder.Path(), files::perms::all);
+    RunAsOtherUser([&source] {
+        std::ofstream(source.Image()) << "master";
+        files::permissions(source.Image(), files::perms(0444));
+        const TemporaryFolder home; // of that user
+        const Outcome run =
+            Orvelle("-type datadvd -drive " + source.Image() + " -file " + source.Path() + " -hide -burn -exit",
+                "ORVELLE_HOME=" + home.Path());
+        EXPECT_EQ(run.status, 1);
+        EXPECT_THAT(run.output, testing::HasSubstr("out.iso: Permission denied"));
+        EXPECT_EQ(files::file_size(source.Image()), 6u);
+    });
+}
+
 TEST(CommandLine, AWholeVideoFolderBecomesAVideoDisc)
 {
     const std::vector<std::string> whole = {

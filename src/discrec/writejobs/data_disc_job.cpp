@@ -3,6 +3,7 @@
 #include "discrec/driver/drive_list.h"
 #include "discrec/filesystems/image_file.h"
 #include "discrec/writejobs/disc_burn.h"
+#include "discrec/writejobs/image_check.h"
 #include "discrec/writejobs/image_source.h"
 #include "discrec/writejobs/part_hashes.h"
 #include "foundation/texts/text_utilities.h"
@@ -127,8 +128,8 @@ LTaskResult DataBurn::WriteImageFile()
         return Fail(kImageIsSource, path);
     std::error_code ignored;
     uint64_t size = uint64_t(m_source->BlockCount()) * platform::kDataBlock;
-    if (platform::freeBytes(path) < size)
-        return Fail(kNoHardDriveSpace, path);
+    if (const BurnErrorCode reason = FindReasonAgainstImage(path, size); !(reason == kNoErrors))
+        return Fail(reason.code, reason.message);
 
     m_progress.SetText("Writing the image file...", 0);
     StartReading();

@@ -3,7 +3,10 @@
 #include "discrec/filesystems/byte_writer.h"
 #include "discrec/filesystems/disc_image_reader.h"
 #include "foundation/texts/text_utilities.h"
+#include "platform/base/files.h"
 
+#include <cerrno>
+#include <cstring>
 #include <string_view>
 
 namespace {
@@ -42,4 +45,13 @@ ImageFault FindImageFault(const std::string& path)
         return {};
     return {
         LFormat("%s is incomplete: %d of %d MB are there", path, size / kMegabyte, (end + kMegabyte - 1) / kMegabyte)};
+}
+
+BurnErrorCode FindReasonAgainstImage(const std::string& path, uint64_t size)
+{
+    if (!platform::mayReplace(path))
+        return BurnErrorCode(kImageNotWritten, LFormat("%s: %s", path, strerror(errno)));
+    if (platform::freeBytes(path) < size)
+        return BurnErrorCode(kNoHardDriveSpace, path);
+    return kNoErrors;
 }

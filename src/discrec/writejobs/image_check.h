@@ -1,5 +1,8 @@
 #pragma once
 
+#include "discrec/driver/burn_error_code.h"
+
+#include <cstdint>
 #include <string>
 
 // What speaks against writing an image file to a disc, because of what it says about itself.
@@ -9,3 +12,6 @@ struct ImageFault {
 };
 
 ImageFault FindImageFault(const std::string& path);
+
+// What speaks against making an image file of that size: nobody wants to hear it after hours of encoding.
+BurnErrorCode FindReasonAgainstImage(const std::string& path, uint64_t size);

@@ -4,6 +4,7 @@
 #include "discrec/filesystems/byte_writer.h"
 #include "discrec/filesystems/disc_image_reader.h"
 #include "discrec/writejobs/disc_track_info.h"
+#include "discrec/writejobs/image_check.h"
 #include "discrec/writejobs/last_session.h"
 #include "foundation/threads/threaded_task.h"
 #include "platform/base/files.h"
@@ -131,10 +132,9 @@ LTaskResult SaveDiscImage(LTaskProgress& progress, DiscToFileJob& job)
         job.result = kCanceled;
         return LTaskResult::Cancelled;
     }
-    if (platform::freeBytes(job.path) < uint64_t(info.block_count) * platform::kDataBlock) {
-        job.result = BurnErrorCode(kNoHardDriveSpace, job.path);
+    job.result = FindReasonAgainstImage(job.path, uint64_t(info.block_count) * platform::kDataBlock);
+    if (!(job.result == kNoErrors))
         return LTaskResult::Failed;
-    }
 
     platform::ScsiDevice drive;
     if (!drive.open(GetDriveDevice(job.drive))) {

@@ -37,6 +37,41 @@ std::string followLink(const std::string& path)
     return real ? real.get() : path;
 }
 
+// Whether somebody else has put it into a folder where everybody may write. The system neither follows such links nor
+// writes into such files when it is to make a new one.
+bool isOfStranger(const struct stat& facts, const std::string& folder)
+{
+    constexpr mode_t kShared = S_ISVTX | S_IWOTH;
+    struct stat place;
+    return facts.st_uid != geteuid() && stat(folder.c_str(), &place) == 0 && (place.st_mode & kShared) == kShared &&
+           facts.st_uid != place.st_uid;
+}
+
+// Where a path leads whose content is to be replaced, or the path itself when that is nowhere. Empty: this user may not
+// do that.
+std::string findTarget(const std::string& path)
+{
+    constexpr int kMostLinks = 40;
+    std::string target = path;
+    for (int i = 0; i < kMostLinks; ++i) {
+        const Descriptor named(open(target.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC));
+        struct stat facts;
+        if (!named || fstat(named.number(), &facts) != 0)
+            return path;
+        if (isOfStranger(facts, parentOf(target))) {
+            errno = EACCES;
+            return {};
+        }
+        if (!S_ISLNK(facts.st_mode))
+            return access(target.c_str(), W_OK) == 0 ? target : std::string();
+        char link[PATH_MAX];
+        const std::string_view next(link, std::max<ssize_t>(readlinkat(named.number(), "", link, sizeof link), 0));
+        target = (next.starts_with('/') ? "" : parentOf(target) + "/") + std::string(next);
+    }
+    errno = ELOOP;
+    return {};
+}
+
 // A name in the folder of a file that is about to be replaced. Nobody else has it: in containers every program may have
 // the same process number, and some may share the folder.
 std::string nameBeside(const std::string& path)
@@ -224,9 +259,16 @@ bool NewFile::finish(bool flush)
     return takeName(m_beside, m_path, close(m_file.release()) == 0 && good, flush);
 }
 
+bool mayReplace(const std::string& path)
+{
+    return !findTarget(path).empty();
+}
+
 NewFile replacementOf(const std::string& path, mode_t mode_when_new)
 {
-    const std::string target = followLink(path);
+    const std::string target = findTarget(path);
+    if (target.empty())
+        return {};
     struct stat old;
     if (stat(target.c_str(), &old) != 0)
         return NewFile(target, mode_when_new);
@@ -247,7 +289,7 @@ bool replaceAtomically(const std::string& path, const std::function<bool(int des
 {
     struct stat old;
     if (stat(path.c_str(), &old) == 0 && !S_ISREG(old.st_mode)) {
-        Descriptor device(open(path.c_str(), O_WRONLY | O_CLOEXEC));
+        Descriptor device(mayReplace(path) ? open(path.c_str(), O_WRONLY | O_CLOEXEC) : -1);
         return device && write(device.number()) && close(device.release()) == 0;
     }
     NewFile file = replacementOf(path, mode_when_new);

@@ -23,9 +23,14 @@ int openLocked(const std::string& path, int flags, FileLock lock, mode_t mode = 
 // Gives path a new content so that a reader sees the old one or the new one, never a mixture, even after a power cut.
 // write fills a file beside it and answers whether that went well; otherwise, and on a full disk, path stays as it was.
 // A link stays and its target is replaced; a device or pipe is written directly. A file that exists keeps its mode.
+// Refused with EACCES: what this user couldn't open for writing, and what somebody else has put into a folder where
+// everybody may write.
 bool replaceAtomically(
     const std::string& path, const std::function<bool(int descriptor)>& write, mode_t mode_when_new = 0666);
 bool replaceAtomically(const std::string& path, std::string_view content, mode_t mode_when_new = 0666);
+
+// False when that would be refused, for those who have long work to do before. There may be nothing at path yet.
+bool mayReplace(const std::string& path);
 
 // The same for those who write bit by bit: a file that takes its name once it is finished. What is given up leaves
 // nothing behind.

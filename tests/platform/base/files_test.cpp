@@ -1,5 +1,6 @@
 #include "platform/base/files.h"
 
+#include "support/other_user.h"
 #include "support/small_volume.h"
 #include "support/temporary_folder.h"
 
@@ -112,6 +113,48 @@ TEST(ReplaceAtomically, KeepsModeAndLinkAndLeavesNothingBeside)
     EXPECT_EQ(CountIn(folder.Path()), 2u);
     EXPECT_FALSE(platform::replaceAtomically("/dev/full", "new"));
     EXPECT_TRUE(fs::is_character_file("/dev/full"));
+}
+
+TEST(ReplaceAtomically, KeepsWhatIsWriteProtected)
+{
+    const TemporaryFolder folder;
+    chmod(folder.Path().c_str(), 0777);
+    RunAsOtherUser([&folder] {
+        const std::string path = folder / "master.iso";
+        EXPECT_TRUE(platform::mayReplace(path));
+        Write(path, "old");
+        EXPECT_TRUE(platform::mayReplace(path));
+        chmod(path.c_str(), 0444);
+        EXPECT_FALSE(platform::mayReplace(path));
+        EXPECT_FALSE(platform::replaceAtomically(path, "new"));
+        EXPECT_EQ(errno, EACCES);
+        EXPECT_EQ(Content(path), "old");
+    });
+}
+
+// Somebody else may have made it, to have a file of ours replaced or to read what comes into his.
+TEST(ReplaceAtomically, RefusesWhatOthersHavePutWhereEverybodyMayWrite)
+{
+    const TemporaryFolder folder;
+    chmod(folder.Path().c_str(), 01777);
+    Write(folder / "diary", "old");
+    Write(folder / "file", "old");
+    fs::create_symlink("diary", folder / "link");
+    fs::create_symlink("link", folder / "our link");
+    mkfifo((folder / "pipe").c_str(), 0666);
+    const platform::Descriptor reader(open((folder / "pipe").c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC));
+    for (const char* name : {"file", "link", "our link", "pipe"}) {
+        SCOPED_TRACE(name);
+        const std::string made = folder / (std::string(name) == "our link" ? "link" : name);
+        EXPECT_TRUE(platform::replaceAtomically(folder / name, "old"));
+        if (lchown(made.c_str(), 65534, 65534) != 0)
+            GTEST_SKIP() << "no right to make it somebody else's";
+        EXPECT_FALSE(platform::replaceAtomically(folder / name, "new"));
+        EXPECT_EQ(errno, EACCES);
+        lchown(made.c_str(), getuid(), getgid());
+    }
+    EXPECT_EQ(Content(folder / "diary"), "old");
+    EXPECT_EQ(Content(folder / "file"), "old");
 }
 
 TEST(ReplaceAtomically, KeepsTheOldContentOnAFullVolume)
