@@ -11,12 +11,29 @@
 #include <fstream>
 #include <functional>
 #include <gmock/gmock.h>
+#include <linux/magic.h>
 #include <map>
+#include <sys/statfs.h>
+#include <sys/syscall.h>
 #include <thread>
+#include <unistd.h>
 
 namespace files = std::filesystem;
 using testing::ElementsAre;
 using testing::HasSubstr;
+
+static bool g_is_on_stick = false;
+
+// Stands before that of the system, so that a test can be on a large stick with FAT.
+extern "C" int statfs(const char* path, struct statfs* volume) noexcept
+{
+    const int failed = int(syscall(SYS_statfs, path, volume));
+    if (g_is_on_stick) {
+        volume->f_type = MSDOS_SUPER_MAGIC;
+        volume->f_bavail = 1 << 30;
+    }
+    return failed;
+}
 
 namespace {
 
@@ -167,6 +184,21 @@ TEST_F(VideoBurning, IsNotBegunWithoutAllFilms)
     const BurnErrorCode result = Burn(m_person, m_compilation, order);
     EXPECT_EQ(result.code, kFileUnreadable);
     EXPECT_THAT(result.message, HasSubstr("gone.mp4: No such file or directory"));
+    EXPECT_TRUE(m_person.tasks.empty());
+}
+
+TEST_F(VideoBurning, IsNotBegunForAnImageThatItsDriveCannotTake)
+{
+    AddFilm(m_film);
+    VideoTitleEntry film = m_compilation->films[0];
+    film.duration = 3 * 3600 * 1000;
+    m_compilation.SetFilm(0, film);
+    BurnOrder order = OrderImage();
+    g_is_on_stick = true;
+    const BurnErrorCode result = Burn(m_person, m_compilation, order);
+    g_is_on_stick = false;
+    EXPECT_EQ(result.code, kImageNotWritten);
+    EXPECT_THAT(result.message, HasSubstr("disc.iso: this drive is formatted with FAT"));
     EXPECT_TRUE(m_person.tasks.empty());
 }
 

@@ -53,5 +53,8 @@ BurnErrorCode FindReasonAgainstImage(const std::string& path, uint64_t size)
         return BurnErrorCode(kImageNotWritten, LFormat("%s: %s", path, strerror(errno)));
     if (platform::freeBytes(path) < size)
         return BurnErrorCode(kNoHardDriveSpace, path);
+    if (platform::largestFile(path) < size)
+        return BurnErrorCode(
+            kImageNotWritten, LFormat("%s: this drive is formatted with FAT and takes no files of 4 GB or more", path));
     return kNoErrors;
 }

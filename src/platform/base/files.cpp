@@ -5,11 +5,12 @@
 #include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <memory>
 #include <random>
 #include <sys/file.h>
 #include <sys/stat.h>
-#include <sys/statvfs.h>
+#include <sys/statfs.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -70,6 +71,19 @@ std::string findTarget(const std::string& path)
     }
     errno = ELOOP;
     return {};
+}
+
+// About the volume that holds path, or would hold it once it exists.
+bool askVolume(const std::string& path, struct statfs& volume)
+{
+    std::string existing = path.empty() ? "/" : path;
+    while (statfs(existing.c_str(), &volume) != 0) {
+        const bool is_hidden = errno == EACCES; // who writes there is told of that, and not of missing space
+        if ((errno != ENOENT && errno != ENOTDIR && !is_hidden) || existing == "/" || existing == ".")
+            return false;
+        existing = parentOf(existing);
+    }
+    return true;
 }
 
 // A name in the folder of a file that is about to be replaced. Nobody else has it: in containers every program may have
@@ -332,15 +346,16 @@ bool copyAll(const std::string& source, const std::string& destination, bool flu
 
 uint64_t freeBytes(const std::string& path)
 {
-    struct statvfs volume;
-    std::string existing = path.empty() ? "/" : path;
-    while (statvfs(existing.c_str(), &volume) != 0) {
-        const bool is_hidden = errno == EACCES; // who writes there is told of that, and not of missing space
-        if ((errno != ENOENT && errno != ENOTDIR && !is_hidden) || existing == "/" || existing == ".")
-            return 0;
-        existing = parentOf(existing);
-    }
-    return uint64_t(volume.f_bavail) * volume.f_frsize;
+    struct statfs volume;
+    if (!askVolume(path, volume))
+        return 0;
+    return volume.f_blocks == 0 ? UINT64_MAX : uint64_t(volume.f_bavail) * volume.f_frsize;
+}
+
+uint64_t largestFile(const std::string& path)
+{
+    struct statfs volume;
+    return askVolume(path, volume) && volume.f_type == MSDOS_SUPER_MAGIC ? UINT32_MAX : UINT64_MAX;
 }
 
 std::string mountPoint(const std::string& path)

@@ -70,8 +70,12 @@ bool writeAll(int descriptor, std::string_view bytes);
 // With those above it. True when the folder is there afterwards.
 bool createFolders(const std::string& path, mode_t mode = 0777);
 
-// What this user may still write to the volume that holds path, or would hold it once it exists; 0 when unknown.
+// What this user may still write to the volume that holds path, or would hold it once it exists; 0 when it can't be
+// asked. Many shares of other computers don't know it themselves: they have no limit then.
 uint64_t freeBytes(const std::string& path);
+
+// How long a single file can be there: on FAT, as many sticks have it, less than 4 GB.
+uint64_t largestFile(const std::string& path);
 
 // Where the volume that holds path is mounted; empty when path doesn't exist.
 std::string mountPoint(const std::string& path);

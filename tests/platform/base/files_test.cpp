@@ -266,6 +266,10 @@ TEST(Volumes, AreAskedThroughPathsThatDontExistYet)
         EXPECT_EQ(platform::mountPoint(folder + "/sub"), folder);
         EXPECT_EQ(platform::mountPoint(folder + "/missing"), "");
     });
+    OnSmallVolume(0, [](const std::string& folder) { // as shares do that don't know
+        EXPECT_EQ(platform::freeBytes(folder + "/new"), UINT64_MAX);
+        EXPECT_TRUE(platform::replaceAtomically(folder + "/new", "content"));
+    });
     EXPECT_EQ(platform::mountPoint("/"), "/");
     EXPECT_EQ(platform::mountPoint("/proc/self/status"), "/proc");
 }
