@@ -150,6 +150,10 @@ void MainDialog::OnNewFolder()
 void MainDialog::OnDrop(const std::vector<std::string>& dropped)
 {
     std::vector<std::string> paths = dropped;
+    const std::vector<std::string> elsewhere =
+        TakeOut(paths, [](const std::string& path) { return !path.starts_with('/'); });
+    if (!elsewhere.empty())
+        ShowInfoBox(ListOfNames(elsewhere, ": not on this computer. Copy it to the hard drive first"), "File ignored");
     std::ranges::sort(paths, [](const auto& a, const auto& b) { return CompareNamesNatural(a, b) < 0; });
     if (const auto project = std::ranges::find_if(paths, IsProject); project != paths.end()) {
         constexpr int kLoad = 0, kAddAsFile = 1, kClosed = 2;

@@ -320,7 +320,10 @@ bool LViewBase::dropped(const platform::Drag& drag)
     const std::string promised = drag.files.empty() ? LAcceptPromisedFiles(drag) : std::string();
     if (drag.files.empty() && promised.empty())
         return false;
-    platform::post([weak = weak_from_this(), paths = drag.files, promised]() mutable {
+    std::vector<std::string> paths = drag.files;
+    if (promised.empty())
+        paths.insert(paths.end(), drag.addresses.begin(), drag.addresses.end());
+    platform::post([weak = weak_from_this(), paths = std::move(paths), promised]() mutable {
         const auto view = std::dynamic_pointer_cast<LViewBase>(weak.lock());
         if (view && !promised.empty())
             LReceivePromisedFiles(view.get(), promised, paths);

@@ -393,6 +393,16 @@ TEST_F(ShownCompilation, DroppedSongsStandOnTopInTheirOrder)
     EXPECT_THAT(Column(0), ElementsAre("song9", "song10", "last"));
 }
 
+TEST_F(ShownCompilation, NamesWhatWasDroppedFromAPhone)
+{
+    Run({"-type", "datadvd"});
+    Answer({"OK"});
+    const std::string addresses = "mtp://phone/a.jpg\r\nfile://" + Make("b.jpg") + "\r\n";
+    EXPECT_TRUE(desktop::dropData(*window.GetNativeWindow(), {300, 300}, "text/uri-list", addresses));
+    desktop::handleEvents();
+    EXPECT_THAT(Names(), ElementsAre("b.jpg"));
+}
+
 TEST_F(ShownCompilation, TellsOnceThatAFolderHasNoSongs)
 {
     Run({"-type", "audio"});

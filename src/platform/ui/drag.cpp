@@ -90,6 +90,8 @@ Drag dragOf(const Window& window, const QDropEvent& event)
     for (const QUrl& address : mime->urls())
         if (std::string path = localPath(address); !path.empty())
             drag.files.push_back(std::move(path));
+        else
+            drag.addresses.push_back(address.toString().toStdString());
     for (const QString& type : mime->formats())
         drag.types.push_back(type.toStdString());
     if (drag.files.empty() && x11Connection() && mime->hasFormat(kPromisedFile))

@@ -18,7 +18,8 @@ public:
     void Attach(LWindow* window);
     void Detach();
 
-    // All files and folders of one drop. The other program has been told already, so this may take its time.
+    // All files and folders of one drop, and behind them the addresses of those that have no path on this computer. The
+    // other program has been told already, so this may take its time.
     virtual void OnDrop(const std::vector<std::string>& paths) = 0;
 
 private:

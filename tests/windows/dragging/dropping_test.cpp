@@ -32,11 +32,12 @@ TEST(DroppedFiles, KeepTheirWholePaths)
     EXPECT_TRUE(desktop::dropFiles(*window.GetNativeWindow(), {20, 20}, paths));
     EXPECT_EQ(files.paths, paths);
 
-    // Others are not on this computer, or no files at all.
+    // Others are not on this computer, and come with their addresses.
     EXPECT_TRUE(desktop::dropData(*window.GetNativeWindow(), {20, 20}, "text/uri-list",
         "http://example.org/a\r\nfile:///tmp/folder/\r\nfile://elsewhere/tmp/b\r\nsftp://host/c\r\n"
         "file://localhost/tmp/d\r\nfile:///tmp/%FF\r\n"));
-    EXPECT_THAT(files.paths, ElementsAre("/tmp/folder", "/tmp/d", "/tmp/\xFF"));
+    EXPECT_THAT(files.paths, ElementsAre("/tmp/folder", "/tmp/d", "/tmp/\xFF", "http://example.org/a",
+                                 "file://elsewhere/tmp/b", "sftp://host/c"));
     EXPECT_FALSE(desktop::dropData(*window.GetNativeWindow(), {20, 20}, "text/uri-list", "http://example.org/a\r\n"));
     EXPECT_FALSE(desktop::dropData(*window.GetNativeWindow(), {20, 20}, "text/plain", "/tmp/a"));
 
