@@ -434,7 +434,7 @@ bool Dispatcher::key(Window& window, const QKeyEvent& qt)
     const CurrentEvent current(event);
     if (isSwallowed(event) || !Application::shared().takesInput(window))
         return true;
-    if (!window.isKey())
+    if (is_down && !window.isKey()) // one that comes up may have opened the window that has the keyboard now
         window.makeKey();
     if (event.type == EventType::KeyDown) {
         QKeyEvent for_controls(qt.type(), qt.key(), qt.modifiers(), qt.nativeScanCode(), qt.nativeVirtualKey(),

@@ -123,6 +123,17 @@ TEST_F(Keys, EscapeLeavesATextFieldToTheWindow)
     EXPECT_THAT(log, ElementsAre("content key 53", "content cancel"));
 }
 
+TEST_F(Keys, LeaveTheKeyboardToTheWindowThatTheyHaveOpened)
+{
+    desktop::holdKey(*window, kS);
+    const auto opened = openWindow();
+    desktop::letGoOfKey(*window, kS);
+    EXPECT_TRUE(opened->isKey());
+    desktop::pressKey(*window, kS);
+    EXPECT_TRUE(window->isKey());
+    opened->close();
+}
+
 TEST_F(Keys, TellModifiersAlone)
 {
     class Flags : public View {
