@@ -87,7 +87,7 @@ bool LDialog::DoModal(View* parent, const LDialogGenData& description)
     if (BringToFront())
         return false;
     CreateFromGenData(description, parent);
-    return RunModal(LGetOwnerWindow(parent), ShowAt::CentredOnScreen);
+    return RunModal(LGetOwnerWindow(parent), ShowAt::CentredOnParent);
 }
 
 bool LDialog::DoModalSized(View* parent, int32_t half_width, int32_t half_height)
@@ -97,7 +97,7 @@ bool LDialog::DoModalSized(View* parent, int32_t half_width, int32_t half_height
     CreateOver(parent);
     const double scale = GetScaleFactor();
     SetWindowSize(int32_t(2 * half_width * scale), int32_t(2 * half_height * scale));
-    return RunModal(LGetOwnerWindow(parent), ShowAt::CentredOnScreen);
+    return RunModal(LGetOwnerWindow(parent), ShowAt::CentredOnParent);
 }
 
 bool LDialog::DoModalSizedInDialogUnits(View* parent, float width, float height)
@@ -106,7 +106,7 @@ bool LDialog::DoModalSizedInDialogUnits(View* parent, float width, float height)
         return false;
     CreateOver(parent);
     SetWindowSize(LCharactersWide(*this, width), LCharactersHigh(*this, height));
-    return RunModal(LGetOwnerWindow(parent), ShowAt::CentredOnScreen);
+    return RunModal(LGetOwnerWindow(parent), ShowAt::CentredOnParent);
 }
 
 bool LDialog::RunModal(LWindow* parent, ShowAt place)

@@ -57,6 +57,20 @@ TEST_F(Dialog, IsAsLargeAsItsDescriptionOrItsLayout)
     EXPECT_FALSE(laid_out.IsLaidOut()) << "the next run starts with an empty layout";
 }
 
+TEST_F(Dialog, OpensInTheMiddleOfItsWindow)
+{
+    const platform::Rect area = window.GetNativeWindow()->screen().visibleFrame;
+    const platform::Rect owner = {area.x + 40, area.y + 30, 700, 500};
+    window.GetNativeWindow()->setFrame(owner);
+    LDialog dialog;
+    WhenModal([&](Window& modal) {
+        EXPECT_NEAR(modal.frame().x + modal.frame().width / 2, owner.x + owner.width / 2, 1);
+        EXPECT_NEAR(modal.frame().y + modal.frame().height / 2, owner.y + owner.height / 2, 1);
+        Press(modal, "OK");
+    });
+    dialog.DoModal(window.ContentView(), Description());
+}
+
 TEST_F(Dialog, GivesWayOnASmallScreen)
 {
     constexpr int32_t kPicture = 6, kBelow = 7, kTooMuch = 200;
