@@ -4,6 +4,7 @@
 #include "app/main_tables.h"
 #include "authoring/current_template.h"
 #include "compilation/capacity.h"
+#include "controls/bar_colors.h"
 #include "discrec/driver/drive_list.h"
 #include "foundation/files/folders.h"
 #include "foundation/program_version.h"
@@ -70,7 +71,7 @@ void MainDialog::CreateControls()
     for (int32_t column = kPathColumn; column < kColumnCount; column++)
         ListSetColumnEditable(kList, column, false);
     ListSetDefaultText(kList, "Click 'Add File' or 'Add Folders' to add files to this disc");
-    ShowListColors();
+    ListSetBackgroundColor(kList, LListGround());
     ListSetDoubleClickCommand(kList, kPlayCommand);
     ListSetRightClickCommand(kList, kContextMenu);
     ListSetSelectionCommand(kList, kSelectionChanged);
@@ -155,18 +156,11 @@ void MainDialog::CreateControls()
     SetItemToolTips(kTips, MainAccelerators());
 }
 
-void MainDialog::ShowListColors()
-{
-    constexpr platform::Color kCream = {0xf8, 0xf3, 0xf0};
-    const platform::Color list = platform::desktopColors().list;
-    ListSetBackgroundColor(kList, LGuiColor{list.green > 127 ? kCream : list});
-}
-
 void MainDialog::OnDesktopColorsChanged()
 {
     if (!m_ready)
         return;
-    ShowListColors();
+    ListSetBackgroundColor(kList, LListGround());
     UpdateCapacityText();
 }
 

@@ -112,7 +112,6 @@ private:
 
     // main_dialog.cpp
     void CreateControls();
-    void ShowListColors();
     void OnDesktopColorsChanged() override;
     void PlaceControls(const LRectangle& area) override;
     void NewCompilation() override;

@@ -21,6 +21,13 @@ LGuiColor Veil(Color color, int percent)
 
 } // namespace
 
+LGuiColor LListGround()
+{
+    constexpr Color kCream = {0xf8, 0xf3, 0xf0};
+    const Color list = platform::desktopColors().list;
+    return {list.green > 127 ? kCream : list};
+}
+
 LBarColors::LBarColors()
 {
     const platform::DesktopColors desktop = platform::desktopColors();

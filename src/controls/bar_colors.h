@@ -5,6 +5,9 @@
 // The program's own colour, for what is chosen or has the keyboard.
 inline constexpr LGuiColor kAccentColor{122, 106, 230};
 
+// Of the lists of the program's own things; a warmer white where that of the desktop is light.
+LGuiColor LListGround();
+
 // What the controls that the library paints are drawn with, on light desktops and on dark ones.
 struct LBarColors {
     LBarColors();

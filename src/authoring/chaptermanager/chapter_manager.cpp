@@ -2,6 +2,7 @@
 
 #include "authoring/chaptermanager/change_chapter_dialog.h"
 #include "authoring/chaptermanager/import_chapters.h"
+#include "controls/bar_colors.h"
 #include "controls/cool_button_container.h"
 #include "controls/list_iterators.h"
 #include "foundation/files/standard_folders.h"
@@ -104,6 +105,7 @@ private:
     void OnInitDialog() override;
     void OnDestroy() override;
     void OnUpdate() override;
+    void OnDesktopColorsChanged() override { ListSetBackgroundColor(kList, LListGround()); }
     void OnCommand(int32_t command, int32_t extra) override;
     void OnHelp() override { ShowHelpPage(ContentView(), "managechapters"); }
     bool OnOK() override;
@@ -153,7 +155,7 @@ void ChapterManagerDialog::CreateControls()
     CreateListViewAt(kList, {}, 542, 14, 160, 428);
     static constexpr LVColDynamicGlobal kColumns[] = {{.title = "Chapter Time", .width = 10, .stretches = true}, {}};
     ListSetColumns(kList, kColumns);
-    ListSetBackgroundColor(kList, {platform::Color{0xF8, 0xF3, 0xF0}});
+    ListSetBackgroundColor(kList, LListGround());
     ListSetSelectionCommand(kList, kChapterSelected);
 
     constexpr struct {

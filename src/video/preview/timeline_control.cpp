@@ -22,12 +22,18 @@ constexpr int64_t kArrowKeyStep = 400;
 constexpr int32_t kClosestMinorTicks = 6; // pixels
 constexpr int32_t kClosestLabels = 10;
 
-constexpr LGuiColor kBackground = {platform::Color{255, 255, 255}};
-constexpr LGuiColor kTicks = {platform::Color{173, 173, 173}};
-constexpr LGuiColor kLabels = {platform::Color{0, 0, 0}};
-constexpr LGuiColor kBandTop = {platform::Color{187, 201, 225}};
-constexpr LGuiColor kBandBottom = {platform::Color{167, 186, 217}};
+struct Colors {
+    LGuiColor background, ticks, labels, band_top, band_bottom;
+};
+
+constexpr Colors kOnLight = {{255, 255, 255}, {173, 173, 173}, {0, 0, 0}, {187, 201, 225}, {167, 186, 217}};
+constexpr Colors kOnDark = {{36, 36, 36}, {120, 120, 120}, {235, 235, 235}, {64, 77, 102}, {50, 62, 86}};
 constexpr LGuiColor kPosition = {platform::Color{237, 59, 31}};
+
+const Colors& FindColors()
+{
+    return platform::desktopColors().list.green > 127 ? kOnLight : kOnDark;
+}
 
 struct : TimelineListener {
 } s_nobody;
@@ -334,10 +340,11 @@ platform::AccessibleContent TimelineControl::DescribeContent() const
 void TimelineControl::Paint(LPaintContext& context)
 {
     const LPixelSize size = Size();
-    context.FillRect(kBackground, 0, 0, float(size.width), float(size.height));
+    const Colors& colors = FindColors();
+    context.FillRect(colors.background, 0, 0, float(size.width), float(size.height));
     const int32_t band = MarkerBandTop(size.height);
     const int32_t band_height = size.height - DialogUnitsX(0.125f) - band;
-    context.FillAxialGradient(kBandTop, kBandBottom, true, 0, band, size.width, band_height);
+    context.FillAxialGradient(colors.band_top, colors.band_bottom, true, 0, band, size.width, band_height);
     if (Extent() > 0 && ShownLength() > 0) {
         PaintRuler(context);
         for (const TimelineMarkerPtr& marker : markers)
@@ -345,7 +352,7 @@ void TimelineControl::Paint(LPaintContext& context)
                 PaintMarker(context, *marker);
         PaintPosition(context);
     }
-    const LGuiColor frame = m_has_focus ? LGuiColor{platform::desktopColors().selection} : kTicks;
+    const LGuiColor frame = m_has_focus ? LGuiColor{platform::desktopColors().selection} : colors.ticks;
     context.FrameRect(frame, 0, 0, float(size.width), float(size.height), float(BackingScale()));
 }
 
@@ -356,8 +363,9 @@ void TimelineControl::PaintRuler(LPaintContext& context)
     const int32_t band = MarkerBandTop(Size().height);
     const size_t digits_left_out = m_shown.end < 60'000 ? 5 : m_shown.end < 3'600'000 ? 2 : 0;
     context.font.CreateScaled(BackingScale(), {}, {}, 1.1);
-    context.textColor = kLabels;
-    context.Canvas().setStrokeColor(kTicks);
+    const Colors& colors = FindColors();
+    context.textColor = colors.labels;
+    context.Canvas().setStrokeColor(colors.ticks);
     context.Canvas().setLineWidth(1);
 
     const int64_t step = has_minor_ticks ? spacing.minor : spacing.labelled;

@@ -1,6 +1,7 @@
 #include "windows/painting/picture_controls.h"
 
 #include "painting/paint_context.h"
+#include "platform/graphics/desktop.h"
 
 void LPictureControl::SetImage(const LGuiImage& image)
 {
@@ -18,7 +19,7 @@ void LPictureControl::Paint(LPaintContext& context)
 
 void LTavrinLogoBackground::Draw(LPaintContext& context, const LRectangle& page, double scale) const
 {
-    context.FillRect(LGuiColor{128, 128, 128}, page.left, page.top, page.Width(), page.Height());
+    context.FillRect(LGuiColor{platform::desktopColors().window}, page.left, page.top, page.Width(), page.Height());
     const LPixelSize points = m_logo.GetSize();
     const int32_t width = LRoundPixels(points.width * scale), height = LRoundPixels(points.height * scale);
     if (width <= page.Width() && height <= page.Height())

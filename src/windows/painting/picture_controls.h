@@ -15,7 +15,7 @@ private:
     LGuiImage m_scaled; // as last painted
 };
 
-// The program's emblem in the middle of a grey page; a page too small for it stays empty.
+// The program's emblem in the middle of an empty page; a page too small for it stays empty.
 class LTavrinLogoBackground {
 public:
     void Draw(LPaintContext& context, const LRectangle& page, double scale) const;

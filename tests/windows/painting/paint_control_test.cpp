@@ -1,5 +1,6 @@
 #include "image/buffers/image_buffer.h"
 #include "painting/paint_context.h"
+#include "platform/graphics/desktop.h"
 #include "platform/ui/application.h"
 #include "support/desktop.h"
 #include "windows/mouse_capture.h"
@@ -248,7 +249,8 @@ TEST_F(PaintControls, PicturesFillTheirControl)
     LTavrinLogoBackgroundControl emblem; // larger than the control
     emblem.Attach(window.get(), 7);
     emblem.Invalidate();
-    EXPECT_EQ(At(50, 30), (desktop::Color{128, 128, 128}));
+    const platform::Color window_color = platform::desktopColors().window;
+    EXPECT_EQ(At(50, 30), (desktop::Color{window_color.red, window_color.green, window_color.blue}));
 }
 
 TEST_F(PaintControls, BackgroundsFollowTheWindow)
