@@ -109,7 +109,8 @@ LFlacFileSource::LFlacFileSource(LFile file, const LFlacStreamInfo& info)
     m_silent_from = m_block.start;
     const bool is_cut = info.length - end > info.largest_block;
     m_length = info.length > 0 && !is_cut ? info.length : end;
-    m_has_gaps = is_cut;
+    if (is_cut)
+        SetMissing(info.length - end);
     if (end == 0)
         m_error = kSoundCorrupt;
     if (m_file.Error() != 0)

@@ -58,6 +58,8 @@ void LMP3FileSource::Open(bool scan_all)
         CountFrames();
     if (m_frame_count != tag.frame_count)
         m_padding = 0; // it has been cut off, or isn't at the end
+    if (is_count_told)
+        SetMissing((tag.frame_count - m_frame_count) * m_kind.Samples());
     SkipUndecodableStart();
 }
 

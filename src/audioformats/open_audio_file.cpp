@@ -84,26 +84,57 @@ static bool HasSound(LSoundSource& source)
     return source->GetError() == kSoundHealthy;
 }
 
-LTaskResult LOpenAudioFileSource(LSoundSource& source, const std::string& path, LTaskProgress& progress, bool quiet,
-    const std::optional<LRawAudioFormat>& raw_format)
+// What a reader tells of the file in its own words.
+struct Remark : LForwardingTaskProgress {
+    using LForwardingTaskProgress::LForwardingTaskProgress;
+    void ShowError(std::string_view told) override { text = told; }
+    std::string text;
+};
+
+static LTaskResult OpenWithAnyReader(
+    LSoundSource& source, const std::string& path, Remark& remark, const std::optional<LRawAudioFormat>& raw_format)
 {
-    source = raw_format ? LOpenRawAudioFile(path, *raw_format) : OpenWithOwnReader(path, progress);
-    if (progress.IsCancelled())
+    source = raw_format ? LOpenRawAudioFile(path, *raw_format) : OpenWithOwnReader(path, remark);
+    if (remark.IsCancelled())
         return LTaskResult::Cancelled;
     if (HasSound(source))
         return LTaskResult::Done;
 
     const LSoundSource refused = source;
-    source = LOpenExtAudioFileSource(path, progress);
-    if (progress.IsCancelled())
+    source = LOpenExtAudioFileSource(path, remark);
+    if (remark.IsCancelled())
         return LTaskResult::Cancelled;
-    if (HasSound(source))
+    if (HasSound(source)) {
+        remark.text.clear();
         return LTaskResult::Done;
+    }
     if (refused->GetError() != kSoundFailed)
         source = refused; // the reader of this format knows better what is wrong
-    if (!quiet)
-        progress.ShowError(LDescribeAudioOpenError(source, path));
     return LTaskResult::Failed;
+}
+
+static std::string DescribeMissingEnd(const LSoundSource& source, const std::string& path)
+{
+    const LSoundTime there = source->GetLength(), whole = there + source->GetMissing();
+    const auto time = [&source](LSoundTime frames) {
+        return LFormatTimeHMSRounded(LSamplesToMs(frames, source->GetSampleRate()));
+    };
+    return LFormat(
+        "The file \"%s\" isn't complete. Only the first %s of %s are there.", path, time(there), time(whole));
+}
+
+LTaskResult LOpenAudioFileSource(LSoundSource& source, const std::string& path, LTaskProgress& progress, bool quiet,
+    const std::optional<LRawAudioFormat>& raw_format)
+{
+    Remark remark(progress);
+    const LTaskResult result = OpenWithAnyReader(source, path, remark, raw_format);
+    if (result == LTaskResult::Done && source->GetMissing() > 0)
+        remark.text = DescribeMissingEnd(source, path);
+    if (result == LTaskResult::Failed && remark.text.empty())
+        remark.text = LDescribeAudioOpenError(source, path);
+    if (!quiet && !remark.text.empty() && result != LTaskResult::Cancelled)
+        progress.ShowError(remark.text);
+    return result;
 }
 
 bool LIsAudioFileExtension(std::string_view extension)

@@ -34,6 +34,13 @@ bool IsHidden(std::string_view name, DiscFamily family)
     return name.starts_with(".") || name.starts_with("__MACOSX");
 }
 
+// What a file tells of itself while it is opened, in place of a message.
+struct ListeningProgress : LForwardingTaskProgress {
+    using LForwardingTaskProgress::LForwardingTaskProgress;
+    void ShowError(std::string_view text) override { reason = text; }
+    std::string reason;
+};
+
 constexpr const char* kAddingFilm = "Adding Video File";
 
 std::string NoFilm(const std::string& path)
@@ -188,9 +195,10 @@ Added Adding::OpenTrackSource(LTaskProgress& progress, LAudioCDTrack& track, LSo
         LSoundSource source = {};
     };
     const auto song = std::make_shared<Song>(track);
-    const LTaskResult result = LRunOrLeave(progress, [song](LTaskProgress& task) {
+    ListeningProgress listening(progress);
+    const LTaskResult result = LRunOrLeave(listening, [song](LTaskProgress& task) {
         const LTaskResult result =
-            LOpenAudioFileSource(song->source, song->track.path, task, true, song->track.raw_format);
+            LOpenAudioFileSource(song->source, song->track.path, task, false, song->track.raw_format);
         if (result == LTaskResult::Done)
             ReadFacts(song->track);
         return result;
@@ -198,12 +206,14 @@ Added Adding::OpenTrackSource(LTaskProgress& progress, LAudioCDTrack& track, LSo
     if (result == LTaskResult::Cancelled)
         return Added::StopAll;
     if (result == LTaskResult::Done) {
+        if (!listening.reason.empty())
+            LeaveOut(listening.reason); // a part of the song
         track = song->track;
         source = LLimiterPlugin().CreateFilter(LConvertSoundFormat(song->source, kSampleRate, kChannels));
         return Added::Yes;
     }
     const bool is_missed = IsChosen(track.path) || LIsAudioFileExtension(LGetFileExtension(track.path));
-    return AskWhetherToGoOn(LDescribeAudioOpenError(song->source, track.path), "Orvelle Disc Burning", is_missed);
+    return AskWhetherToGoOn(listening.reason, "Orvelle Disc Burning", is_missed);
 }
 
 Added Adding::ConvertToMp3(LTaskProgress& progress, LAudioCDTrack& track)
@@ -272,11 +282,7 @@ LTaskResult MeasureLength(LTaskProgress& progress, const std::string& path, int6
 
 Added Adding::MeasureFilm(LTaskProgress& progress, const std::string& path, int64_t& duration)
 {
-    struct : LForwardingTaskProgress {
-        using LForwardingTaskProgress::LForwardingTaskProgress;
-        void ShowError(std::string_view text) override { reason = text; }
-        std::string reason;
-    } listening(progress);
+    ListeningProgress listening(progress);
     progress.SetText("Calculating video duration...", 0);
     const LTaskResult result = MeasureLength(listening, path, duration);
     progress.SetText("Adding files...", 0);

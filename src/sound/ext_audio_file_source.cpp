@@ -3,6 +3,7 @@
 #include "platform/ffmpeg/ffmpeg.h"
 #include "sound/ffmpeg_sound_decoder.h"
 #include "sound/levels.h"
+#include "sound/pcm_file_source.h"
 #include "sound/seekable_source.h"
 
 #include <algorithm>
@@ -27,7 +28,9 @@ private:
     uint8_t OpenFile();
     uint8_t Open();
     LSoundTime StatedLength() const;
+    bool IsStatedOfSound() const;
     LSoundTime MeasureLength(LTaskProgress& progress);
+    bool HasWholeFile(LTaskProgress& progress);
     LSoundTime WithoutPadding(LSoundTime length) const;
     LSoundTime CountFrames(LTaskProgress& progress);
 
@@ -117,6 +120,12 @@ uint8_t LExtAudioFileSource::Open()
     return kSoundHealthy;
 }
 
+// ASF tells only how long the whole file is, which FFmpeg repeats for each stream.
+bool LExtAudioFileSource::IsStatedOfSound() const
+{
+    return m_stream->duration > 0 && strcmp(m_file->iformat->name, "asf") != 0;
+}
+
 // What the file says of its length; 0 when it says nothing and FFmpeg has guessed.
 LSoundTime LExtAudioFileSource::StatedLength() const
 {
@@ -125,7 +134,7 @@ LSoundTime LExtAudioFileSource::StatedLength() const
     const AVRational frame = {1, GetSampleRate()};
     if (is_guess)
         return 0;
-    if (m_stream->duration > 0)
+    if (IsStatedOfSound())
         return m_ffmpeg->av_rescale_q(m_stream->duration, m_stream->time_base, frame);
     return m_file->duration > 0 ? m_ffmpeg->av_rescale_q(m_file->duration, AV_TIME_BASE_Q, frame) : 0;
 }
@@ -147,10 +156,35 @@ LSoundTime LExtAudioFileSource::MeasureLength(LTaskProgress& progress)
     if (m_error != kSoundHealthy || HasDecoded())
         return stated;
     const LSoundTime there = m_block.samples.empty() ? CountFrames(progress) : m_decoded;
-    // A recorder that has crashed leaves plain samples and a wrong length; the rest is an interrupted download.
-    const bool is_plain = m_ffmpeg->av_get_exact_bits_per_sample(m_stream->codecpar->codec_id) > 0;
-    m_has_gaps = !is_plain && stated - there > 10 * int64_t(GetSampleRate());
+    const int64_t plain_bits = m_ffmpeg->av_get_exact_bits_per_sample(m_stream->codecpar->codec_id) * GetChannels();
+    const bool is_told = plain_bits == 0 || LIsToldSize(stated * plain_bits / 8);
+    if (m_error == kSoundHealthy && is_told && stated - there >= GetSampleRate() &&
+        (IsStatedOfSound() || !HasWholeFile(progress)))
+        SetMissing(stated - there);
     return there;
+}
+
+// Where only the file tells how long it is, its pictures may go on when the sound has ended: it is whole when anything
+// in it reaches its end.
+bool LExtAudioFileSource::HasWholeFile(LTaskProgress& progress)
+{
+    constexpr int64_t kLast = 10 * AV_TIME_BASE, kTolerance = AV_TIME_BASE;
+    const int64_t begin = std::max<int64_t>(m_file->start_time, 0), end = begin + m_file->duration;
+    for (unsigned i = 0; i < m_file->nb_streams; i++)
+        m_file->streams[i]->discard = AVDISCARD_DEFAULT;
+    m_ffmpeg->av_seek_frame(m_file.get(), -1, std::max(end - kLast, begin), AVSEEK_FLAG_BACKWARD);
+    int64_t reached = 0;
+    for (int i = 1; reached < end - kTolerance && m_ffmpeg->av_read_frame(m_file.get(), m_packet.get()) >= 0; i++) {
+        const AVRational time_base = m_file->streams[m_packet->stream_index]->time_base;
+        if (m_packet->pts != AV_NOPTS_VALUE)
+            reached = std::max(
+                reached, m_ffmpeg->av_rescale_q(m_packet->pts + m_packet->duration, time_base, AV_TIME_BASE_Q));
+        m_ffmpeg->av_packet_unref(m_packet.get());
+        if (i % 1000 == 0 && progress.IsCancelled())
+            break;
+    }
+    m_error = Open();
+    return reached >= end - kTolerance;
 }
 
 // What only fills the last packet would be a gap between two songs of an album. iTunes tells in a text of its own how

@@ -4,6 +4,15 @@
 
 static constexpr int64_t kBlock = 8192;
 
+bool LIsToldSize(int64_t byte_count)
+{
+    constexpr int64_t kSlack = 1 << 24, kHeaders = 1 << 16;
+    for (const int64_t largest : {int64_t(1) << 31, int64_t(1) << 32})
+        if (byte_count >= largest - kSlack && byte_count < largest + kHeaders)
+            return false;
+    return byte_count > 0;
+}
+
 LPcmFileSource::LPcmFileSource(
     LFile file, int32_t sample_rate, uint8_t channels, LPcmFormat format, std::optional<int64_t> byte_count)
     : LSeekableSource(sample_rate, channels, LPeakOf(format))
@@ -16,8 +25,11 @@ LPcmFileSource::LPcmFileSource(
 {
     if (!m_file.IsOpen())
         m_error = kSoundUnreadable;
-    if (m_byte_count) // a file that has been cut states more than it has
-        m_byte_count = std::min(*m_byte_count, BytesInFile());
+    if (!m_byte_count)
+        return;
+    if (LIsToldSize(*m_byte_count))
+        SetMissing((*m_byte_count - BytesInFile()) / m_frame_size);
+    m_byte_count = std::min(*m_byte_count, BytesInFile());
 }
 
 int64_t LPcmFileSource::ReadFrom(LSoundTime place, int64_t frames, float* out)

@@ -7,6 +7,10 @@
 #include <optional>
 #include <vector>
 
+// Whether a header's number can be the size of what follows. Who writes to a pipe can't go back to it, and who has
+// crashed didn't: they leave nothing there, or one of the largest numbers of 31 or 32 bits.
+bool LIsToldSize(int64_t byte_count);
+
 // Samples that a file holds one after the other, from where it stands.
 class LPcmFileSource : public LSeekableSource {
 public:

@@ -40,6 +40,11 @@ public:
     virtual uint8_t GetError() const { return m_error; }
     virtual bool HasGaps() const { return false; } // in what was read: silence in place of damaged sound
 
+    // Of a file that has just been opened: so much of its end isn't there, though it tells of it, as after a copy that
+    // broke off. What lacks less than a second is whole.
+    LSoundTime GetMissing() const { return m_missing >= m_sample_rate ? m_missing : 0; }
+    void SetMissing(LSoundTime frames) { m_missing = frames; }
+
     // Always fills the buffer with that many frames: silence before the beginning and after the end.
     virtual void Read(float* buffer, int64_t frames) = 0;
     virtual LSoundTime GetPosition() const = 0;
@@ -61,6 +66,7 @@ protected:
 private:
     int32_t m_sample_rate;
     uint8_t m_channels;
+    LSoundTime m_missing = 0;
 };
 
 // Silence of length 0.

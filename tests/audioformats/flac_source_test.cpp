@@ -151,10 +151,11 @@ TEST_F(FlacSource, IsAsLongAsItsFrames)
         SCOPED_TRACE(command);
         Make("rm -f a.flac; " + command);
         EXPECT_EQ(CheckSoundSource(Open()).size(), 2 * 52800);
-        EXPECT_FALSE(Open()->HasGaps());
+        EXPECT_EQ(Open()->GetMissing(), 0);
     }
-    Make("flac in.wav -o b.flac && head -c 50000 b.flac > a.flac");
-    EXPECT_TRUE(Open()->HasGaps()) << "half a song is burned as if it were whole";
+    Make(
+        "mv in.wav once.wav && sox once.wav in.wav repeat 9 && flac in.wav -o b.flac && head -c 50000 b.flac > a.flac");
+    EXPECT_EQ(Open()->GetLength() + Open()->GetMissing(), 528000) << "half a song is burned as if it were whole";
     const std::vector<float> start = CheckSoundSource(Open());
     std::vector<float> whole = Decoded();
     EXPECT_GT(start.size(), 2 * 4096);

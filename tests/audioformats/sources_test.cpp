@@ -162,11 +162,11 @@ TEST_F(OtherAudioFiles, TellThatOnlyAPartHasArrived)
         Make("ffmpeg -f lavfi -i sine=d=40 -movflags +faststart " + name);
         LSoundSource source;
         ASSERT_EQ(LOpenAudioFileSource(source, m_folder / name, m_progress), LTaskResult::Done);
-        EXPECT_FALSE(source->HasGaps());
+        EXPECT_EQ(source->GetMissing(), 0);
         std::filesystem::resize_file(m_folder / name, std::filesystem::file_size(m_folder / name) / 2);
         ASSERT_EQ(LOpenAudioFileSource(source, m_folder / name, m_progress), LTaskResult::Done);
         EXPECT_NEAR(double(source->GetLength()), 20 * 44100, 44100);
-        EXPECT_TRUE(source->HasGaps());
+        EXPECT_NEAR(double(source->GetLength() + source->GetMissing()), 40 * 44100, 1100);
     }
 }
 

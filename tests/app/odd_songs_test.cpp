@@ -1,0 +1,109 @@
+// Songs as others leave them: old, damaged, half copied, joined, locked. Each goes onto a music CD of its own: either
+// its whole sound is there, or somebody is told and no disc is spoilt.
+
+#include "app/program.h"
+#include "simulated_burner/simulated_burner.h"
+#include "support/command.h"
+#include "support/temporary_folder.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
+#include <fstream>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <iterator>
+#include <regex>
+
+namespace {
+
+struct Song {
+    const char* name;
+    std::string command;          // makes the file, mostly of in.wav: 12 seconds of stereo tones
+    double seconds = 12;          // on the disc
+    const char* words = "";       // that a script reads; then nothing is burned, and the status tells it, too
+    const char* sound = "in.wav"; // what sox reads to get the same sound
+};
+
+void PrintTo(const Song& song, std::ostream* out)
+{
+    *out << song.name;
+}
+
+class OddSongs : public testing::TestWithParam<Song> {
+protected:
+    std::string Make(const std::string& command) const
+    {
+        return OutputOf("ffmpeg() { command ffmpeg -v error -nostdin -y \"$@\"; }; "
+                        "first() { head -c $(($(stat -c %s $2) * $1 / 100)) $2; }; "
+                        "cd " +
+                        m_folder.Path() + " && " + command);
+    }
+
+    const TemporaryFolder m_folder;
+    SimulatedBurner m_burner;
+};
+
+std::vector<int16_t> Samples(const std::string& bytes)
+{
+    std::vector<int16_t> samples(bytes.size() / 2);
+    memcpy(samples.data(), bytes.data(), samples.size() * 2);
+    return samples;
+}
+
+// On average, over the second from one to two. Some formats can't tell by how much their encoder is late.
+double Difference(const std::vector<int16_t>& disc, const std::vector<int16_t>& song)
+{
+    constexpr size_t kSecond = 2 * 44100, kLatest = 2 * 2112;
+    double least = 1;
+    for (size_t late = 0; late <= kLatest && disc.size() >= 2 * kSecond + kLatest; late += 2) {
+        double sum = 0;
+        for (size_t i = kSecond; i < 2 * kSecond; i += 31)
+            sum += std::abs(disc[i + late] - song[i]);
+        least = std::min(least, sum * 31 / kSecond / 32768);
+    }
+    return least;
+}
+
+} // namespace
+
+TEST_P(OddSongs, AreWholeOrSomebodyIsTold)
+{
+    const Song& song = GetParam();
+    Make("sox -R -n -r 44100 -b 16 in.wav synth 12 sine 200-2000 sine 1500-300 gain -6 fade 0.05 12 0.05");
+    Make(song.command);
+    m_burner.Insert("type cd-r");
+    const Outcome run = Orvelle("-drive /dev/sr0 -type audio -file " + (m_folder / song.name) + " -hide -burn -exit",
+        "SIMULATED_BURNER=" + m_burner.Folder() + " LD_PRELOAD=" SIMULATED_BURNER_LIBRARY);
+
+    std::ifstream file(m_burner.Folder() + "/disc.audio", std::ios::binary);
+    const std::vector<int16_t> disc = Samples({std::istreambuf_iterator<char>(file), {}});
+    if (*song.words) {
+        EXPECT_EQ(run.status, 1);
+        EXPECT_THAT(run.output, testing::AllOf(testing::HasSubstr(song.name), testing::HasSubstr(song.words)));
+        EXPECT_TRUE(disc.empty());
+        return;
+    }
+    EXPECT_EQ(run.status, 0);
+    EXPECT_EQ(run.output, "");
+    EXPECT_NEAR(double(disc.size()) / 2 / 44100, song.seconds, song.seconds / 200);
+    ASSERT_GT(disc.size(), 2 * 2 * 44100);
+    EXPECT_LT(Difference(disc, Samples(Make(std::string("sox -D ") + song.sound + " -t s16 -r 44100 -c 2 -"))), 0.02);
+    EXPECT_GT(*std::max_element(disc.end() - 44100, disc.end()), 3000) << "silence in place of its last part";
+}
+
+// clang-format off
+INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
+    // A part of it has arrived.
+    Song{"third.mp3", "lame --quiet in.wav a.mp3 && first 33 a.mp3 > third.mp3", 0, "Only the first 0:00:04 of 0:00:12"},
+    Song{"half.aiff", "sox in.wav a.aiff && first 50 a.aiff > half.aiff", 0, "Only the first 0:00:06 of 0:00:12"},
+    Song{"half.au", "sox in.wav a.au && first 50 a.au > half.au", 0, "Only the first 0:00:06 of 0:00:12"},
+    Song{"half.flac", "ffmpeg -i in.wav a.flac && first 50 a.flac > half.flac", 0, "Only the first 0:00:06 of 0:00:12"},
+    Song{"most.wv", "ffmpeg -i in.wav a.wv && first 75 a.wv > most.wv", 0, "Only the first 0:00:09 of 0:00:12"},
+    Song{"most.m4a", "ffmpeg -i in.wav -movflags +faststart a.m4a && first 75 a.m4a > most.m4a", 0, "Only the first 0:00:09 of 0:00:12"},
+    Song{"most.mka", "ffmpeg -i in.wav -c:a flac a.mka && first 75 a.mka > most.mka", 0, "Only the first 0:00:09 of 0:00:12"},
+    // Its pictures go on when the sound has ended.
+    Song{"film.mkv", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=22:r=10 -i in.wav film.mkv"},
+    Song{"film.wmv", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=22:r=10 -i in.wav film.wmv"}
+), [](const auto& info) { return std::regex_replace(std::string(info.param.name), std::regex("[.]"), "_"); });
+// clang-format on
