@@ -121,6 +121,8 @@ private:
         constexpr int64_t kUnknown = 0xFFFFFF01;
         Piece& last = m_pieces.back();
         const int64_t there = std::max<int64_t>(file_size - last.start, 0);
+        if (last.size > 0) // of a larger one, 32 bits hold only the rest
+            last.size += std::max<int64_t>(there - last.size, 0) >> 32 << 32;
         m_is_open_ended = last.size > there || (m_pieces.size() > 1 ? last.size == 0 : last.size >= kUnknown);
         if (m_is_open_ended)
             last.size = there;
@@ -173,14 +175,47 @@ bool IsPossible(const LWaveFormat& format)
            format.sample_rate <= kHighestRate;
 }
 
-// Of packed sound. Writers that can't go back leave 0 or one of the largest sizes behind.
-int64_t SizeOfData(const LFile& file)
+LPcmFormat BigEndian(LPcmFormat format)
 {
-    constexpr uint32_t kUnknown = 0xFFFFFF01;
-    const int64_t start = file.Tell(), there = std::max<int64_t>(file.Size() - start, 0);
-    uint32_t size = 0;
-    const bool is_told = pread(file.Descriptor(), &size, sizeof size, start - 4) == sizeof size && size != 0;
-    return is_told && size < kUnknown ? std::min<int64_t>(size, there) : there;
+    switch (format) {
+    case LPcmFormat::Int16:
+        return LPcmFormat::Int16BE;
+    case LPcmFormat::Int24:
+        return LPcmFormat::Int24BE;
+    case LPcmFormat::Int32:
+        return LPcmFormat::Int32BE;
+    case LPcmFormat::Float32:
+        return LPcmFormat::Float32BE;
+    case LPcmFormat::Float64:
+        return LPcmFormat::Float64BE;
+    default:
+        return format; // a byte is the same from both sides
+    }
+}
+
+// From where the file stands, with what its header tells of their size.
+LSoundSource OpenSamples(LFile file, const LWaveFormat& format, int64_t told_size)
+{
+    if (format.tag == kWaveTrueSpeech || format.tag == kWaveG726)
+        return LSoundSource(kSoundBadCompression);
+    if (format.tag == kWaveMp3)
+        return LSoundSource(std::make_shared<LMP3FileSource>(std::move(file), true));
+    const auto rate = int32_t(format.sample_rate);
+    const int64_t there = std::max<int64_t>(file.Size() - file.Tell(), 0);
+    const int64_t size = LIsToldSize(told_size) ? std::min(told_size, there) : there;
+    if (format.tag == kWaveGsm)
+        return LMakeWavGsmSource(std::move(file), size, rate);
+    if (format.tag == kWaveImaAdpcm) {
+        return format.channels == 1 ? LOpenImaAdpcmWave(std::move(file), size, rate, format.block_align)
+                                    : LSoundSource(kSoundBadCompression);
+    }
+    const std::optional<LPcmFormat> samples = SamplesOf(format);
+    if (!samples)
+        return LSoundSource(kSoundNoCodec);
+    if (format.is_big_endian)
+        return LSoundSource(std::make_shared<LPcmFileSource>(
+            std::move(file), rate, uint8_t(format.channels), BigEndian(*samples), size));
+    return LSoundSource(std::make_shared<LWaveFileSource>(std::move(file), format, *samples));
 }
 
 // The header is read in small pieces, the samples in large ones: both from the same file.
@@ -202,25 +237,15 @@ LSoundSource LOpenWaveFile(const std::string& path)
     if (!OpenToRead(path, file, header))
         return LSoundSource(kSoundUnreadable);
     const std::optional<LWaveFormat> format = LFindWaveFormat(header);
-    if (!format || !LFindWaveData(header) || !IsPossible(*format))
+    const std::optional<uint32_t> size = format ? LFindWaveData(header, *format) : std::nullopt;
+    if (!size || !IsPossible(*format))
         return LSoundSource(kSoundCorrupt);
-    if (format->tag == kWaveTrueSpeech || format->tag == kWaveG726)
-        return LSoundSource(kSoundBadCompression);
     file.Seek(header.Tell());
-    if (format->tag == kWaveMp3)
-        return LSoundSource(std::make_shared<LMP3FileSource>(std::move(file), true));
-    const int64_t size = SizeOfData(file);
-    if (format->tag == kWaveGsm)
-        return LMakeWavGsmSource(std::move(file), size, int32_t(format->sample_rate));
-    if (format->tag == kWaveImaAdpcm) {
-        return format->channels == 1
-                   ? LOpenImaAdpcmWave(std::move(file), size, int32_t(format->sample_rate), format->block_align)
-                   : LSoundSource(kSoundBadCompression);
-    }
-    const std::optional<LPcmFormat> samples = SamplesOf(*format);
-    if (!samples)
-        return LSoundSource(kSoundNoCodec);
-    return LSoundSource(std::make_shared<LWaveFileSource>(std::move(file), *format, *samples));
+    const int64_t there = file.Size() - file.Tell();
+    LSoundSource source = OpenSamples(std::move(file), *format, *size);
+    if (source->GetError() == kSoundHealthy && LIsToldSize(*size) && there > 0)
+        source->SetMissing(LSoundTime(double(source->GetLength()) * double(*size - there) / double(there)));
+    return source;
 }
 
 std::string LWaveFormatName(const std::string& path)

@@ -94,8 +94,11 @@ TEST_P(OddSongs, AreWholeOrSomebodyIsTold)
 
 // clang-format off
 INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
+    // From other computers.
+    Song{"unix.wav", "sox -B in.wav unix.wav"},
     // A part of it has arrived.
     Song{"third.mp3", "lame --quiet in.wav a.mp3 && first 33 a.mp3 > third.mp3", 0, "Only the first 0:00:04 of 0:00:12"},
+    Song{"half.wav", "first 50 in.wav > half.wav", 0, "Only the first 0:00:06 of 0:00:12"},
     Song{"half.aiff", "sox in.wav a.aiff && first 50 a.aiff > half.aiff", 0, "Only the first 0:00:06 of 0:00:12"},
     Song{"half.au", "sox in.wav a.au && first 50 a.au > half.au", 0, "Only the first 0:00:06 of 0:00:12"},
     Song{"half.flac", "ffmpeg -i in.wav a.flac && first 50 a.flac > half.flac", 0, "Only the first 0:00:06 of 0:00:12"},
