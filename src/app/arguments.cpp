@@ -296,7 +296,12 @@ void CommandLineRun::TakeFile(CommandLine& line, const std::string& path)
 
 void CommandLineRun::AddNamedFiles(CommandLine& line)
 {
-    if (!line.files.empty() && AddPaths({.paths = std::exchange(line.files, {})}) == LTaskResult::Cancelled)
+    if (line.files.empty())
+        return;
+    AddFilesJob job{.paths = std::exchange(line.files, {})};
+    if (!line.person->IsThere())
+        job.choose_raw_format = [](std::string_view) { return true; }; // as it was told last
+    if (AddPaths(std::move(job)) == LTaskResult::Cancelled)
         line.outcome = kCanceled;
 }
 

@@ -221,9 +221,10 @@ LTaskResult MainDialog::AddPaths(AddFilesJob job)
         return LTaskResult::Cancelled;
     ShowCompilation();
     job.folder = &SelectedFolder();
-    job.choose_raw_format = [this](std::string_view section) {
-        return RunRawEncoderOptionsDialog(ContentView(), section);
-    };
+    if (!job.choose_raw_format)
+        job.choose_raw_format = [this](std::string_view section) {
+            return RunRawEncoderOptionsDialog(ContentView(), section);
+        };
     job.tell_no_more = &m_no_invalid_media_message;
     m_new_folders.clear();
     SetTimer(kCapacityWhileAdding, 2000);

@@ -32,6 +32,17 @@ static std::optional<LPcmFormat> SamplesOf(uint32_t encoding, bool is_block)
     return {};
 }
 
+static bool HasAuMark(const void* bytes)
+{
+    return memcmp(bytes, ".snd", 4) == 0 || memcmp(bytes, "dns.", 4) == 0;
+}
+
+bool LIsAuFile(const std::string& path)
+{
+    char mark[4];
+    return LOpenToRead(path).Read(mark, sizeof mark) == sizeof mark && HasAuMark(mark);
+}
+
 LSoundSource LOpenAuSource(const std::string& path)
 {
     constexpr std::string_view kBlockMark = "AudacityBlockFile112"; // these have the numbers of the computer
@@ -42,8 +53,7 @@ LSoundSource LOpenAuSource(const std::string& path)
     if (!file.IsOpen())
         return LSoundSource(kSoundUnreadable);
     uint8_t header[kHeader + kBlockMark.size()] = {};
-    if (file.Read(header, sizeof header) < kHeader ||
-        (memcmp(header, ".snd", 4) != 0 && memcmp(header, "dns.", 4) != 0))
+    if (file.Read(header, sizeof header) < kHeader || !HasAuMark(header))
         return LSoundSource(kSoundCorrupt);
     const bool is_block = memcmp(header + kHeader, kBlockMark.data(), kBlockMark.size()) == 0;
     const auto number = [&](int index) {

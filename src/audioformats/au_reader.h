@@ -4,5 +4,7 @@
 
 #include <string>
 
+bool LIsAuFile(const std::string& path); // whatever it is called
+
 // The sound of an AU file, also of those that Audacity keeps in its projects.
 LSoundSource LOpenAuSource(const std::string& path);

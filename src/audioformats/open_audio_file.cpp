@@ -25,10 +25,12 @@
 #include <iterator>
 #include <map>
 
-// Of such files only the person can tell the format; what was told last is stored.
+// Of most such files only the person can tell the format; what was told last is stored. On Sun and NeXT computers AU
+// files had the same names.
 static LSoundSource OpenRaw(const std::string& path, LTaskProgress&)
 {
-    return LOpenRawAudioFile(path, LLoadRawAudioFormat(LFindRawAudioSection(LGetFileExtension(path))));
+    const std::string_view section = LFindRawAudioSection(path);
+    return section.empty() ? LOpenAuSource(path) : LOpenRawAudioFile(path, LLoadRawAudioFormat(section));
 }
 
 static LSoundSource OpenMP3(const std::string& path, LTaskProgress&)

@@ -1,16 +1,20 @@
 #include "audioformats/raw_audio.h"
 
 #include "audioformats/adpcm_sources.h"
+#include "audioformats/au_reader.h"
+#include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/text_utilities.h"
 #include "sound/pcm_file_source.h"
 
 #include <algorithm>
 
-std::string_view LFindRawAudioSection(std::string_view extension)
+std::string_view LFindRawAudioSection(const std::string& path)
 {
-    const std::string known = LStrToLower(extension);
-    return known == ".vox" ? kVoxAudioSection : known == ".raw" || known == ".snd" ? kRawAudioSection : "";
+    const std::string extension = LStrToLower(LGetFileExtension(path));
+    if (extension == ".vox")
+        return kVoxAudioSection;
+    return (extension == ".raw" || extension == ".snd") && !LIsAuFile(path) ? kRawAudioSection : "";
 }
 
 LRawAudioFormat LUsualRawAudioFormat(std::string_view section)

@@ -21,8 +21,8 @@ struct LRawAudioFormat {
 
 // Where the settings keep what was told last of ".raw" and ".snd" files, and of ".vox" files.
 inline constexpr std::string_view kRawAudioSection = "RawAudio", kVoxAudioSection = "VoxAudio";
-std::string_view LFindRawAudioSection(std::string_view extension); // empty for files that tell their format themselves
-LRawAudioFormat LUsualRawAudioFormat(std::string_view section);    // what such files mostly have
+std::string_view LFindRawAudioSection(const std::string& path); // empty for files that tell their format themselves
+LRawAudioFormat LUsualRawAudioFormat(std::string_view section); // what such files mostly have
 LRawAudioFormat LLoadRawAudioFormat(std::string_view section);
 
 LSoundSource LOpenRawAudioFile(const std::string& path, const LRawAudioFormat& format);

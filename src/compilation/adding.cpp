@@ -74,7 +74,7 @@ private:
     {
         return !m_job.takes_what_suits && std::ranges::count(m_job.paths, path) > 0;
     }
-    bool ChooseRawFormat(std::string_view extension); // asked once in a run; false: not this file
+    bool ChooseRawFormat(std::string_view section); // asked once in a run; false: not this file
     Added OpenTrackSource(LTaskProgress& progress, LAudioCDTrack& track, LSoundSource& source);
     Added ConvertToMp3(LTaskProgress& progress, LAudioCDTrack& track);
     Added MeasureFilm(LTaskProgress& progress, const std::string& path, int64_t& duration);
@@ -161,10 +161,9 @@ Added Adding::AskWhetherToGoOn(const std::string& text, const char* caption, boo
     return answer == kContinue ? Added::Skipped : Added::StopAll;
 }
 
-bool Adding::ChooseRawFormat(std::string_view extension)
+bool Adding::ChooseRawFormat(std::string_view section)
 {
-    const std::string_view section = LFindRawAudioSection(extension);
-    if (section.empty() || !m_person.IsThere() || !m_job.choose_raw_format || m_known_raw_formats.contains(section))
+    if (section.empty() || !m_job.choose_raw_format || m_known_raw_formats.contains(section))
         return true;
     if (!m_job.choose_raw_format(section))
         return false;
@@ -235,12 +234,18 @@ Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item, const
             LeaveOut(LFormat("%s: Unsupported file for this disk type", item.path));
         return Added::Skipped;
     }
-    if (!ChooseRawFormat(extension))
+    const auto raw_section = std::make_shared<std::string_view>();
+    if (LRunOrLeave(progress, [raw_section, path = item.path](LTaskProgress&) {
+            *raw_section = LFindRawAudioSection(path);
+            return LTaskResult::Done;
+        }) == LTaskResult::Cancelled)
+        return Added::StopAll;
+    if (!ChooseRawFormat(*raw_section))
         return Added::Skipped;
     LAudioCDTrack track{
         .path = item.path, .name = LGetFileTitle(item.path), .title = {}, .artist = {}, .genre = {}, .size = item.size};
-    if (const std::string_view section = LFindRawAudioSection(extension); !section.empty())
-        track.raw_format = song.raw_format ? *song.raw_format : LLoadRawAudioFormat(section);
+    if (!raw_section->empty())
+        track.raw_format = song.raw_format ? *song.raw_format : LLoadRawAudioFormat(*raw_section);
     LSoundSource source;
     if (const Added opened = OpenTrackSource(progress, track, source); opened != Added::Yes)
         return opened;

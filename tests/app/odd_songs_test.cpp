@@ -95,6 +95,7 @@ TEST_P(OddSongs, AreWholeOrSomebodyIsTold)
 // clang-format off
 INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     // From other computers.
+    Song{"sun.snd", "sox in.wav -t au sun.snd"},
     Song{"unix.wav", "sox -B in.wav unix.wav"},
     // A part of it has arrived.
     Song{"third.mp3", "lame --quiet in.wav a.mp3 && first 33 a.mp3 > third.mp3", 0, "Only the first 0:00:04 of 0:00:12"},
