@@ -16,8 +16,10 @@ namespace {
 
 // Audacity keeps its sound in pieces of some seconds.
 struct Piece {
-    int64_t start; // in the track, in samples
-    std::string path;
+    int64_t start = 0; // in the track, in samples
+    int64_t length = 0;
+    bool is_silence = false; // which has no file
+    std::string path = {};
 };
 
 class Import {
@@ -30,9 +32,10 @@ public:
 
 private:
     std::vector<Piece> FindPieces(const LXmlNode& track, int32_t sample_rate) const;
+    Piece MakePiece(const LXmlNode& file, double start) const;
     std::string PathOf(const std::string& name) const;
-    LSoundSource ReadTrack(const LXmlNode& track);
-    bool ReadPiece(const Piece& piece, LSoundClipList& clips);
+    LSoundClipList ReadTrack(const LXmlNode& track);
+    bool ReadPiece(const Piece& piece, LSoundClip& clip);
 
     const std::string m_folder;
     LTaskProgress& m_progress;
@@ -40,34 +43,68 @@ private:
     int m_missing = 0;
 };
 
-// The sum of all tracks.
-LSoundSource Import::Run(const LXmlNode& project)
+void AddTo(LSoundSource& mix, const LSoundClipList& track)
 {
-    LSoundSource mix;
-    for (LXmlChildIterator track(project, "wavetrack"); track; ++track) {
-        const LSoundSource sound = ReadTrack(*track);
-        if (m_progress.IsCancelled())
-            return {};
-        if (mix->GetError() != kSoundHealthy)
-            mix = sound;
-        else if (sound->GetError() == kSoundHealthy)
-            mix = LConvertSoundFormat(
-                LSoundSource(std::make_shared<LStereoJoinSource>(mix, sound)), mix->GetSampleRate(), 1);
-    }
-    return mix;
+    const LSoundSource sound = LMakeClipSource(track);
+    if (mix->GetError() != kSoundHealthy)
+        mix = sound;
+    else if (sound->GetError() == kSoundHealthy)
+        mix =
+            LConvertSoundFormat(LSoundSource(std::make_shared<LStereoJoinSource>(mix, sound)), mix->GetSampleRate(), 1);
 }
 
-LSoundSource Import::ReadTrack(const LXmlNode& track)
+// The sum of all tracks that are heard. Two tracks make a stereo recording; others are in the middle.
+LSoundSource Import::Run(const LXmlNode& project)
+{
+    LSoundSource left, right;
+    bool is_stereo = false;
+    for (LXmlChildIterator track(project, "wavetrack"); track; ++track) {
+        if (track->GetAttribute("mute", "0") == "1")
+            continue;
+        const LSoundClipList clips = ReadTrack(*track);
+        if (m_progress.IsCancelled())
+            return {};
+        const std::string channel = track->GetAttribute("channel", "2");
+        is_stereo = is_stereo || channel == "0" || channel == "1";
+        if (channel != "1")
+            AddTo(left, clips);
+        if (channel != "0")
+            AddTo(right, clips);
+    }
+    if (m_pieces == m_missing)
+        return LSoundSource(kSoundMissing);
+    return is_stereo ? LSoundSource(std::make_shared<LStereoJoinSource>(left, right)) : left;
+}
+
+LSoundClipList Import::ReadTrack(const LXmlNode& track)
 {
     LSoundClipList clips(int32_t(LStringToInt64(track.GetAttribute("rate", "44100"))), 1);
     for (const Piece& piece : FindPieces(track, clips.sample_rate)) {
         if (m_progress.IsCancelled())
-            return {};
-        ++m_pieces;
-        if (!ReadPiece(piece, clips))
-            ++m_missing;
+            break;
+        LSoundClip clip{.length = piece.length};
+        if (!piece.is_silence) {
+            ++m_pieces;
+            if (!ReadPiece(piece, clip))
+                ++m_missing;
+        }
+        if (clip.length > 0)
+            clips.Insert(piece.start, {clip});
     }
-    return LMakeClipSource(clips);
+    return clips;
+}
+
+// Other files than its own are named by songs that were never copied into the project: those aren't read.
+Piece Import::MakePiece(const LXmlNode& file, double start) const
+{
+    constexpr int64_t kLast = 1'000'000'000'000, kLongest = 1 << 24;
+    if (start < 0 || start >= double(kLast))
+        return {};
+    const int64_t length = LStringToInt64(file.GetAttribute("len", file.GetAttribute("aliaslen", "0")));
+    return {.start = int64_t(start),
+        .length = length > 0 && length <= kLongest ? length : 0,
+        .is_silence = file.Name() == "silentblockfile",
+        .path = file.Name() == "simpleblockfile" ? PathOf(file.GetAttribute("filename")) : std::string()};
 }
 
 std::vector<Piece> Import::FindPieces(const LXmlNode& track, int32_t sample_rate) const
@@ -77,15 +114,10 @@ std::vector<Piece> Import::FindPieces(const LXmlNode& track, int32_t sample_rate
         const double offset = LStringToDouble(clip->GetAttribute("offset", "0")) * sample_rate;
         for (LXmlChildIterator sequence(*clip, "sequence"); sequence; ++sequence) {
             for (LXmlChildIterator block(*sequence, "waveblock"); block; ++block) {
-                constexpr double kLast = 1e12; // a year
-                const double start = std::round(offset) + LStringToDouble(block->GetAttribute("start", "0"));
-                const bool is_possible = start >= 0 && start < kLast;
-                for (const LXmlNode* file = block->FirstChild(); file; file = file->NextSibling()) {
-                    const bool is_readable = is_possible && file->Name() == "simpleblockfile"; // others name songs
-                    if (!file->Name().empty() && file->Name() != "silentblockfile")
-                        pieces.push_back({is_possible ? int64_t(start) : 0,
-                            is_readable ? PathOf(file->GetAttribute("filename")) : std::string()});
-                }
+                const double start = LStringToDouble(block->GetAttribute("start", "0"));
+                for (const LXmlNode* file = block->FirstChild(); file; file = file->NextSibling())
+                    if (!file->Name().empty())
+                        pieces.push_back(MakePiece(*file, std::round(offset) + start));
             }
         }
     }
@@ -102,17 +134,17 @@ std::string Import::PathOf(const std::string& name) const
     return LMakePath(m_folder, LFormat("e%02x/d%02x/%s", first, second, name));
 }
 
-bool Import::ReadPiece(const Piece& piece, LSoundClipList& clips)
+bool Import::ReadPiece(const Piece& piece, LSoundClip& clip)
 {
     LSoundSource sound = piece.path.empty() ? LSoundSource() : LOpenAuSource(piece.path);
     if (sound->GetError() != kSoundHealthy)
         return false;
     sound = LConvertSoundFormat(sound, sound->GetSampleRate(), 1);
-    LSoundClip clip;
+    LSoundClip rendered;
     LSubTaskProgress progress(m_progress, 0, 1);
-    if (RenderSourceAsClip(progress, sound, clip) != LTaskResult::Done)
+    if (RenderSourceAsClip(progress, sound, rendered) != LTaskResult::Done)
         return false;
-    clips.Insert(piece.start, {clip});
+    clip = rendered;
     return true;
 }
 

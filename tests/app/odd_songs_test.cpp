@@ -106,6 +106,10 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     Song{"most.wv", "ffmpeg -i in.wav a.wv && first 75 a.wv > most.wv", 0, "Only the first 0:00:09 of 0:00:12"},
     Song{"most.m4a", "ffmpeg -i in.wav -movflags +faststart a.m4a && first 75 a.m4a > most.m4a", 0, "Only the first 0:00:09 of 0:00:12"},
     Song{"most.mka", "ffmpeg -i in.wav -c:a flac a.mka && first 75 a.mka > most.mka", 0, "Only the first 0:00:09 of 0:00:12"},
+    Song{"project.aup", "mkdir -p p/e00/d00 && sox in.wav p/e00/d00/e0000001.au remix 1 && echo '<project projname=\"p\"><wavetrack><waveclip>"
+        "<sequence><waveblock><simpleblockfile filename=\"e0000001.au\"/></waveblock><waveblock start=\"529200\"><simpleblockfile "
+        "filename=\"e0000002.au\" len=\"44100\"/></waveblock></sequence></waveclip></wavetrack></project>' > project.aup",
+        0, "1 of 2 pieces of sound"},
     // Its pictures go on when the sound has ended.
     Song{"film.mkv", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=22:r=10 -i in.wav film.mkv"},
     Song{"film.wmv", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=22:r=10 -i in.wav film.wmv"}

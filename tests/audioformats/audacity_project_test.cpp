@@ -42,7 +42,10 @@ protected:
                "</sequence></waveclip>";
     }
 
-    static std::string Track(const std::string& clips) { return "<wavetrack rate=\"8000\">" + clips + "</wavetrack>"; }
+    static std::string Track(const std::string& clips, const std::string& attributes = {})
+    {
+        return "<wavetrack rate=\"8000\" " + attributes + ">" + clips + "</wavetrack>";
+    }
 
     LSoundSource Import(const std::string& tracks)
     {
@@ -52,7 +55,7 @@ protected:
                "<project xmlns=\"http://audacity.sourceforge.net/xml/\" projname=\"song_data\" rate=\"8000.0\">\n"
             << tracks << "</project>\n";
         LSoundSource source;
-        LOpenAudioFileSource(source, m_folder / "song.aup", m_progress, true);
+        LOpenAudioFileSource(source, m_folder / "song.aup", m_progress);
         return source;
     }
 
@@ -87,9 +90,23 @@ TEST_F(AudacityProject, IsTheSumOfItsTracks)
             const float second = i >= 500 && i < 1500 ? 0.0625f : i >= 4000 ? 0.5f : 0;
             ASSERT_EQ(sound[i], first + second) << i;
         }
-        EXPECT_EQ(FilesOfCache().size(), 1 + 5 * 3);
+        EXPECT_THAT(FilesOfCache(), testing::SizeIs(2 + 5 * 3));
     }
     EXPECT_THAT(FilesOfCache(), IsEmpty());
+}
+
+// As a record that was digitised: its sides are two tracks, and what shall not be heard is muted.
+TEST_F(AudacityProject, SoundsAsItDoesThere)
+{
+    const LSoundSource mix = Import(Track(Clip(Block(1, 0.25, 0)), "channel=\"0\" linked=\"1\"") +
+                                    Track(Clip(Block(2, 0.5, 0)), "channel=\"1\"") +
+                                    Track(Clip(Block(3, 0.0625, 0)), "channel=\"2\" mute=\"0\"") +
+                                    Track(Clip(Block(4, 0.125, 0)), "channel=\"2\" mute=\"1\""));
+    ASSERT_EQ(mix->GetChannels(), 2);
+    const std::vector<float> sound = CheckSoundSource(mix);
+    ASSERT_EQ(sound.size(), 2000);
+    EXPECT_EQ(sound[0], 0.3125);
+    EXPECT_EQ(sound[1999], 0.5625);
 }
 
 TEST_F(AudacityProject, TellsHowMuchIsMissing)
@@ -102,7 +119,7 @@ TEST_F(AudacityProject, TellsHowMuchIsMissing)
                                   "aliasfile=\"/music/song.wav\" aliasstart=\"0\" aliaslen=\"1000\"/></waveblock>";
     const std::string silence = "<waveblock start=\"7000\"><silentblockfile len=\"1000\"/></waveblock>";
     const std::vector<float> sound = CheckSoundSource(Import(Track(Clip(blocks + strange + of_a_song + silence))));
-    ASSERT_EQ(sound.size(), 3000);
+    ASSERT_EQ(sound.size(), 8000);
     EXPECT_EQ(sound[999], 0.25);
     EXPECT_EQ(sound[1500], 0);
     EXPECT_EQ(sound[2000], 0.25);
