@@ -54,7 +54,7 @@ void LMP3FileSource::Open(bool scan_all)
     }
     m_next_place = m_audio_start;
     const bool is_count_calculated = !is_count_told && m_is_count_exact;
-    if (!IsWholeFile(tag, *first) || scan_all || (is_count_calculated && !IsFullOfFrames()))
+    if (!IsWholeFile(tag, *first) || scan_all || is_count_calculated)
         CountFrames();
     if (m_frame_count != tag.frame_count)
         m_padding = 0; // it has been cut off, or isn't at the end
@@ -153,14 +153,6 @@ void LMP3FileSource::EstimateFromFirstFrames(const LMP3Frame& first)
     m_constant_rate = m_is_variable ? 0 : previous;
 }
 
-// Titles and pictures may stand between the frames, or behind them: then the size doesn't tell how many there are.
-bool LMP3FileSource::IsFullOfFrames() const
-{
-    constexpr double kTolerance = 2; // bytes, because frames have whole ones
-    const double size = double(m_window.End() - m_audio_start);
-    return std::abs(size - double(m_frame_count) * m_frame_size) < kTolerance;
-}
-
 // Also a variable bit rate is constant while a song begins silently. A few frames from all over the file show it.
 bool LMP3FileSource::IsSteady()
 {
@@ -181,6 +173,8 @@ void LMP3FileSource::CountFrames()
     m_constant_rate = 0;
     while (ReadNextFrame(false)) {
     }
+    const std::optional<LMP3Frame> behind = m_window.FindFirstFrame(m_next_place);
+    m_changes_format = m_changes_format || (behind && !behind->header.IsSameKind(m_kind));
     m_next = 0;
     m_next_place = m_audio_start;
 }

@@ -38,7 +38,6 @@ private:
     bool IsPlausible(const Tag& tag) const;
     bool IsWholeFile(const Tag& tag, const LMP3Frame& first);
     void EstimateFromFirstFrames(const LMP3Frame& first);
-    bool IsFullOfFrames() const;
     bool IsSteady();
     void CountFrames();
     void SkipUndecodableStart();

@@ -112,6 +112,8 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
         0, "1 of 2 pieces of sound"},
     // Its pictures go on when the sound has ended.
     Song{"film.mkv", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=22:r=10 -i in.wav film.mkv"},
-    Song{"film.wmv", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=22:r=10 -i in.wav film.wmv"}
+    Song{"film.wmv", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=22:r=10 -i in.wav film.wmv"},
+    // Other recordings are joined to it.
+    Song{"podcast.mp3", "for kind in j m j; do lame --quiet -t -m $kind in.wav -; done > podcast.mp3", 36}
 ), [](const auto& info) { return std::regex_replace(std::string(info.param.name), std::regex("[.]"), "_"); });
 // clang-format on
