@@ -250,6 +250,10 @@ bool LExtAudioFileSource::HasDecoded()
         } else if (ReadPacket()) {
             m_decoder->Send(m_packet.get());
             m_ffmpeg->av_packet_unref(m_packet.get());
+            if (m_decoder->GetError() != kSoundHealthy) {
+                m_error = m_decoder->GetError();
+                m_has_ended = true;
+            }
         } else {
             m_decoder->Send(nullptr);
             m_is_draining = true;

@@ -37,9 +37,12 @@ struct FFmpegSoundDecoder::Parts {
     void ConvertRate(std::vector<float>& samples);
 };
 
-static bool IsEncrypted(const AVCodecParameters& stream)
+static bool IsEncrypted(const platform::FFmpegLibrary& ffmpeg, const AVStream& stream)
 {
-    return stream.codec_tag == MKTAG('d', 'r', 'm', 's') || stream.codec_tag == MKTAG('e', 'n', 'c', 'a');
+    const uint32_t tag = stream.codecpar->codec_tag;
+    return tag == MKTAG('d', 'r', 'm', 's') || tag == MKTAG('e', 'n', 'c', 'a') ||
+           ffmpeg.av_stream_get_side_data(&stream, AV_PKT_DATA_ENCRYPTION_INIT_INFO, nullptr) ||
+           ffmpeg.av_dict_get(stream.metadata, "enc_key_id", nullptr, 0); // of WebM
 }
 
 static bool IsWindowsMedia(AVCodecID codec)
@@ -51,7 +54,7 @@ uint8_t FFmpegSoundDecoder::Parts::Open(const AVStream& stream)
 {
     if (!ffmpeg)
         return kSoundNoCodec;
-    if (IsEncrypted(*stream.codecpar))
+    if (IsEncrypted(*ffmpeg, stream))
         return kSoundEncrypted;
     const AVCodec* decoder = ffmpeg->avcodec_find_decoder(stream.codecpar->codec_id);
     if (!decoder)
@@ -232,6 +235,10 @@ int64_t FFmpegSoundDecoder::GetDelay() const
 
 void FFmpegSoundDecoder::Send(const AVPacket* packet)
 {
+    // Some files tell it of each packet, and their beginning may be open to all.
+    if (packet && m->error == kSoundHealthy &&
+        m->ffmpeg->av_packet_get_side_data(packet, AV_PKT_DATA_ENCRYPTION_INFO, nullptr))
+        m->error = kSoundEncrypted;
     if (m->error != kSoundHealthy)
         return;
     if (packet && !m->has_begun) {

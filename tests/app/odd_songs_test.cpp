@@ -93,6 +93,7 @@ TEST_P(OddSongs, AreWholeOrSomebodyIsTold)
 }
 
 // clang-format off
+#define CENC "-encryption_scheme cenc-aes-ctr -encryption_key 76a6c65c5ea762046bd749a2e632ccbb -encryption_kid a7e61c373e219033c21091fa607bf3b8"
 INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     // From other computers.
     Song{"sun.snd", "sox in.wav -t au sun.snd"},
@@ -114,6 +115,8 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     Song{"film.mkv", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=22:r=10 -i in.wav film.mkv"},
     Song{"film.wmv", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=22:r=10 -i in.wav film.wmv"},
     // Other recordings are joined to it.
-    Song{"podcast.mp3", "for kind in j m j; do lame --quiet -t -m $kind in.wav -; done > podcast.mp3", 36}
+    Song{"podcast.mp3", "for kind in j m j; do lame --quiet -t -m $kind in.wav -; done > podcast.mp3", 36},
+    // Nobody can play it.
+    Song{"locked.m4a", "ffmpeg -i in.wav " CENC " locked.m4a", 0, "because it is encrypted"}
 ), [](const auto& info) { return std::regex_replace(std::string(info.param.name), std::regex("[.]"), "_"); });
 // clang-format on
