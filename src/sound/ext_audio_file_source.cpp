@@ -91,8 +91,7 @@ uint8_t LExtAudioFileSource::OpenFile()
     if (!m_file)
         return error == AVERROR(ENOENT) || error == AVERROR(EACCES) || error == AVERROR(EIO) ? kSoundUnreadable
                                                                                              : kSoundFailed;
-    // Whatever is called ".gsm" is taken for it.
-    if (m_file->probe_score < AVPROBE_SCORE_RETRY && strcmp(m_file->iformat->name, "gsm") == 0)
+    if (m_file->probe_score < AVPROBE_SCORE_RETRY) // a guess by the name, or by a few bytes
         return kSoundFailed;
     m_ffmpeg->avformat_find_stream_info(m_file.get(), nullptr);
     const int found = m_ffmpeg->av_find_best_stream(m_file.get(), AVMEDIA_TYPE_AUDIO, -1, -1, nullptr, 0);

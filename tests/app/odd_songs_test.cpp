@@ -117,6 +117,7 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     // Other recordings are joined to it.
     Song{"podcast.mp3", "for kind in j m j; do lame --quiet -t -m $kind in.wav -; done > podcast.mp3", 36},
     // Nobody can play it.
-    Song{"locked.m4a", "ffmpeg -i in.wav " CENC " locked.m4a", 0, "because it is encrypted"}
+    Song{"locked.m4a", "ffmpeg -i in.wav " CENC " locked.m4a", 0, "because it is encrypted"},
+    Song{"program.mp3", "head -c 300000 /bin/bash > program.mp3", 0, "Cannot open the file"}
 ), [](const auto& info) { return std::regex_replace(std::string(info.param.name), std::regex("[.]"), "_"); });
 // clang-format on

@@ -35,7 +35,7 @@ protected:
     {
         Write(name, bytes);
         LSoundSource source;
-        LOpenAudioFileSource(source, m_folder / name, m_progress, true);
+        LOpenAudioFileSource(source, m_folder / name, m_progress);
         return source;
     }
 
@@ -193,9 +193,8 @@ TEST_F(Dictations, ThatCannotBeReadSayWhy)
         SCOPED_TRACE(c.text ? c.text : "");
         const size_t before = m_progress.Errors().size();
         EXPECT_EQ(Open("a.dct", c.bytes)->GetError(), c.error);
-        ASSERT_EQ(m_progress.Errors().size(), before + (c.text != nullptr));
-        if (c.text)
-            EXPECT_EQ(m_progress.Errors().back(), path + ": " + c.text);
+        ASSERT_EQ(m_progress.Errors().size(), before + 1);
+        EXPECT_THAT(m_progress.Errors().back(), testing::HasSubstr(c.text ? path + ": " + c.text : path));
     }
     const std::string rest(509, '\0');
     EXPECT_EQ(Open("a.ds2", "\2enc" + rest.substr(1))->GetError(), kSoundEncrypted);
