@@ -19,6 +19,7 @@ struct FFmpegSoundDecoder::Parts {
     int channels = 0;
     int64_t delay = 0;   // frames by which the samples come later than their time says
     int64_t to_drop = 0; // frames of that delay that have still to come
+    bool packs_blocks = false;
     bool has_begun = false;
     bool has_format = false; // rate and channels are those of a decoded block
     bool has_sound = false;  // since the last place that packets came from
@@ -48,6 +49,14 @@ static bool IsEncrypted(const platform::FFmpegLibrary& ffmpeg, const AVStream& s
 static bool IsWindowsMedia(AVCodecID codec)
 {
     return codec == AV_CODEC_ID_WMAV1 || codec == AV_CODEC_ID_WMAV2;
+}
+
+// How many frames of sound an encoder of Windows Media puts into a block.
+static int WindowsMediaBlock(AVCodecID codec, int sample_rate)
+{
+    if (sample_rate <= 16000)
+        return 512;
+    return sample_rate <= 22050 || (sample_rate <= 32000 && codec == AV_CODEC_ID_WMAV1) ? 1024 : 2048;
 }
 
 uint8_t FFmpegSoundDecoder::Parts::Open(const AVStream& stream)
@@ -88,8 +97,11 @@ void FFmpegSoundDecoder::Parts::BeginWith(const AVFrame& first)
     has_format = true;
     sample_rate = first.sample_rate;
     channels = first.ch_layout.nb_channels;
-    if (IsWindowsMedia(codec->codec_id))
-        delay = to_drop = first.nb_samples;
+    if (IsWindowsMedia(codec->codec_id)) {
+        to_drop = WindowsMediaBlock(codec->codec_id, sample_rate);
+        packs_blocks = first.nb_samples > to_drop;
+        delay = packs_blocks ? 0 : to_drop; // the times of Microsoft's own encoder count it
+    }
 }
 
 static float ToFloat(uint8_t sample)
@@ -231,6 +243,11 @@ float FFmpegSoundDecoder::GetPeak() const
 int64_t FFmpegSoundDecoder::GetDelay() const
 {
     return m->delay;
+}
+
+bool FFmpegSoundDecoder::NeedsWhatIsBefore() const
+{
+    return m->packs_blocks;
 }
 
 void FFmpegSoundDecoder::Send(const AVPacket* packet)

@@ -19,8 +19,9 @@ public:
     int32_t GetSampleRate() const; // like the channels, certain once the first block has come
     uint8_t GetChannels() const;
     float GetPeak() const;
-    bool HasGaps() const; // something damaged was left out between healthy sound
-    int64_t GetDelay() const; // frames of what is left out before the sound; the times of blocks don't count them
+    bool HasGaps() const;           // something damaged was left out between healthy sound
+    int64_t GetDelay() const;       // frames of what is left out before the sound; the times of blocks don't count them
+    bool NeedsWhatIsBefore() const; // packets begin with the end of a block from the one before: no seek leads there
 
     // Takes a packet, the stream's first one first; null when no more come. Then Receive until it answers false.
     void Send(const AVPacket* packet);

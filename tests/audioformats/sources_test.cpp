@@ -8,6 +8,7 @@
 #include "support/small_volume.h"
 #include "support/sound_checks.h"
 #include "support/temporary_folder.h"
+#include "wave_bytes.h"
 
 #include <dlfcn.h>
 #include <fcntl.h>
@@ -218,6 +219,24 @@ TEST_F(OtherAudioFiles, MayChangeTheirFormatInTheMiddle)
         least = std::min(least, difference / 10000);
     }
     EXPECT_LT(least, 0.03);
+}
+
+// Other encoders put one block of sound into a packet, Microsoft's own up to fifteen. Only the first block is no sound.
+TEST_F(OtherAudioFiles, OfWindowsBeginWithTheirFirstPacket)
+{
+    constexpr int kPackets = 30, kBlocks = 8, kBlock = 2048, kPacketSize = 1487;
+    constexpr int kBytesPerSecond = kPacketSize * 44100 / (kBlocks * kBlock);
+    const std::string format = Number(0x161, 2) + Number(2, 2) + Number(44100, 4) + Number(kBytesPerSecond, 4) +
+                               Number(kPacketSize, 2) + Number(16, 2) + Number(10, 2) + Number(0, 4) + Number(3, 6);
+    std::string packets;
+    for (int i = 0; i < kPackets; i++)
+        packets += char(kBlocks) + std::string(kPacketSize - 1, '\0'); // silence takes three bits a block
+    std::ofstream(m_folder / "in.wav", std::ios::binary) << Wave(Chunk("fmt ", format) + Chunk("data", packets));
+    Make("ffmpeg -i in.wav -c copy a.wma");
+    LSoundSource source;
+    ASSERT_EQ(LOpenAudioFileSource(source, m_folder / "a.wma", m_progress), LTaskResult::Done);
+    EXPECT_EQ(source->GetLength(), (kPackets * kBlocks - 1) * kBlock);
+    EXPECT_THAT(m_progress.Errors(), ElementsAre());
 }
 
 TEST_F(OtherAudioFiles, OfRawSamplesAreReadAgainAsBefore)
