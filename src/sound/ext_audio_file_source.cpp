@@ -187,16 +187,36 @@ bool LExtAudioFileSource::HasWholeFile(LTaskProgress& progress)
 }
 
 // What only fills the last packet would be a gap between two songs of an album. iTunes tells in a text of its own how
-// many frames come before it.
+// many frames come before it. Other programs do so in an edit list, which may count in milliseconds; then the track
+// knows better.
 LSoundTime LExtAudioFileSource::WithoutPadding(LSoundTime length) const
 {
     constexpr LSoundTime kMost = 4096;
     const AVDictionaryEntry* const entry = m_ffmpeg->av_dict_get(m_file->metadata, "iTunSMPB", nullptr, 0);
     unsigned long long frames = 0;
-    if (!entry || sscanf(entry->value, "%*x %*x %*x %llx", &frames) != 1)
+    if (entry && sscanf(entry->value, "%*x %*x %*x %llx", &frames) == 1)
+        return std::abs(LSoundTime(frames) - length) < kMost ? LSoundTime(frames) : length;
+
+    const AVIndexEntry* const first = m_ffmpeg->avformat_index_get_entry(m_stream, 0);
+    if (!strstr(m_file->iformat->name, "mp4") || m_stream->time_base.den != GetSampleRate() || !first)
         return length;
-    const auto told = LSoundTime(frames);
-    return told > length - kMost && told < length ? told : length;
+    int error;
+    const FFmpegPtr<AVFormatContext> unedited = platform::OpenMediaFile(m_path, error, 0, true);
+    if (!unedited || unedited->nb_streams <= unsigned(m_stream->index))
+        return length;
+    const LSoundTime told = unedited->streams[m_stream->index]->duration + std::min<int64_t>(first->timestamp, 0);
+    return std::abs(told - length) <= GetSampleRate() / 1000 ? told : length;
+}
+
+// Whether a packet begins a recording of another kind than the one before: a radio station's advertisements, say.
+static bool BeginsOther(const platform::FFmpegLibrary& ffmpeg, const AVPacket& packet, uint32_t& kind)
+{
+    if (ffmpeg.av_packet_get_side_data(&packet, AV_PKT_DATA_NEW_EXTRADATA, nullptr))
+        return true;
+    if (packet.size < 4 || packet.data[0] != 0xFF || (packet.data[1] & 0xF6) != 0xF0) // no bare AAC
+        return false;
+    const uint32_t now = 0x10000 | (packet.data[2] & 0xFD) << 8 | (packet.data[3] & 0xC0);
+    return std::exchange(kind, now) != now && kind != 0;
 }
 
 // Reading the packets alone takes a fraction of a second for an hour.

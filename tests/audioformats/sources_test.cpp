@@ -184,6 +184,14 @@ TEST_F(OtherAudioFiles, EndWithTheLastFrameThatWasEncoded)
         ASSERT_EQ(LOpenAudioFileSource(source, m_folder / name, m_progress), LTaskResult::Done);
         EXPECT_EQ(source->GetLength(), 3 * 48000) << name;
     }
+
+    // FFmpeg's edit lists count milliseconds.
+    for (const int frames : {132'300, 132'001, 131'317, 131'343}) {
+        Make("ffmpeg -i in.wav -af aresample=44100,atrim=end_sample=" + std::to_string(frames) + " odd.m4a");
+        LSoundSource source;
+        ASSERT_EQ(LOpenAudioFileSource(source, m_folder / "odd.m4a", m_progress), LTaskResult::Done);
+        EXPECT_EQ(source->GetLength(), frames);
+    }
 }
 
 // An encoder's variable bit rate is low as long as nothing is heard, which tells nothing of the song.

@@ -59,7 +59,7 @@ static bool IsPlaylist(std::string_view format)
     return format == "concat" || format == "hls" || format == "dash" || format == "sdp" || format == "imf";
 }
 
-FFmpegPtr<AVFormatContext> OpenMediaFile(const std::string& path, int& error, int64_t skipped)
+FFmpegPtr<AVFormatContext> OpenMediaFile(const std::string& path, int& error, int64_t skipped, bool as_recorded)
 {
     const FFmpegLibrary* ffmpeg = GetFFmpegLibrary();
     error = AVERROR_DECODER_NOT_FOUND;
@@ -70,6 +70,8 @@ FFmpegPtr<AVFormatContext> OpenMediaFile(const std::string& path, int& error, in
     AVDictionary* options = nullptr;
     ffmpeg->av_dict_set(&options, "protocol_whitelist", "file", 0);
     ffmpeg->av_dict_set(&options, "skip_initial_bytes", std::to_string(skipped).c_str(), 0);
+    if (as_recorded)
+        ffmpeg->av_dict_set(&options, "ignore_editlist", "1", 0);
     error = ffmpeg->avformat_open_input(&file, ("file:" + path).c_str(), nullptr, &options);
     ffmpeg->av_dict_free(&options);
     FFmpegPtr<AVFormatContext> opened(file);

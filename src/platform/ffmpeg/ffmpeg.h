@@ -153,7 +153,9 @@ template<class T>
 using FFmpegPtr = std::unique_ptr<T, FFmpegDeleter>;
 
 // Opens a file of this computer for reading; null with FFmpeg's error number when it can't. Playlists are refused,
-// because they would bring in files that nobody has chosen. So many bytes at its beginning are passed over.
-FFmpegPtr<AVFormatContext> OpenMediaFile(const std::string& path, int& error, int64_t skipped = 0);
+// because they would bring in files that nobody has chosen. So many bytes at its beginning are passed over. As it was
+// recorded, an MP4 file also has what its edit list leaves out.
+FFmpegPtr<AVFormatContext> OpenMediaFile(
+    const std::string& path, int& error, int64_t skipped = 0, bool as_recorded = false);
 
 } // namespace platform
