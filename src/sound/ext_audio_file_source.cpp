@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <utility>
 
 using platform::FFmpegPtr;
 
@@ -33,6 +34,7 @@ private:
     bool HasWholeFile(LTaskProgress& progress);
     LSoundTime WithoutPadding(LSoundTime length) const;
     LSoundTime CountFrames(LTaskProgress& progress);
+    LSoundTime DecodeToEnd(LTaskProgress& progress);
 
     int64_t ReadFrom(LSoundTime place, int64_t frames, float* out) override;
     bool HasDecoded();
@@ -57,6 +59,7 @@ private:
 
     LSoundTime m_length = 0;
     bool m_has_gaps = false;
+    bool m_changes_format = false; // other recordings are joined to it
 
     FFmpegSoundDecoder::Block m_block; // what was decoded last
     int64_t m_used = 0;                // frames of it that are behind us
@@ -146,12 +149,15 @@ LSoundTime LExtAudioFileSource::MeasureLength(LTaskProgress& progress)
         // states its very last frame; of others FFmpeg has only seen when the last packets begin.
         const LSoundTime counted = CountFrames(progress);
         const bool is_exact = m_file && m_file->duration_estimation_method == AVFMT_DURATION_FROM_STREAM;
-        if (stated == 0 || !is_exact || counted > stated + GetSampleRate() || m_error != kSoundHealthy)
+        if (stated == 0 || m_changes_format || !is_exact || counted > stated + GetSampleRate() ||
+            m_error != kSoundHealthy)
             return counted;
     }
 
     // Some formats count what the encoder has put around the sound, and cut files tell what they once were.
     GoTo(std::max<LSoundTime>(stated - 1, 0));
+    if (m_error == kSoundHealthy && strcmp(m_file->iformat->name, "mpc8") == 0)
+        return DecodeToEnd(progress); // FFmpeg states when the last packet begins
     if (m_error != kSoundHealthy || HasDecoded())
         return stated;
     const LSoundTime there = m_block.samples.empty() ? CountFrames(progress) : m_decoded;
@@ -219,12 +225,14 @@ static bool BeginsOther(const platform::FFmpegLibrary& ffmpeg, const AVPacket& p
     return std::exchange(kind, now) != now && kind != 0;
 }
 
-// Reading the packets alone takes a fraction of a second for an hour.
+// Reading the packets alone takes a fraction of a second for an hour. Only where the sound changes its rate do they not
+// tell how long they last.
 LSoundTime LExtAudioFileSource::CountFrames(LTaskProgress& progress)
 {
     const AVRational frame = {1, GetSampleRate()};
     LSoundTime frames = 0;
     int64_t ticks = 0, next_time = 0; // where durations are cut to milliseconds
+    uint32_t kind = 0;
     m_error = OpenFile();
     for (int i = 1; m_error == kSoundHealthy && ReadPacket(); i++) {
         // The last packet of a short Vorbis file may last less than nothing, for which FFmpeg has no sign.
@@ -235,14 +243,25 @@ LSoundTime LExtAudioFileSource::CountFrames(LTaskProgress& progress)
             ticks += duration + (std::abs(late) < duration / 2 ? late : 0); // what was cut off shows in the next time
             next_time = m_packet->pts + duration;
         }
+        m_changes_format |= BeginsOther(*m_ffmpeg, *m_packet, kind);
         m_ffmpeg->av_packet_unref(m_packet.get());
         if (i % 1000 == 0 && progress.IsCancelled())
             break;
     }
-    if (m_error == kSoundHealthy)
-        frames += m_ffmpeg->av_rescale_q(ticks, m_stream->time_base, frame);
+    if (m_error != kSoundHealthy)
+        return frames; // not all of them
+    frames += m_ffmpeg->av_rescale_q(ticks, m_stream->time_base, frame);
     m_error = Open();
-    return frames;
+    if (!m_changes_format || m_error != kSoundHealthy)
+        return frames;
+    return DecodeToEnd(progress);
+}
+
+LSoundTime LExtAudioFileSource::DecodeToEnd(LTaskProgress& progress)
+{
+    while (m_error == kSoundHealthy && HasDecoded() && !progress.IsCancelled())
+        Use(FramesLeft());
+    return m_decoded;
 }
 
 // The next packet of our stream.
@@ -300,6 +319,8 @@ void LExtAudioFileSource::GoTo(LSoundTime frame)
 
 bool LExtAudioFileSource::SeekBefore(LSoundTime frame)
 {
+    if (m_changes_format || m_decoder->NeedsWhatIsBefore() || m_stream->codecpar->codec_id == AV_CODEC_ID_MUSEPACK8)
+        return false;
     // FLAC packets in an Ogg file have wrong times after a seek.
     if (m_stream->codecpar->codec_id == AV_CODEC_ID_FLAC && strcmp(m_file->iformat->name, "ogg") == 0)
         return false;

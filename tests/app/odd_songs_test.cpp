@@ -98,6 +98,7 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     // From other computers.
     Song{"sun.snd", "sox in.wav -t au sun.snd"},
     Song{"unix.wav", "sox -B in.wav unix.wav"},
+    Song{"musepack.mpc", "mpcenc --silent in.wav musepack.mpc"},
     // A part of it has arrived.
     Song{"third.mp3", "lame --quiet in.wav a.mp3 && first 33 a.mp3 > third.mp3", 0, "Only the first 0:00:04 of 0:00:12"},
     Song{"half.wav", "first 50 in.wav > half.wav", 0, "Only the first 0:00:06 of 0:00:12"},
@@ -116,6 +117,7 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     Song{"film.wmv", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=22:r=10 -i in.wav film.wmv"},
     // Other recordings are joined to it.
     Song{"podcast.mp3", "for kind in j m j; do lame --quiet -t -m $kind in.wav -; done > podcast.mp3", 36},
+    Song{"radio.aac", "for rate in 44100 22050 44100; do ffmpeg -i in.wav -ar $rate -f adts -; done > radio.aac", 36},
     // Nobody can play it.
     Song{"locked.m4a", "ffmpeg -i in.wav " CENC " locked.m4a", 0, "because it is encrypted"},
     Song{"program.mp3", "head -c 300000 /bin/bash > program.mp3", 0, "Cannot open the file"}
