@@ -18,17 +18,19 @@ struct KnownMix {
     Mix mix;
 };
 
-// Channels stand as in WAV files: left, right, centre, low frequencies, then pairs of surround. Five are those of
-// concerts without a channel for low frequencies.
+// Channels stand as in WAV files: left, right, centre, low frequencies, then pairs of surround, and of
+// seven one behind the listener before these. Three and five have no channel for low frequencies.
 const KnownMix* FindKnownMix(uint8_t from, uint8_t to)
 {
     constexpr float k = k3dB;
     static const std::vector<KnownMix> mixes = {
+        {3, 2, {{1, 0, k}, {0, 1, k}}},
         {4, 2, {{0.5f, 0, 0.5f, 0}, {0, 0.5f, 0, 0.5f}}},
         {6, 1, {{0.5f, 0.5f, k, 0.5f, k / 2, k / 2}}},
         {8, 1, {{0.5f, 0.5f, k, 0.5f, k / 2, k / 2, 0.25f, 0.25f}}},
         {5, 2, {{1, 0, k, k, 0}, {0, 1, k, 0, k}}},
         {6, 2, {{1, 0, k, 0.5f, k, 0}, {0, 1, k, 0.5f, 0, k}}},
+        {7, 2, {{1, 0, k, 0.5f, 0.5f, k, 0}, {0, 1, k, 0.5f, 0.5f, 0, k}}},
         {8, 2, {{1, 0, k, 0.5f, k, 0, 0.5f, 0}, {0, 1, k, 0.5f, 0, k, 0, 0.5f}}},
         {8, 6, {{1}, {0, 1}, {0, 0, 1}, {0, 0, 0, 1}, {0, 0, 0, 0, k, 0, k}, {0, 0, 0, 0, 0, k, 0, k}}},
     };

@@ -26,6 +26,8 @@ uint64_t LLayoutMaskFromIndex(int index)
 
 int LGetDefaultLayoutIndex(uint8_t channels)
 {
+    if (channels == 3) // FFmpeg takes the singer's for low frequencies
+        return LLayoutIndexFromMask(AV_CH_LAYOUT_SURROUND);
     const platform::FFmpegLibrary* ffmpeg = platform::GetFFmpegLibrary();
     if (!ffmpeg)
         return -1;
