@@ -2,7 +2,7 @@
 
 #include "audioformats/open_audio_file.h"
 #include "discrec/writejobs/file_state.h"
-#include "discrec/writejobs/track_source.h"
+#include "discrec/writejobs/song_row.h"
 #include "foundation/files/paths.h"
 #include "foundation/threads/threaded_task.h"
 #include "sound/amplify.h"
@@ -43,7 +43,7 @@ private:
     using Visit = std::function<LTaskResult(LTaskProgress& progress, LSoundSource& source, size_t track)>;
 
     bool AreAllThere();
-    LTaskResult ReadAll(LTaskProgress& progress, const Visit& visit);
+    LTaskResult ReadAll(LTaskProgress& progress, bool without_pause, const Visit& visit);
     LTaskResult FindGains(LTaskProgress& progress);
     LTaskResult Decode(LTaskProgress& progress, const LSoundSource& source);
     bool BeginTrack();
@@ -71,11 +71,12 @@ LTaskResult Decoding::Run(LTaskProgress& progress)
             return result;
 
     progress.SetText("Preparing the songs...", 0);
-    const LTaskResult result = ReadAll(progress, [this](LTaskProgress& part, LSoundSource& source, size_t track) {
-        if (m_gains[track] != 1)
-            source = LAmplifyPlugin(m_gains[track]).CreateFilter(source);
-        return BeginTrack() ? Decode(part, source) : LTaskResult::Failed;
-    });
+    const LTaskResult result =
+        ReadAll(progress, m_settings.without_pause, [this](LTaskProgress& part, LSoundSource& source, size_t track) {
+            if (m_gains[track] != 1)
+                source = LAmplifyPlugin(m_gains[track]).CreateFilter(source);
+            return BeginTrack() ? Decode(part, source) : LTaskResult::Failed;
+        });
     if (result != LTaskResult::Done)
         return result;
     if (!BeginTrack())
@@ -107,8 +108,9 @@ LTaskResult Decoding::Fail(size_t track, std::string_view reason)
     return LTaskResult::Failed;
 }
 
-LTaskResult Decoding::ReadAll(LTaskProgress& progress, const Visit& visit)
+LTaskResult Decoding::ReadAll(LTaskProgress& progress, bool without_pause, const Visit& visit)
 {
+    SongRow songs(m_tracks, without_pause);
     int64_t all = 1, done = 0;
     for (size_t track = 0; track < m_tracks.size(); track++)
         all += LikelyFrames(track);
@@ -121,9 +123,7 @@ LTaskResult Decoding::ReadAll(LTaskProgress& progress, const Visit& visit)
         } part(progress, double(done) / all, double(LikelyFrames(track)) / all);
         done += LikelyFrames(track);
 
-        const FileState before(path);
-        LSoundSource source;
-        LTaskResult result = OpenTrackSource(part, m_tracks[track], source);
+        auto [result, before, source] = songs.OpenNext(part);
         if (result == LTaskResult::Failed)
             m_error = BurnErrorCode(kAudioUnreadable, LDescribeAudioOpenError(source, path));
         if (result == LTaskResult::Done)
@@ -152,7 +152,7 @@ LTaskResult Decoding::FindGains(LTaskProgress& progress)
 {
     progress.SetTextF(0, "Normalizing Audio to %d%%", m_settings.level);
     std::vector<Loudness> songs;
-    const LTaskResult result = ReadAll(progress, [&songs](LTaskProgress& part, LSoundSource& source, size_t) {
+    const LTaskResult result = ReadAll(progress, false, [&songs](LTaskProgress& part, LSoundSource& source, size_t) {
         constexpr int64_t kEdge = kSampleRate / 100;
         constexpr float kHeard = 0.001f; // the noise of a studio is below that, an audience above
         const auto sounds_at = [&source](LSoundTime frame) {

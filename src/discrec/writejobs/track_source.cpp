@@ -5,14 +5,24 @@
 #include "sound/convert_format.h"
 #include "sound/limiter.h"
 
-LTaskResult OpenTrackSource(LTaskProgress& progress, const LAudioCDTrack& track, LSoundSource& source)
+LTaskResult OpenTrackFile(LTaskProgress& progress, const LAudioCDTrack& track, LSoundSource& source)
+{
+    return LRunThreaded(progress, [&source, &track](LTaskProgress& task) {
+        return LOpenAudioFileSource(source, track.path, task, true, track.raw_format);
+    });
+}
+
+LSoundSource MakeDiscSound(const LSoundSource& source)
 {
     constexpr int32_t kSampleRate = 44100;
     constexpr uint8_t kChannels = 2;
-    const LTaskResult result = LRunThreaded(progress, [&source, &track](LTaskProgress& task) {
-        return LOpenAudioFileSource(source, track.path, task, true, track.raw_format);
-    });
+    return LLimiterPlugin().CreateFilter(LConvertSoundFormat(source, kSampleRate, kChannels));
+}
+
+LTaskResult OpenTrackSource(LTaskProgress& progress, const LAudioCDTrack& track, LSoundSource& source)
+{
+    const LTaskResult result = OpenTrackFile(progress, track, source);
     if (result == LTaskResult::Done)
-        source = LLimiterPlugin().CreateFilter(LConvertSoundFormat(source, kSampleRate, kChannels));
+        source = MakeDiscSound(source);
     return result;
 }

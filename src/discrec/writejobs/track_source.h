@@ -4,6 +4,12 @@
 #include "foundation/threads/task_progress.h"
 #include "sound/sound_source.h"
 
-// Opens the sound of a track as an audio CD wants it, from its start: 44,100 Hz, stereo, within full scale. After a
-// failure the source tells the reason: see LDescribeAudioOpenError.
+// Opens the sound of a track from its start, with the rate and the channels of its file. After a failure the source
+// tells the reason: see LDescribeAudioOpenError.
+LTaskResult OpenTrackFile(LTaskProgress& progress, const LAudioCDTrack& track, LSoundSource& source);
+
+// A sound as an audio CD wants it: 44,100 Hz, stereo, within full scale.
+LSoundSource MakeDiscSound(const LSoundSource& source);
+
+// Both.
 LTaskResult OpenTrackSource(LTaskProgress& progress, const LAudioCDTrack& track, LSoundSource& source);

@@ -322,6 +322,39 @@ TEST_F(Concert, MayLieOnTheDiscInTheBurner)
         }
 }
 
+// Whatever its rate and its encoder. A filter that takes silence for what stands beside a song makes it tick there.
+TEST(AudioCd, GoesOnFromSongToSongAsOneRecording)
+{
+    for (const std::string how :
+        {"rate=48000 to=flac", "rate=96000 to=wav", "rate=48000 to=opus", "rate=44100 to=mp3"}) {
+        SCOPED_TRACE(how);
+        const TemporaryFolder folder;
+        OutputOf(
+            "cd " + folder.Path() + " && " + how +
+            " && sox -V1 -R -n -r $rate -c 2 -b 24 all.wav synth 9 sine 80 vol 0.25 fade 0.5 0 0.5 && "
+            "sox -V1 all.wav 1.wav trim 0 4.1001 && sox -V1 all.wav 2.wav trim 4.1001 && for i in 1 2; do "
+            "[ $to = wav ] || ffmpeg -v error -i $i.wav $i.$to; ffmpeg -v error -i $i.$to -c:a pcm_f32le heard$i.wav; "
+            "ln -s $i.$to $i; done && sox -V1 heard1.wav heard2.wav whole.wav");
+        SimulatedBurner burner;
+        burner.Insert("type cd-r");
+        AudioCdBurnJob job = ToDisc({Song(std::filesystem::canonical(folder / "1"), 4100),
+                                        Song(std::filesystem::canonical(folder / "2"), 4899)},
+            0);
+        ASSERT_EQ(Write(job), LTaskResult::Done) << job.result.message;
+
+        const std::string disc = DiscSound(burner), wanted = SamplesOf(folder / "whole.wav");
+        ASSERT_EQ(disc.size(), (wanted.size() + kBlock - 1) / kBlock * kBlock);
+        int largest = 0;
+        for (size_t at = 0; at < wanted.size(); at += 2) {
+            int16_t ours, theirs;
+            memcpy(&ours, &disc[at], 2);
+            memcpy(&theirs, &wanted[at], 2);
+            largest = std::max(largest, std::abs(ours - theirs));
+        }
+        EXPECT_LT(largest, 33) << "a thousandth of full scale";
+    }
+}
+
 TEST(AudioCd, RefusesWhatNoDiscTakes)
 {
     const TemporaryFolder folder;
