@@ -152,6 +152,8 @@ const uint8_t* LFlacFileSource::Load(int64_t offset, int64_t byte_count)
 bool LFlacFileSource::DecodeAt(int64_t offset)
 {
     constexpr int64_t kLongestHeader = 16;
+    if (offset >= m_file_size) // which some shares tell only when the file is read
+        return false;
     const std::optional<LFlacFrameHeader> header = LParseFlacFrameHeader(Load(offset, kLongestHeader), m_info);
     if (!header)
         return false;

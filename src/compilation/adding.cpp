@@ -96,9 +96,9 @@ LTaskResult Adding::AddPath(LTaskProgress& progress, const FileToAdd& item, LFil
 {
     if (progress.IsCancelled())
         return LTaskResult::Cancelled;
-    if (item.error)
-        LeaveOut(LFormat("%s: %s", item.path, strerror(item.error)));
-    if (item.error || !item.has_content)
+    if (item.error || item.hides_size)
+        LeaveOut(LFormat("%s: %s", item.path, FindReasonNotToRead(item)));
+    if (item.error || item.hides_size || !item.has_content)
         return LTaskResult::Done;
 
     LFileSystemNode* node = nullptr;

@@ -1,5 +1,6 @@
 #include "compilation/file_to_add.h"
 
+#include "discrec/filesystems/source_file.h"
 #include "foundation/files/file.h"
 #include "foundation/files/folder_iterator.h"
 #include "foundation/files/paths.h"
@@ -43,6 +44,7 @@ FileToAdd ExamineFile(const std::string& path, bool with_creation_time)
     item.drive = platform::opticalDriveOf(platform::deviceOf(path, status.st_dev));
     if (item.has_content && access(path.c_str(), item.is_folder ? R_OK | X_OK : R_OK) != 0)
         item.error = errno;
+    item.hides_size = item.has_content && !item.is_folder && item.size == 0 && platform::hidesSize(path);
     return item;
 }
 
@@ -143,6 +145,8 @@ std::vector<FileToAdd> ExamineFiles(LTaskProgress& progress, const std::vector<s
 
 std::string FindReasonNotToRead(const FileToAdd& item)
 {
+    if (item.hides_size)
+        return kHidesSize;
     if (item.has_content && !item.error)
         return {};
     return strerror(item.error ? item.error : ENOENT);

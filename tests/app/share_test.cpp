@@ -73,9 +73,13 @@ TEST_P(DiscsOfShares, AreWholeOrTheFileIsNamed)
     });
 }
 
+constexpr const char* kHidden = "it tells its size only when it is read. Copy it to the hard drive first";
+
 INSTANTIATE_TEST_SUITE_P(Shares, DiscsOfShares,
     testing::Values(Case{"Data", "datadvd", "type dvd+r"}, Case{"Audio", "audio", "type cd-r"},
-        Case{"DataWithAHiddenSize", "datadvd", "type dvd+r", {.hides_size = true}, "has grown"},
+        Case{"DataWithAHiddenSize", "datadvd", "type dvd+r", {.hides_size = true}, kHidden},
+        Case{"AudioWithAHiddenSize", "audio", "type cd-r", {.hides_size = true}, kHidden},
+        Case{"FilmWithAHiddenSize", "videodvd", "type dvd+r", {.hides_size = true}, kHidden},
         Case{"DataAfterAFailure", "datadvd", "type dvd+r", {.failures = 1}},
         Case{"UdfAfterTwoFailures", "udfbluray", "type bd-r", {.failures = 2}},
         Case{"DataThatStaysAway", "datadvd", "type dvd+r", {.failures = 1000}, "Input/output error"}),

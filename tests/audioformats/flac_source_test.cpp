@@ -3,6 +3,7 @@
 #include "audioformats/wave_bytes.h"
 #include "audioformats/wave_reader.h"
 #include "support/command.h"
+#include "support/share.h"
 #include "support/sound_checks.h"
 #include "support/temporary_folder.h"
 
@@ -161,6 +162,17 @@ TEST_F(FlacSource, IsAsLongAsItsFrames)
     EXPECT_GT(start.size(), 2 * 4096);
     whole.resize(start.size());
     EXPECT_EQ(start, whole);
+}
+
+// As files of shares may, and those that grow meanwhile.
+TEST_F(FlacSource, MayHoldMoreThanItsSizeTells)
+{
+    MakeWave(16, 2);
+    Make("flac in.wav -o a.flac");
+    OnShare({{"a.flac", {.content = Make("cat a.flac"), .hides_size = true}}}, [](const std::string& share) {
+        const LSoundSource source = LOpenFlacSource(share + "/a.flac");
+        EXPECT_EQ(source->GetLength(), 0);
+    });
 }
 
 TEST_F(FlacSource, IsSilentWhereItIsDamaged)

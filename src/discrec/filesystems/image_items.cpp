@@ -1,9 +1,11 @@
 #include "discrec/filesystems/image_items.h"
 
 #include "discrec/filesystems/dvd_video_folder.h"
+#include "discrec/filesystems/source_file.h"
 #include "foundation/texts/format.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/detached_thread.h"
+#include "platform/base/files.h"
 #include "platform/base/volumes.h"
 
 #include <algorithm>
@@ -44,14 +46,18 @@ private:
         const std::string& path = item.path;
         struct stat status;
         errno = 0;
-        if (stat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode) && access(path.c_str(), R_OK) == 0) {
-            item.size = status.st_size;
-            item.device = platform::deviceOf(path, status.st_dev);
-            item.inode = status.st_ino;
-        } else {
-            m_notes.push_back(
-                LFormat("\"%s\" cannot be read: %s.", path, errno ? strerror(errno) : "it is no file any more"));
+        const char* reason = nullptr;
+        if (stat(path.c_str(), &status) != 0 || !S_ISREG(status.st_mode) || access(path.c_str(), R_OK) != 0)
+            reason = errno ? strerror(errno) : "it is no file any more";
+        else if (status.st_size == 0 && platform::hidesSize(path))
+            reason = kHidesSize;
+        if (reason) {
+            m_notes.push_back(LFormat("\"%s\" cannot be read: %s.", path, reason));
+            return;
         }
+        item.size = status.st_size;
+        item.device = platform::deviceOf(path, status.st_dev);
+        item.inode = status.st_ino;
     }
 
     std::vector<ImageItem> m_items;

@@ -13,6 +13,9 @@
 // when it can't be read, for the reason in errno, or with errno 0 because it is no file any more.
 platform::Descriptor OpenSourceFile(const std::string& path, struct stat& status);
 
+// Why a file with a hidden size can't be burned: its place on the disc is planned before it is read.
+inline constexpr const char* kHidesSize = "it tells its size only when it is read. Copy it to the hard drive first";
+
 // A file on its way to a disc, from its first byte to its last.
 class SourceFile {
 public:

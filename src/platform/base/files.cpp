@@ -344,6 +344,15 @@ bool copyAll(const std::string& source, const std::string& destination, bool flu
     return copyLink(source, facts, destination, flush);
 }
 
+bool hidesSize(const std::string& path)
+{
+    struct stat facts;
+    char byte;
+    const Descriptor file(open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
+    return file && fstat(file.number(), &facts) == 0 && S_ISREG(facts.st_mode) && facts.st_size == 0 &&
+           read(file.number(), &byte, 1) > 0;
+}
+
 uint64_t freeBytes(const std::string& path)
 {
     struct statfs volume;

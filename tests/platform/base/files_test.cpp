@@ -274,6 +274,16 @@ TEST(Volumes, AreAskedThroughPathsThatDontExistYet)
     EXPECT_EQ(platform::mountPoint("/proc/self/status"), "/proc");
 }
 
+TEST(HidesSize, IsFoundByReading)
+{
+    const TemporaryFolder folder;
+    Write(folder / "empty", "");
+    Write(folder / "letter", "text");
+    EXPECT_FALSE(platform::hidesSize(folder / "empty"));
+    EXPECT_FALSE(platform::hidesSize(folder / "letter"));
+    EXPECT_TRUE(platform::hidesSize("/proc/self/status"));
+}
+
 TEST(BirthTime, StaysWhenTheFileChanges)
 {
     const TemporaryFolder folder;
