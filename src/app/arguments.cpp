@@ -72,7 +72,9 @@ private:
 // Files are taken as the disc type wants them, and the type may depend on the drive, wherever on the line these stand.
 std::vector<std::string> WithDriveAndTypeFirst(std::vector<std::string> arguments)
 {
-    auto front = arguments.begin();
+    // Nobody needs to be asked about what goes anyway.
+    auto front = std::ranges::find_if(
+        arguments, [](const std::string& argument) { return LCompareNoCase(argument, "-clear") != 0; });
     for (const char* option : {"-drive", "-type"}) {
         const std::vector<size_t> options = FindOptions(arguments);
         const auto place =

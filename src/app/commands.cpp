@@ -268,9 +268,7 @@ void MainDialog::EditCdText()
     m_compilation.SetAlbum(text.album_title, text.album_artist);
     for (size_t i = 0; i < m_compilation->tracks.size(); i++) {
         LAudioCDTrack track = m_compilation->tracks[i];
-        track.title = text.tracks[i].title;
-        track.artist = text.tracks[i].artist;
-        track.genre = text.tracks[i].genre;
+        track.SetTexts(text.tracks[i].title, text.tracks[i].artist, text.tracks[i].genre);
         if (!track.title.empty())
             track.name = track.title;
         m_compilation.SetTrack(i, std::move(track));

@@ -260,10 +260,8 @@ Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item, const
         return answer == kStop ? Added::StopAll : Added::Skipped;
     }
     track.duration = LSamplesToMs(source->GetLength(), source->GetSampleRate());
-    if (!song.title.empty())
-        track.title = song.title;
-    if (!song.artist.empty())
-        track.artist = song.artist;
+    track.SetTexts(
+        song.title.empty() ? track.title : song.title, song.artist.empty() ? track.artist : song.artist, track.genre);
     if (m_compilation->disk_type != kAudioCd)
         if (const Added converted = ConvertToMp3(progress, track); converted != Added::Yes)
             return converted;

@@ -1,5 +1,6 @@
 #include "compilation/disc_types.h"
 
+#include "authoring/menus/disc_menu_template.h"
 #include "compilation/adding.h"
 #include "compilation/disc_names.h"
 #include "compilation/mp3_disc.h"
@@ -21,20 +22,69 @@ struct FamilySetting {
 constexpr FamilySetting kFamilySettings[] = {
     {"DefaultAudioType", kAudioCd}, {"DefaultVideoType", kVideoDvd}, {"DefaultDataType", kDataCd}};
 
-// Data discs take every file.
+// The disc of another family takes the files alone. These are what a person has made of them.
+std::vector<std::string> FindWhatIsLost(const DiscContent& content, DiscFamily family)
+{
+    std::vector<std::string> lost;
+    const auto add = [&lost](bool is_lost, const char* what) {
+        if (is_lost)
+            lost.push_back(what);
+    };
+    const auto has_chapters = [](const VideoTitleEntry& film) { return film.chapters.GetCount() > 1; };
+    const auto is_film_named = [](const VideoTitleEntry& film) { return film.name != LGetFileTitle(film.path); };
+    const auto is_song_named = [](const LAudioCDTrack& track) {
+        return track.has_own_texts || track.name != LGetFileTitle(track.path);
+    };
+    const auto is_file_named = [](const LFileSystemNode* file) {
+        return file->Name() != LGetFileNameFromPath(file->SourcePath());
+    };
+    std::vector<std::string> names; // as a data disc sorts them
+    for (const std::string& path : SourcePaths(content))
+        names.push_back(LGetFileNameFromPath(path));
+    const bool loses_order = family == DiscFamily::Data && !std::ranges::is_sorted(names);
+    const LFileSystemNode& files = *content.files.GetRoot();
+
+    add(content.menu_template > DiscMenuTemplate::kNoMenu, "the menu");
+    add(std::ranges::any_of(content.films, has_chapters), "the chapters");
+    add(!content.films.empty() && loses_order, "the order of the films");
+    add(std::ranges::any_of(content.films, is_film_named), "the names of the films");
+    add(!content.album_title.empty() || !content.album_artist.empty(), "the name of the album");
+    add(!content.tracks.empty() && loses_order, "the order of the songs");
+    add(std::ranges::any_of(content.tracks, is_song_named), "the titles of the songs");
+    add(std::ranges::any_of(files.GetChildren(), &LFileSystemNode::IsFolder), "the folders");
+    add(std::ranges::any_of(FilesBelow(files), is_file_named), "the names of the files");
+    return lost;
+}
+
+// "The menu, the chapters and the names of the films will be lost.  "
+std::string DescribeLoss(const std::vector<std::string>& lost)
+{
+    std::string text;
+    for (size_t i = 0; i < lost.size(); i++)
+        text += (i == 0 ? "" : i + 1 < lost.size() ? ", " : " and ") + lost[i];
+    if (text.empty())
+        return text;
+    text[0] = 'T';
+    return text + " will be lost.  ";
+}
+
 bool ConfirmSwitch(LPerson& person, const Compilation& compilation, DiscFamily family)
 {
-    if (family == DiscFamily::Data || compilation->IsEmpty())
+    constexpr const char* kNames[] = {"Audio", "Video", "Data"};
+    constexpr int kSwitch = 0, kCancel = 1;
+    const char* const name = kNames[int(family)];
+    const std::string loss = DescribeLoss(FindWhatIsLost(compilation.Content(), family));
+    const bool takes_all_files = family == DiscFamily::Data;
+    if (compilation->IsEmpty() || (takes_all_files && loss.empty()))
         return true;
-    const char* const name = family == DiscFamily::Audio ? "Audio" : "Video";
-    constexpr int kSwitch = 0;
-    return person.Ask(
-               {.text = LFormat("Files which are not compatible with the %s format will be removed from the file "
-                                "list.  Are you sure that you want to switch to %s?",
-                    name, name),
-                   .caption = "Confirm Switch",
-                   .buttons = {LFormat("Switch to %s", name), "Cancel"},
-                   .if_nobody = kSwitch}) == kSwitch;
+    const std::string files =
+        LFormat("Files which are not compatible with the %s format will be removed from the file list.  ", name);
+    return person.Ask({.text = LFormat(
+                           "%s%sAre you sure that you want to switch to %s?", takes_all_files ? "" : files, loss, name),
+               .caption = "Confirm Switch",
+               .buttons = {LFormat("Switch to %s", name), "Cancel"},
+               .by_return = loss.empty() ? kSwitch : kCancel,
+               .if_nobody = kSwitch}) == kSwitch;
 }
 
 // The new disc is filled beside the old one, and takes its place once it is complete.

@@ -231,9 +231,8 @@ LTaskResult ReadRows(
             compilation.RenameRow(row, name);
         if (compilation->disk_type == kAudioCd) {
             LAudioCDTrack track = compilation->tracks[row];
-            track.title = name;
-            track.artist = entry->GetAttribute("artist");
-            track.genre = entry->GetAttribute("genre", track.genre); // older projects don't have it
+            const std::string genre = entry->GetAttribute("genre", track.genre); // older projects don't have it
+            track.SetTexts(name, entry->GetAttribute("artist"), genre);
             compilation.SetTrack(row, std::move(track));
         } else if (!is_audio) {
             VideoTitleEntry film = compilation->films[row];

@@ -11,6 +11,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <gmock/gmock.h>
 #include <utility>
 
@@ -58,6 +59,24 @@ std::vector<std::string> Names(const LFileSystemNode& folder, const std::string&
     return names;
 }
 
+// Sits at a window and answers every question alike.
+class Person : public LNobody {
+public:
+    explicit Person(int answer) : m_answer(answer) {}
+
+    bool IsThere() const override { return true; }
+    int Ask(const LQuestion& question) override
+    {
+        read += question.text;
+        return m_answer;
+    }
+
+    std::string read;
+
+private:
+    int m_answer;
+};
+
 // What a window would have shown, had it followed each change.
 class Mirror : public CompilationWatcher {
 public:
@@ -100,6 +119,80 @@ TEST(Compilation, IsAsItWasWhenAChangeOfItsTypeIsCancelledHalfWay)
     EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("a.mp4", "b.mp4", "c.mp4"));
     EXPECT_EQ(compilation.ProjectPath(), "") << "the next save must not replace the project of the films";
     EXPECT_TRUE(compilation.HasChanged());
+}
+
+TEST(Compilation, AsksBeforeItLosesWhatAPersonHasMade)
+{
+    const auto add_film = [](DiscContent& disc, const char* path, const char* name) {
+        VideoTitleEntry film;
+        film.path = path;
+        film.name = name;
+        disc.films.push_back(film);
+    };
+    const auto add_song = [](DiscContent& disc, const char* path) {
+        disc.tracks.push_back({.path = path, .name = LGetFileTitle(path), .title = "Song", .artist = {}, .genre = {}});
+    };
+    const struct {
+        DiskType from, to;
+        std::function<void(DiscContent&)> make;
+        const char* question; // empty: none, because the files are all there is
+    } cases[] = {
+        {kVideoDvd, kDataDvd,
+            [&](DiscContent& disc) {
+                add_film(disc, "/a.mp4", "The Sea");
+                disc.films[0].chapters.Add(60'000);
+                disc.menu_template = 2;
+            },
+            "The menu, the chapters and the names of the films will be lost.  Are you sure that you want to switch to "
+            "Data?"},
+        {kVideoDvd, kAudioCd,
+            [&](DiscContent& disc) {
+                add_film(disc, "/a.mp4", "a");
+                disc.films[0].chapters.Add(60'000);
+            },
+            "Files which are not compatible with the Audio format will be removed from the file list.  The chapters "
+            "will be lost.  Are you sure that you want to switch to Audio?"},
+        {kVideoDvd, kDataDvd,
+            [&](DiscContent& disc) {
+                add_film(disc, "/b.mp4", "b");
+                add_film(disc, "/a.mp4", "a");
+            },
+            "The order of the films will be lost."},
+        {kVideoDvd, kDataDvd,
+            [&](DiscContent& disc) {
+                add_film(disc, "/a.mp4", "a");
+                add_film(disc, "/b.mp4", "b");
+            },
+            ""},
+        {kAudioCd, kDataCd,
+            [&](DiscContent& disc) {
+                add_song(disc, "/a.mp3");
+                disc.tracks[0].SetTexts("Song", "Zoë", "");
+                disc.album_title = "Live";
+            },
+            "The name of the album and the titles of the songs will be lost."},
+        {kAudioCd, kDataCd, [&](DiscContent& disc) { add_song(disc, "/a.mp3"); }, ""},
+        {kDataDvd, kVideoDvd,
+            [&](DiscContent& disc) {
+                LFileSystemNode* const folder =
+                    disc.files.GetRoot()->AddChild(std::make_unique<LFileSystemNode>("Films", true, 0, 0));
+                folder->AddChild(std::make_unique<LFileSystemNode>("/a.mp4", false, 1, 0))->Rename("sea.mp4");
+            },
+            "The folders and the names of the files will be lost.  Are you sure that you want to switch to Video?"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.question);
+        DiscContent disc = CreateEmptyDisc(c.from);
+        c.make(disc);
+        Compilation compilation;
+        compilation.Replace(std::move(disc));
+        constexpr int kCancel = 1;
+        Person person(kCancel);
+        const LTaskResult result = ChangeDiscType(person, compilation, c.to);
+        EXPECT_THAT(person.read, HasSubstr(c.question));
+        EXPECT_EQ(result, *c.question ? LTaskResult::Cancelled : LTaskResult::Done);
+        EXPECT_EQ(compilation->disk_type, *c.question ? c.from : c.to);
+    }
 }
 
 // The letter, which seems to be a film, is missing on the disc; what else lies beside films is not, unless it is named.
@@ -194,16 +287,7 @@ TEST(Compilation, IsTheSameAfterItWasSavedAndOpened)
     EXPECT_THAT(script.missing, ElementsAre(testing::AllOf(HasSubstr("1 of 2 files"), HasSubstr(folder / "in/b"))));
     EXPECT_EQ(opened.ProjectPath(), "") << "the next save must not replace the whole one";
 
-    class : public LNobody {
-    public:
-        bool IsThere() const override { return true; }
-        int Ask(const LQuestion& question) override
-        {
-            read += question.text;
-            return 0;
-        }
-        std::string read;
-    } person;
+    Person person(0);
     EXPECT_EQ(OpenProject(person, opened, folder / "photos.ovp"), LTaskResult::Done);
     EXPECT_THAT(person.read, testing::AllOf(HasSubstr("found 1 of 2 files"), HasSubstr("\n" + (folder / "in/b"))));
 }
