@@ -42,6 +42,7 @@ public:
     bool SaveToFile(const std::string& path) const;
 
     // Players need more than two seconds from one chapter to the next, and to the end of the title.
+    static constexpr int64_t kAnyLength = INT64_MAX;
     bool CheckSpacing(int64_t length) const;
     void EnforceSpacing(int64_t length);
 

@@ -452,10 +452,8 @@ static LTaskResult ReopenFilm(LTaskProgress& progress, Compilation& compilation,
 {
     VideoTitleEntry film = compilation->films[row];
     const LTaskResult result = MeasureLength(progress, film.path, film.duration);
-    if (result == LTaskResult::Done) {
-        film.chapters.EnforceSpacing(film.duration);
-        compilation.SetFilm(row, std::move(film));
-    }
+    if (result == LTaskResult::Done)
+        compilation.SetFilm(row, std::move(film)); // also with chapters behind its end: it may not be whole yet
     return result;
 }
 

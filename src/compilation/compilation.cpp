@@ -91,6 +91,7 @@ void Compilation::SetMp3File(size_t row, std::shared_ptr<const Mp3File> file)
 
 void Compilation::SetFilm(size_t row, VideoTitleEntry film)
 {
+    film.chapters.EnforceSpacing(ChapterList::kAnyLength);
     m_content.films[row] = std::move(film);
     Tell(&CompilationWatcher::RowChanged, row);
 }

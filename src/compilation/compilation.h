@@ -64,7 +64,7 @@ public:
     void InsertFilm(size_t row, VideoTitleEntry film);
     void SetTrack(size_t row, LAudioCDTrack track);
     void SetMp3File(size_t row, std::shared_ptr<const Mp3File> file); // no change that a project would keep
-    void SetFilm(size_t row, VideoTitleEntry film);
+    void SetFilm(size_t row, VideoTitleEntry film);                   // without chapters that players would miss
     void RenameRow(size_t row, std::string_view name);
     void MoveRow(size_t from, size_t to);
     void RemoveRow(size_t row);

@@ -195,6 +195,27 @@ TEST(Compilation, AsksBeforeItLosesWhatAPersonHasMade)
     }
 }
 
+TEST(Compilation, ChaptersStayWhileTheirFilmIsMadeAnew)
+{
+    const TemporaryFolder folder;
+    const std::string path = MakeFilm(folder / "a.mkv", 20);
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kVideoDvd));
+    ASSERT_EQ(AddFiles(script, compilation, {.paths = {path}}), LTaskResult::Done);
+    VideoTitleEntry film = compilation->films[0];
+    for (const int64_t time : {5'000, 6'500, 10'000, 15'000}) // the second one would be missed by players
+        film.chapters.Add(time);
+    compilation.SetFilm(0, film);
+    for (const int seconds : {4, 20}) {
+        MakeFilm(path, seconds);
+        LNullTaskProgress progress;
+        EXPECT_EQ(ReopenRow(progress, compilation, 0), LTaskResult::Done);
+        EXPECT_EQ(compilation->films[0].duration, seconds * 1000);
+        EXPECT_THAT(compilation->films[0].chapters.GetTimes(), ElementsAre(0, 5'000, 10'000, 15'000));
+    }
+}
+
 // The letter, which seems to be a film, is missing on the disc; what else lies beside films is not, unless it is named.
 TEST(Compilation, KnowsHowLongItsFilmsAre)
 {

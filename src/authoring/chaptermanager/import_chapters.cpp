@@ -26,6 +26,13 @@ bool ImportChapterFile(platform::View* parent, LPerson& person, int64_t film_len
             .kind = LQuestion::Kind::Error});
         return false;
     }
+    const size_t count = imported.GetCount();
+    imported.EnforceSpacing(film_length);
+    if (const size_t left_out = count - imported.GetCount(); left_out > 0)
+        person.Ask({.text = LFormat("%d of the %d chapters were left out. Players need more than two seconds from one "
+                                    "chapter to the next, and to the end of the film.",
+                        left_out, count),
+            .caption = "Import Chapters"});
     chapters = imported;
     return true;
 }
