@@ -17,6 +17,13 @@ namespace {
 
 constexpr const char* kFileName = "template.xml";
 
+// Below the folder, at the whole path that the file has elsewhere: two may have one name.
+std::string PathOfCopy(const std::string& folder, const std::string& file)
+{
+    return LMakePath(folder, "copies") +
+           std::filesystem::path(LMakeAbsolutePath("/", file)).lexically_normal().string();
+}
+
 std::vector<std::string> FindNamedFiles(const LXmlNode& menu_template)
 {
     std::vector<std::string> files;
@@ -48,7 +55,7 @@ void CopyNamedFile(const std::string& file, const std::string& path, const std::
     const std::string source = std::filesystem::canonical(path, error);
     std::string target = std::filesystem::path(LMakeAbsolutePath(to, file)).lexically_normal();
     if (!target.starts_with(to + "/"))
-        target = LMakePath(to, LGetFileNameFromPath(file));
+        target = PathOfCopy(to, file);
     if (!error && std::filesystem::is_regular_file(source, error)) {
         LCreateFolder(LGetFolderFromPath(target));
         LCopyFile(source, target);
@@ -85,9 +92,8 @@ std::string LGetCurrentTemplateFolder()
 
 std::string LFindTemplateFile(const std::string& folder, const std::string& file)
 {
-    const std::string path = LMakeAbsolutePath(folder, file);
-    const std::string copy = LMakePath(folder, LGetFileNameFromPath(path));
-    return !LFileExists(path) && LFileExists(copy) ? copy : path;
+    const std::string copy = PathOfCopy(folder, file);
+    return LFileExists(copy) ? copy : LMakeAbsolutePath(folder, file);
 }
 
 bool LReadCurrentTemplate(LXmlNode& document)
@@ -98,7 +104,7 @@ bool LReadCurrentTemplate(LXmlNode& document)
            document.FindChild("template");
 }
 
-bool LSaveCurrentTemplate(const LXmlNode& menu_template, const std::string& folder)
+bool LSaveCurrentTemplate(const LXmlNode& menu_template, const std::string& folder, const std::string& new_picture)
 {
     const std::string current = LGetCurrentTemplateFolder();
     const std::string next = current + ".new";
@@ -110,7 +116,7 @@ bool LSaveCurrentTemplate(const LXmlNode& menu_template, const std::string& fold
     if (LReadCurrentTemplate(previous_template))
         known_files = FindNamedFiles(previous_template);
     for (const std::string& file : FindNamedFiles(menu_template))
-        CopyNamedFile(file, FindSource(file, folder, known_files), next);
+        CopyNamedFile(file, file == new_picture ? file : FindSource(file, folder, known_files), next);
     std::string text;
     if (!menu_template.Write(text) || !LReplaceFile(LMakePath(next, kFileName), text))
         return false;
@@ -127,4 +133,20 @@ bool LRestoreCurrentTemplate(const LXmlNode& menu_template)
     const LXmlNode* const base = menu_template.FindChild("BaseFolder");
     const std::string folder = FindBaseFolder(base ? TrimSpaces(base->GetText()) : "");
     return !folder.empty() && LSaveCurrentTemplate(menu_template, folder);
+}
+
+std::vector<std::string> LFindMissingBackgrounds()
+{
+    LXmlNode document;
+    std::vector<std::string> missing;
+    if (!LReadCurrentTemplate(document))
+        return missing;
+    for (LXmlChildIterator menu(*document.FindChild("template"), "menu"); menu; ++menu) {
+        const LXmlNode* const background = menu->FindChild("background");
+        const std::string file = background ? background->GetAttribute("file") : "";
+        if (!file.empty() && !LFileExists(LFindTemplateFile(LGetCurrentTemplateFolder(), file)) &&
+            std::ranges::find(missing, file) == missing.end())
+            missing.push_back(file);
+    }
+    return missing;
 }

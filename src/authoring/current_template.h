@@ -3,6 +3,7 @@
 #include "foundation/xml/xml_node.h"
 
 #include <string>
+#include <vector>
 
 // Menu templates are folders with a template.xml and the pictures and fonts that it names. That of the compilation,
 // with the person's changes, has a folder of its own.
@@ -11,14 +12,19 @@ std::string LGetUserTemplatesFolder();    // what was downloaded; it comes befor
 std::string LGetShippedTemplatesFolder(); // ... what is installed with the program
 std::string LGetCurrentTemplateFolder();  // a script's run has another one: a window may be open beside it
 
-// Where a file that a template names is to be found. A picture of the person's own is named by its path; when it is
-// gone from there, a copy in the template's folder takes its place.
+// Where a file that a template names is to be found. A picture of the person's own is named by its path; the copy that
+// was made when the menu was saved comes first, because another picture may lie there now.
 std::string LFindTemplateFile(const std::string& folder, const std::string& file);
 
 bool LReadCurrentTemplate(LXmlNode& document);
 
-// Makes a "template" element that of the compilation. What it names comes from this folder.
-bool LSaveCurrentTemplate(const LXmlNode& menu_template, const std::string& folder);
+// Makes a "template" element that of the compilation. What it names comes from this folder, but for a picture that the
+// person has just chosen.
+bool LSaveCurrentTemplate(
+    const LXmlNode& menu_template, const std::string& folder, const std::string& new_picture = {});
 
 // From a project. What it names comes from the template that it was made of; false when that is gone.
 bool LRestoreCurrentTemplate(const LXmlNode& menu_template);
+
+// Without them there is no menu.
+std::vector<std::string> LFindMissingBackgrounds();

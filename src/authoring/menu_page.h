@@ -14,6 +14,7 @@
 // A picture with a text on it. It may lack either.
 struct MenuItem {
     enum Align { kTop, kCentre, kBottom, kLeft, kRight }; // the first and third are centred across
+    static constexpr size_t kLongestLabel = 259;          // bytes
 
     int32_t x = 0;
     int32_t y = 0;

@@ -280,7 +280,7 @@ void ReadAlbumTexts(const LXmlNode& root, Compilation& compilation)
 }
 
 // False when the project has a menu template that cannot be had any more.
-bool RestoreMenuTemplate(LPerson& person, const LXmlNode& root, Compilation& compilation)
+bool RestoreMenuTemplate(LPerson& person, const LXmlNode& root, Compilation& compilation, ProjectFiles& files)
 {
     const LXmlNode* const document = root.FindChild("MenuTemplate");
     const LXmlNode* const menu_template = document ? document->FindChild("template") : nullptr;
@@ -298,6 +298,10 @@ bool RestoreMenuTemplate(LPerson& person, const LXmlNode& root, Compilation& com
     }
     const LXmlNode* const type = menu_template->FindChild("type");
     compilation.SetMenuTemplate(type ? int(LStringToInt64(type->GetText())) : -1);
+    for (const std::string& picture : LFindMissingBackgrounds()) {
+        files.all++;
+        files.missing.push_back(picture);
+    }
     return true;
 }
 
@@ -363,7 +367,7 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
                                              }});
     if (next->Family() == DiscFamily::Audio)
         ReadAlbumTexts(*root, next);
-    const bool has_template = next->Family() != DiscFamily::Video || RestoreMenuTemplate(person, *root, next);
+    const bool has_template = next->Family() != DiscFamily::Video || RestoreMenuTemplate(person, *root, next, files);
     compilation.Replace(next.Take());
     RememberDiscType(compilation->disk_type);
 

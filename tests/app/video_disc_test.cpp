@@ -116,7 +116,7 @@ TEST_F(VideoDisc, HasTheMenuOfItsProject)
     write_project(m_folder / "gone.jpg");
     Outcome run = Orvelle(burn);
     EXPECT_NE(run.status, 0);
-    EXPECT_THAT(run.output, HasSubstr("needs " + (m_folder / "gone.jpg")));
+    EXPECT_THAT(run.output, HasSubstr((m_folder / "gone.jpg") + ": missing"));
     EXPECT_FALSE(files::exists(image));
 
     write_project("");

@@ -333,6 +333,11 @@ TEST(Compilation, ItsMenuKeepsAPictureThatHasMoved)
     EXPECT_EQ(OpenProject(script, compilation, folder / "films.ovp"), LTaskResult::Done);
     EXPECT_EQ(compilation->menu_template, 2);
     EXPECT_TRUE(LFileExists(LFindTemplateFile(LGetCurrentTemplateFolder(), picture)));
+
+    LDeleteFolder(LGetCurrentTemplateFolder()); // as the next start does
+    EXPECT_EQ(OpenProject(script, compilation, folder / "films.ovp"), LTaskResult::Done);
+    EXPECT_THAT(script.missing, ElementsAre(HasSubstr(picture + ": missing")));
+    EXPECT_EQ(compilation.ProjectPath(), "");
     LDeleteFolder(LGetCurrentTemplateFolder());
 }
 

@@ -98,7 +98,7 @@ std::string MenuEditor::GetBackground() const
 {
     const LXmlNode* const menu = m_chosen ? m_chosen->GetRoot().FindChild("menu") : nullptr;
     const LXmlNode* const background = menu ? menu->FindChild("background") : nullptr;
-    return background ? LFindTemplateFile(m_chosen->folder, background->GetAttribute("file")) : "";
+    return background ? m_chosen->FindFile(background->GetAttribute("file")) : "";
 }
 
 void MenuEditor::SetBackground(const std::string& path, std::shared_ptr<const LImageBuffer> picture)
@@ -107,6 +107,7 @@ void MenuEditor::SetBackground(const std::string& path, std::shared_ptr<const LI
         return;
     m_chosen->ForgetPicture(GetBackground()); // a photo takes hundreds of megabytes
     m_chosen->SetPicture(path, std::move(picture));
+    m_chosen->new_picture = path;
     SetOfBackgrounds(m_chosen->GetRoot(), "file", path);
 }
 
@@ -169,5 +170,5 @@ bool MenuEditor::Save()
     if (!saved.FindChild("BaseFolder"))
         saved.AddChild("BaseFolder").SetText(m_chosen->folder);
     saved.FindChild("name")->SetText(kCurrentName);
-    return LSaveCurrentTemplate(saved, m_chosen->folder);
+    return LSaveCurrentTemplate(saved, m_chosen->folder, m_chosen->new_picture);
 }

@@ -1,6 +1,5 @@
 #include "authoring/menus/disc_menu_template.h"
 
-#include "authoring/current_template.h"
 #include "authoring/menus/menu_page_size.h"
 #include "authoring/menus/template_values.h"
 #include "foundation/texts/encodings.h"
@@ -84,7 +83,7 @@ bool MenuBuilder::SetBackground(const LXmlNode& menu, MenuPage& page, std::strin
     const LXmlNode* const background = menu.FindChild("background");
     if (!background)
         return true;
-    const std::string path = LFindTemplateFile(m_template.folder, background->GetAttribute("file"));
+    const std::string path = m_template.FindFile(background->GetAttribute("file"));
     page.fit = ReadFit(background->GetAttribute("aspectratiomode", "stretch"));
     page.background = m_template.LoadPicture(path);
     if (!page.background)
@@ -94,12 +93,11 @@ bool MenuBuilder::SetBackground(const LXmlNode& menu, MenuPage& page, std::strin
 
 void MenuBuilder::ReadLabel(const LXmlNode& label, MenuItem& item, const std::string& default_label)
 {
-    constexpr size_t kLongestLabel = 259;
     const std::string text = TrimSpaces(label.GetText());
-    item.label = LCutUTF8(text.empty() ? default_label : text, kLongestLabel);
+    item.label = LCutUTF8(text.empty() ? default_label : text, MenuItem::kLongestLabel);
     item.align = ReadAlign(label.GetAttribute("align"));
     if (const std::string file = label.GetAttribute("fontfile"); !file.empty())
-        item.font.LoadFromFile(LFindTemplateFile(m_template.folder, file));
+        item.font.LoadFromFile(m_template.FindFile(file));
     const std::string family = label.GetAttribute("fontname");
     item.font.SetFamily(family.empty() ? kFontName : family);
     if (IsWord(label.GetAttribute("bold"), "true"))
@@ -126,7 +124,7 @@ void MenuBuilder::ReadItem(const LXmlNode& element, MenuItem& item, const std::s
     };
     const LXmlNode* const image = element.FindChild("image");
     if (const std::string file = image ? image->GetAttribute("file") : ""; !file.empty())
-        item.image = m_template.LoadPicture(LFindTemplateFile(m_template.folder, file));
+        item.image = m_template.LoadPicture(m_template.FindFile(file));
     if (const LXmlNode* const label = element.FindChild("label"))
         ReadLabel(*label, item, default_label);
 

@@ -39,8 +39,13 @@ bool DiscMenuTemplate::Load(const std::string& new_folder)
     const std::string type_text = ReadText(*root, "type");
     type = type_text.empty() ? -1 : ReadTemplateNumber(type_text);
     if (const std::string file = ReadText(*root, "icon"); !file.empty())
-        icon = LoadPicture(LFindTemplateFile(folder, file));
+        icon = LoadPicture(FindFile(file));
     return !name.empty() && type >= 0 && !(type == kList && HasEmptyPages(*root));
+}
+
+std::string DiscMenuTemplate::FindFile(const std::string& file) const
+{
+    return !file.empty() && file == new_picture ? file : LFindTemplateFile(folder, file);
 }
 
 std::shared_ptr<const LImageBuffer> DiscMenuTemplate::LoadPicture(const std::string& path)

@@ -29,6 +29,9 @@ public:
     void SetPicture(const std::string& path, std::shared_ptr<const LImageBuffer> picture);
     void ForgetPicture(const std::string& path) { m_pictures.erase(path); }
 
+    // Where a file that it names is to be found.
+    std::string FindFile(const std::string& file) const;
+
     LXmlNode& GetRoot() const { return *document.FindChild("template"); }
 
     LXmlNode document; // may be edited
@@ -37,6 +40,7 @@ public:
     std::string description;
     int type = -1;
     std::shared_ptr<const LImageBuffer> icon;
+    std::string new_picture; // chosen by the person since it was loaded
 
 private:
     std::map<std::string, std::shared_ptr<const LImageBuffer>> m_pictures; // by path

@@ -79,7 +79,7 @@ TEST_F(MenuEditing, SavesAllThatAMenuNeedsAndNothingBefore)
     EXPECT_FALSE(files::exists(current));
 
     EXPECT_TRUE(editor.Save());
-    for (const char* name : {"template.xml", "icon.png", "first.png", "second.png", "font.ttf", "sea.png"})
+    for (const char* name : {"template.xml", "icon.png", "first.png", "second.png", "font.ttf"})
         EXPECT_TRUE(files::exists(current + "/" + name)) << name;
 
     // It can be edited again, also when the picture has moved.
@@ -89,7 +89,7 @@ TEST_F(MenuEditing, SavesAllThatAMenuNeedsAndNothingBefore)
     Choose(again, MenuEditor::kCurrentName);
     EXPECT_EQ(again.GetText(MenuEditor::kTitle), "Sea & hills");
     EXPECT_TRUE(again.Save());
-    EXPECT_TRUE(files::exists(current + "/sea.png"));
+    EXPECT_TRUE(files::exists(LFindTemplateFile(current, own_picture)));
     LXmlNode saved;
     ASSERT_TRUE(LReadCurrentTemplate(saved));
     EXPECT_EQ(saved.FindChild("template")->FindChild("BaseFolder")->GetText(), LGetUserTemplatesFolder() + "/two");
@@ -110,6 +110,41 @@ TEST_F(MenuEditing, KeepsOnlyTheLastPicture)
         before = picture;
     }
     EXPECT_FALSE(before.expired());
+}
+
+// The next camera card has a picture of that name, too.
+TEST_F(MenuEditing, KeepsItsOwnPictureUntilAnotherIsChosen)
+{
+    const TemporaryFolder card;
+    const std::string path = card / "button1.png"; // the template has one, too
+    const auto put_on_card = [&](uint32_t blue) {
+        const auto picture = std::make_shared<LImageBuffer>(LImageFormat(LPixelFormat::BGRA32, 8, 8));
+        picture->FillColor(0xFF000000 | blue);
+        SaveToFile(*picture, path);
+        return picture;
+    };
+    const auto blue_of = [](const MenuEditor& editor) { return int(*editor.GetPage()->background->GetData()); };
+    const auto saved_blue = [&] {
+        MenuEditor editor(m_movie);
+        Choose(editor, MenuEditor::kCurrentName);
+        return blue_of(editor);
+    };
+    MenuEditor editor(m_movie);
+    Choose(editor, "List of Films");
+    editor.SetBackground(path, put_on_card(10));
+    ASSERT_TRUE(editor.Save());
+    put_on_card(200);
+    EXPECT_EQ(saved_blue(), 10);
+
+    MenuEditor again(m_movie);
+    Choose(again, MenuEditor::kCurrentName);
+    ASSERT_TRUE(again.Save());
+    EXPECT_EQ(saved_blue(), 10) << "other changes leave it";
+    again.SetBackground(path, put_on_card(100));
+    EXPECT_TRUE(again.BuildPages());
+    EXPECT_EQ(blue_of(again), 100);
+    ASSERT_TRUE(again.Save());
+    EXPECT_EQ(saved_blue(), 100);
 }
 
 TEST_F(MenuEditing, ShowsThePagesOneByOne)
