@@ -373,6 +373,8 @@ TEST_F(ApplicationWindow, MakesAMenuAndKeepsItInTheProject)
     In(kMainWindow);
     type_title("Never seen");
     Press("Escape");
+    In(kMessage);       // asks whether it may go
+    Press("Tab space"); // Discard
     In(kMainWindow);
     Do("test ! -e " + menu + "/template.xml");
 

@@ -8,6 +8,7 @@
 #include "foundation/settings/settings.h"
 #include "image/files/image_files.h"
 #include "windows/content_view.h"
+#include "windows/dialogs/message_box.h"
 #include "windows/dialogs/progress_dialog.h"
 #include "windows/file_panels.h"
 #include "windows/help.h"
@@ -57,7 +58,8 @@ public:
     {
     }
 
-    bool LoadOwnPicture(platform::View* parent); // before the window opens, so that it does so at once; false: cancelled
+    // Before the window opens, so that it does so at once. False: cancelled.
+    bool LoadOwnPicture(platform::View* parent);
     void CreateControls();
     int GetType() const { return m_editor.GetChosen()->type; }
 
@@ -73,11 +75,13 @@ private:
     void OnCommand(int32_t command, int32_t extra) override;
     void OnHelp() override { ShowHelpPage(ContentView(), "menucreation"); }
     bool OnOK() override;
+    bool OnCancel() override;
 
     void ShowTemplate();
-    void TakeText(MenuEditor::Text text); // from its field
+    void TakeText(MenuEditor::Text text); // as much of its field as the template has room for
     void OnTextChanged(MenuEditor::Text text);
     void ChooseOwnPicture();
+    void ShowChange();
     bool UpdatePreview(); // false when there is nothing to show
     void TellWhatIsMissing();
 
@@ -94,6 +98,8 @@ private:
     bool m_keeps_texts = false;
     bool m_has_texts = false;
     bool m_is_filling = false;
+
+    bool m_has_changes = false; // of the person, which a cancel would lose
 };
 
 bool DiscMenuCreatorDialog::LoadOwnPicture(platform::View* parent)
@@ -119,6 +125,8 @@ void DiscMenuCreatorDialog::CreateControls()
     CreateTextInputAt(kTitle, {}, 463, 374, 230);
     CreateStaticTextAt(kSubtitleLabel, "Subtitle:", {}, 709, 376, 68, 21);
     CreateTextInputAt(kSubtitle, {}, 783, 374, 230);
+    for (const int32_t id : {kTitle, kSubtitle})
+        TextInputSetMaxLength(id, int32_t(MenuItem::kLongestLabel));
     CreateStaticTextAt(kAlignLabel, "Text Alignment:", {}, 337, 419, 120, 21);
     CreateButtonAt(kAlignLeft, {}, {.hasImage = true}, 463, 408, 80, 34);
     CreateButtonAt(kAlignCentre, "Center", {}, 554, 408, 80, 34);
@@ -196,7 +204,7 @@ void DiscMenuCreatorDialog::OnCommand(int32_t command, int32_t extra)
         m_editor.SetAlign(command == kAlignLeft    ? MenuItem::kLeft
                           : command == kAlignRight ? MenuItem::kRight
                                                    : MenuItem::kTop);
-        UpdatePreview();
+        ShowChange();
         break;
     case kPreviousPage:
     case kNextPage:
@@ -208,7 +216,7 @@ void DiscMenuCreatorDialog::OnCommand(int32_t command, int32_t extra)
     case kFirstFit + 2:
     case kFirstFit + 3:
         m_editor.SetFit(MenuPage::Fit(command - kFirstFit));
-        UpdatePreview();
+        ShowChange();
         break;
     case kOwnPicture:
         ChooseOwnPicture();
@@ -246,15 +254,8 @@ void DiscMenuCreatorDialog::ShowTemplate()
 
 void DiscMenuCreatorDialog::TakeText(MenuEditor::Text text)
 {
-    const int32_t field = FieldOf(text);
-    std::string value = GetItemText(field);
-    if (m_editor.ShortenToFit(text, value)) {
-        m_is_filling = true;
-        SetItemText(field, value);
-        const int32_t end = int32_t(value.size());
-        SetItemTextSelection(field, end, end);
-        m_is_filling = false;
-    }
+    std::string value = GetItemText(FieldOf(text));
+    m_editor.ShortenToFit(text, value);
     m_editor.SetText(text, value);
 }
 
@@ -264,7 +265,7 @@ void DiscMenuCreatorDialog::OnTextChanged(MenuEditor::Text text)
         return;
     m_keeps_texts = true;
     TakeText(text);
-    UpdatePreview();
+    ShowChange();
 }
 
 void DiscMenuCreatorDialog::ChooseOwnPicture()
@@ -279,8 +280,14 @@ void DiscMenuCreatorDialog::ChooseOwnPicture()
     const auto picture = std::make_shared<LImageBuffer>();
     if (LoadPicture(ContentView(), path, *picture) == LTaskResult::Done) {
         m_editor.SetBackground(path, picture);
-        UpdatePreview();
+        ShowChange();
     }
+}
+
+void DiscMenuCreatorDialog::ShowChange()
+{
+    m_has_changes = true;
+    UpdatePreview();
 }
 
 bool DiscMenuCreatorDialog::UpdatePreview()
@@ -319,6 +326,12 @@ bool DiscMenuCreatorDialog::OnOK()
         return false;
     }
     return true;
+}
+
+bool DiscMenuCreatorDialog::OnCancel()
+{
+    return !m_has_changes || LAskTwoButtonsSecondDefault(ContentView(),
+                                 "Do you want to discard the changes of the menu?", "Disc Menu", "Discard", "Cancel");
 }
 
 } // namespace

@@ -118,6 +118,7 @@ bool MenuEditor::ShortenToFit(Text text, std::string& value)
         return false;
     const MenuItem& item = pages[0]->texts[text];
     const size_t length = value.size();
+    value = LCutUTF8(value, MenuItem::kLongestLabel); // to measure a whole document letter by letter takes minutes
     while (!value.empty() && item.font.MeasureText(value).width > item.width)
         value = LCutUTF8(value, value.size() - 1);
     return value.size() < length;

@@ -176,6 +176,9 @@ TEST_F(MenuEditing, TextsEndWhereThePageHasNoMoreRoom)
     EXPECT_GT(text.font.MeasureText(title + "WW").width, text.width);
     EXPECT_EQ(text.align, MenuItem::kRight);
     EXPECT_EQ(editor.GetPage()->texts[1].align, MenuItem::kRight);
+
+    std::string document(1'000'000, 'a'); // pasted by mistake
+    EXPECT_TRUE(editor.ShortenToFit(MenuEditor::kTitle, document));
 }
 
 TEST_F(MenuEditing, BrokenTemplatesDoNoHarm)
