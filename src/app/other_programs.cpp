@@ -91,7 +91,10 @@ void MainDialog::OpenLabelMaker()
         titles.push_back(m_compilation->RowName(row));
     const std::string& name =
         m_compilation->album_title.empty() ? m_compilation->files.Label() : m_compilation->album_title;
-    const std::string path = LMakeUniquePath(LGetCachesFolder(), "Disc Label", ".glabels"); // one may be open
+    // What is designed there is the person's, and saved without a question.
+    const std::string file_name = LMakeValidFileName(name);
+    const std::string path =
+        LMakeUniquePath(LGetDocumentsFolder(), file_name.empty() ? "Disc Label" : file_name, ".glabels");
     if (WriteDiscLabel(path, name, titles))
         RunRelatedProgram(ContentView(), program, {path});
     else
