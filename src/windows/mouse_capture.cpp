@@ -1,6 +1,7 @@
 #include "windows/mouse_capture.h"
 
 #include "platform/ui/application.h"
+#include "platform/ui/keyboard.h"
 #include "windows/mouse_handler.h"
 #include "windows/view_base.h"
 
@@ -53,6 +54,10 @@ LMouseHandler* LMouseCapture::setCapture(LMouseHandler* handler, LViewBase& view
     m_handler = handler;
     m_view = view.shared<LViewBase>();
     m_monitor = platform::Application::shared().addEventMonitor([this](const platform::Event& event) {
+        if (event.type == EventType::KeyDown && event.keyCode == platform::kKeyEscape && getCapture()) {
+            takeCaptureAway(); // the window stays open
+            return true;
+        }
         const auto view = m_view.lock();
         return view && Redirect(*view, event);
     });

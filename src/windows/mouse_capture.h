@@ -8,7 +8,7 @@ class LViewBase;
 class LMouseHandler;
 
 // While a handler holds the mouse, the program's mouse events go to its view, wherever the pointer is. There is one
-// capture for the whole program; it ends when a window stops being the key window.
+// capture for the whole program; it ends when a window stops being the key window, and with Escape.
 class LMouseCapture {
 public:
     static LMouseCapture& sharedMouseCapture();

@@ -178,6 +178,8 @@ void TimelineControl::OnLButtonDown(int32_t x, int32_t y)
         return;
     m_dragged_marker = MarkerToChange(x, y);
     m_drags_position = !m_dragged_marker;
+    if (m_dragged_marker)
+        m_marker_start = m_dragged_marker->time;
     if (m_drags_position && !IsOnPosition(x, y))
         MoveByPerson(PixelToTime(x));
     SetCapture();
@@ -194,8 +196,13 @@ void TimelineControl::OnMouseMove(int32_t x, int32_t y)
         ShowTip(FormatTime(m_position), x);
         return;
     }
-    const TimelineMarkerPtr marker = m_dragged_marker;
-    ShowTip(LFormat("%s: %s", marker->name, FormatTime(time)), x);
+    ShowTip(LFormat("%s: %s", m_dragged_marker->name, FormatTime(time)), x);
+    MoveMarker(m_dragged_marker, time);
+}
+
+void TimelineControl::MoveMarker(const TimelineMarkerPtr& dragged, int64_t time)
+{
+    const TimelineMarkerPtr marker = dragged; // the listener may end the drag
     if (const int64_t before = std::exchange(marker->time, time); before != time) {
         Invalidate();
         m_listener->OnMarkerMoved(marker, before);
@@ -239,6 +246,8 @@ void TimelineControl::OnLButtonUp(int32_t, int32_t)
 void TimelineControl::OnCaptureLost()
 {
     KillTimer(kHover);
+    if (m_dragged_marker)
+        MoveMarker(m_dragged_marker, m_marker_start);
     EndDrag();
 }
 

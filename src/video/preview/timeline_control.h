@@ -93,6 +93,7 @@ private:
     int64_t ShownLength() const { return m_shown.end - m_shown.start; }
     bool ShowRange(Range range); // as far as there is such a part; false when it is shown already
     void MoveByPerson(int64_t position);
+    void MoveMarker(const TimelineMarkerPtr& dragged, int64_t time);
     void EndDrag();
     void ShowTip(const std::string& text, int32_t x);
     void HideTip();
@@ -114,6 +115,7 @@ private:
 
     bool m_drags_position = false;
     TimelineMarkerPtr m_dragged_marker;
+    int64_t m_marker_start = 0; // where it goes back to when the drag is given up
     TimelineMarkerPtr m_menu_marker;
     int64_t m_menu_time = 0;
 

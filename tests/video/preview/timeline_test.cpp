@@ -74,6 +74,19 @@ TEST_F(TimelineTest, ChaptersAreGrabbedInTheirBand)
     EXPECT_THAT(positions, IsEmpty());
 }
 
+TEST_F(TimelineTest, AChapterGoesBackWhenItsDragIsGivenUp)
+{
+    const TimelineMarkerPtr marker = Add(100'000);
+    desktop::press(Native(), {100, kBand});
+    desktop::moveTo(Native(), {250, kBand});
+    desktop::pressKey(Native(), platform::kKeyEscape);
+    desktop::moveTo(Native(), {300, kBand});
+    desktop::release(Native(), {300, kBand});
+    EXPECT_EQ(marker->time, 100'000);
+    EXPECT_THAT(moved, ElementsAre(250'000, 100'000));
+    EXPECT_TRUE(Native().isVisible());
+}
+
 TEST_F(TimelineTest, AChapterAtThePositionCanBeGrabbed)
 {
     const TimelineMarkerPtr marker = Add(100'000);
