@@ -96,6 +96,7 @@ public:
         : m_film(film), m_length(length), m_chapters(chapters)
     {
         m_chapters.Add(0);
+        m_times_before = m_chapters.GetTimes();
     }
 
     void CreateControls();
@@ -109,6 +110,7 @@ private:
     void OnCommand(int32_t command, int32_t extra) override;
     void OnHelp() override { ShowHelpPage(ContentView(), "managechapters"); }
     bool OnOK() override;
+    bool OnCancel() override;
     bool OnKeyDown(LKey key) override { return TranslateAccelerator(key.key, Shortcuts()); }
 
     // The film.
@@ -137,6 +139,7 @@ private:
     const LFilmToShow m_film;
     const int64_t m_length;
     ChapterList m_chapters;
+    std::vector<int64_t> m_times_before;
 
     LVideoPreviewPicture m_picture;
     VideoPreviewPlayer m_player{m_picture.Pictures(), *this};
@@ -441,6 +444,13 @@ bool ChapterManagerDialog::OnOK()
     }
     SetPlaying(was_playing);
     return false;
+}
+
+bool ChapterManagerDialog::OnCancel()
+{
+    return m_chapters.GetTimes() == m_times_before ||
+           LAskTwoButtonsSecondDefault(
+               ContentView(), "Do you want to discard the changed chapters?", "Manage Chapters", "Discard", "Cancel");
 }
 
 } // namespace

@@ -1,6 +1,8 @@
 #include "discrec/burnui/cd_text_dialog.h"
 
+#include "windows/content_view.h"
 #include "windows/dialogs/dialog.h"
+#include "windows/dialogs/message_box.h"
 
 namespace {
 
@@ -25,17 +27,28 @@ public:
 protected:
     bool OnOK() override
     {
-        m_text.album_title = GetItemText(kTitle);
-        m_text.album_artist = GetItemText(kArtist);
-        for (size_t i = 0; i < m_text.tracks.size(); i++) {
-            const auto row = int32_t(i);
-            m_text.tracks[i] = {ListGetItemText(kTracks, row, kTitleColumn),
-                ListGetItemText(kTracks, row, kArtistColumn), ListGetItemText(kTracks, row, kGenreColumn)};
-        }
+        m_text = GetShownText();
         return true;
     }
 
+    // Escape ends the editing of a cell; one more must not cost the titles of twenty songs.
+    bool OnCancel() override
+    {
+        return GetShownText() == m_text_before ||
+               LAskTwoButtonsSecondDefault(
+                   ContentView(), "Do you want to discard the changed texts?", "CD-Text", "Discard", "Cancel");
+    }
+
 private:
+    CdText GetShownText()
+    {
+        CdText text{.album_title = GetItemText(kTitle), .album_artist = GetItemText(kArtist), .tracks = {}};
+        for (int32_t row = 0; row < int32_t(m_text.tracks.size()); row++)
+            text.tracks.push_back({ListGetItemText(kTracks, row, kTitleColumn),
+                ListGetItemText(kTracks, row, kArtistColumn), ListGetItemText(kTracks, row, kGenreColumn)});
+        return text;
+    }
+
     void CreateControls()
     {
         constexpr double kLeft = 18, kColumn = 130, kLine = 21, kInputWidth = kWidth - kColumn - kLeft;
@@ -57,12 +70,14 @@ private:
             const CdText::Track& track = m_text.tracks[i];
             ListAddRowTexts(kTracks, {LFormat("%d", i + 1), track.title, track.artist, track.genre});
         }
+        m_text_before = GetShownText();
         CreateSeparator(kButtonRowSeparator);
         CreateOkButtonAt(0, 0, 100);
         CreateCancelButtonAt(0, 0, 100);
     }
 
     CdText& m_text;
+    CdText m_text_before; // as it was shown
 };
 
 } // namespace

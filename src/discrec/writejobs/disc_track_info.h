@@ -13,10 +13,12 @@ struct CdText {
         std::string title;
         std::string artist;
         std::string genre;
+        bool operator==(const Track&) const = default;
     };
     std::string album_title;
     std::string album_artist;
     std::vector<Track> tracks;
+    bool operator==(const CdText&) const = default;
 };
 
 // packs: as a drive gives them, 18 bytes each.

@@ -129,7 +129,7 @@ TEST_F(ChapterManager, AClickOnAChapterGoesThere)
         window.SetFocus(kList);
         desktop::pressKey(native, 0, platform::kCtrl); // Ctrl+A
         EXPECT_EQ(window.ListGetRowCount(kList), 4) << "it adds a chapter, also while the list has the keyboard";
-        Press(native, "Cancel");
+        Expect("discard the changed chapters", "Discard", [&] { Press(native, "Cancel"); });
     }));
 }
 
@@ -158,7 +158,9 @@ TEST_F(ChapterManager, TypesTimes)
             type_seconds(dialog, 50);
         });
         EXPECT_EQ(Rows(window), "0:00:00.000 0:00:07.000 0:00:09.000 ") << "the film is shorter";
-        Press(native, "Cancel");
+        Expect("discard", "Cancel", [&] { desktop::pressKey(native, platform::kKeyEscape); });
+        EXPECT_TRUE(native.isVisible());
+        Expect("discard", "Discard", [&] { Press(native, "Cancel"); });
     }));
     EXPECT_THAT(chapters.GetTimes(), ElementsAre(0, 5'000, 9'000));
 }
