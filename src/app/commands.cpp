@@ -318,9 +318,7 @@ void MainDialog::ShowContextMenu()
         menu.EnableItem(kRename, false); // the disc has its own command
     menu.EnableItem(kPlayFromMenu, IsMenuItemEnabled(kPlayCommand));
     menu.EnableItem(kStopFromMenu, IsMenuItemEnabled(kStopCommand));
-    const auto* const rows =
-        static_cast<const platform::ItemView*>(GetItem(family == DiscFamily::Data ? kTree : kList));
-    menu.PopupAt(*this, nullptr, rows->menuLocation());
+    menu.PopupAt(*this, nullptr, Rows().menuLocation());
 }
 
 void MainDialog::OnUpdate()

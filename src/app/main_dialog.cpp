@@ -13,6 +13,7 @@
 #include "painting/gui_color.h"
 #include "painting/gui_font.h"
 #include "platform/graphics/desktop.h"
+#include "platform/ui/item_view.h"
 #include "platform/ui/window.h"
 #include "services/sharing.h"
 
@@ -218,6 +219,11 @@ void MainDialog::PlaceControls(const LRectangle& area)
         SetItemRect(id, area.left + margin, y, area.Width() - 2 * margin, controls_y - margin - y);
     ListResizeColumns(kList, kPathColumn, 30);
     SetItemRect(kLogo, area.left, area.top, area.Width(), area.Height());
+}
+
+platform::ItemView& MainDialog::Rows() const
+{
+    return static_cast<platform::ItemView&>(*GetItem(IsFamily(DiscFamily::Data) ? kTree : kList));
 }
 
 LFileSystemNode* MainDialog::NodeOf(LTreeItem item) const

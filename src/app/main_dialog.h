@@ -25,6 +25,11 @@
 
 struct LBurnSettingsQuestion;
 
+namespace platform {
+class Item;
+class ItemView;
+} // namespace platform
+
 // The main window, which shows a compilation. One source file for each topic:
 //
 //   main_dialog.cpp    the window, its controls, timers   commands.cpp       commands, and what is enabled
@@ -124,6 +129,7 @@ private:
     void StoreAspect();
     void OnDriveChanged();
     bool IsFamily(DiscFamily family) const { return m_compilation->Family() == family; }
+    platform::ItemView& Rows() const; // the tree or the list
     LFileSystemNode* NodeOf(LTreeItem item) const;
     LFileSystemNode& SelectedFolder() const; // or the one with the selected file
     std::optional<size_t> SelectedRow() const;

@@ -7,6 +7,7 @@
 #include "foundation/settings/settings.h"
 #include "foundation/texts/encodings.h"
 #include "foundation/texts/text_utilities.h"
+#include "platform/ui/item_view.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/message_box.h"
 
@@ -48,6 +49,7 @@ void MainDialog::RenameDisc(const std::string& typed)
         ShowTreeTip("Invalid Disc Volume Name", "The disc volume name must not be empty.");
     } else if (!std::ranges::all_of(typed, IsValidDiscLabelChar)) {
         ShowTreeTip("Invalid Disc Volume Name", kForbiddenInDiscNames);
+        Rows().editAgain(*static_cast<platform::Item*>(TreeGetRoot(kTree)), 0, typed);
     } else {
         if (name != typed)
             ShowTreeTip("Disc Volume Name is Trimmed", "The name must not be longer than 16 characters.");
@@ -67,11 +69,13 @@ void MainDialog::RenameNode(LTreeItem item, const std::string& typed)
     } else if (name != node->Name()) {
         const bool exists = std::ranges::any_of(node->Parent()->GetChildren(),
             [&](const auto& sibling) { return sibling.get() != node && LCompareNoCase(sibling->Name(), name) == 0; });
-        if (exists)
+        if (exists) {
             ShowErrorBox(
                 "The name you entered is already existing. Please try again with another name.", "Name Exists");
-        else
+            Rows().editAgain(*static_cast<platform::Item*>(item), 0, typed);
+        } else {
             m_compilation.RenameFile(*node, name);
+        }
     }
     TreeSetItemText(kTree, item, node->Name()); // what was typed may have been refused
 }
@@ -90,10 +94,13 @@ void MainDialog::OnListRowRenamed(int32_t list, const std::string& text)
         const LRectangle cell = ListGetCellRect(list, row, kNameColumn);
         const LPixelPoint below = ClientToScreen(ContentView(), {(cell.left + cell.right) / 2, cell.bottom});
         ShowBubbleTipAtPoint(why, below.x, below.y);
+        if (!name.empty())
+            Rows().editAgain(*Rows().firstSelected(), kNameColumn, text);
     };
+    const bool is_file_name = IsFamily(DiscFamily::Audio); // of an MP3 disc; films have titles
     if (name.empty())
         refuse("Empty Track Name\nTrack name cannot be empty!");
-    else if (LCompareNoCase(LMakeValidFileName(name), name) != 0)
+    else if (is_file_name && LCompareNoCase(LMakeValidFileName(name), name) != 0)
         refuse("Invalid Track Name\nThe following characters are not allowed in the name:\n\\ / :");
     else if (is_taken)
         refuse("Track Name Exists\nTrack name is already existing, please use a different name!");

@@ -586,6 +586,34 @@ TEST_F(ShownCompilation, RenamesWithinTheRules)
     EXPECT_THAT(Names(), ElementsAre("photo.jpg", "zoo")) << "sorted again";
 }
 
+TEST_F(ShownCompilation, FilmsHaveAnyTitleAndSongsNamesOfFiles)
+{
+    platform::Window& native = *window.GetNativeWindow();
+    const auto rename = [&](const std::string& name) {
+        window.ListSelectRow(kList, 0);
+        window.OnCommand(kRename, 0);
+        desktop::type(native, name);
+        desktop::pressKey(native, platform::kKeyReturn);
+        desktop::handleEvents();
+    };
+    Run({"-type", "videodvd", Make("film.mkv")});
+    rename("Alien: Holidays 12/2024");
+    EXPECT_THAT(Column(0), ElementsAre("Alien: Holidays 12/2024"));
+
+    Run({"-clear", "-type", "audio"});
+    window.OnCommand(kMakeMp3Cd, 0);
+    Run({Make("song.mp3")});
+    rename("Live:");
+    EXPECT_THAT(Column(0), ElementsAre("song"));
+    desktop::pressKey(native, platform::kKeyDelete); // it can be corrected
+    desktop::pressKey(native, platform::kKeyReturn);
+    EXPECT_THAT(Column(0), ElementsAre("Live"));
+    rename("a/b");
+    window.SetFocus(kPlayCommand); // gives it up
+    desktop::handleEvents();
+    EXPECT_THAT(Column(0), ElementsAre("Live"));
+}
+
 TEST_F(ShownCompilation, AProjectKeepsEveryName)
 {
     const std::string project = folder / "all.ovp";

@@ -1,5 +1,7 @@
 // How a cell of an item view is edited: in a text field that lies over it, or by a choice from a menu.
 
+#include "platform/base/loop.h"
+#include "platform/ui/application.h"
 #include "platform/ui/item_rows_qt.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/window.h"
@@ -19,7 +21,11 @@ public:
 
     const std::shared_ptr<Item> item;
     const int column;
+    std::string refused; // which nobody needs to hear twice
+    bool isEntered = false;
     bool isCancelled = false;
+
+    bool isGivenUp() const { return isCancelled || (!isEntered && !refused.empty() && text() == refused); }
 
     bool keyDown(const Event& event) override
     {
@@ -30,6 +36,7 @@ public:
             return true;
         case kKeyReturn:
         case kKeyEnter:
+            isEntered = true;
             m_view.takeKeys();
             return true;
         case kKeyTab:
@@ -78,6 +85,21 @@ void ItemView::edit(Item& item, int column)
     window()->makeFirstResponder(m_editor.get());
 }
 
+void ItemView::editAgain(Item& item, int column, const std::string& text)
+{
+    // The keyboard is on its way from the editor to another view.
+    post([weak = weak_from_this(), item = item.shared_from_this(), column, text] {
+        const auto view = std::dynamic_pointer_cast<ItemView>(weak.lock());
+        if (!view || !view->window() || !Application::shared().takesInput(*view->window()))
+            return;
+        view->edit(*item, column);
+        if (!view->m_editor || view->m_editor->item != item)
+            return;
+        view->m_editor->setText(text);
+        view->m_editor->refused = text;
+    });
+}
+
 void ItemView::choose(Item& item, int column, const std::vector<std::string>& texts)
 {
     const QRect cell = rowsOf(*this).visualRect(itemsOf(*this).indexOf(item, column));
@@ -117,7 +139,7 @@ void ItemView::editorEnded()
     const std::shared_ptr<View> self = shared<View>();
     const std::string text = editor->text();
     editor->removeFromSuperview();
-    if (!editor->isCancelled && isShown(*editor->item) && text != editor->item->text(editor->column))
+    if (!editor->isGivenUp() && isShown(*editor->item) && text != editor->item->text(editor->column))
         didEdit(*editor->item, editor->column, text);
     didEndEditing(*editor->item, editor->column);
 }

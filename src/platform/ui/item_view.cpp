@@ -265,6 +265,12 @@ Rect ItemView::cellRect(const Item& item, int column) const
     return cell.isValid() ? rowsOf(*this).toView(cell) : Rect();
 }
 
+Item* ItemView::itemAt(Point point) const
+{
+    rowsOf(*this).layOutNow();
+    return roomForRows().contains(point) ? rowsOf(*this).itemAt(point) : nullptr;
+}
+
 Rect ItemView::roomForRows() const
 {
     return rowsOf(*this).roomForRows();
@@ -361,9 +367,9 @@ Point ItemView::menuLocation() const
 bool ItemView::rightMouseDown(const Event& event)
 {
     const Point point = fromWindow(event.location);
-    if (!rowsOf(*this).roomForRows().contains(point))
+    if (!roomForRows().contains(point))
         return false;
-    Item* const item = rowsOf(*this).itemAt(point);
+    Item* const item = itemAt(point);
     if (!item)
         deselectAll();
     else if (!rowsOf(*this).selectionModel()->isSelected(itemsOf(*this).indexOf(*item)))

@@ -112,6 +112,7 @@ public:
     Item* shownItem(int row) const;       // counted through the open folders; null: no such row
     int shownRow(const Item& item) const; // -1 in a closed one
     void scrollTo(const Item& item);
+    Item* itemAt(Point point) const;                   // of this view; null beside the rows
     Rect cellRect(const Item& item, int column) const; // in this view
     Rect roomForRows() const;                          // without the header and the scrollers
 
@@ -125,6 +126,8 @@ public:
 
     // Editing in place. Return, Tab and a click elsewhere take the text over, Escape doesn't.
     void edit(Item& item, int column);
+    // For didEdit, which has refused this text: it stays there to be corrected. Who then goes elsewhere gives it up.
+    void editAgain(Item& item, int column, const std::string& text);
 
     void endDrag(); // without a drop
 
