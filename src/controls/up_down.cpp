@@ -128,18 +128,24 @@ void LUpDownField::setValue(double value)
     m_telling = false;
 }
 
+bool LUpDownField::checkRange()
+{
+    const double typed = value();
+    if (typed >= m_minimum && typed <= m_maximum)
+        return true;
+    if (LWindow* const window = LGetOwnerWindow(this))
+        window->ShowBubbleTip(int32_t(m_field->tag()),
+            LFormat("Please input a number between %d and %d", LNumberToInt(m_minimum), LNumberToInt(m_maximum)));
+    return false;
+}
+
 void LUpDownField::fieldLeft()
 {
     const auto held = shared<View>();
-    const double typed = value();
-    if (typed < m_minimum || typed > m_maximum) {
-        if (LWindow* const window = LGetOwnerWindow(this))
-            window->ShowBubbleTip(int32_t(m_field->tag()),
-                LFormat("Please input a number between %d and %d", LNumberToInt(m_minimum), LNumberToInt(m_maximum)));
+    if (!checkRange())
         return;
-    }
     const std::string before = m_field->text();
-    setValue(typed);
+    setValue(value());
     if (m_field->text() != before)
         sendCommandWithKey(*m_field, LCommandKeyTextChange, LGetOwnerWindow(this));
 }
@@ -166,4 +172,20 @@ void LUpDownField::setEnabled(bool enabled)
 {
     m_field->setEnabled(enabled);
     m_arrows->setEnabled(enabled);
+}
+
+bool LCheckNumbers(const platform::View& view)
+{
+    for (const auto& inner : view.subviews()) {
+        auto* const number = dynamic_cast<LUpDownField*>(inner.get());
+        if (inner->isHidden() || (number && !number->isEnabled()))
+            continue;
+        if (!number && !LCheckNumbers(*inner))
+            return false;
+        if (number && !number->checkRange()) {
+            number->window()->makeFirstResponder(&number->field());
+            return false;
+        }
+    }
+    return true;
 }

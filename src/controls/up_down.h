@@ -10,7 +10,8 @@
 // A number in a text field, with two arrows that change it in steps. The field's id is the control's plus one.
 //
 // What the user changes is sent as the control's id, or the command set for changes of the field's text; a value that
-// the program sets is sent as the field's id. Out of range values can be typed; a tip says so when the field is left.
+// the program sets is sent as the field's id. Out of range values can be typed; a tip says so when the field is left,
+// and a dialog with one doesn't end with OK.
 class LUpDownField : public platform::View, public LControlGroup {
 public:
     LUpDownField(const platform::Rect& frame, int32_t id);
@@ -22,6 +23,7 @@ public:
     double max() const { return m_maximum; }
     void setValue(double value);
     double value() const; // as typed
+    bool checkRange();    // false, and the person is told, when it lies outside
 
     platform::TextField& field() const;
     platform::View& arrows() const;
@@ -45,3 +47,6 @@ private:
     int m_decimals = kAnyDecimals;
     bool m_telling = false;
 };
+
+// Whether all numbers in a view that can be changed are within their ranges. The person is led to the first that isn't.
+bool LCheckNumbers(const platform::View& view);

@@ -1,5 +1,6 @@
 #include "windows/window.h"
 
+#include "controls/up_down.h"
 #include "foundation/settings/settings.h"
 #include "platform/ui/application.h"
 #include "windows/command_routing.h"
@@ -36,7 +37,7 @@ void LWindow::OnCommand(int32_t command, int32_t)
         break;
     case kCommandOK:
         CommitText();
-        if (still_there && OnOK() && still_there)
+        if (still_there && ContentView() && LCheckNumbers(*ContentView()) && OnOK() && still_there)
             EndDialog(kCommandOK);
         break;
     case kCommandWindowReady:

@@ -8,11 +8,11 @@ namespace {
 
 enum : int32_t { kLabel = 100, kFirstNumber = 110 };
 
-// From hours to milliseconds. A number's field has the id behind it.
+// From hours to milliseconds. A number's field has the id behind it. 90 minutes are an hour and a half.
 constexpr struct {
     int64_t length; // in milliseconds
     int32_t most;
-} kNumbers[] = {{3'600'000, 23}, {60'000, 59}, {1'000, 59}, {1, 999}};
+} kNumbers[] = {{3'600'000, 23}, {60'000, 1'439}, {1'000, 86'399}, {1, 999}};
 
 constexpr int32_t NumberId(int index)
 {
