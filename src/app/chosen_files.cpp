@@ -14,12 +14,14 @@
 #include "foundation/settings/settings.h"
 #include "foundation/texts/text_utilities.h"
 #include "platform/base/volumes.h"
+#include "platform/ui/item_view.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/message_box.h"
 #include "windows/file_panels.h"
 
 #include <algorithm>
 #include <functional>
+#include <optional>
 #include <utility>
 
 using namespace std::string_view_literals;
@@ -147,8 +149,19 @@ void MainDialog::OnNewFolder()
     }
 }
 
-void MainDialog::OnDrop(const std::vector<std::string>& dropped)
+platform::Item* MainDialog::ItemAt(platform::Point place) const
 {
+    const platform::ItemView& rows = Rows();
+    return rows.isHidden() ? nullptr : rows.itemAt(rows.fromWindow(place));
+}
+
+void MainDialog::OnDrop(const std::vector<std::string>& dropped, platform::Point place)
+{
+    std::optional<size_t> row;
+    if (platform::Item* const item = ItemAt(place); item && IsFamily(DiscFamily::Data))
+        TreeSelectItem(kTree, item); // the files go there
+    else if (item)
+        row = item->row();
     std::vector<std::string> paths = dropped;
     const std::vector<std::string> elsewhere =
         TakeOut(paths, [](const std::string& path) { return !path.starts_with('/'); });
@@ -185,7 +198,7 @@ void MainDialog::OnDrop(const std::vector<std::string>& dropped)
                 paths.insert(paths.begin(), songs.begin(), songs.end());
         }
     }
-    if (IsFamily(DiscFamily::Audio)) {
+    if (IsFamily(DiscFamily::Audio) && !IsLoneImage(paths)) {
         const std::vector<std::string> others = TakeOut(paths, [](const std::string& path) {
             return !LIsFolder(path) && !LIsAudioFileExtension(LGetFileExtension(path));
         });
@@ -195,7 +208,7 @@ void MainDialog::OnDrop(const std::vector<std::string>& dropped)
     if (paths.empty())
         return;
     const size_t count = m_compilation->RowCount();
-    const LTaskResult result = AddPaths({.paths = paths, .row = 0});
+    const LTaskResult result = AddPaths({.paths = paths, .row = row});
     if (result == LTaskResult::Done && m_compilation->RowCount() == count && std::ranges::any_of(paths, LIsFolder))
         TellThatNothingSuited();
 }
@@ -216,9 +229,12 @@ void MainDialog::AddFolderPath(const std::string& path)
 
 LTaskResult MainDialog::AddPaths(AddFilesJob job)
 {
-    if (job.paths.size() == 1 && m_compilation->IsEmpty() && IsDiscImage(job.paths[0]) &&
-        !IsFamily(DiscFamily::Audio) && AskWhetherToBurnImage(job.paths[0]))
-        return LTaskResult::Cancelled;
+    if (IsLoneImage(job.paths)) {
+        if (AskWhetherToBurnImage(job.paths[0]))
+            return LTaskResult::Cancelled;
+        if (m_person->IsThere())
+            ChangeToFamily(DiscFamily::Data); // no other disc takes it
+    }
     ShowCompilation();
     job.folder = &SelectedFolder();
     if (!job.choose_raw_format)
@@ -237,6 +253,12 @@ LTaskResult MainDialog::AddPaths(AddFilesJob job)
         TreeExpandItem(kTree, item);
     ShowChanges();
     return result;
+}
+
+// Whoever brings nothing but an image for an empty disc may want it written.
+bool MainDialog::IsLoneImage(const std::vector<std::string>& paths) const
+{
+    return paths.size() == 1 && IsDiscImage(paths[0]) && m_compilation->IsEmpty();
 }
 
 bool MainDialog::AskWhetherToBurnImage(const std::string& path)

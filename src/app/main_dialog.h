@@ -187,10 +187,12 @@ private:
     void OnAddFolder();
     void TellThatNothingSuited();
     void OnNewFolder();
-    void OnDrop(const std::vector<std::string>& paths) override;
+    void OnDrop(const std::vector<std::string>& paths, platform::Point place) override;
+    platform::Item* ItemAt(platform::Point place) const;    // of the window; null beside the rows
     bool IsOnBurner(const std::vector<std::string>& paths); // asks whether the disc is to be copied instead
     void AddFolderPath(const std::string& path);
     LTaskResult AddPaths(AddFilesJob job) override;
+    bool IsLoneImage(const std::vector<std::string>& paths) const;
     bool AskWhetherToBurnImage(const std::string& path);
 
     // preview.cpp

@@ -323,12 +323,12 @@ bool LViewBase::dropped(const platform::Drag& drag)
     std::vector<std::string> paths = drag.files;
     if (promised.empty())
         paths.insert(paths.end(), drag.addresses.begin(), drag.addresses.end());
-    platform::post([weak = weak_from_this(), paths = std::move(paths), promised]() mutable {
+    platform::post([weak = weak_from_this(), paths = std::move(paths), promised, place = drag.location]() mutable {
         const auto view = std::dynamic_pointer_cast<LViewBase>(weak.lock());
         if (view && !promised.empty())
             LReceivePromisedFiles(view.get(), promised, paths);
         if (view && view->m_drag_drop_handler && !paths.empty())
-            view->m_drag_drop_handler->OnDrop(paths);
+            view->m_drag_drop_handler->OnDrop(paths, place);
     });
     return true;
 }

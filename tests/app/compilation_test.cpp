@@ -7,6 +7,7 @@
 #include "foundation/settings/settings.h"
 #include "foundation/system/program_start.h"
 #include "foundation/threads/time_limit.h"
+#include "platform/ui/item_view.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/progress_bar.h"
 #include "services/consent.h"
@@ -94,10 +95,11 @@ protected:
     }
 
     // Presses these buttons in the message boxes that follow each other.
-    void Drop(const std::vector<std::string>& paths, std::vector<std::string> buttons = {})
+    void Drop(const std::vector<std::string>& paths, std::vector<std::string> buttons = {},
+        platform::Point place = {300, 300})
     {
         Answer(std::move(buttons));
-        EXPECT_TRUE(desktop::dropFiles(*window.GetNativeWindow(), {300, 300}, paths));
+        EXPECT_TRUE(desktop::dropFiles(*window.GetNativeWindow(), place, paths));
         desktop::handleEvents();
     }
     void Answer(std::vector<std::string> buttons)
@@ -386,11 +388,39 @@ TEST_F(ShownCompilation, AsksOnceHowRawFilesAreToBeRead)
     EXPECT_THAT(Column(2), ElementsAre("0:00:00.7", "0:00:00.7"));
 }
 
-TEST_F(ShownCompilation, DroppedSongsStandOnTopInTheirOrder)
+TEST_F(ShownCompilation, TakesFilesWhereTheyAreDropped)
 {
-    Run({"-type", "audio", Make("last.mp3")});
-    Drop({Make("song10.mp3"), Make("cover.jpg"), Make("song9.mp3")}, {"OK"});
-    EXPECT_THAT(Column(0), ElementsAre("song9", "song10", "last"));
+    const auto middle = [this](const LRectangle& cell) {
+        const double scale = window.GetScaleFactor();
+        return platform::Point{cell.left / scale + 20, (cell.top + cell.bottom) / 2 / scale};
+    };
+    Run({"-type", "audio", Make("first.mp3"), Make("last.mp3")});
+    Drop({Make("song10.mp3"), Make("cover.jpg"), Make("song9.mp3")}, {"OK"},
+        middle(window.ListGetCellRect(kList, 1, 0)));
+    Drop({Make("end.mp3")});
+    EXPECT_THAT(Column(0), ElementsAre("first", "song9", "song10", "last", "end"));
+
+    Make("Photos/a.jpg");
+    Make("Texts/b.txt");
+    Run({"-clear", "-type", "datadvd", folder / "Photos", folder / "Texts"});
+    const LTreeItem photos = window.TreeGetFirstChild(kTree, window.TreeGetRoot(kTree));
+    window.TreeSelectItem(kTree, window.TreeGetNextSibling(kTree, photos));
+    auto& tree = static_cast<platform::ItemView&>(*window.GetItem(kTree));
+    const platform::Rect row = tree.cellRect(*static_cast<platform::Item*>(photos), 0);
+    Drop({Make("sea.jpg")}, {}, tree.toWindow(platform::Point{row.x + 20, row.y + row.height / 2}));
+    EXPECT_THAT(Names(), ElementsAre("Photos", "Photos/a.jpg", "Photos/sea.jpg", "Texts", "Texts/b.txt"));
+}
+
+TEST_F(ShownCompilation, AnImageMayBeDroppedOnAnyDisc)
+{
+    for (const char* type : {"audio", "videodvd", "datadvd"}) {
+        SCOPED_TRACE(type);
+        Run({"-clear", "-type", type});
+        Drop({Make("system.iso")}, {"Cancel"});
+        EXPECT_THAT(Column(0), IsEmpty());
+        Drop({folder / "system.iso"}, {"Add as a file"});
+        EXPECT_THAT(Names(), ElementsAre("system.iso"));
+    }
 }
 
 TEST_F(ShownCompilation, NamesWhatWasDroppedFromAPhone)
@@ -755,7 +785,7 @@ TEST_F(ShownCompilation, TellsWhatAProjectLeavesOut)
     Drop({project}, {"Load Project", "OK"});
     EXPECT_THAT(Column(0), ElementsAre("b"));
     Drop({Make("c.mp3")});
-    EXPECT_THAT(Column(0), ElementsAre("c", "b"));
+    EXPECT_THAT(Column(0), ElementsAre("b", "c"));
 }
 
 // The same, with a recorder that was there before the window.

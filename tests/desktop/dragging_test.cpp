@@ -30,7 +30,7 @@ public:
     std::vector<std::string> paths;
 
 private:
-    void OnDrop(const std::vector<std::string>& dropped) override { paths = dropped; }
+    void OnDrop(const std::vector<std::string>& dropped, platform::Point) override { paths = dropped; }
 };
 
 TEST(Dragging, FilesComeFromAFileManager)

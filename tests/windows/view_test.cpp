@@ -236,7 +236,7 @@ TEST_F(Views, FilesMayBeDroppedAnywhereOnAWindow)
     class Taker : public LDragDropHandler {
     public:
         std::vector<std::string> paths;
-        void OnDrop(const std::vector<std::string>& dropped) override { paths = dropped; }
+        void OnDrop(const std::vector<std::string>& dropped, platform::Point) override { paths = dropped; }
     };
     EXPECT_FALSE(desktop::dropFiles(native(), {15, 15}, {"/tmp/a"}));
     Taker taker;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "platform/graphics/geometry.h"
+
 #include <memory>
 #include <string>
 #include <vector>
@@ -18,9 +20,9 @@ public:
     void Attach(LWindow* window);
     void Detach();
 
-    // All files and folders of one drop, and behind them the addresses of those that have no path on this computer. The
-    // other program has been told already, so this may take its time.
-    virtual void OnDrop(const std::vector<std::string>& paths) = 0;
+    // All files and folders of one drop, and behind them the addresses of those that have no path on this computer; and
+    // where in the window: points of its content. The other program has been told already, so this may take its time.
+    virtual void OnDrop(const std::vector<std::string>& paths, platform::Point place) = 0;
 
 private:
     std::weak_ptr<LViewBase> m_view;

@@ -14,7 +14,7 @@ class Files : public LDragDropHandler {
 public:
     std::vector<std::string> paths;
     std::function<void()> onDrop = [] {};
-    void OnDrop(const std::vector<std::string>& dropped) override
+    void OnDrop(const std::vector<std::string>& dropped, platform::Point) override
     {
         paths = dropped;
         onDrop();
