@@ -56,13 +56,8 @@ void CommandLineRun::NameDisc(const std::string& name)
 
 void CommandLineRun::Clear()
 {
-    DiscContent content;
-    content.disk_type = m_compilation->disk_type;
-    content.files.SetLabel(m_compilation->files.Label());
-    content.album_title = m_compilation->album_title;
-    content.album_artist = m_compilation->album_artist;
-    m_compilation.Replace(std::move(content));
-    m_compilation.SetProject(m_compilation.ProjectPath()); // there is nothing to save
+    m_compilation.Replace(CreateEmptyDisc(m_compilation->disk_type));
+    m_compilation.SetProject({}); // what comes next must not take the old one's place
 }
 
 BurnOrder CommandLineRun::BeginBurning(DiskType, const std::string&)

@@ -34,7 +34,7 @@ protected:
     virtual LTaskResult OpenProject(const std::string& path);
     virtual bool AskToSaveProject() { return true; } // before another one takes its place
     void NameDisc(const std::string& name);
-    void Clear(); // the disc stays what it is, and loses its files
+    void Clear(); // a new disc of the same type
 
     // For the time of a job the drive belongs to it. An image file is proposed with this name.
     virtual BurnOrder BeginBurning(DiskType disk_type, const std::string& image_name);

@@ -77,10 +77,8 @@ LTaskResult MainDialog::ChangeDiscType(DiskType disk_type)
     StopPlayback();
     const bool stays = IsFamily(GetDiscFamily(disk_type));
     const LTaskResult result = CommandLineRun::ChangeDiscType(disk_type);
-    if (!stays && result == LTaskResult::Done)
-        SetWindowTitle("Untitled.ovp"); // another disc than the one that was saved
-    m_on_tool_page = false;             // it is to be seen
-    ShowDiscType();                     // also when it has stayed: the toolbar may have another tab
+    m_on_tool_page = false; // it is to be seen
+    ShowDiscType();         // also when it has stayed: the toolbar may have another tab
     ShowChanges();
     LayOut();
     if (!stays)

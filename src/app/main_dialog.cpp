@@ -248,7 +248,6 @@ void MainDialog::NewCompilation()
 {
     m_on_tool_page = false;
     CommandLineRun::NewCompilation();
-    SetWindowTitle("Untitled.ovp");
     LDeleteFolder(LGetCurrentTemplateFolder());
     LCreateFolder(LGetCurrentTemplateFolder());
 }

@@ -174,6 +174,7 @@ private:
     void RowAdded(size_t row) override;
     void RowRemoved(size_t row) override;
     void RowChanged(size_t row) override;
+    void ProjectChanged() override;
     void RenumberFilms(size_t from);
     void AddNodeToTree(LFileSystemNode* node, LTreeItem parent);
     int GetIconIndex(const std::string& path, bool is_folder);

@@ -29,7 +29,6 @@ bool MainDialog::SaveProject(bool as_another_file)
         ShowErrorBox(LFormat("Unable to save project to %s\n\n%s", path, strerror(errno)), "Save Error");
         return false;
     }
-    SetWindowTitle(path);
     return true;
 }
 
@@ -54,8 +53,5 @@ LTaskResult MainDialog::OpenProject(const std::string& path)
 {
     StopPlayback();
     m_on_tool_page = false;
-    const LTaskResult result = CommandLineRun::OpenProject(path);
-    if (result != LTaskResult::Failed)
-        SetWindowTitle(result == LTaskResult::Done ? path : "Untitled.ovp");
-    return result;
+    return CommandLineRun::OpenProject(path);
 }

@@ -119,6 +119,12 @@ void MainDialog::RowChanged(size_t index)
     }
 }
 
+void MainDialog::ProjectChanged()
+{
+    const std::string& path = m_compilation.ProjectPath();
+    SetWindowTitle(path.empty() ? "Untitled.ovp" : path);
+}
+
 void MainDialog::RenumberFilms(size_t from)
 {
     for (size_t i = from; i < m_compilation->films.size(); i++)

@@ -128,4 +128,6 @@ void Compilation::SetProject(const std::string& path, bool has_changed)
 {
     m_project_path = path;
     m_has_changed = has_changed;
+    if (m_watcher)
+        m_watcher->ProjectChanged();
 }

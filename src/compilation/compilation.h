@@ -37,6 +37,7 @@ public:
     virtual void RowAdded(size_t row) = 0;
     virtual void RowRemoved(size_t row) = 0;
     virtual void RowChanged(size_t row) = 0;
+    virtual void ProjectChanged() = 0; // the file in which it is kept
 };
 
 // Everybody reads the content; it is changed here only, so that what a window shows is what will be burned.

@@ -433,6 +433,31 @@ TEST_F(ShownCompilation, NamesWhatWasDroppedFromAPhone)
     EXPECT_THAT(Names(), ElementsAre("b.jpg"));
 }
 
+TEST_F(ShownCompilation, AnotherDiscIsNotCalledAfterTheOldProject)
+{
+    const std::string title = "Orvelle by Tavrin Software - ";
+    const auto shown_title = [this] { return window.GetNativeWindow()->title(); };
+    std::ofstream(folder / "film.ovp") << "<OrvelleProject type=\"1\"/>";
+    std::ofstream(folder / "live.ovp") << "<OrvelleProject type=\"0\"><AlbumTitle>Live</AlbumTitle></OrvelleProject>";
+    Run({"-load", folder / "film.ovp"});
+    EXPECT_EQ(shown_title(), title + "film.ovp");
+    const std::string song = Make("songs/song.mp3");
+    Drop({folder / "songs"}, {"Change to Audio"});
+    EXPECT_EQ(Setting("DiskType"), "0");
+    EXPECT_EQ(shown_title(), title + "Untitled.ovp");
+
+    Run({"-clear", "-load", folder / "live.ovp", song});
+    EXPECT_EQ(shown_title(), title + "live.ovp");
+    Answer({"Remove"});
+    window.OnCommand(kRemoveAll, 0);
+    EXPECT_EQ(shown_title(), title + "Untitled.ovp");
+    WhenModal([](platform::Window& dialog) {
+        EXPECT_EQ(LGetOwnerWindow(dialog.contentView())->GetItemText(102), "") << "the album is another one, too";
+        Press(dialog, "OK");
+    });
+    window.OnCommand(kCdTextCommand, 0);
+}
+
 TEST_F(ShownCompilation, TellsOnceThatAFolderHasNoSongs)
 {
     Run({"-type", "audio"});

@@ -88,6 +88,7 @@ public:
     void RowAdded(size_t row) override { rows.insert(rows.begin() + row, (*compilation)->RowName(row)); }
     void RowRemoved(size_t row) override { rows.erase(rows.begin() + row); }
     void RowChanged(size_t row) override { rows[row] = (*compilation)->RowName(row); }
+    void ProjectChanged() override {}
 
     Compilation* compilation = nullptr;
     std::vector<std::string> files, rows;
