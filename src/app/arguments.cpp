@@ -111,9 +111,12 @@ bool IsForTheStart(const std::string& option)
 // What a command line asks for, while it is read.
 struct CommandLineRun::CommandLine {
     Arguments arguments;
-    LPerson* person;                // who is asked where it must not decide itself
-    bool has_window;                // of a person, who may have put something together there
+    LPerson* person;          // who is asked where it must not decide itself
+    bool has_window;          // of a person, who may have put something together there
+    std::string project = {}; // opened once the whole line is read; the files and the label come to it
+    std::string label = {};
     std::vector<std::string> files; // named one after the other, they are added in one go
+    bool names_project = false;     // among the files, without an option
     bool erase = false, burn = false, write_image = false, create_image = false, copy = false;
     bool exit = false;
     bool is_refused = false;          // all of it
@@ -143,14 +146,14 @@ int CommandLineRun::Run(const std::vector<std::string>& given, std::string& resu
         if (TakeDiscOption(line, option) || TakeContentOption(line, option) || TakeJobOption(line, option) ||
             IsForTheStart(option))
             continue;
-        if (option.starts_with("-"))
+        if (option.starts_with("-")) {
             missing.push_back(LFormat("%s: there is no such option.", argument));
-        else if (LGetFileExtension(option) == ".ovp")
-            OpenNamedProject(line, argument);
-        else
+        } else {
+            line.names_project |= LGetFileExtension(option) == ".ovp";
             TakeFile(line, argument);
+        }
     }
-    AddNamedFiles(line);
+    FillCompilation(line);
     m_person = line.person;
     if (missing.empty() && line.outcome == kNoErrors)
         CheckJobs(line);
@@ -221,7 +224,7 @@ bool CommandLineRun::TakeDiscOption(CommandLine& line, const std::string& option
         if (label.empty())
             m_nobody.missing.push_back("-label: the name must not be empty.");
         else
-            NameDisc(label); // each file system takes of it what it can hold
+            line.label = label;
     } else {
         return false;
     }
@@ -233,6 +236,7 @@ bool CommandLineRun::TakeContentOption(CommandLine& line, const std::string& opt
 {
     if (option == "-clear") {
         line.files.clear();
+        line.project.clear();
         Clear();
     } else if (option == "-file") {
         if (const auto path = line.arguments.TakeValue())
@@ -247,7 +251,7 @@ bool CommandLineRun::TakeContentOption(CommandLine& line, const std::string& opt
     } else if (option == "-load") {
         StopWizard();
         if (const auto path = line.arguments.TakeOptionalValue())
-            OpenNamedProject(line, *path);
+            line.project = *path;
     } else {
         return false;
     }
@@ -307,6 +311,18 @@ void CommandLineRun::AddNamedFiles(CommandLine& line)
         line.outcome = kCanceled;
 }
 
+void CommandLineRun::FillCompilation(CommandLine& line)
+{
+    // Among others a project is a file as they are: whoever names all files of a folder wants them on the disc.
+    if (line.names_project && line.files.size() == 1 && line.project.empty())
+        line.project = std::exchange(line.files, {}).front();
+    if (!line.project.empty() && !line.is_refused)
+        OpenNamedProject(line);
+    AddNamedFiles(line);
+    if (!line.label.empty() && !line.is_refused)
+        NameDisc(line.label); // each file system takes of it what it can hold
+}
+
 // A script can't be asked, so it doesn't touch what a person has put together in the open window.
 void CommandLineRun::Refuse(CommandLine& line, std::string reason)
 {
@@ -315,15 +331,16 @@ void CommandLineRun::Refuse(CommandLine& line, std::string reason)
     line.is_refused = true;
 }
 
-void CommandLineRun::OpenNamedProject(CommandLine& line, const std::string& path)
+void CommandLineRun::OpenNamedProject(CommandLine& line)
 {
+    const std::string& path = line.project;
     if (line.has_window && !line.person->IsThere() && m_compilation.HasChanged() && !m_compilation->IsEmpty())
         return Refuse(line, LFormat("%s was not opened, because the project in the window has not been saved.", path));
-    AddNamedFiles(line);
-    StopWizard();
     WithQuestions(line, [&] {
-        if (!AskToSaveProject())
+        if (!AskToSaveProject()) {
+            line.files.clear(); // they were for that project
             return LFormat("%s was not opened, because the project before was not saved.", path);
+        }
         const LTaskResult result = OpenProject(path);
         return result == LTaskResult::Done && !m_compilation.ProjectPath().empty()
                    ? std::string()

@@ -83,8 +83,8 @@ void MainDialog::OnAddFiles()
     if (!chosen || paths.empty() || IsOnBurner(paths))
         return;
     LSettings::SetString("Settings", "LoadFromFolder", folder);
-    if (IsProject(paths.back()))
-        return OpenDocumentPath(paths.back());
+    if (OfferProject(paths))
+        return;
     AddPaths({.paths = paths, .row = SelectedRow()});
     OfferConverter();
 }
@@ -149,6 +149,23 @@ void MainDialog::OnNewFolder()
     }
 }
 
+// False when the files are to be added, with the project as one of them.
+bool MainDialog::OfferProject(const std::vector<std::string>& paths)
+{
+    const auto project = std::ranges::find_if(paths, IsProject);
+    if (project == paths.end())
+        return false;
+    constexpr int kLoad = 0, kAddAsFile = 1, kClosed = 2;
+    const int answer =
+        m_person->Ask({.text = "This file appears to be an Orvelle Project.  Do you want to load it as a project?",
+            .caption = "Orvelle Project (.ovp)",
+            .buttons = {"Load Project", "Load as file"},
+            .if_closed = kClosed});
+    if (answer == kLoad)
+        OpenDocumentPath(*project);
+    return answer != kAddAsFile;
+}
+
 platform::Item* MainDialog::ItemAt(platform::Point place) const
 {
     const platform::ItemView& rows = Rows();
@@ -168,18 +185,8 @@ void MainDialog::OnDrop(const std::vector<std::string>& dropped, platform::Point
     if (!elsewhere.empty())
         ShowInfoBox(ListOfNames(elsewhere, ": not on this computer. Copy it to the hard drive first"), "File ignored");
     std::ranges::sort(paths, [](const auto& a, const auto& b) { return CompareNamesNatural(a, b) < 0; });
-    if (const auto project = std::ranges::find_if(paths, IsProject); project != paths.end()) {
-        constexpr int kLoad = 0, kAddAsFile = 1, kClosed = 2;
-        const int answer =
-            m_person->Ask({.text = "This file appears to be an Orvelle Project.  Do you want to load it as a project?",
-                .caption = "Orvelle Project (.ovp)",
-                .buttons = {"Load Project", "Load as file"},
-                .if_closed = kClosed});
-        if (answer == kLoad)
-            OpenDocumentPath(*project);
-        if (answer != kAddAsFile || !IsFamily(DiscFamily::Data))
-            return;
-    }
+    if (OfferProject(paths))
+        return;
     if (paths.empty() || IsOnBurner(paths))
         return;
 

@@ -72,7 +72,8 @@ private:
     bool TakeJobOption(CommandLine& line, const std::string& option);
     void TakeFile(CommandLine& line, const std::string& path);
     void AddNamedFiles(CommandLine& line);
-    void OpenNamedProject(CommandLine& line, const std::string& path);
+    void FillCompilation(CommandLine& line);
+    void OpenNamedProject(CommandLine& line);
     void WithQuestions(CommandLine& line, const std::function<std::string()>& action);
     void Refuse(CommandLine& line, std::string reason);
     void ChangeTypeForLine(CommandLine& line, DiskType disk_type);

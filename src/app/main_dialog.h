@@ -188,6 +188,7 @@ private:
     void OnAddFolder();
     void TellThatNothingSuited();
     void OnNewFolder();
+    bool OfferProject(const std::vector<std::string>& paths);
     void OnDrop(const std::vector<std::string>& paths, platform::Point place) override;
     platform::Item* ItemAt(platform::Point place) const;    // of the window; null beside the rows
     bool IsOnBurner(const std::vector<std::string>& paths); // asks whether the disc is to be copied instead

@@ -214,6 +214,31 @@ TEST(CommandLine, AProjectKeepsTheNamesOnTheDisc)
     EXPECT_TRUE(files::exists(unpacked / "holiday/.config/.profile"));
 }
 
+TEST(CommandLine, AProjectAmongOtherFilesIsAFile)
+{
+    const Source source;
+    const std::string project = source.Path() + "/backup.ovp";
+    std::ofstream(project) << "<OrvelleProject type=\"7\"><Folder>Saved<File name=\"a\">" << source.Path()
+                           << "/letter.txt</File></Folder></OrvelleProject>";
+    const std::string to_image = " -drive " + source.Image() + " -hide -burn -exit";
+    const Outcome backup = Orvelle("-type datadvd -file " + source.Path() + "/*" + to_image);
+    EXPECT_EQ(backup.status, 0) << backup.output;
+    EXPECT_THAT(OutputOf("7z l " + source.Image()),
+        testing::AllOf(testing::HasSubstr("letter.txt"), testing::HasSubstr("empty"), testing::HasSubstr("backup.ovp"),
+            testing::Not(testing::HasSubstr("Saved"))));
+
+    // What is named beside an opened project comes to it, wherever it stands.
+    const std::string added = " -file " + source.Path() + "/empty -label TRIP ", load = " -load " + project;
+    for (const std::string& arguments : {added + load, load + added}) {
+        const Outcome run = Orvelle(arguments + to_image);
+        EXPECT_EQ(run.status, 0) << run.output;
+        EXPECT_THAT(OutputOf("7z l " + source.Image()),
+            testing::AllOf(testing::HasSubstr("Saved"), testing::HasSubstr("empty")))
+            << arguments;
+        EXPECT_THAT(OutputOf("isoinfo -d -i " + source.Image()), testing::HasSubstr("Volume id: TRIP")) << arguments;
+    }
+}
+
 // Some numbers are of older projects. What they hold is burned all the same.
 TEST(CommandLine, AProjectOfAnyDataTypeKeepsItsFiles)
 {
