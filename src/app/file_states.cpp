@@ -18,7 +18,7 @@ private:
             if (IsCancelled())
                 return;
             if (stat(path.c_str(), &state) == 0)
-                states.emplace(path, FileState{state.st_size, state.st_mtim.tv_sec, state.st_mtim.tv_nsec});
+                states.emplace(path, FileStamp{state.st_size, state.st_mtim.tv_sec, state.st_mtim.tv_nsec});
         }
     }
 
