@@ -62,11 +62,16 @@ std::string LFileSystemNode::UniqueName(const std::string& name, bool is_folder)
         return name;
     const std::string extension = is_folder ? std::string() : LGetFileExtension(name);
     const std::string_view title = std::string_view(name).substr(0, name.size() - extension.size());
-    for (unsigned number = 2;; ++number) {
-        std::string numbered = LFormat("%s (%u)%s", title, number, extension);
-        if (!m_children.contains(std::string_view(numbered)))
-            return numbered;
+    const auto with_number = [&](unsigned number) { return LFormat("%s (%u)%s", title, number, extension); };
+    const auto is_taken = [&](unsigned number) { return m_children.contains(std::string_view(with_number(number))); };
+    unsigned taken = 1, free = 2;
+    for (; is_taken(free); free *= 2)
+        taken = free;
+    while (free - taken > 1) { // there may be thousands
+        const unsigned middle = taken + (free - taken) / 2;
+        (is_taken(middle) ? taken : free) = middle;
     }
+    return with_number(free);
 }
 
 void LFileSystemNode::ChangeTotalSize(uint64_t difference)
