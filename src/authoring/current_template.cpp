@@ -1,5 +1,6 @@
 #include "authoring/current_template.h"
 
+#include "foundation/files/file_locks.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
@@ -73,6 +74,19 @@ std::string FindBaseFolder(const std::string& path)
     return "";
 }
 
+// The first one that no other window uses: it may be open on another computer with the same home, too.
+std::string TakeFolderForWindow()
+{
+    static LTempFileLock lock; // until the program ends
+    const std::string folder = LMakePath(LGetUserTemplatesFolder(), ".current");
+    LCreateFolder(LGetUserTemplatesFolder());
+    for (int i = 1;; i++) {
+        const std::string free = i == 1 ? folder : LFormat("%s%d", folder, i);
+        if (lock.Acquire(free + ".folder"))
+            return free;
+    }
+}
+
 } // namespace
 
 std::string LGetUserTemplatesFolder()
@@ -87,7 +101,10 @@ std::string LGetShippedTemplatesFolder()
 
 std::string LGetCurrentTemplateFolder()
 {
-    return LMakePath(LGetUserTemplatesFolder(), LIsUnattended() ? LFormat(".script%d", getpid()) : ".current");
+    if (LIsUnattended())
+        return LMakePath(LGetUserTemplatesFolder(), LFormat(".script%d", getpid()));
+    static const std::string folder = TakeFolderForWindow();
+    return folder;
 }
 
 std::string LFindTemplateFile(const std::string& folder, const std::string& file)

@@ -10,7 +10,7 @@
 
 std::string LGetUserTemplatesFolder();    // what was downloaded; it comes before ...
 std::string LGetShippedTemplatesFolder(); // ... what is installed with the program
-std::string LGetCurrentTemplateFolder();  // a script's run has another one: a window may be open beside it
+std::string LGetCurrentTemplateFolder();  // each window and each script's run has one of its own
 
 // Where a file that a template names is to be found. A picture of the person's own is named by its path; the copy that
 // was made when the menu was saved comes first, because another picture may lie there now.

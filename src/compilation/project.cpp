@@ -145,7 +145,8 @@ const LXmlNode* LoadProject(const std::string& path, LXmlNode& document, std::st
     return root && FindProjectType(*root) ? root : nullptr;
 }
 
-void WriteProject(LXmlNode& root, const DiscContent& content)
+// False when the menu of the disc can't be read.
+bool WriteProject(LXmlNode& root, const DiscContent& content)
 {
     root.SetAttribute("type", LFormat("%d", int(content.disk_type)));
     if (content.disk_type != kAudioCd)
@@ -183,15 +184,19 @@ void WriteProject(LXmlNode& root, const DiscContent& content)
             for (size_t i = 1; i < chapters.GetCount(); i++)
                 element.AddChild("ChapterPoint").SetText(chapters.FormatTimeFrames(chapters.GetTimes()[i]));
         }
+        if (content.menu_template < 0)
+            break;
         LXmlNode document;
-        if (content.menu_template >= 0 && LReadCurrentTemplate(document))
-            root.AddChild("MenuTemplate").AddChild("template") = *document.FindChild("template");
+        if (!LReadCurrentTemplate(document))
+            return false;
+        root.AddChild("MenuTemplate").AddChild("template") = *document.FindChild("template");
         break;
     }
     case DiscFamily::Data:
         WriteProjectFolder(*content.files.GetRoot(), root);
         break;
     }
+    return true;
 }
 
 // Nothing when the project doesn't tell it.
@@ -331,7 +336,10 @@ bool SaveProject(Compilation& compilation, const std::string& path)
 {
     LXmlNode document;
     document.AddChild("?xml").SetAttribute("version", "1.0");
-    WriteProject(document.AddChild(kRoot), compilation.Content());
+    if (!WriteProject(document.AddChild(kRoot), compilation.Content())) {
+        errno = ENOENT; // a project without its menu must not take the place of the whole one
+        return false;
+    }
     if (LIsFileLocked(path)) {
         errno = EBUSY;
         return false;

@@ -346,7 +346,7 @@ TEST_F(ApplicationWindow, AProjectKeepsItsChaptersAndItsMenu)
     const CommaLocale language;
     Start(folder / "films.ovp", "LC_ALL=de_DE.UTF-8 ");
     In("Orvelle by Tavrin Software - films.ovp");
-    const std::string current = LGetCurrentTemplateFolder();
+    const std::string current = LGetUserTemplatesFolder() + "/.current";
     Do("diff " + menus + "/pictures/sea.png " + current + "/pictures/sea.png");
     Do("test ! -e " + current + "/secret");
 
@@ -362,7 +362,7 @@ TEST_F(ApplicationWindow, AProjectKeepsItsChaptersAndItsMenu)
 
 TEST_F(ApplicationWindow, MakesAMenuAndKeepsItInTheProject)
 {
-    const std::string menu = LGetCurrentTemplateFolder();
+    const std::string menu = LGetUserTemplatesFolder() + "/.current";
     files::remove_all(menu);
     Start("-type videodvd -file " + MakeFilm(folder / "sea.mkv", 1));
     const auto type_title = [&](const std::string& title) {

@@ -314,6 +314,18 @@ TEST(Compilation, IsTheSameAfterItWasSavedAndOpened)
     EXPECT_THAT(person.read, testing::AllOf(HasSubstr("found 1 of 2 files"), HasSubstr("\n" + (folder / "in/b"))));
 }
 
+TEST(Compilation, IsNotSavedWithoutItsMenu)
+{
+    const TemporaryFolder folder;
+    const std::string project = MakeFile(folder, "films.ovp");
+    LDeleteFolder(LGetCurrentTemplateFolder());
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kVideoDvd));
+    compilation.SetMenuTemplate(2);
+    EXPECT_FALSE(SaveProject(compilation, project));
+    EXPECT_EQ(std::filesystem::file_size(project), 7u) << "the old one stays";
+}
+
 TEST(Compilation, ItsMenuKeepsAPictureThatHasMoved)
 {
     const TemporaryFolder folder;
