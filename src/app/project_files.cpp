@@ -15,6 +15,20 @@ using namespace std::string_view_literals;
 
 static constexpr auto kFilter = "Orvelle Project (*.ovp)"sv;
 
+// It may be open on another computer, too.
+static bool MayReplaceProject(LPerson& person, const Compilation& compilation)
+{
+    constexpr int kReplace = 0, kCancel = 1;
+    return !compilation.WasProjectReplaced() ||
+           person.Ask({.text = LFormat("%s was changed since it was opened here. Do you want to replace it?",
+                           compilation.ProjectPath()),
+               .caption = "Save Project",
+               .buttons = {"Replace", "Cancel"},
+               .by_return = kCancel,
+               .if_nobody = kCancel,
+               .kind = LQuestion::Kind::Warning}) == kReplace;
+}
+
 bool MainDialog::SaveProject(bool as_another_file)
 {
     std::string path = m_compilation.ProjectPath();
@@ -24,6 +38,8 @@ bool MainDialog::SaveProject(bool as_another_file)
         if (!LBrowseForSaveFile(ContentView(), path, "Save Project", folder, kFilter, "ovp"))
             return false;
         LSettings::SetString("Settings", "ProjectDir", folder);
+    } else if (!MayReplaceProject(*m_person, m_compilation)) {
+        return false;
     }
     if (!::SaveProject(m_compilation, path)) {
         ShowErrorBox(LFormat("Unable to save project to %s\n\n%s", path, strerror(errno)), "Save Error");

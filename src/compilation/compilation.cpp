@@ -1,5 +1,6 @@
 #include "compilation/compilation.h"
 
+#include <chrono>
 #include <utility>
 
 void Compilation::Replace(DiscContent content)
@@ -126,8 +127,20 @@ void Compilation::RemoveRow(size_t row)
 
 void Compilation::SetProject(const std::string& path, bool has_changed)
 {
+    std::error_code none;
     m_project_path = path;
+    m_project_time = std::filesystem::last_write_time(path, none);
+    m_project_size = std::filesystem::file_size(path, none);
     m_has_changed = has_changed;
     if (m_watcher)
         m_watcher->ProjectChanged();
+}
+
+bool Compilation::WasProjectReplaced() const
+{
+    constexpr std::chrono::seconds kRounding(2); // of the times on memory sticks
+    std::error_code gone;
+    const auto time = std::filesystem::last_write_time(m_project_path, gone);
+    const uintmax_t size = std::filesystem::file_size(m_project_path, gone);
+    return !gone && (size != m_project_size || std::chrono::abs(time - m_project_time) > kRounding);
 }

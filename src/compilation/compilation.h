@@ -5,6 +5,7 @@
 #include "discrec/filesystems/abstract_file_system.h"
 #include "discrec/writejobs/audio_track.h"
 
+#include <filesystem>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -73,6 +74,7 @@ public:
     // The project that it is kept in; empty until it was saved or opened.
     const std::string& ProjectPath() const { return m_project_path; }
     void SetProject(const std::string& path, bool has_changed = false);
+    bool WasProjectReplaced() const; // by somebody else, since then
     bool HasChanged() const { return m_has_changed; }
 
 private:
@@ -87,5 +89,7 @@ private:
     CompilationWatcher* m_watcher;
     DiscContent m_content;
     std::string m_project_path;
+    std::filesystem::file_time_type m_project_time;
+    uintmax_t m_project_size = 0;
     bool m_has_changed = false;
 };

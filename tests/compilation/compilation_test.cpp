@@ -314,6 +314,20 @@ TEST(Compilation, IsTheSameAfterItWasSavedAndOpened)
     EXPECT_THAT(person.read, testing::AllOf(HasSubstr("found 1 of 2 files"), HasSubstr("\n" + (folder / "in/b"))));
 }
 
+TEST(Compilation, KnowsWhetherSomebodyElseHasSavedItsProject)
+{
+    const TemporaryFolder folder;
+    Compilation compilation;
+    ASSERT_TRUE(SaveProject(compilation, folder / "songs.ovp"));
+    EXPECT_FALSE(compilation.WasProjectReplaced());
+    std::ofstream(folder / "songs.ovp") << "<OrvelleProject/>";
+    EXPECT_TRUE(compilation.WasProjectReplaced());
+    ASSERT_TRUE(SaveProject(compilation, folder / "songs.ovp"));
+    EXPECT_FALSE(compilation.WasProjectReplaced());
+    std::filesystem::remove(folder / "songs.ovp");
+    EXPECT_FALSE(compilation.WasProjectReplaced());
+}
+
 TEST(Compilation, IsNotSavedWithoutItsMenu)
 {
     const TemporaryFolder folder;
