@@ -36,6 +36,8 @@ void WriteProjectFolder(const LFileSystemNode& folder, LXmlNode& element)
     for (const auto& child : folder.GetChildren()) {
         if (child->IsFolder()) {
             LXmlNode& sub_folder = element.AddChild("Folder");
+            sub_folder.SetAttribute("name", child->Name()); // the text would lose line feeds at its ends
+            sub_folder.SetAttribute("time", LFormat("%d", child->Time()));
             sub_folder.AddTextChild(child->Name());
             WriteProjectFolder(*child, sub_folder);
         } else {
@@ -78,12 +80,14 @@ std::string NameFromProject(std::string_view name)
     return is_name ? std::string(name) : LMakeValidFileName(name);
 }
 
-// The lines of the file are laid out around it. Its blanks are its own.
-std::string FolderNameFromProject(std::string_view text)
+std::string FolderNameFromProject(const LXmlNode& folder)
 {
+    // Older projects have only the text. The lines of the file are laid out around it; its blanks are its own.
     constexpr std::string_view kLayout = "\t\r\n";
+    std::string_view text = folder.GetText();
     text.remove_prefix(std::min(text.find_first_not_of(kLayout), text.size()));
-    const std::string name = NameFromProject(text.substr(0, text.find_last_not_of(kLayout) + 1));
+    text = text.substr(0, text.find_last_not_of(kLayout) + 1);
+    const std::string name = NameFromProject(folder.GetAttribute("name", text));
     return name.empty() ? "Folder" : name;
 }
 
@@ -112,15 +116,16 @@ void ReadProjectFolder(LTaskProgress& progress, const LXmlNode& element, Compila
                 files.missing.push_back(item.path);
                 continue;
             }
-            LFileSystemNode* const file =
-                compilation.AddFile(folder, std::make_unique<LFileSystemNode>(item.path, false, item.size, item.time));
-            if (const std::string name = NameFromProject(child->GetAttribute("name"));
-                !name.empty() && name != file->Name())
-                compilation.RenameFile(*file, name);
+            auto file = std::make_unique<LFileSystemNode>(item.path, false, item.size, item.time);
+            if (const std::string name = NameFromProject(child->GetAttribute("name")); !name.empty())
+                file->Rename(name);
+            compilation.AddFile(folder, std::move(file));
             files.found++;
         } else if (child->Name() == "Folder") {
-            LFileSystemNode* const sub_folder = compilation.AddFile(folder,
-                std::make_unique<LFileSystemNode>(FolderNameFromProject(child->GetText()), true, 0, time(nullptr)));
+            const LDateTime written = LStringToInt64(child->GetAttribute("time"));
+            LFileSystemNode* const sub_folder =
+                compilation.AddFile(folder, std::make_unique<LFileSystemNode>(FolderNameFromProject(*child), true, 0,
+                                                written > 0 ? written : time(nullptr)));
             ReadProjectFolder(progress, *child, compilation, *sub_folder, next, files);
         }
     }

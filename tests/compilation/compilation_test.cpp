@@ -314,6 +314,23 @@ TEST(Compilation, IsTheSameAfterItWasSavedAndOpened)
     EXPECT_THAT(person.read, testing::AllOf(HasSubstr("found 1 of 2 files"), HasSubstr("\n" + (folder / "in/b"))));
 }
 
+TEST(Compilation, FoldersKeepTheirNamesAndTimes)
+{
+    const TemporaryFolder folder;
+    LNobody script;
+    Compilation saved;
+    saved.Replace(CreateEmptyDisc(kDataDvd));
+    constexpr LDateTime kTime = 1'000'000'000;
+    for (const char* name : {"lines\n", "  "})
+        saved.AddFile(*saved->files.GetRoot(), std::make_unique<LFileSystemNode>(name, true, 0, kTime));
+    ASSERT_TRUE(SaveProject(saved, folder / "folders.ovp"));
+    Compilation opened;
+    EXPECT_EQ(OpenProject(script, opened, folder / "folders.ovp"), LTaskResult::Done);
+    EXPECT_EQ(Names(*opened->files.GetRoot()), Names(*saved->files.GetRoot()));
+    for (const auto& opened_folder : opened->files.GetRoot()->GetChildren())
+        EXPECT_EQ(opened_folder->Time(), kTime);
+}
+
 TEST(Compilation, KnowsWhetherSomebodyElseHasSavedItsProject)
 {
     const TemporaryFolder folder;
