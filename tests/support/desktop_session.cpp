@@ -42,6 +42,27 @@ private:
     uint m_last_number = 41;
 };
 
+class Notifications : public QDBusVirtualObject {
+public:
+    explicit Notifications(QDBusConnection& bus)
+    {
+        bus.registerVirtualObject("/org/freedesktop/Notifications", this);
+        bus.registerService("org.freedesktop.Notifications");
+    }
+
+    QString introspect(const QString&) const override { return {}; }
+
+    bool handleMessage(const QDBusMessage& message, const QDBusConnection& caller) override
+    {
+        if (message.member() != "Notify" || message.signature() != "susssasa{sv}i")
+            return false;
+        texts.push_back(message.arguments()[4].toString().toStdString());
+        return caller.send(message.createReply(uint(texts.size())));
+    }
+
+    std::vector<std::string> texts;
+};
+
 } // namespace
 
 class DesktopSession::Service {
@@ -52,8 +73,8 @@ public:
         bus.connection(), "org.freedesktop.ScreenSaver", "/org/freedesktop/ScreenSaver", "ss", "UnInhibit"};
     Inhibitors power{bus.connection(), "org.freedesktop.PowerManagement", "/org/freedesktop/PowerManagement/Inhibit",
         "ss", "UnInhibit"};
-    Inhibitors session{
-        bus.connection(), "org.gnome.SessionManager", "/org/gnome/SessionManager", "susu", "Uninhibit"};
+    Inhibitors session{bus.connection(), "org.gnome.SessionManager", "/org/gnome/SessionManager", "susu", "Uninhibit"};
+    Notifications notifications{bus.connection()};
 };
 
 DesktopSession::DesktopSession() : m_service(std::make_unique<Service>()) {}
@@ -69,4 +90,9 @@ std::vector<std::string> DesktopSession::Inhibited() const
     for (const auto& [number, arguments] : m_service->session.held)
         inhibited.push_back(("session " + arguments[3].toString() + ": " + arguments[2].toString()).toStdString());
     return inhibited;
+}
+
+const std::vector<std::string>& DesktopSession::Notified() const
+{
+    return m_service->notifications.texts;
 }

@@ -4,8 +4,8 @@
 #include <string>
 #include <vector>
 
-// Stands in for what desktops offer on the person's bus: a screen saver, a power manager and GNOME's session. To be made
-// before the application, which looks for the bus when it starts.
+// Stands in for what desktops offer on the person's bus: a screen saver, a power manager, GNOME's session and
+// notifications. To be made before the application, which looks for the bus when it starts.
 class DesktopSession {
 public:
     DesktopSession();
@@ -13,6 +13,8 @@ public:
 
     // What is held up now and why, such as "screen: Playing a film" and "session 4: Burning a disc".
     std::vector<std::string> Inhibited() const;
+
+    const std::vector<std::string>& Notified() const; // the texts that the person was shown
 
 private:
     class Service;

@@ -10,6 +10,7 @@
 #include "platform/ui/x11.h"
 
 #include <QDBusConnection>
+#include <QDBusMessage>
 #include <QIcon>
 #include <QScreen>
 #include <QSessionManager>
@@ -59,6 +60,25 @@ bool hasSessionBus()
     return isSet("DBUS_SESSION_BUS_ADDRESS") || (folder && access((std::string(folder) + "/bus").c_str(), F_OK) == 0);
 }
 
+// Who has started the program from a menu doesn't see what it prints.
+std::string tellDesktop(const std::string& reason)
+{
+    if (isatty(STDERR_FILENO) || !hasSessionBus())
+        return reason;
+    static char name[] = "orvelle";
+    static char* arguments[] = {name, nullptr};
+    int count = 1;
+    const QCoreApplication application(count, arguments);
+    constexpr char kService[] = "org.freedesktop.Notifications";
+    constexpr int kPatience = 3000, kUsualTime = -1; // ms
+    QDBusMessage call = QDBusMessage::createMethodCall(kService, "/org/freedesktop/Notifications", kService, "Notify");
+    call << "Orvelle" << uint(0) << "orvelle"
+         << "Orvelle can't show its windows" << QString::fromStdString(reason) << QStringList() << QVariantMap()
+         << kUsualTime;
+    QDBusConnection::sessionBus().call(call, QDBus::Block, kPatience);
+    return reason;
+}
+
 // Without a desktop Qt complains of everything that windows can't do there. Scripts read standard error for what
 // matters to them.
 void tellOnlyErrors(QtMsgType type, const QMessageLogContext&, const QString& text)
@@ -106,8 +126,9 @@ std::string startApplication(int& argument_count, char** arguments, bool needs_p
     if (!isSet("QT_QPA_PLATFORM") || std::string_view(std::getenv("QT_QPA_PLATFORM")).starts_with("wayland")) {
         const bool has_display = needs_person && canReachXServer();
         if (!has_display && needs_person)
-            return isSet("DISPLAY") ? "The display " + std::string(std::getenv("DISPLAY")) + " can't be reached."
-                                    : "Orvelle needs a desktop with an X server (or XWayland) to show its windows.";
+            return tellDesktop(isSet("DISPLAY")
+                                   ? "The display " + std::string(std::getenv("DISPLAY")) + " can't be reached."
+                                   : "Orvelle needs a desktop with an X server (or XWayland) to show its windows.");
         environment.set("QT_QPA_PLATFORM", has_display ? "xcb" : "offscreen");
         if (!has_display)
             qInstallMessageHandler(tellOnlyErrors);
