@@ -8,6 +8,7 @@
 #include "support/own_desktop.h"
 #include "support/temporary_folder.h"
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <future>
@@ -70,10 +71,10 @@ protected:
         Press("ctrl+q");
         ExpectEnd();
     }
-    void ExpectEnd()
+    void ExpectEnd(int status = 0)
     {
         if (!HasFailure())
-            EXPECT_EQ(m_program.get(), 0);
+            EXPECT_EQ(m_program.get(), status);
     }
 
     // By another program's judgement.
@@ -184,6 +185,15 @@ TEST_F(ApplicationWindow, FinishesTheDiscThatIsWrittenWhenTheDisplayGoes)
     ExpectImageHolds(burner.Data(), "holiday");
     EXPECT_FALSE(files::exists(burner.Folder() + "/locked"));
     EXPECT_EQ(OutputOf("find " + LGetAppDataSubfolder("Logs") + " -name '*.crash'"), "");
+}
+
+TEST_F(ApplicationWindow, EndsWhenItIsToldSoAlsoUnderAFilePanelOfGnome)
+{
+    Start("-type datadvd", "XDG_CURRENT_DESKTOP=GNOME ");
+    In(kMainWindow);
+    Open("Select a project file to open", "ctrl+o");
+    Do("kill $(xdotool getactivewindow getwindowpid)");
+    ExpectEnd((128 + SIGTERM) << 8);
 }
 
 TEST_F(ApplicationWindow, MakesADvdOfAFilmAfterOneThatWasCancelled)

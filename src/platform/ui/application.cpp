@@ -7,6 +7,7 @@
 
 #include <QAbstractEventDispatcher>
 #include <QCursor>
+#include <QDialog>
 #include <QWindow>
 #include <algorithm>
 
@@ -185,6 +186,10 @@ void Application::terminate(int code)
 {
     Desktop::shared().isTerminating = true;
     Desktop::shared().exitCode = code;
+    // Under GNOME a file panel runs a loop of its own, which doesn't hear of the end.
+    for (QWidget* const widget : QApplication::topLevelWidgets())
+        if (auto* const panel = qobject_cast<QDialog*>(widget))
+            panel->reject();
     QApplication::exit(code);
 }
 
