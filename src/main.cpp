@@ -89,12 +89,12 @@ int Run(int argument_count, char** argument_vector)
         return 1;
     }
 
-    const bool is_crash_handler = first == "-crashhandler" && arguments.size() == 2;
+    const bool needs_person = !(HasOption(arguments, "-hide") && HasOption(arguments, "-exit"));
+    const bool is_crash_handler = first == "-crashhandler" && arguments.size() == 3;
     if (!is_crash_handler)
-        InstallCrashHandling();
+        InstallCrashHandling(needs_person);
     RaiseOpenFileLimit();
     RegisterLibraryNotices();
-    const bool needs_person = !(HasOption(arguments, "-hide") && HasOption(arguments, "-exit"));
     const std::string missing = platform::startApplication(argument_count, argument_vector, needs_person);
     if (!missing.empty()) {
         LPrintError("orvelle: " + missing);
@@ -102,7 +102,7 @@ int Run(int argument_count, char** argument_vector)
     }
     LSetOpeningFailed(LTellOpeningFailed);
     if (is_crash_handler) {
-        RunCrashHandler();
+        RunCrashHandler(arguments[2]);
         return 0;
     }
     if (first.starts_with("-installrelated")) {
@@ -130,8 +130,7 @@ int Run(int argument_count, char** argument_vector)
     platform::onEndRequest([] {
         fputs("orvelle: ends as soon as it has stopped its work.\n", stderr);
         // The display may go with a terminal that is closed, and is missed by then.
-        static const platform::Token end =
-            platform::timer(500, [] { platform::Application::shared().terminate(1); });
+        static const platform::Token end = platform::timer(500, [] { platform::Application::shared().terminate(1); });
     });
     status = platform::Application::shared().run();
     RemoveRunMarker();

@@ -1,5 +1,6 @@
 #include "services/crash_reports.h"
 
+#include "foundation/files/file.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/network/http.h"
 #include "foundation/network/service_hosts.h"
@@ -20,7 +21,9 @@
 #include <algorithm>
 #include <ctime>
 #include <filesystem>
+#include <optional>
 #include <random>
+#include <sys/stat.h>
 #include <unistd.h>
 
 namespace {
@@ -44,14 +47,24 @@ bool HasBugPage()
     return !LServiceHosts().webSite.empty();
 }
 
-std::string FindLatestCrashReport()
+// The last one that was written since then; empty without any.
+std::string FindCrashReport(int64_t since)
 {
     std::string latest; // their names begin with the time
     std::error_code error;
-    for (const auto& entry : std::filesystem::directory_iterator(ReportFolder(), error))
-        if (entry.path().extension() == ".crash")
+    for (const auto& entry : std::filesystem::directory_iterator(ReportFolder(), error)) {
+        struct stat facts = {};
+        if (entry.path().extension() == ".crash" && stat(entry.path().c_str(), &facts) == 0 && facts.st_mtime >= since)
             latest = std::max(latest, entry.path().string());
+    }
     return latest;
+}
+
+// The program may have been renewed since, and its maker has no use for what is mended.
+bool IsOfThisVersion(const std::string& report)
+{
+    std::string text;
+    return LReadFileBytes(report, text) && text.find(LFormat("Version: %s\n", kProgramVersion)) != text.npos;
 }
 
 std::string MakeUploadName()
@@ -96,45 +109,47 @@ void UploadReport(platform::View* parent, const std::string& path, const std::st
     });
 }
 
-void ReportCrash(platform::View* parent)
+void ReportCrash(platform::View* parent, const std::string& report)
 {
-    const std::string report = LServiceHosts().crashReportServer.empty() ? "" : FindLatestCrashReport();
-    const std::string name = report.empty() ? "" : MakeUploadName();
+    const bool goes_along = !LServiceHosts().crashReportServer.empty() && IsOfThisVersion(report);
+    const std::string name = goes_along ? MakeUploadName() : "";
     OpenBugPage(name);
-    if (!report.empty())
+    if (goes_along)
         UploadReport(parent, report, name);
 }
 
-void OfferReport(platform::View* parent)
+void OfferReport(platform::View* parent, const std::string& report)
 {
     if (LAskTwoButtons(parent,
             "Oops! Orvelle had an abnormal termination. Help us fix this problem by clicking 'Report Bug' below and "
             "entering a bug report for our developers.\r\n\r\nWe appreciate your help!",
             kCaption, "Report Bug", "No"))
-        ReportCrash(parent);
+        ReportCrash(parent, report);
 }
 
 } // namespace
 
-void InstallCrashHandling()
+void InstallCrashHandling(bool asks_person)
 {
     const std::string program = LGetProgramPath();
     platform::startCrashReporting({.folder = ReportFolder(),
         .header = LFormat("Process: Orvelle [%d]\nPath: %s\nIdentifier: com.tavrinsoftware.orvelle\nVersion: %s\n",
             getpid(), program, kProgramVersion),
-        .afterwards = HasBugPage() ? std::vector<std::string>{program, "-crashhandler"} : std::vector<std::string>()});
+        .afterwards = asks_person && HasBugPage() ? std::vector<std::string>{program, "-crashhandler"}
+                                                  : std::vector<std::string>()});
 }
 
 void CheckPreviousRunEnded(platform::View* parent)
 {
     const bool is_called_for_more = LGetProgramArguments().size() > 1; // a question would hold up a script
-    if (HasBugPage() && RunMarker().Check() && !is_called_for_more &&
+    const std::optional<int64_t> start_of_last_run = HasBugPage() ? RunMarker().Check() : std::nullopt;
+    if (start_of_last_run && !is_called_for_more &&
         LAskTwoButtons(parent,
             "Did Orvelle hang or crash when last run?\r\n\r\nClick 'It Crashed' if Orvelle failed. Click 'Something "
             "Else' if it was because of something else (a hard logoff for example) or if you did not notice anything "
             "wrong or don't remember.",
             kCaption, "It Crashed", "Something Else"))
-        OfferReport(parent);
+        OfferReport(parent, FindCrashReport(*start_of_last_run));
 }
 
 void RemoveRunMarker()
@@ -142,10 +157,10 @@ void RemoveRunMarker()
     RunMarker().Remove();
 }
 
-void RunCrashHandler()
+void RunCrashHandler(const std::string& report)
 {
     RunMarker().Check(); // so that the next start doesn't ask again
-    OfferReport(nullptr);
+    OfferReport(nullptr, report);
     RunMarker().Remove();
 }
 

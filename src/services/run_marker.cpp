@@ -44,19 +44,21 @@ std::string UserName()
 
 LRunMarker::LRunMarker() : m_path(LGetCachesFolder() + "/_orvelle_rl_" + UserName()) {}
 
-bool LRunMarker::Check()
+std::optional<int64_t> LRunMarker::Check()
 {
     Remove();
     LFile file;
     if (!file.Open(m_path, O_RDWR | O_CREAT | O_NOFOLLOW, 0600) || flock(file.Descriptor(), LOCK_EX | LOCK_NB) != 0)
-        return false; // another instance runs
+        return std::nullopt; // another instance runs
     Start start;
-    const bool was_left = file.Read(&start, sizeof start) == sizeof start && IsTrue(start);
+    std::optional<int64_t> left;
+    if (file.Read(&start, sizeof start) == sizeof start && IsTrue(start))
+        left = start.seconds;
     start = Now();
     m_file = std::move(file);
     if (m_file.Seek(0))
         m_file.Write(&start, sizeof start);
-    return was_left;
+    return left;
 }
 
 void LRunMarker::Remove()

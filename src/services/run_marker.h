@@ -2,6 +2,7 @@
 
 #include "foundation/files/file.h"
 
+#include <optional>
 #include <string>
 
 // A file that is there while the program runs. One that was left behind tells of a run that ended by itself.
@@ -9,9 +10,9 @@ class LRunMarker {
 public:
     LRunMarker();
 
-    // Takes the marker for this run. True when the run before has left its own, and the clock hasn't been changed
-    // since.
-    bool Check();
+    // Takes the marker for this run. When the run before has left its own, and the clock hasn't been changed since:
+    // when that began, in seconds since 1970.
+    std::optional<int64_t> Check();
 
     // At a normal end. Leaves the marker of another run alone.
     void Remove();

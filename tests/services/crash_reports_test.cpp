@@ -130,17 +130,23 @@ TEST(CrashReports, GoToTheServerAfterAClick)
     LServiceHosts().webSite = "example.org";
     LServiceHosts().crashReportServer = server.Address();
     const std::string folder = LGetAppDataSubfolder("Logs");
-    LReplaceFile(folder + "/2026-01-01.crash", "older");
-    LReplaceFile(folder + "/2026-01-02.crash", "Signal: 11");
+    const std::string older = folder + "/2026-01-01.crash", report = folder + "/2026-01-02.crash";
+    LReplaceFile(older, "Version: 1.0\nSignal: 11");
+    LReplaceFile(report, "Version: 12.02\nSignal: 11");
 
     PressWhenAsked("No");
-    RunCrashHandler();
+    RunCrashHandler(report);
     EXPECT_FALSE(browser.WasCalled());
     EXPECT_EQ(server.Requests(), "");
 
+    PressWhenAsked("Report Bug");
+    RunCrashHandler(older);
+    EXPECT_THAT(browser.NextArguments(), ElementsAre(testing::Not(HasSubstr("dump"))));
+    EXPECT_EQ(server.Requests(), "") << "it is of another version";
+
     server.Put("full", "");
     PressWhenAsked("Report Bug");
-    RunCrashHandler();
+    RunCrashHandler(report);
     EXPECT_THAT(browser.NextArguments(),
         ElementsAre(
             ContainsRegex("^https://example.org/software/bug.html\\?software=Orvelle&version=12.02&"
@@ -152,8 +158,8 @@ TEST(CrashReports, GoToTheServerAfterAClick)
     unlink((server.files / "full").c_str());
     OutputOf("rm -f " + (server.files / "Linux_*"));
     PressWhenAsked("Report Bug");
-    RunCrashHandler();
-    EXPECT_EQ(OutputOf("cat " + (server.files / "Linux_Orvelle_*.crash")), "Signal: 11");
+    RunCrashHandler(report);
+    EXPECT_EQ(OutputOf("cat " + (server.files / "Linux_Orvelle_*.crash")), "Version: 12.02\nSignal: 11");
     EXPECT_EQ(OutputOf("ls " + folder), "2026-01-01.crash\n");
     LServiceHosts() = {};
     unsetenv("DISPLAY");

@@ -182,6 +182,8 @@ void startCrashReporting(const CrashReporting& reporting)
     s_report.path = reporting.folder + ReportName();
     s_report.header = reporting.header;
     s_report.afterwards = reporting.afterwards;
+    if (!s_report.afterwards.empty())
+        s_report.afterwards.push_back(s_report.path);
     for (std::string& argument : s_report.afterwards)
         s_report.arguments.push_back(argument.data());
     s_report.arguments.push_back(nullptr);

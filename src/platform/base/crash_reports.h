@@ -9,7 +9,7 @@ namespace platform {
 struct CrashReporting {
     std::string folder;                  // of the reports; the last five are kept
     std::string header;                  // what each begins with, whole lines
-    std::vector<std::string> afterwards; // the program to start then, and its arguments; may be empty
+    std::vector<std::string> afterwards; // the program to start with the report then, and its arguments; may be empty
 };
 
 // From now on a report is written when the program fails. It ends as it would have without, with a core dump where the
