@@ -7,21 +7,15 @@
 #include <QScreen>
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 #include <optional>
 
 namespace platform {
 
 namespace {
 
-// With what a person wants to have larger in the programs that are made with Qt.
 double scaleOf(const QScreen& screen)
 {
-    constexpr double kMost = 8;
-    const char* const wanted = std::getenv("QT_SCALE_FACTOR");
-    const double factor = wanted ? std::atof(wanted) : 0;
-    const double scale = screen.logicalDotsPerInch() / 96 * (factor > 0 ? factor : 1);
-    return std::clamp(std::round(scale * 4) / 4, 1.0, kMost);
+    return std::max(1.0, std::round(screen.logicalDotsPerInch() / 96 * 4) / 4);
 }
 
 // Where a screen lies beside one that has its place already: as far along their common edge as in pixels.

@@ -17,6 +17,7 @@
 #include <QSocketNotifier>
 #include <QWindow>
 #include <clocale>
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <map>
@@ -133,7 +134,12 @@ std::string startApplication(int& argument_count, char** arguments, bool needs_p
         if (!has_display)
             qInstallMessageHandler(tellOnlyErrors);
     }
-    // Qt works in pixels; scaling is done here, in quarter steps and for each screen.
+    // Qt works in pixels; scaling is done here, in quarter steps and for each screen, and follows the size of the text.
+    const double factor = isSet("QT_SCALE_FACTOR") ? std::atof(std::getenv("QT_SCALE_FACTOR")) : 1;
+    if (factor > 0 && factor != 1) {
+        const int resolution = isSet("QT_FONT_DPI") ? std::atoi(std::getenv("QT_FONT_DPI")) : textResolution();
+        environment.set("QT_FONT_DPI", std::to_string(std::lround(resolution * factor)).c_str());
+    }
     environment.set("QT_ENABLE_HIGHDPI_SCALING", "0");
     environment.set("QT_SCALE_FACTOR", nullptr);
     environment.set("QT_SCREEN_SCALE_FACTORS", nullptr);

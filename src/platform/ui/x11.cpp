@@ -9,6 +9,8 @@
 #include <cstdlib>
 #include <cstring>
 #include <memory>
+#include <string>
+#include <string_view>
 #include <thread>
 #include <vector>
 #include <xcb/xcb.h>
@@ -210,6 +212,26 @@ void exitWithoutXServer()
 {
     if (x11Connection())
         XSetIOErrorHandler([](Display*) -> int { std::exit(1); });
+}
+
+int textResolution()
+{
+    xcb_connection_t* const x = xcb_connect(nullptr, nullptr); // Qt isn't there yet
+    std::string resources;
+    if (!xcb_connection_has_error(x)) {
+        const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(x)).data->root;
+        const auto cookie = xcb_get_property(x, false, root, XCB_ATOM_RESOURCE_MANAGER, XCB_ATOM_STRING, 0, 1 << 16);
+        const Reply<xcb_get_property_reply_t> reply(xcb_get_property_reply(x, cookie, nullptr), &std::free);
+        if (reply)
+            resources.assign(static_cast<const char*>(xcb_get_property_value(reply.get())),
+                size_t(xcb_get_property_value_length(reply.get())));
+    }
+    xcb_disconnect(x);
+    constexpr std::string_view kName = "Xft.dpi:";
+    constexpr int kUsual = 96;
+    const size_t at = resources.find(kName);
+    const int found = at == std::string::npos ? 0 : std::atoi(resources.c_str() + at + kName.size());
+    return found > 0 ? found : kUsual;
 }
 
 bool canReachXServer()

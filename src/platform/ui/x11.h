@@ -40,6 +40,9 @@ inline constexpr char kPromisedFile[] = "XdndDirectSave0";
 std::string promisedFileName();
 void setPromisedFileAddress(const std::string& address);
 
+// How many dots of the screen an inch of text has, as the desktop has set it.
+int textResolution();
+
 // Whether the X server of this session answers.
 bool canReachXServer();
 

@@ -65,7 +65,7 @@ TEST_F(Start, LeavesTheEnvironmentAndTheNumbersAlone)
         {
             start(false);
             const std::string factor = std::getenv("QT_SCALE_FACTOR");
-            expect(factor == "2" && !std::getenv("QT_ENABLE_HIGHDPI_SCALING") && screens()[0].scale == 4 &&
+            expect(factor == "2" && !std::getenv("QT_ENABLE_HIGHDPI_SCALING") && screens()[0].scale == 2 &&
                    std::string(std::setlocale(LC_NUMERIC, nullptr)) == "C");
         },
         testing::ExitedWithCode(0), "");
