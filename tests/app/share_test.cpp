@@ -5,6 +5,7 @@
 #include "app/program.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
+#include "support/film.h"
 
 #include <filesystem>
 #include <fstream>
@@ -23,15 +24,16 @@ std::string ContentOf(const std::string& path)
 
 struct Case {
     const char* name;
-    const char* type;
+    const char* job; // the file's path comes behind it
     const char* disc;
+    const char* source;
     SharedFile file = {};
     const char* reason = ""; // why the disc isn't whole
 };
 
 void PrintTo(const Case& c, std::ostream* out)
 {
-    *out << c.type;
+    *out << c.job;
 }
 
 class DiscsOfShares : public testing::TestWithParam<Case> {
@@ -41,8 +43,7 @@ protected:
     {
         m_burner.Insert(GetParam().disc);
         std::filesystem::remove(m_burner.Data());
-        run = Orvelle("-drive /dev/sr0 -type " + std::string(GetParam().type) + " -file " + folder + "/" + name +
-                          " -burn -hide -exit",
+        run = Orvelle("-hide -exit -drive /dev/sr0 " + std::string(GetParam().job) + " " + folder + "/" + name,
             "SIMULATED_BURNER=" + m_burner.Folder() + " LD_PRELOAD=" SIMULATED_BURNER_LIBRARY);
         return ContentOf(m_burner.Data());
     }
@@ -54,9 +55,11 @@ private:
 TEST_P(DiscsOfShares, AreWholeOrTheFileIsNamed)
 {
     const TemporaryFolder local;
-    OutputOf(
-        "cd " + local.Path() + " && sox -n -r 44100 -c 2 song.flac synth 5 sine 400 vol 0.3 && seq 100000 >numbers");
-    const std::string name = std::string(GetParam().type) == "audio" ? "song.flac" : "numbers";
+    OutputOf("cd " + local.Path() +
+             " && sox -n -r 44100 -c 2 song.flac synth 5 sine 400 vol 0.3 && seq 100000 >numbers && "
+             "genisoimage -quiet -o image numbers");
+    MakeFilm(local / "film.avi", 2);
+    const std::string name = GetParam().source;
     SharedFile file = GetParam().file;
     file.content = ContentOf(local / name);
     OnShare({{name, file}}, [&](const std::string& share) {
@@ -66,23 +69,32 @@ TEST_P(DiscsOfShares, AreWholeOrTheFileIsNamed)
         EXPECT_THAT(run.output, testing::HasSubstr(reason));
         if (!reason.empty())
             EXPECT_THAT(run.output, testing::HasSubstr(name));
-        else if (name == "numbers")
-            EXPECT_NE(disc.find(file.content), disc.npos);
-        else
+        else if (name == "song.flac")
             EXPECT_TRUE(disc == Burn(local.Path(), name, run));
+        else
+            EXPECT_NE(disc.find(file.content), disc.npos);
     });
 }
 
+constexpr const char* kAway = "Input/output error";
 constexpr const char* kHidden = "it tells its size only when it is read. Copy it to the hard drive first";
 
-INSTANTIATE_TEST_SUITE_P(Shares, DiscsOfShares,
-    testing::Values(Case{"Data", "datadvd", "type dvd+r"}, Case{"Audio", "audio", "type cd-r"},
-        Case{"DataWithAHiddenSize", "datadvd", "type dvd+r", {.hides_size = true}, kHidden},
-        Case{"AudioWithAHiddenSize", "audio", "type cd-r", {.hides_size = true}, kHidden},
-        Case{"FilmWithAHiddenSize", "videodvd", "type dvd+r", {.hides_size = true}, kHidden},
-        Case{"DataAfterAFailure", "datadvd", "type dvd+r", {.failures = 1}},
-        Case{"UdfAfterTwoFailures", "udfbluray", "type bd-r", {.failures = 2}},
-        Case{"DataThatStaysAway", "datadvd", "type dvd+r", {.failures = 1000}, "Input/output error"}),
-    [](const auto& info) { return info.param.name; });
+// clang-format off
+INSTANTIATE_TEST_SUITE_P(Shares, DiscsOfShares, testing::Values(
+    Case{"Data", "-type datadvd -burn -file", "type dvd+r", "numbers"},
+    Case{"DataWithAHiddenSize", "-type datadvd -burn -file", "type dvd+r", "numbers", {.hides_size = true}, kHidden},
+    Case{"DataAfterAFailure", "-type datadvd -burn -file", "type dvd+r", "numbers", {.failures = 1}},
+    Case{"DataThatStaysAway", "-type datadvd -burn -file", "type dvd+r", "numbers", {.failures = 1000}, kAway},
+    Case{"UdfAfterTwoFailures", "-type udfbluray -burn -file", "type bd-r", "numbers", {.failures = 2}},
+    Case{"ImageAfterAFailure", "-isowrite", "type dvd+r", "image", {.failures = 1}},
+    Case{"ImageThatStaysAway", "-isowrite", "type dvd+r", "image", {.failures = 1000}, kAway},
+    Case{"Audio", "-type audio -burn -file", "type cd-r", "song.flac"},
+    Case{"AudioWithAHiddenSize", "-type audio -burn -file", "type cd-r", "song.flac", {.hides_size = true}, kHidden},
+    Case{"AudioAfterAFailure", "-type audio -burn -file", "type cd-r", "song.flac", {.failures = 1}},
+    Case{"AudioThatStaysAway", "-type audio -burn -file", "type cd-r", "song.flac", {.failures = 1000}, "Cannot open"},
+    Case{"FilmWithAHiddenSize", "-type videodvd -burn -file", "type dvd+r", "film.avi", {.hides_size = true}, kHidden},
+    Case{"FilmThatStaysAway", "-type videodvd -burn -file", "type dvd+r", "film.avi", {.failures = 1000}, kAway}
+), [](const auto& info) { return info.param.name; });
+// clang-format on
 
 } // namespace
