@@ -294,7 +294,7 @@ LSoundSource LResamplerPlugin::CreateFilter(const LSoundSource& input) const
     if (input->GetSampleRate() == m_sample_rate)
         return input;
     // So few taps can't bring it down much at once.
-    if (m_sample_rate < input->GetSampleRate() / 4)
+    if (m_sample_rate <= input->GetSampleRate() / 4)
         return CreateFilter(LResamplerPlugin(2 * m_sample_rate).CreateFilter(input));
     return LSoundSource(std::make_shared<LResamplerFilter>(input, m_sample_rate));
 }

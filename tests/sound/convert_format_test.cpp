@@ -113,6 +113,12 @@ TEST(Resampler, TakesAwayWhatTheNewRateCannotHold)
     }
 }
 
+TEST(Resampler, KeepsWhatIsHeard)
+{
+    for (const int from : {48000, 88200, 96000, 176400, 192000})
+        EXPECT_GT(LoudestInside(Resampled(from, 44100, Tone(16000, from, 1))), 0.89f) << from; // -1 dB
+}
+
 TEST(Resampler, CountsInItsOwnFrames)
 {
     EXPECT_EQ(Resampled(44100, 22050, Bit, 44100)->GetLength(), 22050);
