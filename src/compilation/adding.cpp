@@ -9,7 +9,6 @@
 #include "compilation/media_extensions.h"
 #include "compilation/mp3_disc.h"
 #include "discrec/writejobs/mp3_file.h"
-#include "discrec/writejobs/track_source.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
@@ -433,8 +432,9 @@ static LTaskResult ReopenTrack(LTaskProgress& progress, Compilation& compilation
 {
     LAudioCDTrack track = compilation->tracks[row];
     LSoundSource source;
-    LTaskResult result =
-        LRunThreaded(progress, [&](LTaskProgress& task) { return OpenTrackSource(task, track, source); });
+    LTaskResult result = LRunThreaded(progress, [&](LTaskProgress& task) {
+        return LOpenAudioFileSource(source, track.path, task, true, track.raw_format);
+    });
     if (result != LTaskResult::Done)
         return result;
     track.size = ExamineFile(track.path).size;

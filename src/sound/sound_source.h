@@ -45,6 +45,10 @@ public:
     LSoundTime GetMissing() const { return m_missing >= m_sample_rate ? m_missing : 0; }
     void SetMissing(LSoundTime frames) { m_missing = frames; }
 
+    // For who plays it or writes it on a disc, before anything is read: a song of notes is as long as these, but its
+    // last chord sounds on.
+    virtual void LetRingOut() {}
+
     // Always fills the buffer with that many frames: silence before the beginning and after the end.
     virtual void Read(float* buffer, int64_t frames) = 0;
     virtual LSoundTime GetPosition() const = 0;

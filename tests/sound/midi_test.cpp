@@ -155,6 +155,36 @@ TEST_F(MidiFiles, EndWithoutAClick)
     EXPECT_LT(loudest(50, 50), 0.002);
 }
 
+TEST_F(MidiFiles, LetTheirLastChordRingOut)
+{
+    const std::string notes =
+        "1, 0, Start_track\n1, 0, Program_c, 0, 0\n1, 0, Note_on_c, 0, 57, 120\n"
+        "1, 0, Note_on_c, 0, 69, 120\n1, 192, Note_off_c, 0, 57, 0\n1, 192, Note_off_c, 0, 69, 0\n";
+    const LSoundSource source = Open(Make(1, 1, notes + "1, 192, End_track\n"));
+    const LSoundTime end = source->GetLength();
+    const std::vector<float> song = ReadSound(source, end - 44'100 / 20);
+    source->LetRingOut();
+    const LSoundTime length = source->GetLength();
+    EXPECT_GT(length, end + 4410);
+    EXPECT_LE(length, end + 3 * 44'100);
+    source->LetRingOut();
+    EXPECT_EQ(source->GetLength(), length);
+
+    source->Seek(0);
+    const std::vector<float> sound = ReadSound(source, length);
+    EXPECT_TRUE(std::equal(song.begin(), song.end(), sound.begin()));
+    const auto peak = [&sound](LSoundTime from) {
+        return *std::max_element(sound.begin() + 2 * from, sound.begin() + 2 * (from + 441));
+    };
+    EXPECT_GT(peak(end), 0.005);
+    EXPECT_LT(peak(length - 441), 0.003);
+
+    const LSoundSource silent_end = Open(Make(1, 1, notes + "1, 1920, Control_c, 0, 7, 100\n1, 1920, End_track\n"));
+    const LSoundTime told = silent_end->GetLength();
+    silent_end->LetRingOut();
+    EXPECT_EQ(silent_end->GetLength(), told);
+}
+
 TEST_F(MidiFiles, SoundTheSameEachTime)
 {
     const LSoundSource source = Open(Make(1, 2, kSlowerSong));

@@ -8,7 +8,9 @@
 LTaskResult OpenTrackFile(LTaskProgress& progress, const LAudioCDTrack& track, LSoundSource& source)
 {
     return LRunThreaded(progress, [&source, &track](LTaskProgress& task) {
-        return LOpenAudioFileSource(source, track.path, task, true, track.raw_format);
+        const LTaskResult result = LOpenAudioFileSource(source, track.path, task, true, track.raw_format);
+        source->LetRingOut();
+        return result;
     });
 }
 

@@ -1,6 +1,7 @@
 #include "sound/midi/midi_source.h"
 
 #include "platform/audio/synthesizer.h"
+#include "sound/levels.h"
 #include "sound/midi/midi_sequence.h"
 #include "sound/seekable_source.h"
 
@@ -37,6 +38,7 @@ public:
     }
 
     LSoundTime GetLength() const override { return m_length; }
+    void LetRingOut() override { m_length = FindSilence(); }
 
 private:
     int64_t ReadFrom(LSoundTime place, int64_t frames, float* out) override
@@ -50,7 +52,24 @@ private:
         return frames;
     }
 
-    // The song ends with its last event, where the last chord mostly still sounds.
+    // Behind the last event. What was struck long before it has faded away.
+    LSoundTime FindSilence()
+    {
+        constexpr LSoundTime kBefore = 10 * kSampleRate, kLongest = 3 * kSampleRate, kBlock = kSampleRate / 100;
+        constexpr float kHeard = 0.001f;
+        const LSoundTime end = TimeOf(m_last_tick);
+        LSoundTime silence = end;
+        float block[2 * kBlock];
+        if (StandAt(std::max<LSoundTime>(end - kBefore, 0)))
+            while (m_next < end + kLongest) {
+                Render(block, kBlock);
+                if (m_next > end && LGetPeakLevel(block, kBlock, 2) > kHeard)
+                    silence = m_next;
+            }
+        return silence;
+    }
+
+    // It ends with its last event, or where it has been left to ring for long enough: mostly something still sounds.
     void FadeOut(LSoundTime place, int64_t frames, float* out) const
     {
         constexpr LSoundTime kDuration = kSampleRate / 20;
@@ -106,7 +125,7 @@ private:
     const int32_t m_division;
     const std::vector<LMidiTempoEvent> m_tempos;
     const int32_t m_last_tick;
-    const LSoundTime m_length;
+    LSoundTime m_length;
     std::optional<platform::Synthesizer> m_synthesizer;
     LSoundTime m_next = 0; // what it plays next
 };
