@@ -3,6 +3,7 @@
 #include "platform/ffmpeg/ffmpeg.h"
 #include "sound/ffmpeg_sound_decoder.h"
 #include "sound/levels.h"
+#include "sound/missing_end.h"
 #include "sound/pcm_file_source.h"
 #include "sound/seekable_source.h"
 
@@ -80,8 +81,11 @@ LExtAudioFileSource::LExtAudioFileSource(const std::string& path, LTaskProgress&
     m_peak = m_decoder->GetPeak();
     if (m_error == kSoundHealthy)
         m_length = MeasureLength(progress);
-    if (m_error == kSoundHealthy)
-        m_length = WithoutPadding(m_length);
+    if (m_error != kSoundHealthy)
+        return;
+    m_length = WithoutPadding(m_length);
+    if (GetMissing() == 0)
+        SetMissing(LSoundTime(double(m_length) * LFindMissingEnd(path)));
 }
 
 uint8_t LExtAudioFileSource::OpenFile()

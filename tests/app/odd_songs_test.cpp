@@ -105,6 +105,8 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     Song{"half.aiff", "sox in.wav a.aiff && first 50 a.aiff > half.aiff", 0, "Only the first 0:00:06 of 0:00:12"},
     Song{"half.au", "sox in.wav a.au && first 50 a.au > half.au", 0, "Only the first 0:00:06 of 0:00:12"},
     Song{"half.flac", "ffmpeg -i in.wav a.flac && first 50 a.flac > half.flac", 0, "Only the first 0:00:06 of 0:00:12"},
+    Song{"half.wma", "ffmpeg -i in.wav a.wma && first 50 a.wma > half.wma", 0, "Only the first 0:00:06 of 0:00:12"},
+    Song{"half.caf", "ffmpeg -i in.wav a.caf && first 50 a.caf > half.caf", 0, "Only the first 0:00:06 of 0:00:12"},
     Song{"most.wv", "ffmpeg -i in.wav a.wv && first 75 a.wv > most.wv", 0, "Only the first 0:00:09 of 0:00:12"},
     Song{"most.m4a", "ffmpeg -i in.wav -movflags +faststart a.m4a && first 75 a.m4a > most.m4a", 0, "Only the first 0:00:09 of 0:00:12"},
     Song{"most.mka", "ffmpeg -i in.wav -c:a flac a.mka && first 75 a.mka > most.mka", 0, "Only the first 0:00:09 of 0:00:12"},

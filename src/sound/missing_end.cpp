@@ -1,0 +1,51 @@
+#include "sound/missing_end.h"
+
+#include "foundation/big_endian.h"
+#include "foundation/files/file.h"
+#include "foundation/little_endian.h"
+#include "sound/pcm_file_source.h"
+
+#include <algorithm>
+#include <cstring>
+
+static constexpr int64_t kUnknown = int64_t(1) << 48; // or more: nobody came back to tell it
+
+static int64_t Size(uint32_t high, uint32_t low)
+{
+    return int64_t(std::min(uint64_t(high) << 32 | low, uint64_t(kUnknown)));
+}
+
+static int64_t LittleSize(const uint8_t* in)
+{
+    return Size(ReadLittle32(in + 4), ReadLittle32(in));
+}
+
+// Where the chunk ends that holds the sound; 0 when that isn't told. Titles in front of it may have been changed since.
+static int64_t FindStatedEnd(LFile& file)
+{
+    uint8_t start[24] = {}, header[24] = {};
+    file.Read(start, sizeof start);
+    const auto begins_with = [&start](const char* mark) { return memcmp(start, mark, strlen(mark)) == 0; };
+    if (begins_with("RIFF"))
+        return LIsToldSize(ReadLittle32(start + 4)) ? 8 + int64_t(ReadLittle32(start + 4)) : 0;
+    if (begins_with("riff")) // Wave64
+        return LittleSize(start + 16);
+    if (begins_with("\x30\x26\xB2\x75\x8E\x66\xCF\x11")) { // Windows Media
+        const int64_t data = LittleSize(start + 16);
+        return file.Seek(data) && file.Read(header, sizeof header) ? data + LittleSize(header + 16) : 0;
+    }
+    if (begins_with("caff")) // Core Audio
+        for (int64_t at = 8; file.Seek(at) && file.Read(header, 12) == 12;) {
+            at += 12 + Size(ReadBig32(header + 4), ReadBig32(header + 8));
+            if (memcmp(header, "data", 4) == 0)
+                return at;
+        }
+    return 0;
+}
+
+double LFindMissingEnd(const std::string& path)
+{
+    LFile file = LOpenToRead(path);
+    const int64_t there = file.Size(), stated = FindStatedEnd(file);
+    return there > 0 && stated > there && stated < kUnknown ? double(stated - there) / double(there) : 0;
+}
