@@ -339,6 +339,24 @@ TEST_F(OtherAudioFiles, TellThatReadingHasFailedOnTheWay)
     }
 }
 
+// A share may be away for a moment, and be there again when the file is opened anew.
+TEST_F(OtherAudioFiles, TellThatReadingHasFailedWhileTheyWereMeasured)
+{
+    Make("sox -n -r 48000 -b 16 in.wav synth 60 sine 300 gain -6 && ffmpeg -i in.wav long.ac3");
+    struct : RecordingProgress {
+        bool IsCancelled() override
+        {
+            Break(path);
+            return false;
+        }
+        std::string path;
+    } away;
+    away.path = m_folder / "long.ac3";
+    LSoundSource source;
+    EXPECT_EQ(LOpenAudioFileSource(source, away.path, away), LTaskResult::Failed);
+    EXPECT_EQ(source->GetError(), kSoundUnreadable);
+}
+
 TEST_F(OtherAudioFiles, ThatCannotBeReadAreNamedWithTheReason)
 {
     struct Case {

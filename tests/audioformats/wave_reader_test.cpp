@@ -148,6 +148,20 @@ TEST_F(WaveReader, GoesOnInFurtherChunksAboveFourGigabytes)
     }
 }
 
+// Programs that go on all the same leave the rest of the size that 32 bits hold.
+TEST_F(WaveReader, GoesOnWhereTheSizeHasWrapped)
+{
+    constexpr int64_t kMore = int64_t(1) << 32;
+    for (const int64_t told : {2000, 4000}) {
+        Open("RIFF" + Number(told + 36, 4) + "WAVE" + Format(1, 1, 44100, 16) + "data" + Number(told, 4));
+        ASSERT_EQ(truncate(m_path.c_str(), 44 + kMore + 2000), 0); // takes no room on the disk
+        MakeOld();
+        const LSoundSource source = LOpenWaveFile(m_path);
+        EXPECT_EQ(source->GetLength(), told == 2000 ? (kMore + 2000) / 2 : told / 2);
+        EXPECT_FALSE(source->IsPending());
+    }
+}
+
 TEST_F(WaveReader, TakesWhatIsThereWhenTheSizeIsUnknown)
 {
     OutputOf("sox -D -n -r 44100 -c 2 -b 16 " + m_path + " synth 0.5 sine 440");
