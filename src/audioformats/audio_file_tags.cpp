@@ -42,19 +42,14 @@ static bool ReadWithFFmpeg(LAudioTags& tags, const std::string& path)
     return !tags.All().empty();
 }
 
-// Many a download is called so without being one.
-static bool ReadMP3Tags(LAudioTags& tags, const std::string& path)
-{
-    return LReadId3Tags(tags, path) || ReadWithFFmpeg(tags, path);
-}
-
 bool LAudioFileTags::ReadByExtension(const std::string& path)
 {
     static const std::map<std::string_view, bool (*)(LAudioTags&, const std::string&)> kReaders = {
-        {".wav", LReadWaveTags}, {".mp1", ReadMP3Tags}, {".mp2", ReadMP3Tags}, {".mp3", ReadMP3Tags},
+        {".wav", LReadWaveTags}, {".mp1", LReadId3Tags}, {".mp2", LReadId3Tags}, {".mp3", LReadId3Tags},
         {".aif", LReadAiffTags}, {".aiff", LReadAiffTags}, {".aifc", LReadAiffTags}};
     const auto reader = kReaders.find(LStrToLower(LGetFileExtension(path)));
-    return reader != kReaders.end() ? reader->second(*this, path) : ReadWithFFmpeg(*this, path);
+    // Many a download is called so without being one.
+    return (reader != kReaders.end() && reader->second(*this, path)) || ReadWithFFmpeg(*this, path);
 }
 
 int64_t LAudioFileTags::ConvertMarkerPosition(int64_t position, uint32_t type) const

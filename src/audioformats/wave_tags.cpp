@@ -15,8 +15,8 @@ namespace {
 // Of a "LIST" chunk.
 constexpr std::pair<std::string_view, std::string_view> kInfoKeys[] = {{"INAM", "TITLE"}, {"IART", "ARTIST"},
     {"IPRD", "ALBUM"}, {"ISTR", "ALBUMARTIST"}, {"ICRD", "DATE"}, {"IGNR", "GENRE"}, {"ITRK", "TRACKNUMBER"},
-    {"ICMT", "COMMENT"}, {"ICOP", "COPYRIGHT"}, {"ISBJ", "CATEGORY"}, {"ISFT", "ENCODER"}, {"CODE", "ENCODEDBY"},
-    {"ISRC", "ISRC"}};
+    {"IPRT", "TRACKNUMBER"}, {"ICMT", "COMMENT"}, {"ICOP", "COPYRIGHT"}, {"ISBJ", "CATEGORY"}, {"ISFT", "ENCODER"},
+    {"CODE", "ENCODEDBY"}, {"ISRC", "ISRC"}};
 
 struct Field {
     const char* key;

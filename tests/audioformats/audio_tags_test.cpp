@@ -101,9 +101,13 @@ TEST_F(AudioTags, OfAnyFormatAreFound)
         EXPECT_THAT(tags, Contains(Pair("ARTIST", "歌手")));
         EXPECT_THAT(tags, Contains(Pair("ALBUM", "Hits")));
         EXPECT_THAT(tags, Contains(Pair("GENRE", "Jazz")));
-        if (name != std::string_view("a.wav")) // each program has a place of its own for it there
-            EXPECT_THAT(tags, Contains(Pair("TRACKNUMBER", "7")));
+        EXPECT_THAT(tags, Contains(Pair("TRACKNUMBER", "7")));
     }
+    // Not what they are called, and above 4 GB.
+    Run("cp a.mp3 mp3.wav && cp a.flac flac.mp3 && cp a.m4a m4a.aif && "
+        "ffmpeg -v error -nostdin -i a.wav -map_metadata 0 -rf64 always rf64.wav");
+    for (const char* name : {"mp3.wav", "flac.mp3", "m4a.aif", "rf64.wav"})
+        EXPECT_EQ(Read(name)["TITLE"], "Песня 💿") << name;
     LAudioFileTags none;
     EXPECT_FALSE(none.ReadByExtension(m_folder / "in.wav"));
     EXPECT_FALSE(none.ReadByExtension(m_folder / "missing.wav"));
