@@ -141,14 +141,25 @@ void SetRecordingTime(LAudioTags& tags, const std::string& time)
     tags.SetGroupValue("TDRC", time, "ID3");
 }
 
-void ReadTextFrame(LAudioTags& tags, const std::string& id, std::string_view bytes)
+// Since version 2.4 there may be several texts: of each artist, say.
+std::string TakeAllTexts(std::string_view bytes, int version, std::string (*convert)(std::string))
 {
     const int encoding = TakeEncoding(bytes);
-    const std::string text = TakeText(bytes, encoding);
+    std::string all = convert(TakeText(bytes, encoding));
+    while (version == 4 && !bytes.empty())
+        if (const std::string next = convert(TakeText(bytes, encoding)); !next.empty())
+            all += (all.empty() ? "" : ";") + next;
+    return all;
+}
+
+void ReadTextFrame(LAudioTags& tags, const std::string& id, std::string_view bytes, int version)
+{
+    const std::string text = TakeAllTexts(
+        bytes, version, id == "TCON" ? Genre : [](std::string unchanged) { return unchanged; });
     if (text.empty())
         return; // other tags may tell it
     if (id == "TCON") {
-        tags.Set("GENRE", Genre(text));
+        tags.Set("GENRE", text);
     } else if (id == "TYER") {
         SetYear(tags, text);
     } else if (id == "TDAT") {
@@ -181,7 +192,7 @@ void ReadComment(LAudioTags& tags, std::string_view bytes)
     tags.SetGroupValue("comment_" + number + "_text", TakeText(bytes, encoding), "ID3");
 }
 
-void ReadFrame(LAudioTags& tags, const std::string& id, std::string_view bytes)
+void ReadFrame(LAudioTags& tags, const std::string& id, std::string_view bytes, int version)
 {
     if (id == "WXXX") {
         TakeText(bytes, TakeEncoding(bytes));
@@ -208,7 +219,7 @@ void ReadFrame(LAudioTags& tags, const std::string& id, std::string_view bytes)
             tags.AddMarker(marker);
         }
     } else if (id.starts_with('T')) {
-        ReadTextFrame(tags, id, bytes);
+        ReadTextFrame(tags, id, bytes, version);
     }
 }
 
@@ -234,16 +245,23 @@ public:
     void Skip(int64_t size) { m_at = std::min(m_at + size, m_end); }
     std::string Take(int64_t size)
     {
-        size = std::min(size, Left());
-        std::string taken;
-        if (!m_file) {
-            taken = m_bytes.substr(m_at, size);
-        } else if (m_file->Seek(m_start + m_at)) {
-            taken.resize(size);
-            taken.resize(m_file->Read(taken.data(), size));
-        }
+        std::string taken = LookAhead(0, size);
         Skip(size);
         return taken;
+    }
+    std::string LookAhead(int64_t distance, int64_t size) const
+    {
+        size = std::min(size, Left() - distance);
+        std::string bytes;
+        if (size <= 0)
+            return bytes;
+        if (!m_file)
+            return m_bytes.substr(m_at + distance, size);
+        if (m_file->Seek(m_start + m_at + distance)) {
+            bytes.resize(size);
+            bytes.resize(m_file->Read(bytes.data(), size));
+        }
+        return bytes;
     }
 
 private:
@@ -254,6 +272,22 @@ private:
     int64_t m_end;
 };
 
+bool IsFrameId(std::string_view id)
+{
+    return std::ranges::all_of(id, [](char c) { return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z'); });
+}
+
+// Old versions of iTunes write the sizes of version 2.3 into tags of 2.4. What stands behind the frame tells.
+uint32_t FrameSize(const TagBytes& bytes, std::string_view field, int version)
+{
+    const uint32_t plain = Number(field, 8), size = Number(field, 7);
+    const auto is_followed = [&bytes](int64_t distance) {
+        const std::string next = bytes.LookAhead(distance, 4);
+        return distance == bytes.Left() || (!next.empty() && (next[0] == '\0' || IsFrameId(next)));
+    };
+    return version < 4 || (plain != size && !is_followed(size) && is_followed(plain)) ? plain : size;
+}
+
 void ReadFrames(LAudioTags& tags, TagBytes& bytes, int version, bool has_zeros)
 {
     const size_t id_size = version == 2 ? 3 : 4;
@@ -263,21 +297,21 @@ void ReadFrames(LAudioTags& tags, TagBytes& bytes, int version, bool has_zeros)
         if (header.size() < header_size)
             return;
         std::string id = header.substr(0, id_size);
-        const uint32_t size = Number(std::string_view(header).substr(id_size, id_size), version == 4 ? 7 : 8);
+        const uint32_t size = FrameSize(bytes, std::string_view(header).substr(id_size, id_size), version);
         const uint8_t flags = version == 2 ? 0 : uint8_t(header[9]);
-        const bool is_id =
-            std::ranges::all_of(id, [](char c) { return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z'); });
-        if (!is_id || size > bytes.Left())
+        if (id.size() == 4 && (id[3] == ' ' || id[3] == '\0'))
+            id.pop_back(); // iTunes writes some names of version 2.2 into later tags
+        if (!IsFrameId(id) || size > bytes.Left())
             return;
         if (id == "APIC" || id == "PIC") {
             bytes.Skip(size);
             continue;
         }
-        if (const std::string_view longer = Find(kShortIds, id); version == 2 && !longer.empty())
+        if (const std::string_view longer = Find(kShortIds, id); !longer.empty())
             id = longer;
         const std::optional<std::string> content = Content(bytes.Take(size), version, flags, has_zeros);
         if (content && !content->empty())
-            ReadFrame(tags, id, *content);
+            ReadFrame(tags, id, *content, version);
     }
 }
 

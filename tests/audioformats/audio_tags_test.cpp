@@ -11,7 +11,9 @@
 #include <fstream>
 #include <gmock/gmock.h>
 
+using testing::AllOf;
 using testing::Contains;
+using testing::HasSubstr;
 using testing::Pair;
 using namespace std::string_literals;
 
@@ -142,6 +144,15 @@ TEST_F(AudioTags, OfOtherProgramsAreRead)
     Run("ffmpeg -v error -nostdin -i in.wav -metadata title=Download -f ipod download.mp3");
     EXPECT_EQ(Read("download.mp3")["TITLE"], "Download");
 
+    // Several artists are one text, whatever the format.
+    Run("cp a.mp3 several.mp3 && flac -s -f in.wav -o several.flac && /usr/bin/python3 -c \"import mutagen.id3 as m, "
+        "mutagen.flac as f; t = m.ID3(); t.add(m.TPE1(encoding=3, text=['Müller', 'Schmidt'])); "
+        "t.add(m.TCON(encoding=3, text=['17', 'Jazz'])); t.save('several.mp3'); "
+        "t = f.FLAC('several.flac'); t['ARTIST'] = ['Müller', 'Schmidt']; t.save()\"");
+    EXPECT_EQ(Read("several.mp3")["ARTIST"], Read("several.flac")["ARTIST"]);
+    EXPECT_THAT(Read("several.mp3")["ARTIST"], AllOf(HasSubstr("Müller"), HasSubstr("Schmidt")));
+    EXPECT_EQ(Read("several.mp3")["GENRE"], "Rock;Jazz");
+
     // What counts as Latin-1 there is often something else.
     EXPECT_EQ(ReadId3(Id3(3, 0, TextFrame("TIT2", "Don\x92t")))["TITLE"], "Don’t");
     EXPECT_EQ(ReadId3(Id3(3, 0, TextFrame("TIT2", "Größe")))["TITLE"], "Größe");
@@ -204,6 +215,19 @@ TEST_F(AudioTags, OfVersionTwoFollowTheirRules)
     const std::string long_text(199, 'x');
     EXPECT_EQ(ReadId3(Id3(4, 0, "TIT2" + "\0\0\1\x48\0\0\0"s + long_text))["TITLE"], long_text);
     EXPECT_EQ(ReadId3(Id3(2, 0, "TT2\0\0\4\0abc"s))["TITLE"], "abc");
+}
+
+TEST_F(AudioTags, OfOldITunesAreRead)
+{
+    // Names of version 2.2 in a tag of 2.3, and sizes of 2.3 in one of 2.4.
+    for (const std::string& id : {"TST "s, "TS2\0"s})
+        EXPECT_EQ(ReadId3(Id3(3, 0, TextFrame(id, "Sort") + TextFrame("TIT2", "Song")))["TITLE"], "Song");
+    const std::string long_text(300, 'x');
+    for (const std::string& behind : {TextFrame("TPE1", "Me"), std::string(600, '\0'), std::string()}) {
+        LAudioTags::Values tags = ReadId3(Id3(4, 0, TextFrame("TIT2", long_text) + behind));
+        EXPECT_EQ(tags["TITLE"], long_text);
+        EXPECT_EQ(tags["ARTIST"], behind.starts_with("TPE1") ? "Me" : "");
+    }
 }
 
 TEST_F(AudioTags, AtTheEndFillWhatIsMissing)
