@@ -53,6 +53,8 @@ std::string LAudioTags::AddAttachedFile(const std::string& path)
 
 void LAudioTags::AddMarker(const LAudioMarker& marker)
 {
+    if (!m_keeps_markers)
+        return;
     if (marker.position_type != 0 && marker.sample_rate != GetMarkerSampleRate())
         return;
     if (FindMarker(marker) >= 0)

@@ -40,6 +40,10 @@ public:
     // failed.
     std::string AddAttachedFile(const std::string& path);
 
+    // For who wants the texts only: thousands of markers take seconds.
+    void LeaveOutMarkers() { m_keeps_markers = false; }
+    bool KeepsMarkers() const { return m_keeps_markers; }
+
     // A marker that is there already, or counts in another rate than the list does, is left out.
     void AddMarker(const LAudioMarker& marker);
     int FindMarker(const LAudioMarker& marker) const; // -1: none has this name and place
@@ -57,4 +61,5 @@ protected:
 private:
     Values m_values;
     LWorkFolder m_attach_folder;
+    bool m_keeps_markers = true;
 };

@@ -50,9 +50,14 @@ std::string_view UpToZero(std::string_view text)
 
 class LWaveTagReader {
 public:
-    explicit LWaveTagReader(LFile file, uint32_t sample_rate)
-        : m_file(std::move(file)), m_file_size(m_file.Size()), m_sample_rate(sample_rate)
+    LWaveTagReader(LFile file, uint32_t sample_rate, bool keeps_markers)
+        : m_file(std::move(file))
+        , m_file_size(m_file.Size())
+        , m_sample_rate(sample_rate)
+        , m_keeps_markers(keeps_markers)
     {
+        if (!keeps_markers)
+            m_tags.LeaveOutMarkers();
     }
 
     void ReadAll()
@@ -129,7 +134,7 @@ private:
             ReadBroadcastTexts(ReadBytes(chunk.start, chunk.size));
         else if (chunk.id == "cart")
             ReadCartTexts(ReadBytes(chunk.start, chunk.size));
-        else if (chunk.id == "cue ")
+        else if (chunk.id == "cue " && m_keeps_markers)
             ReadMarkers(ReadBytes(chunk.start, chunk.size));
     }
 
@@ -235,6 +240,7 @@ private:
     LFile m_file;
     int64_t m_file_size;
     uint32_t m_sample_rate;
+    bool m_keeps_markers;
     std::optional<int> m_code_page;
     std::map<std::string, std::string, std::less<>> m_texts; // as they stand in the file
     LAudioTags m_tags;
@@ -250,7 +256,7 @@ bool LReadWaveTags(LAudioTags& tags, const std::string& path)
     LBufferedFile header;
     header.Attach(fcntl(file.Descriptor(), F_DUPFD_CLOEXEC, 0));
     const std::optional<LWaveFormat> format = LFindWaveFormat(header);
-    LWaveTagReader reader(std::move(file), format ? format->sample_rate : 0);
+    LWaveTagReader reader(std::move(file), format ? format->sample_rate : 0, tags.KeepsMarkers());
     reader.ReadAll();
     reader.AddTo(tags);
     return !tags.All().empty();

@@ -175,6 +175,7 @@ void ReadFacts(LAudioCDTrack& track)
 {
     track.is_mp3 = LIsMP3File(track.path);
     LAudioFileTags tags;
+    tags.LeaveOutMarkers();
     tags.ReadByExtension(track.path);
     track.title = TrimSpaces(tags.Get("TITLE"));
     track.artist = TrimSpaces(tags.Get("ARTIST"));

@@ -314,6 +314,11 @@ TEST_F(AudioTags, OfAiffHaveTextsAndMarkers)
         {std::pair("TITLE", std::string(259, 'n')), {"ARTIST", "Müller"}, {"marker_samplerate", "44100"},
             {"marker_count", "2"}, {"marker_0_name", "ab"}, {"marker_1_id", "2"}, {"marker_1_pos", "44100"}})
         EXPECT_THAT(tags, Contains(Pair(key, value)));
+    LAudioFileTags texts;
+    texts.LeaveOutMarkers();
+    texts.ReadByExtension(m_folder / "a.aif");
+    EXPECT_EQ(texts.Get("ARTIST"), "Müller");
+    EXPECT_EQ(texts.Get("marker_count"), "");
     LAudioFileTags in_milliseconds;
     in_milliseconds.ReadByExtension(m_folder / "a.aif");
     EXPECT_EQ(in_milliseconds.GetMarkerPosition(1), 1000);
