@@ -306,6 +306,8 @@ BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
             if (!order.IsForImage() && (!CheckSourcesOnBurner(person, compilation, order, files) ||
                                            !CheckSpaceOnDisc(person, compilation, order)))
                 return kCanceled;
+            if (disk_type == kAudioCd && !AcceptsMissingTitles(person, order, music))
+                return kCanceled;
         }
         if (disk_type == kAudioCd)
             return WriteCopy(person, order, music, title);

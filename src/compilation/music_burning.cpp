@@ -2,6 +2,7 @@
 
 #include "compilation/mp3_disc.h"
 #include "discrec/driver/drive_list.h"
+#include "discrec/writejobs/disc_texts.h"
 
 std::optional<BurnErrorCode> FindReasonNotToBurnMusic(LPerson& person, BurnOrder& order)
 {
@@ -28,4 +29,17 @@ AudioCdBurnJob MakeMusicJob(const DiscContent& content)
     job.SetAlbum(content.album_title, content.album_artist);
     job.normalize_level = GetNormalizeLevel();
     return job;
+}
+
+bool AcceptsMissingTitles(LPerson& person, const BurnOrder& order, const AudioCdBurnJob& job)
+{
+    constexpr int kBurn = 0;
+    const std::vector<std::string> texts = FindTextsWithoutLatin(job);
+    return !order.settings.CDText || texts.empty() ||
+           person.Ask({.text = LFormat("Titles on a music CD (CD-Text) can only have Latin letters. These will be "
+                                       "missing there, and players show the tracks' numbers:\n\n%s",
+                           Shorten(texts)),
+               .caption = "Titles on the Disc",
+               .buttons = {"Burn", "Cancel"},
+               .if_nobody = kBurn}) == kBurn;
 }

@@ -10,3 +10,6 @@
 std::optional<BurnErrorCode> FindReasonNotToBurnMusic(LPerson& person, BurnOrder& order);
 
 AudioCdBurnJob MakeMusicJob(const DiscContent& content);
+
+// Whether the person wants the disc also without the titles that can't be written on it.
+bool AcceptsMissingTitles(LPerson& person, const BurnOrder& order, const AudioCdBurnJob& job);

@@ -9,3 +9,6 @@
 // The texts of a music CD as they are written on it: packs of 18 bytes. The remarks tell which of them are others than
 // the person wrote, because discs have few letters and little room.
 std::vector<uint8_t> MakeDiscTexts(const AudioCdBurnJob& job, std::vector<BurnErrorEntry>& remarks);
+
+// Titles and artists of which discs can't have a letter: they will be missing there.
+std::vector<std::string> FindTextsWithoutLatin(const AudioCdBurnJob& job);

@@ -13,6 +13,7 @@
 
 using testing::AllOf;
 using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -135,6 +136,25 @@ TEST_F(Concert, IsTheSameDiscAsOtherProgramsWrite)
     const size_t texts = 18 * 6; // what follows tells their sizes
     EXPECT_EQ(ContentOf(burner.Folder() + "/disc.cdtext").substr(0, texts),
         ContentOf(other.Folder() + "/disc.cdtext").substr(0, texts));
+}
+
+// Rows of question marks would stand there in place of "Track 1".
+TEST_F(Concert, HasOnlyTitlesThatCanBeRead)
+{
+    songs[0].title = "Песня";
+    songs[0].artist = "Кино 1988";
+    songs[1].title = "Fu\u0308\u00DFe"; // as a Mac writes names
+    songs[2].title = "F\xFC\xDF"
+                     "e";
+    SimulatedBurner burner;
+    burner.Insert("type cd-r");
+    AudioCdBurnJob job = ToDisc(songs);
+    ASSERT_EQ(Write(job), LTaskResult::Done) << job.result.message;
+    EXPECT_THAT(OutputOfProgram(burner, "cdrskin dev=/dev/sr0 cdtext_to_v07t=- 2>/dev/null | iconv -f latin1 -t utf8"),
+        AllOf(HasSubstr("Track 02 Title      = Füße\n"), HasSubstr("Track 03 Title      = Füße\n"), Not(HasSubstr("?")),
+            Not(HasSubstr("1988"))));
+    ASSERT_EQ(job.result.entries.size(), 2u);
+    EXPECT_THAT(job.result.entries[0].message, HasSubstr("\"Песня\" isn't on the disc"));
 }
 
 TEST_F(Concert, IsComparedWithTheDisc)

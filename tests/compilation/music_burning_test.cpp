@@ -1,0 +1,71 @@
+#include "compilation/burning.h"
+#include "compilation/disc_types.h"
+#include "simulated_burner/simulated_burner.h"
+#include "support/command.h"
+#include "support/recording_progress.h"
+#include "support/temporary_folder.h"
+
+#include <filesystem>
+#include <gmock/gmock.h>
+
+using testing::AllOf;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+// Answers whether to burn without some of the titles.
+class Listener : public LPerson {
+public:
+    bool IsThere() const override { return true; }
+    int Ask(const LQuestion& question) override
+    {
+        if (question.caption != "Titles on the Disc")
+            return 0;
+        asked = question.text;
+        return answer;
+    }
+    LTaskResult Watch(const LLongTask& task) override
+    {
+        RecordingProgress progress;
+        return task.run(progress);
+    }
+    void TellLeftOut(const std::vector<std::string>&, const std::vector<std::string>&) override {}
+
+    int answer = 0;
+    std::string asked;
+};
+
+} // namespace
+
+// Before the disc is written, because then it is too late to name the songs otherwise.
+TEST(MusicBurning, AsksAboutTitlesThatWillBeMissing)
+{
+    const TemporaryFolder folder;
+    const std::string song = folder / "song.wav";
+    OutputOf("sox -n -r 44100 -c 2 " + song + " synth 5 sine 400");
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kAudioCd));
+    for (const char* const title : {"Песня", "Füße", "Dvořák"})
+        compilation.InsertTrack(compilation->tracks.size(), {.path = song,
+                                                                .name = "song",
+                                                                .title = title,
+                                                                .artist = {},
+                                                                .genre = {},
+                                                                .duration = 5000,
+                                                                .size = std::filesystem::file_size(song)});
+    for (const bool agrees : {false, true}) {
+        SCOPED_TRACE(agrees);
+        SimulatedBurner burner;
+        burner.Insert("type cd-r");
+        Listener person;
+        person.answer = agrees ? 0 : 1;
+        BurnOrder order;
+        order.settings.CDDrive = 0;
+        order.settings.CDText = true;
+        order.choose = [](BurnOrder&, uint64_t) { return true; };
+        EXPECT_EQ(Burn(person, compilation, order).code, agrees ? kNoErrors : kCanceled);
+        EXPECT_THAT(person.asked, AllOf(HasSubstr("Песня"), Not(HasSubstr("Füße")), Not(HasSubstr("Dvořák"))));
+        EXPECT_EQ(burner.DiscText() == "type cd-r", !agrees);
+    }
+}
