@@ -187,10 +187,16 @@ TEST_F(ApplicationWindow, FinishesTheDiscThatIsWrittenWhenTheDisplayGoes)
     EXPECT_EQ(OutputOf("find " + LGetAppDataSubfolder("Logs") + " -name '*.crash'"), "");
 }
 
-TEST_F(ApplicationWindow, EndsWhenItIsToldSoAlsoUnderAFilePanelOfGnome)
+TEST_F(ApplicationWindow, GetsOnWithTheFilePanelsOfGnome)
 {
-    Start("-type datadvd", "XDG_CURRENT_DESKTOP=GNOME ");
+    Start("-type datadvd -file " + (folder / "holiday"), "XDG_CURRENT_DESKTOP=GNOME ");
     In(kMainWindow);
+    Open("Save Project", "ctrl+s");
+    Type(folder / "trip.ovp"); // the panel keeps the extension that it proposes
+    In("Orvelle by Tavrin Software - trip.ovp");
+    EXPECT_TRUE(files::exists(folder / "trip.ovp"));
+
+    // It ends when it is told to, although the panel has a loop of its own.
     Open("Select a project file to open", "ctrl+o");
     Do("kill $(xdotool getactivewindow getwindowpid)");
     ExpectEnd((128 + SIGTERM) << 8);

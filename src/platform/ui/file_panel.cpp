@@ -149,6 +149,15 @@ void keepExtension(const QFileDialog& dialog, const std::string& name)
     });
 }
 
+// GTK's panel leaves the extension to the user, too, but doesn't see that it is typed.
+std::string withOneExtension(const std::string& path, const std::string& proposed)
+{
+    const std::string extension = "." + QFileInfo(toQt(proposed)).suffix().toStdString();
+    const std::string shorter = path.substr(0, path.size() - std::min(path.size(), extension.size()));
+    const bool is_doubled = extension.size() > 1 && path.ends_with(extension + extension);
+    return is_doubled && !QFileInfo::exists(toQt(shorter)) ? shorter : path; // nobody was asked about replacing that
+}
+
 // Qt names it with or without its patterns.
 int chosenType(const QFileDialog& dialog)
 {
@@ -182,6 +191,8 @@ std::vector<std::string> FilePanel::run(Window* parent)
     if (is_confirmed)
         for (const QString& path : mixed ? mixed->chosen() : dialog->selectedFiles())
             paths.push_back(path.toStdString());
+    if (kind == Kind::Save && !paths.empty())
+        paths[0] = withOneExtension(paths[0], name);
     delete dialog;
     return paths;
 }
