@@ -39,12 +39,13 @@ bool ShowDisc(LPerson& person, BurnOrder& order)
 bool WaitForOtherDisc(LPerson& person, const BurnOrder& order, int source_drive,
     const std::function<bool(LTaskProgress& progress)>& holds_other)
 {
-    while (order.settings.CDDrive == source_drive) {
+    const int drive = order.settings.CDDrive;
+    while (drive == source_drive || person.IsThere()) {
         const auto look = [&](LTaskProgress& progress) {
             LoadDisc(progress, order.settings);
             const bool is_other = holds_other(progress);
             if (!is_other)
-                MoveTray(progress, source_drive, false);
+                MoveTray(progress, drive, false);
             return progress.IsCancelled() ? LTaskResult::Cancelled : is_other ? LTaskResult::Done : LTaskResult::Failed;
         };
         const LTaskResult result = person.Watch({.title = "Looking at the disc", .run = look});

@@ -36,8 +36,8 @@ bool ShowDisc(LPerson& person, BurnOrder& order);
 // Before a cancel that leaves no image.
 constexpr const char* kStopImageQuestion = "Are you sure you wish to cancel? There will be no image file then.";
 
-// With one drive, the disc that was copied may still lie in it, or be put in again by mistake: it must never be written
-// to. False when nobody puts in another one.
+// The disc that was copied may still lie in the drive, or be put in again by mistake, also into another one: it must
+// never be written to. False when nobody puts in another disc.
 bool WaitForOtherDisc(LPerson& person, const BurnOrder& order, int source_drive,
     const std::function<bool(LTaskProgress& progress)>& holds_other);
 

@@ -8,6 +8,7 @@
 #include "sound/sound_time.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <memory>
 
 namespace {
@@ -130,15 +131,24 @@ private:
     platform::ScsiDevice m_drive;
 };
 
-// Whether the disc in the drive isn't the one that was read: it is blank, or has other tracks.
-bool HoldsOtherMusic(LTaskProgress& progress, const DiscTrackInfo& source)
+// A copy differs from its disc by the pauses of some recorders, and by the silence behind short tracks.
+bool IsSameMusic(const std::vector<platform::DiscTrack>& one, const std::vector<platform::DiscTrack>& other)
+{
+    const auto length = [](const platform::DiscTrack& track) {
+        return track.length + (track.number == 1 ? track.start : 0); // with what is hidden before the first one
+    };
+    return std::ranges::equal(one, other, [&length](const auto& a, const auto& b) {
+        return std::abs(length(a) - length(b)) <= DiscMusic::kShortestTrack;
+    });
+}
+
+// Whether the disc in the drive is neither the one that was read nor a copy of it.
+bool HoldsOtherMusic(LTaskProgress& progress, int drive, const DiscTrackInfo& source)
 {
     auto is_other = std::make_shared<bool>(false);
-    AskDrive(progress, [is_other, device = GetDriveDevice(source.drive), tracks = source.tracks] {
+    AskDrive(progress, [is_other, device = GetDriveDevice(drive), tracks = source.tracks] {
         platform::DiscState disc;
-        *is_other = askForDisc(device, disc) == platform::DriveAnswer::answered &&
-                    !std::ranges::equal(disc.tracks, tracks,
-                        [](const auto& a, const auto& b) { return a.start == b.start && a.length == b.length; });
+        *is_other = askForDisc(device, disc) == platform::DriveAnswer::answered && !IsSameMusic(disc.tracks, tracks);
     });
     return *is_other;
 }
@@ -183,7 +193,9 @@ BurnErrorCode CopyMusicDisc(LPerson& person, BurnOrder& order, const DiscTrackIn
             order.is_told = person.IsThere();
             return kImageNotCreated;
         }
-        const auto is_other = [&info](LTaskProgress& progress) { return HoldsOtherMusic(progress, info); };
+        const auto is_other = [&](LTaskProgress& progress) {
+            return HoldsOtherMusic(progress, order.settings.CDDrive, info);
+        };
         if (!WaitForOtherDisc(person, order, info.drive, is_other))
             return person.IsThere() ? kCanceled : kDiscNotEmpty;
         if (!ShowDisc(person, order))

@@ -101,7 +101,9 @@ BurnErrorCode WriteImage(
         std::error_code ignored;
         if (choose && !order.choose(order, std::filesystem::file_size(path, ignored)))
             return kCanceled;
-        const auto is_other = [&](LTaskProgress& progress) { return HoldsOtherDisc(progress, *copied_from, path); };
+        const auto is_other = [&](LTaskProgress& progress) {
+            return HoldsOtherDisc(progress, order.settings.CDDrive, path);
+        };
         if (copied_from && order.image_path.empty() && !WaitForOtherDisc(person, order, *copied_from, is_other))
             return person.IsThere() ? kCanceled : kDiscNotEmpty;
         if (!ShowDisc(person, order))

@@ -116,6 +116,7 @@ struct Source {
     std::string copy;  // its tracks; none: there is no copy
     std::vector<Part> parts;
     const char* words = ""; // that the person reads
+    bool in_one_session = true;
 };
 
 void PrintTo(const Source& source, std::ostream* out)
@@ -124,36 +125,40 @@ void PrintTo(const Source& source, std::ostream* out)
 }
 
 const std::vector<Source> kSources = {
-    {"music", "type cd-rom\ntrack 1 0 400 audio\ntrack 1 400 500 audio\ncomplete", "type cd-r",
+    {"music", "type cd-rom\ntrack 1 0 400 audio\ntrack 1 400 500 audio\ncomplete", "type cd-rw",
         "track 1 0 400 audio\ntrack 1 400 500 audio\n", {{0, 900}}},
-    {"a song before track 1", "type cd-rom\ntrack 1 500 400 audio\ntrack 1 900 400 audio\ncomplete", "type cd-r",
+    {"a song before track 1", "type cd-rom\ntrack 1 500 400 audio\ntrack 1 900 400 audio\ncomplete", "type cd-rw",
         "track 1 500 400 audio\ntrack 1 900 400 audio\n", {{0, 1300}}},
     {"the same in a drive that doesn't read it",
-        "type cd-rom\ntrack 1 500 400 audio\ntrack 1 900 400 audio\nhides-start\ncomplete", "type cd-r",
+        "type cd-rom\ntrack 1 500 400 audio\ntrack 1 900 400 audio\nhides-start\ncomplete", "type cd-rw",
         "track 1 500 400 audio\ntrack 1 900 400 audio\n", {{0, 500, true}, {500, 800}}, "hidden before track 1"},
-    {"pre-emphasis", "type cd-rom\ntrack 1 0 400 audio-with-emphasis\ntrack 1 400 400 audio\ncomplete", "type cd-r",
+    {"pre-emphasis", "type cd-rom\ntrack 1 0 400 audio-with-emphasis\ntrack 1 400 400 audio\ncomplete", "type cd-rw",
         "track 1 0 400 audio-with-emphasis\ntrack 1 400 400 audio\n", {{0, 800}}},
     {"short tracks", "type cd-rom\ntrack 1 40 100 audio\ntrack 1 140 100 audio\ntrack 1 240 400 audio\ncomplete",
-        "type cd-r", "track 1 40 300 audio\ntrack 1 340 300 audio\ntrack 1 640 400 audio\n",
+        "type cd-rw", "track 1 40 300 audio\ntrack 1 340 300 audio\ntrack 1 640 400 audio\n",
         {{0, 140}, {0, 200, true}, {140, 100}, {0, 200, true}, {240, 400}}},
-    {"music written track by track", "type cd-r\ntrack 1 0 400 audio\ntrack 1 552 400 audio\ncomplete", "type cd-r",
+    {"music written track by track", "type cd-r\ntrack 1 0 400 audio\ntrack 1 552 400 audio\ncomplete", "type cd-rw",
         "track 1 0 552 audio\ntrack 1 552 400 audio\n", {{0, 400}, {0, 152, true}, {552, 400}}},
-    {"scratched music", "type cd-rom\ntrack 1 0 400 audio\ntrack 1 400 400 audio\nscratch 550\ncomplete", "type cd-r",
+    {"music for a recorder that writes track by track",
+        "type cd-rom\ntrack 1 0 400 audio\ntrack 1 400 500 audio\ncomplete", "type cd-rw",
+        "track 1 0 400 audio\ntrack 1 550 500 audio\n", {{0, 400}, {0, 150, true}, {400, 500}}, "", false},
+    {"scratched music", "type cd-rom\ntrack 1 0 400 audio\ntrack 1 400 400 audio\nscratch 550\ncomplete", "type cd-rw",
         "", {}, "track 2 at 0:00:02"},
-    {"a scratch before track 1", "type cd-rom\ntrack 1 500 400 audio\nscratch 150\ncomplete", "type cd-r", "", {},
+    {"a scratch before track 1", "type cd-rom\ntrack 1 500 400 audio\nscratch 150\ncomplete", "type cd-rw", "", {},
         "hidden before track 1, at 0:00:02"},
     {"a list of tracks against copies", "type cd-rom\ntrack 1 500 400 audio\ntrack 1 100 400 audio\ncomplete",
-        "type cd-r", "", {}, "list of tracks is wrong"},
-    {"music and data", "type cd-rom\ntrack 1 0 400 audio\ntrack 2 11800 400 data\ncomplete", "type cd-r", "", {},
+        "type cd-rw", "", {}, "list of tracks is wrong"},
+    {"music and data", "type cd-rom\ntrack 1 0 400 audio\ntrack 2 11800 400 data\ncomplete", "type cd-rw", "", {},
         "holds music"},
     {"data", "type cd-rom\ntrack 1 0 500 data\ncomplete", "type cd-r", "track 1 0 500 data\n", {{0, 500}}},
     {"two tracks of data", "type cd-rom\ntrack 1 0 500 data\ntrack 1 500 600 data\ncomplete", "type cd-r",
         "track 1 0 1100 data\n", {{0, 1100}}},
     {"data written alone", "type cd-r\ntrack 1 0 502 data-alone\ncomplete", "type cd-rw", "track 1 0 500 data\n",
         {{0, 500}}},
-    {"a DVD", "type dvd-rom\ntrack 1 0 512 data\ncomplete", "type dvd-r", "track 1 0 512 data\n", {{0, 512}}},
+    {"a DVD", "type dvd-rom\ntrack 1 0 512 data\ncomplete", "type dvd-rw", "track 1 0 512 data\n", {{0, 512}}},
     {"a rewritable DVD", "type dvd+rw\ncapacity 512\nformatted", "type dvd+r", "track 1 0 512 data\n", {{0, 512}}},
-    {"a Blu-ray disc", "type bd-rom\ntrack 1 0 512 data\ncomplete", "type bd-r", "track 1 0 512 data\n", {{0, 512}}},
+    {"a Blu-ray disc", "type bd-rom\ntrack 1 0 512 data\ncomplete", "type bd-re\ncapacity 2000", "formatted",
+        {{0, 512}}},
     {"a scratched DVD", "type dvd-rom\ntrack 1 0 512 data\nscratch 500\ncomplete", "type dvd-r", "", {}, "block 500"},
     {"a protected DVD", "type dvd-rom\ntrack 1 0 512 data\nprotected\ncomplete", "type dvd-r", "", {}, "copyrighted"},
     {"a Video CD", "type cd-rom\ntrack 1 0 500 data\ntrack 1 650 500 video\ncomplete", "type cd-r", "", {},
@@ -170,7 +175,7 @@ std::string Take(const std::string& content, const std::vector<Part>& parts, siz
     return taken;
 }
 
-// Wants two copies.
+// Wants two copies, and each time presses Return before there is another disc.
 class Collector : public LNobody {
 public:
     Collector(SimulatedBurner& burner, const Source& source) : m_burner(burner), m_source(source) {}
@@ -179,7 +184,8 @@ public:
     int Ask(const LQuestion& question) override
     {
         told += question.text + "\n";
-        if (question.text.starts_with("Please insert")) {
+        const bool wants_disc = question.text.find("nsert ") != std::string::npos;
+        if (wants_disc && !(m_is_hasty = !m_is_hasty)) {
             Collect();
             m_burner.Insert(m_source.blank);
         }
@@ -189,7 +195,7 @@ public:
     void Collect()
     {
         const std::string disc = m_burner.DiscText();
-        if (disc.find("track") != disc.npos && !disc.starts_with(m_source.disc))
+        if (disc != m_source.blank && !disc.starts_with(m_source.disc))
             copies.push_back({disc, ContentOf(m_burner.Folder() + "/disc.audio") + ContentOf(m_burner.Data())});
     }
 
@@ -202,6 +208,7 @@ public:
 private:
     SimulatedBurner& m_burner;
     const Source& m_source;
+    bool m_is_hasty = false;
 };
 
 } // namespace
@@ -217,14 +224,17 @@ TEST_P(CopyOf, IsTheSameDiscOrThereIsNone)
     for (const bool has_two_drives : {false, true}) {
         SCOPED_TRACE(has_two_drives ? "with two drives" : "with one drive");
         SimulatedBurner first, second(&first);
+        // With two drives, too, the disc may be put in again by mistake.
+        second.Insert(source.copy.empty() ? source.blank : source.disc);
         first.Insert(source.disc);
-        std::ofstream(first.Folder() + (is_music ? "/disc.audio" : "/disc.img"), std::ios::binary) << content;
-        second.Insert(source.blank);
+        for (const SimulatedBurner* burner : {&first, &second})
+            std::ofstream(burner->Folder() + (is_music ? "/disc.audio" : "/disc.img"), std::ios::binary) << content;
 
         Collector person(has_two_drives ? second : first, source);
         BurnOrder order;
         order.settings.CDDrive = 0;
-        order.settings.Verify = true;
+        order.settings.Verify = order.settings.EraseCDRW = true;
+        order.settings.SAO = source.in_one_session;
         order.copies = 2;
         order.choose = [has_two_drives](BurnOrder& chosen, uint64_t) {
             chosen.settings.CDDrive = has_two_drives;
