@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 using platform::FFmpegPtr;
 
@@ -17,6 +18,7 @@ struct FFmpegSoundDecoder::Parts {
 
     int32_t sample_rate = 0;
     int channels = 0;
+    AVChannelLayout speakers = {}; // of the channels
     int64_t delay = 0;   // frames by which the samples come later than their time says
     int64_t to_drop = 0; // frames of that delay that have still to come
     bool packs_blocks = false;
@@ -26,16 +28,17 @@ struct FFmpegSoundDecoder::Parts {
     bool has_lost = false;   // something damaged behind it
     bool has_gaps = false;   // and sound again
 
-    FFmpegPtr<SwrContext> resampler; // while the stream has another rate than it began with
-    int32_t resampled_rate = 0;
+    FFmpegPtr<SwrContext> converter; // while the stream has another rate or other channels than it began with
+    int32_t converted_rate = 0;
+    int converted_channels = 0;
 
     uint8_t Open(const AVStream& stream);
     void ExpectDelay(const AVPacket& first);
     void BeginWith(const AVFrame& first);
     bool ReceiveFrame();
     void ReadSamples(std::vector<float>& samples);
-    void ConvertChannels(std::vector<float>& samples) const;
-    void ConvertRate(std::vector<float>& samples);
+    void PrepareConverter();
+    void Convert(std::vector<float>& samples);
 };
 
 static bool IsEncrypted(const platform::FFmpegLibrary& ffmpeg, const AVStream& stream)
@@ -92,11 +95,20 @@ void FFmpegSoundDecoder::Parts::ExpectDelay(const AVPacket& first)
         delay = to_drop = 1105;
 }
 
+static AVChannelLayout SpeakersOf(const platform::FFmpegLibrary& ffmpeg, const AVFrame& frame)
+{
+    AVChannelLayout layout = frame.ch_layout;
+    if (layout.order != AV_CHANNEL_ORDER_NATIVE)
+        ffmpeg.av_channel_layout_default(&layout, layout.nb_channels);
+    return layout;
+}
+
 void FFmpegSoundDecoder::Parts::BeginWith(const AVFrame& first)
 {
     has_format = true;
     sample_rate = first.sample_rate;
     channels = first.ch_layout.nb_channels;
+    speakers = SpeakersOf(*ffmpeg, first);
     if (IsWindowsMedia(codec->codec_id)) {
         to_drop = WindowsMediaBlock(codec->codec_id, sample_rate);
         packs_blocks = first.nb_samples > to_drop;
@@ -162,45 +174,38 @@ void FFmpegSoundDecoder::Parts::ReadSamples(std::vector<float>& samples)
     interleave(double(), AV_SAMPLE_FMT_DBL, AV_SAMPLE_FMT_DBLP);
 }
 
-// Mono sounds from both sides, and both sides together make mono. Other speakers stay what they are.
-static float ChannelOf(const float* frame, int channels, int channel, int wanted_channels)
-{
-    if (channels == 1)
-        return channel < 2 ? frame[0] : 0;
-    if (wanted_channels == 1)
-        return (frame[0] + frame[1]) / 2;
-    return channel < channels ? frame[channel] : 0;
-}
-
-void FFmpegSoundDecoder::Parts::ConvertChannels(std::vector<float>& samples) const
-{
-    const int from = frame->ch_layout.nb_channels;
-    std::vector<float> converted(size_t(frame->nb_samples) * channels);
-    for (size_t i = 0; i < converted.size(); i++)
-        converted[i] = ChannelOf(&samples[i / channels * from], from, int(i % channels), channels);
-    samples.swap(converted);
-}
-
-void FFmpegSoundDecoder::Parts::ConvertRate(std::vector<float>& samples)
+void FFmpegSoundDecoder::Parts::PrepareConverter()
 {
     const int rate = frame->sample_rate;
-    if (!resampler || resampled_rate != rate) {
-        AVChannelLayout layout;
-        ffmpeg->av_channel_layout_default(&layout, channels);
-        SwrContext* made = nullptr;
-        ffmpeg->swr_alloc_set_opts2(
-            &made, &layout, AV_SAMPLE_FMT_FLT, sample_rate, &layout, AV_SAMPLE_FMT_FLT, rate, 0, nullptr);
-        resampler.reset(made);
-        resampled_rate = rate;
-        if (made)
-            ffmpeg->swr_init(made);
+    const int own_channels = frame->ch_layout.nb_channels;
+    if (converter && converted_rate == rate && converted_channels == own_channels)
+        return;
+    AVChannelLayout own_speakers = own_channels == channels ? speakers : SpeakersOf(*ffmpeg, *frame);
+    SwrContext* made = nullptr;
+    ffmpeg->swr_alloc_set_opts2(
+        &made, &speakers, AV_SAMPLE_FMT_FLT, sample_rate, &own_speakers, AV_SAMPLE_FMT_FLT, rate, 0, nullptr);
+    converter.reset(made);
+    converted_rate = rate;
+    converted_channels = own_channels;
+    if (made)
+        ffmpeg->swr_init(made);
+}
+
+void FFmpegSoundDecoder::Parts::Convert(std::vector<float>& samples)
+{
+    PrepareConverter();
+    if (const int own_channels = frame->ch_layout.nb_channels; (own_channels == 1) != (channels == 1)) {
+        // FFmpeg takes mono for one of two speakers that are heard together.
+        const float factor = channels == 1 ? std::numbers::sqrt2_v<float> / 2 : std::numbers::sqrt2_v<float>;
+        for (float& sample : samples)
+            sample *= factor;
     }
 
-    const int room = resampler ? std::max(ffmpeg->swr_get_out_samples(resampler.get(), frame->nb_samples), 0) : 0;
+    const int room = converter ? std::max(ffmpeg->swr_get_out_samples(converter.get(), frame->nb_samples), 0) : 0;
     std::vector<float> converted(size_t(room) * channels);
     auto* out = reinterpret_cast<uint8_t*>(converted.data());
     const auto* in = reinterpret_cast<const uint8_t*>(samples.data());
-    const int count = room > 0 ? ffmpeg->swr_convert(resampler.get(), &out, room, &in, frame->nb_samples) : 0;
+    const int count = room > 0 ? ffmpeg->swr_convert(converter.get(), &out, room, &in, frame->nb_samples) : 0;
     converted.resize(size_t(std::max(count, 0)) * channels);
     samples.swap(converted);
 }
@@ -292,10 +297,8 @@ bool FFmpegSoundDecoder::Receive(Block& block)
     if (!m->has_format)
         m->BeginWith(frame);
     m->ReadSamples(block.samples);
-    if (frame.ch_layout.nb_channels != m->channels)
-        m->ConvertChannels(block.samples);
-    if (frame.sample_rate != m->sample_rate)
-        m->ConvertRate(block.samples);
+    if (frame.ch_layout.nb_channels != m->channels || frame.sample_rate != m->sample_rate)
+        m->Convert(block.samples);
 
     const int64_t dropped = std::min<int64_t>(m->to_drop, block.samples.size() / m->channels);
     block.samples.erase(block.samples.begin(), block.samples.begin() + dropped * m->channels);
@@ -313,7 +316,7 @@ void FFmpegSoundDecoder::Flush()
     if (m->error != kSoundHealthy)
         return;
     m->ffmpeg->avcodec_flush_buffers(m->codec.get());
-    m->resampler.reset();
+    m->converter.reset();
     m->to_drop = 0;
     m->has_sound = m->has_lost = false;
 }

@@ -520,6 +520,41 @@ TEST(Films, AreSilentUntilTheirSoundBegins)
     EXPECT_NEAR(FindClick(sound), 3000, 2);
 }
 
+// As when a station sends a film in 5.1 after the news: those who speak are in the middle.
+TEST(Films, AreHeardWholeWhenTheirSpeakersChange)
+{
+    const FilmMaker maker;
+    const std::pair<const char*, const char*> kinds[] = {
+        {"mono", "mono|FC=c0"}, {"stereo", "stereo|FL=c0|FR=c0"}, {"surround", "5.1|FC=c0"}};
+    for (const auto& [name, speakers] : kinds)
+        maker.Run("-f lavfi -i testsrc2=s=160x120:r=25:d=2 -f lavfi -i \"sine=f=1000:r=48000:d=2,volume=4,pan=" +
+                  std::string(speakers) + "\" -c:v mpeg2video -c:a ac3 " + name + ".ts");
+    struct Case {
+        const char* first;
+        const char* second;
+        double louder; // the left or only channel, or the middle one
+    };
+    for (const Case& c : {Case{"stereo", "surround", 0.707}, {"stereo", "mono", 1}, {"mono", "stereo", 1},
+             {"mono", "surround", 0.707}, {"surround", "stereo", 0}}) {
+        SCOPED_TRACE(std::string(c.first) + " and " + c.second);
+        OutputOf("cd " + (maker / ".") + " && cat " + c.first + ".ts " + c.second + ".ts > both.ts");
+        LNullTaskProgress progress;
+        const LSoundSource sound = OpenSoundSource(progress, maker / "both.ts");
+        const int channels = sound->GetChannels();
+        const std::vector<float> samples = ReadSound(sound, 4 * 48000);
+        const auto loudness = [&](int second, int channel) {
+            float peak = 0;
+            for (int i = second * 48000 + 20000; i < second * 48000 + 30000; ++i)
+                peak = std::max(peak, std::abs(samples[size_t(i * channels + channel)]));
+            return peak;
+        };
+        const int speaking = channels > 2 ? 2 : 0;
+        EXPECT_NEAR(loudness(2, speaking), c.louder * loudness(1, speaking), 0.02);
+        if (channels == 6)
+            EXPECT_NEAR(loudness(2, 0), loudness(1, 2), 0.02);
+    }
+}
+
 // Steps on the sound's way read behind its end: the film would never be over.
 TEST(Films, DontGetLongerBehindTheirEnd)
 {
