@@ -80,7 +80,7 @@ uint8_t FFmpegSoundSource::Open(int selector)
     FFmpegSoundDecoder::Block first;
     while (!Receive(first)) {
         if (m_is_draining)
-            return kSoundCorrupt;
+            return m_error != kSoundHealthy ? m_error : uint8_t(kSoundCorrupt);
         FeedDecoder();
     }
     SetSampleRate(m_decoder->GetSampleRate());

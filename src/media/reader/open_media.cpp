@@ -28,8 +28,7 @@ LSoundSource OpenSoundSource(LTaskProgress& progress, const std::string& path, i
     std::unique_ptr<FFmpegReader> film = OpenMediaFile(progress, path);
     if (!film || progress.IsCancelled())
         return {};
-    const LSoundSource sound = OpenFilmSound(std::move(film), selector);
-    return sound->GetError() == kSoundHealthy ? sound : LSoundSource();
+    return film->FindAudioStream(selector) ? OpenFilmSound(std::move(film), selector) : LSoundSource();
 }
 
 void OpenMediaSources(LTaskProgress& progress, const std::string& path, LVideoSource& video, LSoundSource& sound)

@@ -8,7 +8,7 @@
 // Open a film as it is to be seen: upright, in one format and size from its beginning to its end. What is no film gives
 // empty sources. The task tells the person what is protected and which package is missing.
 //
-// A film without sound has an empty one; sound without a film gives neither.
+// A film without sound has an empty one, sound that can't be played says why; sound without a film gives neither.
 void OpenMediaSources(LTaskProgress& progress, const std::string& path, LVideoSource& video, LSoundSource& sound);
 LVideoSource OpenVideoSource(LTaskProgress& progress, const std::string& path);
 

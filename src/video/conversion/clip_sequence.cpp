@@ -29,9 +29,12 @@ LMediaSources Open(LTaskProgress& progress, const TitleClip& clip)
 class ClipSound {
 public:
     ClipSound(const LSoundSource& source, int32_t sample_rate, uint8_t channels)
-        : m_is_over(source->GetError() != kSoundHealthy), m_sample_rate(sample_rate), m_channels(channels)
+        : m_has_sound(source->GetError() == kSoundHealthy)
+        , m_is_over(!m_has_sound)
+        , m_sample_rate(sample_rate)
+        , m_channels(channels)
     {
-        if (!m_is_over)
+        if (m_has_sound)
             m_source = LConvertFilmSound(source, sample_rate, channels);
     }
 
@@ -62,6 +65,9 @@ public:
         return ready + silence;
     }
 
+    // What the disk or the network didn't give has become silence.
+    bool HasFailed() const { return m_has_sound && m_source->GetError() != kSoundHealthy; }
+
     bool IsPlayed(int64_t position) const { return m_end && position >= LMsToSamples(*m_end, m_sample_rate); }
 
 private:
@@ -79,6 +85,7 @@ private:
     }
 
     LSoundSource m_source;
+    const bool m_has_sound;
     bool m_is_over;
     const int32_t m_sample_rate;
     const uint8_t m_channels;
@@ -164,6 +171,8 @@ private:
 
     bool ReadPicture(LTaskProgress& progress, LVideoFrame& frame, uint32_t wait_milliseconds)
     {
+        if (HasSoundFailed())
+            return Fail(progress, m_clips[m_next_clip - 1], "The sound of this film can't be read any more");
         if (!m_last.IsValid() && !OpenNextClip(progress, wait_milliseconds))
             return false;
         const int64_t start = m_start;
@@ -185,6 +194,21 @@ private:
             return false;
         frame.SetTime(start + frame.GetTime());
         return true;
+    }
+
+    bool HasSoundFailed()
+    {
+        std::lock_guard guard(m_lock);
+        return !m_sounds.empty() && m_sounds.back().sound.HasFailed();
+    }
+
+    // A file that was cut off still states its full length. What was measured is true, also for a slide that stays.
+    int64_t FindEndOfPictures(int64_t measured) const
+    {
+        const int64_t last = m_last.GetTime();
+        if (measured <= 0)
+            return m_video->FindEndAfter(last);
+        return measured > last ? measured : last + m_video->GetFrameLength();
     }
 
     // The last picture stays while the sound goes on.
@@ -221,7 +245,7 @@ private:
         const LMediaSources sources = Open(progress, clip);
         clip.sources = {}; // closed when it has played
         m_video = sources.video;
-        if (!m_video->ReadFrame(progress, m_last, wait_milliseconds)) {
+        if (sources.sound->GetError() == kSoundUnreadable || !m_video->ReadFrame(progress, m_last, wait_milliseconds)) {
             m_last.Clear();
             return Fail(progress, clip);
         }
@@ -234,13 +258,13 @@ private:
     }
 
     // Or it was cancelled.
-    bool Fail(LTaskProgress& progress, const TitleClip& clip)
+    bool Fail(LTaskProgress& progress, const TitleClip& clip, const char* reason = "This film can't be read any more")
     {
         if (progress.IsCancelled())
             return false;
         m_failure = m_video->GetFailureReason();
         if (m_failure.empty())
-            m_failure = LFormat("This film can't be read any more: %s", clip.path);
+            m_failure = LFormat("%s: %s", reason, clip.path);
         return false;
     }
 
@@ -348,6 +372,10 @@ LTaskResult LookAt(LTaskProgress& progress, std::vector<TitleClip>& clips, Overv
             return LTaskResult::Cancelled;
         if (!sources.video.IsValid()) {
             progress.ShowErrorF("This does not appear to be a valid video file: %s", clip.path);
+            return LTaskResult::Failed;
+        }
+        if (sources.sound->GetError() == kSoundUnreadable) {
+            progress.ShowErrorF("The sound of this film can't be read: %s", clip.path);
             return LTaskResult::Failed;
         }
         overview.Add(sources, clip.duration);

@@ -97,7 +97,7 @@ private:
             if (m_progress.IsCancelled())
                 return false;
             if (frames == 0)
-                break;
+                return m_sound->GetError() == kSoundHealthy;
             m_samples.resize(frames * writer.GetChannels());
             m_sound->Read(m_samples.data(), frames);
             writer.Write(m_samples.data(), frames);
@@ -122,6 +122,8 @@ private:
             m_job.failure_reason = m_job.output.video->GetFailureReason();
         else if (m_last_time == INT64_MIN)
             m_job.failure_reason = "This film has no pictures.";
+        else if (m_sound->GetError() != kSoundHealthy)
+            m_job.failure_reason = "The sound of this film can't be read to its end.";
         else
             m_job.failure_reason = "The sound of this film can't be encoded.";
         if (m_job.failure_reason.empty())

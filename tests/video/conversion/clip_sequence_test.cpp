@@ -197,6 +197,27 @@ TEST(ClipSequence, FailsWithTheNameOfTheFile)
     EXPECT_THAT(progress.Errors(), ElementsAre("This does not appear to be a valid video file: " + clips[1].path));
 }
 
+// Also where the pictures could go on.
+TEST(ClipSequence, FailsWhenSoundCannotBeRead)
+{
+    for (const int64_t place : {0, 1000, 1990}) {
+        SCOPED_TRACE(place);
+        std::vector<TitleClip> clips = {MakeClip({2000, 2000}, 0), MakeClip({2000, 2000}, 3)};
+        const auto sound = std::make_shared<ToneSound>(0, 2000);
+        sound->FailAfter(place);
+        clips[0].path = "stick/film.mkv";
+        clips[0].sources.sound = LSoundSource(sound);
+        const LMediaSources joined = Join(clips);
+        LNullTaskProgress progress;
+        std::vector<float> samples(2 * 1920);
+        int count = 0;
+        for (LVideoFrame frame; joined.video->ReadFrame(progress, frame, kNoTimeLimit); count++)
+            joined.sound->Read(samples.data(), 1920);
+        EXPECT_LE(count, 51);
+        EXPECT_EQ(joined.video->GetFailureReason(), "The sound of this film can't be read any more: stick/film.mkv");
+    }
+}
+
 // Recordings know their length only at their end; it was measured when they were added.
 TEST(ClipSequence, KnowsTheLengthThatWasMeasured)
 {

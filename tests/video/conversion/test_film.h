@@ -18,8 +18,13 @@ public:
     {
     }
 
+    // From there on the rest can't be read.
+    void FailAfter(int64_t milliseconds) { m_length = LMsToSamples(milliseconds, GetSampleRate()), m_fails = true; }
+
     void Read(float* buffer, int64_t frames) override
     {
+        if (m_fails && m_position + frames >= m_length)
+            m_error = kSoundUnreadable;
         for (int64_t i = 0; i < frames; i++, m_position++) {
             const int second = m_first_second + int(m_position / GetSampleRate());
             m_phase += 2 * std::numbers::pi * 250 * (second + 1) / GetSampleRate();
@@ -45,7 +50,8 @@ public:
 
 private:
     const int m_first_second;
-    const int64_t m_length;
+    int64_t m_length;
+    bool m_fails = false;
     int64_t m_position = 0;
     double m_phase = 0;
 };

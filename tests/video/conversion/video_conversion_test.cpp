@@ -86,6 +86,7 @@ TEST(VideoConversionThreads, FailWithTheReason)
         size_t unreadable_after;
         bool opens;
         const char* reason;
+        int64_t silent_after = 0;
     };
     for (const Case& c : std::vector<Case>{
              {"film", {}, 60, true, "The stick is gone."},
@@ -93,6 +94,7 @@ TEST(VideoConversionThreads, FailWithTheReason)
              {"full disk at the end", {.finish_fails = true}, SIZE_MAX, true, "film.vob: The disk is full."},
              {"sound encoder", {.no_sound = true}, SIZE_MAX, false, "The sound of this film can't be encoded."},
              {"sound breaks", {.sound_breaks = true}, SIZE_MAX, true, "The sound of this film can't be encoded."},
+             {"sound", {}, SIZE_MAX, true, "The sound of this film can't be read to its end.", 3000},
          }) {
         SCOPED_TRACE(c.name);
         Written written;
@@ -100,6 +102,10 @@ TEST(VideoConversionThreads, FailWithTheReason)
         const auto film = std::make_shared<GreyFilm>(kFilm, 25, 5000);
         film->FailAfter(c.unreadable_after);
         job.film.video = LVideoSource(film);
+        const auto sound = std::make_shared<ToneSound>(0, 5000);
+        if (c.silent_after > 0)
+            sound->FailAfter(c.silent_after);
+        job.film.sound = LSoundSource(sound);
         RecordingProgress progress;
         const LTaskResult opened =
             OpenEncodingPipeline(progress, job, SettingsFor(VideoFormat::Vob), WriteInto(written, c.faults));
