@@ -25,8 +25,9 @@ static constexpr int64_t kLongestRunUp = 100000;
 static constexpr int64_t kLongestExcess = 10000000;
 static constexpr int64_t kLongestFilm = 100 * 3600 * int64_t(AV_TIME_BASE); // of which one may state the length
 
-// Seconds between decoding a picture and showing it.
-static constexpr double kLongestDelay = 10;
+// Between decoding a picture and showing it: this, or so many pictures.
+static constexpr int64_t kLongestDelay = 10000000;
+static constexpr int64_t kMostDelayedPictures = 16;
 
 static constexpr int64_t kSmallStep = 256 << 10; // bytes, read in no time
 
@@ -132,10 +133,11 @@ void FFmpegReader::StartClock()
     if (rules.start && first_picture && std::abs(*first_picture - *rules.start) <= kLongestRunUp)
         rules.start = first_picture;
     rules.isRecording = IsRecording();
-    if (!std::strstr(m_file->iformat->name, "matroska")) {
-        const AVRational rate = m_video ? m_video->r_frame_rate : AVRational{0, 0};
-        rules.stepBack = rate.num > 0 ? int64_t(3) * AV_TIME_BASE * rate.den / rate.num : 1;
-    }
+    const AVRational rate = m_video ? m_video->r_frame_rate : AVRational{0, 0};
+    const int64_t picture = rate.num > 0 ? int64_t(AV_TIME_BASE) * rate.den / rate.num : 0;
+    const bool tells_when_shown = std::strstr(m_file->iformat->name, "matroska"); // in place of when decoded
+    rules.stepBack =
+        tells_when_shown ? std::max(kLongestDelay, kMostDelayedPictures * picture) : std::max<int64_t>(3 * picture, 1);
     m_latest = m_file_start + GetStatedDuration().value_or(kLongestFilm) + kLongestExcess;
     m_start = rules.start.value_or(0);
     m_clock = FilmClock(rules);
@@ -254,8 +256,9 @@ void FFmpegReader::DropDamagedTimes(AVPacket& packet, const AVStream& stream) co
     packet.dts = is_damaged(packet.dts) ? AV_NOPTS_VALUE : packet.dts;
     packet.duration = is_damaged(packet.duration) ? 0 : packet.duration;
     const bool has_both = packet.pts != AV_NOPTS_VALUE && packet.dts != AV_NOPTS_VALUE;
-    if (IsRecording() && has_both &&
-        std::abs(av_q2d(stream.time_base) * double(packet.pts - packet.dts)) > kLongestDelay)
+    const auto longest_delay = std::max(double(kLongestDelay) / AV_TIME_BASE / av_q2d(stream.time_base),
+        double(kMostDelayedPictures) * double(packet.duration));
+    if (IsRecording() && has_both && std::abs(double(packet.pts - packet.dts)) > longest_delay)
         packet.pts = AV_NOPTS_VALUE;
 }
 

@@ -37,9 +37,7 @@ bool FilmClock::IsFarFromBegin(const Packet& packet)
 
 bool FilmClock::IsJump(const Stream& stream, int64_t time) const
 {
-    const int64_t step = time - stream.next;
-    return step < -kJump || time + m_rules.stepBack < stream.last ||
-           step > (m_rules.isRecording ? kJump : kLongestPause);
+    return time + m_rules.stepBack < stream.last || time - stream.next > (m_rules.isRecording ? kJump : kLongestPause);
 }
 
 // The first stream that comes to a joint goes on without a gap. The others follow it, so that pictures and sound stay

@@ -77,6 +77,7 @@ private:
     double m_end = 0;            // of the same
     int64_t m_lag = 0;           // by which pictures come out of the decoder after their time
     bool m_has_ended = false;
+    int m_fed = 0; // packets
 
     std::optional<int64_t> m_key_time; // of the first key frame since the last seek
     int m_left_out = 0;                // pictures before it
@@ -258,7 +259,7 @@ Picture FFmpegVideoSource::FindSought(LTaskProgress& progress, const LTimeLimit&
 
 Picture FFmpegVideoSource::Decode(LTaskProgress& progress, const LTimeLimit& limit)
 {
-    for (int fed = 0; !m_has_ended && !m_card_has_failed && (m_shown || fed < kMostPacketsWithoutPicture);) {
+    for (int fed = 0; !m_has_ended && !m_card_has_failed && (m_shown || m_fed < kMostPacketsWithoutPicture);) {
         const int result = FFmpeg().avcodec_receive_frame(m_decoder.get(), m_frame.get());
         if (result == 0 && FetchFromGraphicsCard(*m_frame)) {
             if (Picture picture = TakeFrame())
@@ -279,6 +280,7 @@ bool FFmpegVideoSource::FeedDecoder()
 {
     switch (m_film->ReadPacket(*m_packet)) {
     case FFmpegReader::Result::Packet:
+        ++m_fed;
         if (!m_film->HasTimes())
             m_packet->pts = m_packet->dts = AV_NOPTS_VALUE; // they are FFmpeg's guess, which a seek confuses
         if (m_packet->flags & AV_PKT_FLAG_KEY && !m_key_time)
