@@ -112,6 +112,10 @@ const Film kFilms[] = {
     {"open.mp4", std::string(kH264) + "-x264-params open-gop=1 -an"},
     {"odd.mkv", std::string(kH264) + "-vf scale=161:121,format=yuv444p -c:v ffv1 -an", 0.5, "bgra"},
     {"deep.mp4", "-c:v libx265 -preset ultrafast -x265-params log-level=none -pix_fmt yuv420p10 -an", 1},
+    {"bright.mp4",
+        "-c:v libx265 -preset ultrafast -x265-params log-level=none:range=full -vf scale=out_range=full "
+        "-pix_fmt yuv420p10 -color_range pc -an",
+        1},
     {"wide.mov", "-c:v prores_ks -pix_fmt yuv422p10 -an", 1.5},
     {"interlaced.mp4", std::string(kH264) + "-flags +ildct+ilme -vf setfield=tff -an", 3},
     {"phone.mp4", std::string(kH264) + "-pix_fmt yuvj420p -an", 0, "yuvj420p"},
@@ -301,6 +305,35 @@ TEST(Films, KeepTheSizeThatTheyBeginWith)
     ASSERT_EQ(pictures.size(), 50u);
     for (size_t i = 0; i < 25; ++i)
         EXPECT_LT(AverageDifference(pictures[i].bytes, pictures[i + 25].bytes), 8);
+}
+
+// The squares of a wide film stay squares between its bars.
+TEST(Films, KeepTheShapeThatTheyBeginWith)
+{
+    const FilmMaker maker;
+    const std::string square =
+        "-f lavfi -i color=black:s=720x576:r=25:d=1 -c:v mpeg2video -an -vf drawbox=y=188:h=200:";
+    maker.Run(square + "x=266:w=188:c=white:t=fill,setdar=4/3 narrow.ts");
+    maker.Run(square + "x=290:w=140:c=white:t=fill,setdar=16/9 wide.ts");
+    for (const auto& [files, width, height] :
+        {std::tuple("narrow.ts wide.ts", 140, 150), {"wide.ts narrow.ts", 140, 200}}) {
+        SCOPED_TRACE(files);
+        OutputOf("cd " + (maker / ".") + " && cat " + files + " > both.ts");
+        const LVideoSource film = Open(maker / "both.ts");
+        const std::vector<Picture> pictures = ReadPictures(film);
+        ASSERT_GT(pictures.size(), 40u);
+        const std::string& last = pictures.back().bytes;
+        const auto count_white = [&](size_t first, size_t step, size_t count) {
+            int white = 0;
+            for (size_t i = 0; i < count; ++i)
+                white += uint8_t(last[first + i * step]) > 128;
+            return white;
+        };
+        EXPECT_NEAR(count_white(288 * 720, 1, 720), width, 3);
+        EXPECT_NEAR(count_white(360, 720, 576), height, 3);
+        EXPECT_EQ(uint8_t(last[0]), 16) << "bars are black";
+        EXPECT_EQ(uint8_t(last[720 * 576]), 128);
+    }
 }
 
 TEST(Films, OfPhonesStandUpright)

@@ -57,6 +57,7 @@ private:
 
     bool FeedDecoder();
     Picture TakeFrame();
+    LRational ShapeOf(const Picture& picture) const; // of its pixels
     bool MayShow(int64_t time, bool is_key_frame);
     bool SeekFile();
     void Restart();
@@ -113,9 +114,7 @@ FFmpegVideoSource::FFmpegVideoSource(LTaskProgress& progress, std::unique_ptr<FF
     m_ahead.push_back(first);
     if (!m_film->HasPictureTimes())
         m_lag = std::exchange(m_ahead.front().time, 0);
-    m_converter.Start(*first.frame);
-    const AVRational aspect = m_film->GetPixelAspect(*first.frame);
-    m_converter.SetPixelAspect({aspect.num, aspect.den});
+    m_converter.Start(*first.frame, ShapeOf(first));
     m_description.format = m_converter.GetFormat();
     m_description.frameRate = m_description.averageFrameRate = m_film->GetFrameRate();
     m_duration = m_film->GetStreamDurationMs(*stream).value_or(kUnknownDuration);
@@ -168,7 +167,8 @@ void FFmpegVideoSource::TryGraphicsCard()
 bool FFmpegVideoSource::ShowsTheSame(const Picture& a, const Picture& b)
 {
     LImageBuffer first, second;
-    if (a.time != b.time || !m_converter.Convert(a.frame, first) || !m_converter.Convert(b.frame, second))
+    if (a.time != b.time || !m_converter.Convert(a.frame, ShapeOf(a), first) ||
+        !m_converter.Convert(b.frame, ShapeOf(b), second))
         return false;
     const LImageFormat& format = m_converter.GetFormat();
     for (int plane = 0; plane < format.GetPlaneCount(); ++plane) {
@@ -212,7 +212,7 @@ bool FFmpegVideoSource::ReadFrame(LTaskProgress& progress, LVideoFrame& frame, u
         return false;
     }
     frame.Clear();
-    if (!m_converter.Convert(picture.frame, frame.GetImage())) {
+    if (!m_converter.Convert(picture.frame, ShapeOf(picture), frame.GetImage())) {
         m_error = kVideoFilterFailed;
         return false;
     }
@@ -319,6 +319,12 @@ Picture FFmpegVideoSource::TakeFrame()
     std::shared_ptr<AVFrame> frame(m_frame.release(), platform::FFmpegDeleter());
     m_frame.reset(FFmpeg().av_frame_alloc());
     return {std::move(frame), time};
+}
+
+LRational FFmpegVideoSource::ShapeOf(const Picture& picture) const
+{
+    const AVRational aspect = m_film->GetPixelAspect(*picture.frame);
+    return {aspect.num, aspect.den};
 }
 
 // Before the first key frame, decoders show what they can't know.

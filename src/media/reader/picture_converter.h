@@ -13,14 +13,15 @@ public:
     PictureConverter();
     ~PictureConverter();
 
-    void Start(const AVFrame& first); // its size and, as far as we have it, its pixel format are those of all
+    // Its size, its shape and, as far as we have it, its pixel format are those of all.
+    void Start(const AVFrame& first, LRational pixel_aspect);
     const LImageFormat& GetFormat() const { return m_format; }
-    void SetPixelAspect(LRational aspect) { m_format.SetPixelAspect(aspect); }
 
-    bool Convert(const std::shared_ptr<AVFrame>& picture, LImageBuffer& image);
+    bool Convert(const std::shared_ptr<AVFrame>& picture, LRational pixel_aspect, LImageBuffer& image);
 
 private:
-    bool Scale(const AVFrame& picture, LImageBuffer& image);
+    bool ConvertPixels(const AVFrame& picture, LImageFormat format, LImageBuffer& image);
+    bool FitIntoFirst(LImageBuffer& image) const;
 
     struct Scaler;
 

@@ -98,6 +98,7 @@ public:
     decltype(&::av_frame_get_buffer) av_frame_get_buffer = util("av_frame_get_buffer");
     decltype(&::av_buffer_create) av_buffer_create = util("av_buffer_create");
     decltype(&::av_d2q) av_d2q = util("av_d2q");
+    decltype(&::av_opt_set_int) av_opt_set_int = util("av_opt_set_int");
     decltype(&::av_rescale_q) av_rescale_q = util("av_rescale_q");
     decltype(&::av_rescale_rnd) av_rescale_rnd = util("av_rescale_rnd");
     decltype(&::av_dict_get) av_dict_get = util("av_dict_get");
@@ -119,8 +120,9 @@ public:
     decltype(&::av_display_rotation_get) av_display_rotation_get = util("av_display_rotation_get");
     decltype(&::av_pix_fmt_desc_get) av_pix_fmt_desc_get = util("av_pix_fmt_desc_get");
     decltype(&::sws_getContext) sws_getContext = scale("sws_getContext");
+    decltype(&::sws_alloc_context) sws_alloc_context = scale("sws_alloc_context");
+    decltype(&::sws_init_context) sws_init_context = scale("sws_init_context");
     decltype(&::sws_scale) sws_scale = scale("sws_scale");
-    decltype(&::sws_getCachedContext) sws_getCachedContext = scale("sws_getCachedContext");
     decltype(&::sws_getCoefficients) sws_getCoefficients = scale("sws_getCoefficients");
     decltype(&::sws_setColorspaceDetails) sws_setColorspaceDetails = scale("sws_setColorspaceDetails");
     decltype(&::sws_freeContext) sws_freeContext = scale("sws_freeContext");
