@@ -33,14 +33,21 @@ const GenericFormat* FindGenericFormat(VideoFormat format)
     return found == std::end(kGenericFormats) ? nullptr : found;
 }
 
-// Where nothing is stored, the field keeps its value.
+constexpr LNumberRange kAllNumbers = {INT32_MIN, INT32_MAX};
+constexpr LNumberRange kQualities = {0, 4};
+constexpr LNumberRange kLosslessTypes = {0, 2};
+constexpr LNumberRange kMpegSoundBitrates = {32, 384};
+constexpr LNumberRange kSmallSoundBitrates = {4, 256};
+
+// Where nothing is stored, or a number that no dialog takes, the field keeps its value.
 class Reader {
 public:
     explicit Reader(const std::string& section) : m_section(section) {}
 
-    void operator()(const std::string& key, int32_t& field) const
+    void operator()(const std::string& key, int32_t& field, LNumberRange range = kAllNumbers) const
     {
-        field = LSettings::GetInt32(m_section, key, field);
+        const int32_t stored = LSettings::GetInt32(m_section, key, field);
+        field = range.Has(stored) ? stored : field;
     }
     void operator()(const std::string& key, double& field) const
     {
@@ -59,7 +66,10 @@ private:
 };
 
 struct Writer {
-    void operator()(const std::string& key, int32_t field) { texts[key] = std::to_string(field); }
+    void operator()(const std::string& key, int32_t field, LNumberRange = kAllNumbers)
+    {
+        texts[key] = std::to_string(field);
+    }
     void operator()(const std::string& key, bool field) { texts[key] = field ? "1" : "0"; }
     void operator()(const std::string& key, double field) { texts[key] = LFormat("%f", field); }
     void Opposite(const std::string& key, bool field) { (*this)(key, !field); }
@@ -76,8 +86,8 @@ void ForEditKeys(Settings& edit, Action& action)
     action("EditOutput_ChangeFramerate", edit.change_frame_rate);
     action("EditOutput_ForceFixedFramerate", edit.force_fixed_frame_rate);
     action("EditOutput_ResizeType", edit.resize_type);
-    action("EditOutput_Width", edit.width);
-    action("EditOutput_Height", edit.height);
+    action("EditOutput_Width", edit.width, {1, 3840});
+    action("EditOutput_Height", edit.height, {1, 2160});
     action("EditOutput_ResizeKeepRatio", edit.keep_aspect);
     action("EditOutput_Framerate", edit.frame_rate);
 }
@@ -86,22 +96,22 @@ template<class Settings, class Action>
 void ForGenericKeys(Settings& generic, const GenericFormat& format, Action& action)
 {
     action("VIDEO_USE_QUALITY_SCALE", generic.video.use_quality_scale);
-    action("VIDEO_QUALITY_SCALE", generic.video.quality_scale);
-    action("VIDEO_BITRATE", generic.video.bitrate);
+    action("VIDEO_QUALITY_SCALE", generic.video.quality_scale, kQualities);
+    action("VIDEO_BITRATE", generic.video.bitrate, kFileBitrates);
     action("VIDEO_MAX_BITRATE", generic.video.max_bitrate);
     action("VIDEO_USE_KEYFRAME_INTERVAL", generic.video.use_keyframe_interval);
-    action("VIDEO_KEYFRAME_INTERVAL", generic.video.keyframe_interval);
+    action("VIDEO_KEYFRAME_INTERVAL", generic.video.keyframe_interval, kKeyFrameIntervals);
     action("AUDIO_USE_QUALITY_SCALE", generic.audio.use_quality_scale);
-    action("AUDIO_QUALITY_SCALE", generic.audio.quality_scale);
-    action("AUDIO_BITRATE", generic.audio.bitrate);
+    action("AUDIO_QUALITY_SCALE", generic.audio.quality_scale, kQualities);
+    action("AUDIO_BITRATE", generic.audio.bitrate, kFileBitrates);
     action("AUDIO_KEEP_CHANNEL", generic.keep_channels);
-    action("AUDIO_CHANNEL_NUM", generic.channels);
+    action("AUDIO_CHANNEL_NUM", generic.channels, {1, 8});
 
     const std::string name = format.name;
     action("VIDEO_CODEC_" + name, generic.video_codec);
     action("AUDIO_CODEC_" + name, generic.audio_codec);
     if (format.format == VideoFormat::Mp4)
-        action("VIDEO_LOSSLESS_TYPE_MP4", generic.video.lossless_type);
+        action("VIDEO_LOSSLESS_TYPE_MP4", generic.video.lossless_type, kLosslessTypes);
     if (format.format == VideoFormat::Mp4 || format.format == VideoFormat::M4v) {
         action(name + "_PSPMuxer", generic.psp);
         action(name + "_iPodMuxer", generic.ipod);
@@ -112,29 +122,29 @@ template<class Settings, class Action>
 void ForAviKeys(Settings& avi, Action& action)
 {
     action("AVI_Type", avi.type);
-    action("AVI_FFMPEG_Type", avi.codec);
+    action("AVI_FFMPEG_Type", avi.codec, {0, 2});
     action.Opposite("AVI_FFMPEG_CustomBitrate", avi.mpeg4.use_quality_scale);
-    action("AVI_FFMPEG_Quality", avi.mpeg4.quality_scale);
-    action("AVI_FFMPEG_AverageBitrate", avi.mpeg4.bitrate);
-    action("AVI_FFMPEG_LosslessType", avi.mpeg4.lossless_type);
-    action("AVI_FFMPEG_AudioBitrate", avi.audio_bitrate);
-    action("AVI_FFMPEG_Samplerate", avi.sample_rate);
-    action("AVI_FFMPEG_Channels", avi.channels);
+    action("AVI_FFMPEG_Quality", avi.mpeg4.quality_scale, kQualities);
+    action("AVI_FFMPEG_AverageBitrate", avi.mpeg4.bitrate, kFilmBitrates);
+    action("AVI_FFMPEG_LosslessType", avi.mpeg4.lossless_type, kLosslessTypes);
+    action("AVI_FFMPEG_AudioBitrate", avi.audio_bitrate, {8, 320});
+    action("AVI_FFMPEG_Samplerate", avi.sample_rate, {8000, 48000});
+    action("AVI_FFMPEG_Channels", avi.channels, {1, 2});
     action("AVI_FFMPEG_USE_QUALITYSCALE_H264", avi.h264.use_quality_scale);
-    action("AVI_FFMPEG_QualityH264", avi.h264.quality_scale);
-    action("AVI_FFMPEG_BITRATE_H264", avi.h264.bitrate);
-    action("AVI_FFMPEG_LosslessType_H264", avi.h264.lossless_type);
+    action("AVI_FFMPEG_QualityH264", avi.h264.quality_scale, kQualities);
+    action("AVI_FFMPEG_BITRATE_H264", avi.h264.bitrate, kFilmBitrates);
+    action("AVI_FFMPEG_LosslessType_H264", avi.h264.lossless_type, kLosslessTypes);
     action("AVI_FFMPEG_USE_KEYFRAME_INTERVAL", avi.h264.use_keyframe_interval);
-    action("AVI_FFMPEG_KEYFRAME_INTERVAL", avi.h264.keyframe_interval);
+    action("AVI_FFMPEG_KEYFRAME_INTERVAL", avi.h264.keyframe_interval, kKeyFrameIntervals);
 }
 
 template<class Settings, class Action>
 void ForWmvKeys(Settings& wmv, Action& action)
 {
     action("WindowsMedia_Format", wmv.format);
-    action("WindowsMedia_AverageBitrate", wmv.average_bitrate);
-    action("WindowsMedia_MaximumBitrate", wmv.max_bitrate);
-    action("WindowsMedia_AudioBitrate", wmv.audio_bitrate);
+    action("WindowsMedia_AverageBitrate", wmv.average_bitrate, kFileBitrates);
+    action("WindowsMedia_MaximumBitrate", wmv.max_bitrate, kFileBitrates);
+    action("WindowsMedia_AudioBitrate", wmv.audio_bitrate, {32, 320});
     action("WindowsMedia_LiveSource", wmv.live_source);
 }
 
@@ -142,10 +152,10 @@ template<class Settings, class Action>
 void ForMpgKeys(Settings& mpg, Action& action)
 {
     action("MPG_VideoCodec", mpg.video_codec);
-    action("MPG_AverageBitrate", mpg.average_bitrate);
-    action("MPG_MaximumBitrate", mpg.max_bitrate);
-    action("MPG_AudioBitrate", mpg.audio_bitrate);
-    action("MPG_Samplerate", mpg.sample_rate);
+    action("MPG_AverageBitrate", mpg.average_bitrate, kMpegBitrates);
+    action("MPG_MaximumBitrate", mpg.max_bitrate, kMpegBitrates);
+    action("MPG_AudioBitrate", mpg.audio_bitrate, kMpegSoundBitrates);
+    action("MPG_Samplerate", mpg.sample_rate, {8000, 48000});
 }
 
 template<class Settings, class Action>
@@ -154,27 +164,27 @@ void For3gpKeys(Settings& three_gp, Action& action)
     action("3GP_VideoCodec", three_gp.video_codec);
     action("3GP_CustomBitrate", three_gp.custom_bitrate);
     action("3GP_USE_QUALITY_MPEG4", three_gp.mpeg4.use_quality_scale);
-    action("3GP_MPEG4Quality", three_gp.mpeg4.quality_scale);
-    action("3GP_BITRATE_MPEG4", three_gp.mpeg4.bitrate);
-    action("3GP_AverageBitrate", three_gp.average_bitrate);
-    action("3GP_MaximumBitrate", three_gp.max_bitrate);
-    action("3GP_Width", three_gp.width);
-    action("3GP_Height", three_gp.height);
+    action("3GP_MPEG4Quality", three_gp.mpeg4.quality_scale, kQualities);
+    action("3GP_BITRATE_MPEG4", three_gp.mpeg4.bitrate, kFilmBitrates);
+    action("3GP_AverageBitrate", three_gp.average_bitrate, kSmallFilmBitrates);
+    action("3GP_MaximumBitrate", three_gp.max_bitrate, kSmallFilmBitrates);
+    action("3GP_Width", three_gp.width, {128, 1408});
+    action("3GP_Height", three_gp.height, {96, 1152});
     action("3GP_SoundCodec", three_gp.audio_codec);
-    action("3GP_AudioBitrate", three_gp.audio_bitrate);
+    action("3GP_AudioBitrate", three_gp.audio_bitrate, {4, 12200});
 }
 
 template<class Settings, class Action>
 void ForVobKeys(Settings& vob, Action& action)
 {
     action("VOB_VideoCodec", vob.video_codec);
-    action("VOB_AverageBitrate", vob.average_bitrate);
-    action("VOB_MaximumBitrate", vob.max_bitrate);
-    action("VOB_AudioBitrate", vob.audio_bitrate);
+    action("VOB_AverageBitrate", vob.average_bitrate, kMpegBitrates);
+    action("VOB_MaximumBitrate", vob.max_bitrate, kMpegBitrates);
+    action("VOB_AudioBitrate", vob.audio_bitrate, kMpegSoundBitrates);
     action("VOB_Channels", vob.channels);
     action("VOB_PAL", vob.pal);
     action("VOB_TwoPass", vob.two_pass);
-    action("VOB_Quality", vob.quality);
+    action("VOB_Quality", vob.quality, {0, 2});
     action("VOB_WideScreen", vob.widescreen);
     action("VOB_Interlaced", vob.interlaced);
 }
@@ -184,15 +194,15 @@ void ForM2tsKeys(Settings& m2ts, Action& action)
 {
     action("M2TS_BDAV", m2ts.bdav);
     action("M2TS_USE_QUALITY", m2ts.video.use_quality_scale);
-    action("M2TS_CRF", m2ts.video.quality_scale);
-    action("M2TS_BITRATE", m2ts.video.bitrate);
+    action("M2TS_CRF", m2ts.video.quality_scale, kQualities);
+    action("M2TS_BITRATE", m2ts.video.bitrate, kFilmBitrates);
     action("M2TS_WideScreen", m2ts.widescreen);
     action("M2TS_VideoCodec", m2ts.video_codec);
     action("M2TS_AudioCodec", m2ts.audio_codec);
-    action("M2TS_FrameRate", m2ts.frame_rate);
-    action("M2TS_LosslessType", m2ts.video.lossless_type);
+    action("M2TS_FrameRate", m2ts.frame_rate, {1, 5});
+    action("M2TS_LosslessType", m2ts.video.lossless_type, kLosslessTypes);
     action("M2TS_USE_KEYFRAME_INTERVAL", m2ts.video.use_keyframe_interval);
-    action("M2TS_KEYFRAME_INTERVAL", m2ts.video.keyframe_interval);
+    action("M2TS_KEYFRAME_INTERVAL", m2ts.video.keyframe_interval, kKeyFrameIntervals);
 }
 
 template<class Settings, class Action>
@@ -200,8 +210,8 @@ void ForSmallFormatKeys(Settings& settings, Action& action)
 {
     switch (settings.format) {
     case VideoFormat::Dpg:
-        action("DPG_AverageBitrate", settings.dpg.average_bitrate);
-        action("DPG_MaximumBitrate", settings.dpg.max_bitrate);
+        action("DPG_AverageBitrate", settings.dpg.average_bitrate, kFileBitrates);
+        action("DPG_MaximumBitrate", settings.dpg.max_bitrate, kFileBitrates);
         break;
     case VideoFormat::Dv:
         action("DV_PAL", settings.dv.pal);
@@ -213,17 +223,17 @@ void ForSmallFormatKeys(Settings& settings, Action& action)
         action("HLS_Samplerate", settings.hls.sample_rate);
         break;
     case VideoFormat::DivX:
-        action("DIVX_Profile", settings.divx.profile);
-        action("DIVX_AudioBitrate", settings.divx.audio_bitrate);
+        action("DIVX_Profile", settings.divx.profile, {0, 3});
+        action("DIVX_AudioBitrate", settings.divx.audio_bitrate, kSmallSoundBitrates);
         break;
     case VideoFormat::Xvid:
-        action("XVID_Profile", settings.xvid.profile);
-        action("XVID_AudioBitrate", settings.xvid.audio_bitrate);
+        action("XVID_Profile", settings.xvid.profile, {0, 3});
+        action("XVID_AudioBitrate", settings.xvid.audio_bitrate, kSmallSoundBitrates);
         break;
     case VideoFormat::Amv:
-        action("AMV_WIDTH", settings.amv.width);
-        action("AMV_HEIGHT", settings.amv.height);
-        action("AMV_FRAMERATE", settings.amv.frame_rate);
+        action("AMV_WIDTH", settings.amv.width, {128, 208});
+        action("AMV_HEIGHT", settings.amv.height, {96, 176});
+        action("AMV_FRAMERATE", settings.amv.frame_rate, {10, 16});
         break;
     default:
         break;

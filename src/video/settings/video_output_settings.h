@@ -36,6 +36,24 @@ enum class VideoFormat : int32_t {
 // MP4, MOV, FLV, SWF, RM, MKV, OGG, WebM and M4V differ only in their codecs and share their other settings.
 bool IsGenericFFmpegFormat(VideoFormat format);
 
+// What the dialogs take.
+struct LNumberRange {
+    int32_t least, largest;
+
+    constexpr bool Has(int32_t number) const { return number >= least && number <= largest; }
+};
+constexpr LNumberRange kMpegBitrates = {24, 9000};
+constexpr LNumberRange kSmallFilmBitrates = {24, 2500};
+constexpr LNumberRange kFilmBitrates = {1, 50'000};
+constexpr LNumberRange kFileBitrates = {1, 80'000};
+constexpr LNumberRange kKeyFrameIntervals = {1, 30'000};
+
+// How a film looks, for whoever chooses a television for it.
+struct LFilmLook {
+    double shape = 0; // width to height on the screen; 0 when nobody knows
+    double frame_rate = 0;
+};
+
 constexpr int32_t kDefaultQuality = 3;
 constexpr int32_t LKnownQuality(int32_t quality)
 {

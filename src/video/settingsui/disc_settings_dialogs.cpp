@@ -6,16 +6,14 @@ namespace {
 
 enum Quality : int32_t { kHigh, kMedium, kCustom };
 
-constexpr int32_t kLeastBitrate = 24, kLargestBitrate = 9000;
-
 SettingsRow BitrateRow(const char* text, int32_t& field, const char* tip, const int32_t* maximum = nullptr)
 {
     return {.kind = Kind::Number,
         .text = text,
         .field = field,
         .items = LNumberItems({9000, 4000, 2520, 1150}),
-        .least = kLeastBitrate,
-        .largest = kLargestBitrate,
+        .least = kMpegBitrates.least,
+        .largest = kMpegBitrates.largest,
         .tip = tip,
         .maximum = maximum};
 }
@@ -110,7 +108,8 @@ std::vector<SettingsRow> BluraySettingsDialog::Rows()
     VideoOutputSettings::M2ts& m2ts = settings.m2ts;
     return {
         {.kind = Kind::Group, .text = "Video Quality"},
-        LQualityRow("Video Quality/Bitrate (kbps):", m2ts.video, {40000, 25000, 10000, 5000, 2000, 1000, 500}, 50000),
+        LQualityRow("Video Quality/Bitrate (kbps):", m2ts.video, {40000, 25000, 10000, 5000, 2000, 1000, 500},
+            kFilmBitrates.largest),
         {.kind = Kind::Group, .text = "Format"},
         {.kind = Kind::Radio,
             .text = "Progressive-scan, 24fps",

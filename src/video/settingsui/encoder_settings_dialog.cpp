@@ -78,8 +78,8 @@ SettingsRow LKeyFrameRow(QualitySettings& quality)
     return {.kind = Kind::Check,
         .text = "Maximum key frame interval (frames):",
         .field = quality.use_keyframe_interval,
-        .least = 1,
-        .largest = 30'000,
+        .least = kKeyFrameIntervals.least,
+        .largest = kKeyFrameIntervals.largest,
         .number = quality.keyframe_interval};
 }
 
@@ -287,6 +287,13 @@ bool EncoderSettingsDialog::Refuse(int32_t control, std::string_view reason)
     return false;
 }
 
+// Others can't be mended by whoever sees the dialog.
+bool EncoderSettingsDialog::IsInUse(int32_t control) const
+{
+    const platform::View* const view = GetItem(control);
+    return view && LIsViewEnabled(view) && !view->isHidden();
+}
+
 // Changes the field only when the choice is sound.
 bool EncoderSettingsDialog::StoreRow(SettingsRow& row)
 {
@@ -301,14 +308,16 @@ bool EncoderSettingsDialog::StoreRow(SettingsRow& row)
             return true;
         const int32_t number = UpDownGetRawValue(id + kNumber);
         if (number < row.least)
-            return Refuse(id + kNumber, LFormat("Key frame interval %i is invalid. It must be 1 or higher.", number));
+            return !IsInUse(id + kNumber) ||
+                   Refuse(id + kNumber, LFormat("Key frame interval %i is invalid. It must be 1 or higher.", number));
         row.number.Set(number);
     } else if (row.kind == Kind::List || row.kind == Kind::UpDown) {
         row.field.Set(chosen);
     } else if (row.kind == Kind::Number || row.kind == Kind::Quality) {
         const bool is_name = row.quality && chosen < 0;
         if (!is_name && (chosen < row.least || chosen > row.largest))
-            return Refuse(id, LFormat("Wrong video bitrate specified, must be from %d to %d", row.least, row.largest));
+            return !IsInUse(id) ||
+                   Refuse(id, LFormat("Wrong video bitrate specified, must be from %d to %d", row.least, row.largest));
         if (row.quality)
             row.quality->use_quality_scale = is_name;
         if (is_name)
@@ -323,8 +332,8 @@ bool EncoderSettingsDialog::OnOK()
 {
     if (!std::ranges::all_of(m_rows, [this](SettingsRow& row) { return StoreRow(row); }))
         return false;
-    const auto too_large = std::ranges::find_if(
-        m_rows, [](const SettingsRow& row) { return row.maximum && row.field.Get() > *row.maximum; });
+    const auto too_large = std::ranges::find_if(m_rows,
+        [this](const SettingsRow& row) { return row.maximum && row.field.Get() > *row.maximum && IsInUse(IdOf(row)); });
     return too_large == m_rows.end() ||
            Refuse(IdOf(*too_large),
                "Wrong average video bitrate specified, should be less or equal to the maximum bitrate");

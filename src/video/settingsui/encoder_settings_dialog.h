@@ -103,6 +103,7 @@ private:
     void FillControls();
     void FillRow(const SettingsRow& row);
     int32_t ChosenIn(const SettingsRow& row) const;
+    bool IsInUse(int32_t control) const;
     bool StoreRow(SettingsRow& row);
 
     std::vector<SettingsRow> m_rows;

@@ -117,7 +117,7 @@ std::vector<SettingsRow> FFmpegFormatSettingsDialog::Rows()
             .field = generic.video_codec,
             .value = kCodecH264,
             .items = CodecItems(m_format.video_codecs)},
-        LQualityRow("Video Quality/Bitrate:", generic.video, bitrates, 80'000),
+        LQualityRow("Video Quality/Bitrate:", generic.video, bitrates, kFileBitrates.largest),
         LLosslessRow(generic.video),
         LKeyFrameRow(generic.video),
         {.kind = Kind::Group, .text = "Audio"},
@@ -130,7 +130,7 @@ std::vector<SettingsRow> FFmpegFormatSettingsDialog::Rows()
             .field = m_channels,
             .value = 2,
             .items = ChannelItems(generic.audio_codec)},
-        LQualityRow("Audio Quality/Bitrate:", generic.audio, sound_bitrates, 80'000),
+        LQualityRow("Audio Quality/Bitrate:", generic.audio, sound_bitrates, kFileBitrates.largest),
     };
 }
 

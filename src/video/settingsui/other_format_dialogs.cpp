@@ -21,22 +21,22 @@ const std::vector<int32_t> kSmallSoundBitrates = {
 
 // The two rows that most formats have.
 std::vector<SettingsRow> BitrateRows(
-    int32_t& average, int32_t& maximum, const std::vector<int32_t>& bitrates, int32_t least, int32_t largest)
+    int32_t& average, int32_t& maximum, const std::vector<int32_t>& bitrates, LNumberRange range)
 {
     return {{.kind = Kind::Number,
                 .text = "Average bitrate (kbits per second):",
                 .field = average,
                 .items = LNumberItems(bitrates),
-                .least = least,
-                .largest = largest,
+                .least = range.least,
+                .largest = range.largest,
                 .tip = kAverageTip,
                 .maximum = &maximum},
         {.kind = Kind::Number,
             .text = "Maximum bitrate (kbits per second):",
             .field = maximum,
             .items = LNumberItems(bitrates),
-            .least = least,
-            .largest = largest,
+            .least = range.least,
+            .largest = range.largest,
             .tip = kMaximumTip}};
 }
 
@@ -55,7 +55,7 @@ std::vector<SettingsRow> WmvRows(VideoOutputSettings& settings)
 {
     VideoOutputSettings::Wmv& wmv = settings.wmv;
     return Join(Join({Group("Video")}, BitrateRows(wmv.average_bitrate, wmv.max_bitrate,
-                                           {16384, 8192, 4096, 2048, 1024, 768, 512}, 1, 80'000)),
+                                           {16384, 8192, 4096, 2048, 1024, 768, 512}, kFileBitrates)),
         {Group("Audio"), {.kind = Kind::List,
                              .text = "Bitrate (kbits per second):",
                              .field = wmv.audio_bitrate,
@@ -73,7 +73,7 @@ std::vector<SettingsRow> MpegRows(VideoOutputSettings& settings)
         .items = {{"MPEG2 (DVD Standard)", kCodecMpeg2}, {"MPEG1 (VCD standard, low bit rate)", kCodecMpeg1}},
         .tip = "The video codec to encode the video with."};
     return Join(Join({Group("Video"), compressor},
-                    BitrateRows(mpg.average_bitrate, mpg.max_bitrate, {9000, 4000, 2520, 1150}, 24, 9000)),
+                    BitrateRows(mpg.average_bitrate, mpg.max_bitrate, {9000, 4000, 2520, 1150}, kMpegBitrates)),
         {Group("Audio"),
             {.kind = Kind::List,
                 .text = "Sample Rate:",
@@ -94,7 +94,7 @@ std::vector<SettingsRow> DpgRows(VideoOutputSettings& settings)
 {
     VideoOutputSettings::Dpg& dpg = settings.dpg;
     return Join({Group("Video")},
-        BitrateRows(dpg.average_bitrate, dpg.max_bitrate, {1024, 768, 512, 256, 128, 64, 32}, 1, 80'000));
+        BitrateRows(dpg.average_bitrate, dpg.max_bitrate, {1024, 768, 512, 256, 128, 64, 32}, kFileBitrates));
 }
 
 std::vector<SettingsRow> DvRows(VideoOutputSettings& settings)
@@ -221,11 +221,11 @@ private:
                                  .items = {{"MPEG4", kCodecMpeg4}, {"H263", kCodecH263}},
                                  .tip = "The video codec to encode the video with."},
                              LQualityRow("Video Quality/Bitrate (kbps):", m_film.mpeg4,
-                                 {40000, 25000, 10000, 5000, 2000, 1000, 500}, 50'000),
+                                 {40000, 25000, 10000, 5000, 2000, 1000, 500}, kFilmBitrates.largest),
                              LLosslessRow(m_film.mpeg4),
                              {.kind = Kind::Check, .text = "Custom bit rate", .field = m_film.custom_bitrate}},
                         BitrateRows(m_film.average_bitrate, m_film.max_bitrate, {2048, 1024, 768, 512, 256, 128, 64},
-                            24, 2500)),
+                            kSmallFilmBitrates)),
             {{.kind = Kind::List,
                  .text = "Resolution:",
                  .field = m_film.height,
@@ -298,8 +298,8 @@ private:
     std::vector<SettingsRow> Rows() override
     {
         QualitySettings& quality = m_is_h264 ? settings.avi.h264 : settings.avi.mpeg4;
-        std::vector<SettingsRow> rows = {
-            LQualityRow("Video Quality/Bitrate (kbps):", quality, {40000, 25000, 10000, 5000, 2000, 1000, 500}, 50'000),
+        std::vector<SettingsRow> rows = {LQualityRow("Video Quality/Bitrate (kbps):", quality,
+                                             {40000, 25000, 10000, 5000, 2000, 1000, 500}, kFilmBitrates.largest),
             LLosslessRow(quality)};
         if (m_is_h264)
             rows.push_back(LKeyFrameRow(quality));

@@ -116,7 +116,7 @@ void ExpectThatAllFormatsAreStoredWhole(const std::string& prefix)
         EXPECT_EQ(ReadSection(name), format.AllKeys());
 
         Texts changed = format.AllKeys();
-        int number = 1000;
+        int number = 1;
         for (auto& [key, text] : changed) {
             if (text == "30.000000")
                 text = "29.970000";
@@ -125,8 +125,10 @@ void ExpectThatAllFormatsAreStoredWhole(const std::string& prefix)
             else if (text == "0" && !key.ends_with("Type") && !key.ends_with("_MP4") && !key.ends_with("_H264") &&
                      key != "WindowsMedia_Format" && key != "VOB_Quality")
                 text = "1";
-            else
-                text = std::to_string(number++);
+            else if (const int before = std::stoi(text); before > 100) // all different, and such as the dialogs take
+                text = std::to_string(format.format == VideoFormat::Amv ? before + number++ : before - number++);
+            else if (before > 0)
+                text = std::to_string(before - 1);
         }
         LSettings::SetStrings(name, changed);
         settings.LoadSection(format.format, name);
@@ -163,8 +165,26 @@ TEST(VideoOutputSettings, ReadWhatOtherVersionsMayHaveStored)
     EXPECT_TRUE(settings.edit.resize);
     EXPECT_TRUE(settings.edit.keep_aspect);
     EXPECT_EQ(settings.edit.frame_rate, 0);
-    EXPECT_EQ(settings.edit.width, 0);
+    EXPECT_EQ(settings.edit.width, 768);
     EXPECT_FALSE(settings.avi.mpeg4.use_quality_scale);
+}
+
+// Such as somebody has written into the file of settings: no dialog would let him go on with them.
+TEST(VideoOutputSettings, LeaveOutNumbersThatNoDialogTakes)
+{
+    struct {
+        const char* key;
+        int32_t stored, expected;
+    } const cases[] = {{"VOB_AudioBitrate", 20000, 96}, {"VOB_AudioBitrate", 384, 384}, {"VOB_AudioBitrate", -1, 96},
+        {"VOB_AverageBitrate", 9001, 4000}, {"VOB_MaximumBitrate", 0, 9000}, {"VOB_Quality", 7, 0}};
+    for (const auto& c : cases) {
+        const std::string section = std::string("Wrong") + c.key;
+        LSettings::SetInt(section, c.key, c.stored);
+        VideoOutputSettings settings;
+        settings.LoadSection(VideoFormat::Vob, section);
+        settings.Save();
+        EXPECT_EQ(LSettings::GetInt32(section, c.key, -2), c.expected) << c.key << " " << c.stored;
+    }
 }
 
 // Two runs of the program may make discs at the same time, with the same settings.
