@@ -428,6 +428,12 @@ TEST(Films, OfWhichOnlyAPartIsThereSaySo)
         EXPECT_THAT(progress.Errors(), testing::ElementsAre(testing::HasSubstr("of 0:00:40 are there")));
     }
 
+    // Less than that is usual, but not that the film ends with a still.
+    std::filesystem::remove(maker / "film.mkv");
+    maker.Run("-i film.mp4 -c copy film.mkv");
+    std::filesystem::resize_file(maker / "film.mkv", std::filesystem::file_size(maker / "film.mkv") * 7 / 8);
+    EXPECT_NEAR(double(LengthOf(maker / "film.mkv")), 17'500, 1000);
+
     // Sound may go on behind the pictures, and a picture may be shown for long.
     maker.Run("-i film.mp4 -f lavfi -i sine=d=60 -map 0:v -map 1 -c:v copy music.flv");
     maker.Run("-f lavfi -i testsrc2=r=1/30:d=90 " + std::string(kH264) + "slides.mp4");
@@ -436,6 +442,42 @@ TEST(Films, OfWhichOnlyAPartIsThereSaySo)
         int64_t length = 0;
         EXPECT_EQ(ScanVideoDuration(progress, maker / name, length), LTaskResult::Done);
         EXPECT_THAT(progress.Errors(), testing::IsEmpty()) << name;
+    }
+}
+
+// Headers that tell another time: on the clock of a longer recording, or from before the film was written.
+TEST(Films, AreWholeWhateverTheirHeaderSays)
+{
+    const FilmMaker maker;
+    maker.Make("film.mkv", std::string(kH264) + "-c:a aac", 15);
+    maker.Run("-i film.mkv -c copy -output_ts_offset 3600 later.mkv");
+    maker.Run("-i film.mkv -c:v mpeg4 -c:a libmp3lame -f avi - > piped.avi");
+    maker.Run("-i film.mkv -c copy -f matroska - > piped.mkv");
+    maker.Run("-i film.mkv -c copy -f flv - > piped.flv");
+    for (const char* name : {"later.mkv", "piped.avi", "piped.mkv", "piped.flv"}) {
+        SCOPED_TRACE(name);
+        RecordingProgress progress;
+        int64_t length = 0;
+        EXPECT_EQ(ScanVideoDuration(progress, maker / name, length), LTaskResult::Done);
+        EXPECT_NEAR(double(length), 15'000, 100);
+        EXPECT_THAT(progress.Errors(), testing::IsEmpty());
+    }
+}
+
+// Hours of sound may lie between them, in small packets, and they come in another order than they are shown.
+TEST(Films, MayBeSlideShows)
+{
+    const FilmMaker maker;
+    const std::string show = "-f lavfi -i testsrc2=s=160x120:r=1/5:d=50 -f lavfi -i sine=d=50:r=48000 -bf 3 ";
+    maker.Run(show + kH264 + "-c:a truehd -strict -2 slides.mkv");
+    maker.Run(show + kH264 + "-c:a libopus -frame_duration 2.5 slides.ts");
+    for (const char* name : {"slides.mkv", "slides.ts"}) {
+        SCOPED_TRACE(name);
+        EXPECT_NEAR(double(LengthOf(maker / name)), 50'000, 10);
+        const std::vector<Picture> pictures = ReadPictures(Open(maker / name));
+        ASSERT_EQ(pictures.size(), 10u);
+        for (size_t i = 0; i < pictures.size(); ++i)
+            EXPECT_NEAR(double(pictures[i].time), double(i) * 5000, 10);
     }
 }
 
@@ -666,7 +708,44 @@ TEST(Films, ThatAreProtectedAreNamed)
     RecordingProgress progress;
     EXPECT_EQ(OpenVideoSource(progress, path)->GetError(), kVideoProtected);
     ASSERT_EQ(progress.Errors().size(), 1u);
-    EXPECT_EQ(progress.Errors()[0], "\"" + path + "\" is DRM or copy protected. Orvelle is not authorized to use it.");
+    const std::string reason = "\"" + path + "\" is DRM or copy protected. Orvelle is not authorized to use it.";
+    EXPECT_EQ(progress.Errors()[0], reason);
+    int64_t length = 0;
+    EXPECT_EQ(ScanVideoDuration(progress, path, length), LTaskResult::Failed);
+    EXPECT_EQ(progress.Errors().back(), reason);
+
+    maker.Make("film.mp4", std::string(kH264) + "-an", 1);
+    maker.Run("-i film.mp4 -c copy -encryption_scheme cenc-aes-ctr -encryption_key 76a6c65c5ea762046bd749a2e632ccbb "
+              "-encryption_kid a7e61c373e219033c21091fa607bf3b8 encrypted.mp4");
+    RecordingProgress again;
+    EXPECT_EQ(ScanVideoDuration(again, maker / "encrypted.mp4", length), LTaskResult::Failed);
+    EXPECT_THAT(again.Errors(), testing::ElementsAre(testing::HasSubstr("encrypted.mp4\" is DRM")));
+}
+
+TEST(Films, ThatWouldBeSilentSayWhy)
+{
+    const FilmMaker maker;
+    const std::string path = maker.Make("film.mp4", std::string(kH264) + "-c:a aac", 1);
+    std::ifstream file(path, std::ios::binary);
+    const std::string whole((std::istreambuf_iterator<char>(file)), {});
+    for (const auto& [codec, reason] : {std::pair("ac-4", "its format is unknown"), {"enca", "it is copy protected"},
+             {"mhm1", "no decoder for mpegh_3d_audio"}, {"mp4a", ""}}) {
+        SCOPED_TRACE(codec);
+        std::string bytes = whole;
+        bytes.replace(bytes.find("mp4a"), 4, codec);
+        if (codec != std::string_view("mp4a"))
+            bytes.replace(bytes.find("esds"), 4, "free"); // which says that it is AAC
+        std::ofstream(path, std::ios::binary) << bytes;
+        RecordingProgress progress;
+        int64_t length = 0;
+        EXPECT_EQ(ScanVideoDuration(progress, path, length), LTaskResult::Done);
+        EXPECT_EQ(length, 1000);
+        if (*reason == '\0')
+            EXPECT_THAT(progress.Errors(), testing::IsEmpty());
+        else
+            EXPECT_THAT(progress.Errors(), testing::ElementsAre(testing::StartsWith(
+                                               "The sound of \"" + path + "\" can't be played here (" + reason)));
+    }
 }
 
 TEST(Films, ThatCannotBeReadAreNamedWithTheReason)

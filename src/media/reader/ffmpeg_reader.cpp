@@ -102,10 +102,18 @@ static bool IsPhoto(const AVFormatContext& file, const AVStream& stream)
     return may_be_photo && stream.nb_frames == 1;
 }
 
+// The best that can be played. Where none can, it is good to know what there is.
+static int FindBestSound(AVFormatContext* file, int video)
+{
+    const AVCodec* decoder = nullptr;
+    const int playable = FFmpeg().av_find_best_stream(file, AVMEDIA_TYPE_AUDIO, -1, video, &decoder, 0);
+    return playable >= 0 ? playable : FFmpeg().av_find_best_stream(file, AVMEDIA_TYPE_AUDIO, -1, video, nullptr, 0);
+}
+
 void FFmpegReader::ChooseStreams()
 {
     const int video = FFmpeg().av_find_best_stream(m_file, AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
-    const int audio = FFmpeg().av_find_best_stream(m_file, AVMEDIA_TYPE_AUDIO, -1, video, nullptr, 0);
+    const int audio = FindBestSound(m_file, video);
     m_audio = audio >= 0 ? m_file->streams[audio] : nullptr;
     m_video = video >= 0 ? m_file->streams[video] : nullptr;
     if (m_video && IsPicture(*m_video)) {
@@ -155,6 +163,8 @@ std::optional<int64_t> FFmpegReader::GetStatedDuration() const
     const bool is_stated = m_file->duration > 0 && m_file->duration_estimation_method == AVFMT_DURATION_FROM_STREAM;
     if (!is_stated || IsRecording() || m_file->duration > kLongestFilm)
         return {};
+    if (m_video && m_video->nb_frames > FFmpeg().avio_size(m_file->pb)) // its writer couldn't go back to the header
+        return {};
     return m_file->duration;
 }
 
@@ -177,8 +187,12 @@ AVStream* FFmpegReader::FindAudioStream(int selector) const
 
 bool FFmpegReader::IsProtected() const
 {
-    const uint32_t tag = m_video ? m_video->codecpar->codec_tag : 0;
-    return tag == MKTAG('d', 'r', 'm', 'i') || tag == MKTAG('d', 'r', 'm', 's') || tag == MKTAG('e', 'n', 'c', 'v');
+    if (!m_video || m_is_encrypted)
+        return m_is_encrypted;
+    const uint32_t tag = m_video->codecpar->codec_tag;
+    return tag == MKTAG('d', 'r', 'm', 'i') || tag == MKTAG('d', 'r', 'm', 's') || tag == MKTAG('e', 'n', 'c', 'v') ||
+           FFmpeg().av_stream_get_side_data(m_video, AV_PKT_DATA_ENCRYPTION_INIT_INFO, nullptr) ||
+           FFmpeg().av_dict_get(m_video->metadata, "enc_key_id", nullptr, 0);
 }
 
 int FFmpegReader::GetRotation() const
@@ -216,6 +230,14 @@ bool FFmpegReader::HasRunUp() const
 AVRational FFmpegReader::GetPixelAspect(AVFrame& picture) const
 {
     return FFmpeg().av_guess_sample_aspect_ratio(m_file, m_video, &picture);
+}
+
+double FFmpegReader::GetShape() const
+{
+    const AVCodecParameters& codec = *m_video->codecpar;
+    const AVRational pixel = FFmpeg().av_guess_sample_aspect_ratio(m_file, m_video, nullptr);
+    const double shape = double(codec.width) / std::max(codec.height, 1) * (pixel.num > 0 ? av_q2d(pixel) : 1);
+    return GetRotation() % 180 == 0 || shape <= 0 ? shape : 1 / shape;
 }
 
 std::optional<int64_t> FFmpegReader::GetStreamDurationMs(const AVStream& stream) const
@@ -276,6 +298,8 @@ FFmpegReader::Result FFmpegReader::ReadPacket(AVPacket& packet)
     const AVStream* stream = m_file->streams[packet.stream_index];
     if (stream->discard == AVDISCARD_ALL)
         return Result::Other;
+    m_is_encrypted |=
+        stream == m_video && FFmpeg().av_packet_get_side_data(&packet, AV_PKT_DATA_ENCRYPTION_INFO, nullptr);
 
     DropDamagedTimes(packet, *stream);
     if (const auto time = ToMicroseconds(packet.dts != AV_NOPTS_VALUE ? packet.dts : packet.pts, stream->time_base)) {

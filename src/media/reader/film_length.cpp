@@ -5,6 +5,8 @@
 #include "media/reader/known_parts.h"
 #include "media/reader/media_file.h"
 #include "platform/ffmpeg/ffmpeg.h"
+#include "sound/ffmpeg_sound_decoder.h"
+#include "sound/sound_source.h"
 #include "sound/sound_time.h"
 
 #include <algorithm>
@@ -103,16 +105,34 @@ static void TellForeignPart(LTaskProgress& progress, const FFmpegReader& film, c
             path, LFormatTimeHMSRounded(*begin));
 }
 
+static void TellSilence(LTaskProgress& progress, const FFmpegReader& film, const std::string& path)
+{
+    const AVStream* sound = film.FindAudioStream(-1);
+    const uint8_t error = sound ? FFmpegSoundDecoder(*sound).GetError() : uint8_t(kSoundHealthy);
+    if (error == kSoundHealthy)
+        return;
+    const AVCodecParameters& codec = *sound->codecpar;
+    std::string reason = "it is copy protected";
+    if (error != kSoundEncrypted && codec.codec_id != AV_CODEC_ID_NONE)
+        reason = LFormat("no decoder for %s", platform::FFmpeg().avcodec_get_name(codec.codec_id));
+    else if (error != kSoundEncrypted)
+        reason = "its format is unknown";
+    progress.ShowErrorF("The sound of \"%s\" can't be played here (%s). The disc would be silent.", path, reason);
+}
+
 // Of an interrupted download the first part says how long the whole film is. The length is what is there of it then.
 static LTaskResult MeasureCutFilm(
     LTaskProgress& progress, FFmpegReader& film, const AVStream& stream, const std::string& path, int64_t& duration)
 {
     constexpr int64_t kUsualError = 10000;
-    if (!film.GetStreamDurationMs(stream) || duration <= kUsualError)
+    constexpr int64_t kInexact = 1000;
+    const int64_t begin = film.GetStartMs();
+    if (!film.GetStreamDurationMs(stream))
         return LTaskResult::Done;
     film.Follow(stream);
     int64_t end = 0;
-    for (const int64_t start : {duration - 1000, int64_t(0)}) { // some formats can't find their end at once
+    for (const int64_t start :
+        {std::max<int64_t>(duration - 1000, 0), int64_t(0)}) { // some can't find their end at once
         if (!film.Seek(start))
             return LTaskResult::Done;
         end = 0;
@@ -120,8 +140,14 @@ static LTaskResult MeasureCutFilm(
             return LTaskResult::Cancelled;
         if (!film.GetFailureReason().empty())
             return LTaskResult::Failed; // that has been told
-        if (std::max(end, film.GetReachedTime()) >= duration - kUsualError)
-            return LTaskResult::Done;
+        const int64_t reached = std::max(end, film.GetReachedTime());
+        if (begin > kInexact && std::abs(reached + begin - duration) < std::abs(reached - duration))
+            duration = std::max(duration - begin, reached); // the file states when it ends on its own clock
+        if (reached < duration - kUsualError)
+            continue;
+        const bool is_cut = reached < duration - kInexact && film.FindAudioStream(-1); // else the last picture stays
+        duration = is_cut ? reached : duration;
+        return LTaskResult::Done;
     }
     progress.ShowErrorF("The file \"%s\" isn't complete. Only the first %s of %s are there.", path,
         LFormatTimeHMSRounded(end), LFormatTimeHMSRounded(duration));
@@ -129,24 +155,34 @@ static LTaskResult MeasureCutFilm(
     return end > 0 ? LTaskResult::Done : LTaskResult::Failed;
 }
 
-LTaskResult ScanVideoDuration(LTaskProgress& progress, const std::string& path, int64_t& duration)
+LTaskResult ScanVideoDuration(LTaskProgress& progress, const std::string& path, int64_t& duration, LFilmLook* look)
 {
     duration = 0;
     progress.SetDeterminate();
     progress.SetText(LEllipsizeMiddle(path, 50), 1);
     const std::unique_ptr<FFmpegReader> film = OpenMediaFile(progress, path);
     const AVStream* stream = film ? film->GetVideoStream() : nullptr;
-    if (!stream || !platform::FFmpeg().avcodec_find_decoder(stream->codecpar->codec_id))
-        return LTaskResult::Failed;
-    if (film->IsProtected()) {
+    if (stream && film->IsProtected()) {
         ShowProtectedError(progress, path);
         return LTaskResult::Failed;
     }
-    const LTaskResult result = MeasureStream(progress, *film, *stream, path, duration);
+    if (!stream || !platform::FFmpeg().avcodec_find_decoder(stream->codecpar->codec_id))
+        return LTaskResult::Failed;
+    if (look)
+        *look = {film->GetShape(), film->GetFrameRate()};
+    LTaskResult result = MeasureStream(progress, *film, *stream, path, duration);
+    if (result == LTaskResult::Done)
+        TellForeignPart(progress, *film, path, duration);
+    if (result == LTaskResult::Done)
+        result = MeasureCutFilm(progress, *film, *stream, path, duration);
     if (result != LTaskResult::Done)
         return result;
-    TellForeignPart(progress, *film, path, duration);
-    return MeasureCutFilm(progress, *film, *stream, path, duration);
+    if (film->IsProtected()) { // some files tell it only of each picture
+        ShowProtectedError(progress, path);
+        return LTaskResult::Failed;
+    }
+    TellSilence(progress, *film, path);
+    return LTaskResult::Done;
 }
 
 int64_t GetMediaAudioDuration(LTaskProgress& progress, const std::string& path)

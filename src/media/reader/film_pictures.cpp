@@ -109,7 +109,9 @@ FFmpegVideoSource::FFmpegVideoSource(LTaskProgress& progress, std::unique_ptr<FF
     m_film->Follow(*stream);
 
     const Picture first = Decode(progress, LTimeLimit(kNoTimeLimit));
-    if (!first)
+    if (m_film->IsProtected())
+        m_error = kVideoProtected;
+    if (!first || m_error == kVideoProtected)
         return;
     m_ahead.push_back(first);
     if (!m_film->HasPictureTimes())

@@ -187,7 +187,7 @@ private:
                 return Fail(progress, m_clips[m_next_clip - 1]);
             } else {
                 m_pictures_over = true;
-                m_last_end = m_video->FindEndAfter(m_last.GetTime());
+                m_last_end = FindEndOfPictures(m_clips[m_next_clip - 1].duration);
             }
         }
         if (m_pictures_over && !RepeatLastPicture(frame))
