@@ -4,6 +4,7 @@
 #include "foundation/texts/format.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 
 namespace {
@@ -310,12 +311,19 @@ void VideoOutputSettings::Save() const
     LSettings::SetStrings(section, writer.texts);
 }
 
+// Whether each picture of a film is seen as often as the next, or every so many of them.
+static bool IsEvenIn(double disc_rate, double film_rate)
+{
+    constexpr double kTolerance = 0.002; // 24 and 30 count as the rates of discs that are a thousandth slower
+    const double ratio = std::max(disc_rate / film_rate, film_rate / disc_rate);
+    return std::abs(ratio - std::round(ratio)) < kTolerance * ratio;
+}
+
 double VideoOutputSettings::M2ts::FindFrameRate(double film_rate) const
 {
     constexpr double kFilm = 24'000 / 1001.0;
     constexpr double kPal = 25;
     constexpr double kNtsc = 30'000 / 1001.0;
-    constexpr double kTolerance = 0.01; // of rates that were measured
     switch (frame_rate) {
     case 1:
         return kFilm;
@@ -324,7 +332,10 @@ double VideoOutputSettings::M2ts::FindFrameRate(double film_rate) const
     case 4:
         return kNtsc;
     default:
-        return film_rate > kPal + kTolerance ? kNtsc : film_rate > kFilm + kTolerance ? kPal : kFilm;
+        for (const double rate : {kPal, kNtsc, kFilm})
+            if (IsEvenIn(rate, film_rate))
+                return rate;
+        return film_rate < kFilm ? kFilm : kNtsc;
     }
 }
 
