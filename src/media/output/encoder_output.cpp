@@ -135,7 +135,8 @@ bool EncoderOutput::OpenDvdVideo(LVideoDescription& film)
     const int most = std::min(kDvdBitrate - m_settings.vob.audio_bitrate, Mpeg2Settings::kHighestBitrate);
     const int average = std::min(m_settings.vob.average_bitrate, most);
     const Mpeg2Settings settings = {.average_bitrate = average,
-        .max_bitrate = std::clamp(m_settings.vob.max_bitrate, average, most),
+        .max_bitrate =
+            std::clamp(std::max(m_settings.vob.max_bitrate, VideoOutputSettings::Vob::kLeastBitrate), average, most),
         .is_interlaced = m_settings.vob.interlaced,
         .pass = m_extras.pass,
         .stats = m_extras.stats};

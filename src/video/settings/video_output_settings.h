@@ -2,6 +2,7 @@
 
 #include "video/settings/codecs.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -179,6 +180,9 @@ struct VideoOutputSettings {
         bool widescreen = false;
 
         double GetFrameRate() const { return pal ? 25 : 30'000 / 1001.0; }
+        int32_t GetVideoBitrate() const { return std::max(average_bitrate, kLeastBitrate); }
+
+        static constexpr int32_t kLeastBitrate = 1000; // MPEG-2 needs about as much, whatever it is told
     } vob;
 
     struct Dpg {
