@@ -272,6 +272,7 @@ void MainDialog::SetHidden(bool hidden)
 void MainDialog::ShowChanges()
 {
     UpdateCapacityText();
+    ShowAspect(); // a DVD's may follow the first film
     UpdateListBackground();
     OnUpdate();
 }

@@ -9,7 +9,7 @@ enum : int32_t { kStandardTv, kWidescreenTv };
 
 void MainDialog::EditVideoSettings()
 {
-    VideoOutputSettings settings = GetVideoSettings(m_compilation->disk_type);
+    VideoOutputSettings settings = GetVideoSettings(m_compilation.Content());
     if (ShowVideoOutputSettingsDialog(ContentView(), settings))
         ShowAspect(); // the defaults have one, too
     UpdateCapacityText();
@@ -19,14 +19,14 @@ void MainDialog::ShowAspect()
 {
     if (!IsFamily(DiscFamily::Video))
         return;
-    const VideoOutputSettings settings = GetVideoSettings(m_compilation->disk_type);
+    const VideoOutputSettings settings = GetVideoSettings(m_compilation.Content());
     const bool is_wide = m_compilation->disk_type == kVideoBluRay ? settings.m2ts.widescreen : settings.vob.widescreen;
     PullDownSelect(kAspectList, is_wide ? kWidescreenTv : kStandardTv);
 }
 
 void MainDialog::StoreAspect()
 {
-    VideoOutputSettings settings = GetVideoSettings(m_compilation->disk_type);
+    VideoOutputSettings settings = GetVideoSettings(m_compilation.Content());
     settings.vob.widescreen = settings.m2ts.widescreen = PullDownGetSelection(kAspectList) != kStandardTv;
     settings.Save();
 }

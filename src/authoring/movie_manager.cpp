@@ -7,3 +7,12 @@ AuthoringItem& LMovieManager::GetTitleSet(int number)
         m_titles.resize(index + 1);
     return m_titles[index];
 }
+
+VideoOutputSettings LMovieManager::LoadSettings() const
+{
+    VideoOutputSettings settings;
+    settings.LoadSection(is_blu_ray ? VideoFormat::M2ts : VideoFormat::Vob, settings_section);
+    if (!m_titles.empty() && !m_titles[0].items.empty())
+        settings.SuitFilm(m_titles[0].items[0].look);
+    return settings;
+}

@@ -36,6 +36,8 @@ public:
     const std::deque<AuthoringItem>& GetTitles() const { return m_titles; }
     void ClearTitles() { m_titles.clear(); }
 
+    VideoOutputSettings LoadSettings() const; // how the films are encoded
+
     // Otherwise pages are left out: a template without a menu may have some, to look at.
     bool WantsMenus() const { return menu_mode == MenuMode::NextTitle || menu_mode == MenuMode::Menu; }
 
@@ -43,7 +45,7 @@ public:
     MenuMode menu_mode = MenuMode::NotChosen;
     MenuTarget first_play = {.menu = 1}; // where the disc begins when it has a menu
     std::string volume_label;
-    std::string settings_section = "VideoOutput"; // how films are encoded
+    std::string settings_section = VideoOutputSettings::kSection;
 
 private:
     AuthoringItem m_disc;

@@ -2,6 +2,7 @@
 
 #include "authoring/chapter_list.h"
 #include "video/conversion/clip_sequence.h"
+#include "video/settings/video_output_settings.h"
 #include "video/sources/subtitle_tracks.h"
 
 #include <memory>
@@ -12,6 +13,7 @@ struct TitleItem {
     TitleClip clip;
     ChapterList chapters = ChapterList();
     LPtr<SubtitleTrackSet> subtitles = nullptr;
+    LFilmLook look = {};
 };
 
 // Gathers what the films of a title bring along while they are encoded one after the other. Each run needs a new one.

@@ -2,6 +2,7 @@
 
 #include "authoring/chapter_list.h"
 #include "foundation/texts/format.h"
+#include "video/settings/video_output_settings.h"
 
 #include <cstdint>
 #include <string>
@@ -14,5 +15,6 @@ struct VideoTitleEntry {
     std::string path;
     std::string name; // in the list
     int64_t duration = 0; // milliseconds
+    LFilmLook look;
     ChapterList chapters;
 };

@@ -36,7 +36,7 @@ bool IsHidden(std::string_view name, DiscFamily family)
 // What a file tells of itself while it is opened, in place of a message.
 struct ListeningProgress : LForwardingTaskProgress {
     using LForwardingTaskProgress::LForwardingTaskProgress;
-    void ShowError(std::string_view text) override { reason = text; }
+    void ShowError(std::string_view text) override { reason += (reason.empty() ? "" : "\n") + std::string(text); }
     std::string reason;
 };
 
@@ -76,7 +76,7 @@ private:
     bool ChooseRawFormat(std::string_view section); // asked once in a run; false: not this file
     Added OpenTrackSource(LTaskProgress& progress, LAudioCDTrack& track, LSoundSource& source);
     Added ConvertToMp3(LTaskProgress& progress, LAudioCDTrack& track);
-    Added MeasureFilm(LTaskProgress& progress, const std::string& path, int64_t& duration);
+    Added MeasureFilm(LTaskProgress& progress, VideoTitleEntry& film);
     // Without this file. A script hears of it when it is missed on the disc.
     Added AskWhetherToGoOn(const std::string& text, const char* caption, bool is_missed);
     Added AskWhetherToMakeAudioDisc(const std::string& path);
@@ -272,30 +272,31 @@ Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item, const
     return Added::Yes;
 }
 
-// Of a film, which may have to be read for that.
-LTaskResult MeasureLength(LTaskProgress& progress, const std::string& path, int64_t& duration)
+// Of a film, which may have to be read for that. How it looks is known then, too.
+LTaskResult MeasureLength(LTaskProgress& progress, VideoTitleEntry& film)
 {
-    const auto measured = std::make_shared<int64_t>(duration);
-    const LTaskResult result = LRunOrLeave(
-        progress, [measured, path](LTaskProgress& task) { return ScanVideoDuration(task, path, *measured); });
+    const auto measured = std::make_shared<VideoTitleEntry>(film);
+    const LTaskResult result = LRunOrLeave(progress, [measured](LTaskProgress& task) {
+        return ScanVideoDuration(task, measured->path, measured->duration, &measured->look);
+    });
     if (result != LTaskResult::Cancelled)
-        duration = *measured;
+        film = *measured;
     return result;
 }
 
-Added Adding::MeasureFilm(LTaskProgress& progress, const std::string& path, int64_t& duration)
+Added Adding::MeasureFilm(LTaskProgress& progress, VideoTitleEntry& film)
 {
     ListeningProgress listening(progress);
     progress.SetText("Calculating video duration...", 0);
-    const LTaskResult result = MeasureLength(listening, path, duration);
+    const LTaskResult result = MeasureLength(listening, film);
     progress.SetText("Adding files...", 0);
     progress.SetIndeterminate();
     if (result == LTaskResult::Done && !listening.reason.empty())
         LeaveOut(listening.reason); // a part of the film
     if (result != LTaskResult::Failed)
         return result == LTaskResult::Done ? Added::Yes : Added::StopAll;
-    const bool is_missed = IsChosen(path) || IsFilmExtension(LGetFileExtension(path));
-    return AskWhetherToGoOn(listening.reason.empty() ? NoFilm(path) : listening.reason, kAddingFilm, is_missed);
+    const bool is_missed = IsChosen(film.path) || IsFilmExtension(LGetFileExtension(film.path));
+    return AskWhetherToGoOn(listening.reason.empty() ? NoFilm(film.path) : listening.reason, kAddingFilm, is_missed);
 }
 
 Added Adding::AddVideoFile(LTaskProgress& progress, const FileToAdd& item)
@@ -310,9 +311,9 @@ Added Adding::AddVideoFile(LTaskProgress& progress, const FileToAdd& item)
     if (extension == ".ifo" || extension == ".bup")
         return AskWhetherToGoOn(NoFilm(item.path), kAddingFilm, IsChosen(item.path));
     VideoTitleEntry film;
-    if (const Added measured = MeasureFilm(progress, item.path, film.duration); measured != Added::Yes)
-        return measured;
     film.path = item.path;
+    if (const Added measured = MeasureFilm(progress, film); measured != Added::Yes)
+        return measured;
     film.name = LGetFileTitle(item.path);
     m_compilation.InsertFilm(m_compilation->films.size(), std::move(film));
     return Added::Yes;
@@ -452,7 +453,7 @@ static LTaskResult ReopenTrack(LTaskProgress& progress, Compilation& compilation
 static LTaskResult ReopenFilm(LTaskProgress& progress, Compilation& compilation, size_t row)
 {
     VideoTitleEntry film = compilation->films[row];
-    const LTaskResult result = MeasureLength(progress, film.path, film.duration);
+    const LTaskResult result = MeasureLength(progress, film);
     if (result == LTaskResult::Done)
         compilation.SetFilm(row, std::move(film)); // also with chapters behind its end: it may not be whole yet
     return result;

@@ -54,11 +54,11 @@ struct FilmRate {
     const char* quality; // by name
 };
 
-FilmRate GetFilmRate(DiskType disk_type)
+FilmRate GetFilmRate(const DiscContent& content)
 {
-    const VideoOutputSettings settings = GetVideoSettings(disk_type);
-    if (disk_type == kVideoDvd)
-        return {(settings.vob.average_bitrate + settings.vob.audio_bitrate + 200) * int64_t(1000), ""};
+    const VideoOutputSettings settings = GetVideoSettings(content);
+    if (content.disk_type == kVideoDvd)
+        return {(settings.vob.GetVideoBitrate() + settings.vob.audio_bitrate + 200) * int64_t(1000), ""};
 
     constexpr int64_t kSoundAndRest = 5'108'000;
     constexpr const char* kQualities[] = {"Lowest", "Lowest", "Lower", "Normal", "Highest"};
@@ -112,10 +112,12 @@ CapacityText DescribeAudioCd(const LoadedDisc& loaded, const std::vector<LAudioC
         LFormatTimeHMSRounded(total), double(total) / double(capacity ? capacity : kUsualLength)};
 }
 
-CapacityText DescribeVideoDisc(const LoadedDisc& loaded, DiskType disk_type, int64_t total)
+CapacityText DescribeVideoDisc(const LoadedDisc& loaded, const DiscContent& content)
 {
     constexpr int64_t kUsualLength = 7200000, kMenuBlocks = 700;
-    const FilmRate film = GetFilmRate(disk_type);
+    const DiskType disk_type = content.disk_type;
+    const int64_t total = TotalDuration(content.films);
+    const FilmRate film = GetFilmRate(content);
     int64_t blocks = loaded.answers && !loaded.is_used ? loaded.disc.free_blocks : NominalBlocks(disk_type);
     if (disk_type == kVideoDvd)
         blocks = std::max<int64_t>(0, blocks - kMenuBlocks);
@@ -143,7 +145,7 @@ CapacityText DescribeDataDisc(const LoadedDisc& loaded, DiskType disk_type, uint
 uint64_t SizeOnDisc(const DiscContent& content)
 {
     if (content.Family() == DiscFamily::Video)
-        return uint64_t(GetFilmRate(content.disk_type).bits_per_second / 8 * TotalDuration(content.films) / 1000);
+        return uint64_t(GetFilmRate(content).bits_per_second / 8 * TotalDuration(content.films) / 1000);
     uint64_t size = SizeOnDisc(*content.files.GetRoot());
     for (const LAudioCDTrack& track : content.tracks)
         size += SizeOnDisc(SizeOfMp3(track));
@@ -159,7 +161,7 @@ CapacityText DescribeCapacity(
     CapacityText text =
         disk_type == kAudioCd
             ? DescribeAudioCd(loaded, content.tracks, settings.SAO ? settings.AudioPause * 1000 : kPauseOfSingleTracks)
-        : content.Family() == DiscFamily::Video ? DescribeVideoDisc(loaded, disk_type, TotalDuration(content.films))
+        : content.Family() == DiscFamily::Video ? DescribeVideoDisc(loaded, content)
                                                 : DescribeDataDisc(loaded, disk_type, SizeOnDisc(content));
     if (loaded.error == kNoDisc)
         text.free = {

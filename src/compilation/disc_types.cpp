@@ -174,9 +174,12 @@ void RememberDiscType(DiskType disk_type)
     LSettings::SetInt("Settings", kFamilySettings[int(GetDiscFamily(disk_type))].key, disk_type);
 }
 
-VideoOutputSettings GetVideoSettings(DiskType disk_type)
+VideoOutputSettings GetVideoSettings(const DiscContent& content)
 {
-    return VideoOutputSettings(disk_type == kVideoBluRay ? VideoFormat::M2ts : VideoFormat::Vob);
+    VideoOutputSettings settings(content.disk_type == kVideoBluRay ? VideoFormat::M2ts : VideoFormat::Vob);
+    if (!content.films.empty())
+        settings.SuitFilm(content.films[0].look);
+    return settings;
 }
 
 DiscContent CreateEmptyDisc(DiskType disk_type)

@@ -11,7 +11,7 @@ LTaskResult ChangeDiscType(LPerson& person, Compilation& compilation, DiskType d
 DiskType GetLastDiscType(DiscFamily family); // the one last used
 void RememberDiscType(DiskType disk_type);
 DiscContent CreateEmptyDisc(DiskType disk_type);
-VideoOutputSettings GetVideoSettings(DiskType disk_type); // how the films of a disc are encoded
+VideoOutputSettings GetVideoSettings(const DiscContent& content); // how its films are encoded
 
 // Everything below a folder that is no folder itself.
 std::vector<LFileSystemNode*> FilesBelow(const LFileSystemNode& folder);

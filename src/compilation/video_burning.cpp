@@ -78,7 +78,8 @@ void SyncTitlesToAuthor(const DiscContent& content, LMovieManager& movie)
     for (const VideoTitleEntry& film : content.films) {
         AuthoringItem& title = movie.GetTitleSet(int(movie.GetTitles().size()) + 1);
         title.name = film.name;
-        title.items = {{.clip = {.path = film.path, .duration = film.duration}, .chapters = film.chapters}};
+        title.items = {
+            {.clip = {.path = film.path, .duration = film.duration}, .chapters = film.chapters, .look = film.look}};
     }
 }
 

@@ -68,6 +68,27 @@ TEST_F(VideoDisc, BecomesAnImageInAnyLanguage)
     ExpectFilmsOn(image);
 }
 
+// As long as nobody has chosen a television.
+TEST_F(VideoDisc, SuitsItsFirstFilm)
+{
+    const std::string image = m_folder / "disc.iso";
+    const auto look = [&](const std::string& options) {
+        const std::string film = MakeFilm(m_folder / "film.mp4", 1, options);
+        const Outcome run = Orvelle("-type videodvd -drive " + image + " -file " + film + " -hide -burn -exit");
+        EXPECT_EQ(run.status, 0) << run.output;
+        return OutputOf("7z e -so " + image +
+                        " VIDEO_TS/VTS_01_1.VOB | ffprobe -v error -select_streams v -of csv=p=0 "
+                        "-show_entries stream=height,display_aspect_ratio,r_frame_rate -");
+    };
+    EXPECT_THAT(look("-vf scale=128:72,setsar=1"), HasSubstr("576,16:9,25/1"));
+    EXPECT_THAT(look("-r 30"), HasSubstr("480,4:3,30000/1001"));
+    LSettings::SetInt("VideoOutput", "VOB_PAL", 0);
+    LSettings::SetInt("VideoOutput", "VOB_WideScreen", 0);
+    EXPECT_THAT(look("-vf scale=128:72,setsar=1"), HasSubstr("480,4:3,30000/1001"));
+    LSettings::DeleteValue("VideoOutput", "VOB_PAL");
+    LSettings::DeleteValue("VideoOutput", "VOB_WideScreen");
+}
+
 TEST_F(VideoDisc, BecomesABlurayImage)
 {
     const std::string image = m_folder / "disc.iso";

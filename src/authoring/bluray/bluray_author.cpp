@@ -35,9 +35,8 @@ private:
 } // namespace
 
 BlurayAuthor::BlurayAuthor(const LMovieManager& movie, const std::string& folder)
-    : m_movie(movie), m_has_menu(HasMenu(movie)), m_folder(folder)
+    : m_movie(movie), m_has_menu(HasMenu(movie)), m_folder(folder), m_settings(movie.LoadSettings())
 {
-    m_settings.LoadSection(VideoFormat::M2ts, movie.settings_section);
 }
 
 LTaskResult BlurayAuthor::End(LTaskResult result, std::string_view reason)

@@ -21,15 +21,8 @@ static double FindWholeWork(const LMovieManager& movie)
     return work;
 }
 
-static VideoOutputSettings LoadSettings(const std::string& section)
-{
-    VideoOutputSettings settings;
-    settings.LoadSection(VideoFormat::Vob, section);
-    return settings;
-}
-
 DvdAuthor::DvdAuthor(const LMovieManager& movie, const std::string& folder)
-    : m_movie(movie), m_folder(folder), m_settings(LoadSettings(movie.settings_section))
+    : m_movie(movie), m_folder(folder), m_settings(movie.LoadSettings())
 {
 }
 

@@ -2,11 +2,7 @@
 
 LImageSize GetMenuPageSize(const LMovieManager& movie)
 {
-    if (movie.is_blu_ray)
-        return {1920, 1080};
-    VideoOutputSettings settings;
-    settings.LoadSection(VideoFormat::Vob, movie.settings_section);
-    return GetDvdMenuPageSize(settings.vob);
+    return movie.is_blu_ray ? LImageSize{1920, 1080} : GetDvdMenuPageSize(movie.LoadSettings().vob);
 }
 
 LImageSize GetDvdMenuPageSize(const VideoOutputSettings::Vob& settings)

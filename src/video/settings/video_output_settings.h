@@ -93,6 +93,9 @@ struct VideoOutputSettings {
     void Load();
     void Save() const;
 
+    // As long as nobody has stored a choice, a DVD is made for the television that suits its first film.
+    void SuitFilm(const LFilmLook& film);
+
     bool NeedsConstantFrameRate() const;
 
     // Whether a disc shows a film with more pictures a second than it has itself: each of its own holds two then, in

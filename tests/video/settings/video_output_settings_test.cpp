@@ -202,6 +202,39 @@ TEST(VideoOutputSettings, DoNotStoreWhatIsToldToTheWriterOfAFile)
     EXPECT_EQ(settings.disc_file.vob_number, 3) << "lost by reading the settings again";
 }
 
+// A choice that somebody has stored stays.
+TEST(VideoOutputSettings, SuitTheFirstFilmOfADvd)
+{
+    constexpr double kWide = 16.0 / 9, kNarrow = 4.0 / 3;
+    struct {
+        LFilmLook film;
+        bool widescreen, pal;
+        const char* stored = "";
+    } const cases[] = {
+        {{kWide, 25}, true, true},
+        {{kWide, 50}, true, true},
+        {{kNarrow, 25}, false, true},
+        {{2.39, 24000 / 1001.0}, true, false},
+        {{kNarrow, 30000 / 1001.0}, false, false},
+        {{9.0 / 16, 30}, false, false},
+        {{kWide, 0.2}, true, false},
+        {{}, false, false},
+        {{kWide, 25}, false, false, "VOB_PAL"},
+        {{kWide, 25}, false, false, "VOB_WideScreen"},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.film.shape << " " << c.film.frame_rate << " " << c.stored);
+        const std::string section = std::string("Suits") + c.stored;
+        if (*c.stored)
+            LSettings::SetInt(section, c.stored, 0);
+        VideoOutputSettings settings;
+        settings.LoadSection(VideoFormat::Vob, section);
+        settings.SuitFilm(c.film);
+        EXPECT_EQ(settings.vob.widescreen, c.widescreen);
+        EXPECT_EQ(settings.vob.pal, c.pal);
+    }
+}
+
 TEST(VideoOutputSettings, FindTheFrameRateOfABlurayFilm)
 {
     constexpr double kFilm = 24000 / 1001.0;
