@@ -1,13 +1,10 @@
 import java.awt.Color;
-import java.awt.Font;
-import java.awt.FontMetrics;
 import java.awt.Graphics;
 import java.awt.Image;
 import java.util.ArrayList;
 import java.util.List;
 
 import org.bluray.ui.event.HRcEvent;
-import org.dvb.ui.FontFactory;
 
 // A button for each title, below each other, on as many pages as it takes. After a title the menu comes back.
 public class MultiTitle extends Menu {
@@ -42,46 +39,47 @@ public class MultiTitle extends Menu {
     }
 
     private static final int FRAME = 4;
-    private static final int SHADOW = 2;
 
-    private final List titles = new ArrayList();     // their names
-    private List firstItems;                         // of each title, in the playlist
-    private final List titleButtons = new ArrayList();
+    private int titleCount;
+    private List firstItems;                     // of each title, in the playlist
+    private List titleButtons = new ArrayList(); // of this page
     private Button previous;
     private Button next;
 
+    private int rowX;
+    private int rowY;
+    private int gap;
+    private int rowsOfPage;
     private Color color = Color.white;
-    private String align = "";
 
     private int page;
     private int chosen; // counts the titles of the page, then "Next", then "Previous"
 
     protected void load() throws Exception {
-        List names = readLines("titles.txt");
-        titles.addAll(names.subList(1, 1 + numberAt(names, 0)));
+        titleCount = numberAt(readLines("titles.txt"), 0);
         firstItems = readLines("playitems.txt");
+        List layout = readLines("titlepos.txt");
+        rowX = numberAt(layout, 0);
+        rowY = numberAt(layout, 1);
+        gap = numberAt(layout, 2);
+        rowsOfPage = numberAt(layout, 3);
+        color = new Color(Integer.parseInt((String) layout.get(4), 16));
         loadTitleButtons();
         loadPageButtons();
     }
 
-    private void loadTitleButtons() throws Exception {
-        List layout = readLines("titlepos.txt");
-        int x = numberAt(layout, 0);
-        int y = numberAt(layout, 1);
-        int gap = numberAt(layout, 2);
-        for (int i = 0; true; i++) {
-            Button button = new Button("Button" + i);
-            if (button.normal == null)
-                break;
-            button.x = x;
+    // Players have little memory: only those of this page.
+    private void loadTitleButtons() throws InterruptedException {
+        List buttons = new ArrayList();
+        int y = rowY;
+        for (int i = 0; i < countTitles(); i++) {
+            Button button = new Button("Button" + (firstTitle() + i));
+            button.x = rowX;
             button.y = y;
             y += button.height() + gap;
-            titleButtons.add(button);
+            buttons.add(button);
         }
-        // The next line names the font, whose file is on the disc as "Menu".
-        setFont(new FontFactory().createFont("Menu", Font.PLAIN, numberAt(layout, 4)));
-        color = new Color(Integer.parseInt((String) layout.get(5), 16));
-        align = (String) layout.get(6);
+        titleButtons = buttons;
     }
 
     private void loadPageButtons() throws Exception {
@@ -97,15 +95,15 @@ public class MultiTitle extends Menu {
     }
 
     private int firstTitle() {
-        return page * titleButtons.size();
+        return page * rowsOfPage;
     }
 
     private int countTitles() {
-        return Math.min(titleButtons.size(), titles.size() - firstTitle());
+        return Math.min(rowsOfPage, titleCount - firstTitle());
     }
 
     private boolean hasNext() {
-        return firstTitle() + countTitles() < titles.size();
+        return firstTitle() + countTitles() < titleCount;
     }
 
     private int countButtons() {
@@ -121,29 +119,12 @@ public class MultiTitle extends Menu {
     }
 
     protected void draw(Graphics g) {
-        for (int i = 0; i < countTitles(); i++) {
-            Button button = (Button) titleButtons.get(i);
-            button.draw(g, i == chosen);
-            drawName(g, (String) titles.get(firstTitle() + i), button);
-        }
+        for (int i = 0; i < titleButtons.size(); i++)
+            ((Button) titleButtons.get(i)).draw(g, i == chosen);
         if (hasNext())
             next.draw(g, isNextChosen());
         if (page > 0)
             previous.draw(g, isPreviousChosen());
-    }
-
-    private void drawName(Graphics g, String name, Button button) {
-        FontMetrics metrics = g.getFontMetrics(getFont());
-        int room = button.width() - metrics.stringWidth(name);
-        int x = button.x + (align.equals("left") ? 0 : align.equals("right") ? room : room / 2);
-        int above = button.height() - metrics.getAscent() - metrics.getDescent();
-        boolean isAtTop = !align.equals("centre") && !align.equals("bottom");
-        int y = button.y + metrics.getAscent() + (isAtTop ? 0 : align.equals("bottom") ? above : above / 2);
-        g.setFont(getFont());
-        g.setColor(Color.black);
-        g.drawString(name, x + SHADOW, y + SHADOW);
-        g.setColor(color);
-        g.drawString(name, x, y);
     }
 
     protected void press(int key) {
@@ -163,10 +144,15 @@ public class MultiTitle extends Menu {
         if (chosen >= countTitles()) {
             page += isNextChosen() ? 1 : -1;
             chosen = 0;
+            try {
+                loadTitleButtons();
+            } catch (InterruptedException e) {
+                e.printStackTrace();
+            }
             return;
         }
         int title = firstTitle() + chosen;
-        boolean isLast = title + 1 == titles.size();
+        boolean isLast = title + 1 == titleCount;
         play(numberAt(firstItems, title), isLast ? TO_THE_END : numberAt(firstItems, title + 1));
     }
 }

@@ -125,6 +125,5 @@ bool BlurayAuthor::WriteDiscStructure()
     };
     return m_folder.Write(m_has_menu ? "01000.mpls" : "00000.mpls", MakePlaylist(m_clips).GetBytes()) &&
            copy({"index.bdmv", "MovieObject.bdmv"}) &&
-           (!m_has_menu || copy({"00000.jar", "00000.bdjo", "app.discroot.crt", "id.bdmv"})) &&
-           (!m_has_menu || !is_list || copy({"dvb.fontindex"}));
+           (!m_has_menu || copy({"00000.jar", "00000.bdjo", "app.discroot.crt", "id.bdmv"}));
 }

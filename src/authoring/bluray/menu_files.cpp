@@ -2,12 +2,10 @@
 
 #include "authoring/menus/draw_menu_page.h"
 #include "foundation/texts/format.h"
-#include "foundation/texts/text_utilities.h"
 #include "image/files/image_files.h"
-#include "platform/graphics/installed_fonts.h"
 
 #include <algorithm>
-#include <cmath>
+#include <map>
 
 namespace {
 
@@ -30,6 +28,14 @@ bool WritePicture(BlurayFolder& folder, const std::string& name, const LImageBuf
                                                             : folder.Fail("The disc's menu can't be drawn.");
 }
 
+void CutOut(const LImageBuffer& page, const MenuButton& button, LImageBuffer& picture)
+{
+    LNullTaskProgress progress;
+    picture.Create(LImageFormat(LPixelFormat::BGRA32, button.width, button.height));
+    picture.FillOpaqueBlack();
+    LImageBuffer::CopyRect(progress, page, picture, 0, 0, button.x, button.y, button.width, button.height);
+}
+
 bool WriteBackground(BlurayFolder& folder, const MenuPage& page)
 {
     LImageBuffer picture;
@@ -39,25 +45,11 @@ bool WriteBackground(BlurayFolder& folder, const MenuPage& page)
     return WritePicture(folder, "Background.jpg", picture);
 }
 
-// A button with what lies under it.
-void DrawButton(const MenuPage& page, const MenuButton& button, LImageBuffer& picture)
-{
-    LNullTaskProgress progress;
-    LImageBuffer drawn;
-    DrawMenuBackground(page, kWidth, kHeight, drawn);
-    for (const MenuItem& text : page.texts)
-        DrawMenuItem(text, drawn);
-    DrawMenuItem(button, drawn);
-    picture.Create(LImageFormat(LPixelFormat::BGRA32, button.width, button.height));
-    picture.FillOpaqueBlack();
-    LImageBuffer::CopyRect(progress, drawn, picture, 0, 0, button.x, button.y, button.width, button.height);
-}
-
-// As it is, and as it is when a viewer has chosen it.
-bool WriteButton(BlurayFolder& folder, const MenuPage& page, const MenuButton& button, const std::string& name)
+// A button as it is, and as it is when a viewer has chosen it.
+bool WriteButton(BlurayFolder& folder, const LImageBuffer& page, const MenuButton& button, const std::string& name)
 {
     LImageBuffer picture;
-    DrawButton(page, button, picture);
+    CutOut(page, button, picture);
     if (!WritePicture(folder, name + "_normal.jpg", picture))
         return false;
     MakeGrey(picture);
@@ -67,84 +59,64 @@ bool WriteButton(BlurayFolder& folder, const MenuPage& page, const MenuButton& b
 bool WritePlayButton(BlurayFolder& folder, const MenuPage& page)
 {
     const MenuButton& button = page.buttons[0];
-    LImageBuffer picture;
-    DrawButton(page, button, picture);
+    LImageBuffer drawn, picture;
+    DrawMenuPage(page, kWidth, kHeight, drawn);
+    CutOut(drawn, button, picture);
     return WritePicture(folder, "PlayButton.jpg", picture) &&
            folder.WriteText("position.txt", LFormat("%d\n%d\n", button.x, button.y));
 }
 
-// The rows of all pages are alike, and the program writes the names of the titles on them.
-bool WriteRows(BlurayFolder& folder, const MenuPage& page)
+// Players can't write most languages, so the names are pictures like the rest. The rows of all pages have the places of
+// the first one's.
+bool WritePages(LTaskProgress& progress, BlurayFolder& folder, const std::vector<MenuPage>& pages)
 {
     std::vector<MenuButton> rows;
-    for (const MenuButton& button : page.buttons) {
-        if (button.page_link != MenuButton::kNoPageLink)
-            continue;
-        rows.push_back(button);
-        rows.back().label.clear();
-        if (!WriteButton(folder, page, rows.back(), LFormat("Button%d", rows.size() - 1)))
+    size_t rows_of_page = 0;
+    std::map<MenuButton::PageLink, std::string> places; // of the buttons between pages, which are alike everywhere
+    for (const MenuPage& page : pages) {
+        if (progress.IsCancelled())
             return false;
-    }
-    constexpr const char* kAligns[] = {"top", "centre", "bottom", "left", "right"};
-    const MenuButton& row = rows[0];
-    const int32_t gap = rows.size() > 1 ? rows[1].y - row.y - row.height : 0;
-    const std::string color = LFormat("%.2x%.2x%.2x", row.color.red, row.color.green, row.color.blue);
-    return folder.WriteText(
-        "titlepos.txt", LFormat("%d\n%d\n%d\n%s\n%d\n%s\n%s\n", row.x, row.y, gap, row.font.GetFamilyName(),
-                            std::lround(row.font.Native().points()), color, kAligns[row.align]));
-}
-
-// The buttons "Previous" and "Next". The second page has both of them, unless it is the last one.
-bool WritePageButtons(BlurayFolder& folder, const std::vector<MenuPage>& pages)
-{
-    std::string places;
-    const auto write = [&](MenuButton::PageLink link, const char* name) {
-        for (const MenuPage* page : {&pages[1], &pages[0]}) {
-            const auto button = std::ranges::find(page->buttons, link, &MenuButton::page_link);
-            if (button == page->buttons.end())
+        progress.SetText(LFormat("Page %d of %d", &page - pages.data() + 1, pages.size()), 1);
+        LImageBuffer drawn;
+        DrawMenuPage(page, kWidth, kHeight, drawn);
+        for (const MenuButton& button : page.buttons) {
+            const MenuButton::PageLink link = button.page_link;
+            if (places.contains(link))
                 continue;
-            places += LFormat("%d\n%d\n", button->x, button->y);
-            return WriteButton(folder, *page, *button, name);
+            const bool is_row = link == MenuButton::kNoPageLink;
+            const std::string name = is_row                              ? LFormat("Button%d", rows.size())
+                                     : link == MenuButton::kPreviousPage ? "Previous"
+                                                                         : "Next";
+            if (!WriteButton(folder, drawn, button, name))
+                return false;
+            if (is_row)
+                rows.push_back(button);
+            else
+                places[link] = LFormat("%d\n%d\n", button.x, button.y);
         }
-        return true;
-    };
-    return write(MenuButton::kPreviousPage, "Previous") && write(MenuButton::kNextPage, "Next") &&
-           folder.WriteText("navipos.txt", places);
+        if (&page == &pages[0])
+            rows_of_page = rows.size();
+    }
+    const MenuButton& row = rows[0];
+    const int32_t gap = rows_of_page > 1 ? rows[1].y - row.y - row.height : 0;
+    const std::string color = LFormat("%.2x%.2x%.2x", row.color.red, row.color.green, row.color.blue);
+    return folder.WriteText("titlepos.txt", LFormat("%d\n%d\n%d\n%d\n%s\n", row.x, row.y, gap, rows_of_page, color)) &&
+           (pages.size() == 1 ||
+               folder.WriteText("navipos.txt", places[MenuButton::kPreviousPage] + places[MenuButton::kNextPage]));
 }
 
-std::string FindLabel(const LMovieManager& movie, const AuthoringItem& title)
-{
-    std::string label = platform::joinAccents(title.name.empty() ? movie.volume_label : title.name);
-    std::ranges::replace_if(
-        label, [](char c) { return c == '\n' || c == '\r'; }, ' ');
-    return label;
-}
-
-// The font of the preview, if it has all the letters. Names lose what no font has, and are cut where they leave the
-// row.
 bool WriteTitles(BlurayFolder& folder, const LMovieManager& movie, const std::vector<size_t>& first_clips)
 {
-    std::string letters;
-    for (const AuthoringItem& title : movie.GetTitles())
-        letters += FindLabel(movie, title);
-    MenuItem row = movie.GetDiscTitleSet().pages[0].buttons[0];
-    const std::string font_file =
-        platform::findFontFile(row.font.GetFamilyName(), row.font.IsBold(), row.font.IsItalic(), letters);
-    const int32_t height = row.font.GetHeight();
-    if (row.font.LoadFromFile(font_file))
-        row.font.SetHeight(height);
-
     std::string names = LFormat("%d\n", first_clips.size());
     std::string clips;
     for (size_t i = 0; i < first_clips.size(); i++) {
-        row.label = TrimSpaces(platform::keepCharactersOfFont(font_file, FindLabel(movie, movie.GetTitles()[i])));
-        if (row.label.empty())
-            row.label = LFormat("Title %d", i + 1);
-        names += FitMenuLabel(row) + "\n";
+        std::string name = movie.GetTitles()[i].name;
+        std::ranges::replace_if(
+            name, [](char c) { return c == '\n' || c == '\r'; }, ' ');
+        names += name + "\n";
         clips += LFormat("%d\n", first_clips[i]);
     }
-    return folder.WriteText("titles.txt", names) && folder.WriteText("playitems.txt", clips) &&
-           folder.Copy(font_file, "00000.ttf");
+    return folder.WriteText("titles.txt", names) && folder.WriteText("playitems.txt", clips);
 }
 
 } // namespace
@@ -164,15 +136,15 @@ LTaskResult WriteMenuFiles(
     progress.SetText("Building menu system...", 0);
     const std::function<bool()> steps[] = {
         [&] { return WriteBackground(folder, pages[0]); },
-        [&] { return is_list ? WriteRows(folder, pages[0]) : WritePlayButton(folder, pages[0]); },
-        [&] { return !is_list || pages.size() == 1 || WritePageButtons(folder, pages); },
+        [&] { return is_list ? WritePages(progress, folder, pages) : WritePlayButton(folder, pages[0]); },
         [&] { return !is_list || WriteTitles(folder, movie, first_clips); },
     };
     for (const auto& step : steps) {
         if (progress.IsCancelled())
             return LTaskResult::Cancelled;
         if (!step())
-            return LTaskResult::Failed;
+            return progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Failed;
     }
+    progress.SetText("", 1);
     return LTaskResult::Done;
 }

@@ -1,8 +1,6 @@
 #include "platform/graphics/installed_fonts.h"
 
-#include <QString>
 #include <fontconfig/fontconfig.h>
-#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -112,73 +110,6 @@ void forgetMissingFonts()
     KnownFonts& known = knownFonts();
     const std::lock_guard lock(known.mutex);
     std::erase_if(known.by_name, [](const auto& entry) { return !entry.second; });
-}
-
-// Each character with its bytes in the text.
-static void visitCharacters(std::string_view text, const std::function<void(FcChar32, std::string_view)>& visit)
-{
-    FcChar32 character = 0;
-    while (!text.empty()) {
-        const int size = FcUtf8ToUcs4(reinterpret_cast<const FcChar8*>(text.data()), &character, int(text.size()));
-        if (size <= 0)
-            return;
-        visit(character, text.substr(0, size_t(size)));
-        text.remove_prefix(size_t(size));
-    }
-}
-
-std::string findFontFile(const std::string& name, bool bold, bool italic, std::string_view text)
-{
-    const std::unique_ptr<FcCharSet, decltype(&FcCharSetDestroy)> characters(FcCharSetCreate(), FcCharSetDestroy);
-    visitCharacters(text, [&](FcChar32 character, std::string_view) { FcCharSetAddChar(characters.get(), character); });
-
-    const auto font = findInstalledFont(name);
-    const Pattern pattern(FcPatternCreate(), FcPatternDestroy);
-    FcPatternAddString(pattern.get(), FC_FAMILY, toFc(font ? font->family : name));
-    FcPatternAddInteger(pattern.get(), FC_WEIGHT, bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
-    FcPatternAddInteger(pattern.get(), FC_SLANT, italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
-    FcPatternAddCharSet(pattern.get(), FC_CHARSET, characters.get());
-    FcConfigSubstitute(nullptr, pattern.get(), FcMatchPattern);
-    FcDefaultSubstitute(pattern.get());
-    FcResult result;
-    const std::unique_ptr<FcFontSet, decltype(&FcFontSetDestroy)> found(
-        FcFontSort(nullptr, pattern.get(), FcFalse, nullptr, &result), FcFontSetDestroy);
-    const auto count_missing = [&](const FcPattern* font) {
-        FcCharSet* has = nullptr;
-        FcPatternGetCharSet(font, FC_CHARSET, 0, &has);
-        return has ? FcCharSetSubtractCount(characters.get(), has) : FcCharSetCount(characters.get());
-    };
-    const auto read = [](const FcPattern* font, const char* property) {
-        FcChar8* value = nullptr;
-        FcPatternGetString(font, property, 0, &value);
-        return std::string(value ? reinterpret_cast<const char*>(value) : "");
-    };
-    // Everybody can read TrueType.
-    for (int i = 0; found && i < found->nfont; i++)
-        if (read(found->fonts[i], FC_FONTFORMAT) == "TrueType" &&
-            count_missing(found->fonts[i]) <= count_missing(found->fonts[0]))
-            return read(found->fonts[i], FC_FILE);
-    return found && found->nfont > 0 ? read(found->fonts[0], FC_FILE) : "";
-}
-
-std::string joinAccents(std::string_view text)
-{
-    return QString::fromUtf8(text).normalized(QString::NormalizationForm_C).toStdString();
-}
-
-std::string keepCharactersOfFont(const std::string& path, std::string_view text)
-{
-    int count = 0;
-    const Pattern font(FcFreeTypeQuery(toFc(path), 0, nullptr, &count), FcPatternDestroy);
-    FcCharSet* has = nullptr;
-    if (!font || FcPatternGetCharSet(font.get(), FC_CHARSET, 0, &has) != FcResultMatch)
-        return std::string(text);
-    std::string kept;
-    visitCharacters(text, [&](FcChar32 character, std::string_view bytes) {
-        if (FcCharSetHasChar(has, character))
-            kept += bytes;
-    });
-    return kept;
 }
 
 } // namespace platform

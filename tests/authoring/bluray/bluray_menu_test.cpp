@@ -1,6 +1,8 @@
 #include "authoring/bluray/menu_files.h"
 #include "authoring/menus/disc_menu_template.h"
+#include "authoring/menus/draw_menu_page.h"
 #include "foundation/files/standard_folders.h"
+#include "image/files/image_files.h"
 #include "judged_bluray.h"
 
 #include <gmock/gmock.h>
@@ -14,22 +16,45 @@ static void BuildMenu(LMovieManager& movie, const char* name)
     movie.menu_mode = LMovieManager::MenuMode(menu_template.type);
 }
 
-// Players only have the font that is on the disc. No font for letters has flags, and Macs write accents separately.
-TEST(BlurayMenu, NamesHaveOnlyWhatPlayersCanDraw)
+static double AverageDifference(const LImageBuffer& page, const MenuButton& button, const LImageBuffer& picture)
+{
+    LImageBuffer colours({LPixelFormat::BGRA32, button.width, button.height});
+    EXPECT_TRUE(colours.ConvertFrom(picture));
+    double sum = 0;
+    for (int32_t y = 0; y < button.height; ++y)
+        for (int32_t x = 0; x < button.width * 4; ++x)
+            sum += std::abs(page.GetRow(button.y + y)[button.x * 4 + x] - colours.GetRow(y)[x]);
+    return sum / button.height / button.width / 4;
+}
+
+// Players know few letters, and write none from right to left.
+TEST(BlurayMenu, NamesAreWrittenAsInThePreview)
 {
     LMovieManager movie;
     movie.is_blu_ray = true;
-    for (const char* name : {"U\u0308ber uns", "Rom \U0001F1EE\U0001F1F9", "\U0001F1EE\U0001F1F9"})
+    const char* const names[] = {"U\u0308ber uns", "رحلة إلى البحر", "מסע אל הים", "海への旅", "Ταξίδι", "Rom"};
+    for (const char* name : names)
         movie.GetTitleSet(int(movie.GetTitles().size()) + 1).name = name;
     BuildMenu(movie, "gradient_list");
     TemporaryFolder disc;
     BlurayFolder folder(disc.Path());
     ASSERT_TRUE(folder.Create());
     RecordingProgress progress;
-    ASSERT_EQ(WriteMenuFiles(progress, movie, {0, 1, 2}, folder), LTaskResult::Done) << folder.GetFailureReason();
-    std::string titles;
-    LReadFileBytes(folder.FindPlace("titles.txt"), titles);
-    EXPECT_EQ(titles, "3\n\u00DCber uns\nRom\nTitle 3\n");
+    ASSERT_EQ(WriteMenuFiles(progress, movie, {0, 1, 2, 3, 4, 5}, folder), LTaskResult::Done);
+    int title = 0;
+    for (const MenuPage& page : movie.GetDiscTitleSet().pages) {
+        LImageBuffer drawn;
+        DrawMenuPage(page, 1920, 1080, drawn);
+        for (const MenuButton& button : page.buttons) {
+            if (button.page_link != MenuButton::kNoPageLink)
+                continue;
+            LImageBuffer picture;
+            ASSERT_EQ(LoadFromFile(picture, folder.FindPlace(LFormat("Button%d_normal.jpg", title))), 24);
+            EXPECT_LT(AverageDifference(drawn, button, picture), 3) << names[title];
+            title++;
+        }
+    }
+    EXPECT_EQ(title, 6);
 }
 
 TEST(BlurayMenuSlow, OneButtonPlaysAllFilms)
