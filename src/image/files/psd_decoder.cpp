@@ -173,6 +173,18 @@ LTaskResult PsdDecoder::Decode(int channel_count)
 
 } // namespace
 
+// Reads the section of the layers. The channel behind the colours is the transparency of all of them, unless their
+// count is above 0: then somebody has saved a selection there.
+static bool HasSelection(ImageFileReader& file)
+{
+    const uint32_t size = file.Read32();
+    const uint64_t end = file.Position() + size;
+    file.Skip(4);
+    const bool has_selection = size > 5 && int16_t(file.Read16()) > 0;
+    file.Seek(end);
+    return has_selection;
+}
+
 LTaskResult DecodePsd(LTaskProgress& progress, ImageDecodeRequest& request)
 {
     progress.SetText("Decoding PSD image", 0);
@@ -185,8 +197,8 @@ LTaskResult DecodePsd(LTaskProgress& progress, ImageDecodeRequest& request)
     if (!decoder.ReadColorTable())
         return Failed;
     file.Skip(file.Read32()); // resources
-    file.Skip(file.Read32()); // layers
-    const bool has_alpha = header->channelCount > color_channels;
+    const bool has_selection = HasSelection(file);
+    const bool has_alpha = header->channelCount > color_channels && !has_selection;
     if (!CreateDestination(
             request, file, {has_alpha ? LPixelFormat::BGRA32 : LPixelFormat::BGR24, header->width, header->height}))
         return Failed;

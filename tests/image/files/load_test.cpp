@@ -5,6 +5,7 @@
 #include "support/recording_progress.h"
 #include "support/temporary_folder.h"
 
+#include <fstream>
 #include <gmock/gmock.h>
 
 #include <sys/stat.h>
@@ -118,6 +119,25 @@ TEST(ImageFiles, LoadsOlderFormatsOfOthers)
         {"grey.tga", "-alpha off -colorspace Gray", 8},
         {"bits.wbmp", "-alpha off -monochrome", 2},
     });
+}
+
+// The fourth channel of a Photoshop picture is its transparency, or a selection that somebody has saved: then the
+// count of its layers is above 0.
+TEST(ImageFiles, SavedSelectionsHideNothing)
+{
+    using namespace std::string_literals;
+    const std::string head = "8BPS\0\1\0\0\0\0\0\0\0\4\0\0\0\1\0\0\0\2\0\10\0\3\0\0\0\0\0\0\0\0"s;
+    const std::string red = "\0\0\xFF\xFF\0\0\0\0\0\0"s; // and nothing selected
+    const TemporaryFolder folder;
+    for (const auto& [layers, format] :
+        {std::pair("\0\0\0\0"s, LPixelFormat::BGRA32), {"\0\0\0\10\0\0\0\2\0\1\0\0"s, LPixelFormat::BGR24},
+            {"\0\0\0\10\0\0\0\2\xFF\xFF\0\0"s, LPixelFormat::BGRA32}, {"\0\0\0\4\0\0\0\0"s, LPixelFormat::BGRA32}}) {
+        std::ofstream(folder / "red.psd", std::ios::binary) << head << layers << red;
+        LImageBuffer loaded;
+        ASSERT_EQ(LoadFromFile(loaded, folder / "red.psd"), 32);
+        EXPECT_EQ(loaded.GetFormat().pixelFormat, format) << testing::PrintToString(layers);
+        EXPECT_EQ(loaded.GetRow(0)[2], 0xFF);
+    }
 }
 
 TEST(ImageFiles, TheContentSaysWhatAPictureIs)
