@@ -63,6 +63,7 @@ std::vector<SettingsRow> DvdSettingsDialog::Rows()
         {.kind = Kind::List,
             .text = "Audio Bitrate:",
             .field = vob.audio_bitrate,
+            .value = VideoOutputSettings::Vob().audio_bitrate,
             .items = LNumberItems({32, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320, 384}),
             .tip = "This is the bitrate of the soundtrack. Generally a value of 128-192 is acceptable. Lower will have "
                    "noticeable effects and higher will have little effect."},
@@ -92,15 +93,15 @@ void DvdSettingsDialog::OnUpdate()
 void DvdSettingsDialog::OnCommand(int32_t command, int32_t extra)
 {
     VideoOutputSettings::Vob& vob = settings.vob;
-    if (command == ControlOf(vob.quality, kHigh)) {
-        Choose(vob.max_bitrate, 9000);
-        Choose(vob.average_bitrate, 4000);
-    } else if (command == ControlOf(vob.quality, kMedium)) {
-        Choose(vob.max_bitrate, 4000);
-        Choose(vob.average_bitrate, 1150);
-    } else {
-        EncoderSettingsDialog::OnCommand(command, extra);
-    }
+    const bool is_high = command == ControlOf(vob.quality, kHigh);
+    if (!is_high && command != ControlOf(vob.quality, kMedium))
+        return EncoderSettingsDialog::OnCommand(command, extra);
+    const VideoOutputSettings::Vob defaults;
+    Choose(vob.max_bitrate, is_high ? 9000 : 4000);
+    Choose(vob.average_bitrate, is_high ? 4000 : 1150);
+    Choose(vob.audio_bitrate, defaults.audio_bitrate);
+    Choose(vob.two_pass, defaults.two_pass);
+    Choose(vob.interlaced, defaults.interlaced);
 }
 
 std::vector<SettingsRow> BluraySettingsDialog::Rows()
