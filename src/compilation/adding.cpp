@@ -13,6 +13,7 @@
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/threaded_task.h"
+#include "media/reader/dvd_film_files.h"
 #include "media/reader/film_length.h"
 #include "sound/convert_format.h"
 #include "sound/limiter.h"
@@ -77,6 +78,7 @@ private:
     Added OpenTrackSource(LTaskProgress& progress, LAudioCDTrack& track, LSoundSource& source);
     Added ConvertToMp3(LTaskProgress& progress, LAudioCDTrack& track);
     Added MeasureFilm(LTaskProgress& progress, VideoTitleEntry& film);
+    std::string FindReasonToLeaveOut(const std::string& path) const; // empty for films
     // Without this file. A script hears of it when it is missed on the disc.
     Added AskWhetherToGoOn(const std::string& text, const char* caption, bool is_missed);
     Added AskWhetherToMakeAudioDisc(const std::string& path);
@@ -299,6 +301,16 @@ Added Adding::MeasureFilm(LTaskProgress& progress, VideoTitleEntry& film)
     return AskWhetherToGoOn(listening.reason.empty() ? NoFilm(film.path) : listening.reason, kAddingFilm, is_missed);
 }
 
+// Of the files of a DVD not all are films.
+std::string Adding::FindReasonToLeaveOut(const std::string& path) const
+{
+    if (IsDvdMenuFile(path))
+        return LFormat("%s: left out, because it holds a menu.", path);
+    const std::string first = FindFirstDvdFile(path);
+    const bool is_chosen_alone = IsChosen(path) && !IsChosen(first);
+    return first.empty() || is_chosen_alone ? "" : LFormat("%s: left out, because %s goes on with it.", path, first);
+}
+
 Added Adding::AddVideoFile(LTaskProgress& progress, const FileToAdd& item)
 {
     const std::string extension = LStrToLower(LGetFileExtension(item.path));
@@ -310,6 +322,10 @@ Added Adding::AddVideoFile(LTaskProgress& progress, const FileToAdd& item)
         return AskWhetherToMakeAudioDisc(item.path);
     if (extension == ".ifo" || extension == ".bup")
         return AskWhetherToGoOn(NoFilm(item.path), kAddingFilm, IsChosen(item.path));
+    if (const std::string reason = FindReasonToLeaveOut(item.path); !reason.empty()) {
+        m_not_needed.push_back(reason);
+        return Added::Skipped;
+    }
     VideoTitleEntry film;
     film.path = item.path;
     if (const Added measured = MeasureFilm(progress, film); measured != Added::Yes)

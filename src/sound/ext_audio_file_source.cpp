@@ -211,7 +211,7 @@ LSoundTime LExtAudioFileSource::WithoutPadding(LSoundTime length) const
     if (!strstr(m_file->iformat->name, "mp4") || m_stream->time_base.den != GetSampleRate() || !first)
         return length;
     int error;
-    const FFmpegPtr<AVFormatContext> unedited = platform::OpenMediaFile(m_path, error, 0, true);
+    const FFmpegPtr<AVFormatContext> unedited = platform::OpenMediaFile(m_path, error, {.as_recorded = true});
     if (!unedited || unedited->nb_streams <= unsigned(m_stream->index))
         return length;
     const LSoundTime told = unedited->streams[m_stream->index]->duration + std::min<int64_t>(first->timestamp, 0);

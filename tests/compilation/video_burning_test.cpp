@@ -216,8 +216,12 @@ TEST_F(VideoBurning, ADamagedVideoFolderBecomesAListOfItsFilms)
 {
     files::create_directory(m_folder / "VIDEO_TS");
     files::copy_file(m_film, m_folder / "VIDEO_TS/VTS_01_1.VOB");
-    MakeFilm(m_folder / "VIDEO_TS/VTS_02_1.VOB", 1, "-f vob");
-    OutputOf("touch " + (m_folder / "VIDEO_TS/VIDEO_TS.IFO"));
+    MakeFilm(m_folder / "long", 4, "-f vob");
+    MakeFilm(m_folder / "VIDEO_TS/VIDEO_TS.VOB", 1, "-f vob"); // menus
+    MakeFilm(m_folder / "VIDEO_TS/VTS_02_0.VOB", 1, "-f vob");
+    OutputOf("cd " + m_folder.Path() +
+             "/VIDEO_TS && touch VIDEO_TS.IFO && head -c 51200 ../long > VTS_02_1.VOB && "
+             "tail -c +51201 ../long > VTS_02_2.VOB");
     LNobody script;
     m_compilation.Replace(CreateEmptyDisc(kDataDvd));
     AddFiles(script, m_compilation, {.paths = {m_folder / "VIDEO_TS"}});
@@ -228,4 +232,5 @@ TEST_F(VideoBurning, ADamagedVideoFolderBecomesAListOfItsFilms)
     EXPECT_EQ(m_compilation->disk_type, kVideoDvd);
     ASSERT_EQ(m_compilation->films.size(), 2u);
     EXPECT_EQ(m_compilation->films[1].name, "VTS_02_1");
+    EXPECT_EQ(m_compilation->films[1].duration, 4000);
 }

@@ -384,6 +384,25 @@ TEST(Films, OfJoinedRecordingsAreAsLongAsAll)
     }
 }
 
+// A file of a DVD ends anywhere, also in the middle of a picture.
+TEST(Films, OfDvdsGoOnInTheNextFile)
+{
+    const FilmMaker maker;
+    const std::vector<Picture> whole = ReadPictures(Open(maker.Make("whole.vob", "-c:v mpeg2video -bf 2 -c:a ac3")));
+    OutputOf(
+        "cd " + (maker / ".") + " && split -n 3 -a 1 --numeric-suffixes=1 --additional-suffix=.VOB whole.vob VTS_03_");
+    const std::string first = maker / "VTS_03_1.VOB";
+    EXPECT_EQ(LengthOf(first), 3000);
+    const LVideoSource film = Open(first);
+    const std::vector<Picture> pictures = ReadPictures(film);
+    ASSERT_EQ(pictures.size(), 75u);
+    for (size_t i = 0; i < pictures.size(); ++i)
+        EXPECT_TRUE(pictures[i].bytes == whole[i].bytes && pictures[i].time == whole[i].time) << i;
+    Picture picture;
+    ASSERT_TRUE(film->Seek(2600) && ReadPicture(film, picture));
+    EXPECT_TRUE(picture.bytes == whole[65].bytes);
+}
+
 TEST(Films, OfRecordingsOfDifferentKindsTellWhatIsMissing)
 {
     const FilmMaker maker;

@@ -2,6 +2,7 @@
 
 #include "foundation/texts/format.h"
 #include "media/ffmpeg_errors.h"
+#include "media/reader/dvd_film_files.h"
 #include "media/reader/known_parts.h"
 #include "media/reader/swf_file.h"
 #include "platform/ffmpeg/ffmpeg.h"
@@ -61,7 +62,7 @@ bool FFmpegReader::Open(const std::string& path)
 {
     m_path = path;
     int error;
-    m_file = platform::OpenMediaFile(path, error).release();
+    m_file = platform::OpenMediaFile(path, error, {.further_files = FindFurtherDvdFiles(path)}).release();
     if (!m_file && (error == AVERROR(EACCES) || error == AVERROR(EIO)))
         m_failure_reason = LFormat("The file \"%s\" could not be read: %s.", path, DescribeFFmpegError(error));
     if (!m_file || !IsFilmFormat(m_file->iformat->name) || FFmpeg().avformat_find_stream_info(m_file, nullptr) < 0)
@@ -440,7 +441,8 @@ static AVCodecID KindOf(AVCodecID codec)
 bool FFmpegReader::GoesOnAt(int64_t position) const
 {
     int error;
-    const platform::FFmpegPtr<AVFormatContext> rest = platform::OpenMediaFile(m_path, error, position);
+    const platform::FFmpegPtr<AVFormatContext> rest =
+        platform::OpenMediaFile(m_path, error, {.skipped = position, .further_files = FindFurtherDvdFiles(m_path)});
     if (!rest || FFmpeg().avformat_find_stream_info(rest.get(), nullptr) < 0)
         return true;
     const std::span streams(rest->streams, rest->nb_streams);

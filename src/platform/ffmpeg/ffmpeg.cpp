@@ -59,7 +59,18 @@ static bool IsPlaylist(std::string_view format)
     return format == "concat" || format == "hls" || format == "dash" || format == "sdp" || format == "imf";
 }
 
-FFmpegPtr<AVFormatContext> OpenMediaFile(const std::string& path, int& error, int64_t skipped, bool as_recorded)
+static std::string MakeUrl(const std::string& path, const std::vector<std::string>& further)
+{
+    constexpr char kSeparator = '|';
+    std::string url = "file:" + path;
+    if (further.empty() || path.find(kSeparator) != std::string::npos) // which can't be written otherwise
+        return url;
+    for (const std::string& file : further)
+        url += kSeparator + ("file:" + file);
+    return "concat:" + url;
+}
+
+FFmpegPtr<AVFormatContext> OpenMediaFile(const std::string& path, int& error, const MediaFileReading& how)
 {
     const FFmpegLibrary* ffmpeg = GetFFmpegLibrary();
     error = AVERROR_DECODER_NOT_FOUND;
@@ -68,11 +79,11 @@ FFmpegPtr<AVFormatContext> OpenMediaFile(const std::string& path, int& error, in
 
     AVFormatContext* file = nullptr;
     AVDictionary* options = nullptr;
-    ffmpeg->av_dict_set(&options, "protocol_whitelist", "file", 0);
-    ffmpeg->av_dict_set(&options, "skip_initial_bytes", std::to_string(skipped).c_str(), 0);
-    if (as_recorded)
+    ffmpeg->av_dict_set(&options, "protocol_whitelist", how.further_files.empty() ? "file" : "file,concat", 0);
+    ffmpeg->av_dict_set(&options, "skip_initial_bytes", std::to_string(how.skipped).c_str(), 0);
+    if (how.as_recorded)
         ffmpeg->av_dict_set(&options, "ignore_editlist", "1", 0);
-    error = ffmpeg->avformat_open_input(&file, ("file:" + path).c_str(), nullptr, &options);
+    error = ffmpeg->avformat_open_input(&file, MakeUrl(path, how.further_files).c_str(), nullptr, &options);
     ffmpeg->av_dict_free(&options);
     FFmpegPtr<AVFormatContext> opened(file);
     if (opened && IsPlaylist(opened->iformat->name)) {

@@ -19,6 +19,7 @@ extern "C" {
 
 #include <memory>
 #include <string>
+#include <vector>
 
 namespace platform {
 
@@ -154,10 +155,14 @@ struct FFmpegDeleter {
 template<class T>
 using FFmpegPtr = std::unique_ptr<T, FFmpegDeleter>;
 
+struct MediaFileReading {
+    int64_t skipped = 0;                         // so many bytes at the file's beginning
+    bool as_recorded = false;                    // also what the edit list of an MP4 file leaves out
+    std::vector<std::string> further_files = {}; // with which it goes on, read as one with it
+};
+
 // Opens a file of this computer for reading; null with FFmpeg's error number when it can't. Playlists are refused,
-// because they would bring in files that nobody has chosen. So many bytes at its beginning are passed over. As it was
-// recorded, an MP4 file also has what its edit list leaves out.
-FFmpegPtr<AVFormatContext> OpenMediaFile(
-    const std::string& path, int& error, int64_t skipped = 0, bool as_recorded = false);
+// because they would bring in files that nobody has chosen.
+FFmpegPtr<AVFormatContext> OpenMediaFile(const std::string& path, int& error, const MediaFileReading& how = {});
 
 } // namespace platform

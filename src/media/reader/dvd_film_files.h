@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+// How the files of a DVD's VIDEO_TS folder belong together: VIDEO_TS.VOB and VTS_01_0.VOB hold menus, and a film that
+// is longer than a file goes on from VTS_01_1.VOB to VTS_01_9.VOB.
+
+bool IsDvdMenuFile(const std::string& path);
+
+// The first file of the film that this one goes on with; empty for all others.
+std::string FindFirstDvdFile(const std::string& path);
+
+// What has to be read behind a first file.
+std::vector<std::string> FindFurtherDvdFiles(const std::string& path);
