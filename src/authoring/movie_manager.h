@@ -43,7 +43,6 @@ public:
 
     bool is_blu_ray = false;
     MenuMode menu_mode = MenuMode::NotChosen;
-    MenuTarget first_play = {.menu = 1}; // where the disc begins when it has a menu
     std::string volume_label;
     std::string settings_section = VideoOutputSettings::kSection;
 

@@ -23,16 +23,13 @@ int DvdNavigation::FindHome() const
 {
     if (m_disc_pages > 0)
         return 1;
-    return m_titles[0].pages > 0 ? FindMenuChain(1) : FindTitleChain(1);
+    const auto with_menu = std::ranges::find_if(m_titles, [](const Title& title) { return title.pages > 0; });
+    return with_menu != m_titles.end() ? FindMenuChain(int(with_menu - m_titles.begin()) + 1) : FindTitleChain(1);
 }
 
 DvdCommand DvdNavigation::GetFirst() const
 {
-    const MenuTarget& first = m_movie.first_play;
-    if (!m_has_menus || (first.title > 0 && first.menu > 0))
-        return dvd::PlayTitle(std::clamp(first.title, 1, GetCount()));
-    const bool is_page = first.menu >= 1 && first.menu <= m_disc_pages;
-    return dvd::JumpToDiscMenu(is_page ? first.menu : FindHome());
+    return m_has_menus ? dvd::JumpToDiscMenu(FindHome()) : dvd::PlayTitle(1);
 }
 
 DvdCommand DvdNavigation::GetCommand(int menu, const MenuTarget& target)

@@ -36,7 +36,7 @@ private:
     };
 
     int GetCount() const { return int(m_titles.size()); }
-    int FindHome() const; // the chain of the disc's menu to which all come back
+    int FindHome() const; // the chain of the disc's menu with which it begins, and to which all come back
     int FindTitleChain(int title) const { return m_disc_pages + title; }
     int FindMenuChain(int title) const { return m_disc_pages + GetCount() + title; }
     DvdCommand GetCommandInDiscMenu(const MenuTarget& target);

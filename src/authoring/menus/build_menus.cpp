@@ -285,7 +285,6 @@ bool MenuBuilder::AddMenu(const LXmlNode& menu, std::string& missing_file)
             AddRow(*row, page, title, title == first);
         page_buttons_y = std::max(page_buttons_y, m_cursor_y);
         AddPageButtons(page, page_buttons_y, owner, int(pages.size()), i > 0, i + 1 < page_count);
-        m_movie.first_play = {.title = owner, .menu = 1};
     }
     return true;
 }

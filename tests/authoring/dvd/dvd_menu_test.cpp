@@ -112,6 +112,7 @@ TEST(DvdMenu, TitlesComeBackToTheirMenu)
         std::vector<MenuPage> disc_pages;
         std::vector<MenuPage> title_pages;
         std::vector<std::string> lines;
+        std::vector<MenuPage> second_pages = {};
     } cases[] = {
         {"chained", MenuMode::NextTitle, page, {},
             {"first play -> menu VMGM/1", "title 1 ends -> title 2 chapter 1", "title 2 ends -> menu VMGM/1"}},
@@ -121,13 +122,15 @@ TEST(DvdMenu, TitlesComeBackToTheirMenu)
             {"first play -> title 1 chapter 1", "title 1 ends -> title 2 chapter 1", "title 2 ends -> stop"}},
         {"only a title's menu", MenuMode::Menu, {}, page,
             {"first play -> menu VTS1/1", "title 1 ends -> menu VTS1/1", "title 2 ends -> menu VTS1/1"}},
+        {"each title's menu", MenuMode::Menu, {}, page, {"first play -> menu VTS1/1"}, page},
+        {"only the second title's menu", MenuMode::Menu, {}, {}, {"first play -> menu VTS2/1"}, page},
         {"no page at all", MenuMode::Menu, {}, {},
             {"first play -> title 1 chapter 1", "title 1 ends -> title 2 chapter 1"}},
         {"buttons for what isn't there", MenuMode::Menu, with_missing_places, {},
             {"menu VMGM/1 button 2 -> title 2 chapter 1", "menu VMGM/1 button 3 -> menu VMGM/1",
                 "menu VMGM/1 button 4 -> title 2 chapter 1", "menu VMGM/1 button 5 -> menu VMGM/1"}},
     };
-    for (const auto& [description, mode, disc_pages, title_pages, lines] : cases) {
+    for (const auto& [description, mode, disc_pages, title_pages, lines, second_pages] : cases) {
         SCOPED_TRACE(description);
         Disc disc({});
         disc.Movie().menu_mode = mode;
@@ -135,6 +138,7 @@ TEST(DvdMenu, TitlesComeBackToTheirMenu)
         disc.Movie().GetTitleSet(2).items = {MakeFilm({.duration = 600})};
         disc.Movie().GetDiscTitleSet().pages = disc_pages;
         disc.Movie().GetTitleSet(1).pages = title_pages;
+        disc.Movie().GetTitleSet(2).pages = second_pages;
         disc.Make();
         const std::string walk = std::regex_replace(disc.Walk(), std::regex(": at [^>]* ->"), " ->");
         for (const std::string& line : lines)
