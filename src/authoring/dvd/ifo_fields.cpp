@@ -3,10 +3,13 @@
 #include "foundation/big_endian.h"
 #include "media/dvd/nav_pack.h"
 
-uint32_t EncodePlaybackTime(int64_t milliseconds, bool is_pal)
+uint32_t EncodePlaybackTime(int64_t ticks, bool is_pal)
 {
-    const int64_t pictures = milliseconds % 1000 * (is_pal ? 25'000 : 29'970) / 1'000'000;
-    return dvd::EncodePlaybackTime(milliseconds / 1000, pictures, is_pal);
+    constexpr int64_t kSecond = 90'000;
+    const int64_t length = is_pal ? 3600 : 3003; // of a picture
+    const int64_t pictures = (ticks % kSecond + length / 2) / length;
+    const bool is_next_second = pictures == (is_pal ? 25 : 30);
+    return dvd::EncodePlaybackTime(ticks / kSecond + is_next_second, is_next_second ? 0 : pictures, is_pal);
 }
 
 uint16_t EncodeVideoAttributes(const DvdStreams& streams)

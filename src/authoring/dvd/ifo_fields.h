@@ -2,8 +2,8 @@
 
 #include "authoring/dvd/dvd_vobs.h"
 
-// A playing time as players read it (see dvd::EncodePlaybackTime).
-uint32_t EncodePlaybackTime(int64_t milliseconds, bool is_pal);
+// A playing time in ticks of 90 kHz as players read it (see dvd::EncodePlaybackTime), rounded to whole pictures.
+uint32_t EncodePlaybackTime(int64_t ticks, bool is_pal);
 
 uint16_t EncodeVideoAttributes(const DvdStreams& streams);
 

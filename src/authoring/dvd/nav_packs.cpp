@@ -102,7 +102,7 @@ void UpdateNavPack(uint8_t* pack, const DvdVobs& vobs, size_t index)
     constexpr uint32_t kNoSoundHere = 0x3FFF;
     const VobuTableEntry& vobu = vobs.vobus[index];
     const Neighbours neighbours(vobs.vobus, index);
-    const uint32_t elapsed = EncodePlaybackTime(neighbours.GetElapsedTime() / 90, vobs.streams.is_pal);
+    const uint32_t elapsed = EncodePlaybackTime(neighbours.GetElapsedTime(), vobs.streams.is_pal);
     WriteBig32(pack + nav::kPciSector, vobu.start_sector);
     WriteBig32(pack + nav::kStartTime, uint32_t(vobu.start_time));
     WriteBig32(pack + nav::kEndTime, uint32_t(vobu.end_time));

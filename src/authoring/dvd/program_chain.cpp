@@ -31,7 +31,7 @@ static void AddCells(IfoTable& table, const ProgramChain& chain, bool is_pal)
         table.Add8(0);
         table.Add8(chain.stays ? kForever : 0);
         table.Add8(0);
-        table.Add32(EncodePlaybackTime(cell.duration / 90, is_pal));
+        table.Add32(EncodePlaybackTime(cell.duration, is_pal));
         table.Add32(cell.first_sector);
         table.Add32(0);
         table.Add32(cell.last_vobu_sector);
@@ -50,7 +50,7 @@ IfoTable MakeProgramChain(const ProgramChain& chain, const DvdStreams& streams)
     table.Add16(0);
     table.Add8(count); // programs: one for each cell
     table.Add8(count);
-    table.Add32(EncodePlaybackTime(duration / 90, streams.is_pal));
+    table.Add32(EncodePlaybackTime(duration, streams.is_pal));
     table.Add32(0); // nothing is forbidden
 
     uint8_t* const sound = table.AddZeros(8 * 2);

@@ -4,8 +4,12 @@
 
 TEST(IfoFields, PlaybackTimes)
 {
-    EXPECT_EQ(EncodePlaybackTime(3'723'456, true), 0x01020351);
-    EXPECT_EQ(EncodePlaybackTime(3'723'456, false), 0x010203D3);
+    constexpr int64_t kTime = 3723 * 90'000;
+    EXPECT_EQ(EncodePlaybackTime(kTime + 11 * 3600, true), 0x01020351);
+    EXPECT_EQ(EncodePlaybackTime(kTime + 14 * 3003, false), 0x010203D4);
+    EXPECT_EQ(EncodePlaybackTime(kTime + 14 * 3003 - 1, false), 0x010203D4);
+    EXPECT_EQ(EncodePlaybackTime(kTime - 1, true), 0x01020340);
+    EXPECT_EQ(EncodePlaybackTime(kTime - 1, false), 0x010203C0);
 }
 
 TEST(IfoFields, VideoAttributes)
