@@ -39,6 +39,28 @@ TEST(LibraryWindow, TellsAHeldKeyFromOnePressedAgain)
     EXPECT_EQ(keys.down, 2);
 }
 
+// GNOME gives the keyboard to nobody for a moment after a window has closed.
+TEST(LibraryWindow, TakesAKeyThatCameUpBetweenTwoWindows)
+{
+    class Keys : public LKeyHandler {
+    public:
+        int down = 0;
+        bool OnKeyDown(LKey) override { return ++down; }
+        bool OnKeyRepeat(LKey) override { return true; }
+    };
+    TestWindow first, second;
+    second.Open();
+    first.Open();
+    Keys keys;
+    keys.Attach(&second);
+    ASSERT_TRUE(hasKeyboard(*first.GetNativeWindow()));
+    const std::string nobody = "$(xprop -root _NET_SUPPORTING_WM_CHECK | awk '{print $NF}')";
+    OutputOf("xdotool keydown q windowfocus " + nobody + " keyup q windowfocus " + idOf(*second.GetNativeWindow()));
+    EXPECT_TRUE(desktop::waitUntil([&] { return second.IsActive(); }));
+    ask("xdotool key q");
+    EXPECT_TRUE(desktop::waitUntil([&] { return keys.down == 1; }));
+}
+
 TEST(LibraryWindow, ShortcutsWorkOnALayoutWithoutLatinLetters)
 {
     class Keys : public LKeyHandler {
@@ -66,7 +88,8 @@ TEST(LibraryWindow, ShortcutsWorkOnALayoutWithoutLatinLetters)
     ask("setxkbmap us");
 }
 
-// Qt presses buttons and opens lists with other keys on each desktop. It learns the desktop when the application starts.
+// Qt presses buttons and opens lists with other keys on each desktop. It learns the desktop when the application
+// starts.
 class KeysOfDesktop : public testing::TestWithParam<const char*> {};
 
 TEST_P(KeysOfDesktop, ReturnPressesTheDefaultButtonWhateverHasTheKeyboard)

@@ -51,6 +51,7 @@ public:
     // Told of the keys of all windows, also of Qt's own, to know which ones repeat.
     void followKeys(const QKeyEvent& event);
     void forgetHeldKey() { m_held_key = 0; }
+    void keyboardHasMoved();
 
     // True for a key that Qt carries on from the control that it was offered to to the widgets round it.
     bool hasLeftControl(const QObject& receiver, const QEvent& event);
@@ -186,7 +187,8 @@ bool answersAgain(const Event& event, const Responder* first)
            (event.keyCode == kKeyEscape || (isReturn(event.keyCode) && !(text && text->isEditable())));
 }
 
-// Under GNOME, Xfce and others Qt would let Return press any button and open any list. It belongs to the default button.
+// Under GNOME, Xfce and others Qt would let Return press any button and open any list. It belongs to the default
+// button.
 bool isOnlyPressed(const QWidget& control)
 {
     const auto* const list = qobject_cast<const QComboBox*>(&control);
@@ -413,6 +415,13 @@ void Dispatcher::followKeys(const QKeyEvent& event)
     m_key_repeats = event.isAutoRepeat() || (is_down && was_held);
 }
 
+// Between two windows the keyboard may belong to none, and nobody hears that a key comes up.
+void Dispatcher::keyboardHasMoved()
+{
+    if (m_held_key && !isKeyHeld(m_held_key))
+        forgetHeldKey();
+}
+
 bool Dispatcher::key(Window& window, const QKeyEvent& qt)
 {
     Event event;
@@ -551,6 +560,8 @@ bool DesktopApplication::notify(QObject* receiver, QEvent* event)
         const ReleasePool pool;
         if (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease)
             Dispatcher::shared().followKeys(static_cast<QKeyEvent&>(*event));
+        else if (event->type() == QEvent::FocusIn)
+            Dispatcher::shared().keyboardHasMoved();
         Window* const window = windowOf(static_cast<QWindow*>(receiver));
         const std::shared_ptr<Window> held = window ? window->shared<Window>() : nullptr;
         return (window && Dispatcher::shared().handle(*window, *event)) || QApplication::notify(receiver, event);

@@ -208,6 +208,15 @@ void tellHeldKeysFromPressedOnes()
         XkbSetDetectableAutoRepeat(x11->display(), true, nullptr);
 }
 
+bool isKeyHeld(uint32_t key)
+{
+    xcb_connection_t* const x = x11Connection();
+    if (!x)
+        return true;
+    const Reply<xcb_query_keymap_reply_t> reply(xcb_query_keymap_reply(x, xcb_query_keymap(x), nullptr), &std::free);
+    return !reply || key / 8 >= sizeof(reply->keys) || (reply->keys[key / 8] >> key % 8 & 1);
+}
+
 void exitWithoutXServer()
 {
     if (x11Connection())

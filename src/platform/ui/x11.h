@@ -2,6 +2,7 @@
 
 // For this folder only: what Qt doesn't tell the X server or its window manager. Elsewhere these do nothing.
 
+#include <cstdint>
 #include <string>
 
 class QMargins;
@@ -48,6 +49,9 @@ bool canReachXServer();
 
 // GTK, which Qt uses under GNOME, would end the process at once when the server has gone. Now it calls exit, as Qt does.
 void exitWithoutXServer();
+
+// By the number that the server gives it. True without a server.
+bool isKeyHeld(uint32_t key);
 
 // While a key is held the server then repeats its press alone, without a release before each.
 void tellHeldKeysFromPressedOnes();
