@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <memory>
 #include <unistd.h>
 #include <vector>
 
@@ -41,12 +42,13 @@ LTaskResult ExamineDisc(LTaskProgress& progress, DiscToFileJob& job, DiscTrackIn
 
 constexpr int kClosingBlocks = 2; // of a CD track that was written on its own: no drive can read them
 
-// Reads on the calling thread, a second time block by block where a part cannot be read. Behind the data an image may
-// end early. Between the sessions of a CD there is nothing to read, and the image holds zeros.
+// Reads a second time block by block where a part cannot be read. Behind the data an image may end early. Between the
+// sessions of a CD there is nothing to read, and the image holds zeros. The image's folder may stop answering, and then
+// the copy is left to its thread: all that it uses is its own.
 class DiscCopy {
 public:
-    DiscCopy(platform::ScsiDevice& drive, const DiscTrackInfo& disc)
-        : m_drive(drive)
+    DiscCopy(const DiscTrackInfo& disc, std::string path)
+        : m_path(std::move(path))
         , m_tracks(disc.tracks)
         , m_last_session(disc.last_session)
         , m_data_end(disc.data_end)
@@ -54,6 +56,24 @@ public:
     {
     }
 
+    bool OpenDrive(const std::string& device) { return m_drive.open(device); }
+
+    LTaskResult Run(LTaskProgress& progress)
+    {
+        result = FindReasonAgainstImage(m_path, uint64_t(m_block_count) * platform::kDataBlock);
+        if (!(result == kNoErrors))
+            return LTaskResult::Failed;
+        LTaskResult copied = LTaskResult::Done; // unless it comes to that and fails
+        const bool is_written = platform::replaceAtomically(m_path, [&](int file) {
+            copied = Copy(progress, file);
+            return copied == LTaskResult::Done;
+        });
+        return is_written || copied != LTaskResult::Done ? copied : FailToWrite();
+    }
+
+    BurnErrorCode result; // when it has failed
+
+private:
     LTaskResult Copy(LTaskProgress& progress, int file)
     {
         std::vector<uint8_t> part;
@@ -63,23 +83,19 @@ public:
             part.resize(std::min<int64_t>(kBlocksAtOnce, m_block_count - block) * platform::kDataBlock);
             if (!Read(block, part))
                 return LTaskResult::Failed;
-            if (!platform::writeAll(file, {reinterpret_cast<const char*>(part.data()), part.size()})) {
-                write_error = errno;
-                return LTaskResult::Failed;
-            }
+            if (!platform::writeAll(file, {reinterpret_cast<const char*>(part.data()), part.size()}))
+                return FailToWrite();
             progress.SetProgress(double(block) / double(m_block_count));
         }
-        if (ShowLastSession(m_drive, m_last_session, file))
-            return LTaskResult::Done;
-        write_error = errno;
+        return ShowLastSession(m_drive, m_last_session, file) ? LTaskResult::Done : FailToWrite();
+    }
+
+    LTaskResult FailToWrite()
+    {
+        result = BurnErrorCode(kImageNotWritten, LFormat("%s: %s", m_path, strerror(errno)));
         return LTaskResult::Failed;
     }
 
-    int64_t unreadable_block = -1;
-    bool is_of_another_kind = false; // that block: films of a Video CD are no data
-    int write_error = 0;
-
-private:
     const platform::DiscTrack* FindTrack(int64_t block) const
     {
         const auto track = std::ranges::find_if(
@@ -100,8 +116,9 @@ private:
             const bool is_closing =
                 track && block >= track->start + track->length - kClosingBlocks && m_drive.sense().isOfAnotherKind();
             if (track && block < m_data_end && !is_closing) {
-                unreadable_block = block;
-                is_of_another_kind = m_drive.sense().isOfAnotherKind();
+                const bool is_film = m_drive.sense().isOfAnotherKind(); // of a Video CD
+                result = is_film ? BurnErrorCode(kMixedDisc)
+                                 : BurnErrorCode(kBlockUnreadable, LFormat("block %d", block), m_drive.sense());
                 return false;
             }
             if (block < m_tracks.back().start) {
@@ -114,8 +131,9 @@ private:
         return true;
     }
 
-    platform::ScsiDevice& m_drive;
-    const std::vector<platform::DiscTrack>& m_tracks;
+    const std::string m_path;
+    platform::ScsiDevice m_drive;
+    const std::vector<platform::DiscTrack> m_tracks;
     const int64_t m_last_session;
     const int64_t m_data_end;
     int64_t m_block_count;
@@ -132,38 +150,14 @@ LTaskResult SaveDiscImage(LTaskProgress& progress, DiscToFileJob& job)
         job.result = kCanceled;
         return LTaskResult::Cancelled;
     }
-    job.result = FindReasonAgainstImage(job.path, uint64_t(info.block_count) * platform::kDataBlock);
-    if (!(job.result == kNoErrors))
-        return LTaskResult::Failed;
-
-    platform::ScsiDevice drive;
-    if (!drive.open(GetDriveDevice(job.drive))) {
+    const auto copy = std::make_shared<DiscCopy>(info, job.path);
+    if (!copy->OpenDrive(GetDriveDevice(job.drive))) {
         job.result = kDriveNotResponding;
         return LTaskResult::Failed;
     }
     progress.SetText("Saving ISO Image", 0);
-    DiscCopy copy(drive, info);
-    LTaskResult result = LRunThreaded(progress, [&](LTaskProgress& thread_progress) {
-        LTaskResult copied = LTaskResult::Done; // unless it comes to that and fails
-        bool written = platform::replaceAtomically(job.path, [&](int file) {
-            copied = copy.Copy(thread_progress, file);
-            return copied == LTaskResult::Done;
-        });
-        if (!written && copied == LTaskResult::Done) {
-            copy.write_error = errno;
-            copied = LTaskResult::Failed;
-        }
-        return copied;
-    });
-
-    if (result == LTaskResult::Cancelled)
-        job.result = kCanceled;
-    else if (result == LTaskResult::Failed && copy.is_of_another_kind)
-        job.result = kMixedDisc;
-    else if (result == LTaskResult::Failed && copy.unreadable_block >= 0)
-        job.result = BurnErrorCode(kBlockUnreadable, LFormat("block %d", copy.unreadable_block), drive.sense());
-    else if (result == LTaskResult::Failed)
-        job.result = BurnErrorCode(kImageNotWritten, LFormat("%s: %s", job.path, strerror(copy.write_error)));
+    const LTaskResult result = LRunOrLeave(progress, [copy](LTaskProgress& task) { return copy->Run(task); });
+    job.result = result == LTaskResult::Cancelled ? BurnErrorCode(kCanceled) : copy->result;
     return result;
 }
 

@@ -589,6 +589,21 @@ TEST(SaveDiscImage, HoldsAllDataAndMayEndBehindThem)
     }
 }
 
+TEST(SaveDiscImage, CanBeCancelledWhileTheFolderDoesNotAnswer)
+{
+    SimulatedBurner burner;
+    burner.Insert("type cd-r\ntrack 1 0 500 data\ncomplete");
+    TemporaryFolder folder;
+    DiscToFileJob job{.drive = 0, .path = folder / "disc.iso"};
+    std::ofstream(job.path + ".hangs") << "";
+    CancellableTask task([&job](LTaskProgress& progress) { return SaveDiscImage(progress, job); });
+    EXPECT_FALSE(task.Finished().Wait(500));
+    EXPECT_TRUE(task.EndsWithin(5000));
+    std::filesystem::remove(job.path + ".hangs");
+    EXPECT_EQ(task.Result(), LTaskResult::Cancelled);
+    EXPECT_EQ(job.result.code, kCanceled);
+}
+
 TEST(SaveDiscImage, TakesOnlyDiscsThatAnImageCanHold)
 {
     struct Case {
