@@ -1,5 +1,6 @@
 #include "sound/ext_audio_file_source.h"
 
+#include "foundation/little_endian.h"
 #include "platform/ffmpeg/ffmpeg.h"
 #include "sound/ffmpeg_sound_decoder.h"
 #include "sound/levels.h"
@@ -219,8 +220,13 @@ LSoundTime LExtAudioFileSource::WithoutPadding(LSoundTime length) const
 }
 
 // Whether a packet begins a recording of another kind than the one before: a radio station's advertisements, say.
-static bool BeginsOther(const platform::FFmpegLibrary& ffmpeg, const AVPacket& packet, uint32_t& kind)
+static bool BeginsOther(
+    const platform::FFmpegLibrary& ffmpeg, const AVPacket& packet, int32_t sample_rate, uint32_t& kind)
 {
+    constexpr std::string_view kVorbisHeader = "\1vorbis"; // comes as a packet where another Ogg file is joined
+    constexpr int kSampleRate = 12;
+    if (packet.size >= 16 && memcmp(packet.data, kVorbisHeader.data(), kVorbisHeader.size()) == 0)
+        return int32_t(ReadLittle32(packet.data + kSampleRate)) != sample_rate;
     if (ffmpeg.av_packet_get_side_data(&packet, AV_PKT_DATA_NEW_EXTRADATA, nullptr))
         return true;
     if (packet.size < 4 || packet.data[0] != 0xFF || (packet.data[1] & 0xF6) != 0xF0) // no bare AAC
@@ -247,7 +253,7 @@ LSoundTime LExtAudioFileSource::CountFrames(LTaskProgress& progress)
             ticks += duration + (std::abs(late) < duration / 2 ? late : 0); // what was cut off shows in the next time
             next_time = m_packet->pts + duration;
         }
-        m_changes_format |= BeginsOther(*m_ffmpeg, *m_packet, kind);
+        m_changes_format |= BeginsOther(*m_ffmpeg, *m_packet, GetSampleRate(), kind);
         m_ffmpeg->av_packet_unref(m_packet.get());
         if (i % 1000 == 0 && progress.IsCancelled())
             break;
