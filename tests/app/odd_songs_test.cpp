@@ -114,6 +114,8 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
         "<sequence><waveblock><simpleblockfile filename=\"e0000001.au\"/></waveblock><waveblock start=\"529200\"><simpleblockfile "
         "filename=\"e0000002.au\" len=\"44100\"/></waveblock></sequence></waveclip></wavetrack></project>' > project.aup",
         0, "1 of 2 pieces of sound"},
+    // Nobody came back to tell its length.
+    Song{"live.avi", "ffmpeg -i in.wav -f avi - | cat > live.avi"},
     // Its pictures go on when the sound has ended.
     Song{"film.mkv", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=22:r=10 -i in.wav film.mkv"},
     Song{"film.wmv", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=22:r=10 -i in.wav film.wmv"},
