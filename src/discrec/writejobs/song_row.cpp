@@ -63,7 +63,11 @@ public:
     }
 
     uint8_t GetError() const override { return m_file->GetError(); }
-    bool HasGaps() const override { return m_file->HasGaps() || m_file->GetLength() < m_file_length; }
+    bool HasGaps() const override
+    {
+        const LSoundTime tolerance = m_file->GetSampleRate() / 10; // some formats tell their length roughly
+        return m_file->HasGaps() || m_file->GetLength() + tolerance < m_file_length;
+    }
     void Read(float* buffer, int64_t frames) override { m_row->Read(buffer, frames); }
     LSoundTime GetPosition() const override { return m_row->GetPosition() - m_start; }
     LSoundTime GetLength() const override { return m_end - m_start; }
