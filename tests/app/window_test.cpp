@@ -475,4 +475,22 @@ TEST_F(ApplicationWindow, TakesTheFilesOfAFurtherStart)
     Quit();
 }
 
+// Also of a file that another program hands over. One that tells its format itself is no such question.
+TEST_F(ApplicationWindow, AsksForTheFormatThatNoFileTells)
+{
+    Do("sox -n -r 8000 " + (folder / "1.raw") + " synth 5 sine 300 && sox -n -t au " + (folder / "2.snd") +
+       " synth 5 sine 300");
+    Start("-type audio");
+    In(kMainWindow);
+    Do(ORVELLE_PROGRAM " -show " + (folder / "2.snd") + " " + (folder / "1.raw"));
+    In("Raw Encoder Options");
+    Press("Return");
+    In(kMainWindow);
+    Open("Save Project", "ctrl+s");
+    Type(folder / "songs.ovp");
+    In("Orvelle by Tavrin Software - songs.ovp");
+    Do("grep 1.raw " + (folder / "songs.ovp") + " && grep 2.snd " + (folder / "songs.ovp"));
+    Quit();
+}
+
 } // namespace
