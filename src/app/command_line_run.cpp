@@ -25,6 +25,8 @@ int CommandLineRun::RunAlone(const std::vector<std::string>& arguments, std::str
 
 void CommandLineRun::NewCompilation()
 {
+    LSettings::UseForDisc({});
+    m_burn_settings.Load();
     const auto disk_type = FindDiskType(LSettings::GetInt32("Settings", "DiskType", kAudioCd));
     m_compilation.Replace(CreateEmptyDisc(disk_type.value_or(kAudioCd)));
     m_compilation.SetProject({});
@@ -32,7 +34,9 @@ void CommandLineRun::NewCompilation()
 
 LTaskResult CommandLineRun::ChangeDiscType(DiskType disk_type)
 {
-    return ::ChangeDiscType(*m_person, m_compilation, disk_type);
+    const LTaskResult result = ::ChangeDiscType(*m_person, m_compilation, disk_type);
+    m_burn_settings.Load(); // those of a project stay with its disc
+    return result;
 }
 
 LTaskResult CommandLineRun::AddPaths(AddFilesJob job)
@@ -56,6 +60,8 @@ void CommandLineRun::NameDisc(const std::string& name)
 
 void CommandLineRun::Clear()
 {
+    LSettings::UseForDisc({});
+    m_burn_settings.Load();
     m_compilation.Replace(CreateEmptyDisc(m_compilation->disk_type));
     m_compilation.SetProject({}); // what comes next must not take the old one's place
 }
@@ -83,7 +89,11 @@ BurnErrorCode CommandLineRun::Burn()
 {
     const DiskType disk_type = m_compilation->disk_type;
     BurnOrder order = BeginBurning(disk_type, m_compilation->files.Label() + ".iso");
+    order.settings.Bootable = !m_compilation->boot_file.empty();
+    if (order.settings.Bootable)
+        order.settings.BootFile = m_compilation->boot_file;
     const BurnErrorCode result = ::Burn(*m_person, m_compilation, order);
+    m_compilation.SetBootFile(order.settings.Bootable ? order.settings.BootFile : "");
     EndBurning(order);
     m_image_target.clear();
     ShowResult(order,

@@ -56,6 +56,7 @@ void MainDialog::ShowDiscType()
     static constexpr const char* kTips[] = {
         "Use an ISO+Joliet Filesystem", "Use an Hybrid UDF + ISO+Joliet Filesystem", "Use a UDF Filesystem"};
     ShowAspect();
+    ShowNormalizeLevel();
     const auto file_system = int32_t(GetDiskTypeFacts(disk_type).file_system);
     PullDownSelect(kFileSystemList, file_system);
     SetItemToolTip(kFileSystemList, kTips[file_system], {});
@@ -117,7 +118,15 @@ void MainDialog::ShowCompilation()
 void MainDialog::SetNormalizeLevel(int percent)
 {
     percent = KnownNormalizeLevel(percent);
+    if (percent != LSettings::GetInt32("Settings", "NormalizeLevel"))
+        m_compilation.SetChanged();
     LSettings::SetInt("Settings", "NormalizeLevel", percent);
+    ShowNormalizeLevel();
+}
+
+void MainDialog::ShowNormalizeLevel()
+{
+    const int percent = LSettings::GetInt32("Settings", "NormalizeLevel");
     for (int32_t item = 0; item < int32_t(std::size(kNormalizeLevels)); item++) {
         CheckMenuItem(kNormalizeOff + item, kNormalizeLevels[item] == percent);
         if (kNormalizeLevels[item] == percent)

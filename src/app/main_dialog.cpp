@@ -46,7 +46,6 @@ void MainDialog::OnInitDialog()
 
     m_player.SetNotify(this);
     m_ready = true;
-    SetNormalizeLevel(LSettings::GetInt32("Settings", "NormalizeLevel", 0));
     NewCompilation();
     SetFocus(IsFamily(DiscFamily::Data) ? kTree : kList);
     StartCapacityThread();

@@ -163,6 +163,7 @@ private:
     void ChangeToFamily(DiscFamily family); // the type last used of it
     bool ChooseDiscType(int32_t command);   // false when this command is for none; data discs keep their file system
     void SetNormalizeLevel(int percent);
+    void ShowNormalizeLevel();
     void HideDiscTypeControls();
 
     // views.cpp

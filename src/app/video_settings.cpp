@@ -29,4 +29,5 @@ void MainDialog::StoreAspect()
     VideoOutputSettings settings = GetVideoSettings(m_compilation.Content());
     settings.vob.widescreen = settings.m2ts.widescreen = PullDownGetSelection(kAspectList) != kStandardTv;
     settings.Save();
+    m_compilation.SetChanged();
 }

@@ -41,6 +41,12 @@ void Compilation::SetMenuTemplate(int kind)
     m_has_changed = true;
 }
 
+void Compilation::SetBootFile(const std::string& path)
+{
+    m_has_changed |= path != m_content.boot_file;
+    m_content.boot_file = path;
+}
+
 LFileSystemNode* Compilation::AddFile(LFileSystemNode& folder, std::unique_ptr<LFileSystemNode> file)
 {
     LFileSystemNode* const added = folder.AddChild(std::move(file));

@@ -18,6 +18,7 @@ struct DiscContent {
     std::vector<LAudioCDTrack> tracks;
     std::vector<VideoTitleEntry> films;
     std::string album_title, album_artist;
+    std::string boot_file;  // with the boot sectors; empty: no computer starts from the disc
     int menu_template = -1; // kind of the menu template that is chosen, see authoring/current_template.h; -1: none
 
     DiscFamily Family() const { return GetDiscFamily(disk_type); }
@@ -55,6 +56,7 @@ public:
     void SetLabel(std::string_view label);
     void SetAlbum(std::string_view title, std::string_view artist);
     void SetMenuTemplate(int kind);
+    void SetBootFile(const std::string& path);
 
     // Null when the folder is none.
     LFileSystemNode* AddFile(LFileSystemNode& folder, std::unique_ptr<LFileSystemNode> file);
@@ -76,6 +78,7 @@ public:
     void SetProject(const std::string& path, bool has_changed = false);
     bool WasProjectReplaced() const; // by somebody else, since then
     bool HasChanged() const { return m_has_changed; }
+    void SetChanged() { m_has_changed = true; } // also by what lies in the settings, see LSettings::UseForDisc
 
 private:
     template<class Function, class... Arguments>

@@ -104,6 +104,7 @@ LTaskResult MoveToFamily(LPerson& person, Compilation& compilation, DiskType dis
         if (result == LTaskResult::Cancelled)
             return result;
     }
+    LSettings::UseForDisc({});
     compilation.Replace(next.Take());
     // The saved project has titles, chapters and a menu that this disc has no room for. The next Save must not
     // replace it.

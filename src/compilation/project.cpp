@@ -5,7 +5,7 @@
 #include "compilation/disc_names.h"
 #include "compilation/disc_types.h"
 #include "compilation/file_to_add.h"
-#include "discrec/driver/disk_burn_settings.h"
+#include "compilation/mp3_disc.h"
 #include "foundation/files/file_locks.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
+#include <map>
 #include <optional>
 #include <utility>
 
@@ -150,18 +151,59 @@ const LXmlNode* LoadProject(const std::string& path, LXmlNode& document, std::st
     return root && FindProjectType(*root) ? root : nullptr;
 }
 
+// What belongs to the disc, and not to the recorder. Older projects have CD-TEXT alone.
+struct DiscSetting {
+    DiscFamily family;
+    const char* element;
+    const char *section, *key;
+    const char* otherwise;
+    bool is_switch = true; // true or false in the project, 1 or 0 in the settings
+};
+constexpr DiscSetting kDiscSettings[] = {
+    {DiscFamily::Audio, "CD-TEXT", "CDRecorder", "CDText", "1"},
+    {DiscFamily::Audio, "NormalizeLevel", "Settings", "NormalizeLevel", "0", false},
+    {DiscFamily::Video, "WideDVD", VideoOutputSettings::kSection, "VOB_WideScreen", "0"},
+    {DiscFamily::Video, "WideBluRay", VideoOutputSettings::kSection, "M2TS_WideScreen", "0"},
+};
+
+void WriteSettings(LXmlNode& root, DiscFamily family)
+{
+    for (const DiscSetting& setting : kDiscSettings) {
+        if (setting.family != family)
+            continue;
+        const std::string value = LSettings::GetString(setting.section, setting.key, setting.otherwise);
+        root.AddChild(setting.element).SetText(!setting.is_switch ? value : value == "0" ? "false" : "true");
+    }
+}
+
+void UseSettings(const LXmlNode& root, DiscFamily family)
+{
+    std::map<std::string, std::string> values;
+    for (const DiscSetting& setting : kDiscSettings) {
+        const LXmlNode* const element = root.FindChild(setting.element);
+        if (setting.family != family || !element)
+            continue;
+        const std::string text = TrimSpaces(element->GetText());
+        values[LMakePath(setting.section, setting.key)] =
+            setting.is_switch ? (LCompareNoCase(text, "true") == 0 ? "1" : "0")
+                              : std::to_string(KnownNormalizeLevel(int(LStringToInt64(text))));
+    }
+    LSettings::UseForDisc(std::move(values));
+}
+
 // False when the menu of the disc can't be read.
 bool WriteProject(LXmlNode& root, const DiscContent& content)
 {
     root.SetAttribute("type", LFormat("%d", int(content.disk_type)));
     if (content.disk_type != kAudioCd)
         root.AddChild("DiskLabel").SetText(content.files.Label());
+    if (!content.boot_file.empty())
+        root.AddChild("BootFile").SetText(content.boot_file);
+    WriteSettings(root, content.Family());
     switch (content.Family()) {
     case DiscFamily::Audio: {
         root.AddChild("AlbumTitle").SetText(content.album_title);
         root.AddChild("AlbumArtist").SetText(content.album_artist);
-        root.AddChild("CD-TEXT").SetText(
-            LSettings::GetString("Settings", "CDText").starts_with("0") ? "false" : "true");
         LXmlNode& list = root.AddChild("TrackList");
         for (const LAudioCDTrack& track : content.tracks) {
             LXmlNode& element = list.AddChild("Audiotrack");
@@ -258,6 +300,15 @@ LTaskResult ReadProject(
 {
     if (const LXmlNode* label = root.FindChild("DiskLabel"); label && !label->GetText().empty())
         compilation.SetLabel(label->GetText());
+    if (const LXmlNode* const boot = root.FindChild("BootFile")) {
+        const std::string path = FindWholePath(std::string(boot->GetText()));
+        compilation.SetBootFile(path);
+        files.all++;
+        if (LFileExists(path))
+            files.found++;
+        else
+            files.missing.push_back(path);
+    }
     if (compilation->Family() != DiscFamily::Data)
         return ReadRows(person, progress, root, compilation, files);
     std::vector<std::string> paths;
@@ -277,16 +328,6 @@ void ReadAlbumTexts(const LXmlNode& root, Compilation& compilation)
         return text ? std::string(text->GetText()) : std::string();
     };
     compilation.SetAlbum(text_of("AlbumTitle"), text_of("AlbumArtist"));
-    const LXmlNode* const cd_text = root.FindChild("CD-TEXT");
-    if (!cd_text)
-        return;
-    const bool is_on = LCompareNoCase(TrimSpaces(cd_text->GetText()), "true") == 0;
-    LSettings::SetString("Settings", "CDText", is_on ? "1" : "0");
-    if (is_on) {
-        LDiskBurnSettings settings;
-        settings.CDText = true;
-        settings.Save();
-    }
 }
 
 // False when the project has a menu template that cannot be had any more.
@@ -371,6 +412,7 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
 
     Compilation next;
     next.Replace(CreateEmptyDisc(*FindProjectType(*root)));
+    UseSettings(*root, next->Family());
     ProjectFiles files;
     LNobody quiet(&person); // is told of all files at once
     const LTaskResult result = person.Watch({.title = "Loading files", .run = [&](LTaskProgress& progress) {

@@ -5,6 +5,8 @@
 #include "foundation/texts/text_utilities.h"
 #include "platform/base/preferences.h"
 
+#include <mutex>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -18,6 +20,24 @@ const std::string& OwnDomain()
 {
     static const std::string domain = DomainOf("orvelle");
     return domain;
+}
+
+std::mutex g_mutex;
+std::map<std::string, std::string> g_values_of_disc;
+
+std::optional<std::string> FindValueOfDisc(const std::string& path)
+{
+    const std::lock_guard lock(g_mutex);
+    const auto found = g_values_of_disc.find(path);
+    return found == g_values_of_disc.end() ? std::nullopt : std::optional(found->second);
+}
+
+// False when it is to be stored.
+bool IsWrittenBack(const std::string& path, std::string_view value)
+{
+    const std::lock_guard lock(g_mutex);
+    const auto found = g_values_of_disc.find(path);
+    return found != g_values_of_disc.end() && std::exchange(found->second, value) == value;
 }
 
 bool StartsWithNoCase(std::string_view text, std::string_view start)
@@ -57,7 +77,9 @@ std::string SwitchEntry(std::string_view code, bool on)
 
 std::optional<std::string> LSettings::FindString(std::string_view section, std::string_view key)
 {
-    return platform::preference(OwnDomain(), LMakePath(section, key));
+    const std::string path = LMakePath(section, key);
+    const std::optional<std::string> value = FindValueOfDisc(path);
+    return value ? value : platform::preference(OwnDomain(), path);
 }
 
 std::string LSettings::GetString(std::string_view section, std::string_view key, std::string_view otherwise)
@@ -90,7 +112,9 @@ bool LSettings::GetBool(std::string_view section, std::string_view key, bool oth
 
 void LSettings::SetString(std::string_view section, std::string_view key, std::string_view value)
 {
-    platform::setPreference(OwnDomain(), LMakePath(section, key), std::string(value));
+    const std::string path = LMakePath(section, key);
+    if (!IsWrittenBack(path, value))
+        platform::setPreference(OwnDomain(), path, std::string(value));
 }
 
 void LSettings::SetInt(std::string_view section, std::string_view key, int64_t value)
@@ -102,8 +126,15 @@ void LSettings::SetStrings(std::string_view section, const std::map<std::string,
 {
     std::map<std::string, std::string> by_path;
     for (const auto& [key, value] : values)
-        by_path[LMakePath(section, key)] = value;
+        if (const std::string path = LMakePath(section, key); !IsWrittenBack(path, value))
+            by_path[path] = value;
     platform::setPreferences(OwnDomain(), by_path);
+}
+
+void LSettings::UseForDisc(std::map<std::string, std::string> values)
+{
+    const std::lock_guard lock(g_mutex);
+    g_values_of_disc = std::move(values);
 }
 
 void LSettings::DeleteValue(std::string_view section, std::string_view key)

@@ -22,6 +22,10 @@ public:
     static void SetStrings(std::string_view section, const std::map<std::string, std::string>& values); // at once
     static void DeleteValue(std::string_view section, std::string_view key);
 
+    // What a project brings along for its disc, by section and key with a slash between them. Until the next disc it
+    // comes before what is stored. Written back as it is, it isn't stored; only a change is, and holds here, too.
+    static void UseForDisc(std::map<std::string, std::string> values);
+
     // Sections may hold slashes and so form a tree; a branch made by CreateKeyPath has a value of its own, its name.
     static bool PathExists(std::string_view path);
     static void CreateKeyPath(std::string_view path); // every part that ends with a slash

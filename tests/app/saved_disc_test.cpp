@@ -1,0 +1,195 @@
+// A disc is burned and saved as a project, which a new start opens and burns again, on another day and after other
+// discs: it must be the same disc.
+
+#include "app/command_line_run.h"
+#include "authoring/current_template.h"
+#include "compilation/disc_types.h"
+#include "compilation/project.h"
+#include "foundation/files/folders.h"
+#include "foundation/files/paths.h"
+#include "foundation/settings/settings.h"
+#include "foundation/texts/text_utilities.h"
+#include "platform/ui/application.h"
+#include "simulated_burner/simulated_burner.h"
+#include "support/command.h"
+#include "support/film.h"
+
+#include <algorithm>
+#include <ctime>
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+
+namespace files = std::filesystem;
+
+static bool g_time_stands_still = false;
+
+// Stands before that of the system: the time of its making lies on each disc.
+extern "C" time_t time(time_t* result) noexcept
+{
+    timespec now = {1'000'000'000, 0};
+    if (!g_time_stands_still)
+        clock_gettime(CLOCK_REALTIME, &now);
+    if (result)
+        *result = now.tv_sec;
+    return now.tv_sec;
+}
+
+namespace {
+
+// The program from its start to its end.
+class Program : public CommandLineRun {
+public:
+    Program() { NewCompilation(); }
+    ~Program() { LDeleteFolder(LGetCurrentTemplateFolder()); }
+
+    Compilation& Disc() { return m_compilation; }
+    void Do(const std::vector<std::string>& arguments)
+    {
+        std::string result;
+        EXPECT_EQ(Run(arguments, result), 0) << result;
+    }
+};
+
+class SavedDisc : public testing::TestWithParam<DiskType> {
+protected:
+    SavedDisc()
+    {
+        platform::Application::shared(); // for the texts of menus
+        g_time_stands_still = true;
+        Set(true);
+        OutputOf("sox -n -r 44100 -c 2 " + (m_folder / "b.wav") + " synth 5 sine 400 vol 0.3");
+        OutputOf("sox -n -r 44100 -c 2 " + (m_folder / "a.wav") + " synth 4 sine 500 vol 0.3");
+        std::ofstream(m_folder / "boot.bin") << std::string(2048, 'b');
+    }
+    ~SavedDisc() override
+    {
+        Set(false);
+        g_time_stands_still = false;
+    }
+
+    // What a person chooses in the window and in the dialogs before a burn, for this disc or for others.
+    static void Set(bool is_for_this)
+    {
+        LSettings::SetString("CDRecorder", "CDText", is_for_this ? "1" : "0");
+        LSettings::SetString("Settings", "NormalizeLevel", is_for_this ? "90" : "0");
+        LSettings::SetStrings(VideoOutputSettings::kSection,
+            {{"VOB_WideScreen", is_for_this ? "1" : "0"}, {"M2TS_WideScreen", is_for_this ? "1" : "0"}});
+    }
+
+    void Fill(Program& program)
+    {
+        Compilation& disc = program.Disc();
+        disc.SetLabel("Trip & more");
+        switch (disc->Family()) {
+        case DiscFamily::Audio: {
+            program.Do({m_folder / "b.wav", m_folder / "a.wav"});
+            disc.SetAlbum("Live", "Zoë");
+            disc.RenameRow(0, "First");
+            if (LAudioCDTrack track = disc->tracks[0]; disc->disk_type == kAudioCd) {
+                track.SetTexts("One", "Ann", "Rock");
+                disc.SetTrack(0, track);
+            }
+            break;
+        }
+        case DiscFamily::Video: {
+            program.Do({MakeFilm(m_folder / "b.mkv", 5), MakeFilm(m_folder / "a.mkv", 1)});
+            disc.RenameRow(0, "Alien: 12/2024");
+            VideoTitleEntry film = disc->films[0];
+            film.chapters.Add(2'400);
+            disc.SetFilm(0, film);
+            AddMenu(disc);
+            break;
+        }
+        case DiscFamily::Data: {
+            disc.SetBootFile(m_folder / "boot.bin");
+            LFileSystemNode* const folder = disc.AddFile(
+                *disc->files.GetRoot(), std::make_unique<LFileSystemNode>(" Fotos 日本\n", true, 0, 900'000'000));
+            program.Do({m_folder / "a.wav", m_folder / "b.wav"});
+            disc.RenameFile(*disc.MoveFile(*disc->files.GetRoot()->FindChild("a.wav"), *folder), "b & <c>.WAV");
+            break;
+        }
+        }
+    }
+
+    void AddMenu(Compilation& disc)
+    {
+        const std::string picture = m_folder / "menu.png";
+        OutputOf("ffmpeg -v error -f lavfi -i color=red:size=64x48 -frames:v 1 " + picture);
+        const std::string folder = LMakePath(LGetShippedTemplatesFolder(), "gradient_list");
+        LXmlNode document;
+        LNullTaskProgress progress;
+        std::string error;
+        EXPECT_EQ(document.LoadFile(progress, folder + "/template.xml", error), LTaskResult::Done);
+        LXmlNode& menu = *document.FindChild("template");
+        menu.AddChild("BaseFolder").SetText(folder);
+        menu.FindChild("menu")->FindChild("background")->SetAttribute("file", picture);
+        EXPECT_TRUE(LSaveCurrentTemplate(menu, folder, picture));
+        disc.SetMenuTemplate(int(LStringToInt64(menu.FindChild("type")->GetText())));
+    }
+
+    // What is on it. Films and songs aren't encoded to the same byte twice, and each disc has a random number of its
+    // own.
+    std::string Burn(Program& program)
+    {
+        const DiskType disk_type = program.Disc()->disk_type;
+        if (disk_type == kAudioCd) {
+            m_burner.Insert("type cd-r");
+            program.Do({"-drive", "/dev/sr0", "-burn"});
+            return OutputOf("cat " + m_burner.Folder() + "/disc.*");
+        }
+        const std::string image = m_folder / "disc.iso";
+        files::remove(image);
+        program.Do({"-drive", image, "-burn"});
+        if (disk_type == kMp3Cd)
+            return OutputOf("7z l -slt " + image + " | grep '^Path\\|^Size'; 7z x -so " + image + " 2>&1");
+        if (disk_type == kVideoBluRay)
+            return OutputOf(BLURAY_TITLES " " + image + " | sed 's/[0-9]* packets//'");
+        if (disk_type == kVideoDvd)
+            return OutputOf(DVD_WALK " " + image + "; 7z x -so " + image +
+                            " VIDEO_TS/VTS_01_1.VOB | ffprobe -v error -show_entries stream=display_aspect_ratio -");
+        std::string disc = OutputOf("cat " + image);
+        if (GetDiscFormat(disk_type).udf_revision)
+            for (const size_t descriptor : {32 * 2048, 48 * 2048}) {
+                disc.replace(descriptor, 16, 16, ' '); // its checksum
+                disc.replace(descriptor + 72, 17, 17, ' ');
+            }
+        return disc;
+    }
+
+    const TemporaryFolder m_folder;
+    SimulatedBurner m_burner;
+};
+
+} // namespace
+
+TEST_P(SavedDisc, IsBurnedAsItWas)
+{
+    const std::string project = m_folder / "disc.ovp";
+    std::string first;
+    {
+        Program program;
+        program.Disc().Replace(CreateEmptyDisc(GetParam()));
+        Fill(program);
+        first = Burn(program);
+        EXPECT_TRUE(SaveProject(program.Disc(), project));
+    }
+    Set(false);
+    Program program;
+    program.Do({"-load", project});
+    const std::string again = Burn(program);
+    EXPECT_EQ(first.size(), again.size());
+    const auto difference = std::ranges::mismatch(first, again);
+    EXPECT_TRUE(first == again) << "from " << difference.in1 - first.begin() << ": "
+                                << testing::PrintToString(std::string(difference.in1, first.end()).substr(0, 300));
+
+    program.Do({"-clear"});
+    EXPECT_EQ(LSettings::GetString("CDRecorder", "CDText") + LSettings::GetString("Settings", "NormalizeLevel") +
+                  LSettings::GetString(VideoOutputSettings::kSection, "VOB_WideScreen"),
+        "000")
+        << "the next disc is another one";
+}
+
+INSTANTIATE_TEST_SUITE_P(OfEachKind, SavedDisc,
+    testing::Values(kAudioCd, kMp3Cd, kDataCd, kDataCdUdf, kDataDvdHybrid, kDataBluRayUdf, kVideoDvd, kVideoBluRay),
+    [](const auto& type) { return std::to_string(type.param); });
