@@ -410,8 +410,9 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
     std::vector<std::string> sources = line.burn ? SourcePaths(m_compilation.Content()) : std::vector<std::string>();
     if (line.write_image && !m_image_to_write.empty()) {
         sources.push_back(m_image_to_write);
-        if (const std::string reason = FindImageFault(m_image_to_write).reason; !reason.empty())
-            refuse("-erase: " + reason);
+        const std::optional<ImageFault> fault = FindImageFault(*m_person, m_image_to_write);
+        if (!fault || !fault->reason.empty())
+            refuse("-erase: " + (fault ? fault->reason : "canceled while the image was looked at."));
     }
     const std::vector<FileToAdd> files = ExamineFiles(*m_person, sources);
     if (files.size() < sources.size())

@@ -86,6 +86,7 @@ INSTANTIATE_TEST_SUITE_P(Shares, DiscsOfShares, testing::Values(
     Case{"DataAfterAFailure", "-type datadvd -burn -file", "type dvd+r", "numbers", {.failures = 1}},
     Case{"DataThatStaysAway", "-type datadvd -burn -file", "type dvd+r", "numbers", {.failures = 1000}, kAway},
     Case{"UdfAfterTwoFailures", "-type udfbluray -burn -file", "type bd-r", "numbers", {.failures = 2}},
+    Case{"ImageWithAHiddenSize", "-isowrite", "type dvd+r", "image", {.hides_size = true}, kHidden},
     Case{"ImageAfterAFailure", "-isowrite", "type dvd+r", "image", {.failures = 1}},
     Case{"ImageThatStaysAway", "-isowrite", "type dvd+r", "image", {.failures = 1000}, kAway},
     Case{"Audio", "-type audio -burn -file", "type cd-r", "song.flac"},

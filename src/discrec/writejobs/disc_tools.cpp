@@ -159,11 +159,14 @@ BurnErrorCode SaveBootSectors(LPerson& person, BurnOrder& order, const ChooseIma
 
 BurnErrorCode WriteIsoToDisc(LPerson& person, BurnOrder& order, const std::string& path)
 {
-    if (const ImageFault fault = FindImageFault(path); !fault.reason.empty()) {
+    const std::optional<ImageFault> fault = FindImageFault(person, path);
+    if (!fault)
+        return kCanceled;
+    if (!fault->reason.empty()) {
         constexpr int kWrite = 0, kCancel = 1;
-        if (fault.is_hopeless || !person.IsThere())
-            return BurnErrorCode(kImageNotRead, fault.reason);
-        if (person.Ask({.text = fault.reason + ". Do you want to write it to a disc all the same?",
+        if (fault->is_hopeless || !person.IsThere())
+            return BurnErrorCode(kImageNotRead, fault->reason);
+        if (person.Ask({.text = fault->reason + ". Do you want to write it to a disc all the same?",
                 .caption = "Write ISO Image",
                 .buttons = {"Write", "Cancel"},
                 .by_return = kCancel,

@@ -2,11 +2,14 @@
 
 #include "discrec/filesystems/byte_writer.h"
 #include "discrec/filesystems/disc_image_reader.h"
+#include "discrec/filesystems/source_file.h"
 #include "foundation/texts/text_utilities.h"
+#include "foundation/threads/run_or_leave.h"
 #include "platform/base/files.h"
 
 #include <cerrno>
 #include <cstring>
+#include <memory>
 #include <string_view>
 
 namespace {
@@ -25,9 +28,7 @@ bool HoldsRawSectors(LFile& file, const DiscImageReader& image)
     return size > 0 && size % kRawSector == 0 && size % int64_t(kSectorSize) != 0 && !image.FindDataEnd();
 }
 
-} // namespace
-
-ImageFault FindImageFault(const std::string& path)
+ImageFault FindFault(const std::string& path)
 {
     constexpr int64_t kMegabyte = 1000000;
     constexpr int64_t kPadding = 150; // sectors behind the files, which not every program saves with a disc
@@ -35,6 +36,8 @@ ImageFault FindImageFault(const std::string& path)
     DiscImageReader image;
     if (!file.IsOpen() || !image.Open(path))
         return {}; // who writes it will tell
+    if (platform::hidesSize(path))
+        return {LFormat("%s: %s", path, kHidesSize), true};
     if (HoldsRawSectors(file, image))
         return {
             LFormat("%s holds raw CD sectors of %d bytes, which no computer could read on the disc", path, kRawSector),
@@ -45,6 +48,18 @@ ImageFault FindImageFault(const std::string& path)
         return {};
     return {
         LFormat("%s is incomplete: %d of %d MB are there", path, size / kMegabyte, (end + kMegabyte - 1) / kMegabyte)};
+}
+
+} // namespace
+
+std::optional<ImageFault> FindImageFault(LPerson& person, const std::string& path)
+{
+    const auto fault = std::make_shared<ImageFault>();
+    const LTaskResult result = LRunOrLeave(person, "Looking at the image", [fault, path](LTaskProgress&) {
+        *fault = FindFault(path);
+        return LTaskResult::Done;
+    });
+    return result == LTaskResult::Done ? std::optional(*fault) : std::nullopt;
 }
 
 BurnErrorCode FindReasonAgainstImage(const std::string& path, uint64_t size)

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "discrec/driver/burn_error_code.h"
+#include "foundation/person.h"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 
 // What speaks against writing an image file to a disc, because of what it says about itself.
@@ -11,7 +13,8 @@ struct ImageFault {
     bool is_hopeless = false; // no computer could read the disc; else some of it
 };
 
-ImageFault FindImageFault(const std::string& path);
+// None when the person gives up, because the image's folder doesn't answer.
+std::optional<ImageFault> FindImageFault(LPerson& person, const std::string& path);
 
 // What speaks against making an image file of that size: nobody wants to hear it after hours of encoding.
 BurnErrorCode FindReasonAgainstImage(const std::string& path, uint64_t size);

@@ -3,6 +3,7 @@
 #include "discrec/writejobs/disc_tools.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
+#include "support/recording_progress.h"
 
 #include <filesystem>
 #include <fstream>
@@ -130,6 +131,24 @@ TEST_F(WriteIsoToDiscTest, AsksWhetherHalfAnImageIsWanted)
     ExpectNothingWritten();
     EXPECT_EQ(Write(write, image), kNoErrors);
     ExpectWritten(image);
+}
+
+TEST_F(WriteIsoToDiscTest, CanBeCancelledWhileTheFolderDoesNotAnswer)
+{
+    struct : Answers {
+        using Answers::Answers;
+        LTaskResult Watch(const LLongTask& task) override
+        {
+            CancellableTask running(task.run);
+            EXPECT_FALSE(running.Finished().Wait(500));
+            EXPECT_TRUE(running.EndsWithin(5000));
+            return running.Result();
+        }
+    } impatient(0);
+    const std::string image = Make("genisoimage -quiet -o image files && touch image.hangs");
+    EXPECT_EQ(Write(impatient, image), kCanceled);
+    std::filesystem::remove(image + ".hangs");
+    ExpectNothingWritten();
 }
 
 TEST_F(WriteIsoToDiscTest, NeverTakesRawSectors)
