@@ -131,10 +131,11 @@ bool Walk::SetFormat(int codec, int channels)
 
 void Walk::AddSound(int64_t offset, int64_t size, bool is_continued)
 {
-    size = std::clamp<int64_t>(m_size - offset, 0, size); // the last block of a file that has been cut states more
-    const int64_t frames = FramesIn(size, is_continued);
+    const int64_t there = std::clamp<int64_t>(m_size - offset, 0, size); // less in a file that has been cut
+    const int64_t frames = FramesIn(there, is_continued);
+    m_out.missing_frames += FramesIn(size, is_continued) - frames;
     if (frames > 0)
-        m_out.blocks.push_back({offset, size, frames, m_plays, false, is_continued});
+        m_out.blocks.push_back({offset, there, frames, m_plays, false, is_continued});
 }
 
 int64_t Walk::FramesIn(int64_t byte_count, bool is_continued) const

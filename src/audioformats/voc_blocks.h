@@ -32,6 +32,7 @@ struct LVocBlocks {
     int channels = 1;
     LVocCodec codec = LVocCodec::UInt8;
     std::vector<LVocBlock> blocks;
+    int64_t missing_frames = 0; // of the last block
 };
 
 // Returns a LSoundError.

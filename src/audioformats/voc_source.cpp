@@ -120,6 +120,7 @@ LVocFileSource::LVocFileSource(LFile file, LVocBlocks sound)
     , m_channels(m_sound.channels)
     , m_starts(m_sound.blocks.size(), m_channels)
 {
+    SetMissing(m_sound.missing_frames);
     size_t last_sound = 0;
     for (size_t i = 0; i < m_sound.blocks.size(); i++) {
         const LVocBlock& block = m_sound.blocks[i];

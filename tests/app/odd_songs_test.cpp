@@ -104,6 +104,7 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     Song{"half.wav", "first 50 in.wav > half.wav", 0, "Only the first 0:00:06 of 0:00:12"},
     Song{"half.aiff", "sox in.wav a.aiff && first 50 a.aiff > half.aiff", 0, "Only the first 0:00:06 of 0:00:12"},
     Song{"half.au", "sox in.wav a.au && first 50 a.au > half.au", 0, "Only the first 0:00:06 of 0:00:12"},
+    Song{"half.voc", "sox in.wav a.voc && first 50 a.voc > half.voc", 0, "Only the first 0:00:06 of 0:00:12"},
     Song{"half.flac", "ffmpeg -i in.wav a.flac && first 50 a.flac > half.flac", 0, "Only the first 0:00:06 of 0:00:12"},
     Song{"half.wma", "ffmpeg -i in.wav a.wma && first 50 a.wma > half.wma", 0, "Only the first 0:00:06 of 0:00:12"},
     Song{"half.caf", "ffmpeg -i in.wav a.caf && first 50 a.caf > half.caf", 0, "Only the first 0:00:06 of 0:00:12"},
