@@ -265,6 +265,7 @@ TEST_F(Concert, WithABrokenSongCostsNoDisc)
 
 TEST_F(Concert, IsNotBurnedWhileASongIsStillWritten)
 {
+    OutputOf("sox " + whole + " " + songs[1].path + " repeat 29"); // so long that the editor gets its turn
     SimulatedBurner burner;
     burner.Insert("type cd-r");
     AudioCdBurnJob job = ToDisc(songs);
