@@ -3,6 +3,8 @@
 #include "app/natural_order.h"
 #include "audioformats/wave_bytes.h"
 #include "compilation/media_extensions.h"
+#include "foundation/files/paths.h"
+#include "foundation/files/standard_folders.h"
 #include "foundation/network/service_hosts.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/program_start.h"
@@ -11,8 +13,10 @@
 #include "platform/ui/keyboard.h"
 #include "platform/ui/progress_bar.h"
 #include "services/consent.h"
+#include "services/related_programs.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
+#include "support/fake_program.h"
 #include "support/film.h"
 #include "support/temporary_folder.h"
 #include "windows/dialogs/during_modal.h"
@@ -456,6 +460,47 @@ TEST_F(ShownCompilation, AnotherDiscIsNotCalledAfterTheOldProject)
         Press(dialog, "OK");
     });
     window.OnCommand(kCdTextCommand, 0);
+}
+
+TEST_F(ShownCompilation, ADiscLabelLiesWithThePersonsDocuments)
+{
+    FakeProgram designer("glabels-3");
+    Run({"-type", "datacd", "-label", "Trip 2024", Make("a.jpg")});
+    window.OnCommand(kLabelDesigner, 0);
+    EXPECT_THAT(designer.NextArguments(), ElementsAre(LMakePath(LGetDocumentsFolder(), "Trip 2024.glabels")));
+    files::remove(LMakePath(LGetDocumentsFolder(), "Trip 2024.glabels"));
+}
+
+TEST_F(ShownCompilation, AnEveningsWorkIsNotThrownAwayByEscape)
+{
+    const auto escape = [this](platform::Window& dialog, const char* answer) {
+        Answer({answer});
+        desktop::pressKey(dialog, platform::kKeyEscape); // without a question, the next answer is left over
+    };
+    constexpr int32_t kAlbumTitle = 102, kMenuTitle = 112;
+    Run({"-type", "audio", Make("song.mp3")});
+    WhenModal([&](platform::Window& dialog) {
+        LGetOwnerWindow(dialog.contentView())->SetItemText(kAlbumTitle, "Live");
+        escape(dialog, "Cancel");
+        escape(dialog, "Discard");
+    });
+    window.OnCommand(kCdTextCommand, 0);
+
+    Run({"-clear", "-type", "videodvd", Make("film.mp4")});
+    WhenModal([&](platform::Window& dialog) {
+        LWindow& menu = *LGetOwnerWindow(dialog.contentView());
+        const auto templates = dialog.firstResponder();
+        const std::string title(60, 'W'); // wider than any menu
+        menu.SetFocus(kMenuTitle);
+        desktop::type(dialog, title);
+        dialog.makeFirstResponder(templates);
+        for (const uint16_t key : {platform::kKeyRight, platform::kKeyLeft, platform::kKeyDown})
+            desktop::pressKey(dialog, key);
+        EXPECT_EQ(menu.GetItemText(kMenuTitle), title) << "other templates may have more room";
+        escape(dialog, "Cancel");
+        escape(dialog, "Discard");
+    });
+    window.OnCommand(kDiscMenu, 0);
 }
 
 TEST_F(ShownCompilation, TellsOnceThatAFolderHasNoSongs)
