@@ -1,3 +1,4 @@
+#include "authoring/chaptermanager/change_chapter_dialog.h"
 #include "authoring/chaptermanager/chapter_manager.h"
 
 #include "foundation/files/file.h"
@@ -163,6 +164,21 @@ TEST_F(ChapterManager, TypesTimes)
         Expect("discard", "Discard", [&] { Press(native, "Cancel"); });
     }));
     EXPECT_THAT(chapters.GetTimes(), ElementsAre(0, 5'000, 9'000));
+}
+
+TEST_F(ChapterManager, NinetyMinutesAreAnHourAndAHalf)
+{
+    constexpr int32_t kHours = kFirstNumber + 1, kMinutes = kFirstNumber + 3;
+    WhenModal([](platform::Window& dialog) {
+        LWindow& window = *LGetOwnerWindow(dialog.contentView());
+        window.SetItemText(kHours, "30");
+        Press(dialog, "OK"); // nothing happens: no film is so long
+        EXPECT_EQ(window.GetItemText(kHours), "30") << "to be corrected";
+        window.SetItemText(kHours, "0");
+        window.SetItemText(kMinutes, "90");
+        Press(dialog, "OK");
+    });
+    EXPECT_EQ(AskChapterTime(parent.ContentView(), 5'000, ChapterList(25)), 90 * 60'000 + 5'000);
 }
 
 TEST_F(ChapterManager, AsksBeforeChaptersAreLost)
