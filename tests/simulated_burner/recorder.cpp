@@ -579,8 +579,8 @@ Sense Recorder::ReadBlocks(int32_t block, int32_t count, bool is_audio, uint8_t*
             if (track.is_audio != is_audio || track.is_video || block + count > end - (track.ends_unreadable ? 2 : 0))
                 return kWrongMode;
         }
-        if (m_disc.type->is_cd && in_tracks < count) // between two sessions
-            return kReadError;
+        if (in_tracks < count) // between two sessions
+            return m_disc.type->is_cd ? kReadError : kOutOfRange;
     }
     m_disc.Read(block, data, count, is_audio);
     answered = count * block_size;

@@ -102,7 +102,8 @@ void askTracks(ScsiDevice& drive, DiscState& out)
         track.start = big32(&table[at + 4]);
         track.length = big32(&table[at + 12]) - track.start;
         TrackAnswer known;
-        if (isCd(out.profile) && askTrack(drive, track.number, known) && known.start == track.start) {
+        const bool may_end_earlier = isCd(out.profile) || at + 24 <= table.size(); // another track follows
+        if (may_end_earlier && askTrack(drive, track.number, known) && known.start == track.start) {
             track.session = known.session;
             track.length = std::min(track.length, known.length);
         }
