@@ -52,7 +52,8 @@ bool WaitForOtherDisc(LPerson& person, const BurnOrder& order, int source_drive,
         if (result != LTaskResult::Failed)
             return result == LTaskResult::Done;
         constexpr int kContinue = 0, kCancel = 1;
-        if (person.Ask({.text = "Please insert the disc to write to.",
+        if (person.Ask({.text = "Please insert the disc to write to. It must not be the copied one, nor a copy of it "
+                                "unless you erase that first.",
                 .caption = "Copy Disc",
                 .buttons = {"Continue", "Cancel"},
                 .if_nobody = kCancel}) != kContinue)
