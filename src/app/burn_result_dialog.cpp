@@ -64,12 +64,12 @@ public:
             const bool has_no_titles = m_result.entries.front().code == kTextsMissing;
             CreateStaticTextAt(kIntroduction,
                 LFormat("Your %s disc is complete, but %s:", GetDiskTypeName(m_disk_type),
-                    has_no_titles ? "players can't show its titles" : "lacks a part of the first one"),
+                    has_no_titles ? "players can't show its titles" : "differs from the first one"),
                 {}, 18, 14, 444, 21);
             std::vector<std::string> rows;
             for (const BurnErrorEntry& entry : m_result.entries)
                 rows.push_back(TextOf(entry));
-            CreateDetails(has_no_titles ? "Missing Titles" : "Missing", rows, 44);
+            CreateDetails(has_no_titles ? "Missing Titles" : "Differences", rows, 44);
         } else if (IsComplete(m_result)) {
             const size_t count = m_result.entries.size();
             CreateStaticTextAt(kIntroduction,

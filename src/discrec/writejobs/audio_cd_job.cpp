@@ -173,6 +173,7 @@ LTaskResult MusicBurn::CompareTracks(LTaskProgress& progress, const platform::Di
 
     platform::ScsiDevice drive;
     const bool is_ready = drive.open(m_device) && drive.waitUntilReady(60);
+    const int64_t hidden = disc.tracks.front().start;
     std::vector<uint8_t> part;
     for (size_t track = 0; track < starts.size(); track++) {
         const int64_t length = music.TrackLength(track);
@@ -182,7 +183,12 @@ LTaskResult MusicBurn::CompareTracks(LTaskProgress& progress, const platform::Di
             count = std::min<int64_t>(platform::kMostBlocksAtOnce, length - block);
             part.resize(count * platform::kAudioBlock);
             const int64_t place = starts[track] + block;
-            if (!is_ready || !readAudioBlocks(drive, place, part) || !comparison.IsSame(place, part))
+            const bool is_read = is_ready && readAudioBlocks(drive, place, part);
+            if (!is_read && place < hidden && (drive.sense().isRefused() || hidden <= DiscMusic::kUsualPause)) {
+                count = hidden - place; // many drives read nothing before the first track
+                continue;
+            }
+            if (!is_read || !comparison.IsSame(place, part))
                 return Fail(kVerificationFailed,
                     LFormat(
                         "The disc does not hold what was written to it (in track %d). Do not rely on it.", track + 1),

@@ -98,11 +98,11 @@ private:
         const platform::DiscTrack* const track = FindTrack(block);
         if (track)
             return block >= track->start + track->length;
-        constexpr uint8_t kRefused = 5;
-        if (m_drive.sense().key != kRefused)
+        if (m_tracks.front().start <= DiscMusic::kUsualPause)
+            return true;
+        if (!m_drive.sense().isRefused())
             return false;
-        constexpr int64_t kUsualPause = 2 * DiscMusic::kBlocksInSecond;
-        if (remarks.empty() && m_tracks.front().start > kUsualPause)
+        if (remarks.empty())
             remarks.push_back({kNoErrors,
                 "The drive does not read what is hidden before track 1. It is silent on the copy.", m_drive.sense()});
         return true;
@@ -201,8 +201,13 @@ BurnErrorCode CopyMusicDisc(LPerson& person, BurnOrder& order, const DiscTrackIn
         if (!ShowDisc(person, order))
             return kCanceled;
         BurnErrorCode result = WriteCopy(person, order, job, "Burn Audio CD");
-        if (result == kNoErrors)
-            result.entries.insert(result.entries.end(), reader.remarks.begin(), reader.remarks.end());
+        if (!(result == kNoErrors))
+            return result;
+        result.entries.insert(result.entries.end(), reader.remarks.begin(), reader.remarks.end());
+        if (!order.settings.SAO && info.tracks.size() > 1)
+            result.entries.push_back({kNoErrors,
+                "The copy has pauses of 2 seconds between its tracks, because they were not written in one session.",
+                {}});
         return result;
     });
 }

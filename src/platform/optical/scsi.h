@@ -19,6 +19,7 @@ struct SenseData {
     bool isNoDisc() const { return key == 2 && asc == 0x3a; }
     bool isBecomingReady() const { return key == 2 && asc == 4 && ascq != 3; }
     bool isMediumChanged() const { return key == 6; }
+    bool isRefused() const { return key == 5; }
     bool isOfAnotherKind() const { return key == 5 && asc == 0x64; } // than data, in a data track: no scratch
 };
 
