@@ -166,12 +166,14 @@ LSoundTime LExtAudioFileSource::MeasureLength(LTaskProgress& progress)
     if (m_error != kSoundHealthy || HasDecoded())
         return stated;
     const LSoundTime there = m_block.samples.empty() ? CountFrames(progress) : m_decoded;
+    constexpr LSoundTime kLongest = LSoundTime(1) << 40; // damaged files state anything
+    if (m_error != kSoundHealthy || stated > kLongest)
+        return there;
     const int64_t plain_bits = m_ffmpeg->av_get_exact_bits_per_sample(m_stream->codecpar->codec_id) * GetChannels();
     // AVI files that were written into a pipe state anything; the size of others tells enough.
     const bool is_told =
         strcmp(m_file->iformat->name, "avi") != 0 && (plain_bits == 0 || LIsToldSize(stated * plain_bits / 8));
-    if (m_error == kSoundHealthy && is_told && stated - there >= GetSampleRate() &&
-        (IsStatedOfSound() || !HasWholeFile(progress)))
+    if (is_told && stated - there >= GetSampleRate() && (IsStatedOfSound() || !HasWholeFile(progress)))
         SetMissing(stated - there);
     return there;
 }
