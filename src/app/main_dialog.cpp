@@ -78,9 +78,10 @@ void MainDialog::CreateControls()
     LListViewDragHandler::Attach(this, kList);
     LListViewLabelEditHandler::Attach(this, kList);
 
-    static constexpr int32_t kTreeImages[] = {396, 393, 397, 404};
+    static constexpr int32_t kTreeImages[] = {396, 393, 397};
     CreateTreeView(kTree, {.editable = true});
     TreeSetImages(kTree, kTreeImages);
+    TreeSetOpenImage(kTree, 2, 404); // of folders
     TreeSetSelectionCommand(kTree, kSelectionChanged);
     TreeSetRightClickCommand(kTree, kContextMenu);
     LTreeViewDragHandler::Attach(this, kTree);

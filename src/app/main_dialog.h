@@ -219,7 +219,8 @@ private:
     void OnTreeItemRenamed(int32_t tree, LTreeItem item, const std::string& text) override;
     void RenameDisc(const std::string& name);
     void RenameNode(LTreeItem item, const std::string& name);
-    void ShowTreeTip(const char* title, std::string_view text);
+    void ShowTreeTip(LTreeItem item, const char* title, std::string_view text);
+    void ShowTipBelow(const LRectangle& cell, std::string_view text);
     void RemoveSelected();
     void RemoveAll(bool ask);
 
@@ -303,6 +304,6 @@ private:
     bool m_on_tool_page = false;          // a tab without a compilation
     bool m_changing_type = false;
     LPersonAtWindow m_at_window{*this};
-    platform::Token m_stay_logged_in; // while there is something to save
+    platform::Token m_stay_logged_in;        // while there is something to save
     bool m_no_invalid_media_message = false; // "Do not tell me this again"
 };

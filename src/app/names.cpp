@@ -27,9 +27,17 @@ void MainDialog::OnRename()
         ListEditSelectedCell(kList, kNameColumn);
 }
 
-void MainDialog::ShowTreeTip(const char* title, std::string_view text)
+void MainDialog::ShowTreeTip(LTreeItem item, const char* title, std::string_view text)
 {
-    ShowBubbleTip(kTree, LFormat("%s\n%s", title, text));
+    ShowTipBelow(TreeGetItemRect(kTree, item), LFormat("%s\n%s", title, text));
+}
+
+// Cells may be as wide as the window, and their texts short.
+void MainDialog::ShowTipBelow(const LRectangle& cell, std::string_view text)
+{
+    const int32_t in_text = std::min(cell.Width() / 2, LCharactersWide(*this, 12));
+    const LPixelPoint below = ClientToScreen(ContentView(), {cell.left + in_text, cell.bottom});
+    ShowBubbleTipAtPoint(text, below.x, below.y);
 }
 
 void MainDialog::OnTreeItemRenamed(int32_t tree, LTreeItem item, const std::string& text)
@@ -45,17 +53,18 @@ void MainDialog::OnTreeItemRenamed(int32_t tree, LTreeItem item, const std::stri
 void MainDialog::RenameDisc(const std::string& typed)
 {
     const std::string name = TrimSpaces(typed.substr(0, LUTF8ByteCount(typed, kLongestDiscName)));
+    const LTreeItem disc = TreeGetRoot(kTree);
     if (typed.empty()) {
-        ShowTreeTip("Invalid Disc Volume Name", "The disc volume name must not be empty.");
+        ShowTreeTip(disc, "Invalid Disc Volume Name", "The disc volume name must not be empty.");
     } else if (!std::ranges::all_of(typed, IsValidDiscLabelChar)) {
-        ShowTreeTip("Invalid Disc Volume Name", kForbiddenInDiscNames);
-        Rows().editAgain(*static_cast<platform::Item*>(TreeGetRoot(kTree)), 0, typed);
+        ShowTreeTip(disc, "Invalid Disc Volume Name", kForbiddenInDiscNames);
+        Rows().editAgain(*static_cast<platform::Item*>(disc), 0, typed);
     } else {
         if (name != typed)
-            ShowTreeTip("Disc Volume Name is Trimmed", "The name must not be longer than 16 characters.");
+            ShowTreeTip(disc, "Disc Volume Name is Trimmed", "The name must not be longer than 16 characters.");
         NameDisc(name);
     }
-    TreeSetItemText(kTree, TreeGetRoot(kTree), m_compilation->files.Label());
+    TreeSetItemText(kTree, disc, m_compilation->files.Label());
 }
 
 void MainDialog::RenameNode(LTreeItem item, const std::string& typed)
@@ -65,7 +74,8 @@ void MainDialog::RenameNode(LTreeItem item, const std::string& typed)
     const std::string name = LMakeValidFileName(typed.substr(0, typed.size() - extension.size())) + extension;
     LFileSystemNode* const node = NodeOf(item);
     if (name.find_first_not_of('.') == std::string::npos) {
-        ShowTreeTip("Invalid File Name", "The file name must not be empty and cannot contain only special symbols.");
+        ShowTreeTip(
+            item, "Invalid File Name", "The file name must not be empty and cannot contain only special symbols.");
     } else if (name != node->Name()) {
         const bool exists = std::ranges::any_of(node->Parent()->GetChildren(),
             [&](const auto& sibling) { return sibling.get() != node && LCompareNoCase(sibling->Name(), name) == 0; });
@@ -91,9 +101,7 @@ void MainDialog::OnListRowRenamed(int32_t list, const std::string& text)
         is_taken |= other != size_t(row) && LCompareNoCase(m_compilation->RowName(other), name) == 0;
 
     const auto refuse = [&](std::string_view why) {
-        const LRectangle cell = ListGetCellRect(list, row, kNameColumn);
-        const LPixelPoint below = ClientToScreen(ContentView(), {(cell.left + cell.right) / 2, cell.bottom});
-        ShowBubbleTipAtPoint(why, below.x, below.y);
+        ShowTipBelow(ListGetCellRect(list, row, kNameColumn), why);
         if (!name.empty())
             Rows().editAgain(*Rows().firstSelected(), kNameColumn, text);
     };

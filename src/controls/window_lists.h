@@ -128,6 +128,7 @@ public:
     LTreeItem TreeGetNextSibling(int32_t id, LTreeItem item) const;
     bool TreeItemHasChildren(int32_t id, LTreeItem item) const;
     std::string TreeGetItemText(int32_t id, LTreeItem item) const;
+    LRectangle TreeGetItemRect(int32_t id, LTreeItem item) const; // client pixels
     void TreeSetItemText(int32_t id, LTreeItem item, std::string_view text);
     void* TreeGetItemData(int32_t id, LTreeItem item) const;
     void TreeSetItemData(int32_t id, LTreeItem item, void* data);

@@ -145,6 +145,13 @@ bool LWindowLists::TreeItemHasChildren(int32_t, LTreeItem item) const
     return item && !ToItem(item)->children().empty();
 }
 
+LRectangle LWindowLists::TreeGetItemRect(int32_t id, LTreeItem item) const
+{
+    const LTreeView* const tree = FindTreeView(id);
+    const platform::Rect row = tree && item ? tree->cellRect(*ToItem(item), 0) : platform::Rect();
+    return row.isEmpty() ? LRectangle() : PointsRectToPixels(tree->toWindow(row));
+}
+
 std::string LWindowLists::TreeGetItemText(int32_t id, LTreeItem item) const
 {
     return FindTreeView(id) && item ? ToItem(item)->text() : std::string();

@@ -1,8 +1,10 @@
 #include "platform/ui/item_rows_qt.h"
 
 #include "platform/graphics/picture_qt.h"
+#include "platform/ui/application.h"
 #include "platform/ui/desktop_style_qt.h"
 #include "platform/ui/view_qt.h"
+#include "platform/ui/window.h"
 
 #include <QApplication>
 #include <QHeaderView>
@@ -73,8 +75,9 @@ protected:
         if (option->state & QStyle::State_Selected)
             option->state &= ~QStyle::State_HasFocus;
         const ItemModel& items = static_cast<const ItemRows*>(parent())->items;
-        const auto open = items.openImages.find(items.itemOf(index).image());
-        if (option->state & QStyle::State_Open && open != items.openImages.end())
+        const Item& item = items.itemOf(index);
+        const auto open = items.openImages.find(item.image());
+        if (option->state & QStyle::State_Open && !item.children().empty() && open != items.openImages.end())
             option->icon = open->second;
     }
 };
@@ -121,6 +124,9 @@ ItemRows::ItemRows(ItemView& view, const ItemView::Options& options)
         const std::shared_ptr<Item> item = items.itemOf(index).shared_from_this();
         const int column = !m_is_tree && index.flags().testFlag(Qt::ItemIsEditable) ? index.column() : -1;
         const auto handle = [this, item, column] {
+            const Window* const window = m_view.window();
+            if (!window || !Application::shared().takesInput(*window))
+                return; // the double click before has opened another one
             if (item->row() >= 0 && !m_view.didDoubleClick(*item) && column >= 0)
                 m_view.edit(*item, column);
         };
