@@ -39,7 +39,8 @@ ComboBox::ComboBox(const Rect& frame) : TextField(frame, makePeer())
 {
     QComboBox& box = boxOf(*this);
     QObject::connect(&box, &QComboBox::activated, &box, [this, &box] {
-        box.lineEdit()->selectAll(); // what is typed next takes its place
+        if (box.hasFocus())              // when it is left, Qt takes a typed text of the list for a chosen one
+            box.lineEdit()->selectAll(); // what is typed next takes its place
         didSelect();
     });
 }

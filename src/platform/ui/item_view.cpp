@@ -346,10 +346,24 @@ bool ItemView::keyDown(const Event& event)
 {
     if (event.keyCode == kKeyMenu || (event.keyCode == kKeyF10 && event.modifiers & kShift))
         return didAskForMenu();
+    if (event.keyCode == kFunctionKeys[1])
+        return editSelected();
     if (event.keyCode != kKeyEscape || !rowsOf(*this).isDragging())
         return false;
     endDrag();
     return true;
+}
+
+// By F2. Qt takes the column that was clicked last, which may not be one to edit.
+bool ItemView::editSelected()
+{
+    Item* const item = firstSelected();
+    for (int column = 0; item && column < int(columns().size()); column++)
+        if (canEdit(column)) {
+            edit(*item, column);
+            return true;
+        }
+    return false;
 }
 
 Point ItemView::menuLocation() const

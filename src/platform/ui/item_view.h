@@ -171,6 +171,7 @@ private:
     bool hasColumn(int column) const;
     int shownSize(const Item& item) const; // rows, with those below it
     bool canEdit(int column) const;
+    bool editSelected();
     void choose(Item& item, int column, const std::vector<std::string>& texts);
     void takeKeys();
     void editorEnded();

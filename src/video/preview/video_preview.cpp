@@ -92,6 +92,7 @@ private:
     bool OnKeyDown(LKey key) override;
     bool OnKeyRepeat(LKey key) override;
     bool OnKeyUp(LKey key) override;
+    void OnDeactivate() override;
 
     // Playing.
     void OnTimelinePosition() override { GoTo(m_timeline.GetPosition()); }
@@ -346,6 +347,15 @@ bool LVideoPreview::OnKeyUp(LKey key)
         return false;
     EndStepping(is_left ? kRepeatStepBack : kRepeatStepForward);
     return true;
+}
+
+// A key that is held comes up in another window.
+void LVideoPreview::OnDeactivate()
+{
+    KillTimer(kRepeatStepBack);
+    KillTimer(kRepeatStepForward);
+    if (std::exchange(m_was_playing, false))
+        SetPlaying(true);
 }
 
 bool LVideoPreview::OnResize(int32_t width, int32_t height)

@@ -226,10 +226,15 @@ TEST_F(Controls, ComboBoxesAreTextFieldsWithAList)
     desktop::click(*window, {30, 22});
     EXPECT_TRUE(box->isEditing());
     window->makeFirstResponder(box.get());
-    dynamic_cast<TextEditing*>(window->firstResponder())->selectAll();
+    auto* const editing = dynamic_cast<TextEditing*>(window->firstResponder());
+    editing->selectAll();
     desktop::type(*window, "typed");
     EXPECT_EQ(box->text(), "typed");
     EXPECT_EQ(box->rowCount(), 3);
+    editing->selectAll();
+    desktop::type(*window, "x");
+    window->makeFirstResponder(nullptr);
+    EXPECT_EQ(editing->selectionLength(), 0) << "though it is a text of the list";
 }
 
 TEST_F(Controls, SteppersStepWithinTheirRange)

@@ -282,6 +282,18 @@ TEST_F(ItemViews, EditTextsInPlace)
     EXPECT_EQ(dynamic_cast<platform::TextEditing*>(window->firstResponder()), nullptr);
 }
 
+TEST_F(ItemViews, EditTheFirstColumnThatCanBeEditedByAKey)
+{
+    open({.isEditable = true});
+    rows->setColumnEditable(0, false);
+    click(0);
+    heard();
+    desktop::pressKey(*window, 120); // F2
+    desktop::type(*window, "77");
+    desktop::pressKey(*window, platform::kKeyReturn);
+    EXPECT_THAT(heard(), ElementsAre("edited 10 to 77"));
+}
+
 TEST_F(ItemViews, EditOnASecondClickAndOnADoubleClickThatDoesNothingElse)
 {
     open({.isEditable = true});

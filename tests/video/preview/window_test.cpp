@@ -75,6 +75,21 @@ TEST_F(PreviewWindow, PlaysAndGoesWhereItIsTold)
     });
 }
 
+TEST_F(PreviewWindow, StopsSteppingWhenAnotherWindowGetsTheHeldKey)
+{
+    Watch(MakeFilm(folder / "film.mkv", 60), [](platform::Window& native, LWindow& window) {
+        desktop::pressKey(native, platform::kKeySpace);
+        desktop::holdKey(native, platform::kKeyRight);
+        const std::string start = Time(window);
+        EXPECT_TRUE(desktop::waitUntil([&] { return Time(window) != start; }));
+        window.OnDeactivate();
+        const std::string left_at = Time(window);
+        for (int i = 0; i < 10; i++)
+            platform::runOnce(100);
+        EXPECT_EQ(Time(window), left_at);
+    });
+}
+
 TEST_F(PreviewWindow, KeepsTheComputerAwakeWhileItPlays)
 {
     const LoginManager manager;
