@@ -69,12 +69,32 @@ private:
     size_t m_next = 0;
 };
 
+bool IsOneOf(const std::string& argument, std::initializer_list<std::string_view> options)
+{
+    return std::ranges::any_of(
+        options, [&argument](std::string_view option) { return LCompareNoCase(argument, option) == 0; });
+}
+
+// What is cleared before any file is named is no reason to keep the disc's type.
+bool PutClearFirst(std::vector<std::string>& arguments)
+{
+    for (size_t i = 0; i < arguments.size(); i++) {
+        if (IsOneOf(arguments[i], {"-clear"})) {
+            std::rotate(arguments.begin(), arguments.begin() + i, arguments.begin() + i + 1);
+            return true;
+        }
+        if (IsOneOf(arguments[i], {"-drive", "-type", "-copies", "-normalize", "-label"}))
+            i++;
+        else if (!IsOneOf(arguments[i], {"-hide", "-show"}))
+            return false;
+    }
+    return false;
+}
+
 // Files are taken as the disc type wants them, and the type may depend on the drive, wherever on the line these stand.
 std::vector<std::string> WithDriveAndTypeFirst(std::vector<std::string> arguments)
 {
-    // Nobody needs to be asked about what goes anyway.
-    auto front = std::ranges::find_if(
-        arguments, [](const std::string& argument) { return LCompareNoCase(argument, "-clear") != 0; });
+    auto front = arguments.begin() + PutClearFirst(arguments);
     for (const char* option : {"-drive", "-type"}) {
         const std::vector<size_t> options = FindOptions(arguments);
         const auto place =
@@ -113,6 +133,7 @@ struct CommandLineRun::CommandLine {
     Arguments arguments;
     LPerson* person;          // who is asked where it must not decide itself
     bool has_window;          // of a person, who may have put something together there
+    bool has_persons_work;    // which is unsaved
     std::string project = {}; // opened once the whole line is read; the files and the label come to it
     std::string label = {};
     std::vector<std::string> files; // named one after the other, they are added in one go
@@ -137,6 +158,7 @@ int CommandLineRun::Run(const std::vector<std::string>& given, std::string& resu
     CommandLine line{.arguments = Arguments(all),
         .person = AsksNothing(all) ? &m_nobody : person,
         .has_window = person->IsThere(),
+        .has_persons_work = person->IsThere() && m_compilation.HasPersonsWork(),
         .files = {},
         .outcome = {}};
     std::vector<std::string>& missing = m_nobody.missing;
@@ -167,6 +189,8 @@ int CommandLineRun::Run(const std::vector<std::string>& given, std::string& resu
         m_person->Ask({.text = Shorten(missing),
             .caption = line.HasJob() ? "The disc was left as it is" : "Not everything was added to the disc",
             .kind = LQuestion::Kind::Warning});
+    if (!line.person->IsThere() && !line.has_persons_work)
+        m_compilation.LeaveToScripts();
     m_image_target.clear();
     m_copies = 1;
     SetNormalizeLevelOfLine({});
@@ -235,9 +259,7 @@ bool CommandLineRun::TakeDiscOption(CommandLine& line, const std::string& option
 bool CommandLineRun::TakeContentOption(CommandLine& line, const std::string& option)
 {
     if (option == "-clear") {
-        line.files.clear();
-        line.project.clear();
-        Clear();
+        ClearForLine(line);
     } else if (option == "-file") {
         if (const auto path = line.arguments.TakeValue())
             TakeFile(line, *path);
@@ -323,12 +345,37 @@ void CommandLineRun::FillCompilation(CommandLine& line)
         NameDisc(line.label); // each file system takes of it what it can hold
 }
 
+void CommandLineRun::Stop(CommandLine& line)
+{
+    line.files.clear();
+    line.is_refused = true;
+}
+
 // A script can't be asked, so it doesn't touch what a person has put together in the open window.
 void CommandLineRun::Refuse(CommandLine& line, std::string reason)
 {
     m_nobody.missing.push_back(std::move(reason));
+    Stop(line);
+}
+
+void CommandLineRun::ClearForLine(CommandLine& line)
+{
+    const char* const kept = "The window was not emptied, because the project in it has not been saved.";
+    if (line.has_persons_work && !line.person->IsThere())
+        return Refuse(line, kept);
+    if (line.has_persons_work)
+        WithQuestions(line, [&] {
+            if (AskToSaveProject())
+                return "";
+            Stop(line);
+            return kept;
+        });
+    if (line.is_refused)
+        return;
     line.files.clear();
-    line.is_refused = true;
+    line.project.clear();
+    line.has_persons_work = false;
+    Clear();
 }
 
 void CommandLineRun::OpenNamedProject(CommandLine& line)
@@ -338,7 +385,7 @@ void CommandLineRun::OpenNamedProject(CommandLine& line)
         return Refuse(line, LFormat("%s was not opened, because the project in the window has not been saved.", path));
     WithQuestions(line, [&] {
         if (!AskToSaveProject()) {
-            line.files.clear(); // they were for that project
+            Stop(line);
             return LFormat("%s was not opened, because the project before was not saved.", path);
         }
         const LTaskResult result = OpenProject(path);
@@ -353,8 +400,12 @@ void CommandLineRun::ChangeTypeForLine(CommandLine& line, DiskType disk_type)
     if (line.has_window && !line.person->IsThere() && disk_type != m_compilation->disk_type &&
         !m_compilation->IsEmpty())
         return Refuse(line, "The disc type was not changed, because there are files in the window.");
-    WithQuestions(line,
-        [&] { return ChangeDiscType(disk_type) == LTaskResult::Cancelled ? "The disc type was not changed." : ""; });
+    WithQuestions(line, [&] {
+        if (ChangeDiscType(disk_type) != LTaskResult::Cancelled)
+            return "";
+        Stop(line); // the files were meant for that type
+        return "The disc type was not changed.";
+    });
 }
 
 // What a person has put together in an open window is not thrown away unasked. The action answers what went wrong: the

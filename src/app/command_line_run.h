@@ -75,7 +75,9 @@ private:
     void FillCompilation(CommandLine& line);
     void OpenNamedProject(CommandLine& line);
     void WithQuestions(CommandLine& line, const std::function<std::string()>& action);
+    void Stop(CommandLine& line); // nothing else of it is done
     void Refuse(CommandLine& line, std::string reason);
+    void ClearForLine(CommandLine& line);
     void ChangeTypeForLine(CommandLine& line, DiskType disk_type);
     void CheckJobs(const CommandLine& line);
     void RunJobs(CommandLine& line);

@@ -103,12 +103,6 @@ std::vector<std::string> UnpackArguments(const LArgumentRecord& record)
     return arguments;
 }
 
-// Asks nothing, so it can't see how it went either: it waits for the answer.
-bool IsScript(const std::vector<std::string>& arguments)
-{
-    return HasOption(arguments, "-hide");
-}
-
 // Comes from the main thread: a program that hangs, or is about to end after a crash, still has its socket.
 constexpr char kTaken = '\x06';
 
@@ -173,6 +167,11 @@ private:
 };
 
 } // namespace
+
+bool IsScript(const std::vector<std::string>& arguments)
+{
+    return HasOption(arguments, "-hide");
+}
 
 class LInstance::Listener : public LPipeListener {
 public:

@@ -7,6 +7,9 @@
 #include <string>
 #include <vector>
 
+// Asks nothing, so it can't see how it went either: it waits for the answer.
+bool IsScript(const std::vector<std::string>& arguments);
+
 // Only one instance of the program runs for each user. A further start hands its command line over to it and ends.
 class LInstance {
 public:

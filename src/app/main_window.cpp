@@ -183,18 +183,32 @@ void LMainWindow::HandleCommandLine(std::vector<std::string> arguments, LInstanc
     // Somebody looks for the window: that can be answered while it works.
     if (arguments.size() < 2 || arguments[1] == "-show")
         BringToFront();
-    m_waiting_command_lines.push_back({std::move(arguments), std::move(answer)});
+    WaitingCommandLine line{.arguments = std::move(arguments), .answer = std::move(answer)};
+    if (IsScript(line.arguments))
+        line.until = std::chrono::steady_clock::now() + patience_of_scripts;
+    m_waiting_command_lines.push_back(std::move(line));
     HandleWaitingCommandLines();
+}
+
+// A question may stay open overnight. Nobody wants in the morning what a script has asked for in the evening.
+void LMainWindow::ForgetImpatientScripts()
+{
+    std::erase_if(m_waiting_command_lines, [now = std::chrono::steady_clock::now()](const WaitingCommandLine& line) {
+        if (now >= line.until)
+            line.answer("Orvelle Disc Burning is busy burning a disc, try again once it is finished");
+        return now >= line.until;
+    });
 }
 
 void LMainWindow::HandleWaitingCommandLines()
 {
     if (LMenusAreDisabled()) { // a task runs, or a question is open
+        ForgetImpatientScripts();
         m_try_again = platform::timer(kTryAgainAfter, [this] { HandleWaitingCommandLines(); });
         return;
     }
     while (!m_waiting_command_lines.empty()) {
-        const auto [arguments, tell] = std::move(m_waiting_command_lines.front());
+        const auto [arguments, tell, until] = std::move(m_waiting_command_lines.front());
         m_waiting_command_lines.erase(m_waiting_command_lines.begin());
         if (arguments.size() < 2)
             continue;

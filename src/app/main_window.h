@@ -15,6 +15,7 @@
 #include "windows/menus/main_menu.h"
 #include "windows/resizable.h"
 
+#include <chrono>
 #include <span>
 #include <string>
 #include <vector>
@@ -32,6 +33,7 @@ public:
 
     // Of this start, or of a further one. Waits while a task or a question is open: the window is not touched then.
     void HandleCommandLine(std::vector<std::string> arguments, LInstance::Answer answer);
+    std::chrono::milliseconds patience_of_scripts = std::chrono::seconds(50);
 
     void Close() override; // after any other modal window
     void OnCommand(int32_t command, int32_t extra) override;
@@ -109,7 +111,9 @@ private:
     struct WaitingCommandLine {
         std::vector<std::string> arguments;
         LInstance::Answer answer;
+        std::chrono::steady_clock::time_point until = std::chrono::steady_clock::time_point::max();
     };
+    void ForgetImpatientScripts();
     std::vector<WaitingCommandLine> m_waiting_command_lines;
     platform::Token m_try_again;
 };

@@ -32,13 +32,13 @@ void Compilation::SetAlbum(std::string_view title, std::string_view artist)
 {
     m_content.album_title = title;
     m_content.album_artist = artist;
-    m_has_changed = true;
+    RecordChange();
 }
 
 void Compilation::SetMenuTemplate(int kind)
 {
     m_content.menu_template = kind;
-    m_has_changed = true;
+    RecordChange();
 }
 
 void Compilation::SetBootFile(const std::string& path)

@@ -80,13 +80,24 @@ public:
     bool HasChanged() const { return m_has_changed; }
     void SetChanged() { m_has_changed = true; } // also by what lies in the settings, see LSettings::UseForDisc
 
+    // Whether a person has put something together that isn't saved. What only scripts have added goes with the next
+    // one.
+    bool HasPersonsWork() const { return m_has_changed && !m_is_of_scripts && !m_content.IsEmpty(); }
+    void LeaveToScripts() { m_is_of_scripts = true; } // until the next change
+
 private:
     template<class Function, class... Arguments>
     void Tell(Function function, Arguments&&... arguments)
     {
-        m_has_changed = true;
+        RecordChange();
         if (m_watcher)
             (m_watcher->*function)(std::forward<Arguments>(arguments)...);
+    }
+
+    void RecordChange()
+    {
+        m_has_changed = true;
+        m_is_of_scripts = false;
     }
 
     CompilationWatcher* m_watcher;
@@ -95,4 +106,5 @@ private:
     std::filesystem::file_time_type m_project_time;
     uintmax_t m_project_size = 0;
     bool m_has_changed = false;
+    bool m_is_of_scripts = false;
 };

@@ -331,7 +331,7 @@ TEST(CommandLine, ASecondStartWorksInTheOpenWindow)
     std::future<Outcome> window = std::async(std::launch::async, [&] { return Orvelle("-type datadvd", desktop); });
     while (!LConnectPipe("Orvelle") && window.wait_for(std::chrono::milliseconds(20)) == std::future_status::timeout)
         ;
-    EXPECT_EQ(Orvelle("-show " + source.Path(), desktop).status, 0);
+    EXPECT_EQ(Orvelle("-hide " + source.Path(), desktop).status, 0);
     // A script can't be asked whether these may go.
     std::ofstream(source.folder / "other.ovp") << "<OrvelleProject type=\"0\"/>";
     for (const std::string& replacing : {"-type audio -file " + (source.folder / "other.ovp"),
@@ -341,7 +341,7 @@ TEST(CommandLine, ASecondStartWorksInTheOpenWindow)
         EXPECT_THAT(refused.output, testing::HasSubstr("the window")) << replacing;
     }
     EXPECT_EQ(Orvelle("-drive " + source.Image() + " -burn -hide", desktop).status, 0);
-    // An empty compilation is nothing to ask about.
+    // Nobody is asked about what only scripts have put there.
     EXPECT_EQ(Orvelle("-clear -exit", desktop).status, 0);
     EXPECT_EQ(window.get().status, 0);
     EXPECT_TRUE(source.IsIn(source.Image()));

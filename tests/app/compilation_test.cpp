@@ -106,6 +106,12 @@ protected:
         EXPECT_TRUE(desktop::dropFiles(*window.GetNativeWindow(), place, paths));
         desktop::handleEvents();
     }
+    void RemoveAll()
+    {
+        if (!Column(0).empty() || !Names().empty())
+            Answer({"Remove"});
+        window.OnCommand(kRemoveAll, 0);
+    }
     void Answer(std::vector<std::string> buttons)
     {
         m_buttons = std::move(buttons);
@@ -188,9 +194,53 @@ TEST_F(ShownCompilation, NamesALinkWhoseTargetIsNotThere)
     EXPECT_THAT(Names(), ElementsAre("in", "in/a"));
 
     std::string result;
-    EXPECT_NE(window.Execute({"-hide", "-clear", folder / "in"}, result), 0);
+    RemoveAll();
+    EXPECT_NE(window.Execute({"-hide", folder / "in"}, result), 0);
     EXPECT_THAT(result, HasSubstr("in/Photos: left out, because it is a link to /mnt/usb/Photos"));
     EXPECT_THAT(Names(), ElementsAre("in", "in/a"));
+}
+
+TEST_F(ShownCompilation, IsClearedByAScriptWhenOnlyScriptsHavePutItTogether)
+{
+    std::string result;
+    const auto run_script = [&](const std::string& type, const std::string& file) {
+        return window.Execute({"-clear", "-type", type, "-file", Make(file), "-hide"}, result);
+    };
+    EXPECT_EQ(run_script("datadvd", "a"), 0) << result;
+    EXPECT_EQ(run_script("audio", "song.wav"), 0) << result;
+    EXPECT_EQ(run_script("datadvd", "b"), 0) << result;
+    EXPECT_THAT(Names(), ElementsAre("b"));
+    Drop({Make("letter")});
+    for (const char* type : {"datadvd", "audio"}) {
+        EXPECT_NE(run_script(type, "c.wav"), 0);
+        EXPECT_THAT(result, HasSubstr("not emptied"));
+        EXPECT_THAT(Names(), ElementsAre("b", "letter"));
+    }
+
+    const std::vector<std::string> others_film = {"-type", "videodvd", "-clear", "-file", Make("film.mp4")};
+    WhenModal([](platform::Window& box) { desktop::pressKey(box, platform::kKeyEscape); }); // whether to save it
+    EXPECT_NE(window.Execute(others_film, result), 0);
+    EXPECT_THAT(Names(), ElementsAre("b", "letter"));
+    Answer({"No"});
+    EXPECT_EQ(window.Execute(others_film, result), 0) << result;
+    EXPECT_THAT(Column(0), ElementsAre("film"));
+}
+
+TEST_F(ShownCompilation, KeepsNoScriptWaitingForAnAnswerThatMayComeInTheMorning)
+{
+    Run({"-type", "datadvd"});
+    std::string answer;
+    window.patience_of_scripts = std::chrono::milliseconds(300);
+    WhenModal([&](platform::Window& box) {
+        window.HandleCommandLine({"orvelle", "-hide", "-file", Make("a")}, [&](const std::string& failure) {
+            answer = failure;
+            desktop::pressKey(box, platform::kKeyEscape);
+        });
+    });
+    window.OnCommand(kSetDiscLabel, 0);
+    EXPECT_THAT(answer, HasSubstr("busy"));
+    desktop::handleEvents();
+    EXPECT_THAT(Names(), IsEmpty());
 }
 
 TEST_F(ShownCompilation, StaysAsItIsWhenAQuestionIsClosed)
@@ -352,7 +402,7 @@ TEST_F(ShownCompilation, TellsWhyASongCannotBeUsed)
                                         << folder / "letter.mp3"
                                         << "\"/><Audiotrack file=\"" << folder / "song.wav"
                                         << "\"/></TrackList></OrvelleProject>";
-    Run({"-clear"});
+    RemoveAll();
     Drop({folder / "music.ovp"}, {"Load Project", "OK"});
     EXPECT_THAT(Column(2), ElementsAre("0:00:02.0"));
 
@@ -372,7 +422,7 @@ TEST_F(ShownCompilation, ShowsHowLongFilmsAre)
     EXPECT_THAT(Column(2), ElementsAre("0:01:01.3", "0:01:40.0", "0:00:03.0"));
     EXPECT_EQ(window.GetItemText(kUsed), "0:02:44");
 
-    Run({"-clear"});
+    RemoveAll();
     Drop({folder / "letter.avi", folder / "z.mpg"}, {"Cancel"});
     EXPECT_THAT(Column(0), IsEmpty());
 }
@@ -606,7 +656,11 @@ TEST_F(ShownCompilation, PlaysNoSongThatNobodyWantsToHearAnyMore)
              Case{"stopped", [&] { window.OnCommand(kStopCommand, 0); }},
              Case{"another one chosen", [&] { window.ListSelectRow(kList, 0); }},
              Case{"removed", [&] { window.OnCommand(kRemove, 0); }},
-             Case{"all removed by a script", [&] { Run({"-clear"}); }},
+             Case{"all removed by a command line",
+                 [&] {
+                     Answer({"No"}); // it isn't to be saved
+                     Run({"-clear"});
+                 }},
              Case{"another disc", [&] { window.OnCommand(kMakeDataCd, 0); }},
              Case{"burned",
                  [&] {
@@ -615,7 +669,7 @@ TEST_F(ShownCompilation, PlaysNoSongThatNobodyWantsToHearAnyMore)
              Case{"window closed", [&] { window.Destroy(); }},
          }) {
         SCOPED_TRACE(c.name);
-        Run({"-clear"});
+        RemoveAll();
         Run({"-type", "audio", Make("first.wav"), Make("second.wav")});
         window.ListSelectRow(kList, 1);
         desktop::handleEvents();
