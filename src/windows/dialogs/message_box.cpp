@@ -2,12 +2,16 @@
 
 #include "foundation/system/unattended.h"
 #include "painting/gui_font.h"
+#include "platform/ui/application.h"
 #include "platform/ui/clipboard.h"
+#include "platform/ui/keyboard.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/dialog.h"
+#include "windows/dialogs/open_message_box.h"
 #include "windows/key_handler.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 using platform::View;
@@ -59,6 +63,7 @@ public:
     }
 
     int Run();
+    void Open(std::function<void(int button)> on_answer);
 
     void OnInitDialog() override;
     void OnCommand(int32_t command, int32_t extra) override;
@@ -67,12 +72,18 @@ public:
         m_answer = m_closing_button;
         return true;
     }
-    void OnDestroy() override { m_message.suppressed = GetItemCheck(kSuppression); }
+    void OnDestroy() override
+    {
+        m_message.suppressed = GetItemCheck(kSuppression);
+        if (m_open)
+            platform::Application::shared().endModal(std::exchange(m_open, nullptr));
+    }
 
 private:
     bool OnKeyDown(LKey key) override;
 
-    int CreateButtons(); // each returns the width that it needs
+    LWindow* CreateUnderParent(); // answers the parent
+    int CreateButtons();          // each returns the width that it needs
     int CreateTexts();
     int PlaceTexts(int x, int y, int width); // returns where they end
     void PlaceButtons(int right, int y);
@@ -87,17 +98,35 @@ private:
     const std::vector<std::string> m_buttons;
     const int m_closing_button; // pressed by Escape and the close box; 0: they press none
     int m_answer = 0;
+
+    // Without a loop of its own.
+    std::shared_ptr<platform::ModalSession> m_open;
+    std::function<void(int button)> m_on_answer;
 };
+
+LWindow* MessageWindow::CreateUnderParent()
+{
+    CreateDialogWindow(1, 1, m_message.parentView);
+    LWindow* const parent = LGetOwnerWindow(m_message.parentView);
+    return parent && !parent->IsTopLevel() ? parent->GetTopLevelWindow() : parent;
+}
 
 // The number of the button, 0 when the window ended without one.
 int MessageWindow::Run()
 {
-    CreateDialogWindow(1, 1, m_message.parentView);
-    LWindow* parent = LGetOwnerWindow(m_message.parentView);
-    if (parent && !parent->IsTopLevel())
-        parent = parent->GetTopLevelWindow();
-    RunModal(parent, ShowAt::CentredOnParent);
+    RunModal(CreateUnderParent(), ShowAt::CentredOnParent);
     return m_answer;
+}
+
+void MessageWindow::Open(std::function<void(int button)> on_answer)
+{
+    m_on_answer = std::move(on_answer);
+    SetParentWindow(CreateUnderParent());
+    SetModalPanelLevel();
+    if (!InitAndShow(ShowAt::CentredOnParent, true))
+        return;
+    PutOverParent();
+    m_open = platform::Application::shared().beginModal(*GetNativeWindow());
 }
 
 void MessageWindow::OnCommand(int32_t command, int32_t extra)
@@ -109,10 +138,16 @@ void MessageWindow::OnCommand(int32_t command, int32_t extra)
     }
     m_answer = button;
     EndDialog(kCommandOK);
+    if (m_on_answer)
+        m_on_answer(button);
 }
 
 bool MessageWindow::OnKeyDown(LKey key)
 {
+    if (m_open && key.key == LSpecialKey(platform::kKeyEscape)) {
+        EndDialog(kCommandCancel);
+        return true;
+    }
     if (key.key != ('C' | platform::kCtrl))
         return false;
     platform::copyToClipboard(m_message.caption + "\n\n" + m_message.text + "\n");
@@ -202,6 +237,24 @@ void MessageWindow::PlaceButtons(int right, int y)
 }
 
 } // namespace
+
+LOpenMessageBox::LOpenMessageBox(LMessageBox message, std::function<void(int button)> on_answer)
+    : m_message(std::move(message))
+{
+    auto window = std::make_unique<MessageWindow>(m_message);
+    window->Open(std::move(on_answer));
+    m_window = std::move(window);
+}
+
+LOpenMessageBox::~LOpenMessageBox()
+{
+    m_window->Destroy();
+}
+
+bool LOpenMessageBox::IsOpen() const
+{
+    return m_window->IsAlive();
+}
 
 int LMessageBox::Run()
 {

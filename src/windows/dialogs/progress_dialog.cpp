@@ -3,7 +3,7 @@
 #include "foundation/system/unattended.h"
 #include "platform/ui/application.h"
 #include "windows/content_view.h"
-#include "windows/dialogs/message_box.h"
+#include "windows/dialogs/open_message_box.h"
 
 #include <algorithm>
 #include <utility>
@@ -164,13 +164,17 @@ void LProgressDialog::SetDeterminate()
 
 void LCancellableProgressDialog::ConfirmCancel()
 {
-    if (!m_question.empty()) {
-        LMessageBox box(ContentView(), m_question, "Confirm Cancel");
-        box.style = LMessageBox::Style::Warning;
-        box.button1 = "Continue"; // Return must not ruin a disc
-        box.button2 = "Abort Anyway";
-        if (box.Run() == 1 || !box.wasAnswered)
-            return;
-    }
-    CancelTask();
+    if (m_question.empty())
+        return CancelTask();
+    if (m_open_question && m_open_question->IsOpen())
+        return;
+    LMessageBox box(ContentView(), m_question, "Confirm Cancel");
+    box.style = LMessageBox::Style::Warning;
+    box.button1 = "Continue"; // Return must not ruin a disc
+    box.button2 = "Abort Anyway";
+    constexpr int kAbort = 2;
+    m_open_question = std::make_shared<LOpenMessageBox>(std::move(box), [this](int button) {
+        if (button == kAbort)
+            CancelTask();
+    });
 }

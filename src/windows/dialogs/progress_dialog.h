@@ -4,6 +4,7 @@
 #include "windows/dialogs/modal_session.h"
 
 #include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -70,7 +71,9 @@ protected:
     void CancelTask() override { Hide(); }
 };
 
-// Asks before it cancels what can't be done again, such as writing a disc.
+class LOpenMessageBox;
+
+// Asks before it cancels what can't be done again, such as writing a disc. The task goes on meanwhile.
 class LCancellableProgressDialog : public LProgressDialog {
 public:
     LCancellableProgressDialog(std::string_view title, std::string_view question) // empty: doesn't ask
@@ -80,7 +83,9 @@ public:
 
 protected:
     void ConfirmCancel() override;
+    void OnDestroy() override { m_open_question.reset(); } // the work is done
 
 private:
     std::string m_question;
+    std::shared_ptr<LOpenMessageBox> m_open_question;
 };

@@ -85,15 +85,35 @@ TEST_F(ProgressDialog, IsNotCancelledByWhatIsStillBeingTyped)
         press(*dialog.GetNativeWindow(), platform::kKeyReturn);
         press(*dialog.GetNativeWindow(), platform::kKeySpace);
         EXPECT_FALSE(progress.IsCancelled());
-        WhenModal([&](Window& box) { press(box, platform::kKeyReturn); });
-        press(*dialog.GetNativeWindow(), platform::kKeyEscape);
-        EXPECT_FALSE(progress.IsCancelled());
+        for (const uint16_t key : {platform::kKeyReturn, platform::kKeyEscape}) {
+            WhenModal([&](Window& box) { press(box, key); });
+            press(*dialog.GetNativeWindow(), platform::kKeyEscape);
+            EXPECT_FALSE(progress.Wait(100));
+            EXPECT_TRUE(dialog.IsActive());
+        }
         press(*dialog.GetNativeWindow(), platform::kKeyTab);
         WhenModal([&](Window& box) { Press(box, "Abort Anyway"); });
         press(*dialog.GetNativeWindow(), platform::kKeySpace);
-        EXPECT_TRUE(progress.IsCancelled());
+        EXPECT_TRUE(progress.Wait(5000));
         return LTaskResult::Done;
     });
+}
+
+TEST_F(ProgressDialog, AsksNoLongerWhenTheWorkIsDone)
+{
+    LCancellableProgressDialog dialog("Writing the Disc", "The disc can't be used after that.");
+    dialog.Run(window.ContentView(), [&](LTaskProgress& progress) {
+        Window* question = nullptr;
+        WhenModal([&](Window& box) { question = &box; });
+        platform::post([&] { Press(*dialog.GetNativeWindow(), "Cancel"); });
+        while (!question && !progress.Wait(10)) {
+        }
+        EXPECT_FALSE(progress.IsCancelled()) << "it goes on meanwhile";
+        return LTaskResult::Done;
+    });
+    EXPECT_EQ(platform::Application::shared().windows().size(), 1u);
+    EXPECT_EQ(platform::Application::shared().modalWindow(), nullptr);
+    EXPECT_FALSE(LMenusAreDisabled());
 }
 
 TEST_F(ProgressDialog, IgnoresTheWindowManagersWishToClose)
