@@ -117,7 +117,7 @@ std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, const Compilat
         return kNothingToBurn;
     }
     if (compilation->disk_type == kAudioCd)
-        if (const auto reason = FindReasonNotToBurnMusic(person, order))
+        if (const auto reason = FindReasonNotToBurnMusic(person, compilation.Content(), order))
             return reason;
     if (compilation->Family() == DiscFamily::Video)
         if (const auto reason = FindReasonNotToAuthor(person, compilation.Content(), order))
@@ -236,11 +236,19 @@ bool CheckSpaceOnDisc(LPerson& person, const Compilation& compilation, BurnOrder
 {
     if (!LookAtDisc(person, order))
         return false;
-    if (order.settings.EraseCDRW || !IsTooLarge(compilation, order) ||
-        AskWithWarning(person,
-            "The data to be burned appears to be greater than the space available on the disc.  This could cause the "
-            "disc to be unusable.\n\nDo you want to continue with burning the disc or make changes to the item list?",
-            "Insufficient Space?", "Continue Burn", "Make Changes"))
+    if (order.settings.EraseCDRW || !IsTooLarge(compilation, order))
+        return true;
+    // How large films become is an estimate.
+    const bool may_fit = order.settings.Overburn || compilation->Family() == DiscFamily::Video;
+    if (!may_fit)
+        person.Ask({.text = "The files do not fit on the disc. Insert a larger one, or remove some of them.",
+            .caption = "Insufficient Space",
+            .kind = LQuestion::Kind::Error});
+    else if (AskWithWarning(person,
+                 "The data to be burned appears to be greater than the space available on the disc.  This could cause "
+                 "the disc to be unusable.\n\nDo you want to continue with burning the disc or make changes to the "
+                 "item list?",
+                 "Insufficient Space?", "Continue Burn", "Make Changes"))
         return true;
     RecordBurnFailure(compilation->disk_type, "There is not sufficient space");
     return false;

@@ -4,18 +4,25 @@
 #include "discrec/driver/drive_list.h"
 #include "discrec/writejobs/disc_texts.h"
 
-std::optional<BurnErrorCode> FindReasonNotToBurnMusic(LPerson& person, BurnOrder& order)
+std::optional<BurnErrorCode> FindReasonNotToBurnMusic(LPerson& person, const DiscContent& content, BurnOrder& order)
 {
+    constexpr int64_t kLongestDisc = 100 * 60'000;
+    int64_t duration = 0;
+    for (const LAudioCDTrack& track : content.tracks)
+        duration += track.duration;
+    if (duration > kLongestDisc)
+        return BurnErrorCode(kDoesNotFit, "no CD holds more than 100 minutes of music");
     if (!person.IsThere() && order.IsForImage())
         return BurnErrorCode(kImageNotCreated, "audio CDs can only be written to a disc");
     order.image_path.clear();
     while (GetDriveDevice(order.settings.CDDrive).empty()) {
         constexpr int kChoose = 0, kCancel = 1;
-        if (person.Ask({.text = "No Burner Drive was detected. Please check your connections and try again. Orvelle Disc "
-                                "Burning does not support writing Audio CDs to an image file.",
-                .caption = "No Burner Drive",
-                .buttons = {"Burn Audio CD", "Cancel"},
-                .if_nobody = kCancel}) != kChoose)
+        if (person.Ask(
+                {.text = "No Burner Drive was detected. Please check your connections and try again. Orvelle Disc "
+                         "Burning does not support writing Audio CDs to an image file.",
+                    .caption = "No Burner Drive",
+                    .buttons = {"Burn Audio CD", "Cancel"},
+                    .if_nobody = kCancel}) != kChoose)
             return person.IsThere() ? kCanceled : kDriveNotResponding;
         if (order.choose_burner)
             order.choose_burner(order);

@@ -7,7 +7,7 @@
 #include <optional>
 
 // Music goes to a burner only: there is no image file of it. A person is asked for one until there is one.
-std::optional<BurnErrorCode> FindReasonNotToBurnMusic(LPerson& person, BurnOrder& order);
+std::optional<BurnErrorCode> FindReasonNotToBurnMusic(LPerson& person, const DiscContent& content, BurnOrder& order);
 
 AudioCdBurnJob MakeMusicJob(const DiscContent& content);
 

@@ -67,6 +67,14 @@ TEST_F(MusicDisc, IsNotBurnedWithoutASong)
     EXPECT_EQ(burner.DiscText(), "type cd-r");
 }
 
+TEST_F(MusicDisc, IsNotTriedWhenNoCdIsLongEnough)
+{
+    OutputOf("sox -n -r 8000 -c 1 -b 8 " + (folder / "album/long.wav") + " trim 0 101:00");
+    const Outcome run = Burn("-drive /dev/sr0");
+    EXPECT_NE(run.status, 0);
+    EXPECT_THAT(run.output, HasSubstr("no CD holds more than 100 minutes of music"));
+}
+
 TEST_F(MusicDisc, HasNoImageFile)
 {
     const Outcome run = Burn("-drive " + (folder / "disc.iso"));
