@@ -106,14 +106,19 @@ private:
             LFormat("There were errors burning your %s disc.", GetDiskTypeName(m_disk_type)), {}, 18, 14, 444, 21);
         CreateStaticTextAt(kErrorLabel, "Error Message:", {}, 18, 40, 444, 21);
         const bool only_details = m_result == kNoErrors && !m_result.entries.empty();
+        const bool is_write_error = m_result == kWriteFailed;
         CreateStaticTextAt(kError,
-            only_details ? BurnErrorCode::GetCodeMessage(m_result.entries.front().code) : TextOf(m_result), {}, 18, 66,
-            444, 63);
+            is_write_error ? "The disc can't be written here. Try another disc or a lower speed."
+            : only_details ? BurnErrorCode::GetCodeMessage(m_result.entries.front().code)
+                           : TextOf(m_result),
+            {}, 18, 66, 444, 63);
         LGuiFont bold;
         bold.CreateFont({}, {.bold = true}, 14 * GetScaleFactor());
         SetItemFont(GetItem(kError), bold);
 
         std::vector<std::string> rows;
+        if (is_write_error)
+            rows.push_back(TextOf(m_result)); // the drive's words
         if (m_result.entries.empty())
             AddSense(rows, m_result);
         for (const BurnErrorEntry& entry : m_result.entries) {

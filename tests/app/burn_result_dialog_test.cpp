@@ -12,12 +12,13 @@ namespace {
 
 using testing::HasSubstr;
 
-constexpr int32_t kIntroduction = 101, kDetails = 104;
+constexpr int32_t kIntroduction = 101, kError = 103, kDetails = 104;
 
 // What the person reads, and whether it has room.
 struct Shown {
     std::string title;
     std::string introduction;
+    std::string error;
     std::string details;
     bool is_whole = true;
 };
@@ -29,6 +30,7 @@ Shown Show(const BurnErrorCode& result)
         const LWindow& dialog = *LGetOwnerWindow(box.contentView());
         shown.title = box.title();
         shown.introduction = dialog.GetItemText(kIntroduction);
+        shown.error = dialog.GetItemText(kError);
         for (int32_t row = 0; row < dialog.ListGetRowCount(kDetails); row++) {
             const std::string text = dialog.ListGetRowText(kDetails, row);
             shown.details += text + "\n";
@@ -70,6 +72,13 @@ TEST(BurnResult, ACompleteDiscMayLackWhatTheDriveDoesNotDo)
     EXPECT_THAT(shown.introduction, HasSubstr("can't show its titles"));
     EXPECT_THAT(shown.details, HasSubstr("CD-Text\nThe drive does not read"));
     EXPECT_TRUE(shown.is_whole);
+}
+
+TEST(BurnResult, BeginsWithWordsForPeople)
+{
+    const Shown shown = Show(BurnErrorCode(kWriteFailed, "SCSI error on write(16,16)", {3, 0x0c, 0}));
+    EXPECT_THAT(shown.error, HasSubstr("Try another disc"));
+    EXPECT_THAT(shown.details, HasSubstr("SCSI error on write(16,16)"));
 }
 
 TEST(BurnResult, GivesAdviceForWhatTheDriveSays)
