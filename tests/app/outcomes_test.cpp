@@ -247,6 +247,8 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
     Case{.name = "ForANewDisc", FULL,
         .arguments = DRIVE "-erase -type datadvd -file photos -burn",
         .changed = kDisc, .holds = "photos"},
+    Case{.name = "InAnOpenTray", .disc = "type cd-rw\nfull", .prepare = "touch $SIMULATED_BURNER/tray-open;",
+        .arguments = DRIVE "-erase"},
     Case{.name = "NotBeforeItsImageIsMade", FULL,
         .arguments = DRIVE "-isocreate new.iso -erase",
         .status = 1, .words = {"-erase: the disc would be empty before it is read"}},

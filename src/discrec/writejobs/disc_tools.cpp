@@ -179,8 +179,10 @@ BurnErrorCode WriteIsoToDisc(LPerson& person, BurnOrder& order, const std::strin
 BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
 {
     DiscTrackInfo info{.drive = order.settings.CDDrive};
-    person.Watch({.title = "Getting Disc details",
-        .run = [&info](LTaskProgress& progress) { return ReadDiscTrackInfo(progress, info); }});
+    person.Watch({.title = "Getting Disc details", .run = [&](LTaskProgress& progress) {
+                      LoadDisc(progress, order.settings);
+                      return ReadDiscTrackInfo(progress, info);
+                  }});
     if (info.result == kCanceled)
         return info.result;
     if (!(info.result == kNoErrors))
