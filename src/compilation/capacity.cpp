@@ -35,11 +35,12 @@ uint64_t SizeOnDisc(uint64_t size)
     return (size + kBlock - 1) / kBlock * kBlock;
 }
 
-uint64_t SizeOnDisc(const LFileSystemNode& node)
+// Where there is UDF, a block describes each file.
+uint64_t SizeOnDisc(const LFileSystemNode& node, bool has_udf)
 {
-    uint64_t size = SizeOnDisc(node.Size());
+    uint64_t size = SizeOnDisc(node.Size()) + (has_udf ? node.GetChildren().size() * kBlock : 0);
     for (const auto& child : node.GetChildren())
-        size += SizeOnDisc(*child);
+        size += SizeOnDisc(*child, has_udf);
     return size;
 }
 
@@ -104,7 +105,7 @@ CapacityText DescribeAudioCd(const LoadedDisc& loaded, const std::vector<LAudioC
     if (loaded.answers && loaded.disc.free_blocks > loaded.disc.used_blocks)
         capacity = int64_t(loaded.disc.free_blocks - loaded.disc.used_blocks) / kBlocksPerSecond * 1000;
     int64_t total = tracks.empty() ? 0 : -pause; // there is none behind the last track
-    constexpr int64_t kShortestTrack = 4000; // silence is added to shorter ones
+    constexpr int64_t kShortestTrack = 4000;     // silence is added to shorter ones
     for (const LAudioCDTrack& track : tracks)
         total += std::max(track.duration, kShortestTrack) + pause;
     return {loaded.is_used ? CapacityLine{LFormat("Available Time in %s:", loaded.drive), "--:--:--"}
@@ -146,7 +147,7 @@ uint64_t SizeOnDisc(const DiscContent& content)
 {
     if (content.Family() == DiscFamily::Video)
         return uint64_t(GetFilmRate(content).bits_per_second / 8 * TotalDuration(content.films) / 1000);
-    uint64_t size = SizeOnDisc(*content.files.GetRoot());
+    uint64_t size = SizeOnDisc(*content.files.GetRoot(), GetDiscFormat(content.disk_type).udf_revision != 0);
     for (const LAudioCDTrack& track : content.tracks)
         size += SizeOnDisc(SizeOfMp3(track));
     return size;
