@@ -35,7 +35,7 @@ void MainDialog::ManageChapters()
         return;
     VideoTitleEntry film = m_compilation->films[*row];
     LFilmToShow pictures;
-    if (!OpenForChapters(*m_person, film, pictures))
+    if (!IsFilmThere(film.path) || !OpenForChapters(*m_person, film, pictures))
         return;
     const int64_t length = LLengthToShow(pictures, film.duration);
     if (length <= 0) {

@@ -199,6 +199,7 @@ private:
     bool AskWhetherToBurnImage(const std::string& path);
 
     // preview.cpp
+    bool IsFilmThere(const std::string& path);
     void Play();
     void SetPlayedRow(int32_t row); // -1: none
     void StopPlayback();
@@ -214,6 +215,7 @@ private:
     void OnSelectionChanged();
 
     // names.cpp
+    void EndDrags();
     void OnRename();
     void OnListRowRenamed(int32_t list, const std::string& text) override;
     void OnTreeItemRenamed(int32_t tree, LTreeItem item, const std::string& text) override;

@@ -15,12 +15,17 @@
 #include <functional>
 #include <utility>
 
+void MainDialog::EndDrags()
+{
+    LListViewDragHandler::ResetDraggingSession();
+    LTreeViewDragHandler::ResetDraggingSession();
+}
+
 void MainDialog::OnRename()
 {
     if (m_player.IsPlaying())
         return;
-    LListViewDragHandler::ResetDraggingSession();
-    LTreeViewDragHandler::ResetDraggingSession();
+    EndDrags();
     if (IsFamily(DiscFamily::Data))
         TreeEditItem(kTree, TreeGetSelectedItem(kTree));
     else if (ListGetSelectedCount(kList) == 1)
@@ -139,6 +144,7 @@ void MainDialog::RemoveSelected()
     }
 
     StopPlayback();
+    EndDrags();
     if (is_data) {
         m_compilation.RemoveFile(*NodeOf(item));
     } else {

@@ -2,6 +2,7 @@
 
 #include "app/main_dialog.h"
 #include "audioformats/open_audio_file.h"
+#include "compilation/file_to_add.h"
 #include "discrec/writejobs/track_source.h"
 #include "foundation/threads/run_or_leave.h"
 #include "painting/gui_color.h"
@@ -25,14 +26,27 @@ LTaskResult OpenTrack(LPerson& person, const LAudioCDTrack& track, LSoundSource&
 
 } // namespace
 
+// Tells the person when it isn't, as before a burn.
+bool MainDialog::IsFilmThere(const std::string& path)
+{
+    const std::vector<FileToAdd> film = ExamineFiles(*m_person, {path});
+    const std::string reason = film.empty() ? "" : FindReasonNotToRead(film[0]);
+    if (!reason.empty())
+        m_person->Ask(
+            {.text = LFormat("%s: %s", path, reason), .caption = "Open error", .kind = LQuestion::Kind::Error});
+    return !film.empty() && reason.empty();
+}
+
 void MainDialog::Play()
 {
     const int32_t row = ListGetSelectedRow(kList);
     if (m_on_tool_page || IsFamily(DiscFamily::Data) || ListGetSelectedCount(kList) != 1)
         return;
     if (IsFamily(DiscFamily::Video)) {
-        const VideoTitleEntry& film = m_compilation->films[row];
-        return ShowVideoPreview(ContentView(), std::string(film.path), film.duration);
+        const VideoTitleEntry film = m_compilation->films[row];
+        if (IsFilmThere(film.path))
+            ShowVideoPreview(ContentView(), film.path, film.duration);
+        return;
     }
     if (size_t(row) >= m_compilation->tracks.size() || (m_player.IsPlaying() && row == m_played_row))
         return;

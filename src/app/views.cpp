@@ -15,8 +15,7 @@ static constexpr int kIconSize = 16;
 void MainDialog::ContentReplaced()
 {
     SetPlayedRow(-1);
-    LListViewDragHandler::ResetDraggingSession();
-    LTreeViewDragHandler::ResetDraggingSession();
+    EndDrags();
     ShowDiscType();
     TreeBeginUpdate(kTree);
     TreeDeleteAll(kTree);

@@ -243,6 +243,27 @@ TEST_F(ShownCompilation, KeepsNoScriptWaitingForAnAnswerThatMayComeInTheMorning)
     EXPECT_THAT(Names(), IsEmpty());
 }
 
+TEST_F(ShownCompilation, TellsWhenAFilmHasGone)
+{
+    Run({"-type", "videodvd", Make("film.mp4")});
+    files::remove(folder / "film.mp4");
+    window.ListSelectRow(kList, 0);
+    for (const int32_t command : {kPlayCommand, kManageChapters}) {
+        Answer({"OK"});
+        window.OnCommand(command, 0);
+    }
+}
+
+TEST_F(ShownCompilation, CountsTheBlockThatDescribesAFileOfAUdfDisc)
+{
+    for (const auto& [type, size] : {std::pair{"datadvd", "  4KB"}, {"udfdvd", "  8KB"}}) {
+        Run({"-type", type});
+        if (Names().empty())
+            Run({Make("a"), Make("b")});
+        EXPECT_EQ(window.GetItemText(kUsed), size);
+    }
+}
+
 TEST_F(ShownCompilation, StaysAsItIsWhenAQuestionIsClosed)
 {
     Run({"-type", "datadvd", Make("a")});
