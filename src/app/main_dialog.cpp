@@ -16,6 +16,7 @@
 #include "platform/ui/item_view.h"
 #include "platform/ui/window.h"
 #include "services/sharing.h"
+#include "windows/dragging/received_folders.h"
 
 #include <algorithm>
 
@@ -303,6 +304,7 @@ void MainDialog::OnDestroy()
     m_player.Stop();
     KillAllTimers();
     m_capacity_thread.StopAndWait();
+    LDeleteReceivedFolders();
 }
 
 // For the page that thanks a new user.

@@ -1,11 +1,13 @@
 // Which project is saved or opened.
 
 #include "app/main_dialog.h"
+#include "compilation/disc_types.h"
 #include "compilation/project.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
 #include "windows/content_view.h"
+#include "windows/dragging/received_folders.h"
 #include "windows/file_panels.h"
 
 #include <cerrno>
@@ -45,6 +47,7 @@ bool MainDialog::SaveProject(bool as_another_file)
         ShowErrorBox(LFormat("Unable to save project to %s\n\n%s", path, strerror(errno)), "Save Error");
         return false;
     }
+    LKeepReceivedFolders(SourcePaths(m_compilation.Content()));
     return true;
 }
 

@@ -2,12 +2,12 @@
 
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
-#include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/open_url.h"
 #include "platform/ui/drag.h"
 #include "windows/dialogs/message_box.h"
 #include "windows/dialogs/progress_dialog.h"
+#include "windows/dragging/received_folders.h"
 #include "windows/file_panels.h"
 
 #include <filesystem>
@@ -39,9 +39,11 @@ bool ChooseDestination(platform::View* parent, const std::string& folder, std::s
     constexpr int kCopy = 1, kCancel = 2;
     for (;;) {
         const int answer = LAskThreeButtons(parent,
-            LFormat("The source application will copy the files to this folder:\n\"%s\"\n\nClick \"Copy\" to proceed. "
-                    "You may optionally choose to move them to a different folder. Click \"Move to folder\" to select "
-                    "the location for this.",
+            LFormat(
+                "The source application will copy the files to this folder:\n\"%s\"\n\nThey stay there until Orvelle "
+                "is closed, or for good once they are saved in a project.\n\nClick \"Copy\" to proceed. "
+                "You may optionally choose to move them to a different folder. Click \"Move to folder\" to select "
+                "the location for this.",
                 folder),
             "Source Application Destination Folder", "Copy", "Move to folder...", "Cancel");
         if (answer == kCopy || answer == kCancel)
@@ -117,13 +119,10 @@ std::string LAcceptPromisedFiles(const platform::Drag& drag)
 {
     if (!drag.savePromisedFiles)
         return {};
-    // Projects will name them, so not among the caches, which are deleted to make room.
-    std::string folder = LMakePath(LGetAppDataSubfolder("Received Files"), "0XXXXXX");
-    if (!mkdtemp(folder.data()))
-        return {};
-    if (drag.savePromisedFiles(folder))
+    const std::string folder = LCreateReceivedFolder();
+    if (folder.empty() || drag.savePromisedFiles(folder))
         return folder;
-    rmdir(folder.c_str());
+    LDeleteReceivedFolder(folder);
     return {};
 }
 
@@ -132,7 +131,7 @@ LTaskResult LReceivePromisedFiles(platform::View* parent, const std::string& fol
     files.clear();
     std::string destination;
     if (!ChooseDestination(parent, folder, destination)) {
-        LDeleteFolder(folder);
+        LDeleteReceivedFolder(folder);
         return LTaskResult::Cancelled;
     }
     LProgressDialog window("Getting Files From Source Application");
@@ -144,11 +143,13 @@ LTaskResult LReceivePromisedFiles(platform::View* parent, const std::string& fol
         return waited;
     });
     if (result != LTaskResult::Done) {
-        LDeleteFolder(folder);
+        LDeleteReceivedFolder(folder);
         files.clear();
         return result;
     }
-    rmdir(folder.c_str()); // when all has moved
+    LHaveReceivedFolder(folder);
+    if (rmdir(folder.c_str()) == 0) // all has moved
+        LDeleteReceivedFolder(folder);
     if (LAskTwoButtons(parent,
             "Copying of files finished successfully. Would you like to see them in the file manager?",
             "Successful Copy From Source Application", "Show in file manager", "Cancel"))

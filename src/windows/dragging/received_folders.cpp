@@ -1,0 +1,113 @@
+#include "windows/dragging/received_folders.h"
+
+#include "foundation/files/folders.h"
+#include "foundation/files/paths.h"
+#include "foundation/files/standard_folders.h"
+#include "platform/base/files.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <fcntl.h>
+#include <filesystem>
+#include <sys/file.h>
+#include <unistd.h>
+
+using platform::Descriptor;
+
+namespace {
+
+constexpr const char* kUnsaved = ".unsaved"; // ends the name of a file beside the folder, which its user has locked
+
+struct ReceivedFolder {
+    std::string path;
+    Descriptor lock;
+};
+
+std::vector<ReceivedFolder>& Unsaved() // on the main thread
+{
+    static std::vector<ReceivedFolder>& folders = *new std::vector<ReceivedFolder>;
+    return folders;
+}
+
+Descriptor Lock(const std::string& folder, int flags)
+{
+    return Descriptor(platform::openLocked(folder + kUnsaved, flags, platform::FileLock::exclusive, 0600));
+}
+
+// A song may have been edited here, and nowhere else.
+bool HoldsWork(const std::string& folder)
+{
+    std::error_code error;
+    const auto received = std::filesystem::last_write_time(folder + kUnsaved, error);
+    for (std::filesystem::recursive_directory_iterator entry(folder, error), end; !error && entry != end;
+         entry.increment(error)) {
+        std::error_code none;
+        if (entry->is_regular_file(none) && entry->last_write_time(none) > received)
+            return true;
+    }
+    return false;
+}
+
+void Delete(const std::string& folder)
+{
+    if (!HoldsWork(folder))
+        LDeleteFolder(folder);
+    unlink((folder + kUnsaved).c_str());
+}
+
+void DeleteAbandoned(const std::string& in)
+{
+    LFolderIterator entry;
+    std::vector<std::string> folders;
+    for (bool more = entry.Open(in, std::string("*") + kUnsaved); more; more = entry.Next())
+        folders.push_back(entry.Path().substr(0, entry.Path().size() - std::string_view(kUnsaved).size()));
+    for (const std::string& folder : folders)
+        // Where a file system has no locks, nobody knows who else is there.
+        if (const Descriptor lock = Lock(folder, O_RDWR); lock && flock(lock.number(), LOCK_EX | LOCK_NB) == 0)
+            Delete(folder);
+}
+
+} // namespace
+
+std::string LCreateReceivedFolder()
+{
+    // Projects will name the files, so not among the caches, which are deleted to make room.
+    const std::string in = LGetAppDataSubfolder("Received Files");
+    DeleteAbandoned(in);
+    std::string folder = LMakePath(in, "0XXXXXX");
+    if (!mkdtemp(folder.data()))
+        return {};
+    Unsaved().push_back({folder, Lock(folder, O_RDWR | O_CREAT)});
+    return folder;
+}
+
+void LHaveReceivedFolder(const std::string& folder)
+{
+    std::error_code ignored;
+    std::filesystem::last_write_time(folder + kUnsaved, std::filesystem::file_time_type::clock::now(), ignored);
+}
+
+void LDeleteReceivedFolder(const std::string& folder)
+{
+    LDeleteFolder(folder);
+    unlink((folder + kUnsaved).c_str());
+    std::erase_if(Unsaved(), [&folder](const ReceivedFolder& received) { return received.path == folder; });
+}
+
+void LKeepReceivedFolders(const std::vector<std::string>& paths)
+{
+    std::erase_if(Unsaved(), [&paths](const ReceivedFolder& received) {
+        const bool is_named = std::ranges::any_of(
+            paths, [&received](const std::string& path) { return path.starts_with(received.path + "/"); });
+        if (is_named)
+            unlink((received.path + kUnsaved).c_str());
+        return is_named;
+    });
+}
+
+void LDeleteReceivedFolders()
+{
+    for (const ReceivedFolder& received : Unsaved())
+        Delete(received.path);
+    Unsaved().clear();
+}
