@@ -55,11 +55,10 @@ std::string CollectLongNames(const LFileSystemNode& folder, const std::string& p
 {
     std::string names;
     for (const auto& child : folder.GetChildren()) {
-        const std::string path = prefix + "/" + child->Name();
         if (LUTF8ToUTF16(child->Name()).size() > kLongestJolietName)
-            names += path + "\n";
+            names += child->Name() + (prefix.empty() ? "" : "  in " + prefix) + "\n"; // the end of a line may be hidden
         if (child->IsFolder())
-            names += CollectLongNames(*child, path);
+            names += CollectLongNames(*child, prefix + "/" + child->Name());
     }
     return names;
 }

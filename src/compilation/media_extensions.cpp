@@ -10,7 +10,7 @@ static constexpr std::string_view kNonMedia[] = {".ini", ".db", ".zip", ".pdf", 
 
 static constexpr std::string_view kAudio[] = {".mp3", ".wav", ".wma", ".flac", ".ogg", ".au", ".aac", ".aiff", ".amr",
     ".m4a", ".ape", ".msv", ".mid", ".dvf", ".dvs", ".dss", ".voc", ".shn", ".mpc", ".spx", ".moh", ".act", ".ram",
-    ".dct", ".m4r"};
+    ".dct", ".m4r", ".opus", ".aif", ".aifc", ".m4b", ".ac3", ".dts", ".mka", ".oga", ".mpga", ".tta", ".midi", ".ra"};
 
 // Kinds of sound files that few programs write.
 static constexpr std::string_view kRareAudio[] = {".f32", ".f64", ".s8", ".s16", ".s24", ".s32", ".u8", ".u16", ".u24",

@@ -477,7 +477,8 @@ TEST_F(ShownCompilation, TakesFilesWhereTheyAreDropped)
 
     Make("Photos/a.jpg");
     Make("Texts/b.txt");
-    Run({"-clear", "-type", "datadvd", folder / "Photos", folder / "Texts"});
+    RemoveAll();
+    Run({"-type", "datadvd", folder / "Photos", folder / "Texts"});
     const LTreeItem photos = window.TreeGetFirstChild(kTree, window.TreeGetRoot(kTree));
     window.TreeSelectItem(kTree, window.TreeGetNextSibling(kTree, photos));
     auto& tree = static_cast<platform::ItemView&>(*window.GetItem(kTree));
@@ -490,7 +491,8 @@ TEST_F(ShownCompilation, AnImageMayBeDroppedOnAnyDisc)
 {
     for (const char* type : {"audio", "videodvd", "datadvd"}) {
         SCOPED_TRACE(type);
-        Run({"-clear", "-type", type});
+        RemoveAll();
+        Run({"-type", type});
         Drop({Make("system.iso")}, {"Cancel"});
         EXPECT_THAT(Column(0), IsEmpty());
         Drop({folder / "system.iso"}, {"Add as a file"});
@@ -521,7 +523,8 @@ TEST_F(ShownCompilation, AnotherDiscIsNotCalledAfterTheOldProject)
     EXPECT_EQ(Setting("DiskType"), "0");
     EXPECT_EQ(shown_title(), title + "Untitled.ovp");
 
-    Run({"-clear", "-load", folder / "live.ovp", song});
+    RemoveAll();
+    Run({"-load", folder / "live.ovp", song});
     EXPECT_EQ(shown_title(), title + "live.ovp");
     Answer({"Remove"});
     window.OnCommand(kRemoveAll, 0);
@@ -614,8 +617,10 @@ TEST_F(ShownCompilation, FollowsTheDesktopFromLightToDark)
 TEST_F(ShownCompilation, ADroppedSongMayMakeAVideoDiscAnAudioCd)
 {
     Run({"-type", "videodvd"});
-    Drop({Make("song.mp3")}, {"Ignore this file"});
-    EXPECT_THAT(Column(0), IsEmpty());
+    for (const char* name : {"song.mp3", "talk.opus", "book.m4b", "old.aif", "film.ac3"}) {
+        Drop({Make(name)}, {"Ignore this file"});
+        EXPECT_THAT(Column(0), IsEmpty());
+    }
     Drop({folder / "song.mp3"}, {"Change to Audio"});
     EXPECT_THAT(Column(0), ElementsAre("song"));
 }
@@ -775,7 +780,8 @@ TEST_F(ShownCompilation, FilmsHaveAnyTitleAndSongsNamesOfFiles)
     rename("Alien: Holidays 12/2024");
     EXPECT_THAT(Column(0), ElementsAre("Alien: Holidays 12/2024"));
 
-    Run({"-clear", "-type", "audio"});
+    RemoveAll();
+    Run({"-type", "audio"});
     window.OnCommand(kMakeMp3Cd, 0);
     Run({Make("song.mp3")});
     rename("Live:");
