@@ -70,8 +70,9 @@ bool ShowLastSession(platform::ScsiDevice& drive, int64_t session_start, int ima
         if (IsDescriptor(sector)) {
             CountFromStartOfDisc(sector, session_start);
         } else if (!has_udf || !TellsOfUdf(sector)) {
-            // Where only an older session had UDF, its files would hide the new ones.
-            if (number == kFirstDescriptor || !TellsOfUdf(ReadSectors(drive, number, 1)))
+            // What only an older session had, such as UDF, would hide the new files.
+            const std::string older = ReadSectors(drive, number, 1);
+            if (number == kFirstDescriptor || (!IsDescriptor(older) && !TellsOfUdf(older)))
                 break;
             sector.assign(kSectorSize, '\0');
         }

@@ -31,7 +31,7 @@ int64_t BlocksOf(const std::string& path)
 void Insert(SimulatedBurner& burner, const TwoSessions& sessions, const TemporaryFolder& folder)
 {
     const std::string first = folder / "first.iso", second = folder / "second.iso";
-    constexpr const char* kWrite = "genisoimage -quiet -r -J %s -o %s %s -graft-points /%s=%s 2>&1";
+    constexpr const char* kWrite = "genisoimage -quiet -r %s -o %s %s -graft-points /%s=%s 2>&1";
     OutputOf(LFormat(kWrite, sessions.first_is, first, "", "old", folder / "all/old"));
     OutputOf(LFormat(kWrite, sessions.second_is, second, LFormat("-M %s -C 0,%d", first, sessions.second_start), "new",
         folder / "all/new"));
@@ -53,12 +53,13 @@ TEST(LastSession, IsWhatAnImageShows)
             std::ofstream(LFormat("%s/all/%s/%d.txt", folder.Path(), part, i)) << std::string(i * 9000, part[0]);
     }
     const std::vector<TwoSessions> kinds = {
-        {"dvd-r", 768, "-udf", "-udf", "udf"},
-        {"cd-r", 12000, "-udf", "-udf", "udf"},
-        {"cd-r", 12000, "-udf", "-udf", "iso9660"},
-        {"dvd-r", 768, "-udf", "", "iso9660"},
-        {"dvd-r", 768, "-udf", "", "udf"}, // it would show the old files alone
-        {"dvd-r", 768, "", "-udf", "iso9660"},
+        {"dvd-r", 768, "-J -udf", "-J -udf", "udf"},
+        {"cd-r", 12000, "-J -udf", "-J -udf", "udf"},
+        {"cd-r", 12000, "-J -udf", "-J -udf", "iso9660"},
+        {"dvd-r", 768, "-J -udf", "-J", "iso9660"},
+        {"dvd-r", 768, "-J -udf", "-J", "udf"}, // it would show the old files alone
+        {"dvd-r", 768, "-J -udf", "", "udf"},   // and has more descriptors than the new session
+        {"dvd-r", 768, "-J", "-J -udf", "iso9660"},
     };
     std::vector<KernelMount> mounts; // each disc, and then its image
     for (const TwoSessions& sessions : kinds) {
