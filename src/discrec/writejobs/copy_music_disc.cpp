@@ -208,6 +208,9 @@ BurnErrorCode CopyMusicDisc(LPerson& person, BurnOrder& order, const DiscTrackIn
             result.entries.push_back({kNoErrors,
                 "The copy has pauses of 2 seconds between its tracks, because they were not written in one session.",
                 {}});
+        if (!order.settings.SAO && info.tracks.front().start > DiscMusic::kUsualPause)
+            result.entries.push_back({kNoErrors,
+                "What was hidden before track 1 is its beginning, because it was not written in one session.", {}});
         return result;
     });
 }

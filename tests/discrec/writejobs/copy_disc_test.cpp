@@ -147,6 +147,8 @@ const std::vector<Source> kSources = {
         "type cd-rom\ntrack 1 0 400 audio\ntrack 1 400 500 audio\ncomplete", "type cd-rw",
         "track 1 0 400 audio\ntrack 1 550 500 audio\n", {{0, 400}, {0, 150, true}, {400, 500}}, "pauses of 2 seconds",
         false},
+    {"a hidden song for such a recorder", "type cd-rom\ntrack 1 500 400 audio\ncomplete", "type cd-rw",
+        "track 1 0 900 audio\n", {{0, 900}}, "hidden before track 1 is its beginning", false},
     {"scratched music", "type cd-rom\ntrack 1 0 400 audio\ntrack 1 400 400 audio\nscratch 550\ncomplete", "type cd-rw",
         "", {}, "track 2 at 0:00:02"},
     {"a scratch before track 1", "type cd-rom\ntrack 1 500 400 audio\nscratch 150\ncomplete", "type cd-rw", "", {},
