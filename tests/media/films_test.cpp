@@ -487,16 +487,18 @@ TEST(Films, AreWholeWhateverTheirHeaderSays)
 TEST(Films, MayBeSlideShows)
 {
     const FilmMaker maker;
-    const std::string show = "-f lavfi -i testsrc2=s=160x120:r=1/5:d=50 -f lavfi -i sine=d=50:r=48000 -bf 3 ";
+    const std::string show = "-f lavfi -i testsrc2=s=160x120:r=1/10:d=100 -f lavfi -i sine=d=100:r=48000 -bf 3 ";
     maker.Run(show + kH264 + "-c:a truehd -strict -2 slides.mkv");
     maker.Run(show + kH264 + "-c:a libopus -frame_duration 2.5 slides.ts");
-    for (const char* name : {"slides.mkv", "slides.ts"}) {
+    maker.Run(show + kH264 + "-c:a aac late.mkv"); // by a few milliseconds
+    maker.Run("-i slides.mkv -map 0:v -c copy silent.mkv");
+    for (const char* name : {"slides.mkv", "slides.ts", "late.mkv", "silent.mkv"}) {
         SCOPED_TRACE(name);
-        EXPECT_NEAR(double(LengthOf(maker / name)), 50'000, 10);
+        EXPECT_NEAR(double(LengthOf(maker / name)), 100'000, 30);
         const std::vector<Picture> pictures = ReadPictures(Open(maker / name));
         ASSERT_EQ(pictures.size(), 10u);
         for (size_t i = 0; i < pictures.size(); ++i)
-            EXPECT_NEAR(double(pictures[i].time), double(i) * 5000, 10);
+            EXPECT_NEAR(double(pictures[i].time), double(i) * 10000, 30);
     }
 }
 

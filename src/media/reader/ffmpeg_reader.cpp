@@ -74,6 +74,12 @@ bool FFmpegReader::Open(const std::string& path)
     return m_video || m_audio;
 }
 
+// These files tell when pictures are shown, not when they are decoded. Of slow ones FFmpeg finds no start then.
+bool FFmpegReader::IsMatroska() const
+{
+    return std::strstr(m_file->iformat->name, "matroska");
+}
+
 bool FFmpegReader::IsFlash() const
 {
     return std::strcmp(m_file->iformat->name, "swf") == 0;
@@ -142,11 +148,12 @@ void FFmpegReader::StartClock()
     if (rules.start && first_picture && std::abs(*first_picture - *rules.start) <= kLongestRunUp)
         rules.start = first_picture;
     rules.isRecording = IsRecording();
-    const AVRational rate = m_video ? m_video->r_frame_rate : AVRational{0, 0};
-    const int64_t picture = rate.num > 0 ? int64_t(AV_TIME_BASE) * rate.den / rate.num : 0;
-    const bool tells_when_shown = std::strstr(m_file->iformat->name, "matroska"); // in place of when decoded
-    rules.stepBack =
-        tells_when_shown ? std::max(kLongestDelay, kMostDelayedPictures * picture) : std::max<int64_t>(3 * picture, 1);
+    if (IsMatroska()) {
+        rules.mostReordered = kMostDelayedPictures;
+    } else {
+        const AVRational rate = m_video ? m_video->r_frame_rate : AVRational{0, 0};
+        rules.stepBack = rate.num > 0 ? int64_t(3) * AV_TIME_BASE * rate.den / rate.num : 1;
+    }
     m_latest = m_file_start + GetStatedDuration().value_or(kLongestFilm) + kLongestExcess;
     m_start = rules.start.value_or(0);
     m_clock = FilmClock(rules);
@@ -340,7 +347,7 @@ bool FFmpegReader::CanSeek() const
 bool FFmpegReader::HasTimes() const
 {
     const bool has_only_pictures = m_video && m_file->iformat->flags & AVFMT_NOTIMESTAMPS;
-    return m_file->start_time != AV_NOPTS_VALUE && !has_only_pictures;
+    return (m_file->start_time != AV_NOPTS_VALUE || IsMatroska()) && !has_only_pictures;
 }
 
 KeyPictures::Place FFmpegReader::FindKeyPicture(int64_t time) const

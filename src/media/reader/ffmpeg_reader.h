@@ -28,7 +28,7 @@ public:
     AVStream* GetVideoStream() const { return m_video; } // null without one; covers of songs don't count
     AVStream* FindAudioStream(int selector) const;       // -1: the best; else a stream's id, else its place among them
     bool IsProtected() const; // only the seller's own program can show it; some say so only with their first packet
-    int GetRotation() const;                             // 0, 90, 180 or 270 degrees
+    int GetRotation() const;  // 0, 90, 180 or 270 degrees
     double GetFrameRate() const;
     bool HasPictureTimes() const; // false when the file tells only when pictures are decoded
     bool HasRunUp() const;        // the file's times leave room for what an encoder puts before the sound
@@ -75,6 +75,7 @@ public:
 
 private:
     bool IsFlash() const;
+    bool IsMatroska() const;
     bool TakeLengthOfFlash();
     void ChooseStreams();
     void StartClock();
@@ -100,7 +101,7 @@ private:
     int64_t m_reached = 0;
     int64_t m_last_position = 0; // in the file, of the stream that is followed
     bool m_is_encrypted = false;
-    int m_torn_packets = 0;      // still to leave out after a seek
+    int m_torn_packets = 0; // still to leave out after a seek
     FilmClock m_clock{{}};
     KeyPictures m_key_pictures; // of a file without times
     double m_counted_time = 0;

@@ -19,7 +19,7 @@ std::optional<int64_t> FilmClock::GetOffset(const Packet& packet)
     Stream& stream = entry->second;
     if (is_first || !MayLieIn(stream.part, packet))
         stream.part = FindPart(packet);
-    else if (IsJump(stream, packet.time + m_parts[stream.part].offset))
+    else if (IsJump(stream, packet))
         EnterNextPart(stream, packet);
     const int64_t offset = m_parts[stream.part].offset;
     stream.last = packet.time + offset;
@@ -35,9 +35,11 @@ bool FilmClock::IsFarFromBegin(const Packet& packet)
            ++m_far_packets < kEnoughToBelieve;
 }
 
-bool FilmClock::IsJump(const Stream& stream, int64_t time) const
+bool FilmClock::IsJump(const Stream& stream, const Packet& packet) const
 {
-    return time + m_rules.stepBack < stream.last || time - stream.next > (m_rules.isRecording ? kJump : kLongestPause);
+    const int64_t time = packet.time + m_parts[stream.part].offset;
+    const int64_t step_back = std::max(m_rules.stepBack, m_rules.mostReordered * packet.duration);
+    return time + step_back < stream.last || time - stream.next > (m_rules.isRecording ? kJump : kLongestPause);
 }
 
 // The first stream that comes to a joint goes on without a gap. The others follow it, so that pictures and sound stay

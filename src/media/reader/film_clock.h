@@ -14,6 +14,7 @@ public:
         std::optional<int64_t> start; // of the film, on the file's own clock; else its first packet tells
         bool isRecording = false;     // a jump forward is no pause, either
         int64_t stepBack = 10000000;  // how far decoding times may go back without being a jump
+        int64_t mostReordered = 0;    // or by so many pictures, where it is told only when they are shown
     };
     struct Packet {
         int stream;
@@ -49,7 +50,7 @@ private:
     };
 
     bool IsFarFromBegin(const Packet& packet);
-    bool IsJump(const Stream& stream, int64_t time) const;
+    bool IsJump(const Stream& stream, const Packet& packet) const;
     size_t FindPart(const Packet& packet) const;
     bool MayLieIn(size_t part, const Packet& packet) const;
     void EnterNextPart(Stream& stream, const Packet& packet);
