@@ -156,14 +156,14 @@ struct DiscSetting {
     DiscFamily family;
     const char* element;
     const char *section, *key;
-    const char* otherwise;
+    const char* otherwise; // null: only what somebody has chosen is in the project
     bool is_switch = true; // true or false in the project, 1 or 0 in the settings
 };
 constexpr DiscSetting kDiscSettings[] = {
     {DiscFamily::Audio, "CD-TEXT", "CDRecorder", "CDText", "1"},
     {DiscFamily::Audio, "NormalizeLevel", "Settings", "NormalizeLevel", "0", false},
-    {DiscFamily::Video, "WideDVD", VideoOutputSettings::kSection, "VOB_WideScreen", "0"},
-    {DiscFamily::Video, "WideBluRay", VideoOutputSettings::kSection, "M2TS_WideScreen", "0"},
+    {DiscFamily::Video, "WideDVD", VideoOutputSettings::kSection, "VOB_WideScreen", nullptr},
+    {DiscFamily::Video, "WideBluRay", VideoOutputSettings::kSection, "M2TS_WideScreen", nullptr},
 };
 
 void WriteSettings(LXmlNode& root, DiscFamily family)
@@ -171,7 +171,10 @@ void WriteSettings(LXmlNode& root, DiscFamily family)
     for (const DiscSetting& setting : kDiscSettings) {
         if (setting.family != family)
             continue;
-        const std::string value = LSettings::GetString(setting.section, setting.key, setting.otherwise);
+        const std::optional<std::string> chosen = LSettings::FindString(setting.section, setting.key);
+        if (!chosen && !setting.otherwise)
+            continue;
+        const std::string value = chosen.value_or(setting.otherwise ? setting.otherwise : "");
         root.AddChild(setting.element).SetText(!setting.is_switch ? value : value == "0" ? "false" : "true");
     }
 }

@@ -190,6 +190,20 @@ TEST_P(SavedDisc, IsBurnedAsItWas)
         << "the next disc is another one";
 }
 
+// Whoever opens the project gets the one that suits the films, too.
+TEST(SavedVideoDisc, HasNoTelevisionThatNobodyChose)
+{
+    platform::Application::shared();
+    for (const char* key : {"VOB_WideScreen", "M2TS_WideScreen"})
+        LSettings::DeleteValue(VideoOutputSettings::kSection, key);
+    const TemporaryFolder folder;
+    Program program;
+    program.Disc().Replace(CreateEmptyDisc(kVideoDvd));
+    ASSERT_TRUE(SaveProject(program.Disc(), folder / "disc.ovp"));
+    EXPECT_THAT(OutputOf("cat " + (folder / "disc.ovp")),
+        testing::AllOf(testing::HasSubstr("VideoList"), testing::Not(testing::HasSubstr("Wide"))));
+}
+
 INSTANTIATE_TEST_SUITE_P(OfEachKind, SavedDisc,
     testing::Values(kAudioCd, kMp3Cd, kDataCd, kDataCdUdf, kDataDvdHybrid, kDataBluRayUdf, kVideoDvd, kVideoBluRay),
     [](const auto& type) { return std::to_string(type.param); });

@@ -343,11 +343,12 @@ void VideoOutputSettings::SuitFilm(const LFilmLook& film)
 {
     constexpr double kWide = 1.55; // between 4:3 and 16:9
     constexpr double kPal = 25;
-    const auto is_stored = [this](const char* key) { return LSettings::FindString(section, key).has_value(); };
-    if (format != VideoFormat::Vob || film.shape <= 0 || is_stored("VOB_PAL") || is_stored("VOB_WideScreen"))
+    if (format != VideoFormat::Vob || film.shape <= 0)
         return;
-    vob.widescreen = film.shape > kWide;
-    vob.pal = film.frame_rate > kPal - 0.01 && IsEvenIn(kPal, film.frame_rate);
+    if (!LSettings::FindString(section, "VOB_WideScreen"))
+        vob.widescreen = film.shape > kWide;
+    if (!LSettings::FindString(section, "VOB_PAL"))
+        vob.pal = film.frame_rate > kPal - 0.01 && IsEvenIn(kPal, film.frame_rate);
 }
 
 int32_t VideoOutputSettings::M2ts::GetVideoBitrate() const

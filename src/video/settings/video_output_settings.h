@@ -93,7 +93,7 @@ struct VideoOutputSettings {
     void Load();
     void Save() const;
 
-    // As long as nobody has stored a choice, a DVD is made for the television that suits its first film.
+    // What nobody has chosen of a DVD's television is what suits the first film.
     void SuitFilm(const LFilmLook& film);
 
     bool NeedsConstantFrameRate() const;

@@ -219,8 +219,8 @@ TEST(VideoOutputSettings, SuitTheFirstFilmOfADvd)
         {{9.0 / 16, 30}, false, false},
         {{kWide, 0.2}, true, false},
         {{}, false, false},
-        {{kWide, 25}, false, false, "VOB_PAL"},
-        {{kWide, 25}, false, false, "VOB_WideScreen"},
+        {{kWide, 25}, true, false, "VOB_PAL"},
+        {{kWide, 25}, false, true, "VOB_WideScreen"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.film.shape << " " << c.film.frame_rate << " " << c.stored);
