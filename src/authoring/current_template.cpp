@@ -1,5 +1,6 @@
 #include "authoring/current_template.h"
 
+#include "foundation/files/file.h"
 #include "foundation/files/file_locks.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
@@ -12,7 +13,6 @@
 #include <filesystem>
 #include <system_error>
 #include <unistd.h>
-#include <vector>
 
 namespace {
 
@@ -49,18 +49,41 @@ std::string FindSource(const std::string& file, const std::string& folder, const
     return is_known && !LFileExists(path) ? LFindTemplateFile(LGetCurrentTemplateFolder(), file) : path;
 }
 
-// Projects come from anywhere: nothing is written outside the folder, and only files are copied.
-void CopyNamedFile(const std::string& file, const std::string& path, const std::string& to)
+// Whoever uses this computer, too, doesn't see what a project names.
+bool CopyPrivately(LTaskProgress& progress, const std::string& source, const std::string& target, uintmax_t size)
 {
+    constexpr size_t kAtOnce = 1 << 20;
+    LFile from, to;
+    if (!from.Open(source) || !to.Open(target, O_WRONLY | O_CREAT | O_TRUNC, 0600))
+        return false;
+    std::vector<char> part(kAtOnce);
+    for (uintmax_t left = size; left > 0 && !progress.IsCancelled();) {
+        const size_t count = from.Read(part.data(), std::min<uintmax_t>(left, part.size()));
+        if (count == 0 || !to.Write(part.data(), count))
+            return false;
+        left -= count;
+    }
+    return to.Close() && !progress.IsCancelled();
+}
+
+// Projects come from anywhere: nothing is written outside the folder, and only files are copied. Those of the kernel
+// have no size, or one that no picture has, and no end.
+void CopyNamedFile(LTaskProgress& progress, const std::string& file, const std::string& path, const std::string& to)
+{
+    constexpr uintmax_t kLargest = 1 << 30;
     std::error_code error;
     const std::string source = std::filesystem::canonical(path, error);
     std::string target = std::filesystem::path(LMakeAbsolutePath(to, file)).lexically_normal();
     if (!target.starts_with(to + "/"))
         target = PathOfCopy(to, file);
-    if (!error && std::filesystem::is_regular_file(source, error)) {
-        LCreateFolder(LGetFolderFromPath(target));
-        LCopyFile(source, target);
-    }
+    if (error || !std::filesystem::is_regular_file(source, error))
+        return;
+    const uintmax_t size = std::filesystem::file_size(source, error);
+    if (error || size == 0 || size > kLargest)
+        return;
+    LCreateFolder(LGetFolderFromPath(target));
+    if (!CopyPrivately(progress, source, target, size))
+        std::filesystem::remove(target, error);
 }
 
 // On another computer the program may lie elsewhere.
@@ -121,7 +144,18 @@ bool LReadCurrentTemplate(LXmlNode& document)
            document.FindChild("template");
 }
 
-bool LSaveCurrentTemplate(const LXmlNode& menu_template, const std::string& folder, const std::string& new_picture)
+std::vector<std::string> LFindFilesOfCurrentTemplate()
+{
+    LXmlNode menu_template;
+    std::vector<std::string> files;
+    if (LReadCurrentTemplate(menu_template))
+        files = FindNamedFiles(menu_template);
+    std::erase_if(files, [](const std::string& file) { return !file.starts_with('/'); });
+    return files;
+}
+
+LTaskResult LSaveCurrentTemplate(
+    LTaskProgress& progress, const LXmlNode& menu_template, const std::string& folder, const std::string& new_picture)
 {
     const std::string current = LGetCurrentTemplateFolder();
     const std::string next = current + ".new";
@@ -133,23 +167,26 @@ bool LSaveCurrentTemplate(const LXmlNode& menu_template, const std::string& fold
     if (LReadCurrentTemplate(previous_template))
         known_files = FindNamedFiles(previous_template);
     for (const std::string& file : FindNamedFiles(menu_template))
-        CopyNamedFile(file, file == new_picture ? file : FindSource(file, folder, known_files), next);
+        CopyNamedFile(progress, file, file == new_picture ? file : FindSource(file, folder, known_files), next);
     std::string text;
-    if (!menu_template.Write(text) || !LReplaceFile(LMakePath(next, kFileName), text))
-        return false;
+    const bool is_written = menu_template.Write(text) && LReplaceFile(LMakePath(next, kFileName), text);
+    if (progress.IsCancelled() || !is_written) {
+        LDeleteFolder(next);
+        return progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Failed;
+    }
     LDeleteFolder(previous);
     std::error_code error;
     std::filesystem::rename(current, previous, error); // there may be none
     std::filesystem::rename(next, current, error);
     LDeleteFolder(previous);
-    return !error;
+    return error ? LTaskResult::Failed : LTaskResult::Done;
 }
 
-bool LRestoreCurrentTemplate(const LXmlNode& menu_template)
+LTaskResult LRestoreCurrentTemplate(LTaskProgress& progress, const LXmlNode& menu_template)
 {
     const LXmlNode* const base = menu_template.FindChild("BaseFolder");
     const std::string folder = FindBaseFolder(base ? TrimSpaces(base->GetText()) : "");
-    return !folder.empty() && LSaveCurrentTemplate(menu_template, folder);
+    return folder.empty() ? LTaskResult::Failed : LSaveCurrentTemplate(progress, menu_template, folder);
 }
 
 std::vector<std::string> LFindMissingBackgrounds()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/threads/task_progress.h"
 #include "foundation/xml/xml_node.h"
 
 #include <string>
@@ -18,13 +19,16 @@ std::string LFindTemplateFile(const std::string& folder, const std::string& file
 
 bool LReadCurrentTemplate(LXmlNode& document);
 
+// The pictures and fonts of the person's own that it names, by their paths.
+std::vector<std::string> LFindFilesOfCurrentTemplate();
+
 // Makes a "template" element that of the compilation. What it names comes from this folder, but for a picture that the
 // person has just chosen.
-bool LSaveCurrentTemplate(
-    const LXmlNode& menu_template, const std::string& folder, const std::string& new_picture = {});
+LTaskResult LSaveCurrentTemplate(LTaskProgress& progress, const LXmlNode& menu_template, const std::string& folder,
+    const std::string& new_picture = {});
 
-// From a project. What it names comes from the template that it was made of; false when that is gone.
-bool LRestoreCurrentTemplate(const LXmlNode& menu_template);
+// From a project. What it names comes from the template that it was made of; Failed when that is gone.
+LTaskResult LRestoreCurrentTemplate(LTaskProgress& progress, const LXmlNode& menu_template);
 
 // Without them there is no menu.
 std::vector<std::string> LFindMissingBackgrounds();

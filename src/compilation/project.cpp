@@ -11,6 +11,7 @@
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/text_utilities.h"
+#include "foundation/threads/run_or_leave.h"
 #include "foundation/xml/xml_node.h"
 
 #include <algorithm>
@@ -342,14 +343,17 @@ bool RestoreMenuTemplate(LPerson& person, const LXmlNode& root, Compilation& com
         LDeleteFolder(LGetCurrentTemplateFolder());
         return true;
     }
-    if (!LRestoreCurrentTemplate(*menu_template)) {
+    const LTaskResult restored = LRunOrLeave(person, "Loading files",
+        [saved = *menu_template](LTaskProgress& progress) { return LRestoreCurrentTemplate(progress, saved); });
+    if (restored != LTaskResult::Done)
         LDeleteFolder(LGetCurrentTemplateFolder());
+    if (restored == LTaskResult::Failed)
         person.Ask({.text = "Please choose a different menu template.",
             .caption = "Template Doesn't Exist",
             .for_script = "The folder of the project's menu template does not exist.",
             .kind = LQuestion::Kind::Error});
+    if (restored != LTaskResult::Done)
         return false;
-    }
     const LXmlNode* const type = menu_template->FindChild("type");
     compilation.SetMenuTemplate(type ? int(LStringToInt64(type->GetText())) : -1);
     for (const std::string& picture : LFindMissingBackgrounds()) {

@@ -124,7 +124,7 @@ protected:
         LXmlNode& menu = *document.FindChild("template");
         menu.AddChild("BaseFolder").SetText(folder);
         menu.FindChild("menu")->FindChild("background")->SetAttribute("file", picture);
-        EXPECT_TRUE(LSaveCurrentTemplate(menu, folder, picture));
+        EXPECT_EQ(LSaveCurrentTemplate(progress, menu, folder, picture), LTaskResult::Done);
         disc.SetMenuTemplate(int(LStringToInt64(menu.FindChild("type")->GetText())));
     }
 

@@ -366,7 +366,8 @@ TEST(Compilation, ItsMenuKeepsAPictureThatHasMoved)
     menu_template.AddChild("BaseFolder").SetText(folder / "template");
     menu_template.AddChild("type").SetText("2");
     menu_template.AddChild("menu").AddChild("background").SetAttribute("file", picture);
-    ASSERT_TRUE(LSaveCurrentTemplate(menu_template, folder / "template"));
+    LNullTaskProgress progress;
+    ASSERT_EQ(LSaveCurrentTemplate(progress, menu_template, folder / "template"), LTaskResult::Done);
     Compilation compilation;
     compilation.Replace(CreateEmptyDisc(kVideoDvd));
     compilation.SetMenuTemplate(2);
@@ -383,6 +384,29 @@ TEST(Compilation, ItsMenuKeepsAPictureThatHasMoved)
     EXPECT_THAT(script.missing, ElementsAre(HasSubstr(picture + ": missing")));
     EXPECT_EQ(compilation.ProjectPath(), "");
     LDeleteFolder(LGetCurrentTemplateFolder());
+}
+
+// A stranger's project may name anything.
+TEST(Compilation, ItsMenuCopiesPicturesOnlyAndForNobodyElse)
+{
+    const TemporaryFolder folder;
+    const std::string current = LGetCurrentTemplateFolder();
+    OutputOf("truncate -s 2G " + (folder / "huge.png"));
+    LXmlNode menu_template("template");
+    for (const std::string& file :
+        {MakeFile(folder, "sea.jpg"), folder / "huge.png", std::string("/proc/self/pagemap")})
+        menu_template.AddChild("background").SetAttribute("file", file);
+    LNullTaskProgress progress;
+    ASSERT_EQ(LSaveCurrentTemplate(progress, menu_template, folder.Path()), LTaskResult::Done);
+    EXPECT_EQ(OutputOf("find '" + current + "' -type f ! -name template.xml -printf '%f %m\\n'"), "sea.jpg 600\n");
+
+    struct : LNullTaskProgress {
+        bool IsCancelled() override { return true; }
+    } cancelled;
+    EXPECT_EQ(LSaveCurrentTemplate(cancelled, menu_template, folder.Path()), LTaskResult::Cancelled);
+    EXPECT_TRUE(LFileExists(LFindTemplateFile(current, folder / "sea.jpg"))) << "the menu before stays";
+    EXPECT_FALSE(LFileExists(current + ".new"));
+    LDeleteFolder(current);
 }
 
 TEST(Compilation, AnAlbumBelongsToItsDisc)

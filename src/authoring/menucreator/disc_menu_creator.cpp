@@ -9,6 +9,7 @@
 #include "image/files/image_files.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/message_box.h"
+#include "windows/dialogs/person_at_window.h"
 #include "windows/dialogs/progress_dialog.h"
 #include "windows/file_panels.h"
 #include "windows/help.h"
@@ -321,11 +322,11 @@ bool DiscMenuCreatorDialog::OnOK()
         TellWhatIsMissing();
         return false;
     }
-    if (!m_editor.Save()) {
+    LPersonAtWindow person(*this);
+    const LTaskResult result = m_editor.Save(person);
+    if (result == LTaskResult::Failed)
         ShowErrorBox(LFormat("The menu can't be saved in %s.", LGetCurrentTemplateFolder()), "Save Menu");
-        return false;
-    }
-    return true;
+    return result == LTaskResult::Done;
 }
 
 bool DiscMenuCreatorDialog::OnCancel()

@@ -8,6 +8,7 @@
 #include "foundation/files/paths.h"
 #include "foundation/texts/encodings.h"
 #include "foundation/texts/text_utilities.h"
+#include "foundation/threads/run_or_leave.h"
 
 #include <filesystem>
 #include <map>
@@ -163,13 +164,15 @@ bool MenuEditor::DrawPage(LImageBuffer& picture)
     return true;
 }
 
-bool MenuEditor::Save()
+LTaskResult MenuEditor::Save(LPerson& person)
 {
     if (!m_chosen)
-        return false;
+        return LTaskResult::Failed;
     LXmlNode saved = m_chosen->GetRoot();
     if (!saved.FindChild("BaseFolder"))
         saved.AddChild("BaseFolder").SetText(m_chosen->folder);
     saved.FindChild("name")->SetText(kCurrentName);
-    return LSaveCurrentTemplate(saved, m_chosen->folder, m_chosen->new_picture);
+    return LRunOrLeave(person, "Save Menu",
+        [saved, folder = m_chosen->folder, picture = m_chosen->new_picture](
+            LTaskProgress& progress) { return LSaveCurrentTemplate(progress, saved, folder, picture); });
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "authoring/menus/disc_menu_template.h"
+#include "foundation/person.h"
 
 #include <memory>
 #include <string>
@@ -43,7 +44,7 @@ public:
     const MenuPage* GetPage() const; // null when there are none
     bool DrawPage(LImageBuffer& picture);
 
-    bool Save(); // makes it that of the compilation
+    LTaskResult Save(LPerson& person); // makes it that of the compilation
 
 private:
     std::vector<const MenuPage*> FindPages() const; // the disc's, then those of its titles

@@ -78,7 +78,8 @@ TEST_F(MenuEditing, SavesAllThatAMenuNeedsAndNothingBefore)
     EXPECT_EQ(editor.CountPages(), 2);
     EXPECT_FALSE(files::exists(current));
 
-    EXPECT_TRUE(editor.Save());
+    LNobody person;
+    EXPECT_EQ(editor.Save(person), LTaskResult::Done);
     for (const char* name : {"template.xml", "icon.png", "first.png", "second.png", "font.ttf"})
         EXPECT_TRUE(files::exists(current + "/" + name)) << name;
 
@@ -88,7 +89,7 @@ TEST_F(MenuEditing, SavesAllThatAMenuNeedsAndNothingBefore)
     EXPECT_EQ(NamesOf(again)[0], MenuEditor::kCurrentName);
     Choose(again, MenuEditor::kCurrentName);
     EXPECT_EQ(again.GetText(MenuEditor::kTitle), "Sea & hills");
-    EXPECT_TRUE(again.Save());
+    EXPECT_EQ(again.Save(person), LTaskResult::Done);
     EXPECT_TRUE(files::exists(LFindTemplateFile(current, own_picture)));
     LXmlNode saved;
     ASSERT_TRUE(LReadCurrentTemplate(saved));
@@ -129,21 +130,22 @@ TEST_F(MenuEditing, KeepsItsOwnPictureUntilAnotherIsChosen)
         Choose(editor, MenuEditor::kCurrentName);
         return blue_of(editor);
     };
+    LNobody person;
     MenuEditor editor(m_movie);
     Choose(editor, "List of Films");
     editor.SetBackground(path, put_on_card(10));
-    ASSERT_TRUE(editor.Save());
+    ASSERT_EQ(editor.Save(person), LTaskResult::Done);
     put_on_card(200);
     EXPECT_EQ(saved_blue(), 10);
 
     MenuEditor again(m_movie);
     Choose(again, MenuEditor::kCurrentName);
-    ASSERT_TRUE(again.Save());
+    ASSERT_EQ(again.Save(person), LTaskResult::Done);
     EXPECT_EQ(saved_blue(), 10) << "other changes leave it";
     again.SetBackground(path, put_on_card(100));
     EXPECT_TRUE(again.BuildPages());
     EXPECT_EQ(blue_of(again), 100);
-    ASSERT_TRUE(again.Save());
+    ASSERT_EQ(again.Save(person), LTaskResult::Done);
     EXPECT_EQ(saved_blue(), 100);
 }
 
