@@ -1,6 +1,5 @@
 #include "app/file_states.h"
 
-#include <sys/stat.h>
 #include <utility>
 
 class FileStateReader::Reader : public LThread {
@@ -14,11 +13,10 @@ private:
     void Run() override
     {
         for (const std::string& path : m_paths) {
-            struct stat state;
             if (IsCancelled())
                 return;
-            if (stat(path.c_str(), &state) == 0)
-                states.emplace(path, FileStamp{state.st_size, state.st_mtim.tv_sec, state.st_mtim.tv_nsec});
+            if (const FileState state(path); !state.error)
+                states.emplace(path, state);
         }
     }
 

@@ -1,19 +1,15 @@
 #pragma once
 
+#include "foundation/files/file_state.h"
 #include "foundation/threads/detached_thread.h"
 #include "platform/base/loop.h"
 
-#include <cstdint>
 #include <functional>
 #include <map>
 #include <string>
 #include <vector>
 
-struct FileStamp {
-    int64_t size, seconds, nanoseconds; // and its last change
-    bool operator==(const FileStamp&) const = default;
-};
-using FileStates = std::map<std::string, FileStamp>; // by path; files that are gone have none
+using FileStates = std::map<std::string, FileState>; // by path; files that are gone have none
 
 // Asks how files are now, on a thread of its own: there may be thousands, or a folder that doesn't answer.
 class FileStateReader {

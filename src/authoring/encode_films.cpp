@@ -1,6 +1,9 @@
 #include "authoring/encode_films.h"
 
+#include "foundation/texts/format.h"
 #include "video/conversion/film_file.h"
+
+#include <algorithm>
 
 LTaskResult OpenFilms(
     LTaskProgress& progress, const std::vector<TitleItem>& items, int32_t sample_rate, FilmsToEncode& films)
@@ -12,6 +15,7 @@ LTaskResult OpenFilms(
         clips.push_back(item.clip);
         films.conversion.expected_duration += item.clip.duration;
     }
+    films.clips = clips;
     return MakeClipSequenceSources(progress, std::move(clips), sample_rate, kChannels, films.conversion.film);
 }
 
@@ -24,5 +28,11 @@ LTaskResult EncodeFilms(LTaskProgress& progress, FilmsToEncode& films, const std
         return opened;
     LVideoSource& video = films.conversion.film.video;
     video = MarkChapters(video, films.contents);
-    return RunVideoConversion(progress, films.conversion);
+    const LTaskResult result = RunVideoConversion(progress, films.conversion);
+    const auto changed = std::ranges::find_if(
+        films.clips, [](const TitleClip& clip) { return clip.state && !(FileState(clip.path) == *clip.state); });
+    if (result == LTaskResult::Cancelled || changed == films.clips.end())
+        return result;
+    films.conversion.failure_reason = LFormat("%s: It changed while the disc was made", changed->path);
+    return LTaskResult::Failed;
 }

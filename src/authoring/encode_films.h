@@ -8,6 +8,7 @@
 struct FilmsToEncode {
     std::shared_ptr<TitleContents> contents = nullptr;
     VideoConversionJob conversion = {}; // what it tells, and how it went
+    std::vector<TitleClip> clips = {};
 };
 
 LTaskResult OpenFilms(

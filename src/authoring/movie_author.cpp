@@ -73,6 +73,10 @@ LTaskResult RunAuthoring(LTaskProgress& progress, LMovieAuthor& author)
 {
     if (!author.m_folder)
         return LTaskResult::Failed;
+    for (int title = 1; title <= int(author.movie.GetTitles().size()); title++)
+        for (TitleItem& film : author.movie.GetTitleSet(title).items)
+            if (!film.clip.path.empty())
+                film.clip.state = FileState(film.clip.path);
     author.disc.SetLabel(author.movie.volume_label);
     const auto make = author.movie.is_blu_ray ? MakeBluray : MakeDvd;
     const LTaskResult result = make(progress, author.movie, author.m_folder.Path(), author.result);

@@ -13,8 +13,9 @@ struct VideoTitleEntry {
     std::string ChapterSummary() const { return LFormat("%d Chapters set", chapters.GetCount()); }
 
     std::string path;
-    std::string name; // in the list
+    std::string name;     // in the list
     int64_t duration = 0; // milliseconds
+    uint64_t size = 0;    // of the file
     LFilmLook look;
     ChapterList chapters;
 };

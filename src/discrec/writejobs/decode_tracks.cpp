@@ -1,8 +1,8 @@
 #include "discrec/writejobs/disc_music.h"
 
 #include "audioformats/open_audio_file.h"
-#include "discrec/writejobs/file_state.h"
 #include "discrec/writejobs/song_row.h"
+#include "foundation/files/file_state.h"
 #include "foundation/files/paths.h"
 #include "foundation/threads/threaded_task.h"
 #include "sound/amplify.h"

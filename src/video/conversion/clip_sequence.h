@@ -1,8 +1,10 @@
 #pragma once
 
+#include "foundation/files/file_state.h"
 #include "sound/sound_source.h"
 #include "video/sources/video_source.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -15,8 +17,9 @@ struct LMediaSources {
 // One film of a title that plays several.
 struct TitleClip {
     std::string path;
-    LMediaSources sources = {}; // instead of a path: a still picture, or a film that is open already
-    int64_t duration = 0;       // as measured when it was added; 0 when nobody did
+    LMediaSources sources = {};          // instead of a path: a still picture, or a film that is open already
+    int64_t duration = 0;                // as measured when it was added; 0 when nobody did
+    std::optional<FileState> state = {}; // of the file, which must not change until it has been read
 };
 
 // Plays films one after the other. Each lasts as long as its pictures and its sound: the last picture stays, and

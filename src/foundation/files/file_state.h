@@ -4,8 +4,8 @@
 #include <string>
 #include <sys/stat.h>
 
-// A source of sound answers silence for what it can't read any more. Whether that has happened, because a file was
-// changed or unplugged meanwhile, shows in the file, too.
+// A song or film that is changed or unplugged while it is read may seem to end there, or go on in silence. The file
+// tells.
 struct FileState {
     explicit FileState(const std::string& path) : error(stat(path.c_str(), &status) == 0 ? 0 : errno) {}
     bool operator==(const FileState& other) const
