@@ -4,7 +4,7 @@
 #include "app/command_line_options.h"
 #include "app/command_line_run.h"
 #include "compilation/disc_names.h"
-#include "compilation/disc_types.h"
+#include "compilation/disc_sources.h"
 #include "compilation/file_to_add.h"
 #include "compilation/mp3_disc.h"
 #include "discrec/driver/drive_list.h"
@@ -458,23 +458,15 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
 
     if (line.create_image || line.copy)
         refuse("-erase: the disc would be empty before it is read. Erase it in a run of its own.");
-    std::vector<std::string> sources = line.burn ? SourcePaths(m_compilation.Content()) : std::vector<std::string>();
+    DiscSources sources = line.burn ? DiscSources(m_compilation, m_burn_settings) : DiscSources();
     if (line.write_image && !m_image_to_write.empty()) {
-        sources.push_back(m_image_to_write);
+        sources.AddImage(m_image_to_write);
         const std::optional<ImageFault> fault = FindImageFault(*m_person, m_image_to_write);
         if (!fault || !fault->reason.empty())
             refuse("-erase: " + (fault ? fault->reason : "canceled while the image was looked at."));
     }
-    const std::vector<FileToAdd> files = ExamineFiles(*m_person, sources);
-    if (files.size() < sources.size())
-        refuse("-erase: canceled while the files were looked at.");
-    for (const FileToAdd& file : files) // it may have gone since it was added
-        if (const std::string reason = FindReasonNotToRead(file); !reason.empty())
-            refuse(LFormat("%s: %s", file.path, reason));
-    const std::string drive = GetDriveDevice(m_burn_settings.CDDrive);
-    const auto on_disc = std::ranges::find(files, drive, &FileToAdd::drive);
-    if (!drive.empty() && on_disc != files.end())
-        refuse(LFormat("-erase: %s lies on the disc. Copy it to the hard drive first.", on_disc->path));
+    for (const std::string& reason : sources.FindReasonsNotToErase(*m_person, GetDriveDevice(m_burn_settings.CDDrive)))
+        refuse("-erase: " + reason);
 }
 
 void CommandLineRun::RunJobs(CommandLine& line)

@@ -9,9 +9,11 @@
 #include "compilation/media_extensions.h"
 #include "compilation/mp3_disc.h"
 #include "discrec/writejobs/mp3_file.h"
+#include "discrec/writejobs/track_source.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
+#include "foundation/threads/run_or_leave.h"
 #include "foundation/threads/threaded_task.h"
 #include "media/reader/dvd_film_files.h"
 #include "media/reader/film_length.h"
@@ -279,6 +281,7 @@ LTaskResult MeasureLength(LTaskProgress& progress, VideoTitleEntry& film)
 {
     const auto measured = std::make_shared<VideoTitleEntry>(film);
     const LTaskResult result = LRunOrLeave(progress, [measured](LTaskProgress& task) {
+        measured->size = ExamineFile(measured->path).size;
         return ScanVideoDuration(task, measured->path, measured->duration, &measured->look);
     });
     if (result != LTaskResult::Cancelled)
@@ -444,6 +447,34 @@ bool AddRow(LPerson& person, Compilation& compilation, LTaskProgress& progress, 
                                                                    : adding.AddVideoFile(progress, items[0]);
     adding.TellWhatWasLeftOut();
     return added == Added::Yes;
+}
+
+static LTaskResult MeasureSong(LTaskProgress& progress, const LAudioCDTrack& song, int64_t& duration)
+{
+    LSoundSource source;
+    const LTaskResult result = OpenTrackSource(progress, song, source);
+    if (result == LTaskResult::Done)
+        duration = LSamplesToMs(source->GetLength(), source->GetSampleRate());
+    return result;
+}
+
+LTaskResult MeasureRow(LPerson& person, const DiscContent& content, size_t row, int64_t& duration)
+{
+    struct Quiet : LForwardingTaskProgress { // the length tells
+        using LForwardingTaskProgress::LForwardingTaskProgress;
+        void ShowError(std::string_view) override {}
+    };
+    const bool is_song = content.Family() == DiscFamily::Audio;
+    const auto measured = std::make_shared<int64_t>(0);
+    const auto measure = [measured, is_song, song = is_song ? content.tracks[row] : LAudioCDTrack(),
+                             film = is_song ? std::string() : content.films[row].path](LTaskProgress& progress) {
+        Quiet quiet(progress);
+        return is_song ? MeasureSong(quiet, song, *measured) : ScanVideoDuration(quiet, film, *measured);
+    };
+    const LTaskResult result = LRunOrLeave(person, "Looking at the files", measure);
+    if (result != LTaskResult::Cancelled)
+        duration = *measured;
+    return result;
 }
 
 static LTaskResult ReopenTrack(LTaskProgress& progress, Compilation& compilation, size_t row)

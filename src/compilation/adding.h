@@ -33,6 +33,9 @@ struct ProjectSong {
 bool AddRow(LPerson& person, Compilation& compilation, LTaskProgress& progress, const std::string& path,
     const ProjectSong& song = {});
 
+// How long the song or film is by now, in milliseconds.
+LTaskResult MeasureRow(LPerson& person, const DiscContent& content, size_t row, int64_t& duration);
+
 // After the row's file was changed by another program: takes its new length and size. The row keeps its names.
 LTaskResult ReopenRow(LTaskProgress& progress, Compilation& compilation, size_t row);
 

@@ -1,8 +1,8 @@
 #include "compilation/burning.h"
 
 #include "compilation/capacity.h"
+#include "compilation/disc_sources.h"
 #include "compilation/disc_types.h"
-#include "compilation/file_to_add.h"
 #include "compilation/mp3_disc.h"
 #include "compilation/music_burning.h"
 #include "compilation/video_burning.h"
@@ -184,52 +184,6 @@ bool CheckVideoFolder(LPerson& person, Compilation& compilation, DiskType& disk_
     return answer != kCancel;
 }
 
-// The disc that lies in the burner now makes room for the one to be written, and takes its files with it.
-bool CheckSourcesOnBurner(
-    LPerson& person, Compilation& compilation, const BurnOrder& order, const LAbstractFileSystem& files)
-{
-    const std::string drive = GetDriveDevice(order.settings.CDDrive);
-    const std::vector<LFileSystemNode*> all = FilesBelow(*files.GetRoot());
-    std::vector<std::string> paths;
-    for (const LFileSystemNode* file : all)
-        paths.push_back(file->SourcePath());
-    const std::vector<FileToAdd> facts = ExamineFiles(person, paths);
-    if (facts.size() < all.size())
-        return false;
-    std::vector<LFileSystemNode*> on_disc;
-    for (size_t i = 0; i < all.size(); i++)
-        if (!drive.empty() && facts[i].drive == drive)
-            on_disc.push_back(all[i]);
-    if (on_disc.empty())
-        return true;
-    constexpr const char* kCaption = "Same Source and Destination";
-    if (on_disc.size() == all.size()) {
-        person.Ask(
-            {.text = "The files lie on the disc in the burner and cannot be written to it. Copy them to the hard "
-                     "drive first.",
-                .caption = kCaption,
-                .kind = LQuestion::Kind::Error});
-        return false;
-    }
-    constexpr int kRemove = 0, kCancel = 1;
-    if (person.Ask(
-            {.text = LFormat("Files that lie on the disc in the burner cannot be written to it, such as \"%s\". Do "
-                             "you want to burn the disc without them?%s",
-                 on_disc.front()->SourcePath(),
-                 order.settings.EraseCDRW ? " Erasing the disc would destroy them." : ""),
-                .caption = kCaption,
-                .buttons = {"Remove Files", "Cancel"},
-                .by_return = kCancel,
-                .if_nobody = kCancel}) != kRemove)
-        return false;
-    for (LFileSystemNode* file : on_disc)
-        if (&files == &compilation->files)
-            compilation.RemoveFile(*file);
-        else
-            file->Parent()->RemoveChild(file);
-    return true;
-}
-
 // Whether the disc in the drive that the person has chosen has room.
 bool CheckSpaceOnDisc(LPerson& person, const Compilation& compilation, BurnOrder& order)
 {
@@ -293,42 +247,47 @@ BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
         return kCanceled;
 
     const bool is_data = compilation->Family() == DiscFamily::Data;
-    AudioCdBurnJob music = MakeMusicJob(compilation.Content());
-    if (const BurnErrorCode result = BringMp3FilesToLevel(person, compilation); !(result == kNoErrors))
-        return result;
-    LAbstractFileSystem mp3_files(compilation->files.Label());
-    if (disk_type != kAudioCd && // whose songs are read before the disc in the burner makes room
-        !CollectMp3Files(person, compilation->tracks, *mp3_files.GetRoot()))
-        return kCanceled;
     const bool is_video = compilation->Family() == DiscFamily::Video;
+    const bool is_mp3 = !is_data && !is_video && disk_type != kAudioCd;
+    AudioCdBurnJob music = MakeMusicJob(compilation.Content());
     const auto author = std::make_shared<LMovieAuthor>();
+    LAbstractFileSystem mp3_files(compilation->files.Label());
     const LAbstractFileSystem& files = is_data ? compilation->files : is_video ? author->disc : mp3_files;
     const std::string title =
         LFormat(disk_type == kVideoDvd || !is_data ? "Burn %s" : "Burn Data %s", GetDiskTypeName(disk_type));
     std::set<const LFileSystemNode*> left_out;
     const auto write_one = [&](bool choose) -> BurnErrorCode {
-        if (choose) {
-            if (!order.choose(order, SizeOnDisc(compilation.Content())))
-                return kCanceled;
-            if (!order.IsForImage() && (!CheckSourcesOnBurner(person, compilation, order, files) ||
-                                           !CheckSpaceOnDisc(person, compilation, order)))
-                return kCanceled;
-            if (disk_type == kAudioCd && !AcceptsMissingTitles(person, order, music))
-                return kCanceled;
-        }
-        if (disk_type == kAudioCd)
+        if (choose && !order.choose(order, SizeOnDisc(compilation.Content())))
+            return kCanceled;
+        if (choose && !order.IsForImage() && !CheckSpaceOnDisc(person, compilation, order))
+            return kCanceled;
+        if (choose && disk_type == kAudioCd && !AcceptsMissingTitles(person, order, music))
+            return kCanceled;
+        const bool is_encoded = IsAuthored(*author) || music.music.IsReady();
+        const DiscSources sources(compilation, order.settings, is_encoded);
+        BurnErrorCode result = sources.Check(person, compilation, order);
+        if (!(result == kNoErrors))
+            return result;
+        if (disk_type == kAudioCd) {
+            music.sources = sources.Originals();
             return WriteCopy(person, order, music, title);
+        }
         if (is_video)
-            if (const BurnErrorCode result = AuthorVideoDisc(person, compilation.Content(), order, author);
-                !(result == kNoErrors))
-                return result;
+            result = AuthorVideoDisc(person, compilation.Content(), order, author);
+        if (is_mp3)
+            result = MakeMp3Files(person, compilation, *mp3_files.GetRoot());
+        if (!(result == kNoErrors))
+            return result;
         for (;;) {
             DataBurnJob job(files, order.image_path, disk_type);
+            job.sources = sources.Originals();
             job.left_out = left_out;
-            const BurnErrorCode result = WriteCopy(
+            result = WriteCopy(
                 person, order, job, title, "Do you want to abort the burn, if you do the disc will be unusable?");
-            if (is_video && AskForAnotherDisc(person, order, result))
+            if (is_video && AskForAnotherDisc(person, order, result)) {
+                order.expected.reset();
                 continue;
+            }
             if (job.unreadable.empty() || !person.IsThere())
                 return result;
             if (!AskToLeaveOut(person, job))
@@ -347,7 +306,7 @@ BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
     if (!(result == kNoErrors) && !(result == kCanceled) && !order.is_told)
         RecordBurnFailure(compilation->disk_type,
             is_video && !IsAuthored(*author) ? "Authoring and burning failed"
-            : disk_type == kAudioCd         ? LFormat("Burning failed: drive: %s", GetDriveName(order.settings.CDDrive))
-                                            : "Burning failed");
+            : disk_type == kAudioCd ? LFormat("Burning failed: drive: %s", GetDriveName(order.settings.CDDrive))
+                                    : "Burning failed");
     return result;
 }

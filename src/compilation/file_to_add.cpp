@@ -42,6 +42,8 @@ FileToAdd ExamineFile(const std::string& path, bool with_creation_time)
     item.has_content = item.is_folder || S_ISREG(status.st_mode);
     item.time = with_creation_time ? platform::birthTime(path) : status.st_mtime;
     item.drive = platform::opticalDriveOf(platform::deviceOf(path, status.st_dev));
+    item.device = status.st_dev;
+    item.inode = status.st_ino;
     if (item.has_content && access(path.c_str(), item.is_folder ? R_OK | X_OK : R_OK) != 0)
         item.error = errno;
     item.hides_size = item.has_content && !item.is_folder && item.size == 0 && platform::hidesSize(path);

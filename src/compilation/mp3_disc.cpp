@@ -78,11 +78,27 @@ LTaskResult ConvertTracksToMp3(LPerson& person, Compilation& compilation)
     return LTaskResult::Done;
 }
 
+// They lie among the caches, which cleaning programs empty. False when a folder doesn't answer and nobody waits for it.
+static bool ForgetMissingFiles(LPerson& person, Compilation& compilation)
+{
+    std::vector<std::string> paths;
+    for (const LAudioCDTrack& track : compilation->tracks)
+        paths.push_back(PathOfMp3(track));
+    const std::vector<FileToAdd> files = ExamineFiles(person, paths);
+    for (size_t row = 0; row < files.size(); row++)
+        if (!files[row].has_content && files[row].path != compilation->tracks[row].path)
+            compilation.SetMp3File(row, nullptr);
+    return files.size() == paths.size();
+}
+
 BurnErrorCode BringMp3FilesToLevel(LPerson& person, Compilation& compilation)
 {
     const int level = GetNormalizeLevel();
-    if (compilation->disk_type == kAudioCd ||
-        std::ranges::all_of(
+    if (compilation->disk_type == kAudioCd)
+        return kNoErrors;
+    if (!ForgetMissingFiles(person, compilation))
+        return kCanceled;
+    if (std::ranges::all_of(
             compilation->tracks, [level](const LAudioCDTrack& track) { return HasMp3File(track, level); }))
         return kNoErrors;
     BurnErrorCode error;
@@ -128,4 +144,12 @@ bool CollectMp3Files(LPerson& person, const std::vector<LAudioCDTrack>& tracks, 
         folder.AddChild(std::make_unique<LFileSystemNode>(file.path, false, file.size, file.time))->Rename(names[row]);
     }
     return true;
+}
+
+BurnErrorCode MakeMp3Files(LPerson& person, Compilation& compilation, LFileSystemNode& folder)
+{
+    if (!folder.GetChildren().empty())
+        return kNoErrors;
+    const BurnErrorCode result = BringMp3FilesToLevel(person, compilation);
+    return !(result == kNoErrors) || CollectMp3Files(person, compilation->tracks, folder) ? result : kCanceled;
 }

@@ -25,4 +25,7 @@ BurnErrorCode BringMp3FilesToLevel(LPerson& person, Compilation& compilation);
 // enough of waiting for a file that doesn't answer.
 bool CollectMp3Files(LPerson& person, const std::vector<LAudioCDTrack>& tracks, LFileSystemNode& folder);
 
+// Both, before the first copy. The folder is empty until then.
+BurnErrorCode MakeMp3Files(LPerson& person, Compilation& compilation, LFileSystemNode& folder);
+
 std::string DescribeFailedConversion(const LAudioCDTrack& track, const BurnErrorCode& error);

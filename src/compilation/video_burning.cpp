@@ -3,9 +3,7 @@
 #include "compilation/burning.h"
 #include "compilation/capacity.h"
 #include "compilation/disc_types.h"
-#include "compilation/file_to_add.h"
 #include "compilation/prepare_menus.h"
-#include "discrec/driver/drive_list.h"
 #include "discrec/writejobs/image_check.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/work_folder.h"
@@ -24,8 +22,8 @@ uint64_t FindNeededSpace(const DiscContent& content, const BurnOrder& order)
     return SizeOnDisc(content) * (is_beside ? 2 : 1);
 }
 
-BurnErrorCode FindReasonAgainstDisc(
-    const DiscContent& content, const BurnOrder& order, const std::vector<FileToAdd>& films)
+// Encoding takes long. What stands against the disc is better known before.
+BurnErrorCode FindReasonAgainstDisc(const DiscContent& content, const BurnOrder& order)
 {
     const LDiscCapacity& disc = order.disc;
     if (disc.media == MediaType::NoDisc)
@@ -33,30 +31,7 @@ BurnErrorCode FindReasonAgainstDisc(
     if (!IsMediaForDiskType(disc.media, content.disk_type))
         return kWrongDisc;
     const bool can_be_erased = order.settings.EraseCDRW && IsErasableMedia(disc.media);
-    if (disc.error == kDiscAlreadyBurned && !can_be_erased)
-        return kDiscNotEmpty;
-    const std::string drive = GetDriveDevice(order.settings.CDDrive);
-    for (const FileToAdd& film : films)
-        if (film.drive == drive)
-            return BurnErrorCode(
-                kDiscAlreadyBurned, LFormat("%s lies on it. Copy it to the hard drive first", film.path));
-    return kNoErrors;
-}
-
-// Encoding takes long. What stands against the disc is better known before.
-BurnErrorCode FindReasonNotToEncode(LPerson& person, const DiscContent& content, const BurnOrder& order)
-{
-    std::vector<std::string> paths = SourcePaths(content);
-    if (order.settings.Bootable)
-        paths.push_back(order.settings.BootFile);
-    const std::vector<FileToAdd> films = ExamineFiles(person, paths);
-    if (films.size() < paths.size())
-        return kCanceled;
-    for (const FileToAdd& film : films) // it may have been renamed, deleted or unplugged since it was added
-        if (const std::string reason = FindReasonNotToRead(film); !reason.empty())
-            return BurnErrorCode(kFileUnreadable, LFormat("%s: %s", film.path, reason));
-    return order.IsForImage() ? FindReasonAgainstImage(order.image_path, SizeOnDisc(content))
-                              : FindReasonAgainstDisc(content, order, films);
+    return disc.error == kDiscAlreadyBurned && !can_be_erased ? kDiscNotEmpty : kNoErrors;
 }
 
 // What a task tells of its failure, for the result.
@@ -134,7 +109,8 @@ BurnErrorCode AuthorVideoDisc(
         return kNoErrors;
     if (const std::optional<BurnErrorCode> reason = FindReasonNotToAuthor(person, content, order))
         return *reason;
-    BurnErrorCode error = FindReasonNotToEncode(person, content, order);
+    BurnErrorCode error = order.IsForImage() ? FindReasonAgainstImage(order.image_path, SizeOnDisc(content))
+                                             : FindReasonAgainstDisc(content, order);
     if (!(error == kNoErrors))
         return error;
 

@@ -1,6 +1,7 @@
 // What people ask for, what lies in the recorder meanwhile, and how it ends. A new way to lose something is a new row.
 
 #include "app/program.h"
+#include "discrec/types/disk_type.h"
 #include "foundation/settings/settings.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
@@ -39,9 +40,9 @@ void PrintTo(const Case& c, std::ostream* out)
     *out << c.arguments;
 }
 
-class Outcomes : public testing::TestWithParam<Case> {
+class Situation : public testing::Test {
 protected:
-    Outcomes()
+    Situation()
     {
         files::current_path(m_folder.Path());
         OutputOf("mkdir photos photos/Ünder old temp home && echo 'Dear all,' >photos/letter.txt && "
@@ -50,7 +51,7 @@ protected:
         setenv("ORVELLE_HOME", (m_folder / "home").c_str(), 1);
         LSettings::SetString("Settings", "TempFolder", m_folder / "temp");
     }
-    ~Outcomes() override
+    ~Situation() override
     {
         setenv("ORVELLE_HOME", m_home_before.c_str(), 1);
         files::current_path("/");
@@ -82,12 +83,20 @@ protected:
         return sums;
     }
 
+    Outcome Run(const std::string& arguments) const
+    {
+        return Orvelle(arguments + " -hide -exit",
+            "SIMULATED_BURNER=" + m_burner.Folder() + " LD_PRELOAD=" SIMULATED_BURNER_LIBRARY);
+    }
+
     SimulatedBurner m_burner;
 
 private:
     const TemporaryFolder m_folder;
     const std::string m_home_before = getenv("ORVELLE_HOME");
 };
+
+class Outcomes : public Situation, public testing::WithParamInterface<Case> {};
 
 TEST_P(Outcomes, AreToldAndNothingElseIsTouched)
 {
@@ -102,8 +111,7 @@ TEST_P(Outcomes, AreToldAndNothingElseIsTouched)
     }
 
     auto before = Checksums();
-    const Outcome run = Orvelle(c.arguments + " -hide -exit",
-        "SIMULATED_BURNER=" + m_burner.Folder() + " LD_PRELOAD=" SIMULATED_BURNER_LIBRARY);
+    const Outcome run = Run(c.arguments);
     EXPECT_EQ(run.status, c.status) << run.output;
     for (const std::string& words : c.words)
         EXPECT_THAT(run.output, testing::HasSubstr(words));
@@ -305,5 +313,122 @@ INSTANTIATE_TEST_SUITE_P(FilesOfOthers, Outcomes, testing::Values(
         .changed = kDisc, .holds = "./-platform"}
 ), NameOf);
 // clang-format on
+
+// Every kind of disc has to protect what it is made of.
+std::vector<DiskType> AllKinds()
+{
+    std::vector<DiskType> kinds;
+    for (int number = 0; number < 100; number++)
+        if (const auto type = FindDiskType(number);
+            type == DiskType(number) && *type != kDiscImage &&
+            GetDiskTypeClass(*type) != DiscClass::HdDvd && // of which no drive writes any
+            GetDiskTypeFacts(*type).file_system == DataFileSystem::IsoJoliet)
+            kinds.push_back(*type);
+    return kinds;
+}
+
+class Originals : public Situation, public testing::WithParamInterface<DiskType> {
+protected:
+    Originals()
+    {
+        OutputOf(MakingSource(6));
+        LSettings::SetInt("Settings", "DiskType", GetParam());
+        Insert(m_disc);
+    }
+
+    std::string MakingSource(int seconds) const
+    {
+        const std::string length = std::to_string(seconds);
+        return m_family == DiscFamily::Audio ? "sox -n -r 44100 -c 2 source.wav synth " + length + " sine 400; "
+               : m_family == DiscFamily::Video
+                   ? "ffmpeg -v error -nostdin -y -f lavfi -i testsrc=s=320x240:r=25:d=" + length +
+                         " -f lavfi -i sine=d=" + length + " source.mp4; "
+                   : "seq " + length + "0000 >source.txt; ";
+    }
+
+    Outcome Burn(const std::string& source) const { return Run(DRIVE "-file " + source + " -erase -burn"); }
+
+    // Does something once the source has been added, and nobody has looked at the disc yet.
+    Outcome BurnAfter(const std::string& meanwhile) const
+    {
+        OutputOf("touch $SIMULATED_BURNER/hangs; (until [ -s $SIMULATED_BURNER/hangs ]; do sleep 0.01; done; " +
+                 meanwhile + "rm -f $SIMULATED_BURNER/hangs) >/dev/null 2>&1 &");
+        return Burn(m_source);
+    }
+
+    void ExpectRefusal(const Outcome& run, const std::string& words) const
+    {
+        EXPECT_EQ(run.status, 1);
+        EXPECT_THAT(run.output, testing::HasSubstr(words));
+    }
+
+    const DiscFamily m_family = GetDiscFamily(GetParam());
+    const std::string m_source = m_family == DiscFamily::Audio   ? "source.wav"
+                                 : m_family == DiscFamily::Video ? "source.mp4"
+                                                                 : "source.txt";
+    const DiscClass m_class = GetDiskTypeClass(GetParam());
+    const std::string m_disc = m_class == DiscClass::Cd    ? "type cd-rw\nfull"
+                               : m_class == DiscClass::Dvd ? "type dvd+rw\nfull"
+                                                           : "type bd-re\nfull";
+};
+
+TEST_P(Originals, OnTheDiscInTheDriveAreKept)
+{
+    const std::string mounted = m_burner.Folder() + "/mounted/";
+    OutputOf("mkdir " + mounted + "; mv " + m_source + " " + mounted);
+    const auto before = Checksums();
+    ExpectRefusal(Burn(mounted + m_source), m_source + " lies on the disc. Copy it to the hard drive first");
+    EXPECT_EQ(Checksums(), before);
+}
+
+TEST_P(Originals, AreNotReplacedByTheirImage)
+{
+    const auto before = Checksums();
+    ExpectRefusal(Run("-drive ./" + m_source + " -file " + m_source + " -burn"),
+        GetParam() == kAudioCd ? "audio CDs can only be written to a disc"
+                               : "The image file is one of the files to burn");
+    EXPECT_EQ(Checksums(), before);
+}
+
+TEST_P(Originals, ThatAreGoneAreNamed)
+{
+    const Outcome run = BurnAfter("rm " + m_source + "; ");
+    if (m_family == DiscFamily::Audio && GetParam() != kAudioCd) {
+        EXPECT_EQ(run.status, 0) << "it has become an MP3 file already: " << run.output;
+        return;
+    }
+    ExpectRefusal(run, m_source);
+    EXPECT_THAT(run.output, testing::HasSubstr("No such file or directory"));
+    EXPECT_TRUE(ImageHolds(m_burner.Data(), "old"));
+}
+
+// Of a text, what is there by now is what a person wants.
+TEST_P(Originals, ThatHaveLostTheirEndAreNamed)
+{
+    const Outcome run = BurnAfter(MakingSource(3));
+    if (m_family == DiscFamily::Data) {
+        EXPECT_EQ(run.status, 0) << run.output;
+        return;
+    }
+    ExpectRefusal(run, m_source + ": It is shorter than when it was added");
+    EXPECT_TRUE(ImageHolds(m_burner.Data(), "old"));
+}
+
+// Somebody has used the drive since the person began.
+TEST_P(Originals, OtherPeoplesDiscsAreNotErased)
+{
+    const std::string hangs = m_source + ".hangs";
+    ExpectRefusal(BurnAfter("touch " + hangs + "; rm $SIMULATED_BURNER/hangs; until [ -s " + hangs +
+                            " ]; do sleep 0.01; done; printf holiday | dd of=" + m_burner.Data() +
+                            " bs=2048 seek=17 conv=notrunc; rm " + hangs + "; "),
+        "The inserted disc is not empty");
+    EXPECT_EQ(OutputOf("grep -c holiday " + m_burner.Data()), "1\n");
+}
+
+INSTANTIATE_TEST_SUITE_P(OfEveryKind, Originals, testing::ValuesIn(AllKinds()), [](const auto& info) {
+    std::string name = GetDiskTypeName(info.param);
+    std::erase_if(name, [](char c) { return !isalnum(c); });
+    return name;
+});
 
 } // namespace

@@ -1,10 +1,11 @@
 #include "compilation/adding.h"
 #include "compilation/burning.h"
 #include "compilation/disc_types.h"
+#include "compilation/file_to_add.h"
 #include "foundation/settings/settings.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/film.h"
-#include "support/recording_progress.h"
+#include "support/viewer.h"
 
 #include <chrono>
 #include <filesystem>
@@ -37,39 +38,6 @@ extern "C" int statfs(const char* path, struct statfs* volume) noexcept
 
 namespace {
 
-// Sits at the window, answers each question as it says, and may cancel what it sees.
-class Viewer : public LPerson {
-public:
-    bool IsThere() const override { return true; }
-    int Ask(const LQuestion& question) override
-    {
-        questions.push_back(question.caption);
-        const auto answer = answers.find(question.caption);
-        return answer == answers.end() ? 0 : answer->second();
-    }
-    LTaskResult Watch(const LLongTask& task) override
-    {
-        struct : RecordingProgress {
-            void SetText(std::string_view text, int) override { is_cancelled |= text == stop_at; }
-            bool IsCancelled() override { return is_cancelled; }
-            LWaitResult WaitForSignal(const LSignalObject& signal, uint32_t milliseconds) override
-            {
-                return is_cancelled ? LWaitResult::Cancelled : RecordingProgress::WaitForSignal(signal, milliseconds);
-            }
-            std::string stop_at;
-            bool is_cancelled = false;
-        } progress;
-        progress.stop_at = stop_at;
-        tasks.push_back(task.title);
-        return task.run(progress);
-    }
-    void TellLeftOut(const std::vector<std::string>&, const std::vector<std::string>&) override {}
-
-    std::map<std::string, std::function<int()>> answers; // by the caption; otherwise the first button is pressed
-    std::string stop_at = "?";
-    std::vector<std::string> questions, tasks;
-};
-
 class VideoBurning : public testing::Test {
 protected:
     VideoBurning()
@@ -90,6 +58,7 @@ protected:
         VideoTitleEntry film;
         film.path = path;
         film.duration = 1000;
+        film.size = ExamineFile(path).size;
         m_compilation.SetFilm(m_compilation->films.size() - 1, film);
     }
     BurnOrder OrderImage()
@@ -174,6 +143,28 @@ TEST_F(VideoBurning, IsCancelledAtOnceWhileAFilmHangs)
     // The one that was left opens the film now. It must not load FFmpeg while the test's process ends.
     for (int i = 0; i < 1000 && CountThreads() > threads; i++)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
+}
+
+TEST_F(VideoBurning, IsNoSuccessWhenAFilmChangesMeanwhile)
+{
+    struct Case {
+        DiskType type;
+        int seconds;
+        const char* text;
+        int error;
+    };
+    for (const Case& c : {Case{kVideoDvd, 20, "Encoding Title 1", kDvdAuthoringFailed},
+             {kVideoBluRay, 3, "Encoding holiday", kBluRayAuthoringFailed}}) {
+        const std::string film = MakeFilm(m_folder / "holiday.mp4", c.seconds);
+        m_compilation.Replace(CreateEmptyDisc(c.type));
+        AddFilm(film);
+        m_person.meanwhile = {{c.text, [&film] { std::ofstream(film, std::ios::app) << "and more"; }}};
+        BurnOrder order = OrderImage();
+        const BurnErrorCode result = Burn(m_person, m_compilation, order);
+        EXPECT_EQ(result.code, c.error);
+        EXPECT_THAT(result.message, HasSubstr("holiday.mp4: It changed while the disc was made"));
+        EXPECT_FALSE(files::exists(order.image_path));
+    }
 }
 
 TEST_F(VideoBurning, IsNotBegunWithoutAllFilms)

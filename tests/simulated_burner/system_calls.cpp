@@ -101,11 +101,19 @@ int RecorderAt(int descriptor)
     return descriptor >= 0 && descriptor < kMostDescriptors ? g_recorders[descriptor] : 0;
 }
 
-// A file in a folder that doesn't answer: as long as there is a file "NAME.hangs" beside it.
+// As long as this file is there. It is empty until somebody waits.
+void WaitWhileThere(const std::string& hangs)
+{
+    while (access(hangs.c_str(), F_OK) == 0) {
+        [[maybe_unused]] const int gone = truncate(hangs.c_str(), 1);
+        usleep(10000);
+    }
+}
+
+// A file in a folder that doesn't answer has a file "NAME.hangs" beside it.
 void WaitForFolder(const std::string& path)
 {
-    while (access((path + ".hangs").c_str(), F_OK) == 0)
-        usleep(10000);
+    WaitWhileThere(path + ".hangs");
 }
 
 int Open(const char* path, int flags, mode_t mode)
@@ -162,10 +170,7 @@ int Stat(const char* path, struct stat* status, int flags)
 
 int Execute(sg_io_hdr* request, const std::string& folder)
 {
-    // A drive that does not answer: as long as the folder holds a file "hangs".
-    const std::string hangs = folder + "/hangs";
-    while (access(hangs.c_str(), F_OK) == 0)
-        usleep(10000);
+    WaitWhileThere(folder + "/hangs"); // a drive that doesn't answer
 
     // One recorder for each folder: a test program uses several, one after the other. They never go, because the last
     // question to a drive may outlive the program that asked it.

@@ -5,7 +5,6 @@
 #include "discrec/writejobs/music_comparison.h"
 #include "foundation/threads/threaded_task.h"
 #include "platform/optical/disc_reader.h"
-#include "platform/optical/drives.h"
 
 #include <algorithm>
 #include <memory>
@@ -17,19 +16,15 @@ constexpr size_t kMostTracks = 99;
 // One copy on its way to a disc.
 class MusicBurn : DiscBurn {
 public:
-    MusicBurn(LTaskProgress& progress, AudioCdBurnJob& job)
-        : DiscBurn(progress, job.settings, kAudioCd, job.is_attended, job.result), m_job(job)
-    {
-    }
+    MusicBurn(LTaskProgress& progress, AudioCdBurnJob& job) : DiscBurn(progress, job, kAudioCd), m_job(job) {}
     LTaskResult Prepare();
     LTaskResult Run();
 
 private:
-    LTaskResult FindSourceOnDisc(std::string& source);
     int PauseBlocks() const;
-    LTaskResult SendToDrive();
+    LTaskResult SendToDrive() override;
     void CheckTexts();
-    LTaskResult Verify();
+    LTaskResult Verify() override;
     LTaskResult CompareTracks(LTaskProgress& progress, const platform::DiscState& disc);
 
     AudioCdBurnJob& m_job;
@@ -62,43 +57,14 @@ LTaskResult MusicBurn::Prepare()
 
 LTaskResult MusicBurn::Run()
 {
-    std::string source;
     LTaskResult result = Prepare();
-    if (result == LTaskResult::Done)
-        result = FindSourceOnDisc(source);
     if (result != LTaskResult::Done)
         return result;
-
     const int64_t pauses = int64_t(m_job.music.TrackCount() - 1) * PauseBlocks();
-    result = PrepareDisc(m_job.music.BlockCount() + pauses, source);
-    if (result == LTaskResult::Done)
-        result = SendToDrive();
-    if (result == LTaskResult::Done)
-        CheckTexts();
-    if (result == LTaskResult::Done && m_settings.Verify)
-        result = Verify();
-    EjectWhenSet();
+    result = WriteBlocks(m_job.music.BlockCount() + pauses);
     if (result == LTaskResult::Done)
         m_result.entries = std::move(m_remarks);
     return result;
-}
-
-// The path of a song that lies on the disc in the drive, if any does.
-LTaskResult MusicBurn::FindSourceOnDisc(std::string& source)
-{
-    const auto found = std::make_shared<std::string>();
-    const auto find = [found, tracks = m_job.tracks, device = m_device](LTaskProgress&) {
-        const auto track = std::ranges::find_if(
-            tracks, [&device](const LAudioCDTrack& track) { return platform::opticalDriveOf(track.path) == device; });
-        if (track != tracks.end())
-            *found = track->path;
-        return LTaskResult::Done;
-    };
-    m_progress.SetText("Looking at the songs...", 0);
-    if (LRunOrLeave(m_progress, find) != LTaskResult::Done)
-        return Cancel();
-    source = *found;
-    return LTaskResult::Done;
 }
 
 int MusicBurn::PauseBlocks() const
@@ -127,7 +93,10 @@ LTaskResult MusicBurn::SendToDrive()
     platform::DiscWriter writer(m_device);
     writer.writeMusic(std::move(disc), read,
         {.speed = m_settings.Speed, .underrunProtection = m_settings.UnderrunProtection, .finalise = true});
-    return WatchWriter(writer);
+    const LTaskResult result = WatchWriter(writer);
+    if (result == LTaskResult::Done)
+        CheckTexts();
+    return result;
 }
 
 // Some drives leave them out without a word.

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "discrec/driver/burn_error_code.h"
-#include "discrec/driver/disk_burn_settings.h"
 #include "discrec/writejobs/audio_track.h"
+#include "discrec/writejobs/disc_burn_job.h"
 #include "discrec/writejobs/disc_music.h"
 #include "foundation/threads/task_progress.h"
 
@@ -10,11 +9,15 @@
 #include <string>
 #include <vector>
 
-// A music CD. The burn settings are those that the person last chose.
-class AudioCdBurnJob {
+// A music CD.
+class AudioCdBurnJob : public DiscBurnJob {
 public:
     AudioCdBurnJob() = default;
-    explicit AudioCdBurnJob(std::vector<LAudioCDTrack> tracks) : tracks(std::move(tracks)) {}
+    explicit AudioCdBurnJob(std::vector<LAudioCDTrack> songs) : tracks(std::move(songs))
+    {
+        for (const LAudioCDTrack& track : tracks)
+            sources.push_back(track.path);
+    }
     void SetAlbum(std::string title, std::string artist)
     {
         album_title = std::move(title);
@@ -24,9 +27,6 @@ public:
     std::vector<LAudioCDTrack> tracks;
     std::string album_title, album_artist;
     int normalize_level = 0; // in percent of full scale; 0: as the songs are
-    LDiskBurnSettings settings;
-    bool is_attended = true; // by a person, who can push a tray back in
-    BurnErrorCode result;
 
     // The songs, once they are decoded: further copies are ready at once. For a copy of another disc it is the sound of
     // that one, with its texts and marks.

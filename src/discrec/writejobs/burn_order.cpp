@@ -3,11 +3,33 @@
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/drive_question.h"
 
-// Whoever stops only the comparison has a finished disc.
-static void AcceptCancelledVerification(LTaskResult written, BurnErrorCode& result)
+// Since the person has begun, somebody may have used the drive for another disc.
+static bool AskToEraseOther(LPerson& person)
 {
-    if (written == LTaskResult::Cancelled && result == kVerificationFailed)
-        result = BurnErrorCode(kNoErrors, "User canceled the Disc Verification. Disc burned successfully.");
+    constexpr int kErase = 0, kCancel = 1;
+    return person.Ask({.text = "There is another disc in the drive than when you began. Do you want to erase it?",
+               .caption = "Another Disc",
+               .buttons = {"Erase", "Cancel"},
+               .by_return = kCancel,
+               .if_nobody = kCancel,
+               .kind = LQuestion::Kind::Warning}) == kErase;
+}
+
+static BurnErrorCode Write(LPerson& person, BurnOrder& order, DiscBurnJob& job, const LLongTask& task)
+{
+    job.kept = order.kept;
+    job.expected = order.expected;
+    LTaskResult written = person.Watch(task);
+    while (job.unexpected && AskToEraseOther(person)) {
+        job.expected = order.expected = job.unexpected;
+        written = person.Watch(task);
+    }
+    // Whoever stops only the comparison has a finished disc.
+    if (written == LTaskResult::Cancelled && job.result == kVerificationFailed)
+        job.result = BurnErrorCode(kNoErrors, "User canceled the Disc Verification. Disc burned successfully.");
+    if (job.result == kNoErrors && !(job.written == DiscIdentity()))
+        order.kept.push_back(job.written);
+    return job.result;
 }
 
 bool BurnOrder::IsForImage() const
@@ -25,6 +47,7 @@ bool LookAtDisc(LPerson& person, BurnOrder& order)
                                              }});
     if (result == LTaskResult::Done) {
         order.disc = look.Result();
+        order.expected = order.disc.identity;
         if (order.show_disc)
             order.show_disc(order);
     }
@@ -33,7 +56,7 @@ bool LookAtDisc(LPerson& person, BurnOrder& order)
 
 bool ShowDisc(LPerson& person, BurnOrder& order)
 {
-    return !order.show_disc || order.IsForImage() || LookAtDisc(person, order);
+    return order.IsForImage() || LookAtDisc(person, order);
 }
 
 bool WaitForOtherDisc(LPerson& person, const BurnOrder& order, int source_drive,
@@ -63,7 +86,7 @@ bool WaitForOtherDisc(LPerson& person, const BurnOrder& order, int source_drive,
 }
 
 BurnErrorCode WriteCopy(
-    LPerson& person, const BurnOrder& order, DataBurnJob& job, const std::string& title, const char* stop_question)
+    LPerson& person, BurnOrder& order, DataBurnJob& job, const std::string& title, const char* stop_question)
 {
     job.settings = order.settings;
     job.is_attended = person.IsThere();
@@ -73,15 +96,14 @@ BurnErrorCode WriteCopy(
             LoadDisc(progress, job.settings);
         return WriteDataDisc(progress, job);
     };
-    const LTaskResult written = person.Watch({.title = title,
-        .run = write,
-        .tells_time_left = true,
-        .stop_question = is_disc ? stop_question : kStopImageQuestion});
-    AcceptCancelledVerification(written, job.result);
-    return job.result;
+    return Write(person, order, job,
+        {.title = title,
+            .run = write,
+            .tells_time_left = true,
+            .stop_question = is_disc ? stop_question : kStopImageQuestion});
 }
 
-BurnErrorCode WriteCopy(LPerson& person, const BurnOrder& order, AudioCdBurnJob& job, const std::string& title)
+BurnErrorCode WriteCopy(LPerson& person, BurnOrder& order, AudioCdBurnJob& job, const std::string& title)
 {
     job.settings = order.settings;
     job.is_attended = person.IsThere();
@@ -95,17 +117,17 @@ BurnErrorCode WriteCopy(LPerson& person, const BurnOrder& order, AudioCdBurnJob&
         .tells_time_left = true});
     if (prepared != LTaskResult::Done)
         return job.result;
-    const LTaskResult written = person.Watch({.title = title,
-        .run = [&job](LTaskProgress& progress) { return WriteAudioCd(progress, job); },
-        .tells_time_left = true,
-        .stop_question = "Do you want to abort the burn, if you do the disc will be unusable?"});
-    AcceptCancelledVerification(written, job.result);
-    return job.result;
+    return Write(person, order, job,
+        {.title = title,
+            .run = [&job](LTaskProgress& progress) { return WriteAudioCd(progress, job); },
+            .tells_time_left = true,
+            .stop_question = "Do you want to abort the burn, if you do the disc will be unusable?"});
 }
 
 BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function<BurnErrorCode(bool choose)>& write_one)
 {
     bool choose = person.IsThere();
+    BurnErrorCode last_copy;
     for (int copy = 1;;) {
         const BurnErrorCode result = write_one(choose);
         if (result == kDiscNotEmpty && person.IsThere()) {
@@ -117,10 +139,16 @@ BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function
             choose = true;
             continue;
         }
-        if (!(result == kNoErrors) || order.IsForImage() || copy >= order.copies)
-            return result;
-        copy++;
+        // Whoever presses Return once too often has put in no other disc.
+        const bool is_old_disc = copy > 1 && result == kDiscAlreadyBurned;
+        if (!is_old_disc) {
+            if (!(result == kNoErrors) || order.IsForImage() || copy >= order.copies)
+                return result;
+            last_copy = result;
+            copy++;
+        }
         choose = false;
+        order.expected.reset();
         constexpr int kContinue = 0, kNobody = -1;
         const int answer = person.Ask({.text = "Please insert a new disc to burn",
             .caption = LFormat("Ready to burn copy %d", copy),
@@ -129,6 +157,6 @@ BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function
         if (answer == kNobody)
             return BurnErrorCode(kDiscNotEmpty, LFormat("copy %d needs a new disc", copy));
         if (answer != kContinue)
-            return result;
+            return last_copy;
     }
 }

@@ -8,14 +8,18 @@
 #include "foundation/person.h"
 
 #include <functional>
+#include <optional>
 #include <string>
+#include <vector>
 
 // Where and how to burn.
 struct BurnOrder {
     LDiskBurnSettings settings;
     std::string image_path = {}; // in place of a disc
     int copies = 1;
-    LDiscCapacity disc = {}; // what is known of the one in the drive
+    LDiscCapacity disc = {};                   // what is known of the one in the drive
+    std::optional<DiscIdentity> expected = {}; // it, since the person or the script has begun; none: whatever is put in
+    std::vector<DiscIdentity> kept = {};       // discs that are never erased: the copies so far
     // Lets the person choose all this for so many bytes, also again after a used disc. False: nothing is to be written.
     // A script has none.
     std::function<bool(BurnOrder& order, uint64_t bytes)> choose = {};
@@ -30,7 +34,7 @@ struct BurnOrder {
 
 // Loads the tray, and remembers what lies there. False when that was cancelled.
 bool LookAtDisc(LPerson& person, BurnOrder& order);
-// The same for a window, which tells of the disc while it is written. There may be none.
+// The same unless an image file is ordered, which needs none.
 bool ShowDisc(LPerson& person, BurnOrder& order);
 
 // Before a cancel that leaves no image.
@@ -46,5 +50,5 @@ bool WaitForOtherDisc(LPerson& person, const BurnOrder& order, int source_drive,
 BurnErrorCode WriteCopies(
     LPerson& person, BurnOrder& order, const std::function<BurnErrorCode(bool choose)>& write_one);
 BurnErrorCode WriteCopy(
-    LPerson& person, const BurnOrder& order, DataBurnJob& job, const std::string& title, const char* stop_question);
-BurnErrorCode WriteCopy(LPerson& person, const BurnOrder& order, AudioCdBurnJob& job, const std::string& title);
+    LPerson& person, BurnOrder& order, DataBurnJob& job, const std::string& title, const char* stop_question);
+BurnErrorCode WriteCopy(LPerson& person, BurnOrder& order, AudioCdBurnJob& job, const std::string& title);

@@ -24,18 +24,15 @@ namespace {
 // One copy on its way to a disc or an image file.
 class DataBurn : DiscBurn {
 public:
-    DataBurn(LTaskProgress& progress, DataBurnJob& job)
-        : DiscBurn(progress, job.settings, job.disk_type, job.is_attended, job.result), m_job(job)
-    {
-    }
+    DataBurn(LTaskProgress& progress, DataBurnJob& job) : DiscBurn(progress, job, job.disk_type), m_job(job) {}
     LTaskResult Run();
 
 private:
     LTaskResult OpenSource();
     LTaskResult WriteImageFile();
     LTaskResult WriteDisc();
-    LTaskResult SendToDrive();
-    LTaskResult Verify();
+    LTaskResult SendToDrive() override;
+    LTaskResult Verify() override;
     void StartReading();
     bool ReadOn(std::span<uint8_t> out);
     std::vector<BurnErrorEntry> ErrorsOfSource(LTaskProgress& progress);
@@ -174,13 +171,7 @@ LTaskResult DataBurn::WriteDisc()
         return result;
     struct stat drive = {};
     stat(m_device.c_str(), &drive);
-    LTaskResult result = PrepareDisc(m_source->BlockCount(), m_source->FindFileOn(drive.st_rdev));
-    if (result == LTaskResult::Done)
-        result = SendToDrive();
-    if (result == LTaskResult::Done && m_job.settings.Verify)
-        result = Verify();
-    EjectWhenSet();
-    return result;
+    return WriteBlocks(m_source->BlockCount(), m_source->FindFileOn(drive.st_rdev));
 }
 
 LTaskResult DataBurn::SendToDrive()

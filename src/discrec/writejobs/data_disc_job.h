@@ -1,17 +1,16 @@
 #pragma once
 
-#include "discrec/driver/burn_error_code.h"
-#include "discrec/driver/disk_burn_settings.h"
 #include "discrec/filesystems/abstract_file_system.h"
 #include "discrec/types/disk_type.h"
+#include "discrec/writejobs/disc_burn_job.h"
 #include "foundation/threads/task_progress.h"
 
 #include <set>
 #include <string>
 #include <vector>
 
-// A data disc, or an image file of it. The burn settings are those that the person last chose.
-class DataBurnJob {
+// A data disc, or an image file of it.
+class DataBurnJob : public DiscBurnJob {
 public:
     // With an output path, or when the settings name no drive, an image file is written there instead of a disc.
     DataBurnJob(const LAbstractFileSystem& files, std::string output_path, DiskType disk_type)
@@ -26,9 +25,6 @@ public:
     std::string output_path;
     std::string source_image;
     DiskType disk_type;
-    LDiskBurnSettings settings;
-    bool is_attended = true; // by a person, who can push a tray back in
-    BurnErrorCode result;
 
     // Files that were there when they were added, and can't be read now. Nothing is written then, and no disc erased,
     // until somebody has agreed to leave them out. The entries of the result give the reasons.

@@ -4,7 +4,10 @@
 #include "discrec/driver/drive_question.h"
 #include "discrec/driver/media_types.h"
 #include "discrec/writejobs/erase_job.h"
+#include "foundation/threads/threaded_task.h"
+#include "platform/optical/drives.h"
 
+#include <algorithm>
 #include <chrono>
 #include <memory>
 #include <thread>
@@ -65,17 +68,85 @@ LTaskResult DiscBurn::CheckDisc(platform::DiscState& disc, int64_t block_count)
     return block_count > disc.capacity && !m_settings.Overburn ? Fail(kDoesNotFit) : LTaskResult::Done;
 }
 
-LTaskResult DiscBurn::PrepareDisc(int64_t block_count, const std::string& source_on_disc)
+LTaskResult DiscBurn::FindSourceOnDisc(std::string& source)
 {
-    platform::DiscState disc;
-    if (LTaskResult result = CheckDisc(disc, block_count); result != LTaskResult::Done || disc.isBlank)
-        return result;
+    if (m_any_job.sources.empty())
+        return LTaskResult::Done;
+    const auto found = std::make_shared<std::string>();
+    const auto find = [found, sources = m_any_job.sources, device = m_device](LTaskProgress&) {
+        const auto is_there = [&device](const auto& path) { return platform::opticalDriveOf(path) == device; };
+        if (const auto first = std::ranges::find_if(sources, is_there); first != sources.end())
+            *found = *first;
+        return LTaskResult::Done;
+    };
+    m_progress.SetText("Looking at the files...", 0);
+    if (LRunOrLeave(m_progress, find) != LTaskResult::Done)
+        return Cancel();
+    source = *found;
+    return LTaskResult::Done;
+}
+
+// False when nobody waits for it any longer.
+bool DiscBurn::Identify(DiscIdentity& disc)
+{
+    const auto identity = std::make_shared<DiscIdentity>();
+    if (!AskDrive(m_progress, [identity, device = m_device] {
+            platform::DiscState state;
+            if (askForDisc(device, state) == platform::DriveAnswer::answered && state.isErasable)
+                *identity = IdentifyDisc(device, state);
+        }))
+        return false;
+    disc = *identity;
+    return true;
+}
+
+LTaskResult DiscBurn::FindReasonNotToErase(std::string source_on_disc)
+{
+    if (source_on_disc.empty())
+        if (const LTaskResult result = FindSourceOnDisc(source_on_disc); result != LTaskResult::Done)
+            return result;
     if (!source_on_disc.empty())
         return Fail(kDiscAlreadyBurned, LFormat("%s lies on it. Copy it to the hard drive first", source_on_disc));
+    DiscIdentity disc;
+    if (!Identify(disc))
+        return Cancel();
+    if (std::ranges::find(m_any_job.kept, disc) != m_any_job.kept.end())
+        return Fail(kDiscAlreadyBurned, "It is the copy before");
+    if (!m_any_job.expected || disc == *m_any_job.expected)
+        return LTaskResult::Done;
+    m_any_job.unexpected = disc;
+    return Fail(kDiscNotEmpty, "It is another one than before");
+}
 
+LTaskResult DiscBurn::PrepareDisc(int64_t block_count, std::string source_on_disc)
+{
+    platform::DiscState disc;
+    LTaskResult result = CheckDisc(disc, block_count);
+    if (result != LTaskResult::Done || disc.isBlank)
+        return result;
+    result = FindReasonNotToErase(std::move(source_on_disc));
+    if (result != LTaskResult::Done)
+        return result;
     EraseJob erase{.drive = m_settings.CDDrive, .everything = m_settings.FullErase};
-    LTaskResult result = EraseDiscDR(m_progress, erase);
+    result = EraseDiscDR(m_progress, erase);
     m_result = erase.result;
+    return result;
+}
+
+LTaskResult DiscBurn::WriteBlocks(int64_t block_count, std::string source_on_disc)
+{
+    m_any_job.unexpected.reset();
+    LTaskResult result = PrepareDisc(block_count, std::move(source_on_disc));
+    if (m_any_job.unexpected)
+        return result; // the person may want it all the same
+    if (result == LTaskResult::Done)
+        result = SendToDrive();
+    if (result == LTaskResult::Done)
+        Identify(m_any_job.written); // before the tray opens, and nobody knows any more which one it was
+    if (result == LTaskResult::Done && m_settings.Verify)
+        result = Verify();
+    if (m_settings.CDLoadEject)
+        MoveTray(m_progress, m_settings.CDDrive, false);
     return result;
 }
 
@@ -111,7 +182,7 @@ LTaskResult DiscBurn::WatchWriter(platform::DiscWriter& writer, const std::funct
 
 LTaskResult DiscBurn::ReopenTray()
 {
-    if (!m_settings.CDLoadEject || !m_is_attended || !MoveTray(m_progress, m_settings.CDDrive, false))
+    if (!m_settings.CDLoadEject || !m_any_job.is_attended || !MoveTray(m_progress, m_settings.CDDrive, false))
         return LTaskResult::Done;
     // The tray of a laptop does not close by itself, whatever its drive answers.
     MoveTray(m_progress, m_settings.CDDrive, true);
@@ -123,10 +194,4 @@ LTaskResult DiscBurn::ReopenTray()
             return Cancel();
     }
     return result;
-}
-
-void DiscBurn::EjectWhenSet()
-{
-    if (m_settings.CDLoadEject)
-        MoveTray(m_progress, m_settings.CDDrive, false);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "discrec/writejobs/audio_track.h"
-#include "discrec/writejobs/file_state.h"
+#include "foundation/files/file_state.h"
 #include "foundation/threads/task_progress.h"
 #include "sound/sound_source.h"
 

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "discrec/driver/burn_error_code.h"
+#include "discrec/driver/disc_identity.h"
+#include "discrec/driver/disk_burn_settings.h"
+
+#include <optional>
+#include <string>
+#include <vector>
+
+// What every job knows that writes a disc, whatever is on it.
+struct DiscBurnJob {
+    LDiskBurnSettings settings; // those that the person last chose
+    bool is_attended = true;    // by a person, who can push a tray back in
+
+    // Settings may allow that a disc is erased. That was never meant for one that holds what the new one is made of,
+    // for those that are to be kept, nor for another one than was there when the person began.
+    std::vector<std::string> sources; // files
+    std::vector<DiscIdentity> kept;
+    std::optional<DiscIdentity> expected; // none: whatever is put in
+
+    // How it went.
+    BurnErrorCode result;
+    std::optional<DiscIdentity> unexpected; // lies there in place of the expected one; nothing was done to it
+    DiscIdentity written;                   // the disc with this copy on it, when it could be erased again
+};

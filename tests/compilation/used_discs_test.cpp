@@ -1,0 +1,98 @@
+// Rewritable discs with something on them, and "Erase" is on.
+
+#include "compilation/burning.h"
+#include "compilation/disc_types.h"
+#include "discrec/writejobs/disc_tools.h"
+#include "simulated_burner/simulated_burner.h"
+#include "support/viewer.h"
+
+#include <fstream>
+#include <gmock/gmock.h>
+
+using testing::Contains;
+
+namespace {
+
+// One way to write a disc, and the window in which that happens.
+struct Way {
+    const char* task;
+    std::function<BurnErrorCode(LPerson& person, BurnOrder& order)> write;
+};
+
+class UsedDiscs : public testing::Test {
+protected:
+    UsedDiscs()
+    {
+        std::ofstream(m_iso) << std::string(100'000, 'x');
+        m_compilation.Replace(CreateEmptyDisc(kDataDvd));
+        m_compilation.AddFile(
+            *m_compilation->files.GetRoot(), std::make_unique<LFileSystemNode>(m_iso, false, 100'000, time(nullptr)));
+        m_order.settings.CDDrive = 0;
+        m_order.settings.EraseCDRW = true;
+        m_order.choose = [](BurnOrder&, uint64_t) { return true; };
+    }
+
+    void Insert(const std::string& content)
+    {
+        m_burner.Insert("type dvd+rw\nformatted\ntrack 1 0 100 data\ncomplete\n");
+        std::ofstream(m_burner.Data()) << content;
+    }
+    std::string Content() const
+    {
+        std::string content(7, 0);
+        std::ifstream(m_burner.Data()).read(content.data(), content.size());
+        return content;
+    }
+
+    const TemporaryFolder m_folder;
+    const std::string m_iso = m_folder / "disc.iso";
+    Compilation m_compilation;
+    BurnOrder m_order;
+    SimulatedBurner m_burner;
+    const std::vector<Way> m_ways = {
+        {"Burn Data DVD", [this](LPerson& person, BurnOrder& order) { return Burn(person, m_compilation, order); }},
+        {"Write ISO Image", [this](LPerson& person, BurnOrder& order) { return WriteIsoToDisc(person, order, m_iso); }},
+    };
+};
+
+} // namespace
+
+TEST_F(UsedDiscs, TheNextCopyNeverGoesOverTheOneBefore)
+{
+    for (const Way& way : m_ways) {
+        SCOPED_TRACE(way.task);
+        Insert("photos.");
+        std::vector<std::string> discs; // as they are at each question
+        Viewer person;
+        person.answers = {{"Ready to burn copy 2", [&] {
+                               discs.push_back(Content());
+                               if (discs.size() > 1) // the first time, Return is pressed once too often
+                                   Insert("holiday");
+                               return 0;
+                           }}};
+        BurnOrder order = m_order;
+        order.copies = 2;
+        EXPECT_EQ(way.write(person, order).code, kNoErrors);
+        ASSERT_EQ(discs.size(), 2u);
+        EXPECT_EQ(discs[0], discs[1]);
+        EXPECT_NE(Content(), "holiday");
+    }
+}
+
+TEST_F(UsedDiscs, AnotherOneThanBeforeIsErasedOnlyWhenThePersonSaysSo)
+{
+    constexpr int kErase = 0, kCancel = 1;
+    for (const Way& way : m_ways)
+        for (const int answer : {kErase, kCancel}) {
+            SCOPED_TRACE(way.task);
+            Insert("photos.");
+            Viewer person;
+            person.before = {{way.task, [this] { Insert("holiday"); }}};
+            person.answers = {{"Another Disc", [answer] { return answer; }}};
+            BurnOrder order = m_order;
+            order.choose = [&person](BurnOrder&, uint64_t) { return person.questions.empty(); };
+            EXPECT_EQ(way.write(person, order).code, answer == kErase ? kNoErrors : kCanceled);
+            EXPECT_EQ(Content() == "holiday", answer == kCancel);
+            EXPECT_THAT(person.questions, Contains("Another Disc"));
+        }
+}
