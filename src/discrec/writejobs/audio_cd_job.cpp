@@ -13,6 +13,59 @@ namespace {
 
 constexpr size_t kMostTracks = 99;
 
+// Of a disc with what was written to it. Neither of them may answer any more, and then nobody waits for it.
+struct Comparison {
+    LTaskResult Fail(std::string_view about, platform::SenseData sense = {})
+    {
+        result = BurnErrorCode(kVerificationFailed, about, sense);
+        return LTaskResult::Failed;
+    }
+    LTaskResult Run(LTaskProgress& progress);
+
+    const DiscMusic music;
+    const platform::DiscState disc;
+    const std::string device;
+    BurnErrorCode result = {};
+};
+
+LTaskResult Comparison::Run(LTaskProgress& progress)
+{
+    if (disc.tracks.size() != music.TrackCount())
+        return Fail(LFormat(
+            "The disc has %d tracks in place of %d. Do not rely on it.", disc.tracks.size(), music.TrackCount()));
+    std::vector<int64_t> starts;
+    for (const platform::DiscTrack& track : disc.tracks)
+        starts.push_back(track.start);
+    starts.front() = 0; // what is hidden before the first track belongs to it
+    MusicComparison comparison(music, starts);
+
+    platform::ScsiDevice drive;
+    const bool is_ready = drive.open(device) && drive.waitUntilReady(60);
+    const int64_t hidden = disc.tracks.front().start;
+    std::vector<uint8_t> part;
+    for (size_t track = 0; track < starts.size(); track++) {
+        const int64_t length = music.TrackLength(track);
+        for (int64_t block = 0, count; block < length; block += count) {
+            if (progress.IsCancelled())
+                return LTaskResult::Cancelled;
+            count = std::min<int64_t>(platform::kMostBlocksAtOnce, length - block);
+            part.resize(count * platform::kAudioBlock);
+            const int64_t place = starts[track] + block;
+            const bool is_read = is_ready && readAudioBlocks(drive, place, part);
+            if (!is_read && place < hidden && (drive.sense().isRefused() || hidden <= DiscMusic::kUsualPause)) {
+                count = hidden - place; // many drives read nothing before the first track
+                continue;
+            }
+            if (!is_read || !comparison.IsSame(place, part))
+                return Fail(LFormat("The disc does not hold what was written to it (in track %d). Do not rely on it.",
+                                track + 1),
+                    drive.sense());
+            progress.SetProgress(double(music.TrackStart(track) + block) / double(music.BlockCount()));
+        }
+    }
+    return LTaskResult::Done;
+}
+
 // One copy on its way to a disc.
 class MusicBurn : DiscBurn {
 public:
@@ -25,7 +78,6 @@ private:
     LTaskResult SendToDrive() override;
     void CheckTexts();
     LTaskResult Verify() override;
-    LTaskResult CompareTracks(LTaskProgress& progress, const platform::DiscState& disc);
 
     AudioCdBurnJob& m_job;
     std::vector<uint8_t> m_texts;
@@ -85,13 +137,9 @@ LTaskResult MusicBurn::SendToDrive()
             .hidden = track == 0 ? m_job.music.HiddenBlocks() : 0,
             .hasEmphasis = m_job.IsCopy() && m_job.copied_emphasis[track]});
 
-    const auto read = [this, frame = int64_t(0)](std::span<uint8_t> out) mutable {
-        const bool is_read = m_job.music.Read(frame, out);
-        frame += int64_t(out.size() / platform::kAudioBlock) * DiscMusic::kFramesInBlock;
-        return is_read;
-    };
+    m_stream = StartReading(m_job.music);
     platform::DiscWriter writer(m_device);
-    writer.writeMusic(std::move(disc), read,
+    writer.writeMusic(std::move(disc), [this](std::span<uint8_t> out) { return ReadOn(out); },
         {.speed = m_settings.Speed, .underrunProtection = m_settings.UnderrunProtection, .finalise = true});
     const LTaskResult result = WatchWriter(writer);
     if (result == LTaskResult::Done)
@@ -122,50 +170,10 @@ LTaskResult MusicBurn::Verify()
     }
     m_progress.SetText("Comparing the disc with your songs...", 0);
     m_progress.SetText("", 1);
-    result = LRunThreaded(m_progress, [&](LTaskProgress& progress) { return CompareTracks(progress, disc); });
-    if (result == LTaskResult::Cancelled)
-        m_result = kVerificationFailed;
+    const auto comparison = std::make_shared<Comparison>(Comparison{m_job.music, std::move(disc), m_device});
+    result = LRunOrLeave(m_progress, [comparison](LTaskProgress& progress) { return comparison->Run(progress); });
+    m_result = result == LTaskResult::Cancelled ? kVerificationFailed : comparison->result;
     return result;
-}
-
-LTaskResult MusicBurn::CompareTracks(LTaskProgress& progress, const platform::DiscState& disc)
-{
-    const DiscMusic& music = m_job.music;
-    if (disc.tracks.size() != music.TrackCount())
-        return Fail(kVerificationFailed, LFormat("The disc has %d tracks in place of %d. Do not rely on it.",
-                                             disc.tracks.size(), music.TrackCount()));
-    std::vector<int64_t> starts;
-    for (const platform::DiscTrack& track : disc.tracks)
-        starts.push_back(track.start);
-    starts.front() = 0; // what is hidden before the first track belongs to it
-    MusicComparison comparison(music, starts);
-
-    platform::ScsiDevice drive;
-    const bool is_ready = drive.open(m_device) && drive.waitUntilReady(60);
-    const int64_t hidden = disc.tracks.front().start;
-    std::vector<uint8_t> part;
-    for (size_t track = 0; track < starts.size(); track++) {
-        const int64_t length = music.TrackLength(track);
-        for (int64_t block = 0, count; block < length; block += count) {
-            if (progress.IsCancelled())
-                return LTaskResult::Cancelled;
-            count = std::min<int64_t>(platform::kMostBlocksAtOnce, length - block);
-            part.resize(count * platform::kAudioBlock);
-            const int64_t place = starts[track] + block;
-            const bool is_read = is_ready && readAudioBlocks(drive, place, part);
-            if (!is_read && place < hidden && (drive.sense().isRefused() || hidden <= DiscMusic::kUsualPause)) {
-                count = hidden - place; // many drives read nothing before the first track
-                continue;
-            }
-            if (!is_read || !comparison.IsSame(place, part))
-                return Fail(kVerificationFailed,
-                    LFormat(
-                        "The disc does not hold what was written to it (in track %d). Do not rely on it.", track + 1),
-                    drive.sense());
-            progress.SetProgress(double(music.TrackStart(track) + block) / double(music.BlockCount()));
-        }
-    }
-    return LTaskResult::Done;
 }
 
 } // namespace

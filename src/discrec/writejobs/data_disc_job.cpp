@@ -1,21 +1,17 @@
 #include "discrec/writejobs/data_disc_job.h"
 
 #include "discrec/driver/drive_list.h"
-#include "discrec/filesystems/image_file.h"
 #include "discrec/writejobs/disc_burn.h"
-#include "discrec/writejobs/image_check.h"
+#include "discrec/writejobs/image_file_job.h"
 #include "discrec/writejobs/image_source.h"
 #include "discrec/writejobs/part_hashes.h"
 #include "foundation/texts/text_utilities.h"
-#include "foundation/threads/detached_thread.h"
 #include "foundation/threads/threaded_task.h"
-#include "platform/base/files.h"
 #include "platform/optical/disc_writer.h"
 
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
-#include <filesystem>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -33,14 +29,9 @@ private:
     LTaskResult WriteDisc();
     LTaskResult SendToDrive() override;
     LTaskResult Verify() override;
-    void StartReading();
-    bool ReadOn(std::span<uint8_t> out);
-    std::vector<BurnErrorEntry> ErrorsOfSource(LTaskProgress& progress);
 
     DataBurnJob& m_job;
     std::shared_ptr<ImageSource> m_source;
-    LLeavableThread<DiscImageStream> m_stream; // of the source
-    std::span<const char> m_part;              // what the stream gave and nobody has taken yet
     PartHashes m_written;
 };
 
@@ -62,7 +53,7 @@ LTaskResult DataBurn::Run()
         return result;
 
     // Files that could not be read are holes in a disc that is otherwise complete.
-    m_job.result.entries = ErrorsOfSource(m_progress);
+    m_job.result.entries = ErrorsOfSource(m_progress, *m_source, *m_stream);
     if (m_job.result.entries.empty()) {
         m_job.result.entries = m_source->Remarks();
         return result;
@@ -89,79 +80,19 @@ LTaskResult DataBurn::OpenSource()
     return LTaskResult::Done;
 }
 
-void DataBurn::StartReading()
-{
-    m_stream.reset(new DiscImageStream([source = m_source](ImageOutput& out) { source->Write(out); }));
-}
-
-// Fills the span with what comes next. The stream's own progress is cancelled when it is asked to stop.
-bool DataBurn::ReadOn(std::span<uint8_t> out)
-{
-    while (!out.empty()) {
-        if (m_part.empty() && (m_stream->Next(*m_stream, m_part) != LTaskResult::Done || m_part.empty()))
-            return false;
-        const size_t count = std::min(out.size(), m_part.size());
-        memcpy(out.data(), m_part.data(), count);
-        out = out.subspan(count);
-        m_part = m_part.subspan(count);
-    }
-    return true;
-}
-
-// Nothing is read afterwards.
-std::vector<BurnErrorEntry> DataBurn::ErrorsOfSource(LTaskProgress& progress)
-{
-    if (!m_stream->Finish(progress))
-        return {{kFileUnreadable, "The folder of the last files doesn't answer. Do not rely on them.", {}}};
-    return m_source->Errors();
-}
-
 LTaskResult DataBurn::WriteImageFile()
 {
-    const std::string& path = m_job.output_path;
-    if (path.empty())
+    if (m_job.output_path.empty())
         return Fail(kImageNotCreated);
-    if (m_source->IsSource(path))
-        return Fail(kImageIsSource, path);
-    std::error_code ignored;
-    uint64_t size = uint64_t(m_source->BlockCount()) * platform::kDataBlock;
-    if (const BurnErrorCode reason = FindReasonAgainstImage(path, size); !(reason == kNoErrors))
-        return Fail(reason.code, reason.message);
-
     m_progress.SetText("Writing the image file...", 0);
-    StartReading();
-    int write_error = 0;
-    bool is_worse = false; // than the older image in its place, which may hold what can't be read any more
-    const bool is_there = std::filesystem::is_regular_file(path, ignored);
-    LTaskResult result = LRunThreaded(m_progress, [&](LTaskProgress& progress) {
-        LTaskResult written = LTaskResult::Done; // unless it comes to that and fails
-        bool replaced = platform::replaceAtomically(path, [&](int file) {
-            written = ::WriteImageFile(progress, *m_stream, size, file);
-            write_error = errno;
-            is_worse = written == LTaskResult::Done && is_there &&
-                       std::ranges::any_of(ErrorsOfSource(progress),
-                           [](const BurnErrorEntry& error) { return error.code == kFileUnreadable; });
-            if (is_worse)
-                written = progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Failed;
-            return written == LTaskResult::Done;
-        });
-        if (written == LTaskResult::Done && !replaced) {
-            written = LTaskResult::Failed;
-            write_error = errno;
-        }
-        return written;
-    });
+    const auto job = std::make_shared<ImageFileJob>(m_job.output_path, m_source);
+    const LTaskResult result = LRunOrLeave(m_progress, [job](LTaskProgress& progress) { return job->Run(progress); });
     if (result == LTaskResult::Cancelled)
         return Cancel();
-    if (result == LTaskResult::Failed) {
-        std::vector<BurnErrorEntry> errors = ErrorsOfSource(m_progress);
-        Fail(kImageNotWritten,
-            LFormat("%s: %s", path,
-                is_worse ? "the older image was kept, because files are missing" : strerror(write_error)));
-        if (!m_job.source_image.empty() && !errors.empty()) // it was the source that gave out
-            static_cast<BurnErrorEntry&>(m_job.result) = errors.front();
-        m_job.result.entries = std::move(errors);
-    }
+    m_stream = job->Stream();
+    m_job.result = job->Result();
+    if (!m_job.source_image.empty() && !m_job.result.entries.empty()) // it was the source that gave out
+        static_cast<BurnErrorEntry&>(m_job.result) = m_job.result.entries.front();
     return result;
 }
 
@@ -176,7 +107,7 @@ LTaskResult DataBurn::WriteDisc()
 
 LTaskResult DataBurn::SendToDrive()
 {
-    StartReading();
+    m_stream = StartReading(m_source);
     platform::DiscWriter writer(m_device);
     auto read = [this](std::span<uint8_t> out) {
         if (!ReadOn(out))
@@ -189,12 +120,10 @@ LTaskResult DataBurn::SendToDrive()
             .underrunProtection = m_job.settings.UnderrunProtection,
             .finalise = m_job.settings.Finalize || !CanStayOpen(m_job.disk_type)});
 
-    const LTaskResult result = WatchWriter(writer, [this] { m_stream->RequestStop(); });
+    const LTaskResult result = WatchWriter(writer);
     m_written.Finish();
-    if (result == LTaskResult::Failed && m_stream->IsCancelled())
-        return Cancel(); // the drive got nothing more to write
     if (result == LTaskResult::Failed)
-        m_job.result.entries = ErrorsOfSource(m_progress);
+        m_job.result.entries = ErrorsOfSource(m_progress, *m_source, *m_stream);
     return result;
 }
 

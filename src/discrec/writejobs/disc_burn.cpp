@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstring>
 #include <memory>
 #include <thread>
 
@@ -160,14 +161,27 @@ static void ShowWriting(LTaskProgress& progress, const platform::WriteState& sta
     progress.SetProgress(state.fraction);
 }
 
-LTaskResult DiscBurn::WatchWriter(platform::DiscWriter& writer, const std::function<void()>& stop_source)
+bool DiscBurn::ReadOn(std::span<uint8_t> out)
+{
+    while (!out.empty()) {
+        if (m_part.empty() && (m_stream->Next(*m_stream, m_part) != LTaskResult::Done || m_part.empty()))
+            return false;
+        const size_t count = std::min(out.size(), m_part.size());
+        memcpy(out.data(), m_part.data(), count);
+        out = out.subspan(count);
+        m_part = m_part.subspan(count);
+    }
+    return true;
+}
+
+LTaskResult DiscBurn::WatchWriter(platform::DiscWriter& writer)
 {
     constexpr uint32_t kPollInterval = 100;
     for (platform::WriteState state; (state = writer.state()).phase != platform::WriteState::done;) {
         ShowWriting(m_progress, state);
         if (m_progress.Wait(kPollInterval)) {
             writer.cancel();
-            stop_source();
+            m_stream->RequestStop();
             m_progress.SetText("Stopping the drive...", 0);
             std::this_thread::sleep_for(std::chrono::milliseconds(kPollInterval));
         }
@@ -175,7 +189,7 @@ LTaskResult DiscBurn::WatchWriter(platform::DiscWriter& writer, const std::funct
     const platform::WriteResult result = writer.result();
     if (result.how == platform::WriteResult::succeeded)
         return LTaskResult::Done;
-    if (result.how == platform::WriteResult::cancelled)
+    if (result.how == platform::WriteResult::cancelled || m_stream->IsCancelled()) // it got nothing more to write
         return Cancel();
     return Fail(result.sense.isNoDisc() ? kDiscRemoved : kWriteFailed, result.reason, result.sense);
 }

@@ -1,12 +1,14 @@
 #pragma once
 
+#include "discrec/filesystems/disc_image_stream.h"
 #include "discrec/types/disk_type.h"
 #include "discrec/writejobs/disc_burn_job.h"
 #include "foundation/threads/task_progress.h"
 #include "platform/optical/disc_state.h"
 #include "platform/optical/disc_writer.h"
 
-#include <functional>
+#include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -35,9 +37,11 @@ protected:
     // All from the disc that is to be erased to the one that has been compared. The first source_on_disc that is known.
     LTaskResult WriteBlocks(int64_t block_count, std::string source_on_disc = {});
 
-    // Shows how far the writer is, until it is done. A cancel also stops what it reads from.
-    LTaskResult WatchWriter(
-        platform::DiscWriter& writer, const std::function<void()>& stop_source = [] {});
+    // Takes what comes next from m_stream. False when it ends or is stopped.
+    bool ReadOn(std::span<uint8_t> out);
+
+    // Shows how far the writer is, until it is done. A cancel also stops m_stream, from which it reads.
+    LTaskResult WatchWriter(platform::DiscWriter& writer);
 
     // Before a comparison: a drive may still have the disc's old state in mind until it has taken it in again.
     LTaskResult ReopenTray();
@@ -50,6 +54,7 @@ protected:
     const DiskType m_disk_type;
     BurnErrorCode& m_result;
     std::string m_device;
+    std::shared_ptr<DiscImageStream> m_stream; // of what goes on the disc
 
 private:
     LTaskResult PrepareDisc(int64_t block_count, std::string source_on_disc);
@@ -57,4 +62,5 @@ private:
     bool Identify(DiscIdentity& disc);
 
     DiscBurnJob& m_any_job;
+    std::span<const char> m_part; // what the stream gave and nobody has taken yet
 };

@@ -2,6 +2,7 @@
 
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
+#include "foundation/threads/detached_thread.h"
 #include "platform/base/files.h"
 #include "platform/optical/disc_reader.h"
 
@@ -21,7 +22,7 @@ bool DiscMusic::Read(int64_t frame, std::span<uint8_t> out) const
 {
     constexpr int kFrame = platform::kAudioBlock / kFramesInBlock;
     for (off_t at = frame * kFrame; !out.empty();) {
-        const ssize_t count = pread(m_file.number(), out.data(), out.size(), at);
+        const ssize_t count = pread(m_file->number(), out.data(), out.size(), at);
         if (count <= 0)
             return false;
         out = out.subspan(count);
@@ -39,8 +40,8 @@ bool DiscMusic::Create(int64_t likely_blocks, BurnErrorCode& error)
         return false;
     }
     std::string path = LMakePath(folder, "musicXXXXXX");
-    m_file = platform::Descriptor(mkostemp(path.data(), O_CLOEXEC));
-    if (!m_file) {
+    m_file = std::make_shared<platform::Descriptor>(mkostemp(path.data(), O_CLOEXEC));
+    if (!*m_file) {
         error = BurnErrorCode(kAudioConversion, LFormat("%s: %s", folder, strerror(errno)));
         return false;
     }
@@ -50,7 +51,7 @@ bool DiscMusic::Create(int64_t likely_blocks, BurnErrorCode& error)
 
 bool DiscMusic::Append(std::span<const uint8_t> samples, BurnErrorCode& error)
 {
-    if (platform::writeAll(m_file.number(), {reinterpret_cast<const char*>(samples.data()), samples.size()}))
+    if (platform::writeAll(m_file->number(), {reinterpret_cast<const char*>(samples.data()), samples.size()}))
         return true;
     const int code = errno == ENOSPC || errno == EDQUOT ? kNoHardDriveSpace : kAudioConversion;
     error = BurnErrorCode(code, LFormat("%s: %s", LGetTempFolder(), strerror(errno)));
@@ -67,4 +68,20 @@ bool DiscMusic::AppendSilence(int64_t frames, BurnErrorCode& error)
             return false;
     }
     return true;
+}
+
+std::shared_ptr<DiscImageStream> StartReading(const DiscMusic& music)
+{
+    constexpr size_t kFrame = platform::kAudioBlock / DiscMusic::kFramesInBlock;
+    const auto read = [music](ImageOutput& out) {
+        const int64_t end = music.BlockCount() * DiscMusic::kFramesInBlock;
+        for (int64_t frame = 0, count; frame < end; frame += count) {
+            const std::span<char> room = out.Room();
+            count = std::min<int64_t>(int64_t(room.size() / kFrame), end - frame);
+            if (count == 0 || !music.Read(frame, {reinterpret_cast<uint8_t*>(room.data()), count * kFrame}))
+                return;
+            out.Advance(count * kFrame);
+        }
+    };
+    return {new DiscImageStream(read), LLeaveThread()};
 }

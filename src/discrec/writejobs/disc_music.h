@@ -1,16 +1,18 @@
 #pragma once
 
 #include "discrec/driver/burn_error_code.h"
+#include "discrec/filesystems/disc_image_stream.h"
 #include "discrec/writejobs/audio_track.h"
 #include "foundation/threads/task_progress.h"
 #include "platform/base/descriptor.h"
 
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <vector>
 
 // Music as it goes on a disc: one stream of samples, 16 bits, stereo, 44.1 kHz, cut into tracks at whole blocks. It
-// lies ready in a file without a name, which goes with it.
+// lies ready in a file without a name, which goes with the last copy of this.
 class DiscMusic {
 public:
     static constexpr int kFramesInBlock = 588, kBlocksInSecond = 75;
@@ -37,11 +39,14 @@ public:
     }
 
 private:
-    platform::Descriptor m_file;
+    std::shared_ptr<const platform::Descriptor> m_file;
     std::vector<int64_t> m_starts;
     int64_t m_end = 0;
     int64_t m_hidden = 0;
 };
+
+// All of it, on a thread that nobody waits for: the folder of the file may not answer.
+std::shared_ptr<DiscImageStream> StartReading(const DiscMusic& music);
 
 struct DecodeSettings {
     bool without_pause = false; // nothing comes between the tracks, so that a live album goes on

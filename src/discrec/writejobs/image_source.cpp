@@ -1,6 +1,7 @@
 #include "discrec/writejobs/image_source.h"
 
 #include "discrec/filesystems/source_file.h"
+#include "foundation/threads/detached_thread.h"
 #include "platform/optical/disc_reader.h"
 
 #include <cstring>
@@ -119,4 +120,17 @@ std::shared_ptr<ImageSource> OpenImageFileSource(const std::string& path, BurnEr
     const int reason = source->ErrorOfFile();
     error = BurnErrorCode(kImageNotRead, LFormat("%s: %s", path, reason ? strerror(reason) : "the file is empty"));
     return nullptr;
+}
+
+std::shared_ptr<DiscImageStream> StartReading(std::shared_ptr<ImageSource> source)
+{
+    return {
+        new DiscImageStream([source = std::move(source)](ImageOutput& out) { source->Write(out); }), LLeaveThread()};
+}
+
+std::vector<BurnErrorEntry> ErrorsOfSource(LTaskProgress& progress, const ImageSource& source, DiscImageStream& stream)
+{
+    if (!stream.Finish(progress))
+        return {{kFileUnreadable, "The folder of the last files doesn't answer. Do not rely on them.", {}}};
+    return source.Errors();
 }

@@ -2,6 +2,7 @@
 
 #include "discrec/driver/burn_error_code.h"
 #include "discrec/filesystems/disc_image.h"
+#include "discrec/filesystems/disc_image_stream.h"
 #include "discrec/filesystems/image_output.h"
 #include "foundation/threads/task_progress.h"
 
@@ -36,3 +37,9 @@ public:
 std::shared_ptr<ImageSource> OpenTreeSource(LTaskProgress& progress, const LAbstractFileSystem& tree,
     const DiscImageSettings& settings, std::vector<const LFileSystemNode*>& unreadable, BurnErrorCode& error);
 std::shared_ptr<ImageSource> OpenImageFileSource(const std::string& path, BurnErrorCode& error);
+
+// Its blocks, on a thread that nobody waits for.
+std::shared_ptr<DiscImageStream> StartReading(std::shared_ptr<ImageSource> source);
+
+// Nothing is read afterwards.
+std::vector<BurnErrorEntry> ErrorsOfSource(LTaskProgress& progress, const ImageSource& source, DiscImageStream& stream);

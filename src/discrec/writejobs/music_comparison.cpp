@@ -5,8 +5,8 @@
 
 static constexpr int kLargestShift = 2000;
 
-MusicComparison::MusicComparison(const DiscMusic& music, std::vector<int64_t> starts)
-    : m_music(music), m_starts(std::move(starts))
+MusicComparison::MusicComparison(DiscMusic music, std::vector<int64_t> starts)
+    : m_music(std::move(music)), m_starts(std::move(starts))
 {
     for (int shift = -kLargestShift; shift <= kLargestShift; shift++)
         m_shifts.push_back(shift);

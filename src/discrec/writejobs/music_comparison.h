@@ -7,7 +7,7 @@
 class MusicComparison {
 public:
     // Where the tracks lie on the disc, in blocks.
-    MusicComparison(const DiscMusic& music, std::vector<int64_t> starts);
+    MusicComparison(DiscMusic music, std::vector<int64_t> starts);
 
     // Sound as it was read, in any pieces. False when it isn't what was written there.
     bool IsSame(int64_t block, std::span<const uint8_t> read);
@@ -15,7 +15,7 @@ public:
 private:
     std::vector<uint32_t> Expect(int64_t first, int64_t count) const;
 
-    const DiscMusic& m_music;
+    const DiscMusic m_music;
     std::vector<int64_t> m_starts;
     std::vector<int> m_shifts; // those that may be the drive's, in frames
 };

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "discrec/driver/burn_error_code.h"
+#include "discrec/filesystems/disc_image_stream.h"
+#include "discrec/writejobs/image_source.h"
+#include "foundation/threads/task_progress.h"
+
+#include <memory>
+#include <string>
+
+// Writes the blocks of a source into a file, in place of an older one. Shared with the thread that runs it: when the
+// file's folder doesn't answer, whoever cancels leaves it there.
+class ImageFileJob {
+public:
+    ImageFileJob(std::string path, std::shared_ptr<ImageSource> source)
+        : m_path(std::move(path)), m_source(std::move(source))
+    {
+    }
+    LTaskResult Run(LTaskProgress& progress);
+
+    // Once it has run.
+    const BurnErrorCode& Result() const { return m_result; }
+    const std::shared_ptr<DiscImageStream>& Stream() const { return m_stream; }
+
+private:
+    LTaskResult Fail(int code, std::string_view about);
+    LTaskResult Replace(LTaskProgress& progress, uint64_t size);
+
+    const std::string m_path;
+    const std::shared_ptr<ImageSource> m_source;
+    std::shared_ptr<DiscImageStream> m_stream;
+    BurnErrorCode m_result;
+    int m_write_error = 0;
+    bool m_is_worse = false; // than the older image in its place, which may hold what can't be read any more
+};
