@@ -138,7 +138,7 @@ bool IsSameMusic(const std::vector<platform::DiscTrack>& one, const std::vector<
         return track.length + (track.number == 1 ? track.start : 0); // with what is hidden before the first one
     };
     return std::ranges::equal(one, other, [&length](const auto& a, const auto& b) {
-        return std::abs(length(a) - length(b)) <= DiscMusic::kShortestTrack;
+        return a.isAudio == b.isAudio && std::abs(length(a) - length(b)) <= DiscMusic::kShortestTrack;
     });
 }
 

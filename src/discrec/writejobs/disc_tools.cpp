@@ -13,6 +13,7 @@
 #include "foundation/files/work_folder.h"
 #include "platform/optical/disc_reader.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <filesystem>
@@ -78,7 +79,7 @@ bool HoldsOtherDisc(LTaskProgress& progress, int drive, const std::string& image
         LFile file;
         if (askForDisc(device, state) != platform::DriveAnswer::answered || !disc.open(device) || !file.Open(image))
             return;
-        *is_other = state.isBlank;
+        *is_other = state.isBlank || std::ranges::any_of(state.tracks, &platform::DiscTrack::isAudio);
         const bool has_sessions = state.lastSession > 0;
         for (int block = 0; block < kEnd && !*is_other; block += kAtOnce) {
             std::vector<uint8_t> in_image(kAtOnce * kBlock);
