@@ -80,14 +80,13 @@ int Run(int argument_count, char** argument_vector)
 {
     const std::vector<std::string> arguments(argument_vector, argument_vector + argument_count);
     const std::string first = arguments.size() > 1 ? arguments[1] : "";
-    if (first == "-version" || first == "-testapi")
-        return AnswerQuestion({arguments.begin() + 1, arguments.end()});
-
     if (const std::string name = FindFileCalledLikeOption(arguments); !name.empty()) {
         LPrintError(
             LFormat("orvelle: %s is also the name of a file in this folder. Write ./%s for the file.", name, name));
         return 1;
     }
+    if (first == "-version" || first == "-testapi")
+        return AnswerQuestion({arguments.begin() + 1, arguments.end()});
 
     const bool needs_person = !(HasOption(arguments, "-hide") && HasOption(arguments, "-exit"));
     const bool is_crash_handler = first == "-crashhandler" && arguments.size() == 3;

@@ -308,6 +308,9 @@ INSTANTIATE_TEST_SUITE_P(FilesOfOthers, Outcomes, testing::Values(
     Case{.name = "CalledLikeOptionsAreOnlyLinks", FULL, .prepare = "ln -s nowhere ./-erase;",
         .arguments = DRIVE "*",
         .status = 1, .words = {"-erase is also the name of a file"}},
+    Case{.name = "CalledLikeAQuestionAreNoAnswer", .prepare = "touch ./-testapi;",
+        .arguments = "*",
+        .status = 1, .words = {"-testapi is also the name of a file"}},
     Case{.name = "BehindFileAreFiles", .disc = "type dvd+r", .prepare = "mkdir ./-platform ./-TYPE && seq 9 >./-platform/a;",
         .arguments = DRIVE "-type datadvd -file -TYPE -file -platform -burn",
         .changed = kDisc, .holds = "./-platform"}
