@@ -782,6 +782,22 @@ TEST(Films, ThatCannotBeReadAreNamedWithTheReason)
     EXPECT_EQ(progress.Errors()[0], "The file \"" + path + "\" could not be read: Permission denied.");
 }
 
+TEST(Films, OfWhichHalfHasArrivedAreNamed)
+{
+    const FilmMaker maker;
+    for (const char* name : {"a.mkv", "a.avi", "a.wmv"}) {
+        const std::string path = maker.Make(name, "-c:v mpeg4", 40);
+        EXPECT_NEAR(double(LengthOf(path)), 40000, 100) << name;
+        std::filesystem::resize_file(path, std::filesystem::file_size(path) / 2);
+        RecordingProgress progress;
+        int64_t length = 0;
+        EXPECT_EQ(ScanVideoDuration(progress, path, length), LTaskResult::Done);
+        EXPECT_NEAR(double(length), 20000, 3000) << name;
+        EXPECT_THAT(
+            progress.Errors(), testing::ElementsAre(testing::HasSubstr(std::string(name) + "\" isn't complete")));
+    }
+}
+
 TEST(Films, CanBeCancelledWhileTheyAreMeasured)
 {
     const FilmMaker maker;

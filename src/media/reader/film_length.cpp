@@ -6,6 +6,7 @@
 #include "media/reader/media_file.h"
 #include "platform/ffmpeg/ffmpeg.h"
 #include "sound/ffmpeg_sound_decoder.h"
+#include "sound/missing_end.h"
 #include "sound/sound_source.h"
 #include "sound/sound_time.h"
 
@@ -127,8 +128,10 @@ static LTaskResult MeasureCutFilm(
     constexpr int64_t kUsualError = 10000;
     constexpr int64_t kInexact = 1000;
     const int64_t begin = film.GetStartMs();
-    if (!film.GetStreamDurationMs(stream))
+    const double missing = LFindMissingEnd(path); // of these formats FFmpeg tells only how long the rest is
+    if (missing == 0 && !film.GetStreamDurationMs(stream))
         return LTaskResult::Done;
+    duration += std::llround(double(duration) * missing);
     film.Follow(stream);
     int64_t end = 0;
     for (const int64_t start :
