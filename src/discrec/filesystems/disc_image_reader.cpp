@@ -105,6 +105,8 @@ std::string DiscImageReader::ReadAnchor() const
 }
 
 // The first descriptor of UDF of this type; empty when there is none.
+static constexpr unsigned kLogicalVolume = 6;
+
 std::string DiscImageReader::ReadUdfDescriptor(unsigned type) const
 {
     const std::string anchor = ReadAnchor();
@@ -122,9 +124,13 @@ std::string DiscImageReader::ReadUdfDescriptor(unsigned type) const
     return {};
 }
 
+bool DiscImageReader::IsReadFromEnd() const
+{
+    return ReadUdfDescriptor(kLogicalVolume).find("*UDF Virtual Partition") != std::string::npos;
+}
+
 bool DiscImageReader::GetUdfLabel(std::string& label) const
 {
-    constexpr unsigned kLogicalVolume = 6;
     constexpr size_t kLabelOffset = 84;
     constexpr size_t kLabelSize = 128;
 

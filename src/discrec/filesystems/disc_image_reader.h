@@ -35,6 +35,9 @@ public:
     std::optional<int64_t> FindDataEnd() const;
     // By ISO 9660 and UDF alone, whose word can be trusted; 0 without them.
     int64_t FindFileSystemEnd() const;
+    // Whether the last block that was written tells where all files are, as on a disc written once that is used like a
+    // memory stick.
+    bool IsReadFromEnd() const;
 
 private:
     std::string ReadDescriptor(unsigned type) const;

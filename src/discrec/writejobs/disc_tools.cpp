@@ -95,6 +95,18 @@ bool HoldsOtherDisc(LTaskProgress& progress, int drive, const std::string& image
     return *is_other;
 }
 
+// A disc that can be overwritten has no last block that was written.
+bool CanBeReadOnTarget(LPerson& person, const BurnOrder& order, const std::string& image)
+{
+    DiscImageReader reader;
+    if (order.IsForImage() || !reader.Open(image) || !reader.IsReadFromEnd())
+        return true;
+    DiscTrackInfo target{.drive = order.settings.CDDrive};
+    person.Watch({.title = "Looking at the disc",
+        .run = [&target](LTaskProgress& progress) { return ReadDiscTrackInfo(progress, target); }});
+    return !target.is_overwritable;
+}
+
 BurnErrorCode WriteImage(
     LPerson& person, BurnOrder& order, const std::string& path, const char* title, std::optional<int> copied_from = {})
 {
@@ -107,6 +119,8 @@ BurnErrorCode WriteImage(
         };
         if (copied_from && order.image_path.empty() && !WaitForOtherDisc(person, order, *copied_from, is_other))
             return person.IsThere() ? kCanceled : kDiscNotEmpty;
+        if (copied_from && !CanBeReadOnTarget(person, order, path))
+            return BurnErrorCode(kWrongDisc, "the files of this one are only found on discs that are written once");
         if (!ShowDisc(person, order))
             return kCanceled;
         const LAbstractFileSystem no_files;

@@ -268,6 +268,30 @@ TEST_P(CopyOf, IsTheSameDiscOrThereIsNone)
     }
 }
 
+// The last block that was written tells where the files are.
+TEST(CopyOfADiscUsedLikeAStick, IsOnlyMadeWhereItCanBeRead)
+{
+    const TemporaryFolder folder;
+    const std::string image = folder / "image";
+    EXPECT_THAT(
+        OutputOf("truncate -s 20M " + image + " && mkudffs --media-type=dvdr " + image), HasSubstr("vatblock=287\n"));
+    std::filesystem::resize_file(image, 288 * kData);
+    for (const char* blank : {"type dvd-r", "type dvd+rw"}) {
+        SCOPED_TRACE(blank);
+        const Source source{"", "type dvd-r\ntrack 1 0 288 data\ncomplete", blank, "", {}};
+        SimulatedBurner burner;
+        burner.Insert(source.disc);
+        std::filesystem::copy_file(image, burner.Data());
+        Collector person(burner, source);
+        BurnOrder order;
+        order.settings.CDDrive = 0;
+        order.choose = [](BurnOrder&, uint64_t) { return true; };
+        const bool is_written_once = blank == std::string("type dvd-r");
+        EXPECT_EQ(CopyDisc(person, order).code, is_written_once ? kNoErrors : kWrongDisc);
+        EXPECT_EQ(burner.DiscText() == blank, !is_written_once);
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(EachKind, CopyOf, testing::ValuesIn(kSources), [](const auto& source) {
     std::string name = source.param.name;
     std::erase_if(name, [](char c) { return !isalnum(c); });
