@@ -41,15 +41,20 @@ public:
         const std::span<const uint8_t> first_frame = m_encoder.FirstFrame();
         Check(first_frame.empty() || m_file.Seek(m_sound_start));
         Add(first_frame);
-        Check(m_file.Close());
-        Check(m_error == 0 && m_place.finish());
+        const bool is_whole = m_file.Close() && m_error == 0;
+        Note(is_whole && m_place.finish());
         return m_error == 0;
     }
 
 private:
     void Add(std::span<const uint8_t> bytes)
     {
-        Check(!m_encoder.HasFailed() && m_file.Write(bytes.data(), bytes.size()));
+        Note(!m_encoder.HasFailed() && m_file.Write(bytes.data(), bytes.size()));
+    }
+    void Note(bool is_good)
+    {
+        if (!is_good && m_error == 0)
+            m_error = m_file.Error() ? uint8_t(m_file.Error()) : 1;
     }
 
     LMP3Encoder m_encoder;

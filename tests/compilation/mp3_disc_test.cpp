@@ -127,3 +127,13 @@ TEST_F(Mp3Disc, HasTheLevelThatIsSetAtTheBurn)
     EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
     EXPECT_EQ(PathOfMp3(compilation->tracks[2]), folder / "c.mp3");
 }
+
+// They lie among the caches.
+TEST_F(Mp3Disc, MakesFilesAgainThatACleaningProgramHasDeleted)
+{
+    Add(kMp3Cd);
+    const std::string before = PathOfMp3(compilation->tracks[0]);
+    std::filesystem::remove_all(std::filesystem::path(before).parent_path());
+    EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
+    EXPECT_TRUE(std::filesystem::exists(PathOfMp3(compilation->tracks[0])));
+}

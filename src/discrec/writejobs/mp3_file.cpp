@@ -15,6 +15,7 @@
 #include "sound/render.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstring>
 #include <filesystem>
 
@@ -88,6 +89,10 @@ static LTaskResult Encode(LTaskProgress& progress, const LAudioCDTrack& track, c
     const LTaskResult result = RenderSoundToWriter(progress, job);
     std::error_code unknown;
     file.size = std::filesystem::file_size(file.path, unknown);
+    constexpr int kUnknown = 1;
+    if (const int reason = job.writer->GetError(); result == LTaskResult::Failed && reason > kUnknown)
+        return Fail(error, reason == ENOSPC || reason == EDQUOT ? kNoHardDriveSpace : kAudioConversion,
+            LFormat("%s: %s", LGetTempFolder(), strerror(reason)));
     return result == LTaskResult::Failed ? Fail(error, kAudioConversion, track.path) : result;
 }
 

@@ -1,7 +1,9 @@
 #include "audioformats/mp3_encoder_settings.h"
 #include "audioformats/mp3_source.h"
 #include "discrec/writejobs/mp3_file.h"
+#include "foundation/settings/settings.h"
 #include "support/command.h"
+#include "support/small_volume.h"
 #include "support/temporary_folder.h"
 
 #include <filesystem>
@@ -107,4 +109,18 @@ TEST(Mp3File, ThatCannotBeMadeTellsWhy)
     EXPECT_EQ(Make(song, 0, &error), LTaskResult::Failed);
     EXPECT_EQ(error.code, kAudioUnreadable);
     EXPECT_THAT(error.message, HasSubstr(song.path));
+}
+
+TEST(Mp3File, ThatFillsTheDiskTellsSo)
+{
+    const TemporaryFolder songs;
+    OutputOf("sox -n -r 44100 -c 2 " + (songs / "song.wav") + " synth 120 pinknoise");
+    OnSmallVolume(400'000, [&songs](const std::string& small) {
+        LSettings::SetString("Settings", "TempFolder", small);
+        LAudioCDTrack song = Song(songs / "song.wav"); // which is told to be shorter
+        BurnErrorCode error;
+        EXPECT_EQ(Make(song, 0, &error), LTaskResult::Failed);
+        EXPECT_EQ(error.code, kNoHardDriveSpace);
+        EXPECT_THAT(error.message, HasSubstr("No space left on device"));
+    });
 }
