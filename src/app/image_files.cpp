@@ -40,9 +40,11 @@ bool MainDialog::AskImageFilePath(const char* title, std::string& path, uint64_t
             return false;
         if (space == Space::AnotherPlace)
             continue;
-        const BurnErrorCode reason = FindReasonAgainstImage(path, needed_bytes);
+        const BurnErrorCode reason = FindReasonAgainstImage(*m_person, path, needed_bytes);
         if (reason == kNoErrors)
             return true;
+        if (reason == kCanceled)
+            return false;
         ShowErrorBox(reason.message, "Save Failed");
     }
 }

@@ -7,19 +7,27 @@
 #include "discrec/writejobs/image_check.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/work_folder.h"
+#include "foundation/threads/run_or_leave.h"
 #include "foundation/threads/threaded_task.h"
 #include "platform/base/files.h"
 #include "video/settings/video_output_settings.h"
 
 namespace {
 
-// The image lies beside the encoded films for a while.
-uint64_t FindNeededSpace(const DiscContent& content, const BurnOrder& order)
+// Whether the image lies beside the encoded films for a while. Nothing when the person gives up, because its folder
+// doesn't answer.
+std::optional<bool> IsBesideFilms(LPerson& person, const std::string& image)
 {
-    const std::string folder = LGetFolderFromPath(order.image_path);
-    const bool is_beside = !order.image_path.empty() && platform::mountPoint(folder.empty() ? "." : folder) ==
-                                                            platform::mountPoint(LGetTempFolder());
-    return SizeOnDisc(content) * (is_beside ? 2 : 1);
+    if (image.empty())
+        return false;
+    const auto is_beside = std::make_shared<bool>(false);
+    const LTaskResult result =
+        LRunOrLeave(person, "Looking at the image's folder", [=, films = LGetTempFolder()](LTaskProgress&) {
+            const std::string folder = LGetFolderFromPath(image);
+            *is_beside = platform::mountPoint(folder.empty() ? "." : folder) == platform::mountPoint(films);
+            return LTaskResult::Done;
+        });
+    return result == LTaskResult::Done ? std::optional(*is_beside) : std::nullopt;
 }
 
 // Encoding takes long. What stands against the disc is better known before.
@@ -72,7 +80,10 @@ std::optional<BurnErrorCode> FindReasonNotToAuthor(LPerson& person, const DiscCo
                 content.disk_type == kVideoDvd ? "DVD" : "Blu-ray disc", content.films.size()),
             "There are too many titles for DVD");
     LDeleteAbandonedWork();
-    if (platform::freeBytes(LGetTempFolder()) < FindNeededSpace(content, order))
+    const std::optional<bool> is_beside = IsBesideFilms(person, order.image_path);
+    if (!is_beside)
+        return kCanceled;
+    if (platform::freeBytes(LGetTempFolder()) < SizeOnDisc(content) * (*is_beside ? 2 : 1))
         return refuse("Orvelle Disc Burning",
             "There is not enough space in the temporary data folder to author the disc.  Please free up some space, or "
             "select a different temporary data folder in Options.",
@@ -109,7 +120,7 @@ BurnErrorCode AuthorVideoDisc(
         return kNoErrors;
     if (const std::optional<BurnErrorCode> reason = FindReasonNotToAuthor(person, content, order))
         return *reason;
-    BurnErrorCode error = order.IsForImage() ? FindReasonAgainstImage(order.image_path, SizeOnDisc(content))
+    BurnErrorCode error = order.IsForImage() ? FindReasonAgainstImage(person, order.image_path, SizeOnDisc(content))
                                              : FindReasonAgainstDisc(content, order);
     if (!(error == kNoErrors))
         return error;

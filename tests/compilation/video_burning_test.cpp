@@ -145,6 +145,29 @@ TEST_F(VideoBurning, IsCancelledAtOnceWhileAFilmHangs)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
 }
 
+TEST_F(VideoBurning, IsCancelledAtOnceWhileTheFolderOfTheImageHangs)
+{
+    SimulatedBurner burner; // its files hang
+    AddFilm(m_film);
+    struct : Viewer {
+        LTaskResult Watch(const LLongTask& task) override
+        {
+            CancellableTask running(task.run);
+            EXPECT_FALSE(running.Finished().Wait(500));
+            EXPECT_TRUE(running.EndsWithin(5000));
+            return running.Result();
+        }
+    } impatient;
+    BurnOrder order = OrderImage();
+    const std::string hangs = order.image_path + ".hangs";
+    const size_t threads = CountThreads();
+    std::ofstream(hangs) << "";
+    EXPECT_EQ(Burn(impatient, m_compilation, order).code, kCanceled);
+    files::remove(hangs);
+    for (int i = 0; i < 1000 && CountThreads() > threads; i++)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+}
+
 TEST_F(VideoBurning, IsNoSuccessWhenAFilmChangesMeanwhile)
 {
     struct Case {

@@ -73,3 +73,13 @@ BurnErrorCode FindReasonAgainstImage(const std::string& path, uint64_t size)
             kImageNotWritten, LFormat("%s: this drive is formatted with FAT and takes no files of 4 GB or more", path));
     return kNoErrors;
 }
+
+BurnErrorCode FindReasonAgainstImage(LPerson& person, const std::string& path, uint64_t size)
+{
+    const auto reason = std::make_shared<BurnErrorCode>();
+    const LTaskResult result = LRunOrLeave(person, "Looking at the image's folder", [=](LTaskProgress&) {
+        *reason = FindReasonAgainstImage(path, size);
+        return LTaskResult::Done;
+    });
+    return result == LTaskResult::Done ? *reason : kCanceled;
+}

@@ -18,3 +18,5 @@ std::optional<ImageFault> FindImageFault(LPerson& person, const std::string& pat
 
 // What speaks against making an image file of that size: nobody wants to hear it after hours of encoding.
 BurnErrorCode FindReasonAgainstImage(const std::string& path, uint64_t size);
+// The person can give up, because the image's folder doesn't answer.
+BurnErrorCode FindReasonAgainstImage(LPerson& person, const std::string& path, uint64_t size);
