@@ -35,8 +35,8 @@ std::string FindFileCalledLikeOption(const std::vector<std::string>& arguments)
     for (const size_t place : FindOptions(arguments)) {
         const std::string& option = arguments[place];
         struct stat facts; // of a link, too, that leads to nothing
-        // The desktop itself says "-show", which does no harm.
-        if (option != "-show" && lstat(option.c_str(), &facts) == 0)
+        const bool is_of_desktop = place == 1 && option == "-show"; // "orvelle -show FILES", which does no harm
+        if (!is_of_desktop && lstat(option.c_str(), &facts) == 0)
             return option;
     }
     return {};
