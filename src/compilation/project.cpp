@@ -157,26 +157,43 @@ struct DiscSetting {
     DiscFamily family;
     const char* element;
     const char *section, *key;
-    const char* otherwise; // null: only what somebody has chosen is in the project
+    const char* otherwise; // null: open until somebody chooses, or there are films
     bool is_switch = true; // true or false in the project, 1 or 0 in the settings
 };
 constexpr DiscSetting kDiscSettings[] = {
     {DiscFamily::Audio, "CD-TEXT", "CDRecorder", "CDText", "1"},
     {DiscFamily::Audio, "NormalizeLevel", "Settings", "NormalizeLevel", "0", false},
     {DiscFamily::Video, "WideDVD", VideoOutputSettings::kSection, "VOB_WideScreen", nullptr},
+    {DiscFamily::Video, "PalDVD", VideoOutputSettings::kSection, "VOB_PAL", nullptr},
     {DiscFamily::Video, "WideBluRay", VideoOutputSettings::kSection, "M2TS_WideScreen", nullptr},
 };
 
-void WriteSettings(LXmlNode& root, DiscFamily family)
+// The television that suits the films of this disc stays so when somebody chooses another one for another disc.
+std::optional<std::string> FindSetting(const DiscSetting& setting, const DiscContent& content)
+{
+    if (!content.films.empty()) {
+        const VideoOutputSettings settings = GetVideoSettings(content);
+        const struct {
+            DiskType disk_type;
+            std::string_view key;
+            bool value;
+        } televisions[] = {{kVideoDvd, "VOB_WideScreen", settings.vob.widescreen},
+            {kVideoDvd, "VOB_PAL", settings.vob.pal}, {kVideoBluRay, "M2TS_WideScreen", settings.m2ts.widescreen}};
+        for (const auto& television : televisions)
+            if (television.disk_type == content.disk_type && television.key == setting.key)
+                return television.value ? "1" : "0";
+    }
+    const std::optional<std::string> chosen = LSettings::FindString(setting.section, setting.key);
+    return chosen || !setting.otherwise ? chosen : setting.otherwise;
+}
+
+void WriteSettings(LXmlNode& root, const DiscContent& content)
 {
     for (const DiscSetting& setting : kDiscSettings) {
-        if (setting.family != family)
+        if (setting.family != content.Family())
             continue;
-        const std::optional<std::string> chosen = LSettings::FindString(setting.section, setting.key);
-        if (!chosen && !setting.otherwise)
-            continue;
-        const std::string value = chosen.value_or(setting.otherwise ? setting.otherwise : "");
-        root.AddChild(setting.element).SetText(!setting.is_switch ? value : value == "0" ? "false" : "true");
+        if (const std::optional<std::string> value = FindSetting(setting, content))
+            root.AddChild(setting.element).SetText(!setting.is_switch ? *value : *value == "0" ? "false" : "true");
     }
 }
 
@@ -203,7 +220,7 @@ bool WriteProject(LXmlNode& root, const DiscContent& content)
         root.AddChild("DiskLabel").SetText(content.files.Label());
     if (!content.boot_file.empty())
         root.AddChild("BootFile").SetText(content.boot_file);
-    WriteSettings(root, content.Family());
+    WriteSettings(root, content);
     switch (content.Family()) {
     case DiscFamily::Audio: {
         root.AddChild("AlbumTitle").SetText(content.album_title);

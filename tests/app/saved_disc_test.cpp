@@ -161,6 +161,8 @@ protected:
     SimulatedBurner m_burner;
 };
 
+using SavedDvd = SavedDisc;
+
 } // namespace
 
 TEST_P(SavedDisc, IsBurnedAsItWas)
@@ -202,6 +204,27 @@ TEST(SavedVideoDisc, HasNoTelevisionThatNobodyChose)
     ASSERT_TRUE(SaveProject(program.Disc(), folder / "disc.ovp"));
     EXPECT_THAT(OutputOf("cat " + (folder / "disc.ovp")),
         testing::AllOf(testing::HasSubstr("VideoList"), testing::Not(testing::HasSubstr("Wide"))));
+}
+
+TEST_F(SavedDvd, IsForTheTelevisionThatSuitedItsFilm)
+{
+    const std::string project = m_folder / "disc.ovp", film = m_folder / "wide.mkv";
+    constexpr const char* kSection = VideoOutputSettings::kSection;
+    OutputOf("ffmpeg -v error -f lavfi -i testsrc=size=320x180:rate=25:duration=1 " + film);
+    LSettings::DeleteValue(kSection, "VOB_WideScreen");
+    LSettings::DeleteValue(kSection, "VOB_PAL");
+    {
+        Program program;
+        program.Do({"-type", "videodvd", film});
+        EXPECT_TRUE(SaveProject(program.Disc(), project));
+    }
+    LSettings::SetStrings(kSection, {{"VOB_WideScreen", "0"}, {"VOB_PAL", "0"}}); // for another disc
+    Program program;
+    program.Do({"-load", project});
+    const VideoOutputSettings settings = GetVideoSettings(program.Disc().Content());
+    EXPECT_TRUE(settings.vob.widescreen);
+    EXPECT_TRUE(settings.vob.pal);
+    LSettings::DeleteValue(kSection, "VOB_PAL");
 }
 
 INSTANTIATE_TEST_SUITE_P(OfEachKind, SavedDisc,
