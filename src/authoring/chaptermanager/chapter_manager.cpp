@@ -431,7 +431,9 @@ bool ChapterManagerDialog::OnOK()
 {
     const bool was_playing = m_player.IsPlaying();
     SetPlaying(false);
-    if (m_chapters.CheckSpacing(m_length))
+    // As long as a film is still rendered, its last chapters lie behind its end.
+    const bool has_changed = m_chapters.GetTimes() != m_times_before;
+    if (m_chapters.CheckSpacing(has_changed ? m_length : ChapterList::kAnyLength))
         return true;
     ChapterErrorDialog question;
     if (question.DoModal(ContentView(),

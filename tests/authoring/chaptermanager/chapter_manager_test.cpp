@@ -193,4 +193,10 @@ TEST_F(ChapterManager, AsksBeforeChaptersAreLost)
     EXPECT_THAT(chapters.GetTimes(), ElementsAre(0, 8'000));
 }
 
+TEST_F(ChapterManager, ALookAtAFilmThatIsStillRenderedCostsNoChapters)
+{
+    EXPECT_TRUE(Manage({0, 8'000, 30'000}, [](platform::Window& native, LWindow&) { Press(native, "OK"); }));
+    EXPECT_THAT(chapters.GetTimes(), ElementsAre(0, 8'000, 30'000));
+}
+
 } // namespace
