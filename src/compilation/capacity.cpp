@@ -172,5 +172,7 @@ CapacityText DescribeCapacity(
     else if (loaded.has_drive && !loaded.suits && disc.media != MediaType::NoDisc)
         text.free = {LFormat("Not a %s in %s drive", GetDiscClassFacts(GetDiskTypeClass(disk_type)).name, loaded.drive),
             "", true};
+    else if (loaded.answers && loaded.error == kDiscAlreadyBurned && !loaded.is_used)
+        text.free.label.insert(text.free.label.size() - 1, " once Erased");
     return text;
 }

@@ -1,5 +1,6 @@
 #include "authoring/current_template.h"
 #include "compilation/adding.h"
+#include "compilation/capacity.h"
 #include "compilation/disc_types.h"
 #include "compilation/project.h"
 #include "foundation/files/file.h"
@@ -521,5 +522,18 @@ TEST(Compilation, EachRawSongKeepsWhatWasToldOfIt)
             ASSERT_EQ(OpenProject(script, compilation, folder / "raw.ovp"), LTaskResult::Done);
         EXPECT_EQ(compilation->tracks[0].raw_format->sample_rate, 8000) << is_opened;
         EXPECT_EQ(compilation->tracks[1].raw_format->sample_rate, 48000) << is_opened;
+    }
+}
+
+TEST(Compilation, ADiscThatIsNotEmptyDoesNotLookSo)
+{
+    const auto describe = [](DiskType disk_type, const BurnErrorCode& state) {
+        const MediaType media = disk_type == kAudioCd ? MediaType::CdRw : MediaType::DvdPlusRw;
+        const LDiscCapacity disc = {.media = media, .free_blocks = 300'000, .error = state};
+        return DescribeCapacity(CreateEmptyDisc(disk_type), disc, 0, {}).free.label;
+    };
+    for (const DiskType disk_type : {kAudioCd, kDataDvdUdf, kVideoDvd}) {
+        EXPECT_THAT(describe(disk_type, kDiscAlreadyBurned), testing::EndsWith(" once Erased:"));
+        EXPECT_THAT(describe(disk_type, kNoErrors), testing::Not(HasSubstr("Erased")));
     }
 }
