@@ -5,14 +5,12 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
-#include "foundation/system/unattended.h"
 #include "foundation/texts/format.h"
 #include "foundation/texts/text_utilities.h"
 
 #include <algorithm>
 #include <filesystem>
 #include <system_error>
-#include <unistd.h>
 
 namespace {
 
@@ -97,16 +95,19 @@ std::string FindBaseFolder(const std::string& path)
     return "";
 }
 
-// The first one that no other window uses: it may be open on another computer with the same home, too.
-std::string TakeFolderForWindow()
+// The first one that no other window or script uses: it may run on another computer with the same home, too. What a
+// killed one has left there goes.
+std::string TakeFolder()
 {
     static LTempFileLock lock; // until the program ends
     const std::string folder = LMakePath(LGetUserTemplatesFolder(), ".current");
     LCreateFolder(LGetUserTemplatesFolder());
     for (int i = 1;; i++) {
         const std::string free = i == 1 ? folder : LFormat("%s%d", folder, i);
-        if (lock.Acquire(free + ".folder"))
+        if (lock.Acquire(free + ".folder")) {
+            LDeleteFolder(free);
             return free;
+        }
     }
 }
 
@@ -124,9 +125,7 @@ std::string LGetShippedTemplatesFolder()
 
 std::string LGetCurrentTemplateFolder()
 {
-    if (LIsUnattended())
-        return LMakePath(LGetUserTemplatesFolder(), LFormat(".script%d", getpid()));
-    static const std::string folder = TakeFolderForWindow();
+    static const std::string folder = TakeFolder();
     return folder;
 }
 

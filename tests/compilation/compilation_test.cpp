@@ -7,13 +7,17 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
+#include "foundation/system/unattended.h"
 #include "support/film.h"
 #include "support/temporary_folder.h"
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <functional>
 #include <gmock/gmock.h>
+#include <sys/wait.h>
+#include <unistd.h>
 #include <utility>
 
 using testing::ElementsAre;
@@ -408,6 +412,21 @@ TEST(Compilation, ItsMenuCopiesPicturesOnlyAndForNobodyElse)
     EXPECT_TRUE(LFileExists(LFindTemplateFile(current, folder / "sea.jpg"))) << "the menu before stays";
     EXPECT_FALSE(LFileExists(current + ".new"));
     LDeleteFolder(current);
+}
+
+TEST(Compilation, AKilledScriptLeavesNoMenuForGood)
+{
+    const pid_t script = fork();
+    if (script == 0) {
+        LSetUnattended(true);
+        LCreateFolder(LGetCurrentTemplateFolder());
+        raise(SIGKILL);
+    }
+    int status = 0;
+    waitpid(script, &status, 0);
+    LDeleteFolder(LGetCurrentTemplateFolder()); // as the next run does at its end
+    for (const auto& left : std::filesystem::directory_iterator(LGetUserTemplatesFolder()))
+        EXPECT_FALSE(left.is_directory()) << left;
 }
 
 TEST(Compilation, AnAlbumBelongsToItsDisc)
