@@ -1,5 +1,6 @@
 #include "windows/dialogs/resizable_dialog.h"
 
+#include "foundation/settings/settings.h"
 #include "windows/content_view.h"
 #include "windows/screens.h"
 
@@ -20,7 +21,9 @@ bool LResizableDialog::DoModal(platform::View* parent, const std::string& sectio
     SetResizableHandler(this);
     SetMinClientSize(minimumSize.width, minimumSize.height);
     RestorePlacement(section, pixels(size), minimumSize, false);
-    return LWindow::RunModal(LGetOwnerWindow(parent), ShowAt::Unchanged); // the layout stays for the next time
+    const bool was_placed = !LSettings::GetString(section, "X").empty();
+    // The layout stays for the next time.
+    return LWindow::RunModal(LGetOwnerWindow(parent), was_placed ? ShowAt::Unchanged : ShowAt::CentredOnParent);
 }
 
 void LResizableDialog::Destroy()

@@ -57,6 +57,12 @@ TEST_F(Dialog, IsAsLargeAsItsDescriptionOrItsLayout)
     EXPECT_FALSE(laid_out.IsLaidOut()) << "the next run starts with an empty layout";
 }
 
+void ExpectInTheMiddle(const Window& dialog, const platform::Rect& owner)
+{
+    EXPECT_NEAR(dialog.frame().x + dialog.frame().width / 2, owner.x + owner.width / 2, 1);
+    EXPECT_NEAR(dialog.frame().y + dialog.frame().height / 2, owner.y + owner.height / 2, 1);
+}
+
 TEST_F(Dialog, OpensInTheMiddleOfItsWindow)
 {
     const platform::Rect area = window.GetNativeWindow()->screen().visibleFrame;
@@ -64,11 +70,17 @@ TEST_F(Dialog, OpensInTheMiddleOfItsWindow)
     window.GetNativeWindow()->setFrame(owner);
     LDialog dialog;
     WhenModal([&](Window& modal) {
-        EXPECT_NEAR(modal.frame().x + modal.frame().width / 2, owner.x + owner.width / 2, 1);
-        EXPECT_NEAR(modal.frame().y + modal.frame().height / 2, owner.y + owner.height / 2, 1);
+        ExpectInTheMiddle(modal, owner);
         Press(modal, "OK");
     });
     dialog.DoModal(window.ContentView(), Description());
+
+    LResizableDialog resizable; // as long as nobody has moved it
+    WhenModal([&](Window& modal) {
+        ExpectInTheMiddle(modal, owner);
+        desktop::pressKey(modal, platform::kKeyEscape);
+    });
+    resizable.DoModal(window.ContentView(), "Never moved", {50, 20}, {30, 10});
 }
 
 TEST_F(Dialog, GivesWayOnASmallScreen)
