@@ -79,6 +79,8 @@ uint8_t FFmpegSoundDecoder::Parts::Open(const AVStream& stream)
     time_base = codec->pkt_timebase = stream.time_base;
     if (IsWindowsMedia(codec->codec_id))
         codec->flags2 |= AV_CODEC_FLAG2_SKIP_MANUAL; // FFmpeg would leave out two blocks; the encoder adds one
+    if (codec->codec_id == AV_CODEC_ID_TTA)
+        codec->err_recognition |= AV_EF_CRCCHECK | AV_EF_EXPLODE; // what is damaged would be noise
     if (ffmpeg->avcodec_open2(codec.get(), decoder, nullptr) < 0)
         return kSoundNoCodec;
     sample_rate = codec->sample_rate;

@@ -111,6 +111,9 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     Song{"most.wv", "ffmpeg -i in.wav a.wv && first 75 a.wv > most.wv", 0, "Only the first 0:00:09 of 0:00:12"},
     Song{"most.m4a", "ffmpeg -i in.wav -movflags +faststart a.m4a && first 75 a.m4a > most.m4a", 0, "Only the first 0:00:09 of 0:00:12"},
     Song{"most.mka", "ffmpeg -i in.wav -c:a flac a.mka && first 75 a.mka > most.mka", 0, "Only the first 0:00:09 of 0:00:12"},
+    // A download has left a hole in it.
+    Song{"hole.tta", "ffmpeg -i in.wav hole.tta && dd if=/dev/zero of=hole.tta bs=1k seek=500 count=200 conv=notrunc status=none",
+        0, "A part of it is damaged"},
     Song{"project.aup", "mkdir -p p/e00/d00 && sox in.wav p/e00/d00/e0000001.au remix 1 && echo '<project projname=\"p\"><wavetrack><waveclip>"
         "<sequence><waveblock><simpleblockfile filename=\"e0000001.au\"/></waveblock><waveblock start=\"529200\"><simpleblockfile "
         "filename=\"e0000002.au\" len=\"44100\"/></waveblock></sequence></waveclip></wavetrack></project>' > project.aup",
