@@ -161,8 +161,12 @@ LSoundTime LExtAudioFileSource::MeasureLength(LTaskProgress& progress)
 
     // Some formats count what the encoder has put around the sound, and cut files tell what they once were.
     GoTo(std::max<LSoundTime>(stated - 1, 0));
-    if (m_error == kSoundHealthy && strcmp(m_file->iformat->name, "mpc8") == 0)
-        return DecodeToEnd(progress); // FFmpeg states when the last packet begins
+    if (m_error == kSoundHealthy && strcmp(m_file->iformat->name, "mpc8") == 0) {
+        const LSoundTime there = DecodeToEnd(progress); // FFmpeg states when the last packet begins
+        if (stated - there >= GetSampleRate() && !progress.IsCancelled())
+            SetMissing(stated - there);
+        return there;
+    }
     if (m_error != kSoundHealthy || HasDecoded())
         return stated;
     const LSoundTime there = m_block.samples.empty() ? CountFrames(progress) : m_decoded;
