@@ -32,6 +32,7 @@ private:
     uint8_t Open();
     LSoundTime StatedLength() const;
     bool IsStatedOfSound() const;
+    int64_t FileDuration() const;
     LSoundTime MeasureLength(LTaskProgress& progress);
     bool HasWholeFile(LTaskProgress& progress);
     LSoundTime WithoutPadding(LSoundTime length) const;
@@ -133,6 +134,14 @@ bool LExtAudioFileSource::IsStatedOfSound() const
     return m_stream->duration > 0 && strcmp(m_file->iformat->name, "asf") != 0;
 }
 
+// In AV_TIME_BASE. Where ASF's sound begins later than its pictures, FFmpeg adds that to the file's length.
+int64_t LExtAudioFileSource::FileDuration() const
+{
+    return IsStatedOfSound() || m_stream->duration <= 0
+               ? m_file->duration
+               : m_ffmpeg->av_rescale_q(m_stream->duration, m_stream->time_base, AV_TIME_BASE_Q);
+}
+
 // What the file says of its length; 0 when it says nothing and FFmpeg has guessed.
 LSoundTime LExtAudioFileSource::StatedLength() const
 {
@@ -143,7 +152,7 @@ LSoundTime LExtAudioFileSource::StatedLength() const
         return 0;
     if (IsStatedOfSound())
         return m_ffmpeg->av_rescale_q(m_stream->duration, m_stream->time_base, frame);
-    return m_file->duration > 0 ? m_ffmpeg->av_rescale_q(m_file->duration, AV_TIME_BASE_Q, frame) : 0;
+    return FileDuration() > 0 ? m_ffmpeg->av_rescale_q(FileDuration(), AV_TIME_BASE_Q, frame) : 0;
 }
 
 LSoundTime LExtAudioFileSource::MeasureLength(LTaskProgress& progress)
@@ -187,7 +196,7 @@ LSoundTime LExtAudioFileSource::MeasureLength(LTaskProgress& progress)
 bool LExtAudioFileSource::HasWholeFile(LTaskProgress& progress)
 {
     constexpr int64_t kLast = 10 * AV_TIME_BASE, kTolerance = AV_TIME_BASE;
-    const int64_t begin = std::max<int64_t>(m_file->start_time, 0), end = begin + m_file->duration;
+    const int64_t begin = std::max<int64_t>(m_file->start_time, 0), end = begin + FileDuration();
     for (unsigned i = 0; i < m_file->nb_streams; i++)
         m_file->streams[i]->discard = AVDISCARD_DEFAULT;
     m_ffmpeg->av_seek_frame(m_file.get(), -1, std::max(end - kLast, begin), AVSEEK_FLAG_BACKWARD);

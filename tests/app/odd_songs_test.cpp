@@ -124,6 +124,8 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     // Its pictures go on when the sound has ended.
     Song{"film.mkv", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=22:r=10 -i in.wav film.mkv"},
     Song{"film.wmv", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=22:r=10 -i in.wav film.wmv"},
+    // They have begun before the sound.
+    Song{"late.wmv", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=22:r=10 -itsoffset 4 -i in.wav late.wmv"},
     // Other recordings are joined to it.
     Song{"podcast.mp3", "for kind in j m j; do lame --quiet -t -m $kind in.wav -; done > podcast.mp3", 36},
     Song{"radio.aac", "for rate in 44100 22050 44100; do ffmpeg -i in.wav -ar $rate -f adts -; done > radio.aac", 36},
