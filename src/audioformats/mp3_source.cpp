@@ -247,6 +247,15 @@ void LMP3FileSource::GoTo(int64_t number)
     }
 }
 
+// Whether over a second of sound has never arrived there: downloads leave zeros in its place.
+bool LMP3FileSource::IsHole(int64_t start, int64_t end)
+{
+    constexpr size_t kLookedAt = 1024;
+    if (double(end - start) * m_kind.Samples() < m_frame_size * m_kind.SampleRate())
+        return false;
+    return std::ranges::all_of(m_window.Read(start, kLookedAt), [](uint8_t byte) { return byte == 0; });
+}
+
 // False at the end of the stream, which is known then.
 bool LMP3FileSource::ReadNextFrame(bool decode)
 {
@@ -259,6 +268,7 @@ bool LMP3FileSource::ReadNextFrame(bool decode)
         m_is_count_exact = true;
         return false;
     }
+    m_has_gaps = m_has_gaps || (m_next > 0 && IsHole(m_next_place, frame->start));
     if (m_next == int64_t(m_places.size()) * kFramesBetweenPlaces)
         m_places.push_back(frame->start);
     if (m_constant_rate != 0 && m_next > kSettled && frame->header.bit_rate != m_constant_rate) {

@@ -21,6 +21,7 @@ public:
     bool ChangesFormat() const { return m_changes_format; } // other recordings are joined to it, which aren't read
 
     LSoundTime GetLength() const override;
+    bool HasGaps() const override { return m_has_gaps; }
 
 private:
     // What encoders write into a first frame that has no sound.
@@ -46,11 +47,13 @@ private:
     bool Load(int64_t number);
     void GoTo(int64_t number);
     bool ReadNextFrame(bool decode);
+    bool IsHole(int64_t start, int64_t end);
     void EstimateAgain();
 
     LMP3FileWindow m_window;
     bool m_is_variable = false;
     bool m_changes_format = false;
+    bool m_has_gaps = false;
     LMP3FrameHeader m_kind;
     int64_t m_delay = 0;
     int64_t m_padding = 0;

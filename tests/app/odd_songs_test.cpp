@@ -113,6 +113,8 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     Song{"most.mka", "ffmpeg -i in.wav -c:a flac a.mka && first 75 a.mka > most.mka", 0, "Only the first 0:00:09 of 0:00:12"},
     Song{"most.mpc", "mpcenc --silent in.wav a.mpc && first 75 a.mpc > most.mpc", 0, "Only the first 0:00:0"},
     // A download has left a hole in it.
+    Song{"hole.mp3", "lame --quiet -t in.wav hole.mp3 && dd if=/dev/zero of=hole.mp3 bs=1k seek=80 count=50 conv=notrunc status=none",
+        0, "A part of it is damaged"},
     Song{"hole.tta", "ffmpeg -i in.wav hole.tta && dd if=/dev/zero of=hole.tta bs=1k seek=500 count=200 conv=notrunc status=none",
         0, "A part of it is damaged"},
     Song{"project.aup", "mkdir -p p/e00/d00 && sox in.wav p/e00/d00/e0000001.au remix 1 && echo '<project projname=\"p\"><wavetrack><waveclip>"
