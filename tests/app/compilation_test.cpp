@@ -577,6 +577,29 @@ TEST_F(ShownCompilation, AnEveningsWorkIsNotThrownAwayByEscape)
     window.OnCommand(kDiscMenu, 0);
 }
 
+TEST_F(ShownCompilation, SongsMayComeWithoutTheirProject)
+{
+    std::ofstream(folder / "live.ovp") << "<OrvelleProject type=\"0\"/>";
+    Run({"-type", "audio"});
+    Drop({Make("song.mp3"), folder / "live.ovp"}, {"Load as file", "OK"}); // told that the disc can't hold it
+    EXPECT_THAT(Column(0), ElementsAre("song"));
+}
+
+TEST_F(ShownCompilation, AsksBeforeItReplacesWhatWasSavedElsewhere)
+{
+    const std::string project = folder / "live.ovp";
+    std::ofstream(project) << "<OrvelleProject type=\"0\"/>";
+    Run({"-load", project, Make("song.mp3")});
+    std::ofstream(project) << "of another computer";
+    for (const char* answer : {"Cancel", "Replace"}) {
+        Answer({answer});
+        window.OnCommand(kSaveProject, 0);
+        EXPECT_EQ(
+            OutputOf("grep -c song.mp3 " + project + " || true"), answer == std::string("Cancel") ? "0\n" : "1\n");
+    }
+    window.OnCommand(kSaveProject, 0); // now it is this one's
+}
+
 TEST_F(ShownCompilation, TellsOnceThatAFolderHasNoSongs)
 {
     Run({"-type", "audio"});
