@@ -310,7 +310,8 @@ std::string Adding::FindReasonToLeaveOut(const std::string& path) const
     if (IsDvdMenuFile(path))
         return LFormat("%s: left out, because it holds a menu.", path);
     const std::string first = FindFirstDvdFile(path);
-    const bool is_chosen_alone = IsChosen(path) && !IsChosen(first);
+    const bool is_chosen_alone =
+        IsChosen(path) && !IsChosen(first) && !std::ranges::count(m_compilation->films, first, &VideoTitleEntry::path);
     return first.empty() || is_chosen_alone ? "" : LFormat("%s: left out, because %s goes on with it.", path, first);
 }
 
@@ -442,7 +443,7 @@ bool AddRow(LPerson& person, Compilation& compilation, LTaskProgress& progress, 
     const std::vector<FileToAdd> items = ExamineFiles(progress, {path});
     if (items.empty() || items[0].is_folder || !items[0].has_content)
         return false;
-    Adding adding(person, compilation, {});
+    Adding adding(person, compilation, {.paths = {path}});
     const Added added = compilation->Family() == DiscFamily::Audio ? adding.AddAudioFile(progress, items[0], song)
                                                                    : adding.AddVideoFile(progress, items[0]);
     adding.TellWhatWasLeftOut();

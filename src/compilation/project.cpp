@@ -289,11 +289,13 @@ LTaskResult ReadRows(
         files.all++;
         // Other programs get it, too, to whom "-x.wav" would be an option.
         const std::string path = FindWholePath(entry->GetAttribute("file"));
-        const size_t told = person.missing.size();
+        const size_t told = person.missing.size(), not_needed = person.not_needed.size();
         const ProjectSong song = {
             entry->GetAttribute("song"), entry->GetAttribute("artist"), ReadRawFormat(entry->GetAttribute("raw"))};
         if (!AddRow(person, compilation, progress, path, song)) {
-            if (person.missing.size() == told)
+            if (person.not_needed.size() > not_needed)
+                files.found++; // a DVD's file that belongs to the film of another row
+            else if (person.missing.size() == told)
                 files.missing.push_back(path);
             continue;
         }

@@ -268,6 +268,45 @@ TEST(Compilation, KnowsHowLongItsFilmsAre)
     EXPECT_THAT(script.missing, names_the_letter);
 }
 
+// Each film of a DVD is there once, however its files were named and whatever an older project lists.
+TEST(Compilation, TakesAFilmThatLiesInSeveralFilesOfADvdOnce)
+{
+    const TemporaryFolder folder;
+    MakeFilm(folder / "long", 4, "-g 5 -f vob");
+    const std::string first = folder / "VTS_01_1.VOB", second = folder / "VTS_01_2.VOB";
+    OutputOf("cd " + folder.Path() + " && split -n 2 -a 1 --numeric-suffixes=1 --additional-suffix=.VOB long VTS_01_");
+    const auto paths = [](const Compilation& compilation) {
+        std::vector<std::string> paths;
+        for (const VideoTitleEntry& film : compilation->films)
+            paths.push_back(film.path);
+        return paths;
+    };
+    using Jobs = std::vector<std::vector<std::string>>;
+    for (const Jobs& jobs : {Jobs{{first, second}}, Jobs{{first}, {second}}}) {
+        LNobody script;
+        Compilation films;
+        films.Replace(CreateEmptyDisc(kVideoDvd));
+        for (const std::vector<std::string>& job : jobs)
+            AddFiles(script, films, {.paths = job});
+        EXPECT_THAT(paths(films), ElementsAre(first));
+        EXPECT_THAT(script.missing, IsEmpty());
+        EXPECT_THAT(script.not_needed, ElementsAre(HasSubstr(second + ": left out")));
+    }
+
+    const auto open = [&](const std::string& videos) {
+        std::ofstream(folder / "films.ovp")
+            << "<OrvelleProject type=\"1\"><VideoList>" << videos << "</VideoList></OrvelleProject>";
+        LNobody script;
+        Compilation films;
+        EXPECT_EQ(OpenProject(script, films, folder / "films.ovp"), LTaskResult::Done);
+        EXPECT_THAT(script.missing, IsEmpty());
+        return paths(films);
+    };
+    const auto video = [](const std::string& path) { return "<Video file=\"" + path + "\"/>"; };
+    EXPECT_THAT(open(video(first) + video(second)), ElementsAre(first));
+    EXPECT_THAT(open(video(second)), ElementsAre(second)) << "somebody wanted the second part alone";
+}
+
 TEST(Compilation, KnowsWhatItsSongsAreCalled)
 {
     const TemporaryFolder folder;
