@@ -1,5 +1,6 @@
 #include "app/main_dialog.h"
 #include "compilation/disc_types.h"
+#include "foundation/settings/settings.h"
 #include "video/settingsui/show_settings.h"
 #include "windows/content_view.h"
 
@@ -26,8 +27,8 @@ void MainDialog::ShowAspect()
 
 void MainDialog::StoreAspect()
 {
-    VideoOutputSettings settings = GetVideoSettings(m_compilation.Content());
-    settings.vob.widescreen = settings.m2ts.widescreen = PullDownGetSelection(kAspectList) != kStandardTv;
-    settings.Save();
+    LSettings::SetInt(VideoOutputSettings::kSection,
+        m_compilation->disk_type == kVideoBluRay ? "M2TS_WideScreen" : "VOB_WideScreen",
+        PullDownGetSelection(kAspectList) != kStandardTv);
     m_compilation.SetChanged();
 }

@@ -1,10 +1,14 @@
 #include "video/settingsui/disc_settings_dialogs.h"
 
+#include "foundation/settings/settings.h"
+
 using Kind = SettingsRow::Kind;
 
 namespace {
 
 enum Quality : int32_t { kHigh, kMedium, kCustom };
+
+constexpr const char *kPal = "VOB_PAL", *kWideScreen = "VOB_WideScreen"; // as the settings are stored
 
 SettingsRow BitrateRow(const char* text, int32_t& field, const char* tip, const int32_t* maximum = nullptr)
 {
@@ -19,6 +23,31 @@ SettingsRow BitrateRow(const char* text, int32_t& field, const char* tip, const 
 }
 
 } // namespace
+
+DvdSettingsDialog::DvdSettingsDialog(const VideoOutputSettings& present) : EncoderSettingsDialog(present)
+{
+    if (!LSettings::FindString(settings.section, kPal))
+        m_found_pal = settings.vob.pal;
+    if (!LSettings::FindString(settings.section, kWideScreen))
+        m_found_widescreen = settings.vob.widescreen;
+}
+
+void DvdSettingsDialog::TakeDefaults(const VideoOutputSettings& defaults)
+{
+    settings.vob = defaults.vob;
+    m_found_pal = settings.vob.pal;
+    m_found_widescreen = settings.vob.widescreen;
+}
+
+// What was only found would hold for the films of all later discs, too.
+void DvdSettingsDialog::Save() const
+{
+    EncoderSettingsDialog::Save();
+    if (m_found_pal == settings.vob.pal)
+        LSettings::DeleteValue(settings.section, kPal);
+    if (m_found_widescreen == settings.vob.widescreen)
+        LSettings::DeleteValue(settings.section, kWideScreen);
+}
 
 std::vector<SettingsRow> DvdSettingsDialog::Rows()
 {

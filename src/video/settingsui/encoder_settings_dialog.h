@@ -71,6 +71,7 @@ public:
     explicit EncoderSettingsDialog(const VideoOutputSettings& present) : settings(present) {}
 
     bool Show(platform::View* parent); // true after OK
+    virtual void Save() const { settings.Save(); }
 
     VideoOutputSettings settings;
 

@@ -26,6 +26,6 @@ bool ShowVideoOutputSettingsDialog(platform::View* parent, VideoOutputSettings& 
     if (!dialog->Show(parent))
         return false;
     settings = dialog->settings;
-    settings.Save();
+    dialog->Save();
     return true;
 }

@@ -151,8 +151,7 @@ INSTANTIATE_TEST_SUITE_P(Each, FilmSettings,
             {{kCustom, kClick}, {kAverage, "5000"}, {kMaximum, "4000"}}, {}, kAverage},
         Case{"DvdDefaults", VideoFormat::Vob,
             {{"VOB_PAL", "1"}, {"VOB_Quality", "2"}, {"VOB_MaximumBitrate", "500"}, {"VOB_WideScreen", "1"}},
-            {{"Restore Defaults", kClick}},
-            {{"VOB_PAL", "0"}, {"VOB_Quality", "0"}, {"VOB_MaximumBitrate", "9000"}, {"VOB_WideScreen", "0"}}},
+            {{"Restore Defaults", kClick}}, {{"VOB_Quality", "0"}, {"VOB_MaximumBitrate", "9000"}}},
         Case{"BlurayByName", VideoFormat::M2ts, {},
             {{kFilmQuality, "Medium Quality / Average Filesize"}, {"Interlaced, 25fps", kClick}},
             {{"M2TS_CRF", "2"}, {"M2TS_FrameRate", "3"}}},
@@ -201,3 +200,30 @@ INSTANTIATE_TEST_SUITE_P(Each, FilmSettings,
         Case{"GifTooSlow", VideoFormat::Gif, {}, {{"Limit Frame Rate", kClick}, {"Frames Per Second:", "9.99"}}, {},
             "Frames Per Second:"}),
     [](const auto& each) { return each.param.what; });
+
+// Which television is made for when nobody has chosen one depends on the films.
+TEST(FilmSettingsOfADvd, HaveNoTelevisionThatNobodyChose)
+{
+    platform::Application::shared();
+    constexpr LFilmLook kWidePal = {16.0 / 9, 25};
+    const auto show = [&](const std::vector<Change>& changes) {
+        VideoOutputSettings settings(VideoFormat::Vob);
+        settings.SuitFilm(kWidePal);
+        WhenModal([&](platform::Window& dialog) {
+            for (const Change& change : changes)
+                Make(dialog, change);
+            Press(dialog, "OK");
+        });
+        EXPECT_TRUE(ShowVideoOutputSettingsDialog(nullptr, settings));
+        const Texts stored = Stored();
+        const auto text_of = [&](const char* key) { return stored.contains(key) ? stored.at(key) : "-"; };
+        return text_of("VOB_PAL") + " " + text_of("VOB_WideScreen");
+    };
+    LSettings::SetStrings(VideoOutputSettings::kSection, {{"VOB_PAL", "0"}, {"VOB_WideScreen", "0"}});
+    EXPECT_EQ(show({{kCustom, kClick}}), "0 0") << "a choice stays";
+    EXPECT_EQ(show({{"Restore Defaults", kClick}}), "- -");
+    EXPECT_EQ(show({{kCustom, kClick}}), "- -");
+    EXPECT_EQ(show({{"NTSC", kClick}}), "0 -");
+    EXPECT_EQ(show({{"PAL", kClick}}), "1 -");
+    EXPECT_EQ(show({{"Restore Defaults", kClick}, {"PAL", kClick}}), "1 -");
+}
