@@ -311,10 +311,12 @@ void VideoOutputSettings::Save() const
     LSettings::SetStrings(section, writer.texts);
 }
 
+// Cameras lose a picture now and then, and discs have 23.976 and 29.97 pictures for 24 and 30.
+static constexpr double kTolerance = 0.015;
+
 // Whether each picture of a film is seen as often as the next, or every so many of them.
 static bool IsEvenIn(double disc_rate, double film_rate)
 {
-    constexpr double kTolerance = 0.002; // 24 and 30 count as the rates of discs that are a thousandth slower
     const double ratio = std::max(disc_rate / film_rate, film_rate / disc_rate);
     return std::abs(ratio - std::round(ratio)) < kTolerance * ratio;
 }
@@ -348,7 +350,7 @@ void VideoOutputSettings::SuitFilm(const LFilmLook& film)
     if (!LSettings::FindString(section, "VOB_WideScreen"))
         vob.widescreen = film.shape > kWide;
     if (!LSettings::FindString(section, "VOB_PAL"))
-        vob.pal = film.frame_rate > kPal - 0.01 && IsEvenIn(kPal, film.frame_rate);
+        vob.pal = film.frame_rate > kPal * (1 - kTolerance) && IsEvenIn(kPal, film.frame_rate);
 }
 
 int32_t VideoOutputSettings::M2ts::GetVideoBitrate() const
