@@ -1,5 +1,6 @@
 #include "compilation/adding.h"
 #include "compilation/burning.h"
+#include "compilation/capacity.h"
 #include "compilation/disc_types.h"
 #include "compilation/file_to_add.h"
 #include "foundation/settings/settings.h"
@@ -214,6 +215,24 @@ TEST_F(VideoBurning, IsNotBegunForAnImageThatItsDriveCannotTake)
     EXPECT_EQ(result.code, kImageNotWritten);
     EXPECT_THAT(result.message, HasSubstr("disc.iso: this drive is formatted with FAT"));
     EXPECT_TRUE(m_person.tasks.empty());
+}
+
+// Whoever sets fewer bits than MPEG-2 can do with would be told that more films fit on the disc than do.
+TEST_F(VideoBurning, CountsNoLessThanTheFilmsTake)
+{
+    const std::map<std::string, std::string> bitrates = {
+        {"VOB_Quality", "2"}, {"VOB_MaximumBitrate", "100"}, {"VOB_AverageBitrate", "100"}};
+    LSettings::SetStrings(VideoOutputSettings::kSection, bitrates);
+    LNobody script;
+    const std::string film = MakeFilm(m_folder / "noise.mp4", 8, "-vf scale=640:480,noise=alls=12:allf=t -crf 18");
+    EXPECT_EQ(AddFiles(script, m_compilation, {.paths = {film}}), LTaskResult::Done);
+    BurnOrder order = OrderImage();
+    EXPECT_EQ(Burn(m_person, m_compilation, order).code, kNoErrors);
+    const std::string title = OutputOf("7z e -so " + order.image_path + " VIDEO_TS/VTS_01_1.VOB | wc -c");
+    EXPECT_GT(std::stoll(title), 500'000);
+    EXPECT_GE(int64_t(SizeOnDisc(m_compilation.Content())), std::stoll(title));
+    for (const auto& [key, value] : bitrates)
+        LSettings::DeleteValue(VideoOutputSettings::kSection, key);
 }
 
 TEST_F(VideoBurning, KnowsThatADvdHasNoMoreThan99Titles)
