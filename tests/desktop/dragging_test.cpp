@@ -1,5 +1,6 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/standard_folders.h"
+#include "platform/base/child_process.h"
 #include "support/desktop.h"
 #include "support/temporary_folder.h"
 #include "windows/dialogs/during_modal.h"
@@ -58,19 +59,17 @@ TEST(Dragging, FilesComeFromAFileManager)
     ask("wmctrl -c " + name);
 }
 
-TEST(Dragging, FilesComeOutOfAnArchive)
+// Programs in the folder stand before the system's.
+void ExpectSongOutOf(const std::string& archive, const TemporaryFolder& folder)
 {
     DropWindow window;
-    const TemporaryFolder settings, folder;
-    std::ofstream(folder / "song.wav") << "la la la";
-    ask("touch -d 2010-01-01 " + (folder / "song.wav")); // it keeps its date
-    ask("cd " + folder.Path() + " && tar czf songs.tar.gz song.wav");
+    const TemporaryFolder settings;
     // Without the variable GTK doesn't take xdotool's mouse for one that drags.
-    ask("GDK_CORE_DEVICE_EVENTS=1 GSETTINGS_BACKEND=memory XDG_CONFIG_HOME=" + settings.Path() + " file-roller " +
-        (folder / "songs.tar.gz") + " >/dev/null 2>&1 &");
-    ASSERT_TRUE(comesToSay("wmctrl -l", "songs.tar.gz"));
-    ask("wmctrl -r songs.tar.gz -e 0,400,100,640,480");
-    ask("wmctrl -a songs.tar.gz");
+    ask("GDK_CORE_DEVICE_EVENTS=1 GSETTINGS_BACKEND=memory XDG_CONFIG_HOME=" + settings.Path() +
+        " PATH=" + folder.Path() + ":$PATH file-roller " + (folder / archive) + " >/dev/null 2>&1 &");
+    ASSERT_TRUE(comesToSay("wmctrl -l", archive));
+    ask("wmctrl -r " + archive + " -e 0,400,100,640,480");
+    ask("wmctrl -a " + archive);
 
     // Two questions come: where to, and whether to look at the files there.
     const auto answer = [] {
@@ -84,7 +83,7 @@ TEST(Dragging, FilesComeOutOfAnArchive)
     };
     answer();
     for (int attempt = 0; attempt < 5 && window.paths.empty(); ++attempt) {
-        ask("xdotool search --name songs.tar.gz mousemove --window %1 200 140 sleep 0.3 mousedown 1");
+        ask("xdotool search --name " + archive + " mousemove --window %1 200 140 sleep 0.3 mousedown 1");
         for (const char* place : {"600 240", "500 230", "300 200", "120 120", "110 120", "110 110"})
             ask(std::string("xdotool mousemove ") + place + " sleep 0.1");
         ask("xdotool mouseup 1 sleep 0.1");
@@ -96,7 +95,32 @@ TEST(Dragging, FilesComeOutOfAnArchive)
     std::stringstream content;
     content << std::ifstream(window.paths[0]).rdbuf();
     EXPECT_EQ(content.str(), "la la la") << window.paths[0];
-    ask("wmctrl -c songs.tar.gz");
+    ask("wmctrl -c " + archive);
+}
+
+TEST(Dragging, FilesComeOutOfAnArchive)
+{
+    const TemporaryFolder folder;
+    std::ofstream(folder / "song.wav") << "la la la";
+    ask("touch -d 2010-01-01 " + (folder / "song.wav")); // it keeps its date
+    ask("cd " + folder.Path() + " && tar czf songs.tar.gz song.wav");
+    ExpectSongOutOf("songs.tar.gz", folder);
+}
+
+// The manager answers only once all is unpacked.
+TEST(Dragging, FilesComeOutOfAnArchiveThatTakesLong)
+{
+    const TemporaryFolder folder;
+    std::ofstream(folder / "song.wav") << "la la la";
+    ask("cd " + folder.Path() + " && 7z a songs.7z song.wav");
+    std::ofstream(folder / "7z") << "#!/bin/sh\n"
+                                    "for argument; do case $argument in -o*)\n"
+                                    "    printf la >\"${argument#-o}/song.wav\"; sleep 9;;\n"
+                                    "esac; done\n"
+                                    "exec " +
+                                        platform::findProgram("7z") + " \"$@\"\n";
+    ask("chmod +x " + (folder / "7z"));
+    ExpectSongOutOf("songs.7z", folder);
 }
 
 // Gives away what it offers as soon as the mouse moves with the button down.

@@ -2,6 +2,7 @@
 
 #include <cerrno>
 #include <climits>
+#include <csignal>
 #include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
@@ -351,6 +352,18 @@ bool hidesSize(const std::string& path)
     const Descriptor file(open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
     return file && fstat(file.number(), &facts) == 0 && S_ISREG(facts.st_mode) && facts.st_size == 0 &&
            read(file.number(), &byte, 1) > 0;
+}
+
+bool isOpenToWrite(const std::string& path)
+{
+    const Descriptor file(open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
+    if (!file)
+        return false;
+    fcntl(file.number(), F_SETSIG, SIGURG); // whoever opens it right now would else end this program by SIGIO
+    if (fcntl(file.number(), F_SETLEASE, F_RDLCK) != 0)
+        return errno == EAGAIN;
+    fcntl(file.number(), F_SETLEASE, F_UNLCK);
+    return false;
 }
 
 uint64_t freeBytes(const std::string& path)

@@ -73,6 +73,9 @@ bool createFolders(const std::string& path, mode_t mode = 0777);
 // Whether a file holds something though it tells a size of 0, as documents do that a server makes when they are read.
 bool hidesSize(const std::string& path);
 
+// Whether any program has the file open to write. Where the file system doesn't tell, it seems that none has.
+bool isOpenToWrite(const std::string& path);
+
 // What this user may still write to the volume that holds path, or would hold it once it exists; 0 when it can't be
 // asked. Many shares of other computers don't know it themselves: they have no limit then.
 uint64_t freeBytes(const std::string& path);

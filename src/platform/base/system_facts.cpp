@@ -99,4 +99,16 @@ bool isProcessRunning(std::string_view name)
     return false;
 }
 
+bool isWorkedIn(const std::string& folder)
+{
+    std::error_code ended;
+    for (const fs::directory_entry& process : fs::directory_iterator("/proc", ended)) {
+        std::error_code hidden;
+        if (fs::read_symlink(process.path() / "cwd", hidden).string().starts_with(folder) ||
+            readFile(process.path() / "cmdline").find(folder) != std::string::npos)
+            return true;
+    }
+    return false;
+}
+
 } // namespace platform

@@ -21,4 +21,7 @@ std::vector<std::string> graphicsCardNames();
 // Whether any user runs a program of this name.
 bool isProcessRunning(std::string_view name);
 
+// Whether a program was started for this folder or has gone there, as those do that unpack archives.
+bool isWorkedIn(const std::string& folder);
+
 } // namespace platform

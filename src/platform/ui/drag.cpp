@@ -15,6 +15,7 @@
 #include <QMouseEvent>
 #include <QUrl>
 #include <QWindow>
+#include <filesystem>
 
 namespace platform {
 
@@ -76,7 +77,10 @@ bool savePromisedFiles(const QMimeData& mime, const std::string& folder)
     if (name.empty() || name == "." || name == "..")
         return false;
     setPromisedFileAddress(toAddress(folder + "/" + name).toEncoded().toStdString());
-    return mime.data(kPromisedFile).startsWith('S');
+    const QByteArray answer = mime.data(kPromisedFile);
+    // Some answer only once all is written. With a large archive that takes longer than an answer is waited for.
+    std::error_code error;
+    return answer.startsWith('S') || (answer.isEmpty() && !std::filesystem::is_empty(folder, error) && !error);
 }
 
 Drag dragOf(const Window& window, const QDropEvent& event)

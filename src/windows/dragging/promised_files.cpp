@@ -4,12 +4,15 @@
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/open_url.h"
+#include "platform/base/files.h"
+#include "platform/base/system_facts.h"
 #include "platform/ui/drag.h"
 #include "windows/dialogs/message_box.h"
 #include "windows/dialogs/progress_dialog.h"
 #include "windows/dragging/received_folders.h"
 #include "windows/file_panels.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <map>
 #include <unistd.h>
@@ -55,26 +58,6 @@ bool ChooseDestination(platform::View* parent, const std::string& folder, std::s
         }
         destination.clear();
     }
-}
-
-// The other program doesn't tell when it is done: then nothing grows any more.
-LTaskResult WaitForFiles(LTaskProgress& progress, const std::string& folder)
-{
-    constexpr uint32_t kBetweenLooks = 1000;
-    constexpr int kQuietLooks = 2;
-    progress.SetText("Waiting for files to be copied...", 0);
-    progress.SetIndeterminate();
-    Sizes known;
-    for (int quiet = 0; quiet < kQuietLooks;) {
-        if (progress.Wait(kBetweenLooks))
-            return LTaskResult::Cancelled;
-        Sizes now = LookInto(folder);
-        quiet = now.empty() || now != known ? 0 : quiet + 1;
-        if (now.size() > known.size())
-            progress.SetText(LGetFileNameFromPath(now.rbegin()->first), 1);
-        known = std::move(now);
-    }
-    return LTaskResult::Done;
 }
 
 std::vector<std::string> FilesIn(const std::string& folder)
@@ -126,6 +109,30 @@ std::string LAcceptPromisedFiles(const platform::Drag& drag)
     return {};
 }
 
+LTaskResult LWaitForPromisedFiles(LTaskProgress& progress, const std::string& folder)
+{
+    constexpr uint32_t kBetweenLooks = 1000;
+    constexpr int kQuietLooks = 2;
+    constexpr int kQuietLooksAtWork = 60; // it may as well be a file manager that shows the folder
+    progress.SetText("Waiting for files to be copied...", 0);
+    progress.SetIndeterminate();
+    Sizes known;
+    for (int quiet = 0, enough = 1; quiet < enough;) {
+        if (progress.Wait(kBetweenLooks))
+            return LTaskResult::Cancelled;
+        // Asked before the look, which then sees the last that they have written.
+        enough = platform::isWorkedIn(folder) ? kQuietLooksAtWork : kQuietLooks;
+        const bool is_open =
+            std::ranges::any_of(known, [](const auto& file) { return platform::isOpenToWrite(file.first); });
+        Sizes now = LookInto(folder);
+        quiet = now.empty() || now != known || is_open ? 0 : quiet + 1;
+        if (now.size() > known.size())
+            progress.SetText(LGetFileNameFromPath(now.rbegin()->first), 1);
+        known = std::move(now);
+    }
+    return LTaskResult::Done;
+}
+
 LTaskResult LReceivePromisedFiles(platform::View* parent, const std::string& folder, std::vector<std::string>& files)
 {
     files.clear();
@@ -136,7 +143,7 @@ LTaskResult LReceivePromisedFiles(platform::View* parent, const std::string& fol
     }
     LProgressDialog window("Getting Files From Source Application");
     const LTaskResult result = window.Run(parent, [&](LTaskProgress& progress) {
-        const LTaskResult waited = WaitForFiles(progress, folder);
+        const LTaskResult waited = LWaitForPromisedFiles(progress, folder);
         files = FilesIn(folder);
         if (waited == LTaskResult::Done && !destination.empty() && destination != folder)
             MoveFiles(progress, files, destination);

@@ -284,6 +284,18 @@ TEST(HidesSize, IsFoundByReading)
     EXPECT_TRUE(platform::hidesSize("/proc/self/status"));
 }
 
+TEST(IsOpenToWrite, UntilTheLastWriterHasClosedIt)
+{
+    const TemporaryFolder folder;
+    std::ofstream writer(folder / "file");
+    const std::ifstream reader(folder / "file");
+    EXPECT_TRUE(platform::isOpenToWrite(folder / "file"));
+    writer.close();
+    EXPECT_FALSE(platform::isOpenToWrite(folder / "file"));
+    EXPECT_FALSE(platform::isOpenToWrite(folder.Path()));
+    EXPECT_FALSE(platform::isOpenToWrite(folder / "missing"));
+}
+
 TEST(BirthTime, StaysWhenTheFileChanges)
 {
     const TemporaryFolder folder;
