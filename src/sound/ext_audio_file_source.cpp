@@ -294,10 +294,21 @@ LSoundTime LExtAudioFileSource::DecodeToEnd(LTaskProgress& progress)
 // The next packet of our stream.
 bool LExtAudioFileSource::ReadPacket()
 {
-    while (m_ffmpeg->av_read_frame(m_file.get(), m_packet.get()) >= 0) {
-        if (m_packet->stream_index == m_stream->index)
+    bool is_behind_hole = false;
+    for (int64_t place = -1;;) {
+        const int result = m_ffmpeg->av_read_frame(m_file.get(), m_packet.get());
+        if (result >= 0 && m_packet->stream_index == m_stream->index) {
+            m_has_gaps |= is_behind_hole;
             return true;
-        m_ffmpeg->av_packet_unref(m_packet.get());
+        }
+        if (result >= 0) {
+            m_ffmpeg->av_packet_unref(m_packet.get());
+            continue;
+        }
+        if (result != AVERROR_INVALIDDATA || !m_file->pb || m_file->pb->pos <= place)
+            break;
+        place = m_file->pb->pos; // the sound may go on behind what can't be understood
+        is_behind_hole = true;
     }
     if (m_file->pb && m_file->pb->error < 0 && m_file->pb->error != AVERROR_EOF)
         m_error = kSoundUnreadable;

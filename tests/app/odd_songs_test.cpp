@@ -117,6 +117,9 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
         0, "A part of it is damaged"},
     Song{"hole.tta", "ffmpeg -i in.wav hole.tta && dd if=/dev/zero of=hole.tta bs=1k seek=500 count=200 conv=notrunc status=none",
         0, "A part of it is damaged"},
+    Song{"hole.ogg", "ffmpeg -f lavfi -i anoisesrc=d=12:a=0.3 -c:a flac hole.ogg && "
+        "dd if=/dev/zero of=hole.ogg bs=1k seek=200 count=100 conv=notrunc status=none",
+        0, "A part of it is damaged"},
     Song{"project.aup", "mkdir -p p/e00/d00 && sox in.wav p/e00/d00/e0000001.au remix 1 && echo '<project projname=\"p\"><wavetrack><waveclip>"
         "<sequence><waveblock><simpleblockfile filename=\"e0000001.au\"/></waveblock><waveblock start=\"529200\"><simpleblockfile "
         "filename=\"e0000002.au\" len=\"44100\"/></waveblock></sequence></waveclip></wavetrack></project>' > project.aup",
