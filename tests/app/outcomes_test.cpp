@@ -387,6 +387,35 @@ TEST_P(Originals, OnTheDiscInTheDriveAreKept)
     EXPECT_EQ(Checksums(), before);
 }
 
+TEST_P(Originals, OfTheMenuAndTheBootSectorsAreKeptAsWell)
+{
+    if (GetParam() == kAudioCd)
+        return; // it has neither
+    const bool has_menu = m_family == DiscFamily::Video;
+    const std::string mounted = m_burner.Folder() + "/mounted/";
+    const std::string original = mounted + (has_menu ? "menu.png" : "boot.bin");
+    OutputOf("mkdir " + mounted + "; " +
+             (has_menu ? "ffmpeg -v error -f lavfi -i color=red:size=64x48 -frames:v 1 " : "seq 5000 >") + original);
+    const std::string song_or_film = " file='" + m_source + "'/>";
+    std::ofstream project("disc.ovp");
+    project << "<OrvelleProject type='" << int(GetParam()) << "'>";
+    if (has_menu)
+        project << "<VideoList><Video" << song_or_film << "</VideoList><MenuTemplate><template><type>3</type>"
+                << "<BaseFolder>gradient_list</BaseFolder><menu><background file='" << original
+                << "'/></menu></template></MenuTemplate>";
+    else if (m_family == DiscFamily::Audio)
+        project << "<TrackList><Audiotrack" << song_or_film << "</TrackList>";
+    else
+        project << "<File>" << m_source << "</File>";
+    if (!has_menu)
+        project << "<BootFile>" << original << "</BootFile>";
+    project << "</OrvelleProject>";
+    project.close();
+    const auto before = Checksums();
+    ExpectRefusal(Run(DRIVE "disc.ovp -erase -burn"), original + " lies on ");
+    EXPECT_EQ(Checksums(), before);
+}
+
 TEST_P(Originals, AreNotReplacedByTheirImage)
 {
     const auto before = Checksums();
