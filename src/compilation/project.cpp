@@ -157,12 +157,21 @@ struct DiscSetting {
     DiscFamily family;
     const char* element;
     const char *section, *key;
-    const char* otherwise; // null: open until somebody chooses, or there are films
-    bool is_switch = true; // true or false in the project, 1 or 0 in the settings
+    const char* otherwise;                // null: open until somebody chooses, or there are films
+    int (*find_known)(int64_t) = nullptr; // of a number; all others are true or false here, 1 or 0 in the settings
 };
+int FindKnownLevel(int64_t percent)
+{
+    return KnownNormalizeLevel(int(percent));
+}
+int FindKnownPause(int64_t seconds)
+{
+    return int(std::clamp<int64_t>(seconds, 0, 60));
+}
 constexpr DiscSetting kDiscSettings[] = {
     {DiscFamily::Audio, "CD-TEXT", "CDRecorder", "CDText", "1"},
-    {DiscFamily::Audio, "NormalizeLevel", "Settings", "NormalizeLevel", "0", false},
+    {DiscFamily::Audio, "NormalizeLevel", "Settings", "NormalizeLevel", "0", FindKnownLevel},
+    {DiscFamily::Audio, "AudioPause", "CDRecorder", "AudioPause", "2", FindKnownPause},
     {DiscFamily::Video, "WideDVD", VideoOutputSettings::kSection, "VOB_WideScreen", nullptr},
     {DiscFamily::Video, "PalDVD", VideoOutputSettings::kSection, "VOB_PAL", nullptr},
     {DiscFamily::Video, "WideBluRay", VideoOutputSettings::kSection, "M2TS_WideScreen", nullptr},
@@ -193,7 +202,7 @@ void WriteSettings(LXmlNode& root, const DiscContent& content)
         if (setting.family != content.Family())
             continue;
         if (const std::optional<std::string> value = FindSetting(setting, content))
-            root.AddChild(setting.element).SetText(!setting.is_switch ? *value : *value == "0" ? "false" : "true");
+            root.AddChild(setting.element).SetText(setting.find_known ? *value : *value == "0" ? "false" : "true");
     }
 }
 
@@ -205,9 +214,9 @@ void UseSettings(const LXmlNode& root, DiscFamily family)
         if (setting.family != family || !element)
             continue;
         const std::string text = TrimSpaces(element->GetText());
-        values[LMakePath(setting.section, setting.key)] =
-            setting.is_switch ? (LCompareNoCase(text, "true") == 0 ? "1" : "0")
-                              : std::to_string(KnownNormalizeLevel(int(LStringToInt64(text))));
+        values[LMakePath(setting.section, setting.key)] = setting.find_known
+                                                              ? std::to_string(setting.find_known(LStringToInt64(text)))
+                                                              : (LCompareNoCase(text, "true") == 0 ? "1" : "0");
     }
     LSettings::UseForDisc(std::move(values));
 }

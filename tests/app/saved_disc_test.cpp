@@ -72,9 +72,11 @@ protected:
     static void Set(bool is_for_this)
     {
         LSettings::SetString("CDRecorder", "CDText", is_for_this ? "1" : "0");
+        LSettings::SetString("CDRecorder", "AudioPause", is_for_this ? "0" : "2");
         LSettings::SetString("Settings", "NormalizeLevel", is_for_this ? "90" : "0");
         LSettings::SetStrings(VideoOutputSettings::kSection,
-            {{"VOB_WideScreen", is_for_this ? "1" : "0"}, {"M2TS_WideScreen", is_for_this ? "1" : "0"}});
+            {{"VOB_WideScreen", is_for_this ? "1" : "0"}, {"M2TS_WideScreen", is_for_this ? "1" : "0"},
+                {"VOB_PAL", is_for_this ? "1" : "0"}});
     }
 
     void Fill(Program& program)
@@ -105,7 +107,8 @@ protected:
             disc.SetBootFile(m_folder / "boot.bin");
             LFileSystemNode* const folder = disc.AddFile(
                 *disc->files.GetRoot(), std::make_unique<LFileSystemNode>(" Fotos 日本\n", true, 0, 900'000'000));
-            program.Do({m_folder / "a.wav", m_folder / "b.wav"});
+            std::ofstream(m_folder / " odd\t&\r\n") << "odd";
+            program.Do({m_folder / "a.wav", m_folder / "b.wav", "-file", m_folder / " odd\t&\r\n"});
             disc.RenameFile(*disc.MoveFile(*disc->files.GetRoot()->FindChild("a.wav"), *folder), "b & <c>.WAV");
             break;
         }
@@ -146,8 +149,9 @@ protected:
         if (disk_type == kVideoBluRay)
             return OutputOf(BLURAY_TITLES " " + image + " | sed 's/[0-9]* packets//'");
         if (disk_type == kVideoDvd)
-            return OutputOf(DVD_WALK " " + image + "; 7z x -so " + image +
-                            " VIDEO_TS/VTS_01_1.VOB | ffprobe -v error -show_entries stream=display_aspect_ratio -");
+            return OutputOf(
+                DVD_WALK " " + image + "; 7z x -so " + image +
+                " VIDEO_TS/VTS_01_1.VOB | ffprobe -v error -show_entries stream=height,display_aspect_ratio -");
         std::string disc = OutputOf("cat " + image);
         if (GetDiscFormat(disk_type).udf_revision)
             for (const size_t descriptor : {32 * 2048, 48 * 2048}) {
