@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <random>
 #include <system_error>
 
 namespace {
@@ -104,10 +105,12 @@ std::string TakeFolder()
     LCreateFolder(LGetUserTemplatesFolder());
     for (int i = 1;; i++) {
         const std::string free = i == 1 ? folder : LFormat("%s%d", folder, i);
-        if (lock.Acquire(free + ".folder")) {
-            LDeleteFolder(free);
-            return free;
-        }
+        if (!lock.Acquire(free + ".folder"))
+            continue;
+        if (LTempFileLock().Acquire(free + ".folder")) // a share without locks: whose folder it is, nobody knows
+            return LFormat("%s%d", folder, std::random_device()());
+        LDeleteFolder(free);
+        return free;
     }
 }
 

@@ -231,6 +231,18 @@ TEST_F(SavedDvd, IsForTheTelevisionThatSuitedItsFilm)
     LSettings::DeleteValue(kSection, "VOB_PAL");
 }
 
+// The window may be open on another computer.
+TEST(SavedVideoDisc, KeepsItsMenuWhereNothingCanBeLocked)
+{
+    const std::string menu = LMakePath(LGetUserTemplatesFolder(), ".current");
+    files::create_directories(menu);
+    files::create_directories(menu + ".lck");
+    OutputOf(ORVELLE_PROGRAM " -type datacd -hide -exit");
+    EXPECT_TRUE(LIsFolder(menu));
+    files::remove(menu);
+    files::remove(menu + ".lck");
+}
+
 INSTANTIATE_TEST_SUITE_P(OfEachKind, SavedDisc,
     testing::Values(kAudioCd, kMp3Cd, kDataCd, kDataCdUdf, kDataDvdHybrid, kDataBluRayUdf, kVideoDvd, kVideoBluRay),
     [](const auto& type) { return std::to_string(type.param); });
