@@ -560,6 +560,7 @@ TEST_F(ShownCompilation, AnEveningsWorkIsNotThrownAwayByEscape)
     });
     window.OnCommand(kCdTextCommand, 0);
 
+    Answer({"No"}); // the album isn't saved
     Run({"-clear", "-type", "videodvd", Make("film.mp4")});
     WhenModal([&](platform::Window& dialog) {
         LWindow& menu = *LGetOwnerWindow(dialog.contentView());
