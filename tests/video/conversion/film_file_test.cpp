@@ -488,7 +488,7 @@ TEST(FilmFileThreads, LeaveNothingBehindAfterACancel)
         });
         while (count < c.pictures)
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        EXPECT_TRUE(task.EndsWithin(5000));
+        EXPECT_TRUE(task.EndsWithin(30'000)); // the encoder's many threads end slowly under ThreadSanitizer
         EXPECT_NE(task.Result(), LTaskResult::Done);
         EXPECT_EQ(OutputOf("ls -A " + folder.Path()), "");
     }
