@@ -459,8 +459,10 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
     if (line.create_image || line.copy)
         refuse("-erase: the disc would be empty before it is read. Erase it in a run of its own.");
     DiscSources sources = line.burn ? DiscSources(m_compilation, m_burn_settings) : DiscSources();
+    if (line.burn && !m_compilation->boot_file.empty()) // it comes into the settings when the disc is burned
+        sources.Add(m_compilation->boot_file);
     if (line.write_image && !m_image_to_write.empty()) {
-        sources.AddImage(m_image_to_write);
+        sources.Add(m_image_to_write);
         const std::optional<ImageFault> fault = FindImageFault(*m_person, m_image_to_write);
         if (!fault || !fault->reason.empty())
             refuse("-erase: " + (fault ? fault->reason : "canceled while the image was looked at."));
@@ -476,11 +478,13 @@ void CommandLineRun::RunJobs(CommandLine& line)
             line.outcome = job();
     };
     const bool writes = line.burn || line.write_image, reads = line.create_image || line.copy;
-    if (!m_person->IsThere() && writes && m_image_target.empty()) // it erases the disc itself, once it can go on
+    const bool is_disc_kept = writes && !m_image_target.empty(); // until the image file is there
+    if (!m_person->IsThere() && writes && !is_disc_kept)         // it erases the disc itself, once it can go on
         m_burn_settings.EraseCDRW = std::exchange(line.erase, false);
-    run(line.erase, [&] { return EraseDisc(writes || reads); });
+    run(line.erase && !is_disc_kept, [&] { return EraseDisc(writes || reads); });
     run(line.burn, [&] { return Burn(); });
     run(line.write_image, [&] { return WriteIsoToDisc(std::exchange(m_image_to_write, {})); });
+    run(line.erase && is_disc_kept, [&] { return EraseDisc(false); });
     m_burn_settings.BeginNextDisc(); // it may not have come to that
     run(line.create_image, [&] { return CreateIsoFromDisc(line.image_to_create); });
     run(line.copy, [&] { return CopyDisc(); });

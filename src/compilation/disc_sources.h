@@ -17,7 +17,7 @@ public:
     // With everything encoded, songs and films aren't needed any more, as for a further copy.
     DiscSources(const Compilation& compilation, const LDiskBurnSettings& settings, bool is_encoded = false);
 
-    void AddImage(std::string path) { m_sources.push_back({.path = std::move(path)}); }
+    void Add(std::string path) { m_sources.push_back({.path = std::move(path)}); }
 
     // Before anything is erased, encoded or written. Files of a data disc that lie on the disc in the burner leave the
     // compilation when the person wants that.
