@@ -14,9 +14,11 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
+#include "foundation/threads/run_or_leave.h"
 
 #include <algorithm>
 #include <iterator>
+#include <memory>
 #include <optional>
 
 namespace {
@@ -423,6 +425,18 @@ void CommandLineRun::WithQuestions(CommandLine& line, const std::function<std::s
     line.told_already += line.person->IsThere();
 }
 
+static std::string FindReasonAgainstTarget(const std::string& image)
+{
+    if (const BurnErrorCode reason = FindReasonAgainstImage(image, 0); !(reason == kNoErrors))
+        return reason.message;
+    if (LFileExists(image)) // it may be a device, which is written in its place
+        return {};
+    const std::string folder = LGetFolderFromPath(image);
+    if (folder == "/dev")
+        return LFormat("%s: there is no such drive.", image);
+    return LCanWriteInFolder(folder) ? std::string() : LFormat("%s: nothing can be written in this folder.", image);
+}
+
 // What makes a job impossible is found before a drive is touched: an erased disc can't be had back.
 void CommandLineRun::CheckJobs(const CommandLine& line)
 {
@@ -434,18 +448,15 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
     for (const std::string& image : {m_image_target, line.image_to_create}) {
         if (image.empty() || FindDriveByName(image) >= 0)
             continue;
-        if (const BurnErrorCode reason = FindReasonAgainstImage(image, 0); !(reason == kNoErrors)) {
-            refuse(reason.message);
-            continue;
-        }
-        // What is there already may be a device, which is written in its place.
-        if (LFileExists(image))
-            continue;
-        const std::string folder = LGetFolderFromPath(image);
-        if (folder == "/dev")
-            refuse(LFormat("%s: there is no such drive.", image));
-        else if (!LCanWriteInFolder(folder))
-            refuse(LFormat("%s: nothing can be written in this folder.", image));
+        const auto reason = std::make_shared<std::string>();
+        const auto look = [image, reason](LTaskProgress&) {
+            *reason = FindReasonAgainstTarget(image);
+            return LTaskResult::Done;
+        };
+        if (LRunOrLeave(*m_person, "Looking at the image's folder", look) != LTaskResult::Done)
+            refuse(LFormat("%s: canceled while its folder was looked at.", image));
+        else if (!reason->empty())
+            refuse(*reason);
     }
     if (line.create_image && FindDriveByName(line.image_to_create) >= 0)
         refuse(LFormat("-isocreate %s: this is a drive. Name the image file.", line.image_to_create));

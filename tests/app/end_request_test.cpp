@@ -76,16 +76,17 @@ TEST_P(EndRequest, LeavesNothingBehind)
     files::current_path("/");
 }
 
-// Its files may lie on a server that has gone.
+// The files or their image may lie on a server that has gone.
 TEST(AFileThatHangs, KeepsNoScriptFromEnding)
 {
     const TemporaryFolder folder;
     SimulatedBurner burner; // its files hang
     files::create_directories(folder / "letters/old");
-    for (const char* name : {"letters/old/one", "letters/old/one.hangs"})
-        std::ofstream(folder / name) << "Dear all,";
+    const std::string letter = "letters/old/one", image = "./new.iso";
+    std::ofstream(folder / letter) << "Dear all,";
     files::current_path(folder.Path());
-    for (const char* path : {"letters", "letters/old/one"}) {
+    for (const auto& [path, silent] : {std::pair("letters", letter), {"letters/old/one", letter}, {"letters", image}}) {
+        std::ofstream(silent + ".hangs") << "";
         const pid_t program = Start(kBurn + std::string("-drive ./new.iso -burn -file ") + path);
         int status = 0;
         std::this_thread::sleep_for(std::chrono::seconds(1));
@@ -96,12 +97,13 @@ TEST(AFileThatHangs, KeepsNoScriptFromEnding)
             std::this_thread::sleep_for(std::chrono::milliseconds(50));
             ended = waitpid(program, &status, WNOHANG);
         }
-        EXPECT_EQ(ended, program) << path;
+        EXPECT_EQ(ended, program) << path << " while " << silent << " hangs";
         if (!ended) {
             kill(program, SIGKILL);
             waitpid(program, &status, 0);
         }
         EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGTERM) << status;
+        files::remove(silent + ".hangs");
     }
     files::current_path("/");
 }
