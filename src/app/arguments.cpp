@@ -231,7 +231,7 @@ bool CommandLineRun::TakeDiscOption(CommandLine& line, const std::string& option
             m_nobody.missing.push_back(LFormat("-type %s: there is no such disc type.", keyword));
     } else if (option == "-drive") {
         const std::string name = line.arguments.TakeValue().value_or("");
-        const int drive = FindDriveByName(name);
+        const int drive = FindDriveByName(*m_person, name);
         if (drive >= 0) {
             m_burn_settings.CDDrive = drive;
             m_burn_settings.Save();
@@ -302,7 +302,7 @@ bool CommandLineRun::TakeJobOption(CommandLine& line, const std::string& option)
     } else if (option == "-copy") {
         line.copy = true;
         if (const auto name = line.arguments.TakeOptionalValue()) {
-            if (FindDriveByName(*name) < 0 && name->find_first_of("./") == std::string::npos)
+            if (FindDriveByName(*m_person, *name) < 0 && name->find_first_of("./") == std::string::npos)
                 m_nobody.missing.push_back(LFormat("-copy %s: there is no such drive.", *name));
             m_image_target = *name;
         }
@@ -446,7 +446,7 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
     if (line.write_image && m_image_to_write.empty() && !m_person->IsThere())
         refuse("-isowrite: the image is not named.");
     for (const std::string& image : {m_image_target, line.image_to_create}) {
-        if (image.empty() || FindDriveByName(image) >= 0)
+        if (image.empty() || FindDriveByName(*m_person, image) >= 0)
             continue;
         const auto reason = std::make_shared<std::string>();
         const auto look = [image, reason](LTaskProgress&) {
@@ -458,7 +458,7 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
         else if (!reason->empty())
             refuse(*reason);
     }
-    if (line.create_image && FindDriveByName(line.image_to_create) >= 0)
+    if (line.create_image && FindDriveByName(*m_person, line.image_to_create) >= 0)
         refuse(LFormat("-isocreate %s: this is a drive. Name the image file.", line.image_to_create));
     if (line.burn && line.write_image && !m_person->IsThere() && m_image_target.empty())
         refuse("-isowrite: the disc would be burned already. Write the image in a run of its own.");

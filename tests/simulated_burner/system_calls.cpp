@@ -236,6 +236,13 @@ int access(const char* path, int mode)
     return RecorderAt(path) ? 0 : real(Redirected(path).c_str(), mode);
 }
 
+char* realpath(const char* path, char* resolved)
+{
+    static auto real = Real<char* (*)(const char*, char*)>("realpath");
+    WaitForFolder(path);
+    return real(path, resolved);
+}
+
 int stat(const char* path, struct stat* status)
 {
     return Stat(path, status, 0);

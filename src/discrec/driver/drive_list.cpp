@@ -1,10 +1,12 @@
 #include "discrec/driver/drive_list.h"
 
+#include "foundation/threads/run_or_leave.h"
 #include "platform/optical/drives.h"
 #include "platform/optical/scsi.h"
 #include "platform/optical/tray.h"
 
 #include <filesystem>
+#include <memory>
 
 static constexpr int kSpinUpSeconds = 30;
 
@@ -47,6 +49,16 @@ int FindDriveByName(std::string_view name)
         if (drives[i].Name() == name || drives[i].device == device)
             return int(i);
     return -1;
+}
+
+int FindDriveByName(LPerson& person, const std::string& name)
+{
+    const auto drive = std::make_shared<int>(-1);
+    const LTaskResult result = LRunOrLeave(person, "Looking for the drive", [=](LTaskProgress&) {
+        *drive = FindDriveByName(name);
+        return LTaskResult::Done;
+    });
+    return result == LTaskResult::Done ? *drive : -1;
 }
 
 bool EjectOrCloseTray(int index, bool close, bool wait)

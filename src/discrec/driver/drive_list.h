@@ -4,6 +4,8 @@
 #include <string_view>
 #include <vector>
 
+class LPerson;
+
 // The computer's drives by index, as settings and dialogs know them.
 inline constexpr int kImageFileDrive = 255; // not a drive: writes an image file
 
@@ -19,6 +21,8 @@ std::vector<LDriveInfo> ScanDrives();
 std::string GetDriveName(int index);        // empty when there is no such drive
 std::string GetDriveDevice(int index);      // "/dev/sr0", or empty
 int FindDriveByName(std::string_view name); // or by its device; -1 when there is none
+// What is named may also be an image file, whose folder doesn't answer. -1, too, when the person gives up.
+int FindDriveByName(LPerson& person, const std::string& name);
 
 // Open or close the tray and, when asked to, wait until a disc can be used. False when the drive cannot.
 bool EjectOrCloseTray(int index, bool close, bool wait);

@@ -259,7 +259,7 @@ BurnErrorCode CopyDisc(
     person.Watch({.title = "Reading Source Disc", .run = read, .tells_time_left = true});
     if (!(job.result == kNoErrors))
         return job.result;
-    if (const int target = FindDriveByName(order.image_path); target >= 0) {
+    if (const int target = FindDriveByName(person, order.image_path); target >= 0) {
         order.settings.CDDrive = target; // named on the command line
         order.image_path.clear();
     }
