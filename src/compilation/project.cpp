@@ -18,6 +18,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <map>
+#include <memory>
 #include <optional>
 #include <utility>
 
@@ -433,9 +434,20 @@ bool SaveProject(Compilation& compilation, const std::string& path)
 
 LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::string& path)
 {
-    LXmlNode document;
-    std::string error;
-    const LXmlNode* const root = LoadProject(path, document, error);
+    struct Loaded {
+        LXmlNode document;
+        std::string error;
+        const LXmlNode* root = nullptr;
+    };
+    const auto loaded = std::make_shared<Loaded>();
+    const LTaskResult read = LRunOrLeave(person, "Opening the project", [=](LTaskProgress&) {
+        loaded->root = LoadProject(path, loaded->document, loaded->error);
+        return LTaskResult::Done;
+    });
+    if (read != LTaskResult::Done)
+        return read;
+    const LXmlNode* const root = loaded->root;
+    const std::string& error = loaded->error;
     if (!root) {
         person.Ask({.text = error.empty() ? "This file is not a valid Orvelle Project."
                                           : LFormat("This file is not a valid Orvelle Project.\n\n%s", error),

@@ -76,7 +76,7 @@ TEST_P(EndRequest, LeavesNothingBehind)
     files::current_path("/");
 }
 
-// The files or their image may lie on a server that has gone.
+// The files, their image or the project may lie on a server that has gone.
 TEST(AFileThatHangs, KeepsNoScriptFromEnding)
 {
     const TemporaryFolder folder;
@@ -85,7 +85,8 @@ TEST(AFileThatHangs, KeepsNoScriptFromEnding)
     const std::string letter = "letters/old/one", image = "./new.iso";
     std::ofstream(folder / letter) << "Dear all,";
     files::current_path(folder.Path());
-    for (const auto& [path, silent] : {std::pair("letters", letter), {"letters/old/one", letter}, {"letters", image}}) {
+    for (const auto& [path, silent] : {std::pair("letters", letter), {"letters/old/one", letter}, {"letters", image},
+             {"letters -load disc.ovp", "disc.ovp"}}) {
         std::ofstream(silent + ".hangs") << "";
         const pid_t program = Start(kBurn + std::string("-drive ./new.iso -burn -file ") + path);
         int status = 0;
