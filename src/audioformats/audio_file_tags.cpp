@@ -28,18 +28,17 @@ static void AddTags(LAudioTags& tags, const AVDictionary* from)
     }
 }
 
-static bool ReadWithFFmpeg(LAudioTags& tags, const std::string& path)
+static void ReadWithFFmpeg(LAudioTags& tags, const std::string& path)
 {
     int error;
     const platform::FFmpegPtr<AVFormatContext> file = platform::OpenMediaFile(path, error);
     if (!file)
-        return false;
+        return;
     AddTags(tags, file->metadata);
     for (unsigned i = 0; i < file->nb_streams; i++) { // Ogg and Opus
         if (file->streams[i]->codecpar->codec_type == AVMEDIA_TYPE_AUDIO)
             AddTags(tags, file->streams[i]->metadata);
     }
-    return !tags.All().empty();
 }
 
 bool LAudioFileTags::ReadByExtension(const std::string& path)
@@ -48,8 +47,11 @@ bool LAudioFileTags::ReadByExtension(const std::string& path)
         {".wav", LReadWaveTags}, {".mp1", LReadId3Tags}, {".mp2", LReadId3Tags}, {".mp3", LReadId3Tags},
         {".aif", LReadAiffTags}, {".aiff", LReadAiffTags}, {".aifc", LReadAiffTags}};
     const auto reader = kReaders.find(LStrToLower(LGetFileExtension(path)));
-    // Many a download is called so without being one.
-    return (reader != kReaders.end() && reader->second(*this, path)) || ReadWithFFmpeg(*this, path);
+    // Many a download is called so without being one. In a real WAV file above 4 GB, FFmpeg would take silence for
+    // millions of empty chunks.
+    if (reader == kReaders.end() || !reader->second(*this, path))
+        ReadWithFFmpeg(*this, path);
+    return !All().empty();
 }
 
 int64_t LAudioFileTags::ConvertMarkerPosition(int64_t position, uint32_t type) const

@@ -259,5 +259,5 @@ bool LReadWaveTags(LAudioTags& tags, const std::string& path)
     LWaveTagReader reader(std::move(file), format ? format->sample_rate : 0, tags.KeepsMarkers());
     reader.ReadAll();
     reader.AddTo(tags);
-    return !tags.All().empty();
+    return format && !format->is_big_endian;
 }

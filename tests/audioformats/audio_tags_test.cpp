@@ -117,6 +117,14 @@ TEST_F(AudioTags, OfAnyFormatAreFound)
     EXPECT_FALSE(none.ReadByExtension(m_folder / "missing.mp3"));
 }
 
+// Its size is told in 32 bits, so the end of the sound seems to lie in the middle of it.
+TEST_F(AudioTags, AreNotSearchedInTheSilenceOfALongRecording)
+{
+    Run("sox -n -r 44100 -c 2 long.wav synth 1 sine 300 && truncate -s 4500000000 long.wav");
+    LAudioFileTags none;
+    EXPECT_FALSE(none.ReadByExtension(m_folder / "long.wav"));
+}
+
 TEST_F(AudioTags, OfOtherProgramsAreRead)
 {
     Run("sox -n in.wav synth 1 sine 300 && lame --quiet in.wav a.mp3");
