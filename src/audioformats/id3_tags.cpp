@@ -272,6 +272,12 @@ private:
     int64_t m_end;
 };
 
+// iTunes writes some names of version 2.2 into later tags.
+std::string_view WithoutBlank(std::string_view id)
+{
+    return id.size() == 4 && (id[3] == ' ' || id[3] == '\0') ? id.substr(0, 3) : id;
+}
+
 bool IsFrameId(std::string_view id)
 {
     return std::ranges::all_of(id, [](char c) { return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z'); });
@@ -283,7 +289,8 @@ uint32_t FrameSize(const TagBytes& bytes, std::string_view field, int version)
     const uint32_t plain = Number(field, 8), size = Number(field, 7);
     const auto is_followed = [&bytes](int64_t distance) {
         const std::string next = bytes.LookAhead(distance, 4);
-        return distance == bytes.Left() || (!next.empty() && (next[0] == '\0' || IsFrameId(next)));
+        const bool is_padding = next.find_first_not_of('\0') == std::string::npos;
+        return distance == bytes.Left() || (!next.empty() && (is_padding || IsFrameId(WithoutBlank(next))));
     };
     return version < 4 || (plain != size && !is_followed(size) && is_followed(plain)) ? plain : size;
 }
@@ -296,11 +303,9 @@ void ReadFrames(LAudioTags& tags, TagBytes& bytes, int version, bool has_zeros)
         const std::string header = bytes.Take(header_size);
         if (header.size() < header_size)
             return;
-        std::string id = header.substr(0, id_size);
+        std::string id(WithoutBlank(std::string_view(header).substr(0, id_size)));
         const uint32_t size = FrameSize(bytes, std::string_view(header).substr(id_size, id_size), version);
         const uint8_t flags = version == 2 ? 0 : uint8_t(header[9]);
-        if (id.size() == 4 && (id[3] == ' ' || id[3] == '\0'))
-            id.pop_back(); // iTunes writes some names of version 2.2 into later tags
         if (!IsFrameId(id) || size > bytes.Left())
             return;
         if (id == "APIC" || id == "PIC") {

@@ -236,6 +236,11 @@ TEST_F(AudioTags, OfOldITunesAreRead)
         EXPECT_EQ(tags["TITLE"], long_text);
         EXPECT_EQ(tags["ARTIST"], behind.starts_with("TPE1") ? "Me" : "");
     }
+    // Both at once, where the wrong size leads to padding, or to a zero within the frame.
+    const std::string behind = TextFrame("TST ", "Sort") + TextFrame("TPE1", "Me") + std::string(600, '\0');
+    const std::string with_zeros = "APIC" + "\0\0\1\x2C\0\0"s + std::string(172, 'x') + '\0' + std::string(127, 'x');
+    for (const std::string& first : {"TIT2" + SevenBits(200) + "\0\0\0"s + std::string(199, 'x'), with_zeros})
+        EXPECT_EQ(ReadId3(Id3(4, 0, first + behind))["ARTIST"], "Me");
 }
 
 TEST_F(AudioTags, AtTheEndFillWhatIsMissing)
