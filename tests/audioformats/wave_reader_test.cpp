@@ -8,6 +8,7 @@
 #include "wave_bytes.h"
 
 #include <atomic>
+#include <filesystem>
 #include <gmock/gmock.h>
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -175,6 +176,11 @@ TEST_F(WaveReader, TakesWhatIsThereWhenTheSizeIsUnknown)
         EXPECT_FALSE(source->IsPending()) << writer;
         EXPECT_EQ(ReadFrames(source, 22050), ReadFrames(LOpenWaveFile(m_path), 22050));
     }
+
+    constexpr int64_t kSize = 3'000'000'044;
+    OutputOf("sox -V1 -n -r 44100 -c 2 -b 16 -t wav - synth 1 sine 300 | cat > " + piped);
+    std::filesystem::resize_file(piped, kSize);
+    EXPECT_EQ(LOpenWaveFile(piped)->GetLength(), (kSize - 44) / 4);
 }
 
 // As an interrupted download leaves it: the header promises more than there is.
