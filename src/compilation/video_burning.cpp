@@ -79,7 +79,8 @@ std::optional<BurnErrorCode> FindReasonNotToAuthor(LPerson& person, const DiscCo
             LFormat("A %s cannot have more than 99 titles. You have added %d in the list.",
                 content.disk_type == kVideoDvd ? "DVD" : "Blu-ray disc", content.films.size()),
             "There are too many titles for DVD");
-    LDeleteAbandonedWork();
+    if (!LDeleteAbandonedWork(person))
+        return kCanceled;
     const std::optional<bool> is_beside = IsBesideFilms(person, order.image_path);
     if (!is_beside)
         return kCanceled;

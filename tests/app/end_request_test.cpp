@@ -2,8 +2,10 @@
 // free for the next disc.
 
 #include "app/program.h"
+#include "foundation/settings/settings.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
+#include "support/film.h"
 #include "support/temporary_folder.h"
 
 #include <chrono>
@@ -76,7 +78,7 @@ TEST_P(EndRequest, LeavesNothingBehind)
     files::current_path("/");
 }
 
-// The files, their image or the project may lie on a server that has gone.
+// The files, their image, the project or the folder for temporary files may lie on a server that has gone.
 TEST(AFileThatHangs, KeepsNoScriptFromEnding)
 {
     const TemporaryFolder folder;
@@ -85,8 +87,11 @@ TEST(AFileThatHangs, KeepsNoScriptFromEnding)
     const std::string letter = "letters/old/one", image = "./new.iso";
     std::ofstream(folder / letter) << "Dear all,";
     files::current_path(folder.Path());
+    MakeFilm("film.mpg", 1);
+    files::create_directory("temp");
+    LSettings::SetString("Settings", "TempFolder", folder / "temp");
     for (const auto& [path, silent] : {std::pair("letters", letter), {"letters/old/one", letter}, {"letters", image},
-             {"letters -load disc.ovp", "disc.ovp"}}) {
+             {"letters -load disc.ovp", "disc.ovp"}, {"film.mpg -type videodvd", "temp"}}) {
         std::ofstream(silent + ".hangs") << "";
         const pid_t program = Start(kBurn + std::string("-drive ./new.iso -burn -file ") + path);
         int status = 0;
@@ -106,6 +111,7 @@ TEST(AFileThatHangs, KeepsNoScriptFromEnding)
         EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGTERM) << status;
         files::remove(silent + ".hangs");
     }
+    LSettings::DeleteValue("Settings", "TempFolder");
     files::current_path("/");
 }
 

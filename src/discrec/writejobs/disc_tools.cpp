@@ -241,6 +241,8 @@ BurnErrorCode CopyDisc(
         return fitness;
     if (info.HasAudioTrack() && info.HasDataTrack())
         return Refuse(person, order, kMixedDisc, BurnErrorCode::GetCodeMessage(kMixedDisc));
+    if (!LDeleteAbandonedWork(person))
+        return kCanceled;
     if (info.HasAudioTrack())
         return CopyMusicDisc(person, order, info, has_room);
 

@@ -2,6 +2,7 @@
 
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
+#include "foundation/threads/run_or_leave.h"
 #include "platform/base/files.h"
 #include "platform/base/sha256.h"
 
@@ -99,4 +100,13 @@ void LDeleteAbandonedWork()
 {
     DeleteAbandonedIn(LGetTempFolder());
     DeleteAbandonedIn(LGetCachesFolder()); // from before the user has set another one
+}
+
+bool LDeleteAbandonedWork(LPerson& person)
+{
+    const auto look = [](LTaskProgress&) {
+        LDeleteAbandonedWork();
+        return LTaskResult::Done;
+    };
+    return LRunOrLeave(person, "Looking at the temporary folder", look) == LTaskResult::Done;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "foundation/files/standard_folders.h"
+#include "foundation/person.h"
 
 #include <memory>
 #include <string>
@@ -22,3 +23,5 @@ private:
 
 // Deletes what killed programs have left. Whoever asks how much room there is for his work does it first.
 void LDeleteAbandonedWork();
+// False when the person gives up, because the folder for temporary files doesn't answer.
+bool LDeleteAbandonedWork(LPerson& person);
