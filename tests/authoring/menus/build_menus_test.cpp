@@ -239,7 +239,7 @@ TEST(BuildMenus, ABackgroundThatIsMissingIsNamed)
         std::string file;
         bool is_built;
     } cases[] = {
-        {"./back.png", true}, {"back.png", true}, {"/gone/elsewhere/back.png", true}, {"none.png", false}, {"", false}};
+        {"./back.png", true}, {"back.png", true}, {"/gone/elsewhere/back.png", false}, {"none.png", false}, {"", false}};
     for (const auto& [file, is_built] : cases) {
         Template made(Wrap(2, "<menu><background file=\"" + file + "\"/></menu>"));
         const LMovieManager movie = made.Build({});
