@@ -141,12 +141,10 @@ void MainDialog::OnTreeItemDropped(int32_t tree, LTreeItem target)
     LFileSystemNode* const node = NodeOf(moved);
     if (node->Parent() == folder)
         return;
-    for (const LFileSystemNode* above = folder; above; above = above->Parent())
-        if (above == node)
-            return; // a folder cannot go into itself
-    if (const LFileSystemNode* const added = m_compilation.MoveFile(*node, *folder))
+    if (const LFileSystemNode* const added = m_compilation.MoveFile(*node, *folder)) {
         TreeSelectItem(tree, added->AttachedObject());
-    TreeExpandItem(tree, folder->AttachedObject());
+        TreeExpandItem(tree, folder->AttachedObject());
+    }
 }
 
 void MainDialog::OnListRowMoved(int32_t list, int32_t target)

@@ -57,6 +57,11 @@ LFileSystemNode* Compilation::AddFile(LFileSystemNode& folder, std::unique_ptr<L
 
 LFileSystemNode* Compilation::MoveFile(LFileSystemNode& file, LFileSystemNode& folder)
 {
+    for (const LFileSystemNode* above = &folder; above; above = above->Parent())
+        if (above == &file)
+            return nullptr;
+    if (!folder.IsFolder())
+        return nullptr;
     Tell(&CompilationWatcher::FileRemoved, file);
     return AddFile(folder, file.Parent()->DetachChild(&file));
 }

@@ -60,6 +60,7 @@ public:
 
     // Null when the folder is none.
     LFileSystemNode* AddFile(LFileSystemNode& folder, std::unique_ptr<LFileSystemNode> file);
+    // The same; also when the folder lies in what is to be moved. Everything stays as it is then.
     LFileSystemNode* MoveFile(LFileSystemNode& file, LFileSystemNode& folder);
     void RenameFile(LFileSystemNode& file, std::string_view name);
     void RemoveFile(LFileSystemNode& file);

@@ -375,6 +375,27 @@ TEST(Compilation, FoldersKeepTheirNamesAndTimes)
         EXPECT_EQ(opened_folder->Time(), kTime);
 }
 
+TEST(Compilation, AFolderDoesNotGoIntoItself)
+{
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    LFileSystemNode& root = *compilation->files.GetRoot();
+    const auto add = [&](LFileSystemNode& folder, const char* name, bool is_folder) {
+        return compilation.AddFile(folder, std::make_unique<LFileSystemNode>(name, is_folder, 1, 1));
+    };
+    LFileSystemNode* const outer = add(root, "outer", true);
+    LFileSystemNode* const middle = add(*outer, "middle", true);
+    LFileSystemNode* const inner = add(*middle, "inner", true);
+    LFileSystemNode* const file = add(root, "file", false);
+    for (LFileSystemNode* const target : {outer, middle, inner, file})
+        EXPECT_EQ(compilation.MoveFile(*outer, *target), nullptr) << target->Name();
+    EXPECT_EQ(compilation.MoveFile(root, *inner), nullptr);
+    EXPECT_THAT(Names(root), ElementsAre("file", "outer", "outer/middle", "outer/middle/inner"));
+
+    EXPECT_EQ(compilation.MoveFile(*inner, *outer), inner);
+    EXPECT_THAT(Names(root), ElementsAre("file", "outer", "outer/inner", "outer/middle"));
+}
+
 TEST(Compilation, KnowsWhetherSomebodyElseHasSavedItsProject)
 {
     const TemporaryFolder folder;
