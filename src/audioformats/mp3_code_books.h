@@ -13,13 +13,11 @@ public:
     LMP3CodeBook() = default;
     explicit LMP3CodeBook(std::span<const uint16_t> codes);
 
-    uint8_t Read(LBitReader& bits) const
+    // The length and the symbol of the code with which these bits begin; the next one is the highest.
+    uint16_t Find(uint64_t bits) const
     {
-        uint16_t code = m_codes[bits.Peek(kFirstBits)];
-        if (code & kIsLong)
-            code = m_codes[(code & ~kIsLong) + (bits.Peek(kFirstBits + m_further_bits) & ((1 << m_further_bits) - 1))];
-        bits.Skip(code >> 8);
-        return uint8_t(code);
+        const uint16_t code = m_codes[bits >> (64 - kFirstBits)];
+        return code & kIsLong ? m_codes[(code & ~kIsLong) + (bits << kFirstBits >> (64 - m_further_bits))] : code;
     }
 
 private:

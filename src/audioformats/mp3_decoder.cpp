@@ -1,7 +1,9 @@
 #include "audioformats/mp3_decoder.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
+#include <cstring>
 #include <numbers>
 
 namespace {
@@ -12,12 +14,18 @@ constexpr double kPi = std::numbers::pi;
 constexpr float kHalfPower = float(1 / std::numbers::sqrt2);
 
 struct Tables {
+    static constexpr int kQuarter = 9;
     static constexpr int kGainOffset = 400; // the smallest gain is 2^-100
 
     float power[8207];            // x^(4/3)
     float gain[kGainOffset + 64]; // in quarters of a doubling
     float alias[8][2];
-    float windowed_transform[4][36][18]; // by block type: what a line adds to each sample
+
+    // What a line adds to each sample of a band. Of long blocks only every other quarter is here: the one behind it is
+    // its mirror image, with the sign turned in the first half.
+    float long_transform[2][kQuarter][18];
+    float weights[4][36]; // of the samples, by block type
+    float short_transform[12][6];
 
     Tables()
     {
@@ -31,9 +39,25 @@ struct Tables {
             alias[i][0] = float(1 / length);
             alias[i][1] = float(kAlias[i] / length);
         }
-        for (int type : {0, 1, 3})
-            FillLong(type);
-        FillShort();
+        for (int half = 0; half < 2; half++) {
+            for (int i = 0; i < kQuarter; i++) {
+                for (int line = 0; line < 18; line++)
+                    long_transform[half][i][line] = Cosine(36, 18 * half + i, line);
+            }
+        }
+        for (int sample = 0; sample < 36; sample++) {
+            for (int type : {0, 1, 3})
+                weights[type][sample] = float(Weight(type, sample));
+        }
+        for (int sample = 0; sample < 12; sample++) {
+            for (int line = 0; line < 6; line++)
+                short_transform[sample][line] = float(std::sin(kPi / 12 * (sample + 0.5))) * Cosine(12, sample, line);
+        }
+    }
+
+    static float Cosine(int samples, int sample, int line)
+    {
+        return float(std::cos(kPi / (2 * samples) * (2 * sample + 1 + samples / 2) * (2 * line + 1)));
     }
 
     // Of the samples of a long block; one beside short blocks is steeper on that side.
@@ -43,30 +67,6 @@ struct Tables {
         if (type == 0 || from_end >= 18)
             return std::sin(kPi / 36 * (sample + 0.5));
         return from_end < 6 ? 0 : from_end < 12 ? std::sin(kPi / 12 * (from_end - 6 + 0.5)) : 1;
-    }
-
-    void FillLong(int type)
-    {
-        for (int sample = 0; sample < 36; sample++) {
-            for (int line = 0; line < 18; line++) {
-                windowed_transform[type][sample][line] =
-                    float(Weight(type, sample) * std::cos(kPi / 72 * (2 * sample + 1 + 18) * (2 * line + 1)));
-            }
-        }
-    }
-
-    void FillShort()
-    {
-        std::fill_n(&windowed_transform[2][0][0], 36 * 18, 0.f);
-        for (int window = 0; window < 3; window++) {
-            for (int sample = 0; sample < 12; sample++) {
-                for (int line = 0; line < 6; line++) {
-                    windowed_transform[2][6 + 6 * window + sample][3 * line + window] =
-                        float(std::sin(kPi / 12 * (sample + 0.5)) *
-                              std::cos(kPi / 24 * (2 * sample + 1 + 6) * (2 * line + 1)));
-                }
-            }
-        }
     }
 };
 
@@ -89,13 +89,69 @@ std::vector<uint16_t> RisingOrder(const std::vector<LMP3ScaleBand>& bands)
     return order;
 }
 
-float ReadValue(LBitReader& bits, int value, int extra_bits, const Tables& tables)
+// Looks at the bits once for as many values as one code has: at most 19 bits, two signs, and twice 13 for large values.
+class ValueReader {
+public:
+    explicit ValueReader(const LBitReader& bits) : m_bits(bits.PeekMost()) {}
+
+    int Symbol(const LMP3CodeBook& book)
+    {
+        const uint16_t code = book.Find(m_bits);
+        Skip(code >> 8);
+        return code & 0xFF;
+    }
+
+    int Number(int bits)
+    {
+        const auto number = int(m_bits >> 1 >> (63 - bits));
+        Skip(bits);
+        return number;
+    }
+
+    // Its sign is the next bit, but 0 has none. Without a branch, as nobody can foresee them.
+    float WithSign(float value, bool has_sign)
+    {
+        constexpr uint32_t kSign = 0x80000000;
+        const auto sign = uint32_t(m_bits >> 32) & kSign;
+        Skip(has_sign);
+        return std::bit_cast<float>(std::bit_cast<uint32_t>(value) | sign);
+    }
+
+    int Used() const { return m_used; }
+
+private:
+    void Skip(int count)
+    {
+        m_bits <<= count;
+        m_used += count;
+    }
+
+    uint64_t m_bits;
+    int m_used = 0;
+};
+
+void ReadPair(LBitReader& bits, const LMP3SpectrumCode& code, const Tables& tables, float* out)
 {
-    if (value == 0)
-        return 0;
-    if (value == 15)
-        value += bits.Read(extra_bits);
-    return bits.Read(1) ? -tables.power[value] : tables.power[value];
+    constexpr int kLarge = 15;
+    ValueReader reader(bits);
+    const int symbol = reader.Symbol(*code.book);
+    for (int value : {symbol >> 4, symbol & 15}) {
+        if (value == kLarge)
+            value += reader.Number(code.extra_bits);
+        *out++ = reader.WithSign(tables.power[value], value != 0);
+    }
+    bits.Skip(reader.Used());
+}
+
+void ReadQuad(LBitReader& bits, const LMP3CodeBook& book, float* out)
+{
+    ValueReader reader(bits);
+    const int symbol = reader.Symbol(book);
+    for (int i = 3; i >= 0; i--) {
+        const int value = symbol >> i & 1;
+        *out++ = reader.WithSign(float(value), value != 0);
+    }
+    bits.Skip(reader.Used());
 }
 
 // The values before they are scaled. Returns behind the last one that may not be 0.
@@ -106,20 +162,14 @@ int ReadValues(LBitReader& bits, const LMP3SideInfo& info, int end, float* spect
     int line = 0;
     for (int region = 0; region < 3; region++) {
         const int region_end = std::min(info.region_end[region], info.big_values);
-        const LMP3SpectrumCode& code = books.spectrum[info.code[region]];
-        while (code.book && line < region_end && bits.Position() < end) {
-            const uint8_t values = code.book->Read(bits);
-            spectrum[line++] = ReadValue(bits, values >> 4, code.extra_bits, tables);
-            spectrum[line++] = ReadValue(bits, values & 15, code.extra_bits, tables);
-        }
+        const LMP3SpectrumCode code = books.spectrum[info.code[region]];
+        for (; code.book && line < region_end && bits.Position() < end; line += 2)
+            ReadPair(bits, code, tables, spectrum + line);
         for (; line < region_end; line++)
             spectrum[line] = 0;
     }
-    const LMP3CodeBook& quads = books.quads[info.quad_book];
     while (line <= kMP3Lines - 4 && bits.Position() < end) {
-        const uint8_t values = quads.Read(bits);
-        for (int i = 0; i < 4; i++)
-            spectrum[line + i] = values >> (3 - i) & 1 ? (bits.Read(1) ? -1.f : 1.f) : 0.f;
+        ReadQuad(bits, books.quads[info.quad_book], spectrum + line);
         if (bits.Position() > end)
             break; // the rest of a byte, no values
         line += 4;
@@ -169,6 +219,64 @@ Loudness AtPlace(const LMP3FrameHeader& header, int place, bool is_fine)
     }
     const auto softer = float(std::exp2((place + 1) / 2 * (is_fine ? -0.25 : -0.5)));
     return place % 2 ? Loudness{softer, 1} : Loudness{1, softer};
+}
+
+constexpr int kBands = 32;
+using Lines = float[18][kBands];   // of the spectrum
+using Samples = float[36][kBands]; // the second half of them is for the next granule
+
+// The bands go through the same sums, so several do at once.
+using SomeBands = float __attribute__((vector_size(16)));
+constexpr int kAtOnce = 4;
+
+template<int count>
+SomeBands SumOfProducts(const float (&factors)[count], const SomeBands* lines, int step = 1)
+{
+    SomeBands sum{};
+    for (int i = 0; i < count; i++)
+        sum += factors[i] * lines[i * step];
+    return sum;
+}
+
+void Store(const SomeBands& bands, float* to)
+{
+    memcpy(to, &bands, sizeof bands);
+}
+
+void TransformLong(int block_type, const Lines& lines, Samples& samples)
+{
+    const Tables& tables = GetTables();
+    const float* const weights = tables.weights[block_type];
+    for (int band = 0; band < kBands; band += kAtOnce) {
+        SomeBands from[18];
+        for (int line = 0; line < 18; line++)
+            memcpy(&from[line], &lines[line][band], sizeof(SomeBands));
+        for (int i = 0; i < Tables::kQuarter; i++) {
+            const SomeBands first = SumOfProducts(tables.long_transform[0][i], from);
+            const SomeBands second = SumOfProducts(tables.long_transform[1][i], from);
+            Store(first * weights[i], &samples[i][band]);
+            Store(first * -weights[17 - i], &samples[17 - i][band]);
+            Store(second * weights[18 + i], &samples[18 + i][band]);
+            Store(second * weights[35 - i], &samples[35 - i][band]);
+        }
+    }
+}
+
+// Three blocks, each of which overlaps with the next one.
+void TransformShort(const Lines& lines, Samples& samples)
+{
+    const Tables& tables = GetTables();
+    for (int band = 0; band < kBands; band += kAtOnce) {
+        SomeBands from[18], to[36]{};
+        for (int line = 0; line < 18; line++)
+            memcpy(&from[line], &lines[line][band], sizeof(SomeBands));
+        for (int window = 0; window < 3; window++) {
+            for (int i = 0; i < 12; i++)
+                to[6 + 6 * window + i] += SumOfProducts(tables.short_transform[i], from + window, 3);
+        }
+        for (int sample = 0; sample < 36; sample++)
+            Store(to[sample], &samples[sample][band]);
+    }
 }
 
 } // namespace
@@ -293,8 +401,10 @@ void LMP3DecoderState::SplitIntoBands(const LMP3SideInfo& info, Channel& channel
 
     Bands lines;
     if (!is_short) {
-        for (int line = 0; line < kMP3Lines; line++)
-            lines[line % kSlots][line / kSlots] = channel.spectrum[line];
+        for (int band = 0; band < kBands; band++) {
+            for (int line = 0; line < kSlots; line++)
+                lines[line][band] = channel.spectrum[band * kSlots + line];
+        }
     } else {
         const std::vector<uint16_t>& order = info.is_mixed ? m_mixed_order : m_short_order;
         for (int line = 0; line < kMP3Lines; line++)
@@ -312,26 +422,23 @@ void LMP3DecoderState::SplitIntoBands(const LMP3SideInfo& info, Channel& channel
         }
     }
 
-    for (int sample = 0; sample < 36; sample++) {
-        float sum[kBands] = {};
-        for (int line = 0; line < kSlots; line++) {
-            const float weight = tables.windowed_transform[info.block_type][sample][line];
-            for (int band = 0; band < kBands; band++)
-                sum[band] += weight * lines[line][band];
+    Samples samples;
+    if (!is_short)
+        TransformLong(info.block_type, lines, samples);
+    else
+        TransformShort(lines, samples);
+    if (long_bands > 0) {
+        Samples low;
+        TransformLong(0, lines, low);
+        for (int sample = 0; sample < 2 * kSlots; sample++)
+            std::copy_n(low[sample], long_bands, samples[sample]);
+    }
+    for (int sample = 0; sample < kSlots; sample++) {
+        const float odd_sign = sample % 2 == 1 ? -1 : 1; // odd bands run backwards
+        for (int band = 0; band < kBands; band++) {
+            const float sign = band % 2 == 1 ? odd_sign : 1;
+            channel.samples[sample][band] = sign * (samples[sample][band] + channel.rest[sample][band]);
         }
-        for (int band = 0; band < long_bands; band++) {
-            sum[band] = 0;
-            for (int line = 0; line < kSlots; line++)
-                sum[band] += tables.windowed_transform[0][sample][line] * lines[line][band];
-        }
-        if (sample >= kSlots) {
-            std::ranges::copy(sum, channel.rest[sample - kSlots]);
-            continue;
-        }
-        float* const samples = channel.samples[sample];
-        for (int band = 0; band < kBands; band++)
-            samples[band] = sum[band] + channel.rest[sample][band];
-        for (int band = 1; sample % 2 == 1 && band < kBands; band += 2)
-            samples[band] = -samples[band]; // odd bands run backwards
+        std::ranges::copy(samples[kSlots + sample], channel.rest[sample]);
     }
 }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <cstring>
 
 namespace {
 
@@ -29,30 +30,25 @@ constexpr int32_t kWindowHalf[] = {0, -1, -1, -1, -1, -1, -1, -2, -2, -2, -2, -3
     -61289, -62684, -64019, -65290, -66494, -67629, -68692, -69679, -70590, -71420, -72169, -72835, -73415, -73908,
     -74313, -74630, -74856, -74992, 75038};
 
-struct Complex {
-    float real, imaginary;
-};
+using Floats = float __attribute__((vector_size(16))); // every processor has such
+constexpr int kAtOnce = 4;
 
 struct Tables {
-    Complex turn[kBands / 2];  // of the transform
-    Complex half_turn[kBands]; // behind it
-    int order[kBands];
+    // What a band and its mirror image add to the even values of the cosine transform, and to the odd ones.
+    float even[kBands / 2][kBands / 2];
+    float odd[kBands / 2][kBands / 2];
     float window[kWindow / 2];
 
     Tables()
     {
-        FourierTables transform, behind;
-        transform.Init(5);
-        behind.Init(7);
-        for (int i = 0; i < kBands / 2; i++)
-            turn[i] = {float(transform.cosine[i]), -float(transform.sine[i])};
-        for (int i = 0; i < kBands; i++)
-            half_turn[i] = {float(behind.cosine[i]), -float(behind.sine[i])};
-
-        // The cosine transform takes even samples forwards and odd ones backwards.
-        for (int i = 0; i < kBands; i++) {
-            const int place = int(transform.reversed[i]);
-            order[i] = place < kBands / 2 ? 2 * place : 2 * (kBands - 1 - place) + 1;
+        FourierTables turn;
+        turn.Init(7);
+        const auto cosine = [&](int band, int value) { return float(turn.cosine[(2 * band + 1) * value % turn.size]); };
+        for (int band = 0; band < kBands / 2; band++) {
+            for (int i = 0; i < kBands / 2; i++) {
+                even[band][i] = cosine(band, 2 * i);
+                odd[band][i] = cosine(band, 2 * i + 1);
+            }
         }
         for (int i = 0; i <= kWindow / 4; i++) {
             const float value = float(kWindowHalf[i]) / 65536;
@@ -69,35 +65,39 @@ const Tables& GetTables()
     return tables;
 }
 
-// Two cosine transforms of 32 points in one Fourier transform: one channel is its real part, the other the imaginary.
-void Transform(const Tables& tables, const float* left, const float* right, float* left_out, float* right_out)
+void AddProduct(Floats& sum, const float* a, const float* b)
 {
-    Complex z[kBands];
-    for (int i = 0; i < kBands; i++)
-        z[i] = {left[tables.order[i]], right[tables.order[i]]};
-    for (int half = 1; half < kBands; half *= 2) {
-        for (int start = 0; start < kBands; start += 2 * half) {
-            for (int i = 0; i < half; i++) {
-                const Complex turn = tables.turn[i * (kBands / 2 / half)];
-                Complex& a = z[start + i];
-                Complex& b = z[start + i + half];
-                const Complex turned = {b.real * turn.real - b.imaginary * turn.imaginary,
-                    b.real * turn.imaginary + b.imaginary * turn.real};
-                b = {a.real - turned.real, a.imaginary - turned.imaginary};
-                a = {a.real + turned.real, a.imaginary + turned.imaginary};
-            }
+    Floats x, y;
+    memcpy(&x, a, sizeof x);
+    memcpy(&y, b, sizeof y);
+    sum += x * y;
+}
+
+void AddProduct(Floats& sum, float a, const float* b)
+{
+    Floats y;
+    memcpy(&y, b, sizeof y);
+    sum += a * y;
+}
+
+// A cosine transform of 32 points. Vector units take plain sums faster than a clever order of them.
+void Transform(const Tables& tables, const float* bands, float* out)
+{
+    constexpr int kParts = kBands / 2 / kAtOnce;
+    Floats even[kParts]{}, odd[kParts]{};
+    for (int band = 0; band < kBands / 2; band++) {
+        const float sum = bands[band] + bands[kBands - 1 - band];
+        const float difference = bands[band] - bands[kBands - 1 - band];
+        for (int part = 0; part < kParts; part++) {
+            AddProduct(even[part], sum, tables.even[band] + part * kAtOnce);
+            AddProduct(odd[part], difference, tables.odd[band] + part * kAtOnce);
         }
     }
-    left_out[0] = z[0].real;
-    right_out[0] = z[0].imaginary;
-    for (int i = 1; i <= kBands / 2; i++) {
-        const Complex a = z[i], b = z[kBands - i], turn = tables.half_turn[i];
-        const Complex l = {(a.real + b.real) / 2, (a.imaginary - b.imaginary) / 2};
-        const Complex r = {(a.imaginary + b.imaginary) / 2, (b.real - a.real) / 2};
-        left_out[kBands - i] = -(l.real * turn.imaginary + l.imaginary * turn.real);
-        right_out[kBands - i] = -(r.real * turn.imaginary + r.imaginary * turn.real);
-        left_out[i] = l.real * turn.real - l.imaginary * turn.imaginary;
-        right_out[i] = r.real * turn.real - r.imaginary * turn.imaginary;
+    for (int part = 0; part < kParts; part++) {
+        const Floats low = __builtin_shufflevector(even[part], odd[part], 0, 4, 1, 5);
+        const Floats high = __builtin_shufflevector(even[part], odd[part], 2, 6, 3, 7);
+        memcpy(out + 2 * part * kAtOnce, &low, sizeof low);
+        memcpy(out + (2 * part + 1) * kAtOnce, &high, sizeof high);
     }
 }
 
@@ -115,13 +115,22 @@ void Spread(const float* transformed, float* history)
 
 void Window(const float* window, const float* history, float* out)
 {
-    std::fill_n(out, kBands, 0.f);
-    for (int part = 0; part < 8; part++) {
-        for (int i = 0; i < kBands; i++) {
-            out[i] += history[part * 128 + i] * window[part * 64 + i] +
-                      history[part * 128 + 96 + i] * window[part * 64 + 32 + i];
+    for (int i = 0; i < kBands; i += kAtOnce) {
+        Floats sum{};
+        for (int part = 0; part < 8; part++) {
+            AddProduct(sum, history + part * 128 + i, window + part * 64 + i);
+            AddProduct(sum, history + part * 128 + 96 + i, window + part * 64 + 32 + i);
         }
+        memcpy(out + i, &sum, sizeof sum);
     }
+}
+
+void Synthesize(const Tables& tables, const float* bands, float* history, float* out)
+{
+    float transformed[kBands];
+    Transform(tables, bands, transformed);
+    Spread(transformed, history);
+    Window(tables.window, history, out);
 }
 
 } // namespace
@@ -150,14 +159,10 @@ void LMP3Synthesis::Add(const float* left, const float* right, float* out)
         m_newest += kWindow;
     }
 
-    float transformed[2][kBands];
-    Transform(tables, left, right ? right : left, transformed[0], transformed[1]);
     float samples[2][kBands];
-    for (int channel = 0; channel < (right ? 2 : 1); channel++) {
-        float* const history = m_history[channel].data() + m_newest;
-        Spread(transformed[channel], history);
-        Window(tables.window, history, samples[channel]);
-    }
+    Synthesize(tables, left, m_history[0].data() + m_newest, samples[0]);
+    if (right)
+        Synthesize(tables, right, m_history[1].data() + m_newest, samples[1]);
     if (!right) {
         std::copy_n(samples[0], kBands, out);
         return;
