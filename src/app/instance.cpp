@@ -28,8 +28,10 @@ bool NamesFile(const std::string& option, const std::string& argument)
     if (argument.empty() || argument.starts_with('-') || follows("-type") || follows("-label") || follows("-copies") ||
         follows("-normalize"))
         return false;
-    if (follows("-drive") || follows("-copy")) // some drives are called "DVD+/-RW"
-        return argument.find_first_of("./") != std::string::npos && FindDriveByName(argument) < 0;
+    // Some drives are called "DVD+/-RW". The path isn't looked at: it may lead to a share that doesn't answer.
+    if (follows("-drive") || follows("-copy"))
+        return argument.find_first_of("./") != std::string::npos &&
+               std::ranges::none_of(ScanDrives(), [&](const LDriveInfo& drive) { return drive.Name() == argument; });
     return true;
 }
 
