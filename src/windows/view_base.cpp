@@ -317,16 +317,16 @@ bool LViewBase::dropped(const platform::Drag& drag)
         return target->PerformDrop(drag);
     if (!m_drag_drop_handler)
         return false;
-    const std::string promised = drag.files.empty() ? LAcceptPromisedFiles(drag) : std::string();
-    if (drag.files.empty() && promised.empty())
+    const LPromise promise = drag.files.empty() ? LAcceptPromisedFiles(drag) : LPromise();
+    if (drag.files.empty() && promise.folder.empty())
         return false;
     std::vector<std::string> paths = drag.files;
-    if (promised.empty())
+    if (promise.folder.empty())
         paths.insert(paths.end(), drag.addresses.begin(), drag.addresses.end());
-    platform::post([weak = weak_from_this(), paths = std::move(paths), promised, place = drag.location]() mutable {
+    platform::post([weak = weak_from_this(), paths = std::move(paths), promise, place = drag.location]() mutable {
         const auto view = std::dynamic_pointer_cast<LViewBase>(weak.lock());
-        if (view && !promised.empty())
-            LReceivePromisedFiles(view.get(), promised, paths);
+        if (view && !promise.folder.empty())
+            LReceivePromisedFiles(view.get(), promise, paths);
         if (view && view->m_drag_drop_handler && !paths.empty())
             view->m_drag_drop_handler->OnDrop(paths, place);
     });

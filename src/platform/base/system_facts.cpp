@@ -111,4 +111,17 @@ bool isWorkedIn(const std::string& folder)
     return false;
 }
 
+size_t countOpenFiles(int process)
+{
+    size_t count = 0;
+    std::error_code hidden;
+    for (const fs::directory_entry& file :
+        fs::directory_iterator(fs::path("/proc") / std::to_string(process) / "fd", hidden)) {
+        std::error_code closed;
+        const std::string path = fs::read_symlink(file.path(), closed).string(); // "socket:[17]" has none
+        count += path.starts_with('/') && !path.starts_with("/dev/") && !path.starts_with("/memfd:");
+    }
+    return count;
+}
+
 } // namespace platform

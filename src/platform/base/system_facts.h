@@ -24,4 +24,7 @@ bool isProcessRunning(std::string_view name);
 // Whether a program was started for this folder or has gone there, as those do that unpack archives.
 bool isWorkedIn(const std::string& folder);
 
+// How many files on disks a process has open; 0 when that isn't ours to know.
+size_t countOpenFiles(int process);
+
 } // namespace platform

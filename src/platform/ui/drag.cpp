@@ -98,8 +98,10 @@ Drag dragOf(const Window& window, const QDropEvent& event)
             drag.addresses.push_back(address.toString().toStdString());
     for (const QString& type : mime->formats())
         drag.types.push_back(type.toStdString());
-    if (drag.files.empty() && x11Connection() && mime->hasFormat(kPromisedFile))
+    if (drag.files.empty() && x11Connection() && mime->hasFormat(kPromisedFile)) {
         drag.savePromisedFiles = [mime](const std::string& folder) { return savePromisedFiles(*mime, folder); };
+        drag.promisingProcess = promisingProcess();
+    }
     drag.data = [mime](const std::string& type) { return mime->data(QString::fromStdString(type)).toStdString(); };
     return drag;
 }

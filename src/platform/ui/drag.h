@@ -22,6 +22,7 @@ struct Drag {
     // Null, unless another program promises files that it has not written yet. Asked for during the drop, it writes
     // them into the folder once the drag has ended; false when it will not.
     std::function<bool(const std::string& folder)> savePromisedFiles = {};
+    int promisingProcess = 0;                // 0 when that program doesn't tell
     std::vector<std::string> addresses = {}; // of files that lie elsewhere, as on a server or a phone
 };
 

@@ -201,6 +201,13 @@ void setPromisedFileAddress(const std::string& address)
     xcb_flush(x);
 }
 
+int promisingProcess()
+{
+    xcb_connection_t* const x = x11Connection();
+    const std::vector<uint32_t> process = numbers(x, dragSourceWindow(x), "_NET_WM_PID", XCB_ATOM_CARDINAL);
+    return process.empty() ? 0 : int(process[0]);
+}
+
 void tellHeldKeysFromPressedOnes()
 {
     const auto* const x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>();

@@ -40,6 +40,7 @@ bool canShowThroughWindows();
 inline constexpr char kPromisedFile[] = "XdndDirectSave0";
 std::string promisedFileName();
 void setPromisedFileAddress(const std::string& address);
+int promisingProcess(); // 0 when it doesn't tell
 
 // How many dots of the screen an inch of text has, as the desktop has set it.
 int textResolution();

@@ -98,18 +98,20 @@ void MoveFiles(LTaskProgress& progress, std::vector<std::string>& files, const s
 
 } // namespace
 
-std::string LAcceptPromisedFiles(const platform::Drag& drag)
+LPromise LAcceptPromisedFiles(const platform::Drag& drag)
 {
     if (!drag.savePromisedFiles)
         return {};
-    const std::string folder = LCreateReceivedFolder();
-    if (folder.empty() || drag.savePromisedFiles(folder))
-        return folder;
-    LDeleteReceivedFolder(folder);
+    const LPromise promise{.folder = LCreateReceivedFolder(),
+        .process = drag.promisingProcess,
+        .open_files_before = platform::countOpenFiles(drag.promisingProcess)};
+    if (promise.folder.empty() || drag.savePromisedFiles(promise.folder))
+        return promise;
+    LDeleteReceivedFolder(promise.folder);
     return {};
 }
 
-LTaskResult LWaitForPromisedFiles(LTaskProgress& progress, const std::string& folder)
+LTaskResult LWaitForPromisedFiles(LTaskProgress& progress, const LPromise& promise)
 {
     constexpr uint32_t kBetweenLooks = 1000;
     constexpr int kQuietLooks = 2;
@@ -121,10 +123,12 @@ LTaskResult LWaitForPromisedFiles(LTaskProgress& progress, const std::string& fo
         if (progress.Wait(kBetweenLooks))
             return LTaskResult::Cancelled;
         // Asked before the look, which then sees the last that they have written.
-        enough = platform::isWorkedIn(folder) ? kQuietLooksAtWork : kQuietLooks;
+        const bool is_at_work = platform::isWorkedIn(promise.folder) ||
+                                platform::countOpenFiles(promise.process) > promise.open_files_before;
+        enough = is_at_work ? kQuietLooksAtWork : kQuietLooks;
         const bool is_open =
             std::ranges::any_of(known, [](const auto& file) { return platform::isOpenToWrite(file.first); });
-        Sizes now = LookInto(folder);
+        Sizes now = LookInto(promise.folder);
         quiet = now.empty() || now != known || is_open ? 0 : quiet + 1;
         if (now.size() > known.size())
             progress.SetText(LGetFileNameFromPath(now.rbegin()->first), 1);
@@ -133,8 +137,9 @@ LTaskResult LWaitForPromisedFiles(LTaskProgress& progress, const std::string& fo
     return LTaskResult::Done;
 }
 
-LTaskResult LReceivePromisedFiles(platform::View* parent, const std::string& folder, std::vector<std::string>& files)
+LTaskResult LReceivePromisedFiles(platform::View* parent, const LPromise& promise, std::vector<std::string>& files)
 {
+    const std::string& folder = promise.folder;
     files.clear();
     std::string destination;
     if (!ChooseDestination(parent, folder, destination)) {
@@ -143,7 +148,7 @@ LTaskResult LReceivePromisedFiles(platform::View* parent, const std::string& fol
     }
     LProgressDialog window("Getting Files From Source Application");
     const LTaskResult result = window.Run(parent, [&](LTaskProgress& progress) {
-        const LTaskResult waited = LWaitForPromisedFiles(progress, folder);
+        const LTaskResult waited = LWaitForPromisedFiles(progress, promise);
         files = FilesIn(folder);
         if (waited == LTaskResult::Done && !destination.empty() && destination != folder)
             MoveFiles(progress, files, destination);

@@ -12,11 +12,18 @@ class View;
 
 // Archive managers and some others hand over no files. They promise them, and write them once they know where to.
 
-// Has the other program write into a new folder, as soon as the drag has ended. Empty when it promises nothing.
-std::string LAcceptPromisedFiles(const platform::Drag& drag);
+struct LPromise {
+    std::string folder;           // where they arrive; empty when nothing is promised
+    int process = 0;              // of the other program; 0 when it doesn't tell
+    size_t open_files_before = 0; // which that program had open when nothing was asked of it yet
+};
 
-// The other program doesn't tell when it is done: then nothing grows any more, and nobody is at work there.
-LTaskResult LWaitForPromisedFiles(LTaskProgress& progress, const std::string& folder);
+// Has the other program write into a new folder, as soon as the drag has ended.
+LPromise LAcceptPromisedFiles(const platform::Drag& drag);
+
+// The other program doesn't tell when it is done: then nothing grows any more, nobody is at work in the folder, and the
+// archive is closed again.
+LTaskResult LWaitForPromisedFiles(LTaskProgress& progress, const LPromise& promise);
 
 // Lets the person choose where they are to lie, and waits until all have arrived.
-LTaskResult LReceivePromisedFiles(platform::View* parent, const std::string& folder, std::vector<std::string>& files);
+LTaskResult LReceivePromisedFiles(platform::View* parent, const LPromise& promise, std::vector<std::string>& files);

@@ -8,10 +8,11 @@
 #include <fstream>
 #include <gtest/gtest.h>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
-// Rests in the middle of a file, and while its unpacker looks for the next one.
+// Rests in the middle of a file, and while its unpacker or it itself looks for the next one.
 class ArchiveManager : public LNullTaskProgress {
 public:
     explicit ArchiveManager(const TemporaryFolder& folder) : m_folder(folder) {}
@@ -31,13 +32,23 @@ public:
                 std::this_thread::yield();
         } else if (m_looks == 20) {
             std::ofstream(m_folder / "second") << "two";
+            m_archive.open("/proc/self/exe");
+            m_unpacker.kill();
+            while (platform::isWorkedIn(m_folder.Path()))
+                std::this_thread::yield();
+        } else if (m_looks == 30) {
+            std::ofstream(m_folder / "third") << "three";
+            m_archive.close();
         }
         return false;
     }
 
+    int Looks() const { return m_looks; }
+
 private:
     const TemporaryFolder& m_folder;
     std::ofstream m_file;
+    std::ifstream m_archive;
     platform::ChildProcess m_unpacker;
     int m_looks = 0;
 };
@@ -46,9 +57,12 @@ TEST(PromisedFiles, AreWaitedForUntilAllAreWhole)
 {
     const TemporaryFolder folder;
     ArchiveManager manager(folder);
-    EXPECT_EQ(LWaitForPromisedFiles(manager, folder.Path()), LTaskResult::Done);
+    const LPromise promise{folder.Path(), getpid(), platform::countOpenFiles(getpid())};
+    EXPECT_EQ(LWaitForPromisedFiles(manager, promise), LTaskResult::Done);
     EXPECT_EQ(std::filesystem::file_size(folder / "first"), 7u);
     EXPECT_TRUE(std::filesystem::exists(folder / "second"));
+    EXPECT_TRUE(std::filesystem::exists(folder / "third"));
+    EXPECT_LT(manager.Looks(), 40);
 }
 
 } // namespace
