@@ -195,7 +195,8 @@ bool DiscWriter::writeDisc(Drive& drive, int64_t blockCount, ReadNext read, cons
 
     burn_drive_set_speed(drive.handle(), 0, settings.speed);
     burn_write_opts_set_underrun_proof(options.get(), settings.underrunProtection);
-    burn_write_opts_set_multi(options.get(), !settings.finalise);
+    // Discs that take any block at any time are never closed, so libburn can't leave them open.
+    burn_write_opts_set_multi(options.get(), !settings.finalise && !isOverwritable(drive.profile()));
     char reasons[BURN_REASONS_LEN];
     if (burn_write_opts_auto_write_type(options.get(), disc.get(), reasons, 0) == BURN_WRITE_NONE) {
         m_result.reason = reasons;

@@ -165,8 +165,9 @@ TEST(DataBurnJob, RefusesDiscsThatCannotTakeIt)
 // More could be added, which no player understands.
 TEST(DataBurnJob, LeavesOnlyDataDiscsOpen)
 {
-    for (const auto& [medium, disk_type, is_open] : {std::tuple{"type cd-r", kDataCd, true},
-             {"type cd-r", kMp3Cd, false}, {"type dvd-r", kDataDvd, true}, {"type dvd-r", kVideoDvd, false}}) {
+    for (const auto& [medium, disk_type, is_open] :
+        {std::tuple{"type cd-r", kDataCd, true}, {"type cd-r", kMp3Cd, false}, {"type dvd-r", kDataDvd, true},
+            {"type dvd-r", kVideoDvd, false}, {"type dvd+rw", kDataDvd, true}, {"type bd-re", kDataBluRay, true}}) {
         SCOPED_TRACE(disk_type);
         SimulatedBurner burner;
         burner.Insert(medium);
