@@ -5,6 +5,7 @@
 #include "app/survey.h"
 #include "foundation/application_events.h"
 #include "foundation/files/paths.h"
+#include "foundation/files/work_folder.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/program_start.h"
 #include "foundation/system/standard_error.h"
@@ -21,6 +22,7 @@
 #include "windows/screens.h"
 
 #include <ctime>
+#include <thread>
 #include <utility>
 
 using platform::Application;
@@ -102,6 +104,7 @@ bool LMainWindow::Start(int& exit_status)
     CheckVersionAtStartup();
     CreateMainWindow();
     CheckPreviousRunEnded(ContentView());
+    std::thread([] { LDeleteAbandonedWork(); }).detach(); // the films of a crash may fill the disk
     ShowThanksPageAfterLogin(ContentView());
     m_notifications.Start(*this, m_info_bar);
     m_referral.StartOnce();

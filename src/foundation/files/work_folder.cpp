@@ -19,7 +19,8 @@ namespace {
 // Several computers may share a disk, and see only their own locks: each looks after its own folders.
 const std::string& GetPrefix()
 {
-    static const std::string prefix = "orvelle-work-" + platform::sha256OfFile("/etc/machine-id").substr(0, 8) + "-";
+    static const std::string& prefix = *new std::string( // a thread may need it while the program ends
+        "orvelle-work-" + platform::sha256OfFile("/etc/machine-id").substr(0, 8) + "-");
     return prefix;
 }
 

@@ -7,7 +7,7 @@
 #include <string>
 
 // An empty folder for temporary files, which may be large. It goes, with all that is in it, when the last copy of its
-// object does. What a program has left that was killed goes when the next one needs such a folder.
+// object does. What a killed program has left goes when a window opens, or when the next one needs such a folder.
 class LWorkFolder {
 public:
     LWorkFolder() = default;                                             // none
