@@ -6,6 +6,7 @@
 #include "compilation/adding.h"
 #include "compilation/media_extensions.h"
 #include "discrec/writejobs/track_source.h"
+#include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
@@ -79,6 +80,24 @@ void MainDialog::OfferConverter()
         OfferProgram(IsFamily(DiscFamily::Audio) ? kAudioConverter : kVideoConverter);
 }
 
+struct LabelPaths {
+    std::string last; // empty: there is none yet
+    std::string next;
+};
+
+static LabelPaths FindLabels(const std::string& name)
+{
+    LabelPaths labels;
+    int number = 1;
+    do {
+        labels.last = labels.next;
+        labels.next =
+            LMakePath(LGetDocumentsFolder(), number == 1 ? name : LFormat("%s (%d)", name, number), ".glabels");
+        number++;
+    } while (LFileExists(labels.next));
+    return labels;
+}
+
 void MainDialog::OpenLabelMaker()
 {
     const RelatedProgram& program = *FindRelatedProgram(kLabelDesigner);
@@ -93,8 +112,20 @@ void MainDialog::OpenLabelMaker()
         m_compilation->album_title.empty() ? m_compilation->files.Label() : m_compilation->album_title;
     // What is designed there is the person's, and saved without a question.
     const std::string file_name = LMakeValidFileName(name);
-    const std::string path =
-        LMakeUniquePath(LGetDocumentsFolder(), file_name.empty() ? "Disc Label" : file_name, ".glabels");
+    const auto [designed, path] = FindLabels(file_name.empty() ? "Disc Label" : file_name);
+    if (!designed.empty()) {
+        constexpr int kOpen = 0, kNewLabel = 2;
+        const int answer = m_person->Ask(
+            {.text = LFormat("There is a label for a disc of this name already. Do you want to open it, or begin a new "
+                             "one?\n\n%s",
+                 designed),
+                .caption = program.title,
+                .buttons = {"Open", "Cancel", "New Label"}});
+        if (answer == kOpen)
+            RunRelatedProgram(ContentView(), program, {designed});
+        if (answer != kNewLabel)
+            return;
+    }
     if (WriteDiscLabel(path, name, titles))
         RunRelatedProgram(ContentView(), program, {path});
     else

@@ -5,6 +5,7 @@
 #include "compilation/media_extensions.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
+#include "foundation/files/work_folder.h"
 #include "foundation/network/service_hosts.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/program_start.h"
@@ -536,13 +537,35 @@ TEST_F(ShownCompilation, AnotherDiscIsNotCalledAfterTheOldProject)
     window.OnCommand(kCdTextCommand, 0);
 }
 
-TEST_F(ShownCompilation, ADiscLabelLiesWithThePersonsDocuments)
+// Nobody has locked the folder any more.
+struct FilmsOfACrash {
+    FilmsOfACrash() { files::create_directories(LMakePath(path, "film")); }
+    const std::string path = LGetFolderFromPath(LWorkFolder::Create().Path()) + "x";
+};
+class AfterACrash : protected FilmsOfACrash, public ShownCompilation {};
+
+TEST_F(AfterACrash, TheNextStartMakesRoom)
+{
+    EXPECT_TRUE(desktop::waitUntil([this] { return !files::exists(path); }));
+}
+
+TEST_F(ShownCompilation, ADiscLabelLiesWithThePersonsDocumentsAndOpensAgain)
 {
     FakeProgram designer("glabels-3");
+    const std::string label = LMakePath(LGetDocumentsFolder(), "Trip 2024.glabels");
+    const std::string second = LMakePath(LGetDocumentsFolder(), "Trip 2024 (2).glabels");
     Run({"-type", "datacd", "-label", "Trip 2024", Make("a.jpg")});
     window.OnCommand(kLabelDesigner, 0);
-    EXPECT_THAT(designer.NextArguments(), ElementsAre(LMakePath(LGetDocumentsFolder(), "Trip 2024.glabels")));
-    files::remove(LMakePath(LGetDocumentsFolder(), "Trip 2024.glabels"));
+    EXPECT_THAT(designer.NextArguments(), ElementsAre(label));
+    std::ofstream(label) << "an evening's work";
+    for (const auto& [answer, opened] : {std::pair{"Open", label}, {"New Label", second}, {"Open", second}}) {
+        Answer({answer});
+        window.OnCommand(kLabelDesigner, 0);
+        EXPECT_THAT(designer.NextArguments(), ElementsAre(opened));
+    }
+    EXPECT_EQ(files::file_size(label), 17);
+    files::remove(label);
+    files::remove(second);
 }
 
 TEST_F(ShownCompilation, AnEveningsWorkIsNotThrownAwayByEscape)
