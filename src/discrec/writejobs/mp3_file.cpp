@@ -55,7 +55,7 @@ static LWorkFolder MakeFolder(int64_t bytes, BurnErrorCode& error)
     if (!folder)
         Fail(error, kAudioConversion, LFormat("%s: %s", LGetTempFolder(), strerror(errno)));
     else if (platform::freeBytes(folder.Path()) < uint64_t(bytes)) {
-        Fail(error, kNoHardDriveSpace, LGetTempFolder());
+        Fail(error, kNoHardDriveSpace, LFormat("%s: %s", LGetTempFolder(), strerror(ENOSPC)));
         folder = {};
     }
     return folder;

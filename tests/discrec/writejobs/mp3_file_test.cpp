@@ -117,10 +117,13 @@ TEST(Mp3File, ThatFillsTheDiskTellsSo)
     OutputOf("sox -n -r 44100 -c 2 " + (songs / "song.wav") + " synth 120 pinknoise");
     OnSmallVolume(400'000, [&songs](const std::string& small) {
         LSettings::SetString("Settings", "TempFolder", small);
-        LAudioCDTrack song = Song(songs / "song.wav"); // which is told to be shorter
-        BurnErrorCode error;
-        EXPECT_EQ(Make(song, 0, &error), LTaskResult::Failed);
-        EXPECT_EQ(error.code, kNoHardDriveSpace);
-        EXPECT_THAT(error.message, HasSubstr("No space left on device"));
+        LAudioCDTrack song = Song(songs / "song.wav");
+        for (const int64_t told : {song.duration, int64_t(120'000)}) { // too short, so that it is seen late; and right
+            song.duration = told;
+            BurnErrorCode error;
+            EXPECT_EQ(Make(song, 0, &error), LTaskResult::Failed);
+            EXPECT_EQ(error.code, kNoHardDriveSpace);
+            EXPECT_THAT(error.message, HasSubstr("No space left on device"));
+        }
     });
 }
