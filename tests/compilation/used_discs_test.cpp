@@ -90,9 +90,14 @@ TEST_F(UsedDiscs, AnotherOneThanBeforeIsErasedOnlyWhenThePersonSaysSo)
             person.before = {{way.task, [this] { Insert("holiday"); }}};
             person.answers = {{"Another Disc", [answer] { return answer; }}};
             BurnOrder order = m_order;
-            order.choose = [&person](BurnOrder&, uint64_t) { return person.questions.empty(); };
+            int chosen = 0; // again once it was kept, as another one may be put in
+            order.choose = [&chosen](BurnOrder& choice, uint64_t) {
+                EXPECT_EQ(choice.settings.EraseCDRW, chosen == 0);
+                return ++chosen < 2;
+            };
             EXPECT_EQ(way.write(person, order).code, answer == kErase ? kNoErrors : kCanceled);
             EXPECT_EQ(Content() == "holiday", answer == kCancel);
             EXPECT_THAT(person.questions, Contains("Another Disc"));
+            EXPECT_EQ(chosen, answer == kErase ? 1 : 2);
         }
 }

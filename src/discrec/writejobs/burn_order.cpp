@@ -24,6 +24,8 @@ static BurnErrorCode Write(LPerson& person, BurnOrder& order, DiscBurnJob& job, 
         job.expected = order.expected = job.unexpected;
         written = person.Watch(task);
     }
+    if (job.unexpected)
+        order.settings.EraseCDRW = false; // was meant for the disc before: Return, pressed again, keeps this one, too
     // Whoever stops only the comparison has a finished disc.
     if (written == LTaskResult::Cancelled && job.result == kVerificationFailed)
         job.result = BurnErrorCode(kNoErrors, "User canceled the Disc Verification. Disc burned successfully.");
