@@ -78,6 +78,7 @@ public:
             {kFolder, "Location used by Orvelle for temporary files for audio and video encoding. Can use upto 6GB for "
                       "a full "
                       "Video DVD"},
+            {kBrowse, "Choose another folder for temporary data"},
             {kNoEject, "Disables the ejecting of a disc after burning. Also disable the eject and load before "
                        "verifying a data "
                        "disc"},

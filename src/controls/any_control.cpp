@@ -3,6 +3,7 @@
 #include "controls/button.h"
 #include "controls/up_down.h"
 #include "platform/ui/application.h"
+#include "platform/ui/decorations.h"
 #include "platform/ui/field_editor.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/label.h"
@@ -35,7 +36,8 @@ void LWindowControls::AddItem(int32_t id, const std::shared_ptr<View>& control)
     const auto& present = ContentView()->subviews();
     auto* const text = present.empty() ? nullptr : dynamic_cast<platform::Label*>(present.back().get());
     ContentView()->addSubview(control);
-    if (!text || dynamic_cast<platform::Label*>(control.get()) || dynamic_cast<platform::Button*>(control.get()))
+    if (!text || dynamic_cast<platform::Label*>(control.get()) || dynamic_cast<platform::Button*>(control.get()) ||
+        dynamic_cast<platform::Decoration*>(control.get()))
         return;
     if (const auto* const up_down = dynamic_cast<const LUpDownField*>(control.get())) {
         text->describe(up_down->arrows());

@@ -69,7 +69,7 @@ TEST(Accessibility, AScreenReaderNamesEveryControlAndPressesIt)
         return LTaskResult::Done;
     });
     for (const char* line : {"text: Disc name:", "password text: Password:", "text: Copies:", "spin button: Copies:",
-             "combo box: Bit rate:", "slider: Volume:", "progress bar: Progress:", "page tab: Audio",
+             "combo box: Bit rate:", "text: Bit rate:", "slider: Volume:", "progress bar: Progress:", "page tab: Audio",
              "text: Comment:", "panel: Recorder", "check box: Verify the disc after writing",
              "radio button: Track at once", "link: More about discs", "push button: Copy a disc"})
         EXPECT_THAT(seen, testing::HasSubstr(line));

@@ -145,6 +145,8 @@ private:
             CreatePushButtonAt(kBrowse, "...", 320, y, 32, kLine);
             CreatePushButtonAt(kFromDisc, "From Disc...", 358, y, 104, kLine);
             SetItemText(kBootFile, m_settings.BootFile);
+            SetItemToolTip(kBootFile, "File of boot sectors", {});
+            SetItemToolTip(kBrowse, "Choose the file of boot sectors", {});
         }
         CreateSeparator(kButtonRowSeparator);
         CreateOkButtonAt(0, 0, 100);

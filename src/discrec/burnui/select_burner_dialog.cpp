@@ -15,10 +15,10 @@ public:
     {
         auto create = [this, message](LWindow&, int32_t, int32_t, bool) {
             constexpr double kLeft = 18;
+            CreateStaticTextAt(kMessage, message, {}, kLeft, 14, kWidth - 2 * kLeft, 21);
             m_drives.CreateAt(*this, kDrive, kLeft, 40, kWidth - 2 * kLeft, false, m_settings.CDDrive);
-            CreateStaticTextAt(kMessage,
-                m_drives.IsEmpty() ? "No drive was found. Please check its connections." : message, {}, kLeft, 14,
-                kWidth - 2 * kLeft, 21);
+            if (m_drives.IsEmpty())
+                StaticTextSetText(kMessage, "No drive was found. Please check its connections.");
             CreateSeparator(kButtonRowSeparator);
             CreateOkButtonAt(0, 0, 100);
             CreateCancelButtonAt(0, 0, 100);

@@ -17,7 +17,7 @@ static std::unique_ptr<Peer> makePeer(const std::string& title)
     return peer;
 }
 
-GroupBox::GroupBox(const Rect& frame, const std::string& title) : View(frame, makePeer(title)) {}
+GroupBox::GroupBox(const Rect& frame, const std::string& title) : Decoration(frame, makePeer(title)) {}
 
 void Separator::draw(Canvas& canvas, const Rect&)
 {

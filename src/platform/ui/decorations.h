@@ -8,22 +8,28 @@
 // What divides and adorns a dialog.
 namespace platform {
 
-class GroupBox : public View {
+// Takes no input, and no text beside it is its name.
+class Decoration : public View {
+public:
+    using View::View;
+};
+
+class GroupBox : public Decoration {
 public:
     GroupBox(const Rect& frame, const std::string& title);
 };
 
 // A line in the middle of its frame, along the longer side.
-class Separator : public View {
+class Separator : public Decoration {
 public:
-    explicit Separator(const Rect& frame = {}) : View(frame) {}
+    explicit Separator(const Rect& frame = {}) : Decoration(frame) {}
     void draw(Canvas& canvas, const Rect& dirty) override;
 };
 
 // Scaled down to fit, never up, and centred.
-class PictureView : public View {
+class PictureView : public Decoration {
 public:
-    explicit PictureView(const Rect& frame = {}) : View(frame) {}
+    explicit PictureView(const Rect& frame = {}) : Decoration(frame) {}
     void setPicture(const Picture& picture);
     void draw(Canvas& canvas, const Rect& dirty) override;
 

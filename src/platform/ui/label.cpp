@@ -3,6 +3,7 @@
 #include "platform/graphics/canvas.h"
 #include "platform/graphics/text_layout.h"
 #include "platform/ui/keyboard.h"
+#include "platform/ui/text_field_qt.h"
 #include "platform/ui/view_qt.h"
 
 #include <QLabel>
@@ -100,7 +101,10 @@ void Label::describe(View& control)
     // Screen readers look for a label beside the control first.
     m_described = control.shared<View>();
     labelOf(*this).setBuddy(&widgetOf(control));
-    widgetOf(control).setAccessibleName(QString::fromStdString(m_text));
+    const QString name = QString::fromStdString(m_text);
+    widgetOf(control).setAccessibleName(name);
+    if (const auto* const field = dynamic_cast<const TextField*>(&control))
+        lineEditOf(*field).setAccessibleName(name); // a combo box's, too: it has the keyboard
 }
 
 double Label::heightOf(const std::string& text, const Font& font, double width)

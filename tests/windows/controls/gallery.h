@@ -34,9 +34,9 @@ public:
     {
         CreateTabView(kTabs);
         TabInsertTabs(kTabs, std::vector{"General", "Audio", "Video"});
-        CreateGroupAt(kGroup, "Recorder", 0, 0, 10, 10);
         CreateStaticText(kText,
             "Write the compilation to a disc. Every character of this text is shown, whatever the font and the scale.");
+        CreateGroupAt(kGroup, "Recorder", 0, 0, 10, 10);
         Label(kName, "Disc name:");
         CreateTextInput(kName);
         Label(kPassword, "Password:");
