@@ -4,6 +4,7 @@
 #include "audioformats/open_audio_file.h"
 #include "compilation/file_to_add.h"
 #include "discrec/writejobs/track_source.h"
+#include "foundation/system/components.h"
 #include "foundation/threads/run_or_leave.h"
 #include "painting/gui_color.h"
 #include "platform/graphics/desktop.h"
@@ -111,7 +112,8 @@ void MainDialog::OnEnd()
 
 void MainDialog::OnNoDevice()
 {
-    m_person->Ask({.text = "Cannot access any sound device for playback.",
+    const std::string missing = LExplainMissingComponent("pulse");
+    m_person->Ask({.text = missing.empty() ? "Cannot access any sound device for playback." : missing,
         .caption = "Orvelle Disc Burning",
         .kind = LQuestion::Kind::Error});
 }

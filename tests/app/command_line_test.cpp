@@ -48,6 +48,14 @@ TEST_P(MakingAnImage, TakesOneLineAndNoDisplay)
 INSTANTIATE_TEST_SUITE_P(DiscTypes, MakingAnImage,
     testing::Values("datacd", "datadvd", "databluray", "udfdvd", "udfbluray", "hddvd", "udfhddvd"));
 
+// Each start would wait for them.
+TEST(CommandLine, LoadsTheLibrariesOfPhotosFilmsAndSoundsOnlyWhenTheyAreNeeded)
+{
+    const std::string loaded = OutputOf("ldd " ORVELLE_PROGRAM);
+    EXPECT_THAT(loaded, testing::HasSubstr("libQt6Gui"));
+    EXPECT_THAT(loaded, testing::Not(testing::ContainsRegex("lib(heif|raw|tiff|pulse|av)")));
+}
+
 TEST(CommandLine, WhatGoesWrongIsToldAndNoImageIsLeft)
 {
     const Source source;

@@ -31,6 +31,12 @@ std::string LDescribeMissingComponent(std::string_view component, std::string_vi
     return LFormat("This needs the package \"%s\", which is not installed. Please install it and try again.", package);
 }
 
+std::string LExplainMissingComponent(std::string_view component)
+{
+    std::string path, package;
+    return LGetComponentPath(component, path, &package) ? "" : LDescribeMissingComponent(component, package);
+}
+
 bool EnsureFFmpegComponent(LTaskProgress& progress)
 {
     std::string path;

@@ -16,6 +16,7 @@ bool LGetComponentPath(std::string_view component, std::string& path, std::strin
 bool LEnsureComponent(LTaskProgress& progress, std::string_view component, std::string& path);
 
 std::string LDescribeMissingComponent(std::string_view component, std::string_view package);
+std::string LExplainMissingComponent(std::string_view component); // empty when it is there
 
 // What opens and writes films asks this first.
 bool EnsureFFmpegComponent(LTaskProgress& progress);

@@ -5,7 +5,7 @@
 #include "image/files/file_reader.h"
 #include "platform/pictures/streams.h"
 
-#include <string_view>
+#include <string>
 
 // One function for each format that can be read. They show no messages.
 
@@ -13,7 +13,7 @@ struct ImageDecodeRequest {
     platform::PictureSource& source;
     LImageBuffer& destination; // ends as BGR24 or BGRA32
     int bitsPerPixel = 0;      // of the file; above 0 when it has been read
-    std::string_view reason = "it is damaged, or no picture that can be read"; // when it has not
+    std::string reason = "it is damaged, or no picture that can be read"; // when it has not
 };
 
 LTaskResult DecodeBmp(LTaskProgress& progress, ImageDecodeRequest& request);

@@ -4,6 +4,7 @@
 #include "foundation/files/file_locks.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
+#include "foundation/system/components.h"
 #include "foundation/texts/text_utilities.h"
 #include "image/files/decoders.h"
 #include "image/files/encoders.h"
@@ -19,6 +20,21 @@ static LTaskResult Fail(
 {
     progress.ShowErrorF("%s\n\n%s%s%s", message, path, reason.empty() ? "" : ": ", reason);
     return Failed;
+}
+
+// Why nothing here can read or write such pictures; empty when something can.
+static std::string ExplainMissingLibrary(ImageFileType type)
+{
+    switch (type) {
+    case ImageFileType::CameraRaw:
+        return LExplainMissingComponent("raw");
+    case ImageFileType::HEIF:
+        return LExplainMissingComponent("heif");
+    case ImageFileType::TIFF:
+        return LExplainMissingComponent("tiff");
+    default:
+        return "";
+    }
 }
 
 static LTaskResult Decode(LTaskProgress& progress, ImageFileType type, ImageDecodeRequest& request)
@@ -64,9 +80,12 @@ static LTaskResult DispatchImageLoad(LTaskProgress& progress, ImageFileType type
     char start[kImageFileStart];
     const size_t size = request.source.read(start, sizeof start);
     request.source.seek(0);
-    const LTaskResult result = Decode(progress, ImageFileTypeFromContent({start, size}, type), request);
+    type = ImageFileTypeFromContent({start, size}, type);
+    const LTaskResult result = Decode(progress, type, request);
     if (result == Done && request.destination.IsValid())
         return Done;
+    if (const std::string missing = ExplainMissingLibrary(type); !missing.empty())
+        request.reason = missing;
     // Half a picture must not be taken for a whole one.
     request.destination.Clear();
     return result == Cancelled ? Cancelled : Failed;
@@ -184,9 +203,13 @@ LTaskResult SaveImageFile(LTaskProgress& progress, const ImageSaveRequest& reque
     });
     if (!encoded)
         return Fail(progress, "The file could not be opened.", request.path, strerror(errno));
-    if (*encoded == Failed)
+    if (*encoded == Failed) {
+        const std::string missing = ExplainMissingLibrary(type);
         return Fail(progress, "The image could not be saved", request.path,
-            write_error != 0 ? strerror(write_error) : "this kind of file cannot hold it");
+            write_error != 0   ? strerror(write_error)
+            : !missing.empty() ? missing
+                               : "this kind of file cannot hold it");
+    }
     if (*encoded == Done && !replaced)
         return Fail(progress, "File could not be written.", request.path, strerror(errno));
     return *encoded;

@@ -1,10 +1,8 @@
 #include "platform/audio/synthesizer.h"
 
-#include "platform/base/components.h"
 #include "platform/base/loaded_library.h"
 
 #include <algorithm>
-#include <mutex>
 
 namespace platform {
 
@@ -12,7 +10,7 @@ namespace {
 
 // FluidSynth's functions under their own names.
 class FluidSynthLibrary {
-    LoadedLibrary m_file;
+    LoadedLibrary m_file{"libfluidsynth.so.3"};
 
 public:
     void* (*new_fluid_settings)() = m_file("new_fluid_settings");
@@ -33,7 +31,7 @@ public:
     int (*fluid_player_stop)(void*) = m_file("fluid_player_stop");
     int (*fluid_player_seek)(void*, int tick) = m_file("fluid_player_seek");
 
-    explicit FluidSynthLibrary(const std::string& path) : m_file(path.c_str())
+    FluidSynthLibrary()
     {
         constexpr int kLevels = 5;
         for (int level = 0; m_file.isComplete && level < kLevels; level++)
@@ -43,18 +41,9 @@ public:
     bool isComplete() const { return m_file.isComplete; }
 };
 
-// Null where it is not installed; later calls look again. Once opened it stays.
 const FluidSynthLibrary* getLibrary()
 {
-    static std::mutex lock;
-    static const FluidSynthLibrary* opened;
-    std::lock_guard guard(lock);
-    if (const std::string path = opened ? "" : findComponent("fluidsynth").path; !path.empty()) {
-        auto library = std::make_unique<FluidSynthLibrary>(path);
-        if (library->isComplete())
-            opened = library.release();
-    }
-    return opened;
+    return openLibrary<FluidSynthLibrary>();
 }
 
 bool loadSoundFont(const FluidSynthLibrary& library, void* settings, void* synth)
@@ -71,7 +60,7 @@ bool loadSoundFont(const FluidSynthLibrary& library, void* settings, void* synth
 
 Synthesizer::Synthesizer(std::string_view midi_file, int sample_rate, int tick)
 {
-    constexpr double kGain = 0.4; // a single flute is heard, and a dense song hardly passes full scale
+    constexpr double kGain = 0.4;   // a single flute is heard, and a dense song hardly passes full scale
     constexpr int kFirstBlock = 64; // before it the player doesn't know its song yet
     const FluidSynthLibrary* const library = getLibrary();
     if (!library)

@@ -26,6 +26,10 @@ constexpr Entry kComponents[] = {
     {"zlib", {"libz.so.1"}, "zlib1g"},
     {"ffmpeg", {"libavcodec.so.59", "libavformat.so.59", "libavutil.so.57", "libswscale.so.6", "libswresample.so.4"},
         "libavformat59 libswscale6"}, // need the packages of the others
+    {"heif", {"libheif.so.1"}, "libheif1"},
+    {"raw", {"libraw_r.so.20"}, "libraw20"},
+    {"tiff", {"libtiff.so.6"}, "libtiff6"},
+    {"pulse", {"libpulse.so.0"}, "libpulse0"},
     {"lame", {"libmp3lame.so.0"}, "libmp3lame0"},
     {"fluidsynth", {"libfluidsynth.so.3"}, "libfluidsynth3"}, // brings a sound font
     {"oggdec", {"oggdec"}, "vorbis-tools"},

@@ -1,10 +1,14 @@
 #include "platform/ffmpeg/ffmpeg.h"
 
-#include <atomic>
 #include <memory>
-#include <mutex>
 
 namespace platform {
+
+FFmpegLibrary::FFmpegLibrary()
+{
+    if (isComplete())
+        av_log_set_level(AV_LOG_QUIET); // its messages would go to standard error
+}
 
 bool FFmpegLibrary::isComplete() const
 {
@@ -13,20 +17,7 @@ bool FFmpegLibrary::isComplete() const
 
 const FFmpegLibrary* GetFFmpegLibrary()
 {
-    static std::atomic<const FFmpegLibrary*> opened; // never closed: threads of FFmpeg's own may still run
-    static std::mutex lock;
-
-    if (const FFmpegLibrary* library = opened.load(std::memory_order_acquire))
-        return library;
-    std::lock_guard guard(lock);
-    if (!opened) {
-        std::unique_ptr<FFmpegLibrary> library(new FFmpegLibrary);
-        if (library->isComplete()) {
-            library->av_log_set_level(AV_LOG_QUIET); // its messages would go to standard error
-            opened.store(library.release(), std::memory_order_release);
-        }
-    }
-    return opened;
+    return openLibrary<FFmpegLibrary>();
 }
 
 void FFmpegDeleter::operator()(AVFormatContext* file) const

@@ -128,10 +128,7 @@ public:
     decltype(&::sws_setColorspaceDetails) sws_setColorspaceDetails = scale("sws_setColorspaceDetails");
     decltype(&::sws_freeContext) sws_freeContext = scale("sws_freeContext");
 
-private:
-    friend const FFmpegLibrary* GetFFmpegLibrary();
-
-    FFmpegLibrary() = default;
+    FFmpegLibrary();
     bool isComplete() const;
 };
 

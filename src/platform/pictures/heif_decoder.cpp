@@ -1,10 +1,9 @@
 #include "platform/pictures/channels.h"
 #include "platform/pictures/decode.h"
+#include "platform/pictures/heif_library.h"
 
 #include <algorithm>
 #include <memory>
-
-#include <libheif/heif.h>
 
 namespace platform {
 
@@ -30,10 +29,10 @@ constexpr heif_reader kReader = {
 PictureFacts factsOf(const heif_image_handle* handle)
 {
     PictureFacts facts; // libheif turns the picture itself
-    facts.width = heif_image_handle_get_width(handle);
-    facts.height = heif_image_handle_get_height(handle);
-    const int channels = heif_image_handle_has_alpha_channel(handle) ? 4 : 3;
-    facts.bitsPerPixel = channels * std::max(heif_image_handle_get_luma_bits_per_pixel(handle), 8);
+    facts.width = libHeif().heif_image_handle_get_width(handle);
+    facts.height = libHeif().heif_image_handle_get_height(handle);
+    const int channels = libHeif().heif_image_handle_has_alpha_channel(handle) ? 4 : 3;
+    facts.bitsPerPixel = channels * std::max(libHeif().heif_image_handle_get_luma_bits_per_pixel(handle), 8);
     constexpr uint64_t bytes_per_pixel = 8; // the planes of the film codec, and what they become
     facts.workingMemory = bytes_per_pixel * facts.width * facts.height;
     return facts;
@@ -42,10 +41,10 @@ PictureFacts factsOf(const heif_image_handle* handle)
 void copyRows(heif_image* image, uint8_t* pixels, const PictureFacts& facts)
 {
     int stride = 0;
-    const uint8_t* const from = heif_image_get_plane_readonly(image, heif_channel_interleaved, &stride);
+    const uint8_t* const from = libHeif().heif_image_get_plane_readonly(image, heif_channel_interleaved, &stride);
     for (int32_t y = 0; y < facts.height; ++y)
         exchangeRedAndBlue(pixels + 4 * size_t(facts.width) * y, from + y * ptrdiff_t(stride), size_t(facts.width));
-    if (heif_image_is_premultiplied_alpha(image))
+    if (libHeif().heif_image_is_premultiplied_alpha(image))
         makeAlphaStraight(pixels, size_t(facts.width) * facts.height);
 }
 
@@ -56,13 +55,15 @@ using Owner = std::unique_ptr<Object, void (*)(Object*)>;
 
 PictureResult decodeHeif(PictureSource& source, PictureReceiver& receiver)
 {
-    const Owner<heif_context> context(heif_context_alloc(), heif_context_free);
+    if (!openLibrary<HeifLibrary>())
+        return PictureResult::failed;
+    const Owner<heif_context> context(libHeif().heif_context_alloc(), libHeif().heif_context_free);
     heif_image_handle* handle = nullptr;
-    if (heif_context_read_from_reader(context.get(), &kReader, &source, nullptr).code != heif_error_Ok ||
-        heif_context_get_primary_image_handle(context.get(), &handle).code != heif_error_Ok)
+    if (libHeif().heif_context_read_from_reader(context.get(), &kReader, &source, nullptr).code != heif_error_Ok ||
+        libHeif().heif_context_get_primary_image_handle(context.get(), &handle).code != heif_error_Ok)
         return PictureResult::failed;
     const std::unique_ptr<const heif_image_handle, void (*)(const heif_image_handle*)> owner(
-        handle, heif_image_handle_release);
+        handle, libHeif().heif_image_handle_release);
 
     PictureFacts facts = factsOf(handle);
     uint8_t* pixels = receiver.begin(facts);
@@ -70,17 +71,20 @@ PictureResult decodeHeif(PictureSource& source, PictureReceiver& receiver)
         return PictureResult::failed;
     // Its parts may not claim to be larger than that; but they consist of blocks.
     constexpr int largest_block = 64;
-    heif_context_set_maximum_image_size_limit(context.get(), std::max(facts.width, facts.height) + largest_block);
+    libHeif().heif_context_set_maximum_image_size_limit(
+        context.get(), std::max(facts.width, facts.height) + largest_block);
 
-    const Owner<heif_decoding_options> options(heif_decoding_options_alloc(), heif_decoding_options_free);
+    const Owner<heif_decoding_options> options(
+        libHeif().heif_decoding_options_alloc(), libHeif().heif_decoding_options_free);
     options->convert_hdr_to_8bit = true;
     heif_image* decoded = nullptr;
-    if (heif_decode_image(handle, &decoded, heif_colorspace_RGB, heif_chroma_interleaved_RGBA, options.get()).code !=
-        heif_error_Ok)
+    if (libHeif()
+            .heif_decode_image(handle, &decoded, heif_colorspace_RGB, heif_chroma_interleaved_RGBA, options.get())
+            .code != heif_error_Ok)
         return PictureResult::failed;
-    const std::unique_ptr<const heif_image, void (*)(const heif_image*)> image(decoded, heif_image_release);
-    const int width = heif_image_get_primary_width(decoded);
-    const int height = heif_image_get_primary_height(decoded);
+    const std::unique_ptr<const heif_image, void (*)(const heif_image*)> image(decoded, libHeif().heif_image_release);
+    const int width = libHeif().heif_image_get_primary_width(decoded);
+    const int height = libHeif().heif_image_get_primary_height(decoded);
     if (width != facts.width || height != facts.height) { // it has been cut on the phone
         facts.width = width;
         facts.height = height;

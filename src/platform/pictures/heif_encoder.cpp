@@ -1,9 +1,8 @@
 #include "platform/pictures/channels.h"
 #include "platform/pictures/encode.h"
+#include "platform/pictures/heif_library.h"
 
 #include <memory>
-
-#include <libheif/heif.h>
 
 namespace platform {
 
@@ -22,13 +21,14 @@ Owner<const heif_image> copyOf(const PictureToEncode& picture)
     heif_image* image = nullptr;
     const heif_chroma chroma = picture.hasAlpha ? heif_chroma_interleaved_RGBA : heif_chroma_interleaved_RGB;
     const bool created =
-        succeeds(heif_image_create(picture.width, picture.height, heif_colorspace_RGB, chroma, &image));
-    Owner<const heif_image> owner(image, heif_image_release);
-    if (!created || !succeeds(heif_image_add_plane(image, heif_channel_interleaved, picture.width, picture.height, 8)))
+        succeeds(libHeif().heif_image_create(picture.width, picture.height, heif_colorspace_RGB, chroma, &image));
+    Owner<const heif_image> owner(image, libHeif().heif_image_release);
+    if (!created ||
+        !succeeds(libHeif().heif_image_add_plane(image, heif_channel_interleaved, picture.width, picture.height, 8)))
         return {nullptr, heif_image_release};
 
     int stride = 0;
-    uint8_t* const pixels = heif_image_get_plane(image, heif_channel_interleaved, &stride);
+    uint8_t* const pixels = libHeif().heif_image_get_plane(image, heif_channel_interleaved, &stride);
     for (int32_t y = 0; y < picture.height; ++y)
         exchangeRedAndBlue(
             pixels + y * ptrdiff_t(stride), picture.row(y), size_t(picture.width), picture.hasAlpha ? 4 : 3);
@@ -46,17 +46,20 @@ heif_error write(heif_context*, const void* data, size_t size, void* sink)
 
 bool encodeHeif(PictureSink& sink, const PictureToEncode& picture, int quality)
 {
-    const Owner<heif_context> context(heif_context_alloc(), heif_context_free);
-    heif_encoder* found = nullptr;
-    if (!succeeds(heif_context_get_encoder_for_format(context.get(), heif_compression_HEVC, &found)))
+    if (!openLibrary<HeifLibrary>())
         return false;
-    const Owner<heif_encoder> encoder(found, heif_encoder_release);
-    heif_encoder_set_lossy_quality(found, quality);
+    const Owner<heif_context> context(libHeif().heif_context_alloc(), libHeif().heif_context_free);
+    heif_encoder* found = nullptr;
+    if (!succeeds(libHeif().heif_context_get_encoder_for_format(context.get(), heif_compression_HEVC, &found)))
+        return false;
+    const Owner<heif_encoder> encoder(found, libHeif().heif_encoder_release);
+    libHeif().heif_encoder_set_lossy_quality(found, quality);
 
     const Owner<const heif_image> image = copyOf(picture);
     heif_writer writer = {.writer_api_version = 1, .write = write};
-    return image && succeeds(heif_context_encode_image(context.get(), image.get(), found, nullptr, nullptr)) &&
-           succeeds(heif_context_write(context.get(), &writer, &sink));
+    return image &&
+           succeeds(libHeif().heif_context_encode_image(context.get(), image.get(), found, nullptr, nullptr)) &&
+           succeeds(libHeif().heif_context_write(context.get(), &writer, &sink));
 }
 
 } // namespace platform

@@ -1,5 +1,6 @@
 #include "platform/base/memory.h"
 #include "platform/pictures/decode.h"
+#include "platform/pictures/raw_library.h"
 
 #include <algorithm>
 #include <bit>
@@ -7,8 +8,6 @@
 #include <string_view>
 #include <utility>
 #include <vector>
-
-#include <libraw/libraw.h>
 
 using namespace std::literals;
 
@@ -23,22 +22,6 @@ int reportProgress(void* receiver, LibRaw_progress stage, int step, int step_cou
     const double within_stage = step_count > 0 ? std::clamp(double(step) / step_count, 0.0, 1.0) : 0;
     const double done = (std::countr_zero(unsigned(stage)) + within_stage) / stages;
     return static_cast<PictureReceiver*>(receiver)->goOn(std::min(done, 1.0)) ? 0 : 1;
-}
-
-// Rows of one or three bytes a pixel become such of four, from the end on, because they lie in the same memory.
-void widen(uint8_t* row, int32_t width, int colors)
-{
-    for (int32_t x = width - 1; x >= 0; --x) {
-        const uint8_t* from = row + ptrdiff_t(x) * colors;
-        const uint8_t blue = from[0];
-        const uint8_t green = from[colors / 2];
-        const uint8_t red = from[colors - 1];
-        uint8_t* const to = row + 4 * ptrdiff_t(x);
-        to[0] = blue;
-        to[1] = green;
-        to[2] = red;
-        to[3] = 255;
-    }
 }
 
 // LibRaw writes far beyond its own memory when a file names the colours of 36 pixels without having said that they
@@ -71,23 +54,25 @@ public:
     PictureResult decode();
 
 private:
-    int open() { return m_raw.open_buffer(m_file.data(), m_file.size()); }
+    int open() { return libRaw().libraw_open_buffer(m_raw.get(), m_file.data(), m_file.size()); }
     PictureFacts measure();
     PictureResult develop();
-    bool copyTo(uint8_t* pixels, const PictureFacts& facts);
+    bool copyTo(uint8_t* pixels, const PictureFacts& facts) const;
 
     std::vector<uint8_t> m_file;
     PictureReceiver& m_receiver;
-    LibRaw m_raw{LIBRAW_OPIONS_NO_MEMERR_CALLBACK | LIBRAW_OPIONS_NO_DATAERR_CALLBACK}; // which would print
+    const std::unique_ptr<libraw_data_t, void (*)(libraw_data_t*)> m_raw{
+        libRaw().libraw_init(LIBRAW_OPIONS_NO_MEMERR_CALLBACK | LIBRAW_OPIONS_NO_DATAERR_CALLBACK), // which would print
+        libRaw().libraw_close};
 };
 
 // LibRaw turns the picture itself. The size that it will then have can be asked for only in place of the picture.
 PictureFacts RawDecoder::measure()
 {
     PictureFacts facts;
-    if (open() != LIBRAW_SUCCESS || m_raw.adjust_sizes_info_only() != LIBRAW_SUCCESS)
+    if (!m_raw || open() != LIBRAW_SUCCESS || libRaw().libraw_adjust_sizes_info_only(m_raw.get()) != LIBRAW_SUCCESS)
         return facts;
-    const libraw_image_sizes_t& sizes = m_raw.imgdata.sizes;
+    const libraw_image_sizes_t& sizes = m_raw->sizes;
     const uint64_t raw_pixels = uint64_t(sizes.raw_width) * sizes.raw_height;
     constexpr uint64_t pixels_per_byte = 16; // are more than any camera packs
     if (raw_pixels / pixels_per_byte > m_file.size())
@@ -95,37 +80,42 @@ PictureFacts RawDecoder::measure()
     facts.width = sizes.iwidth;
     facts.height = sizes.iheight;
     facts.bitsPerPixel = 24;
-    constexpr uint64_t developed_pixel = 4 * sizeof(uint16_t);
+    constexpr uint64_t developed_pixel = 4 * sizeof(uint16_t) + 3;
     facts.workingMemory = developed_pixel * facts.width * facts.height + sizeof(uint16_t) * raw_pixels;
-    m_raw.recycle();
+    libRaw().libraw_recycle(m_raw.get());
     return facts;
 }
 
 PictureResult RawDecoder::develop()
 {
-    m_raw.imgdata.params.use_camera_wb = 1;
-    m_raw.set_progress_handler(reportProgress, &m_receiver);
+    m_raw->params.use_camera_wb = 1;
+    libRaw().libraw_set_progress_handler(m_raw.get(), reportProgress, &m_receiver);
     int error = open();
     if (error == LIBRAW_SUCCESS)
-        error = m_raw.unpack();
+        error = libRaw().libraw_unpack(m_raw.get());
     if (error == LIBRAW_SUCCESS)
-        error = m_raw.dcraw_process();
+        error = libRaw().libraw_dcraw_process(m_raw.get());
     return error == LIBRAW_SUCCESS                 ? PictureResult::done
            : error == LIBRAW_CANCELLED_BY_CALLBACK ? PictureResult::cancelled
                                                    : PictureResult::failed;
 }
 
-bool RawDecoder::copyTo(uint8_t* pixels, const PictureFacts& facts)
+bool RawDecoder::copyTo(uint8_t* pixels, const PictureFacts& facts) const
 {
-    int width, height, colors, bits;
-    m_raw.get_mem_image_format(&width, &height, &colors, &bits);
-    if (width != facts.width || height != facts.height || bits != 8 || (colors != 1 && colors != 3))
+    const std::unique_ptr<libraw_processed_image_t, void (*)(libraw_processed_image_t*)> image(
+        libRaw().libraw_dcraw_make_mem_image(m_raw.get(), nullptr), libRaw().libraw_dcraw_clear_mem);
+    if (!image || image->width != facts.width || image->height != facts.height || image->bits != 8 ||
+        (image->colors != 1 && image->colors != 3))
         return false;
-    constexpr int blue_first = 1;
-    if (m_raw.copy_mem_image(pixels, 4 * width, blue_first) != LIBRAW_SUCCESS)
-        return false;
-    for (int32_t y = 0; y < height; ++y)
-        widen(pixels + 4 * size_t(width) * y, width, colors);
+    const int colors = image->colors;
+    const uint8_t* from = image->data;
+    for (uint8_t* const end = pixels + 4 * size_t(facts.width) * facts.height; pixels < end; pixels += 4) {
+        pixels[0] = from[colors - 1];
+        pixels[1] = from[colors / 2];
+        pixels[2] = from[0];
+        pixels[3] = 255;
+        from += colors;
+    }
     return true;
 }
 
@@ -145,7 +135,7 @@ PictureResult RawDecoder::decode()
 
 PictureResult decodeCameraRaw(PictureSource& source, PictureReceiver& receiver)
 {
-    if (source.size() > availableMemory() / 2)
+    if (!openLibrary<RawLibrary>() || source.size() > availableMemory() / 2)
         return PictureResult::failed;
     std::vector<uint8_t> file(source.size());
     if (source.read(file.data(), file.size()) < file.size() ||

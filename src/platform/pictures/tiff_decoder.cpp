@@ -1,11 +1,10 @@
 #include "platform/pictures/channels.h"
 #include "platform/pictures/decode.h"
+#include "platform/pictures/tiff_library.h"
 #include "platform/pictures/tiff_options.h"
 
 #include <algorithm>
 #include <vector>
-
-#include <tiffio.h>
 
 namespace platform {
 
@@ -17,7 +16,7 @@ public:
     ~TiffDecoder()
     {
         if (m_is_begun)
-            TIFFRGBAImageEnd(&m_image);
+            libTiff().TIFFRGBAImageEnd(&m_image);
     }
     TiffDecoder(const TiffDecoder&) = delete;
 
@@ -28,7 +27,7 @@ private:
     Value field(uint32_t tag) const
     {
         Value value = {};
-        TIFFGetFieldDefaulted(m_tiff, tag, &value);
+        libTiff().TIFFGetFieldDefaulted(m_tiff, tag, &value);
         return value;
     }
 
@@ -51,14 +50,14 @@ void TiffDecoder::keepStraightAlpha()
 {
     uint16_t count = 0;
     uint16_t* kinds = nullptr;
-    TIFFGetFieldDefaulted(m_tiff, TIFFTAG_EXTRASAMPLES, &count, &kinds);
+    libTiff().TIFFGetFieldDefaulted(m_tiff, TIFFTAG_EXTRASAMPLES, &count, &kinds);
     if (count == 0)
         return;
     m_is_premultiplied = kinds[0] == EXTRASAMPLE_ASSOCALPHA;
     if (kinds[0] == EXTRASAMPLE_UNASSALPHA) {
         std::vector<uint16_t> changed(kinds, kinds + count);
         changed[0] = EXTRASAMPLE_ASSOCALPHA;
-        TIFFSetField(m_tiff, TIFFTAG_EXTRASAMPLES, count, changed.data());
+        libTiff().TIFFSetField(m_tiff, TIFFTAG_EXTRASAMPLES, count, changed.data());
     }
 }
 
@@ -66,7 +65,7 @@ bool TiffDecoder::begin()
 {
     char reason[1024];
     keepStraightAlpha();
-    m_is_begun = TIFFRGBAImageOK(m_tiff, reason) && TIFFRGBAImageBegin(&m_image, m_tiff, 1, reason);
+    m_is_begun = libTiff().TIFFRGBAImageOK(m_tiff, reason) && libTiff().TIFFRGBAImageBegin(&m_image, m_tiff, 1, reason);
     // libtiff turns pictures only halfway: they are read as they lie.
     m_image.orientation = m_image.req_orientation = ORIENTATION_TOPLEFT;
     return m_is_begun;
@@ -75,7 +74,7 @@ bool TiffDecoder::begin()
 // What libtiff unpacks together.
 uint32_t TiffDecoder::rowsAtOnce() const
 {
-    const uint32_t rows = field<uint32_t>(TIFFIsTiled(m_tiff) ? TIFFTAG_TILELENGTH : TIFFTAG_ROWSPERSTRIP);
+    const uint32_t rows = field<uint32_t>(libTiff().TIFFIsTiled(m_tiff) ? TIFFTAG_TILELENGTH : TIFFTAG_ROWSPERSTRIP);
     return std::clamp(rows, 1u, m_image.height);
 }
 
@@ -92,7 +91,8 @@ PictureFacts TiffDecoder::facts() const
         facts.xDotsPerInch = field<float>(TIFFTAG_XRESOLUTION) * units_per_inch;
         facts.yDotsPerInch = field<float>(TIFFTAG_YRESOLUTION) * units_per_inch;
     }
-    const uint64_t piece = TIFFIsTiled(m_tiff) ? TIFFTileSize64(m_tiff) : TIFFStripSize64(m_tiff);
+    const uint64_t piece =
+        libTiff().TIFFIsTiled(m_tiff) ? libTiff().TIFFTileSize64(m_tiff) : libTiff().TIFFStripSize64(m_tiff);
     facts.workingMemory = piece * (m_image.isContig ? 1 : m_image.samplesperpixel);
     return facts;
 }
@@ -119,7 +119,7 @@ PictureResult TiffDecoder::decode()
         uint8_t* const rows = pixels + y * row_size;
         const uint32_t count = std::min(rows_at_once, m_image.height - y);
         m_image.row_offset = int(y);
-        if (!TIFFRGBAImageGet(&m_image, reinterpret_cast<uint32_t*>(rows), m_image.width, count))
+        if (!libTiff().TIFFRGBAImageGet(&m_image, reinterpret_cast<uint32_t*>(rows), m_image.width, count))
             return PictureResult::failed;
         convertToBGRA(rows, count * size_t(m_image.width));
     }
@@ -147,7 +147,7 @@ TIFF* open(PictureSource& source)
     const auto write = [](thandle_t, void*, tmsize_t) { return tmsize_t(-1); };
     const auto close = [](thandle_t) { return 0; };
     const auto size = [](thandle_t data) { return toff_t(sourceOf(data).size()); };
-    return TIFFClientOpenExt(
+    return libTiff().TIFFClientOpenExt(
         "picture", "rm", &source, read, write, seek, close, size, nullptr, nullptr, safeTiffOptions().get());
 }
 
@@ -155,7 +155,9 @@ TIFF* open(PictureSource& source)
 
 PictureResult decodeTiff(PictureSource& source, PictureReceiver& receiver)
 {
-    const std::unique_ptr<TIFF, void (*)(TIFF*)> tiff(open(source), TIFFClose);
+    if (!openLibrary<TiffLibrary>())
+        return PictureResult::failed;
+    const std::unique_ptr<TIFF, void (*)(TIFF*)> tiff(open(source), libTiff().TIFFClose);
     return tiff ? TiffDecoder(tiff.get(), receiver).decode() : PictureResult::failed;
 }
 

@@ -1,11 +1,10 @@
 #include "platform/pictures/channels.h"
 #include "platform/pictures/encode.h"
+#include "platform/pictures/tiff_library.h"
 #include "platform/pictures/tiff_options.h"
 
 #include <algorithm>
 #include <vector>
-
-#include <tiffio.h>
 
 namespace platform {
 
@@ -43,28 +42,28 @@ TIFF* open(Output& output)
     const auto read = [](thandle_t, void*, tmsize_t) { return tmsize_t(-1); };
     const auto close = [](thandle_t) { return 0; };
     const auto size = [](thandle_t data) { return toff_t(outputOf(data).end); };
-    return TIFFClientOpenExt(
+    return libTiff().TIFFClientOpenExt(
         "picture", "wm", &output, read, write, seek, close, size, nullptr, nullptr, safeTiffOptions().get());
 }
 
 void describe(TIFF* tiff, const PictureToEncode& picture)
 {
-    TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, picture.width);
-    TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, picture.height);
-    TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
-    TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, picture.hasAlpha ? 4 : 3);
-    TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_RGB);
-    TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
-    TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, TIFFDefaultStripSize(tiff, 0));
+    libTiff().TIFFSetField(tiff, TIFFTAG_IMAGEWIDTH, picture.width);
+    libTiff().TIFFSetField(tiff, TIFFTAG_IMAGELENGTH, picture.height);
+    libTiff().TIFFSetField(tiff, TIFFTAG_BITSPERSAMPLE, 8);
+    libTiff().TIFFSetField(tiff, TIFFTAG_SAMPLESPERPIXEL, picture.hasAlpha ? 4 : 3);
+    libTiff().TIFFSetField(tiff, TIFFTAG_PHOTOMETRIC, PHOTOMETRIC_RGB);
+    libTiff().TIFFSetField(tiff, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+    libTiff().TIFFSetField(tiff, TIFFTAG_ROWSPERSTRIP, libTiff().TIFFDefaultStripSize(tiff, 0));
     if (picture.hasAlpha) {
         const uint16_t straight = EXTRASAMPLE_UNASSALPHA;
-        TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, 1, &straight);
+        libTiff().TIFFSetField(tiff, TIFFTAG_EXTRASAMPLES, 1, &straight);
     }
     if (picture.dotsPerMetre > 0) {
         const double dots_per_centimetre = picture.dotsPerMetre / 100.0;
-        TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, RESUNIT_CENTIMETER);
-        TIFFSetField(tiff, TIFFTAG_XRESOLUTION, dots_per_centimetre);
-        TIFFSetField(tiff, TIFFTAG_YRESOLUTION, dots_per_centimetre);
+        libTiff().TIFFSetField(tiff, TIFFTAG_RESOLUTIONUNIT, RESUNIT_CENTIMETER);
+        libTiff().TIFFSetField(tiff, TIFFTAG_XRESOLUTION, dots_per_centimetre);
+        libTiff().TIFFSetField(tiff, TIFFTAG_YRESOLUTION, dots_per_centimetre);
     }
 }
 
@@ -74,23 +73,25 @@ bool writeRows(TIFF* tiff, const PictureToEncode& picture)
     std::vector<uint8_t> row(size_t(picture.width) * bytes_per_pixel);
     for (int32_t y = 0; y < picture.height; ++y) {
         exchangeRedAndBlue(row.data(), picture.row(y), size_t(picture.width), bytes_per_pixel);
-        if (TIFFWriteScanline(tiff, row.data(), uint32_t(y)) < 0)
+        if (libTiff().TIFFWriteScanline(tiff, row.data(), uint32_t(y), 0) < 0)
             return false;
     }
-    return TIFFFlush(tiff);
+    return libTiff().TIFFFlush(tiff);
 }
 
 } // namespace
 
 bool encodeTiff(PictureSink& sink, const PictureToEncode& picture)
 {
+    if (!openLibrary<TiffLibrary>())
+        return false;
     Output output{sink, sink.position()};
     TIFF* const tiff = open(output);
     if (!tiff)
         return false;
     describe(tiff, picture);
     const bool written = writeRows(tiff, picture);
-    TIFFClose(tiff);
+    libTiff().TIFFClose(tiff);
     return written;
 }
 

@@ -1,5 +1,6 @@
 #include "video/preview/warn_of_silence.h"
 
+#include "foundation/system/components.h"
 #include "video/preview/video_preview_player.h"
 #include "windows/window.h"
 
@@ -7,9 +8,13 @@ void LWarnOfSilence(LWindow& window, VideoPreviewPlayer& player)
 {
     player.Pause();
     const auto view = window.ContentView()->shared<LContentView>();
-    window.ShowWarningBox("Audio playback could not be started.\n\nPlease check that your sound playback device is "
-                          "correctly configured, and that your speakers or headphones are connected.",
-        "Orvelle Disc Burning");
+    const std::string missing = LExplainMissingComponent("pulse");
+    const std::string advice =
+        missing.empty()
+            ? "Please check that your sound playback device is correctly configured, and that your speakers "
+              "or headphones are connected."
+            : missing;
+    window.ShowWarningBox("Audio playback could not be started.\n\n" + advice, "Orvelle Disc Burning");
     if (!view->attachedWindow())
         return;
     player.Play();
