@@ -30,4 +30,8 @@ TEST(ChapterFile, IsTakenForAFilmThatItFits)
         else
             EXPECT_THAT(script.missing, IsEmpty());
     }
+    LNobody script;
+    ASSERT_TRUE(LReplaceFile(path, "0:00:30.000\n0:00:40\n"));
+    EXPECT_TRUE(ValidateChapterFile(script, path, 60000, 25, ChapterList()));
+    EXPECT_THAT(script.missing, ElementsAre(EndsWith("lines were left out.")));
 }
