@@ -67,12 +67,17 @@ void DeleteAbandoned(const std::string& in)
             Delete(folder);
 }
 
+// Projects will name the files, so not among the caches, which are deleted to make room.
+std::string FolderOfAll()
+{
+    return LGetAppDataSubfolder("Received Files");
+}
+
 } // namespace
 
 std::string LCreateReceivedFolder()
 {
-    // Projects will name the files, so not among the caches, which are deleted to make room.
-    const std::string in = LGetAppDataSubfolder("Received Files");
+    const std::string in = FolderOfAll();
     DeleteAbandoned(in);
     std::string folder = LMakePath(in, "0XXXXXX");
     if (!mkdtemp(folder.data()))
@@ -110,4 +115,5 @@ void LDeleteReceivedFolders()
     for (const ReceivedFolder& received : Unsaved())
         Delete(received.path);
     Unsaved().clear();
+    DeleteAbandoned(FolderOfAll());
 }

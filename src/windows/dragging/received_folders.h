@@ -4,7 +4,7 @@
 #include <vector>
 
 // Where the files come that other programs have promised. A saved project names them by their paths, so they stay then.
-// The others go when the window closes, or, after a crash, when the next one is made.
+// The others go when the window closes, or, after a crash, when the next one does.
 
 std::string LCreateReceivedFolder();                 // empty when that fails; errno says why
 void LHaveReceivedFolder(const std::string& folder); // all has arrived: what is changed from now on is a person's work

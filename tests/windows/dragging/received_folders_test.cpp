@@ -35,20 +35,24 @@ TEST(ReceivedFolders, StayWhenAProjectNamesThemOrSomebodyHasWorkedThere)
     LDeleteFolder(edited);
 }
 
-TEST(ReceivedFolders, GoWithTheNextOneWhenTheProgramWasKilled)
+TEST(ReceivedFolders, GoWithTheNextOneOrTheNextWindowWhenTheProgramWasKilled)
 {
     const std::string in = LGetFolderFromPath(ReceiveSong());
-    const pid_t process = fork();
-    if (process == 0) {
-        ReceiveSong();
-        raise(SIGKILL);
-    }
-    int status = 0;
-    waitpid(process, &status, 0);
+    const auto leave_a_song_behind = [] {
+        const pid_t process = fork();
+        if (process == 0) {
+            ReceiveSong();
+            raise(SIGKILL);
+        }
+        int status = 0;
+        waitpid(process, &status, 0);
+    };
     const auto count = [&in] { return std::distance(fs::directory_iterator(in), fs::directory_iterator()); };
+    leave_a_song_behind();
     EXPECT_EQ(count(), 4); // a folder and its mark each
     const std::string next = LCreateReceivedFolder();
     EXPECT_EQ(count(), 4);
+    leave_a_song_behind();
     LDeleteReceivedFolders();
     EXPECT_EQ(count(), 0);
 }
