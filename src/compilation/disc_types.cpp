@@ -113,17 +113,39 @@ LTaskResult MoveToFamily(LPerson& person, Compilation& compilation, DiskType dis
 }
 
 // Joliet alone has no room for such a size in its folders. A hybrid disc has UDF beside it.
-bool RemoveOversizeFiles(Compilation& compilation)
+std::vector<LFileSystemNode*> FindOversizeFiles(const DiscContent& content, DiskType disk_type)
 {
-    std::vector<LFileSystemNode*> files = FilesBelow(*compilation->files.GetRoot());
-    std::erase_if(files, [](const LFileSystemNode* file) { return file->Size() <= kLargestIsoFile; });
-    for (LFileSystemNode* file : files)
-        compilation.RemoveFile(*file);
-    return !files.empty();
+    std::vector<LFileSystemNode*> files = FilesBelow(*content.files.GetRoot());
+    const bool has_room =
+        disk_type == content.disk_type || GetDiskTypeFacts(disk_type).file_system != DataFileSystem::IsoJoliet;
+    std::erase_if(files, [=](const LFileSystemNode* file) { return has_room || file->Size() <= kLargestIsoFile; });
+    return files;
+}
+
+bool ConfirmRemoval(LPerson& person, const std::vector<LFileSystemNode*>& files)
+{
+    std::vector<std::string> names;
+    for (const LFileSystemNode* file : files)
+        names.push_back(file->Name());
+    constexpr int kRemove = 0, kCancel = 1;
+    return files.empty() ||
+           person.Ask({.text = LFormat("Files are present that exceed the maximum file size for the ISO Filesystem "
+                                       "(4.3GB). These will be removed from the compilation.\n\n%s",
+                           Shorten(names)),
+               .caption = "Orvelle Disc Burning",
+               .buttons = {"Remove", "Cancel"},
+               .by_return = kCancel,
+               .if_nobody = kRemove,
+               .for_script = "Files were present that exceed the maximum file size for the ISO Filesystem (4.3GB). "
+                             "These have been removed from the compilation.",
+               .kind = LQuestion::Kind::Warning}) == kRemove;
 }
 
 LTaskResult ChangeWithinFamily(LPerson& person, Compilation& compilation, DiskType disk_type)
 {
+    const std::vector<LFileSystemNode*> too_large = FindOversizeFiles(compilation.Content(), disk_type);
+    if (!ConfirmRemoval(person, too_large))
+        return LTaskResult::Cancelled;
     if (compilation->disk_type == kAudioCd && disk_type != kAudioCd)
         if (const LTaskResult result = ConvertTracksToMp3(person, compilation); result != LTaskResult::Done)
             return result;
@@ -131,18 +153,8 @@ LTaskResult ChangeWithinFamily(LPerson& person, Compilation& compilation, DiskTy
     compilation.SetDiskType(disk_type);
     if (!HaveSameDefaultDiscName(before, disk_type))
         compilation.SetLabel(GetDefaultDiscName(disk_type));
-    if (disk_type == before || GetDiscFamily(disk_type) != DiscFamily::Data ||
-        GetDiskTypeFacts(disk_type).file_system != DataFileSystem::IsoJoliet || !RemoveOversizeFiles(compilation))
-        return LTaskResult::Done;
-    constexpr const char* kRemoved =
-        "Files were present that exceed the maximum file size for the ISO Filesystem (4.3GB). These have been removed "
-        "from the compilation.";
-    constexpr int kNobody = -1;
-    if (person.Ask({.text = kRemoved,
-            .caption = "Orvelle Disc Burning",
-            .if_nobody = kNobody,
-            .kind = LQuestion::Kind::Warning}) == kNobody)
-        person.TellLeftOut({kRemoved}, {});
+    for (LFileSystemNode* file : too_large)
+        compilation.RemoveFile(*file);
     return LTaskResult::Done;
 }
 

@@ -7,10 +7,13 @@
 #include "discrec/writejobs/image_check.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/work_folder.h"
+#include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
 #include "foundation/threads/threaded_task.h"
 #include "platform/base/files.h"
 #include "video/settings/video_output_settings.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -166,7 +169,11 @@ bool AskForAnotherDisc(LPerson& person, const BurnOrder& order, const BurnErrorC
 void MakeVideoDiscOfFolder(LPerson& person, Compilation& compilation)
 {
     LNobody quiet(&person); // who has just asked for it
-    const LTaskResult result = ChangeDiscType(quiet, compilation, kVideoDvd);
+    const auto is_of_video = [](const auto& file) {
+        return LCompareNoCase(file->Name(), "VIDEO_TS") == 0 || LCompareNoCase(file->Name(), "AUDIO_TS") == 0;
+    };
+    const bool has_nothing_else = std::ranges::all_of(compilation->files.GetRoot()->GetChildren(), is_of_video);
+    const LTaskResult result = ChangeDiscType(has_nothing_else ? quiet : person, compilation, kVideoDvd);
     person.TellLeftOut(quiet.missing, quiet.not_needed);
     if (result == LTaskResult::Done)
         person.Ask({.text = "Burning has been canceled so you can review the disc and click Burn again when you are "

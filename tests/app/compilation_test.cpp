@@ -687,10 +687,26 @@ TEST_F(ShownCompilation, AFileTooLargeForIsoAsksForUdf)
     window.PullDownSelect(kFileSystems, 1);
     window.OnCommand(kFileSystemChosen, 0);
     EXPECT_THAT(Names(), ElementsAre("large")) << "a hybrid disc has UDF, too";
-    Answer({"OK"});
-    window.PullDownSelect(kFileSystems, 0);
-    window.OnCommand(kFileSystemChosen, 0);
+    for (const char* answer : {"Cancel", "Remove"}) {
+        EXPECT_THAT(Names(), ElementsAre("large"));
+        Answer({answer});
+        window.PullDownSelect(kFileSystems, 0);
+        window.OnCommand(kFileSystemChosen, 0);
+    }
     EXPECT_THAT(Names(), IsEmpty());
+}
+
+TEST_F(ShownCompilation, TheLettersBesideHalfAVideoDiscAreNotThrownAwayUnasked)
+{
+    Run({"-type", "datadvd", Make("letter"), files::path(Make("VIDEO_TS/VTS_01_1.vob")).parent_path()});
+    Answer({"Re-author", "Cancel"});
+    window.OnCommand(kBurnDisc, 0);
+    EXPECT_THAT(Names(), ElementsAre("letter", "VIDEO_TS", "VIDEO_TS/VTS_01_1.vob"));
+    window.TreeSelectItem(kTree, window.TreeGetFirstChild(kTree, window.TreeGetRoot(kTree)));
+    window.OnCommand(kRemove, 0);
+    Answer({"Re-author", "OK"});
+    window.OnCommand(kBurnDisc, 0);
+    EXPECT_THAT(Column(0), ElementsAre("VTS_01_1"));
 }
 
 TEST_F(ShownCompilation, NormalizesFrom80To100PercentOrNotAtAll)
