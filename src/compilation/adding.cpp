@@ -80,7 +80,8 @@ private:
     Added OpenTrackSource(LTaskProgress& progress, LAudioCDTrack& track, LSoundSource& source);
     Added ConvertToMp3(LTaskProgress& progress, LAudioCDTrack& track);
     Added MeasureFilm(LTaskProgress& progress, VideoTitleEntry& film);
-    std::string FindReasonToLeaveOut(const std::string& path) const; // empty for films
+    bool IsChosenAlone(const std::string& path) const; // of its folder
+    bool IsPartOfAnotherFilm(const std::string& path) const;
     // Without this file. A script hears of it when it is missed on the disc.
     Added AskWhetherToGoOn(const std::string& text, const char* caption, bool is_missed);
     Added AskWhetherToMakeAudioDisc(const std::string& path);
@@ -304,15 +305,15 @@ Added Adding::MeasureFilm(LTaskProgress& progress, VideoTitleEntry& film)
     return AskWhetherToGoOn(listening.reason.empty() ? NoFilm(film.path) : listening.reason, kAddingFilm, is_missed);
 }
 
-// Of the files of a DVD not all are films.
-std::string Adding::FindReasonToLeaveOut(const std::string& path) const
+bool Adding::IsChosenAlone(const std::string& path) const
 {
-    if (IsDvdMenuFile(path))
-        return LFormat("%s: left out, because it holds a menu.", path);
+    return IsChosen(path) && std::ranges::count(m_job.paths, LGetFolderFromPath(path), LGetFolderFromPath) == 1;
+}
+
+bool Adding::IsPartOfAnotherFilm(const std::string& path) const
+{
     const std::string first = FindFirstDvdFile(path);
-    const bool is_chosen_alone =
-        IsChosen(path) && !IsChosen(first) && !std::ranges::count(m_compilation->films, first, &VideoTitleEntry::path);
-    return first.empty() || is_chosen_alone ? "" : LFormat("%s: left out, because %s goes on with it.", path, first);
+    return !first.empty() && (!IsChosen(path) || IsChosen(first) || HasFilmThatGoesOnIn(m_compilation.Content(), path));
 }
 
 Added Adding::AddVideoFile(LTaskProgress& progress, const FileToAdd& item)
@@ -326,10 +327,11 @@ Added Adding::AddVideoFile(LTaskProgress& progress, const FileToAdd& item)
         return AskWhetherToMakeAudioDisc(item.path);
     if (extension == ".ifo" || extension == ".bup")
         return AskWhetherToGoOn(NoFilm(item.path), kAddingFilm, IsChosen(item.path));
-    if (const std::string reason = FindReasonToLeaveOut(item.path); !reason.empty()) {
-        m_not_needed.push_back(reason);
+    // Whoever names all files of a DVD misses nothing when its films are there.
+    if (IsDvdMenuFile(item.path) && IsChosenAlone(item.path))
+        m_not_needed.push_back(LFormat("%s: left out, because it holds a menu.", item.path));
+    if (IsDvdMenuFile(item.path) || IsPartOfAnotherFilm(item.path))
         return Added::Skipped;
-    }
     VideoTitleEntry film;
     film.path = item.path;
     if (const Added measured = MeasureFilm(progress, film); measured != Added::Yes)
@@ -511,6 +513,12 @@ LTaskResult ReopenRow(LTaskProgress& progress, Compilation& compilation, size_t 
 {
     return compilation->Family() == DiscFamily::Audio ? ReopenTrack(progress, compilation, row)
                                                       : ReopenFilm(progress, compilation, row);
+}
+
+bool HasFilmThatGoesOnIn(const DiscContent& content, const std::string& dvd_file)
+{
+    const std::string first = FindFirstDvdFile(dvd_file);
+    return !first.empty() && std::ranges::count(content.films, first, &VideoTitleEntry::path) > 0;
 }
 
 bool IsAudioCdFull(const DiscContent& content)

@@ -39,5 +39,8 @@ LTaskResult MeasureRow(LPerson& person, const DiscContent& content, size_t row, 
 // After the row's file was changed by another program: takes its new length and size. The row keeps its names.
 LTaskResult ReopenRow(LTaskProgress& progress, Compilation& compilation, size_t row);
 
+// Whether a file of a DVD is there already, as part of a film that began in another one.
+bool HasFilmThatGoesOnIn(const DiscContent& content, const std::string& dvd_file);
+
 inline constexpr size_t kMostAudioTracks = 99;
 bool IsAudioCdFull(const DiscContent& content);

@@ -303,8 +303,8 @@ LTaskResult ReadRows(
         const ProjectSong song = {
             entry->GetAttribute("song"), entry->GetAttribute("artist"), ReadRawFormat(entry->GetAttribute("raw"))};
         if (!AddRow(person, compilation, progress, path, song)) {
-            if (person.not_needed.size() > not_needed)
-                files.found++; // a DVD's file that belongs to the film of another row
+            if (person.not_needed.size() > not_needed || HasFilmThatGoesOnIn(compilation.Content(), path))
+                files.found++; // of the files of a DVD not all are films
             else if (person.missing.size() == told)
                 files.missing.push_back(path);
             continue;

@@ -273,8 +273,9 @@ TEST(Compilation, TakesAFilmThatLiesInSeveralFilesOfADvdOnce)
 {
     const TemporaryFolder folder;
     MakeFilm(folder / "long", 4, "-g 5 -f vob");
-    const std::string first = folder / "VTS_01_1.VOB", second = folder / "VTS_01_2.VOB";
-    OutputOf("cd " + folder.Path() + " && split -n 2 -a 1 --numeric-suffixes=1 --additional-suffix=.VOB long VTS_01_");
+    const std::string first = folder / "VTS_01_1.VOB", second = folder / "VTS_01_2.VOB", menu = folder / "VTS_01_0.VOB";
+    OutputOf("cd " + folder.Path() +
+             " && split -n 2 -a 1 --numeric-suffixes=1 --additional-suffix=.VOB long VTS_01_ && mv long " + menu);
     const auto paths = [](const Compilation& compilation) {
         std::vector<std::string> paths;
         for (const VideoTitleEntry& film : compilation->films)
@@ -282,7 +283,7 @@ TEST(Compilation, TakesAFilmThatLiesInSeveralFilesOfADvdOnce)
         return paths;
     };
     using Jobs = std::vector<std::vector<std::string>>;
-    for (const Jobs& jobs : {Jobs{{first, second}}, Jobs{{first}, {second}}}) {
+    for (const Jobs& jobs : {Jobs{{menu, first, second}}, Jobs{{first}, {second}}, Jobs{{folder.Path()}}}) {
         LNobody script;
         Compilation films;
         films.Replace(CreateEmptyDisc(kVideoDvd));
@@ -290,8 +291,13 @@ TEST(Compilation, TakesAFilmThatLiesInSeveralFilesOfADvdOnce)
             AddFiles(script, films, {.paths = job});
         EXPECT_THAT(paths(films), ElementsAre(first));
         EXPECT_THAT(script.missing, IsEmpty());
-        EXPECT_THAT(script.not_needed, ElementsAre(HasSubstr(second + ": left out")));
+        EXPECT_THAT(script.not_needed, IsEmpty()) << "it is all there";
     }
+    LNobody script;
+    Compilation nothing;
+    nothing.Replace(CreateEmptyDisc(kVideoDvd));
+    AddFiles(script, nothing, {.paths = {menu}});
+    EXPECT_THAT(script.not_needed, ElementsAre(HasSubstr(menu + ": left out")));
 
     const auto open = [&](const std::string& videos) {
         std::ofstream(folder / "films.ovp")
