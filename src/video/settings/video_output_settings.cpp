@@ -286,6 +286,7 @@ void VideoOutputSettings::SetDefaults()
     fresh.section = section;
     fresh.disc_file = disc_file;
     fresh.limits = limits;
+    fresh.film = film;
     if (const GenericFormat* const own = FindGenericFormat(format)) {
         fresh.generic.video_codec = own->video_codec;
         fresh.generic.audio_codec = own->audio_codec;
@@ -341,8 +342,9 @@ double VideoOutputSettings::M2ts::FindFrameRate(double film_rate) const
     }
 }
 
-void VideoOutputSettings::SuitFilm(const LFilmLook& film)
+void VideoOutputSettings::SuitFilm(const LFilmLook& first_film)
 {
+    film = first_film;
     constexpr double kWide = 1.55; // between 4:3 and 16:9
     constexpr double kPal = 25;
     if (format != VideoFormat::Vob || film.shape <= 0)

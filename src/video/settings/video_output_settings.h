@@ -94,7 +94,7 @@ struct VideoOutputSettings {
     void Save() const;
 
     // What nobody has chosen of a DVD's television is what suits the first film.
-    void SuitFilm(const LFilmLook& film);
+    void SuitFilm(const LFilmLook& first_film);
 
     bool NeedsConstantFrameRate() const;
 
@@ -108,6 +108,7 @@ struct VideoOutputSettings {
 
     VideoFormat format = VideoFormat::None;
     std::string section;
+    LFilmLook film; // that was to be suited. Never stored
 
     // What the person changes about the pictures, whatever the format.
     struct Edit {

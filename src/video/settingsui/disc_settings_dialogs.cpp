@@ -122,6 +122,8 @@ void DvdSettingsDialog::OnUpdate()
 void DvdSettingsDialog::OnCommand(int32_t command, int32_t extra)
 {
     VideoOutputSettings::Vob& vob = settings.vob;
+    if (command == ControlOf(vob.pal, false) || command == ControlOf(vob.pal, true))
+        m_found_pal.reset(); // also where it was shown already
     const bool is_high = command == ControlOf(vob.quality, kHigh);
     if (!is_high && command != ControlOf(vob.quality, kMedium))
         return EncoderSettingsDialog::OnCommand(command, extra);

@@ -358,6 +358,7 @@ void EncoderSettingsDialog::OnCommand(int32_t command, int32_t extra)
     VideoOutputSettings defaults;
     defaults.format = settings.format;
     defaults.SetDefaults();
+    defaults.SuitFilm(settings.film);
     TakeDefaults(defaults);
     FillControls();
 }

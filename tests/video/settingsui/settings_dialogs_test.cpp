@@ -225,5 +225,6 @@ TEST(FilmSettingsOfADvd, HaveNoTelevisionThatNobodyChose)
     EXPECT_EQ(show({{kCustom, kClick}}), "- -");
     EXPECT_EQ(show({{"NTSC", kClick}}), "0 -");
     EXPECT_EQ(show({{"PAL", kClick}}), "1 -");
-    EXPECT_EQ(show({{"Restore Defaults", kClick}, {"PAL", kClick}}), "1 -");
+    EXPECT_EQ(show({{"Restore Defaults", kClick}, {"PAL", kClick}}), "1 -") << "also where it was shown already";
+    EXPECT_EQ(show({{"Restore Defaults", kClick}, {"NTSC", kClick}}), "0 -");
 }
