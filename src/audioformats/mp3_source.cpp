@@ -173,6 +173,8 @@ void LMP3FileSource::CountFrames()
     m_constant_rate = 0;
     while (ReadNextFrame(false)) {
     }
+    if (IsHole(m_next_place, m_window.End()))
+        SetMissing(LSoundTime(double(m_window.End() - m_next_place) / m_frame_size * m_kind.Samples()));
     const std::optional<LMP3Frame> behind = m_window.FindFirstFrame(m_next_place);
     m_changes_format = m_changes_format || (behind && !behind->header.IsSameKind(m_kind));
     m_next = 0;

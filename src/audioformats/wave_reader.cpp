@@ -121,8 +121,7 @@ private:
         constexpr int64_t kUnknown = 0xFFFFFF01;
         Piece& last = m_pieces.back();
         const int64_t there = std::max<int64_t>(file_size - last.start, 0);
-        if (last.size > 0) // of a larger one, 32 bits hold only the rest
-            last.size += std::max<int64_t>(there - last.size, 0) >> 32 << 32;
+        last.size = LFindWholeSize(last.size, there);
         if (constexpr int64_t kTitles = 1 << 24;
             last.size > 0 && !LIsToldSize(last.size) && there - last.size > kTitles)
             last.size = there; // "sox" tells a pipe 2 GB, however much follows

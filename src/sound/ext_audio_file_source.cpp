@@ -30,11 +30,14 @@ public:
 private:
     uint8_t OpenFile();
     uint8_t Open();
+    int64_t PlainBits() const;
     LSoundTime StatedLength() const;
     bool IsStatedOfSound() const;
+    bool IsRowOfPackets() const;
     int64_t FileDuration() const;
     LSoundTime MeasureLength(LTaskProgress& progress);
     bool HasWholeFile(LTaskProgress& progress);
+    bool HasHole(LSoundTime length) const;
     LSoundTime WithoutPadding(LSoundTime length) const;
     LSoundTime CountFrames(LTaskProgress& progress);
     LSoundTime DecodeToEnd(LTaskProgress& progress);
@@ -68,6 +71,7 @@ private:
     int64_t m_used = 0;                // frames of it that are behind us
     LSoundTime m_decoded = 0;          // the position of those that follow
     LSoundTime m_first_time = 0;       // the stream's time at position 0
+    int64_t m_first_place = 0;         // in the file, of the first packet
     bool m_is_draining = false;        // the file has ended, the decoder may still have samples
     bool m_has_ended = false;
 };
@@ -86,8 +90,10 @@ LExtAudioFileSource::LExtAudioFileSource(const std::string& path, LTaskProgress&
     if (m_error != kSoundHealthy)
         return;
     m_length = WithoutPadding(m_length);
-    if (GetMissing() == 0)
-        SetMissing(LSoundTime(double(m_length) * LFindMissingEnd(path)));
+    if (GetMissing() == 0) {
+        const bool never_ends_in_zeros = IsRowOfPackets() || strcmp(m_file->iformat->name, "avi") == 0;
+        SetMissing(LSoundTime(double(m_length) * LFindMissingEnd(path, never_ends_in_zeros)));
+    }
 }
 
 uint8_t LExtAudioFileSource::OpenFile()
@@ -142,26 +148,44 @@ int64_t LExtAudioFileSource::FileDuration() const
                : m_ffmpeg->av_rescale_q(m_stream->duration, m_stream->time_base, AV_TIME_BASE_Q);
 }
 
+// Of a frame; 0 when they are packed.
+int64_t LExtAudioFileSource::PlainBits() const
+{
+    return m_ffmpeg->av_get_exact_bits_per_sample(m_stream->codecpar->codec_id) * GetChannels();
+}
+
+// Nothing but the packets tells how long the sound is: several recordings may have been joined, of which only one is
+// stated.
+bool LExtAudioFileSource::IsRowOfPackets() const
+{
+    return StatedLength() == 0 || m_file->iformat->flags & AVFMT_TS_DISCONT;
+}
+
 // What the file says of its length; 0 when it says nothing and FFmpeg has guessed.
 LSoundTime LExtAudioFileSource::StatedLength() const
 {
-    const bool is_guess = m_file->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE &&
-                          m_ffmpeg->av_get_exact_bits_per_sample(m_stream->codecpar->codec_id) == 0;
+    const bool is_guess = m_file->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE && PlainBits() == 0;
     const AVRational frame = {1, GetSampleRate()};
     if (is_guess)
         return 0;
-    if (IsStatedOfSound())
-        return m_ffmpeg->av_rescale_q(m_stream->duration, m_stream->time_base, frame);
+    if (IsStatedOfSound()) {
+        const LSoundTime stated = m_ffmpeg->av_rescale_q(m_stream->duration, m_stream->time_base, frame);
+        const int64_t frame_size = PlainBits() / 8;
+        const bool has_short_size = strcmp(m_file->iformat->name, "au") == 0 && frame_size > 0;
+        return has_short_size ? LFindWholeSize(stated * frame_size, m_ffmpeg->avio_size(m_file->pb)) / frame_size
+                              : stated;
+    }
     return FileDuration() > 0 ? m_ffmpeg->av_rescale_q(FileDuration(), AV_TIME_BASE_Q, frame) : 0;
 }
 
 LSoundTime LExtAudioFileSource::MeasureLength(LTaskProgress& progress)
 {
     const LSoundTime stated = StatedLength();
-    if (stated == 0 || m_file->iformat->flags & AVFMT_TS_DISCONT) {
-        // Several recordings may have been joined to such a file; only one of them is stated. If it is alone, Ogg
-        // states its very last frame; of others FFmpeg has only seen when the last packets begin.
+    if (IsRowOfPackets()) {
+        // If a recording is alone, Ogg states its very last frame; of others FFmpeg has only seen when the last packets
+        // begin.
         const LSoundTime counted = CountFrames(progress);
+        m_has_gaps |= HasHole(counted);
         const bool is_exact = m_file && m_file->duration_estimation_method == AVFMT_DURATION_FROM_STREAM;
         if (stated == 0 || m_changes_format || !is_exact || counted > stated + GetSampleRate() ||
             m_error != kSoundHealthy)
@@ -182,13 +206,22 @@ LSoundTime LExtAudioFileSource::MeasureLength(LTaskProgress& progress)
     constexpr LSoundTime kLongest = LSoundTime(1) << 40; // damaged files state anything
     if (m_error != kSoundHealthy || stated > kLongest)
         return there;
-    const int64_t plain_bits = m_ffmpeg->av_get_exact_bits_per_sample(m_stream->codecpar->codec_id) * GetChannels();
     // AVI files that were written into a pipe state anything; the size of others tells enough.
     const bool is_told =
-        strcmp(m_file->iformat->name, "avi") != 0 && (plain_bits == 0 || LIsToldSize(stated * plain_bits / 8));
-    if (is_told && stated - there >= GetSampleRate() && (IsStatedOfSound() || !HasWholeFile(progress)))
-        SetMissing(stated - there);
+        strcmp(m_file->iformat->name, "avi") != 0 && (PlainBits() == 0 || LIsToldSize(stated * PlainBits() / 8));
+    if (is_told && stated - there >= GetSampleRate()) {
+        if (IsStatedOfSound() || !HasWholeFile(progress))
+            SetMissing(stated - there);
+        else
+            m_has_gaps |= HasHole(there);
+    }
     return there;
+}
+
+bool LExtAudioFileSource::HasHole(LSoundTime length) const
+{
+    const int64_t half_seconds = 2 * length / GetSampleRate() + 1;
+    return m_file && LHasHole(m_path, m_first_place, m_ffmpeg->avio_size(m_file->pb) / half_seconds);
 }
 
 // Where only the file tells how long it is, its pictures may go on when the sound has ended: it is whole when anything
@@ -262,6 +295,8 @@ LSoundTime LExtAudioFileSource::CountFrames(LTaskProgress& progress)
     uint32_t kind = 0;
     m_error = OpenFile();
     for (int i = 1; m_error == kSoundHealthy && ReadPacket(); i++) {
+        if (i == 1)
+            m_first_place = std::max<int64_t>(m_packet->pos, 0);
         // The last packet of a short Vorbis file may last less than nothing, for which FFmpeg has no sign.
         const int64_t duration = int32_t(m_packet->duration), late = m_packet->pts - next_time;
         if (m_ffmpeg->av_rescale_q(1, m_stream->time_base, frame) <= 1) {
@@ -305,7 +340,8 @@ bool LExtAudioFileSource::ReadPacket()
             m_ffmpeg->av_packet_unref(m_packet.get());
             continue;
         }
-        if (result != AVERROR_INVALIDDATA || !m_file->pb || m_file->pb->pos <= place)
+        const bool is_lost = result == AVERROR_INVALIDDATA || result == AVERROR(EAGAIN);
+        if (!is_lost || !m_file->pb || m_file->pb->pos <= place)
             break;
         place = m_file->pb->pos; // the sound may go on behind what can't be understood
         is_behind_hole = true;

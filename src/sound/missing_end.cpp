@@ -43,9 +43,50 @@ static int64_t FindStatedEnd(LFile& file)
     return 0;
 }
 
-double LFindMissingEnd(const std::string& path)
+static bool IsEmpty(const std::string& bytes)
+{
+    return bytes.find_first_not_of('\0') == std::string::npos;
+}
+
+static std::string ReadAt(LFile& file, int64_t start, int64_t size)
+{
+    std::string bytes(size, '\0');
+    bytes.resize(file.Seek(start) ? file.Read(bytes.data(), size) : 0);
+    return bytes;
+}
+
+// Where the zeros begin that a file ends in.
+static int64_t FindLastBytes(LFile& file)
+{
+    constexpr int64_t kBlock = 1 << 16;
+    int64_t end = std::max<int64_t>(file.Size(), 0);
+    while (end > 0) {
+        const int64_t start = (end - 1) / kBlock * kBlock;
+        const std::string bytes = ReadAt(file, start, end - start);
+        if (!IsEmpty(bytes))
+            return start + int64_t(bytes.find_last_not_of('\0')) + 1;
+        end = start;
+    }
+    return 0;
+}
+
+double LFindMissingEnd(const std::string& path, bool never_ends_in_zeros)
 {
     LFile file = LOpenToRead(path);
-    const int64_t there = file.Size(), stated = FindStatedEnd(file);
+    const int64_t size = file.Size();
+    const int64_t there = never_ends_in_zeros ? FindLastBytes(file) : size;
+    file.Seek(0);
+    const int64_t stated = std::max(FindStatedEnd(file), size);
     return there > 0 && stated > there && stated < kUnknown ? double(stated - there) / double(there) : 0;
+}
+
+bool LHasHole(const std::string& path, int64_t start, int64_t block)
+{
+    constexpr int64_t kFirstLook = 16;
+    LFile file = LOpenToRead(path);
+    const int64_t end = FindLastBytes(file);
+    for (; start + block <= end; start += block)
+        if (IsEmpty(ReadAt(file, start, kFirstLook)) && IsEmpty(ReadAt(file, start, block)))
+            return true;
+    return false;
 }

@@ -1,7 +1,13 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 
 // How much of a file's end isn't there though its beginning tells of it, measured by what is there: 1 is half of the
-// file. For formats of which FFmpeg takes whatever is there for the whole.
-double LFindMissingEnd(const std::string& path);
+// file. For formats of which FFmpeg takes whatever is there for the whole. Where no such file ends in zeros, they stand
+// for what a download has never brought.
+double LFindMissingEnd(const std::string& path, bool never_ends_in_zeros = false);
+
+// Whether a download has left zeros between this place of a file and its last bytes. What is shorter than a block may
+// be overlooked.
+bool LHasHole(const std::string& path, int64_t start, int64_t block);

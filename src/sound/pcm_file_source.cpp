@@ -13,6 +13,11 @@ bool LIsToldSize(int64_t byte_count)
     return byte_count > 0;
 }
 
+int64_t LFindWholeSize(int64_t told, int64_t there)
+{
+    return told > 0 ? told + (std::max<int64_t>(there - told, 0) >> 32 << 32) : told;
+}
+
 LPcmFileSource::LPcmFileSource(
     LFile file, int32_t sample_rate, uint8_t channels, LPcmFormat format, std::optional<int64_t> byte_count)
     : LSeekableSource(sample_rate, channels, LPeakOf(format))
@@ -27,6 +32,7 @@ LPcmFileSource::LPcmFileSource(
         m_error = kSoundUnreadable;
     if (!m_byte_count)
         return;
+    m_byte_count = LFindWholeSize(*m_byte_count, BytesInFile());
     if (LIsToldSize(*m_byte_count))
         SetMissing((*m_byte_count - BytesInFile()) / m_frame_size);
     m_byte_count = std::min(*m_byte_count, BytesInFile());

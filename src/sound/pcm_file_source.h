@@ -11,6 +11,9 @@
 // crashed didn't: they leave nothing there, or one of the largest numbers of 31 or 32 bits.
 bool LIsToldSize(int64_t byte_count);
 
+// A header has 32 bits for the size of what follows. Of a larger one they hold only the rest.
+int64_t LFindWholeSize(int64_t told, int64_t there);
+
 // Samples that a file holds one after the other, from where it stands.
 class LPcmFileSource : public LSeekableSource {
 public:

@@ -33,10 +33,13 @@ class OddSongs : public testing::TestWithParam<Song> {
 protected:
     std::string Make(const std::string& command) const
     {
-        return OutputOf("ffmpeg() { command ffmpeg -v error -nostdin -y \"$@\"; }; "
-                        "first() { head -c $(($(stat -c %s $2) * $1 / 100)) $2; }; "
-                        "cd " +
-                        m_folder.Path() + " && " + command);
+        return OutputOf(
+            "ffmpeg() { command ffmpeg -v error -nostdin -y \"$@\"; }; "
+            "first() { head -c $(($(stat -c %s $2) * $1 / 100)) $2; }; "
+            "zero() { size=$(stat -c %s $3); dd if=/dev/zero of=$3 conv=notrunc status=none oflag=seek_bytes "
+            "iflag=count_bytes bs=64k seek=$((size * $1 / 100)) count=$((size * $2 / 100 - size * $1 / 100)); }; "
+            "cd " +
+            m_folder.Path() + " && " + command);
     }
 
     const TemporaryFolder m_folder;
@@ -119,6 +122,13 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     Song{"hole.ogg", "ffmpeg -f lavfi -i anoisesrc=d=12:a=0.3 -c:a flac hole.ogg && "
         "dd if=/dev/zero of=hole.ogg bs=1k seek=200 count=100 conv=notrunc status=none",
         0, "A part of it is damaged"},
+    Song{"hole.ts", "ffmpeg -f lavfi -i testsrc2=s=320x240:d=12 -i in.wav -c:a mp2 hole.ts && zero 40 60 hole.ts", 0, "A part of it is damaged"},
+    Song{"hole.ac3", "ffmpeg -i in.wav hole.ac3 && zero 40 60 hole.ac3", 0, "A part of it is damaged"},
+    Song{"hole.webm", "ffmpeg -f lavfi -i testsrc2=s=320x240:d=12 -i in.wav hole.webm && zero 40 60 hole.webm", 0, "A part of it is damaged"},
+    // Its end has never come, though there is room for it.
+    Song{"begun.avi", "ffmpeg -i in.wav begun.avi && zero 60 100 begun.avi", 0, "Only the first 0:00:07 of 0:00:12"},
+    Song{"begun.aac", "ffmpeg -i in.wav begun.aac && zero 60 100 begun.aac", 0, "Only the first 0:00:07 of 0:00:12"},
+    Song{"begun.mp3", "lame --quiet -t in.wav begun.mp3 && zero 60 100 begun.mp3", 0, "Only the first 0:00:07 of 0:00:12"},
     Song{"project.aup", "mkdir -p p/e00/d00 && sox in.wav p/e00/d00/e0000001.au remix 1 && echo '<project projname=\"p\"><wavetrack><waveclip>"
         "<sequence><waveblock><simpleblockfile filename=\"e0000001.au\"/></waveblock><waveblock start=\"529200\"><simpleblockfile "
         "filename=\"e0000002.au\" len=\"44100\"/></waveblock></sequence></waveclip></wavetrack></project>' > project.aup",

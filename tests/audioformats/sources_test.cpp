@@ -171,6 +171,22 @@ TEST_F(OtherAudioFiles, TellThatOnlyAPartHasArrived)
     }
 }
 
+// Programs that go on all the same leave the rest of the size that 32 bits hold.
+TEST_F(OtherAudioFiles, AreWholeWhereTheirSizeHasWrapped)
+{
+    constexpr int64_t kMore = int64_t(1) << 32;
+    for (const auto& [name, frame_size] : {std::pair("short.au", 4), {"real.au", 8}, {"short.aiff", 4}}) {
+        SCOPED_TRACE(name);
+        Make(std::string("sox -n -r 96000 -c 2 ") + (frame_size == 8 ? "-e float -b 32 " : "-b 16 ") + name +
+             " trim 0 3");
+        std::filesystem::resize_file(m_folder / name, std::filesystem::file_size(m_folder / name) + kMore);
+        LSoundSource source;
+        ASSERT_EQ(LOpenAudioFileSource(source, m_folder / name, m_progress), LTaskResult::Done);
+        EXPECT_EQ(source->GetLength(), 3 * 96000 + kMore / frame_size);
+        EXPECT_EQ(source->GetMissing(), 0);
+    }
+}
+
 // Albums that were cut between songs go on without a gap.
 TEST_F(OtherAudioFiles, EndWithTheLastFrameThatWasEncoded)
 {
