@@ -227,6 +227,7 @@ int close(int descriptor)
 DIR* opendir(const char* path)
 {
     static auto real = Real<DIR* (*)(const char*)>("opendir");
+    WaitForFolder(path);
     return real(Redirected(path).c_str());
 }
 

@@ -2,6 +2,7 @@
 
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
+#include "foundation/threads/detached_thread.h"
 #include "foundation/threads/run_or_leave.h"
 #include "platform/base/files.h"
 #include "platform/base/sha256.h"
@@ -61,6 +62,41 @@ void DeleteWorkFolder(const std::string& path)
     rmdir(LGetFolderFromPath(path).c_str()); // stays while there are others
 }
 
+class DeletingThread : public LThread {
+public:
+    DeletingThread(std::string path, std::shared_ptr<const LockedFolder> all)
+        : m_path(std::move(path)), m_all(std::move(all))
+    {
+    }
+    ~DeletingThread() override { StopAndWait(); }
+
+    const LSignalObject& Answers() const { return m_answers; }
+
+private:
+    void Run() override
+    {
+        LFolderIterator().Open(m_path);
+        m_answers.Set();
+        DeleteWorkFolder(m_path);
+    }
+
+    const std::string m_path;
+    const std::shared_ptr<const LockedFolder> m_all;
+    LSignalObject m_answers;
+};
+
+// Whoever gives up because the folder doesn't answer is not held up by what he leaves there. Large files may take their
+// time to go.
+void DeleteOrLeave(const std::string& path, std::shared_ptr<const LockedFolder> all = nullptr)
+{
+    constexpr uint32_t kPatience = 500;
+    const LLeavableThread<DeletingThread> thread(new DeletingThread(path, std::move(all)));
+    if (!thread->Start())
+        DeleteWorkFolder(path);
+    else if (thread->Answers().Wait(kPatience))
+        thread->StopAndWait();
+}
+
 void DeleteAbandonedIn(const std::string& folder)
 {
     LFolderIterator entry;
@@ -85,8 +121,8 @@ LWorkFolder LWorkFolder::Create(const std::string& in)
     LWorkFolder folder;
     std::string path = all ? LMakePath(all->path, "XXXXXX") : "";
     if (all && mkdtemp(path.data()))
-        folder.m_path.reset(new std::string(path), [all](const std::string* done) {
-            DeleteWorkFolder(*done);
+        folder.m_path.reset(new std::string(path), [all](const std::string* done) mutable {
+            DeleteOrLeave(*done, std::move(all));
             delete done;
         });
     return folder;
@@ -94,7 +130,7 @@ LWorkFolder LWorkFolder::Create(const std::string& in)
 
 void LWorkFolder::Delete() const
 {
-    DeleteWorkFolder(Path());
+    DeleteOrLeave(Path());
 }
 
 void LDeleteAbandonedWork()

@@ -8,7 +8,10 @@
 
 #include <filesystem>
 #include <fstream>
+#include <future>
 #include <gmock/gmock.h>
+#include <thread>
+#include <unistd.h>
 
 using testing::HasSubstr;
 
@@ -126,4 +129,21 @@ TEST(Mp3File, ThatFillsTheDiskTellsSo)
             EXPECT_THAT(error.message, HasSubstr("No space left on device"));
         }
     });
+}
+
+// Whoever gives up a disc because its temporary files don't answer isn't held up by what they leave.
+TEST(Mp3File, InAFolderThatHangsIsLeftThereAndGoesLater)
+{
+    const TemporaryFolder songs;
+    OutputOf("sox -n -r 44100 -c 2 " + (songs / "song.wav") + " synth 3 sine 400");
+    LAudioCDTrack song = Song(songs / "song.wav");
+    ASSERT_EQ(Make(song, 0), LTaskResult::Done);
+    const std::string folder = std::filesystem::path(PathOfMp3(song)).parent_path(), hangs = folder + ".hangs";
+    std::ofstream(hangs) << "";
+    const auto given_up = std::async(std::launch::async, [&song] { song.mp3 = nullptr; });
+    EXPECT_EQ(given_up.wait_for(std::chrono::seconds(5)), std::future_status::ready);
+    EXPECT_EQ(access(folder.c_str(), F_OK), 0);
+    std::filesystem::remove(hangs);
+    while (std::filesystem::exists(folder))
+        std::this_thread::yield();
 }
