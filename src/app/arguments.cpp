@@ -11,6 +11,7 @@
 #include "discrec/driver/drive_question.h"
 #include "discrec/writejobs/disc_track_info.h"
 #include "discrec/writejobs/image_check.h"
+#include "foundation/files/file_kind.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
@@ -173,7 +174,7 @@ int CommandLineRun::Run(const std::vector<std::string>& given, std::string& resu
         if (option.starts_with("-")) {
             missing.push_back(LFormat("%s: there is no such option.", argument));
         } else {
-            line.names_project |= LGetFileExtension(option) == ".ovp";
+            line.names_project |= LGetFileKind(argument) == LFileKind::Project;
             TakeFile(line, argument);
         }
     }

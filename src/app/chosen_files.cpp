@@ -3,11 +3,10 @@
 #include "app/main_dialog.h"
 #include "app/natural_order.h"
 #include "app/raw_options_dialog.h"
-#include "audioformats/open_audio_file.h"
 #include "compilation/adding.h"
 #include "compilation/file_to_add.h"
-#include "compilation/media_extensions.h"
 #include "discrec/driver/drive_list.h"
+#include "foundation/files/file_kind.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
@@ -24,19 +23,26 @@
 #include <optional>
 #include <utility>
 
-using namespace std::string_view_literals;
+using namespace std::string_literals;
 
 namespace {
 
 bool IsProject(const std::string& path)
 {
-    return LStrToLower(LGetFileExtension(path)) == ".ovp";
+    return LGetFileKind(path) == LFileKind::Project;
 }
 
 bool IsDiscImage(const std::string& path)
 {
-    const std::string extension = LStrToLower(LGetFileExtension(path));
-    return (extension == ".iso" || extension == ".img") && !LIsFolder(path);
+    return LGetFileKind(path) == LFileKind::DiscImage && !LIsFolder(path);
+}
+
+std::string MakeMediaFilter(DiscFamily family)
+{
+    const std::string filter = family == DiscFamily::Audio ? "Audio Files\0"s + LGetFilePatterns(LFileKind::Song) +
+                                                                 "," + LGetFilePatterns(LFileKind::RawSound)
+                                                           : "Video Files\0"s + LGetFilePatterns(LFileKind::Film);
+    return filter + "\0All Files\0*\0"s;
 }
 
 template<class Condition>
@@ -63,23 +69,14 @@ void MainDialog::OnAddFiles()
     const DiscFamily family = m_compilation->Family();
     if (IsAudioCdFull(m_compilation.Content()))
         return;
-    struct Panel {
-        std::string folder;
-        std::string_view filter;
-    };
-    const Panel panel =
-        family == DiscFamily::Audio
-            ? Panel{LGetMusicFolder(),
-                  "Audio Files\0*.mp3;*.wav;*.flac;*.ogg;*.m4a;*.aac;*.wma;*.aiff;*.opus\0All Files\0*\0"sv}
-        : family == DiscFamily::Video
-            ? Panel{LGetMoviesFolder(),
-                  "Video Files\0*.mp4;*.mkv;*.avi;*.mov;*.mpg;*.mpeg;*.wmv;*.webm;*.vob\0All Files\0*\0"sv}
-            : Panel{LGetDocumentsFolder(), {}};
-    std::string folder = LSettings::GetString("Settings", "LoadFromFolder", panel.folder);
+    const std::string usual_folder = family == DiscFamily::Audio   ? LGetMusicFolder()
+                                     : family == DiscFamily::Video ? LGetMoviesFolder()
+                                                                   : LGetDocumentsFolder();
+    std::string folder = LSettings::GetString("Settings", "LoadFromFolder", usual_folder);
     LStringListTemplate<char> paths;
     const bool chosen = family == DiscFamily::Data
                             ? LBrowseForFilesOrFolders(ContentView(), paths, "Locate File(s)", folder)
-                            : LBrowseForFiles(ContentView(), paths, "Locate File(s)", folder, panel.filter);
+                            : LBrowseForFiles(ContentView(), paths, "Locate File(s)", folder, MakeMediaFilter(family));
     if (!chosen || paths.empty() || IsOnBurner(paths))
         return;
     LSettings::SetString("Settings", "LoadFromFolder", folder);
@@ -190,30 +187,6 @@ void MainDialog::OnDrop(const std::vector<std::string>& dropped, platform::Point
     if (paths.empty() || IsOnBurner(paths))
         return;
 
-    if (IsFamily(DiscFamily::Video)) {
-        const std::vector<std::string> songs = TakeOut(paths, [](const std::string& path) {
-            return !LIsFolder(path) && IsAddableAudioExtension(LGetFileExtension(path));
-        });
-        if (!songs.empty() &&
-            LAskTwoButtons(ContentView(),
-                LFormat("%s\n\nThis is an audio file but currently Orvelle is set to create a Video Disc. Change to an "
-                        "Audio Disk?",
-                    ListOfNames(songs)),
-                "Audio File", "Change to Audio", "Ignore this file")) {
-            ChangeToFamily(DiscFamily::Audio);
-            if (IsFamily(DiscFamily::Audio))
-                paths.insert(paths.begin(), songs.begin(), songs.end());
-        }
-    }
-    if (IsFamily(DiscFamily::Audio) && !IsLoneImage(paths)) {
-        const std::vector<std::string> others = TakeOut(paths, [](const std::string& path) {
-            return !LIsFolder(path) && !LIsAudioFileExtension(LGetFileExtension(path));
-        });
-        if (!others.empty())
-            ShowInfoBox(ListOfNames(others, ": Unsupported file for this disk type"), "File ignored");
-    }
-    if (paths.empty())
-        return;
     const size_t count = m_compilation->RowCount();
     const LTaskResult result = AddPaths({.paths = paths, .row = row});
     if (result == LTaskResult::Done && m_compilation->RowCount() == count && std::ranges::any_of(paths, LIsFolder))

@@ -41,7 +41,11 @@ LTaskResult CommandLineRun::ChangeDiscType(DiskType disk_type)
 
 LTaskResult CommandLineRun::AddPaths(AddFilesJob job)
 {
-    return AddFiles(*m_person, m_compilation, job);
+    const DiskType disk_type = m_compilation->disk_type;
+    const LTaskResult result = AddFiles(*m_person, m_compilation, job);
+    if (m_compilation->disk_type != disk_type) // a song has changed it
+        m_burn_settings.Load();
+    return result;
 }
 
 LTaskResult CommandLineRun::OpenProject(const std::string& path)

@@ -10,14 +10,13 @@
 #include "discrec/driver/drive_question.h"
 #include "discrec/writejobs/disc_tools.h"
 #include "discrec/writejobs/mp3_file.h"
+#include "foundation/files/file_kind.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
 #include "services/install_component.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/message_box.h"
 #include "windows/file_panels.h"
-
-using namespace std::string_view_literals;
 
 BurnOrder MainDialog::BeginBurning(DiskType disk_type, const std::string& image_name)
 {
@@ -133,8 +132,8 @@ BurnErrorCode MainDialog::WriteIsoToDisc(const std::string& given_path)
     std::string path = given_path;
     if (path.empty() && m_person->IsThere()) {
         std::string folder = LSettings::GetString("Settings", "SaveAsDir", LGetDocumentsFolder());
-        if (!LBrowseForFile(
-                ContentView(), path, "Select an ISO Image to burn", folder, "ISO Image (*.iso,*.img)"sv, "iso"))
+        const std::string filter = LFormat("ISO Image (%s)", LGetFilePatterns(LFileKind::DiscImage));
+        if (!LBrowseForFile(ContentView(), path, "Select an ISO Image to burn", folder, filter, "iso"))
             return kCanceled;
         LSettings::SetString("Settings", "SaveAsDir", folder);
     }

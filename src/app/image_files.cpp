@@ -3,6 +3,7 @@
 #include "app/main_dialog.h"
 #include "discrec/driver/drive_list.h"
 #include "discrec/writejobs/image_check.h"
+#include "foundation/files/file_kind.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
@@ -12,8 +13,6 @@
 #include "windows/dialogs/message_box.h"
 #include "windows/file_panels.h"
 #include "windows/low_disk_space.h"
-
-using namespace std::string_view_literals;
 
 void MainDialog::ChooseImageFile()
 {
@@ -30,9 +29,10 @@ void MainDialog::ChooseImageFile()
 
 bool MainDialog::AskImageFilePath(const char* title, std::string& path, uint64_t needed_bytes)
 {
+    const std::string filter = LFormat("ISO Image (%s)", LGetFilePatterns(LFileKind::DiscImage));
     for (;;) {
         std::string folder = LSettings::GetString("Settings", "SaveAsDir", LGetDocumentsFolder());
-        if (!LBrowseForSaveFile(ContentView(), path, title, folder, "ISO Image (*.iso,*.img)"sv, "iso"))
+        if (!LBrowseForSaveFile(ContentView(), path, title, folder, filter, "iso"))
             return false;
         LSettings::SetString("Settings", "SaveAsDir", folder);
         const Space space = CheckFreeSpace(true, needed_bytes, folder);

@@ -4,8 +4,8 @@
 #include "app/main_dialog.h"
 #include "audioformats/wave_writer.h"
 #include "compilation/adding.h"
-#include "compilation/media_extensions.h"
 #include "discrec/writejobs/track_source.h"
+#include "foundation/files/file_kind.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
@@ -143,7 +143,7 @@ void MainDialog::EditInSiblingEditor()
     StopPlayback();
     const RelatedProgram& editor = *FindRelatedProgram(is_audio ? kSoundEditor : kVideoEditor);
     if (is_audio && IsRelatedProgramInstalled(editor) &&
-        IsFilmExtension(LGetFileExtension(m_compilation->tracks[*row].path)) && !SaveSoundOfFilm(*row))
+        LGetFileKind(m_compilation->tracks[*row].path) == LFileKind::Film && !SaveSoundOfFilm(*row))
         return;
     NoteFileStates();
     RunRelatedProgram(

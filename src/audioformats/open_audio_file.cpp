@@ -139,17 +139,6 @@ LTaskResult LOpenAudioFileSource(LSoundSource& source, const std::string& path, 
     return result;
 }
 
-bool LIsAudioFileExtension(std::string_view extension)
-{
-    static constexpr std::string_view kKnown[] = {".wav", ".mp3", ".flac", ".mp1", ".mp2", ".mpga", ".aif", ".aiff",
-        ".aifc", ".au", ".aup", ".gsm", ".vox", ".qcp", ".raw", ".snd", ".dct", ".amr", ".dart", ".mpg", ".mpeg",
-        ".avi", ".m4r", ".voc", ".aac", ".m4a", ".m4b", ".mp4", ".wma", ".ra", ".ram", ".rm", ".rmj", ".caf", ".ds2",
-        ".act", ".rcd", ".rec", ".shn", ".mpc", ".wmv", ".asf", ".ape", ".spx", ".cda", ".wv", ".w64", ".tta", ".ac3",
-        ".dts", ".mid", ".midi", ".smf", ".moh", ".mov", ".opus", ".dss", ".oga", ".ogg", ".3gp", ".3g2", ".3gpp",
-        ".mod", ".flv", ".mkv", ".mka", ".webm", ".aud"};
-    return std::ranges::find(kKnown, LStrToLower(extension)) != std::end(kKnown);
-}
-
 static bool IsMidi(const std::string& extension)
 {
     return extension == ".mid" || extension == ".midi" || extension == ".smf";

@@ -14,8 +14,5 @@
 LTaskResult LOpenAudioFileSource(LSoundSource& source, const std::string& path, LTaskProgress& progress,
     bool quiet = false, const std::optional<LRawAudioFormat>& raw_format = {});
 
-// Whether a sound can usually be read from such files, films included. With the point in front; case doesn't matter.
-bool LIsAudioFileExtension(std::string_view extension);
-
 // Why a file could not be opened, for a person: its name and the reason.
 std::string LDescribeAudioOpenError(const LSoundSource& failed, const std::string& path);

@@ -2,6 +2,7 @@
 
 #include "audioformats/adpcm_sources.h"
 #include "audioformats/au_reader.h"
+#include "foundation/files/file_kind.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/text_utilities.h"
@@ -11,10 +12,11 @@
 
 std::string_view LFindRawAudioSection(const std::string& path)
 {
-    const std::string extension = LStrToLower(LGetFileExtension(path));
-    if (extension == ".vox")
+    if (LGetFileKind(path) != LFileKind::RawSound)
+        return {};
+    if (LCompareNoCase(LGetFileExtension(path), ".vox") == 0)
         return kVoxAudioSection;
-    return (extension == ".raw" || extension == ".snd") && !LIsAuFile(path) ? kRawAudioSection : "";
+    return LIsAuFile(path) ? "" : kRawAudioSection;
 }
 
 LRawAudioFormat LUsualRawAudioFormat(std::string_view section)

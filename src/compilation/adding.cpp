@@ -6,10 +6,10 @@
 #include "audioformats/raw_audio.h"
 #include "compilation/disc_types.h"
 #include "compilation/file_to_add.h"
-#include "compilation/media_extensions.h"
 #include "compilation/mp3_disc.h"
 #include "discrec/writejobs/mp3_file.h"
 #include "discrec/writejobs/track_source.h"
+#include "foundation/files/file_kind.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
@@ -45,7 +45,27 @@ struct ListeningProgress : LForwardingTaskProgress {
 
 constexpr const char* kAddingFilm = "Adding Video File";
 
-std::string NoFilm(const std::string& path)
+using enum LFileKind;
+
+// Whatever is in them, no song and no film.
+bool IsNeverPlayed(LFileKind kind)
+{
+    return kind == Picture || kind == DiscImage || kind == Project || kind == NoMedia;
+}
+
+// A film disc doesn't look into them.
+bool IsSong(LFileKind kind)
+{
+    return kind == Song || kind == RareSong;
+}
+
+// Whether a disc of songs is incomplete without this file, in a folder with others.
+bool PromisesSound(LFileKind kind)
+{
+    return kind == Song || kind == Recording || kind == RawSound || kind == Film;
+}
+
+std::string DescribeNoFilm(const std::string& path)
 {
     return LFormat("This does not appear to be a valid video file: %s", path);
 }
@@ -82,7 +102,7 @@ private:
     Added MeasureFilm(LTaskProgress& progress, VideoTitleEntry& film);
     bool IsChosenAlone(const std::string& path) const; // of its folder
     bool IsPartOfAnotherFilm(const std::string& path) const;
-    // Without this file. A script hears of it when it is missed on the disc.
+    // Without this file, when it is missed on the disc.
     Added AskWhetherToGoOn(const std::string& text, const char* caption, bool is_missed);
     Added AskWhetherToMakeAudioDisc(const std::string& path);
     Added AskAboutLargeFile(const std::string& path);
@@ -94,6 +114,7 @@ private:
     std::optional<size_t> m_row;
     std::vector<std::string> m_left_out, m_not_needed; // with the reasons
     std::set<std::string_view> m_known_raw_formats;    // sections of the settings
+    bool m_leaves_songs_out = false;                   // of a film disc, as the person has said
 };
 
 LTaskResult Adding::AddPath(LTaskProgress& progress, const FileToAdd& item, LFileSystemNode* parent)
@@ -155,12 +176,14 @@ Added Adding::AddOne(LTaskProgress& progress, const FileToAdd& item, LFileSystem
 
 Added Adding::AskWhetherToGoOn(const std::string& text, const char* caption, bool is_missed)
 {
+    if (!is_missed)
+        return Added::Skipped;
     constexpr int kContinue = 0;
     const int answer = m_person.Ask({.text = text,
         .caption = caption,
         .buttons = {"Continue", "Cancel"},
         .if_nobody = kContinue,
-        .for_script = is_missed ? text : "",
+        .for_script = text,
         .never_again = m_job.tell_no_more});
     return answer == kContinue ? Added::Skipped : Added::StopAll;
 }
@@ -216,7 +239,7 @@ Added Adding::OpenTrackSource(LTaskProgress& progress, LAudioCDTrack& track, LSo
         source = LLimiterPlugin().CreateFilter(LConvertSoundFormat(song->source, kSampleRate, kChannels));
         return Added::Yes;
     }
-    const bool is_missed = IsChosen(track.path) || LIsAudioFileExtension(LGetFileExtension(track.path));
+    const bool is_missed = IsChosen(track.path) || PromisesSound(LGetFileKind(track.path));
     return AskWhetherToGoOn(listening.reason, "Orvelle Disc Burning", is_missed);
 }
 
@@ -233,9 +256,8 @@ Added Adding::ConvertToMp3(LTaskProgress& progress, LAudioCDTrack& track)
 
 Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item, const ProjectSong& song)
 {
-    const std::string extension = LGetFileExtension(item.path);
-    if (IsNonMediaExtension(extension)) {
-        if (IsChosen(item.path) && !m_person.IsThere())
+    if (IsNeverPlayed(LGetFileKind(item.path))) {
+        if (IsChosen(item.path))
             LeaveOut(LFormat("%s: Unsupported file for this disk type", item.path));
         return Added::Skipped;
     }
@@ -301,8 +323,12 @@ Added Adding::MeasureFilm(LTaskProgress& progress, VideoTitleEntry& film)
         LeaveOut(listening.reason); // a part of the film
     if (result != LTaskResult::Failed)
         return result == LTaskResult::Done ? Added::Yes : Added::StopAll;
-    const bool is_missed = IsChosen(film.path) || IsFilmExtension(LGetFileExtension(film.path));
-    return AskWhetherToGoOn(listening.reason.empty() ? NoFilm(film.path) : listening.reason, kAddingFilm, is_missed);
+    const LFileKind kind = LGetFileKind(film.path);
+    if (kind == Recording || kind == RawSound)
+        return AskWhetherToMakeAudioDisc(film.path);
+    const bool is_missed = IsChosen(film.path) || kind == Film;
+    return AskWhetherToGoOn(
+        listening.reason.empty() ? DescribeNoFilm(film.path) : listening.reason, kAddingFilm, is_missed);
 }
 
 bool Adding::IsChosenAlone(const std::string& path) const
@@ -318,15 +344,15 @@ bool Adding::IsPartOfAnotherFilm(const std::string& path) const
 
 Added Adding::AddVideoFile(LTaskProgress& progress, const FileToAdd& item)
 {
-    const std::string extension = LStrToLower(LGetFileExtension(item.path));
-    if (IsNonMediaExtension(extension))
+    const LFileKind kind = LGetFileKind(item.path);
+    if (kind == DvdTables)
+        return AskWhetherToGoOn(DescribeNoFilm(item.path), kAddingFilm, IsChosen(item.path));
+    if (IsNeverPlayed(kind))
         return AskWhetherToGoOn(
             LFormat("Only video files can be added to a Video DVD, file \"%s\" skipped.", item.path),
             "Orvelle Disc Burning", IsChosen(item.path));
-    if (IsAddableAudioExtension(extension))
+    if (IsSong(kind))
         return AskWhetherToMakeAudioDisc(item.path);
-    if (extension == ".ifo" || extension == ".bup")
-        return AskWhetherToGoOn(NoFilm(item.path), kAddingFilm, IsChosen(item.path));
     // Whoever names all files of a DVD misses nothing when its films are there.
     if (IsDvdMenuFile(item.path) && IsChosenAlone(item.path))
         m_not_needed.push_back(LFormat("%s: left out, because it holds a menu.", item.path));
@@ -343,6 +369,8 @@ Added Adding::AddVideoFile(LTaskProgress& progress, const FileToAdd& item)
 
 Added Adding::AskWhetherToMakeAudioDisc(const std::string& path)
 {
+    if (m_leaves_songs_out)
+        return Added::Skipped;
     constexpr int kChange = 0, kSkip = 1;
     if (m_person.Ask({.text = LFormat("Audio files cannot be added to a Video DVD, file \"%s\", change to an Audio "
                                       "Disk or skip?",
@@ -354,7 +382,9 @@ Added Adding::AskWhetherToMakeAudioDisc(const std::string& path)
                 IsChosen(path) ? LFormat("Audio files cannot be added to a Video DVD, file \"%s\" skipped.", path) : "",
             .never_again = m_job.tell_no_more}) == kChange)
         ChangeDiscType(m_person, m_compilation, GetLastDiscType(DiscFamily::Audio));
-    return m_compilation->Family() == DiscFamily::Audio ? Added::TypeChanged : Added::Skipped;
+    const bool has_changed = m_compilation->Family() == DiscFamily::Audio;
+    m_leaves_songs_out = !has_changed && m_person.IsThere();
+    return has_changed ? Added::TypeChanged : Added::Skipped;
 }
 
 Added Adding::AskAboutLargeFile(const std::string& path)
@@ -391,8 +421,8 @@ Added Adding::AskAboutVideoFolder(const std::string& path)
 LFileSystemNode* Adding::AddDataItem(const FileToAdd& item, LFileSystemNode& folder, Added& outcome)
 {
     outcome = Added::Yes;
-    const std::string extension = LStrToLower(LGetFileExtension(item.path));
-    const bool suits_video = extension == ".vob" || extension == ".ifo" || extension == ".bup";
+    const bool suits_video =
+        LGetFileKind(item.path) == DvdTables || LCompareNoCase(LGetFileExtension(item.path), ".vob") == 0;
     if (GetDiskTypeFacts(m_compilation->disk_type).file_system == DataFileSystem::IsoJoliet &&
         item.size > kLargestIsoFile)
         outcome = AskAboutLargeFile(item.path);
@@ -412,22 +442,26 @@ LTaskResult AddFiles(LPerson& person, Compilation& compilation, const AddFilesJo
     if (!job.folder)
         job.folder = compilation->files.GetRoot();
     Adding adding(person, compilation, job);
-    const LTaskResult result =
-        person.Watch({.title = job.title, .run = [&](LTaskProgress& progress) {
-                          progress.SetText("Adding files...", 0);
-                          progress.SetIndeterminate();
-                          for (const FileToAdd& item : ExamineFiles(progress, job.paths, true)) {
-                              progress.SetText(LGetFileNameFromPath(item.path), 1);
-                              if (!item.has_content && !item.error)
-                                  adding.LeaveOut(LFormat(LFileExists(item.path) ? "%s: neither a file nor a folder."
-                                                                                 : "%s: there is no such file.",
-                                      item.path));
-                              const LTaskResult added = adding.AddPath(progress, item, job.folder);
-                              if (added != LTaskResult::Done)
-                                  return added;
-                          }
-                          return progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Done;
-                      }});
+    const LTaskResult result = person.Watch(
+        {.title = job.title, .run = [&](LTaskProgress& progress) {
+             progress.SetText("Adding files...", 0);
+             progress.SetIndeterminate();
+             std::vector<FileToAdd> items = ExamineFiles(progress, job.paths, true);
+             if (compilation->Family() == DiscFamily::Video) // songs may make it another disc
+                 std::ranges::stable_partition(
+                     items, [](const FileToAdd& item) { return !item.is_folder && IsSong(LGetFileKind(item.path)); });
+             for (const FileToAdd& item : items) {
+                 progress.SetText(LGetFileNameFromPath(item.path), 1);
+                 if (!item.has_content && !item.error)
+                     adding.LeaveOut(LFormat(
+                         LFileExists(item.path) ? "%s: neither a file nor a folder." : "%s: there is no such file.",
+                         item.path));
+                 const LTaskResult added = adding.AddPath(progress, item, job.folder);
+                 if (added != LTaskResult::Done)
+                     return added;
+             }
+             return progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Done;
+         }});
     adding.TellWhatWasLeftOut();
     return result;
 }
@@ -484,9 +518,8 @@ static LTaskResult ReopenTrack(LTaskProgress& progress, Compilation& compilation
 {
     LAudioCDTrack track = compilation->tracks[row];
     LSoundSource source;
-    LTaskResult result = LRunThreaded(progress, [&](LTaskProgress& task) {
-        return LOpenAudioFileSource(source, track.path, task, true, track.raw_format);
-    });
+    LTaskResult result = LRunThreaded(progress,
+        [&](LTaskProgress& task) { return LOpenAudioFileSource(source, track.path, task, true, track.raw_format); });
     if (result != LTaskResult::Done)
         return result;
     track.size = ExamineFile(track.path).size;

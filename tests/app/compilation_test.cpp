@@ -2,7 +2,7 @@
 #include "app/main_dialog.h"
 #include "app/natural_order.h"
 #include "audioformats/wave_bytes.h"
-#include "compilation/media_extensions.h"
+#include "foundation/files/file_kind.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/files/work_folder.h"
@@ -69,10 +69,10 @@ protected:
     {
         const files::path path = folder / name;
         files::create_directories(path.parent_path());
-        if (IsFilmExtension(path.extension().string()))
+        if (LGetFileKind(path.string()) == LFileKind::Film)
             return MakeFilm(path, 2);
         std::ofstream file(path);
-        if (IsAddableAudioExtension(path.extension().string())) {
+        if (LGetFileKind(path.string()) == LFileKind::Song) {
             file << Wave(Format(1, 1, 8000, 8) + Chunk("data", std::string(16000, '\x80')));
             return path;
         }
@@ -665,7 +665,7 @@ TEST_F(ShownCompilation, ADroppedSongMayMakeAVideoDiscAnAudioCd)
 {
     Run({"-type", "videodvd"});
     for (const char* name : {"song.mp3", "talk.opus", "book.m4b", "old.aif", "film.ac3"}) {
-        Drop({Make(name)}, {"Ignore this file"});
+        Drop({Make(name)}, {"Skip"});
         EXPECT_THAT(Column(0), IsEmpty());
     }
     Drop({folder / "song.mp3"}, {"Change to Audio"});

@@ -94,7 +94,6 @@ class AudioFiles : public OtherAudioFiles, public testing::WithParamInterface<Fi
 TEST_P(AudioFiles, GivesTheSoundThatIsInIt)
 {
     const File& file = GetParam();
-    EXPECT_TRUE(LIsAudioFileExtension(std::filesystem::path(file.name).extension().string())) << "can't be dropped";
     LRawAudioFormat{.sample_rate = 48000, .channels = 2}.Store("RawAudio");
     Make(kInput);
     const std::string raw = Make("sox in.wav -t s16 -");

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+// What a file is by its extension, for the whole program.
+enum class LFileKind {
+    Unknown, // only its content tells
+    Song,
+    RareSong,  // of few programs; others mean something else by the extension
+    Recording, // usually a song, but now and then a film
+    RawSound,  // samples that don't tell how they are to be read; also a film now and then
+    Film,
+    DvdTables, // beside the films of a DVD
+    Picture,
+    DiscImage,
+    Project,
+    NoFilm,  // but perhaps a song: "Our Song - www.example.com"
+    NoMedia, // whatever is in it
+};
+
+LFileKind LGetFileKind(std::string_view path);
+
+// "*.iso,*.img", as file panels want them.
+std::string LGetFilePatterns(LFileKind kind);

@@ -1,0 +1,83 @@
+#include "compilation/adding.h"
+#include "compilation/disc_types.h"
+#include "foundation/files/file_kind.h"
+#include "support/command.h"
+#include "support/temporary_folder.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <gmock/gmock.h>
+#include <sstream>
+
+namespace {
+
+// Goes on without what doesn't suit the disc.
+class Person : public LNobody {
+public:
+    bool IsThere() const override { return true; }
+    int Ask(const LQuestion& question) override
+    {
+        missing.push_back(question.text);
+        return int(std::ranges::find(question.buttons, "Skip") - question.buttons.begin()) %
+               int(question.buttons.size());
+    }
+};
+
+// Each holds the same film with sound: only the extension differs.
+class FilesOfAllKinds {
+public:
+    FilesOfAllKinds()
+    {
+        OutputOf("cd " + m_folder.Path() +
+                 " && ffmpeg -v error -f lavfi -i sine=d=0.1 song.wav && "
+                 "ffmpeg -v error -f lavfi -i testsrc=s=64x48:d=0.2 -i song.wav film.mkv");
+    }
+    std::vector<std::string> Make(LFileKind kind) const
+    {
+        std::istringstream patterns(kind == LFileKind::Unknown ? "*.dat,*.m3u,*.jpeg,*" : LGetFilePatterns(kind));
+        std::vector<std::string> paths;
+        for (std::string pattern; std::getline(patterns, pattern, ',');) {
+            paths.push_back(m_folder / ("file" + pattern.substr(1)));
+            std::filesystem::remove(paths.back());
+            std::filesystem::create_hard_link(m_folder / "film.mkv", paths.back());
+        }
+        return paths;
+    }
+
+private:
+    const TemporaryFolder m_folder;
+};
+
+} // namespace
+
+TEST(Adding, TakesFilesByTheirKindWhoeverAddsThem)
+{
+    using enum LFileKind;
+    const struct {
+        LFileKind kind;
+        bool is_song, is_film; // for a disc of these
+    } kKinds[] = {{Unknown, true, true}, {Song, true, false}, {RareSong, true, false}, {Recording, true, true},
+        {RawSound, true, true}, {Film, true, true}, {DvdTables, true, false}, {Picture, false, false},
+        {DiscImage, false, false}, {Project, false, false}, {NoFilm, true, false}, {NoMedia, false, false}};
+    const FilesOfAllKinds files;
+    for (const DiskType disc : {kAudioCd, kMp3Cd, kVideoDvd, kVideoBluRay, kDataDvd}) {
+        const DiscFamily family = GetDiscFamily(disc);
+        for (const auto& [kind, is_song, is_film] : kKinds) {
+            const std::vector<std::string> paths = files.Make(kind);
+            const bool suits = family == DiscFamily::Audio ? is_song : family == DiscFamily::Video ? is_film : true;
+            Person person;
+            LNobody script;
+            for (LNobody* const who : {static_cast<LNobody*>(&person), &script}) {
+                SCOPED_TRACE(testing::Message()
+                             << GetDiskTypeName(disc) << ", " << paths[0] << (who == &script ? ", script" : ""));
+                Compilation compilation;
+                compilation.Replace(CreateEmptyDisc(disc));
+                EXPECT_EQ(AddFiles(*who, compilation, {.paths = paths}), LTaskResult::Done);
+                std::vector<std::string> taken = SourcePaths(compilation.Content());
+                EXPECT_THAT(taken, testing::UnorderedElementsAreArray(suits ? paths : std::vector<std::string>()));
+                EXPECT_EQ(who->missing.empty(), suits) << testing::PrintToString(who->missing);
+            }
+            EXPECT_EQ(script.missing.size(), suits ? 0 : paths.size()) << "a script hears of each";
+        }
+    }
+}
