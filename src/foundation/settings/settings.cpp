@@ -139,6 +139,10 @@ void LSettings::UseForDisc(std::map<std::string, std::string> values)
 
 void LSettings::DeleteValue(std::string_view section, std::string_view key)
 {
+    {
+        const std::lock_guard lock(g_mutex);
+        g_values_of_disc.erase(LMakePath(section, key));
+    }
     platform::removePreference(OwnDomain(), LMakePath(section, key));
     platform::removePreference(OwnDomain(), LMakePath(section, "__" + std::string(key)));
 }

@@ -53,6 +53,18 @@ TEST(Settings, MeanTheSameInEveryLanguage)
     EXPECT_EQ(LSettings::GetString("Language", "size"), "1234567");
 }
 
+TEST(Settings, OfADiscComeFirstUntilTheyAreForgotten)
+{
+    LSettings::SetString("Disc", "shape", "wide");
+    LSettings::UseForDisc({{"Disc/shape", "narrow"}, {"Disc/speed", "slow"}});
+    LSettings::SetString("Disc", "shape", "narrow"); // as a dialog writes it back
+    EXPECT_EQ(LSettings::GetString("Disc", "shape"), "narrow");
+    LSettings::DeleteValue("Disc", "speed");
+    EXPECT_EQ(LSettings::FindString("Disc", "speed"), std::nullopt);
+    LSettings::UseForDisc({});
+    EXPECT_EQ(LSettings::GetString("Disc", "shape"), "wide");
+}
+
 TEST(Settings, GoWithTheirCompanion)
 {
     LSettings::SetString("Window/", "place", "here"); // the same as in "Window"
