@@ -118,8 +118,6 @@ void MainDialog::ShowCompilation()
 void MainDialog::SetNormalizeLevel(int percent)
 {
     percent = KnownNormalizeLevel(percent);
-    if (percent != LSettings::GetInt32("Settings", "NormalizeLevel"))
-        m_compilation.SetChanged();
     LSettings::SetInt("Settings", "NormalizeLevel", percent);
     ShowNormalizeLevel();
 }

@@ -30,5 +30,4 @@ void MainDialog::StoreAspect()
     LSettings::SetInt(VideoOutputSettings::kSection,
         m_compilation->disk_type == kVideoBluRay ? "M2TS_WideScreen" : "VOB_WideScreen",
         PullDownGetSelection(kAspectList) != kStandardTv);
-    m_compilation.SetChanged();
 }

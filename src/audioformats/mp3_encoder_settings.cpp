@@ -2,12 +2,10 @@
 
 #include "foundation/settings/settings.h"
 
-static constexpr std::string_view kSection = "MP3Encoder";
-
 template<class Number>
 static void LoadNumber(std::string_view key, Number& number)
 {
-    number = Number(LSettings::GetInt32(kSection, key, number));
+    number = Number(LSettings::GetInt32(MP3EncoderSettings::kSection, key, number));
 }
 
 void MP3EncoderSettings::Load()
@@ -33,12 +31,16 @@ void MP3EncoderSettings::Load()
 
 void MP3EncoderSettings::Save() const
 {
+    LSettings::SetStrings(kSection, Texts());
+}
+
+std::map<std::string, std::string> MP3EncoderSettings::Texts() const
+{
     const auto text = [](int number) { return std::to_string(number); };
-    LSettings::SetStrings(
-        kSection, {{"ConstantBitRate", text(constant_bit_rate)}, {"CBRBitRate", text(cbr_bit_rate)},
-                      {"HighQuality", text(high_quality)}, {"VBRMinBitRate", text(vbr_min_bit_rate)},
-                      {"VBRMaxBitRate", text(vbr_max_bit_rate)}, {"VBRQuality", text(vbr_quality)},
-                      {"ErrorProtection", text(error_protection)}, {"ChannelMode", text(channel_mode)},
-                      {"Quality", text(quality)}, {"BitRateControlMethod", text(bit_rate_control_method)},
-                      {"Lowpass", text(lowpass)}, {"ABRBitRate", text(abr_bit_rate)}});
+    return {{"ConstantBitRate", text(constant_bit_rate)}, {"CBRBitRate", text(cbr_bit_rate)},
+        {"HighQuality", text(high_quality)}, {"VBRMinBitRate", text(vbr_min_bit_rate)},
+        {"VBRMaxBitRate", text(vbr_max_bit_rate)}, {"VBRQuality", text(vbr_quality)},
+        {"ErrorProtection", text(error_protection)}, {"ChannelMode", text(channel_mode)}, {"Quality", text(quality)},
+        {"BitRateControlMethod", text(bit_rate_control_method)}, {"Lowpass", text(lowpass)},
+        {"ABRBitRate", text(abr_bit_rate)}};
 }

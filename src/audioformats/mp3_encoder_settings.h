@@ -1,9 +1,13 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
+#include <string>
 
 // How MP3 files are made. Bit rates are in kbit/s.
 struct MP3EncoderSettings {
+    static constexpr const char* kSection = "MP3Encoder"; // of the settings
+
     enum ChannelMode : uint8_t { kStereo, kJoint, kForceJoint, kMono, kAuto }; // in the order of the list
 
     bool constant_bit_rate = true;
@@ -25,4 +29,5 @@ struct MP3EncoderSettings {
 
     void Load();
     void Save() const;
+    std::map<std::string, std::string> Texts() const; // as they are stored, by key
 };

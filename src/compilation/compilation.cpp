@@ -1,5 +1,7 @@
 #include "compilation/compilation.h"
 
+#include "compilation/disc_settings.h"
+
 #include <chrono>
 #include <utility>
 
@@ -142,9 +144,15 @@ void Compilation::SetProject(const std::string& path, bool has_changed)
     m_project_path = path;
     m_project_time = std::filesystem::last_write_time(path, none);
     m_project_size = std::filesystem::file_size(path, none);
+    m_project_settings = DescribeDiscSettings(m_content);
     m_has_changed = has_changed;
     if (m_watcher)
         m_watcher->ProjectChanged();
+}
+
+bool Compilation::HasChanged() const
+{
+    return m_has_changed || DescribeDiscSettings(m_content) != m_project_settings;
 }
 
 bool Compilation::WasProjectReplaced() const

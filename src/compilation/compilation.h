@@ -78,12 +78,11 @@ public:
     const std::string& ProjectPath() const { return m_project_path; }
     void SetProject(const std::string& path, bool has_changed = false);
     bool WasProjectReplaced() const; // by somebody else, since then
-    bool HasChanged() const { return m_has_changed; }
-    void SetChanged() { m_has_changed = true; } // also by what lies in the settings, see LSettings::UseForDisc
+    bool HasChanged() const;         // also by what a person has chosen in the settings for this disc
 
     // Whether a person has put something together that isn't saved. What only scripts have added goes with the next
     // one.
-    bool HasPersonsWork() const { return m_has_changed && !m_is_of_scripts && !m_content.IsEmpty(); }
+    bool HasPersonsWork() const { return HasChanged() && !m_is_of_scripts && !m_content.IsEmpty(); }
     void LeaveToScripts() { m_is_of_scripts = true; } // until the next change
 
 private:
@@ -106,6 +105,7 @@ private:
     std::string m_project_path;
     std::filesystem::file_time_type m_project_time;
     uintmax_t m_project_size = 0;
+    std::string m_project_settings; // see disc_settings.h
     bool m_has_changed = false;
     bool m_is_of_scripts = false;
 };

@@ -3,13 +3,12 @@
 #include "authoring/current_template.h"
 #include "compilation/adding.h"
 #include "compilation/disc_names.h"
+#include "compilation/disc_settings.h"
 #include "compilation/disc_types.h"
 #include "compilation/file_to_add.h"
-#include "compilation/mp3_disc.h"
 #include "foundation/files/file_locks.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
-#include "foundation/settings/settings.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
 #include "foundation/xml/xml_node.h"
@@ -17,7 +16,6 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
-#include <map>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -153,75 +151,6 @@ const LXmlNode* LoadProject(const std::string& path, LXmlNode& document, std::st
     return root && FindProjectType(*root) ? root : nullptr;
 }
 
-// What belongs to the disc, and not to the recorder. Older projects have CD-TEXT alone.
-struct DiscSetting {
-    DiscFamily family;
-    const char* element;
-    const char *section, *key;
-    const char* otherwise;                // null: open until somebody chooses, or there are films
-    int (*find_known)(int64_t) = nullptr; // of a number; all others are true or false here, 1 or 0 in the settings
-};
-int FindKnownLevel(int64_t percent)
-{
-    return KnownNormalizeLevel(int(percent));
-}
-int FindKnownPause(int64_t seconds)
-{
-    return int(std::clamp<int64_t>(seconds, 0, 60));
-}
-constexpr DiscSetting kDiscSettings[] = {
-    {DiscFamily::Audio, "CD-TEXT", "CDRecorder", "CDText", "1"},
-    {DiscFamily::Audio, "NormalizeLevel", "Settings", "NormalizeLevel", "0", FindKnownLevel},
-    {DiscFamily::Audio, "AudioPause", "CDRecorder", "AudioPause", "2", FindKnownPause},
-    {DiscFamily::Video, "WideDVD", VideoOutputSettings::kSection, "VOB_WideScreen", nullptr},
-    {DiscFamily::Video, "PalDVD", VideoOutputSettings::kSection, "VOB_PAL", nullptr},
-    {DiscFamily::Video, "WideBluRay", VideoOutputSettings::kSection, "M2TS_WideScreen", nullptr},
-};
-
-// The television that suits the films of this disc stays so when somebody chooses another one for another disc.
-std::optional<std::string> FindSetting(const DiscSetting& setting, const DiscContent& content)
-{
-    if (!content.films.empty()) {
-        const VideoOutputSettings settings = GetVideoSettings(content);
-        const struct {
-            DiskType disk_type;
-            std::string_view key;
-            bool value;
-        } televisions[] = {{kVideoDvd, "VOB_WideScreen", settings.vob.widescreen},
-            {kVideoDvd, "VOB_PAL", settings.vob.pal}, {kVideoBluRay, "M2TS_WideScreen", settings.m2ts.widescreen}};
-        for (const auto& television : televisions)
-            if (television.disk_type == content.disk_type && television.key == setting.key)
-                return television.value ? "1" : "0";
-    }
-    const std::optional<std::string> chosen = LSettings::FindString(setting.section, setting.key);
-    return chosen || !setting.otherwise ? chosen : setting.otherwise;
-}
-
-void WriteSettings(LXmlNode& root, const DiscContent& content)
-{
-    for (const DiscSetting& setting : kDiscSettings) {
-        if (setting.family != content.Family())
-            continue;
-        if (const std::optional<std::string> value = FindSetting(setting, content))
-            root.AddChild(setting.element).SetText(setting.find_known ? *value : *value == "0" ? "false" : "true");
-    }
-}
-
-void UseSettings(const LXmlNode& root, DiscFamily family)
-{
-    std::map<std::string, std::string> values;
-    for (const DiscSetting& setting : kDiscSettings) {
-        const LXmlNode* const element = root.FindChild(setting.element);
-        if (setting.family != family || !element)
-            continue;
-        const std::string text = TrimSpaces(element->GetText());
-        values[LMakePath(setting.section, setting.key)] = setting.find_known
-                                                              ? std::to_string(setting.find_known(LStringToInt64(text)))
-                                                              : (LCompareNoCase(text, "true") == 0 ? "1" : "0");
-    }
-    LSettings::UseForDisc(std::move(values));
-}
-
 // False when the menu of the disc can't be read.
 bool WriteProject(LXmlNode& root, const DiscContent& content)
 {
@@ -230,7 +159,7 @@ bool WriteProject(LXmlNode& root, const DiscContent& content)
         root.AddChild("DiskLabel").SetText(content.files.Label());
     if (!content.boot_file.empty())
         root.AddChild("BootFile").SetText(content.boot_file);
-    WriteSettings(root, content);
+    WriteDiscSettings(root, content);
     switch (content.Family()) {
     case DiscFamily::Audio: {
         root.AddChild("AlbumTitle").SetText(content.album_title);
@@ -459,7 +388,7 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
 
     Compilation next;
     next.Replace(CreateEmptyDisc(*FindProjectType(*root)));
-    UseSettings(*root, next->Family());
+    UseDiscSettings(*root, next->Family());
     ProjectFiles files;
     LNobody quiet(&person); // is told of all files at once
     const LTaskResult result = person.Watch({.title = "Loading files", .run = [&](LTaskProgress& progress) {

@@ -2,6 +2,7 @@
 // discs: it must be the same disc.
 
 #include "app/command_line_run.h"
+#include "audioformats/mp3_encoder_settings.h"
 #include "authoring/current_template.h"
 #include "compilation/disc_types.h"
 #include "compilation/project.h"
@@ -71,12 +72,15 @@ protected:
     // What a person chooses in the window and in the dialogs before a burn, for this disc or for others.
     static void Set(bool is_for_this)
     {
+        LSettings::SetString("Settings", "LoopedDVD", is_for_this ? "1" : "0");
+        LSettings::SetStrings(MP3EncoderSettings::kSection,
+            {{"CBRBitRate", is_for_this ? "64" : "224"}, {"ChannelMode", is_for_this ? "3" : "4"}});
         LSettings::SetString("CDRecorder", "CDText", is_for_this ? "1" : "0");
         LSettings::SetString("CDRecorder", "AudioPause", is_for_this ? "0" : "2");
         LSettings::SetString("Settings", "NormalizeLevel", is_for_this ? "90" : "0");
         LSettings::SetStrings(VideoOutputSettings::kSection,
             {{"VOB_WideScreen", is_for_this ? "1" : "0"}, {"M2TS_WideScreen", is_for_this ? "1" : "0"},
-                {"VOB_PAL", is_for_this ? "1" : "0"}});
+                {"VOB_PAL", is_for_this ? "1" : "0"}, {"M2TS_FrameRate", is_for_this ? "3" : "1"}});
     }
 
     void Fill(Program& program)
@@ -144,7 +148,7 @@ protected:
         const std::string image = m_folder / "disc.iso";
         files::remove(image);
         program.Do({"-drive", image, "-burn"});
-        if (disk_type == kMp3Cd)
+        if (disk_type == kMp3Cd || disk_type == kMp3Dvd)
             return OutputOf("7z l -slt " + image + " | grep '^Path\\|^Size'; 7z x -so " + image + " 2>&1");
         if (disk_type == kVideoBluRay)
             return OutputOf(BLURAY_TITLES " " + image + " | sed 's/[0-9]* packets//'");
@@ -244,5 +248,7 @@ TEST(SavedVideoDisc, KeepsItsMenuWhereNothingCanBeLocked)
 }
 
 INSTANTIATE_TEST_SUITE_P(OfEachKind, SavedDisc,
-    testing::Values(kAudioCd, kMp3Cd, kDataCd, kDataCdUdf, kDataDvdHybrid, kDataBluRayUdf, kVideoDvd, kVideoBluRay),
+    testing::Values(kAudioCd, kVideoDvd, kVideoBluRay, kDataCd, kDataCdUdf, kDataCdHybrid, kDataDvd, kDataDvdUdf,
+        kDataDvdHybrid, kDataHdDvd, kDataHdDvdUdf, kDataHdDvdHybrid, kDataBluRay, kDataBluRayUdf, kDataBluRayHybrid,
+        kMp3Cd, kMp3Dvd),
     [](const auto& type) { return std::to_string(type.param); });

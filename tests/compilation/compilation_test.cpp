@@ -402,6 +402,42 @@ TEST(Compilation, AFolderDoesNotGoIntoItself)
     EXPECT_THAT(Names(root), ElementsAre("file", "outer", "outer/inner", "outer/middle"));
 }
 
+TEST(Compilation, TakesWhatWasChosenForItAlong)
+{
+    const TemporaryFolder folder;
+    const std::string project = folder / "disc.ovp";
+    LNobody script;
+    constexpr const char* kFilms = VideoOutputSettings::kSection;
+    const struct {
+        DiskType disk_type;
+        const char *section, *key, *chosen, *otherwise;
+    } cases[] = {{kAudioCd, "CDRecorder", "CDText", "0", "1"}, {kAudioCd, "CDRecorder", "AudioPause", "0", "2"},
+        {kMp3Dvd, "Settings", "NormalizeLevel", "90", "0"}, {kMp3Cd, "MP3Encoder", "CBRBitRate", "64", "224"},
+        {kVideoDvd, kFilms, "VOB_PAL", "1", "0"}, {kVideoDvd, kFilms, "VOB_Quality", "1", "0"},
+        {kVideoDvd, "Settings", "LoopedDVD", "1", "0"}, {kVideoBluRay, kFilms, "M2TS_WideScreen", "0", "1"},
+        {kVideoBluRay, kFilms, "M2TS_FrameRate", "3", "5"}};
+    for (const auto& [disk_type, section, key, chosen, otherwise] : cases) {
+        SCOPED_TRACE(key);
+        LSettings::SetString(section, key, otherwise);
+        Compilation disc;
+        disc.Replace(CreateEmptyDisc(disk_type));
+        ASSERT_TRUE(SaveProject(disc, project));
+        EXPECT_FALSE(disc.HasChanged());
+        LSettings::SetString(section, key, chosen);
+        EXPECT_TRUE(disc.HasChanged()) << "whoever closes the window is asked";
+        ASSERT_TRUE(SaveProject(disc, project));
+
+        LSettings::SetString(section, key, otherwise); // for another disc
+        Compilation opened;
+        EXPECT_EQ(OpenProject(script, opened, project), LTaskResult::Done);
+        EXPECT_EQ(LSettings::GetString(section, key), chosen);
+        EXPECT_FALSE(opened.HasChanged());
+        LSettings::UseForDisc({});
+        EXPECT_EQ(LSettings::GetString(section, key), otherwise);
+        LSettings::DeleteValue(section, key);
+    }
+}
+
 TEST(Compilation, KnowsWhetherSomebodyElseHasSavedItsProject)
 {
     const TemporaryFolder folder;

@@ -305,11 +305,15 @@ void VideoOutputSettings::Load()
 
 void VideoOutputSettings::Save() const
 {
-    if (section.empty())
-        return;
+    if (!section.empty())
+        LSettings::SetStrings(section, Texts());
+}
+
+std::map<std::string, std::string> VideoOutputSettings::Texts() const
+{
     Writer writer;
     ForAllKeys(*this, writer);
-    LSettings::SetStrings(section, writer.texts);
+    return writer.texts;
 }
 
 // Cameras lose a picture now and then, and discs have 23.976 and 29.97 pictures for 24 and 30.

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 
@@ -92,6 +93,8 @@ struct VideoOutputSettings {
     // Both do nothing without a section.
     void Load();
     void Save() const;
+
+    std::map<std::string, std::string> Texts() const; // as they are stored, by key
 
     // What nobody has chosen of a DVD's television is what suits the first film.
     void SuitFilm(const LFilmLook& first_film);
