@@ -83,7 +83,7 @@ bool ConfirmSwitch(LPerson& person, const Compilation& compilation, DiscFamily f
                            "%s%sAre you sure that you want to switch to %s?", takes_all_files ? "" : files, loss, name),
                .caption = "Confirm Switch",
                .buttons = {LFormat("Switch to %s", name), "Cancel"},
-               .by_return = loss.empty() ? kSwitch : kCancel,
+               .by_return = kCancel, // people look at the other tabs, and no song is a film
                .if_nobody = kSwitch}) == kSwitch;
 }
 

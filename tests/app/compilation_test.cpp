@@ -360,6 +360,11 @@ TEST_F(ShownCompilation, IsTheSameDiscAfterAnotherTabWasSeen)
     window.OnCommand(kDataTab, 0);
     EXPECT_EQ(Setting("DiskType"), "7");
     EXPECT_EQ(window.TreeGetItemText(kTree, window.TreeGetRoot(kTree)), "MINE");
+    for (const int32_t other_tab : {kAudioTab, kVideoTab}) {
+        WhenModal([](platform::Window& question) { desktop::pressKey(question, platform::kKeyReturn); });
+        window.OnCommand(other_tab, 0);
+        EXPECT_THAT(Names(), ElementsAre("letter.txt"));
+    }
 }
 
 TEST_F(ShownCompilation, ACancelledChangeLeavesEverythingAsItWas)
