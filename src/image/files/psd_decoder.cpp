@@ -173,16 +173,34 @@ LTaskResult PsdDecoder::Decode(int channel_count)
 
 } // namespace
 
-// Reads the section of the layers. The channel behind the colours is the transparency of all of them, unless their
-// count is above 0: then somebody has saved a selection there.
-static bool HasSelection(ImageFileReader& file)
+// Reads the section of the resources. Selections that were saved have names there.
+static bool HasNamesOfSelections(ImageFileReader& file)
+{
+    constexpr uint16_t kNames = 1006;
+    constexpr uint64_t kSmallest = 12;
+    const uint32_t section_size = file.Read32();
+    const uint64_t end = file.Position() + section_size;
+    bool is_found = false;
+    while (!is_found && file.IsComplete() && file.Position() + kSmallest <= end) {
+        file.Skip(4); // a signature
+        is_found = file.Read16() == kNames;
+        file.Skip(file.ReadByte() | 1); // its own name; all parts take an even count of bytes
+        const uint64_t size = file.Read32();
+        file.Skip(size + size % 2);
+    }
+    file.Seek(end);
+    return is_found;
+}
+
+// Reads the section of the layers.
+static int ReadLayerCount(ImageFileReader& file)
 {
     const uint32_t size = file.Read32();
     const uint64_t end = file.Position() + size;
     file.Skip(4);
-    const bool has_selection = size > 5 && int16_t(file.Read16()) > 0;
+    const int count = size > 5 ? int16_t(file.Read16()) : 0;
     file.Seek(end);
-    return has_selection;
+    return count;
 }
 
 LTaskResult DecodePsd(LTaskProgress& progress, ImageDecodeRequest& request)
@@ -196,8 +214,11 @@ LTaskResult DecodePsd(LTaskProgress& progress, ImageDecodeRequest& request)
     PsdDecoder decoder(progress, file, *header, request.destination);
     if (!decoder.ReadColorTable())
         return Failed;
-    file.Skip(file.Read32()); // resources
-    const bool has_selection = HasSelection(file);
+    // The channel behind the colours is the transparency of all layers when their count is below 0. Without layers,
+    // only other programs than Photoshop save one.
+    const bool has_names = HasNamesOfSelections(file);
+    const int layer_count = ReadLayerCount(file);
+    const bool has_selection = layer_count > 0 || (layer_count == 0 && has_names);
     const bool has_alpha = header->channelCount > color_channels && !has_selection;
     if (!CreateDestination(
             request, file, {has_alpha ? LPixelFormat::BGRA32 : LPixelFormat::BGR24, header->width, header->height}))

@@ -42,6 +42,7 @@ private:
     TIFFRGBAImage m_image;
     bool m_is_begun = false;
     bool m_is_premultiplied = false;
+    bool m_has_selection = false; // in place of an alpha
 };
 
 // libtiff multiplies the colours by an alpha that stands beside them, which loses what is faint. It leaves them alone
@@ -54,6 +55,7 @@ void TiffDecoder::keepStraightAlpha()
     if (count == 0)
         return;
     m_is_premultiplied = kinds[0] == EXTRASAMPLE_ASSOCALPHA;
+    m_has_selection = kinds[0] == EXTRASAMPLE_UNSPECIFIED;
     if (kinds[0] == EXTRASAMPLE_UNASSALPHA) {
         std::vector<uint16_t> changed(kinds, kinds + count);
         changed[0] = EXTRASAMPLE_ASSOCALPHA;
@@ -102,6 +104,8 @@ void TiffDecoder::convertToBGRA(uint8_t* pixels, size_t pixel_count) const
     exchangeRedAndBlue(pixels, pixels, pixel_count);
     if (m_is_premultiplied)
         makeAlphaStraight(pixels, pixel_count);
+    for (size_t i = 0; m_has_selection && i < pixel_count; i++)
+        pixels[4 * i + 3] = 0xFF;
 }
 
 PictureResult TiffDecoder::decode()

@@ -122,22 +122,34 @@ TEST(ImageFiles, LoadsOlderFormatsOfOthers)
 }
 
 // The fourth channel of a Photoshop picture is its transparency, or a selection that somebody has saved: then the
-// count of its layers is above 0.
+// count of its layers is above 0, or there are none and the channel has a name.
 TEST(ImageFiles, SavedSelectionsHideNothing)
 {
     using namespace std::string_literals;
-    const std::string head = "8BPS\0\1\0\0\0\0\0\0\0\4\0\0\0\1\0\0\0\2\0\10\0\3\0\0\0\0\0\0\0\0"s;
+    const std::string head = "8BPS\0\1\0\0\0\0\0\0\0\4\0\0\0\1\0\0\0\2\0\10\0\3\0\0\0\0"s;
+    const std::string no_names = "\0\0\0\0"s;
+    const std::string names = "\0\0\0\42"s + "8BIM\x03\xED\4Size\0\0\0\0\1!\0"s + "8BIM\x03\xEE\0\0\0\0\0\4\3One"s;
     const std::string red = "\0\0\xFF\xFF\0\0\0\0\0\0"s; // and nothing selected
     const TemporaryFolder folder;
-    for (const auto& [layers, format] :
-        {std::pair("\0\0\0\0"s, LPixelFormat::BGRA32), {"\0\0\0\10\0\0\0\2\0\1\0\0"s, LPixelFormat::BGR24},
-            {"\0\0\0\10\0\0\0\2\xFF\xFF\0\0"s, LPixelFormat::BGRA32}, {"\0\0\0\4\0\0\0\0"s, LPixelFormat::BGRA32}}) {
+    const std::string one_layer = "\0\0\0\10\0\0\0\2\0\1\0\0"s, transparent = "\0\0\0\10\0\0\0\2\xFF\xFF\0\0"s;
+    const std::string no_section = "\0\0\0\0"s, no_layers = "\0\0\0\4\0\0\0\0"s;
+    for (const auto& [layers, format] : {std::pair(no_names + no_section, LPixelFormat::BGRA32),
+             {no_names + one_layer, LPixelFormat::BGR24}, {no_names + transparent, LPixelFormat::BGRA32},
+             {no_names + no_layers, LPixelFormat::BGRA32}, {names + no_section, LPixelFormat::BGR24},
+             {names + no_layers, LPixelFormat::BGR24}, {names + transparent, LPixelFormat::BGRA32}}) {
         std::ofstream(folder / "red.psd", std::ios::binary) << head << layers << red;
         LImageBuffer loaded;
         ASSERT_EQ(LoadFromFile(loaded, folder / "red.psd"), 32);
         EXPECT_EQ(loaded.GetFormat().pixelFormat, format) << testing::PrintToString(layers);
         EXPECT_EQ(loaded.GetRow(0)[2], 0xFF);
     }
+
+    LImageBuffer scene, loaded;
+    PaintScene(scene, LPixelFormat::BGRA32, 20, 10);
+    WriteByOthers(scene, folder / "scene.tif", "-define tiff:alpha=unspecified");
+    ASSERT_GT(LoadFromFile(loaded, folder / "scene.tif"), 0);
+    for (int x = 0; x < 20; x++)
+        EXPECT_EQ(loaded.GetRow(0)[4 * x + 3], 0xFF);
 }
 
 TEST(ImageFiles, TheContentSaysWhatAPictureIs)
