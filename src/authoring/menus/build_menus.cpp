@@ -2,6 +2,7 @@
 
 #include "authoring/menus/menu_page_size.h"
 #include "authoring/menus/template_values.h"
+#include "foundation/files/paths.h"
 #include "foundation/texts/encodings.h"
 #include "foundation/texts/text_utilities.h"
 
@@ -83,11 +84,11 @@ bool MenuBuilder::SetBackground(const LXmlNode& menu, MenuPage& page, std::strin
     const LXmlNode* const background = menu.FindChild("background");
     if (!background)
         return true;
-    const std::string path = m_template.FindFile(background->GetAttribute("file"));
+    const std::string file = background->GetAttribute("file");
     page.fit = ReadFit(background->GetAttribute("aspectratiomode", "stretch"));
-    page.background = m_template.LoadPicture(path);
+    page.background = m_template.LoadPicture(m_template.FindFile(file));
     if (!page.background)
-        missing_file = path;
+        missing_file = LMakeAbsolutePath(m_template.folder, file); // which the person knows, not our copy of it
     return page.background != nullptr;
 }
 

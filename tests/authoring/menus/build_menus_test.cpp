@@ -5,6 +5,8 @@
 #include "support/temporary_folder.h"
 #include "video/settings/video_output_settings.h"
 
+#include <filesystem>
+#include <fstream>
 #include <gmock/gmock.h>
 #include <set>
 
@@ -238,8 +240,8 @@ TEST(BuildMenus, ABackgroundThatIsMissingIsNamed)
     const struct {
         std::string file;
         bool is_built;
-    } cases[] = {
-        {"./back.png", true}, {"back.png", true}, {"/gone/elsewhere/back.png", false}, {"none.png", false}, {"", false}};
+    } cases[] = {{"./back.png", true}, {"back.png", true}, {"/gone/elsewhere/back.png", false}, {"none.png", false},
+        {"", false}};
     for (const auto& [file, is_built] : cases) {
         Template made(Wrap(2, "<menu><background file=\"" + file + "\"/></menu>"));
         const LMovieManager movie = made.Build({});
@@ -247,6 +249,16 @@ TEST(BuildMenus, ABackgroundThatIsMissingIsNamed)
         EXPECT_THAT(made.missing_file, testing::EndsWith(is_built ? "" : file));
         EXPECT_EQ(movie.GetDiscTitleSet().pages.size(), is_built ? 1u : 0u);
     }
+}
+
+TEST(BuildMenus, ADamagedBackgroundIsNamedAsThePersonKnowsIt)
+{
+    Template made(Wrap(2, "<menu><background file=\"/photos/sea.png\"/></menu>"));
+    const std::string copy = made.menu_template.folder + "/copies/photos";
+    std::filesystem::create_directories(copy);
+    std::ofstream(copy + "/sea.png") << "half a picture";
+    made.Build({});
+    EXPECT_EQ(made.missing_file, "/photos/sea.png");
 }
 
 TEST(DiscMenuTemplate, WhatCantBeUsedIsNotLoaded)
