@@ -2,6 +2,7 @@
 
 #include "authoring/current_template.h"
 #include "compilation/disc_names.h"
+#include "compilation/disc_sources.h"
 #include "compilation/disc_types.h"
 #include "compilation/project.h"
 #include "discrec/driver/drive_list.h"
@@ -110,6 +111,7 @@ BurnErrorCode CommandLineRun::Burn()
 BurnErrorCode CommandLineRun::EraseDisc(bool leave_in_drive)
 {
     BurnOrder order = BeginBurning(m_compilation->disk_type, {});
+    order.in_use = DiscSources(m_compilation, m_burn_settings).Paths();
     const BurnErrorCode result = ::EraseDisc(*m_person, order, leave_in_drive);
     EndBurning(order);
     if (!(result == kNoErrors))
@@ -122,6 +124,7 @@ BurnErrorCode CommandLineRun::WriteIsoToDisc(const std::string& path)
     if (path.empty())
         return kImageNotRead;
     BurnOrder order = BeginBurning(kDiscImage, LGetFileTitle(path) + "-copy.iso");
+    order.in_use = DiscSources(m_compilation, m_burn_settings).Paths();
     const BurnErrorCode result = ::WriteIsoToDisc(*m_person, order, path);
     EndBurning(order);
     m_image_target.clear();
@@ -146,6 +149,7 @@ BurnErrorCode CommandLineRun::CreateIsoFromDisc(const std::string& path)
 BurnErrorCode CommandLineRun::CopyDisc()
 {
     BurnOrder order = BeginBurning(kDiscImage, "copy.iso");
+    order.in_use = DiscSources(m_compilation, m_burn_settings).Paths();
     const BurnErrorCode result = ::CopyDisc(*m_person, order,
         [this](const std::string& folder, uint64_t bytes) { return !m_person->IsThere() || HasRoom(folder, bytes); });
     EndBurning(order);

@@ -26,6 +26,8 @@ public:
     // What would be lost, or is missing already. For whoever erases the disc in this drive first.
     std::vector<std::string> FindReasonsNotToErase(LPerson& person, const std::string& drive) const;
 
+    std::vector<std::string> Paths() const;
+
     // Those that nobody knows of who writes the disc.
     std::vector<std::string> Originals() const;
 
@@ -43,7 +45,6 @@ private:
     };
     using Files = std::vector<FileToAdd>; // what is known of the sources, in their order
 
-    std::vector<std::string> Paths() const;
     BurnErrorCode CheckReadable(const Files& files) const;
     BurnErrorCode CheckLengths(LPerson& person, Compilation& compilation, const Files& files) const;
     BurnErrorCode CheckBurner(

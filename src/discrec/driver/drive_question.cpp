@@ -2,7 +2,10 @@
 
 #include "discrec/driver/drive_list.h"
 #include "foundation/threads/lock.h"
+#include "foundation/threads/threaded_task.h"
+#include "platform/optical/drives.h"
 
+#include <algorithm>
 #include <memory>
 #include <thread>
 
@@ -25,6 +28,22 @@ bool AskDrive(LTaskProgress& progress, std::function<void()> question)
         answered->Set();
     }).detach();
     return progress.WaitForSignalForever(*answered) == LWaitResult::Ready;
+}
+
+LTaskResult FindFileOnDisc(
+    LTaskProgress& progress, const std::vector<std::string>& files, const std::string& device, std::string& found)
+{
+    const auto first = std::make_shared<std::string>();
+    const auto find = [first, files, device](LTaskProgress&) {
+        const auto is_there = [&device](const auto& path) { return platform::opticalDriveOf(path) == device; };
+        if (const auto file = std::ranges::find_if(files, is_there); file != files.end())
+            *first = *file;
+        return LTaskResult::Done;
+    };
+    if (LRunOrLeave(progress, find) != LTaskResult::Done)
+        return LTaskResult::Cancelled;
+    found = *first;
+    return LTaskResult::Done;
 }
 
 bool MoveTray(LTaskProgress& progress, int drive, bool close)

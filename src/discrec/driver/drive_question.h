@@ -4,11 +4,18 @@
 #include "foundation/threads/task_progress.h"
 
 #include <functional>
+#include <string>
+#include <vector>
 
 // Asks a drive something on a thread of its own, after what others are still asking. A drive may take a minute to
 // answer, or never do: whoever is cancelled meanwhile leaves at once (false), and the question goes on alone. It must
 // therefore hold all that it uses.
 bool AskDrive(LTaskProgress& progress, std::function<void()> question);
+
+// The first of these files that lies on the disc in the drive; empty when none does. Cancelled when nobody waits for a
+// folder that doesn't answer.
+LTaskResult FindFileOnDisc(
+    LTaskProgress& progress, const std::vector<std::string>& files, const std::string& device, std::string& found);
 
 // False also when nobody waits for it any longer.
 bool MoveTray(LTaskProgress& progress, int drive, bool close);

@@ -18,6 +18,7 @@ static bool AskToEraseOther(LPerson& person)
 static BurnErrorCode Write(LPerson& person, BurnOrder& order, DiscBurnJob& job, const LLongTask& task)
 {
     job.kept = order.kept;
+    job.sources.insert(job.sources.end(), order.in_use.begin(), order.in_use.end());
     job.expected = order.expected;
     LTaskResult written = person.Watch(task);
     while (job.unexpected && AskToEraseOther(person)) {

@@ -20,6 +20,7 @@ struct BurnOrder {
     LDiscCapacity disc = {};                   // what is known of the one in the drive
     std::optional<DiscIdentity> expected = {}; // it, since the person or the script has begun; none: whatever is put in
     std::vector<DiscIdentity> kept = {};       // discs that are never erased: the copies so far
+    std::vector<std::string> in_use = {};      // files whose disc isn't erased either: those in the person's list
     // Lets the person choose all this for so many bytes, also again after a used disc. False: nothing is to be written.
     // A script has none.
     std::function<bool(BurnOrder& order, uint64_t bytes)> choose = {};

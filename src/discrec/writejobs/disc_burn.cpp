@@ -4,7 +4,6 @@
 #include "discrec/driver/drive_question.h"
 #include "discrec/driver/media_types.h"
 #include "discrec/writejobs/erase_job.h"
-#include "foundation/threads/threaded_task.h"
 #include "platform/optical/drives.h"
 
 #include <algorithm>
@@ -73,18 +72,9 @@ LTaskResult DiscBurn::FindSourceOnDisc(std::string& source)
 {
     if (m_any_job.sources.empty())
         return LTaskResult::Done;
-    const auto found = std::make_shared<std::string>();
-    const auto find = [found, sources = m_any_job.sources, device = m_device](LTaskProgress&) {
-        const auto is_there = [&device](const auto& path) { return platform::opticalDriveOf(path) == device; };
-        if (const auto first = std::ranges::find_if(sources, is_there); first != sources.end())
-            *found = *first;
-        return LTaskResult::Done;
-    };
     m_progress.SetText("Looking at the files...", 0);
-    if (LRunOrLeave(m_progress, find) != LTaskResult::Done)
-        return Cancel();
-    source = *found;
-    return LTaskResult::Done;
+    const LTaskResult result = FindFileOnDisc(m_progress, m_any_job.sources, m_device, source);
+    return result == LTaskResult::Done ? result : Cancel();
 }
 
 // False when nobody waits for it any longer.

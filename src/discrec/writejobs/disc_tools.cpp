@@ -194,12 +194,15 @@ BurnErrorCode WriteIsoToDisc(LPerson& person, BurnOrder& order, const std::strin
 BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
 {
     DiscTrackInfo info{.drive = order.settings.CDDrive};
-    person.Watch({.title = "Getting Disc details", .run = [&](LTaskProgress& progress) {
-                      LoadDisc(progress, order.settings);
-                      return ReadDiscTrackInfo(progress, info);
-                  }});
-    if (info.result == kCanceled)
-        return info.result;
+    std::string lost;
+    const auto look = [&](LTaskProgress& progress) {
+        LoadDisc(progress, order.settings);
+        const LTaskResult result = ReadDiscTrackInfo(progress, info);
+        return result == LTaskResult::Done ? FindFileOnDisc(progress, order.in_use, GetDriveDevice(info.drive), lost)
+                                           : result;
+    };
+    if (person.Watch({.title = "Getting Disc details", .run = look}) == LTaskResult::Cancelled)
+        return kCanceled;
     if (!(info.result == kNoErrors))
         return Refuse(person, order, info.result.code, BurnErrorCode::GetCodeMessage(info.result.code));
     if (!IsErasableMedia(info.media)) {
@@ -209,6 +212,9 @@ BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
         order.is_told = true;
         return kNotRewritable;
     }
+    if (!lost.empty())
+        return BurnErrorCode(kDiscAlreadyBurned,
+            LFormat("%s lies on it. Copy it to the hard drive first, or choose \"New Disc\"", lost));
     constexpr int kErase = 0, kCancel = 1;
     if (person.Ask(
             {.text = "Orvelle Disc Burning will now quick erase the loaded re-writable disc. Once this operation "
