@@ -210,6 +210,8 @@ int CommandLineRun::Run(const std::vector<std::string>& given, std::string& resu
                                                : "Not everything was added to the disc";
     if (!line.outcome.message.empty())
         result += LFormat(" - %s", line.outcome.message);
+    if (const std::string advice = FindAdvice(line.outcome); !advice.empty())
+        result = advice + "\n" + result;
     for (const std::string& left_out : m_nobody.not_needed)
         result += "\n" + left_out;
     const int answer = line.outcome == kNoErrors && m_nobody.not_needed.empty() ? 0 : -1;

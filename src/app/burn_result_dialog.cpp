@@ -26,8 +26,8 @@ std::string TextOf(const BurnErrorEntry& entry)
     return entry.message.empty() ? text : LFormat("%s - %s", text, entry.message);
 }
 
-// A cause that the person can do something about; empty for the others.
-const char* FindAdvice(const BurnErrorCode& result, bool is_overburnt)
+// A cause that the drive names itself; null for the others.
+const char* FindAdviceOnSense(const BurnErrorCode& result, bool is_overburnt)
 {
     const platform::SenseData& sense = result.sense;
     if (!(result == kWriteFailed))
@@ -106,18 +106,18 @@ private:
             LFormat("There were errors burning your %s disc.", GetDiskTypeName(m_disk_type)), {}, 18, 14, 444, 21);
         CreateStaticTextAt(kErrorLabel, "Error Message:", {}, 18, 40, 444, 21);
         const bool only_details = m_result == kNoErrors && !m_result.entries.empty();
-        const bool is_write_error = m_result == kWriteFailed;
+        const std::string advice = FindAdvice(m_result);
         CreateStaticTextAt(kError,
-            is_write_error ? "The disc can't be written here. Try another disc or a lower speed."
-            : only_details ? BurnErrorCode::GetCodeMessage(m_result.entries.front().code)
-                           : TextOf(m_result),
+            !advice.empty() ? advice
+            : only_details  ? BurnErrorCode::GetCodeMessage(m_result.entries.front().code)
+                            : TextOf(m_result),
             {}, 18, 66, 444, 63);
         LGuiFont bold;
         bold.CreateFont({}, {.bold = true}, 14 * GetScaleFactor());
         SetItemFont(GetItem(kError), bold);
 
         std::vector<std::string> rows;
-        if (is_write_error)
+        if (!advice.empty())
             rows.push_back(TextOf(m_result)); // the drive's words
         if (m_result.entries.empty())
             AddSense(rows, m_result);
@@ -168,6 +168,14 @@ private:
 
 } // namespace
 
+std::string FindAdvice(const BurnErrorCode& result)
+{
+    const char* const advice = FindAdviceOnSense(result, false);
+    return advice                   ? advice
+           : result == kWriteFailed ? "The disc can't be written here. Try another disc or a lower speed."
+                                    : "";
+}
+
 void TellBurnDetails(const BurnErrorCode& result)
 {
     for (const BurnErrorEntry& entry : result.entries)
@@ -180,7 +188,7 @@ void ShowBurnResult(platform::View* parent, const char* success_text, const Burn
 {
     if (result == kCanceled)
         return;
-    if (const char* const advice = FindAdvice(result, is_overburnt)) {
+    if (const char* const advice = FindAdviceOnSense(result, is_overburnt)) {
         LMessageBox box(parent, advice, "Orvelle Disc Burning");
         box.style = LMessageBox::Style::Critical;
         box.Run();

@@ -7,6 +7,10 @@ namespace platform {
 class View;
 }
 
+// For the person who can do something about it; empty when the error's own text tells that. The drive's words come
+// after.
+std::string FindAdvice(const BurnErrorCode& result);
+
 // For a script, on standard error: each file that is concerned, and changed names though all is well.
 void TellBurnDetails(const BurnErrorCode& result);
 

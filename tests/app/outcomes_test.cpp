@@ -144,7 +144,7 @@ INSTANTIATE_TEST_SUITE_P(Burning, Outcomes, testing::Values(
         .status = 1, .words = {"/dev/sr7: there is no such drive"}},
     Case{.name = "AWriteErrorIsTold", .disc = "type dvd+r\nfail-at 100",
         .arguments = DRIVE "-type datadvd -file photos -burn",
-        .status = 1, .words = {"Error Writing to Disc"}, .changed = kDisc},
+        .status = 1, .words = {"Try another disc or a lower speed.\nError Writing to Disc - "}, .changed = kDisc},
     Case{.name = "ADiscThatForgetsIsNotCalledGood", .disc = "type dvd+r\nforgets 100", .settings = "Verify",
         .arguments = DRIVE "-type datadvd -file photos -burn",
         .status = 1, .words = {"Verification of the burn failed"}, .changed = kDisc},
