@@ -135,8 +135,7 @@ bool IsForTheStart(const std::string& option)
 struct CommandLineRun::CommandLine {
     Arguments arguments;
     LPerson* person;          // who is asked where it must not decide itself
-    bool has_window;          // of a person, who may have put something together there
-    bool has_persons_work;    // which is unsaved
+    bool has_persons_work;    // in the open window, which is unsaved
     std::string project = {}; // opened once the whole line is read; the files and the label come to it
     std::string label = {};
     std::vector<std::string> files; // named one after the other, they are added in one go
@@ -160,7 +159,6 @@ int CommandLineRun::Run(const std::vector<std::string>& given, std::string& resu
     LPerson* const person = std::exchange(m_person, &m_nobody);
     CommandLine line{.arguments = Arguments(all),
         .person = AsksNothing(all) ? &m_nobody : person,
-        .has_window = person->IsThere(),
         .has_persons_work = person->IsThere() && m_compilation.HasPersonsWork(),
         .files = {},
         .outcome = {}};
@@ -386,7 +384,7 @@ void CommandLineRun::ClearForLine(CommandLine& line)
 void CommandLineRun::OpenNamedProject(CommandLine& line)
 {
     const std::string& path = line.project;
-    if (line.has_window && !line.person->IsThere() && m_compilation.HasChanged() && !m_compilation->IsEmpty())
+    if (line.has_persons_work && !line.person->IsThere())
         return Refuse(line, LFormat("%s was not opened, because the project in the window has not been saved.", path));
     WithQuestions(line, [&] {
         if (!AskToSaveProject()) {
@@ -402,9 +400,11 @@ void CommandLineRun::OpenNamedProject(CommandLine& line)
 
 void CommandLineRun::ChangeTypeForLine(CommandLine& line, DiskType disk_type)
 {
-    if (line.has_window && !line.person->IsThere() && disk_type != m_compilation->disk_type &&
-        !m_compilation->IsEmpty())
-        return Refuse(line, "The disc type was not changed, because there are files in the window.");
+    if (!line.person->IsThere() && disk_type != m_compilation->disk_type) {
+        if (line.has_persons_work)
+            return Refuse(line, "The disc type was not changed, because the project in the window has not been saved.");
+        Clear(); // what earlier scripts have left
+    }
     WithQuestions(line, [&] {
         if (ChangeDiscType(disk_type) != LTaskResult::Cancelled)
             return "";

@@ -340,14 +340,6 @@ TEST(CommandLine, ASecondStartWorksInTheOpenWindow)
     while (!LConnectPipe("Orvelle") && window.wait_for(std::chrono::milliseconds(20)) == std::future_status::timeout)
         ;
     EXPECT_EQ(Orvelle("-hide " + source.Path(), desktop).status, 0);
-    // A script can't be asked whether these may go.
-    std::ofstream(source.folder / "other.ovp") << "<OrvelleProject type=\"0\"/>";
-    for (const std::string& replacing : {"-type audio -file " + (source.folder / "other.ovp"),
-             "-load " + (source.folder / "other.ovp"), source.folder / "other.ovp"}) {
-        const Outcome refused = Orvelle(replacing + " -hide", desktop);
-        EXPECT_EQ(refused.status, 1) << replacing;
-        EXPECT_THAT(refused.output, testing::HasSubstr("the window")) << replacing;
-    }
     EXPECT_EQ(Orvelle("-drive " + source.Image() + " -burn -hide", desktop).status, 0);
     // Nobody is asked about what only scripts have put there.
     EXPECT_EQ(Orvelle("-clear -exit", desktop).status, 0);

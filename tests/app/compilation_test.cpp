@@ -201,20 +201,28 @@ TEST_F(ShownCompilation, NamesALinkWhoseTargetIsNotThere)
     EXPECT_THAT(Names(), ElementsAre("in", "in/a"));
 }
 
-TEST_F(ShownCompilation, IsClearedByAScriptWhenOnlyScriptsHavePutItTogether)
+TEST_F(ShownCompilation, IsReplacedByAScriptWhenOnlyScriptsHavePutItTogether)
 {
+    const std::string project = folder / "live.ovp";
+    std::ofstream(project) << "<OrvelleProject type=\"0\"/>";
+    const std::string song = Make("song.wav"), other = Make("other.wav");
+    const std::vector<std::string> lines[] = {{"-clear", "-type", "datadvd", song}, {"-type", "audio", other},
+        {"-type", "datadvd", song}, {"-load", project, other}, {"-type", "datadvd", song}, {project}};
     std::string result;
-    const auto run_script = [&](const std::string& type, const std::string& file) {
-        return window.Execute({"-clear", "-type", type, "-file", Make(file), "-hide"}, result);
+    const auto run_script = [&](std::vector<std::string> line) {
+        line.push_back("-hide");
+        return window.Execute(line, result);
     };
-    EXPECT_EQ(run_script("datadvd", "a"), 0) << result;
-    EXPECT_EQ(run_script("audio", "song.wav"), 0) << result;
-    EXPECT_EQ(run_script("datadvd", "b"), 0) << result;
-    EXPECT_THAT(Names(), ElementsAre("b"));
+    for (const std::vector<std::string>& line : lines) {
+        EXPECT_EQ(run_script(line), 0) << result;
+        EXPECT_EQ(Names(), std::vector<std::string>(line.back() == song, "song.wav"));
+        EXPECT_EQ(Column(0), std::vector<std::string>(line.back() == other, "other"));
+    }
+    Run({"-type", "udfdvd", "-hide", Make("b")});
     Drop({Make("letter")});
-    for (const char* type : {"datadvd", "audio"}) {
-        EXPECT_NE(run_script(type, "c.wav"), 0);
-        EXPECT_THAT(result, HasSubstr("not emptied"));
+    for (const std::vector<std::string>& line : lines) {
+        EXPECT_NE(run_script(line), 0);
+        EXPECT_THAT(result, HasSubstr("has not been saved"));
         EXPECT_THAT(Names(), ElementsAre("b", "letter"));
     }
 
