@@ -5,7 +5,9 @@
 #include "windows/command_routing.h"
 #include "windows/window.h"
 
-LTrackBar::LTrackBar(const platform::Rect& frame) : Slider(frame)
+#include <utility>
+
+LTrackBar::LTrackBar(const platform::Rect& frame) : Slider(frame), m_was_vertical(isVertical())
 {
     setTickMarks(10);
 }
@@ -19,6 +21,13 @@ int32_t LTrackBar::position() const
 {
     const int32_t value = int32_t(this->value());
     return isVertical() ? int32_t(maximum() + minimum()) - value : value;
+}
+
+// It keeps its position when it is turned, as one is that has no room for a while.
+void LTrackBar::frameDidChange()
+{
+    if (std::exchange(m_was_vertical, isVertical()) != isVertical())
+        setValue(maximum() + minimum() - value());
 }
 
 void LTrackBar::showValue()

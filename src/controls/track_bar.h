@@ -14,6 +14,7 @@ public:
     int32_t position() const;
     void setShowsValueTip(bool shows) { m_shows_value_tip = shows; } // while the mouse has the knob
 
+    void frameDidChange() override;
     void didBeginTracking() override;
     void didChangeValue() override;
     void didEndTracking() override;
@@ -21,6 +22,7 @@ public:
 private:
     void showValue();
 
+    bool m_was_vertical;
     bool m_shows_value_tip = false;
     bool m_is_tracking = false;
     BubbleTip m_value_tip;

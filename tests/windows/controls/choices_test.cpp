@@ -160,6 +160,13 @@ TEST_F(Choices, TrackBarsStandOnWholePositions)
     window.TrackBarSetPos(1, 15);
     EXPECT_EQ(window.TrackBarGetPos(1), 15);
     EXPECT_EQ(window.TrackBarGetPos(2), 0);
+
+    const LRectangle place = window.GetItemRect(1);
+    window.SetItemRect(1, place.left, place.top, 0, place.Height()); // hidden for a while
+    window.TrackBarSetPos(1, 12);
+    window.SetItemRect(1, place.left, place.top, place.Width(), place.Height());
+    EXPECT_EQ(window.TrackBarGetPos(1), 12);
+    window.TrackBarSetPos(1, 15);
     EXPECT_THAT(Commands(), IsEmpty());
     window.TrackBarSetCommand(1, 30);
     setCommandId(*window.GetItem(1), 31, LCommandKeyTrackStart);
