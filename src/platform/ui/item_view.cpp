@@ -346,11 +346,39 @@ bool ItemView::keyDown(const Event& event)
 {
     if (event.keyCode == kKeyMenu || (event.keyCode == kKeyF10 && event.modifiers & kShift))
         return didAskForMenu();
-    if (event.keyCode == kFunctionKeys[1])
+    if (event.keyCode == kFunctionKeys[1]) {
+        selectCurrent();
         return editSelected();
+    }
+    const int step = event.keyCode == kKeyUp ? -1 : event.keyCode == kKeyDown ? 1 : 0;
+    if (step && event.modifiers == kAlt)
+        return moveSelected(step);
+    if (step && !event.modifiers && selectCurrent())
+        return true;
     if (event.keyCode != kKeyEscape || !rowsOf(*this).isDragging())
         return false;
     endDrag();
+    return true;
+}
+
+// The keyboard stands on a row before any is selected: the first key takes this one, not the next.
+bool ItemView::selectCurrent()
+{
+    const QModelIndex current = rowsOf(*this).currentIndex();
+    if (selectedCount() > 0 || !current.isValid())
+        return false;
+    select(itemsOf(*this).itemOf(current));
+    return true;
+}
+
+bool ItemView::moveSelected(int step)
+{
+    const std::vector<std::shared_ptr<Item>> selected = selectedItems();
+    if (selected.empty() || !canDrag() || rowsOf(*this).rootIsDecorated()) // a tree sorts its rows
+        return false;
+    const int row = step < 0 ? selected.front()->row() - 1 : selected.back()->row() + 2;
+    if (row >= 0 && row <= int(items().size()))
+        didDropBefore(*selected[0], row);
     return true;
 }
 

@@ -145,7 +145,7 @@ public:
     virtual std::vector<std::string> choices(Item&, int /*column*/) { return {}; }
     virtual void didChoose(Item&, int /*column*/, int /*choice*/) {}
 
-    // Rows can be dragged within the view. Points are in this view.
+    // Rows can be dragged within the view, and moved in a list with Alt+Up and Alt+Down. Points are in this view.
     virtual bool canDrag() const { return false; }
     virtual void didBeginDrag() {}
     virtual void didDragTo(Point) {}
@@ -171,7 +171,9 @@ private:
     bool hasColumn(int column) const;
     int shownSize(const Item& item) const; // rows, with those below it
     bool canEdit(int column) const;
+    bool selectCurrent();
     bool editSelected();
+    bool moveSelected(int step);
     void choose(Item& item, int column, const std::vector<std::string>& texts);
     void takeKeys();
     void editorEnded();

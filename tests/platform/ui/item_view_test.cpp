@@ -246,6 +246,29 @@ TEST_F(ItemViews, MoveARowWithTheMouse)
     EXPECT_EQ(rows->selectedCount(), 3);
 }
 
+TEST_F(ItemViews, AreUsedWithoutAMouse)
+{
+    open({.isEditable = true}, "abcd");
+    const auto press = [this](uint16_t key, uint32_t modifiers = 0) { desktop::pressKey(*window, key, modifiers); };
+    press(platform::kKeyDown);
+    EXPECT_THAT(heard(), ElementsAre("selected a")) << "not the second one";
+    press(platform::kKeyUp, platform::kAlt);
+    EXPECT_THAT(heard(), IsEmpty());
+    press(platform::kKeyDown, platform::kAlt);
+    EXPECT_THAT(heard(), ElementsAre("dropped a before 2"));
+    press(platform::kKeyDown);
+    press(platform::kKeyDown, platform::kShift);
+    heard();
+    press(platform::kKeyUp, platform::kAlt);
+    EXPECT_THAT(heard(), ElementsAre("dropped b before 0")) << "with all that are selected";
+
+    rows->deselectAll();
+    press(platform::kFunctionKeys[1]);
+    desktop::type(*window, "new");
+    press(platform::kKeyReturn);
+    EXPECT_THAT(heard(), testing::Contains("edited c to new")) << "where the keyboard stands";
+}
+
 TEST_F(ItemViews, EditTextsInPlace)
 {
     open({.isEditable = true});
