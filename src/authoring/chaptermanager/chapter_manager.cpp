@@ -210,6 +210,7 @@ void ChapterManagerDialog::OnInitDialog()
     m_list_clicks.emplace(kList, this);
     m_list_clicks->setClickCommand(kChapterSelected);
     ShowChapters(0);
+    SetFocus(kTimeline); // the arrow keys look for the next chapter's place
     m_player.Open(m_film.video, m_film.sound);
 }
 

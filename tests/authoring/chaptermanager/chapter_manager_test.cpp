@@ -134,6 +134,18 @@ TEST_F(ChapterManager, AClickOnAChapterGoesThere)
     }));
 }
 
+TEST_F(ChapterManager, IsUsedWithoutAMouse)
+{
+    EXPECT_TRUE(Manage({}, [&](platform::Window& native, LWindow& window) {
+        for (int step = 0; step < 8; step++)
+            desktop::pressKey(native, platform::kKeyRight);
+        desktop::pressKey(native, 0, platform::kCtrl); // Ctrl+A
+        EXPECT_EQ(window.ListGetRowCount(kList), 2);
+        desktop::pressKey(native, platform::kKeyReturn);
+    }));
+    EXPECT_EQ(chapters.GetCount(), 2u);
+}
+
 TEST_F(ChapterManager, TypesTimes)
 {
     const auto type_seconds = [](platform::Window& dialog, int32_t seconds) {
