@@ -842,6 +842,61 @@ TEST_F(ShownCompilation, RenamesWithinTheRules)
     EXPECT_THAT(Names(), ElementsAre("photo.jpg", "zoo")) << "sorted again";
 }
 
+// Whoever types a name looks at its row, not at the end of the list.
+TEST_F(ShownCompilation, TellsAtItsRowWhatBecomesOfAName)
+{
+    const platform::Window& native = *window.GetNativeWindow();
+    const auto rename = [&](const std::string& name, const std::function<LRectangle()>& row) {
+        window.OnCommand(kRename, 0);
+        desktop::type(*window.GetNativeWindow(), name);
+        desktop::pressKey(*window.GetNativeWindow(), platform::kKeyReturn);
+        const platform::Window* const tip = platform::Application::shared().windows().front();
+        ASSERT_NE(tip, &native) << name;
+        const double below = window.ClientToScreen(window.ContentView(), {0, row().bottom}).y / window.GetScaleFactor();
+        EXPECT_NEAR(tip->frame().y, below, row().Height() / window.GetScaleFactor()) << name;
+        desktop::pressKey(*window.GetNativeWindow(), platform::kKeyEscape); // where it waits to be corrected
+        desktop::click(*window.GetNativeWindow(), {300, 5});
+    };
+    Run({"-type", "datadvd", Make("a"), Make("b"), Make("c")});
+    const LTreeItem disc = window.TreeGetRoot(kTree);
+    for (const auto& [item, name] : {std::pair{disc, "Summer holidays 2026 in Rome"}, {disc, "a:b"},
+             {window.TreeGetFirstChild(kTree, disc), ".."}}) {
+        window.TreeSelectItem(kTree, item);
+        rename(name, [&] { return window.TreeGetItemRect(kTree, item); });
+    }
+
+    RemoveAll();
+    Run({"-type", "videodvd", Make("x.mp4"), Make("y.mp4")});
+    window.ListSelectRow(kList, 1);
+    rename("X", [&] { return window.ListGetCellRect(kList, 1, 0); });
+}
+
+TEST_F(ShownCompilation, DeletePressedWhileARowIsDraggedLeavesNothingOfIt)
+{
+    platform::Window& native = *window.GetNativeWindow();
+    Run({"-type", "audio", Make("a.mp3"), Make("b.mp3")});
+    const auto& rows = static_cast<platform::ItemView&>(*window.GetItem(kList));
+    const platform::Rect row = rows.cellRect(*rows.items()[0], 0);
+    const platform::Point from = rows.toWindow(platform::Point{row.x + 20, row.y + 10}), to = {from.x, from.y + 100};
+    const auto picture = [&] {
+        desktop::handleEvents();
+        desktop::savePicture(native, folder / "window.png");
+        std::ifstream file(folder / "window.png");
+        return std::string(std::istreambuf_iterator(file), {});
+    };
+    desktop::press(native, from);
+    desktop::moveTo(native, {from.x, from.y + 50});
+    desktop::moveTo(native, to);
+    const std::string dragged = picture();
+    desktop::pressKey(native, platform::kKeyDelete);
+    EXPECT_THAT(Column(0), ElementsAre("b"));
+    const std::string deleted = picture();
+    desktop::release(native, to);
+    EXPECT_THAT(Column(0), ElementsAre("b"));
+    EXPECT_TRUE(dragged != deleted);
+    EXPECT_TRUE(deleted == picture()) << "its name is still painted";
+}
+
 TEST_F(ShownCompilation, FilmsHaveAnyTitleAndSongsNamesOfFiles)
 {
     platform::Window& native = *window.GetNativeWindow();
