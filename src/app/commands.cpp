@@ -15,6 +15,7 @@
 #include "foundation/settings/settings.h"
 #include "platform/ui/item_view.h"
 #include "platform/ui/power.h"
+#include "platform/ui/window.h"
 #include "services/consent.h"
 #include "services/related_programs.h"
 #include "services/suite_launcher.h"
@@ -374,6 +375,9 @@ void MainDialog::OnUpdate()
             {kAspectList, is_video}, {kFileSystemList, is_data}, {kPullDownLabel, true}, {kFreeLabel, true},
             {kFreeValue, true}, {kUsedLabel, true}, {kUsedValue, true}, {kBurnButton, true}, {kCapacityGauge, true}})
         ShowItem(control.id, control.shown && on_page);
+    const platform::Window* const native = GetNativeWindow();
+    if (on_page && native && native->firstResponder() == native) // what had the keyboard has gone
+        SetFocus(is_data ? kTree : kList);
     ShowItem(kNormalizeButton, false); // the list does it
     ShowItem(kLogo, m_on_tool_page);
     LSetViewEnabled(GetItem(kBurnButton), !is_empty);

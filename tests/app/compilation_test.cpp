@@ -360,6 +360,19 @@ TEST_F(ShownCompilation, AFurtherStartAsksBeforeItTakesFilesAway)
     EXPECT_THAT(Names(), ElementsAre("letter.txt"));
 }
 
+TEST_F(ShownCompilation, HasTheKeyboardWhicheverDiscFollows)
+{
+    const platform::Window& native = *window.GetNativeWindow();
+    std::ofstream(folder / "live.ovp") << "<OrvelleProject type=\"0\"/>";
+    Run({"-type", "datadvd"});
+    EXPECT_EQ(native.firstResponder(), window.GetItem(kTree));
+    Run({"-load", folder / "live.ovp"});
+    EXPECT_EQ(native.firstResponder(), window.GetItem(kList));
+    window.OnCommand(kIsoTab, 0);
+    window.OnCommand(kDataTab, 0);
+    EXPECT_EQ(native.firstResponder(), window.GetItem(kTree));
+}
+
 TEST_F(ShownCompilation, IsTheSameDiscAfterAnotherTabWasSeen)
 {
     Run({"-type", "datadvd", "-label", "MINE", Make("letter.txt")});
