@@ -1,4 +1,5 @@
 #include "foundation/settings/settings.h"
+#include "platform/ui/button.h"
 #include "support/desktop.h"
 #include "windows/dialogs/tool_window.h"
 #include "windows/mouse_handler.h"
@@ -29,6 +30,16 @@ void Open(TestWindow& window)
     window.CreateNativeWindow(400, 300, kAll, false, nullptr);
     window.ShowModeless(nullptr, ShowAt::CentredOnScreen, true);
     ASSERT_TRUE(HasAppeared(window));
+}
+
+// Each would delay the first real one over a slow network.
+TEST(LibraryWindow, NoneOpensForAButtonThatIsStillBeingMade)
+{
+    const std::string count = "xwininfo -root -tree | grep -c ' 0x'";
+    const std::string before = ask(count);
+    const auto button = std::make_shared<platform::Button>(platform::Rect{10, 10, 100, 25});
+    button->setKind(platform::ButtonKind::Flat);
+    EXPECT_EQ(ask(count), before);
 }
 
 TEST(LibraryWindow, StaysWhereItWasFromStartToStart)

@@ -61,7 +61,8 @@ void replaceWidget(View& view, std::unique_ptr<QWidget> widget)
     widget->setToolTip(old.toolTip());
     widget->setFont(old.font());
     widget->setFocusPolicy(Qt::NoFocus);
-    widget->setVisible(!view.isHidden());
+    if (view.superview()) // else Qt would open a window for it
+        widget->setVisible(!view.isHidden());
     old.setParent(nullptr);
     viewsOfWidgets().erase(&old);
     viewsOfWidgets()[widget.get()] = &view;
