@@ -104,7 +104,7 @@ private:
     {
         SetItemText(kFolder, LGetTempFolder());
         SetItemCheck(kNoEject, LSettings::GetString("CDRecorder", "CDLoadEject", "1") == "0");
-        const int level = LSettings::GetInt32("Settings", "NormalizeLevel", 100);
+        const int level = LSettings::GetInt32("Settings", "NormalizeLevel"); // as the window shows it
         for (int known : kLevels)
             PullDownAddItem(kLevel, LFormat("%d%%", known));
         const auto item = std::find(std::begin(kLevels), std::end(kLevels), level < 80 || level > 105 ? 100 : level);

@@ -747,6 +747,14 @@ TEST_F(ShownCompilation, NormalizesFrom80To100PercentOrNotAtAll)
     }
 }
 
+TEST_F(ShownCompilation, SettingsThatAreOnlyLookedAtChangeNoSong)
+{
+    EXPECT_EQ(Setting("NormalizeLevel"), "");
+    WhenModal([](platform::Window& dialog) { Press(dialog, "OK"); });
+    window.OnCommand('pref', 0);
+    EXPECT_EQ(Setting("NormalizeLevel"), "0");
+}
+
 TEST_F(ShownCompilation, ShowsWhereThePlayerIs)
 {
     Run({"-type", "audio"});
