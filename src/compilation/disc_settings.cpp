@@ -40,6 +40,7 @@ constexpr DiscSetting kDiscSettings[] = {
     {DiscFamily::Video, "PalDVD", VideoOutputSettings::kSection, "VOB_PAL", nullptr},
     {DiscFamily::Video, "WideBluRay", VideoOutputSettings::kSection, "M2TS_WideScreen", nullptr},
     {DiscFamily::Video, "LoopedDVD", "Settings", "LoopedDVD", "0"},
+    {DiscFamily::Data, "ModifiedDates", "Settings", "FileModifiedDate", "1"},
 };
 
 // How films and songs are encoded, as far as dialogs offer it: attributes of one element, which are called like the

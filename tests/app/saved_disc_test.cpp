@@ -61,6 +61,7 @@ protected:
         Set(true);
         OutputOf("sox -n -r 44100 -c 2 " + (m_folder / "b.wav") + " synth 5 sine 400 vol 0.3");
         OutputOf("sox -n -r 44100 -c 2 " + (m_folder / "a.wav") + " synth 4 sine 500 vol 0.3");
+        OutputOf("touch -d 2001-01-01 " + (m_folder / "a.wav")); // which isn't when it was made
         std::ofstream(m_folder / "boot.bin") << std::string(2048, 'b');
     }
     ~SavedDisc() override
@@ -73,6 +74,7 @@ protected:
     static void Set(bool is_for_this)
     {
         LSettings::SetString("Settings", "LoopedDVD", is_for_this ? "1" : "0");
+        LSettings::SetString("Settings", "FileModifiedDate", is_for_this ? "0" : "1");
         LSettings::SetStrings(MP3EncoderSettings::kSection,
             {{"CBRBitRate", is_for_this ? "64" : "224"}, {"ChannelMode", is_for_this ? "3" : "4"}});
         LSettings::SetString("CDRecorder", "CDText", is_for_this ? "1" : "0");
@@ -80,7 +82,8 @@ protected:
         LSettings::SetString("Settings", "NormalizeLevel", is_for_this ? "90" : "0");
         LSettings::SetStrings(VideoOutputSettings::kSection,
             {{"VOB_WideScreen", is_for_this ? "1" : "0"}, {"M2TS_WideScreen", is_for_this ? "1" : "0"},
-                {"VOB_PAL", is_for_this ? "1" : "0"}, {"M2TS_FrameRate", is_for_this ? "3" : "1"}});
+                {"VOB_PAL", is_for_this ? "1" : "0"}, {"M2TS_FrameRate", is_for_this ? "3" : "1"},
+                {"M2TS_CRF", is_for_this ? "0" : "4"}});
     }
 
     void Fill(Program& program)
