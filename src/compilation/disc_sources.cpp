@@ -153,7 +153,8 @@ BurnErrorCode DiscSources::CheckLengths(LPerson& person, Compilation& compilatio
     const bool is_audio = compilation->Family() == DiscFamily::Audio;
     for (size_t i = 0; i < m_sources.size(); i++) {
         const size_t row = m_sources[i].row;
-        if (row == kNoRow || !files[i].has_content)
+        const bool is_other_disc = !m_sources[i].IsNeeded() && !files[i].drive.empty(); // with a file of that name
+        if (row == kNoRow || !files[i].has_content || is_other_disc)
             continue;
         const uint64_t size = is_audio ? compilation->tracks[row].size : compilation->films[row].size;
         if (files[i].size == size)

@@ -6,6 +6,7 @@
 #include "foundation/settings/settings.h"
 #include "foundation/system/components.h"
 #include "foundation/texts/text_utilities.h"
+#include "foundation/threads/run_or_leave.h"
 
 #include <algorithm>
 
@@ -78,17 +79,23 @@ LTaskResult ConvertTracksToMp3(LPerson& person, Compilation& compilation)
     return LTaskResult::Done;
 }
 
-// They lie among the caches, which cleaning programs empty. False when a folder doesn't answer and nobody waits for it.
-static bool ForgetMissingFiles(LPerson& person, Compilation& compilation)
+// They lie among the caches, which cleaning programs empty; and songs are edited. False when a folder doesn't answer
+// and nobody waits for it.
+static bool ForgetOldFiles(LPerson& person, Compilation& compilation)
 {
-    std::vector<std::string> paths;
-    for (const LAudioCDTrack& track : compilation->tracks)
-        paths.push_back(PathOfMp3(track));
-    const std::vector<FileToAdd> files = ExamineFiles(person, paths);
-    for (size_t row = 0; row < files.size(); row++)
-        if (!files[row].has_content && files[row].path != compilation->tracks[row].path)
+    const auto is_old = std::make_shared<std::vector<bool>>();
+    const LTaskResult result =
+        LRunOrLeave(person, "Looking at the files", [is_old, tracks = compilation->tracks](LTaskProgress&) {
+            for (const LAudioCDTrack& track : tracks)
+                is_old->push_back(!IsMp3FileUpToDate(track));
+            return LTaskResult::Done;
+        });
+    if (result != LTaskResult::Done)
+        return false;
+    for (size_t row = 0; row < is_old->size(); row++)
+        if ((*is_old)[row])
             compilation.SetMp3File(row, nullptr);
-    return files.size() == paths.size();
+    return true;
 }
 
 BurnErrorCode BringMp3FilesToLevel(LPerson& person, Compilation& compilation)
@@ -96,7 +103,7 @@ BurnErrorCode BringMp3FilesToLevel(LPerson& person, Compilation& compilation)
     const int level = GetNormalizeLevel();
     if (compilation->disk_type == kAudioCd)
         return kNoErrors;
-    if (!ForgetMissingFiles(person, compilation))
+    if (!ForgetOldFiles(person, compilation))
         return kCanceled;
     if (std::ranges::all_of(
             compilation->tracks, [level](const LAudioCDTrack& track) { return HasMp3File(track, level); }))

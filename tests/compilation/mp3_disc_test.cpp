@@ -1,11 +1,13 @@
 #include "compilation/mp3_disc.h"
 
 #include "compilation/adding.h"
+#include "compilation/disc_sources.h"
 #include "compilation/disc_types.h"
 #include "compilation/project.h"
 #include "discrec/writejobs/mp3_file.h"
 #include "foundation/files/file.h"
 #include "foundation/settings/settings.h"
+#include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
 #include "support/temporary_folder.h"
 
@@ -136,4 +138,30 @@ TEST_F(Mp3Disc, MakesFilesAgainThatACleaningProgramHasDeleted)
     std::filesystem::remove_all(std::filesystem::path(before).parent_path());
     EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
     EXPECT_TRUE(std::filesystem::exists(PathOfMp3(compilation->tracks[0])));
+}
+
+TEST_F(Mp3Disc, HasASongAsItWasEditedMeanwhile)
+{
+    Add(kMp3Cd);
+    const std::string untouched = PathOfMp3(compilation->tracks[0]), edited = PathOfMp3(compilation->tracks[1]);
+    OutputOf("sox -n -r 44100 -c 2 " + (folder / "a.wav") + " synth 2 sine 900 vol 0.3"); // as long as before
+    EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
+    EXPECT_EQ(PathOfMp3(compilation->tracks[0]), untouched);
+    EXPECT_NE(PathOfMp3(compilation->tracks[1]), edited);
+}
+
+TEST_F(Mp3Disc, KeepsTheSongOfADiscWhenAnotherOneHasOneOfThatName)
+{
+    const SimulatedBurner burner;
+    const std::string song = burner.Folder() + "/mounted/a.wav";
+    std::filesystem::create_directory(burner.Folder() + "/mounted");
+    std::filesystem::copy(folder / "a.wav", song);
+    compilation.Replace(CreateEmptyDisc(kMp3Cd));
+    ASSERT_EQ(AddFiles(script, compilation, {.paths = {song}}), LTaskResult::Done);
+    const std::string before = PathOfMp3(compilation->tracks.at(0));
+    OutputOf("sox -n -r 44100 -c 2 " + song + " synth 1 sine 900");
+    const BurnOrder order{.settings = {}, .image_path = folder / "new.iso"};
+    EXPECT_EQ(DiscSources(compilation, order.settings).Check(script, compilation, order).code, kNoErrors);
+    EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
+    EXPECT_EQ(PathOfMp3(compilation->tracks.at(0)), before);
 }

@@ -212,9 +212,12 @@ BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
         order.is_told = true;
         return kNotRewritable;
     }
-    if (!lost.empty())
-        return BurnErrorCode(kDiscAlreadyBurned,
-            LFormat("%s lies on it. Copy it to the hard drive first, or choose \"New Disc\"", lost));
+    if (!lost.empty()) {
+        const std::string reason =
+            LFormat("%s lies on it. Copy it to the hard drive first, or choose \"New Disc\"", lost);
+        return Refuse(
+            person, order, kDiscAlreadyBurned, ("The disc is still needed: " + reason + ".").c_str(), reason.c_str());
+    }
     constexpr int kErase = 0, kCancel = 1;
     if (person.Ask(
             {.text = "Orvelle Disc Burning will now quick erase the loaded re-writable disc. Once this operation "

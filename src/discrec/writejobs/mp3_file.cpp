@@ -11,6 +11,7 @@
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/threaded_task.h"
 #include "platform/base/files.h"
+#include "platform/optical/drives.h"
 #include "sound/normalize.h"
 #include "sound/render.h"
 
@@ -31,6 +32,17 @@ bool HasMp3File(const LAudioCDTrack& track, int level)
     if (!track.mp3)
         return level == 0 && track.is_mp3;
     return track.mp3->level == level && (track.mp3->path.empty() || track.mp3->settings == LoadSettings());
+}
+
+bool IsMp3FileUpToDate(const LAudioCDTrack& track)
+{
+    if (!track.mp3 || track.mp3->path.empty())
+        return true;
+    const FileState song(track.path);
+    const bool is_other = song.error == 0 && !(song == *track.mp3->song);
+    // There may be another disc in the drive by now, with songs of the same names. Those of a disc aren't edited.
+    return FileState(track.mp3->path).status.st_size > 0 &&
+           (!is_other || !platform::opticalDriveOf(track.path).empty());
 }
 
 const std::string& PathOfMp3(const LAudioCDTrack& track)
@@ -99,6 +111,7 @@ static LTaskResult Encode(LTaskProgress& progress, const LAudioCDTrack& track, c
 static LTaskResult MakeFrom(LTaskProgress& progress, const LAudioCDTrack& track, Mp3File& file, BurnErrorCode& error)
 {
     const FileState before(track.path);
+    file.song = before;
     LSoundSource source;
     LTaskResult result = OpenTrackSource(progress, track, source);
     if (result == LTaskResult::Failed)

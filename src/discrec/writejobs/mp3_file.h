@@ -3,8 +3,11 @@
 #include "audioformats/mp3_encoder_settings.h"
 #include "discrec/driver/burn_error_code.h"
 #include "discrec/writejobs/audio_track.h"
+#include "foundation/files/file_state.h"
 #include "foundation/files/work_folder.h"
 #include "foundation/threads/task_progress.h"
+
+#include <optional>
 
 // What an MP3 disc holds for a song: the song's own file, when that is right as it is, or one that was made of it. That
 // one lies in a folder of its own, and is deleted with the last who knows of it.
@@ -17,7 +20,8 @@ struct Mp3File {
     std::string path; // in the folder; empty: the song's own
     uint64_t size = 0;
 
-    // What it was made for.
+    // What it was made of, and for what.
+    std::optional<FileState> song = {};
     int level = 0;
     MP3EncoderSettings settings;
 };
@@ -26,6 +30,10 @@ struct Mp3File {
 // itself. Nothing happens when it has the right one.
 LTaskResult MakeMp3File(LTaskProgress& progress, LAudioCDTrack& track, int level, BurnErrorCode& error);
 bool HasMp3File(const LAudioCDTrack& track, int level);
+
+// Whether the file that was made for the track is still there, and the song still the one of which it was made. Asks
+// the disk.
+bool IsMp3FileUpToDate(const LAudioCDTrack& track);
 
 const std::string& PathOfMp3(const LAudioCDTrack& track);
 uint64_t SizeOfMp3(const LAudioCDTrack& track);
