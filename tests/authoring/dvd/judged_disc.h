@@ -24,6 +24,7 @@ inline void SetFormat(const Format& format)
 class Disc : public AuthoredDisc {
 public:
     explicit Disc(const Format& format) : AuthoredDisc(LMovieAuthor::Kind::Dvd) { SetFormat(format); }
+    ~Disc() { SetFormat({}); } // for the next test
 
     std::string Walk() const { return OutputOf(DVD_WALK " " + GetImage() + " || true"); }
     std::string CheckTables() const
