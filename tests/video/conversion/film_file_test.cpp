@@ -140,14 +140,14 @@ TEST(FilmFileThreads, PicturesAndSoundBelongTogether)
         const TemporaryFolder folder;
         const std::string film = folder / "film";
         LNullTaskProgress progress;
-        VideoConversionJob job = MakeFlashAndClick(c.is_pal, 1000, 2500);
+        VideoConversionJob job = MakeFlashAndClick(c.is_pal, 600, 1200);
         ASSERT_EQ(Convert(progress, job, film, c.settings), LTaskResult::Done) << job.failure_reason;
 
         const std::string found =
             OutputOf("ffmpeg -i " + film + " -vf blackdetect=d=0.5 -af silencedetect=n=-30dB:d=0.5 -f null - 2>&1");
-        EXPECT_NEAR(FindNumber(found, "black_end:"), 1, 0.04);
+        EXPECT_NEAR(FindNumber(found, "black_end:"), 0.6, 0.04);
         EXPECT_NEAR(FindNumber(found, "silence_end: "), FindNumber(found, "black_end:"), 0.02);
-        EXPECT_NEAR(FindNumber(found, "silence_duration: "), 0.99, 0.005);
+        EXPECT_NEAR(FindNumber(found, "silence_duration: "), 0.59, 0.005);
         EXPECT_EQ(OutputOf("ffmpeg -v error -i " + film + " -f null - 2>&1"), "");
         EXPECT_THAT(
             OutputOf(
@@ -488,8 +488,8 @@ TEST(FilmFileThreads, LeaveNothingBehindAfterACancel)
         });
         while (count < c.pictures)
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        EXPECT_TRUE(task.EndsWithin(30'000)); // the encoder's many threads end slowly under ThreadSanitizer
         EXPECT_NE(task.Result(), LTaskResult::Done);
+        EXPECT_LT(count, 5000) << "of 15,000 pictures: it went on after the cancel";
         EXPECT_EQ(OutputOf("ls -A " + folder.Path()), "");
     }
 }
