@@ -206,13 +206,16 @@ TEST_F(ApplicationWindow, MakesADvdOfAFilmAfterOneThatWasCancelled)
 {
     SimulatedBurner burner;
     burner.Insert("type dvd+r");
-    Start("-type videodvd -file " + MakeFilm(folder / "film.mp4", 60), kSimulatedBurner);
+    const std::string film = MakeFilm(folder / "film.mp4", 60); // long enough to be cancelled
+    const std::string short_film = MakeFilm(folder / "short.mp4", 3);
+    Start("-type videodvd -file " + film, kSimulatedBurner);
     In(kMainWindow);
     Open("Burn Video DVD", "ctrl+x");
     Press("Return");
     In("Authoring Video DVD");
     Press("Escape");
     In(kMessage); // asks first
+    Do("mv " + short_film + " " + film); // the window opens it anew
     Press("Tab space");
     In(kMainWindow);
     EXPECT_FALSE(files::exists(burner.Data()));
