@@ -47,7 +47,7 @@ endfunction()
 #   WITHOUT    folders inside it that have a test program of their own
 #   THREADS    has suites whose names end in "Threads"; these also run under ThreadSanitizer
 #   SLOW       has suites whose names end in "Slow" and take more than a few seconds; "ctest -LE slow" leaves them out
-#   ALONE      one at a time: a window manager under load loses keys to windows that come and go, and sound has gaps
+#   ALONE      one at a time: a window manager under load loses keys to windows that come and go
 function(orvelle_tests folder)
     cmake_parse_arguments(PARSE_ARGV 1 arg "THREADS;SLOW;ALONE" "" "WITH;WITHOUT")
     orvelle_target_name(${folder} target)
