@@ -50,3 +50,11 @@ int ChooseCodecThreadCount(int codec_id)
         return std::max(least, is_urgent ? processors - 1 : processors / 2);
     return is_urgent ? std::max(least, processors / 2) : least;
 }
+
+int ChooseDecoderThreadCount(int codec_id)
+{
+    constexpr int kMost = 16; // FFmpeg advises against more
+    const int count = ChooseCodecThreadCount(codec_id);
+    const bool they_wait = codec_id == AV_CODEC_ID_H264 || codec_id == AV_CODEC_ID_HEVC;
+    return they_wait && count > 1 ? std::max(count, std::min(2 * count, kMost)) : count;
+}

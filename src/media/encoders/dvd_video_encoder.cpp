@@ -1,7 +1,6 @@
 #include "media/encoders/dvd_video_encoder.h"
 
 #include "foundation/threads/thread.h"
-#include "media/ffmpeg_codecs.h"
 #include "platform/ffmpeg/ffmpeg.h"
 
 #include <algorithm>
@@ -10,7 +9,10 @@
 #include <optional>
 
 static constexpr size_t kShortestTurn = 4; // pictures; fewer don't push the last packets out of an encoder
-static constexpr int kMostEncoders = 4;    // each learns for itself what the film needs, so with more it looks worse
+
+// On every computer, so that all make the same disc. Each learns for itself what the film needs: with more it looks
+// worse.
+static constexpr int kEncoders = 4;
 
 // An encoder and its thread.
 class DvdVideoEncoder::Worker : public LThread {
@@ -110,7 +112,7 @@ bool DvdVideoEncoder::Open(const LVideoDescription& film, const Mpeg2Settings& s
     m_buffer_level = settings.buffer_level;
     m_turn_length = GetDvdGroupLength(film.format);
     // Only one that sees the whole film can learn from it.
-    const int count = settings.pass != 0 ? 1 : std::min(ChooseCodecThreadCount(AV_CODEC_ID_MPEG2VIDEO), kMostEncoders);
+    const int count = settings.pass != 0 ? 1 : kEncoders;
     for (int i = 0; i < count; i++) {
         m_workers.push_back(std::make_unique<Worker>());
         if (!m_workers.back()->Open(film, settings))

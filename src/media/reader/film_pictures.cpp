@@ -133,7 +133,7 @@ bool FFmpegVideoSource::OpenDecoder(Place place)
     if (!m_decoder || FFmpeg().avcodec_parameters_to_context(m_decoder.get(), stream.codecpar) < 0)
         return false;
     m_decoder->pkt_timebase = stream.time_base;
-    m_decoder->thread_count = place == Place::GraphicsCard ? 1 : ChooseCodecThreadCount(stream.codecpar->codec_id);
+    m_decoder->thread_count = place == Place::GraphicsCard ? 1 : ChooseDecoderThreadCount(stream.codecpar->codec_id);
     if (place == Place::GraphicsCard && !UseGraphicsCard(*m_decoder))
         return false;
     if (FFmpeg().avcodec_open2(m_decoder.get(), codec, nullptr) < 0)

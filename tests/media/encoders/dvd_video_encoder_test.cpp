@@ -1,12 +1,16 @@
 #include "media/encoders/dvd_video_encoder.h"
 
+#include "foundation/threads/thread.h"
+#include "media/ffmpeg_codecs.h"
 #include "media/noise.h"
 #include "support/command.h"
 #include "support/temporary_folder.h"
 
+#include <algorithm>
 #include <cmath>
 #include <fstream>
 #include <gmock/gmock.h>
+#include <list>
 
 namespace {
 
@@ -77,6 +81,35 @@ TEST(DvdVideoEncoderThreads, MakesOneStream)
         EXPECT_THAT(groups, testing::HasSubstr("00:00:03:00"));
         EXPECT_THAT(Ask(packets, "-show_entries frame=interlaced_frame"), testing::Not(testing::HasSubstr("1")));
     }
+}
+
+// Also where there are few processors, or other codecs want them.
+TEST(DvdVideoEncoderThreads, MakesTheSameFilmOnEveryComputer)
+{
+    class Encoding : public LThread {
+    public:
+        ~Encoding() override { StopAndWait(); }
+        std::vector<EncodedPacket> packets;
+
+    private:
+        void Run() override
+        {
+            constexpr int kWithoutNoise = 1;
+            const LVideoDescription film = DescribeDvdFilm(true);
+            DvdVideoEncoder encoder;
+            EXPECT_TRUE(encoder.Open(film, {.average_bitrate = 2000}));
+            packets = EncodeNoise(encoder, film, 61, kWithoutNoise);
+        }
+    };
+    Encoding alone, in_background;
+    alone.Start();
+    alone.StopAndWait();
+    const std::list<OpenCodecCount> others(2);
+    in_background.Start(kNormalPriority - 1);
+    in_background.StopAndWait();
+    ASSERT_EQ(alone.packets.size(), 61u);
+    EXPECT_TRUE(
+        std::ranges::equal(alone.packets, in_background.packets, {}, &EncodedPacket::data, &EncodedPacket::data));
 }
 
 // A disc is planned with the bitrate, and whoever chooses a high one wants to see it.
