@@ -239,7 +239,10 @@ Added Adding::OpenTrackSource(LTaskProgress& progress, LAudioCDTrack& track, LSo
         source = LLimiterPlugin().CreateFilter(LConvertSoundFormat(song->source, kSampleRate, kChannels));
         return Added::Yes;
     }
-    const bool is_missed = IsChosen(track.path) || PromisesSound(LGetFileKind(track.path));
+    const uint8_t error = song->source->GetError();
+    const bool is_song = error != kSoundFailed && error != kSoundMissing; // locked, for example
+    const bool is_missed =
+        IsChosen(track.path) || PromisesSound(LGetFileKind(track.path)) || (is_song && m_person.IsThere());
     return AskWhetherToGoOn(listening.reason, "Orvelle Disc Burning", is_missed);
 }
 
@@ -326,7 +329,8 @@ Added Adding::MeasureFilm(LTaskProgress& progress, VideoTitleEntry& film)
     const LFileKind kind = LGetFileKind(film.path);
     if (kind == Recording || kind == RawSound)
         return AskWhetherToMakeAudioDisc(film.path);
-    const bool is_missed = IsChosen(film.path) || kind == Film;
+    const bool is_locked_film = !listening.reason.empty(); // or damaged
+    const bool is_missed = IsChosen(film.path) || kind == Film || (is_locked_film && m_person.IsThere());
     return AskWhetherToGoOn(
         listening.reason.empty() ? DescribeNoFilm(film.path) : listening.reason, kAddingFilm, is_missed);
 }

@@ -81,3 +81,24 @@ TEST(Adding, TakesFilesByTheirKindWhoeverAddsThem)
         }
     }
 }
+
+// Beside the songs and films of a folder lie notes, covers and playlists. Locked ones are missed, whatever their name.
+TEST(Adding, NobodyIsAskedAboutWhatBelongsToNoDisc)
+{
+    const TemporaryFolder folder;
+    OutputOf(
+        "cd " + folder.Path() +
+        " && ffmpeg -v error -f lavfi -i testsrc=s=64x48:d=0.5 -f lavfi -i sine=d=0.5 film.mp4 && "
+        "ffmpeg -v error -i film.mp4 -frames 1 cover.jpeg && echo 'Dear all,' | tee notes.nfo list.m3u text.txt && "
+        "ffmpeg -v error -i film.mp4 -c copy -encryption_scheme cenc-aes-ctr -encryption_key "
+        "76a6c65c5ea762046bd749a2e632ccbb -encryption_kid a7e61c373e219033c21091fa607bf3b8 -f mp4 locked.m4p");
+    for (const DiskType disc : {kAudioCd, kVideoDvd}) {
+        SCOPED_TRACE(GetDiskTypeName(disc));
+        Person person;
+        Compilation compilation;
+        compilation.Replace(CreateEmptyDisc(disc));
+        AddFiles(person, compilation, {.paths = {folder.Path()}});
+        EXPECT_THAT(SourcePaths(compilation.Content()), testing::ElementsAre(folder / "film.mp4"));
+        EXPECT_THAT(person.missing, testing::ElementsAre(testing::HasSubstr("locked.m4p")));
+    }
+}
