@@ -136,7 +136,7 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         ChangeToFamily(DiscFamily::Data);
         break;
     case kIsoTab:
-        StopPlayback();
+        m_songs.Stop();
         [[fallthrough]];
     case kToolsTab:
     case kSuiteTab:
@@ -147,14 +147,15 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         ShowContextMenu();
         break;
     case kSelectionChanged:
-        OnSelectionChanged();
+        if (const std::optional<size_t> row = SelectedRow())
+            m_songs.Choose(*row);
         break;
     case kTrackBarMoved:
-        OnTrackBarMoved();
+        m_songs.OnTrackBarMoved();
         break;
     case kStopCommand:
     case kStopFromMenu:
-        StopPlayback();
+        m_songs.Stop();
         break;
     case kCdTextCommand:
         EditCdText();
@@ -203,6 +204,26 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         if (!ChooseDiscType(command) && !StartRelatedProgram(command) && !m_help_links.OnCommand(command))
             LMainWindow::OnCommand(command, extra);
     }
+}
+
+void MainDialog::Play()
+{
+    const std::optional<size_t> row = SelectedRow();
+    if (m_on_tool_page || IsFamily(DiscFamily::Data) || !row || ListGetSelectedCount(kList) != 1)
+        return;
+    if (IsFamily(DiscFamily::Video))
+        WatchFilm(*row);
+    else if (*row < m_compilation->tracks.size())
+        m_songs.Play(*row, m_compilation->tracks[*row]);
+}
+
+void MainDialog::OnPlayOrStop()
+{
+    OnUpdate();
+    if (m_songs.IsPlaying())
+        return;
+    UpdateCapacityText(); // in place of the position
+    LookForChangedFiles();
 }
 
 bool MainDialog::HasUnsavedWork() const
@@ -336,7 +357,8 @@ void MainDialog::OnUpdate()
     const bool can_remove = is_data ? item && item != TreeGetRoot(kTree) : selected > 0;
     const bool has_drive = m_burn_settings.CDDrive != kImageFileDrive;
     const bool can_add = on_page && !IsAudioCdFull(m_compilation.Content());
-    const bool can_play = on_page && !is_data && selected == 1 && !m_player.IsPlaying();
+    const bool is_playing = m_songs.IsPlaying();
+    const bool can_play = on_page && !is_data && selected == 1 && !is_playing;
     const int32_t row = ListGetSelectedRow(kList);
     const bool has_chapters = is_video && selected == 1 && size_t(row) < m_compilation->films.size() &&
                               m_compilation->films[row].chapters.GetCount() > 1;
@@ -353,7 +375,7 @@ void MainDialog::OnUpdate()
             {kRemove, on_page && can_remove}, {kRemoveAll, on_page && !is_empty}, {kBurnDisc, on_page && !is_empty},
             {kEjectDisc, has_drive}, {kLoadDisc, has_drive}, {kPlayCommand, can_play},
             {kEditAudioFile, on_page && is_audio && selected == 1},
-            {kEditVideoFile, on_page && is_video && selected == 1}, {kStopCommand, m_player.IsPlaying()},
+            {kEditVideoFile, on_page && is_video && selected == 1}, {kStopCommand, is_playing},
             {kManageChapters, is_video && selected == 1}, {kImportChapters, is_video && selected == 1},
             {kClearChapters, has_chapters}})
         m_tool_bar.EnableCommand(command.id, command.enabled);
@@ -373,7 +395,8 @@ void MainDialog::OnUpdate()
             {kEditVideo, is_video}, {kVideoSettings, is_video}, {kCdTextButton, m_compilation->disk_type == kAudioCd},
             {kMp3Settings, is_audio && m_compilation->disk_type != kAudioCd}, {kNormalizeList, is_audio},
             {kAspectList, is_video}, {kFileSystemList, is_data}, {kPullDownLabel, true}, {kFreeLabel, true},
-            {kFreeValue, true}, {kUsedLabel, true}, {kUsedValue, true}, {kBurnButton, true}, {kCapacityGauge, true}})
+            {kFreeValue, true}, {kUsedLabel, !is_playing}, {kUsedValue, !is_playing}, {kBurnButton, true},
+            {kCapacityGauge, true}})
         ShowItem(control.id, control.shown && on_page);
     const platform::Window* const native = GetNativeWindow();
     if (on_page && native && native->firstResponder() == native) // what had the keyboard has gone
@@ -381,7 +404,9 @@ void MainDialog::OnUpdate()
     ShowItem(kNormalizeButton, false); // the list does it
     ShowItem(kLogo, m_on_tool_page);
     LSetViewEnabled(GetItem(kBurnButton), !is_empty);
-    UpdatePlayButtons();
+    LSetViewEnabled(GetItem(kPlayButton), can_play);
+    for (int32_t id : {kStopButton, kTrackBar})
+        LSetViewEnabled(GetItem(id), is_playing);
     for (int32_t id : {kChaptersButton, kEditAudio, kEditVideo})
         LSetViewEnabled(GetItem(id), selected == 1);
     LSetViewEnabled(GetItem(kMenuButton), !is_empty);

@@ -117,7 +117,7 @@ void MainDialog::OpenOrCloseDrive(bool close)
 
 BurnErrorCode MainDialog::Burn()
 {
-    StopPlayback();
+    m_songs.Stop();
     std::string encoder;
     const bool needs_encoder = (m_compilation->disk_type == kMp3Cd || m_compilation->disk_type == kMp3Dvd) &&
                                !std::ranges::all_of(m_compilation->tracks,
@@ -149,7 +149,7 @@ BurnErrorCode MainDialog::CreateIsoFromDisc(const std::string& path)
 
 BurnErrorCode MainDialog::CopyDisc()
 {
-    StopPlayback();
+    m_songs.Stop();
     return ChooseDrive("Select the Drive to Copy From") ? CommandLineRun::CopyDisc() : kCanceled;
 }
 

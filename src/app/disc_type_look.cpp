@@ -75,7 +75,7 @@ LTaskResult MainDialog::ChangeDiscType(DiskType disk_type)
     if (m_changing_type)
         return LTaskResult::Failed;
     Changing changing(m_changing_type);
-    StopPlayback();
+    m_songs.Stop();
     const bool stays = IsFamily(GetDiscFamily(disk_type));
     const LTaskResult result = CommandLineRun::ChangeDiscType(disk_type);
     m_on_tool_page = false; // it is to be seen

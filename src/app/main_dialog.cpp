@@ -20,7 +20,11 @@
 
 #include <algorithm>
 
-MainDialog::MainDialog() : CommandLineRun(static_cast<CompilationWatcher*>(this))
+MainDialog::MainDialog()
+    : CommandLineRun(static_cast<CompilationWatcher*>(this))
+    , m_songs(
+          *this, {.track_bar = kTrackBar, .label = kFreeLabel, .time = kFreeValue},
+          [this]() -> LPerson& { return *m_person; }, [this] { OnPlayOrStop(); })
 {
     m_nobody = LNobody(&m_at_window);
     m_person = &m_at_window;
@@ -45,7 +49,6 @@ void MainDialog::OnInitDialog()
     SetVolumeMountedCommand(kVolumeMounted, true);
     SetVolumeUnmountedCommand(kVolumeUnmounted, true);
 
-    m_player.SetNotify(this);
     m_ready = true;
     NewCompilation();
     SetFocus(IsFamily(DiscFamily::Data) ? kTree : kList);
@@ -280,7 +283,7 @@ void MainDialog::ShowChanges()
 
 void MainDialog::UpdateCapacityText()
 {
-    if (!m_ready || m_player.IsPlaying())
+    if (!m_ready || m_songs.IsPlaying())
         return;
     const CapacityText text = DescribeCapacity(m_compilation.Content(), m_disc,
         m_image_target.empty() ? m_burn_settings.CDDrive : kImageFileDrive, m_burn_settings);
@@ -300,8 +303,7 @@ void MainDialog::UpdateCapacityText()
 void MainDialog::OnDestroy()
 {
     m_person = &m_nobody;
-    m_player.SetNotify(nullptr);
-    m_player.Stop();
+    m_songs.Close();
     KillAllTimers();
     m_capacity_thread.StopAndWait();
     LDeleteReceivedFolders();
@@ -343,9 +345,6 @@ void MainDialog::OnTimer(int32_t id)
     case kWriteImageLater:
         WriteIsoToDisc(std::exchange(m_image_to_write, {}));
         break;
-    case kSeek:
-        Seek();
-        break;
     case kCopyDiscLater:
         CopyDisc();
         break;
@@ -368,7 +367,7 @@ void MainDialog::OnTimer(int32_t id)
         StartCapacityThread();
         break;
     case kStartAfresh:
-        StopPlayback();
+        m_songs.Stop();
         NewCompilation();
         break;
     }

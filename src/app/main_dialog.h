@@ -4,12 +4,12 @@
 #include "app/command_line_run.h"
 #include "app/file_states.h"
 #include "app/main_window.h"
+#include "app/song_player.h"
 #include "controls/cool_button_container.h"
 #include "controls/help_links.h"
 #include "controls/list_handlers.h"
 #include "discrec/driver/capacity_thread.h"
 #include "discrec/driver/disk_burn_settings.h"
-#include "sound/sound_player.h"
 #include "windows/dialogs/person_at_window.h"
 #include "windows/dragging/drag_drop_handler.h"
 #include "windows/painting/picture_controls.h"
@@ -30,20 +30,28 @@ class Item;
 class ItemView;
 } // namespace platform
 
-// The main window, which shows a compilation. One source file for each topic:
+// The main window, which shows a compilation. One source file for each topic; its functions stand under its name below.
 //
-//   main_dialog.cpp    the window, its controls, timers   commands.cpp       commands, and what is enabled
-//   disc_type_look.cpp how the disc type is shown         views.cpp          tree and list, dragging
-//   chosen_files.cpp   files that are chosen or dropped   names.cpp          renaming, removing
-//   disc_jobs.cpp      burning, images, copies, erasing   command_line_run.h what command lines ask for
-//   image_files.cpp    where images go                    project_files.cpp  which project is saved or opened
-//   preview.cpp        listening to tracks                other_programs.cpp editors, labels and others
-//   film_chapters.cpp  chapters of films                  main_tables.cpp    menus and toolbar
+//   main_dialog.cpp     the window, its controls, timers
+//   commands.cpp        commands, and what is enabled
+//   disc_type_look.cpp  how the disc type is shown
+//   views.cpp           tree and list, dragging
+//   chosen_files.cpp    files that are chosen or dropped
+//   names.cpp           renaming, removing
+//   films.cpp           watching films, and their chapters
+//   video_settings.cpp  how films are encoded, and the shape of the television
+//   disc_menu.cpp       the menu of a video disc
+//   disc_jobs.cpp       burning, images, copies, erasing
+//   image_files.cpp     where images go
+//   project_files.cpp   which project is saved or opened
+//   other_programs.cpp  editors, labels and others, and what they have changed
+//
+// Songs are played by its SongPlayer. What command lines ask for is done by CommandLineRun, from which it derives.
+// Menus and toolbar are tables in main_tables.cpp.
 //
 // A long job runs on the main thread in a progress window that keeps the interface alive. Requests from outside
 // (another start of the program, an opened document) wait until it is done.
 class MainDialog : public LMainWindow,
-                   public LSoundPlayerNotify,
                    private CompilationWatcher,
                    private CommandLineRun,
                    private LTimerOwner,
@@ -106,7 +114,6 @@ private:
         kCapacityWhileAdding = 2,
         kCapacityOnce = 3,
         kWriteImageLater = 6,
-        kSeek = 8,
         kCopyDiscLater = 9,
         kStartUpWizard = 10,
         kStartAfresh = 11,
@@ -122,11 +129,6 @@ private:
     void NewCompilation() override;
     void ShowChanges(); // of the compilation or the drive: in texts, and in what is enabled
     void UpdateCapacityText();
-
-    // How films are encoded.
-    void EditVideoSettings();
-    void ShowAspect();
-    void StoreAspect();
     void OnDriveChanged();
     bool IsFamily(DiscFamily family) const { return m_compilation->Family() == family; }
     platform::ItemView& Rows() const; // the tree or the list
@@ -136,25 +138,44 @@ private:
     void OnTimer(int32_t id) override;
     void OnNotifyData(int32_t code, const void* data, int64_t length) override; // the capacity is known
     void StartCapacityThread() { m_capacity_thread.Ask(m_burn_settings.CDDrive, LQueuedNotifyDataHandler::Address()); }
+    int HandleArguments(const std::vector<std::string>& arguments, std::string& result) override;
+    void SetHidden(bool hidden) override;
+    void StopWizard() override { KillTimer(kStartUpWizard); }
+    void Exit() override
+    {
+        CloseQuietly();
+        PostCommand(kCommandCancel);
+    }
 
     // commands.cpp
     void ShowContextMenu();
+    void Play();
+    void OnPlayOrStop(); // of a song
     void OnNewDisc(bool at_start = false);
     void OnSetDiscLabel();
     void OnOptions() override;
     void ShowToolPage();
     void EditCdText();
-    void CreateMenu();
     bool HasUnsavedWork() const;
     // True when the compilation was saved or may be lost.
     bool AskToSave(const char* text, const char* caption, bool can_cancel);
     bool AskToSaveProject() override;
 
-    // film_chapters.cpp
+    // films.cpp
+    void WatchFilm(size_t row);
+    bool IsFilmThere(const std::string& path);
     std::optional<size_t> SelectedFilm() const; // when it is the only one
     void ManageChapters();
     void ImportChapters();
     void ClearChapters();
+
+    // video_settings.cpp
+    void EditVideoSettings();
+    void ShowAspect();
+    void StoreAspect();
+
+    // disc_menu.cpp
+    void CreateMenu();
 
     // disc_type_look.cpp
     void ShowDiscType();
@@ -197,22 +218,6 @@ private:
     LTaskResult AddPaths(AddFilesJob job) override;
     bool IsLoneImage(const std::vector<std::string>& paths) const;
     bool AskWhetherToBurnImage(const std::string& path);
-
-    // preview.cpp
-    bool IsFilmThere(const std::string& path);
-    void Play();
-    void SetPlayedRow(int32_t row); // -1: none
-    void StopPlayback();
-    void OnPlay() override;
-    void OnStop() override;
-    void OnEnd() override;
-    void OnNoDevice() override;
-    void OnPosition(LSoundTime position) override;
-    void ShowPlayPosition();
-    void UpdatePlayButtons();
-    void OnTrackBarMoved();
-    void Seek();
-    void OnSelectionChanged();
 
     // names.cpp
     void EndDrags();
@@ -272,21 +277,7 @@ private:
     LTaskResult OpenProject(const std::string& path) override;
     void OpenDocumentPath(const std::string& path) override;
 
-    // For command lines.
-    int HandleArguments(const std::vector<std::string>& arguments, std::string& result) override;
-    void SetHidden(bool hidden) override;
-    void StopWizard() override { KillTimer(kStartUpWizard); }
-    void Exit() override
-    {
-        CloseQuietly();
-        PostCommand(kCommandCancel);
-    }
-
-    // Listening.
-    LSoundPlayer m_player;
-    int32_t m_played_row = -1;
-    LSoundTime m_play_length = 0, m_play_position = 0; // milliseconds
-    bool m_seeking = false;                            // the track bar has moved, the player hasn't yet
+    SongPlayer m_songs;
 
     // Burning.
     ThreadGetCapacity m_capacity_thread;

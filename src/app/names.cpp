@@ -23,7 +23,7 @@ void MainDialog::EndDrags()
 
 void MainDialog::OnRename()
 {
-    if (m_player.IsPlaying())
+    if (m_songs.IsPlaying())
         return;
     EndDrags();
     if (IsFamily(DiscFamily::Data))
@@ -143,7 +143,7 @@ void MainDialog::RemoveSelected()
             return;
     }
 
-    StopPlayback();
+    m_songs.Stop();
     EndDrags();
     if (is_data) {
         m_compilation.RemoveFile(*NodeOf(item));
@@ -168,6 +168,6 @@ void MainDialog::RemoveAll(bool ask)
                                                 .caption = "Confirm Clear",
                                                 .buttons = {"Remove", "No"}}) != kRemove))
         return;
-    StopPlayback();
+    m_songs.Stop();
     Clear();
 }

@@ -140,7 +140,7 @@ void MainDialog::EditInSiblingEditor()
     const bool is_audio = IsFamily(DiscFamily::Audio);
     if (m_on_tool_page || !row || *row >= m_compilation->RowCount() || ListGetSelectedCount(kList) != 1)
         return;
-    StopPlayback();
+    m_songs.Stop();
     const RelatedProgram& editor = *FindRelatedProgram(is_audio ? kSoundEditor : kVideoEditor);
     if (is_audio && IsRelatedProgramInstalled(editor) &&
         LGetFileKind(m_compilation->tracks[*row].path) == LFileKind::Film && !SaveSoundOfFilm(*row))
@@ -231,8 +231,8 @@ void MainDialog::ReopenChangedFiles(const FileStates& now)
         const std::string path = PathOfRow(m_compilation.Content(), row);
         const auto known = m_file_states.find(path);
         const auto state = now.find(path);
-        const bool is_played = m_player.IsPlaying() && int32_t(row) == m_played_row;
-        if (known == m_file_states.end() || state == now.end() || known->second == state->second || is_played)
+        if (known == m_file_states.end() || state == now.end() || known->second == state->second ||
+            m_songs.IsPlaying(row))
             continue;
         const LTaskResult result = m_person->Watch({.title = path,
             .run = [this, row](LTaskProgress& progress) { return ReopenRow(progress, m_compilation, row); }});

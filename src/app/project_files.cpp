@@ -70,7 +70,7 @@ void MainDialog::ChooseProject()
 
 LTaskResult MainDialog::OpenProject(const std::string& path)
 {
-    StopPlayback();
+    m_songs.Stop();
     m_on_tool_page = false;
     return CommandLineRun::OpenProject(path);
 }

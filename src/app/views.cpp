@@ -14,7 +14,7 @@ static constexpr int kIconSize = 16;
 
 void MainDialog::ContentReplaced()
 {
-    SetPlayedRow(-1);
+    m_songs.Forget();
     EndDrags();
     ShowDiscType();
     TreeBeginUpdate(kTree);
@@ -84,8 +84,7 @@ void MainDialog::FileRenamed(LFileSystemNode& file)
 
 void MainDialog::RowAdded(size_t row)
 {
-    if (int32_t(row) <= m_played_row)
-        m_played_row++;
+    m_songs.RowAdded(row);
     ListInsertRow(kList, int32_t(row), m_compilation->RowName(row));
     RowChanged(row);
     RenumberFilms(row + 1);
@@ -93,10 +92,7 @@ void MainDialog::RowAdded(size_t row)
 
 void MainDialog::RowRemoved(size_t row)
 {
-    if (int32_t(row) == m_played_row)
-        SetPlayedRow(-1);
-    else if (int32_t(row) < m_played_row)
-        m_played_row--;
+    m_songs.RowRemoved(row);
     ListDeleteRow(kList, int32_t(row));
     RenumberFilms(row);
 }
@@ -166,5 +162,5 @@ void MainDialog::UpdateListBackground()
 
 bool MainDialog::CanEditListRowName(int32_t)
 {
-    return m_compilation->disk_type != kAudioCd && !m_player.IsPlaying();
+    return m_compilation->disk_type != kAudioCd && !m_songs.IsPlaying();
 }

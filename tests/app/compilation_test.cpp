@@ -758,12 +758,47 @@ TEST_F(ShownCompilation, SettingsThatAreOnlyLookedAtChangeNoSong)
 TEST_F(ShownCompilation, ShowsWhereThePlayerIs)
 {
     Run({"-type", "audio"});
-    LSoundPlayerNotify& listener = window;
+    LNobody nobody;
+    SongPlayer player(
+        window, {.track_bar = kTrackBar, .label = kFreeLabel, .time = kFree}, [&]() -> LPerson& { return nobody; },
+        [] {});
+    LSoundPlayerNotify& listener = player;
     for (auto [position, text] : {std::pair{LSoundTime(-5000), "0:00:00"}, {3723000, "1:02:03"}, {0, "1:02:03"}}) {
         listener.OnPosition(position);
         EXPECT_EQ(window.GetItemText(kFree), text);
         EXPECT_EQ(window.TrackBarGetPos(kTrackBar), 0) << "the length is not known";
     }
+}
+
+TEST_F(ShownCompilation, AStoppedSongGoesOnFromThereWhereverItsRowIsNow)
+{
+    setenv("ORVELLE_SOUND", (folder / "heard.wav").c_str(), 1);
+    Run({"-type", "audio"});
+    LNobody nobody;
+    SongPlayer player(
+        window, {.track_bar = kTrackBar, .label = kFreeLabel, .time = kFree}, [&]() -> LPerson& { return nobody; },
+        [] {});
+    LAudioCDTrack song;
+    song.path = Make("song.wav");
+    song.duration = 2000;
+    const auto start_of = [&](size_t row) {
+        player.Play(row, song);
+        const int32_t start = window.TrackBarGetPos(kTrackBar);
+        RunFor(300);
+        player.Stop();
+        return start;
+    };
+    EXPECT_EQ(start_of(1), 0);
+    player.RowAdded(0);
+    EXPECT_GT(start_of(2), 0);
+    player.RowRemoved(1);
+    player.RowRemoved(2); // another one
+    EXPECT_GT(start_of(1), 0);
+    player.RowRemoved(1);
+    EXPECT_EQ(start_of(1), 0);
+    player.Choose(0);
+    EXPECT_EQ(start_of(1), 0);
+    unsetenv("ORVELLE_SOUND");
 }
 
 TEST_F(ShownCompilation, PlaysNoSongThatNobodyWantsToHearAnyMore)

@@ -1,8 +1,10 @@
-// The chapters of the films on a video disc.
+// Watching the films of a video disc, and their chapters.
 
 #include "app/main_dialog.h"
 #include "authoring/chaptermanager/chapter_manager.h"
 #include "authoring/chaptermanager/import_chapters.h"
+#include "compilation/file_to_add.h"
+#include "video/preview/video_preview.h"
 #include "windows/dialogs/message_box.h"
 
 std::optional<size_t> MainDialog::SelectedFilm() const
@@ -11,6 +13,24 @@ std::optional<size_t> MainDialog::SelectedFilm() const
     if (row < 0 || size_t(row) >= m_compilation->films.size() || ListGetSelectedCount(kList) > 1)
         return std::nullopt;
     return row;
+}
+
+// Tells the person when it isn't, as before a burn.
+bool MainDialog::IsFilmThere(const std::string& path)
+{
+    const std::vector<FileToAdd> film = ExamineFiles(*m_person, {path});
+    const std::string reason = film.empty() ? "" : FindReasonNotToRead(film[0]);
+    if (!reason.empty())
+        m_person->Ask(
+            {.text = LFormat("%s: %s", path, reason), .caption = "Open error", .kind = LQuestion::Kind::Error});
+    return !film.empty() && reason.empty();
+}
+
+void MainDialog::WatchFilm(size_t row)
+{
+    const VideoTitleEntry film = m_compilation->films[row];
+    if (IsFilmThere(film.path))
+        ShowVideoPreview(ContentView(), film.path, film.duration);
 }
 
 // The film also tells how long its pictures last: chapters may be given by their numbers.
