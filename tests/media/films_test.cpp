@@ -798,6 +798,24 @@ TEST(Films, OfWhichHalfHasArrivedAreNamed)
     }
 }
 
+// A download has left zeros there. The film goes on behind them.
+TEST(Films, WithAHoleAreNamed)
+{
+    const FilmMaker maker;
+    for (const char* name : {"a.ts", "a.mpg"}) {
+        const std::string path = maker.Make(name, "-c:v mpeg2video -c:a mp2", 40);
+        const int64_t size = int64_t(std::filesystem::file_size(path));
+        EXPECT_NEAR(double(LengthOf(path)), 40000, 100) << name;
+        std::fstream(path, std::ios::binary | std::ios::in | std::ios::out).seekp(size / 2)
+            << std::string(size / 4, '\0');
+        RecordingProgress progress;
+        int64_t length = 0;
+        EXPECT_EQ(ScanVideoDuration(progress, path, length), LTaskResult::Done);
+        EXPECT_NEAR(double(length), 30000, 1500) << name;
+        EXPECT_THAT(progress.Errors(), testing::ElementsAre(testing::HasSubstr("there is a hole in the file")));
+    }
+}
+
 TEST(Films, CanBeCancelledWhileTheyAreMeasured)
 {
     const FilmMaker maker;

@@ -6,6 +6,7 @@
 #include "media/reader/known_parts.h"
 #include "media/reader/swf_file.h"
 #include "platform/ffmpeg/ffmpeg.h"
+#include "sound/missing_end.h"
 
 #include <algorithm>
 #include <array>
@@ -434,6 +435,13 @@ std::optional<int64_t> FFmpegReader::FindForeignPart(int64_t end) const
     }
     const int64_t rest = FFmpeg().avio_size(m_file->pb) - m_last_position;
     return rest > kSmallStep && !GoesOnAt(m_last_position + rest / 2) ? std::optional(end) : std::nullopt;
+}
+
+bool FFmpegReader::HasHole() const
+{
+    const int64_t half_seconds = std::max<int64_t>(m_reached, 0) / (AV_TIME_BASE / 2) + 1;
+    return IsRecording() && m_clock.GetParts().size() > 1 &&
+           LHasHole(m_path, 0, FFmpeg().avio_size(m_file->pb) / half_seconds);
 }
 
 // Those that have one decoder count as the same: from the middle of a film they can't be told apart.

@@ -27,6 +27,7 @@ public:
 
     AVStream* GetVideoStream() const { return m_video; } // null without one; covers of songs don't count
     AVStream* FindAudioStream(int selector) const;       // -1: the best; else a stream's id, else its place among them
+    bool IsRecording() const; // of a broadcast: others may be joined to it
     bool IsProtected() const; // only the seller's own program can show it; some say so only with their first packet
     int GetRotation() const;  // 0, 90, 180 or 270 degrees
     double GetFrameRate() const;
@@ -69,6 +70,9 @@ public:
     // read them together. The stream followed was over at `end`.
     std::optional<int64_t> FindForeignPart(int64_t end) const;
 
+    // After that, whether a download has left out over a second of such a recording.
+    bool HasHole() const;
+
     // Whether reading on leads from one time to a later one without passing a key frame, as the file's index tells.
     // Without times no other way leads there.
     bool IsSameGroup(int64_t from, int64_t to) const;
@@ -79,7 +83,6 @@ private:
     bool TakeLengthOfFlash();
     void ChooseStreams();
     void StartClock();
-    bool IsRecording() const;
     bool GoesOnAt(int64_t position) const;
     std::optional<int64_t> GetStatedDuration() const; // in microseconds
     void DropDamagedTimes(AVPacket& packet, const AVStream& stream) const;

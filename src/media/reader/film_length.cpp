@@ -106,6 +106,12 @@ static void TellForeignPart(LTaskProgress& progress, const FFmpegReader& film, c
             path, LFormatTimeHMSRounded(*begin));
 }
 
+static void TellHole(LTaskProgress& progress, const FFmpegReader& film, const std::string& path)
+{
+    if (film.HasHole())
+        progress.ShowErrorF("A part of \"%s\" is missing: there is a hole in the file.", path);
+}
+
 static void TellSilence(LTaskProgress& progress, const FFmpegReader& film, const std::string& path)
 {
     const AVStream* sound = film.FindAudioStream(-1);
@@ -128,7 +134,8 @@ static LTaskResult MeasureCutFilm(
     constexpr int64_t kUsualError = 10000;
     constexpr int64_t kInexact = 1000;
     const int64_t begin = film.GetStartMs();
-    const double missing = LFindMissingEnd(path); // of these formats FFmpeg tells only how long the rest is
+    const double missing =
+        LFindMissingEnd(path, film.IsRecording()); // of these formats FFmpeg tells only how long the rest is
     if (missing == 0 && !film.GetStreamDurationMs(stream))
         return LTaskResult::Done;
     duration += std::llround(double(duration) * missing);
@@ -174,8 +181,10 @@ LTaskResult ScanVideoDuration(LTaskProgress& progress, const std::string& path, 
     if (look)
         *look = {film->GetShape(), film->GetFrameRate()};
     LTaskResult result = MeasureStream(progress, *film, *stream, path, duration);
-    if (result == LTaskResult::Done)
+    if (result == LTaskResult::Done) {
         TellForeignPart(progress, *film, path, duration);
+        TellHole(progress, *film, path);
+    }
     if (result == LTaskResult::Done)
         result = MeasureCutFilm(progress, *film, *stream, path, duration);
     if (result != LTaskResult::Done)
