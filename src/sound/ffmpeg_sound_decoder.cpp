@@ -105,12 +105,20 @@ static AVChannelLayout SpeakersOf(const platform::FFmpegLibrary& ffmpeg, const A
     return layout;
 }
 
+// Four channels count as two pairs. Of films, one of them may be the centre, from which speech comes.
+static bool HasCentreAmongFour(const AVChannelLayout& layout)
+{
+    return layout.nb_channels == 4 && layout.order == AV_CHANNEL_ORDER_NATIVE && layout.u.mask & AV_CH_FRONT_CENTER;
+}
+
 void FFmpegSoundDecoder::Parts::BeginWith(const AVFrame& first)
 {
     has_format = true;
     sample_rate = first.sample_rate;
-    channels = first.ch_layout.nb_channels;
     speakers = SpeakersOf(*ffmpeg, first);
+    if (HasCentreAmongFour(first.ch_layout))
+        ffmpeg->av_channel_layout_default(&speakers, 6);
+    channels = speakers.nb_channels;
     if (IsWindowsMedia(codec->codec_id)) {
         to_drop = WindowsMediaBlock(codec->codec_id, sample_rate);
         packs_blocks = first.nb_samples > to_drop;
