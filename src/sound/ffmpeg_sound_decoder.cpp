@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <numbers>
 
 using platform::FFmpegPtr;
@@ -265,6 +266,12 @@ bool FFmpegSoundDecoder::NeedsWhatIsBefore() const
     return m->packs_blocks;
 }
 
+// Of a recording that was joined to another one.
+static bool HoldsTitles(const AVPacket& packet)
+{
+    return packet.size > 3 && memcmp(packet.data, "ID3", 3) == 0;
+}
+
 void FFmpegSoundDecoder::Send(const AVPacket* packet)
 {
     // Some files tell it of each packet, and their beginning may be open to all.
@@ -277,7 +284,8 @@ void FFmpegSoundDecoder::Send(const AVPacket* packet)
         m->has_begun = true;
         m->ExpectDelay(*packet);
     }
-    if (m->ffmpeg->avcodec_send_packet(m->codec.get(), packet) == AVERROR_INVALIDDATA) // has no samples
+    const bool has_samples = m->ffmpeg->avcodec_send_packet(m->codec.get(), packet) != AVERROR_INVALIDDATA;
+    if (!has_samples && !HoldsTitles(*packet))
         m->has_lost = m->has_sound;
 }
 

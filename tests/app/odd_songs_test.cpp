@@ -142,10 +142,13 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     Song{"late.wmv", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=22:r=10 -itsoffset 4 -i in.wav late.wmv"},
     // Other recordings are joined to it.
     Song{"podcast.mp3", "for kind in j m j; do lame --quiet -t -m $kind in.wav -; done > podcast.mp3", 36},
+    Song{"album.mp3", "for kind in 2 1 2; do ffmpeg -i in.wav -ac $kind -metadata title=Part a.mp3 && cat a.mp3; done > album.mp3", 36.1},
     Song{"radio.aac", "for rate in 44100 22050 44100; do ffmpeg -i in.wav -ar $rate -f adts -; done > radio.aac", 36},
     Song{"radio.ogg", "for rate in 44100 22050 44100; do ffmpeg -i in.wav -ar $rate -f ogg -; done > radio.ogg", 36},
     // Speech comes from the middle.
     Song{"film.ac3", "sox -n -r 44100 a.wav synth 12 sine 440 vol 0.5 && ffmpeg -f lavfi -i \"aevalsrc=0|0|sin(440*2*PI*t)/2:c=3.0:s=44100:d=12\" film.ac3",
+        12, "", "-v 0.708 a.wav"},
+    Song{"old.ac3", "sox -n -r 44100 a.wav synth 12 sine 440 vol 0.5 && ffmpeg -f lavfi -i \"aevalsrc=0|0|sin(440*2*PI*t)/2|0:c=4.0:s=44100:d=12\" old.ac3",
         12, "", "-v 0.708 a.wav"},
     // Nobody can play it.
     Song{"locked.m4a", "ffmpeg -i in.wav " CENC " locked.m4a", 0, "because it is encrypted"},
