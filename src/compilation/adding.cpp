@@ -50,7 +50,7 @@ using enum LFileKind;
 // Whatever is in them, no song and no film.
 bool IsNeverPlayed(LFileKind kind)
 {
-    return kind == Picture || kind == DiscImage || kind == Project || kind == NoMedia;
+    return kind == Picture || kind == DiscImage || kind == Project || kind == WebFilm || kind == NoMedia;
 }
 
 // A film disc doesn't look into them.

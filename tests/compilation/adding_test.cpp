@@ -58,7 +58,8 @@ TEST(Adding, TakesFilesByTheirKindWhoeverAddsThem)
         bool is_song, is_film; // for a disc of these
     } kKinds[] = {{Unknown, true, true}, {Song, true, false}, {RareSong, true, false}, {Recording, true, true},
         {RawSound, true, true}, {Film, true, true}, {DvdTables, true, false}, {Picture, false, false},
-        {DiscImage, false, false}, {Project, false, false}, {NoFilm, true, false}, {NoMedia, false, false}};
+        {DiscImage, false, false}, {Project, false, false}, {WebFilm, false, false}, {NoFilm, true, false},
+        {NoMedia, false, false}};
     const FilesOfAllKinds files;
     for (const DiskType disc : {kAudioCd, kMp3Cd, kVideoDvd, kVideoBluRay, kDataDvd}) {
         const DiscFamily family = GetDiscFamily(disc);

@@ -31,8 +31,9 @@ static constexpr struct {
     {Picture, ".jpg .png .gif .bmp .pcx .pnm .ras"},
     {DiscImage, ".iso .img"},
     {Project, ".ovp"},
+    {WebFilm, ".swf"},
     {NoFilm, ".com .spj .vpj .wpp"},
-    {NoMedia, ".db .dll .exe .htm .html .ini .pcm .pdf .swf .txt .zip"},
+    {NoMedia, ".db .dll .exe .htm .html .ini .pcm .pdf .txt .zip"},
 };
 
 static std::map<std::string_view, LFileKind> IndexByExtension()

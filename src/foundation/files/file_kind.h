@@ -15,6 +15,7 @@ enum class LFileKind {
     Picture,
     DiscImage,
     Project,
+    WebFilm, // is played, but goes on no disc
     NoFilm,  // but perhaps a song: "Our Song - www.example.com"
     NoMedia, // whatever is in it
 };
