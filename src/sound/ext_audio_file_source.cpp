@@ -210,7 +210,9 @@ LSoundTime LExtAudioFileSource::MeasureLength(LTaskProgress& progress)
     const bool is_told =
         strcmp(m_file->iformat->name, "avi") != 0 && (PlainBits() == 0 || LIsToldSize(stated * PlainBits() / 8));
     if (is_told && stated - there >= GetSampleRate()) {
-        if (IsStatedOfSound() || !HasWholeFile(progress))
+        if (IsRowOfPackets()) // the last of them is there and has told it
+            m_has_gaps = true;
+        else if (IsStatedOfSound() || !HasWholeFile(progress))
             SetMissing(stated - there);
         else
             m_has_gaps |= HasHole(there);
@@ -269,9 +271,21 @@ LSoundTime LExtAudioFileSource::WithoutPadding(LSoundTime length) const
     return std::abs(told - length) <= GetSampleRate() / 1000 ? told : length;
 }
 
+// What the header of a bare AAC or FLAC packet says of its rate and channels; 0 without one.
+static uint32_t KindOf(const AVPacket& packet, AVCodecID codec)
+{
+    constexpr uint32_t kKnown = 0x10000;
+    if (packet.size < 4 || packet.data[0] != 0xFF)
+        return 0;
+    if (codec == AV_CODEC_ID_AAC && (packet.data[1] & 0xF6) == 0xF0)
+        return kKnown | (packet.data[2] & 0xFD) << 8 | (packet.data[3] & 0xC0);
+    const int channels = packet.data[3] >> 4; // from 8 on two, in other ways
+    return codec == AV_CODEC_ID_FLAC ? kKnown | (packet.data[2] & 0x0F) << 8 | (channels < 8 ? channels : 1) : 0;
+}
+
 // Whether a packet begins a recording of another kind than the one before: a radio station's advertisements, say.
 static bool BeginsOther(
-    const platform::FFmpegLibrary& ffmpeg, const AVPacket& packet, int32_t sample_rate, uint32_t& kind)
+    const platform::FFmpegLibrary& ffmpeg, const AVPacket& packet, AVCodecID codec, int32_t sample_rate, uint32_t& kind)
 {
     constexpr std::string_view kVorbisHeader = "\1vorbis"; // comes as a packet where another Ogg file is joined
     constexpr int kSampleRate = 12;
@@ -279,10 +293,8 @@ static bool BeginsOther(
         return int32_t(ReadLittle32(packet.data + kSampleRate)) != sample_rate;
     if (ffmpeg.av_packet_get_side_data(&packet, AV_PKT_DATA_NEW_EXTRADATA, nullptr))
         return true;
-    if (packet.size < 4 || packet.data[0] != 0xFF || (packet.data[1] & 0xF6) != 0xF0) // no bare AAC
-        return false;
-    const uint32_t now = 0x10000 | (packet.data[2] & 0xFD) << 8 | (packet.data[3] & 0xC0);
-    return std::exchange(kind, now) != now && kind != 0;
+    const uint32_t before = std::exchange(kind, KindOf(packet, codec));
+    return before != 0 && kind != 0 && before != kind;
 }
 
 // Reading the packets alone takes a fraction of a second for an hour. Only where the sound changes its rate do they not
@@ -305,7 +317,7 @@ LSoundTime LExtAudioFileSource::CountFrames(LTaskProgress& progress)
             ticks += duration + (std::abs(late) < duration / 2 ? late : 0); // what was cut off shows in the next time
             next_time = m_packet->pts + duration;
         }
-        m_changes_format |= BeginsOther(*m_ffmpeg, *m_packet, GetSampleRate(), kind);
+        m_changes_format |= BeginsOther(*m_ffmpeg, *m_packet, m_stream->codecpar->codec_id, GetSampleRate(), kind);
         m_ffmpeg->av_packet_unref(m_packet.get());
         if (i % 1000 == 0 && progress.IsCancelled())
             break;

@@ -122,6 +122,8 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     Song{"hole.ogg", "ffmpeg -f lavfi -i anoisesrc=d=12:a=0.3 -c:a flac hole.ogg && "
         "dd if=/dev/zero of=hole.ogg bs=1k seek=200 count=100 conv=notrunc status=none",
         0, "A part of it is damaged"},
+    Song{"torn.ogg", "ffmpeg -f lavfi -i anoisesrc=d=12:a=0.3:c=pink -ac 2 -c:a flac torn.ogg && zero 30 31 torn.ogg && zero 55 56 torn.ogg && "
+        "zero 80 81 torn.ogg", 0, "A part of it is damaged"},
     Song{"hole.ts", "ffmpeg -f lavfi -i testsrc2=s=320x240:d=12 -i in.wav -c:a mp2 hole.ts && zero 40 60 hole.ts", 0, "A part of it is damaged"},
     Song{"hole.ac3", "ffmpeg -i in.wav hole.ac3 && zero 40 60 hole.ac3", 0, "A part of it is damaged"},
     Song{"hole.webm", "ffmpeg -f lavfi -i testsrc2=s=320x240:d=12 -i in.wav hole.webm && zero 40 60 hole.webm", 0, "A part of it is damaged"},
