@@ -1,5 +1,7 @@
 #include "sound/ext_audio_file_source.h"
 
+#include "foundation/big_endian.h"
+#include "foundation/files/file.h"
 #include "foundation/little_endian.h"
 #include "platform/ffmpeg/ffmpeg.h"
 #include "sound/ffmpeg_sound_decoder.h"
@@ -249,12 +251,51 @@ bool LExtAudioFileSource::HasWholeFile(LTaskProgress& progress)
     return reached >= end - kTolerance;
 }
 
+// As FLAC tells it, where the file around it counts in milliseconds. 0 when it doesn't.
+static LSoundTime LengthOfFlac(const AVCodecParameters& codec)
+{
+    constexpr int kLength = 13; // from the middle of that byte on
+    if (codec.codec_id != AV_CODEC_ID_FLAC || codec.extradata_size < kLength + 5)
+        return 0;
+    return LSoundTime(codec.extradata[kLength] & 0x0F) << 32 | ReadBig32(codec.extradata + kLength + 1);
+}
+
+// FFmpeg knows only how many packets there are. 0 for older versions of the format.
+static LSoundTime LengthOfMusepack(const std::string& path)
+{
+    constexpr std::string_view kBegin = "MPCKSH";
+    constexpr size_t kChecksumAndVersion = 5;
+    char bytes[64] = {};
+    LOpenToRead(path).Read(bytes, sizeof bytes);
+    if (!std::string_view(bytes, sizeof bytes).starts_with(kBegin))
+        return 0;
+    const char* next = bytes + kBegin.size();
+    const auto take_number = [&next] {
+        constexpr int kLongest = 9;
+        LSoundTime number = 0;
+        bool goes_on = true;
+        for (int i = 0; goes_on && i < kLongest; i++, next++) {
+            number = number << 7 | (*next & 0x7F);
+            goes_on = *next & 0x80;
+        }
+        return number;
+    };
+    take_number(); // the header's size
+    next += kChecksumAndVersion;
+    const LSoundTime length = take_number();
+    return length - take_number(); // silence before the sound
+}
+
 // What only fills the last packet would be a gap between two songs of an album. iTunes tells in a text of its own how
 // many frames come before it. Other programs do so in an edit list, which may count in milliseconds; then the track
 // knows better.
 LSoundTime LExtAudioFileSource::WithoutPadding(LSoundTime length) const
 {
     constexpr LSoundTime kMost = 4096;
+    const AVCodecParameters& codec = *m_stream->codecpar;
+    const LSoundTime exact = codec.codec_id == AV_CODEC_ID_MUSEPACK8 ? LengthOfMusepack(m_path) : LengthOfFlac(codec);
+    if (exact > 0 && std::abs(exact - length) < kMost)
+        return exact;
     const AVDictionaryEntry* const entry = m_ffmpeg->av_dict_get(m_file->metadata, "iTunSMPB", nullptr, 0);
     unsigned long long frames = 0;
     if (entry && sscanf(entry->value, "%*x %*x %*x %llx", &frames) == 1)

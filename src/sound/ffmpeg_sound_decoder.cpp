@@ -90,12 +90,14 @@ uint8_t FFmpegSoundDecoder::Parts::Open(const AVStream& stream)
 }
 
 // Most files say how many samples the encoder has put in front, and FFmpeg leaves them out. MP3 sound in a film often
-// lacks that number; then it is the usual one.
+// lacks that number; then it is the usual one. Musepack's decoder itself is late.
 void FFmpegSoundDecoder::Parts::ExpectDelay(const AVPacket& first)
 {
     if (codec->codec_id == AV_CODEC_ID_MP3 &&
         !ffmpeg->av_packet_get_side_data(&first, AV_PKT_DATA_SKIP_SAMPLES, nullptr))
         delay = to_drop = 1105;
+    if (codec->codec_id == AV_CODEC_ID_MUSEPACK7 || codec->codec_id == AV_CODEC_ID_MUSEPACK8)
+        delay = to_drop = 481;
 }
 
 static AVChannelLayout SpeakersOf(const platform::FFmpegLibrary& ffmpeg, const AVFrame& frame)

@@ -61,6 +61,7 @@ constexpr File kFiles[] = {
     {"mpeg.wav", "ffmpeg -i in.wav -c:a mp3 mpeg.wav", 0.02, {}, 576},
     {"windows.wma", "ffmpeg -i in.wav windows.wma", 0.01, {.shift = 160}},
     {"dolby.ac3", "ffmpeg -i in.wav dolby.ac3", 0.01, {.difference = 0.002}, 256},
+    {"musepack.mpc", "mpcenc --silent in.wav musepack.mpc", 0.01},
     {"matroska.mka", "ffmpeg -i in.wav matroska.mka", 0.01, {.shift = 160}},
     {"film.mp4", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=3 -i in.wav film.mp4", 0.01, {.difference = 0.03}},
     {"film.avi", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=3 -i in.wav film.avi", 0.02, {.shift = 160}},
@@ -193,19 +194,23 @@ TEST_F(OtherAudioFiles, EndWithTheLastFrameThatWasEncoded)
     Make("ffmpeg -i in.wav -use_editlist 0 itunes.m4a && /usr/bin/python3 -c \"import mutagen.mp4 as m; "
          "f = m.MP4('itunes.m4a'); f['----:com.apple.iTunes:iTunSMPB'] = b' 00000000 00000400 000001C0 "
          "0000000000023280 00000000'; f.save()\"");
-    for (const std::string name : {"a.ogg", "a.opus", "a.m4a", "a.mp3", "a.tta", "itunes.m4a"}) {
+    Make("mpcenc --silent in.wav a.mpc");
+    for (const std::string name : {"a.ogg", "a.opus", "a.m4a", "a.mp3", "a.tta", "a.mpc", "itunes.m4a"}) {
         Make("[ -e " + name + " ] || ffmpeg -i in.wav " + name);
         LSoundSource source;
         ASSERT_EQ(LOpenAudioFileSource(source, m_folder / name, m_progress), LTaskResult::Done);
         EXPECT_EQ(source->GetLength(), 3 * 48000) << name;
     }
 
-    // FFmpeg's edit lists count milliseconds.
+    // FFmpeg's edit lists count milliseconds, and so do all files of this kind.
     for (const int frames : {132'300, 132'001, 131'317, 131'343}) {
-        Make("ffmpeg -i in.wav -af aresample=44100,atrim=end_sample=" + std::to_string(frames) + " odd.m4a");
-        LSoundSource source;
-        ASSERT_EQ(LOpenAudioFileSource(source, m_folder / "odd.m4a", m_progress), LTaskResult::Done);
-        EXPECT_EQ(source->GetLength(), frames);
+        for (const std::string name : {"odd.m4a", "-c:a flac odd.mka"}) {
+            Make("ffmpeg -i in.wav -af aresample=44100,atrim=end_sample=" + std::to_string(frames) + " " + name);
+            LSoundSource source;
+            const std::string path = m_folder / name.substr(name.find("odd"));
+            ASSERT_EQ(LOpenAudioFileSource(source, path, m_progress), LTaskResult::Done);
+            EXPECT_EQ(source->GetLength(), frames) << name;
+        }
     }
 }
 
