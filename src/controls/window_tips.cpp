@@ -126,7 +126,7 @@ void LWindowControls::HideToolTip(BubbleTip& tip)
 
 void LWindowControls::SetItemToolTip(int32_t id, std::string_view text, std::span<const LAccelerator> shortcuts)
 {
-    if (View* const view = GetItem(id))
+    if (View* const view = GetControlView(id)) // which screen readers call by it
         view->setToolTip(LTipWithShortcut(text, id, shortcuts));
 }
 

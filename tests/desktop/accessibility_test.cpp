@@ -86,12 +86,16 @@ TEST(Accessibility, AScreenReaderUsesWhatTheLibraryPaints)
 {
     static constexpr LToolBarItem kItems[] = {{LToolBarItem::Style::Radio, 109, 374, "Audio CD"}};
     static constexpr LToolBarTab kTabs[] = {{"Audio", 4000, kItems}};
+    constexpr int32_t kMenus = 110;
     TestWindow window;
     LTabbedToolBar tool_bar;
     LInfoBar info_bar;
     window.on["init"] = [&] {
         tool_bar.Create(window, kTabs, {});
         info_bar.Create(window);
+        window.CreateGridViewAt(kMenus, 0, 0, 100, 100);
+        window.GridAttach(kMenus);
+        window.SetItemToolTip(kMenus, "How the menu looks", {});
     };
     window.Open();
     tool_bar.Layout(0, 400);
@@ -105,7 +109,8 @@ TEST(Accessibility, AScreenReaderUsesWhatTheLibraryPaints)
         seen = OutputOf("/usr/bin/python3 " TEST_DATA "/accessible_window.py Cancel");
         return LTaskResult::Done;
     });
-    for (const char* line : {"tool bar", "page tab: Audio", "radio button: Audio CD", "There is a new version"})
+    for (const char* line :
+        {"tool bar", "page tab: Audio", "radio button: Audio CD", "There is a new version", "list: How the menu looks"})
         EXPECT_THAT(seen, testing::HasSubstr(line));
     desktop::handleEvents();
     EXPECT_THAT(window.commands, testing::Contains(812));

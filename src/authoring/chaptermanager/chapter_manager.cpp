@@ -181,6 +181,7 @@ void ChapterManagerDialog::CreateControls()
     CreateCancelButtonAt(488, 568, 100);
 
     static constexpr LToolTipText kTips[] = {
+        {kList, "Chapters of the film"},
         {kPlay, "Play the video from the current point"},
         {kAdd, "Add a chapter at the current point in the movie"},
         {kChange, "Edit the currently selected chapter to specify a precise position"},

@@ -31,6 +31,7 @@ void TemplateChooser::CreateControls()
     const bool can_download = !LServiceHosts().templateServer.empty();
     const int32_t grid_height = can_download ? 420 : 480;
     CreateGridViewAt(kGrid, 18, 26, 265, grid_height);
+    SetItemToolTip(kGrid, "How the menu looks", {});
     CreateStaticTextAt(kDescription, {}, {}, 18, 26 + grid_height + 12, 265, 80);
     if (can_download) {
         CreateSeparatorAt(kSeparator, 18, 551, 265);

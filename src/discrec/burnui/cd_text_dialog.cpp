@@ -64,6 +64,7 @@ private:
         static constexpr LVColDynamicGlobal kColumns[] = {
             {"Track", 6}, {"Title", 30, {}, true}, {"Artist", 25}, {"Genre", 15}, {nullptr, 0}};
         CreateListViewAt(kTracks, {.editable = true, .singleSelection = true}, kLeft, 78, kWidth - 2 * kLeft, 280);
+        SetItemToolTip(kTracks, "Texts of the tracks", {});
         ListSetColumns(kTracks, kColumns);
         ListSetColumnEditable(kTracks, kNumberColumn, false);
         for (size_t i = 0; i < m_text.tracks.size(); i++) {

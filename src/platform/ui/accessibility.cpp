@@ -155,7 +155,7 @@ public:
     QString text(QAccessible::Text kind) const override
     {
         const AccessibleContent content = this->content();
-        if (kind == QAccessible::Name && content.kind != AccessibleContent::Kind::None)
+        if (kind == QAccessible::Name && !content.name.empty())
             return QString::fromStdString(content.name);
         return QAccessibleWidget::text(kind);
     }
