@@ -9,31 +9,6 @@
 
 namespace {
 
-struct Muxer {
-    VideoFormat format;
-    const char* name;
-};
-
-constexpr Muxer kMuxers[] = {
-    {VideoFormat::Avi, "avi"},
-    {VideoFormat::Wmv, "asf"},
-    {VideoFormat::Mpg, "dvd"},
-    {VideoFormat::ThreeGp, "3gp"},
-    {VideoFormat::Mp4, "mp4"},
-    {VideoFormat::Mov, "mov"},
-    {VideoFormat::Flv, "flv"},
-    {VideoFormat::Swf, "swf"},
-    {VideoFormat::Rm, "rm"},
-    {VideoFormat::Dv, "dv"},
-    {VideoFormat::Mkv, "matroska"},
-    {VideoFormat::Ogg, "ogg"},
-    {VideoFormat::WebM, "webm"},
-    {VideoFormat::M4v, "ipod"},
-    {VideoFormat::DivX, "avi"},
-    {VideoFormat::Xvid, "avi"},
-    {VideoFormat::Amv, "amv"},
-};
-
 constexpr double kNtscRate = 30'000 / 1001.0;
 constexpr int32_t kAmvSampleRate = 22050;
 
@@ -249,7 +224,7 @@ int64_t FindSoundBits(
 
 bool IsFilmFileFormat(VideoFormat format)
 {
-    return std::ranges::find(kMuxers, format, &Muxer::format) != std::end(kMuxers);
+    return GetFilmFormat(format).muxer;
 }
 
 bool NeedsSound(const VideoOutputSettings& settings)
@@ -265,7 +240,7 @@ const char* GetMuxerName(const VideoOutputSettings& settings)
         return "ipod";
     if (settings.format == VideoFormat::Mpg && settings.mpg.video_codec == kCodecMpeg1)
         return "mpeg";
-    return std::ranges::find(kMuxers, settings.format, &Muxer::format)->name;
+    return GetFilmFormat(settings.format).muxer;
 }
 
 FilmFileRates FindFilmRates(const VideoOutputSettings& settings, const LVideoDescription& film)

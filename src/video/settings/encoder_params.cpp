@@ -49,7 +49,7 @@ void SetFlvSound(EncoderParams& params)
 std::optional<EncoderParams> VideoOutputSettings::GetEncoderParams() const
 {
     EncoderParams params;
-    if (IsGenericFFmpegFormat(format))
+    if (GetFilmFormat(format).HasCodecChoice())
         SetGenericParams(generic, params);
 
     switch (format) {

@@ -5,34 +5,8 @@
 
 #include <algorithm>
 #include <cmath>
-#include <iterator>
 
 namespace {
-
-// The formats that share their settings, with the codecs that they begin with.
-struct GenericFormat {
-    VideoFormat format;
-    const char* name; // in the keys of its codecs
-    int32_t video_codec;
-    int32_t audio_codec;
-};
-constexpr GenericFormat kGenericFormats[] = {
-    {VideoFormat::Mp4, "MP4", kCodecH264, kCodecAac},
-    {VideoFormat::Mov, "MOV", kCodecH264, kCodecAac},
-    {VideoFormat::Flv, "FLV", kCodecH264, kCodecAac},
-    {VideoFormat::Swf, "SWF", kCodecFlashVideo, kCodecMp3},
-    {VideoFormat::Rm, "RM", kCodecRealVideo2, kCodecAc3},
-    {VideoFormat::Mkv, "MKV", kCodecVp8, kCodecAac},
-    {VideoFormat::Ogg, "OGG", kCodecTheora, kCodecVorbis},
-    {VideoFormat::WebM, "WEBM", kCodecVp8, kCodecVorbis},
-    {VideoFormat::M4v, "M4V", kCodecH264, kCodecAac},
-};
-
-const GenericFormat* FindGenericFormat(VideoFormat format)
-{
-    const auto* const found = std::ranges::find(kGenericFormats, format, &GenericFormat::format);
-    return found == std::end(kGenericFormats) ? nullptr : found;
-}
 
 constexpr LNumberRange kAllNumbers = {INT32_MIN, INT32_MAX};
 constexpr LNumberRange kQualities = {0, 4};
@@ -94,7 +68,7 @@ void ForEditKeys(Settings& edit, Action& action)
 }
 
 template<class Settings, class Action>
-void ForGenericKeys(Settings& generic, const GenericFormat& format, Action& action)
+void ForGenericKeys(Settings& generic, const FilmFormat& format, Action& action)
 {
     action("VIDEO_USE_QUALITY_SCALE", generic.video.use_quality_scale);
     action("VIDEO_QUALITY_SCALE", generic.video.quality_scale, kQualities);
@@ -108,7 +82,7 @@ void ForGenericKeys(Settings& generic, const GenericFormat& format, Action& acti
     action("AUDIO_KEEP_CHANNEL", generic.keep_channels);
     action("AUDIO_CHANNEL_NUM", generic.channels, {1, 8});
 
-    const std::string name = format.name;
+    const std::string name = format.codecs.key;
     action("VIDEO_CODEC_" + name, generic.video_codec);
     action("AUDIO_CODEC_" + name, generic.audio_codec);
     if (format.format == VideoFormat::Mp4)
@@ -245,8 +219,8 @@ template<class Settings, class Action>
 void ForAllKeys(Settings& settings, Action& action)
 {
     ForEditKeys(settings.edit, action);
-    if (const GenericFormat* const format = FindGenericFormat(settings.format))
-        return ForGenericKeys(settings.generic, *format, action);
+    if (const FilmFormat& format = GetFilmFormat(settings.format); format.HasCodecChoice())
+        return ForGenericKeys(settings.generic, format, action);
     switch (settings.format) {
     case VideoFormat::Avi:
         return ForAviKeys(settings.avi, action);
@@ -267,11 +241,6 @@ void ForAllKeys(Settings& settings, Action& action)
 
 } // namespace
 
-bool IsGenericFFmpegFormat(VideoFormat format)
-{
-    return FindGenericFormat(format) != nullptr;
-}
-
 void VideoOutputSettings::LoadSection(VideoFormat new_format, const std::string& new_section)
 {
     format = new_format;
@@ -287,10 +256,8 @@ void VideoOutputSettings::SetDefaults()
     fresh.disc_file = disc_file;
     fresh.limits = limits;
     fresh.film = film;
-    if (const GenericFormat* const own = FindGenericFormat(format)) {
-        fresh.generic.video_codec = own->video_codec;
-        fresh.generic.audio_codec = own->audio_codec;
-    }
+    fresh.generic.video_codec = GetFilmFormat(format).codecs.video_codec;
+    fresh.generic.audio_codec = GetFilmFormat(format).codecs.audio_codec;
     *this = fresh;
 }
 

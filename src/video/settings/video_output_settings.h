@@ -1,42 +1,12 @@
 #pragma once
 
-#include "video/settings/codecs.h"
+#include "video/settings/film_formats.h"
 
 #include <algorithm>
 #include <cstdint>
 #include <map>
 #include <optional>
 #include <string>
-
-// What a film is written as. The numbers are used in settings and by other rooms.
-enum class VideoFormat : int32_t {
-    None = -1,
-    Avi,
-    Wmv,
-    Mpg,
-    ThreeGp,
-    Mp4,
-    Mov,
-    Flv,
-    Vob, // DVD-Video
-    Dpg,
-    Swf,
-    Rm,
-    Gif,
-    Dv,
-    M2ts, // Blu-ray
-    Hls,
-    Mkv,
-    Ogg,
-    WebM,
-    M4v,
-    DivX,
-    Xvid,
-    Amv,
-};
-
-// MP4, MOV, FLV, SWF, RM, MKV, OGG, WebM and M4V differ only in their codecs and share their other settings.
-bool IsGenericFFmpegFormat(VideoFormat format);
 
 // What the dialogs take.
 struct LNumberRange {

@@ -11,7 +11,6 @@ public:
     void Save() const override;
 
 private:
-    const char* Title() const override { return "DVD Video Encoder Settings"; }
     std::vector<SettingsRow> Rows() override;
     void TakeDefaults(const VideoOutputSettings& defaults) override;
     void OnUpdate() override;
@@ -27,7 +26,6 @@ public:
     using EncoderSettingsDialog::EncoderSettingsDialog;
 
 private:
-    const char* Title() const override { return "Blu-ray Video Encoding Settings"; }
     std::vector<SettingsRow> Rows() override;
     void TakeDefaults(const VideoOutputSettings& defaults) override { settings.m2ts = defaults.m2ts; }
 };

@@ -76,7 +76,7 @@ public:
     VideoOutputSettings settings;
 
 protected:
-    virtual const char* Title() const = 0;
+    virtual const char* Title() const { return GetFilmFormat(settings.format).title; }
     virtual std::vector<SettingsRow> Rows() = 0;
     virtual bool HasDefaultsButton() const { return true; }
     virtual void TakeDefaults(const VideoOutputSettings& defaults) = 0; // for the settings of this format

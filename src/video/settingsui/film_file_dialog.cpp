@@ -3,33 +3,12 @@
 #include "media/encoder_components.h"
 
 #include <algorithm>
-#include <array>
-#include <iterator>
 
 using Kind = SettingsRow::Kind;
 
 namespace {
 
 constexpr int32_t kSameAsInput = 0;
-
-template<int32_t... kCodecs>
-constexpr std::array<int32_t, sizeof...(kCodecs)> kList = {kCodecs...};
-
-constexpr FilmFileFormat kFormats[] = {
-    {VideoFormat::Mp4, "MP4 Encoding Settings", kList<kCodecH264, kCodecH265, kCodecMpeg4>, kList<kCodecAac>, true,
-        true},
-    {VideoFormat::M4v, "M4V Encoding Settings", kList<kCodecH264, kCodecMpeg4>, kList<kCodecAac>, false, true},
-    {VideoFormat::Mkv, "MKV Encoding Settings", kList<kCodecH264, kCodecMpeg4, kCodecVp8, kCodecVp9>, kList<kCodecAac>,
-        true, true},
-    {VideoFormat::Mov, "MOV Encoding Settings", kList<kCodecH264, kCodecH265, kCodecMpeg4>, kList<kCodecAac>, true,
-        true},
-    {VideoFormat::Flv, "FLV Encoding Settings", kList<kCodecFlashVideo, kCodecH264>, kList<kCodecMp3, kCodecAac>, false,
-        false},
-    {VideoFormat::Ogg, "Ogv Encoding Settings", kList<kCodecTheora>, kList<kCodecVorbis>, false, true},
-    {VideoFormat::WebM, "WebM Encoding Settings", kList<kCodecVp8, kCodecVp9>, kList<kCodecVorbis>, false, true},
-    {VideoFormat::Rm, "RM Encoding Settings", kList<kCodecRealVideo2>, kList<kCodecAc3>, false, false},
-    {VideoFormat::Swf, "SWF Encoding Settings", kList<kCodecFlashVideo>, kList<kCodecMp3>, false, false},
-};
 
 constexpr struct {
     int32_t codec;
@@ -82,7 +61,7 @@ std::vector<SettingsRow::Item> ChannelItems(int32_t audio_codec)
 
 FFmpegFormatSettingsDialog::FFmpegFormatSettingsDialog(const VideoOutputSettings& present)
     : EncoderSettingsDialog(present)
-    , m_format(*std::ranges::find(kFormats, present.format, &FilmFileFormat::format))
+    , m_codecs(GetFilmFormat(present.format).codecs)
     , m_channels(present.generic.keep_channels ? kSameAsInput : present.generic.channels)
 {
     QualitySettings& sound = settings.generic.audio;
@@ -106,7 +85,7 @@ std::vector<SettingsRow> FFmpegFormatSettingsDialog::Rows()
 {
     VideoOutputSettings::Generic& generic = settings.generic;
     std::vector<int32_t> bitrates = {5000, 2000, 1000, 500};
-    if (m_format.has_large_bitrates)
+    if (m_codecs.has_large_bitrates)
         bitrates.insert(bitrates.begin(), {80000, 40000, 25000, 10000});
     std::vector<int32_t> sound_bitrates = {320, 192, 128, 96, 64};
     std::erase_if(sound_bitrates, [&](int32_t bitrate) { return bitrate > LargestSoundBitrate(generic.audio_codec); });
@@ -116,7 +95,7 @@ std::vector<SettingsRow> FFmpegFormatSettingsDialog::Rows()
             .text = "Compressor:",
             .field = generic.video_codec,
             .value = kCodecH264,
-            .items = CodecItems(m_format.video_codecs)},
+            .items = CodecItems(m_codecs.video_codecs)},
         LQualityRow("Video Quality/Bitrate:", generic.video, bitrates, kFileBitrates.largest),
         LLosslessRow(generic.video),
         LKeyFrameRow(generic.video),
@@ -124,7 +103,7 @@ std::vector<SettingsRow> FFmpegFormatSettingsDialog::Rows()
         {.kind = Kind::List,
             .text = "Compressor:",
             .field = generic.audio_codec,
-            .items = CodecItems(m_format.audio_codecs)},
+            .items = CodecItems(m_codecs.audio_codecs)},
         {.kind = Kind::List,
             .text = "Preferred Channel Numbers:",
             .field = m_channels,
@@ -138,7 +117,7 @@ void FFmpegFormatSettingsDialog::OnUpdate()
 {
     VideoOutputSettings::Generic& generic = settings.generic;
     const int32_t codec = Chosen(generic.video_codec);
-    ShowRow(generic.video.lossless_type, m_format.can_be_lossless && IsMpeg4OrH264(codec));
+    ShowRow(generic.video.lossless_type, m_codecs.can_be_lossless && IsMpeg4OrH264(codec));
     EnableRow(generic.video.lossless_type, !settings.limits.only_mpeg4_and_h264);
     ShowRow(generic.video.use_keyframe_interval, codec == kCodecH264 || codec == kCodecH265);
     EncoderSettingsDialog::OnUpdate();

@@ -135,23 +135,20 @@ std::vector<SettingsRow> AmvRows(VideoOutputSettings& settings)
 // The formats whose rows say everything.
 struct PlainFormat {
     VideoFormat format;
-    const char* title;
     std::vector<SettingsRow> (*rows)(VideoOutputSettings& settings);
     void (*take_defaults)(VideoOutputSettings& settings, const VideoOutputSettings& defaults);
 };
 
 constexpr PlainFormat kPlainFormats[] = {
-    {VideoFormat::Wmv, "Windows Media Encoding Settings", WmvRows, [](auto& to, auto& from) { to.wmv = from.wmv; }},
-    {VideoFormat::Mpg, "MPEG Encoding Settings", MpegRows, [](auto& to, auto& from) { to.mpg = from.mpg; }},
-    {VideoFormat::Dpg, "DPG Encoding Settings", DpgRows, [](auto& to, auto& from) { to.dpg = from.dpg; }},
-    {VideoFormat::Dv, "DV Encoding Settings", DvRows, [](auto& to, auto& from) { to.dv = from.dv; }},
-    {VideoFormat::DivX, "DIVX Encoding Settings",
-        [](auto& settings) { return ProfileRows(settings.divx, "Target Profile:", GetDivxProfile); },
+    {VideoFormat::Wmv, WmvRows, [](auto& to, auto& from) { to.wmv = from.wmv; }},
+    {VideoFormat::Mpg, MpegRows, [](auto& to, auto& from) { to.mpg = from.mpg; }},
+    {VideoFormat::Dpg, DpgRows, [](auto& to, auto& from) { to.dpg = from.dpg; }},
+    {VideoFormat::Dv, DvRows, [](auto& to, auto& from) { to.dv = from.dv; }},
+    {VideoFormat::DivX, [](auto& settings) { return ProfileRows(settings.divx, "Target Profile:", GetDivxProfile); },
         [](auto& to, auto& from) { to.divx = from.divx; }},
-    {VideoFormat::Xvid, "XVID Encoding Settings",
-        [](auto& settings) { return ProfileRows(settings.xvid, "Video Compressor:", GetXvidProfile); },
+    {VideoFormat::Xvid, [](auto& settings) { return ProfileRows(settings.xvid, "Video Compressor:", GetXvidProfile); },
         [](auto& to, auto& from) { to.xvid = from.xvid; }},
-    {VideoFormat::Amv, "AMV Encoding Settings", AmvRows, [](auto& to, auto& from) { to.amv = from.amv; }},
+    {VideoFormat::Amv, AmvRows, [](auto& to, auto& from) { to.amv = from.amv; }},
 };
 
 class PlainFormatDialog : public EncoderSettingsDialog {
@@ -162,7 +159,6 @@ public:
     }
 
 private:
-    const char* Title() const override { return m_format.title; }
     std::vector<SettingsRow> Rows() override { return m_format.rows(settings); }
     void TakeDefaults(const VideoOutputSettings& defaults) override { m_format.take_defaults(settings, defaults); }
 
@@ -189,8 +185,6 @@ public:
 private:
     static constexpr int32_t kAmrBitrate = 7400, kAacBitrate = 16; // bits and kilobits a second
     static constexpr LImageSize kSizes[] = {{128, 96}, {176, 144}, {352, 288}, {704, 576}, {1408, 1152}};
-
-    const char* Title() const override { return "3GP Encoding Settings"; }
 
     void TakeAac()
     {
@@ -351,8 +345,6 @@ public:
 private:
     enum : int32_t { kMpeg4 = 0, kH264 = 2 };
     static constexpr int32_t kUsualSound = 9; // 44,100 Hz, 192 kbps, stereo
-
-    const char* Title() const override { return "AVI Encoding Settings"; }
 
     void TakeDefaults(const VideoOutputSettings& defaults) override
     {

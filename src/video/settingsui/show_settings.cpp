@@ -13,7 +13,7 @@ static std::unique_ptr<EncoderSettingsDialog> MakeDialog(const VideoOutputSettin
         return std::make_unique<DvdSettingsDialog>(settings);
     if (settings.format == VideoFormat::M2ts)
         return std::make_unique<BluraySettingsDialog>(settings);
-    if (IsGenericFFmpegFormat(settings.format))
+    if (GetFilmFormat(settings.format).HasCodecChoice())
         return std::make_unique<FFmpegFormatSettingsDialog>(settings);
     if (auto dialog = MakeOtherFormatDialog(settings))
         return dialog;
