@@ -38,6 +38,10 @@ constexpr uint32_t kRecordAlignment = 32; // of the record partition of revision
 // Of the records: the file set and its terminator come first, then one for each item.
 constexpr uint32_t kFirstItemRecord = 2;
 
+// The rest of a record's sector has room for addresses.
+constexpr uint32_t kFileEntrySize = 176, kExtendedFileEntrySize = 216;
+constexpr uint32_t kShortAddressSize = 8, kLongAddressSize = 16;
+
 constexpr uint32_t kLargestExtent = 0x3FFFF800;
 constexpr uint32_t kReadAndEnterForAll = 0x14A5;
 constexpr uint32_t kNobody = 0xFFFFFFFF;
@@ -181,8 +185,9 @@ UdfVolume::UdfVolume(
 
 uint64_t UdfVolume::LargestFile() const
 {
-    return HasRecordPartition() ? (kSectorSize - 216) / 16 * uint64_t(kLargestExtent)
-                                : (kSectorSize - 176) / 8 * uint64_t(kLargestExtent);
+    const uint32_t address_count = HasRecordPartition() ? (kSectorSize - kExtendedFileEntrySize) / kLongAddressSize
+                                                        : (kSectorSize - kFileEntrySize) / kShortAddressSize;
+    return address_count * uint64_t(kLargestExtent);
 }
 
 uint32_t UdfVolume::Place()

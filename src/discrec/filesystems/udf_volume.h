@@ -14,6 +14,14 @@
 // Revision 2.50 keeps the records in a partition of their own inside the first, and all of it twice. Readers use the
 // one behind the files; the one before them is for a scratched disc. (The other way round, programs that look for the
 // end of the image take the records there for waste.)
+//
+// What ECMA-167 and UDF call it:
+//
+//   record of a file or folder     ICB with a file entry; from revision 2.50 on with an extended one
+//   address, and a long one        short_ad and long_ad, which also names the partition
+//   list of a folder               file identifier descriptors
+//   partition of the records       metadata partition; the two copies are the metadata file and its mirror
+//   how the volume was left        logical volume integrity descriptor
 class UdfVolume {
 public:
     static constexpr uint32_t kFirstSector = 32;
