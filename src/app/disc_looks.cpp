@@ -3,6 +3,7 @@
 #include "app/commands.h"
 
 #include <algorithm>
+#include <iterator>
 
 static constexpr DiscLook kLooks[] = {
     {kAudioCd, kMakeAudioCd, "Burn Audio CD", "Burn to Audio CD", "Audio CD",
@@ -39,5 +40,6 @@ const DiscLook& GetDiscLook(DiskType type)
 {
     if (GetDiscFamily(type) == DiscFamily::Data)
         type = GetDataType(GetDiskTypeClass(type), DataFileSystem::IsoJoliet);
-    return *std::ranges::find(kLooks, type, &DiscLook::type);
+    const auto found = std::ranges::find(kLooks, type, &DiscLook::type);
+    return found == std::end(kLooks) ? kLooks[0] : *found;
 }

@@ -63,15 +63,17 @@ void MainDialog::OfferProgram(int32_t command)
         {kVideoEditor, "For HD video editing made easy", "CreateMenuNum", "VideoEditorNum"},
     };
     constexpr const char* kSection = "InfoBar";
-    const Offer& offer = *std::ranges::find(kOffers, command, &Offer::command);
-    const int64_t occasions = LSettings::GetInt(kSection, offer.occasions, 1);
-    const int64_t next = LSettings::GetInt(kSection, offer.next, 5);
+    const auto offer = std::ranges::find(kOffers, command, &Offer::command);
+    if (offer == std::end(kOffers))
+        return;
+    const int64_t occasions = LSettings::GetInt(kSection, offer->occasions, 1);
+    const int64_t next = LSettings::GetInt(kSection, offer->next, 5);
     if (occasions >= next && LMayAsk() && !m_info_bar.IsShown()) {
-        m_info_bar.ShowMessage(
-            offer.text, {FindRelatedProgram(command)->title, command}, {"No Thanks"}, {"Don't Ask Again", kStopOffers});
-        LSettings::SetInt(kSection, offer.next, 2 * next);
+        m_info_bar.ShowMessage(offer->text, {FindRelatedProgram(command)->title, command}, {"No Thanks"},
+            {"Don't Ask Again", kStopOffers});
+        LSettings::SetInt(kSection, offer->next, 2 * next);
     }
-    LSettings::SetInt(kSection, offer.occasions, occasions + 1);
+    LSettings::SetInt(kSection, offer->occasions, occasions + 1);
 }
 
 void MainDialog::OfferConverter()

@@ -3,6 +3,7 @@
 #include "compilation/disc_types.h"
 #include "discrec/driver/drive_list.h"
 #include "discrec/driver/media_types.h"
+#include "discrec/writejobs/disc_music.h"
 #include "discrec/writejobs/mp3_file.h"
 #include "sound/sound_time.h"
 
@@ -100,12 +101,12 @@ struct LoadedDisc {
 
 CapacityText DescribeAudioCd(const LoadedDisc& loaded, const std::vector<LAudioCDTrack>& tracks, int64_t pause)
 {
-    constexpr int64_t kUsualLength = 4440000, kBlocksPerSecond = 75;
+    constexpr int64_t kUsualLength = 4440000;
     int64_t capacity = kUsualLength;
     if (loaded.answers && loaded.disc.free_blocks > loaded.disc.used_blocks)
-        capacity = int64_t(loaded.disc.free_blocks - loaded.disc.used_blocks) / kBlocksPerSecond * 1000;
+        capacity = int64_t(loaded.disc.free_blocks - loaded.disc.used_blocks) / DiscMusic::kBlocksInSecond * 1000;
     int64_t total = tracks.empty() ? 0 : -pause; // there is none behind the last track
-    constexpr int64_t kShortestTrack = 4000;     // silence is added to shorter ones
+    constexpr int64_t kShortestTrack = DiscMusic::kShortestTrack * 1000 / DiscMusic::kBlocksInSecond;
     for (const LAudioCDTrack& track : tracks)
         total += std::max(track.duration, kShortestTrack) + pause;
     return {loaded.is_used ? CapacityLine{LFormat("Available Time in %s:", loaded.drive), "--:--:--"}
@@ -158,10 +159,8 @@ CapacityText DescribeCapacity(
 {
     const DiskType disk_type = content.disk_type;
     const LoadedDisc loaded(disc, drive, disk_type);
-    constexpr int64_t kPauseOfSingleTracks = 2000;
     CapacityText text =
-        disk_type == kAudioCd
-            ? DescribeAudioCd(loaded, content.tracks, settings.SAO ? settings.AudioPause * 1000 : kPauseOfSingleTracks)
+        disk_type == kAudioCd ? DescribeAudioCd(loaded, content.tracks, settings.PauseBetweenTracks() * 1000)
         : content.Family() == DiscFamily::Video ? DescribeVideoDisc(loaded, content)
                                                 : DescribeDataDisc(loaded, disk_type, SizeOnDisc(content));
     if (loaded.error == kNoDisc)

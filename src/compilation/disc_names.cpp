@@ -6,47 +6,21 @@
 
 #include <algorithm>
 
-struct NameSetting {
-    const char* key;
-    const char* otherwise;
-};
-
-static NameSetting SettingOf(DiskType disk_type)
-{
-    switch (disk_type) {
-    case kAudioCd:
-    case kDiscImage:
-        return {};
-    case kVideoDvd:
-        return {"VideoDVD", "DVDVideo"};
-    case kVideoBluRay:
-        return {"VideoBD", "BDVideo"};
-    case kMp3Cd:
-        return {"MP3CD", "CDMP3"};
-    case kMp3Dvd:
-        return {"MP3DVD", "DVDMP3"};
-    default:
-        static constexpr NameSetting kOfData[] = {
-            {"DataCD", "CDData"}, {"DataDVD", "DVDData"}, {"DataHDDVD", "HDDVDData"}, {"DataBD", "BDData"}};
-        return kOfData[int(GetDiskTypeClass(disk_type))];
-    }
-}
-
 std::string GetDefaultDiscName(DiskType disk_type)
 {
-    const NameSetting setting = SettingOf(disk_type);
-    return setting.key ? LSettings::GetString("Settings", setting.key, setting.otherwise) : std::string();
+    const UsualDiscName& name = GetDiskTypeFacts(disk_type).usual_name;
+    return name.key ? LSettings::GetString("Settings", name.key, name.ours) : std::string();
 }
 
 void SetDefaultDiscName(DiskType disk_type, std::string_view name)
 {
-    if (const NameSetting setting = SettingOf(disk_type); setting.key)
-        LSettings::SetString("Settings", setting.key, name);
+    if (const char* const key = GetDiskTypeFacts(disk_type).usual_name.key)
+        LSettings::SetString("Settings", key, name);
 }
 
 bool HaveSameDefaultDiscName(DiskType a, DiskType b)
 {
-    return SettingOf(a).key == SettingOf(b).key;
+    return GetDiskTypeFacts(a).usual_name.key == GetDiskTypeFacts(b).usual_name.key;
 }
 
 std::string CheckDiscName(std::string_view name)

@@ -20,6 +20,7 @@ struct LDiskBurnSettings : LOneDiscChoices {
     LDiskBurnSettings() { Load(); }
     void Load();
     void Save() const;
+    int PauseBetweenTracks() const { return SAO ? AudioPause : 2; } // seconds; the drive makes that of single tracks
     void BeginNextDisc() { static_cast<LOneDiscChoices&>(*this) = {}; }
 
     bool FullErase = false; // every block instead of the quick way

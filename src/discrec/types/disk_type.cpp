@@ -29,26 +29,35 @@ constexpr DiscFormat Both(uint32_t write_unit)
 constexpr DiscFormat kDvdVideo = {.iso9660 = true, .udf_revision = 0x102, .is_dvd_video = true, .write_unit = kDvdUnit};
 constexpr DiscFormat kBluRayVideo = {.udf_revision = 0x250, .file_alignment = kBluRayUnit, .write_unit = kBluRayUnit};
 
+// Data discs that differ in their file systems only share one.
+constexpr UsualDiscName kCdName = {"DataCD", "CDData"};
+constexpr UsualDiscName kDvdName = {"DataDVD", "DVDData"};
+constexpr UsualDiscName kHdDvdName = {"DataHDDVD", "HDDVDData"};
+constexpr UsualDiscName kBluRayName = {"DataBD", "BDData"};
+
 constexpr DiskTypeFacts kTypes[] = {
     {kAudioCd, "Audio CD", {"audio"}, "audio", Audio, Cd, IsoJoliet, Iso(kCdUnit)},
-    {kVideoDvd, "Video DVD", {"videodvd"}, "video", Video, Dvd, IsoJoliet, kDvdVideo},
-    {kVideoBluRay, "Video Blu-ray", {"videobluray"}, "video", Video, BluRay, IsoJoliet, kBluRayVideo},
-    {kDataCd, "CD", {"datacd"}, "data", Data, Cd, IsoJoliet, Iso(kCdUnit)},
-    {kDataCdUdf, "CD", {}, "data", Data, Cd, Udf, UdfOnly(0x102, kCdUnit)},
-    {kDataCdHybrid, "CD", {}, "data", Data, Cd, Hybrid, Both(kCdUnit)},
-    {kDataDvd, "DVD", {"datadvd", "dvd"}, "data", Data, Dvd, IsoJoliet, Iso(kDvdUnit)},
-    {kDataDvdUdf, "DVD", {"udfdvd"}, "data", Data, Dvd, Udf, UdfOnly(0x102, kDvdUnit)},
-    {kDataDvdHybrid, "DVD", {}, "data", Data, Dvd, Hybrid, Both(kDvdUnit)},
-    {kDataHdDvd, "HD DVD", {"datahddvd", "hddvd"}, "data", Data, HdDvd, IsoJoliet, Iso(kDvdUnit)},
-    {kDataHdDvdUdf, "HD DVD", {"udfhddvd"}, "data", Data, HdDvd, Udf, UdfOnly(0x250, kBluRayUnit)},
-    {kDataHdDvdHybrid, "HD DVD", {}, "data", Data, HdDvd, Hybrid, Both(kDvdUnit)},
-    {kDataBluRay, "Blu-ray", {"databluray", "bluray"}, "data", Data, BluRay, IsoJoliet, Iso(kBluRayUnit)},
-    {kDataBluRayUdf, "Blu-ray", {"udfbluray"}, "data", Data, BluRay, Udf, UdfOnly(0x250, kBluRayUnit)},
-    {kDataBluRayHybrid, "Blu-ray", {}, "data", Data, BluRay, Hybrid, Both(kBluRayUnit)},
+    {kVideoDvd, "Video DVD", {"videodvd"}, "video", Video, Dvd, IsoJoliet, kDvdVideo, {"VideoDVD", "DVDVideo"}},
+    {kVideoBluRay, "Video Blu-ray", {"videobluray"}, "video", Video, BluRay, IsoJoliet, kBluRayVideo,
+        {"VideoBD", "BDVideo"}},
+    {kDataCd, "CD", {"datacd"}, "data", Data, Cd, IsoJoliet, Iso(kCdUnit), kCdName},
+    {kDataCdUdf, "CD", {}, "data", Data, Cd, Udf, UdfOnly(0x102, kCdUnit), kCdName},
+    {kDataCdHybrid, "CD", {}, "data", Data, Cd, Hybrid, Both(kCdUnit), kCdName},
+    {kDataDvd, "DVD", {"datadvd", "dvd"}, "data", Data, Dvd, IsoJoliet, Iso(kDvdUnit), kDvdName},
+    {kDataDvdUdf, "DVD", {"udfdvd"}, "data", Data, Dvd, Udf, UdfOnly(0x102, kDvdUnit), kDvdName},
+    {kDataDvdHybrid, "DVD", {}, "data", Data, Dvd, Hybrid, Both(kDvdUnit), kDvdName},
+    {kDataHdDvd, "HD DVD", {"datahddvd", "hddvd"}, "data", Data, HdDvd, IsoJoliet, Iso(kDvdUnit), kHdDvdName},
+    {kDataHdDvdUdf, "HD DVD", {"udfhddvd"}, "data", Data, HdDvd, Udf, UdfOnly(0x250, kBluRayUnit), kHdDvdName},
+    {kDataHdDvdHybrid, "HD DVD", {}, "data", Data, HdDvd, Hybrid, Both(kDvdUnit), kHdDvdName},
+    {kDataBluRay, "Blu-ray", {"databluray", "bluray"}, "data", Data, BluRay, IsoJoliet, Iso(kBluRayUnit), kBluRayName},
+    {kDataBluRayUdf, "Blu-ray", {"udfbluray"}, "data", Data, BluRay, Udf, UdfOnly(0x250, kBluRayUnit), kBluRayName},
+    {kDataBluRayHybrid, "Blu-ray", {}, "data", Data, BluRay, Hybrid, Both(kBluRayUnit), kBluRayName},
     {kDiscImage, "ISO Image", {}, "null", Data, Cd, IsoJoliet, Iso(kCdUnit)},
-    {kMp3Cd, "MP3 CD", {}, "mp3", Audio, Cd, IsoJoliet, Iso(kCdUnit)},
-    {kMp3Dvd, "MP3 DVD", {}, "mp3", Audio, Dvd, IsoJoliet, Iso(kDvdUnit)},
+    {kMp3Cd, "MP3 CD", {}, "mp3", Audio, Cd, IsoJoliet, Iso(kCdUnit), {"MP3CD", "CDMP3"}},
+    {kMp3Dvd, "MP3 DVD", {}, "mp3", Audio, Dvd, IsoJoliet, Iso(kDvdUnit), {"MP3DVD", "DVDMP3"}},
 };
+
+static_assert(std::ranges::all_of(kTypes, [](const DiskTypeFacts& row) { return row.type < kDiskTypeNumbers; }));
 
 constexpr DiscClassFacts kClasses[] = {
     {"CD", 358400, 798}, {"DVD", 2294920, 4482}, {"HD DVD", 4150389, 15360}, {"Blu-ray", 12207030, 25600}};
@@ -57,7 +66,8 @@ constexpr DiscClassFacts kClasses[] = {
 
 const DiskTypeFacts& GetDiskTypeFacts(DiskType type)
 {
-    return *std::ranges::find(kTypes, type, &DiskTypeFacts::type);
+    const auto found = std::ranges::find(kTypes, type, &DiskTypeFacts::type);
+    return found == std::end(kTypes) ? kTypes[0] : *found;
 }
 
 std::optional<DiskType> FindDiskType(int64_t number)

@@ -4,7 +4,8 @@
 #include <optional>
 #include <string_view>
 
-// What a compilation is to become. The numbers stand in settings and projects.
+// What a compilation is to become. The numbers stand in settings and projects: a new type takes one that was never
+// used.
 enum DiskType : int {
     kAudioCd = 0,
     kVideoDvd = 1,
@@ -25,6 +26,7 @@ enum DiskType : int {
     kMp3Cd = 25,
     kMp3Dvd = 26,
 };
+inline constexpr int kDiskTypeNumbers = 28; // larger ones are no project of ours
 
 enum class DiscFamily { Audio, Video, Data };
 enum class DiscClass { Cd = 0, Dvd = 1, HdDvd = 2, BluRay = 3 };
@@ -40,7 +42,14 @@ struct DiscFormat {
     uint32_t write_unit = 1;     // sectors that the drive writes at once; the image ends with a whole unit
 };
 
-// What there is to know of a disc type: a new one is a row of the table in disk_type.cpp.
+// The name that is proposed for a new disc: the one given last, under this key of the settings, or ours.
+struct UsualDiscName {
+    const char* key = nullptr;
+    const char* ours = "";
+};
+
+// What there is to know of a disc type: a new one is a row of the table in disk_type.cpp. How it looks in the window
+// stands in app/disc_looks.cpp.
 struct DiskTypeFacts {
     DiskType type;
     const char* name;             // for the person; of data discs that of the disc
@@ -50,6 +59,7 @@ struct DiskTypeFacts {
     DiscClass disc;
     DataFileSystem file_system; // of data discs, as the person chooses it
     DiscFormat format;
+    UsualDiscName usual_name = {}; // none for audio CDs
 };
 
 const DiskTypeFacts& GetDiskTypeFacts(DiskType type);

@@ -92,7 +92,7 @@ LTaskResult MusicBurn::Prepare()
     if (const LTaskResult result = FindDrive(); result != LTaskResult::Done)
         return result;
     const DecodeSettings wanted{
-        .without_pause = m_settings.SAO && m_settings.AudioPause == 0, .level = m_job.normalize_level};
+        .without_pause = m_settings.PauseBetweenTracks() == 0, .level = m_job.normalize_level};
     if (m_job.music.IsReady() && (m_job.IsCopy() || m_job.decoded_for == wanted))
         return LTaskResult::Done;
 
@@ -121,9 +121,8 @@ LTaskResult MusicBurn::Run()
 
 int MusicBurn::PauseBlocks() const
 {
-    constexpr int kPauseOfSingleTracks = 2; // seconds; the drive makes it
-    const int seconds = !m_settings.SAO ? kPauseOfSingleTracks : m_job.IsCopy() ? 0 : m_settings.AudioPause;
-    return DiscMusic::kBlocksInSecond * seconds; // the tracks of a copy hold the pauses of their disc
+    const bool holds_pauses = m_job.IsCopy() && m_settings.SAO; // those of its disc
+    return holds_pauses ? 0 : DiscMusic::kBlocksInSecond * m_settings.PauseBetweenTracks();
 }
 
 LTaskResult MusicBurn::SendToDrive()

@@ -18,7 +18,6 @@
 namespace {
 
 constexpr int64_t kLeastViewLength = 9;
-constexpr int64_t kArrowKeyStep = 400;
 constexpr int32_t kClosestMinorTicks = 6; // pixels
 constexpr int32_t kClosestLabels = 10;
 
@@ -313,9 +312,9 @@ void TimelineControl::OnMagnify(int32_t x, int32_t, double factor)
 bool TimelineControl::OnKeyDown(LKey key)
 {
     if (key.key == LSpecialKey(platform::kKeyLeft))
-        MoveByPerson(m_position - kArrowKeyStep);
+        MoveByPerson(m_position - kStep);
     else if (key.key == LSpecialKey(platform::kKeyRight))
-        MoveByPerson(m_position + kArrowKeyStep);
+        MoveByPerson(m_position + kStep);
     else
         return false;
     return true;

@@ -36,6 +36,8 @@ public:
     // Commands of its context menu, which the window carries out.
     enum : int32_t { kSetChapter = 60, kRemoveChapter = 70, kEditChapter = 80 };
 
+    static constexpr int64_t kStep = 400; // by an arrow key
+
     TimelineControl();
     ~TimelineControl() override;
 

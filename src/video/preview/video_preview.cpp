@@ -51,7 +51,6 @@ constexpr int32_t kButtons[] = {kToStart, kStepBack, kPlay, kStepForward, kToEnd
 enum Mode : int32_t { kFitToWindow, kFitToScreen, kActualSize };
 constexpr const char* kModes[] = {"Fit to window", "Fit to screen", "Actual size"};
 
-constexpr int64_t kStep = 400;         // milliseconds of the film
 constexpr uint32_t kStepsRepeat = 100; // while a button or a key is held
 constexpr const char* kSection = "LVideoPreview";
 
@@ -274,7 +273,7 @@ void LVideoPreview::OnTimer(int32_t id)
         const bool has_frame = GetWindowSize() != GetClientSize();
         return has_frame || m_looks_for_frame-- == 0 ? ApplyMode() : SetTimer(kApplyMode, 100);
     }
-    GoTo(m_timeline.GetPosition() + (id == kRepeatStepBack ? -kStep : kStep));
+    GoTo(m_timeline.GetPosition() + (id == kRepeatStepBack ? -TimelineControl::kStep : TimelineControl::kStep));
     const bool is_at_end = m_timeline.GetPosition() == (id == kRepeatStepBack ? 0 : m_length);
     if (!is_at_end)
         SetTimer(id, kStepsRepeat);
@@ -288,9 +287,9 @@ void LVideoPreview::OnCommand(int32_t command, int32_t extra)
     case kToEnd:
         return GoTo(m_length);
     case kStepBack:
-        return GoTo(m_timeline.GetPosition() - kStep);
+        return GoTo(m_timeline.GetPosition() - TimelineControl::kStep);
     case kStepForward:
-        return GoTo(m_timeline.GetPosition() + kStep);
+        return GoTo(m_timeline.GetPosition() + TimelineControl::kStep);
     case kStepBackPressed:
         return BeginStepping(kRepeatStepBack);
     case kStepForwardPressed:
