@@ -410,5 +410,6 @@ void MainDialog::OnUpdate()
     for (int32_t id : {kChaptersButton, kEditAudio, kEditVideo})
         LSetViewEnabled(GetItem(id), selected == 1);
     LSetViewEnabled(GetItem(kMenuButton), !is_empty);
-    ButtonSetText(kMenuButton, m_compilation->menu_template < 0 ? "Create Menu" : "Edit Menu");
+    ButtonSetText(
+        kMenuButton, m_compilation->menu_template == LMovieManager::MenuMode::NotChosen ? "Create Menu" : "Edit Menu");
 }

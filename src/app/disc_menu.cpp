@@ -14,6 +14,6 @@ void MainDialog::CreateMenu()
     movie.volume_label = content.files.Label();
     SyncTitlesToAuthor(content, movie);
     OfferProgram(kVideoEditor);
-    if (const std::optional<int> type = RunDiscMenuCreator(ContentView(), std::move(movie)))
+    if (const auto type = RunDiscMenuCreator(ContentView(), std::move(movie)))
         m_compilation.SetMenuTemplate(*type);
 }

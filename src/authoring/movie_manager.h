@@ -21,11 +21,11 @@ class LMovieManager {
 public:
     static constexpr int kMostTitles = 99;
 
-    enum class MenuMode { // what follows the end of a title. The numbers are those of templates
-        NotChosen = -1,   // like None
-        None = 1,         // the next title; no menu
-        NextTitle = 2,    // the next title, after the last the menu
-        Menu = 3,         // the menu
+    enum class MenuMode { // the type of a template, which says what follows the end of a title; see ReadMenuMode
+        NotChosen,        // like None
+        None,             // the next title; no menu
+        NextTitle,        // the next title, after the last the menu: one menu for all of them
+        Menu,             // the menu: it has a button for each title, so many a page
     };
 
     AuthoringItem& GetDiscTitleSet() { return m_disc; }

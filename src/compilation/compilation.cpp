@@ -37,9 +37,9 @@ void Compilation::SetAlbum(std::string_view title, std::string_view artist)
     RecordChange();
 }
 
-void Compilation::SetMenuTemplate(int kind)
+void Compilation::SetMenuTemplate(LMovieManager::MenuMode type)
 {
-    m_content.menu_template = kind;
+    m_content.menu_template = type;
     RecordChange();
 }
 

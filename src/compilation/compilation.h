@@ -1,5 +1,6 @@
 #pragma once
 
+#include "authoring/movie_manager.h"
 #include "authoring/video_title.h"
 #include "discrec/driver/media_types.h"
 #include "discrec/filesystems/abstract_file_system.h"
@@ -18,8 +19,11 @@ struct DiscContent {
     std::vector<LAudioCDTrack> tracks;
     std::vector<VideoTitleEntry> films;
     std::string album_title, album_artist;
-    std::string boot_file;  // with the boot sectors; empty: no computer starts from the disc
-    int menu_template = -1; // kind of the menu template that is chosen, see authoring/current_template.h; -1: none
+    std::string boot_file;                      // with the boot sectors; empty: no computer starts from the disc
+    LMovieManager::MenuMode menu_template = {}; // type of the one that is chosen, see authoring/current_template.h
+
+    // There are templates without a menu, too.
+    bool HasMenu() const { return menu_template > LMovieManager::MenuMode::None; }
 
     DiscFamily Family() const { return GetDiscFamily(disk_type); }
     size_t RowCount() const { return tracks.size() + films.size(); } // there are only ever one kind
@@ -55,7 +59,7 @@ public:
     void SetDiskType(DiskType disk_type); // of the same family; see disc_types.h for others
     void SetLabel(std::string_view label);
     void SetAlbum(std::string_view title, std::string_view artist);
-    void SetMenuTemplate(int kind);
+    void SetMenuTemplate(LMovieManager::MenuMode type);
     void SetBootFile(const std::string& path);
 
     // Null when the folder is none.

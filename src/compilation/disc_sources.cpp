@@ -1,7 +1,6 @@
 #include "compilation/disc_sources.h"
 
 #include "authoring/current_template.h"
-#include "authoring/menus/disc_menu_template.h"
 #include "compilation/adding.h"
 #include "compilation/disc_types.h"
 #include "compilation/mp3_disc.h"
@@ -29,7 +28,7 @@ DiscSources::DiscSources(const Compilation& compilation, const LDiskBurnSettings
             .error = is_encoded ? kNoErrors : kFileUnreadable,
             .frees_drive = is_encoded, // that takes so long that the right disc has to be there before
             .row = to_measure(row)});
-    if (content.menu_template > DiscMenuTemplate::kNoMenu)
+    if (content.HasMenu())
         for (const std::string& file : LFindFilesOfCurrentTemplate())
             m_sources.push_back({.path = file, .frees_drive = true}); // there is a copy of it
     if (settings.Bootable && GetDiscFormat(content.disk_type).iso9660)

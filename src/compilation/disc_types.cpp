@@ -1,6 +1,5 @@
 #include "compilation/disc_types.h"
 
-#include "authoring/menus/disc_menu_template.h"
 #include "compilation/adding.h"
 #include "compilation/disc_names.h"
 #include "compilation/mp3_disc.h"
@@ -44,7 +43,7 @@ std::vector<std::string> FindWhatIsLost(const DiscContent& content, DiscFamily f
     const bool loses_order = family == DiscFamily::Data && !std::ranges::is_sorted(names);
     const LFileSystemNode& files = *content.files.GetRoot();
 
-    add(content.menu_template > DiscMenuTemplate::kNoMenu, "the menu");
+    add(content.HasMenu(), "the menu");
     add(std::ranges::any_of(content.films, has_chapters), "the chapters");
     add(!content.films.empty() && loses_order, "the order of the films");
     add(std::ranges::any_of(content.films, is_film_named), "the names of the films");

@@ -7,8 +7,8 @@
 
 bool PrepareMenus(LTaskProgress& progress, const DiscContent& content, LMovieManager& movie, std::string& missing_file)
 {
-    movie.menu_mode = LMovieManager::MenuMode(content.menu_template);
-    if (content.menu_template <= DiscMenuTemplate::kNoMenu)
+    movie.menu_mode = content.menu_template;
+    if (!content.HasMenu())
         return true;
     bool is_built = false;
     LRunThreaded(progress, [&](LTaskProgress&) { // pictures of cameras take seconds

@@ -1,6 +1,7 @@
 #include "compilation/project.h"
 
 #include "authoring/current_template.h"
+#include "authoring/menus/template_values.h"
 #include "compilation/adding.h"
 #include "compilation/disc_names.h"
 #include "compilation/disc_settings.h"
@@ -23,7 +24,6 @@
 namespace {
 
 constexpr const char* kRoot = "OrvelleProject";
-constexpr int kTypeCount = 28;
 
 // What a project names, and what of it is still there.
 struct ProjectFiles {
@@ -136,7 +136,7 @@ void ReadProjectFolder(LTaskProgress& progress, const LXmlNode& element, Compila
 std::optional<DiskType> FindProjectType(const LXmlNode& root)
 {
     const int64_t type = LStringToInt64(root.GetAttribute("type"));
-    if (type < 0 || type >= kTypeCount)
+    if (type < 0 || type >= kDiskTypeNumbers)
         return std::nullopt;
     return FindDiskType(type).value_or(kDataCd);
 }
@@ -191,7 +191,7 @@ bool WriteProject(LXmlNode& root, const DiscContent& content)
             for (size_t i = 1; i < chapters.GetCount(); i++)
                 element.AddChild("ChapterPoint").SetText(chapters.FormatTimeFrames(chapters.GetTimes()[i]));
         }
-        if (content.menu_template < 0)
+        if (content.menu_template == LMovieManager::MenuMode::NotChosen)
             break;
         LXmlNode document;
         if (!LReadCurrentTemplate(document))
@@ -313,7 +313,7 @@ bool RestoreMenuTemplate(LPerson& person, const LXmlNode& root, Compilation& com
     if (restored != LTaskResult::Done)
         return false;
     const LXmlNode* const type = menu_template->FindChild("type");
-    compilation.SetMenuTemplate(type ? int(LStringToInt64(type->GetText())) : -1);
+    compilation.SetMenuTemplate(ReadMenuMode(type ? type->GetText() : ""));
     for (const std::string& picture : LFindMissingBackgrounds()) {
         files.all++;
         files.missing.push_back(picture);

@@ -4,6 +4,7 @@
 #include "app/command_line_run.h"
 #include "audioformats/mp3_encoder_settings.h"
 #include "authoring/current_template.h"
+#include "authoring/menus/template_values.h"
 #include "compilation/disc_types.h"
 #include "compilation/project.h"
 #include "foundation/files/folders.h"
@@ -135,7 +136,7 @@ protected:
         menu.AddChild("BaseFolder").SetText(folder);
         menu.FindChild("menu")->FindChild("background")->SetAttribute("file", picture);
         EXPECT_EQ(LSaveCurrentTemplate(progress, menu, folder, picture), LTaskResult::Done);
-        disc.SetMenuTemplate(int(LStringToInt64(menu.FindChild("type")->GetText())));
+        disc.SetMenuTemplate(ReadMenuMode(menu.FindChild("type")->GetText()));
     }
 
     // What is on it. Films and songs aren't encoded to the same byte twice, and each disc has a random number of its

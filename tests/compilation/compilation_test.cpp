@@ -147,7 +147,7 @@ TEST(Compilation, AsksBeforeItLosesWhatAPersonHasMade)
             [&](DiscContent& disc) {
                 add_film(disc, "/a.mp4", "The Sea");
                 disc.films[0].chapters.Add(60'000);
-                disc.menu_template = 2;
+                disc.menu_template = LMovieManager::MenuMode::NextTitle;
             },
             "The menu, the chapters and the names of the films will be lost.  Are you sure that you want to switch to "
             "Data?"},
@@ -459,7 +459,7 @@ TEST(Compilation, IsNotSavedWithoutItsMenu)
     LDeleteFolder(LGetCurrentTemplateFolder());
     Compilation compilation;
     compilation.Replace(CreateEmptyDisc(kVideoDvd));
-    compilation.SetMenuTemplate(2);
+    compilation.SetMenuTemplate(LMovieManager::MenuMode::NextTitle);
     EXPECT_FALSE(SaveProject(compilation, project));
     EXPECT_EQ(std::filesystem::file_size(project), 7u) << "the old one stays";
 }
@@ -477,13 +477,13 @@ TEST(Compilation, ItsMenuKeepsAPictureThatHasMoved)
     ASSERT_EQ(LSaveCurrentTemplate(progress, menu_template, folder / "template"), LTaskResult::Done);
     Compilation compilation;
     compilation.Replace(CreateEmptyDisc(kVideoDvd));
-    compilation.SetMenuTemplate(2);
+    compilation.SetMenuTemplate(LMovieManager::MenuMode::NextTitle);
     ASSERT_TRUE(SaveProject(compilation, folder / "films.ovp"));
 
     std::filesystem::remove(picture);
     LNobody script;
     EXPECT_EQ(OpenProject(script, compilation, folder / "films.ovp"), LTaskResult::Done);
-    EXPECT_EQ(compilation->menu_template, 2);
+    EXPECT_EQ(compilation->menu_template, LMovieManager::MenuMode::NextTitle);
     EXPECT_TRUE(LFileExists(LFindTemplateFile(LGetCurrentTemplateFolder(), picture)));
 
     LDeleteFolder(LGetCurrentTemplateFolder()); // as the next start does

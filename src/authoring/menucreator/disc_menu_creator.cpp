@@ -62,7 +62,7 @@ public:
     // Before the window opens, so that it does so at once. False: cancelled.
     bool LoadOwnPicture(platform::View* parent);
     void CreateControls();
-    int GetType() const { return m_editor.GetChosen()->type; }
+    LMovieManager::MenuMode GetType() const { return m_editor.GetChosen()->type; }
 
 private:
     void OnInitDialog() override;
@@ -337,7 +337,7 @@ bool DiscMenuCreatorDialog::OnCancel()
 
 } // namespace
 
-std::optional<int> RunDiscMenuCreator(platform::View* parent, LMovieManager movie)
+std::optional<LMovieManager::MenuMode> RunDiscMenuCreator(platform::View* parent, LMovieManager movie)
 {
     DiscMenuCreatorDialog dialog(std::move(movie));
     const bool is_saved =

@@ -22,7 +22,7 @@ public:
 
     void Choose(DiscMenuTemplate* menu_template); // shows its first page; null: none
     DiscMenuTemplate* GetChosen() const { return m_chosen; }
-    bool IsEditable() const { return m_chosen && m_chosen->type != DiscMenuTemplate::kNoMenu; }
+    bool IsEditable() const { return m_chosen && m_chosen->type != LMovieManager::MenuMode::None; }
 
     // Changes of the chosen template.
     bool HasText(Text text) const { return FindLabel(text) != nullptr; }

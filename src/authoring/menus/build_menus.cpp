@@ -201,7 +201,7 @@ MenuBuilder::Row MenuBuilder::MeasureRow(const LXmlNode& row, MenuPage page)
 // As many as the template wants, or as there is room for.
 int MenuBuilder::FindTitlesPerPage(const LXmlNode& menu, const MenuPage& page)
 {
-    const bool is_list = m_template.type == DiscMenuTemplate::kList;
+    const bool is_list = m_template.type == LMovieManager::MenuMode::Menu;
     const int wanted = is_list ? ReadTemplateNumber(menu.GetAttribute("maxitems", "5")) : LMovieManager::kMostTitles;
     const LXmlNode* const row_node = menu.FindChild("title");
     if (!row_node || GetTitleCount() == 0)

@@ -36,11 +36,11 @@ bool DiscMenuTemplate::Load(const std::string& new_folder)
         return false;
     name = ReadText(*root, "name");
     description = ReadText(*root, "description");
-    const std::string type_text = ReadText(*root, "type");
-    type = type_text.empty() ? -1 : ReadTemplateNumber(type_text);
+    type = ReadMenuMode(ReadText(*root, "type"));
     if (const std::string file = ReadText(*root, "icon"); !file.empty())
         icon = LoadPicture(FindFile(file));
-    return !name.empty() && type >= 0 && !(type == kList && HasEmptyPages(*root));
+    return !name.empty() && type != LMovieManager::MenuMode::NotChosen &&
+           !(type == LMovieManager::MenuMode::Menu && HasEmptyPages(*root));
 }
 
 std::string DiscMenuTemplate::FindFile(const std::string& file) const

@@ -11,12 +11,6 @@
 // texts and buttons lie on a page of 640 x 480, whatever the disc's pages measure.
 class DiscMenuTemplate {
 public:
-    enum Type { // what LMovieManager::MenuMode calls them, too
-        kNoMenu = 0,
-        kOneForAll = 2, // the titles play one after the other
-        kList = 3,      // a button for each title, so many a page
-    };
-
     // False when it can't be used: it is no template, or one without a name or a type.
     bool Load(const std::string& new_folder);
 
@@ -38,7 +32,7 @@ public:
     std::string folder;
     std::string name;
     std::string description;
-    int type = -1;
+    LMovieManager::MenuMode type = LMovieManager::MenuMode::NotChosen;
     std::shared_ptr<const LImageBuffer> icon;
     std::string new_picture; // chosen by the person since it was loaded
 

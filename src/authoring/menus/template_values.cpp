@@ -43,6 +43,15 @@ int ReadTemplateNumber(std::string_view text)
     return int(std::clamp(LStringToInt64(text), -kFarAway, kFarAway));
 }
 
+LMovieManager::MenuMode ReadMenuMode(std::string_view type)
+{
+    using enum LMovieManager::MenuMode;
+    if (type.empty())
+        return NotChosen;
+    const int number = ReadTemplateNumber(type);
+    return number == 2 ? NextTitle : number == 3 ? Menu : None;
+}
+
 LGuiColor ReadTemplateColor(std::string_view text)
 {
     constexpr size_t kDigits = 6;

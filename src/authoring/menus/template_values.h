@@ -1,6 +1,6 @@
 #pragma once
 
-#include "authoring/menu_page.h"
+#include "authoring/movie_manager.h"
 
 #include <string_view>
 
@@ -8,6 +8,9 @@
 
 // Digits at the beginning of the text, else 0. Nothing in a template is larger than a few pages.
 int ReadTemplateNumber(std::string_view text);
+
+// A template's type, by its number. An empty one is none.
+LMovieManager::MenuMode ReadMenuMode(std::string_view type);
 
 // "FF8000" or "0xFF8000"; what is missing counts as 0.
 LGuiColor ReadTemplateColor(std::string_view text);

@@ -13,7 +13,7 @@ static void BuildMenu(LMovieManager& movie, const char* name)
     std::string missing_file;
     ASSERT_TRUE(menu_template.Load(LGetResourcePath("templates/") + name));
     ASSERT_TRUE(menu_template.BuildMenus(movie, missing_file)) << missing_file;
-    movie.menu_mode = LMovieManager::MenuMode(menu_template.type);
+    movie.menu_mode = menu_template.type;
 }
 
 static double AverageDifference(const LImageBuffer& page, const MenuButton& button, const LImageBuffer& picture)
