@@ -79,7 +79,8 @@ struct Known {
     Descriptor file;
     struct stat facts = {};
     std::shared_ptr<const Values> values;
-    Changes unsaved; // on a full disk. They count for this run, in which the person may choose another disk
+    // On a full disk, or in a folder of root's. They count for this run, in which the person may choose another disk.
+    Changes unsaved;
 };
 
 std::mutex known_lock;
@@ -128,6 +129,14 @@ std::shared_ptr<const Values> load(const std::string& path)
     return known.values;
 }
 
+std::optional<std::string> unsavedValue(const std::string& path, const std::string& key)
+{
+    const std::lock_guard guard(known_lock);
+    const Changes& unsaved = knownOf(path).unsaved;
+    const auto found = unsaved.find(key);
+    return found == unsaved.end() ? std::nullopt : found->second;
+}
+
 bool isAllSaved(const std::string& path)
 {
     const std::lock_guard guard(known_lock);
@@ -165,8 +174,10 @@ bool change(const std::string& domain, const Changes& changes)
     createFolders(folder(), 0700);
     const Descriptor lock = lockForChange(path);
     const std::shared_ptr<const Values> old = load(path);
-    if (!old)
+    if (!old) {
+        noteUnsaved(path, changes);
         return false;
+    }
     Values values = *old;
     makeChanges(values, changes);
     if (values == *old && isAllSaved(path))
@@ -182,7 +193,7 @@ std::optional<std::string> preference(const std::string& domain, const std::stri
 {
     const std::shared_ptr<const Values> values = load(pathOf(domain));
     if (!values)
-        return std::nullopt;
+        return unsavedValue(pathOf(domain), key);
     const auto found = values->find(key);
     return found == values->end() ? std::nullopt : std::optional(found->second);
 }

@@ -74,7 +74,14 @@ TEST(Preferences, AreNotOverwrittenWhenTheyCantBeRead)
     EXPECT_TRUE(setPreference("other", "a", "1"));
     std::filesystem::create_directory(path);
     EXPECT_FALSE(setPreference("broken", "a", "1"));
-    EXPECT_EQ(preference("broken", "a"), std::nullopt);
+    EXPECT_EQ(preference("broken", "a"), "1") << "as on a full disk";
+
+    std::filesystem::remove(path);
+    std::ofstream(path) << "b=2\n";
+    EXPECT_TRUE(setPreference("broken", "c", "3"));
+    std::stringstream content;
+    content << std::ifstream(path).rdbuf();
+    EXPECT_EQ(content.str(), "a=1\nb=2\nc=3\n");
 }
 
 // A person whose disk is full has to be able to choose another one for temporary files.
