@@ -28,10 +28,16 @@ bool IsDvdMenuFile(const std::string& path)
                                        : LCompareNoCase(LGetFileNameFromPath(path), "VIDEO_TS.VOB") == 0;
 }
 
+// FFmpeg puts this between the names of files that it is to read as one.
+static bool CanBeJoined(const std::string& path)
+{
+    return path.find('|') == std::string::npos;
+}
+
 std::string FindFirstDvdFile(const std::string& path)
 {
     const auto number = FindPartNumber(path);
-    if (number == std::string::npos || path[number] <= '1')
+    if (number == std::string::npos || path[number] <= '1' || !CanBeJoined(path))
         return {};
     std::string part = path;
     while (part[number] > '1')
@@ -44,7 +50,7 @@ std::vector<std::string> FindFurtherDvdFiles(const std::string& path)
 {
     std::vector<std::string> parts;
     const auto number = FindPartNumber(path);
-    if (number == std::string::npos || path[number] != '1')
+    if (number == std::string::npos || path[number] != '1' || !CanBeJoined(path))
         return parts;
     std::string part = path;
     while (part[number] < '9') {

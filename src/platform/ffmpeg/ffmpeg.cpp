@@ -54,7 +54,7 @@ static std::string MakeUrl(const std::string& path, const std::vector<std::strin
 {
     constexpr char kSeparator = '|';
     std::string url = "file:" + path;
-    if (further.empty() || path.find(kSeparator) != std::string::npos) // which can't be written otherwise
+    if (further.empty())
         return url;
     for (const std::string& file : further)
         url += kSeparator + ("file:" + file);
