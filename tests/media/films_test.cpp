@@ -5,6 +5,7 @@
 #include "support/other_user.h"
 #include "support/own_desktop.h"
 #include "support/recording_progress.h"
+#include "support/share.h"
 #include "support/sound_checks.h"
 
 #include <algorithm>
@@ -780,6 +781,24 @@ TEST(Films, ThatCannotBeReadAreNamedWithTheReason)
     RunAsOtherUser([&] { EXPECT_EQ(ScanVideoDuration(progress, path, length), LTaskResult::Failed); });
     ASSERT_EQ(progress.Errors().size(), 1u);
     EXPECT_EQ(progress.Errors()[0], "The file \"" + path + "\" could not be read: Permission denied.");
+}
+
+// Of a scratched DVD a later file may end after a few sectors.
+TEST(Films, OfDvdsWhoseNextFileCannotBeReadAreNamed)
+{
+    const FilmMaker maker;
+    const auto read = [](const std::string& path) {
+        return std::string(std::istreambuf_iterator(std::ifstream(path, std::ios::binary).rdbuf()), {});
+    };
+    const std::string film = read(maker.Make("film.vob", "-c:v mpeg2video -c:a ac3"));
+    const std::map<std::string, SharedFile> files = {
+        {"VTS_01_1.VOB", {.content = film}}, {"VTS_01_2.VOB", {.content = film.substr(0, 40 << 10), .failures = 1000}}};
+    OnShare(files, [](const std::string& folder) {
+        RecordingProgress progress;
+        int64_t length = 0;
+        EXPECT_EQ(ScanVideoDuration(progress, folder + "/VTS_01_1.VOB", length), LTaskResult::Failed);
+        EXPECT_THAT(progress.Errors(), testing::ElementsAre(testing::HasSubstr("could not be read to its end")));
+    });
 }
 
 TEST(Films, OfWhichHalfHasArrivedAreNamed)

@@ -63,13 +63,16 @@ bool FFmpegReader::Open(const std::string& path)
 {
     m_path = path;
     int error;
-    m_file = platform::OpenMediaFile(path, error, {.further_files = FindFurtherDvdFiles(path)}).release();
+    const std::vector<std::string> further_files = FindFurtherDvdFiles(path);
+    m_file = platform::OpenMediaFile(path, error, {.further_files = further_files}).release();
     if (!m_file && (error == AVERROR(EACCES) || error == AVERROR(EIO)))
         m_failure_reason = LFormat("The file \"%s\" could not be read: %s.", path, DescribeFFmpegError(error));
     if (!m_file || !IsFilmFormat(m_file->iformat->name) || FFmpeg().avformat_find_stream_info(m_file, nullptr) < 0)
         return false;
     if (IsFlash() && !TakeLengthOfFlash())
         return false;
+    if (!further_files.empty())
+        m_size = FFmpeg().avio_size(m_file->pb);
     ChooseStreams();
     StartClock();
     return m_video || m_audio;
@@ -298,11 +301,12 @@ FFmpegReader::Result FFmpegReader::ReadPacket(AVPacket& packet)
     const int result = FFmpeg().av_read_frame(m_file, &packet);
     if (result < 0) {
         const int error = m_file->pb ? m_file->pb->error : 0;
-        if (error == 0 || error == AVERROR_EOF)
-            return Result::End;
-        m_failure_reason =
-            LFormat("The file \"%s\" could not be read to its end: %s.", m_path, DescribeFFmpegError(error));
-        return Result::Failed;
+        return error == 0 || error == AVERROR_EOF ? Result::End : FailToRead(error);
+    }
+    // FFmpeg reads the start of a further file again and again when what follows there can't be read.
+    if (m_size > 0 && packet.pos >= m_size) {
+        FFmpeg().av_packet_unref(&packet);
+        return FailToRead(AVERROR(EIO));
     }
     const AVStream* stream = m_file->streams[packet.stream_index];
     if (stream->discard == AVDISCARD_ALL)
@@ -322,6 +326,12 @@ FFmpegReader::Result FFmpegReader::ReadPacket(AVPacket& packet)
     if (stream == m_followed)
         m_last_position = std::max(m_last_position, packet.pos);
     return stream == m_followed && !IsTorn(packet) ? Result::Packet : Result::Other;
+}
+
+FFmpegReader::Result FFmpegReader::FailToRead(int error)
+{
+    m_failure_reason = LFormat("The file \"%s\" could not be read to its end: %s.", m_path, DescribeFFmpegError(error));
+    return Result::Failed;
 }
 
 // A seek into a recording ends between the pieces of a packet. The last of them passes for a whole one and takes the

@@ -87,6 +87,7 @@ private:
     std::optional<int64_t> GetStatedDuration() const; // in microseconds
     void DropDamagedTimes(AVPacket& packet, const AVStream& stream) const;
     bool IsTorn(const AVPacket& packet);
+    Result FailToRead(int error);
     bool SeekByTime(int64_t time);
     bool SeekByHalves(int64_t time);
     std::optional<int64_t> FindTimeAfter(int64_t position, int64_t end, int64_t offset);
@@ -101,6 +102,7 @@ private:
     int64_t m_file_start = 0;     // on the file's own clock, in microseconds
     int64_t m_start = 0;          // of the film, on the same clock
     int64_t m_latest = INT64_MAX; // that a packet can have, on the same clock
+    int64_t m_size = 0;           // of several files that are read as one
     int64_t m_reached = 0;
     int64_t m_last_position = 0; // in the file, of the stream that is followed
     bool m_is_encrypted = false;
