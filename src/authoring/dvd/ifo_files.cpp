@@ -241,8 +241,7 @@ IfoTable MakeDiscIfo(const DvdCommand& first, const DvdMenu& menu, const std::ve
     constexpr size_t kStreams = 208;
     constexpr size_t kHeadSize = 1024;
     constexpr size_t kTitleSize = 12;
-    constexpr size_t kFarApart =
-        32 * IfoTable::kSectorSize; // of twins with nothing between: a scratch takes 16 sectors
+    constexpr size_t kFarApart = 32 * IfoTable::kSectorSize; // of twins with little between: a scratch takes 16 sectors
     IfoTable file;
     file.AddZeros(kHeadSize);
     file.SetText(0, "DVDVIDEO-VMG");
@@ -259,8 +258,9 @@ IfoTable MakeDiscIfo(const DvdCommand& first, const DvdMenu& menu, const std::ve
     file.Set32(kTitles, titles);
     file.Set32(kStreams, file.AddInNewSector(MakeStreamList(title_sets)));
     AddMenuTables(file, menu, {.chains = 200, .cells = 216, .vobus = 220}, true);
-    if (menu.vobs.IsEmpty() && file.GetSize() < kFarApart)
-        file.AddZeros(kFarApart - file.GetSize());
+    const size_t until_twin = file.GetSize() + menu.vobs.GetSectorCount() * IfoTable::kSectorSize;
+    if (until_twin < kFarApart)
+        file.AddZeros(kFarApart - until_twin);
     uint32_t sector = FinishFile(file, menu, 0);
     for (size_t i = 0; i < title_sets.size(); i++) {
         file.Set32(titles * IfoTable::kSectorSize + 8 + kTitleSize * i + 8, sector);

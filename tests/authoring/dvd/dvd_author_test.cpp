@@ -35,21 +35,25 @@ TEST(DvdAuthor, AFilmPlaysWithItsChaptersAndStops)
 // A player that can't read a table takes its copy, and a scratch takes 16 sectors at once.
 TEST(DvdAuthor, TablesLieFarFromTheirCopies)
 {
-    Disc disc({});
-    disc.Movie().GetTitleSet(1).items = {MakeFilm({.duration = 600})};
-    disc.Make();
-    std::istringstream files(OutputOf(
-        "xorriso -indev " + disc.GetImage() + " -find /VIDEO_TS -type f -exec report_lba 2>/dev/null | tr -d ,"));
-    std::map<std::string, int> sectors;
-    for (std::string line; std::getline(files, line);) {
-        int sector = 0;
-        char name[64] = "";
-        if (sscanf(line.c_str(), "File data lba: %*d %d %*d %*d '/VIDEO_TS/%63[^']", &sector, name) == 2)
-            sectors[name] = sector;
+    for (const size_t pages : {0, 1}) { // a black one takes only a few sectors
+        Disc disc({});
+        disc.Movie().menu_mode = LMovieManager::MenuMode::Menu;
+        disc.Movie().GetDiscTitleSet().pages.resize(pages);
+        disc.Movie().GetTitleSet(1).items = {MakeFilm({.duration = 600})};
+        disc.Make();
+        std::istringstream files(OutputOf(
+            "xorriso -indev " + disc.GetImage() + " -find /VIDEO_TS -type f -exec report_lba 2>/dev/null | tr -d ,"));
+        std::map<std::string, int> sectors;
+        for (std::string line; std::getline(files, line);) {
+            int sector = 0;
+            char name[64] = "";
+            if (sscanf(line.c_str(), "File data lba: %*d %d %*d %*d '/VIDEO_TS/%63[^']", &sector, name) == 2)
+                sectors[name] = sector;
+        }
+        EXPECT_EQ(sectors.size(), 5u + pages);
+        EXPECT_GE(sectors["VIDEO_TS.BUP"] - sectors["VIDEO_TS.IFO"], 32);
+        EXPECT_GE(sectors["VTS_01_0.BUP"] - sectors["VTS_01_0.IFO"], 16);
     }
-    EXPECT_EQ(sectors.size(), 5u);
-    EXPECT_GE(sectors["VIDEO_TS.BUP"] - sectors["VIDEO_TS.IFO"], 32);
-    EXPECT_GE(sectors["VTS_01_0.BUP"] - sectors["VTS_01_0.IFO"], 16);
 }
 
 // Films in which each second is brighter by 10 than the one before.
