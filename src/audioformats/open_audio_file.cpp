@@ -132,6 +132,8 @@ LTaskResult LOpenAudioFileSource(LSoundSource& source, const std::string& path, 
     const LTaskResult result = OpenWithAnyReader(source, path, remark, raw_format);
     if (result == LTaskResult::Done && source->GetMissing() > 0)
         remark.text = DescribeMissingEnd(source, path);
+    else if (result == LTaskResult::Done && source->HasGaps())
+        remark.text = LFormat("The file \"%s\" isn't complete. A part of it is damaged.", path);
     if (result == LTaskResult::Failed && remark.text.empty())
         remark.text = LDescribeAudioOpenError(source, path);
     if (!quiet && !remark.text.empty() && result != LTaskResult::Cancelled)

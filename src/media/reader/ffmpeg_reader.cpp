@@ -299,6 +299,8 @@ void FFmpegReader::DropDamagedTimes(AVPacket& packet, const AVStream& stream) co
 FFmpegReader::Result FFmpegReader::ReadPacket(AVPacket& packet)
 {
     const int result = FFmpeg().av_read_frame(m_file, &packet);
+    if (result == AVERROR(EAGAIN)) // still in a hole, behind which a recording goes on
+        return Result::Other;
     if (result < 0) {
         const int error = m_file->pb ? m_file->pb->error : 0;
         return error == 0 || error == AVERROR_EOF ? Result::End : FailToRead(error);

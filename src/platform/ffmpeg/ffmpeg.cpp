@@ -72,7 +72,6 @@ FFmpegPtr<AVFormatContext> OpenMediaFile(const std::string& path, int& error, co
     AVDictionary* options = nullptr;
     ffmpeg->av_dict_set(&options, "protocol_whitelist", how.further_files.empty() ? "file" : "file,concat", 0);
     ffmpeg->av_dict_set(&options, "skip_initial_bytes", std::to_string(how.skipped).c_str(), 0);
-    ffmpeg->av_dict_set(&options, "resync_size", "2000000000", 0); // a recording goes on behind any hole
     if (how.as_recorded)
         ffmpeg->av_dict_set(&options, "ignore_editlist", "1", 0);
     error = ffmpeg->avformat_open_input(&file, MakeUrl(path, how.further_files).c_str(), nullptr, &options);
