@@ -4,7 +4,9 @@
 #include "image/buffers/vectorised.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <cstring>
 #include <memory>
 #include <numbers>
 #include <utility>
@@ -183,6 +185,33 @@ template<int length>
 struct alignas(64) Numbers : std::array<int16_t, length> {
 };
 
+using EightNumbers = int16_t __attribute__((vector_size(16)));
+using SixteenBytes = uint8_t __attribute__((vector_size(16)));
+
+inline void Interleave(EightNumbers a, EightNumbers b, EightNumbers* out)
+{
+    out[0] = __builtin_shufflevector(a, b, 0, 8, 1, 9, 2, 10, 3, 11);
+    out[1] = __builtin_shufflevector(a, b, 4, 12, 5, 13, 6, 14, 7, 15);
+}
+
+inline void Interleave(SixteenBytes a, SixteenBytes b, SixteenBytes* out)
+{
+    out[0] = __builtin_shufflevector(a, b, 0, 16, 1, 17, 2, 18, 3, 19, 4, 20, 5, 21, 6, 22, 7, 23);
+    out[1] = __builtin_shufflevector(a, b, 8, 24, 9, 25, 10, 26, 11, 27, 12, 28, 13, 29, 14, 30, 15, 31);
+}
+
+// Makes columns of the rows of a square. Each round takes one number of the upper half, then one of the lower.
+template<class Row, size_t size>
+void Turn(std::array<Row, size>& square)
+{
+    for (size_t round = 1; round < size; round *= 2) {
+        std::array<Row, size> mixed;
+        for (size_t i = 0; i < size / 2; ++i)
+            Interleave(square[i], square[i + size / 2], &mixed[2 * i]);
+        square = mixed;
+    }
+}
+
 // Makes some rows at a time, and of these strips of columns, so that the numbers stay in the processor's cache.
 template<int channels>
 class PlaneScaler {
@@ -193,7 +222,7 @@ public:
         , m_has_alpha(has_alpha)
         , m_down_weights(FindWeights(from.height, to.height))
         , m_across_weights(FindWeights(from.width, to.width))
-        , m_columns(from.width)
+        , m_columns(from.width + kTurnedRows)
     {
     }
 
@@ -215,6 +244,8 @@ private:
     static constexpr int kRowsAtOnce = kColumnLength / channels;
     static constexpr int kStripWidth = 128;
     static constexpr int kStripLength = kStripWidth * channels;
+    static constexpr int kTurnedRows = channels == 1 ? 8 : 1; // at once
+    static constexpr int kTurnedColumns = channels == 1 ? 16 : 1;
 
     bool Widen(int first_row, int last_row, int left, int length)
     {
@@ -238,24 +269,63 @@ private:
         const int last_row = m_down.Position(bottom - 1, m_down.Count() - 1);
         if (!Widen(first_row, last_row, left, length))
             return false;
+        std::array<Numbers<kStripLength>, kTurnedRows> rows;
         for (int y = top; y < bottom; ++y) {
-            Numbers<kStripLength> row;
-            AddWeighted(row.data(), length, m_down, y, [&](int old_y) { return m_strip[old_y - first_row].data(); });
-            for (int x = 0; x < width; ++x)
-                std::copy_n(&row[x * channels], channels, &m_columns[left + x][(y - top) * channels]);
+            const int waiting = (y - top) % kTurnedRows;
+            AddWeighted(
+                rows[waiting].data(), length, m_down, y, [&](int old_y) { return m_strip[old_y - first_row].data(); });
+            if (waiting == kTurnedRows - 1 || y == bottom - 1)
+                TurnRows(rows, left, width, y - top - waiting);
         }
         return true;
     }
 
+    // Several pixels at once, where they are single numbers.
+    void TurnRows(const std::array<Numbers<kStripLength>, kTurnedRows>& rows, int left, int width, int first)
+    {
+        if constexpr (channels == 1) {
+            for (int x = 0; x < width; x += kTurnedRows) {
+                std::array<EightNumbers, kTurnedRows> square;
+                for (int i = 0; i < kTurnedRows; ++i)
+                    memcpy(&square[i], &rows[i][x], sizeof square[i]);
+                Turn(square);
+                for (int i = 0; i < kTurnedRows; ++i)
+                    memcpy(&m_columns[left + x + i][first], &square[i], sizeof square[i]);
+            }
+        } else {
+            for (int x = 0; x < width; ++x)
+                std::copy_n(&rows[0][x * channels], channels, &m_columns[left + x][first * channels]);
+        }
+    }
+
     void ScaleAcross(int top, int bottom)
     {
+        std::array<std::array<uint8_t, kColumnLength>, kTurnedColumns> pixels;
         for (int x = 0; x < m_to.width; ++x) {
+            const int waiting = x % kTurnedColumns;
             Numbers<kColumnLength> column;
-            uint8_t pixels[kColumnLength];
             AddWeighted(column.data(), kColumnLength, m_across, x, [&](int old_x) { return m_columns[old_x].data(); });
-            (m_has_alpha ? NarrowToPixels : NarrowToBytes)(column.data(), pixels, kColumnLength);
+            (m_has_alpha ? NarrowToPixels : NarrowToBytes)(column.data(), pixels[waiting].data(), kColumnLength);
+            if (waiting == kTurnedColumns - 1 || x == m_to.width - 1)
+                TurnColumns(pixels, x - waiting, waiting + 1, top, bottom);
+        }
+    }
+
+    void TurnColumns(const std::array<std::array<uint8_t, kColumnLength>, kTurnedColumns>& pixels, int left, int width,
+        int top, int bottom)
+    {
+        if constexpr (channels == 1) {
+            for (int first = top; first < bottom; first += kTurnedColumns) {
+                std::array<SixteenBytes, kTurnedColumns> square;
+                for (int i = 0; i < kTurnedColumns; ++i)
+                    memcpy(&square[i], &pixels[i][first - top], sizeof square[i]);
+                Turn(square);
+                for (int y = first; y < std::min(first + kTurnedColumns, bottom); ++y)
+                    memcpy(m_to.Row(y) + left, &square[y - first], width);
+            }
+        } else {
             for (int y = top; y < bottom; ++y)
-                std::copy_n(pixels + (y - top) * channels, channels, m_to.Row(y) + x * channels);
+                std::copy_n(&pixels[0][(y - top) * channels], channels, m_to.Row(y) + left * channels);
         }
     }
 
