@@ -1,10 +1,10 @@
 // Makes the image of a DVD of films, and tells how long each step took:
 //
-//     bench_dvd disc.iso [pal|ntsc] [4:3|16:9] [menu] [chapters=300] film.mp4 film2.mkv ...
+//     bench_dvd disc.iso [pal|ntsc] [4:3|16:9] [menu] [chapters=300] [kbit=4000] film.mp4 film2.mkv ...
 //     bench_dvd disc.iso finished=VIDEO_TS
 //
-// Chapters are so many seconds long. The second way takes VOB files that are there already, one title for each
-// VTS_nn_1.VOB, and makes only what comes after the last encoded picture.
+// Chapters are so many seconds long, and the pictures take so many kbit/s. The second way takes VOB files that are there
+// already, one title for each VTS_nn_1.VOB, and makes only what comes after the last encoded picture.
 
 #include "authoring/dvd/dvd_author.h"
 #include "authoring/movie_author.h"
@@ -63,6 +63,8 @@ struct Wishes {
             has_menu = true;
         else if (word.starts_with("chapters="))
             chapter_length = std::atoi(word.c_str() + 9) * 1000;
+        else if (word.starts_with("kbit="))
+            settings.vob.average_bitrate = std::atoi(word.c_str() + 5);
         else if (word.starts_with("finished="))
             finished = word.substr(9);
         else
