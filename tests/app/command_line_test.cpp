@@ -49,11 +49,11 @@ INSTANTIATE_TEST_SUITE_P(DiscTypes, MakingAnImage,
     testing::Values("datacd", "datadvd", "databluray", "udfdvd", "udfbluray", "hddvd", "udfhddvd"));
 
 // Each start would wait for them.
-TEST(CommandLine, LoadsTheLibrariesOfPhotosFilmsAndSoundsOnlyWhenTheyAreNeeded)
+TEST(CommandLine, BeginsWithoutTheLibrariesThatFewNeed)
 {
     const std::string loaded = OutputOf("ldd " ORVELLE_PROGRAM);
     EXPECT_THAT(loaded, testing::HasSubstr("libQt6Gui"));
-    EXPECT_THAT(loaded, testing::Not(testing::ContainsRegex("lib(heif|raw|tiff|pulse|av)")));
+    EXPECT_THAT(loaded, testing::Not(testing::ContainsRegex("lib(heif|raw|tiff|pulse|av|ssl)")));
 }
 
 TEST(CommandLine, WhatGoesWrongIsToldAndNoImageIsLeft)
