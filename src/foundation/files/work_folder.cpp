@@ -2,15 +2,16 @@
 
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
-#include "foundation/threads/detached_thread.h"
 #include "foundation/threads/run_or_leave.h"
 #include "platform/base/files.h"
 #include "platform/base/sha256.h"
 
+#include <atomic>
 #include <cstdlib>
 #include <fcntl.h>
 #include <mutex>
 #include <sys/file.h>
+#include <thread>
 #include <unistd.h>
 
 using platform::Descriptor;
@@ -62,39 +63,29 @@ void DeleteWorkFolder(const std::string& path)
     rmdir(LGetFolderFromPath(path).c_str()); // stays while there are others
 }
 
-class DeletingThread : public LThread {
-public:
-    DeletingThread(std::string path, std::shared_ptr<const LockedFolder> all)
-        : m_path(std::move(path)), m_all(std::move(all))
-    {
-    }
-    ~DeletingThread() override { StopAndWait(); }
-
-    const LSignalObject& Answers() const { return m_answers; }
-
-private:
-    void Run() override
-    {
-        LFolderIterator().Open(m_path);
-        m_answers.Set();
-        DeleteWorkFolder(m_path);
-    }
-
-    const std::string m_path;
-    const std::shared_ptr<const LockedFolder> m_all;
-    LSignalObject m_answers;
-};
-
-// Whoever gives up because the folder doesn't answer is not held up by what he leaves there. Large files may take their
-// time to go.
+// Whoever gives up because the folder doesn't answer is not held up by what he leaves there, though it may be hundreds
+// of songs. Large files may take their time to go.
 void DeleteOrLeave(const std::string& path, std::shared_ptr<const LockedFolder> all = nullptr)
 {
     constexpr uint32_t kPatience = 500;
-    const LLeavableThread<DeletingThread> thread(new DeletingThread(path, std::move(all)));
-    if (!thread->Start())
+    static std::atomic<bool> is_silent = false; // since the last one
+    struct Steps {
+        LSignalObject answered, deleted;
+    };
+    const auto steps = std::make_shared<Steps>();
+    std::thread([path, steps, all = std::move(all)]() mutable {
+        LFolderIterator().Open(path);
+        is_silent = false;
+        steps->answered.Set();
         DeleteWorkFolder(path);
-    else if (thread->Answers().Wait(kPatience))
-        thread->StopAndWait();
+        all.reset();
+        steps->deleted.Set();
+    }).detach();
+    const uint32_t patience = is_silent ? 0 : kPatience;
+    if (steps->answered.Wait(patience))
+        steps->deleted.Wait(kNoTimeLimit);
+    else if (patience > 0)
+        is_silent = true;
 }
 
 void DeleteAbandonedIn(const std::string& folder)
