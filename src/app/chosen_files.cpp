@@ -15,7 +15,6 @@
 #include "platform/base/volumes.h"
 #include "platform/ui/item_view.h"
 #include "windows/content_view.h"
-#include "windows/dialogs/message_box.h"
 #include "windows/file_panels.h"
 
 #include <algorithm>
@@ -106,14 +105,14 @@ void MainDialog::OnAddFolder()
 // Of a folder. Data discs take everything.
 void MainDialog::TellThatNothingSuited()
 {
-    if (IsFamily(DiscFamily::Data) || LSettings::GetInt32("Settings", "NoWarnNoAudioFiles") != 0)
+    if (IsFamily(DiscFamily::Data))
         return;
-    LMessageBox box(ContentView(),
-        "There were no valid media files in the selected folder. Select the correct folder to add media to this disc.",
-        "Orvelle Disc Burning");
-    box.suppressionTitle = "Do not tell me this again";
-    box.Run();
-    LSettings::SetInt("Settings", "NoWarnNoAudioFiles", box.suppressed);
+    bool never_again = LSettings::GetInt32("Settings", "NoWarnNoAudioFiles") != 0;
+    m_person->Ask({.text = "There were no valid media files in the selected folder. Select the correct folder to add "
+                           "media to this disc.",
+        .caption = "Orvelle Disc Burning",
+        .never_again = &never_again});
+    LSettings::SetInt("Settings", "NoWarnNoAudioFiles", never_again);
 }
 
 bool MainDialog::IsOnBurner(const std::vector<std::string>& paths)
@@ -180,7 +179,8 @@ void MainDialog::OnDrop(const std::vector<std::string>& dropped, platform::Point
     const std::vector<std::string> elsewhere =
         TakeOut(paths, [](const std::string& path) { return !path.starts_with('/'); });
     if (!elsewhere.empty())
-        ShowInfoBox(ListOfNames(elsewhere, ": not on this computer. Copy it to the hard drive first"), "File ignored");
+        m_person->Ask({.text = ListOfNames(elsewhere, ": not on this computer. Copy it to the hard drive first"),
+            .caption = "File ignored"});
     std::ranges::sort(paths, [](const auto& a, const auto& b) { return CompareNamesNatural(a, b) < 0; });
     if (OfferProject(paths))
         return;

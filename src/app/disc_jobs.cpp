@@ -15,7 +15,6 @@
 #include "foundation/settings/settings.h"
 #include "services/install_component.h"
 #include "windows/content_view.h"
-#include "windows/dialogs/message_box.h"
 #include "windows/file_panels.h"
 
 BurnOrder MainDialog::BeginBurning(DiskType disk_type, const std::string& image_name)
@@ -83,12 +82,15 @@ bool MainDialog::ChooseBurnSettings(
 bool MainDialog::AskWhetherImageFits(uint64_t bytes)
 {
     const DiscClassFacts& disc = GetDiscClassFacts(GetDiskTypeClass(m_compilation->disk_type));
+    constexpr int kProceed = 0;
     if (bytes / (1 << 20) + 1 <= uint64_t(disc.likely_megabytes) ||
-        LAskThreeButtons(ContentView(),
-            LFormat("The image file you are creating exceeds the likely maximum size of the %s disc you are creating "
-                    "(%dMB). This image may not be burnable to an actual disc. Do you wish to proceed?",
-                disc.name, disc.likely_megabytes),
-            "Orvelle Disc Burning", "Proceed", "No", "Cancel") == 1)
+        m_person->Ask(
+            {.text = LFormat(
+                 "The image file you are creating exceeds the likely maximum size of the %s disc you are creating "
+                 "(%dMB). This image may not be burnable to an actual disc. Do you wish to proceed?",
+                 disc.name, disc.likely_megabytes),
+                .caption = "Orvelle Disc Burning",
+                .buttons = {"Proceed", "Cancel", "No"}}) == kProceed)
         return true;
     RecordBurnFailure(
         m_compilation->disk_type, "The image to create is too large, it may not be burnable to actual disc");

@@ -7,8 +7,12 @@
 void MainDialog::CreateMenu()
 {
     const DiscContent& content = m_compilation.Content();
-    if (content.films.empty())
-        return ShowErrorBox("To create a menu for this disc you must first add videos to it.", "No Videos");
+    if (content.films.empty()) {
+        m_person->Ask({.text = "To create a menu for this disc you must first add videos to it.",
+            .caption = "No Videos",
+            .kind = LQuestion::Kind::Error});
+        return;
+    }
     LMovieManager movie;
     movie.is_blu_ray = content.disk_type == kVideoBluRay;
     movie.volume_label = content.files.Label();

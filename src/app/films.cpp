@@ -5,7 +5,6 @@
 #include "authoring/chaptermanager/import_chapters.h"
 #include "compilation/file_to_add.h"
 #include "video/preview/video_preview.h"
-#include "windows/dialogs/message_box.h"
 
 std::optional<size_t> MainDialog::SelectedFilm() const
 {
@@ -89,11 +88,14 @@ void MainDialog::ClearChapters()
     if (!row)
         return;
     VideoTitleEntry film = m_compilation->films[*row];
-    // Its key copies things elsewhere.
+    constexpr int kRemove = 0, kCancel = 1; // by Return: its key copies things elsewhere
     if (film.chapters.GetCount() > 1 &&
-        !LAskTwoButtonsSecondDefault(ContentView(),
-            LFormat("Do you want to remove the %d chapters of \"%s\"?", film.chapters.GetCount(), film.name),
-            "Clear all Chapters", "Remove", "Cancel"))
+        m_person->Ask(
+            {.text = LFormat("Do you want to remove the %d chapters of \"%s\"?", film.chapters.GetCount(), film.name),
+                .caption = "Clear all Chapters",
+                .buttons = {"Remove", "Cancel"},
+                .by_return = kCancel,
+                .if_nobody = kCancel}) != kRemove)
         return;
     film.chapters.Clear();
     film.chapters.Add(0);

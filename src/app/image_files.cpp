@@ -10,15 +10,15 @@
 #include "foundation/settings/settings.h"
 #include "platform/base/files.h"
 #include "windows/content_view.h"
-#include "windows/dialogs/message_box.h"
 #include "windows/file_panels.h"
 #include "windows/low_disk_space.h"
 
 void MainDialog::ChooseImageFile()
 {
     if (m_compilation->disk_type == kAudioCd) {
-        ShowErrorBox(
-            "Orvelle Disc Burning does not support writing Audio CDs to an image file.", "Orvelle Disc Burning");
+        m_person->Ask({.text = "Orvelle Disc Burning does not support writing Audio CDs to an image file.",
+            .caption = "Orvelle Disc Burning",
+            .kind = LQuestion::Kind::Error});
         return;
     }
     m_burn_settings.CDDrive = kImageFileDrive;
@@ -45,16 +45,19 @@ bool MainDialog::AskImageFilePath(const char* title, std::string& path, uint64_t
             return true;
         if (reason == kCanceled)
             return false;
-        ShowErrorBox(reason.message, "Save Failed");
+        m_person->Ask({.text = reason.message, .caption = "Save Failed", .kind = LQuestion::Kind::Error});
     }
 }
 
 bool MainDialog::AskToOverwrite(const std::string& path)
 {
-    return !m_person->IsThere() || !LFileExists(path) ||
-           LAskTwoButtonsSecondDefault(ContentView(),
-               LFormat("The image file %s exists, do you want to overwrite it?", path), "Orvelle Disc Burning",
-               "Overwrite", "Cancel");
+    constexpr int kOverwrite = 0, kCancel = 1;
+    return !LFileExists(path) ||
+           m_person->Ask({.text = LFormat("The image file %s exists, do you want to overwrite it?", path),
+               .caption = "Orvelle Disc Burning",
+               .buttons = {"Overwrite", "Cancel"},
+               .by_return = kCancel,
+               .if_nobody = kOverwrite}) == kOverwrite;
 }
 
 // The command line may have named it.
@@ -69,7 +72,9 @@ bool MainDialog::ChooseImageTarget(std::string& path, const std::string& proposa
 MainDialog::Space MainDialog::CheckFreeSpace(bool offer_another_place, uint64_t needed_bytes, const std::string& folder)
 {
     if (!LCanWriteInFolder(folder)) {
-        ShowErrorBox(LFormat("Nothing can be written in the folder \"%s\".", folder), "Save Failed");
+        m_person->Ask({.text = LFormat("Nothing can be written in the folder \"%s\".", folder),
+            .caption = "Save Failed",
+            .kind = LQuestion::Kind::Error});
         return Space::Cancelled;
     }
     while (platform::freeBytes(folder) < needed_bytes) {

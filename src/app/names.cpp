@@ -9,7 +9,6 @@
 #include "foundation/texts/text_utilities.h"
 #include "platform/ui/item_view.h"
 #include "windows/content_view.h"
-#include "windows/dialogs/message_box.h"
 
 #include <algorithm>
 #include <functional>
@@ -85,8 +84,9 @@ void MainDialog::RenameNode(LTreeItem item, const std::string& typed)
         const bool exists = std::ranges::any_of(node->Parent()->GetChildren(),
             [&](const auto& sibling) { return sibling.get() != node && LCompareNoCase(sibling->Name(), name) == 0; });
         if (exists) {
-            ShowErrorBox(
-                "The name you entered is already existing. Please try again with another name.", "Name Exists");
+            m_person->Ask({.text = "The name you entered is already existing. Please try again with another name.",
+                .caption = "Name Exists",
+                .kind = LQuestion::Kind::Error});
             Rows().editAgain(*static_cast<platform::Item*>(item), 0, typed);
         } else {
             m_compilation.RenameFile(*node, name);
@@ -128,20 +128,19 @@ void MainDialog::RemoveSelected()
     if (is_data ? !item || item == TreeGetRoot(kTree) : ListGetSelectedCount(kList) == 0)
         return;
 
-    if (LSettings::GetInt32("Settings", "NoConfirmRemoveFiles") == 0 && m_person->IsThere()) {
-        LMessageBox box(ContentView(),
-            !is_data                   ? "Are you sure you want to remove the selected file(s)?"
-            : NodeOf(item)->IsFolder() ? "Are you sure you want to remove the selected folder?"
-                                       : "Are you sure you want to remove the selected file or folder?",
-            "Confirm Remove");
-        box.button1 = "Remove";
-        box.button2 = "No";
-        box.suppressionTitle = "Do not show this again";
-        const int answer = box.Run();
-        LSettings::SetInt("Settings", "NoConfirmRemoveFiles", box.suppressed);
-        if (answer != 1)
-            return;
-    }
+    constexpr int kRemove = 0;
+    bool never_again = LSettings::GetInt32("Settings", "NoConfirmRemoveFiles") != 0;
+    const int answer = m_person->Ask(
+        {.text = !is_data                   ? "Are you sure you want to remove the selected file(s)?"
+                 : NodeOf(item)->IsFolder() ? "Are you sure you want to remove the selected folder?"
+                                            : "Are you sure you want to remove the selected file or folder?",
+            .caption = "Confirm Remove",
+            .buttons = {"Remove", "No"},
+            .never_again = &never_again,
+            .never_again_text = "Do not show this again"});
+    LSettings::SetInt("Settings", "NoConfirmRemoveFiles", never_again);
+    if (answer != kRemove)
+        return;
 
     m_songs.Stop();
     EndDrags();

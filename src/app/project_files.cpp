@@ -44,7 +44,9 @@ bool MainDialog::SaveProject(bool as_another_file)
         return false;
     }
     if (!::SaveProject(m_compilation, path)) {
-        ShowErrorBox(LFormat("Unable to save project to %s\n\n%s", path, strerror(errno)), "Save Error");
+        m_person->Ask({.text = LFormat("Unable to save project to %s\n\n%s", path, strerror(errno)),
+            .caption = "Save Error",
+            .kind = LQuestion::Kind::Error});
         return false;
     }
     LKeepReceivedFolders(SourcePaths(m_compilation.Content()));

@@ -18,6 +18,7 @@ struct LQuestion {
     std::string for_script = {}; // what a script hears in its place: why not everything went as it was asked for
     Kind kind = Kind::Information;
     bool* never_again = nullptr; // its check box; once set, nobody is asked
+    std::string never_again_text = "Do not tell me this again";
 };
 
 struct LLongTask {

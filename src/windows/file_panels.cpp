@@ -72,7 +72,7 @@ enum class Verdict { Accept, Repeat, Cancel };
 
 Verdict Ask(View* parent, const std::string& text, std::string_view caption, const std::string& accept)
 {
-    const int answer = LAskThreeButtons(parent, text, caption, "Repeat Selection", accept, "Cancel");
+    const int answer = LAskThreeButtons(parent, text, caption, "Repeat Selection", "Cancel", accept);
     return answer == 1 ? Verdict::Repeat : answer == 3 ? Verdict::Accept : Verdict::Cancel;
 }
 

@@ -858,6 +858,29 @@ TEST_F(ShownCompilation, TellsThatThereIsNoSoundDevice)
     unsetenv("PULSE_SERVER");
 }
 
+TEST_F(ShownCompilation, AsksBeforeItRemovesFilesUntilItIsToldNotTo)
+{
+    LSettings::SetString("Settings", "NoConfirmRemoveFiles", "0");
+    Run({"-type", "datadvd", Make("a"), Make("b"), Make("c"), Make("d")});
+    const auto remove_first = [&](std::function<void(platform::Window&)> answer) {
+        window.TreeSelectItem(kTree, window.TreeGetFirstChild(kTree, window.TreeGetRoot(kTree)));
+        if (answer)
+            WhenModal(answer);
+        window.OnCommand(kRemove, 0);
+        return Names().size();
+    };
+    EXPECT_EQ(remove_first([](platform::Window& box) { desktop::pressKey(box, platform::kKeyEscape); }), 4);
+    EXPECT_EQ(remove_first([](platform::Window& box) { desktop::pressKey(box, platform::kKeyReturn); }), 3);
+    EXPECT_EQ(remove_first([](platform::Window& box) {
+        const platform::Button& never_again = *FindButton(box.contentView(), "Do not show this again");
+        desktop::click(box,
+            never_again.toWindow(platform::Point{8, never_again.bounds().height / 2})); // it is wider than its text
+        Press(box, "No");
+    }),
+        3);
+    EXPECT_EQ(remove_first({}), 2);
+}
+
 TEST_F(ShownCompilation, TakesNothingWhileAQuestionIsOpen)
 {
     Run({"-type", "datadvd", Make("letter.txt")});

@@ -290,7 +290,7 @@ bool LAskTwoButtonsSecondDefault(
 }
 
 int LAskThreeButtons(View* parent, std::string_view text, std::string_view caption, std::string_view first,
-    std::string_view third, std::string_view second)
+    std::string_view second, std::string_view third)
 {
     LMessageBox box(parent, text, caption);
     box.button1 = first;

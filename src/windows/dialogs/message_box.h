@@ -45,6 +45,6 @@ bool LAskTwoButtons(platform::View* parent, std::string_view text, std::string_v
 bool LAskTwoButtonsSecondDefault(platform::View* parent, std::string_view text, std::string_view caption,
     std::string_view first, std::string_view second);
 
-// 1, 2 or 3, as LMessageBox::Run. Mind the order.
+// 1, 2 or 3, as LMessageBox::Run.
 int LAskThreeButtons(platform::View* parent, std::string_view text, std::string_view caption, std::string_view first,
-    std::string_view third, std::string_view second);
+    std::string_view second, std::string_view third);

@@ -29,7 +29,7 @@ int LPersonAtWindow::Ask(const LQuestion& question)
     for (size_t i = 0; i < order.size(); i++)
         *places[i] = question.buttons[order[i]];
     if (question.never_again)
-        box.suppressionTitle = "Do not tell me this again";
+        box.suppressionTitle = question.never_again_text;
 
     const int answer = box.Run();
     if (question.never_again)

@@ -48,7 +48,7 @@ bool ChooseDestination(platform::View* parent, const std::string& folder, std::s
                 "You may optionally choose to move them to a different folder. Click \"Move to folder\" to select "
                 "the location for this.",
                 folder),
-            "Source Application Destination Folder", "Copy", "Move to folder...", "Cancel");
+            "Source Application Destination Folder", "Copy", "Cancel", "Move to folder...");
         if (answer == kCopy || answer == kCancel)
             return answer == kCopy;
         if (LBrowseForFolder(parent, destination, "Select Destination Folder", {},

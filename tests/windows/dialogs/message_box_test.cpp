@@ -103,7 +103,7 @@ TEST_F(MessageBox, HasShortForms)
     EXPECT_FALSE(LAskTwoButtonsSecondDefault(window.ContentView(), "", "Erase?", "Yes", "No"));
 
     WhenModal([](Window& box) { Press(box, "Proceed"); });
-    EXPECT_EQ(LAskThreeButtons(window.ContentView(), "", "No extension", "Repeat", "Cancel", "Proceed"), 2);
+    EXPECT_EQ(LAskThreeButtons(window.ContentView(), "", "No extension", "Repeat", "Proceed", "Cancel"), 2);
 }
 
 TEST_F(MessageBox, RemembersItsCheckBox)
