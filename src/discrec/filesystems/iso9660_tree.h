@@ -1,7 +1,7 @@
 #pragma once
 
-#include "discrec/filesystems/disc_names.h"
 #include "discrec/filesystems/image_output.h"
+#include "discrec/filesystems/item_names.h"
 
 // What the descriptors of a disc say about all of it.
 struct VolumeFacts {

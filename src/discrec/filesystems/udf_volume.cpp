@@ -174,7 +174,7 @@ uint32_t UniqueId(uint32_t index)
 } // namespace
 
 UdfVolume::UdfVolume(
-    unsigned revision, DiscNameRule names, const std::vector<ImageItem>& items, const VolumeFacts& facts)
+    unsigned revision, ItemNameRule names, const std::vector<ImageItem>& items, const VolumeFacts& facts)
     : m_items(items)
     , m_facts(facts)
     , m_revision(revision)

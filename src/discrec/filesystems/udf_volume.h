@@ -29,7 +29,7 @@ public:
 
     // Items and facts stay the caller's, who completes them (where the content of files lies) before anything is
     // written.
-    UdfVolume(unsigned revision, DiscNameRule names, const std::vector<ImageItem>& items, const VolumeFacts& facts);
+    UdfVolume(unsigned revision, ItemNameRule names, const std::vector<ImageItem>& items, const VolumeFacts& facts);
 
     const std::vector<NamedItem>& Names() const { return m_names; }
     uint64_t LargestFile() const; // that its record has room for

@@ -1,4 +1,4 @@
-#include "discrec/filesystems/disc_names.h"
+#include "discrec/filesystems/item_names.h"
 
 #include <gtest/gtest.h>
 #include <set>
@@ -8,7 +8,7 @@ static std::u16string Times(char16_t c, size_t count)
     return std::u16string(count, c);
 }
 
-TEST(DiscNames, FitTheirFileSystem)
+TEST(ItemNames, FitTheirFileSystem)
 {
     std::u16string discs;
     for (int i = 0; i < 70; ++i)
@@ -16,7 +16,7 @@ TEST(DiscNames, FitTheirFileSystem)
 
     struct Case {
         const char* about;
-        DiscNameRule rule;
+        ItemNameRule rule;
         std::u16string name;
         std::u16string expected;
         bool is_folder = false;
@@ -52,14 +52,14 @@ TEST(DiscNames, FitTheirFileSystem)
     }
 }
 
-TEST(DiscNames, OfDiscsFitToo)
+TEST(ItemNames, OfDiscsFitToo)
 {
     EXPECT_EQ(JolietLabel(u"Rome: 2024, the second week"), u"Rome_ 2024, the ");
     EXPECT_EQ(JolietLabel(u"123456789012345\xD83D\xDCBF"), u"123456789012345") << "no half characters";
     EXPECT_EQ(JolietLabel(u""), u"");
 }
 
-TEST(DiscNames, DifferWithinAFolder)
+TEST(ItemNames, DifferWithinAFolder)
 {
     LAbstractFileSystem tree;
     for (const char* name : {"a:b", "a_b", "a?b", "a_b_2", "A B", "a b", "a-b"})
@@ -68,7 +68,7 @@ TEST(DiscNames, DifferWithinAFolder)
     for (const auto& child : tree.GetRoot()->GetChildren())
         items.push_back({.node = child.get()});
 
-    for (DiscNameRule rule : {IsoName, JolietName, UdfName}) {
+    for (ItemNameRule rule : {IsoName, JolietName, UdfName}) {
         std::set<std::u16string> names;
         for (const NamedItem& named : NameItems(items, rule)) {
             EXPECT_TRUE(names.insert(named.name).second);

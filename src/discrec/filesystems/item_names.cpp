@@ -1,4 +1,4 @@
-#include "discrec/filesystems/disc_names.h"
+#include "discrec/filesystems/item_names.h"
 
 #include "foundation/texts/encodings.h"
 #include "foundation/texts/format.h"
@@ -115,7 +115,7 @@ static std::u16string InSmallLetters(std::u16string name)
 }
 
 // Gives the children of one folder names that differ.
-static void NameChildren(std::span<NamedItem> children, const std::vector<ImageItem>& items, DiscNameRule rule)
+static void NameChildren(std::span<NamedItem> children, const std::vector<ImageItem>& items, ItemNameRule rule)
 {
     // Systems that read Joliet take "Disc" and "disc" for one file, and would show the same content for both.
     const bool ignore_case = rule == JolietName;
@@ -147,7 +147,7 @@ static void NameChildren(std::span<NamedItem> children, const std::vector<ImageI
     }
 }
 
-std::vector<NamedItem> NameItems(const std::vector<ImageItem>& items, DiscNameRule rule)
+std::vector<NamedItem> NameItems(const std::vector<ImageItem>& items, ItemNameRule rule)
 {
     std::vector<NamedItem> named(items.size());
     named[0].item = 0;

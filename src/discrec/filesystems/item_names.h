@@ -3,7 +3,7 @@
 #include "discrec/filesystems/image_items.h"
 
 // The name that a file system allows for a file or folder. A number other than 0 is put behind its title.
-using DiscNameRule = std::u16string (*)(std::u16string_view name, bool is_folder, unsigned number);
+using ItemNameRule = std::u16string (*)(std::u16string_view name, bool is_folder, unsigned number);
 
 // Capital letters, digits and underscores: 31 characters.
 std::u16string IsoName(std::u16string_view name, bool is_folder, unsigned number);
@@ -26,4 +26,4 @@ struct NamedItem {
 
 // The items as one file system lists them: level by level, and each folder in the order of the names, which are all
 // different.
-std::vector<NamedItem> NameItems(const std::vector<ImageItem>& items, DiscNameRule rule);
+std::vector<NamedItem> NameItems(const std::vector<ImageItem>& items, ItemNameRule rule);
