@@ -263,7 +263,8 @@ BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
             return kCanceled;
         if (choose && disk_type == kAudioCd && !AcceptsMissingTitles(person, order, music))
             return kCanceled;
-        const bool is_encoded = IsAuthored(*author) || music.music.IsReady();
+        const bool is_encoded =
+            IsAuthored(*author) || music.music.IsReady() || !mp3_files.GetRoot()->GetChildren().empty();
         const DiscSources sources(compilation, order.settings, is_encoded);
         BurnErrorCode result = sources.Check(person, compilation, order);
         if (!(result == kNoErrors))

@@ -1,6 +1,7 @@
 #include "compilation/mp3_disc.h"
 
 #include "compilation/adding.h"
+#include "compilation/burning.h"
 #include "compilation/disc_sources.h"
 #include "compilation/disc_types.h"
 #include "compilation/project.h"
@@ -10,6 +11,7 @@
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
 #include "support/temporary_folder.h"
+#include "support/viewer.h"
 
 #include <filesystem>
 #include <fstream>
@@ -164,4 +166,24 @@ TEST_F(Mp3Disc, KeepsTheSongOfADiscWhenAnotherOneHasOneOfThatName)
     EXPECT_EQ(DiscSources(compilation, order.settings).Check(script, compilation, order).code, kNoErrors);
     EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
     EXPECT_EQ(PathOfMp3(compilation->tracks.at(0)), before);
+}
+
+TEST_F(Mp3Disc, IsCopiedAsItIsWhenASongIsEditedMeanwhile)
+{
+    SimulatedBurner burner;
+    burner.Insert("type cd-r");
+    Add(kMp3Cd);
+    LSettings::SetInt("Settings", "NormalizeLevel", 90); // the files are made at the burn
+    Viewer person;
+    person.answers = {{"Ready to burn copy 2", [&] {
+                           OutputOf("sox -n -r 44100 -c 2 " + (folder / "a.wav") + " synth 3 sine 900 vol 0.3");
+                           burner.Insert("type cd-r");
+                           return 0;
+                       }}};
+    BurnOrder order{.settings = {}, .copies = 2, .choose = [](BurnOrder&, uint64_t) { return true; }};
+    order.settings.CDDrive = 0;
+    const BurnErrorCode result = Burn(person, compilation, order);
+    EXPECT_EQ(result.code, kNoErrors) << result.message;
+    EXPECT_THAT(person.questions, ElementsAre("Ready to burn copy 2"));
+    LSettings::DeleteValue("Settings", "NormalizeLevel");
 }
