@@ -265,8 +265,11 @@ LTaskResult ReadProject(
     if (const LXmlNode* const boot = root.FindChild("BootFile")) {
         const std::string path = FindWholePath(std::string(boot->GetText()));
         compilation.SetBootFile(path);
+        const std::vector<FileToAdd> items = ExamineFiles(progress, {path});
+        if (items.empty())
+            return LTaskResult::Cancelled;
         files.all++;
-        if (LFileExists(path))
+        if (items[0].has_content && !items[0].is_folder)
             files.found++;
         else
             files.missing.push_back(path);
