@@ -13,6 +13,7 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
+#include "foundation/threads/listening_progress.h"
 #include "foundation/threads/run_or_leave.h"
 #include "foundation/threads/threaded_task.h"
 #include "media/reader/dvd_film_files.h"
@@ -35,13 +36,6 @@ bool IsHidden(std::string_view name, DiscFamily family)
         return LCompareNoCase(name, ".DS_Store") == 0;
     return name.starts_with(".") || name.starts_with("__MACOSX");
 }
-
-// What a file tells of itself while it is opened, in place of a message.
-struct ListeningProgress : LForwardingTaskProgress {
-    using LForwardingTaskProgress::LForwardingTaskProgress;
-    void ShowError(std::string_view text) override { reason += (reason.empty() ? "" : "\n") + std::string(text); }
-    std::string reason;
-};
 
 constexpr const char* kAddingFilm = "Adding Video File";
 
@@ -222,7 +216,7 @@ Added Adding::OpenTrackSource(LTaskProgress& progress, LAudioCDTrack& track, LSo
         LSoundSource source = {};
     };
     const auto song = std::make_shared<Song>(track);
-    ListeningProgress listening(progress);
+    LListeningProgress listening(progress);
     const LTaskResult result = LRunOrLeave(listening, [song](LTaskProgress& task) {
         const LTaskResult result =
             LOpenAudioFileSource(song->source, song->track.path, task, false, song->track.raw_format);
@@ -317,7 +311,7 @@ LTaskResult MeasureLength(LTaskProgress& progress, VideoTitleEntry& film)
 
 Added Adding::MeasureFilm(LTaskProgress& progress, VideoTitleEntry& film)
 {
-    ListeningProgress listening(progress);
+    LListeningProgress listening(progress);
     progress.SetText("Calculating video duration...", 0);
     const LTaskResult result = MeasureLength(listening, film);
     progress.SetText("Adding files...", 0);

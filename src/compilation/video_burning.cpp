@@ -8,6 +8,7 @@
 #include "foundation/files/paths.h"
 #include "foundation/files/work_folder.h"
 #include "foundation/texts/text_utilities.h"
+#include "foundation/threads/listening_progress.h"
 #include "foundation/threads/run_or_leave.h"
 #include "foundation/threads/threaded_task.h"
 #include "platform/base/files.h"
@@ -44,17 +45,6 @@ BurnErrorCode FindReasonAgainstDisc(const DiscContent& content, const BurnOrder&
     const bool can_be_erased = order.settings.EraseCDRW && IsErasableMedia(disc.media);
     return disc.error == kDiscAlreadyBurned && !can_be_erased ? kDiscNotEmpty : kNoErrors;
 }
-
-// What a task tells of its failure, for the result.
-class Reasons : public LForwardingTaskProgress {
-public:
-    using LForwardingTaskProgress::LForwardingTaskProgress;
-    void ShowError(std::string_view text) override { m_text += (m_text.empty() ? "" : "\n") + std::string(text); }
-    const std::string& GetText() const { return m_text; }
-
-private:
-    std::string m_text;
-};
 
 } // namespace
 
@@ -103,9 +93,9 @@ bool IsAuthored(const LMovieAuthor& author)
 // Films may lie in a folder that doesn't answer: then a cancel leaves the author to its thread.
 static LTaskResult Author(LTaskProgress& progress, const std::shared_ptr<LMovieAuthor>& author, BurnErrorCode& error)
 {
-    Reasons reasons(progress);
+    LListeningProgress listening(progress);
     const LTaskResult result =
-        LRunOrLeave(reasons, [author](LTaskProgress& task) { return RunAuthoring(task, *author); });
+        LRunOrLeave(listening, [author](LTaskProgress& task) { return RunAuthoring(task, *author); });
     if (progress.IsCancelled()) {
         author->DeleteFiles();
         error = kCanceled;
@@ -113,7 +103,7 @@ static LTaskResult Author(LTaskProgress& progress, const std::shared_ptr<LMovieA
     }
     error = author->result;
     if (error.message.empty())
-        error.message = reasons.GetText();
+        error.message = listening.reason;
     return result;
 }
 
