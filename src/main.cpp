@@ -126,7 +126,8 @@ int Run(int argument_count, char** argument_vector)
     if (!window.Start(status))
         return status;
     // A disc that is being written is cancelled first, and the drive is free again.
-    platform::onEndRequest([] {
+    platform::onEndRequest([&window] {
+        window.StopTakingCommandLines(); // the next start opens a window of its own
         fputs("orvelle: ends as soon as it has stopped its work.\n", stderr);
         // The display may go with a terminal that is closed, and is missed by then.
         static const platform::Token end = platform::timer(500, [] { platform::Application::shared().terminate(1); });

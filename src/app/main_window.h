@@ -30,6 +30,7 @@ public:
 
     // False when the program must end at once, with the exit status: a running instance has taken over.
     bool Start(int& exit_status);
+    void StopTakingCommandLines() { m_instance.Close(); }
 
     // Of this start, or of a further one. Waits while a task or a question is open: the window is not touched then.
     void HandleCommandLine(std::vector<std::string> arguments, LInstance::Answer answer);

@@ -2,6 +2,7 @@
 // free for the next disc.
 
 #include "app/program.h"
+#include "foundation/programs/pipe_listener.h"
 #include "foundation/settings/settings.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
@@ -113,6 +114,31 @@ TEST(AFileThatHangs, KeepsNoScriptFromEnding)
     }
     LSettings::DeleteValue("Settings", "TempFolder");
     files::current_path("/");
+}
+
+pid_t StartWindow()
+{
+    const pid_t child = fork();
+    if (child == 0) {
+        execl(ORVELLE_PROGRAM, "orvelle", "-type", "datadvd", nullptr);
+        _exit(127);
+    }
+    return child;
+}
+
+TEST(AWindowThatIsToldToEnd, LeavesWhatComesToTheNextOne)
+{
+    const pid_t old = StartWindow();
+    while (!LConnectPipe("Orvelle") && waitpid(old, nullptr, WNOHANG) == 0)
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    EXPECT_EQ(Orvelle("-type datacd -hide", "QT_QPA_PLATFORM=offscreen").status, 0); // it is at work
+    kill(old, SIGTERM);
+    std::this_thread::sleep_for(std::chrono::milliseconds(100)); // it goes on for half a second
+    const pid_t next = StartWindow();
+    waitpid(old, nullptr, 0);
+    EXPECT_EQ(waitpid(next, nullptr, WNOHANG), 0) << "was handed to the old one and ended with it";
+    kill(next, SIGKILL);
+    waitpid(next, nullptr, 0);
 }
 
 // Nothing of the failed program may hold the recorder, and its tray opens again after the next disc.
