@@ -77,7 +77,7 @@ void MainDialog::ImportChapters()
         return;
     VideoTitleEntry film = m_compilation->films[*row];
     LFilmToShow pictures;
-    if (OpenForChapters(*m_person, film, pictures) &&
+    if (IsFilmThere(film.path) && OpenForChapters(*m_person, film, pictures) &&
         ImportChapterFile(ContentView(), *m_person, LLengthToShow(pictures, film.duration), film.chapters))
         m_compilation.SetFilm(*row, std::move(film));
 }

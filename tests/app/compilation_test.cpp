@@ -257,8 +257,14 @@ TEST_F(ShownCompilation, TellsWhenAFilmHasGone)
     Run({"-type", "videodvd", Make("film.mp4")});
     files::remove(folder / "film.mp4");
     window.ListSelectRow(kList, 0);
-    for (const int32_t command : {kPlayCommand, kManageChapters}) {
-        Answer({"OK"});
+    const std::function<void(platform::Window&)> look = [&look](platform::Window& box) {
+        if (!FindButton(box.contentView(), "OK"))
+            return WhenModal(look); // a progress window came first
+        EXPECT_THAT(LGetOwnerWindow(box.contentView())->GetItemText(102), HasSubstr("No such file"));
+        Press(box, "OK");
+    };
+    for (const int32_t command : {kPlayCommand, kManageChapters, kImportChapters}) {
+        WhenModal(look);
         window.OnCommand(command, 0);
     }
 }
