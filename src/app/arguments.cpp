@@ -377,6 +377,7 @@ void CommandLineRun::ClearForLine(CommandLine& line)
         return;
     line.files.clear();
     line.project.clear();
+    line.names_project = false;
     line.has_persons_work = false;
     Clear();
 }

@@ -207,7 +207,8 @@ TEST_F(ShownCompilation, IsReplacedByAScriptWhenOnlyScriptsHavePutItTogether)
     std::ofstream(project) << "<OrvelleProject type=\"0\"/>";
     const std::string song = Make("song.wav"), other = Make("other.wav");
     const std::vector<std::string> lines[] = {{"-clear", "-type", "datadvd", song}, {"-type", "audio", other},
-        {"-type", "datadvd", song}, {"-load", project, other}, {"-type", "datadvd", song}, {project}};
+        {project, "-clear", other}, {"-type", "datadvd", song}, {"-load", project, other}, {"-type", "datadvd", song},
+        {project}};
     std::string result;
     const auto run_script = [&](std::vector<std::string> line) {
         line.push_back("-hide");
