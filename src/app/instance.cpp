@@ -160,7 +160,8 @@ private:
             platform::post([receiver = m_receiver, socket = m_socket, arguments = UnpackArguments(record)] {
                 const auto alive = receiver.lock();
                 if (alive && ConfirmTaking(*socket)) // else nobody waits any more, and has been told so
-                    (*alive)(arguments, [socket](const std::string& failure) { SendAnswer(*socket, failure); });
+                    (*alive)(arguments, {.tell = [socket](const std::string& text) { SendAnswer(*socket, text); },
+                                            .is_there = [socket] { return socket->IsOtherSideOpen(); }});
             });
     }
 

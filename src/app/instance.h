@@ -20,11 +20,14 @@ public:
         Failed,     // there was one, and it could not do what a script asked for: refusal says why
     };
 
-    // Tells a script what went wrong: nothing, when the text is empty.
-    using Answer = std::function<void(const std::string& failure)>;
+    // The start that a command line comes from. Only a script stays until it is told.
+    struct Sender {
+        std::function<void(const std::string& failure)> tell; // nothing went wrong when the text is empty
+        std::function<bool()> is_there = [] { return true; };
+    };
 
     // The program's path comes first. The command lines of later starts arrive on the main thread.
-    using OnCommandLine = std::function<void(std::vector<std::string> arguments, Answer answer)>;
+    using OnCommandLine = std::function<void(std::vector<std::string> arguments, Sender sender)>;
     Start Open(const std::vector<std::string>& arguments, OnCommandLine on_command_line, std::string& refusal);
     void Close();
 

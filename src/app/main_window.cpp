@@ -79,8 +79,8 @@ bool LMainWindow::Start(int& exit_status)
 {
     const std::vector<std::string>& arguments = LGetProgramArguments();
     std::string refusal;
-    const auto on_command_line = [this](std::vector<std::string> line, LInstance::Answer answer) {
-        HandleCommandLine(std::move(line), std::move(answer));
+    const auto on_command_line = [this](std::vector<std::string> line, LInstance::Sender sender) {
+        HandleCommandLine(std::move(line), std::move(sender));
     };
     switch (m_instance.Open(arguments, on_command_line, refusal)) {
     case LInstance::Start::First:
@@ -108,7 +108,7 @@ bool LMainWindow::Start(int& exit_status)
     ShowThanksPageAfterLogin(ContentView());
     m_notifications.Start(*this, m_info_bar);
     m_referral.StartOnce();
-    m_waiting_command_lines.push_back({arguments, [](const std::string&) {}});
+    m_waiting_command_lines.push_back({arguments, {.tell = [](const std::string&) {}}});
     PostCommand(kRunCommandLine);
     return true;
 }
@@ -176,42 +176,43 @@ bool LMainWindow::OnKeyDown(LKey key)
     return TranslateAccelerator(key.key, m_accelerators);
 }
 
-void LMainWindow::HandleCommandLine(std::vector<std::string> arguments, LInstance::Answer answer)
+void LMainWindow::HandleCommandLine(std::vector<std::string> arguments, LInstance::Sender sender)
 {
     if (IsSurveyLaunch(arguments)) { // who is at work isn't disturbed
         PutOffSurvey();
-        answer({});
+        sender.tell({});
         return;
     }
     // Somebody looks for the window: that can be answered while it works.
     if (arguments.size() < 2 || arguments[1] == "-show")
         BringToFront();
-    WaitingCommandLine line{.arguments = std::move(arguments), .answer = std::move(answer)};
+    WaitingCommandLine line{.arguments = std::move(arguments), .sender = std::move(sender)};
     if (IsScript(line.arguments))
         line.until = std::chrono::steady_clock::now() + patience_of_scripts;
     m_waiting_command_lines.push_back(std::move(line));
     HandleWaitingCommandLines();
 }
 
-// A question may stay open overnight. Nobody wants in the morning what a script has asked for in the evening.
-void LMainWindow::ForgetImpatientScripts()
+// A question may stay open overnight. Nobody wants in the morning what a script has asked for in the evening, or what
+// one has asked for that was ended since.
+void LMainWindow::ForgetScriptsThatGaveUp()
 {
     std::erase_if(m_waiting_command_lines, [now = std::chrono::steady_clock::now()](const WaitingCommandLine& line) {
         if (now >= line.until)
-            line.answer("Orvelle Disc Burning is busy burning a disc, try again once it is finished");
-        return now >= line.until;
+            line.sender.tell("Orvelle Disc Burning is busy burning a disc, try again once it is finished");
+        return now >= line.until || (IsScript(line.arguments) && !line.sender.is_there());
     });
 }
 
 void LMainWindow::HandleWaitingCommandLines()
 {
+    ForgetScriptsThatGaveUp();
     if (LMenusAreDisabled()) { // a task runs, or a question is open
-        ForgetImpatientScripts();
         m_try_again = platform::timer(kTryAgainAfter, [this] { HandleWaitingCommandLines(); });
         return;
     }
-    while (!m_waiting_command_lines.empty()) {
-        const auto [arguments, tell, until] = std::move(m_waiting_command_lines.front());
+    for (; !m_waiting_command_lines.empty(); ForgetScriptsThatGaveUp()) {
+        const auto [arguments, sender, until] = std::move(m_waiting_command_lines.front());
         m_waiting_command_lines.erase(m_waiting_command_lines.begin());
         if (arguments.size() < 2)
             continue;
@@ -219,7 +220,7 @@ void LMainWindow::HandleWaitingCommandLines()
         const int answer = Execute({arguments.begin() + 1, arguments.end()}, result);
         if (answer != 0 && !result.empty())
             LPrintError("orvelle: " + result);
-        tell(answer != 0 ? result : "");
+        sender.tell(answer != 0 ? result : "");
         if (!IsAlive())
             return;
     }

@@ -33,7 +33,7 @@ public:
     void StopTakingCommandLines() { m_instance.Close(); }
 
     // Of this start, or of a further one. Waits while a task or a question is open: the window is not touched then.
-    void HandleCommandLine(std::vector<std::string> arguments, LInstance::Answer answer);
+    void HandleCommandLine(std::vector<std::string> arguments, LInstance::Sender sender);
     std::chrono::milliseconds patience_of_scripts = std::chrono::seconds(50);
 
     void Close() override; // after any other modal window
@@ -111,10 +111,10 @@ private:
 
     struct WaitingCommandLine {
         std::vector<std::string> arguments;
-        LInstance::Answer answer;
+        LInstance::Sender sender;
         std::chrono::steady_clock::time_point until = std::chrono::steady_clock::time_point::max();
     };
-    void ForgetImpatientScripts();
+    void ForgetScriptsThatGaveUp();
     std::vector<WaitingCommandLine> m_waiting_command_lines;
     platform::Token m_try_again;
 };

@@ -242,10 +242,13 @@ TEST_F(ShownCompilation, KeepsNoScriptWaitingForAnAnswerThatMayComeInTheMorning)
     std::string answer;
     window.patience_of_scripts = std::chrono::milliseconds(300);
     WhenModal([&](platform::Window& box) {
-        window.HandleCommandLine({"orvelle", "-hide", "-file", Make("a")}, [&](const std::string& failure) {
+        window.HandleCommandLine({"orvelle", "-hide", "-file", Make("a")}, {.tell = [&](const std::string& failure) {
             answer = failure;
             desktop::pressKey(box, platform::kKeyEscape);
-        });
+        }});
+        window.patience_of_scripts = std::chrono::hours(1);
+        window.HandleCommandLine(
+            {"orvelle", "-hide", "-file", Make("b")}, {.tell = {}, .is_there = [] { return false; }}); // was ended
     });
     window.OnCommand(kSetDiscLabel, 0);
     EXPECT_THAT(answer, HasSubstr("busy"));

@@ -1,5 +1,6 @@
 #include "app/instance.h"
 
+#include "foundation/programs/argument_record.h"
 #include "foundation/programs/pipe_listener.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/desktop.h"
@@ -23,7 +24,7 @@ Arguments HandOver(const Arguments& arguments, const std::string& folder)
     Arguments arrived;
     LInstance first, second;
     std::string refusal;
-    const auto take = [&arrived](Arguments line, const LInstance::Answer&) { arrived = std::move(line); };
+    const auto take = [&arrived](Arguments line, const LInstance::Sender&) { arrived = std::move(line); };
     EXPECT_EQ(first.Open({"orvelle"}, take, refusal), LInstance::Start::First);
     const files::path before = files::current_path();
     files::current_path(folder);
@@ -80,7 +81,7 @@ TEST(Instance, GetsEverythingHoweverLong)
 TEST(Instance, WhoeverWasToldThatItDoesNotAnswerFindsNothingDoneLater)
 {
     Arguments arrived;
-    const auto take = [&arrived](Arguments line, const LInstance::Answer&) { arrived = std::move(line); };
+    const auto take = [&arrived](Arguments line, const LInstance::Sender&) { arrived = std::move(line); };
     std::string refusal;
     LInstance hanging, second;
     ASSERT_EQ(hanging.Open({"orvelle"}, take, refusal), LInstance::Start::First);
@@ -88,6 +89,25 @@ TEST(Instance, WhoeverWasToldThatItDoesNotAnswerFindsNothingDoneLater)
     EXPECT_THAT(refusal, testing::HasSubstr("does not answer"));
     desktop::handleEvents();
     EXPECT_THAT(arrived, testing::IsEmpty());
+}
+
+TEST(Instance, KnowsWhenAScriptWasEndedBeforeItsAnswer)
+{
+    std::optional<LInstance::Sender> script;
+    const auto take = [&script](const Arguments&, LInstance::Sender sender) { script = std::move(sender); };
+    std::string refusal;
+    LInstance running;
+    ASSERT_EQ(running.Open({"orvelle"}, take, refusal), LInstance::Start::First);
+    LSocket connection(LConnectPipe("Orvelle"));
+    LNullTaskProgress progress;
+    const auto record = LMakeArgumentRecord({"orvelle", "-hide", "-burn"});
+    ASSERT_EQ(LSendArgumentRecord(progress, connection, *record), LTaskResult::Done);
+    ASSERT_TRUE(desktop::waitUntil([&script] { return script.has_value(); }));
+    EXPECT_TRUE(script->is_there());
+    char taken;
+    EXPECT_EQ(connection.ReadExactly(progress, {&taken, 1}, 1000), LTaskResult::Done);
+    connection.Close();
+    EXPECT_FALSE(script->is_there());
 }
 
 TEST(Instance, TakesThePlaceOfOneThatIsAboutToEnd)

@@ -14,6 +14,13 @@ void LSocket::Close()
     m_received.clear();
 }
 
+bool LSocket::IsOtherSideOpen() const
+{
+    char next;
+    const ssize_t received = recv(m_socket.number(), &next, 1, MSG_PEEK | MSG_DONTWAIT);
+    return received > 0 || (received < 0 && (errno == EAGAIN || errno == EINTR));
+}
+
 LTaskResult LSocket::WaitAfter(Step step, LTaskProgress& progress, const LTimeLimit& limit)
 {
     if (step != Step::wantsRead && step != Step::wantsWrite)

@@ -24,6 +24,7 @@ public:
         LTaskProgress& progress, std::string_view host_text, uint16_t default_port, uint32_t milliseconds);
     virtual void Close();
     bool IsOpen() const { return bool(m_socket); }
+    bool IsOtherSideOpen() const; // what it has sent may still wait to be read
 
     LTaskResult Write(LTaskProgress& progress, std::string_view data, uint32_t milliseconds);
 
