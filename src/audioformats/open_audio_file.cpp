@@ -12,6 +12,7 @@
 #include "audioformats/moh_source.h"
 #include "audioformats/mp3_source.h"
 #include "audioformats/raw_audio.h"
+#include "audioformats/shorten_file.h"
 #include "audioformats/voc_source.h"
 #include "audioformats/wave_reader.h"
 #include "foundation/files/paths.h"
@@ -67,6 +68,7 @@ static const std::map<std::string_view, LSoundSource (*)(const std::string& path
     {".mp3", OpenMP3},
     {".wav", Open<LOpenWaveFile>},
     {".raw", OpenRaw},
+    {".shn", LOpenShortenFile},
     {".snd", OpenRaw},
     {".voc", Open<LOpenVocSource>},
     {".vox", OpenRaw},

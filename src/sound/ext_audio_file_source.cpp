@@ -67,7 +67,7 @@ private:
 
     LSoundTime m_length = 0;
     bool m_has_gaps = false;
-    bool m_changes_format = false; // other recordings are joined to it
+    bool m_needs_decoding = false; // packets don't tell their places, or recordings of other kinds are joined to it
 
     FFmpegSoundDecoder::Block m_block; // what was decoded last
     int64_t m_used = 0;                // frames of it that are behind us
@@ -189,7 +189,7 @@ LSoundTime LExtAudioFileSource::MeasureLength(LTaskProgress& progress)
         const LSoundTime counted = CountFrames(progress);
         m_has_gaps |= HasHole(counted);
         const bool is_exact = m_file && m_file->duration_estimation_method == AVFMT_DURATION_FROM_STREAM;
-        if (stated == 0 || m_changes_format || !is_exact || counted > stated + GetSampleRate() ||
+        if (stated == 0 || m_needs_decoding || !is_exact || counted > stated + GetSampleRate() ||
             m_error != kSoundHealthy)
             return counted;
     }
@@ -338,8 +338,8 @@ static bool BeginsOther(
     return before != 0 && kind != 0 && before != kind;
 }
 
-// Reading the packets alone takes a fraction of a second for an hour. Only where the sound changes its rate do they not
-// tell how long they last.
+// Reading the packets alone takes a fraction of a second for an hour. Those of Shorten, and others where the sound
+// changes its rate, don't tell how long they last.
 LSoundTime LExtAudioFileSource::CountFrames(LTaskProgress& progress)
 {
     const AVRational frame = {1, GetSampleRate()};
@@ -358,7 +358,7 @@ LSoundTime LExtAudioFileSource::CountFrames(LTaskProgress& progress)
             ticks += duration + (std::abs(late) < duration / 2 ? late : 0); // what was cut off shows in the next time
             next_time = m_packet->pts + duration;
         }
-        m_changes_format |= BeginsOther(*m_ffmpeg, *m_packet, m_stream->codecpar->codec_id, GetSampleRate(), kind);
+        m_needs_decoding |= BeginsOther(*m_ffmpeg, *m_packet, m_stream->codecpar->codec_id, GetSampleRate(), kind);
         m_ffmpeg->av_packet_unref(m_packet.get());
         if (i % 1000 == 0 && progress.IsCancelled())
             break;
@@ -366,8 +366,9 @@ LSoundTime LExtAudioFileSource::CountFrames(LTaskProgress& progress)
     if (m_error != kSoundHealthy)
         return frames; // not all of them
     frames += m_ffmpeg->av_rescale_q(ticks, m_stream->time_base, frame);
+    m_needs_decoding |= frames == 0;
     m_error = Open();
-    if (!m_changes_format || m_error != kSoundHealthy)
+    if (!m_needs_decoding || m_error != kSoundHealthy)
         return frames;
     return DecodeToEnd(progress);
 }
@@ -446,7 +447,7 @@ void LExtAudioFileSource::GoTo(LSoundTime frame)
 
 bool LExtAudioFileSource::SeekBefore(LSoundTime frame)
 {
-    if (m_changes_format || m_decoder->NeedsWhatIsBefore() || m_stream->codecpar->codec_id == AV_CODEC_ID_MUSEPACK8)
+    if (m_needs_decoding || m_decoder->NeedsWhatIsBefore() || m_stream->codecpar->codec_id == AV_CODEC_ID_MUSEPACK8)
         return false;
     // FLAC packets in an Ogg file have wrong times after a seek.
     if (m_stream->codecpar->codec_id == AV_CODEC_ID_FLAC && strcmp(m_file->iformat->name, "ogg") == 0)

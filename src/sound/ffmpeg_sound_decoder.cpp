@@ -287,7 +287,7 @@ void FFmpegSoundDecoder::Send(const AVPacket* packet)
         m->ExpectDelay(*packet);
     }
     const bool has_samples = m->ffmpeg->avcodec_send_packet(m->codec.get(), packet) != AVERROR_INVALIDDATA;
-    if (!has_samples && !HoldsTitles(*packet))
+    if (!has_samples && !(packet && HoldsTitles(*packet))) // some find the damage only when nothing more comes
         m->has_lost = m->has_sound;
 }
 
