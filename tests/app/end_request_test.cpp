@@ -90,9 +90,11 @@ TEST(AFileThatHangs, KeepsNoScriptFromEnding)
     files::current_path(folder.Path());
     MakeFilm("film.mpg", 1);
     files::create_directory("temp");
+    std::ofstream("boot.ovp") << "<OrvelleProject type='7'><BootFile>boot.img</BootFile></OrvelleProject>";
     LSettings::SetString("Settings", "TempFolder", folder / "temp");
     for (const auto& [path, silent] : {std::pair("letters", letter), {"letters/old/one", letter}, {"letters", image},
-             {"letters -load disc.ovp", "disc.ovp"}, {"film.mpg -type videodvd", "temp"}}) {
+             {"letters -load disc.ovp", "disc.ovp"}, {"letters -load boot.ovp", "boot.img"},
+             {"film.mpg -type videodvd", "temp"}}) {
         std::ofstream(silent + ".hangs") << "";
         const pid_t program = Start(kBurn + std::string("-drive ./new.iso -burn -file ") + path);
         int status = 0;
