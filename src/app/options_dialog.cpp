@@ -7,6 +7,7 @@
 #include "services/consent.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/dialog.h"
+#include "windows/dialogs/person_at_window.h"
 #include "windows/file_panels.h"
 #include "windows/help.h"
 
@@ -149,7 +150,8 @@ private:
         if (!CanBeUsed(folder, kFolder))
             return false;
         if (folder != LGetTempFolder()) { // the disk with the chosen one may only be unplugged
-            LDeleteAbandonedWork();       // nobody looks there again
+            LPersonAtWindow person(*this);
+            LDeleteAbandonedWork(person); // nobody looks there again
             LSettings::SetString("Settings", "TempFolder", folder);
         }
         LSettings::SetString("CDRecorder", "CDLoadEject", GetItemCheck(kNoEject) ? "0" : "1");

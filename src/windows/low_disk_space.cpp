@@ -5,6 +5,7 @@
 #include "foundation/files/work_folder.h"
 #include "foundation/settings/usage_stats.h"
 #include "foundation/system/open_url.h"
+#include "foundation/threads/threaded_task.h"
 #include "platform/base/files.h"
 #include "windows/dialogs/choice_dialog.h"
 #include "windows/dialogs/message_box.h"
@@ -87,7 +88,10 @@ void DeleteTemporaryFiles(View* parent)
 {
     LProgressDialog window("Deleting Temporary Files");
     window.Run(parent, [](LTaskProgress& progress) {
-        LDeleteAbandonedWork();
+        LRunThreaded(progress, [](LTaskProgress&) { // films of many gigabytes
+            LDeleteAbandonedWork();
+            return LTaskResult::Done;
+        });
         return LDeleteOldFiles(progress, LGetCachesFolder(), kOldAge);
     });
 }
