@@ -127,6 +127,7 @@ void MainDialog::RemoveSelected()
     const LTreeItem item = TreeGetSelectedItem(kTree);
     if (is_data ? !item || item == TreeGetRoot(kTree) : ListGetSelectedCount(kList) == 0)
         return;
+    EndDrags();
 
     constexpr int kRemove = 0;
     bool never_again = LSettings::GetInt32("Settings", "NoConfirmRemoveFiles") != 0;
@@ -143,7 +144,6 @@ void MainDialog::RemoveSelected()
         return;
 
     m_songs.Stop();
-    EndDrags();
     if (is_data) {
         m_compilation.RemoveFile(*NodeOf(item));
     } else {

@@ -200,6 +200,7 @@ std::vector<std::string> MainDialog::FilesOfRows() const
 
 void MainDialog::OnDeactivate()
 {
+    EndDrags(); // the mouse button comes up in another window
     NoteFileStates();
 }
 

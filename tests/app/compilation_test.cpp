@@ -973,9 +973,24 @@ TEST_F(ShownCompilation, DeletePressedWhileARowIsDraggedLeavesNothingOfIt)
         std::ifstream file(folder / "window.png");
         return std::string(std::istreambuf_iterator(file), {});
     };
-    desktop::press(native, from);
-    desktop::moveTo(native, {from.x, from.y + 50});
-    desktop::moveTo(native, to);
+    const auto drag = [&] {
+        desktop::press(native, from);
+        desktop::moveTo(native, {from.x, from.y + 50});
+        desktop::moveTo(native, to);
+    };
+    const std::string confirmed = Setting("NoConfirmRemoveFiles");
+    LSettings::SetString("Settings", "NoConfirmRemoveFiles", "0");
+    window.SetFocus(kList);
+    window.ListSelectRow(kList, 0);
+    const std::string before = picture();
+    drag();
+    Answer({"No"});
+    desktop::pressKey(native, platform::kKeyDelete);
+    desktop::release(native, to);
+    EXPECT_TRUE(before == picture()) << "its name is still painted";
+    LSettings::SetString("Settings", "NoConfirmRemoveFiles", confirmed);
+
+    drag();
     const std::string dragged = picture();
     desktop::pressKey(native, platform::kKeyDelete);
     EXPECT_THAT(Column(0), ElementsAre("b"));
