@@ -17,6 +17,7 @@
 #include <unistd.h>
 
 static constexpr const char* kSocketName = "Orvelle";
+static constexpr uint32_t kPatience = 10'000; // of a further start, until the running instance has its command line
 
 namespace {
 
@@ -157,9 +158,11 @@ private:
     {
         LArgumentRecord record;
         while (LReceiveArgumentRecord(*this, *m_socket, record) == LTaskResult::Done)
-            platform::post([receiver = m_receiver, socket = m_socket, arguments = UnpackArguments(record)] {
+            platform::post([receiver = m_receiver, socket = m_socket, arguments = UnpackArguments(record),
+                               limit = LTimeLimit(kPatience / 2)] {
                 const auto alive = receiver.lock();
-                if (alive && ConfirmTaking(*socket)) // else nobody waits any more, and has been told so
+                // Other programs don't wait for that. A start that no longer does has told that nobody answers.
+                if (alive && (ConfirmTaking(*socket) || limit.Remaining() > 0))
                     (*alive)(arguments, {.tell = [socket](const std::string& text) { SendAnswer(*socket, text); },
                                             .is_there = [socket] { return socket->IsOtherSideOpen(); }});
             });
@@ -204,7 +207,6 @@ LInstance::Start LInstance::Open(
     const std::vector<std::string>& arguments, OnCommandLine on_command_line, std::string& refusal)
 {
     auto listener = std::make_shared<Listener>(std::move(on_command_line));
-    constexpr uint32_t kPatience = 10'000;
     for (const LTimeLimit limit(kPatience);;) {
         platform::Descriptor other;
         if (listener->Open(kSocketName, other)) {

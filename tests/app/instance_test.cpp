@@ -91,6 +91,23 @@ TEST(Instance, WhoeverWasToldThatItDoesNotAnswerFindsNothingDoneLater)
     EXPECT_THAT(arrived, testing::IsEmpty());
 }
 
+TEST(Instance, TakesWhatOtherProgramsSendWithoutWaiting)
+{
+    Arguments arrived;
+    const auto take = [&arrived](Arguments line, const LInstance::Sender&) { arrived = std::move(line); };
+    std::string refusal;
+    LInstance running;
+    ASSERT_EQ(running.Open({"orvelle"}, take, refusal), LInstance::Start::First);
+    {
+        LSocket connection(LConnectPipe("Orvelle"));
+        LNullTaskProgress progress;
+        const auto record = LMakeArgumentRecord({"editor", "/song.wav"});
+        ASSERT_EQ(LSendArgumentRecord(progress, connection, *record), LTaskResult::Done);
+    }
+    EXPECT_TRUE(desktop::waitUntil([&arrived] { return !arrived.empty(); }));
+    EXPECT_THAT(arrived, testing::ElementsAre("editor", "/song.wav"));
+}
+
 TEST(Instance, KnowsWhenAScriptWasEndedBeforeItsAnswer)
 {
     std::optional<LInstance::Sender> script;
