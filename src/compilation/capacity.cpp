@@ -85,8 +85,7 @@ struct LoadedDisc {
         , error(has_drive ? disc.error.code : 0)
         , suits(IsMediaForDiskType(disc.media, disk_type))
         , answers(has_drive && suits && error != kNoDisc && error != kDiscUnreadable && error != kDriveNotResponding)
-        , is_used(
-              answers && error == kDiscAlreadyBurned && !IsErasableMedia(disc.media) && disc.media != MediaType::DvdRam)
+        , is_used(answers && error == kDiscAlreadyBurned && !IsErasableMedia(disc.media))
     {
     }
 

@@ -59,6 +59,7 @@ bool IsErasableMedia(MediaType media)
     case MediaType::DvdRw:
     case MediaType::DvdPlusRw:
     case MediaType::DvdPlusRwDualLayer:
+    case MediaType::DvdRam:
     case MediaType::BdRe:
         return true;
     default:
