@@ -204,7 +204,7 @@ Sense Recorder::Execute(const uint8_t* command, uint8_t* data, size_t size, size
         case 0x54:
             return kGood; // power calibration
         case 0x53:        // reserve track
-            m_writing_session_at_once = true;
+            m_writing_session_at_once = EndsByParameters();
             return kGood;
         case 0x5d:
             return TakeCueSheet(data, size);
@@ -739,6 +739,13 @@ int32_t Recorder::NextWritable() const
     return m_disc.NextWritable();
 }
 
+// Whether a CD or DVD-R stays open for another session is in the write parameters; for the others, in the command that
+// closes the session.
+bool Recorder::EndsByParameters() const
+{
+    return m_disc.type->is_cd || m_disc.type->profile == 0x11 || m_disc.type->profile == 0x14;
+}
+
 bool Recorder::LeavesRoomForSessions() const
 {
     return (m_write_parameters[3] & 0xc0) == 0xc0;
@@ -761,11 +768,8 @@ Sense Recorder::CloseTrack(const uint8_t* command)
     if (what == 1 && m_session_is_open)
         return kGood;
     m_session_is_open = false;
-    // Whether the disc stays open for another session is in the write parameters of a CD or DVD-R, and in the command
-    // for the others.
     bool asks_for_last = what == 5 || what == 6;
-    bool by_parameters = m_disc.type->is_cd || m_disc.type->profile == 0x11 || m_disc.type->profile == 0x14;
-    if (asks_for_last || (what >= 2 && by_parameters && !LeavesRoomForSessions()))
+    if (asks_for_last || (what >= 2 && EndsByParameters() && !LeavesRoomForSessions()))
         m_disc.is_complete = true;
     SaveDisc();
     return kGood;

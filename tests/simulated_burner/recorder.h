@@ -42,6 +42,7 @@ private:
     Sense WriteByCueSheet(int32_t block, int32_t count, const uint8_t* data, size_t block_size);
     Sense Flush();
     int32_t NextWritable() const;
+    bool EndsByParameters() const;
     bool LeavesRoomForSessions() const; // by the write parameters
     Sense StartStop(const uint8_t* command);
     void ChangeDisc();

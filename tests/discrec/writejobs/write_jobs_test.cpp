@@ -167,7 +167,8 @@ TEST(DataBurnJob, LeavesOnlyDataDiscsOpen)
 {
     for (const auto& [medium, disk_type, is_open] :
         {std::tuple{"type cd-r", kDataCd, true}, {"type cd-r", kMp3Cd, false}, {"type dvd-r", kDataDvd, true},
-            {"type dvd-r", kVideoDvd, false}, {"type dvd+rw", kDataDvd, true}, {"type bd-re", kDataBluRay, true}}) {
+            {"type dvd-r", kVideoDvd, false}, {"type dvd+r", kDataDvd, true}, {"type dvd+rw", kDataDvd, true},
+            {"type bd-r", kDataBluRay, true}, {"type bd-re", kDataBluRay, true}}) {
         SCOPED_TRACE(disk_type);
         SimulatedBurner burner;
         burner.Insert(medium);
