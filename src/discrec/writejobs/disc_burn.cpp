@@ -64,8 +64,11 @@ LTaskResult DiscBurn::CheckDisc(platform::DiscState& disc, int64_t block_count)
         return Fail(kWrongDisc);
     if (!disc.isBlank && !(m_settings.EraseCDRW && disc.isErasable))
         return Fail(kDiscNotEmpty);
-    // Nothing is erased for an image that would not fit anyway.
-    return block_count > disc.capacity && !m_settings.Overburn ? Fail(kDoesNotFit) : LTaskResult::Done;
+    // Nothing is erased for an image that would not fit anyway. Of the rewritable discs only CDs have room behind their
+    // end.
+    const bool may_hold_more =
+        m_settings.Overburn && (!disc.isErasable || MediaTypeOf(disc.profile) == MediaType::CdRw);
+    return block_count > disc.capacity && !may_hold_more ? Fail(kDoesNotFit) : LTaskResult::Done;
 }
 
 LTaskResult DiscBurn::FindSourceOnDisc(std::string& source)

@@ -194,6 +194,25 @@ TEST(DataBurnJob, ErasesAUsedDiscOnlyWhenToldTo)
     EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Done) << job.result.message;
 }
 
+// The end of these is where the drive says. Trying to write more would cost what lies on them.
+TEST(DataBurnJob, NeverErasesADiscThatCannotHoldMoreThanItPromises)
+{
+    for (const char* medium : {"dvd+rw", "dvd-rw", "dvd-ram"}) {
+        SCOPED_TRACE(medium);
+        SimulatedBurner burner;
+        burner.Insert(std::string("type ") + medium + "\ncapacity 50\ntrack 1 0 20 data\ncomplete\nformatted");
+        std::ofstream(burner.Data()) << std::string(40000, 'x');
+        const Compilation compilation;
+        LNullTaskProgress progress;
+        DataBurnJob job = ToDisc(compilation);
+        job.settings.EraseCDRW = job.settings.Overburn = true;
+        EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
+        EXPECT_EQ(job.result.code, kDoesNotFit);
+        EXPECT_EQ(ContentOf(burner.Data()), std::string(40000, 'x'));
+        EXPECT_THAT(burner.DiscText(), testing::HasSubstr("track 1 0 20 data"));
+    }
+}
+
 TEST(DataBurnJob, NeverErasesWhatItIsToWrite)
 {
     SimulatedBurner burner;
