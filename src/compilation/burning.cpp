@@ -81,6 +81,23 @@ bool AskWithWarning(LPerson& person, const std::string& text, const char* captio
                .kind = LQuestion::Kind::Warning}) == kGoOn;
 }
 
+// The boot sectors stay with a disc whose file system is changed. Computers start from ISO 9660 alone.
+bool AcceptsDiscThatStartsNothing(LPerson& person, const Compilation& compilation, const BurnOrder& order)
+{
+    if (!order.settings.Bootable || compilation->Family() != DiscFamily::Data ||
+        GetDiscFormat(compilation->disk_type).iso9660)
+        return true;
+    constexpr int kBurn = 0, kCancel = 1;
+    const std::string text = "This disc has boot sectors, but no computer can start from a disc with UDF alone.";
+    return person.Ask({.text = text + " Choose another file system for it, or burn it without them.",
+               .caption = "Boot Sectors",
+               .buttons = {"Burn", "Cancel"},
+               .by_return = kCancel,
+               .if_nobody = kCancel,
+               .for_script = text,
+               .kind = LQuestion::Kind::Warning}) == kBurn;
+}
+
 bool IsTooLarge(const Compilation& compilation, const BurnOrder& order)
 {
     const int drive = order.IsForImage() ? kImageFileDrive : order.settings.CDDrive;
@@ -121,6 +138,8 @@ std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, const Compilat
     if (compilation->Family() == DiscFamily::Video)
         if (const auto reason = FindReasonNotToAuthor(person, compilation.Content(), order))
             return reason;
+    if (!AcceptsDiscThatStartsNothing(person, compilation, order))
+        return kCanceled;
     if (GetDiscFormat(compilation->disk_type).joliet) {
         const std::string names = CollectLongNames(*compilation->files.GetRoot(), {});
         if (!names.empty()) {

@@ -262,6 +262,11 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
         .prepare = "ffmpeg -v error -f lavfi -i testsrc=d=1 -f lavfi -i sine=d=1 film.mp4;",
         .arguments = DRIVE "-type videodvd -file film.mp4 -erase -burn",
         .changed = kDisc},
+    Case{.name = "NotForADiscThatCannotStart", FULL,
+        .prepare = "head -c 2048 old/z >boot; echo \"<OrvelleProject type='9'><BootFile>$PWD/boot</BootFile>"
+                   "<File name='l'>$PWD/photos/letter.txt</File></OrvelleProject>\" >boot.ovp;",
+        .arguments = DRIVE "-load boot.ovp -erase -burn",
+        .status = 1, .words = {"no computer can start from a disc with UDF alone"}},
     Case{.name = "InAnOpenTray", .disc = "type cd-rw\nfull", .prepare = "touch $SIMULATED_BURNER/tray-open;",
         .arguments = DRIVE "-erase"},
     Case{.name = "NotBeforeItsImageIsMade", FULL,
