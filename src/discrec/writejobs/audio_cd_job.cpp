@@ -7,6 +7,7 @@
 #include "platform/optical/disc_reader.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <memory>
 
 namespace {
@@ -76,7 +77,7 @@ public:
 private:
     int PauseBlocks() const;
     LTaskResult SendToDrive() override;
-    void CheckTexts();
+    void CheckTextsAndPauses();
     LTaskResult Verify() override;
 
     AudioCdBurnJob& m_job;
@@ -91,8 +92,7 @@ LTaskResult MusicBurn::Prepare()
         return Fail(kTooManyTracks);
     if (const LTaskResult result = FindDrive(); result != LTaskResult::Done)
         return result;
-    const DecodeSettings wanted{
-        .without_pause = m_settings.PauseBetweenTracks() == 0, .level = m_job.normalize_level};
+    const DecodeSettings wanted{.without_pause = m_settings.PauseBetweenTracks() == 0, .level = m_job.normalize_level};
     if (m_job.music.IsReady() && (m_job.IsCopy() || m_job.decoded_for == wanted))
         return LTaskResult::Done;
 
@@ -142,19 +142,26 @@ LTaskResult MusicBurn::SendToDrive()
         {.speed = m_settings.Speed, .underrunProtection = m_settings.UnderrunProtection, .finalise = true});
     const LTaskResult result = WatchWriter(writer);
     if (result == LTaskResult::Done)
-        CheckTexts();
+        CheckTextsAndPauses();
     return result;
 }
 
-// Some drives leave them out without a word.
-void MusicBurn::CheckTexts()
+// Some drives leave out texts without a word, and make pauses of their own between tracks that are written one by one.
+void MusicBurn::CheckTextsAndPauses()
 {
     platform::DiscState disc;
-    if (m_texts.empty() || AskForDisc(disc) != LTaskResult::Done || !disc.cdText.empty()) {
-        m_result = kNoErrors;
+    const LTaskResult asked = AskForDisc(disc);
+    m_result = kNoErrors;
+    if (asked != LTaskResult::Done)
         return;
-    }
-    m_remarks = {{kTextsMissing, m_settings.SAO ? "" : "Tracks that are written one by one have no texts", {}}};
+    if (!m_texts.empty() && disc.cdText.empty())
+        m_remarks = {{kTextsMissing, m_settings.SAO ? "" : "Tracks that are written one by one have no texts", {}}};
+    if (m_job.IsCopy() || disc.tracks.size() < 2)
+        return;
+    const int64_t pause = disc.tracks[1].start - disc.tracks[0].start - m_job.music.TrackLength(0);
+    if (std::abs(pause - DiscMusic::kBlocksInSecond * m_settings.AudioPause) > DiscMusic::kBlocksInSecond / 2)
+        m_remarks.push_back({kNoErrors,
+            "There are pauses of 2 seconds between the tracks, because they were not written in one session.", {}});
 }
 
 LTaskResult MusicBurn::Verify()

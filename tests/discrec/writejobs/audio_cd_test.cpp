@@ -190,6 +190,22 @@ TEST_F(Concert, TellsWhenItsTitlesAreNotOnTheDisc)
     }
 }
 
+TEST_F(Concert, TellsWhenItHasPausesThatNobodyWanted)
+{
+    for (const auto& [pause, in_one_session, remarks] : {std::tuple{0, false, 1u}, {0, true, 0u}, {2, false, 0u}}) {
+        SCOPED_TRACE(testing::Message() << pause << in_one_session);
+        SimulatedBurner burner;
+        burner.Insert("type cd-r");
+        AudioCdBurnJob job = ToDisc(songs, pause);
+        job.settings.SAO = in_one_session;
+        job.settings.CDText = false;
+        ASSERT_EQ(Write(job), LTaskResult::Done) << job.result.message;
+        ASSERT_EQ(job.result.entries.size(), remarks);
+        if (remarks)
+            EXPECT_THAT(job.result.entries[0].message, HasSubstr("pauses of 2 seconds"));
+    }
+}
+
 // Songs that run into each other keep the differences between them; others become as loud as they can.
 TEST_F(Concert, IsNormalizedAsOnePiece)
 {
