@@ -8,8 +8,8 @@ bool HasFFmpegEncoder(int codec_id); // false without FFmpeg, too
 // memory is scarce or the codec can't divide its work. Ask before the codec is opened.
 int ChooseCodecThreadCount(int codec_id);
 
-// The same for reading a film. Some formats need parts of one picture for the next: while their threads wait for each
-// other, there are others to keep the processors busy.
+// The same for reading a film. H.264 needs parts of one picture for the next: while its threads wait for each other,
+// there are others to keep the processors busy.
 int ChooseDecoderThreadCount(int codec_id);
 
 // Lives beside each picture codec from its opening until its end, so that the next one leaves it some processors.
