@@ -447,6 +447,14 @@ TEST_F(ApplicationWindow, LeavesOutWhatLiesOnTheDiscInTheBurner)
     EXPECT_NE(system(("7z l " + burner.Data() + " | grep -q old.txt").c_str()), 0);
 }
 
+TEST_F(ApplicationWindow, OpensWithoutTheLibrariesOfPhotosSoundsAndServers)
+{
+    Start("-type datadvd");
+    In(kMainWindow);
+    Do("grep libQt6Gui /proc/$(xdotool getactivewindow getwindowpid)/maps");
+    Do("! grep -E 'lib(heif|raw|tiff|pulse|ssl)' /proc/$(xdotool getactivewindow getwindowpid)/maps");
+}
+
 TEST_F(ApplicationWindow, TakesTheFilesOfAFurtherStart)
 {
     Start("-type datadvd", "ulimit -Sn 4321; ");

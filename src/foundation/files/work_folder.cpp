@@ -1,14 +1,16 @@
 #include "foundation/files/work_folder.h"
 
+#include "foundation/files/file.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
+#include "foundation/texts/format.h"
 #include "foundation/threads/run_or_leave.h"
 #include "platform/base/files.h"
-#include "platform/base/sha256.h"
 
 #include <atomic>
 #include <cstdlib>
 #include <fcntl.h>
+#include <functional>
 #include <mutex>
 #include <sys/file.h>
 #include <thread>
@@ -19,10 +21,16 @@ using platform::Descriptor;
 namespace {
 
 // Several computers may share a disk, and see only their own locks: each looks after its own folders.
+std::string MakePrefix()
+{
+    std::string computer; // a number of its own, which is nobody else's business
+    LReadFileBytes("/etc/machine-id", computer);
+    return LFormat("orvelle-work-%08x-", uint32_t(std::hash<std::string>()(computer)));
+}
+
 const std::string& GetPrefix()
 {
-    static const std::string& prefix = *new std::string( // a thread may need it while the program ends
-        "orvelle-work-" + platform::sha256OfFile("/etc/machine-id").substr(0, 8) + "-");
+    static const std::string& prefix = *new std::string(MakePrefix()); // a thread may need it while the program ends
     return prefix;
 }
 
