@@ -56,7 +56,6 @@ int ChooseDecoderThreadCount(int codec_id)
     constexpr int kMost = 16; // FFmpeg advises against more
     const int count = ChooseCodecThreadCount(codec_id);
     const bool there_is_room = LGetAvailableMemory() >= 2 * kMemoryForThreads; // each has pictures of its own
-    if (codec_id != AV_CODEC_ID_H264 || !there_is_room || count == 1) // HEVC becomes slower with more
-        return count;
-    return std::max(count, std::min(2 * count, kMost));
+    const bool they_wait = codec_id == AV_CODEC_ID_H264;
+    return they_wait && there_is_room && count > 1 ? std::max(count, std::min(2 * count, kMost)) : count;
 }

@@ -9,7 +9,7 @@ bool HasFFmpegEncoder(int codec_id); // false without FFmpeg, too
 int ChooseCodecThreadCount(int codec_id);
 
 // The same for reading a film. H.264 needs parts of one picture for the next: while its threads wait for each other,
-// there are others to keep the processors busy.
+// there are others to keep the processors busy. HEVC becomes slower with more.
 int ChooseDecoderThreadCount(int codec_id);
 
 // Lives beside each picture codec from its opening until its end, so that the next one leaves it some processors.
