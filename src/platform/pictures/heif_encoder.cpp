@@ -25,7 +25,7 @@ Owner<const heif_image> copyOf(const PictureToEncode& picture)
     Owner<const heif_image> owner(image, libHeif().heif_image_release);
     if (!created ||
         !succeeds(libHeif().heif_image_add_plane(image, heif_channel_interleaved, picture.width, picture.height, 8)))
-        return {nullptr, heif_image_release};
+        return {nullptr, libHeif().heif_image_release};
 
     int stride = 0;
     uint8_t* const pixels = libHeif().heif_image_get_plane(image, heif_channel_interleaved, &stride);
