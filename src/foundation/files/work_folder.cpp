@@ -64,6 +64,13 @@ std::shared_ptr<const LockedFolder> CreateLockedFolder(const std::string& in)
     return folder->lock ? folder : nullptr;
 }
 
+// Null when the next one has to be made.
+std::shared_ptr<const LockedFolder> FindLockedFolder(const std::string& in)
+{
+    std::shared_ptr<const LockedFolder> folder = g_locked_folder.lock();
+    return folder && folder->in == in && LIsFolder(folder->path) ? folder : nullptr;
+}
+
 void DeleteWorkFolder(const std::string& path)
 {
     LDeleteFolder(path);
@@ -111,12 +118,16 @@ void DeleteAbandonedIn(const std::string& folder)
 
 LWorkFolder LWorkFolder::Create(const std::string& in)
 {
-    const std::lock_guard lock(g_mutex);
-    std::shared_ptr<const LockedFolder> all = g_locked_folder.lock();
-    if (!all || all->in != in || !LIsFolder(all->path)) {
+    std::unique_lock lock(g_mutex);
+    std::shared_ptr<const LockedFolder> all = FindLockedFolder(in);
+    if (!all) {
+        lock.unlock(); // films take long to go, and nobody who is done with a folder may wait for that
         LDeleteAbandonedWork();
-        g_locked_folder = all = CreateLockedFolder(in);
+        lock.lock();
+        all = FindLockedFolder(in);
     }
+    if (!all)
+        g_locked_folder = all = CreateLockedFolder(in);
     LWorkFolder folder;
     std::string path = all ? LMakePath(all->path, "XXXXXX") : "";
     if (all && mkdtemp(path.data()))
