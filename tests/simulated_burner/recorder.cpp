@@ -743,7 +743,8 @@ int32_t Recorder::NextWritable() const
 // closes the session.
 bool Recorder::EndsByParameters() const
 {
-    return m_disc.type->is_cd || m_disc.type->profile == 0x11 || m_disc.type->profile == 0x14;
+    const int profile = m_disc.type->profile;
+    return m_disc.type->is_cd || profile == 0x11 || profile == 0x14 || profile == 0x15;
 }
 
 bool Recorder::LeavesRoomForSessions() const
