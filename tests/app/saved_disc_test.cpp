@@ -112,7 +112,8 @@ protected:
             break;
         }
         case DiscFamily::Data: {
-            disc.SetBootFile(m_folder / "boot.bin");
+            if (GetDiscFormat(disc->disk_type).iso9660) // else no computer could start from it
+                disc.SetBootFile(m_folder / "boot.bin");
             LFileSystemNode* const folder = disc.AddFile(
                 *disc->files.GetRoot(), std::make_unique<LFileSystemNode>(" Fotos 日本\n", true, 0, 900'000'000));
             std::ofstream(m_folder / " odd\t&\r\n") << "odd";
