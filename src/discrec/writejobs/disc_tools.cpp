@@ -194,12 +194,12 @@ BurnErrorCode WriteIsoToDisc(LPerson& person, BurnOrder& order, const std::strin
 BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
 {
     DiscTrackInfo info{.drive = order.settings.CDDrive};
+    const std::string device = GetDriveDevice(info.drive);
     std::string lost;
     const auto look = [&](LTaskProgress& progress) {
         LoadDisc(progress, order.settings);
         const LTaskResult result = ReadDiscTrackInfo(progress, info);
-        return result == LTaskResult::Done ? FindFileOnDisc(progress, order.in_use, GetDriveDevice(info.drive), lost)
-                                           : result;
+        return result == LTaskResult::Done ? FindFileOnDisc(progress, order.in_use, device, lost) : result;
     };
     if (person.Watch({.title = "Getting Disc details", .run = look}) == LTaskResult::Cancelled)
         return kCanceled;
@@ -228,7 +228,7 @@ BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
                 .if_nobody = kErase}) != kErase)
         return kCanceled;
 
-    EraseJob job{.drive = info.drive, .everything = order.settings.FullErase};
+    EraseJob job{.device = device, .everything = order.settings.FullErase};
     const auto erase = [&](LTaskProgress& progress) {
         const LTaskResult erased = EraseDiscDR(progress, job);
         if (!leave_in_drive && order.settings.CDLoadEject)

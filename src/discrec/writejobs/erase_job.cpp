@@ -1,6 +1,5 @@
 #include "discrec/writejobs/erase_job.h"
 
-#include "discrec/driver/drive_list.h"
 #include "discrec/driver/drive_question.h"
 #include "foundation/volume_notifications.h"
 #include "platform/optical/disc_writer.h"
@@ -13,8 +12,7 @@ static constexpr uint32_t kPollInterval = 100;
 LTaskResult EraseDiscDR(LTaskProgress& progress, EraseJob& job)
 {
     job.result = kNoErrors;
-    std::string device = GetDriveDevice(job.drive);
-    if (device.empty()) {
+    if (job.device.empty()) {
         job.result = kDriveNotResponding;
         return LTaskResult::Failed;
     }
@@ -24,7 +22,7 @@ LTaskResult EraseDiscDR(LTaskProgress& progress, EraseJob& job)
     }
 
     LVolumeNotificationsEnabled = false;
-    platform::DiscWriter writer(device);
+    platform::DiscWriter writer(job.device);
     writer.erase(job.everything);
     progress.SetText("Erasing the disc. This cannot be stopped.", 0);
     for (platform::WriteState state; (state = writer.state()).phase != platform::WriteState::done;) {

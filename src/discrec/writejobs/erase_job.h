@@ -3,8 +3,10 @@
 #include "discrec/driver/burn_error_code.h"
 #include "foundation/threads/task_progress.h"
 
+#include <string>
+
 struct EraseJob {
-    int drive = 0;
+    std::string device;      // not its place in the list of drives, which changes when one is plugged in
     bool everything = false; // every block, instead of what makes the disc look empty
     BurnErrorCode result = {};
 };
