@@ -125,7 +125,8 @@ void MainDialog::RemoveSelected()
 {
     const bool is_data = IsFamily(DiscFamily::Data);
     const LTreeItem item = TreeGetSelectedItem(kTree);
-    if (is_data ? !item || item == TreeGetRoot(kTree) : ListGetSelectedCount(kList) == 0)
+    const bool has_selection = is_data ? item && item != TreeGetRoot(kTree) : ListGetSelectedCount(kList) > 0;
+    if (m_on_tool_page || !has_selection)
         return;
     EndDrags();
 

@@ -889,6 +889,8 @@ TEST_F(ShownCompilation, AsksBeforeItRemovesFilesUntilItIsToldNotTo)
     }),
         3);
     EXPECT_EQ(remove_first({}), 2);
+    window.OnCommand(kToolsTab, 0);
+    EXPECT_EQ(remove_first({}), 2) << "nobody sees the files there";
 }
 
 TEST_F(ShownCompilation, TakesNothingWhileAQuestionIsOpen)
