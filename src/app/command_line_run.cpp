@@ -24,10 +24,19 @@ int CommandLineRun::RunAlone(const std::vector<std::string>& arguments, std::str
     return answer;
 }
 
+// Those of a project stay with its disc. The drive stays, too, whatever another window or script has chosen since.
+void CommandLineRun::LoadSettingsOfDisc()
+{
+    const LDiskBurnSettings before = m_burn_settings;
+    m_burn_settings.Load();
+    m_burn_settings.CDDrive = before.CDDrive;
+    m_burn_settings.AbsentDrive = before.AbsentDrive;
+}
+
 void CommandLineRun::NewCompilation()
 {
     LSettings::UseForDisc({});
-    m_burn_settings.Load();
+    LoadSettingsOfDisc();
     const auto disk_type = FindDiskType(LSettings::GetInt32("Settings", "DiskType", kAudioCd));
     m_compilation.Replace(CreateEmptyDisc(disk_type.value_or(kAudioCd)));
     m_compilation.SetProject({});
@@ -36,7 +45,7 @@ void CommandLineRun::NewCompilation()
 LTaskResult CommandLineRun::ChangeDiscType(DiskType disk_type)
 {
     const LTaskResult result = ::ChangeDiscType(*m_person, m_compilation, disk_type);
-    m_burn_settings.Load(); // those of a project stay with its disc
+    LoadSettingsOfDisc();
     return result;
 }
 
@@ -45,14 +54,14 @@ LTaskResult CommandLineRun::AddPaths(AddFilesJob job)
     const DiskType disk_type = m_compilation->disk_type;
     const LTaskResult result = AddFiles(*m_person, m_compilation, job);
     if (m_compilation->disk_type != disk_type) // a song has changed it
-        m_burn_settings.Load();
+        LoadSettingsOfDisc();
     return result;
 }
 
 LTaskResult CommandLineRun::OpenProject(const std::string& path)
 {
     const LTaskResult result = ::OpenProject(*m_person, m_compilation, path);
-    m_burn_settings.Load(); // the project tells whether there is CD-Text
+    LoadSettingsOfDisc(); // the project tells whether there is CD-Text
     return result;
 }
 
@@ -66,7 +75,7 @@ void CommandLineRun::NameDisc(const std::string& name)
 void CommandLineRun::Clear()
 {
     LSettings::UseForDisc({});
-    m_burn_settings.Load();
+    LoadSettingsOfDisc();
     m_compilation.Replace(CreateEmptyDisc(m_compilation->disk_type));
     m_compilation.SetProject({}); // what comes next must not take the old one's place
 }

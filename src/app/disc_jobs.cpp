@@ -100,9 +100,11 @@ bool MainDialog::AskWhetherImageFits(uint64_t bytes)
 // The drive that a tool reads from. It stays the chosen one.
 bool MainDialog::ChooseDrive(const char* title)
 {
-    if (m_person->IsThere() && !SelectBurnerDialog::DoModal(ContentView(), title))
-        return false;
-    m_burn_settings.Load();
+    if (m_person->IsThere()) { // a script has named it
+        if (!SelectBurnerDialog::DoModal(ContentView(), title))
+            return false;
+        m_burn_settings.Load();
+    }
     OnDriveChanged();
     StartCapacityThread();
     return true;

@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <map>
@@ -493,5 +494,30 @@ INSTANTIATE_TEST_SUITE_P(OfEveryKind, Originals, testing::ValuesIn(AllKinds()), 
     std::erase_if(name, [](char c) { return !isalnum(c); });
     return name;
 });
+
+// The choice is stored, and another program with the same settings may choose another drive meanwhile.
+TEST_F(Situation, AScriptStaysWithItsDrive)
+{
+    const SimulatedBurner beside(&m_burner);
+    std::ofstream("disc.ovp") << "<OrvelleProject type='7'><File>photos/letter.txt</File></OrvelleProject>";
+    OutputOf("mkfifo list");
+    for (const std::string job : {"-load disc.ovp -erase -burn", "-isocreate copy.iso"}) {
+        SCOPED_TRACE(job);
+        Insert("type dvd+rw\nfull");
+        if (!files::exists(beside.Data()))
+            std::ofstream(beside.Folder() + "/disc.txt") << "type dvd+r";
+        std::ofstream(beside.Folder() + "/tray-open");
+        auto run = std::async(std::launch::async,
+            [&] { return Run("-drive 'ORVELLE SECOND BURNER' -type datadvd -list list " + job); });
+        std::ofstream list("list"); // opens when the script reads it
+        LSettings::SetInt("CDRecorder", "CDDrive", 0);
+        list << "photos\n";
+        list.close();
+        const Outcome outcome = run.get();
+        EXPECT_EQ(outcome.status, 0) << outcome.output;
+        EXPECT_TRUE(ImageHolds(m_burner.Data(), "old")) << "the other drive has its disc still";
+    }
+    EXPECT_THAT(OutputOf("7z l copy.iso"), testing::HasSubstr("letter.txt"));
+}
 
 } // namespace

@@ -42,8 +42,8 @@ BurnErrorCode Refuse(LPerson& person, BurnOrder& order, int code, const char* te
 BurnErrorCode ExamineSource(
     LPerson& person, BurnOrder& order, DiscTrackInfo& info, const char* blank_text, const char* protected_text)
 {
-    const LTaskResult result = person.Watch({.title = "Getting Disc details", .run = [&info](LTaskProgress& progress) {
-                                                 LoadDisc(progress, LDiskBurnSettings());
+    const LTaskResult result = person.Watch({.title = "Getting Disc details", .run = [&](LTaskProgress& progress) {
+                                                 LoadDisc(progress, order.settings);
                                                  const LTaskResult read = ReadDiscTrackInfo(progress, info);
                                                  return read == LTaskResult::Done ? FindDataEnd(progress, info) : read;
                                              }});
