@@ -11,10 +11,10 @@
 //
 // With cancel=1500 it is given up after so many milliseconds, and the time is that from there until all has ended.
 
+#include "films/conversion/film_file.h"
 #include "foundation/files/paths.h"
 #include "foundation/threads/thread.h"
 #include "media/reader/open_media.h"
-#include "video/conversion/film_file.h"
 
 #include <chrono>
 #include <cstdio>

@@ -3,12 +3,12 @@
 //
 //     FILM=film.mkv bench_watching_films
 
+#include "films/preview/open_film.h"
+#include "films/preview/video_preview_picture.h"
+#include "films/preview/video_preview_player.h"
 #include "foundation/texts/format.h"
 #include "platform/ui/application.h"
 #include "platform/ui/window.h"
-#include "video/preview/open_film.h"
-#include "video/preview/video_preview_picture.h"
-#include "video/preview/video_preview_player.h"
 #include "windows/dialogs/person_at_window.h"
 #include "windows/window.h"
 

@@ -4,7 +4,7 @@
 #include "authoring/chaptermanager/chapter_manager.h"
 #include "authoring/chaptermanager/import_chapters.h"
 #include "compilation/file_to_add.h"
-#include "video/preview/video_preview.h"
+#include "films/preview/video_preview.h"
 
 std::optional<size_t> MainDialog::SelectedFilm() const
 {

@@ -1,7 +1,7 @@
 #include "app/main_dialog.h"
 #include "compilation/disc_types.h"
+#include "films/settingsui/show_settings.h"
 #include "foundation/settings/settings.h"
-#include "video/settingsui/show_settings.h"
 #include "windows/content_view.h"
 
 // The main window's part of the settings for films: the dialog, and the shape of the television in its list.

@@ -1,7 +1,7 @@
 #include "authoring/encode_films.h"
 
+#include "films/conversion/film_file.h"
 #include "foundation/texts/format.h"
-#include "video/conversion/film_file.h"
 
 #include <algorithm>
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "authoring/title_item.h"
+#include "films/conversion/video_conversion.h"
 #include "media/output/encoder_output.h"
-#include "video/conversion/video_conversion.h"
 
 // Films of a title that are encoded into one file, one after the other.
 struct FilmsToEncode {

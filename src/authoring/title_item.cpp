@@ -1,6 +1,6 @@
 #include "authoring/title_item.h"
 
-#include "video/sources/video_filter.h"
+#include "video/filters/video_filter.h"
 
 #include <algorithm>
 #include <set>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "authoring/chapter_list.h"
-#include "video/conversion/clip_sequence.h"
+#include "films/conversion/clip_sequence.h"
 #include "video/settings/video_output_settings.h"
 #include "video/sources/subtitle_tracks.h"
 

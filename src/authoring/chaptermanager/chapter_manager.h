@@ -1,7 +1,7 @@
 #pragma once
 
 #include "authoring/chapter_list.h"
-#include "video/preview/open_film.h"
+#include "films/preview/open_film.h"
 
 namespace platform {
 class View;

@@ -4,12 +4,12 @@
 #include "authoring/menus/draw_menu_page.h"
 #include "authoring/menus/menu_page_size.h"
 #include "authoring/step_progress.h"
+#include "films/conversion/film_file.h"
+#include "films/conversion/still_image_source.h"
 #include "foundation/files/file.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/format.h"
 #include "media/dvd/nav_pack.h"
-#include "video/conversion/film_file.h"
-#include "video/conversion/still_image_source.h"
 
 #include <algorithm>
 #include <cstring>

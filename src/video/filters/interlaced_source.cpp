@@ -1,7 +1,7 @@
 #include "video/filters/interlaced_source.h"
 
 #include "image/buffers/vectorised.h"
-#include "video/sources/video_filter.h"
+#include "video/filters/video_filter.h"
 
 #include <algorithm>
 

@@ -2,7 +2,7 @@
 
 #include "foundation/threads/thread.h"
 #include "foundation/threads/time_limit.h"
-#include "video/sources/video_filter.h"
+#include "video/filters/video_filter.h"
 
 #include <algorithm>
 #include <condition_variable>

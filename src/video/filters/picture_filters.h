@@ -1,7 +1,7 @@
 #pragma once
 
 #include "foundation/rectangle.h"
-#include "video/sources/video_filter.h"
+#include "video/filters/video_filter.h"
 
 // Filters that change each picture by itself. Where they scale or turn, pictures become BGRA32, YUV420 or YUV420Full.
 //

@@ -1,6 +1,6 @@
 #include "video/filters/rate_filters.h"
 
-#include "video/sources/look_ahead_filter.h"
+#include "video/filters/look_ahead_filter.h"
 
 #include <algorithm>
 #include <cmath>
