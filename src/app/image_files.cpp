@@ -77,6 +77,7 @@ MainDialog::Space MainDialog::CheckFreeSpace(bool offer_another_place, uint64_t 
             .kind = LQuestion::Kind::Error});
         return Space::Cancelled;
     }
+    platform::deleteUnfinished(folder);
     while (platform::freeBytes(folder) < needed_bytes) {
         switch (offer_another_place ? LHandleLowDiskSpace(ContentView(), folder)
                                     : LHandleLowDiskSpaceNoRelocate(ContentView(), folder)) {

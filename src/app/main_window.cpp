@@ -9,6 +9,7 @@
 #include "foundation/settings/settings.h"
 #include "foundation/system/program_start.h"
 #include "foundation/system/standard_error.h"
+#include "platform/base/files.h"
 #include "platform/ui/application.h"
 #include "platform/ui/window.h"
 #include "services/crash_reports.h"
@@ -104,7 +105,11 @@ bool LMainWindow::Start(int& exit_status)
     CheckVersionAtStartup();
     CreateMainWindow();
     CheckPreviousRunEnded(ContentView());
-    std::thread([] { LDeleteAbandonedWork(); }).detach(); // the films of a crash may fill the disk
+    const auto clean_up = [image_folder = LSettings::GetString("Settings", "SaveAsDir")] {
+        LDeleteAbandonedWork();
+        platform::deleteUnfinished(image_folder);
+    };
+    std::thread(clean_up).detach(); // the films and images of a crash may fill the disk
     ShowThanksPageAfterLogin(ContentView());
     m_notifications.Start(*this, m_info_bar);
     m_referral.StartOnce();

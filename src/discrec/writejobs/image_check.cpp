@@ -3,6 +3,7 @@
 #include "discrec/filesystems/byte_writer.h"
 #include "discrec/filesystems/disc_image_reader.h"
 #include "discrec/filesystems/source_file.h"
+#include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
 #include "platform/base/files.h"
@@ -66,6 +67,7 @@ BurnErrorCode FindReasonAgainstImage(const std::string& path, uint64_t size)
 {
     if (!platform::mayReplace(path))
         return BurnErrorCode(kImageNotWritten, LFormat("%s: %s", path, strerror(errno)));
+    platform::deleteUnfinished(LGetFolderFromPath(path));
     if (platform::freeBytes(path) < size)
         return BurnErrorCode(kNoHardDriveSpace, path);
     if (platform::largestFile(path) < size)

@@ -1,16 +1,15 @@
 #include "foundation/files/work_folder.h"
 
-#include "foundation/files/file.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/format.h"
 #include "foundation/threads/run_or_leave.h"
 #include "platform/base/files.h"
+#include "platform/base/system_facts.h"
 
 #include <atomic>
 #include <cstdlib>
 #include <fcntl.h>
-#include <functional>
 #include <mutex>
 #include <sys/file.h>
 #include <thread>
@@ -21,16 +20,10 @@ using platform::Descriptor;
 namespace {
 
 // Several computers may share a disk, and see only their own locks: each looks after its own folders.
-std::string MakePrefix()
-{
-    std::string computer; // a number of its own, which is nobody else's business
-    LReadFileBytes("/etc/machine-id", computer);
-    return LFormat("orvelle-work-%08x-", uint32_t(std::hash<std::string>()(computer)));
-}
-
 const std::string& GetPrefix()
 {
-    static const std::string& prefix = *new std::string(MakePrefix()); // a thread may need it while the program ends
+    static const std::string& prefix =
+        *new std::string(LFormat("orvelle-work-%08x-", platform::computerNumber())); // also while the program ends
     return prefix;
 }
 

@@ -1,11 +1,14 @@
 #include "platform/base/files.h"
 
+#include "platform/base/system_facts.h"
+
 #include <cerrno>
 #include <climits>
 #include <csignal>
 #include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
+#include <filesystem>
 #include <linux/magic.h>
 #include <memory>
 #include <random>
@@ -87,12 +90,18 @@ bool askVolume(const std::string& path, struct statfs& volume)
     return true;
 }
 
+// Of files that are about to replace others. Each computer knows only of its own whether they are in use.
+std::string unfinishedPrefix()
+{
+    return ".orvelle-" + std::to_string(computerNumber()) + "-";
+}
+
 // A name in the folder of a file that is about to be replaced. Nobody else has it: in containers every program may have
 // the same process number, and some may share the folder.
 std::string nameBeside(const std::string& path)
 {
     std::random_device random;
-    return parentOf(path) + "/.orvelle-" + std::to_string(uint64_t(random()) << 32 | random());
+    return parentOf(path) + "/" + unfinishedPrefix() + std::to_string(uint64_t(random()) << 32 | random());
 }
 
 // Where a linkable file without a name can be found.
@@ -199,6 +208,16 @@ bool copyLink(const std::string& source, const struct stat& facts, const std::st
            takeName(beside, target, utimensat(AT_FDCWD, beside.c_str(), times, AT_SYMLINK_NOFOLLOW) == 0, flush);
 }
 
+// False also when the file system doesn't tell; errno is EAGAIN when there is one.
+bool hasNoWriter(const std::string& path)
+{
+    const Descriptor file(open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
+    if (!file)
+        return false;
+    fcntl(file.number(), F_SETSIG, SIGURG); // whoever opens it right now would else end this program by SIGIO
+    return fcntl(file.number(), F_SETLEASE, F_RDLCK) == 0 && fcntl(file.number(), F_SETLEASE, F_UNLCK) == 0;
+}
+
 } // namespace
 
 bool takeLock(int file, int operation)
@@ -272,6 +291,20 @@ bool NewFile::finish(bool flush)
                       (m_nameless.empty() ||
                           linkat(AT_FDCWD, m_nameless.c_str(), AT_FDCWD, m_beside.c_str(), AT_SYMLINK_FOLLOW) == 0);
     return takeName(m_beside, m_path, close(m_file.release()) == 0 && good, flush);
+}
+
+void deleteUnfinished(const std::string& folder)
+{
+    const std::string prefix = unfinishedPrefix();
+    std::error_code error;
+    for (std::filesystem::directory_iterator entry(folder, error), end; !error && entry != end;
+         entry.increment(error)) {
+        std::error_code none;
+        const std::filesystem::path& path = entry->path();
+        if (path.filename().native().starts_with(prefix) &&
+            entry->symlink_status(none).type() == std::filesystem::file_type::regular && hasNoWriter(path))
+            unlink(path.c_str());
+    }
 }
 
 bool mayReplace(const std::string& path)
@@ -356,14 +389,7 @@ bool hidesSize(const std::string& path)
 
 bool isOpenToWrite(const std::string& path)
 {
-    const Descriptor file(open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
-    if (!file)
-        return false;
-    fcntl(file.number(), F_SETSIG, SIGURG); // whoever opens it right now would else end this program by SIGIO
-    if (fcntl(file.number(), F_SETLEASE, F_RDLCK) != 0)
-        return errno == EAGAIN;
-    fcntl(file.number(), F_SETLEASE, F_UNLCK);
-    return false;
+    return !hasNoWriter(path) && errno == EAGAIN;
 }
 
 uint64_t freeBytes(const std::string& path)

@@ -53,6 +53,10 @@ private:
     Descriptor m_file;
 };
 
+// Where the file system has no files without a name, as on most sticks and Windows disks, a killed program leaves what it
+// has written beside its path, hidden and as large as a disc. This deletes it from the folder, unless it may be in use.
+void deleteUnfinished(const std::string& folder);
+
 // Follows a link, and keeps the mode of a file that exists. None when something other than a file has the name.
 NewFile replacementOf(const std::string& path, mode_t mode_when_new = 0666);
 

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <sstream>
 
 namespace platform {
@@ -33,6 +34,11 @@ SystemVersion systemVersion()
     SystemVersion version;
     std::sscanf(text.c_str() + text.starts_with('"'), "%d.%d.%d", &version.major, &version.minor, &version.bugfix);
     return version;
+}
+
+uint32_t computerNumber()
+{
+    return uint32_t(std::hash<std::string>()(readFile("/etc/machine-id")));
 }
 
 std::string processorName()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -16,6 +17,9 @@ struct SystemVersion {
 SystemVersion systemVersion();
 
 std::string processorName();
+
+// Tells computers apart that share a disk. A number of its own, as the system's is nobody else's business.
+uint32_t computerNumber();
 std::vector<std::string> graphicsCardNames();
 
 // Whether any user runs a program of this name.

@@ -7,6 +7,7 @@
 #include <atomic>
 #include <cerrno>
 #include <csignal>
+#include <cstdarg>
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
@@ -23,7 +24,19 @@ using platform::FileLock;
 
 static std::atomic<bool> g_is_share = false;
 
-// These two stand before those of the system, so that a test can be on a share of another computer.
+// These stand before those of the system, so that a test can be on a share of another computer.
+extern "C" int open(const char* path, int flags, ...)
+{
+    va_list arguments;
+    va_start(arguments, flags);
+    const mode_t mode = flags & (O_CREAT | __O_TMPFILE) ? va_arg(arguments, mode_t) : 0;
+    va_end(arguments);
+    if (!g_is_share || (flags & O_TMPFILE) != O_TMPFILE)
+        return int(syscall(SYS_openat, AT_FDCWD, path, flags, mode));
+    errno = EOPNOTSUPP;
+    return -1;
+}
+
 extern "C" int fchmod(int file, mode_t mode) noexcept
 {
     if (!g_is_share)
@@ -187,6 +200,29 @@ TEST(ReplaceAtomically, LeavesNothingWhenTheProgramIsKilled)
         waitpid(child, nullptr, 0);
         EXPECT_EQ(CountIn(folder), 0u);
     });
+}
+
+TEST(ReplaceAtomically, LeavesWhatIsFoundAndDeletedWhereAllFilesHaveNames)
+{
+    const TemporaryFolder folder;
+    Write(folder / ".orvelle-photos", "mine");
+    g_is_share = true;
+    const pid_t child = fork();
+    if (child == 0) {
+        platform::replaceAtomically(folder / "image", [](int descriptor) {
+            platform::writeAll(descriptor, "half");
+            return raise(SIGKILL) == 0;
+        });
+    }
+    waitpid(child, nullptr, 0);
+    EXPECT_EQ(CountIn(folder.Path()), 2u);
+
+    platform::NewFile in_use(folder / "other", 0666);
+    platform::deleteUnfinished(folder.Path());
+    EXPECT_TRUE(in_use.finish());
+    g_is_share = false;
+    EXPECT_EQ(CountIn(folder.Path()), 2u);
+    EXPECT_EQ(Content(folder / ".orvelle-photos"), "mine");
 }
 
 TEST(Files, AreReplacedAndCopiedWhereThereAreNeitherModesNorLocks)
