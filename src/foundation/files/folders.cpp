@@ -121,7 +121,7 @@ bool CopyEntries(const std::string& source, const std::string& target)
         const std::string from = LMakePath(source, entry.name);
         const std::string to = LMakePath(target, entry.name);
         if (!entry.IsFolder())
-            all &= platform::copyAll(from, to, LFileExists(to)); // only what replaces another must be safe at once
+            all &= platform::copyAll(from, to, LFileExists(to)); // only what replaces another must be safe before the rest
         else
             all &= !IsLink(to) && platform::createFolders(to) && CopyEntries(from, to);
     }
@@ -198,7 +198,10 @@ bool LCopyFolder(const std::string& source, const std::string& target)
     const std::string from = std::filesystem::canonical(source, error);
     const std::string to = std::filesystem::weakly_canonical(target, error);
     const bool is_inside = LMakePath(to, "").starts_with(LMakePath(from, ""));
-    return !error && LIsFolder(from) && !is_inside && platform::createFolders(to) && CopyEntries(from, to);
+    if (error || !LIsFolder(from) || is_inside || !platform::createFolders(to))
+        return false;
+    const Descriptor volume = OpenFolderIn(AT_FDCWD, to); // learns what the disk fails to write from now on
+    return volume && CopyEntries(from, to) && syncfs(volume.number()) == 0;
 }
 
 bool LCreateFolder(const std::string& path)

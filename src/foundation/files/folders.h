@@ -14,7 +14,8 @@ std::string LGetMountPoint(const std::string& path);
 
 // An existing target is replaced in one step; a link is copied as a link.
 bool LCopyFile(const std::string& source, const std::string& target);
-bool LCopyFolder(const std::string& source, const std::string& target); // refuses to copy a folder into itself
+// Refuses to copy a folder into itself. Afterwards the source may be deleted: the copy outlives a power cut.
+bool LCopyFolder(const std::string& source, const std::string& target);
 bool LCreateFolder(const std::string& path);     // with its parents; false when it exists already
 bool LMakeTreeWritable(const std::string& path); // for the user
 

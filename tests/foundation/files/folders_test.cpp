@@ -9,12 +9,26 @@
 #include "support/other_user.h"
 #include "support/temporary_folder.h"
 
+#include <cerrno>
 #include <filesystem>
 #include <gmock/gmock.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 namespace fs = std::filesystem;
 using testing::UnorderedElementsAre;
+
+static bool g_is_disk_failing = false;
+
+// Stands before that of the system, so that a test can have a disk that takes more than it can write.
+extern "C" int syncfs(int volume) noexcept
+{
+    if (!g_is_disk_failing)
+        return int(syscall(SYS_syncfs, volume));
+    errno = EIO;
+    return -1;
+}
 
 namespace {
 
@@ -134,6 +148,14 @@ TEST(CopyFolder, CopiesLinksAsLinksAndFollowsTheOneItIsGiven)
     EXPECT_TRUE(LReplaceFile(tree.Path("link to file"), "foreign/kept"));
     EXPECT_TRUE(LCopyFolder(tree.Path(), copy)); // over what is there
     EXPECT_TRUE(tree.IsForeignUntouched());
+}
+
+TEST(CopyFolder, FailsWhenTheDiskCannotKeepWhatItWasGiven)
+{
+    const Tree tree;
+    g_is_disk_failing = true;
+    EXPECT_FALSE(LCopyFolder(tree.Path(), tree.root / "copy"));
+    g_is_disk_failing = false;
 }
 
 // Who moves a folder to another disk deletes the old one after this.
