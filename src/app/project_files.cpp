@@ -43,13 +43,13 @@ bool MainDialog::SaveProject(bool as_another_file)
     } else if (!MayReplaceProject(*m_person, m_compilation)) {
         return false;
     }
-    if (!::SaveProject(m_compilation, path)) {
+    if (!LSaveWithReceivedFolders(
+            SourcePaths(m_compilation.Content()), [&] { return ::SaveProject(m_compilation, path); })) {
         m_person->Ask({.text = LFormat("Unable to save project to %s\n\n%s", path, strerror(errno)),
             .caption = "Save Error",
             .kind = LQuestion::Kind::Error});
         return false;
     }
-    LKeepReceivedFolders(SourcePaths(m_compilation.Content()));
     return true;
 }
 

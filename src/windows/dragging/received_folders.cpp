@@ -6,6 +6,8 @@
 #include "platform/base/files.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <cstdio>
 #include <cstdlib>
 #include <fcntl.h>
 #include <filesystem>
@@ -17,6 +19,7 @@ using platform::Descriptor;
 namespace {
 
 constexpr const char* kUnsaved = ".unsaved"; // ends the name of a file beside the folder, which its user has locked
+constexpr const char* kSaving = ".saving";   // the same while nobody knows whether there is a project
 
 struct ReceivedFolder {
     std::string path;
@@ -99,15 +102,29 @@ void LDeleteReceivedFolder(const std::string& folder)
     std::erase_if(Unsaved(), [&folder](const ReceivedFolder& received) { return received.path == folder; });
 }
 
-void LKeepReceivedFolders(const std::vector<std::string>& paths)
+bool LSaveWithReceivedFolders(const std::vector<std::string>& paths, const std::function<bool()>& save)
 {
-    std::erase_if(Unsaved(), [&paths](const ReceivedFolder& received) {
-        const bool is_named = std::ranges::any_of(
+    std::vector<ReceivedFolder>& all = Unsaved();
+    const auto named = std::partition(all.begin(), all.end(), [&paths](const ReceivedFolder& received) {
+        return std::ranges::none_of(
             paths, [&received](const std::string& path) { return path.starts_with(received.path + "/"); });
-        if (is_named)
-            unlink((received.path + kUnsaved).c_str());
-        return is_named;
     });
+    if (named == all.end())
+        return save();
+    for (auto received = named; received != all.end(); ++received)
+        rename((received->path + kUnsaved).c_str(), (received->path + kSaving).c_str());
+    if (const Descriptor in(open(FolderOfAll().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)); in)
+        fsync(in.number());
+    const bool is_saved = save();
+    const int error = errno;
+    for (auto received = named; received != all.end(); ++received) {
+        const std::string mark = received->path + kSaving;
+        is_saved ? unlink(mark.c_str()) : rename(mark.c_str(), (received->path + kUnsaved).c_str());
+    }
+    if (is_saved)
+        all.erase(named, all.end());
+    errno = error;
+    return is_saved;
 }
 
 void LDeleteReceivedFolders()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -10,5 +11,7 @@ std::string LCreateReceivedFolder();                 // empty when that fails; e
 void LHaveReceivedFolder(const std::string& folder); // all has arrived: what is changed from now on is a person's work
 void LDeleteReceivedFolder(const std::string& folder);
 
-void LKeepReceivedFolders(const std::vector<std::string>& paths); // those in which one of these files lies
+// Saves a project that names these files. Those folders stay then in which one of them lies, also after a crash or a
+// power cut in the middle of it.
+bool LSaveWithReceivedFolders(const std::vector<std::string>& paths, const std::function<bool()>& save);
 void LDeleteReceivedFolders();

@@ -1,7 +1,9 @@
 #include "windows/dragging/received_folders.h"
 
+#include "foundation/files/file.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
+#include "support/temporary_folder.h"
 
 #include <csignal>
 #include <filesystem>
@@ -24,7 +26,9 @@ TEST(ReceivedFolders, StayWhenAProjectNamesThemOrSomebodyHasWorkedThere)
 {
     const std::string saved = ReceiveSong(), edited = ReceiveSong(), other = ReceiveSong();
     fs::last_write_time(edited + "/song.wav", fs::file_time_type::clock::now() + std::chrono::seconds(1));
-    LKeepReceivedFolders({"/elsewhere/film", saved + "/song.wav"});
+    const std::vector<std::string> project = {"/elsewhere/film", saved + "/song.wav"};
+    EXPECT_FALSE(LSaveWithReceivedFolders({other + "/song.wav"}, [] { return false; }));
+    EXPECT_TRUE(LSaveWithReceivedFolders(project, [] { return true; }));
     LDeleteReceivedFolders();
     EXPECT_TRUE(LFileExists(saved + "/song.wav"));
     EXPECT_TRUE(LFileExists(edited + "/song.wav"));
@@ -33,6 +37,25 @@ TEST(ReceivedFolders, StayWhenAProjectNamesThemOrSomebodyHasWorkedThere)
         EXPECT_TRUE(left == saved || left == edited) << left;
     LDeleteFolder(saved);
     LDeleteFolder(edited);
+}
+
+TEST(ReceivedFolders, StayWhenTheProgramIsKilledOnceTheProjectIsThere)
+{
+    const TemporaryFolder projects;
+    const pid_t process = fork();
+    if (process == 0) {
+        const std::string folder = ReceiveSong();
+        LSaveWithReceivedFolders(
+            {folder + "/song.wav"}, [&] { return LReplaceFile(projects / "project", folder) && raise(SIGKILL) == 0; });
+    }
+    int status = 0;
+    waitpid(process, &status, 0);
+    LDeleteReceivedFolders();
+    std::string folder;
+    ASSERT_TRUE(LReadFileBytes(projects / "project", folder));
+    EXPECT_TRUE(LFileExists(folder + "/song.wav"));
+    fs::remove_all(folder);
+    fs::remove(folder + ".saving");
 }
 
 TEST(ReceivedFolders, GoWithTheNextOneOrTheNextWindowWhenTheProgramWasKilled)
