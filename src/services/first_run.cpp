@@ -108,13 +108,16 @@ void TellDesktop(const std::string& target)
     platform::run({"update-desktop-database", LMakePath(target, "share/applications")}, {}, platform::Output::discard);
 }
 
+// The program comes last: where it is, the next installer takes all the rest to be there, too.
 bool CopyProgram(const std::string& source, const std::string& target)
 {
-    if (!CopyResources(source, target) || !CopyFileBelow(source, target, kProgram) || !WriteEntry(source, target))
+    if (!CopyResources(source, target) || !WriteEntry(source, target))
         return false;
     for (const char* name : kOtherFiles)
         if (!CopyFileBelow(source, target, name))
             return false;
+    if (!CopyFileBelow(source, target, kProgram))
+        return false;
     TellDesktop(target);
     return true;
 }
