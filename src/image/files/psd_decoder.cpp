@@ -3,8 +3,14 @@
 
 #include <algorithm>
 #include <optional>
+#include <string>
 
 using enum LTaskResult;
+
+static constexpr uint32_t Mark(const char (&letters)[5])
+{
+    return uint32_t(letters[0]) << 24 | uint32_t(letters[1]) << 16 | uint32_t(letters[2]) << 8 | uint32_t(letters[3]);
+}
 
 namespace {
 
@@ -19,9 +25,8 @@ struct PsdHeader {
 
 std::optional<PsdHeader> ReadHeader(ImageFileReader& file)
 {
-    constexpr uint32_t signature = '8' << 24 | 'B' << 16 | 'P' << 8 | 'S';
     constexpr uint32_t largest_side = 30000;
-    if (file.Read32() != signature || file.Read16() != 1 || file.Read32() != 0 || file.Read16() != 0)
+    if (file.Read32() != Mark("8BPS") || file.Read16() != 1 || file.Read32() != 0 || file.Read16() != 0)
         return {};
     PsdHeader header;
     header.channelCount = file.Read16();
@@ -173,34 +178,81 @@ LTaskResult PsdDecoder::Decode(int channel_count)
 
 } // namespace
 
-// Reads the section of the resources. Selections that were saved have names there.
-static bool HasNamesOfSelections(ImageFileReader& file)
+namespace {
+
+// What lies behind the colours: the transparency of all layers, or a selection that somebody has saved.
+enum class ExtraChannel { Untold, Transparency, Selection };
+
+} // namespace
+
+static std::string ReadShortText(ImageFileReader& file)
 {
-    constexpr uint16_t kNames = 1006;
+    std::string text(file.ReadByte(), '\0');
+    file.Read(text.data(), text.size());
+    return text;
+}
+
+// Reads the section of the resources, which has a list of these channels. Transparency has the number 0 there; its name
+// is in the language of who has saved it.
+static ExtraChannel ReadListOfChannels(ImageFileReader& file)
+{
+    constexpr uint16_t kNames = 1006, kNumbers = 1053;
     constexpr uint64_t kSmallest = 12;
     const uint32_t section_size = file.Read32();
     const uint64_t end = file.Position() + section_size;
-    bool is_found = false;
-    while (!is_found && file.IsComplete() && file.Position() + kSmallest <= end) {
+    ExtraChannel found = ExtraChannel::Untold;
+    while (file.IsComplete() && file.Position() + kSmallest <= end) {
         file.Skip(4); // a signature
-        is_found = file.Read16() == kNames;
+        const uint16_t kind = file.Read16();
         file.Skip(file.ReadByte() | 1); // its own name; all parts take an even count of bytes
         const uint64_t size = file.Read32();
-        file.Skip(size + size % 2);
+        const uint64_t next = file.Position() + size + size % 2;
+        if (kind == kNumbers && size >= 4)
+            found = file.Read32() == 0 ? ExtraChannel::Transparency : ExtraChannel::Selection;
+        else if (kind == kNames && found == ExtraChannel::Untold)
+            found = ReadShortText(file) == "Transparency" ? ExtraChannel::Transparency : ExtraChannel::Selection;
+        file.Seek(next);
     }
     file.Seek(end);
-    return is_found;
+    return found;
 }
 
-// Reads the section of the layers.
-static int ReadLayerCount(ImageFileReader& file)
+// Their count is below 0 when the channel is their transparency.
+static ExtraChannel ReadLayerCount(ImageFileReader& file)
 {
-    const uint32_t size = file.Read32();
-    const uint64_t end = file.Position() + size;
-    file.Skip(4);
-    const int count = size > 5 ? int16_t(file.Read16()) : 0;
+    const int count = int16_t(file.Read16());
+    return count < 0 ? ExtraChannel::Transparency : count > 0 ? ExtraChannel::Selection : ExtraChannel::Untold;
+}
+
+// Reads the section of the layers. Those with 16 bits lie behind its usual place, and may have a mark before them that
+// there is transparency.
+static ExtraChannel ReadLayers(ImageFileReader& file)
+{
+    const uint32_t section_size = file.Read32();
+    const uint64_t end = file.Position() + section_size;
+    ExtraChannel found = ExtraChannel::Untold;
+    if (section_size >= 4) {
+        const uint32_t size = file.Read32();
+        const uint64_t next = file.Position() + size;
+        if (size >= 2)
+            found = ReadLayerCount(file);
+        file.Seek(next);
+    }
+    if (file.Position() + 4 <= end)
+        file.Skip(file.Read32()); // a mask for all
+    while (found != ExtraChannel::Transparency && file.Position() + 12 <= end) {
+        if (const uint32_t signature = file.Read32(); signature != Mark("8BIM") && signature != Mark("8B64"))
+            break;
+        const uint32_t kind = file.Read32(), size = file.Read32();
+        const uint64_t next = file.Position() + (uint64_t(size) + 3) / 4 * 4;
+        if (kind == Mark("Mtrn") || kind == Mark("Mt16"))
+            found = ExtraChannel::Transparency;
+        else if (kind == Mark("Lr16") && size >= 2)
+            found = ReadLayerCount(file);
+        file.Seek(next);
+    }
     file.Seek(end);
-    return count;
+    return found;
 }
 
 LTaskResult DecodePsd(LTaskProgress& progress, ImageDecodeRequest& request)
@@ -214,12 +266,11 @@ LTaskResult DecodePsd(LTaskProgress& progress, ImageDecodeRequest& request)
     PsdDecoder decoder(progress, file, *header, request.destination);
     if (!decoder.ReadColorTable())
         return Failed;
-    // The channel behind the colours is the transparency of all layers when their count is below 0. Without layers,
-    // only other programs than Photoshop save one.
-    const bool has_names = HasNamesOfSelections(file);
-    const int layer_count = ReadLayerCount(file);
-    const bool has_selection = layer_count > 0 || (layer_count == 0 && has_names);
-    const bool has_alpha = header->channelCount > color_channels && !has_selection;
+    // Without layers and a list, only other programs than Photoshop save such a channel, and theirs is transparency.
+    const ExtraChannel listed = ReadListOfChannels(file), layered = ReadLayers(file);
+    const bool is_selection = listed != ExtraChannel::Transparency && layered != ExtraChannel::Transparency &&
+                              (listed == ExtraChannel::Selection || layered == ExtraChannel::Selection);
+    const bool has_alpha = header->channelCount > color_channels && !is_selection;
     if (!CreateDestination(
             request, file, {has_alpha ? LPixelFormat::BGRA32 : LPixelFormat::BGR24, header->width, header->height}))
         return Failed;

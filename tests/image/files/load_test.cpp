@@ -107,6 +107,7 @@ TEST(ImageFiles, LoadsOlderFormatsOfOthers)
         {"alpha.psd", "", 32},
         {"runs.psd", "-alpha off -compress RLE", 24},
         {"deep.psd", "-alpha off -depth 16 -resize 97x53!", 48, 1},
+        {"deep-alpha.psd", "-depth 16", 64, 1},
         {"grey.psd", "-alpha off -colorspace Gray", 8},
         {"inks.psd", "-alpha off -colorspace CMYK", 32, 2},
         {"colours.ras", "-alpha off", 24},
@@ -121,26 +122,58 @@ TEST(ImageFiles, LoadsOlderFormatsOfOthers)
     });
 }
 
-// The fourth channel of a Photoshop picture is its transparency, or a selection that somebody has saved: then the
-// count of its layers is above 0, or there are none and the channel has a name.
+static std::string WithSize(const std::string& bytes)
+{
+    return std::string(3, '\0') + char(bytes.size()) + bytes;
+}
+
+static std::string Resource(int number, const std::string& bytes)
+{
+    return std::string("8BIM") + char(number / 256) + char(number % 256) + std::string(2, '\0') + WithSize(bytes) +
+           std::string(bytes.size() % 2, '\0');
+}
+
+// The fourth channel of a Photoshop picture is its transparency, or a selection that somebody has saved.
 TEST(ImageFiles, SavedSelectionsHideNothing)
 {
     using namespace std::string_literals;
-    const std::string head = "8BPS\0\1\0\0\0\0\0\0\0\4\0\0\0\1\0\0\0\2\0\10\0\3\0\0\0\0"s;
-    const std::string no_names = "\0\0\0\0"s;
-    const std::string names = "\0\0\0\42"s + "8BIM\x03\xED\4Size\0\0\0\0\1!\0"s + "8BIM\x03\xEE\0\0\0\0\0\4\3One"s;
-    const std::string red = "\0\0\xFF\xFF\0\0\0\0\0\0"s; // and nothing selected
+    const std::string size = Resource(1005, "1"), selection = size + Resource(1006, "\3One");
+    const std::string one = "\0\1"s, transparent = "\xFF\xFF"s; // layers
+    const std::string deep = WithSize("") + WithSize("");         // where they would be if they had 8 bits
+    const struct {
+        const char* about;
+        std::string resources, layers;
+        LPixelFormat format;
+    } cases[] = {
+        {"nothing told", "", "", LPixelFormat::BGRA32},
+        {"a layer", "", WithSize(one), LPixelFormat::BGR24},
+        {"a transparent layer", "", WithSize(transparent), LPixelFormat::BGRA32},
+        {"no layers", "", WithSize(""), LPixelFormat::BGRA32},
+        {"a selection", selection, "", LPixelFormat::BGR24},
+        {"a selection, no layers", selection, WithSize(""), LPixelFormat::BGR24},
+        {"a selection behind the transparency", selection, WithSize(transparent), LPixelFormat::BGRA32},
+        {"a numbered selection", selection + Resource(1053, "\0\0\0\1"s), "", LPixelFormat::BGR24},
+        {"transparency in the list", Resource(1006, "\14Transparency"), "", LPixelFormat::BGRA32},
+        {"the same in German", Resource(1006, "\13Transparenz") + Resource(1053, "\0\0\0\0"s), "",
+            LPixelFormat::BGRA32},
+        {"a deep layer", selection, deep + "8BIMLr16" + WithSize(one + "\0\0"s), LPixelFormat::BGR24},
+        {"a transparent deep layer", selection, deep + "8BIMLr16" + WithSize(transparent + "\0\0"s),
+            LPixelFormat::BGRA32},
+        {"a deep layer and the mark of transparency", selection,
+            deep + "8BIMMt16" + WithSize("") + "8BIMLr16" + WithSize(one + "\0\0"s), LPixelFormat::BGRA32},
+        {"another part before it", selection,
+            deep + "8BIMPatt" + WithSize("12345") + "\0\0\0"s + "8BIMLr16" + WithSize(transparent + "\0\0"s),
+            LPixelFormat::BGRA32},
+    };
     const TemporaryFolder folder;
-    const std::string one_layer = "\0\0\0\10\0\0\0\2\0\1\0\0"s, transparent = "\0\0\0\10\0\0\0\2\xFF\xFF\0\0"s;
-    const std::string no_section = "\0\0\0\0"s, no_layers = "\0\0\0\4\0\0\0\0"s;
-    for (const auto& [layers, format] : {std::pair(no_names + no_section, LPixelFormat::BGRA32),
-             {no_names + one_layer, LPixelFormat::BGR24}, {no_names + transparent, LPixelFormat::BGRA32},
-             {no_names + no_layers, LPixelFormat::BGRA32}, {names + no_section, LPixelFormat::BGR24},
-             {names + no_layers, LPixelFormat::BGR24}, {names + transparent, LPixelFormat::BGRA32}}) {
-        std::ofstream(folder / "red.psd", std::ios::binary) << head << layers << red;
+    for (const auto& one_case : cases) {
+        SCOPED_TRACE(one_case.about);
+        std::ofstream(folder / "red.psd", std::ios::binary)
+            << "8BPS\0\1\0\0\0\0\0\0\0\4\0\0\0\1\0\0\0\2\0\10\0\3\0\0\0\0"s << WithSize(one_case.resources)
+            << WithSize(one_case.layers) << "\0\0\xFF\xFF\0\0\0\0\0\0"s; // red, and nothing selected
         LImageBuffer loaded;
         ASSERT_EQ(LoadFromFile(loaded, folder / "red.psd"), 32);
-        EXPECT_EQ(loaded.GetFormat().pixelFormat, format) << testing::PrintToString(layers);
+        EXPECT_EQ(loaded.GetFormat().pixelFormat, one_case.format);
         EXPECT_EQ(loaded.GetRow(0)[2], 0xFF);
     }
 
