@@ -80,13 +80,23 @@ double LFindMissingEnd(const std::string& path, bool never_ends_in_zeros)
     return there > 0 && stated > there && stated < kUnknown ? double(stated - there) / double(there) : 0;
 }
 
-bool LHasHole(const std::string& path, int64_t start, int64_t block)
+static bool HasZeros(LFile& file, int64_t start, int64_t end, int64_t block)
 {
     constexpr int64_t kFirstLook = 16;
-    LFile file = LOpenToRead(path);
-    const int64_t end = FindLastBytes(file);
     for (; start + block <= end; start += block)
         if (IsEmpty(ReadAt(file, start, kFirstLook)) && IsEmpty(ReadAt(file, start, block)))
             return true;
     return false;
+}
+
+bool LHasZeros(const std::string& path, int64_t start, int64_t end, int64_t block)
+{
+    LFile file = LOpenToRead(path);
+    return HasZeros(file, start, end, block);
+}
+
+bool LHasHole(const std::string& path, int64_t start, int64_t block)
+{
+    LFile file = LOpenToRead(path);
+    return HasZeros(file, start, FindLastBytes(file), block);
 }

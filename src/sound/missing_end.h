@@ -11,3 +11,4 @@ double LFindMissingEnd(const std::string& path, bool never_ends_in_zeros = false
 // Whether a download has left zeros between this place of a file and its last bytes. What is shorter than a block may
 // be overlooked.
 bool LHasHole(const std::string& path, int64_t start, int64_t block);
+bool LHasZeros(const std::string& path, int64_t start, int64_t end, int64_t block); // the same between two places

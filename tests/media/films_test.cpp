@@ -1,4 +1,5 @@
 #include "film_maker.h"
+#include "foundation/files/file.h"
 #include "media/reader/film_length.h"
 #include "media/reader/open_media.h"
 
@@ -817,7 +818,7 @@ TEST(Films, OfWhichHalfHasArrivedAreNamed)
     }
 }
 
-// A download has left zeros there. The film goes on behind them.
+// A download, or a scratched disc, has left zeros there. The film goes on behind them.
 TEST(Films, WithAHoleAreNamed)
 {
     const FilmMaker maker;
@@ -825,13 +826,83 @@ TEST(Films, WithAHoleAreNamed)
         const std::string path = maker.Make(name, "-c:v mpeg2video -c:a mp2", 40);
         const int64_t size = int64_t(std::filesystem::file_size(path));
         EXPECT_NEAR(double(LengthOf(path)), 40000, 100) << name;
-        std::fstream(path, std::ios::binary | std::ios::in | std::ios::out).seekp(size / 2)
-            << std::string(size / 4, '\0');
+        std::string whole;
+        ASSERT_TRUE(LReadFileBytes(path, whole));
+        for (const auto& [hole, length] : {std::pair(size / 4, 30000), {size / 8, 40000}, {size / 25, 40000}}) {
+            SCOPED_TRACE(name + std::string(" lacks ") + std::to_string(40.0 * double(hole) / double(size)));
+            std::ofstream(path, std::ios::binary)
+                << whole.substr(0, size / 2) << std::string(hole, '\0') << whole.substr(size / 2 + hole);
+            RecordingProgress progress;
+            int64_t measured = 0;
+            EXPECT_EQ(ScanVideoDuration(progress, path, measured), LTaskResult::Done);
+            EXPECT_NEAR(double(measured), length, 1500);
+            EXPECT_THAT(progress.Errors(), testing::ElementsAre(testing::HasSubstr("there is a hole in the file")));
+        }
+    }
+}
+
+TEST(Films, OfDvdsAreNamedWhenAnyOfTheirFilesLacksAPart)
+{
+    const FilmMaker maker;
+    std::string whole;
+    ASSERT_TRUE(LReadFileBytes(maker.Make("film.vob", "-c:v mpeg2video -c:a ac3", 60), whole));
+    const size_t third = whole.size() / 3, second = whole.size() / 60;
+    const std::string parts[] = {whole.substr(0, third), whole.substr(third, third), whole.substr(2 * third)};
+    const auto with_hole = [&](const std::string& part, size_t begin, size_t size) {
+        return part.substr(0, begin) + std::string(size, '\0') + part.substr(begin + size);
+    };
+    const struct {
+        const char* about;
+        std::string first, middle, last;
+        bool is_whole = false;
+    } cases[] = {
+        {"whole", parts[0], parts[1], parts[2], true},
+        {"a hole in the first", with_hole(parts[0], third / 2, 2 * second), parts[1], parts[2]},
+        {"a hole in the second", parts[0], with_hole(parts[1], third / 2, 2 * second), parts[2]},
+        {"a hole in the last", parts[0], parts[1], with_hole(parts[2], third / 2, 2 * second)},
+        {"a first one that was cut", parts[0].substr(0, third / 3), parts[1], parts[2]},
+        {"a first one that ends in zeros", with_hole(parts[0], third / 3, third - third / 3), parts[1], parts[2]},
+        {"a last one that ends in zeros", parts[0], parts[1], with_hole(parts[2], third / 2, third / 2)},
+        {"a last one of zeros", parts[0], parts[1], std::string(third, '\0')},
+    };
+    for (const auto& one_case : cases) {
+        SCOPED_TRACE(one_case.about);
+        std::ofstream(maker / "VTS_01_1.VOB", std::ios::binary) << one_case.first;
+        std::ofstream(maker / "VTS_01_2.VOB", std::ios::binary) << one_case.middle;
+        std::ofstream(maker / "VTS_01_3.VOB", std::ios::binary) << one_case.last;
         RecordingProgress progress;
         int64_t length = 0;
-        EXPECT_EQ(ScanVideoDuration(progress, path, length), LTaskResult::Done);
-        EXPECT_NEAR(double(length), 30000, 1500) << name;
-        EXPECT_THAT(progress.Errors(), testing::ElementsAre(testing::HasSubstr("there is a hole in the file")));
+        EXPECT_EQ(ScanVideoDuration(progress, maker / "VTS_01_1.VOB", length), LTaskResult::Done);
+        if (one_case.is_whole)
+            EXPECT_THAT(progress.Errors(), testing::IsEmpty());
+        else
+            EXPECT_THAT(progress.Errors(), testing::ElementsAre(testing::HasSubstr("is missing: there is a hole")));
+    }
+}
+
+// Nothing of them is missing: pictures that stay, silence in zeros, pauses, and what was recorded later.
+TEST(Films, WithPausesHaveNoHoles)
+{
+    const FilmMaker maker;
+    const std::string mpeg = "-c:v mpeg2video -c:a mp2 ";
+    maker.Make("a.ts", mpeg, 12);
+    maker.Make("b.ts", mpeg + "-output_ts_offset 17", 12);
+    maker.Make("c.ts", mpeg + "-output_ts_offset 500", 12);
+    OutputOf("cd " + (maker / ".") + " && cat a.ts b.ts > pause.ts && cat a.ts c.ts a.ts > joined.ts");
+    const std::string slides = "-f lavfi -i testsrc2=s=1280x720:r=1/4:d=60 ";
+    maker.Run(slides + kH264 + "-qp 1 slides.ts");
+    maker.Run(slides + "-f lavfi -i anullsrc=r=48000:d=60 -s 720x576 -r 25 -c:v mpeg2video -q:v 31 -c:a pcm_dvd "
+                       "-shortest silence.vob");
+    maker.Run("-f lavfi -i \"testsrc2=s=640x360:r=25:d=40,select='between(t,0,5)+between(t,9,12)+gte(t,20)'\" "
+              "-fps_mode vfr " +
+              std::string(kH264) + "changing.ts");
+    for (const char* name : {"pause.ts", "joined.ts", "slides.ts", "silence.vob", "changing.ts"}) {
+        SCOPED_TRACE(name);
+        RecordingProgress progress;
+        int64_t length = 0;
+        EXPECT_EQ(ScanVideoDuration(progress, maker / name, length), LTaskResult::Done);
+        EXPECT_GT(length, 20000);
+        EXPECT_THAT(progress.Errors(), testing::IsEmpty());
     }
 }
 

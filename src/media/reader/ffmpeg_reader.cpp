@@ -12,6 +12,7 @@
 #include <array>
 #include <cmath>
 #include <cstring>
+#include <filesystem>
 #include <span>
 #include <string_view>
 
@@ -303,6 +304,7 @@ FFmpegReader::Result FFmpegReader::ReadPacket(AVPacket& packet)
         return Result::Other;
     if (result < 0) {
         const int error = m_file->pb ? m_file->pb->error : 0;
+        m_gaps.Add(m_size); // the last of several files may hold nothing at all
         return error == 0 || error == AVERROR_EOF ? Result::End : FailToRead(error);
     }
     // FFmpeg reads the start of a further file again and again when what follows there can't be read.
@@ -310,6 +312,7 @@ FFmpegReader::Result FFmpegReader::ReadPacket(AVPacket& packet)
         FFmpeg().av_packet_unref(&packet);
         return FailToRead(AVERROR(EIO));
     }
+    m_gaps.Add(packet.pos);
     const AVStream* stream = m_file->streams[packet.stream_index];
     if (stream->discard == AVDISCARD_ALL)
         return Result::Other;
@@ -418,7 +421,13 @@ std::optional<int64_t> FFmpegReader::FindTimeAfter(int64_t position, int64_t end
     const platform::FFmpegPtr<AVPacket> packet(FFmpeg().av_packet_alloc());
     if (FFmpeg().av_seek_frame(m_file, -1, position, AVSEEK_FLAG_BYTE) < 0)
         return {};
-    while (FFmpeg().av_read_frame(m_file, packet.get()) >= 0 && packet->pos < end) {
+    const auto read = [&] {
+        int result = AVERROR(EAGAIN);
+        while (result == AVERROR(EAGAIN)) // in a hole
+            result = FFmpeg().av_read_frame(m_file, packet.get());
+        return result >= 0;
+    };
+    while (read() && packet->pos < end) {
         const std::optional<int64_t> time = ToMicroseconds(packet->dts, guide->time_base);
         const bool is_found = time && packet->pos >= 0 && packet->stream_index == guide->index;
         FFmpeg().av_packet_unref(packet.get());
@@ -451,9 +460,29 @@ std::optional<int64_t> FFmpegReader::FindForeignPart(int64_t end) const
 
 bool FFmpegReader::HasHole() const
 {
+    if (!IsRecording())
+        return false;
+    std::vector<std::string> files = FindFurtherDvdFiles(m_path);
+    files.insert(files.begin(), m_path);
     const int64_t half_seconds = std::max<int64_t>(m_reached, 0) / (AV_TIME_BASE / 2) + 1;
-    return IsRecording() && m_clock.GetParts().size() > 1 &&
-           LHasHole(m_path, 0, FFmpeg().avio_size(m_file->pb) / half_seconds);
+    return m_gaps.HoldZeros(files, FFmpeg().avio_size(m_file->pb) / half_seconds) || HasLostEndInside(files);
+}
+
+// A file of a DVD ends anywhere, but the next one goes on there.
+bool FFmpegReader::HasLostEndInside(const std::vector<std::string>& files) const
+{
+    const std::vector<FilmClock::Part>& parts = m_clock.GetParts();
+    int64_t joint = 0;
+    for (size_t file = 0; file + 1 < files.size(); ++file) {
+        std::error_code unknown;
+        joint += int64_t(std::filesystem::file_size(files[file], unknown));
+        for (size_t part = 1; part < parts.size(); ++part) {
+            const bool is_later = parts[part].offset < parts[part - 1].offset;
+            if (is_later && parts[part].position >= joint && parts[part].position < joint + 4 * kSmallStep)
+                return true;
+        }
+    }
+    return false;
 }
 
 // Those that have one decoder count as the same: from the middle of a film they can't be told apart.

@@ -2,6 +2,7 @@
 
 #include "media/reader/film_clock.h"
 #include "media/reader/key_pictures.h"
+#include "media/reader/packet_gaps.h"
 
 #include <optional>
 #include <string>
@@ -70,7 +71,7 @@ public:
     // read them together. The stream followed was over at `end`.
     std::optional<int64_t> FindForeignPart(int64_t end) const;
 
-    // After that, whether a download has left out over a second of such a recording.
+    // After that, whether over a second of such a recording is missing inside.
     bool HasHole() const;
 
     // Whether reading on leads from one time to a later one without passing a key frame, as the file's index tells.
@@ -84,6 +85,7 @@ private:
     void ChooseStreams();
     void StartClock();
     bool GoesOnAt(int64_t position) const;
+    bool HasLostEndInside(const std::vector<std::string>& files) const;
     std::optional<int64_t> GetStatedDuration() const; // in microseconds
     void DropDamagedTimes(AVPacket& packet, const AVStream& stream) const;
     bool IsTorn(const AVPacket& packet);
@@ -105,6 +107,7 @@ private:
     int64_t m_size = 0;           // of several files that are read as one
     int64_t m_reached = 0;
     int64_t m_last_position = 0; // in the file, of the stream that is followed
+    PacketGaps m_gaps;
     bool m_is_encrypted = false;
     int m_torn_packets = 0; // still to leave out after a seek
     FilmClock m_clock{{}};

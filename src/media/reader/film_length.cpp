@@ -1,6 +1,7 @@
 #include "media/reader/film_length.h"
 
 #include "foundation/texts/text_utilities.h"
+#include "media/reader/dvd_film_files.h"
 #include "media/reader/ffmpeg_reader.h"
 #include "media/reader/known_parts.h"
 #include "media/reader/media_file.h"
@@ -134,8 +135,8 @@ static LTaskResult MeasureCutFilm(
     constexpr int64_t kUsualError = 10000;
     constexpr int64_t kInexact = 1000;
     const int64_t begin = film.GetStartMs();
-    const double missing =
-        LFindMissingEnd(path, film.IsRecording()); // of these formats FFmpeg tells only how long the rest is
+    // Of some formats FFmpeg tells only how long the rest is. In several files of a DVD, a missing end is a hole.
+    const double missing = FindFurtherDvdFiles(path).empty() ? LFindMissingEnd(path, film.IsRecording()) : 0;
     if (missing == 0 && !film.GetStreamDurationMs(stream))
         return LTaskResult::Done;
     duration += std::llround(double(duration) * missing);
