@@ -129,12 +129,15 @@ std::shared_ptr<const Values> load(const std::string& path)
     return known.values;
 }
 
-std::optional<std::string> unsavedValue(const std::string& path, const std::string& key)
+// When the file can't be read, what this run has set counts alone.
+std::shared_ptr<const Values> loadOrUnsaved(const std::string& path)
 {
+    if (std::shared_ptr<const Values> values = load(path))
+        return values;
     const std::lock_guard guard(known_lock);
-    const Changes& unsaved = knownOf(path).unsaved;
-    const auto found = unsaved.find(key);
-    return found == unsaved.end() ? std::nullopt : found->second;
+    Values values;
+    makeChanges(values, knownOf(path).unsaved);
+    return std::make_shared<Values>(std::move(values));
 }
 
 bool isAllSaved(const std::string& path)
@@ -191,9 +194,7 @@ bool change(const std::string& domain, const Changes& changes)
 
 std::optional<std::string> preference(const std::string& domain, const std::string& key)
 {
-    const std::shared_ptr<const Values> values = load(pathOf(domain));
-    if (!values)
-        return unsavedValue(pathOf(domain), key);
+    const std::shared_ptr<const Values> values = loadOrUnsaved(pathOf(domain));
     const auto found = values->find(key);
     return found == values->end() ? std::nullopt : std::optional(found->second);
 }
@@ -215,11 +216,10 @@ bool removePreference(const std::string& domain, const std::string& key)
 
 std::vector<std::string> preferenceKeys(const std::string& domain)
 {
+    const std::shared_ptr<const Values> values = loadOrUnsaved(pathOf(domain));
     std::vector<std::string> keys;
-    if (const std::shared_ptr<const Values> values = load(pathOf(domain))) {
-        for (const auto& entry : *values)
-            keys.push_back(entry.first);
-    }
+    for (const auto& entry : *values)
+        keys.push_back(entry.first);
     return keys;
 }
 

@@ -75,6 +75,7 @@ TEST(Preferences, AreNotOverwrittenWhenTheyCantBeRead)
     std::filesystem::create_directory(path);
     EXPECT_FALSE(setPreference("broken", "a", "1"));
     EXPECT_EQ(preference("broken", "a"), "1") << "as on a full disk";
+    EXPECT_THAT(preferenceKeys("broken"), ElementsAre("a"));
 
     std::filesystem::remove(path);
     std::ofstream(path) << "b=2\n";
