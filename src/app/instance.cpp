@@ -18,6 +18,7 @@
 
 static constexpr const char* kSocketName = "Orvelle";
 static constexpr uint32_t kPatience = 10'000; // of a further start, until the running instance has its command line
+static constexpr uint32_t kTimeToEnd = 500;   // of an instance that has closed its connections
 
 namespace {
 
@@ -207,6 +208,8 @@ LInstance::Start LInstance::Open(
     const std::vector<std::string>& arguments, OnCommandLine on_command_line, std::string& refusal)
 {
     auto listener = std::make_shared<Listener>(std::move(on_command_line));
+    LNullTaskProgress progress;
+    std::optional<pid_t> silent; // has the command line, and closed the connection without a word
     for (const LTimeLimit limit(kPatience);;) {
         platform::Descriptor other;
         if (listener->Open(kSocketName, other)) {
@@ -217,15 +220,22 @@ LInstance::Start LInstance::Open(
         if (!other)
             return Start::First; // nobody can listen here, so nobody can be asked either
 
+        const std::optional<pid_t> running = LFindOwnProcess(other);
+        if (running && running == silent) { // an older version: given the same once more, it would do all again
+            if (!IsScript(arguments))
+                return Start::HandedOver;
+            refusal = "Orvelle is running already, in a version that does not tell how it went.";
+            return Start::Failed;
+        }
+
         const std::optional<LArgumentRecord> record = PackArguments(WithAbsolutePaths(arguments));
         if (!record) {
             refusal = LFormat("Orvelle is running already, and the files cannot be handed to it: %s", strerror(errno));
             return Start::Refused;
         }
         LSocket connection(std::move(other));
-        LNullTaskProgress progress;
-        if (LSendArgumentRecord(progress, connection, *record) == LTaskResult::Done &&
-            IsTaken(connection, limit.Remaining())) {
+        const bool is_sent = LSendArgumentRecord(progress, connection, *record) == LTaskResult::Done;
+        if (is_sent && IsTaken(connection, limit.Remaining())) {
             if (IsScript(arguments))
                 refusal = ReceiveAnswer(connection);
             return refusal.empty() ? Start::HandedOver : Start::Failed;
@@ -234,7 +244,8 @@ LInstance::Start LInstance::Open(
             refusal = "Orvelle is running already but does not answer.";
             return Start::Refused;
         }
-        progress.Wait(50); // it has ended meanwhile, and this may be the first instance now
+        silent = is_sent ? running : std::nullopt;
+        progress.Wait(is_sent ? kTimeToEnd : 50); // it ends, and this may be the first instance then
     }
 }
 

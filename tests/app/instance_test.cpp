@@ -6,6 +6,7 @@
 #include "support/desktop.h"
 #include "support/temporary_folder.h"
 
+#include <atomic>
 #include <filesystem>
 #include <fstream>
 #include <future>
@@ -125,6 +126,29 @@ TEST(Instance, KnowsWhenAScriptWasEndedBeforeItsAnswer)
     EXPECT_EQ(connection.ReadExactly(progress, {&taken, 1}, 1000), LTaskResult::Done);
     connection.Close();
     EXPECT_FALSE(script->is_there());
+}
+
+TEST(Instance, GivesAnOlderVersionThatConfirmsNothingItsFilesOnce)
+{
+    struct Older : LPipeListener {
+        ~Older() override { Close(); }
+        void OnConnection(platform::Descriptor connection) override
+        {
+            LSocket socket(std::move(connection));
+            LArgumentRecord record;
+            taken += LReceiveArgumentRecord(*this, socket, record) == LTaskResult::Done;
+        }
+        std::atomic<int> taken = 0;
+    } older;
+    platform::Descriptor other;
+    ASSERT_TRUE(older.Open("Orvelle", other));
+    older.Start();
+    std::string refusal;
+    EXPECT_EQ(LInstance().Open({"orvelle", "/film"}, {}, refusal), LInstance::Start::HandedOver) << refusal;
+    EXPECT_EQ(older.taken, 1);
+    EXPECT_EQ(LInstance().Open({"orvelle", "-hide", "-burn"}, {}, refusal), LInstance::Start::Failed);
+    EXPECT_THAT(refusal, testing::HasSubstr("does not tell"));
+    EXPECT_EQ(older.taken, 2);
 }
 
 TEST(Instance, TakesThePlaceOfOneThatIsAboutToEnd)

@@ -40,6 +40,15 @@ Descriptor LConnectPipe(std::string_view name)
     return connection;
 }
 
+std::optional<pid_t> LFindOwnProcess(const Descriptor& connection)
+{
+    ucred other{};
+    socklen_t size = sizeof other;
+    if (getsockopt(connection.number(), SOL_SOCKET, SO_PEERCRED, &other, &size) != 0 || other.uid != geteuid())
+        return std::nullopt;
+    return other.pid;
+}
+
 bool LPipeListener::Open(std::string_view name, Descriptor& other)
 {
     Close();
@@ -81,13 +90,6 @@ void LPipeListener::Close()
     m_lock.reset();
 }
 
-static bool IsOwnUser(const Descriptor& connection)
-{
-    ucred peer{};
-    socklen_t size = sizeof peer;
-    return getsockopt(connection.number(), SOL_SOCKET, SO_PEERCRED, &peer, &size) == 0 && peer.uid == geteuid();
-}
-
 void LPipeListener::Run()
 {
     LPollSet incoming;
@@ -95,7 +97,7 @@ void LPipeListener::Run()
     while (WaitForPollSetForever(incoming) != LWaitResult::Cancelled) {
         Descriptor connection(accept4(m_socket.number(), nullptr, nullptr, SOCK_NONBLOCK | SOCK_CLOEXEC));
         if (connection) {
-            if (IsOwnUser(connection))
+            if (LFindOwnProcess(connection))
                 OnConnection(std::move(connection));
         } else if (errno != EAGAIN && errno != EINTR && errno != ECONNABORTED) {
             Wait(200); // out of descriptors or memory: others may give some back

@@ -3,8 +3,10 @@
 #include "foundation/threads/detached_thread.h"
 #include "platform/base/descriptor.h"
 
+#include <optional>
 #include <string>
 #include <string_view>
+#include <sys/types.h>
 
 // Local sockets by which the running programs of one user reach each other. Other users can't connect.
 
@@ -12,6 +14,9 @@ std::string LGetPipePath(std::string_view name);
 
 // None when nobody listens under the name.
 platform::Descriptor LConnectPipe(std::string_view name);
+
+// The process at the other end. None when it is another user's.
+std::optional<pid_t> LFindOwnProcess(const platform::Descriptor& connection);
 
 // Listens under a name. Only one process can: the one that holds the lock file beside the socket.
 //
