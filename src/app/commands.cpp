@@ -191,7 +191,7 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         ClearChapters();
         break;
     case kMorePrograms:
-        RunSuiteLauncher(ContentView());
+        RunSuiteLauncher(ContentView(), "Audio");
         break;
     case kStopOffers:
         LStopAsking();

@@ -81,23 +81,32 @@ LTaskResult DownloadCompanionProgram(LTaskProgress& progress, const RelatedProgr
     return LTaskResult::Failed;
 }
 
-bool RunRelatedProgram(platform::View* parent, const RelatedProgram& program, const std::vector<std::string>& files)
+bool InstallRelatedProgram(platform::View* parent, const RelatedProgram& program)
 {
-    LNullTaskProgress at_once;
     std::string reason;
-    if (const std::string path = GetRelatedProgramPath(program); !path.empty()) {
-        if (LLaunchApplication(at_once, path, files) == LTaskResult::Done)
-            return true;
-        reason =
-            LFormat("%s could not be started. The program in \"%s\" is missing or can't be run.", program.title, path);
-    } else if (LCanDownloadComponent(program.package)) {
-        LProgressDialog(LFormat("Run %s", program.title)).Run(parent, [&](LTaskProgress& progress) {
-            return DownloadCompanionProgram(progress, program, reason);
-        });
-    } else {
-        DownloadCompanionProgram(at_once, program, reason);
-    }
+    const auto install = [&](LTaskProgress& progress) { return DownloadCompanionProgram(progress, program, reason); };
+    LNullTaskProgress at_once;
+    const LTaskResult result = LCanDownloadComponent(program.package)
+                                   ? LProgressDialog(LFormat("Run %s", program.title)).Run(parent, install)
+                                   : install(at_once);
     if (!reason.empty())
         LMessageBox(parent, reason, program.title).Run();
+    return result == LTaskResult::Done;
+}
+
+bool RunRelatedProgram(platform::View* parent, const RelatedProgram& program, const std::vector<std::string>& files)
+{
+    const std::string path = GetRelatedProgramPath(program);
+    if (path.empty()) {
+        InstallRelatedProgram(parent, program);
+        return false;
+    }
+    LNullTaskProgress at_once;
+    if (LLaunchApplication(at_once, path, files) == LTaskResult::Done)
+        return true;
+    LMessageBox(parent,
+        LFormat("%s could not be started. The program in \"%s\" is missing or can't be run.", program.title, path),
+        program.title)
+        .Run();
     return false;
 }

@@ -15,6 +15,9 @@ class View;
 bool RunRelatedProgram(
     platform::View* parent, const RelatedProgram& program, const std::vector<std::string>& files = {});
 
+// Offers a missing program for installation. False when that isn't possible; the person has been told why.
+bool InstallRelatedProgram(platform::View* parent, const RelatedProgram& program);
+
 // Opens the program in the desktop's software centre, where the person decides. Only a build that names a server and
 // the SHA-256 of the package fetches it from there first. Failed with the reason.
 LTaskResult DownloadCompanionProgram(LTaskProgress& progress, const RelatedProgram& program, std::string& reason);

@@ -105,7 +105,7 @@ void CountSuiteUsage(const RelatedProgram& program, const std::string& tab, cons
 
 class SuiteLauncherDialog : public LDialog {
 public:
-    SuiteLauncherDialog() : m_opened_at(time(nullptr)) {}
+    explicit SuiteLauncherDialog(const std::string& tab) : m_first_tab(tab), m_opened_at(time(nullptr)) {}
 
 private:
     void OnInitDialog() override
@@ -117,8 +117,9 @@ private:
         CreateItems();
         PlaceItems();
         CenterOnParent();
-        const std::string last = LSettings::GetString("Settings", "SelectedTab", "Audio");
-        const auto tab = std::ranges::find(categories, last);
+        if (m_first_tab.empty())
+            m_first_tab = LSettings::GetString("Settings", "SelectedTab", "Audio");
+        const auto tab = std::ranges::find(categories, m_first_tab);
         TabSelect(kTabs, tab == categories.end() ? 0 : int32_t(tab - categories.begin()));
         TabSetCommand(kTabs, kTabChosen);
         ShowCategory();
@@ -184,6 +185,7 @@ private:
 
     void ShowCategory()
     {
+        m_programs = ProgramsIn(Category()); // their places stay, whatever is installed meanwhile
         ShowPrograms();
         m_featured = TasksIn(Category());
         while (m_featured.size() > kMostFeatured)
@@ -200,7 +202,6 @@ private:
 
     void ShowPrograms()
     {
-        m_programs = ProgramsIn(Category());
         for (size_t i = 0; i < m_most_programs; i++) {
             const int32_t title = kFirstTitle + int32_t(i), description = kFirstDescription + int32_t(i);
             const int32_t button = kFirstButton + int32_t(i);
@@ -275,22 +276,23 @@ private:
     void RunSuiteProgram(const RelatedProgram& program, const std::string& task)
     {
         CountSuiteUsage(program, Category(), task);
-        m_seconds_to_wait = IsRelatedProgramInstalled(program) ? 0 : 30;
-        RunRelatedProgram(ContentView(), program);
-        WaitForInstallation(program);
+        m_next_look.reset();
+        if (IsRelatedProgramInstalled(program))
+            RunRelatedProgram(ContentView(), program);
+        else if (InstallRelatedProgram(ContentView(), program) && IsAlive())
+            WaitForInstallation(program);
     }
 
-    // Who has it installed from here wants to use it.
+    // Who has it installed from here wants to use it. A software centre doesn't tell when it is done, and may take
+    // long.
     void WaitForInstallation(const RelatedProgram& program)
     {
-        if (m_seconds_to_wait-- <= 0 || !IsAlive())
-            return;
-        if (IsRelatedProgramInstalled(program)) {
+        m_next_look = platform::timer(1000, [this, &program] {
+            if (!IsRelatedProgramInstalled(program))
+                return WaitForInstallation(program);
             ShowPrograms();
             RunRelatedProgram(ContentView(), program);
-            return;
-        }
-        m_next_look = platform::timer(1000, [this, &program] { WaitForInstallation(program); });
+        });
     }
 
     bool OnOK() override // Return
@@ -310,18 +312,18 @@ private:
     static constexpr const char* kRun = "Run It Now";
     static constexpr const char* kInstall = "Install...";
 
+    std::string m_first_tab;
     const time_t m_opened_at;
     const size_t m_most_programs = MostProgramsInACategory();
     std::vector<const RelatedProgram*> m_programs; // that are shown
     std::vector<Task> m_featured;
-    int m_seconds_to_wait = 0;
     platform::Token m_next_look;
 };
 
 } // namespace
 
-void RunSuiteLauncher(platform::View* parent)
+void RunSuiteLauncher(platform::View* parent, const std::string& tab)
 {
     LSettings::SetInt(kSection, "oi", LSettings::GetInt(kSection, "oi") + 1);
-    SuiteLauncherDialog().DoModalSizedInDialogUnits(parent, 85, 30);
+    SuiteLauncherDialog(tab).DoModalSizedInDialogUnits(parent, 85, 30);
 }

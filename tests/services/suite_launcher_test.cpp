@@ -17,7 +17,7 @@ using testing::StartsWith;
 namespace {
 
 constexpr int32_t kTabs = 101, kSearchText = 105, kSearch = 106, kMoreSoftware = 108, kNewsletter = 110,
-                  kDiscounts = 112;
+                  kDiscounts = 112, kFirstTitle = 300, kFirstButton = 340;
 
 // "More Programs", in a home of its own.
 class SuiteLauncher : public testing::Test {
@@ -33,19 +33,28 @@ protected:
     {
         for (const char* name : {"ORVELLE_HOME", "XDG_DATA_DIRS", "DISPLAY"})
             unsetenv(name);
+        setenv("PATH", m_path.c_str(), 1);
     }
 
-    void Run(const std::function<void(LWindow&)>& act)
+    void Run(const std::function<void(LWindow&)>& act, const std::string& tab = {})
     {
         WhenModal([&act](platform::Window& window) {
             LWindow& launcher = *LGetOwnerWindow(window.contentView());
             act(launcher);
             launcher.SendCommand(kCommandCancel);
         });
-        RunSuiteLauncher(m_owner.ContentView());
+        RunSuiteLauncher(m_owner.ContentView(), tab);
+    }
+
+    void Install(const std::string& entry, const std::string& command)
+    {
+        std::filesystem::create_directories(m_home / "applications");
+        std::ofstream(m_home / ("applications/" + entry + ".desktop"))
+            << "[Desktop Entry]\nType=Application\nName=Something\nExec=" << command << "\n";
     }
 
     TemporaryFolder m_home;
+    const std::string m_path = std::getenv("PATH");
 
 private:
     TestWindow m_owner;
@@ -84,9 +93,7 @@ TEST_F(SuiteLauncher, OpensPagesOnlyWhereTheBuildHasASiteAndByAClick)
 
 TEST_F(SuiteLauncher, StartsWhatIsInstalledAndCountsItHere)
 {
-    std::filesystem::create_directories(m_home / "applications");
-    std::ofstream(m_home / "applications/audacity.desktop")
-        << "[Desktop Entry]\nType=Application\nName=Something\nExec=cut-sound now %F\n";
+    Install("audacity", "cut-sound now %F");
     LSettings::SetString("Settings", "SelectedTab", "A tab of an older version");
     FakeProgram editor("cut-sound");
     Run([&editor](LWindow& launcher) {
@@ -100,6 +107,29 @@ TEST_F(SuiteLauncher, StartsWhatIsInstalledAndCountsItHere)
     EXPECT_EQ(LSettings::GetString("SuiteUsage/Links/1", "lk"), "audacity");
     EXPECT_EQ(LSettings::GetString("SuiteUsage/Links/1", "lc"), "2");
     EXPECT_EQ(LSettings::GetString("SuiteUsage/Links/2", "lk"), "");
+}
+
+TEST_F(SuiteLauncher, StartsWhatASoftwareCentreHasInstalledAndLeavesItInItsPlace)
+{
+    LSettings::SetString("Settings", "SelectedTab", "Video");
+    std::ofstream(m_home / "xdg-mime") << "#!/bin/sh\necho centre.desktop\n";
+    std::filesystem::permissions(m_home / "xdg-mime", std::filesystem::perms::owner_all);
+    setenv("PATH", (m_home.Path() + ":" + m_path).c_str(), 1);
+    FakeProgram editor("cut-sound"), centre("xdg-open");
+    Run(
+        [&](LWindow& launcher) {
+            EXPECT_EQ(launcher.TabGetLabel(kTabs, launcher.TabGetCurrent(kTabs)), "Audio");
+            const std::string first = launcher.GetItemText(kFirstTitle);
+            EXPECT_THAT(first, StartsWith("Audacity"));
+            launcher.SendCommand(kFirstButton);
+            EXPECT_THAT(centre.NextArguments(), ElementsAre("apt:audacity"));
+            Install("audacity", "cut-sound now %F");
+            launcher.OnActivate(); // the person comes back
+            EXPECT_EQ(launcher.GetItemText(kFirstTitle), first);
+            EXPECT_NE(FindButton(launcher.ContentView(), "Run It Now"), nullptr);
+            EXPECT_TRUE(desktop::waitUntil([&editor] { return editor.WasCalled(); }));
+        },
+        "Audio");
 }
 
 } // namespace
