@@ -10,7 +10,6 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
-#include "platform/ui/power.h"
 
 #include <algorithm>
 
@@ -44,7 +43,8 @@ void CommandLineRun::NewCompilation()
 
 LTaskResult CommandLineRun::ChangeDiscType(DiskType disk_type)
 {
-    const LTaskResult result = ::ChangeDiscType(*m_person, m_compilation, disk_type);
+    StayAwake person(*m_person);
+    const LTaskResult result = ::ChangeDiscType(person, m_compilation, disk_type);
     LoadSettingsOfDisc();
     return result;
 }
@@ -52,7 +52,8 @@ LTaskResult CommandLineRun::ChangeDiscType(DiskType disk_type)
 LTaskResult CommandLineRun::AddPaths(AddFilesJob job)
 {
     const DiskType disk_type = m_compilation->disk_type;
-    const LTaskResult result = AddFiles(*m_person, m_compilation, job);
+    StayAwake person(*m_person);
+    const LTaskResult result = AddFiles(person, m_compilation, job);
     if (m_compilation->disk_type != disk_type) // a song has changed it
         LoadSettingsOfDisc();
     return result;
@@ -82,13 +83,14 @@ void CommandLineRun::Clear()
 
 BurnOrder CommandLineRun::BeginBurning(DiskType, const std::string&)
 {
-    m_stay_awake = platform::preventSleep("A disc is in use.");
+    m_at_work.emplace(*m_person);
     m_burn_settings.Copies = m_copies;
     return {.settings = m_burn_settings, .image_path = m_image_target, .copies = m_copies};
 }
 
 void CommandLineRun::EndBurning(const BurnOrder& order)
 {
+    m_at_work.reset();
     const int drive_before = m_burn_settings.CDDrive;
     m_burn_settings = order.settings;
     m_burn_settings.BeginNextDisc();
@@ -96,7 +98,6 @@ void CommandLineRun::EndBurning(const BurnOrder& order)
         m_burn_settings.CDDrive = drive_before; // the image file was meant for this time
         m_burn_settings.Save();
     }
-    m_stay_awake.reset();
 }
 
 BurnErrorCode CommandLineRun::Burn()
@@ -106,7 +107,7 @@ BurnErrorCode CommandLineRun::Burn()
     order.settings.Bootable = !m_compilation->boot_file.empty();
     if (order.settings.Bootable)
         order.settings.BootFile = m_compilation->boot_file;
-    const BurnErrorCode result = ::Burn(*m_person, m_compilation, order);
+    const BurnErrorCode result = ::Burn(*m_at_work, m_compilation, order);
     m_compilation.SetBootFile(order.settings.Bootable ? order.settings.BootFile : "");
     EndBurning(order);
     m_image_target.clear();
@@ -121,7 +122,7 @@ BurnErrorCode CommandLineRun::EraseDisc(bool leave_in_drive)
 {
     BurnOrder order = BeginBurning(m_compilation->disk_type, {});
     order.in_use = DiscSources(m_compilation, m_burn_settings).Paths();
-    const BurnErrorCode result = ::EraseDisc(*m_person, order, leave_in_drive);
+    const BurnErrorCode result = ::EraseDisc(*m_at_work, order, leave_in_drive);
     EndBurning(order);
     if (!(result == kNoErrors))
         ShowResult(order, "", result, m_compilation->disk_type);
@@ -134,7 +135,7 @@ BurnErrorCode CommandLineRun::WriteIsoToDisc(const std::string& path)
         return kImageNotRead;
     BurnOrder order = BeginBurning(kDiscImage, LGetFileTitle(path) + "-copy.iso");
     order.in_use = DiscSources(m_compilation, m_burn_settings).Paths();
-    const BurnErrorCode result = ::WriteIsoToDisc(*m_person, order, path);
+    const BurnErrorCode result = ::WriteIsoToDisc(*m_at_work, order, path);
     EndBurning(order);
     m_image_target.clear();
     ShowResult(order, "The image file has been successfully written.", result, kDiscImage);
@@ -149,7 +150,7 @@ BurnErrorCode CommandLineRun::CreateIsoFromDisc(const std::string& path)
         choose = [this](std::string& chosen, uint64_t bytes) {
             return AskImageFilePath("Create ISO Image", chosen, bytes);
         };
-    const BurnErrorCode result = ::CreateIsoFromDisc(*m_person, order, path, choose);
+    const BurnErrorCode result = ::CreateIsoFromDisc(*m_at_work, order, path, choose);
     EndBurning(order);
     ShowResult(order, "The image file has been successfully created.", result, kDiscImage);
     return result;
@@ -159,7 +160,7 @@ BurnErrorCode CommandLineRun::CopyDisc()
 {
     BurnOrder order = BeginBurning(kDiscImage, "copy.iso");
     order.in_use = DiscSources(m_compilation, m_burn_settings).Paths();
-    const BurnErrorCode result = ::CopyDisc(*m_person, order,
+    const BurnErrorCode result = ::CopyDisc(*m_at_work, order,
         [this](const std::string& folder, uint64_t bytes) { return !m_person->IsThere() || HasRoom(folder, bytes); });
     EndBurning(order);
     m_image_target.clear();

@@ -1,13 +1,14 @@
 #pragma once
 
+#include "app/stay_awake.h"
 #include "compilation/adding.h"
 #include "compilation/burning.h"
 #include "compilation/compilation.h"
 #include "discrec/driver/disk_burn_settings.h"
 #include "foundation/person.h"
-#include "platform/base/loop.h"
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -59,8 +60,9 @@ protected:
     virtual void Exit() {}
 
     Compilation m_compilation;
-    LNobody m_nobody;              // answers for a command line, and hears what it could not have
-    LPerson* m_person = &m_nobody; // whoever is asked now
+    LNobody m_nobody;                   // answers for a command line, and hears what it could not have
+    LPerson* m_person = &m_nobody;      // whoever is asked now
+    std::optional<StayAwake> m_at_work; // the same during a job
     LDiskBurnSettings m_burn_settings;
     std::string m_image_to_write; // an image that is to be burned itself
     std::string m_image_target;   // where an image goes, instead of asking
@@ -82,6 +84,4 @@ private:
     void ChangeTypeForLine(CommandLine& line, DiskType disk_type);
     void CheckJobs(const CommandLine& line);
     void RunJobs(CommandLine& line);
-
-    platform::Token m_stay_awake; // while a disc is in use
 };

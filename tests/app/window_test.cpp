@@ -4,6 +4,8 @@
 #include "simulated_burner/simulated_burner.h"
 #include "support/comma_locale.h"
 #include "support/command.h"
+#include "support/desktop.h"
+#include "support/desktop_session.h"
 #include "support/film.h"
 #include "support/own_desktop.h"
 #include "support/temporary_folder.h"
@@ -171,6 +173,44 @@ TEST_F(ApplicationWindow, BurnsADiscAfterOneThatWasCancelled)
     ExpectImageHolds(burner.Data(), "holiday");
 }
 
+// A burner may wait for hours for a person, and the person for nothing.
+TEST_F(ApplicationWindow, KeepsTheComputerAwakeWhileItWorksAndNotWhileItAsks)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r\nspeed 5000\n");
+    setenv("QT_QPA_PLATFORM", "offscreen", 1); // this process has no window
+    const DesktopSession session;
+    const auto is_held = [&session](std::vector<std::string> expected) {
+        expected.insert(std::ranges::find_if(expected, [](const auto& held) { return held.starts_with("session"); }),
+            "session 1: The project is not saved.");
+        return desktop::waitUntil([&] { return session.Inhibited() == expected; });
+    };
+    const auto is_held_for = [&is_held](const std::string& work) {
+        return is_held({"screen: " + work, "power: " + work, "session 5: " + work});
+    };
+    Start("-type datadvd -file " + (folder / "holiday"), std::string("QT_QPA_PLATFORM=xcb ") + kSimulatedBurner);
+    In(kMainWindow);
+    Open("Burn DVD", "ctrl+x");
+    EXPECT_TRUE(is_held({}));
+    Click(150, 84); // Copies
+    Press("ctrl+a 2 Return");
+    EXPECT_TRUE(is_held_for("Burn Data DVD"));
+    In(kMessage); // ready for the second one
+    EXPECT_TRUE(is_held({"session 1: There is still a disc to burn."}));
+    burner.Insert("type dvd+r\nspeed 5000\n");
+    Press("Return");
+    EXPECT_TRUE(is_held_for("Burn Data DVD"));
+    In(kMessage); // done
+    EXPECT_TRUE(is_held({}));
+    Press("Return");
+    In(kMainWindow);
+
+    burner.Insert("type dvd+rw\nformatted");
+    Do(ORVELLE_PROGRAM " -erase");
+    In(kMessage); // asks whether to erase
+    EXPECT_TRUE(is_held({}));
+}
+
 TEST_F(ApplicationWindow, FinishesTheDiscThatIsWrittenWhenTheDisplayGoes)
 {
     SimulatedBurner burner;
@@ -214,7 +254,7 @@ TEST_F(ApplicationWindow, MakesADvdOfAFilmAfterOneThatWasCancelled)
     Press("Return");
     In("Authoring Video DVD");
     Press("Escape");
-    In(kMessage); // asks first
+    In(kMessage);                        // asks first
     Do("mv " + short_film + " " + film); // the window opens it anew
     Press("Tab space");
     In(kMainWindow);
@@ -490,7 +530,7 @@ TEST_F(ApplicationWindow, TakesTheFilesOfAFurtherStart)
 TEST_F(ApplicationWindow, AsksForTheFormatThatNoFileTells)
 {
     Do("sox -n -r 8000 " + (folder / "1.raw") + " synth 5 sine 300 && sox -n -t au " + (folder / "2.snd") +
-       " synth 5 sine 300");
+        " synth 5 sine 300");
     Start("-type audio");
     In(kMainWindow);
     Do(ORVELLE_PROGRAM " -show " + (folder / "2.snd") + " " + (folder / "1.raw"));
