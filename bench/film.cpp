@@ -11,7 +11,7 @@
 //
 // With cancel=1500 it is given up after so many milliseconds, and the time is that from there until all has ended.
 
-#include "films/conversion/film_file.h"
+#include "films/conversion/encoding_pipeline.h"
 #include "foundation/files/paths.h"
 #include "foundation/threads/thread.h"
 #include "media/reader/open_media.h"
@@ -135,7 +135,7 @@ LTaskResult OpenFilm(LTaskProgress& progress, VideoConversionJob& job, const std
     const VideoOutputSettings& settings, const FilmExtras& extras)
 {
     OpenMediaSources(progress, film, job.film.video, job.film.sound);
-    return OpenEncodingPipeline(progress, job, settings, MakeFilmFileOpener(path, extras));
+    return OpenEncodingPipeline(progress, job, settings, path, extras);
 }
 
 bool Encoding::WriteFilm(const FilmExtras& extras)

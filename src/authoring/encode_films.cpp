@@ -1,6 +1,6 @@
 #include "authoring/encode_films.h"
 
-#include "films/conversion/film_file.h"
+#include "films/conversion/encoding_pipeline.h"
 #include "foundation/texts/format.h"
 
 #include <algorithm>
@@ -22,8 +22,7 @@ LTaskResult OpenFilms(
 LTaskResult EncodeFilms(LTaskProgress& progress, FilmsToEncode& films, const std::string& path,
     const VideoOutputSettings& settings, const FilmExtras& extras)
 {
-    const LTaskResult opened =
-        OpenEncodingPipeline(progress, films.conversion, settings, MakeFilmFileOpener(path, extras));
+    const LTaskResult opened = OpenEncodingPipeline(progress, films.conversion, settings, path, extras);
     if (opened != LTaskResult::Done)
         return opened;
     LVideoSource& video = films.conversion.film.video;

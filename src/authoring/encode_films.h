@@ -2,7 +2,6 @@
 
 #include "authoring/title_item.h"
 #include "films/conversion/video_conversion.h"
-#include "media/output/encoder_output.h"
 
 // Films of a title that are encoded into one file, one after the other.
 struct FilmsToEncode {

@@ -64,7 +64,7 @@ TEST(FilmFileFormat, KnowsTheSoundOfEachFormat)
         int32_t bitrate; // that the person has chosen, for stereo
         int32_t film_rate;
         uint8_t film_channels;
-        FilmFileSound sound;
+        SoundEncoding sound;
     } cases[] = {
         {VideoFormat::Mp4, 128, 48000, 1, {48000, 1, 64'000}},
         {VideoFormat::Mp4, 128, 8000, 1, {8000, 1, 36'000}},
@@ -78,7 +78,7 @@ TEST(FilmFileFormat, KnowsTheSoundOfEachFormat)
     for (const auto& c : cases) {
         VideoOutputSettings settings = SettingsOf(c.format);
         settings.generic.audio = {.use_quality_scale = false, .bitrate = c.bitrate};
-        const FilmFileSound sound = FindFilmSound(settings, c.film_rate, c.film_channels);
+        const SoundEncoding sound = FindFilmSound(settings, c.film_rate, c.film_channels);
         EXPECT_EQ(sound.sample_rate, c.sound.sample_rate) << int(c.format);
         EXPECT_EQ(sound.channels, c.sound.channels) << int(c.format);
         EXPECT_EQ(sound.bits_per_second, c.sound.bits_per_second) << int(c.format);

@@ -4,7 +4,7 @@
 #include "authoring/menus/draw_menu_page.h"
 #include "authoring/menus/menu_page_size.h"
 #include "authoring/step_progress.h"
-#include "films/conversion/film_file.h"
+#include "films/conversion/encoding_pipeline.h"
 #include "films/conversion/still_image_source.h"
 #include "foundation/files/file.h"
 #include "foundation/files/paths.h"
@@ -152,7 +152,7 @@ LTaskResult EncodePage(LTaskProgress& progress, EncodeMenuJob& job, const MenuPa
     film.film.video = LMakeVideoSource<LStillImageVideoSource>(picture, kDuration, format.GetFrameRate());
     const int title = job.files.title_set;
     film.text = title == 0 ? "Encoding Root Title Menus" : LFormat("Encoding Title %d Menus", title);
-    LTaskResult result = OpenEncodingPipeline(progress, film, settings, MakeFilmFileOpener(path, extras));
+    LTaskResult result = OpenEncodingPipeline(progress, film, settings, path, extras);
     if (result == LTaskResult::Done)
         result = RunVideoConversion(progress, film);
     job.failure_reason = film.failure_reason;

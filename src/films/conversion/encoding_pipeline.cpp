@@ -1,6 +1,6 @@
-#include "films/conversion/film_file.h"
+#include "films/conversion/encoding_pipeline.h"
+
 #include "films/conversion/film_sound.h"
-#include "films/conversion/video_conversion.h"
 #include "media/reader/open_media.h"
 #include "sound/limiter.h"
 #include "video/filters/constant_frame_rate.h"
@@ -82,17 +82,29 @@ bool HasSound(const VideoConversionJob& job)
     return job.film.sound != LSoundSource();
 }
 
-LTaskResult OpenWriters(LTaskProgress& progress, VideoConversionJob& job, const LVideoDescription& film,
-    const VideoOutputSettings& settings, const LOpenFilmWriters& open)
+LTaskResult CheckSound(LTaskProgress& progress, VideoConversionJob& job)
 {
-    const bool has_sound = HasSound(job);
-    if (has_sound && job.film.sound->GetError() != kSoundHealthy)
-        return Fail(progress, job, "The sound of this film can't be read.");
-    job.output = open(progress, film, has_sound ? job.film.sound->GetSampleRate() : 0,
-        has_sound ? job.film.sound->GetChannels() : 0, settings);
+    return !HasSound(job) || job.film.sound->GetError() == kSoundHealthy
+               ? LTaskResult::Done
+               : Fail(progress, job, "The sound of this film can't be read.");
+}
+
+LFilmWriters OpenWriters(LTaskProgress& progress, const VideoConversionJob& job, const LVideoDescription& pictures,
+    const VideoOutputSettings& settings, const std::string& path, const FilmExtras& extras)
+{
+    FilmToWrite film = {path, settings, extras, pictures};
+    if (HasSound(job)) {
+        film.sample_rate = job.film.sound->GetSampleRate();
+        film.channels = job.film.sound->GetChannels();
+    }
+    return OpenAudioVideoOutput(progress, std::move(film));
+}
+
+LTaskResult CheckWriters(LTaskProgress& progress, VideoConversionJob& job)
+{
     if (job.output.video->HasError())
         return Fail(progress, job, job.output.video->GetFailureReason());
-    if (has_sound && (!job.output.sound || job.output.sound->GetError() != 0))
+    if (HasSound(job) && (!job.output.sound || job.output.sound->GetError() != 0))
         return Fail(progress, job, "The sound of this film can't be encoded.");
     return LTaskResult::Done;
 }
@@ -104,34 +116,48 @@ LTaskResult ConvertSound(LTaskProgress& progress, VideoConversionJob& job)
     const LSoundWriter& writer = *job.output.sound;
     job.film.sound =
         LLimiterPlugin().CreateFilter(LConvertFilmSound(job.film.sound, writer.GetSampleRate(), writer.GetChannels()));
-    return job.film.sound->GetError() == kSoundHealthy ? LTaskResult::Done
-                                                       : Fail(progress, job, "The sound of this film can't be read.");
+    return CheckSound(progress, job);
 }
 
 } // namespace
 
-LTaskResult OpenEncodingPipeline(
-    LTaskProgress& progress, VideoConversionJob& job, const VideoOutputSettings& settings, const LOpenFilmWriters& open)
+LTaskResult PrepareFilm(
+    LTaskProgress& progress, VideoConversionJob& job, const VideoOutputSettings& settings, LVideoDescription& pictures)
 {
     const VideoOutputSettings::Edit& edit = settings.edit;
     const std::optional<LImageFormat> disc = FindDiscFormat(settings);
-    LVideoSource video = job.film.video;
+    LVideoSource& video = job.film.video;
     if (!disc || edit.resize || edit.change_frame_rate)
         video = ApplyVideoEditSettings(video, edit);
     if (!video.IsValid())
         return Fail(progress, job, video->GetFailureReason());
     if (!settings.IsNotGif())
         job.film.sound = LSoundSource();
-    LVideoDescription description = video->GetDescription();
-    description.format = disc.value_or(description.format);
-    description.frameRate = description.frameRate > 0 ? description.frameRate : 30;
-    const LTaskResult opened = OpenWriters(progress, job, description, settings, open);
+    pictures = video->GetDescription();
+    pictures.format = disc.value_or(pictures.format);
+    pictures.frameRate = pictures.frameRate > 0 ? pictures.frameRate : 30;
+    return CheckSound(progress, job);
+}
+
+LTaskResult FitFilmToWriters(LTaskProgress& progress, VideoConversionJob& job, const VideoOutputSettings& settings)
+{
+    const LTaskResult opened = CheckWriters(progress, job);
     if (opened != LTaskResult::Done)
         return opened;
-
-    const LVideoDescription& wanted = job.output.video->GetDescription();
-    job.film.video = (disc ? ConvertForDisc : ConvertForFile)(video, wanted, settings);
+    const auto convert = FindDiscFormat(settings) ? ConvertForDisc : ConvertForFile;
+    job.film.video = convert(job.film.video, job.output.video->GetDescription(), settings);
     return ConvertSound(progress, job);
+}
+
+LTaskResult OpenEncodingPipeline(LTaskProgress& progress, VideoConversionJob& job, const VideoOutputSettings& settings,
+    const std::string& path, const FilmExtras& extras)
+{
+    LVideoDescription pictures;
+    const LTaskResult prepared = PrepareFilm(progress, job, settings, pictures);
+    if (prepared != LTaskResult::Done)
+        return prepared;
+    job.output = OpenWriters(progress, job, pictures, settings, path, extras);
+    return FitFilmToWriters(progress, job, settings);
 }
 
 LTaskResult OpenLosslessPipeline(LTaskProgress& progress, VideoConversionJob& job, const std::string& film,
@@ -142,7 +168,10 @@ LTaskResult OpenLosslessPipeline(LTaskProgress& progress, VideoConversionJob& jo
         return Fail(progress, job, extras.packets ? extras.packets->GetFailureReason() : "");
     job.text = "Converting video file (lossless)...";
     job.film = {LVideoSource(extras.packets), OpenSoundSource(progress, film)};
-    const LTaskResult opened =
-        OpenWriters(progress, job, extras.packets->GetDescription(), settings, MakeFilmFileOpener(path, extras));
-    return opened == LTaskResult::Done ? ConvertSound(progress, job) : opened;
+    LTaskResult result = CheckSound(progress, job);
+    if (result != LTaskResult::Done)
+        return result;
+    job.output = OpenWriters(progress, job, extras.packets->GetDescription(), settings, path, extras);
+    result = CheckWriters(progress, job);
+    return result == LTaskResult::Done ? ConvertSound(progress, job) : result;
 }

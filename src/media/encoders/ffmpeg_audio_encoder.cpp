@@ -44,8 +44,7 @@ static AVSampleFormat ChooseSampleFormat(const AVCodec& encoder)
     return chosen;
 }
 
-bool FFmpegAudioEncoder::Open(const char* name, int32_t sample_rate, uint8_t channels, int64_t bits_per_second,
-    bool has_global_header, int32_t packet_length, int32_t quality)
+bool FFmpegAudioEncoder::Open(const char* name, const SoundEncoding& wanted, bool has_global_header)
 {
     const AVCodec* const encoder = m->ffmpeg ? m->ffmpeg->avcodec_find_encoder_by_name(name) : nullptr;
     const AVSampleFormat format = encoder ? ChooseSampleFormat(*encoder) : AV_SAMPLE_FMT_NONE;
@@ -55,17 +54,17 @@ bool FFmpegAudioEncoder::Open(const char* name, int32_t sample_rate, uint8_t cha
     codec->sample_fmt = format;
     if (has_global_header)
         codec->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
-    codec->sample_rate = sample_rate;
-    codec->time_base = {1, sample_rate};
-    codec->bit_rate = bits_per_second;
-    if (quality >= 0) {
+    codec->sample_rate = wanted.sample_rate;
+    codec->time_base = {1, wanted.sample_rate};
+    codec->bit_rate = wanted.bits_per_second;
+    if (wanted.quality >= 0) {
         codec->flags |= AV_CODEC_FLAG_QSCALE;
-        codec->global_quality = quality * FF_QP2LAMBDA;
+        codec->global_quality = wanted.quality * FF_QP2LAMBDA;
     }
-    m->ffmpeg->av_channel_layout_default(&codec->ch_layout, channels);
+    m->ffmpeg->av_channel_layout_default(&codec->ch_layout, wanted.channels);
     AVDictionary* options = nullptr;
-    if (packet_length > 0)
-        m->ffmpeg->av_dict_set(&options, "block_size", std::to_string(packet_length).c_str(), 0);
+    if (wanted.packet_length > 0)
+        m->ffmpeg->av_dict_set(&options, "block_size", std::to_string(wanted.packet_length).c_str(), 0);
     const int error = m->ffmpeg->avcodec_open2(codec.get(), nullptr, &options);
     m->ffmpeg->av_dict_free(&options);
     if (error < 0)

@@ -15,10 +15,7 @@ public:
     FFmpegAudioEncoder();
     ~FFmpegAudioEncoder() override;
 
-    // Some formats want their packets of a certain length, in samples. A quality, on the encoder's own scale, stands in
-    // place of the bitrate.
-    bool Open(const char* encoder, int32_t sample_rate, uint8_t channels, int64_t bits_per_second,
-        bool has_global_header = false, int32_t packet_length = 0, int32_t quality = -1);
+    bool Open(const char* encoder, const SoundEncoding& wanted, bool has_global_header = false);
     const AVCodecContext* GetCodec() const; // null before
 
     void BeginWithSilence(int64_t samples); // before the film's own sound, so that its times are less. Before Write

@@ -1,6 +1,7 @@
 #include "media/filewriter/ffmpeg_writer.h"
 
 #include "foundation/texts/format.h"
+#include "media/encoders/ffmpeg_audio_encoder.h"
 #include "media/encoders/ffmpeg_video_encoder.h"
 #include "media/ffmpeg_errors.h"
 #include "media/reader/film_packets.h"
@@ -146,6 +147,8 @@ static bool CountsPictures(const AVOutputFormat& format)
     return muxer == "avi" || muxer == "swf" || muxer == "rm";
 }
 
+// Decoders need some sound to find their way, which encoders put before the film's own. Returns how many samples of
+// silence the encoder has to be given first, so that all of the film is heard and fits its pictures.
 int64_t FFmpegWriter::MakeRoomBefore(const AVCodecContext& sound)
 {
     if (sound.codec_id == AV_CODEC_ID_WMAV2)
@@ -157,6 +160,12 @@ int64_t FFmpegWriter::MakeRoomBefore(const AVCodecContext& sound)
     m->pictures_before =
         m->ffmpeg->av_rescale_rnd(sound.initial_padding, step.den, int64_t(step.num) * sound.sample_rate, AV_ROUND_UP);
     return m->ffmpeg->av_rescale_q(m->pictures_before, step, {1, sound.sample_rate}) - sound.initial_padding;
+}
+
+void FFmpegWriter::AddSound(FFmpegAudioEncoder& encoder)
+{
+    encoder.BeginWithSilence(MakeRoomBefore(*encoder.GetCodec()));
+    AddStream(kAudio, *encoder.GetCodec());
 }
 
 void FFmpegWriter::AddSubPictures(int stream)

@@ -8,6 +8,7 @@
 
 struct AVCodecContext;
 struct AVStream;
+class FFmpegAudioEncoder;
 class FilmPackets;
 
 // Any kind of film file that FFmpeg can put together.
@@ -21,12 +22,9 @@ public:
     bool WantsGlobalHeaders() const; // what describes a stream stands at the file's start, not before each key frame
     bool CanHave(int codec_id) const;
     void AddStream(int stream, const AVCodecContext& encoder, const std::string& title = {});
+    void AddSound(FFmpegAudioEncoder& encoder); // after the pictures
 
-    // Decoders need some sound to find their way, which encoders put before the film's own. Returns how many samples of
-    // silence the encoder has to be given first, so that all of the film is heard and fits its pictures.
-    int64_t MakeRoomBefore(const AVCodecContext& sound);
-
-    void AddSubPictures(int stream);                              // of a DVD
+    void AddSubPictures(int stream);           // of a DVD
     bool AddPictures(const FilmPackets& film); // as they are; not every kind of file can have them
 
     bool WriteHeader() override; // after all streams
@@ -38,6 +36,7 @@ public:
 private:
     struct Parts;
 
+    int64_t MakeRoomBefore(const AVCodecContext& sound);
     bool Write(const EncodedPacket& packet, const AVStream& place, int64_t pictures_later);
     bool Check(int error);
     bool RefusePictures(const std::string& reason); // the name of their codec, when empty

@@ -310,7 +310,7 @@ void FitFilmToFormat(const VideoOutputSettings& settings, LVideoDescription& fil
         film.frameRate = std::min(film.frameRate, 255.0);
 }
 
-FilmFileSound FindFilmSound(const VideoOutputSettings& settings, int32_t sample_rate, uint8_t channels)
+SoundEncoding FindFilmSound(const VideoOutputSettings& settings, int32_t sample_rate, uint8_t channels)
 {
     const EncoderParams params = *settings.GetEncoderParams();
     const int32_t codec = params.audio_codec;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "media/output/encoders.h"
 #include "video/settings/video_output_settings.h"
 #include "video/sources/video_source.h"
 
@@ -24,11 +25,4 @@ FilmFileRates FindFilmRates(const VideoOutputSettings& settings, const LVideoDes
 // Gives the film a size, a shape and a frame rate that the format can have.
 void FitFilmToFormat(const VideoOutputSettings& settings, LVideoDescription& film);
 
-struct FilmFileSound {
-    int32_t sample_rate;
-    uint8_t channels;
-    int64_t bits_per_second;
-    int32_t packet_length = 0; // in samples, where the format wants a certain one
-    int32_t quality = -1;      // on the codec's own scale; then there is no bitrate
-};
-FilmFileSound FindFilmSound(const VideoOutputSettings& settings, int32_t sample_rate, uint8_t channels);
+SoundEncoding FindFilmSound(const VideoOutputSettings& settings, int32_t sample_rate, uint8_t channels);

@@ -40,3 +40,12 @@ class LAudioEncoder : public LEncoder {
 public:
     virtual bool Write(const float* interleaved, int64_t frames) = 0; // takes them all
 };
+
+// What an encoder of sound is to make.
+struct SoundEncoding {
+    int32_t sample_rate;
+    uint8_t channels;
+    int64_t bits_per_second;
+    int32_t packet_length = 0; // in samples, where the format wants a certain one
+    int32_t quality = -1;      // on the codec's own scale; then there is no bitrate
+};

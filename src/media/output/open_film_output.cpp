@@ -4,15 +4,16 @@
 #include "media/encoders/ffmpeg_audio_encoder.h"
 #include "media/filewriter/film_file_format.h"
 #include "media/filewriter/gif_writer.h"
+#include "media/output/encoder_output.h"
 #include "video/settings/encoder_params.h"
 
 namespace {
 
 class EncoderVideoWriter : public LVideoWriter {
 public:
-    EncoderVideoWriter(LPtr<EncoderOutput> output, const LVideoDescription& film) : m_output(std::move(output))
+    EncoderVideoWriter(LPtr<EncoderOutput> output, const LVideoDescription& pictures) : m_output(std::move(output))
     {
-        m_description = film;
+        m_description = pictures;
     }
 
     bool Write(LVideoFrame& frame) override
@@ -50,6 +51,22 @@ private:
     const LPtr<EncoderOutput> m_output;
 };
 
+bool CanBeWritten(const VideoOutputSettings& settings)
+{
+    const VideoOutputSettings::M2ts& m2ts = settings.m2ts;
+    switch (settings.format) {
+    case VideoFormat::Vob:
+        return settings.vob.video_codec == kCodecMpeg2;
+    case VideoFormat::M2ts:
+        return m2ts.bdav ? m2ts.video_codec == kCodecH264 && m2ts.audio_codec == kCodecPcmBluray
+                         : m2ts.video_codec == kCodecMpeg2 && m2ts.audio_codec == kCodecAc3;
+    default:
+        const EncoderParams params = settings.GetEncoderParams().value_or(EncoderParams());
+        return IsFilmFileFormat(settings.format) && LGetFFmpegEncoderName(params.video_codec) &&
+               LGetFFmpegEncoderName(params.audio_codec);
+    }
+}
+
 // The usual sound of small telephones needs a package that few have.
 VideoOutputSettings WithKnownSound(VideoOutputSettings settings)
 {
@@ -62,67 +79,62 @@ VideoOutputSettings WithKnownSound(VideoOutputSettings settings)
     return settings;
 }
 
-// The settings' bitrate is that of two channels.
-FilmFileSound FindSound(const VideoOutputSettings& settings, int32_t sample_rate, uint8_t channels)
+SoundEncoding FindSound(const FilmToWrite& film)
 {
-    const EncoderParams params = *settings.GetEncoderParams();
-    if (IsFilmFileFormat(settings.format)) {
-        FilmFileSound sound = FindFilmSound(settings, sample_rate, channels);
-        sound.sample_rate = FindKnownSampleRate(LGetFFmpegEncoderName(params.audio_codec), sound.sample_rate);
-        return sound;
-    }
-    if (params.sample_rate > 0)
-        sample_rate = params.sample_rate;
-    if (params.channels > 0)
-        channels = uint8_t(params.channels);
-    else if (params.max_channels > 0 && params.max_channels < channels)
-        channels = uint8_t(params.max_channels);
-    return {sample_rate, channels, params.audio_bitrate / 2 * channels * int64_t(1000)};
+    const EncoderParams params = *film.settings.GetEncoderParams();
+    if (!IsFilmFileFormat(film.settings.format)) // that of discs is always the same
+        return {params.sample_rate, uint8_t(params.channels), params.audio_bitrate * int64_t(1000)};
+    const bool has_sound = film.sample_rate > 0; // otherwise silence
+    SoundEncoding sound =
+        FindFilmSound(film.settings, has_sound ? film.sample_rate : 48000, has_sound ? film.channels : 2);
+    sound.sample_rate = FindKnownSampleRate(LGetFFmpegEncoderName(params.audio_codec), sound.sample_rate);
+    return sound;
 }
 
-LPtr<LSoundWriter> MakeEncoderSoundWriter(
-    const LPtr<EncoderOutput>& output, const VideoOutputSettings& settings, int32_t sample_rate, uint8_t channels)
+bool OpenParts(const FilmToWrite& film, FilmParts& parts)
 {
-    const FilmFileSound wanted = FindSound(settings, sample_rate, channels);
-    if (!output->OpenSound(wanted))
-        return nullptr;
-    return new EncoderSoundWriter(output, wanted.sample_rate, wanted.channels);
+    if (film.extras.pass != 1) {
+        parts.sink = std::make_unique<OutputFileSink>(film.path, film.extras.progress);
+        if (parts.sink->HasFailed())
+            return parts.Fail(parts.sink->GetFailureReason());
+    }
+    const bool is_file = IsFilmFileFormat(film.settings.format);
+    if (film.extras.packets && !is_file)
+        return parts.Fail("Pictures on discs have to be encoded anew.");
+    if (!film.extras.packets)
+        parts.pictures.format.SetFormatAndSize(
+            LPixelFormat::YUV420, film.pictures.format.width, film.pictures.format.height);
+    const auto open = is_file                                    ? OpenFilmFile
+                      : film.settings.format == VideoFormat::Vob ? OpenDvdFilm
+                                                                 : OpenTransportStream;
+    return open(film, parts) && (!parts.writer || parts.writer->WriteHeader() || parts.FailToWrite());
 }
 
 } // namespace
 
-void OpenAudioVideoOutput(LTaskProgress& progress, const std::string& path, const LVideoDescription& film,
-    int32_t sample_rate, uint8_t channels, const VideoOutputSettings& wished, const FilmExtras& extras,
-    LVideoWriterPtr& video, LPtr<LSoundWriter>& sound)
+LFilmWriters OpenAudioVideoOutput(LTaskProgress& progress, FilmToWrite film)
 {
-    const VideoOutputSettings settings = WithKnownSound(wished);
-    const bool has_sound = sample_rate > 0;
-    video = new LVideoWriterNull("");
-    sound = has_sound ? new LSoundWriterNull : nullptr;
-    if (settings.format == VideoFormat::Gif) {
-        video = new LGifWriter(path, film);
-        return;
-    }
-    if (!settings.GetEncoderParams() || !IsEncoderOutputFormat(settings)) {
-        video = new LVideoWriterNull("Films can't be written in this format.");
-        return;
-    }
-    const bool needs_silence = !has_sound && NeedsSound(settings);
-    if (EnsureEncoderComponents(progress, settings, has_sound || needs_silence) != LTaskResult::Done)
-        return;
+    film.settings = WithKnownSound(film.settings);
+    const bool has_sound = film.sample_rate > 0;
+    const auto fail = [has_sound](const std::string& reason) {
+        return LFilmWriters{new LVideoWriterNull(reason), has_sound ? new LSoundWriterNull : nullptr};
+    };
+    if (film.settings.format == VideoFormat::Gif)
+        return {new LGifWriter(film.path, film.pictures), has_sound ? new LSoundWriterNull : nullptr};
+    if (!film.settings.GetEncoderParams() || !CanBeWritten(film.settings))
+        return fail("Films can't be written in this format.");
+    const bool encodes_sound = has_sound || NeedsSound(film.settings);
+    if (EnsureEncoderComponents(progress, film.settings, encodes_sound) != LTaskResult::Done)
+        return fail("");
 
-    const LPtr<EncoderOutput> output = new EncoderOutput(path, settings, extras);
-    LVideoDescription wanted = film;
-    LPtr<LSoundWriter> sound_writer;
-    const bool is_good =
-        output->OpenVideo(wanted) &&
-        (!has_sound || (sound_writer = MakeEncoderSoundWriter(output, settings, sample_rate, channels))) &&
-        (!needs_silence || output->OpenSound(FindSound(settings, 48000, 2))) && output->OpenSubtitles(wanted) &&
-        output->WriteHeader();
-    if (!is_good) {
-        video = new LVideoWriterNull(output->GetFailureReason());
-        return;
-    }
-    video = new EncoderVideoWriter(output, wanted);
-    sound = sound_writer;
+    FilmParts parts = {.pictures = film.pictures};
+    if (encodes_sound)
+        parts.sound_format = FindSound(film);
+    if (!OpenParts(film, parts))
+        return fail(parts.failure_reason);
+    const LVideoDescription pictures = parts.pictures;
+    const std::optional<SoundEncoding> sound = parts.sound_format;
+    const LPtr<EncoderOutput> output = new EncoderOutput(std::move(parts));
+    return {new EncoderVideoWriter(output, pictures),
+        has_sound ? new EncoderSoundWriter(output, sound->sample_rate, sound->channels) : nullptr};
 }

@@ -100,7 +100,7 @@ TEST(ClipSequenceThreads, PlayEachFilmInItsTime)
         VideoOutputSettings settings;
         settings.format = VideoFormat::Mpg;
         RecordingProgress progress;
-        ASSERT_EQ(OpenEncodingPipeline(progress, job, settings, WriteInto(written)), LTaskResult::Done);
+        ASSERT_EQ(OpenInto(written, progress, job, settings), LTaskResult::Done);
         ASSERT_EQ(RunVideoConversion(progress, job), LTaskResult::Done) << job.failure_reason;
         EXPECT_TRUE(written.is_picture_finished);
         EXPECT_NEAR(job.duration, length, 40);
@@ -158,7 +158,7 @@ TEST(ClipSequence, JoinsFilmsOfAllKinds)
     VideoOutputSettings settings;
     settings.format = VideoFormat::Vob;
     Written written;
-    ASSERT_EQ(OpenEncodingPipeline(progress, job, settings, WriteInto(written)), LTaskResult::Done);
+    ASSERT_EQ(OpenInto(written, progress, job, settings), LTaskResult::Done);
     ASSERT_EQ(RunVideoConversion(progress, job), LTaskResult::Done) << job.failure_reason;
 
     // Sound comes in blocks: each film may be one longer than its pictures.

@@ -1,5 +1,4 @@
-#include "films/conversion/film_file.h"
-
+#include "films/conversion/encoding_pipeline.h"
 #include "support/command.h"
 #include "support/film.h"
 #include "support/memory_sound.h"
@@ -110,7 +109,7 @@ VideoConversionJob MakeFlashAndClick(bool is_pal, int64_t moment, int64_t durati
 LTaskResult Convert(LTaskProgress& progress, VideoConversionJob& job, const std::string& path,
     const VideoOutputSettings& settings, const FilmExtras& extras = {})
 {
-    const LTaskResult opened = OpenEncodingPipeline(progress, job, settings, MakeFilmFileOpener(path, extras));
+    const LTaskResult opened = OpenEncodingPipeline(progress, job, settings, path, extras);
     return opened == LTaskResult::Done ? RunVideoConversion(progress, job) : opened;
 }
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "films/conversion/video_conversion.h"
+#include "films/conversion/encoding_pipeline.h"
 #include "support/grey_film.h"
 
 #include <gtest/gtest.h>
@@ -139,14 +139,16 @@ private:
     bool m_breaks = false;
 };
 
-inline LOpenFilmWriters WriteInto(Written& written, const Faults& faults = {})
+// In place of OpenEncodingPipeline.
+inline LTaskResult OpenInto(Written& written, LTaskProgress& progress, VideoConversionJob& job,
+    const VideoOutputSettings& settings, const Faults& faults = {})
 {
-    return [&written, faults](LTaskProgress&, const LVideoDescription& description, int32_t sample_rate, uint8_t,
-               const VideoOutputSettings&) {
-        LFilmWriters writers;
-        writers.video = new TestVideoWriter(written, description, faults);
-        if (sample_rate > 0)
-            writers.sound = new TestSoundWriter(written, faults);
-        return writers;
-    };
+    LVideoDescription pictures;
+    const LTaskResult prepared = PrepareFilm(progress, job, settings, pictures);
+    if (prepared != LTaskResult::Done)
+        return prepared;
+    job.output.video = new TestVideoWriter(written, pictures, faults);
+    if (job.film.sound != LSoundSource())
+        job.output.sound = new TestSoundWriter(written, faults);
+    return FitFilmToWriters(progress, job, settings);
 }

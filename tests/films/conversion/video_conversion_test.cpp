@@ -50,7 +50,7 @@ TEST(VideoConversionThreads, WritePicturesAndSoundSideBySide)
         VideoConversionJob job = MakeJob(c.picture, c.sound);
         job.repeat_last_frame = c.format == VideoFormat::M2ts;
         RecordingProgress progress;
-        ASSERT_EQ(OpenEncodingPipeline(progress, job, SettingsFor(c.format), WriteInto(written)), LTaskResult::Done);
+        ASSERT_EQ(OpenInto(written, progress, job, SettingsFor(c.format)), LTaskResult::Done);
         ASSERT_EQ(RunVideoConversion(progress, job), LTaskResult::Done) << job.failure_reason;
         EXPECT_TRUE(written.is_picture_finished);
         EXPECT_EQ(job.duration, c.picture);
@@ -107,8 +107,7 @@ TEST(VideoConversionThreads, FailWithTheReason)
             sound->FailAfter(c.silent_after);
         job.film.sound = LSoundSource(sound);
         RecordingProgress progress;
-        const LTaskResult opened =
-            OpenEncodingPipeline(progress, job, SettingsFor(VideoFormat::Vob), WriteInto(written, c.faults));
+        const LTaskResult opened = OpenInto(written, progress, job, SettingsFor(VideoFormat::Vob), c.faults);
         ASSERT_EQ(opened, c.opens ? LTaskResult::Done : LTaskResult::Failed);
         if (c.opens)
             EXPECT_EQ(RunVideoConversion(progress, job), LTaskResult::Failed);
@@ -165,8 +164,7 @@ TEST(VideoConversionThreads, EndAtOnceWhenCancelled)
         CancellableTask task([&](LTaskProgress& progress) {
             VideoConversionJob job = MakeJob(5000, 5000);
             job.film.video = endless ? LMakeVideoSource<EndlessFilm>(reached) : LMakeVideoSource<StuckFilm>(reached);
-            EXPECT_EQ(OpenEncodingPipeline(progress, job, SettingsFor(VideoFormat::Vob), WriteInto(written)),
-                LTaskResult::Done);
+            EXPECT_EQ(OpenInto(written, progress, job, SettingsFor(VideoFormat::Vob)), LTaskResult::Done);
             return RunVideoConversion(progress, job);
         });
         while (!reached)
@@ -182,8 +180,7 @@ TEST(VideoConversion, TellsHowFarItIs)
     Written written;
     VideoConversionJob job = MakeJob(400, 0);
     RecordingProgress progress;
-    ASSERT_EQ(
-        OpenEncodingPipeline(progress, job, SettingsFor(VideoFormat::Vob), WriteInto(written)), LTaskResult::Done);
+    ASSERT_EQ(OpenInto(written, progress, job, SettingsFor(VideoFormat::Vob)), LTaskResult::Done);
     EXPECT_EQ(RunVideoConversion(progress, job), LTaskResult::Done);
     ASSERT_GE(progress.Texts().size(), 3u);
     EXPECT_EQ(progress.Texts()[0], "0 Converting video file...");

@@ -2,7 +2,7 @@
 
 #include "foundation/files/file.h"
 #include "media/noise.h"
-#include "media/output/encoder_output.h"
+#include "media/output/open_film_output.h"
 #include "support/command.h"
 #include "support/small_volume.h"
 #include "support/temporary_folder.h"
@@ -120,10 +120,16 @@ VideoOutputSettings BluraySettings(const Film& film = {})
 BlurayClip MakeClip(const std::string& path, const Film& film)
 {
     BlurayClip clip;
-    EncoderOutput output(path, BluraySettings(film), {.clip = &clip});
-    LVideoDescription description;
-    description.format = LImageFormat(LPixelFormat::YUV420, 640, 360); // the bitrate counts, not the size
-    EXPECT_TRUE(output.OpenVideo(description) && (!film.has_sound || output.OpenSound({96'000, 2, 0})));
+    LVideoDescription small; // the bitrate counts, not the size
+    small.format = LImageFormat(LPixelFormat::YUV420, 640, 360);
+    LNullTaskProgress progress;
+    const LFilmWriters output = OpenAudioVideoOutput(progress, {.path = path,
+                                                                   .settings = BluraySettings(film),
+                                                                   .extras = {.clip = &clip},
+                                                                   .pictures = small,
+                                                                   .sample_rate = film.has_sound ? 96'000 : 0,
+                                                                   .channels = 2});
+    const LVideoDescription& description = output.video->GetDescription();
     const std::vector<float> sound(96'000 / 20 * 2, 0.1f); // 50 ms
     int64_t sound_written = 0;
     for (int i = 0; i < film.pictures; i++) {
@@ -135,11 +141,11 @@ BlurayClip MakeClip(const std::string& path, const Film& film)
         if (i == film.chapter)
             frame.SetFlags(LVideoFrame::kWantsKeyFrame);
         for (; film.has_sound && sound_written <= time; sound_written += 50)
-            EXPECT_TRUE(output.WriteAudio(sound.data(), 96'000 / 20));
-        EXPECT_TRUE(output.WriteVideoFrame(frame)) << output.GetFailureReason();
+            output.sound->Write(sound.data(), 96'000 / 20);
+        EXPECT_TRUE(output.video->Write(frame)) << output.video->GetFailureReason();
     }
-    EXPECT_TRUE(!film.has_sound || output.FinishAudio());
-    EXPECT_TRUE(output.Finish()) << output.GetFailureReason();
+    EXPECT_TRUE(!film.has_sound || output.sound->Finish());
+    EXPECT_TRUE(output.video->Finish()) << output.video->GetFailureReason();
     return clip;
 }
 

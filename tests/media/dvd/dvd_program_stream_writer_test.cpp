@@ -124,7 +124,7 @@ std::vector<Stream> EncodeFilm(bool is_pal, int bitrate, int sound_bitrate, int 
     EncodedPacket packet;
     if (sound_bitrate > 0) {
         FFmpegAudioEncoder sound;
-        EXPECT_TRUE(sound.Open("ac3", 48000, 2, sound_bitrate * 1000));
+        EXPECT_TRUE(sound.Open("ac3", {48000, 2, sound_bitrate * 1000}));
         const std::vector<float> silence(48000 * 2 * seconds);
         sound.Write(silence.data(), 48000 * seconds);
         sound.Flush();

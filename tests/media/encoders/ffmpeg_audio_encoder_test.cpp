@@ -5,7 +5,7 @@
 TEST(FFmpegAudioEncoder, MakesAC3OfAllSamples)
 {
     FFmpegAudioEncoder encoder;
-    ASSERT_TRUE(encoder.Open("ac3", 48000, 2, 192000)) << encoder.GetFailureReason();
+    ASSERT_TRUE(encoder.Open("ac3", {48000, 2, 192000})) << encoder.GetFailureReason();
     const std::vector<float> samples(5000 * 2, 0.1f);
     EncodedPacket packet;
     std::vector<int64_t> times;
@@ -32,7 +32,7 @@ TEST(FFmpegAudioEncoder, TellsWhyItDoesNotOpen)
 {
     for (const auto& [name, rate] : {std::pair("ac3", 12345), std::pair("no such", 48000)}) {
         FFmpegAudioEncoder encoder;
-        EXPECT_FALSE(encoder.Open(name, rate, 2, 192000));
+        EXPECT_FALSE(encoder.Open(name, {rate, 2, 192000}));
         EXPECT_NE(encoder.GetFailureReason().find(name), std::string::npos);
         const float sample = 0;
         EncodedPacket packet;
