@@ -1,17 +1,18 @@
 #include "media/reader/open_media.h"
 
 #include "foundation/texts/text_utilities.h"
+#include "foundation/threads/listening_progress.h"
 #include "media/reader/ffmpeg_reader.h"
 #include "media/reader/film_pictures.h"
 #include "media/reader/film_sound.h"
 #include "media/reader/media_file.h"
 #include "video/filters/picture_filters.h"
 
-LVideoSource OpenVideoSource(LTaskProgress& progress, const std::string& path)
+#include <future>
+
+static LVideoSource OpenPictures(
+    LTaskProgress& progress, const std::string& path, std::unique_ptr<FFmpegReader> film)
 {
-    std::unique_ptr<FFmpegReader> film = OpenMediaFile(progress, path);
-    if (!film || progress.IsCancelled())
-        return {};
     const int angle = film->GetRotation();
     LVideoSource video = OpenFilmPictures(progress, std::move(film));
     if (video->GetError() == kVideoProtected)
@@ -21,6 +22,12 @@ LVideoSource OpenVideoSource(LTaskProgress& progress, const std::string& path)
     if (angle == 0 || !video.IsValid())
         return video;
     return LMakeVideoSource<LVideoRotateFilter>(MakeSquarePixelSource(video), angle);
+}
+
+LVideoSource OpenVideoSource(LTaskProgress& progress, const std::string& path)
+{
+    std::unique_ptr<FFmpegReader> film = OpenMediaFile(progress, path);
+    return film && !progress.IsCancelled() ? OpenPictures(progress, path, std::move(film)) : LVideoSource();
 }
 
 LSoundSource OpenSoundSource(LTaskProgress& progress, const std::string& path, int selector)
@@ -33,8 +40,22 @@ LSoundSource OpenSoundSource(LTaskProgress& progress, const std::string& path, i
 
 void OpenMediaSources(LTaskProgress& progress, const std::string& path, LVideoSource& video, LSoundSource& sound)
 {
-    video = OpenVideoSource(progress, path);
-    sound = video.IsValid() ? OpenSoundSource(progress, path) : LSoundSource();
+    video = LVideoSource();
+    sound = LSoundSource();
+    std::unique_ptr<FFmpegReader> film = OpenMediaFile(progress, path);
+    if (!film || progress.IsCancelled())
+        return;
+    // Until the first picture is there, the sound can be, too.
+    LNullTaskProgress alone;
+    LListeningProgress listening(alone);
+    std::future<LSoundSource> opening = std::async([&] { return OpenSoundSource(listening, path); });
+    video = OpenPictures(progress, path, std::move(film));
+    const LSoundSource opened = opening.get();
+    if (!video.IsValid())
+        return;
+    sound = opened;
+    if (!listening.reason.empty())
+        progress.ShowError(listening.reason);
 }
 
 LTaskResult MediaImportTask::Run(LTaskProgress& progress)
