@@ -56,7 +56,7 @@ public:
         m_error = m_jobs.front().error;
         frame.MoveFrom(m_jobs.front().frame);
         m_jobs.pop_front();
-        m_changed.notify_all();
+        m_has_room.notify_one();
         return m_error == kVideoHealthy;
     }
 
@@ -111,7 +111,8 @@ private:
             std::lock_guard guard(m_lock);
             m_stopping = true;
         }
-        m_changed.notify_all();
+        m_has_room.notify_all();
+        m_has_work.notify_all();
         for (Helper& thread : m_threads)
             thread.RequestStop();
         m_threads.clear();
@@ -132,9 +133,10 @@ private:
                 m_jobs.splice(m_jobs.end(), next);
             else
                 m_at_end = true;
-            m_front_changed.Set();
-            m_changed.notify_all();
-            m_changed.wait(guard, [&] { return m_stopping || m_jobs.size() < queue_length; });
+            if (m_jobs.size() == 1 || m_at_end)
+                m_front_changed.Set();
+            m_at_end ? m_has_work.notify_all() : m_has_work.notify_one();
+            m_has_room.wait(guard, [&] { return m_stopping || m_jobs.size() < queue_length; });
             if (m_stopping || m_at_end)
                 return;
         }
@@ -145,7 +147,7 @@ private:
         std::unique_lock guard(m_lock);
         while (true) {
             std::list<Job>::iterator job;
-            m_changed.wait(guard, [&] {
+            m_has_work.wait(guard, [&] {
                 job = std::ranges::find(m_jobs, Job::Read, &Job::state);
                 return m_stopping || m_at_end || job != m_jobs.end();
             });
@@ -198,7 +200,8 @@ private:
     std::vector<const LPictureFilter*> m_steps;
 
     std::mutex m_lock; // for what follows
-    std::condition_variable m_changed;
+    std::condition_variable m_has_room; // for the thread that reads
+    std::condition_variable m_has_work; // for those that change pictures, or the film is over
     LSignalObject m_front_changed;
     std::list<Job> m_jobs; // in the order of the film
     bool m_at_end = false;
