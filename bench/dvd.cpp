@@ -14,7 +14,7 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/format.h"
-#include "media/reader/open_media.h"
+#include "media/reader/film_length.h"
 #include "platform/graphics/desktop.h"
 
 #include <chrono>
@@ -76,10 +76,7 @@ TitleItem MakeItem(LTaskProgress& progress, const std::string& film, int64_t cha
 {
     TitleItem item;
     item.clip.path = film;
-    LVideoSource pictures;
-    LSoundSource sound;
-    OpenMediaSources(progress, film, pictures, sound);
-    item.clip.duration = pictures->GetDuration();
+    ScanVideoDuration(progress, film, item.clip.duration); // as when a film is added to a disc
     for (int64_t time = 0; chapter_length > 0 && time < item.clip.duration; time += chapter_length)
         item.chapters.Add(time);
     return item;
