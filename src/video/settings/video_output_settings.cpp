@@ -357,18 +357,10 @@ bool VideoOutputSettings::IsInterlaced(double film_rate, double disc_rate) const
 
 bool VideoOutputSettings::IsH264Output() const
 {
-    switch (format) {
-    case VideoFormat::Avi:
+    if (format == VideoFormat::Avi)
         return avi.type == 0 && avi.codec == 2;
-    case VideoFormat::Mp4:
-    case VideoFormat::Mov:
-    case VideoFormat::Flv:
-    case VideoFormat::Mkv:
-    case VideoFormat::M4v:
-        return generic.video_codec == kCodecH264;
-    case VideoFormat::M2ts:
+    if (format == VideoFormat::M2ts)
         return m2ts.video_codec == kCodecH264;
-    default:
-        return false;
-    }
+    const std::span<const int32_t> choice = GetFilmFormat(format).codecs.video_codecs;
+    return generic.video_codec == kCodecH264 && std::ranges::find(choice, kCodecH264) != choice.end();
 }
