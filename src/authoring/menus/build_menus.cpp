@@ -167,6 +167,8 @@ void MenuBuilder::AddButtons(
     }
 }
 
+// Rows stand evenly below each other. Blu-ray players put them there themselves, and know no other places: see
+// titlepos.txt in bluray/menu_files.cpp.
 void MenuBuilder::AddRow(const LXmlNode& row, MenuPage& page, int title, bool first)
 {
     const std::string& name = m_movie.GetTitleSet(title).name;

@@ -100,4 +100,18 @@ TEST(BlurayMenuSlow, EachTitleIsChosenAndComesBack)
         "enter -> menu\n"
         "enter -> 01000 item 6 second 6\n"
         "watch -> menu\n");
+
+    // The player knows only where the first title stands and how far it is to the next.
+    const MenuPage& page = disc.Movie().GetDiscTitleSet().pages[0];
+    LImageBuffer drawn, seen, button_seen;
+    DrawMenuPage(page, 1920, 1080, drawn);
+    ASSERT_EQ(LoadFromFile(seen, disc.GetImage() + ".pictures/0.png"), 32);
+    LNullTaskProgress progress;
+    for (const MenuButton& button : page.buttons) {
+        if (button.selected)
+            continue;
+        button_seen.Create(LImageFormat(seen.GetFormat().pixelFormat, button.width, button.height));
+        LImageBuffer::CopyRect(progress, seen, button_seen, 0, 0, button.x, button.y, button.width, button.height);
+        EXPECT_LT(AverageDifference(drawn, button, button_seen), 3) << button.label;
+    }
 }
