@@ -20,6 +20,9 @@ static constexpr auto kPollInterval = std::chrono::milliseconds(100);
 static constexpr int kReadAheadBlocks =
     32 * 1024 * 1024 / kDataBlock; // keeps the drive fed while a folder of small files is read
 
+// File systems begin within the first blocks. Drives want whole clusters.
+static constexpr int64_t kCluster = 32, kBeginning = 9 * kCluster;
+
 // libburn has one state for the whole process.
 static std::mutex g_library_lock;
 static std::atomic<bool> g_all_cancelled = false;
@@ -177,12 +180,53 @@ bool DiscWriter::formatWhereNeeded(Drive& drive)
     return waitUntilIdle(drive, 0) && burn_drive_re_assess(drive.handle(), 0) == 1;
 }
 
+namespace {
+
+// What a disc begins with whose blocks can be written at any time. Until all others are there it has zeros in its
+// place: where the writing breaks off, the disc is blank, and shows no files that it doesn't hold.
+class Beginning {
+public:
+    explicit Beginning(int64_t blockCount)
+        : m_bytes(std::min(kBeginning, blockCount / kCluster * kCluster) * kDataBlock)
+    {
+    }
+
+    DiscWriter::ReadNext keptBack(DiscWriter::ReadNext read)
+    {
+        return [this, read = std::move(read)](std::span<uint8_t> out) {
+            if (!read(out))
+                return false;
+            const size_t count = std::min(out.size(), m_bytes.size() - m_known);
+            std::copy_n(out.begin(), count, m_bytes.begin() + m_known);
+            std::fill_n(out.begin(), count, 0);
+            m_known += count;
+            return true;
+        };
+    }
+
+    // What tells that there are files comes last.
+    bool write(burn_drive* drive)
+    {
+        const off_t first = std::min<off_t>(kCluster * kDataBlock, m_bytes.size()), rest = m_bytes.size() - first;
+        return first == 0 || (burn_random_access_write(drive, first, m_bytes.data() + first, rest, 1) == 1 &&
+                                 burn_random_access_write(drive, 0, m_bytes.data(), first, 1) == 1);
+    }
+
+private:
+    std::vector<char> m_bytes;
+    size_t m_known = 0;
+};
+
+} // namespace
+
 bool DiscWriter::writeDisc(Drive& drive, int64_t blockCount, ReadNext read, const WriteSettings& settings)
 {
     OwnedDisc disc(burn_disc_create());
     OwnedSession session(burn_session_create());
     OwnedTrack track(burn_track_create());
-    OwnedSource source(Source::make(std::move(read), off_t(blockCount) * kDataBlock, &m_source_failed));
+    Beginning beginning(isOverwritable(drive.profile()) ? blockCount : 0);
+    OwnedSource source(
+        Source::make(beginning.keptBack(std::move(read)), off_t(blockCount) * kDataBlock, &m_source_failed));
     OwnedSource read_ahead(burn_fifo_source_new(source.get(), kDataBlock, kReadAheadBlocks, 0));
     OwnedOptions options(burn_write_opts_new(drive.handle()));
     if (!disc || !session || !track || !read_ahead || !options)
@@ -203,7 +247,7 @@ bool DiscWriter::writeDisc(Drive& drive, int64_t blockCount, ReadNext read, cons
         return false;
     }
     burn_disc_write(options.get(), disc.get());
-    return waitUntilIdle(drive, blockCount) && !m_source_failed;
+    return waitUntilIdle(drive, blockCount) && !m_source_failed && beginning.write(drive.handle());
 }
 
 bool DiscWriter::eraseDisc(Drive& drive, bool everything)
@@ -228,14 +272,13 @@ bool DiscWriter::eraseDisc(Drive& drive, bool everything)
     return writeDisc(drive, burn_disc_available_space(drive.handle(), nullptr) / kDataBlock, zeros, {});
 }
 
-// File systems begin within the first blocks, and keep a second copy of their anchor within the last 257.
+// File systems keep a second copy of their anchor within the last 257 blocks.
 bool DiscWriter::clearEnds(Drive& drive)
 {
-    constexpr int64_t kCluster = 32, kBlocks = 9 * kCluster;
     int64_t end = burn_disc_available_space(drive.handle(), nullptr) / kDataBlock;
-    std::vector<char> zeros(kBlocks * kDataBlock);
-    for (int64_t start : {int64_t(0), (end - kBlocks) / kCluster * kCluster}) {
-        int64_t count = start ? end - start : kBlocks;
+    std::vector<char> zeros(kBeginning * kDataBlock);
+    for (int64_t start : {int64_t(0), (end - kBeginning) / kCluster * kCluster}) {
+        int64_t count = start ? end - start : kBeginning;
         zeros.resize(count * kDataBlock);
         if (burn_random_access_write(drive.handle(), start * kDataBlock, zeros.data(), zeros.size(), 1) != 1)
             return false;

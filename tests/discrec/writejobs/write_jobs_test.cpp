@@ -287,6 +287,27 @@ TEST(DataBurnJob, AnInterruptedBurnTellsWhyAndLeavesTheBurnerFree)
     }
 }
 
+TEST(DataBurnJob, ARewritableDiscShowsNoFilesBeforeItHasThemAll)
+{
+    Compilation compilation;
+    compilation.Add("c.bin", std::string(20'000'000, 'c'));
+    SimulatedBurner burner;
+    for (const auto& [type, disk_type] :
+        {std::pair("dvd+rw", kDataDvd), {"dvd-ram", kDataDvd}, {"bd-re", kDataBluRay}}) {
+        SCOPED_TRACE(type);
+        burner.Insert("type " + std::string(type) + "\nspeed 8000\nformatted");
+        WhileWriting cancel([&cancel] { cancel.cancelled = true; });
+        DataBurnJob job = ToDisc(compilation, disk_type);
+        EXPECT_EQ(WriteDataDisc(cancel, job), LTaskResult::Cancelled);
+        EXPECT_GT(std::filesystem::file_size(burner.Data()), 1'000'000u);
+
+        LNullTaskProgress progress;
+        DataBurnJob next = ToDisc(compilation, disk_type);
+        next.settings.Verify = true;
+        EXPECT_EQ(WriteDataDisc(progress, next), LTaskResult::Done) << "not blank: " << next.result.message;
+    }
+}
+
 TEST(DataBurnJob, IsCancelledAtOnceWhileAFileHangs)
 {
     struct Case {
