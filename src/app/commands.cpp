@@ -260,8 +260,10 @@ bool MainDialog::OnCancel()
 
 void MainDialog::OnNewDisc(bool at_start)
 {
-    if (AskToSaveProject() && RunNewDiscDialog(ContentView(), at_start))
-        SetTimer(kStartAfresh, 0);
+    if (!AskToSaveProject() || !RunNewDiscDialog(ContentView(), at_start))
+        return;
+    m_songs.Stop();
+    NewCompilation(); // before the files of another start, which has waited for the answer
 }
 
 void MainDialog::OnSetDiscLabel()

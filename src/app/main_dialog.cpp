@@ -17,6 +17,7 @@
 #include "platform/ui/window.h"
 #include "services/sharing.h"
 #include "windows/dragging/received_folders.h"
+#include "windows/modal_menus.h"
 
 #include <algorithm>
 
@@ -333,6 +334,9 @@ void MainDialog::OnNotifyData(int32_t, const void*, int64_t)
 
 void MainDialog::OnTimer(int32_t id)
 {
+    const bool is_job = id == kWriteImageLater || id == kCopyDiscLater;
+    if (is_job && LMenusAreDisabled()) // another start of the program was faster
+        return SetTimer(id, 200);
     switch (id) {
     case kCapacityWhileAdding:
         UpdateCapacityText();
@@ -365,10 +369,6 @@ void MainDialog::OnTimer(int32_t id)
                 OnDriveChanged();
         }
         StartCapacityThread();
-        break;
-    case kStartAfresh:
-        m_songs.Stop();
-        NewCompilation();
         break;
     }
 }

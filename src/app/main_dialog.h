@@ -116,7 +116,6 @@ private:
         kWriteImageLater = 6,
         kCopyDiscLater = 9,
         kStartUpWizard = 10,
-        kStartAfresh = 11,
         kLookAtDiscAgain = 12,
     };
 

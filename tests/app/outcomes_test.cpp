@@ -507,8 +507,8 @@ TEST_F(Situation, AScriptStaysWithItsDrive)
         if (!files::exists(beside.Data()))
             std::ofstream(beside.Folder() + "/disc.txt") << "type dvd+r";
         std::ofstream(beside.Folder() + "/tray-open");
-        auto run = std::async(std::launch::async,
-            [&] { return Run("-drive 'ORVELLE SECOND BURNER' -type datadvd -list list " + job); });
+        auto run = std::async(
+            std::launch::async, [&] { return Run("-drive 'ORVELLE SECOND BURNER' -type datadvd -list list " + job); });
         std::ofstream list("list"); // opens when the script reads it
         LSettings::SetInt("CDRecorder", "CDDrive", 0);
         list << "photos\n";

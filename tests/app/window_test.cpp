@@ -526,6 +526,22 @@ TEST_F(ApplicationWindow, TakesTheFilesOfAFurtherStart)
     Quit();
 }
 
+TEST_F(ApplicationWindow, TakesTheFilesOfAFurtherStartOntoTheDiscThatIsBeingChosen)
+{
+    Start("");
+    In("Select a New Disc to Burn");
+    Click(40, 180); // Data DVD
+    Do(ORVELLE_PROGRAM " " + (folder / "holiday/letter.txt"));
+    // They are at the door when the choice is made: it is stored only once the settings are free.
+    Do("flock $ORVELLE_HOME/.config/tavrinsoftware/*.lock sh -c 'xdotool key Return; sleep 0.5'");
+    In(kMainWindow);
+    Open("Save Project", "ctrl+s");
+    Type(folder / "letter.ovp");
+    In("Orvelle by Tavrin Software - letter.ovp");
+    Do("grep letter.txt " + (folder / "letter.ovp"));
+    Quit();
+}
+
 // Also of a file that another program hands over. One that tells its format itself is no such question.
 TEST_F(ApplicationWindow, AsksForTheFormatThatNoFileTells)
 {
