@@ -31,11 +31,6 @@ bool IsProject(const std::string& path)
     return LGetFileKind(path) == LFileKind::Project;
 }
 
-bool IsDiscImage(const std::string& path)
-{
-    return LGetFileKind(path) == LFileKind::DiscImage && !LIsFolder(path);
-}
-
 std::string MakeMediaFilter(DiscFamily family)
 {
     const std::string filter = family == DiscFamily::Audio ? "Audio Files\0"s + LGetFilePatterns(LFileKind::Song) +
@@ -209,12 +204,11 @@ void MainDialog::AddFolderPath(const std::string& path)
 
 LTaskResult MainDialog::AddPaths(AddFilesJob job)
 {
-    if (IsLoneImage(job.paths)) {
-        if (AskWhetherToBurnImage(job.paths[0]))
-            return LTaskResult::Cancelled;
-        if (m_person->IsThere())
-            ChangeToFamily(DiscFamily::Data); // no other disc takes it
-    }
+    const std::optional<bool> is_lone_image = IsLoneImage(job.paths);
+    if (!is_lone_image || (*is_lone_image && AskWhetherToBurnImage(job.paths[0])))
+        return LTaskResult::Cancelled;
+    if (*is_lone_image && m_person->IsThere())
+        ChangeToFamily(DiscFamily::Data); // no other disc takes it
     ShowCompilation();
     job.folder = &SelectedFolder();
     if (!job.choose_raw_format)
@@ -235,10 +229,13 @@ LTaskResult MainDialog::AddPaths(AddFilesJob job)
     return result;
 }
 
-// Whoever brings nothing but an image for an empty disc may want it written.
-bool MainDialog::IsLoneImage(const std::vector<std::string>& paths) const
+// Whoever brings nothing but an image for an empty disc may want it written. Nothing when nobody waits for the answer.
+std::optional<bool> MainDialog::IsLoneImage(const std::vector<std::string>& paths) const
 {
-    return paths.size() == 1 && IsDiscImage(paths[0]) && m_compilation->IsEmpty();
+    if (paths.size() != 1 || LGetFileKind(paths[0]) != LFileKind::DiscImage || !m_compilation->IsEmpty())
+        return false;
+    const std::vector<FileToAdd> files = ExamineFiles(*m_person, paths);
+    return files.empty() ? std::nullopt : std::optional(!files[0].is_folder);
 }
 
 bool MainDialog::AskWhetherToBurnImage(const std::string& path)

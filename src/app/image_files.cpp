@@ -8,10 +8,13 @@
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
+#include "foundation/threads/run_or_leave.h"
 #include "platform/base/files.h"
 #include "windows/content_view.h"
 #include "windows/file_panels.h"
 #include "windows/low_disk_space.h"
+
+#include <memory>
 
 void MainDialog::ChooseImageFile()
 {
@@ -71,14 +74,27 @@ bool MainDialog::ChooseImageTarget(std::string& path, const std::string& proposa
 
 MainDialog::Space MainDialog::CheckFreeSpace(bool offer_another_place, uint64_t needed_bytes, const std::string& folder)
 {
-    if (!LCanWriteInFolder(folder)) {
-        m_person->Ask({.text = LFormat("Nothing can be written in the folder \"%s\".", folder),
-            .caption = "Save Failed",
-            .kind = LQuestion::Kind::Error});
-        return Space::Cancelled;
-    }
-    platform::deleteUnfinished(folder);
-    while (platform::freeBytes(folder) < needed_bytes) {
+    struct Room {
+        bool is_writable = false;
+        uint64_t bytes = 0;
+    };
+    for (;;) {
+        const auto room = std::make_shared<Room>();
+        const auto look = [room, folder](LTaskProgress&) {
+            platform::deleteUnfinished(folder);
+            *room = {.is_writable = LCanWriteInFolder(folder), .bytes = platform::freeBytes(folder)};
+            return LTaskResult::Done;
+        };
+        if (LRunOrLeave(*m_person, "Looking at the folder", look) != LTaskResult::Done)
+            return Space::Cancelled;
+        if (!room->is_writable) {
+            m_person->Ask({.text = LFormat("Nothing can be written in the folder \"%s\".", folder),
+                .caption = "Save Failed",
+                .kind = LQuestion::Kind::Error});
+            return Space::Cancelled;
+        }
+        if (room->bytes >= needed_bytes)
+            return Space::Enough;
         switch (offer_another_place ? LHandleLowDiskSpace(ContentView(), folder)
                                     : LHandleLowDiskSpaceNoRelocate(ContentView(), folder)) {
         case LLowDiskSpaceAnswer::GiveUp:
@@ -90,5 +106,4 @@ MainDialog::Space MainDialog::CheckFreeSpace(bool offer_another_place, uint64_t 
             break;
         }
     }
-    return Space::Enough;
 }

@@ -215,7 +215,7 @@ private:
     bool IsOnBurner(const std::vector<std::string>& paths); // asks whether the disc is to be copied instead
     void AddFolderPath(const std::string& path);
     LTaskResult AddPaths(AddFilesJob job) override;
-    bool IsLoneImage(const std::vector<std::string>& paths) const;
+    std::optional<bool> IsLoneImage(const std::vector<std::string>& paths) const;
     bool AskWhetherToBurnImage(const std::string& path);
 
     // names.cpp

@@ -6,29 +6,38 @@
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
+#include "foundation/threads/run_or_leave.h"
 #include "windows/content_view.h"
 #include "windows/dragging/received_folders.h"
 #include "windows/file_panels.h"
 
 #include <cerrno>
 #include <cstring>
+#include <memory>
 
 using namespace std::string_view_literals;
 
 static constexpr auto kFilter = "Orvelle Project (*.ovp)"sv;
 
 // It may be open on another computer, too.
-static bool MayReplaceProject(LPerson& person, const Compilation& compilation)
+static bool MayReplaceProject(LPerson& person, const ProjectFile& project)
 {
     constexpr int kReplace = 0, kCancel = 1;
-    return !compilation.WasProjectReplaced() ||
-           person.Ask({.text = LFormat("%s was changed since it was opened here. Do you want to replace it?",
-                           compilation.ProjectPath()),
-               .caption = "Save Project",
-               .buttons = {"Replace", "Cancel"},
-               .by_return = kCancel,
-               .if_nobody = kCancel,
-               .kind = LQuestion::Kind::Warning}) == kReplace;
+    const auto was_replaced = std::make_shared<bool>(false);
+    const auto look = [project, was_replaced](LTaskProgress&) {
+        *was_replaced = project.WasReplaced();
+        return LTaskResult::Done;
+    };
+    if (LRunOrLeave(person, "Saving the project", look) != LTaskResult::Done)
+        return false;
+    return !*was_replaced ||
+           person.Ask(
+               {.text = LFormat("%s was changed since it was opened here. Do you want to replace it?", project.Path()),
+                   .caption = "Save Project",
+                   .buttons = {"Replace", "Cancel"},
+                   .by_return = kCancel,
+                   .if_nobody = kCancel,
+                   .kind = LQuestion::Kind::Warning}) == kReplace;
 }
 
 bool MainDialog::SaveProject(bool as_another_file)
@@ -40,14 +49,15 @@ bool MainDialog::SaveProject(bool as_another_file)
         if (!LBrowseForSaveFile(ContentView(), path, "Save Project", folder, kFilter, "ovp"))
             return false;
         LSettings::SetString("Settings", "ProjectDir", folder);
-    } else if (!MayReplaceProject(*m_person, m_compilation)) {
+    } else if (!MayReplaceProject(*m_person, m_compilation.Project())) {
         return false;
     }
     if (!LSaveWithReceivedFolders(
-            SourcePaths(m_compilation.Content()), [&] { return ::SaveProject(m_compilation, path); })) {
-        m_person->Ask({.text = LFormat("Unable to save project to %s\n\n%s", path, strerror(errno)),
-            .caption = "Save Error",
-            .kind = LQuestion::Kind::Error});
+            SourcePaths(m_compilation.Content()), [&] { return ::SaveProject(*m_person, m_compilation, path); })) {
+        if (errno != ECANCELED)
+            m_person->Ask({.text = LFormat("Unable to save project to %s\n\n%s", path, strerror(errno)),
+                .caption = "Save Error",
+                .kind = LQuestion::Kind::Error});
         return false;
     }
     return true;

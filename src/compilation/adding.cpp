@@ -95,7 +95,7 @@ private:
     Added ConvertToMp3(LTaskProgress& progress, LAudioCDTrack& track);
     Added MeasureFilm(LTaskProgress& progress, VideoTitleEntry& film);
     bool IsChosenAlone(const std::string& path) const; // of its folder
-    bool IsPartOfAnotherFilm(const std::string& path) const;
+    bool IsPartOfAnotherFilm(LTaskProgress& progress, const std::string& path) const;
     // Without this file, when it is missed on the disc.
     Added AskWhetherToGoOn(const std::string& text, const char* caption, bool is_missed);
     Added AskWhetherToMakeAudioDisc(const std::string& path);
@@ -334,10 +334,26 @@ bool Adding::IsChosenAlone(const std::string& path) const
     return IsChosen(path) && std::ranges::count(m_job.paths, LGetFolderFromPath(path), LGetFolderFromPath) == 1;
 }
 
-bool Adding::IsPartOfAnotherFilm(const std::string& path) const
+bool HasFilm(const DiscContent& content, const std::string& path)
 {
-    const std::string first = FindFirstDvdFile(path);
-    return !first.empty() && (!IsChosen(path) || IsChosen(first) || HasFilmThatGoesOnIn(m_compilation.Content(), path));
+    return std::ranges::count(content.films, path, &VideoTitleEntry::path) > 0;
+}
+
+// Empty also when nobody waits for the folder any longer.
+std::string FindFirstPart(LTaskProgress& progress, const std::string& dvd_file)
+{
+    const auto first = std::make_shared<std::string>();
+    const LTaskResult result = LRunOrLeave(progress, [first, dvd_file](LTaskProgress&) {
+        *first = FindFirstDvdFile(dvd_file);
+        return LTaskResult::Done;
+    });
+    return result == LTaskResult::Done ? *first : std::string();
+}
+
+bool Adding::IsPartOfAnotherFilm(LTaskProgress& progress, const std::string& path) const
+{
+    const std::string first = FindFirstPart(progress, path);
+    return !first.empty() && (!IsChosen(path) || IsChosen(first) || HasFilm(m_compilation.Content(), first));
 }
 
 Added Adding::AddVideoFile(LTaskProgress& progress, const FileToAdd& item)
@@ -354,7 +370,7 @@ Added Adding::AddVideoFile(LTaskProgress& progress, const FileToAdd& item)
     // Whoever names all files of a DVD misses nothing when its films are there.
     if (IsDvdMenuFile(item.path) && IsChosenAlone(item.path))
         m_not_needed.push_back(LFormat("%s: left out, because it holds a menu.", item.path));
-    if (IsDvdMenuFile(item.path) || IsPartOfAnotherFilm(item.path))
+    if (IsDvdMenuFile(item.path) || IsPartOfAnotherFilm(progress, item.path))
         return Added::Skipped;
     VideoTitleEntry film;
     film.path = item.path;
@@ -546,10 +562,9 @@ LTaskResult ReopenRow(LTaskProgress& progress, Compilation& compilation, size_t 
                                                       : ReopenFilm(progress, compilation, row);
 }
 
-bool HasFilmThatGoesOnIn(const DiscContent& content, const std::string& dvd_file)
+bool HasFilmThatGoesOnIn(LTaskProgress& progress, const DiscContent& content, const std::string& dvd_file)
 {
-    const std::string first = FindFirstDvdFile(dvd_file);
-    return !first.empty() && std::ranges::count(content.films, first, &VideoTitleEntry::path) > 0;
+    return HasFilm(content, FindFirstPart(progress, dvd_file));
 }
 
 bool IsAudioCdFull(const DiscContent& content)

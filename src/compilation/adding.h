@@ -40,7 +40,7 @@ LTaskResult MeasureRow(LPerson& person, const DiscContent& content, size_t row, 
 LTaskResult ReopenRow(LTaskProgress& progress, Compilation& compilation, size_t row);
 
 // Whether a file of a DVD is there already, as part of a film that began in another one.
-bool HasFilmThatGoesOnIn(const DiscContent& content, const std::string& dvd_file);
+bool HasFilmThatGoesOnIn(LTaskProgress& progress, const DiscContent& content, const std::string& dvd_file);
 
 inline constexpr size_t kMostAudioTracks = 99;
 bool IsAudioCdFull(const DiscContent& content);

@@ -2,7 +2,6 @@
 
 #include "compilation/disc_settings.h"
 
-#include <chrono>
 #include <utility>
 
 void Compilation::Replace(DiscContent content)
@@ -138,12 +137,9 @@ void Compilation::RemoveRow(size_t row)
     Tell(&CompilationWatcher::RowRemoved, row);
 }
 
-void Compilation::SetProject(const std::string& path, bool has_changed)
+void Compilation::SetProject(ProjectFile project, bool has_changed)
 {
-    std::error_code none;
-    m_project_path = path;
-    m_project_time = std::filesystem::last_write_time(path, none);
-    m_project_size = std::filesystem::file_size(path, none);
+    m_project = std::move(project);
     m_project_settings = DescribeDiscSettings(m_content);
     m_has_changed = has_changed;
     if (m_watcher)
@@ -153,13 +149,4 @@ void Compilation::SetProject(const std::string& path, bool has_changed)
 bool Compilation::HasChanged() const
 {
     return m_has_changed || DescribeDiscSettings(m_content) != m_project_settings;
-}
-
-bool Compilation::WasProjectReplaced() const
-{
-    constexpr std::chrono::seconds kRounding(2); // of the times on memory sticks
-    std::error_code gone;
-    const auto time = std::filesystem::last_write_time(m_project_path, gone);
-    const uintmax_t size = std::filesystem::file_size(m_project_path, gone);
-    return !gone && (size != m_project_size || std::chrono::abs(time - m_project_time) > kRounding);
 }

@@ -2,11 +2,11 @@
 
 #include "authoring/movie_manager.h"
 #include "authoring/video_title.h"
+#include "compilation/project_file.h"
 #include "discrec/driver/media_types.h"
 #include "discrec/filesystems/abstract_file_system.h"
 #include "discrec/writejobs/audio_track.h"
 
-#include <filesystem>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -78,11 +78,11 @@ public:
     void MoveRow(size_t from, size_t to);
     void RemoveRow(size_t row);
 
-    // The project that it is kept in; empty until it was saved or opened.
-    const std::string& ProjectPath() const { return m_project_path; }
-    void SetProject(const std::string& path, bool has_changed = false);
-    bool WasProjectReplaced() const; // by somebody else, since then
-    bool HasChanged() const;         // also by what a person has chosen in the settings for this disc
+    // The project that it is kept in; none until it was saved or opened.
+    const ProjectFile& Project() const { return m_project; }
+    const std::string& ProjectPath() const { return m_project.Path(); }
+    void SetProject(ProjectFile project, bool has_changed = false);
+    bool HasChanged() const; // also by what a person has chosen in the settings for this disc
 
     // Whether a person has put something together that isn't saved. What only scripts have added goes with the next
     // one.
@@ -106,9 +106,7 @@ private:
 
     CompilationWatcher* m_watcher;
     DiscContent m_content;
-    std::string m_project_path;
-    std::filesystem::file_time_type m_project_time;
-    uintmax_t m_project_size = 0;
+    ProjectFile m_project;
     std::string m_project_settings; // see disc_settings.h
     bool m_has_changed = false;
     bool m_is_of_scripts = false;

@@ -232,7 +232,7 @@ LTaskResult ReadRows(
         const ProjectSong song = {
             entry->GetAttribute("song"), entry->GetAttribute("artist"), ReadRawFormat(entry->GetAttribute("raw"))};
         if (!AddRow(person, compilation, progress, path, song)) {
-            if (person.not_needed.size() > not_needed || HasFilmThatGoesOnIn(compilation.Content(), path))
+            if (person.not_needed.size() > not_needed || HasFilmThatGoesOnIn(progress, compilation.Content(), path))
                 files.found++; // of the files of a DVD not all are films
             else if (person.missing.size() == told)
                 files.missing.push_back(path);
@@ -346,33 +346,49 @@ void TellHowManyWereFound(LPerson& person, const std::string& project, DiskType 
 
 } // namespace
 
-bool SaveProject(Compilation& compilation, const std::string& path)
+bool SaveProject(LPerson& person, Compilation& compilation, const std::string& path)
 {
-    LXmlNode document;
-    document.AddChild("?xml").SetAttribute("version", "1.0");
-    if (!WriteProject(document.AddChild(kRoot), compilation.Content())) {
+    struct Saving {
+        LXmlNode document;
+        ProjectFile file;
+        int error = 0;
+    };
+    const auto saving = std::make_shared<Saving>();
+    saving->document.AddChild("?xml").SetAttribute("version", "1.0");
+    if (!WriteProject(saving->document.AddChild(kRoot), compilation.Content())) {
         errno = ENOENT; // a project without its menu must not take the place of the whole one
         return false;
     }
-    if (LIsFileLocked(path)) {
-        errno = EBUSY;
+    const auto save = [saving, path](LTaskProgress& task) {
+        const bool is_locked = LIsFileLocked(path);
+        const auto write = [&](LFile& file) { return saving->document.SaveToFile(file) && !task.IsCancelled(); };
+        if (is_locked || !LReplaceFile(path, write)) {
+            saving->error = is_locked ? EBUSY : errno;
+            return LTaskResult::Failed;
+        }
+        saving->file = ProjectFile(path);
+        return LTaskResult::Done;
+    };
+    const LTaskResult result = LRunOrLeave(person, "Saving the project", save);
+    if (result != LTaskResult::Done) {
+        errno = result == LTaskResult::Cancelled ? ECANCELED : saving->error;
         return false;
     }
-    if (!LReplaceFile(path, [&document](LFile& file) { return document.SaveToFile(file); }))
-        return false;
-    compilation.SetProject(path);
+    compilation.SetProject(saving->file);
     return true;
 }
 
 LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::string& path)
 {
     struct Loaded {
+        ProjectFile file;
         LXmlNode document;
         std::string error;
         const LXmlNode* root = nullptr;
     };
     const auto loaded = std::make_shared<Loaded>();
     const LTaskResult read = LRunOrLeave(person, "Opening the project", [=](LTaskProgress&) {
+        loaded->file = ProjectFile(path); // somebody may save it while its songs are opened
         loaded->root = LoadProject(path, loaded->document, loaded->error);
         return LTaskResult::Done;
     });
@@ -407,7 +423,7 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
 
     // What is there now may be less than the project. Then it must not take its place: the next Save asks for another.
     const bool is_whole = result == LTaskResult::Done && error.empty() && files.found == files.all && has_template;
-    compilation.SetProject(is_whole ? path : "", result == LTaskResult::Cancelled);
+    compilation.SetProject(is_whole ? loaded->file : ProjectFile(), result == LTaskResult::Cancelled);
     if (!error.empty())
         person.Ask(
             {.text = LFormat("This project file is damaged, so a part of the project may be missing.\n\n%s", error),

@@ -10,5 +10,6 @@
 // Takes the place of what is in the compilation. After a cancel, what was read so far is there, and belongs to no file.
 LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::string& path);
 
-// False when the file could not be written, and errno tells why; one that was there before is as it was.
-bool SaveProject(Compilation& compilation, const std::string& path);
+// False when the file could not be written, and errno tells why: ECANCELED when the person didn't want to wait for it
+// any longer. One that was there before is as it was.
+bool SaveProject(LPerson& person, Compilation& compilation, const std::string& path);

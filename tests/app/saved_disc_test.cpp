@@ -46,6 +46,7 @@ public:
     ~Program() { LDeleteFolder(LGetCurrentTemplateFolder()); }
 
     Compilation& Disc() { return m_compilation; }
+    bool Save(const std::string& project) { return SaveProject(m_nobody, m_compilation, project); }
     void Do(const std::vector<std::string>& arguments)
     {
         std::string result;
@@ -187,7 +188,7 @@ TEST_P(SavedDisc, IsBurnedAsItWas)
         program.Disc().Replace(CreateEmptyDisc(GetParam()));
         Fill(program);
         first = Burn(program);
-        EXPECT_TRUE(SaveProject(program.Disc(), project));
+        EXPECT_TRUE(program.Save(project));
     }
     Set(false);
     Program program;
@@ -214,7 +215,7 @@ TEST(SavedVideoDisc, HasNoTelevisionThatNobodyChose)
     const TemporaryFolder folder;
     Program program;
     program.Disc().Replace(CreateEmptyDisc(kVideoDvd));
-    ASSERT_TRUE(SaveProject(program.Disc(), folder / "disc.ovp"));
+    ASSERT_TRUE(program.Save(folder / "disc.ovp"));
     EXPECT_THAT(OutputOf("cat " + (folder / "disc.ovp")),
         testing::AllOf(testing::HasSubstr("VideoList"), testing::Not(testing::HasSubstr("Wide"))));
 }
@@ -229,7 +230,7 @@ TEST_F(SavedDvd, IsForTheTelevisionThatSuitedItsFilm)
     {
         Program program;
         program.Do({"-type", "videodvd", film});
-        EXPECT_TRUE(SaveProject(program.Disc(), project));
+        EXPECT_TRUE(program.Save(project));
     }
     LSettings::SetStrings(kSection, {{"VOB_WideScreen", "0"}, {"VOB_PAL", "0"}}); // for another disc
     Program program;

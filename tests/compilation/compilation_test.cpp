@@ -120,7 +120,7 @@ TEST(Compilation, IsAsItWasWhenAChangeOfItsTypeIsCancelledHalfWay)
     EXPECT_EQ(compilation->films[1].name, "The second");
     EXPECT_TRUE(compilation->files.GetRoot()->GetChildren().empty());
 
-    ASSERT_TRUE(SaveProject(compilation, folder / "films.ovp"));
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "films.ovp"));
     EXPECT_EQ(ChangeDiscType(script, compilation, kDataDvd), LTaskResult::Done);
     EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("a.mp4", "b.mp4", "c.mp4"));
     EXPECT_EQ(compilation.ProjectPath(), "") << "the next save must not replace the project of the films";
@@ -254,7 +254,7 @@ TEST(Compilation, KnowsHowLongItsFilmsAre)
     AddFiles(script, films, {.paths = named});
     EXPECT_THAT(std::exchange(script.missing, {}), ElementsAre(HasSubstr(named[0]), HasSubstr(named[1])));
 
-    ASSERT_TRUE(SaveProject(films, folder / "films.ovp"));
+    ASSERT_TRUE(SaveProject(script, films, folder / "films.ovp"));
     Compilation opened;
     EXPECT_EQ(OpenProject(script, opened, folder / "films.ovp"), LTaskResult::Done);
     EXPECT_THAT(durations(opened), are_right);
@@ -352,7 +352,7 @@ TEST(Compilation, IsTheSameAfterItWasSavedAndOpened)
     MakeFile(folder, "in/b");
     ASSERT_EQ(AddFiles(script, saved, {.paths = {folder / "in"}}), LTaskResult::Done);
     EXPECT_TRUE(saved.HasChanged());
-    ASSERT_TRUE(SaveProject(saved, folder / "photos.ovp"));
+    ASSERT_TRUE(SaveProject(script, saved, folder / "photos.ovp"));
     EXPECT_FALSE(saved.HasChanged());
 
     Compilation opened;
@@ -381,7 +381,7 @@ TEST(Compilation, FoldersKeepTheirNamesAndTimes)
     constexpr LDateTime kTime = 1'000'000'000;
     for (const char* name : {"lines\n", "  "})
         saved.AddFile(*saved->files.GetRoot(), std::make_unique<LFileSystemNode>(name, true, 0, kTime));
-    ASSERT_TRUE(SaveProject(saved, folder / "folders.ovp"));
+    ASSERT_TRUE(SaveProject(script, saved, folder / "folders.ovp"));
     Compilation opened;
     EXPECT_EQ(OpenProject(script, opened, folder / "folders.ovp"), LTaskResult::Done);
     EXPECT_EQ(Names(*opened->files.GetRoot()), Names(*saved->files.GetRoot()));
@@ -429,11 +429,11 @@ TEST(Compilation, TakesWhatWasChosenForItAlong)
         LSettings::SetString(section, key, otherwise);
         Compilation disc;
         disc.Replace(CreateEmptyDisc(disk_type));
-        ASSERT_TRUE(SaveProject(disc, project));
+        ASSERT_TRUE(SaveProject(script, disc, project));
         EXPECT_FALSE(disc.HasChanged());
         LSettings::SetString(section, key, chosen);
         EXPECT_TRUE(disc.HasChanged()) << "whoever closes the window is asked";
-        ASSERT_TRUE(SaveProject(disc, project));
+        ASSERT_TRUE(SaveProject(script, disc, project));
 
         LSettings::SetString(section, key, otherwise); // for another disc
         Compilation opened;
@@ -449,26 +449,55 @@ TEST(Compilation, TakesWhatWasChosenForItAlong)
 TEST(Compilation, KnowsWhetherSomebodyElseHasSavedItsProject)
 {
     const TemporaryFolder folder;
+    const std::string project = folder / "songs.ovp";
+    struct : LNobody {
+        LTaskResult Watch(const LLongTask& task) override
+        {
+            std::ofstream(project) << "<OrvelleProject/>";
+            return LNobody::Watch(task);
+        }
+        std::string project;
+    } while_somebody_saves;
+    while_somebody_saves.project = project;
+    LNobody script;
     Compilation compilation;
-    ASSERT_TRUE(SaveProject(compilation, folder / "songs.ovp"));
-    EXPECT_FALSE(compilation.WasProjectReplaced());
-    std::ofstream(folder / "songs.ovp") << "<OrvelleProject/>";
-    EXPECT_TRUE(compilation.WasProjectReplaced());
-    ASSERT_TRUE(SaveProject(compilation, folder / "songs.ovp"));
-    EXPECT_FALSE(compilation.WasProjectReplaced());
-    std::filesystem::remove(folder / "songs.ovp");
-    EXPECT_FALSE(compilation.WasProjectReplaced());
+    ASSERT_TRUE(SaveProject(script, compilation, project));
+    EXPECT_FALSE(compilation.Project().WasReplaced());
+    std::ofstream(project) << "<OrvelleProject/>";
+    EXPECT_TRUE(compilation.Project().WasReplaced());
+    ASSERT_TRUE(SaveProject(script, compilation, project));
+    EXPECT_FALSE(compilation.Project().WasReplaced());
+    ASSERT_EQ(OpenProject(while_somebody_saves, compilation, project), LTaskResult::Done);
+    EXPECT_TRUE(compilation.Project().WasReplaced());
+    std::filesystem::remove(project);
+    EXPECT_FALSE(compilation.Project().WasReplaced());
+}
+
+TEST(Compilation, IsNotHeldUpByAFolderThatDoesNotAnswer)
+{
+    const TemporaryFolder folder;
+    const std::string project = MakeFile(folder, "songs.ovp"), hangs = project + ".hangs";
+    std::ofstream(hangs) << "";
+    struct : LNobody {
+        LTaskResult Watch(const LLongTask&) override { return LTaskResult::Cancelled; }
+    } impatient;
+    Compilation compilation;
+    EXPECT_FALSE(SaveProject(impatient, compilation, project));
+    EXPECT_EQ(errno, ECANCELED);
+    std::filesystem::remove(hangs);
+    EXPECT_EQ(compilation.ProjectPath(), "");
 }
 
 TEST(Compilation, IsNotSavedWithoutItsMenu)
 {
+    LNobody script;
     const TemporaryFolder folder;
     const std::string project = MakeFile(folder, "films.ovp");
     LDeleteFolder(LGetCurrentTemplateFolder());
     Compilation compilation;
     compilation.Replace(CreateEmptyDisc(kVideoDvd));
     compilation.SetMenuTemplate(LMovieManager::MenuMode::NextTitle);
-    EXPECT_FALSE(SaveProject(compilation, project));
+    EXPECT_FALSE(SaveProject(script, compilation, project));
     EXPECT_EQ(std::filesystem::file_size(project), 7u) << "the old one stays";
 }
 
@@ -486,10 +515,10 @@ TEST(Compilation, ItsMenuKeepsAPictureThatHasMoved)
     Compilation compilation;
     compilation.Replace(CreateEmptyDisc(kVideoDvd));
     compilation.SetMenuTemplate(LMovieManager::MenuMode::NextTitle);
-    ASSERT_TRUE(SaveProject(compilation, folder / "films.ovp"));
+    LNobody script;
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "films.ovp"));
 
     std::filesystem::remove(picture);
-    LNobody script;
     EXPECT_EQ(OpenProject(script, compilation, folder / "films.ovp"), LTaskResult::Done);
     EXPECT_EQ(compilation->menu_template, LMovieManager::MenuMode::NextTitle);
     EXPECT_TRUE(LFileExists(LFindTemplateFile(LGetCurrentTemplateFolder(), picture)));
@@ -545,7 +574,7 @@ TEST(Compilation, AnAlbumBelongsToItsDisc)
     LNobody script;
     Compilation compilation;
     compilation.SetAlbum("Live", "The Band");
-    ASSERT_TRUE(SaveProject(compilation, folder / "live.ovp"));
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "live.ovp"));
     compilation.Replace(CreateEmptyDisc(kAudioCd));
     EXPECT_EQ(compilation->album_title, "");
     EXPECT_EQ(OpenProject(script, compilation, folder / "live.ovp"), LTaskResult::Done);
@@ -596,7 +625,7 @@ TEST(Compilation, AnMp3DiscKeepsItsNameInItsProject)
     Compilation compilation;
     compilation.Replace(CreateEmptyDisc(kMp3Cd));
     compilation.SetLabel("PARTY");
-    ASSERT_TRUE(SaveProject(compilation, folder / "party.ovp"));
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "party.ovp"));
     EXPECT_EQ(OpenProject(script, compilation, folder / "party.ovp"), LTaskResult::Done);
     EXPECT_EQ(compilation->files.Label(), "PARTY");
 }
@@ -645,7 +674,7 @@ TEST(Compilation, EachRawSongKeepsWhatWasToldOfIt)
         AddFiles(script, compilation, {.paths = {MakeFile(folder, std::to_string(rate) + ".raw")}});
     }
     ASSERT_EQ(compilation->tracks.size(), 2u);
-    ASSERT_TRUE(SaveProject(compilation, folder / "raw.ovp"));
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "raw.ovp"));
     for (const bool is_opened : {false, true}) {
         if (is_opened)
             ASSERT_EQ(OpenProject(script, compilation, folder / "raw.ovp"), LTaskResult::Done);

@@ -61,7 +61,7 @@ TEST_F(Mp3Disc, TakesSongsOfAnyFormatInTheirOrder)
     EXPECT_EQ(PathOfMp3(compilation->tracks[2]), folder / "c.mp3");
 
     std::string project;
-    ASSERT_TRUE(SaveProject(compilation, folder / "disc.ovp"));
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "disc.ovp"));
     ASSERT_TRUE(LReadTextFile(folder / "disc.ovp", project));
     EXPECT_THAT(project, HasSubstr("file=\"" + (folder / "b.flac") + "\""));
 }
@@ -75,7 +75,7 @@ TEST_F(Mp3Disc, KeepsTheTextsOfItsSongsInItsProject)
     song.artist = "An artist";
     song.genre = "Polka";
     compilation.SetTrack(0, song);
-    ASSERT_TRUE(SaveProject(compilation, folder / "disc.ovp"));
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "disc.ovp"));
     ASSERT_EQ(OpenProject(script, compilation, folder / "disc.ovp"), LTaskResult::Done);
     EXPECT_EQ(compilation->tracks[0].title + ", " + compilation->tracks[0].genre, "Told by the person, Polka");
     ASSERT_EQ(ChangeDiscType(script, compilation, kMp3Cd), LTaskResult::Done);
@@ -85,7 +85,7 @@ TEST_F(Mp3Disc, KeepsTheTextsOfItsSongsInItsProject)
                         PathOfMp3(compilation->tracks[0]) + "'");
     };
     EXPECT_EQ(texts(), "Told by the person,An artist\n");
-    ASSERT_TRUE(SaveProject(compilation, folder / "disc.ovp"));
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "disc.ovp"));
     ASSERT_EQ(OpenProject(script, compilation, folder / "disc.ovp"), LTaskResult::Done);
     EXPECT_EQ(compilation->tracks[0].name, "name of the file");
     EXPECT_EQ(texts(), "Told by the person,An artist\n");
