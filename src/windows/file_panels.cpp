@@ -13,6 +13,11 @@
 #include "windows/window.h"
 
 #include <algorithm>
+#include <chrono>
+#include <future>
+#include <initializer_list>
+#include <memory>
+#include <thread>
 
 using platform::FilePanel;
 using platform::View;
@@ -34,14 +39,30 @@ std::vector<std::string> Run(FilePanel& panel, View* parent)
     return paths;
 }
 
+// A share may no longer answer. Whoever wants to save his work elsewhere mustn't wait for it.
+bool IsAtHand(const std::string& folder)
+{
+    constexpr std::chrono::seconds kPatience(1);
+    const auto answer = std::make_shared<std::promise<bool>>();
+    std::future<bool> is_folder = answer->get_future();
+    std::thread([answer, folder] { answer->set_value(LIsFolder(folder)); }).detach();
+    return is_folder.wait_for(kPatience) == std::future_status::ready && is_folder.get();
+}
+
+std::string FindStart(std::initializer_list<std::string> folders)
+{
+    const auto first = std::ranges::find_if(folders, IsAtHand);
+    return first == folders.end() ? std::string() : *first;
+}
+
 FilePanel MakePanel(FilePanel::Kind kind, std::string_view title, std::string_view prompt, const std::string& folder)
 {
     FilePanel panel;
     panel.kind = kind;
     panel.title = title;
     panel.prompt = prompt;
-    if (LIsFolder(folder))
-        panel.folder = folder;
+    if (!folder.empty())
+        panel.folder = FindStart({folder, LGetDocumentsFolder()});
     return panel;
 }
 
@@ -104,7 +125,7 @@ Verdict JudgeExtension(
 bool LBrowseForFolder(
     View* parent, std::string& path, std::string_view title, std::string_view prompt, const std::string& folder)
 {
-    const std::string start = LIsFolder(folder) ? folder : LIsFolder(path) ? path : LGetDocumentsFolder();
+    const std::string start = FindStart({folder, path, LGetDocumentsFolder()});
     FilePanel panel = MakePanel(FilePanel::Kind::OpenFolder, title, prompt.empty() ? "Choose" : prompt, start);
     const std::vector<std::string> chosen = Run(panel, parent);
     if (!chosen.empty())

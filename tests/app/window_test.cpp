@@ -542,6 +542,31 @@ TEST_F(ApplicationWindow, TakesTheFilesOfAFurtherStartOntoTheDiscThatIsBeingChos
     Quit();
 }
 
+TEST_F(ApplicationWindow, SavesElsewhereWhileTheFolderOfItsProjectDoesNotAnswer)
+{
+    const SimulatedBurner burner; // its folders hang
+    const std::string share = folder / "share", project = share + "/trip.ovp";
+    files::create_directory(share);
+    std::ofstream(project) << "<OrvelleProject type='7'><File>" << (folder / "holiday/letter.txt")
+                           << "</File></OrvelleProject>";
+    LSettings::SetString("Settings", "ProjectDir", share);
+    Start(project, kSimulatedBurner);
+    In("Orvelle by Tavrin Software - trip.ovp");
+    for (const std::string& silent : {share, project})
+        std::ofstream(silent + ".hangs") << "";
+    Open("Saving the project", "ctrl+s");
+    Press("Escape");
+    In("Orvelle by Tavrin Software - trip.ovp");
+    Open("Save Project", "ctrl+shift+s");
+    Type(folder / "here.ovp");
+    In("Orvelle by Tavrin Software - here.ovp");
+    Do("grep letter.txt " + (folder / "here.ovp"));
+    for (const std::string& silent : {share, project})
+        files::remove(silent + ".hangs");
+    LSettings::DeleteValue("Settings", "ProjectDir");
+    Quit();
+}
+
 // Also of a file that another program hands over. One that tells its format itself is no such question.
 TEST_F(ApplicationWindow, AsksForTheFormatThatNoFileTells)
 {
