@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <unistd.h>
 
 static constexpr int64_t kUnknown = int64_t(1) << 48; // or more: nobody came back to tell it
 
@@ -80,9 +81,10 @@ double LFindMissingEnd(const std::string& path, bool never_ends_in_zeros)
     return there > 0 && stated > there && stated < kUnknown ? double(stated - there) / double(there) : 0;
 }
 
+static constexpr int64_t kFirstLook = 16;
+
 static bool HasZeros(LFile& file, int64_t start, int64_t end, int64_t block)
 {
-    constexpr int64_t kFirstLook = 16;
     for (; start + block <= end; start += block)
         if (IsEmpty(ReadAt(file, start, kFirstLook)) && IsEmpty(ReadAt(file, start, block)))
             return true;
@@ -99,4 +101,25 @@ bool LHasHole(const std::string& path, int64_t start, int64_t block)
 {
     LFile file = LOpenToRead(path);
     return HasZeros(file, start, FindLastBytes(file), block);
+}
+
+bool LIsEmptyAtAny(const std::string& path, const std::vector<int64_t>& places)
+{
+    LFile file = LOpenToRead(path);
+    const int64_t size = file.Size();
+    const auto find = [&file](int64_t from, int what) {
+        const int64_t found = lseek(file.Descriptor(), from, what);
+        return found >= 0 ? found : INT64_MAX; // the disk doesn't know, or there is none
+    };
+    int64_t unwritten = 0, written = 0; // where the next hole begins and ends
+    for (size_t i = 0; i < places.size(); i++) {
+        if (places[i] >= written) {
+            unwritten = find(places[i], SEEK_HOLE);
+            written = find(unwritten, SEEK_DATA);
+        }
+        const bool is_worth_a_look = places[i] >= unwritten || i % (1 + places.size() / 100) == 0;
+        if (is_worth_a_look && places[i] + kFirstLook <= size && IsEmpty(ReadAt(file, places[i], kFirstLook)))
+            return true;
+    }
+    return false;
 }

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 // How much of a file's end isn't there though its beginning tells of it, measured by what is there: 1 is half of the
 // file. For formats of which FFmpeg takes whatever is there for the whole. Where no such file ends in zeros, they stand
@@ -12,3 +13,7 @@ double LFindMissingEnd(const std::string& path, bool never_ends_in_zeros = false
 // be overlooked.
 bool LHasHole(const std::string& path, int64_t start, int64_t block);
 bool LHasZeros(const std::string& path, int64_t start, int64_t end, int64_t block); // the same between two places
+
+// Whether a file holds only zeros at one of these places. Each look may cost a turn of the disk: of many places only a
+// hundred are looked at, and those of which the disk knows that nothing was ever written there.
+bool LIsEmptyAtAny(const std::string& path, const std::vector<int64_t>& places);

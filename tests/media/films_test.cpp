@@ -841,6 +841,27 @@ TEST(Films, WithAHoleAreNamed)
     }
 }
 
+// Their times come from an index, which tells of all pictures as if they were there.
+TEST(Films, WithAHoleAreNamedWhateverTheirFormat)
+{
+    const FilmMaker maker;
+    for (const auto& [name, options] : {std::pair("a.mp4", "-c:v mpeg4 -movflags +faststart"), {"a.mov", "-c:v mpeg4"},
+             {"a.mkv", "-c:v mpeg4"}, {"a.avi", "-c:v mpeg4"}, {"a.wmv", "-c:v wmv2"}, {"a.flv", "-c:v flv -ar 44100"},
+             {"a.ogv", "-c:v libtheora -c:a libvorbis"}, {"a.fragments.mp4", "-c:v mpeg4 -movflags +frag_keyframe"}}) {
+        SCOPED_TRACE(name);
+        const std::string path = maker.Make(name, std::string(options) + " -b:v 500k", 40);
+        const size_t size = std::filesystem::file_size(path);
+        RecordingProgress whole, damaged;
+        int64_t length = 0;
+        EXPECT_EQ(ScanVideoDuration(whole, path, length), LTaskResult::Done);
+        EXPECT_THAT(whole.Errors(), testing::IsEmpty());
+        std::fstream(path, std::ios::binary | std::ios::in | std::ios::out).seekp(std::streamoff(size / 2))
+            << std::string(size / 8, '\0');
+        EXPECT_EQ(ScanVideoDuration(damaged, path, length), LTaskResult::Done);
+        EXPECT_THAT(damaged.Errors(), testing::ElementsAre(testing::HasSubstr("there is a hole in the file")));
+    }
+}
+
 TEST(Films, OfDvdsAreNamedWhenAnyOfTheirFilesLacksAPart)
 {
     const FilmMaker maker;
@@ -878,6 +899,12 @@ TEST(Films, OfDvdsAreNamedWhenAnyOfTheirFilesLacksAPart)
         else
             EXPECT_THAT(progress.Errors(), testing::ElementsAre(testing::HasSubstr("is missing: there is a hole")));
     }
+
+    std::filesystem::remove(maker / "VTS_01_2.VOB");
+    RecordingProgress progress;
+    int64_t length = 0;
+    EXPECT_EQ(ScanVideoDuration(progress, maker / "VTS_01_1.VOB", length), LTaskResult::Done);
+    EXPECT_THAT(progress.Errors(), testing::ElementsAre(testing::HasSubstr("there is no \"VTS_01_2.VOB\".")));
 }
 
 // Nothing of them is missing: pictures that stay, silence in zeros, pauses, and what was recorded later.
@@ -896,7 +923,12 @@ TEST(Films, WithPausesHaveNoHoles)
     maker.Run("-f lavfi -i \"testsrc2=s=640x360:r=25:d=40,select='between(t,0,5)+between(t,9,12)+gte(t,20)'\" "
               "-fps_mode vfr " +
               std::string(kH264) + "changing.ts");
-    for (const char* name : {"pause.ts", "joined.ts", "slides.ts", "silence.vob", "changing.ts"}) {
+    const std::string black = "-f lavfi -i color=black:s=160x120:d=25 -f lavfi -i anullsrc=d=25 ";
+    maker.Run(black + "-c:v r210 -an black.mov");
+    maker.Run(black + "-c:v rawvideo -pix_fmt bgr24 -allow_raw_vfw 1 -an black.mkv");
+    maker.Run(black + "-c:v flv -c:a pcm_s16le -ar 44100 black.flv");
+    for (const char* name :
+        {"pause.ts", "joined.ts", "slides.ts", "silence.vob", "changing.ts", "black.mov", "black.mkv", "black.flv"}) {
         SCOPED_TRACE(name);
         RecordingProgress progress;
         int64_t length = 0;

@@ -61,3 +61,19 @@ std::vector<std::string> FindFurtherDvdFiles(const std::string& path)
     }
     return parts;
 }
+
+std::string FindMissingDvdFile(const std::string& path)
+{
+    const auto number = FindPartNumber(path);
+    if (number == std::string::npos || path[number] == '0')
+        return {};
+    std::string part = path, missing;
+    while (part[number] < '9') {
+        part[number]++;
+        if (!LFileExists(part))
+            missing = missing.empty() ? part : missing;
+        else if (!missing.empty())
+            return missing;
+    }
+    return {};
+}

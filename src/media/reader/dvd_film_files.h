@@ -13,3 +13,6 @@ std::string FindFirstDvdFile(const std::string& path);
 
 // What has to be read behind a first file.
 std::vector<std::string> FindFurtherDvdFiles(const std::string& path);
+
+// "VTS_01_2.VOB" when the film of "VTS_01_1.VOB" goes on in "VTS_01_3.VOB", but that one isn't there. Else empty.
+std::string FindMissingDvdFile(const std::string& path);

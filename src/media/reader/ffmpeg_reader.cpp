@@ -461,11 +461,33 @@ std::optional<int64_t> FFmpegReader::FindForeignPart(int64_t end) const
 bool FFmpegReader::HasHole() const
 {
     if (!IsRecording())
-        return false;
+        return HasEmptyPicture();
     std::vector<std::string> files = FindFurtherDvdFiles(m_path);
     files.insert(files.begin(), m_path);
     const int64_t half_seconds = std::max<int64_t>(m_reached, 0) / (AV_TIME_BASE / 2) + 1;
     return m_gaps.HoldZeros(files, FFmpeg().avio_size(m_file->pb) / half_seconds) || HasLostEndInside(files);
+}
+
+// Other films have an index that tells where their pictures begin. It may end where the hole begins.
+bool FFmpegReader::HasEmptyPicture() const
+{
+    if (!m_video || !HasTimes() || m_video->codecpar->codec_id == AV_CODEC_ID_RAWVIDEO) // which may be black
+        return false;
+    const int64_t pixels = int64_t(m_video->codecpar->width) * m_video->codecpar->height;
+    std::vector<int64_t> places;
+    for (int i = 0; i < FFmpeg().avformat_index_get_entries_count(m_video); ++i) {
+        const AVIndexEntry& picture = *FFmpeg().avformat_index_get_entry(m_video, i);
+        if (picture.size >= 3 * pixels) // it isn't encoded, either
+            return false;
+        places.push_back(picture.pos);
+    }
+    if (LIsEmptyAtAny(m_path, places))
+        return true;
+    if (m_audio && FFmpeg().av_get_exact_bits_per_sample(m_audio->codecpar->codec_id) > 0) // silence is zeros there
+        return false;
+    const bool has_index = !places.empty() && std::strcmp(m_file->iformat->name, "flv") != 0;
+    return LHasHole(m_path, has_index ? std::ranges::max(places) : 0,
+        std::max<int64_t>(FFmpeg().avio_size(m_file->pb) / 100, 64 << 10));
 }
 
 // A file of a DVD ends anywhere, but the next one goes on there.

@@ -28,7 +28,7 @@ public:
 
     AVStream* GetVideoStream() const { return m_video; } // null without one; covers of songs don't count
     AVStream* FindAudioStream(int selector) const;       // -1: the best; else a stream's id, else its place among them
-    bool IsRecording() const; // of a broadcast: others may be joined to it
+    bool IsRecording() const;                            // of a broadcast: others may be joined to it
     bool IsProtected() const; // only the seller's own program can show it; some say so only with their first packet
     int GetRotation() const;  // 0, 90, 180 or 270 degrees
     double GetFrameRate() const;
@@ -71,7 +71,8 @@ public:
     // read them together. The stream followed was over at `end`.
     std::optional<int64_t> FindForeignPart(int64_t end) const;
 
-    // After that, whether over a second of such a recording is missing inside.
+    // When the film has been measured: whether a part is missing inside. Of recordings any second is noticed, of others
+    // what is longer than a hundredth.
     bool HasHole() const;
 
     // Whether reading on leads from one time to a later one without passing a key frame, as the file's index tells.
@@ -85,6 +86,7 @@ private:
     void ChooseStreams();
     void StartClock();
     bool GoesOnAt(int64_t position) const;
+    bool HasEmptyPicture() const;
     bool HasLostEndInside(const std::vector<std::string>& files) const;
     std::optional<int64_t> GetStatedDuration() const; // in microseconds
     void DropDamagedTimes(AVPacket& packet, const AVStream& stream) const;

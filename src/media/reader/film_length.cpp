@@ -1,5 +1,6 @@
 #include "media/reader/film_length.h"
 
+#include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
 #include "media/reader/dvd_film_files.h"
 #include "media/reader/ffmpeg_reader.h"
@@ -111,6 +112,8 @@ static void TellHole(LTaskProgress& progress, const FFmpegReader& film, const st
 {
     if (film.HasHole())
         progress.ShowErrorF("A part of \"%s\" is missing: there is a hole in the file.", path);
+    if (const std::string missing = FindMissingDvdFile(path); !missing.empty())
+        progress.ShowErrorF("A part of \"%s\" is missing: there is no \"%s\".", path, LGetFileNameFromPath(missing));
 }
 
 static void TellSilence(LTaskProgress& progress, const FFmpegReader& film, const std::string& path)
@@ -184,10 +187,10 @@ LTaskResult ScanVideoDuration(LTaskProgress& progress, const std::string& path, 
     LTaskResult result = MeasureStream(progress, *film, *stream, path, duration);
     if (result == LTaskResult::Done) {
         TellForeignPart(progress, *film, path, duration);
-        TellHole(progress, *film, path);
+        result = MeasureCutFilm(progress, *film, *stream, path, duration);
     }
     if (result == LTaskResult::Done)
-        result = MeasureCutFilm(progress, *film, *stream, path, duration);
+        TellHole(progress, *film, path);
     if (result != LTaskResult::Done)
         return result;
     if (film->IsProtected()) { // some files tell it only of each picture

@@ -15,6 +15,8 @@ void PacketGaps::Add(int64_t position)
 
 bool PacketGaps::HoldZeros(const std::vector<std::string>& files, int64_t count) const
 {
+    if (files.size() == 1 && LHasHole(files[0], m_reached, count)) // where FFmpeg stops reading Ogg
+        return true;
     int64_t begin = 0;
     for (const std::string& file : files) {
         std::error_code unknown;
