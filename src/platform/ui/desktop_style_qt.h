@@ -28,16 +28,42 @@ public:
         return size;
     }
 
-    // Fusion's outlines are darker than the window. On a dark desktop they would hide what there is to tick or to move.
+    using QProxyStyle::polish;
+
+    // Plasma's colours for what is switched off are darker than what lies behind them. On a dark desktop nobody could
+    // read them.
+    void polish(QPalette& palette) override
+    {
+        constexpr int kReadable = 40;
+        QProxyStyle::polish(palette);
+        for (const auto& [role, ground] : {std::pair(QPalette::WindowText, QPalette::Window),
+                 {QPalette::ButtonText, QPalette::Button}, {QPalette::Text, QPalette::Base}}) {
+            const QColor text = palette.color(QPalette::Active, role), behind = palette.color(QPalette::Active, ground);
+            const bool is_dark = behind.lightness() < text.lightness();
+            if (is_dark && palette.color(QPalette::Disabled, role).lightness() < behind.lightness() + kReadable)
+                palette.setColor(QPalette::Disabled, role,
+                    QColor((text.red() + behind.red()) / 2, (text.green() + behind.green()) / 2,
+                        (text.blue() + behind.blue()) / 2));
+        }
+    }
+
+    // Fusion's outlines are darker than the window. On a dark desktop they would hide what there is to tick, to move or
+    // to fill in.
     void drawPrimitive(
         PrimitiveElement element, const QStyleOption* option, QPainter* painter, const QWidget* widget) const override
     {
         const auto* const button = qstyleoption_cast<const QStyleOptionButton*>(option);
+        const auto* const frame = qstyleoption_cast<const QStyleOptionFrame*>(option);
         const bool has_mark = element == PE_IndicatorCheckBox || element == PE_IndicatorRadioButton;
-        if (!button || !has_mark || !isDark(*option))
-            return QProxyStyle::drawPrimitive(element, option, painter, widget);
-        const QStyleOptionButton light = outlined(*button);
-        QProxyStyle::drawPrimitive(element, &light, painter, widget);
+        if (button && has_mark && isDark(*option)) {
+            const QStyleOptionButton light = outlined(*button);
+            QProxyStyle::drawPrimitive(element, &light, painter, widget);
+        } else if (frame && element == PE_FrameLineEdit && isDark(*option)) {
+            const QStyleOptionFrame light = outlined(*frame);
+            QProxyStyle::drawPrimitive(element, &light, painter, widget);
+        } else {
+            QProxyStyle::drawPrimitive(element, option, painter, widget);
+        }
     }
 
     void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,

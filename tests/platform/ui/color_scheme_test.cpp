@@ -1,3 +1,4 @@
+#include "platform/ui/desktop_style_qt.h"
 #include "recorder.h"
 #include "support/desktop.h"
 #include "support/desktop_portal.h"
@@ -24,6 +25,24 @@ TEST(ColorScheme, FollowsTheDesktop)
 {
     testing::FLAGS_gtest_death_test_style = "threadsafe";
     EXPECT_EXIT(std::_Exit(followsTheDesktop() ? 0 : 1), testing::ExitedWithCode(0), "");
+}
+
+TEST(ColorScheme, WhatIsSwitchedOffCanBeReadOnADarkDesktop)
+{
+    openWindow();
+    const auto lightness_of_disabled = [](const QColor& window, const QColor& text, const QColor& disabled) {
+        QPalette desktop(window);
+        for (const QPalette::ColorRole role : {QPalette::WindowText, QPalette::ButtonText, QPalette::Text}) {
+            desktop.setColor(role, text);
+            desktop.setColor(QPalette::Disabled, role, disabled);
+        }
+        platform::DesktopStyle().polish(desktop);
+        return desktop.color(QPalette::Disabled, QPalette::ButtonText).lightness();
+    };
+    EXPECT_GT(lightness_of_disabled(QColor(49, 54, 59), Qt::white, QColor(25, 27, 30)), 100) << "as Plasma has it";
+    EXPECT_GT(lightness_of_disabled(Qt::black, Qt::white, Qt::black), 100);
+    EXPECT_EQ(lightness_of_disabled(Qt::black, Qt::white, QColor(90, 90, 90)), 90) << "the desktop's own";
+    EXPECT_EQ(lightness_of_disabled(QColor(240, 240, 240), Qt::black, QColor(190, 190, 190)), 190);
 }
 
 } // namespace
