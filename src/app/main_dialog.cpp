@@ -189,7 +189,12 @@ void MainDialog::PlaceControls(const LRectangle& area)
         x += width + margin;
     }
     const int list_width = LCharactersWide(*this, 26), label_width = LCharactersWide(*this, 18);
-    const int list_x = area.right - margin - list_width, list_y = y + (button_row - row) / 2;
+    const int list_x = area.right - margin - list_width;
+    const int label_x = list_x - margin - GetItemTextWidth(kPullDownLabel), last_text = x - margin - gap;
+    // With a large text on a small screen it lies under them, unless the files would have no room then.
+    if (last_text > label_x && area.Height() > LCharactersHigh(*this, 16))
+        y += button_row;
+    const int list_y = y + (button_row - row) / 2;
     for (int32_t id : {kNormalizeList, kAspectList, kFileSystemList})
         SetItemRect(id, list_x, list_y, list_width, row);
     SetItemRect(kPullDownLabel, list_x - margin - label_width, list_y, label_width, row);
