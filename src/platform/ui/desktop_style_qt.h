@@ -30,8 +30,8 @@ public:
 
     using QProxyStyle::polish;
 
-    // Plasma's colours for what is switched off are darker than what lies behind them. On a dark desktop nobody could
-    // read them.
+    // Under Plasma Qt derives the colour of what is switched off from that of buttons. Where these are black, as in
+    // colours of strong contrast, nobody could read it.
     void polish(QPalette& palette) override
     {
         constexpr int kReadable = 40;

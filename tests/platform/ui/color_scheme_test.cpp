@@ -39,8 +39,8 @@ TEST(ColorScheme, WhatIsSwitchedOffCanBeReadOnADarkDesktop)
         platform::DesktopStyle().polish(desktop);
         return desktop.color(QPalette::Disabled, QPalette::ButtonText).lightness();
     };
-    EXPECT_GT(lightness_of_disabled(QColor(49, 54, 59), Qt::white, QColor(25, 27, 30)), 100) << "as Plasma has it";
-    EXPECT_GT(lightness_of_disabled(Qt::black, Qt::white, Qt::black), 100);
+    EXPECT_GT(lightness_of_disabled(QColor(49, 54, 59), Qt::white, QColor(25, 27, 30)), 100);
+    EXPECT_GT(lightness_of_disabled(Qt::black, Qt::white, Qt::black), 100) << "strong contrast under Plasma";
     EXPECT_EQ(lightness_of_disabled(Qt::black, Qt::white, QColor(90, 90, 90)), 90) << "the desktop's own";
     EXPECT_EQ(lightness_of_disabled(QColor(240, 240, 240), Qt::black, QColor(190, 190, 190)), 190);
 }
