@@ -21,6 +21,10 @@ namespace files = std::filesystem;
 namespace {
 
 #define DRIVE "-drive 'ORVELLE SIMULATED BURNER' "
+// Until the test is over.
+#define USED_ELSEWHERE                                                                                                 \
+    "flock $SIMULATED_BURNER/in-use sh -c 'while [ -e $SIMULATED_BURNER/disc.txt ]; do sleep 0.1; done' >/dev/null "   \
+    "2>&1 &"
 constexpr const char* kDisc = "the disc"; // among the files
 
 // The program starts in a folder with "photos" to burn and "old.iso", an image that holds the folder "old".
@@ -155,7 +159,13 @@ INSTANTIATE_TEST_SUITE_P(Burning, Outcomes, testing::Values(
         .changed = kDisc, .holds = "photos"},
     Case{.name = "AFullDiscIsKept", .disc = "type dvd+rw\ncapacity 4000\nfull",
         .arguments = DRIVE "-type datadvd -file photos -burn",
-        .status = 1, .words = {"The inserted disc is not empty"}}
+        .status = 1, .words = {"The inserted disc is not empty"}},
+    Case{.name = "ADriveThatAnotherProgramUsesIsNoBadDisc", .disc = "type dvd+r", .prepare = USED_ELSEWHERE,
+        .arguments = DRIVE "-type datadvd -file photos -burn",
+        .status = 1, .words = {"Close other programs that use it"}},
+    Case{.name = "ADiscThatAnotherProgramWritesIsNotErased", .disc = "type dvd+rw\nfull", .prepare = USED_ELSEWHERE,
+        .arguments = DRIVE "-erase",
+        .status = 1, .words = {"Close other programs that use it"}}
 ), NameOf);
 
 // Settings of earlier versions kept what had been ticked for one disc.

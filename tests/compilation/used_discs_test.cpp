@@ -79,6 +79,27 @@ TEST_F(UsedDiscs, TheNextCopyNeverGoesOverTheOneBefore)
     }
 }
 
+TEST_F(UsedDiscs, NoneIsErasedThatThePersonWasNotAskedAbout)
+{
+    constexpr int kErase = 0, kCancel = 1;
+    Insert("photos.");
+    int questions = 0;
+    Viewer person;
+    person.answers = {{"Erase Re-writable disc", [&] {
+                           if (++questions > 1)
+                               return kCancel;
+                           Insert("holiday"); // by somebody else: the question was open overnight
+                           return kErase;
+                       }}};
+    EXPECT_EQ(EraseDisc(person, m_order, true).code, kCanceled);
+    EXPECT_EQ(questions, 2);
+    EXPECT_EQ(Content(), "holiday");
+
+    person.answers.clear();
+    EXPECT_EQ(EraseDisc(person, m_order, true).code, kNoErrors);
+    EXPECT_NE(Content(), "holiday");
+}
+
 TEST_F(UsedDiscs, AnotherOneThanBeforeIsErasedOnlyWhenThePersonSaysSo)
 {
     constexpr int kErase = 0, kCancel = 1;

@@ -80,20 +80,6 @@ LTaskResult DiscBurn::FindSourceOnDisc(std::string& source)
     return result == LTaskResult::Done ? result : Cancel();
 }
 
-// False when nobody waits for it any longer.
-bool DiscBurn::Identify(DiscIdentity& disc)
-{
-    const auto identity = std::make_shared<DiscIdentity>();
-    if (!AskDrive(m_progress, [identity, device = m_device] {
-            platform::DiscState state;
-            if (askForDisc(device, state) == platform::DriveAnswer::answered && state.isErasable)
-                *identity = IdentifyDisc(device, state);
-        }))
-        return false;
-    disc = *identity;
-    return true;
-}
-
 LTaskResult DiscBurn::FindReasonNotToErase(std::string source_on_disc)
 {
     if (source_on_disc.empty())
@@ -102,7 +88,7 @@ LTaskResult DiscBurn::FindReasonNotToErase(std::string source_on_disc)
     if (!source_on_disc.empty())
         return Fail(kDiscAlreadyBurned, LFormat("%s lies on it. Copy it to the hard drive first", source_on_disc));
     DiscIdentity disc;
-    if (!Identify(disc))
+    if (!IdentifyRewritableDisc(m_progress, m_device, disc))
         return Cancel();
     if (std::ranges::find(m_any_job.kept, disc) != m_any_job.kept.end())
         return Fail(kDiscAlreadyBurned, "It is the copy before");
@@ -136,7 +122,7 @@ LTaskResult DiscBurn::WriteBlocks(int64_t block_count, std::string source_on_dis
     if (result == LTaskResult::Done)
         result = SendToDrive();
     if (result == LTaskResult::Done)
-        Identify(m_any_job.written); // before the tray opens, and nobody knows any more which one it was
+        IdentifyRewritableDisc(m_progress, m_device, m_any_job.written); // before the tray opens
     if (result == LTaskResult::Done && m_settings.Verify)
         result = Verify();
     if (m_settings.CDLoadEject)
@@ -184,7 +170,7 @@ LTaskResult DiscBurn::WatchWriter(platform::DiscWriter& writer)
         return LTaskResult::Done;
     if (result.how == platform::WriteResult::cancelled || m_stream->IsCancelled()) // it got nothing more to write
         return Cancel();
-    return Fail(result.sense.isNoDisc() ? kDiscRemoved : kWriteFailed, result.reason, result.sense);
+    return Fail(CodeOfFailure(result, kDiscRemoved, kWriteFailed), result.reason, result.sense);
 }
 
 LTaskResult DiscBurn::ReopenTray()

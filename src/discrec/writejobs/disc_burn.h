@@ -59,7 +59,6 @@ protected:
 private:
     LTaskResult PrepareDisc(int64_t block_count, std::string source_on_disc);
     LTaskResult FindReasonNotToErase(std::string source_on_disc);
-    bool Identify(DiscIdentity& disc);
 
     DiscBurnJob& m_any_job;
     std::span<const char> m_part; // what the stream gave and nobody has taken yet

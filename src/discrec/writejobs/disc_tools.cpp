@@ -191,15 +191,20 @@ BurnErrorCode WriteIsoToDisc(LPerson& person, BurnOrder& order, const std::strin
     return WriteImage(person, order, path, "Write ISO Image");
 }
 
-BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
+// What speaks against erasing the disc in the drive, and which one it is.
+static BurnErrorCode ExamineDiscToErase(
+    LPerson& person, BurnOrder& order, const std::string& device, DiscIdentity& disc)
 {
     DiscTrackInfo info{.drive = order.settings.CDDrive};
-    const std::string device = GetDriveDevice(info.drive);
     std::string lost;
     const auto look = [&](LTaskProgress& progress) {
         LoadDisc(progress, order.settings);
-        const LTaskResult result = ReadDiscTrackInfo(progress, info);
-        return result == LTaskResult::Done ? FindFileOnDisc(progress, order.in_use, device, lost) : result;
+        LTaskResult result = ReadDiscTrackInfo(progress, info);
+        if (result == LTaskResult::Done)
+            result = FindFileOnDisc(progress, order.in_use, device, lost);
+        if (result == LTaskResult::Done && !IdentifyRewritableDisc(progress, device, disc))
+            result = LTaskResult::Cancelled;
+        return result;
     };
     if (person.Watch({.title = "Getting Disc details", .run = look}) == LTaskResult::Cancelled)
         return kCanceled;
@@ -212,27 +217,42 @@ BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
         order.is_told = true;
         return kNotRewritable;
     }
-    if (!lost.empty()) {
-        const std::string reason =
-            LFormat("%s lies on it. Copy it to the hard drive first, or choose \"New Disc\"", lost);
-        return Refuse(
-            person, order, kDiscAlreadyBurned, ("The disc is still needed: " + reason + ".").c_str(), reason.c_str());
+    if (lost.empty())
+        return kNoErrors;
+    const std::string reason = LFormat("%s lies on it. Copy it to the hard drive first, or choose \"New Disc\"", lost);
+    return Refuse(
+        person, order, kDiscAlreadyBurned, ("The disc is still needed: " + reason + ".").c_str(), reason.c_str());
+}
+
+BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
+{
+    const int drive = order.settings.CDDrive;
+    const std::string device = GetDriveDevice(drive);
+    // A question may stay open for long. Whoever has put in another disc meanwhile is asked about that one.
+    for (std::optional<DiscIdentity> agreed; person.IsThere() || !agreed;) {
+        DiscIdentity disc;
+        const BurnErrorCode reason = ExamineDiscToErase(person, order, device, disc);
+        if (!(reason == kNoErrors))
+            return reason;
+        if (agreed == disc)
+            break;
+        constexpr int kErase = 0, kCancel = 1;
+        if (person.Ask(
+                {.text = "Orvelle Disc Burning will now quick erase the loaded re-writable disc. Once this operation "
+                         "has started, the disc will become unreadable.  Do you wish to proceed?",
+                    .caption = "Erase Re-writable disc",
+                    .buttons = {"Erase", "Cancel"},
+                    .by_return = kCancel,
+                    .if_nobody = kErase}) != kErase)
+            return kCanceled;
+        agreed = disc;
     }
-    constexpr int kErase = 0, kCancel = 1;
-    if (person.Ask(
-            {.text = "Orvelle Disc Burning will now quick erase the loaded re-writable disc. Once this operation "
-                     "has started, the disc will become unreadable.  Do you wish to proceed?",
-                .caption = "Erase Re-writable disc",
-                .buttons = {"Erase", "Cancel"},
-                .by_return = kCancel,
-                .if_nobody = kErase}) != kErase)
-        return kCanceled;
 
     EraseJob job{.device = device, .everything = order.settings.FullErase};
     const auto erase = [&](LTaskProgress& progress) {
         const LTaskResult erased = EraseDiscDR(progress, job);
         if (!leave_in_drive && order.settings.CDLoadEject)
-            MoveTray(progress, info.drive, false);
+            MoveTray(progress, drive, false);
         return erased;
     };
     person.Watch({.title = "Erase Disc", .run = erase, .tells_time_left = true});

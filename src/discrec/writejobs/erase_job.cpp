@@ -2,12 +2,33 @@
 
 #include "discrec/driver/drive_question.h"
 #include "foundation/volume_notifications.h"
-#include "platform/optical/disc_writer.h"
 
 #include <chrono>
+#include <memory>
 #include <thread>
 
 static constexpr uint32_t kPollInterval = 100;
+
+int CodeOfFailure(const platform::WriteResult& result, int without_disc, int otherwise)
+{
+    return result.how == platform::WriteResult::discInUse    ? kDiscInUse
+           : result.how == platform::WriteResult::driveInUse ? kDriveNotOpened
+           : result.sense.isNoDisc()                         ? without_disc
+                                                             : otherwise;
+}
+
+bool IdentifyRewritableDisc(LTaskProgress& progress, const std::string& device, DiscIdentity& disc)
+{
+    const auto identity = std::make_shared<DiscIdentity>();
+    if (!AskDrive(progress, [identity, device] {
+            platform::DiscState state;
+            if (askForDisc(device, state) == platform::DriveAnswer::answered && state.isErasable)
+                *identity = IdentifyDisc(device, state);
+        }))
+        return false;
+    disc = *identity;
+    return true;
+}
 
 LTaskResult EraseDiscDR(LTaskProgress& progress, EraseJob& job)
 {
@@ -35,6 +56,6 @@ LTaskResult EraseDiscDR(LTaskProgress& progress, EraseJob& job)
     LVolumeNotificationsEnabled = true;
     if (result.how == platform::WriteResult::succeeded)
         return LTaskResult::Done;
-    job.result = BurnErrorCode(result.sense.isNoDisc() ? kNoDisc : kEraseFailed, result.reason, result.sense);
+    job.result = BurnErrorCode(CodeOfFailure(result, kNoDisc, kEraseFailed), result.reason, result.sense);
     return LTaskResult::Failed;
 }

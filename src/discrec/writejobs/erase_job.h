@@ -1,7 +1,9 @@
 #pragma once
 
 #include "discrec/driver/burn_error_code.h"
+#include "discrec/driver/disc_identity.h"
 #include "foundation/threads/task_progress.h"
+#include "platform/optical/disc_writer.h"
 
 #include <string>
 
@@ -10,6 +12,12 @@ struct EraseJob {
     bool everything = false; // every block, instead of what makes the disc look empty
     BurnErrorCode result = {};
 };
+
+int CodeOfFailure(const platform::WriteResult& result, int without_disc, int otherwise);
+
+// So that no other disc is erased than the one that somebody was asked about. False when nobody waits for it any
+// longer.
+bool IdentifyRewritableDisc(LTaskProgress& progress, const std::string& device, DiscIdentity& disc);
 
 // Once it has begun it cannot be stopped, and says so.
 LTaskResult EraseDiscDR(LTaskProgress& progress, EraseJob& job);

@@ -6,6 +6,7 @@
 #include "platform/optical/tray.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>
@@ -94,7 +95,7 @@ void DiscWriter::start(std::function<bool(Drive&)> work)
     m_thread = std::thread([this, work = std::move(work)] {
         std::lock_guard guard(g_library_lock);
         if (!unmountDisc(m_device)) {
-            m_result.reason = "The disc is used by another program.";
+            m_result.how = WriteResult::discInUse;
         } else if (startLibrary()) {
             takeReason(m_result); // of earlier work
             m_result = {};
@@ -106,6 +107,8 @@ void DiscWriter::start(std::function<bool(Drive&)> work)
                 m_result.how = WriteResult::cancelled;
             if (m_result.how == WriteResult::failed)
                 takeReason(m_result);
+            if (ScsiDevice other; !drive.infos && !other.openAlone(m_device) && errno == EBUSY)
+                m_result.how = WriteResult::driveInUse;
         }
         setPhase(WriteState::done);
     });

@@ -41,7 +41,8 @@ struct WriteState {
 };
 
 struct WriteResult {
-    enum How { succeeded, cancelled, failed } how = failed;
+    // In use by another program: it has files of the disc open, or the drive itself.
+    enum How { succeeded, cancelled, failed, discInUse, driveInUse } how = failed;
     std::string reason; // as the drive or its library tells it
     SenseData sense;
 };
