@@ -5,7 +5,9 @@
 #include "app/survey.h"
 #include "foundation/application_events.h"
 #include "foundation/files/paths.h"
+#include "foundation/files/standard_folders.h"
 #include "foundation/files/work_folder.h"
+#include "foundation/programs/run_program.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/program_start.h"
 #include "foundation/system/standard_error.h"
@@ -231,6 +233,18 @@ void LMainWindow::HandleWaitingCommandLines()
     }
 }
 
+// Whoever has opened files while the person was asked whether to leave gets a window of his own.
+void LMainWindow::HandOnWaitingCommandLines()
+{
+    for (WaitingCommandLine& line : std::exchange(m_waiting_command_lines, {})) {
+        if (line.arguments.size() < 2 || IsScript(line.arguments))
+            continue;
+        line.arguments[0] = LGetProgramPath();
+        LNullTaskProgress progress;
+        LRunProgram(progress, line.arguments, false);
+    }
+}
+
 void LMainWindow::BringToFront()
 {
     for (platform::Window* window : std::vector(Application::shared().windows()))
@@ -332,8 +346,10 @@ void LMainWindow::Close()
     Application::shared().setSessionEndHandler({});
     m_instance.Close();
     Destroy();
-    if (m_asks_at_close)
+    if (m_asks_at_close) {
+        HandOnWaitingCommandLines();
         RunClosePrompts();
+    }
     LSetApplicationClosing();
     Application::shared().terminate(0);
 }

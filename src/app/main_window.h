@@ -97,6 +97,7 @@ private:
 
     void CreateMainWindow();
     void HandleWaitingCommandLines();
+    void HandOnWaitingCommandLines();
     bool OnSessionEnd();
     void RecordRun();
 

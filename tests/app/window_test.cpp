@@ -542,6 +542,23 @@ TEST_F(ApplicationWindow, TakesTheFilesOfAFurtherStartOntoTheDiscThatIsBeingChos
     Quit();
 }
 
+TEST_F(ApplicationWindow, LeavesTheFilesOfAFurtherStartToTheNextOneWhenItCloses)
+{
+    Start("-type datadvd " + (folder / "holiday/letter.txt"));
+    In(kMainWindow);
+    Open(kMessage, "ctrl+q");
+    Do(ORVELLE_PROGRAM " " + (folder / "holiday"));
+    Press("Tab space"); // "Don't Save"
+    ExpectEnd();
+    In(kMainWindow);
+    Open("Save Project", "ctrl+s");
+    Type(folder / "next.ovp");
+    In("Orvelle by Tavrin Software - next.ovp");
+    Do("grep film " + (folder / "next.ovp"));
+    Press("ctrl+q");
+    WaitUntil("! xdotool getactivewindow getwindowname >/dev/null 2>&1");
+}
+
 TEST_F(ApplicationWindow, SavesElsewhereWhileTheFolderOfItsProjectDoesNotAnswer)
 {
     const SimulatedBurner burner; // its folders hang
