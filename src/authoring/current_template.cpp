@@ -16,6 +16,7 @@
 namespace {
 
 constexpr const char* kFileName = "template.xml";
+constexpr const char *kNext = ".new", *kPrevious = ".old"; // beside the folder, while another menu takes its place
 
 // Below the folder, at the whole path that the file has elsewhere: two may have one name.
 std::string PathOfCopy(const std::string& folder, const std::string& file)
@@ -109,7 +110,8 @@ std::string TakeFolder()
             continue;
         if (LTempFileLock().Acquire(free + ".folder")) // a share without locks: whose folder it is, nobody knows
             return LFormat("%s%d", folder, std::random_device()());
-        LDeleteFolder(free);
+        for (const char* const part : {"", kNext, kPrevious})
+            LDeleteFolder(free + part);
         return free;
     }
 }
@@ -160,8 +162,8 @@ LTaskResult LSaveCurrentTemplate(
     LTaskProgress& progress, const LXmlNode& menu_template, const std::string& folder, const std::string& new_picture)
 {
     const std::string current = LGetCurrentTemplateFolder();
-    const std::string next = current + ".new";
-    const std::string previous = current + ".old";
+    const std::string next = current + kNext;
+    const std::string previous = current + kPrevious;
     LDeleteFolder(next);
     LCreateFolder(next);
     LXmlNode previous_template;

@@ -558,7 +558,8 @@ TEST(Compilation, AKilledScriptLeavesNoMenuForGood)
     const pid_t script = fork();
     if (script == 0) {
         LSetUnattended(true);
-        LCreateFolder(LGetCurrentTemplateFolder());
+        for (const char* part : {"", ".new", ".old"})
+            LCreateFolder(LGetCurrentTemplateFolder() + part);
         raise(SIGKILL);
     }
     int status = 0;
