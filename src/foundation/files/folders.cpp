@@ -5,6 +5,7 @@
 #include "platform/base/files.h"
 
 #include <cerrno>
+#include <cstdio>
 #include <ctime>
 #include <fcntl.h>
 #include <filesystem>
@@ -121,7 +122,7 @@ bool CopyEntries(const std::string& source, const std::string& target)
         const std::string from = LMakePath(source, entry.name);
         const std::string to = LMakePath(target, entry.name);
         if (!entry.IsFolder())
-            all &= platform::copyAll(from, to, LFileExists(to)); // only what replaces another must be safe before the rest
+            all &= platform::copyAll(from, to, LFileExists(to)); // only what replaces another must be safe at once
         else
             all &= !IsLink(to) && platform::createFolders(to) && CopyEntries(from, to);
     }
@@ -202,6 +203,25 @@ bool LCopyFolder(const std::string& source, const std::string& target)
         return false;
     const Descriptor volume = OpenFolderIn(AT_FDCWD, to); // learns what the disk fails to write from now on
     return volume && CopyEntries(from, to) && syncfs(volume.number()) == 0;
+}
+
+bool LMove(const std::string& source, const std::string& target)
+{
+    if (rename(source.c_str(), target.c_str()) == 0)
+        return true;
+    if (!LIsFolder(source)) {
+        if (!LCopyFile(source, target))
+            return false;
+        unlink(source.c_str());
+        return true;
+    }
+    const std::string part = LMakeUniquePath(LGetFolderFromPath(target), LGetFileNameFromPath(target), ".part");
+    if (!LCopyFolder(source, part) || rename(part.c_str(), target.c_str()) != 0) {
+        LDeleteFolder(part);
+        return false;
+    }
+    LDeleteFolder(source);
+    return true;
 }
 
 bool LCreateFolder(const std::string& path)

@@ -16,6 +16,9 @@ std::string LGetMountPoint(const std::string& path);
 bool LCopyFile(const std::string& source, const std::string& target);
 // Refuses to copy a folder into itself. Afterwards the source may be deleted: the copy outlives a power cut.
 bool LCopyFolder(const std::string& source, const std::string& target);
+// A file or a folder, also to another disk, to a path that is free. When that fails, the source stays whole. The half of
+// a folder, as a crash may leave it, ends in ".part".
+bool LMove(const std::string& source, const std::string& target);
 bool LCreateFolder(const std::string& path);     // with its parents; false when it exists already
 bool LMakeTreeWritable(const std::string& path); // for the user
 

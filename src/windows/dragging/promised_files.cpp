@@ -69,15 +69,6 @@ std::vector<std::string> FilesIn(const std::string& folder)
     return files;
 }
 
-bool Move(const std::string& from, const std::string& to)
-{
-    if (rename(from.c_str(), to.c_str()) == 0)
-        return true;
-    // It may be another disk.
-    const bool is_copied = LIsFolder(from) ? LCopyFolder(from, to) : LCopyFile(from, to);
-    return is_copied && (LIsFolder(from) ? LDeleteFolder(from) : unlink(from.c_str()) == 0);
-}
-
 void MoveFiles(LTaskProgress& progress, std::vector<std::string>& files, const std::string& destination)
 {
     progress.SetText("Moving files...", 0);
@@ -89,7 +80,7 @@ void MoveFiles(LTaskProgress& progress, std::vector<std::string>& files, const s
             progress.ShowError(
                 LFormat("\"%s\" already exists in the target folder. It will be renamed to \"%s\"", taken, target));
         }
-        if (Move(file, target))
+        if (LMove(file, target))
             file = target;
         else
             progress.ShowError(LFormat("Failed to move \"%s\" to \"%s\"", file, target));

@@ -7,6 +7,7 @@
 #include "foundation/settings/settings.h"
 #include "support/command.h"
 #include "support/other_user.h"
+#include "support/small_volume.h"
 #include "support/temporary_folder.h"
 
 #include <cerrno>
@@ -167,6 +168,26 @@ TEST(CopyFolder, FailsWhenAFolderInItCannotBeRead)
     RunAsOtherUser([&] { EXPECT_FALSE(LCopyFolder(tree.Path(), tree.root / "copy")); });
     EXPECT_TRUE(LFileExists(tree.root / "copy/file"));
     chmod(tree.Path("sub/deep").c_str(), 0700);
+}
+
+TEST(Move, TakesAWholeFolderToAnotherDiskOrNothing)
+{
+    const Tree tree;
+    EXPECT_TRUE(LReplaceFile(tree.Path("sub/large"), std::string(300'000, 'x')));
+    EXPECT_TRUE(LCopyFolder(tree.Path(), tree.root / "copy"));
+    const auto differences = [&tree](const std::string& moved) {
+        return OutputOf("diff -r --no-dereference '" + moved + "' '" + (tree.root / "copy") + "' 2>&1");
+    };
+    OnSmallVolume(200'000, [&](const std::string& disk) {
+        EXPECT_FALSE(LMove(tree.Path(), disk + "/tree"));
+        EXPECT_TRUE(fs::is_empty(disk));
+        EXPECT_EQ(differences(tree.Path()), "");
+    });
+    OnSmallVolume(1 << 20, [&](const std::string& disk) {
+        EXPECT_TRUE(LMove(tree.Path(), disk + "/tree"));
+        EXPECT_EQ(differences(disk + "/tree"), "");
+    });
+    EXPECT_FALSE(LFileExists(tree.Path()));
 }
 
 TEST(CopyFolder, RefusesToCopyIntoItself)
