@@ -5,7 +5,7 @@
 #include "app/raw_options_dialog.h"
 #include "compilation/adding.h"
 #include "compilation/file_to_add.h"
-#include "discrec/driver/drive_list.h"
+#include "discrec/drives/drive_list.h"
 #include "foundation/files/file_kind.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"

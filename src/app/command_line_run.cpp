@@ -5,7 +5,7 @@
 #include "compilation/disc_sources.h"
 #include "compilation/disc_types.h"
 #include "compilation/project.h"
-#include "discrec/driver/drive_list.h"
+#include "discrec/drives/drive_list.h"
 #include "discrec/writejobs/disc_tools.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"

@@ -4,7 +4,7 @@
 #include "compilation/adding.h"
 #include "compilation/burning.h"
 #include "compilation/compilation.h"
-#include "discrec/driver/disk_burn_settings.h"
+#include "discrec/drives/disk_burn_settings.h"
 #include "foundation/person.h"
 
 #include <functional>

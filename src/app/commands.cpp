@@ -11,7 +11,7 @@
 #include "compilation/adding.h"
 #include "discrec/burnui/cd_text_dialog.h"
 #include "discrec/burnui/select_burner_dialog.h"
-#include "discrec/driver/drive_list.h"
+#include "discrec/drives/drive_list.h"
 #include "foundation/settings/settings.h"
 #include "platform/ui/item_view.h"
 #include "platform/ui/power.h"

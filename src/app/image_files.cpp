@@ -1,7 +1,7 @@
 // Where an image file goes that is written instead of a disc, or of one.
 
 #include "app/main_dialog.h"
-#include "discrec/driver/drive_list.h"
+#include "discrec/drives/drive_list.h"
 #include "discrec/writejobs/image_check.h"
 #include "foundation/files/file_kind.h"
 #include "foundation/files/folders.h"

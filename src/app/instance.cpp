@@ -2,7 +2,7 @@
 
 #include "app/command_line_options.h"
 #include "compilation/file_to_add.h"
-#include "discrec/driver/drive_list.h"
+#include "discrec/drives/drive_list.h"
 #include "foundation/files/file.h"
 #include "foundation/programs/argument_record.h"
 #include "foundation/texts/text_utilities.h"

@@ -5,7 +5,7 @@
 #include "authoring/current_template.h"
 #include "compilation/capacity.h"
 #include "controls/bar_colors.h"
-#include "discrec/driver/drive_list.h"
+#include "discrec/drives/drive_list.h"
 #include "foundation/files/folders.h"
 #include "foundation/program_version.h"
 #include "foundation/settings/settings.h"

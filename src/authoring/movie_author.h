@@ -1,7 +1,7 @@
 #pragma once
 
 #include "authoring/movie_manager.h"
-#include "discrec/driver/burn_error_code.h"
+#include "discrec/drives/burn_error_code.h"
 #include "discrec/filesystems/abstract_file_system.h"
 #include "foundation/files/work_folder.h"
 #include "foundation/threads/task_progress.h"

@@ -6,7 +6,7 @@
 #include "compilation/mp3_disc.h"
 #include "compilation/music_burning.h"
 #include "compilation/video_burning.h"
-#include "discrec/driver/drive_list.h"
+#include "discrec/drives/drive_list.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "foundation/settings/usage_stats.h"

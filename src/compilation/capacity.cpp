@@ -1,8 +1,8 @@
 #include "compilation/capacity.h"
 
 #include "compilation/disc_types.h"
-#include "discrec/driver/drive_list.h"
-#include "discrec/driver/media_types.h"
+#include "discrec/drives/drive_list.h"
+#include "discrec/drives/media_types.h"
 #include "discrec/writejobs/disc_music.h"
 #include "discrec/writejobs/mp3_file.h"
 #include "sound/sound_time.h"

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "compilation/compilation.h"
-#include "discrec/driver/capacity_thread.h"
-#include "discrec/driver/disk_burn_settings.h"
+#include "discrec/drives/capacity_thread.h"
+#include "discrec/drives/disk_burn_settings.h"
 
 #include <cstdint>
 #include <string>

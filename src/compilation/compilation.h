@@ -3,7 +3,7 @@
 #include "authoring/movie_manager.h"
 #include "authoring/video_title.h"
 #include "compilation/project_file.h"
-#include "discrec/driver/media_types.h"
+#include "discrec/drives/media_types.h"
 #include "discrec/filesystems/abstract_file_system.h"
 #include "discrec/writejobs/audio_track.h"
 

@@ -1,6 +1,6 @@
 #include "compilation/disc_names.h"
 
-#include "discrec/driver/media_types.h"
+#include "discrec/drives/media_types.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/encodings.h"
 

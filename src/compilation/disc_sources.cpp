@@ -4,7 +4,7 @@
 #include "compilation/adding.h"
 #include "compilation/disc_types.h"
 #include "compilation/mp3_disc.h"
-#include "discrec/driver/drive_list.h"
+#include "discrec/drives/drive_list.h"
 #include "discrec/writejobs/mp3_file.h"
 
 #include <algorithm>

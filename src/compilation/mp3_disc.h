@@ -1,7 +1,7 @@
 #pragma once
 
 #include "compilation/compilation.h"
-#include "discrec/driver/burn_error_code.h"
+#include "discrec/drives/burn_error_code.h"
 #include "foundation/person.h"
 
 #include <optional>

@@ -1,7 +1,7 @@
 #include "compilation/music_burning.h"
 
 #include "compilation/mp3_disc.h"
-#include "discrec/driver/drive_list.h"
+#include "discrec/drives/drive_list.h"
 #include "discrec/writejobs/disc_texts.h"
 
 std::optional<BurnErrorCode> FindReasonNotToBurnMusic(LPerson& person, const DiscContent& content, BurnOrder& order)

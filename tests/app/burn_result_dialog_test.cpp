@@ -1,6 +1,6 @@
 #include "app/burn_result_dialog.h"
-#include "discrec/driver/disk_burn_settings.h"
-#include "discrec/driver/media_types.h"
+#include "discrec/drives/disk_burn_settings.h"
+#include "discrec/drives/media_types.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/during_modal.h"
 #include "windows/window.h"

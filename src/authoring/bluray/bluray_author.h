@@ -2,7 +2,7 @@
 
 #include "authoring/bluray/bluray_folder.h"
 #include "authoring/movie_manager.h"
-#include "discrec/driver/burn_error_code.h"
+#include "discrec/drives/burn_error_code.h"
 #include "media/bluray/bluray_clip.h"
 #include "video/settings/video_output_settings.h"
 

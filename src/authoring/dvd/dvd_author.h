@@ -4,7 +4,7 @@
 #include "authoring/dvd/encode_title.h"
 #include "authoring/dvd/ifo_files.h"
 #include "authoring/step_progress.h"
-#include "discrec/driver/burn_error_code.h"
+#include "discrec/drives/burn_error_code.h"
 
 #include <string>
 

@@ -2,7 +2,7 @@
 
 #include "discrec/burnui/advanced_burn_dialog.h"
 #include "discrec/burnui/drive_pull_down.h"
-#include "discrec/driver/drive_list.h"
+#include "discrec/drives/drive_list.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/dialog.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "discrec/driver/disk_burn_settings.h"
-#include "discrec/driver/media_types.h"
+#include "discrec/drives/disk_burn_settings.h"
+#include "discrec/drives/media_types.h"
 
 namespace platform {
 class View;

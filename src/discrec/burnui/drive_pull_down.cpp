@@ -1,6 +1,6 @@
 #include "discrec/burnui/drive_pull_down.h"
 
-#include "discrec/driver/drive_list.h"
+#include "discrec/drives/drive_list.h"
 #include "windows/window.h"
 
 #include <algorithm>

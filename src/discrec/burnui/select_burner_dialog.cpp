@@ -1,7 +1,7 @@
 #include "discrec/burnui/select_burner_dialog.h"
 
 #include "discrec/burnui/drive_pull_down.h"
-#include "discrec/driver/disk_burn_settings.h"
+#include "discrec/drives/disk_burn_settings.h"
 #include "windows/dialogs/dialog.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "discrec/writejobs/burn_order.h"
 
-#include "discrec/driver/drive_list.h"
-#include "discrec/driver/drive_question.h"
+#include "discrec/drives/drive_list.h"
+#include "discrec/drives/drive_question.h"
 
 // Since the person has begun, somebody may have used the drive for another disc.
 static bool AskToEraseOther(LPerson& person)

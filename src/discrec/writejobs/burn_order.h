@@ -1,8 +1,8 @@
 #pragma once
 
-#include "discrec/driver/burn_error_code.h"
-#include "discrec/driver/capacity_thread.h"
-#include "discrec/driver/disk_burn_settings.h"
+#include "discrec/drives/burn_error_code.h"
+#include "discrec/drives/capacity_thread.h"
+#include "discrec/drives/disk_burn_settings.h"
 #include "discrec/writejobs/audio_cd_job.h"
 #include "discrec/writejobs/data_disc_job.h"
 #include "foundation/person.h"

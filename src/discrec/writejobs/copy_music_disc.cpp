@@ -1,7 +1,7 @@
 #include "discrec/writejobs/copy_music_disc.h"
 
-#include "discrec/driver/drive_list.h"
-#include "discrec/driver/drive_question.h"
+#include "discrec/drives/drive_list.h"
+#include "discrec/drives/drive_question.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/threads/threaded_task.h"
 #include "platform/optical/disc_reader.h"

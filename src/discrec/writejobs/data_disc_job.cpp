@@ -1,6 +1,6 @@
 #include "discrec/writejobs/data_disc_job.h"
 
-#include "discrec/driver/drive_list.h"
+#include "discrec/drives/drive_list.h"
 #include "discrec/writejobs/disc_burn.h"
 #include "discrec/writejobs/image_file_job.h"
 #include "discrec/writejobs/image_source.h"

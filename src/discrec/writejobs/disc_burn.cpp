@@ -1,8 +1,8 @@
 #include "discrec/writejobs/disc_burn.h"
 
-#include "discrec/driver/drive_list.h"
-#include "discrec/driver/drive_question.h"
-#include "discrec/driver/media_types.h"
+#include "discrec/drives/drive_list.h"
+#include "discrec/drives/drive_question.h"
+#include "discrec/drives/media_types.h"
 #include "discrec/writejobs/erase_job.h"
 #include "platform/optical/drives.h"
 

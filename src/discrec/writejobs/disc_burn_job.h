@@ -1,8 +1,8 @@
 #pragma once
 
-#include "discrec/driver/burn_error_code.h"
-#include "discrec/driver/disc_identity.h"
-#include "discrec/driver/disk_burn_settings.h"
+#include "discrec/drives/burn_error_code.h"
+#include "discrec/drives/disc_identity.h"
+#include "discrec/drives/disk_burn_settings.h"
 
 #include <optional>
 #include <string>

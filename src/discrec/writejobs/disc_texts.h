@@ -1,6 +1,6 @@
 #pragma once
 
-#include "discrec/driver/burn_error_code.h"
+#include "discrec/drives/burn_error_code.h"
 #include "discrec/writejobs/audio_cd_job.h"
 
 #include <cstdint>

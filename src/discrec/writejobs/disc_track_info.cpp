@@ -1,7 +1,7 @@
 #include "discrec/writejobs/disc_track_info.h"
 
-#include "discrec/driver/drive_list.h"
-#include "discrec/driver/drive_question.h"
+#include "discrec/drives/drive_list.h"
+#include "discrec/drives/drive_question.h"
 #include "discrec/filesystems/disc_image_reader.h"
 #include "foundation/texts/encodings.h"
 #include "platform/optical/disc_reader.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "discrec/driver/burn_error_code.h"
-#include "discrec/driver/media_types.h"
+#include "discrec/drives/burn_error_code.h"
+#include "discrec/drives/media_types.h"
 #include "foundation/threads/task_progress.h"
 
 #include <string>

@@ -1,6 +1,6 @@
 #include "discrec/writejobs/erase_job.h"
 
-#include "discrec/driver/drive_question.h"
+#include "discrec/drives/drive_question.h"
 #include "foundation/volume_notifications.h"
 
 #include <chrono>

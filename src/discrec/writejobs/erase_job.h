@@ -1,7 +1,7 @@
 #pragma once
 
-#include "discrec/driver/burn_error_code.h"
-#include "discrec/driver/disc_identity.h"
+#include "discrec/drives/burn_error_code.h"
+#include "discrec/drives/disc_identity.h"
 #include "foundation/threads/task_progress.h"
 #include "platform/optical/disc_writer.h"
 

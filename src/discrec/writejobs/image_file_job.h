@@ -1,6 +1,6 @@
 #pragma once
 
-#include "discrec/driver/burn_error_code.h"
+#include "discrec/drives/burn_error_code.h"
 #include "discrec/filesystems/disc_image_stream.h"
 #include "discrec/writejobs/image_source.h"
 #include "foundation/threads/task_progress.h"

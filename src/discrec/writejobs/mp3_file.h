@@ -1,7 +1,7 @@
 #pragma once
 
 #include "audioformats/mp3_encoder_settings.h"
-#include "discrec/driver/burn_error_code.h"
+#include "discrec/drives/burn_error_code.h"
 #include "discrec/writejobs/audio_track.h"
 #include "foundation/files/file_state.h"
 #include "foundation/files/work_folder.h"

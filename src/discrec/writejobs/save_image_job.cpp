@@ -1,6 +1,6 @@
 #include "discrec/writejobs/save_image_job.h"
 
-#include "discrec/driver/drive_list.h"
+#include "discrec/drives/drive_list.h"
 #include "discrec/filesystems/byte_writer.h"
 #include "discrec/filesystems/disc_image_reader.h"
 #include "discrec/writejobs/disc_track_info.h"

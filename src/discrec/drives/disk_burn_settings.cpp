@@ -1,6 +1,6 @@
-#include "discrec/driver/disk_burn_settings.h"
+#include "discrec/drives/disk_burn_settings.h"
 
-#include "discrec/driver/drive_list.h"
+#include "discrec/drives/drive_list.h"
 #include "foundation/settings/settings.h"
 
 #include <algorithm>

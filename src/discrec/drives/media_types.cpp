@@ -1,4 +1,4 @@
-#include "discrec/driver/media_types.h"
+#include "discrec/drives/media_types.h"
 
 #include <cstring>
 

@@ -1,4 +1,4 @@
-#include "discrec/driver/drive_list.h"
+#include "discrec/drives/drive_list.h"
 
 #include "foundation/threads/run_or_leave.h"
 #include "platform/optical/drives.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "discrec/driver/disk_burn_settings.h"
+#include "discrec/drives/disk_burn_settings.h"
 #include "foundation/threads/task_progress.h"
 
 #include <functional>

@@ -1,4 +1,4 @@
-#include "discrec/driver/disc_identity.h"
+#include "discrec/drives/disc_identity.h"
 
 #include "platform/optical/disc_reader.h"
 

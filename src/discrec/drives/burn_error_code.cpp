@@ -1,4 +1,4 @@
-#include "discrec/driver/burn_error_code.h"
+#include "discrec/drives/burn_error_code.h"
 
 #include <iterator>
 

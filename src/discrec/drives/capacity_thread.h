@@ -1,8 +1,8 @@
 #pragma once
 
-#include "discrec/driver/burn_error_code.h"
-#include "discrec/driver/disc_identity.h"
-#include "discrec/driver/media_types.h"
+#include "discrec/drives/burn_error_code.h"
+#include "discrec/drives/disc_identity.h"
+#include "discrec/drives/media_types.h"
 #include "foundation/threads/notifications.h"
 #include "foundation/threads/thread.h"
 

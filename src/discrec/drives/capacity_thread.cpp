@@ -1,7 +1,7 @@
-#include "discrec/driver/capacity_thread.h"
+#include "discrec/drives/capacity_thread.h"
 
-#include "discrec/driver/drive_list.h"
-#include "discrec/driver/drive_question.h"
+#include "discrec/drives/drive_list.h"
+#include "discrec/drives/drive_question.h"
 #include "platform/optical/drives.h"
 
 #include <algorithm>

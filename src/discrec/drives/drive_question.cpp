@@ -1,6 +1,6 @@
-#include "discrec/driver/drive_question.h"
+#include "discrec/drives/drive_question.h"
 
-#include "discrec/driver/drive_list.h"
+#include "discrec/drives/drive_list.h"
 #include "foundation/threads/lock.h"
 #include "foundation/threads/threaded_task.h"
 #include "platform/optical/drives.h"

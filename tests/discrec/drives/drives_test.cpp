@@ -1,8 +1,8 @@
-#include "discrec/driver/capacity_thread.h"
-#include "discrec/driver/disc_identity.h"
-#include "discrec/driver/disk_burn_settings.h"
-#include "discrec/driver/drive_list.h"
-#include "discrec/driver/drive_question.h"
+#include "discrec/drives/capacity_thread.h"
+#include "discrec/drives/disc_identity.h"
+#include "discrec/drives/disk_burn_settings.h"
+#include "discrec/drives/drive_list.h"
+#include "discrec/drives/drive_question.h"
 #include "platform/base/loop.h"
 #include "simulated_burner/simulated_burner.h"
 
