@@ -1,7 +1,7 @@
 #pragma once
 
-#include "controls/window_controls.h"
 #include "platform/ui/label.h"
+#include "windows/window_controls.h"
 
 inline platform::Alignment LToPlatform(LStaticTextFormat::Align align)
 {

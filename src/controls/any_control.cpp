@@ -1,4 +1,4 @@
-#include "controls/window_controls.h"
+#include "windows/window_controls.h"
 
 #include "controls/button.h"
 #include "controls/up_down.h"

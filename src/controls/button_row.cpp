@@ -1,8 +1,8 @@
 // The row of buttons at the bottom of a dialog.
 
 #include "controls/button.h"
-#include "controls/window_controls.h"
 #include "windows/command_ids.h"
+#include "windows/window_controls.h"
 
 #include <algorithm>
 

@@ -2,11 +2,11 @@
 
 #include "controls/number_text.h"
 #include "controls/waiting_frame.h"
-#include "controls/window_controls.h"
 #include "painting/gui_image.h"
 #include "platform/ui/window.h"
 #include "windows/command_routing.h"
 #include "windows/window.h"
+#include "windows/window_controls.h"
 
 #include <algorithm>
 

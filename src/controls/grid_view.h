@@ -1,12 +1,12 @@
 #pragma once
 
-#include "controls/window_lists.h"
 #include "foundation/texts/short_string.h"
 #include "painting/gui_font.h"
 #include "painting/gui_image.h"
 #include "windows/command_ids.h"
 #include "windows/paint_control.h"
 #include "windows/timer_owner.h"
+#include "windows/window_lists.h"
 
 #include <functional>
 #include <memory>

@@ -3,7 +3,6 @@
 #include "controls/button.h"
 #include "controls/edit_view.h"
 #include "controls/number_text.h"
-#include "controls/window_controls.h"
 #include "painting/gui_font.h"
 #include "platform/graphics/text_layout.h"
 #include "platform/ui/label.h"
@@ -12,6 +11,7 @@
 #include "windows/content_view.h"
 #include "windows/screens.h"
 #include "windows/scroll_view.h"
+#include "windows/window_controls.h"
 
 #include <algorithm>
 #include <cmath>

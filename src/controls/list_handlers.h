@@ -1,6 +1,6 @@
 #pragma once
 
-#include "controls/window_lists.h"
+#include "windows/window_lists.h"
 
 #include <memory>
 #include <string>

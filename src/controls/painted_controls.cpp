@@ -1,4 +1,4 @@
-#include "controls/window_controls.h"
+#include "windows/window_controls.h"
 
 #include "windows/command_ids.h"
 #include "windows/content_view.h"

@@ -1,7 +1,7 @@
 #include "platform/ui/progress_bar.h"
 
 #include "controls/waiting_frame.h"
-#include "controls/window_controls.h"
+#include "windows/window_controls.h"
 
 void LWindowControls::CreateProgressBar(int32_t id)
 {

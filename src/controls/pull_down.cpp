@@ -2,9 +2,9 @@
 
 #include "controls/number_text.h"
 #include "controls/waiting_frame.h"
-#include "controls/window_controls.h"
 #include "windows/command_routing.h"
 #include "windows/content_view.h"
+#include "windows/window_controls.h"
 
 #include <algorithm>
 

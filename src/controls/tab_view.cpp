@@ -1,9 +1,9 @@
 #include "controls/tab_view.h"
 
 #include "controls/waiting_frame.h"
-#include "controls/window_controls.h"
 #include "windows/command_routing.h"
 #include "windows/content_view.h"
+#include "windows/window_controls.h"
 
 void LTabView::send(int32_t command)
 {

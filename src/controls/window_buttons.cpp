@@ -1,9 +1,9 @@
 #include "controls/button.h"
 #include "controls/waiting_frame.h"
-#include "controls/window_controls.h"
 #include "platform/ui/keyboard.h"
 #include "windows/command_ids.h"
 #include "windows/content_view.h"
+#include "windows/window_controls.h"
 
 using platform::PicturePlace;
 using platform::Rect;

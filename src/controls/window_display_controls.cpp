@@ -1,12 +1,12 @@
 #include "controls/alignment.h"
 #include "controls/display_controls.h"
 #include "controls/waiting_frame.h"
-#include "controls/window_controls.h"
 #include "foundation/system/open_url.h"
 #include "painting/gui_brush.h"
 #include "platform/graphics/program_pictures.h"
 #include "windows/command_routing.h"
 #include "windows/content_view.h"
+#include "windows/window_controls.h"
 
 using platform::LongText;
 using platform::Rect;

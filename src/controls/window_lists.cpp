@@ -1,4 +1,4 @@
-#include "controls/window_lists.h"
+#include "windows/window_lists.h"
 
 #include "controls/list_view.h"
 #include "controls/waiting_frame.h"

@@ -1,6 +1,6 @@
-#include "controls/window_controls.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/message_box.h"
+#include "windows/window_controls.h"
 
 static void Show(platform::View* parent, LMessageBox::Style style, std::string_view text, std::string_view caption)
 {

@@ -4,9 +4,9 @@
 #include "controls/text_input.h"
 #include "controls/up_down.h"
 #include "controls/waiting_frame.h"
-#include "controls/window_controls.h"
 #include "windows/command_routing.h"
 #include "windows/window.h"
+#include "windows/window_controls.h"
 
 #include <algorithm>
 
@@ -104,6 +104,11 @@ void LWindowControls::UpDownSetCommand(int32_t id, int32_t command)
 {
     if (platform::View* const view = GetControlView(id))
         setCommandId(*view, command, LCommandKeyTextChange);
+}
+
+bool LWindowControls::CheckNumbers() const
+{
+    return ContentView() && LCheckNumbers(*ContentView());
 }
 
 void LWindowControls::CreateEditView(int32_t id, const LEditFlags& flags)

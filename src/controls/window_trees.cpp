@@ -1,8 +1,8 @@
 #include "controls/tree_view.h"
 #include "controls/waiting_frame.h"
-#include "controls/window_lists.h"
 #include "painting/gui_image.h"
 #include "windows/command_routing.h"
+#include "windows/window_lists.h"
 
 using platform::Item;
 

@@ -1,6 +1,5 @@
 #include "windows/window.h"
 
-#include "controls/up_down.h"
 #include "foundation/settings/settings.h"
 #include "platform/ui/application.h"
 #include "windows/command_routing.h"
@@ -37,7 +36,7 @@ void LWindow::OnCommand(int32_t command, int32_t)
         break;
     case kCommandOK:
         CommitText();
-        if (still_there && ContentView() && LCheckNumbers(*ContentView()) && OnOK() && still_there)
+        if (still_there && CheckNumbers() && OnOK() && still_there)
             EndDialog(kCommandOK);
         break;
     case kCommandWindowReady:

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "controls/window_lists.h"
 #include "windows/command_ids.h"
 #include "windows/content_view.h"
 #include "windows/key.h"
+#include "windows/window_lists.h"
 
 #include <cstdint>
 #include <deque>

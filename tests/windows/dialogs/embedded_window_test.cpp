@@ -1,6 +1,6 @@
+#include "controls/property_sheet.h"
 #include "during_modal.h"
 #include "windows/content_view.h"
-#include "windows/dialogs/property_sheet.h"
 #include "windows/dialogs/tool_window.h"
 #include "windows/paint_control_view.h"
 #include "windows/test_window.h"

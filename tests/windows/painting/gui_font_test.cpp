@@ -1,7 +1,7 @@
-#include "controls/window_controls.h"
 #include "painting/gui_font.h"
 #include "platform/ui/button.h"
 #include "windows/screens.h"
+#include "windows/window_controls.h"
 
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "controls/window_controls.h"
+#include "windows/window_controls.h"
 
 #include <initializer_list>
 #include <memory>
@@ -46,7 +46,8 @@ struct LGridViewStyle {
 };
 
 // The operations on a window's lists, trees and picture grids. The rules for ids are those of the other controls; rows
-// that are not there make setters do nothing and getters answer 0, null or an empty text.
+// that are not there make setters do nothing and getters answer 0, null or an empty text. Their code, too, lies in
+// src/controls.
 class LWindowLists : public LWindowControls {
 public:
     // Null when there is no such control.

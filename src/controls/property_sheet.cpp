@@ -1,4 +1,4 @@
-#include "windows/dialogs/property_sheet.h"
+#include "controls/property_sheet.h"
 
 #include "controls/tab_view.h"
 #include "windows/content_view.h"

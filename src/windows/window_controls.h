@@ -74,6 +74,8 @@ struct LFontMetrics {
 //
 // A control that is made without a rectangle waits outside the window until the layout places it. Rectangles are in
 // points where a creator ends in "At", else in pixels of the client area.
+//
+// The code lies in src/controls, beside the controls that it makes.
 class LWindowControls : public LWindowBase, public LGUILayoutOwner {
 public:
     float CharacterWidth() const override { return CharacterSize().widthPixels; }
@@ -227,6 +229,8 @@ public:
     int32_t UpDownGetValue(int32_t id) const; // within the range
     int32_t UpDownGetRawValue(int32_t id) const;
     void UpDownSetCommand(int32_t id, int32_t command); // of any text control: sent when its text changes
+    // Whether all numbers that can be changed are within their ranges. The person is led to the first that isn't.
+    bool CheckNumbers() const;
 
     void CreateEditView(int32_t id, const LEditFlags& flags = {});
     void CreateEditViewAt(int32_t id, const LEditFlags& flags, double x, double y, double width, double height);
