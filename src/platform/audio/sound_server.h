@@ -48,11 +48,7 @@ public:
     bool isComplete() const { return m_file.isComplete; }
 };
 
-// For code that is only reached where it is installed.
-inline const PulseLibrary& libPulse()
-{
-    return *openLibrary<PulseLibrary>();
-}
+inline constexpr auto& libPulse = installedLibrary<PulseLibrary>;
 
 struct Release {
     void operator()(pa_mainloop* loop) const { libPulse().pa_mainloop_free(loop); }

@@ -10,6 +10,13 @@
 #include <span>
 #include <vector>
 
+#include <libavcodec/version_major.h>
+#include <libavformat/version_major.h>
+#include <libavutil/version.h>
+#include <libraw/libraw_version.h>
+#include <libswresample/version_major.h>
+#include <libswscale/version_major.h>
+
 namespace platform {
 
 namespace {
@@ -20,14 +27,20 @@ struct Entry {
     const char* package;
 };
 
-// Libraries with the version whose functions and structures we know.
+// Libraries with the version whose functions and structures we know: that of the headers where these differ with it.
 constexpr Entry kComponents[] = {
     {"unzip", {"unzip"}, "unzip"},
     {"zlib", {"libz.so.1"}, "zlib1g"},
-    {"ffmpeg", {"libavcodec.so.59", "libavformat.so.59", "libavutil.so.57", "libswscale.so.6", "libswresample.so.4"},
-        "libavformat59 libswscale6"}, // need the packages of the others
+    {"ffmpeg",
+        {"libavcodec.so." AV_STRINGIFY(LIBAVCODEC_VERSION_MAJOR),
+            "libavformat.so." AV_STRINGIFY(LIBAVFORMAT_VERSION_MAJOR),
+            "libavutil.so." AV_STRINGIFY(LIBAVUTIL_VERSION_MAJOR),
+            "libswscale.so." AV_STRINGIFY(LIBSWSCALE_VERSION_MAJOR),
+            "libswresample.so." AV_STRINGIFY(LIBSWRESAMPLE_VERSION_MAJOR)},
+        "libavformat" AV_STRINGIFY(LIBAVFORMAT_VERSION_MAJOR) // needs the packages of the others
+        " libswscale" AV_STRINGIFY(LIBSWSCALE_VERSION_MAJOR)},
     {"heif", {"libheif.so.1"}, "libheif1"},
-    {"raw", {"libraw_r.so.20"}, "libraw20"},
+    {"raw", {"libraw_r.so." AV_STRINGIFY(LIBRAW_SHLIB_CURRENT)}, "libraw" AV_STRINGIFY(LIBRAW_SHLIB_CURRENT)},
     {"tiff", {"libtiff.so.6"}, "libtiff6"},
     {"pulse", {"libpulse.so.0"}, "libpulse0"},
     {"lame", {"libmp3lame.so.0"}, "libmp3lame0"},

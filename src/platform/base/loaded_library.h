@@ -49,4 +49,11 @@ const Library* openLibrary()
     return opened;
 }
 
+// The same for code that is only reached where it is installed.
+template<class Library>
+const Library& installedLibrary()
+{
+    return *openLibrary<Library>();
+}
+
 } // namespace platform

@@ -45,10 +45,6 @@ public:
     bool isComplete() const { return m_file.isComplete; }
 };
 
-// For code that is only reached where it is installed.
-inline const OpenSslLibrary& openSsl()
-{
-    return *openLibrary<OpenSslLibrary>();
-}
+inline constexpr auto& openSsl = installedLibrary<OpenSslLibrary>;
 
 } // namespace platform

@@ -49,10 +49,6 @@ public:
     bool isComplete() const { return m_file.isComplete; }
 };
 
-// For code that is only reached where it is installed.
-inline const HeifLibrary& libHeif()
-{
-    return *openLibrary<HeifLibrary>();
-}
+inline constexpr auto& libHeif = installedLibrary<HeifLibrary>;
 
 } // namespace platform

@@ -27,10 +27,6 @@ public:
     bool isComplete() const { return m_file.isComplete; }
 };
 
-// For code that is only reached where it is installed.
-inline const RawLibrary& libRaw()
-{
-    return *openLibrary<RawLibrary>();
-}
+inline constexpr auto& libRaw = installedLibrary<RawLibrary>;
 
 } // namespace platform

@@ -37,10 +37,6 @@ public:
     bool isComplete() const { return m_file.isComplete; }
 };
 
-// For code that is only reached where it is installed.
-inline const TiffLibrary& libTiff()
-{
-    return *openLibrary<TiffLibrary>();
-}
+inline constexpr auto& libTiff = installedLibrary<TiffLibrary>;
 
 } // namespace platform
