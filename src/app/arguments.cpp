@@ -81,14 +81,12 @@ bool IsOneOf(const std::string& argument, std::initializer_list<std::string_view
 // What is cleared before any file is named is no reason to keep the disc's type.
 bool PutClearFirst(std::vector<std::string>& arguments)
 {
-    for (size_t i = 0; i < arguments.size(); i++) {
+    for (size_t i = 0; i < arguments.size(); i += 1 + TakesAnyValue(arguments[i])) {
         if (IsOneOf(arguments[i], {"-clear"})) {
             std::rotate(arguments.begin(), arguments.begin() + i, arguments.begin() + i + 1);
             return true;
         }
-        if (IsOneOf(arguments[i], {"-drive", "-type", "-copies", "-normalize", "-label"}))
-            i++;
-        else if (!IsOneOf(arguments[i], {"-hide", "-show"}))
+        if (!arguments[i].starts_with("-") || IsOneOf(arguments[i], {"-file", "-list", "-load"}))
             return false;
     }
     return false;

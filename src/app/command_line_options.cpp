@@ -6,7 +6,7 @@
 #include <array>
 #include <sys/stat.h>
 
-static bool TakesAnyValue(std::string_view option)
+bool TakesAnyValue(std::string_view option)
 {
     return std::ranges::any_of(std::to_array({"-copies", "-drive", "-file", "-label", "-list", "-normalize", "-type"}),
         [option](const char* name) { return LCompareNoCase(option, name) == 0; });

@@ -4,8 +4,10 @@
 #include <string_view>
 #include <vector>
 
-// Which of the arguments are options, by their places. What stands behind "-file" and the like is its value, whatever
-// it looks like.
+// Whether the next argument is the option's value, whatever it looks like: so it is behind "-file" and the like.
+bool TakesAnyValue(std::string_view option);
+
+// Which of the arguments are options, by their places.
 std::vector<size_t> FindOptions(const std::vector<std::string>& arguments);
 bool HasOption(const std::vector<std::string>& arguments, std::string_view option);
 
