@@ -18,6 +18,7 @@
 #include "foundation/files/paths.h"
 #include "foundation/system/components.h"
 #include "foundation/texts/text_utilities.h"
+#include "foundation/threads/listening_progress.h"
 #include "sound/ext_audio_file_source.h"
 #include "sound/midi/midi_source.h"
 
@@ -88,28 +89,21 @@ static bool HasSound(LSoundSource& source)
     return source->GetError() == kSoundHealthy;
 }
 
-// What a reader tells of the file in its own words.
-struct Remark : LForwardingTaskProgress {
-    using LForwardingTaskProgress::LForwardingTaskProgress;
-    void ShowError(std::string_view told) override { text = told; }
-    std::string text;
-};
-
-static LTaskResult OpenWithAnyReader(
-    LSoundSource& source, const std::string& path, Remark& remark, const std::optional<LRawAudioFormat>& raw_format)
+static LTaskResult OpenWithAnyReader(LSoundSource& source, const std::string& path, LListeningProgress& listening,
+    const std::optional<LRawAudioFormat>& raw_format)
 {
-    source = raw_format ? LOpenRawAudioFile(path, *raw_format) : OpenWithOwnReader(path, remark);
-    if (remark.IsCancelled())
+    source = raw_format ? LOpenRawAudioFile(path, *raw_format) : OpenWithOwnReader(path, listening);
+    if (listening.IsCancelled())
         return LTaskResult::Cancelled;
     if (HasSound(source))
         return LTaskResult::Done;
 
     const LSoundSource refused = source;
-    source = LOpenExtAudioFileSource(path, remark);
-    if (remark.IsCancelled())
+    source = LOpenExtAudioFileSource(path, listening);
+    if (listening.IsCancelled())
         return LTaskResult::Cancelled;
     if (HasSound(source)) {
-        remark.text.clear();
+        listening.reason.clear();
         return LTaskResult::Done;
     }
     if (refused->GetError() != kSoundFailed)
@@ -130,16 +124,16 @@ static std::string DescribeMissingEnd(const LSoundSource& source, const std::str
 LTaskResult LOpenAudioFileSource(LSoundSource& source, const std::string& path, LTaskProgress& progress, bool quiet,
     const std::optional<LRawAudioFormat>& raw_format)
 {
-    Remark remark(progress);
-    const LTaskResult result = OpenWithAnyReader(source, path, remark, raw_format);
+    LListeningProgress listening(progress);
+    const LTaskResult result = OpenWithAnyReader(source, path, listening, raw_format);
     if (result == LTaskResult::Done && source->GetMissing() > 0)
-        remark.text = DescribeMissingEnd(source, path);
+        listening.reason = DescribeMissingEnd(source, path);
     else if (result == LTaskResult::Done && source->HasGaps())
-        remark.text = LFormat("The file \"%s\" isn't complete. A part of it is damaged.", path);
-    if (result == LTaskResult::Failed && remark.text.empty())
-        remark.text = LDescribeAudioOpenError(source, path);
-    if (!quiet && !remark.text.empty() && result != LTaskResult::Cancelled)
-        progress.ShowError(remark.text);
+        listening.reason = LFormat("The file \"%s\" isn't complete. A part of it is damaged.", path);
+    if (result == LTaskResult::Failed && listening.reason.empty())
+        listening.reason = LDescribeAudioOpenError(source, path);
+    if (!quiet && !listening.reason.empty() && result != LTaskResult::Cancelled)
+        progress.ShowError(listening.reason);
     return result;
 }
 

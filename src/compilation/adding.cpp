@@ -511,15 +511,11 @@ static LTaskResult MeasureSong(LTaskProgress& progress, const LAudioCDTrack& son
 
 LTaskResult MeasureRow(LPerson& person, const DiscContent& content, size_t row, int64_t& duration)
 {
-    struct Quiet : LForwardingTaskProgress { // the length tells
-        using LForwardingTaskProgress::LForwardingTaskProgress;
-        void ShowError(std::string_view) override {}
-    };
     const bool is_song = content.Family() == DiscFamily::Audio;
     const auto measured = std::make_shared<int64_t>(0);
     const auto measure = [measured, is_song, song = is_song ? content.tracks[row] : LAudioCDTrack(),
                              film = is_song ? std::string() : content.films[row].path](LTaskProgress& progress) {
-        Quiet quiet(progress);
+        LListeningProgress quiet(progress); // the length tells
         return is_song ? MeasureSong(quiet, song, *measured) : ScanVideoDuration(quiet, film, *measured);
     };
     const LTaskResult result = LRunOrLeave(person, "Looking at the files", measure);
