@@ -247,6 +247,107 @@ bool AskToLeaveOut(LPerson& person, const DataBurnJob& job)
     return false;
 }
 
+// A compilation on its way to one disc or several. What was encoded for the first serves them all.
+class DiscWriting {
+public:
+    DiscWriting(LPerson& person, Compilation& compilation, BurnOrder& order, DiskType disk_type)
+        : m_person(person)
+        , m_compilation(compilation)
+        , m_order(order)
+        , m_disk_type(disk_type)
+        , m_music(MakeMusicJob(compilation.Content()))
+        , m_mp3_files(compilation->files.Label())
+    {
+    }
+
+    BurnErrorCode WriteOne(bool choose)
+    {
+        if (choose && !LetChoose())
+            return kCanceled;
+        const DiscSources sources(m_compilation, m_order.settings, IsEncoded());
+        BurnErrorCode result = sources.Check(m_person, m_compilation, m_order);
+        if (!(result == kNoErrors))
+            return result;
+        if (m_disk_type == kAudioCd) {
+            m_music.sources = sources.Originals();
+            return WriteCopy(m_person, m_order, m_music, Title());
+        }
+        result = Encode();
+        return result == kNoErrors ? WriteFiles(sources.Originals()) : result;
+    }
+
+    std::string DescribeFailure() const
+    {
+        if (IsVideo() && !IsAuthored(*m_author))
+            return "Authoring and burning failed";
+        return m_disk_type == kAudioCd ? LFormat("Burning failed: drive: %s", GetDriveName(m_order.settings.CDDrive))
+                                       : "Burning failed";
+    }
+
+private:
+    bool IsVideo() const { return m_compilation->Family() == DiscFamily::Video; }
+    bool IsData() const { return m_compilation->Family() == DiscFamily::Data; }
+
+    // The drive, or an image file.
+    bool LetChoose()
+    {
+        return m_order.choose(m_order, SizeOnDisc(m_compilation.Content())) &&
+               (m_order.IsForImage() || CheckSpaceOnDisc(m_person, m_compilation, m_order)) &&
+               (m_disk_type != kAudioCd || AcceptsMissingTitles(m_person, m_order, m_music));
+    }
+
+    bool IsEncoded() const
+    {
+        return IsAuthored(*m_author) || m_music.music.IsReady() || !m_mp3_files.GetRoot()->GetChildren().empty();
+    }
+
+    // Data go to the disc as they are.
+    BurnErrorCode Encode()
+    {
+        if (IsData())
+            return kNoErrors;
+        return IsVideo() ? AuthorVideoDisc(m_person, m_compilation.Content(), m_order, m_author)
+                         : MakeMp3Files(m_person, m_compilation, *m_mp3_files.GetRoot());
+    }
+
+    // Again with another disc, or without files that can't be read any more, as the person wants it.
+    BurnErrorCode WriteFiles(const std::vector<std::string>& originals)
+    {
+        const LAbstractFileSystem& files = IsData() ? m_compilation->files : IsVideo() ? m_author->disc : m_mp3_files;
+        for (;;) {
+            DataBurnJob job(files, m_order.image_path, m_disk_type);
+            job.sources = originals;
+            job.left_out = m_left_out;
+            const BurnErrorCode result = WriteCopy(
+                m_person, m_order, job, Title(), "Do you want to abort the burn, if you do the disc will be unusable?");
+            if (IsVideo() && AskForAnotherDisc(m_person, m_order, result)) {
+                m_order.expected.reset();
+                continue;
+            }
+            if (job.unreadable.empty() || !m_person.IsThere())
+                return result;
+            if (!AskToLeaveOut(m_person, job))
+                return kCanceled;
+            m_left_out.insert(job.unreadable.begin(), job.unreadable.end());
+        }
+    }
+
+    std::string Title() const
+    {
+        const bool is_of_files = IsData() && m_disk_type != kVideoDvd;
+        return LFormat(is_of_files ? "Burn Data %s" : "Burn %s", GetDiskTypeName(m_disk_type));
+    }
+
+    LPerson& m_person;
+    Compilation& m_compilation;
+    BurnOrder& m_order;
+    const DiskType m_disk_type; // kVideoDvd for data that are a video disc
+    AudioCdBurnJob m_music;
+    const std::shared_ptr<LMovieAuthor> m_author = std::make_shared<LMovieAuthor>();
+    LAbstractFileSystem m_mp3_files;
+    std::set<const LFileSystemNode*> m_left_out;
+};
+
 } // namespace
 
 void RecordBurnFailure(DiskType disk_type, std::string_view reason)
@@ -265,58 +366,9 @@ BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
     if (!CheckVideoFolder(person, compilation, disk_type))
         return kCanceled;
 
-    const bool is_data = compilation->Family() == DiscFamily::Data;
-    const bool is_video = compilation->Family() == DiscFamily::Video;
-    const bool is_mp3 = !is_data && !is_video && disk_type != kAudioCd;
-    AudioCdBurnJob music = MakeMusicJob(compilation.Content());
-    const auto author = std::make_shared<LMovieAuthor>();
-    LAbstractFileSystem mp3_files(compilation->files.Label());
-    const LAbstractFileSystem& files = is_data ? compilation->files : is_video ? author->disc : mp3_files;
-    const std::string title =
-        LFormat(disk_type == kVideoDvd || !is_data ? "Burn %s" : "Burn Data %s", GetDiskTypeName(disk_type));
-    std::set<const LFileSystemNode*> left_out;
-    const auto write_one = [&](bool choose) -> BurnErrorCode {
-        if (choose && !order.choose(order, SizeOnDisc(compilation.Content())))
-            return kCanceled;
-        if (choose && !order.IsForImage() && !CheckSpaceOnDisc(person, compilation, order))
-            return kCanceled;
-        if (choose && disk_type == kAudioCd && !AcceptsMissingTitles(person, order, music))
-            return kCanceled;
-        const bool is_encoded =
-            IsAuthored(*author) || music.music.IsReady() || !mp3_files.GetRoot()->GetChildren().empty();
-        const DiscSources sources(compilation, order.settings, is_encoded);
-        BurnErrorCode result = sources.Check(person, compilation, order);
-        if (!(result == kNoErrors))
-            return result;
-        if (disk_type == kAudioCd) {
-            music.sources = sources.Originals();
-            return WriteCopy(person, order, music, title);
-        }
-        if (is_video)
-            result = AuthorVideoDisc(person, compilation.Content(), order, author);
-        if (is_mp3)
-            result = MakeMp3Files(person, compilation, *mp3_files.GetRoot());
-        if (!(result == kNoErrors))
-            return result;
-        for (;;) {
-            DataBurnJob job(files, order.image_path, disk_type);
-            job.sources = sources.Originals();
-            job.left_out = left_out;
-            result = WriteCopy(
-                person, order, job, title, "Do you want to abort the burn, if you do the disc will be unusable?");
-            if (is_video && AskForAnotherDisc(person, order, result)) {
-                order.expected.reset();
-                continue;
-            }
-            if (job.unreadable.empty() || !person.IsThere())
-                return result;
-            if (!AskToLeaveOut(person, job))
-                return kCanceled;
-            left_out.insert(job.unreadable.begin(), job.unreadable.end());
-        }
-    };
+    DiscWriting writing(person, compilation, order, disk_type);
     const BurnErrorCode result = WriteCopies(person, order, [&](bool choose) {
-        const BurnErrorCode written = write_one(choose);
+        const BurnErrorCode written = writing.WriteOne(choose);
         if (written == kNoErrors) {
             IncrementUsageStat(LFormat("bc_%s", GetDiskTypeFacts(disk_type).kind));
             IncrementUsageStat(LFormat("bm_%s", GetMediaTypeKey(order.disc.media)));
@@ -324,9 +376,6 @@ BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
         return written;
     });
     if (!(result == kNoErrors) && !(result == kCanceled) && !order.is_told)
-        RecordBurnFailure(compilation->disk_type,
-            is_video && !IsAuthored(*author) ? "Authoring and burning failed"
-            : disk_type == kAudioCd ? LFormat("Burning failed: drive: %s", GetDriveName(order.settings.CDDrive))
-                                    : "Burning failed");
+        RecordBurnFailure(compilation->disk_type, writing.DescribeFailure());
     return result;
 }
