@@ -351,19 +351,26 @@ void MainDialog::OnUpdate()
         return;
     if (HasUnsavedWork() != bool(m_stay_logged_in))
         m_stay_logged_in = HasUnsavedWork() ? platform::preventLogout("The project is not saved.") : nullptr;
+    EnableCommands();
+    ShowControls();
+}
+
+bool MainDialog::CanPlay() const
+{
+    return !m_on_tool_page && !IsFamily(DiscFamily::Data) && SelectedCount() == 1 && !m_songs.IsPlaying();
+}
+
+void MainDialog::EnableCommands()
+{
     const bool is_audio = IsFamily(DiscFamily::Audio), is_video = IsFamily(DiscFamily::Video);
     const bool is_data = IsFamily(DiscFamily::Data), on_page = !m_on_tool_page;
     const bool is_empty = m_compilation->IsEmpty();
-    const LTreeItem item = TreeGetSelectedItem(kTree);
-    const int32_t selected = is_data ? item != nullptr : ListGetSelectedCount(kList);
-    const bool can_remove = is_data ? item && item != TreeGetRoot(kTree) : selected > 0;
+    const int32_t selected = SelectedCount();
+    const bool can_remove = selected > 0 && !(is_data && TreeGetSelectedItem(kTree) == TreeGetRoot(kTree));
     const bool has_drive = m_burn_settings.CDDrive != kImageFileDrive;
     const bool can_add = on_page && !IsAudioCdFull(m_compilation.Content());
-    const bool is_playing = m_songs.IsPlaying();
-    const bool can_play = on_page && !is_data && selected == 1 && !is_playing;
-    const int32_t row = ListGetSelectedRow(kList);
-    const bool has_chapters = is_video && selected == 1 && size_t(row) < m_compilation->films.size() &&
-                              m_compilation->films[row].chapters.GetCount() > 1;
+    const std::optional<size_t> film = SelectedFilm();
+    const bool has_chapters = film && m_compilation->films[*film].chapters.GetCount() > 1;
 
     struct Command {
         int32_t id;
@@ -375,9 +382,9 @@ void MainDialog::OnUpdate()
             {kSetDiscLabel, m_compilation->disk_type != kAudioCd && on_page}, {kAddFiles, can_add},
             {kAddFolder, can_add}, {kRename, on_page && m_compilation->disk_type != kAudioCd && selected == 1},
             {kRemove, on_page && can_remove}, {kRemoveAll, on_page && !is_empty}, {kBurnDisc, on_page && !is_empty},
-            {kEjectDisc, has_drive}, {kLoadDisc, has_drive}, {kPlayCommand, can_play},
+            {kEjectDisc, has_drive}, {kLoadDisc, has_drive}, {kPlayCommand, CanPlay()},
             {kEditAudioFile, on_page && is_audio && selected == 1},
-            {kEditVideoFile, on_page && is_video && selected == 1}, {kStopCommand, is_playing},
+            {kEditVideoFile, on_page && is_video && selected == 1}, {kStopCommand, m_songs.IsPlaying()},
             {kManageChapters, is_video && selected == 1}, {kImportChapters, is_video && selected == 1},
             {kClearChapters, has_chapters}})
         m_tool_bar.EnableCommand(command.id, command.enabled);
@@ -386,32 +393,4 @@ void MainDialog::OnUpdate()
     CheckMenuItem(kWriteToImageFile, to_image);
     LMainMenuEnableSubmenu("&Normalize Level", is_audio);
     LMainMenuEnableSubmenu("&Chapters", is_video && selected > 0);
-
-    struct Shown {
-        int32_t id;
-        bool shown;
-    };
-    for (const Shown& control :
-        {Shown{kTree, is_data}, {kList, !is_data}, {kPlayButton, !is_data}, {kStopButton, is_audio},
-            {kTrackBar, is_audio}, {kMenuButton, is_video}, {kChaptersButton, is_video}, {kEditAudio, is_audio},
-            {kEditVideo, is_video}, {kVideoSettings, is_video}, {kCdTextButton, m_compilation->disk_type == kAudioCd},
-            {kMp3Settings, is_audio && m_compilation->disk_type != kAudioCd}, {kNormalizeList, is_audio},
-            {kAspectList, is_video}, {kFileSystemList, is_data}, {kPullDownLabel, true}, {kFreeLabel, true},
-            {kFreeValue, true}, {kUsedLabel, !is_playing}, {kUsedValue, !is_playing}, {kBurnButton, true},
-            {kCapacityGauge, true}})
-        ShowItem(control.id, control.shown && on_page);
-    const platform::Window* const native = GetNativeWindow();
-    if (on_page && native && native->firstResponder() == native) // what had the keyboard has gone
-        SetFocus(is_data ? kTree : kList);
-    ShowItem(kNormalizeButton, false); // the list does it
-    ShowItem(kLogo, m_on_tool_page);
-    LSetViewEnabled(GetItem(kBurnButton), !is_empty);
-    LSetViewEnabled(GetItem(kPlayButton), can_play);
-    for (int32_t id : {kStopButton, kTrackBar})
-        LSetViewEnabled(GetItem(id), is_playing);
-    for (int32_t id : {kChaptersButton, kEditAudio, kEditVideo})
-        LSetViewEnabled(GetItem(id), selected == 1);
-    LSetViewEnabled(GetItem(kMenuButton), !is_empty);
-    ButtonSetText(
-        kMenuButton, m_compilation->menu_template == LMovieManager::MenuMode::NotChosen ? "Create Menu" : "Edit Menu");
 }

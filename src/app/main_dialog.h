@@ -32,7 +32,8 @@ class ItemView;
 
 // The main window, which shows a compilation. One source file for each topic; its functions stand under its name below.
 //
-//   main_dialog.cpp     the window, its controls, timers
+//   main_dialog.cpp     the window, timers
+//   main_controls.cpp   its controls: made, placed, shown
 //   commands.cpp        commands, and what is enabled
 //   disc_type_look.cpp  how the disc type is shown
 //   views.cpp           tree and list, dragging
@@ -122,9 +123,6 @@ private:
     static constexpr int kNormalizeLevels[] = {0, 80, 90, 95, 100}; // of the menu and the list; others are possible
 
     // main_dialog.cpp
-    void CreateControls();
-    void OnDesktopColorsChanged() override;
-    void PlaceControls(const LRectangle& area) override;
     void NewCompilation() override;
     void ShowChanges(); // of the compilation or the drive: in texts, and in what is enabled
     void UpdateCapacityText();
@@ -134,6 +132,7 @@ private:
     LFileSystemNode* NodeOf(LTreeItem item) const;
     LFileSystemNode& SelectedFolder() const; // or the one with the selected file
     std::optional<size_t> SelectedRow() const;
+    int32_t SelectedCount() const; // in the tree or the list
     void OnTimer(int32_t id) override;
     void OnNotifyData(int32_t code, const void* data, int64_t length) override; // the capacity is known
     void StartCapacityThread() { m_capacity_thread.Ask(m_burn_settings.CDDrive, LQueuedNotifyDataHandler::Address()); }
@@ -146,7 +145,21 @@ private:
         PostCommand(kCommandCancel);
     }
 
+    // main_controls.cpp
+    void CreateControls(); // by those below
+    void CreateTimes();
+    void CreateFileList();
+    void CreateFileTree();
+    void CreatePullDowns();
+    void CreateButtons();
+    void SetToolTips();
+    void OnDesktopColorsChanged() override;
+    void PlaceControls(const LRectangle& area) override;
+    void ShowControls();
+
     // commands.cpp
+    void EnableCommands();
+    bool CanPlay() const;
     void ShowContextMenu();
     void Play();
     void OnPlayOrStop(); // of a song
