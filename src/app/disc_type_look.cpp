@@ -37,18 +37,18 @@ void MainDialog::HideDiscTypeControls()
 void MainDialog::ShowDiscType()
 {
     const DiskType disk_type = m_compilation->disk_type;
-    const DiscLook& look = GetDiscLook(disk_type);
-    for (const DiscLook& other : DiscLooks()) {
-        if (!other.command)
-            continue;
-        CheckMenuItem(other.command, other.command == look.command);
-        m_tool_bar.CheckItem(other.command, other.command == look.command);
-    }
-    ButtonSetText(kBurnButton, look.burn_text);
-    SetItemToolTip(kBurnButton, look.burn_tip, MainAccelerators());
-    SetMenuItemTitle(kBurnDisc, look.burn_text);
-
     const DiscFamily family = GetDiscFamily(disk_type);
+    const DiscLook* const shown = FindDiscLook(disk_type);
+    for (const DiscLook& look : DiscLooks()) {
+        CheckMenuItem(look.command, &look == shown);
+        m_tool_bar.CheckItem(look.command, &look == shown);
+    }
+    const std::string title = GetBurnTitle(disk_type);
+    const std::string tip = family == DiscFamily::Audio ? LFormat("Burn to %s", GetDiskTypeName(disk_type)) : title;
+    ButtonSetText(kBurnButton, title);
+    SetItemToolTip(kBurnButton, disk_type == kAudioCd ? tip : tip + " or Create an Image File", MainAccelerators());
+    SetMenuItemTitle(kBurnDisc, title);
+
     static constexpr const char* kLabels[] = {"Normalization:", "TV Aspect Ratio:", "File System:"};
     constexpr int32_t kLists[] = {kNormalizeList, kAspectList, kFileSystemList};
     static_cast<platform::Label*>(GetItem(kPullDownLabel))->describe(*GetItem(kLists[int(family)]));
@@ -97,7 +97,7 @@ bool MainDialog::ChooseDiscType(int32_t command)
 {
     const std::span<const DiscLook> looks = DiscLooks();
     const auto look = std::ranges::find(looks, command, &DiscLook::command);
-    if (command == 0 || look == looks.end())
+    if (look == looks.end())
         return false;
     const bool is_data = GetDiscFamily(look->type) == DiscFamily::Data;
     ChangeDiscType(

@@ -10,7 +10,14 @@
 
 namespace {
 
-enum : int32_t { kGroup = 102, kFirstType = 103, kName = 111, kNameLabel = 112, kNotAgain = 113 };
+enum : int32_t { kGroup = 102, kName = 111, kNameLabel, kNotAgain, kFirstType = 120 }; // the last: there may be more
+
+constexpr int32_t kRow = 26;
+
+int32_t RowsHeight()
+{
+    return kRow * int32_t(DiscLooks().size());
+}
 
 class NewDiscDialog : public LDialog {
 public:
@@ -18,27 +25,27 @@ public:
 
     void CreateControls()
     {
-        CreateGroupAt(kGroup, "What type of disc are you burning", 18, 14, 356, 270);
+        CreateGroupAt(kGroup, "What type of disc are you burning", 18, 14, 356, 62 + RowsHeight());
         RadioBeginGroup();
-        for (int32_t i = 0; const DiscLook& look : OfferedNewDiscs()) {
-            CreateRadioButtonAt(kFirstType + i, look.new_disc_text, 30, 40 + 26 * i, 330, 21);
-            SetItemToolTip(kFirstType + i, look.new_disc_tip, {});
+        for (int32_t i = 0; const DiscLook& look : DiscLooks()) {
+            CreateRadioButtonAt(kFirstType + i, look.title, 30, 40 + kRow * i, 330, 21);
+            SetItemToolTip(kFirstType + i, look.tip, {});
             i++;
         }
-        CreateStaticTextAt(kNameLabel, "Name of the Disc:", {}, 30, 250, 162, 21);
-        CreateTextInputAt(kName, {}, 200, 248, 160);
+        CreateStaticTextAt(kNameLabel, "Name of the Disc:", {}, 30, 42 + RowsHeight(), 162, 21);
+        CreateTextInputAt(kName, {}, 200, 40 + RowsHeight(), 160);
         SetItemToolTip(kName, "The name of the Disc (16 characters)", {});
         if (m_can_be_switched_off)
-            CreateCheckBoxAt(kNotAgain, "Do not show this window again", 18, 294, 356, 21);
-        CreateHelpButtonAt(18, 320);
-        CreateOkButtonAt(274, 320, 100, "Create");
-        CreateCancelButtonAt(160, 320, 100);
+            CreateCheckBoxAt(kNotAgain, "Do not show this window again", 18, 86 + RowsHeight(), 356, 21);
+        const int32_t buttons = 112 + RowsHeight();
+        CreateHelpButtonAt(18, buttons);
+        CreateOkButtonAt(274, buttons, 100, "Create");
+        CreateCancelButtonAt(160, buttons, 100);
 
         const auto last = FindDiskType(LSettings::GetInt32("Settings", "DiskType", kAudioCd));
-        const DiscLook& look = GetDiscLook(last.value_or(kAudioCd));
-        if (look.new_disc_text) {
-            RadioSetCheck(kFirstType + int32_t(&look - OfferedNewDiscs().data()), true);
-            SetItemText(kName, GetDefaultDiscName(look.type));
+        if (const DiscLook* const look = FindDiscLook(last.value_or(kAudioCd))) {
+            RadioSetCheck(kFirstType + int32_t(look - DiscLooks().data()), true);
+            SetItemText(kName, GetDefaultDiscName(look->type));
         }
     }
 
@@ -47,7 +54,7 @@ private:
 
     DiskType SelectedType() const
     {
-        for (int32_t id = kFirstType; const DiscLook& look : OfferedNewDiscs())
+        for (int32_t id = kFirstType; const DiscLook& look : DiscLooks())
             if (GetItemCheck(id++))
                 return look.type;
         return kAudioCd;
@@ -61,7 +68,7 @@ private:
 
     void OnCommand(int32_t command, int32_t extra) override
     {
-        if (command < kFirstType || command >= kFirstType + int32_t(OfferedNewDiscs().size()))
+        if (command < kFirstType || command >= kFirstType + int32_t(DiscLooks().size()))
             return LDialog::OnCommand(command, extra);
         if (const std::string name = GetDefaultDiscName(SelectedType()); !name.empty())
             SetItemText(kName, name);
@@ -110,6 +117,6 @@ bool RunNewDiscDialog(platform::View* parent, bool can_be_switched_off)
     return dialog.DoModal(
         parent, {.title = "Select a New Disc to Burn",
                     .width = 392,
-                    .height = 357,
+                    .height = 149 + RowsHeight(),
                     .createControls = [&dialog](LWindow&, int32_t, int32_t, bool) { dialog.CreateControls(); }});
 }

@@ -139,7 +139,8 @@ LTaskResult LOpenAudioFileSource(LSoundSource& source, const std::string& path, 
 
 static bool IsMidi(const std::string& extension)
 {
-    return extension == ".mid" || extension == ".midi" || extension == ".smf";
+    const auto reader = kReaders.find(extension);
+    return reader != kReaders.end() && reader->second == LOpenMidiFileSource;
 }
 
 static std::string Reason(uint8_t error, const std::string& path)

@@ -270,7 +270,7 @@ public:
             return result;
         if (m_disk_type == kAudioCd) {
             m_music.sources = sources.Originals();
-            return WriteCopy(m_person, m_order, m_music, Title());
+            return WriteCopy(m_person, m_order, m_music, GetBurnTitle(m_disk_type));
         }
         result = Encode();
         return result == kNoErrors ? WriteFiles(sources.Originals()) : result;
@@ -318,8 +318,8 @@ private:
             DataBurnJob job(files, m_order.image_path, m_disk_type);
             job.sources = originals;
             job.left_out = m_left_out;
-            const BurnErrorCode result = WriteCopy(
-                m_person, m_order, job, Title(), "Do you want to abort the burn, if you do the disc will be unusable?");
+            const BurnErrorCode result = WriteCopy(m_person, m_order, job, GetBurnTitle(m_disk_type),
+                "Do you want to abort the burn, if you do the disc will be unusable?");
             if (IsVideo() && AskForAnotherDisc(m_person, m_order, result)) {
                 m_order.expected.reset();
                 continue;
@@ -330,12 +330,6 @@ private:
                 return kCanceled;
             m_left_out.insert(job.unreadable.begin(), job.unreadable.end());
         }
-    }
-
-    std::string Title() const
-    {
-        const bool is_of_files = IsData() && m_disk_type != kVideoDvd;
-        return LFormat(is_of_files ? "Burn Data %s" : "Burn %s", GetDiskTypeName(m_disk_type));
     }
 
     LPerson& m_person;

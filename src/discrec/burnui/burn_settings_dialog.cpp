@@ -27,22 +27,10 @@ enum : int32_t {
 
 constexpr int kWidth = 440, kHeight = 214;
 
-// Speeds that drives and discs are sold with, as multiples of the slowest.
-std::span<const int> SpeedsOf(DiscClass disc_class)
-{
-    static constexpr int kCd[] = {52, 48, 40, 32, 24, 16, 10, 8, 4, 2};
-    static constexpr int kDvd[] = {18, 16, 12, 8, 6, 4, 2, 1};
-    static constexpr int kBluRay[] = {16, 14, 12, 10, 8, 6, 4, 2, 1};
-    if (disc_class == DiscClass::Cd)
-        return kCd;
-    return disc_class == DiscClass::BluRay ? std::span<const int>(kBluRay) : kDvd;
-}
-
 // In thousands of bytes a second.
 int Speed(DiscClass disc_class, int multiple)
 {
-    const double slowest = disc_class == DiscClass::Cd ? 176.4 : disc_class == DiscClass::BluRay ? 4495.5 : 1385;
-    return int(std::lround(slowest * multiple));
+    return int(std::lround(GetDiscClassFacts(disc_class).single_speed * multiple));
 }
 
 // Unknown for an image while no disc is in the drive.
@@ -93,7 +81,7 @@ protected:
     bool OnOK() override
     {
         const int32_t speed = PullDownGetSelection(kSpeed);
-        m_settings.Speed = speed < 1 ? 0 : Speed(*m_class, SpeedsOf(*m_class)[speed - 1]);
+        m_settings.Speed = speed < 1 ? 0 : Speed(*m_class, GetDiscClassFacts(*m_class).speeds[speed - 1]);
         m_settings.CDDrive = m_drives.Selected();
         m_settings.Copies = UpDownGetValue(kCopies);
         m_settings.Verify = GetItemCheck(kVerify);
@@ -131,7 +119,7 @@ private:
     void FillSpeeds()
     {
         int32_t selected = PullDownAddItem(kSpeed, "Maximum");
-        for (int multiple : m_class ? SpeedsOf(*m_class) : std::span<const int>()) {
+        for (int multiple : m_class ? GetDiscClassFacts(*m_class).speeds : std::span<const int>()) {
             const int32_t item = PullDownAddItem(kSpeed, LFormat("%dx", multiple));
             if (m_settings.Speed == Speed(*m_class, multiple))
                 selected = item;

@@ -1,6 +1,7 @@
 #include "discrec/types/disk_type.h"
 
 #include <algorithm>
+#include <array>
 #include <iterator>
 
 namespace {
@@ -57,10 +58,34 @@ constexpr DiskTypeFacts kTypes[] = {
     {kMp3Dvd, "MP3 DVD", {}, "mp3", Audio, Dvd, IsoJoliet, Iso(kDvdUnit), {"MP3DVD", "DVDMP3"}},
 };
 
-static_assert(std::ranges::all_of(kTypes, [](const DiskTypeFacts& row) { return row.type < kDiskTypeNumbers; }));
+constexpr bool HasAllFileSystems(const DiskTypeFacts& disc)
+{
+    return std::ranges::all_of(std::to_array({IsoJoliet, Hybrid, Udf}), [&disc](DataFileSystem file_system) {
+        return std::ranges::any_of(kTypes, [&](const DiskTypeFacts& row) {
+            return row.family == Data && row.disc == disc.disc && row.file_system == file_system;
+        });
+    });
+}
+
+static_assert(
+    std::ranges::is_sorted(kTypes, {}, &DiskTypeFacts::type), "The rows stand in the order of their numbers.");
+static_assert(std::rbegin(kTypes)->type < kDiskTypeNumbers, "Projects with the new number would be refused.");
+static_assert(std::ranges::all_of(kTypes, HasAllFileSystems), "Each data disc comes with the three to choose from.");
+
+constexpr int kCdSpeeds[] = {52, 48, 40, 32, 24, 16, 10, 8, 4, 2};
+constexpr int kDvdSpeeds[] = {18, 16, 12, 8, 6, 4, 2, 1};
+constexpr int kBluRaySpeeds[] = {16, 14, 12, 10, 8, 6, 4, 2, 1};
 
 constexpr DiscClassFacts kClasses[] = {
-    {"CD", 358400, 798}, {"DVD", 2294920, 4482}, {"HD DVD", 4150389, 15360}, {"Blu-ray", 12207030, 25600}};
+    {"CD", 358400, 798, 176.4, kCdSpeeds},
+    {"DVD", 2294920, 4482, 1385, kDvdSpeeds},
+    {"HD DVD", 4150389, 15360, 1385, kDvdSpeeds},
+    {"Blu-ray", 12207030, 25600, 4495.5, kBluRaySpeeds},
+};
+
+static_assert(
+    std::ranges::all_of(kTypes, [](const DiskTypeFacts& row) { return size_t(row.disc) < std::size(kClasses); }),
+    "A new class of discs has a row here.");
 
 } // namespace
 
@@ -93,6 +118,12 @@ DiskType GetDataType(DiscClass disc, DataFileSystem file_system)
     return std::ranges::find_if(kTypes, [=](const DiskTypeFacts& row) {
         return row.family == DiscFamily::Data && row.disc == disc && row.file_system == file_system;
     })->type;
+}
+
+std::string GetBurnTitle(DiskType type)
+{
+    const std::string title = GetDiscFamily(type) == DiscFamily::Data ? "Burn Data " : "Burn ";
+    return title + GetDiskTypeName(type);
 }
 
 const DiscClassFacts& GetDiscClassFacts(DiscClass disc)

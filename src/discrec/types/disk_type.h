@@ -2,6 +2,8 @@
 
 #include <cstdint>
 #include <optional>
+#include <span>
+#include <string>
 #include <string_view>
 
 // What a compilation is to become. The numbers stand in settings and projects: a new type takes one that was never
@@ -48,8 +50,8 @@ struct UsualDiscName {
     const char* ours = "";
 };
 
-// What there is to know of a disc type: a new one is a row of the table in disk_type.cpp. How it looks in the window
-// stands in app/disc_looks.cpp.
+// What there is to know of a disc type: a new one is a row of the table in disk_type.cpp. The window offers those that
+// have a row in app/disc_looks.cpp.
 struct DiskTypeFacts {
     DiskType type;
     const char* name;             // for the person; of data discs that of the disc
@@ -86,12 +88,15 @@ inline const char* GetDiskTypeName(DiskType type)
 {
     return GetDiskTypeFacts(type).name;
 }
+std::string GetBurnTitle(DiskType type); // "Burn Data DVD"
 
 // What is known of the discs themselves.
 struct DiscClassFacts {
     const char* name;
-    uint32_t blocks;      // of the discs that are sold
-    int likely_megabytes; // an image beyond this will hardly fit one
+    uint32_t blocks;             // of the discs that are sold
+    int likely_megabytes;        // an image beyond this will hardly fit one
+    double single_speed;         // in thousands of bytes a second
+    std::span<const int> speeds; // that drives and discs are sold with, as multiples of it
 };
 const DiscClassFacts& GetDiscClassFacts(DiscClass disc);
 
