@@ -160,34 +160,10 @@ int CommandLineRun::Run(const std::vector<std::string>& given, std::string& resu
         .has_persons_work = person->IsThere() && m_compilation.HasPersonsWork(),
         .files = {},
         .outcome = {}};
-    std::vector<std::string>& missing = m_nobody.missing;
-    while (!line.arguments.IsAtEnd() && !line.is_refused) {
-        const std::string& argument = line.arguments.Take();
-        const std::string option = LStrToLower(argument);
-        if (TakeDiscOption(line, option) || TakeContentOption(line, option) || TakeJobOption(line, option) ||
-            IsForTheStart(option))
-            continue;
-        if (option.starts_with("-")) {
-            missing.push_back(LFormat("%s: there is no such option.", argument));
-        } else {
-            line.names_project |= LGetFileKind(argument) == LFileKind::Project;
-            TakeFile(line, argument);
-        }
-    }
+    TakeArguments(line);
     FillCompilation(line);
     m_person = line.person;
-    if (missing.empty() && line.outcome == kNoErrors)
-        CheckJobs(line);
-    if (missing.size() == line.told_already)
-        m_person->TellLeftOut({}, std::exchange(m_nobody.not_needed, {}));
-    if (missing.empty())
-        RunJobs(line);
-    else
-        line.outcome = kFileUnreadable; // a disc without some of its files would look complete
-    if (missing.size() > line.told_already)
-        m_person->Ask({.text = Shorten(missing),
-            .caption = line.HasJob() ? "The disc was left as it is" : "Not everything was added to the disc",
-            .kind = LQuestion::Kind::Warning});
+    CheckAndRunJobs(line);
     if (!line.person->IsThere() && !line.has_persons_work)
         m_compilation.LeaveToScripts();
     m_image_target.clear();
@@ -197,23 +173,28 @@ int CommandLineRun::Run(const std::vector<std::string>& given, std::string& resu
         TellBurnDetails(line.outcome);
     m_person = person;
 
-    result.clear();
-    for (const std::string& reason : missing)
-        result += (result.empty() ? "" : "\n") + reason;
-    if (result.empty())
-        result = !(line.outcome == kNoErrors)  ? BurnErrorCode::GetCodeMessage(line.outcome.code)
-                 : m_nobody.not_needed.empty() ? "Successful"
-                                               : "Not everything was added to the disc";
-    if (!line.outcome.message.empty())
-        result += LFormat(" - %s", line.outcome.message);
-    if (const std::string advice = FindAdvice(line.outcome); !advice.empty())
-        result = advice + "\n" + result;
-    for (const std::string& left_out : m_nobody.not_needed)
-        result += "\n" + left_out;
+    result = DescribeResult(line);
     const int answer = line.outcome == kNoErrors && m_nobody.not_needed.empty() ? 0 : -1;
     if (line.exit && answer == 0)
         Exit();
     return answer;
+}
+
+void CommandLineRun::TakeArguments(CommandLine& line)
+{
+    while (!line.arguments.IsAtEnd() && !line.is_refused) {
+        const std::string& argument = line.arguments.Take();
+        const std::string option = LStrToLower(argument);
+        if (TakeDiscOption(line, option) || TakeContentOption(line, option) || TakeJobOption(line, option) ||
+            IsForTheStart(option))
+            continue;
+        if (option.starts_with("-")) {
+            m_nobody.missing.push_back(LFormat("%s: there is no such option.", argument));
+        } else {
+            line.names_project |= LGetFileKind(argument) == LFileKind::Project;
+            TakeFile(line, argument);
+        }
+    }
 }
 
 // How the disc is to be.
@@ -484,6 +465,23 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
         refuse("-erase: " + reason);
 }
 
+void CommandLineRun::CheckAndRunJobs(CommandLine& line)
+{
+    std::vector<std::string>& missing = m_nobody.missing;
+    if (missing.empty() && line.outcome == kNoErrors)
+        CheckJobs(line);
+    if (missing.size() == line.told_already)
+        m_person->TellLeftOut({}, std::exchange(m_nobody.not_needed, {}));
+    if (missing.empty())
+        RunJobs(line);
+    else
+        line.outcome = kFileUnreadable; // a disc without some of its files would look complete
+    if (missing.size() > line.told_already)
+        m_person->Ask({.text = Shorten(missing),
+            .caption = line.HasJob() ? "The disc was left as it is" : "Not everything was added to the disc",
+            .kind = LQuestion::Kind::Warning});
+}
+
 void CommandLineRun::RunJobs(CommandLine& line)
 {
     const auto run = [&line](bool wanted, auto job) {
@@ -501,4 +499,23 @@ void CommandLineRun::RunJobs(CommandLine& line)
     m_burn_settings.BeginNextDisc(); // it may not have come to that
     run(line.create_image, [&] { return CreateIsoFromDisc(line.image_to_create); });
     run(line.copy, [&] { return CopyDisc(); });
+}
+
+// For whoever has called the program.
+std::string CommandLineRun::DescribeResult(const CommandLine& line) const
+{
+    std::string result;
+    for (const std::string& reason : m_nobody.missing)
+        result += (result.empty() ? "" : "\n") + reason;
+    if (result.empty())
+        result = !(line.outcome == kNoErrors)  ? BurnErrorCode::GetCodeMessage(line.outcome.code)
+                 : m_nobody.not_needed.empty() ? "Successful"
+                                               : "Not everything was added to the disc";
+    if (!line.outcome.message.empty())
+        result += LFormat(" - %s", line.outcome.message);
+    if (const std::string advice = FindAdvice(line.outcome); !advice.empty())
+        result = advice + "\n" + result;
+    for (const std::string& left_out : m_nobody.not_needed)
+        result += "\n" + left_out;
+    return result;
 }

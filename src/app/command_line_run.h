@@ -70,6 +70,7 @@ protected:
 
 private:
     struct CommandLine;
+    void TakeArguments(CommandLine& line);
     bool TakeDiscOption(CommandLine& line, const std::string& option); // these answer whether they know the option
     bool TakeContentOption(CommandLine& line, const std::string& option);
     bool TakeJobOption(CommandLine& line, const std::string& option);
@@ -82,6 +83,8 @@ private:
     void Refuse(CommandLine& line, std::string reason);
     void ClearForLine(CommandLine& line);
     void ChangeTypeForLine(CommandLine& line, DiskType disk_type);
+    void CheckAndRunJobs(CommandLine& line);
     void CheckJobs(const CommandLine& line);
     void RunJobs(CommandLine& line);
+    std::string DescribeResult(const CommandLine& line) const;
 };

@@ -137,7 +137,7 @@ private:
         if (m_is_audio) {
             CreateStaticTextAt(kPauseLabel, "Seconds between two tracks:", {}, kLeft, y + 2, 220, kLine);
             CreateUpDownAt(kPause, {}, 246, y, 70);
-            UpDownSetRange(kPause, 0, 60, 1);
+            UpDownSetRange(kPause, 0, LDiskBurnSettings::kLongestPause, 1);
             UpDownSetValue(kPause, m_settings.AudioPause);
         }
         if (m_can_boot) {

@@ -44,7 +44,7 @@ void LDiskBurnSettings::Load()
     AbsentDrive.reset();
     ForEachField(*this, [](const char* key, auto& value) { LoadValue(key, value); });
     Speed = std::max(0, Speed);
-    AudioPause = std::clamp(AudioPause, 0, 60);
+    AudioPause = std::clamp(AudioPause, 0, kLongestPause);
     if (CDDrive != kImageFileDrive && GetDriveDevice(CDDrive).empty()) {
         AbsentDrive = CDDrive;
         CDDrive = kImageFileDrive;

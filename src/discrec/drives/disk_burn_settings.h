@@ -17,6 +17,8 @@ struct LOneDiscChoices {
 
 // How to burn, as the person last chose it; kept in the settings.
 struct LDiskBurnSettings : LOneDiscChoices {
+    static constexpr int kLongestPause = 60; // seconds
+
     LDiskBurnSettings() { Load(); }
     void Load();
     void Save() const;
