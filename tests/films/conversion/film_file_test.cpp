@@ -46,6 +46,19 @@ private:
     int64_t m_next = 0;
 };
 
+// Has no picture at its beginning.
+class LateFlash : public Flash {
+public:
+    LateFlash() : Flash(25, 1000, 2000) {}
+    bool ReadFrame(LTaskProgress& progress, LVideoFrame& frame, uint32_t time) override
+    {
+        while (Flash::ReadFrame(progress, frame, time))
+            if (frame.GetTime() >= 400)
+                return true;
+        return false;
+    }
+};
+
 // Grains, which take more room than anything else.
 class Grains : public LVideoSourceBase {
 public:
@@ -360,16 +373,6 @@ TEST(FilmFile, FitsItsFormat)
 
 TEST(FilmFile, BeginsWithAPicture)
 {
-    struct LateFlash : Flash {
-        LateFlash() : Flash(25, 1000, 2000) {}
-        bool ReadFrame(LTaskProgress& progress, LVideoFrame& frame, uint32_t time) override
-        {
-            while (Flash::ReadFrame(progress, frame, time))
-                if (frame.GetTime() >= 400)
-                    return true;
-            return false;
-        }
-    };
     const TemporaryFolder folder;
     LNullTaskProgress progress;
     VideoOutputSettings settings;
@@ -790,7 +793,8 @@ TEST(FilmFile, CanBeEncodedTwice)
         const TemporaryFolder folder;
         PassStats stats;
         for (const int pass : {1, 2}) {
-            VideoConversionJob job = MakeFlashAndClick(true, 1000, 3000);
+            VideoConversionJob job;
+            job.film.video = LMakeVideoSource<LateFlash>();
             const FilmExtras extras = {.pass = pass, .stats = &stats};
             ASSERT_EQ(Convert(progress, job, folder / "film", settings, extras), LTaskResult::Done)
                 << job.failure_reason;
