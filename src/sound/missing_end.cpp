@@ -83,10 +83,17 @@ double LFindMissingEnd(const std::string& path, bool never_ends_in_zeros)
 
 static constexpr int64_t kFirstLook = 16;
 
+// False where a part can't be read: it may hold anything.
+static bool IsEmptyAt(LFile& file, int64_t start, int64_t size)
+{
+    const std::string bytes = ReadAt(file, start, size);
+    return int64_t(bytes.size()) == size && IsEmpty(bytes);
+}
+
 static bool HasZeros(LFile& file, int64_t start, int64_t end, int64_t block)
 {
     for (; start + block <= end; start += block)
-        if (IsEmpty(ReadAt(file, start, kFirstLook)) && IsEmpty(ReadAt(file, start, block)))
+        if (IsEmptyAt(file, start, kFirstLook) && IsEmptyAt(file, start, block))
             return true;
     return false;
 }
@@ -106,7 +113,6 @@ bool LHasHole(const std::string& path, int64_t start, int64_t block)
 bool LIsEmptyAtAny(const std::string& path, const std::vector<int64_t>& places)
 {
     LFile file = LOpenToRead(path);
-    const int64_t size = file.Size();
     const auto find = [&file](int64_t from, int what) {
         const int64_t found = lseek(file.Descriptor(), from, what);
         return found >= 0 ? found : INT64_MAX; // the disk doesn't know, or there is none
@@ -118,7 +124,7 @@ bool LIsEmptyAtAny(const std::string& path, const std::vector<int64_t>& places)
             written = find(unwritten, SEEK_DATA);
         }
         const bool is_worth_a_look = places[i] >= unwritten || i % (1 + places.size() / 100) == 0;
-        if (is_worth_a_look && places[i] + kFirstLook <= size && IsEmpty(ReadAt(file, places[i], kFirstLook)))
+        if (is_worth_a_look && IsEmptyAt(file, places[i], kFirstLook))
             return true;
     }
     return false;

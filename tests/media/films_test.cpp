@@ -2,6 +2,7 @@
 #include "foundation/files/file.h"
 #include "media/reader/film_length.h"
 #include "media/reader/open_media.h"
+#include "sound/missing_end.h"
 
 #include "support/other_user.h"
 #include "support/own_desktop.h"
@@ -839,6 +840,17 @@ TEST(Films, WithAHoleAreNamed)
             EXPECT_THAT(progress.Errors(), testing::ElementsAre(testing::HasSubstr("there is a hole in the file")));
         }
     }
+}
+
+// It may hold anything. The film fails with the reason when it is burned.
+TEST(Films, HaveNoHoleWhereTheyCannotBeRead)
+{
+    const std::string bytes(1 << 20, 'x');
+    OnShare({{"a.mp4", {.content = bytes, .failures = 1000}}}, [&](const std::string& folder) {
+        const auto size = int64_t(bytes.size());
+        EXPECT_FALSE(LIsEmptyAtAny(folder + "/a.mp4", {0, size * 3 / 4}));
+        EXPECT_FALSE(LHasZeros(folder + "/a.mp4", 0, size, size / 8));
+    });
 }
 
 // Their times come from an index, which tells of all pictures as if they were there.
