@@ -746,6 +746,39 @@ TEST(Films, ThatAreProtectedAreNamed)
     EXPECT_THAT(again.Errors(), testing::ElementsAre(testing::HasSubstr("encrypted.mp4\" is DRM")));
 }
 
+// Those of pay television, and copies of bought DVDs. Their packets tell it.
+TEST(Films, OfEncryptedPacketsAreNamed)
+{
+    const FilmMaker maker;
+    const std::string mpeg = "-c:v mpeg2video -b:v 2M -c:a ac3";
+    std::minstd_rand random(1);
+    const auto encrypt = [&](const std::string& path, size_t begin, size_t packet, size_t flags, char flag,
+                             size_t plain) {
+        std::string bytes;
+        ASSERT_TRUE(LReadFileBytes(path, bytes));
+        for (size_t at = begin * bytes.size() / 100 / packet * packet; at + packet <= bytes.size(); at += packet) {
+            bytes[at + flags] = char(bytes[at + flags] | flag);
+            std::generate(bytes.begin() + ptrdiff_t(at + plain), bytes.begin() + ptrdiff_t(at + packet),
+                [&] { return char(random() >> 8); });
+        }
+        std::ofstream(path, std::ios::binary) << bytes;
+    };
+    const auto measure = [](const std::string& path, LTaskResult expected) {
+        RecordingProgress progress;
+        int64_t length = 0;
+        EXPECT_EQ(ScanVideoDuration(progress, path, length), expected);
+        return progress.Errors();
+    };
+    const std::string dvd = maker.Make("a.vob", mpeg, 10), broadcast = maker.Make("a.ts", mpeg, 10);
+    EXPECT_THAT(measure(dvd, LTaskResult::Done), testing::IsEmpty());
+    EXPECT_THAT(measure(broadcast, LTaskResult::Done), testing::IsEmpty());
+    encrypt(dvd, 0, 2048, 20, 0x30, 128);
+    EXPECT_THAT(measure(dvd, LTaskResult::Failed), testing::ElementsAre(testing::HasSubstr("a.vob\" is DRM")));
+    encrypt(broadcast, 50, 188, 3, char(0x80), 4);
+    EXPECT_THAT(
+        measure(broadcast, LTaskResult::Done), testing::ElementsAre(testing::HasSubstr("it is copy protected")));
+}
+
 TEST(Films, ThatWouldBeSilentSayWhy)
 {
     const FilmMaker maker;

@@ -3,6 +3,7 @@
 #include "foundation/texts/format.h"
 #include "media/ffmpeg_errors.h"
 #include "media/reader/dvd_film_files.h"
+#include "media/reader/encrypted_packets.h"
 #include "media/reader/known_parts.h"
 #include "media/reader/swf_file.h"
 #include "platform/ffmpeg/ffmpeg.h"
@@ -74,6 +75,8 @@ bool FFmpegReader::Open(const std::string& path)
         return false;
     if (!further_files.empty())
         m_size = FFmpeg().avio_size(m_file->pb);
+    if (std::strcmp(m_file->iformat->name, "mpeg") == 0)
+        m_is_encrypted = IsDvdFileEncrypted(m_path);
     ChooseStreams();
     StartClock();
     return m_video || m_audio;
@@ -464,8 +467,18 @@ bool FFmpegReader::HasHole() const
         return HasEmptyPicture();
     std::vector<std::string> files = FindFurtherDvdFiles(m_path);
     files.insert(files.begin(), m_path);
+    return m_gaps.HoldZeros(files, GetBytesOfHalfASecond()) || HasLostEndInside(files);
+}
+
+int64_t FFmpegReader::GetBytesOfHalfASecond() const
+{
     const int64_t half_seconds = std::max<int64_t>(m_reached, 0) / (AV_TIME_BASE / 2) + 1;
-    return m_gaps.HoldZeros(files, FFmpeg().avio_size(m_file->pb) / half_seconds) || HasLostEndInside(files);
+    return FFmpeg().avio_size(m_file->pb) / half_seconds;
+}
+
+bool FFmpegReader::HasEncryptedPart() const
+{
+    return std::strcmp(m_file->iformat->name, "mpegts") == 0 && m_gaps.HoldEncryption(m_path, GetBytesOfHalfASecond());
 }
 
 // Other films have an index that tells where their pictures begin. It may end where the hole begins.

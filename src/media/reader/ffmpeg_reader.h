@@ -71,6 +71,9 @@ public:
     // read them together. The stream followed was over at `end`.
     std::optional<int64_t> FindForeignPart(int64_t end) const;
 
+    // When the film has been measured: whether a part of a broadcast is only for those who have paid for it.
+    bool HasEncryptedPart() const;
+
     // When the film has been measured: whether a part is missing inside. Of recordings any second is noticed, of others
     // what is longer than a hundredth.
     bool HasHole() const;
@@ -86,6 +89,7 @@ private:
     void ChooseStreams();
     void StartClock();
     bool GoesOnAt(int64_t position) const;
+    int64_t GetBytesOfHalfASecond() const;
     bool HasEmptyPicture() const;
     bool HasLostEndInside(const std::vector<std::string>& files) const;
     std::optional<int64_t> GetStatedDuration() const; // in microseconds

@@ -185,6 +185,10 @@ LTaskResult ScanVideoDuration(LTaskProgress& progress, const std::string& path, 
     if (look)
         *look = {film->GetShape(), film->GetFrameRate()};
     LTaskResult result = MeasureStream(progress, *film, *stream, path, duration);
+    if (result == LTaskResult::Failed && film->HasEncryptedPart())
+        ShowProtectedError(progress, path);
+    else if (result == LTaskResult::Done && film->HasEncryptedPart())
+        progress.ShowErrorF("A part of \"%s\" is missing: it is copy protected.", path);
     if (result == LTaskResult::Done) {
         TellForeignPart(progress, *film, path, duration);
         result = MeasureCutFilm(progress, *film, *stream, path, duration);

@@ -1,5 +1,6 @@
 #include "media/reader/packet_gaps.h"
 
+#include "media/reader/encrypted_packets.h"
 #include "sound/missing_end.h"
 
 #include <algorithm>
@@ -30,4 +31,15 @@ bool PacketGaps::HoldZeros(const std::vector<std::string>& files, int64_t count)
         begin += size;
     }
     return false;
+}
+
+bool PacketGaps::HoldEncryption(const std::string& file, int64_t length) const
+{
+    std::error_code unknown;
+    std::vector<std::pair<int64_t, int64_t>> gaps = m_gaps;
+    gaps.emplace_back(m_reached, int64_t(std::filesystem::file_size(file, unknown)));
+    return std::ranges::any_of(gaps, [&](const auto& gap) {
+        const int64_t size = gap.second - gap.first;
+        return size >= length && IsBroadcastEncryptedAt(file, gap.first + size / 2);
+    });
 }

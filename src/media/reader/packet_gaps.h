@@ -14,6 +14,9 @@ public:
     // Whether one of them holds as many zeros. What is shorter than twice that may be overlooked.
     bool HoldZeros(const std::vector<std::string>& files, int64_t count) const;
 
+    // Whether a broadcast is encrypted in one that is as long, or behind the last packet.
+    bool HoldEncryption(const std::string& file, int64_t length) const;
+
 private:
     std::vector<std::pair<int64_t, int64_t>> m_gaps;
     int64_t m_reached = 0;

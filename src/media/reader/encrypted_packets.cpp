@@ -1,0 +1,50 @@
+#include "media/reader/encrypted_packets.h"
+
+#include "foundation/files/file.h"
+
+#include <string_view>
+
+static std::string ReadSome(LFile& file, int64_t position)
+{
+    std::string bytes(256 << 10, '\0');
+    bytes.resize(file.Seek(position) ? file.Read(bytes.data(), bytes.size()) : 0);
+    return bytes;
+}
+
+// Each packet begins with the same byte. Some recorders put a time before it, or a checksum behind it.
+bool IsBroadcastEncryptedAt(const std::string& path, int64_t position)
+{
+    constexpr char kBegin = 0x47;
+    constexpr int kEncrypted = 0x80;
+    LFile file = LOpenToRead(path);
+    const std::string bytes = ReadSome(file, position);
+    for (const size_t size : {188, 192, 204}) {
+        for (size_t first = 0; first < size; ++first) {
+            size_t packets = 0, encrypted = 0;
+            for (size_t at = first; at + 4 <= bytes.size() && bytes[at] == kBegin; at += size, ++packets)
+                encrypted += (bytes[at + 3] & kEncrypted) != 0;
+            if (packets > 1 && packets >= (bytes.size() - first) / size)
+                return encrypted > packets / 2;
+        }
+    }
+    return false;
+}
+
+// Of a protected film some sectors are encrypted, and the others not.
+bool IsDvdFileEncrypted(const std::string& path)
+{
+    using namespace std::string_view_literals;
+    constexpr int64_t kSector = 2048;
+    constexpr size_t kPacket = 14; // behind the clock that each sector begins with
+    constexpr int kEncrypted = 0x30;
+    LFile file = LOpenToRead(path);
+    const std::string bytes = ReadSome(file, file.Size() / 2 / kSector * kSector);
+    size_t sectors = 0, encrypted = 0;
+    for (size_t at = 0; at + kSector <= bytes.size(); at += kSector, ++sectors) {
+        const std::string_view sector = std::string_view(bytes).substr(at, kSector);
+        const bool has_packet = sector.starts_with("\0\0\1\xBA"sv) && sector.substr(kPacket, 3) == "\0\0\1"sv;
+        const int flags = has_packet ? sector[kPacket + 6] : 0;
+        encrypted += (flags & 0xC0) == 0x80 && (flags & kEncrypted) != 0;
+    }
+    return encrypted > sectors / 20;
+}
