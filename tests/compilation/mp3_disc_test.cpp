@@ -152,6 +152,22 @@ TEST_F(Mp3Disc, HasASongAsItWasEditedMeanwhile)
     EXPECT_NE(PathOfMp3(compilation->tracks[1]), edited);
 }
 
+TEST_F(Mp3Disc, LooksAgainAtASongThatHadTheRightLevel)
+{
+    const auto make = [this](const char* scale) {
+        OutputOf(
+            "sox " + (folder / "a.wav") + " -t wav - | lame --quiet --scale " + scale + " - " + (folder / "c.mp3"));
+    };
+    make("9");
+    LSettings::SetInt("Settings", "NormalizeLevel", 100);
+    Add(kMp3Cd);
+    EXPECT_EQ(PathOfMp3(compilation->tracks[2]), folder / "c.mp3");
+    make("0.5");
+    EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
+    EXPECT_NE(PathOfMp3(compilation->tracks[2]), folder / "c.mp3");
+    LSettings::DeleteValue("Settings", "NormalizeLevel");
+}
+
 TEST_F(Mp3Disc, KeepsTheSongOfADiscWhenAnotherOneHasOneOfThatName)
 {
     const SimulatedBurner burner;

@@ -36,10 +36,12 @@ bool HasMp3File(const LAudioCDTrack& track, int level)
 
 bool IsMp3FileUpToDate(const LAudioCDTrack& track)
 {
-    if (!track.mp3 || track.mp3->path.empty())
+    if (!track.mp3 || !track.mp3->song)
         return true;
     const FileState song(track.path);
     const bool is_other = song.error == 0 && !(song == *track.mp3->song);
+    if (track.mp3->path.empty())
+        return !is_other;
     // There may be another disc in the drive by now, with songs of the same names. Those of a disc aren't edited.
     return FileState(track.mp3->path).status.st_size > 0 &&
            (!is_other || !platform::opticalDriveOf(track.path).empty());
