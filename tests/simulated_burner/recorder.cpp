@@ -421,8 +421,6 @@ Sense Recorder::ReadToc(const uint8_t* command, Answer& out)
         out[6] = m_disc.type->is_erasable ? 0xc0 : 0x80;
         PutTime(out, 7, -11634);
         PutTime(out, 11, m_disc.capacity);
-        std::rotate(out.begin() + 7, out.begin() + 8, out.begin() + 11);
-        std::rotate(out.begin() + 11, out.begin() + 12, out.begin() + 15);
     } else if (format == 5) {
         std::ifstream text(m_folder + "/disc.cdtext", std::ios::binary);
         out.insert(out.end(), std::istreambuf_iterator<char>(text), {});
@@ -521,7 +519,8 @@ Sense Recorder::ReadFormatCapacities(Answer& out)
 {
     out.assign(12, 0);
     bool is_formatted = m_disc.is_formatted || !m_disc.type->is_overwritable;
-    Put32(out, 4, m_disc.capacity);
+    // A CD-RW would be formatted for packets, with gaps of 7 blocks between 32.
+    Put32(out, 4, m_disc.type->is_cd ? m_disc.capacity / 39 * 32 : m_disc.capacity);
     out[8] = is_formatted ? 2 : 1;
     Put16(out, 10, 2048);
     std::vector<uint8_t> formats;

@@ -65,10 +65,12 @@ LTaskResult DiscBurn::CheckDisc(platform::DiscState& disc, int64_t block_count)
     if (!disc.isBlank && !(m_settings.EraseCDRW && disc.isErasable))
         return Fail(kDiscNotEmpty);
     // Nothing is erased for an image that would not fit anyway. Of the rewritable discs only CDs have room behind their
-    // end.
-    const bool may_hold_more =
-        m_settings.Overburn && (!disc.isErasable || MediaTypeOf(disc.profile) == MediaType::CdRw);
-    return block_count > disc.capacity && !may_hold_more ? Fail(kDoesNotFit) : LTaskResult::Done;
+    // end: three minutes at most.
+    constexpr int64_t kMostBehindEndOfCd = 3 * 60 * 75;
+    const int64_t room_behind_end = MediaTypeOf(disc.profile) == MediaType::CdRw ? kMostBehindEndOfCd : 0;
+    const bool may_hold_it =
+        m_settings.Overburn && (!disc.isErasable || block_count <= disc.capacity + room_behind_end);
+    return block_count > disc.capacity && !may_hold_it ? Fail(kDoesNotFit) : LTaskResult::Done;
 }
 
 LTaskResult DiscBurn::FindSourceOnDisc(std::string& source)

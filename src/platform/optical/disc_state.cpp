@@ -136,6 +136,15 @@ Formats askFormats(ScsiDevice& drive)
     return formats;
 }
 
+// A recordable CD says itself where its data have to end at the latest. Of a full CD-RW the formats tell too little:
+// what it holds when it is written in packets, with gaps between them.
+int64_t askEndOfCd(ScsiDevice& drive)
+{
+    const std::vector<uint8_t> answer = receiveTable(drive, {0x43, 2, 4});
+    constexpr int kFirstBlock = 150; // two seconds into the disc
+    return answer.size() < 15 ? 0 : (answer[12] * 60 + answer[13]) * 75 + answer[14] - kFirstBlock;
+}
+
 // Drives call such a disc complete or blank, with or without data on it. What cannot be read may be somebody's data;
 // only what was never written counts as zeros.
 bool beginsWithZeros(ScsiDevice& drive)
@@ -225,6 +234,8 @@ DriveAnswer askForDisc(const std::string& device, DiscState& out, SenseData* sen
     out.capacity = std::max(out.free, out.used);
     if (out.isErasable)
         out.capacity = std::max(out.capacity, askFormats(drive).largest);
+    if (out.isErasable && isCd(out.profile))
+        out.capacity = std::max(out.capacity, askEndOfCd(drive));
     out.isCopyProtected = askCopyProtection(drive, out.profile);
     if (isCd(out.profile) && std::any_of(out.tracks.begin(), out.tracks.end(), [](auto& t) { return t.isAudio; })) {
         std::vector<uint8_t> packs = receiveTable(drive, {0x43, 0, 5});

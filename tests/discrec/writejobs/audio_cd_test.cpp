@@ -401,16 +401,19 @@ TEST(AudioCd, RefusesWhatNoDiscTakes)
         const char* disc;
         size_t songs;
         int error;
+        bool tries_more = false;
     };
     for (const Case& c : {Case{"", 1, kNoDisc}, {"type dvd-r", 1, kWrongDisc},
              {"type cd-r\ntrack 1 0 100 audio\ncomplete", 1, kDiscNotEmpty},
              {"type cd-r\ncapacity 749", 2, kDoesNotFit}, // twice the shortest track and a pause
-             {"type cd-r\ncapacity 750", 2, kNoErrors}, {"type cd-r", 100, kTooManyTracks}}) {
+             {"type cd-r\ncapacity 750", 2, kNoErrors}, {"type cd-r\ncapacity 749", 2, kWriteFailed, true},
+             {"type cd-r", 100, kTooManyTracks}}) {
         SCOPED_TRACE(c.disc);
         SimulatedBurner burner;
         if (*c.disc)
             burner.Insert(c.disc);
         AudioCdBurnJob job = ToDisc(std::vector(c.songs, song));
+        job.settings.Overburn = c.tries_more;
         EXPECT_EQ(Write(job), c.error ? LTaskResult::Failed : LTaskResult::Done);
         EXPECT_EQ(job.result.code, c.error) << job.result.message;
         if (c.error)

@@ -194,23 +194,39 @@ TEST(DataBurnJob, ErasesAUsedDiscOnlyWhenToldTo)
     EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Done) << job.result.message;
 }
 
-// The end of these is where the drive says. Trying to write more would cost what lies on them.
+// Trying to write more would cost what lies on them. Only a CD has some room behind its end.
 TEST(DataBurnJob, NeverErasesADiscThatCannotHoldMoreThanItPromises)
 {
-    for (const char* medium : {"dvd+rw", "dvd-rw", "dvd-ram"}) {
+    Compilation compilation;
+    compilation.Add("four minutes of a CD", std::string(4 * 60 * 75 * 2048, 'c'));
+    for (const auto& [medium, disk_type] :
+        {std::pair{"dvd+rw", kDataDvd}, {"dvd-rw", kDataDvd}, {"dvd-ram", kDataDvd}, {"cd-rw", kDataCd}}) {
         SCOPED_TRACE(medium);
         SimulatedBurner burner;
         burner.Insert(std::string("type ") + medium + "\ncapacity 50\ntrack 1 0 20 data\ncomplete\nformatted");
         std::ofstream(burner.Data()) << std::string(40000, 'x');
-        const Compilation compilation;
         LNullTaskProgress progress;
-        DataBurnJob job = ToDisc(compilation);
+        DataBurnJob job = ToDisc(compilation, disk_type);
         job.settings.EraseCDRW = job.settings.Overburn = true;
         EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
         EXPECT_EQ(job.result.code, kDoesNotFit);
         EXPECT_EQ(ContentOf(burner.Data()), std::string(40000, 'x'));
         EXPECT_THAT(burner.DiscText(), testing::HasSubstr("track 1 0 20 data"));
     }
+}
+
+TEST(DataBurnJob, CallsADiscThatTookNotAllNoSuccess)
+{
+    SimulatedBurner burner;
+    burner.Insert("type cd-rw\ncapacity 200\ntrack 1 0 20 data\ncomplete");
+    Compilation compilation;
+    compilation.Add("large", std::string(200 * 2048, 'c'));
+    LNullTaskProgress progress;
+    DataBurnJob job = ToDisc(compilation, kDataCd);
+    job.settings.EraseCDRW = job.settings.Overburn = true;
+    job.settings.Verify = false;
+    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
+    EXPECT_EQ(job.result.code, kWriteFailed);
 }
 
 TEST(DataBurnJob, NeverErasesWhatItIsToWrite)

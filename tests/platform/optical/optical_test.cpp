@@ -143,6 +143,15 @@ TEST(DiscState, CountsOnlyBlocksThatTheFormatLeaves)
     }
 }
 
+TEST(DiscState, CountsAllThatACdHoldsOnceItIsErased)
+{
+    SimulatedBurner burner;
+    burner.Insert("type cd-rw\ntrack 1 0 1000 data\ncomplete\n");
+    DiscState disc;
+    ASSERT_EQ(askForDisc(kDevice, disc), DriveAnswer::answered);
+    EXPECT_EQ(disc.capacity, 359847);
+}
+
 class DiscWriterOn : public testing::TestWithParam<const char*> {};
 
 TEST_P(DiscWriterOn, WritesTheWholeImage)
