@@ -492,10 +492,13 @@ void CommandLineRun::RunJobs(CommandLine& line)
     const bool is_disc_kept = writes && !m_image_target.empty(); // until the image file is there
     if (!m_person->IsThere() && writes && !is_disc_kept)         // it erases the disc itself, once it can go on
         m_burn_settings.EraseCDRW = std::exchange(line.erase, false);
+    BurnOrder begun{.settings = m_burn_settings}; // with the disc that is meant, however long the image takes
+    run(line.erase && is_disc_kept,
+        [&]() -> BurnErrorCode { return LookAtDisc(*m_person, begun) ? kNoErrors : kCanceled; });
     run(line.erase && !is_disc_kept, [&] { return EraseDisc(writes || reads); });
     run(line.burn, [&] { return Burn(); });
     run(line.write_image, [&] { return WriteIsoToDisc(std::exchange(m_image_to_write, {})); });
-    run(line.erase && is_disc_kept, [&] { return EraseDisc(false); });
+    run(line.erase && is_disc_kept, [&] { return EraseDisc(false, begun.expected); });
     m_burn_settings.BeginNextDisc(); // it may not have come to that
     run(line.create_image, [&] { return CreateIsoFromDisc(line.image_to_create); });
     run(line.copy, [&] { return CopyDisc(); });

@@ -118,9 +118,10 @@ BurnErrorCode CommandLineRun::Burn()
     return result;
 }
 
-BurnErrorCode CommandLineRun::EraseDisc(bool leave_in_drive)
+BurnErrorCode CommandLineRun::EraseDisc(bool leave_in_drive, const std::optional<DiscIdentity>& expected)
 {
     BurnOrder order = BeginBurning(m_compilation->disk_type, {});
+    order.expected = expected;
     order.in_use = DiscSources(m_compilation, m_burn_settings).Paths();
     const BurnErrorCode result = ::EraseDisc(*m_at_work, order, leave_in_drive);
     EndBurning(order);

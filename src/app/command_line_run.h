@@ -43,7 +43,7 @@ protected:
     virtual void EndBurning(const BurnOrder& order);
     virtual void ShowResult(const BurnOrder&, const char* /* success_text */, const BurnErrorCode&, DiskType) {}
     virtual BurnErrorCode Burn();
-    virtual BurnErrorCode EraseDisc(bool leave_in_drive);
+    BurnErrorCode EraseDisc(bool leave_in_drive, const std::optional<DiscIdentity>& expected = {}); // none: any
     virtual BurnErrorCode WriteIsoToDisc(const std::string& path);
     virtual BurnErrorCode CreateIsoFromDisc(const std::string& path);
     virtual BurnErrorCode CopyDisc();

@@ -278,7 +278,7 @@ void MainDialog::OnOptions()
     if (!RunOptionsDialog(ContentView()))
         return;
     SetNormalizeLevel(LSettings::GetInt32("Settings", "NormalizeLevel", 100));
-    m_burn_settings.Load();
+    LoadSettingsOfDisc();
 }
 
 void MainDialog::EditCdText()

@@ -197,10 +197,10 @@ void MainDialog::OnTimer(int32_t id)
     case kLookAtDiscAgain:
         if (m_busy)
             break;
-        if (m_burn_settings.AbsentDrive) {
-            m_burn_settings.Load();
-            if (!m_burn_settings.AbsentDrive)
-                OnDriveChanged();
+        if (const auto absent = m_burn_settings.AbsentDrive; absent && !GetDriveDevice(*absent).empty()) {
+            m_burn_settings.CDDrive = *absent;
+            m_burn_settings.AbsentDrive.reset();
+            OnDriveChanged();
         }
         StartCapacityThread();
         break;

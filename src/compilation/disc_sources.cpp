@@ -107,9 +107,11 @@ BurnErrorCode DiscSources::CheckBurner(
     LPerson& person, Compilation& compilation, const BurnOrder& order, const Files& files) const
 {
     const std::string drive = GetDriveDevice(order.settings.CDDrive);
+    if (drive.empty())
+        return kDriveNotResponding;
     const bool is_erased = order.settings.EraseCDRW && IsErasableMedia(order.disc.media);
     std::vector<LFileSystemNode*> on_disc;
-    for (size_t i = 0; i < m_sources.size() && !drive.empty(); i++) {
+    for (size_t i = 0; i < m_sources.size(); i++) {
         const Source& source = m_sources[i];
         if (files[i].drive != drive || (source.frees_drive && !is_erased && person.IsThere()))
             continue;

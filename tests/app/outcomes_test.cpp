@@ -62,7 +62,8 @@ protected:
         files::current_path("/");
     }
 
-    void Insert(std::string disc)
+    void Insert(std::string disc) { Insert(m_burner, std::move(disc)); }
+    static void Insert(SimulatedBurner& burner, std::string disc)
     {
         const auto blocks = files::file_size("old.iso") / 2048;
         const auto replace = [&disc](std::string_view what, const std::string& with) {
@@ -72,9 +73,9 @@ protected:
         const bool is_full = disc.find("full") != disc.npos;
         replace("full", "formatted\ntrack 1 0 " + std::to_string(blocks) + " data\ncomplete");
         replace("$LAST", std::to_string(blocks - 1));
-        m_burner.Insert(disc);
+        burner.Insert(disc);
         if (is_full)
-            files::copy_file("old.iso", m_burner.Data());
+            files::copy_file("old.iso", burner.Data());
     }
 
     // Of all files, hidden ones too, except the program's own; and of what is on the disc.
@@ -92,6 +93,13 @@ protected:
     {
         return Orvelle(arguments + " -hide -exit",
             "SIMULATED_BURNER=" + m_burner.Folder() + " LD_PRELOAD=" SIMULATED_BURNER_LIBRARY);
+    }
+
+    // Does something as soon as somebody waits for this file or drive.
+    static void Meanwhile(const std::string& hangs, const std::string& action)
+    {
+        OutputOf("touch " + hangs + "; (until [ -s " + hangs + " ]; do sleep 0.01; done; " + action + " rm -f " +
+                 hangs + ") >/dev/null 2>&1 &");
     }
 
     SimulatedBurner m_burner;
@@ -359,6 +367,50 @@ INSTANTIATE_TEST_SUITE_P(FilesOfOthers, Outcomes, testing::Values(
 ), NameOf);
 // clang-format on
 
+// An image takes its time, and the disc is erased once it is there.
+TEST_F(Situation, AnotherDiscThatWasPutInMeanwhileIsNotErased)
+{
+    Insert("type dvd+rw\ncapacity 4000\nfull");
+    Meanwhile("$SIMULATED_BURNER/hangs",
+        "touch photos/letter.txt.hangs; rm $SIMULATED_BURNER/hangs; until [ -s photos/letter.txt.hangs ]; do sleep "
+        "0.01; done; printf holiday | dd of=$SIMULATED_BURNER/disc.img bs=2048 seek=17 conv=notrunc; rm "
+        "photos/letter.txt.hangs;");
+    const Outcome run = Run(DRIVE "-type datadvd -file photos -drive ./new.iso -burn -erase");
+    EXPECT_EQ(run.status, 1);
+    EXPECT_THAT(run.output, testing::HasSubstr("It is another one than before"));
+    EXPECT_EQ(OutputOf("grep -c holiday " + m_burner.Data()), "1\n");
+    EXPECT_TRUE(ImageHolds("new.iso", "photos"));
+}
+
+class TwoDrives : public Situation {
+protected:
+    TwoDrives()
+    {
+        Insert("type dvd+rw\ncapacity 4000\nfull");
+        Insert(m_other, "type dvd+rw\ncapacity 4000\nfull");
+    }
+
+    SimulatedBurner m_other{&m_burner};
+};
+
+// The list of drives changes while the first one is asked for its disc.
+class AnUnpluggedDrive : public TwoDrives, public testing::WithParamInterface<const char*> {};
+
+TEST_P(AnUnpluggedDrive, HandsItsWorkToNoOther)
+{
+    auto before = Checksums();
+    Meanwhile("$SIMULATED_BURNER/hangs", "rm -r $SIMULATED_BURNER/sys/block/sr0;");
+    const Outcome run = Run(std::string(DRIVE) + GetParam());
+    EXPECT_EQ(run.status, 1) << run.output;
+    EXPECT_THAT(run.output, testing::HasSubstr("drive"));
+    EXPECT_TRUE(ImageHolds(m_other.Data(), "old"));
+    EXPECT_EQ(Checksums(), before);
+}
+
+INSTANTIATE_TEST_SUITE_P(WhateverIsDone, AnUnpluggedDrive,
+    testing::Values("-erase", "-type datadvd -file photos -erase -burn", "-erase -isowrite old.iso",
+        "-isocreate new.iso", "-copy ./new.iso"));
+
 // Every kind of disc has to protect what it is made of.
 std::vector<DiskType> AllKinds()
 {
@@ -396,8 +448,7 @@ protected:
     // Does something once the source has been added, and nobody has looked at the disc yet.
     Outcome BurnAfter(const std::string& meanwhile) const
     {
-        OutputOf("touch $SIMULATED_BURNER/hangs; (until [ -s $SIMULATED_BURNER/hangs ]; do sleep 0.01; done; " +
-                 meanwhile + "rm -f $SIMULATED_BURNER/hangs) >/dev/null 2>&1 &");
+        Meanwhile("$SIMULATED_BURNER/hangs", meanwhile);
         return Burn(m_source);
     }
 
@@ -497,6 +548,14 @@ TEST_P(Originals, OtherPeoplesDiscsAreNotErased)
                             " bs=2048 seek=17 conv=notrunc; rm " + hangs + "; "),
         "The inserted disc is not empty");
     EXPECT_EQ(OutputOf("grep -c holiday " + m_burner.Data()), "1\n");
+}
+
+TEST_P(Originals, OfWhomTheDriveIsUnpluggedGoToNoOtherDrive)
+{
+    SimulatedBurner other(&m_burner);
+    Insert(other, m_disc);
+    ExpectRefusal(BurnAfter("rm -r $SIMULATED_BURNER/sys/block/sr0; "), "drive");
+    EXPECT_TRUE(ImageHolds(other.Data(), "old"));
 }
 
 INSTANTIATE_TEST_SUITE_P(OfEveryKind, Originals, testing::ValuesIn(AllKinds()), [](const auto& info) {

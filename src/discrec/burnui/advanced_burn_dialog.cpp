@@ -162,7 +162,7 @@ private:
 
     void TakeBootFileFromDisc()
     {
-        DiscToFileJob job{.drive = m_settings.CDDrive == kImageFileDrive ? 0 : m_settings.CDDrive,
+        DiscToFileJob job{.drive = m_settings.CDDrive == kImageFileDrive ? GetFirstDrive() : m_settings.CDDrive,
             .path = LMakeUniquePath(LGetAppDataSubfolder("Boot Sectors"), "boot", ".bin")};
         LProgressDialog window("Create Boot Sector File");
         const LTaskResult result =

@@ -15,7 +15,7 @@ void LDrivePullDown::CreateAt(
     window.CreatePullDownAt(id, x, y, width, kHeight);
     for (const LDriveInfo& drive : ScanDrives()) {
         window.PullDownAddItem(id, drive.Name());
-        m_drives.push_back(int(m_drives.size()));
+        m_drives.push_back(drive.index);
     }
     if (with_image_file) {
         window.PullDownAddItem(id, "Image File");

@@ -38,6 +38,11 @@ static void ForEachField(Settings& settings, Visit visit)
     visit("BootFile", settings.BootFile);
 }
 
+LDiskBurnSettings::LDiskBurnSettings() : CDDrive(GetFirstDrive())
+{
+    Load();
+}
+
 void LDiskBurnSettings::Load()
 {
     CDDrive = AbsentDrive.value_or(CDDrive);

@@ -19,7 +19,7 @@ struct LOneDiscChoices {
 struct LDiskBurnSettings : LOneDiscChoices {
     static constexpr int kLongestPause = 60; // seconds
 
-    LDiskBurnSettings() { Load(); }
+    LDiskBurnSettings();
     void Load();
     void Save() const;
     int PauseBetweenTracks() const { return SAO ? AudioPause : 2; } // seconds; the drive makes that of single tracks

@@ -5,6 +5,7 @@
 #include "platform/optical/scsi.h"
 #include "platform/optical/tray.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <memory>
 
@@ -19,14 +20,21 @@ std::vector<LDriveInfo> ScanDrives()
 {
     std::vector<LDriveInfo> drives;
     for (platform::OpticalDrive& drive : platform::opticalDrives())
-        drives.push_back({drive.device, drive.vendor, drive.product});
+        drives.push_back({drive.number, drive.device, drive.vendor, drive.product});
     return drives;
 }
 
 static LDriveInfo FindDrive(int index)
 {
-    std::vector<LDriveInfo> drives = ScanDrives();
-    return index >= 0 && size_t(index) < drives.size() ? drives[index] : LDriveInfo();
+    const std::vector<LDriveInfo> drives = ScanDrives();
+    const auto found = std::ranges::find(drives, index, &LDriveInfo::index);
+    return found == drives.end() ? LDriveInfo() : *found;
+}
+
+int GetFirstDrive()
+{
+    const std::vector<LDriveInfo> drives = ScanDrives();
+    return drives.empty() ? 0 : drives.front().index;
 }
 
 std::string GetDriveName(int index)
@@ -44,10 +52,9 @@ int FindDriveByName(std::string_view name)
     std::error_code no_such_path;
     const std::string target = std::filesystem::canonical(name, no_such_path); // "/dev/cdrom" is a link
     const std::string_view device = no_such_path ? name : target;
-    std::vector<LDriveInfo> drives = ScanDrives();
-    for (size_t i = 0; i < drives.size(); i++)
-        if (drives[i].Name() == name || drives[i].device == device)
-            return int(i);
+    for (const LDriveInfo& drive : ScanDrives())
+        if (drive.Name() == name || drive.device == device)
+            return drive.index;
     return -1;
 }
 

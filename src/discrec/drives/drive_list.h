@@ -6,10 +6,12 @@
 
 class LPerson;
 
-// The computer's drives by index, as settings and dialogs know them.
+// The computer's drives by index, as settings and dialogs know them. That is the drive's own number, not its place in
+// the list: when a drive is plugged in or out, what was meant for one disc must not reach another.
 inline constexpr int kImageFileDrive = 255; // not a drive: writes an image file
 
 struct LDriveInfo {
+    int index = 0;
     std::string device;
     std::string vendor;
     std::string product;
@@ -18,6 +20,7 @@ struct LDriveInfo {
 
 std::vector<LDriveInfo> ScanDrives();
 
+int GetFirstDrive();                        // 0 when there is none
 std::string GetDriveName(int index);        // empty when there is no such drive
 std::string GetDriveDevice(int index);      // "/dev/sr0", or empty
 int FindDriveByName(std::string_view name); // or by its device; -1 when there is none

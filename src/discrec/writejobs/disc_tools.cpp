@@ -236,6 +236,8 @@ BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
             return reason;
         if (agreed == disc)
             break;
+        if (order.expected && !(disc == *order.expected) && !person.IsThere())
+            return BurnErrorCode(kDiscNotEmpty, "It is another one than before");
         constexpr int kErase = 0, kCancel = 1;
         if (person.Ask(
                 {.text = "Orvelle Disc Burning will now quick erase the loaded re-writable disc. Once this operation "

@@ -42,7 +42,7 @@ std::vector<OpticalDrive> opticalDrives()
     std::vector<OpticalDrive> drives;
     for (int number : numbers) {
         std::string name = "sr" + std::to_string(number), facts = "/sys/block/" + name + "/device/";
-        drives.push_back({"/dev/" + name, readFact(facts + "vendor"), readFact(facts + "model")});
+        drives.push_back({number, "/dev/" + name, readFact(facts + "vendor"), readFact(facts + "model")});
     }
     return drives;
 }

@@ -7,6 +7,7 @@
 namespace platform {
 
 struct OpticalDrive {
+    int number = 0;     // stays its own while others are plugged in and out
     std::string device; // "/dev/sr0"
     std::string vendor;
     std::string product;
