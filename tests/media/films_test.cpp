@@ -774,6 +774,10 @@ TEST(Films, OfEncryptedPacketsAreNamed)
     EXPECT_THAT(measure(broadcast, LTaskResult::Done), testing::IsEmpty());
     encrypt(dvd, 0, 2048, 20, 0x30, 128);
     EXPECT_THAT(measure(dvd, LTaskResult::Failed), testing::ElementsAre(testing::HasSubstr("a.vob\" is DRM")));
+    const std::string bluray = maker.Make("a.m2ts", mpeg + " -mpegts_m2ts_mode 1", 10);
+    EXPECT_THAT(measure(bluray, LTaskResult::Done), testing::IsEmpty());
+    encrypt(bluray, 0, 6144, 0, char(0xC0), 16);
+    EXPECT_THAT(measure(bluray, LTaskResult::Failed), testing::ElementsAre(testing::HasSubstr("a.m2ts\" is DRM")));
     encrypt(broadcast, 50, 188, 3, char(0x80), 4);
     EXPECT_THAT(
         measure(broadcast, LTaskResult::Done), testing::ElementsAre(testing::HasSubstr("it is copy protected")));

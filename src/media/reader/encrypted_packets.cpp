@@ -48,3 +48,18 @@ bool IsDvdFileEncrypted(const std::string& path)
     }
     return encrypted > sectors / 20;
 }
+
+// Of 32 packets the first one begins in plain bytes, so that players see where they are. Each begins with a time, and
+// whether it may be copied.
+bool IsBluRayFileEncrypted(const std::string& path)
+{
+    constexpr char kBegin = 0x47;
+    constexpr int kNoCopies = 0xC0;
+    constexpr int64_t kPacket = 192, kUnit = 32 * kPacket;
+    LFile file = LOpenToRead(path);
+    const std::string bytes = ReadSome(file, file.Size() / 2 / kUnit * kUnit);
+    size_t units = 0, encrypted = 0;
+    for (size_t at = 0; at + kUnit <= bytes.size(); at += kUnit, ++units)
+        encrypted += (bytes[at] & kNoCopies) != 0 && bytes[at + 4] == kBegin && bytes[at + 4 + kPacket] != kBegin;
+    return units > 0 && encrypted > units / 2;
+}

@@ -2,6 +2,7 @@
 
 #include "foundation/files/file_kind.h"
 #include "foundation/system/components.h"
+#include "media/reader/encrypted_packets.h"
 #include "media/reader/ffmpeg_reader.h"
 
 #include <filesystem>
@@ -19,6 +20,8 @@ std::unique_ptr<FFmpegReader> OpenMediaFile(LTaskProgress& progress, const std::
         return film;
     if (!film->GetFailureReason().empty())
         progress.ShowError(film->GetFailureReason());
+    else if (IsBluRayFileEncrypted(path))
+        ShowProtectedError(progress, path);
     return nullptr;
 }
 
