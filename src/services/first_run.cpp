@@ -116,10 +116,8 @@ bool CopyProgram(const std::string& source, const std::string& target)
     for (const char* name : kOtherFiles)
         if (!CopyFileBelow(source, target, name))
             return false;
-    if (!CopyFileBelow(source, target, kProgram))
-        return false;
     TellDesktop(target);
-    return true;
+    return CopyFileBelow(source, target, kProgram);
 }
 
 void ResetUsageData()
