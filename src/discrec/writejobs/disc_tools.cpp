@@ -66,6 +66,27 @@ BurnErrorCode ExamineSource(
     return kNoErrors;
 }
 
+// A disc whose writing was broken off lists all files and holds some.
+BurnErrorCode AskToReadHalf(LPerson& person, const DiscTrackInfo& info)
+{
+    constexpr int64_t kPadding = 150; // blocks behind the files, which not every disc has
+    constexpr int64_t kMegabyte = 1000000;
+    constexpr int kCopy = 0, kCancel = 1;
+    if (info.missing <= kPadding)
+        return kNoErrors;
+    const int64_t size = info.block_count * platform::kDataBlock, missing = info.missing * platform::kDataBlock;
+    const std::string reason =
+        LFormat("is incomplete: %d of %d MB are there", size / kMegabyte, (size + missing + kMegabyte - 1) / kMegabyte);
+    if (!person.IsThere())
+        return BurnErrorCode(kDiscUnreadable, "it " + reason);
+    const int answer = person.Ask({.text = LFormat("The disc %s. Do you want to copy it all the same?", reason),
+        .caption = "Orvelle Disc Burning",
+        .buttons = {"Copy", "Cancel"},
+        .by_return = kCancel,
+        .kind = LQuestion::Kind::Warning});
+    return answer == kCopy ? kNoErrors : kCanceled;
+}
+
 // Whether the disc in the drive isn't the one that the image was read from: it is blank, or could be read and is
 // different. What can't be read may be the source with a fingerprint on it. Discs without an ISO 9660 file system begin
 // alike: what tells them apart stands behind block 256.
@@ -142,6 +163,8 @@ BurnErrorCode CreateIsoFromDisc(LPerson& person, BurnOrder& order, std::string p
         return fitness;
     if (info.HasAudioTrack())
         return Refuse(person, order, kMixedDisc, BurnErrorCode::GetCodeMessage(kMixedDisc));
+    if (const BurnErrorCode half = AskToReadHalf(person, info); !(half == kNoErrors))
+        return half;
     if (path.empty()) {
         path = "newiso.iso";
         if (!choose)
@@ -272,6 +295,8 @@ BurnErrorCode CopyDisc(
         return fitness;
     if (info.HasAudioTrack() && info.HasDataTrack())
         return Refuse(person, order, kMixedDisc, BurnErrorCode::GetCodeMessage(kMixedDisc));
+    if (const BurnErrorCode half = AskToReadHalf(person, info); !(half == kNoErrors))
+        return half;
     if (!LDeleteAbandonedWork(person))
         return kCanceled;
     if (info.HasAudioTrack())

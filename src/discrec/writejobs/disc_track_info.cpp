@@ -128,9 +128,13 @@ LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info)
     if (info.tracks.empty())
         return LTaskResult::Done;
     // The last session has the list of all files, and counts from its own start.
-    auto data_end = std::make_shared<std::optional<int64_t>>();
+    struct Ends {
+        std::optional<int64_t> data;
+        int64_t files = 0;
+    };
+    const auto ends = std::make_shared<Ends>();
     const int64_t session = info.last_session;
-    if (!AskDrive(progress, [data_end, session, count = info.block_count, device = GetDriveDevice(info.drive)] {
+    if (!AskDrive(progress, [ends, session, count = info.block_count, device = GetDriveDevice(info.drive)] {
             platform::ScsiDevice drive;
             if (!drive.open(device))
                 return;
@@ -138,12 +142,16 @@ LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info)
             reader.Open([&drive, session, count](uint32_t first, uint32_t sector_count) {
                 return ReadSectors(drive, session + first, std::min<int64_t>(sector_count, count - session - first));
             });
-            *data_end = reader.FindDataEnd();
+            ends->data = reader.FindDataEnd();
+            if (!reader.IsReadFromEnd()) // those have room for more files
+                ends->files = reader.FindFileSystemEnd();
         }))
         return LTaskResult::Cancelled;
     const bool has_more_tracks = info.tracks.back().start > session; // of which its list may not tell
-    if (*data_end && !has_more_tracks)
-        info.data_end = std::min(session + **data_end, info.block_count);
+    if (ends->data && !has_more_tracks)
+        info.data_end = std::min(session + *ends->data, info.block_count);
+    if (info.tracks.size() == 1 && !info.is_overwritable)
+        info.missing = std::max<int64_t>(0, ends->files - info.block_count);
     if (info.is_overwritable)
         info.block_count = info.data_end;
     return LTaskResult::Done;

@@ -36,6 +36,7 @@ struct DiscTrackInfo {
     int64_t last_session = 0; // where it begins
     int64_t data_end = 0;     // blocks that hold data; with FindDataEnd no more than those
     int64_t block_count = 0;  // that an image of the disc has
+    int64_t missing = 0;      // with FindDataEnd: blocks of files behind them, as when the writing was broken off
     std::string mount_path = {};
     CdText text = {};
     std::vector<uint8_t> text_packs = {}; // as the drive gives them, 18 bytes each
