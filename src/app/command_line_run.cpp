@@ -43,8 +43,7 @@ void CommandLineRun::NewCompilation()
 
 LTaskResult CommandLineRun::ChangeDiscType(DiskType disk_type)
 {
-    StayAwake person(*m_person);
-    const LTaskResult result = ::ChangeDiscType(person, m_compilation, disk_type);
+    const LTaskResult result = ::ChangeDiscType(m_at_work, m_compilation, disk_type);
     LoadSettingsOfDisc();
     return result;
 }
@@ -52,8 +51,7 @@ LTaskResult CommandLineRun::ChangeDiscType(DiskType disk_type)
 LTaskResult CommandLineRun::AddPaths(AddFilesJob job)
 {
     const DiskType disk_type = m_compilation->disk_type;
-    StayAwake person(*m_person);
-    const LTaskResult result = AddFiles(person, m_compilation, job);
+    const LTaskResult result = AddFiles(m_at_work, m_compilation, job);
     if (m_compilation->disk_type != disk_type) // a song has changed it
         LoadSettingsOfDisc();
     return result;
@@ -61,7 +59,7 @@ LTaskResult CommandLineRun::AddPaths(AddFilesJob job)
 
 LTaskResult CommandLineRun::OpenProject(const std::string& path)
 {
-    const LTaskResult result = ::OpenProject(*m_person, m_compilation, path);
+    const LTaskResult result = ::OpenProject(m_at_work, m_compilation, path);
     LoadSettingsOfDisc(); // the project tells whether there is CD-Text
     return result;
 }
@@ -83,14 +81,13 @@ void CommandLineRun::Clear()
 
 BurnOrder CommandLineRun::BeginBurning(DiskType, const std::string&)
 {
-    m_at_work.emplace(*m_person);
     m_burn_settings.Copies = m_copies;
     return {.settings = m_burn_settings, .image_path = m_image_target, .copies = m_copies};
 }
 
 void CommandLineRun::EndBurning(const BurnOrder& order)
 {
-    m_at_work.reset();
+    m_at_work.EndJob();
     const int drive_before = m_burn_settings.CDDrive;
     m_burn_settings = order.settings;
     m_burn_settings.BeginNextDisc();
@@ -107,7 +104,7 @@ BurnErrorCode CommandLineRun::Burn()
     order.settings.Bootable = !m_compilation->boot_file.empty();
     if (order.settings.Bootable)
         order.settings.BootFile = m_compilation->boot_file;
-    const BurnErrorCode result = ::Burn(*m_at_work, m_compilation, order);
+    const BurnErrorCode result = ::Burn(m_at_work, m_compilation, order);
     m_compilation.SetBootFile(order.settings.Bootable ? order.settings.BootFile : "");
     EndBurning(order);
     m_image_target.clear();
@@ -123,7 +120,7 @@ BurnErrorCode CommandLineRun::EraseDisc(bool leave_in_drive, const std::optional
     BurnOrder order = BeginBurning(m_compilation->disk_type, {});
     order.expected = expected;
     order.in_use = DiscSources(m_compilation, m_burn_settings).Paths();
-    const BurnErrorCode result = ::EraseDisc(*m_at_work, order, leave_in_drive);
+    const BurnErrorCode result = ::EraseDisc(m_at_work, order, leave_in_drive);
     EndBurning(order);
     if (!(result == kNoErrors))
         ShowResult(order, "", result, m_compilation->disk_type);
@@ -136,7 +133,7 @@ BurnErrorCode CommandLineRun::WriteIsoToDisc(const std::string& path)
         return kImageNotRead;
     BurnOrder order = BeginBurning(kDiscImage, LGetFileTitle(path) + "-copy.iso");
     order.in_use = DiscSources(m_compilation, m_burn_settings).Paths();
-    const BurnErrorCode result = ::WriteIsoToDisc(*m_at_work, order, path);
+    const BurnErrorCode result = ::WriteIsoToDisc(m_at_work, order, path);
     EndBurning(order);
     m_image_target.clear();
     ShowResult(order, "The image file has been successfully written.", result, kDiscImage);
@@ -151,7 +148,7 @@ BurnErrorCode CommandLineRun::CreateIsoFromDisc(const std::string& path)
         choose = [this](std::string& chosen, uint64_t bytes) {
             return AskImageFilePath("Create ISO Image", chosen, bytes);
         };
-    const BurnErrorCode result = ::CreateIsoFromDisc(*m_at_work, order, path, choose);
+    const BurnErrorCode result = ::CreateIsoFromDisc(m_at_work, order, path, choose);
     EndBurning(order);
     ShowResult(order, "The image file has been successfully created.", result, kDiscImage);
     return result;
@@ -161,7 +158,7 @@ BurnErrorCode CommandLineRun::CopyDisc()
 {
     BurnOrder order = BeginBurning(kDiscImage, "copy.iso");
     order.in_use = DiscSources(m_compilation, m_burn_settings).Paths();
-    const BurnErrorCode result = ::CopyDisc(*m_at_work, order,
+    const BurnErrorCode result = ::CopyDisc(m_at_work, order,
         [this](const std::string& folder, uint64_t bytes) { return !m_person->IsThere() || HasRoom(folder, bytes); });
     EndBurning(order);
     m_image_target.clear();

@@ -8,7 +8,6 @@
 #include "foundation/person.h"
 
 #include <functional>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -60,9 +59,9 @@ protected:
     virtual void Exit() {}
 
     Compilation m_compilation;
-    LNobody m_nobody;                   // answers for a command line, and hears what it could not have
-    LPerson* m_person = &m_nobody;      // whoever is asked now
-    std::optional<StayAwake> m_at_work; // the same during a job
+    LNobody m_nobody;              // answers for a command line, and hears what it could not have
+    LPerson* m_person = &m_nobody; // whoever is asked now
+    StayAwake m_at_work{m_person}; // the same, where it may take long
     LDiskBurnSettings m_burn_settings;
     std::string m_image_to_write; // an image that is to be burned itself
     std::string m_image_target;   // where an image goes, instead of asking

@@ -162,7 +162,7 @@ void MainDialog::SaveBootSectors()
     if (!ChooseDrive())
         return;
     BurnOrder order = BeginBurning(kDiscImage, {});
-    const BurnErrorCode result = ::SaveBootSectors(*m_at_work, order,
+    const BurnErrorCode result = ::SaveBootSectors(m_at_work, order,
         [this](std::string& path, uint64_t bytes) { return AskImageFilePath("Boot Sector File", path, bytes); });
     EndBurning(order);
     ShowResult(order, "The image file has been successfully created.", result, m_compilation->disk_type);

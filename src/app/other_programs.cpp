@@ -163,7 +163,7 @@ bool MainDialog::SaveSoundOfFilm(size_t row)
     LSettings::SetString("Settings", "TempAudioFolder", folder);
 
     const std::string path = LMakeUniquePath(folder, LGetFileTitle(track.path), ".wav");
-    const LTaskResult result = m_person->Watch(
+    const LTaskResult result = m_at_work.Watch(
         {.title = "Process Audio", .run = [&](LTaskProgress& progress) {
              LSoundSource source;
              const LTaskResult opened = OpenTrackSource(progress, track, source);

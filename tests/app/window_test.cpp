@@ -10,6 +10,7 @@
 #include "support/own_desktop.h"
 #include "support/temporary_folder.h"
 
+#include <chrono>
 #include <csignal>
 #include <filesystem>
 #include <fstream>
@@ -73,6 +74,7 @@ protected:
         Press("ctrl+q");
         ExpectEnd();
     }
+    bool HasEnded() const { return m_program.wait_for(std::chrono::milliseconds(5)) == std::future_status::ready; }
     void ExpectEnd(int status = 0)
     {
         if (!HasFailure())
@@ -209,6 +211,18 @@ TEST_F(ApplicationWindow, KeepsTheComputerAwakeWhileItWorksAndNotWhileItAsks)
     Do(ORVELLE_PROGRAM " -erase");
     In(kMessage); // asks whether to erase
     EXPECT_TRUE(is_held({}));
+}
+
+TEST_F(ApplicationWindow, KeepsTheComputerAwakeFromTheFirstFileToTheEndOfAScript)
+{
+    setenv("QT_QPA_PLATFORM", "offscreen", 1);
+    const DesktopSession session;
+    Start("-type videodvd -file " + MakeFilm(folder / "film.mp4", 1) + " -drive " + (folder / "1.iso") +
+          " -hide -burn -exit");
+    while (!HasEnded())
+        desktop::handleEvents();
+    ExpectEnd();
+    EXPECT_EQ(session.TimesKeptAwake(), 1);
 }
 
 TEST_F(ApplicationWindow, FinishesTheDiscThatIsWrittenWhenTheDisplayGoes)

@@ -28,6 +28,7 @@ public:
             return false;
         const QList<QVariant> arguments = message.arguments();
         if (message.member() == "Inhibit" && message.signature() == m_signature) {
+            begun += held.empty();
             held[++m_last_number] = arguments;
             return caller.send(message.createReply(m_last_number));
         }
@@ -35,6 +36,7 @@ public:
     }
 
     std::map<uint, QList<QVariant>> held;
+    int begun = 0; // times that something was held after nothing was
 
 private:
     const QString m_signature;
@@ -90,6 +92,11 @@ std::vector<std::string> DesktopSession::Inhibited() const
     for (const auto& [number, arguments] : m_service->session.held)
         inhibited.push_back(("session " + arguments[3].toString() + ": " + arguments[2].toString()).toStdString());
     return inhibited;
+}
+
+int DesktopSession::TimesKeptAwake() const
+{
+    return m_service->screen.begun;
 }
 
 const std::vector<std::string>& DesktopSession::Notified() const

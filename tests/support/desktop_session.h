@@ -14,6 +14,8 @@ public:
     // What is held up now and why, such as "screen: Playing a film" and "session 4: Burning a disc".
     std::vector<std::string> Inhibited() const;
 
+    int TimesKeptAwake() const; // two where it could have slept in between
+
     const std::vector<std::string>& Notified() const; // the texts that the person was shown
 
 private:
