@@ -6,6 +6,7 @@
 #include "sound/pcm_file_source.h"
 
 #include <algorithm>
+#include <bit>
 #include <cstring>
 #include <unistd.h>
 
@@ -56,11 +57,10 @@ static std::string ReadAt(LFile& file, int64_t start, int64_t size)
     return bytes;
 }
 
-// Where the zeros begin that a file ends in.
-static int64_t FindLastBytes(LFile& file)
+// Where the zeros begin that end at a place.
+static int64_t FindLastBytes(LFile& file, int64_t end)
 {
     constexpr int64_t kBlock = 1 << 16;
-    int64_t end = std::max<int64_t>(file.Size(), 0);
     while (end > 0) {
         const int64_t start = (end - 1) / kBlock * kBlock;
         const std::string bytes = ReadAt(file, start, end - start);
@@ -75,7 +75,7 @@ double LFindMissingEnd(const std::string& path, bool never_ends_in_zeros)
 {
     LFile file = LOpenToRead(path);
     const int64_t size = file.Size();
-    const int64_t there = never_ends_in_zeros ? FindLastBytes(file) : size;
+    const int64_t there = never_ends_in_zeros ? FindLastBytes(file, size) : size;
     file.Seek(0);
     const int64_t stated = std::max(FindStatedEnd(file), size);
     return there > 0 && stated > there && stated < kUnknown ? double(stated - there) / double(there) : 0;
@@ -90,11 +90,50 @@ static bool IsEmptyAt(LFile& file, int64_t start, int64_t size)
     return int64_t(bytes.size()) == size && IsEmpty(bytes);
 }
 
+// Where a part ends that is to be skipped, when its header lies at a place; else 0.
+static int64_t FindEndOfSpareRoom(const uint8_t* header, int64_t position)
+{
+    const auto has_name = [header](const char* name) { return memcmp(header + 4, name, 4) == 0; };
+    if (has_name("free") || has_name("skip")) { // MPEG-4 and QuickTime
+        const int64_t size = ReadBig32(header);
+        return position + (size == 1 ? Size(ReadBig32(header + 8), ReadBig32(header + 12)) : size);
+    }
+    if (has_name("JUNK")) // AVI
+        return position + 12 + ReadLittle32(header + 8);
+    if (header[0] != 0xEC || header[1] == 0) // Matroska
+        return 0;
+    const int further = std::countl_zero(header[1]); // bytes of the size
+    int64_t size = header[1] & (0x7F >> further);
+    for (int i = 0; i < further; ++i)
+        size = size << 8 | header[2 + i];
+    return position + 2 + further + size;
+}
+
+// Programs that change a film's titles leave room for more. Where that ends around these zeros, or 0.
+static int64_t FindSpareRoomAround(LFile& file, int64_t start, int64_t end)
+{
+    constexpr int64_t kHeader = 16;
+    const int64_t zeros = FindLastBytes(file, start);
+    for (int64_t header = std::max<int64_t>(zeros - kHeader, 0); header < zeros; ++header) {
+        const std::string bytes = ReadAt(file, header, kHeader);
+        const int64_t found =
+            bytes.size() == kHeader ? FindEndOfSpareRoom(reinterpret_cast<const uint8_t*>(bytes.data()), header) : 0;
+        if (found >= end && found <= file.Size())
+            return found;
+    }
+    return 0;
+}
+
 static bool HasZeros(LFile& file, int64_t start, int64_t end, int64_t block)
 {
-    for (; start + block <= end; start += block)
-        if (IsEmptyAt(file, start, kFirstLook) && IsEmptyAt(file, start, block))
+    while (start + block <= end) {
+        const int64_t next = start + block;
+        const bool is_empty = IsEmptyAt(file, start, kFirstLook) && IsEmptyAt(file, start, block);
+        const int64_t spare = is_empty ? FindSpareRoomAround(file, start, next) : next;
+        if (spare == 0)
             return true;
+        start = spare;
+    }
     return false;
 }
 
@@ -107,7 +146,7 @@ bool LHasZeros(const std::string& path, int64_t start, int64_t end, int64_t bloc
 bool LHasHole(const std::string& path, int64_t start, int64_t block)
 {
     LFile file = LOpenToRead(path);
-    return HasZeros(file, start, FindLastBytes(file), block);
+    return HasZeros(file, start, FindLastBytes(file, file.Size()), block);
 }
 
 bool LIsEmptyAtAny(const std::string& path, const std::vector<int64_t>& places)

@@ -771,6 +771,9 @@ TEST(Films, OfEncryptedPacketsAreNamed)
     };
     const std::string dvd = maker.Make("a.vob", mpeg, 10), broadcast = maker.Make("a.ts", mpeg, 10);
     EXPECT_THAT(measure(dvd, LTaskResult::Done), testing::IsEmpty());
+    maker.Run(
+        "-f lavfi -i testsrc=s=352x288:r=25:d=60 -f lavfi -i sine=d=60 -c:v mpeg2video -c:a mp2 -f dvd small.vob");
+    EXPECT_THAT(measure(maker / "small.vob", LTaskResult::Done), testing::IsEmpty()); // has other flags in many sectors
     EXPECT_THAT(measure(broadcast, LTaskResult::Done), testing::IsEmpty());
     encrypt(dvd, 0, 2048, 20, 0x30, 128);
     EXPECT_THAT(measure(dvd, LTaskResult::Failed), testing::ElementsAre(testing::HasSubstr("a.vob\" is DRM")));
@@ -983,6 +986,37 @@ TEST(Films, WithPausesHaveNoHoles)
         int64_t length = 0;
         EXPECT_EQ(ScanVideoDuration(progress, maker / name, length), LTaskResult::Done);
         EXPECT_GT(length, 20000);
+        EXPECT_THAT(progress.Errors(), testing::IsEmpty());
+    }
+}
+
+// Programs that change titles leave it behind the pictures.
+TEST(Films, WithRoomForMoreTitlesHaveNoHoles)
+{
+    const FilmMaker maker;
+    using namespace std::string_literals;
+    const std::string zeros(1 << 20, '\0');
+    const struct {
+        const char* name;
+        std::string before; // this part, or at the end when it is empty
+        std::string room;
+    } cases[] = {
+        {"a.mp4", "moov", "\x00\x10\x00\x08"s + "free" + zeros},
+        {"b.mp4", "moov", "\x00\x00\x00\x01"s + "skip" + "\x00\x00\x00\x00\x00\x10\x00\x10"s + zeros},
+        {"a.avi", "", "JUNK" + "\x00\x00\x10\x00"s + zeros + "JUNK" + "\x01\x00\x00\x00xx"s},
+        {"a.mkv", "", "\xEC\x10\x10\x00\x00"s + zeros + "\xEC\x81x"s},
+    };
+    for (const auto& [name, before, room] : cases) {
+        SCOPED_TRACE(name);
+        const std::string path = maker.Make(name, "-c:v mpeg4", 10);
+        std::string film;
+        ASSERT_TRUE(LReadFileBytes(path, film));
+        film.insert(before.empty() ? film.size() : film.rfind(before) - 4, room);
+        std::ofstream(path, std::ios::binary) << film;
+        RecordingProgress progress;
+        int64_t length = 0;
+        EXPECT_EQ(ScanVideoDuration(progress, path, length), LTaskResult::Done);
+        EXPECT_NEAR(double(length), 10000, 100);
         EXPECT_THAT(progress.Errors(), testing::IsEmpty());
     }
 }

@@ -43,7 +43,9 @@ bool IsDvdFileEncrypted(const std::string& path)
     for (size_t at = 0; at + kSector <= bytes.size(); at += kSector, ++sectors) {
         const std::string_view sector = std::string_view(bytes).substr(at, kSector);
         const bool has_packet = sector.starts_with("\0\0\1\xBA"sv) && sector.substr(kPacket, 3) == "\0\0\1"sv;
-        const int flags = has_packet ? sector[kPacket + 6] : 0;
+        const auto kind = uint8_t(sector[kPacket + 3]);
+        const bool has_flags = has_packet && (kind == 0xBD || (kind >= 0xC0 && kind <= 0xEF)); // pictures, sound, texts
+        const int flags = has_flags ? sector[kPacket + 6] : 0;
         encrypted += (flags & 0xC0) == 0x80 && (flags & kEncrypted) != 0;
     }
     return encrypted > sectors / 20;

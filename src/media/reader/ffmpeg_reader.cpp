@@ -488,19 +488,20 @@ bool FFmpegReader::HasEmptyPicture() const
         return false;
     const int64_t pixels = int64_t(m_video->codecpar->width) * m_video->codecpar->height;
     std::vector<int64_t> places;
+    int64_t end = 0; // of the last one
     for (int i = 0; i < FFmpeg().avformat_index_get_entries_count(m_video); ++i) {
         const AVIndexEntry& picture = *FFmpeg().avformat_index_get_entry(m_video, i);
         if (picture.size >= 3 * pixels) // it isn't encoded, either
             return false;
         places.push_back(picture.pos);
+        end = std::max(end, picture.pos + picture.size);
     }
     if (LIsEmptyAtAny(m_path, places))
         return true;
     if (m_audio && FFmpeg().av_get_exact_bits_per_sample(m_audio->codecpar->codec_id) > 0) // silence is zeros there
         return false;
-    const bool has_index = !places.empty() && std::strcmp(m_file->iformat->name, "flv") != 0;
-    return LHasHole(m_path, has_index ? std::ranges::max(places) : 0,
-        std::max<int64_t>(FFmpeg().avio_size(m_file->pb) / 100, 64 << 10));
+    const bool has_index = std::strcmp(m_file->iformat->name, "flv") != 0;
+    return LHasHole(m_path, has_index ? end : 0, std::max<int64_t>(FFmpeg().avio_size(m_file->pb) / 100, 64 << 10));
 }
 
 // A file of a DVD ends anywhere, but the next one goes on there.
