@@ -213,7 +213,7 @@ bool CommandLineRun::TakeDiscOption(CommandLine& line, const std::string& option
         const std::string name = line.arguments.TakeValue().value_or("");
         const int drive = FindDriveByName(*m_person, name);
         if (drive >= 0) {
-            m_burn_settings.CDDrive = drive;
+            m_burn_settings.ChooseDrive(drive);
             m_burn_settings.Save();
         } else if (name.find_first_of("./") == std::string::npos) {
             m_nobody.missing.push_back(LFormat("-drive %s: there is no such drive.", name));

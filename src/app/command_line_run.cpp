@@ -13,7 +13,10 @@
 
 #include <algorithm>
 
-CommandLineRun::CommandLineRun(CompilationWatcher* watcher) : m_compilation(watcher) {}
+CommandLineRun::CommandLineRun(CompilationWatcher* watcher) : m_compilation(watcher)
+{
+    m_burn_settings.FindRenumberedDrive();
+}
 
 int CommandLineRun::RunAlone(const std::vector<std::string>& arguments, std::string& result)
 {
@@ -156,10 +159,13 @@ BurnErrorCode CommandLineRun::CreateIsoFromDisc(const std::string& path)
 
 BurnErrorCode CommandLineRun::CopyDisc()
 {
+    const int source = m_burn_settings.CDDrive;
     BurnOrder order = BeginBurning(kDiscImage, "copy.iso");
     order.in_use = DiscSources(m_compilation, m_burn_settings).Paths();
     const BurnErrorCode result = ::CopyDisc(m_at_work, order,
         [this](const std::string& folder, uint64_t bytes) { return !m_person->IsThere() || HasRoom(folder, bytes); });
+    if (!m_person->IsThere())
+        order.settings.CDDrive = source; // the target was named for this time
     EndBurning(order);
     m_image_target.clear();
     ShowResult(order,

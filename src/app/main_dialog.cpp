@@ -198,8 +198,7 @@ void MainDialog::OnTimer(int32_t id)
         if (m_busy)
             break;
         if (const auto absent = m_burn_settings.AbsentDrive; absent && !GetDriveDevice(*absent).empty()) {
-            m_burn_settings.CDDrive = *absent;
-            m_burn_settings.AbsentDrive.reset();
+            m_burn_settings.ChooseDrive(*absent);
             OnDriveChanged();
         }
         StartCapacityThread();

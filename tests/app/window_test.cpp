@@ -175,6 +175,23 @@ TEST_F(ApplicationWindow, BurnsADiscAfterOneThatWasCancelled)
     ExpectImageHolds(burner.Data(), "holiday");
 }
 
+TEST_F(ApplicationWindow, StaysAtItsDriveAfterACopyToAnother)
+{
+    SimulatedBurner burner, other(&burner);
+    burner.Insert("type dvd+rw\nformatted");
+    other.Insert("type dvd+rw\nformatted");
+    LSettings::SetInt("CDRecorder", "CDLoadEject", 0);
+    Start("", kSimulatedBurner);
+    In("Select a New Disc to Burn");
+    Press("Escape");
+    In(kMainWindow);
+    Do(ORVELLE_PROGRAM " -drive /dev/sr0 -type datadvd -file " + (folder / "holiday") + " -burn -hide");
+    Do(ORVELLE_PROGRAM " -copy /dev/sr1 -hide");
+    Do(ORVELLE_PROGRAM " -erase -hide");
+    ExpectImageHolds(other.Data(), "holiday");
+    EXPECT_THAT(burner.DiscText(), testing::Not(testing::HasSubstr("track")));
+}
+
 // A burner may wait for hours for a person, and the person for nothing.
 TEST_F(ApplicationWindow, KeepsTheComputerAwakeWhileItWorksAndNotWhileItAsks)
 {

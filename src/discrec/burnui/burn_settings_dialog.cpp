@@ -71,7 +71,7 @@ protected:
     void OnCommand(int32_t command, int32_t extra) override
     {
         if (command == kAdvanced) {
-            m_settings.CDDrive = m_drives.Selected(); // from which it may read boot sectors
+            m_settings.ChooseDrive(m_drives.Selected()); // from which it may read boot sectors
             RunAdvancedBurnDialog(ContentView(), m_settings, m_question);
         } else {
             LDialog::OnCommand(command, extra);
@@ -82,7 +82,7 @@ protected:
     {
         const int32_t speed = PullDownGetSelection(kSpeed);
         m_settings.Speed = speed < 1 ? 0 : Speed(*m_class, GetDiscClassFacts(*m_class).speeds[speed - 1]);
-        m_settings.CDDrive = m_drives.Selected();
+        m_settings.ChooseDrive(m_drives.Selected());
         m_settings.Copies = UpDownGetValue(kCopies);
         m_settings.Verify = GetItemCheck(kVerify);
         m_settings.EraseCDRW = GetItemCheck(kErase);

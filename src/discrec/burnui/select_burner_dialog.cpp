@@ -31,7 +31,7 @@ protected:
 
     bool OnOK() override
     {
-        m_settings.CDDrive = m_drives.Selected();
+        m_settings.ChooseDrive(m_drives.Selected());
         m_settings.Save();
         return true;
     }

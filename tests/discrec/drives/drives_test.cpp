@@ -3,6 +3,7 @@
 #include "discrec/drives/disk_burn_settings.h"
 #include "discrec/drives/drive_list.h"
 #include "discrec/drives/drive_question.h"
+#include "foundation/settings/settings.h"
 #include "platform/base/loop.h"
 #include "simulated_burner/simulated_burner.h"
 
@@ -75,6 +76,34 @@ TEST(BurnSettings, StayAndFallBackToAnImageFile)
         settings.Save();
         EXPECT_EQ(LDiskBurnSettings().CDDrive, kImageFileDrive) << "now somebody has";
     }
+}
+
+TEST(BurnSettings, ReturnToAnAbsentDriveUntilAnotherOneIsChosen)
+{
+    SimulatedBurner burner;
+    LSettings::SetInt("CDRecorder", "CDDrive", 1);
+    LDiskBurnSettings settings;
+    settings.ChooseDrive(kImageFileDrive); // it is the stand-in already
+    EXPECT_EQ(settings.AbsentDrive, 1);
+    settings.ChooseDrive(0);
+    EXPECT_EQ(settings.AbsentDrive, std::nullopt);
+    settings.Save();
+}
+
+TEST(BurnSettings, FindTheOnlyDriveUnderAnotherNumberWhenItHasTheSameName)
+{
+    SimulatedBurner burner;
+    LDiskBurnSettings().Save();
+    LSettings::SetInt("CDRecorder", "CDDrive", 1); // its number yesterday
+    LDiskBurnSettings settings;
+    settings.FindRenumberedDrive();
+    EXPECT_EQ(settings.CDDrive, 0);
+
+    LSettings::SetString("CDRecorder", "DriveName", "ANOTHER BURNER");
+    LDiskBurnSettings of_another;
+    of_another.FindRenumberedDrive();
+    EXPECT_EQ(of_another.CDDrive, kImageFileDrive);
+    settings.Save();
 }
 
 TEST(DriveList, FindsDrivesByName)
