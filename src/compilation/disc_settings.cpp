@@ -3,6 +3,7 @@
 #include "audioformats/mp3_encoder_settings.h"
 #include "compilation/disc_types.h"
 #include "compilation/mp3_disc.h"
+#include "discrec/drives/disk_burn_settings.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/text_utilities.h"
@@ -21,7 +22,7 @@ struct DiscSetting {
     DiscFamily family;
     const char* element;
     const char *section, *key;
-    const char* otherwise;                // null: open until somebody chooses, or there are films
+    std::optional<int> otherwise;         // none: open until somebody chooses, or there are films
     int (*find_known)(int64_t) = nullptr; // of a number; all others are true or false here, 1 or 0 in the settings
 };
 int FindKnownLevel(int64_t percent)
@@ -30,17 +31,17 @@ int FindKnownLevel(int64_t percent)
 }
 int FindKnownPause(int64_t seconds)
 {
-    return int(std::clamp<int64_t>(seconds, 0, 60));
+    return int(std::clamp<int64_t>(seconds, 0, LDiskBurnSettings::kLongestPause));
 }
 constexpr DiscSetting kDiscSettings[] = {
-    {DiscFamily::Audio, "CD-TEXT", "CDRecorder", "CDText", "1"},
-    {DiscFamily::Audio, "NormalizeLevel", "Settings", "NormalizeLevel", "0", FindKnownLevel},
-    {DiscFamily::Audio, "AudioPause", "CDRecorder", "AudioPause", "2", FindKnownPause},
-    {DiscFamily::Video, "WideDVD", VideoOutputSettings::kSection, "VOB_WideScreen", nullptr},
-    {DiscFamily::Video, "PalDVD", VideoOutputSettings::kSection, "VOB_PAL", nullptr},
-    {DiscFamily::Video, "WideBluRay", VideoOutputSettings::kSection, "M2TS_WideScreen", nullptr},
-    {DiscFamily::Video, "LoopedDVD", "Settings", "LoopedDVD", "0"},
-    {DiscFamily::Data, "ModifiedDates", "Settings", "FileModifiedDate", "1"},
+    {DiscFamily::Audio, "CD-TEXT", "CDRecorder", "CDText", 1},
+    {DiscFamily::Audio, "NormalizeLevel", "Settings", "NormalizeLevel", 0, FindKnownLevel},
+    {DiscFamily::Audio, "AudioPause", "CDRecorder", "AudioPause", LDiskBurnSettings::kUsualPause, FindKnownPause},
+    {DiscFamily::Video, "WideDVD", VideoOutputSettings::kSection, "VOB_WideScreen", {}},
+    {DiscFamily::Video, "PalDVD", VideoOutputSettings::kSection, "VOB_PAL", {}},
+    {DiscFamily::Video, "WideBluRay", VideoOutputSettings::kSection, "M2TS_WideScreen", {}},
+    {DiscFamily::Video, "LoopedDVD", "Settings", "LoopedDVD", 0},
+    {DiscFamily::Data, "ModifiedDates", "Settings", "FileModifiedDate", 1},
 };
 
 // How films and songs are encoded, as far as dialogs offer it: attributes of one element, which are called like the
@@ -86,7 +87,7 @@ std::optional<std::string> FindSetting(const DiscSetting& setting, const DiscCon
     if (const auto suits = encoder.find(setting.key); suits != encoder.end() && !content.films.empty())
         return suits->second;
     const std::optional<std::string> chosen = LSettings::FindString(setting.section, setting.key);
-    return chosen || !setting.otherwise ? chosen : setting.otherwise;
+    return chosen || !setting.otherwise ? chosen : std::to_string(*setting.otherwise);
 }
 
 } // namespace

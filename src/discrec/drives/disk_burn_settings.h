@@ -17,7 +17,7 @@ struct LOneDiscChoices {
 
 // How to burn, as the person last chose it; kept in the settings.
 struct LDiskBurnSettings : LOneDiscChoices {
-    static constexpr int kLongestPause = 60; // seconds
+    static constexpr int kUsualPause = 2, kLongestPause = 60; // seconds between the tracks of an audio CD
 
     LDiskBurnSettings();
     void Load();
@@ -32,9 +32,9 @@ struct LDiskBurnSettings : LOneDiscChoices {
     std::string DriveName;  // of the chosen one
     bool CDLoadEject = true;
     bool Verify = false;
-    int Speed = 0;      // in thousands of bytes a second; 0: the highest
-    int AudioPause = 2; // seconds between the tracks of an audio CD
-    bool SAO = true;    // an audio CD in one session instead of track by track
+    int Speed = 0; // in thousands of bytes a second; 0: the highest
+    int AudioPause = kUsualPause;
+    bool SAO = true; // an audio CD in one session instead of track by track
     bool CDText = true;
     bool UnderrunProtection = true;
     std::string BootFile; // the boot sectors
