@@ -19,8 +19,11 @@ class DvdVideoEncoder::Worker : public LThread {
 public:
     ~Worker() override
     {
-        RequestStop();
-        m_changed.notify_all();
+        {
+            std::lock_guard guard(m_lock); // else it may look before this, and go to sleep after it
+            RequestStop();
+            m_changed.notify_all();
+        }
         StopAndWait();
     }
 
@@ -183,13 +186,16 @@ void DvdVideoEncoder::TakeFirstTurn()
     const Turn turn = std::move(m_turns.front());
     m_turns.pop_front();
     std::vector<EncodedPacket> packets = turn.worker->Take(turn.pictures.size());
-    if (packets.size() < turn.pictures.size()) {
-        const std::string& reason = turn.worker->GetFailureReason();
-        Fail(reason.empty() ? "The encoder has left out pictures." : reason);
-    }
+    if (packets.size() < turn.pictures.size())
+        FailForMissing(turn.worker->GetFailureReason());
     if (m_workers.size() > 1)
         CheckBuffer(turn, packets);
     Deliver(turn, packets);
+}
+
+void DvdVideoEncoder::FailForMissing(const std::string& reason)
+{
+    Fail(reason.empty() ? "The encoder has left out pictures." : reason);
 }
 
 // What is left in the player's buffer after these pictures; none when one of them isn't there in time.
@@ -229,6 +235,8 @@ void DvdVideoEncoder::CheckBuffer(const Turn& turn, std::vector<EncodedPacket>& 
         }
         encoder.Flush();
         take();
+        if (packets.size() < turn.pictures.size())
+            FailForMissing(encoder.GetFailureReason());
         level = FindBufferLevel(m_buffer_level, packets, m_settings);
     }
     m_buffer_level = level.value_or(0);

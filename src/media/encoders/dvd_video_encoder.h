@@ -32,6 +32,7 @@ private:
     };
 
     void TakeFirstTurn();
+    void FailForMissing(const std::string& reason); // pictures are missing
     void CheckBuffer(const Turn& turn, std::vector<EncodedPacket>& packets);
     void Deliver(const Turn& turn, std::vector<EncodedPacket>& packets);
 
