@@ -237,7 +237,7 @@ void LMainWindow::HandleWaitingCommandLines()
 void LMainWindow::HandOnWaitingCommandLines()
 {
     for (WaitingCommandLine& line : std::exchange(m_waiting_command_lines, {})) {
-        if (line.arguments.size() < 2 || IsScript(line.arguments))
+        if (line.arguments.size() < 2 || line.arguments.back() == "-show" || IsScript(line.arguments))
             continue;
         line.arguments[0] = LGetProgramPath();
         LNullTaskProgress progress;

@@ -125,8 +125,8 @@ Verdict JudgeExtension(
 bool LBrowseForFolder(
     View* parent, std::string& path, std::string_view title, std::string_view prompt, const std::string& folder)
 {
-    const std::string start = FindStart({folder, path, LGetDocumentsFolder()});
-    FilePanel panel = MakePanel(FilePanel::Kind::OpenFolder, title, prompt.empty() ? "Choose" : prompt, start);
+    FilePanel panel = MakePanel(FilePanel::Kind::OpenFolder, title, prompt.empty() ? "Choose" : prompt, {});
+    panel.folder = FindStart({folder, path, LGetDocumentsFolder()});
     const std::vector<std::string> chosen = Run(panel, parent);
     if (!chosen.empty())
         path = chosen.front();

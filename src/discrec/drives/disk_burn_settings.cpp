@@ -62,6 +62,8 @@ void LDiskBurnSettings::ChooseDrive(int drive)
     if (drive != CDDrive)
         AbsentDrive.reset();
     CDDrive = drive;
+    if (drive != kImageFileDrive)
+        DriveName = GetDriveName(drive);
 }
 
 // A drive gets another number when it was unplugged while its disc was in use. Never called while a disc is at work: of
@@ -78,8 +80,8 @@ void LDiskBurnSettings::Save() const
     LDiskBurnSettings stored = *this;
     if (CDDrive == kImageFileDrive)
         stored.CDDrive = AbsentDrive.value_or(kImageFileDrive);
-    else
-        stored.DriveName = GetDriveName(CDDrive);
+    else if (const std::string name = GetDriveName(CDDrive); !name.empty()) // else it was unplugged meanwhile
+        stored.DriveName = name;
     ForEachField(stored, [](const char* key, const auto& value) {
         if constexpr (requires { value.empty(); })
             LSettings::SetString(kSection, key, value);

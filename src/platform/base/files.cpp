@@ -287,6 +287,7 @@ NewFile::~NewFile()
 
 bool NewFile::finish(bool flush)
 {
+    const Descriptor writer(fcntl(m_file.number(), F_DUPFD_CLOEXEC, 0)); // deleteUnfinished spares what has one
     const bool good = (!flush || fsync(m_file.number()) == 0) &&
                       (m_nameless.empty() ||
                           linkat(AT_FDCWD, m_nameless.c_str(), AT_FDCWD, m_beside.c_str(), AT_SYMLINK_FOLLOW) == 0);

@@ -105,10 +105,11 @@ void DiscWriter::start(std::function<bool(Drive&)> work)
                 m_result.how = WriteResult::succeeded;
             else if (isCancelled() && !m_source_failed)
                 m_result.how = WriteResult::cancelled;
-            if (m_result.how == WriteResult::failed)
+            if (m_result.how == WriteResult::failed) {
                 takeReason(m_result);
-            if (ScsiDevice other; !drive.infos && !other.openAlone(m_device) && errno == EBUSY)
-                m_result.how = WriteResult::driveInUse;
+                if (ScsiDevice other; !drive.infos && !other.openAlone(m_device) && errno == EBUSY)
+                    m_result.how = WriteResult::driveInUse;
+            }
         }
         setPhase(WriteState::done);
     });

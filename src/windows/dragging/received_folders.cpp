@@ -119,7 +119,10 @@ bool LSaveWithReceivedFolders(const std::vector<std::string>& paths, const std::
     const int error = errno;
     for (auto received = named; received != all.end(); ++received) {
         const std::string mark = received->path + kSaving;
-        is_saved ? unlink(mark.c_str()) : rename(mark.c_str(), (received->path + kUnsaved).c_str());
+        if (is_saved)
+            unlink(mark.c_str());
+        else if (error != ECANCELED) // the project may still come, when its share answers again
+            rename(mark.c_str(), (received->path + kUnsaved).c_str());
     }
     if (is_saved)
         all.erase(named, all.end());
