@@ -13,10 +13,7 @@
 
 #include <algorithm>
 
-CommandLineRun::CommandLineRun(CompilationWatcher* watcher) : m_compilation(watcher)
-{
-    m_burn_settings.FindRenumberedDrive();
-}
+CommandLineRun::CommandLineRun(CompilationWatcher* watcher) : m_compilation(watcher) {}
 
 int CommandLineRun::RunAlone(const std::vector<std::string>& arguments, std::string& result)
 {
@@ -164,7 +161,7 @@ BurnErrorCode CommandLineRun::CopyDisc()
     order.in_use = DiscSources(m_compilation, m_burn_settings).Paths();
     const BurnErrorCode result = ::CopyDisc(m_at_work, order,
         [this](const std::string& folder, uint64_t bytes) { return !m_person->IsThere() || HasRoom(folder, bytes); });
-    if (!m_person->IsThere())
+    if (!m_person->IsThere() || result == kCanceled)
         order.settings.CDDrive = source; // the target was named for this time
     EndBurning(order);
     m_image_target.clear();

@@ -28,7 +28,6 @@ static void ForEachField(Settings& settings, Visit visit)
 {
     visit("FullErase", settings.FullErase);
     visit("CDDrive", settings.CDDrive);
-    visit("DriveName", settings.DriveName);
     visit("CDLoadEject", settings.CDLoadEject);
     visit("Verify", settings.Verify);
     visit("Speed", settings.Speed);
@@ -62,17 +61,6 @@ void LDiskBurnSettings::ChooseDrive(int drive)
     if (drive != CDDrive)
         AbsentDrive.reset();
     CDDrive = drive;
-    if (drive != kImageFileDrive)
-        DriveName = GetDriveName(drive);
-}
-
-// A drive gets another number when it was unplugged while its disc was in use. Never called while a disc is at work: of
-// two equal drives it may find the other one.
-void LDiskBurnSettings::FindRenumberedDrive()
-{
-    const std::vector<LDriveInfo> drives = ScanDrives();
-    if (AbsentDrive && drives.size() == 1 && drives.front().Name() == DriveName)
-        ChooseDrive(drives.front().index);
 }
 
 void LDiskBurnSettings::Save() const
@@ -80,8 +68,6 @@ void LDiskBurnSettings::Save() const
     LDiskBurnSettings stored = *this;
     if (CDDrive == kImageFileDrive)
         stored.CDDrive = AbsentDrive.value_or(kImageFileDrive);
-    else if (const std::string name = GetDriveName(CDDrive); !name.empty()) // else it was unplugged meanwhile
-        stored.DriveName = name;
     ForEachField(stored, [](const char* key, const auto& value) {
         if constexpr (requires { value.empty(); })
             LSettings::SetString(kSection, key, value);

@@ -24,12 +24,10 @@ struct LDiskBurnSettings : LOneDiscChoices {
     void Save() const;
     int PauseBetweenTracks() const { return SAO ? AudioPause : 2; } // seconds; the drive makes that of single tracks
     void ChooseDrive(int drive);
-    void FindRenumberedDrive(); // since the last run
     void BeginNextDisc() { static_cast<LOneDiscChoices&>(*this) = {}; }
 
     bool FullErase = false; // every block instead of the quick way
     int CDDrive = 0;        // kImageFileDrive: an image file
-    std::string DriveName;  // of the chosen one
     bool CDLoadEject = true;
     bool Verify = false;
     int Speed = 0; // in thousands of bytes a second; 0: the highest

@@ -90,22 +90,6 @@ TEST(BurnSettings, ReturnToAnAbsentDriveUntilAnotherOneIsChosen)
     settings.Save();
 }
 
-TEST(BurnSettings, FindTheOnlyDriveUnderAnotherNumberWhenItHasTheSameName)
-{
-    SimulatedBurner burner;
-    LDiskBurnSettings().Save();
-    LSettings::SetInt("CDRecorder", "CDDrive", 1); // its number yesterday
-    LDiskBurnSettings settings;
-    settings.FindRenumberedDrive();
-    EXPECT_EQ(settings.CDDrive, 0);
-
-    LSettings::SetString("CDRecorder", "DriveName", "ANOTHER BURNER");
-    LDiskBurnSettings of_another;
-    of_another.FindRenumberedDrive();
-    EXPECT_EQ(of_another.CDDrive, kImageFileDrive);
-    settings.Save();
-}
-
 TEST(DriveList, FindsDrivesByName)
 {
     SimulatedBurner burner;
