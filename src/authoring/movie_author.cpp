@@ -77,6 +77,8 @@ LTaskResult RunAuthoring(LTaskProgress& progress, LMovieAuthor& author)
         for (TitleItem& film : author.movie.GetTitleSet(title).items)
             if (!film.clip.path.empty())
                 film.clip.state = FileState(film.clip.path);
+    if (progress.IsCancelled()) // in a film's folder that didn't answer: the work folder is gone by now
+        return LTaskResult::Cancelled;
     author.disc.SetLabel(author.movie.volume_label);
     const auto make = author.movie.is_blu_ray ? MakeBluray : MakeDvd;
     const LTaskResult result = make(progress, author.movie, author.m_folder.Path(), author.result);
