@@ -23,8 +23,8 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 constexpr auto quiet_for = std::chrono::milliseconds(700); // nothing new for so long: the disc waits for the viewer
-constexpr auto patience = std::chrono::seconds(30);
-constexpr auto for_java = std::chrono::seconds(8); // before an empty screen is believed
+constexpr auto patience = std::chrono::seconds(60);
+constexpr auto for_java = std::chrono::seconds(25); // to begin on a busy machine, before an empty screen is believed
 constexpr size_t enough_for_a_picture = 600'000;
 constexpr size_t unit = 6144;
 
@@ -146,7 +146,8 @@ private:
 
     bool is_quiet()
     {
-        const auto wait = film_.empty() && screen_.is_empty() ? Clock::duration(for_java) : quiet_for;
+        const bool may_be_java = film_.empty() && screen_.is_empty() && bd_get_disc_info(disc_)->bdj_detected;
+        const auto wait = may_be_java ? Clock::duration(for_java) : quiet_for;
         return std::max(moved_, screen_.changed()) + wait < Clock::now();
     }
 
