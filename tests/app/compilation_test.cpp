@@ -1213,6 +1213,19 @@ TEST_F(CompilationForADisc, IsNotBurnedWithoutAMissingFileThatNobodyHasLeftOut)
     EXPECT_FALSE(files::exists(burner.Data()));
 }
 
+// Whoever hands over several command lines.
+TEST_F(CompilationForADisc, IsErasedForOnlyByTheLineThatSaysSo)
+{
+    const char* const full = "type dvd-rw\ntrack 1 0 100 data\ncomplete";
+    burner.Insert(full);
+    Run({"-type", "datadvd", "-drive", "ORVELLE SIMULATED BURNER", Make("there")});
+    std::string result;
+    EXPECT_EQ(window.Execute({"-hide", "-erase", "-burn"}, result), 0) << result;
+    burner.Insert(full);
+    EXPECT_NE(window.Execute({"-hide", "-burn"}, result), 0);
+    EXPECT_THAT(burner.DiscText(), HasSubstr("track 1 0 100 data"));
+}
+
 TEST_F(CompilationForADisc, SeesThatAnotherDiscLiesInTheDrive)
 {
     burner.Insert("type dvd+rw\n");

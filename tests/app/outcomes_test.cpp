@@ -161,6 +161,12 @@ INSTANTIATE_TEST_SUITE_P(Burning, Outcomes, testing::Values(
     Case{.name = "ADiscThatForgetsIsNotCalledGood", .disc = "type dvd+r\nforgets 100", .settings = "Verify",
         .arguments = DRIVE "-type datadvd -file photos -burn",
         .status = 1, .words = {"Verification of the burn failed"}, .changed = kDisc},
+    Case{.name = "ACdIsComparedToItsLastBlock", .disc = "type cd-r\nforgets $LAST", .settings = "Verify",
+        .arguments = DRIVE "-isowrite old.iso",
+        .status = 1, .words = {"Verification of the burn failed"}, .changed = kDisc},
+    Case{.name = "AnImageThatEndsWithinABlock", .disc = "type dvd+r", .prepare = "truncate -s -1700 old.iso;",
+        .arguments = DRIVE "-isowrite old.iso",
+        .changed = kDisc, .holds = "old"},
     Case{.name = "ComparesWithoutATrayThatNobodyPushes", .disc = "type dvd+r", .settings = "Verify CDLoadEject",
         .prepare = "touch $SIMULATED_BURNER/laptop;",
         .arguments = DRIVE "-type datadvd -file photos -burn",
@@ -227,6 +233,11 @@ INSTANTIATE_TEST_SUITE_P(ImageFiles, Outcomes, testing::Values(
         .status = 1, .words = {"photos/gone: there is no such file"}}
 ), NameOf);
 
+#define A_SECOND_SESSION                                                                                               \
+    "mkdir later; seq 50 >later/x; "                                                                                   \
+    "xorriso -as mkisofs -quiet -J -r -M old.iso -C 0,12400 -o more -graft-points /later=later 2>&1; "                 \
+    "dd if=more of=$SIMULATED_BURNER/disc.img bs=2048 seek=12400 conv=notrunc 2>&1; "                                  \
+    "echo track 2 12400 $(($(stat -c %s more) / 2048)) data >>$SIMULATED_BURNER/disc.txt;"
 INSTANTIATE_TEST_SUITE_P(ReadingDiscs, Outcomes, testing::Values(
     Case{.name = "AWholeDisc", .disc = "type dvd-r\nfull",
         .arguments = DRIVE "-isocreate new.iso",
@@ -244,13 +255,16 @@ INSTANTIATE_TEST_SUITE_P(ReadingDiscs, Outcomes, testing::Values(
     Case{.name = "ARewritableDiscThatIsScratchedBehindItsData", .disc = "type dvd+rw\ncapacity 4000\nfull\nscratch 3000",
         .arguments = DRIVE "-isocreate new.iso",
         .changed = "new.iso", .holds = "old"},
-    Case{.name = "AllSessionsOfACd", .disc = "type cd-r\nfull\n",
-        .prepare = "mkdir later; seq 50 >later/x; "
-                   "xorriso -as mkisofs -quiet -J -r -M old.iso -C 0,12400 -o more -graft-points /later=later 2>&1; "
-                   "dd if=more of=$SIMULATED_BURNER/disc.img bs=2048 seek=12400 conv=notrunc 2>&1; "
-                   "echo track 2 12400 $(($(stat -c %s more) / 2048)) data >>$SIMULATED_BURNER/disc.txt;",
+    Case{.name = "AllSessionsOfACd", .disc = "type cd-r\nfull\n", .prepare = A_SECOND_SESSION,
         .arguments = DRIVE "-isocreate new.iso",
         .changed = "new.iso", .holds = "later"},
+    Case{.name = "ACdWhoseLaterSessionIsScratched", .disc = "type cd-r\nfull\nscratch 12424\n",
+        .prepare = A_SECOND_SESSION,
+        .arguments = DRIVE "-isocreate new.iso",
+        .status = 1, .words = {"A part of the source disc could not be read"}},
+    Case{.name = "WhereNothingMoreCanBeWritten", .disc = "type dvd-r\nfull",
+        .arguments = DRIVE "-isocreate /dev/full",
+        .status = 1, .words = {"No space left on device"}},
     Case{.name = "NotOntoADisc", .disc = "type dvd+rw\ncapacity 4000\nfull",
         .arguments = "-isocreate /dev/sr0",
         .status = 1, .words = {"/dev/sr0: this is a drive"}}

@@ -375,7 +375,7 @@ TEST_F(ApplicationWindow, ACommandLineAsksAsAClickDoes)
              {"-erase", kMessage}, {"-erase -copy", kMessage}, {"-show /nonexistent/file", kMessage}}) {
         Do(ORVELLE_PROGRAM " " + arguments);
         In(title);
-        Press("Escape");
+        Press(std::string_view(arguments).starts_with("-erase") ? "Return" : "Escape");
         In(kMainWindow);
     }
     Do("cmp " + burner.Data() + " " + (folder / "before"));

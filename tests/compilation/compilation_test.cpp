@@ -370,6 +370,11 @@ TEST(Compilation, IsTheSameAfterItWasSavedAndOpened)
     Person person(0);
     EXPECT_EQ(OpenProject(person, opened, folder / "photos.ovp"), LTaskResult::Done);
     EXPECT_THAT(person.read, testing::AllOf(HasSubstr("found 1 of 2 files"), HasSubstr("\n" + (folder / "in/b"))));
+
+    MakeFile(folder, "in/b");
+    std::filesystem::resize_file(folder / "photos.ovp", std::filesystem::file_size(folder / "photos.ovp") - 20);
+    EXPECT_EQ(OpenProject(script, opened, folder / "photos.ovp"), LTaskResult::Done);
+    EXPECT_EQ(opened.ProjectPath(), "") << "what was behind the damage may still be saved";
 }
 
 TEST(Compilation, FoldersKeepTheirNamesAndTimes)

@@ -112,6 +112,12 @@ TEST(Mp3File, ThatCannotBeMadeTellsWhy)
     EXPECT_EQ(Make(song, 0, &error), LTaskResult::Failed);
     EXPECT_EQ(error.code, kAudioUnreadable);
     EXPECT_THAT(error.message, HasSubstr(song.path));
+
+    OutputOf("sox -R -n -r 44100 -c 2 " + (folder / "damaged.flac") + " synth 3 pinknoise");
+    std::fstream(folder / "damaged.flac").seekp(200'000).write("damage", 6);
+    song = Song(folder / "damaged.flac");
+    EXPECT_EQ(Make(song, 0, &error), LTaskResult::Failed);
+    EXPECT_THAT(error.message, HasSubstr("A part of it is damaged"));
 }
 
 TEST(Mp3File, ThatFillsTheDiskTellsSo)

@@ -447,6 +447,17 @@ TEST(DataBurnJob, AFileThatGoesDuringTheBurnIsNoSuccess)
     EXPECT_THAT(job.result.entries[0].message, testing::HasSubstr("a.txt"));
 }
 
+TEST(DataBurnJob, AFileThatGrowsDuringTheBurnIsNoSuccess)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r");
+    Compilation compilation;
+    AfterPlanning progress([&] { std::ofstream(compilation.folder / "a.txt", std::ios::app) << "more"; });
+    DataBurnJob job = ToDisc(compilation);
+    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
+    EXPECT_EQ(job.result.code, kFileChanged);
+}
+
 TEST(DataBurnJob, AnImageThatChangesWhileItIsBurnedIsNoSuccess)
 {
     TemporaryFolder folder;

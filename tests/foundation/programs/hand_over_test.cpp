@@ -181,7 +181,8 @@ TEST(HandOverThreads, AnotherUserIsNotHeard)
     }
     RunAsOtherUser([&] { stranger = LConnectPipe("Private"); });
     ASSERT_TRUE(stranger);
-    EXPECT_EQ(ReadFrom(stranger), 0);
+    Send(std::move(stranger), {"from a stranger"});
+    EXPECT_TRUE(inbox.StaysEmpty(500));
 }
 
 TEST(HandOverThreads, ListeningGoesOnAfterDescriptorsHaveRunOut)

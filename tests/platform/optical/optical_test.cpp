@@ -191,7 +191,14 @@ TEST(DiscWriter, AFailingSourceIsNoSuccess)
     SimulatedBurner burner;
     burner.Insert("type dvd+r");
     int left = 100;
-    EXPECT_EQ(Write(1000, [&left](std::span<uint8_t>) { return left-- > 0; }).how, WriteResult::failed);
+    const DiscWriter::ReadNext source = [&left](std::span<uint8_t>) { return left-- > 0; };
+    EXPECT_EQ(Write(1000, source).how, WriteResult::failed);
+
+    burner.Insert("type cd-r");
+    left = 100;
+    DiscWriter music(kDevice);
+    music.writeMusic({.tracks = {{.blocks = 1000}}, .texts = {}, .inOneSession = true}, source, {});
+    EXPECT_EQ(music.result().how, WriteResult::failed);
 }
 
 TEST(DiscWriter, TellsSpeedAndBufferWhileItWrites)
