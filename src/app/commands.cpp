@@ -1,5 +1,6 @@
 #include "app/commands.h"
 
+#include "app/disc_looks.h"
 #include "app/main_dialog.h"
 #include "app/main_tables.h"
 #include "app/mp3_settings_dialog.h"
@@ -67,23 +68,16 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         ChooseProject();
         break;
 
-    case kNormalizeOff:
-    case kNormalize80:
-    case kNormalize90:
-    case kNormalize95:
-    case kNormalize100:
-    case kNormalizeChosen: {
-        const int item = command == kNormalizeChosen ? PullDownGetSelection(kNormalizeList) : command - kNormalizeOff;
-        if (item >= 0)
-            SetNormalizeLevel(kNormalizeLevels[item]);
+    case kNormalizeChosen:
+        if (const int32_t item = PullDownGetSelection(kNormalizeList); item >= 0)
+            SetNormalizeLevel(kNormalizeLooks[item].percent);
         break;
-    }
     case kAspectChosen:
         StoreAspect();
         break;
     case kFileSystemChosen:
         if (const int32_t item = PullDownGetSelection(kFileSystemList); item >= 0 && IsFamily(DiscFamily::Data))
-            ChangeDiscType(GetDataType(GetDiskTypeClass(m_compilation->disk_type), DataFileSystem(item)));
+            ChangeDiscType(GetDataType(GetDiskTypeClass(m_compilation->disk_type), kFileSystemLooks[item].file_system));
         break;
 
     case kSelectBurner:
@@ -201,6 +195,9 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         EditInSiblingEditor();
         break;
     default:
+        for (const NormalizeLook& look : kNormalizeLooks)
+            if (look.command == command)
+                return SetNormalizeLevel(look.percent);
         if (!ChooseDiscType(command) && !StartRelatedProgram(command) && !m_help_links.OnCommand(command))
             LMainWindow::OnCommand(command, extra);
     }

@@ -1,6 +1,5 @@
 // How the window shows the disc type of the compilation.
 
-#include "app/commands.h"
 #include "app/disc_looks.h"
 #include "app/main_dialog.h"
 #include "app/main_tables.h"
@@ -39,7 +38,7 @@ void MainDialog::ShowDiscType()
     const DiskType disk_type = m_compilation->disk_type;
     const DiscFamily family = GetDiscFamily(disk_type);
     const DiscLook* const shown = FindDiscLook(disk_type);
-    for (const DiscLook& look : DiscLooks()) {
+    for (const DiscLook& look : kDiscLooks) {
         CheckMenuItem(look.command, &look == shown);
         m_tool_bar.CheckItem(look.command, &look == shown);
     }
@@ -49,17 +48,18 @@ void MainDialog::ShowDiscType()
     SetItemToolTip(kBurnButton, disk_type == kAudioCd ? tip : tip + " or Create an Image File", MainAccelerators());
     SetMenuItemTitle(kBurnDisc, title);
 
-    static constexpr const char* kLabels[] = {"Normalization:", "TV Aspect Ratio:", "File System:"};
-    constexpr int32_t kLists[] = {kNormalizeList, kAspectList, kFileSystemList};
-    static_cast<platform::Label*>(GetItem(kPullDownLabel))->describe(*GetItem(kLists[int(family)]));
-    StaticTextSetText(kPullDownLabel, kLabels[int(family)]);
-    static constexpr const char* kTips[] = {
-        "Use an ISO+Joliet Filesystem", "Use an Hybrid UDF + ISO+Joliet Filesystem", "Use a UDF Filesystem"};
+    const auto [list, label] = family == DiscFamily::Audio   ? std::pair{kNormalizeList, "Normalization:"}
+                               : family == DiscFamily::Video ? std::pair{kAspectList, "TV Aspect Ratio:"}
+                                                             : std::pair{kFileSystemList, "File System:"};
+    static_cast<platform::Label*>(GetItem(kPullDownLabel))->describe(*GetItem(list));
+    StaticTextSetText(kPullDownLabel, label);
     ShowAspect();
     ShowNormalizeLevel();
-    const auto file_system = int32_t(GetDiskTypeFacts(disk_type).file_system);
-    PullDownSelect(kFileSystemList, file_system);
-    SetItemToolTip(kFileSystemList, kTips[file_system], {});
+    for (const FileSystemLook& look : kFileSystemLooks)
+        if (look.file_system == GetDiskTypeFacts(disk_type).file_system) {
+            PullDownSelectText(kFileSystemList, look.title);
+            SetItemToolTip(kFileSystemList, look.tip, {});
+        }
     SetItemToolTip(kList,
         family == DiscFamily::Video ? "List of Video files to burn to disc" : "List of Audio files to burn to disc",
         {});
@@ -95,9 +95,8 @@ void MainDialog::ChangeToFamily(DiscFamily family)
 
 bool MainDialog::ChooseDiscType(int32_t command)
 {
-    const std::span<const DiscLook> looks = DiscLooks();
-    const auto look = std::ranges::find(looks, command, &DiscLook::command);
-    if (look == looks.end())
+    const auto look = std::ranges::find(kDiscLooks, command, &DiscLook::command);
+    if (look == std::end(kDiscLooks))
         return false;
     const bool is_data = GetDiscFamily(look->type) == DiscFamily::Data;
     ChangeDiscType(
@@ -125,9 +124,9 @@ void MainDialog::SetNormalizeLevel(int percent)
 void MainDialog::ShowNormalizeLevel()
 {
     const int percent = LSettings::GetInt32("Settings", "NormalizeLevel");
-    for (int32_t item = 0; item < int32_t(std::size(kNormalizeLevels)); item++) {
-        CheckMenuItem(kNormalizeOff + item, kNormalizeLevels[item] == percent);
-        if (kNormalizeLevels[item] == percent)
-            PullDownSelect(kNormalizeList, item);
+    for (const NormalizeLook& look : kNormalizeLooks) {
+        CheckMenuItem(look.command, look.percent == percent);
+        if (look.percent == percent)
+            PullDownSelectText(kNormalizeList, look.title);
     }
 }

@@ -1,6 +1,6 @@
 // The controls of the main window: how they are made, where they stand, and which of them are shown.
 
-#include "app/commands.h"
+#include "app/disc_looks.h"
 #include "app/main_dialog.h"
 #include "app/main_tables.h"
 #include "controls/bar_colors.h"
@@ -9,6 +9,7 @@
 #include "platform/ui/window.h"
 
 #include <algorithm>
+#include <utility>
 
 void MainDialog::CreateControls()
 {
@@ -68,19 +69,17 @@ void MainDialog::CreateFileTree()
 
 void MainDialog::CreatePullDowns()
 {
-    struct PullDown {
-        int32_t id, command;
-        std::span<const char* const> items;
-    };
-    static constexpr const char* kLevels[] = {"Disabled", "80%", "90%", "95%", "100%"};
-    static constexpr const char* kAspects[] = {"Standard TV (4:3)", "Widescreen TV (16:9)"};
-    static constexpr const char* kFileSystems[] = {"ISO+Joliet", "Hybrid", "UDF"};
-    for (const PullDown& list : {PullDown{kNormalizeList, kNormalizeChosen, kLevels},
-             {kAspectList, kAspectChosen, kAspects}, {kFileSystemList, kFileSystemChosen, kFileSystems}}) {
-        CreatePullDown(list.id);
-        PullDownAddItems(list.id, list.items);
-        PullDownSetCommand(list.id, list.command);
+    for (auto [id, command] : {std::pair{kNormalizeList, kNormalizeChosen}, {kAspectList, kAspectChosen},
+             {kFileSystemList, kFileSystemChosen}}) {
+        CreatePullDown(id);
+        PullDownSetCommand(id, command);
     }
+    for (const NormalizeLook& look : kNormalizeLooks)
+        PullDownAddItem(kNormalizeList, look.title);
+    for (const char* shape : {kStandardTv, kWidescreenTv})
+        PullDownAddItem(kAspectList, shape);
+    for (const FileSystemLook& look : kFileSystemLooks)
+        PullDownAddItem(kFileSystemList, look.title);
 }
 
 void MainDialog::CreateButtons()

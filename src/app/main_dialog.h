@@ -48,7 +48,7 @@ class ItemView;
 //   other_programs.cpp  editors, labels and others, and what they have changed
 //
 // Songs are played by its SongPlayer. What command lines ask for is done by CommandLineRun, from which it derives.
-// Menus and toolbar are tables in main_tables.cpp.
+// Menus and toolbar are tables in main_tables.cpp, and what is offered for a disc those in disc_looks.h.
 //
 // A long job runs on the main thread in a progress window that keeps the interface alive. Requests from outside
 // (another start of the program, an opened document) wait until it is done.
@@ -119,8 +119,6 @@ private:
         kStartUpWizard = 10,
         kLookAtDiscAgain = 12,
     };
-
-    static constexpr int kNormalizeLevels[] = {0, 80, 90, 95, 100}; // of the menu and the list; others are possible
 
     // main_dialog.cpp
     void NewCompilation() override;

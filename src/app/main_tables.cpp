@@ -1,11 +1,22 @@
 #include "app/main_tables.h"
 
-#include "app/commands.h"
+#include "app/disc_looks.h"
 #include "services/related_programs.h"
+
+#include <algorithm>
 
 using platform::kAlt;
 using platform::kCtrl;
 using platform::kShift;
+
+// Whether one of the tables has a row for each choice.
+static constexpr bool CanChooseAll(const auto& choices, const auto&... tables)
+{
+    return std::ranges::all_of(choices, [&](const auto& choice) {
+        const auto is_it = [&choice](const auto& row) { return row.command == choice.command; };
+        return (std::ranges::any_of(tables, is_it) || ...);
+    });
+}
 
 std::span<const LMenuRow> MainMenuRows()
 {
@@ -84,6 +95,8 @@ std::span<const LMenuRow> MainMenuRows()
         {-1},
         {-1},
     };
+    static_assert(CanChooseAll(kDiscLooks, kRows), "The menu offers all disc types.");
+    static_assert(CanChooseAll(kNormalizeLooks, kRows), "The menu offers all levels.");
     return kRows;
 }
 
@@ -181,6 +194,7 @@ std::span<const LToolBarTab> MainToolBarTabs()
         kNewDiscItem,
         kCopyDiscItem,
     };
+    static_assert(CanChooseAll(kDiscLooks, kAudio, kVideo, kData), "The toolbar offers all disc types.");
     static constexpr LToolBarItem kIso[] = {
         {Style::Button, kCreateIso, 377, "Create ISO", "Create ISO Image from a Disc"},
         {Style::Button, kWriteIso, 392, "Write ISO", "Write ISO Image to a Disc"},

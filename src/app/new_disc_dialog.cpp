@@ -16,7 +16,7 @@ constexpr int32_t kRow = 26;
 
 int32_t RowsHeight()
 {
-    return kRow * int32_t(DiscLooks().size());
+    return kRow * int32_t(std::size(kDiscLooks));
 }
 
 class NewDiscDialog : public LDialog {
@@ -27,7 +27,7 @@ public:
     {
         CreateGroupAt(kGroup, "What type of disc are you burning", 18, 14, 356, 62 + RowsHeight());
         RadioBeginGroup();
-        for (int32_t i = 0; const DiscLook& look : DiscLooks()) {
+        for (int32_t i = 0; const DiscLook& look : kDiscLooks) {
             CreateRadioButtonAt(kFirstType + i, look.title, 30, 40 + kRow * i, 330, 21);
             SetItemToolTip(kFirstType + i, look.tip, {});
             i++;
@@ -44,7 +44,7 @@ public:
 
         const auto last = FindDiskType(LSettings::GetInt32("Settings", "DiskType", kAudioCd));
         if (const DiscLook* const look = FindDiscLook(last.value_or(kAudioCd))) {
-            RadioSetCheck(kFirstType + int32_t(look - DiscLooks().data()), true);
+            RadioSetCheck(kFirstType + int32_t(look - kDiscLooks), true);
             SetItemText(kName, GetDefaultDiscName(look->type));
         }
     }
@@ -54,7 +54,7 @@ private:
 
     DiskType SelectedType() const
     {
-        for (int32_t id = kFirstType; const DiscLook& look : DiscLooks())
+        for (int32_t id = kFirstType; const DiscLook& look : kDiscLooks)
             if (GetItemCheck(id++))
                 return look.type;
         return kAudioCd;
@@ -68,7 +68,7 @@ private:
 
     void OnCommand(int32_t command, int32_t extra) override
     {
-        if (command < kFirstType || command >= kFirstType + int32_t(DiscLooks().size()))
+        if (command < kFirstType || command >= kFirstType + int32_t(std::size(kDiscLooks)))
             return LDialog::OnCommand(command, extra);
         if (const std::string name = GetDefaultDiscName(SelectedType()); !name.empty())
             SetItemText(kName, name);

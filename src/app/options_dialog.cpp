@@ -1,5 +1,6 @@
 #include "app/options_dialog.h"
 
+#include "app/disc_looks.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/work_folder.h"
 #include "foundation/settings/settings.h"
@@ -10,9 +11,6 @@
 #include "windows/dialogs/person_at_window.h"
 #include "windows/file_panels.h"
 #include "windows/help.h"
-
-#include <algorithm>
-#include <iterator>
 
 namespace {
 
@@ -37,8 +35,6 @@ enum : int32_t {
 };
 
 constexpr const char* kNewsText = "Look for news and new versions on the Internet";
-
-constexpr int kLevels[] = {80, 90, 95, 100};
 
 int32_t OptionsHeight()
 {
@@ -106,10 +102,11 @@ private:
         SetItemText(kFolder, LGetTempFolder());
         SetItemCheck(kNoEject, LSettings::GetString("CDRecorder", "CDLoadEject", "1") == "0");
         const int level = LSettings::GetInt32("Settings", "NormalizeLevel"); // as the window shows it
-        for (int known : kLevels)
-            PullDownAddItem(kLevel, LFormat("%d%%", known));
-        const auto item = std::find(std::begin(kLevels), std::end(kLevels), level < 80 || level > 105 ? 100 : level);
-        PullDownSelect(kLevel, item == std::end(kLevels) ? 0 : int32_t(item - std::begin(kLevels)));
+        for (const NormalizeLook& look : kNormalizeLooks)
+            if (look.percent > 0)
+                PullDownAddItem(kLevel, look.title);
+        PullDownSelect(kLevel, 0);
+        PullDownSelectText(kLevel, LFormat("%d%%", level < 80 || level > 105 ? 100 : level));
         SetItemCheck(kNormalize, level != 0);
         SetItemCheck(kLooped, LSettings::GetInt32("Settings", "LoopedDVD") != 0);
         const bool by_creation = LSettings::GetString("Settings", "FileModifiedDate", "1").starts_with("0");
@@ -155,8 +152,7 @@ private:
             LSettings::SetString("Settings", "TempFolder", folder);
         }
         LSettings::SetString("CDRecorder", "CDLoadEject", GetItemCheck(kNoEject) ? "0" : "1");
-        const int32_t item = PullDownGetSelection(kLevel);
-        LSettings::SetInt("Settings", "NormalizeLevel", GetItemCheck(kNormalize) && item >= 0 ? kLevels[item] : 0);
+        LSettings::SetInt("Settings", "NormalizeLevel", GetItemCheck(kNormalize) ? PullDownGetSelectedInt(kLevel) : 0);
         LSettings::SetString("Settings", "LoopedDVD", GetItemCheck(kLooped) ? "1" : "0");
         LSettings::SetString("Settings", "FileModifiedDate", GetItemCheck(kModifiedDate) ? "1" : "0");
         if (LCanAskForConsent())

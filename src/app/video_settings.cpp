@@ -1,3 +1,4 @@
+#include "app/disc_looks.h"
 #include "app/main_dialog.h"
 #include "compilation/disc_types.h"
 #include "films/settingsui/show_settings.h"
@@ -5,8 +6,6 @@
 #include "windows/content_view.h"
 
 // The main window's part of the settings for films: the dialog, and the shape of the television in its list.
-
-enum : int32_t { kStandardTv, kWidescreenTv };
 
 void MainDialog::EditVideoSettings()
 {
@@ -22,12 +21,12 @@ void MainDialog::ShowAspect()
         return;
     const VideoOutputSettings settings = GetVideoSettings(m_compilation.Content());
     const bool is_wide = m_compilation->disk_type == kVideoBluRay ? settings.m2ts.widescreen : settings.vob.widescreen;
-    PullDownSelect(kAspectList, is_wide ? kWidescreenTv : kStandardTv);
+    PullDownSelectText(kAspectList, is_wide ? kWidescreenTv : kStandardTv);
 }
 
 void MainDialog::StoreAspect()
 {
     LSettings::SetInt(VideoOutputSettings::kSection,
         m_compilation->disk_type == kVideoBluRay ? "M2TS_WideScreen" : "VOB_WideScreen",
-        PullDownGetSelection(kAspectList) != kStandardTv);
+        PullDownGetSelectedText(kAspectList) == kWidescreenTv);
 }

@@ -32,7 +32,7 @@ inline constexpr int kDiskTypeNumbers = 28; // larger ones are no project of our
 
 enum class DiscFamily { Audio, Video, Data };
 enum class DiscClass { Cd = 0, Dvd = 1, HdDvd = 2, BluRay = 3 };
-enum class DataFileSystem : int32_t { IsoJoliet, Hybrid, Udf }; // as in the pull-down list
+enum class DataFileSystem : int32_t { IsoJoliet, Hybrid, Udf };
 
 // The file systems of a disc, and how it is written.
 struct DiscFormat {
@@ -51,7 +51,7 @@ struct UsualDiscName {
 };
 
 // What there is to know of a disc type: a new one is a row of the table in disk_type.cpp. The window offers those that
-// have a row in app/disc_looks.cpp.
+// have a row in app/disc_looks.h.
 struct DiskTypeFacts {
     DiskType type;
     const char* name;             // for the person; of data discs that of the disc
