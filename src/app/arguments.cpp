@@ -32,25 +32,7 @@ DiskType DetectDataType(LPerson& person, const LDiskBurnSettings& settings)
                       LoadDisc(progress, settings);
                       return ReadDiscTrackInfo(progress, info);
                   }});
-    switch (info.media) {
-    case MediaType::DvdR:
-    case MediaType::DvdRw:
-    case MediaType::DvdRDualLayer:
-    case MediaType::DvdPlusR:
-    case MediaType::DvdPlusRDualLayer:
-    case MediaType::DvdPlusRw:
-    case MediaType::DvdPlusRwDualLayer:
-    case MediaType::DvdRam:
-        return kDataDvd;
-    case MediaType::HdDvdR:
-    case MediaType::HdDvdRam:
-        return kDataHdDvd;
-    case MediaType::BdR:
-    case MediaType::BdRe:
-        return kDataBluRay;
-    default:
-        return kDataCd;
-    }
+    return GetDataType(GetWritableClass(info.media).value_or(DiscClass::Cd), DataFileSystem::IsoJoliet);
 }
 
 // The arguments one by one; an option takes those that belong to it.

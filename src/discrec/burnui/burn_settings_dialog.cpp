@@ -36,12 +36,8 @@ int Speed(DiscClass disc_class, int multiple)
 // Unknown for an image while no disc is in the drive.
 std::optional<DiscClass> ClassOf(const LBurnSettingsQuestion& question)
 {
-    if (question.disk_type != kDiscImage)
-        return GetDiskTypeClass(question.disk_type);
-    for (DiskType disk_type : {kDataCd, kDataDvd, kDataBluRay})
-        if (IsMediaForDiskType(question.disc_in_drive, disk_type))
-            return GetDiskTypeClass(disk_type);
-    return std::nullopt;
+    return question.disk_type == kDiscImage ? GetWritableClass(question.disc_in_drive)
+                                            : GetDiskTypeClass(question.disk_type);
 }
 
 class BurnSettingsDialog : public LDialog {

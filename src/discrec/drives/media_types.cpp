@@ -1,101 +1,83 @@
 #include "discrec/drives/media_types.h"
 
+#include <algorithm>
 #include <cstring>
+#include <iterator>
 
-using platform::DiscProfile;
+namespace {
 
-MediaType MediaTypeOf(DiscProfile profile)
+using enum MediaType;
+using enum DiscClass;
+using enum platform::DiscProfile;
+
+struct Media {
+    MediaType type;
+    platform::DiscProfile profile;
+    const char* key;
+    std::optional<DiscClass> written_as = {};
+    bool is_erasable = false;
+    platform::DiscProfile other_profile = profile; // the same disc, written in another way
+};
+
+constexpr Media kMedia[] = {
+    {NoDisc, none, "none"}, // and what nobody knows
+    {CdR, cdR, "cdr", Cd},
+    {CdRw, cdRw, "cdrw", Cd, true},
+    {CdRom, cdRom, "cdrom"},
+    {DvdR, dvdR, "dvdr", Dvd},
+    {DvdRw, dvdRw, "dvdrw", Dvd, true, dvdRwOverwrite},
+    {DvdRDualLayer, dvdRDualLayer, "dvdrdl", Dvd, false, dvdRDualLayerJump},
+    {DvdPlusR, dvdPlusR, "dvdplusr", Dvd},
+    {DvdPlusRDualLayer, dvdPlusRDualLayer, "dvdplusrdl", Dvd},
+    {DvdPlusRw, dvdPlusRw, "dvdplusrw", Dvd, true},
+    {DvdPlusRwDualLayer, dvdPlusRwDualLayer, "dvdplusrwdl", Dvd, true},
+    {DvdRam, dvdRam, "dvdram", Dvd, true},
+    {DvdRom, dvdRom, "dvdrom"},
+    {HdDvdRom, hdDvdRom, "hddvdrom"},
+    {HdDvdR, hdDvdR, "hddvdr", HdDvd},
+    {HdDvdRam, hdDvdRam, "hddvdram", HdDvd},
+    {BdRom, bdRom, "bdrom"},
+    {BdR, bdR, "bdr", BluRay, false, bdRRandom},
+    {BdRe, bdRe, "bdre", BluRay, true},
+    {ImageFile, none, "image"},
+};
+
+const Media& Find(MediaType type)
 {
-    switch (profile) {
-    case DiscProfile::cdR:
-        return MediaType::CdR;
-    case DiscProfile::cdRw:
-        return MediaType::CdRw;
-    case DiscProfile::cdRom:
-        return MediaType::CdRom;
-    case DiscProfile::dvdR:
-        return MediaType::DvdR;
-    case DiscProfile::dvdRwOverwrite:
-    case DiscProfile::dvdRw:
-        return MediaType::DvdRw;
-    case DiscProfile::dvdRDualLayer:
-    case DiscProfile::dvdRDualLayerJump:
-        return MediaType::DvdRDualLayer;
-    case DiscProfile::dvdPlusR:
-        return MediaType::DvdPlusR;
-    case DiscProfile::dvdPlusRDualLayer:
-        return MediaType::DvdPlusRDualLayer;
-    case DiscProfile::dvdPlusRw:
-        return MediaType::DvdPlusRw;
-    case DiscProfile::dvdPlusRwDualLayer:
-        return MediaType::DvdPlusRwDualLayer;
-    case DiscProfile::dvdRam:
-        return MediaType::DvdRam;
-    case DiscProfile::dvdRom:
-        return MediaType::DvdRom;
-    case DiscProfile::hdDvdRom:
-        return MediaType::HdDvdRom;
-    case DiscProfile::hdDvdR:
-        return MediaType::HdDvdR;
-    case DiscProfile::hdDvdRam:
-        return MediaType::HdDvdRam;
-    case DiscProfile::bdRom:
-        return MediaType::BdRom;
-    case DiscProfile::bdR:
-    case DiscProfile::bdRRandom:
-        return MediaType::BdR;
-    case DiscProfile::bdRe:
-        return MediaType::BdRe;
-    case DiscProfile::none:
-        break;
-    }
-    return MediaType::NoDisc;
+    const auto found = std::ranges::find(kMedia, type, &Media::type);
+    return found == std::end(kMedia) ? kMedia[0] : *found;
+}
+
+} // namespace
+
+MediaType MediaTypeOf(platform::DiscProfile profile)
+{
+    const auto found = std::ranges::find_if(
+        kMedia, [profile](const Media& media) { return media.profile == profile || media.other_profile == profile; });
+    return found == std::end(kMedia) ? NoDisc : found->type;
 }
 
 bool IsErasableMedia(MediaType media)
 {
-    switch (media) {
-    case MediaType::CdRw:
-    case MediaType::DvdRw:
-    case MediaType::DvdPlusRw:
-    case MediaType::DvdPlusRwDualLayer:
-    case MediaType::DvdRam:
-    case MediaType::BdRe:
-        return true;
-    default:
-        return false;
-    }
+    return Find(media).is_erasable;
 }
 
 const char* GetMediaTypeKey(MediaType media)
 {
-    static const char* const kKeys[] = {"cdr", "cdrw", "cdrom", "dvdr", "dvdrw", "dvdrdl", "dvdplusr", "dvdplusrdl",
-        "dvdplusrw", "dvdplusrwdl", "dvdram", "dvdrom", "hddvdrom", "hddvdr", "hddvdram", "bdrom", "bdr", "bdre",
-        "image", "none"};
-    return kKeys[int(media)];
+    return Find(media).key;
+}
+
+std::optional<DiscClass> GetWritableClass(MediaType media)
+{
+    return Find(media).written_as;
 }
 
 bool IsMediaForDiskType(MediaType media, DiskType disk_type)
 {
-    if (media == MediaType::ImageFile)
+    if (media == ImageFile)
         return disk_type != kAudioCd;
-    bool is_cd = media == MediaType::CdR || media == MediaType::CdRw;
-    bool is_dvd = media >= MediaType::DvdR && media <= MediaType::DvdRam;
-    bool is_hd_dvd = media == MediaType::HdDvdR || media == MediaType::HdDvdRam;
-    bool is_blu_ray = media == MediaType::BdR || media == MediaType::BdRe;
-    if (disk_type == kDiscImage)
-        return is_cd || is_dvd || is_hd_dvd || is_blu_ray;
-    switch (GetDiskTypeClass(disk_type)) {
-    case DiscClass::Cd:
-        return is_cd;
-    case DiscClass::Dvd:
-        return is_dvd;
-    case DiscClass::HdDvd:
-        return is_hd_dvd;
-    case DiscClass::BluRay:
-        return is_blu_ray;
-    }
-    return false;
+    const std::optional<DiscClass> disc = GetWritableClass(media);
+    return disc && (disk_type == kDiscImage || *disc == GetDiskTypeClass(disk_type));
 }
 
 bool IsValidDiscLabelChar(char character)

@@ -3,9 +3,10 @@
 #include "discrec/types/disk_type.h"
 #include "platform/optical/disc_state.h"
 
-#include <string>
+#include <optional>
 
-// What lies in the drive. The numbers are stored and shown, so they stay.
+// What lies in the drive: a new one is a row of the table in media_types.cpp. The numbers are stored and shown, so they
+// stay.
 enum class MediaType {
     CdR = 0,
     CdRw = 1,
@@ -32,6 +33,8 @@ enum class MediaType {
 MediaType MediaTypeOf(platform::DiscProfile profile);
 bool IsErasableMedia(MediaType media);
 const char* GetMediaTypeKey(MediaType media); // "cdr", "dvdrw" ...: names of counters
+
+std::optional<DiscClass> GetWritableClass(MediaType media); // none: it can only be read, or is no disc
 
 // Whether a compilation of this type can go on a disc of this kind.
 bool IsMediaForDiskType(MediaType media, DiskType disk_type);
