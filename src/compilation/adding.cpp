@@ -279,7 +279,7 @@ Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item, const
             {.text = "You have exceeded the maximum number of tracks for an audio CD (99). Please review your list.",
                 .caption = "Orvelle",
                 .if_nobody = kNobody,
-                .for_script = LFormat("%s: an audio CD holds at most %d tracks.", item.path, kMostAudioTracks),
+                .for_script = LFormat("%s: an audio CD holds at most %d tracks.", item.path, kMostTracks),
                 .kind = LQuestion::Kind::Error});
         return answer == kStop ? Added::StopAll : Added::Skipped;
     }
@@ -565,5 +565,5 @@ bool HasFilmThatGoesOnIn(LTaskProgress& progress, const DiscContent& content, co
 
 bool IsAudioCdFull(const DiscContent& content)
 {
-    return content.disk_type == kAudioCd && content.tracks.size() >= kMostAudioTracks;
+    return content.disk_type == kAudioCd && content.tracks.size() >= kMostTracks;
 }

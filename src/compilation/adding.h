@@ -42,5 +42,4 @@ LTaskResult ReopenRow(LTaskProgress& progress, Compilation& compilation, size_t 
 // Whether a file of a DVD is there already, as part of a film that began in another one.
 bool HasFilmThatGoesOnIn(LTaskProgress& progress, const DiscContent& content, const std::string& dvd_file);
 
-inline constexpr size_t kMostAudioTracks = 99;
 bool IsAudioCdFull(const DiscContent& content);

@@ -105,9 +105,9 @@ CapacityText DescribeAudioCd(const LoadedDisc& loaded, const std::vector<LAudioC
     if (loaded.answers && loaded.disc.free_blocks > loaded.disc.used_blocks)
         capacity = int64_t(loaded.disc.free_blocks - loaded.disc.used_blocks) / DiscMusic::kBlocksInSecond * 1000;
     int64_t total = tracks.empty() ? 0 : -pause; // there is none behind the last track
-    constexpr int64_t kShortestTrack = DiscMusic::kShortestTrack * 1000 / DiscMusic::kBlocksInSecond;
+    constexpr int64_t kShortest = kShortestTrack * 1000 / DiscMusic::kBlocksInSecond;
     for (const LAudioCDTrack& track : tracks)
-        total += std::max(track.duration, kShortestTrack) + pause;
+        total += std::max(track.duration, kShortest) + pause;
     return {loaded.is_used ? CapacityLine{LFormat("Available Time in %s:", loaded.drive), "--:--:--"}
                            : CapacityLine{"Disc Duration:", LFormatTimeHMSRounded(capacity)},
         LFormatTimeHMSRounded(total), double(total) / double(capacity ? capacity : kUsualLength)};

@@ -16,7 +16,6 @@
 #include <sys/stat.h>
 
 static constexpr uint32_t kFirstDescriptor = 16;
-static constexpr uint64_t kShortestTrack = 300;      // on a CD
 static constexpr uint64_t kMostSectors = 0xFFFF0000; // what 32 bits can count, with some room for the end
 
 struct DiscImage::Layout {
@@ -142,7 +141,7 @@ bool DiscImage::Layout::Place(DiscImageNotes& notes)
     }
     if (udf)
         sector = udf->PlaceSecondRecords(uint32_t(sector)) + 1; // and the last anchor
-    facts.sector_count = uint32_t(RoundUp(std::max(sector, kShortestTrack), format.write_unit));
+    facts.sector_count = uint32_t(RoundUp(std::max<uint64_t>(sector, kShortestTrack), format.write_unit));
     return true;
 }
 

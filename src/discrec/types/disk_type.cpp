@@ -58,11 +58,12 @@ constexpr DiskTypeFacts kTypes[] = {
     {kMp3Dvd, "MP3 DVD", {}, "mp3", Audio, Dvd, IsoJoliet, Iso(kDvdUnit), {"MP3DVD", "DVDMP3"}},
 };
 
-constexpr bool HasAllFileSystems(const DiskTypeFacts& disc)
+constexpr bool HasEachFileSystemOnce(const DiskTypeFacts& disc)
 {
     return std::ranges::all_of(std::to_array({IsoJoliet, Hybrid, Udf}), [&disc](DataFileSystem file_system) {
-        return std::ranges::any_of(kTypes, [&](const DiskTypeFacts& row) {
-            return row.family == Data && row.disc == disc.disc && row.file_system == file_system;
+        return 1 == std::ranges::count_if(kTypes, [&](const DiskTypeFacts& row) {
+            return row.family == Data && row.disc == disc.disc && row.file_system == file_system &&
+                   row.type != kDiscImage;
         });
     });
 }
@@ -70,7 +71,8 @@ constexpr bool HasAllFileSystems(const DiskTypeFacts& disc)
 static_assert(
     std::ranges::is_sorted(kTypes, {}, &DiskTypeFacts::type), "The rows stand in the order of their numbers.");
 static_assert(std::rbegin(kTypes)->type < kDiskTypeNumbers, "Projects with the new number would be refused.");
-static_assert(std::ranges::all_of(kTypes, HasAllFileSystems), "Each data disc comes with the three to choose from.");
+static_assert(std::ranges::all_of(kTypes, HasEachFileSystemOnce),
+    "The person chooses a class of data discs, and one of three file systems: together they name the type.");
 
 constexpr int kCdSpeeds[] = {52, 48, 40, 32, 24, 16, 10, 8, 4, 2};
 constexpr int kDvdSpeeds[] = {18, 16, 12, 8, 6, 4, 2, 1};

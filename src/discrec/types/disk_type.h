@@ -100,6 +100,10 @@ struct DiscClassFacts {
 };
 const DiscClassFacts& GetDiscClassFacts(DiscClass disc);
 
+// Of a CD.
+inline constexpr size_t kMostTracks = 99;
+inline constexpr int64_t kShortestTrack = 300; // blocks, or 4 seconds: players skip shorter ones, or stop there
+
 // Of an ISO 9660 file system with Joliet.
 inline constexpr uint64_t kLargestIsoFile = 0xffffffff;
 inline constexpr size_t kLongestJolietName = 64; // in units of UTF-16

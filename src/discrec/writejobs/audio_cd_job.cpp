@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr size_t kMostTracks = 99;
-
 // Of a disc with what was written to it. Neither of them may answer any more, and then nobody waits for it.
 struct Comparison {
     LTaskResult Fail(std::string_view about, platform::SenseData sense = {})

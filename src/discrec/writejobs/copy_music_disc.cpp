@@ -39,8 +39,7 @@ public:
             starts.push_back(length);
             length += EndOf(track) - first;
             // Some tracks are shorter than a recorder can write them.
-            const int64_t missing =
-                std::max<int64_t>(0, DiscMusic::kShortestTrack - (EndOf(track) - m_tracks[track].start));
+            const int64_t missing = std::max<int64_t>(0, kShortestTrack - (EndOf(track) - m_tracks[track].start));
             if (!m_music.AppendSilence(missing * DiscMusic::kFramesInBlock, m_error))
                 return LTaskResult::Failed;
             length += missing;
@@ -138,7 +137,7 @@ bool IsSameMusic(const std::vector<platform::DiscTrack>& one, const std::vector<
         return track.length + (track.number == 1 ? track.start : 0); // with what is hidden before the first one
     };
     return std::ranges::equal(one, other, [&length](const auto& a, const auto& b) {
-        return a.isAudio == b.isAudio && std::abs(length(a) - length(b)) <= DiscMusic::kShortestTrack;
+        return a.isAudio == b.isAudio && std::abs(length(a) - length(b)) <= kShortestTrack;
     });
 }
 

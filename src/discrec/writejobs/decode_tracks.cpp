@@ -63,7 +63,7 @@ LTaskResult Decoding::Run(LTaskProgress& progress)
 {
     int64_t likely_blocks = 0;
     for (size_t track = 0; track < m_tracks.size(); track++)
-        likely_blocks += std::max(LikelyFrames(track) / DiscMusic::kFramesInBlock + 1, DiscMusic::kShortestTrack);
+        likely_blocks += std::max(LikelyFrames(track) / DiscMusic::kFramesInBlock + 1, kShortestTrack);
     if (!AreAllThere() || !m_music.Create(likely_blocks, m_error))
         return LTaskResult::Failed;
     if (m_settings.level > 0)
@@ -205,7 +205,7 @@ bool Decoding::BeginTrack()
     const bool is_whole = m_frames % DiscMusic::kFramesInBlock == 0;
     int64_t start = whole + (is_whole || (m_settings.without_pause && !is_last) ? 0 : 1);
     if (!m_starts.empty())
-        start = std::max(start, m_starts.back() + DiscMusic::kShortestTrack);
+        start = std::max(start, m_starts.back() + kShortestTrack);
     m_starts.push_back(start);
     const int64_t missing = start * DiscMusic::kFramesInBlock - m_frames;
     if (missing <= 0)

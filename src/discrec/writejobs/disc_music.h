@@ -2,6 +2,7 @@
 
 #include "discrec/drives/burn_error_code.h"
 #include "discrec/filesystems/disc_image_stream.h"
+#include "discrec/types/disk_type.h"
 #include "discrec/writejobs/audio_track.h"
 #include "foundation/threads/task_progress.h"
 #include "platform/base/descriptor.h"
@@ -16,7 +17,6 @@
 class DiscMusic {
 public:
     static constexpr int kFramesInBlock = 588, kBlocksInSecond = 75;
-    static constexpr int64_t kShortestTrack = 4 * kBlocksInSecond; // players skip shorter ones, or stop there
     static constexpr int64_t kUsualPause = 2 * kBlocksInSecond; // before the first track: nobody hides anything in it
 
     bool IsReady() const { return !m_starts.empty(); }

@@ -69,14 +69,11 @@ BurnErrorCode ExamineSource(
 // A disc whose writing was broken off lists all files and holds some.
 BurnErrorCode AskToReadHalf(LPerson& person, const DiscTrackInfo& info)
 {
-    constexpr int64_t kPadding = 150; // blocks behind the files, which not every disc has
-    constexpr int64_t kMegabyte = 1000000;
     constexpr int kCopy = 0, kCancel = 1;
-    if (info.missing <= kPadding)
-        return kNoErrors;
     const int64_t size = info.block_count * platform::kDataBlock, missing = info.missing * platform::kDataBlock;
-    const std::string reason =
-        LFormat("is incomplete: %d of %d MB are there", size / kMegabyte, (size + missing + kMegabyte - 1) / kMegabyte);
+    const std::string reason = DescribeHalf(size, size + missing);
+    if (reason.empty())
+        return kNoErrors;
     if (!person.IsThere())
         return BurnErrorCode(kDiscUnreadable, "it " + reason);
     const int answer = person.Ask({.text = LFormat("The disc %s. Do you want to copy it all the same?", reason),

@@ -31,8 +31,6 @@ bool HoldsRawSectors(LFile& file, const DiscImageReader& image)
 
 ImageFault FindFault(const std::string& path)
 {
-    constexpr int64_t kMegabyte = 1000000;
-    constexpr int64_t kPadding = 150; // sectors behind the files, which not every program saves with a disc
     LFile file = LOpenToRead(path);
     DiscImageReader image;
     if (!file.IsOpen() || !image.Open(path))
@@ -44,14 +42,19 @@ ImageFault FindFault(const std::string& path)
             LFormat("%s holds raw CD sectors of %d bytes, which no computer could read on the disc", path, kRawSector),
             true};
     // Tables of partitions aren't asked: they often promise more than there is.
-    const int64_t size = file.Size(), end = image.FindFileSystemEnd() * int64_t(kSectorSize);
-    if (end <= size + kPadding * int64_t(kSectorSize))
-        return {};
-    return {
-        LFormat("%s is incomplete: %d of %d MB are there", path, size / kMegabyte, (end + kMegabyte - 1) / kMegabyte)};
+    const std::string half = DescribeHalf(file.Size(), image.FindFileSystemEnd() * int64_t(kSectorSize));
+    return {half.empty() ? half : path + " " + half};
 }
 
 } // namespace
+
+std::string DescribeHalf(int64_t bytes, int64_t whole)
+{
+    constexpr int64_t kPadding = 150 * int64_t(kSectorSize), kMegabyte = 1000000;
+    if (whole <= bytes + kPadding)
+        return {};
+    return LFormat("is incomplete: %d of %d MB are there", bytes / kMegabyte, (whole + kMegabyte - 1) / kMegabyte);
+}
 
 std::optional<ImageFault> FindImageFault(LPerson& person, const std::string& path)
 {

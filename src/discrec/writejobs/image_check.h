@@ -16,6 +16,10 @@ struct ImageFault {
 // None when the person gives up, because the image's folder doesn't answer.
 std::optional<ImageFault> FindImageFault(LPerson& person, const std::string& path);
 
+// "is incomplete: 12 of 40 MB are there"; empty for what is whole, but for the blocks behind the files, which not every
+// disc has, nor every program saves.
+std::string DescribeHalf(int64_t bytes, int64_t whole);
+
 // What speaks against making an image file of that size: nobody wants to hear it after hours of encoding.
 BurnErrorCode FindReasonAgainstImage(const std::string& path, uint64_t size);
 // The person can give up, because the image's folder doesn't answer.
