@@ -13,6 +13,7 @@
 
 #include "films/conversion/encoding_pipeline.h"
 #include "foundation/files/paths.h"
+#include "foundation/texts/text_utilities.h"
 #include "foundation/threads/thread.h"
 #include "media/reader/open_media.h"
 
@@ -107,9 +108,9 @@ VideoFormat FormatOf(const std::string& path)
         {".mov", VideoFormat::Mov}, {".flv", VideoFormat::Flv}, {".swf", VideoFormat::Swf}, {".rm", VideoFormat::Rm},
         {".gif", VideoFormat::Gif}, {".dv", VideoFormat::Dv}, {".m2ts", VideoFormat::M2ts}, {".mkv", VideoFormat::Mkv},
         {".ogv", VideoFormat::Ogg}, {".webm", VideoFormat::WebM}, {".m4v", VideoFormat::M4v},
-        {".amv", VideoFormat::Amv}};
-    const auto format = kFormats.find(LGetFileExtension(path));
-    return format != kFormats.end() ? format->second : VideoFormat::Vob;
+        {".amv", VideoFormat::Amv}, {".vob", VideoFormat::Vob}};
+    const auto format = kFormats.find(LStrToLower(LGetFileExtension(path)));
+    return format != kFormats.end() ? format->second : VideoFormat::None;
 }
 
 // Encodes in a thread, because only those can be cancelled without a window.
@@ -170,8 +171,8 @@ void Encoding::Run()
 int main(int count, char** words)
 {
     Wishes wishes;
-    bool is_clear = count >= 3;
-    wishes.settings.format = is_clear ? FormatOf(words[2]) : VideoFormat::Vob;
+    wishes.settings.format = count >= 3 ? FormatOf(words[2]) : VideoFormat::None;
+    bool is_clear = wishes.settings.format != VideoFormat::None;
     wishes.settings.SetDefaults();
     wishes.settings.disc_file.vob_mask = "VTS_%.2d_%.1d.VOB";
     wishes.settings.m2ts.video = {.use_quality_scale = false, .bitrate = 10'000};

@@ -6,7 +6,6 @@
 #include "platform/ui/window.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/dialog.h"
-#include "windows/dialogs/message_box.h"
 #include "windows/help.h"
 #include "windows/resizable.h"
 
@@ -183,19 +182,18 @@ void TellBurnDetails(const BurnErrorCode& result)
             LTellUnattended({}, TextOf(entry));
 }
 
-void ShowBurnResult(platform::View* parent, const char* success_text, const BurnErrorCode& result, DiskType disk_type,
-    bool is_overburnt)
+void ShowBurnResult(LPerson& person, platform::View* parent, const char* success_text, const BurnErrorCode& result,
+    DiskType disk_type, bool is_overburnt)
 {
     if (result == kCanceled)
         return;
+    constexpr const char* kCaption = "Orvelle Disc Burning";
     if (const char* const advice = FindAdviceOnSense(result, is_overburnt)) {
-        LMessageBox box(parent, advice, "Orvelle Disc Burning");
-        box.style = LMessageBox::Style::Critical;
-        box.Run();
+        person.Ask({.text = advice, .caption = kCaption, .kind = LQuestion::Kind::Error});
         return;
     }
     if (result == kNoErrors && result.entries.empty()) {
-        LMessageBox(parent, result.message.empty() ? success_text : result.message, "Orvelle Disc Burning").Run();
+        person.Ask({.text = result.message.empty() ? success_text : result.message, .caption = kCaption});
         return;
     }
     BurnErrorsDialog dialog(result, disk_type);

@@ -2,6 +2,7 @@
 
 #include "discrec/drives/burn_error_code.h"
 #include "discrec/types/disk_type.h"
+#include "foundation/person.h"
 
 namespace platform {
 class View;
@@ -16,5 +17,5 @@ void TellBurnDetails(const BurnErrorCode& result);
 
 // Tells how a job with a disc or image ended; nothing for one that the person has cancelled. Overburnt: more was to be
 // written than the disc promises to hold.
-void ShowBurnResult(platform::View* parent, const char* success_text, const BurnErrorCode& result, DiskType disk_type,
-    bool is_overburnt = false);
+void ShowBurnResult(LPerson& person, platform::View* parent, const char* success_text, const BurnErrorCode& result,
+    DiskType disk_type, bool is_overburnt = false);

@@ -53,7 +53,7 @@ void MainDialog::ShowResult(
     const BurnOrder& order, const char* success_text, const BurnErrorCode& result, DiskType disk_type)
 {
     if (m_person->IsThere() && !order.is_told)
-        ShowBurnResult(ContentView(), success_text, result, disk_type, order.settings.Overburn);
+        ShowBurnResult(*m_person, ContentView(), success_text, result, disk_type, order.settings.Overburn);
 }
 
 bool MainDialog::ChooseBurnSettings(

@@ -43,7 +43,7 @@ class ItemView;
 //   video_settings.cpp  how films are encoded, and the shape of the television
 //   disc_menu.cpp       the menu of a video disc
 //   disc_jobs.cpp       burning, images, copies, erasing
-//   image_files.cpp     where images go
+//   image_target.cpp    where images go
 //   project_files.cpp   which project is saved or opened
 //   other_programs.cpp  editors, labels and others, and what they have changed
 //
@@ -256,7 +256,7 @@ private:
     BurnErrorCode CopyDisc() override;
     void SaveBootSectors();
 
-    // image_files.cpp
+    // image_target.cpp
     void ChooseImageFile(); // instead of a drive
     bool AskImageFilePath(const char* title, std::string& path, uint64_t needed_bytes) override;
     bool AskToOverwrite(const std::string& path);

@@ -38,7 +38,8 @@ Shown Show(const BurnErrorCode& result)
         }
         Press(box, "OK");
     });
-    ShowBurnResult(nullptr, "", result, kDataDvd);
+    LNobody nobody;
+    ShowBurnResult(nobody, nullptr, "", result, kDataDvd);
     return shown;
 }
 
@@ -88,13 +89,12 @@ TEST(BurnResult, GivesAdviceForWhatTheDriveSays)
         const char* advice;
     };
     for (const Case& c : {Case{{5, 0x63, 0}, "try again with less data"}, {{3, 0x73, 3}, "try a different brand"}}) {
-        std::string text;
-        WhenModal([&text](platform::Window& box) {
-            text = LGetOwnerWindow(box.contentView())->GetItemText(102);
-            Press(box, "OK");
-        });
-        ShowBurnResult(nullptr, "", BurnErrorCode(kWriteFailed, {}, c.sense), kDataDvd, true);
-        EXPECT_THAT(text, HasSubstr(c.advice));
+        struct : LNobody {
+            int Ask(const LQuestion& question) override { return text = question.text, 0; }
+            std::string text;
+        } person;
+        ShowBurnResult(person, nullptr, "", BurnErrorCode(kWriteFailed, {}, c.sense), kDataDvd, true);
+        EXPECT_THAT(person.text, HasSubstr(c.advice));
     }
 }
 
