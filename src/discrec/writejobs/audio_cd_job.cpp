@@ -51,7 +51,7 @@ LTaskResult Comparison::Run(LTaskProgress& progress)
             part.resize(count * platform::kAudioBlock);
             const int64_t place = starts[track] + block;
             const bool is_read = is_ready && readAudioBlocks(drive, place, part);
-            if (!is_read && place < hidden && (drive.sense().isRefused() || hidden <= DiscMusic::kUsualPause)) {
+            if (!is_read && place < hidden && (drive.sense().isRefused() || hidden <= DiscMusic::kFirstPause)) {
                 count = hidden - place; // many drives read nothing before the first track
                 continue;
             }

@@ -97,7 +97,7 @@ private:
         const platform::DiscTrack* const track = FindTrack(block);
         if (track)
             return block >= track->start + track->length;
-        if (m_tracks.front().start <= DiscMusic::kUsualPause)
+        if (m_tracks.front().start <= DiscMusic::kFirstPause)
             return true;
         if (!m_drive.sense().isRefused())
             return false;
@@ -207,7 +207,7 @@ BurnErrorCode CopyMusicDisc(LPerson& person, BurnOrder& order, const DiscTrackIn
             result.entries.push_back({kNoErrors,
                 "The copy has pauses of 2 seconds between its tracks, because they were not written in one session.",
                 {}});
-        if (!order.settings.SAO && info.tracks.front().start > DiscMusic::kUsualPause)
+        if (!order.settings.SAO && info.tracks.front().start > DiscMusic::kFirstPause)
             result.entries.push_back({kNoErrors,
                 "What was hidden before track 1 is its beginning, because it was not written in one session.", {}});
         return result;

@@ -17,7 +17,7 @@
 class DiscMusic {
 public:
     static constexpr int kFramesInBlock = 588, kBlocksInSecond = 75;
-    static constexpr int64_t kUsualPause = 2 * kBlocksInSecond; // before the first track: nobody hides anything in it
+    static constexpr int64_t kFirstPause = 2 * kBlocksInSecond; // before the first track: nobody hides anything in it
 
     bool IsReady() const { return !m_starts.empty(); }
     size_t TrackCount() const { return m_starts.size(); }
