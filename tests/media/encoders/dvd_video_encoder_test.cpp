@@ -88,6 +88,7 @@ TEST(DvdVideoEncoderThreads, MakesTheSameFilmOnEveryComputer)
 {
     class Encoding : public LThread {
     public:
+        explicit Encoding(int passes) : m_passes(passes) {}
         ~Encoding() override { StopAndWait(); }
         std::vector<EncodedPacket> packets;
 
@@ -96,20 +97,29 @@ TEST(DvdVideoEncoderThreads, MakesTheSameFilmOnEveryComputer)
         {
             constexpr int kWithoutNoise = 1;
             const LVideoDescription film = DescribeDvdFilm(true);
-            DvdVideoEncoder encoder;
-            EXPECT_TRUE(encoder.Open(film, {.average_bitrate = 2000}));
-            packets = EncodeNoise(encoder, film, 61, kWithoutNoise);
+            PassStats stats;
+            for (int pass = 1; pass <= m_passes; pass++) {
+                DvdVideoEncoder encoder;
+                const int which = m_passes == 1 ? 0 : pass;
+                EXPECT_TRUE(encoder.Open(film, {.average_bitrate = 2000, .pass = which, .stats = &stats}));
+                packets = EncodeNoise(encoder, film, 61, kWithoutNoise);
+            }
         }
+
+        const int m_passes;
     };
-    Encoding alone, in_background;
-    alone.Start();
-    alone.StopAndWait();
-    const std::list<OpenCodecCount> others(2);
-    in_background.Start(kNormalPriority - 1);
-    in_background.StopAndWait();
-    ASSERT_EQ(alone.packets.size(), 61u);
-    EXPECT_TRUE(
-        std::ranges::equal(alone.packets, in_background.packets, {}, &EncodedPacket::data, &EncodedPacket::data));
+    for (const int passes : {1, 2}) {
+        SCOPED_TRACE(passes);
+        Encoding alone(passes), in_background(passes);
+        alone.Start();
+        alone.StopAndWait();
+        const std::list<OpenCodecCount> others(2);
+        in_background.Start(kNormalPriority - 1);
+        in_background.StopAndWait();
+        ASSERT_EQ(alone.packets.size(), 61u);
+        EXPECT_TRUE(
+            std::ranges::equal(alone.packets, in_background.packets, {}, &EncodedPacket::data, &EncodedPacket::data));
+    }
 }
 
 // A disc is planned with the bitrate, and whoever chooses a high one wants to see it.
