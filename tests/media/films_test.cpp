@@ -1033,6 +1033,28 @@ TEST(Films, CanBeCancelledWhileTheyAreMeasured)
     EXPECT_FALSE(OpenVideoSource(progress, path).IsValid());
 }
 
+// It may begin late, or never: until then the whole film is read.
+TEST(Films, CanBeCancelledWhileTheirSoundIsSought)
+{
+    const FilmMaker maker;
+    maker.Make("a.mkv", "-c:a flac", 3);
+    maker.Run("-i a.mkv -itsoffset 2 -i a.mkv -map 0:v -map 1:a -c copy late.mkv");
+    struct : LNullTaskProgress {
+        int asked = 0;
+        bool IsCancelled() override { return ++asked > 3; }
+    } progress;
+    EXPECT_NE(OpenSoundSource(progress, maker / "late.mkv")->GetError(), kSoundHealthy);
+
+    struct : LNullTaskProgress {
+        LWaitResult WaitForSignal(const LSignalObject&, uint32_t) override { return LWaitResult::Cancelled; }
+    } cancelled_with_first_picture;
+    LVideoSource video;
+    LSoundSource sound;
+    OpenMediaSources(cancelled_with_first_picture, maker / "late.mkv", video, sound);
+    EXPECT_FALSE(video.IsValid());
+    EXPECT_NE(sound->GetError(), kSoundHealthy);
+}
+
 // Cut films end earlier, damaged ones have gaps: none of them hangs, and none is worse than that.
 TEST(Films, ThatAreDamagedComeToAnEnd)
 {

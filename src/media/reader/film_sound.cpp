@@ -21,7 +21,7 @@ constexpr int64_t kLongestWait = 10000; // pictures that are so far ahead tell t
 
 class FFmpegSoundSource : public LSoundSourceBase {
 public:
-    FFmpegSoundSource(std::unique_ptr<FFmpegReader> film, int selector);
+    FFmpegSoundSource(LTaskProgress& progress, std::unique_ptr<FFmpegReader> film, int selector);
 
     void Read(float* buffer, int64_t frames) override;
     LSoundTime GetPosition() const override;
@@ -30,7 +30,7 @@ public:
     bool IsPending() const override;
 
 private:
-    uint8_t Open(int selector);
+    uint8_t Open(LTaskProgress& progress, int selector);
     void ReadAhead(int64_t frames);
     bool Receive(FFmpegSoundDecoder::Block& block);
     void FeedDecoder();
@@ -61,13 +61,14 @@ private:
     mutable LLockObject m_lock;
 };
 
-FFmpegSoundSource::FFmpegSoundSource(std::unique_ptr<FFmpegReader> film, int selector)
+FFmpegSoundSource::FFmpegSoundSource(LTaskProgress& progress, std::unique_ptr<FFmpegReader> film, int selector)
     : LSoundSourceBase(44100, 2, kNoFirmPeak), m_film(std::move(film)), m_packet(platform::FFmpeg().av_packet_alloc())
 {
-    m_error = Open(selector);
+    m_error = Open(progress, selector);
 }
 
-uint8_t FFmpegSoundSource::Open(int selector)
+// The sound may begin late, or never: then the whole film is read.
+uint8_t FFmpegSoundSource::Open(LTaskProgress& progress, int selector)
 {
     const AVStream* stream = m_film->FindAudioStream(selector);
     if (!stream)
@@ -79,7 +80,7 @@ uint8_t FFmpegSoundSource::Open(int selector)
 
     FFmpegSoundDecoder::Block first;
     while (!Receive(first)) {
-        if (m_is_draining)
+        if (m_is_draining || progress.IsCancelled())
             return m_error != kSoundHealthy ? m_error : uint8_t(kSoundCorrupt);
         FeedDecoder();
     }
@@ -264,7 +265,7 @@ bool FFmpegSoundSource::IsPending() const
 
 } // namespace
 
-LSoundSource OpenFilmSound(std::unique_ptr<FFmpegReader> film, int selector)
+LSoundSource OpenFilmSound(LTaskProgress& progress, std::unique_ptr<FFmpegReader> film, int selector)
 {
-    return LSoundSource(std::make_shared<FFmpegSoundSource>(std::move(film), selector));
+    return LSoundSource(std::make_shared<FFmpegSoundSource>(progress, std::move(film), selector));
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/threads/task_progress.h"
 #include "sound/sound_source.h"
 
 #include <memory>
@@ -8,4 +9,4 @@ class FFmpegReader;
 
 // The sound of an open film, or one of its sounds (see FFmpegReader::FindAudioStream). Sample 0 belongs to the first
 // picture. Its length is what has been read ahead so far; more is pending until the film ends. Any thread may ask.
-LSoundSource OpenFilmSound(std::unique_ptr<FFmpegReader> film, int selector = -1);
+LSoundSource OpenFilmSound(LTaskProgress& progress, std::unique_ptr<FFmpegReader> film, int selector = -1);

@@ -2,16 +2,37 @@
 
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/listening_progress.h"
+#include "foundation/threads/thread.h"
 #include "media/reader/ffmpeg_reader.h"
 #include "media/reader/film_pictures.h"
 #include "media/reader/film_sound.h"
 #include "media/reader/media_file.h"
 #include "video/filters/picture_filters.h"
 
-#include <future>
+namespace {
 
-static LVideoSource OpenPictures(
-    LTaskProgress& progress, const std::string& path, std::unique_ptr<FFmpegReader> film)
+class SoundOpening : public LThread {
+public:
+    explicit SoundOpening(const std::string& path) : m_path(path) {}
+    ~SoundOpening() override { StopAndWait(); }
+
+    LSoundSource sound;
+    std::string reason; // of a failure
+
+private:
+    void Run() override
+    {
+        LListeningProgress listening(*this);
+        sound = OpenSoundSource(listening, m_path);
+        reason = listening.reason;
+    }
+
+    const std::string m_path;
+};
+
+} // namespace
+
+static LVideoSource OpenPictures(LTaskProgress& progress, const std::string& path, std::unique_ptr<FFmpegReader> film)
 {
     const int angle = film->GetRotation();
     LVideoSource video = OpenFilmPictures(progress, std::move(film));
@@ -35,7 +56,9 @@ LSoundSource OpenSoundSource(LTaskProgress& progress, const std::string& path, i
     std::unique_ptr<FFmpegReader> film = OpenMediaFile(progress, path);
     if (!film || progress.IsCancelled())
         return {};
-    return film->FindAudioStream(selector) ? OpenFilmSound(std::move(film), selector) : LSoundSource();
+    const LSoundSource sound =
+        film->FindAudioStream(selector) ? OpenFilmSound(progress, std::move(film), selector) : LSoundSource();
+    return progress.IsCancelled() ? LSoundSource() : sound;
 }
 
 void OpenMediaSources(LTaskProgress& progress, const std::string& path, LVideoSource& video, LSoundSource& sound)
@@ -46,16 +69,22 @@ void OpenMediaSources(LTaskProgress& progress, const std::string& path, LVideoSo
     if (!film || progress.IsCancelled())
         return;
     // Until the first picture is there, the sound can be, too.
-    LNullTaskProgress alone;
-    LListeningProgress listening(alone);
-    std::future<LSoundSource> opening = std::async([&] { return OpenSoundSource(listening, path); });
+    SoundOpening opening(path);
+    const bool is_beside = opening.Start(LGetThreadPriority());
     video = OpenPictures(progress, path, std::move(film));
-    const LSoundSource opened = opening.get();
     if (!video.IsValid())
         return;
-    sound = opened;
-    if (!listening.reason.empty())
-        progress.ShowError(listening.reason);
+    if (!is_beside) {
+        sound = OpenSoundSource(progress, path);
+        return;
+    }
+    if (progress.WaitForSignalForever(opening.Finished()) != LWaitResult::Ready) {
+        video = LVideoSource();
+        return;
+    }
+    sound = opening.sound;
+    if (!opening.reason.empty())
+        progress.ShowError(opening.reason);
 }
 
 LTaskResult MediaImportTask::Run(LTaskProgress& progress)
