@@ -149,6 +149,8 @@ static std::string Reason(uint8_t error, const std::string& path)
     std::string component, packages;
     if (error == kSoundUnreadable)
         return ". Check it exists and you have read access.";
+    if (error == kSoundNoMemory)
+        return " because there is too little memory.";
     if (std::filesystem::file_size(path, unknown) == 0)
         return " because it is empty.";
     if (error == kSoundEncrypted)

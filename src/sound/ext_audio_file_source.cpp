@@ -384,8 +384,9 @@ LSoundTime LExtAudioFileSource::DecodeToEnd(LTaskProgress& progress)
 bool LExtAudioFileSource::ReadPacket()
 {
     bool is_behind_hole = false;
+    int result;
     for (int64_t place = -1;;) {
-        const int result = m_ffmpeg->av_read_frame(m_file.get(), m_packet.get());
+        result = m_ffmpeg->av_read_frame(m_file.get(), m_packet.get());
         if (result >= 0 && m_packet->stream_index == m_stream->index) {
             m_has_gaps |= is_behind_hole;
             return true;
@@ -400,7 +401,9 @@ bool LExtAudioFileSource::ReadPacket()
         place = m_file->pb->pos; // the sound may go on behind what can't be understood
         is_behind_hole = true;
     }
-    if (m_file->pb && m_file->pb->error < 0 && m_file->pb->error != AVERROR_EOF)
+    if (result == AVERROR(ENOMEM))
+        m_error = kSoundNoMemory;
+    else if (m_file->pb && m_file->pb->error < 0 && m_file->pb->error != AVERROR_EOF)
         m_error = kSoundUnreadable;
     return false;
 }
@@ -411,15 +414,14 @@ bool LExtAudioFileSource::HasDecoded()
     while (!m_has_ended && FramesLeft() <= 0) {
         if (m_decoder->Receive(m_block)) {
             m_used = 0;
+        } else if (m_decoder->GetError() != kSoundHealthy) {
+            m_error = m_decoder->GetError();
+            m_has_ended = true;
         } else if (m_is_draining) {
             m_has_ended = true;
         } else if (ReadPacket()) {
             m_decoder->Send(m_packet.get());
             m_ffmpeg->av_packet_unref(m_packet.get());
-            if (m_decoder->GetError() != kSoundHealthy) {
-                m_error = m_decoder->GetError();
-                m_has_ended = true;
-            }
         } else {
             m_decoder->Send(nullptr);
             m_is_draining = true;

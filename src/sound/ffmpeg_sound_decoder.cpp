@@ -20,8 +20,8 @@ struct FFmpegSoundDecoder::Parts {
     int32_t sample_rate = 0;
     int channels = 0;
     AVChannelLayout speakers = {}; // of the channels
-    int64_t delay = 0;   // frames by which the samples come later than their time says
-    int64_t to_drop = 0; // frames of that delay that have still to come
+    int64_t delay = 0;             // frames by which the samples come later than their time says
+    int64_t to_drop = 0;           // frames of that delay that have still to come
     bool packs_blocks = false;
     bool has_begun = false;
     bool has_format = false; // rate and channels are those of a decoded block
@@ -34,6 +34,7 @@ struct FFmpegSoundDecoder::Parts {
     int converted_channels = 0;
 
     uint8_t Open(const AVStream& stream);
+    bool LosesSound(int result);
     void ExpectDelay(const AVPacket& first);
     void BeginWith(const AVFrame& first);
     bool ReceiveFrame();
@@ -82,8 +83,8 @@ uint8_t FFmpegSoundDecoder::Parts::Open(const AVStream& stream)
         codec->flags2 |= AV_CODEC_FLAG2_SKIP_MANUAL; // FFmpeg would leave out two blocks; the encoder adds one
     if (codec->codec_id == AV_CODEC_ID_TTA)
         codec->err_recognition |= AV_EF_CRCCHECK | AV_EF_EXPLODE; // what is damaged would be noise
-    if (ffmpeg->avcodec_open2(codec.get(), decoder, nullptr) < 0)
-        return kSoundNoCodec;
+    if (const int result = ffmpeg->avcodec_open2(codec.get(), decoder, nullptr); result < 0)
+        return result == AVERROR(ENOMEM) ? kSoundNoMemory : kSoundNoCodec;
     sample_rate = codec->sample_rate;
     channels = codec->ch_layout.nb_channels;
     return kSoundHealthy;
@@ -286,9 +287,17 @@ void FFmpegSoundDecoder::Send(const AVPacket* packet)
         m->has_begun = true;
         m->ExpectDelay(*packet);
     }
-    const bool has_samples = m->ffmpeg->avcodec_send_packet(m->codec.get(), packet) != AVERROR_INVALIDDATA;
-    if (!has_samples && !(packet && HoldsTitles(*packet))) // some find the damage only when nothing more comes
+    const int result = m->ffmpeg->avcodec_send_packet(m->codec.get(), packet);
+    if (m->LosesSound(result) && !(packet && HoldsTitles(*packet))) // some find the damage only when nothing more comes
         m->has_lost = m->has_sound;
+}
+
+// Damaged packets are left out, whatever a decoder says of them. But where it lacks memory, healthy ones would be, too.
+bool FFmpegSoundDecoder::Parts::LosesSound(int result)
+{
+    if (result == AVERROR(ENOMEM))
+        error = kSoundNoMemory;
+    return result < 0 && result != AVERROR(EAGAIN) && result != AVERROR_EOF;
 }
 
 bool FFmpegSoundDecoder::Parts::ReceiveFrame()
@@ -300,6 +309,8 @@ bool FFmpegSoundDecoder::Parts::ReceiveFrame()
     int result;
     while ((result = ffmpeg->avcodec_receive_frame(codec.get(), frame.get())) == AVERROR_INVALIDDATA ||
            (result >= 0 && !is_sound()))
+        has_lost = has_sound;
+    if (LosesSound(result))
         has_lost = has_sound;
     if (result < 0)
         return false;

@@ -2,6 +2,8 @@
 #include "foundation/files/file.h"
 #include "media/reader/film_length.h"
 #include "media/reader/open_media.h"
+#include "platform/ffmpeg/ffmpeg.h"
+#include "sound/ext_audio_file_source.h"
 #include "sound/missing_end.h"
 
 #include "support/other_user.h"
@@ -12,6 +14,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <climits>
 #include <cmath>
 #include <filesystem>
 #include <fstream>
@@ -1053,6 +1056,43 @@ TEST(Films, CanBeCancelledWhileTheirSoundIsSought)
     OpenMediaSources(cancelled_with_first_picture, maker / "late.mkv", video, sound);
     EXPECT_FALSE(video.IsValid());
     EXPECT_NE(sound->GetError(), kSoundHealthy);
+}
+
+// Else the disc would lack what the film has.
+TEST(Films, FailWhereMemoryIsShort)
+{
+    struct ShortMemory {
+        platform::LoadedLibrary library{"libavutil.so." AV_STRINGIFY(LIBAVUTIL_VERSION_MAJOR)};
+        decltype(&::av_max_alloc) limit = library("av_max_alloc");
+        explicit ShortMemory(size_t largest_piece) { limit(largest_piece); }
+        ~ShortMemory() { limit(INT_MAX); }
+    };
+    const auto expect_reason = [](const LVideoSource& video) {
+        EXPECT_EQ(video->GetError(), kVideoReadFailed);
+        EXPECT_THAT(video->GetFailureReason(), testing::HasSubstr(".mp4\" could not be read to its end: Cannot alloc"));
+    };
+    const FilmMaker maker;
+    LNullTaskProgress progress;
+    const std::string song = maker.Make("song.mkv", "-vn -c:a flac -ac 8 -frame_size 60000", 2);
+    for (const std::string codec : {"libx264", "mpeg2video"}) {
+        SCOPED_TRACE(codec);
+        const std::string path = maker.Make("a.mp4", "-an -s 1920x1080 -frames:v 3 -c:v " + codec);
+        const ShortMemory too_little_to_decode(1'000'000);
+        expect_reason(Open(path));
+        EXPECT_EQ(OpenSoundSource(progress, song)->GetError(), kSoundNoMemory);
+        EXPECT_EQ(LOpenExtAudioFileSource(song, progress)->GetError(), kSoundNoMemory);
+    }
+
+    const std::string path = maker.Make("b.mp4", std::string(kH264) + "-c:a ac3 -b:a 448k");
+    const LVideoSource video = Open(path);
+    const LSoundSource sounds[] = {OpenSoundSource(progress, path), LOpenExtAudioFileSource(path, progress)};
+    const ShortMemory too_little_to_read(1000);
+    EXPECT_LT(ReadPictures(video).size(), 75u);
+    expect_reason(video);
+    for (const LSoundSource& sound : sounds) {
+        ReadSound(sound, 3 * 48000);
+        EXPECT_NE(sound->GetError(), kSoundHealthy);
+    }
 }
 
 // Cut films end earlier, damaged ones have gaps: none of them hangs, and none is worse than that.

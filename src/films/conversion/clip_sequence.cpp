@@ -25,6 +25,13 @@ LMediaSources Open(LTaskProgress& progress, const TitleClip& clip)
     return sources;
 }
 
+// Not for the film's own sake: the disc would be silent where the film isn't.
+bool LacksItsSound(const LMediaSources& sources)
+{
+    const uint8_t error = sources.sound->GetError();
+    return error == kSoundUnreadable || error == kSoundNoMemory;
+}
+
 // The sound of a film. Times are milliseconds of the film.
 class ClipSound {
 public:
@@ -245,7 +252,7 @@ private:
         const LMediaSources sources = Open(progress, clip);
         clip.sources = {}; // closed when it has played
         m_video = sources.video;
-        if (sources.sound->GetError() == kSoundUnreadable || !m_video->ReadFrame(progress, m_last, wait_milliseconds)) {
+        if (LacksItsSound(sources) || !m_video->ReadFrame(progress, m_last, wait_milliseconds)) {
             m_last.Clear();
             return Fail(progress, clip);
         }
@@ -371,10 +378,12 @@ LTaskResult LookAt(LTaskProgress& progress, std::vector<TitleClip>& clips, Overv
         if (progress.IsCancelled())
             return LTaskResult::Cancelled;
         if (!sources.video.IsValid()) {
-            progress.ShowErrorF("This does not appear to be a valid video file: %s", clip.path);
+            const std::string reason = sources.video->GetFailureReason();
+            progress.ShowError(
+                !reason.empty() ? reason : "This does not appear to be a valid video file: " + clip.path);
             return LTaskResult::Failed;
         }
-        if (sources.sound->GetError() == kSoundUnreadable) {
+        if (LacksItsSound(sources)) {
             progress.ShowErrorF("The sound of this film can't be read: %s", clip.path);
             return LTaskResult::Failed;
         }

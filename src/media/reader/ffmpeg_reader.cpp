@@ -305,6 +305,8 @@ FFmpegReader::Result FFmpegReader::ReadPacket(AVPacket& packet)
     const int result = FFmpeg().av_read_frame(m_file, &packet);
     if (result == AVERROR(EAGAIN)) // still in a hole, behind which a recording goes on
         return Result::Other;
+    if (result == AVERROR(ENOMEM))
+        return FailToRead(result);
     if (result < 0) {
         const int error = m_file->pb ? m_file->pb->error : 0;
         m_gaps.Add(m_size); // the last of several files may hold nothing at all

@@ -50,10 +50,11 @@ public:
         Packet,
         Other, // what came belongs to another stream: a chance to hear of a cancel
         End,
-        Failed, // the disc or the network has failed, not the film
+        Failed, // the disc, the network or memory has failed, not the film
     };
     Result ReadPacket(AVPacket& packet);                                     // with times of the film
     const std::string& GetFailureReason() const { return m_failure_reason; } // when the file could not be read
+    Result FailToRead(int error);                                            // also for whoever decodes what was read
     int64_t GetReachedTime() const { return m_reached / 1000; } // of the last packet, whichever stream's it was
 
     bool CanSeek() const;
@@ -95,7 +96,6 @@ private:
     std::optional<int64_t> GetStatedDuration() const; // in microseconds
     void DropDamagedTimes(AVPacket& packet, const AVStream& stream) const;
     bool IsTorn(const AVPacket& packet);
-    Result FailToRead(int error);
     bool SeekByTime(int64_t time);
     bool SeekByHalves(int64_t time);
     std::optional<int64_t> FindTimeAfter(int64_t position, int64_t end, int64_t offset);

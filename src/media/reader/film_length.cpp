@@ -124,7 +124,9 @@ static void TellSilence(LTaskProgress& progress, const FFmpegReader& film, const
         return;
     const AVCodecParameters& codec = *sound->codecpar;
     std::string reason = "it is copy protected";
-    if (error != kSoundEncrypted && codec.codec_id != AV_CODEC_ID_NONE)
+    if (error == kSoundNoMemory)
+        reason = "there is too little memory";
+    else if (error != kSoundEncrypted && codec.codec_id != AV_CODEC_ID_NONE)
         reason = LFormat("no decoder for %s", platform::FFmpeg().avcodec_get_name(codec.codec_id));
     else if (error != kSoundEncrypted)
         reason = "its format is unknown";

@@ -9,6 +9,7 @@
 #include "platform/ffmpeg/ffmpeg.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <deque>
 #include <optional>
@@ -36,6 +37,28 @@ int64_t TimeOfKeyFrame(const AVPacket& packet, AVRational unit)
     return time != AV_NOPTS_VALUE ? FilmTimeMs(time, unit) : INT64_MIN;
 }
 
+// Many decoders pass a picture for damaged that found no room in memory. This one tells.
+int GetRoom(AVCodecContext* decoder, AVFrame* picture, int flags)
+{
+    const int result = FFmpeg().avcodec_default_get_buffer2(decoder, picture, flags);
+    if (result == AVERROR(ENOMEM))
+        *static_cast<std::atomic<bool>*>(decoder->opaque) = true;
+    return result;
+}
+
+void WatchMemory(AVCodecContext& decoder, std::atomic<bool>& is_short)
+{
+    is_short = false;
+    decoder.opaque = &is_short;
+    decoder.get_buffer2 = GetRoom;
+#if FF_API_THREAD_SAFE_CALLBACKS
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wdeprecated-declarations"
+    decoder.thread_safe_callbacks = 1; // later versions take that for granted; else its threads would wait
+#pragma GCC diagnostic pop
+#endif
+}
+
 class FFmpegVideoSource : public LVideoSourceBase {
 public:
     FFmpegVideoSource(LTaskProgress& progress, std::unique_ptr<FFmpegReader> film);
@@ -56,6 +79,7 @@ private:
     Picture Decode(LTaskProgress& progress, const LTimeLimit& limit);
 
     bool FeedDecoder();
+    bool LacksMemory(int result);
     Picture TakeFrame();
     LRational ShapeOf(const Picture& picture) const; // of its pixels
     bool MayShow(int64_t time, bool is_key_frame);
@@ -64,6 +88,7 @@ private:
     bool SeekFurtherBack();
 
     std::unique_ptr<FFmpegReader> m_film;
+    std::atomic<bool> m_is_memory_short = false; // the decoder tells it
     platform::FFmpegPtr<AVCodecContext> m_decoder;
     Place m_place = Place::Processor;
     bool m_card_has_failed = false;
@@ -134,9 +159,12 @@ bool FFmpegVideoSource::OpenDecoder(Place place)
         return false;
     m_decoder->pkt_timebase = stream.time_base;
     m_decoder->thread_count = place == Place::GraphicsCard ? 1 : ChooseDecoderThreadCount(stream.codecpar->codec_id);
-    if (place == Place::GraphicsCard && !UseGraphicsCard(*m_decoder))
+    if (place == Place::Processor)
+        WatchMemory(*m_decoder, m_is_memory_short);
+    else if (!UseGraphicsCard(*m_decoder))
         return false;
-    if (FFmpeg().avcodec_open2(m_decoder.get(), codec, nullptr) < 0)
+    const int result = FFmpeg().avcodec_open2(m_decoder.get(), codec, nullptr);
+    if (LacksMemory(result) || result < 0)
         return false;
     m_open_codec.emplace();
     m_place = place;
@@ -268,6 +296,8 @@ Picture FFmpegVideoSource::Decode(LTaskProgress& progress, const LTimeLimit& lim
                 return picture;
             continue;
         }
+        if (LacksMemory(result))
+            return {};
         m_has_ended = result == AVERROR_EOF;
         m_card_has_failed |= m_place == Place::GraphicsCard && result != AVERROR_EOF && result != AVERROR(EAGAIN);
         const bool is_late = fed++ > 0 && limit.Remaining() == 0;
@@ -277,7 +307,19 @@ Picture FFmpegVideoSource::Decode(LTaskProgress& progress, const LTimeLimit& lim
     return {};
 }
 
-// What the decoder makes of a damaged packet is its matter: the film goes on. False when the file can't be read.
+// Then healthy pictures would be missing. What a graphics card can't hold, the processor decodes.
+bool FFmpegVideoSource::LacksMemory(int result)
+{
+    const bool is_on_card = m_decoder->get_buffer2 != GetRoom;
+    if (is_on_card || (result != AVERROR(ENOMEM) && !m_is_memory_short))
+        return false;
+    m_error = kVideoReadFailed;
+    m_film->FailToRead(AVERROR(ENOMEM));
+    m_failure_reason = m_film->GetFailureReason();
+    return true;
+}
+
+// What the decoder makes of a damaged packet is its matter: the film goes on. False when it can't.
 bool FFmpegVideoSource::FeedDecoder()
 {
     switch (m_film->ReadPacket(*m_packet)) {
@@ -287,8 +329,11 @@ bool FFmpegVideoSource::FeedDecoder()
             m_packet->pts = m_packet->dts = AV_NOPTS_VALUE; // they are FFmpeg's guess, which a seek confuses
         if (m_packet->flags & AV_PKT_FLAG_KEY && !m_key_time)
             m_key_time = TimeOfKeyFrame(*m_packet, m_decoder->pkt_timebase);
-        if (FFmpeg().avcodec_send_packet(m_decoder.get(), m_packet.get()) < 0)
+        if (const int result = FFmpeg().avcodec_send_packet(m_decoder.get(), m_packet.get()); result < 0) {
             m_card_has_failed = m_place == Place::GraphicsCard;
+            if (LacksMemory(result))
+                return false;
+        }
         break;
     case FFmpegReader::Result::Other:
         break;

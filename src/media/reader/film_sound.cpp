@@ -107,8 +107,13 @@ void FFmpegSoundSource::ReadAhead(int64_t frames)
 
 bool FFmpegSoundSource::Receive(FFmpegSoundDecoder::Block& block)
 {
-    if (!m_decoder->Receive(block))
+    if (!m_decoder->Receive(block)) {
+        if (m_decoder->GetError() != kSoundHealthy) { // it takes nothing more
+            m_error = m_decoder->GetError();
+            m_is_draining = true;
+        }
         return false;
+    }
     if (block.time && m_film->HasRunUp())
         *block.time += m_decoder->GetDelay();
     return true;

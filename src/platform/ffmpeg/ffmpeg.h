@@ -73,6 +73,7 @@ public:
         codec("avcodec_parameters_from_context");
     decltype(&::avcodec_parameters_to_context) avcodec_parameters_to_context = codec("avcodec_parameters_to_context");
     decltype(&::avcodec_open2) avcodec_open2 = codec("avcodec_open2");
+    decltype(&::avcodec_default_get_buffer2) avcodec_default_get_buffer2 = codec("avcodec_default_get_buffer2");
     decltype(&::avcodec_flush_buffers) avcodec_flush_buffers = codec("avcodec_flush_buffers");
     decltype(&::avcodec_send_packet) avcodec_send_packet = codec("avcodec_send_packet");
     decltype(&::avcodec_receive_frame) avcodec_receive_frame = codec("avcodec_receive_frame");
