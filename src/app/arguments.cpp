@@ -135,6 +135,7 @@ int CommandLineRun::Run(const std::vector<std::string>& given, std::string& resu
     m_nobody.missing.clear();
     m_nobody.not_needed.clear();
     m_image_target.clear();
+    m_burn_settings.FindChosenDrive();
     const std::vector<std::string> all = WithDriveAndTypeFirst(given);
     LPerson* const person = std::exchange(m_person, &m_nobody);
     CommandLine line{.arguments = Arguments(all),
@@ -410,6 +411,9 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
         refuse(BurnErrorCode::GetCodeMessage(kNothingToBurn));
     if (line.write_image && m_image_to_write.empty() && !m_person->IsThere())
         refuse("-isowrite: the image is not named.");
+    const bool needs_drive = line.erase || line.create_image || line.copy || m_image_target.empty();
+    if (line.HasJob() && needs_drive && m_burn_settings.AbsentDrive && !m_person->IsThere())
+        refuse("The chosen drive is not connected, or another one is equal to it. Name the drive with -drive.");
     for (const std::string& image : {m_image_target, line.image_to_create}) {
         if (image.empty() || FindDriveByName(*m_person, image) >= 0)
             continue;

@@ -23,19 +23,10 @@ int CommandLineRun::RunAlone(const std::vector<std::string>& arguments, std::str
     return answer;
 }
 
-// Those of a project stay with its disc. The drive stays, too, whatever another window or script has chosen since.
-void CommandLineRun::LoadSettingsOfDisc()
-{
-    const LDiskBurnSettings before = m_burn_settings;
-    m_burn_settings.Load();
-    m_burn_settings.CDDrive = before.CDDrive;
-    m_burn_settings.AbsentDrive = before.AbsentDrive;
-}
-
 void CommandLineRun::NewCompilation()
 {
     LSettings::UseForDisc({});
-    LoadSettingsOfDisc();
+    m_burn_settings.Load();
     const auto disk_type = FindDiskType(LSettings::GetInt32("Settings", "DiskType", kAudioCd));
     m_compilation.Replace(CreateEmptyDisc(disk_type.value_or(kAudioCd)));
     m_compilation.SetProject({});
@@ -44,7 +35,7 @@ void CommandLineRun::NewCompilation()
 LTaskResult CommandLineRun::ChangeDiscType(DiskType disk_type)
 {
     const LTaskResult result = ::ChangeDiscType(m_at_work, m_compilation, disk_type);
-    LoadSettingsOfDisc();
+    m_burn_settings.Load();
     return result;
 }
 
@@ -53,14 +44,14 @@ LTaskResult CommandLineRun::AddPaths(AddFilesJob job)
     const DiskType disk_type = m_compilation->disk_type;
     const LTaskResult result = AddFiles(m_at_work, m_compilation, job);
     if (m_compilation->disk_type != disk_type) // a song has changed it
-        LoadSettingsOfDisc();
+        m_burn_settings.Load();
     return result;
 }
 
 LTaskResult CommandLineRun::OpenProject(const std::string& path)
 {
     const LTaskResult result = ::OpenProject(m_at_work, m_compilation, path);
-    LoadSettingsOfDisc(); // the project tells whether there is CD-Text
+    m_burn_settings.Load(); // the project tells whether there is CD-Text
     return result;
 }
 
@@ -74,7 +65,7 @@ void CommandLineRun::NameDisc(const std::string& name)
 void CommandLineRun::Clear()
 {
     LSettings::UseForDisc({});
-    LoadSettingsOfDisc();
+    m_burn_settings.Load();
     m_compilation.Replace(CreateEmptyDisc(m_compilation->disk_type));
     m_compilation.SetProject({}); // what comes next must not take the old one's place
 }
@@ -88,11 +79,11 @@ BurnOrder CommandLineRun::BeginBurning(DiskType, const std::string&)
 void CommandLineRun::EndBurning(const BurnOrder& order)
 {
     m_at_work.EndJob();
-    const int drive_before = m_burn_settings.CDDrive;
+    const LDriveChoice before = m_burn_settings;
     m_burn_settings = order.settings;
     m_burn_settings.BeginNextDisc();
-    if (drive_before != kImageFileDrive && m_burn_settings.CDDrive == kImageFileDrive) {
-        m_burn_settings.CDDrive = drive_before; // the image file was meant for this time
+    if (before.CDDrive != kImageFileDrive && m_burn_settings.CDDrive == kImageFileDrive) {
+        static_cast<LDriveChoice&>(m_burn_settings) = before; // the image file was meant for this time
         m_burn_settings.Save();
     }
 }
@@ -156,13 +147,13 @@ BurnErrorCode CommandLineRun::CreateIsoFromDisc(const std::string& path)
 
 BurnErrorCode CommandLineRun::CopyDisc()
 {
-    const int source = m_burn_settings.CDDrive;
+    const LDriveChoice source = m_burn_settings;
     BurnOrder order = BeginBurning(kDiscImage, "copy.iso");
     order.in_use = DiscSources(m_compilation, m_burn_settings).Paths();
     const BurnErrorCode result = ::CopyDisc(m_at_work, order,
         [this](const std::string& folder, uint64_t bytes) { return !m_person->IsThere() || HasRoom(folder, bytes); });
     if (!m_person->IsThere() || result == kCanceled)
-        order.settings.CDDrive = source; // the target was named for this time
+        static_cast<LDriveChoice&>(order.settings) = source; // the target was named for this time
     EndBurning(order);
     m_image_target.clear();
     ShowResult(order,

@@ -35,7 +35,6 @@ protected:
     virtual bool AskToSaveProject() { return true; } // before another one takes its place
     void NameDisc(const std::string& name);
     void Clear(); // a new disc of the same type
-    void LoadSettingsOfDisc();
 
     // For the time of a job the drive belongs to it. An image file is proposed with this name.
     virtual BurnOrder BeginBurning(DiskType disk_type, const std::string& image_name);

@@ -116,8 +116,7 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         break;
     case kVolumeMounted:
     case kVolumeUnmounted:
-        if (!m_busy)
-            StartCapacityThread();
+        LookAtDiscAgain();
         break;
 
     case kAudioTab:
@@ -275,7 +274,7 @@ void MainDialog::OnOptions()
     if (!RunOptionsDialog(ContentView()))
         return;
     SetNormalizeLevel(LSettings::GetInt32("Settings", "NormalizeLevel", 100));
-    LoadSettingsOfDisc();
+    m_burn_settings.Load();
 }
 
 void MainDialog::EditCdText()

@@ -21,16 +21,15 @@ BurnOrder MainDialog::BeginBurning(DiskType disk_type, const std::string& image_
 {
     m_capacity_thread.StopAndWait();
     m_busy = true;
+    if (m_person->IsThere())
+        m_burn_settings.FindChosenDrive();
     BurnOrder order = CommandLineRun::BeginBurning(disk_type, image_name);
     order.disc = m_disc;
     order.choose = [this, disk_type, image_name](BurnOrder& chosen, uint64_t bytes) {
         return ChooseBurnSettings(chosen, chosen.is_music_copy ? kAudioCd : disk_type, image_name, bytes);
     };
     order.choose_burner = [this](BurnOrder& chosen) {
-        if (!SelectBurnerDialog::DoModal(ContentView()))
-            return false;
-        chosen.settings.Load();
-        return true;
+        return SelectBurnerDialog::DoModal(ContentView(), chosen.settings);
     };
     order.show_disc = [this](const BurnOrder& chosen) {
         m_disc = chosen.disc;
@@ -100,11 +99,8 @@ bool MainDialog::AskWhetherImageFits(uint64_t bytes)
 // The drive that a tool reads from. It stays the chosen one.
 bool MainDialog::ChooseDrive(const char* title)
 {
-    if (m_person->IsThere()) { // a script has named it
-        if (!SelectBurnerDialog::DoModal(ContentView(), title))
-            return false;
-        m_burn_settings.Load();
-    }
+    if (m_person->IsThere() && !SelectBurnerDialog::DoModal(ContentView(), m_burn_settings, title)) // a script names it
+        return false;
     OnDriveChanged();
     StartCapacityThread();
     return true;

@@ -195,15 +195,18 @@ void MainDialog::OnTimer(int32_t id)
             OnNewDisc(true);
         break;
     case kLookAtDiscAgain:
-        if (m_busy)
-            break;
-        if (const auto absent = m_burn_settings.AbsentDrive; absent && !GetDriveDevice(*absent).empty()) {
-            m_burn_settings.ChooseDrive(*absent);
-            OnDriveChanged();
-        }
-        StartCapacityThread();
+        LookAtDiscAgain();
         break;
     }
+}
+
+void MainDialog::LookAtDiscAgain()
+{
+    if (m_busy)
+        return;
+    if (m_burn_settings.FindChosenDrive())
+        OnDriveChanged();
+    StartCapacityThread();
 }
 
 void MainDialog::OnDriveChanged()

@@ -125,6 +125,7 @@ private:
     void ShowChanges(); // of the compilation or the drive: in texts, and in what is enabled
     void UpdateCapacityText();
     void OnDriveChanged();
+    void LookAtDiscAgain(); // which may lie in a drive that was plugged in again
     bool IsFamily(DiscFamily family) const { return m_compilation->Family() == family; }
     platform::ItemView& Rows() const; // the tree or the list
     LFileSystemNode* NodeOf(LTreeItem item) const;

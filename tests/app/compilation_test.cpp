@@ -832,7 +832,8 @@ TEST_F(ShownCompilation, PlaysNoSongThatNobodyWantsToHearAnyMore)
              Case{"another disc", [&] { window.OnCommand(kMakeDataCd, 0); }},
              Case{"burned",
                  [&] {
-                     window.Execute({"-hide", "-burn"}, result);
+                     const SimulatedBurner burner;
+                     window.Execute({"-hide", "-drive", "/dev/sr0", "-burn"}, result);
                  }},
              Case{"window closed", [&] { window.Destroy(); }},
          }) {

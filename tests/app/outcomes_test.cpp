@@ -429,6 +429,25 @@ INSTANTIATE_TEST_SUITE_P(WhateverIsDone, AnUnpluggedDrive,
     testing::Values("-erase", "-type datadvd -file photos -erase -burn", "-erase -isowrite old.iso",
         "-isocreate new.iso", "-copy ./new.iso"));
 
+TEST_F(TwoDrives, AreToldApartAlsoUnderOtherNumbers)
+{
+    Run("-drive /dev/sr0");
+    OutputOf("cd $SIMULATED_BURNER/sys/block && mv sr0 chosen && mv sr1 sr0 && mv chosen sr1");
+    EXPECT_EQ(Run("-type datadvd -file photos -erase -burn").status, 0);
+    EXPECT_TRUE(ImageHolds(m_burner.Data(), "old"));
+    EXPECT_TRUE(ImageHolds(m_other.Data(), "photos"));
+
+    OutputOf("rm -r $SIMULATED_BURNER/sys/block/sr1");
+    const auto before = Checksums();
+    for (const std::string job : {"-erase", "-type datadvd -file photos -erase -burn", "-erase -isowrite old.iso",
+             "-isocreate new.iso", "-copy ./new.iso"}) {
+        const Outcome run = Run(job);
+        EXPECT_EQ(run.status, 1) << job;
+        EXPECT_THAT(run.output, testing::HasSubstr("The chosen drive is not connected")) << job;
+    }
+    EXPECT_EQ(Checksums(), before);
+}
+
 // Every kind of disc has to protect what it is made of.
 std::vector<DiskType> AllKinds()
 {

@@ -190,6 +190,10 @@ TEST_F(ApplicationWindow, StaysAtItsDriveAfterACopyToAnother)
     Do(ORVELLE_PROGRAM " -erase -hide");
     ExpectImageHolds(other.Data(), "holiday");
     EXPECT_THAT(burner.DiscText(), testing::Not(testing::HasSubstr("track")));
+
+    Do("cd $SIMULATED_BURNER/sys/block && mv sr0 chosen && mv sr1 sr0 && mv chosen sr1");
+    Do(ORVELLE_PROGRAM " -erase -hide");
+    EXPECT_THAT(other.DiscText(), testing::Not(testing::HasSubstr("track"))) << "its number is another one's by now";
 }
 
 // A burner may wait for hours for a person, and the person for nothing.

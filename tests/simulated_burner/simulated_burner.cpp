@@ -7,20 +7,25 @@
 
 namespace files = std::filesystem;
 
-// What the system says of a drive.
-static void Describe(const std::string& folder, const char* name, const char* model)
+// What the system says of a USB drive when it is plugged in. A test may change that, or unplug it.
+static void Describe(const std::string& folder, const char* name, const char* model, const char* serial)
 {
-    const std::string facts = folder + "/sys/block/" + name + "/device";
-    files::create_directories(facts);
-    std::ofstream(facts + "/vendor") << "ORVELLE \n";
-    std::ofstream(facts + "/model") << model << "\n";
+    const std::string device = std::string("/usb/") + name, drive = device + "/interface/host/target/drive";
+    const std::string entry = folder + "/sys/block/" + name;
+    if (!files::create_directories(folder + drive))
+        return;
+    std::ofstream(folder + device + "/serial") << serial << "\n";
+    std::ofstream(folder + drive + "/vendor") << "ORVELLE \n";
+    std::ofstream(folder + drive + "/model") << model << "\n";
+    files::create_directories(entry);
+    files::create_symlink("../../.." + drive, entry + "/device");
 }
 
 static bool DescribeDrives(const std::string& folder)
 {
-    Describe(folder, "sr0", "SIMULATED BURNER");
+    Describe(folder, "sr0", "SIMULATED BURNER", "1001");
     if (files::exists(folder + "/second"))
-        Describe(folder, "sr1", "SECOND BURNER");
+        Describe(folder, "sr1", "SECOND BURNER", "1002");
     return true;
 }
 

@@ -6,7 +6,8 @@
 #include <string_view>
 
 // A recorder as /dev/sr0 for one test program, which links simulated_burner. Make one for each test, or a second one,
-// /dev/sr1, beside it.
+// /dev/sr1, beside it. What the system says of them lies in the first one's folder, in "usb", and as long as they are
+// plugged in also in "sys/block".
 class SimulatedBurner {
 public:
     explicit SimulatedBurner(const SimulatedBurner* beside = nullptr);

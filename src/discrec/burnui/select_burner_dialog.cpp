@@ -11,6 +11,8 @@ constexpr int kWidth = 400, kHeight = 126;
 
 class DriveQuestion : public LDialog {
 public:
+    explicit DriveQuestion(LDiskBurnSettings& settings) : m_settings(settings) {}
+
     bool Ask(platform::View* parent, const char* title, const char* message)
     {
         auto create = [this, message](LWindow&, int32_t, int32_t, bool) {
@@ -31,20 +33,22 @@ protected:
 
     bool OnOK() override
     {
+        m_settings.Load();
         m_settings.ChooseDrive(m_drives.Selected());
         m_settings.Save();
         return true;
     }
 
 private:
-    LDiskBurnSettings m_settings;
+    LDiskBurnSettings& m_settings;
     LDrivePullDown m_drives;
 };
 
 } // namespace
 
-bool SelectBurnerDialog::DoModal(platform::View* parent, const char* title, const char* message)
+bool SelectBurnerDialog::DoModal(
+    platform::View* parent, LDiskBurnSettings& settings, const char* title, const char* message)
 {
-    return DriveQuestion().Ask(
+    return DriveQuestion(settings).Ask(
         parent, title ? title : "Select Burner", message ? message : "Please choose the drive to use:");
 }

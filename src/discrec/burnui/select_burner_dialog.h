@@ -1,5 +1,7 @@
 #pragma once
 
+struct LDiskBurnSettings;
+
 namespace platform {
 class View;
 }
@@ -7,5 +9,6 @@ class View;
 // Asks for one of the computer's drives and stores it in the burn settings. False when cancelled.
 class SelectBurnerDialog {
 public:
-    static bool DoModal(platform::View* parent, const char* title = nullptr, const char* message = nullptr);
+    static bool DoModal(platform::View* parent, LDiskBurnSettings& settings, const char* title = nullptr,
+        const char* message = nullptr);
 };

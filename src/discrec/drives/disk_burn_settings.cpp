@@ -1,6 +1,5 @@
 #include "discrec/drives/disk_burn_settings.h"
 
-#include "discrec/drives/drive_list.h"
 #include "foundation/settings/settings.h"
 
 #include <algorithm>
@@ -27,7 +26,6 @@ template<class Settings, class Visit>
 static void ForEachField(Settings& settings, Visit visit)
 {
     visit("FullErase", settings.FullErase);
-    visit("CDDrive", settings.CDDrive);
     visit("CDLoadEject", settings.CDLoadEject);
     visit("Verify", settings.Verify);
     visit("Speed", settings.Speed);
@@ -38,37 +36,73 @@ static void ForEachField(Settings& settings, Visit visit)
     visit("BootFile", settings.BootFile);
 }
 
-LDiskBurnSettings::LDiskBurnSettings() : CDDrive(GetFirstDrive())
+void LDriveChoice::ChooseDrive(int drive)
+{
+    if (drive != CDDrive)
+        AbsentDrive.reset();
+    if (drive != kImageFileDrive)
+        Identity = IdentifyDrive(drive);
+    CDDrive = drive;
+}
+
+bool LDriveChoice::FindChosenDrive()
+{
+    const int number = AbsentDrive.value_or(CDDrive), before = CDDrive;
+    if (number == kImageFileDrive || (!AbsentDrive && Identity == IdentifyDrive(number)))
+        return false;
+    const int found = Identity ? FindDrive(*Identity) : GetDriveDevice(number).empty() ? -1 : number;
+    if (found >= 0) {
+        ChooseDrive(found);
+    } else {
+        AbsentDrive = number;
+        CDDrive = kImageFileDrive;
+    }
+    return CDDrive != before;
+}
+
+static void SaveDrive(const LDriveChoice& choice)
+{
+    LSettings::SetInt(kSection, "CDDrive", choice.AbsentDrive.value_or(choice.CDDrive));
+    if (choice.Identity) {
+        LSettings::SetString(kSection, "DriveName", choice.Identity->name);
+        LSettings::SetString(kSection, "DriveSerial", choice.Identity->serial);
+    }
+}
+
+static LDriveChoice LoadDrive()
+{
+    LDriveChoice choice;
+    const bool is_chosen = LSettings::FindString(kSection, "CDDrive").has_value();
+    const int drive = LSettings::GetInt32(kSection, "CDDrive", GetFirstDrive());
+    if (drive == kImageFileDrive)
+        return choice;
+    const auto name = LSettings::FindString(kSection, "DriveName");
+    if (name)
+        choice.Identity = LDriveIdentity{*name, LSettings::GetString(kSection, "DriveSerial")};
+    choice.AbsentDrive = drive; // until it is found
+    choice.FindChosenDrive();
+    if (is_chosen && !name)
+        SaveDrive(choice); // the number alone counts only once
+    return choice;
+}
+
+LDiskBurnSettings::LDiskBurnSettings() : LDriveChoice(LoadDrive())
 {
     Load();
 }
 
 void LDiskBurnSettings::Load()
 {
-    CDDrive = AbsentDrive.value_or(CDDrive);
-    AbsentDrive.reset();
     ForEachField(*this, [](const char* key, auto& value) { LoadValue(key, value); });
     Speed = std::max(0, Speed);
     AudioPause = std::clamp(AudioPause, 0, kLongestPause);
-    if (CDDrive != kImageFileDrive && GetDriveDevice(CDDrive).empty()) {
-        AbsentDrive = CDDrive;
-        CDDrive = kImageFileDrive;
-    }
-}
-
-void LDiskBurnSettings::ChooseDrive(int drive)
-{
-    if (drive != CDDrive)
-        AbsentDrive.reset();
-    CDDrive = drive;
+    FindChosenDrive();
 }
 
 void LDiskBurnSettings::Save() const
 {
-    LDiskBurnSettings stored = *this;
-    if (CDDrive == kImageFileDrive)
-        stored.CDDrive = AbsentDrive.value_or(kImageFileDrive);
-    ForEachField(stored, [](const char* key, const auto& value) {
+    SaveDrive(*this);
+    ForEachField(*this, [](const char* key, const auto& value) {
         if constexpr (requires { value.empty(); })
             LSettings::SetString(kSection, key, value);
         else

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "discrec/drives/drive_list.h"
 #include "discrec/types/disk_type.h"
 
 #include <cstdint>
@@ -15,19 +16,30 @@ struct LOneDiscChoices {
     bool Bootable = false;
 };
 
+// The drive that the person chose. Only that one counts, whatever number it has by now: another one's disc isn't meant.
+struct LDriveChoice {
+    void ChooseDrive(int drive);
+    bool FindChosenDrive(); // it may have been plugged in or out; true when it has changed its place
+
+    int CDDrive = kImageFileDrive;
+
+    // Its number before, while it isn't connected: an image file is only its stand-in then, and not stored. Until
+    // another one is chosen, the program returns to it.
+    std::optional<int> AbsentDrive = {};
+    std::optional<LDriveIdentity> Identity = {}; // settings of earlier versions have only the number
+};
+
 // How to burn, as the person last chose it; kept in the settings.
-struct LDiskBurnSettings : LOneDiscChoices {
+struct LDiskBurnSettings : LOneDiscChoices, LDriveChoice {
     static constexpr int kUsualPause = 2, kLongestPause = 60; // seconds between the tracks of an audio CD
 
     LDiskBurnSettings();
-    void Load();
+    void Load(); // what others have stored meanwhile, except for their drive
     void Save() const;
     int PauseBetweenTracks() const { return SAO ? AudioPause : 2; } // seconds; the drive makes that of single tracks
-    void ChooseDrive(int drive);
     void BeginNextDisc() { static_cast<LOneDiscChoices&>(*this) = {}; }
 
     bool FullErase = false; // every block instead of the quick way
-    int CDDrive = 0;        // kImageFileDrive: an image file
     bool CDLoadEject = true;
     bool Verify = false;
     int Speed = 0; // in thousands of bytes a second; 0: the highest
@@ -36,10 +48,6 @@ struct LDiskBurnSettings : LOneDiscChoices {
     bool CDText = true;
     bool UnderrunProtection = true;
     std::string BootFile; // the boot sectors
-
-    // The chosen drive while it isn't connected: an image file is only its stand-in then, and not stored. Until another
-    // one is chosen, the program returns to it.
-    std::optional<int> AbsentDrive = {};
 };
 
 // So that more can be added. Players need closed discs.

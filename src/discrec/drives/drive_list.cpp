@@ -20,11 +20,11 @@ std::vector<LDriveInfo> ScanDrives()
 {
     std::vector<LDriveInfo> drives;
     for (platform::OpticalDrive& drive : platform::opticalDrives())
-        drives.push_back({drive.number, drive.device, drive.vendor, drive.product});
+        drives.push_back({drive.number, drive.device, drive.vendor, drive.product, drive.serial});
     return drives;
 }
 
-static LDriveInfo FindDrive(int index)
+static LDriveInfo DriveAt(int index)
 {
     const std::vector<LDriveInfo> drives = ScanDrives();
     const auto found = std::ranges::find(drives, index, &LDriveInfo::index);
@@ -39,12 +39,25 @@ int GetFirstDrive()
 
 std::string GetDriveName(int index)
 {
-    return FindDrive(index).Name();
+    return DriveAt(index).Name();
 }
 
 std::string GetDriveDevice(int index)
 {
-    return FindDrive(index).device;
+    return DriveAt(index).device;
+}
+
+int FindDrive(const LDriveIdentity& drive)
+{
+    const std::vector<LDriveInfo> drives = ScanDrives();
+    const auto found = std::ranges::find(drives, drive, &LDriveInfo::Identity);
+    return std::ranges::count(drives, drive, &LDriveInfo::Identity) == 1 ? found->index : -1;
+}
+
+LDriveIdentity IdentifyDrive(int index)
+{
+    const LDriveIdentity drive = DriveAt(index).Identity();
+    return FindDrive(drive) == index ? drive : LDriveIdentity();
 }
 
 int FindDriveByName(std::string_view name)

@@ -6,16 +6,25 @@
 
 class LPerson;
 
-// The computer's drives by index, as settings and dialogs know them. That is the drive's own number, not its place in
-// the list: when a drive is plugged in or out, what was meant for one disc must not reach another.
+// The computer's drives by index, as dialogs and jobs know them. That is the drive's own number, not its place in the
+// list: when a drive is plugged in or out, what was meant for one disc must not reach another.
 inline constexpr int kImageFileDrive = 255; // not a drive: writes an image file
+
+// What a drive keeps when it is plugged in again and gets another number.
+struct LDriveIdentity {
+    std::string name;   // "VENDOR PRODUCT"
+    std::string serial; // empty when it tells none
+    bool operator==(const LDriveIdentity&) const = default;
+};
 
 struct LDriveInfo {
     int index = 0;
     std::string device;
     std::string vendor;
     std::string product;
+    std::string serial;
     std::string Name() const; // "VENDOR PRODUCT"
+    LDriveIdentity Identity() const { return {Name(), serial}; }
 };
 
 std::vector<LDriveInfo> ScanDrives();
@@ -23,6 +32,8 @@ std::vector<LDriveInfo> ScanDrives();
 int GetFirstDrive();                        // 0 when there is none
 std::string GetDriveName(int index);        // empty when there is no such drive
 std::string GetDriveDevice(int index);      // "/dev/sr0", or empty
+LDriveIdentity IdentifyDrive(int index);    // empty when there is none, or an equal one beside it
+int FindDrive(const LDriveIdentity& drive); // -1 when it isn't there, or an equal one beside it
 int FindDriveByName(std::string_view name); // or by its device; -1 when there is none
 // What is named may also be an image file, whose folder doesn't answer. -1, too, when the person gives up.
 int FindDriveByName(LPerson& person, const std::string& name);

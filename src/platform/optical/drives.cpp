@@ -28,6 +28,19 @@ static std::string readFact(const std::string& path)
     return fact;
 }
 
+// That of the drive, which the system has asked for when it was plugged in, or of the USB device that it is.
+static std::string readSerial(const std::string& facts)
+{
+    constexpr size_t kPageHeader = 4;
+    std::string page = readFact(facts + "vpd_pg80");
+    for (std::string serial : {page.erase(0, kPageHeader), readFact(facts + "../../../../serial")}) {
+        std::erase_if(serial, [](char c) { return c <= ' '; });
+        if (!serial.empty())
+            return serial;
+    }
+    return {};
+}
+
 std::vector<OpticalDrive> opticalDrives()
 {
     std::vector<int> numbers;
@@ -42,7 +55,8 @@ std::vector<OpticalDrive> opticalDrives()
     std::vector<OpticalDrive> drives;
     for (int number : numbers) {
         std::string name = "sr" + std::to_string(number), facts = "/sys/block/" + name + "/device/";
-        drives.push_back({number, "/dev/" + name, readFact(facts + "vendor"), readFact(facts + "model")});
+        drives.push_back(
+            {number, "/dev/" + name, readFact(facts + "vendor"), readFact(facts + "model"), readSerial(facts)});
     }
     return drives;
 }

@@ -11,6 +11,7 @@ struct OpticalDrive {
     std::string device; // "/dev/sr0"
     std::string vendor;
     std::string product;
+    std::string serial; // empty when it tells none
 };
 
 // Always in the same order while none is plugged in or out.

@@ -90,6 +90,78 @@ TEST(BurnSettings, ReturnToAnAbsentDriveUntilAnotherOneIsChosen)
     settings.Save();
 }
 
+class TwoRecorders : public testing::Test {
+protected:
+    void Unplug(const char* name) const { std::filesystem::remove_all(m_first.Folder() + "/sys/block/" + name); }
+    void SwapNumbers() const
+    {
+        const std::string block = m_first.Folder() + "/sys/block/";
+        std::filesystem::rename(block + "sr0", block + "other");
+        std::filesystem::rename(block + "sr1", block + "sr0");
+        std::filesystem::rename(block + "other", block + "sr1");
+    }
+    void MakeEqual() const
+    {
+        for (const std::string drive : {"/usb/sr0", "/usb/sr1"}) {
+            std::filesystem::remove(m_first.Folder() + drive + "/serial");
+            std::ofstream(m_first.Folder() + drive + "/interface/host/target/drive/model") << "EQUAL";
+        }
+    }
+    static void Choose(int drive)
+    {
+        LDiskBurnSettings settings;
+        settings.ChooseDrive(drive);
+        settings.Save();
+    }
+
+    const SimulatedBurner m_first, m_second{&m_first};
+};
+
+TEST_F(TwoRecorders, AreChosenByThemselvesNotByTheirNumbers)
+{
+    Choose(0);
+    LDiskBurnSettings of_open_window;
+    SwapNumbers();
+    EXPECT_EQ(LDiskBurnSettings().CDDrive, 1);
+    of_open_window.Load();
+    EXPECT_EQ(of_open_window.CDDrive, 1);
+    Unplug("sr0");
+    EXPECT_EQ(LDiskBurnSettings().CDDrive, 1) << "the only one, under another number than when it was chosen";
+}
+
+TEST_F(TwoRecorders, DoNotStandInForEachOther)
+{
+    Choose(0);
+    SwapNumbers();
+    Unplug("sr1");
+    LDiskBurnSettings settings;
+    EXPECT_EQ(settings.CDDrive, kImageFileDrive);
+    EXPECT_FALSE(settings.FindChosenDrive());
+}
+
+TEST_F(TwoRecorders, ThatAreEqualAreNotGuessedBetween)
+{
+    MakeEqual();
+    Choose(0);
+    EXPECT_EQ(LDiskBurnSettings().CDDrive, kImageFileDrive);
+    LDiskBurnSettings settings;
+    settings.ChooseDrive(0);
+    settings.Load();
+    EXPECT_EQ(settings.CDDrive, 0) << "nothing has changed since somebody has chosen";
+    Unplug("sr0");
+    EXPECT_EQ(LDiskBurnSettings().CDDrive, kImageFileDrive);
+}
+
+TEST_F(TwoRecorders, AreKnownByNumberToOldSettingsOnce)
+{
+    for (const char* key : {"DriveName", "DriveSerial"})
+        LSettings::DeleteValue("CDRecorder", key);
+    LSettings::SetInt("CDRecorder", "CDDrive", 1);
+    EXPECT_EQ(LDiskBurnSettings().CDDrive, 1);
+    SwapNumbers();
+    EXPECT_EQ(LDiskBurnSettings().CDDrive, 0);
+}
+
 TEST(DriveList, FindsDrivesByName)
 {
     SimulatedBurner burner;

@@ -5,6 +5,7 @@
 #include "platform/optical/tray.h"
 #include "simulated_burner/simulated_burner.h"
 
+#include <fstream>
 #include <gtest/gtest.h>
 #include <numeric>
 #include <unistd.h>
@@ -47,6 +48,11 @@ TEST(OpticalDrives, AreListedWithTheirNames)
     EXPECT_EQ(drives[0].device, kDevice);
     EXPECT_EQ(drives[0].vendor, "ORVELLE");
     EXPECT_EQ(drives[0].product, "SIMULATED BURNER");
+    EXPECT_EQ(drives[0].serial, "1001") << "of the USB device";
+
+    constexpr char kPage[] = "\x05\x80\x00\x08  K8KD42";
+    std::ofstream(burner.Folder() + "/sys/block/sr0/device/vpd_pg80").write(kPage, sizeof kPage - 1);
+    EXPECT_EQ(opticalDrives()[0].serial, "K8KD42") << "the drive's own";
 }
 
 TEST(OpticalDrives, TheTrayOpensAndCloses)
