@@ -265,6 +265,12 @@ INSTANTIATE_TEST_SUITE_P(ReadingDiscs, Outcomes, testing::Values(
     Case{.name = "WhereNothingMoreCanBeWritten", .disc = "type dvd-r\nfull",
         .arguments = DRIVE "-isocreate /dev/full",
         .status = 1, .words = {"No space left on device"}},
+    Case{.name = "HalfASecondSession", .disc = "type cd-r\nfull\n",
+        .prepare = "xorriso -as mkisofs -quiet -J -r -M old.iso -C 0,12400 -o more -graft-points /again=old 2>&1; "
+                   "dd if=more of=$SIMULATED_BURNER/disc.img bs=2048 seek=12400 conv=notrunc 2>&1; "
+                   "echo track 2 12400 500 data >>$SIMULATED_BURNER/disc.txt;",
+        .arguments = DRIVE "-isocreate new.iso",
+        .status = 1, .words = {"it is incomplete: 26 of 28 MB are there"}},
     Case{.name = "NotOntoADisc", .disc = "type dvd+rw\ncapacity 4000\nfull",
         .arguments = "-isocreate /dev/sr0",
         .status = 1, .words = {"/dev/sr0: this is a drive"}}

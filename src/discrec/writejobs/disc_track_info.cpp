@@ -150,8 +150,8 @@ LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info)
     const bool has_more_tracks = info.tracks.back().start > session; // of which its list may not tell
     if (ends->data && !has_more_tracks)
         info.data_end = std::min(session + *ends->data, info.block_count);
-    if (info.tracks.size() == 1 && !info.is_overwritable)
-        info.missing = std::max<int64_t>(0, ends->files - info.block_count);
+    if (!has_more_tracks && !info.is_overwritable)
+        info.missing = std::max<int64_t>(0, session + ends->files - info.block_count);
     if (info.is_overwritable)
         info.block_count = info.data_end;
     return LTaskResult::Done;
