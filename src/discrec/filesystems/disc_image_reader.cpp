@@ -1,6 +1,7 @@
 #include "discrec/filesystems/disc_image_reader.h"
 
 #include "discrec/filesystems/boot_image.h"
+#include "discrec/filesystems/udf_files.h"
 #include "discrec/filesystems/udf_volume.h"
 #include "foundation/big_endian.h"
 #include "foundation/texts/encodings.h"
@@ -105,7 +106,7 @@ std::string DiscImageReader::ReadAnchor() const
 }
 
 // The first descriptor of UDF of this type; empty when there is none.
-static constexpr unsigned kLogicalVolume = 6;
+static constexpr unsigned kPartition = 5, kLogicalVolume = 6;
 
 std::string DiscImageReader::ReadUdfDescriptor(unsigned type) const
 {
@@ -144,9 +145,13 @@ bool DiscImageReader::GetUdfLabel(std::string& label) const
     return true;
 }
 
-int64_t DiscImageReader::FindFileSystemEnd() const
+int64_t DiscImageReader::FindFileSystemEnd(int64_t there) const
 {
-    return std::max(FindIsoEnd(), FindUdfEnd());
+    int64_t udf_end = FindUdfEnd();
+    if (udf_end > there) // some recorders give it the size of a whole disc
+        udf_end = FindEndOfUdfFiles(m_read, ReadUdfDescriptor(kLogicalVolume), ReadUdfDescriptor(kPartition))
+                      .value_or(udf_end);
+    return std::max(FindIsoEnd(), udf_end);
 }
 
 std::optional<int64_t> DiscImageReader::FindDataEnd() const
@@ -184,7 +189,6 @@ int64_t DiscImageReader::FindIsoEnd() const
 // 0 without UDF.
 int64_t DiscImageReader::FindUdfEnd() const
 {
-    constexpr unsigned kPartition = 5;
     const std::string anchor = ReadAnchor();
     if (anchor.empty())
         return 0;

@@ -33,8 +33,9 @@ public:
     // How many sectors hold data, by the file systems and the partitions; none when there is no file system that is
     // known here, and any sector may hold some.
     std::optional<int64_t> FindDataEnd() const;
-    // By ISO 9660 and UDF alone, whose word can be trusted; 0 without them.
-    int64_t FindFileSystemEnd() const;
+    // By ISO 9660 and UDF alone, 0 without them: tables of partitions often promise more than there is. UDF, too, has
+    // more than are there only when its files reach behind them.
+    int64_t FindFileSystemEnd(int64_t there) const;
     // Whether the last block that was written tells where all files are, as on a disc written once that is used like a
     // memory stick.
     bool IsReadFromEnd() const;

@@ -144,7 +144,7 @@ LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info)
             });
             ends->data = reader.FindDataEnd();
             if (!reader.IsReadFromEnd()) // those have room for more files
-                ends->files = reader.FindFileSystemEnd();
+                ends->files = reader.FindFileSystemEnd(count - session);
         }))
         return LTaskResult::Cancelled;
     const bool has_more_tracks = info.tracks.back().start > session; // of which its list may not tell

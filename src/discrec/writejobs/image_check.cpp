@@ -41,8 +41,8 @@ ImageFault FindFault(const std::string& path)
         return {
             LFormat("%s holds raw CD sectors of %d bytes, which no computer could read on the disc", path, kRawSector),
             true};
-    // Tables of partitions aren't asked: they often promise more than there is.
-    const std::string half = DescribeHalf(file.Size(), image.FindFileSystemEnd() * int64_t(kSectorSize));
+    const int64_t size = file.Size(), end = image.FindFileSystemEnd(size / kSectorSize) * int64_t(kSectorSize);
+    const std::string half = DescribeHalf(size, end);
     return {half.empty() ? half : path + " " + half};
 }
 

@@ -123,6 +123,25 @@ TEST(DiscImageReader, FindsWhereTheDataEnd)
     EXPECT_EQ(reader.FindDataEnd(), std::nullopt);
 }
 
+TEST(DiscImageReader, FindsWhereTheFilesOfHalfAnImageWouldEnd)
+{
+    constexpr int kFilm = 1000;
+    SourceTree source;
+    source.WriteFile("folder/film", std::string(kFilm * 2048, 'f'));
+    source.WriteFile("short", "text");
+    TemporaryFolder folder;
+    const std::string image = folder / "image";
+    for (const DiskType disc_type : {kDataCd, kDataCdUdf, kDataCdHybrid, kDataBluRayUdf}) {
+        SCOPED_TRACE(disc_type);
+        WriteImage(source.Compilation(), {.disc_type = disc_type}, image);
+        const auto size = int64_t(std::filesystem::file_size(image) / 2048);
+        std::filesystem::resize_file(image, (size - kFilm / 2) * 2048);
+        DiscImageReader reader;
+        ASSERT_TRUE(reader.Open(image));
+        EXPECT_NEAR(double(reader.FindFileSystemEnd(size - kFilm / 2)), double(size), 160) << "without the padding";
+    }
+}
+
 // Whatever a damaged disc says, the reader comes to an end and stays inside the file.
 TEST(DiscImageReader, SurvivesDamage)
 {
@@ -150,6 +169,7 @@ TEST(DiscImageReader, SurvivesDamage)
             reader.GetVolumeLabel(label);
             reader.FindBootLoader();
             reader.FindDataEnd();
+            reader.FindFileSystemEnd(0);
         }
     }
 }

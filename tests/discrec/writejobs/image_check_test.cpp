@@ -105,6 +105,9 @@ const std::string kUdf = "truncate -s 3M image && mkudffs -b 2048 image";
 const std::string kPromise =
     " && printf '\\203\\0\\0\\0\\0\\0\\0\\0\\377\\377\\0\\0' | dd of=image bs=1 seek=450 conv=notrunc"
     " && printf '\\125\\252' | dd of=image bs=1 seek=510 conv=notrunc";
+const std::string kVideoDvd =
+    "genisoimage -quiet -udf -o image files && for place in 34 50; do printf '\\377\\377\\37\\0' | "
+    "dd of=image bs=1 seek=$((place * 2048 + 192)) conv=notrunc; done";
 const std::string kHalf = " && truncate -s 1500000 image";
 
 INSTANTIATE_TEST_SUITE_P(Written, ImagesOfAllKinds,
@@ -113,8 +116,9 @@ INSTANTIATE_TEST_SUITE_P(Written, ImagesOfAllKinds,
         Image{"IsoWithUdf", "genisoimage -quiet -no-pad -udf -o image files"},
         Image{"IsoWithHfs", "xorriso -as mkisofs -quiet -hfsplus -o image files"}, Image{"Hybrid", kHybrid},
         Image{"HybridWithGpt", kHybrid + " -appended_part_as_gpt"},
-        Image{"IsoWhosePartitionPromisesMore", kIso + kPromise}, Image{"TwoSessions", kSessions}, Image{"Udf", kUdf},
-        Image{"Unknown", "head -c 1000000 files/film >image"},
+        Image{"IsoWhosePartitionPromisesMore", kIso + kPromise},
+        Image{"VideoDvdWhoseRecorderGaveItTheSizeOfTheDisc", kVideoDvd}, Image{"TwoSessions", kSessions},
+        Image{"Udf", kUdf}, Image{"Unknown", "head -c 1000000 files/film >image"},
         Image{"HalfAnIso", kIso + kHalf, "image is incomplete: 1 of 4 MB are there"},
         Image{"HalfAHybrid", kHybrid + kHalf, "image is incomplete: 1 of 4 MB are there"},
         Image{"HalfOfTwoSessions", kSessions + kHalf, "image is incomplete: 1 of 7 MB are there"},
