@@ -16,6 +16,7 @@
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
+#include "platform/optical/drives.h"
 
 #include <algorithm>
 #include <iterator>
@@ -119,7 +120,8 @@ struct CommandLineRun::CommandLine {
     std::string project = {}; // opened once the whole line is read; the files and the label come to it
     std::string label = {};
     std::vector<std::string> files; // named one after the other, they are added in one go
-    bool names_project = false;     // among the files, without an option
+    std::vector<std::string> lists = {};
+    bool names_project = false; // among the files, without an option
     bool erase = false, burn = false, write_image = false, create_image = false, copy = false;
     bool exit = false;
     bool is_refused = false;          // all of it
@@ -230,6 +232,7 @@ bool CommandLineRun::TakeContentOption(CommandLine& line, const std::string& opt
             TakeFile(line, *path);
     } else if (option == "-list") {
         const std::string list = line.arguments.TakeValue().value_or("");
+        line.lists.push_back(list);
         if (const auto paths = ReadPathList(list))
             for (const std::string& path : *paths)
                 TakeFile(line, path);
@@ -391,8 +394,11 @@ void CommandLineRun::WithQuestions(CommandLine& line, const std::function<std::s
     line.told_already += line.person->IsThere();
 }
 
-static std::string FindReasonAgainstTarget(const std::string& image)
+// erased: the drive whose disc is erased once the image is there.
+static std::string FindReasonAgainstTarget(const std::string& image, const std::string& erased)
 {
+    if (!erased.empty() && platform::opticalDriveOf(LGetFolderFromPath(FindWholePath(image))) == erased)
+        return LFormat("-erase: %s would lie on the disc. Choose a folder on the hard drive.", image);
     if (const BurnErrorCode reason = FindReasonAgainstImage(image, 0); !(reason == kNoErrors))
         return reason.message;
     if (LFileExists(image)) // it may be a device, which is written in its place
@@ -407,6 +413,7 @@ static std::string FindReasonAgainstTarget(const std::string& image)
 void CommandLineRun::CheckJobs(const CommandLine& line)
 {
     const auto refuse = [this](std::string reason) { m_nobody.missing.push_back(std::move(reason)); };
+    const std::string drive = GetDriveDevice(m_burn_settings.CDDrive);
     if (line.burn && m_compilation->IsEmpty())
         refuse(BurnErrorCode::GetCodeMessage(kNothingToBurn));
     if (line.write_image && m_image_to_write.empty() && !m_person->IsThere())
@@ -418,8 +425,8 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
         if (image.empty() || FindDriveByName(*m_person, image) >= 0)
             continue;
         const auto reason = std::make_shared<std::string>();
-        const auto look = [image, reason](LTaskProgress&) {
-            *reason = FindReasonAgainstTarget(image);
+        const auto look = [image, reason, erased = line.erase ? drive : ""](LTaskProgress&) {
+            *reason = FindReasonAgainstTarget(image, erased);
             return LTaskResult::Done;
         };
         if (LRunOrLeave(*m_person, "Looking at the image's folder", look) != LTaskResult::Done)
@@ -447,7 +454,9 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
         if (!fault || !fault->reason.empty())
             refuse("-erase: " + (fault ? fault->reason : "canceled while the image was looked at."));
     }
-    for (const std::string& reason : sources.FindReasonsNotToErase(*m_person, GetDriveDevice(m_burn_settings.CDDrive)))
+    for (const std::string& list : line.lists)
+        sources.AddKept(list);
+    for (const std::string& reason : sources.FindReasonsNotToErase(*m_person, drive))
         refuse("-erase: " + reason);
 }
 

@@ -18,6 +18,7 @@ public:
     DiscSources(const Compilation& compilation, const LDiskBurnSettings& settings, bool is_encoded = false);
 
     void Add(std::string path) { m_sources.push_back({.path = std::move(path)}); }
+    void AddKept(std::string path) { m_sources.push_back({.path = std::move(path), .frees_drive = true}); } // not read
 
     // Before anything is erased, encoded or written. Files of a data disc that lie on the disc in the burner leave the
     // compilation when the person wants that.

@@ -61,7 +61,7 @@ bool IsOtherDevice(const char* path)
 // A recorder's folder "mounted" stands for its disc as the desktop shows it. 0 for files elsewhere.
 int RecorderWith(const std::string& path)
 {
-    const size_t end = path.find("/mounted/");
+    const size_t end = (path + "/").find("/mounted/");
     if (!Folder() || end == path.npos)
         return 0;
     for (const int recorder : {1, 2}) {
