@@ -29,6 +29,7 @@ private:
     LTaskResult WriteDisc();
     LTaskResult SendToDrive() override;
     LTaskResult Verify() override;
+    void BlameSource();
 
     DataBurnJob& m_job;
     std::shared_ptr<ImageSource> m_source;
@@ -91,9 +92,16 @@ LTaskResult DataBurn::WriteImageFile()
         return Cancel();
     m_stream = job->Stream();
     m_job.result = job->Result();
-    if (!m_job.source_image.empty() && !m_job.result.entries.empty()) // it was the source that gave out
-        static_cast<BurnErrorEntry&>(m_job.result) = m_job.result.entries.front();
+    BlameSource();
     return result;
+}
+
+// When it was an image that gave out, the disc or file it was written to is not at fault.
+void DataBurn::BlameSource()
+{
+    const std::vector<BurnErrorEntry>& errors = m_job.result.entries;
+    if (!m_job.source_image.empty() && !errors.empty() && errors.front().code != kFileChanged)
+        static_cast<BurnErrorEntry&>(m_job.result) = errors.front();
 }
 
 LTaskResult DataBurn::WriteDisc()
@@ -122,8 +130,10 @@ LTaskResult DataBurn::SendToDrive()
 
     const LTaskResult result = WatchWriter(writer);
     m_written.Finish();
-    if (result == LTaskResult::Failed)
+    if (result == LTaskResult::Failed) {
         m_job.result.entries = ErrorsOfSource(m_progress, *m_source, *m_stream);
+        BlameSource();
+    }
     return result;
 }
 

@@ -473,6 +473,23 @@ TEST(DataBurnJob, AnImageThatChangesWhileItIsBurnedIsNoSuccess)
     EXPECT_THAT(copy.result.message, testing::HasSubstr("disc.iso"));
 }
 
+TEST(DataBurnJob, AnImageThatLosesItsEndIsToBlameForTheDisc)
+{
+    TemporaryFolder folder;
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r");
+    Compilation compilation;
+    LNullTaskProgress undisturbed;
+    DataBurnJob image(compilation.tree, folder / "disc.iso", kDataDvd);
+    ASSERT_EQ(WriteDataDisc(undisturbed, image), LTaskResult::Done);
+    DataBurnJob job = ToDisc(compilation, kDiscImage);
+    job.SetSourceImage(folder / "disc.iso");
+    AfterPlanning progress([&] { std::filesystem::resize_file(folder / "disc.iso", 5000); });
+    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
+    EXPECT_EQ(job.result.code, kImageNotRead) << job.result.message;
+    EXPECT_THAT(job.result.message, testing::HasSubstr("disc.iso: it has become shorter"));
+}
+
 TEST(DataBurnJob, ACancelledComparisonLeavesAWrittenDisc)
 {
     SimulatedBurner burner;
