@@ -91,8 +91,7 @@ void MainDialog::OnAddFolder()
         return;
     LSettings::SetString("Settings", "LoadFromFolder", path);
     const size_t count = m_compilation->RowCount();
-    AddFolderPath(path);
-    if (m_compilation->RowCount() == count)
+    if (AddFolderPath(path) == LTaskResult::Done && m_compilation->RowCount() == count)
         TellThatNothingSuited();
     OfferConverter();
 }
@@ -188,18 +187,19 @@ void MainDialog::OnDrop(const std::vector<std::string>& dropped, platform::Point
         TellThatNothingSuited();
 }
 
-void MainDialog::AddFolderPath(const std::string& path)
+LTaskResult MainDialog::AddFolderPath(const std::string& path)
 {
     LFileSystemNode* created = nullptr;
     constexpr int kDiscard = 0, kNo = 1;
-    if (AddPaths({.paths = {path}, .title = "Add Folder", .last_added = &created}) == LTaskResult::Cancelled &&
-        created &&
+    const LTaskResult result = AddPaths({.paths = {path}, .title = "Add Folder", .last_added = &created});
+    if (result == LTaskResult::Cancelled && created &&
         m_person->Ask({.text = "Would you like to discard the files which were added during this operation?",
             .caption = "Discard Files",
             .buttons = {"Discard", "No"},
             .if_nobody = kNo}) == kDiscard)
         m_compilation.RemoveFile(*created);
     ShowChanges();
+    return result;
 }
 
 LTaskResult MainDialog::AddPaths(AddFilesJob job)

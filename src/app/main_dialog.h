@@ -225,7 +225,7 @@ private:
     void OnDrop(const std::vector<std::string>& paths, platform::Point place) override;
     platform::Item* ItemAt(platform::Point place) const;    // of the window; null beside the rows
     bool IsOnBurner(const std::vector<std::string>& paths); // asks whether the disc is to be copied instead
-    void AddFolderPath(const std::string& path);
+    LTaskResult AddFolderPath(const std::string& path);
     LTaskResult AddPaths(AddFilesJob job) override;
     std::optional<bool> IsLoneImage(const std::vector<std::string>& paths) const;
     bool AskWhetherToBurnImage(const std::string& path);

@@ -277,6 +277,22 @@ TEST_F(ApplicationWindow, GetsOnWithTheFilePanelsOfGnome)
     ExpectEnd((128 + SIGTERM) << 8);
 }
 
+TEST_F(ApplicationWindow, SaysNothingOfAFolderThatNobodyWantedToWaitFor)
+{
+    files::create_directory(folder / "songs");
+    std::ofstream(folder / "songs/a.wav") << "RIFF";
+    std::ofstream(folder / "songs/a.wav.hangs") << "";
+    const SimulatedBurner preloaded; // with folders that don't answer
+    Start("-type audio", kSimulatedBurner);
+    In(kMainWindow);
+    Open("Select a Folder to add its contents to the disc.", "ctrl+f");
+    Type(folder / "songs");
+    In("Add Folder");
+    Press("Escape");
+    In(kMainWindow);
+    Quit();
+}
+
 TEST_F(ApplicationWindow, MakesADvdOfAFilmAfterOneThatWasCancelled)
 {
     SimulatedBurner burner;
