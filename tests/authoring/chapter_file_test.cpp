@@ -34,4 +34,12 @@ TEST(ChapterFile, IsTakenForAFilmThatItFits)
     ASSERT_TRUE(LReplaceFile(path, "0:00:30.000\n0:00:40\n"));
     EXPECT_TRUE(ValidateChapterFile(script, path, 60000, 25, ChapterList()));
     EXPECT_THAT(script.missing, ElementsAre(EndsWith("lines were left out.")));
+
+    script.missing.clear();
+    std::string frames;
+    for (size_t number = 0; number <= ChapterList::kMaxCount; number++)
+        frames += std::to_string(number * 10) + "\n";
+    ASSERT_TRUE(LReplaceFile(path, frames));
+    EXPECT_TRUE(ValidateChapterFile(script, path, 60000, 25, ChapterList()));
+    EXPECT_THAT(script.missing, ElementsAre(EndsWith("there are more than 99 chapters in this file.")));
 }

@@ -376,6 +376,8 @@ void ChapterManagerDialog::AddChapter(int64_t time)
 {
     if (m_chapters.Add(time))
         return ShowChapters(time);
+    if (m_chapters.GetCount() == ChapterList::kMaxCount)
+        return ShowWarningBox(LFormat("A film can have %d chapters.", ChapterList::kMaxCount), "Manage Chapters");
     ShowWarningBox("The chapter to add is too close to the existing chapters.",
         "Do not allow two chapters too close or at the same time");
 }

@@ -17,8 +17,6 @@ bool ImportChapterFile(platform::View* parent, LPerson& person, int64_t film_len
             parent, path, "Select file of chapter points", folder, "Chapter Files\0*.txt\0"sv, "txt", "Import"))
         return false;
     LSettings::SetString("Settings", "ChapterFolder", folder);
-    if (!ValidateChapterFile(person, path, film_length, chapters.GetFrameRate(), chapters))
-        return false;
     ChapterList imported(chapters.GetFrameRate());
     if (!imported.LoadFromFile(path, film_length)) {
         person.Ask({.text = LFormat("The chapters in \"%s\" can't be read.\n\n%s", path, strerror(errno)),
@@ -26,6 +24,8 @@ bool ImportChapterFile(platform::View* parent, LPerson& person, int64_t film_len
             .kind = LQuestion::Kind::Error});
         return false;
     }
+    if (!ValidateChapterFile(person, path, film_length, chapters.GetFrameRate(), chapters))
+        return false;
     const size_t count = imported.GetCount();
     imported.EnforceSpacing(film_length);
     if (const size_t left_out = count - imported.GetCount(); left_out > 0)
