@@ -95,8 +95,9 @@ MainDialog::Space MainDialog::CheckFreeSpace(bool offer_another_place, uint64_t 
         }
         if (room->bytes >= needed_bytes)
             return Space::Enough;
-        switch (offer_another_place ? LHandleLowDiskSpace(ContentView(), folder)
-                                    : LHandleLowDiskSpaceNoRelocate(ContentView(), folder)) {
+        const auto handle = offer_another_place ? LHandleLowDiskSpace : LHandleLowDiskSpaceNoRelocate;
+        switch (handle(
+            ContentView(), folder, "Save Failed", LDescribeLowDiskSpace(folder, needed_bytes, room->bytes))) {
         case LLowDiskSpaceAnswer::GiveUp:
             return Space::Cancelled;
         case LLowDiskSpaceAnswer::ChooseAnotherPlace:

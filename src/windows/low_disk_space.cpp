@@ -139,3 +139,9 @@ LLowDiskSpaceAnswer LHandleLowDiskSpaceNoRelocate(
 {
     return Handle(parent, path, title, message, false);
 }
+
+std::string LDescribeLowDiskSpace(const std::string& folder, uint64_t needed_bytes, uint64_t free_bytes)
+{
+    return LFormat("Save failed due to insufficient free space. %s are needed in \"%s\", and %s are free there.",
+        FormatSize(needed_bytes), folder, FormatSize(free_bytes));
+}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 #include <string_view>
 
@@ -15,3 +16,6 @@ LLowDiskSpaceAnswer LHandleLowDiskSpace(platform::View* parent, const std::strin
     std::string_view title = "Save Failed", std::string_view message = "Save failed due to insufficient free space.");
 LLowDiskSpaceAnswer LHandleLowDiskSpaceNoRelocate(platform::View* parent, const std::string& path,
     std::string_view title = "Save Failed", std::string_view message = "Save failed due to insufficient free space.");
+
+// The usual message, and how much more room the folder needs.
+std::string LDescribeLowDiskSpace(const std::string& folder, uint64_t needed_bytes, uint64_t free_bytes);
