@@ -2,6 +2,7 @@
 
 #include "app/commands.h"
 #include "app/main_dialog.h"
+#include "audioformats/open_audio_file.h"
 #include "audioformats/wave_writer.h"
 #include "compilation/adding.h"
 #include "discrec/writejobs/track_source.h"
@@ -163,19 +164,29 @@ bool MainDialog::SaveSoundOfFilm(size_t row)
     LSettings::SetString("Settings", "TempAudioFolder", folder);
 
     const std::string path = LMakeUniquePath(folder, LGetFileTitle(track.path), ".wav");
+    std::string reason;
     const LTaskResult result = m_at_work.Watch(
         {.title = "Process Audio", .run = [&](LTaskProgress& progress) {
              LSoundSource source;
              const LTaskResult opened = OpenTrackSource(progress, track, source);
+             if (opened == LTaskResult::Failed)
+                 reason = LDescribeAudioOpenError(source, track.path);
              if (opened != LTaskResult::Done)
                  return opened;
-             return RenderSoundToWriter(
+             if (HasLostItsEnd(source, track)) { // the editor would show a short song as if it were whole
+                 reason = LFormat("%s: It is shorter than when it was added. Add it again", track.path);
+                 return LTaskResult::Failed;
+             }
+             const LTaskResult saved = RenderSoundToWriter(
                  progress, {.title = "Process Audio",
                                .source = source,
                                .writer = LCreateWavWriter(path, source->GetSampleRate(), source->GetChannels(), 16)});
+             if (saved == LTaskResult::Failed && source->GetError() != kSoundHealthy)
+                 reason = LFormat("%s: It can't be read to its end", track.path);
+             return saved;
          }});
     if (result == LTaskResult::Failed)
-        m_person->Ask({.text = LFormat("Couldn't create %s", path),
+        m_person->Ask({.text = LFormat("Couldn't create %s%s%s", path, reason.empty() ? "" : "\n\n", reason),
             .caption = "Conversion error",
             .kind = LQuestion::Kind::Error});
     if (result != LTaskResult::Done)

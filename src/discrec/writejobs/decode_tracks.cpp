@@ -2,6 +2,7 @@
 
 #include "audioformats/open_audio_file.h"
 #include "discrec/writejobs/song_row.h"
+#include "discrec/writejobs/track_source.h"
 #include "foundation/files/file_state.h"
 #include "foundation/files/paths.h"
 #include "foundation/threads/threaded_task.h"
@@ -138,8 +139,7 @@ LTaskResult Decoding::ReadAll(LTaskProgress& progress, bool without_pause, const
             return Fail(track, "A part of it is damaged");
         if (!(FileState(path) == before))
             return Fail(track, "It changed while it was read");
-        constexpr LSoundTime kTolerance = 100; // milliseconds: formats without a table tell their length roughly
-        if (LSamplesToMs(source->GetLength(), kSampleRate) + kTolerance < m_tracks[track].duration)
+        if (HasLostItsEnd(source, m_tracks[track]))
             return Fail(track, uint64_t(before.status.st_size) == m_tracks[track].size
                                    ? "A part of it is damaged"
                                    : "It is shorter than when it was added. Add it again");

@@ -4,6 +4,7 @@
 #include "foundation/threads/threaded_task.h"
 #include "sound/convert_format.h"
 #include "sound/limiter.h"
+#include "sound/sound_time.h"
 
 LTaskResult OpenTrackFile(LTaskProgress& progress, const LAudioCDTrack& track, LSoundSource& source)
 {
@@ -12,6 +13,12 @@ LTaskResult OpenTrackFile(LTaskProgress& progress, const LAudioCDTrack& track, L
         source->LetRingOut();
         return result;
     });
+}
+
+bool HasLostItsEnd(const LSoundSource& source, const LAudioCDTrack& track)
+{
+    constexpr LSoundTime kTolerance = 100; // milliseconds: formats without a table tell their length roughly
+    return LSamplesToMs(source->GetLength(), source->GetSampleRate()) + kTolerance < track.duration;
 }
 
 LSoundSource MakeDiscSound(const LSoundSource& source)

@@ -8,6 +8,9 @@
 // tells the reason: see LDescribeAudioOpenError.
 LTaskResult OpenTrackFile(LTaskProgress& progress, const LAudioCDTrack& track, LSoundSource& source);
 
+// What was there when the track was added.
+bool HasLostItsEnd(const LSoundSource& source, const LAudioCDTrack& track);
+
 // A sound as an audio CD wants it: 44,100 Hz, stereo, within full scale.
 LSoundSource MakeDiscSound(const LSoundSource& source);
 
