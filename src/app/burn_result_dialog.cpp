@@ -63,7 +63,7 @@ public:
             const bool has_no_titles = m_result.entries.front().code == kTextsMissing;
             CreateStaticTextAt(kIntroduction,
                 LFormat("Your %s disc is complete, but %s:", GetDiskTypeName(m_disk_type),
-                    has_no_titles ? "players can't show its titles" : "differs from the first one"),
+                    has_no_titles ? "players can't show its titles" : "not quite as wanted"),
                 {}, 18, 14, 444, 21);
             std::vector<std::string> rows;
             for (const BurnErrorEntry& entry : m_result.entries)
@@ -116,8 +116,10 @@ private:
         SetItemFont(GetItem(kError), bold);
 
         std::vector<std::string> rows;
-        if (!advice.empty())
-            rows.push_back(TextOf(m_result)); // the drive's words
+        const LRectangle room = GetItemRect(kError);
+        const bool is_cut = GetItemCaptionHeight(kError, room.Width()) > room.Height(); // paths can be long
+        if (!advice.empty() || (is_cut && m_result.entries.empty()))
+            rows.push_back(TextOf(m_result)); // the drive's words, or all of them
         if (m_result.entries.empty())
             AddSense(rows, m_result);
         for (const BurnErrorEntry& entry : m_result.entries) {

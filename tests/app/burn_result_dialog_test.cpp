@@ -65,6 +65,7 @@ TEST(BurnResult, ACompleteDiscMayLackWhatTheDriveDoesNotDo)
     BurnErrorCode result;
     result.entries.push_back({kNoErrors, "The drive does not read what is hidden before track 1.", {}});
     Shown shown = Show(result);
+    EXPECT_THAT(shown.introduction, HasSubstr("not quite as wanted")) << "also when it is no copy";
     EXPECT_EQ(shown.title, "The Disc Is Complete");
     EXPECT_EQ(shown.details, "The drive does not read what is hidden before track 1.\n");
 
@@ -80,6 +81,16 @@ TEST(BurnResult, BeginsWithWordsForPeople)
     const Shown shown = Show(BurnErrorCode(kWriteFailed, "SCSI error on write(16,16)", {3, 0x0c, 0}));
     EXPECT_THAT(shown.error, HasSubstr("Try another disc"));
     EXPECT_THAT(shown.details, HasSubstr("SCSI error on write(16,16)"));
+}
+
+TEST(BurnResult, ShowsTheReasonBehindALongPath)
+{
+    std::string path;
+    for (int depth = 0; depth < 10; depth++)
+        path += "/Photographs of the mountains";
+    EXPECT_EQ(Show(BurnErrorCode(kImageNotRead, path + ": the file is empty")).details,
+        "The image file could not be read - " + path + ": the file is empty\n");
+    EXPECT_EQ(Show(BurnErrorCode(kImageNotRead, "/disc.iso: the file is empty")).details, "");
 }
 
 TEST(BurnResult, GivesAdviceForWhatTheDriveSays)
