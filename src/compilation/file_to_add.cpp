@@ -179,5 +179,7 @@ std::optional<std::vector<std::string>> ReadPathList(const std::string& list)
     for (std::string line; file.ReadLine(line);)
         if (!line.empty())
             paths.push_back(line);
+    if (file.Error()) // a folder, or a share that is gone: half a list makes half a disc
+        return std::nullopt;
     return paths;
 }

@@ -228,6 +228,9 @@ INSTANTIATE_TEST_SUITE_P(ImageFiles, Outcomes, testing::Values(
         .prepare = "touch 'photos/what?';",
         .arguments = "-type datadvd -file photos -drive ./new.iso -burn",
         .words = {"\"photos/what?\" is called \"what_\""}, .changed = "new.iso"},
+    Case{.name = "AFolderIsNoList",
+        .arguments = "-type datadvd -file photos -list old -drive ./new.iso -burn",
+        .status = 1, .words = {"old: the list cannot be read"}},
     Case{.name = "AMissingFileIsNamed",
         .arguments = "-type datadvd -file photos -file photos/gone -drive ./new.iso -burn",
         .status = 1, .words = {"photos/gone: there is no such file"}}
