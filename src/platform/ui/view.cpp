@@ -198,8 +198,10 @@ bool View::isDescendantOf(const View& other) const
     return view;
 }
 
-void View::setFrame(const Rect& frame)
+void View::setFrame(const Rect& wanted)
 {
+    // A layout may have less than no room, in a window that was made very small.
+    const Rect frame = {wanted.x, wanted.y, std::max(0.0, wanted.width), std::max(0.0, wanted.height)};
     if (frame == m_frame)
         return;
     m_frame = frame;

@@ -288,6 +288,17 @@ TEST_F(Windows, ScrollToTheControlThatTabReaches)
     EXPECT_EQ(scroll->documentVisibleRect().y, 10);
 }
 
+TEST_F(Windows, LetTabPassWhatHasLessThanNoRoom)
+{
+    const auto squeezed = std::make_shared<TextField>(), below = std::make_shared<TextField>(Rect{10, 40, 100, 21});
+    squeezed->setFrame({10, 30, 100, -20});
+    window->contentView()->addSubview(squeezed);
+    window->contentView()->addSubview(below);
+    window->makeFirstResponder(squeezed.get());
+    window->selectNextKeyView();
+    EXPECT_TRUE(below->isEditing());
+}
+
 TEST_F(Windows, ZoomAndMiniaturize)
 {
     desktop::handleEvents();
