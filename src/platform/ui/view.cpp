@@ -308,9 +308,11 @@ void View::setHidden(bool hidden)
 {
     if (hidden == m_hidden)
         return;
+    m_hidden = hidden; // first: who hears that the focus goes may hide it, too
     if (Window* const window = hidden ? this->window() : nullptr)
         window->viewWillLeave(*this);
-    m_hidden = hidden;
+    if (m_hidden != hidden)
+        return;
     widgetOf(*this).setVisible(!hidden);
     if (!m_superview || !m_superview->isHiddenOrHasHiddenAncestor())
         visibilityChanged(hidden);

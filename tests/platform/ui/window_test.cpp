@@ -247,6 +247,28 @@ TEST_F(Windows, KeepTheFirstResponderThatRefusesToGo)
     EXPECT_EQ(window->firstResponder(), window.get()) << "gone is gone";
 }
 
+// As a list whose disc type goes: its window shows what is left each time that the keyboard has moved.
+TEST_F(Windows, HideAViewThatIsHiddenAgainWhenItLosesTheFocus)
+{
+    class Listed : public View {
+    public:
+        int times_asked = 0;
+        bool acceptsFirstResponder() const override { return true; }
+        bool resignFirstResponder() override
+        {
+            if (++times_asked < 100)
+                setHidden(true);
+            return true;
+        }
+    };
+    const auto view = std::make_shared<Listed>();
+    window->contentView()->addSubview(view);
+    window->makeFirstResponder(view.get());
+    view->setHidden(true);
+    EXPECT_EQ(view->times_asked, 1);
+    EXPECT_EQ(window->firstResponder(), window.get());
+}
+
 TEST_F(Windows, LeaveTheFocusWhereTheEndOfEditingPutsIt)
 {
     class Jumping : public TextField {
