@@ -100,6 +100,25 @@ TEST_F(UsedDiscs, NoneIsErasedThatThePersonWasNotAskedAbout)
     EXPECT_NE(Content(), "holiday");
 }
 
+// It takes an hour or two, and can't be stopped.
+TEST_F(UsedDiscs, ErasingEveryPartIsNotCalledQuick)
+{
+    struct : Viewer {
+        int Ask(const LQuestion& question) override
+        {
+            text = question.text;
+            return 1;
+        }
+        std::string text;
+    } person;
+    Insert("photos.");
+    for (const bool everything : {true, false}) {
+        m_order.settings.FullErase = everything;
+        EXPECT_EQ(EraseDisc(person, m_order, true).code, kCanceled);
+        EXPECT_EQ(person.text.find("quick erase") == std::string::npos, everything) << person.text;
+    }
+}
+
 TEST_F(UsedDiscs, AnotherOneThanBeforeIsErasedOnlyWhenThePersonSaysSo)
 {
     constexpr int kErase = 0, kCancel = 1;

@@ -259,13 +259,14 @@ BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
         if (order.expected && !(disc == *order.expected) && !person.IsThere())
             return BurnErrorCode(kDiscNotEmpty, "It is another one than before");
         constexpr int kErase = 0, kCancel = 1;
-        if (person.Ask(
-                {.text = "Orvelle Disc Burning will now quick erase the loaded re-writable disc. Once this operation "
-                         "has started, the disc will become unreadable.  Do you wish to proceed?",
-                    .caption = "Erase Re-writable disc",
-                    .buttons = {"Erase", "Cancel"},
-                    .by_return = kCancel,
-                    .if_nobody = kErase}) != kErase)
+        if (person.Ask({.text = LFormat(
+                            "Orvelle Disc Burning will now %s the loaded re-writable disc. Once this operation has "
+                            "started, the disc will become unreadable.  Do you wish to proceed?",
+                            order.settings.FullErase ? "erase every part of" : "quick erase"),
+                .caption = "Erase Re-writable disc",
+                .buttons = {"Erase", "Cancel"},
+                .by_return = kCancel,
+                .if_nobody = kErase}) != kErase)
             return kCanceled;
         agreed = disc;
     }
