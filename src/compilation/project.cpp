@@ -169,6 +169,8 @@ bool WriteProject(LXmlNode& root, const DiscContent& content)
             LXmlNode& element = list.AddChild("Audiotrack");
             element.SetAttribute("file", track.path);
             element.SetAttribute("title", content.disk_type == kAudioCd ? track.title : track.name);
+            if (content.disk_type == kAudioCd && track.name != track.title)
+                element.SetAttribute("name", track.name); // of its file, should it become an MP3 disc
             element.SetAttribute("artist", track.artist);
             element.SetAttribute("genre", track.genre);
             if (const auto& raw = track.raw_format)
@@ -240,13 +242,13 @@ LTaskResult ReadRows(
         }
         files.found++;
         const size_t row = compilation->RowCount() - 1;
-        const std::string name = entry->GetAttribute(is_audio ? "title" : "name");
-        if (!name.empty())
+        const std::string title = entry->GetAttribute(is_audio ? "title" : "name");
+        if (const std::string name = entry->GetAttribute("name", title); !name.empty())
             compilation.RenameRow(row, name);
         if (compilation->disk_type == kAudioCd) {
             LAudioCDTrack track = compilation->tracks[row];
             const std::string genre = entry->GetAttribute("genre", track.genre); // older projects don't have it
-            track.SetTexts(name, entry->GetAttribute("artist"), genre);
+            track.SetTexts(title, entry->GetAttribute("artist"), genre);
             compilation.SetTrack(row, std::move(track));
         } else if (!is_audio) {
             VideoTitleEntry film = compilation->films[row];

@@ -46,6 +46,13 @@ public:
     ~Program() { LDeleteFolder(LGetCurrentTemplateFolder()); }
 
     Compilation& Disc() { return m_compilation; }
+    std::vector<std::string> Rows() const
+    {
+        std::vector<std::string> rows;
+        for (size_t row = 0; row < m_compilation->RowCount(); row++)
+            rows.push_back(m_compilation->RowName(row));
+        return rows;
+    }
     bool Save(const std::string& project) { return SaveProject(m_nobody, m_compilation, project); }
     void Do(const std::vector<std::string>& arguments)
     {
@@ -183,16 +190,19 @@ TEST_P(SavedDisc, IsBurnedAsItWas)
 {
     const std::string project = m_folder / "disc.ovp";
     std::string first;
+    std::vector<std::string> rows;
     {
         Program program;
         program.Disc().Replace(CreateEmptyDisc(GetParam()));
         Fill(program);
+        rows = program.Rows();
         first = Burn(program);
         EXPECT_TRUE(program.Save(project));
     }
     Set(false);
     Program program;
     program.Do({"-load", project});
+    EXPECT_EQ(program.Rows(), rows);
     const std::string again = Burn(program);
     EXPECT_EQ(first.size(), again.size());
     const auto difference = std::ranges::mismatch(first, again);
