@@ -43,6 +43,7 @@ constexpr int32_t kTree = 101, kList = 102, kTrackBar = 105, kFileSystems = 146,
 constexpr uint16_t kC = 8; // its key
 
 constexpr const char* kStopTask = "Cancel of a progress window";
+constexpr const char* kReturn = "Whatever Return presses";
 
 bool ShowsProgress(const platform::View& view)
 {
@@ -156,13 +157,13 @@ private:
     {
         if (!m_buttons.empty())
             WhenModal([this](platform::Window& box) {
-                const bool stops_task = m_buttons.front() == kStopTask;
+                const bool stops_task = m_buttons.front() == kStopTask, by_return = m_buttons.front() == kReturn;
                 platform::Button* const button =
                     FindButton(box.contentView(), stops_task ? "Cancel" : m_buttons.front());
-                if (button && ShowsProgress(*box.contentView()) == stops_task) {
+                if ((button || by_return) && ShowsProgress(*box.contentView()) == stops_task) {
                     m_buttons.erase(m_buttons.begin());
                     PressNext();
-                    desktop::click(*button);
+                    by_return ? desktop::pressKey(box, platform::kKeyReturn) : desktop::click(*button);
                 } else {
                     PressNext(); // a progress window came first
                 }
@@ -227,7 +228,11 @@ TEST_F(ShownCompilation, IsReplacedByAScriptWhenOnlyScriptsHavePutItTogether)
         EXPECT_THAT(Names(), ElementsAre("b", "letter"));
     }
 
-    const std::vector<std::string> others_film = {"-type", "videodvd", "-clear", "-file", Make("film.mp4")};
+    const std::string film = Make("film.mp4");
+    Answer({"Cancel"}); // "Switch to Video"
+    EXPECT_NE(window.Execute({"-type", "videodvd", film}, result), 0);
+    EXPECT_THAT(Names(), ElementsAre("b", "letter"));
+    const std::vector<std::string> others_film = {"-type", "videodvd", "-clear", "-file", film};
     WhenModal([](platform::Window& box) { desktop::pressKey(box, platform::kKeyEscape); }); // whether to save it
     EXPECT_NE(window.Execute(others_film, result), 0);
     EXPECT_THAT(Names(), ElementsAre("b", "letter"));
@@ -637,6 +642,23 @@ TEST_F(ShownCompilation, AnEveningsWorkIsNotThrownAwayByEscape)
     window.OnCommand(kDiscMenu, 0);
 }
 
+TEST_F(ShownCompilation, IsKeptWhenItCannotBeSavedBeforeTheNextOne)
+{
+    const std::string stick = folder / "stick", other = folder / "other.ovp";
+    files::create_directory(stick);
+    for (const std::string& project : {stick + "/live.ovp", other})
+        std::ofstream(project) << "<OrvelleProject type=\"0\"/>";
+    Run({"-load", stick + "/live.ovp"});
+    Drop({Make("song.mp3")});
+    files::remove_all(stick);
+    for (const int32_t command : {kNewDisc, kOpenProject}) {
+        Answer({"Save Project", "OK"});
+        window.OnCommand(command, 0);
+    }
+    Drop({other}, {"Load Project", "Save Project", "OK"});
+    EXPECT_THAT(Column(0), ElementsAre("song"));
+}
+
 TEST_F(ShownCompilation, SongsMayComeWithoutTheirProject)
 {
     std::ofstream(folder / "live.ovp") << "<OrvelleProject type=\"0\"/>";
@@ -651,11 +673,10 @@ TEST_F(ShownCompilation, AsksBeforeItReplacesWhatWasSavedElsewhere)
     std::ofstream(project) << "<OrvelleProject type=\"0\"/>";
     Run({"-load", project, Make("song.mp3")});
     std::ofstream(project) << "of another computer";
-    for (const char* answer : {"Cancel", "Replace"}) {
+    for (const char* answer : {kReturn, "Replace"}) {
         Answer({answer});
         window.OnCommand(kSaveProject, 0);
-        EXPECT_EQ(
-            OutputOf("grep -c song.mp3 " + project + " || true"), answer == std::string("Cancel") ? "0\n" : "1\n");
+        EXPECT_EQ(OutputOf("grep -c song.mp3 " + project + " || true"), answer == kReturn ? "0\n" : "1\n");
     }
     window.OnCommand(kSaveProject, 0); // now it is this one's
 }
@@ -723,7 +744,7 @@ TEST_F(ShownCompilation, AFileTooLargeForIsoAsksForUdf)
     window.PullDownSelect(kFileSystems, 1);
     window.OnCommand(kFileSystemChosen, 0);
     EXPECT_THAT(Names(), ElementsAre("large")) << "a hybrid disc has UDF, too";
-    for (const char* answer : {"Cancel", "Remove"}) {
+    for (const char* answer : {kReturn, "Remove"}) {
         EXPECT_THAT(Names(), ElementsAre("large"));
         Answer({answer});
         window.PullDownSelect(kFileSystems, 0);
@@ -1199,7 +1220,7 @@ TEST_F(CompilationForADisc, IsNotBurnedWithoutAMissingFileThatNobodyHasLeftOut)
     EXPECT_THAT(burner.DiscText(), HasSubstr("track"));
 
     burner.Insert("type dvd+r");
-    Answer({"Burn", "Cancel"});
+    Answer({"Burn", kReturn});
     window.OnCommand(kBurnDisc, 0);
     EXPECT_FALSE(files::exists(burner.Data()));
     Answer({"Burn", "Leave out", "OK"});
@@ -1214,8 +1235,21 @@ TEST_F(CompilationForADisc, IsNotBurnedWithoutAMissingFileThatNobodyHasLeftOut)
     EXPECT_FALSE(files::exists(burner.Data()));
 }
 
-// Whoever hands over several command lines.
-TEST_F(CompilationForADisc, IsErasedForOnlyByTheLineThatSaysSo)
+TEST_F(CompilationForADisc, LosesItsBootSectorsOnlyWhenThePersonSaysSo)
+{
+    burner.Insert("type dvd+r");
+    std::ofstream(folder / "boot.ovp") << "<OrvelleProject type=\"9\"><BootFile>" << Make("boot", 2048)
+                                       << "</BootFile><File>" << Make("letter") << "</File></OrvelleProject>";
+    Run({"-load", folder / "boot.ovp"});
+    Answer({kReturn});
+    window.OnCommand(kBurnDisc, 0);
+    EXPECT_FALSE(files::exists(burner.Data()));
+    Answer({"Burn", "Burn", "OK"});
+    window.OnCommand(kBurnDisc, 0);
+    EXPECT_TRUE(files::exists(burner.Data()));
+}
+
+TEST_F(CompilationForADisc, ErasesNoDiscBecauseAScriptHasErasedOne)
 {
     const char* const full = "type dvd-rw\ntrack 1 0 100 data\ncomplete";
     burner.Insert(full);
@@ -1223,8 +1257,22 @@ TEST_F(CompilationForADisc, IsErasedForOnlyByTheLineThatSaysSo)
     std::string result;
     EXPECT_EQ(window.Execute({"-hide", "-erase", "-burn"}, result), 0) << result;
     burner.Insert(full);
-    EXPECT_NE(window.Execute({"-hide", "-burn"}, result), 0);
+    Answer({"Burn", "OK", "Cancel"}); // told that it isn't empty, and shown the settings again
+    window.OnCommand(kBurnDisc, 0);
     EXPECT_THAT(burner.DiscText(), HasSubstr("track 1 0 100 data"));
+}
+
+TEST_F(CompilationForADisc, IsNotErasedForHalfAnImage)
+{
+    burner.Insert("type dvd-rw\ntrack 1 0 100 data\ncomplete");
+    const std::string image = folder / "half.iso";
+    OutputOf(
+        "genisoimage -quiet -o " + image + " " + Make("files/film", 3'000'000) + " && truncate -s 1500000 " + image);
+    std::string result;
+    Answer({kReturn}); // told so
+    EXPECT_NE(window.Execute({"-drive", "ORVELLE SIMULATED BURNER", "-erase", "-isowrite", image}, result), 0);
+    EXPECT_THAT(result, HasSubstr("half.iso is incomplete"));
+    EXPECT_THAT(burner.DiscText(), HasSubstr("track"));
 }
 
 TEST_F(CompilationForADisc, SeesThatAnotherDiscLiesInTheDrive)

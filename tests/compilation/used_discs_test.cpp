@@ -121,9 +121,9 @@ TEST_F(UsedDiscs, ErasingEveryPartIsNotCalledQuick)
 
 TEST_F(UsedDiscs, AnotherOneThanBeforeIsErasedOnlyWhenThePersonSaysSo)
 {
-    constexpr int kErase = 0, kCancel = 1;
+    constexpr int kErase = 0;
     for (const Way& way : m_ways)
-        for (const int answer : {kErase, kCancel}) {
+        for (const int answer : {kErase, Viewer::kReturn}) {
             SCOPED_TRACE(way.task);
             Insert("photos.");
             Viewer person;
@@ -136,7 +136,7 @@ TEST_F(UsedDiscs, AnotherOneThanBeforeIsErasedOnlyWhenThePersonSaysSo)
                 return ++chosen < 2;
             };
             EXPECT_EQ(way.write(person, order).code, answer == kErase ? kNoErrors : kCanceled);
-            EXPECT_EQ(Content() == "holiday", answer == kCancel);
+            EXPECT_EQ(Content() == "holiday", answer != kErase);
             EXPECT_THAT(person.questions, Contains("Another Disc"));
             EXPECT_EQ(chosen, answer == kErase ? 1 : 2);
         }

@@ -12,12 +12,15 @@
 // Sits at the window, answers each question as it says, and may cancel what it sees.
 class Viewer : public LPerson {
 public:
+    static constexpr int kReturn = -2; // the answer of whoever presses it without reading
+
     bool IsThere() const override { return true; }
     int Ask(const LQuestion& question) override
     {
         questions.push_back(question.caption);
-        const auto answer = answers.find(question.caption);
-        return answer == answers.end() ? 0 : answer->second();
+        const auto found = answers.find(question.caption);
+        const int answer = found == answers.end() ? 0 : found->second();
+        return answer == kReturn ? question.by_return : answer;
     }
     LTaskResult Watch(const LLongTask& task) override
     {

@@ -9,6 +9,7 @@
 #include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <optional>
 #include <sstream>
 
 namespace {
@@ -31,15 +32,15 @@ std::string RawSectorsOf(const std::string& image)
 }
 
 struct Answers : LNobody {
-    explicit Answers(int answer) : answer(answer) {}
+    explicit Answers(std::optional<int> answer = {}) : answer(answer) {} // none: presses Return
     bool IsThere() const override { return true; }
     int Ask(const LQuestion& question) override
     {
         asked = question.text;
-        return answer;
+        return answer.value_or(question.by_return);
     }
 
-    int answer;
+    std::optional<int> answer;
     std::string asked;
 };
 
@@ -126,15 +127,20 @@ INSTANTIATE_TEST_SUITE_P(Written, ImagesOfAllKinds,
         Image{"Music", "head -c 2352000 files/film >image", "image holds raw CD sectors"}),
     [](const auto& info) { return info.param.name; });
 
-TEST_F(WriteIsoToDiscTest, AsksWhetherHalfAnImageIsWanted)
+TEST_F(WriteIsoToDiscTest, AsksWhetherHalfAnImageIsWantedAndThenHalfADisc)
 {
     const std::string image = Make("genisoimage -quiet -o image files && truncate -s 1500000 image");
-    Answers write(0), cancel(1);
-    EXPECT_EQ(Write(cancel, image), kCanceled);
-    EXPECT_THAT(cancel.asked, testing::HasSubstr("incomplete"));
+    Answers write(0), hasty;
+    EXPECT_EQ(Write(hasty, image), kCanceled);
+    EXPECT_THAT(hasty.asked, testing::HasSubstr("image is incomplete"));
     ExpectNothingWritten();
     EXPECT_EQ(Write(write, image), kNoErrors);
     ExpectWritten(image);
+
+    BurnOrder order;
+    order.settings.CDDrive = 0;
+    EXPECT_EQ(CopyDisc(hasty, order), kCanceled);
+    EXPECT_THAT(hasty.asked, testing::HasSubstr("The disc is incomplete"));
 }
 
 TEST_F(WriteIsoToDiscTest, CanBeCancelledWhileTheFolderDoesNotAnswer)
