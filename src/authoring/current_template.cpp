@@ -66,11 +66,11 @@ bool CopyPrivately(LTaskProgress& progress, const std::string& source, const std
     return to.Close() && !progress.IsCancelled();
 }
 
-// Projects come from anywhere: nothing is written outside the folder, and only files are copied. Those of the kernel
-// have no size, or one that no picture has, and no end.
-void CopyNamedFile(LTaskProgress& progress, const std::string& file, const std::string& path, const std::string& to)
+// Projects come from anywhere: nothing is written outside the folder, and only files are copied, as long as there is
+// room for them. Those of the kernel have no size, or one that no picture has, and no end.
+void CopyNamedFile(LTaskProgress& progress, const std::string& file, const std::string& path, const std::string& to,
+    uintmax_t& room)
 {
-    constexpr uintmax_t kLargest = 1 << 30;
     std::error_code error;
     const std::string source = std::filesystem::canonical(path, error);
     std::string target = std::filesystem::path(LMakeAbsolutePath(to, file)).lexically_normal();
@@ -79,8 +79,9 @@ void CopyNamedFile(LTaskProgress& progress, const std::string& file, const std::
     if (error || !std::filesystem::is_regular_file(source, error))
         return;
     const uintmax_t size = std::filesystem::file_size(source, error);
-    if (error || size == 0 || size > kLargest)
+    if (error || size == 0 || size > room)
         return;
+    room -= size;
     LCreateFolder(LGetFolderFromPath(target));
     if (!CopyPrivately(progress, source, target, size))
         std::filesystem::remove(target, error);
@@ -170,8 +171,9 @@ LTaskResult LSaveCurrentTemplate(
     std::vector<std::string> known_files;
     if (LReadCurrentTemplate(previous_template))
         known_files = FindNamedFiles(previous_template);
+    uintmax_t room = 1 << 30; // for all of them: what isn't copied is read in its place
     for (const std::string& file : FindNamedFiles(menu_template))
-        CopyNamedFile(progress, file, file == new_picture ? file : FindSource(file, folder, known_files), next);
+        CopyNamedFile(progress, file, file == new_picture ? file : FindSource(file, folder, known_files), next, room);
     std::string text;
     const bool is_written = menu_template.Write(text) && LReplaceFile(LMakePath(next, kFileName), text);
     if (progress.IsCancelled() || !is_written) {

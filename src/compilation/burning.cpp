@@ -51,16 +51,23 @@ bool IsCompleteVideoFolder(const LFileSystemNode& folder)
     return true;
 }
 
-std::string CollectLongNames(const LFileSystemNode& folder, const std::string& prefix)
+// The place is that of the folder, and is left as it was. A project from elsewhere may have folders that lie thousands
+// deep, and more text than anybody could read.
+void CollectLongNames(const LFileSystemNode& folder, std::string& place, std::string& names)
 {
-    std::string names;
+    constexpr size_t kEnough = 1 << 20;
     for (const auto& child : folder.GetChildren()) {
+        if (names.size() > kEnough)
+            return;
         if (LUTF8ToUTF16(child->Name()).size() > kLongestJolietName)
-            names += child->Name() + (prefix.empty() ? "" : "  in " + prefix) + "\n"; // the end of a line may be hidden
-        if (child->IsFolder())
-            names += CollectLongNames(*child, prefix + "/" + child->Name());
+            names += child->Name() + (place.empty() ? "" : "  in " + place) + "\n"; // the end of a line may be hidden
+        if (!child->IsFolder())
+            continue;
+        const size_t length = place.size();
+        place += "/" + child->Name();
+        CollectLongNames(*child, place, names);
+        place.resize(length);
     }
-    return names;
 }
 
 LFileSystemNode* FindFolder(const LFileSystemNode& parent, std::string_view name)
@@ -141,7 +148,8 @@ std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, const Compilat
     if (!AcceptsDiscThatStartsNothing(person, compilation, order))
         return kCanceled;
     if (GetDiscFormat(compilation->disk_type).joliet) {
-        const std::string names = CollectLongNames(*compilation->files.GetRoot(), {});
+        std::string place, names;
+        CollectLongNames(*compilation->files.GetRoot(), place, names);
         if (!names.empty()) {
             if (!person.IsThere())
                 return BurnErrorCode(

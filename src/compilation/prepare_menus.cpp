@@ -11,16 +11,20 @@ bool PrepareMenus(LTaskProgress& progress, const DiscContent& content, LMovieMan
     if (!content.HasMenu())
         return true;
     bool is_built = false;
-    LRunThreaded(progress, [&](LTaskProgress&) { // pictures of cameras take seconds
+    LRunThreaded(progress, [&](LTaskProgress& task) { // pictures of cameras take seconds
         const std::string folder = LGetCurrentTemplateFolder();
         missing_file = LMakePath(folder, "template.xml");
         DiscMenuTemplate menu_template;
-        is_built = menu_template.Load(folder) && menu_template.BuildMenus(movie, missing_file);
+        if (!menu_template.Load(folder))
+            return LTaskResult::Failed;
+        menu_template.task = &task;
+        is_built = menu_template.BuildMenus(movie, missing_file);
         return LTaskResult::Done;
     });
-    if (is_built)
-        missing_file.clear();
-    return is_built;
+    if (!is_built && !progress.IsCancelled())
+        return false;
+    missing_file.clear();
+    return true;
 }
 
 void TellWhatMenuLacks(LPerson& person, const std::string& missing_file)

@@ -396,7 +396,22 @@ INSTANTIATE_TEST_SUITE_P(FilesOfOthers, Outcomes, testing::Values(
         .status = 1, .words = {"-testapi is also the name of a file"}},
     Case{.name = "BehindFileAreFiles", .disc = "type dvd+r", .prepare = "mkdir ./-platform ./-TYPE && seq 9 >./-platform/a;",
         .arguments = DRIVE "-type datadvd -file -TYPE -file -platform -burn",
-        .changed = kDisc, .holds = "./-platform"}
+        .changed = kDisc, .holds = "./-platform"},
+    Case{.name = "MayNameADiscWithABook",
+        .prepare = "echo \"<OrvelleProject type='9'><DiskLabel>$(printf %02000000d 0)</DiskLabel>"
+                   "<File name='letter.txt'>$PWD/photos/letter.txt</File></OrvelleProject>\" >book.ovp;",
+        .arguments = "-load book.ovp -drive ./new.iso -burn",
+        .changed = "new.iso"},
+    Case{.name = "MayNameASongWithABook", .disc = "type cd-r",
+        .prepare = "sox -n song.wav synth 5 sine; echo \"<OrvelleProject type='0'><TrackList><Audiotrack "
+                   "file='$PWD/song.wav' title='$(printf %02000000d 0)'/></TrackList></OrvelleProject>\" >book.ovp;",
+        .arguments = DRIVE "-load book.ovp -burn"},
+    Case{.name = "MayHaveFoldersThousandsDeep",
+        .prepare = "(echo \"<OrvelleProject type='7'>\"; yes \"<Folder name='$(printf %0200d 0)'>\" | head -n 4000; "
+                   "echo \"<File name='l'>$PWD/photos/letter.txt</File>\"; yes '</Folder>' | head -n 4000; "
+                   "echo '</OrvelleProject>') >deep.ovp;",
+        .arguments = "-load deep.ovp -drive ./new.iso -burn",
+        .status = 1, .words = {"names longer than 64 characters need a UDF disc"}}
 ), NameOf);
 // clang-format on
 

@@ -540,7 +540,7 @@ TEST(Compilation, ItsMenuCopiesPicturesOnlyAndForNobodyElse)
 {
     const TemporaryFolder folder;
     const std::string current = LGetCurrentTemplateFolder();
-    OutputOf("truncate -s 2G " + (folder / "huge.png"));
+    OutputOf("truncate -s 1G " + (folder / "huge.png")); // which is all that there is room for
     LXmlNode menu_template("template");
     for (const std::string& file :
         {MakeFile(folder, "sea.jpg"), folder / "huge.png", std::string("/proc/self/pagemap")})

@@ -53,7 +53,7 @@ std::shared_ptr<const LImageBuffer> DiscMenuTemplate::LoadPicture(const std::str
     if (const auto known = m_pictures.find(path); known != m_pictures.end())
         return known->second;
     const auto picture = std::make_shared<LImageBuffer>();
-    if (LoadFromFile(*picture, path) == 0)
+    if ((task && task->IsCancelled()) || LoadFromFile(*picture, path) == 0)
         return nullptr;
     SetPicture(path, picture);
     return picture;

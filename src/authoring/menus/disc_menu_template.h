@@ -35,6 +35,7 @@ public:
     LMovieManager::MenuMode type = LMovieManager::MenuMode::NotChosen;
     std::shared_ptr<const LImageBuffer> icon;
     std::string new_picture; // chosen by the person since it was loaded
+    LTaskProgress* task = nullptr; // once it is cancelled, no more pictures are loaded
 
 private:
     std::map<std::string, std::shared_ptr<const LImageBuffer>> m_pictures; // by path

@@ -83,7 +83,7 @@ std::string Compress(std::u16string_view text)
 // A text field of fixed width, with its length in the last byte.
 void AddText(ByteWriter& out, std::string_view text, size_t width)
 {
-    std::u16string rest = LUTF8ToUTF16(text);
+    std::u16string rest = LUTF8ToUTF16(text).substr(0, width); // a stranger's project may have a book for a label
     while (Compress(rest).size() > width - 1)
         rest.pop_back();
     if (!rest.empty() && rest.back() >= 0xD800 && rest.back() < 0xDC00)

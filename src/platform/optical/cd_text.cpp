@@ -78,12 +78,17 @@ std::vector<uint8_t> makeCdTextPacks(CdTexts& texts)
     const bool has_titles = has(&CdTexts::Entry::title), has_artists = has(&CdTexts::Entry::artist);
     if ((!has_titles && !has_artists && texts.genre.empty()) || !startLibrary())
         return {};
+    constexpr size_t kMostLetters = 255 * 12; // of all texts: whole books would be shortened for hours
     size_t longest = 0;
     const auto for_each = [&texts](auto&& visit) {
+        visit(texts.genre);
         for (CdTexts::Entry& entry : texts.entries)
             visit(entry.title), visit(entry.artist);
     };
-    for_each([&longest](const std::string& text) { longest = std::max(longest, text.size()); });
+    for_each([&](std::string& text) {
+        text.resize(std::min(text.size(), kMostLetters));
+        longest = std::max(longest, text.size());
+    });
     for (;; longest--) {
         std::vector<uint8_t> packs = makePacks(texts, has_titles, has_artists);
         if (!packs.empty() || longest == 0)
