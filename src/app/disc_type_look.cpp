@@ -114,6 +114,10 @@ void MainDialog::ShowCompilation()
     LayOut();
 }
 
+static_assert(std::ranges::all_of(kNormalizeLooks,
+                  [](const NormalizeLook& look) { return KnownNormalizeLevel(look.percent) == look.percent; }),
+    "Another level would be chosen than the one that is shown.");
+
 void MainDialog::SetNormalizeLevel(int percent)
 {
     percent = KnownNormalizeLevel(percent);

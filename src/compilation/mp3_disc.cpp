@@ -22,11 +22,6 @@ void SetNormalizeLevelOfLine(std::optional<int> percent)
     g_level_of_line = percent;
 }
 
-int KnownNormalizeLevel(int percent)
-{
-    return percent == 0 ? 0 : std::clamp(percent, 80, 100);
-}
-
 std::string DescribeFailedConversion(const LAudioCDTrack& track, const BurnErrorCode& error)
 {
     return LFormat("Unable to convert %s to MP3\n\n%s", track.path,

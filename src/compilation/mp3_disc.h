@@ -4,6 +4,7 @@
 #include "discrec/drives/burn_error_code.h"
 #include "foundation/person.h"
 
+#include <algorithm>
 #include <optional>
 #include <string>
 
@@ -12,7 +13,10 @@
 // In percent of full scale, as the person has chosen; 0: songs stay as they are.
 int GetNormalizeLevel();
 void SetNormalizeLevelOfLine(std::optional<int> percent); // instead of it, while a command line is carried out
-int KnownNormalizeLevel(int percent);                     // the nearest one that can be chosen
+constexpr int KnownNormalizeLevel(int percent)            // the nearest one that can be chosen
+{
+    return percent == 0 ? 0 : std::clamp(percent, 80, 100);
+}
 
 // For an audio CD that becomes an MP3 disc. Songs that can't be converted leave the list, and the person hears of them.
 // Cancelled: all is as it was.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 #include <iterator>
+#include <ranges>
 
 namespace {
 
@@ -12,35 +13,88 @@ using enum platform::DiscProfile;
 
 struct Media {
     MediaType type;
-    platform::DiscProfile profile;
     const char* key;
     std::optional<DiscClass> written_as = {};
     bool is_erasable = false;
-    platform::DiscProfile other_profile = profile; // the same disc, written in another way
 };
 
 constexpr Media kMedia[] = {
-    {NoDisc, none, "none"}, // and what nobody knows
-    {CdR, cdR, "cdr", Cd},
-    {CdRw, cdRw, "cdrw", Cd, true},
-    {CdRom, cdRom, "cdrom"},
-    {DvdR, dvdR, "dvdr", Dvd},
-    {DvdRw, dvdRw, "dvdrw", Dvd, true, dvdRwOverwrite},
-    {DvdRDualLayer, dvdRDualLayer, "dvdrdl", Dvd, false, dvdRDualLayerJump},
-    {DvdPlusR, dvdPlusR, "dvdplusr", Dvd},
-    {DvdPlusRDualLayer, dvdPlusRDualLayer, "dvdplusrdl", Dvd},
-    {DvdPlusRw, dvdPlusRw, "dvdplusrw", Dvd, true},
-    {DvdPlusRwDualLayer, dvdPlusRwDualLayer, "dvdplusrwdl", Dvd, true},
-    {DvdRam, dvdRam, "dvdram", Dvd, true},
-    {DvdRom, dvdRom, "dvdrom"},
-    {HdDvdRom, hdDvdRom, "hddvdrom"},
-    {HdDvdR, hdDvdR, "hddvdr", HdDvd},
-    {HdDvdRam, hdDvdRam, "hddvdram", HdDvd},
-    {BdRom, bdRom, "bdrom"},
-    {BdR, bdR, "bdr", BluRay, false, bdRRandom},
-    {BdRe, bdRe, "bdre", BluRay, true},
-    {ImageFile, none, "image"},
+    {NoDisc, "none"}, // and what nobody knows
+    {CdR, "cdr", Cd},
+    {CdRw, "cdrw", Cd, true},
+    {CdRom, "cdrom"},
+    {DvdR, "dvdr", Dvd},
+    {DvdRw, "dvdrw", Dvd, true},
+    {DvdRDualLayer, "dvdrdl", Dvd},
+    {DvdPlusR, "dvdplusr", Dvd},
+    {DvdPlusRDualLayer, "dvdplusrdl", Dvd},
+    {DvdPlusRw, "dvdplusrw", Dvd, true},
+    {DvdPlusRwDualLayer, "dvdplusrwdl", Dvd, true},
+    {DvdRam, "dvdram", Dvd, true},
+    {DvdRom, "dvdrom"},
+    {HdDvdRom, "hddvdrom"},
+    {HdDvdR, "hddvdr", HdDvd},
+    {HdDvdRam, "hddvdram", HdDvd},
+    {BdRom, "bdrom"},
+    {BdR, "bdr", BluRay},
+    {BdRe, "bdre", BluRay, true},
+    {ImageFile, "image"},
 };
+
+// Without a default: the compiler names a new profile that is forgotten here.
+constexpr MediaType FindMediaType(platform::DiscProfile profile)
+{
+    switch (profile) {
+    case cdR:
+        return CdR;
+    case cdRw:
+        return CdRw;
+    case cdRom:
+        return CdRom;
+    case dvdR:
+        return DvdR;
+    case dvdRw:
+    case dvdRwOverwrite:
+        return DvdRw;
+    case dvdRDualLayer:
+    case dvdRDualLayerJump:
+        return DvdRDualLayer;
+    case dvdPlusR:
+        return DvdPlusR;
+    case dvdPlusRDualLayer:
+        return DvdPlusRDualLayer;
+    case dvdPlusRw:
+        return DvdPlusRw;
+    case dvdPlusRwDualLayer:
+        return DvdPlusRwDualLayer;
+    case dvdRam:
+        return DvdRam;
+    case dvdRom:
+        return DvdRom;
+    case hdDvdRom:
+        return HdDvdRom;
+    case hdDvdR:
+        return HdDvdR;
+    case hdDvdRam:
+        return HdDvdRam;
+    case bdRom:
+        return BdRom;
+    case bdR:
+    case bdRRandom:
+        return BdR;
+    case bdRe:
+        return BdRe;
+    case none:
+        break;
+    }
+    return NoDisc;
+}
+
+constexpr bool HasRow(int profile)
+{
+    return std::ranges::find(kMedia, FindMediaType(platform::DiscProfile(profile)), &Media::type) != std::end(kMedia);
+}
+static_assert(std::ranges::all_of(std::views::iota(0, 0x100), HasRow), "Each disc that a drive names has a row.");
 
 const Media& Find(MediaType type)
 {
@@ -52,9 +106,7 @@ const Media& Find(MediaType type)
 
 MediaType MediaTypeOf(platform::DiscProfile profile)
 {
-    const auto found = std::ranges::find_if(
-        kMedia, [profile](const Media& media) { return media.profile == profile || media.other_profile == profile; });
-    return found == std::end(kMedia) ? NoDisc : found->type;
+    return FindMediaType(profile);
 }
 
 bool IsErasableMedia(MediaType media)

@@ -5,8 +5,8 @@
 
 #include <optional>
 
-// What lies in the drive: a new one is a row of the table in media_types.cpp. The numbers are stored and shown, so they
-// stay.
+// What lies in the drive. The numbers are stored and shown, so they stay. A new one begins as a platform::DiscProfile:
+// the compiler then names what it needs in media_types.cpp.
 enum class MediaType {
     CdR = 0,
     CdRw = 1,

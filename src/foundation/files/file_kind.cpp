@@ -4,7 +4,7 @@
 #include "foundation/texts/text_utilities.h"
 
 #include <algorithm>
-#include <map>
+#include <array>
 
 using enum LFileKind;
 
@@ -36,23 +36,39 @@ static constexpr struct {
     {NoMedia, ".db .dll .exe .htm .html .ini .pcm .pdf .txt .zip"},
 };
 
-static std::map<std::string_view, LFileKind> IndexByExtension()
+struct Extension {
+    std::string_view text;
+    LFileKind kind;
+};
+
+static constexpr size_t CountExtensions()
 {
-    std::map<std::string_view, LFileKind> index;
+    size_t count = 0;
+    for (const auto& row : kKinds)
+        count += std::ranges::count(row.extensions, '.');
+    return count;
+}
+
+static constexpr auto kByExtension = [] {
+    std::array<Extension, CountExtensions()> all;
+    auto next = all.begin();
     for (auto [kind, extensions] : kKinds)
         while (!extensions.empty()) {
-            const std::string_view extension = extensions.substr(0, extensions.find(' '));
-            index[extension] = kind;
-            extensions.remove_prefix(std::min(extension.size() + 1, extensions.size()));
+            *next = {extensions.substr(0, extensions.find(' ')), kind};
+            extensions.remove_prefix(std::min(next->text.size() + 1, extensions.size()));
+            next++;
         }
-    return index;
-}
+    std::ranges::sort(all, {}, &Extension::text);
+    return all;
+}();
+static_assert(std::ranges::adjacent_find(kByExtension, {}, &Extension::text) == kByExtension.end(),
+    "An extension stands in one row only.");
 
 LFileKind LGetFileKind(std::string_view path)
 {
-    static const std::map<std::string_view, LFileKind> index = IndexByExtension();
-    const auto found = index.find(LStrToLower(LGetFileExtension(path)));
-    return found == index.end() ? Unknown : found->second;
+    const std::string extension = LStrToLower(LGetFileExtension(path));
+    const auto found = std::ranges::lower_bound(kByExtension, extension, {}, &Extension::text);
+    return found == kByExtension.end() || found->text != extension ? Unknown : found->kind;
 }
 
 std::string LGetFilePatterns(LFileKind kind)
