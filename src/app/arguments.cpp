@@ -421,6 +421,8 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
     const bool needs_drive = line.erase || line.create_image || line.copy || m_image_target.empty();
     if (line.HasJob() && needs_drive && m_burn_settings.AbsentDrive && !m_person->IsThere())
         refuse("The chosen drive is not connected, or another one is equal to it. Name the drive with -drive.");
+    if (line.create_image && line.image_to_create.empty() && !m_person->IsThere())
+        refuse("-isocreate: the image is not named.");
     for (const std::string& image : {m_image_target, line.image_to_create}) {
         if (image.empty() || FindDriveByName(*m_person, image) >= 0)
             continue;

@@ -61,14 +61,14 @@ void SyncTitlesToAuthor(const DiscContent& content, LMovieManager& movie)
 
 std::optional<BurnErrorCode> FindReasonNotToAuthor(LPerson& person, const DiscContent& content, BurnOrder& order)
 {
-    const auto refuse = [&](const char* caption, const std::string& text, const char* reason) {
+    const auto refuse = [&](int code, const char* caption, const std::string& text, const char* reason) {
         person.Ask({.text = text, .caption = caption, .for_script = text, .kind = LQuestion::Kind::Error});
         order.is_told = true;
         RecordBurnFailure(content.disk_type, reason);
-        return kNoHardDriveSpace;
+        return code;
     };
     if (content.films.size() > LMovieManager::kMostTitles)
-        return refuse("Too Many Titles",
+        return refuse(kDoesNotFit, "Too Many Titles",
             LFormat("A %s cannot have more than 99 titles. You have added %d in the list.",
                 content.disk_type == kVideoDvd ? "DVD" : "Blu-ray disc", content.films.size()),
             "There are too many titles for DVD");
@@ -78,7 +78,7 @@ std::optional<BurnErrorCode> FindReasonNotToAuthor(LPerson& person, const DiscCo
     if (!is_beside)
         return kCanceled;
     if (platform::freeBytes(LGetTempFolder()) < SizeOnDisc(content) * (*is_beside ? 2 : 1))
-        return refuse("Orvelle Disc Burning",
+        return refuse(kNoHardDriveSpace, "Orvelle Disc Burning",
             "There is not enough space in the temporary data folder to author the disc.  Please free up some space, or "
             "select a different temporary data folder in Options.",
             "There is not enough space in the temporary data folder to author the disc");

@@ -240,7 +240,7 @@ TEST_F(VideoBurning, KnowsThatADvdHasNoMoreThan99Titles)
     for (int i = 0; i < 100; i++)
         AddFilm(m_film);
     BurnOrder order = OrderImage();
-    EXPECT_EQ(Burn(m_person, m_compilation, order).code, kNoHardDriveSpace);
+    EXPECT_EQ(Burn(m_person, m_compilation, order).code, kDoesNotFit);
     EXPECT_THAT(m_person.questions, ElementsAre("Too Many Titles"));
     EXPECT_TRUE(order.is_told);
 }

@@ -64,7 +64,10 @@ private:
 class ImageFileSource : public ImageSource {
 public:
     explicit ImageFileSource(const std::string& path) : m_path(path), m_file(path), m_size(m_file.Size()) {}
-    int ErrorOfFile() const { return m_file.Error(); }
+    const char* ReasonWhenEmpty() const
+    {
+        return m_file.Error() ? strerror(m_file.Error()) : m_file ? "the file is empty" : "it is no file";
+    }
 
     int64_t BlockCount() const override { return (m_size + platform::kDataBlock - 1) / platform::kDataBlock; }
     bool IsSource(const std::string& path) const override { return m_file.IsAt(path); }
@@ -117,8 +120,7 @@ std::shared_ptr<ImageSource> OpenImageFileSource(const std::string& path, BurnEr
     auto source = std::make_shared<ImageFileSource>(path);
     if (source->BlockCount() > 0)
         return source;
-    const int reason = source->ErrorOfFile();
-    error = BurnErrorCode(kImageNotRead, LFormat("%s: %s", path, reason ? strerror(reason) : "the file is empty"));
+    error = BurnErrorCode(kImageNotRead, LFormat("%s: %s", path, source->ReasonWhenEmpty()));
     return nullptr;
 }
 
