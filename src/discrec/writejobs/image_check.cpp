@@ -8,6 +8,7 @@
 #include "foundation/threads/run_or_leave.h"
 #include "platform/base/files.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <memory>
@@ -29,6 +30,33 @@ bool HoldsRawSectors(LFile& file, const DiscImageReader& image)
     return size > 0 && size % kRawSector == 0 && size % int64_t(kSectorSize) != 0 && !image.FindDataEnd();
 }
 
+std::string ReadAt(LFile& file, int64_t place, size_t count)
+{
+    std::string bytes(count, '\0');
+    bytes.resize(file.Seek(place) ? file.Read(bytes.data(), count) : 0);
+    return bytes;
+}
+
+// Images are often downloaded like that, and some keep the name that they have when they are unpacked.
+bool IsPacked(LFile& file)
+{
+    constexpr const char* kBeginnings[] = {"\x1f\x8b\x08", "BZh", "\xfd\x37zXZ", "\x28\xb5\x2f\xfd", "PK\3\4",
+        "7z\xbc\xaf\x27\x1c", "Rar!", "IsZ!", "CISO"};
+    const std::string beginning = ReadAt(file, 0, 8);
+    return std::ranges::any_of(kBeginnings, [&beginning](const char* mark) { return beginning.starts_with(mark); });
+}
+
+// Some programs save the pause before the first track, too.
+bool BeginsWithPause(LFile& file)
+{
+    constexpr int64_t kPause = 150; // sectors
+    DiscImageReader behind_pause;
+    behind_pause.Open([&file](uint32_t first, uint32_t count) {
+        return ReadAt(file, (kPause + first) * int64_t(kSectorSize), count * kSectorSize);
+    });
+    return behind_pause.FindDataEnd().has_value();
+}
+
 ImageFault FindFault(const std::string& path)
 {
     LFile file = LOpenToRead(path);
@@ -40,6 +68,12 @@ ImageFault FindFault(const std::string& path)
     if (HoldsRawSectors(file, image))
         return {
             LFormat("%s holds raw CD sectors of %d bytes, which no computer could read on the disc", path, kRawSector),
+            true};
+    const bool is_known = image.FindDataEnd().has_value();
+    if (!is_known && IsPacked(file))
+        return {LFormat("%s is packed, and no computer could read it on the disc. Unpack it first", path), true};
+    if (!is_known && BeginsWithPause(file))
+        return {LFormat("%s begins with the pause before the first track, which no computer expects on the disc", path),
             true};
     const int64_t size = file.Size(), end = image.FindFileSystemEnd(size / kSectorSize) * int64_t(kSectorSize);
     const std::string half = DescribeHalf(size, end);

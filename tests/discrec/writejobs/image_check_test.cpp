@@ -109,6 +109,10 @@ const std::string kPromise =
 const std::string kVideoDvd =
     "genisoimage -quiet -udf -o image files && for place in 34 50; do printf '\\377\\377\\37\\0' | "
     "dd of=image bs=1 seek=$((place * 2048 + 192)) conv=notrunc; done";
+std::string Packed(const std::string& format)
+{
+    return " && 7z a -mx=1 -t" + format + " packed image && mv packed* image";
+}
 const std::string kHalf = " && truncate -s 1500000 image";
 
 INSTANTIATE_TEST_SUITE_P(Written, ImagesOfAllKinds,
@@ -124,6 +128,12 @@ INSTANTIATE_TEST_SUITE_P(Written, ImagesOfAllKinds,
         Image{"HalfAHybrid", kHybrid + kHalf, "image is incomplete: 1 of 4 MB are there"},
         Image{"HalfOfTwoSessions", kSessions + kHalf, "image is incomplete: 1 of 7 MB are there"},
         Image{"HalfAnUdf", kUdf + kHalf, "image is incomplete: 1 of 4 MB are there"},
+        Image{"Gzip", kIso + Packed("gzip"), "image is packed"},
+        Image{"Bzip2", kIso + Packed("bzip2"), "image is packed"}, Image{"Xz", kIso + Packed("xz"), "image is packed"},
+        Image{"Zip", kIso + Packed("zip"), "image is packed"},
+        Image{"SevenZip", kIso + Packed("7z"), "image is packed"},
+        Image{"IsoBehindAPause", kIso + " && (head -c 307200 /dev/zero; cat image) >late && mv late image",
+            "image begins with the pause"},
         Image{"Music", "head -c 2352000 files/film >image", "image holds raw CD sectors"}),
     [](const auto& info) { return info.param.name; });
 
