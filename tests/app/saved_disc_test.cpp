@@ -53,6 +53,7 @@ public:
             rows.push_back(m_compilation->RowName(row));
         return rows;
     }
+    const LDiskBurnSettings& Settings() const { return m_burn_settings; }
     bool Save(const std::string& project) { return SaveProject(m_nobody, m_compilation, project); }
     void Do(const std::vector<std::string>& arguments)
     {
@@ -214,6 +215,23 @@ TEST_P(SavedDisc, IsBurnedAsItWas)
                   LSettings::GetString(VideoOutputSettings::kSection, "VOB_WideScreen"),
         "000")
         << "the next disc is another one";
+}
+
+// Somebody may open the project of a friend before he has burned a disc of his own.
+TEST(SavedAudioDisc, LeavesNothingToTheNextOneWhereNothingWasStored)
+{
+    for (const char* key : {"CDText", "AudioPause"})
+        LSettings::DeleteValue("CDRecorder", key);
+    const TemporaryFolder folder;
+    std::ofstream(folder / "live.ovp")
+        << "<OrvelleProject type=\"0\"><CD-TEXT>false</CD-TEXT><AudioPause>0</AudioPause></OrvelleProject>";
+    Program program;
+    program.Do({"-load", folder / "live.ovp"});
+    EXPECT_FALSE(program.Settings().CDText);
+    EXPECT_EQ(program.Settings().AudioPause, 0);
+    program.Do({"-clear"});
+    EXPECT_TRUE(program.Settings().CDText);
+    EXPECT_EQ(program.Settings().AudioPause, LDiskBurnSettings::kUsualPause);
 }
 
 // Whoever opens the project gets the one that suits the films, too.

@@ -93,6 +93,7 @@ LDiskBurnSettings::LDiskBurnSettings() : LDriveChoice(LoadDrive())
 
 void LDiskBurnSettings::Load()
 {
+    static_cast<LStoredChoices&>(*this) = {}; // where nothing is stored, those of a project end with it
     ForEachField(*this, [](const char* key, auto& value) { LoadValue(key, value); });
     Speed = std::max(0, Speed);
     AudioPause = std::clamp(AudioPause, 0, kLongestPause);

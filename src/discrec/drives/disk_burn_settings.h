@@ -29,15 +29,9 @@ struct LDriveChoice {
     std::optional<LDriveIdentity> Identity = {}; // settings of earlier versions have only the number
 };
 
-// How to burn, as the person last chose it; kept in the settings.
-struct LDiskBurnSettings : LOneDiscChoices, LDriveChoice {
+// How to burn, as the person last chose it. A project may have some of its own.
+struct LStoredChoices {
     static constexpr int kUsualPause = 2, kLongestPause = 60; // seconds between the tracks of an audio CD
-
-    LDiskBurnSettings();
-    void Load(); // what others have stored meanwhile, except for their drive
-    void Save() const;
-    int PauseBetweenTracks() const { return SAO ? AudioPause : 2; } // seconds; the drive makes that of single tracks
-    void BeginNextDisc() { static_cast<LOneDiscChoices&>(*this) = {}; }
 
     bool FullErase = false; // every block instead of the quick way
     bool CDLoadEject = true;
@@ -48,6 +42,14 @@ struct LDiskBurnSettings : LOneDiscChoices, LDriveChoice {
     bool CDText = true;
     bool UnderrunProtection = true;
     std::string BootFile; // the boot sectors
+};
+
+struct LDiskBurnSettings : LOneDiscChoices, LStoredChoices, LDriveChoice {
+    LDiskBurnSettings();
+    void Load(); // what others have stored meanwhile, except for their drive
+    void Save() const;
+    int PauseBetweenTracks() const { return SAO ? AudioPause : 2; } // seconds; the drive makes that of single tracks
+    void BeginNextDisc() { static_cast<LOneDiscChoices&>(*this) = {}; }
 };
 
 // So that more can be added. Players need closed discs.
