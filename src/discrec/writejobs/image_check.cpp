@@ -46,7 +46,7 @@ bool IsPacked(LFile& file)
     return std::ranges::any_of(kBeginnings, [&beginning](const char* mark) { return beginning.starts_with(mark); });
 }
 
-// Some programs save the pause before the first track, too.
+// Some programs save the silent pause before the first track, too.
 bool BeginsWithPause(LFile& file)
 {
     constexpr int64_t kPause = 150; // sectors
@@ -54,7 +54,8 @@ bool BeginsWithPause(LFile& file)
     behind_pause.Open([&file](uint32_t first, uint32_t count) {
         return ReadAt(file, (kPause + first) * int64_t(kSectorSize), count * kSectorSize);
     });
-    return behind_pause.FindDataEnd().has_value();
+    return behind_pause.FindDataEnd().has_value() &&
+           ReadAt(file, 0, kPause * kSectorSize).find_first_not_of('\0') == std::string::npos;
 }
 
 ImageFault FindFault(const std::string& path)
