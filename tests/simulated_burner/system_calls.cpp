@@ -241,7 +241,7 @@ char* realpath(const char* path, char* resolved)
 {
     static auto real = Real<char* (*)(const char*, char*)>("realpath");
     WaitForFolder(path);
-    return real(path, resolved);
+    return real(Redirected(path).c_str(), resolved);
 }
 
 int stat(const char* path, struct stat* status)

@@ -52,7 +52,9 @@ bool LDriveChoice::FindChosenDrive()
         return false;
     const int found = Identity ? FindDrive(*Identity) : GetDriveDevice(number).empty() ? -1 : number;
     if (found >= 0) {
+        const bool had_twin = Identity && Identity->has_twin; // which may come back alone
         ChooseDrive(found);
+        Identity->has_twin |= had_twin;
     } else {
         AbsentDrive = number;
         CDDrive = kImageFileDrive;
@@ -66,6 +68,8 @@ static void SaveDrive(const LDriveChoice& choice)
     if (choice.Identity) {
         LSettings::SetString(kSection, "DriveName", choice.Identity->name);
         LSettings::SetString(kSection, "DriveSerial", choice.Identity->serial);
+        LSettings::SetString(kSection, "DrivePlace", choice.Identity->place);
+        LSettings::SetInt(kSection, "DriveHasTwin", choice.Identity->has_twin);
     }
 }
 
@@ -78,7 +82,8 @@ static LDriveChoice LoadDrive()
         return choice;
     const auto name = LSettings::FindString(kSection, "DriveName");
     if (name)
-        choice.Identity = LDriveIdentity{*name, LSettings::GetString(kSection, "DriveSerial")};
+        choice.Identity = LDriveIdentity{*name, LSettings::GetString(kSection, "DriveSerial"),
+            LSettings::GetString(kSection, "DrivePlace"), LSettings::GetInt32(kSection, "DriveHasTwin") != 0};
     choice.AbsentDrive = drive; // until it is found
     choice.FindChosenDrive();
     if (is_chosen && !name)

@@ -20,7 +20,7 @@ std::vector<LDriveInfo> ScanDrives()
 {
     std::vector<LDriveInfo> drives;
     for (platform::OpticalDrive& drive : platform::opticalDrives())
-        drives.push_back({drive.number, drive.device, drive.vendor, drive.product, drive.serial});
+        drives.push_back({drive.number, drive.device, drive.vendor, drive.product, drive.serial, drive.place});
     return drives;
 }
 
@@ -47,17 +47,29 @@ std::string GetDriveDevice(int index)
     return DriveAt(index).device;
 }
 
+// With the same name and serial number, if any.
+static std::vector<LDriveInfo> FindEqualDrives(const LDriveIdentity& drive)
+{
+    std::vector<LDriveInfo> drives = ScanDrives();
+    std::erase_if(drives,
+        [&drive](const LDriveInfo& other) { return other.Name() != drive.name || other.serial != drive.serial; });
+    return drives;
+}
+
 int FindDrive(const LDriveIdentity& drive)
 {
-    const std::vector<LDriveInfo> drives = ScanDrives();
-    const auto found = std::ranges::find(drives, drive, &LDriveInfo::Identity);
-    return std::ranges::count(drives, drive, &LDriveInfo::Identity) == 1 ? found->index : -1;
+    std::vector<LDriveInfo> drives = FindEqualDrives(drive);
+    if (drive.has_twin || drives.size() > 1)
+        std::erase_if(
+            drives, [&drive](const LDriveInfo& other) { return drive.place.empty() || other.place != drive.place; });
+    return drives.size() == 1 ? drives.front().index : -1;
 }
 
 LDriveIdentity IdentifyDrive(int index)
 {
-    const LDriveIdentity drive = DriveAt(index).Identity();
-    return FindDrive(drive) == index ? drive : LDriveIdentity();
+    LDriveIdentity drive = DriveAt(index).Identity();
+    drive.has_twin = FindEqualDrives(drive).size() > 1;
+    return drive;
 }
 
 int FindDriveByName(std::string_view name)

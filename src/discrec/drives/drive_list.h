@@ -12,8 +12,10 @@ inline constexpr int kImageFileDrive = 255; // not a drive: writes an image file
 
 // What a drive keeps when it is plugged in again and gets another number.
 struct LDriveIdentity {
-    std::string name;   // "VENDOR PRODUCT"
-    std::string serial; // empty when it tells none
+    std::string name;      // "VENDOR PRODUCT"
+    std::string serial;    // empty when it tells none
+    std::string place;     // where it is plugged in
+    bool has_twin = false; // then only its place tells it from the other one
     bool operator==(const LDriveIdentity&) const = default;
 };
 
@@ -23,8 +25,9 @@ struct LDriveInfo {
     std::string vendor;
     std::string product;
     std::string serial;
+    std::string place;
     std::string Name() const; // "VENDOR PRODUCT"
-    LDriveIdentity Identity() const { return {Name(), serial}; }
+    LDriveIdentity Identity() const { return {Name(), serial, place}; }
 };
 
 std::vector<LDriveInfo> ScanDrives();
@@ -32,8 +35,8 @@ std::vector<LDriveInfo> ScanDrives();
 int GetFirstDrive();                        // 0 when there is none
 std::string GetDriveName(int index);        // empty when there is no such drive
 std::string GetDriveDevice(int index);      // "/dev/sr0", or empty
-LDriveIdentity IdentifyDrive(int index);    // empty when there is none, or an equal one beside it
-int FindDrive(const LDriveIdentity& drive); // -1 when it isn't there, or an equal one beside it
+LDriveIdentity IdentifyDrive(int index);    // empty when there is none
+int FindDrive(const LDriveIdentity& drive); // -1 when it isn't there, or could be one of two
 int FindDriveByName(std::string_view name); // or by its device; -1 when there is none
 // What is named may also be an image file, whose folder doesn't answer. -1, too, when the person gives up.
 int FindDriveByName(LPerson& person, const std::string& name);

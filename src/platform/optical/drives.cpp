@@ -41,6 +41,14 @@ static std::string readSerial(const std::string& facts)
     return {};
 }
 
+// Numbers that the system gives to what is plugged in begin behind it.
+static std::string findPlace(const std::string& facts)
+{
+    const std::unique_ptr<char, void (*)(void*)> path(realpath(facts.c_str(), nullptr), free);
+    const std::string place = path ? path.get() : "";
+    return place.substr(0, place.find("/host"));
+}
+
 std::vector<OpticalDrive> opticalDrives()
 {
     std::vector<int> numbers;
@@ -55,8 +63,8 @@ std::vector<OpticalDrive> opticalDrives()
     std::vector<OpticalDrive> drives;
     for (int number : numbers) {
         std::string name = "sr" + std::to_string(number), facts = "/sys/block/" + name + "/device/";
-        drives.push_back(
-            {number, "/dev/" + name, readFact(facts + "vendor"), readFact(facts + "model"), readSerial(facts)});
+        drives.push_back({number, "/dev/" + name, readFact(facts + "vendor"), readFact(facts + "model"),
+            readSerial(facts), findPlace(facts)});
     }
     return drives;
 }

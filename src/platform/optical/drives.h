@@ -12,6 +12,7 @@ struct OpticalDrive {
     std::string vendor;
     std::string product;
     std::string serial; // empty when it tells none
+    std::string place;  // where it is plugged in; empty when that isn't known
 };
 
 // Always in the same order while none is plugged in or out.

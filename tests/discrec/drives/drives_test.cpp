@@ -81,6 +81,7 @@ TEST(BurnSettings, StayAndFallBackToAnImageFile)
 TEST(BurnSettings, ReturnToAnAbsentDriveUntilAnotherOneIsChosen)
 {
     SimulatedBurner burner;
+    LSettings::DeleteValue("CDRecorder", "DriveName");
     LSettings::SetInt("CDRecorder", "CDDrive", 1);
     LDiskBurnSettings settings;
     settings.ChooseDrive(kImageFileDrive); // it is the stand-in already
@@ -139,17 +140,27 @@ TEST_F(TwoRecorders, DoNotStandInForEachOther)
     EXPECT_FALSE(settings.FindChosenDrive());
 }
 
-TEST_F(TwoRecorders, ThatAreEqualAreNotGuessedBetween)
+TEST_F(TwoRecorders, ThatAreEqualAreKnownByTheirPlaces)
 {
     MakeEqual();
     Choose(0);
+    EXPECT_EQ(LDiskBurnSettings().CDDrive, 0);
+    SwapNumbers();
+    LDiskBurnSettings of_open_window;
+    EXPECT_EQ(of_open_window.CDDrive, 1);
+    Unplug("sr1");
     EXPECT_EQ(LDiskBurnSettings().CDDrive, kImageFileDrive);
-    LDiskBurnSettings settings;
-    settings.ChooseDrive(0);
-    settings.Load();
-    EXPECT_EQ(settings.CDDrive, 0) << "nothing has changed since somebody has chosen";
-    Unplug("sr0");
-    EXPECT_EQ(LDiskBurnSettings().CDDrive, kImageFileDrive);
+    of_open_window.Load();
+    EXPECT_EQ(of_open_window.CDDrive, kImageFileDrive) << "its twin is another one";
+}
+
+TEST_F(TwoRecorders, StaysTheChosenOneWhenAnEqualOneIsPluggedInBesideIt)
+{
+    MakeEqual();
+    std::filesystem::rename(m_first.Folder() + "/sys/block/sr1", m_first.Folder() + "/sr1");
+    Choose(0);
+    std::filesystem::rename(m_first.Folder() + "/sr1", m_first.Folder() + "/sys/block/sr1");
+    EXPECT_EQ(LDiskBurnSettings().CDDrive, 0);
 }
 
 TEST_F(TwoRecorders, AreKnownByNumberToOldSettingsOnce)
