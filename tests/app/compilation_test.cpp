@@ -815,7 +815,7 @@ TEST_F(ShownCompilation, AStoppedSongGoesOnFromThereWhereverItsRowIsNow)
     const auto start_of = [&](size_t row) {
         player.Play(row, song);
         const int32_t start = window.TrackBarGetPos(kTrackBar);
-        RunFor(300);
+        EXPECT_TRUE(desktop::waitUntil([&] { return window.TrackBarGetPos(kTrackBar) > start; }));
         player.Stop();
         return start;
     };
@@ -865,9 +865,8 @@ TEST_F(ShownCompilation, PlaysNoSongThatNobodyWantsToHearAnyMore)
         desktop::handleEvents();
         remove(heard.c_str());
         window.OnCommand(kPlayCommand, 0);
-        RunFor(150);
+        EXPECT_TRUE(desktop::waitUntil([&] { return files::exists(heard) && files::file_size(heard) > 44; }));
         EXPECT_EQ(window.GetItemText(kFreeLabel), "Play Time:");
-        EXPECT_GT(files::file_size(heard), 44);
         c.action();
         RunFor(30);
         const auto size = files::file_size(heard);
