@@ -251,10 +251,12 @@ void ItemRows::fitTree(int least)
     if (!m_is_tree)
         return;
     int width = std::max(viewport()->width(), least);
+    // With the row that the scroll bar covers: without that the bar would go, bring back the row, and come for ever.
+    const int bottom = maximumViewportSize().height();
     const int left = header()->sectionViewportPosition(0);
     for (QModelIndex row = indexAt({left, 0}); row.isValid(); row = indexBelow(row)) {
         const QRect place = visualRect(row);
-        if (place.top() >= viewport()->height())
+        if (place.top() >= bottom)
             break;
         width = std::max(width, place.left() - left + sizeHintForIndex(row).width());
     }

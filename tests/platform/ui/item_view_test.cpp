@@ -491,6 +491,20 @@ TEST_F(Trees, ScrollToTheEndOfLongNames)
     EXPECT_GT(rows->cellRect(*disc, 0).width, 500);
 }
 
+// Its scroll bar covers the only row that wants it.
+TEST_F(Trees, ComeToRestWithALongNameAtTheirLowerEdge)
+{
+    rows->insertSorted(disc, {std::string(100, 'z')});
+    rows->expand(*disc);
+    for (double height = 40; height < 120; height += 4) {
+        rows->setFrame({10, 10, 280, height});
+        int events = 0;
+        while (events < 1000 && platform::runOnce(0))
+            events++;
+        EXPECT_LT(events, 1000) << height;
+    }
+}
+
 TEST_F(Trees, ShowAnotherPictureForOpenFolders)
 {
     const auto plain = [](uint32_t color) {
