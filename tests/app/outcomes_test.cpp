@@ -361,6 +361,11 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
     Case{.name = "NotWithTheListOfFiles", FULL, .prepare = "mkdir " MOUNTED "; echo photos >" MOUNTED "/list;",
         .arguments = DRIVE "-type datadvd -list " MOUNTED "/list -burn -erase",
         .status = 1, .words = {"mounted/list lies on the disc"}},
+    Case{.name = "NotWithTheProject", FULL,
+        .prepare = "mkdir " MOUNTED "; echo \"<OrvelleProject type='7'><File name='l'>$PWD/photos/letter.txt</File>"
+                   "</OrvelleProject>\" >" MOUNTED "/disc.ovp;",
+        .arguments = DRIVE "-load " MOUNTED "/disc.ovp -erase -burn",
+        .status = 1, .words = {"mounted/disc.ovp lies on the disc"}},
     Case{.name = "NotForNothing", FULL,
         .arguments = DRIVE "-type datadvd -erase -burn",
         .status = 1, .words = {"There is nothing to burn"}},

@@ -8,10 +8,13 @@
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/unattended.h"
+#include "platform/base/files.h"
 #include "support/film.h"
 #include "support/temporary_folder.h"
 
+#include <cerrno>
 #include <csignal>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -356,7 +359,12 @@ TEST(Compilation, IsTheSameAfterItWasSavedAndOpened)
     EXPECT_FALSE(saved.HasChanged());
 
     Compilation opened;
-    EXPECT_EQ(OpenProject(script, opened, folder / "photos.ovp"), LTaskResult::Done);
+    for (int looks = 0;; looks++) {
+        CancellingScript hasty(looks);
+        if (OpenProject(hasty, opened, folder / "photos.ovp") == LTaskResult::Done)
+            break;
+        EXPECT_EQ(opened.ProjectPath(), "") << "half of it must not replace the whole one";
+    }
     EXPECT_EQ(opened->disk_type, kDataHdDvd);
     EXPECT_EQ(opened->files.Label(), "PHOTOS");
     EXPECT_THAT(Names(*opened->files.GetRoot()), ElementsAre("in", "in/a", "in/a/first", "in/b"));
@@ -493,7 +501,7 @@ TEST(Compilation, IsNotHeldUpByAFolderThatDoesNotAnswer)
     EXPECT_EQ(compilation.ProjectPath(), "");
 }
 
-TEST(Compilation, IsNotSavedWithoutItsMenu)
+TEST(Compilation, IsNotSavedWithoutItsMenuNorWhileItsProjectIsLocked)
 {
     LNobody script;
     const TemporaryFolder folder;
@@ -504,6 +512,13 @@ TEST(Compilation, IsNotSavedWithoutItsMenu)
     compilation.SetMenuTemplate(LMovieManager::MenuMode::NextTitle);
     EXPECT_FALSE(SaveProject(script, compilation, project));
     EXPECT_EQ(std::filesystem::file_size(project), 7u) << "the old one stays";
+
+    compilation.SetMenuTemplate(LMovieManager::MenuMode::NotChosen);
+    const int reader = platform::openLocked(project, O_RDONLY, platform::FileLock::exclusive); // of another program
+    EXPECT_FALSE(SaveProject(script, compilation, project));
+    EXPECT_EQ(errno, EBUSY);
+    close(reader);
+    EXPECT_TRUE(SaveProject(script, compilation, project));
 }
 
 TEST(Compilation, ItsMenuKeepsAPictureThatHasMoved)
@@ -532,6 +547,10 @@ TEST(Compilation, ItsMenuKeepsAPictureThatHasMoved)
     EXPECT_EQ(OpenProject(script, compilation, folder / "films.ovp"), LTaskResult::Done);
     EXPECT_THAT(script.missing, ElementsAre(HasSubstr(picture + ": missing")));
     EXPECT_EQ(compilation.ProjectPath(), "");
+
+    std::filesystem::remove_all(folder / "template");
+    EXPECT_EQ(OpenProject(script, compilation, folder / "films.ovp"), LTaskResult::Done);
+    EXPECT_EQ(compilation.ProjectPath(), "") << "only there is the menu";
     LDeleteFolder(LGetCurrentTemplateFolder());
 }
 
