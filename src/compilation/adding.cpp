@@ -18,11 +18,14 @@
 #include "foundation/threads/threaded_task.h"
 #include "media/reader/dvd_film_files.h"
 #include "media/reader/film_length.h"
+#include "platform/base/descriptor.h"
 #include "sound/convert_format.h"
 #include "sound/limiter.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstring>
+#include <fcntl.h>
 #include <set>
 #include <unistd.h>
 #include <utility>
@@ -206,6 +209,27 @@ void ReadFacts(LAudioCDTrack& track)
         track.title = track.name;
 }
 
+// As some servers and phones have it.
+bool IsReadOnlyInOrder(const std::string& path, uint64_t size)
+{
+    char last;
+    const platform::Descriptor file(open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
+    return file && size > 0 && pread(file.number(), &last, 1, off_t(size - 1)) < 0 && errno == EOPNOTSUPP;
+}
+
+// Readers of songs and films go to and fro in a file. Where that is impossible, they take it for damaged.
+LTaskResult OpenFromAnywhere(
+    LTaskProgress& progress, const std::string& path, const std::function<LTaskResult(LTaskProgress&)>& open)
+{
+    LListeningProgress listening(progress);
+    const LTaskResult result = open(listening);
+    if (result == LTaskResult::Failed && IsReadOnlyInOrder(path, ExamineFile(path).size))
+        listening.reason = path + ": it can only be read from its beginning to its end. Copy it to the hard drive first";
+    if (!listening.reason.empty())
+        progress.ShowError(listening.reason);
+    return result;
+}
+
 // The sound of a track as an audio CD wants it. The track has its titles then.
 Added Adding::OpenTrackSource(LTaskProgress& progress, LAudioCDTrack& track, LSoundSource& source)
 {
@@ -218,8 +242,9 @@ Added Adding::OpenTrackSource(LTaskProgress& progress, LAudioCDTrack& track, LSo
     const auto song = std::make_shared<Song>(track);
     LListeningProgress listening(progress);
     const LTaskResult result = LRunOrLeave(listening, [song](LTaskProgress& task) {
-        const LTaskResult result =
-            LOpenAudioFileSource(song->source, song->track.path, task, false, song->track.raw_format);
+        const LTaskResult result = OpenFromAnywhere(task, song->track.path, [&song](LTaskProgress& opening) {
+            return LOpenAudioFileSource(song->source, song->track.path, opening, false, song->track.raw_format);
+        });
         if (result == LTaskResult::Done)
             ReadFacts(song->track);
         return result;
@@ -302,7 +327,9 @@ LTaskResult MeasureLength(LTaskProgress& progress, VideoTitleEntry& film)
     const auto measured = std::make_shared<VideoTitleEntry>(film);
     const LTaskResult result = LRunOrLeave(progress, [measured](LTaskProgress& task) {
         measured->size = ExamineFile(measured->path).size;
-        return ScanVideoDuration(task, measured->path, measured->duration, &measured->look);
+        return OpenFromAnywhere(task, measured->path, [&measured](LTaskProgress& opening) {
+            return ScanVideoDuration(opening, measured->path, measured->duration, &measured->look);
+        });
     });
     if (result != LTaskResult::Cancelled)
         film = *measured;

@@ -56,7 +56,8 @@ TEST_P(DiscsOfShares, AreWholeOrTheFileIsNamed)
 {
     const TemporaryFolder local;
     OutputOf("cd " + local.Path() +
-             " && sox -n -r 44100 -c 2 song.flac synth 5 sine 400 vol 0.3 && seq 100000 >numbers && "
+             " && sox -n -r 44100 -c 2 song.flac synth 5 sine 400 vol 0.3 && sox song.flac song.wav && "
+             "seq 100000 >numbers && "
              "genisoimage -quiet -o image numbers");
     MakeFilm(local / "film.avi", 2);
     const std::string name = GetParam().source;
@@ -76,12 +77,14 @@ TEST_P(DiscsOfShares, AreWholeOrTheFileIsNamed)
     });
 }
 
+constexpr const char* kInOneGo = "it can only be read from its beginning to its end";
 constexpr const char* kAway = "Input/output error";
 constexpr const char* kHidden = "it tells its size only when it is read. Copy it to the hard drive first";
 
 // clang-format off
 INSTANTIATE_TEST_SUITE_P(Shares, DiscsOfShares, testing::Values(
     Case{"Data", "-type datadvd -burn -file", "type dvd+r", "numbers"},
+    Case{"DataWithoutANumber", "-type datadvd -burn -file", "type dvd+r", "numbers", {.has_inode = false}},
     Case{"DataWithAHiddenSize", "-type datadvd -burn -file", "type dvd+r", "numbers", {.hides_size = true}, kHidden},
     Case{"DataAfterAFailure", "-type datadvd -burn -file", "type dvd+r", "numbers", {.failures = 1}},
     Case{"DataThatStaysAway", "-type datadvd -burn -file", "type dvd+r", "numbers", {.failures = 1000}, kAway},
@@ -91,6 +94,7 @@ INSTANTIATE_TEST_SUITE_P(Shares, DiscsOfShares, testing::Values(
     Case{"ImageThatStaysAway", "-isowrite", "type dvd+r", "image", {.failures = 1000}, kAway},
     Case{"Audio", "-type audio -burn -file", "type cd-r", "song.flac"},
     Case{"AudioWithAHiddenSize", "-type audio -burn -file", "type cd-r", "song.flac", {.hides_size = true}, kHidden},
+    Case{"AudioInOneGo", "-type audio -burn -file", "type cd-r", "song.wav", {.in_one_go = true}, kInOneGo},
     Case{"AudioAfterAFailure", "-type audio -burn -file", "type cd-r", "song.flac", {.failures = 1}},
     Case{"AudioThatStaysAway", "-type audio -burn -file", "type cd-r", "song.flac", {.failures = 1000}, "Cannot open"},
     Case{"FilmWithAHiddenSize", "-type videodvd -burn -file", "type dvd+r", "film.avi", {.hides_size = true}, kHidden},

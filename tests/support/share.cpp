@@ -66,6 +66,7 @@ private:
         case FUSE_OPEN:
         case FUSE_OPENDIR: {
             fuse_open_out answer = {};
+            answer.fh = ++m_last_reader;
             answer.open_flags = FOPEN_DIRECT_IO; // or nobody would read behind the size
             return Send(0, {reinterpret_cast<const char*>(&answer), sizeof answer});
         }
@@ -109,6 +110,8 @@ private:
         attributes.uid = getuid();
         attributes.mode = node == FUSE_ROOT_ID ? S_IFDIR | 0555 : S_IFREG | 0444;
         attributes.mtime = attributes.ctime = 1'000'000'000;
+        if (node != FUSE_ROOT_ID && !FileOf(node).facts.has_inode)
+            attributes.ino = 0;
         if (node != FUSE_ROOT_ID && !FileOf(node).facts.hides_size)
             attributes.size = FileOf(node).facts.content.size();
         return attributes;
@@ -133,9 +136,14 @@ private:
             file.failures--;
             return Send(EIO, {});
         }
+        uint64_t& next = m_next[wanted.fh];
+        if (file.in_one_go && wanted.offset != next)
+            return Send(EOPNOTSUPP, {});
         const size_t end = file.failures > 0 ? half : file.content.size();
         const size_t start = std::min<size_t>(wanted.offset, end);
-        Send(0, std::string_view(file.content).substr(start, std::min<size_t>(wanted.size, end - start)));
+        const size_t size = std::min<size_t>(wanted.size, end - start);
+        next = start + size;
+        Send(0, std::string_view(file.content).substr(start, size));
     }
 
     void List(uint64_t first)
@@ -157,6 +165,8 @@ private:
 
     const int m_device;
     std::vector<File> m_files;
+    uint64_t m_last_reader = 0;
+    std::map<uint64_t, uint64_t> m_next; // of each reader: where what it has read ends
     fuse_in_header m_header;
 };
 

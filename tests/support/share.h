@@ -9,6 +9,8 @@ struct SharedFile {
     std::string content = {};
     bool hides_size = false; // it has 0 bytes until somebody reads it
     int failures = 0;        // so many times its second half can't be read
+    bool has_inode = true;   // a number by which it is told from others
+    bool in_one_go = false;  // each read has to begin where the one before has ended
 };
 
 // Runs a part of a test in a process of its own that sees these files, by their names, in the folder it is given. The

@@ -97,7 +97,7 @@ LTaskResult DiscImage::Plan(
 void DiscImage::Layout::LetGoOfTree()
 {
     for (uint32_t index : files)
-        if (items[index].inode == 0)
+        if (!items[index].is_readable)
             unreadable.push_back(items[index].node);
     for (ImageItem& item : items)
         item.node = nullptr;
@@ -171,7 +171,7 @@ bool DiscImage::IsSource(const std::string& path) const
 std::string DiscImage::FindFileOn(uint64_t device) const
 {
     const auto file = std::ranges::find_if(
-        m_layout->items, [device](const ImageItem& item) { return item.inode && item.device == device; });
+        m_layout->items, [device](const ImageItem& item) { return item.is_readable && item.device == device; });
     return file == m_layout->items.end() ? std::string() : file->path;
 }
 

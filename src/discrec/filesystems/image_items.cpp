@@ -55,6 +55,7 @@ private:
             m_notes.push_back(LFormat("\"%s\" cannot be read: %s.", path, reason));
             return;
         }
+        item.is_readable = true;
         item.size = status.st_size;
         item.device = platform::deviceOf(path, status.st_dev);
         item.inode = status.st_ino;

@@ -13,8 +13,8 @@ struct ImageItem {
     uint64_t size = 0;
     LDateTime time = 0;
     uint32_t sector = 0; // where the content of a file begins
-    uint64_t device = 0; // which file it is on this computer
-    uint64_t inode = 0;  // 0: there is none that could be read
+    bool is_readable = false;
+    uint64_t device = 0, inode = 0; // which file it is on this computer, as far as its file system tells
 };
 
 // Lists the tree level by level: first the root, then what lies in it, and so on. Files get the size that they have

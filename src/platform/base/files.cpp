@@ -288,7 +288,8 @@ NewFile::~NewFile()
 bool NewFile::finish(bool flush)
 {
     const Descriptor writer(fcntl(m_file.number(), F_DUPFD_CLOEXEC, 0)); // deleteUnfinished spares what has one
-    const bool good = (!flush || fsync(m_file.number()) == 0) &&
+    const bool is_flushed = !flush || fsync(m_file.number()) == 0 || errno == EINVAL; // some volumes can't be asked to
+    const bool good = is_flushed &&
                       (m_nameless.empty() ||
                           linkat(AT_FDCWD, m_nameless.c_str(), AT_FDCWD, m_beside.c_str(), AT_SYMLINK_FOLLOW) == 0);
     return takeName(m_beside, m_path, close(m_file.release()) == 0 && good, flush);
