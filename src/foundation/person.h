@@ -25,7 +25,8 @@ struct LLongTask {
     std::string title;
     std::function<LTaskResult(LTaskProgress&)> run;
     bool tells_time_left = false;
-    std::string stop_question = {}; // before a cancel that ruins a disc
+    std::string stop_question = {};            // before a cancel that ruins a disc
+    std::function<bool()> would_ruin_now = {}; // none: it always would
 };
 
 // Whoever sits at the computer: before a window, or nobody, while a script runs.

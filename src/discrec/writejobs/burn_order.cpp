@@ -103,7 +103,8 @@ BurnErrorCode WriteCopy(
         {.title = title,
             .run = write,
             .tells_time_left = true,
-            .stop_question = is_disc ? stop_question : kStopImageQuestion});
+            .stop_question = is_disc ? stop_question : kStopImageQuestion,
+            .would_ruin_now = [&job, is_disc] { return !is_disc || *job.is_writing; }});
 }
 
 BurnErrorCode WriteCopy(LPerson& person, BurnOrder& order, AudioCdBurnJob& job, const std::string& title)
@@ -124,7 +125,8 @@ BurnErrorCode WriteCopy(LPerson& person, BurnOrder& order, AudioCdBurnJob& job, 
         {.title = title,
             .run = [&job](LTaskProgress& progress) { return WriteAudioCd(progress, job); },
             .tells_time_left = true,
-            .stop_question = "Do you want to abort the burn, if you do the disc will be unusable?"});
+            .stop_question = "Do you want to abort the burn, if you do the disc will be unusable?",
+            .would_ruin_now = [&job] { return job.is_writing->load(); }});
 }
 
 BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function<BurnErrorCode(bool choose)>& write_one)

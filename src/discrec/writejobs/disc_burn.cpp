@@ -121,8 +121,11 @@ LTaskResult DiscBurn::WriteBlocks(int64_t block_count, std::string source_on_dis
     LTaskResult result = PrepareDisc(block_count, std::move(source_on_disc));
     if (m_any_job.unexpected)
         return result; // the person may want it all the same
-    if (result == LTaskResult::Done)
+    if (result == LTaskResult::Done) {
+        *m_any_job.is_writing = true;
         result = SendToDrive();
+        *m_any_job.is_writing = false;
+    }
     if (result == LTaskResult::Done)
         IdentifyRewritableDisc(m_progress, m_device, m_any_job.written); // before the tray opens
     if (result == LTaskResult::Done && m_settings.Verify)

@@ -4,6 +4,8 @@
 #include "discrec/drives/disc_identity.h"
 #include "discrec/drives/disk_burn_settings.h"
 
+#include <atomic>
+#include <memory>
 #include <optional>
 #include <string>
 #include <vector>
@@ -18,6 +20,9 @@ struct DiscBurnJob {
     std::vector<std::string> sources; // files
     std::vector<DiscIdentity> kept;
     std::optional<DiscIdentity> expected; // none: whatever is put in
+
+    // Now: a cancel ruins the disc, but neither before nor while it is compared.
+    std::shared_ptr<std::atomic<bool>> is_writing = std::make_shared<std::atomic<bool>>(false);
 
     // How it went.
     BurnErrorCode result;

@@ -6,8 +6,8 @@
 // Also tells the percentage and the time that the task will still take.
 class LPercentProgressDialog : public LCancellableProgressDialog {
 public:
-    LPercentProgressDialog(std::string_view title, std::string_view question)
-        : LCancellableProgressDialog(title, question)
+    LPercentProgressDialog(std::string_view title, std::string_view question, std::function<bool()> asks_now = {})
+        : LCancellableProgressDialog(title, question, std::move(asks_now))
     {
         m_widest_percent_line = LRemainingTime::Line(100, {});
     }

@@ -46,8 +46,10 @@ int LPersonAtWindow::Ask(const LQuestion& question)
 LTaskResult LPersonAtWindow::Watch(const LLongTask& task)
 {
     if (task.tells_time_left)
-        return LPercentProgressDialog(task.title, task.stop_question).Run(m_window.ContentView(), task.run);
-    return LCancellableProgressDialog(task.title, task.stop_question).Run(m_window.ContentView(), task.run);
+        return LPercentProgressDialog(task.title, task.stop_question, task.would_ruin_now)
+            .Run(m_window.ContentView(), task.run);
+    return LCancellableProgressDialog(task.title, task.stop_question, task.would_ruin_now)
+        .Run(m_window.ContentView(), task.run);
 }
 
 void LPersonAtWindow::TellLeftOut(const std::vector<std::string>& missing, const std::vector<std::string>& not_needed)

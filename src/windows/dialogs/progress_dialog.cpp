@@ -164,7 +164,7 @@ void LProgressDialog::SetDeterminate()
 
 void LCancellableProgressDialog::ConfirmCancel()
 {
-    if (m_question.empty())
+    if (m_question.empty() || (m_asks_now && !m_asks_now()))
         return CancelTask();
     if (m_open_question && m_open_question->IsOpen())
         return;

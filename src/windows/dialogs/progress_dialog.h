@@ -76,8 +76,9 @@ class LOpenMessageBox;
 // Asks before it cancels what can't be done again, such as writing a disc. The task goes on meanwhile.
 class LCancellableProgressDialog : public LProgressDialog {
 public:
-    LCancellableProgressDialog(std::string_view title, std::string_view question) // empty: doesn't ask
-        : LProgressDialog(title), m_question(question)
+    // An empty question is never asked, and others only when asks_now agrees.
+    LCancellableProgressDialog(std::string_view title, std::string_view question, std::function<bool()> asks_now = {})
+        : LProgressDialog(title), m_question(question), m_asks_now(std::move(asks_now))
     {
     }
 
@@ -87,5 +88,6 @@ protected:
 
 private:
     std::string m_question;
+    std::function<bool()> m_asks_now; // none: always
     std::shared_ptr<LOpenMessageBox> m_open_question;
 };

@@ -16,6 +16,7 @@
 #include <functional>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <map>
 #include <sstream>
 
 namespace {
@@ -499,6 +500,28 @@ TEST(DataBurnJob, ACancelledComparisonLeavesAWrittenDisc)
     DataBurnJob job = ToDisc(compilation);
     EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Cancelled);
     EXPECT_EQ(job.result.code, kVerificationFailed);
+}
+
+TEST(DataBurnJob, ADiscCanOnlyBeRuinedWhileItIsWritten)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r");
+    Compilation compilation;
+    DataBurnJob job = ToDisc(compilation);
+    struct : LNullTaskProgress {
+        void SetText(std::string_view text, int line) override
+        {
+            if (line == 0)
+                seen[std::string(text)] = *job->is_writing;
+        }
+        const DataBurnJob* job;
+        std::map<std::string, bool> seen;
+    } progress;
+    progress.job = &job;
+    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Done);
+    EXPECT_FALSE(progress.seen.at("Looking at the disc..."));
+    EXPECT_TRUE(progress.seen.at("Finishing the disc..."));
+    EXPECT_FALSE(progress.seen.at("Comparing the disc with your files..."));
 }
 
 TEST(DataBurnJob, ACancelledComparisonHidesNoMissingFile)

@@ -77,6 +77,21 @@ TEST_F(ProgressDialog, AsksBeforeItRuinsADisc)
     }
 }
 
+TEST_F(ProgressDialog, AsksNothingWhileNothingCanBeRuined)
+{
+    for (const bool is_writing : {false, true}) {
+        LPercentProgressDialog dialog(
+            "Burn", "The disc can't be used after that.", [is_writing] { return is_writing; });
+        dialog.Run(window.ContentView(), [&](LTaskProgress& progress) {
+            WhenModal([](Window& box) { Press(box, "Continue"); });
+            platform::post([&] { Press(*dialog.GetNativeWindow(), "Cancel"); });
+            EXPECT_EQ(progress.Wait(200), !is_writing);
+            return LTaskResult::Done;
+        });
+        WhenModal([](Window&) {}); // forgets the question that did not come
+    }
+}
+
 TEST_F(ProgressDialog, IsNotCancelledByWhatIsStillBeingTyped)
 {
     LCancellableProgressDialog dialog("Writing the Disc", "The disc can't be used after that.");
