@@ -268,6 +268,11 @@ INSTANTIATE_TEST_SUITE_P(ReadingDiscs, Outcomes, testing::Values(
     Case{.name = "AllSessionsOfACd", .disc = "type cd-r\nfull\n", .prepare = A_SECOND_SESSION,
         .arguments = DRIVE "-isocreate new.iso",
         .changed = "new.iso", .holds = "later"},
+    Case{.name = "ASecondSessionWhoseSizeCountsTheFirst", .disc = "type cd-r\nfull\n",
+        .prepare = A_SECOND_SESSION "perl -e 'print pack(\"VN\", (12400 + (-s \"more\") / 2048) x 2)' | "
+                   "dd of=$SIMULATED_BURNER/disc.img bs=1 seek=$((12416 * 2048 + 80)) conv=notrunc 2>&1;",
+        .arguments = DRIVE "-isocreate new.iso",
+        .changed = "new.iso", .holds = "later"},
     Case{.name = "ACdWhoseLaterSessionIsScratched", .disc = "type cd-r\nfull\nscratch 12424\n",
         .prepare = A_SECOND_SESSION,
         .arguments = DRIVE "-isocreate new.iso",
