@@ -110,6 +110,16 @@ bool IsForTheStart(const std::string& option)
     return option == "-installer" || option == "-scheduled_launch" || option == "-surveysched";
 }
 
+// Where a disc is to be written, when that is neither a drive nor an image file.
+std::string FindReasonAgainstName(const char* option, const std::string& name, int drive)
+{
+    if (drive == kSeveralDrives)
+        return LFormat("%s %s: several drives are called so. Name the device, such as /dev/sr0.", option, name);
+    if (drive < 0 && name.find_first_of("./") == std::string::npos)
+        return LFormat("%s %s: there is no such drive.", option, name);
+    return {};
+}
+
 } // namespace
 
 // What a command line asks for, while it is read.
@@ -200,8 +210,8 @@ bool CommandLineRun::TakeDiscOption(CommandLine& line, const std::string& option
         if (drive >= 0) {
             m_burn_settings.ChooseDrive(drive);
             m_burn_settings.Save();
-        } else if (name.find_first_of("./") == std::string::npos) {
-            m_nobody.missing.push_back(LFormat("-drive %s: there is no such drive.", name));
+        } else if (const std::string reason = FindReasonAgainstName("-drive", name, drive); !reason.empty()) {
+            m_nobody.missing.push_back(reason);
         } else {
             m_image_target = name;
         }
@@ -238,6 +248,8 @@ bool CommandLineRun::TakeContentOption(CommandLine& line, const std::string& opt
                 TakeFile(line, path);
         else
             m_nobody.missing.push_back(LFormat("%s: the list cannot be read.", list));
+    } else if (option == "-listed") { // from another start, which has read the list
+        line.lists.push_back(line.arguments.TakeValue().value_or(""));
     } else if (option == "-load") {
         StopWizard();
         if (const auto path = line.arguments.TakeOptionalValue())
@@ -268,8 +280,9 @@ bool CommandLineRun::TakeJobOption(CommandLine& line, const std::string& option)
     } else if (option == "-copy") {
         line.copy = true;
         if (const auto name = line.arguments.TakeOptionalValue()) {
-            if (FindDriveByName(*m_person, *name) < 0 && name->find_first_of("./") == std::string::npos)
-                m_nobody.missing.push_back(LFormat("-copy %s: there is no such drive.", *name));
+            const int drive = FindDriveByName(*m_person, *name);
+            if (const std::string reason = FindReasonAgainstName("-copy", *name, drive); !reason.empty())
+                m_nobody.missing.push_back(reason);
             m_image_target = *name;
         }
     } else if (option == "-exit") {
@@ -436,7 +449,7 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
         else if (!reason->empty())
             refuse(*reason);
     }
-    if (line.create_image && FindDriveByName(*m_person, line.image_to_create) >= 0)
+    if (line.create_image && FindDriveByName(*m_person, line.image_to_create) != -1)
         refuse(LFormat("-isocreate %s: this is a drive. Name the image file.", line.image_to_create));
     if (line.burn && line.write_image && !m_person->IsThere() && m_image_target.empty())
         refuse("-isowrite: the disc would be burned already. Write the image in a run of its own.");

@@ -8,7 +8,8 @@
 
 bool TakesAnyValue(std::string_view option)
 {
-    return std::ranges::any_of(std::to_array({"-copies", "-drive", "-file", "-label", "-list", "-normalize", "-type"}),
+    return std::ranges::any_of(
+        std::to_array({"-copies", "-drive", "-file", "-label", "-list", "-listed", "-normalize", "-type"}),
         [option](const char* name) { return LCompareNoCase(option, name) == 0; });
 }
 

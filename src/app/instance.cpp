@@ -37,7 +37,7 @@ bool NamesFile(const std::string& option, const std::string& argument)
     return true;
 }
 
-// So that the paths in lists become absolute, too.
+// So that the paths in lists become absolute, too. Their list is still named: its disc must not be erased.
 std::vector<std::string> WithoutLists(const std::vector<std::string>& arguments)
 {
     std::vector<std::string> without;
@@ -52,6 +52,7 @@ std::vector<std::string> WithoutLists(const std::vector<std::string>& arguments)
         }
         for (const std::string& path : *paths)
             without.insert(without.end(), {"-file", path});
+        without.insert(without.end(), {"-listed", arguments[i + 1]});
         i++;
     }
     return without;

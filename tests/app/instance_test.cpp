@@ -55,7 +55,8 @@ TEST(Instance, GetsAbsolutePathsAndOtherTextsAsTheyAre)
              {{"-drive", "photos.udf", "-copy", "sub/copy"}, {"-drive", in + "photos.udf", "-copy", in + "sub/copy"}},
              {{"-drive", "ORVELLE SIMULATED BURNER", "-copy", "/dev/sr0"}, {}},
              {{"-drive", "NO DRIVE"}, {}},
-             {{"-list", "songs.txt", "-burn"}, {"-file", in + "a", "-file", "/b", "-burn"}},
+             {{"-list", "songs.txt", "-burn"},
+                 {"-file", in + "a", "-file", "/b", "-listed", in + "songs.txt", "-burn"}},
              {{"-list", "not there"}, {"-list", in + "not there"}},
              {{"-file", "-list", "songs.txt", "-exit"}, {"-file", in + "-list", in + "songs.txt", "-exit"}},
          }) {

@@ -375,6 +375,10 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
                    "</OrvelleProject>\" >" MOUNTED "/disc.ovp;",
         .arguments = DRIVE "-load " MOUNTED "/disc.ovp -erase -burn",
         .status = 1, .words = {"mounted/disc.ovp lies on the disc"}},
+    Case{.name = "NotWithTheListThatAnotherStartHasRead", FULL,
+        .prepare = "mkdir " MOUNTED "; echo photos >" MOUNTED "/list;",
+        .arguments = DRIVE "-type datadvd -file photos -listed " MOUNTED "/list -burn -erase",
+        .status = 1, .words = {"mounted/list lies on the disc"}},
     Case{.name = "NotForNothing", FULL,
         .arguments = DRIVE "-type datadvd -erase -burn",
         .status = 1, .words = {"There is nothing to burn"}},
@@ -495,6 +499,30 @@ TEST_F(TwoDrives, AreToldApartAlsoUnderOtherNumbers)
         EXPECT_EQ(run.status, 1) << job;
         EXPECT_THAT(run.output, testing::HasSubstr("The chosen drive is not connected")) << job;
     }
+    EXPECT_EQ(Checksums(), before);
+}
+
+TEST_F(TwoDrives, WithTheSameNameAreNotGuessedBetween)
+{
+    OutputOf("echo SIMULATED BURNER >$SIMULATED_BURNER/usb/sr1/interface/host/target/drive/model");
+    const auto before = Checksums();
+    for (const std::string job : {DRIVE "-erase", DRIVE "-type datadvd -file photos -erase -burn",
+             "-drive /dev/sr1 -copy 'ORVELLE SIMULATED BURNER'"}) {
+        const Outcome run = Run(job);
+        EXPECT_EQ(run.status, 1) << job;
+        EXPECT_THAT(run.output, testing::HasSubstr("several drives are called so"));
+    }
+    EXPECT_EQ(Run("-drive /dev/sr1 -type datadvd -file photos -erase -burn").status, 0);
+    EXPECT_TRUE(ImageHolds(m_other.Data(), "photos"));
+    EXPECT_EQ(Checksums(), before);
+}
+
+TEST_F(TwoDrives, OfWhichTheTargetOfACopyIsUnpluggedMakeNoImageFile)
+{
+    const auto before = Checksums();
+    Meanwhile("$SIMULATED_BURNER/hangs", "rm -r $SIMULATED_BURNER/sys/block/sr1;");
+    const Outcome run = Run(DRIVE "-copy 'ORVELLE SECOND BURNER'");
+    EXPECT_EQ(run.status, 1) << run.output;
     EXPECT_EQ(Checksums(), before);
 }
 

@@ -1,6 +1,6 @@
 #include "discrec/burnui/drive_pull_down.h"
 
-#include "discrec/drives/drive_list.h"
+#include "foundation/texts/format.h"
 #include "windows/window.h"
 
 #include <algorithm>
@@ -14,19 +14,23 @@ void LDrivePullDown::CreateAt(
     m_drives.clear();
     window.CreatePullDownAt(id, x, y, width, kHeight);
     for (const LDriveInfo& drive : ScanDrives()) {
-        window.PullDownAddItem(id, drive.Name());
-        m_drives.push_back(drive.index);
+        const bool is_unique = FindDriveByName(drive.Name()) != kSeveralDrives;
+        window.PullDownAddItem(id, is_unique ? drive.Name() : LFormat("%s (%s)", drive.Name(), drive.device));
+        m_drives.push_back({drive.index, IdentifyDrive(drive.index)});
     }
     if (with_image_file) {
         window.PullDownAddItem(id, "Image File");
-        m_drives.push_back(kImageFileDrive);
+        m_drives.emplace_back();
     }
-    auto found = std::find(m_drives.begin(), m_drives.end(), selected);
+    auto found = std::ranges::find(m_drives, selected, &Item::index);
     window.PullDownSelect(id, found == m_drives.end() ? 0 : int32_t(found - m_drives.begin()));
 }
 
 int LDrivePullDown::Selected() const
 {
     int32_t item = m_window->PullDownGetSelection(m_id);
-    return item >= 0 && size_t(item) < m_drives.size() ? m_drives[item] : -1;
+    if (item < 0 || size_t(item) >= m_drives.size())
+        return -1;
+    const auto& [index, drive] = m_drives[item];
+    return index == kImageFileDrive || IdentifyDrive(index) == drive ? index : FindDrive(drive);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "discrec/drives/drive_list.h"
+
 #include <cstdint>
 #include <vector>
 
@@ -11,11 +13,16 @@ public:
     // Points of the window's client area.
     void CreateAt(LWindow& window, int32_t id, double x, double y, double width, bool with_image_file, int selected);
 
-    int Selected() const; // the drive's index, kImageFileDrive, or -1 when there is nothing to choose
+    // The drive's index by now, kImageFileDrive, or -1 when there is nothing to choose or the drive is gone.
+    int Selected() const;
     bool IsEmpty() const { return m_drives.empty(); }
 
 private:
     LWindow* m_window = nullptr;
     int32_t m_id = 0;
-    std::vector<int> m_drives; // the index behind each item
+    struct Item {
+        int index = kImageFileDrive;
+        LDriveIdentity drive = {}; // it may get another index while the person chooses
+    };
+    std::vector<Item> m_drives;
 };

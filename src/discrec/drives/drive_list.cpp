@@ -77,10 +77,14 @@ int FindDriveByName(std::string_view name)
     std::error_code no_such_path;
     const std::string target = std::filesystem::canonical(name, no_such_path); // "/dev/cdrom" is a link
     const std::string_view device = no_such_path ? name : target;
-    for (const LDriveInfo& drive : ScanDrives())
-        if (drive.Name() == name || drive.device == device)
+    int found = -1;
+    for (const LDriveInfo& drive : ScanDrives()) {
+        if (drive.device == device)
             return drive.index;
-    return -1;
+        if (drive.Name() == name)
+            found = found == -1 ? drive.index : kSeveralDrives;
+    }
+    return found;
 }
 
 int FindDriveByName(LPerson& person, const std::string& name)

@@ -37,6 +37,8 @@ std::string GetDriveName(int index);        // empty when there is no such drive
 std::string GetDriveDevice(int index);      // "/dev/sr0", or empty
 LDriveIdentity IdentifyDrive(int index);    // empty when there is none
 int FindDrive(const LDriveIdentity& drive); // -1 when it isn't there, or could be one of two
+
+inline constexpr int kSeveralDrives = -2;   // have the same name
 int FindDriveByName(std::string_view name); // or by its device; -1 when there is none
 // What is named may also be an image file, whose folder doesn't answer. -1, too, when the person gives up.
 int FindDriveByName(LPerson& person, const std::string& name);

@@ -15,6 +15,15 @@ static bool AskToEraseOther(LPerson& person)
                .kind = LQuestion::Kind::Warning}) == kErase;
 }
 
+// Films take hours to encode. A drive that was plugged in again meanwhile may have another one's number.
+static bool FindDriveAgain(BurnOrder& order)
+{
+    if (order.IsForImage())
+        return true;
+    order.settings.FindChosenDrive();
+    return order.settings.CDDrive != kImageFileDrive;
+}
+
 static BurnErrorCode Write(LPerson& person, BurnOrder& order, DiscBurnJob& job, const LLongTask& task)
 {
     job.kept = order.kept;
@@ -88,9 +97,22 @@ bool WaitForOtherDisc(LPerson& person, const BurnOrder& order, int source_drive,
     return true;
 }
 
+bool TurnToCopyTarget(BurnOrder& order)
+{
+    if (!order.copy_target)
+        return true;
+    order.copy_target->FindChosenDrive();
+    if (order.copy_target->AbsentDrive)
+        return false;
+    static_cast<LDriveChoice&>(order.settings) = *order.copy_target;
+    return true;
+}
+
 BurnErrorCode WriteCopy(
     LPerson& person, BurnOrder& order, DataBurnJob& job, const std::string& title, const char* stop_question)
 {
+    if (!FindDriveAgain(order))
+        return kDriveNotResponding;
     job.settings = order.settings;
     job.is_attended = person.IsThere();
     const bool is_disc = job.output_path.empty();
@@ -109,6 +131,8 @@ BurnErrorCode WriteCopy(
 
 BurnErrorCode WriteCopy(LPerson& person, BurnOrder& order, AudioCdBurnJob& job, const std::string& title)
 {
+    if (!FindDriveAgain(order))
+        return kDriveNotResponding;
     job.settings = order.settings;
     job.is_attended = person.IsThere();
     // Whoever stops this one ruins nothing, and isn't asked.

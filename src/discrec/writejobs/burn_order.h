@@ -27,8 +27,9 @@ struct BurnOrder {
     std::function<bool(BurnOrder& order)> choose_burner = {};           // a drive instead of an image file
     std::function<void(const BurnOrder& order)> show_disc = {};         // once the tray is closed
     std::function<void(const std::string& names)> show_long_names = {}; // those that an ISO disc can't hold, one a line
-    bool is_music_copy = false;                                         // of which there is no image file
-    bool is_told = false;                                               // the person knows already why nothing was done
+    std::optional<LDriveChoice> copy_target = {}; // another drive than the one that is read, named beforehand
+    bool is_music_copy = false;                   // of which there is no image file
+    bool is_told = false;                         // the person knows already why nothing was done
 
     bool IsForImage() const;
 };
@@ -45,6 +46,9 @@ constexpr const char* kStopImageQuestion = "Are you sure you wish to cancel? The
 // never be written to. False when nobody puts in another disc.
 bool WaitForOtherDisc(LPerson& person, const BurnOrder& order, int source_drive,
     const std::function<bool(LTaskProgress& progress)>& holds_other);
+
+// From the drive that was read to the one that was named for the copy. False when that isn't there any more.
+bool TurnToCopyTarget(BurnOrder& order);
 
 // As many copies as are ordered. Each is written by the function given, which lets the person choose when it is told
 // to.

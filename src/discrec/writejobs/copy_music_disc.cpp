@@ -176,10 +176,8 @@ BurnErrorCode CopyMusicDisc(LPerson& person, BurnOrder& order, const DiscTrackIn
     if (person.Watch({.title = "Reading Source Disc", .run = read, .tells_time_left = true}) != LTaskResult::Done)
         return job.result;
 
-    if (const int target = FindDriveByName(person, order.image_path); target >= 0) {
-        order.settings.CDDrive = target; // named on the command line
-        order.image_path.clear();
-    }
+    if (!TurnToCopyTarget(order))
+        return kDriveNotResponding;
     order.is_music_copy = true;
     return WriteCopies(person, order, [&](bool choose) -> BurnErrorCode {
         if (choose && !order.choose(order, bytes))

@@ -285,6 +285,10 @@ BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
 BurnErrorCode CopyDisc(
     LPerson& person, BurnOrder& order, const std::function<bool(const std::string& folder, uint64_t bytes)>& has_room)
 {
+    if (const int target = FindDriveByName(person, order.image_path); target >= 0) {
+        order.copy_target.emplace().ChooseDrive(target); // which may be unplugged while the source is read
+        order.image_path.clear();
+    }
     DiscTrackInfo info{.drive = order.settings.CDDrive};
     const BurnErrorCode fitness =
         ExamineSource(person, order, info, "The source disc is blank so Orvelle cannot copy it",
@@ -315,9 +319,7 @@ BurnErrorCode CopyDisc(
     person.Watch({.title = "Reading Source Disc", .run = read, .tells_time_left = true});
     if (!(job.result == kNoErrors))
         return job.result;
-    if (const int target = FindDriveByName(person, order.image_path); target >= 0) {
-        order.settings.CDDrive = target; // named on the command line
-        order.image_path.clear();
-    }
+    if (!TurnToCopyTarget(order))
+        return kDriveNotResponding;
     return WriteImage(person, order, job.path, "Write Destination Copy", info.drive);
 }

@@ -173,6 +173,13 @@ TEST_F(TwoRecorders, AreKnownByNumberToOldSettingsOnce)
     EXPECT_EQ(LDiskBurnSettings().CDDrive, 0);
 }
 
+TEST_F(TwoRecorders, WithTheSameNameAreFoundByTheirDevices)
+{
+    MakeEqual();
+    EXPECT_EQ(FindDriveByName("ORVELLE EQUAL"), kSeveralDrives);
+    EXPECT_EQ(FindDriveByName("/dev/sr1"), 1);
+}
+
 TEST(DriveList, FindsDrivesByName)
 {
     SimulatedBurner burner;

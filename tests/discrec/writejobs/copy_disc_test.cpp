@@ -248,7 +248,7 @@ TEST_P(CopyOf, IsTheSameDiscOrThereIsNone)
         order.settings.SAO = source.in_one_session;
         order.copies = 2;
         order.choose = [has_two_drives](BurnOrder& chosen, uint64_t) {
-            chosen.settings.CDDrive = has_two_drives;
+            chosen.settings.ChooseDrive(has_two_drives);
             return true;
         };
         const BurnErrorCode result = CopyDisc(person, order);
