@@ -139,8 +139,12 @@ Sense Recorder::Execute(const uint8_t* command, uint8_t* data, size_t size, size
         else
             unlink((m_folder + "/locked").c_str());
         break;
-    case 0xbb: // speeds
-    case 0xb6:
+    case 0xbb: // speed of a CD
+        std::ofstream(m_folder + "/told-speed") << Big16(command + 4);
+        break;
+    case 0xb6: // and of other discs
+        if (size >= 28)
+            std::ofstream(m_folder + "/told-speed") << Big32(data + 20);
         break;
     case 0x4a: // events
         out = {0, 6, 4, 0x10, 0, uint8_t(tray_is_open ? 1 : m_has_disc ? 2 : 0), 0, 0};

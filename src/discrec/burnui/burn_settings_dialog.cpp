@@ -7,7 +7,6 @@
 #include "windows/dialogs/dialog.h"
 
 #include <algorithm>
-#include <cmath>
 #include <optional>
 #include <span>
 
@@ -26,12 +25,6 @@ enum : int32_t {
 };
 
 constexpr int kWidth = 440, kHeight = 214;
-
-// In thousands of bytes a second.
-int Speed(DiscClass disc_class, int multiple)
-{
-    return int(std::lround(GetDiscClassFacts(disc_class).single_speed * multiple));
-}
 
 // Unknown for an image while no disc is in the drive.
 std::optional<DiscClass> ClassOf(const LBurnSettingsQuestion& question)
@@ -77,7 +70,7 @@ protected:
     bool OnOK() override
     {
         const int32_t speed = PullDownGetSelection(kSpeed);
-        m_settings.Speed = speed < 1 ? 0 : Speed(*m_class, GetDiscClassFacts(*m_class).speeds[speed - 1]);
+        m_settings.Speed = speed < 1 ? 0 : GetSpeed(*m_class, GetDiscClassFacts(*m_class).speeds[speed - 1]);
         m_settings.ChooseDrive(m_drives.Selected());
         m_settings.Copies = UpDownGetValue(kCopies);
         m_settings.Verify = GetItemCheck(kVerify);
@@ -117,7 +110,7 @@ private:
         int32_t selected = PullDownAddItem(kSpeed, "Maximum");
         for (int multiple : m_class ? GetDiscClassFacts(*m_class).speeds : std::span<const int>()) {
             const int32_t item = PullDownAddItem(kSpeed, LFormat("%dx", multiple));
-            if (m_settings.Speed == Speed(*m_class, multiple))
+            if (m_settings.SpeedFor(m_class) == GetSpeed(*m_class, multiple))
                 selected = item;
         }
         PullDownSelect(kSpeed, selected);

@@ -3,6 +3,7 @@
 #include "foundation/settings/settings.h"
 
 #include <algorithm>
+#include <cmath>
 
 static constexpr const char* kSection = "CDRecorder";
 
@@ -60,6 +61,17 @@ bool LDriveChoice::FindChosenDrive()
         CDDrive = kImageFileDrive;
     }
     return CDDrive != before;
+}
+
+int GetSpeed(DiscClass disc, int multiple)
+{
+    return int(std::lround(GetDiscClassFacts(disc).single_speed * multiple));
+}
+
+int LStoredChoices::SpeedFor(std::optional<DiscClass> disc) const
+{
+    const auto is_chosen = [&](int multiple) { return GetSpeed(*disc, multiple) == Speed; };
+    return disc && std::ranges::any_of(GetDiscClassFacts(*disc).speeds, is_chosen) ? Speed : 0;
 }
 
 static void SaveDrive(const LDriveChoice& choice)

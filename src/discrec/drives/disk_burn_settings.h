@@ -29,6 +29,8 @@ struct LDriveChoice {
     std::optional<LDriveIdentity> Identity = {}; // settings of earlier versions have only the number
 };
 
+int GetSpeed(DiscClass disc, int multiple); // in thousands of bytes a second
+
 // How to burn, as the person last chose it. A project may have some of its own.
 struct LStoredChoices {
     static constexpr int kUsualPause = 2, kLongestPause = 60; // seconds between the tracks of an audio CD
@@ -36,12 +38,15 @@ struct LStoredChoices {
     bool FullErase = false; // every block instead of the quick way
     bool CDLoadEject = true;
     bool Verify = false;
-    int Speed = 0; // in thousands of bytes a second; 0: the highest
+    int Speed = 0; // in thousands of bytes a second, for the kind of disc that it was chosen for; 0: the highest
     int AudioPause = kUsualPause;
     bool SAO = true; // an audio CD in one session instead of track by track
     bool CDText = true;
     bool UnderrunProtection = true;
     std::string BootFile; // the boot sectors
+
+    // What the person sees and the drive is told. One that was chosen for another kind of disc counts as the highest.
+    int SpeedFor(std::optional<DiscClass> disc) const;
 };
 
 struct LDiskBurnSettings : LOneDiscChoices, LStoredChoices, LDriveChoice {

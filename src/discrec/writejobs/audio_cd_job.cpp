@@ -137,7 +137,7 @@ LTaskResult MusicBurn::SendToDrive()
     m_stream = StartReading(m_job.music);
     platform::DiscWriter writer(m_device);
     writer.writeMusic(std::move(disc), [this](std::span<uint8_t> out) { return ReadOn(out); },
-        {.speed = m_settings.Speed, .underrunProtection = m_settings.UnderrunProtection, .finalise = true});
+        {.speed = m_speed, .underrunProtection = m_settings.UnderrunProtection, .finalise = true});
     const LTaskResult result = WatchWriter(writer);
     if (result == LTaskResult::Done)
         CheckTextsAndPauses();

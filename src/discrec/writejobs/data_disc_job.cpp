@@ -124,7 +124,7 @@ LTaskResult DataBurn::SendToDrive()
         return true;
     };
     writer.write(m_source->BlockCount(), read,
-        {.speed = m_job.settings.Speed,
+        {.speed = m_speed,
             .underrunProtection = m_job.settings.UnderrunProtection,
             .finalise = m_job.settings.Finalize || !CanStayOpen(m_job.disk_type)});
 

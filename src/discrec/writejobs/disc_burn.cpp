@@ -104,6 +104,7 @@ LTaskResult DiscBurn::PrepareDisc(int64_t block_count, std::string source_on_dis
 {
     platform::DiscState disc;
     LTaskResult result = CheckDisc(disc, block_count);
+    m_speed = m_settings.SpeedFor(GetWritableClass(MediaTypeOf(disc.profile)));
     if (result != LTaskResult::Done || disc.isBlank)
         return result;
     result = FindReasonNotToErase(std::move(source_on_disc));

@@ -54,6 +54,7 @@ protected:
     const DiskType m_disk_type;
     BurnErrorCode& m_result;
     std::string m_device;
+    int m_speed = 0;                           // for the disc in the drive
     std::shared_ptr<DiscImageStream> m_stream; // of what goes on the disc
 
 private:

@@ -182,6 +182,26 @@ TEST(DataBurnJob, LeavesOnlyDataDiscsOpen)
     }
 }
 
+TEST(DataBurnJob, BurnsAtTheHighestSpeedWhenTheChosenOneIsOfAnotherKindOfDisc)
+{
+    const int cd_4x = GetSpeed(DiscClass::Cd, 4), dvd_4x = GetSpeed(DiscClass::Dvd, 4);
+    constexpr int kHighestOfDvd = 22160, kHighestOfBluRay = 71920; // that the recorder names
+    for (const auto& [medium, disk_type, chosen, told] : {std::tuple{"type cd-r", kDataCd, cd_4x, cd_4x},
+             {"type dvd+r", kDataDvd, dvd_4x, dvd_4x}, {"type dvd-r", kVideoDvd, cd_4x, kHighestOfDvd},
+             {"type bd-r", kDataBluRay, dvd_4x, kHighestOfBluRay}, {"type dvd+r", kDiscImage, cd_4x, kHighestOfDvd}}) {
+        SCOPED_TRACE(disk_type);
+        SimulatedBurner burner;
+        burner.Insert(medium);
+        const Compilation compilation;
+        LNullTaskProgress progress;
+        DataBurnJob job = ToDisc(compilation, disk_type);
+        job.settings.Verify = false;
+        job.settings.Speed = chosen;
+        ASSERT_EQ(WriteDataDisc(progress, job), LTaskResult::Done) << job.result.message;
+        EXPECT_EQ(ContentOf(burner.Folder() + "/told-speed"), std::to_string(told));
+    }
+}
+
 TEST(DataBurnJob, ErasesAUsedDiscOnlyWhenToldTo)
 {
     SimulatedBurner burner;
