@@ -5,6 +5,7 @@
 #include "discrec/filesystems/udf_volume.h"
 #include "discrec/writejobs/disc_track_info.h"
 
+#include <algorithm>
 #include <numeric>
 #include <string>
 #include <unistd.h>
@@ -24,15 +25,15 @@ bool TellsOfUdf(const std::string& sector)
     return mark == "BEA01" || mark == "NSR02" || mark == "NSR03" || mark == "TEA01";
 }
 
-// A session counts its size from its own start.
-void CountFromStartOfDisc(std::string& descriptor, int64_t session_start)
+// A session counts its size from its own start, or already from that of the disc.
+void CountFromStartOfDisc(std::string& descriptor, int64_t session_start, int64_t disc_end)
 {
     constexpr char kPrimary = 1, kUnicode = 2;
     constexpr size_t kVolumeSize = 80;
     if (descriptor[0] != kPrimary && descriptor[0] != kUnicode)
         return;
     ByteWriter size;
-    size.Both32(uint32_t(session_start + ReadU32(descriptor, kVolumeSize)));
+    size.Both32(uint32_t(std::min(session_start + ReadU32(descriptor, kVolumeSize), disc_end)));
     descriptor.replace(kVolumeSize, size.Size(), size.Bytes());
 }
 
@@ -56,6 +57,7 @@ bool ShowLastSession(platform::ScsiDevice& drive, int64_t session_start, int ima
     const auto write = [image](int64_t number, const std::string& sector) {
         return pwrite(image, sector.data(), kSectorSize, number * kSectorSize) == ssize_t(kSectorSize);
     };
+    const int64_t disc_end = lseek(image, 0, SEEK_END) / int64_t(kSectorSize);
     std::string anchor = ReadSectors(drive, session_start + kAnchor, 1);
     // Without UDF in the first session there may be a file in the anchor's place.
     const bool has_udf =
@@ -68,7 +70,7 @@ bool ShowLastSession(platform::ScsiDevice& drive, int64_t session_start, int ima
     for (int64_t number = kFirstDescriptor; number < kFirstDescriptor + kMostDescriptors; number++) {
         std::string sector = ReadSectors(drive, session_start + number, 1);
         if (IsDescriptor(sector)) {
-            CountFromStartOfDisc(sector, session_start);
+            CountFromStartOfDisc(sector, session_start, disc_end);
         } else if (!has_udf || !TellsOfUdf(sector)) {
             // What only an older session had, such as UDF, would hide the new files.
             const std::string older = ReadSectors(drive, number, 1);
