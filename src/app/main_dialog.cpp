@@ -94,7 +94,7 @@ void MainDialog::NewCompilation()
 int MainDialog::HandleArguments(const std::vector<std::string>& arguments, std::string& result)
 {
     if (m_busy) {
-        result = "Orvelle Disc Burning is busy burning a disc, try again once it is finished";
+        result = ReasonToWait();
         return -1;
     }
     return Run(arguments, result);

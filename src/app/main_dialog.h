@@ -293,7 +293,6 @@ private:
     // Burning.
     ThreadGetCapacity m_capacity_thread;
     LDiscCapacity m_disc; // what the drive told last
-    bool m_busy = false;  // a job uses a drive
 
     // The window.
     LCapacityBar m_capacity_bar;

@@ -20,6 +20,7 @@
 #include "services/version_check.h"
 #include "services/web_pages.h"
 #include "windows/dialogs/message_box.h"
+#include "windows/dialogs/modal_session.h"
 #include "windows/help.h"
 #include "windows/modal_menus.h"
 #include "windows/screens.h"
@@ -200,13 +201,24 @@ void LMainWindow::HandleCommandLine(std::vector<std::string> arguments, LInstanc
     HandleWaitingCommandLines();
 }
 
+std::string LMainWindow::ReasonToWait() const
+{
+    const platform::Window* const modal = Application::shared().modalWindow();
+    const bool is_task = modal && dynamic_cast<LModalSession*>(LGetOwnerWindow(modal->contentView()));
+    if (LMenusAreDisabled() && !is_task)
+        return "Orvelle Disc Burning has a dialog open, try again once it is closed";
+    return m_busy ? "Orvelle Disc Burning is busy burning a disc, try again once it is finished"
+                  : "Orvelle Disc Burning is busy, try again once it is finished";
+}
+
 // A question may stay open overnight. Nobody wants in the morning what a script has asked for in the evening, or what
 // one has asked for that was ended since.
 void LMainWindow::ForgetScriptsThatGaveUp()
 {
-    std::erase_if(m_waiting_command_lines, [now = std::chrono::steady_clock::now()](const WaitingCommandLine& line) {
+    const auto now = std::chrono::steady_clock::now();
+    std::erase_if(m_waiting_command_lines, [this, now](const WaitingCommandLine& line) {
         if (now >= line.until)
-            line.sender.tell("Orvelle Disc Burning is busy burning a disc, try again once it is finished");
+            line.sender.tell(ReasonToWait());
         return now >= line.until || (IsScript(line.arguments) && !line.sender.is_there());
     });
 }

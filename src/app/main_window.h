@@ -85,11 +85,13 @@ protected:
     void LayOut();
     void BringToFront(); // also from the task bar
     void CountCommand(int32_t command) { m_command_usage.Count(command); }
+    std::string ReasonToWait() const;                // for a script
     void CloseQuietly() { m_asks_at_close = false; } // from now on: whoever closes it isn't there, or has no time
 
     LTabbedToolBar m_tool_bar;
     LStatusBar m_status_bar;
     LInfoBar m_info_bar;
+    bool m_busy = false; // a job uses a drive
 
 private:
     bool OnResize(int32_t width, int32_t height) override;

@@ -21,6 +21,7 @@
 #include "support/film.h"
 #include "support/temporary_folder.h"
 #include "windows/dialogs/during_modal.h"
+#include "windows/dialogs/progress_dialog.h"
 
 #include <filesystem>
 #include <fstream>
@@ -256,9 +257,18 @@ TEST_F(ShownCompilation, KeepsNoScriptWaitingForAnAnswerThatMayComeInTheMorning)
             {"orvelle", "-hide", "-file", Make("b")}, {.tell = {}, .is_there = [] { return false; }}); // was ended
     });
     window.OnCommand(kSetDiscLabel, 0);
-    EXPECT_THAT(answer, HasSubstr("busy"));
+    EXPECT_THAT(answer, HasSubstr("has a dialog open"));
     desktop::handleEvents();
     EXPECT_THAT(Names(), IsEmpty());
+
+    window.patience_of_scripts = std::chrono::milliseconds(300);
+    LPlainProgressDialog task("Adding files");
+    ASSERT_TRUE(task.ShowProgress(window.ContentView()));
+    answer.clear();
+    window.HandleCommandLine({"orvelle", "-hide", "-file", Make("c")},
+        {.tell = [&](const std::string& failure) { answer = failure; }, .is_there = [] { return true; }});
+    EXPECT_TRUE(desktop::waitUntil([&] { return !answer.empty(); }));
+    EXPECT_THAT(answer, AllOf(HasSubstr("is busy"), Not(HasSubstr("burning a disc"))));
 }
 
 TEST_F(ShownCompilation, TellsWhenAFilmHasGone)
