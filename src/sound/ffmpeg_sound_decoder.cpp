@@ -281,7 +281,7 @@ void FFmpegSoundDecoder::Send(const AVPacket* packet)
     if (packet && m->error == kSoundHealthy &&
         m->ffmpeg->av_packet_get_side_data(packet, AV_PKT_DATA_ENCRYPTION_INFO, nullptr))
         m->error = kSoundEncrypted;
-    if (m->error != kSoundHealthy)
+    if (m->error != kSoundHealthy || (packet && packet->data && packet->size == 0)) // some files have empty ones
         return;
     if (packet && !m->has_begun) {
         m->has_begun = true;

@@ -311,7 +311,8 @@ Picture FFmpegVideoSource::Decode(LTaskProgress& progress, const LTimeLimit& lim
 bool FFmpegVideoSource::LacksMemory(int result)
 {
     const bool is_on_card = m_decoder->get_buffer2 != GetRoom;
-    if (is_on_card || (result != AVERROR(ENOMEM) && !m_is_memory_short))
+    const bool may_be_damage = m_decoder->codec_id == AV_CODEC_ID_HEVC; // it says so, too, when pictures were lost
+    if (is_on_card || ((result != AVERROR(ENOMEM) || may_be_damage) && !m_is_memory_short))
         return false;
     m_error = kVideoReadFailed;
     m_film->FailToRead(AVERROR(ENOMEM));

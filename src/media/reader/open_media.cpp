@@ -82,6 +82,7 @@ void OpenMediaSources(LTaskProgress& progress, const std::string& path, LVideoSo
         video = LVideoSource();
         return;
     }
+    opening.StopAndWait(); // it has ended, and what it wrote can be read
     sound = opening.sound;
     if (!opening.reason.empty())
         progress.ShowError(opening.reason);
