@@ -76,8 +76,8 @@ void CopyNamedFile(LTaskProgress& progress, const std::string& file, const std::
     std::string target = std::filesystem::path(LMakeAbsolutePath(to, file)).lexically_normal();
     if (!target.starts_with(to + "/"))
         target = PathOfCopy(to, file);
-    if (error || !std::filesystem::is_regular_file(source, error))
-        return;
+    if (error || !std::filesystem::is_regular_file(source, error) || std::filesystem::exists(target, error))
+        return; // labels often share a font
     const uintmax_t size = std::filesystem::file_size(source, error);
     if (error || size == 0 || size > room)
         return;

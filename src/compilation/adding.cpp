@@ -214,7 +214,8 @@ bool IsReadOnlyInOrder(const std::string& path, uint64_t size)
 {
     char last;
     const platform::Descriptor file(open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
-    return file && size > 0 && pread(file.number(), &last, 1, off_t(size - 1)) < 0 && errno == EOPNOTSUPP;
+    return file && size > 0 && pread(file.number(), &last, 1, off_t(size - 1)) < 0 &&
+           (errno == EOPNOTSUPP || errno == ESPIPE);
 }
 
 // Readers of songs and films go to and fro in a file. Where that is impossible, they take it for damaged.
@@ -223,8 +224,10 @@ LTaskResult OpenFromAnywhere(
 {
     LListeningProgress listening(progress);
     const LTaskResult result = open(listening);
-    if (result == LTaskResult::Failed && IsReadOnlyInOrder(path, ExamineFile(path).size))
-        listening.reason = path + ": it can only be read from its beginning to its end. Copy it to the hard drive first";
+    const bool may_be_read = LGetFileKind(path) != LFileKind::Unknown; // nobody misses the others
+    if (result == LTaskResult::Failed && may_be_read && IsReadOnlyInOrder(path, ExamineFile(path).size))
+        listening.reason =
+            path + ": it can only be read from its beginning to its end. Copy it to the hard drive first";
     if (!listening.reason.empty())
         progress.ShowError(listening.reason);
     return result;
