@@ -190,8 +190,9 @@ bool CheckVideoFolder(LPerson& person, Compilation& compilation, DiskType& disk_
                      "to burn anyway or re-author as a Video DVD?",
                 .caption = "Video DVD File",
                 .buttons = {"Burn", "Cancel", "Re-author"},
-                .if_nobody = kBurn,
-                .for_script = "The Video DVD is incomplete. It will probably not play in a DVD player."});
+                .if_nobody = kBurn});
+        if (!person.IsThere())
+            person.TellLeftOut({}, {"The Video DVD is incomplete. It will probably not play in a DVD player."});
         if (answer == kReAuthor)
             MakeVideoDiscOfFolder(person, compilation);
         return answer == kBurn;
