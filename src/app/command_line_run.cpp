@@ -86,6 +86,7 @@ void CommandLineRun::EndBurning(const BurnOrder& order)
         static_cast<LDriveChoice&>(m_burn_settings) = before; // the image file was meant for this time
         m_burn_settings.Save();
     }
+    m_burn_settings.FindChosenDrive(); // it may have been unplugged meanwhile
 }
 
 BurnErrorCode CommandLineRun::Burn()

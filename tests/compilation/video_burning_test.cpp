@@ -101,6 +101,25 @@ TEST_F(VideoBurning, EncodesOnceForAllDiscs)
                                     "Burn Video DVD", "Burn Video DVD"));
 }
 
+// A USB recorder may be off when hours of encoding end.
+TEST_F(VideoBurning, CanBeTriedAgainOnceTheDriveIsBack)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r");
+    const std::string drive = burner.Folder() + "/sys/block/sr0", unplugged = burner.Folder() + "/unplugged";
+    AddFilm(m_film);
+    BurnOrder order;
+    order.settings.ChooseDrive(0);
+    order.choose = [](BurnOrder&, uint64_t) { return true; };
+    m_person.before["Authoring Video DVD"] = [&] { files::rename(drive, unplugged); };
+    m_person.answers = {{"Confirmation", [&] {
+                             files::rename(unplugged, drive);
+                             return 0;
+                         }}};
+    EXPECT_EQ(Burn(m_person, m_compilation, order).code, kNoErrors);
+    EXPECT_THAT(m_person.questions, ElementsAre("Confirmation"));
+}
+
 TEST_F(VideoBurning, LeavesNothingWhenItIsCancelled)
 {
     AddFilm(m_film);

@@ -60,6 +60,8 @@ protected:
     void OnCommand(int32_t command, int32_t extra) override
     {
         if (command == kAdvanced) {
+            if (!m_drives.CheckIsThere())
+                return;
             m_settings.ChooseDrive(m_drives.Selected()); // from which it may read boot sectors
             RunAdvancedBurnDialog(ContentView(), m_settings, m_question);
         } else {
@@ -69,6 +71,8 @@ protected:
 
     bool OnOK() override
     {
+        if (!m_drives.CheckIsThere())
+            return false;
         const int32_t speed = PullDownGetSelection(kSpeed);
         m_settings.Speed = speed < 1 ? 0 : GetSpeed(*m_class, GetDiscClassFacts(*m_class).speeds[speed - 1]);
         m_settings.ChooseDrive(m_drives.Selected());

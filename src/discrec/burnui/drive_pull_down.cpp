@@ -1,6 +1,7 @@
 #include "discrec/burnui/drive_pull_down.h"
 
 #include "foundation/texts/format.h"
+#include "windows/dialogs/message_box.h"
 #include "windows/window.h"
 
 #include <algorithm>
@@ -33,4 +34,13 @@ int LDrivePullDown::Selected() const
         return -1;
     const auto& [index, drive] = m_drives[item];
     return index == kImageFileDrive || IdentifyDrive(index) == drive ? index : FindDrive(drive);
+}
+
+bool LDrivePullDown::CheckIsThere() const
+{
+    if (Selected() >= 0)
+        return true;
+    LMessageBox(m_window->ContentView(), "The drive was not found. Please check its connections.", "Select Burner")
+        .Run();
+    return false;
 }

@@ -16,6 +16,7 @@ public:
     // The drive's index by now, kImageFileDrive, or -1 when there is nothing to choose or the drive is gone.
     int Selected() const;
     bool IsEmpty() const { return m_drives.empty(); }
+    bool CheckIsThere() const; // tells the person when the drive is gone
 
 private:
     LWindow* m_window = nullptr;

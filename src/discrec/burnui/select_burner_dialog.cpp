@@ -33,6 +33,8 @@ protected:
 
     bool OnOK() override
     {
+        if (!m_drives.CheckIsThere())
+            return false;
         m_settings.Load();
         m_settings.ChooseDrive(m_drives.Selected());
         m_settings.Save();

@@ -68,6 +68,7 @@ std::optional<int64_t> FindEndOfUdfFiles(const std::function<std::string(uint32_
     const std::string& volume, const std::string& partition)
 {
     constexpr uint32_t kLargestFolder = 32 * 1024 * 1024;
+    constexpr uint64_t kMostToRead = 256 * 1024 * 1024; // no person's disc has so many files
     if (volume.size() != kSectorSize || partition.size() != kSectorSize)
         return {};
     const bool has_one_plain_partition = ReadU32(volume, 268) == 1 && volume[440] == 1;
@@ -82,13 +83,14 @@ std::optional<int64_t> FindEndOfUdfFiles(const std::function<std::string(uint32_
     bool has_files = false;
     std::deque<uint32_t> blocks = {ReadU32(file_set, 404)}; // of the topmost folder
     std::set<uint32_t> seen = {blocks.front()};
+    uint64_t byte_count_read = 0;
     for (; !blocks.empty(); blocks.pop_front()) {
         end = std::max(end, int64_t(start) + blocks.front() + 1);
         const std::string sector = read(start + blocks.front(), 1);
         if (sector.size() != kSectorSize) // it isn't there
             continue;
         const std::optional<Record> record = ParseRecord(sector);
-        if (!record)
+        if (!record || byte_count_read > kMostToRead)
             return {};
         has_files |= !record->is_folder;
         std::string content = record->content;
@@ -98,6 +100,7 @@ std::optional<int64_t> FindEndOfUdfFiles(const std::function<std::string(uint32_
                 content += read(start + block, uint32_t(SectorsFor(std::min(byte_count, kLargestFolder))))
                                .substr(0, byte_count);
         }
+        byte_count_read += kSectorSize + content.size();
         if (record->is_folder)
             for (const uint32_t block : ParseFolder(content))
                 if (seen.insert(block).second)

@@ -15,13 +15,18 @@ static bool AskToEraseOther(LPerson& person)
                .kind = LQuestion::Kind::Warning}) == kErase;
 }
 
-// Films take hours to encode. A drive that was plugged in again meanwhile may have another one's number.
+// Films take hours to encode. A drive that was plugged in again meanwhile may have another one's number; while it is
+// away, the order stays one for a disc, so that the person can try again.
 static bool FindDriveAgain(BurnOrder& order)
 {
     if (order.IsForImage())
         return true;
-    order.settings.FindChosenDrive();
-    return order.settings.CDDrive != kImageFileDrive;
+    LDriveChoice drive = order.settings;
+    drive.FindChosenDrive();
+    if (drive.CDDrive == kImageFileDrive)
+        return false;
+    static_cast<LDriveChoice&>(order.settings) = drive;
+    return true;
 }
 
 static BurnErrorCode Write(LPerson& person, BurnOrder& order, DiscBurnJob& job, const LLongTask& task)

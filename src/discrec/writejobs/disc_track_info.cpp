@@ -151,9 +151,9 @@ LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info)
     if (ends->data && !has_more_tracks)
         info.data_end = std::min(session + *ends->data, info.block_count);
     // Some programs count from the start of the disc, because the files before belong to the list, too.
-    constexpr int64_t kMostBehindFiles = 300;
+    constexpr int64_t kMostBehindFiles = 300, kPadding = 150; // which the list may count, though it isn't there
     const int64_t behind = info.block_count - ends->files;
-    const bool counts_all_sessions = session > 0 && behind >= 0 && behind <= kMostBehindFiles;
+    const bool counts_all_sessions = session > 0 && behind >= -kPadding && behind <= kMostBehindFiles;
     if (!has_more_tracks && !info.is_overwritable && !counts_all_sessions)
         info.missing = std::max<int64_t>(0, session + ends->files - info.block_count);
     if (info.is_overwritable)

@@ -41,12 +41,12 @@ static std::string readSerial(const std::string& facts)
     return {};
 }
 
-// Numbers that the system gives to what is plugged in begin behind it.
+// ".../usb1/1-2/1-2:1.0/host6/target6:0:0/6:0:0:0" without the 6, which counts what was ever plugged in.
 static std::string findPlace(const std::string& facts)
 {
     const std::unique_ptr<char, void (*)(void*)> path(realpath(facts.c_str(), nullptr), free);
-    const std::string place = path ? path.get() : "";
-    return place.substr(0, place.find("/host"));
+    const std::string place = path ? path.get() : "", address = place.substr(place.rfind('/') + 1);
+    return place.substr(0, place.find("/host")) + address.substr(std::min(address.find(':'), address.size()));
 }
 
 std::vector<OpticalDrive> opticalDrives()
