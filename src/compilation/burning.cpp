@@ -191,8 +191,6 @@ bool CheckVideoFolder(LPerson& person, Compilation& compilation, DiskType& disk_
                 .caption = "Video DVD File",
                 .buttons = {"Burn", "Cancel", "Re-author"},
                 .if_nobody = kBurn});
-        if (!person.IsThere())
-            person.TellLeftOut({}, {"The Video DVD is incomplete. It will probably not play in a DVD player."});
         if (answer == kReAuthor)
             MakeVideoDiscOfFolder(person, compilation);
         return answer == kBurn;

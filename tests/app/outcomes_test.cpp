@@ -146,10 +146,6 @@ std::string NameOf(const testing::TestParamInfo<Case>& info)
 
 // clang-format off
 INSTANTIATE_TEST_SUITE_P(Burning, Outcomes, testing::Values(
-    Case{.name = "HalfAVideoFolder", .disc = "type dvd+r",
-        .prepare = "mkdir VIDEO_TS; echo 1 >VIDEO_TS/VIDEO_TS.IFO;",
-        .arguments = DRIVE "-type datadvd -file VIDEO_TS -burn",
-        .status = 1, .words = {"The Video DVD is incomplete"}, .changed = kDisc},
     Case{.name = "ABlankDisc", .disc = "type dvd+r", .settings = "Verify CDLoadEject",
         .arguments = DRIVE "-type datadvd -file photos -burn",
         .changed = kDisc, .holds = "photos"},
