@@ -3,6 +3,7 @@
 #include "discrec/drives/drive_list.h"
 #include "discrec/drives/drive_question.h"
 #include "discrec/filesystems/disc_image_reader.h"
+#include "discrec/writejobs/image_check.h"
 #include "foundation/texts/encodings.h"
 #include "platform/optical/disc_reader.h"
 #include "platform/optical/tray.h"
@@ -151,9 +152,9 @@ LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info)
     if (ends->data && !has_more_tracks)
         info.data_end = std::min(session + *ends->data, info.block_count);
     // Some programs count from the start of the disc, because the files before belong to the list, too.
-    constexpr int64_t kMostBehindFiles = 300, kPadding = 150; // which the list may count, though it isn't there
+    constexpr int64_t kMostBehindFiles = 300;
     const int64_t behind = info.block_count - ends->files;
-    const bool counts_all_sessions = session > 0 && behind >= -kPadding && behind <= kMostBehindFiles;
+    const bool counts_all_sessions = session > 0 && behind >= -kPaddingBlocks && behind <= kMostBehindFiles;
     if (!has_more_tracks && !info.is_overwritable && !counts_all_sessions)
         info.missing = std::max<int64_t>(0, session + ends->files - info.block_count);
     if (info.is_overwritable)

@@ -85,7 +85,7 @@ ImageFault FindFault(const std::string& path)
 
 std::string DescribeHalf(int64_t bytes, int64_t whole)
 {
-    constexpr int64_t kPadding = 150 * int64_t(kSectorSize), kMegabyte = 1000000;
+    constexpr int64_t kPadding = kPaddingBlocks * int64_t(kSectorSize), kMegabyte = 1000000;
     if (whole <= bytes + kPadding)
         return {};
     return LFormat("is incomplete: %d of %d MB are there", bytes / kMegabyte, (whole + kMegabyte - 1) / kMegabyte);

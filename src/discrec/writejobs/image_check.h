@@ -16,6 +16,8 @@ struct ImageFault {
 // None when the person gives up, because the image's folder doesn't answer.
 std::optional<ImageFault> FindImageFault(LPerson& person, const std::string& path);
 
+inline constexpr int64_t kPaddingBlocks = 150; // behind the files; they may be counted and not be there
+
 // "is incomplete: 12 of 40 MB are there"; empty for what is whole, but for the blocks behind the files, which not every
 // disc has, nor every program saves.
 std::string DescribeHalf(int64_t bytes, int64_t whole);
