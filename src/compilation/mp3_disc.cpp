@@ -61,9 +61,16 @@ LTaskResult ConvertTracksToMp3(LPerson& person, Compilation& compilation)
                                   return made;
                               failed.push_back(DescribeFailedConversion(tracks[row], error));
                               failed_rows.push_back(row);
-                              return LTaskResult::Done;
+                              return error == kNoHardDriveSpace ? LTaskResult::Failed : LTaskResult::Done;
                           });
                       }});
+    if (result == LTaskResult::Failed) { // no song is the worse for a full disk: all of them stay
+        person.Ask({.text = failed.back(),
+            .caption = "Conversion error",
+            .for_script = failed.back(),
+            .kind = LQuestion::Kind::Error});
+        return LTaskResult::Cancelled;
+    }
     if (result != LTaskResult::Done)
         return result;
     for (size_t row = 0; row < tracks.size(); row++)

@@ -79,6 +79,23 @@ TEST_P(EndRequest, LeavesNothingBehind)
     files::current_path("/");
 }
 
+void ExpectEnd(pid_t program, const std::string& what)
+{
+    int status = 0;
+    pid_t ended = 0;
+    kill(program, SIGTERM);
+    for (int i = 0; i < 200 && !ended; i++) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        ended = waitpid(program, &status, WNOHANG);
+    }
+    EXPECT_EQ(ended, program) << what;
+    if (!ended) {
+        kill(program, SIGKILL);
+        waitpid(program, &status, 0);
+    }
+    EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGTERM) << status;
+}
+
 // The files, their image, the project or the folder for temporary files may lie on a server that has gone.
 TEST(AFileThatHangs, KeepsNoScriptFromEnding)
 {
@@ -100,19 +117,34 @@ TEST(AFileThatHangs, KeepsNoScriptFromEnding)
         int status = 0;
         std::this_thread::sleep_for(std::chrono::seconds(1));
         EXPECT_EQ(waitpid(program, &status, WNOHANG), 0) << "doesn't hang";
-        kill(program, SIGTERM);
-        pid_t ended = 0;
-        for (int i = 0; i < 200 && !ended; i++) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(50));
-            ended = waitpid(program, &status, WNOHANG);
-        }
-        EXPECT_EQ(ended, program) << path << " while " << silent << " hangs";
-        if (!ended) {
-            kill(program, SIGKILL);
-            waitpid(program, &status, 0);
-        }
-        EXPECT_TRUE(WIFSIGNALED(status) && WTERMSIG(status) == SIGTERM) << status;
+        ExpectEnd(program, path + (" while " + silent + " hangs"));
         files::remove(silent + ".hangs");
+    }
+    LSettings::DeleteValue("Settings", "TempFolder");
+    files::current_path("/");
+}
+
+// Music on its way from or to a disc lies in the folder for temporary files.
+TEST(AFileThatHangs, KeepsNoMusicDiscFromBeingStopped)
+{
+    const TemporaryFolder folder;
+    files::current_path(folder.Path());
+    OutputOf("mkdir temp && sox -n -r 44100 -c 2 song.wav synth 60 sine 300");
+    LSettings::SetString("Settings", "TempFolder", folder / "temp");
+    for (const auto& [disc, job, reached] :
+        {std::tuple("type cd-r\nspeed 300", "-file song.wav -burn", "test -s $BURNER/disc.audio"),
+            {"type cd-r\ntrack 1 0 300000 audio\ncomplete", "-copy /dev/sr1",
+                "ls -l /proc/$PROGRAM/fd 2>/dev/null | grep -q temp/music"}}) {
+        SimulatedBurner burner, other(&burner);
+        burner.Insert(disc);
+        other.Insert("type cd-r");
+        const pid_t program = Start(std::string(" -drive /dev/sr0 -type audio -hide -exit ") + job);
+        OutputOf("PROGRAM=" + std::to_string(program) + " BURNER=" + burner.Folder() + " timeout 30 sh -c 'until " +
+                 reached + "; do sleep 0.01; done'");
+        std::ofstream("temp.hangs") << "";
+        std::this_thread::sleep_for(std::chrono::seconds(1));
+        ExpectEnd(program, job);
+        files::remove("temp.hangs");
     }
     LSettings::DeleteValue("Settings", "TempFolder");
     files::current_path("/");

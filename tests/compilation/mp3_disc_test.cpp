@@ -10,6 +10,7 @@
 #include "foundation/settings/settings.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
+#include "support/small_volume.h"
 #include "support/temporary_folder.h"
 #include "support/viewer.h"
 
@@ -114,6 +115,19 @@ TEST_F(Mp3Disc, IsMadeOfAnAudioCd)
     ASSERT_EQ(compilation->tracks.size(), 2u);
     EXPECT_NE(PathOfMp3(compilation->tracks[0]), folder / "b.flac");
     EXPECT_THAT(script.missing, ElementsAre(HasSubstr("a.wav")));
+}
+
+TEST_F(Mp3Disc, IsNotMadeOfAnAudioCdWhileTheDiskIsFull)
+{
+    Add(kAudioCd);
+    OnSmallVolume(1 << 16, [this](const std::string& full) {
+        LSettings::SetString("Settings", "TempFolder", full);
+        EXPECT_EQ(ChangeDiscType(script, compilation, kMp3Cd), LTaskResult::Cancelled);
+        EXPECT_EQ(compilation->disk_type, kAudioCd);
+        EXPECT_EQ(compilation->tracks.size(), 3u);
+        EXPECT_THAT(script.missing, ElementsAre(HasSubstr("No space left on device")));
+        LSettings::DeleteValue("Settings", "TempFolder");
+    });
 }
 
 TEST_F(Mp3Disc, HasTheLevelThatIsSetAtTheBurn)

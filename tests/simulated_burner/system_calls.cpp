@@ -6,6 +6,7 @@
 #include <cerrno>
 #include <climits>
 #include <cstdarg>
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <dirent.h>
@@ -116,6 +117,19 @@ void WaitForFolder(const std::string& path)
     WaitWhileThere(path + ".hangs");
 }
 
+// The folder of an open file may have stopped answering since. Child programs ask, too, before they are started: they
+// may not allocate anything then.
+void WaitForFolderOf(int descriptor)
+{
+    char entry[32], path[PATH_MAX + sizeof ".hangs"] = {};
+    snprintf(entry, sizeof entry, "/proc/self/fd/%d", descriptor);
+    if (!Folder() || readlink(entry, path, PATH_MAX) <= 0 || path[0] != '/')
+        return;
+    strcpy(strrchr(path, '/'), ".hangs");
+    if (faccessat(AT_FDCWD, path, F_OK, 0) == 0)
+        WaitWhileThere(path);
+}
+
 int Open(const char* path, int flags, mode_t mode)
 {
     static auto real = Real<int (*)(const char*, int, ...)>("open");
@@ -221,7 +235,16 @@ int close(int descriptor)
     static auto real = Real<int (*)(int)>("close");
     if (RecorderAt(descriptor))
         g_recorders[descriptor] = 0;
+    else
+        WaitForFolderOf(descriptor);
     return real(descriptor);
+}
+
+ssize_t write(int descriptor, const void* bytes, size_t count)
+{
+    static auto real = Real<ssize_t (*)(int, const void*, size_t)>("write");
+    WaitForFolderOf(descriptor);
+    return real(descriptor, bytes, count);
 }
 
 DIR* opendir(const char* path)

@@ -16,17 +16,14 @@ namespace {
 // All that lies on the disc, which has pauses and hidden songs, too: one may stand before the first track.
 class MusicReader {
 public:
-    MusicReader(const DiscTrackInfo& disc, DiscMusic& music, BurnErrorCode& error)
-        : m_tracks(disc.tracks), m_music(music), m_error(error), m_device(GetDriveDevice(disc.drive))
-    {
-    }
+    explicit MusicReader(const DiscTrackInfo& disc) : m_tracks(disc.tracks), m_device(GetDriveDevice(disc.drive)) {}
 
     LTaskResult Read(LTaskProgress& progress)
     {
-        if (!m_music.Create(EndOf(m_tracks.size() - 1), m_error))
+        if (!music.Create(EndOf(m_tracks.size() - 1), error))
             return LTaskResult::Failed;
         if (!m_drive.open(m_device)) {
-            m_error = kDriveNotResponding;
+            error = kDriveNotResponding;
             return LTaskResult::Failed;
         }
         const int64_t hidden = m_tracks.front().start;
@@ -40,14 +37,17 @@ public:
             length += EndOf(track) - first;
             // Some tracks are shorter than a recorder can write them.
             const int64_t missing = std::max<int64_t>(0, kShortestTrack - (EndOf(track) - m_tracks[track].start));
-            if (!m_music.AppendSilence(missing * DiscMusic::kFramesInBlock, m_error))
+            if (!music.AppendSilence(missing * DiscMusic::kFramesInBlock, error))
                 return LTaskResult::Failed;
             length += missing;
         }
-        m_music.SetTracks(std::move(starts), length, hidden);
+        music.SetTracks(std::move(starts), length, hidden);
         return LTaskResult::Done;
     }
 
+    // Once it has been read.
+    DiscMusic music;
+    BurnErrorCode error;
     std::vector<BurnErrorEntry> remarks;
 
 private:
@@ -65,7 +65,7 @@ private:
                 return LTaskResult::Cancelled;
             count = std::min<int64_t>(platform::kMostBlocksAtOnce, end - block);
             part.resize(count * platform::kAudioBlock);
-            if (!ReadPart(block, part) || !m_music.Append(part, m_error))
+            if (!ReadPart(block, part) || !music.Append(part, error))
                 return LTaskResult::Failed;
             progress.SetProgress(double(block) / double(EndOf(m_tracks.size() - 1)));
         }
@@ -82,7 +82,7 @@ private:
             if (readAudioBlocks(m_drive, block, out))
                 continue;
             if (!IsSilent(block)) {
-                m_error = BurnErrorCode(kBlockUnreadable, Describe(block), m_drive.sense());
+                error = BurnErrorCode(kBlockUnreadable, Describe(block), m_drive.sense());
                 return false;
             }
             std::ranges::fill(out, 0);
@@ -123,9 +123,7 @@ private:
         return track == m_tracks.rend() ? nullptr : &*track;
     }
 
-    const std::vector<platform::DiscTrack>& m_tracks;
-    DiscMusic& m_music;
-    BurnErrorCode& m_error;
+    const std::vector<platform::DiscTrack> m_tracks;
     const std::string m_device;
     platform::ScsiDevice m_drive;
 };
@@ -164,17 +162,17 @@ BurnErrorCode CopyMusicDisc(LPerson& person, BurnOrder& order, const DiscTrackIn
     job.copied_texts = info.text_packs;
     for (const platform::DiscTrack& track : info.tracks)
         job.copied_emphasis.push_back(track.hasEmphasis);
-    MusicReader reader(info, job.music, job.result);
+    const auto reader = std::make_shared<MusicReader>(info);
     const auto read = [&](LTaskProgress& progress) {
-        const LTaskResult result = LRunThreaded(progress, [&](LTaskProgress& task) { return reader.Read(task); });
-        if (result == LTaskResult::Cancelled)
-            job.result = kCanceled;
+        const LTaskResult result = LRunOrLeave(progress, [reader](LTaskProgress& task) { return reader->Read(task); });
+        job.result = result == LTaskResult::Cancelled ? BurnErrorCode(kCanceled) : reader->error;
         if (result == LTaskResult::Done && order.settings.CDLoadEject)
             MoveTray(progress, info.drive, false);
         return result;
     };
     if (person.Watch({.title = "Reading Source Disc", .run = read, .tells_time_left = true}) != LTaskResult::Done)
         return job.result;
+    job.music = reader->music;
 
     if (!TurnToCopyTarget(order))
         return kDriveNotResponding;
@@ -200,7 +198,7 @@ BurnErrorCode CopyMusicDisc(LPerson& person, BurnOrder& order, const DiscTrackIn
         BurnErrorCode result = WriteCopy(person, order, job, "Burn Audio CD");
         if (!(result == kNoErrors))
             return result;
-        result.entries.insert(result.entries.end(), reader.remarks.begin(), reader.remarks.end());
+        result.entries.insert(result.entries.end(), reader->remarks.begin(), reader->remarks.end());
         if (!order.settings.SAO && info.tracks.size() > 1)
             result.entries.push_back({kNoErrors,
                 "The copy has pauses of 2 seconds between its tracks, because they were not written in one session.",

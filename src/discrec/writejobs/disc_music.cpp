@@ -11,7 +11,20 @@
 #include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
+#include <thread>
 #include <unistd.h>
+
+// A folder that doesn't answer holds up whoever closes its files, too.
+static void CloseOrLeave(const platform::Descriptor* file)
+{
+    constexpr uint32_t kPatience = 500;
+    const auto is_closed = std::make_shared<LSignalObject>();
+    std::thread([file, is_closed] {
+        delete file;
+        is_closed->Set();
+    }).detach();
+    is_closed->Wait(kPatience);
+}
 
 int64_t DiscMusic::TrackLength(size_t track) const
 {
@@ -40,7 +53,7 @@ bool DiscMusic::Create(int64_t likely_blocks, BurnErrorCode& error)
         return false;
     }
     std::string path = LMakePath(folder, "musicXXXXXX");
-    m_file = std::make_shared<platform::Descriptor>(mkostemp(path.data(), O_CLOEXEC));
+    m_file = {new platform::Descriptor(mkostemp(path.data(), O_CLOEXEC)), CloseOrLeave};
     if (!*m_file) {
         error = BurnErrorCode(kAudioConversion, LFormat("%s: %s", folder, strerror(errno)));
         return false;
