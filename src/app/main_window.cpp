@@ -332,10 +332,12 @@ bool LMainWindow::OnSessionEnd()
 {
     const bool asked_before = std::exchange(m_asks_at_close, false);
     const bool may_end = RequestQuit();
-    if (may_end)
+    if (may_end) {
         PutOffThanksPage();
-    else
+    } else {
         m_asks_at_close = asked_before;
+        BringToFront(); // what is open there is the reason, and most desktops don't tell it
+    }
     return may_end;
 }
 

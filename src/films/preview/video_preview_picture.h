@@ -22,6 +22,7 @@ public:
     void Paint(LPaintContext& context) override;
     void OnSize() override;
     void OnRButtonUp(int32_t x, int32_t y) override;
+    platform::AccessibleContent DescribeContent() const override { return {.name = "Picture of the film"}; }
 
 private:
     void OnNotifyData(int32_t, const void*, int64_t) override;

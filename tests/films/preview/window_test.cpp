@@ -51,6 +51,7 @@ TEST_F(PreviewWindow, PlaysAndGoesWhereItIsTold)
 {
     const std::string film = MakeFilm(folder / "film.mkv", 10);
     Watch(film, [](platform::Window& native, LWindow& window) {
+        EXPECT_EQ(desktop::spokenName(*window.GetItem(kPicture)), "Picture of the film") << "it has the keyboard";
         EXPECT_TRUE(desktop::waitUntil([&] { return Time(window) > "0:00:00.2"; })) << "it plays at once";
         desktop::pressKey(native, platform::kKeySpace);
         const auto click_at = [&](double part) {
