@@ -119,22 +119,24 @@ Descriptor createNameless(const std::string& folder, mode_t mode)
     return file;
 }
 
+// Some volumes can't be asked to.
+bool flushToDisk(int file)
+{
+    return fsync(file) == 0 || errno == EINVAL;
+}
+
 // Makes the name in the folder as durable as the file. Not every file system can, and the file is good without it.
-void flushFolderOf(const std::string& path)
+bool flushFolderOf(const std::string& path)
 {
     const Descriptor folder(open(parentOf(path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    if (folder)
-        fsync(folder.number());
+    return !folder || fsync(folder.number()) == 0 || errno != EIO;
 }
 
 // Gives what was made under a new name the path's own, or deletes it when it isn't good.
-bool takeName(const std::string& beside, const std::string& path, bool good, bool flush)
+bool takeName(const std::string& beside, const std::string& path, bool good)
 {
-    if (good && rename(beside.c_str(), path.c_str()) == 0) {
-        if (flush)
-            flushFolderOf(path);
+    if (good && rename(beside.c_str(), path.c_str()) == 0)
         return true;
-    }
     const int error = errno;
     unlink(beside.c_str());
     errno = error;
@@ -205,7 +207,8 @@ bool copyLink(const std::string& source, const struct stat& facts, const std::st
     const std::string beside = nameBeside(target);
     const timespec times[] = {facts.st_atim, facts.st_mtim};
     return symlink(leads_to, beside.c_str()) == 0 &&
-           takeName(beside, target, utimensat(AT_FDCWD, beside.c_str(), times, AT_SYMLINK_NOFOLLOW) == 0, flush);
+           takeName(beside, target, utimensat(AT_FDCWD, beside.c_str(), times, AT_SYMLINK_NOFOLLOW) == 0) &&
+           (!flush || flushFolderOf(target));
 }
 
 // False also when the file system doesn't tell; errno is EAGAIN when there is one.
@@ -288,11 +291,13 @@ NewFile::~NewFile()
 bool NewFile::finish(bool flush)
 {
     const Descriptor writer(fcntl(m_file.number(), F_DUPFD_CLOEXEC, 0)); // deleteUnfinished spares what has one
-    const bool is_flushed = !flush || fsync(m_file.number()) == 0 || errno == EINVAL; // some volumes can't be asked to
-    const bool good = is_flushed &&
+    const bool good = (!flush || flushToDisk(m_file.number())) &&
                       (m_nameless.empty() ||
                           linkat(AT_FDCWD, m_nameless.c_str(), AT_FDCWD, m_beside.c_str(), AT_SYMLINK_FOLLOW) == 0);
-    return takeName(m_beside, m_path, close(m_file.release()) == 0 && good, flush);
+    if (!takeName(m_beside, m_path, close(m_file.release()) == 0 && good))
+        return false;
+    // On FAT the new name leads to nothing until the file is flushed under it, and the old content is gone by then.
+    return !flush || (flushToDisk(writer.number()) && flushFolderOf(m_path));
 }
 
 void deleteUnfinished(const std::string& folder)

@@ -53,6 +53,18 @@ extern "C" int flock(int file, int operation) noexcept
     return -1;
 }
 
+// What can't be flushed any more, because its disk was pulled out.
+static std::string g_is_away;
+
+extern "C" int fsync(int file)
+{
+    std::error_code none;
+    if (g_is_away.empty() || fs::read_symlink("/proc/self/fd/" + std::to_string(file), none) != g_is_away)
+        return int(syscall(SYS_fsync, file));
+    errno = EIO;
+    return -1;
+}
+
 namespace {
 
 std::string Content(const std::string& path)
@@ -223,6 +235,20 @@ TEST(ReplaceAtomically, LeavesWhatIsFoundAndDeletedWhereAllFilesHaveNames)
     g_is_share = false;
     EXPECT_EQ(CountIn(folder.Path()), 2u);
     EXPECT_EQ(Content(folder / ".orvelle-photos"), "mine");
+}
+
+TEST(ReplaceAtomically, FailsWhenTheDiskIsPulledOutBeforeItHasTheNewName)
+{
+    const TemporaryFolder folder;
+    g_is_share = true; // where all files have names, as on memory sticks
+    for (const std::string& away : {folder / "project", folder.Path()}) {
+        g_is_away = away;
+        EXPECT_FALSE(platform::replaceAtomically(folder / "project", "new")) << away;
+        EXPECT_EQ(errno, EIO);
+    }
+    g_is_away.clear();
+    EXPECT_TRUE(platform::replaceAtomically(folder / "project", "new"));
+    g_is_share = false;
 }
 
 TEST(Files, AreReplacedAndCopiedWhereThereAreNeitherModesNorLocks)
