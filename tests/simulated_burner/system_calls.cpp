@@ -121,13 +121,15 @@ void WaitForFolder(const std::string& path)
 // may not allocate anything then.
 void WaitForFolderOf(int descriptor)
 {
+    const int error = errno;
     char entry[32], path[PATH_MAX + sizeof ".hangs"] = {};
     snprintf(entry, sizeof entry, "/proc/self/fd/%d", descriptor);
-    if (!Folder() || readlink(entry, path, PATH_MAX) <= 0 || path[0] != '/')
-        return;
-    strcpy(strrchr(path, '/'), ".hangs");
-    if (faccessat(AT_FDCWD, path, F_OK, 0) == 0)
-        WaitWhileThere(path);
+    if (Folder() && readlink(entry, path, PATH_MAX) > 0 && path[0] == '/') {
+        strcpy(strrchr(path, '/'), ".hangs");
+        if (faccessat(AT_FDCWD, path, F_OK, 0) == 0)
+            WaitWhileThere(path);
+    }
+    errno = error;
 }
 
 int Open(const char* path, int flags, mode_t mode)
