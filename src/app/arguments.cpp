@@ -19,6 +19,7 @@
 #include "platform/optical/drives.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <iterator>
 #include <memory>
 #include <optional>
@@ -192,6 +193,15 @@ void CommandLineRun::TakeArguments(CommandLine& line)
     }
 }
 
+// Of copies, or percent. A word would count as 0.
+std::optional<int> CommandLineRun::TakeNumber(CommandLine& line, const std::string& option)
+{
+    const auto value = line.arguments.TakeValue();
+    if (value && value->find_first_of("0123456789") != 0)
+        m_nobody.missing.push_back(LFormat("%s %s: this is no number.", option, *value));
+    return value ? std::optional(int(std::min<int64_t>(LStringToInt64(*value), 100))) : std::nullopt;
+}
+
 // How the disc is to be.
 bool CommandLineRun::TakeDiscOption(CommandLine& line, const std::string& option)
 {
@@ -216,10 +226,13 @@ bool CommandLineRun::TakeDiscOption(CommandLine& line, const std::string& option
             m_image_target = name;
         }
     } else if (option == "-copies") {
-        m_copies = std::clamp<int>(LStringToInt64(line.arguments.TakeValue().value_or("1")), 1, 999);
+        m_copies = std::clamp(TakeNumber(line, option).value_or(1), 1, LOneDiscChoices::kMostCopies);
     } else if (option == "-normalize") {
-        const int percent = int(LStringToInt64(line.arguments.TakeValue().value_or("0")));
-        SetNormalizeLevelOfLine(KnownNormalizeLevel(percent));
+        const auto percent = TakeNumber(line, option);
+        if (percent && line.person->IsThere())
+            SetNormalizeLevel(*percent);
+        else if (percent)
+            SetNormalizeLevelOfLine(KnownNormalizeLevel(*percent));
     } else if (option == "-label") {
         const std::string label = line.arguments.TakeValue().value_or("");
         if (label.empty())
@@ -408,8 +421,13 @@ void CommandLineRun::WithQuestions(CommandLine& line, const std::function<std::s
 }
 
 // erased: the drive whose disc is erased once the image is there.
-static std::string FindReasonAgainstTarget(const std::string& image, const std::string& erased)
+static std::string FindReasonAgainstTarget(
+    const std::string& image, const std::string& erased, const std::vector<std::string>& lists)
 {
+    std::error_code missing;
+    const auto is_image = [&](const std::string& list) { return std::filesystem::equivalent(list, image, missing); };
+    if (std::ranges::any_of(lists, is_image))
+        return LFormat("%s: this is the list of files. Choose another name for the image.", image);
     if (!erased.empty() && platform::opticalDriveOf(LGetFolderFromPath(FindWholePath(image))) == erased)
         return LFormat("-erase: %s would lie on the disc. Choose a folder on the hard drive.", image);
     if (const BurnErrorCode reason = FindReasonAgainstImage(image, 0); !(reason == kNoErrors))
@@ -440,8 +458,8 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
         if (image.empty() || FindDriveByName(*m_person, image) >= 0)
             continue;
         const auto reason = std::make_shared<std::string>();
-        const auto look = [image, reason, erased = line.erase ? drive : ""](LTaskProgress&) {
-            *reason = FindReasonAgainstTarget(image, erased);
+        const auto look = [image, reason, erased = line.erase ? drive : "", lists = line.lists](LTaskProgress&) {
+            *reason = FindReasonAgainstTarget(image, erased, lists);
             return LTaskResult::Done;
         };
         if (LRunOrLeave(*m_person, "Looking at the image's folder", look) != LTaskResult::Done)
@@ -469,6 +487,8 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
         if (!fault || !fault->reason.empty())
             refuse("-erase: " + (fault ? fault->reason : "canceled while the image was looked at."));
     }
+    if (!m_person->IsThere() && !HasChosenDrive())
+        refuse("-erase: several drives are connected, and none was chosen yet. Name the drive with -drive.");
     for (const std::string& list : line.lists)
         sources.AddKept(list);
     for (const std::string& reason : sources.FindReasonsNotToErase(*m_person, drive))

@@ -8,6 +8,7 @@
 #include "foundation/person.h"
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -53,6 +54,7 @@ protected:
     }
     virtual bool HasRoom(const std::string& /* folder */, uint64_t /* bytes */) { return true; }
 
+    virtual void SetNormalizeLevel(int /* percent */) {} // for a person, who sees it; a script's counts for its line
     virtual void SetHidden(bool) {}
     virtual void StopWizard() {} // whoever has begun needs none
     virtual void Exit() {}
@@ -69,6 +71,7 @@ protected:
 private:
     struct CommandLine;
     void TakeArguments(CommandLine& line);
+    std::optional<int> TakeNumber(CommandLine& line, const std::string& option);
     bool TakeDiscOption(CommandLine& line, const std::string& option); // these answer whether they know the option
     bool TakeContentOption(CommandLine& line, const std::string& option);
     bool TakeJobOption(CommandLine& line, const std::string& option);

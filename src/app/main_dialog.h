@@ -194,7 +194,7 @@ private:
     LTaskResult ChangeDiscType(DiskType disk_type) override;
     void ChangeToFamily(DiscFamily family); // the type last used of it
     bool ChooseDiscType(int32_t command);   // false when this command is for none; data discs keep their file system
-    void SetNormalizeLevel(int percent);
+    void SetNormalizeLevel(int percent) override;
     void ShowNormalizeLevel();
     void HideDiscTypeControls();
 

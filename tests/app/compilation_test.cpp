@@ -39,8 +39,8 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
 
-constexpr int32_t kTree = 101, kList = 102, kTrackBar = 105, kFileSystems = 146, kFreeLabel = 201, kFree = 203,
-                  kUsed = 204;
+constexpr int32_t kTree = 101, kList = 102, kTrackBar = 105, kLevels = 144, kFileSystems = 146, kFreeLabel = 201,
+                  kFree = 203, kUsed = 204;
 constexpr uint16_t kC = 8; // its key
 
 constexpr const char* kStopTask = "Cancel of a progress window";
@@ -240,6 +240,14 @@ TEST_F(ShownCompilation, IsReplacedByAScriptWhenOnlyScriptsHavePutItTogether)
     Answer({"No"});
     EXPECT_EQ(window.Execute(others_film, result), 0) << result;
     EXPECT_THAT(Column(0), ElementsAre("film"));
+}
+
+TEST_F(ShownCompilation, IsNormalizedAsItsCommandLineSays)
+{
+    Run({"-hide", "-type", "audio", "-normalize", "95", Make("script.wav")});
+    EXPECT_EQ(window.PullDownGetSelection(kLevels), 0);
+    Run({"-type", "audio", "-normalize", "90", Make("song.wav")});
+    EXPECT_EQ(window.PullDownGetSelection(kLevels), 2);
 }
 
 TEST_F(ShownCompilation, KeepsNoScriptWaitingForAnAnswerThatMayComeInTheMorning)

@@ -155,6 +155,9 @@ INSTANTIATE_TEST_SUITE_P(Burning, Outcomes, testing::Values(
     Case{.name = "ADriveThatIsUnpluggedIsNoImageFile", .disc = "type dvd+r",
         .arguments = "-drive /dev/sr7 -type datadvd -file photos -burn",
         .status = 1, .words = {"/dev/sr7: there is no such drive"}},
+    Case{.name = "AWordIsNoNumber", .disc = "type dvd+r",
+        .arguments = DRIVE "-type datadvd -file photos -copies two -normalize loud -burn",
+        .status = 1, .words = {"-copies two: this is no number", "-normalize loud: this is no number"}},
     Case{.name = "AWriteErrorIsTold", .disc = "type dvd+r\nfail-at 100",
         .arguments = DRIVE "-type datadvd -file photos -burn",
         .status = 1, .words = {"Try another disc or a lower speed.\nError Writing to Disc - "}, .changed = kDisc},
@@ -234,6 +237,9 @@ INSTANTIATE_TEST_SUITE_P(ImageFiles, Outcomes, testing::Values(
     Case{.name = "AFolderIsNoList",
         .arguments = "-type datadvd -file photos -list old -drive ./new.iso -burn",
         .status = 1, .words = {"old: the list cannot be read"}},
+    Case{.name = "NotInPlaceOfTheList", .prepare = "echo photos >list.txt;",
+        .arguments = "-type datadvd -list list.txt -drive list.txt -burn",
+        .status = 1, .words = {"list.txt: this is the list of files"}},
     Case{.name = "AMissingFileIsNamed",
         .arguments = "-type datadvd -file photos -file photos/gone -drive ./new.iso -burn",
         .status = 1, .words = {"photos/gone: there is no such file"}}
@@ -496,6 +502,18 @@ TEST_F(TwoDrives, AreToldApartAlsoUnderOtherNumbers)
         EXPECT_THAT(run.output, testing::HasSubstr("The chosen drive is not connected")) << job;
     }
     EXPECT_EQ(Checksums(), before);
+}
+
+TEST_F(TwoDrives, OfWhichNoneWasChosenAreNotGuessedBetween)
+{
+    const auto before = Checksums();
+    for (const std::string job : {"-erase", "-type datadvd -file photos -erase -burn", "-erase -isowrite old.iso"}) {
+        const Outcome run = Run(job);
+        EXPECT_EQ(run.status, 1) << job;
+        EXPECT_THAT(run.output, testing::HasSubstr("none was chosen yet")) << job;
+    }
+    EXPECT_EQ(Checksums(), before);
+    EXPECT_EQ(Run(DRIVE "-erase").status, 0);
 }
 
 TEST_F(TwoDrives, WithTheSameNameAreNotGuessedBetween)

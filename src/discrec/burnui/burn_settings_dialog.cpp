@@ -104,7 +104,7 @@ private:
 
         SetItemCheck(kVerify, m_settings.Verify);
         SetItemCheck(kErase, m_settings.EraseCDRW);
-        UpDownSetRange(kCopies, 1, 99, 1);
+        UpDownSetRange(kCopies, 1, LOneDiscChoices::kMostCopies, 1);
         UpDownSetValue(kCopies, m_settings.Copies);
         FillSpeeds();
     }

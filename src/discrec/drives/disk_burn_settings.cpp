@@ -63,6 +63,11 @@ bool LDriveChoice::FindChosenDrive()
     return CDDrive != before;
 }
 
+bool HasChosenDrive()
+{
+    return LSettings::FindString(kSection, "CDDrive") || ScanDrives().size() < 2;
+}
+
 int GetSpeed(DiscClass disc, int multiple)
 {
     return int(std::lround(GetDiscClassFacts(disc).single_speed * multiple));

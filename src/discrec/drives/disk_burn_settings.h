@@ -9,6 +9,8 @@
 
 // What is chosen for one disc and would spoil the next: it is never stored.
 struct LOneDiscChoices {
+    static constexpr int kMostCopies = 99;
+
     bool EraseCDRW = false; // a rewritable disc that is not empty
     bool Overburn = false;  // try to write more than the disc promises to hold
     int Copies = 1;
@@ -28,6 +30,9 @@ struct LDriveChoice {
     std::optional<int> AbsentDrive = {};
     std::optional<LDriveIdentity> Identity = {}; // settings of earlier versions have only the number
 };
+
+// False when the drive is only the first of several.
+bool HasChosenDrive();
 
 int GetSpeed(DiscClass disc, int multiple); // in thousands of bytes a second
 
