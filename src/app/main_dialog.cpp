@@ -4,6 +4,7 @@
 #include "app/main_tables.h"
 #include "authoring/current_template.h"
 #include "compilation/capacity.h"
+#include "compilation/file_to_add.h"
 #include "discrec/drives/drive_list.h"
 #include "foundation/files/folders.h"
 #include "foundation/program_version.h"
@@ -96,6 +97,14 @@ int MainDialog::HandleArguments(const std::vector<std::string>& arguments, std::
     if (m_busy) {
         result = ReasonToWait();
         return -1;
+    }
+    // As file managers open a file: the person may want an image written.
+    const bool is_opened = arguments.size() == 1 || (arguments.size() == 2 && arguments[0] == "-show");
+    const std::string path = FindWholePath(arguments.back());
+    if (is_opened && IsLoneImage({path}).value_or(false)) {
+        StopWizard();
+        AddPaths({.paths = {path}});
+        return 0;
     }
     return Run(arguments, result);
 }

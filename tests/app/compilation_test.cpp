@@ -242,6 +242,17 @@ TEST_F(ShownCompilation, IsReplacedByAScriptWhenOnlyScriptsHavePutItTogether)
     EXPECT_THAT(Column(0), ElementsAre("film"));
 }
 
+TEST_F(ShownCompilation, AsksWhatToDoWithAnImageThatAFileManagerOpens)
+{
+    const std::string image = Make("old.iso");
+    Answer({"Cancel"});
+    Run({image});
+    EXPECT_THAT(Names(), IsEmpty());
+    Answer({"Add as a file"});
+    Run({"-show", image});
+    EXPECT_THAT(Names(), ElementsAre("old.iso"));
+}
+
 TEST_F(ShownCompilation, IsNormalizedAsItsCommandLineSays)
 {
     Run({"-hide", "-type", "audio", "-normalize", "95", Make("script.wav")});
