@@ -108,6 +108,8 @@ bool MainDialog::ChooseDrive(const char* title)
 
 void MainDialog::OpenOrCloseDrive(bool close)
 {
+    if (m_burn_settings.FindChosenDrive())
+        OnDriveChanged();
     m_person->Watch({.title = close ? "Load Disc Into Drive" : "Eject Disc From Drive",
         .run = [close, drive = m_burn_settings.CDDrive](LTaskProgress& progress) {
             return MoveTray(progress, drive, close) ? LTaskResult::Done : LTaskResult::Failed;

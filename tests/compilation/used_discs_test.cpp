@@ -6,10 +6,13 @@
 #include "simulated_burner/simulated_burner.h"
 #include "support/viewer.h"
 
+#include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
 
 using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
 
 namespace {
 
@@ -100,23 +103,55 @@ TEST_F(UsedDiscs, NoneIsErasedThatThePersonWasNotAskedAbout)
     EXPECT_NE(Content(), "holiday");
 }
 
+struct Reader : Viewer {
+    int Ask(const LQuestion& question) override
+    {
+        text = question.text;
+        return 1;
+    }
+    std::string text;
+};
+
 // It takes an hour or two, and can't be stopped.
 TEST_F(UsedDiscs, ErasingEveryPartIsNotCalledQuick)
 {
-    struct : Viewer {
-        int Ask(const LQuestion& question) override
-        {
-            text = question.text;
-            return 1;
-        }
-        std::string text;
-    } person;
+    Reader person;
     Insert("photos.");
     for (const bool everything : {true, false}) {
         m_order.settings.FullErase = everything;
         EXPECT_EQ(EraseDisc(person, m_order, true).code, kCanceled);
         EXPECT_EQ(person.text.find("quick erase") == std::string::npos, everything) << person.text;
     }
+}
+
+// A script may have chosen the other one meanwhile.
+TEST_F(UsedDiscs, TheirDriveIsNamedWhereThereAreSeveral)
+{
+    const SimulatedBurner other(&m_burner);
+    Reader person;
+    Insert("photos.");
+    EXPECT_EQ(EraseDisc(person, m_order, true).code, kCanceled);
+    EXPECT_THAT(person.text, HasSubstr("the loaded re-writable disc in ORVELLE SIMULATED BURNER. Once"));
+}
+
+TEST_F(UsedDiscs, TheNextCopyIsLookedAtInTheSameDriveUnderItsNewNumber)
+{
+    const std::string drives = m_burner.Folder() + "/sys/block/";
+    SimulatedBurner other(&m_burner);
+    m_burner.Insert("type dvd+r");
+    m_order.settings.ChooseDrive(0);
+    m_order.copies = 2;
+    Viewer person;
+    person.answers = {{"Ready to burn copy 2", [&] {
+                           other.Insert("type dvd+rw\nformatted\ntrack 1 0 100 data\ncomplete\n");
+                           std::ofstream(other.Data()) << "photos.";
+                           std::filesystem::rename(drives + "sr0", drives + "chosen");
+                           std::filesystem::rename(drives + "sr1", drives + "sr0");
+                           std::filesystem::rename(drives + "chosen", drives + "sr1");
+                           return 0;
+                       }}};
+    EXPECT_EQ(WriteIsoToDisc(person, m_order, m_iso).code, kNoErrors);
+    EXPECT_THAT(person.questions, ElementsAre("Ready to burn copy 2")) << "it is no other disc than before";
 }
 
 TEST_F(UsedDiscs, AnotherOneThanBeforeIsErasedOnlyWhenThePersonSaysSo)

@@ -1,6 +1,5 @@
 #include "discrec/burnui/drive_pull_down.h"
 
-#include "foundation/texts/format.h"
 #include "windows/dialogs/message_box.h"
 #include "windows/window.h"
 
@@ -15,8 +14,7 @@ void LDrivePullDown::CreateAt(
     m_drives.clear();
     window.CreatePullDownAt(id, x, y, width, kHeight);
     for (const LDriveInfo& drive : ScanDrives()) {
-        const bool is_unique = FindDriveByName(drive.Name()) != kSeveralDrives;
-        window.PullDownAddItem(id, is_unique ? drive.Name() : LFormat("%s (%s)", drive.Name(), drive.device));
+        window.PullDownAddItem(id, GetDriveLabel(drive.index));
         m_drives.push_back({drive.index, IdentifyDrive(drive.index)});
     }
     if (with_image_file) {

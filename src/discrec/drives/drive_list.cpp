@@ -1,5 +1,6 @@
 #include "discrec/drives/drive_list.h"
 
+#include "foundation/texts/format.h"
 #include "foundation/threads/run_or_leave.h"
 #include "platform/optical/drives.h"
 #include "platform/optical/scsi.h"
@@ -40,6 +41,13 @@ int GetFirstDrive()
 std::string GetDriveName(int index)
 {
     return DriveAt(index).Name();
+}
+
+std::string GetDriveLabel(int index)
+{
+    const LDriveInfo drive = DriveAt(index);
+    const bool is_unique = FindDriveByName(drive.Name()) != kSeveralDrives;
+    return is_unique ? drive.Name() : LFormat("%s (%s)", drive.Name(), drive.device);
 }
 
 std::string GetDriveDevice(int index)

@@ -34,6 +34,7 @@ std::vector<LDriveInfo> ScanDrives();
 
 int GetFirstDrive();                        // 0 when there is none
 std::string GetDriveName(int index);        // empty when there is no such drive
+std::string GetDriveLabel(int index);       // its name, and its device where several are called so
 std::string GetDriveDevice(int index);      // "/dev/sr0", or empty
 LDriveIdentity IdentifyDrive(int index);    // empty when there is none
 int FindDrive(const LDriveIdentity& drive); // -1 when it isn't there, or could be one of two

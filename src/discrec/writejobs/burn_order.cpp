@@ -163,6 +163,7 @@ BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function
     bool choose = person.IsThere();
     BurnErrorCode last_copy;
     for (int copy = 1;;) {
+        FindDriveAgain(order); // before anybody looks at the disc for the next copy
         const BurnErrorCode result = write_one(choose);
         if (result == kDiscNotEmpty && person.IsThere()) {
             // The person may allow erasing it, or put another one in.

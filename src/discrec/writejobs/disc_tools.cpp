@@ -248,6 +248,8 @@ BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
 {
     const int drive = order.settings.CDDrive;
     const std::string device = GetDriveDevice(drive);
+    // A script may have chosen another drive since the person did.
+    const std::string place = ScanDrives().size() > 1 ? " in " + GetDriveLabel(drive) : "";
     // A question may stay open for long. Whoever has put in another disc meanwhile is asked about that one.
     for (std::optional<DiscIdentity> agreed; person.IsThere() || !agreed;) {
         DiscIdentity disc;
@@ -260,9 +262,9 @@ BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
             return BurnErrorCode(kDiscNotEmpty, "It is another one than before");
         constexpr int kErase = 0, kCancel = 1;
         if (person.Ask({.text = LFormat(
-                            "Orvelle Disc Burning will now %s the loaded re-writable disc. Once this operation has "
+                            "Orvelle Disc Burning will now %s the loaded re-writable disc%s. Once this operation has "
                             "started, the disc will become unreadable.  Do you wish to proceed?",
-                            order.settings.FullErase ? "erase every part of" : "quick erase"),
+                            order.settings.FullErase ? "erase every part of" : "quick erase", place),
                 .caption = "Erase Re-writable disc",
                 .buttons = {"Erase", "Cancel"},
                 .by_return = kCancel,
