@@ -51,10 +51,11 @@ public:
     std::vector<BurnErrorEntry> remarks;
 
 private:
-    // The pause before the next track belongs to this one.
+    // The pause before the next track belongs to this one, but not the minutes without sound between two sessions.
     int64_t EndOf(size_t track) const
     {
-        return track + 1 < m_tracks.size() ? m_tracks[track + 1].start : m_tracks[track].start + m_tracks[track].length;
+        const bool is_last = track + 1 == m_tracks.size() || m_tracks[track + 1].session != m_tracks[track].session;
+        return is_last ? m_tracks[track].start + m_tracks[track].length : m_tracks[track + 1].start;
     }
 
     LTaskResult ReadBlocks(LTaskProgress& progress, int64_t first, int64_t end)

@@ -143,6 +143,8 @@ const std::vector<Source> kSources = {
         {{0, 140}, {0, 200, true}, {140, 100}, {0, 200, true}, {240, 400}}},
     {"music written track by track", "type cd-r\ntrack 1 0 400 audio\ntrack 1 552 400 audio\ncomplete", "type cd-rw",
         "track 1 0 552 audio\ntrack 1 552 400 audio\n", {{0, 400}, {0, 152, true}, {552, 400}}},
+    {"music in two sessions", "type cd-r\ntrack 1 0 400 audio\ntrack 2 11800 500 audio\ncomplete", "type cd-rw",
+        "track 1 0 400 audio\ntrack 1 400 500 audio\n", {{0, 400}, {0, 500, true}}},
     {"music for a recorder that writes track by track",
         "type cd-rom\ntrack 1 0 400 audio\ntrack 1 400 500 audio\ncomplete", "type cd-rw",
         "track 1 0 400 audio\ntrack 1 550 500 audio\n", {{0, 400}, {0, 150, true}, {400, 500}}, "pauses of 2 seconds",
