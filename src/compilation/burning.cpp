@@ -179,6 +179,8 @@ std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, const Compilat
 bool CheckVideoFolder(LPerson& person, Compilation& compilation, DiskType& disk_type)
 {
     const LFileSystemNode& root = *compilation->files.GetRoot();
+    if (FindFolder(root, "BDMV") && GetDiskTypeClass(disk_type) == DiscClass::BluRay)
+        disk_type = kVideoBluRay; // players find the films in its file system alone
     const LFileSystemNode* const video = FindFolder(root, "VIDEO_TS");
     if (!video || GetDiskTypeClass(disk_type) != DiscClass::Dvd)
         return true;
@@ -343,7 +345,7 @@ private:
     LPerson& m_person;
     Compilation& m_compilation;
     BurnOrder& m_order;
-    const DiskType m_disk_type; // kVideoDvd for data that are a video disc
+    const DiskType m_disk_type; // that of a video disc for data that are one
     AudioCdBurnJob m_music;
     const std::shared_ptr<LMovieAuthor> m_author = std::make_shared<LMovieAuthor>();
     LAbstractFileSystem m_mp3_files;

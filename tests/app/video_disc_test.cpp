@@ -97,6 +97,15 @@ TEST_F(VideoDisc, BecomesABlurayImage)
     const std::string judgement = OutputOf(BLURAY_TITLES " " + image);
     EXPECT_THAT(judgement, HasSubstr("playlist 00000: 0:00:03.000, 2 clips, 2 chapters\n"));
     EXPECT_THAT(judgement, HasSubstr("\n1 playlists, 0 problems\n"));
+
+    // Players want the same of one whose folders were made elsewhere.
+    const std::string copy = m_folder / "copy.iso";
+    OutputOf("7z x -o" + (m_folder / "made") + " " + image);
+    const Outcome again =
+        Orvelle("-type databluray -label BDVideo -drive " + copy + " -file " + (m_folder / "made/BDMV") + " " +
+                (m_folder / "made/CERTIFICATE") + " -hide -burn -exit");
+    EXPECT_EQ(again.status, 0) << again.output;
+    EXPECT_EQ(OutputOf(BLURAY_TITLES " " + copy), judgement);
 }
 
 TEST_F(VideoDisc, IsBurnedOnceItsFilmsAreEncoded)
