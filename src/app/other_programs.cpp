@@ -20,6 +20,8 @@
 #include "windows/modal_menus.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <cstring>
 #include <utility>
 
 void MainDialog::ShowRelatedPrograms()
@@ -132,8 +134,9 @@ void MainDialog::OpenLabelMaker()
     if (WriteDiscLabel(path, name, titles))
         RunRelatedProgram(ContentView(), program, {path});
     else
-        m_person->Ask(
-            {.text = LFormat("Couldn't create %s", path), .caption = program.title, .kind = LQuestion::Kind::Error});
+        m_person->Ask({.text = LFormat("Couldn't create %s\n\n%s", path, strerror(errno)),
+            .caption = program.title,
+            .kind = LQuestion::Kind::Error});
 }
 
 // The editor has an end of its own: many hand the file to an instance that runs already. See ReopenChangedFiles.
@@ -177,12 +180,13 @@ bool MainDialog::SaveSoundOfFilm(size_t row)
                  reason = LFormat("%s: It is shorter than when it was added. Add it again", track.path);
                  return LTaskResult::Failed;
              }
-             const LTaskResult saved = RenderSoundToWriter(
-                 progress, {.title = "Process Audio",
-                               .source = source,
-                               .writer = LCreateWavWriter(path, source->GetSampleRate(), source->GetChannels(), 16)});
-             if (saved == LTaskResult::Failed && source->GetError() != kSoundHealthy)
-                 reason = LFormat("%s: It can't be read to its end", track.path);
+             const LPtr<LSoundWriter> writer =
+                 LCreateWavWriter(path, source->GetSampleRate(), source->GetChannels(), 16);
+             const LTaskResult saved =
+                 RenderSoundToWriter(progress, {.title = "Process Audio", .source = source, .writer = writer});
+             if (saved == LTaskResult::Failed)
+                 reason = source->GetError() != kSoundHealthy ? LFormat("%s: It can't be read to its end", track.path)
+                                                              : strerror(writer->GetError());
              return saved;
          }});
     if (result == LTaskResult::Failed)

@@ -16,6 +16,7 @@ public:
         , m_encoder(settings, sample_rate, GetChannels(), &titles)
         , m_place(platform::replacementOf(path))
     {
+        Check(bool(m_place));
         m_file.Attach(fcntl(m_place.descriptor(), F_DUPFD_CLOEXEC, 0));
         Check(m_file.IsOpen());
         Add(m_encoder.Titles());

@@ -79,6 +79,7 @@ public:
         , m_bytes(kBlock * m_frame_size)
         , m_place(platform::replacementOf(path))
     {
+        Check(bool(m_place));
         m_file.Attach(fcntl(m_place.descriptor(), F_DUPFD_CLOEXEC, 0));
         Check(m_file.IsOpen() && m_file.Seek(kHeaderSize));
     }

@@ -7,6 +7,7 @@
 #include "compilation/disc_settings.h"
 #include "compilation/disc_types.h"
 #include "compilation/file_to_add.h"
+#include "compilation/prepare_menus.h"
 #include "foundation/files/file_locks.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
@@ -358,7 +359,9 @@ bool SaveProject(LPerson& person, Compilation& compilation, const std::string& p
     const auto saving = std::make_shared<Saving>();
     saving->document.AddChild("?xml").SetAttribute("version", "1.0");
     if (!WriteProject(saving->document.AddChild(kRoot), compilation.Content())) {
-        errno = ENOENT; // a project without its menu must not take the place of the whole one
+        // A project without its menu must not take the place of the whole one.
+        TellWhatMenuLacks(person, LMakePath(LGetCurrentTemplateFolder(), "template.xml"));
+        errno = ECANCELED; // the person knows
         return false;
     }
     const auto save = [saving, path](LTaskProgress& task) {

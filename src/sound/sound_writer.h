@@ -2,6 +2,7 @@
 
 #include "foundation/containers/ptr.h"
 
+#include <cerrno>
 #include <cstdint>
 
 // Where sound ends: a file, or an encoder before one. Frames are those of LSoundSourceBase. One thread uses it.
@@ -21,7 +22,7 @@ public:
     int32_t GetSampleRate() const { return m_sample_rate; }
     uint8_t GetChannels() const { return m_channels; }
     int64_t GetFramesWritten() const { return m_frames_written; }
-    uint8_t GetError() const { return m_error; } // 0 as long as all is well
+    uint8_t GetError() const { return m_error; } // as errno: 0 as long as all is well
 
     virtual void Write(const float* interleaved, int64_t frames) = 0;
     virtual void Truncate(int64_t /* frames */) {} // cuts the output back, where the format can
@@ -30,11 +31,11 @@ public:
     virtual bool Finish() = 0;
 
 protected:
-    // Remembers that something has failed.
+    // Remembers why something has failed first.
     void Check(bool is_good)
     {
-        if (!is_good)
-            m_error = 1;
+        if (!is_good && m_error == 0)
+            m_error = uint8_t(errno != 0 ? errno : EIO);
     }
 
     int64_t m_frames_written = 0;

@@ -9,6 +9,7 @@
 #include "support/sound_checks.h"
 #include "support/temporary_folder.h"
 
+#include <cerrno>
 #include <cmath>
 #include <dlfcn.h>
 #include <filesystem>
@@ -166,7 +167,7 @@ TEST(MP3Writer, LeavesNoHalfFile)
     EXPECT_EQ(OutputOf("cd " + folder.Path() + " && ls -A && cat song.mp3"), "song.mp3\nold");
 
     const LPtr<LSoundWriter> nowhere = LCreateMP3Output(folder / "missing/song.mp3", {}, 44100, 2, LAudioTags());
-    EXPECT_NE(nowhere->GetError(), 0);
+    EXPECT_EQ(nowhere->GetError(), ENOENT);
     EXPECT_FALSE(nowhere->Finish());
 
     OnSmallVolume(200'000, [&](const std::string& full) {

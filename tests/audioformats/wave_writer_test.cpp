@@ -8,6 +8,7 @@
 #include "support/temporary_folder.h"
 #include "wave_bytes.h"
 
+#include <cerrno>
 #include <filesystem>
 #include <gmock/gmock.h>
 
@@ -116,7 +117,7 @@ TEST(WaveWriter, KeepsTheOldFileUntilAllIsWell)
         EXPECT_EQ(Content(folder / "song.wav"), "old");
 
         const LPtr<LSoundWriter> nowhere = LCreateWavWriter(folder / "missing/song.wav", 44100, 1, 16);
-        EXPECT_NE(nowhere->GetError(), 0);
+        EXPECT_EQ(nowhere->GetError(), ENOENT);
         nowhere->Write(samples.data(), 1000);
         EXPECT_FALSE(nowhere->Finish());
         EXPECT_NE(LCreateWavWriter("/dev/null", 44100, 1, 16)->GetError(), 0);
@@ -125,7 +126,7 @@ TEST(WaveWriter, KeepsTheOldFileUntilAllIsWell)
         ASSERT_TRUE(LReplaceFile(full + "/song.wav", "old"));
         LPtr<LSoundWriter> writer = LCreateWavWriter(full + "/song.wav", 44100, 1, 16);
         writer->Write(samples.data(), samples.size());
-        EXPECT_NE(writer->GetError(), 0);
+        EXPECT_EQ(writer->GetError(), ENOSPC);
         EXPECT_FALSE(writer->Finish());
         writer = nullptr;
         EXPECT_EQ(OutputOf("ls -A " + full + "; cat " + full + "/song.wav"), "song.wav\nold");

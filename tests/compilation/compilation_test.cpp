@@ -512,6 +512,7 @@ TEST(Compilation, IsNotSavedWithoutItsMenuNorWhileItsProjectIsLocked)
     compilation.SetMenuTemplate(LMovieManager::MenuMode::NextTitle);
     EXPECT_FALSE(SaveProject(script, compilation, project));
     EXPECT_EQ(std::filesystem::file_size(project), 7u) << "the old one stays";
+    EXPECT_THAT(script.missing, ElementsAre(HasSubstr("template.xml")));
 
     compilation.SetMenuTemplate(LMovieManager::MenuMode::NotChosen);
     const int reader = platform::openLocked(project, O_RDONLY, platform::FileLock::exclusive); // of another program
