@@ -80,6 +80,14 @@ public:
         return size;
     }
 
+    // A bubble answers what the person did, such as a name that can't be taken. Plain tips follow the mouse.
+    platform::AccessibleContent accessibleContent() const override
+    {
+        if (m_measures.arrow == 0)
+            return {};
+        return {.kind = platform::AccessibleContent::Kind::Message, .name = m_text};
+    }
+
     void draw(platform::Canvas& canvas, const Rect&) override
     {
         const Rect box = boxRect();

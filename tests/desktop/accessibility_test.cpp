@@ -104,13 +104,15 @@ TEST(Accessibility, AScreenReaderUsesWhatTheLibraryPaints)
 
     LModalSession session(window);
     session.Begin();
+    window.ShowBubbleTipAtPoint("Track Name Exists", 50, 50);
     std::string seen;
     LRunThreaded(session, [&seen](LTaskProgress&) {
         seen = OutputOf("/usr/bin/python3 " TEST_DATA "/accessible_window.py Cancel");
         return LTaskResult::Done;
     });
     for (const char* line :
-        {"tool bar", "page tab: Audio", "radio button: Audio CD", "There is a new version", "list: How the menu looks"})
+        {"tool bar", "page tab: Audio", "radio button: Audio CD", "There is a new version", "list: How the menu looks",
+            "notification: Track Name Exists"})
         EXPECT_THAT(seen, testing::HasSubstr(line));
     desktop::handleEvents();
     EXPECT_THAT(window.commands, testing::Contains(812));

@@ -21,7 +21,7 @@ QAccessible::Role roleOf(AccessibleContent::Kind kind)
     case AccessibleContent::Kind::StatusBar:
         return QAccessible::StatusBar;
     case AccessibleContent::Kind::Message:
-        return QAccessible::AlertMessage;
+        return QAccessible::Notification; // which is read aloud as soon as it is shown
     case AccessibleContent::Kind::List:
         return QAccessible::List;
     case AccessibleContent::Kind::None:
