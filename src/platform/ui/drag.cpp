@@ -39,7 +39,7 @@ std::string localPath(const QUrl& address)
     std::string path = QByteArray::fromPercentEncoding(address.path(QUrl::FullyEncoded).toUtf8()).toStdString();
     while (path.size() > 1 && path.ends_with('/'))
         path.pop_back();
-    return path;
+    return path.find('\0') == std::string::npos ? path : ""; // the system would read a shorter one
 }
 
 class OfferedData : public QMimeData {

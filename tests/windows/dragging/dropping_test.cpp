@@ -35,9 +35,9 @@ TEST(DroppedFiles, KeepTheirWholePaths)
     // Others are not on this computer, and come with their addresses.
     EXPECT_TRUE(desktop::dropData(*window.GetNativeWindow(), {20, 20}, "text/uri-list",
         "http://example.org/a\r\nfile:///tmp/folder/\r\nfile://elsewhere/tmp/b\r\nsftp://host/c\r\n"
-        "file://localhost/tmp/d\r\nfile:///tmp/%FF\r\n"));
+        "file://localhost/tmp/d\r\nfile:///tmp/%FF\r\nfile:///%00\r\n"));
     EXPECT_THAT(files.paths, ElementsAre("/tmp/folder", "/tmp/d", "/tmp/\xFF", "http://example.org/a",
-                                 "file://elsewhere/tmp/b", "sftp://host/c"));
+                                 "file://elsewhere/tmp/b", "sftp://host/c", "file:///%00"));
     EXPECT_FALSE(desktop::dropData(*window.GetNativeWindow(), {20, 20}, "text/uri-list", "http://example.org/a\r\n"));
     EXPECT_FALSE(desktop::dropData(*window.GetNativeWindow(), {20, 20}, "text/plain", "/tmp/a"));
 
