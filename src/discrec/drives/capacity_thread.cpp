@@ -63,6 +63,9 @@ void ThreadGetCapacity::Run()
     auto answer = std::make_shared<LDiscCapacity>();
     if (!AskDrive(*this, [answer, device = m_device] { *answer = AskCapacity(device); }))
         return;
-    m_result = *answer;
+    {
+        std::lock_guard guard(m_lock);
+        m_result = *answer;
+    }
     LPostQueuedNotifyCode(m_target, kCapacityKnown);
 }

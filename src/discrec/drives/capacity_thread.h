@@ -3,6 +3,7 @@
 #include "discrec/drives/burn_error_code.h"
 #include "discrec/drives/disc_identity.h"
 #include "discrec/drives/media_types.h"
+#include "foundation/threads/lock.h"
 #include "foundation/threads/notifications.h"
 #include "foundation/threads/thread.h"
 
@@ -31,13 +32,18 @@ public:
 
     void Ask(int drive_index, LNotifyAddress target);
 
-    // On the main thread, after the notice.
-    const LDiscCapacity& Result() const { return m_result; }
+    // On the main thread, after the notice. By then the next question may be under way.
+    LDiscCapacity Result() const
+    {
+        std::lock_guard guard(m_lock);
+        return m_result;
+    }
 
 private:
     void Run() override;
 
     std::string m_device;
     LNotifyAddress m_target;
+    mutable LLockObject m_lock; // for the result
     LDiscCapacity m_result;
 };
