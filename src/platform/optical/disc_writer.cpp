@@ -225,10 +225,11 @@ private:
 
 bool DiscWriter::writeDisc(Drive& drive, int64_t blockCount, ReadNext read, const WriteSettings& settings)
 {
+    // First, so that it goes last: libburn reads ahead until its track has gone, also of a disc that was cancelled.
+    Beginning beginning(isOverwritable(drive.profile()) ? blockCount : 0);
     OwnedDisc disc(burn_disc_create());
     OwnedSession session(burn_session_create());
     OwnedTrack track(burn_track_create());
-    Beginning beginning(isOverwritable(drive.profile()) ? blockCount : 0);
     OwnedSource source(
         Source::make(beginning.keptBack(std::move(read)), off_t(blockCount) * kDataBlock, &m_source_failed));
     OwnedSource read_ahead(burn_fifo_source_new(source.get(), kDataBlock, kReadAheadBlocks, 0));
