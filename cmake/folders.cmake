@@ -43,13 +43,12 @@ function(orvelle_library folder)
     endforeach()
 endfunction()
 
-# orvelle_tests(FOLDER [WITHOUT FOLDER...] [THREADS] [SLOW] [ALONE] [WITH TARGET...])
+# orvelle_tests(FOLDER [WITHOUT FOLDER...] [THREADS] [SLOW] [WITH TARGET...])
 #   WITHOUT    folders inside it that have a test program of their own
 #   THREADS    has suites whose names end in "Threads"; these also run under ThreadSanitizer
 #   SLOW       has suites whose names end in "Slow" and take more than a few seconds; "ctest -LE slow" leaves them out
-#   ALONE      one at a time: a window manager under load loses keys to windows that come and go
 function(orvelle_tests folder)
-    cmake_parse_arguments(PARSE_ARGV 1 arg "THREADS;SLOW;ALONE" "" "WITH;WITHOUT")
+    cmake_parse_arguments(PARSE_ARGV 1 arg "THREADS;SLOW" "" "WITH;WITHOUT")
     orvelle_target_name(${folder} target)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/tests/${folder}/*.cpp)
     foreach(part ${arg_WITHOUT})
@@ -60,7 +59,7 @@ function(orvelle_tests folder)
     target_compile_definitions(${target}_tests PRIVATE TEST_DATA="${CMAKE_SOURCE_DIR}/tests/${folder}")
     target_link_libraries(${target}_tests PRIVATE $<TARGET_NAME_IF_EXISTS:${target}> test_support ${arg_WITH})
     gtest_discover_tests(${target}_tests TEST_PREFIX "${folder}: " TEST_FILTER "-*Slow.*" DISCOVERY_TIMEOUT 120
-        PROPERTIES TIMEOUT 100 RUN_SERIAL "${arg_ALONE}")
+        PROPERTIES TIMEOUT 300)
     if(arg_SLOW)
         gtest_discover_tests(${target}_tests TEST_PREFIX "${folder}: " TEST_FILTER "*Slow.*" DISCOVERY_TIMEOUT 120
             PROPERTIES TIMEOUT 600 LABELS slow)

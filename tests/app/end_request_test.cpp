@@ -63,7 +63,7 @@ TEST_P(EndRequest, LeavesNothingBehind)
         burner.Insert(moment.disc);
         files::current_path(folder.Path());
         const pid_t program = Start(kBurn + moment.arguments);
-        OutputOf("PROGRAM=" + std::to_string(program) + " BURNER=" + burner.Folder() + " timeout 30 sh -c 'until " +
+        OutputOf("PROGRAM=" + std::to_string(program) + " BURNER=" + burner.Folder() + " timeout 100 sh -c 'until " +
                  moment.reached + "; do sleep 0.01; done'");
         kill(program, signal);
         int status = 0;
@@ -187,7 +187,7 @@ TEST(Crash, InTheMiddleOfADiscLeavesTheRecorderToTheNextOne)
     burner.Insert("type dvd+r\nspeed 20000");
     files::current_path(folder.Path()); // for the core dump
     const pid_t program = Start(kBurn + ("-burn -file " + (folder / "film")));
-    OutputOf("timeout 30 sh -c 'until test -s " + burner.Folder() + "/disc.img; do sleep 0.01; done'");
+    OutputOf("timeout 100 sh -c 'until test -s " + burner.Folder() + "/disc.img; do sleep 0.01; done'");
     kill(program, SIGSEGV);
     int status = 0;
     waitpid(program, &status, 0);

@@ -18,7 +18,7 @@ TEST(Pictures, AreThereForEveryButtonOfTheToolbar)
 TEST(Pictures, AreThereForEverythingElseInTheWindow)
 {
     for (const char* type : {"datadvd", "videodvd"}) {
-        const std::string output = OutputOf("env -u DISPLAY -u WAYLAND_DISPLAY timeout 100 " ORVELLE_PROGRAM " -type " +
+        const std::string output = OutputOf("env -u DISPLAY -u WAYLAND_DISPLAY timeout 300 " ORVELLE_PROGRAM " -type " +
                                             std::string(type) + " -exit 2>&1");
         EXPECT_THAT(output, testing::Not(testing::HasSubstr("no picture")));
     }

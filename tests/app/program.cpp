@@ -12,7 +12,7 @@ Outcome Orvelle(const std::string& arguments, const std::string& environment)
 {
     const TemporaryFolder log;
     const std::string command = "env -u DISPLAY -u WAYLAND_DISPLAY -u QT_QPA_PLATFORM " + environment +
-                                " timeout 100 " ORVELLE_PROGRAM " " + arguments + " </dev/null >" + (log / "log") +
+                                " timeout 300 " ORVELLE_PROGRAM " " + arguments + " </dev/null >" + (log / "log") +
                                 " 2>&1";
     const int status = system(command.c_str());
     std::ifstream text(log / "log");

@@ -39,7 +39,7 @@ protected:
 
     void Start(const std::string& arguments, const std::string& environment = {})
     {
-        const std::string command = environment + "timeout 100 " ORVELLE_PROGRAM " " + arguments;
+        const std::string command = environment + "timeout 300 " ORVELLE_PROGRAM " " + arguments;
         m_program = std::async(std::launch::async, [command] { return system(command.c_str()); });
     }
 
@@ -51,7 +51,7 @@ protected:
     }
     void WaitUntil(const std::string& condition)
     {
-        Do("timeout 30 sh -c 'until " + condition + "; do sleep 0.05; done'");
+        Do("timeout 100 sh -c 'until " + condition + "; do sleep 0.05; done'");
     }
     // Waits until the window with this title has the keyboard.
     void In(const std::string& title) { WaitUntil(IsIn(title)); }

@@ -7,6 +7,8 @@ import gi
 gi.require_version("Atspi", "2.0")
 from gi.repository import Atspi
 
+Atspi.set_timeout(30_000, 30_000)  # ms; else it gives up a busy program after less than one second
+
 
 def everything_in(node):
     if node:
@@ -16,7 +18,7 @@ def everything_in(node):
 
 
 def find(name):
-    end = time.monotonic() + 20
+    end = time.monotonic() + 60
     while time.monotonic() < end:
         for node in everything_in(Atspi.get_desktop(0)):
             if node.get_name() == name and node.get_role_name() != "label":

@@ -17,6 +17,8 @@
 
 namespace {
 
+constexpr std::chrono::seconds kPause(5); // before a drag that took nothing along is tried again
+
 // Takes files, in the upper left corner of the screen.
 class DropWindow : public TestWindow, private LDragDropHandler {
 public:
@@ -53,7 +55,7 @@ TEST(Dragging, FilesComeFromAFileManager)
         for (const char* place : {"600 400", "300 300", "120 120", "110 120", "110 110"})
             ask(std::string("xdotool mousemove ") + place + " sleep 0.05");
         ask("xdotool mouseup 1 sleep 0.1");
-        desktop::waitUntil([&] { return !window.paths.empty(); });
+        desktop::waitUntil([&] { return !window.paths.empty(); }, kPause);
     }
     EXPECT_THAT(window.paths, testing::UnorderedElementsAre(folder / "100% caf\xC3\xA9.wav", folder / "two.wav"));
     ask("wmctrl -c " + name);
@@ -87,7 +89,7 @@ void ExpectSongOutOf(const std::string& archive, const TemporaryFolder& folder)
         for (const char* place : {"600 240", "500 230", "300 200", "120 120", "110 120", "110 110"})
             ask(std::string("xdotool mousemove ") + place + " sleep 0.1");
         ask("xdotool mouseup 1 sleep 0.1");
-        desktop::waitUntil([&] { return !window.paths.empty(); });
+        desktop::waitUntil([&] { return !window.paths.empty(); }, kPause);
     }
     ASSERT_EQ(window.paths.size(), 1u);
     LNullTaskProgress progress;
@@ -190,7 +192,7 @@ TEST_F(DraggingOut, FilesGoToAFileManager)
     const auto has_arrived = [&] { return std::ifstream(to / "100% caf\xC3\xA9.wav").good(); };
     for (int attempt = 0; attempt < 5 && !has_arrived(); ++attempt) {
         DragTo(850, 450);
-        desktop::waitUntil(has_arrived);
+        desktop::waitUntil(has_arrived, kPause);
     }
     EXPECT_TRUE(has_arrived());
     EXPECT_TRUE(std::ifstream(from / "100% caf\xC3\xA9.wav").good()) << "it was copied";

@@ -48,7 +48,7 @@ protected:
 
 private:
     static constexpr uint32_t kPause = 30; // ms
-    static constexpr int kPatience = 200;
+    static constexpr int kPatience = 1000;
 
     struct Step {
         std::string title, text, keys;

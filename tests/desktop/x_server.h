@@ -17,7 +17,7 @@ std::string idOf(const platform::Window& window); // as those programs want it
 // Runs a program that asks the server or its window manager, and handles what comes of it here.
 std::string ask(const std::string& shell_line);
 
-// Waits until the program's answer contains the text, for five seconds.
+// Waits until the program's answer contains the text.
 bool comesToSay(const std::string& shell_line, const std::string& text);
 
 // Waits until the window manager has given the keyboard to the window.

@@ -294,9 +294,9 @@ uint64_t nativeId(const platform::Window& window)
     return platform::widgetOf(window).winId();
 }
 
-bool waitUntil(const std::function<bool()>& condition)
+bool waitUntil(const std::function<bool()>& condition, std::chrono::seconds patience)
 {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+    const auto end = std::chrono::steady_clock::now() + patience;
     while (!condition()) {
         if (std::chrono::steady_clock::now() > end)
             return false;

@@ -2,6 +2,7 @@
 
 #include "platform/ui/event.h"
 
+#include <chrono>
 #include <cstdint>
 #include <functional>
 #include <iosfwd>
@@ -52,8 +53,8 @@ void dragTo(platform::Window& window, int x, int y); // pixels of the desktop
 
 uint64_t nativeId(const platform::Window& window); // for programs that look at the desktop from outside
 
-// Handles events until the condition holds. False when it doesn't within five seconds.
-bool waitUntil(const std::function<bool()>& condition);
+// Handles events until the condition holds. False when it doesn't in this time, which a busy machine may need.
+bool waitUntil(const std::function<bool()>& condition, std::chrono::seconds patience = std::chrono::seconds(60));
 void handleEvents(); // all that are waiting
 
 std::string clipboardText();

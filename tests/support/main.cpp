@@ -21,6 +21,7 @@ int main(int argument_count, char** arguments)
 {
     TemporaryFolder home;
     setenv("ORVELLE_HOME", home.Path().c_str(), 1);
+    setenv("XDG_RUNTIME_DIR", home.Path().c_str(), 1);
     setenv("QT_QPA_PLATFORM", "offscreen", 0);
     setenv("SOX_OPTS", "-R", 1); // the same noise each time
     setenv("DBUS_SYSTEM_BUS_ADDRESS", ("unix:path=" + home / "system_bus").c_str(), 1); // see PrivateBus
