@@ -8,6 +8,10 @@ bool HasFFmpegEncoder(int codec_id); // false without FFmpeg, too
 // memory is scarce or the codec can't divide its work. Ask before the codec is opened.
 int ChooseCodecThreadCount(int codec_id);
 
+// Into which a picture of MPEG-1, 2 or 4 is divided for several threads, on every computer, so that all make the same
+// film. FFmpeg would make as many as there are threads.
+constexpr int kMpegSlices = 8;
+
 // The same for reading a film. H.264 needs parts of one picture for the next: while its threads wait for each other,
 // there are others to keep the processors busy. HEVC becomes slower with more.
 int ChooseDecoderThreadCount(int codec_id);

@@ -12,10 +12,6 @@ static constexpr int kNtscHeight = 480;
 // Bits by which a film goes astray from its average before the encoder corrects itself. Little, because several do so.
 static constexpr int64_t kDvdTolerance = 1'000'000;
 
-// Into which a picture is divided for several threads, on every computer, so that all make the same disc. FFmpeg would
-// make as many as there are threads.
-static constexpr int kSlices = 8;
-
 int GetDvdGroupLength(const LImageFormat& format)
 {
     return format.height == kPalHeight ? 15 : 18;
@@ -85,7 +81,7 @@ bool FFmpegMpeg2Encoder::Open(const LVideoDescription& film, const Mpeg2Settings
     }
     if (settings.pass != 0 && settings.stats) {
         codec->thread_count = ChooseCodecThreadCount(AV_CODEC_ID_MPEG2VIDEO);
-        codec->slices = kSlices;
+        codec->slices = kMpegSlices;
         UseStats(settings.pass, *settings.stats);
     }
     return OpenPrepared(options);

@@ -119,6 +119,8 @@ bool FilmFileEncoder::Open(const LVideoDescription& film, const VideoOutputSetti
     codec->thread_count = finds_threads_itself ? 0
                           : ours == kCodecVp8  ? FindVp8ThreadCount(codec->width)
                                                : ChooseCodecThreadCount(codec->codec_id);
+    if (ours == kCodecMpeg1 || ours == kCodecMpeg2 || ours == kCodecMpeg4)
+        codec->slices = kMpegSlices;
     if (has_global_header)
         codec->flags |= AV_CODEC_FLAG_GLOBAL_HEADER;
     if (settings.format == VideoFormat::DivX || settings.format == VideoFormat::Xvid ||

@@ -1,4 +1,5 @@
 #include "films/conversion/encoding_pipeline.h"
+#include "media/ffmpeg_codecs.h"
 #include "support/command.h"
 #include "support/film.h"
 #include "support/memory_sound.h"
@@ -13,6 +14,7 @@
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
+#include <list>
 #include <random>
 #include <sstream>
 #include <thread>
@@ -438,6 +440,31 @@ TEST(FilmFile, HasSilenceWhereSoundIsMissing)
 }
 
 // Sound that ends before, or goes on behind the pictures, leaves none of them out.
+// Where there are few processors, or other codecs want them.
+TEST(FilmFileThreads, IsTheSameOnEveryComputer)
+{
+    for (const int32_t codec : {kCodecMpeg1, kCodecMpeg2, kCodecMpeg4}) {
+        SCOPED_TRACE(codec);
+        const TemporaryFolder folder;
+        VideoOutputSettings settings;
+        settings.format = codec == kCodecMpeg4 ? VideoFormat::Mkv : VideoFormat::Mpg;
+        settings.SetDefaults();
+        settings.generic.video_codec = settings.mpg.video_codec = codec;
+        std::list<OpenCodecCount> others;
+        for (const char* name : {"alone", "beside"}) {
+            LNullTaskProgress progress;
+            VideoConversionJob job;
+            job.film.video = LMakeVideoSource<Grains>(LImageSize{640, 480}, 60);
+            ASSERT_EQ(Convert(progress, job, folder / name, settings), LTaskResult::Done) << job.failure_reason;
+            others.resize(2);
+        }
+        const auto pictures = [&folder](const char* name) {
+            return OutputOf("ffmpeg -v error -i " + (folder / name) + " -c copy -f md5 -");
+        };
+        EXPECT_EQ(pictures("alone"), pictures("beside"));
+    }
+}
+
 TEST(FilmFileThreads, AllPicturesAreThere)
 {
     struct {
