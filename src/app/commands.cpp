@@ -229,6 +229,8 @@ bool MainDialog::HasUnsavedWork() const
 
 bool MainDialog::AskToSave(const char* text, const char* caption, bool can_cancel)
 {
+    if (IsFocusEditable())
+        CommitText(); // the last name may still be typed
     if (!HasUnsavedWork())
         return true;
     constexpr int kSave = 0, kClosed = 3, kNobody = -1;

@@ -131,7 +131,12 @@ TEST_F(ApplicationWindow, LeadsFromTheFirstClickToTheImage)
     Open("Save Project", "ctrl+s");
     Type(folder / "trip.ovp");
     In("Orvelle by Tavrin Software - trip.ovp");
-    Quit();
+    Press("F2");
+    Do("xdotool type Winter");
+    Press("alt+F4");
+    In(kMessage); // asks whether to save the name, too
+    Press("Return");
+    ExpectEnd();
 
     Start(folder / "trip.ovp");
     In("Orvelle by Tavrin Software - trip.ovp");
@@ -144,7 +149,7 @@ TEST_F(ApplicationWindow, LeadsFromTheFirstClickToTheImage)
     Press("Return");
     In("Orvelle by Tavrin Software - trip.ovp");
     Quit();
-    ExpectImageHolds(folder / "trip.iso", "Summer/holiday");
+    ExpectImageHolds(folder / "trip.iso", "Winter/holiday");
 }
 
 TEST_F(ApplicationWindow, BurnsADiscAfterOneThatWasCancelled)

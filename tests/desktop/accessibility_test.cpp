@@ -110,9 +110,8 @@ TEST(Accessibility, AScreenReaderUsesWhatTheLibraryPaints)
         seen = OutputOf("/usr/bin/python3 " TEST_DATA "/accessible_window.py Cancel");
         return LTaskResult::Done;
     });
-    for (const char* line :
-        {"tool bar", "page tab: Audio", "radio button: Audio CD", "There is a new version", "list: How the menu looks",
-            "notification: Track Name Exists"})
+    for (const char* line : {"tool bar", "page tab: Audio", "radio button: Audio CD", "There is a new version",
+             "list: How the menu looks", "notification: Track Name Exists"})
         EXPECT_THAT(seen, testing::HasSubstr(line));
     desktop::handleEvents();
     EXPECT_THAT(window.commands, testing::Contains(812));
