@@ -439,7 +439,6 @@ TEST(FilmFile, HasSilenceWhereSoundIsMissing)
     }
 }
 
-// Sound that ends before, or goes on behind the pictures, leaves none of them out.
 // Where there are few processors, or other codecs want them.
 TEST(FilmFileThreads, IsTheSameOnEveryComputer)
 {
@@ -465,6 +464,7 @@ TEST(FilmFileThreads, IsTheSameOnEveryComputer)
     }
 }
 
+// Sound that ends before, or goes on behind the pictures, leaves none of them out.
 TEST(FilmFileThreads, AllPicturesAreThere)
 {
     struct {
