@@ -50,11 +50,11 @@ std::string FindSource(const std::string& file, const std::string& folder, const
 }
 
 // Whoever uses this computer, too, doesn't see what a project names.
-bool CopyPrivately(LTaskProgress& progress, const std::string& source, const std::string& target, uintmax_t size)
+bool CopyPrivately(LTaskProgress& progress, LFile& from, const std::string& target, uintmax_t size)
 {
     constexpr size_t kAtOnce = 1 << 20;
-    LFile from, to;
-    if (!from.Open(source) || !to.Open(target, O_WRONLY | O_CREAT | O_TRUNC, 0600))
+    LFile to;
+    if (!to.Open(target, O_WRONLY | O_CREAT | O_TRUNC, 0600))
         return false;
     std::vector<char> part(kAtOnce);
     for (uintmax_t left = size; left > 0 && !progress.IsCancelled();) {
@@ -67,9 +67,9 @@ bool CopyPrivately(LTaskProgress& progress, const std::string& source, const std
 }
 
 // Projects come from anywhere: nothing is written outside the folder, and only files are copied, as long as there is
-// room for them. Those of the kernel have no size, or one that no picture has, and no end.
-void CopyNamedFile(LTaskProgress& progress, const std::string& file, const std::string& path, const std::string& to,
-    uintmax_t& room)
+// room for them. Those of the kernel have no size, or one that no picture has, and no end. False when there is no room.
+bool CopyNamedFile(
+    LTaskProgress& progress, const std::string& file, const std::string& path, const std::string& to, uintmax_t& room)
 {
     std::error_code error;
     const std::string source = std::filesystem::canonical(path, error);
@@ -77,25 +77,19 @@ void CopyNamedFile(LTaskProgress& progress, const std::string& file, const std::
     if (!target.starts_with(to + "/"))
         target = PathOfCopy(to, file);
     if (error || !std::filesystem::is_regular_file(source, error) || std::filesystem::exists(target, error))
-        return; // labels often share a font
+        return true; // labels often share a font
     const uintmax_t size = std::filesystem::file_size(source, error);
-    if (error || size == 0 || size > room)
-        return;
+    LFile from;
+    if (error || size == 0 || !from.Open(source))
+        return true;
+    if (size > room)
+        return false;
     room -= size;
     LCreateFolder(LGetFolderFromPath(target));
-    if (!CopyPrivately(progress, source, target, size))
+    const bool is_copied = CopyPrivately(progress, from, target, size);
+    if (!is_copied)
         std::filesystem::remove(target, error);
-}
-
-// On another computer the program may lie elsewhere.
-std::string FindBaseFolder(const std::string& path)
-{
-    const std::string name = LGetFileNameFromPath(path);
-    for (const std::string& folder :
-        {path, LMakePath(LGetUserTemplatesFolder(), name), LMakePath(LGetShippedTemplatesFolder(), name)})
-        if (!name.empty() && LIsFolder(folder))
-            return folder;
-    return "";
+    return is_copied;
 }
 
 // The first one that no other window or script uses: it may run on another computer with the same home, too. What a
@@ -171,11 +165,15 @@ LTaskResult LSaveCurrentTemplate(
     std::vector<std::string> known_files;
     if (LReadCurrentTemplate(previous_template))
         known_files = FindNamedFiles(previous_template);
-    uintmax_t room = 1 << 30; // for all of them: what isn't copied is read in its place
-    for (const std::string& file : FindNamedFiles(menu_template))
-        CopyNamedFile(progress, file, file == new_picture ? file : FindSource(file, folder, known_files), next, room);
+    uintmax_t room = 1 << 30; // for all of them
+    bool is_written = true;
+    for (const std::string& file : FindNamedFiles(menu_template)) {
+        const std::string source = file == new_picture ? file : FindSource(file, folder, known_files);
+        const bool is_read_in_its_place = file.starts_with('/');
+        is_written &= CopyNamedFile(progress, file, source, next, room) || is_read_in_its_place;
+    }
     std::string text;
-    const bool is_written = menu_template.Write(text) && LReplaceFile(LMakePath(next, kFileName), text);
+    is_written = is_written && menu_template.Write(text) && LReplaceFile(LMakePath(next, kFileName), text);
     if (progress.IsCancelled() || !is_written) {
         LDeleteFolder(next);
         return progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Failed;
@@ -188,11 +186,16 @@ LTaskResult LSaveCurrentTemplate(
     return error ? LTaskResult::Failed : LTaskResult::Done;
 }
 
-LTaskResult LRestoreCurrentTemplate(LTaskProgress& progress, const LXmlNode& menu_template)
+std::string LFindBaseFolder(const LXmlNode& menu_template)
 {
     const LXmlNode* const base = menu_template.FindChild("BaseFolder");
-    const std::string folder = FindBaseFolder(base ? TrimSpaces(base->GetText()) : "");
-    return folder.empty() ? LTaskResult::Failed : LSaveCurrentTemplate(progress, menu_template, folder);
+    const std::string path = base ? TrimSpaces(base->GetText()) : "";
+    const std::string name = LGetFileNameFromPath(path);
+    for (const std::string& folder :
+        {path, LMakePath(LGetUserTemplatesFolder(), name), LMakePath(LGetShippedTemplatesFolder(), name)})
+        if (!name.empty() && LIsFolder(folder))
+            return folder;
+    return "";
 }
 
 std::vector<std::string> LFindMissingBackgrounds()

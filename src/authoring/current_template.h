@@ -27,8 +27,9 @@ std::vector<std::string> LFindFilesOfCurrentTemplate();
 LTaskResult LSaveCurrentTemplate(LTaskProgress& progress, const LXmlNode& menu_template, const std::string& folder,
     const std::string& new_picture = {});
 
-// From a project. What it names comes from the template that it was made of; Failed when that is gone.
-LTaskResult LRestoreCurrentTemplate(LTaskProgress& progress, const LXmlNode& menu_template);
+// The template that a project's menu was made of; on another computer the program may lie elsewhere. Empty when it is
+// gone.
+std::string LFindBaseFolder(const LXmlNode& menu_template);
 
 // Without them there is no menu.
 std::vector<std::string> LFindMissingBackgrounds();

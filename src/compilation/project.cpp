@@ -307,11 +307,20 @@ bool RestoreMenuTemplate(LPerson& person, const LXmlNode& root, Compilation& com
         LDeleteFolder(LGetCurrentTemplateFolder());
         return true;
     }
-    const LTaskResult restored = LRunOrLeave(person, "Loading files",
-        [saved = *menu_template](LTaskProgress& progress) { return LRestoreCurrentTemplate(progress, saved); });
+    const auto is_gone = std::make_shared<bool>(false);
+    const auto restore = [saved = *menu_template, is_gone](LTaskProgress& progress) {
+        const std::string base = LFindBaseFolder(saved);
+        *is_gone = base.empty();
+        return *is_gone ? LTaskResult::Failed : LSaveCurrentTemplate(progress, saved, base);
+    };
+    const LTaskResult restored = LRunOrLeave(person, "Loading files", restore);
     if (restored != LTaskResult::Done)
         LDeleteFolder(LGetCurrentTemplateFolder());
-    if (restored == LTaskResult::Failed)
+    const std::string not_saved = LFormat("The menu can't be saved in %s.", LGetCurrentTemplateFolder());
+    if (restored == LTaskResult::Failed && !*is_gone)
+        person.Ask(
+            {.text = not_saved, .caption = "Disc Menu", .for_script = not_saved, .kind = LQuestion::Kind::Error});
+    else if (restored == LTaskResult::Failed)
         person.Ask({.text = "Please choose a different menu template.",
             .caption = "Template Doesn't Exist",
             .for_script = "The folder of the project's menu template does not exist.",

@@ -10,6 +10,7 @@
 #include "foundation/system/unattended.h"
 #include "platform/base/files.h"
 #include "support/film.h"
+#include "support/small_volume.h"
 #include "support/temporary_folder.h"
 
 #include <cerrno>
@@ -19,6 +20,7 @@
 #include <fstream>
 #include <functional>
 #include <gmock/gmock.h>
+#include <sys/mount.h>
 #include <sys/wait.h>
 #include <unistd.h>
 #include <utility>
@@ -576,6 +578,23 @@ TEST(Compilation, ItsMenuCopiesPicturesOnlyAndForNobodyElse)
     EXPECT_TRUE(LFileExists(LFindTemplateFile(current, folder / "sea.jpg"))) << "the menu before stays";
     EXPECT_FALSE(LFileExists(current + ".new"));
     LDeleteFolder(current);
+}
+
+TEST(Compilation, ItsMenuIsNotSavedWithoutItsPicturesOnAFullDisk)
+{
+    const TemporaryFolder folder;
+    OutputOf("head -c 300000 /dev/zero >" + (folder / "sea.jpg"));
+    OnSmallVolume(100'000, [&](const std::string& full) {
+        LCreateFolder(LGetUserTemplatesFolder());
+        ASSERT_EQ(mount(full.c_str(), LGetUserTemplatesFolder().c_str(), nullptr, MS_BIND, nullptr), 0);
+        LNullTaskProgress progress;
+        for (const std::string& file : {std::string("./sea.jpg"), folder / "sea.jpg"}) {
+            LXmlNode menu_template("template");
+            menu_template.AddChild("background").SetAttribute("file", file);
+            EXPECT_EQ(LSaveCurrentTemplate(progress, menu_template, folder.Path()),
+                file.starts_with('/') ? LTaskResult::Done : LTaskResult::Failed);
+        }
+    });
 }
 
 TEST(Compilation, AKilledScriptLeavesNoMenuForGood)
