@@ -112,7 +112,7 @@ protected:
             break;
         }
         case DiscFamily::Video: {
-            program.Do({MakeFilm(m_folder / "b.mkv", 5), MakeFilm(m_folder / "a.mkv", 1)});
+            program.Do({MakeFilm(m_folder / "b.mkv", 3), MakeFilm(m_folder / "a.mkv", 1)});
             disc.RenameRow(0, "Alien: 12/2024");
             VideoTitleEntry film = disc->films[0];
             film.chapters.Add(2'400);
