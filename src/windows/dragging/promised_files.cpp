@@ -16,6 +16,7 @@
 #include <filesystem>
 #include <map>
 #include <unistd.h>
+#include <utility>
 
 namespace {
 
@@ -116,11 +117,12 @@ LTaskResult LWaitForPromisedFiles(LTaskProgress& progress, const LPromise& promi
         // Asked before the look, which then sees the last that they have written.
         const bool is_at_work = platform::isWorkedIn(promise.folder) ||
                                 platform::countOpenFiles(promise.process) > promise.open_files_before;
-        enough = is_at_work ? kQuietLooksAtWork : kQuietLooks;
+        const int enough_before = std::exchange(enough, is_at_work ? kQuietLooksAtWork : kQuietLooks);
         const bool is_open =
             std::ranges::any_of(known, [](const auto& file) { return platform::isOpenToWrite(file.first); });
         Sizes now = LookInto(promise.folder);
-        quiet = now.empty() || now != known || is_open ? 0 : quiet + 1;
+        // One program may make room for the next, after a long rest too.
+        quiet = now.empty() || now != known || is_open || enough != enough_before ? 0 : quiet + 1;
         if (now.size() > known.size())
             progress.SetText(LGetFileNameFromPath(now.rbegin()->first), 1);
         known = std::move(now);

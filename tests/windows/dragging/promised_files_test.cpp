@@ -36,6 +36,10 @@ public:
             m_unpacker.kill();
             while (platform::isWorkedIn(m_folder.Path()))
                 std::this_thread::yield();
+        } else if (m_looks == 25) { // one program makes room for the next
+            m_archive.close();
+        } else if (m_looks == 26) {
+            m_archive.open("/proc/self/exe");
         } else if (m_looks == 30) {
             std::ofstream(m_folder / "third") << "three";
             m_archive.close();
