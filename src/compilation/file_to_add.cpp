@@ -103,6 +103,13 @@ private:
     std::atomic<size_t> m_next = 0;
 };
 
+// Since the folder's names were read: deleted, or called otherwise by now, and then missed on the disc.
+bool HasGone(const FileToAdd& file)
+{
+    struct stat status;
+    return !file.has_content && !file.error && lstat(file.path.c_str(), &status) != 0 && errno == ENOENT;
+}
+
 void LookInto(LTaskProgress& task, FileToAdd& folder)
 {
     if (!folder.is_folder || folder.error || task.IsCancelled())
@@ -118,8 +125,11 @@ void LookInto(LTaskProgress& task, FileToAdd& folder)
     inside.Run(task);
     folder.content = std::move(inside.Files());
     std::erase_if(folder.content, [](const FileToAdd& file) { return file.is_folder && LeadsBack(file.path); });
-    for (FileToAdd& file : folder.content)
+    for (FileToAdd& file : folder.content) {
+        if (HasGone(file))
+            file.error = ENOENT;
         LookInto(task, file);
+    }
 }
 
 } // namespace

@@ -77,6 +77,17 @@ TEST_P(DiscsOfShares, AreWholeOrTheFileIsNamed)
     });
 }
 
+// A file manager may be at work in the folder.
+TEST(FolderOfAShare, IsNotBurnedWithoutAFileThatWasRenamedMeanwhile)
+{
+    const TemporaryFolder local;
+    OnShare({{"letter", {.content = "Dear all,"}}, {"photo", {.is_renamed = true}}}, [&](const std::string& share) {
+        const Outcome run = Orvelle("-hide -exit -type datadvd -burn -drive " + (local / "x.iso") + " -file " + share);
+        EXPECT_EQ(run.status, 1);
+        EXPECT_THAT(run.output, testing::HasSubstr("/photo: No such file or directory"));
+    });
+}
+
 constexpr const char* kInOneGo = "it can only be read from its beginning to its end";
 constexpr const char* kAway = "Input/output error";
 constexpr const char* kHidden = "it tells its size only when it is read. Copy it to the hard drive first";

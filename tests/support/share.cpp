@@ -120,7 +120,7 @@ private:
     void LookUp(const char* name)
     {
         const auto file = std::ranges::find(m_files, name, &File::name);
-        if (file == m_files.end())
+        if (file == m_files.end() || file->facts.is_renamed)
             return Send(ENOENT, {});
         fuse_entry_out answer = {};
         answer.nodeid = FUSE_ROOT_ID + 1 + (file - m_files.begin());
