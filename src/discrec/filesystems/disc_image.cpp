@@ -160,12 +160,13 @@ const std::vector<const LFileSystemNode*>& DiscImage::UnreadableFiles() const
     return m_layout->unreadable;
 }
 
+// Files on memory sticks get other numbers once the system has forgotten them, and those on some shares have none.
 bool DiscImage::IsSource(const std::string& path) const
 {
     struct stat status;
-    return stat(path.c_str(), &status) == 0 &&
-           std::any_of(m_layout->items.begin(), m_layout->items.end(),
-               [&](const ImageItem& item) { return item.inode == status.st_ino && item.device == status.st_dev; });
+    return stat(path.c_str(), &status) == 0 && std::ranges::any_of(m_layout->items, [&](const ImageItem& item) {
+        return item.path == path || (item.inode && item.inode == status.st_ino && item.device == status.st_dev);
+    });
 }
 
 std::string DiscImage::FindFileOn(uint64_t device) const

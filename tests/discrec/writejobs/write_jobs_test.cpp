@@ -9,6 +9,7 @@
 #include "support/command.h"
 #include "support/kernel_reader.h"
 #include "support/recording_progress.h"
+#include "support/share.h"
 #include "support/small_volume.h"
 
 #include <filesystem>
@@ -637,6 +638,20 @@ TEST(DataBurnJob, NeverWritesTheImageOverOneOfItsFiles)
         EXPECT_EQ(job.result.code, kImageIsSource);
     }
     EXPECT_EQ(ContentOf(compilation.folder / "a.txt"), "first");
+}
+
+TEST(DataBurnJob, FindsItsFilesByNameWhereTheyHaveNoNumbers)
+{
+    OnShare({{"a.txt", {.has_inode = false}}, {"old.iso", {.has_inode = false}}}, [](const std::string& share) {
+        LAbstractFileSystem tree("BACKUP");
+        tree.GetRoot()->AddChild(std::make_unique<LFileSystemNode>(share + "/a.txt", false, 0, 1000000000));
+        LNullTaskProgress progress;
+        for (const char* name : {"a.txt", "old.iso"}) {
+            DataBurnJob job(tree, share + "/" + name, kDataDvd);
+            EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed); // nothing can be written there
+            EXPECT_EQ(job.result.code == kImageIsSource, std::string(name) == "a.txt") << name;
+        }
+    });
 }
 
 TEST(DataBurnJob, AnImageFileWithAHoleIsNoSuccess)
