@@ -176,11 +176,12 @@ std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, const Compilat
 }
 
 // A video disc that was made elsewhere. False when the person does not want to burn it like this.
-bool CheckVideoFolder(LPerson& person, Compilation& compilation, DiskType& disk_type)
+bool CheckVideoFolder(LPerson& person, Compilation& compilation, const BurnOrder& order, DiskType& disk_type)
 {
     const LFileSystemNode& root = *compilation->files.GetRoot();
-    if (FindFolder(root, "BDMV") && GetDiskTypeClass(disk_type) == DiscClass::BluRay)
-        disk_type = kVideoBluRay; // players find the films in its file system alone
+    // Players find the films in its file system alone, but computers don't start from that.
+    if (FindFolder(root, "BDMV") && GetDiskTypeClass(disk_type) == DiscClass::BluRay && !order.settings.Bootable)
+        disk_type = kVideoBluRay;
     const LFileSystemNode* const video = FindFolder(root, "VIDEO_TS");
     if (!video || GetDiskTypeClass(disk_type) != DiscClass::Dvd)
         return true;
@@ -367,7 +368,7 @@ BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
     if (const std::optional<BurnErrorCode> reason = FindReasonNotToBurn(person, compilation, order))
         return *reason;
     DiskType disk_type = compilation->disk_type;
-    if (!CheckVideoFolder(person, compilation, disk_type))
+    if (!CheckVideoFolder(person, compilation, order, disk_type))
         return kCanceled;
 
     DiscWriting writing(person, compilation, order, disk_type);
