@@ -151,9 +151,11 @@ std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, const Compilat
         std::string place, names;
         CollectLongNames(*compilation->files.GetRoot(), place, names);
         if (!names.empty()) {
-            if (!person.IsThere())
-                return BurnErrorCode(
-                    kDoesNotFit, LFormat("names longer than 64 characters need a UDF disc:\n%s", names));
+            if (!person.IsThere()) {
+                const std::string text = LFormat("Names longer than 64 characters need a UDF disc:\n%s", names);
+                person.Ask({.text = text, .caption = "Long Names", .for_script = text});
+                return kDoesNotFit;
+            }
             if (order.show_long_names)
                 order.show_long_names(names);
             return kCanceled;

@@ -431,13 +431,13 @@ INSTANTIATE_TEST_SUITE_P(FilesOfOthers, Outcomes, testing::Values(
     Case{.name = "MayNameASongWithABook", .disc = "type cd-r",
         .prepare = "sox -n song.wav synth 5 sine; echo \"<OrvelleProject type='0'><TrackList><Audiotrack "
                    "file='$PWD/song.wav' title='$(printf %02000000d 0)'/></TrackList></OrvelleProject>\" >book.ovp;",
-        .arguments = DRIVE "-load book.ovp -burn", .words = {"on the disc, as CD-Text allows"}},
+        .arguments = DRIVE "-load book.ovp -burn", .words = {"000...000", "on the disc, as CD-Text allows"}},
     Case{.name = "MayHaveFoldersThousandsDeep",
         .prepare = "(echo \"<OrvelleProject type='7'>\"; yes \"<Folder name='$(printf %0200d 0)'>\" | head -n 4000; "
                    "echo \"<File name='l'>$PWD/photos/letter.txt</File>\"; yes '</Folder>' | head -n 4000; "
                    "echo '</OrvelleProject>') >deep.ovp;",
         .arguments = "-load deep.ovp -drive ./new.iso -burn",
-        .status = 1, .words = {"names longer than 64 characters need a UDF disc"}}
+        .status = 1, .words = {"orvelle: Names longer than 64 characters need a UDF disc"}}
 ), NameOf);
 // clang-format on
 

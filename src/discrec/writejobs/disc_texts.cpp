@@ -1,6 +1,7 @@
 #include "discrec/writejobs/disc_texts.h"
 
 #include "foundation/texts/encodings.h"
+#include "foundation/texts/text_utilities.h"
 #include "platform/optical/cd_text.h"
 
 #include <algorithm>
@@ -56,10 +57,12 @@ std::vector<uint8_t> MakeDiscTexts(const AudioCdBurnJob& job, std::vector<BurnEr
     std::vector<uint8_t> packs = makeCdTextPacks(texts);
 
     const auto compare = [&remarks](const std::string& wanted, const std::string& written) {
-        const std::string text = LLatin1ToUTF8(written);
+        constexpr size_t kLongest = 200; // some files have a whole book there
+        const std::string text = LLatin1ToUTF8(written), shown = LEllipsizeMiddle(wanted, kLongest);
         const std::string remark =
-            text.empty() ? LFormat("\"%s\" isn't on the disc, because CD-Text has only Latin letters.", wanted)
-                         : LFormat("\"%s\" is called \"%s\" on the disc, as CD-Text allows.", wanted, text);
+            text.empty() ? LFormat("\"%s\" isn't on the disc, because CD-Text has only Latin letters.", shown)
+                         : LFormat("\"%s\" is called \"%s\" on the disc, as CD-Text allows.", shown,
+                               LEllipsizeMiddle(text, kLongest));
         if (text != wanted && std::ranges::find(remarks, remark, &BurnErrorEntry::message) == remarks.end())
             remarks.push_back({kNameChanged, remark, {}});
     };
