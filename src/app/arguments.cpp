@@ -193,13 +193,17 @@ void CommandLineRun::TakeArguments(CommandLine& line)
     }
 }
 
-// Of copies, or percent. A word would count as 0.
+// Of copies, or percent. Nothing when there is none, or a word, which would count as 0.
 std::optional<int> CommandLineRun::TakeNumber(CommandLine& line, const std::string& option)
 {
     const auto value = line.arguments.TakeValue();
-    if (value && value->find_first_of("0123456789") != 0)
+    if (!value)
+        return std::nullopt;
+    if (value->find_first_of("0123456789") != 0) {
         m_nobody.missing.push_back(LFormat("%s %s: this is no number.", option, *value));
-    return value ? std::optional(int(std::min<int64_t>(LStringToInt64(*value), 100))) : std::nullopt;
+        return std::nullopt;
+    }
+    return int(std::min<int64_t>(LStringToInt64(*value), 100));
 }
 
 // How the disc is to be.

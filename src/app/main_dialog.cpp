@@ -6,6 +6,7 @@
 #include "compilation/capacity.h"
 #include "compilation/file_to_add.h"
 #include "discrec/drives/drive_list.h"
+#include "foundation/files/file_kind.h"
 #include "foundation/files/folders.h"
 #include "foundation/program_version.h"
 #include "foundation/settings/settings.h"
@@ -100,10 +101,9 @@ int MainDialog::HandleArguments(const std::vector<std::string>& arguments, std::
     }
     // As file managers open a file: the person may want an image written.
     const bool is_opened = arguments.size() == 1 || (arguments.size() == 2 && arguments[0] == "-show");
-    const std::string path = FindWholePath(arguments.back());
-    if (is_opened && IsLoneImage({path}).value_or(false)) {
+    if (is_opened && LGetFileKind(arguments.back()) == LFileKind::DiscImage && m_compilation->IsEmpty()) {
         StopWizard();
-        AddPaths({.paths = {path}});
+        AddPaths({.paths = {FindWholePath(arguments.back())}});
         return 0;
     }
     return Run(arguments, result);

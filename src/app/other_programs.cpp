@@ -184,9 +184,10 @@ bool MainDialog::SaveSoundOfFilm(size_t row)
                  LCreateWavWriter(path, source->GetSampleRate(), source->GetChannels(), 16);
              const LTaskResult saved =
                  RenderSoundToWriter(progress, {.title = "Process Audio", .source = source, .writer = writer});
-             if (saved == LTaskResult::Failed)
-                 reason = source->GetError() != kSoundHealthy ? LFormat("%s: It can't be read to its end", track.path)
-                                                              : strerror(writer->GetError());
+             if (saved == LTaskResult::Failed && source->GetError() != kSoundHealthy)
+                 reason = LFormat("%s: It can't be read to its end", track.path);
+             else if (saved == LTaskResult::Failed && writer->GetError() != 0)
+                 reason = strerror(writer->GetError());
              return saved;
          }});
     if (result == LTaskResult::Failed)

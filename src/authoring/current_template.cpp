@@ -169,7 +169,7 @@ LTaskResult LSaveCurrentTemplate(
     bool is_written = true;
     for (const std::string& file : FindNamedFiles(menu_template)) {
         const std::string source = file == new_picture ? file : FindSource(file, folder, known_files);
-        const bool is_read_in_its_place = file.starts_with('/');
+        const bool is_read_in_its_place = file.starts_with('/') && LFileExists(file);
         is_written &= CopyNamedFile(progress, file, source, next, room) || is_read_in_its_place;
     }
     std::string text;

@@ -177,12 +177,19 @@ std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, const Compilat
     return std::nullopt;
 }
 
+bool IsBluRayFilm(const LFileSystemNode& root)
+{
+    const LFileSystemNode* const folder = FindFolder(root, "BDMV");
+    return folder && std::ranges::any_of(folder->GetChildren(),
+                         [](const auto& file) { return LCompareNoCase(file->Name(), "index.bdmv") == 0; });
+}
+
 // A video disc that was made elsewhere. False when the person does not want to burn it like this.
 bool CheckVideoFolder(LPerson& person, Compilation& compilation, const BurnOrder& order, DiskType& disk_type)
 {
     const LFileSystemNode& root = *compilation->files.GetRoot();
     // Players find the films in its file system alone, but computers don't start from that.
-    if (FindFolder(root, "BDMV") && GetDiskTypeClass(disk_type) == DiscClass::BluRay && !order.settings.Bootable)
+    if (IsBluRayFilm(root) && GetDiskTypeClass(disk_type) == DiscClass::BluRay && !order.settings.Bootable)
         disk_type = kVideoBluRay;
     const LFileSystemNode* const video = FindFolder(root, "VIDEO_TS");
     if (!video || GetDiskTypeClass(disk_type) != DiscClass::Dvd)

@@ -316,15 +316,15 @@ bool RestoreMenuTemplate(LPerson& person, const LXmlNode& root, Compilation& com
     const LTaskResult restored = LRunOrLeave(person, "Loading files", restore);
     if (restored != LTaskResult::Done)
         LDeleteFolder(LGetCurrentTemplateFolder());
-    const std::string not_saved = LFormat("The menu can't be saved in %s.", LGetCurrentTemplateFolder());
-    if (restored == LTaskResult::Failed && !*is_gone)
-        person.Ask(
-            {.text = not_saved, .caption = "Disc Menu", .for_script = not_saved, .kind = LQuestion::Kind::Error});
-    else if (restored == LTaskResult::Failed)
+    if (restored == LTaskResult::Failed && *is_gone) {
         person.Ask({.text = "Please choose a different menu template.",
             .caption = "Template Doesn't Exist",
             .for_script = "The folder of the project's menu template does not exist.",
             .kind = LQuestion::Kind::Error});
+    } else if (restored == LTaskResult::Failed) {
+        const std::string text = LFormat("The menu can't be saved in %s.", LGetCurrentTemplateFolder());
+        person.Ask({.text = text, .caption = "Disc Menu", .for_script = text, .kind = LQuestion::Kind::Error});
+    }
     if (restored != LTaskResult::Done)
         return false;
     const LXmlNode* const type = menu_template->FindChild("type");

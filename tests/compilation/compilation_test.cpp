@@ -584,16 +584,21 @@ TEST(Compilation, ItsMenuIsNotSavedWithoutItsPicturesOnAFullDisk)
 {
     const TemporaryFolder folder;
     OutputOf("head -c 300000 /dev/zero >" + (folder / "sea.jpg"));
+    OutputOf("head -c 60000 /dev/zero >" + (folder / "bay.jpg"));
     OnSmallVolume(100'000, [&](const std::string& full) {
         LCreateFolder(LGetUserTemplatesFolder());
         ASSERT_EQ(mount(full.c_str(), LGetUserTemplatesFolder().c_str(), nullptr, MS_BIND, nullptr), 0);
-        LNullTaskProgress progress;
-        for (const std::string& file : {std::string("./sea.jpg"), folder / "sea.jpg"}) {
+        const auto save = [&folder](const std::string& file) {
+            LNullTaskProgress progress;
             LXmlNode menu_template("template");
             menu_template.AddChild("background").SetAttribute("file", file);
-            EXPECT_EQ(LSaveCurrentTemplate(progress, menu_template, folder.Path()),
-                file.starts_with('/') ? LTaskResult::Done : LTaskResult::Failed);
-        }
+            return LSaveCurrentTemplate(progress, menu_template, folder.Path());
+        };
+        EXPECT_EQ(save("./sea.jpg"), LTaskResult::Failed);
+        EXPECT_EQ(save(folder / "sea.jpg"), LTaskResult::Done) << "it is read in its place";
+        EXPECT_EQ(save(folder / "bay.jpg"), LTaskResult::Done);
+        std::filesystem::remove(folder / "bay.jpg");
+        EXPECT_EQ(save(folder / "bay.jpg"), LTaskResult::Failed) << "the menu has the last copy";
     });
 }
 
