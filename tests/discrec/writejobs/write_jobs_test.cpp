@@ -381,7 +381,7 @@ TEST(DataBurnJob, IsCancelledAtOnceWhileAFileHangs)
             return WriteDataDisc(progress, job);
         });
         EXPECT_FALSE(task.Finished().Wait(1000));
-        EXPECT_TRUE(task.EndsWithin(5000));
+        EXPECT_TRUE(task.EndsWithin(c.is_image_file ? 5000 : 15'000)); // libburn pauses for four seconds
         EXPECT_EQ(job.result.code, kCanceled);
         EXPECT_TRUE(std::filesystem::is_empty(images.Path()));
 
