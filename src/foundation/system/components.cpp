@@ -34,7 +34,12 @@ std::string LDescribeMissingComponent(std::string_view component, std::string_vi
 std::string LExplainMissingComponent(std::string_view component)
 {
     std::string path, package;
-    return LGetComponentPath(component, path, &package) ? "" : LDescribeMissingComponent(component, package);
+    if (!LGetComponentPath(component, path, &package))
+        return LDescribeMissingComponent(component, package);
+    const std::string reason = platform::whyNotOpened(path);
+    return reason.empty() ? ""
+                          : LFormat("This needs the package \"%s\", which is damaged (%s). Please install it again.",
+                                package, reason);
 }
 
 bool EnsureFFmpegComponent(LTaskProgress& progress)

@@ -16,7 +16,9 @@ bool LGetComponentPath(std::string_view component, std::string& path, std::strin
 bool LEnsureComponent(LTaskProgress& progress, std::string_view component, std::string& path);
 
 std::string LDescribeMissingComponent(std::string_view component, std::string_view package);
-std::string LExplainMissingComponent(std::string_view component); // empty when it is there
+
+// Why something that needs this library has failed: it is missing or can't be opened. Empty when it isn't to blame.
+std::string LExplainMissingComponent(std::string_view component);
 
 // What opens and writes films asks this first.
 bool EnsureFFmpegComponent(LTaskProgress& progress);

@@ -113,6 +113,15 @@ Component findComponent(std::string_view name)
     return {};
 }
 
+std::string whyNotOpened(const std::string& library)
+{
+    void* const handle = dlopen(library.c_str(), RTLD_LAZY | RTLD_LOCAL);
+    if (!handle)
+        return dlerror();
+    dlclose(handle);
+    return "";
+}
+
 std::string downloadedComponentsFolder()
 {
     return dataFolder() + "/Tavrin Software/Components";

@@ -14,6 +14,9 @@ struct Component {
 
 Component findComponent(std::string_view name);
 
+// Why a library that is there can't be opened: its file is damaged, or lacks another one. Empty when it can.
+std::string whyNotOpened(const std::string& library);
+
 // Each has a folder of its name there.
 std::string downloadedComponentsFolder();
 

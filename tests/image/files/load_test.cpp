@@ -1,13 +1,17 @@
+#include "foundation/system/components.h"
 #include "image/files/image_files.h"
 #include "judge.h"
 #include "phone_photo.h"
 #include "support/command.h"
 #include "support/recording_progress.h"
+#include "support/small_volume.h"
 #include "support/temporary_folder.h"
 
 #include <fstream>
 #include <gmock/gmock.h>
 
+#include <dlfcn.h>
+#include <sys/mount.h>
 #include <sys/stat.h>
 
 using testing::ElementsAre;
@@ -326,6 +330,32 @@ TEST(ImageFiles, TellsWhyNothingWasLoaded)
         EXPECT_EQ(LoadImageFile(progress, request), LTaskResult::Failed);
         EXPECT_THAT(progress.Errors(), ElementsAre(LFormat(one.message, folder / one.name)));
         EXPECT_FALSE(image.IsValid());
+    }
+}
+
+// A private view of the disk, in which a library isn't there, or has been damaged.
+TEST(ImageFiles, ArentBlamedForTheirLibrary)
+{
+    if (dlopen("libtiff.so.6", RTLD_LAZY | RTLD_NOLOAD))
+        GTEST_SKIP() << "an earlier test of this process has opened it";
+    TemporaryFolder folder;
+    LImageBuffer scene;
+    PaintScene(scene, LPixelFormat::BGR24, 5, 5);
+    WriteByOthers(scene, folder / "scan.tif", "");
+    std::ofstream(folder / "damaged") << "no library";
+    std::string library;
+    ASSERT_TRUE(LGetComponentPath("tiff", library));
+    for (const auto& [file, reason] : {std::pair<std::string, const char*>("/dev/null", "\"libtiff6\", which is not"),
+             {folder / "damaged", "\"libtiff6\", which is damaged"}}) {
+        SCOPED_TRACE(file);
+        OnSmallVolume(4096, [&](const std::string&) {
+            ASSERT_EQ(mount(file.c_str(), library.c_str(), nullptr, MS_BIND, nullptr), 0);
+            RecordingProgress progress;
+            LImageBuffer image;
+            ImageLoadRequest request{folder / "scan.tif", image};
+            EXPECT_EQ(LoadImageFile(progress, request), LTaskResult::Failed);
+            EXPECT_THAT(progress.Errors(), ElementsAre(testing::HasSubstr(reason)));
+        });
     }
 }
 
