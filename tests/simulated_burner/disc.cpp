@@ -81,6 +81,8 @@ bool Disc::Load(const std::string& folder)
             is_formatted = true;
         } else if (key == "protected") {
             is_protected = true;
+        } else if (key == "unclosed") {
+            is_unclosed = true;
         }
     }
     return type != nullptr;
@@ -111,8 +113,8 @@ void Disc::Save() const
     if (shift)
         file << "shift " << shift << "\n";
     file << (is_complete ? "complete\n" : "") << (is_formatted ? "formatted\n" : "")
-         << (is_protected ? "protected\n" : "") << (hides_lead_in ? "hides-lead-in\n" : "")
-         << (hides_start ? "hides-start\n" : "");
+         << (is_protected ? "protected\n" : "") << (is_unclosed ? "unclosed\n" : "")
+         << (hides_lead_in ? "hides-lead-in\n" : "") << (hides_start ? "hides-start\n" : "");
     file.close();
     rename((m_folder + "/disc.txt.new").c_str(), (m_folder + "/disc.txt").c_str());
 }
@@ -184,6 +186,7 @@ void Disc::Erase(bool everything)
     tracks.clear();
     is_complete = false;
     is_formatted = false;
+    is_unclosed = false;
     if (everything)
         unlink(FileOf(m_folder, false).c_str());
     unlink(FileOf(m_folder, true).c_str());

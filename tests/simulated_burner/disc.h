@@ -42,6 +42,7 @@ public:
     bool is_complete = false;  // nothing can be added
     bool is_formatted = false; // matters for those that must be formatted before the first block
     bool is_protected = false; // against copies
+    bool is_unclosed = false;  // the last session, of which the table of contents tells nothing then
 
     int32_t fail_at = -1; // writing this block fails
     int32_t forgets = -1; // this block comes back changed

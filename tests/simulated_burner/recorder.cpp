@@ -334,10 +334,10 @@ Sense Recorder::ReadDiscInformation(Answer& out)
     out[1] = 32;
     bool overwritable = m_disc.type->is_overwritable;
     int status = m_disc.is_complete || !m_disc.type->is_writable ? 2 : m_disc.IsBlank() ? 0 : 1;
-    int last_session_state = status == 2 ? 3 : 0;
+    int last_session_state = status == 2 ? 3 : m_disc.is_unclosed;
     if (overwritable)
         status = m_disc.is_formatted ? 2 : 0, last_session_state = m_disc.is_formatted ? 3 : 0;
-    int sessions = std::max(1, m_disc.SessionCount() + (status == 1));
+    int sessions = std::max(1, m_disc.SessionCount() + (status == 1 && !m_disc.is_unclosed));
     int last_track = int(m_disc.tracks.size()) + (status != 2 && !overwritable);
     out[2] = (m_disc.type->is_erasable ? 0x10 : 0) | last_session_state << 2 | status;
     out[3] = 1;
@@ -431,11 +431,13 @@ Sense Recorder::ReadToc(const uint8_t* command, Answer& out)
         if (out.size() == 4)
             return kInvalidField;
     } else {
-        if (m_disc.IsBlank() && !m_disc.type->is_overwritable)
-            return kInvalidField;
         std::vector<Track> tracks = m_disc.tracks;
+        if (m_disc.is_unclosed)
+            std::erase_if(tracks, [this](const Track& track) { return track.session == m_disc.SessionCount(); });
         if (m_disc.type->is_overwritable)
             tracks = {Track{0, m_disc.capacity, false, 1}};
+        if (tracks.empty())
+            return kInvalidField;
         auto add_address = [&](size_t at, int32_t block) { in_time ? PutTime(out, at, block) : Put32(out, at, block); };
         if (format == 0) {
             out[2] = 1;

@@ -60,18 +60,23 @@ BurnErrorCode ExamineSource(
         return refuse(kCopyProtected, protected_text);
     if (info.is_blank)
         return refuse(kDiscUnreadable, blank_text, "it is blank");
+    if (info.has_more_tracks && info.tracks.empty())
+        return refuse(kDiscUnreadable,
+            "The disc was never closed. Close it (\"finalize\") in the device that recorded it.",
+            "it was never closed. Do that (\"finalize\") in the device that recorded it");
     if (info.HasWrongTracks())
         return refuse(kDiscUnreadable, "The disc's list of tracks is wrong, as some music CDs have it against copies",
             "its list of tracks is wrong");
     return kNoErrors;
 }
 
-// A disc whose writing was broken off lists all files and holds some.
+// A disc whose writing was broken off lists all files and holds some, or doesn't list the last ones.
 BurnErrorCode AskToReadHalf(LPerson& person, const DiscTrackInfo& info)
 {
     constexpr int kCopy = 0, kCancel = 1;
     const int64_t size = info.block_count * platform::kDataBlock, missing = info.missing * platform::kDataBlock;
-    const std::string reason = DescribeHalf(size, size + missing);
+    const std::string reason = info.has_more_tracks ? "holds more, which can't be read because it was never closed"
+                                                    : DescribeHalf(size, size + missing);
     if (reason.empty())
         return kNoErrors;
     if (!person.IsThere())

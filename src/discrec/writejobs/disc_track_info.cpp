@@ -116,6 +116,7 @@ LTaskResult ReadDiscTrackInfo(LTaskProgress& progress, DiscTrackInfo& info)
     info.is_overwritable = answer->disc.isOverwritable;
     info.tracks = answer->disc.tracks;
     info.last_session = answer->disc.lastSession;
+    info.has_more_tracks = answer->disc.hasMoreTracks;
     info.mount_path = platform::discMountPoint(device);
     info.text = ParseCdText(answer->disc.cdText);
     info.text_packs = answer->disc.cdText;

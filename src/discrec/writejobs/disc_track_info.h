@@ -33,10 +33,11 @@ struct DiscTrackInfo {
     bool is_copy_protected = false;
     bool is_overwritable = false; // has a size, but doesn't tell how much was written on it
     std::vector<platform::DiscTrack> tracks = {};
-    int64_t last_session = 0; // where it begins
-    int64_t data_end = 0;     // blocks that hold data; with FindDataEnd no more than those
-    int64_t block_count = 0;  // that an image of the disc has
-    int64_t missing = 0;      // with FindDataEnd: blocks of files behind them, as when the writing was broken off
+    int64_t last_session = 0;     // where it begins
+    bool has_more_tracks = false; // that no drive reads, because they were never closed
+    int64_t data_end = 0;         // blocks that hold data; with FindDataEnd no more than those
+    int64_t block_count = 0;      // that an image of the disc has
+    int64_t missing = 0;          // with FindDataEnd: blocks of files behind them, as when the writing was broken off
     std::string mount_path = {};
     CdText text = {};
     std::vector<uint8_t> text_packs = {}; // as the drive gives them, 18 bytes each

@@ -217,12 +217,15 @@ DriveAnswer askForDisc(const std::string& device, DiscState& out, SenseData* sen
         return DriveAnswer::answered;
     }
 
+    int unclosed_session = 0;
     std::vector<uint8_t> info = drive.receive(std::array<uint8_t, 10>{0x51, 0, 0, 0, 0, 0, 0, 0, 34}, 34);
     if (info.size() >= 24) {
         int status = info[2] & 3;
         out.isBlank = status == 0;
         out.isAppendable = status == 1;
         out.isErasable = info[2] & 0x10;
+        const bool is_begun = (info[2] >> 2 & 3) == 1;
+        unclosed_session = is_begun ? info[4] | info[9] << 8 : 0;
         TrackAnswer next;
         int open_track = isCd(out.profile) ? 0xff : info[6] | info[11] << 8;
         if (status < 2 && askTrack(drive, open_track, next))
@@ -230,6 +233,7 @@ DriveAnswer askForDisc(const std::string& device, DiscState& out, SenseData* sen
     }
     if (!out.isBlank)
         askTracks(drive, out);
+    out.hasMoreTracks = unclosed_session > (out.tracks.empty() ? 0 : out.tracks.back().session);
 
     out.capacity = std::max(out.free, out.used);
     if (out.isErasable)

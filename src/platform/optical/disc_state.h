@@ -58,6 +58,7 @@ struct DiscState {
     int64_t used = 0;     // blocks up to the end of the last track
     std::vector<DiscTrack> tracks;
     int64_t lastSession = 0;     // where it begins: there stands the list of all files
+    bool hasMoreTracks = false;  // which the drive doesn't list, because their session was never closed
     std::vector<uint8_t> cdText; // packs of 18 bytes
 };
 

@@ -176,6 +176,10 @@ const std::vector<Source> kSources = {
     {"a protected DVD", "type dvd-rom\ntrack 1 0 512 data\nprotected\ncomplete", "type dvd-r", "", {}, "copyrighted"},
     {"a Video CD", "type cd-rom\ntrack 1 0 500 data\ntrack 1 650 500 video\ncomplete", "type cd-r", "", {},
         "films of a Video CD"},
+    {"a disc that was never closed", "type dvd-r\ntrack 1 0 512 data\nunclosed", "type dvd-r", "", {},
+        "was never closed"},
+    {"a second session that was never closed", "type cd-r\ntrack 1 0 500 data\ntrack 2 11900 400 data\nunclosed",
+        "type cd-r", "track 1 0 500 data\n", {{0, 500}}, "holds more, which can't be read"},
     {"nothing", "type cd-r", "type cd-r", "", {}, "blank"},
 };
 
