@@ -6,6 +6,7 @@
 
 #include <atomic>
 #include <cerrno>
+#include <climits>
 #include <csignal>
 #include <cstdarg>
 #include <fcntl.h>
@@ -53,13 +54,12 @@ extern "C" int flock(int file, int operation) noexcept
     return -1;
 }
 
-// What can't be flushed any more, because its disk was pulled out.
-static std::string g_is_away;
+// So often something can still be flushed, before its disk is pulled out.
+static int g_flushes_left = INT_MAX;
 
 extern "C" int fsync(int file)
 {
-    std::error_code none;
-    if (g_is_away.empty() || fs::read_symlink("/proc/self/fd/" + std::to_string(file), none) != g_is_away)
+    if (g_flushes_left-- > 0)
         return int(syscall(SYS_fsync, file));
     errno = EIO;
     return -1;
@@ -237,16 +237,18 @@ TEST(ReplaceAtomically, LeavesWhatIsFoundAndDeletedWhereAllFilesHaveNames)
     EXPECT_EQ(Content(folder / ".orvelle-photos"), "mine");
 }
 
-TEST(ReplaceAtomically, FailsWhenTheDiskIsPulledOutBeforeItHasTheNewName)
+TEST(ReplaceAtomically, FailsWhenTheDiskIsPulledOutBeforeAllIsThere)
 {
     const TemporaryFolder folder;
-    g_is_share = true; // where all files have names, as on memory sticks
-    for (const std::string& away : {folder / "project", folder.Path()}) {
-        g_is_away = away;
-        EXPECT_FALSE(platform::replaceAtomically(folder / "project", "new")) << away;
+    g_is_share = true;                    // where all files have names, as on memory sticks
+    for (const int flushed : {0, 1, 2}) { // the content, the file under its new name, the folder
+        Write(folder / "project", "old");
+        g_flushes_left = flushed;
+        EXPECT_FALSE(platform::replaceAtomically(folder / "project", "new")) << flushed;
         EXPECT_EQ(errno, EIO);
+        EXPECT_EQ(Content(folder / "project"), flushed == 0 ? "old" : "new");
     }
-    g_is_away.clear();
+    g_flushes_left = INT_MAX;
     EXPECT_TRUE(platform::replaceAtomically(folder / "project", "new"));
     g_is_share = false;
 }
