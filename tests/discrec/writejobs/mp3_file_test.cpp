@@ -118,6 +118,16 @@ TEST(Mp3File, ThatCannotBeMadeTellsWhy)
     song = Song(folder / "damaged.flac");
     EXPECT_EQ(Make(song, 0, &error), LTaskResult::Failed);
     EXPECT_THAT(error.message, HasSubstr("A part of it is damaged"));
+
+    const std::string written = folder / "written.wav"; // by an editor that isn't done
+    OutputOf("sox -n -r 44100 -c 2 " + written + " synth 60 sine 400");
+    song = Song(written);
+    const std::jthread editor([&written](const std::stop_token& stop) {
+        while (!stop.stop_requested())
+            std::filesystem::last_write_time(written, std::filesystem::file_time_type::clock::now());
+    });
+    EXPECT_EQ(Make(song, 0, &error), LTaskResult::Failed);
+    EXPECT_THAT(error.message, HasSubstr("It changed while it was read"));
 }
 
 TEST(Mp3File, ThatFillsTheDiskTellsSo)
