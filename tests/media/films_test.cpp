@@ -1,5 +1,6 @@
 #include "film_maker.h"
 #include "foundation/files/file.h"
+#include "foundation/system/components.h"
 #include "media/reader/film_length.h"
 #include "media/reader/open_media.h"
 #include "platform/ffmpeg/ffmpeg.h"
@@ -10,6 +11,7 @@
 #include "support/own_desktop.h"
 #include "support/recording_progress.h"
 #include "support/share.h"
+#include "support/small_volume.h"
 #include "support/sound_checks.h"
 
 #include <algorithm>
@@ -22,6 +24,9 @@
 #include <map>
 #include <random>
 #include <thread>
+
+#include <dlfcn.h>
+#include <sys/mount.h>
 
 using enum LPixelFormat;
 
@@ -1093,6 +1098,25 @@ TEST(Films, FailWhereMemoryIsShort)
         ReadSound(sound, 3 * 48000);
         EXPECT_NE(sound->GetError(), kSoundHealthy);
     }
+}
+
+// A private view of the disk, in which FFmpeg has been damaged.
+TEST(Films, ArentBlamedForTheirLibrary)
+{
+    std::string library;
+    ASSERT_TRUE(LGetComponentPath("ffmpeg", library));
+    if (dlopen(library.c_str(), RTLD_LAZY | RTLD_NOLOAD))
+        GTEST_SKIP() << "an earlier test of this process has opened it";
+    const FilmMaker maker;
+    const std::string film = maker.Make("film.mkv", "-c:v mpeg4", 1);
+    std::ofstream(maker / "damaged") << "no library";
+    OnSmallVolume(4096, [&](const std::string&) {
+        ASSERT_EQ(mount((maker / "damaged").c_str(), library.c_str(), nullptr, MS_BIND, nullptr), 0);
+        RecordingProgress progress;
+        int64_t length = 0;
+        EXPECT_EQ(ScanVideoDuration(progress, film, length), LTaskResult::Failed);
+        EXPECT_THAT(progress.Errors(), testing::ElementsAre(testing::HasSubstr("which is damaged")));
+    });
 }
 
 // Cut films end earlier, damaged ones have gaps: none of them hangs, and none is worse than that.
