@@ -67,8 +67,14 @@ TEST_F(ProgressDialog, AsksBeforeItRuinsADisc)
             SCOPED_TRACE(name);
             LPercentProgressDialog dialog("Writing the Disc", "The disc can't be used after that.");
             dialog.Run(window.ContentView(), [&, &ask = ask](LTaskProgress& progress) {
-                WhenModal([&](Window& box) { Press(box, means_it ? "Abort Anyway" : "Continue"); });
+                bool is_answered = false;
+                WhenModal([&](Window& box) {
+                    Press(box, means_it ? "Abort Anyway" : "Continue");
+                    is_answered = true;
+                });
                 platform::post([&] { ask(dialog); });
+                for (int i = 0; i < 3000 && !is_answered; i++) // far more than it takes, for a busy machine
+                    progress.Wait(10);
                 EXPECT_EQ(progress.Wait(50), means_it);
                 EXPECT_EQ(dialog.GetItem(kCommandCancel)->isEnabled(), !means_it);
                 return LTaskResult::Done;
