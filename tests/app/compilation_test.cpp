@@ -1303,6 +1303,35 @@ TEST_F(CompilationForADisc, IsNotErasedForHalfAnImage)
     EXPECT_THAT(burner.DiscText(), HasSubstr("track"));
 }
 
+TEST_F(CompilationForADisc, IsNotLostWithTheDiscThatACopyMayErase)
+{
+    SimulatedBurner target(&burner);
+    const std::string letter = target.Folder() + "/mounted/letter";
+    files::create_directory(target.Folder() + "/mounted");
+    std::ofstream(letter) << "Dear all,";
+    burner.Insert("type dvd-r\ntrack 1 0 500 data\ncomplete");
+    target.Insert("type dvd-rw\ntrack 1 0 100 data\ncomplete");
+    std::ofstream(target.Data()) << std::string(100 * 2048, 'o');
+    Run({"-type", "datadvd", "-drive", "ORVELLE SIMULATED BURNER", letter});
+
+    const std::function<void(platform::Window&)> burn = [&](platform::Window& dialog) {
+        constexpr int32_t kErase = 107;
+        if (!FindButton(dialog.contentView(), "Burn"))
+            return WhenModal(burn); // the source is still read
+        LGetOwnerWindow(dialog.contentView())->SetItemCheck(kErase, true);
+        Answer({kReturn}); // told why not
+        Press(dialog, "Burn");
+    };
+    WhenModal([&burn](platform::Window& drives) {
+        WhenModal(burn);
+        Press(drives, "OK");
+    });
+    std::string result;
+    EXPECT_NE(window.Execute({"-copy", "ORVELLE SECOND BURNER"}, result), 0);
+    EXPECT_THAT(result, HasSubstr("letter lies on it"));
+    EXPECT_THAT(target.DiscText(), HasSubstr("track 1 0 100 data"));
+}
+
 TEST_F(CompilationForADisc, SeesThatAnotherDiscLiesInTheDrive)
 {
     burner.Insert("type dvd+rw\n");
