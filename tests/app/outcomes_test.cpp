@@ -279,6 +279,11 @@ INSTANTIATE_TEST_SUITE_P(ReadingDiscs, Outcomes, testing::Values(
         .prepare = A_SECOND_SESSION,
         .arguments = DRIVE "-isocreate new.iso",
         .status = 1, .words = {"A part of the source disc could not be read"}},
+    Case{.name = "ACdWhoseSecondTrackIsScratched", .disc = "type cd-r\nfull\n",
+        .prepare = "end=$(($(stat -c %s old.iso) / 2048)); "
+                   "printf \"track 1 $end 500 data\\nscratch $((end + 100))\\n\" >>$SIMULATED_BURNER/disc.txt;",
+        .arguments = DRIVE "-isocreate new.iso",
+        .status = 1, .words = {"A part of the source disc could not be read"}},
     Case{.name = "WhereNothingMoreCanBeWritten", .disc = "type dvd-r\nfull",
         .arguments = DRIVE "-isocreate /dev/full",
         .status = 1, .words = {"No space left on device"}},
