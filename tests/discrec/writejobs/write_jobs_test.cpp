@@ -12,6 +12,8 @@
 #include "support/share.h"
 #include "support/small_volume.h"
 
+#include <atomic>
+#include <cerrno>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -19,6 +21,19 @@
 #include <gtest/gtest.h>
 #include <map>
 #include <sstream>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+// Stands before that of the system, so that a test can pull out a disk to which all has been written.
+static std::atomic<bool> g_is_pulled_out = false;
+
+extern "C" int fsync(int file)
+{
+    if (!g_is_pulled_out)
+        return int(syscall(SYS_fsync, file));
+    errno = EIO;
+    return -1;
+}
 
 namespace {
 
@@ -733,6 +748,25 @@ TEST(SaveDiscImage, HoldsAllDataAndMayEndBehindThem)
     }
 }
 
+TEST(ImageFiles, AreNoSuccessWhenTheirDiskIsPulledOutAtTheEnd)
+{
+    SimulatedBurner burner;
+    burner.Insert("type cd-r\ntrack 1 0 500 data\ncomplete");
+    const TemporaryFolder folder;
+    const Compilation compilation;
+    DataBurnJob made(compilation.tree, folder / "made.iso", kDataDvd);
+    DiscToFileJob saved{.drive = 0, .path = folder / "saved.iso"};
+    LNullTaskProgress progress;
+    g_is_pulled_out = true;
+    EXPECT_EQ(WriteDataDisc(progress, made), LTaskResult::Failed);
+    EXPECT_EQ(SaveDiscImage(progress, saved), LTaskResult::Failed);
+    g_is_pulled_out = false;
+    for (const BurnErrorCode& result : {made.result, saved.result}) {
+        EXPECT_EQ(result.code, kImageNotWritten);
+        EXPECT_THAT(result.message, testing::HasSubstr("Input/output error"));
+    }
+}
+
 TEST(SaveDiscImage, CanBeCancelledWhileTheFolderDoesNotAnswer)
 {
     SimulatedBurner burner;
@@ -808,6 +842,11 @@ TEST(ExtractBootSectors, GivesTheWholeLoader)
     ASSERT_EQ(WriteDataDisc(progress, burn), LTaskResult::Done) << burn.result.message;
     ASSERT_EQ(ExtractBootSectors(progress, job), LTaskResult::Done) << job.result.message;
     EXPECT_THAT(ContentOf(job.path), testing::StartsWith(loader));
+
+    g_is_pulled_out = true;
+    EXPECT_EQ(ExtractBootSectors(progress, job), LTaskResult::Failed);
+    g_is_pulled_out = false;
+    EXPECT_EQ(job.result.code, kBootSectorsNotSaved);
 }
 
 // A disc may tell what it likes about itself.
