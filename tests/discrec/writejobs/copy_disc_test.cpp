@@ -294,6 +294,7 @@ TEST(CopyOfADiscUsedLikeAStick, IsOnlyMadeWhereItCanBeRead)
         order.choose = [](BurnOrder&, uint64_t) { return true; };
         const bool is_written_once = blank == std::string("type dvd-r");
         EXPECT_EQ(CopyDisc(person, order).code, is_written_once ? kNoErrors : kWrongDisc);
+        EXPECT_THAT(person.told, testing::Not(HasSubstr("incomplete"))) << "it has room for more files";
         EXPECT_EQ(burner.DiscText() == blank, !is_written_once);
     }
 }
