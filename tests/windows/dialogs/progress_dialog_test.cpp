@@ -67,7 +67,7 @@ TEST_F(ProgressDialog, AsksBeforeItRuinsADisc)
             SCOPED_TRACE(name);
             LPercentProgressDialog dialog("Writing the Disc", "The disc can't be used after that.");
             dialog.Run(window.ContentView(), [&, &ask = ask](LTaskProgress& progress) {
-                bool is_answered = false;
+                std::atomic<bool> is_answered = false;
                 WhenModal([&](Window& box) {
                     Press(box, means_it ? "Abort Anyway" : "Continue");
                     is_answered = true;
