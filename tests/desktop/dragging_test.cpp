@@ -61,10 +61,9 @@ TEST(Dragging, FilesComeFromAFileManager)
     ask("wmctrl -c " + name);
 }
 
-// Programs in the folder stand before the system's.
-void ExpectSongOutOf(const std::string& archive, const TemporaryFolder& folder)
+// Drags the only file of the archive to the window. Programs in the folder stand before the system's.
+void DragOutOf(const std::string& archive, const TemporaryFolder& folder, const std::function<bool()>& has_ended)
 {
-    DropWindow window;
     const TemporaryFolder settings;
     // Without the variable GTK doesn't take xdotool's mouse for one that drags.
     ask("GDK_CORE_DEVICE_EVENTS=1 GSETTINGS_BACKEND=memory XDG_CONFIG_HOME=" + settings.Path() +
@@ -72,7 +71,18 @@ void ExpectSongOutOf(const std::string& archive, const TemporaryFolder& folder)
     ASSERT_TRUE(comesToSay("wmctrl -l", archive));
     ask("wmctrl -r " + archive + " -e 0,400,100,640,480");
     ask("wmctrl -a " + archive);
+    for (int attempt = 0; attempt < 5 && !has_ended(); ++attempt) {
+        ask("xdotool search --name " + archive + " mousemove --window %1 200 140 sleep 0.3 mousedown 1");
+        for (const char* place : {"600 240", "500 230", "300 200", "120 120", "110 120", "110 110"})
+            ask(std::string("xdotool mousemove ") + place + " sleep 0.1");
+        ask("xdotool mouseup 1 sleep 0.1");
+        desktop::waitUntil(has_ended, kPause);
+    }
+}
 
+void ExpectSongOutOf(const std::string& archive, const TemporaryFolder& folder)
+{
+    DropWindow window;
     // Two questions come: where to, and whether to look at the files there.
     const auto answer = [] {
         WhenModal([](platform::Window& box) {
@@ -84,13 +94,7 @@ void ExpectSongOutOf(const std::string& archive, const TemporaryFolder& folder)
         });
     };
     answer();
-    for (int attempt = 0; attempt < 5 && window.paths.empty(); ++attempt) {
-        ask("xdotool search --name " + archive + " mousemove --window %1 200 140 sleep 0.3 mousedown 1");
-        for (const char* place : {"600 240", "500 230", "300 200", "120 120", "110 120", "110 110"})
-            ask(std::string("xdotool mousemove ") + place + " sleep 0.1");
-        ask("xdotool mouseup 1 sleep 0.1");
-        desktop::waitUntil([&] { return !window.paths.empty(); }, kPause);
-    }
+    DragOutOf(archive, folder, [&] { return !window.paths.empty(); });
     ASSERT_EQ(window.paths.size(), 1u);
     LNullTaskProgress progress;
     LDeleteOldFiles(progress, LGetCachesFolder(), 86'400); // as on a full disk
@@ -109,20 +113,61 @@ TEST(Dragging, FilesComeOutOfAnArchive)
     ExpectSongOutOf("songs.tar.gz", folder);
 }
 
-// The manager answers only once all is unpacked.
-TEST(Dragging, FilesComeOutOfAnArchiveThatTakesLong)
+// The unpacker rests in the middle of the song.
+void MakeSlowArchive(const TemporaryFolder& folder, int seconds)
 {
-    const TemporaryFolder folder;
     std::ofstream(folder / "song.wav") << "la la la";
     ask("cd " + folder.Path() + " && 7z a songs.7z song.wav");
     std::ofstream(folder / "7z") << "#!/bin/sh\n"
                                     "for argument; do case $argument in -o*)\n"
-                                    "    printf la >\"${argument#-o}/song.wav\"; sleep 9;;\n"
-                                    "esac; done\n"
-                                    "exec " +
+                                    "    printf la >\"${argument#-o}/song.wav\"; sleep " +
+                                        std::to_string(seconds) +
+                                        ";;\n"
+                                        "esac; done\n"
+                                        "exec " +
                                         platform::findProgram("7z") + " \"$@\"\n";
     ask("chmod +x " + (folder / "7z"));
+}
+
+// The manager answers only once all is unpacked.
+TEST(Dragging, FilesComeOutOfAnArchiveThatTakesLong)
+{
+    const TemporaryFolder folder;
+    MakeSlowArchive(folder, 9);
     ExpectSongOutOf("songs.7z", folder);
+}
+
+// Ends the unpacking with a command.
+void ExpectNoSongAfter(const std::string& stop)
+{
+    const TemporaryFolder folder;
+    MakeSlowArchive(folder, 30);
+    DropWindow window;
+    bool was_told = false;
+    WhenModal([&](platform::Window& question) {
+        Press(question, "Copy");
+        WhenModal([&](platform::Window&) {
+            WhenModal([&](platform::Window& box) {
+                was_told = FindButton(box.contentView(), "Continue");
+                Press(box, was_told ? "Continue" : "Cancel");
+            });
+            ask(stop);
+        });
+    });
+    DragOutOf("songs.7z", folder, [&] { return was_told || !window.paths.empty(); });
+    EXPECT_TRUE(was_told);
+    EXPECT_THAT(window.paths, testing::IsEmpty());
+}
+
+TEST(Dragging, HalfAFileIsNotTakenFromAnArchiveManagerThatIsCancelled)
+{
+    ExpectNoSongAfter("wmctrl -a 'Archive Manager'; sleep 0.3; xdotool key Escape");
+    ask("wmctrl -c songs.7z");
+}
+
+TEST(Dragging, HalfAFileIsNotTakenFromAnArchiveManagerThatEnds)
+{
+    ExpectNoSongAfter("kill $(xdotool search --name songs.7z getwindowpid)");
 }
 
 // Gives away what it offers as soon as the mouse moves with the button down.

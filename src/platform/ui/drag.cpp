@@ -70,17 +70,22 @@ private:
 };
 
 // The protocol for direct saving: the address goes into a property of the other program's window.
-bool savePromisedFiles(const QMimeData& mime, const std::string& folder)
+std::shared_ptr<const std::atomic<Saving>> savePromisedFiles(const QMimeData& mime, const std::string& folder)
 {
     const std::string promised = promisedFileName();
     const std::string name = promised.substr(promised.rfind('/') + 1); // npos + 1 is 0
     if (name.empty() || name == "." || name == "..")
-        return false;
+        return nullptr;
+    const std::shared_ptr<std::atomic<Saving>> saving = followPromisedFile();
     setPromisedFileAddress(toAddress(folder + "/" + name).toEncoded().toStdString());
     const QByteArray answer = mime.data(kPromisedFile);
     // Some answer only once all is written. With a large archive that takes longer than an answer is waited for.
     std::error_code error;
-    return answer.startsWith('S') || (answer.isEmpty() && !std::filesystem::is_empty(folder, error) && !error);
+    if (answer.startsWith('S'))
+        *saving = Saving::done;
+    else if (!answer.isEmpty() || std::filesystem::is_empty(folder, error) || error)
+        return nullptr;
+    return saving;
 }
 
 Drag dragOf(const Window& window, const QDropEvent& event)

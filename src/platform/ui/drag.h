@@ -3,6 +3,7 @@
 #include "platform/graphics/geometry.h"
 #include "platform/graphics/picture.h"
 
+#include <atomic>
 #include <functional>
 #include <memory>
 #include <string>
@@ -12,6 +13,10 @@ namespace platform {
 
 class View;
 
+// How far another program says that it is with the files that it has promised. Some are done at once, and write them
+// only then.
+enum class Saving { underway, done, failed };
+
 // What is being dragged over one of our views, from this program or another one.
 struct Drag {
     Point location;                                           // in points of the window's content
@@ -20,8 +25,8 @@ struct Drag {
     std::vector<std::string> types;                           // in which the data can be had, as MIME types
     std::function<std::string(const std::string& type)> data; // only during the call that gets this drag
     // Null, unless another program promises files that it has not written yet. Asked for during the drop, it writes
-    // them into the folder once the drag has ended; false when it will not.
-    std::function<bool(const std::string& folder)> savePromisedFiles = {};
+    // them into the folder once the drag has ended, and what is returned follows it; null when it will not.
+    std::function<std::shared_ptr<const std::atomic<Saving>>(const std::string& folder)> savePromisedFiles = {};
     int promisingProcess = 0;                // 0 when that program doesn't tell
     std::vector<std::string> addresses = {}; // of files that lie elsewhere, as on a server or a phone
 };

@@ -1,7 +1,11 @@
 #include "platform/ui/x11.h"
 
+#include "platform/ui/drag.h"
+
+#include <QAbstractNativeEventFilter>
 #include <QGuiApplication>
 #include <QMargins>
+#include <QTimer>
 #include <QWidget>
 #include <QWindow>
 #include <algorithm>
@@ -206,6 +210,63 @@ int promisingProcess()
     xcb_connection_t* const x = x11Connection();
     const std::vector<uint32_t> process = numbers(x, dragSourceWindow(x), "_NET_WM_PID", XCB_ATOM_CARDINAL);
     return process.empty() ? 0 : int(process[0]);
+}
+
+namespace {
+
+class PromisedFile : public QAbstractNativeEventFilter {
+public:
+    PromisedFile() : m_x(x11Connection()), m_type(atom(m_x, kPromisedFile)), m_source(dragSourceWindow(m_x))
+    {
+        qGuiApp->installNativeEventFilter(this);
+        m_timer.callOnTimeout([this] { lookForSource(); });
+        m_timer.start(std::chrono::seconds(1));
+    }
+
+    std::atomic<Saving> saving = Saving::underway; // other threads wait for its end
+
+private:
+    bool nativeEventFilter(const QByteArray&, void* message, qintptr*) override
+    {
+        const auto* const event = static_cast<const xcb_selection_notify_event_t*>(message);
+        const int kind = event->response_type & 0x7F; // the highest bit: sent by a program
+        if (saving == Saving::underway && kind == XCB_SELECTION_NOTIFY && event->target == m_type)
+            saving = isSuccess(*event) ? Saving::done : Saving::failed;
+        return false;
+    }
+
+    // Who has ended doesn't answer any more. What was said just before has been heard by the next look.
+    void lookForSource()
+    {
+        if (m_is_source_gone && saving == Saving::underway)
+            saving = Saving::failed;
+        const auto cookie = xcb_get_window_attributes(m_x, m_source);
+        const Reply<xcb_get_window_attributes_reply_t> reply(
+            xcb_get_window_attributes_reply(m_x, cookie, nullptr), &std::free);
+        m_is_source_gone = !reply;
+    }
+
+    bool isSuccess(const xcb_selection_notify_event_t& answer) const
+    {
+        const auto cookie = xcb_get_property(m_x, false, answer.requestor, answer.property, XCB_ATOM_ANY, 0, 1);
+        const Reply<xcb_get_property_reply_t> reply(xcb_get_property_reply(m_x, cookie, nullptr), &std::free);
+        return reply && xcb_get_property_value_length(reply.get()) > 0 &&
+               *static_cast<const char*>(xcb_get_property_value(reply.get())) == 'S';
+    }
+
+    xcb_connection_t* m_x;
+    xcb_atom_t m_type;
+    xcb_window_t m_source;
+    bool m_is_source_gone = false;
+    QTimer m_timer;
+};
+
+} // namespace
+
+std::shared_ptr<std::atomic<Saving>> followPromisedFile()
+{
+    const auto file = std::make_shared<PromisedFile>();
+    return {file, &file->saving};
 }
 
 void tellHeldKeysFromPressedOnes()

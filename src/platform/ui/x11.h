@@ -2,7 +2,9 @@
 
 // For this folder only: what Qt doesn't tell the X server or its window manager. Elsewhere these do nothing.
 
+#include <atomic>
 #include <cstdint>
+#include <memory>
 #include <string>
 
 class QMargins;
@@ -10,6 +12,8 @@ class QWidget;
 struct xcb_connection_t;
 
 namespace platform {
+
+enum class Saving;
 
 xcb_connection_t* x11Connection(); // null when Qt doesn't use an X server
 
@@ -40,7 +44,8 @@ bool canShowThroughWindows();
 inline constexpr char kPromisedFile[] = "XdndDirectSave0";
 std::string promisedFileName();
 void setPromisedFileAddress(const std::string& address);
-int promisingProcess(); // 0 when it doesn't tell
+int promisingProcess();                                    // 0 when it doesn't tell
+std::shared_ptr<std::atomic<Saving>> followPromisedFile(); // hears an answer for which Qt no longer waits
 
 // How many dots of the screen an inch of text has, as the desktop has set it.
 int textResolution();
@@ -48,7 +53,8 @@ int textResolution();
 // Whether the X server of this session answers.
 bool canReachXServer();
 
-// GTK, which Qt uses under GNOME, would end the process at once when the server has gone. Now it calls exit, as Qt does.
+// GTK, which Qt uses under GNOME, would end the process at once when the server has gone. Now it calls exit, as Qt
+// does.
 void exitWithoutXServer();
 
 // By the number that the server gives it. True without a server.

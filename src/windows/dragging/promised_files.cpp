@@ -94,10 +94,13 @@ LPromise LAcceptPromisedFiles(const platform::Drag& drag)
 {
     if (!drag.savePromisedFiles)
         return {};
-    const LPromise promise{.folder = LCreateReceivedFolder(),
+    LPromise promise{.folder = LCreateReceivedFolder(),
         .process = drag.promisingProcess,
         .open_files_before = platform::countOpenFiles(drag.promisingProcess)};
-    if (promise.folder.empty() || drag.savePromisedFiles(promise.folder))
+    if (promise.folder.empty())
+        return promise;
+    promise.saving = drag.savePromisedFiles(promise.folder);
+    if (promise.saving)
         return promise;
     LDeleteReceivedFolder(promise.folder);
     return {};
@@ -114,6 +117,10 @@ LTaskResult LWaitForPromisedFiles(LTaskProgress& progress, const LPromise& promi
     for (int quiet = 0, enough = 1; quiet < enough;) {
         if (progress.Wait(kBetweenLooks))
             return LTaskResult::Cancelled;
+        if (*promise.saving == platform::Saving::failed) {
+            progress.ShowError("The source application has stopped before all was copied. Nothing is added.");
+            return LTaskResult::Failed;
+        }
         // Asked before the look, which then sees the last that they have written.
         const bool is_at_work = platform::isWorkedIn(promise.folder) ||
                                 platform::countOpenFiles(promise.process) > promise.open_files_before;
@@ -121,8 +128,10 @@ LTaskResult LWaitForPromisedFiles(LTaskProgress& progress, const LPromise& promi
         const bool is_open =
             std::ranges::any_of(known, [](const auto& file) { return platform::isOpenToWrite(file.first); });
         Sizes now = LookInto(promise.folder);
+        const bool is_underway = *promise.saving == platform::Saving::underway;
         // One program may make room for the next, after a long rest too.
-        quiet = now.empty() || now != known || is_open || enough != enough_before ? 0 : quiet + 1;
+        const bool has_changed = now != known || enough != enough_before;
+        quiet = is_underway || is_open || now.empty() || has_changed ? 0 : quiet + 1;
         if (now.size() > known.size())
             progress.SetText(LGetFileNameFromPath(now.rbegin()->first), 1);
         known = std::move(now);

@@ -2,11 +2,14 @@
 
 #include "foundation/threads/task_progress.h"
 
+#include <atomic>
+#include <memory>
 #include <string>
 #include <vector>
 
 namespace platform {
 struct Drag;
+enum class Saving;
 class View;
 } // namespace platform
 
@@ -16,13 +19,14 @@ struct LPromise {
     std::string folder;           // where they arrive; empty when nothing is promised
     int process = 0;              // of the other program; 0 when it doesn't tell
     size_t open_files_before = 0; // which that program had open when nothing was asked of it yet
+    std::shared_ptr<const std::atomic<platform::Saving>> saving = {};
 };
 
 // Has the other program write into a new folder, as soon as the drag has ended.
 LPromise LAcceptPromisedFiles(const platform::Drag& drag);
 
-// The other program doesn't tell when it is done: then nothing grows any more, nobody is at work in the folder, and the
-// archive is closed again.
+// Fails when the other program gives up or ends in the middle. Not all tell when everything is written: then nothing
+// grows any more, nobody is at work in the folder, and the archive is closed again.
 LTaskResult LWaitForPromisedFiles(LTaskProgress& progress, const LPromise& promise);
 
 // Lets the person choose where they are to lie, and waits until all have arrived.

@@ -2,6 +2,7 @@
 
 #include "platform/base/child_process.h"
 #include "platform/base/system_facts.h"
+#include "platform/ui/drag.h"
 #include "support/temporary_folder.h"
 
 #include <filesystem>
@@ -61,12 +62,42 @@ TEST(PromisedFiles, AreWaitedForUntilAllAreWhole)
 {
     const TemporaryFolder folder;
     ArchiveManager manager(folder);
-    const LPromise promise{folder.Path(), getpid(), platform::countOpenFiles(getpid())};
+    const LPromise promise{folder.Path(), getpid(), platform::countOpenFiles(getpid()),
+        std::make_shared<std::atomic<platform::Saving>>(platform::Saving::done)};
     EXPECT_EQ(LWaitForPromisedFiles(manager, promise), LTaskResult::Done);
     EXPECT_EQ(std::filesystem::file_size(folder / "first"), 7u);
     EXPECT_TRUE(std::filesystem::exists(folder / "second"));
     EXPECT_TRUE(std::filesystem::exists(folder / "third"));
     EXPECT_LT(manager.Looks(), 40);
+}
+
+TEST(PromisedFiles, AreWholeOnlyWhenTheManagerSaysSo)
+{
+    class AskedForAPassword : public LNullTaskProgress {
+    public:
+        explicit AskedForAPassword(platform::Saving end) : m_end(end) {}
+        const std::shared_ptr<std::atomic<platform::Saving>> saving =
+            std::make_shared<std::atomic<platform::Saving>>(platform::Saving::underway);
+        int looks = 0;
+
+        bool Wait(uint32_t) override
+        {
+            if (++looks == 100)
+                *saving = m_end;
+            return looks > 200;
+        }
+
+    private:
+        platform::Saving m_end;
+    };
+    const TemporaryFolder folder;
+    std::ofstream(folder / "song") << "la";
+    for (const auto& [end, result] :
+        {std::pair(platform::Saving::done, LTaskResult::Done), {platform::Saving::failed, LTaskResult::Failed}}) {
+        AskedForAPassword manager(end);
+        EXPECT_EQ(LWaitForPromisedFiles(manager, {.folder = folder.Path(), .saving = manager.saving}), result);
+        EXPECT_GE(manager.looks, 100);
+    }
 }
 
 } // namespace
