@@ -163,6 +163,20 @@ TEST_F(TwoRecorders, StaysTheChosenOneWhenAnEqualOneIsPluggedInBesideIt)
     EXPECT_EQ(LDiskBurnSettings().CDDrive, 0);
 }
 
+TEST_F(TwoRecorders, ThatAreEqualAreToldApartAlsoWhenOnlyOneIsThereAtATime)
+{
+    MakeEqual();
+    Choose(0);
+    LDiskBurnSettings of_open_window;
+    std::filesystem::rename(m_first.Folder() + "/sys/block/sr1", m_first.Folder() + "/sr1");
+    of_open_window.Load();
+    EXPECT_EQ(of_open_window.CDDrive, 0);
+    Unplug("sr0");
+    std::filesystem::rename(m_first.Folder() + "/sr1", m_first.Folder() + "/sys/block/sr1");
+    of_open_window.Load();
+    EXPECT_EQ(of_open_window.CDDrive, kImageFileDrive);
+}
+
 TEST_F(TwoRecorders, AreKnownByNumberToOldSettingsOnce)
 {
     for (const char* key : {"DriveName", "DriveSerial"})
