@@ -5,7 +5,6 @@
 #include "platform/base/files.h"
 
 #include <algorithm>
-#include <cerrno>
 
 namespace {
 
@@ -56,7 +55,7 @@ private:
     void Note(bool is_good)
     {
         if (!is_good && m_error == 0)
-            m_error = m_file.Error() ? uint8_t(m_file.Error()) : EIO;
+            m_error = m_file.Error() ? uint8_t(m_file.Error()) : 1;
     }
 
     LMP3Encoder m_encoder;

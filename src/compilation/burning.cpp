@@ -180,8 +180,9 @@ std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, const Compilat
 bool IsBluRayFilm(const LFileSystemNode& root)
 {
     const LFileSystemNode* const folder = FindFolder(root, "BDMV");
-    return folder && std::ranges::any_of(folder->GetChildren(),
-                         [](const auto& file) { return LCompareNoCase(file->Name(), "index.bdmv") == 0; });
+    return folder && std::ranges::any_of(folder->GetChildren(), [](const auto& file) {
+        return LCompareNoCase(file->Name(), "index.bdmv") == 0 || LCompareNoCase(file->Name(), "index.bdm") == 0;
+    });
 }
 
 // A video disc that was made elsewhere. False when the person does not want to burn it like this.

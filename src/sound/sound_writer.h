@@ -22,7 +22,7 @@ public:
     int32_t GetSampleRate() const { return m_sample_rate; }
     uint8_t GetChannels() const { return m_channels; }
     int64_t GetFramesWritten() const { return m_frames_written; }
-    uint8_t GetError() const { return m_error; } // as errno: 0 as long as all is well
+    uint8_t GetError() const { return m_error; } // as errno; 1: unknown, 0: all is well
 
     virtual void Write(const float* interleaved, int64_t frames) = 0;
     virtual void Truncate(int64_t /* frames */) {} // cuts the output back, where the format can

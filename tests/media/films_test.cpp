@@ -1110,13 +1110,18 @@ TEST(Films, ArentBlamedForTheirLibrary)
     const FilmMaker maker;
     const std::string film = maker.Make("film.mkv", "-c:v mpeg4", 1);
     std::ofstream(maker / "damaged") << "no library";
-    OnSmallVolume(4096, [&](const std::string&) {
-        ASSERT_EQ(mount((maker / "damaged").c_str(), library.c_str(), nullptr, MS_BIND, nullptr), 0);
-        RecordingProgress progress;
-        int64_t length = 0;
-        EXPECT_EQ(ScanVideoDuration(progress, film, length), LTaskResult::Failed);
-        EXPECT_THAT(progress.Errors(), testing::ElementsAre(testing::HasSubstr("which is damaged")));
-    });
+    for (const char* name : {"libavcodec", "libswscale"}) {
+        SCOPED_TRACE(name);
+        const std::string damaged =
+            OutputOf("printf %s $(ls $(dirname " + library + ")/" + name + ".so.* | head -n 1)");
+        OnSmallVolume(4096, [&](const std::string&) {
+            ASSERT_EQ(mount((maker / "damaged").c_str(), damaged.c_str(), nullptr, MS_BIND, nullptr), 0) << damaged;
+            RecordingProgress progress;
+            int64_t length = 0;
+            EXPECT_EQ(ScanVideoDuration(progress, film, length), LTaskResult::Failed);
+            EXPECT_THAT(progress.Errors(), testing::ElementsAre(testing::HasSubstr("which is damaged")));
+        });
+    }
 }
 
 // Cut films end earlier, damaged ones have gaps: none of them hangs, and none is worse than that.

@@ -36,7 +36,7 @@ std::string LExplainMissingComponent(std::string_view component)
     std::string path, package;
     if (!LGetComponentPath(component, path, &package))
         return LDescribeMissingComponent(component, package);
-    const std::string reason = platform::whyNotOpened(path);
+    const std::string reason = platform::whyNotOpened(component);
     return reason.empty() ? ""
                           : LFormat("This needs the package \"%s\", which is damaged (%s). Please install it again.",
                                 package, reason);

@@ -20,8 +20,8 @@ std::unique_ptr<FFmpegReader> OpenMediaFile(LTaskProgress& progress, const std::
         return film;
     if (!film->GetFailureReason().empty())
         progress.ShowError(film->GetFailureReason());
-    else if (const std::string missing = LExplainMissingComponent("ffmpeg"); !missing.empty())
-        progress.ShowError(missing);
+    else if (const std::string reason = LExplainMissingComponent("ffmpeg"); !reason.empty())
+        progress.ShowError(reason);
     else if (IsBluRayFileEncrypted(path))
         ShowProtectedError(progress, path);
     return nullptr;

@@ -3,6 +3,7 @@
 #include "platform/base/child_process.h"
 #include "platform/base/folders.h"
 
+#include <algorithm>
 #include <array>
 #include <cstddef>
 #include <dlfcn.h>
@@ -113,12 +114,19 @@ Component findComponent(std::string_view name)
     return {};
 }
 
-std::string whyNotOpened(const std::string& library)
+std::string whyNotOpened(std::string_view name)
 {
-    void* const handle = dlopen(library.c_str(), RTLD_LAZY | RTLD_LOCAL);
-    if (!handle)
-        return dlerror();
-    dlclose(handle);
+    const auto entry = std::ranges::find(kComponents, name, &Entry::name);
+    if (entry == std::end(kComponents))
+        return "";
+    for (const char* file : entry->files) {
+        if (!file)
+            continue;
+        void* const library = dlopen(findFile(name, file).c_str(), RTLD_LAZY | RTLD_LOCAL);
+        if (!library)
+            return dlerror();
+        dlclose(library);
+    }
     return "";
 }
 

@@ -14,8 +14,8 @@ struct Component {
 
 Component findComponent(std::string_view name);
 
-// Why a library that is there can't be opened: its file is damaged, or lacks another one. Empty when it can.
-std::string whyNotOpened(const std::string& library);
+// Why a component's libraries can't be opened: a file is damaged, or lacks another one. Empty when they can.
+std::string whyNotOpened(std::string_view component);
 
 // Each has a folder of its name there.
 std::string downloadedComponentsFolder();

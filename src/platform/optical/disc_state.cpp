@@ -233,7 +233,9 @@ DriveAnswer askForDisc(const std::string& device, DiscState& out, SenseData* sen
     }
     if (!out.isBlank)
         askTracks(drive, out);
-    out.hasMoreTracks = unclosed_session > (out.tracks.empty() ? 0 : out.tracks.back().session);
+    const int listed_sessions =
+        isCd(out.profile) && !out.tracks.empty() ? out.tracks.back().session : int(out.tracks.size()); // one each
+    out.hasMoreTracks = unclosed_session > listed_sessions;
 
     out.capacity = std::max(out.free, out.used);
     if (out.isErasable)

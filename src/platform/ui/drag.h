@@ -13,8 +13,8 @@ namespace platform {
 
 class View;
 
-// How far another program says that it is with the files that it has promised. Some are done at once, and write them
-// only then.
+// How far another program says that it is with the files that it has promised. Some say "done" at once, and write them
+// afterwards.
 enum class Saving { underway, done, failed };
 
 // What is being dragged over one of our views, from this program or another one.

@@ -53,8 +53,7 @@ int textResolution();
 // Whether the X server of this session answers.
 bool canReachXServer();
 
-// GTK, which Qt uses under GNOME, would end the process at once when the server has gone. Now it calls exit, as Qt
-// does.
+// GTK, which Qt uses under GNOME, would end the process at once when the server has gone. Now it calls exit, as Qt does.
 void exitWithoutXServer();
 
 // By the number that the server gives it. True without a server.
