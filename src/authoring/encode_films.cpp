@@ -3,8 +3,6 @@
 #include "films/conversion/encoding_pipeline.h"
 #include "foundation/texts/format.h"
 
-#include <algorithm>
-
 LTaskResult OpenFilms(
     LTaskProgress& progress, const std::vector<TitleItem>& items, int32_t sample_rate, FilmsToEncode& films)
 {
@@ -28,10 +26,13 @@ LTaskResult EncodeFilms(LTaskProgress& progress, FilmsToEncode& films, const std
     LVideoSource& video = films.conversion.film.video;
     video = MarkChapters(video, films.contents);
     const LTaskResult result = RunVideoConversion(progress, films.conversion);
-    const auto changed = std::ranges::find_if(
-        films.clips, [](const TitleClip& clip) { return clip.state && !(FileState(clip.path) == *clip.state); });
-    if (result == LTaskResult::Cancelled || changed == films.clips.end())
+    if (result == LTaskResult::Cancelled)
         return result;
-    films.conversion.failure_reason = LFormat("%s: It changed while the disc was made", changed->path);
-    return LTaskResult::Failed;
+    for (const TitleClip& clip : films.clips)
+        for (const ClipFile& file : clip.files)
+            if (!(FileState(file.path) == file.state)) {
+                films.conversion.failure_reason = LFormat("%s: It changed while the disc was made", file.path);
+                return LTaskResult::Failed;
+            }
+    return result;
 }

@@ -4,6 +4,7 @@
 #include "authoring/dvd/dvd_author.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
+#include "media/reader/dvd_film_files.h"
 
 #include <cerrno>
 #include <cstring>
@@ -69,14 +70,23 @@ static LTaskResult MakeBluray(
     return answer;
 }
 
+static std::vector<ClipFile> FindFiles(const TitleClip& clip)
+{
+    if (clip.path.empty())
+        return {};
+    std::vector<ClipFile> files = {{clip.path}};
+    for (const std::string& part : FindFurtherDvdFiles(clip.path))
+        files.push_back({part});
+    return files;
+}
+
 LTaskResult RunAuthoring(LTaskProgress& progress, LMovieAuthor& author)
 {
     if (!author.m_folder)
         return LTaskResult::Failed;
     for (int title = 1; title <= int(author.movie.GetTitles().size()); title++)
         for (TitleItem& film : author.movie.GetTitleSet(title).items)
-            if (!film.clip.path.empty())
-                film.clip.state = FileState(film.clip.path);
+            film.clip.files = FindFiles(film.clip);
     if (progress.IsCancelled()) // in a film's folder that didn't answer: the work folder is gone by now
         return LTaskResult::Cancelled;
     author.disc.SetLabel(author.movie.volume_label);

@@ -153,11 +153,12 @@ TEST(CommandLine, WhatDoesNotFitIsNotBurned)
     std::ofstream(source.folder / std::string(80, 'n')) << "long";
     std::ofstream(source.folder / "large");
     files::resize_file(source.folder / "large", 900 << 20);
-    for (const std::string& name : {std::string(80, 'n'), std::string("large")}) {
+    for (const auto& [name, reason] :
+        {std::pair(std::string(80, 'n'), "Names longer than 64 characters"), {"large", "do not fit"}}) {
         const Outcome run = Orvelle(
             "-type datacd -drive " + source.Image() + " -file " + (source.folder / name) + " -hide -burn -exit");
         EXPECT_EQ(run.status, 1) << name;
-        EXPECT_THAT(run.output, testing::HasSubstr("do not fit"));
+        EXPECT_THAT(run.output, testing::HasSubstr(reason));
         EXPECT_FALSE(files::exists(source.Image()));
     }
 }

@@ -5,6 +5,7 @@
 #include "compilation/file_to_add.h"
 #include "foundation/settings/settings.h"
 #include "simulated_burner/simulated_burner.h"
+#include "support/command.h"
 #include "support/film.h"
 #include "support/viewer.h"
 
@@ -53,6 +54,12 @@ protected:
         LSettings::DeleteValue("Settings", "TempFolder");
     }
 
+    void MakeFilmOfTwoFiles()
+    {
+        OutputOf("cd " + m_folder.Path() +
+                 " && ffmpeg -v error -f lavfi -i testsrc2=d=20 -target pal-dvd whole.vob"
+                 " && split -n 2 -a 1 --numeric-suffixes=1 --additional-suffix=.VOB whole.vob VTS_01_");
+    }
     void AddFilm(const std::string& path)
     {
         m_compilation.InsertFilm(m_compilation->films.size(), {});
@@ -192,22 +199,39 @@ TEST_F(VideoBurning, IsNoSuccessWhenAFilmChangesMeanwhile)
 {
     struct Case {
         DiskType type;
-        int seconds;
-        const char* text;
+        const char *film, *changed, *text;
         int error;
     };
-    for (const Case& c : {Case{kVideoDvd, 20, "Encoding Title 1", kDvdAuthoringFailed},
-             {kVideoBluRay, 3, "Encoding holiday", kBluRayAuthoringFailed}}) {
-        const std::string film = MakeFilm(m_folder / "holiday.mp4", c.seconds);
+    MakeFilm(m_folder / "holiday.mp4", 20);
+    MakeFilm(m_folder / "short.mp4", 3);
+    MakeFilmOfTwoFiles();
+    for (const Case& c : {Case{kVideoDvd, "holiday.mp4", "holiday.mp4", "Encoding Title 1", kDvdAuthoringFailed},
+             {kVideoDvd, "VTS_01_1.VOB", "VTS_01_2.VOB", "Encoding Title 1", kDvdAuthoringFailed},
+             {kVideoBluRay, "short.mp4", "short.mp4", "Encoding short", kBluRayAuthoringFailed}}) {
         m_compilation.Replace(CreateEmptyDisc(c.type));
-        AddFilm(film);
-        m_person.meanwhile = {{c.text, [&film] { std::ofstream(film, std::ios::app) << "and more"; }}};
+        AddFilm(m_folder / c.film);
+        const std::string changed = m_folder / c.changed;
+        m_person.meanwhile = {{c.text, [&changed] { std::ofstream(changed, std::ios::app) << "and more"; }}};
         BurnOrder order = OrderImage();
         const BurnErrorCode result = Burn(m_person, m_compilation, order);
         EXPECT_EQ(result.code, c.error);
-        EXPECT_THAT(result.message, HasSubstr("holiday.mp4: It changed while the disc was made"));
+        EXPECT_THAT(result.message, HasSubstr(changed + ": It changed while the disc was made"));
         EXPECT_FALSE(files::exists(order.image_path));
     }
+}
+
+TEST_F(VideoBurning, IsNoSuccessWhenTheSecondFileOfAFilmHasGone)
+{
+    MakeFilmOfTwoFiles();
+    AddFilm(m_folder / "VTS_01_1.VOB");
+    VideoTitleEntry film = m_compilation->films[0];
+    film.duration = 20'000;
+    m_compilation.SetFilm(0, film);
+    files::remove(m_folder / "VTS_01_2.VOB");
+    BurnOrder order = OrderImage();
+    const BurnErrorCode result = Burn(m_person, m_compilation, order);
+    EXPECT_EQ(result.code, kFileUnreadable);
+    EXPECT_THAT(result.message, HasSubstr("VTS_01_1.VOB: It is shorter than when it was added"));
 }
 
 TEST_F(VideoBurning, IsNotBegunWithoutAllFilms)

@@ -4,7 +4,6 @@
 #include "sound/sound_source.h"
 #include "video/sources/video_source.h"
 
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -14,12 +13,17 @@ struct LMediaSources {
     LSoundSource sound;
 };
 
+struct ClipFile {
+    std::string path;
+    FileState state = FileState(path);
+};
+
 // One film of a title that plays several.
 struct TitleClip {
     std::string path;
-    LMediaSources sources = {};          // instead of a path: a still picture, or a film that is open already
-    int64_t duration = 0;                // as measured when it was added; 0 when nobody did
-    std::optional<FileState> state = {}; // of the file, which must not change until it has been read
+    LMediaSources sources = {};       // instead of a path: a still picture, or a film that is open already
+    int64_t duration = 0;             // as measured when it was added; 0 when nobody did
+    std::vector<ClipFile> files = {}; // which must not change until they have been read
 };
 
 // Plays films one after the other. Each lasts as long as its pictures and its sound: the last picture stays, and
