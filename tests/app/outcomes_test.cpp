@@ -550,10 +550,8 @@ std::vector<DiskType> AllKinds()
 {
     std::vector<DiskType> kinds;
     for (int number = 0; number < 100; number++)
-        if (const auto type = FindDiskType(number);
-            type == DiskType(number) && *type != kDiscImage &&
-            GetDiskTypeClass(*type) != DiscClass::HdDvd && // of which no drive writes any
-            GetDiskTypeFacts(*type).file_system == DataFileSystem::IsoJoliet)
+        if (const auto type = FindDiskType(number); type == DiskType(number) && *type != kDiscImage &&
+                                                    GetDiskTypeClass(*type) != DiscClass::HdDvd) // no drive writes any
             kinds.push_back(*type);
     return kinds;
 }
@@ -693,9 +691,10 @@ TEST_P(Originals, OfWhomTheDriveIsUnpluggedGoToNoOtherDrive)
 }
 
 INSTANTIATE_TEST_SUITE_P(OfEveryKind, Originals, testing::ValuesIn(AllKinds()), [](const auto& info) {
+    const DataFileSystem file_system = GetDiskTypeFacts(info.param).file_system;
     std::string name = GetDiskTypeName(info.param);
     std::erase_if(name, [](char c) { return !isalnum(c); });
-    return name;
+    return name + (file_system == DataFileSystem::Udf ? "Udf" : file_system == DataFileSystem::Hybrid ? "Hybrid" : "");
 });
 
 // The choice is stored, and another program with the same settings may choose another drive meanwhile.
