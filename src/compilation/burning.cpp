@@ -283,7 +283,7 @@ public:
 
     BurnErrorCode WriteOne(bool choose)
     {
-        if (choose && !LetChoose())
+        if ((choose && !LetChoose()) || !ForgetLostFiles())
             return kCanceled;
         const DiscSources sources(m_compilation, m_order.settings, IsEncoded());
         BurnErrorCode result = sources.Check(m_person, m_compilation, m_order);
@@ -320,6 +320,23 @@ private:
     bool IsEncoded() const
     {
         return IsAuthored(*m_author) || m_music.music.IsReady() || !m_mp3_files.GetRoot()->GetChildren().empty();
+    }
+
+    // What was encoded for the copy before lies among the caches, which cleaning programs empty. Then all of it is made
+    // again. False when a folder doesn't answer and nobody waits for it.
+    bool ForgetLostFiles()
+    {
+        LAbstractFileSystem& encoded = IsVideo() ? m_author->disc : m_mp3_files;
+        std::vector<std::string> paths;
+        for (const LFileSystemNode* file : FilesBelow(*encoded.GetRoot()))
+            if (!m_left_out.contains(file))
+                paths.push_back(file->SourcePath());
+        const std::vector<FileToAdd> files = ExamineFiles(m_person, paths);
+        if (std::ranges::any_of(files, [](const FileToAdd& file) { return !file.has_content; })) {
+            encoded.Clear();
+            m_left_out.clear(); // they were among these
+        }
+        return files.size() == paths.size();
     }
 
     // Data go to the disc as they are.

@@ -217,3 +217,44 @@ TEST_F(Mp3Disc, IsCopiedAsItIsWhenASongIsEditedMeanwhile)
     EXPECT_THAT(person.questions, ElementsAre("Ready to burn copy 2"));
     LSettings::DeleteValue("Settings", "NormalizeLevel");
 }
+
+TEST_F(Mp3Disc, IsCopiedInFullWhenACleaningProgramHasDeletedItsFiles)
+{
+    const std::string temp = folder / "temp";
+    LSettings::SetString("Settings", "TempFolder", temp);
+    for (const bool is_song_left_out : {false, true}) {
+        SCOPED_TRACE(is_song_left_out);
+        std::filesystem::create_directory(temp);
+        Add(kMp3Cd);
+        if (is_song_left_out)
+            std::filesystem::remove(folder / "c.mp3");
+        SimulatedBurner burner;
+        burner.Insert("type cd-r");
+        const auto songs = [&] {
+            const std::string disc = folder / "disc";
+            return OutputOf(
+                "7z x -y -o" + disc + " " + burner.Data() + " >/dev/null; cd " + disc + " && md5sum *; rm -r " + disc);
+        };
+        std::string first;
+        Viewer person;
+        person.answers = {{"Ready to burn copy 2", [&] {
+                               first = songs();
+                               std::filesystem::remove_all(temp);
+                               std::filesystem::create_directory(temp);
+                               burner.Insert("type cd-r");
+                               return 0;
+                           }}};
+        BurnOrder order{.settings = {}, .copies = 2, .choose = [](BurnOrder&, uint64_t) { return true; }};
+        order.settings.CDDrive = 0;
+        const BurnErrorCode result = Burn(person, compilation, order);
+        EXPECT_EQ(result.code, kNoErrors) << result.message;
+        EXPECT_THAT(first, HasSubstr("MP302-a.mp3"));
+        EXPECT_EQ(songs(), first);
+        if (is_song_left_out) // the person hears of it with each disc that is made anew
+            EXPECT_THAT(
+                person.questions, ElementsAre("Files Are Missing", "Ready to burn copy 2", "Files Are Missing"));
+        else
+            EXPECT_THAT(person.questions, ElementsAre("Ready to burn copy 2"));
+    }
+    LSettings::DeleteValue("Settings", "TempFolder");
+}

@@ -108,6 +108,28 @@ TEST_F(VideoBurning, EncodesOnceForAllDiscs)
                                     "Burn Video DVD", "Burn Video DVD"));
 }
 
+TEST_F(VideoBurning, EncodesAgainWhatACleaningProgramHasDeleted)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r");
+    m_person.answers = {{"Ready to burn copy 2",
+                            [&] {
+                                for (const auto& folder : files::directory_iterator(m_temp))
+                                    files::remove_all(folder);
+                                burner.Insert("type dvd+r");
+                                return 0;
+                            }},
+        {"Confirmation", [] { return 1; }}}; // no other disc helps
+    AddFilm(m_film);
+    BurnOrder order;
+    order.copies = 2;
+    order.settings.CDDrive = 0;
+    order.choose = [](BurnOrder&, uint64_t) { return true; };
+    EXPECT_EQ(Burn(m_person, m_compilation, order).code, kNoErrors);
+    EXPECT_THAT(m_person.questions, ElementsAre("Ready to burn copy 2"));
+    EXPECT_THAT(OutputOf("7z l " + burner.Data()), HasSubstr("VTS_01_1.VOB"));
+}
+
 // A USB recorder may be off when hours of encoding end.
 TEST_F(VideoBurning, CanBeTriedAgainOnceTheDriveIsBack)
 {
