@@ -333,6 +333,7 @@ private:
                 paths.push_back(file->SourcePath());
         const std::vector<FileToAdd> files = ExamineFiles(m_person, paths);
         if (std::ranges::any_of(files, [](const FileToAdd& file) { return !file.has_content; })) {
+            m_author->DeleteFiles(); // a part may be left
             encoded.Clear();
             m_left_out.clear(); // they were among these
         }

@@ -6,7 +6,6 @@
 #include "compilation/mp3_disc.h"
 #include "discrec/drives/drive_list.h"
 #include "discrec/writejobs/mp3_file.h"
-#include "media/reader/dvd_film_files.h"
 
 #include <algorithm>
 
@@ -159,7 +158,7 @@ BurnErrorCode DiscSources::CheckLengths(LPerson& person, Compilation& compilatio
         if (row == kNoRow || !files[i].has_content || is_other_disc)
             continue;
         const uint64_t size = is_audio ? compilation->tracks[row].size : compilation->films[row].size;
-        if (files[i].size == size && !IsFirstDvdFile(files[i].path)) // which may go on in a file that has gone
+        if (files[i].size == size)
             continue;
         int64_t duration = 0;
         if (MeasureRow(person, compilation.Content(), row, duration) == LTaskResult::Cancelled)

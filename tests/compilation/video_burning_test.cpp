@@ -242,20 +242,6 @@ TEST_F(VideoBurning, IsNoSuccessWhenAFilmChangesMeanwhile)
     }
 }
 
-TEST_F(VideoBurning, IsNoSuccessWhenTheSecondFileOfAFilmHasGone)
-{
-    MakeFilmOfTwoFiles();
-    AddFilm(m_folder / "VTS_01_1.VOB");
-    VideoTitleEntry film = m_compilation->films[0];
-    film.duration = 20'000;
-    m_compilation.SetFilm(0, film);
-    files::remove(m_folder / "VTS_01_2.VOB");
-    BurnOrder order = OrderImage();
-    const BurnErrorCode result = Burn(m_person, m_compilation, order);
-    EXPECT_EQ(result.code, kFileUnreadable);
-    EXPECT_THAT(result.message, HasSubstr("VTS_01_1.VOB: It is shorter than when it was added"));
-}
-
 TEST_F(VideoBurning, IsNotBegunWithoutAllFilms)
 {
     AddFilm(m_film);

@@ -46,18 +46,12 @@ std::string FindFirstDvdFile(const std::string& path)
     return part;
 }
 
-bool IsFirstDvdFile(const std::string& path)
-{
-    const auto number = FindPartNumber(path);
-    return number != std::string::npos && path[number] == '1' && CanBeJoined(path);
-}
-
 std::vector<std::string> FindFurtherDvdFiles(const std::string& path)
 {
     std::vector<std::string> parts;
-    if (!IsFirstDvdFile(path))
-        return parts;
     const auto number = FindPartNumber(path);
+    if (number == std::string::npos || path[number] != '1' || !CanBeJoined(path))
+        return parts;
     std::string part = path;
     while (part[number] < '9') {
         part[number]++;

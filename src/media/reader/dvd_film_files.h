@@ -11,8 +11,6 @@ bool IsDvdMenuFile(const std::string& path);
 // The first file of the film that this one goes on with; empty for all others.
 std::string FindFirstDvdFile(const std::string& path);
 
-bool IsFirstDvdFile(const std::string& path);
-
 // What has to be read behind a first file.
 std::vector<std::string> FindFurtherDvdFiles(const std::string& path);
 
