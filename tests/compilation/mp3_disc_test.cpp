@@ -40,6 +40,12 @@ protected:
             LTaskResult::Done);
         ASSERT_EQ(compilation->tracks.size(), 3u);
     }
+    static BurnOrder OrderTwoCopies()
+    {
+        BurnOrder order{.settings = {}, .copies = 2, .choose = [](BurnOrder&, uint64_t) { return true; }};
+        order.settings.CDDrive = 0;
+        return order;
+    }
 
     const TemporaryFolder folder;
     LNobody script;
@@ -210,8 +216,7 @@ TEST_F(Mp3Disc, IsCopiedAsItIsWhenASongIsEditedMeanwhile)
                            burner.Insert("type cd-r");
                            return 0;
                        }}};
-    BurnOrder order{.settings = {}, .copies = 2, .choose = [](BurnOrder&, uint64_t) { return true; }};
-    order.settings.CDDrive = 0;
+    BurnOrder order = OrderTwoCopies();
     const BurnErrorCode result = Burn(person, compilation, order);
     EXPECT_EQ(result.code, kNoErrors) << result.message;
     EXPECT_THAT(person.questions, ElementsAre("Ready to burn copy 2"));
@@ -244,8 +249,7 @@ TEST_F(Mp3Disc, IsCopiedInFullWhenACleaningProgramHasDeletedItsFiles)
                                burner.Insert("type cd-r");
                                return 0;
                            }}};
-        BurnOrder order{.settings = {}, .copies = 2, .choose = [](BurnOrder&, uint64_t) { return true; }};
-        order.settings.CDDrive = 0;
+        BurnOrder order = OrderTwoCopies();
         const BurnErrorCode result = Burn(person, compilation, order);
         EXPECT_EQ(result.code, kNoErrors) << result.message;
         EXPECT_THAT(first, HasSubstr("MP302-a.mp3"));

@@ -69,6 +69,14 @@ protected:
         film.size = ExamineFile(path).size;
         m_compilation.SetFilm(m_compilation->films.size() - 1, film);
     }
+    static BurnOrder OrderTwoCopies()
+    {
+        BurnOrder order;
+        order.copies = 2;
+        order.settings.CDDrive = 0;
+        order.choose = [](BurnOrder&, uint64_t) { return true; };
+        return order;
+    }
     BurnOrder OrderImage()
     {
         BurnOrder order;
@@ -98,10 +106,7 @@ TEST_F(VideoBurning, EncodesOnceForAllDiscs)
     burner.Insert("type dvd+r\nfail-at 100");
     m_person.answers = {{"Confirmation", insert("type dvd+r")}, {"Ready to burn copy 2", insert("type dvd+r")}};
     AddFilm(m_film);
-    BurnOrder order;
-    order.copies = 2;
-    order.settings.CDDrive = 0;
-    order.choose = [](BurnOrder&, uint64_t) { return true; };
+    BurnOrder order = OrderTwoCopies();
     EXPECT_EQ(Burn(m_person, m_compilation, order).code, kNoErrors);
     EXPECT_THAT(m_person.questions, ElementsAre("Confirmation", "Ready to burn copy 2"));
     EXPECT_THAT(m_person.tasks, ElementsAre("Getting Disc details", "Authoring Video DVD", "Burn Video DVD",
@@ -121,10 +126,7 @@ TEST_F(VideoBurning, EncodesAgainWhatACleaningProgramHasDeleted)
                             }},
         {"Confirmation", [] { return 1; }}}; // no other disc helps
     AddFilm(m_film);
-    BurnOrder order;
-    order.copies = 2;
-    order.settings.CDDrive = 0;
-    order.choose = [](BurnOrder&, uint64_t) { return true; };
+    BurnOrder order = OrderTwoCopies();
     EXPECT_EQ(Burn(m_person, m_compilation, order).code, kNoErrors);
     EXPECT_THAT(m_person.questions, ElementsAre("Ready to burn copy 2"));
     EXPECT_THAT(OutputOf("7z l " + burner.Data()), HasSubstr("VTS_01_1.VOB"));
