@@ -50,7 +50,7 @@ std::shared_ptr<const LockedFolder> CreateLockedFolder(const std::string& in)
     constexpr int kTries = 10; // until it is locked, another program may take it for an abandoned one
     for (int i = 0; i < kTries && !folder->lock; i++) {
         folder->path = LMakePath(in, GetPrefix() + "XXXXXX");
-        if (!mkdtemp(folder->path.data()))
+        if (!platform::createFolders(in) || !mkdtemp(folder->path.data()))
             break;
         folder->lock = LockFolder(folder->path);
     }

@@ -4,6 +4,7 @@
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/open_url.h"
+#include "foundation/threads/threaded_task.h"
 #include "platform/base/files.h"
 #include "platform/base/system_facts.h"
 #include "platform/ui/drag.h"
@@ -13,6 +14,7 @@
 #include "windows/file_panels.h"
 
 #include <algorithm>
+#include <fcntl.h>
 #include <filesystem>
 #include <map>
 #include <unistd.h>
@@ -136,7 +138,12 @@ LTaskResult LWaitForPromisedFiles(LTaskProgress& progress, const LPromise& promi
             progress.SetText(LGetFileNameFromPath(now.rbegin()->first), 1);
         known = std::move(now);
     }
-    return LTaskResult::Done;
+    // A project that names them is on the disk at once. When the power goes then, they have to be there, too.
+    return LRunOrLeave(progress, [folder = promise.folder](LTaskProgress&) {
+        if (const platform::Descriptor volume(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)); volume)
+            syncfs(volume.number());
+        return LTaskResult::Done;
+    });
 }
 
 LTaskResult LReceivePromisedFiles(platform::View* parent, const LPromise& promise, std::vector<std::string>& files)

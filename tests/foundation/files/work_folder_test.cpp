@@ -2,6 +2,7 @@
 
 #include "foundation/files/folders.h"
 #include "foundation/settings/settings.h"
+#include "support/small_volume.h"
 #include "support/temporary_folder.h"
 
 #include <cerrno>
@@ -10,6 +11,7 @@
 #include <fstream>
 #include <functional>
 #include <gtest/gtest.h>
+#include <sys/mount.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
@@ -120,6 +122,17 @@ TEST_F(WorkFolder, IsThereAgainAfterSomebodyHasCleanedUp)
     for (const auto& entry : fs::directory_iterator(m_temp.Path()))
         fs::remove_all(entry);
     EXPECT_TRUE(LWorkFolder::Create());
+}
+
+TEST(NoWorkFolder, TellsWhy)
+{
+    const auto mount_read_only = [](const std::string& home) {
+        return mount("none", home.c_str(), "tmpfs", MS_RDONLY, nullptr) == 0;
+    };
+    OnVolume(mount_read_only, [](const std::string& home) {
+        EXPECT_FALSE(LWorkFolder::Create(home + "/.cache/orvelle"));
+        EXPECT_EQ(errno, EROFS);
+    });
 }
 
 TEST_F(WorkFolder, IsNotTidiedUpWhileItIsUsed)

@@ -5,11 +5,22 @@
 #include "platform/ui/drag.h"
 #include "support/temporary_folder.h"
 
+#include <atomic>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <sys/syscall.h>
 #include <thread>
 #include <unistd.h>
+
+static std::atomic<int> g_times_flushed = 0;
+
+// Stands before that of the system, so that a test can tell whether a power cut would leave empty files.
+extern "C" int syncfs(int volume) noexcept
+{
+    g_times_flushed++;
+    return int(syscall(SYS_syncfs, volume));
+}
 
 namespace {
 
@@ -69,6 +80,7 @@ TEST(PromisedFiles, AreWaitedForUntilAllAreWhole)
     EXPECT_TRUE(std::filesystem::exists(folder / "second"));
     EXPECT_TRUE(std::filesystem::exists(folder / "third"));
     EXPECT_LT(manager.Looks(), 40);
+    EXPECT_EQ(g_times_flushed, 1);
 }
 
 TEST(PromisedFiles, AreWholeOnlyWhenTheManagerSaysSo)
