@@ -132,10 +132,33 @@ bool flushFolderOf(const std::string& path)
     return !folder || fsync(folder.number()) == 0 || errno != EIO;
 }
 
+bool isWindowsShare(const std::string& path)
+{
+    struct statfs volume;
+    return statfs(path.c_str(), &volume) == 0 &&
+           (uint32_t(volume.f_type) == SMB2_SUPER_MAGIC || uint32_t(volume.f_type) == CIFS_SUPER_MAGIC);
+}
+
+// While a program of this computer has a file of a Windows share open, many kernels delete it and then refuse its name
+// to the one that was to take its place. Under another name it can go.
+bool renameOver(const std::string& beside, const std::string& path)
+{
+    if (!isWindowsShare(path))
+        return rename(beside.c_str(), path.c_str()) == 0;
+    const std::string old = path + beside.substr(beside.rfind('-')); // found by a person if we are killed now
+    const bool is_aside = rename(path.c_str(), old.c_str()) == 0;
+    const bool is_replaced = rename(beside.c_str(), path.c_str()) == 0;
+    const int error = errno;
+    if (is_aside)
+        is_replaced ? unlink(old.c_str()) : rename(old.c_str(), path.c_str());
+    errno = error;
+    return is_replaced;
+}
+
 // Gives what was made under a new name the path's own, or deletes it when it isn't good.
 bool takeName(const std::string& beside, const std::string& path, bool good)
 {
-    if (good && rename(beside.c_str(), path.c_str()) == 0)
+    if (good && renameOver(beside, path))
         return true;
     const int error = errno;
     unlink(beside.c_str());

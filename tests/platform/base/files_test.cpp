@@ -13,8 +13,10 @@
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
+#include <linux/magic.h>
 #include <sstream>
 #include <sys/stat.h>
+#include <sys/statfs.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
 #include <sys/xattr.h>
@@ -51,6 +53,23 @@ extern "C" int flock(int file, int operation) noexcept
     if (!g_is_share)
         return int(syscall(SYS_flock, file, operation));
     errno = ENOLCK;
+    return -1;
+}
+
+extern "C" int statfs(const char* path, struct statfs* volume) noexcept
+{
+    const int result = int(syscall(SYS_statfs, path, volume));
+    if (g_is_share)
+        volume->f_type = SMB2_SUPER_MAGIC;
+    return result;
+}
+
+// There it deletes a file that is open, and fails.
+extern "C" int rename(const char* from, const char* to) noexcept
+{
+    if (!g_is_share || unlink(to) != 0)
+        return int(syscall(SYS_rename, from, to));
+    errno = EACCES;
     return -1;
 }
 
@@ -265,6 +284,7 @@ TEST(Files, AreReplacedAndCopiedWhereThereAreNeitherModesNorLocks)
     g_is_share = false;
     EXPECT_EQ(Content(folder / "project"), "new");
     EXPECT_EQ(Content(folder / "copy"), "new");
+    EXPECT_EQ(CountIn(folder.Path()), 3u) << "with the lock";
 }
 
 TEST(CopyAll, CopiesDataModeTimesAndAttributes)
