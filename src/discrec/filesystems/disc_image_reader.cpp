@@ -160,6 +160,9 @@ std::optional<int64_t> DiscImageReader::FindDataEnd() const
     const int64_t end = std::max({FindIsoEnd(), udf_end, FindMacPartitionEnd()});
     if (end == 0 || (udf_end == 0 && IsMarkedAsUdf()))
         return {};
+    // Some people fill the rest of the disc with what repairs its files one day.
+    if (m_read(uint32_t(end), 1).starts_with("*dvdisaster*"))
+        return {};
     // What a computer starts from often lies in a partition of its own behind the file system.
     return std::max(end, FindPartitionEnd());
 }
