@@ -25,6 +25,12 @@ bool TellsOfUdf(const std::string& sector)
     return mark == "BEA01" || mark == "NSR02" || mark == "NSR03" || mark == "TEA01";
 }
 
+// A checksum of the descriptors, behind them: xorriso refuses discs on which it is another one.
+bool IsChecksum(const std::string& sector)
+{
+    return sector.starts_with("libisofs_sb_checksum_tag");
+}
+
 // A session counts its size from its own start, or already from that of the disc.
 void CountFromStartOfDisc(std::string& descriptor, int64_t session_start, int64_t disc_end)
 {
@@ -74,7 +80,7 @@ bool ShowLastSession(platform::ScsiDevice& drive, int64_t session_start, int ima
         } else if (!has_udf || !TellsOfUdf(sector)) {
             // What only an older session had, such as UDF, would hide the new files.
             const std::string older = ReadSectors(drive, number, 1);
-            if (number == kFirstDescriptor || (!IsDescriptor(older) && !TellsOfUdf(older)))
+            if (number == kFirstDescriptor || (!IsDescriptor(older) && !TellsOfUdf(older) && !IsChecksum(older)))
                 break;
             sector.assign(kSectorSize, '\0');
         }

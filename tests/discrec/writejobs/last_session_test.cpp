@@ -1,3 +1,4 @@
+#include "discrec/writejobs/other_program.h"
 #include "discrec/writejobs/save_image_job.h"
 #include "foundation/texts/format.h"
 #include "simulated_burner/simulated_burner.h"
@@ -86,4 +87,24 @@ TEST(LastSession, IsWhatAnImageShows)
         else if (listings[i] != "not mounted")
             EXPECT_THAT(listings[i], testing::HasSubstr("./new/9.txt")) << i;
     }
+}
+
+// A backup to which more was added later, and whose checksums its program looks at before it gives files back.
+TEST(LastSession, IsFoundSoundByTheProgramThatWroteIt)
+{
+    const TemporaryFolder folder;
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r");
+    for (const char* name : {"old", "new"}) {
+        std::ofstream(folder / name) << std::string(900'000, name[0]);
+        OutputOfProgram(
+            burner, LFormat("xorriso -for_backup -joliet on -dev /dev/sr0 -map %s /%s -commit_eject none 2>&1",
+                        folder / name, name));
+    }
+    LNullTaskProgress progress;
+    DiscToFileJob save{.drive = 0, .path = folder / "image.iso"};
+    ASSERT_EQ(SaveDiscImage(progress, save), LTaskResult::Done) << save.result.message;
+    OutputOf("xorriso -for_backup -osirrox on -indev " + save.path + " -extract / " + (folder / "restored") + " 2>&1");
+    for (const char* name : {"old", "new"})
+        EXPECT_TRUE(std::filesystem::exists(folder / "restored/" + name)) << name;
 }
