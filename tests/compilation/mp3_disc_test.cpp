@@ -73,6 +73,24 @@ TEST_F(Mp3Disc, TakesSongsOfAnyFormatInTheirOrder)
     EXPECT_THAT(project, HasSubstr("file=\"" + (folder / "b.flac") + "\""));
 }
 
+// Their players go by the names on the disc, which are cut.
+TEST_F(Mp3Disc, KeepsMovementsWithLongNamesInTheirOrder)
+{
+    const std::string symphony(62, 'S');
+    std::vector<LAudioCDTrack> movements(2);
+    for (size_t i = 0; i < movements.size(); i++) {
+        movements[i].name = symphony + (i ? " 2 Andante.mp3" : " 1 Allegro.mp3");
+        movements[i].path = folder / movements[i].name;
+        std::filesystem::copy_file(folder / "c.mp3", movements[i].path);
+    }
+    LAbstractFileSystem disc("Disc");
+    ASSERT_TRUE(CollectMp3Files(script, movements, *disc.GetRoot()));
+    std::vector<std::string> names;
+    for (const auto& file : disc.GetRoot()->GetChildren())
+        names.push_back(file->Name());
+    EXPECT_THAT(names, ElementsAre("MP301-" + symphony + " 1 Allegro.mp3", "MP302-" + symphony + " 2 Andante.mp3"));
+}
+
 // Players show these, not the names of the files.
 TEST_F(Mp3Disc, KeepsTheTextsOfItsSongsInItsProject)
 {
