@@ -84,6 +84,7 @@ public:
     }
 
 private:
+    void OnInitDialog() override { SetFocus(kCommandOK); } // else a screen reader says "Help", and Return deletes
     void OnHelp() override { ShowHelpPage(ContentView(), "chaptererror"); }
 };
 

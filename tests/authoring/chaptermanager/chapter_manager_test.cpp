@@ -200,7 +200,12 @@ TEST_F(ChapterManager, AsksBeforeChaptersAreLost)
         EXPECT_EQ(window.ListGetRowCount(kList), 4);
         Expect("within 2 seconds", "Cancel", [&] { Press(native, "OK"); });
         EXPECT_TRUE(native.isVisible());
-        Expect("within 2 seconds", "Delete", [&] { Press(native, "OK"); });
+        WhenModal([&](platform::Window& question) {
+            EXPECT_EQ(question.firstResponder(), FindButton(question.contentView(), "Delete"))
+                << "Return presses it, so a screen reader has to name it";
+            Press(question, "Delete");
+        });
+        Press(native, "OK");
     }));
     EXPECT_THAT(chapters.GetTimes(), ElementsAre(0, 8'000));
 }
