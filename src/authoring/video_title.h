@@ -6,9 +6,15 @@
 
 #include <cstdint>
 #include <string>
+#include <vector>
 
 // One film of a video disc.
 struct VideoTitleEntry {
+    struct FurtherFile { // in which the film of a DVD goes on
+        std::string path;
+        uint64_t size;
+    };
+
     VideoTitleEntry() { chapters.Add(0); }
     std::string ChapterSummary() const { return LFormat("%d Chapters set", chapters.GetCount()); }
 
@@ -16,6 +22,7 @@ struct VideoTitleEntry {
     std::string name;     // in the list
     int64_t duration = 0; // milliseconds
     uint64_t size = 0;    // of the file
+    std::vector<FurtherFile> further_files;
     LFilmLook look;
     ChapterList chapters;
 };

@@ -330,6 +330,9 @@ LTaskResult MeasureLength(LTaskProgress& progress, VideoTitleEntry& film)
     const auto measured = std::make_shared<VideoTitleEntry>(film);
     const LTaskResult result = LRunOrLeave(progress, [measured](LTaskProgress& task) {
         measured->size = ExamineFile(measured->path).size;
+        measured->further_files.clear();
+        for (const std::string& path : FindFurtherDvdFiles(measured->path))
+            measured->further_files.push_back({path, ExamineFile(path).size});
         return OpenFromAnywhere(task, measured->path, [&measured](LTaskProgress& opening) {
             return ScanVideoDuration(opening, measured->path, measured->duration, &measured->look);
         });

@@ -21,13 +21,22 @@ DiscSources::DiscSources(const Compilation& compilation, const LDiskBurnSettings
         m_sources.push_back({.path = track.path,
             .error = has_mp3 || is_encoded ? kNoErrors : kAudioUnreadable,
             .frees_drive = !has_mp3 || PathOfMp3(track) != track.path,
-            .row = to_measure(row)});
+            .row = to_measure(row),
+            .size = track.size});
     }
-    for (size_t row = 0; row < content.films.size(); row++)
-        m_sources.push_back({.path = content.films[row].path,
-            .error = is_encoded ? kNoErrors : kFileUnreadable,
-            .frees_drive = is_encoded, // that takes so long that the right disc has to be there before
-            .row = to_measure(row)});
+    for (size_t row = 0; row < content.films.size(); row++) {
+        const VideoTitleEntry& film = content.films[row];
+        const auto add = [&](const std::string& path, uint64_t size) {
+            m_sources.push_back({.path = path,
+                .error = is_encoded ? kNoErrors : kFileUnreadable,
+                .frees_drive = is_encoded, // that takes so long that the right disc has to be there before
+                .row = to_measure(row),
+                .size = size});
+        };
+        add(film.path, film.size);
+        for (const VideoTitleEntry::FurtherFile& file : film.further_files)
+            add(file.path, file.size);
+    }
     if (content.HasMenu())
         for (const std::string& file : LFindFilesOfCurrentTemplate())
             m_sources.push_back({.path = file, .frees_drive = true}); // there is a copy of it
@@ -155,10 +164,7 @@ BurnErrorCode DiscSources::CheckLengths(LPerson& person, Compilation& compilatio
     for (size_t i = 0; i < m_sources.size(); i++) {
         const size_t row = m_sources[i].row;
         const bool is_other_disc = !m_sources[i].IsNeeded() && !files[i].drive.empty(); // with a file of that name
-        if (row == kNoRow || !files[i].has_content || is_other_disc)
-            continue;
-        const uint64_t size = is_audio ? compilation->tracks[row].size : compilation->films[row].size;
-        if (files[i].size == size)
+        if (row == kNoRow || !files[i].has_content || is_other_disc || files[i].size == m_sources[i].size)
             continue;
         int64_t duration = 0;
         if (MeasureRow(person, compilation.Content(), row, duration) == LTaskResult::Cancelled)

@@ -41,6 +41,7 @@ private:
         bool frees_drive = false;        // nor is it needed then: another disc can be put in before
         LFileSystemNode* file = nullptr; // of a data disc, which can go without it
         size_t row = kNoRow;             // of a song or film that may have changed since it was added
+        uint64_t size = 0;               // that it had then
 
         bool IsNeeded() const { return error != kNoErrors || !frees_drive; }
     };

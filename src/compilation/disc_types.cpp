@@ -219,8 +219,11 @@ std::vector<std::string> SourcePaths(const DiscContent& content)
     std::vector<std::string> paths;
     for (const LAudioCDTrack& track : content.tracks)
         paths.push_back(track.path);
-    for (const VideoTitleEntry& film : content.films)
+    for (const VideoTitleEntry& film : content.films) {
         paths.push_back(film.path);
+        for (const VideoTitleEntry::FurtherFile& file : film.further_files)
+            paths.push_back(file.path);
+    }
     for (const LFileSystemNode* file : FilesBelow(*content.files.GetRoot()))
         paths.push_back(file->SourcePath());
     return paths;

@@ -98,8 +98,19 @@ protected:
     // Does something as soon as somebody waits for this file or drive.
     static void Meanwhile(const std::string& hangs, const std::string& action)
     {
-        OutputOf("touch " + hangs + "; (until [ -s " + hangs + " ]; do sleep 0.01; done; " + action + " rm -f " +
-                 hangs + ") >/dev/null 2>&1 &");
+        OutputOf("touch " + hangs + "; (" + Once(hangs, action) + ") >/dev/null 2>&1 &");
+    }
+
+    // The shell lines for that, when the file or drive hangs already.
+    static std::string Once(const std::string& hangs, const std::string& action)
+    {
+        return "until [ -s " + hangs + " ]; do sleep 0.01; done; " + action + " rm -f " + hangs + "; ";
+    }
+
+    // For an action of Meanwhile: something else that is to wait, and what happens then.
+    static std::string Then(const std::string& hangs, const std::string& action)
+    {
+        return "touch " + hangs + "; rm $SIMULATED_BURNER/hangs; " + Once(hangs, action);
     }
 
     SimulatedBurner m_burner;
@@ -451,9 +462,8 @@ TEST_F(Situation, AnotherDiscThatWasPutInMeanwhileIsNotErased)
 {
     Insert("type dvd+rw\ncapacity 4000\nfull");
     Meanwhile("$SIMULATED_BURNER/hangs",
-        "touch photos/letter.txt.hangs; rm $SIMULATED_BURNER/hangs; until [ -s photos/letter.txt.hangs ]; do sleep "
-        "0.01; done; printf holiday | dd of=$SIMULATED_BURNER/disc.img bs=2048 seek=17 conv=notrunc; rm "
-        "photos/letter.txt.hangs;");
+        Then("photos/letter.txt.hangs",
+            "printf holiday | dd of=$SIMULATED_BURNER/disc.img bs=2048 seek=17 conv=notrunc;"));
     const Outcome run = Run(DRIVE "-type datadvd -file photos -drive ./new.iso -burn -erase");
     EXPECT_EQ(run.status, 1);
     EXPECT_THAT(run.output, testing::HasSubstr("It is another one than before"));
@@ -545,34 +555,51 @@ TEST_F(TwoDrives, OfWhichTheTargetOfACopyIsUnpluggedMakeNoImageFile)
     EXPECT_EQ(Checksums(), before);
 }
 
-// Every kind of disc has to protect what it is made of.
-std::vector<DiskType> AllKinds()
+struct DiscKind {
+    DiskType type;
+    bool is_of_dvd = false; // made of a DVD's film, which goes on in a second file
+};
+
+void PrintTo(const DiscKind& kind, std::ostream* out)
 {
-    std::vector<DiskType> kinds;
-    for (int number = 0; number < 100; number++)
-        if (const auto type = FindDiskType(number); type == DiskType(number) && *type != kDiscImage &&
-                                                    GetDiskTypeClass(*type) != DiscClass::HdDvd) // no drive writes any
-            kinds.push_back(*type);
+    *out << GetDiskTypeName(kind.type);
+}
+
+// Every kind of disc has to protect what it is made of.
+std::vector<DiscKind> AllKinds()
+{
+    std::vector<DiscKind> kinds;
+    for (int number = 0; number < 100; number++) {
+        const auto type = FindDiskType(number);
+        if (type != DiskType(number) || *type == kDiscImage ||
+            GetDiskTypeClass(*type) == DiscClass::HdDvd) // no drive writes any
+            continue;
+        kinds.push_back({*type});
+        if (GetDiscFamily(*type) == DiscFamily::Video)
+            kinds.push_back({*type, true});
+    }
     return kinds;
 }
 
-class Originals : public Situation, public testing::WithParamInterface<DiskType> {
+class Originals : public Situation, public testing::WithParamInterface<DiscKind> {
 protected:
     Originals()
     {
         OutputOf(MakingSource(6));
-        LSettings::SetInt("Settings", "DiskType", GetParam());
+        LSettings::SetInt("Settings", "DiskType", m_type);
         Insert(m_disc);
     }
 
     std::string MakingSource(int seconds) const
     {
         const std::string length = std::to_string(seconds);
-        return m_family == DiscFamily::Audio ? "sox -n -r 44100 -c 2 source.wav synth " + length + " sine 400; "
-               : m_family == DiscFamily::Video
-                   ? "ffmpeg -v error -nostdin -y -f lavfi -i testsrc=s=320x240:r=25:d=" + length +
-                         " -f lavfi -i sine=d=" + length + " source.mp4; "
-                   : "seq " + length + "0000 >source.txt; ";
+        const std::string film = "ffmpeg -v error -nostdin -y -f lavfi -i testsrc=s=320x240:r=25:d=" + length +
+                                 " -f lavfi -i sine=d=" + length;
+        return m_family == DiscFamily::Audio  ? "sox -n -r 44100 -c 2 source.wav synth " + length + " sine 400; "
+               : m_family == DiscFamily::Data ? "seq " + length + "0000 >source.txt; "
+               : GetParam().is_of_dvd
+                   ? film + " -target pal-dvd - | (head -c 409600 >VTS_01_1.VOB; cat >VTS_01_2.VOB); "
+                   : film + " source.mp4; ";
     }
 
     Outcome Burn(const std::string& source) const { return Run(DRIVE "-file " + source + " -erase -burn"); }
@@ -581,7 +608,7 @@ protected:
     Outcome BurnAfter(const std::string& meanwhile) const
     {
         Meanwhile("$SIMULATED_BURNER/hangs", meanwhile);
-        return Burn(m_source);
+        return Burn(m_added);
     }
 
     void ExpectRefusal(const Outcome& run, const std::string& words) const
@@ -590,11 +617,14 @@ protected:
         EXPECT_THAT(run.output, testing::HasSubstr(words));
     }
 
-    const DiscFamily m_family = GetDiscFamily(GetParam());
-    const std::string m_source = m_family == DiscFamily::Audio   ? "source.wav"
+    const DiskType m_type = GetParam().type;
+    const DiscFamily m_family = GetDiscFamily(m_type);
+    const std::string m_source = GetParam().is_of_dvd            ? "VTS_01_2.VOB"
+                                 : m_family == DiscFamily::Audio ? "source.wav"
                                  : m_family == DiscFamily::Video ? "source.mp4"
                                                                  : "source.txt";
-    const DiscClass m_class = GetDiskTypeClass(GetParam());
+    const std::string m_added = GetParam().is_of_dvd ? "VTS_01_1.VOB" : m_source;
+    const DiscClass m_class = GetDiskTypeClass(m_type);
     const std::string m_disc = m_class == DiscClass::Cd    ? "type cd-rw\nfull"
                                : m_class == DiscClass::Dvd ? "type dvd+rw\nfull"
                                                            : "type bd-re\nfull";
@@ -603,24 +633,24 @@ protected:
 TEST_P(Originals, OnTheDiscInTheDriveAreKept)
 {
     const std::string mounted = m_burner.Folder() + "/mounted/";
-    OutputOf("mkdir " + mounted + "; mv " + m_source + " " + mounted);
+    OutputOf("mkdir " + mounted + "; mv *.* " + mounted);
     const auto before = Checksums();
-    ExpectRefusal(Burn(mounted + m_source), m_source + " lies on the disc. Copy it to the hard drive first");
+    ExpectRefusal(Burn(mounted + m_added), m_source + " lies on the disc. Copy it to the hard drive first");
     EXPECT_EQ(Checksums(), before);
 }
 
 TEST_P(Originals, OfTheMenuAndTheBootSectorsAreKeptAsWell)
 {
-    if (GetParam() == kAudioCd)
+    if (m_type == kAudioCd)
         return; // it has neither
     const bool has_menu = m_family == DiscFamily::Video;
     const std::string mounted = m_burner.Folder() + "/mounted/";
     const std::string original = mounted + (has_menu ? "menu.png" : "boot.bin");
     OutputOf("mkdir " + mounted + "; " +
              (has_menu ? "ffmpeg -v error -f lavfi -i color=red:size=64x48 -frames:v 1 " : "seq 5000 >") + original);
-    const std::string song_or_film = " file='" + m_source + "'/>";
+    const std::string song_or_film = " file='" + m_added + "'/>";
     std::ofstream project("disc.ovp");
-    project << "<OrvelleProject type='" << int(GetParam()) << "'>";
+    project << "<OrvelleProject type='" << int(m_type) << "'>";
     if (has_menu)
         project << "<VideoList><Video" << song_or_film << "</VideoList><MenuTemplate><template><type>3</type>"
                 << "<BaseFolder>gradient_list</BaseFolder><menu><background file='" << original
@@ -641,16 +671,15 @@ TEST_P(Originals, OfTheMenuAndTheBootSectorsAreKeptAsWell)
 TEST_P(Originals, AreNotReplacedByTheirImage)
 {
     const auto before = Checksums();
-    ExpectRefusal(Run("-drive ./" + m_source + " -file " + m_source + " -burn"),
-        GetParam() == kAudioCd ? "audio CDs can only be written to a disc"
-                               : "The image file is one of the files to burn");
+    ExpectRefusal(Run("-drive ./" + m_source + " -file " + m_added + " -burn"),
+        m_type == kAudioCd ? "audio CDs can only be written to a disc" : "The image file is one of the files to burn");
     EXPECT_EQ(Checksums(), before);
 }
 
 TEST_P(Originals, ThatAreGoneAreNamed)
 {
     const Outcome run = BurnAfter("rm " + m_source + "; ");
-    if (m_family == DiscFamily::Audio && GetParam() != kAudioCd) {
+    if (m_family == DiscFamily::Audio && m_type != kAudioCd) {
         EXPECT_EQ(run.status, 0) << "it has become an MP3 file already: " << run.output;
         return;
     }
@@ -674,10 +703,8 @@ TEST_P(Originals, ThatHaveLostTheirEndAreNamed)
 // Somebody has used the drive since the person began.
 TEST_P(Originals, OtherPeoplesDiscsAreNotErased)
 {
-    const std::string hangs = m_source + ".hangs";
-    ExpectRefusal(BurnAfter("touch " + hangs + "; rm $SIMULATED_BURNER/hangs; until [ -s " + hangs +
-                            " ]; do sleep 0.01; done; printf holiday | dd of=" + m_burner.Data() +
-                            " bs=2048 seek=17 conv=notrunc; rm " + hangs + "; "),
+    ExpectRefusal(BurnAfter(Then(m_source + ".hangs",
+                      "printf holiday | dd of=" + m_burner.Data() + " bs=2048 seek=17 conv=notrunc;")),
         "The inserted disc is not empty");
     EXPECT_EQ(OutputOf("grep -c holiday " + m_burner.Data()), "1\n");
 }
@@ -691,10 +718,13 @@ TEST_P(Originals, OfWhomTheDriveIsUnpluggedGoToNoOtherDrive)
 }
 
 INSTANTIATE_TEST_SUITE_P(OfEveryKind, Originals, testing::ValuesIn(AllKinds()), [](const auto& info) {
-    const DataFileSystem file_system = GetDiskTypeFacts(info.param).file_system;
-    std::string name = GetDiskTypeName(info.param);
+    const DataFileSystem file_system = GetDiskTypeFacts(info.param.type).file_system;
+    std::string name = GetDiskTypeName(info.param.type);
     std::erase_if(name, [](char c) { return !isalnum(c); });
-    return name + (file_system == DataFileSystem::Udf ? "Udf" : file_system == DataFileSystem::Hybrid ? "Hybrid" : "");
+    return name + (info.param.is_of_dvd                       ? "OfADvd"
+                      : file_system == DataFileSystem::Udf    ? "Udf"
+                      : file_system == DataFileSystem::Hybrid ? "Hybrid"
+                                                              : "");
 });
 
 // The choice is stored, and another program with the same settings may choose another drive meanwhile.

@@ -297,6 +297,8 @@ TEST(Compilation, TakesAFilmThatLiesInSeveralFilesOfADvdOnce)
         EXPECT_THAT(paths(films), ElementsAre(first));
         EXPECT_THAT(script.missing, IsEmpty());
         EXPECT_THAT(script.not_needed, IsEmpty()) << "it is all there";
+        ChangeDiscType(script, films, kDataDvd);
+        EXPECT_THAT(SourcePaths(films.Content()), ElementsAre(first, second));
     }
     LNobody script;
     Compilation nothing;
