@@ -700,6 +700,23 @@ TEST_P(Originals, ThatHaveLostTheirEndAreNamed)
     EXPECT_TRUE(ImageHolds(m_burner.Data(), "old"));
 }
 
+// The caches are empty, so an MP3 disc reads its songs again.
+TEST_P(Originals, ThatChangeWhileTheyAreReadAreNamed)
+{
+    for (const std::string change : {"echo more >>", "rm "}) {
+        SCOPED_TRACE(change);
+        OutputOf(MakingSource(6));
+        Insert(m_disc);
+        const std::string sum = "(sha256sum " + m_source + " 2>&1 || true)";
+        const Outcome run =
+            BurnAfter("rm -rf temp/*; " + Then(m_source + ".stalls", change + m_source + "; " + sum + " >changed;"));
+        ExpectRefusal(run, m_source);
+        EXPECT_THAT(run.output, testing::HasSubstr("hanged while"));
+        EXPECT_EQ(OutputOf(sum), OutputOf("cat changed"));
+        EXPECT_TRUE(m_family == DiscFamily::Data || ImageHolds(m_burner.Data(), "old"));
+    }
+}
+
 // Somebody has used the drive since the person began.
 TEST_P(Originals, OtherPeoplesDiscsAreNotErased)
 {

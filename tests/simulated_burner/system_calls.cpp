@@ -117,19 +117,30 @@ void WaitForFolder(const std::string& path)
     WaitWhileThere(path + ".hangs");
 }
 
-// The folder of an open file may have stopped answering since. Child programs ask, too, before they are started: they
-// may not allocate anything then.
-void WaitForFolderOf(int descriptor)
+// Child programs ask, too, before they are started: they may not allocate anything then.
+void WaitBeside(int descriptor, bool is_for_folder, const char* ending)
 {
     const int error = errno;
-    char entry[32], path[PATH_MAX + sizeof ".hangs"] = {};
+    char entry[32], path[PATH_MAX + 16] = {};
     snprintf(entry, sizeof entry, "/proc/self/fd/%d", descriptor);
     if (Folder() && readlink(entry, path, PATH_MAX) > 0 && path[0] == '/') {
-        strcpy(strrchr(path, '/'), ".hangs");
+        strcpy(is_for_folder ? strrchr(path, '/') : path + strlen(path), ending);
         if (faccessat(AT_FDCWD, path, F_OK, 0) == 0)
             WaitWhileThere(path);
     }
     errno = error;
+}
+
+// The folder of an open file may have stopped answering since.
+void WaitForFolderOf(int descriptor)
+{
+    WaitBeside(descriptor, true, ".hangs");
+}
+
+// A file that can be opened, but not read yet, has a file "NAME.stalls" beside it.
+void WaitForContentOf(int descriptor)
+{
+    WaitBeside(descriptor, false, ".stalls");
 }
 
 int Open(const char* path, int flags, mode_t mode)
@@ -240,6 +251,13 @@ int close(int descriptor)
     else
         WaitForFolderOf(descriptor);
     return real(descriptor);
+}
+
+ssize_t read(int descriptor, void* bytes, size_t count)
+{
+    static auto real = Real<ssize_t (*)(int, void*, size_t)>("read");
+    WaitForContentOf(descriptor);
+    return real(descriptor, bytes, count);
 }
 
 ssize_t write(int descriptor, const void* bytes, size_t count)
