@@ -322,7 +322,7 @@ private:
         return IsAuthored(*m_author) || m_music.music.IsReady() || !m_mp3_files.GetRoot()->GetChildren().empty();
     }
 
-    // What was encoded for the copy before lies among the caches, which cleaning programs empty. Then all of it is made
+    // What was encoded for the disc before lies among the caches, which cleaning programs empty. Then all of it is made
     // again. False when a folder doesn't answer and nobody waits for it.
     bool ForgetLostFiles()
     {
@@ -361,6 +361,10 @@ private:
                 "Do you want to abort the burn, if you do the disc will be unusable?");
             if (IsVideo() && AskForAnotherDisc(m_person, m_order, result)) {
                 m_order.expected.reset();
+                if (!ForgetLostFiles())
+                    return kCanceled;
+                if (const BurnErrorCode encoded = Encode(); !(encoded == kNoErrors))
+                    return encoded;
                 continue;
             }
             if (job.unreadable.empty() || !m_person.IsThere())

@@ -116,19 +116,18 @@ TEST_F(VideoBurning, EncodesOnceForAllDiscs)
 TEST_F(VideoBurning, EncodesAgainWhatACleaningProgramHasDeleted)
 {
     SimulatedBurner burner;
-    burner.Insert("type dvd+r");
-    m_person.answers = {{"Ready to burn copy 2",
-                            [&] {
-                                for (const auto& folder : files::directory_iterator(m_temp))
-                                    files::remove_all(folder);
-                                burner.Insert("type dvd+r");
-                                return 0;
-                            }},
-        {"Confirmation", [] { return 1; }}}; // no other disc helps
+    burner.Insert("type dvd+r\nfail-at 100");
+    const auto clean_and_insert = [&] {
+        for (const auto& folder : files::directory_iterator(m_temp))
+            files::remove_all(folder);
+        burner.Insert("type dvd+r");
+        return m_person.questions.size() > 2; // no other disc helps
+    };
+    m_person.answers = {{"Confirmation", clean_and_insert}, {"Ready to burn copy 2", clean_and_insert}};
     AddFilm(m_film);
     BurnOrder order = OrderTwoCopies();
     EXPECT_EQ(Burn(m_person, m_compilation, order).code, kNoErrors);
-    EXPECT_THAT(m_person.questions, ElementsAre("Ready to burn copy 2"));
+    EXPECT_THAT(m_person.questions, ElementsAre("Confirmation", "Ready to burn copy 2"));
     EXPECT_THAT(OutputOf("7z l " + burner.Data()), HasSubstr("VTS_01_1.VOB"));
 }
 
