@@ -7,7 +7,9 @@
 #include "sound/sound_time.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cmath>
+#include <filesystem>
 
 namespace {
 
@@ -115,6 +117,13 @@ std::optional<int64_t> ChapterList::ParseLine(const std::string& line) const
 bool ChapterList::LoadFromFile(const std::string& path, int64_t length)
 {
     Clear();
+    // Pipes and devices have no size: they might never answer, or never end.
+    constexpr uintmax_t kLargest = 1 << 20;
+    std::error_code reason;
+    if (std::filesystem::file_size(path, reason) > kLargest) {
+        errno = reason ? reason.value() : EFBIG;
+        return false;
+    }
     LFile lock;
     LBufferedFile file;
     if (!lock.Open(path) || !LLockFile(lock.Descriptor(), LOCK_SH, kLockTimeLimit) || !file.Open(path))

@@ -4,6 +4,7 @@
 #include "support/temporary_folder.h"
 
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 using testing::ElementsAre;
 
@@ -90,7 +91,10 @@ TEST(ChapterList, ReadsAndWritesChapterFiles)
     EXPECT_TRUE(LReadTextFile(path, text));
     EXPECT_EQ(text, "0:00:00.000\n0:00:30.000\n0:01:00.000\n0:01:00.020\n");
 
-    EXPECT_FALSE(list.LoadFromFile(folder / "missing", 60000));
+    ASSERT_TRUE(LReplaceFile(folder / "long.txt", std::string(2'000'000, '\0')));
+    ASSERT_EQ(mkfifo((folder / "pipe.txt").c_str(), 0600), 0);
+    for (const std::string& name : {folder / "missing", folder / "long.txt", folder / "pipe.txt"})
+        EXPECT_FALSE(list.LoadFromFile(name, 60000)) << name;
     EXPECT_EQ(list.GetCount(), 0u);
 }
 
