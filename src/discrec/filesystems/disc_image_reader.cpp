@@ -147,8 +147,8 @@ bool DiscImageReader::GetUdfLabel(std::string& label) const
 
 int64_t DiscImageReader::FindFileSystemEnd(int64_t there) const
 {
-    int64_t udf_end = FindUdfEnd();
-    if (udf_end > there) // some recorders give it the size of a whole disc
+    int64_t udf_end = IsReadFromEnd() ? 0 : FindUdfEnd(); // those have room for more files
+    if (udf_end > there)                                  // some recorders give it the size of a whole disc
         udf_end = FindEndOfUdfFiles(m_read, ReadUdfDescriptor(kLogicalVolume), ReadUdfDescriptor(kPartition))
                       .value_or(udf_end);
     return std::max(FindIsoEnd(), udf_end);

@@ -142,10 +142,10 @@ BurnErrorCode WriteImage(
         };
         if (copied_from && order.image_path.empty() && !WaitForOtherDisc(person, order, *copied_from, is_other))
             return person.IsThere() ? kCanceled : kDiscNotEmpty;
-        if (copied_from && !CanBeReadOnTarget(person, order, path))
-            return BurnErrorCode(kWrongDisc, "the files of this one are only found on discs that are written once");
         if (!ShowDisc(person, order))
             return kCanceled;
+        if (!CanBeReadOnTarget(person, order, path))
+            return BurnErrorCode(kWrongDisc, "the files of this one are only found on discs that are written once");
         const LAbstractFileSystem no_files;
         DataBurnJob job(no_files, order.image_path, kDiscImage);
         job.SetSourceImage(path);

@@ -145,8 +145,7 @@ LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info)
                 return ReadSectors(drive, session + first, std::min<int64_t>(sector_count, count - session - first));
             });
             ends->data = reader.FindDataEnd();
-            if (!reader.IsReadFromEnd()) // those have room for more files
-                ends->files = reader.FindFileSystemEnd(count - session);
+            ends->files = reader.FindFileSystemEnd(count - session);
         }))
         return LTaskResult::Cancelled;
     const bool has_more_tracks = info.tracks.back().start > session; // of which its list may not tell

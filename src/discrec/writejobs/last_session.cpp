@@ -43,15 +43,20 @@ void CountFromStartOfDisc(std::string& descriptor, int64_t session_start, int64_
     descriptor.replace(kVolumeSize, size.Size(), size.Bytes());
 }
 
-// An anchor knows where it stands.
-void MoveAnchor(std::string& anchor, int64_t place)
+// A sector of UDF knows where it stands.
+void MoveUdfSector(std::string& sector, int64_t distance)
 {
     constexpr size_t kSum = 4, kPlace = 12, kTag = 16;
     ByteWriter number;
-    number.U32(uint32_t(place));
-    anchor.replace(kPlace, number.Size(), number.Bytes());
-    anchor[kSum] = 0;
-    anchor[kSum] = char(std::accumulate(anchor.begin(), anchor.begin() + kTag, 0));
+    number.U32(uint32_t(ReadU32(sector, kPlace) + distance));
+    sector.replace(kPlace, number.Size(), number.Bytes());
+    sector[kSum] = 0;
+    sector[kSum] = char(std::accumulate(sector.begin(), sector.begin() + kTag, 0));
+}
+
+bool WriteSector(int image, int64_t number, const std::string& sector)
+{
+    return pwrite(image, sector.data(), kSectorSize, number * kSectorSize) == ssize_t(kSectorSize);
 }
 
 } // namespace
@@ -60,17 +65,14 @@ bool ShowLastSession(platform::ScsiDevice& drive, int64_t session_start, int ima
 {
     if (session_start == 0)
         return true;
-    const auto write = [image](int64_t number, const std::string& sector) {
-        return pwrite(image, sector.data(), kSectorSize, number * kSectorSize) == ssize_t(kSectorSize);
-    };
     const int64_t disc_end = lseek(image, 0, SEEK_END) / int64_t(kSectorSize);
     std::string anchor = ReadSectors(drive, session_start + kAnchor, 1);
     // Without UDF in the first session there may be a file in the anchor's place.
     const bool has_udf =
         IsUdfAnchor(anchor, uint32_t(session_start + kAnchor)) && IsUdfAnchor(ReadSectors(drive, kAnchor, 1), kAnchor);
     if (has_udf) {
-        MoveAnchor(anchor, kAnchor);
-        if (!write(kAnchor, anchor))
+        MoveUdfSector(anchor, -session_start);
+        if (!WriteSector(image, kAnchor, anchor))
             return false;
     }
     for (int64_t number = kFirstDescriptor; number < kFirstDescriptor + kMostDescriptors; number++) {
@@ -84,8 +86,24 @@ bool ShowLastSession(platform::ScsiDevice& drive, int64_t session_start, int ima
                 break;
             sector.assign(kSectorSize, '\0');
         }
-        if (!write(number, sector))
+        if (!WriteSector(image, number, sector))
             return false;
     }
     return true;
+}
+
+bool KeepLastSectorLast(platform::ScsiDevice& drive, int64_t end, int image)
+{
+    constexpr uint32_t kLargestUnit = 32; // of a Blu-ray disc
+    constexpr unsigned kFile = 261, kExtendedFile = 266;
+    const int64_t new_end = int64_t(RoundUp(uint64_t(end), kLargestUnit));
+    DiscImageReader reader;
+    reader.Open([&drive](uint32_t first, uint32_t count) { return ReadSectors(drive, first, count); });
+    if (new_end == end || !reader.IsReadFromEnd())
+        return true;
+    std::string last = ReadSectors(drive, end - 1, 1);
+    if (last.size() != kSectorSize || (ReadU16(last, 0) != kFile && ReadU16(last, 0) != kExtendedFile))
+        return true;
+    MoveUdfSector(last, new_end - end);
+    return WriteSector(image, new_end - 1, last);
 }

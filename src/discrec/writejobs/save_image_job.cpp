@@ -87,7 +87,9 @@ private:
                 return FailToWrite();
             progress.SetProgress(double(block) / double(m_block_count));
         }
-        return ShowLastSession(m_drive, m_last_session, file) ? LTaskResult::Done : FailToWrite();
+        const bool is_complete =
+            ShowLastSession(m_drive, m_last_session, file) && KeepLastSectorLast(m_drive, m_block_count, file);
+        return is_complete ? LTaskResult::Done : FailToWrite();
     }
 
     LTaskResult FailToWrite()

@@ -278,25 +278,37 @@ TEST_P(CopyOf, IsTheSameDiscOrThereIsNone)
 TEST(CopyOfADiscUsedLikeAStick, IsOnlyMadeWhereItCanBeRead)
 {
     const TemporaryFolder folder;
-    const std::string image = folder / "image";
-    EXPECT_THAT(
-        OutputOf("truncate -s 20M " + image + " && mkudffs --media-type=dvdr " + image), HasSubstr("vatblock=287\n"));
-    std::filesystem::resize_file(image, 288 * kData);
-    for (const char* blank : {"type dvd-r", "type dvd+rw"}) {
-        SCOPED_TRACE(blank);
-        const Source source{"", "type dvd-r\ntrack 1 0 288 data\ncomplete", blank, "", {}};
-        SimulatedBurner burner;
-        burner.Insert(source.disc);
-        std::filesystem::copy_file(image, burner.Data());
-        Collector person(burner, source);
-        BurnOrder order;
-        order.settings.CDDrive = 0;
-        order.choose = [](BurnOrder&, uint64_t) { return true; };
-        const bool is_written_once = blank == std::string("type dvd-r");
-        EXPECT_EQ(CopyDisc(person, order).code, is_written_once ? kNoErrors : kWrongDisc);
-        EXPECT_THAT(person.told, testing::Not(HasSubstr("incomplete"))) << "it has room for more files";
-        EXPECT_EQ(burner.DiscText() == blank, !is_written_once);
-    }
+    const std::string image = folder / "image", saved = folder / "saved";
+    EXPECT_THAT(OutputOf("truncate -s 20M " + image + " && mkudffs --media-type=dvdr --minblocks=300 " + image),
+        HasSubstr("vatblock=303\n"));
+    std::filesystem::resize_file(image, 304 * kData);
+    for (const char* blank : {"type dvd-r", "type bd-r", "type dvd+rw"})
+        for (const bool is_saved_before : {false, true}) {
+            SCOPED_TRACE(blank + std::string(is_saved_before ? " from an image" : ""));
+            const Source source{"", "type dvd-r\ntrack 1 0 304 data\ncomplete", blank, "", {}};
+            SimulatedBurner burner;
+            burner.Insert(source.disc);
+            std::filesystem::copy_file(image, burner.Data());
+            Collector person(burner, source);
+            BurnOrder order;
+            order.settings.CDDrive = 0;
+            order.choose = [](BurnOrder&, uint64_t) { return true; };
+            if (is_saved_before) {
+                EXPECT_EQ(CreateIsoFromDisc(person, order, saved, {}).code, kNoErrors);
+                burner.Insert(blank);
+            }
+            const bool is_written_once = blank != std::string("type dvd+rw");
+            const BurnErrorCode result =
+                is_saved_before ? WriteIsoToDisc(person, order, saved) : CopyDisc(person, order);
+            EXPECT_EQ(result.code, is_written_once ? kNoErrors : kWrongDisc);
+            EXPECT_THAT(person.told, testing::Not(HasSubstr("incomplete"))) << "it has room for more files";
+            EXPECT_EQ(burner.DiscText() == blank, !is_written_once);
+            if (!is_written_once)
+                continue;
+            const auto last = std::filesystem::file_size(burner.Data()) / kData - 1;
+            EXPECT_THAT(OutputOf(LFormat("udfinfo --vatblock=%d %s 2>&1", last, burner.Data())),
+                testing::Not(HasSubstr("expected at block")));
+        }
 }
 
 INSTANTIATE_TEST_SUITE_P(EachKind, CopyOf, testing::ValuesIn(kSources), [](const auto& source) {
