@@ -21,6 +21,7 @@
 #include "foundation/threads/listening_progress.h"
 #include "sound/ext_audio_file_source.h"
 #include "sound/midi/midi_source.h"
+#include "sound/missing_end.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -130,6 +131,8 @@ LTaskResult LOpenAudioFileSource(LSoundSource& source, const std::string& path, 
         listening.reason = DescribeMissingEnd(source, path);
     else if (result == LTaskResult::Done && source->HasGaps())
         listening.reason = LFormat("The file \"%s\" isn't complete. A part of it is damaged.", path);
+    else if (result == LTaskResult::Done && LEndsInOggPage(path))
+        listening.reason = LFormat("The file \"%s\" isn't complete. Its end is missing.", path);
     if (result == LTaskResult::Failed && listening.reason.empty())
         listening.reason = LDescribeAudioOpenError(source, path);
     if (!quiet && !listening.reason.empty() && result != LTaskResult::Cancelled)

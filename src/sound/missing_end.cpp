@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
+#include <numeric>
 #include <unistd.h>
 
 static constexpr int64_t kUnknown = int64_t(1) << 48; // or more: nobody came back to tell it
@@ -79,6 +80,25 @@ double LFindMissingEnd(const std::string& path, bool never_ends_in_zeros)
     file.Seek(0);
     const int64_t stated = std::max(FindStatedEnd(file), size);
     return there > 0 && stated > there && stated < kUnknown ? double(stated - there) / double(there) : 0;
+}
+
+bool LEndsInOggPage(const std::string& path)
+{
+    constexpr std::string_view kMark("OggS\0", 5);
+    constexpr size_t kLongestPage = 27 + 255 + 255 * 255, kPartCount = 26, kParts = 27;
+    LFile file = LOpenToRead(path);
+    if (ReadAt(file, 0, kMark.size()) != kMark)
+        return false;
+    const std::string end = ReadAt(file, std::max<int64_t>(file.Size() - int64_t(kLongestPage), 0), kLongestPage);
+    const size_t begin = end.rfind(kMark);
+    if (begin == end.npos)
+        return false;
+    const std::string page = end.substr(begin);
+    const size_t parts = page.size() > kPartCount ? uint8_t(page[kPartCount]) : 0;
+    if (page.size() < kParts + parts)
+        return true;
+    const uint8_t* const sizes = reinterpret_cast<const uint8_t*>(&page[kParts]);
+    return page.size() < std::accumulate(sizes, sizes + parts, kParts + parts);
 }
 
 static constexpr int64_t kFirstLook = 16;

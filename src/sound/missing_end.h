@@ -9,6 +9,9 @@
 // for what a download has never brought.
 double LFindMissingEnd(const std::string& path, bool never_ends_in_zeros = false);
 
+// Whether a file is an Ogg file that ends in the middle of a page. Nothing in it tells how long it was.
+bool LEndsInOggPage(const std::string& path);
+
 // Whether a download has left zeros between this place of a file and its last bytes. What is shorter than a block may
 // be overlooked.
 bool LHasHole(const std::string& path, int64_t start, int64_t block);

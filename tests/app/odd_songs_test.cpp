@@ -114,6 +114,7 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     Song{"most.m4a", "ffmpeg -i in.wav -movflags +faststart a.m4a && first 75 a.m4a > most.m4a", 0, "Only the first 0:00:09 of 0:00:12"},
     Song{"most.mka", "ffmpeg -i in.wav -c:a flac a.mka && first 75 a.mka > most.mka", 0, "Only the first 0:00:09 of 0:00:12"},
     Song{"most.mpc", "mpcenc --silent in.wav a.mpc && first 75 a.mpc > most.mpc", 0, "Only the first 0:00:0"},
+    Song{"half.opus", "ffmpeg -i in.wav a.opus && first 50 a.opus > half.opus", 0, "Its end is missing"},
     // A download has left a hole in it.
     Song{"hole.mp3", "lame --quiet -t in.wav hole.mp3 && dd if=/dev/zero of=hole.mp3 bs=1k seek=80 count=50 conv=notrunc status=none",
         0, "A part of it is damaged"},
