@@ -1,5 +1,6 @@
 #include "discrec/filesystems/source_file.h"
 
+#include "foundation/files/work_folder.h"
 #include "foundation/texts/format.h"
 
 #include <algorithm>
@@ -89,11 +90,14 @@ bool SourceFile::HasMore() const
 }
 
 // Whoever sets the time of the last change back, as programs for encrypted containers do, can't hide that he did.
+// Nobody else writes into our own folders, and a Windows share changes the times there a second after we have.
 bool SourceFile::HasChanged() const
 {
     struct stat now;
-    return fstat(m_file.number(), &now) != 0 || now.st_size != m_status.st_size ||
-           !IsSameTime(now.st_mtim, m_status.st_mtim) || !IsSameTime(now.st_ctim, m_status.st_ctim);
+    if (fstat(m_file.number(), &now) != 0 || now.st_size != m_status.st_size)
+        return true;
+    const bool is_same = IsSameTime(now.st_mtim, m_status.st_mtim) && IsSameTime(now.st_ctim, m_status.st_ctim);
+    return !is_same && !LIsInWorkFolder(m_path);
 }
 
 void WriteSourceFile(ImageOutput& out, const ImageItem& item, DamagedFiles& damaged)

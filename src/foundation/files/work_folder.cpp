@@ -136,6 +136,11 @@ void LWorkFolder::Delete() const
     DeleteOrLeave(Path());
 }
 
+bool LIsInWorkFolder(const std::string& path)
+{
+    return path.find("/" + GetPrefix()) != std::string::npos;
+}
+
 void LDeleteAbandonedWork()
 {
     DeleteAbandonedIn(LGetTempFolder());

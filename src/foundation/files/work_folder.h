@@ -21,6 +21,8 @@ private:
     std::shared_ptr<const std::string> m_path;
 };
 
+bool LIsInWorkFolder(const std::string& path); // of whichever object
+
 // Deletes what killed programs have left. Whoever asks how much room there is for his work does it first.
 void LDeleteAbandonedWork();
 // False when the person gives up, because the folder for temporary files doesn't answer.

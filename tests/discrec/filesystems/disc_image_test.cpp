@@ -1,5 +1,6 @@
 #include "discrec/filesystems/image_output.h"
 #include "discrec/filesystems/source_tree.h"
+#include "foundation/files/work_folder.h"
 #include "foundation/texts/format.h"
 #include "foundation/texts/text_utilities.h"
 #include "support/comma_locale.h"
@@ -294,6 +295,26 @@ TEST(DiscImage, TellsOfAFileThatAnotherProgramWritesTo)
         EXPECT_THAT(damaged.changed, ElementsAre(HasSubstr("container"))) << hides_it;
         EXPECT_THAT(damaged.unreadable, IsEmpty());
     }
+}
+
+// The server of a Windows share does that a second after the film there is finished.
+TEST(DiscImage, TakesAFilmThatWasMadeForItAsGoodThoughItsTimeChanges)
+{
+    const TemporaryFolder temporary;
+    const LWorkFolder folder = LWorkFolder::Create(temporary.Path());
+    const std::string path = folder.Path() + "/film";
+    std::ofstream(path) << std::string(10'000'000, 'f');
+    LAbstractFileSystem compilation("FILM");
+    compilation.GetRoot()->AddChild(std::make_unique<LFileSystemNode>(path, false, 10'000'000, 0));
+    LNullTaskProgress progress;
+    DiscImageNotes notes;
+    DiscImage image;
+    ASSERT_EQ(image.Plan(progress, compilation, {.disc_type = kDataDvdUdf}, notes), LTaskResult::Done);
+    Meanwhile output([&] { std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now()); });
+    DamagedFiles damaged;
+    image.Write(output, damaged);
+    EXPECT_FALSE(output.action);
+    EXPECT_THAT(damaged.changed, IsEmpty());
 }
 
 TEST(DiscImage, NamesBeforehandWhatWillBeMissingOrRenamed)
