@@ -1,9 +1,12 @@
 // Rewritable discs with something on them, and "Erase" is on.
 
+#include "compilation/adding.h"
 #include "compilation/burning.h"
 #include "compilation/disc_types.h"
 #include "discrec/writejobs/disc_tools.h"
 #include "simulated_burner/simulated_burner.h"
+#include "support/command.h"
+#include "support/film.h"
 #include "support/viewer.h"
 
 #include <filesystem>
@@ -45,6 +48,15 @@ protected:
         std::string content(7, 0);
         std::ifstream(m_burner.Data()).read(content.data(), content.size());
         return content;
+    }
+
+    // As when they are plugged in again.
+    void SwapDrives() const
+    {
+        const std::string drives = m_burner.Folder() + "/sys/block/";
+        std::filesystem::rename(drives + "sr0", drives + "chosen");
+        std::filesystem::rename(drives + "sr1", drives + "sr0");
+        std::filesystem::rename(drives + "chosen", drives + "sr1");
     }
 
     const TemporaryFolder m_folder;
@@ -103,6 +115,19 @@ TEST_F(UsedDiscs, NoneIsErasedThatThePersonWasNotAskedAbout)
     EXPECT_NE(Content(), "holiday");
 }
 
+TEST_F(UsedDiscs, WithTheBootFileOfTheNextOneAreKept)
+{
+    const std::string mounted = m_burner.Folder() + "/mounted";
+    std::filesystem::create_directory(mounted);
+    std::ofstream(mounted + "/boot") << std::string(2048, 'b');
+    Insert("photos.");
+    m_order.settings.Bootable = true;
+    m_order.settings.BootFile = mounted + "/boot";
+    Viewer person;
+    EXPECT_EQ(Burn(person, m_compilation, m_order).code, kDiscAlreadyBurned);
+    EXPECT_EQ(Content(), "photos.");
+}
+
 struct Reader : Viewer {
     int Ask(const LQuestion& question) override
     {
@@ -136,7 +161,6 @@ TEST_F(UsedDiscs, TheirDriveIsNamedWhereThereAreSeveral)
 
 TEST_F(UsedDiscs, TheNextCopyIsLookedAtInTheSameDriveUnderItsNewNumber)
 {
-    const std::string drives = m_burner.Folder() + "/sys/block/";
     SimulatedBurner other(&m_burner);
     m_burner.Insert("type dvd+r");
     m_order.settings.ChooseDrive(0);
@@ -145,13 +169,44 @@ TEST_F(UsedDiscs, TheNextCopyIsLookedAtInTheSameDriveUnderItsNewNumber)
     person.answers = {{"Ready to burn copy 2", [&] {
                            other.Insert("type dvd+rw\nformatted\ntrack 1 0 100 data\ncomplete\n");
                            std::ofstream(other.Data()) << "photos.";
-                           std::filesystem::rename(drives + "sr0", drives + "chosen");
-                           std::filesystem::rename(drives + "sr1", drives + "sr0");
-                           std::filesystem::rename(drives + "chosen", drives + "sr1");
+                           SwapDrives();
                            return 0;
                        }}};
     EXPECT_EQ(WriteIsoToDisc(person, m_order, m_iso).code, kNoErrors);
     EXPECT_THAT(person.questions, ElementsAre("Ready to burn copy 2")) << "it is no other disc than before";
+}
+
+// Encoding takes long, and drives get each other's numbers when they are plugged in again.
+TEST_F(UsedDiscs, InAnotherDriveAreKeptWhenItGetsTheNumberMeanwhile)
+{
+    const std::string film = MakeFilm(m_folder / "film.mp4", 1), song = m_folder / "song.wav";
+    OutputOf("sox -n -r 44100 -c 2 " + song + " synth 5 sine 400");
+    const struct {
+        DiskType disk_type;
+        std::string source, while_shown, blank;
+    } cases[] = {{kVideoDvd, film, "Encoding Title 1", "type dvd+rw\n"},
+        {kAudioCd, song, "Preparing the songs...", "type cd-rw\n"}};
+    SimulatedBurner other(&m_burner);
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.source);
+        const std::string full = c.blank + "formatted\ntrack 1 0 400 data\ncomplete\n";
+        m_burner.Insert(c.blank);
+        other.Insert(full);
+        Viewer person;
+        m_compilation.Replace(CreateEmptyDisc(c.disk_type));
+        AddFiles(person, m_compilation, {.paths = {c.source}});
+        BurnOrder order = m_order;
+        order.settings.ChooseDrive(0);
+        person.meanwhile[c.while_shown] = [&] {
+            SwapDrives();
+            m_burner.Insert(full);
+            other.Insert(c.blank);
+        };
+        EXPECT_EQ(Burn(person, m_compilation, order).code, kNoErrors);
+        EXPECT_EQ(m_burner.DiscText(), full);
+        EXPECT_NE(other.DiscText(), c.blank);
+        SwapDrives();
+    }
 }
 
 TEST_F(UsedDiscs, AnotherOneThanBeforeIsErasedOnlyWhenThePersonSaysSo)

@@ -15,8 +15,8 @@ static bool AskToEraseOther(LPerson& person)
                .kind = LQuestion::Kind::Warning}) == kErase;
 }
 
-// Films take hours to encode. A drive that was plugged in again meanwhile may have another one's number; while it is
-// away, the order stays one for a disc, so that the person can try again.
+// Films and songs take long to encode. A drive that was plugged in again meanwhile may have another one's number; while
+// it is away, the order stays one for a disc, so that the person can try again.
 static bool FindDriveAgain(BurnOrder& order)
 {
     if (order.IsForImage())
@@ -31,6 +31,9 @@ static bool FindDriveAgain(BurnOrder& order)
 
 static BurnErrorCode Write(LPerson& person, BurnOrder& order, DiscBurnJob& job, const LLongTask& task)
 {
+    if (!FindDriveAgain(order))
+        return kDriveNotResponding;
+    job.settings = order.settings;
     job.kept = order.kept;
     job.sources.insert(job.sources.end(), order.in_use.begin(), order.in_use.end());
     job.expected = order.expected;
@@ -116,9 +119,6 @@ bool TurnToCopyTarget(BurnOrder& order)
 BurnErrorCode WriteCopy(
     LPerson& person, BurnOrder& order, DataBurnJob& job, const std::string& title, const char* stop_question)
 {
-    if (!FindDriveAgain(order))
-        return kDriveNotResponding;
-    job.settings = order.settings;
     job.is_attended = person.IsThere();
     const bool is_disc = job.output_path.empty();
     const auto write = [&](LTaskProgress& progress) {
