@@ -272,12 +272,12 @@ TEST_F(ShownCompilation, KeepsNoScriptWaitingForAnAnswerThatMayComeInTheMorning)
             desktop::pressKey(box, platform::kKeyEscape);
         }});
         window.patience_of_scripts = std::chrono::hours(1);
-        window.HandleCommandLine(
-            {"orvelle", "-hide", "-file", Make("b")}, {.tell = {}, .is_there = [] { return false; }}); // was ended
+        window.HandleCommandLine({"orvelle", "-hide", "-file", Make("b")},
+            {.tell = [](const std::string&) {}, .is_there = [] { return false; }}); // was ended
     });
     window.OnCommand(kSetDiscLabel, 0);
     EXPECT_THAT(answer, HasSubstr("has a dialog open"));
-    desktop::handleEvents();
+    window.HandleCommandLine({"orvelle"}, {}); // comes behind those that still wait
     EXPECT_THAT(Names(), IsEmpty());
 
     window.patience_of_scripts = std::chrono::milliseconds(300);

@@ -77,15 +77,19 @@ TEST_P(DiscsOfShares, AreWholeOrTheFileIsNamed)
     });
 }
 
-// A file manager may be at work in the folder.
-TEST(FolderOfAShare, IsNotBurnedWithoutAFileThatWasRenamedMeanwhile)
+// A file manager may be at work in the folder, or the share goes away.
+TEST(FolderOfAShare, IsNotBurnedWithoutAFileOfIt)
 {
     const TemporaryFolder local;
-    OnShare({{"letter", {.content = "Dear all,"}}, {"photo", {.is_renamed = true}}}, [&](const std::string& share) {
-        const Outcome run = Orvelle("-hide -exit -type datadvd -burn -drive " + (local / "x.iso") + " -file " + share);
-        EXPECT_EQ(run.status, 1);
-        EXPECT_THAT(run.output, testing::HasSubstr("/photo: No such file or directory"));
-    });
+    const std::pair<SharedFile, const char*> cases[] = {
+        {{.is_renamed = true}, "/photo: No such file or directory"}, {{.ends_list = true}, ": Input/output error"}};
+    for (const auto& [photo, reason] : cases)
+        OnShare({{"letter", {.content = "Dear all,"}}, {"photo", photo}}, [&](const std::string& share) {
+            const Outcome run =
+                Orvelle("-hide -exit -type datadvd -burn -drive " + (local / "x.iso") + " -file " + share);
+            EXPECT_EQ(run.status, 1);
+            EXPECT_THAT(run.output, testing::HasSubstr(reason));
+        });
 }
 
 constexpr const char* kInOneGo = "it can only be read from its beginning to its end";

@@ -150,6 +150,8 @@ private:
     {
         std::string entries;
         for (uint64_t i = first; i < m_files.size(); i++) {
+            if (m_files[i].facts.ends_list)
+                return Send(entries.empty() ? EIO : 0, entries);
             const std::string& name = m_files[i].name;
             fuse_dirent entry = {};
             entry.ino = FUSE_ROOT_ID + 1 + i;

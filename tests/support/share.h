@@ -12,6 +12,7 @@ struct SharedFile {
     bool has_inode = true;   // a number by which it is told from others
     bool in_one_go = false;  // each read has to begin where the one before has ended
     bool is_renamed = false; // since the names in the folder were read
+    bool ends_list = false;  // the names from this one on can't be read
 };
 
 // Runs a part of a test in a process of its own that sees these files, by their names, in the folder it is given. The

@@ -140,6 +140,17 @@ TEST_F(TwoRecorders, DoNotStandInForEachOther)
     EXPECT_FALSE(settings.FindChosenDrive());
 }
 
+TEST_F(TwoRecorders, OfOneModelDoNotStandInForEachOtherEither)
+{
+    const std::string drives = m_first.Folder() + "/sys/block/", unplugged = m_first.Folder() + "/sr1";
+    std::ofstream(m_first.Folder() + "/usb/sr1/interface/host/target/drive/model") << "SIMULATED BURNER";
+    std::filesystem::rename(drives + "sr1", unplugged);
+    Choose(0);
+    Unplug("sr0");
+    std::filesystem::rename(unplugged, drives + "sr0");
+    EXPECT_EQ(LDiskBurnSettings().CDDrive, kImageFileDrive) << "it has another serial number";
+}
+
 TEST_F(TwoRecorders, ThatAreEqualAreKnownByTheirPlaces)
 {
     MakeEqual();

@@ -311,6 +311,26 @@ TEST(CopyOfADiscUsedLikeAStick, IsOnlyMadeWhereItCanBeRead)
         }
 }
 
+// Its image begins with the list of files of the last session, and the disc with that of the first.
+TEST(CopyOfADiscWithTwoSessions, NeverGoesOverTheDisc)
+{
+    const Source source{"", "type cd-rw\ntrack 1 0 500 data\ntrack 2 1000 500 data\ncomplete", "type cd-rw", "", {}};
+    std::string content(1500 * kData, 0);
+    content.replace(16 * kData, 7, "\1CD001\1");
+    content.replace(1016 * kData, 11, "\1CD001\1 NEW");
+    SimulatedBurner burner;
+    burner.Insert(source.disc);
+    std::ofstream(burner.Data(), std::ios::binary) << content;
+    Collector person(burner, source);
+    BurnOrder order;
+    order.settings.CDDrive = 0;
+    order.settings.EraseCDRW = true;
+    order.choose = [](BurnOrder&, uint64_t) { return true; };
+    EXPECT_EQ(CopyDisc(person, order).code, kNoErrors);
+    EXPECT_THAT(person.told, HasSubstr("Please insert the disc to write to"));
+    EXPECT_EQ(ContentOf(burner.Data()).substr(16 * kData, 11), "\1CD001\1 NEW");
+}
+
 INSTANTIATE_TEST_SUITE_P(EachKind, CopyOf, testing::ValuesIn(kSources), [](const auto& source) {
     std::string name = source.param.name;
     std::erase_if(name, [](char c) { return !isalnum(c); });

@@ -170,7 +170,7 @@ TEST(CopyFolder, FailsWhenAFolderInItCannotBeRead)
     chmod(tree.Path("sub/deep").c_str(), 0700);
 }
 
-TEST(Move, TakesAWholeFolderToAnotherDiskOrNothing)
+TEST(Move, TakesAllToAnotherDiskOrNothing)
 {
     const Tree tree;
     EXPECT_TRUE(LReplaceFile(tree.Path("sub/large"), std::string(300'000, 'x')));
@@ -180,6 +180,7 @@ TEST(Move, TakesAWholeFolderToAnotherDiskOrNothing)
     };
     OnSmallVolume(200'000, [&](const std::string& disk) {
         EXPECT_FALSE(LMove(tree.Path(), disk + "/tree"));
+        EXPECT_FALSE(LMove(tree.Path("sub/large"), disk + "/large"));
         EXPECT_TRUE(fs::is_empty(disk));
         EXPECT_EQ(differences(tree.Path()), "");
     });
