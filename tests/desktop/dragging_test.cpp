@@ -113,15 +113,17 @@ TEST(Dragging, FilesComeOutOfAnArchive)
     ExpectSongOutOf("songs.tar.gz", folder);
 }
 
-// The unpacker rests in the middle of the song.
-void MakeSlowArchive(const TemporaryFolder& folder, int seconds)
+constexpr const char* kHalfASong = "printf la >\"${argument#-o}/song.wav\"";
+
+// The unpacker rests once it has done something.
+void MakeSlowArchive(const TemporaryFolder& folder, int seconds, const std::string& beginning)
 {
     std::ofstream(folder / "song.wav") << "la la la";
     ask("cd " + folder.Path() + " && 7z a songs.7z song.wav");
     std::ofstream(folder / "7z") << "#!/bin/sh\n"
                                     "for argument; do case $argument in -o*)\n"
-                                    "    printf la >\"${argument#-o}/song.wav\"; sleep " +
-                                        std::to_string(seconds) +
+                                    "    " +
+                                        beginning + "; sleep " + std::to_string(seconds) +
                                         ";;\n"
                                         "esac; done\n"
                                         "exec " +
@@ -132,16 +134,19 @@ void MakeSlowArchive(const TemporaryFolder& folder, int seconds)
 // The manager answers only once all is unpacked.
 TEST(Dragging, FilesComeOutOfAnArchiveThatTakesLong)
 {
-    const TemporaryFolder folder;
-    MakeSlowArchive(folder, 9);
-    ExpectSongOutOf("songs.7z", folder);
+    for (const char* beginning : {kHalfASong, "true"}) {
+        SCOPED_TRACE(beginning);
+        const TemporaryFolder folder;
+        MakeSlowArchive(folder, 9, beginning);
+        ExpectSongOutOf("songs.7z", folder);
+    }
 }
 
 // Ends the unpacking with a command.
 void ExpectNoSongAfter(const std::string& stop)
 {
     const TemporaryFolder folder;
-    MakeSlowArchive(folder, 30);
+    MakeSlowArchive(folder, 30, kHalfASong);
     DropWindow window;
     bool was_told = false;
     WhenModal([&](platform::Window& question) {

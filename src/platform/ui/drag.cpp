@@ -81,13 +81,14 @@ std::shared_ptr<const std::atomic<Saving>> savePromisedFiles(const QMimeData& mi
     setPromisedFileAddress(toAddress(folder + "/" + name).toEncoded().toStdString());
     const auto start = std::chrono::steady_clock::now();
     const QByteArray answer = mime.data(kPromisedFile);
+    // Some answer only once all is written. With a large archive that takes longer than the 5 seconds that Qt waits.
+    constexpr std::chrono::seconds kNoAnswer(4);
+    if (answer.isEmpty() && std::chrono::steady_clock::now() - start >= kNoAnswer)
+        return saving;
     std::error_code error;
     if (answer.isEmpty() ? std::filesystem::is_empty(folder, error) || error : !answer.startsWith('S'))
         return nullptr;
-    // Some answer only once all is written. With a large archive that takes longer than the 5 seconds that Qt waits.
-    constexpr std::chrono::seconds kNoAnswer(4);
-    if (!answer.isEmpty() || std::chrono::steady_clock::now() - start < kNoAnswer)
-        *saving = Saving::done;
+    *saving = Saving::done;
     return saving;
 }
 
