@@ -194,6 +194,9 @@ INSTANTIATE_TEST_SUITE_P(Burning, Outcomes, testing::Values(
     Case{.name = "ADriveThatAnotherProgramUsesIsNoBadDisc", .disc = "type dvd+r", .prepare = USED_ELSEWHERE,
         .arguments = DRIVE "-type datadvd -file photos -burn",
         .status = 1, .words = {"Close other programs that use it"}},
+    Case{.name = "ADriveThatOthersMayUseIsNotMissing", .disc = "type dvd+r", .prepare = "touch $SIMULATED_BURNER/forbidden;",
+        .arguments = DRIVE "-type datadvd -file photos -burn",
+        .status = 1, .words = {"You have no right to use the drive"}},
     Case{.name = "ADiscThatAnotherProgramWritesIsNotErased", .disc = "type dvd+rw\nfull", .prepare = USED_ELSEWHERE,
         .arguments = DRIVE "-erase",
         .status = 1, .words = {"Close other programs that use it"}}

@@ -7,8 +7,9 @@
 // The disc in the simulated recorder. It lies in a folder: "disc.txt" tells what it is and what is on it, "disc.img"
 // holds its data blocks of 2048 bytes, "disc.audio" its audio blocks of 2352 and "disc.cdtext" its packs of texts. A
 // test puts a disc in by writing these files, also while the program runs, and reads them afterwards. A file
-// "tray-open" beside them is an open tray, and with a file "laptop" only a hand can close it. When the tray opens, a
-// hand puts in the disc that lies in a folder "next", once, and what was there goes to a folder "before".
+// "tray-open" beside them is an open tray, and with a file "laptop" only a hand can close it. A file "forbidden" keeps
+// the user from the drive. When the tray opens, a hand puts in the disc that lies in a folder "next", once, and what
+// was there goes to a folder "before".
 struct DiscType {
     const char* name;
     uint16_t profile; // as the recorder tells it

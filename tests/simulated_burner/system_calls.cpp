@@ -155,6 +155,10 @@ int Open(const char* path, int flags, mode_t mode)
         WaitForFolder(path);
         return real(Redirected(path).c_str(), flags, mode);
     }
+    if (access((FolderOf(recorder) + "/forbidden").c_str(), F_OK) == 0) {
+        errno = EACCES;
+        return -1;
+    }
     // Who opens a drive with O_EXCL has it alone among those who do so, in all programs.
     const bool wants_it_alone = flags & O_EXCL;
     int descriptor = wants_it_alone ? real((FolderOf(recorder) + "/in-use").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600)

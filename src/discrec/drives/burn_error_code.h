@@ -45,6 +45,7 @@ enum BurnError : int {
     kDiscUnreadable = 42,
     kBlockUnreadable = 44,
     kHdDvdDrive = 46,
+    kNoRightToDrive = 47,
     kBluRayAuthoringFailed = 48,
 };
 

@@ -33,6 +33,9 @@ LDiscCapacity AskCapacity(const std::string& device)
     case platform::DriveAnswer::noDrive:
         answer.error = kDriveNotResponding;
         return answer;
+    case platform::DriveAnswer::noRight:
+        answer.error = kNoRightToDrive;
+        return answer;
     case platform::DriveAnswer::unreadable:
         answer.error = BurnErrorCode(kDiscUnreadable, {}, sense);
         break;

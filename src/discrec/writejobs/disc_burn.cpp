@@ -49,6 +49,8 @@ LTaskResult DiscBurn::AskForDisc(platform::DiscState& disc)
         return Fail(kNoDisc);
     case platform::DriveAnswer::noDrive:
         return Fail(kDriveNotResponding);
+    case platform::DriveAnswer::noRight:
+        return Fail(kNoRightToDrive);
     case platform::DriveAnswer::unreadable:
         return Fail(kDiscUnreadable, {}, answer->sense);
     }

@@ -105,6 +105,9 @@ LTaskResult ReadDiscTrackInfo(LTaskProgress& progress, DiscTrackInfo& info)
     case platform::DriveAnswer::noDrive:
         info.result = kDriveNotResponding;
         return LTaskResult::Failed;
+    case platform::DriveAnswer::noRight:
+        info.result = kNoRightToDrive;
+        return LTaskResult::Failed;
     case platform::DriveAnswer::unreadable:
         info.result = BurnErrorCode(kDiscUnreadable, {}, answer->sense);
         return LTaskResult::Failed;

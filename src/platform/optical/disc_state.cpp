@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
 
 namespace platform {
 
@@ -202,7 +203,7 @@ DriveAnswer askForDisc(const std::string& device, DiscState& out, SenseData* sen
         return result;
     };
     if (!drive.open(device))
-        return answer(DriveAnswer::noDrive);
+        return answer(errno == EACCES ? DriveAnswer::noRight : DriveAnswer::noDrive);
     if (!drive.waitUntilReady(kSpinUpSeconds)) {
         if (drive.sense().isNoDisc())
             return answer(DriveAnswer::noDisc);

@@ -67,6 +67,7 @@ enum class DriveAnswer {
     noDisc,
     unreadable, // there is a disc, but the drive makes nothing of it
     noDrive,    // gone, or it doesn't answer
+    noRight,    // for this user to ask it
 };
 
 // May take many seconds while a disc spins up.
