@@ -70,6 +70,9 @@ std::string DescribeNoFilm(const std::string& path)
 // What became of one file that was to be added.
 enum class Added { Yes, Skipped, StopAll, TypeChanged };
 
+// Why a disc without the file would be incomplete: it is a song or film, or a person has chosen it all the same.
+enum class Missed { No, AsChosen, AsMedia };
+
 class Adding {
 public:
     Adding(LPerson& person, Compilation& compilation, const AddFilesJob& job)
@@ -99,8 +102,9 @@ private:
     Added MeasureFilm(LTaskProgress& progress, VideoTitleEntry& film);
     bool IsChosenAlone(const std::string& path) const; // of its folder
     bool IsPartOfAnotherFilm(LTaskProgress& progress, const std::string& path) const;
+    Missed HowIsMissed(const std::string& path, bool is_media) const;
     // Without this file, when it is missed on the disc.
-    Added AskWhetherToGoOn(const std::string& text, const char* caption, bool is_missed);
+    Added AskWhetherToGoOn(const std::string& text, const char* caption, Missed missed);
     Added AskWhetherToMakeAudioDisc(const std::string& path);
     Added AskAboutLargeFile(const std::string& path);
     Added AskAboutVideoFolder(const std::string& path);
@@ -171,10 +175,20 @@ Added Adding::AddOne(LTaskProgress& progress, const FileToAdd& item, LFileSystem
     return outcome;
 }
 
-Added Adding::AskWhetherToGoOn(const std::string& text, const char* caption, bool is_missed)
+Missed Adding::HowIsMissed(const std::string& path, bool is_media) const
 {
-    if (!is_missed)
+    return is_media ? Missed::AsMedia : IsChosen(path) ? Missed::AsChosen : Missed::No;
+}
+
+Added Adding::AskWhetherToGoOn(const std::string& text, const char* caption, Missed missed)
+{
+    if (missed == Missed::No)
         return Added::Skipped;
+    // Whoever wants to hear no more of files that don't suit the disc still learns that a song isn't on it.
+    if (missed == Missed::AsMedia && m_job.tell_no_more && *m_job.tell_no_more) {
+        LeaveOut(text);
+        return Added::Skipped;
+    }
     constexpr int kContinue = 0;
     const int answer = m_person.Ask({.text = text,
         .caption = caption,
@@ -263,9 +277,8 @@ Added Adding::OpenTrackSource(LTaskProgress& progress, LAudioCDTrack& track, LSo
     }
     const uint8_t error = song->source->GetError();
     const bool is_song = error != kSoundFailed && error != kSoundMissing; // locked, for example
-    const bool is_missed =
-        IsChosen(track.path) || PromisesSound(LGetFileKind(track.path)) || (is_song && m_person.IsThere());
-    return AskWhetherToGoOn(listening.reason, "Orvelle Disc Burning", is_missed);
+    const bool is_media = PromisesSound(LGetFileKind(track.path)) || (is_song && m_person.IsThere());
+    return AskWhetherToGoOn(listening.reason, "Orvelle Disc Burning", HowIsMissed(track.path, is_media));
 }
 
 Added Adding::ConvertToMp3(LTaskProgress& progress, LAudioCDTrack& track)
@@ -276,7 +289,7 @@ Added Adding::ConvertToMp3(LTaskProgress& progress, LAudioCDTrack& track)
     progress.SetIndeterminate();
     if (result != LTaskResult::Failed)
         return result == LTaskResult::Done ? Added::Yes : Added::StopAll;
-    return AskWhetherToGoOn(DescribeFailedConversion(track, error), "Conversion error", true);
+    return AskWhetherToGoOn(DescribeFailedConversion(track, error), "Conversion error", Missed::AsMedia);
 }
 
 Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item, const ProjectSong& song)
@@ -357,9 +370,9 @@ Added Adding::MeasureFilm(LTaskProgress& progress, VideoTitleEntry& film)
     if (kind == Recording || kind == RawSound)
         return AskWhetherToMakeAudioDisc(film.path);
     const bool is_locked_film = !listening.reason.empty(); // or damaged
-    const bool is_missed = IsChosen(film.path) || kind == Film || (is_locked_film && m_person.IsThere());
-    return AskWhetherToGoOn(
-        listening.reason.empty() ? DescribeNoFilm(film.path) : listening.reason, kAddingFilm, is_missed);
+    const bool is_media = kind == Film || (is_locked_film && m_person.IsThere());
+    return AskWhetherToGoOn(listening.reason.empty() ? DescribeNoFilm(film.path) : listening.reason, kAddingFilm,
+        HowIsMissed(film.path, is_media));
 }
 
 bool Adding::IsChosenAlone(const std::string& path) const
@@ -393,11 +406,11 @@ Added Adding::AddVideoFile(LTaskProgress& progress, const FileToAdd& item)
 {
     const LFileKind kind = LGetFileKind(item.path);
     if (kind == DvdTables)
-        return AskWhetherToGoOn(DescribeNoFilm(item.path), kAddingFilm, IsChosen(item.path));
+        return AskWhetherToGoOn(DescribeNoFilm(item.path), kAddingFilm, HowIsMissed(item.path, false));
     if (IsNeverPlayed(kind))
         return AskWhetherToGoOn(
             LFormat("Only video files can be added to a Video DVD, file \"%s\" skipped.", item.path),
-            "Orvelle Disc Burning", IsChosen(item.path));
+            "Orvelle Disc Burning", HowIsMissed(item.path, false));
     if (IsSong(kind))
         return AskWhetherToMakeAudioDisc(item.path);
     // Whoever names all files of a DVD misses nothing when its films are there.

@@ -103,3 +103,27 @@ TEST(Adding, NobodyIsAskedAboutWhatBelongsToNoDisc)
         EXPECT_THAT(person.missing, testing::ElementsAre(testing::HasSubstr("locked.m4p")));
     }
 }
+
+TEST(Adding, SongsAndFilmsAreMissedAlsoByWhoeverWantsToHearNoMoreOfOtherFiles)
+{
+    struct : LNobody {
+        bool IsThere() const override { return true; }
+        int Ask(const LQuestion& question) override
+        {
+            EXPECT_TRUE(question.never_again && *question.never_again) << question.text;
+            return question.if_nobody;
+        }
+    } person;
+    const TemporaryFolder folder;
+    OutputOf("cd " + folder.Path() + " && echo 'Dear all,' | tee notes.dat song.mp3 film.mp4");
+    const std::vector<std::string> paths = {folder / "notes.dat", folder / "song.mp3", folder / "film.mp4"};
+    bool tell_no_more = true;
+    for (const DiskType disc : {kAudioCd, kVideoDvd}) {
+        Compilation compilation;
+        compilation.Replace(CreateEmptyDisc(disc));
+        AddFiles(person, compilation, {.paths = paths, .tell_no_more = &tell_no_more});
+    }
+    using testing::HasSubstr;
+    EXPECT_THAT(
+        person.missing, testing::ElementsAre(HasSubstr("song.mp3"), HasSubstr("film.mp4"), HasSubstr("film.mp4")));
+}
