@@ -57,6 +57,9 @@ LTaskResult DataBurn::Run()
     m_job.result.entries = ErrorsOfSource(m_progress, *m_source, *m_stream);
     if (m_job.result.entries.empty()) {
         m_job.result.entries = m_source->Remarks();
+        if (m_had_to_be_closed)
+            m_job.result.entries.push_back({kNoErrors,
+                "The disc was closed, because it could only be written in one go. Nothing can be added.", {}});
         return result;
     }
     static_cast<BurnErrorEntry&>(m_job.result) = m_job.result.entries.front();

@@ -174,6 +174,7 @@ LTaskResult DiscBurn::WatchWriter(platform::DiscWriter& writer)
         }
     }
     const platform::WriteResult result = writer.result();
+    m_had_to_be_closed = result.hadToBeClosed;
     if (result.how == platform::WriteResult::succeeded)
         return LTaskResult::Done;
     if (result.how == platform::WriteResult::cancelled || m_stream->IsCancelled()) // it got nothing more to write

@@ -56,6 +56,7 @@ protected:
     std::string m_device;
     int m_speed = 0;                           // for the disc in the drive
     std::shared_ptr<DiscImageStream> m_stream; // of what goes on the disc
+    bool m_had_to_be_closed = false;           // though it was to stay open
 
 private:
     LTaskResult PrepareDisc(int64_t block_count, std::string source_on_disc);

@@ -245,9 +245,17 @@ bool DiscWriter::writeDisc(Drive& drive, int64_t blockCount, ReadNext read, cons
     burn_drive_set_speed(drive.handle(), 0, settings.speed);
     burn_write_opts_set_underrun_proof(options.get(), settings.underrunProtection);
     // Discs that take any block at any time are never closed, so libburn can't leave them open.
-    burn_write_opts_set_multi(options.get(), !settings.finalise && !isOverwritable(drive.profile()));
+    const bool stays_open = !settings.finalise && !isOverwritable(drive.profile());
+    burn_write_opts_set_multi(options.get(), stays_open);
     char reasons[BURN_REASONS_LEN];
-    if (burn_write_opts_auto_write_type(options.get(), disc.get(), reasons, 0) == BURN_WRITE_NONE) {
+    const auto can_be_written = [&] {
+        return burn_write_opts_auto_write_type(options.get(), disc.get(), reasons, 0) != BURN_WRITE_NONE;
+    };
+    if (stays_open && !can_be_written()) {
+        burn_write_opts_set_multi(options.get(), 0);
+        m_result.hadToBeClosed = true;
+    }
+    if (!can_be_written()) {
         m_result.reason = reasons;
         return false;
     }

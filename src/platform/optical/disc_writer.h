@@ -45,6 +45,8 @@ struct WriteResult {
     enum How { succeeded, cancelled, failed, discInUse, driveInUse } how = failed;
     std::string reason; // as the drive or its library tells it
     SenseData sense;
+    // Some discs are written in one go, such as a DVD-RW that was erased the quick way, and can't stay open.
+    bool hadToBeClosed = false;
 };
 
 // Writes or erases one disc, on threads of its own: start it, look at state() from time to time until it is done, then

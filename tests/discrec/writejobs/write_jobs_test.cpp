@@ -182,10 +182,10 @@ TEST(DataBurnJob, RefusesDiscsThatCannotTakeIt)
 // More could be added, which no player understands.
 TEST(DataBurnJob, LeavesOnlyDataDiscsOpen)
 {
-    for (const auto& [medium, disk_type, is_open] :
-        {std::tuple{"type cd-r", kDataCd, true}, {"type cd-r", kMp3Cd, false}, {"type dvd-r", kDataDvd, true},
-            {"type dvd-r", kVideoDvd, false}, {"type dvd+r", kDataDvd, true}, {"type dvd+rw", kDataDvd, true},
-            {"type bd-r", kDataBluRay, true}, {"type bd-re", kDataBluRay, true}}) {
+    for (const auto& [medium, disk_type, is_open] : {std::tuple{"type cd-r", kDataCd, true},
+             {"type cd-r", kMp3Cd, false}, {"type dvd-r", kDataDvd, true}, {"type dvd-r", kVideoDvd, false},
+             {"type dvd+r", kDataDvd, true}, {"type dvd+rw", kDataDvd, true}, {"type bd-r", kDataBluRay, true},
+             {"type bd-re", kDataBluRay, true}, {"type dvd-r-dl", kDataDvd, false}}) { // it is written in one go
         SCOPED_TRACE(disk_type);
         SimulatedBurner burner;
         burner.Insert(medium);
@@ -195,6 +195,8 @@ TEST(DataBurnJob, LeavesOnlyDataDiscsOpen)
         job.settings.Finalize = job.settings.Verify = false;
         ASSERT_EQ(WriteDataDisc(progress, job), LTaskResult::Done) << job.result.message;
         EXPECT_EQ(burner.DiscText().find("complete") == std::string::npos, is_open);
+        const bool is_told = !job.result.entries.empty();
+        EXPECT_EQ(is_told, !is_open && disk_type == kDataDvd);
     }
 }
 
