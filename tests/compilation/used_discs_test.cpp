@@ -128,6 +128,32 @@ TEST_F(UsedDiscs, WithTheBootFileOfTheNextOneAreKept)
     EXPECT_EQ(Content(), "photos.");
 }
 
+TEST_F(UsedDiscs, OnlyTheOneInTheChosenDriveIsErasedWhateverItsNumberIsByNow)
+{
+    const std::string full = "type dvd+rw\nformatted\ntrack 1 0 100 data\ncomplete\n";
+    SimulatedBurner other(&m_burner);
+    m_burner.Insert(full);
+    other.Insert(full);
+    std::ofstream(m_burner.Data()) << "holiday";
+    std::ofstream(other.Data()) << "photos.";
+    m_order.settings.ChooseDrive(0);
+    Viewer person;
+    const auto plug_in_again = [&] {
+        SwapDrives();
+        std::filesystem::rename(m_burner.Data(), m_folder / "disc");
+        std::filesystem::rename(other.Data(), m_burner.Data());
+        std::filesystem::rename(m_folder / "disc", other.Data());
+    };
+    person.answers = {{"Erase Re-writable disc", [&] {
+                           if (person.questions.size() == 1)
+                               plug_in_again();
+                           return 0;
+                       }}};
+    EXPECT_EQ(EraseDisc(person, m_order, true).code, kNoErrors);
+    EXPECT_THAT(person.questions, ElementsAre("Erase Re-writable disc"));
+    EXPECT_EQ(Content(), "photos.");
+}
+
 struct Reader : Viewer {
     int Ask(const LQuestion& question) override
     {

@@ -251,12 +251,11 @@ static BurnErrorCode ExamineDiscToErase(
 
 BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
 {
-    const int drive = order.settings.CDDrive;
-    const std::string device = GetDriveDevice(drive);
-    // A script may have chosen another drive since the person did.
-    const std::string place = ScanDrives().size() > 1 ? " in " + GetDriveLabel(drive) : "";
+    std::string device;
     // A question may stay open for long. Whoever has put in another disc meanwhile is asked about that one.
     for (std::optional<DiscIdentity> agreed; person.IsThere() || !agreed;) {
+        order.settings.FindChosenDrive(); // it may have got another number
+        device = GetDriveDevice(order.settings.CDDrive);
         DiscIdentity disc;
         const BurnErrorCode reason = ExamineDiscToErase(person, order, device, disc);
         if (!(reason == kNoErrors))
@@ -265,6 +264,8 @@ BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
             break;
         if (order.expected && !(disc == *order.expected) && !person.IsThere())
             return BurnErrorCode(kDiscNotEmpty, "It is another one than before");
+        // A script may have chosen another drive since the person did.
+        const std::string place = ScanDrives().size() > 1 ? " in " + GetDriveLabel(order.settings.CDDrive) : "";
         constexpr int kErase = 0, kCancel = 1;
         if (person.Ask({.text = LFormat(
                             "Orvelle Disc Burning will now %s the loaded re-writable disc%s. Once this operation has "
@@ -282,7 +283,7 @@ BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
     const auto erase = [&](LTaskProgress& progress) {
         const LTaskResult erased = EraseDiscDR(progress, job);
         if (!leave_in_drive && order.settings.CDLoadEject)
-            MoveTray(progress, drive, false);
+            MoveTray(progress, order.settings.CDDrive, false);
         return erased;
     };
     person.Watch({.title = "Erase Disc", .run = erase, .tells_time_left = true});
