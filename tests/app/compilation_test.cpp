@@ -1230,7 +1230,21 @@ TEST_F(ShownCompilation, TellsWhatAProjectLeavesOut)
 struct WithBurner {
     SimulatedBurner burner;
 };
-class CompilationForADisc : protected WithBurner, public ShownCompilation {};
+class CompilationForADisc : protected WithBurner, public ShownCompilation {
+protected:
+    // In the next settings of a burn. Then these buttons are pressed.
+    void AllowErasing(const std::vector<std::string>& buttons)
+    {
+        WhenModal([this, buttons](platform::Window& dialog) {
+            constexpr int32_t kErase = 107;
+            if (!FindButton(dialog.contentView(), "Burn"))
+                return AllowErasing(buttons); // a disc is still looked at
+            LGetOwnerWindow(dialog.contentView())->SetItemCheck(kErase, true);
+            Answer(buttons);
+            Press(dialog, "Burn");
+        });
+    }
+};
 
 TEST_F(CompilationForADisc, IsNotBurnedWithoutAMissingFileThatNobodyHasLeftOut)
 {
@@ -1277,17 +1291,26 @@ TEST_F(CompilationForADisc, LosesItsBootSectorsOnlyWhenThePersonSaysSo)
     EXPECT_TRUE(files::exists(burner.Data()));
 }
 
-TEST_F(CompilationForADisc, ErasesNoDiscBecauseAScriptHasErasedOne)
+TEST_F(CompilationForADisc, ErasesNoDiscBecauseTheOneBeforeWasErased)
 {
     const char* const full = "type dvd-rw\ntrack 1 0 100 data\ncomplete";
-    burner.Insert(full);
     Run({"-type", "datadvd", "-drive", "ORVELLE SIMULATED BURNER", Make("there")});
-    std::string result;
-    EXPECT_EQ(window.Execute({"-hide", "-erase", "-burn"}, result), 0) << result;
-    burner.Insert(full);
-    Answer({"Burn", "OK", "Cancel"}); // told that it isn't empty, and shown the settings again
-    window.OnCommand(kBurnDisc, 0);
-    EXPECT_THAT(burner.DiscText(), HasSubstr("track 1 0 100 data"));
+    for (const bool by_script : {true, false}) {
+        SCOPED_TRACE(by_script);
+        burner.Insert(full);
+        std::string result;
+        if (by_script) {
+            EXPECT_EQ(window.Execute({"-hide", "-erase", "-burn"}, result), 0) << result;
+        } else {
+            AllowErasing({"OK"});
+            window.OnCommand(kBurnDisc, 0);
+        }
+        EXPECT_THAT(burner.DiscText(), Not(HasSubstr("track 1 0 100 data")));
+        burner.Insert(full);
+        Answer({"Burn", "OK", "Cancel"}); // told that it isn't empty, and shown the settings again
+        window.OnCommand(kBurnDisc, 0);
+        EXPECT_THAT(burner.DiscText(), HasSubstr("track 1 0 100 data"));
+    }
 }
 
 TEST_F(CompilationForADisc, IsNotErasedForHalfAnImage)
@@ -1314,16 +1337,8 @@ TEST_F(CompilationForADisc, IsNotLostWithTheDiscThatACopyMayErase)
     std::ofstream(target.Data()) << std::string(100 * 2048, 'o');
     Run({"-type", "datadvd", "-drive", "ORVELLE SIMULATED BURNER", letter});
 
-    const std::function<void(platform::Window&)> burn = [&](platform::Window& dialog) {
-        constexpr int32_t kErase = 107;
-        if (!FindButton(dialog.contentView(), "Burn"))
-            return WhenModal(burn); // the source is still read
-        LGetOwnerWindow(dialog.contentView())->SetItemCheck(kErase, true);
-        Answer({kReturn}); // told why not
-        Press(dialog, "Burn");
-    };
-    WhenModal([&burn](platform::Window& drives) {
-        WhenModal(burn);
+    WhenModal([this](platform::Window& drives) {
+        AllowErasing({kReturn}); // told why not
         Press(drives, "OK");
     });
     std::string result;
