@@ -2,10 +2,13 @@
 
 #include "foundation/system/unattended.h"
 #include "platform/ui/application.h"
+#include "platform/ui/drag.h"
 #include "support/command.h"
 #include "support/desktop.h"
 #include "support/temporary_folder.h"
 #include "windows/dialogs/message_box.h"
+#include "windows/dragging/promised_files.h"
+#include "windows/dragging/received_folders.h"
 #include "windows/test_window.h"
 #include "x_server.h"
 
@@ -119,6 +122,23 @@ TEST_F(FilePanels, ChooseAFolder)
     In("Where", "folder", "Return");
     EXPECT_TRUE(LBrowseForFolder(window.ContentView(), path, "Where", {}, folder));
     EXPECT_EQ(path, files / "folder");
+}
+
+// What was dragged out of an archive may have the name of a file that is there.
+TEST_F(FilePanels, ChooseWhereReceivedFilesGoWithoutReplacingOthers)
+{
+    const LPromise promise{.folder = LCreateReceivedFolder(),
+        .saving = std::make_shared<std::atomic<platform::Saving>>(platform::Saving::done)};
+    std::ofstream(promise.folder + "/two.txt") << "received";
+    In("Orvelle", "", "Tab space"); // move to folder
+    In("Select Destination Folder", files.Path(), "Return");
+    In("Orvelle", "", "Return"); // told of the new name
+    In("Orvelle", "", "Escape"); // no look at them
+    std::vector<std::string> received;
+    EXPECT_EQ(LReceivePromisedFiles(window.ContentView(), promise, received), LTaskResult::Done);
+    EXPECT_EQ(std::filesystem::file_size(files / "two.txt"), 7u);
+    ASSERT_EQ(received.size(), 1u);
+    EXPECT_EQ(std::filesystem::file_size(received[0]), 8u) << received[0];
 }
 
 TEST_F(FilePanels, OpenOverAModalDialog)
