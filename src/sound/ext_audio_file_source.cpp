@@ -364,12 +364,12 @@ LSoundTime LExtAudioFileSource::CountFrames(LTaskProgress& progress)
             break;
     }
     if (m_error != kSoundHealthy)
-        return frames; // not all of them
+        return std::max<LSoundTime>(frames, 0); // not all of them
     frames += m_ffmpeg->av_rescale_q(ticks, m_stream->time_base, frame);
-    m_needs_decoding |= frames == 0;
+    m_needs_decoding |= frames <= 0; // the last page of an Ogg file may count less than nothing
     m_error = Open();
     if (!m_needs_decoding || m_error != kSoundHealthy)
-        return frames;
+        return std::max<LSoundTime>(frames, 0);
     return DecodeToEnd(progress);
 }
 

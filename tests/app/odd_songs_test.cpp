@@ -125,6 +125,9 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
         0, "A part of it is damaged"},
     Song{"torn.ogg", "ffmpeg -f lavfi -i anoisesrc=d=12:a=0.3:c=pink -ac 2 -c:a flac torn.ogg && zero 30 31 torn.ogg && zero 55 56 torn.ogg && "
         "zero 80 81 torn.ogg", 0, "A part of it is damaged"},
+    // Its last page says that the song ends before it has begun.
+    Song{"back.ogg", "ogg() { ffmpeg -i in.wav -fflags +bitexact -avoid_negative_ts disabled -output_ts_offset $1 $2; }; ogg 0 a.ogg; "
+        "ogg -12.7 b.ogg; at=$(grep -abo OggS a.ogg | tail -1 | cut -d: -f1); (head -c $at a.ogg; tail -c +$((at + 1)) b.ogg) > back.ogg"},
     Song{"hole.ts", "ffmpeg -f lavfi -i testsrc2=s=320x240:d=12 -i in.wav -c:a mp2 hole.ts && zero 40 60 hole.ts", 0, "A part of it is damaged"},
     Song{"hole.ac3", "ffmpeg -i in.wav hole.ac3 && zero 40 60 hole.ac3", 0, "A part of it is damaged"},
     Song{"hole.webm", "ffmpeg -f lavfi -i testsrc2=s=320x240:d=12 -i in.wav hole.webm && zero 40 60 hole.webm", 0, "A part of it is damaged"},
