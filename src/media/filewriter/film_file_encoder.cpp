@@ -12,6 +12,10 @@
 
 namespace {
 
+// With another number of threads these two make another film: they have the same on every computer.
+constexpr int kX264Threads = 12;
+constexpr const char* kX265Params = "log-level=none:pools=8:frame-threads=3";
+
 void SetRates(AVCodecContext& codec, AVDictionary*& options, const FilmFileRates& rates, int32_t ours, int pass)
 {
     const platform::FFmpegLibrary& ffmpeg = platform::FFmpeg();
@@ -97,7 +101,7 @@ bool FilmFileEncoder::Open(const LVideoDescription& film, const VideoOutputSetti
     const FilmFileRates rates = FindFilmRates(settings, film);
     SetRates(*codec, options, rates, ours, pass);
     if (ours == kCodecH265)
-        platform::FFmpeg().av_dict_set(&options, "x265-params", "log-level=none", 0);
+        platform::FFmpeg().av_dict_set(&options, "x265-params", kX265Params, 0);
     if (pass != 0 && stats && !BeginPass(ours, rates, pass, *stats, options)) {
         platform::FFmpeg().av_dict_free(&options);
         return false;
@@ -115,10 +119,9 @@ bool FilmFileEncoder::Open(const LVideoDescription& film, const VideoOutputSetti
         platform::FFmpeg().av_dict_set(&options, "cpu-used", "1", 0);
         platform::FFmpeg().av_dict_set(&options, "row-mt", "1", 0);
     }
-    const bool finds_threads_itself = ours == kCodecH264 || ours == kCodecH265;
-    codec->thread_count = finds_threads_itself ? 0
-                          : ours == kCodecVp8  ? FindVp8ThreadCount(codec->width)
-                                               : ChooseCodecThreadCount(codec->codec_id);
+    codec->thread_count = ours == kCodecH264  ? kX264Threads
+                          : ours == kCodecVp8 ? FindVp8ThreadCount(codec->width)
+                                              : ChooseCodecThreadCount(codec->codec_id);
     if (ours == kCodecMpeg1 || ours == kCodecMpeg2 || ours == kCodecMpeg4)
         codec->slices = kMpegSlices;
     if (has_global_header)

@@ -16,6 +16,7 @@
 #include <gmock/gmock.h>
 #include <list>
 #include <random>
+#include <sched.h>
 #include <sstream>
 #include <thread>
 
@@ -442,11 +443,15 @@ TEST(FilmFile, HasSilenceWhereSoundIsMissing)
 // Where there are few processors, or other codecs want them.
 TEST(FilmFileThreads, IsTheSameOnEveryComputer)
 {
-    for (const int32_t codec : {kCodecMpeg1, kCodecMpeg2, kCodecMpeg4}) {
+    cpu_set_t all, one;
+    ASSERT_EQ(sched_getaffinity(0, sizeof all, &all), 0);
+    CPU_ZERO(&one);
+    CPU_SET(sched_getcpu(), &one);
+    for (const int32_t codec : {kCodecMpeg1, kCodecMpeg2, kCodecMpeg4, kCodecH264}) {
         SCOPED_TRACE(codec);
         const TemporaryFolder folder;
         VideoOutputSettings settings;
-        settings.format = codec == kCodecMpeg4 ? VideoFormat::Mkv : VideoFormat::Mpg;
+        settings.format = codec == kCodecMpeg4 || codec == kCodecH264 ? VideoFormat::Mkv : VideoFormat::Mpg;
         settings.SetDefaults();
         settings.generic.video_codec = settings.mpg.video_codec = codec;
         std::list<OpenCodecCount> others;
@@ -456,7 +461,9 @@ TEST(FilmFileThreads, IsTheSameOnEveryComputer)
             job.film.video = LMakeVideoSource<Grains>(LImageSize{640, 480}, 60);
             ASSERT_EQ(Convert(progress, job, folder / name, settings), LTaskResult::Done) << job.failure_reason;
             others.resize(2);
+            sched_setaffinity(0, sizeof one, &one);
         }
+        sched_setaffinity(0, sizeof all, &all);
         const auto pictures = [&folder](const char* name) {
             return OutputOf("ffmpeg -v error -i " + (folder / name) + " -c copy -f md5 -");
         };
