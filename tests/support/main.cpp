@@ -24,6 +24,8 @@ int main(int argument_count, char** arguments)
     setenv("XDG_RUNTIME_DIR", home.Path().c_str(), 1);
     setenv("QT_QPA_PLATFORM", "offscreen", 0);
     setenv("SOX_OPTS", "-R", 1); // the same noise each time
+    // A test with a bus of its own would put that in the place of the user's.
+    unsetenv("DBUS_SESSION_BUS_ADDRESS");
     setenv("DBUS_SYSTEM_BUS_ADDRESS", ("unix:path=" + home / "system_bus").c_str(), 1); // see PrivateBus
     testing::InitGoogleTest(&argument_count, arguments);
     return RUN_ALL_TESTS();
