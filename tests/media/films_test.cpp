@@ -854,8 +854,9 @@ TEST(Films, OfDvdsWhoseNextFileCannotBeReadAreNamed)
 TEST(Films, OfWhichHalfHasArrivedAreNamed)
 {
     const FilmMaker maker;
-    for (const char* name : {"a.mkv", "a.avi", "a.wmv"}) {
-        const std::string path = maker.Make(name, "-c:v mpeg4", 40);
+    for (const auto& [name, codec] :
+        {std::pair("a.mkv", "mpeg4"), {"a.avi", "mpeg4"}, {"a.wmv", "mpeg4"}, {"a.ogv", "libtheora"}}) {
+        const std::string path = maker.Make(name, std::string("-c:v ") + codec, 40);
         EXPECT_NEAR(double(LengthOf(path)), 40000, 100) << name;
         std::filesystem::resize_file(path, std::filesystem::file_size(path) / 2);
         RecordingProgress progress;

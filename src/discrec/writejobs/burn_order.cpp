@@ -29,16 +29,24 @@ static bool FindDriveAgain(BurnOrder& order)
     return true;
 }
 
+static bool FindDriveFor(DiscBurnJob& job, BurnOrder& order)
+{
+    const bool is_there = FindDriveAgain(order);
+    job.settings = order.settings;
+    return is_there;
+}
+
 static BurnErrorCode Write(LPerson& person, BurnOrder& order, DiscBurnJob& job, const LLongTask& task)
 {
-    if (!FindDriveAgain(order))
+    if (!FindDriveFor(job, order))
         return kDriveNotResponding;
-    job.settings = order.settings;
     job.kept = order.kept;
     job.sources.insert(job.sources.end(), order.in_use.begin(), order.in_use.end());
     job.expected = order.expected;
     LTaskResult written = person.Watch(task);
     while (job.unexpected && AskToEraseOther(person)) {
+        if (!FindDriveFor(job, order))
+            return kDriveNotResponding;
         job.expected = order.expected = job.unexpected;
         written = person.Watch(task);
     }
@@ -136,9 +144,8 @@ BurnErrorCode WriteCopy(
 
 BurnErrorCode WriteCopy(LPerson& person, BurnOrder& order, AudioCdBurnJob& job, const std::string& title)
 {
-    if (!FindDriveAgain(order))
+    if (!FindDriveFor(job, order))
         return kDriveNotResponding;
-    job.settings = order.settings;
     job.is_attended = person.IsThere();
     // Whoever stops this one ruins nothing, and isn't asked.
     const LTaskResult prepared = person.Watch({.title = title,

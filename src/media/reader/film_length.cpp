@@ -114,6 +114,8 @@ static void TellHole(LTaskProgress& progress, const FFmpegReader& film, const st
         progress.ShowErrorF("A part of \"%s\" is missing: there is a hole in the file.", path);
     if (const std::string missing = FindMissingDvdFile(path); !missing.empty())
         progress.ShowErrorF("A part of \"%s\" is missing: there is no \"%s\".", path, LGetFileNameFromPath(missing));
+    if (LEndsInOggPage(path))
+        progress.ShowErrorF("The file \"%s\" isn't complete. Its end is missing.", path);
 }
 
 static void TellSilence(LTaskProgress& progress, const FFmpegReader& film, const std::string& path)

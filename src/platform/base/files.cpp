@@ -145,8 +145,10 @@ bool renameOver(const std::string& beside, const std::string& path)
 {
     if (!isWindowsShare(path))
         return rename(beside.c_str(), path.c_str()) == 0;
-    const std::string old = path + beside.substr(beside.rfind('-')); // found by a person if we are killed now
+    const std::string old = parentOf(path) + "/old" + beside.substr(beside.rfind('-')); // found if we are killed now
     const bool is_aside = rename(path.c_str(), old.c_str()) == 0;
+    if (!is_aside && errno != ENOENT)
+        return false;
     const bool is_replaced = rename(beside.c_str(), path.c_str()) == 0;
     const int error = errno;
     if (is_aside)

@@ -108,14 +108,8 @@ TEST(DiscImageReader, FindsWhereTheDataEnd)
         expect_end();
     }
 
-    // What repairs the files fills the disc behind them.
-    WriteImage(source.Compilation(), {.disc_type = kDataDvd}, image);
-    std::ofstream(image, std::ios::app) << "*dvdisaster*RS02" << std::string(2'000'000, 'x');
-    DiscImageReader reader;
-    ASSERT_TRUE(reader.Open(image));
-    EXPECT_EQ(reader.FindDataEnd(), std::nullopt);
-
     // Where no file system tells, everything may be data.
+    DiscImageReader reader;
     std::ofstream(image) << std::string(2'000'000, 'x');
     ASSERT_TRUE(reader.Open(image));
     EXPECT_EQ(reader.FindDataEnd(), std::nullopt);

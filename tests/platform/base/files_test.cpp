@@ -275,8 +275,11 @@ TEST(ReplaceAtomically, FailsWhenTheDiskIsPulledOutBeforeAllIsThere)
 TEST(Files, AreReplacedAndCopiedWhereThereAreNeitherModesNorLocks)
 {
     const TemporaryFolder folder;
+    const std::string long_name = folder / std::string(250, 'p');
     Write(folder / "project", "old");
+    Write(long_name, "old");
     g_is_share = true;
+    EXPECT_TRUE(platform::replaceAtomically(long_name, "new"));
     EXPECT_TRUE(platform::lockForChange(folder / "project"));
     EXPECT_TRUE(platform::Descriptor(platform::openLocked(folder / "project", O_RDWR, FileLock::exclusive)));
     EXPECT_TRUE(platform::replaceAtomically(folder / "project", "new"));
@@ -284,7 +287,8 @@ TEST(Files, AreReplacedAndCopiedWhereThereAreNeitherModesNorLocks)
     g_is_share = false;
     EXPECT_EQ(Content(folder / "project"), "new");
     EXPECT_EQ(Content(folder / "copy"), "new");
-    EXPECT_EQ(CountIn(folder.Path()), 3u) << "with the lock";
+    EXPECT_EQ(Content(long_name), "new");
+    EXPECT_EQ(CountIn(folder.Path()), 4u) << "with the lock";
 }
 
 TEST(CopyAll, CopiesDataModeTimesAndAttributes)
