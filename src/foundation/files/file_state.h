@@ -1,13 +1,20 @@
 #pragma once
 
 #include <cerrno>
+#include <fcntl.h>
 #include <string>
 #include <sys/stat.h>
 
 // A song or film that is changed or unplugged while it is read may seem to end there, or go on in silence. The file
 // tells.
 struct FileState {
-    explicit FileState(const std::string& path) : error(stat(path.c_str(), &status) == 0 ? 0 : errno) {}
+    explicit FileState(const std::string& path)
+    {
+        // Of a film that it has copied to a Windows share, this computer may remember a wrong time until it asks there.
+        struct statx of_server;
+        statx(AT_FDCWD, path.c_str(), AT_STATX_FORCE_SYNC, STATX_MTIME, &of_server);
+        error = stat(path.c_str(), &status) == 0 ? 0 : errno;
+    }
     bool operator==(const FileState& other) const
     {
         return error == other.error && status.st_size == other.status.st_size &&
@@ -16,5 +23,5 @@ struct FileState {
     }
 
     struct stat status = {};
-    int error;
+    int error = 0;
 };
