@@ -131,7 +131,7 @@ LTaskResult LOpenAudioFileSource(LSoundSource& source, const std::string& path, 
         listening.reason = DescribeMissingEnd(source, path);
     else if (result == LTaskResult::Done && source->HasGaps())
         listening.reason = LFormat("The file \"%s\" isn't complete. A part of it is damaged.", path);
-    else if (result == LTaskResult::Done && LEndsInOggPage(path))
+    else if (result == LTaskResult::Done && LEndsInPacket(path))
         listening.reason = LFormat("The file \"%s\" isn't complete. Its end is missing.", path);
     if (result == LTaskResult::Failed && listening.reason.empty())
         listening.reason = LDescribeAudioOpenError(source, path);

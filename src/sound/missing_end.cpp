@@ -82,11 +82,10 @@ double LFindMissingEnd(const std::string& path, bool never_ends_in_zeros)
     return there > 0 && stated > there && stated < kUnknown ? double(stated - there) / double(there) : 0;
 }
 
-bool LEndsInOggPage(const std::string& path)
+static bool EndsInOggPage(LFile& file)
 {
     constexpr std::string_view kMark("OggS\0", 5);
     constexpr size_t kLongestPage = 27 + 255 + 255 * 255, kPartCount = 26, kParts = 27;
-    LFile file = LOpenToRead(path);
     if (ReadAt(file, 0, kMark.size()) != kMark)
         return false;
     const std::string end = ReadAt(file, std::max<int64_t>(file.Size() - int64_t(kLongestPage), 0), kLongestPage);
@@ -99,6 +98,27 @@ bool LEndsInOggPage(const std::string& path)
         return true;
     const uint8_t* const sizes = reinterpret_cast<const uint8_t*>(&page[kParts]);
     return page.size() < std::accumulate(sizes, sizes + parts, kParts + parts);
+}
+
+// Of a camcorder or a Blu-ray disc: these put the time before each packet, and write only whole ones. Recordings of
+// television, which have no times there, may end anywhere when they are stopped.
+static bool EndsInTimedPacket(LFile& file)
+{
+    constexpr int64_t kPacket = 192, kMark = 4, kPackets = 16;
+    const int64_t rest = file.Size() % kPacket, start = file.Size() - rest - kPackets * kPacket;
+    if (rest == 0 || start < 0)
+        return false;
+    const std::string packets = ReadAt(file, start, kPackets * kPacket);
+    int64_t marks = 0;
+    for (size_t at = kMark; at < packets.size(); at += kPacket)
+        marks += packets[at] == 'G';
+    return marks == kPackets;
+}
+
+bool LEndsInPacket(const std::string& path)
+{
+    LFile file = LOpenToRead(path);
+    return EndsInOggPage(file) || EndsInTimedPacket(file);
 }
 
 static constexpr int64_t kFirstLook = 16;

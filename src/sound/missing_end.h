@@ -9,8 +9,8 @@
 // for what a download has never brought.
 double LFindMissingEnd(const std::string& path, bool never_ends_in_zeros = false);
 
-// Whether a file is an Ogg file that ends in the middle of a page. Nothing in it tells how long it was.
-bool LEndsInOggPage(const std::string& path);
+// Whether an Ogg file or a camcorder's film ends in the middle of a packet. Nothing in it tells how long it was.
+bool LEndsInPacket(const std::string& path);
 
 // Whether a download has left zeros between this place of a file and its last bytes. What is shorter than a block may
 // be overlooked.
