@@ -6,7 +6,6 @@
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/components.h"
-#include "foundation/texts/encodings.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
 
@@ -131,12 +130,6 @@ BurnErrorCode BringMp3FilesToLevel(LPerson& person, Compilation& compilation)
     return error;
 }
 
-// Movements of one work often differ only behind the end of what the disc can hold of their names.
-static bool AreInOrderOnDisc(const std::string& name, const std::string& next)
-{
-    return JolietName(LUTF8ToUTF16(name), false, 0) < JolietName(LUTF8ToUTF16(next), false, 0);
-}
-
 bool CollectMp3Files(LPerson& person, const std::vector<LAudioCDTrack>& tracks, LFileSystemNode& folder)
 {
     std::vector<std::string> names, paths;
@@ -146,9 +139,9 @@ bool CollectMp3Files(LPerson& person, const std::vector<LAudioCDTrack>& tracks, 
         if (LStrToLower(LGetFileExtension(name)) != ".mp3")
             name += ".mp3";
     }
-    bool in_order = true;
+    bool in_order = true; // songs of one album often differ only behind the end of what a disc can hold of their names
     for (size_t row = 1; row < names.size(); row++)
-        in_order &= tracks[row - 1].path < tracks[row].path && AreInOrderOnDisc(names[row - 1], names[row]);
+        in_order &= tracks[row - 1].path < tracks[row].path && IsFileListedBefore(names[row - 1], names[row]);
     const std::vector<FileToAdd> files = ExamineFiles(person, paths);
     if (files.size() < tracks.size())
         return false;

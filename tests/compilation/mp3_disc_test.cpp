@@ -73,22 +73,28 @@ TEST_F(Mp3Disc, TakesSongsOfAnyFormatInTheirOrder)
     EXPECT_THAT(project, HasSubstr("file=\"" + (folder / "b.flac") + "\""));
 }
 
-// Their players go by the names on the disc, which are cut.
-TEST_F(Mp3Disc, KeepsMovementsWithLongNamesInTheirOrder)
+// Its players go by the names on the disc, which are cut: some by those of Joliet, others by short ones in capitals.
+TEST_F(Mp3Disc, HasItsSongsInTheirOrderUnderAllNamesOfTheDisc)
 {
-    const std::string symphony(62, 'S');
-    std::vector<LAudioCDTrack> movements(2);
-    for (size_t i = 0; i < movements.size(); i++) {
-        movements[i].name = symphony + (i ? " 2 Andante.mp3" : " 1 Allegro.mp3");
-        movements[i].path = folder / movements[i].name;
-        std::filesystem::copy_file(folder / "c.mp3", movements[i].path);
+    const std::string symphony(62, 'S'), album(30, 'A');
+    for (const auto& [first, second, is_numbered] :
+        {std::tuple{symphony + " 1 Allegro", symphony + " 2 Andante", true}, {album + " 01", album + " 02", true},
+            {"Song (live)", "Song", true}, {"Zebra", "ape", true}, {"01 Zebra", "02 ape", false}}) {
+        std::vector<LAudioCDTrack> songs(2);
+        songs[0].name = first;
+        songs[1].name = second;
+        for (LAudioCDTrack& song : songs) {
+            song.path = folder / song.name + ".mp3";
+            std::filesystem::copy_file(folder / "c.mp3", song.path);
+        }
+        LAbstractFileSystem disc("Disc");
+        ASSERT_TRUE(CollectMp3Files(script, songs, *disc.GetRoot()));
+        std::vector<std::string> names;
+        for (const auto& file : disc.GetRoot()->GetChildren())
+            names.push_back(file->Name());
+        EXPECT_THAT(names, ElementsAre((is_numbered ? "MP301-" : "") + first + ".mp3",
+                               (is_numbered ? "MP302-" : "") + second + ".mp3"));
     }
-    LAbstractFileSystem disc("Disc");
-    ASSERT_TRUE(CollectMp3Files(script, movements, *disc.GetRoot()));
-    std::vector<std::string> names;
-    for (const auto& file : disc.GetRoot()->GetChildren())
-        names.push_back(file->Name());
-    EXPECT_THAT(names, ElementsAre("MP301-" + symphony + " 1 Allegro.mp3", "MP302-" + symphony + " 2 Andante.mp3"));
 }
 
 // Players show these, not the names of the files.
