@@ -79,8 +79,8 @@ std::u16string JolietLabel(std::u16string_view label)
 std::u16string JolietName(std::u16string_view name, bool is_folder, unsigned number)
 {
     std::u16string result = FitName(ReplaceCharacters(name, kForbiddenInJoliet), is_folder, number, kLongestJolietName);
-    // Systems leave points at the end out when they read, and then miss the file.
-    for (size_t i = result.size(); i-- > 0 && result[i] == u'.';)
+    // Systems leave points and blanks at the end out when they read, and then miss the file, or all in the folder.
+    for (size_t i = result.size(); i-- > 0 && (result[i] == u'.' || result[i] == u' ');)
         result[i] = u'_';
     return result;
 }

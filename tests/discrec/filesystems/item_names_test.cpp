@@ -34,6 +34,7 @@ TEST(ItemNames, FitTheirFileSystem)
              {"letters of all countries", JolietName, u"\u00E4 \u6587.txt", u"\u00E4 \u6587.txt"},
              {"forbidden characters", JolietName, u"a*b/c:d;e?f\\g\n", u"a_b_c_d_e_f_g_"},
              {"points at the end, which readers drop", JolietName, u"Wait...", u"Wait___"},
+             {"blanks at the end, which Windows drops", JolietName, u" My photos. ", u" My photos__"},
              {"shortened before the extension", JolietName, Times(u'a', 70) + u".mp3", Times(u'a', 60) + u".mp3"},
              {"64 characters stay", JolietName, Times(u'a', 60) + u".mp3", Times(u'a', 60) + u".mp3"},
              {"never half a character", JolietName, u"a" + discs, u"a" + discs.substr(0, 62)},
