@@ -108,8 +108,12 @@ bool FilmFileEncoder::Open(const LVideoDescription& film, const VideoOutputSetti
     }
     if (const int length = FindGroupLength(settings, ours); length > 0)
         codec->gop_size = length;
+    if (ours == kCodecMpeg1)
+        codec->mb_decision = FF_MB_DECISION_RD; // slower, and finer in as many bits
     if (ours == kCodecMpeg2)
         codec->max_b_frames = 2;
+    if (settings.format == VideoFormat::DivX || settings.format == VideoFormat::Xvid)
+        codec->profile = FF_PROFILE_MPEG4_ADVANCED_SIMPLE;
     if (settings.format == VideoFormat::Avi)
         codec->max_b_frames = 0; // such files hold pictures in the order in which they are shown
     if (ours == kCodecDv && !settings.dv.pal)

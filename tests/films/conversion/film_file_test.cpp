@@ -340,6 +340,9 @@ TEST(FilmFileSlow, CanHaveAnyFormat)
                 "ffprobe -v error -show_entries stream=codec_name,height,sample_rate,channels -of csv=p=0 " + film),
             testing::AllOf(
                 testing::HasSubstr(streams.substr(0, blank)), testing::HasSubstr(streams.substr(blank + 1))));
+        if (c.format == VideoFormat::DivX || c.format == VideoFormat::Xvid)
+            EXPECT_THAT(OutputOf("ffprobe -v error -show_entries stream=profile -of csv=p=0 " + film),
+                testing::HasSubstr("Advanced Simple Profile"));
     }
 }
 
