@@ -6,6 +6,7 @@
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/components.h"
+#include "foundation/texts/encodings.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
 
@@ -130,6 +131,17 @@ BurnErrorCode BringMp3FilesToLevel(LPerson& person, Compilation& compilation)
     return error;
 }
 
+// Songs of one album often differ only behind the end of what the disc can hold of their names. Players that don't know
+// Joliet go by the first characters.
+static bool AreInOrderOnDisc(const std::string& name, const std::string& next)
+{
+    const auto beginning = [](const std::string& whole) {
+        constexpr size_t kIsoTitle = 27;
+        return JolietName(LUTF8ToUTF16(whole), false, 0).substr(0, kIsoTitle);
+    };
+    return beginning(name) < beginning(next);
+}
+
 bool CollectMp3Files(LPerson& person, const std::vector<LAudioCDTrack>& tracks, LFileSystemNode& folder)
 {
     std::vector<std::string> names, paths;
@@ -139,9 +151,9 @@ bool CollectMp3Files(LPerson& person, const std::vector<LAudioCDTrack>& tracks, 
         if (LStrToLower(LGetFileExtension(name)) != ".mp3")
             name += ".mp3";
     }
-    bool in_order = true; // songs of one album often differ only behind the end of what a disc can hold of their names
+    bool in_order = true;
     for (size_t row = 1; row < names.size(); row++)
-        in_order &= tracks[row - 1].path < tracks[row].path && IsFileListedBefore(names[row - 1], names[row]);
+        in_order &= tracks[row - 1].path < tracks[row].path && AreInOrderOnDisc(names[row - 1], names[row]);
     const std::vector<FileToAdd> files = ExamineFiles(person, paths);
     if (files.size() < tracks.size())
         return false;

@@ -73,13 +73,14 @@ TEST_F(Mp3Disc, TakesSongsOfAnyFormatInTheirOrder)
     EXPECT_THAT(project, HasSubstr("file=\"" + (folder / "b.flac") + "\""));
 }
 
-// Its players go by the names on the disc, which are cut: some by those of Joliet, others by short ones in capitals.
-TEST_F(Mp3Disc, HasItsSongsInTheirOrderUnderAllNamesOfTheDisc)
+// Its players go by the names on the disc, which are cut: those of Joliet late, the others early. What is in order
+// keeps its names.
+TEST_F(Mp3Disc, KeepsSongsWithLongNamesInTheirOrder)
 {
     const std::string symphony(62, 'S'), album(30, 'A');
     for (const auto& [first, second, is_numbered] :
         {std::tuple{symphony + " 1 Allegro", symphony + " 2 Andante", true}, {album + " 01", album + " 02", true},
-            {"Song (live)", "Song", true}, {"Zebra", "ape", true}, {"01 Zebra", "02 ape", false}}) {
+            {"1 Zebra", "2 ape", false}, {"3 Cats", "30 dogs", false}, {"Song (live)", "Song", false}}) {
         std::vector<LAudioCDTrack> songs(2);
         songs[0].name = first;
         songs[1].name = second;

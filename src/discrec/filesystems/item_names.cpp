@@ -99,17 +99,11 @@ std::u16string DvdVideoName(std::u16string_view name, bool is_folder, unsigned n
 }
 
 // ISO 9660 compares titles first, then extensions: a point counts less than any other character.
-static bool IsBefore(std::u16string_view a, std::u16string_view b)
+static bool IsBefore(const NamedItem& a, const NamedItem& b)
 {
     const auto weight = [](char16_t c) { return c == u'.' ? 0 : c; };
-    return std::ranges::lexicographical_compare(a, b, [&](char16_t x, char16_t y) { return weight(x) < weight(y); });
-}
-
-bool IsFileListedBefore(std::string_view file, std::string_view next)
-{
-    const std::u16string name = LUTF8ToUTF16(file), next_name = LUTF8ToUTF16(next);
-    return IsBefore(IsoName(name, false, 0), IsoName(next_name, false, 0)) &&
-           IsBefore(JolietName(name, false, 0), JolietName(next_name, false, 0));
+    return std::lexicographical_compare(a.name.begin(), a.name.end(), b.name.begin(), b.name.end(),
+        [&](char16_t x, char16_t y) { return weight(x) < weight(y); });
 }
 
 static std::u16string InSmallLetters(std::u16string name)
@@ -167,7 +161,7 @@ std::vector<NamedItem> NameItems(const std::vector<ImageItem>& items, ItemNameRu
         }
         const std::span<NamedItem> children(named.data() + next, item.child_count);
         NameChildren(children, items, rule);
-        std::ranges::sort(children, IsBefore, &NamedItem::name);
+        std::sort(children.begin(), children.end(), IsBefore);
         next += item.child_count;
     }
     return named;

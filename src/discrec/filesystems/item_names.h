@@ -15,9 +15,6 @@ std::u16string UdfName(std::u16string_view name, bool is_folder, unsigned number
 // The same, with the capital letters by which players know the files of DVD-Video.
 std::u16string DvdVideoName(std::u16string_view name, bool is_folder, unsigned number);
 
-// On a disc with ISO 9660 and Joliet, whichever of them a player reads. Equal once they are cut, they are in no order.
-bool IsFileListedBefore(std::string_view file, std::string_view next);
-
 // An item under the name that one file system gives it.
 struct NamedItem {
     std::u16string name;
