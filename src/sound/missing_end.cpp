@@ -115,10 +115,39 @@ static bool EndsInTimedPacket(LFile& file)
     return marks == kPackets;
 }
 
+// Of a box of MPEG-4 or QuickTime, with its header; 0 when it goes to the end of the file.
+static int64_t BoxSize(const uint8_t* header)
+{
+    const int64_t size = ReadBig32(header);
+    return size == 1 ? Size(ReadBig32(header + 8), ReadBig32(header + 12)) : size;
+}
+
+// Recorders and streaming sites write MPEG-4 in fragments, each with its own table.
+static bool EndsInFragment(LFile& file)
+{
+    constexpr int64_t kHeader = 16, kSmallest = 8;
+    bool has_fragments = false;
+    for (int64_t at = 0;;) {
+        const std::string header = ReadAt(file, at, kHeader);
+        if (header.size() < kHeader)
+            return false;
+        const std::string name = header.substr(4, 4);
+        if (at == 0 && name != "ftyp")
+            return false;
+        has_fragments |= name == "moof";
+        const int64_t size = BoxSize(reinterpret_cast<const uint8_t*>(header.data()));
+        if (size > file.Size() - at)
+            return has_fragments && (name == "moof" || name == "mdat");
+        if (size < kSmallest)
+            return false;
+        at += size;
+    }
+}
+
 bool LEndsInPacket(const std::string& path)
 {
     LFile file = LOpenToRead(path);
-    return EndsInOggPage(file) || EndsInTimedPacket(file);
+    return EndsInOggPage(file) || EndsInTimedPacket(file) || EndsInFragment(file);
 }
 
 static constexpr int64_t kFirstLook = 16;
@@ -134,10 +163,8 @@ static bool IsEmptyAt(LFile& file, int64_t start, int64_t size)
 static int64_t FindEndOfSpareRoom(const uint8_t* header, int64_t position)
 {
     const auto has_name = [header](const char* name) { return memcmp(header + 4, name, 4) == 0; };
-    if (has_name("free") || has_name("skip")) { // MPEG-4 and QuickTime
-        const int64_t size = ReadBig32(header);
-        return position + (size == 1 ? Size(ReadBig32(header + 8), ReadBig32(header + 12)) : size);
-    }
+    if (has_name("free") || has_name("skip")) // MPEG-4 and QuickTime
+        return position + BoxSize(header);
     if (has_name("JUNK")) // AVI
         return position + 12 + ReadLittle32(header + 8);
     if (header[0] != 0xEC || header[1] == 0) // Matroska

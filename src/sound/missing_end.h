@@ -9,7 +9,8 @@
 // for what a download has never brought.
 double LFindMissingEnd(const std::string& path, bool never_ends_in_zeros = false);
 
-// Whether an Ogg file or a camcorder's film ends in the middle of a packet. Nothing in it tells how long it was.
+// Whether an Ogg file, a camcorder's film or an MPEG-4 file in fragments ends in the middle of one of its pieces.
+// Nothing in it tells how long it was.
 bool LEndsInPacket(const std::string& path);
 
 // Whether a download has left zeros between this place of a file and its last bytes. What is shorter than a block may

@@ -855,7 +855,7 @@ TEST(Films, OfWhichHalfHasArrivedAreNamed)
 {
     const FilmMaker maker;
     for (const auto& [name, codec] : {std::pair("a.mkv", "mpeg4"), {"a.avi", "mpeg4"}, {"a.wmv", "mpeg4"},
-             {"a.ogv", "libtheora"}, {"a.m2ts", "mpeg2video"}}) {
+             {"a.ogv", "libtheora"}, {"a.m2ts", "mpeg2video"}, {"a.mp4", "mpeg4 -movflags frag_keyframe+empty_moov"}}) {
         const std::string path = maker.Make(name, std::string("-c:v ") + codec, 40);
         EXPECT_NEAR(double(LengthOf(path)), 40000, 100) << name;
         std::filesystem::resize_file(path, std::filesystem::file_size(path) / 2 + 100);
