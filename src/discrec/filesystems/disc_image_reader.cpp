@@ -154,21 +154,11 @@ int64_t DiscImageReader::FindFileSystemEnd(int64_t there) const
     return std::max(FindIsoEnd(), udf_end);
 }
 
-int64_t DiscImageReader::FindFilesEnd() const
-{
-    return std::max({FindIsoEnd(), FindUdfEnd(), FindMacPartitionEnd()});
-}
-
-bool DiscImageReader::HasRepairData() const
-{
-    const int64_t end = FindFilesEnd();
-    return end > 0 && m_read(uint32_t(end), 1).starts_with("*dvdisaster*");
-}
-
 std::optional<int64_t> DiscImageReader::FindDataEnd() const
 {
-    const int64_t end = FindFilesEnd();
-    if (end == 0 || (FindUdfEnd() == 0 && IsMarkedAsUdf()))
+    const int64_t udf_end = FindUdfEnd();
+    const int64_t end = std::max({FindIsoEnd(), udf_end, FindMacPartitionEnd()});
+    if (end == 0 || (udf_end == 0 && IsMarkedAsUdf()))
         return {};
     // What a computer starts from often lies in a partition of its own behind the file system.
     return std::max(end, FindPartitionEnd());

@@ -33,8 +33,6 @@ public:
     // How many sectors hold data, by the file systems and the partitions; none when there is no file system that is
     // known here, and any sector may hold some.
     std::optional<int64_t> FindDataEnd() const;
-    // Some people fill the disc behind that with what repairs its files one day.
-    bool HasRepairData() const;
     // By ISO 9660 and UDF alone, 0 without them: tables of partitions often promise more than there is. UDF, too, has
     // more than are there only when its files reach behind them.
     int64_t FindFileSystemEnd(int64_t there) const;
@@ -48,7 +46,6 @@ private:
     std::string ReadAnchor() const;
     bool GetUdfLabel(std::string& label) const;
     bool IsMarkedAsUdf() const;
-    int64_t FindFilesEnd() const;
     int64_t FindIsoEnd() const;
     int64_t FindUdfEnd() const;
     int64_t FindPartitionEnd() const;

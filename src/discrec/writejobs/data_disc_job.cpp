@@ -58,8 +58,9 @@ LTaskResult DataBurn::Run()
     if (m_job.result.entries.empty()) {
         m_job.result.entries = m_source->Remarks();
         if (m_had_to_be_closed)
-            m_job.result.entries.push_back({kNoErrors,
-                "The disc was closed, because it could only be written in one go. Nothing can be added.", {}});
+            m_job.result.entries.insert(m_job.result.entries.begin(),
+                {kNoErrors, "The disc was closed, because it could only be written in one go. Nothing can be added.",
+                    {}});
         return result;
     }
     static_cast<BurnErrorEntry&>(m_job.result) = m_job.result.entries.front();

@@ -136,7 +136,6 @@ LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info)
     struct Ends {
         std::optional<int64_t> data;
         int64_t files = 0;
-        bool has_repair_data = false;
     };
     const auto ends = std::make_shared<Ends>();
     const int64_t session = info.last_session;
@@ -150,7 +149,6 @@ LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info)
             });
             ends->data = reader.FindDataEnd();
             ends->files = reader.FindFileSystemEnd(count - session);
-            ends->has_repair_data = reader.HasRepairData();
         }))
         return LTaskResult::Cancelled;
     const bool has_more_tracks = info.tracks.back().start > session; // of which its list may not tell
@@ -162,7 +160,7 @@ LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info)
     const bool counts_all_sessions = session > 0 && behind >= -kPaddingBlocks && behind <= kMostBehindFiles;
     if (!has_more_tracks && !info.is_overwritable && !counts_all_sessions)
         info.missing = std::max<int64_t>(0, session + ends->files - info.block_count);
-    if (info.is_overwritable && !ends->has_repair_data)
+    if (info.is_overwritable)
         info.block_count = info.data_end;
     return LTaskResult::Done;
 }

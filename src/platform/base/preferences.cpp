@@ -146,6 +146,13 @@ bool isAllSaved(const std::string& path)
     return knownOf(path).unsaved.empty();
 }
 
+// On a Windows share there is no file for a moment, in which other threads would read that nothing is set.
+bool replace(const std::string& path, const std::string& text)
+{
+    const std::lock_guard guard(known_lock);
+    return replaceAtomically(path, text, 0600);
+}
+
 void noteUnsaved(const std::string& path, const Changes& changes)
 {
     const std::lock_guard guard(known_lock);
@@ -185,7 +192,7 @@ bool change(const std::string& domain, const Changes& changes)
     makeChanges(values, changes);
     if (values == *old && isAllSaved(path))
         return true;
-    const bool is_saved = lock && replaceAtomically(path, toText(values), 0600);
+    const bool is_saved = lock && replace(path, toText(values));
     is_saved ? noteAllSaved(path) : noteUnsaved(path, changes);
     return is_saved;
 }

@@ -109,8 +109,8 @@ TEST(DiscImageReader, FindsWhereTheDataEnd)
     }
 
     // Where no file system tells, everything may be data.
-    DiscImageReader reader;
     std::ofstream(image) << std::string(2'000'000, 'x');
+    DiscImageReader reader;
     ASSERT_TRUE(reader.Open(image));
     EXPECT_EQ(reader.FindDataEnd(), std::nullopt);
     WriteImage(source.Compilation(), {.disc_type = kDataCdHybrid}, image);

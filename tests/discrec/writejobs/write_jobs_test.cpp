@@ -726,9 +726,8 @@ TEST(SaveDiscImage, HoldsAllDataAndMayEndBehindThem)
         std::string disc;
         int64_t scratch;
         int64_t blocks; // of the image; 0: there is none
-        const char* behind_data = "";
     };
-    const std::string track = "\ncomplete\ntrack 1 0 ", repairable = "type dvd+rw\nformatted\ncapacity ";
+    const std::string track = "\ncomplete\ntrack 1 0 ";
     for (const Case& c : std::vector<Case>{
              {"type cd-r" + track + std::to_string(end) + " data", end - 1, 0},
              {"type cd-r" + track + std::to_string(end + 2) + " data-alone", -1, end},
@@ -737,14 +736,11 @@ TEST(SaveDiscImage, HoldsAllDataAndMayEndBehindThem)
              {"type dvd+rw\nformatted", end + 50, end},
              {"type dvd+rw\nformatted", end - 1, 0},
              {"type bd-re\nformatted", -1, end},
-             // What repairs the files one day fills the disc.
-             {repairable + std::to_string(end + 100), -1, end + 100, "*dvdisaster*"},
-             {repairable + std::to_string(end + 100), end + 50, end + 50, "*dvdisaster*"},
          }) {
         SCOPED_TRACE(c.disc + ", scratched at " + std::to_string(c.scratch));
         SimulatedBurner burner;
         burner.Insert(c.disc + "\nscratch " + std::to_string(c.scratch));
-        std::ofstream(burner.Data()) << data << c.behind_data;
+        std::ofstream(burner.Data()) << data;
         DiscToFileJob save{.drive = 0, .path = folder / "saved.iso"};
         SaveDiscImage(progress, save);
         EXPECT_EQ(save.result.code, c.blocks ? kNoErrors : kBlockUnreadable);
