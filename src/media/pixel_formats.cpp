@@ -36,3 +36,12 @@ LPixelFormat AVPixelFormatToImageFormat(int format)
             return ours;
     return LPixelFormat::None;
 }
+
+std::optional<LHdrCurve> AVTransferToHdrCurve(int transfer)
+{
+    if (transfer == AVCOL_TRC_ARIB_STD_B67)
+        return LHdrCurve::HybridLogGamma;
+    if (transfer == AVCOL_TRC_SMPTE2084)
+        return LHdrCurve::PerceptualQuantizer;
+    return {};
+}

@@ -1,6 +1,7 @@
 #include "film_maker.h"
 #include "foundation/files/file.h"
 #include "foundation/system/components.h"
+#include "foundation/texts/format.h"
 #include "media/reader/film_length.h"
 #include "media/reader/open_media.h"
 #include "platform/ffmpeg/ffmpeg.h"
@@ -344,6 +345,26 @@ TEST(Films, KeepTheShapeThatTheyBeginWith)
         EXPECT_NEAR(count_white(360, 720, 576), height, 3);
         EXPECT_EQ(uint8_t(last[0]), 16) << "bars are black";
         EXPECT_EQ(uint8_t(last[720 * 576]), 128);
+    }
+}
+
+// They are HDR, which no disc can hold.
+TEST(Films, OfPhonesKeepTheirColors)
+{
+    const FilmMaker maker;
+    maker.Run("-f lavfi -i smptehdbars=s=320x180:d=1 -pix_fmt yuv420p -f rawvideo bars");
+    std::string bars;
+    ASSERT_TRUE(LReadFileBytes(maker / "bars", bars));
+    for (const auto& [curve, number] : {std::pair("arib-std-b67", "18"), {"smpte2084", "16"}}) {
+        SCOPED_TRACE(curve);
+        maker.Run(
+            LFormat("-f lavfi -i smptehdbars=s=320x180:d=1 -vf format=yuv444p10,zscale=tin=709:min=709:pin=709:"
+                    "rin=limited:t=%s:p=2020:m=2020_ncl:r=limited:npl=203:agamma=0,format=yuv420p10 -c:v libx265 "
+                    "-x265-params log-level=none:crf=10:colorprim=9:transfer=%s:colormatrix=9:range=limited a.mp4",
+                curve, number));
+        Picture picture;
+        ASSERT_TRUE(ReadPicture(Open(maker / "a.mp4"), picture));
+        EXPECT_LT(AverageDifference(picture.bytes, bars.substr(0, picture.bytes.size())), 6);
     }
 }
 

@@ -3,10 +3,12 @@
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/listening_progress.h"
 #include "foundation/threads/thread.h"
+#include "media/pixel_formats.h"
 #include "media/reader/ffmpeg_reader.h"
 #include "media/reader/film_pictures.h"
 #include "media/reader/film_sound.h"
 #include "media/reader/media_file.h"
+#include "platform/ffmpeg/ffmpeg.h"
 #include "video/filters/picture_filters.h"
 
 namespace {
@@ -35,12 +37,19 @@ private:
 static LVideoSource OpenPictures(LTaskProgress& progress, const std::string& path, std::unique_ptr<FFmpegReader> film)
 {
     const int angle = film->GetRotation();
+    const AVStream* const stream = film->GetVideoStream();
+    const auto hdr = stream ? AVTransferToHdrCurve(stream->codecpar->color_trc) : std::nullopt;
     LVideoSource video = OpenFilmPictures(progress, std::move(film));
     if (video->GetError() == kVideoProtected)
         ShowProtectedError(progress, path);
     if (progress.IsCancelled())
         return {};
-    if (angle == 0 || !video.IsValid())
+    if (!video.IsValid())
+        return video;
+    if (hdr)
+        video =
+            LMakeVideoSource<LHdrFilter>(MakeFormatConverterSource(video, LPixelFormat::YUV420, LAlpha::Flatten), *hdr);
+    if (angle == 0)
         return video;
     return LMakeVideoSource<LVideoRotateFilter>(MakeSquarePixelSource(video), angle);
 }

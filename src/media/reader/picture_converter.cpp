@@ -57,13 +57,14 @@ LPixelFormat ChooseFormat(const AVFrame& picture)
 // Changes the pixels of pictures, not their size.
 struct PictureConverter::Scaler {
     platform::FFmpegPtr<SwsContext> context;
-    std::array<int, 6> options = {}; // with which it was made
+    std::array<int, 7> options = {}; // with which it was made
 
     bool Prepare(const AVFrame& picture, const LImageFormat& format)
     {
         const bool is_full = format.pixelFormat == LPixelFormat::YUV420Full;
+        const bool is_hdr = AVTransferToHdrCurve(picture.color_trc).has_value();
         const std::array wanted = {picture.width, picture.height, picture.format, int(IsFullRange(picture)),
-            ImageFormatToAVPixelFormat(format.pixelFormat), int(is_full)};
+            ImageFormatToAVPixelFormat(format.pixelFormat), int(is_full), int(is_hdr)};
         if (context && options == wanted)
             return true;
         options = wanted;
@@ -78,6 +79,9 @@ struct PictureConverter::Scaler {
         set("dst_format", ImageFormatToAVPixelFormat(format.pixelFormat));
         set("dst_range", is_full);
         set("sws_flags", SWS_FAST_BILINEAR);
+        constexpr int kNoDither = 0;
+        if (is_hdr)
+            set("sws_dither", kNoDither); // its dots would be seen without HDR
         if (FFmpeg().sws_init_context(context.get(), nullptr, nullptr) < 0) {
             context.reset();
             return false;
