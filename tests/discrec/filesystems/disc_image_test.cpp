@@ -295,6 +295,12 @@ TEST(DiscImage, TellsOfAFileThatAnotherProgramWritesTo)
         EXPECT_THAT(damaged.changed, ElementsAre(HasSubstr("container"))) << hides_it;
         EXPECT_THAT(damaged.unreadable, IsEmpty());
     }
+
+    Meanwhile moving([&] { std::filesystem::rename(path, source / "moved"); });
+    DamagedFiles damaged;
+    image.Write(moving, damaged);
+    EXPECT_FALSE(moving.action);
+    EXPECT_THAT(damaged.changed, IsEmpty()) << "its whole content is on the disc";
 }
 
 // The server of a Windows share does that a second after the film there is finished.
