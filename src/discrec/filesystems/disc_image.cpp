@@ -50,10 +50,10 @@ static void NoteChangedNames(const std::vector<NamedItem>& names, const std::vec
 {
     for (size_t i = 1; i < names.size(); ++i) {
         const LFileSystemNode& node = *items[names[i].item].node;
-        if (names[i].name != LUTF8ToUTF16(node.Name())) {
-            notes.push_back(LFormat("\"%s\" is called \"%s\" on the disc, as %s allows.", PathOnDisc(node),
-                LUTF16ToUTF8(names[i].name), file_system));
-        }
+        const std::string name = LUTF16ToUTF8(names[i].name);
+        if (name != node.Name())
+            notes.push_back(
+                LFormat("\"%s\" is called \"%s\" on the disc, as %s allows.", PathOnDisc(node), name, file_system));
     }
 }
 

@@ -114,6 +114,20 @@ static std::u16string InSmallLetters(std::u16string name)
     return name;
 }
 
+// Files of old systems have names in other encodings, which nobody could guess any more from a row of U+FFFD.
+static std::u16string ReadableName(const LFileSystemNode& node)
+{
+    if (LIsValidUTF8(node.Name()))
+        return LUTF8ToUTF16(node.Name());
+    std::string name; // part by part, because it may also be a long one that was cut within a character
+    for (std::string_view rest = node.Name(); !rest.empty();) {
+        const std::string_view next = rest.substr(0, LUTF8ByteCount(rest, 1));
+        name += LAnyToUTF8(next);
+        rest.remove_prefix(next.size());
+    }
+    return LUTF8ToUTF16(name);
+}
+
 // Gives the children of one folder names that differ.
 static void NameChildren(std::span<NamedItem> children, const std::vector<ImageItem>& items, ItemNameRule rule)
 {
@@ -128,7 +142,7 @@ static void NameChildren(std::span<NamedItem> children, const std::vector<ImageI
     // A name that may stay as it is goes before one that comes to be the same only by a change.
     for (NamedItem& child : children) {
         const LFileSystemNode& node = *items[child.item].node;
-        const std::u16string name = LUTF8ToUTF16(node.Name());
+        const std::u16string name = ReadableName(node);
         child.name = rule(name, node.IsFolder(), 0);
         if (child.name != name || !take(child.name))
             changed.push_back(&child);
@@ -139,7 +153,7 @@ static void NameChildren(std::span<NamedItem> children, const std::vector<ImageI
         if (take(child->name))
             continue;
         const LFileSystemNode& node = *items[child->item].node;
-        const std::u16string name = LUTF8ToUTF16(node.Name());
+        const std::u16string name = ReadableName(node);
         unsigned& number = last_numbers.try_emplace(child->name, 1).first->second;
         do
             child->name = rule(name, node.IsFolder(), ++number);

@@ -329,6 +329,7 @@ TEST(DiscImage, NamesBeforehandWhatWillBeMissingOrRenamed)
     source.WriteFile("gone", "1");
     source.WriteFile("what?", "2");
     source.WriteFile(std::string(70, 'x') + ".mp3", "3");
+    source.WriteFile("Über M\xFCnchen", "4"); // as Windows once wrote it
     const LAbstractFileSystem& compilation = source.Compilation();
     std::filesystem::remove(source / "gone");
 
@@ -337,8 +338,9 @@ TEST(DiscImage, NamesBeforehandWhatWillBeMissingOrRenamed)
     DiscImage image;
     EXPECT_EQ(image.Plan(progress, compilation, {.disc_type = kDataCd}, notes), LTaskResult::Done);
     EXPECT_THAT(notes, ElementsAre(HasSubstr("gone\" cannot be read: No such file")));
-    EXPECT_THAT(image.ChangedNames(), testing::UnorderedElementsAre(HasSubstr("\"what?\" is called \"what_\""),
-                                          HasSubstr(std::string(60, 'x') + ".mp3\"")));
+    EXPECT_THAT(image.ChangedNames(),
+        testing::UnorderedElementsAre(HasSubstr("\"what?\" is called \"what_\""),
+            HasSubstr(std::string(60, 'x') + ".mp3\""), HasSubstr("\" is called \"Über München\"")));
 }
 
 TEST(DiscImage, RefusesWhatTheFileSystemsCannotHold)
