@@ -12,8 +12,11 @@
 #include "foundation/settings/usage_stats.h"
 #include "foundation/texts/encodings.h"
 #include "foundation/texts/text_utilities.h"
+#include "foundation/threads/run_or_leave.h"
+#include "media/reader/dvd_film_files.h"
 
 #include <algorithm>
+#include <memory>
 #include <optional>
 #include <set>
 
@@ -185,6 +188,27 @@ bool IsBluRayFilm(const LFileSystemNode& root)
     });
 }
 
+// A folder that was copied in part has the end of a film neither on the hard drive nor on the disc.
+bool AcceptsCutFilms(LPerson& person, const LFileSystemNode& video)
+{
+    std::vector<std::string> files;
+    for (const auto& file : video.GetChildren())
+        files.push_back(file->SourcePath());
+    const auto cut = std::make_shared<std::vector<std::string>>();
+    const auto look = [files, cut](LTaskProgress&) {
+        std::ranges::copy_if(files, std::back_inserter(*cut), IsDvdFilmCut);
+        return LTaskResult::Done;
+    };
+    if (LRunOrLeave(person, "Looking at the films", look) != LTaskResult::Done)
+        return false;
+    for (std::string& film : *cut)
+        film = LFormat("The film of \"%s\" isn't complete. Copy its whole folder again.", film);
+    if (!person.IsThere())
+        person.TellLeftOut({}, *cut);
+    return cut->empty() || AskWithWarning(person, Shorten(*cut) + "\n\nDo you want to burn the disc as it is?",
+        "Video DVD File", "Burn", "Cancel");
+}
+
 // A video disc that was made elsewhere. False when the person does not want to burn it like this.
 bool CheckVideoFolder(LPerson& person, Compilation& compilation, const BurnOrder& order, DiskType& disk_type)
 {
@@ -208,6 +232,8 @@ bool CheckVideoFolder(LPerson& person, Compilation& compilation, const BurnOrder
             MakeVideoDiscOfFolder(person, compilation);
         return answer == kBurn;
     }
+    if (!AcceptsCutFilms(person, *video))
+        return false;
     disk_type = kVideoDvd;
     if (FindFolder(root, "AUDIO_TS"))
         return true;

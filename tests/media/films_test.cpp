@@ -1,4 +1,5 @@
 #include "film_maker.h"
+#include "foundation/big_endian.h"
 #include "foundation/files/file.h"
 #include "foundation/system/components.h"
 #include "foundation/texts/format.h"
@@ -987,6 +988,23 @@ TEST(Films, OfDvdsAreNamedWhenAnyOfTheirFilesLacksAPart)
     int64_t length = 0;
     EXPECT_EQ(ScanVideoDuration(progress, maker / "VTS_01_1.VOB", length), LTaskResult::Done);
     EXPECT_THAT(progress.Errors(), testing::ElementsAre(testing::HasSubstr("there is no \"VTS_01_2.VOB\".")));
+}
+
+TEST(Films, OfDvdsAreNamedWhenTheirTablesTellOfMore)
+{
+    const FilmMaker maker;
+    const size_t sectors = std::filesystem::file_size(maker.Make("VTS_01_1.VOB", "-c:v mpeg2video -c:a ac3", 5)) / 2048;
+    for (const size_t missing : {0, 100, 1000}) {
+        uint8_t tables[2048 + 20] = "DVDVIDEO-VTS";
+        WriteBig32(tables + 0xE0, 1); // where the list of cells is
+        WriteBig32(tables + 2048 + 4, 19);
+        WriteBig32(tables + 2048 + 16, sectors + missing - 1);
+        std::ofstream(maker / "VTS_01_0.IFO", std::ios::binary).write(reinterpret_cast<char*>(tables), sizeof tables);
+        RecordingProgress progress;
+        int64_t length = 0;
+        EXPECT_EQ(ScanVideoDuration(progress, maker / "VTS_01_1.VOB", length), LTaskResult::Done);
+        EXPECT_EQ(progress.Errors().size(), missing > 500) << missing;
+    }
 }
 
 // Nothing of them is missing: pictures that stay, silence in zeros, pauses, and what was recorded later.

@@ -1,10 +1,15 @@
 #include "media/reader/dvd_film_files.h"
 
+#include "foundation/big_endian.h"
+#include "foundation/files/file.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
 
+#include <algorithm>
 #include <cctype>
+
+constexpr size_t kDvdSector = 2048;
 
 // In "VTS_01_2.VOB" the 2; none for files of other names.
 static std::string::size_type FindPartNumber(const std::string& path)
@@ -76,4 +81,40 @@ std::string FindMissingDvdFile(const std::string& path)
             return missing;
     }
     return {};
+}
+
+// How many sectors a title set's films take, as its tables tell; 0 when they don't.
+static int64_t ReadFilmSectors(const std::string& tables)
+{
+    constexpr size_t kCells = 0xE0; // names the sector in which the list of the films' cells begins
+    constexpr size_t kListHead = 8, kCellSize = 12;
+    if (!tables.starts_with("DVDVIDEO-VTS") || tables.size() < kDvdSector)
+        return 0;
+    const size_t list = ReadBig32(&tables[kCells]) * kDvdSector;
+    if (list + kListHead > tables.size())
+        return 0;
+    const size_t end = std::min(list + ReadBig32(&tables[list + 4]) + 1, tables.size());
+    int64_t sectors = 0;
+    for (size_t next = list + kListHead + kCellSize; next <= end; next += kCellSize)
+        sectors = std::max(sectors, int64_t(ReadBig32(&tables[next - 4])) + 1); // a cell ends with its last sector
+    return sectors;
+}
+
+bool IsDvdFilmCut(const std::string& path)
+{
+    constexpr int64_t kLargestTables = 16 << 20;
+    constexpr int64_t kLittle = 500; // sectors, about a second: not every program counts to the last one
+    const auto number = FindPartNumber(path);
+    if (number == std::string::npos || path[number] != '1' || !CanBeJoined(path))
+        return false;
+    std::string tables_path = path;
+    tables_path.replace(number, tables_path.npos, path.ends_with("VOB") ? "0.IFO" : "0.ifo");
+    LFile file = LOpenToRead(tables_path);
+    std::string tables(file.IsOpen() ? std::clamp<int64_t>(file.Size(), 0, kLargestTables) : 0, '\0');
+    tables.resize(file.Read(tables.data(), tables.size()));
+
+    int64_t size = LOpenToRead(path).Size(); // 0 on some shares
+    for (const std::string& part : FindFurtherDvdFiles(path))
+        size += LOpenToRead(part).Size();
+    return size > 0 && size < (ReadFilmSectors(tables) - kLittle) * int64_t(kDvdSector);
 }

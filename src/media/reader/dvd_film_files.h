@@ -16,3 +16,7 @@ std::vector<std::string> FindFurtherDvdFiles(const std::string& path);
 
 // "VTS_01_2.VOB" when the film of "VTS_01_1.VOB" goes on in "VTS_01_3.VOB", but that one isn't there. Else empty.
 std::string FindMissingDvdFile(const std::string& path);
+
+// Whether less of the film of "VTS_01_1.VOB" is there than its tables, "VTS_01_0.IFO" beside it, tell of: somebody
+// copied the folder in part.
+bool IsDvdFilmCut(const std::string& path);

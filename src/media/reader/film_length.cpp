@@ -114,7 +114,9 @@ static void TellHole(LTaskProgress& progress, const FFmpegReader& film, const st
         progress.ShowErrorF("A part of \"%s\" is missing: there is a hole in the file.", path);
     if (const std::string missing = FindMissingDvdFile(path); !missing.empty())
         progress.ShowErrorF("A part of \"%s\" is missing: there is no \"%s\".", path, LGetFileNameFromPath(missing));
-    if (LEndsInPacket(path))
+    else if (IsDvdFilmCut(path))
+        progress.ShowErrorF("The film of \"%s\" isn't complete. Copy its whole folder again.", path);
+    else if (LEndsInPacket(path))
         progress.ShowErrorF("The file \"%s\" isn't complete. Its end is missing.", path);
 }
 
