@@ -13,6 +13,7 @@
 #include "foundation/texts/encodings.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
+#include "media/bluray/clip_information.h"
 #include "media/reader/dvd_film_files.h"
 
 #include <algorithm>
@@ -188,25 +189,26 @@ bool IsBluRayFilm(const LFileSystemNode& root)
     });
 }
 
-// A folder that was copied in part has the end of a film neither on the hard drive nor on the disc.
-bool AcceptsCutFilms(LPerson& person, const LFileSystemNode& video)
+// A folder that was copied in part has the end of a film neither on the hard drive nor on the disc. The function
+// answers the path of the film when a file tells of more than is there.
+bool AcceptsCutFilms(LPerson& person, const LFileSystemNode& folder, std::string (*find_cut)(const std::string& path))
 {
     std::vector<std::string> files;
-    for (const auto& file : video.GetChildren())
+    for (const auto& file : folder.GetChildren())
         files.push_back(file->SourcePath());
     const auto cut = std::make_shared<std::vector<std::string>>();
-    const auto look = [files, cut](LTaskProgress&) {
-        std::ranges::copy_if(files, std::back_inserter(*cut), IsDvdFilmCut);
+    const auto look = [files, cut, find_cut](LTaskProgress&) {
+        for (const std::string& file : files)
+            if (const std::string film = find_cut(file); !film.empty())
+                cut->push_back(LFormat("The film of \"%s\" isn't complete. Copy its whole folder again.", film));
         return LTaskResult::Done;
     };
     if (LRunOrLeave(person, "Looking at the films", look) != LTaskResult::Done)
         return false;
-    for (std::string& film : *cut)
-        film = LFormat("The film of \"%s\" isn't complete. Copy its whole folder again.", film);
     if (!person.IsThere())
         person.TellLeftOut({}, *cut);
     return cut->empty() || AskWithWarning(person, Shorten(*cut) + "\n\nDo you want to burn the disc as it is?",
-        "Video DVD File", "Burn", "Cancel");
+                               "Video Disc", "Burn", "Cancel");
 }
 
 // A video disc that was made elsewhere. False when the person does not want to burn it like this.
@@ -214,8 +216,11 @@ bool CheckVideoFolder(LPerson& person, Compilation& compilation, const BurnOrder
 {
     const LFileSystemNode& root = *compilation->files.GetRoot();
     // Players find the films in its file system alone, but computers don't start from that.
-    if (IsBluRayFilm(root) && GetDiskTypeClass(disk_type) == DiscClass::BluRay && !order.settings.Bootable)
+    if (IsBluRayFilm(root) && GetDiskTypeClass(disk_type) == DiscClass::BluRay && !order.settings.Bootable) {
         disk_type = kVideoBluRay;
+        const LFileSystemNode* const clips = FindFolder(*FindFolder(root, "BDMV"), "CLIPINF");
+        return !clips || AcceptsCutFilms(person, *clips, FindCutBlurayClip);
+    }
     const LFileSystemNode* const video = FindFolder(root, "VIDEO_TS");
     if (!video || GetDiskTypeClass(disk_type) != DiscClass::Dvd)
         return true;
@@ -232,7 +237,8 @@ bool CheckVideoFolder(LPerson& person, Compilation& compilation, const BurnOrder
             MakeVideoDiscOfFolder(person, compilation);
         return answer == kBurn;
     }
-    if (!AcceptsCutFilms(person, *video))
+    const auto find_cut = [](const std::string& path) { return IsDvdFilmCut(path) ? path : std::string(); };
+    if (!AcceptsCutFilms(person, *video, find_cut))
         return false;
     disk_type = kVideoDvd;
     if (FindFolder(root, "AUDIO_TS"))

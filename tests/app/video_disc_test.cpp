@@ -106,6 +106,12 @@ TEST_F(VideoDisc, BecomesABlurayImage)
                 (m_folder / "made/CERTIFICATE") + " -hide -burn -exit");
     EXPECT_EQ(again.status, 0) << again.output;
     EXPECT_EQ(OutputOf(BLURAY_TITLES " " + copy), judgement);
+
+    files::remove(m_folder / "made/BDMV/STREAM/00002.m2ts");
+    const Outcome part =
+        Orvelle("-type databluray -drive " + copy + " -file " + (m_folder / "made/BDMV") + " -hide -burn -exit");
+    EXPECT_EQ(part.status, 1);
+    EXPECT_THAT(part.output, HasSubstr("STREAM/00002.m2ts\" isn't complete"));
 }
 
 TEST_F(VideoDisc, IsBurnedOnceItsFilmsAreEncoded)

@@ -1,5 +1,9 @@
 #include "media/bluray/clip_information.h"
 
+#include "foundation/big_endian.h"
+#include "foundation/files/file.h"
+#include "foundation/files/folder_iterator.h"
+#include "foundation/files/paths.h"
 #include "media/bluray/ts_packet.h"
 
 namespace {
@@ -134,4 +138,23 @@ uint8_t EncodeBlurayVideoFormat(LRational time_base)
                          : time_base == LRational{1001, 30'000} ? 4
                                                                 : 0;
     return (time_base.num * 25 > time_base.den ? kProgressive : kInterlaced) | rate;
+}
+
+std::string FindCutBlurayClip(const std::string& information)
+{
+    constexpr size_t kPacketCount = 56;
+    constexpr int64_t kPacketSize = 192;
+    constexpr int64_t kLittle = 1 << 20; // less than a second: not every program counts to the last packet
+    LFile file = LOpenToRead(information);
+    std::string head(kPacketCount + 4, '\0');
+    if (!file.IsOpen() || file.Read(head.data(), head.size()) != head.size() || !head.starts_with("HDMV"))
+        return {};
+
+    const std::string title = LGetFileTitle(information);
+    const std::string streams = LMakePath(LGetFolderFromPath(LGetFolderFromPath(information)), "STREAM");
+    LFolderIterator stream;
+    if (!stream.Open(streams, title + ".*")) // camcorders call it "00001.MTS"
+        return LMakePath(streams, title + ".m2ts");
+    const int64_t size = LOpenToRead(stream.Path()).Size(); // 0 on some shares
+    return size > 0 && size + kLittle < ReadBig32(&head[kPacketCount]) * kPacketSize ? stream.Path() : std::string();
 }

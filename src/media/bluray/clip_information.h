@@ -3,6 +3,8 @@
 #include "foundation/big_endian_table.h"
 #include "foundation/rational.h"
 
+#include <string>
+
 // What the file beside a clip says of it. Without it no player can use the clip.
 struct ClipInformation {
     // Where a player can begin to decode.
@@ -24,3 +26,7 @@ struct ClipInformation {
 // High definition, progressive or interlaced, and the frame rate, given as the time of one picture. Playlists have the
 // same number.
 uint8_t EncodeBlurayVideoFormat(LRational time_base);
+
+// "STREAM/00001.m2ts" when less of it is there than "CLIPINF/00001.clpi" beside it, whose path is given, tells of:
+// somebody copied the folders in part. Else empty.
+std::string FindCutBlurayClip(const std::string& information);
