@@ -90,16 +90,16 @@ bool SourceFile::HasMore() const
 }
 
 // Whoever sets the time of the last change back, as programs for encrypted containers do, can't hide that he did. Who
-// moves or deletes the file meanwhile leaves what we read as it was, though the system notes it in the same place.
+// moves the file meanwhile leaves what we read as it was, though the system notes it in the same place.
 // Nobody else writes into our own folders, and a Windows share changes the times there a second after we have.
 bool SourceFile::HasChanged() const
 {
     struct stat now;
     if (fstat(m_file.number(), &now) != 0 || now.st_size != m_status.st_size)
         return true;
-    const bool is_gone = access(m_path.c_str(), F_OK) != 0 && errno == ENOENT;
+    const bool is_moved = now.st_nlink == m_status.st_nlink && access(m_path.c_str(), F_OK) != 0 && errno == ENOENT;
     const bool is_same =
-        IsSameTime(now.st_mtim, m_status.st_mtim) && (is_gone || IsSameTime(now.st_ctim, m_status.st_ctim));
+        IsSameTime(now.st_mtim, m_status.st_mtim) && (is_moved || IsSameTime(now.st_ctim, m_status.st_ctim));
     return !is_same && !LIsInWorkFolder(m_path);
 }
 
