@@ -849,6 +849,11 @@ TEST(ExtractBootSectors, GivesTheWholeLoader)
     EXPECT_EQ(ExtractBootSectors(progress, job), LTaskResult::Failed);
     g_is_pulled_out = false;
     EXPECT_EQ(job.result.code, kBootSectorsNotSaved);
+
+    const size_t last_block = (ContentOf(burner.Data()).find(loader) + loader.size()) / 2048;
+    std::ofstream(burner.Folder() + "/disc.txt", std::ios::app) << "scratch " << last_block << "\n";
+    EXPECT_EQ(ExtractBootSectors(progress, job), LTaskResult::Failed);
+    EXPECT_EQ(job.result.code, kBlockUnreadable);
 }
 
 // A disc may tell what it likes about itself.

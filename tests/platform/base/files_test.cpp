@@ -64,9 +64,16 @@ extern "C" int statfs(const char* path, struct statfs* volume) noexcept
     return result;
 }
 
+static std::string g_refused; // a name that nothing there gets the next time
+
 // There it deletes a file that is open, and fails.
 extern "C" int rename(const char* from, const char* to) noexcept
 {
+    if (g_refused == to) {
+        g_refused.clear();
+        errno = EACCES;
+        return -1;
+    }
     if (!g_is_share || unlink(to) != 0)
         return int(syscall(SYS_rename, from, to));
     errno = EACCES;
@@ -283,6 +290,8 @@ TEST(Files, AreReplacedAndCopiedWhereThereAreNeitherModesNorLocks)
     EXPECT_TRUE(platform::lockForChange(folder / "project"));
     EXPECT_TRUE(platform::Descriptor(platform::openLocked(folder / "project", O_RDWR, FileLock::exclusive)));
     EXPECT_TRUE(platform::replaceAtomically(folder / "project", "new"));
+    g_refused = folder / "project";
+    EXPECT_FALSE(platform::replaceAtomically(folder / "project", "newer"));
     EXPECT_TRUE(platform::copyAll(folder / "project", folder / "copy"));
     g_is_share = false;
     EXPECT_EQ(Content(folder / "project"), "new");
