@@ -264,7 +264,8 @@ bool CommandLineRun::TakeContentOption(CommandLine& line, const std::string& opt
             for (const std::string& path : *paths)
                 TakeFile(line, path);
         else
-            m_nobody.missing.push_back(LFormat("%s: the list cannot be read.", list));
+            m_nobody.missing.push_back(
+                LFormat("%s: the list cannot be read. It must have one path on each line.", list));
     } else if (option == "-listed") { // from another start, which has read the list
         line.lists.push_back(line.arguments.TakeValue().value_or(""));
     } else if (option == "-load") {

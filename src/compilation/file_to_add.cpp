@@ -186,9 +186,12 @@ std::optional<std::vector<std::string>> ReadPathList(const std::string& list)
     if (!file.Open(list))
         return std::nullopt;
     std::vector<std::string> paths;
-    for (std::string line; file.ReadLine(line);)
+    for (std::string line; file.ReadLine(line);) {
+        if (line.find('\0') != line.npos) // from "find -print0", or in UTF-16: only a first path would be seen
+            return std::nullopt;
         if (!line.empty())
             paths.push_back(line);
+    }
     if (file.Error()) // a folder, or a share that is gone: half a list makes half a disc
         return std::nullopt;
     return paths;

@@ -45,5 +45,5 @@ std::string FindDeadLink(const FileToAdd& item);
 // Projects need the whole path, and discs a name, which "." and "folder/" don't tell.
 std::string FindWholePath(const std::string& path);
 
-// The lines of a text file with a path in each; none when it can't be read.
+// The lines of a text file with a path in each; none when it can't be read or is something else.
 std::optional<std::vector<std::string>> ReadPathList(const std::string& list);
