@@ -9,16 +9,17 @@
 #include <unistd.h>
 
 static const DiscType kTypes[] = {
-    // name, profile, blocks, CD, writable, erasable, overwritable
+    // name, profile, blocks, CD, writable, erasable, overwritable, grows
     {"cd-rom", 0x08, 330000, true, false, false, false},
     {"cd-r", 0x09, 359847, true, true, false, false},
     {"cd-rw", 0x0a, 359847, true, true, true, false},
     {"dvd-rom", 0x10, 2294922, false, false, false, false},
     {"dvd-r", 0x11, 2298496, false, true, false, false},
     {"dvd-ram", 0x12, 2295072, false, true, true, true},
+    {"dvd-rw-overwrite", 0x13, 2297888, false, true, true, true, true},
     {"dvd-rw", 0x14, 2297888, false, true, true, false},
     {"dvd-r-dl", 0x15, 4171712, false, true, false, false},
-    {"dvd+rw", 0x1a, 2295104, false, true, true, true},
+    {"dvd+rw", 0x1a, 2295104, false, true, true, true, true},
     {"dvd+r", 0x1b, 2295104, false, true, false, false},
     {"dvd+r-dl", 0x2b, 4173824, false, true, false, false},
     {"bd-rom", 0x40, 12219392, false, false, false, false},
@@ -79,6 +80,9 @@ bool Disc::Load(const std::string& folder)
             is_complete = true;
         } else if (key == "formatted") {
             is_formatted = true;
+        } else if (key == "formatted-to") {
+            words >> formatted_to;
+            is_formatted = true;
         } else if (key == "protected") {
             is_protected = true;
         } else if (key == "unclosed") {
@@ -113,6 +117,7 @@ void Disc::Save() const
     if (shift)
         file << "shift " << shift << "\n";
     file << (is_complete ? "complete\n" : "") << (is_formatted ? "formatted\n" : "")
+         << (formatted_to >= 0 ? "formatted-to " + std::to_string(formatted_to) + "\n" : "")
          << (is_protected ? "protected\n" : "") << (is_unclosed ? "unclosed\n" : "")
          << (hides_lead_in ? "hides-lead-in\n" : "") << (hides_start ? "hides-start\n" : "");
     file.close();

@@ -18,6 +18,7 @@ struct DiscType {
     bool is_writable;
     bool is_erasable;
     bool is_overwritable; // any block at any time, instead of tracks one after the other
+    bool grows = false;   // is formatted only as far as it was written to
 };
 
 struct Track {
@@ -42,6 +43,7 @@ public:
     std::vector<Track> tracks; // closed ones
     bool is_complete = false;  // nothing can be added
     bool is_formatted = false; // matters for those that must be formatted before the first block
+    int32_t formatted_to = -1; // of those that grow: the blocks behind can't be used yet; -1: all can
     bool is_protected = false; // against copies
     bool is_unclosed = false;  // the last session, of which the table of contents tells nothing then
 

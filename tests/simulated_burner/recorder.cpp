@@ -89,16 +89,17 @@ void Recorder::LookAtDisc()
     m_disc_identity = identity;
     m_has_disc = m_disc.Load(m_folder);
     m_disc_changed = m_has_disc;
-    m_track_is_open = m_session_is_open = false;
+    m_track_is_open = m_session_is_open = m_is_growing = false;
     m_cue_sheet.clear();
 }
 
 void Recorder::SaveDisc()
 {
-    bool had_changed = m_disc_changed;
+    const bool had_changed = m_disc_changed, is_growing = m_is_growing;
     m_disc.Save();
     LookAtDisc();
     m_disc_changed = had_changed;
+    m_is_growing = is_growing;
 }
 
 Sense Recorder::Execute(const uint8_t* command, uint8_t* data, size_t size, size_t& answered)
@@ -218,10 +219,8 @@ Sense Recorder::Execute(const uint8_t* command, uint8_t* data, size_t size, size
             return CloseTrack(command);
         case 0xa1:
             return Blank(command);
-        case 0x04: // format
-            m_disc.is_formatted = true;
-            SaveDisc();
-            return kGood;
+        case 0x04:
+            return Format();
         default:
             return kInvalidCommand;
         }
@@ -344,7 +343,8 @@ Sense Recorder::ReadDiscInformation(Answer& out)
     out[4] = sessions;
     out[5] = status == 1 ? last_track : 1;
     out[6] = std::max(1, last_track);
-    out[7] = 0x20 | (overwritable && m_disc.is_formatted ? 3 : 0); // background format is done
+    constexpr int kPartly = 1, kDone = 3;
+    out[7] = 0x20 | (!overwritable || !m_disc.is_formatted ? 0 : m_disc.formatted_to >= 0 ? kPartly : kDone);
     if (m_disc.type->is_cd) {
         if (status == 0) // where the lead-in begins; without it no texts can be written
             out[17] = m_disc.hides_lead_in ? 0xff : 97, out[18] = m_disc.hides_lead_in ? 0xff : 27;
@@ -526,18 +526,21 @@ Sense Recorder::ReadFormatCapacities(Answer& out)
     out.assign(12, 0);
     bool is_formatted = m_disc.is_formatted || !m_disc.type->is_overwritable;
     // A CD-RW would be formatted for packets, with gaps of 7 blocks between 32.
-    Put32(out, 4, m_disc.type->is_cd ? m_disc.capacity / 39 * 32 : m_disc.capacity);
+    const int32_t formatted = m_disc.formatted_to >= 0 ? m_disc.formatted_to : m_disc.capacity;
+    Put32(out, 4, m_disc.type->is_cd ? m_disc.capacity / 39 * 32 : formatted);
     out[8] = is_formatted ? 2 : 1;
     Put16(out, 10, 2048);
     std::vector<uint8_t> formats;
     if (m_disc.type->is_overwritable)
         formats = m_disc.type->profile == 0x1a   ? std::vector<uint8_t>{0x26}
+                  : m_disc.type->profile == 0x13 ? std::vector<uint8_t>{0x00, 0x13, 0x15}
                   : m_disc.type->profile == 0x43 ? std::vector<uint8_t>{0x00, 0x30, 0x31}
                                                  : std::vector<uint8_t>{0x00, 0x01};
     for (uint8_t format : formats) {
         size_t at = out.size();
         out.resize(at + 8);
-        Put32(out, at, m_disc.capacity + (format == 0x31 ? 393216 : 0)); // without spare blocks
+        const int32_t spare_blocks = format == 0x31 ? 393216 : 0, before = format == 0x13 ? formatted : 0;
+        Put32(out, at, m_disc.capacity + spare_blocks - before);
         out[at + 4] = format << 2;
     }
     out[3] = out.size() - 4;
@@ -567,6 +570,8 @@ Sense Recorder::ReadBlocks(int32_t block, int32_t count, bool is_audio, uint8_t*
 {
     size_t block_size = is_audio ? 2352 : 2048;
     if (block < 0 || block + count > LeadOut() || size < count * block_size)
+        return kOutOfRange;
+    if (m_disc.formatted_to >= 0 && block + count > m_disc.formatted_to)
         return kOutOfRange;
     if (m_disc.scratch >= 0 && m_disc.scratch + m_disc.scratch_length > block && m_disc.scratch < block + count)
         return kReadError;
@@ -631,6 +636,8 @@ Sense Recorder::Write(int32_t block, int32_t count, const uint8_t* data, size_t 
     if (block >= 0)
         KeepSpeed(count);
 
+    if (m_disc.type->is_overwritable && !IsFormattedTo(block, block + count))
+        return kInvalidAddressForWrite;
     if (m_disc.type->is_overwritable)
         return m_disc.Write(block, data, count, false) ? kGood : kWriteError;
 
@@ -725,6 +732,8 @@ Sense Recorder::Flush()
         CloseOpenTrack();
         m_session_is_open = true;
     }
+    if (m_is_growing)
+        SaveDisc();
     if (m_writing_session_at_once) {
         m_disc.is_complete = !LeavesRoomForSessions();
         m_written_until = {};
@@ -769,6 +778,7 @@ void Recorder::CloseOpenTrack()
 Sense Recorder::CloseTrack(const uint8_t* command)
 {
     int what = command[2] & 7;
+    m_is_growing = false;
     m_open_track.ends_unreadable = m_disc.type->is_cd && !m_open_track.is_audio;
     CloseOpenTrack();
     if (what == 1 && m_session_is_open)
@@ -788,6 +798,27 @@ Sense Recorder::Blank(const uint8_t* command)
     m_disc.Erase((command[1] & 7) == 0);
     SaveDisc();
     return kGood;
+}
+
+// Others are formatted as a whole.
+Sense Recorder::Format()
+{
+    if (m_disc.type->grows && !m_disc.is_formatted)
+        m_disc.formatted_to = 0;
+    m_disc.is_formatted = true;
+    m_is_growing = m_disc.type->grows;
+    SaveDisc();
+    return kGood;
+}
+
+bool Recorder::IsFormattedTo(int32_t block, int32_t end)
+{
+    if (m_disc.formatted_to < 0 || end <= m_disc.formatted_to)
+        return true;
+    if (!m_is_growing || block > m_disc.formatted_to)
+        return false;
+    m_disc.formatted_to = end;
+    return true;
 }
 
 void Recorder::ChangeDisc()

@@ -48,6 +48,8 @@ private:
     void ChangeDisc();
     Sense CloseTrack(const uint8_t* command);
     Sense Blank(const uint8_t* command);
+    Sense Format();
+    bool IsFormattedTo(int32_t block, int32_t end); // or is now, while the disc grows
     void CloseOpenTrack();
     void KeepSpeed(int32_t count);
     int32_t BlocksInBuffer() const;
@@ -65,6 +67,8 @@ private:
     std::vector<Track> m_cue_sheet;
     int32_t m_written_to = 0;
     std::vector<uint8_t> m_lead_in;
+
+    bool m_is_growing = false; // from the format command until the session is closed
 
     // The track being written, and whether another one may follow it in the same session.
     bool m_track_is_open = false;

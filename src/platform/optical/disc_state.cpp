@@ -182,13 +182,16 @@ void askAboutOverwritable(ScsiDevice& drive, DiscState& out)
 {
     Formats formats = askFormats(drive);
     out.isOverwritable = out.isErasable = true;
-    out.capacity = out.free = formats.usable;
+    // These may be formatted only as far as they were written to; the rest follows while more is written.
+    const bool grows = out.profile == DiscProfile::dvdPlusRw || out.profile == DiscProfile::dvdPlusRwDualLayer ||
+                       out.profile == DiscProfile::dvdRwOverwrite;
+    out.capacity = out.free = grows ? formats.largest : formats.usable;
     // A DVD+RW is formatted while it is written.
     out.needsFormat = !formats.isFormatted && out.profile != DiscProfile::dvdPlusRw;
     out.isBlank = !formats.isFormatted || beginsWithZeros(drive);
     out.used = out.isBlank ? 0 : out.capacity;
     if (!out.isBlank)
-        out.tracks = {{.number = 1, .length = out.capacity}};
+        out.tracks = {{.number = 1, .length = formats.usable}};
 }
 
 } // namespace

@@ -285,7 +285,8 @@ bool DiscWriter::eraseDisc(Drive& drive, bool everything)
     return writeDisc(drive, burn_disc_available_space(drive.handle(), nullptr) / kDataBlock, zeros, {});
 }
 
-// File systems keep a second copy of their anchor within the last 257 blocks.
+// File systems keep a second copy of their anchor within the last 257 blocks. The drive refuses to write there when a
+// disc that is formatted while it is written was never filled: then there is no copy.
 bool DiscWriter::clearEnds(Drive& drive)
 {
     int64_t end = burn_disc_available_space(drive.handle(), nullptr) / kDataBlock;
@@ -293,7 +294,8 @@ bool DiscWriter::clearEnds(Drive& drive)
     for (int64_t start : {int64_t(0), (end - kBeginning) / kCluster * kCluster}) {
         int64_t count = start ? end - start : kBeginning;
         zeros.resize(count * kDataBlock);
-        if (burn_random_access_write(drive.handle(), start * kDataBlock, zeros.data(), zeros.size(), 1) != 1)
+        if (burn_random_access_write(drive.handle(), start * kDataBlock, zeros.data(), zeros.size(), 1) != 1 &&
+            start == 0)
             return false;
     }
     return true;

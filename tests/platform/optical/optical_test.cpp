@@ -149,6 +149,17 @@ TEST(DiscState, CountsOnlyBlocksThatTheFormatLeaves)
     }
 }
 
+TEST(DiscState, CountsWhatIsFormattedWhileItIsWritten)
+{
+    for (const char* type : {"dvd+rw", "dvd-rw-overwrite"}) {
+        SimulatedBurner burner;
+        burner.Insert(std::string("type ") + type + "\ncapacity 100000\nformatted-to 1000\n");
+        DiscState disc;
+        ASSERT_EQ(askForDisc(kDevice, disc), DriveAnswer::answered);
+        EXPECT_EQ(disc.capacity, 100000) << type;
+    }
+}
+
 TEST(DiscState, CountsAllThatACdHoldsOnceItIsErased)
 {
     SimulatedBurner burner;
@@ -176,8 +187,8 @@ TEST_P(DiscWriterOn, WritesTheWholeImage)
 }
 
 INSTANTIATE_TEST_SUITE_P(Discs, DiscWriterOn,
-    testing::Values(
-        "cd-r", "cd-rw", "dvd-r", "dvd-rw", "dvd-ram", "dvd+rw", "dvd+r", "dvd-r-dl", "dvd+r-dl", "bd-r", "bd-re"));
+    testing::Values("cd-r", "cd-rw", "dvd-r", "dvd-rw", "dvd-rw-overwrite\nformatted-to 320", "dvd-ram", "dvd+rw",
+        "dvd+r", "dvd-r-dl", "dvd+r-dl", "bd-r", "bd-re"));
 
 class ErasingOn : public testing::TestWithParam<const char*> {};
 
@@ -253,7 +264,8 @@ TEST_P(ErasingOn, LeavesABlankDisc)
     EXPECT_TRUE(disc.isBlank);
 }
 
-INSTANTIATE_TEST_SUITE_P(Discs, ErasingOn, testing::Values("cd-rw", "dvd-rw", "dvd+rw", "dvd-ram", "bd-re"));
+INSTANTIATE_TEST_SUITE_P(Discs, ErasingOn,
+    testing::Values("cd-rw", "dvd-rw", "dvd-rw-overwrite\nformatted-to 320", "dvd+rw", "dvd-ram", "bd-re"));
 
 TEST(DiscWriter, NeverErasesADiscThatCanBeWrittenOnce)
 {
