@@ -29,6 +29,7 @@ protected:
     TemporaryFolder files;
     std::string folder = files.Path();
     std::string path;
+    bool keyboard_is_lost = false; // before each text
 
     void SetUp() override
     {
@@ -69,6 +70,8 @@ private:
         const std::string active = OutputOf("printf %s $(xdotool getactivewindow 2>/dev/null)");
         const std::string title = OutputOf("xdotool getwindowname " + active + " 2>/dev/null || true");
         if (active == m_active || title != step.title + "\n")
+            return;
+        if (keyboard_is_lost && !desktop::loseKeyboard())
             return;
         m_active = active;
         if (!step.text.empty())
@@ -122,6 +125,30 @@ TEST_F(FilePanels, ChooseAFolder)
     In("Where", "folder", "Return");
     EXPECT_TRUE(LBrowseForFolder(window.ContentView(), path, "Where", {}, folder));
     EXPECT_EQ(path, files / "folder");
+}
+
+TEST_F(FilePanels, TakeOnlyWhatIsTypedWhenTheKeyboardIsLost)
+{
+    keyboard_is_lost = true;
+    In("Where", files / "folder", "Return");
+    EXPECT_TRUE(LBrowseForFolder(window.ContentView(), path, "Where"));
+    EXPECT_EQ(path, files / "folder");
+
+    In("Pick", files / "one.iso", "Return");
+    EXPECT_TRUE(LBrowseForFile(window.ContentView(), path, "Pick", folder));
+    EXPECT_EQ(path, files / "one.iso");
+
+    LStringListTemplate<char> paths;
+    In("Mixed", files / "two.txt", "Return");
+    EXPECT_TRUE(LBrowseForFilesOrFolders(window.ContentView(), paths, "Mixed", folder));
+    EXPECT_THAT(paths, ElementsAre(files / "two.txt"));
+    In("Mixed", files / "folder", "Return");
+    EXPECT_TRUE(LBrowseForFilesOrFolders(window.ContentView(), paths, "Mixed", folder));
+    EXPECT_THAT(paths, ElementsAre(files / "folder"));
+
+    In("Save It", files / "folder/disc", "Return");
+    EXPECT_TRUE(LBrowseForSaveFile(window.ContentView(), path, "Save It", folder, "ISO Image (*.iso)", "iso"));
+    EXPECT_EQ(path, files / "folder/disc.iso");
 }
 
 // What was dragged out of an archive may have the name of a file that is there.

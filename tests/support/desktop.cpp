@@ -310,6 +310,14 @@ void handleEvents()
     platform::Application::shared().dispatchPendingEvents();
 }
 
+bool loseKeyboard()
+{
+    if (QApplication::activeWindow() != QApplication::activeModalWidget())
+        return false;
+    QApplication::setActiveWindow(nullptr);
+    return true;
+}
+
 std::string clipboardText()
 {
     return QGuiApplication::clipboard()->text().toStdString();

@@ -57,6 +57,10 @@ uint64_t nativeId(const platform::Window& window); // for programs that look at 
 bool waitUntil(const std::function<bool()>& condition, std::chrono::seconds patience = std::chrono::seconds(60));
 void handleEvents(); // all that are waiting
 
+// No window counts as active, though keys still arrive: so it is for a while when the computer is busy. False when the
+// modal dialog hasn't been active yet.
+bool loseKeyboard();
+
 std::string clipboardText();
 // What a program that reads the screen tells of what is painted in a view, such as "Remove, disabled"; and a press by
 // such a program.

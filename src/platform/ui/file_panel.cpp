@@ -5,6 +5,7 @@
 #include "platform/ui/window_qt.h"
 
 #include <QAbstractItemView>
+#include <QApplication>
 #include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QFileSystemModel>
@@ -112,6 +113,19 @@ void furnish(QFileDialog& dialog)
     sidebar->setMinimumWidth(sidebar->sizeHintForColumn(0) + 4 * letter);
 }
 
+// On a busy computer, Qt's list of suggestions can take the keyboard from the field, late and for a while. What is
+// typed then arrives, but Qt adds its files to the chosen ones, and the folders on the way to them would be taken.
+void keepKeyboard(QFileDialog& dialog)
+{
+    const auto* const field = dialog.findChild<QLineEdit*>("fileNameEdit");
+    if (!field)
+        return; // it is the desktop's
+    QObject::connect(field, &QLineEdit::textEdited, &dialog, [&dialog, field] {
+        if (!field->hasFocus())
+            QApplication::setActiveWindow(&dialog);
+    });
+}
+
 void prepare(QFileDialog& dialog, const FilePanel& panel)
 {
     constexpr QFileDialog::FileMode kModes[] = {QFileDialog::ExistingFile, QFileDialog::ExistingFiles,
@@ -133,6 +147,7 @@ void prepare(QFileDialog& dialog, const FilePanel& panel)
     if (!panel.prompt.empty())
         dialog.setLabelText(QFileDialog::Accept, toQt(panel.prompt));
     furnish(dialog);
+    keepKeyboard(dialog);
 }
 
 // What the user types takes the place of the name and leaves the extension, which needs not be typed, but may be.
