@@ -51,7 +51,7 @@ TEST(LastSession, IsWhatAnImageShows)
     for (const char* part : {"old", "new"}) {
         std::filesystem::create_directories(folder / "all/" + part);
         for (int i = 1; i <= 9; i++)
-            std::ofstream(LFormat("%s/all/%s/%d.txt", folder.Path(), part, i)) << std::string(i * 9000, part[0]);
+            std::ofstream(LFormat("%s/all/%s/%d.txt", folder.Path(), part, i)) << std::string(i * 12000, part[0]);
     }
     const std::vector<TwoSessions> kinds = {
         {"dvd-r", 768, "-J -udf", "-J -udf", "udf"},
@@ -60,7 +60,7 @@ TEST(LastSession, IsWhatAnImageShows)
         {"dvd-r", 768, "-J -udf", "-J", "iso9660"},
         {"dvd-r", 768, "-J -udf", "-J", "udf"}, // it would show the old files alone
         {"dvd-r", 768, "-J -udf", "", "udf"},   // and has more descriptors than the new session
-        {"dvd-r", 768, "-J", "-J -udf", "iso9660"},
+        {"dvd-r", 768, "-J", "-J -udf", "iso9660"}, // an old file lies where UDF would have its anchor
     };
     std::vector<KernelMount> mounts; // each disc, and then its image
     for (const TwoSessions& sessions : kinds) {
