@@ -132,14 +132,16 @@ private:
     {
         SharedFile& file = FileOf(m_header.nodeid).facts;
         const size_t half = file.content.size() / 2;
-        if (file.failures > 0 && wanted.offset >= half) {
+        const bool is_away = file.failures > 0 && file.reads == 0;
+        if (is_away && wanted.offset >= half) {
             file.failures--;
             return Send(EIO, {});
         }
+        file.reads -= file.reads > 0 && wanted.offset >= half;
         uint64_t& next = m_next[wanted.fh];
         if (file.in_one_go && wanted.offset != next)
             return Send(EOPNOTSUPP, {});
-        const size_t end = file.failures > 0 ? half : file.content.size();
+        const size_t end = is_away ? half : file.content.size();
         const size_t start = std::min<size_t>(wanted.offset, end);
         const size_t size = std::min<size_t>(wanted.size, end - start);
         next = start + size;

@@ -1,6 +1,7 @@
 #include "discrec/writejobs/audio_cd_job.h"
 #include "discrec/writejobs/other_program.h"
 #include "support/recording_progress.h"
+#include "support/share.h"
 #include "support/temporary_folder.h"
 
 #include <cstring>
@@ -277,6 +278,19 @@ TEST_F(Concert, WithABrokenSongCostsNoDisc)
         EXPECT_THAT(job.result.message, HasSubstr(song));
         EXPECT_EQ(burner.DiscText(), disc);
     }
+}
+
+TEST_F(Concert, IsNotSilentFromWhereItsShareHasGoneAway)
+{
+    const SharedFile song{.content = ContentOf(whole), .failures = 1000, .reads = 3};
+    OnShare({{"song.wav", song}}, [](const std::string& share) {
+        SimulatedBurner burner;
+        burner.Insert("type cd-r");
+        AudioCdBurnJob job = ToDisc({Song(share + "/song.wav", 13000)});
+        EXPECT_EQ(Write(job), LTaskResult::Failed);
+        EXPECT_THAT(job.result.message, HasSubstr("song.wav: It can't be read to its end"));
+        EXPECT_FALSE(std::filesystem::exists(burner.Folder() + "/disc.audio"));
+    });
 }
 
 TEST_F(Concert, IsNotBurnedWhileASongIsStillWritten)

@@ -3,6 +3,7 @@
 #include "discrec/writejobs/mp3_file.h"
 #include "foundation/settings/settings.h"
 #include "support/command.h"
+#include "support/share.h"
 #include "support/small_volume.h"
 #include "support/temporary_folder.h"
 
@@ -10,6 +11,7 @@
 #include <fstream>
 #include <future>
 #include <gmock/gmock.h>
+#include <sstream>
 #include <thread>
 #include <unistd.h>
 
@@ -122,12 +124,22 @@ TEST(Mp3File, ThatCannotBeMadeTellsWhy)
     const std::string written = folder / "written.wav"; // by an editor that isn't done
     OutputOf("sox -n -r 44100 -c 2 " + written + " synth 60 sine 400");
     song = Song(written);
-    const std::jthread editor([&written](const std::stop_token& stop) {
-        while (!stop.stop_requested())
-            std::filesystem::last_write_time(written, std::filesystem::file_time_type::clock::now());
-    });
-    EXPECT_EQ(Make(song, 0, &error), LTaskResult::Failed);
+    {
+        const std::jthread editor([&written](const std::stop_token& stop) {
+            while (!stop.stop_requested())
+                std::filesystem::last_write_time(written, std::filesystem::file_time_type::clock::now());
+        });
+        EXPECT_EQ(Make(song, 0, &error), LTaskResult::Failed);
+    }
     EXPECT_THAT(error.message, HasSubstr("It changed while it was read"));
+
+    std::ostringstream content;
+    content << std::ifstream(written, std::ios::binary).rdbuf();
+    OnShare({{"away.wav", {.content = content.str(), .failures = 1000, .reads = 3}}}, [&](const std::string& share) {
+        song = Song(share + "/away.wav");
+        EXPECT_EQ(Make(song, 0, &error), LTaskResult::Failed);
+        EXPECT_THAT(error.message, HasSubstr("It can't be read to its end"));
+    });
 }
 
 TEST(Mp3File, ThatFillsTheDiskTellsSo)
