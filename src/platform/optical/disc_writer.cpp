@@ -267,6 +267,7 @@ bool DiscWriter::eraseDisc(Drive& drive, bool everything)
 {
     DiscProfile profile = drive.profile();
     if (profile == DiscProfile::cdRw || profile == DiscProfile::dvdRw) {
+        burn_disc_pretend_full(drive.handle()); // a disc whose writing was broken off has no table of contents
         burn_disc_erase(drive.handle(), !everything);
         return waitUntilIdle(drive, 0);
     }
