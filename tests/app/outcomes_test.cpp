@@ -347,7 +347,7 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
     Case{.name = "ForANewDisc", FULL,
         .arguments = DRIVE "-erase -type datadvd -file photos -burn",
         .changed = kDisc, .holds = "photos"},
-    Case{.name = "ForMoreThanItWasFormattedFor", .disc = "type dvd+rw\nformatted-to 2000\nfull",
+    Case{.name = "ForMoreThanItWasFormattedFor", .disc = "type dvd+rw\nformatted-to 192\nfull",
         .prepare = "truncate -s 9000000 photos/large;",
         .arguments = DRIVE "-erase -type datadvd -file photos -burn",
         .changed = kDisc, .holds = "photos"},

@@ -286,8 +286,8 @@ bool DiscWriter::eraseDisc(Drive& drive, bool everything)
     return writeDisc(drive, burn_disc_available_space(drive.handle(), nullptr) / kDataBlock, zeros, {});
 }
 
-// File systems keep a second copy of their anchor within the last 257 blocks. The drive refuses to write there when a
-// disc that is formatted while it is written was never filled: then there is no copy.
+// File systems keep a second copy of their anchor within the last 257 blocks. A disc that is formatted while it is
+// written may end before them, or within the first ones: the drive refuses to write behind that, and nothing is there.
 bool DiscWriter::clearEnds(Drive& drive)
 {
     int64_t end = burn_disc_available_space(drive.handle(), nullptr) / kDataBlock;
@@ -295,8 +295,9 @@ bool DiscWriter::clearEnds(Drive& drive)
     for (int64_t start : {int64_t(0), (end - kBeginning) / kCluster * kCluster}) {
         int64_t count = start ? end - start : kBeginning;
         zeros.resize(count * kDataBlock);
-        if (burn_random_access_write(drive.handle(), start * kDataBlock, zeros.data(), zeros.size(), 1) != 1 &&
-            start == 0)
+        const int answer = burn_random_access_write(drive.handle(), start * kDataBlock, zeros.data(), zeros.size(), 1);
+        const int64_t written = answer == 1 ? count : -answer / kDataBlock;
+        if (start == 0 && written < kCluster) // these tell that there are files
             return false;
     }
     return true;
