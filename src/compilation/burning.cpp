@@ -215,17 +215,22 @@ bool AcceptsCutFilms(LPerson& person, const LFileSystemNode& folder, std::string
 bool CheckVideoFolder(LPerson& person, Compilation& compilation, const BurnOrder& order, DiskType& disk_type)
 {
     const LFileSystemNode& root = *compilation->files.GetRoot();
-    // Players find the films in its file system alone, but computers don't start from that.
-    if (IsBluRayFilm(root) && GetDiskTypeClass(disk_type) == DiscClass::BluRay && !order.settings.Bootable) {
-        disk_type = kVideoBluRay;
+    if (IsBluRayFilm(root)) {
         const LFileSystemNode* const clips = FindFolder(*FindFolder(root, "BDMV"), "CLIPINF");
-        return !clips || AcceptsCutFilms(person, *clips, FindCutBlurayClip);
+        if (clips && !AcceptsCutFilms(person, *clips, FindCutBlurayClip))
+            return false;
+        // Players find the films in its file system alone, but computers don't start from that.
+        if (GetDiskTypeClass(disk_type) == DiscClass::BluRay && !order.settings.Bootable)
+            disk_type = kVideoBluRay;
     }
     const LFileSystemNode* const video = FindFolder(root, "VIDEO_TS");
     if (!video || GetDiskTypeClass(disk_type) != DiscClass::Dvd)
         return true;
     if (!IsCompleteVideoFolder(*video)) {
         constexpr int kBurn = 0, kReAuthor = 2;
+        if (!person.IsThere())
+            person.TellLeftOut(
+                {}, {"VIDEO_TS: the Video DVD is incomplete. It needs a full set of VOB, IFO and BUP files."});
         const int answer = person.Ask(
             {.text = "You appear to be trying to burn a Video DVD but it is incomplete. You require a full set "
                      "of VOB, IFO and BUP files. This disc will probably not play in a DVD player. Do you wish "
@@ -237,8 +242,7 @@ bool CheckVideoFolder(LPerson& person, Compilation& compilation, const BurnOrder
             MakeVideoDiscOfFolder(person, compilation);
         return answer == kBurn;
     }
-    const auto find_cut = [](const std::string& path) { return IsDvdFilmCut(path) ? path : std::string(); };
-    if (!AcceptsCutFilms(person, *video, find_cut))
+    if (!AcceptsCutFilms(person, *video, FindCutDvdFilm))
         return false;
     disk_type = kVideoDvd;
     if (FindFolder(root, "AUDIO_TS"))

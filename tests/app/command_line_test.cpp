@@ -122,14 +122,14 @@ TEST(CommandLine, AWholeVideoFolderBecomesAVideoDisc)
         std::vector<std::string> more;
         std::string missing;
         bool is_whole;
-        int status = 0;
+        std::string told = {};
     };
     for (const Case& c : std::vector<Case>{
              {"one title set", {}, {}, true},
-             {"a list of contents behind it, which is left out", {"ZZZ.TXT"}, {}, true, 1},
-             {"the first part of the film is missing", {}, "VTS_01_1.VOB", false},
-             {"a second set that only begins", {"VTS_02_0.BUP"}, {}, false},
-             {"no title set", {}, "vts_01_0.bup", false},
+             {"a list of contents behind it, which is left out", {"ZZZ.TXT"}, {}, true, "ZZZ.TXT"},
+             {"the first part of the film is missing", {}, "VTS_01_1.VOB", false, "is incomplete"},
+             {"a second set that only begins", {"VTS_02_0.BUP"}, {}, false, "is incomplete"},
+             {"no title set", {}, "vts_01_0.bup", false, "is incomplete"},
          }) {
         SCOPED_TRACE(c.name);
         const TemporaryFolder folder;
@@ -141,8 +141,8 @@ TEST(CommandLine, AWholeVideoFolderBecomesAVideoDisc)
         const std::string image = folder / "out.iso";
         const Outcome run =
             Orvelle("-type datadvd -drive " + image + " -file " + (folder / "VIDEO_TS") + " -hide -burn -exit");
-        EXPECT_EQ(run.status, c.status) << run.output;
-        EXPECT_EQ(run.output.find("ZZZ.TXT") != std::string::npos, c.status == 1);
+        EXPECT_EQ(run.status, c.told.empty() ? 0 : 1) << run.output;
+        EXPECT_THAT(run.output, testing::HasSubstr(c.told));
         EXPECT_EQ(OutputOf("7z l " + image).find("AUDIO_TS") != std::string::npos, c.is_whole);
     }
 }

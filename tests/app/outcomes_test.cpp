@@ -234,14 +234,15 @@ INSTANTIATE_TEST_SUITE_P(ImageFiles, Outcomes, testing::Values(
     Case{.name = "WhatDoesNotBelongInAVideoFolderIsNamedAndTheRestIsWritten",
         .prepare = "mkdir VIDEO_TS; touch VIDEO_TS/notes.txt VIDEO_TS/VIDEO_TS.IFO;",
         .arguments = "-type datadvd -file VIDEO_TS -drive ./new.iso -burn",
-        .status = 1, .words = {"VIDEO_TS/notes.txt: left out"}, .changed = "new.iso"},
+        .status = 1, .words = {"VIDEO_TS/notes.txt: left out", "Video DVD is incomplete"}, .changed = "new.iso"},
     Case{.name = "TheFilmOfAVideoFolderThatWasCopiedInPartIsNamed",
-        .prepare = "mkdir VIDEO_TS; cd VIDEO_TS; touch VIDEO_TS.IFO VIDEO_TS.BUP VTS_01_0.BUP; "
-                   "cp ../old.iso VTS_01_1.VOB; "
+        .prepare = "mkdir VIDEO_TS; cd VIDEO_TS; touch VIDEO_TS.BUP VTS_01_0.BUP; cp ../old.iso VTS_01_1.VOB; "
+                   "(printf DVDVIDEO-VMG; head -c 51 /dev/zero; printf '\\2') > VIDEO_TS.IFO; " // tells of two films
                    "(printf DVDVIDEO-VTS; head -c 215 /dev/zero; printf '\\1'; head -c 1827 /dev/zero; printf '\\23'; "
                    "head -c 9 /dev/zero; printf '\\1\\0\\0') > VTS_01_0.IFO; cd ..;", // tells of 65537 sectors
         .arguments = "-type datadvd -file VIDEO_TS -drive ./new.iso -burn",
-        .status = 1, .words = {"VTS_01_1.VOB\" isn't complete"}, .changed = "new.iso"},
+        .status = 1, .words = {"VTS_01_1.VOB\" isn't complete", "VTS_02_1.VOB\" isn't complete"},
+        .changed = "new.iso"},
     Case{.name = "WhatOnlySeemsToBeAFilmIsNamed",
         .prepare = "mkdir films; cp photos/letter.txt films/letter.avi;",
         .arguments = "-type videodvd -file films",

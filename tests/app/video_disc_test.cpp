@@ -101,6 +101,7 @@ TEST_F(VideoDisc, BecomesABlurayImage)
     // Players want the same of one whose folders were made elsewhere.
     const std::string copy = m_folder / "copy.iso";
     OutputOf("7z x -o" + (m_folder / "made") + " " + image);
+    OutputOf("touch " + (m_folder / "made/BDMV/STREAM/00001.jpg") + " " + (m_folder / "made/BDMV/CLIPINF/notes.txt"));
     const Outcome again =
         Orvelle("-type databluray -label BDVideo -drive " + copy + " -file " + (m_folder / "made/BDMV") + " " +
                 (m_folder / "made/CERTIFICATE") + " -hide -burn -exit");
@@ -108,10 +109,12 @@ TEST_F(VideoDisc, BecomesABlurayImage)
     EXPECT_EQ(OutputOf(BLURAY_TITLES " " + copy), judgement);
 
     files::remove(m_folder / "made/BDMV/STREAM/00002.m2ts");
-    const Outcome part =
-        Orvelle("-type databluray -drive " + copy + " -file " + (m_folder / "made/BDMV") + " -hide -burn -exit");
-    EXPECT_EQ(part.status, 1);
-    EXPECT_THAT(part.output, HasSubstr("STREAM/00002.m2ts\" isn't complete"));
+    for (const std::string type : {"databluray", "udfdvd"}) {
+        const Outcome part =
+            Orvelle("-type " + type + " -drive " + copy + " -file " + (m_folder / "made/BDMV") + " -hide -burn -exit");
+        EXPECT_EQ(part.status, 1) << type;
+        EXPECT_THAT(part.output, HasSubstr("STREAM/00002.m2ts\" isn't complete"));
+    }
 }
 
 TEST_F(VideoDisc, IsBurnedOnceItsFilmsAreEncoded)

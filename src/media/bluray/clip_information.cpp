@@ -4,6 +4,7 @@
 #include "foundation/files/file.h"
 #include "foundation/files/folder_iterator.h"
 #include "foundation/files/paths.h"
+#include "foundation/texts/text_utilities.h"
 #include "media/bluray/ts_packet.h"
 
 namespace {
@@ -145,15 +146,18 @@ std::string FindCutBlurayClip(const std::string& information)
     constexpr size_t kPacketCount = 56;
     constexpr int64_t kPacketSize = 192;
     constexpr int64_t kLittle = 1 << 20; // less than a second: not every program counts to the last packet
+    // Programs leave their own files beside them, such as "00001.clpi.bak" and "00001.MTS.modd".
+    const std::string title = LGetFileTitle(information), extension = LStrToLower(LGetFileExtension(information));
+    if (extension != ".clpi" && extension != ".cpi")
+        return {};
     LFile file = LOpenToRead(information);
     std::string head(kPacketCount + 4, '\0');
     if (!file.IsOpen() || file.Read(head.data(), head.size()) != head.size() || !head.starts_with("HDMV"))
         return {};
 
-    const std::string title = LGetFileTitle(information);
     const std::string streams = LMakePath(LGetFolderFromPath(LGetFolderFromPath(information)), "STREAM");
     LFolderIterator stream;
-    if (!stream.Open(streams, title + ".*")) // camcorders call it "00001.MTS"
+    if (!stream.Open(streams, title + ".m2ts") && !stream.Open(streams, title + ".mts")) // of camcorders
         return LMakePath(streams, title + ".m2ts");
     const int64_t size = LOpenToRead(stream.Path()).Size(); // 0 on some shares
     return size > 0 && size + kLittle < ReadBig32(&head[kPacketCount]) * kPacketSize ? stream.Path() : std::string();

@@ -2,8 +2,10 @@
 
 #include "foundation/big_endian.h"
 #include "foundation/files/file.h"
+#include "foundation/files/folder_iterator.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
+#include "foundation/texts/format.h"
 #include "foundation/texts/text_utilities.h"
 
 #include <algorithm>
@@ -91,7 +93,7 @@ static int64_t ReadFilmSectors(const std::string& tables)
     if (!tables.starts_with("DVDVIDEO-VTS") || tables.size() < kDvdSector)
         return 0;
     const size_t list = ReadBig32(&tables[kCells]) * kDvdSector;
-    if (list + kListHead > tables.size())
+    if (list == 0 || list + kListHead > tables.size())
         return 0;
     const size_t end = std::min(list + ReadBig32(&tables[list + 4]) + 1, tables.size());
     int64_t sectors = 0;
@@ -117,4 +119,24 @@ bool IsDvdFilmCut(const std::string& path)
     for (const std::string& part : FindFurtherDvdFiles(path))
         size += LOpenToRead(part).Size();
     return size > 0 && size < (ReadFilmSectors(tables) - kLittle) * int64_t(kDvdSector);
+}
+
+std::string FindCutDvdFilm(const std::string& path)
+{
+    if (IsDvdFilmCut(path))
+        return path;
+    constexpr size_t kSetCount = 0x3E;
+    std::string tables(kSetCount + 2, '\0');
+    if (LCompareNoCase(LGetFileNameFromPath(path), "VIDEO_TS.IFO") != 0)
+        return {};
+    LFile file = LOpenToRead(path);
+    if (!file.IsOpen() || file.Read(tables.data(), tables.size()) != tables.size() ||
+        !tables.starts_with("DVDVIDEO-VMG"))
+        return {};
+    for (int set = 1; set <= std::min<int>(ReadBig16(&tables[kSetCount]), 99); set++) {
+        const std::string film = LFormat("VTS_%.2d_1.VOB", set);
+        if (!LFolderIterator().Open(LGetFolderFromPath(path), film))
+            return LMakePath(LGetFolderFromPath(path), film);
+    }
+    return {};
 }

@@ -20,3 +20,7 @@ std::string FindMissingDvdFile(const std::string& path);
 // Whether less of the film of "VTS_01_1.VOB" is there than its tables, "VTS_01_0.IFO" beside it, tell of: somebody
 // copied the folder in part.
 bool IsDvdFilmCut(const std::string& path);
+
+// The path of the film, given that of any file in a VIDEO_TS folder, when the file or what lies beside it tells that
+// some or all of the film is missing. Else empty.
+std::string FindCutDvdFilm(const std::string& path);
