@@ -197,6 +197,22 @@ TEST_F(Mp3Disc, HasASongAsItWasEditedMeanwhile)
     EXPECT_NE(PathOfMp3(compilation->tracks[1]), edited);
 }
 
+TEST_F(Mp3Disc, HasTheTitlesThatItsSongsWereGivenAfterTheFirstOne)
+{
+    Add(kMp3Cd);
+    const std::string untouched = PathOfMp3(compilation->tracks[0]);
+    ASSERT_EQ(ChangeDiscType(script, compilation, kAudioCd), LTaskResult::Done);
+    LAudioCDTrack track = compilation->tracks[1];
+    track.SetTexts("Right title", "Zoë", "");
+    compilation.SetTrack(1, track);
+    ASSERT_EQ(ChangeDiscType(script, compilation, kMp3Cd), LTaskResult::Done);
+    EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
+    EXPECT_EQ(PathOfMp3(compilation->tracks[0]), untouched);
+    EXPECT_EQ(OutputOf("ffprobe -v error -show_entries format_tags=title,artist -of csv=p=0 " +
+                       PathOfMp3(compilation->tracks[1])),
+        "Right title,Zoë\n");
+}
+
 TEST_F(Mp3Disc, LooksAgainAtASongThatHadTheRightLevel)
 {
     const auto make = [this](const char* scale) {

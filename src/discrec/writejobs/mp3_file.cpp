@@ -42,6 +42,9 @@ bool IsMp3FileUpToDate(const LAudioCDTrack& track)
     const bool is_other = song.error == 0 && !(song == *track.mp3->song);
     if (track.mp3->path.empty())
         return !is_other;
+    const bool has_other_title = track.title != track.mp3->title || track.artist != track.mp3->artist;
+    if (has_other_title && song == *track.mp3->song)
+        return false;
     // There may be another disc in the drive by now, with songs of the same names. Those of a disc aren't edited.
     return FileState(track.mp3->path).status.st_size > 0 &&
            (!is_other || !platform::opticalDriveOf(track.path).empty());
@@ -142,6 +145,8 @@ LTaskResult MakeMp3File(LTaskProgress& progress, LAudioCDTrack& track, int level
     if (HasMp3File(track, level))
         return LTaskResult::Done;
     const auto file = std::make_shared<Mp3File>();
+    file->title = track.title;
+    file->artist = track.artist;
     file->level = level;
     file->settings = LoadSettings();
     const auto reason = std::make_shared<BurnErrorCode>();

@@ -22,6 +22,7 @@ struct Mp3File {
 
     // What it was made of, and for what.
     std::optional<FileState> song = {};
+    std::string title, artist;
     int level = 0;
     MP3EncoderSettings settings;
 };
@@ -31,8 +32,8 @@ struct Mp3File {
 LTaskResult MakeMp3File(LTaskProgress& progress, LAudioCDTrack& track, int level, BurnErrorCode& error);
 bool HasMp3File(const LAudioCDTrack& track, int level);
 
-// Whether the file that was made for the track is still there, and the song still the one of which it was made. Asks
-// the disk.
+// Whether the file that was made for the track is still there, and the song and its title still those of which it was
+// made. Asks the disk.
 bool IsMp3FileUpToDate(const LAudioCDTrack& track);
 
 const std::string& PathOfMp3(const LAudioCDTrack& track);
