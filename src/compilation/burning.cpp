@@ -8,6 +8,7 @@
 #include "compilation/video_burning.h"
 #include "discrec/drives/drive_list.h"
 #include "foundation/files/paths.h"
+#include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
 #include "foundation/settings/usage_stats.h"
 #include "foundation/texts/encodings.h"
@@ -15,6 +16,7 @@
 #include "foundation/threads/run_or_leave.h"
 #include "media/bluray/clip_information.h"
 #include "media/reader/dvd_film_files.h"
+#include "platform/base/files.h"
 
 #include <algorithm>
 #include <memory>
@@ -92,6 +94,19 @@ bool AskWithWarning(LPerson& person, const std::string& text, const char* captio
                .kind = LQuestion::Kind::Warning}) == kGoOn;
 }
 
+// A Blu-ray film is one file. It would be noticed after an hour of encoding that it has no place.
+bool AcceptsFolderForFilms(LPerson& person, const DiscContent& content)
+{
+    const std::string folder = LGetTempFolder();
+    return content.disk_type != kVideoBluRay || SizeOfLongestFilm(content) <= platform::largestFile(folder) ||
+           AskWithWarning(person,
+               LFormat("The temporary data folder is on a drive that is formatted with FAT and takes no files of 4 GB "
+                       "or more. The longest film is likely to need one. Choose a folder on another drive in the "
+                       "settings.\n\n%s\n\nWould you like to continue all the same?",
+                   folder),
+               "Temporary Data Folder", "Continue", "Cancel");
+}
+
 // The boot sectors stay with a disc whose file system is changed. Computers start from ISO 9660 alone.
 bool AcceptsDiscThatStartsNothing(LPerson& person, const Compilation& compilation, const BurnOrder& order)
 {
@@ -149,6 +164,8 @@ std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, const Compilat
     if (compilation->Family() == DiscFamily::Video)
         if (const auto reason = FindReasonNotToAuthor(person, compilation.Content(), order))
             return reason;
+    if (!AcceptsFolderForFilms(person, compilation.Content()))
+        return kCanceled;
     if (!AcceptsDiscThatStartsNothing(person, compilation, order))
         return kCanceled;
     if (GetDiscFormat(compilation->disk_type).joliet) {

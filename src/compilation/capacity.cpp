@@ -70,6 +70,11 @@ FilmRate GetFilmRate(const DiscContent& content)
         quality.use_quality_scale ? kQualities[LKnownQuality(quality.quality_scale)] : "Custom"};
 }
 
+uint64_t SizeOfFilms(const DiscContent& content, int64_t duration)
+{
+    return uint64_t(GetFilmRate(content).bits_per_second / 8 * duration / 1000);
+}
+
 int64_t TotalDuration(const std::vector<VideoTitleEntry>& films)
 {
     return std::accumulate(films.begin(), films.end(), int64_t(0),
@@ -146,11 +151,19 @@ CapacityText DescribeDataDisc(const LoadedDisc& loaded, DiskType disk_type, uint
 uint64_t SizeOnDisc(const DiscContent& content)
 {
     if (content.Family() == DiscFamily::Video)
-        return uint64_t(GetFilmRate(content).bits_per_second / 8 * TotalDuration(content.films) / 1000);
+        return SizeOfFilms(content, TotalDuration(content.films));
     uint64_t size = SizeOnDisc(*content.files.GetRoot(), GetDiscFormat(content.disk_type).udf_revision != 0);
     for (const LAudioCDTrack& track : content.tracks)
         size += SizeOnDisc(SizeOfMp3(track));
     return size;
+}
+
+uint64_t SizeOfLongestFilm(const DiscContent& content)
+{
+    int64_t longest = 0;
+    for (const VideoTitleEntry& film : content.films)
+        longest = std::max(longest, film.duration);
+    return SizeOfFilms(content, longest);
 }
 
 CapacityText DescribeCapacity(

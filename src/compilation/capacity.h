@@ -25,3 +25,4 @@ CapacityText DescribeCapacity(
     const DiscContent& content, const LDiscCapacity& disc, int drive, const LDiskBurnSettings& settings);
 
 uint64_t SizeOnDisc(const DiscContent& content); // of films an estimate
+uint64_t SizeOfLongestFilm(const DiscContent& content);

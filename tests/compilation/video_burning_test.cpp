@@ -269,6 +269,24 @@ TEST_F(VideoBurning, IsNotBegunForAnImageThatItsDriveCannotTake)
     EXPECT_TRUE(m_person.tasks.empty());
 }
 
+TEST_F(VideoBurning, AsksBeforeABlurayFilmIsEncodedThatItsFolderCannotTake)
+{
+    m_compilation.Replace(CreateEmptyDisc(kVideoBluRay));
+    AddFilm(m_film);
+    m_person.answers = {{"Temporary Data Folder", [] { return 1; }}};
+    for (const int minutes : {10, 120}) {
+        VideoTitleEntry film = m_compilation->films[0];
+        film.duration = minutes * 60'000;
+        m_compilation.SetFilm(0, film);
+        BurnOrder order = OrderImage();
+        order.choose = [](BurnOrder&, uint64_t) { return false; };
+        g_is_on_stick = true;
+        EXPECT_EQ(Burn(m_person, m_compilation, order).code, kCanceled);
+        g_is_on_stick = false;
+        EXPECT_EQ(m_person.questions.size(), minutes == 120);
+    }
+}
+
 // Whoever sets fewer bits than MPEG-2 can do with would be told that more films fit on the disc than do.
 TEST_F(VideoBurning, CountsNoLessThanTheFilmsTake)
 {
