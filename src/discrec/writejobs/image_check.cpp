@@ -46,6 +46,13 @@ bool IsPacked(LFile& file)
     return std::ranges::any_of(kBeginnings, [&beginning](const char* mark) { return beginning.starts_with(mark); });
 }
 
+// Servers send one in place of the download: it asks something, or tells that the image has moved.
+bool IsWebPage(LFile& file)
+{
+    const std::string beginning = LStrToLower(ReadAt(file, 0, 512));
+    return beginning.find("<!doctype html") != std::string::npos || beginning.find("<html") != std::string::npos;
+}
+
 // Some programs save the silent pause before the first track, too.
 bool BeginsWithPause(LFile& file)
 {
@@ -73,6 +80,8 @@ ImageFault FindFault(const std::string& path)
     const bool is_known = image.FindDataEnd().has_value();
     if (!is_known && IsPacked(file))
         return {LFormat("%s is packed, and no computer could read it on the disc. Unpack it first", path), true};
+    if (!is_known && IsWebPage(file))
+        return {LFormat("%s is no image, but a web page that came in its place. Download it again", path), true};
     if (!is_known && BeginsWithPause(file))
         return {LFormat("%s begins with the pause before the first track, which no computer expects on the disc", path),
             true};
