@@ -6,6 +6,7 @@
 #include "compilation/mp3_disc.h"
 #include "discrec/drives/drive_list.h"
 #include "discrec/writejobs/mp3_file.h"
+#include "foundation/files/file_state.h"
 
 #include <algorithm>
 
@@ -163,15 +164,21 @@ BurnErrorCode DiscSources::CheckLengths(LPerson& person, Compilation& compilatio
     const bool is_audio = compilation->Family() == DiscFamily::Audio;
     for (size_t i = 0; i < m_sources.size(); i++) {
         const size_t row = m_sources[i].row;
-        const bool is_other_disc = !m_sources[i].IsNeeded() && !files[i].drive.empty(); // with a file of that name
-        if (row == kNoRow || !files[i].has_content || is_other_disc || files[i].size == m_sources[i].size)
+        if (row == kNoRow || !files[i].has_content || files[i].size == m_sources[i].size)
+            continue;
+        const bool is_another = !files[i].drive.empty() || LIsOlderThanProgram(files[i].time); // with the same path
+        if (is_another && !m_sources[i].IsNeeded())
             continue;
         int64_t duration = 0;
         if (MeasureRow(person, compilation.Content(), row, duration) == LTaskResult::Cancelled)
             return kCanceled;
-        if (duration + kTolerance < (is_audio ? compilation->tracks[row].duration : compilation->films[row].duration))
-            return BurnErrorCode(is_audio ? kAudioUnreadable : kFileUnreadable,
-                LFormat("%s: It is shorter than when it was added. Add it again", files[i].path));
+        const int64_t known = is_audio ? compilation->tracks[row].duration : compilation->films[row].duration;
+        const int error = is_audio ? kAudioUnreadable : kFileUnreadable;
+        if (duration + kTolerance < known)
+            return BurnErrorCode(
+                error, LFormat("%s: It is shorter than when it was added. Add it again", files[i].path));
+        if (is_another && duration > known + kTolerance)
+            return BurnErrorCode(error, LFormat("%s: %s", files[i].path, kAnotherFile));
         if (is_audio && compilation->tracks[row].mp3) { // made of what it was before
             LAudioCDTrack track = compilation->tracks[row];
             track.size = files[i].size;

@@ -721,6 +721,20 @@ TEST_P(Originals, ThatHaveLostTheirEndAreNamed)
     EXPECT_TRUE(ImageHolds(m_burner.Data(), "old"));
 }
 
+// As when the next memory card of a camera lies in the reader: its files have the same paths.
+TEST_P(Originals, WhosePlaceAnotherFileHasTakenAreNamed)
+{
+    OutputOf("touch -d 2020-01-01 *.*");
+    const Outcome run = BurnAfter(MakingSource(9) + "touch -d 2020-01-02 *.*; ");
+    if (m_family == DiscFamily::Audio && m_type != kAudioCd) {
+        EXPECT_EQ(run.status, 0) << "it has become an MP3 file already: " << run.output;
+        return;
+    }
+    ExpectRefusal(run, m_source);
+    EXPECT_THAT(run.output, testing::HasSubstr("another file has taken its place"));
+    EXPECT_TRUE(ImageHolds(m_burner.Data(), "old"));
+}
+
 // The caches are empty, so an MP3 disc reads its songs again.
 TEST_P(Originals, ThatChangeWhileTheyAreReadAreNamed)
 {

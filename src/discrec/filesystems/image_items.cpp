@@ -2,6 +2,7 @@
 
 #include "discrec/filesystems/dvd_video_folder.h"
 #include "discrec/filesystems/source_file.h"
+#include "foundation/files/file_state.h"
 #include "foundation/texts/format.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/detached_thread.h"
@@ -51,6 +52,9 @@ private:
             reason = errno ? strerror(errno) : "it is no file any more";
         else if (status.st_size == 0 && platform::hidesSize(path))
             reason = kHidesSize;
+        else if (uint64_t(status.st_size) != item.size && status.st_mtime != item.time &&
+                 LIsOlderThanProgram(status.st_mtime) && LIsOlderThanProgram(item.time))
+            reason = kAnotherFile;
         if (reason) {
             m_notes.push_back(LFormat("\"%s\" cannot be read: %s.", path, reason));
             return;

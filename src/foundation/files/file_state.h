@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cerrno>
+#include <cstdint>
+#include <ctime>
 #include <fcntl.h>
 #include <string>
 #include <sys/stat.h>
@@ -25,3 +27,14 @@ struct FileState {
     struct stat status = {};
     int error = 0;
 };
+
+// Whether nobody has written to a file while the program runs. When it has changed all the same, it is another one: the
+// memory cards of a camera often have the same name, and so their files the same paths.
+inline const int64_t kProgramStart = std::time(nullptr);
+inline bool LIsOlderThanProgram(int64_t last_change)
+{
+    return last_change < kProgramStart;
+}
+
+inline constexpr const char* kAnotherFile =
+    "another file has taken its place. Add it again, or copy what lies on memory cards to the hard drive first";
