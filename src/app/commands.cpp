@@ -108,7 +108,7 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         CopyDisc();
         break;
     case kBurnDisc:
-        if (!m_on_tool_page)
+        if (!m_on_tool_page && !Rows().waitsForOtherText()) // the click that ends a name also tells why it is refused
             Burn();
         break;
     case kComputerFallsAsleep:

@@ -152,6 +152,26 @@ TEST_F(ApplicationWindow, LeadsFromTheFirstClickToTheImage)
     ExpectImageHolds(folder / "trip.iso", "Winter/holiday");
 }
 
+TEST_F(ApplicationWindow, TellsWhyItRefusesANameBeforeItBurns)
+{
+    constexpr int kBurnX = 937, kBurnY = 705;
+    Start("-type datadvd -file " + (folder / "holiday"));
+    In(kMainWindow);
+    Click(82, 185); // the disc
+    Press("F2 ctrl+a");
+    Do("xdotool type 'Anna & Ben'");
+    Click(kBurnX, kBurnY);
+    Do("sleep 1");
+    EXPECT_EQ(OutputOf("xdotool getactivewindow getwindowname"), kMainWindow + std::string("\n"));
+    OpenByClick("Burn DVD", kBurnX, kBurnY);
+    Press("Escape");
+    In(kMainWindow);
+    Press("ctrl+q");
+    In(kMessage);
+    Click(300, 115); // Don't Save
+    ExpectEnd();
+}
+
 TEST_F(ApplicationWindow, BurnsADiscAfterOneThatWasCancelled)
 {
     SimulatedBurner burner;

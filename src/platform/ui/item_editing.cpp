@@ -88,9 +88,13 @@ void ItemView::edit(Item& item, int column)
 void ItemView::editAgain(Item& item, int column, const std::string& text)
 {
     // The keyboard is on its way from the editor to another view.
+    m_willEditAgain = true;
     post([weak = weak_from_this(), item = item.shared_from_this(), column, text] {
         const auto view = std::dynamic_pointer_cast<ItemView>(weak.lock());
-        if (!view || !view->window() || !Application::shared().takesInput(*view->window()))
+        if (!view)
+            return;
+        view->m_willEditAgain = false;
+        if (!view->window() || !Application::shared().takesInput(*view->window()))
             return;
         view->edit(*item, column);
         if (!view->m_editor || view->m_editor->item != item)
@@ -98,6 +102,11 @@ void ItemView::editAgain(Item& item, int column, const std::string& text)
         view->m_editor->setText(text);
         view->m_editor->refused = text;
     });
+}
+
+bool ItemView::waitsForOtherText() const
+{
+    return m_willEditAgain || (m_editor && !m_editor->refused.empty() && m_editor->text() == m_editor->refused);
 }
 
 void ItemView::choose(Item& item, int column, const std::vector<std::string>& texts)

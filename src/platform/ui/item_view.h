@@ -128,6 +128,7 @@ public:
     void edit(Item& item, int column);
     // For didEdit, which has refused this text: it stays there to be corrected. Who then goes elsewhere gives it up.
     void editAgain(Item& item, int column, const std::string& text);
+    bool waitsForOtherText() const; // in place of a refused one
 
     void endDrag(); // without a drop
 
@@ -181,6 +182,7 @@ private:
     void editNext(int step);
 
     std::shared_ptr<Editor> m_editor; // while a cell is edited
+    bool m_willEditAgain = false;
 };
 
 } // namespace platform
