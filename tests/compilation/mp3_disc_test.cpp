@@ -199,6 +199,10 @@ TEST_F(Mp3Disc, HasASongAsItWasEditedMeanwhile)
 
 TEST_F(Mp3Disc, HasTheTitlesThatItsSongsWereGivenAfterTheFirstOne)
 {
+    const auto texts = [this](size_t row) {
+        return OutputOf("ffprobe -v error -show_entries format_tags=title,artist -of csv=p=0 " +
+                        PathOfMp3(compilation->tracks[row]));
+    };
     Add(kMp3Cd);
     const std::string untouched = PathOfMp3(compilation->tracks[0]);
     ASSERT_EQ(ChangeDiscType(script, compilation, kAudioCd), LTaskResult::Done);
@@ -208,9 +212,13 @@ TEST_F(Mp3Disc, HasTheTitlesThatItsSongsWereGivenAfterTheFirstOne)
     ASSERT_EQ(ChangeDiscType(script, compilation, kMp3Cd), LTaskResult::Done);
     EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
     EXPECT_EQ(PathOfMp3(compilation->tracks[0]), untouched);
-    EXPECT_EQ(OutputOf("ffprobe -v error -show_entries format_tags=title,artist -of csv=p=0 " +
-                       PathOfMp3(compilation->tracks[1])),
-        "Right title,Zoë\n");
+    EXPECT_EQ(texts(1), "Right title,Zoë\n");
+
+    compilation.RenameRow(0, "New name"); // of a song without a title
+    compilation.RenameRow(1, "New name of the file");
+    EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
+    EXPECT_EQ(texts(0), "New name\n");
+    EXPECT_EQ(texts(1), "Right title,Zoë\n");
 }
 
 TEST_F(Mp3Disc, LooksAgainAtASongThatHadTheRightLevel)

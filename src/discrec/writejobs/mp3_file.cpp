@@ -27,6 +27,12 @@ static MP3EncoderSettings LoadSettings()
     return settings;
 }
 
+// A song without a title is called after its file, also after the one on the disc.
+static const std::string& TitleOnDisc(const LAudioCDTrack& track)
+{
+    return track.title == LGetFileTitle(track.path) ? track.name : track.title;
+}
+
 bool HasMp3File(const LAudioCDTrack& track, int level)
 {
     if (!track.mp3)
@@ -42,7 +48,7 @@ bool IsMp3FileUpToDate(const LAudioCDTrack& track)
     const bool is_other = song.error == 0 && !(song == *track.mp3->song);
     if (track.mp3->path.empty())
         return !is_other;
-    const bool has_other_title = track.title != track.mp3->title || track.artist != track.mp3->artist;
+    const bool has_other_title = TitleOnDisc(track) != track.mp3->title || track.artist != track.mp3->artist;
     if (has_other_title && song == *track.mp3->song)
         return false;
     // There may be another disc in the drive by now, with songs of the same names. Those of a disc aren't edited.
@@ -96,10 +102,10 @@ static LTaskResult Encode(LTaskProgress& progress, const LAudioCDTrack& track, c
 
     LAudioFileTags tags;
     tags.ReadByExtension(track.path);
-    if (!track.title.empty())
-        tags.Set("TITLE", track.title);
-    if (!track.artist.empty())
-        tags.Set("ARTIST", track.artist);
+    if (!file.title.empty())
+        tags.Set("TITLE", file.title);
+    if (!file.artist.empty())
+        tags.Set("ARTIST", file.artist);
     const RenderJob job{.title = "Encoding mp3",
         .source = source,
         .writer = LCreateMP3Output(file.path, file.settings, source->GetSampleRate(), source->GetChannels(), tags)};
@@ -145,7 +151,7 @@ LTaskResult MakeMp3File(LTaskProgress& progress, LAudioCDTrack& track, int level
     if (HasMp3File(track, level))
         return LTaskResult::Done;
     const auto file = std::make_shared<Mp3File>();
-    file->title = track.title;
+    file->title = TitleOnDisc(track);
     file->artist = track.artist;
     file->level = level;
     file->settings = LoadSettings();
