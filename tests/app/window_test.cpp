@@ -157,6 +157,9 @@ TEST_F(ApplicationWindow, TellsWhyItRefusesANameBeforeItBurns)
     constexpr int kBurnX = 937, kBurnY = 705;
     Start("-type datadvd -file " + (folder / "holiday"));
     In(kMainWindow);
+    Open("Burn DVD", "ctrl+x"); // once all files are there
+    Press("Escape");
+    In(kMainWindow);
     Click(82, 185); // the disc
     Press("F2 ctrl+a");
     Do("xdotool type 'Anna & Ben'");
