@@ -53,6 +53,23 @@ bool IsWebPage(LFile& file)
     return beginning.find("<!doctype html") != std::string::npos || beginning.find("<html") != std::string::npos;
 }
 
+// Many systems are offered as an image for discs and as another one for memory sticks, which has partitions.
+bool IsForMemorySticks(LFile& file)
+{
+    constexpr size_t kTable = 446, kEntry = 16, kType = 4, kSignature = 510, kSize = 512;
+    const std::string start = ReadAt(file, 0, kSize);
+    if (start.size() < kSize || ReadU16(start, kSignature) != 0xAA55)
+        return false;
+    bool has_partition = false;
+    for (size_t at = kTable; at < kSignature; at += kEntry) {
+        const bool is_entry = (start[at] & 0x7F) == 0; // else it is the program of a file system without partitions
+        if (!is_entry)
+            return false;
+        has_partition |= start[at + kType] != 0;
+    }
+    return has_partition;
+}
+
 // Some programs save the silent pause before the first track, too.
 bool BeginsWithPause(LFile& file)
 {
@@ -86,6 +103,9 @@ ImageFault FindFault(const std::string& path)
         return {LFormat("%s begins with the pause before the first track, which no computer expects on the disc", path),
             true};
     const int64_t size = file.Size(), end = image.FindFileSystemEnd(size / kSectorSize) * int64_t(kSectorSize);
+    if (!is_known && end == 0 && IsForMemorySticks(file))
+        return {LFormat(
+            "%s is made for memory sticks and cards. On a disc no computer starts from it or finds its files", path)};
     const std::string half = DescribeHalf(size, end);
     return {half.empty() ? half : path + " " + half};
 }
