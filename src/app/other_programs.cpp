@@ -241,12 +241,6 @@ void MainDialog::LookForChangedFiles()
     m_file_state_reader.Read(FilesOfRows(), [this](const FileStates& now) { ReopenChangedFiles(now); });
 }
 
-// Each was there before the program started: with the next memory card or disc, another file has the same path.
-static bool IsAnotherFile(const FileState& known, const FileState& now)
-{
-    return LIsOlderThanProgram(known.status.st_mtime) && LIsOlderThanProgram(now.status.st_mtime);
-}
-
 // What another program has changed while the person was there. A song that plays waits for its end.
 void MainDialog::ReopenChangedFiles(const FileStates& now)
 {
@@ -257,8 +251,10 @@ void MainDialog::ReopenChangedFiles(const FileStates& now)
         const auto known = m_file_states.find(path);
         const auto state = now.find(path);
         if (known == m_file_states.end() || state == now.end() || known->second == state->second ||
-            IsAnotherFile(known->second, state->second) || m_songs.IsPlaying(row))
+            m_songs.IsPlaying(row))
             continue;
+        if (state->second.error == 0 && LIsOlderThanProgram(state->second.status))
+            continue; // another file, with the same path on the next memory card or disc
         const LTaskResult result = m_person->Watch({.title = path,
             .run = [this, row](LTaskProgress& progress) { return ReopenRow(progress, m_compilation, row); }});
         if (result == LTaskResult::Cancelled)

@@ -724,10 +724,15 @@ TEST_P(Originals, ThatHaveLostTheirEndAreNamed)
 // As when the next memory card of a camera lies in the reader: its files have the same paths.
 TEST_P(Originals, WhosePlaceAnotherFileHasTakenAreNamed)
 {
-    OutputOf("touch -d 2020-01-01 *.*");
-    const Outcome run = BurnAfter(MakingSource(9) + "touch -d 2020-01-02 *.*; ");
-    if (m_family == DiscFamily::Audio && m_type != kAudioCd) {
-        EXPECT_EQ(run.status, 0) << "it has become an MP3 file already: " << run.output;
+    OutputOf("mkdir card next; mv *.* card; cd next; " + MakingSource(9) +
+             "touch -d 2020-01-01 *; sleep 1"); // both are older than the program
+    Meanwhile("$SIMULATED_BURNER/hangs", "mv card first; mv next card; ");
+    const Outcome run = Burn("card/" + m_added);
+    if (m_family == DiscFamily::Audio && m_type != kAudioCd) { // it has become an MP3 file already
+        EXPECT_EQ(run.status, 0) << run.output;
+        OutputOf("7z e -y -r -oburned " + m_burner.Data() + " '*.mp3' >7z.log");
+        EXPECT_THAT(OutputOf("ffprobe -v error -show_entries format=duration -of csv=p=0 burned/*.mp3"),
+            testing::StartsWith("6."));
         return;
     }
     ExpectRefusal(run, m_source);

@@ -51,9 +51,9 @@ bool IsMp3FileUpToDate(const LAudioCDTrack& track)
     const bool has_other_title = TitleOnDisc(track) != track.mp3->title || track.artist != track.mp3->artist;
     if (has_other_title && song == *track.mp3->song)
         return false;
-    // There may be another disc in the drive by now, with songs of the same names. Those of a disc aren't edited.
+    // There may be another disc or memory card by now, with songs of the same names. Those of a disc aren't edited.
     return FileState(track.mp3->path).status.st_size > 0 &&
-           (!is_other || !platform::opticalDriveOf(track.path).empty());
+           (!is_other || LIsOlderThanProgram(song.status) || !platform::opticalDriveOf(track.path).empty());
 }
 
 const std::string& PathOfMp3(const LAudioCDTrack& track)

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <cerrno>
-#include <cstdint>
 #include <ctime>
 #include <fcntl.h>
 #include <string>
@@ -28,12 +27,12 @@ struct FileState {
     int error = 0;
 };
 
-// Whether nobody has written to a file while the program runs. When it has changed all the same, it is another one: the
-// memory cards of a camera often have the same name, and so their files the same paths.
-inline const int64_t kProgramStart = std::time(nullptr);
-inline bool LIsOlderThanProgram(int64_t last_change)
+// Whether nobody has written, moved or copied a file while the program runs. When it has changed all the same, it is
+// another one: the memory cards of a camera often have the same name, and so their files the same paths.
+inline const time_t kProgramStart = std::time(nullptr);
+inline bool LIsOlderThanProgram(const struct stat& status)
 {
-    return last_change < kProgramStart;
+    return status.st_mtime < kProgramStart && status.st_ctime < kProgramStart;
 }
 
 inline constexpr const char* kAnotherFile =
