@@ -253,7 +253,7 @@ void MainDialog::ReopenChangedFiles(const FileStates& now)
         if (known == m_file_states.end() || state == now.end() || known->second == state->second ||
             m_songs.IsPlaying(row))
             continue;
-        if (state->second.error == 0 && LIsOlderThanProgram(state->second.status))
+        if (state->second.is_older_than_program)
             continue; // another file, with the same path on the next memory card or disc
         const LTaskResult result = m_person->Watch({.title = path,
             .run = [this, row](LTaskProgress& progress) { return ReopenRow(progress, m_compilation, row); }});

@@ -145,9 +145,11 @@ LTaskResult Adding::AddFolderContent(LTaskProgress& progress, const FileToAdd& f
     const DiscFamily family = m_compilation->Family();
     if (folder.content_error)
         LeaveOut(LFormat("%s: %s", folder.path, strerror(folder.content_error)));
+    const bool is_of_video_disc = node && LCompareNoCase(node->Name(), "VIDEO_TS") == 0;
     for (const FileToAdd& file : folder.content) {
         const std::string name = LGetFileNameFromPath(file.path);
-        if (IsHidden(name, family))
+        const bool is_of_mac = name.starts_with("._"); // on shares and memory sticks there is one beside each file
+        if (IsHidden(name, family) || (is_of_video_disc && is_of_mac))
             continue;
         progress.SetText(name, 1);
         if (const std::string target = FindDeadLink(file); !target.empty())

@@ -42,7 +42,7 @@ FileToAdd ExamineFile(const std::string& path, bool with_creation_time)
     item.size = item.is_folder ? 0 : status.st_size;
     item.has_content = item.is_folder || S_ISREG(status.st_mode);
     item.time = with_creation_time ? platform::birthTime(path) : status.st_mtime;
-    item.is_older_than_program = LIsOlderThanProgram(status);
+    item.is_older_than_program = LIsOlderThanProgram(path);
     item.drive = platform::opticalDriveOf(platform::deviceOf(path, status.st_dev));
     item.device = status.st_dev;
     item.inode = status.st_ino;

@@ -126,6 +126,7 @@ TEST(CommandLine, AWholeVideoFolderBecomesAVideoDisc)
     };
     for (const Case& c : std::vector<Case>{
              {"one title set", {}, {}, true},
+             {"what Macs put beside the files", {"._VIDEO_TS.IFO", "._VTS_01_1.VOB"}, {}, true},
              {"a list of contents behind it, which is left out", {"ZZZ.TXT"}, {}, true, "ZZZ.TXT"},
              {"the first part of the film is missing", {}, "VTS_01_1.VOB", false, "is incomplete"},
              {"a second set that only begins", {"VTS_02_0.BUP"}, {}, false, "is incomplete"},

@@ -52,7 +52,7 @@ private:
             reason = errno ? strerror(errno) : "it is no file any more";
         else if (status.st_size == 0 && platform::hidesSize(path))
             reason = kHidesSize;
-        else if (uint64_t(status.st_size) != item.size && status.st_mtime != item.time && LIsOlderThanProgram(status))
+        else if (uint64_t(status.st_size) != item.size && status.st_mtime != item.time && LIsOlderThanProgram(path))
             reason = kAnotherFile;
         if (reason) {
             m_notes.push_back(LFormat("\"%s\" cannot be read: %s.", path, reason));

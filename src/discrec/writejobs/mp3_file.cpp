@@ -53,7 +53,7 @@ bool IsMp3FileUpToDate(const LAudioCDTrack& track)
         return false;
     // There may be another disc or memory card by now, with songs of the same names. Those of a disc aren't edited.
     return FileState(track.mp3->path).status.st_size > 0 &&
-           (!is_other || LIsOlderThanProgram(song.status) || !platform::opticalDriveOf(track.path).empty());
+           (!is_other || song.is_older_than_program || !platform::opticalDriveOf(track.path).empty());
 }
 
 const std::string& PathOfMp3(const LAudioCDTrack& track)
