@@ -166,7 +166,7 @@ BurnErrorCode DiscSources::CheckLengths(LPerson& person, Compilation& compilatio
         const size_t row = m_sources[i].row;
         if (row == kNoRow || !files[i].has_content || files[i].size == m_sources[i].size)
             continue;
-        const bool is_another = !files[i].drive.empty() || files[i].is_older_than_program; // with the same path
+        const bool is_another = !files[i].drive.empty() || LIsOlderThanProgram(files[i].path); // with the same path
         if (is_another && !m_sources[i].IsNeeded())
             continue;
         int64_t duration = 0;

@@ -2,7 +2,6 @@
 
 #include "discrec/filesystems/source_file.h"
 #include "foundation/files/file.h"
-#include "foundation/files/file_state.h"
 #include "foundation/files/folder_iterator.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
@@ -42,7 +41,6 @@ FileToAdd ExamineFile(const std::string& path, bool with_creation_time)
     item.size = item.is_folder ? 0 : status.st_size;
     item.has_content = item.is_folder || S_ISREG(status.st_mode);
     item.time = with_creation_time ? platform::birthTime(path) : status.st_mtime;
-    item.is_older_than_program = LIsOlderThanProgram(path);
     item.drive = platform::opticalDriveOf(platform::deviceOf(path, status.st_dev));
     item.device = status.st_dev;
     item.inode = status.st_ino;

@@ -74,6 +74,13 @@ protected:
         Press("ctrl+q");
         ExpectEnd();
     }
+    void QuitWithoutSaving()
+    {
+        Press("ctrl+q");
+        In(kMessage);
+        Click(300, 115); // Don't Save
+        ExpectEnd();
+    }
     bool HasEnded() const { return m_program.wait_for(std::chrono::milliseconds(5)) == std::future_status::ready; }
     void ExpectEnd(int status = 0)
     {
@@ -169,10 +176,7 @@ TEST_F(ApplicationWindow, TellsWhyItRefusesANameBeforeItBurns)
     OpenByClick("Burn DVD", kBurnX, kBurnY);
     Press("Escape");
     In(kMainWindow);
-    Press("ctrl+q");
-    In(kMessage);
-    Click(300, 115); // Don't Save
-    ExpectEnd();
+    QuitWithoutSaving();
 }
 
 TEST_F(ApplicationWindow, BurnsADiscAfterOneThatWasCancelled)
@@ -196,10 +200,7 @@ TEST_F(ApplicationWindow, BurnsADiscAfterOneThatWasCancelled)
     In(kMessage);
     Press("Return");
     In(kMainWindow);
-    Press("ctrl+q");
-    In(kMessage);    // asks whether to save
-    Click(300, 115); // Don't Save
-    ExpectEnd();
+    QuitWithoutSaving();
     ExpectImageHolds(burner.Data(), "holiday");
 }
 
@@ -344,10 +345,7 @@ TEST_F(ApplicationWindow, MakesADvdOfAFilmAfterOneThatWasCancelled)
     In(kMessage);
     Press("Return");
     In(kMainWindow);
-    Press("ctrl+q");
-    In(kMessage);    // asks whether to save
-    Click(300, 115); // Don't Save
-    ExpectEnd();
+    QuitWithoutSaving();
     EXPECT_THAT(
         OutputOf(DVD_WALK " " + burner.Data()), testing::EndsWith("1 titles, 0 menus, 0 buttons, 0 problems\n"));
 }
@@ -461,10 +459,7 @@ TEST_F(ApplicationWindow, ACommandLineAsksAsAClickDoes)
     In("Burn DVD");
     Press("Escape");
     In(kMainWindow);
-    Press("ctrl+q");
-    In(kMessage);
-    Click(300, 115); // Don't Save
-    ExpectEnd();
+    QuitWithoutSaving();
     Do("rm -r " + (folder / "unpacked"));
     ExpectImageHolds(burner.Data(), "holiday");
 }
@@ -558,10 +553,7 @@ TEST_F(ApplicationWindow, LeavesOutWhatLiesOnTheDiscInTheBurner)
     In(kMessage); // done
     Press("Return");
     In(kMainWindow);
-    Press("ctrl+q");
-    In(kMessage);
-    Click(300, 115); // Don't Save
-    ExpectEnd();
+    QuitWithoutSaving();
     ExpectImageHolds(burner.Data(), "holiday");
     EXPECT_NE(system(("7z l " + burner.Data() + " | grep -q old.txt").c_str()), 0);
 }
