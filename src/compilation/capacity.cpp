@@ -107,8 +107,8 @@ CapacityText DescribeAudioCd(const LoadedDisc& loaded, const std::vector<LAudioC
 {
     constexpr int64_t kUsualLength = 4440000;
     int64_t capacity = kUsualLength;
-    if (loaded.answers && loaded.disc.free_blocks > loaded.disc.used_blocks)
-        capacity = int64_t(loaded.disc.free_blocks - loaded.disc.used_blocks) / DiscMusic::kBlocksInSecond * 1000;
+    if (loaded.answers && !loaded.is_used && loaded.disc.free_blocks > 0)
+        capacity = int64_t(loaded.disc.free_blocks) / DiscMusic::kBlocksInSecond * 1000;
     int64_t total = tracks.empty() ? 0 : -pause; // there is none behind the last track
     constexpr int64_t kShortest = kShortestTrack * 1000 / DiscMusic::kBlocksInSecond;
     for (const LAudioCDTrack& track : tracks)

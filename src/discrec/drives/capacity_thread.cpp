@@ -45,7 +45,6 @@ LDiscCapacity AskCapacity(const std::string& device)
     }
     answer.media = MediaTypeOf(disc.profile);
     answer.free_blocks = BlockCount(disc.capacity);
-    answer.used_blocks = BlockCount(disc.used);
     if (disc.isErasable)
         answer.identity = IdentifyDisc(device, disc);
     return answer;

@@ -11,8 +11,7 @@
 
 struct LDiscCapacity {
     MediaType media = MediaType::NoDisc;
-    uint32_t free_blocks = 0; // that the empty disc holds
-    uint32_t used_blocks = 0;
+    uint32_t free_blocks = 0;      // that the empty disc holds
     BurnErrorCode error = kNoDisc; // kDiscAlreadyBurned for a disc with something on it
     DiscIdentity identity = {};    // of a disc that can be erased
     bool dvd_drive_found = false;  // a recorder for DVDs, in any drive of the computer

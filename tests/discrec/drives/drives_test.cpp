@@ -247,10 +247,11 @@ TEST(CapacityThread, TellsWhatIsInTheDrive)
         const char* disc;
         MediaType media;
         int error;
-        uint32_t used;
+        uint32_t blocks;
     };
-    for (const Case& c : {Case{"", MediaType::NoDisc, kNoDisc, 0}, {"type dvd+r", MediaType::DvdPlusR, kNoErrors, 0},
-             {"type cd-rw\ntrack 1 0 1000 data\ncomplete", MediaType::CdRw, kDiscAlreadyBurned, 1000}}) {
+    for (const Case& c :
+        {Case{"", MediaType::NoDisc, kNoDisc, 0}, {"type dvd+r", MediaType::DvdPlusR, kNoErrors, 2'295'104},
+            {"type cd-rw\ntrack 1 0 1000 data\ncomplete", MediaType::CdRw, kDiscAlreadyBurned, 359'847}}) {
         SCOPED_TRACE(c.disc);
         SimulatedBurner burner;
         if (*c.disc)
@@ -262,7 +263,7 @@ TEST(CapacityThread, TellsWhatIsInTheDrive)
             platform::runOnce(1000);
         EXPECT_EQ(thread.Result().media, c.media);
         EXPECT_EQ(thread.Result().error.code, c.error);
-        EXPECT_EQ(thread.Result().used_blocks, c.used);
+        EXPECT_EQ(thread.Result().free_blocks, c.blocks);
         EXPECT_TRUE(thread.Result().blu_ray_drive_found);
     }
 }
