@@ -133,7 +133,7 @@ CapacityText DescribeVideoDisc(const LoadedDisc& loaded, const DiscContent& cont
     if (loaded.is_used && disk_type == kVideoDvd)
         text.free = {LFormat("Disc in %s: is used", loaded.drive), "", true};
     else if (loaded.is_used)
-        text.free.label = LFormat("Estimated Available Time (%s Quality) in %s:", film.quality, loaded.drive);
+        text.free = {LFormat("Estimated Available Time (%s Quality) in %s:", film.quality, loaded.drive), "--:--:--"};
     return text;
 }
 

@@ -746,4 +746,6 @@ TEST(Compilation, ADiscThatIsNotEmptyDoesNotLookSo)
         EXPECT_THAT(describe(disk_type, kDiscAlreadyBurned), testing::EndsWith(" once Erased:"));
         EXPECT_THAT(describe(disk_type, kNoErrors), testing::Not(HasSubstr("Erased")));
     }
+    const LDiscCapacity full = {.media = MediaType::BdR, .free_blocks = 12'000'000, .error = kDiscAlreadyBurned};
+    EXPECT_EQ(DescribeCapacity(CreateEmptyDisc(kVideoBluRay), full, 0, {}).free.value, "--:--:--");
 }
