@@ -132,6 +132,12 @@ bool flushFolderOf(const std::string& path)
     return !folder || fsync(folder.number()) == 0 || errno != EIO;
 }
 
+bool isOnFat(const std::string& path)
+{
+    struct statfs volume;
+    return askVolume(path, volume) && volume.f_type == MSDOS_SUPER_MAGIC;
+}
+
 bool isWindowsShare(const std::string& path)
 {
     struct statfs volume;
@@ -319,10 +325,16 @@ bool NewFile::finish(bool flush)
     const bool good = (!flush || flushToDisk(m_file.number())) &&
                       (m_nameless.empty() ||
                           linkat(AT_FDCWD, m_nameless.c_str(), AT_FDCWD, m_beside.c_str(), AT_SYMLINK_FOLLOW) == 0);
+    // On FAT the name leads to nothing new until the file is flushed under it. What it led to before stays on the disk
+    // that long, because it is still open.
+    Descriptor old(flush && isOnFat(m_path) ? open(m_path.c_str(), O_PATH | O_CLOEXEC) : -1);
     if (!takeName(m_beside, m_path, close(m_file.release()) == 0 && good))
         return false;
-    // On FAT the new name leads to nothing until the file is flushed under it, and the old content is gone by then.
-    return !flush || (flushToDisk(writer.number()) && flushFolderOf(m_path));
+    if (!flush)
+        return true;
+    const bool is_flushed = flushToDisk(writer.number());
+    old.reset(); // the folder's flush then frees its space, too
+    return is_flushed && flushFolderOf(m_path);
 }
 
 void deleteUnfinished(const std::string& folder)
@@ -434,8 +446,7 @@ uint64_t freeBytes(const std::string& path)
 
 uint64_t largestFile(const std::string& path)
 {
-    struct statfs volume;
-    return askVolume(path, volume) && volume.f_type == MSDOS_SUPER_MAGIC ? UINT32_MAX : UINT64_MAX;
+    return isOnFat(path) ? UINT32_MAX : UINT64_MAX;
 }
 
 std::string mountPoint(const std::string& path)

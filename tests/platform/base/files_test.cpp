@@ -21,11 +21,13 @@
 #include <sys/wait.h>
 #include <sys/xattr.h>
 #include <unistd.h>
+#include <vector>
 
 namespace fs = std::filesystem;
 using platform::FileLock;
 
 static std::atomic<bool> g_is_share = false;
+static bool g_is_fat = false;
 
 // These stand before those of the system, so that a test can be on a share of another computer.
 extern "C" int open(const char* path, int flags, ...)
@@ -61,6 +63,8 @@ extern "C" int statfs(const char* path, struct statfs* volume) noexcept
     const int result = int(syscall(SYS_statfs, path, volume));
     if (g_is_share)
         volume->f_type = SMB2_SUPER_MAGIC;
+    if (g_is_fat)
+        volume->f_type = MSDOS_SUPER_MAGIC;
     return result;
 }
 
@@ -82,9 +86,21 @@ extern "C" int rename(const char* from, const char* to) noexcept
 
 // So often something can still be flushed, before its disk is pulled out.
 static int g_flushes_left = INT_MAX;
+static std::vector<bool> g_had_replaced_file; // at each flush
+
+// A file that lost its name stays on the disk while somebody has it open.
+static bool HasReplacedFile()
+{
+    std::error_code none;
+    for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd"))
+        if (std::filesystem::read_symlink(entry, none).native().ends_with("/project (deleted)"))
+            return true;
+    return false;
+}
 
 extern "C" int fsync(int file)
 {
+    g_had_replaced_file.push_back(HasReplacedFile());
     if (g_flushes_left-- > 0)
         return int(syscall(SYS_fsync, file));
     errno = EIO;
@@ -277,6 +293,18 @@ TEST(ReplaceAtomically, FailsWhenTheDiskIsPulledOutBeforeAllIsThere)
     g_flushes_left = INT_MAX;
     EXPECT_TRUE(platform::replaceAtomically(folder / "project", "new"));
     g_is_share = false;
+}
+
+TEST(ReplaceAtomically, KeepsTheOldContentOnFatUntilTheNewOneIsUnderItsName)
+{
+    const TemporaryFolder folder;
+    Write(folder / "project", "old");
+    g_is_fat = true;
+    g_had_replaced_file.clear();
+    EXPECT_TRUE(platform::replaceAtomically(folder / "project", "new"));
+    g_is_fat = false;
+    const std::vector<bool> expected = {false, true, false}; // the content, the file under its new name, the folder
+    EXPECT_EQ(g_had_replaced_file, expected);
 }
 
 TEST(Files, AreReplacedAndCopiedWhereThereAreNeitherModesNorLocks)
