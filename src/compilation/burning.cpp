@@ -198,26 +198,29 @@ std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, const Compilat
     return std::nullopt;
 }
 
-bool IsBluRayFilm(const LFileSystemNode& root)
+bool HasBluRayIndex(const LFileSystemNode& folder)
 {
-    const LFileSystemNode* const folder = FindFolder(root, "BDMV");
-    return folder && std::ranges::any_of(folder->GetChildren(), [](const auto& file) {
+    return std::ranges::any_of(folder.GetChildren(), [](const auto& file) {
         return LCompareNoCase(file->Name(), "index.bdmv") == 0 || LCompareNoCase(file->Name(), "index.bdm") == 0;
     });
 }
 
 // A folder that was copied in part has the end of a film neither on the hard drive nor on the disc. The function
-// answers the path of the film when a file tells of more than is there.
-bool AcceptsCutFilms(LPerson& person, const LFileSystemNode& folder, std::string (*find_cut)(const std::string& path))
+// answers the path of the film when a file tells of more than is there. What is known to be missing may be named.
+bool AcceptsCutFilms(LPerson& person, const LFileSystemNode& folder, std::string (*find_cut)(const std::string& path),
+    const std::string& missing = {})
 {
+    constexpr const char* kCut = "The film of \"%s\" isn't complete. Copy its whole folder again.";
     std::vector<std::string> files;
     for (const auto& file : folder.GetChildren())
         files.push_back(file->SourcePath());
     const auto cut = std::make_shared<std::vector<std::string>>();
+    if (!missing.empty())
+        cut->push_back(LFormat(kCut, missing));
     const auto look = [files, cut, find_cut](LTaskProgress&) {
         for (const std::string& file : files)
             if (const std::string film = find_cut(file); !film.empty())
-                cut->push_back(LFormat("The film of \"%s\" isn't complete. Copy its whole folder again.", film));
+                cut->push_back(LFormat(kCut, film));
         return LTaskResult::Done;
     };
     if (LRunOrLeave(person, "Looking at the films", look) != LTaskResult::Done)
@@ -232,9 +235,12 @@ bool AcceptsCutFilms(LPerson& person, const LFileSystemNode& folder, std::string
 bool CheckVideoFolder(LPerson& person, Compilation& compilation, const BurnOrder& order, DiskType& disk_type)
 {
     const LFileSystemNode& root = *compilation->files.GetRoot();
-    if (IsBluRayFilm(root)) {
-        const LFileSystemNode* const clips = FindFolder(*FindFolder(root, "BDMV"), "CLIPINF");
-        if (clips && !AcceptsCutFilms(person, *clips, FindCutBlurayClip))
+    const LFileSystemNode* const blu_ray = FindFolder(root, "BDMV");
+    const LFileSystemNode* const clips = blu_ray ? FindFolder(*blu_ray, "CLIPINF") : nullptr;
+    const bool has_index = blu_ray && HasBluRayIndex(*blu_ray);
+    if (has_index || clips) {
+        const std::string missing = has_index ? "" : LMakePath(blu_ray->SourcePath(), "index.bdmv");
+        if (clips && !AcceptsCutFilms(person, *clips, FindCutBlurayClip, missing))
             return false;
         // Players find the films in its file system alone, but computers don't start from that.
         if (GetDiskTypeClass(disk_type) == DiscClass::BluRay && !order.settings.Bootable)

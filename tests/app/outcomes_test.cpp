@@ -238,11 +238,17 @@ INSTANTIATE_TEST_SUITE_P(ImageFiles, Outcomes, testing::Values(
     Case{.name = "TheFilmOfAVideoFolderThatWasCopiedInPartIsNamed",
         .prepare = "mkdir VIDEO_TS; cd VIDEO_TS; touch VIDEO_TS.BUP VTS_01_0.BUP; cp ../old.iso VTS_01_1.VOB; "
                    "(printf DVDVIDEO-VMG; head -c 51 /dev/zero; printf '\\2') > VIDEO_TS.IFO; " // tells of two films
-                   "(printf DVDVIDEO-VTS; head -c 215 /dev/zero; printf '\\1'; head -c 1827 /dev/zero; printf '\\23'; "
-                   "head -c 9 /dev/zero; printf '\\1\\0\\0') > VTS_01_0.IFO; cd ..;", // tells of 65537 sectors
+                   "(printf DVDVIDEO-VTS; head -c 207 /dev/zero; printf '\\1'; head -c 7 /dev/zero; printf '\\1'; "
+                   "head -c 1827 /dev/zero; printf '\\23'; head -c 9 /dev/zero; printf '\\1\\0\\0') > VTS_01_0.IFO; "
+                   "cd ..;", // tells of 65537 sectors, and of as many for the menu
         .arguments = "-type datadvd -file VIDEO_TS -drive ./new.iso -burn",
-        .status = 1, .words = {"VTS_01_1.VOB\" isn't complete", "VTS_02_1.VOB\" isn't complete"},
+        .status = 1, .words = {"VTS_01_0.VOB\" isn't complete", "VTS_01_1.VOB\" isn't complete",
+            "VTS_02_1.VOB\" isn't complete"},
         .changed = "new.iso"},
+    Case{.name = "ABlurayFolderWithoutTheFileThatPlayersBeginWithIsNamed",
+        .prepare = "mkdir -p BDMV/CLIPINF;",
+        .arguments = "-type databluray -file BDMV -drive ./new.iso -burn",
+        .status = 1, .words = {"BDMV/index.bdmv\" isn't complete"}, .changed = "new.iso"},
     Case{.name = "WhatOnlySeemsToBeAFilmIsNamed",
         .prepare = "mkdir films; cp photos/letter.txt films/letter.avi;",
         .arguments = "-type videodvd -file films",

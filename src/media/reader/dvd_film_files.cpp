@@ -85,14 +85,20 @@ std::string FindMissingDvdFile(const std::string& path)
     return {};
 }
 
-// How many sectors a title set's films take, as its tables tell; 0 when they don't.
-static int64_t ReadFilmSectors(const std::string& tables)
+// Where the tables of a title set, and of the disc, name the sector in which the list of cells begins.
+constexpr size_t kCellsOfMenu = 0xD8, kCellsOfFilms = 0xE0;
+
+// How many sectors these cells take, as a file of tables tells; 0 when it doesn't.
+static int64_t ReadSectors(const std::string& path, size_t cells)
 {
-    constexpr size_t kCells = 0xE0; // names the sector in which the list of the films' cells begins
+    constexpr int64_t kLargestTables = 16 << 20;
     constexpr size_t kListHead = 8, kCellSize = 12;
-    if (!tables.starts_with("DVDVIDEO-VTS") || tables.size() < kDvdSector)
+    LFile file = LOpenToRead(path);
+    std::string tables(file.IsOpen() ? std::clamp<int64_t>(file.Size(), 0, kLargestTables) : 0, '\0');
+    tables.resize(file.Read(tables.data(), tables.size()));
+    if (!tables.starts_with("DVDVIDEO-V") || tables.size() < kDvdSector)
         return 0;
-    const size_t list = ReadBig32(&tables[kCells]) * kDvdSector;
+    const size_t list = ReadBig32(&tables[cells]) * kDvdSector;
     if (list == 0 || list + kListHead > tables.size())
         return 0;
     const size_t end = std::min(list + ReadBig32(&tables[list + 4]) + 1, tables.size());
@@ -102,29 +108,44 @@ static int64_t ReadFilmSectors(const std::string& tables)
     return sectors;
 }
 
+static bool IsCut(int64_t size, int64_t sectors)
+{
+    constexpr int64_t kLittle = 500; // sectors, about a second: not every program counts to the last one
+    return size > 0 && size < (sectors - std::min(kLittle, sectors / 2)) * int64_t(kDvdSector); // 0 on some shares
+}
+
 bool IsDvdFilmCut(const std::string& path)
 {
-    constexpr int64_t kLargestTables = 16 << 20;
-    constexpr int64_t kLittle = 500; // sectors, about a second: not every program counts to the last one
     const auto number = FindPartNumber(path);
     if (number == std::string::npos || path[number] != '1' || !CanBeJoined(path))
         return false;
-    std::string tables_path = path;
-    tables_path.replace(number, tables_path.npos, path.ends_with("VOB") ? "0.IFO" : "0.ifo");
-    LFile file = LOpenToRead(tables_path);
-    std::string tables(file.IsOpen() ? std::clamp<int64_t>(file.Size(), 0, kLargestTables) : 0, '\0');
-    tables.resize(file.Read(tables.data(), tables.size()));
+    std::string tables = path;
+    tables.replace(number, tables.npos, path.ends_with("VOB") ? "0.IFO" : "0.ifo");
 
-    int64_t size = LOpenToRead(path).Size(); // 0 on some shares
+    int64_t size = LOpenToRead(path).Size();
     for (const std::string& part : FindFurtherDvdFiles(path))
         size += LOpenToRead(part).Size();
-    return size > 0 && size < (ReadFilmSectors(tables) - kLittle) * int64_t(kDvdSector);
+    return IsCut(size, ReadSectors(tables, kCellsOfFilms));
+}
+
+// Players begin with the menu: without it, no film can be reached.
+static std::string FindCutMenu(const std::string& tables)
+{
+    const int64_t sectors =
+        LCompareNoCase(LGetFileExtension(tables), ".ifo") == 0 ? ReadSectors(tables, kCellsOfMenu) : 0;
+    const std::string folder = LGetFolderFromPath(tables), name = LGetFileTitle(tables) + ".VOB";
+    LFolderIterator menu;
+    if (sectors == 0 || (menu.Open(folder, name) && !IsCut(LOpenToRead(menu.Path()).Size(), sectors)))
+        return {};
+    return LMakePath(folder, name);
 }
 
 std::string FindCutDvdFilm(const std::string& path)
 {
     if (IsDvdFilmCut(path))
         return path;
+    if (const std::string menu = FindCutMenu(path); !menu.empty())
+        return menu;
     constexpr size_t kSetCount = 0x3E;
     std::string tables(kSetCount + 2, '\0');
     if (LCompareNoCase(LGetFileNameFromPath(path), "VIDEO_TS.IFO") != 0)

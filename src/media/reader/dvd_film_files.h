@@ -21,6 +21,6 @@ std::string FindMissingDvdFile(const std::string& path);
 // copied the folder in part.
 bool IsDvdFilmCut(const std::string& path);
 
-// The path of the film, given that of any file in a VIDEO_TS folder, when the file or what lies beside it tells that
-// some or all of the film is missing. Else empty.
+// The path of the film or menu, given that of any file in a VIDEO_TS folder, when the file or what lies beside it tells
+// that some or all of it is missing. Else empty.
 std::string FindCutDvdFilm(const std::string& path);
