@@ -1,4 +1,5 @@
 #include "app/program.h"
+#include "foundation/files/file.h"
 #include "foundation/programs/pipe_listener.h"
 #include "foundation/settings/settings.h"
 #include "simulated_burner/simulated_burner.h"
@@ -131,6 +132,7 @@ TEST(CommandLine, AWholeVideoFolderBecomesAVideoDisc)
              {"the first part of the film is missing", {}, "VTS_01_1.VOB", false, "is incomplete"},
              {"a second set that only begins", {"VTS_02_0.BUP"}, {}, false, "is incomplete"},
              {"no title set", {}, "vts_01_0.bup", false, "is incomplete"},
+             {"the tables of a film are missing", {}, "vts_01_0.ifo", false, "is incomplete"},
          }) {
         SCOPED_TRACE(c.name);
         const TemporaryFolder folder;
@@ -145,6 +147,11 @@ TEST(CommandLine, AWholeVideoFolderBecomesAVideoDisc)
         EXPECT_EQ(run.status, c.told.empty() ? 0 : 1) << run.output;
         EXPECT_THAT(run.output, testing::HasSubstr(c.told));
         EXPECT_EQ(OutputOf("7z l " + image).find("AUDIO_TS") != std::string::npos, c.is_whole);
+        // Each file holds its name. Players expect the tables before the films and the copies behind them.
+        std::string disc;
+        LReadFileBytes(image, disc);
+        const auto find = [&disc](const std::string& name) { return disc.find(name + std::string(100, '\0')); };
+        EXPECT_EQ(find("VIDEO_TS.IFO") < find("VIDEO_TS.BUP"), c.is_whole);
     }
 }
 

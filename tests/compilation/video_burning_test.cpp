@@ -26,8 +26,9 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 
 static bool g_is_on_stick = false;
+static uint64_t g_free_bytes = 0; // where a test says so
 
-// Stands before that of the system, so that a test can be on a large stick with FAT.
+// Stands before that of the system, so that a test can be on a large stick with FAT, or on a disk that is almost full.
 extern "C" int statfs(const char* path, struct statfs* volume) noexcept
 {
     const int failed = int(syscall(SYS_statfs, path, volume));
@@ -35,6 +36,8 @@ extern "C" int statfs(const char* path, struct statfs* volume) noexcept
         volume->f_type = MSDOS_SUPER_MAGIC;
         volume->f_bavail = 1 << 30;
     }
+    if (g_free_bytes > 0)
+        volume->f_bavail = g_free_bytes / volume->f_frsize;
     return failed;
 }
 
@@ -287,6 +290,24 @@ TEST_F(VideoBurning, AsksBeforeABlurayFilmIsEncodedThatItsFolderCannotTake)
     }
 }
 
+// Their image lies beside the films for a while. A full disk would be noticed after hours of encoding.
+TEST_F(VideoBurning, IsNotBegunWithoutRoomForTheFilmsAndTheirImage)
+{
+    AddFilm(m_film);
+    VideoTitleEntry film = m_compilation->films[0];
+    film.duration = 3600 * 1000;
+    m_compilation.SetFilm(0, film);
+    for (const auto& [percent, is_image, result] :
+        {std::tuple(90, false, kNoHardDriveSpace), {150, false, kCanceled}, {150, true, kNoHardDriveSpace}}) {
+        BurnOrder order = is_image ? OrderImage() : BurnOrder();
+        order.choose = [](BurnOrder&, uint64_t) { return false; };
+        g_free_bytes = SizeOnDisc(m_compilation.Content()) / 100 * percent;
+        EXPECT_EQ(Burn(m_person, m_compilation, order).code, result) << percent << is_image;
+        g_free_bytes = 0;
+    }
+    EXPECT_TRUE(m_person.tasks.empty());
+}
+
 // Whoever sets fewer bits than MPEG-2 can do with would be told that more films fit on the disc than do.
 TEST_F(VideoBurning, CountsNoLessThanTheFilmsTake)
 {
@@ -336,4 +357,21 @@ TEST_F(VideoBurning, ADamagedVideoFolderBecomesAListOfItsFilms)
     ASSERT_EQ(m_compilation->films.size(), 2u);
     EXPECT_EQ(m_compilation->films[1].name, "VTS_02_1");
     EXPECT_EQ(m_compilation->films[1].duration, 4000);
+}
+
+TEST_F(VideoBurning, IsLeftWhenAPersonWouldRatherCopyTheFolderAgain)
+{
+    OutputOf("cd " + m_folder.Path() +
+             " && mkdir -p BDMV/CLIPINF VIDEO_TS && cd VIDEO_TS && "
+             "touch VIDEO_TS.BUP VTS_01_0.BUP VTS_01_0.IFO VTS_01_1.VOB && "
+             "(printf DVDVIDEO-VMG; head -c 51 /dev/zero; printf '\\2') > VIDEO_TS.IFO"); // tells of two films
+    LNobody script;
+    m_person.answers = {{"Video Disc", [] { return 1; }}};
+    for (const auto& [type, folder] : {std::pair(kDataBluRay, "BDMV"), {kDataDvd, "VIDEO_TS"}}) {
+        m_compilation.Replace(CreateEmptyDisc(type));
+        AddFiles(script, m_compilation, {.paths = {m_folder / folder}});
+        BurnOrder order = OrderImage();
+        EXPECT_EQ(Burn(m_person, m_compilation, order).code, kCanceled) << folder;
+        EXPECT_THAT(std::exchange(m_person.questions, {}), ElementsAre("Video Disc"));
+    }
 }

@@ -924,6 +924,24 @@ TEST(Films, HaveNoHoleWhereTheyCannotBeRead)
     });
 }
 
+// A share may go away, or a stick, once the film has been measured. Half of it must not pass for the whole.
+TEST(Films, FailWhereTheyCannotBeReadAnyMore)
+{
+    const FilmMaker maker;
+    for (const auto& [name, options] : {std::pair("a.avi", "-c:v mpeg4"), {"a.ts", "-c:v mpeg2video"}}) {
+        SCOPED_TRACE(name);
+        std::string bytes; // so many that the second half isn't read with the first
+        ASSERT_TRUE(
+            LReadFileBytes(maker.Make(name, options + std::string(" -b:v 4M -vf noise=alls=50:allf=t")), bytes));
+        OnShare({{name, {.content = bytes, .failures = 1000}}}, [&](const std::string& folder) {
+            const LVideoSource film = Open(folder + "/" + name);
+            EXPECT_LT(ReadPictures(film).size(), 75u);
+            EXPECT_EQ(film->GetError(), kVideoReadFailed);
+            EXPECT_THAT(film->GetFailureReason(), testing::HasSubstr("Input/output error"));
+        });
+    }
+}
+
 // Their times come from an index, which tells of all pictures as if they were there.
 TEST(Films, WithAHoleAreNamedWhateverTheirFormat)
 {

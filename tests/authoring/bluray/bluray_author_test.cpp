@@ -128,7 +128,9 @@ TEST(BlurayAuthorSlow, AFullDiskIsNoDisc)
     const TemporaryFolder folder;
     uint64_t byte_count = 0;
     EXPECT_EQ(make(folder.Path(), byte_count).code, kNoErrors);
-    for (const uint64_t room : {byte_count / 2, byte_count}) { // it ends with the film, and with the last small file
+    constexpr uint64_t kPage = 4096; // each file takes whole ones
+    // It ends with the film, its description, the playlist and the last copy.
+    for (const uint64_t room : {byte_count / 2, byte_count, byte_count + kPage, byte_count + 7 * kPage}) {
         OnSmallVolume(room, [&](const std::string& small) {
             const BurnErrorCode result = make(small, byte_count);
             EXPECT_EQ(result.code, kBluRayAuthoringFailed);

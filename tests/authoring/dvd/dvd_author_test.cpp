@@ -332,6 +332,8 @@ TEST(DvdAuthor, AFullDiskIsNoDisc)
         LMovieAuthor author;
         author.Create(LMovieAuthor::Kind::Dvd, folder, "FILMS", "VideoOutput");
         author.movie.GetTitleSet(1).items = {MakeFilm({.duration = 400})};
+        author.movie.menu_mode = LMovieManager::MenuMode::Menu;
+        author.movie.GetDiscTitleSet().pages.resize(1);
         LNullTaskProgress progress;
         RunAuthoring(progress, author);
         byte_count = author.disc.GetRoot()->TotalSize();
@@ -340,7 +342,8 @@ TEST(DvdAuthor, AFullDiskIsNoDisc)
     const TemporaryFolder folder;
     uint64_t byte_count = 0;
     EXPECT_EQ(make(folder.Path(), byte_count).code, kNoErrors);
-    for (const uint64_t room : {byte_count / 2, byte_count - 8192}) { // it ends with the film, and with the last table
+    constexpr uint64_t kStep = 16384;
+    for (uint64_t room = kStep; room < byte_count; room += kStep) { // it ends with the film, the menu, and each table
         OnSmallVolume(room, [&](const std::string& small) {
             const BurnErrorCode result = make(small, byte_count);
             EXPECT_EQ(result.code, kDvdAuthoringFailed);
