@@ -157,11 +157,20 @@ LTaskResult ChangeWithinFamily(LPerson& person, Compilation& compilation, DiskTy
     return LTaskResult::Done;
 }
 
+// Empty when nobody has named the disc: "DVDData" would be wrong on a CD.
+std::string FindOwnName(const DiscContent& content)
+{
+    const std::string& name = content.files.Label();
+    const bool is_ours = name == GetDiskTypeFacts(content.disk_type).usual_name.ours;
+    return content.IsEmpty() || is_ours ? std::string() : name;
+}
+
 } // namespace
 
 LTaskResult ChangeDiscType(LPerson& person, Compilation& compilation, DiskType disk_type)
 {
     const DiscFamily family = GetDiscFamily(disk_type);
+    const std::string own_name = FindOwnName(compilation.Content());
     LTaskResult result = LTaskResult::Done;
     if (compilation->Family() == family)
         result = ChangeWithinFamily(person, compilation, disk_type);
@@ -169,6 +178,8 @@ LTaskResult ChangeDiscType(LPerson& person, Compilation& compilation, DiskType d
         result = MoveToFamily(person, compilation, disk_type);
     else
         result = LTaskResult::Cancelled;
+    if (result == LTaskResult::Done && !own_name.empty() && disk_type != kAudioCd)
+        compilation.SetLabel(own_name); // the usual one may be that of last year's disc
     RememberDiscType(compilation->disk_type);
     return result;
 }

@@ -696,6 +696,35 @@ TEST(Compilation, KeepsItsNameUntilItBecomesAnotherDisc)
     LSettings::DeleteValue("Settings", "DataDVD");
 }
 
+// Else a wedding that has no room on a DVD becomes a Blu-ray disc with the name of the last one.
+TEST(Compilation, KeepsTheNameOfItsFilesWhenTheyGoOnAnotherKindOfDisc)
+{
+    const TemporaryFolder folder;
+    const std::string photo = MakeFile(folder, "photo.jpg"), film = MakeFilm(folder / "film.mp4", 1);
+    LSettings::SetString("Settings", "DataBD", "BIRTHDAY"); // as the person called the last ones
+    LSettings::SetString("Settings", "VideoBD", "BIRTHDAY");
+    const struct {
+        DiskType from, to;
+        const char *name, *name_then;
+    } cases[] = {
+        {kDataDvd, kDataBluRay, "WEDDING", "WEDDING"}, {kVideoDvd, kVideoBluRay, "WEDDING", "WEDDING"},
+        {kVideoDvd, kDataDvd, "WEDDING", "WEDDING"},
+        {kVideoDvd, kDataDvd, "DVDVideo", "DVDData"}, // nobody has named it
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.from << " to " << c.to);
+        LNobody script;
+        Compilation compilation;
+        compilation.Replace(CreateEmptyDisc(c.from));
+        compilation.SetLabel(c.name);
+        AddFiles(script, compilation, {.paths = {GetDiscFamily(c.from) == DiscFamily::Video ? film : photo}});
+        EXPECT_EQ(ChangeDiscType(script, compilation, c.to), LTaskResult::Done);
+        EXPECT_EQ(compilation->files.Label(), c.name_then);
+    }
+    for (const char* key : {"DataBD", "VideoBD"})
+        LSettings::DeleteValue("Settings", key);
+}
+
 TEST(Compilation, AScriptHearsOfEachFileItNamesThatIsNoSong)
 {
     const TemporaryFolder folder;
