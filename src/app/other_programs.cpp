@@ -177,7 +177,7 @@ bool MainDialog::SaveSoundOfFilm(size_t row)
              if (opened != LTaskResult::Done)
                  return opened;
              if (HasLostItsEnd(source, track)) { // the editor would show a short song as if it were whole
-                 reason = LFormat("%s: It is shorter than when it was added. Add it again", track.path);
+                 reason = LFormat("%s: %s", track.path, kIsShorter);
                  return LTaskResult::Failed;
              }
              const LPtr<LSoundWriter> writer =

@@ -175,8 +175,7 @@ BurnErrorCode DiscSources::CheckLengths(LPerson& person, Compilation& compilatio
         const int64_t known = is_audio ? compilation->tracks[row].duration : compilation->films[row].duration;
         const int error = is_audio ? kAudioUnreadable : kFileUnreadable;
         if (duration + kTolerance < known)
-            return BurnErrorCode(
-                error, LFormat("%s: It is shorter than when it was added. Add it again", files[i].path));
+            return BurnErrorCode(error, LFormat("%s: %s", files[i].path, kIsShorter));
         if (is_another && duration > known + kTolerance)
             return BurnErrorCode(error, LFormat("%s: %s", files[i].path, kAnotherFile));
         if (is_audio && compilation->tracks[row].mp3) { // made of what it was before

@@ -726,7 +726,7 @@ TEST_P(Originals, ThatHaveLostTheirEndAreNamed)
         EXPECT_EQ(run.status, 0) << run.output;
         return;
     }
-    ExpectRefusal(run, m_source + ": It is shorter than when it was added");
+    ExpectRefusal(run, m_source + ": It is shorter than when it was added. Remove it from the list");
     EXPECT_TRUE(ImageHolds(m_burner.Data(), "old"));
 }
 
@@ -745,7 +745,7 @@ TEST_P(Originals, WhosePlaceAnotherFileHasTakenAreNamed)
         return;
     }
     ExpectRefusal(run, m_source);
-    EXPECT_THAT(run.output, testing::HasSubstr("another file has taken its place"));
+    EXPECT_THAT(run.output, testing::HasSubstr("another file has taken its place. Remove it from the list"));
     EXPECT_TRUE(ImageHolds(m_burner.Data(), "old"));
 }
 

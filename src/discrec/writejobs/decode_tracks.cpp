@@ -140,9 +140,8 @@ LTaskResult Decoding::ReadAll(LTaskProgress& progress, bool without_pause, const
         if (!(FileState(path) == before))
             return Fail(track, "It changed while it was read");
         if (HasLostItsEnd(source, m_tracks[track]))
-            return Fail(track, uint64_t(before.status.st_size) == m_tracks[track].size
-                                   ? "A part of it is damaged"
-                                   : "It is shorter than when it was added. Add it again");
+            return Fail(track,
+                uint64_t(before.status.st_size) == m_tracks[track].size ? "A part of it is damaged" : kIsShorter);
     }
     return LTaskResult::Done;
 }
