@@ -210,7 +210,8 @@ bool HasBluRayIndex(const LFileSystemNode& folder)
 bool AcceptsCutFilms(LPerson& person, const LFileSystemNode& folder, std::string (*find_cut)(const std::string& path),
     const std::string& missing = {})
 {
-    constexpr const char* kCut = "The film of \"%s\" isn't complete. Copy its whole folder again.";
+    constexpr const char* kCut = "The film of \"%s\" isn't complete. Copy its whole folder again, then remove it from "
+                                 "the list and add it once more.";
     std::vector<std::string> files;
     for (const auto& file : folder.GetChildren())
         files.push_back(file->SourcePath());

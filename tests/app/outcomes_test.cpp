@@ -243,7 +243,7 @@ INSTANTIATE_TEST_SUITE_P(ImageFiles, Outcomes, testing::Values(
                    "cd ..;", // tells of 65537 sectors, and of as many for the menu
         .arguments = "-type datadvd -file VIDEO_TS -drive ./new.iso -burn",
         .status = 1, .words = {"VTS_01_0.VOB\" isn't complete", "VTS_01_1.VOB\" isn't complete",
-            "VTS_02_1.VOB\" isn't complete"},
+            "VTS_02_1.VOB\" isn't complete. Copy its whole folder again, then remove it from the list"},
         .changed = "new.iso"},
     Case{.name = "ABlurayFolderWithoutTheFileThatPlayersBeginWithIsNamed",
         .prepare = "mkdir -p BDMV/CLIPINF;",
