@@ -7,6 +7,7 @@
 #include "compilation/music_burning.h"
 #include "compilation/video_burning.h"
 #include "discrec/drives/drive_list.h"
+#include "foundation/files/folder_iterator.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
@@ -205,6 +206,21 @@ bool HasBluRayIndex(const LFileSystemNode& folder)
     });
 }
 
+// Whoever has copied a folder again, as he was told, still has the old list of its films. The file is one that tells of
+// them.
+void FindFilmsThatCameLater(
+    const std::string& file, const std::set<std::string>& listed, std::vector<std::string>& reasons)
+{
+    const std::string folder = LGetFolderFromPath(file), streams = LMakePath(LGetFolderFromPath(folder), "STREAM");
+    LFolderIterator film;
+    for (const auto& [place, pattern] :
+        {std::pair(folder, "VTS_*.VOB"), std::pair(streams, "*.m2ts"), std::pair(streams, "*.mts")})
+        for (bool more = film.Open(place, pattern); more; more = film.Next())
+            if (!film.Name().starts_with("._") && !listed.contains(LStrToLower(film.Name())))
+                reasons.push_back(LFormat(
+                    "\"%s\" isn't on the list. Remove its folder from the list and add it again.", film.Path()));
+}
+
 // A folder that was copied in part has the end of a film neither on the hard drive nor on the disc. The function
 // answers the path of the film when a file tells of more than is there. What is known to be missing may be named.
 bool AcceptsCutFilms(LPerson& person, const LFileSystemNode& folder, std::string (*find_cut)(const std::string& path),
@@ -218,10 +234,15 @@ bool AcceptsCutFilms(LPerson& person, const LFileSystemNode& folder, std::string
     const auto cut = std::make_shared<std::vector<std::string>>();
     if (!missing.empty())
         cut->push_back(LFormat(kCut, missing));
-    const auto look = [files, cut, find_cut](LTaskProgress&) {
+    std::set<std::string> listed;
+    for (const LFileSystemNode* file : FilesBelow(*folder.Parent()))
+        listed.insert(LStrToLower(file->Name()));
+    const auto look = [files, listed, cut, find_cut](LTaskProgress&) {
         for (const std::string& file : files)
             if (const std::string film = find_cut(file); !film.empty())
                 cut->push_back(LFormat(kCut, film));
+        if (!files.empty())
+            FindFilmsThatCameLater(files.front(), listed, *cut);
         return LTaskResult::Done;
     };
     if (LRunOrLeave(person, "Looking at the films", look) != LTaskResult::Done)

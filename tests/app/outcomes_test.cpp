@@ -249,6 +249,13 @@ INSTANTIATE_TEST_SUITE_P(ImageFiles, Outcomes, testing::Values(
         .prepare = "mkdir -p BDMV/CLIPINF;",
         .arguments = "-type databluray -file BDMV -drive ./new.iso -burn",
         .status = 1, .words = {"BDMV/index.bdmv\" isn't complete"}, .changed = "new.iso"},
+    Case{.name = "TheFilmThatCameIntoAVideoFolderAfterItWasAddedIsNamed",
+        .prepare = "mkdir VIDEO_TS; (echo \"<OrvelleProject type='7'><Folder name='VIDEO_TS'>\"; "
+                   "for name in VIDEO_TS.BUP VIDEO_TS.IFO VTS_01_0.BUP VTS_01_0.IFO VTS_01_1.VOB; do touch VIDEO_TS/$name; "
+                   "echo \"<File name='$name'>$PWD/VIDEO_TS/$name</File>\"; done; "
+                   "echo '</Folder></OrvelleProject>') >dvd.ovp; touch VIDEO_TS/VTS_01_2.VOB;",
+        .arguments = "-load dvd.ovp -drive ./new.iso -burn",
+        .status = 1, .words = {"VTS_01_2.VOB\" isn't on the list"}, .changed = "new.iso"},
     Case{.name = "WhatOnlySeemsToBeAFilmIsNamed",
         .prepare = "mkdir films; cp photos/letter.txt films/letter.avi;",
         .arguments = "-type videodvd -file films",
