@@ -152,11 +152,14 @@ TEST_F(VideoDisc, HasTheMenuOfItsProject)
     const std::string image = m_folder / "disc.iso";
     const std::string burn = (m_folder / "films.ovp") + " -drive " + image + " -hide -burn -exit";
 
-    write_project(m_folder / "gone.jpg");
-    Outcome run = Orvelle(burn);
-    EXPECT_NE(run.status, 0);
-    EXPECT_THAT(run.output, HasSubstr((m_folder / "gone.jpg") + ": missing"));
-    EXPECT_FALSE(files::exists(image));
+    Outcome run;
+    for (const auto& [picture, reason] : {std::pair("gone.jpg", ": missing"), {"sea.mp4", ", which can't be read"}}) {
+        write_project(m_folder / picture);
+        run = Orvelle(burn);
+        EXPECT_NE(run.status, 0);
+        EXPECT_THAT(run.output, HasSubstr((m_folder / picture) + reason));
+        EXPECT_FALSE(files::exists(image));
+    }
 
     write_project("");
     run = Orvelle(burn);

@@ -159,6 +159,16 @@ TEST_F(ApplicationWindow, LeadsFromTheFirstClickToTheImage)
     ExpectImageHolds(folder / "trip.iso", "Winter/holiday");
 }
 
+TEST_F(ApplicationWindow, StaysWhenTheQuestionToSaveIsCancelled)
+{
+    Start("-type datadvd -file " + (folder / "holiday"));
+    In(kMainWindow);
+    Open(kMessage, "ctrl+q");
+    Press("Escape");
+    In(kMainWindow);
+    QuitWithoutSaving();
+}
+
 TEST_F(ApplicationWindow, TellsWhyItRefusesANameBeforeItBurns)
 {
     constexpr int kBurnX = 937, kBurnY = 705;
