@@ -129,8 +129,8 @@ void MainDialog::UpdateCapacityText()
 {
     if (!m_ready || m_songs.IsPlaying())
         return;
-    const CapacityText text = DescribeCapacity(m_compilation.Content(), m_disc,
-        m_image_target.empty() ? m_burn_settings.CDDrive : kImageFileDrive, m_burn_settings);
+    const int drive = m_image_target.empty() ? m_burn_settings.CDDrive : kImageFileDrive;
+    const CapacityText text = DescribeCapacity(m_compilation.Content(), m_disc, drive, m_burn_settings);
     constexpr platform::Color kWarning = {255, 0, 0}, kWarningOnDark = {255, 125, 115};
     const platform::DesktopColors desktop = platform::desktopColors();
     const platform::Color warning = desktop.window.green < 128 ? kWarningOnDark : kWarning;
@@ -140,7 +140,8 @@ void MainDialog::UpdateCapacityText()
     StaticTextSetText(kUsedLabel, "Total Used:");
     StaticTextSetText(kUsedValue, text.used);
     m_capacity_bar.SetFraction(text.ratio);
-    if (text.free.is_warning)
+    const bool is_too_small = text.ratio > 1 && drive != kImageFileDrive;
+    if (text.free.is_warning || is_too_small)
         SetTimer(kLookAtDiscAgain, 3000); // only discs with files tell when they are put in
 }
 

@@ -183,10 +183,11 @@ std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, const Compilat
             return kCanceled;
         }
     }
-    if (!person.IsThere() && !order.IsForImage()) {
+    // A larger disc may have been put in since the person's was looked at.
+    if (!order.IsForImage() && (!person.IsThere() || IsTooLarge(compilation, order))) {
         if (!LookAtDisc(person, order))
             return kCanceled;
-        if (order.disc.error == kNoDisc)
+        if (!person.IsThere() && order.disc.error == kNoDisc)
             return kNoDisc;
     }
     const bool is_too_large = IsTooLarge(compilation, order);

@@ -1359,6 +1359,27 @@ TEST_F(CompilationForADisc, SeesThatAnotherDiscLiesInTheDrive)
     EXPECT_TRUE(says("Disc Duration"));
 }
 
+TEST_F(CompilationForADisc, SeesThatALargerDiscHasCome)
+{
+    constexpr const char* kSmall = "type dvd+r\ncapacity 500";
+    burner.Insert(kSmall);
+    Run({"-type", "datadvd", Make("photos", 2'000'000)});
+    const auto says = [this](const char* size) {
+        return desktop::waitUntil([&] { return window.GetItemText(kFree) == size; });
+    };
+    EXPECT_TRUE(says("  1MB"));
+    burner.Insert("type dvd+r-dl");
+    EXPECT_TRUE(says("8.5GB"));
+
+    burner.Insert(kSmall);
+    window.OnCommand(kLoadDisc, 0); // looks at it
+    EXPECT_TRUE(says("  1MB"));
+    burner.Insert("type dvd+r-dl");
+    Answer({"Burn", "OK"}); // without a word of too many files
+    window.OnCommand(kBurnDisc, 0);
+    EXPECT_TRUE(files::exists(burner.Data()));
+}
+
 TEST_F(CompilationForADisc, MayBeAsLargeAsTheDisc)
 {
     struct Case {
