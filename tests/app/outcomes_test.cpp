@@ -245,10 +245,12 @@ INSTANTIATE_TEST_SUITE_P(ImageFiles, Outcomes, testing::Values(
         .status = 1, .words = {"VTS_01_0.VOB\" isn't complete", "VTS_01_1.VOB\" isn't complete",
             "VTS_02_1.VOB\" isn't complete. Copy its whole folder again, then remove it from the list"},
         .changed = "new.iso"},
-    Case{.name = "ABlurayFolderWithoutTheFileThatPlayersBeginWithIsNamed",
-        .prepare = "mkdir -p BDMV/CLIPINF;",
+    Case{.name = "WhatABlurayFolderLacksThatWasCopiedInPartIsNamed",
+        .prepare = "mkdir -p BDMV/CLIPINF BDMV/STREAM; cp old.iso BDMV/STREAM/00001.m2ts; (printf HDMV0100; "
+                   "head -c 48 /dev/zero; printf '\\1\\0\\0\\0') > BDMV/CLIPINF/00001.clpi;", // tells of 3 GB
         .arguments = "-type databluray -file BDMV -drive ./new.iso -burn",
-        .status = 1, .words = {"BDMV/index.bdmv\" isn't complete"}, .changed = "new.iso"},
+        .status = 1, .words = {"BDMV/index.bdmv\" isn't complete", "STREAM/00001.m2ts\" isn't complete"},
+        .changed = "new.iso"},
     Case{.name = "TheFilmThatCameIntoAVideoFolderAfterItWasAddedIsNamed",
         .prepare = "mkdir VIDEO_TS; (echo \"<OrvelleProject type='7'><Folder name='VIDEO_TS'>\"; "
                    "for name in VIDEO_TS.BUP VIDEO_TS.IFO VTS_01_0.BUP VTS_01_0.IFO VTS_01_1.VOB; do touch VIDEO_TS/$name; "
