@@ -200,11 +200,18 @@ std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, const Compilat
     return std::nullopt;
 }
 
-bool HasBluRayIndex(const LFileSystemNode& folder)
+// What players can't do without, in a BDMV folder. Which of it is copied last differs from drive to drive.
+std::string FindMissingBluRayPart(const LFileSystemNode& folder)
 {
-    return std::ranges::any_of(folder.GetChildren(), [](const auto& file) {
+    const bool has_index = std::ranges::any_of(folder.GetChildren(), [](const auto& file) {
         return LCompareNoCase(file->Name(), "index.bdmv") == 0 || LCompareNoCase(file->Name(), "index.bdm") == 0;
     });
+    if (!has_index)
+        return LMakePath(folder.SourcePath(), "index.bdmv");
+    for (const char* part : {"PLAYLIST", "CLIPINF"}) // this one tells of the films
+        if (!FindFolder(folder, part))
+            return LMakePath(folder.SourcePath(), part);
+    return {};
 }
 
 // Whoever has copied a folder again, as he was told, still has the old list of its films. The file is one that tells of
@@ -258,12 +265,9 @@ bool AcceptsCutFilms(LPerson& person, const LFileSystemNode& folder, std::string
 bool CheckVideoFolder(LPerson& person, Compilation& compilation, const BurnOrder& order, DiskType& disk_type)
 {
     const LFileSystemNode& root = *compilation->files.GetRoot();
-    const LFileSystemNode* const blu_ray = FindFolder(root, "BDMV");
-    const LFileSystemNode* const clips = blu_ray ? FindFolder(*blu_ray, "CLIPINF") : nullptr;
-    const bool has_index = blu_ray && HasBluRayIndex(*blu_ray);
-    if (has_index || clips) {
-        const std::string missing = has_index ? "" : LMakePath(blu_ray->SourcePath(), "index.bdmv");
-        if (clips && !AcceptsCutFilms(person, *clips, FindCutBlurayClip, missing))
+    if (const LFileSystemNode* const blu_ray = FindFolder(root, "BDMV")) {
+        const LFileSystemNode* const clips = FindFolder(*blu_ray, "CLIPINF");
+        if (!AcceptsCutFilms(person, clips ? *clips : *blu_ray, FindCutBlurayClip, FindMissingBluRayPart(*blu_ray)))
             return false;
         // Players find the films in its file system alone, but computers don't start from that.
         if (GetDiskTypeClass(disk_type) == DiscClass::BluRay && !order.settings.Bootable)
