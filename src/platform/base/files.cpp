@@ -322,12 +322,12 @@ NewFile::~NewFile()
 bool NewFile::finish(bool flush)
 {
     const Descriptor writer(fcntl(m_file.number(), F_DUPFD_CLOEXEC, 0)); // deleteUnfinished spares what has one
-    const bool good = (!flush || flushToDisk(m_file.number())) &&
-                      (m_nameless.empty() ||
-                          linkat(AT_FDCWD, m_nameless.c_str(), AT_FDCWD, m_beside.c_str(), AT_SYMLINK_FOLLOW) == 0);
     // On FAT the name leads to nothing new until the file is flushed under it. What it led to before stays on the disk
     // that long, because it is still open.
     Descriptor old(flush && isOnFat(m_path) ? open(m_path.c_str(), O_PATH | O_CLOEXEC) : -1);
+    const bool good = (!flush || flushToDisk(m_file.number())) &&
+                      (m_nameless.empty() ||
+                          linkat(AT_FDCWD, m_nameless.c_str(), AT_FDCWD, m_beside.c_str(), AT_SYMLINK_FOLLOW) == 0);
     if (!takeName(m_beside, m_path, close(m_file.release()) == 0 && good))
         return false;
     if (!flush)
