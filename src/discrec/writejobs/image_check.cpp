@@ -18,6 +18,9 @@ namespace {
 
 constexpr int64_t kRawSector = 2352; // with what surrounds the 2048 bytes of data, or of music
 
+// The file systems of discs begin behind these bytes, and no other one is as small.
+constexpr int64_t kFreeBytes = 16 * int64_t(kSectorSize);
+
 // Several programs save CDs like that, as ".img" or ".bin".
 bool HoldsRawSectors(LFile& file, const DiscImageReader& image)
 {
@@ -103,6 +106,8 @@ ImageFault FindFault(const std::string& path)
         return {LFormat("%s begins with the pause before the first track, which no computer expects on the disc", path),
             true};
     const int64_t size = file.Size(), end = image.FindFileSystemEnd(size / kSectorSize) * int64_t(kSectorSize);
+    if (!is_known && size > 0 && size <= kFreeBytes) // such as "Not Found", or a list of the tracks of a ".bin"
+        return {LFormat("%s is too small for an image. Failed downloads leave such files", path)};
     if (!is_known && end == 0 && IsForMemorySticks(file))
         return {LFormat(
             "%s is made for memory sticks and cards. On a disc no computer starts from it or finds its files", path)};
