@@ -208,9 +208,11 @@ std::string FindMissingBluRayPart(const LFileSystemNode& folder)
     });
     if (!has_index)
         return LMakePath(folder.SourcePath(), "index.bdmv");
-    for (const char* part : {"PLAYLIST", "CLIPINF"}) // this one tells of the films
-        if (!FindFolder(folder, part))
+    for (const char* part : {"PLAYLIST", "CLIPINF"}) { // this one tells of the films
+        const LFileSystemNode* const files = FindFolder(folder, part);
+        if (!files || files->GetChildren().empty()) // some desktops make all folders before they copy a file
             return LMakePath(folder.SourcePath(), part);
+    }
     return {};
 }
 

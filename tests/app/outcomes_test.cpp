@@ -259,7 +259,7 @@ INSTANTIATE_TEST_SUITE_P(ImageFiles, Outcomes, testing::Values(
         .arguments = "-load dvd.ovp -drive ./new.iso -burn",
         .status = 1, .words = {"VTS_01_2.VOB\" isn't on the list"}, .changed = "new.iso"},
     Case{.name = "ABlurayFolderWhoseFilmsWereCopiedFirstAndNoFurtherIsNamed",
-        .prepare = "mkdir -p BDMV/PLAYLIST BDMV/STREAM; touch BDMV/index.bdmv;",
+        .prepare = "mkdir -p BDMV/CLIPINF BDMV/PLAYLIST BDMV/STREAM; touch BDMV/index.bdmv BDMV/PLAYLIST/00000.mpls;",
         .arguments = "-type databluray -file BDMV -drive ./new.iso -burn",
         .status = 1, .words = {"BDMV/CLIPINF\" isn't complete"}, .changed = "new.iso"},
     Case{.name = "WhatOnlySeemsToBeAFilmIsNamed",
