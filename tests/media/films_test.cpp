@@ -497,7 +497,8 @@ TEST(Films, OfWhichOnlyAPartIsThereSaySo)
     }
 }
 
-// Headers that tell another time: on the clock of a longer recording, or from before the film was written.
+// Headers that tell another time: on the clock of a longer recording, or from before the film was written. Or a time in
+// the middle is damaged: it would leave a still.
 TEST(Films, AreWholeWhateverTheirHeaderSays)
 {
     const FilmMaker maker;
@@ -506,13 +507,21 @@ TEST(Films, AreWholeWhateverTheirHeaderSays)
     maker.Run("-i film.mkv -c:v mpeg4 -c:a libmp3lame -f avi - > piped.avi");
     maker.Run("-i film.mkv -c copy -f matroska - > piped.mkv");
     maker.Run("-i film.mkv -c copy -f flv - > piped.flv");
-    for (const char* name : {"later.mkv", "piped.avi", "piped.mkv", "piped.flv"}) {
+    std::string damaged;
+    ASSERT_TRUE(LReadFileBytes(maker / "film.mkv", damaged));
+    const size_t cluster = damaged.find("\x1F\x43\xB6\x75", damaged.size() / 2);
+    damaged[damaged.find("\xE7\x82", cluster) + 2] = '\xFF'; // the upper half of its time: a minute later
+    std::ofstream(maker / "damaged.mkv", std::ios::binary) << damaged;
+    for (const char* name : {"later.mkv", "piped.avi", "piped.mkv", "piped.flv", "damaged.mkv"}) {
         SCOPED_TRACE(name);
         RecordingProgress progress;
         int64_t length = 0;
         EXPECT_EQ(ScanVideoDuration(progress, maker / name, length), LTaskResult::Done);
         EXPECT_NEAR(double(length), 15'000, 100);
         EXPECT_THAT(progress.Errors(), testing::IsEmpty());
+        const std::vector<Picture> pictures = ReadPictures(Open(maker / name));
+        ASSERT_FALSE(pictures.empty());
+        EXPECT_NEAR(double(pictures.back().time), 14'960, 100);
     }
 }
 
