@@ -130,6 +130,8 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
         "ogg -12.7 b.ogg; at=$(grep -abo OggS a.ogg | tail -1 | cut -d: -f1); (head -c $at a.ogg; tail -c +$((at + 1)) b.ogg) > back.ogg"},
     Song{"hole.ts", "ffmpeg -f lavfi -i testsrc2=s=320x240:d=12 -i in.wav -c:a mp2 hole.ts && zero 40 60 hole.ts", 0, "A part of it is damaged"},
     Song{"hole.ac3", "ffmpeg -i in.wav hole.ac3 && zero 40 60 hole.ac3", 0, "A part of it is damaged"},
+    Song{"letters.ac3", "ffmpeg -i in.wav letters.ac3 && yes | dd of=letters.ac3 bs=1k seek=120 count=40 conv=notrunc iflag=fullblock status=none",
+        0, "A part of it is damaged"},
     Song{"hole.webm", "ffmpeg -f lavfi -i testsrc2=s=320x240:d=12 -i in.wav hole.webm && zero 40 60 hole.webm", 0, "A part of it is damaged"},
     // Its end has never come, though there is room for it.
     Song{"begun.avi", "ffmpeg -i in.wav begun.avi && zero 60 100 begun.avi", 0, "Only the first 0:00:07 of 0:00:12"},
