@@ -43,6 +43,21 @@ static LTaskResult ForEachTrack(LTaskProgress& progress, const std::vector<LAudi
     return LTaskResult::Done;
 }
 
+// Their stick may only be unplugged. Whoever looks at another kind of disc then mustn't lose the list with their
+// titles.
+static bool AcceptsDiscWithout(LPerson& person, const std::vector<std::string>& failed)
+{
+    constexpr int kRemove = 0, kCancel = 1;
+    constexpr const char* kQuestion =
+        "\n\nDo you want to remove these songs from the list? Otherwise the disc stays an audio CD.";
+    return failed.empty() || !person.IsThere() ||
+           person.Ask({.text = Shorten(failed) + kQuestion,
+               .caption = "Conversion error",
+               .buttons = {"Remove", "Cancel"},
+               .by_return = kCancel,
+               .kind = LQuestion::Kind::Warning}) == kRemove;
+}
+
 LTaskResult ConvertTracksToMp3(LPerson& person, Compilation& compilation)
 {
     std::vector<LAudioCDTrack> tracks = compilation->tracks;
@@ -77,9 +92,12 @@ LTaskResult ConvertTracksToMp3(LPerson& person, Compilation& compilation)
         return result;
     for (size_t row = 0; row < tracks.size(); row++)
         compilation.SetMp3File(row, tracks[row].mp3);
+    if (!AcceptsDiscWithout(person, failed))
+        return LTaskResult::Cancelled;
     for (auto row = failed_rows.rbegin(); row != failed_rows.rend(); ++row)
         compilation.RemoveRow(*row);
-    person.TellLeftOut(failed, {});
+    if (!person.IsThere())
+        person.TellLeftOut(failed, {});
     return LTaskResult::Done;
 }
 

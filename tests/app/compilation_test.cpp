@@ -380,8 +380,12 @@ TEST_F(ShownCompilation, NumbersFilmsFromOneInTheirOrder)
 TEST_F(ShownCompilation, BecomesAnMp3DiscOfAllSongsThatAreStillThere)
 {
     Run({"-type", "audio", Make("a.mp3"), Make("b.wav"), Make("c.wav")});
-    files::remove(folder / "c.wav");
-    Answer({"OK"});
+    files::remove(folder / "c.wav"); // or its stick is unplugged
+    Answer({"Cancel"});
+    window.OnCommand(kMakeMp3Cd, 0);
+    EXPECT_EQ(Setting("DiskType"), "0");
+    EXPECT_THAT(Column(0), ElementsAre("a", "b", "c"));
+    Answer({"Remove"});
     window.OnCommand(kMakeMp3Cd, 0);
     EXPECT_EQ(Setting("DiskType"), "25");
     EXPECT_THAT(Column(0), ElementsAre("a", "b"));
