@@ -19,6 +19,7 @@
 #include "windows/help.h"
 
 #include <algorithm>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <string>
@@ -93,6 +94,7 @@ int Run(int argument_count, char** argument_vector)
     if (!is_crash_handler)
         InstallCrashHandling(needs_person);
     RaiseOpenFileLimit();
+    std::signal(SIGPIPE, SIG_IGN); // a disc is finished also when nobody reads any more what is printed
     RegisterLibraryNotices();
     const std::string missing = platform::startApplication(argument_count, argument_vector, needs_person);
     if (!missing.empty()) {

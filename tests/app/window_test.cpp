@@ -285,12 +285,16 @@ TEST_F(ApplicationWindow, KeepsTheComputerAwakeFromTheFirstFileToTheEndOfAScript
     EXPECT_EQ(session.TimesKeptAwake(), 1);
 }
 
-TEST_F(ApplicationWindow, FinishesTheDiscThatIsWrittenWhenTheDisplayGoes)
+class LostDisplay : public ApplicationWindow, public testing::WithParamInterface<const char*> {};
+
+// Whoever read what the program prints has gone, too, as when "ssh -X" is cut off.
+TEST_P(LostDisplay, LeavesTheDiscThatIsWrittenToBeFinished)
 {
     SimulatedBurner burner;
     burner.Insert("type dvd+rw\nspeed 3000\n");
-    const std::string desktop = "XDG_CURRENT_DESKTOP=GNOME "; // there GTK would end the program at once
-    Start("-type datadvd -file " + (folder / "holiday"), desktop + kSimulatedBurner);
+    const std::string unread = folder / "unread";
+    Do("mkfifo " + unread + "; (exec >/dev/null 2>&1; : <" + unread + ") &");
+    Start("-type datadvd -file " + (folder / "holiday") + " 2>" + unread, std::string(GetParam()) + kSimulatedBurner);
     In(kMainWindow);
     Open("Burn DVD", "ctrl+x");
     Press("Return");
@@ -300,6 +304,10 @@ TEST_F(ApplicationWindow, FinishesTheDiscThatIsWrittenWhenTheDisplayGoes)
     EXPECT_FALSE(files::exists(burner.Folder() + "/locked"));
     EXPECT_EQ(OutputOf("find " + LGetAppDataSubfolder("Logs") + " -name '*.crash'"), "");
 }
+
+INSTANTIATE_TEST_SUITE_P(Desktops, LostDisplay,
+    testing::Values("XDG_CURRENT_DESKTOP=GNOME ", // there GTK would end the program at once
+        "XDG_CURRENT_DESKTOP= "));                // there Xlib says why it does
 
 TEST_F(ApplicationWindow, GetsOnWithTheFilePanelsOfGnome)
 {
