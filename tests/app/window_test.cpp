@@ -445,13 +445,16 @@ TEST_F(ApplicationWindow, ACommandLineAsksAsAClickDoes)
     Do("cmp " + burner.Data() + " " + (folder / "before"));
 
     // An image file is the first choice where one is named, and no other is replaced unasked.
-    Do(ORVELLE_PROGRAM " -burn -drive " + image);
-    In("Burn DVD");
-    Press("Return");
-    In(kMessage);
-    Press("Return"); // Cancel
-    In(kMainWindow);
-    Do("grep -q iiiii " + image);
+    for (const auto& [arguments, title] :
+        {std::pair{" -isocreate ", "Select the Drive to Read From"}, {" -burn -drive ", "Burn DVD"}}) {
+        Do(ORVELLE_PROGRAM + (arguments + image));
+        In(title);
+        Press("Return");
+        In(kMessage);
+        Press("Return"); // Cancel
+        In(kMainWindow);
+        Do("grep -q iiiii " + image);
+    }
     Do(ORVELLE_PROGRAM " -burn -drive " + (folder / "new.iso"));
     In("Burn DVD");
     Press("Return");
