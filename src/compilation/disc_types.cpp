@@ -157,12 +157,14 @@ LTaskResult ChangeWithinFamily(LPerson& person, Compilation& compilation, DiskTy
     return LTaskResult::Done;
 }
 
-// Empty when nobody has named the disc: "DVDData" would be wrong on a CD.
-std::string FindOwnName(const DiscContent& content)
+// What it is called as another kind of disc. Empty when it has no files yet: then the usual name will do.
+std::string FindNextName(const DiscContent& content, DiskType disk_type)
 {
+    const auto ours = [](DiskType type) { return GetDiskTypeFacts(type).usual_name.ours; };
     const std::string& name = content.files.Label();
-    const bool is_ours = name == GetDiskTypeFacts(content.disk_type).usual_name.ours;
-    return content.IsEmpty() || is_ours ? std::string() : name;
+    if (content.IsEmpty())
+        return {};
+    return name == ours(content.disk_type) ? ours(disk_type) : name; // "DVDData" would be wrong on a CD
 }
 
 } // namespace
@@ -170,7 +172,7 @@ std::string FindOwnName(const DiscContent& content)
 LTaskResult ChangeDiscType(LPerson& person, Compilation& compilation, DiskType disk_type)
 {
     const DiscFamily family = GetDiscFamily(disk_type);
-    const std::string own_name = FindOwnName(compilation.Content());
+    const std::string next_name = FindNextName(compilation.Content(), disk_type);
     LTaskResult result = LTaskResult::Done;
     if (compilation->Family() == family)
         result = ChangeWithinFamily(person, compilation, disk_type);
@@ -178,8 +180,8 @@ LTaskResult ChangeDiscType(LPerson& person, Compilation& compilation, DiskType d
         result = MoveToFamily(person, compilation, disk_type);
     else
         result = LTaskResult::Cancelled;
-    if (result == LTaskResult::Done && !own_name.empty() && disk_type != kAudioCd)
-        compilation.SetLabel(own_name); // the usual one may be that of last year's disc
+    if (result == LTaskResult::Done && !next_name.empty() && disk_type != kAudioCd)
+        compilation.SetLabel(next_name); // the usual one may be that of last year's disc
     RememberDiscType(compilation->disk_type);
     return result;
 }

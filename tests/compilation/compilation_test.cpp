@@ -709,7 +709,7 @@ TEST(Compilation, KeepsTheNameOfItsFilesWhenTheyGoOnAnotherKindOfDisc)
     } cases[] = {
         {kDataDvd, kDataBluRay, "WEDDING", "WEDDING"}, {kVideoDvd, kVideoBluRay, "WEDDING", "WEDDING"},
         {kVideoDvd, kDataDvd, "WEDDING", "WEDDING"},
-        {kVideoDvd, kDataDvd, "DVDVideo", "DVDData"}, // nobody has named it
+        {kVideoDvd, kDataDvd, "DVDVideo", "DVDData"}, {kVideoDvd, kVideoBluRay, "DVDVideo", "BDVideo"}, // unnamed
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.from << " to " << c.to);
