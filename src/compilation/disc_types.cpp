@@ -157,12 +157,13 @@ LTaskResult ChangeWithinFamily(LPerson& person, Compilation& compilation, DiskTy
     return LTaskResult::Done;
 }
 
-// What it is called as another kind of disc. Empty when it has no files yet: then the usual name will do.
+// What it is called as another kind of disc. Empty when it has no files yet, or was an audio CD, which has no name:
+// then the usual one will do.
 std::string FindNextName(const DiscContent& content, DiskType disk_type)
 {
     const auto ours = [](DiskType type) { return GetDiskTypeFacts(type).usual_name.ours; };
     const std::string& name = content.files.Label();
-    if (content.IsEmpty())
+    if (content.IsEmpty() || content.disk_type == kAudioCd)
         return {};
     return name == ours(content.disk_type) ? ours(disk_type) : name; // "DVDData" would be wrong on a CD
 }

@@ -49,9 +49,9 @@ static bool AcceptsDiscWithout(LPerson& person, const std::vector<std::string>& 
 {
     constexpr int kRemove = 0, kCancel = 1;
     constexpr const char* kQuestion =
-        "\n\nDo you want to remove these songs from the list? Otherwise the disc stays an audio CD.";
+        "Do you want to remove these songs from the list? Otherwise the disc stays an audio CD.\n\n";
     return failed.empty() || !person.IsThere() ||
-           person.Ask({.text = Shorten(failed) + kQuestion,
+           person.Ask({.text = kQuestion + Shorten(failed),
                .caption = "Conversion error",
                .buttons = {"Remove", "Cancel"},
                .by_return = kCancel,

@@ -700,7 +700,7 @@ TEST(Compilation, KeepsItsNameUntilItBecomesAnotherDisc)
 TEST(Compilation, KeepsTheNameOfItsFilesWhenTheyGoOnAnotherKindOfDisc)
 {
     const TemporaryFolder folder;
-    const std::string photo = MakeFile(folder, "photo.jpg"), film = MakeFilm(folder / "film.mp4", 1);
+    const std::string film = MakeFilm(folder / "film.mp4", 1, "-f lavfi -i sine=d=1");
     LSettings::SetString("Settings", "DataBD", "BIRTHDAY"); // as the person called the last ones
     LSettings::SetString("Settings", "VideoBD", "BIRTHDAY");
     const struct {
@@ -709,7 +709,9 @@ TEST(Compilation, KeepsTheNameOfItsFilesWhenTheyGoOnAnotherKindOfDisc)
     } cases[] = {
         {kDataDvd, kDataBluRay, "WEDDING", "WEDDING"}, {kVideoDvd, kVideoBluRay, "WEDDING", "WEDDING"},
         {kVideoDvd, kDataDvd, "WEDDING", "WEDDING"},
-        {kVideoDvd, kDataDvd, "DVDVideo", "DVDData"}, {kVideoDvd, kVideoBluRay, "DVDVideo", "BDVideo"}, // unnamed
+        // Nobody has named them. An audio CD may have been that Blu-ray disc a moment ago.
+        {kVideoDvd, kDataDvd, "DVDVideo", "DVDData"}, {kVideoDvd, kVideoBluRay, "DVDVideo", "BDVideo"},
+        {kAudioCd, kDataBluRay, "", "BIRTHDAY"},
     };
     for (const auto& c : cases) {
         SCOPED_TRACE(testing::Message() << c.from << " to " << c.to);
@@ -717,7 +719,7 @@ TEST(Compilation, KeepsTheNameOfItsFilesWhenTheyGoOnAnotherKindOfDisc)
         Compilation compilation;
         compilation.Replace(CreateEmptyDisc(c.from));
         compilation.SetLabel(c.name);
-        AddFiles(script, compilation, {.paths = {GetDiscFamily(c.from) == DiscFamily::Video ? film : photo}});
+        AddFiles(script, compilation, {.paths = {film}});
         EXPECT_EQ(ChangeDiscType(script, compilation, c.to), LTaskResult::Done);
         EXPECT_EQ(compilation->files.Label(), c.name_then);
     }
