@@ -224,7 +224,7 @@ void FindFilmsThatCameLater(
     const std::string folder = LGetFolderFromPath(file), streams = LMakePath(LGetFolderFromPath(folder), "STREAM");
     LFolderIterator film;
     for (const auto& [place, pattern] :
-        {std::pair(folder, "VTS_*.VOB"), std::pair(streams, "*.m2ts"), std::pair(streams, "*.mts")})
+        {std::pair(folder, "V*TS*.VOB"), std::pair(streams, "*.m2ts"), std::pair(streams, "*.mts")})
         for (bool more = film.Open(place, pattern); more; more = film.Next())
             if (!film.Name().starts_with("._") && !listed.contains(LStrToLower(film.Name())))
                 reasons.push_back(LFormat(

@@ -246,18 +246,19 @@ INSTANTIATE_TEST_SUITE_P(ImageFiles, Outcomes, testing::Values(
             "VTS_02_1.VOB\" isn't complete. Copy its whole folder again, then remove it from the list"},
         .changed = "new.iso"},
     Case{.name = "WhatABlurayFolderLacksThatWasCopiedInPartIsNamed",
-        .prepare = "mkdir -p BDMV/CLIPINF BDMV/STREAM; cp old.iso BDMV/STREAM/00001.m2ts; (printf HDMV0100; "
+        .prepare = "mkdir -p BDMV/CLIPINF BDMV/stream; cp old.iso BDMV/stream/00001.m2ts; (printf HDMV0100; "
                    "head -c 48 /dev/zero; printf '\\1\\0\\0\\0') > BDMV/CLIPINF/00001.clpi;", // tells of 3 GB
         .arguments = "-type databluray -file BDMV -drive ./new.iso -burn",
-        .status = 1, .words = {"BDMV/index.bdmv\" isn't complete", "STREAM/00001.m2ts\" isn't complete"},
+        .status = 1, .words = {"BDMV/index.bdmv\" isn't complete", "stream/00001.m2ts\" isn't complete"},
         .changed = "new.iso"},
     Case{.name = "TheFilmThatCameIntoAVideoFolderAfterItWasAddedIsNamed",
         .prepare = "mkdir VIDEO_TS; (echo \"<OrvelleProject type='7'><Folder name='VIDEO_TS'>\"; "
                    "for name in VIDEO_TS.BUP VIDEO_TS.IFO VTS_01_0.BUP VTS_01_0.IFO VTS_01_1.VOB; do touch VIDEO_TS/$name; "
                    "echo \"<File name='$name'>$PWD/VIDEO_TS/$name</File>\"; done; "
-                   "echo '</Folder></OrvelleProject>') >dvd.ovp; touch VIDEO_TS/VTS_01_2.VOB;",
+                   "echo '</Folder></OrvelleProject>') >dvd.ovp; touch VIDEO_TS/VIDEO_TS.VOB VIDEO_TS/VTS_01_2.VOB;",
         .arguments = "-load dvd.ovp -drive ./new.iso -burn",
-        .status = 1, .words = {"VTS_01_2.VOB\" isn't on the list"}, .changed = "new.iso"},
+        .status = 1, .words = {"VIDEO_TS.VOB\" isn't on the list", "VTS_01_2.VOB\" isn't on the list"},
+        .changed = "new.iso"},
     Case{.name = "ABlurayFolderWhoseFilmsWereCopiedFirstAndNoFurtherIsNamed",
         .prepare = "mkdir -p BDMV/CLIPINF BDMV/PLAYLIST BDMV/STREAM; touch BDMV/index.bdmv BDMV/PLAYLIST/00000.mpls;",
         .arguments = "-type databluray -file BDMV -drive ./new.iso -burn",

@@ -707,10 +707,12 @@ TEST(Compilation, KeepsTheNameOfItsFilesWhenTheyGoOnAnotherKindOfDisc)
         DiskType from, to;
         const char *name, *name_then;
     } cases[] = {
-        {kDataDvd, kDataBluRay, "WEDDING", "WEDDING"}, {kVideoDvd, kVideoBluRay, "WEDDING", "WEDDING"},
+        {kDataDvd, kDataBluRay, "WEDDING", "WEDDING"},
+        {kVideoDvd, kVideoBluRay, "WEDDING", "WEDDING"},
         {kVideoDvd, kDataDvd, "WEDDING", "WEDDING"},
         // Nobody has named them. An audio CD may have been that Blu-ray disc a moment ago.
-        {kVideoDvd, kDataDvd, "DVDVideo", "DVDData"}, {kVideoDvd, kVideoBluRay, "DVDVideo", "BDVideo"},
+        {kVideoDvd, kDataDvd, "DVDVideo", "DVDData"},
+        {kVideoDvd, kVideoBluRay, "DVDVideo", "BDVideo"},
         {kAudioCd, kDataBluRay, "", "BIRTHDAY"},
     };
     for (const auto& c : cases) {

@@ -155,8 +155,10 @@ std::string FindCutBlurayClip(const std::string& information)
     if (!file.IsOpen() || file.Read(head.data(), head.size()) != head.size() || !head.starts_with("HDMV"))
         return {};
 
-    const std::string streams = LMakePath(LGetFolderFromPath(LGetFolderFromPath(information)), "STREAM");
+    const std::string folder = LGetFolderFromPath(LGetFolderFromPath(information));
     LFolderIterator stream;
+    const std::string streams = // in small letters on some discs
+        stream.Open(folder, "STREAM") ? stream.Path() : LMakePath(folder, "STREAM");
     if (!stream.Open(streams, title + ".m2ts") && !stream.Open(streams, title + ".mts")) // of camcorders
         return LMakePath(streams, title + ".m2ts");
     const int64_t size = LOpenToRead(stream.Path()).Size(); // 0 on some shares
