@@ -2,6 +2,7 @@
 
 #include "compilation/adding.h"
 #include "compilation/disc_names.h"
+#include "compilation/file_to_add.h"
 #include "compilation/mp3_disc.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
@@ -9,6 +10,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <optional>
 #include <utility>
 
 namespace {
@@ -86,9 +88,30 @@ bool ConfirmSwitch(LPerson& person, const Compilation& compilation, DiscFamily f
                .if_nobody = kSwitch}) == kSwitch;
 }
 
+// Nothing when the person would rather keep the disc, because the stick with the others is only unplugged.
+std::optional<std::vector<std::string>> FindFilesToMove(LPerson& person, const DiscContent& content)
+{
+    const std::vector<std::string> paths = SourcePaths(content);
+    if (!person.IsThere())
+        return paths;
+    const std::vector<FileToAdd> files = ExamineFiles(person, paths);
+    std::vector<std::string> there, missing;
+    for (const FileToAdd& file : files)
+        if (const std::string reason = FindReasonNotToRead(file); reason.empty())
+            there.push_back(file.path);
+        else
+            missing.push_back(file.path + ": " + reason);
+    if (files.size() < paths.size() || !AcceptsDiscWithout(person, missing))
+        return std::nullopt;
+    return there;
+}
+
 // The new disc is filled beside the old one, and takes its place once it is complete.
 LTaskResult MoveToFamily(LPerson& person, Compilation& compilation, DiskType disk_type)
 {
+    const auto paths = FindFilesToMove(person, compilation.Content());
+    if (!paths)
+        return LTaskResult::Cancelled;
     const DiscFamily family = GetDiscFamily(disk_type);
     Compilation next;
     next.Replace(CreateEmptyDisc(disk_type));
@@ -96,7 +119,7 @@ LTaskResult MoveToFamily(LPerson& person, Compilation& compilation, DiskType dis
         LNobody quiet(&person); // the person knows that unsuitable files go
         const bool takes_all = family == DiscFamily::Data;
         const LTaskResult result = AddFiles(takes_all ? person : quiet, next,
-            {.paths = SourcePaths(compilation.Content()),
+            {.paths = *paths,
                 .title = family == DiscFamily::Video ? "Moving Video Files" : "Add Files",
                 .takes_what_suits = true});
         person.TellLeftOut(quiet.missing, quiet.not_needed);

@@ -43,16 +43,14 @@ static LTaskResult ForEachTrack(LTaskProgress& progress, const std::vector<LAudi
     return LTaskResult::Done;
 }
 
-// Their stick may only be unplugged. Whoever looks at another kind of disc then mustn't lose the list with their
-// titles.
-static bool AcceptsDiscWithout(LPerson& person, const std::vector<std::string>& failed)
+bool AcceptsDiscWithout(LPerson& person, const std::vector<std::string>& failed)
 {
     constexpr int kRemove = 0, kCancel = 1;
     constexpr const char* kQuestion =
-        "Do you want to remove these songs from the list? Otherwise the disc stays an audio CD.\n\n";
+        "Do you want to remove these files from the list? Otherwise the disc stays as it is.\n\n";
     return failed.empty() || !person.IsThere() ||
            person.Ask({.text = kQuestion + Shorten(failed),
-               .caption = "Conversion error",
+               .caption = "Confirm Switch",
                .buttons = {"Remove", "Cancel"},
                .by_return = kCancel,
                .kind = LQuestion::Kind::Warning}) == kRemove;

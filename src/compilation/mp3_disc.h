@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <optional>
 #include <string>
+#include <vector>
 
 // MP3 discs hold a file for each song, which is made of the song where it isn't right as it is.
 
@@ -21,6 +22,10 @@ constexpr int KnownNormalizeLevel(int percent)            // the nearest one tha
 // For an audio CD that becomes an MP3 disc. Songs that can't be converted leave the list, and the person hears of them.
 // Cancelled: all is as it was.
 LTaskResult ConvertTracksToMp3(LPerson& person, Compilation& compilation);
+
+// Before a disc of another kind leaves files out, with the reasons. Their stick may only be unplugged: whoever just
+// looks at that kind mustn't lose the list with its titles.
+bool AcceptsDiscWithout(LPerson& person, const std::vector<std::string>& failed);
 
 // Before the burn: the level may be another one than when the songs were added.
 BurnErrorCode BringMp3FilesToLevel(LPerson& person, Compilation& compilation);

@@ -134,13 +134,15 @@ TEST(Compilation, IsAsItWasWhenAChangeOfItsTypeIsCancelledHalfWay)
 
 TEST(Compilation, AsksBeforeItLosesWhatAPersonHasMade)
 {
-    const auto add_film = [](DiscContent& disc, const char* path, const char* name) {
+    const TemporaryFolder folder;
+    const auto add_film = [&](DiscContent& disc, const char* file, const char* name) {
         VideoTitleEntry film;
-        film.path = path;
+        film.path = MakeFile(folder, file);
         film.name = name;
         disc.films.push_back(film);
     };
-    const auto add_song = [](DiscContent& disc, const char* path) {
+    const auto add_song = [&](DiscContent& disc, const char* file) {
+        const std::string path = MakeFile(folder, file);
         disc.tracks.push_back({.path = path, .name = LGetFileTitle(path), .title = "Song", .artist = {}, .genre = {}});
     };
     const struct {
@@ -150,7 +152,7 @@ TEST(Compilation, AsksBeforeItLosesWhatAPersonHasMade)
     } cases[] = {
         {kVideoDvd, kDataDvd,
             [&](DiscContent& disc) {
-                add_film(disc, "/a.mp4", "The Sea");
+                add_film(disc, "a.mp4", "The Sea");
                 disc.films[0].chapters.Add(60'000);
                 disc.menu_template = LMovieManager::MenuMode::NextTitle;
             },
@@ -158,31 +160,37 @@ TEST(Compilation, AsksBeforeItLosesWhatAPersonHasMade)
             "Data?"},
         {kVideoDvd, kAudioCd,
             [&](DiscContent& disc) {
-                add_film(disc, "/a.mp4", "a");
+                add_film(disc, "a.mp4", "a");
                 disc.films[0].chapters.Add(60'000);
             },
             "Files which are not compatible with the Audio format will be removed from the file list.  The chapters "
             "will be lost.  Are you sure that you want to switch to Audio?"},
         {kVideoDvd, kDataDvd,
             [&](DiscContent& disc) {
-                add_film(disc, "/b.mp4", "b");
-                add_film(disc, "/a.mp4", "a");
+                add_film(disc, "b.mp4", "b");
+                add_film(disc, "a.mp4", "a");
             },
             "The order of the films will be lost."},
         {kVideoDvd, kDataDvd,
             [&](DiscContent& disc) {
-                add_film(disc, "/a.mp4", "a");
-                add_film(disc, "/b.mp4", "b");
+                add_film(disc, "a.mp4", "a");
+                add_film(disc, "b.mp4", "b");
             },
             ""},
         {kAudioCd, kDataCd,
             [&](DiscContent& disc) {
-                add_song(disc, "/a.mp3");
+                add_song(disc, "a.mp3");
                 disc.tracks[0].SetTexts("Song", "Zoë", "");
                 disc.album_title = "Live";
             },
             "The name of the album and the titles of the songs will be lost."},
-        {kAudioCd, kDataCd, [&](DiscContent& disc) { add_song(disc, "/a.mp3"); }, ""},
+        {kAudioCd, kDataCd, [&](DiscContent& disc) { add_song(disc, "a.mp3"); }, ""},
+        {kAudioCd, kDataCd,
+            [&](DiscContent& disc) {
+                add_song(disc, "a.mp3");
+                std::filesystem::remove(disc.tracks[0].path); // or its stick is unplugged
+            },
+            "Do you want to remove these files from the list?"},
         {kDataDvd, kVideoDvd,
             [&](DiscContent& disc) {
                 LFileSystemNode* const folder =
