@@ -211,16 +211,17 @@ bool Adding::ChooseRawFormat(std::string_view section)
     return true;
 }
 
-// What the file tells of its song, for CD-Text and for MP3 discs.
+// What the file tells of its song, for CD-Text and for MP3 discs. What is known already stays when it tells nothing.
 void ReadFacts(LAudioCDTrack& track)
 {
     track.is_mp3 = LIsMP3File(track.path);
     LAudioFileTags tags;
     tags.LeaveOutMarkers();
     tags.ReadByExtension(track.path);
-    track.title = TrimSpaces(tags.Get("TITLE"));
-    track.artist = TrimSpaces(tags.Get("ARTIST"));
-    track.genre = TrimSpaces(tags.Get("GENRE"));
+    for (const auto& [tag, text] :
+        {std::pair("TITLE", &track.title), std::pair("ARTIST", &track.artist), std::pair("GENRE", &track.genre)})
+        if (const std::string told = TrimSpaces(tags.Get(tag)); !told.empty())
+            *text = told;
     if (track.title.empty())
         track.title = track.name;
 }
@@ -576,8 +577,11 @@ static LTaskResult ReopenTrack(LTaskProgress& progress, Compilation& compilation
 {
     LAudioCDTrack track = compilation->tracks[row];
     LSoundSource source;
-    LTaskResult result = LRunThreaded(progress,
-        [&](LTaskProgress& task) { return LOpenAudioFileSource(source, track.path, task, true, track.raw_format); });
+    LTaskResult result = LRunThreaded(progress, [&](LTaskProgress& task) {
+        if (!track.has_own_texts)
+            ReadFacts(track); // its tags may have been corrected
+        return LOpenAudioFileSource(source, track.path, task, true, track.raw_format);
+    });
     if (result != LTaskResult::Done)
         return result;
     track.size = ExamineFile(track.path).size;

@@ -219,6 +219,20 @@ TEST_F(Mp3Disc, HasTheTitlesThatItsSongsWereGivenAfterTheFirstOne)
     EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
     EXPECT_EQ(texts(0), "New name\n");
     EXPECT_EQ(texts(1), "Right title,Zoë\n");
+
+    const auto change_tags = [&](size_t row, const std::string& how) { // by another program
+        const std::string song = compilation->tracks[row].path, old = folder / "old" + song.substr(song.rfind('.'));
+        std::filesystem::rename(song, old);
+        OutputOf("ffmpeg -v error -y -i " + old + " " + how + " -c copy " + song);
+        LNullTaskProgress progress;
+        EXPECT_EQ(ReopenRow(progress, compilation, row), LTaskResult::Done);
+    };
+    change_tags(0, "-metadata title=Corrected");
+    change_tags(1, "-metadata title=Corrected");
+    EXPECT_EQ(texts(0), "Corrected\n");
+    EXPECT_EQ(texts(1), "Right title,Zoë\n") << "the person's own words";
+    change_tags(0, "-map_metadata -1"); // some sound editors don't know them
+    EXPECT_EQ(texts(0), "Corrected\n");
 }
 
 TEST_F(Mp3Disc, LooksAgainAtASongThatHadTheRightLevel)
