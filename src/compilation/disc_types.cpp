@@ -171,27 +171,39 @@ LTaskResult ChangeWithinFamily(LPerson& person, Compilation& compilation, DiskTy
     if (compilation->disk_type == kAudioCd && disk_type != kAudioCd)
         if (const LTaskResult result = ConvertTracksToMp3(person, compilation); result != LTaskResult::Done)
             return result;
-    const DiskType before = compilation->disk_type;
     compilation.SetDiskType(disk_type);
-    if (!HaveSameDefaultDiscName(before, disk_type))
-        compilation.SetLabel(GetDefaultDiscName(disk_type));
     for (LFileSystemNode* file : too_large)
         compilation.RemoveFile(*file);
     return LTaskResult::Done;
 }
 
-// What it is called as another kind of disc. Empty when it has no files yet, or was an audio CD, which has no name:
-// then the usual one will do.
+// What it is called as another kind of disc. The usual name may be that of last year's disc: it is for those without
+// files, and for those that were an audio CD, which has no name.
 std::string FindNextName(const DiscContent& content, DiskType disk_type)
 {
     const auto ours = [](DiskType type) { return GetDiskTypeFacts(type).usual_name.ours; };
     const std::string& name = content.files.Label();
-    if (content.IsEmpty() || content.disk_type == kAudioCd)
-        return {};
+    if (HaveSameDefaultDiscName(content.disk_type, disk_type))
+        return name;
+    if (content.IsEmpty() || content.disk_type == kAudioCd || disk_type == kAudioCd)
+        return GetDefaultDiscName(disk_type);
     return name == ours(content.disk_type) ? ours(disk_type) : name; // "DVDData" would be wrong on a CD
 }
 
 } // namespace
+
+bool AcceptsDiscWithout(LPerson& person, const std::vector<std::string>& failed)
+{
+    constexpr int kRemove = 0, kCancel = 1;
+    constexpr const char* kQuestion =
+        "Do you want to remove these files from the list? Otherwise the disc stays as it is.\n\n";
+    return failed.empty() || !person.IsThere() ||
+           person.Ask({.text = kQuestion + Shorten(failed),
+               .caption = "Confirm Switch",
+               .buttons = {"Remove", "Cancel"},
+               .by_return = kCancel,
+               .kind = LQuestion::Kind::Warning}) == kRemove;
+}
 
 LTaskResult ChangeDiscType(LPerson& person, Compilation& compilation, DiskType disk_type)
 {
@@ -204,8 +216,8 @@ LTaskResult ChangeDiscType(LPerson& person, Compilation& compilation, DiskType d
         result = MoveToFamily(person, compilation, disk_type);
     else
         result = LTaskResult::Cancelled;
-    if (result == LTaskResult::Done && !next_name.empty() && disk_type != kAudioCd)
-        compilation.SetLabel(next_name); // the usual one may be that of last year's disc
+    if (result == LTaskResult::Done)
+        compilation.SetLabel(next_name);
     RememberDiscType(compilation->disk_type);
     return result;
 }

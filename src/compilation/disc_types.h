@@ -8,6 +8,10 @@
 // Cancelled: everything is as it was.
 LTaskResult ChangeDiscType(LPerson& person, Compilation& compilation, DiskType disk_type);
 
+// Before a disc of another kind leaves files out, with the reasons. Their stick may only be unplugged: whoever just
+// looks at that kind mustn't lose the list with its titles.
+bool AcceptsDiscWithout(LPerson& person, const std::vector<std::string>& failed);
+
 DiskType GetLastDiscType(DiscFamily family); // the one last used
 void RememberDiscType(DiskType disk_type);
 DiscContent CreateEmptyDisc(DiskType disk_type);

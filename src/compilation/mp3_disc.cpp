@@ -1,5 +1,6 @@
 #include "compilation/mp3_disc.h"
 
+#include "compilation/disc_types.h"
 #include "compilation/file_to_add.h"
 #include "discrec/filesystems/item_names.h"
 #include "discrec/writejobs/mp3_file.h"
@@ -41,19 +42,6 @@ static LTaskResult ForEachTrack(LTaskProgress& progress, const std::vector<LAudi
             return result;
     }
     return LTaskResult::Done;
-}
-
-bool AcceptsDiscWithout(LPerson& person, const std::vector<std::string>& failed)
-{
-    constexpr int kRemove = 0, kCancel = 1;
-    constexpr const char* kQuestion =
-        "Do you want to remove these files from the list? Otherwise the disc stays as it is.\n\n";
-    return failed.empty() || !person.IsThere() ||
-           person.Ask({.text = kQuestion + Shorten(failed),
-               .caption = "Confirm Switch",
-               .buttons = {"Remove", "Cancel"},
-               .by_return = kCancel,
-               .kind = LQuestion::Kind::Warning}) == kRemove;
 }
 
 LTaskResult ConvertTracksToMp3(LPerson& person, Compilation& compilation)

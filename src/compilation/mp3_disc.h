@@ -23,10 +23,6 @@ constexpr int KnownNormalizeLevel(int percent)            // the nearest one tha
 // Cancelled: all is as it was.
 LTaskResult ConvertTracksToMp3(LPerson& person, Compilation& compilation);
 
-// Before a disc of another kind leaves files out, with the reasons. Their stick may only be unplugged: whoever just
-// looks at that kind mustn't lose the list with its titles.
-bool AcceptsDiscWithout(LPerson& person, const std::vector<std::string>& failed);
-
 // Before the burn: the level may be another one than when the songs were added.
 BurnErrorCode BringMp3FilesToLevel(LPerson& person, Compilation& compilation);
 
