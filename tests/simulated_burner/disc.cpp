@@ -62,6 +62,8 @@ bool Disc::Load(const std::string& folder)
             tracks.push_back(track);
         } else if (key == "fail-at") {
             words >> fail_at;
+        } else if (key == "lasts") {
+            words >> lasts;
         } else if (key == "forgets") {
             words >> forgets;
         } else if (key == "scratch") {
@@ -108,6 +110,8 @@ void Disc::Save() const
              << (track.pause ? " " + std::to_string(track.pause) : "") << "\n";
     if (fail_at >= 0)
         file << "fail-at " << fail_at << "\n";
+    if (lasts >= 0)
+        file << "lasts " << lasts << "\n";
     if (forgets >= 0)
         file << "forgets " << forgets << "\n";
     if (scratch >= 0)

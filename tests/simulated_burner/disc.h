@@ -48,6 +48,7 @@ public:
     bool is_unclosed = false;  // the last session, of which the table of contents tells nothing then
 
     int32_t fail_at = -1; // writing this block fails
+    int lasts = -1;       // so often the first block can be written, which the recorder notices late; -1: for ever
     int32_t forgets = -1; // this block comes back changed
     int32_t scratch = -1; // this block and those behind it cannot be read
     int32_t scratch_length = 1;

@@ -6,6 +6,7 @@
 #include <sys/stat.h>
 #include <thread>
 #include <unistd.h>
+#include <utility>
 
 namespace {
 
@@ -631,6 +632,8 @@ Sense Recorder::Write(int32_t block, int32_t count, const uint8_t* data, size_t 
     bool is_audio = size / count == 2352;
     if (m_disc.fail_at >= 0 && block <= m_disc.fail_at && block + count > m_disc.fail_at)
         return kWriteError;
+    if (block == 0 && m_disc.lasts >= 0)
+        m_has_failed = m_disc.lasts-- == 0;
     if (block + count > m_disc.capacity)
         return kOutOfRange;
     if (block >= 0)
@@ -716,6 +719,8 @@ Sense Recorder::TakeCueSheet(const uint8_t* data, size_t size)
 
 Sense Recorder::Flush()
 {
+    if (std::exchange(m_has_failed, false))
+        return kWriteError;
     const bool track_by_track = m_disc.type->is_cd && (m_write_parameters[2] & 0xf) == 1;
     if (!m_cue_sheet.empty()) {
         for (Track& track : m_cue_sheet) {

@@ -68,6 +68,8 @@ private:
     int32_t m_written_to = 0;
     std::vector<uint8_t> m_lead_in;
 
+    bool m_has_failed = false; // to write what is in its buffer
+
     bool m_is_growing = false; // from the format command until the session is closed
 
     // The track being written, and whether another one may follow it in the same session.

@@ -186,6 +186,12 @@ bool DiscWriter::formatWhereNeeded(Drive& drive)
 
 namespace {
 
+// A drive may tell only when it empties its buffer that a block can't be written; libburn doesn't count that.
+bool isWritten(burn_drive* drive, off_t start, char* bytes, off_t size)
+{
+    return burn_random_access_write(drive, start, bytes, size, 1) == 1 && burn_drive_wrote_well(drive);
+}
+
 // What a disc begins with whose blocks can be written at any time. Until all others are there it has zeros in its
 // place: where the writing breaks off, the disc is blank, and shows no files that it doesn't hold.
 class Beginning {
@@ -212,8 +218,8 @@ public:
     bool write(burn_drive* drive)
     {
         const off_t first = std::min<off_t>(kCluster * kDataBlock, m_bytes.size()), rest = m_bytes.size() - first;
-        return first == 0 || (burn_random_access_write(drive, first, m_bytes.data() + first, rest, 1) == 1 &&
-                                 burn_random_access_write(drive, 0, m_bytes.data(), first, 1) == 1);
+        return first == 0 || (isWritten(drive, first, m_bytes.data() + first, rest) &&
+                                 isWritten(drive, 0, m_bytes.data(), first));
     }
 
 private:
