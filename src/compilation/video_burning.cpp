@@ -147,10 +147,12 @@ bool AskForAnotherDisc(LPerson& person, const BurnOrder& order, const BurnErrorC
 {
     // A used disc is asked for another one anyway.
     const bool has_failed = !(result == kNoErrors) && !(result == kCanceled) && !(result == kDiscNotEmpty);
+    const std::string reason = result == kVerificationFailed && !result.message.empty()
+                                   ? result.message
+                                   : LFormat("%s.", BurnErrorCode::GetCodeMessage(result.code));
     constexpr int kRetry = 0, kCancel = 1;
     return has_failed && person.IsThere() && !order.IsForImage() &&
-           person.Ask({.text = LFormat("%s.\n\nBurn failed, would you like to insert a new disc and try again?",
-                           BurnErrorCode::GetCodeMessage(result.code)),
+           person.Ask({.text = LFormat("%s\n\nBurn failed, would you like to insert a new disc and try again?", reason),
                .caption = "Confirmation",
                .buttons = {"Retry", "Cancel"},
                .if_nobody = kCancel}) == kRetry;

@@ -133,6 +133,10 @@ LTaskResult DiscBurn::WriteBlocks(int64_t block_count, std::string source_on_dis
         IdentifyRewritableDisc(m_progress, m_device, m_any_job.written); // before the tray opens
     if (result == LTaskResult::Done && m_settings.Verify)
         result = Verify();
+    if (result == LTaskResult::Failed && m_came_back_empty) // whoever sees the tray open may put in the next disc
+        Fail(kVerificationFailed,
+            "The disc in the drive is empty. If it is the one that was just written, do not rely on it. If it is "
+            "another one, nothing was compared.");
     if (m_settings.CDLoadEject)
         MoveTray(m_progress, m_settings.CDDrive, false);
     return result;
@@ -195,5 +199,6 @@ LTaskResult DiscBurn::ReopenTray()
         if (m_progress.Wait(500))
             return Cancel();
     }
+    m_came_back_empty = result == LTaskResult::Done && disc.isBlank;
     return result;
 }

@@ -584,6 +584,19 @@ TEST(DataBurnJob, ADiscThatForgetsIsNeverCalledGood)
     EXPECT_EQ(job.result.code, kVerificationFailed);
 }
 
+TEST(DataBurnJob, IsNotBlamedForTheNextDiscThatComesTooEarly)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r");
+    burner.InsertNext("type dvd+r"); // once the tray opens for the comparison
+    Compilation compilation;
+    LNullTaskProgress progress;
+    DataBurnJob job = ToDisc(compilation);
+    job.settings.CDLoadEject = job.is_attended = true;
+    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
+    EXPECT_THAT(job.result.message, testing::HasSubstr("If it is another one, nothing was compared"));
+}
+
 TEST(DataBurnJob, WritesImageFiles)
 {
     TemporaryFolder folder;
