@@ -28,7 +28,7 @@ void OutputFileSink::Fail(const std::string& reason)
 
 bool OutputFileSink::StartFile(const std::string& path)
 {
-    if (HasFailed())
+    if (HasFailed() || !Check(m_current.Close())) // a full share may tell so only now
         return false;
     m_files.push_back({path, platform::replacementOf(path)});
     m_file_size = 0;

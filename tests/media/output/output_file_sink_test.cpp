@@ -7,6 +7,7 @@
 
 #include <cstring>
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 namespace {
 
@@ -62,6 +63,14 @@ TEST(OutputFileSink, RemembersAFailure)
     EXPECT_FALSE(nowhere.Finish());
     EXPECT_EQ(nowhere.GetFailureReason(),
         "\"" + (folder / "missing/film") + "\" can't be written: No such file or directory.");
+
+    for (const bool has_next : {false, true}) { // a share may tell only when a file is closed that it is full
+        OutputFileSink lost(folder / "film");
+        EXPECT_TRUE(lost.Write("x", 1));
+        close(std::stoi(lost.GetOpenPath().substr(strlen("/proc/self/fd/"))));
+        EXPECT_FALSE(has_next ? lost.StartFile(folder / "next") : lost.Finish());
+        EXPECT_THAT(lost.GetFailureReason(), testing::StartsWith("\"" + (folder / "film") + "\" can't be written"));
+    }
 
     OnSmallVolume(100'000, [](const std::string& full) {
         {
