@@ -66,6 +66,8 @@ bool Disc::Load(const std::string& folder)
             words >> lasts;
         } else if (key == "forgets") {
             words >> forgets;
+        } else if (key == "taken-at") {
+            words >> taken_at;
         } else if (key == "scratch") {
             words >> scratch;
             if (!(words >> scratch_length))
@@ -114,6 +116,8 @@ void Disc::Save() const
         file << "lasts " << lasts << "\n";
     if (forgets >= 0)
         file << "forgets " << forgets << "\n";
+    if (taken_at >= 0)
+        file << "taken-at " << taken_at << "\n";
     if (scratch >= 0)
         file << "scratch " << scratch << " " << scratch_length << "\n";
     if (speed)

@@ -8,8 +8,8 @@
 // holds its data blocks of 2048 bytes, "disc.audio" its audio blocks of 2352 and "disc.cdtext" its packs of texts. A
 // test puts a disc in by writing these files, also while the program runs, and reads them afterwards. A file
 // "tray-open" beside them is an open tray, and with a file "laptop" only a hand can close it. A file "forbidden" keeps
-// the user from the drive. When the tray opens, a hand puts in the disc that lies in a folder "next", once, and what
-// was there goes to a folder "before".
+// the user from the drive, and with a file "unplugged" it is gone. When the tray opens, a hand puts in the disc that
+// lies in a folder "next", once, and what was there goes to a folder "before".
 struct DiscType {
     const char* name;
     uint16_t profile; // as the recorder tells it
@@ -50,6 +50,7 @@ public:
     int32_t fail_at = -1; // writing this block fails
     int lasts = -1;       // so often the first block can be written, which the recorder notices late; -1: for ever
     int32_t forgets = -1; // this block comes back changed
+    int32_t taken_at = -1; // somebody takes the disc out when this block is read
     int32_t scratch = -1; // this block and those behind it cannot be read
     int32_t scratch_length = 1;
     int speed = 0; // blocks a second; 0: as fast as they come

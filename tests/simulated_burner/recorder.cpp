@@ -574,6 +574,10 @@ Sense Recorder::ReadBlocks(int32_t block, int32_t count, bool is_audio, uint8_t*
         return kOutOfRange;
     if (m_disc.formatted_to >= 0 && block + count > m_disc.formatted_to)
         return kOutOfRange;
+    if (m_disc.taken_at >= block && m_disc.taken_at < block + count) {
+        std::ofstream(m_folder + "/tray-open").put('\n');
+        return kTrayOpen;
+    }
     if (m_disc.scratch >= 0 && m_disc.scratch + m_disc.scratch_length > block && m_disc.scratch < block + count)
         return kReadError;
     if (!m_disc.type->is_overwritable) {

@@ -59,6 +59,11 @@ bool IsOtherDevice(const char* path)
            !RecorderAt(path);
 }
 
+bool IsUnplugged(int recorder)
+{
+    return access((FolderOf(recorder) + "/unplugged").c_str(), F_OK) == 0;
+}
+
 // A recorder's folder "mounted" stands for its disc as the desktop shows it. 0 for files elsewhere.
 int RecorderWith(const std::string& path)
 {
@@ -154,6 +159,10 @@ int Open(const char* path, int flags, mode_t mode)
     if (!recorder) {
         WaitForFolder(path);
         return real(Redirected(path).c_str(), flags, mode);
+    }
+    if (IsUnplugged(recorder)) {
+        errno = ENOENT;
+        return -1;
     }
     if (access((FolderOf(recorder) + "/forbidden").c_str(), F_OK) == 0) {
         errno = EACCES;
@@ -348,6 +357,10 @@ int ioctl(int descriptor, unsigned long request, ...)
     const int recorder = RecorderAt(descriptor);
     if (!recorder)
         return real(descriptor, request, argument);
+    if (IsUnplugged(recorder)) {
+        errno = ENODEV;
+        return -1;
+    }
     if (request == SG_IO)
         return Execute(static_cast<sg_io_hdr*>(argument), FolderOf(recorder));
     if (request == CDROM_DRIVE_STATUS)

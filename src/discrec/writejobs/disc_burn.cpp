@@ -131,15 +131,30 @@ LTaskResult DiscBurn::WriteBlocks(int64_t block_count, std::string source_on_dis
     }
     if (result == LTaskResult::Done)
         IdentifyRewritableDisc(m_progress, m_device, m_any_job.written); // before the tray opens
-    if (result == LTaskResult::Done && m_settings.Verify)
+    if (result == LTaskResult::Done && m_settings.Verify) {
         result = Verify();
-    if (result == LTaskResult::Failed && m_came_back_empty) // whoever sees the tray open may put in the next disc
-        Fail(kVerificationFailed,
-            "The disc in the drive is empty. If it is the one that was just written, do not rely on it. If it is "
-            "another one, nothing was compared.");
+        if (result == LTaskResult::Failed)
+            ExplainFailedComparison();
+    }
     if (m_settings.CDLoadEject)
         MoveTray(m_progress, m_settings.CDDrive, false);
     return result;
+}
+
+// Whoever sees the tray move may take the disc out, or put in the next one.
+void DiscBurn::ExplainFailedComparison()
+{
+    BurnErrorCode verdict = m_result;
+    platform::DiscState disc;
+    const LTaskResult answer = AskForDisc(disc);
+    if (answer == LTaskResult::Failed && (m_result == kNoDisc || m_result == kDriveNotResponding))
+        verdict = BurnErrorCode(
+            kVerificationFailed, "The disc was written, but taken out or disconnected before all of it was compared.");
+    else if (answer == LTaskResult::Done && disc.isBlank)
+        verdict = BurnErrorCode(kVerificationFailed,
+            "The disc in the drive is empty. If it is the one that was just written, do not rely on it. If it is "
+            "another one, nothing was compared.");
+    m_result = verdict;
 }
 
 static void ShowWriting(LTaskProgress& progress, const platform::WriteState& state)
@@ -199,6 +214,5 @@ LTaskResult DiscBurn::ReopenTray()
         if (m_progress.Wait(500))
             return Cancel();
     }
-    m_came_back_empty = result == LTaskResult::Done && disc.isBlank;
     return result;
 }

@@ -57,11 +57,11 @@ protected:
     int m_speed = 0;                           // for the disc in the drive
     std::shared_ptr<DiscImageStream> m_stream; // of what goes on the disc
     bool m_had_to_be_closed = false;           // though it was to stay open
-    bool m_came_back_empty = false;            // what the reopened tray holds
 
 private:
     LTaskResult PrepareDisc(int64_t block_count, std::string source_on_disc);
     LTaskResult FindReasonNotToErase(std::string source_on_disc);
+    void ExplainFailedComparison();
 
     DiscBurnJob& m_any_job;
     std::span<const char> m_part; // what the stream gave and nobody has taken yet

@@ -13,6 +13,7 @@ int CodeOfFailure(const platform::WriteResult& result, int without_disc, int oth
 {
     return result.how == platform::WriteResult::discInUse    ? kDiscInUse
            : result.how == platform::WriteResult::driveInUse ? kDriveNotOpened
+           : result.how == platform::WriteResult::driveGone  ? kDriveNotResponding
            : result.sense.isNoDisc()                         ? without_disc
                                                              : otherwise;
 }

@@ -107,8 +107,11 @@ void DiscWriter::start(std::function<bool(Drive&)> work)
                 m_result.how = WriteResult::cancelled;
             if (m_result.how == WriteResult::failed) {
                 takeReason(m_result);
-                if (ScsiDevice other; !drive.infos && !other.openAlone(m_device) && errno == EBUSY)
+                ScsiDevice other;
+                if (!drive.infos && !other.openAlone(m_device) && errno == EBUSY)
                     m_result.how = WriteResult::driveInUse;
+                else if (!other.isOpen() && !other.open(m_device) && errno != EACCES)
+                    m_result.how = WriteResult::driveGone;
             }
         }
         setPhase(WriteState::done);

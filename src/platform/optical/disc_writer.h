@@ -42,7 +42,7 @@ struct WriteState {
 
 struct WriteResult {
     // In use by another program: it has files of the disc open, or the drive itself.
-    enum How { succeeded, cancelled, failed, discInUse, driveInUse } how = failed;
+    enum How { succeeded, cancelled, failed, discInUse, driveInUse, driveGone } how = failed;
     std::string reason; // as the drive or its library tells it
     SenseData sense;
     // Some discs are written in one go, such as a DVD-RW that was erased the quick way, and can't stay open.
