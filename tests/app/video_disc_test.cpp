@@ -89,6 +89,26 @@ TEST_F(VideoDisc, SuitsItsFirstFilm)
     LSettings::DeleteValue("VideoOutput", "VOB_WideScreen");
 }
 
+TEST_F(VideoDisc, HasTheHighNotesOfItsFilms)
+{
+    const std::string image = m_folder / "disc.iso";
+    const std::string film = MakeFilm(m_folder / "film.mkv", 2, "-f lavfi -i sine=f=12000:d=2 -c:a flac");
+    const auto are_there = [&] {
+        const Outcome run = Orvelle("-type videodvd -drive " + image + " -file " + film + " -hide -burn -exit");
+        EXPECT_EQ(run.status, 0) << run.output;
+        return std::stod(OutputOf("7z e -so " + image +
+                                  " VIDEO_TS/VTS_01_1.VOB | ffmpeg -i - -vn -af volumedetect "
+                                  "-f null - 2>&1 | sed -n 's/.*mean_volume: //p'")) > -30;
+    };
+    EXPECT_TRUE(are_there());
+    LSettings::SetInt("VideoOutput", "VOB_AudioBitrate", 96); // as an earlier version stored it
+    EXPECT_TRUE(are_there());
+    LSettings::SetInt("VideoOutput", "VOB_Quality", 2); // the person decides
+    EXPECT_FALSE(are_there());
+    LSettings::DeleteValue("VideoOutput", "VOB_AudioBitrate");
+    LSettings::DeleteValue("VideoOutput", "VOB_Quality");
+}
+
 TEST_F(VideoDisc, BecomesABlurayImage)
 {
     const std::string image = m_folder / "disc.iso";

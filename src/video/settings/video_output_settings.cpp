@@ -268,6 +268,9 @@ void VideoOutputSettings::Load()
     SetDefaults();
     Reader reader(section);
     ForAllKeys(*this, reader);
+    constexpr int32_t kCustom = 2, kOfEarlierVersions = 96;
+    if (vob.quality != kCustom && vob.audio_bitrate == kOfEarlierVersions)
+        vob.audio_bitrate = Vob().audio_bitrate;
 }
 
 void VideoOutputSettings::Save() const

@@ -148,7 +148,7 @@ struct VideoOutputSettings {
         int32_t video_codec = kCodecMpeg2;
         int32_t average_bitrate = 4000;
         int32_t max_bitrate = 9000;
-        int32_t audio_bitrate = 96;
+        int32_t audio_bitrate = 192; // with 96, FFmpeg leaves out all notes above 7 kHz
         int32_t channels = 2;
         bool pal = false; // otherwise NTSC
         bool two_pass = false;

@@ -47,7 +47,7 @@ TEST(EncoderParams, FollowTheFormat)
         {VideoFormat::Flv, nothing, kCodecH264, kCodecAac, 0, 44100, 0},
         {VideoFormat::Flv, [](auto& s) { s.generic.video_codec = kCodecFlashVideo; }, kCodecFlashVideo, kCodecAac, 0,
             22050, 1},
-        {VideoFormat::Vob, nothing, kCodecMpeg2, kCodecAc3, 96, 48000, 2},
+        {VideoFormat::Vob, nothing, kCodecMpeg2, kCodecAc3, 192, 48000, 2},
         {VideoFormat::M2ts, nothing, kCodecH264, kCodecPcmBluray, 0, 96000, 2},
         {VideoFormat::Hls, nothing, kCodecH264, kCodecAac, 0, 22050, 0},
         {VideoFormat::Xvid, nothing, kCodecMpeg4, kCodecAc3, 0, 0, 0},

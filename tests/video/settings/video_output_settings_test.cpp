@@ -74,7 +74,7 @@ const std::vector<Format> kFormats = {
     {VideoFormat::Mov, {{"VIDEO_CODEC_MOV", "28"}, {"AUDIO_CODEC_MOV", "86018"}}, true},
     {VideoFormat::Flv, {{"VIDEO_CODEC_FLV", "28"}, {"AUDIO_CODEC_FLV", "86018"}}, true},
     {VideoFormat::Vob, {{"VOB_VideoCodec", "2"}, {"VOB_AverageBitrate", "4000"}, {"VOB_MaximumBitrate", "9000"},
-                           {"VOB_AudioBitrate", "96"}, {"VOB_Channels", "2"}, {"VOB_PAL", "0"}, {"VOB_TwoPass", "0"},
+                           {"VOB_AudioBitrate", "192"}, {"VOB_Channels", "2"}, {"VOB_PAL", "0"}, {"VOB_TwoPass", "0"},
                            {"VOB_Quality", "0"}, {"VOB_WideScreen", "0"}, {"VOB_Interlaced", "0"}}},
     {VideoFormat::Dpg, {{"DPG_AverageBitrate", "256"}, {"DPG_MaximumBitrate", "512"}}},
     {VideoFormat::Swf, {{"VIDEO_CODEC_SWF", "22"}, {"AUDIO_CODEC_SWF", "86017"}}, true},
@@ -175,7 +175,7 @@ TEST(VideoOutputSettings, LeaveOutNumbersThatNoDialogTakes)
     struct {
         const char* key;
         int32_t stored, expected;
-    } const cases[] = {{"VOB_AudioBitrate", 20000, 96}, {"VOB_AudioBitrate", 384, 384}, {"VOB_AudioBitrate", -1, 96},
+    } const cases[] = {{"VOB_AudioBitrate", 20000, 192}, {"VOB_AudioBitrate", 384, 384}, {"VOB_AudioBitrate", -1, 192},
         {"VOB_AverageBitrate", 9001, 4000}, {"VOB_MaximumBitrate", 0, 9000}, {"VOB_Quality", 7, 0}};
     for (const auto& c : cases) {
         const std::string section = std::string("Wrong") + c.key;
