@@ -80,7 +80,7 @@ std::optional<BurnErrorCode> FindReasonNotToAuthor(LPerson& person, const DiscCo
     if (platform::freeBytes(LGetTempFolder()) < SizeOnDisc(content) * (*is_beside ? 2 : 1))
         return refuse(kNoHardDriveSpace, "Orvelle Disc Burning",
             "There is not enough space in the temporary data folder to author the disc.  Please free up some space, or "
-            "select a different temporary data folder in Options.",
+            "select a different temporary data folder in Settings.",
             "There is not enough space in the temporary data folder to author the disc");
     return std::nullopt;
 }
