@@ -3,6 +3,7 @@
 #include "compilation/capacity.h"
 #include "compilation/disc_sources.h"
 #include "compilation/disc_types.h"
+#include "compilation/late_files.h"
 #include "compilation/mp3_disc.h"
 #include "compilation/music_burning.h"
 #include "compilation/video_burning.h"
@@ -488,6 +489,8 @@ BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
     if (const std::optional<BurnErrorCode> reason = FindReasonNotToBurn(person, compilation, order))
         return *reason;
     DiskType disk_type = compilation->disk_type;
+    if (!AcceptsFoldersAsListed(person, compilation))
+        return kCanceled;
     if (!CheckVideoFolder(person, compilation, order, disk_type))
         return kCanceled;
 

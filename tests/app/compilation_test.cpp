@@ -1279,6 +1279,15 @@ TEST_F(CompilationForADisc, IsNotBurnedWithoutAMissingFileThatNobodyHasLeftOut)
     Answer({"Burn", "OK"});
     window.OnCommand(kBurnDisc, 0);
     EXPECT_FALSE(files::exists(burner.Data()));
+
+    const files::path photos = files::path(Make("photos/first")).parent_path();
+    files::last_write_time(photos, files::last_write_time(photos) - std::chrono::seconds(9));
+    Run({photos});
+    Make("photos/second");
+    burner.Insert("type dvd+r");
+    Answer({kReturn}); // it isn't on the list
+    window.OnCommand(kBurnDisc, 0);
+    EXPECT_FALSE(files::exists(burner.Data()));
 }
 
 TEST_F(CompilationForADisc, LosesItsBootSectorsOnlyWhenThePersonSaysSo)

@@ -2,6 +2,7 @@
 #include "compilation/adding.h"
 #include "compilation/capacity.h"
 #include "compilation/disc_types.h"
+#include "compilation/late_files.h"
 #include "compilation/project.h"
 #include "foundation/files/file.h"
 #include "foundation/files/folders.h"
@@ -412,6 +413,43 @@ TEST(Compilation, FoldersKeepTheirNamesAndTimes)
     EXPECT_EQ(Names(*opened->files.GetRoot()), Names(*saved->files.GetRoot()));
     for (const auto& opened_folder : opened->files.GetRoot()->GetChildren())
         EXPECT_EQ(opened_folder->Time(), kTime);
+}
+
+TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
+{
+    struct Case {
+        const char* name;
+        const char* meanwhile; // in the folder
+        const char* asks_for;  // null: nobody is asked
+    };
+    for (const Case& c : {
+             Case{"nothing", "true", nullptr},
+             {"still copied", "touch day1/z.jpg; touch -d 2020-01-01 day1", "/holiday/day1/z.jpg"},
+             {"moved there", "mv ../old.jpg .", "/holiday/old.jpg"},
+             {"another folder", "mkdir day2; touch day2/a.jpg", "/holiday/day2"},
+             {"saved again", "echo more >new; mv new day1/a.jpg", nullptr},
+             {"open in an office program", "touch .~lock.a.odt# a.odt~", nullptr},
+             {"the project", "mv ../disc.ovp .", nullptr},
+         }) {
+        SCOPED_TRACE(c.name);
+        const TemporaryFolder folder;
+        MakeFile(folder, "holiday/day1/a.jpg");
+        MakeFile(folder, "holiday/day1/not wanted.jpg");
+        MakeFile(folder, "old.jpg");
+        MakeFile(folder, "disc.ovp");
+        OutputOf("cd " + folder.Path() + " && touch -d '-9 seconds' holiday holiday/day1");
+        Person person(1);
+        Compilation compilation;
+        compilation.Replace(CreateEmptyDisc(kDataDvd));
+        ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "holiday"}}), LTaskResult::Done);
+        compilation.SetProject(ProjectFile(folder / "holiday/disc.ovp"));
+
+        OutputOf("cd " + (folder / "holiday") + " && " + c.meanwhile);
+        EXPECT_EQ(AcceptsFoldersAsListed(person, compilation), !c.asks_for);
+        EXPECT_THAT(person.read, HasSubstr(c.asks_for ? c.asks_for : ""));
+        LNobody script;
+        EXPECT_TRUE(AcceptsFoldersAsListed(script, compilation));
+    }
 }
 
 TEST(Compilation, AFolderDoesNotGoIntoItself)

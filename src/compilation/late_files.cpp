@@ -1,0 +1,84 @@
+#include "compilation/late_files.h"
+
+#include "compilation/file_to_add.h"
+#include "foundation/files/file_state.h"
+#include "foundation/files/folder_iterator.h"
+#include "foundation/texts/text_utilities.h"
+#include "foundation/threads/run_or_leave.h"
+
+#include <memory>
+#include <set>
+#include <string_view>
+#include <vector>
+
+namespace {
+
+struct ListedFolder {
+    std::string path;
+    time_t time; // of its last change before it was added
+};
+
+// Or for programs: locks and copies beside the files that they have open.
+bool IsHidden(std::string_view name)
+{
+    return name.starts_with(".") || name.starts_with("~") || name.ends_with("~");
+}
+
+// Those of films tell themselves what they lack.
+bool IsOfFilms(std::string_view name)
+{
+    return LCompareNoCase(name, "VIDEO_TS") == 0 || LCompareNoCase(name, "BDMV") == 0;
+}
+
+void Collect(const LFileSystemNode& folder, std::vector<ListedFolder>& folders, std::set<std::string>& listed)
+{
+    for (const auto& child : folder.GetChildren()) {
+        listed.insert(child->SourcePath());
+        if (!child->IsFolder() || IsHidden(child->Name()) || IsOfFilms(child->Name()))
+            continue;
+        if (child->SourcePath().starts_with("/")) // else it is one of the disc's own, or a project's
+            folders.push_back({child->SourcePath(), child->Time()});
+        Collect(*child, folders, listed);
+    }
+}
+
+void FindLateFiles(const ListedFolder& folder, const std::set<std::string>& listed, std::vector<std::string>& late)
+{
+    struct stat now;
+    if (stat(folder.path.c_str(), &now) != 0 || now.st_mtime == folder.time)
+        return;
+    LFolderIterator file;
+    for (bool more = file.Open(folder.path); more; more = file.Next())
+        if (!IsHidden(file.Name()) && !listed.contains(file.Path()) && !LIsOlderThanProgram(file.Path()))
+            late.push_back(file.Path());
+}
+
+} // namespace
+
+bool AcceptsFoldersAsListed(LPerson& person, const Compilation& compilation)
+{
+    if (!person.IsThere() || WantsCreationTime()) // the folders tell nothing of their changes then
+        return true;
+    std::vector<ListedFolder> folders;
+    std::set<std::string> listed = {compilation.ProjectPath()};
+    Collect(*compilation->files.GetRoot(), folders, listed);
+    const auto late = std::make_shared<std::vector<std::string>>();
+    const auto look = [folders, listed, late](LTaskProgress& progress) {
+        for (const ListedFolder& folder : folders)
+            if (!progress.IsCancelled())
+                FindLateFiles(folder, listed, *late);
+        return LTaskResult::Done;
+    };
+    if (LRunOrLeave(person, "Looking at the folders", look) != LTaskResult::Done)
+        return false;
+    constexpr int kBurn = 0, kCancel = 1;
+    return late->empty() ||
+           person.Ask({.text = LFormat("Folders have changed since you added them. These aren't on the list:\n\n%s\n\n"
+                                       "Do you want to burn the disc without them? Otherwise remove their folders from "
+                                       "the list and add them again.",
+                           Shorten(*late)),
+               .caption = "Files Are Missing",
+               .buttons = {"Burn", "Cancel"},
+               .by_return = kCancel,
+               .kind = LQuestion::Kind::Warning}) == kBurn;
+}
