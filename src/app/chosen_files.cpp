@@ -220,6 +220,7 @@ LTaskResult MainDialog::AddPaths(AddFilesJob job)
     SetTimer(kCapacityWhileAdding, 2000);
     const LTaskResult result = CommandLineRun::AddPaths(job);
     KillTimer(kCapacityWhileAdding);
+    NoteFileStates(); // files are dropped from another program, which is still the active one
     // Once they are filled: in an open folder every new file would cost more. The inner ones first.
     for (auto folder = m_new_folders.rbegin(); folder != m_new_folders.rend(); ++folder)
         TreeExpandItem(kTree, *folder);

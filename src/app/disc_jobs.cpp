@@ -13,9 +13,13 @@
 #include "foundation/files/file_kind.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
+#include "foundation/threads/run_or_leave.h"
 #include "services/install_component.h"
 #include "windows/content_view.h"
 #include "windows/file_panels.h"
+
+#include <memory>
+#include <optional>
 
 BurnOrder MainDialog::BeginBurning(DiskType disk_type, const std::string& image_name)
 {
@@ -117,9 +121,28 @@ void MainDialog::OpenOrCloseDrive(bool close)
     StartCapacityThread();
 }
 
+// Nothing when nobody waits for them any longer.
+static std::optional<FileStates> ReadFileStates(LPerson& person, const std::vector<std::string>& paths)
+{
+    const auto states = std::make_shared<FileStates>();
+    const auto read = [states, paths](LTaskProgress& progress) {
+        for (const std::string& path : paths)
+            if (const FileState state(path); !state.error && !progress.IsCancelled())
+                states->emplace(path, state);
+        return LTaskResult::Done;
+    };
+    const LTaskResult result = LRunOrLeave(person, "Looking at the files", read);
+    return result == LTaskResult::Done ? std::optional(*states) : std::nullopt;
+}
+
 BurnErrorCode MainDialog::Burn()
 {
     m_songs.Stop();
+    // Whoever comes back from a tag editor with a click on "Burn" may be faster than OnActivate.
+    const std::optional<FileStates> states = ReadFileStates(*m_person, FilesOfRows());
+    if (!states)
+        return kCanceled;
+    ReopenChangedFiles(*states);
     std::string encoder;
     const bool needs_encoder = (m_compilation->disk_type == kMp3Cd || m_compilation->disk_type == kMp3Dvd) &&
                                !std::ranges::all_of(m_compilation->tracks,

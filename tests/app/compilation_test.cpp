@@ -1393,6 +1393,25 @@ TEST_F(CompilationForADisc, SeesThatALargerDiscHasCome)
     EXPECT_TRUE(files::exists(burner.Data()));
 }
 
+TEST_F(CompilationForADisc, HasTheTitlesThatItsSongsWereGivenLast)
+{
+    burner.Insert("type cd-r");
+    Run({"-type", "audio", "-drive", "ORVELLE SIMULATED BURNER"});
+    const std::string song = folder / "song.flac";
+    const auto make_song = [&song](const std::string& title) {
+        OutputOf("ffmpeg -v error -y -f lavfi -i sine=d=4 -metadata title=" + title + " " + song);
+    };
+    window.OnDeactivate(); // it comes from another program, which stays the active one
+    make_song("Wrong");
+    Drop({song});
+    RunFor(300);
+    make_song("Right");
+    window.OnActivate(); // by the click on "Burn"
+    Answer({"Burn", "OK"});
+    window.OnCommand(kBurnDisc, 0);
+    EXPECT_THAT(OutputOf("cat " + burner.Folder() + "/disc.cdtext"), HasSubstr("Right"));
+}
+
 TEST_F(CompilationForADisc, MayBeAsLargeAsTheDisc)
 {
     struct Case {
