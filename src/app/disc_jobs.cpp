@@ -122,16 +122,13 @@ void MainDialog::OpenOrCloseDrive(bool close)
 }
 
 // Nothing when nobody waits for them any longer.
-static std::optional<FileStates> ReadFileStates(LPerson& person, const std::vector<std::string>& paths)
+static std::optional<FileStates> WaitForFileStates(LPerson& person, const std::vector<std::string>& paths)
 {
     const auto states = std::make_shared<FileStates>();
-    const auto read = [states, paths](LTaskProgress& progress) {
-        for (const std::string& path : paths)
-            if (const FileState state(path); !state.error && !progress.IsCancelled())
-                states->emplace(path, state);
+    const LTaskResult result = LRunOrLeave(person, "Looking at the files", [states, paths](LTaskProgress& progress) {
+        *states = ReadFileStates(paths, [&progress] { return progress.IsCancelled(); });
         return LTaskResult::Done;
-    };
-    const LTaskResult result = LRunOrLeave(person, "Looking at the files", read);
+    });
     return result == LTaskResult::Done ? std::optional(*states) : std::nullopt;
 }
 
@@ -139,7 +136,7 @@ BurnErrorCode MainDialog::Burn()
 {
     m_songs.Stop();
     // Whoever comes back from a tag editor with a click on "Burn" may be faster than OnActivate.
-    const std::optional<FileStates> states = ReadFileStates(*m_person, FilesOfRows());
+    const std::optional<FileStates> states = WaitForFileStates(*m_person, FilesOfRows());
     if (!states)
         return kCanceled;
     ReopenChangedFiles(*states);

@@ -2,6 +2,18 @@
 
 #include <utility>
 
+FileStates ReadFileStates(const std::vector<std::string>& paths, const std::function<bool()>& is_cancelled)
+{
+    FileStates states;
+    for (const std::string& path : paths) {
+        if (is_cancelled())
+            break;
+        if (const FileState state(path); !state.error)
+            states.emplace(path, state);
+    }
+    return states;
+}
+
 class FileStateReader::Reader : public LThread {
 public:
     explicit Reader(std::vector<std::string> paths) : m_paths(std::move(paths)) {}
@@ -12,12 +24,7 @@ public:
 private:
     void Run() override
     {
-        for (const std::string& path : m_paths) {
-            if (IsCancelled())
-                return;
-            if (const FileState state(path); !state.error)
-                states.emplace(path, state);
-        }
+        states = ReadFileStates(m_paths, [this] { return IsCancelled(); });
     }
 
     const std::vector<std::string> m_paths;

@@ -11,6 +11,8 @@
 
 using FileStates = std::map<std::string, FileState>; // by path; files that are gone have none
 
+FileStates ReadFileStates(const std::vector<std::string>& paths, const std::function<bool()>& is_cancelled);
+
 // Asks how files are now, on a thread of its own: there may be thousands, or a folder that doesn't answer.
 class FileStateReader {
 public:
