@@ -1148,15 +1148,19 @@ TEST_F(ShownCompilation, TheKeyForCopyingLeavesTheChapters)
 
 TEST_F(ShownCompilation, FollowsAnotherProgramThatChangesASong)
 {
-    Run({"-type", "audio", Make("song.wav")});
+    const std::string memo = Make("memo.raw", 64000);
+    Run({"-type", "audio"});
+    Drop({memo, Make("song.wav")}, {"OK"});
     const auto replace_song = [&](size_t samples) {
         std::ofstream(folder / "song.wav") << Wave(Format(1, 1, 8000, 8) + Chunk("data", std::string(samples, 'x')));
     };
     window.OnDeactivate();
     RunFor(300);
+    files::remove(memo);
+    files::create_symlink(ORVELLE_PROGRAM, memo); // an older file, as on the next memory card, is no change of this one
     replace_song(32000);
     window.OnActivate();
-    EXPECT_TRUE(desktop::waitUntil([&] { return Column(2) == std::vector<std::string>{"0:00:04.0"}; }));
+    EXPECT_TRUE(desktop::waitUntil([&] { return Column(2) == std::vector<std::string>{"0:00:00.7", "0:00:04.0"}; }));
 
     // The folder doesn't answer for a while: the window does.
     std::ofstream(folder / "song.wav.hangs") << "";
@@ -1168,9 +1172,9 @@ TEST_F(ShownCompilation, FollowsAnotherProgramThatChangesASong)
         RunFor(10);
         EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
     }
-    EXPECT_THAT(Column(2), ElementsAre("0:00:04.0"));
+    EXPECT_THAT(Column(2), ElementsAre("0:00:00.7", "0:00:04.0"));
     files::remove(folder / "song.wav.hangs");
-    EXPECT_TRUE(desktop::waitUntil([&] { return Column(2) == std::vector<std::string>{"0:00:03.0"}; }));
+    EXPECT_TRUE(desktop::waitUntil([&] { return Column(2) == std::vector<std::string>{"0:00:00.7", "0:00:03.0"}; }));
 }
 
 // With a server and the person's consent; else nobody is asked for anything.
