@@ -1414,6 +1414,16 @@ TEST_F(CompilationForADisc, HasTheTitlesThatItsSongsWereGivenLast)
     Answer({"Burn", "OK"});
     window.OnCommand(kBurnDisc, 0);
     EXPECT_THAT(OutputOf("cat " + burner.Folder() + "/disc.cdtext"), HasSubstr("Right"));
+
+    const std::string half = folder / "half.mp3";
+    OutputOf("ffmpeg -v error -f lavfi -i sine=d=9 -write_xing 0 " + half);
+    Run({half});
+    RunFor(300);
+    files::resize_file(half, files::file_size(half) / 2); // nobody has left the window for that
+    burner.Insert("type cd-r");
+    Answer({"Burn", "OK"});
+    window.OnCommand(kBurnDisc, 0);
+    EXPECT_THAT(burner.DiscText(), Not(HasSubstr("track")));
 }
 
 TEST_F(CompilationForADisc, MayBeAsLargeAsTheDisc)
