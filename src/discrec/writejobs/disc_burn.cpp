@@ -148,8 +148,8 @@ void DiscBurn::ExplainFailedComparison()
     platform::DiscState disc;
     const LTaskResult answer = AskForDisc(disc);
     if (answer == LTaskResult::Failed && (m_result == kNoDisc || m_result == kDriveNotResponding))
-        verdict = BurnErrorCode(
-            kVerificationFailed, "The disc was written, but taken out or disconnected before all of it was compared.");
+        verdict = BurnErrorCode(kVerificationFailed,
+            LFormat("Not all of the disc was compared. %s.", BurnErrorCode::GetCodeMessage(m_result.code)));
     else if (answer == LTaskResult::Done && disc.isBlank)
         verdict = BurnErrorCode(kVerificationFailed,
             "The disc in the drive is empty. If it is the one that was just written, do not rely on it. If it is "
