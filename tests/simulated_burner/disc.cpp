@@ -68,6 +68,8 @@ bool Disc::Load(const std::string& folder)
             words >> forgets;
         } else if (key == "taken-at") {
             words >> taken_at;
+        } else if (key == "restarts-at") {
+            words >> restarts_at;
         } else if (key == "scratch") {
             words >> scratch;
             if (!(words >> scratch_length))
@@ -118,6 +120,8 @@ void Disc::Save() const
         file << "forgets " << forgets << "\n";
     if (taken_at >= 0)
         file << "taken-at " << taken_at << "\n";
+    if (restarts_at >= 0)
+        file << "restarts-at " << restarts_at << "\n";
     if (scratch >= 0)
         file << "scratch " << scratch << " " << scratch_length << "\n";
     if (speed)

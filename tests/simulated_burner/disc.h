@@ -47,11 +47,12 @@ public:
     bool is_protected = false; // against copies
     bool is_unclosed = false;  // the last session, of which the table of contents tells nothing then
 
-    int32_t fail_at = -1; // writing this block fails
-    int lasts = -1;       // so often the first block can be written, which the recorder notices late; -1: for ever
-    int32_t forgets = -1; // this block comes back changed
-    int32_t taken_at = -1; // somebody takes the disc out when this block is read
-    int32_t scratch = -1; // this block and those behind it cannot be read
+    int32_t fail_at = -1;     // writing this block fails
+    int lasts = -1;           // so often the first block can be written, which the recorder notices late; -1: for ever
+    int32_t forgets = -1;     // this block comes back changed
+    int32_t taken_at = -1;    // somebody takes the disc out when this block is read
+    int32_t restarts_at = -1; // the recorder starts anew when this block is read, as after the computer's sleep
+    int32_t scratch = -1;     // this block and those behind it cannot be read
     int32_t scratch_length = 1;
     int speed = 0; // blocks a second; 0: as fast as they come
     int shift = 0; // frames of sound that come back late, or early when negative, as from real drives

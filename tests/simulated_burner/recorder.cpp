@@ -11,6 +11,7 @@
 namespace {
 
 constexpr Sense kGood{};
+constexpr Sense kBecomingReady{2, 0x04, 0x01};
 constexpr Sense kNoDisc{2, 0x3a, 0x01};
 constexpr Sense kTrayOpen{2, 0x3a, 0x02};
 constexpr Sense kDiscChanged{6, 0x28, 0x00};
@@ -577,6 +578,11 @@ Sense Recorder::ReadBlocks(int32_t block, int32_t count, bool is_audio, uint8_t*
     if (m_disc.taken_at >= block && m_disc.taken_at < block + count) {
         std::ofstream(m_folder + "/tray-open").put('\n');
         return kTrayOpen;
+    }
+    if (m_disc.restarts_at >= block && m_disc.restarts_at < block + count) {
+        m_disc.restarts_at = -1;
+        m_disc_changed = true;
+        return kBecomingReady;
     }
     if (m_disc.scratch >= 0 && m_disc.scratch + m_disc.scratch_length > block && m_disc.scratch < block + count)
         return kReadError;

@@ -8,8 +8,15 @@ static constexpr int kReadSeconds = 60; // a scratched disc is tried again and a
 
 static bool readAll(ScsiDevice& drive, std::span<const uint8_t> command, std::span<uint8_t> out)
 {
-    size_t received;
-    return drive.receive(command, out, received, kReadSeconds) && received == out.size();
+    const auto read = [&] {
+        size_t received;
+        return drive.receive(command, out, received, kReadSeconds) && received == out.size();
+    };
+    if (read())
+        return true;
+    // A drive that starts anew, as after the computer's sleep, says nothing against the disc.
+    const bool starts_anew = drive.sense().isMediumChanged() || drive.sense().isBecomingReady();
+    return starts_anew && drive.waitUntilReady(kReadSeconds) && read();
 }
 
 bool readDataBlocks(ScsiDevice& drive, int64_t block, std::span<uint8_t> out)
