@@ -498,6 +498,7 @@ BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
     const BurnErrorCode result = WriteCopies(person, order, [&](bool choose) {
         const BurnErrorCode written = writing.WriteOne(choose);
         if (written == kNoErrors) {
+            compilation.NoteNotMissed(order.image_path);
             IncrementUsageStat(LFormat("bc_%s", GetDiskTypeFacts(disk_type).kind));
             IncrementUsageStat(LFormat("bm_%s", GetMediaTypeKey(order.disc.media)));
         }

@@ -76,6 +76,7 @@ void Compilation::RenameFile(LFileSystemNode& file, std::string_view name)
 void Compilation::RemoveFile(LFileSystemNode& file)
 {
     Tell(&CompilationWatcher::FileRemoved, file);
+    NoteNotMissed(file.SourcePath());
     file.Parent()->RemoveChild(&file);
 }
 
@@ -140,6 +141,7 @@ void Compilation::RemoveRow(size_t row)
 void Compilation::SetProject(ProjectFile project, bool has_changed)
 {
     m_project = std::move(project);
+    NoteNotMissed(ProjectPath());
     m_project_settings = DescribeDiscSettings(m_content);
     m_has_changed = has_changed;
     if (m_watcher)

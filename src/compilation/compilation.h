@@ -8,6 +8,7 @@
 #include "discrec/writejobs/audio_track.h"
 
 #include <memory>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -69,6 +70,10 @@ public:
     void RenameFile(LFileSystemNode& file, std::string_view name);
     void RemoveFile(LFileSystemNode& file);
 
+    // Paths that nobody misses on the list: of what was taken off it, or made of it, as its image.
+    const std::set<std::string>& NotMissed() const { return m_not_missed; }
+    void NoteNotMissed(const std::string& path) { m_not_missed.insert(path); }
+
     void InsertTrack(size_t row, LAudioCDTrack track);
     void InsertFilm(size_t row, VideoTitleEntry film);
     void SetTrack(size_t row, LAudioCDTrack track);
@@ -106,6 +111,7 @@ private:
 
     CompilationWatcher* m_watcher;
     DiscContent m_content;
+    std::set<std::string> m_not_missed;
     ProjectFile m_project;
     std::string m_project_settings; // see disc_settings.h
     bool m_has_changed = false;

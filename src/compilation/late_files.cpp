@@ -3,6 +3,7 @@
 #include "compilation/file_to_add.h"
 #include "foundation/files/file_state.h"
 #include "foundation/files/folder_iterator.h"
+#include "foundation/files/folders.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
 
@@ -49,7 +50,8 @@ void FindLateFiles(const ListedFolder& folder, const std::set<std::string>& list
         return;
     LFolderIterator file;
     for (bool more = file.Open(folder.path); more; more = file.Next())
-        if (!IsHidden(file.Name()) && !listed.contains(file.Path()) && !LIsOlderThanProgram(file.Path()))
+        if (!IsHidden(file.Name()) && !listed.contains(file.Path()) && LFileExists(file.Path()) &&
+            !LIsOlderThanProgram(file.Path()))
             late.push_back(file.Path());
 }
 
@@ -60,7 +62,7 @@ bool AcceptsFoldersAsListed(LPerson& person, const Compilation& compilation)
     if (!person.IsThere() || WantsCreationTime()) // the folders tell nothing of their changes then
         return true;
     std::vector<ListedFolder> folders;
-    std::set<std::string> listed = {compilation.ProjectPath()};
+    std::set<std::string> listed = compilation.NotMissed();
     Collect(*compilation->files.GetRoot(), folders, listed);
     const auto late = std::make_shared<std::vector<std::string>>();
     const auto look = [folders, listed, late](LTaskProgress& progress) {

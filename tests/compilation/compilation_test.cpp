@@ -1,5 +1,6 @@
 #include "authoring/current_template.h"
 #include "compilation/adding.h"
+#include "compilation/burning.h"
 #include "compilation/capacity.h"
 #include "compilation/disc_types.h"
 #include "compilation/late_files.h"
@@ -437,12 +438,15 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
         MakeFile(folder, "holiday/day1/not wanted.jpg");
         MakeFile(folder, "old.jpg");
         MakeFile(folder, "disc.ovp");
-        OutputOf("cd " + folder.Path() + " && touch -d '-9 seconds' holiday holiday/day1");
+        OutputOf(
+            "cd " + folder.Path() + " && ln -s nowhere holiday/day1/link; touch -d '-9 seconds' holiday holiday/day1");
         Person person(1);
         Compilation compilation;
         compilation.Replace(CreateEmptyDisc(kDataDvd));
         ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "holiday"}}), LTaskResult::Done);
         compilation.SetProject(ProjectFile(folder / "holiday/disc.ovp"));
+        LFileSystemNode* const day = compilation->files.GetRoot()->FindChild("holiday")->FindChild("day1");
+        compilation.RemoveFile(*day->FindChild("not wanted.jpg"));
 
         OutputOf("cd " + (folder / "holiday") + " && " + c.meanwhile);
         EXPECT_EQ(AcceptsFoldersAsListed(person, compilation), !c.asks_for);
@@ -450,6 +454,21 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
         LNobody script;
         EXPECT_TRUE(AcceptsFoldersAsListed(script, compilation));
     }
+}
+
+TEST(Compilation, AFolderDoesNotMissTheImageThatWasMadeOfIt)
+{
+    const TemporaryFolder folder;
+    MakeFile(folder, "photos/a.jpg");
+    OutputOf("touch -d '-9 seconds' " + (folder / "photos"));
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    LNobody script;
+    ASSERT_EQ(AddFiles(script, compilation, {.paths = {folder / "photos"}}), LTaskResult::Done);
+    BurnOrder order{.settings = {}, .image_path = folder / "photos/disc.iso"};
+    EXPECT_EQ(Burn(script, compilation, order).code, kNoErrors);
+    Person person(1);
+    EXPECT_TRUE(AcceptsFoldersAsListed(person, compilation)) << person.read;
 }
 
 TEST(Compilation, AFolderDoesNotGoIntoItself)
