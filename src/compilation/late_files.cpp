@@ -57,7 +57,7 @@ void FindLateFiles(const ListedFolder& folder, const std::set<std::string>& list
 
 } // namespace
 
-bool AcceptsFoldersAsListed(LPerson& person, const Compilation& compilation)
+bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
 {
     if (!person.IsThere() || WantsCreationTime()) // the folders tell nothing of their changes then
         return true;
@@ -74,13 +74,17 @@ bool AcceptsFoldersAsListed(LPerson& person, const Compilation& compilation)
     if (LRunOrLeave(person, "Looking at the folders", look) != LTaskResult::Done)
         return false;
     constexpr int kBurn = 0, kCancel = 1;
-    return late->empty() ||
-           person.Ask({.text = LFormat("Folders have changed since you added them. These aren't on the list:\n\n%s\n\n"
-                                       "Do you want to burn the disc without them? Otherwise remove their folders from "
-                                       "the list and add them again.",
-                           Shorten(*late)),
-               .caption = "Files Are Missing",
-               .buttons = {"Burn", "Cancel"},
-               .by_return = kCancel,
-               .kind = LQuestion::Kind::Warning}) == kBurn;
+    if (!late->empty() &&
+        person.Ask({.text = LFormat("Folders have changed since you added them. These aren't on the list:\n\n%s\n\n"
+                                    "Do you want to burn the disc without them? Otherwise remove their folders from "
+                                    "the list and add them again.",
+                        Shorten(*late)),
+            .caption = "Files Are Missing",
+            .buttons = {"Burn", "Cancel"},
+            .by_return = kCancel,
+            .kind = LQuestion::Kind::Warning}) != kBurn)
+        return false;
+    for (const std::string& path : *late)
+        compilation.NoteNotMissed(path); // they were asked about
+    return true;
 }

@@ -453,6 +453,9 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
         EXPECT_THAT(person.read, HasSubstr(c.asks_for ? c.asks_for : ""));
         LNobody script;
         EXPECT_TRUE(AcceptsFoldersAsListed(script, compilation));
+        Person agrees(0);
+        EXPECT_TRUE(AcceptsFoldersAsListed(agrees, compilation));
+        EXPECT_TRUE(AcceptsFoldersAsListed(person, compilation)); // is not asked again
     }
 }
 
