@@ -3,6 +3,8 @@
 #include "foundation/files/file.h"
 #include "foundation/system/components.h"
 #include "foundation/texts/format.h"
+#include "media/encoders/ffmpeg_mpeg2_encoder.h"
+#include "media/noise.h"
 #include "media/reader/film_length.h"
 #include "media/reader/open_media.h"
 #include "platform/ffmpeg/ffmpeg.h"
@@ -1145,20 +1147,29 @@ TEST(Films, FailWhereMemoryIsShort)
     };
     const FilmMaker maker;
     LNullTaskProgress progress;
-    const std::string song = maker.Make("song.mkv", "-vn -c:a flac -ac 8 -frame_size 60000", 2);
+    const std::string songs[] = {maker.Make("opening.mkv", "-vn -c:a flac -ac 8 -frame_size 60000", 2),
+        maker.Make("decoding.mkv", "-vn -c:a tta -sample_fmt s32 -ac 8", 2)};
     for (const std::string codec : {"libx264", "mpeg2video"}) {
         SCOPED_TRACE(codec);
         const std::string path = maker.Make("a.mp4", "-an -s 1920x1080 -frames:v 3 -c:v " + codec);
         const ShortMemory too_little_to_decode(1'000'000);
         expect_reason(Open(path));
-        EXPECT_EQ(OpenSoundSource(progress, song)->GetError(), kSoundNoMemory);
-        EXPECT_EQ(LOpenExtAudioFileSource(song, progress)->GetError(), kSoundNoMemory);
+        for (const std::string& song : songs) {
+            EXPECT_EQ(OpenSoundSource(progress, song)->GetError(), kSoundNoMemory) << song;
+            EXPECT_EQ(LOpenExtAudioFileSource(song, progress)->GetError(), kSoundNoMemory) << song;
+        }
     }
 
     const std::string path = maker.Make("b.mp4", std::string(kH264) + "-c:a ac3 -b:a 448k");
     const LVideoSource video = Open(path);
     const LSoundSource sounds[] = {OpenSoundSource(progress, path), LOpenExtAudioFileSource(path, progress)};
+    FFmpegMpeg2Encoder encoder;
+    ASSERT_TRUE(encoder.Open(DescribeDvdFilm(true), {}));
+    LVideoFrame frame;
+    MakeNoisyFrame(frame, DescribeDvdFilm(true).format, 0);
     const ShortMemory too_little_to_read(1000);
+    EXPECT_FALSE(encoder.Encode(frame));
+    EXPECT_THAT(encoder.GetFailureReason(), testing::StartsWith("A picture can't be encoded"));
     EXPECT_LT(ReadPictures(video).size(), 75u);
     expect_reason(video);
     for (const LSoundSource& sound : sounds) {
