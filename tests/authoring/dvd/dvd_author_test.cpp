@@ -195,6 +195,12 @@ TEST(DvdAuthor, ChaptersAreFoundInTheSecondFileOfAFilm)
     EXPECT_EQ(OutputOf(DVD_TABLES " " + folder.Path()), "");
     EXPECT_EQ(OutputOf(DVD_PICTURES " " DVD_WALK " " + folder.Path()),
         "title 1 chapter 1: 25\ntitle 1 chapter 2: 35\ntitle 1 chapter 3: 65\n");
+
+    // Half a film is no disc.
+    std::filesystem::remove(second);
+    std::filesystem::create_symlink("/sys/kernel/uevent_seqnum", second); // ends before the size that it states
+    EXPECT_EQ(author.Run(progress), LTaskResult::Failed);
+    EXPECT_EQ(author.GetResult().message, "The film of title 1 can't be read any more.");
 }
 
 // FFmpeg leaves the navigation packs empty, and knows nothing of files. Some VOBUs lie in two of them.

@@ -1,3 +1,5 @@
+#include "authoring/dvd/dvd_navigation.h"
+
 #include "judged_disc.h"
 
 #include <gmock/gmock.h>
@@ -98,6 +100,19 @@ TEST(DvdMenuSlow, ButtonsLeadWhereTheyPromise)
                                                                "menu VTS2/1 button 4: 125\n"
                                                                "menu VTS3/1 button 2: 65\n"));
     }
+}
+
+// A film notes them in commands, and has room for 128, one of them for its end.
+TEST(DvdMenu, MayHaveAButtonForEachOfManyChapters)
+{
+    LMovieManager movie;
+    movie.menu_mode = MenuMode::Menu;
+    movie.GetTitleSet(1).items.resize(1);
+    movie.GetDiscTitleSet().pages.resize(1);
+    DvdNavigation navigation(movie, {99});
+    for (int chapter = 1; chapter <= 99; chapter++)
+        navigation.GetCommand(0, Chapter(1, chapter));
+    EXPECT_EQ(navigation.GetCommandsBefore(1).size(), 127u);
 }
 
 // What follows a film, and what the disc begins with.
