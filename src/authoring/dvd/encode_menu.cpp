@@ -179,7 +179,8 @@ LTaskResult EncodeMenu(LTaskProgress& progress, EncodeMenuJob& job)
     job.menu.vobs.streams = {.is_pal = format.pal, .is_widescreen = format.widescreen, .sub_pictures = 1};
     LFile file;
     const auto fail = [&] {
-        job.failure_reason = LFormat("\"%s\" can't be written: %s.", path, strerror(file.Error()));
+        job.failure_reason = file.Error() == 0 ? "A page of the menu can't be read any more."
+                                               : LFormat("\"%s\" can't be written: %s.", path, strerror(file.Error()));
         return LTaskResult::Failed;
     };
     if (!file.Open(path, O_WRONLY | O_CREAT | O_TRUNC))
