@@ -1,5 +1,6 @@
-#include "judged_bluray.h"
+#include "authoring/bluray/bluray_author.h"
 
+#include "judged_bluray.h"
 #include "support/small_volume.h"
 
 #include <filesystem>
@@ -137,5 +138,27 @@ TEST(BlurayAuthorSlow, AFullDiskIsNoDisc)
             EXPECT_THAT(result.message, testing::HasSubstr("can't be written: No space left on device"));
             EXPECT_TRUE(std::filesystem::is_empty(small));
         });
+    }
+}
+
+TEST(BlurayAuthorSlow, ASingleFileThatCannotBeWrittenIsNoDisc)
+{
+    struct : LNullTaskProgress {
+        std::string place; // taken by a folder as soon as it can be
+        void SetText(std::string_view, int) override
+        {
+            std::error_code not_yet;
+            std::filesystem::create_directory(place, not_yet);
+        }
+    } progress;
+    LMovieManager movie;
+    movie.is_blu_ray = true;
+    for (const char* name : {"/BDMV/CLIPINF/00001.clpi", "/BDMV/PLAYLIST/00000.mpls"}) {
+        const TemporaryFolder folder;
+        movie.GetTitleSet(1).items = {MakeWideFilm({.duration = 400})};
+        progress.place = folder.Path() + name;
+        BlurayAuthor author(movie, folder.Path());
+        EXPECT_EQ(author.Run(progress), LTaskResult::Failed);
+        EXPECT_EQ(author.GetResult().message, "\"" + progress.place + "\" can't be written: Is a directory.");
     }
 }
