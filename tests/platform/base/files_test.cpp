@@ -84,7 +84,7 @@ extern "C" int rename(const char* from, const char* to) noexcept
     return -1;
 }
 
-// So often something can still be flushed, before its disk is pulled out.
+// So many flushes succeed before one fails, as when a disk is pulled out. The system tells only once what is lost.
 static int g_flushes_left = INT_MAX;
 static std::vector<bool> g_had_replaced_file; // at each flush
 
@@ -101,7 +101,7 @@ static bool HasReplacedFile()
 extern "C" int fsync(int file)
 {
     g_had_replaced_file.push_back(HasReplacedFile());
-    if (g_flushes_left-- > 0)
+    if (g_flushes_left-- != 0)
         return int(syscall(SYS_fsync, file));
     errno = EIO;
     return -1;
