@@ -1,10 +1,12 @@
 #include "authoring/bluray/bluray_author.h"
 
+#include "foundation/files/standard_folders.h"
 #include "judged_bluray.h"
 #include "support/small_volume.h"
 
 #include <filesystem>
 #include <gmock/gmock.h>
+#include <sys/mount.h>
 
 TEST(BlurayAuthorSlow, FilmsFollowEachOtherWithTheirChapters)
 {
@@ -161,4 +163,20 @@ TEST(BlurayAuthorSlow, ASingleFileThatCannotBeWrittenIsNoDisc)
         EXPECT_EQ(author.Run(progress), LTaskResult::Failed);
         EXPECT_EQ(author.GetResult().message, "\"" + progress.place + "\" can't be written: Is a directory.");
     }
+}
+
+// It may be removed while films are encoded for hours.
+TEST(BlurayAuthorSlow, IsNoDiscWithoutTheFilesOfTheProgram)
+{
+    OnSmallVolume(4096, [](const std::string& empty) {
+        ASSERT_EQ(mount(empty.c_str(), LGetResourcePath("bdmv").c_str(), nullptr, MS_BIND, nullptr), 0);
+        const TemporaryFolder folder;
+        LMovieManager movie;
+        movie.is_blu_ray = true;
+        movie.GetTitleSet(1).items = {MakeWideFilm({.duration = 400})};
+        BlurayAuthor author(movie, folder.Path());
+        LNullTaskProgress progress;
+        EXPECT_EQ(author.Run(progress), LTaskResult::Failed);
+        EXPECT_THAT(author.GetResult().message, testing::HasSubstr("can't be read: No such file or directory"));
+    });
 }
