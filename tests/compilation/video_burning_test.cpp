@@ -3,6 +3,7 @@
 #include "compilation/capacity.h"
 #include "compilation/disc_types.h"
 #include "compilation/file_to_add.h"
+#include "compilation/video_burning.h"
 #include "foundation/settings/settings.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
@@ -374,4 +375,21 @@ TEST_F(VideoBurning, IsLeftWhenAPersonWouldRatherCopyTheFolderAgain)
         EXPECT_EQ(Burn(m_person, m_compilation, order).code, kCanceled) << folder;
         EXPECT_THAT(std::exchange(m_person.questions, {}), ElementsAre("Video Disc"));
     }
+}
+
+// Whoever reads only that the comparison has failed throws a good disc away.
+TEST_F(VideoBurning, AsksForAnotherDiscWithTheReason)
+{
+    struct : Viewer {
+        std::string text;
+        int Ask(const LQuestion& question) override
+        {
+            text = question.text;
+            return 1;
+        }
+    } person;
+    BurnOrder order{.settings = {}};
+    order.settings.CDDrive = 0;
+    EXPECT_FALSE(AskForAnotherDisc(person, order, BurnErrorCode(kVerificationFailed, "Nothing was compared.")));
+    EXPECT_THAT(person.text, testing::StartsWith("Nothing was compared.\n"));
 }
