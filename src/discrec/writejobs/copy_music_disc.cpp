@@ -83,7 +83,7 @@ private:
             if (readAudioBlocks(m_drive, block, out))
                 continue;
             if (!IsSilent(block)) {
-                error = BurnErrorCode(kBlockUnreadable, Describe(block), m_drive.sense());
+                error = ReasonNotRead(m_drive, Describe(block));
                 return false;
             }
             std::ranges::fill(out, 0);

@@ -165,6 +165,13 @@ LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info)
     return LTaskResult::Done;
 }
 
+BurnErrorCode ReasonNotRead(platform::ScsiDevice& drive, std::string_view place)
+{
+    const platform::SenseData sense = drive.sense();
+    const bool is_gone = !sense.key && !drive.waitUntilReady(0) && !drive.sense().key;
+    return is_gone ? BurnErrorCode(kDriveNotResponding) : BurnErrorCode(kBlockUnreadable, place, sense);
+}
+
 std::string ReadSectors(platform::ScsiDevice& drive, int64_t first, int64_t count)
 {
     std::string blocks;

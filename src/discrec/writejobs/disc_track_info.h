@@ -5,6 +5,7 @@
 #include "foundation/threads/task_progress.h"
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 // The texts on an audio CD. Empty where the disc has none.
@@ -53,6 +54,9 @@ LTaskResult ReadDiscTrackInfo(LTaskProgress& progress, DiscTrackInfo& info);
 
 // Looks at the file systems of a disc that isn't blank. Only Cancelled is no answer.
 LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info);
+
+// After a failed read at this place. A drive that lost its cable says nothing against the disc.
+BurnErrorCode ReasonNotRead(platform::ScsiDevice& drive, std::string_view place);
 
 // For a DiscImageReader: whole blocks, up to the first that can't be read.
 std::string ReadSectors(platform::ScsiDevice& drive, int64_t first, int64_t count);

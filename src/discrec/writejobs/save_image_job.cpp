@@ -119,8 +119,7 @@ private:
                 track && block >= track->start + track->length - kClosingBlocks && m_drive.sense().isOfAnotherKind();
             if (track && block < m_data_end && !is_closing) {
                 const bool is_film = m_drive.sense().isOfAnotherKind(); // of a Video CD
-                result = is_film ? BurnErrorCode(kMixedDisc)
-                                 : BurnErrorCode(kBlockUnreadable, LFormat("block %d", block), m_drive.sense());
+                result = is_film ? BurnErrorCode(kMixedDisc) : ReasonNotRead(m_drive, LFormat("block %d", block));
                 return false;
             }
             if (block < m_tracks.back().start) {
@@ -206,7 +205,7 @@ LTaskResult ExtractBootSectors(LTaskProgress& progress, DiscToFileJob& job)
     }
     job.result = kNoErrors;
     if (result == LTaskResult::Failed)
-        job.result = BurnErrorCode(kBlockUnreadable, {}, drive.sense());
+        job.result = ReasonNotRead(drive, {});
     else if (loader.empty())
         job.result = kNoBootSectors;
     else if (!platform::replaceAtomically(job.path, loader))

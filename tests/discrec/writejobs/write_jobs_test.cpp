@@ -84,7 +84,8 @@ struct AfterPlanning : CancelAt {
     }
     void SetText(std::string_view now, int line) override
     {
-        if (now.starts_with("Looking at the disc") || now.starts_with("Writing the image file"))
+        if (now.starts_with("Looking at the disc") || now.starts_with("Writing the image file") ||
+            now.starts_with("Saving ISO Image"))
             action();
         CancelAt::SetText(now, line);
     }
@@ -780,6 +781,17 @@ TEST(ImageFiles, AreNoSuccessWhenTheirDiskIsPulledOutAtTheEnd)
         EXPECT_EQ(result.code, kImageNotWritten);
         EXPECT_THAT(result.message, testing::HasSubstr("Input/output error"));
     }
+}
+
+TEST(SaveDiscImage, DoesNotBlameADiscWhoseDriveLosesItsCable)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r\ntrack 1 0 100 data\ncomplete");
+    TemporaryFolder folder;
+    AfterPlanning progress([&] { std::ofstream(burner.Folder() + "/unplugged") << ""; });
+    DiscToFileJob job{.drive = 0, .path = folder / "new.iso"};
+    EXPECT_EQ(SaveDiscImage(progress, job), LTaskResult::Failed);
+    EXPECT_EQ(job.result.code, kDriveNotResponding);
 }
 
 TEST(SaveDiscImage, CanBeCancelledWhileTheFolderDoesNotAnswer)
