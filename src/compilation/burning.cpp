@@ -18,6 +18,7 @@
 #include "foundation/threads/run_or_leave.h"
 #include "media/bluray/clip_information.h"
 #include "media/reader/dvd_film_files.h"
+#include "media/reader/encrypted_packets.h"
 #include "platform/base/files.h"
 
 #include <algorithm>
@@ -233,35 +234,43 @@ void FindFilmsThatCameLater(
 }
 
 // A folder that was copied in part has the end of a film neither on the hard drive nor on the disc. The function
-// answers the path of the film when a file tells of more than is there. What is known to be missing may be named.
-bool AcceptsCutFilms(LPerson& person, const LFileSystemNode& folder, std::string (*find_cut)(const std::string& path),
+// answers the path of the film when a file tells of more than is there. What is known to be missing may be named. And
+// the films of a protected disc can be copied, but not the keys, which lie outside of all files.
+bool AcceptsFilms(LPerson& person, const LFileSystemNode& folder, std::string (*find_cut)(const std::string& path),
     const std::string& missing = {})
 {
     constexpr const char* kCut = "The film of \"%s\" isn't complete. Copy its whole folder again, then remove it from "
                                  "the list and add it once more.";
-    std::vector<std::string> files;
+    std::vector<std::string> files, films;
     for (const auto& file : folder.GetChildren())
         files.push_back(file->SourcePath());
-    const auto cut = std::make_shared<std::vector<std::string>>();
+    const auto faults = std::make_shared<std::vector<std::string>>();
     if (!missing.empty())
-        cut->push_back(LFormat(kCut, missing));
+        faults->push_back(LFormat(kCut, missing));
     std::set<std::string> listed;
-    for (const LFileSystemNode* file : FilesBelow(*folder.Parent()))
-        listed.insert(LStrToLower(file->Name()));
-    const auto look = [files, listed, cut, find_cut](LTaskProgress&) {
+    for (const LFileSystemNode* file : FilesBelow(*folder.Parent())) {
+        const std::string name = LStrToLower(file->Name());
+        listed.insert(name);
+        if (name.ends_with(".vob") || name.ends_with(".m2ts"))
+            films.push_back(file->SourcePath());
+    }
+    const auto look = [files, films, listed, faults, find_cut](LTaskProgress&) {
         for (const std::string& file : files)
             if (const std::string film = find_cut(file); !film.empty())
-                cut->push_back(LFormat(kCut, film));
+                faults->push_back(LFormat(kCut, film));
+        for (const std::string& film : films)
+            if (IsDvdFileEncrypted(film) || IsBluRayFileEncrypted(film))
+                faults->push_back(LFormat("\"%s\" is copy protected. Most players can't show a copy of it.", film));
         if (!files.empty())
-            FindFilmsThatCameLater(files.front(), listed, *cut);
+            FindFilmsThatCameLater(files.front(), listed, *faults);
         return LTaskResult::Done;
     };
     if (LRunOrLeave(person, "Looking at the films", look) != LTaskResult::Done)
         return false;
     if (!person.IsThere())
-        person.TellLeftOut({}, *cut);
-    return cut->empty() || AskWithWarning(person, Shorten(*cut) + "\n\nDo you want to burn the disc as it is?",
-                               "Video Disc", "Burn", "Cancel");
+        person.TellLeftOut({}, *faults);
+    return faults->empty() || AskWithWarning(person, Shorten(*faults) + "\n\nDo you want to burn the disc as it is?",
+                                  "Video Disc", "Burn", "Cancel");
 }
 
 // A video disc that was made elsewhere. False when the person does not want to burn it like this.
@@ -270,7 +279,7 @@ bool CheckVideoFolder(LPerson& person, Compilation& compilation, const BurnOrder
     const LFileSystemNode& root = *compilation->files.GetRoot();
     if (const LFileSystemNode* const blu_ray = FindFolder(root, "BDMV")) {
         const LFileSystemNode* const clips = FindFolder(*blu_ray, "CLIPINF");
-        if (!AcceptsCutFilms(person, clips ? *clips : *blu_ray, FindCutBlurayClip, FindMissingBluRayPart(*blu_ray)))
+        if (!AcceptsFilms(person, clips ? *clips : *blu_ray, FindCutBlurayClip, FindMissingBluRayPart(*blu_ray)))
             return false;
         // Players find the films in its file system alone, but computers don't start from that.
         if (GetDiskTypeClass(disk_type) == DiscClass::BluRay && !order.settings.Bootable)
@@ -295,7 +304,7 @@ bool CheckVideoFolder(LPerson& person, Compilation& compilation, const BurnOrder
             MakeVideoDiscOfFolder(person, compilation);
         return answer == kBurn;
     }
-    if (!AcceptsCutFilms(person, *video, FindCutDvdFilm))
+    if (!AcceptsFilms(person, *video, FindCutDvdFilm))
         return false;
     disk_type = kVideoDvd;
     if (FindFolder(root, "AUDIO_TS"))

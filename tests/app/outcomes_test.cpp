@@ -262,6 +262,18 @@ INSTANTIATE_TEST_SUITE_P(ImageFiles, Outcomes, testing::Values(
         .status = 1, .words = {"VTS_01_0.VOB\" isn't complete", "VTS_01_1.VOB\" isn't complete",
             "VTS_02_1.VOB\" isn't complete. Copy its whole folder again, then remove it from the list"},
         .changed = "new.iso"},
+    Case{.name = "TheProtectedFilmOfACopiedVideoFolderIsNamed",
+        .prepare = "mkdir VIDEO_TS; cd VIDEO_TS; touch VIDEO_TS.BUP VIDEO_TS.IFO VTS_01_0.BUP VTS_01_0.IFO; "
+                   "(printf '\\0\\0\\1\\272'; head -c 10 /dev/zero; printf '\\0\\0\\1\\340\\0\\0\\220'; "
+                   "head -c 2027 /dev/zero) > VTS_01_1.VOB; cd ..;", // an encrypted sector
+        .arguments = "-type datadvd -file VIDEO_TS -drive ./new.iso -burn",
+        .status = 1, .words = {"VTS_01_1.VOB\" is copy protected"}, .changed = "new.iso"},
+    Case{.name = "TheProtectedFilmOfACopiedBlurayFolderIsNamed",
+        .prepare = "mkdir -p BDMV/CLIPINF BDMV/PLAYLIST BDMV/STREAM; "
+                   "touch BDMV/index.bdmv BDMV/MovieObject.bdmv BDMV/CLIPINF/00001.clpi BDMV/PLAYLIST/00000.mpls; "
+                   "(printf '\\300\\0\\0\\0G'; head -c 6139 /dev/zero) > BDMV/STREAM/00001.m2ts;",
+        .arguments = "-type databluray -file BDMV -drive ./new.iso -burn",
+        .status = 1, .words = {"00001.m2ts\" is copy protected"}, .changed = "new.iso"},
     Case{.name = "WhatABlurayFolderLacksThatWasCopiedInPartIsNamed",
         .prepare = "mkdir -p BDMV/CLIPINF BDMV/stream; cp old.iso BDMV/stream/00001.m2ts; (printf HDMV0100; "
                    "head -c 48 /dev/zero; printf '\\1\\0\\0\\0') > BDMV/CLIPINF/00001.clpi;", // tells of 3 GB
