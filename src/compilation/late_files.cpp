@@ -1,7 +1,6 @@
 #include "compilation/late_files.h"
 
 #include "compilation/file_to_add.h"
-#include "foundation/files/file_state.h"
 #include "foundation/files/folder_iterator.h"
 #include "foundation/files/folders.h"
 #include "foundation/texts/text_utilities.h"
@@ -10,6 +9,7 @@
 #include <memory>
 #include <set>
 #include <string_view>
+#include <sys/stat.h>
 #include <vector>
 
 namespace {
@@ -50,8 +50,7 @@ void FindLateFiles(const ListedFolder& folder, const std::set<std::string>& list
         return;
     LFolderIterator file;
     for (bool more = file.Open(folder.path); more; more = file.Next())
-        if (!IsHidden(file.Name()) && !listed.contains(file.Path()) && LFileExists(file.Path()) &&
-            !LIsOlderThanProgram(file.Path()))
+        if (!IsHidden(file.Name()) && !listed.contains(file.Path()) && LFileExists(file.Path()))
             late.push_back(file.Path());
 }
 

@@ -427,6 +427,7 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
              Case{"nothing", "true", nullptr},
              {"still copied", "touch day1/z.jpg; touch -d 2020-01-01 day1", "/holiday/day1/z.jpg"},
              {"moved there", "mv ../old.jpg .", "/holiday/old.jpg"},
+             {"moved there on a stick with FAT, which notes no time then", "ln -s /bin/sh .", "/holiday/sh"},
              {"another folder", "mkdir day2; touch day2/a.jpg", "/holiday/day2"},
              {"saved again", "echo more >new; mv new day1/a.jpg", nullptr},
              {"open in an office program", "touch .~lock.a.odt# a.odt~", nullptr},
