@@ -146,11 +146,11 @@ void DiscBurn::ExplainFailedComparison()
 {
     BurnErrorCode verdict = m_result;
     platform::DiscState disc;
-    const LTaskResult answer = AskForDisc(disc);
-    if (answer == LTaskResult::Failed && (m_result == kNoDisc || m_result == kDriveNotResponding))
+    AskForDisc(disc);
+    if (m_result == kNoDisc || m_result == kDriveNotResponding)
         verdict = BurnErrorCode(kVerificationFailed,
             LFormat("Not all of the disc was compared. %s.", BurnErrorCode::GetCodeMessage(m_result.code)));
-    else if (answer == LTaskResult::Done && disc.isBlank)
+    else if (disc.isBlank)
         verdict = BurnErrorCode(kVerificationFailed,
             "The disc in the drive is empty. If it is the one that was just written, do not rely on it. If it is "
             "another one, nothing was compared.");
