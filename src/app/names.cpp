@@ -147,6 +147,7 @@ void MainDialog::RemoveSelected()
     m_songs.Stop();
     if (is_data) {
         m_compilation.RemoveFile(*NodeOf(item));
+        TreeSelectItem(kTree, TreeGetSelectedItem(kTree)); // shows the next one, which may have moved far up
     } else {
         std::vector<int32_t> rows;
         for (LVSelectedIterator row(this, kList); row.IsValid(); row.Next())

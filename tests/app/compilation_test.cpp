@@ -799,6 +799,23 @@ TEST_F(ShownCompilation, TheLettersBesideHalfAVideoDiscAreNotThrownAwayUnasked)
     EXPECT_THAT(Column(0), ElementsAre("VTS_01_1"));
 }
 
+// Whoever presses "Remove" twice would take one off that he doesn't see.
+TEST_F(ShownCompilation, ShowsWhichFolderIsSelectedAfterOneWasRemoved)
+{
+    for (const char* folder_name : {"a/", "b/", "c/"})
+        for (int file = 0; file < 100; file++)
+            Make(folder_name + std::to_string(file));
+    Run({"-type", "datadvd", folder / "a", folder / "b", folder / "c"});
+    window.TreeSelectItem(kTree, window.TreeGetFirstChild(kTree, window.TreeGetRoot(kTree)));
+    window.OnCommand(kRemove, 0);
+    desktop::handleEvents();
+    const LTreeItem next = window.TreeGetSelectedItem(kTree);
+    EXPECT_EQ(window.TreeGetItemText(kTree, next), "b");
+    auto& tree = static_cast<platform::ItemView&>(*window.GetItem(kTree));
+    const platform::Rect row = tree.cellRect(*static_cast<platform::Item*>(next), 0);
+    EXPECT_EQ(tree.itemAt({row.x + 1, row.y + 1}), next);
+}
+
 TEST_F(ShownCompilation, NormalizesFrom80To100PercentOrNotAtAll)
 {
     for (const auto& [typed, stored] : {std::pair{"50", "80"}, {"8x5%", "85"}, {"150", "100"}, {"0", "0"}}) {
