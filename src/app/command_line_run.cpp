@@ -10,8 +10,11 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
+#include "foundation/threads/run_or_leave.h"
+#include "media/reader/encrypted_packets.h"
 
 #include <algorithm>
+#include <memory>
 
 CommandLineRun::CommandLineRun(CompilationWatcher* watcher) : m_compilation(watcher) {}
 
@@ -119,13 +122,38 @@ BurnErrorCode CommandLineRun::EraseDisc(bool leave_in_drive, const std::optional
     return result;
 }
 
+// Whoever saves a protected disc has its films, but not the keys, which lie outside of the image.
+static bool AcceptsFilmsInImage(LPerson& person, const std::string& path)
+{
+    const auto is_protected = std::make_shared<bool>();
+    const auto look = [path, is_protected](LTaskProgress&) {
+        *is_protected = IsDvdFileEncrypted(path) || IsBluRayFileEncrypted(path);
+        return LTaskResult::Done;
+    };
+    if (LRunOrLeave(person, "Looking at the image", look) != LTaskResult::Done)
+        return false;
+    if (!*is_protected)
+        return true;
+    const std::string reason = LFormat("The film in %s is copy protected. Most players can't show a copy of it.", path);
+    if (!person.IsThere())
+        person.TellLeftOut({}, {reason});
+    constexpr int kWrite = 0, kCancel = 1;
+    return person.Ask({.text = reason + "\n\nDo you want to write it to a disc all the same?",
+               .caption = "Write ISO Image",
+               .buttons = {"Write", "Cancel"},
+               .by_return = kCancel,
+               .if_nobody = kWrite,
+               .kind = LQuestion::Kind::Warning}) == kWrite;
+}
+
 BurnErrorCode CommandLineRun::WriteIsoToDisc(const std::string& path)
 {
     if (path.empty())
         return kImageNotRead;
     BurnOrder order = BeginBurning(kDiscImage, LGetFileTitle(path) + "-copy.iso");
     order.in_use = DiscSources(m_compilation, m_burn_settings).Paths();
-    const BurnErrorCode result = ::WriteIsoToDisc(m_at_work, order, path);
+    const BurnErrorCode result =
+        AcceptsFilmsInImage(m_at_work, path) ? ::WriteIsoToDisc(m_at_work, order, path) : kCanceled;
     EndBurning(order);
     m_image_target.clear();
     ShowResult(order, "The image file has been successfully written.", result, kDiscImage);

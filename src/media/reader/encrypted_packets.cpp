@@ -60,8 +60,12 @@ bool IsBluRayFileEncrypted(const std::string& path)
     constexpr int64_t kPacket = 192, kUnit = 32 * kPacket;
     LFile file = LOpenToRead(path);
     const std::string bytes = ReadSome(file, file.Size() / 2 / kUnit * kUnit);
-    size_t units = 0, encrypted = 0;
-    for (size_t at = 0; at + kUnit <= bytes.size(); at += kUnit, ++units)
-        encrypted += (bytes[at] & kNoCopies) != 0 && bytes[at + 4] == kBegin && bytes[at + 4 + kPacket] != kBegin;
-    return units > 0 && encrypted > units / 2;
+    for (const size_t first : {0, 2048, 4096}) { // the film may lie in an image, where it begins with any sector
+        size_t units = 0, encrypted = 0;
+        for (size_t at = first; at + kUnit <= bytes.size(); at += kUnit, ++units)
+            encrypted += (bytes[at] & kNoCopies) != 0 && bytes[at + 4] == kBegin && bytes[at + 4 + kPacket] != kBegin;
+        if (encrypted > units / 2)
+            return true;
+    }
+    return false;
 }
