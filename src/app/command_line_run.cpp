@@ -122,23 +122,21 @@ BurnErrorCode CommandLineRun::EraseDisc(bool leave_in_drive, const std::optional
     return result;
 }
 
-// Whoever saves a protected disc has its films, but not the keys, which lie outside of the image.
 static bool AcceptsFilmsInImage(LPerson& person, const std::string& path)
 {
-    const auto is_protected = std::make_shared<bool>();
-    const auto look = [path, is_protected](LTaskProgress&) {
-        *is_protected = IsDvdFileEncrypted(path) || IsBluRayFileEncrypted(path);
+    const auto protection = std::make_shared<std::string>();
+    const auto look = [path, protection](LTaskProgress&) {
+        *protection = FindCopyProtection(path);
         return LTaskResult::Done;
     };
     if (LRunOrLeave(person, "Looking at the image", look) != LTaskResult::Done)
         return false;
-    if (!*is_protected)
+    if (protection->empty())
         return true;
-    const std::string reason = LFormat("The film in %s is copy protected. Most players can't show a copy of it.", path);
     if (!person.IsThere())
-        person.TellLeftOut({}, {reason});
+        person.TellLeftOut({}, {*protection});
     constexpr int kWrite = 0, kCancel = 1;
-    return person.Ask({.text = reason + "\n\nDo you want to write it to a disc all the same?",
+    return person.Ask({.text = *protection + "\n\nDo you want to write it to a disc all the same?",
                .caption = "Write ISO Image",
                .buttons = {"Write", "Cancel"},
                .by_return = kCancel,

@@ -136,14 +136,10 @@ BurnErrorCode MainDialog::Burn()
 {
     m_songs.Stop();
     // Whoever comes back from a tag editor with a click on "Burn" may be faster than OnActivate.
-    std::optional<FileStates> states = WaitForFileStates(*m_person, FilesOfRows());
+    const std::optional<FileStates> states = WaitForFileStates(*m_person, FilesOfRows());
     if (!states)
         return kCanceled;
-    std::erase_if(*states, [this](const auto& now) { // what may have lost its end is refused
-        const auto known = m_file_states.find(now.first);
-        return known != m_file_states.end() && now.second.status.st_size < known->second.status.st_size;
-    });
-    ReopenChangedFiles(*states);
+    ReopenChangedFiles(*states, ShorterFiles::Leave); // what may have lost its end is refused
     std::string encoder;
     const bool needs_encoder = (m_compilation->disk_type == kMp3Cd || m_compilation->disk_type == kMp3Dvd) &&
                                !std::ranges::all_of(m_compilation->tracks,

@@ -278,7 +278,8 @@ private:
     std::vector<std::string> FilesOfRows() const;
     void NoteFileStates();
     void LookForChangedFiles();
-    void ReopenChangedFiles(const FileStates& now);
+    enum class ShorterFiles { Reopen, Leave };
+    void ReopenChangedFiles(const FileStates& now, ShorterFiles shorter);
     void OfferProgram(int32_t command);
     void OfferConverter();
 

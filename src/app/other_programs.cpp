@@ -238,11 +238,12 @@ void MainDialog::NoteFileStates()
 
 void MainDialog::LookForChangedFiles()
 {
-    m_file_state_reader.Read(FilesOfRows(), [this](const FileStates& now) { ReopenChangedFiles(now); });
+    m_file_state_reader.Read(
+        FilesOfRows(), [this](const FileStates& now) { ReopenChangedFiles(now, ShorterFiles::Reopen); });
 }
 
 // What another program has changed while the person was there. A song that plays waits for its end.
-void MainDialog::ReopenChangedFiles(const FileStates& now)
+void MainDialog::ReopenChangedFiles(const FileStates& now, ShorterFiles shorter)
 {
     if (m_busy || LMenusAreDisabled()) // a task or a question; the window becomes active after it
         return;
@@ -255,6 +256,8 @@ void MainDialog::ReopenChangedFiles(const FileStates& now)
             continue;
         if (state->second.is_older_than_program)
             continue; // another file, with the same path on the next memory card or disc
+        if (shorter == ShorterFiles::Leave && state->second.status.st_size < known->second.status.st_size)
+            continue;
         const LTaskResult result = m_person->Watch({.title = path,
             .run = [this, row](LTaskProgress& progress) { return ReopenRow(progress, m_compilation, row); }});
         if (result == LTaskResult::Cancelled)

@@ -259,8 +259,8 @@ bool AcceptsFilms(LPerson& person, const LFileSystemNode& folder, std::string (*
             if (const std::string film = find_cut(file); !film.empty())
                 faults->push_back(LFormat(kCut, film));
         for (const std::string& film : films)
-            if (IsDvdFileEncrypted(film) || IsBluRayFileEncrypted(film))
-                faults->push_back(LFormat("\"%s\" is copy protected. Most players can't show a copy of it.", film));
+            if (const std::string reason = FindCopyProtection(film); !reason.empty())
+                faults->push_back(reason);
         if (!files.empty())
             FindFilmsThatCameLater(files.front(), listed, *faults);
         return LTaskResult::Done;

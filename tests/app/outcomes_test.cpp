@@ -279,12 +279,12 @@ INSTANTIATE_TEST_SUITE_P(ImageFiles, Outcomes, testing::Values(
                    "head -c 2027 /dev/zero) > f/film; for i in $(seq 10); do cat f/film f/film > more; mv more f/film; "
                    "done; genisoimage -quiet -o film.iso f;",
         .arguments = DRIVE "-isowrite film.iso",
-        .status = 1, .words = {"film.iso is copy protected"}, .changed = kDisc},
+        .status = 1, .words = {"film.iso\" is copy protected"}, .changed = kDisc},
     Case{.name = "TheProtectedFilmInTheImageOfABlurayDiscIsNamed", .disc = "type bd-r",
         .prepare = "mkdir f; echo >f/a; (printf '\\300\\0\\0\\0G'; head -c 6139 /dev/zero) > f/film; for i in $(seq 9); "
                    "do cat f/film f/film > more; mv more f/film; done; genisoimage -quiet -o film.iso f;",
         .arguments = DRIVE "-isowrite film.iso",
-        .status = 1, .words = {"film.iso is copy protected"}, .changed = kDisc},
+        .status = 1, .words = {"film.iso\" is copy protected"}, .changed = kDisc},
     Case{.name = "WhatABlurayFolderLacksThatWasCopiedInPartIsNamed",
         .prepare = "mkdir -p BDMV/CLIPINF BDMV/stream; cp old.iso BDMV/stream/00001.m2ts; (printf HDMV0100; "
                    "head -c 48 /dev/zero; printf '\\1\\0\\0\\0') > BDMV/CLIPINF/00001.clpi;", // tells of 3 GB

@@ -1,6 +1,7 @@
 #include "media/reader/encrypted_packets.h"
 
 #include "foundation/files/file.h"
+#include "foundation/texts/format.h"
 
 #include <string_view>
 
@@ -68,4 +69,12 @@ bool IsBluRayFileEncrypted(const std::string& path)
             return true;
     }
     return false;
+}
+
+// The keys lie outside of the film, where nobody can copy them.
+std::string FindCopyProtection(const std::string& path)
+{
+    return IsDvdFileEncrypted(path) || IsBluRayFileEncrypted(path)
+               ? LFormat("\"%s\" is copy protected. Most players can't show a copy of it.", path)
+               : std::string();
 }
