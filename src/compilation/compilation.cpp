@@ -7,6 +7,7 @@
 void Compilation::Replace(DiscContent content)
 {
     m_content = std::move(content);
+    m_not_missed.clear();
     Tell(&CompilationWatcher::ContentReplaced);
 }
 

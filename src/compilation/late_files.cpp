@@ -37,7 +37,7 @@ void Collect(const LFileSystemNode& folder, std::vector<ListedFolder>& folders, 
         listed.insert(child->SourcePath());
         if (!child->IsFolder() || IsHidden(child->Name()) || IsOfFilms(child->Name()))
             continue;
-        if (child->SourcePath().starts_with("/")) // else it is one of the disc's own, or a project's
+        if (child->SourcePath().starts_with("/")) // else it is one of the disc's own, or an older project's
             folders.push_back({child->SourcePath(), child->Time()});
         Collect(*child, folders, listed);
     }

@@ -40,6 +40,8 @@ void WriteProjectFolder(const LFileSystemNode& folder, LXmlNode& element)
             LXmlNode& sub_folder = element.AddChild("Folder");
             sub_folder.SetAttribute("name", child->Name()); // the text would lose line feeds at its ends
             sub_folder.SetAttribute("time", LFormat("%d", child->Time()));
+            if (child->SourcePath().starts_with("/")) // when the project is opened again, more may lie in it
+                sub_folder.SetAttribute("path", child->SourcePath());
             sub_folder.AddTextChild(child->Name());
             WriteProjectFolder(*child, sub_folder);
         } else {
@@ -125,10 +127,12 @@ void ReadProjectFolder(LTaskProgress& progress, const LXmlNode& element, Compila
             files.found++;
         } else if (child->Name() == "Folder") {
             const LDateTime written = LStringToInt64(child->GetAttribute("time"));
-            LFileSystemNode* const sub_folder =
-                compilation.AddFile(folder, std::make_unique<LFileSystemNode>(FolderNameFromProject(*child), true, 0,
-                                                written > 0 ? written : time(nullptr)));
-            ReadProjectFolder(progress, *child, compilation, *sub_folder, next, files);
+            const std::string name = FolderNameFromProject(*child);
+            auto sub_folder = std::make_unique<LFileSystemNode>(
+                child->GetAttribute("path", name), true, 0, written > 0 ? written : time(nullptr));
+            sub_folder->Rename(name);
+            LFileSystemNode* const added = compilation.AddFile(folder, std::move(sub_folder));
+            ReadProjectFolder(progress, *child, compilation, *added, next, files);
         }
     }
 }
@@ -153,8 +157,9 @@ const LXmlNode* LoadProject(const std::string& path, LXmlNode& document, std::st
 }
 
 // False when the menu of the disc can't be read.
-bool WriteProject(LXmlNode& root, const DiscContent& content)
+bool WriteProject(LXmlNode& root, const Compilation& compilation)
 {
+    const DiscContent& content = compilation.Content();
     root.SetAttribute("type", LFormat("%d", int(content.disk_type)));
     if (content.disk_type != kAudioCd)
         root.AddChild("DiskLabel").SetText(content.files.Label());
@@ -204,6 +209,8 @@ bool WriteProject(LXmlNode& root, const DiscContent& content)
     }
     case DiscFamily::Data:
         WriteProjectFolder(*content.files.GetRoot(), root);
+        for (const std::string& path : compilation.NotMissed())
+            root.AddChild("NotMissed").SetAttribute("path", path);
         break;
     }
     return true;
@@ -367,7 +374,7 @@ bool SaveProject(LPerson& person, Compilation& compilation, const std::string& p
     };
     const auto saving = std::make_shared<Saving>();
     saving->document.AddChild("?xml").SetAttribute("version", "1.0");
-    if (!WriteProject(saving->document.AddChild(kRoot), compilation.Content())) {
+    if (!WriteProject(saving->document.AddChild(kRoot), compilation)) {
         // A project without its menu must not take the place of the whole one.
         TellWhatMenuLacks(person, LMakePath(LGetCurrentTemplateFolder(), "template.xml"));
         errno = ECANCELED; // the person knows
@@ -433,6 +440,8 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
         ReadAlbumTexts(*root, next);
     const bool has_template = next->Family() != DiscFamily::Video || RestoreMenuTemplate(person, *root, next, files);
     compilation.Replace(next.Take());
+    for (LXmlChildIterator file(*root, "NotMissed"); file; ++file)
+        compilation.NoteNotMissed(file->GetAttribute("path"));
     RememberDiscType(compilation->disk_type);
 
     // What is there now may be less than the project. Then it must not take its place: the next Save asks for another.

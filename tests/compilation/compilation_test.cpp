@@ -420,11 +420,14 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
 {
     struct Case {
         const char* name;
-        const char* meanwhile; // in the folder
-        const char* asks_for;  // null: nobody is asked
+        const char* meanwhile;        // in the folder
+        const char* asks_for;         // null: nobody is asked
+        bool is_opened_again = false; // from a project
     };
     for (const Case& c : {
              Case{"nothing", "true", nullptr},
+             {"saved again after the project was", "echo more >new; mv new day1/a.jpg", nullptr, true},
+             {"moved there after the project was saved", "mv ../old.jpg .", "/holiday/old.jpg", true},
              {"still copied", "touch day1/z.jpg; touch -d 2020-01-01 day1", "/holiday/day1/z.jpg"},
              {"moved there", "mv ../old.jpg .", "/holiday/old.jpg"},
              {"moved there on a stick with FAT, which notes no time then", "ln -s /bin/sh .", "/holiday/sh"},
@@ -448,6 +451,10 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
         compilation.SetProject(ProjectFile(folder / "holiday/disc.ovp"));
         LFileSystemNode* const day = compilation->files.GetRoot()->FindChild("holiday")->FindChild("day1");
         compilation.RemoveFile(*day->FindChild("not wanted.jpg"));
+        if (c.is_opened_again) {
+            ASSERT_TRUE(SaveProject(person, compilation, folder / "holiday.ovp"));
+            ASSERT_EQ(OpenProject(person, compilation, folder / "holiday.ovp"), LTaskResult::Done);
+        }
 
         OutputOf("cd " + (folder / "holiday") + " && " + c.meanwhile);
         EXPECT_EQ(AcceptsFoldersAsListed(person, compilation), !c.asks_for);
