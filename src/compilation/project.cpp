@@ -210,7 +210,8 @@ bool WriteProject(LXmlNode& root, const Compilation& compilation)
     case DiscFamily::Data:
         WriteProjectFolder(*content.files.GetRoot(), root);
         for (const std::string& path : compilation.NotMissed())
-            root.AddChild("NotMissed").SetAttribute("path", path);
+            if (path.starts_with("/")) // else it was one of the disc's own folders
+                root.AddChild("NotMissed").SetAttribute("path", path);
         break;
     }
     return true;
