@@ -52,6 +52,7 @@ public:
     int32_t forgets = -1;     // this block comes back changed
     int32_t taken_at = -1;    // somebody takes the disc out when this block is read
     int32_t restarts_at = -1; // the recorder starts anew when this block is read, as after the computer's sleep
+    int32_t sleeps_at = -1;   // the computer sleeps before this block is written, and those right before it are lost
     int32_t scratch = -1;     // this block and those behind it cannot be read
     int32_t scratch_length = 1;
     int speed = 0; // blocks a second; 0: as fast as they come

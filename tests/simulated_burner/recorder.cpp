@@ -8,6 +8,8 @@
 #include <unistd.h>
 #include <utility>
 
+int g_seconds_asleep = 0;
+
 namespace {
 
 constexpr Sense kGood{};
@@ -651,6 +653,12 @@ Sense Recorder::Write(int32_t block, int32_t count, const uint8_t* data, size_t 
 
     if (m_disc.type->is_overwritable && !IsFormattedTo(block, block + count))
         return kInvalidAddressForWrite;
+    if (m_disc.sleeps_at >= std::max(0, block) && m_disc.sleeps_at < block + count) {
+        m_disc.sleeps_at = -1;
+        g_seconds_asleep += 3600;
+        m_disc.Write(block - count, std::vector<uint8_t>(size).data(), count, is_audio);
+        return kDiscChanged;
+    }
     if (m_disc.type->is_overwritable)
         return m_disc.Write(block, data, count, false) ? kGood : kWriteError;
 

@@ -7,6 +7,8 @@
 #include <string>
 #include <vector>
 
+extern int g_seconds_asleep; // so long the computer has slept while discs were written
+
 struct Sense {
     uint8_t key = 0;
     uint8_t asc = 0;

@@ -9,6 +9,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <ctime>
 #include <dirent.h>
 #include <dlfcn.h>
 #include <fcntl.h>
@@ -335,6 +336,15 @@ int fstat(int descriptor, struct stat* status)
 int __fxstat(int, int descriptor, struct stat* status)
 {
     return fstat(descriptor, status);
+}
+
+int clock_gettime(clockid_t clock, timespec* time) noexcept
+{
+    static auto real = Real<int (*)(clockid_t, timespec*)>("clock_gettime");
+    const int answer = real(clock, time);
+    if (clock == CLOCK_BOOTTIME)
+        time->tv_sec += g_seconds_asleep;
+    return answer;
 }
 
 int fcntl(int descriptor, int command, ...)

@@ -4,6 +4,7 @@
 #include "discrec/drives/drive_question.h"
 #include "discrec/drives/media_types.h"
 #include "discrec/writejobs/erase_job.h"
+#include "platform/base/system_facts.h"
 #include "platform/optical/drives.h"
 
 #include <algorithm>
@@ -124,6 +125,7 @@ LTaskResult DiscBurn::WriteBlocks(int64_t block_count, std::string source_on_dis
     LTaskResult result = PrepareDisc(block_count, std::move(source_on_disc));
     if (m_any_job.unexpected)
         return result; // the person may want it all the same
+    const auto asleep_before = platform::timeAsleep();
     if (result == LTaskResult::Done) {
         *m_any_job.is_writing = true;
         result = SendToDrive();
@@ -131,7 +133,9 @@ LTaskResult DiscBurn::WriteBlocks(int64_t block_count, std::string source_on_dis
     }
     if (result == LTaskResult::Done)
         IdentifyRewritableDisc(m_progress, m_device, m_any_job.written); // before the tray opens
-    if (result == LTaskResult::Done && m_settings.Verify) {
+    // A drive that loses its power forgets what it hadn't written yet. Rewritable discs take the rest all the same.
+    const bool has_slept = platform::timeAsleep() - asleep_before > std::chrono::seconds(1);
+    if (result == LTaskResult::Done && (m_settings.Verify || has_slept)) {
         result = Verify();
         if (result == LTaskResult::Failed)
             ExplainFailedComparison();

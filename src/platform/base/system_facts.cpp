@@ -1,6 +1,7 @@
 #include "platform/base/system_facts.h"
 
 #include <cstdio>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -34,6 +35,16 @@ SystemVersion systemVersion()
     SystemVersion version;
     std::sscanf(text.c_str() + text.starts_with('"'), "%d.%d.%d", &version.major, &version.minor, &version.bugfix);
     return version;
+}
+
+std::chrono::duration<double> timeAsleep()
+{
+    const auto now = [](clockid_t clock) {
+        timespec time = {};
+        clock_gettime(clock, &time);
+        return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
+    };
+    return now(CLOCK_BOOTTIME) - now(CLOCK_MONOTONIC);
 }
 
 uint32_t computerNumber()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -21,6 +22,9 @@ std::string processorName();
 // Tells computers apart that share a disk. A number of its own, as the system's is nobody else's business.
 uint32_t computerNumber();
 std::vector<std::string> graphicsCardNames();
+
+// Since the computer was started.
+std::chrono::duration<double> timeAsleep();
 
 // Whether any user runs a program of this name.
 bool isProcessRunning(std::string_view name);
