@@ -165,10 +165,12 @@ platform::Item* MainDialog::ItemAt(platform::Point place) const
 void MainDialog::OnDrop(const std::vector<std::string>& dropped, platform::Point place)
 {
     std::optional<size_t> row;
-    if (platform::Item* const item = ItemAt(place); item && IsFamily(DiscFamily::Data))
+    if (platform::Item* const item = ItemAt(place); item && IsFamily(DiscFamily::Data)) {
         TreeSelectItem(kTree, item); // the files go there
-    else if (item)
+        m_beside_removed = nullptr;
+    } else if (item) {
         row = item->row();
+    }
     std::vector<std::string> paths = dropped;
     const std::vector<std::string> elsewhere =
         TakeOut(paths, [](const std::string& path) { return !path.starts_with('/'); });
@@ -210,6 +212,7 @@ LTaskResult MainDialog::AddPaths(AddFilesJob job)
     if (*is_lone_image && m_person->IsThere())
         ChangeToFamily(DiscFamily::Data); // no other disc takes it
     ShowCompilation();
+    SelectOldPlace(job.paths);
     job.folder = &SelectedFolder();
     if (!job.choose_raw_format)
         job.choose_raw_format = [this](std::string_view section) {
@@ -228,6 +231,14 @@ LTaskResult MainDialog::AddPaths(AddFilesJob job)
         TreeExpandItem(kTree, item);
     ShowChanges();
     return result;
+}
+
+// What is removed and added again, as some messages ask, doesn't belong into the folder that is selected since.
+void MainDialog::SelectOldPlace(const std::vector<std::string>& paths)
+{
+    const auto was_removed = [this](const std::string& path) { return m_removed.contains(LGetFileNameFromPath(path)); };
+    if (m_beside_removed && TreeGetSelectedItem(kTree) == m_beside_removed && std::ranges::any_of(paths, was_removed))
+        TreeSelectItem(kTree, TreeGetParent(kTree, m_beside_removed));
 }
 
 // Whoever brings nothing but an image for an empty disc may want it written. Nothing when nobody waits for the answer.

@@ -227,6 +227,7 @@ private:
     bool IsOnBurner(const std::vector<std::string>& paths); // asks whether the disc is to be copied instead
     LTaskResult AddFolderPath(const std::string& path);
     LTaskResult AddPaths(AddFilesJob job) override;
+    void SelectOldPlace(const std::vector<std::string>& paths);
     std::optional<bool> IsLoneImage(const std::vector<std::string>& paths) const;
     bool AskWhetherToBurnImage(const std::string& path);
 
@@ -304,6 +305,8 @@ private:
     FileStates m_file_states;                     // of tracks and films, when they were opened
     FileStateReader m_file_state_reader;
     std::vector<LTreeItem> m_new_folders; // of the tree, to be opened
+    std::set<std::string> m_removed;      // names of what the person took out of the tree
+    LTreeItem m_beside_removed = nullptr; // what is selected since then, if it lay beside the last one
     bool m_ready = false;                 // the controls exist
     bool m_on_tool_page = false;          // a tab without a compilation
     bool m_changing_type = false;

@@ -146,8 +146,12 @@ void MainDialog::RemoveSelected()
 
     m_songs.Stop();
     if (is_data) {
+        const LFileSystemNode* const folder = NodeOf(item)->Parent();
+        m_removed.insert(LGetFileNameFromPath(NodeOf(item)->SourcePath()));
         m_compilation.RemoveFile(*NodeOf(item));
-        TreeSelectItem(kTree, TreeGetSelectedItem(kTree)); // shows the next one, which may have moved far up
+        const LTreeItem next = TreeGetSelectedItem(kTree);
+        TreeSelectItem(kTree, next); // shows it: it may have moved far up
+        m_beside_removed = NodeOf(next)->Parent() == folder ? next : nullptr;
     } else {
         std::vector<int32_t> rows;
         for (LVSelectedIterator row(this, kList); row.IsValid(); row.Next())

@@ -20,6 +20,8 @@ void MainDialog::ContentReplaced()
     TreeBeginUpdate(kTree);
     TreeDeleteAll(kTree);
     m_new_folders.clear();
+    m_removed.clear();
+    m_beside_removed = nullptr;
     LFileSystemNode* const root = m_compilation->files.GetRoot();
     const LTreeItem disc = TreeAddItemFirst(kTree, m_compilation->files.Label(), kDiscIcon, root, nullptr);
     root->SetAttachedObject(disc);

@@ -148,6 +148,19 @@ protected:
         return names;
     }
 
+    LTreeItem ItemOf(const files::path& name) const // null when it isn't in the tree
+    {
+        LTreeItem item = window.TreeGetRoot(kTree);
+        for (const files::path& part : name) {
+            item = window.TreeGetFirstChild(kTree, item);
+            while (item && window.TreeGetItemText(kTree, item) != part)
+                item = window.TreeGetNextSibling(kTree, item);
+            if (!item)
+                return nullptr;
+        }
+        return item;
+    }
+
     std::string Setting(const char* key) const { return LSettings::GetString("Settings", key); }
 
     TemporaryFolder folder;
@@ -814,6 +827,23 @@ TEST_F(ShownCompilation, ShowsWhichFolderIsSelectedAfterOneWasRemoved)
     auto& tree = static_cast<platform::ItemView&>(*window.GetItem(kTree));
     const platform::Rect row = tree.cellRect(*static_cast<platform::Item*>(next), 0);
     EXPECT_EQ(tree.itemAt({row.x + 1, row.y + 1}), next);
+}
+
+// Several messages ask for that. A disc whose films lie in "AUDIO_TS" plays nowhere.
+TEST_F(ShownCompilation, WhatIsRemovedAndAddedAgainLiesWhereItLay)
+{
+    for (const char* name : {"AUDIO_TS/a", "VIDEO_TS/a.VOB", "again/VIDEO_TS/a.VOB", "year/letter", "year/may/a"})
+        Make(name);
+    for (const auto& [removed, added] :
+        {std::pair{"VIDEO_TS", "VIDEO_TS"}, {"VIDEO_TS", "again/VIDEO_TS"}, {"year/letter", "year/letter"}}) {
+        RemoveAll();
+        Run({"-type", "datadvd", folder / "AUDIO_TS", folder / "VIDEO_TS", folder / "year"});
+        window.TreeSelectItem(kTree, ItemOf(removed));
+        window.OnCommand(kRemove, 0);
+        EXPECT_FALSE(ItemOf(removed));
+        Run({folder / added});
+        EXPECT_TRUE(ItemOf(removed)) << added;
+    }
 }
 
 TEST_F(ShownCompilation, NormalizesFrom80To100PercentOrNotAtAll)
