@@ -331,8 +331,11 @@ bool CheckSpaceOnDisc(LPerson& person, const Compilation& compilation, BurnOrder
         return true;
     // How large films become is an estimate.
     const bool may_fit = order.settings.Overburn || compilation->Family() == DiscFamily::Video;
+    const char* const disc = GetDiscClassFacts(GetDiskTypeClass(compilation->disk_type)).name;
     if (!may_fit)
-        person.Ask({.text = "The files do not fit on the disc. Insert a larger one, or remove some of them.",
+        person.Ask({.text = LFormat("The files do not fit on the %s. Insert a larger %s, remove some of them, or "
+                                    "choose another kind of disc for them.",
+                        disc, disc),
             .caption = "Insufficient Space",
             .kind = LQuestion::Kind::Error});
     else if (AskWithWarning(person,

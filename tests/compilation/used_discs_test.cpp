@@ -158,9 +158,10 @@ struct Reader : Viewer {
     int Ask(const LQuestion& question) override
     {
         text = question.text;
-        return 1;
+        return answer;
     }
     std::string text;
+    int answer = 1;
 };
 
 // It takes an hour or two, and can't be stopped.
@@ -183,6 +184,20 @@ TEST_F(UsedDiscs, TheirDriveIsNamedWhereThereAreSeveral)
     Insert("photos.");
     EXPECT_EQ(EraseDisc(person, m_order, true).code, kCanceled);
     EXPECT_THAT(person.text, HasSubstr("the loaded re-writable disc in ORVELLE SIMULATED BURNER. Once"));
+}
+
+// Whoever is told to insert a larger disc than a CD comes with a DVD.
+TEST_F(UsedDiscs, ADvdIsNotCalledTooSmallForAListThatIsMadeForACd)
+{
+    m_burner.Insert("type dvd+r");
+    m_compilation.Replace(CreateEmptyDisc(kDataCd));
+    m_compilation.AddFile(
+        *m_compilation->files.GetRoot(), std::make_unique<LFileSystemNode>(m_iso, false, 900'000'000, time(nullptr)));
+    m_order.settings.EraseCDRW = false;
+    Reader person;
+    person.answer = 0;
+    EXPECT_EQ(Burn(person, m_compilation, m_order).code, kCanceled);
+    EXPECT_THAT(person.text, AllOf(HasSubstr("do not fit on the CD"), HasSubstr("choose another kind of disc")));
 }
 
 TEST_F(UsedDiscs, TheNextCopyIsLookedAtInTheSameDriveUnderItsNewNumber)
