@@ -429,17 +429,21 @@ TEST_F(ApplicationWindow, ACommandLineAsksAsAClickDoes)
     Do("cp " + burner.Data() + " " + (folder / "before"));
     const std::string image = folder / "old.iso";
     std::ofstream(image) << std::string(2048 * 20, 'i');
+    const std::string film = folder / "film.iso"; // a protected one
+    for (int part = 0; part < 7; part++)
+        std::ofstream(film, std::ios::app) << std::string("\xC0\0\0\0G", 5) + std::string(6139, '\0');
 
     Start("-type datadvd -file " + (folder / "holiday") + " -burn", kSimulatedBurner);
     In("Burn DVD");
     Press("Escape");
     In(kMainWindow);
-    for (const auto& [arguments, title] : {std::pair{"-isowrite " + image, "Burn Target ISO Image"},
-             {"-copy", "Select the Drive to Copy From"}, {"-isocreate " + image, "Select the Drive to Read From"},
-             {"-erase", kMessage}, {"-erase -copy", kMessage}, {"-show /nonexistent/file", kMessage}}) {
+    for (const auto& [arguments, title] :
+        {std::pair{"-isowrite " + image, "Burn Target ISO Image"}, {"-copy", "Select the Drive to Copy From"},
+            {"-isocreate " + image, "Select the Drive to Read From"}, {"-erase", kMessage}, {"-erase -copy", kMessage},
+            {"-isowrite " + film, kMessage}, {"-show /nonexistent/file", kMessage}}) {
         Do(ORVELLE_PROGRAM " " + arguments);
         In(title);
-        Press(std::string_view(arguments).starts_with("-erase") ? "Return" : "Escape");
+        Press(std::string_view(title) == kMessage ? "Return" : "Escape");
         In(kMainWindow);
     }
     Do("cmp " + burner.Data() + " " + (folder / "before"));

@@ -283,11 +283,16 @@ TEST_F(VideoBurning, AsksBeforeABlurayFilmIsEncodedThatItsFolderCannotTake)
         film.duration = minutes * 60'000;
         m_compilation.SetFilm(0, film);
         BurnOrder order = OrderImage();
-        order.choose = [](BurnOrder&, uint64_t) { return false; };
+        bool goes_on = false;
+        order.choose = [&goes_on](BurnOrder&, uint64_t) {
+            goes_on = true;
+            return false;
+        };
         g_is_on_stick = true;
         EXPECT_EQ(Burn(m_person, m_compilation, order).code, kCanceled);
         g_is_on_stick = false;
         EXPECT_EQ(m_person.questions.size(), minutes == 120);
+        EXPECT_EQ(goes_on, minutes == 10);
     }
 }
 
