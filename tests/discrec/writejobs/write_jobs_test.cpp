@@ -598,6 +598,27 @@ TEST(DataBurnJob, IsNotBlamedForTheNextDiscThatComesTooEarly)
     EXPECT_THAT(job.result.message, testing::HasSubstr("If it is another one, nothing was compared"));
 }
 
+// The tray of a laptop opens for the comparison, and only a hand can close it.
+TEST(DataBurnJob, IsComparedOnceTheTrayIsPushedBackIn)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r");
+    std::ofstream(burner.Folder() + "/laptop") << "";
+    struct : LNullTaskProgress {
+        void SetText(std::string_view text, int) override
+        {
+            if (text.starts_with("Push the tray back in"))
+                burner->CloseTray();
+        }
+        SimulatedBurner* burner;
+    } person;
+    person.burner = &burner;
+    Compilation compilation;
+    DataBurnJob job = ToDisc(compilation);
+    job.settings.CDLoadEject = job.is_attended = true;
+    EXPECT_EQ(WriteDataDisc(person, job), LTaskResult::Done) << job.result.message;
+}
+
 TEST(DataBurnJob, WritesImageFiles)
 {
     TemporaryFolder folder;
