@@ -93,6 +93,19 @@ struct AfterPlanning : CancelAt {
     std::function<void()> action;
 };
 
+// Does something as soon as the person reads this.
+struct WhenTold : LNullTaskProgress {
+    WhenTold(std::string_view text, std::function<void()> action) : text(text), action(std::move(action)) {}
+    void SetText(std::string_view now, int) override
+    {
+        if (now.starts_with(text))
+            action();
+    }
+
+    const std::string_view text;
+    const std::function<void()> action;
+};
+
 DataBurnJob ToDisc(const Compilation& compilation, DiskType disk_type = kDataDvd)
 {
     DataBurnJob job(compilation.tree, "", disk_type);
@@ -604,19 +617,22 @@ TEST(DataBurnJob, IsComparedOnceTheTrayIsPushedBackIn)
     SimulatedBurner burner;
     burner.Insert("type dvd+r");
     std::ofstream(burner.Folder() + "/laptop") << "";
-    struct : LNullTaskProgress {
-        void SetText(std::string_view text, int) override
-        {
-            if (text.starts_with("Push the tray back in"))
-                burner->CloseTray();
-        }
-        SimulatedBurner* burner;
-    } person;
-    person.burner = &burner;
+    WhenTold progress("Push the tray back in", [&burner] { burner.CloseTray(); });
     Compilation compilation;
     DataBurnJob job = ToDisc(compilation);
     job.settings.CDLoadEject = job.is_attended = true;
-    EXPECT_EQ(WriteDataDisc(person, job), LTaskResult::Done) << job.result.message;
+    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Done) << job.result.message;
+}
+
+TEST(DataBurnJob, IsNotBlamedForADriveThatLosesItsCable)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r");
+    WhenTold progress("Comparing the disc", [&burner] { std::ofstream(burner.Folder() + "/unplugged") << ""; });
+    Compilation compilation;
+    DataBurnJob job = ToDisc(compilation);
+    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
+    EXPECT_THAT(job.result.message, testing::HasSubstr("Not all of the disc was compared. The drive is missing"));
 }
 
 TEST(DataBurnJob, WritesImageFiles)
