@@ -51,7 +51,7 @@ public:
     int lasts = -1;           // so often the first block can be written, which the recorder notices late; -1: for ever
     int32_t forgets = -1;     // this block comes back changed
     int32_t taken_at = -1;    // somebody takes the disc out when this block is read
-    int32_t restarts_at = -1; // the recorder starts anew when this block is read, as after the computer's sleep
+    int32_t restarts_at = -1; // the recorder starts anew here, as after the computer's sleep, and once more
     int32_t sleeps_at = -1;   // the computer sleeps before this block is written, and those right before it are lost
     int32_t scratch = -1;     // this block and those behind it cannot be read
     int32_t scratch_length = 1;

@@ -582,9 +582,10 @@ Sense Recorder::ReadBlocks(int32_t block, int32_t count, bool is_audio, uint8_t*
         return kTrayOpen;
     }
     if (m_disc.restarts_at >= block && m_disc.restarts_at < block + count) {
-        m_disc.restarts_at = -1;
+        const bool is_again = std::exchange(m_has_restarted, true);
+        m_disc.restarts_at = is_again ? -1 : block + count;
         m_disc_changed = true;
-        return kBecomingReady;
+        return is_again ? kBecomingReady : kDiscChanged; // some say the one first, some the other
     }
     if (m_disc.scratch >= 0 && m_disc.scratch + m_disc.scratch_length > block && m_disc.scratch < block + count)
         return kReadError;

@@ -71,6 +71,7 @@ private:
     std::vector<uint8_t> m_lead_in;
 
     bool m_has_failed = false; // to write what is in its buffer
+    bool m_has_restarted = false;
 
     bool m_is_growing = false; // from the format command until the session is closed
 
