@@ -35,7 +35,7 @@ struct Switch {
 constexpr Switch kSwitches[] = {
     {&LDiskBurnSettings::CDLoadEject, "Load the disc before burning and eject it afterwards", Switch::For::All},
     {&LDiskBurnSettings::UnderrunProtection, "Let the drive wait when data comes too slowly", Switch::For::All},
-    {&LDiskBurnSettings::Finalize, "Close the disc: other drives can read it, nothing can be added", Switch::For::Data},
+    {&LDiskBurnSettings::Finalize, "Close the disc, so that other drives can read it", Switch::For::Data},
     {&LDiskBurnSettings::FullErase, "Erase every part of a rewritable disc (takes long)", Switch::For::All},
     {&LDiskBurnSettings::Overburn, "Try to write more than the disc promises to hold", Switch::For::All},
     {&LDiskBurnSettings::SAO, "Write all tracks in one session", Switch::For::Audio},
