@@ -151,6 +151,15 @@ TEST_F(FilePanels, TakeOnlyWhatIsTypedWhenTheKeyboardIsLost)
     EXPECT_EQ(path, files / "folder/disc.iso");
 }
 
+TEST_F(FilePanels, TakeNoFolderWhoseNameIsTheBeginningOfWhatIsTyped)
+{
+    std::filesystem::create_directory(files / "t");
+    LStringListTemplate<char> paths;
+    In("Mixed", files / "two.txt", "Return");
+    EXPECT_TRUE(LBrowseForFilesOrFolders(window.ContentView(), paths, "Mixed", folder));
+    EXPECT_THAT(paths, ElementsAre(files / "two.txt"));
+}
+
 // What was dragged out of an archive may have the name of a file that is there.
 TEST_F(FilePanels, ChooseWhereReceivedFilesGoWithoutReplacingOthers)
 {

@@ -113,16 +113,18 @@ void furnish(QFileDialog& dialog)
     sidebar->setMinimumWidth(sidebar->sizeHintForColumn(0) + 4 * letter);
 }
 
-// On a busy computer, Qt's list of suggestions can take the keyboard from the field, late and for a while. What is
-// typed then arrives, but Qt adds its files to the chosen ones, and the folders on the way to them would be taken.
-void keepKeyboard(QFileDialog& dialog)
+// While a path is typed, Qt chooses each file and folder on the way to it, and may forget to drop them again. On a busy
+// computer its list of suggestions can also take the keyboard from the field, late and for a while.
+void takeOnlyWhatIsTyped(QFileDialog& dialog)
 {
     const auto* const field = dialog.findChild<QLineEdit*>("fileNameEdit");
     if (!field)
         return; // it is the desktop's
-    QObject::connect(field, &QLineEdit::textEdited, &dialog, [&dialog, field] {
+    auto* const chosen = dialog.findChild<QAbstractItemView*>("listView")->selectionModel();
+    QObject::connect(field, &QLineEdit::textEdited, &dialog, [&dialog, field, chosen] {
         if (!field->hasFocus())
             QApplication::setActiveWindow(&dialog);
+        chosen->clearSelection(); // Qt chooses what the new text names after this
     });
 }
 
@@ -147,7 +149,7 @@ void prepare(QFileDialog& dialog, const FilePanel& panel)
     if (!panel.prompt.empty())
         dialog.setLabelText(QFileDialog::Accept, toQt(panel.prompt));
     furnish(dialog);
-    keepKeyboard(dialog);
+    takeOnlyWhatIsTyped(dialog);
 }
 
 // What the user types takes the place of the name and leaves the extension, which needs not be typed, but may be.
