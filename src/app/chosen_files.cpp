@@ -167,7 +167,7 @@ void MainDialog::OnDrop(const std::vector<std::string>& dropped, platform::Point
     std::optional<size_t> row;
     if (platform::Item* const item = ItemAt(place); item && IsFamily(DiscFamily::Data)) {
         TreeSelectItem(kTree, item); // the files go there
-        m_beside_removed = nullptr;
+        m_is_beside_removed = false;
     } else if (item) {
         row = item->row();
     }
@@ -237,8 +237,8 @@ LTaskResult MainDialog::AddPaths(AddFilesJob job)
 void MainDialog::SelectOldPlace(const std::vector<std::string>& paths)
 {
     const auto was_removed = [this](const std::string& path) { return m_removed.contains(LGetFileNameFromPath(path)); };
-    if (m_beside_removed && TreeGetSelectedItem(kTree) == m_beside_removed && std::ranges::any_of(paths, was_removed))
-        TreeSelectItem(kTree, TreeGetParent(kTree, m_beside_removed));
+    if (m_is_beside_removed && std::ranges::any_of(paths, was_removed))
+        TreeSelectItem(kTree, TreeGetParent(kTree, TreeGetSelectedItem(kTree)));
 }
 
 // Whoever brings nothing but an image for an empty disc may want it written. Nothing when nobody waits for the answer.

@@ -306,7 +306,7 @@ private:
     FileStateReader m_file_state_reader;
     std::vector<LTreeItem> m_new_folders; // of the tree, to be opened
     std::set<std::string> m_removed;      // names of what the person took out of the tree
-    LTreeItem m_beside_removed = nullptr; // what is selected since then, if it lay beside the last one
+    bool m_is_beside_removed = false;     // what is selected since then, and nobody has chosen
     bool m_ready = false;                 // the controls exist
     bool m_on_tool_page = false;          // a tab without a compilation
     bool m_changing_type = false;

@@ -151,7 +151,7 @@ void MainDialog::RemoveSelected()
         m_compilation.RemoveFile(*NodeOf(item));
         const LTreeItem next = TreeGetSelectedItem(kTree);
         TreeSelectItem(kTree, next); // shows it: it may have moved far up
-        m_beside_removed = NodeOf(next)->Parent() == folder ? next : nullptr;
+        m_is_beside_removed = NodeOf(next)->Parent() == folder;
     } else {
         std::vector<int32_t> rows;
         for (LVSelectedIterator row(this, kList); row.IsValid(); row.Next())

@@ -21,7 +21,7 @@ void MainDialog::ContentReplaced()
     TreeDeleteAll(kTree);
     m_new_folders.clear();
     m_removed.clear();
-    m_beside_removed = nullptr;
+    m_is_beside_removed = false;
     LFileSystemNode* const root = m_compilation->files.GetRoot();
     const LTreeItem disc = TreeAddItemFirst(kTree, m_compilation->files.Label(), kDiscIcon, root, nullptr);
     root->SetAttachedObject(disc);

@@ -830,19 +830,29 @@ TEST_F(ShownCompilation, ShowsWhichFolderIsSelectedAfterOneWasRemoved)
 }
 
 // Several messages ask for that. A disc whose films lie in "AUDIO_TS" plays nowhere.
-TEST_F(ShownCompilation, WhatIsRemovedAndAddedAgainLiesWhereItLay)
+TEST_F(ShownCompilation, WhatIsRemovedAndAddedAgainLiesWhereItLayUnlessAFolderIsClicked)
 {
+    struct Case {
+        const char* removed;
+        const char* added;
+        const char* clicked = nullptr;
+    };
     for (const char* name : {"AUDIO_TS/a", "VIDEO_TS/a.VOB", "again/VIDEO_TS/a.VOB", "year/letter", "year/may/a"})
         Make(name);
-    for (const auto& [removed, added] :
-        {std::pair{"VIDEO_TS", "VIDEO_TS"}, {"VIDEO_TS", "again/VIDEO_TS"}, {"year/letter", "year/letter"}}) {
+    for (const auto& [removed, added, clicked] : {Case{"VIDEO_TS", "VIDEO_TS"}, Case{"VIDEO_TS", "again/VIDEO_TS"},
+             Case{"year/letter", "year/letter"}, Case{"year/letter", "year/letter", "year/may"}}) {
         RemoveAll();
         Run({"-type", "datadvd", folder / "AUDIO_TS", folder / "VIDEO_TS", folder / "year"});
         window.TreeSelectItem(kTree, ItemOf(removed));
         window.OnCommand(kRemove, 0);
         EXPECT_FALSE(ItemOf(removed));
+        if (clicked) {
+            const auto& tree = static_cast<platform::ItemView&>(*window.GetItem(kTree));
+            const platform::Rect row = tree.cellRect(*static_cast<platform::Item*>(ItemOf(clicked)), 0);
+            desktop::click(*window.GetNativeWindow(), tree.toWindow(platform::Point{row.x + 20, row.y + 10}));
+        }
         Run({folder / added});
-        EXPECT_TRUE(ItemOf(removed)) << added;
+        EXPECT_TRUE(ItemOf(clicked ? files::path(clicked) / "letter" : removed)) << added;
     }
 }
 
