@@ -349,9 +349,10 @@ void TellHowManyWereFound(LPerson& person, const std::string& project, DiskType 
     std::string for_script = LFormat("%s: %d of %d files could be opened.", project, files.found, files.all);
     for (const std::string& path : files.missing)
         for_script += LFormat("\n%s: missing", path);
-    const std::string missing =
-        LFormat("\n\nThese are missing:\n%s\n\nThe project file stays as it is. What you save now gets a new name.",
-            Shorten(files.missing));
+    const std::string missing = LFormat(
+        "\n\nThese are missing:\n%s\n\nIf they lie on a memory stick or a share, connect it and open the project "
+        "again. The project file stays as it is. What you save now gets a new name.",
+        Shorten(files.missing));
     if (files.found == 0)
         person.Ask({.text = "Project opened, but none of the referenced files were found on this computer." + missing,
             .caption = "Project Files Not Found",
