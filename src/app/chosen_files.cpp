@@ -122,12 +122,16 @@ bool MainDialog::IsOnBurner(const std::vector<std::string>& paths)
     if (std::ranges::find(files, burner, &FileToAdd::drive) == files.end())
         return false;
     constexpr int kCopy = 0;
+    constexpr const char* kCaption = "Same Source and Destination";
     if (m_person->Ask(
             {.text = "The file being added is already on the destination drive.  Did you mean to copy the disc?",
-                .caption = "Same Source and Destination",
+                .caption = kCaption,
                 .buttons = {"Copy disc", "No"},
                 .kind = LQuestion::Kind::Warning}) == kCopy)
         SetTimer(kCopyDiscLater, 0);
+    else
+        m_person->Ask({.text = "Nothing was added. Copy the files to the hard drive first, and add them from there.",
+            .caption = kCaption});
     return true;
 }
 

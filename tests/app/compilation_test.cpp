@@ -1421,6 +1421,17 @@ TEST_F(CompilationForADisc, IsNotLostWithTheDiscThatACopyMayErase)
     EXPECT_THAT(target.DiscText(), HasSubstr("track 1 0 100 data"));
 }
 
+TEST_F(CompilationForADisc, TellsHowFilesOfTheDiscInItsDriveCanBeAdded)
+{
+    const std::string photo = burner.Folder() + "/mounted/photo.jpg";
+    files::create_directory(burner.Folder() + "/mounted");
+    std::ofstream(photo) << "x";
+    burner.Insert("type dvd-r\ntrack 1 0 100 data\ncomplete");
+    Run({"-type", "datadvd", "-drive", "ORVELLE SIMULATED BURNER"});
+    Drop({photo}, {"No", "OK"}); // not meant to copy the disc, and told to copy the photo first
+    EXPECT_THAT(Names(), IsEmpty());
+}
+
 TEST_F(CompilationForADisc, SeesThatAnotherDiscLiesInTheDrive)
 {
     burner.Insert("type dvd+rw\n");
