@@ -50,7 +50,8 @@ static const char* const kMessages[] = {
     /* 44 */ "A part of the source disc could not be read. Clean the disc and try again",
     /* 45 */ "The drive reports a fault of its own",
     /* 46 */ "HD DVD discs can only be written to an image file",
-    /* 47 */ "You have no right to use the drive. An administrator can add you to the group \"cdrom\"",
+    /* 47 */
+    "You have no right to use the drive. An administrator can add you to the group \"cdrom\". Then log in again",
     /* 48 */ "Blu-ray authoring failed, please check the video files and free space",
 };
 
