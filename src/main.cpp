@@ -9,7 +9,6 @@
 #include "foundation/system/program_start.h"
 #include "foundation/system/standard_error.h"
 #include "foundation/system/unattended.h"
-#include "foundation/texts/text_utilities.h"
 #include "platform/base/end_request.h"
 #include "platform/ui/application.h"
 #include "services/crash_reports.h"

@@ -20,7 +20,6 @@
 #include <algorithm>
 #include <functional>
 #include <optional>
-#include <utility>
 
 using namespace std::string_literals;
 

@@ -13,7 +13,6 @@
 #include "foundation/threads/run_or_leave.h"
 #include "media/reader/encrypted_packets.h"
 
-#include <algorithm>
 #include <memory>
 
 CommandLineRun::CommandLineRun(CompilationWatcher* watcher) : m_compilation(watcher) {}

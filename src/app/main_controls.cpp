@@ -4,7 +4,6 @@
 #include "app/main_dialog.h"
 #include "app/main_tables.h"
 #include "controls/bar_colors.h"
-#include "painting/gui_color.h"
 #include "painting/gui_font.h"
 #include "platform/ui/window.h"
 

@@ -12,7 +12,6 @@
 
 #include <algorithm>
 #include <functional>
-#include <utility>
 
 void MainDialog::EndDrags()
 {

@@ -4,7 +4,6 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/work_folder.h"
 #include "foundation/settings/settings.h"
-#include "foundation/texts/text_utilities.h"
 #include "services/consent.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/dialog.h"

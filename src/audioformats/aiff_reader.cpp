@@ -2,7 +2,6 @@
 
 #include "audioformats/aiff_chunks.h"
 #include "foundation/big_endian.h"
-#include "foundation/texts/text_utilities.h"
 #include "sound/pcm_file_source.h"
 
 static std::optional<LPcmFormat> SamplesOf(const LAiffFormat& format)

@@ -9,7 +9,6 @@
 #include "platform/ffmpeg/ffmpeg.h"
 #include "sound/sound_time.h"
 
-#include <algorithm>
 #include <map>
 
 // FFmpeg has one name for each tag, whatever the file's format calls it.

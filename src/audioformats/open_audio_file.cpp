@@ -23,9 +23,7 @@
 #include "sound/midi/midi_source.h"
 #include "sound/missing_end.h"
 
-#include <algorithm>
 #include <filesystem>
-#include <iterator>
 #include <map>
 
 // Of most such files only the person can tell the format; what was told last is stored. On Sun and NeXT computers AU

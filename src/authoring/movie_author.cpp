@@ -8,7 +8,6 @@
 
 #include <cerrno>
 #include <cstring>
-#include <ctime>
 #include <sys/stat.h>
 
 void LMovieAuthor::Create(Kind kind, const std::string& work_folder, const std::string& label, const char* section)

@@ -5,7 +5,6 @@
 #include "foundation/files/folder_iterator.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
-#include "foundation/texts/format.h"
 #include "foundation/threads/run_or_leave.h"
 #include "foundation/threads/threaded_task.h"
 #include "foundation/threads/time_limit.h"

@@ -6,7 +6,6 @@
 #include "windows/command_routing.h"
 #include "windows/content_view.h"
 
-#include <algorithm>
 
 namespace {
 

@@ -2,7 +2,6 @@
 
 #include "platform/graphics/text_layout.h"
 
-#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 

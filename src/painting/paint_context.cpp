@@ -3,7 +3,6 @@
 #include "painting/image_buffer_pictures.h"
 #include "platform/graphics/desktop.h"
 
-#include <cmath>
 
 using platform::Rect;
 

@@ -12,7 +12,6 @@
 #include "platform/ui/keyboard.h"
 #include "services/companion_program.h"
 #include "services/consent.h"
-#include "services/web_pages.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/message_box.h"
 

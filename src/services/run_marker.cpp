@@ -3,7 +3,6 @@
 #include "foundation/files/standard_folders.h"
 
 #include <cstdlib>
-#include <ctime>
 #include <sys/file.h>
 #include <sys/time.h>
 #include <unistd.h>

@@ -1,7 +1,6 @@
 #include "sound/channel_converter.h"
 
 #include <algorithm>
-#include <cmath>
 #include <vector>
 
 namespace {

@@ -9,7 +9,6 @@
 #include "windows/window_delegate.h"
 
 #include <algorithm>
-#include <cmath>
 
 using platform::Point;
 using platform::Rect;

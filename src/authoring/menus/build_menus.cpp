@@ -7,7 +7,6 @@
 #include "foundation/texts/text_utilities.h"
 
 #include <algorithm>
-#include <iterator>
 
 namespace {
 

@@ -1,7 +1,6 @@
 #include "discrec/burnui/advanced_burn_dialog.h"
 
 #include "discrec/drives/drive_list.h"
-#include "discrec/drives/media_types.h"
 #include "discrec/writejobs/save_image_job.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"

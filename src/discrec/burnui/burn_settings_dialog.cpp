@@ -6,7 +6,6 @@
 #include "windows/content_view.h"
 #include "windows/dialogs/dialog.h"
 
-#include <algorithm>
 #include <optional>
 #include <span>
 

@@ -3,7 +3,6 @@
 #include "foundation/files/file.h"
 #include "foundation/texts/format.h"
 
-#include <algorithm>
 #include <cstring>
 
 static constexpr uint32_t kDescriptorSector = 16; // the first volume descriptor

@@ -5,8 +5,6 @@
 #include "foundation/files/file.h"
 #include "foundation/texts/text_utilities.h"
 
-#include <algorithm>
-#include <cstring>
 #include <tuple>
 
 namespace {

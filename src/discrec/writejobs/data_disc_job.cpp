@@ -5,7 +5,6 @@
 #include "discrec/writejobs/image_file_job.h"
 #include "discrec/writejobs/image_source.h"
 #include "discrec/writejobs/part_hashes.h"
-#include "foundation/texts/text_utilities.h"
 #include "foundation/threads/threaded_task.h"
 #include "platform/optical/disc_writer.h"
 

@@ -8,14 +8,12 @@
 #include "foundation/files/paths.h"
 #include "foundation/system/component_download.h"
 #include "foundation/system/components.h"
-#include "foundation/texts/text_utilities.h"
 #include "foundation/threads/threaded_task.h"
 #include "platform/base/files.h"
 #include "platform/optical/drives.h"
 #include "sound/normalize.h"
 #include "sound/render.h"
 
-#include <algorithm>
 #include <cerrno>
 #include <cstring>
 #include <filesystem>

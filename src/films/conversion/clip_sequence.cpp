@@ -7,7 +7,6 @@
 #include "sound/wait_for_frames.h"
 
 #include <algorithm>
-#include <cmath>
 #include <deque>
 #include <list>
 #include <mutex>

@@ -1,6 +1,5 @@
 #include "films/conversion/video_conversion.h"
 
-#include "foundation/texts/format.h"
 #include "foundation/threads/threaded_task.h"
 #include "sound/wait_for_frames.h"
 

@@ -20,7 +20,6 @@
 #include "windows/screens.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 namespace {

@@ -9,7 +9,6 @@
 #include <cstring>
 #include <memory>
 #include <numbers>
-#include <utility>
 #include <vector>
 
 // Every new pixel is a weighted sum of old ones: first down the columns, then along the rows. Both steps add weighted

@@ -4,7 +4,6 @@
 #include "image/files/file_reader.h"
 
 #include <algorithm>
-#include <optional>
 
 using enum LTaskResult;
 

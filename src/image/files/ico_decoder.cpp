@@ -3,7 +3,6 @@
 #include "image/files/file_reader.h"
 #include "image/files/streams.h"
 
-#include <algorithm>
 #include <optional>
 
 using enum LTaskResult;

@@ -2,7 +2,6 @@
 #include "image/files/decoders.h"
 #include "image/files/file_reader.h"
 
-#include <algorithm>
 
 using enum LTaskResult;
 

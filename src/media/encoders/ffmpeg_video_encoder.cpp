@@ -2,7 +2,6 @@
 
 #include "media/ffmpeg_codecs.h"
 #include "media/ffmpeg_errors.h"
-#include "media/pixel_formats.h"
 #include "platform/ffmpeg/ffmpeg.h"
 
 #include <cmath>

@@ -9,7 +9,6 @@
 #include <algorithm>
 #include <cstdlib>
 #include <deque>
-#include <optional>
 
 namespace {
 

@@ -2,7 +2,6 @@
 
 #include "platform/base/loaded_library.h"
 
-#include <algorithm>
 
 namespace platform {
 

@@ -1,6 +1,5 @@
 #include "platform/ffmpeg/ffmpeg.h"
 
-#include <memory>
 
 namespace platform {
 

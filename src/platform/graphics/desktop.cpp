@@ -3,7 +3,6 @@
 #include <QGuiApplication>
 #include <QPalette>
 #include <clocale>
-#include <cstdlib>
 #include <string>
 
 namespace platform {

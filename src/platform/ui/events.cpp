@@ -7,7 +7,6 @@
 #include "platform/ui/events_qt.h"
 #include "platform/ui/field_editor.h"
 #include "platform/ui/keyboard_qt.h"
-#include "platform/ui/screen_qt.h"
 #include "platform/ui/text_view.h"
 #include "platform/ui/view_qt.h"
 #include "platform/ui/window_qt.h"

@@ -7,7 +7,6 @@
 #include "sound/levels.h"
 
 #include <algorithm>
-#include <cmath>
 #include <filesystem>
 
 namespace {

@@ -6,7 +6,6 @@
 #include "windows/paint_control_view.h"
 #include "windows/window_guard.h"
 
-#include <algorithm>
 
 using platform::Point;
 using platform::Rect;
