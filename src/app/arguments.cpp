@@ -434,7 +434,7 @@ static std::string FindReasonAgainstTarget(
         return LFormat("%s: this is the list of files. Choose another name for the image.", image);
     if (!erased.empty() && platform::opticalDriveOf(LGetFolderFromPath(FindWholePath(image))) == erased)
         return LFormat("-erase: %s would lie on the disc. Choose a folder on the hard drive.", image);
-    if (const BurnErrorCode reason = FindReasonAgainstImage(image, 0); !(reason == kNoErrors))
+    if (const BurnErrorCode reason = FindReasonAgainstImage(image, 0); reason != kNoErrors)
         return reason.message;
     if (LFileExists(image)) // it may be a device, which is written in its place
         return {};
@@ -545,7 +545,7 @@ std::string CommandLineRun::DescribeResult(const CommandLine& line) const
     for (const std::string& reason : m_nobody.missing)
         result += (result.empty() ? "" : "\n") + reason;
     if (result.empty())
-        result = !(line.outcome == kNoErrors)  ? BurnErrorCode::GetCodeMessage(line.outcome.code)
+        result = line.outcome != kNoErrors     ? BurnErrorCode::GetCodeMessage(line.outcome.code)
                  : m_nobody.not_needed.empty() ? "Successful"
                                                : "Not everything was added to the disc";
     if (!line.outcome.message.empty())

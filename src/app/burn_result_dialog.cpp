@@ -29,7 +29,7 @@ std::string TextOf(const BurnErrorEntry& entry)
 const char* FindAdviceOnSense(const BurnErrorCode& result, bool is_overburnt)
 {
     const platform::SenseData& sense = result.sense;
-    if (!(result == kWriteFailed))
+    if (result != kWriteFailed)
         return nullptr;
     constexpr uint8_t kEndOfUserArea = 0x63, kPowerCalibration = 0x73;
     if (sense.key == 5 && sense.asc == kEndOfUserArea && sense.ascq == 0 && is_overburnt)

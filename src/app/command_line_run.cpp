@@ -116,7 +116,7 @@ BurnErrorCode CommandLineRun::EraseDisc(bool leave_in_drive, const std::optional
     order.in_use = DiscSources(m_compilation, m_burn_settings).Paths();
     const BurnErrorCode result = ::EraseDisc(m_at_work, order, leave_in_drive);
     EndBurning(order);
-    if (!(result == kNoErrors))
+    if (result != kNoErrors)
         ShowResult(order, "", result, m_compilation->disk_type);
     return result;
 }

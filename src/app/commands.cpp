@@ -377,7 +377,7 @@ void MainDialog::EnableCommands()
     };
     for (const Command& command :
         {Command{kNewFolder, is_data && on_page}, {kSaveProject, !is_empty}, {kSaveProjectAs, !is_empty},
-            {kEraseDisc, has_drive && IsErasableMedia(m_disc.media) && !(m_disc.error == kNoDisc)},
+            {kEraseDisc, has_drive && IsErasableMedia(m_disc.media) && m_disc.error != kNoDisc},
             {kSetDiscLabel, m_compilation->disk_type != kAudioCd && on_page}, {kAddFiles, can_add},
             {kAddFolder, can_add}, {kRename, on_page && m_compilation->disk_type != kAudioCd && selected == 1},
             {kRemove, on_page && can_remove}, {kRemoveAll, on_page && !is_empty}, {kBurnDisc, on_page && !is_empty},

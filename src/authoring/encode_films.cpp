@@ -30,7 +30,7 @@ LTaskResult EncodeFilms(LTaskProgress& progress, FilmsToEncode& films, const std
         return result;
     for (const TitleClip& clip : films.clips)
         for (const ClipFile& file : clip.files)
-            if (!(FileState(file.path) == file.state)) {
+            if (FileState(file.path) != file.state) {
                 films.conversion.failure_reason = LFormat("%s: It changed while the disc was made", file.path);
                 return LTaskResult::Failed;
             }

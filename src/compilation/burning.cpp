@@ -388,7 +388,7 @@ public:
             return kCanceled;
         const DiscSources sources(m_compilation, m_order.settings, IsEncoded());
         BurnErrorCode result = sources.Check(m_person, m_compilation, m_order);
-        if (!(result == kNoErrors))
+        if (result != kNoErrors)
             return result;
         if (m_disk_type == kAudioCd) {
             m_music.sources = sources.Originals();
@@ -464,7 +464,7 @@ private:
                 m_order.expected.reset();
                 if (!ForgetLostFiles())
                     return kCanceled;
-                if (const BurnErrorCode encoded = Encode(); !(encoded == kNoErrors))
+                if (const BurnErrorCode encoded = Encode(); encoded != kNoErrors)
                     return encoded;
                 continue;
             }
@@ -516,7 +516,7 @@ BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
         }
         return written;
     });
-    if (!(result == kNoErrors) && !(result == kCanceled) && !order.is_told)
+    if (result != kNoErrors && result != kCanceled && !order.is_told)
         RecordBurnFailure(compilation->disk_type, writing.DescribeFailure());
     return result;
 }

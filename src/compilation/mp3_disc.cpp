@@ -177,5 +177,5 @@ BurnErrorCode MakeMp3Files(LPerson& person, Compilation& compilation, LFileSyste
     if (!folder.GetChildren().empty())
         return kNoErrors;
     const BurnErrorCode result = BringMp3FilesToLevel(person, compilation);
-    return !(result == kNoErrors) || CollectMp3Files(person, compilation->tracks, folder) ? result : kCanceled;
+    return result != kNoErrors || CollectMp3Files(person, compilation->tracks, folder) ? result : kCanceled;
 }

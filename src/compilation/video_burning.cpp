@@ -116,7 +116,7 @@ BurnErrorCode AuthorVideoDisc(
         return *reason;
     BurnErrorCode error = order.IsForImage() ? FindReasonAgainstImage(person, order.image_path, SizeOnDisc(content))
                                              : FindReasonAgainstDisc(content, order);
-    if (!(error == kNoErrors))
+    if (error != kNoErrors)
         return error;
 
     const bool is_dvd = content.disk_type == kVideoDvd;
@@ -146,7 +146,7 @@ BurnErrorCode AuthorVideoDisc(
 bool AskForAnotherDisc(LPerson& person, const BurnOrder& order, const BurnErrorCode& result)
 {
     // A used disc is asked for another one anyway.
-    const bool has_failed = !(result == kNoErrors) && !(result == kCanceled) && !(result == kDiscNotEmpty);
+    const bool has_failed = result != kNoErrors && result != kCanceled && result != kDiscNotEmpty;
     const std::string reason = result == kVerificationFailed && !result.message.empty()
                                    ? result.message
                                    : LFormat("%s.", BurnErrorCode::GetCodeMessage(result.code));

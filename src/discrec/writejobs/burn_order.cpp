@@ -55,7 +55,7 @@ static BurnErrorCode Write(LPerson& person, BurnOrder& order, DiscBurnJob& job, 
     // Whoever stops only the comparison has a finished disc.
     if (written == LTaskResult::Cancelled && job.result == kVerificationFailed)
         job.result = BurnErrorCode(kNoErrors, "User canceled the Disc Verification. Disc burned successfully.");
-    if (job.result == kNoErrors && !(job.written == DiscIdentity()))
+    if (job.result == kNoErrors && job.written != DiscIdentity())
         order.kept.push_back(job.written);
     return job.result;
 }
@@ -184,7 +184,7 @@ BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function
         // Whoever presses Return once too often has put in no other disc.
         const bool is_old_disc = copy > 1 && result == kDiscAlreadyBurned;
         if (!is_old_disc) {
-            if (!(result == kNoErrors) || order.IsForImage() || copy >= order.copies)
+            if (result != kNoErrors || order.IsForImage() || copy >= order.copies)
                 return result;
             last_copy = result;
             copy++;

@@ -197,7 +197,7 @@ BurnErrorCode CopyMusicDisc(LPerson& person, BurnOrder& order, const DiscTrackIn
         if (!ShowDisc(person, order))
             return kCanceled;
         BurnErrorCode result = WriteCopy(person, order, job, "Burn Audio CD");
-        if (!(result == kNoErrors))
+        if (result != kNoErrors)
             return result;
         result.entries.insert(result.entries.end(), reader->remarks.begin(), reader->remarks.end());
         if (!order.settings.SAO && info.tracks.size() > 1)

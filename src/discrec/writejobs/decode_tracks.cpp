@@ -137,7 +137,7 @@ LTaskResult Decoding::ReadAll(LTaskProgress& progress, bool without_pause, const
             return Fail(track, "It can't be read to its end");
         if (source->HasGaps())
             return Fail(track, "A part of it is damaged");
-        if (!(FileState(path) == before))
+        if (FileState(path) != before)
             return Fail(track, "It changed while it was read");
         if (HasLostItsEnd(source, m_tracks[track]))
             return Fail(track,

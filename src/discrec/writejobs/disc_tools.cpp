@@ -161,11 +161,11 @@ BurnErrorCode CreateIsoFromDisc(LPerson& person, BurnOrder& order, std::string p
     const BurnErrorCode fitness =
         ExamineSource(person, order, info, "The source disc is blank so an ISO image cannot be created",
             "The disc in the drive is copyrighted, an ISO image cannot be created");
-    if (!(fitness == kNoErrors))
+    if (fitness != kNoErrors)
         return fitness;
     if (info.HasAudioTrack())
         return Refuse(person, order, kMixedDisc, BurnErrorCode::GetCodeMessage(kMixedDisc));
-    if (const BurnErrorCode half = AskToReadHalf(person, info); !(half == kNoErrors))
+    if (const BurnErrorCode half = AskToReadHalf(person, info); half != kNoErrors)
         return half;
     if (path.empty()) {
         path = "newiso.iso";
@@ -187,7 +187,7 @@ BurnErrorCode SaveBootSectors(LPerson& person, BurnOrder& order, const ChooseIma
     DiscTrackInfo info{.drive = order.settings.CDDrive};
     const BurnErrorCode fitness =
         ExamineSource(person, order, info, "The source disc is blank so an ISO image cannot be created", nullptr);
-    if (!(fitness == kNoErrors))
+    if (fitness != kNoErrors)
         return fitness;
     DiscToFileJob job{.drive = info.drive, .path = "boot.bin"};
     if (!choose(job.path, kLikelySize))
@@ -233,7 +233,7 @@ static BurnErrorCode ExamineDiscToErase(
     };
     if (person.Watch({.title = "Getting Disc details", .run = look}) == LTaskResult::Cancelled)
         return kCanceled;
-    if (!(info.result == kNoErrors))
+    if (info.result != kNoErrors)
         return Refuse(person, order, info.result.code, BurnErrorCode::GetCodeMessage(info.result.code));
     if (!IsErasableMedia(info.media)) {
         person.Ask({.text = "Disc type must be rewritable in order to be erased.",
@@ -258,11 +258,11 @@ BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
         device = GetDriveDevice(order.settings.CDDrive);
         DiscIdentity disc;
         const BurnErrorCode reason = ExamineDiscToErase(person, order, device, disc);
-        if (!(reason == kNoErrors))
+        if (reason != kNoErrors)
             return reason;
         if (agreed == disc)
             break;
-        if (order.expected && !(disc == *order.expected) && !person.IsThere())
+        if (order.expected && disc != *order.expected && !person.IsThere())
             return BurnErrorCode(kDiscNotEmpty, "It is another one than before");
         // A script may have chosen another drive since the person did.
         const std::string place = ScanDrives().size() > 1 ? " in " + GetDriveLabel(order.settings.CDDrive) : "";
@@ -301,11 +301,11 @@ BurnErrorCode CopyDisc(
     const BurnErrorCode fitness =
         ExamineSource(person, order, info, "The source disc is blank so Orvelle cannot copy it",
             "The source disc is copyrighted and Orvelle cannot copy it");
-    if (!(fitness == kNoErrors))
+    if (fitness != kNoErrors)
         return fitness;
     if (info.HasAudioTrack() && info.HasDataTrack())
         return Refuse(person, order, kMixedDisc, BurnErrorCode::GetCodeMessage(kMixedDisc));
-    if (const BurnErrorCode half = AskToReadHalf(person, info); !(half == kNoErrors))
+    if (const BurnErrorCode half = AskToReadHalf(person, info); half != kNoErrors)
         return half;
     if (!LDeleteAbandonedWork(person))
         return kCanceled;
@@ -325,7 +325,7 @@ BurnErrorCode CopyDisc(
         return saved;
     };
     person.Watch({.title = "Reading Source Disc", .run = read, .tells_time_left = true});
-    if (!(job.result == kNoErrors))
+    if (job.result != kNoErrors)
         return job.result;
     if (!TurnToCopyTarget(order))
         return kDriveNotResponding;

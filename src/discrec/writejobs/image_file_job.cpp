@@ -22,7 +22,7 @@ LTaskResult ImageFileJob::Run(LTaskProgress& progress)
         return Fail(kImageIsSource, m_path);
     const uint64_t size = uint64_t(m_source->BlockCount()) * platform::kDataBlock;
     m_result = FindReasonAgainstImage(m_path, size);
-    if (!(m_result == kNoErrors))
+    if (m_result != kNoErrors)
         return LTaskResult::Failed;
 
     m_stream = StartReading(m_source);

@@ -43,7 +43,7 @@ bool IsMp3FileUpToDate(const LAudioCDTrack& track)
     if (!track.mp3 || !track.mp3->song)
         return true;
     const FileState song(track.path);
-    const bool is_other = song.error == 0 && !(song == *track.mp3->song);
+    const bool is_other = song.error == 0 && song != *track.mp3->song;
     if (track.mp3->path.empty())
         return !is_other;
     const bool has_other_title = TitleOnDisc(track) != track.mp3->title || track.artist != track.mp3->artist;
@@ -139,7 +139,7 @@ static LTaskResult MakeFrom(LTaskProgress& progress, const LAudioCDTrack& track,
         return Fail(error, kAudioUnreadable, LFormat("%s: It can't be read to its end", track.path));
     if (source->HasGaps())
         return Fail(error, kAudioUnreadable, LFormat("%s: A part of it is damaged", track.path));
-    if (!(FileState(track.path) == before))
+    if (FileState(track.path) != before)
         return Fail(error, kAudioUnreadable, LFormat("%s: It changed while it was read", track.path));
     return result;
 }

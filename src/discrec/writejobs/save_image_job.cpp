@@ -61,7 +61,7 @@ public:
     LTaskResult Run(LTaskProgress& progress)
     {
         result = FindReasonAgainstImage(m_path, uint64_t(m_block_count) * platform::kDataBlock);
-        if (!(result == kNoErrors))
+        if (result != kNoErrors)
             return LTaskResult::Failed;
         LTaskResult copied = LTaskResult::Done; // unless it comes to that and fails
         const bool is_written = platform::replaceAtomically(m_path, [&](int file) {
