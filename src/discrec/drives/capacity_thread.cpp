@@ -25,24 +25,9 @@ LDiscCapacity AskCapacity(const std::string& device)
     }
 
     platform::DiscState disc;
-    platform::SenseData sense;
-    switch (platform::askForDisc(device, disc, &sense)) {
-    case platform::DriveAnswer::noDisc:
-        answer.error = kNoDisc;
-        return answer;
-    case platform::DriveAnswer::noDrive:
-        answer.error = kDriveNotResponding;
-        return answer;
-    case platform::DriveAnswer::noRight:
-        answer.error = kNoRightToDrive;
-        return answer;
-    case platform::DriveAnswer::unreadable:
-        answer.error = BurnErrorCode(kDiscUnreadable, {}, sense);
-        break;
-    case platform::DriveAnswer::answered:
-        answer.error = disc.isBlank ? kNoErrors : kDiscAlreadyBurned;
-        break;
-    }
+    answer.error = ReadDiscState(device, disc);
+    if (answer.error == kNoErrors && !disc.isBlank)
+        answer.error = kDiscAlreadyBurned;
     answer.media = MediaTypeOf(disc.profile);
     answer.free_blocks = BlockCount(disc.capacity);
     if (disc.isErasable)

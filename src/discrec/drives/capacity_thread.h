@@ -19,9 +19,7 @@ struct LDiscCapacity {
 };
 
 // Asks a drive for its disc beside the main thread, and posts kCapacityKnown to its target when it knows. Whoever stops
-// this thread does not wait for a drive that hangs.
-// A drive may take a minute to answer, or never do. Whoever stops this thread does not wait for that: the question
-// itself goes on alone.
+// this thread does not wait for a drive that hangs: the question itself goes on alone.
 class ThreadGetCapacity : public LThread {
 public:
     static constexpr int32_t kCapacityKnown = 1;

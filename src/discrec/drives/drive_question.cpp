@@ -30,6 +30,24 @@ bool AskDrive(LTaskProgress& progress, std::function<void()> question)
     return progress.WaitForSignalForever(*answered) == LWaitResult::Ready;
 }
 
+BurnErrorCode ReadDiscState(const std::string& device, platform::DiscState& disc)
+{
+    platform::SenseData sense;
+    switch (platform::askForDisc(device, disc, &sense)) {
+    case platform::DriveAnswer::answered:
+        return kNoErrors;
+    case platform::DriveAnswer::noDisc:
+        return kNoDisc;
+    case platform::DriveAnswer::noRight:
+        return kNoRightToDrive;
+    case platform::DriveAnswer::unreadable:
+        return BurnErrorCode(kDiscUnreadable, {}, sense);
+    case platform::DriveAnswer::noDrive:
+        break;
+    }
+    return kDriveNotResponding;
+}
+
 LTaskResult FindFileOnDisc(
     LTaskProgress& progress, const std::vector<std::string>& files, const std::string& device, std::string& found)
 {

@@ -34,27 +34,16 @@ LTaskResult DiscBurn::FindDrive()
 LTaskResult DiscBurn::AskForDisc(platform::DiscState& disc)
 {
     struct Answer {
-        platform::DriveAnswer how;
         platform::DiscState disc;
-        platform::SenseData sense;
+        BurnErrorCode error;
     };
-    auto answer = std::make_shared<Answer>();
-    if (!AskDrive(m_progress,
-            [answer, device = m_device] { answer->how = askForDisc(device, answer->disc, &answer->sense); }))
+    const auto answer = std::make_shared<Answer>();
+    if (!AskDrive(m_progress, [answer, device = m_device] { answer->error = ReadDiscState(device, answer->disc); }))
         return Cancel();
     disc = answer->disc;
-    switch (answer->how) {
-    case platform::DriveAnswer::answered:
+    if (answer->error == kNoErrors)
         return LTaskResult::Done;
-    case platform::DriveAnswer::noDisc:
-        return Fail(kNoDisc);
-    case platform::DriveAnswer::noDrive:
-        return Fail(kDriveNotResponding);
-    case platform::DriveAnswer::noRight:
-        return Fail(kNoRightToDrive);
-    case platform::DriveAnswer::unreadable:
-        return Fail(kDiscUnreadable, {}, answer->sense);
-    }
+    m_result = answer->error;
     return LTaskResult::Failed;
 }
 

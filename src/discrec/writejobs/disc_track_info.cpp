@@ -84,36 +84,21 @@ bool DiscTrackInfo::HasWrongTracks() const
 LTaskResult ReadDiscTrackInfo(LTaskProgress& progress, DiscTrackInfo& info)
 {
     struct Answer {
-        platform::DriveAnswer how;
         platform::DiscState disc;
-        platform::SenseData sense;
+        BurnErrorCode error;
     };
-    auto answer = std::make_shared<Answer>();
+    const auto answer = std::make_shared<Answer>();
     std::string device = GetDriveDevice(info.drive);
     progress.SetText("Getting track information", 0);
-    if (!AskDrive(
-            progress, [answer, device] { answer->how = platform::askForDisc(device, answer->disc, &answer->sense); })) {
+    if (!AskDrive(progress, [answer, device] { answer->error = ReadDiscState(device, answer->disc); })) {
         info.result = kCanceled;
         return LTaskResult::Cancelled;
     }
 
     info.media = MediaTypeOf(answer->disc.profile);
-    switch (answer->how) {
-    case platform::DriveAnswer::noDisc:
-        info.result = kNoDisc;
-        return LTaskResult::Done;
-    case platform::DriveAnswer::noDrive:
-        info.result = kDriveNotResponding;
-        return LTaskResult::Failed;
-    case platform::DriveAnswer::noRight:
-        info.result = kNoRightToDrive;
-        return LTaskResult::Failed;
-    case platform::DriveAnswer::unreadable:
-        info.result = BurnErrorCode(kDiscUnreadable, {}, answer->sense);
-        return LTaskResult::Failed;
-    case platform::DriveAnswer::answered:
-        break;
-    }
+    info.result = answer->error;
+    if (info.result != kNoErrors)
+        return info.result == kNoDisc ? LTaskResult::Done : LTaskResult::Failed;
     info.is_blank = answer->disc.isBlank;
     info.is_copy_protected = answer->disc.isCopyProtected;
     info.is_overwritable = answer->disc.isOverwritable;
@@ -124,7 +109,6 @@ LTaskResult ReadDiscTrackInfo(LTaskProgress& progress, DiscTrackInfo& info)
     info.text = ParseCdText(answer->disc.cdText);
     info.text_packs = answer->disc.cdText;
     info.data_end = info.block_count = info.tracks.empty() ? 0 : info.tracks.back().start + info.tracks.back().length;
-    info.result = kNoErrors;
     return LTaskResult::Done;
 }
 
