@@ -20,7 +20,6 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <memory>
 #include <optional>
 
 namespace {
@@ -461,12 +460,12 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
     for (const std::string& image : {m_image_target, line.image_to_create}) {
         if (image.empty() || FindDriveByName(*m_person, image) >= 0)
             continue;
-        const auto reason = std::make_shared<std::string>();
-        const auto look = [image, reason, erased = line.erase ? drive : "", lists = line.lists](LTaskProgress&) {
-            *reason = FindReasonAgainstTarget(image, erased, lists);
-            return LTaskResult::Done;
+        const std::string erased = line.erase ? drive : "";
+        const auto look = [image, erased, lists = line.lists](LTaskProgress&) {
+            return FindReasonAgainstTarget(image, erased, lists);
         };
-        if (LRunOrLeave(*m_person, "Looking at the image's folder", look) != LTaskResult::Done)
+        const std::optional<std::string> reason = LFindOrLeave(*m_person, "Looking at the image's folder", look);
+        if (!reason)
             refuse(LFormat("%s: canceled while its folder was looked at.", image));
         else if (!reason->empty())
             refuse(*reason);

@@ -13,7 +13,7 @@
 #include "foundation/threads/run_or_leave.h"
 #include "media/reader/encrypted_packets.h"
 
-#include <memory>
+#include <optional>
 
 CommandLineRun::CommandLineRun(CompilationWatcher* watcher) : m_compilation(watcher) {}
 
@@ -123,12 +123,9 @@ BurnErrorCode CommandLineRun::EraseDisc(bool leave_in_drive, const std::optional
 
 static bool AcceptsFilmsInImage(LPerson& person, const std::string& path)
 {
-    const auto protection = std::make_shared<std::string>();
-    const auto look = [path, protection](LTaskProgress&) {
-        *protection = FindCopyProtection(path);
-        return LTaskResult::Done;
-    };
-    if (LRunOrLeave(person, "Looking at the image", look) != LTaskResult::Done)
+    const std::optional<std::string> protection =
+        LFindOrLeave(person, "Looking at the image", [path](LTaskProgress&) { return FindCopyProtection(path); });
+    if (!protection)
         return false;
     if (protection->empty())
         return true;

@@ -18,7 +18,6 @@
 #include "windows/content_view.h"
 #include "windows/file_panels.h"
 
-#include <memory>
 #include <optional>
 
 BurnOrder MainDialog::BeginBurning(DiskType disk_type, const std::string& image_name)
@@ -121,22 +120,14 @@ void MainDialog::OpenOrCloseDrive(bool close)
     StartCapacityThread();
 }
 
-// Nothing when nobody waits for them any longer.
-static std::optional<FileStates> WaitForFileStates(LPerson& person, const std::vector<std::string>& paths)
-{
-    const auto states = std::make_shared<FileStates>();
-    const LTaskResult result = LRunOrLeave(person, "Looking at the files", [states, paths](LTaskProgress& progress) {
-        *states = ReadFileStates(paths, [&progress] { return progress.IsCancelled(); });
-        return LTaskResult::Done;
-    });
-    return result == LTaskResult::Done ? std::optional(*states) : std::nullopt;
-}
-
 BurnErrorCode MainDialog::Burn()
 {
     m_songs.Stop();
     // Whoever comes back from a tag editor with a click on "Burn" may be faster than OnActivate.
-    const std::optional<FileStates> states = WaitForFileStates(*m_person, FilesOfRows());
+    const auto read = [paths = FilesOfRows()](LTaskProgress& progress) {
+        return ReadFileStates(paths, [&progress] { return progress.IsCancelled(); });
+    };
+    const std::optional<FileStates> states = LFindOrLeave(*m_person, "Looking at the files", read);
     if (!states)
         return kCanceled;
     ReopenChangedFiles(*states, ShorterFiles::Leave); // what may have lost its end is refused

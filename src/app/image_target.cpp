@@ -14,7 +14,7 @@
 #include "windows/file_panels.h"
 #include "windows/low_disk_space.h"
 
-#include <memory>
+#include <optional>
 
 void MainDialog::ChooseImageFile()
 {
@@ -79,13 +79,12 @@ MainDialog::Space MainDialog::CheckFreeSpace(bool offer_another_place, uint64_t 
         uint64_t bytes = 0;
     };
     for (;;) {
-        const auto room = std::make_shared<Room>();
-        const auto look = [room, folder](LTaskProgress&) {
-            platform::deleteUnfinished(folder);
-            *room = {.is_writable = LCanWriteInFolder(folder), .bytes = platform::freeBytes(folder)};
-            return LTaskResult::Done;
-        };
-        if (LRunOrLeave(*m_person, "Looking at the folder", look) != LTaskResult::Done)
+        const std::optional<Room> room =
+            LFindOrLeave(*m_person, "Looking at the folder", [folder](LTaskProgress&) -> Room {
+                platform::deleteUnfinished(folder);
+                return {.is_writable = LCanWriteInFolder(folder), .bytes = platform::freeBytes(folder)};
+            });
+        if (!room)
             return Space::Cancelled;
         if (!room->is_writable) {
             m_person->Ask({.text = LFormat("Nothing can be written in the folder \"%s\".", folder),

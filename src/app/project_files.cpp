@@ -13,7 +13,7 @@
 
 #include <cerrno>
 #include <cstring>
-#include <memory>
+#include <optional>
 
 using namespace std::string_view_literals;
 
@@ -23,12 +23,9 @@ static constexpr auto kFilter = "Orvelle Project (*.ovp)"sv;
 static bool MayReplaceProject(LPerson& person, const ProjectFile& project)
 {
     constexpr int kReplace = 0, kCancel = 1;
-    const auto was_replaced = std::make_shared<bool>(false);
-    const auto look = [project, was_replaced](LTaskProgress&) {
-        *was_replaced = project.WasReplaced();
-        return LTaskResult::Done;
-    };
-    if (LRunOrLeave(person, "Saving the project", look) != LTaskResult::Done)
+    const std::optional<bool> was_replaced =
+        LFindOrLeave(person, "Saving the project", [project](LTaskProgress&) { return project.WasReplaced(); });
+    if (!was_replaced)
         return false;
     return !*was_replaced ||
            person.Ask(

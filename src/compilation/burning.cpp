@@ -244,9 +244,6 @@ bool AcceptsFilms(LPerson& person, const LFileSystemNode& folder, std::string (*
     std::vector<std::string> files, films;
     for (const auto& file : folder.GetChildren())
         files.push_back(file->SourcePath());
-    const auto faults = std::make_shared<std::vector<std::string>>();
-    if (!missing.empty())
-        faults->push_back(LFormat(kCut, missing));
     std::set<std::string> listed;
     for (const LFileSystemNode* file : FilesBelow(*folder.Parent())) {
         const std::string name = LStrToLower(file->Name());
@@ -254,18 +251,22 @@ bool AcceptsFilms(LPerson& person, const LFileSystemNode& folder, std::string (*
         if (name.ends_with(".vob") || name.ends_with(".m2ts"))
             films.push_back(file->SourcePath());
     }
-    const auto look = [files, films, listed, faults, find_cut](LTaskProgress&) {
-        for (const std::string& file : files)
-            if (const std::string film = find_cut(file); !film.empty())
-                faults->push_back(LFormat(kCut, film));
-        for (const std::string& film : films)
-            if (const std::string reason = FindCopyProtection(film); !reason.empty())
-                faults->push_back(reason);
-        if (!files.empty())
-            FindFilmsThatCameLater(files.front(), listed, *faults);
-        return LTaskResult::Done;
-    };
-    if (LRunOrLeave(person, "Looking at the films", look) != LTaskResult::Done)
+    const auto faults =
+        LFindOrLeave(person, "Looking at the films", [files, films, listed, missing, find_cut](LTaskProgress&) {
+            std::vector<std::string> found;
+            if (!missing.empty())
+                found.push_back(LFormat(kCut, missing));
+            for (const std::string& file : files)
+                if (const std::string film = find_cut(file); !film.empty())
+                    found.push_back(LFormat(kCut, film));
+            for (const std::string& film : films)
+                if (const std::string reason = FindCopyProtection(film); !reason.empty())
+                    found.push_back(reason);
+            if (!files.empty())
+                FindFilmsThatCameLater(files.front(), listed, found);
+            return found;
+        });
+    if (!faults)
         return false;
     if (!person.IsThere())
         person.TellLeftOut({}, *faults);

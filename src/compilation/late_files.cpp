@@ -6,7 +6,6 @@
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
 
-#include <memory>
 #include <set>
 #include <string_view>
 #include <sys/stat.h>
@@ -63,14 +62,14 @@ bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
     std::vector<ListedFolder> folders;
     std::set<std::string> listed = compilation.NotMissed();
     Collect(*compilation->files.GetRoot(), folders, listed);
-    const auto late = std::make_shared<std::vector<std::string>>();
-    const auto look = [folders, listed, late](LTaskProgress& progress) {
+    const auto late = LFindOrLeave(person, "Looking at the folders", [folders, listed](LTaskProgress& progress) {
+        std::vector<std::string> found;
         for (const ListedFolder& folder : folders)
             if (!progress.IsCancelled())
-                FindLateFiles(folder, listed, *late);
-        return LTaskResult::Done;
-    };
-    if (LRunOrLeave(person, "Looking at the folders", look) != LTaskResult::Done)
+                FindLateFiles(folder, listed, found);
+        return found;
+    });
+    if (!late)
         return false;
     constexpr int kBurn = 0, kCancel = 1;
     if (!late->empty() &&

@@ -91,14 +91,13 @@ LTaskResult ConvertTracksToMp3(LPerson& person, Compilation& compilation)
 // and nobody waits for it.
 static bool ForgetOldFiles(LPerson& person, Compilation& compilation)
 {
-    const auto is_old = std::make_shared<std::vector<bool>>();
-    const LTaskResult result =
-        LRunOrLeave(person, "Looking at the files", [is_old, tracks = compilation->tracks](LTaskProgress&) {
-            for (const LAudioCDTrack& track : tracks)
-                is_old->push_back(!IsMp3FileUpToDate(track));
-            return LTaskResult::Done;
-        });
-    if (result != LTaskResult::Done)
+    const auto is_old = LFindOrLeave(person, "Looking at the files", [tracks = compilation->tracks](LTaskProgress&) {
+        std::vector<bool> old;
+        for (const LAudioCDTrack& track : tracks)
+            old.push_back(!IsMp3FileUpToDate(track));
+        return old;
+    });
+    if (!is_old)
         return false;
     for (size_t row = 0; row < is_old->size(); row++)
         if ((*is_old)[row])

@@ -24,14 +24,10 @@ std::optional<bool> IsBesideFilms(LPerson& person, const std::string& image)
 {
     if (image.empty())
         return false;
-    const auto is_beside = std::make_shared<bool>(false);
-    const LTaskResult result =
-        LRunOrLeave(person, "Looking at the image's folder", [=, films = LGetTempFolder()](LTaskProgress&) {
-            const std::string folder = LGetFolderFromPath(image);
-            *is_beside = platform::mountPoint(folder.empty() ? "." : folder) == platform::mountPoint(films);
-            return LTaskResult::Done;
-        });
-    return result == LTaskResult::Done ? std::optional(*is_beside) : std::nullopt;
+    return LFindOrLeave(person, "Looking at the image's folder", [image, films = LGetTempFolder()](LTaskProgress&) {
+        const std::string folder = LGetFolderFromPath(image);
+        return platform::mountPoint(folder.empty() ? "." : folder) == platform::mountPoint(films);
+    });
 }
 
 // Encoding takes long. What stands against the disc is better known before.

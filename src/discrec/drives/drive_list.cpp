@@ -8,7 +8,6 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <memory>
 
 static constexpr int kSpinUpSeconds = 30;
 
@@ -97,12 +96,9 @@ int FindDriveByName(std::string_view name)
 
 int FindDriveByName(LPerson& person, const std::string& name)
 {
-    const auto drive = std::make_shared<int>(-1);
-    const LTaskResult result = LRunOrLeave(person, "Looking for the drive", [=](LTaskProgress&) {
-        *drive = FindDriveByName(name);
-        return LTaskResult::Done;
-    });
-    return result == LTaskResult::Done ? *drive : -1;
+    return LFindOrLeave(person, "Looking for the drive", [name](LTaskProgress&) {
+        return FindDriveByName(name);
+    }).value_or(-1);
 }
 
 bool EjectOrCloseTray(int index, bool close, bool wait)

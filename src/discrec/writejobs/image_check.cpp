@@ -11,7 +11,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
-#include <memory>
+#include <optional>
 #include <string_view>
 
 namespace {
@@ -127,12 +127,7 @@ std::string DescribeHalf(int64_t bytes, int64_t whole)
 
 std::optional<ImageFault> FindImageFault(LPerson& person, const std::string& path)
 {
-    const auto fault = std::make_shared<ImageFault>();
-    const LTaskResult result = LRunOrLeave(person, "Looking at the image", [fault, path](LTaskProgress&) {
-        *fault = FindFault(path);
-        return LTaskResult::Done;
-    });
-    return result == LTaskResult::Done ? std::optional(*fault) : std::nullopt;
+    return LFindOrLeave(person, "Looking at the image", [path](LTaskProgress&) { return FindFault(path); });
 }
 
 BurnErrorCode FindReasonAgainstImage(const std::string& path, uint64_t size)
@@ -150,10 +145,7 @@ BurnErrorCode FindReasonAgainstImage(const std::string& path, uint64_t size)
 
 BurnErrorCode FindReasonAgainstImage(LPerson& person, const std::string& path, uint64_t size)
 {
-    const auto reason = std::make_shared<BurnErrorCode>();
-    const LTaskResult result = LRunOrLeave(person, "Looking at the image's folder", [=](LTaskProgress&) {
-        *reason = FindReasonAgainstImage(path, size);
-        return LTaskResult::Done;
-    });
-    return result == LTaskResult::Done ? *reason : kCanceled;
+    return LFindOrLeave(person, "Looking at the image's folder", [path, size](LTaskProgress&) {
+        return FindReasonAgainstImage(path, size);
+    }).value_or(kCanceled);
 }
