@@ -1,6 +1,6 @@
 # One library for each folder of src/, one test program for each folder of tests/.
 #
-# A source file includes our headers by their path below src/ ("foundation/texts/text.h"). A library finds only
+# A source file includes our headers by their path below src/ ("foundation/texts/format.h"). A library finds only
 # the headers of the folders that it names with USES, so an arrow drawn the wrong way does not compile: each folder
 # is seen through a directory of its own that holds a link to this folder alone.
 

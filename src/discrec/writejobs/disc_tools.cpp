@@ -23,11 +23,9 @@
 
 namespace {
 
-constexpr uint64_t kBlock = 2048;
-
 uint64_t SizeOfImage(const DiscTrackInfo& info)
 {
-    return uint64_t(info.block_count) * kBlock;
+    return uint64_t(info.block_count) * platform::kDataBlock;
 }
 
 // A script hears the code's own text, and the reason.
@@ -105,7 +103,7 @@ bool HoldsOtherDisc(LTaskProgress& progress, int drive, const std::string& image
         *is_other = state.isBlank || std::ranges::any_of(state.tracks, &platform::DiscTrack::isAudio);
         const bool has_sessions = state.lastSession > 0;
         for (int block = 0; block < kEnd && !*is_other; block += kAtOnce) {
-            std::vector<uint8_t> in_image(kAtOnce * kBlock);
+            std::vector<uint8_t> in_image(kAtOnce * platform::kDataBlock);
             in_image.resize(file.Read(in_image.data(), in_image.size()));
             if (in_image.empty())
                 break;
