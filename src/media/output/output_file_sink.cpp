@@ -1,5 +1,7 @@
 #include "media/output/output_file_sink.h"
 
+#include "foundation/files/temporary_file.h"
+
 #include <cerrno>
 #include <cstring>
 #include <unistd.h>
@@ -57,7 +59,7 @@ bool OutputFileSink::WriteAt(int64_t offset, const void* data, size_t byte_count
 
 std::string OutputFileSink::GetOpenPath() const
 {
-    return "/proc/self/fd/" + std::to_string(m_current.Descriptor());
+    return LPathOfOpenFile(m_current);
 }
 
 void OutputFileSink::CountBytes(size_t byte_count)

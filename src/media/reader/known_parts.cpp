@@ -1,23 +1,9 @@
 #include "media/reader/known_parts.h"
 
+#include "foundation/files/file_state.h"
 #include "foundation/threads/lock.h"
 
-#include <filesystem>
-
 namespace {
-
-struct FileState {
-    uintmax_t size = 0;
-    std::filesystem::file_time_type changed;
-
-    explicit FileState(const std::string& path)
-    {
-        std::error_code missing;
-        size = std::filesystem::file_size(path, missing);
-        changed = std::filesystem::last_write_time(path, missing);
-    }
-    bool operator==(const FileState&) const = default;
-};
 
 struct KnownFile {
     FileState state;
