@@ -353,18 +353,24 @@ TEST_F(Concert, IsCancelledAtOnceWhileASongHangs)
 
 TEST_F(Concert, MayLieOnTheDiscInTheBurner)
 {
+    struct Case {
+        const char* type;
+        bool may_erase;
+        int reason;
+    };
     for (const std::string folder : {"/mounted", "/gvfs/cdda:host=sr0"}) // the second has the songs of a music CD
-        for (const bool may_erase : {true, false}) {
-            SCOPED_TRACE(folder + (may_erase ? ", may be erased" : ""));
+        for (const auto& [type, may_erase, reason] : {Case{"cd-rw", true, kDiscAlreadyBurned},
+                 {"cd-rw", false, kDiscNotEmpty}, {"cd-rom", true, kDiscNotEmpty}, {"cd-rom", false, kDiscNotEmpty}}) {
+            SCOPED_TRACE(folder + " " + type + (may_erase ? ", may be erased" : ""));
             SimulatedBurner burner;
-            burner.Insert("type cd-rw\ntrack 1 0 100 data\ncomplete");
+            burner.Insert(LFormat("type %s\ntrack 1 0 100 data\ncomplete", type));
             std::filesystem::create_directories(burner.Folder() + folder);
             const std::string on_disc = burner.Folder() + folder + "/1.wav";
             std::filesystem::copy(songs[0].path, on_disc);
             AudioCdBurnJob job = ToDisc({Song(on_disc, 4100)});
             job.settings.EraseCDRW = may_erase;
             EXPECT_EQ(Write(job), LTaskResult::Failed);
-            EXPECT_EQ(job.result.code, may_erase ? kDiscAlreadyBurned : kDiscNotEmpty) << job.result.message;
+            EXPECT_EQ(job.result.code, reason) << job.result.message;
             EXPECT_THAT(burner.DiscText(), HasSubstr("track 1 0 100 data"));
 
             std::filesystem::remove(on_disc);
