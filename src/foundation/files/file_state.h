@@ -42,7 +42,7 @@ struct FileState {
 };
 
 inline constexpr const char* kAnotherFile =
-    "another file has taken its place. Remove it from the list and add it again, or copy what lies on memory cards to "
-    "the hard drive first";
+    "another file has taken its place. Remove it from the list and add it again, or copy what lies on discs and memory "
+    "cards to the hard drive first";
 inline constexpr const char* kIsShorter =
     "It is shorter than when it was added. Remove it from the list and add it again";
