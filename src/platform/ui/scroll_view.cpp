@@ -126,11 +126,6 @@ double ScrollView::scrollerWidth()
     return QApplication::style()->pixelMetric(QStyle::PM_ScrollBarExtent) / (all.empty() ? 1 : all.front().scale);
 }
 
-void ScrollView::setBordered(bool bordered)
-{
-    areaOf(*this).setFrameShape(bordered ? QFrame::StyledPanel : QFrame::NoFrame);
-}
-
 Size ScrollView::contentSize() const
 {
     const QSize size = areaOf(*this).visible();

@@ -19,7 +19,6 @@ public:
     bool isHorizontalScrollerShown() const;
     bool isVerticalScrollerShown() const;
     static double scrollerWidth(); // points
-    void setBordered(bool bordered);
 
     Size contentSize() const;         // the room that the scrollers leave
     Rect documentVisibleRect() const; // in the document's coordinates

@@ -49,9 +49,6 @@ public:
     // When the last frame is over, once there are no more.
     int64_t FindEndAfter(int64_t last_time) const;
 
-    // For whoever has scaled the pictures to the shape in which they are shown.
-    void DeclareSquarePixels() { m_description.format.SetPixelAspect({1, 1}); }
-
     // False at the end, after a cancel, and when reading failed; GetError tells the last from the others. The time
     // limit is for the component that makes the frames.
     virtual bool ReadFrame(LTaskProgress& progress, LVideoFrame& frame, uint32_t wait_milliseconds) = 0;
