@@ -461,9 +461,8 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
         if (image.empty() || FindDriveByName(*m_person, image) >= 0)
             continue;
         const std::string erased = line.erase ? drive : "";
-        const auto look = [image, erased, lists = line.lists](LTaskProgress&) {
-            return FindReasonAgainstTarget(image, erased, lists);
-        };
+        const auto look = [image, erased, lists = line.lists](
+                              LTaskProgress&) { return FindReasonAgainstTarget(image, erased, lists); };
         const std::optional<std::string> reason = LFindOrLeave(*m_person, "Looking at the image's folder", look);
         if (!reason)
             refuse(LFormat("%s: canceled while its folder was looked at.", image));

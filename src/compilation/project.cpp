@@ -444,6 +444,7 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
     compilation.Replace(next.Take());
     for (LXmlChildIterator file(*root, "NotMissed"); file; ++file)
         compilation.NoteNotMissed(file->GetAttribute("path"));
+    compilation.NoteNotMissed(loaded->file.Path()); // it may lie in a folder of its own list
     RememberDiscType(compilation->disk_type);
 
     // What is there now may be less than the project. Then it must not take its place: the next Save asks for another.
