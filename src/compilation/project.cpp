@@ -108,6 +108,16 @@ void CollectPaths(const LXmlNode& folder, std::vector<std::string>& paths)
     }
 }
 
+std::unique_ptr<LFileSystemNode> FolderFromProject(const LXmlNode& element)
+{
+    const LDateTime written = LStringToInt64(element.GetAttribute("time"));
+    const std::string name = FolderNameFromProject(element);
+    auto folder = std::make_unique<LFileSystemNode>(
+        element.GetAttribute("path", name), true, 0, written > 0 ? written : time(nullptr));
+    folder->Rename(name);
+    return folder;
+}
+
 // next: what is known of the files, in the same order.
 void ReadProjectFolder(LTaskProgress& progress, const LXmlNode& element, Compilation& compilation,
     LFileSystemNode& folder, std::vector<FileToAdd>::const_iterator& next, ProjectFiles& files)
@@ -126,13 +136,8 @@ void ReadProjectFolder(LTaskProgress& progress, const LXmlNode& element, Compila
             compilation.AddFile(folder, std::move(file));
             files.found++;
         } else if (child->Name() == "Folder") {
-            const LDateTime written = LStringToInt64(child->GetAttribute("time"));
-            const std::string name = FolderNameFromProject(*child);
-            auto sub_folder = std::make_unique<LFileSystemNode>(
-                child->GetAttribute("path", name), true, 0, written > 0 ? written : time(nullptr));
-            sub_folder->Rename(name);
-            LFileSystemNode* const added = compilation.AddFile(folder, std::move(sub_folder));
-            ReadProjectFolder(progress, *child, compilation, *added, next, files);
+            ReadProjectFolder(
+                progress, *child, compilation, *compilation.AddFile(folder, FolderFromProject(*child)), next, files);
         }
     }
 }
