@@ -66,6 +66,8 @@ TEST(Power, KeepsTheScreenOnWhileNobodyTouchesTheComputer)
     awake = nullptr; // before the desktop has answered
     awake = platform::preventIdleSleep("And a third");
     EXPECT_TRUE(becomes({"screen: And a third", "power: And a third"}, {"idle block"}));
+    awake = nullptr;
+    EXPECT_TRUE(becomes({}, {}));
 }
 
 } // namespace
