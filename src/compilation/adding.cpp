@@ -167,9 +167,14 @@ Added Adding::AddOne(LTaskProgress& progress, const FileToAdd& item, LFileSystem
     Added outcome = Added::Skipped;
     switch (m_compilation->Family()) {
     case DiscFamily::Audio:
-        return item.is_folder ? Added::Skipped : AddAudioFile(progress, item);
     case DiscFamily::Video:
-        return item.is_folder ? Added::Skipped : AddVideoFile(progress, item);
+        if (item.is_folder)
+            break;
+        outcome =
+            m_compilation->Family() == DiscFamily::Audio ? AddAudioFile(progress, item) : AddVideoFile(progress, item);
+        if (outcome == Added::Skipped)
+            m_compilation.NoteUnplayed({item.path});
+        break;
     case DiscFamily::Data:
         node = AddDataItem(item, *parent, outcome);
         break;

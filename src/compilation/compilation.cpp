@@ -8,6 +8,7 @@ void Compilation::Replace(DiscContent content)
 {
     m_content = std::move(content);
     m_not_missed.clear();
+    m_unplayed.clear();
     Tell(&CompilationWatcher::ContentReplaced);
 }
 

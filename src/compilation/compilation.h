@@ -74,6 +74,10 @@ public:
     const std::set<std::string>& NotMissed() const { return m_not_missed; }
     void NoteNotMissed(const std::string& path) { m_not_missed.insert(path); }
 
+    // Files that a disc of songs or films had no use for. A data disc that is made of it misses them.
+    const std::set<std::string>& Unplayed() const { return m_unplayed; }
+    void NoteUnplayed(const std::set<std::string>& paths) { m_unplayed.insert(paths.begin(), paths.end()); }
+
     void InsertTrack(size_t row, LAudioCDTrack track);
     void InsertFilm(size_t row, VideoTitleEntry film);
     void SetTrack(size_t row, LAudioCDTrack track);
@@ -111,7 +115,7 @@ private:
 
     CompilationWatcher* m_watcher;
     DiscContent m_content;
-    std::set<std::string> m_not_missed;
+    std::set<std::string> m_not_missed, m_unplayed;
     ProjectFile m_project;
     std::string m_project_settings; // see disc_settings.h
     bool m_has_changed = false;

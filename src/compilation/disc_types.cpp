@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <iterator>
 #include <optional>
+#include <set>
 
 namespace {
 
@@ -126,7 +127,9 @@ LTaskResult MoveToFamily(LPerson& person, Compilation& compilation, DiskType dis
             return result;
     }
     LSettings::UseForDisc({});
+    const std::set<std::string> unplayed = compilation.Unplayed();
     compilation.Replace(next.Take());
+    compilation.NoteUnplayed(unplayed);
     // The saved project has titles, chapters and a menu that this disc has no room for. The next Save must not
     // replace it.
     compilation.SetProject({}, true);

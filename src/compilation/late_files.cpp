@@ -3,6 +3,7 @@
 #include "compilation/file_to_add.h"
 #include "foundation/files/folder_iterator.h"
 #include "foundation/files/folders.h"
+#include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
 
@@ -62,8 +63,14 @@ bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
     std::vector<ListedFolder> folders;
     std::set<std::string> listed = compilation.NotMissed();
     Collect(*compilation->files.GetRoot(), folders, listed);
-    const auto late = LFindOrLeave(person, "Looking at the folders", [folders, listed](LTaskProgress& progress) {
+    std::set<std::string> unplayed;
+    if (compilation->Family() == DiscFamily::Data)
+        unplayed = compilation.Unplayed();
+    const auto late = LFindOrLeave(person, "Looking at the folders", [=](LTaskProgress& progress) {
         std::vector<std::string> found;
+        for (const std::string& path : unplayed)
+            if (!IsHidden(LGetFileNameFromPath(path)) && !listed.contains(path) && LFileExists(path))
+                found.push_back(path);
         for (const ListedFolder& folder : folders)
             if (!progress.IsCancelled())
                 FindLateFiles(folder, listed, found);
@@ -73,9 +80,9 @@ bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
         return false;
     constexpr int kBurn = 0, kCancel = 1;
     if (!late->empty() &&
-        person.Ask({.text = LFormat("Folders have changed since you added them. These aren't on the list:\n\n%s\n\n"
-                                    "Do you want to burn the disc without them? Otherwise remove their folders from "
-                                    "the list and add them again.",
+        person.Ask({.text = LFormat("You have added these files or their folders, but they aren't on the list:\n\n%s"
+                                    "\n\nDo you want to burn the disc without them? Otherwise remove what the list "
+                                    "has of their folders, and add the folders again.",
                         Shorten(*late)),
             .caption = "Files Are Missing",
             .buttons = {"Burn", "Cancel"},

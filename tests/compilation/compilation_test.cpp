@@ -467,6 +467,28 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
     }
 }
 
+TEST(Compilation, ADataDiscMissesThePhotosThatLieBesideSongs)
+{
+    const TemporaryFolder folder;
+    const std::string photo = MakeFile(folder, "holiday/photos/a.jpg");
+    OutputOf("ffmpeg -nostdin -v error -f lavfi -i sine=d=1 " + (folder / "holiday/song.wav"));
+    Person person(0);
+    for (const DiskType disk_type : {kAudioCd, kVideoDvd}) {
+        SCOPED_TRACE(disk_type);
+        Compilation compilation;
+        compilation.Replace(CreateEmptyDisc(disk_type));
+        ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "holiday"}}), LTaskResult::Done);
+        Person declines(1);
+        EXPECT_TRUE(AcceptsFoldersAsListed(declines, compilation)) << "a disc of songs has no photos";
+        ASSERT_EQ(ChangeDiscType(person, compilation, kDataCd), LTaskResult::Done);
+        EXPECT_FALSE(AcceptsFoldersAsListed(declines, compilation));
+        EXPECT_THAT(declines.read, HasSubstr(photo));
+
+        ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "holiday"}}), LTaskResult::Done);
+        EXPECT_TRUE(AcceptsFoldersAsListed(declines, compilation));
+    }
+}
+
 TEST(Compilation, AFolderDoesNotMissTheImageThatWasMadeOfIt)
 {
     const TemporaryFolder folder;
