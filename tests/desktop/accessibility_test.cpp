@@ -81,6 +81,19 @@ TEST(Accessibility, AScreenReaderNamesEveryControlAndPressesIt)
     EXPECT_FALSE(window.GetItemCheck(Gallery::kRadio1));
 }
 
+TEST(Accessibility, AScreenReaderHearsOfANewToolTip)
+{
+    constexpr int32_t kBurn = 110;
+    TestWindow window;
+    window.on["init"] = [&] { window.CreatePushButtonAt(kBurn, "Burn", 0, 0, 100, 21); };
+    window.Open();
+    EXPECT_THAT(desktop::newDescriptions([&] {
+        for (const char* tip : {"Burn to MP3 CD", "Burn to MP3 DVD"})
+            window.SetItemToolTip(kBurn, tip, {});
+    }),
+        testing::ElementsAre("Burn to MP3 CD", "Burn to MP3 DVD"));
+}
+
 // The bars have no widgets inside; they say themselves what they show.
 TEST(Accessibility, AScreenReaderUsesWhatTheLibraryPaints)
 {

@@ -4,6 +4,7 @@
 #include "platform/ui/keyboard.h"
 #include "platform/ui/view_qt.h"
 #include "platform/ui/window_qt.h"
+#include "support/command.h"
 
 #include <QAccessible>
 #include <QApplication>
@@ -332,6 +333,21 @@ std::string spokenName(platform::View& view)
         return {};
     const auto labels = object->relations(QAccessible::Label);
     return (labels.isEmpty() ? object : labels.first().first)->text(QAccessible::Name).toStdString();
+}
+
+std::vector<std::string> newDescriptions(const std::function<void()>& meanwhile)
+{
+    OutputOf("dbus-send --print-reply --dest=org.a11y.Bus /org/a11y/bus org.a11y.Bus.GetAddress"); // as readers begin
+    waitUntil(QAccessible::isActive);
+    static std::vector<std::string> heard;
+    heard.clear();
+    const auto before = QAccessible::installUpdateHandler([](QAccessibleEvent* event) {
+        if (event->type() == QAccessible::DescriptionChanged)
+            heard.push_back(event->accessibleInterface()->text(QAccessible::Description).toStdString());
+    });
+    meanwhile();
+    QAccessible::installUpdateHandler(before);
+    return heard;
 }
 
 std::vector<std::string> spokenItems(const platform::View& view)

@@ -75,6 +75,9 @@ void setScale(int screen, int dpi); // in its settings; 96 is a scale of 1
 // What a screen reader says that the view is.
 std::string spokenName(platform::View& view);
 
+// Descriptions that screen readers hear of meanwhile; they remember those that they have read.
+std::vector<std::string> newDescriptions(const std::function<void()>& meanwhile);
+
 // What the window shows.
 struct Color {
     int red = 0;

@@ -5,6 +5,7 @@
 #include "platform/ui/view_qt.h"
 #include "platform/ui/window.h"
 
+#include <QAccessible>
 #include <QCoreApplication>
 #include <QPaintEvent>
 #include <QResizeEvent>
@@ -366,11 +367,15 @@ void View::setToolTip(const std::string& text)
 {
     QWidget& widget = widgetOf(*this);
     const QString tip = QString::fromStdString(text);
+    if (tip == widget.toolTip())
+        return;
     if (widget.accessibleName() == widget.toolTip()) // it has no other name
         widget.setAccessibleName(tip);
-    if (tip != widget.toolTip() && QToolTip::isVisible() && QToolTip::text() == widget.toolTip())
+    if (QToolTip::isVisible() && QToolTip::text() == widget.toolTip())
         QToolTip::hideText(); // Qt lets the old one stand
     widget.setToolTip(tip);
+    QAccessibleEvent event(&widget, QAccessible::DescriptionChanged); // else screen readers go on reading the old one
+    QAccessible::updateAccessibility(&event);
 }
 
 std::string View::toolTip() const
