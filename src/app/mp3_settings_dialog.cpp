@@ -94,6 +94,8 @@ private:
         const bool has_room = PullDownGetSelectedInt(is_constant ? kConstantRate : kLowestRate) >= kLeastForStereo;
         if (!has_room)
             PullDownSelect(kChannelMode, MP3EncoderSettings::kMono);
+        else if (!GetItem(kChannelMode)->isEnabled()) // nobody has chosen mono
+            PullDownSelect(kChannelMode, MP3EncoderSettings().channel_mode);
         LSetViewEnabled(GetItem(kChannelMode), has_room);
     }
 

@@ -78,6 +78,11 @@ TEST(MP3SettingsDialog, HasOneChannelWhereTwoWouldSoundBad)
         LWindow& dialog = *LGetOwnerWindow(box.contentView());
         Choose(dialog, {{kConstantRate, "16"}});
         EXPECT_EQ(dialog.PullDownGetSelectedText(kChannelMode), "Mono");
+        Choose(dialog, {{kConstantRate, "128"}});
+        EXPECT_EQ(dialog.PullDownGetSelectedText(kChannelMode), "Auto");
+        Choose(dialog, {{kChannelMode, "Mono"}, {kConstantRate, "192"}});
+        EXPECT_EQ(dialog.PullDownGetSelectedText(kChannelMode), "Mono");
+        Choose(dialog, {{kConstantRate, "16"}});
         Press(box, "Restore Defaults");
         EXPECT_EQ(dialog.PullDownGetSelectedText(kConstantRate), "224");
         EXPECT_EQ(dialog.PullDownGetSelectedText(kChannelMode), "Auto");
