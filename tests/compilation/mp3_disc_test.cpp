@@ -148,6 +148,19 @@ TEST_F(Mp3Disc, IsMadeOfAnAudioCd)
     EXPECT_THAT(script.missing, ElementsAre(HasSubstr("a.wav")));
 }
 
+// Some tag editors keep the date of the file.
+TEST_F(Mp3Disc, IsMadeOfAnAudioCdWhoseTitlesWereEdited)
+{
+    for (const std::string keep_date : {"", " && touch -r old.flac b.flac"}) {
+        Add(kAudioCd);
+        OutputOf("cd " + folder.Path() + " && mv b.flac old.flac && ffmpeg -v error -i old.flac -c copy -metadata " +
+                 "title=$(seq -s- 9999) b.flac" + keep_date);
+        EXPECT_EQ(ChangeDiscType(script, compilation, kMp3Cd), LTaskResult::Done);
+        EXPECT_EQ(compilation->tracks.size(), 3u);
+        EXPECT_THAT(script.missing, testing::IsEmpty());
+    }
+}
+
 TEST_F(Mp3Disc, IsNotMadeOfAnAudioCdWhileTheDiskIsFull)
 {
     Add(kAudioCd);
@@ -265,6 +278,32 @@ TEST_F(Mp3Disc, KeepsTheSongOfADiscWhenAnotherOneHasOneOfThatName)
     EXPECT_EQ(DiscSources(compilation, order.settings).Check(script, compilation, order).code, kNoErrors);
     EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
     EXPECT_EQ(PathOfMp3(compilation->tracks.at(0)), before);
+}
+
+// With one drive, the songs of all music CDs have the same paths.
+TEST_F(Mp3Disc, HasNoSongOfTheSecondCdInPlaceOfTheFirstOnes)
+{
+    const SimulatedBurner burner;
+    const std::string song = burner.Folder() + "/mounted/Track 1.wav";
+    std::filesystem::create_directory(burner.Folder() + "/mounted");
+    for (const auto& [first, second] : {std::pair{"1", "2"}, {"2", "1"}}) {
+        SCOPED_TRACE(first);
+        compilation.Replace(CreateEmptyDisc(kAudioCd));
+        for (const std::string seconds : {first, second}) {
+            OutputOf("sox -n -r 44100 -c 2 '" + song + "' synth " + seconds + " sine 900");
+            ASSERT_EQ(AddFiles(script, compilation, {.paths = {song}}), LTaskResult::Done);
+        }
+        Viewer person;
+        person.answers = {{"Confirm Switch", [] { return Viewer::kReturn; }}};
+        EXPECT_EQ(ChangeDiscType(person, compilation, kMp3Cd), LTaskResult::Cancelled);
+        EXPECT_EQ(compilation->tracks.size(), 2u);
+
+        LNobody nobody;
+        EXPECT_EQ(ChangeDiscType(nobody, compilation, kMp3Cd), LTaskResult::Done);
+        EXPECT_THAT(nobody.missing, ElementsAre(HasSubstr("copy what lies on discs and memory cards")));
+        ASSERT_EQ(compilation->tracks.size(), 1u);
+        EXPECT_EQ(compilation->tracks[0].duration, std::stoi(second) * 1000);
+    }
 }
 
 TEST_F(Mp3Disc, IsCopiedAsItIsWhenASongIsEditedMeanwhile)

@@ -31,6 +31,13 @@ static const std::string& TitleOnDisc(const LAudioCDTrack& track)
     return track.title == LGetFileTitle(track.path) ? track.name : track.title;
 }
 
+// What lies on a disc, or is older than the program. When it has changed all the same, there is another disc or memory
+// card by now, with songs of the same names.
+static bool IsNeverEdited(const LAudioCDTrack& track, const FileState& song)
+{
+    return song.is_older_than_program || !platform::opticalDriveOf(track.path).empty();
+}
+
 bool HasMp3File(const LAudioCDTrack& track, int level)
 {
     if (!track.mp3)
@@ -49,9 +56,7 @@ bool IsMp3FileUpToDate(const LAudioCDTrack& track)
     const bool has_other_title = TitleOnDisc(track) != track.mp3->title || track.artist != track.mp3->artist;
     if (has_other_title && song == *track.mp3->song)
         return false;
-    // There may be another disc or memory card by now, with songs of the same names. Those of a disc aren't edited.
-    return FileState(track.mp3->path).status.st_size > 0 &&
-           (!is_other || song.is_older_than_program || !platform::opticalDriveOf(track.path).empty());
+    return FileState(track.mp3->path).status.st_size > 0 && (!is_other || IsNeverEdited(track, song));
 }
 
 const std::string& PathOfMp3(const LAudioCDTrack& track)
@@ -127,6 +132,10 @@ static LTaskResult MakeFrom(LTaskProgress& progress, const LAudioCDTrack& track,
         return Fail(error, kAudioUnreadable, LDescribeAudioOpenError(source, track.path));
     if (result == LTaskResult::Cancelled)
         return result;
+    // Not every memory stick tells when a song was edited. With other titles it is as long as before.
+    if (uint64_t(before.status.st_size) != track.size && IsNeverEdited(track, before) &&
+        HasAnotherLength(source, track))
+        return Fail(error, kAudioUnreadable, LFormat("%s: %s", track.path, kAnotherFile));
     NormalizeJob normalize{.peak_percent = file.level, .source = source};
     if (file.level > 0)
         result = NormalizeSoundSource(progress, normalize);

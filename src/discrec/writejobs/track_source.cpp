@@ -6,6 +6,8 @@
 #include "sound/limiter.h"
 #include "sound/sound_time.h"
 
+#include <cstdlib>
+
 LTaskResult OpenTrackFile(LTaskProgress& progress, const LAudioCDTrack& track, LSoundSource& source)
 {
     return LRunThreaded(progress, [&source, &track](LTaskProgress& task) {
@@ -15,10 +17,21 @@ LTaskResult OpenTrackFile(LTaskProgress& progress, const LAudioCDTrack& track, L
     });
 }
 
+static constexpr LSoundTime kTolerance = 100; // milliseconds: formats without a table tell their length roughly
+
+static LSoundTime DurationOf(const LSoundSource& source)
+{
+    return LSamplesToMs(source->GetLength(), source->GetSampleRate());
+}
+
 bool HasLostItsEnd(const LSoundSource& source, const LAudioCDTrack& track)
 {
-    constexpr LSoundTime kTolerance = 100; // milliseconds: formats without a table tell their length roughly
-    return LSamplesToMs(source->GetLength(), source->GetSampleRate()) + kTolerance < track.duration;
+    return DurationOf(source) + kTolerance < track.duration;
+}
+
+bool HasAnotherLength(const LSoundSource& source, const LAudioCDTrack& track)
+{
+    return std::abs(DurationOf(source) - track.duration) > kTolerance;
 }
 
 LSoundSource MakeDiscSound(const LSoundSource& source)

@@ -10,6 +10,7 @@ LTaskResult OpenTrackFile(LTaskProgress& progress, const LAudioCDTrack& track, L
 
 // What was there when the track was added.
 bool HasLostItsEnd(const LSoundSource& source, const LAudioCDTrack& track);
+bool HasAnotherLength(const LSoundSource& source, const LAudioCDTrack& track);
 
 // A sound as an audio CD wants it: 44,100 Hz, stereo, within full scale.
 LSoundSource MakeDiscSound(const LSoundSource& source);

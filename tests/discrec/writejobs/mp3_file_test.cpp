@@ -142,6 +142,25 @@ TEST(Mp3File, ThatCannotBeMadeTellsWhy)
     });
 }
 
+// Sticks don't tell when a song's titles were edited by a program that keeps its date: it is as long as before.
+TEST(Mp3File, IsNotMadeOfTheNextMemoryCardsSong)
+{
+    const TemporaryFolder folder;
+    std::filesystem::create_symlink("/bin/true", folder / "memo.raw"); // older than this program
+    LAudioCDTrack song = Song(folder / "memo.raw");
+    song.raw_format = {.sample_rate = 8000, .codec = LRawAudioFormat::kUInt8};
+    const LSoundTime duration = LSoundTime(song.size) / 8;
+    song.size--;
+    for (const auto& [difference, result] :
+        {std::pair{0, LTaskResult::Done}, {-1000, LTaskResult::Failed}, {1000, LTaskResult::Failed}}) {
+        song.duration = duration + difference;
+        song.mp3 = nullptr;
+        BurnErrorCode error;
+        EXPECT_EQ(Make(song, 0, &error), result) << difference;
+        EXPECT_THAT(error.message, HasSubstr(result == LTaskResult::Done ? "" : "another file has taken its place"));
+    }
+}
+
 TEST(Mp3File, ThatFillsTheDiskTellsSo)
 {
     const TemporaryFolder songs;
