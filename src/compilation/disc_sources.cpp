@@ -9,6 +9,7 @@
 #include "foundation/files/file_state.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 DiscSources::DiscSources(const Compilation& compilation, const LDiskBurnSettings& settings, bool is_encoded)
 {
@@ -174,10 +175,10 @@ BurnErrorCode DiscSources::CheckLengths(LPerson& person, Compilation& compilatio
             return kCanceled;
         const int64_t known = is_audio ? compilation->tracks[row].duration : compilation->films[row].duration;
         const int error = is_audio ? kAudioUnreadable : kFileUnreadable;
+        if (is_another && std::abs(duration - known) > kTolerance)
+            return BurnErrorCode(error, LFormat("%s: %s", files[i].path, kAnotherFile));
         if (duration + kTolerance < known)
             return BurnErrorCode(error, LFormat("%s: %s", files[i].path, kIsShorter));
-        if (is_another && duration > known + kTolerance)
-            return BurnErrorCode(error, LFormat("%s: %s", files[i].path, kAnotherFile));
         if (is_audio && compilation->tracks[row].mp3) { // made of what it was before
             LAudioCDTrack track = compilation->tracks[row];
             track.size = files[i].size;

@@ -293,6 +293,11 @@ TEST_F(Mp3Disc, HasNoSongOfTheSecondCdInPlaceOfTheFirstOnes)
             OutputOf("sox -n -r 44100 -c 2 '" + song + "' synth " + seconds + " sine 900");
             ASSERT_EQ(AddFiles(script, compilation, {.paths = {song}}), LTaskResult::Done);
         }
+        constexpr const char* kAdvice = "copy what lies on discs and memory cards to the hard drive first";
+        const BurnOrder order{.settings = {}, .image_path = folder / "new.iso"};
+        EXPECT_THAT(DiscSources(compilation, order.settings).Check(script, compilation, order).message,
+            HasSubstr(kAdvice)); // for an audio CD
+
         Viewer person;
         person.answers = {{"Confirm Switch", [] { return Viewer::kReturn; }}};
         EXPECT_EQ(ChangeDiscType(person, compilation, kMp3Cd), LTaskResult::Cancelled);
@@ -300,7 +305,7 @@ TEST_F(Mp3Disc, HasNoSongOfTheSecondCdInPlaceOfTheFirstOnes)
 
         LNobody nobody;
         EXPECT_EQ(ChangeDiscType(nobody, compilation, kMp3Cd), LTaskResult::Done);
-        EXPECT_THAT(nobody.missing, ElementsAre(HasSubstr("copy what lies on discs and memory cards")));
+        EXPECT_THAT(nobody.missing, ElementsAre(HasSubstr(kAdvice)));
         ASSERT_EQ(compilation->tracks.size(), 1u);
         EXPECT_EQ(compilation->tracks[0].duration, std::stoi(second) * 1000);
     }
