@@ -24,6 +24,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
 #include <set>
@@ -563,8 +564,9 @@ static LTaskResult MeasureSong(LTaskProgress& progress, const LAudioCDTrack& son
     return result;
 }
 
-LTaskResult MeasureRow(LPerson& person, const DiscContent& content, size_t row, int64_t& duration)
+LTaskResult MeasureGrowth(LPerson& person, const DiscContent& content, size_t row, int64_t& growth)
 {
+    constexpr int64_t kTolerance = 100; // formats without a table tell their length roughly
     const bool is_song = content.Family() == DiscFamily::Audio;
     const auto measured = std::make_shared<int64_t>(0);
     const auto measure = [measured, is_song, song = is_song ? content.tracks[row] : LAudioCDTrack(),
@@ -573,8 +575,11 @@ LTaskResult MeasureRow(LPerson& person, const DiscContent& content, size_t row, 
         return is_song ? MeasureSong(quiet, song, *measured) : ScanVideoDuration(quiet, film, *measured);
     };
     const LTaskResult result = LRunOrLeave(person, "Looking at the files", measure);
-    if (result != LTaskResult::Cancelled)
-        duration = *measured;
+    if (result == LTaskResult::Cancelled) // it may go on
+        return result;
+    growth = *measured - (is_song ? content.tracks[row].duration : content.films[row].duration);
+    if (std::abs(growth) <= kTolerance)
+        growth = 0;
     return result;
 }
 

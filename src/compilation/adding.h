@@ -33,8 +33,8 @@ struct ProjectSong {
 bool AddRow(LPerson& person, Compilation& compilation, LTaskProgress& progress, const std::string& path,
     const ProjectSong& song = {});
 
-// How long the song or film is by now, in milliseconds.
-LTaskResult MeasureRow(LPerson& person, const DiscContent& content, size_t row, int64_t& duration);
+// By how much the song or film is longer than when it was added, in milliseconds; below 0 when it is shorter.
+LTaskResult MeasureGrowth(LPerson& person, const DiscContent& content, size_t row, int64_t& growth);
 
 // After the row's file was changed by another program: takes its new length and size. The row keeps its names.
 LTaskResult ReopenRow(LTaskProgress& progress, Compilation& compilation, size_t row);

@@ -9,7 +9,6 @@
 #include "foundation/files/file_state.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 DiscSources::DiscSources(const Compilation& compilation, const LDiskBurnSettings& settings, bool is_encoded)
 {
@@ -161,23 +160,21 @@ BurnErrorCode DiscSources::CheckBurner(
 // Songs and films are measured when they are added. What has changed since then may have lost its end.
 BurnErrorCode DiscSources::CheckLengths(LPerson& person, Compilation& compilation, const Files& files) const
 {
-    constexpr int64_t kTolerance = 100; // milliseconds: formats without a table tell their length roughly
     const bool is_audio = compilation->Family() == DiscFamily::Audio;
     for (size_t i = 0; i < m_sources.size(); i++) {
         const size_t row = m_sources[i].row;
         if (row == kNoRow || !files[i].has_content || files[i].size == m_sources[i].size)
             continue;
-        const bool is_another = !files[i].drive.empty() || LIsOlderThanProgram(files[i].path); // with the same path
+        const bool is_another = IsNeverEdited(files[i]); // with the same path
         if (is_another && !m_sources[i].IsNeeded())
             continue;
-        int64_t duration = 0;
-        if (MeasureRow(person, compilation.Content(), row, duration) == LTaskResult::Cancelled)
+        int64_t growth = 0;
+        if (MeasureGrowth(person, compilation.Content(), row, growth) == LTaskResult::Cancelled)
             return kCanceled;
-        const int64_t known = is_audio ? compilation->tracks[row].duration : compilation->films[row].duration;
         const int error = is_audio ? kAudioUnreadable : kFileUnreadable;
-        if (is_another && std::abs(duration - known) > kTolerance)
+        if (is_another && growth != 0)
             return BurnErrorCode(error, LFormat("%s: %s", files[i].path, kAnotherFile));
-        if (duration + kTolerance < known)
+        if (growth < 0)
             return BurnErrorCode(error, LFormat("%s: %s", files[i].path, kIsShorter));
         if (is_audio && compilation->tracks[row].mp3) { // made of what it was before
             LAudioCDTrack track = compilation->tracks[row];

@@ -4,6 +4,7 @@
 #include "compilation/disc_names.h"
 #include "compilation/file_to_add.h"
 #include "compilation/mp3_disc.h"
+#include "foundation/files/file_state.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/text_utilities.h"
@@ -88,19 +89,55 @@ bool ConfirmSwitch(LPerson& person, const Compilation& compilation, DiscFamily f
                .if_nobody = kSwitch}) == kSwitch;
 }
 
+struct KnownFile {
+    std::string path;
+    uint64_t size; // when it was added
+};
+
+std::vector<KnownFile> FindKnownFiles(const DiscContent& content)
+{
+    std::vector<KnownFile> files;
+    for (const LAudioCDTrack& track : content.tracks)
+        files.push_back({track.path, track.size});
+    for (const VideoTitleEntry& film : content.films) {
+        files.push_back({film.path, film.size});
+        for (const VideoTitleEntry::FurtherFile& file : film.further_files)
+            files.push_back({file.path, file.size});
+    }
+    for (const LFileSystemNode* file : FilesBelow(*content.files.GetRoot()))
+        files.push_back({file->SourcePath(), file->Size()});
+    return files;
+}
+
+// With the next disc or memory card, a file may have the path of another one. Not every memory stick tells when a song
+// was edited: with other titles it is as long as before.
+bool IsAnotherFile(
+    LPerson& person, const DiscContent& content, size_t number, const KnownFile& known, const FileToAdd& now)
+{
+    if (now.size == known.size || !IsNeverEdited(now))
+        return false;
+    int64_t growth = 0;
+    return content.tracks.empty() || MeasureGrowth(person, content, number, growth) != LTaskResult::Done || growth != 0;
+}
+
 // Nothing when the person would rather keep the disc, because the stick with the others is only unplugged.
 std::optional<std::vector<std::string>> FindFilesToMove(LPerson& person, const DiscContent& content)
 {
     const std::vector<std::string> paths = SourcePaths(content);
     if (!person.IsThere())
         return paths;
+    const std::vector<KnownFile> known = FindKnownFiles(content);
     const std::vector<FileToAdd> files = ExamineFiles(person, paths);
     std::vector<std::string> there, missing;
-    for (const FileToAdd& file : files)
-        if (const std::string reason = FindReasonNotToRead(file); reason.empty())
-            there.push_back(file.path);
+    for (size_t i = 0; i < files.size(); i++) {
+        std::string reason = FindReasonNotToRead(files[i]);
+        if (reason.empty() && IsAnotherFile(person, content, i, known[i], files[i]))
+            reason = kAnotherFile;
+        if (reason.empty())
+            there.push_back(files[i].path);
         else
-            missing.push_back(file.path + ": " + reason);
+            missing.push_back(files[i].path + ": " + reason);
+    }
     if (files.size() < paths.size() || !AcceptsDiscWithout(person, missing))
         return std::nullopt;
     return there;
@@ -268,14 +305,7 @@ std::vector<LFileSystemNode*> FilesBelow(const LFileSystemNode& folder)
 std::vector<std::string> SourcePaths(const DiscContent& content)
 {
     std::vector<std::string> paths;
-    for (const LAudioCDTrack& track : content.tracks)
-        paths.push_back(track.path);
-    for (const VideoTitleEntry& film : content.films) {
-        paths.push_back(film.path);
-        for (const VideoTitleEntry::FurtherFile& file : film.further_files)
-            paths.push_back(file.path);
-    }
-    for (const LFileSystemNode* file : FilesBelow(*content.files.GetRoot()))
-        paths.push_back(file->SourcePath());
+    for (const KnownFile& file : FindKnownFiles(content))
+        paths.push_back(file.path);
     return paths;
 }

@@ -2,6 +2,7 @@
 
 #include "discrec/filesystems/source_file.h"
 #include "foundation/files/file.h"
+#include "foundation/files/file_state.h"
 #include "foundation/files/folder_iterator.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
@@ -161,6 +162,11 @@ std::string FindReasonNotToRead(const FileToAdd& item)
     if (item.has_content && !item.error)
         return {};
     return strerror(item.error ? item.error : ENOENT);
+}
+
+bool IsNeverEdited(const FileToAdd& item)
+{
+    return !item.drive.empty() || LIsOlderThanProgram(item.path);
 }
 
 std::string FindDeadLink(const FileToAdd& item)

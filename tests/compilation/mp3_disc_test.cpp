@@ -298,10 +298,12 @@ TEST_F(Mp3Disc, HasNoSongOfTheSecondCdInPlaceOfTheFirstOnes)
         EXPECT_THAT(DiscSources(compilation, order.settings).Check(script, compilation, order).message,
             HasSubstr(kAdvice)); // for an audio CD
 
-        Viewer person;
-        person.answers = {{"Confirm Switch", [] { return Viewer::kReturn; }}};
-        EXPECT_EQ(ChangeDiscType(person, compilation, kMp3Cd), LTaskResult::Cancelled);
-        EXPECT_EQ(compilation->tracks.size(), 2u);
+        for (const DiskType next : {kMp3Cd, kDataCd}) {
+            Viewer person;
+            person.answers = {{"Confirm Switch", [] { return Viewer::kReturn; }}};
+            EXPECT_EQ(ChangeDiscType(person, compilation, next), LTaskResult::Cancelled) << next;
+            EXPECT_EQ(compilation->tracks.size(), 2u);
+        }
 
         LNobody nobody;
         EXPECT_EQ(ChangeDiscType(nobody, compilation, kMp3Cd), LTaskResult::Done);
