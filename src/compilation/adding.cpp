@@ -548,6 +548,8 @@ bool AddRow(LPerson& person, Compilation& compilation, LTaskProgress& progress, 
     const std::vector<FileToAdd> items = ExamineFiles(progress, {path});
     if (items.empty() || items[0].is_folder || !items[0].has_content)
         return false;
+    if (song.size != 0 && song.size != items[0].size && !items[0].drive.empty())
+        return false;
     Adding adding(person, compilation, {.paths = {path}});
     const Added added = compilation->Family() == DiscFamily::Audio ? adding.AddAudioFile(progress, items[0], song)
                                                                    : adding.AddVideoFile(progress, items[0]);

@@ -29,6 +29,7 @@ LFileSystemNode* AddNewFolder(LPerson& person, Compilation& compilation, LFileSy
 struct ProjectSong {
     std::string title, artist;                      // empty: as the file tells them
     std::optional<LRawAudioFormat> raw_format = {}; // of a file that doesn't tell it
+    uint64_t size = 0;                              // of the file; another disc may have one of the same path
 };
 bool AddRow(LPerson& person, Compilation& compilation, LTaskProgress& progress, const std::string& path,
     const ProjectSong& song = {});

@@ -179,6 +179,7 @@ bool WriteProject(LXmlNode& root, const Compilation& compilation)
         for (const LAudioCDTrack& track : content.tracks) {
             LXmlNode& element = list.AddChild("Audiotrack");
             element.SetAttribute("file", track.path);
+            element.SetAttribute("size", LFormat("%d", track.size));
             element.SetAttribute("title", content.disk_type == kAudioCd ? track.title : track.name);
             if (content.disk_type == kAudioCd && track.name != track.title)
                 element.SetAttribute("name", track.name); // of its file, should it become an MP3 disc
@@ -245,8 +246,8 @@ LTaskResult ReadRows(
         // Other programs get it, too, to whom "-x.wav" would be an option.
         const std::string path = FindWholePath(entry->GetAttribute("file"));
         const size_t told = person.missing.size(), not_needed = person.not_needed.size();
-        const ProjectSong song = {
-            entry->GetAttribute("song"), entry->GetAttribute("artist"), ReadRawFormat(entry->GetAttribute("raw"))};
+        const ProjectSong song = {entry->GetAttribute("song"), entry->GetAttribute("artist"),
+            ReadRawFormat(entry->GetAttribute("raw")), uint64_t(LStringToInt64(entry->GetAttribute("size")))};
         if (!AddRow(person, compilation, progress, path, song)) {
             if (person.not_needed.size() > not_needed || HasFilmThatGoesOnIn(progress, compilation.Content(), path))
                 files.found++; // of the files of a DVD not all are films

@@ -293,6 +293,12 @@ TEST_F(Mp3Disc, HasNoSongOfTheSecondCdInPlaceOfTheFirstOnes)
             OutputOf("sox -n -r 44100 -c 2 '" + song + "' synth " + seconds + " sine 900");
             ASSERT_EQ(AddFiles(script, compilation, {.paths = {song}}), LTaskResult::Done);
         }
+        ASSERT_TRUE(SaveProject(script, compilation, folder / "cds.ovp"));
+        Compilation opened;
+        LNobody reader;
+        EXPECT_EQ(OpenProject(reader, opened, folder / "cds.ovp"), LTaskResult::Done);
+        EXPECT_THAT(reader.missing, ElementsAre(HasSubstr("1 of 2 files could be opened")));
+
         constexpr const char* kAdvice = "copy what lies on discs and memory cards to the hard drive first";
         const BurnOrder order{.settings = {}, .image_path = folder / "new.iso"};
         EXPECT_THAT(DiscSources(compilation, order.settings).Check(script, compilation, order).message,
