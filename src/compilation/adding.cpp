@@ -6,6 +6,7 @@
 #include "audioformats/raw_audio.h"
 #include "compilation/disc_types.h"
 #include "compilation/file_to_add.h"
+#include "compilation/mp3_conversion.h"
 #include "compilation/mp3_disc.h"
 #include "discrec/writejobs/mp3_file.h"
 #include "discrec/writejobs/track_source.h"
@@ -83,9 +84,11 @@ public:
 
     // The folder counts on data discs only.
     LTaskResult AddPath(LTaskProgress& progress, const FileToAdd& item, LFileSystemNode* parent);
-    Added AddAudioFile(LTaskProgress& progress, const FileToAdd& item, const ProjectSong& song = {});
+    // A song as the disc wants it, except that it has no MP3 file.
+    Added OpenSong(LTaskProgress& progress, const FileToAdd& item, const ProjectSong& told, LAudioCDTrack& track);
     Added AddVideoFile(LTaskProgress& progress, const FileToAdd& item);
     LFileSystemNode* AddDataItem(const FileToAdd& item, LFileSystemNode& folder, Added& outcome);
+    LTaskResult AddWaitingSongs(LTaskProgress& progress); // to an MP3 disc
     void LeaveOut(std::string reason) { m_left_out.push_back(std::move(reason)); }
     void TellWhatWasLeftOut() { m_person.TellLeftOut(m_left_out, m_not_needed); }
 
@@ -99,7 +102,8 @@ private:
     }
     bool ChooseRawFormat(std::string_view section); // asked once in a run; false: not this file
     Added OpenTrackSource(LTaskProgress& progress, LAudioCDTrack& track, LSoundSource& source);
-    Added ConvertToMp3(LTaskProgress& progress, LAudioCDTrack& track);
+    Added AddAudioFile(LTaskProgress& progress, const FileToAdd& item);
+    void InsertSong(LAudioCDTrack track);
     Added MeasureFilm(LTaskProgress& progress, VideoTitleEntry& film);
     bool IsChosenAlone(const std::string& path) const; // of its folder
     bool IsPartOfAnotherFilm(LTaskProgress& progress, const std::string& path) const;
@@ -114,6 +118,7 @@ private:
     Compilation& m_compilation;
     const AddFilesJob m_job;
     std::optional<size_t> m_row;
+    std::vector<LAudioCDTrack> m_waiting;              // for their MP3 files
     std::vector<std::string> m_left_out, m_not_needed; // with the reasons
     std::set<std::string_view> m_known_raw_formats;    // sections of the settings
     bool m_leaves_songs_out = false;                   // of a film disc, as the person has said
@@ -290,18 +295,39 @@ Added Adding::OpenTrackSource(LTaskProgress& progress, LAudioCDTrack& track, LSo
     return AskWhetherToGoOn(listening.reason, "Orvelle Disc Burning", HowIsMissed(track.path, is_media));
 }
 
-Added Adding::ConvertToMp3(LTaskProgress& progress, LAudioCDTrack& track)
+LTaskResult Adding::AddWaitingSongs(LTaskProgress& progress)
 {
-    BurnErrorCode error;
-    const LTaskResult result = MakeMp3File(progress, track, GetNormalizeLevel(), error);
-    progress.SetText("Adding files...", 0);
-    progress.SetIndeterminate();
-    if (result != LTaskResult::Failed)
-        return result == LTaskResult::Done ? Added::Yes : Added::StopAll;
-    return AskWhetherToGoOn(DescribeFailedConversion(track, error), "Conversion error", Missed::AsMedia);
+    return ConvertSongs(progress, m_waiting, GetNormalizeLevel(), [this](ConvertedSong& song) {
+        if (song.result == LTaskResult::Done)
+            InsertSong(std::move(song.track));
+        else if (AskWhetherToGoOn(DescribeFailedConversion(song.track, song.error), "Conversion error",
+                     Missed::AsMedia) == Added::StopAll)
+            return LTaskResult::Cancelled;
+        return LTaskResult::Done;
+    });
 }
 
-Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item, const ProjectSong& song)
+void Adding::InsertSong(LAudioCDTrack track)
+{
+    const size_t end = m_compilation->tracks.size(), row = std::min(m_row.value_or(end), end);
+    m_compilation.InsertTrack(row, std::move(track));
+    if (m_row)
+        ++*m_row; // files that are added together stay in their order
+}
+
+Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item)
+{
+    LAudioCDTrack track;
+    if (const Added opened = OpenSong(progress, item, {}, track); opened != Added::Yes)
+        return opened;
+    if (m_compilation->disk_type == kAudioCd)
+        InsertSong(std::move(track));
+    else
+        m_waiting.push_back(std::move(track));
+    return Added::Yes;
+}
+
+Added Adding::OpenSong(LTaskProgress& progress, const FileToAdd& item, const ProjectSong& told, LAudioCDTrack& track)
 {
     if (IsNeverPlayed(LGetFileKind(item.path))) {
         if (IsChosen(item.path))
@@ -316,10 +342,10 @@ Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item, const
         return Added::StopAll;
     if (!ChooseRawFormat(*raw_section))
         return Added::Skipped;
-    LAudioCDTrack track{
+    track = {
         .path = item.path, .name = LGetFileTitle(item.path), .title = {}, .artist = {}, .genre = {}, .size = item.size};
     if (!raw_section->empty())
-        track.raw_format = song.raw_format ? *song.raw_format : LLoadRawAudioFormat(*raw_section);
+        track.raw_format = told.raw_format ? *told.raw_format : LLoadRawAudioFormat(*raw_section);
     LSoundSource source;
     if (const Added opened = OpenTrackSource(progress, track, source); opened != Added::Yes)
         return opened;
@@ -335,14 +361,7 @@ Added Adding::AddAudioFile(LTaskProgress& progress, const FileToAdd& item, const
     }
     track.duration = LSamplesToMs(source->GetLength(), source->GetSampleRate());
     track.SetTexts(
-        song.title.empty() ? track.title : song.title, song.artist.empty() ? track.artist : song.artist, track.genre);
-    if (m_compilation->disk_type != kAudioCd)
-        if (const Added converted = ConvertToMp3(progress, track); converted != Added::Yes)
-            return converted;
-    const size_t end = m_compilation->tracks.size(), row = std::min(m_row.value_or(end), end);
-    m_compilation.InsertTrack(row, std::move(track));
-    if (m_row)
-        ++*m_row; // files that are added together stay in their order
+        told.title.empty() ? track.title : told.title, told.artist.empty() ? track.artist : told.artist, track.genre);
     return Added::Yes;
 }
 
@@ -519,17 +538,19 @@ LTaskResult AddFiles(LPerson& person, Compilation& compilation, const AddFilesJo
              if (compilation->Family() == DiscFamily::Video) // songs may make it another disc
                  std::ranges::stable_partition(
                      items, [](const FileToAdd& item) { return !item.is_folder && IsSong(LGetFileKind(item.path)); });
+             LTaskResult added = LTaskResult::Done;
              for (const FileToAdd& item : items) {
                  progress.SetText(LGetFileNameFromPath(item.path), 1);
                  if (!item.has_content && !item.error)
                      adding.LeaveOut(LFormat(
                          LFileExists(item.path) ? "%s: neither a file nor a folder." : "%s: there is no such file.",
                          item.path));
-                 const LTaskResult added = adding.AddPath(progress, item, job.folder);
+                 added = adding.AddPath(progress, item, job.folder);
                  if (added != LTaskResult::Done)
-                     return added;
+                     break;
              }
-             return progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Done;
+             const LTaskResult converted = adding.AddWaitingSongs(progress); // also those before the one that ended it
+             return progress.IsCancelled() ? LTaskResult::Cancelled : added != LTaskResult::Done ? added : converted;
          }});
     adding.TellWhatWasLeftOut();
     return result;
@@ -551,8 +572,12 @@ bool AddRow(LPerson& person, Compilation& compilation, LTaskProgress& progress, 
     if (song.size != 0 && song.size != items[0].size && !items[0].drive.empty())
         return false;
     Adding adding(person, compilation, {.paths = {path}});
-    const Added added = compilation->Family() == DiscFamily::Audio ? adding.AddAudioFile(progress, items[0], song)
-                                                                   : adding.AddVideoFile(progress, items[0]);
+    const bool is_song = compilation->Family() == DiscFamily::Audio;
+    LAudioCDTrack track;
+    const Added added =
+        is_song ? adding.OpenSong(progress, items[0], song, track) : adding.AddVideoFile(progress, items[0]);
+    if (is_song && added == Added::Yes)
+        compilation.InsertTrack(compilation->tracks.size(), std::move(track));
     adding.TellWhatWasLeftOut();
     return added == Added::Yes;
 }

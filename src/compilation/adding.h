@@ -25,7 +25,7 @@ LTaskResult AddFiles(LPerson& person, Compilation& compilation, const AddFilesJo
 // An empty one, which lies on no computer. Null when the person doesn't want it there.
 LFileSystemNode* AddNewFolder(LPerson& person, Compilation& compilation, LFileSystemNode& parent);
 
-// For projects, which tell more of each file: the file becomes the last row. False when it can't.
+// For projects, which tell more of each file: the file becomes the last row, without an MP3 file. False when it can't.
 struct ProjectSong {
     std::string title, artist;                      // empty: as the file tells them
     std::optional<LRawAudioFormat> raw_format = {}; // of a file that doesn't tell it

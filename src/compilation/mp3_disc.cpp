@@ -2,6 +2,7 @@
 
 #include "compilation/disc_types.h"
 #include "compilation/file_to_add.h"
+#include "compilation/mp3_conversion.h"
 #include "discrec/filesystems/item_names.h"
 #include "discrec/writejobs/mp3_file.h"
 #include "foundation/files/paths.h"
@@ -31,40 +32,27 @@ std::string DescribeFailedConversion(const LAudioCDTrack& track, const BurnError
         error.message.empty() ? BurnErrorCode::GetCodeMessage(error.code) : error.message);
 }
 
-// Visits the tracks one after the other, each a part of the whole progress.
-template<class Visit>
-static LTaskResult ForEachTrack(LTaskProgress& progress, const std::vector<LAudioCDTrack>& tracks, Visit visit)
-{
-    for (size_t row = 0; row < tracks.size(); row++) {
-        progress.SetTextF(0, "Converting %s...", LGetFileTitle(tracks[row].path));
-        LSubTaskProgress part(progress, double(row) / tracks.size(), 1.0 / tracks.size());
-        if (const LTaskResult result = visit(part, row); result != LTaskResult::Done)
-            return result;
-    }
-    return LTaskResult::Done;
-}
-
 LTaskResult ConvertTracksToMp3(LPerson& person, Compilation& compilation)
 {
-    std::vector<LAudioCDTrack> tracks = compilation->tracks;
+    std::vector<std::shared_ptr<const Mp3File>> files;
     std::vector<std::string> failed;
     std::vector<size_t> failed_rows;
     const int level = GetNormalizeLevel();
-    if (std::ranges::all_of(tracks, [level](const LAudioCDTrack& track) { return HasMp3File(track, level); }))
+    if (std::ranges::all_of(
+            compilation->tracks, [level](const LAudioCDTrack& track) { return HasMp3File(track, level); }))
         return LTaskResult::Done;
     const LTaskResult result =
         person.Watch({.title = "Convert files", .run = [&](LTaskProgress& progress) {
                           std::string lame;
                           if (!LEnsureComponent(progress, "lame", lame))
                               return LTaskResult::Cancelled; // no song could be converted
-                          return ForEachTrack(progress, tracks, [&](LTaskProgress& part, size_t row) {
-                              BurnErrorCode error;
-                              const LTaskResult made = MakeMp3File(part, tracks[row], level, error);
-                              if (made != LTaskResult::Failed)
-                                  return made;
-                              failed.push_back(DescribeFailedConversion(tracks[row], error));
-                              failed_rows.push_back(row);
-                              return error == kNoHardDriveSpace ? LTaskResult::Failed : LTaskResult::Done;
+                          return ConvertSongs(progress, compilation->tracks, level, [&](ConvertedSong& song) {
+                              files.push_back(song.track.mp3);
+                              if (song.result == LTaskResult::Done)
+                                  return LTaskResult::Done;
+                              failed.push_back(DescribeFailedConversion(song.track, song.error));
+                              failed_rows.push_back(files.size() - 1);
+                              return song.error == kNoHardDriveSpace ? LTaskResult::Failed : LTaskResult::Done;
                           });
                       }});
     if (result == LTaskResult::Failed) { // no song is the worse for a full disk: all of them stay
@@ -76,8 +64,8 @@ LTaskResult ConvertTracksToMp3(LPerson& person, Compilation& compilation)
     }
     if (result != LTaskResult::Done)
         return result;
-    for (size_t row = 0; row < tracks.size(); row++)
-        compilation.SetMp3File(row, tracks[row].mp3);
+    for (size_t row = 0; row < files.size(); row++)
+        compilation.SetMp3File(row, files[row]);
     if (!AcceptsDiscWithout(person, failed))
         return LTaskResult::Cancelled;
     for (auto row = failed_rows.rbegin(); row != failed_rows.rend(); ++row)
@@ -115,22 +103,24 @@ BurnErrorCode BringMp3FilesToLevel(LPerson& person, Compilation& compilation)
     if (std::ranges::all_of(
             compilation->tracks, [level](const LAudioCDTrack& track) { return HasMp3File(track, level); }))
         return kNoErrors;
-    BurnErrorCode error;
-    size_t last = 0;
+    size_t row = 0;
+    BurnErrorCode error = kCanceled;
     const LTaskResult result =
         person.Watch({.title = level ? LFormat("Normalizing Audio to %d%%", level) : "Convert files",
             .run = [&](LTaskProgress& progress) {
-                return ForEachTrack(progress, compilation->tracks, [&](LTaskProgress& part, size_t row) {
-                    LAudioCDTrack track = compilation->tracks[last = row];
-                    const LTaskResult made = MakeMp3File(part, track, level, error);
-                    if (made == LTaskResult::Done)
-                        compilation.SetMp3File(row, track.mp3);
-                    return made;
+                return ConvertSongs(progress, compilation->tracks, level, [&](ConvertedSong& song) {
+                    if (song.result == LTaskResult::Done)
+                        compilation.SetMp3File(row++, song.track.mp3);
+                    else
+                        error = song.error;
+                    return song.result;
                 });
             }});
-    if (result == LTaskResult::Failed && error == kAudioConversion)
+    if (result == LTaskResult::Done)
+        return kNoErrors;
+    if (error == kAudioConversion)
         error = BurnErrorCode(kAudioConversion,
-            LFormat("Unable to encode %s after normalization. %s", compilation->tracks[last].path, error.message));
+            LFormat("Unable to encode %s after normalization. %s", compilation->tracks[row].path, error.message));
     return error;
 }
 

@@ -7,6 +7,8 @@
 #include "compilation/disc_settings.h"
 #include "compilation/disc_types.h"
 #include "compilation/file_to_add.h"
+#include "compilation/mp3_conversion.h"
+#include "compilation/mp3_disc.h"
 #include "compilation/prepare_menus.h"
 #include "foundation/files/file_locks.h"
 #include "foundation/files/folders.h"
@@ -232,6 +234,27 @@ std::optional<LRawAudioFormat> ReadRawFormat(const std::string& text)
     return LRawAudioFormat{.sample_rate = rate, .channels = uint8_t(channels), .codec = codec};
 }
 
+// Once all of them have their texts. Those that have none yet when the person gives up go: they would count as larger
+// than they become.
+LTaskResult ConvertRows(LNobody& person, LTaskProgress& progress, Compilation& compilation, ProjectFiles& files)
+{
+    size_t converted = 0;
+    const LTaskResult result =
+        ConvertSongs(progress, compilation->tracks, GetNormalizeLevel(), [&](ConvertedSong& song) {
+            if (song.result == LTaskResult::Done) {
+                compilation.SetMp3File(converted++, song.track.mp3);
+                return LTaskResult::Done;
+            }
+            person.missing.push_back(DescribeFailedConversion(song.track, song.error));
+            compilation.RemoveRow(converted);
+            files.found--;
+            return LTaskResult::Done;
+        });
+    while (compilation->tracks.size() > converted)
+        compilation.RemoveRow(converted);
+    return result;
+}
+
 LTaskResult ReadRows(
     LNobody& person, LTaskProgress& progress, const LXmlNode& root, Compilation& compilation, ProjectFiles& files)
 {
@@ -291,8 +314,13 @@ LTaskResult ReadProject(
         else
             files.missing.push_back(path);
     }
-    if (compilation->Family() != DiscFamily::Data)
-        return ReadRows(person, progress, root, compilation, files);
+    if (compilation->Family() != DiscFamily::Data) {
+        const LTaskResult read = ReadRows(person, progress, root, compilation, files);
+        if (compilation->Family() == DiscFamily::Video || compilation->disk_type == kAudioCd)
+            return read;
+        const LTaskResult converted = ConvertRows(person, progress, compilation, files);
+        return read == LTaskResult::Done ? converted : read;
+    }
     std::vector<std::string> paths;
     CollectPaths(root, paths);
     const std::vector<FileToAdd> items = ExamineFiles(progress, paths);

@@ -137,11 +137,16 @@ static LTaskResult MakeFrom(LTaskProgress& progress, const LAudioCDTrack& track,
         HasAnotherLength(source, track))
         return Fail(error, kAudioUnreadable, LFormat("%s: %s", track.path, kAnotherFile));
     NormalizeJob normalize{.peak_percent = file.level, .source = source};
-    if (file.level > 0)
-        result = NormalizeSoundSource(progress, normalize);
+    const double measuring = file.level > 0 ? 0.1 : 0; // of the time
+    if (file.level > 0) {
+        LSubTaskProgress part(progress, 0, measuring);
+        result = NormalizeSoundSource(part, normalize);
+    }
     const bool is_right = track.is_mp3 && normalize.source == source;
-    if (result == LTaskResult::Done && !is_right)
-        result = Encode(progress, track, normalize.source, file, error);
+    if (result == LTaskResult::Done && !is_right) {
+        LSubTaskProgress part(progress, measuring, 1 - measuring);
+        result = Encode(part, track, normalize.source, file, error);
+    }
     if (result == LTaskResult::Cancelled)
         return result;
     if (source->GetError() != kSoundHealthy)
@@ -162,7 +167,7 @@ LTaskResult MakeMp3File(LTaskProgress& progress, LAudioCDTrack& track, int level
     file->artist = track.artist;
     file->level = level;
     file->settings = LoadSettings();
-    const auto reason = std::make_shared<BurnErrorCode>();
+    const auto reason = std::make_shared<BurnErrorCode>(kAudioConversion); // also without a thread
     const auto make = [file, reason, track](LTaskProgress& task) { return MakeFrom(task, track, *file, *reason); };
     const LTaskResult result = level == 0 && track.is_mp3 ? LTaskResult::Done : LRunOrLeave(progress, make);
     if (result == LTaskResult::Done)
