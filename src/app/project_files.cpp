@@ -81,5 +81,7 @@ LTaskResult MainDialog::OpenProject(const std::string& path)
 {
     m_songs.Stop();
     m_on_tool_page = false;
-    return CommandLineRun::OpenProject(path);
+    const LTaskResult result = CommandLineRun::OpenProject(path);
+    NoteFileStates();
+    return result;
 }

@@ -1494,6 +1494,31 @@ TEST_F(CompilationForADisc, HasTheTitlesThatItsSongsWereGivenLast)
     EXPECT_THAT(burner.DiscText(), Not(HasSubstr("track")));
 }
 
+// Shorter songs may have lost their end. Whoever has trimmed one keeps its place and its titles.
+TEST_F(CompilationForADisc, TakesATrimmedSongAtTheSecondClick)
+{
+    burner.Insert("type cd-r");
+    const auto make_song = [](const std::string& path, int seconds) {
+        OutputOf("sox -n -r 44100 -c 2 " + path + " synth " + std::to_string(seconds) + " sine 440");
+    };
+    const std::string live = folder / "live.wav", last = folder / "last.wav", project = folder / "concert.ovp";
+    make_song(live, 9);
+    make_song(last, 5);
+    std::ofstream(project) << "<OrvelleProject type=\"0\"><TrackList><Audiotrack file=\"" << live
+                           << "\"/><Audiotrack file=\"" << last << "\"/></TrackList></OrvelleProject>";
+    Run({project});
+    RunFor(300);
+    make_song(live, 6);
+    Answer({"Burn", "OK"});
+    window.OnCommand(kBurnDisc, 0);
+    EXPECT_THAT(burner.DiscText(), Not(HasSubstr("track")));
+    window.OnActivate();
+    EXPECT_TRUE(desktop::waitUntil([&] { return Column(2) == std::vector<std::string>{"0:00:06.0", "0:00:05.0"}; }));
+    Answer({"Burn", "OK"});
+    window.OnCommand(kBurnDisc, 0);
+    EXPECT_THAT(burner.DiscText(), HasSubstr("track 1 0 600 audio\n")); // with the pause behind it
+}
+
 TEST_F(CompilationForADisc, MayBeAsLargeAsTheDisc)
 {
     struct Case {

@@ -786,27 +786,31 @@ TEST_P(Originals, ThatHaveLostTheirEndAreNamed)
         EXPECT_EQ(run.status, 0) << run.output;
         return;
     }
-    ExpectRefusal(run, m_source + ": It is shorter than when it was added. Remove it from the list");
+    ExpectRefusal(run, m_source + ": It is shorter than when it was added. If it is whole, try again");
     EXPECT_TRUE(ImageHolds(m_burner.Data(), "old"));
 }
 
 // As when the next memory card of a camera lies in the reader: its files have the same paths.
 TEST_P(Originals, WhosePlaceAnotherFileHasTakenAreNamed)
 {
-    OutputOf("mkdir card next; mv *.* card; cd next; " + MakingSource(9) +
-             "touch -d 2020-01-01 *; sleep 1"); // both are older than the program
-    Meanwhile("$SIMULATED_BURNER/hangs", "mv card first; mv next card; ");
-    const Outcome run = Burn("card/" + m_added);
-    if (m_family == DiscFamily::Audio && m_type != kAudioCd) { // it has become an MP3 file already
-        EXPECT_EQ(run.status, 0) << run.output;
-        OutputOf("7z e -y -r -oburned " + m_burner.Data() + " '*.mp3' >7z.log");
-        EXPECT_THAT(OutputOf("ffprobe -v error -show_entries format=duration -of csv=p=0 burned/*.mp3"),
-            testing::StartsWith("6."));
-        return;
+    for (const int seconds : {9, 3}) {
+        SCOPED_TRACE(seconds);
+        Insert(m_disc);
+        OutputOf("rm -rf card next first; mkdir card next; cd card; " + MakingSource(6) + "cd ../next; " +
+                 MakingSource(seconds) + "touch -d 2020-01-01 *; sleep 1"); // both are older than the program
+        Meanwhile("$SIMULATED_BURNER/hangs", "mv card first; mv next card; ");
+        const Outcome run = Burn("card/" + m_added);
+        if (m_family == DiscFamily::Audio && m_type != kAudioCd) { // it has become an MP3 file already
+            EXPECT_EQ(run.status, 0) << run.output;
+            OutputOf("7z e -y -r -oburned " + m_burner.Data() + " '*.mp3' >7z.log");
+            EXPECT_THAT(OutputOf("ffprobe -v error -show_entries format=duration -of csv=p=0 burned/*.mp3"),
+                testing::StartsWith("6."));
+            continue;
+        }
+        ExpectRefusal(run, m_source);
+        EXPECT_THAT(run.output, testing::HasSubstr("another file has taken its place. Remove it from the list"));
+        EXPECT_TRUE(ImageHolds(m_burner.Data(), "old"));
     }
-    ExpectRefusal(run, m_source);
-    EXPECT_THAT(run.output, testing::HasSubstr("another file has taken its place. Remove it from the list"));
-    EXPECT_TRUE(ImageHolds(m_burner.Data(), "old"));
 }
 
 // The caches are empty, so an MP3 disc reads its songs again.

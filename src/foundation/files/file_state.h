@@ -44,5 +44,5 @@ struct FileState {
 inline constexpr const char* kAnotherFile =
     "another file has taken its place. Remove it from the list and add it again, or copy what lies on discs and memory "
     "cards to the hard drive first";
-inline constexpr const char* kIsShorter =
-    "It is shorter than when it was added. Remove it from the list and add it again";
+// The window notices the new length by itself. Added again, it would lose its place, its titles and its chapters.
+inline constexpr const char* kIsShorter = "It is shorter than when it was added. If it is whole, try again";
