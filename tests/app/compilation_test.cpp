@@ -1349,6 +1349,10 @@ TEST_F(CompilationForADisc, IsNotBurnedWithoutAMissingFileThatNobodyHasLeftOut)
     Answer({kReturn}); // it isn't on the list
     window.OnCommand(kBurnDisc, 0);
     EXPECT_FALSE(files::exists(burner.Data()));
+    Drop({folder / "photos/second"}); // as the message asks
+    Answer({"Burn", "Leave out", "OK"});
+    window.OnCommand(kBurnDisc, 0);
+    EXPECT_THAT(OutputOf("7z l " + burner.Data()), AllOf(HasSubstr("first"), HasSubstr("second")));
 }
 
 TEST_F(CompilationForADisc, LosesItsBootSectorsOnlyWhenThePersonSaysSo)
