@@ -1,6 +1,5 @@
 #include "compilation/late_files.h"
 
-#include "compilation/file_to_add.h"
 #include "foundation/files/folder_iterator.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
@@ -16,7 +15,7 @@ namespace {
 
 struct ListedFolder {
     std::string path;
-    time_t time; // of its last change before it was added
+    time_t time; // of its last change before it was added; or of its creation, which is hardly ever the last change
 };
 
 // Or for programs: locks and copies beside the files that they have open.
@@ -58,7 +57,7 @@ void FindLateFiles(const ListedFolder& folder, const std::set<std::string>& list
 
 bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
 {
-    if (!person.IsThere() || WantsCreationTime()) // the folders tell nothing of their changes then
+    if (!person.IsThere())
         return true;
     std::vector<ListedFolder> folders;
     std::set<std::string> listed = compilation.NotMissed();

@@ -399,6 +399,23 @@ TEST(Compilation, IsTheSameAfterItWasSavedAndOpened)
     EXPECT_EQ(opened.ProjectPath(), "") << "what was behind the damage may still be saved";
 }
 
+TEST(Compilation, AFolderMissesWhatCameLaterOnADiscWithCreationDates)
+{
+    const TemporaryFolder folder;
+    MakeFile(folder, "photos/a.jpg");
+    LSettings::SetString("Settings", "FileModifiedDate", "0");
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    Person person(1);
+    ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "photos"}}), LTaskResult::Done);
+    EXPECT_TRUE(AcceptsFoldersAsListed(person, compilation)) << person.read;
+    MakeFile(folder, "photos/b.jpg");
+    OutputOf("touch -d '9 seconds' " + (folder / "photos"));
+    EXPECT_FALSE(AcceptsFoldersAsListed(person, compilation));
+    EXPECT_THAT(person.read, HasSubstr("/photos/b.jpg"));
+    LSettings::SetString("Settings", "FileModifiedDate", "1");
+}
+
 TEST(Compilation, FoldersKeepTheirNamesAndTimes)
 {
     const TemporaryFolder folder;
