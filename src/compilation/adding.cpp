@@ -516,6 +516,8 @@ LFileSystemNode* Adding::AddDataItem(const FileToAdd& item, LFileSystemNode& fol
         outcome = AskAboutLargeFile(item.path);
     else if (LCompareNoCase(folder.Name(), "VIDEO_TS") == 0 && !suits_video)
         outcome = AskAboutVideoFolder(item.path);
+    if (outcome == Added::Skipped)
+        m_compilation.NoteNotMissed(item.path);
     if (outcome != Added::Yes)
         return nullptr;
     return m_compilation.AddFile(

@@ -5,6 +5,7 @@
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
+#include "platform/base/files.h"
 
 #include <set>
 #include <string_view>
@@ -45,7 +46,8 @@ void Collect(const LFileSystemNode& folder, std::vector<ListedFolder>& folders, 
 void FindLateFiles(const ListedFolder& folder, const std::set<std::string>& listed, std::vector<std::string>& late)
 {
     struct stat now;
-    if (stat(folder.path.c_str(), &now) != 0 || now.st_mtime == folder.time)
+    if (stat(folder.path.c_str(), &now) != 0 ||
+        (now.st_mtime == folder.time && platform::notesFolderChanges(folder.path)))
         return;
     LFolderIterator file;
     for (bool more = file.Open(folder.path); more; more = file.Next())

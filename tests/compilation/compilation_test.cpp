@@ -31,6 +31,8 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
+extern bool g_is_on_stick; // with FAT; in video_burning_test.cpp
+
 namespace {
 
 // Presses "Cancel" once a task has looked so often whether somebody did.
@@ -440,9 +442,13 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
         const char* meanwhile;        // in the folder
         const char* asks_for;         // null: nobody is asked
         bool is_opened_again = false; // from a project
+        bool is_memory_card = false;
     };
     for (const Case& c : {
              Case{"nothing", "true", nullptr},
+             {"nothing on a memory card", "true", nullptr, true, true},
+             {"taken by a camera, which leaves the folder's time",
+                 "touch -r day1 ../x; touch day1/b.jpg; touch -r ../x day1", "/holiday/day1/b.jpg", true, true},
              {"saved again after the project was", "echo more >new; mv new day1/a.jpg", nullptr, true},
              {"moved there after the project was saved", "mv ../old.jpg .", "/holiday/old.jpg", true},
              {"still copied", "touch day1/z.jpg; touch -d 2020-01-01 day1", "/holiday/day1/z.jpg"},
@@ -454,6 +460,7 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
              {"the project", "mv ../disc.ovp .", nullptr},
          }) {
         SCOPED_TRACE(c.name);
+        g_is_on_stick = c.is_memory_card;
         const TemporaryFolder folder;
         MakeFile(folder, "holiday/day1/a.jpg");
         MakeFile(folder, "holiday/day1/not wanted.jpg");
@@ -482,6 +489,7 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
         EXPECT_TRUE(AcceptsFoldersAsListed(agrees, compilation));
         EXPECT_TRUE(AcceptsFoldersAsListed(person, compilation)); // is not asked again
     }
+    g_is_on_stick = false;
 }
 
 TEST(Compilation, ADataDiscMissesThePhotosThatLieBesideSongs)
@@ -519,6 +527,22 @@ TEST(Compilation, AFolderDoesNotMissTheImageThatWasMadeOfIt)
     EXPECT_EQ(Burn(script, compilation, order).code, kNoErrors);
     Person person(1);
     EXPECT_TRUE(AcceptsFoldersAsListed(person, compilation)) << person.read;
+}
+
+TEST(Compilation, AFolderDoesNotMissTheLargeFileThatWasIgnored)
+{
+    constexpr int kIgnoreFile = 2;
+    const TemporaryFolder folder;
+    MakeFile(folder, "films/large");
+    std::filesystem::resize_file(folder / "films/large", 5'000'000'000);
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    Person person(kIgnoreFile);
+    ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "films"}}), LTaskResult::Done);
+    g_is_on_stick = true;
+    Person asked(1);
+    EXPECT_TRUE(AcceptsFoldersAsListed(asked, compilation)) << asked.read;
+    g_is_on_stick = false;
 }
 
 TEST(Compilation, AFolderDoesNotGoIntoItself)

@@ -26,7 +26,7 @@ namespace files = std::filesystem;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-static bool g_is_on_stick = false;
+bool g_is_on_stick = false;
 static uint64_t g_free_bytes = 0; // where a test says so
 
 // Stands before that of the system, so that a test can be on a large stick with FAT, or on a disk that is almost full.
