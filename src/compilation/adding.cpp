@@ -143,7 +143,10 @@ LTaskResult Adding::AddPath(LTaskProgress& progress, const FileToAdd& item, LFil
         return LTaskResult::Cancelled;
     if (!item.is_folder || (m_compilation->Family() == DiscFamily::Data && !node))
         return LTaskResult::Done;
-    return AddFolderContent(progress, item, node);
+    const LTaskResult result = AddFolderContent(progress, item, node);
+    if (result != LTaskResult::Done && node)
+        node->SetTime(time(nullptr)); // unlike that of the folder: it lacks some of its files
+    return result;
 }
 
 LTaskResult Adding::AddFolderContent(LTaskProgress& progress, const FileToAdd& folder, LFileSystemNode* node)

@@ -529,19 +529,24 @@ TEST(Compilation, AFolderDoesNotMissTheImageThatWasMadeOfIt)
     EXPECT_TRUE(AcceptsFoldersAsListed(person, compilation)) << person.read;
 }
 
-TEST(Compilation, AFolderDoesNotMissTheLargeFileThatWasIgnored)
+TEST(Compilation, AFolderMissesWhatWasCancelledButNotWhatWasIgnored)
 {
-    constexpr int kIgnoreFile = 2;
+    constexpr int kCancel = 1, kIgnoreFile = 2;
     const TemporaryFolder folder;
-    MakeFile(folder, "films/large");
+    for (const char* name : {"films/a", "films/large", "films/z"})
+        MakeFile(folder, name);
     std::filesystem::resize_file(folder / "films/large", 5'000'000'000);
-    Compilation compilation;
-    compilation.Replace(CreateEmptyDisc(kDataDvd));
-    Person person(kIgnoreFile);
-    ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "films"}}), LTaskResult::Done);
-    g_is_on_stick = true;
-    Person asked(1);
-    EXPECT_TRUE(AcceptsFoldersAsListed(asked, compilation)) << asked.read;
+    OutputOf("touch -d '-9 seconds' " + (folder / "films"));
+    for (const auto& [answer, missed] : {std::pair(kCancel, "films/z"), {kIgnoreFile, ""}}) {
+        Compilation compilation;
+        compilation.Replace(CreateEmptyDisc(kDataDvd));
+        Person person(answer);
+        AddFiles(person, compilation, {.paths = {folder / "films"}});
+        g_is_on_stick = answer == kIgnoreFile; // all folders are looked at there
+        Person asked(kCancel);
+        EXPECT_EQ(AcceptsFoldersAsListed(asked, compilation), answer == kIgnoreFile) << asked.read;
+        EXPECT_THAT(asked.read, HasSubstr(missed));
+    }
     g_is_on_stick = false;
 }
 
