@@ -25,17 +25,18 @@ bool IsHidden(std::string_view name)
     return name.starts_with(".") || name.starts_with("~") || name.ends_with("~");
 }
 
-// Those of films tell themselves what they lack.
-bool IsOfFilms(std::string_view name)
+// Where players look for films. Those tell themselves what they lack.
+bool IsOfFilms(const LFileSystemNode& folder)
 {
-    return LCompareNoCase(name, "VIDEO_TS") == 0 || LCompareNoCase(name, "BDMV") == 0;
+    const bool is_at_top = !folder.Parent()->Parent();
+    return is_at_top && (LCompareNoCase(folder.Name(), "VIDEO_TS") == 0 || LCompareNoCase(folder.Name(), "BDMV") == 0);
 }
 
 void Collect(const LFileSystemNode& folder, std::vector<ListedFolder>& folders, std::set<std::string>& listed)
 {
     for (const auto& child : folder.GetChildren()) {
         listed.insert(child->SourcePath());
-        if (!child->IsFolder() || IsHidden(child->Name()) || IsOfFilms(child->Name()))
+        if (!child->IsFolder() || IsHidden(child->Name()) || IsOfFilms(*child))
             continue;
         if (child->SourcePath().starts_with("/")) // else it is one of the disc's own, or an older project's
             folders.push_back({child->SourcePath(), child->Time()});

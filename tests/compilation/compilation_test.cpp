@@ -449,6 +449,7 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
              {"nothing on a memory card", "true", nullptr, true, true},
              {"taken by a camera, which leaves the folder's time",
                  "touch -r day1 ../x; touch day1/b.jpg; touch -r ../x day1", "/holiday/day1/b.jpg", true, true},
+             {"recorded by a camcorder", "touch AVCHD/BDMV/2.mts", "/holiday/AVCHD/BDMV/2.mts"},
              {"saved again after the project was", "echo more >new; mv new day1/a.jpg", nullptr, true},
              {"moved there after the project was saved", "mv ../old.jpg .", "/holiday/old.jpg", true},
              {"still copied", "touch day1/z.jpg; touch -d 2020-01-01 day1", "/holiday/day1/z.jpg"},
@@ -464,10 +465,11 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
         const TemporaryFolder folder;
         MakeFile(folder, "holiday/day1/a.jpg");
         MakeFile(folder, "holiday/day1/not wanted.jpg");
+        MakeFile(folder, "holiday/AVCHD/BDMV/1.mts");
         MakeFile(folder, "old.jpg");
         MakeFile(folder, "disc.ovp");
-        OutputOf(
-            "cd " + folder.Path() + " && ln -s nowhere holiday/day1/link; touch -d '-9 seconds' holiday holiday/day1");
+        OutputOf("cd " + folder.Path() +
+                 " && ln -s nowhere holiday/day1/link; touch -d '-9 seconds' holiday holiday/*/ holiday/*/*/");
         Person person(1);
         Compilation compilation;
         compilation.Replace(CreateEmptyDisc(kDataDvd));
