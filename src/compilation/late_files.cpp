@@ -7,6 +7,7 @@
 #include "foundation/threads/run_or_leave.h"
 #include "platform/base/files.h"
 
+#include <algorithm>
 #include <set>
 #include <string_view>
 #include <sys/stat.h>
@@ -19,10 +20,12 @@ struct ListedFolder {
     time_t time; // of its last change before it was added; or of its creation, which is hardly ever the last change
 };
 
-// Or for programs: locks and copies beside the files that they have open.
+// Or for programs: locks and copies beside the files that they have open, and what Windows keeps for itself.
 bool IsHidden(std::string_view name)
 {
-    return name.starts_with(".") || name.starts_with("~") || name.ends_with("~");
+    constexpr std::string_view kOfWindows[] = {"System Volume Information", "$RECYCLE.BIN", "Thumbs.db", "desktop.ini"};
+    return name.starts_with(".") || name.starts_with("~") || name.ends_with("~") ||
+           std::ranges::any_of(kOfWindows, [name](std::string_view own) { return LCompareNoCase(name, own) == 0; });
 }
 
 // Where players look for films. Those tell themselves what they lack.

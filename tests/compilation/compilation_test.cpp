@@ -449,6 +449,7 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
              {"nothing on a memory card", "true", nullptr, true, true},
              {"taken by a camera, which leaves the folder's time",
                  "touch -r day1 ../x; touch day1/b.jpg; touch -r ../x day1", "/holiday/day1/b.jpg", true, true},
+             {"seen by Windows", "mkdir 'System Volume Information'; touch day1/Thumbs.db", nullptr, true, true},
              {"recorded by a camcorder", "touch AVCHD/BDMV/2.mts", "/holiday/AVCHD/BDMV/2.mts"},
              {"saved again after the project was", "echo more >new; mv new day1/a.jpg", nullptr, true},
              {"moved there after the project was saved", "mv ../old.jpg .", "/holiday/old.jpg", true},
