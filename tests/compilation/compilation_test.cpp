@@ -12,6 +12,7 @@
 #include "foundation/system/unattended.h"
 #include "platform/base/files.h"
 #include "support/film.h"
+#include "support/share.h"
 #include "support/small_volume.h"
 #include "support/temporary_folder.h"
 
@@ -530,6 +531,19 @@ TEST(Compilation, AFolderDoesNotMissTheImageThatWasMadeOfIt)
     EXPECT_EQ(Burn(script, compilation, order).code, kNoErrors);
     Person person(1);
     EXPECT_TRUE(AcceptsFoldersAsListed(person, compilation)) << person.read;
+}
+
+TEST(Compilation, AFolderOfAPhoneMissesWhatCameLaterThoughItsTimeStays)
+{
+    OnShare({{"new.jpg", {.content = "photo"}}}, [](const std::string& camera) {
+        constexpr LDateTime kTime = 1'000'000'000; // of all that lies there
+        Compilation compilation;
+        compilation.Replace(CreateEmptyDisc(kDataDvd));
+        compilation.AddFile(*compilation->files.GetRoot(), std::make_unique<LFileSystemNode>(camera, true, 0, kTime));
+        Person person(1);
+        EXPECT_FALSE(AcceptsFoldersAsListed(person, compilation));
+        EXPECT_THAT(person.read, HasSubstr("new.jpg"));
+    });
 }
 
 TEST(Compilation, AFolderMissesWhatWasCancelledButNotWhatWasIgnored)

@@ -452,7 +452,8 @@ uint64_t largestFile(const std::string& path)
 bool notesFolderChanges(const std::string& path)
 {
     struct statfs volume;
-    return askVolume(path, volume) && volume.f_type != MSDOS_SUPER_MAGIC && volume.f_type != EXFAT_SUPER_MAGIC;
+    return askVolume(path, volume) && volume.f_type != MSDOS_SUPER_MAGIC && volume.f_type != EXFAT_SUPER_MAGIC &&
+           volume.f_type != FUSE_SUPER_MAGIC;
 }
 
 std::string mountPoint(const std::string& path)
