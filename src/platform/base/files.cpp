@@ -163,6 +163,23 @@ bool renameOver(const std::string& beside, const std::string& path)
     return is_replaced;
 }
 
+// GNOME shows FTP servers as folders, and tells nobody when the last part of a file didn't fit on their disk. Only
+// under another name the file has the size that is there. Such a name is given to it.
+bool hasArrived(std::string& beside, off_t size)
+{
+    if (beside.find("/gvfs/ftp") == beside.npos)
+        return true;
+    const std::string closed = nameBeside(beside);
+    if (rename(beside.c_str(), closed.c_str()) != 0)
+        return false;
+    beside = closed;
+    struct statx facts;
+    if (statx(AT_FDCWD, beside.c_str(), AT_STATX_FORCE_SYNC, STATX_SIZE, &facts) == 0 && off_t(facts.stx_size) == size)
+        return true;
+    errno = EIO;
+    return false;
+}
+
 // Gives what was made under a new name the path's own, or deletes it when it isn't good.
 bool takeName(const std::string& beside, const std::string& path, bool good)
 {
@@ -328,7 +345,9 @@ bool NewFile::finish(bool flush)
     const bool good = (!flush || flushToDisk(m_file.number())) &&
                       (m_nameless.empty() ||
                           linkat(AT_FDCWD, m_nameless.c_str(), AT_FDCWD, m_beside.c_str(), AT_SYMLINK_FOLLOW) == 0);
-    if (!takeName(m_beside, m_path, close(m_file.release()) == 0 && good))
+    struct stat written = {};
+    fstat(writer.number(), &written);
+    if (!takeName(m_beside, m_path, close(m_file.release()) == 0 && good && hasArrived(m_beside, written.st_size)))
         return false;
     if (!flush)
         return true;

@@ -68,11 +68,14 @@ extern "C" int statfs(const char* path, struct statfs* volume) noexcept
     return result;
 }
 
-static std::string g_refused; // a name that nothing there gets the next time
+static std::string g_refused;  // a name that nothing there gets the next time
+static bool g_is_full = false; // which shows when a file gets another name
 
 // There it deletes a file that is open, and fails.
 extern "C" int rename(const char* from, const char* to) noexcept
 {
+    if (g_is_full)
+        truncate(from, 2);
     if (g_refused == to) {
         g_refused.clear();
         errno = EACCES;
@@ -293,6 +296,24 @@ TEST(ReplaceAtomically, FailsWhenTheDiskIsPulledOutBeforeAllIsThere)
     g_flushes_left = INT_MAX;
     EXPECT_TRUE(platform::replaceAtomically(folder / "project", "new"));
     g_is_share = false;
+}
+
+TEST(ReplaceAtomically, KeepsTheOldContentWhenAnFtpServerHasOnlyAPartOfTheNewOne)
+{
+    const TemporaryFolder folder;
+    const fs::path server = folder / "gvfs/ftp:host=router";
+    fs::create_directories(server);
+    Write(server / "project", "old");
+    g_is_share = true;
+    g_is_full = true;
+    EXPECT_FALSE(platform::replaceAtomically(server / "project", "new"));
+    EXPECT_EQ(errno, EIO);
+    g_is_full = false;
+    EXPECT_EQ(Content(server / "project"), "old");
+    EXPECT_TRUE(platform::replaceAtomically(server / "project", "new"));
+    g_is_share = false;
+    EXPECT_EQ(Content(server / "project"), "new");
+    EXPECT_EQ(CountIn(server), 1u);
 }
 
 TEST(ReplaceAtomically, KeepsTheOldContentOnFatUntilTheNewOneIsUnderItsName)
