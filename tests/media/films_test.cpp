@@ -939,12 +939,15 @@ TEST(Films, HaveNoHoleWhereTheyCannotBeRead)
 TEST(Films, FailWhereTheyCannotBeReadAnyMore)
 {
     const FilmMaker maker;
-    for (const auto& [name, options] : {std::pair("a.avi", "-c:v mpeg4"), {"a.ts", "-c:v mpeg2video"}}) {
+    for (const auto& [name, options, ends_early] :
+        {std::tuple("a.avi", "-c:v mpeg4", false), {"a.ts", "-c:v mpeg2video", false},
+            {"a.ts", "-c:v mpeg2video", true}, {"a.mpg", "-c:v mpeg2video", true}}) {
         SCOPED_TRACE(name);
         std::string bytes; // so many that the second half isn't read with the first
         ASSERT_TRUE(
             LReadFileBytes(maker.Make(name, options + std::string(" -b:v 4M -vf noise=alls=50:allf=t")), bytes));
-        OnShare({{name, {.content = bytes, .failures = 1000}}}, [&](const std::string& folder) {
+        const SharedFile file = {.content = bytes, .failures = 1000, .ends_early = ends_early};
+        OnShare({{name, file}}, [&](const std::string& folder) {
             const LVideoSource film = Open(folder + "/" + name);
             EXPECT_LT(ReadPictures(film).size(), 75u);
             EXPECT_EQ(film->GetError(), kVideoReadFailed);

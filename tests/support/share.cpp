@@ -135,7 +135,7 @@ private:
         const bool is_away = file.failures > 0 && file.reads == 0;
         if (is_away && wanted.offset >= half) {
             file.failures--;
-            return Send(EIO, {});
+            return Send(file.ends_early ? 0 : EIO, {});
         }
         file.reads -= file.reads > 0 && wanted.offset >= half;
         uint64_t& next = m_next[wanted.fh];

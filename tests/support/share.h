@@ -10,6 +10,7 @@ struct SharedFile {
     bool hides_size = false; // it has 0 bytes until somebody reads it
     int failures = 0;        // so many times its second half can't be read
     int reads = 0;           // of that half, before it fails
+    bool ends_early = false; // instead of failing, as when an FTP server breaks off
     bool has_inode = true;   // a number by which it is told from others
     bool in_one_go = false;  // each read has to begin where the one before has ended
     bool is_renamed = false; // since the names in the folder were read

@@ -73,8 +73,9 @@ bool FFmpegReader::Open(const std::string& path)
         return false;
     if (IsFlash() && !TakeLengthOfFlash())
         return false;
+    m_size_at_first = m_file->pb ? FFmpeg().avio_size(m_file->pb) : 0;
     if (!further_files.empty())
-        m_size = FFmpeg().avio_size(m_file->pb);
+        m_size = m_size_at_first;
     if (std::strcmp(m_file->iformat->name, "mpeg") == 0)
         m_is_encrypted = IsDvdFileEncrypted(m_path);
     ChooseStreams();
@@ -310,6 +311,9 @@ FFmpegReader::Result FFmpegReader::ReadPacket(AVPacket& packet)
     if (result < 0) {
         const int error = m_file->pb ? m_file->pb->error : 0;
         m_gaps.Add(m_size); // the last of several files may hold nothing at all
+        // Where an FTP server breaks off, the desktop's folder of it tells no error: the file seems to end there.
+        if (m_file->pb && m_file->pb->eof_reached && m_file->pb->pos < m_size_at_first)
+            return FailToRead(AVERROR(EIO));
         return error == 0 || error == AVERROR_EOF ? Result::End : FailToRead(error);
     }
     // FFmpeg reads the start of a further file again and again when what follows there can't be read.

@@ -111,6 +111,7 @@ private:
     int64_t m_start = 0;          // of the film, on the same clock
     int64_t m_latest = INT64_MAX; // that a packet can have, on the same clock
     int64_t m_size = 0;           // of several files that are read as one
+    int64_t m_size_at_first = 0;  // also of a single one
     int64_t m_reached = 0;
     int64_t m_last_position = 0; // in the file, of the stream that is followed
     PacketGaps m_gaps;
