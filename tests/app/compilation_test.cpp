@@ -839,8 +839,9 @@ TEST_F(ShownCompilation, WhatIsRemovedAndAddedAgainLiesWhereItLayUnlessAFolderIs
     };
     for (const char* name : {"AUDIO_TS/a", "VIDEO_TS/a.VOB", "again/VIDEO_TS/a.VOB", "year/letter", "year/may/a"})
         Make(name);
-    for (const auto& [removed, added, clicked] : {Case{"VIDEO_TS", "VIDEO_TS"}, Case{"VIDEO_TS", "again/VIDEO_TS"},
-             Case{"year/letter", "year/letter"}, Case{"year/letter", "year/letter", "year/may"}}) {
+    for (const auto& [removed, added, clicked] :
+        {Case{"VIDEO_TS", "VIDEO_TS"}, Case{"VIDEO_TS", "again/VIDEO_TS"}, Case{"VIDEO_TS/a.VOB", "VIDEO_TS/a.VOB"},
+            Case{"year/letter", "year/letter"}, Case{"year/letter", "year/letter", "year/may"}}) {
         RemoveAll();
         Run({"-type", "datadvd", folder / "AUDIO_TS", folder / "VIDEO_TS", folder / "year"});
         window.TreeSelectItem(kTree, ItemOf(removed));

@@ -428,6 +428,9 @@ TEST(Compilation, FoldersKeepTheirNamesAndTimes)
     constexpr LDateTime kTime = 1'000'000'000;
     for (const char* name : {"lines\n", "  "})
         saved.AddFile(*saved->files.GetRoot(), std::make_unique<LFileSystemNode>(name, true, 0, kTime));
+    saved.RenameFile(
+        *saved.AddFile(*saved->files.GetRoot(), std::make_unique<LFileSystemNode>("/100CANON", true, 0, kTime)),
+        "holiday");
     ASSERT_TRUE(SaveProject(script, saved, folder / "folders.ovp"));
     Compilation opened;
     EXPECT_EQ(OpenProject(script, opened, folder / "folders.ovp"), LTaskResult::Done);
