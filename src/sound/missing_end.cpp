@@ -51,20 +51,13 @@ static bool IsEmpty(const std::string& bytes)
     return bytes.find_first_not_of('\0') == std::string::npos;
 }
 
-static std::string ReadAt(LFile& file, int64_t start, int64_t size)
-{
-    std::string bytes(size, '\0');
-    bytes.resize(file.Seek(start) ? file.Read(bytes.data(), size) : 0);
-    return bytes;
-}
-
 // Where the zeros begin that end at a place.
 static int64_t FindLastBytes(LFile& file, int64_t end)
 {
     constexpr int64_t kBlock = 1 << 16;
     while (end > 0) {
         const int64_t start = (end - 1) / kBlock * kBlock;
-        const std::string bytes = ReadAt(file, start, end - start);
+        const std::string bytes = file.ReadAt(start, end - start);
         if (!IsEmpty(bytes))
             return start + int64_t(bytes.find_last_not_of('\0')) + 1;
         end = start;
@@ -86,9 +79,9 @@ static bool EndsInOggPage(LFile& file)
 {
     constexpr std::string_view kMark("OggS\0", 5);
     constexpr size_t kLongestPage = 27 + 255 + 255 * 255, kPartCount = 26, kParts = 27;
-    if (ReadAt(file, 0, kMark.size()) != kMark)
+    if (file.ReadAt(0, kMark.size()) != kMark)
         return false;
-    const std::string end = ReadAt(file, std::max<int64_t>(file.Size() - int64_t(kLongestPage), 0), kLongestPage);
+    const std::string end = file.ReadAt(std::max<int64_t>(file.Size() - int64_t(kLongestPage), 0), kLongestPage);
     const size_t begin = end.rfind(kMark);
     if (begin == end.npos)
         return false;
@@ -108,7 +101,7 @@ static bool EndsInTimedPacket(LFile& file)
     const int64_t rest = file.Size() % kPacket, start = file.Size() - rest - kPackets * kPacket;
     if (rest == 0 || start < 0)
         return false;
-    const std::string packets = ReadAt(file, start, kPackets * kPacket);
+    const std::string packets = file.ReadAt(start, kPackets * kPacket);
     int64_t marks = 0;
     for (size_t at = kMark; at < packets.size(); at += kPacket)
         marks += packets[at] == 'G';
@@ -128,7 +121,7 @@ static bool EndsInFragment(LFile& file)
     constexpr int64_t kHeader = 16, kSmallest = 8;
     bool has_fragments = false;
     for (int64_t at = 0;;) {
-        const std::string header = ReadAt(file, at, kHeader);
+        const std::string header = file.ReadAt(at, kHeader);
         if (header.size() < kHeader)
             return false;
         const std::string name = header.substr(4, 4);
@@ -155,7 +148,7 @@ static constexpr int64_t kFirstLook = 16;
 // False where a part can't be read: it may hold anything.
 static bool IsEmptyAt(LFile& file, int64_t start, int64_t size)
 {
-    const std::string bytes = ReadAt(file, start, size);
+    const std::string bytes = file.ReadAt(start, size);
     return int64_t(bytes.size()) == size && IsEmpty(bytes);
 }
 
@@ -182,7 +175,7 @@ static int64_t FindSpareRoomAround(LFile& file, int64_t start, int64_t end)
     constexpr int64_t kHeader = 16;
     const int64_t zeros = FindLastBytes(file, start);
     for (int64_t header = std::max<int64_t>(zeros - kHeader, 0); header < zeros; ++header) {
-        const std::string bytes = ReadAt(file, header, kHeader);
+        const std::string bytes = file.ReadAt(header, kHeader);
         const int64_t found =
             bytes.size() == kHeader ? FindEndOfSpareRoom(reinterpret_cast<const uint8_t*>(bytes.data()), header) : 0;
         if (found >= end && found <= file.Size())

@@ -33,26 +33,19 @@ bool HoldsRawSectors(LFile& file, const DiscImageReader& image)
     return size > 0 && size % kRawSector == 0 && size % int64_t(kSectorSize) != 0 && !image.FindDataEnd();
 }
 
-std::string ReadAt(LFile& file, int64_t place, size_t count)
-{
-    std::string bytes(count, '\0');
-    bytes.resize(file.Seek(place) ? file.Read(bytes.data(), count) : 0);
-    return bytes;
-}
-
 // Images are often downloaded like that, and some keep the name that they have when they are unpacked.
 bool IsPacked(LFile& file)
 {
     constexpr const char* kBeginnings[] = {"\x1f\x8b\x08", "BZh", "\xfd\x37zXZ", "\x28\xb5\x2f\xfd", "PK\3\4",
         "7z\xbc\xaf\x27\x1c", "Rar!", "IsZ!", "CISO"};
-    const std::string beginning = ReadAt(file, 0, 8);
+    const std::string beginning = file.ReadAt(0, 8);
     return std::ranges::any_of(kBeginnings, [&beginning](const char* mark) { return beginning.starts_with(mark); });
 }
 
 // Servers send one in place of the download: it asks something, or tells that the image has moved.
 bool IsWebPage(LFile& file)
 {
-    const std::string beginning = LStrToLower(ReadAt(file, 0, 512));
+    const std::string beginning = LStrToLower(file.ReadAt(0, 512));
     return beginning.find("<!doctype html") != std::string::npos || beginning.find("<html") != std::string::npos;
 }
 
@@ -60,7 +53,7 @@ bool IsWebPage(LFile& file)
 bool IsForMemorySticks(LFile& file)
 {
     constexpr size_t kTable = 446, kEntry = 16, kType = 4, kSignature = 510, kSize = 512;
-    const std::string start = ReadAt(file, 0, kSize);
+    const std::string start = file.ReadAt(0, kSize);
     if (start.size() < kSize || ReadU16(start, kSignature) != 0xAA55)
         return false;
     bool has_partition = false;
@@ -79,10 +72,10 @@ bool BeginsWithPause(LFile& file)
     constexpr int64_t kPause = 150; // sectors
     DiscImageReader behind_pause;
     behind_pause.Open([&file](uint32_t first, uint32_t count) {
-        return ReadAt(file, (kPause + first) * int64_t(kSectorSize), count * kSectorSize);
+        return file.ReadAt((kPause + first) * int64_t(kSectorSize), count * kSectorSize);
     });
     return behind_pause.FindDataEnd().has_value() &&
-           ReadAt(file, 0, kPause * kSectorSize).find_first_not_of('\0') == std::string::npos;
+           file.ReadAt(0, kPause * kSectorSize).find_first_not_of('\0') == std::string::npos;
 }
 
 ImageFault FindFault(const std::string& path)

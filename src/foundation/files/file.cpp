@@ -73,6 +73,13 @@ size_t LFile::Read(void* out, size_t byte_count)
     return done;
 }
 
+std::string LFile::ReadAt(int64_t offset, size_t byte_count)
+{
+    std::string bytes(byte_count, '\0');
+    bytes.resize(Seek(offset) ? Read(bytes.data(), byte_count) : 0);
+    return bytes;
+}
+
 bool LFile::Write(const void* data, size_t byte_count)
 {
     if (m_error != 0)

@@ -24,6 +24,7 @@ public:
     int Error() const { return m_error; } // errno of the first failure, 0 when there was none
 
     size_t Read(void* out, size_t byte_count); // fewer at the end of the file
+    std::string ReadAt(int64_t offset, size_t byte_count);
     bool Write(const void* data, size_t byte_count);
     bool WriteString(std::string_view text) { return Write(text.data(), text.size()); }
     bool WriteLine(std::string_view text);

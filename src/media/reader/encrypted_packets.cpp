@@ -5,12 +5,7 @@
 
 #include <string_view>
 
-static std::string ReadSome(LFile& file, int64_t position)
-{
-    std::string bytes(256 << 10, '\0');
-    bytes.resize(file.Seek(position) ? file.Read(bytes.data(), bytes.size()) : 0);
-    return bytes;
-}
+static constexpr size_t kSome = 256 << 10;
 
 // Each packet begins with the same byte. Some recorders put a time before it, or a checksum behind it.
 bool IsBroadcastEncryptedAt(const std::string& path, int64_t position)
@@ -18,7 +13,7 @@ bool IsBroadcastEncryptedAt(const std::string& path, int64_t position)
     constexpr char kBegin = 0x47;
     constexpr int kEncrypted = 0x80;
     LFile file = LOpenToRead(path);
-    const std::string bytes = ReadSome(file, position);
+    const std::string bytes = file.ReadAt(position, kSome);
     for (const size_t size : {188, 192, 204}) {
         for (size_t first = 0; first < size; ++first) {
             size_t packets = 0, encrypted = 0;
@@ -39,7 +34,7 @@ bool IsDvdFileEncrypted(const std::string& path)
     constexpr size_t kPacket = 14; // behind the clock that each sector begins with
     constexpr int kEncrypted = 0x30;
     LFile file = LOpenToRead(path);
-    const std::string bytes = ReadSome(file, file.Size() / 2 / kSector * kSector);
+    const std::string bytes = file.ReadAt(file.Size() / 2 / kSector * kSector, kSome);
     size_t sectors = 0, encrypted = 0;
     for (size_t at = 0; at + kSector <= bytes.size(); at += kSector, ++sectors) {
         const std::string_view sector = std::string_view(bytes).substr(at, kSector);
@@ -60,7 +55,7 @@ bool IsBluRayFileEncrypted(const std::string& path)
     constexpr int kNoCopies = 0xC0;
     constexpr int64_t kPacket = 192, kUnit = 32 * kPacket;
     LFile file = LOpenToRead(path);
-    const std::string bytes = ReadSome(file, file.Size() / 2 / kUnit * kUnit);
+    const std::string bytes = file.ReadAt(file.Size() / 2 / kUnit * kUnit, kSome);
     for (const size_t first : {0, 2048, 4096}) { // the film may lie in an image, where it begins with any sector
         size_t units = 0, encrypted = 0;
         for (size_t at = first; at + kUnit <= bytes.size(); at += kUnit, ++units)
