@@ -173,6 +173,8 @@ bool WriteProject(LXmlNode& root, const Compilation& compilation)
     if (!content.boot_file.empty())
         root.AddChild("BootFile").SetText(content.boot_file);
     WriteDiscSettings(root, content);
+    for (const std::string& path : compilation.Unplayed())
+        root.AddChild("Unplayed").SetAttribute("path", path);
     switch (content.Family()) {
     case DiscFamily::Audio: {
         root.AddChild("AlbumTitle").SetText(content.album_title);
@@ -478,6 +480,8 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
     compilation.Replace(next.Take());
     for (LXmlChildIterator file(*root, "NotMissed"); file; ++file)
         compilation.NoteNotMissed(file->GetAttribute("path"));
+    for (LXmlChildIterator file(*root, "Unplayed"); file; ++file)
+        compilation.NoteUnplayed({file->GetAttribute("path")});
     compilation.NoteNotMissed(loaded->file.Path()); // it may lie in a folder of its own list
     RememberDiscType(compilation->disk_type);
 

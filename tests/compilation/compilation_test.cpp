@@ -512,9 +512,14 @@ TEST(Compilation, ADataDiscMissesThePhotosThatLieBesideSongs)
         ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "holiday"}}), LTaskResult::Done);
         Person declines(1);
         EXPECT_TRUE(AcceptsFoldersAsListed(declines, compilation)) << "a disc of songs has no photos";
+        ASSERT_TRUE(SaveProject(person, compilation, folder / "trip.ovp"));
+        ASSERT_EQ(OpenProject(person, compilation, folder / "trip.ovp"), LTaskResult::Done);
         ASSERT_EQ(ChangeDiscType(person, compilation, kDataCd), LTaskResult::Done);
         EXPECT_FALSE(AcceptsFoldersAsListed(declines, compilation));
         EXPECT_THAT(declines.read, HasSubstr(photo));
+        ASSERT_TRUE(SaveProject(person, compilation, folder / "trip.ovp"));
+        ASSERT_EQ(OpenProject(person, compilation, folder / "trip.ovp"), LTaskResult::Done);
+        EXPECT_FALSE(AcceptsFoldersAsListed(declines, compilation));
 
         ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "holiday"}}), LTaskResult::Done);
         EXPECT_TRUE(AcceptsFoldersAsListed(declines, compilation));
