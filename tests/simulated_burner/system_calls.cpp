@@ -3,6 +3,7 @@
 
 #include "simulated_burner/recorder.h"
 
+#include <atomic>
 #include <cerrno>
 #include <climits>
 #include <cstdarg>
@@ -28,6 +29,24 @@
 
 namespace {
 
+// A function of the system, behind ours of the same name. Threads that look for it at once don't wait for each other:
+// one of them may be loading a library, and the search of the others waits for that.
+template<class Function>
+class Real {
+public:
+    explicit constexpr Real(const char* name) : m_name(name) {}
+    operator Function()
+    {
+        if (!m_found)
+            m_found = reinterpret_cast<Function>(dlsym(RTLD_NEXT, m_name));
+        return m_found;
+    }
+
+private:
+    const char* m_name;
+    std::atomic<Function> m_found = nullptr;
+};
+
 const char* Folder()
 {
     return getenv("SIMULATED_BURNER");
@@ -43,7 +62,7 @@ std::string FolderOf(int recorder)
 // 1 or 2; 0 when it is none of ours.
 int RecorderAt(const char* path)
 {
-    static auto is_there = reinterpret_cast<int (*)(const char*, int)>(dlsym(RTLD_NEXT, "access"));
+    static constinit Real<int (*)(const char*, int)> is_there("access");
     if (!Folder() || !path)
         return 0;
     if (strcmp(path, "/dev/sr1") == 0)
@@ -91,12 +110,6 @@ std::string Redirected(const char* path)
     if (Folder() && path && strncmp(path, "/sys/block", 10) == 0)
         return std::string(Folder()) + path;
     return path ? path : "";
-}
-
-template<class Function>
-Function Real(const char* name)
-{
-    return reinterpret_cast<Function>(dlsym(RTLD_NEXT, name));
 }
 
 constexpr int kMostDescriptors = 4096;
@@ -151,7 +164,7 @@ void WaitForContentOf(int descriptor)
 
 int Open(const char* path, int flags, mode_t mode)
 {
-    static auto real = Real<int (*)(const char*, int, ...)>("open");
+    static constinit Real<int (*)(const char*, int, ...)> real("open");
     if (IsOtherDevice(path)) {
         errno = ENOENT;
         return -1;
@@ -259,7 +272,7 @@ int __open_2(const char* path, int flags)
 
 int close(int descriptor)
 {
-    static auto real = Real<int (*)(int)>("close");
+    static constinit Real<int (*)(int)> real("close");
     if (RecorderAt(descriptor))
         g_recorders[descriptor] = 0;
     else
@@ -269,34 +282,34 @@ int close(int descriptor)
 
 ssize_t read(int descriptor, void* bytes, size_t count)
 {
-    static auto real = Real<ssize_t (*)(int, void*, size_t)>("read");
+    static constinit Real<ssize_t (*)(int, void*, size_t)> real("read");
     WaitForContentOf(descriptor);
     return real(descriptor, bytes, count);
 }
 
 ssize_t write(int descriptor, const void* bytes, size_t count)
 {
-    static auto real = Real<ssize_t (*)(int, const void*, size_t)>("write");
+    static constinit Real<ssize_t (*)(int, const void*, size_t)> real("write");
     WaitForFolderOf(descriptor);
     return real(descriptor, bytes, count);
 }
 
 DIR* opendir(const char* path)
 {
-    static auto real = Real<DIR* (*)(const char*)>("opendir");
+    static constinit Real<DIR* (*)(const char*)> real("opendir");
     WaitForFolder(path);
     return real(Redirected(path).c_str());
 }
 
 int access(const char* path, int mode)
 {
-    static auto real = Real<int (*)(const char*, int)>("access");
+    static constinit Real<int (*)(const char*, int)> real("access");
     return RecorderAt(path) ? 0 : real(Redirected(path).c_str(), mode);
 }
 
 char* realpath(const char* path, char* resolved)
 {
-    static auto real = Real<char* (*)(const char*, char*)>("realpath");
+    static constinit Real<char* (*)(const char*, char*)> real("realpath");
     WaitForFolder(path);
     return real(Redirected(path).c_str(), resolved);
 }
@@ -340,7 +353,7 @@ int __fxstat(int, int descriptor, struct stat* status)
 
 int clock_gettime(clockid_t clock, timespec* time) noexcept
 {
-    static auto real = Real<int (*)(clockid_t, timespec*)>("clock_gettime");
+    static constinit Real<int (*)(clockid_t, timespec*)> real("clock_gettime");
     const int answer = real(clock, time);
     if (clock == CLOCK_BOOTTIME)
         time->tv_sec += g_seconds_asleep;
@@ -349,7 +362,7 @@ int clock_gettime(clockid_t clock, timespec* time) noexcept
 
 int fcntl(int descriptor, int command, ...)
 {
-    static auto real = Real<int (*)(int, int, ...)>("fcntl");
+    static constinit Real<int (*)(int, int, ...)> real("fcntl");
     va_list arguments;
     va_start(arguments, command);
     void* argument = va_arg(arguments, void*);
@@ -359,7 +372,7 @@ int fcntl(int descriptor, int command, ...)
 
 int ioctl(int descriptor, unsigned long request, ...)
 {
-    static auto real = Real<int (*)(int, unsigned long, ...)>("ioctl");
+    static constinit Real<int (*)(int, unsigned long, ...)> real("ioctl");
     va_list arguments;
     va_start(arguments, request);
     void* argument = va_arg(arguments, void*);
