@@ -128,8 +128,10 @@ LTaskResult Adding::AddPath(LTaskProgress& progress, const FileToAdd& item, LFil
 {
     if (progress.IsCancelled())
         return LTaskResult::Cancelled;
-    if (item.error || item.hides_size)
+    if (item.error || item.hides_size) {
         LeaveOut(LFormat("%s: %s", item.path, FindReasonNotToRead(item)));
+        m_compilation.NoteNotMissed(item.path);
+    }
     if (item.error || item.hides_size || !item.has_content)
         return LTaskResult::Done;
 
@@ -143,10 +145,7 @@ LTaskResult Adding::AddPath(LTaskProgress& progress, const FileToAdd& item, LFil
         return LTaskResult::Cancelled;
     if (!item.is_folder || (m_compilation->Family() == DiscFamily::Data && !node))
         return LTaskResult::Done;
-    const LTaskResult result = AddFolderContent(progress, item, node);
-    if (result != LTaskResult::Done && node)
-        node->SetTime(time(nullptr)); // unlike that of the folder: it lacks some of its files
-    return result;
+    return AddFolderContent(progress, item, node);
 }
 
 LTaskResult Adding::AddFolderContent(LTaskProgress& progress, const FileToAdd& folder, LFileSystemNode* node)

@@ -52,6 +52,7 @@ void Compilation::SetBootFile(const std::string& path)
 
 LFileSystemNode* Compilation::AddFile(LFileSystemNode& folder, std::unique_ptr<LFileSystemNode> file)
 {
+    m_unplayed.erase(file->SourcePath());
     LFileSystemNode* const added = folder.AddChild(std::move(file));
     if (added)
         Tell(&CompilationWatcher::FileAdded, *added);

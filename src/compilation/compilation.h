@@ -74,7 +74,7 @@ public:
     const std::set<std::string>& NotMissed() const { return m_not_missed; }
     void NoteNotMissed(const std::string& path) { m_not_missed.insert(path); }
 
-    // Files that a disc of songs or films had no use for. A data disc that is made of it misses them.
+    // Files that a disc of songs or films had no use for. A data disc made of it misses them until they are added.
     const std::set<std::string>& Unplayed() const { return m_unplayed; }
     void NoteUnplayed(const std::set<std::string>& paths) { m_unplayed.insert(paths.begin(), paths.end()); }
 

@@ -164,7 +164,9 @@ LTaskResult MoveToFamily(LPerson& person, Compilation& compilation, DiskType dis
             return result;
     }
     LSettings::UseForDisc({});
-    const std::set<std::string> unplayed = compilation.Unplayed();
+    std::set<std::string> unplayed = compilation.Unplayed();
+    if (family == DiscFamily::Data && compilation->IsEmpty()) // a person sees that nothing is there
+        unplayed.clear();
     compilation.Replace(next.Take());
     compilation.NoteUnplayed(unplayed);
     // The saved project has titles, chapters and a menu that this disc has no room for. The next Save must not

@@ -155,6 +155,11 @@ std::vector<FileToAdd> ExamineFiles(LTaskProgress& progress, const std::vector<s
     return result == LTaskResult::Done ? std::move(examination->Files()) : std::vector<FileToAdd>();
 }
 
+bool ComesWithItsFolder(const std::string& path)
+{
+    return ExamineFile(path, false).has_content && !LeadsBack(path);
+}
+
 std::string FindReasonNotToRead(const FileToAdd& item)
 {
     if (item.hides_size)

@@ -36,6 +36,9 @@ std::vector<FileToAdd> ExamineFiles(LPerson& person, const std::vector<std::stri
 std::vector<FileToAdd> ExamineFiles(
     LTaskProgress& progress, const std::vector<std::string>& paths, bool with_content = false);
 
+// Whether this file or folder comes along when the folder is added that it lies in.
+bool ComesWithItsFolder(const std::string& path);
+
 // Why a file can't be read; empty when it can.
 std::string FindReasonNotToRead(const FileToAdd& item);
 

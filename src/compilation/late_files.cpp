@@ -1,24 +1,17 @@
 #include "compilation/late_files.h"
 
+#include "compilation/file_to_add.h"
 #include "foundation/files/folder_iterator.h"
-#include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
-#include "platform/base/files.h"
 
 #include <algorithm>
 #include <set>
 #include <string_view>
-#include <sys/stat.h>
 #include <vector>
 
 namespace {
-
-struct ListedFolder {
-    std::string path;
-    time_t time; // of its last change before it was added; or of its creation, which is hardly ever the last change
-};
 
 // Or for programs: locks and copies beside the files that they have open, and what Windows keeps for itself.
 bool IsHidden(std::string_view name)
@@ -35,28 +28,16 @@ bool IsOfFilms(const LFileSystemNode& folder)
     return is_at_top && (LCompareNoCase(folder.Name(), "VIDEO_TS") == 0 || LCompareNoCase(folder.Name(), "BDMV") == 0);
 }
 
-void Collect(const LFileSystemNode& folder, std::vector<ListedFolder>& folders, std::set<std::string>& listed)
+void Collect(const LFileSystemNode& folder, std::set<std::string>& folders, std::set<std::string>& listed)
 {
     for (const auto& child : folder.GetChildren()) {
         listed.insert(child->SourcePath());
         if (!child->IsFolder() || IsHidden(child->Name()) || IsOfFilms(*child))
             continue;
         if (child->SourcePath().starts_with("/")) // else it is one of the disc's own, or an older project's
-            folders.push_back({child->SourcePath(), child->Time()});
+            folders.insert(child->SourcePath());
         Collect(*child, folders, listed);
     }
-}
-
-void FindLateFiles(const ListedFolder& folder, const std::set<std::string>& listed, std::vector<std::string>& late)
-{
-    struct stat now;
-    if (stat(folder.path.c_str(), &now) != 0 ||
-        (now.st_mtime == folder.time && platform::notesFolderChanges(folder.path)))
-        return;
-    LFolderIterator file;
-    for (bool more = file.Open(folder.path); more; more = file.Next())
-        if (!IsHidden(file.Name()) && !listed.contains(file.Path()) && LFileExists(file.Path()))
-            late.push_back(file.Path());
 }
 
 } // namespace
@@ -65,21 +46,25 @@ bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
 {
     if (!person.IsThere())
         return true;
-    std::vector<ListedFolder> folders;
-    std::set<std::string> listed = compilation.NotMissed();
+    std::set<std::string> folders, listed = compilation.NotMissed();
     Collect(*compilation->files.GetRoot(), folders, listed);
     std::set<std::string> unplayed;
     if (compilation->Family() == DiscFamily::Data)
         unplayed = compilation.Unplayed();
     const auto late = LFindOrLeave(person, "Looking at the folders", [=](LTaskProgress& progress) {
-        std::vector<std::string> found;
-        for (const std::string& path : unplayed)
-            if (!IsHidden(LGetFileNameFromPath(path)) && !listed.contains(path) && LFileExists(path))
-                found.push_back(path);
-        for (const ListedFolder& folder : folders)
-            if (!progress.IsCancelled())
-                FindLateFiles(folder, listed, found);
-        return found;
+        std::set<std::string> found;
+        const auto look_at = [&](const std::string& path) {
+            if (!IsHidden(LGetFileNameFromPath(path)) && !listed.contains(path) && ComesWithItsFolder(path))
+                found.insert(path);
+        };
+        std::ranges::for_each(unplayed, look_at);
+        // Their times wouldn't tell: memory cards, phones and programs that copy leave them as they were.
+        for (const std::string& folder : folders) {
+            LFolderIterator file;
+            for (bool more = file.Open(folder); more && !progress.IsCancelled(); more = file.Next())
+                look_at(file.Path());
+        }
+        return std::vector(found.begin(), found.end());
     });
     if (!late)
         return false;

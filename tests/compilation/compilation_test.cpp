@@ -453,6 +453,9 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
              {"nothing on a memory card", "true", nullptr, true, true},
              {"taken by a camera, which leaves the folder's time",
                  "touch -r day1 ../x; touch day1/b.jpg; touch -r ../x day1", "/holiday/day1/b.jpg", true, true},
+             {"copied there by a program that keeps the folder's time",
+                 "touch -r day1 ../x; touch day1/b.jpg; touch -r ../x day1", "/holiday/day1/b.jpg"},
+             {"of no disc", "mkfifo day1/pipe; ln -s .. day1/up; ln -s / root", nullptr, true},
              {"seen by Windows", "mkdir 'System Volume Information'; touch day1/Thumbs.db", nullptr, true, true},
              {"recorded by a camcorder", "touch AVCHD/BDMV/2.mts", "/holiday/AVCHD/BDMV/2.mts"},
              {"saved again after the project was", "echo more >new; mv new day1/a.jpg", nullptr, true},
@@ -474,7 +477,8 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
         MakeFile(folder, "old.jpg");
         MakeFile(folder, "disc.ovp");
         OutputOf("cd " + folder.Path() +
-                 " && ln -s nowhere holiday/day1/link; touch -d '-9 seconds' holiday holiday/*/ holiday/*/*/");
+                 " && ln -s nowhere holiday/day1/link; ln -s /proc/version holiday/left-out; touch -d '-9 seconds' "
+                 "holiday holiday/*/ holiday/*/*/");
         Person person(1);
         Compilation compilation;
         compilation.Replace(CreateEmptyDisc(kDataDvd));
@@ -523,7 +527,50 @@ TEST(Compilation, ADataDiscMissesThePhotosThatLieBesideSongs)
 
         ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "holiday"}}), LTaskResult::Done);
         EXPECT_TRUE(AcceptsFoldersAsListed(declines, compilation));
+        compilation.RemoveFile(*compilation->files.GetRoot()->FindChild("holiday"));
+        EXPECT_TRUE(AcceptsFoldersAsListed(declines, compilation)) << "it was taken off the list";
     }
+
+    Compilation emptied;
+    emptied.Replace(CreateEmptyDisc(kAudioCd));
+    ASSERT_EQ(AddFiles(person, emptied, {.paths = {folder / "holiday"}}), LTaskResult::Done);
+    emptied.RemoveRow(0);
+    ASSERT_EQ(ChangeDiscType(person, emptied, kDataCd), LTaskResult::Done);
+    Person asked(1);
+    EXPECT_TRUE(AcceptsFoldersAsListed(asked, emptied)) << asked.read;
+}
+
+TEST(Compilation, EachFileThatCameLaterIsNamedOnceAndInOrder)
+{
+    const TemporaryFolder folder;
+    MakeFile(folder, "photos/a.jpg");
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    Person person(1);
+    for (int i = 0; i < 2; i++)
+        ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "photos"}}), LTaskResult::Done);
+    std::string list;
+    for (const char* name : {"1", "2", "3", "4", "5", "6", "7", "8"})
+        list += "\n" + MakeFile(folder, std::string("photos/") + name);
+    EXPECT_FALSE(AcceptsFoldersAsListed(person, compilation));
+    EXPECT_THAT(person.read, HasSubstr("\n" + list + "\n\n"));
+}
+
+TEST(Compilation, AFolderMissesWhatWasAwayWhenItsProjectWasOpened)
+{
+    const TemporaryFolder folder;
+    const std::string photo = MakeFile(folder, "disk/photos/a.jpg");
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    Person person(1);
+    ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "disk/photos"}}), LTaskResult::Done);
+    ASSERT_TRUE(SaveProject(person, compilation, folder / "photos.ovp"));
+    std::filesystem::rename(folder / "disk", folder / "unplugged");
+    ASSERT_EQ(OpenProject(person, compilation, folder / "photos.ovp"), LTaskResult::Done);
+    std::filesystem::rename(folder / "unplugged", folder / "disk");
+    Person asked(1);
+    EXPECT_FALSE(AcceptsFoldersAsListed(asked, compilation));
+    EXPECT_THAT(asked.read, HasSubstr(photo));
 }
 
 TEST(Compilation, AFolderDoesNotMissTheImageThatWasMadeOfIt)
