@@ -468,13 +468,6 @@ uint64_t largestFile(const std::string& path)
     return isOnFat(path) ? UINT32_MAX : UINT64_MAX;
 }
 
-bool notesFolderChanges(const std::string& path)
-{
-    struct statfs volume;
-    return askVolume(path, volume) && volume.f_type != MSDOS_SUPER_MAGIC && volume.f_type != EXFAT_SUPER_MAGIC &&
-           volume.f_type != FUSE_SUPER_MAGIC;
-}
-
 std::string mountPoint(const std::string& path)
 {
     if (access(path.c_str(), F_OK) != 0)

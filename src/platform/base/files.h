@@ -87,10 +87,6 @@ uint64_t freeBytes(const std::string& path);
 // How long a single file can be there: on FAT, as many sticks have it, less than 4 GB.
 uint64_t largestFile(const std::string& path);
 
-// Whether a folder's time tells that something came into it. On memory cards cameras and Windows leave it as it was, and
-// those of phones may have none.
-bool notesFolderChanges(const std::string& path);
-
 // Where the volume that holds path is mounted; empty when path doesn't exist.
 std::string mountPoint(const std::string& path);
 
