@@ -4,6 +4,7 @@
 #include "foundation/files/paths.h"
 #include "foundation/threads/thread.h"
 #include "foundation/threads/threaded_task.h"
+#include "platform/base/volumes.h"
 #include "platform/optical/drives.h"
 
 #include <algorithm>
@@ -68,12 +69,13 @@ private:
 };
 
 // A drive that goes to and fro between the songs of a disc takes far longer than one processor.
-bool IsOneOnADisc(LTaskProgress& progress, const std::vector<LAudioCDTrack>& songs)
+bool HasToReadOneByOne(LTaskProgress& progress, const std::vector<LAudioCDTrack>& songs)
 {
     const auto is_one = std::make_shared<bool>(false);
     const LTaskResult looked = LRunOrLeave(progress, [is_one, songs](LTaskProgress&) {
-        *is_one =
-            std::ranges::any_of(songs, [](const auto& song) { return !platform::opticalDriveOf(song.path).empty(); });
+        *is_one = std::ranges::any_of(songs, [](const auto& song) {
+            return platform::isOnFtpServer(song.path) || !platform::opticalDriveOf(song.path).empty();
+        });
         return LTaskResult::Done;
     });
     return looked == LTaskResult::Done && *is_one;
@@ -120,7 +122,7 @@ LTaskResult ConvertSongs(LTaskProgress& progress, const std::vector<LAudioCDTrac
     constexpr size_t kMost = 16; // each has files open
     if (songs.empty())
         return LTaskResult::Done;
-    const size_t processors = IsOneOnADisc(progress, songs) ? 1 : std::thread::hardware_concurrency();
+    const size_t processors = HasToReadOneByOne(progress, songs) ? 1 : std::thread::hardware_concurrency();
     Work work;
     work.level = level;
     for (const LAudioCDTrack& track : songs) {

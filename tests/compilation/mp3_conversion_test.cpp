@@ -14,6 +14,7 @@
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
+#include <set>
 #include <thread>
 
 using testing::ElementsAre;
@@ -78,6 +79,35 @@ TEST(Mp3Conversion, GivesTheSongsInTheirOrderAsEachAloneWouldBe)
         EXPECT_EQ(next, songs.size());
         EXPECT_TRUE(std::ranges::is_sorted(progress.Fractions()));
     }
+}
+
+// Whoever is the third or tenth there is refused.
+TEST(Mp3Conversion, ReadsOneFileAtOnceFromAnFtpServer)
+{
+    const TemporaryFolder folder;
+    const std::string server = folder / "gvfs/ftp:host=box/";
+    std::filesystem::create_directories(server);
+    std::vector<LAudioCDTrack> songs;
+    for (const char* name : {"a.wav", "b.wav", "c.wav", "d.wav"}) {
+        OutputOf("sox -n -r 44100 -c 2 " + (server + name) + " synth 20 pinknoise");
+        songs.push_back(Song(server + name));
+    }
+    struct : LNullTaskProgress {
+        std::string folder;
+        size_t most = 0;
+        void SetProgress(double) override
+        {
+            std::set<std::string> open;
+            std::error_code closed;
+            for (const auto& file : std::filesystem::directory_iterator("/proc/self/fd"))
+                if (const std::string path = std::filesystem::read_symlink(file, closed); path.starts_with(folder))
+                    open.insert(path);
+            most = std::max(most, open.size());
+        }
+    } progress;
+    progress.folder = server;
+    EXPECT_EQ(ConvertSongs(progress, songs, 0, [](ConvertedSong& song) { return song.result; }), LTaskResult::Done);
+    EXPECT_EQ(progress.most, 1);
 }
 
 TEST(Mp3Conversion, EndsAtOnceThoughASongDoesNotAnswer)

@@ -1,6 +1,7 @@
 #include "platform/base/files.h"
 
 #include "platform/base/system_facts.h"
+#include "platform/base/volumes.h"
 
 #include <cerrno>
 #include <climits>
@@ -163,11 +164,11 @@ bool renameOver(const std::string& beside, const std::string& path)
     return is_replaced;
 }
 
-// GNOME shows FTP servers as folders, and tells nobody when the last part of a file didn't fit on their disk. Only
-// under another name the file has the size that is there. Such a name is given to it.
+// Nobody is told when the last part of a file didn't fit on the disk of an FTP server. Only under another name the file
+// has the size that is there. Such a name is given to it.
 bool hasArrived(std::string& beside, off_t size)
 {
-    if (beside.find("/gvfs/ftp") == beside.npos)
+    if (!isOnFtpServer(beside))
         return true;
     const std::string closed = nameBeside(beside);
     if (rename(beside.c_str(), closed.c_str()) != 0)

@@ -99,6 +99,11 @@ std::string driveOfMusicCd(const std::string& path)
     return path.substr(name, path.find('/', name) - name);
 }
 
+bool isOnFtpServer(const std::string& path)
+{
+    return path.find("/gvfs/ftp") != path.npos;
+}
+
 uint64_t deviceOf(const std::string& path, uint64_t told)
 {
     const std::string drive = driveOfMusicCd(path);

@@ -27,6 +27,9 @@ std::vector<Volume> parseMountTable(const std::string& text); // in the form of 
 // drive that reads them, "sr0"; empty for all other files.
 std::string driveOfMusicCd(const std::string& path);
 
+// GNOME and others show FTP servers as folders, too. These may let a few files be read at once, and refuse the others.
+bool isOnFtpServer(const std::string& path);
+
 // The device that a file lies on: what stat has told, but for such songs the drive.
 uint64_t deviceOf(const std::string& path, uint64_t told);
 
