@@ -300,12 +300,14 @@ Added Adding::OpenTrackSource(LTaskProgress& progress, LAudioCDTrack& track, LSo
 LTaskResult Adding::AddWaitingSongs(LTaskProgress& progress)
 {
     return ConvertSongs(progress, m_waiting, GetNormalizeLevel(), [this](ConvertedSong& song) {
-        if (song.result == LTaskResult::Done)
+        if (song.result == LTaskResult::Done) {
             InsertSong(std::move(song.track));
-        else if (AskWhetherToGoOn(DescribeFailedConversion(song.track, song.error), "Conversion error",
-                     Missed::AsMedia) == Added::StopAll)
-            return LTaskResult::Cancelled;
-        return LTaskResult::Done;
+            return LTaskResult::Done;
+        }
+        m_compilation.NoteUnplayed({song.track.path});
+        const Added answer =
+            AskWhetherToGoOn(DescribeFailedConversion(song.track, song.error), "Conversion error", Missed::AsMedia);
+        return answer == Added::StopAll ? LTaskResult::Cancelled : LTaskResult::Done;
     });
 }
 

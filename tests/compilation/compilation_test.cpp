@@ -573,6 +573,23 @@ TEST(Compilation, AFolderMissesWhatWasAwayWhenItsProjectWasOpened)
     EXPECT_THAT(asked.read, HasSubstr(photo));
 }
 
+TEST(Compilation, ADataDiscMissesTheSongThatCouldNotBecomeAnMp3File)
+{
+    const TemporaryFolder folder;
+    const std::string song = folder / "song.flac", healthy = folder / "healthy.flac";
+    OutputOf("sox -n -r 44100 -c 2 " + song + " synth 5 pinknoise && cp " + song + " " + healthy);
+    std::fstream(song).seekp(200'000).write("damage", 6);
+    Person person(0);
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kMp3Cd));
+    ASSERT_EQ(AddFiles(person, compilation, {.paths = {song, healthy}}), LTaskResult::Done);
+    ASSERT_EQ(compilation->tracks.size(), 1u);
+    ASSERT_EQ(ChangeDiscType(person, compilation, kDataCd), LTaskResult::Done);
+    Person declines(1);
+    EXPECT_FALSE(AcceptsFoldersAsListed(declines, compilation));
+    EXPECT_THAT(declines.read, HasSubstr(song));
+}
+
 TEST(Compilation, AFolderDoesNotMissTheImageThatWasMadeOfIt)
 {
     const TemporaryFolder folder;
