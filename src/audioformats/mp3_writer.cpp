@@ -1,6 +1,8 @@
 #include "audioformats/mp3_writer.h"
 
 #include "audioformats/mp3_encoder.h"
+#include "audioformats/mp3_frames.h"
+#include "audioformats/temporary_wave.h"
 #include "foundation/files/file.h"
 #include "platform/base/files.h"
 
@@ -70,4 +72,18 @@ LPtr<LSoundWriter> LCreateMP3Output(const std::string& path, const MP3EncoderSet
     uint8_t channels, const LAudioTags& titles)
 {
     return new LMP3FileWriter(path, settings, sample_rate, channels, titles);
+}
+
+bool LCopyMP3File(
+    LTaskProgress& progress, const std::string& source, const std::string& target, const LAudioTags& titles)
+{
+    LFile file, frames;
+    if (!file.Open(source) || !frames.Open(source))
+        return false;
+    const std::optional<LMP3Frame> first = LMP3FileWindow(std::move(frames)).FindFirstFrame(0);
+    LMP3Encoder encoder({}, 44100, 2, &titles);
+    const std::span<const uint8_t> tag = encoder.Titles();
+    return first && !encoder.HasFailed() && file.Seek(first->start) && LReplaceFile(target, [&](LFile& copy) {
+        return copy.Write(tag.data(), tag.size()) && LCopyFileBytes(progress, file, copy, file.Size() - first->start);
+    });
 }

@@ -2,6 +2,7 @@
 
 #include "audioformats/audio_tags.h"
 #include "audioformats/mp3_encoder_settings.h"
+#include "foundation/threads/task_progress.h"
 #include "sound/sound_writer.h"
 
 #include <string>
@@ -12,3 +13,7 @@
 // start.
 LPtr<LSoundWriter> LCreateMP3Output(const std::string& path, const MP3EncoderSettings& settings, int32_t sample_rate,
     uint8_t channels, const LAudioTags& titles);
+
+// The same sound under other titles.
+bool LCopyMP3File(
+    LTaskProgress& progress, const std::string& source, const std::string& target, const LAudioTags& titles);

@@ -79,17 +79,18 @@ LTaskResult ConvertTracksToMp3(LPerson& person, Compilation& compilation)
 // and nobody waits for it.
 static bool ForgetOldFiles(LPerson& person, Compilation& compilation)
 {
-    const auto is_old = LFindOrLeave(person, "Looking at the files", [tracks = compilation->tracks](LTaskProgress&) {
-        std::vector<bool> old;
-        for (const LAudioCDTrack& track : tracks)
-            old.push_back(!IsMp3FileUpToDate(track));
-        return old;
-    });
-    if (!is_old)
+    const auto files =
+        LFindOrLeave(person, "Looking at the files", [tracks = compilation->tracks](LTaskProgress& progress) {
+            std::vector<std::shared_ptr<const Mp3File>> right;
+            for (const LAudioCDTrack& track : tracks)
+                right.push_back(IsMp3FileUpToDate(track) ? GiveMp3FileItsTitles(progress, track) : nullptr);
+            return right;
+        });
+    if (!files)
         return false;
-    for (size_t row = 0; row < is_old->size(); row++)
-        if ((*is_old)[row])
-            compilation.SetMp3File(row, nullptr);
+    for (size_t row = 0; row < files->size(); row++)
+        if ((*files)[row] != compilation->tracks[row].mp3)
+            compilation.SetMp3File(row, (*files)[row]);
     return true;
 }
 

@@ -280,6 +280,32 @@ TEST_F(Mp3Disc, KeepsTheSongOfADiscWhenAnotherOneHasOneOfThatName)
     EXPECT_EQ(PathOfMp3(compilation->tracks.at(0)), before);
 }
 
+// With one drive, the empty disc is there before the click on "Burn".
+TEST_F(Mp3Disc, HasTitlesThatWereTypedForSongsOfACdThatIsNoLongerThere)
+{
+    const SimulatedBurner burner;
+    const std::string song = burner.Folder() + "/mounted/Track 1.wav";
+    std::filesystem::create_directory(burner.Folder() + "/mounted");
+    std::filesystem::copy(folder / "a.wav", song);
+    compilation.Replace(CreateEmptyDisc(kMp3Cd));
+    ASSERT_EQ(AddFiles(script, compilation, {.paths = {song}}), LTaskResult::Done);
+    const auto sound = [this] {
+        return OutputOf("ffmpeg -v error -i '" + PathOfMp3(compilation->tracks.at(0)) + "' -f md5 -");
+    };
+    const std::string before = sound();
+    std::filesystem::remove(song);
+    for (const std::string title : {"Yesterday", "Żółta łódź podwodna"}) {
+        compilation.RenameRow(0, title);
+        EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
+        const std::string path = PathOfMp3(compilation->tracks.at(0));
+        EXPECT_EQ(
+            OutputOf("ffprobe -v error -show_entries format_tags=title -of csv=p=0 '" + path + "'"), title + "\n");
+        EXPECT_THAT(OutputOf("mp3val '" + path + "'"), Not(HasSubstr("WARNING")));
+        EXPECT_EQ(SizeOfMp3(compilation->tracks.at(0)), std::filesystem::file_size(path));
+        EXPECT_EQ(sound(), before);
+    }
+}
+
 // With one drive, the songs of all music CDs have the same paths.
 TEST_F(Mp3Disc, HasNoSongOfTheSecondCdInPlaceOfTheFirstOnes)
 {

@@ -31,6 +31,11 @@ static const std::string& TitleOnDisc(const LAudioCDTrack& track)
     return track.title == LGetFileTitle(track.path) ? track.name : track.title;
 }
 
+static bool HasOtherTitles(const LAudioCDTrack& track)
+{
+    return TitleOnDisc(track) != track.mp3->title || track.artist != track.mp3->artist;
+}
+
 // What lies on a disc, or is older than the program. When it has changed all the same, there is another disc or memory
 // card by now, with songs of the same names.
 static bool IsNeverEdited(const LAudioCDTrack& track, const FileState& song)
@@ -53,10 +58,35 @@ bool IsMp3FileUpToDate(const LAudioCDTrack& track)
     const bool is_other = song.error == 0 && song != *track.mp3->song;
     if (track.mp3->path.empty())
         return !is_other;
-    const bool has_other_title = TitleOnDisc(track) != track.mp3->title || track.artist != track.mp3->artist;
-    if (has_other_title && song == *track.mp3->song)
+    if (HasOtherTitles(track) && song == *track.mp3->song)
         return false;
     return FileState(track.mp3->path).status.st_size > 0 && (!is_other || IsNeverEdited(track, song));
+}
+
+std::shared_ptr<const Mp3File> GiveMp3FileItsTitles(LTaskProgress& progress, const LAudioCDTrack& track)
+{
+    if (!track.mp3 || track.mp3->path.empty() || !HasOtherTitles(track))
+        return track.mp3;
+    const Mp3File& old = *track.mp3;
+    const auto file = std::make_shared<Mp3File>();
+    file->folder = LWorkFolder::Create();
+    if (!file->folder)
+        return track.mp3;
+    file->path = LMakePath(file->folder.Path(), LGetFileNameFromPath(old.path));
+    file->song = old.song;
+    file->title = TitleOnDisc(track);
+    file->artist = track.artist;
+    file->level = old.level;
+    file->settings = old.settings;
+    LAudioFileTags tags;
+    tags.ReadByExtension(old.path);
+    tags.Set("TITLE", file->title);
+    tags.Set("ARTIST", file->artist);
+    if (!LCopyMP3File(progress, old.path, file->path, tags))
+        return track.mp3;
+    std::error_code unknown;
+    file->size = std::filesystem::file_size(file->path, unknown);
+    return file;
 }
 
 const std::string& PathOfMp3(const LAudioCDTrack& track)

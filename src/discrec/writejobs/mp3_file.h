@@ -36,5 +36,9 @@ bool HasMp3File(const LAudioCDTrack& track, int level);
 // made. Asks the disk.
 bool IsMp3FileUpToDate(const LAudioCDTrack& track);
 
+// The track's file, or a copy of it when other titles were typed since. For songs that can't be encoded again, because
+// their disc is no longer in the drive.
+std::shared_ptr<const Mp3File> GiveMp3FileItsTitles(LTaskProgress& progress, const LAudioCDTrack& track);
+
 const std::string& PathOfMp3(const LAudioCDTrack& track);
 uint64_t SizeOfMp3(const LAudioCDTrack& track);
