@@ -71,9 +71,8 @@ bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
     constexpr int kBurn = 0, kCancel = 1;
     if (!late->empty() &&
         person.Ask({.text = LFormat("You have added these files or their folders, but they aren't on the list:\n\n%s"
-                                    "\n\nDo you want to burn the disc without them? Otherwise select a folder on the "
-                                    "list and add them to it, or remove their folders there and add those again, with "
-                                    "all that is in them.",
+                                    "\n\nDo you want to burn the disc without them? Otherwise select on the list "
+                                    "where they belong, and add them there.",
                         Shorten(*late)),
             .caption = "Files Are Missing",
             .buttons = {"Burn", "Cancel"},
