@@ -487,7 +487,7 @@ Added Adding::AskAboutLargeFile(const std::string& path)
         .caption = "File Too Large",
         .buttons = {"Convert to UDF Disc", "Cancel", "Ignore File"},
         .if_nobody = kIgnore,
-        .for_script = LFormat("%s: too large for an ISO disc. Choose a UDF disc type.", path)});
+        .for_script = LFormat("%s: too large for an ISO disc. Choose a UDF disc type, then add it.", path)});
     if (answer != kConvert)
         return answer == kIgnore ? Added::Skipped : Added::StopAll;
     ChangeDiscType(
