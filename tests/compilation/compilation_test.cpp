@@ -196,6 +196,15 @@ TEST(Compilation, AsksBeforeItLosesWhatAPersonHasMade)
                 std::filesystem::remove(disc.tracks[0].path); // or its stick is unplugged
             },
             "Do you want to remove these files from the list?"},
+        {kVideoDvd, kDataDvd,
+            [](DiscContent& disc) { // now another memory card is there
+                VideoTitleEntry film;
+                film.path = "/bin/sh"; // is older than the program
+                film.name = "sh";
+                film.size = 1;
+                disc.films.push_back(film);
+            },
+            "another file has taken its place"},
         {kDataDvd, kVideoDvd,
             [&](DiscContent& disc) {
                 LFileSystemNode* const folder =

@@ -128,6 +128,20 @@ TEST_F(Mp3Disc, KeepsTheTextsOfItsSongsInItsProject)
     LSettings::DeleteValue("Settings", "NormalizeLevel");
 }
 
+TEST_F(Mp3Disc, WithoutADamagedSongDoesNotTakeThePlaceOfItsProject)
+{
+    Add(kMp3Cd);
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "disc.ovp"));
+    const std::string song = folder / "b.flac";
+    std::fstream(song).seekp(std::filesystem::file_size(song) / 2).write("damage", 6);
+    OutputOf("sox -n -r 44100 -c 2 " + (folder / "a.wav") + " synth 3 sine 400"); // edited, but whole
+    EXPECT_EQ(OpenProject(script, compilation, folder / "disc.ovp"), LTaskResult::Done);
+    EXPECT_THAT(script.missing, ElementsAre(HasSubstr("b.flac"), HasSubstr("2 of 3 files")));
+    ASSERT_EQ(compilation->tracks.size(), 2u);
+    EXPECT_EQ(PathOfMp3(compilation->tracks[1]), folder / "c.mp3");
+    EXPECT_EQ(compilation.ProjectPath(), "") << "the next save must not replace the whole one";
+}
+
 // A player in a car goes by the names.
 TEST_F(Mp3Disc, HasNoOtherSoundUnderThatName)
 {
@@ -188,6 +202,18 @@ TEST_F(Mp3Disc, HasTheLevelThatIsSetAtTheBurn)
     LSettings::DeleteValue("Settings", "NormalizeLevel");
     EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
     EXPECT_EQ(PathOfMp3(compilation->tracks[2]), folder / "c.mp3");
+}
+
+TEST_F(Mp3Disc, IsNotBurnedWhenASongCannotBeMadeAgain)
+{
+    Add(kMp3Cd);
+    const std::string song = folder / "b.flac";
+    std::fstream(song).seekp(std::filesystem::file_size(song) / 2).write("damage", 6);
+    struct : LNobody {
+        LTaskResult Watch(const LLongTask&) override { return LTaskResult::Cancelled; }
+    } impatient;
+    EXPECT_EQ(BringMp3FilesToLevel(impatient, compilation).code, kCanceled);
+    EXPECT_THAT(BringMp3FilesToLevel(script, compilation).message, HasSubstr("b.flac"));
 }
 
 // They lie among the caches.

@@ -199,6 +199,30 @@ TEST_F(VideoBurning, IsCancelledAtOnceWhileAFilmHangs)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
 }
 
+TEST_F(VideoBurning, IsCancelledWhileAFilmThatHasChangedIsMeasured)
+{
+    SimulatedBurner burner; // its files stall
+    AddFilm(m_film);
+    MakeFilm(m_film, 2);
+    const std::string stalls = m_film + ".stalls";
+    std::ofstream(stalls) << "";
+    struct : Viewer {
+        LTaskResult Watch(const LLongTask& task) override
+        {
+            titles.push_back(task.title);
+            return LTaskResult::Cancelled;
+        }
+        std::vector<std::string> titles;
+    } impatient;
+    BurnOrder order = OrderImage();
+    const size_t threads = CountThreads();
+    EXPECT_EQ(Burn(impatient, m_compilation, order).code, kCanceled);
+    EXPECT_THAT(impatient.titles, testing::Not(testing::Contains("Authoring Video DVD")));
+    files::remove(stalls);
+    for (int i = 0; i < 1000 && CountThreads() > threads; i++)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+}
+
 TEST_F(VideoBurning, IsCancelledAtOnceWhileTheFolderOfTheImageHangs)
 {
     SimulatedBurner burner; // its files hang
@@ -256,6 +280,10 @@ TEST_F(VideoBurning, IsNotBegunWithoutAllFilms)
     EXPECT_EQ(result.code, kFileUnreadable);
     EXPECT_THAT(result.message, HasSubstr("gone.mp4: No such file or directory"));
     EXPECT_TRUE(m_person.tasks.empty());
+
+    m_compilation.RemoveRow(1);
+    MakeFilm(m_film, 0.5);
+    EXPECT_THAT(Burn(m_person, m_compilation, order).message, HasSubstr(m_film + ": It is shorter than when"));
 }
 
 TEST_F(VideoBurning, IsNotBegunForAnImageThatItsDriveCannotTake)
