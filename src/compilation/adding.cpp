@@ -299,9 +299,17 @@ Added Adding::OpenTrackSource(LTaskProgress& progress, LAudioCDTrack& track, LSo
 
 LTaskResult Adding::AddWaitingSongs(LTaskProgress& progress)
 {
-    return ConvertSongs(progress, m_waiting, GetNormalizeLevel(), [this](ConvertedSong& song) {
+    return ConvertSongs(progress, m_waiting, GetNormalizeLevel(), [&](ConvertedSong& song) {
         if (song.result == LTaskResult::Done) {
-            InsertSong(std::move(song.track));
+            // Its tags may have been corrected while it waited. The burn gives its MP3 file the new ones.
+            const auto track = std::make_shared<LAudioCDTrack>(std::move(song.track));
+            const auto read_tags = [track](LTaskProgress&) {
+                ReadFacts(*track);
+                return LTaskResult::Done;
+            };
+            if (LRunOrLeave(progress, read_tags) == LTaskResult::Cancelled)
+                return LTaskResult::Cancelled;
+            InsertSong(std::move(*track));
             return LTaskResult::Done;
         }
         m_compilation.NoteUnplayed({song.track.path});

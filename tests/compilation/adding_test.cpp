@@ -1,5 +1,7 @@
 #include "compilation/adding.h"
 #include "compilation/disc_types.h"
+#include "compilation/mp3_disc.h"
+#include "discrec/writejobs/mp3_file.h"
 #include "foundation/files/file_kind.h"
 #include "support/command.h"
 #include "support/temporary_folder.h"
@@ -126,4 +128,38 @@ TEST(Adding, SongsAndFilmsAreMissedAlsoByWhoeverWantsToHearNoMoreOfOtherFiles)
     using testing::HasSubstr;
     EXPECT_THAT(
         person.missing, testing::ElementsAre(HasSubstr("song.mp3"), HasSubstr("film.mp4"), HasSubstr("film.mp4")));
+}
+
+// All are opened before the first is encoded, which may take minutes.
+TEST(Adding, SongsOfAnMp3DiscHaveTheTitlesThatWereCorrectedWhileTheyWaited)
+{
+    const TemporaryFolder folder;
+    OutputOf("cd " + folder.Path() +
+             " && sox -n -r 44100 --comment TITLE=Wrong a.flac synth 1 sine && cp a.flac b.flac && "
+             "sox b.flac -t wav - | lame --quiet --tt Right - c.mp3");
+    struct Editor : LNullTaskProgress {
+        explicit Editor(std::string song) : m_song(std::move(song)) {}
+        void SetText(std::string_view text, int) override
+        {
+            if (text == "b.flac")
+                OutputOf("sox -n -r 44100 --comment TITLE=Corrected " + m_song + " synth 1 sine");
+        }
+        std::string m_song;
+    };
+    struct Busy : LNobody {
+        explicit Busy(std::string song) : editor(std::move(song)) {}
+        LTaskResult Watch(const LLongTask& task) override { return task.run(editor); }
+        Editor editor;
+    } person(folder / "a.flac");
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kMp3Cd));
+    ASSERT_EQ(AddFiles(person, compilation, {.paths = {folder / "a.flac", folder / "b.flac", folder / "c.mp3"}}),
+        LTaskResult::Done);
+    ASSERT_EQ(BringMp3FilesToLevel(person, compilation), kNoErrors);
+    std::vector<std::string> titles;
+    for (const LAudioCDTrack& song : compilation->tracks)
+        titles.push_back(
+            OutputOf("ffprobe -v error -show_entries format_tags=title -of csv=p=0 '" + PathOfMp3(song) + "'"));
+    EXPECT_THAT(titles, testing::ElementsAre(testing::StartsWith("Corrected"), testing::StartsWith("Wrong"),
+                            testing::StartsWith("Right")));
 }
