@@ -607,7 +607,6 @@ static LTaskResult MeasureSong(LTaskProgress& progress, const LAudioCDTrack& son
 
 LTaskResult MeasureGrowth(LPerson& person, const DiscContent& content, size_t row, int64_t& growth)
 {
-    constexpr int64_t kTolerance = 100; // formats without a table tell their length roughly
     const bool is_song = content.Family() == DiscFamily::Audio;
     const auto measured = std::make_shared<int64_t>(0);
     const auto measure = [measured, is_song, song = is_song ? content.tracks[row] : LAudioCDTrack(),
@@ -619,7 +618,7 @@ LTaskResult MeasureGrowth(LPerson& person, const DiscContent& content, size_t ro
     if (result == LTaskResult::Cancelled) // it may go on
         return result;
     growth = *measured - (is_song ? content.tracks[row].duration : content.films[row].duration);
-    if (std::abs(growth) <= kTolerance)
+    if (std::abs(growth) <= kLengthTolerance)
         growth = 0;
     return result;
 }

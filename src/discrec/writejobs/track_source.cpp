@@ -4,7 +4,6 @@
 #include "foundation/threads/threaded_task.h"
 #include "sound/convert_format.h"
 #include "sound/limiter.h"
-#include "sound/sound_time.h"
 
 #include <cstdlib>
 
@@ -17,8 +16,6 @@ LTaskResult OpenTrackFile(LTaskProgress& progress, const LAudioCDTrack& track, L
     });
 }
 
-static constexpr LSoundTime kTolerance = 100; // milliseconds: formats without a table tell their length roughly
-
 static LSoundTime DurationOf(const LSoundSource& source)
 {
     return LSamplesToMs(source->GetLength(), source->GetSampleRate());
@@ -26,12 +23,12 @@ static LSoundTime DurationOf(const LSoundSource& source)
 
 bool HasLostItsEnd(const LSoundSource& source, const LAudioCDTrack& track)
 {
-    return DurationOf(source) + kTolerance < track.duration;
+    return DurationOf(source) + kLengthTolerance < track.duration;
 }
 
 bool HasAnotherLength(const LSoundSource& source, const LAudioCDTrack& track)
 {
-    return std::abs(DurationOf(source) - track.duration) > kTolerance;
+    return std::abs(DurationOf(source) - track.duration) > kLengthTolerance;
 }
 
 LSoundSource MakeDiscSound(const LSoundSource& source)
