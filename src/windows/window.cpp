@@ -78,11 +78,9 @@ void LWindow::SaveWindowState(const std::string& section)
         position = {int32_t(frame.x), int32_t(frame.y)};
         size = {int32_t(content.width), int32_t(content.height) - LGetStatusBarHeight(*this)};
     }
-    LSettings::SetInt(section, "Maximized", is_zoomed);
-    LSettings::SetInt(section, "X", position.x);
-    LSettings::SetInt(section, "Y", position.y);
-    LSettings::SetInt(section, "Width", size.width);
-    LSettings::SetInt(section, "Height", size.height);
+    LSettings::SetStrings(section,
+        {{"Maximized", is_zoomed ? "1" : "0"}, {"X", std::to_string(position.x)}, {"Y", std::to_string(position.y)},
+            {"Width", std::to_string(size.width)}, {"Height", std::to_string(size.height)}});
 }
 
 void LWindow::SetParentWindow(LWindow* parent)

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <string>
 
 static constexpr const char* kSection = "CDRecorder";
 
@@ -79,15 +81,18 @@ int LStoredChoices::SpeedFor(std::optional<DiscClass> disc) const
     return disc && std::ranges::any_of(GetDiscClassFacts(*disc).speeds, is_chosen) ? Speed : 0;
 }
 
-static void SaveDrive(const LDriveChoice& choice)
+using Texts = std::map<std::string, std::string>; // by key
+
+static Texts DriveTexts(const LDriveChoice& choice)
 {
-    LSettings::SetInt(kSection, "CDDrive", choice.AbsentDrive.value_or(choice.CDDrive));
+    Texts texts = {{"CDDrive", std::to_string(choice.AbsentDrive.value_or(choice.CDDrive))}};
     if (choice.Identity) {
-        LSettings::SetString(kSection, "DriveName", choice.Identity->name);
-        LSettings::SetString(kSection, "DriveSerial", choice.Identity->serial);
-        LSettings::SetString(kSection, "DrivePlace", choice.Identity->place);
-        LSettings::SetInt(kSection, "DriveHasTwin", choice.Identity->has_twin);
+        texts["DriveName"] = choice.Identity->name;
+        texts["DriveSerial"] = choice.Identity->serial;
+        texts["DrivePlace"] = choice.Identity->place;
+        texts["DriveHasTwin"] = std::to_string(choice.Identity->has_twin);
     }
+    return texts;
 }
 
 static LDriveChoice LoadDrive()
@@ -104,7 +109,7 @@ static LDriveChoice LoadDrive()
     choice.AbsentDrive = drive; // until it is found
     choice.FindChosenDrive();
     if (is_chosen && !name)
-        SaveDrive(choice); // the number alone counts only once
+        LSettings::SetStrings(kSection, DriveTexts(choice)); // the number alone counts only once
     return choice;
 }
 
@@ -124,11 +129,12 @@ void LDiskBurnSettings::Load()
 
 void LDiskBurnSettings::Save() const
 {
-    SaveDrive(*this);
-    ForEachField(*this, [](const char* key, const auto& value) {
+    Texts texts = DriveTexts(*this);
+    ForEachField(*this, [&texts](const char* key, const auto& value) {
         if constexpr (requires { value.empty(); })
-            LSettings::SetString(kSection, key, value);
+            texts[key] = value;
         else
-            LSettings::SetInt(kSection, key, value);
+            texts[key] = std::to_string(value);
     });
+    LSettings::SetStrings(kSection, texts);
 }
