@@ -247,12 +247,12 @@ void MainDialog::ReopenChangedFiles(const FileStates& now, ShorterFiles shorter)
 {
     if (m_busy || LMenusAreDisabled()) // a task or a question; the window becomes active after it
         return;
+    const FileStates before = m_file_states; // a song may be there twice
     for (size_t row = 0; row < m_compilation->RowCount(); row++) {
         const std::string path = PathOfRow(m_compilation.Content(), row);
-        const auto known = m_file_states.find(path);
+        const auto known = before.find(path);
         const auto state = now.find(path);
-        if (known == m_file_states.end() || state == now.end() || known->second == state->second ||
-            m_songs.IsPlaying(row))
+        if (known == before.end() || state == now.end() || known->second == state->second || m_songs.IsPlaying(row))
             continue;
         if (state->second.is_older_than_program)
             continue; // another file, with the same path on the next memory card or disc

@@ -1510,7 +1510,8 @@ TEST_F(CompilationForADisc, TakesATrimmedSongAtTheSecondClick)
     make_song(live, 9);
     make_song(last, 5);
     std::ofstream(project) << "<OrvelleProject type=\"0\"><TrackList><Audiotrack file=\"" << live
-                           << "\"/><Audiotrack file=\"" << last << "\"/></TrackList></OrvelleProject>";
+                           << "\"/><Audiotrack file=\"" << last << "\"/><Audiotrack file=\"" << live
+                           << "\"/></TrackList></OrvelleProject>";
     Run({project});
     RunFor(300);
     make_song(live, 6);
@@ -1518,7 +1519,8 @@ TEST_F(CompilationForADisc, TakesATrimmedSongAtTheSecondClick)
     window.OnCommand(kBurnDisc, 0);
     EXPECT_THAT(burner.DiscText(), Not(HasSubstr("track")));
     window.OnActivate();
-    EXPECT_TRUE(desktop::waitUntil([&] { return Column(2) == std::vector<std::string>{"0:00:06.0", "0:00:05.0"}; }));
+    const std::vector<std::string> lengths = {"0:00:06.0", "0:00:05.0", "0:00:06.0"};
+    EXPECT_TRUE(desktop::waitUntil([&] { return Column(2) == lengths; }));
     Answer({"Burn", "OK"});
     window.OnCommand(kBurnDisc, 0);
     EXPECT_THAT(burner.DiscText(), HasSubstr("track 1 0 600 audio\n")); // with the pause behind it
