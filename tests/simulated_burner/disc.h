@@ -8,8 +8,9 @@
 // holds its data blocks of 2048 bytes, "disc.audio" its audio blocks of 2352 and "disc.cdtext" its packs of texts. A
 // test puts a disc in by writing these files, also while the program runs, and reads them afterwards. A file
 // "tray-open" beside them is an open tray, and with a file "laptop" only a hand can close it. A file "forbidden" keeps
-// the user from the drive, and with a file "unplugged" it is gone. When the tray opens, a hand puts in the disc that
-// lies in a folder "next", once, and what was there goes to a folder "before".
+// the user from the drive, and with a file "unplugged" it is gone. With a file "reader" it can't write, and knows only
+// what such drives do. When the tray opens, a hand puts in the disc that lies in a folder "next", once, and what was
+// there goes to a folder "before".
 struct DiscType {
     const char* name;
     uint16_t profile; // as the recorder tells it

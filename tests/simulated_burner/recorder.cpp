@@ -167,6 +167,9 @@ Sense Recorder::Execute(const uint8_t* command, uint8_t* data, size_t size, size
             m_disc_changed = false;
             return kDiscChanged;
         }
+        const bool is_for_recorders = code == 0x2a || code == 0x51 || code == 0x52;
+        if (is_for_recorders && access((m_folder + "/reader").c_str(), F_OK) == 0)
+            return kInvalidCommand;
         switch (code) {
         case 0x00:
             return kGood; // test unit ready

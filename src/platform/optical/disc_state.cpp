@@ -90,11 +90,37 @@ int64_t askLastSession(ScsiDevice& drive, const DiscState& disc)
     return has_several ? big32(&answer[8]) : 0;
 }
 
-// The table of contents has the tracks of every disc, also in a drive that cannot write; only a drive that can write
-// knows where a track ends when a further session follows.
+// Of minutes, seconds and frames.
+int64_t blockAt(const uint8_t* time)
+{
+    constexpr int kFirstBlock = 150; // two seconds into the disc
+    return (time[0] * 60 + time[1]) * 75 + time[2] - kFirstBlock;
+}
+
+// Between two sessions of a CD lie minutes that nobody can read. Its full table of contents tells where each one ends.
+void endTracksWithSessions(ScsiDevice& drive, std::vector<DiscTrack>& tracks)
+{
+    constexpr int kPlaces = 1, kLeadOut = 0xa2;
+    constexpr size_t kEntry = 11;
+    const std::vector<uint8_t> table = receiveTable(drive, {0x43, 0, 2});
+    for (size_t at = 4; at + kEntry <= table.size(); at += kEntry) {
+        const int session = table[at], kind = table[at + 1] >> 4, point = table[at + 3];
+        const int64_t place = blockAt(&table[at + 8]);
+        for (DiscTrack& track : tracks) {
+            if (kind == kPlaces && point == track.number)
+                track.session = session;
+            if (kind == kPlaces && point == kLeadOut && place > track.start)
+                track.length = std::min(track.length, place - track.start);
+        }
+    }
+}
+
+// The table of contents has the tracks of every disc. Where one ends when a further session follows is known to drives
+// that can write; the others have to be asked in another way.
 void askTracks(ScsiDevice& drive, DiscState& out)
 {
     std::vector<uint8_t> table = receiveTable(drive, {0x43});
+    bool knows_ends = true;
     for (size_t at = 4; at + 16 <= table.size(); at += 8) {
         DiscTrack track;
         track.number = table[at + 2];
@@ -107,10 +133,14 @@ void askTracks(ScsiDevice& drive, DiscState& out)
         if (may_end_earlier && askTrack(drive, track.number, known) && known.start == track.start) {
             track.session = known.session;
             track.length = std::min(track.length, known.length);
+        } else if (may_end_earlier) {
+            knows_ends = false;
         }
         out.tracks.push_back(track);
         out.used = track.start + track.length;
     }
+    if (isCd(out.profile) && !knows_ends)
+        endTracksWithSessions(drive, out.tracks);
     out.lastSession = askLastSession(drive, out);
 }
 
@@ -142,8 +172,7 @@ Formats askFormats(ScsiDevice& drive)
 int64_t askEndOfCd(ScsiDevice& drive)
 {
     const std::vector<uint8_t> answer = receiveTable(drive, {0x43, 2, 4});
-    constexpr int kFirstBlock = 150; // two seconds into the disc
-    return answer.size() < 15 ? 0 : (answer[12] * 60 + answer[13]) * 75 + answer[14] - kFirstBlock;
+    return answer.size() < 15 ? 0 : blockAt(&answer[12]);
 }
 
 // Drives call such a disc complete or blank, with or without data on it. What cannot be read may be somebody's data;

@@ -331,6 +331,39 @@ TEST(CopyOfADiscWithTwoSessions, NeverGoesOverTheDisc)
     EXPECT_EQ(ContentOf(burner.Data()).substr(16 * kData, 11), "\1CD001\1 NEW");
 }
 
+// Such a drive knows no more of a track than where the next one begins, and nobody can read what lies between sessions.
+TEST(CopyOfADiscWithTwoSessions, IsMadeFromADriveThatCannotWrite)
+{
+    const std::vector<Source> discs = {
+        {"data", "type cd-r\ntrack 1 0 500 data\ntrack 2 11900 400 data\ncomplete", "type cd-r",
+            "track 1 0 12300 data\n", {{0, 500}, {0, 11400, true}, {11900, 400}}},
+        {"music", "type cd-r\ntrack 1 0 400 audio\ntrack 2 11800 500 audio\ncomplete", "type cd-r",
+            "track 1 0 400 audio\ntrack 1 400 500 audio\n", {{0, 400}, {11800, 500}}},
+    };
+    for (const Source& disc : discs) {
+        SCOPED_TRACE(disc.name);
+        const bool is_music = disc.name == std::string("music");
+        const std::string file = is_music ? "/disc.audio" : "/disc.img";
+        const size_t block = is_music ? kSound : kData;
+        std::string content(12300 * block, 0);
+        std::ranges::generate(content, std::minstd_rand());
+        SimulatedBurner reader, recorder(&reader);
+        std::ofstream(reader.Folder() + "/reader").put('\n');
+        reader.Insert(disc.disc);
+        std::ofstream(reader.Folder() + file, std::ios::binary) << content;
+        recorder.Insert(disc.blank);
+
+        LNobody nobody;
+        BurnOrder order;
+        order.settings.CDDrive = 0;
+        order.image_path = "/dev/sr1";
+        const BurnErrorCode result = CopyDisc(nobody, order);
+        EXPECT_EQ(result.code, kNoErrors) << result.message;
+        EXPECT_THAT(recorder.DiscText(), HasSubstr(disc.copy));
+        EXPECT_TRUE(ContentOf(recorder.Folder() + file) == Take(content, disc.parts, block));
+    }
+}
+
 INSTANTIATE_TEST_SUITE_P(EachKind, CopyOf, testing::ValuesIn(kSources), [](const auto& source) {
     std::string name = source.param.name;
     std::erase_if(name, [](char c) { return !isalnum(c); });
