@@ -87,11 +87,18 @@ TEST(Accessibility, AScreenReaderHearsOfANewToolTip)
     TestWindow window;
     window.on["init"] = [&] { window.CreatePushButtonAt(kBurn, "Burn", 0, 0, 100, 21); };
     window.Open();
-    EXPECT_THAT(desktop::newDescriptions([&] {
+    EXPECT_THAT(desktop::changesHeard([&] {
         for (const char* tip : {"Burn to MP3 CD", "Burn to MP3 DVD"})
             window.SetItemToolTip(kBurn, tip, {});
     }),
         testing::ElementsAre("Burn to MP3 CD", "Burn to MP3 DVD"));
+}
+
+TEST(Accessibility, AScreenReaderHearsOfANewTitle)
+{
+    TestWindow window;
+    window.Open();
+    EXPECT_THAT(desktop::changesHeard([&] { window.SetTitle("Holiday.ovp"); }), testing::ElementsAre("Holiday.ovp"));
 }
 
 // The bars have no widgets inside; they say themselves what they show.

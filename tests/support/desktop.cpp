@@ -335,15 +335,18 @@ std::string spokenName(platform::View& view)
     return (labels.isEmpty() ? object : labels.first().first)->text(QAccessible::Name).toStdString();
 }
 
-std::vector<std::string> newDescriptions(const std::function<void()>& meanwhile)
+std::vector<std::string> changesHeard(const std::function<void()>& meanwhile)
 {
     OutputOf("dbus-send --print-reply --dest=org.a11y.Bus /org/a11y/bus org.a11y.Bus.GetAddress"); // as readers begin
     waitUntil(QAccessible::isActive);
     static std::vector<std::string> heard;
     heard.clear();
     const auto before = QAccessible::installUpdateHandler([](QAccessibleEvent* event) {
-        if (event->type() == QAccessible::DescriptionChanged)
-            heard.push_back(event->accessibleInterface()->text(QAccessible::Description).toStdString());
+        const bool is_name = event->type() == QAccessible::NameChanged;
+        if (is_name || event->type() == QAccessible::DescriptionChanged)
+            heard.push_back(event->accessibleInterface()
+                                ->text(is_name ? QAccessible::Name : QAccessible::Description)
+                                .toStdString());
     });
     meanwhile();
     QAccessible::installUpdateHandler(before);

@@ -208,6 +208,8 @@ void Window::setTitle(const std::string& title)
 {
     m_title = title;
     m_peer->widget->setWindowTitle(QString::fromStdString(title));
+    QAccessibleEvent event(m_peer->widget.get(), QAccessible::NameChanged); // else screen readers read the old one
+    QAccessible::updateAccessibility(&event);
 }
 
 bool Window::isOnScreen() const
