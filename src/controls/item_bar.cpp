@@ -13,6 +13,7 @@ using platform::AccessibleItem;
 
 void LItemBar::SetItems(std::vector<Item> items)
 {
+    const std::vector<AccessibleItem> before = DescribeContent().items;
     // The keyboard stays where it was.
     const int32_t focused = m_focused >= 0 ? m_items[size_t(m_focused)].command : kNoCommand;
     m_items = std::move(items);
@@ -24,6 +25,11 @@ void LItemBar::SetItems(std::vector<Item> items)
     m_pressed = -1;
     SetHovered(-1);
     Invalidate();
+    if (!View() || DescribeContent().items == before)
+        return;
+    View()->accessibleItemsDidChange();
+    if (m_has_focus)
+        View()->accessibleFocusDidMove(m_focused);
 }
 
 void LItemBar::InvalidateItem(int index)

@@ -156,6 +156,8 @@ void LTabbedToolBar::Mark(std::set<int32_t>& commands, int32_t command, bool mar
         item.enabled = !m_disabled.contains(command);
         item.checked = m_checked.contains(command);
         InvalidateItem(int(i));
+        if (View())
+            View()->accessibleStateDidChange(int(i));
     }
 }
 

@@ -101,6 +101,23 @@ TEST(Accessibility, AScreenReaderHearsOfANewTitle)
     EXPECT_THAT(desktop::changesHeard([&] { window.SetTitle("Holiday.ovp"); }), testing::ElementsAre("Holiday.ovp"));
 }
 
+// It said "Remove" where "Remove All" was.
+TEST(Accessibility, AScreenReaderHearsOfOtherButtonsInTheToolBar)
+{
+    constexpr int32_t kCd = 109, kDvd = 110;
+    static constexpr LToolBarItem kAudio[] = {{LToolBarItem::Style::Radio, kCd, 374, "Audio CD"}};
+    static constexpr LToolBarItem kVideo[] = {{LToolBarItem::Style::Radio, kDvd, 391, "Video DVD"}};
+    static constexpr LToolBarTab kTabs[] = {{"Audio", 4000, kAudio}, {"Video", 4001, kVideo}};
+    TestWindow window;
+    LTabbedToolBar tool_bar;
+    window.on["init"] = [&] { tool_bar.Create(window, kTabs, {}); };
+    window.Open();
+    tool_bar.Layout(0, 400);
+    EXPECT_THAT(
+        desktop::changesHeard([&] { tool_bar.SelectTab(2); }), testing::ElementsAre("Audio", "Video", "Video DVD"));
+    EXPECT_THAT(desktop::changesHeard([&] { tool_bar.CheckItem(kDvd, true); }), testing::ElementsAre("Video DVD"));
+}
+
 // The bars have no widgets inside; they say themselves what they show.
 TEST(Accessibility, AScreenReaderUsesWhatTheLibraryPaints)
 {

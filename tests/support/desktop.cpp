@@ -342,10 +342,13 @@ std::vector<std::string> changesHeard(const std::function<void()>& meanwhile)
     static std::vector<std::string> heard;
     heard.clear();
     const auto before = QAccessible::installUpdateHandler([](QAccessibleEvent* event) {
-        const bool is_name = event->type() == QAccessible::NameChanged;
-        if (is_name || event->type() == QAccessible::DescriptionChanged)
+        const auto type = event->type();
+        const bool is_check = type == QAccessible::StateChanged &&
+                              static_cast<QAccessibleStateChangeEvent*>(event)->changedStates().checked;
+        const bool is_description = type == QAccessible::DescriptionChanged;
+        if (is_check || is_description || type == QAccessible::NameChanged || type == QAccessible::ObjectCreated)
             heard.push_back(event->accessibleInterface()
-                                ->text(is_name ? QAccessible::Name : QAccessible::Description)
+                                ->text(is_description ? QAccessible::Description : QAccessible::Name)
                                 .toStdString());
     });
     meanwhile();

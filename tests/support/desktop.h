@@ -75,7 +75,8 @@ void setScale(int screen, int dpi); // in its settings; 96 is a scale of 1
 // What a screen reader says that the view is.
 std::string spokenName(platform::View& view);
 
-// New names and descriptions that screen readers hear of meanwhile; they remember those that they have read.
+// What screen readers hear of meanwhile: new names, descriptions and items, and the names of those that are checked
+// now or no longer. They remember what they have read.
 std::vector<std::string> changesHeard(const std::function<void()>& meanwhile);
 
 // What the window shows.

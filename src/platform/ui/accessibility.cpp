@@ -7,6 +7,7 @@
 #include <QAccessibleWidget>
 #include <QWindow>
 #include <optional>
+#include <utility>
 #include <vector>
 
 namespace platform {
@@ -151,6 +152,17 @@ public:
             QAccessible::deleteAccessibleInterface(item);
     }
 
+    // Screen readers remember what they have read of each item, so others have to take their places.
+    void renewItems()
+    {
+        for (const QAccessible::Id item : std::exchange(m_items, {})) {
+            tell(QAccessible::accessibleInterface(item), QAccessible::ObjectDestroyed);
+            QAccessible::deleteAccessibleInterface(item);
+        }
+        for (int i = 0; i < int(content().items.size()); ++i)
+            tell(child(i), QAccessible::ObjectCreated);
+    }
+
     QAccessible::Role role() const override { return roleOf(content().kind); }
     QString text(QAccessible::Text kind) const override
     {
@@ -203,6 +215,12 @@ public:
     }
 
 private:
+    static void tell(QAccessibleInterface* item, QAccessible::Event what)
+    {
+        QAccessibleEvent event(item, what);
+        QAccessible::updateAccessibility(&event);
+    }
+
     AccessibleContent content() const
     {
         const View* const view = viewOf(widget());
@@ -254,6 +272,28 @@ QAccessibleInterface* interfaceOf(const QString& class_name, QObject* object)
 void describeViews()
 {
     QAccessible::installFactory(interfaceOf);
+}
+
+void View::accessibleItemsDidChange()
+{
+    if (!QAccessible::isActive())
+        return;
+    if (auto* const interface = dynamic_cast<ViewInterface*>(QAccessible::queryAccessibleInterface(&widgetOf(*this))))
+        interface->renewItems();
+}
+
+void View::accessibleStateDidChange(int index)
+{
+    if (!QAccessible::isActive())
+        return;
+    QAccessible::State checked, disabled; // Qt tells only one change of each event
+    checked.checked = true;
+    disabled.disabled = true;
+    for (const QAccessible::State& changed : {checked, disabled}) {
+        QAccessibleStateChangeEvent event(&widgetOf(*this), changed);
+        event.setChild(index);
+        QAccessible::updateAccessibility(&event);
+    }
 }
 
 void View::accessibleFocusDidMove(int index)

@@ -16,6 +16,8 @@ struct AccessibleItem {
     bool enabled = true;
     bool checked = false; // or selected
     bool focused = false;
+
+    bool operator==(const AccessibleItem&) const = default;
 };
 
 struct AccessibleContent {

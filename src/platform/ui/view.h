@@ -93,9 +93,12 @@ public:
     virtual bool canBecomeKeyView() const { return false; }
     virtual bool takesFocusOnClick() const { return true; }
 
-    // Asked for each time; the view tells when the focus has moved to another item.
+    // Asked for each time; the view tells when the items are others, when one can be pressed or is checked now, or no
+    // longer, and when the focus has moved to another one.
     virtual AccessibleContent accessibleContent() const { return {}; }
     virtual void pressAccessibleItem(int /* index */) {}
+    void accessibleItemsDidChange();
+    void accessibleStateDidChange(int index);
     void accessibleFocusDidMove(int index);
 
     // Told after the fact. frameDidChange also comes when the window's scale changes, as the size in pixels did.
