@@ -9,6 +9,7 @@
 #include "support/film.h"
 #include "support/viewer.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
@@ -92,6 +93,55 @@ TEST_F(UsedDiscs, TheNextCopyNeverGoesOverTheOneBefore)
         EXPECT_EQ(discs[0], discs[1]);
         EXPECT_NE(Content(), "holiday");
     }
+}
+
+TEST_F(UsedDiscs, FurtherCopiesFollowOnlyAGoodOneAndOnlyWhileTheyAreWanted)
+{
+    constexpr int kCancel = 1;
+    for (const auto& [disc, result, asked] :
+        {std::tuple("type dvd+r\nfail-at 20", kWriteFailed, 0), {"type dvd+r", kNoErrors, 1}}) {
+        SCOPED_TRACE(disc);
+        m_burner.Insert(disc);
+        Viewer person;
+        person.answers = {{"Ready to burn copy 2", [] { return kCancel; }}};
+        BurnOrder order = m_order;
+        order.copies = 2;
+        EXPECT_EQ(Burn(person, m_compilation, order).code, result);
+        EXPECT_EQ(std::ranges::count(person.questions, "Ready to burn copy 2"), asked);
+    }
+}
+
+// The one that was copied is still in the drive when there is no other.
+TEST_F(UsedDiscs, AreNotTheirOwnCopyForWhoeverCancels)
+{
+    constexpr int kCancel = 1;
+    for (const char* disc :
+        {"type cd-rw\ntrack 1 0 100 data\ncomplete\n", "type cd-rw\ntrack 1 0 400 audio\ncomplete\n"}) {
+        SCOPED_TRACE(disc);
+        m_burner.Insert(disc);
+        Viewer person;
+        person.answers = {{"Copy Disc", [] { return kCancel; }}};
+        EXPECT_EQ(CopyDisc(person, m_order, {}).code, kCanceled);
+        EXPECT_THAT(person.questions, ElementsAre("Copy Disc"));
+        EXPECT_EQ(m_burner.DiscText(), disc);
+    }
+}
+
+// Without these files it could be burned: the disc that they lie on would be erased for it.
+TEST_F(UsedDiscs, KeepTheFilesThatAPersonWouldRatherCopyFirst)
+{
+    constexpr int kCancel = 1;
+    const std::string mounted = m_burner.Folder() + "/mounted";
+    std::filesystem::create_directory(mounted);
+    std::ofstream(mounted + "/letter") << "Dear";
+    Insert("photos.");
+    Viewer person;
+    ASSERT_EQ(AddFiles(person, m_compilation, {.paths = {mounted + "/letter"}}), LTaskResult::Done);
+    person.answers = {{"Same Source and Destination", [] { return kCancel; }}};
+    EXPECT_EQ(Burn(person, m_compilation, m_order).code, kCanceled);
+    EXPECT_THAT(person.questions, ElementsAre("Same Source and Destination"));
+    EXPECT_EQ(Content(), "photos.");
+    EXPECT_EQ(FilesBelow(*m_compilation->files.GetRoot()).size(), 2u);
 }
 
 TEST_F(UsedDiscs, NoneIsErasedThatThePersonWasNotAskedAbout)

@@ -21,6 +21,7 @@
 #include <sys/syscall.h>
 #include <thread>
 #include <unistd.h>
+#include <utility>
 
 namespace files = std::filesystem;
 using testing::ElementsAre;
@@ -221,6 +222,25 @@ TEST_F(VideoBurning, IsCancelledWhileAFilmThatHasChangedIsMeasured)
     files::remove(stalls);
     for (int i = 0; i < 1000 && CountThreads() > threads; i++)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
+}
+
+TEST_F(VideoBurning, KeepsItsFilmsWhenNobodyWaitsForThemOnTheWayToAnotherKindOfDisc)
+{
+    SimulatedBurner burner; // its files hang
+    AddFilm(m_film);
+    const std::string hangs = m_film + ".hangs";
+    std::ofstream(hangs) << "";
+    struct : Viewer {
+        LTaskResult Watch(const LLongTask& task) override
+        {
+            return std::exchange(is_patient, true) ? Viewer::Watch(task) : LTaskResult::Cancelled;
+        }
+        bool is_patient = false; // at first
+    } impatient;
+    EXPECT_EQ(ChangeDiscType(impatient, m_compilation, kDataDvd), LTaskResult::Cancelled);
+    files::remove(hangs);
+    EXPECT_EQ(m_compilation->disk_type, kVideoDvd);
+    EXPECT_EQ(m_compilation->films.size(), 1u);
 }
 
 TEST_F(VideoBurning, IsCancelledAtOnceWhileTheFolderOfTheImageHangs)

@@ -589,13 +589,17 @@ TEST(DataBurnJob, ACancelledComparisonHidesNoMissingFile)
 
 TEST(DataBurnJob, ADiscThatForgetsIsNeverCalledGood)
 {
-    SimulatedBurner burner;
-    burner.Insert("type dvd+r\nforgets 25");
     Compilation compilation;
-    LNullTaskProgress progress;
-    DataBurnJob job = ToDisc(compilation);
-    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
-    EXPECT_EQ(job.result.code, kVerificationFailed);
+    compilation.Add("c.bin", std::string(200 * 2048, 'c')); // each part of it is like the one before
+    for (const char* fault : {"forgets 25", "scratch 200"}) {
+        SCOPED_TRACE(fault);
+        SimulatedBurner burner;
+        burner.Insert(std::string("type dvd+r\n") + fault);
+        LNullTaskProgress progress;
+        DataBurnJob job = ToDisc(compilation);
+        EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
+        EXPECT_EQ(job.result.code, kVerificationFailed);
+    }
 }
 
 TEST(DataBurnJob, IsNotBlamedForTheNextDiscThatComesTooEarly)
