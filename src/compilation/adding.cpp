@@ -180,8 +180,6 @@ Added Adding::AddOne(LTaskProgress& progress, const FileToAdd& item, LFileSystem
             break;
         outcome =
             m_compilation->Family() == DiscFamily::Audio ? AddAudioFile(progress, item) : AddVideoFile(progress, item);
-        if (outcome == Added::Skipped)
-            m_compilation.NoteUnplayed({item.path});
         break;
     case DiscFamily::Data:
         node = AddDataItem(item, *parent, outcome);
@@ -312,7 +310,6 @@ LTaskResult Adding::AddWaitingSongs(LTaskProgress& progress)
             InsertSong(std::move(*track));
             return LTaskResult::Done;
         }
-        m_compilation.NoteUnplayed({song.track.path});
         const Added answer =
             AskWhetherToGoOn(DescribeFailedConversion(song.track, song.error), "Conversion error", Missed::AsMedia);
         return answer == Added::StopAll ? LTaskResult::Cancelled : LTaskResult::Done;
@@ -538,6 +535,16 @@ LFileSystemNode* Adding::AddDataItem(const FileToAdd& item, LFileSystemNode& fol
 
 } // namespace
 
+// Until they are on the list, which a person may not wait for. What can't be read is named at once.
+static void NoteUnplayed(Compilation& compilation, const std::vector<FileToAdd>& items)
+{
+    for (const FileToAdd& item : items) {
+        if (!item.is_folder && FindReasonNotToRead(item).empty())
+            compilation.NoteUnplayed({item.path});
+        NoteUnplayed(compilation, item.content);
+    }
+}
+
 LTaskResult AddFiles(LPerson& person, Compilation& compilation, const AddFilesJob& given)
 {
     AddFilesJob job = given;
@@ -552,6 +559,8 @@ LTaskResult AddFiles(LPerson& person, Compilation& compilation, const AddFilesJo
              if (compilation->Family() == DiscFamily::Video) // songs may make it another disc
                  std::ranges::stable_partition(
                      items, [](const FileToAdd& item) { return !item.is_folder && IsSong(LGetFileKind(item.path)); });
+             if (compilation->Family() != DiscFamily::Data)
+                 NoteUnplayed(compilation, items);
              LTaskResult added = LTaskResult::Done;
              for (const FileToAdd& item : items) {
                  progress.SetText(LGetFileNameFromPath(item.path), 1);

@@ -85,12 +85,14 @@ void Compilation::RemoveFile(LFileSystemNode& file)
 
 void Compilation::InsertTrack(size_t row, LAudioCDTrack track)
 {
+    m_unplayed.erase(track.path);
     m_content.tracks.insert(m_content.tracks.begin() + row, std::move(track));
     Tell(&CompilationWatcher::RowAdded, row);
 }
 
 void Compilation::InsertFilm(size_t row, VideoTitleEntry film)
 {
+    m_unplayed.erase(film.path);
     m_content.films.insert(m_content.films.begin() + row, std::move(film));
     Tell(&CompilationWatcher::RowAdded, row);
 }

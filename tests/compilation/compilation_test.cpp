@@ -28,9 +28,11 @@
 #include <unistd.h>
 #include <utility>
 
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 
 extern bool g_is_on_stick; // with FAT; in video_burning_test.cpp
 
@@ -582,21 +584,28 @@ TEST(Compilation, AFolderMissesWhatWasAwayWhenItsProjectWasOpened)
     EXPECT_THAT(asked.read, HasSubstr(photo));
 }
 
-TEST(Compilation, ADataDiscMissesTheSongThatCouldNotBecomeAnMp3File)
+TEST(Compilation, ADataDiscMissesTheSongsThatAMusicDiscDidNotGet)
 {
-    const TemporaryFolder folder;
-    const std::string song = folder / "song.flac", healthy = folder / "healthy.flac";
-    OutputOf("sox -n -r 44100 -c 2 " + song + " synth 5 pinknoise && cp " + song + " " + healthy);
-    std::fstream(song).seekp(200'000).write("damage", 6);
-    Person person(0);
-    Compilation compilation;
-    compilation.Replace(CreateEmptyDisc(kMp3Cd));
-    ASSERT_EQ(AddFiles(person, compilation, {.paths = {song, healthy}}), LTaskResult::Done);
-    ASSERT_EQ(compilation->tracks.size(), 1u);
-    ASSERT_EQ(ChangeDiscType(person, compilation, kDataCd), LTaskResult::Done);
-    Person declines(1);
-    EXPECT_FALSE(AcceptsFoldersAsListed(declines, compilation));
-    EXPECT_THAT(declines.read, HasSubstr(song));
+    constexpr int kContinue = 0, kCancel = 1;
+    for (const auto& [disk_type, damage, answer] : {std::tuple(kMp3Cd, 200'000, kContinue), {kMp3Cd, 200'000, kCancel},
+             {kAudioCd, 0, kContinue}, {kAudioCd, 0, kCancel}}) { // in the sound, or where it tells what it is
+        SCOPED_TRACE(testing::Message() << disk_type << " " << answer);
+        const TemporaryFolder folder;
+        const std::string first = folder / "1.flac", damaged = folder / "2.flac", last = folder / "3.flac";
+        for (const std::string& song : {first, damaged, last})
+            OutputOf("sox -n -r 44100 -c 2 " + song + " synth 5 pinknoise");
+        std::fstream(damaged).seekp(damage).write("damage", 6);
+        Person person(answer);
+        Compilation compilation;
+        compilation.Replace(CreateEmptyDisc(disk_type));
+        AddFiles(person, compilation, {.paths = {first, damaged, last}});
+        ASSERT_EQ(compilation->tracks.size(), answer == kContinue ? 2u : 1u);
+        Person agrees(0), declines(1);
+        ASSERT_EQ(ChangeDiscType(agrees, compilation, kDataCd), LTaskResult::Done);
+        EXPECT_FALSE(AcceptsFoldersAsListed(declines, compilation));
+        EXPECT_THAT(declines.read, AllOf(Not(HasSubstr(first)), HasSubstr(damaged)));
+        EXPECT_EQ(declines.read.find(last) == std::string::npos, answer == kContinue);
+    }
 }
 
 TEST(Compilation, AFolderDoesNotMissTheImageThatWasMadeOfIt)
