@@ -217,19 +217,21 @@ private:
         return measured > last ? measured : last + m_video->GetFrameLength();
     }
 
-    // The last picture stays while the sound goes on.
+    // The last picture stays for as long as the film says, and while the sound goes on.
     bool RepeatLastPicture(LVideoFrame& frame)
     {
         std::lock_guard guard(m_lock);
         ClipSound& sound = m_sounds.back().sound;
         constexpr int64_t kPeriod = 40;
-        if (sound.FindEnd(m_last_end + kPeriod) > m_last_end + kPeriod / 2) { // encoders pad it by a bit
+        constexpr int64_t kLongestStay = 5000; // a title that ends with one that stays longer would count as cut off
+        const bool is_long = m_last_end - m_last.GetTime() > kLongestStay;
+        if (is_long || sound.FindEnd(m_last_end + kPeriod) > m_last_end + kPeriod / 2) { // encoders pad it by a bit
             if (!frame.CopyFrom(m_last))
                 return false;
-            m_last.SetTime(m_last_end);
+            m_last.SetTime(is_long ? m_last.GetTime() + kLongestStay : m_last_end);
             m_last.SetFlags(0);
-            sound.SetPictureTime(m_last_end);
-            m_last_end += kPeriod;
+            sound.SetPictureTime(m_last.GetTime());
+            m_last_end += is_long ? 0 : kPeriod;
             return true;
         }
         const int64_t end = m_last_end;

@@ -132,6 +132,32 @@ TEST(ClipSequenceThreads, PlayEachFilmInItsTime)
     }
 }
 
+// As of a recorded lecture, or a song with one picture.
+TEST(ClipSequence, KeepsItsLastPictureForAsLongAsTheFilmSays)
+{
+    for (const int64_t sound : {0, 25000}) {
+        constexpr int64_t kLength = 25000;
+        TitleClip clip;
+        clip.duration = kLength;
+        clip.sources.video = LMakeVideoSource<GreyFilm>(kFilm, std::vector<int64_t>{0, 40, 80}, kLength);
+        if (sound > 0)
+            clip.sources.sound = LSoundSource(std::make_shared<ToneSound>(0, sound, 48000, 1));
+        VideoConversionJob job;
+        job.film = Join({clip});
+        job.film.video = CreateConstantFrameRateSource(job.film.video, 25);
+        Written written;
+        RecordingProgress progress;
+        VideoOutputSettings settings;
+        settings.format = VideoFormat::Mpg;
+        ASSERT_EQ(OpenInto(written, progress, job, settings), LTaskResult::Done);
+        ASSERT_EQ(RunVideoConversion(progress, job), LTaskResult::Done) << job.failure_reason;
+        EXPECT_NEAR(job.duration, kLength, 40);
+        EXPECT_NEAR(written.frames.size(), kLength / 40, 1);
+        if (sound > 0)
+            EXPECT_EQ(written.SecondHeardAt(kLength - 500), 24);
+    }
+}
+
 // Films as people have them. Each second has its grey and its tone.
 TEST(ClipSequence, JoinsFilmsOfAllKinds)
 {
