@@ -126,10 +126,18 @@ void Desktop::setActive(bool active)
 {
     if (active == std::exchange(isActive, active))
         return;
-    if (!active)
+    if (!active) {
+        left = std::chrono::steady_clock::now();
         setKey(nullptr);
+    }
     tellObservers(
         active ? &ApplicationObserver::applicationDidBecomeActive : &ApplicationObserver::applicationDidResignActive);
+}
+
+// In another program, for longer than it takes to get from one of our windows to the next.
+bool Desktop::isUserElsewhere() const
+{
+    return !isActive && left && std::chrono::steady_clock::now() - *left > std::chrono::seconds(1);
 }
 
 void Desktop::scaleChanged()

@@ -5,6 +5,8 @@
 #include "platform/ui/application.h"
 
 #include <QApplication>
+#include <chrono>
+#include <optional>
 #include <vector>
 
 namespace platform {
@@ -22,6 +24,7 @@ struct Desktop {
     std::function<bool()> maySessionEnd;
     bool isActive = false;
     Token leaving;
+    std::optional<std::chrono::steady_clock::time_point> left; // when another program got the keyboard
     bool isTerminating = false;
     int exitCode = 0;
 
@@ -31,6 +34,7 @@ struct Desktop {
     void setKey(Window* window);
     void focusChanged(QWindow* window);
     void setActive(bool active);
+    bool isUserElsewhere() const;
     void scaleChanged(); // in the desktop's settings
 };
 

@@ -1,7 +1,7 @@
 #include "platform/ui/file_panel.h"
 
 #include "platform/base/folders.h"
-#include "platform/ui/application.h"
+#include "platform/ui/application_qt.h"
 #include "platform/ui/window_qt.h"
 
 #include <QAbstractItemView>
@@ -199,6 +199,7 @@ std::vector<std::string> FilePanel::run(Window* parent)
     // Once it is open: Qt selects the whole name then.
     QTimer::singleShot(0, dialog, [this, &dialog] { keepExtension(*dialog, name); });
     const bool is_confirmed = dialog->exec() == QDialog::Accepted;
+    Desktop::shared().left.reset(); // GNOME's panel counted as another program
     if (!dialog)
         return {};
     if (!types.empty())

@@ -291,8 +291,10 @@ void WindowPeer::appear(Window& window)
     if (QWindow* const file_panel = QGuiApplication::modalWindow())
         below = file_panel; // it would leave no input to the window otherwise
     widget.windowHandle()->setTransientParent(below);
+    // Who writes a letter while a disc is burned must not answer a message with it, unread.
+    const bool takesKeyboard = window.isKey() && !Desktop::shared().isUserElsewhere();
     // The attribute for this, WA_ShowWithoutActivating, is read only when the native window is made.
-    widget.windowHandle()->setProperty("_q_showWithoutActivating", !window.isKey());
+    widget.windowHandle()->setProperty("_q_showWithoutActivating", !takesKeyboard);
     // What the server tells of the window's first moments may have overtaken what the program wanted since.
     // The window manager keeps this place for a zoomed window, too, which goes back to it.
     window.peer().setsGeometry = true;
@@ -302,8 +304,10 @@ void WindowPeer::appear(Window& window)
     settlePlace(window);
     window.peer().isOnDesktop = true;
     widget.show();
-    if (window.isKey())
+    if (takesKeyboard)
         widget.activateWindow();
+    else if (window.isKey())
+        QApplication::alert(&widget);
     if (Application::shared().modalWindow() == &window)
         setModalHint(widget, true);
 }
