@@ -137,13 +137,14 @@ LTaskResult DiscBurn::WriteBlocks(int64_t block_count, std::string source_on_dis
     return result;
 }
 
-// Whoever sees the tray move may take the disc out, or put in the next one.
+// Whoever sees the tray move may take the disc out, or put in the next one. And desktops give the drive to the person
+// who sits in front of the computer, which may be another one by now.
 void DiscBurn::ExplainFailedComparison()
 {
     BurnErrorCode verdict = m_result;
     platform::DiscState disc;
     AskForDisc(disc);
-    if (m_result == kNoDisc || m_result == kDriveNotResponding)
+    if (m_result == kNoDisc || m_result == kDriveNotResponding || m_result == kNoRightToDrive)
         verdict = BurnErrorCode(kVerificationFailed,
             LFormat("Not all of the disc was compared. %s.", BurnErrorCode::GetCodeMessage(m_result.code)));
     else if (disc.isBlank)

@@ -628,15 +628,22 @@ TEST(DataBurnJob, IsComparedOnceTheTrayIsPushedBackIn)
     EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Done) << job.result.message;
 }
 
-TEST(DataBurnJob, IsNotBlamedForADriveThatLosesItsCable)
+TEST(DataBurnJob, IsNotBlamedForADriveThatGoesWhileItIsCompared)
 {
-    SimulatedBurner burner;
-    burner.Insert("type dvd+r");
-    WhenTold progress("Comparing the disc", [&burner] { std::ofstream(burner.Folder() + "/unplugged") << ""; });
-    Compilation compilation;
-    DataBurnJob job = ToDisc(compilation);
-    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
-    EXPECT_THAT(job.result.message, testing::HasSubstr("Not all of the disc was compared. The drive is missing"));
+    struct Case {
+        const char* file; // in the drive's folder
+        const char* told;
+    };
+    for (const Case& row : {Case{"/unplugged", "The drive is missing"}, Case{"/forbidden", "You have no right"}}) {
+        SimulatedBurner burner;
+        burner.Insert("type dvd+r");
+        WhenTold progress("Comparing the disc", [&] { std::ofstream(burner.Folder() + row.file) << ""; });
+        Compilation compilation;
+        DataBurnJob job = ToDisc(compilation);
+        EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
+        EXPECT_THAT(
+            job.result.message, testing::HasSubstr(std::string("Not all of the disc was compared. ") + row.told));
+    }
 }
 
 TEST(DataBurnJob, WritesImageFiles)
