@@ -81,8 +81,9 @@ TEST_P(DiscsOfShares, AreWholeOrTheFileIsNamed)
 TEST(FolderOfAShare, IsNotBurnedWithoutAFileOfIt)
 {
     const TemporaryFolder local;
-    const std::pair<SharedFile, const char*> cases[] = {
-        {{.is_renamed = true}, "/photo: No such file or directory"}, {{.ends_list = true}, ": Input/output error"}};
+    const std::pair<SharedFile, const char*> cases[] = {{{.is_renamed = true}, "/photo: No such file or directory"},
+        {{.ends_list = true}, ": Input/output error"},
+        {{.is_refused = true}, "/photo\" cannot be read: Permission denied"}};
     for (const auto& [photo, reason] : cases)
         OnShare({{"letter", {.content = "Dear all,"}}, {"photo", photo}}, [&](const std::string& share) {
             const Outcome run =

@@ -65,6 +65,8 @@ private:
         }
         case FUSE_OPEN:
         case FUSE_OPENDIR: {
+            if (m_header.opcode == FUSE_OPEN && FileOf(m_header.nodeid).facts.is_refused)
+                return Send(EACCES, {});
             fuse_open_out answer = {};
             answer.fh = ++m_last_reader;
             answer.open_flags = FOPEN_DIRECT_IO; // or nobody would read behind the size

@@ -47,7 +47,7 @@ private:
         struct stat status;
         errno = 0;
         const char* reason = nullptr;
-        if (stat(path.c_str(), &status) != 0 || !S_ISREG(status.st_mode) || access(path.c_str(), R_OK) != 0)
+        if (stat(path.c_str(), &status) != 0 || !S_ISREG(status.st_mode) || !platform::mayRead(path))
             reason = errno ? strerror(errno) : "it is no file any more";
         else if (status.st_size == 0 && platform::hidesSize(path))
             reason = kHidesSize;

@@ -451,6 +451,17 @@ bool hidesSize(const std::string& path)
            read(file.number(), &byte, 1) > 0;
 }
 
+bool mayRead(const std::string& path)
+{
+    // What GNOME shows of cameras and of other servers than these is fetched whole as soon as it is opened.
+    const bool is_fetched = path.find("/gvfs/") != path.npos && path.find("/gvfs/smb-share:") == path.npos &&
+                            path.find("/gvfs/sftp:") == path.npos;
+    if (access(path.c_str(), R_OK) != 0)
+        return false;
+    return is_fetched || Descriptor(open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC)) ||
+           errno == EAGAIN;
+}
+
 bool isOpenToWrite(const std::string& path)
 {
     return !hasNoWriter(path) && errno == EAGAIN;

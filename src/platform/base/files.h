@@ -77,6 +77,9 @@ bool createFolders(const std::string& path, mode_t mode = 0777);
 // Whether a file holds something though it tells a size of 0, as documents do that a server makes when they are read.
 bool hidesSize(const std::string& path);
 
+// Whether this user may read a file. Servers and virus scanners tell that only when it is opened.
+bool mayRead(const std::string& path);
+
 // Whether any program has the file open to write. Where the file system doesn't tell, it seems that none has.
 bool isOpenToWrite(const std::string& path);
 
