@@ -317,8 +317,7 @@ void LMainWindow::OnCommand(int32_t command, int32_t extra)
 
 bool LMainWindow::RequestQuit()
 {
-    const platform::Window* const modal = Application::shared().modalWindow();
-    if (modal && modal != GetNativeWindow())
+    if (!Application::shared().takesInput(*GetNativeWindow()))
         return false;
     if (GetNativeWindow()->isMiniaturized())
         BringToFront(); // there may be a question

@@ -169,6 +169,16 @@ TEST_F(ApplicationWindow, StaysWhenTheQuestionToSaveIsCancelled)
     QuitWithoutSaving();
 }
 
+TEST_F(ApplicationWindow, StaysWhenItIsClosedInTheMomentInWhichADialogIsAnswered)
+{
+    Start("");
+    In("Select a New Disc to Burn");
+    Do("program=$(xdotool getactivewindow getwindowpid) && kill -STOP $program && xdotool key Return && "
+       "wmctrl -c Untitled.ovp && sleep 0.5; kill -CONT $program");
+    In(kMainWindow);
+    Quit();
+}
+
 TEST_F(ApplicationWindow, TellsWhyItRefusesANameBeforeItBurns)
 {
     constexpr int kBurnX = 937, kBurnY = 705;

@@ -312,10 +312,14 @@ Window* Application::modalWindow() const
     return nullptr;
 }
 
+// A window that was just answered still holds the input: whoever runs it hasn't heard of the answer, and what was
+// clicked beside it may come in the same moment when the program was held up.
 bool Application::takesInput(const Window& window) const
 {
-    const Window* const modal = modalWindow();
-    return !modal || isOrBelongsTo(&window, modal) || window.worksWhenModal();
+    const auto& sessions = Desktop::shared().sessions;
+    const auto session = std::find_if(sessions.rbegin(), sessions.rend(),
+        [this](const auto& open) { return open->window() && result(*open) != kModalAborted; });
+    return session == sessions.rend() || isOrBelongsTo(&window, (*session)->window()) || window.worksWhenModal();
 }
 
 void Application::dispatchPendingEvents()

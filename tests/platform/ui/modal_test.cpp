@@ -57,6 +57,19 @@ TEST_F(Modal, OnlyItsWindowTakesInput)
     EXPECT_THAT(log, Contains("main down 1"));
 }
 
+// What was clicked while the program was held up comes all at once.
+TEST_F(Modal, OtherWindowsTakeNoInputBeforeTheAnswerIsKnown)
+{
+    post([&] {
+        app().stopModal(*dialog, kDone);
+        desktop::click(*main, {20, 20});
+        desktop::requestClose(*main);
+        EXPECT_TRUE(log.empty()) << testing::PrintToString(log);
+        EXPECT_TRUE(main->isVisible());
+    });
+    EXPECT_EQ(app().runModal(*dialog), kDone);
+}
+
 TEST_F(Modal, ChildrenAndPanelsThatWorkWhenModalTakeInputToo)
 {
     class Palette : public Panel {
