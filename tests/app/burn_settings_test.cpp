@@ -1,5 +1,6 @@
 #include "discrec/burnui/burn_settings_dialog.h"
 #include "discrec/drives/drive_list.h"
+#include "foundation/settings/settings.h"
 #include "platform/ui/application.h"
 #include "simulated_burner/simulated_burner.h"
 #include "windows/content_view.h"
@@ -7,6 +8,7 @@
 #include "windows/window.h"
 
 #include <filesystem>
+#include <fstream>
 #include <gtest/gtest.h>
 
 TEST(BurnSettings, AnImageHasTheSpeedsOfTheDiscInTheDrive)
@@ -45,4 +47,33 @@ TEST(BurnSettings, MeanTheDriveThatIsShownWhateverNumberItGetsMeanwhile)
     });
     EXPECT_TRUE(RunBurnSettingsDialog(nullptr, settings, {.disk_type = kDataDvd}));
     EXPECT_EQ(GetDriveName(settings.CDDrive), "ORVELLE SIMULATED BURNER");
+}
+
+// Discs are copied from it, and then it is the chosen one.
+TEST(BurnSettings, OfferARecorderInPlaceOfADriveThatOnlyReads)
+{
+    platform::Application::shared();
+    const SimulatedBurner first, second(&first);
+    const std::string facts = first.Folder() + "/proc/sys/dev/cdrom";
+    std::filesystem::create_directories(facts);
+    struct Case {
+        const char* abilities; // as the kernel lists them
+        int offered;
+    };
+    for (const Case& c : {Case{"drive name:\t\tsr1\tsr0\ndrive speed:\t\t24\t48\nCan write CD-R:\t\t1\t0\n", 1},
+             {"drive name:\t\tsr1\tsr0\ndrive speed:\t\t48\t24\nCan write CD-R:\t\t0\t1\n", 0},
+             {"drive name:\t\tsr1\tsr0\ndrive speed:\t\t48\t48\nCan write CD-R:\t\t0\t0\n", 0},
+             {"drive name:\t\tsr1\tsr0\ndrive speed:\t\t24\t1\nCan write CD-R:\t\t1\t0\n", 0}, // not asked
+             {"", 0}}) {
+        SCOPED_TRACE(c.abilities);
+        std::ofstream(facts + "/info") << "CD-ROM information, Id: cdrom.c 3.20 2003/12/17\n\n" << c.abilities;
+        for (const char* key : {"CDDrive", "DriveName"})
+            LSettings::DeleteValue("CDRecorder", key);
+        LDiskBurnSettings settings;
+        EXPECT_EQ(settings.CDDrive, c.offered) << "before any was chosen";
+        settings.ChooseDrive(0);
+        WhenModal([](platform::Window& native) { Press(native, "Burn"); });
+        EXPECT_TRUE(RunBurnSettingsDialog(nullptr, settings, {.disk_type = kDiscImage}));
+        EXPECT_EQ(settings.CDDrive, c.offered);
+    }
 }

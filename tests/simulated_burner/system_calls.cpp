@@ -104,10 +104,10 @@ dev_t NumberOf(int recorder)
     return makedev(11, recorder - 1);
 }
 
-// The recorder's entry below /sys/block lies in its folder.
+// What the system tells of the recorders lies in the first one's folder.
 std::string Redirected(const char* path)
 {
-    if (Folder() && path && strncmp(path, "/sys/block", 10) == 0)
+    if (Folder() && path && (strncmp(path, "/sys/block", 10) == 0 || strcmp(path, "/proc/sys/dev/cdrom/info") == 0))
         return std::string(Folder()) + path;
     return path ? path : "";
 }

@@ -88,7 +88,8 @@ private:
         constexpr double kLeft = 18, kColumn = 130, kLine = 21;
         const bool can_be_image = m_question.disk_type != kAudioCd;
         CreateStaticTextAt(kDriveLabel, "Burn to:", {}, kLeft, 16, 104, kLine);
-        m_drives.CreateAt(*this, kDrive, kColumn, 14, kWidth - kColumn - kLeft, can_be_image, m_settings.CDDrive);
+        m_drives.CreateAt(*this, kDrive, kColumn, 14, kWidth - kColumn - kLeft, can_be_image,
+            FindDriveToWrite(m_settings.CDDrive)); // a disc may just have been read in another one
         CreateStaticTextAt(kSpeedLabel, "Speed:", {}, kLeft, 46, 104, kLine);
         CreatePullDownAt(kSpeed, kColumn, 44, 120, kLine);
         CreateStaticTextAt(kCopiesLabel, "Copies:", {}, kLeft, 76, 104, kLine);

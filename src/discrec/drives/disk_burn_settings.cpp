@@ -99,7 +99,7 @@ static LDriveChoice LoadDrive()
 {
     LDriveChoice choice;
     const bool is_chosen = LSettings::FindString(kSection, "CDDrive").has_value();
-    const int drive = LSettings::GetInt32(kSection, "CDDrive", GetFirstDrive());
+    const int drive = LSettings::GetInt32(kSection, "CDDrive", FindDriveToWrite(GetFirstDrive()));
     if (drive == kImageFileDrive)
         return choice;
     const auto name = LSettings::FindString(kSection, "DriveName");

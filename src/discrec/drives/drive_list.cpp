@@ -20,7 +20,8 @@ std::vector<LDriveInfo> ScanDrives()
 {
     std::vector<LDriveInfo> drives;
     for (platform::OpticalDrive& drive : platform::opticalDrives())
-        drives.push_back({drive.number, drive.device, drive.vendor, drive.product, drive.serial, drive.place});
+        drives.push_back(
+            {drive.number, drive.device, drive.vendor, drive.product, drive.serial, drive.place, drive.onlyReads});
     return drives;
 }
 
@@ -35,6 +36,13 @@ int GetFirstDrive()
 {
     const std::vector<LDriveInfo> drives = ScanDrives();
     return drives.empty() ? 0 : drives.front().index;
+}
+
+int FindDriveToWrite(int index)
+{
+    const std::vector<LDriveInfo> drives = ScanDrives();
+    const auto recorder = std::ranges::find(drives, false, &LDriveInfo::only_reads);
+    return DriveAt(index).only_reads && recorder != drives.end() ? recorder->index : index;
 }
 
 std::string GetDriveName(int index)

@@ -26,6 +26,7 @@ struct LDriveInfo {
     std::string product;
     std::string serial;
     std::string place;
+    bool only_reads = false;
     std::string Name() const; // "VENDOR PRODUCT"
     LDriveIdentity Identity() const { return {Name(), serial, place}; }
 };
@@ -33,6 +34,7 @@ struct LDriveInfo {
 std::vector<LDriveInfo> ScanDrives();
 
 int GetFirstDrive();                        // 0 when there is none
+int FindDriveToWrite(int index);            // another drive, if any, when this one only reads
 std::string GetDriveName(int index);        // empty when there is no such drive
 std::string GetDriveLabel(int index);       // its name, and its device where several are called so
 std::string GetDriveDevice(int index);      // "/dev/sr0", or empty

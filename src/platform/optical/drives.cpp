@@ -9,7 +9,9 @@
 #include <cstdlib>
 #include <dirent.h>
 #include <fcntl.h>
+#include <iterator>
 #include <memory>
+#include <sstream>
 #include <sys/stat.h>
 #include <sys/sysmacros.h>
 #include <unistd.h>
@@ -21,7 +23,7 @@ static constexpr int kCdMajor = 11; // the device number of every /dev/srN begin
 static std::string readFact(const std::string& path)
 {
     Descriptor file(open(path.c_str(), O_RDONLY | O_CLOEXEC));
-    char text[256];
+    char text[1024];
     ssize_t length = file ? read(file.number(), text, sizeof text) : 0;
     std::string fact(text, std::max<ssize_t>(0, length));
     fact.erase(fact.find_last_not_of(" \n") + 1);
@@ -49,6 +51,26 @@ static std::string findPlace(const std::string& facts)
     return place.substr(0, place.find("/host")) + address.substr(std::min(address.find(':'), address.size()));
 }
 
+// The system's table has a column for each drive.
+static std::vector<std::string> readRow(const std::string& table, const std::string& name)
+{
+    const size_t start = table.find("\n" + name + ":");
+    if (start == std::string::npos)
+        return {};
+    const size_t cells = start + name.size() + 2;
+    std::istringstream row(table.substr(cells, table.find('\n', cells) - cells));
+    return {std::istream_iterator<std::string>(row), {}};
+}
+
+// False where it isn't known. The system gives drives that it couldn't ask no abilities, and speed 1.
+static bool onlyReads(const std::string& table, const std::string& name)
+{
+    const std::vector<std::string> names = readRow(table, "drive name"), speeds = readRow(table, "drive speed"),
+                                   writers = readRow(table, "Can write CD-R");
+    const size_t column = std::ranges::find(names, name) - names.begin();
+    return column < std::min(speeds.size(), writers.size()) && writers[column] == "0" && speeds[column] != "1";
+}
+
 std::vector<OpticalDrive> opticalDrives()
 {
     std::vector<int> numbers;
@@ -60,11 +82,12 @@ std::vector<OpticalDrive> opticalDrives()
         }
     std::sort(numbers.begin(), numbers.end());
 
+    const std::string abilities = readFact("/proc/sys/dev/cdrom/info");
     std::vector<OpticalDrive> drives;
     for (int number : numbers) {
         std::string name = "sr" + std::to_string(number), facts = "/sys/block/" + name + "/device/";
         drives.push_back({number, "/dev/" + name, readFact(facts + "vendor"), readFact(facts + "model"),
-            readSerial(facts), findPlace(facts)});
+            readSerial(facts), findPlace(facts), onlyReads(abilities, name)});
     }
     return drives;
 }

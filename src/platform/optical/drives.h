@@ -13,6 +13,7 @@ struct OpticalDrive {
     std::string product;
     std::string serial; // empty when it tells none
     std::string place;  // where it is plugged in; empty when that isn't known
+    bool onlyReads = false;
 };
 
 // Always in the same order while none is plugged in or out.
