@@ -105,17 +105,18 @@ struct LoadedDisc {
 
 CapacityText DescribeAudioCd(const LoadedDisc& loaded, const std::vector<LAudioCDTrack>& tracks, int64_t pause)
 {
-    constexpr int64_t kUsualLength = 4440000;
-    int64_t capacity = kUsualLength;
+    const auto length_of = [](int64_t blocks) { return blocks / DiscMusic::kBlocksInSecond * 1000; };
+    const int64_t usual_length = length_of(NominalBlocks(kAudioCd));
+    int64_t capacity = usual_length;
     if (loaded.answers && !loaded.is_used && loaded.disc.free_blocks > 0)
-        capacity = int64_t(loaded.disc.free_blocks) / DiscMusic::kBlocksInSecond * 1000;
+        capacity = length_of(loaded.disc.free_blocks);
     int64_t total = tracks.empty() ? 0 : -pause; // there is none behind the last track
     constexpr int64_t kShortest = kShortestTrack * 1000 / DiscMusic::kBlocksInSecond;
     for (const LAudioCDTrack& track : tracks)
         total += std::max(track.duration, kShortest) + pause;
     return {loaded.is_used ? CapacityLine{LFormat("Available Time in %s:", loaded.drive), "--:--:--"}
                            : CapacityLine{"Disc Duration:", LFormatTimeHMSRounded(capacity)},
-        LFormatTimeHMSRounded(total), double(total) / double(capacity ? capacity : kUsualLength)};
+        LFormatTimeHMSRounded(total), double(total) / double(capacity ? capacity : usual_length)};
 }
 
 CapacityText DescribeVideoDisc(const LoadedDisc& loaded, const DiscContent& content)

@@ -1033,3 +1033,20 @@ TEST(Compilation, ADiscThatIsNotEmptyDoesNotLookSo)
     const LDiscCapacity full = {.media = MediaType::BdR, .free_blocks = 12'000'000, .error = kDiscAlreadyBurned};
     EXPECT_EQ(DescribeCapacity(CreateEmptyDisc(kVideoBluRay), full, 0, {}).free.value, "--:--:--");
 }
+
+// Most people put the disc in last. Who reads then that the songs are too long for it takes some off.
+TEST(Compilation, SongsThatFitOnTheUsualCdAreNotTooLongForAnEmptyDrive)
+{
+    const LDiscCapacity nothing = {.media = MediaType::NoDisc, .error = kNoDisc};
+    const LDiscCapacity burned = {.media = MediaType::CdR, .error = kDiscAlreadyBurned};
+    for (const LDiscCapacity& disc : {nothing, burned}) {
+        const auto is_too_long = [&disc](int64_t minutes) {
+            DiscContent content = CreateEmptyDisc(kAudioCd);
+            content.tracks.resize(1);
+            content.tracks[0].duration = minutes * 60 * 1000;
+            return DescribeCapacity(content, disc, 0, {}).ratio > 1;
+        };
+        EXPECT_FALSE(is_too_long(79));
+        EXPECT_TRUE(is_too_long(81));
+    }
+}
