@@ -361,7 +361,10 @@ Added Adding::OpenSong(LTaskProgress& progress, const FileToAdd& item, const Pro
     if (IsAudioCdFull(m_compilation.Content())) {
         constexpr int kStop = 0, kNobody = -1;
         const int answer = m_person.Ask(
-            {.text = "You have exceeded the maximum number of tracks for an audio CD (99). Please review your list.",
+            {.text = LFormat("You have exceeded the maximum number of tracks for an audio CD (99). Please review your "
+                             "list.\n\n\"%s\" and the songs after it were not added. An MP3 disc holds more: choose "
+                             "it, then add them.",
+                 LGetFileNameFromPath(item.path)),
                 .caption = "Orvelle",
                 .if_nobody = kNobody,
                 .for_script = LFormat("%s: an audio CD holds at most %d tracks.", item.path, kMostTracks),

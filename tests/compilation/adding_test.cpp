@@ -163,3 +163,19 @@ TEST(Adding, SongsOfAnMp3DiscHaveTheTitlesThatWereCorrectedWhileTheyWaited)
     EXPECT_THAT(titles, testing::ElementsAre(testing::StartsWith("Corrected"), testing::StartsWith("Wrong"),
                             testing::StartsWith("Right")));
 }
+
+// Whoever makes an MP3 disc of the list then would miss the others on it.
+TEST(Adding, WhatAnAudioCdHasNoRoomForIsNamed)
+{
+    const TemporaryFolder folder;
+    OutputOf("cd " + folder.Path() + " && ffmpeg -v error -f lavfi -i sine=d=0.1 first.wav && cp first.wav next.wav");
+    const std::vector<std::string> songs = {folder / "first.wav", folder / "next.wav"};
+    Person person;
+    Compilation compilation;
+    DiscContent disc = CreateEmptyDisc(kAudioCd);
+    disc.tracks.resize(98);
+    compilation.Replace(std::move(disc));
+    AddFiles(person, compilation, {.paths = songs});
+    EXPECT_EQ(compilation->tracks.size(), 99u);
+    EXPECT_THAT(person.missing, testing::ElementsAre(testing::HasSubstr("\"next.wav\" and the songs after it")));
+}
