@@ -1,6 +1,7 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/standard_folders.h"
 #include "platform/base/child_process.h"
+#include "support/command.h"
 #include "support/desktop.h"
 #include "support/temporary_folder.h"
 #include "windows/dialogs/during_modal.h"
@@ -11,6 +12,7 @@
 #include "windows/test_window.h"
 #include "x_server.h"
 
+#include <chrono>
 #include <fstream>
 #include <gmock/gmock.h>
 #include <sstream>
@@ -59,6 +61,22 @@ TEST(Dragging, FilesComeFromAFileManager)
     }
     EXPECT_THAT(window.paths, testing::UnorderedElementsAre(folder / "100% caf\xC3\xA9.wav", folder / "two.wav"));
     ask("wmctrl -c " + name);
+}
+
+// The file manager may cover the middle of the window, where questions about the files appear.
+TEST(Dragging, AQuestionAboutTheFilesTakesTheKeyboardFromTheFileManager)
+{
+    DropWindow window;
+    const std::string other = OutputOf("xev > /dev/null 2>&1 & echo $!");
+    ASSERT_TRUE(comesToSay("xdotool getactivewindow getwindowname || true", "Event Tester"));
+    const auto later = std::chrono::steady_clock::now() + std::chrono::milliseconds(1500);
+    EXPECT_TRUE(desktop::waitUntil([&] { return std::chrono::steady_clock::now() > later; }));
+
+    EXPECT_TRUE(desktop::dropFiles(*window.GetNativeWindow(), {50, 50}, {"/song.wav"}));
+    TestWindow question;
+    question.Open();
+    EXPECT_TRUE(hasKeyboard(*question.GetNativeWindow()));
+    OutputOf("kill " + other);
 }
 
 // Drags the only file of the archive to the window. Programs in the folder stand before the system's.

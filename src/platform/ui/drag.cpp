@@ -1,7 +1,7 @@
 #include "platform/ui/drag.h"
 
 #include "platform/graphics/picture_qt.h"
-#include "platform/ui/application.h"
+#include "platform/ui/application_qt.h"
 #include "platform/ui/drag_qt.h"
 #include "platform/ui/view_qt.h"
 #include "platform/ui/window_qt.h"
@@ -160,6 +160,7 @@ bool handleDrag(Window& window, QEvent& event)
     over.setAccepted(bool(target));
     if (event.type() == QEvent::Drop && target) {
         drag_target.reset();
+        Desktop::shared().left.reset(); // the user is here, though the other program has the keyboard
         over.setAccepted(target->dropped(drag));
     }
     return true;
