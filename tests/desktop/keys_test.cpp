@@ -65,22 +65,27 @@ TEST(LibraryWindow, TakesAKeyThatCameUpBetweenTwoWindows)
 // Who writes a letter there would answer a message with it, unread.
 TEST(LibraryWindow, LeavesTheKeyboardToAnotherProgram)
 {
-    TestWindow main, message;
-    main.Open();
-    ASSERT_TRUE(hasKeyboard(*main.GetNativeWindow()));
-    const std::string other = OutputOf("xev > /dev/null 2>&1 & echo $!");
-    const std::string active = "xdotool getactivewindow getwindowname || true"; // for a moment there may be none
-    ASSERT_TRUE(comesToSay(active, "Event Tester"));
-    const auto later = std::chrono::steady_clock::now() + std::chrono::milliseconds(1500);
-    EXPECT_TRUE(desktop::waitUntil([&] { return std::chrono::steady_clock::now() > later; }));
+    for (const bool is_minimised : {false, true}) {
+        SCOPED_TRACE(is_minimised);
+        TestWindow main, message;
+        main.Open();
+        ASSERT_TRUE(hasKeyboard(*main.GetNativeWindow()));
+        const std::string other = OutputOf("xev > /dev/null 2>&1 & echo $!");
+        const std::string active = "xdotool getactivewindow getwindowname || true"; // for a moment there may be none
+        ASSERT_TRUE(comesToSay(active, "Event Tester"));
+        if (is_minimised)
+            main.GetNativeWindow()->miniaturize();
+        const auto later = std::chrono::steady_clock::now() + std::chrono::milliseconds(1500);
+        EXPECT_TRUE(desktop::waitUntil([&] { return std::chrono::steady_clock::now() > later; }));
 
-    message.Open();
-    const std::string id = idOf(*message.GetNativeWindow());
-    EXPECT_TRUE(comesToSay("xprop -id " + id + " _NET_WM_STATE", "_NET_WM_STATE_DEMANDS_ATTENTION"));
-    EXPECT_TRUE(comesToSay(active, "Event Tester"));
-    OutputOf("xdotool windowactivate " + id);
-    EXPECT_TRUE(hasKeyboard(*message.GetNativeWindow()));
-    OutputOf("kill " + other);
+        message.Open(&main);
+        const std::string id = idOf(*message.GetNativeWindow());
+        EXPECT_TRUE(comesToSay("xprop -id " + id + " _NET_WM_STATE", "_NET_WM_STATE_DEMANDS_ATTENTION"));
+        EXPECT_TRUE(comesToSay(active, "Event Tester"));
+        OutputOf("xdotool windowactivate " + id);
+        EXPECT_TRUE(hasKeyboard(*message.GetNativeWindow()));
+        OutputOf("kill " + other);
+    }
 }
 
 TEST(LibraryWindow, ShortcutsWorkOnALayoutWithoutLatinLetters)

@@ -18,6 +18,12 @@ public:
 
     TestWindow() { platform::Application::shared(); }
 
+    void Open(LWindow* parent)
+    {
+        CreateResizableWindow(200, 100, parent->ContentView());
+        ShowModeless(parent, ShowAt::CentredOnParent, true);
+    }
+
     void Open(int32_t width = 400, int32_t height = 300)
     {
         CreateResizableWindow(width, height, nullptr);

@@ -251,8 +251,12 @@ void Window::makeKey()
 
 void Window::makeKeyAndOrderFront()
 {
-    if (isMiniaturized())
+    if (isMiniaturized()) {
+        // Brought back, it would take the keyboard from the letter that the user writes in another program.
+        if (Desktop::shared().isUserElsewhere())
+            return QApplication::alert(m_peer->widget.get());
         deminiaturize();
+    }
     orderFront();
     makeKey();
 }
