@@ -88,6 +88,25 @@ TEST(LibraryWindow, LeavesTheKeyboardToAnotherProgram)
     }
 }
 
+// Who closes a window there, in the task bar, wants to answer its question.
+TEST(LibraryWindow, AsksWithTheKeyboardWhenClosedFromAnotherProgram)
+{
+    TestWindow main, question;
+    main.Open();
+    main.accepts = false;
+    main.on["cancel"] = [&] { question.Open(&main); };
+    ASSERT_TRUE(hasKeyboard(*main.GetNativeWindow()));
+    const std::string other = OutputOf("xev > /dev/null 2>&1 & echo $!");
+    ASSERT_TRUE(comesToSay("xdotool getactivewindow getwindowname || true", "Event Tester"));
+    const auto later = std::chrono::steady_clock::now() + std::chrono::milliseconds(1500);
+    EXPECT_TRUE(desktop::waitUntil([&] { return std::chrono::steady_clock::now() > later; }));
+
+    OutputOf("wmctrl -i -c " + idOf(*main.GetNativeWindow()));
+    EXPECT_TRUE(desktop::waitUntil([&] { return question.IsAlive(); }));
+    EXPECT_TRUE(hasKeyboard(*question.GetNativeWindow()));
+    OutputOf("kill " + other);
+}
+
 TEST(LibraryWindow, ShortcutsWorkOnALayoutWithoutLatinLetters)
 {
     class Keys : public LKeyHandler {
