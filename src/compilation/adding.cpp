@@ -542,6 +542,8 @@ LFileSystemNode* Adding::AddDataItem(const FileToAdd& item, LFileSystemNode& fol
 static void NoteUnplayed(Compilation& compilation, const std::vector<FileToAdd>& items)
 {
     for (const FileToAdd& item : items) {
+        if (IsHidden(LGetFileNameFromPath(item.path), compilation->Family()))
+            continue; // as the trash of a memory stick
         if (!item.is_folder && FindReasonNotToRead(item).empty())
             compilation.NoteUnplayed({item.path});
         NoteUnplayed(compilation, item.content);

@@ -518,6 +518,7 @@ TEST(Compilation, ADataDiscMissesThePhotosThatLieBesideSongs)
 {
     const TemporaryFolder folder;
     const std::string photo = MakeFile(folder, "holiday/photos/a.jpg");
+    MakeFile(folder, "holiday/.Trash-1000/files/old.jpg");
     OutputOf("ffmpeg -nostdin -v error -f lavfi -i sine=d=1 " + (folder / "holiday/song.wav"));
     Person person(0);
     for (const DiskType disk_type : {kAudioCd, kVideoDvd}) {
@@ -531,7 +532,7 @@ TEST(Compilation, ADataDiscMissesThePhotosThatLieBesideSongs)
         ASSERT_EQ(OpenProject(person, compilation, folder / "trip.ovp"), LTaskResult::Done);
         ASSERT_EQ(ChangeDiscType(person, compilation, kDataCd), LTaskResult::Done);
         EXPECT_FALSE(AcceptsFoldersAsListed(declines, compilation));
-        EXPECT_THAT(declines.read, HasSubstr(photo));
+        EXPECT_THAT(declines.read, AllOf(HasSubstr(photo), Not(HasSubstr("old.jpg"))));
         ASSERT_TRUE(SaveProject(person, compilation, folder / "trip.ovp"));
         ASSERT_EQ(OpenProject(person, compilation, folder / "trip.ovp"), LTaskResult::Done);
         EXPECT_FALSE(AcceptsFoldersAsListed(declines, compilation));
