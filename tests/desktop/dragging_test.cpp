@@ -67,10 +67,10 @@ TEST(Dragging, FilesComeFromAFileManager)
 TEST(Dragging, AQuestionAboutTheFilesTakesTheKeyboardFromTheFileManager)
 {
     DropWindow window;
+    ASSERT_TRUE(hasKeyboard(*window.GetNativeWindow()));
     const std::string other = OutputOf("xev > /dev/null 2>&1 & echo $!");
     ASSERT_TRUE(comesToSay("xdotool getactivewindow getwindowname || true", "Event Tester"));
-    const auto later = std::chrono::steady_clock::now() + std::chrono::milliseconds(1500);
-    EXPECT_TRUE(desktop::waitUntil([&] { return std::chrono::steady_clock::now() > later; }));
+    EXPECT_TRUE(desktop::waitUntil([&] { return !window.GetNativeWindow()->isKey(); }));
 
     EXPECT_TRUE(desktop::dropFiles(*window.GetNativeWindow(), {50, 50}, {"/song.wav"}));
     TestWindow question;

@@ -8,7 +8,6 @@
 #include "windows/test_window.h"
 #include "x_server.h"
 
-#include <chrono>
 #include <gtest/gtest.h>
 
 namespace {
@@ -75,8 +74,7 @@ TEST(LibraryWindow, LeavesTheKeyboardToAnotherProgram)
         ASSERT_TRUE(comesToSay(active, "Event Tester"));
         if (is_minimised)
             main.GetNativeWindow()->miniaturize();
-        const auto later = std::chrono::steady_clock::now() + std::chrono::milliseconds(1500);
-        EXPECT_TRUE(desktop::waitUntil([&] { return std::chrono::steady_clock::now() > later; }));
+        EXPECT_TRUE(desktop::waitUntil([&] { return !main.GetNativeWindow()->isKey(); }));
 
         message.Open(&main);
         const std::string id = idOf(*message.GetNativeWindow());
@@ -98,8 +96,7 @@ TEST(LibraryWindow, AsksWithTheKeyboardWhenClosedFromAnotherProgram)
     ASSERT_TRUE(hasKeyboard(*main.GetNativeWindow()));
     const std::string other = OutputOf("xev > /dev/null 2>&1 & echo $!");
     ASSERT_TRUE(comesToSay("xdotool getactivewindow getwindowname || true", "Event Tester"));
-    const auto later = std::chrono::steady_clock::now() + std::chrono::milliseconds(1500);
-    EXPECT_TRUE(desktop::waitUntil([&] { return std::chrono::steady_clock::now() > later; }));
+    EXPECT_TRUE(desktop::waitUntil([&] { return !main.GetNativeWindow()->isKey(); }));
 
     OutputOf("wmctrl -i -c " + idOf(*main.GetNativeWindow()));
     EXPECT_TRUE(desktop::waitUntil([&] { return question.IsAlive(); }));

@@ -126,18 +126,17 @@ void Desktop::setActive(bool active)
 {
     if (active == std::exchange(isActive, active))
         return;
-    if (!active) {
-        left = std::chrono::steady_clock::now();
+    hasUserLeft = !active;
+    if (!active)
         setKey(nullptr);
-    }
     tellObservers(
         active ? &ApplicationObserver::applicationDidBecomeActive : &ApplicationObserver::applicationDidResignActive);
 }
 
-// In another program, for longer than it takes to get from one of our windows to the next.
+// Between two of our windows nobody has the keyboard, on a busy computer for a while.
 bool Desktop::isUserElsewhere() const
 {
-    return !isActive && left && std::chrono::steady_clock::now() - *left > std::chrono::seconds(1);
+    return hasUserLeft && hasOtherProgramKeyboard();
 }
 
 void Desktop::scaleChanged()
@@ -228,6 +227,7 @@ bool Application::isActive() const
 
 void Application::activate()
 {
+    Desktop::shared().hasUserLeft = false;
     Window* const window = keyWindow();
     if (window && window->peer().isOnDesktop)
         takeKeyboard(widgetOf(*window));

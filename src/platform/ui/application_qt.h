@@ -5,8 +5,6 @@
 #include "platform/ui/application.h"
 
 #include <QApplication>
-#include <chrono>
-#include <optional>
 #include <vector>
 
 namespace platform {
@@ -24,7 +22,7 @@ struct Desktop {
     std::function<bool()> maySessionEnd;
     bool isActive = false;
     Token leaving;
-    std::optional<std::chrono::steady_clock::time_point> left; // when another program got the keyboard
+    bool hasUserLeft = false; // for another program
     bool isTerminating = false;
     int exitCode = 0;
 

@@ -160,7 +160,7 @@ bool handleDrag(Window& window, QEvent& event)
     over.setAccepted(bool(target));
     if (event.type() == QEvent::Drop && target) {
         drag_target.reset();
-        Desktop::shared().left.reset(); // the user is here, though the other program has the keyboard
+        Desktop::shared().hasUserLeft = false; // the user is here, though the other program has the keyboard
         over.setAccepted(target->dropped(drag));
     }
     return true;

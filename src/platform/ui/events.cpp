@@ -221,8 +221,8 @@ bool Dispatcher::handle(Window& window, QEvent& event)
     const bool in_popup = QApplication::activePopupWidget();
     switch (event.type()) {
     case QEvent::Close:
-        Desktop::shared().left.reset(); // the user is here, though he may have closed it in the task bar
-        event.ignore();                 // the window closes itself, if at all
+        Desktop::shared().hasUserLeft = false; // he closes it, perhaps in the task bar
+        event.ignore();                        // the window closes itself, if at all
         window.performClose();
         return true;
     case QEvent::MouseButtonPress:

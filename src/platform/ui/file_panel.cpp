@@ -199,7 +199,7 @@ std::vector<std::string> FilePanel::run(Window* parent)
     // Once it is open: Qt selects the whole name then.
     QTimer::singleShot(0, dialog, [this, &dialog] { keepExtension(*dialog, name); });
     const bool is_confirmed = dialog->exec() == QDialog::Accepted;
-    Desktop::shared().left.reset(); // GNOME's panel counted as another program
+    Desktop::shared().hasUserLeft = false; // GNOME's panel counted as another program
     if (!dialog)
         return {};
     if (!types.empty())

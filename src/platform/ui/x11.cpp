@@ -168,6 +168,18 @@ void takeKeyboard(QWidget& window)
         tellWindowManager(x, window, "_NET_ACTIVE_WINDOW", kByTheUser, XCB_CURRENT_TIME);
 }
 
+bool hasOtherProgramKeyboard()
+{
+    xcb_connection_t* const x = x11Connection();
+    if (!x)
+        return false;
+    const xcb_setup_t* const own = xcb_get_setup(x);
+    const xcb_window_t root = xcb_setup_roots_iterator(own).data->root;
+    const std::vector<uint32_t> active = numbers(x, root, "_NET_ACTIVE_WINDOW", XCB_ATOM_WINDOW);
+    return !active.empty() && active[0] != XCB_WINDOW_NONE &&
+           (active[0] & ~own->resource_id_mask) != own->resource_id_base;
+}
+
 bool canShowThroughWindows()
 {
     xcb_connection_t* const x = x11Connection();

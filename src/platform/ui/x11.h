@@ -37,6 +37,9 @@ bool hasFullScreen(QWidget& window);
 // Gives a window the keyboard although the user was busy elsewhere, which window managers refuse otherwise.
 void takeKeyboard(QWidget& window);
 
+// Whether it is in a window of another program.
+bool hasOtherProgramKeyboard();
+
 // Whether transparent parts of a window show what lies behind it.
 bool canShowThroughWindows();
 
