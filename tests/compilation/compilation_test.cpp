@@ -601,6 +601,8 @@ TEST(Compilation, ADataDiscMissesTheSongsThatAMusicDiscDidNotGet)
         compilation.Replace(CreateEmptyDisc(disk_type));
         AddFiles(person, compilation, {.paths = {first, damaged, last}});
         ASSERT_EQ(compilation->tracks.size(), answer == kContinue ? 2u : 1u);
+        if (answer == kContinue)
+            compilation.RemoveRow(0); // nobody misses what was taken off the list
         Person agrees(0), declines(1);
         ASSERT_EQ(ChangeDiscType(agrees, compilation, kDataCd), LTaskResult::Done);
         EXPECT_FALSE(AcceptsFoldersAsListed(declines, compilation));
