@@ -93,6 +93,26 @@ TEST(FolderOfAShare, IsNotBurnedWithoutAFileOfIt)
         });
 }
 
+// A cloud without a network still tells the names and sizes of its files.
+TEST(FolderOfAShare, CostsNoDiscWhileItsFilesAreAway)
+{
+    for (const int failures : {2, 1000}) {
+        SCOPED_TRACE(failures);
+        const SharedFile photo{.content = "p", .failures = failures};
+        OnShare({{"a.jpg", photo}, {"b.jpg", photo}}, [&](const std::string& share) {
+            SimulatedBurner burner;
+            burner.Insert("type dvd-r");
+            const Outcome run = Orvelle("-hide -exit -type datadvd -burn -drive /dev/sr0 -file " + share,
+                "SIMULATED_BURNER=" + burner.Folder() + " LD_PRELOAD=" SIMULATED_BURNER_LIBRARY);
+            const bool comes_back = failures == 2;
+            EXPECT_EQ(run.status, comes_back ? 0 : 1) << run.output;
+            EXPECT_EQ(burner.DiscText() == "type dvd-r", !comes_back);
+            for (const char* name : {"a.jpg", "b.jpg"})
+                EXPECT_EQ(run.output.find(name) == run.output.npos, comes_back);
+        });
+    }
+}
+
 constexpr const char* kInOneGo = "it can only be read from its beginning to its end";
 constexpr const char* kAway = "Input/output error";
 constexpr const char* kHidden = "it tells its size only when it is read. Copy it to the hard drive first";

@@ -156,7 +156,8 @@ void WaitForFolderOf(int descriptor)
     WaitBeside(descriptor, true, ".hangs");
 }
 
-// A file that can be opened, but not read yet, has a file "NAME.stalls" beside it.
+// A file that can be opened, but not read yet, has a file "NAME.stalls" beside it. Its first byte is there, for those who
+// only try whether it can be read.
 void WaitForContentOf(int descriptor)
 {
     WaitBeside(descriptor, false, ".stalls");
@@ -283,7 +284,8 @@ int close(int descriptor)
 ssize_t read(int descriptor, void* bytes, size_t count)
 {
     static constinit Real<ssize_t (*)(int, void*, size_t)> real("read");
-    WaitForContentOf(descriptor);
+    if (count > 1)
+        WaitForContentOf(descriptor);
     return real(descriptor, bytes, count);
 }
 

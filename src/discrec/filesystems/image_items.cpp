@@ -3,6 +3,7 @@
 #include "discrec/filesystems/dvd_video_folder.h"
 #include "discrec/filesystems/source_file.h"
 #include "foundation/files/file_state.h"
+#include "foundation/files/paths.h"
 #include "foundation/texts/format.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/detached_thread.h"
@@ -15,6 +16,20 @@
 #include <span>
 #include <sys/stat.h>
 #include <unistd.h>
+
+// 0 when there is none.
+static int FindReadError(const std::string& path, int attempts)
+{
+    for (;; sleep(1)) {
+        struct stat status;
+        char byte;
+        const platform::Descriptor file = OpenSourceFile(path, status);
+        if (file && read(file.number(), &byte, 1) >= 0)
+            return 0;
+        if (--attempts == 0)
+            return errno;
+    }
+}
 
 // Asks the system how large files are now and whether they can be read. A slow network answers several threads in the
 // time of one; one that doesn't answer at all holds up nobody who gives up, because each thread has items of its own.
@@ -53,6 +68,8 @@ private:
             reason = kHidesSize;
         else if (uint64_t(status.st_size) != item.size && status.st_mtime != item.time && LIsOlderThanProgram(path))
             reason = kAnotherFile;
+        else if (const int error = status.st_size > 0 ? FindFaultOfFolder(path) : 0)
+            reason = strerror(error);
         if (reason) {
             m_notes.push_back(LFormat("\"%s\" cannot be read: %s.", path, reason));
             return;
@@ -63,8 +80,23 @@ private:
         item.inode = status.st_ino;
     }
 
+    // Clouds and shares know names and sizes also when they can't be reached, and the disc would hold nothing else. One
+    // file that can be read speaks for those after it.
+    int FindFaultOfFolder(const std::string& path)
+    {
+        std::string folder = LGetFolderFromPath(path);
+        if (folder == m_folder_that_answers)
+            return 0;
+        constexpr int kAttempts = 3; // a share may have to wake up
+        const int error = FindReadError(path, m_notes.empty() ? kAttempts : 1);
+        if (error == 0)
+            m_folder_that_answers = std::move(folder);
+        return error;
+    }
+
     std::vector<ImageItem> m_items;
     DiscImageNotes m_notes;
+    std::string m_folder_that_answers;
 };
 
 static std::vector<ImageItem> ListLevels(const LFileSystemNode& root, const std::set<const LFileSystemNode*>& left_out)
