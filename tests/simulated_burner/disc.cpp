@@ -76,6 +76,8 @@ bool Disc::Load(const std::string& folder)
             words >> scratch;
             if (!(words >> scratch_length))
                 scratch_length = 1;
+        } else if (key == "packets") {
+            words >> packets;
         } else if (key == "speed") {
             words >> speed;
         } else if (key == "shift") {
@@ -128,6 +130,8 @@ void Disc::Save() const
         file << "sleeps-at " << sleeps_at << "\n";
     if (scratch >= 0)
         file << "scratch " << scratch << " " << scratch_length << "\n";
+    if (packets)
+        file << "packets " << packets << "\n";
     if (speed)
         file << "speed " << speed << "\n";
     if (shift)
@@ -138,6 +142,15 @@ void Disc::Save() const
          << (hides_lead_in ? "hides-lead-in\n" : "") << (hides_start ? "hides-start\n" : "");
     file.close();
     rename((m_folder + "/disc.txt.new").c_str(), (m_folder + "/disc.txt").c_str());
+}
+
+bool Disc::HasSeamIn(const Track& track, int32_t block, int32_t count) const
+{
+    constexpr int32_t kSeam = 7;
+    for (int32_t at = block - track.start; packets > 0 && at < block - track.start + count; at++)
+        if (at % (packets + kSeam) >= packets)
+            return true;
+    return false;
 }
 
 // Between two sessions lie a lead-out, a lead-in and a pregap.

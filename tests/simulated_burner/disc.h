@@ -56,6 +56,7 @@ public:
     int32_t sleeps_at = -1;   // the computer sleeps before this block is written, and those right before it are lost
     int32_t scratch = -1;     // this block and those behind it cannot be read
     int32_t scratch_length = 1;
+    int32_t packets = 0; // blocks of data that were written at a time, with a seam behind them that no drive reads
     int speed = 0; // blocks a second; 0: as fast as they come
     int shift = 0; // frames of sound that come back late, or early when negative, as from real drives
 
@@ -65,6 +66,7 @@ public:
     bool IsBlank() const { return tracks.empty() && !is_complete; }
     int SessionCount() const { return tracks.empty() ? 0 : tracks.back().session; }
     int32_t NextWritable() const;
+    bool HasSeamIn(const Track& track, int32_t block, int32_t count) const;
 
     bool Write(int32_t block, const void* data, int32_t count, bool is_audio);
     void Read(int32_t block, void* data, int32_t count, bool is_audio) const; // zeros where nothing was written

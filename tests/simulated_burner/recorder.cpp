@@ -603,7 +603,8 @@ Sense Recorder::ReadBlocks(int32_t block, int32_t count, bool is_audio, uint8_t*
             in_tracks += std::max(0, std::min(block + count, end) - std::max(block, start));
             if (block >= end || block + count <= start)
                 continue;
-            if (track.is_audio != is_audio || track.is_video || block + count > end - (track.ends_unreadable ? 2 : 0))
+            if (track.is_audio != is_audio || track.is_video || block + count > end - (track.ends_unreadable ? 2 : 0) ||
+                m_disc.HasSeamIn(track, block, count))
                 return kWrongMode;
         }
         if (in_tracks < count) // between two sessions

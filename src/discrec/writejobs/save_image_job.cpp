@@ -41,6 +41,7 @@ LTaskResult ExamineDisc(LTaskProgress& progress, DiscToFileJob& job, DiscTrackIn
 }
 
 constexpr int kClosingBlocks = 2; // of a CD track that was written on its own: no drive can read them
+constexpr int kSeamBlocks = 7;    // nor those between what was added to a CD that was used like a memory stick
 
 // Reads a second time block by block where a part cannot be read. Behind the data an image may end early. Between the
 // sessions of a CD there is nothing to read, and the image holds zeros. The image's folder may stop answering, and then
@@ -107,22 +108,29 @@ private:
 
     bool Read(int64_t first, std::vector<uint8_t>& part)
     {
-        if (FindTrack(first) && readDataBlocks(m_drive, first, part))
+        if (FindTrack(first) && readDataBlocks(m_drive, first, part)) {
+            m_seam = 0;
             return true;
+        }
         for (size_t at = 0; at < part.size(); at += platform::kDataBlock) {
             const int64_t block = first + int64_t(at / platform::kDataBlock);
             const platform::DiscTrack* const track = FindTrack(block);
-            if (track && readDataBlocks(m_drive, block, {&part[at], platform::kDataBlock}))
+            if (track && readDataBlocks(m_drive, block, {&part[at], platform::kDataBlock})) {
+                m_seam = 0;
                 continue;
+            }
             // How far the files reach isn't known of every disc, such as old ones of a Mac.
+            const bool is_of_another_kind = m_drive.sense().isOfAnotherKind();
             const bool is_closing =
-                track && block >= track->start + track->length - kClosingBlocks && m_drive.sense().isOfAnotherKind();
-            if (track && block < m_data_end && !is_closing) {
-                const bool is_film = m_drive.sense().isOfAnotherKind(); // of a Video CD
+                track && block >= track->start + track->length - kClosingBlocks && is_of_another_kind;
+            const bool is_missed = track && block < m_data_end && !is_closing;
+            const bool is_seam = is_missed && is_of_another_kind && ++m_seam <= kSeamBlocks;
+            if (is_missed && !is_seam) {
+                const bool is_film = is_of_another_kind; // of a Video CD
                 result = is_film ? BurnErrorCode(kMixedDisc) : ReasonNotRead(m_drive, LFormat("block %d", block));
                 return false;
             }
-            if (block < m_tracks.back().start) {
+            if (is_seam || block < m_tracks.back().start) {
                 std::fill_n(part.begin() + at, platform::kDataBlock, 0);
                 continue;
             }
@@ -138,6 +146,7 @@ private:
     const int64_t m_last_session;
     const int64_t m_data_end;
     int64_t m_block_count;
+    int m_seam = 0; // blocks of it so far
 };
 
 } // namespace

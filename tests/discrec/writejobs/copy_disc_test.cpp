@@ -168,6 +168,8 @@ const std::vector<Source> kSources = {
         "track 1 0 1100 data\n", {{0, 1100}}},
     {"data written alone", "type cd-r\ntrack 1 0 502 data-alone\ncomplete", "type cd-rw", "track 1 0 500 data\n",
         {{0, 500}}},
+    {"data written in packets", "type cd-r\ntrack 1 0 500 data\npackets 200\ncomplete", "type cd-rw",
+        "track 1 0 500 data\n", {{0, 200}, {0, 7, true}, {207, 200}, {0, 7, true}, {414, 86}}},
     {"a DVD", "type dvd-rom\ntrack 1 0 512 data\ncomplete", "type dvd-rw", "track 1 0 512 data\n", {{0, 512}}},
     {"a rewritable DVD", "type dvd+rw\ncapacity 512\nformatted", "type dvd+r", "track 1 0 512 data\n", {{0, 512}}},
     {"a Blu-ray disc", "type bd-rom\ntrack 1 0 512 data\ncomplete", "type bd-re\ncapacity 2000", "formatted",
