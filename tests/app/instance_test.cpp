@@ -2,6 +2,7 @@
 
 #include "foundation/programs/argument_record.h"
 #include "foundation/programs/pipe_listener.h"
+#include "platform/ui/application.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/desktop.h"
 #include "support/temporary_folder.h"
@@ -36,9 +37,15 @@ Arguments HandOver(const Arguments& arguments, const std::string& folder)
     return arrived;
 }
 
+// Threads read the environment for each connection, and Qt's start changes it: the program starts Qt first, too.
+class Instance : public testing::Test {
+protected:
+    Instance() { platform::Application::shared(); }
+};
+
 } // namespace
 
-TEST(Instance, GetsAbsolutePathsAndOtherTextsAsTheyAre)
+TEST_F(Instance, GetsAbsolutePathsAndOtherTextsAsTheyAre)
 {
     const SimulatedBurner burner;
     const TemporaryFolder folder;
@@ -69,7 +76,7 @@ TEST(Instance, GetsAbsolutePathsAndOtherTextsAsTheyAre)
     }
 }
 
-TEST(Instance, GetsEverythingHoweverLong)
+TEST_F(Instance, GetsEverythingHoweverLong)
 {
     Arguments arguments = {"orvelle", "-type", "datadvd"};
     for (int i = 0; i < 300; i++)
@@ -80,7 +87,7 @@ TEST(Instance, GetsEverythingHoweverLong)
         EXPECT_THAT(file.path().filename(), testing::Not(testing::HasSubstr("arguments")));
 }
 
-TEST(Instance, WhoeverWasToldThatItDoesNotAnswerFindsNothingDoneLater)
+TEST_F(Instance, WhoeverWasToldThatItDoesNotAnswerFindsNothingDoneLater)
 {
     Arguments arrived;
     const auto take = [&arrived](Arguments line, const LInstance::Sender&) { arrived = std::move(line); };
@@ -93,7 +100,7 @@ TEST(Instance, WhoeverWasToldThatItDoesNotAnswerFindsNothingDoneLater)
     EXPECT_THAT(arrived, testing::IsEmpty());
 }
 
-TEST(Instance, TakesWhatOtherProgramsSendWithoutWaiting)
+TEST_F(Instance, TakesWhatOtherProgramsSendWithoutWaiting)
 {
     Arguments arrived;
     const auto take = [&arrived](Arguments line, const LInstance::Sender&) { arrived = std::move(line); };
@@ -110,7 +117,7 @@ TEST(Instance, TakesWhatOtherProgramsSendWithoutWaiting)
     EXPECT_THAT(arrived, testing::ElementsAre("editor", "/song.wav"));
 }
 
-TEST(Instance, KnowsWhenAScriptWasEndedBeforeItsAnswer)
+TEST_F(Instance, KnowsWhenAScriptWasEndedBeforeItsAnswer)
 {
     std::optional<LInstance::Sender> script;
     const auto take = [&script](const Arguments&, LInstance::Sender sender) { script = std::move(sender); };
@@ -129,7 +136,7 @@ TEST(Instance, KnowsWhenAScriptWasEndedBeforeItsAnswer)
     EXPECT_FALSE(script->is_there());
 }
 
-TEST(Instance, GivesAnOlderVersionThatConfirmsNothingItsFilesOnce)
+TEST_F(Instance, GivesAnOlderVersionThatConfirmsNothingItsFilesOnce)
 {
     struct Older : LPipeListener {
         ~Older() override { Close(); }
@@ -152,7 +159,7 @@ TEST(Instance, GivesAnOlderVersionThatConfirmsNothingItsFilesOnce)
     EXPECT_EQ(older.taken, 2);
 }
 
-TEST(Instance, TakesThePlaceOfOneThatIsAboutToEnd)
+TEST_F(Instance, TakesThePlaceOfOneThatIsAboutToEnd)
 {
     struct Crashed : LPipeListener {
         ~Crashed() override { Close(); }
