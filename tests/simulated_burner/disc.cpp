@@ -78,6 +78,8 @@ bool Disc::Load(const std::string& folder)
                 scratch_length = 1;
         } else if (key == "packets") {
             words >> packets;
+            if (!(words >> seam))
+                seam = 7;
         } else if (key == "speed") {
             words >> speed;
         } else if (key == "shift") {
@@ -131,7 +133,7 @@ void Disc::Save() const
     if (scratch >= 0)
         file << "scratch " << scratch << " " << scratch_length << "\n";
     if (packets)
-        file << "packets " << packets << "\n";
+        file << "packets " << packets << " " << seam << "\n";
     if (speed)
         file << "speed " << speed << "\n";
     if (shift)
@@ -146,9 +148,8 @@ void Disc::Save() const
 
 bool Disc::HasSeamIn(const Track& track, int32_t block, int32_t count) const
 {
-    constexpr int32_t kSeam = 7;
     for (int32_t at = block - track.start; packets > 0 && at < block - track.start + count; at++)
-        if (at % (packets + kSeam) >= packets)
+        if (at % (packets + seam) >= packets)
             return true;
     return false;
 }

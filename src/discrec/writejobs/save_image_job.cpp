@@ -15,6 +15,7 @@
 #include <cstring>
 #include <memory>
 #include <unistd.h>
+#include <utility>
 #include <vector>
 
 namespace {
@@ -108,15 +109,14 @@ private:
 
     bool Read(int64_t first, std::vector<uint8_t>& part)
     {
-        if (FindTrack(first) && readDataBlocks(m_drive, first, part)) {
-            m_seam = 0;
-            return true;
-        }
+        if (FindTrack(first) && readDataBlocks(m_drive, first, part))
+            return EndSeam();
         for (size_t at = 0; at < part.size(); at += platform::kDataBlock) {
             const int64_t block = first + int64_t(at / platform::kDataBlock);
             const platform::DiscTrack* const track = FindTrack(block);
             if (track && readDataBlocks(m_drive, block, {&part[at], platform::kDataBlock})) {
-                m_seam = 0;
+                if (!EndSeam())
+                    return false;
                 continue;
             }
             // How far the files reach isn't known of every disc, such as old ones of a Mac.
@@ -138,6 +138,16 @@ private:
             m_block_count = block;
         }
         return true;
+    }
+
+    // Games have sound between their data, in fewer blocks at a time.
+    bool EndSeam()
+    {
+        const int seam = std::exchange(m_seam, 0);
+        if (seam == 0 || seam == kSeamBlocks)
+            return true;
+        result = kMixedDisc;
+        return false;
     }
 
     const std::string m_path;

@@ -178,6 +178,8 @@ const std::vector<Source> kSources = {
     {"a protected DVD", "type dvd-rom\ntrack 1 0 512 data\nprotected\ncomplete", "type dvd-r", "", {}, "copyrighted"},
     {"a Video CD", "type cd-rom\ntrack 1 0 500 data\ntrack 1 650 500 video\ncomplete", "type cd-r", "", {},
         "films of a Video CD"},
+    {"a game with sound between its data", "type cd-rom\ntrack 1 0 500 data\npackets 7 1\ncomplete", "type cd-r", "",
+        {}, "films of a Video CD"},
     {"a disc that was never closed", "type dvd-r\ntrack 1 0 512 data\nunclosed", "type dvd-r", "", {},
         "was never closed"},
     {"a second session that was never closed", "type cd-r\ntrack 1 0 500 data\ntrack 2 11900 400 data\nunclosed",
