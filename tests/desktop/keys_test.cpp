@@ -104,6 +104,28 @@ TEST(LibraryWindow, AsksWithTheKeyboardWhenClosedFromAnotherProgram)
     OutputOf("kill " + other);
 }
 
+// Nothing closes it in the task bar while a disc is burned, and the letter goes on.
+TEST(LibraryWindow, LeavesTheKeyboardToAnotherProgramWhenItCannotBeClosed)
+{
+    TestWindow main, task, message;
+    main.Open();
+    task.Open(&main);
+    const auto session = platform::Application::shared().beginModal(*task.GetNativeWindow());
+    ASSERT_TRUE(hasKeyboard(*task.GetNativeWindow()));
+    const std::string other = OutputOf("xev > /dev/null 2>&1 & echo $!");
+    const std::string active = "xdotool getactivewindow getwindowname || true";
+    ASSERT_TRUE(comesToSay(active, "Event Tester"));
+    EXPECT_TRUE(desktop::waitUntil([&] { return !task.GetNativeWindow()->isKey(); }));
+
+    desktop::requestClose(*main.GetNativeWindow());
+    platform::Application::shared().endModal(session);
+    message.Open(&main);
+    const std::string id = idOf(*message.GetNativeWindow());
+    EXPECT_TRUE(comesToSay("xprop -id " + id + " _NET_WM_STATE", "_NET_WM_STATE_DEMANDS_ATTENTION"));
+    EXPECT_TRUE(comesToSay(active, "Event Tester"));
+    OutputOf("kill " + other);
+}
+
 TEST(LibraryWindow, ShortcutsWorkOnALayoutWithoutLatinLetters)
 {
     class Keys : public LKeyHandler {

@@ -221,8 +221,9 @@ bool Dispatcher::handle(Window& window, QEvent& event)
     const bool in_popup = QApplication::activePopupWidget();
     switch (event.type()) {
     case QEvent::Close:
-        Desktop::shared().hasUserLeft = false; // he closes it, perhaps in the task bar
-        event.ignore();                        // the window closes itself, if at all
+        if (Application::shared().takesInput(window))
+            Desktop::shared().hasUserLeft = false; // he closes it, perhaps in the task bar
+        event.ignore();                            // the window closes itself, if at all
         window.performClose();
         return true;
     case QEvent::MouseButtonPress:
