@@ -120,6 +120,28 @@ TEST_F(FilePanels, ChooseSeveral)
         paths, UnorderedElementsAre(files / "one.iso", files / "two.txt", files / "three.iso", files / "folder"));
 }
 
+TEST_F(FilePanels, MoveNoFileThatTheMouseIsDraggedFrom)
+{
+    std::string mouse = "xdotool mousemove --window $(xdotool getactivewindow) 300 107 sleep 0.2 mousedown 1";
+    for (int step = 0; step < 9; step++)
+        mouse += " sleep 0.1 mousemove_relative -- 1 -4"; // from a file to the folder above it
+    LStringListTemplate<char> paths;
+    In("Mixed", "", "shift+Tab; (" + mouse + " sleep 0.2 mouseup 1 sleep 0.3 key Escape) >/dev/null 2>&1 &");
+    EXPECT_FALSE(LBrowseForFilesOrFolders(window.ContentView(), paths, "Mixed", folder));
+    EXPECT_TRUE(std::filesystem::is_empty(files / "folder"));
+}
+
+TEST_F(FilePanels, DeleteNothing)
+{
+    const std::string keys = "shift+Tab Home space; (xdotool key --delay 300 Delete alt+y Escape) >/dev/null 2>&1 &";
+    LStringListTemplate<char> paths;
+    In("Pick", "", keys);
+    EXPECT_FALSE(LBrowseForFiles(window.ContentView(), paths, "Pick", folder));
+    In("Where", "", keys);
+    EXPECT_FALSE(LBrowseForFolder(window.ContentView(), path, "Where", {}, folder));
+    EXPECT_TRUE(std::filesystem::exists(files / "folder"));
+}
+
 TEST_F(FilePanels, ChooseAFolder)
 {
     In("Where", "folder", "Return");

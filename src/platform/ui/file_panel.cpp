@@ -5,6 +5,7 @@
 #include "platform/ui/window_qt.h"
 
 #include <QAbstractItemView>
+#include <QAction>
 #include <QApplication>
 #include <QDialogButtonBox>
 #include <QFileDialog>
@@ -16,6 +17,7 @@
 #include <QPushButton>
 #include <QScreen>
 #include <QSettings>
+#include <QShortcut>
 #include <QTimer>
 #include <QTreeView>
 #include <algorithm>
@@ -98,6 +100,13 @@ void furnish(QFileDialog& dialog)
     dialog.resize(QSize(120 * letter, 70 * letter).boundedTo(dialog.screen()->availableSize() * 0.9));
     rows->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     rows->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    // Who drags the mouse over files to choose them would move them into the folder where it is released.
+    for (const char* view : {"listView", "treeView"})
+        dialog.findChild<QAbstractItemView*>(view)->setDragEnabled(false);
+    // "Delete" there deletes for good, also whole folders.
+    dialog.findChild<QAction*>("qt_delete_action")->setVisible(false);
+    for (QShortcut* shortcut : dialog.findChildren<QShortcut*>())
+        shortcut->setEnabled(shortcut->key() != QKeySequence(Qt::Key_Delete));
 
     QList<QUrl> places = dialog.sidebarUrls();
     if (places.size() <= 2) { // the computer and the home folder
