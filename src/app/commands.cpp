@@ -10,6 +10,7 @@
 #include "app/volume_label_dialog.h"
 #include "audioformats/mp3_encoder_settings.h"
 #include "compilation/adding.h"
+#include "compilation/mp3_disc.h"
 #include "discrec/burnui/cd_text_dialog.h"
 #include "discrec/burnui/select_burner_dialog.h"
 #include "discrec/drives/drive_list.h"
@@ -165,7 +166,14 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
     case kMp3SettingsCommand: {
         MP3EncoderSettings settings;
         settings.Load();
-        LRunMP3EncoderOptionsDialog(settings, ContentView());
+        if (!LRunMP3EncoderOptionsDialog(settings, ContentView()))
+            break;
+        // Whoever lacks room on the disc sees what it has brought, or why it brings nothing.
+        const BurnErrorCode result = BringMp3FilesToLevel(m_at_work, m_compilation);
+        if (result != kNoErrors && result != kCanceled)
+            m_person->Ask({.text = "Not all songs could be converted.\n\n" + result.message,
+                .caption = "Conversion error",
+                .kind = LQuestion::Kind::Error});
         break;
     }
     case kVideoSettingsCommand:

@@ -123,6 +123,7 @@ void MainDialog::SetNormalizeLevel(int percent)
     percent = KnownNormalizeLevel(percent);
     LSettings::SetInt("Settings", "NormalizeLevel", percent);
     ShowNormalizeLevel();
+    UpdateCapacityText();
 }
 
 void MainDialog::ShowNormalizeLevel()

@@ -3,6 +3,7 @@
 #include "compilation/capacity.h"
 #include "compilation/disc_sources.h"
 #include "compilation/disc_types.h"
+#include "compilation/file_to_add.h"
 #include "compilation/late_files.h"
 #include "compilation/mp3_disc.h"
 #include "compilation/music_burning.h"
@@ -127,10 +128,28 @@ bool AcceptsDiscThatStartsNothing(LPerson& person, const Compilation& compilatio
                .kind = LQuestion::Kind::Warning}) == kBurn;
 }
 
-bool IsTooLarge(const Compilation& compilation, const BurnOrder& order)
+// Whoever has too much for a disc may delete files on the hard drive, or make them smaller there.
+int64_t FindFreedSize(LPerson& person, const LFileSystemNode& root)
+{
+    const std::vector<LFileSystemNode*> listed = FilesBelow(root);
+    std::vector<std::string> paths;
+    for (const LFileSystemNode* file : listed)
+        paths.push_back(file->SourcePath());
+    const std::vector<FileToAdd> files = ExamineFiles(person, paths);
+    int64_t freed = 0;
+    for (size_t i = 0; i < files.size(); i++)
+        freed += int64_t(listed[i]->Size()) - int64_t(files[i].size);
+    return freed;
+}
+
+bool IsTooLarge(LPerson& person, const Compilation& compilation, const BurnOrder& order)
 {
     const int drive = order.IsForImage() ? kImageFileDrive : order.settings.CDDrive;
-    return DescribeCapacity(compilation.Content(), order.disc, drive, order.settings).ratio > 1;
+    const double ratio = DescribeCapacity(compilation.Content(), order.disc, drive, order.settings).ratio;
+    if (ratio <= 1 || compilation->Family() != DiscFamily::Data)
+        return ratio > 1;
+    const double size = SizeOnDisc(compilation.Content());
+    return ratio * (size - FindFreedSize(person, *compilation->files.GetRoot())) > size;
 }
 
 bool AskAboutExcess(LPerson& person, DiskType disk_type)
@@ -186,13 +205,13 @@ std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, const Compilat
         }
     }
     // A larger disc may have been put in since the person's was looked at.
-    if (!order.IsForImage() && (!person.IsThere() || IsTooLarge(compilation, order))) {
+    if (!order.IsForImage() && (!person.IsThere() || IsTooLarge(person, compilation, order))) {
         if (!LookAtDisc(person, order))
             return kCanceled;
         if (!person.IsThere() && order.disc.error == kNoDisc)
             return kNoDisc;
     }
-    const bool is_too_large = IsTooLarge(compilation, order);
+    const bool is_too_large = IsTooLarge(person, compilation, order);
     if (is_too_large && !person.IsThere() && !order.settings.Overburn)
         return kDoesNotFit;
     if (is_too_large && !AskAboutExcess(person, compilation->disk_type)) {
@@ -328,7 +347,7 @@ bool CheckSpaceOnDisc(LPerson& person, const Compilation& compilation, BurnOrder
 {
     if (!LookAtDisc(person, order))
         return false;
-    if (order.settings.EraseCDRW || !IsTooLarge(compilation, order))
+    if (order.settings.EraseCDRW || !IsTooLarge(person, compilation, order))
         return true;
     // How large films become is an estimate.
     const bool may_fit = order.settings.Overburn || compilation->Family() == DiscFamily::Video;

@@ -1,6 +1,7 @@
 #include "compilation/capacity.h"
 
 #include "compilation/disc_types.h"
+#include "compilation/mp3_disc.h"
 #include "discrec/drives/drive_list.h"
 #include "discrec/drives/media_types.h"
 #include "discrec/writejobs/disc_music.h"
@@ -154,8 +155,9 @@ uint64_t SizeOnDisc(const DiscContent& content)
     if (content.Family() == DiscFamily::Video)
         return SizeOfFilms(content, TotalDuration(content.films));
     uint64_t size = SizeOnDisc(*content.files.GetRoot(), GetDiscFormat(content.disk_type).udf_revision != 0);
+    const bool is_normalized = GetNormalizeLevel() != 0; // else MP3 files are burned as they are, whatever was made
     for (const LAudioCDTrack& track : content.tracks)
-        size += SizeOnDisc(SizeOfMp3(track));
+        size += SizeOnDisc(track.is_mp3 && !is_normalized ? track.size : SizeOfMp3(track));
     return size;
 }
 

@@ -23,7 +23,7 @@ constexpr int KnownNormalizeLevel(int percent)            // the nearest one tha
 // Cancelled: all is as it was.
 LTaskResult ConvertTracksToMp3(LPerson& person, Compilation& compilation);
 
-// Before the burn: the level may be another one than when the songs were added.
+// Before the burn: the level and the settings may be others than when the songs were added.
 BurnErrorCode BringMp3FilesToLevel(LPerson& person, Compilation& compilation);
 
 // The tracks as files. Players go by the names, so these keep the order of the list. False when the person has had

@@ -67,6 +67,22 @@ protected:
     void Press(const std::string& keys) { Do("xdotool key --delay 50 " + keys); }
     void Type(const std::string& text) { Do("xdotool type --delay 5 '" + text + "' && xdotool key Return"); }
     void Click(int x, int y) { Do(ClickAt(x, y)); }
+    void StartWithMp3Song(int seconds)
+    {
+        Do("sox -n -r 44100 -c 2 " + (folder / "song.flac") + " synth " + std::to_string(seconds) + " sine 300");
+        Start("-type audio -file " + (folder / "song.flac"), kSimulatedBurner);
+        In(kMainWindow);
+        Open("Burn MP3 CD", "ctrl+j ctrl+x");
+        Press("Escape");
+        In(kMainWindow);
+    }
+    void ChooseBitRate(const std::string& rate)
+    {
+        OpenByClick("MP3 Encoder Options", 230, 126);
+        Click(416, 76); // the bit rates
+        Type(rate);
+        Press("Return");
+    }
     void AllowErasing() { Click(30, 142); } // in the dialog before a burn
 
     void Quit()
@@ -166,6 +182,11 @@ TEST_F(ApplicationWindow, StaysWhenTheQuestionToSaveIsCancelled)
     Open(kMessage, "ctrl+q");
     Press("Escape");
     In(kMainWindow);
+    Open(kMessage, "ctrl+q");
+    Press("Return");
+    In("Save Project");
+    Press("Escape");
+    In(kMainWindow);
     QuitWithoutSaving();
 }
 
@@ -195,6 +216,37 @@ TEST_F(ApplicationWindow, TellsWhyItRefusesANameBeforeItBurns)
     EXPECT_EQ(OutputOf("xdotool getactivewindow getwindowname"), kMainWindow + std::string("\n"));
     OpenByClick("Burn DVD", kBurnX, kBurnY);
     Press("Escape");
+    In(kMainWindow);
+    QuitWithoutSaving();
+}
+
+// 100 seconds take 2.8 MB as they are made at first, and the disc holds 2.
+TEST_F(ApplicationWindow, BurnsSongsThatFitWithALowerBitRate)
+{
+    SimulatedBurner burner;
+    burner.Insert("type cd-r");
+    StartWithMp3Song(100);
+    burner.Insert("type cd-r\ncapacity 1000\n");
+    ChooseBitRate("64");
+    Open("Burn MP3 CD", "ctrl+x");
+    Press("Return");
+    In(kMessage);
+    Press("Return");
+    In(kMainWindow);
+    QuitWithoutSaving();
+    Do("7z l " + burner.Data() + " | grep song.mp3");
+}
+
+// Later it would only hear that the songs don't fit.
+TEST_F(ApplicationWindow, TellsWhySongsDoNotGetALowerBitRate)
+{
+    SimulatedBurner burner;
+    burner.Insert("type cd-r");
+    StartWithMp3Song(5);
+    Do("rm " + (folder / "song.flac"));
+    ChooseBitRate("64");
+    In(kMessage);
+    Press("Return");
     In(kMainWindow);
     QuitWithoutSaving();
 }

@@ -626,6 +626,23 @@ TEST(Compilation, AFolderDoesNotMissTheImageThatWasMadeOfIt)
     EXPECT_TRUE(AcceptsFoldersAsListed(person, compilation)) << person.read;
 }
 
+TEST(Compilation, IsBurnedWhenItsFilesWereMadeSmallerForTheDisc)
+{
+    const TemporaryFolder folder;
+    MakeFile(folder, "film.mkv");
+    for (const auto& [size_now, result] : {std::pair(5'000'000'000, kDoesNotFit), {1'000'000, kNoErrors}}) {
+        SCOPED_TRACE(size_now);
+        std::filesystem::resize_file(folder / "film.mkv", size_now);
+        Compilation compilation;
+        compilation.Replace(CreateEmptyDisc(kDataDvdUdf));
+        compilation.AddFile(*compilation->files.GetRoot(),
+            std::make_unique<LFileSystemNode>(folder / "film.mkv", false, 5'000'000'000, time(nullptr)));
+        LNobody script;
+        BurnOrder order{.settings = {}, .image_path = folder / "disc.iso"};
+        EXPECT_EQ(Burn(script, compilation, order).code, result);
+    }
+}
+
 TEST(Compilation, AFolderOfAPhoneMissesWhatCameLaterThoughItsTimeStays)
 {
     OnShare({{"new.jpg", {.content = "photo"}}}, [](const std::string& camera) {

@@ -2,6 +2,7 @@
 
 #include "compilation/adding.h"
 #include "compilation/burning.h"
+#include "compilation/capacity.h"
 #include "compilation/disc_sources.h"
 #include "compilation/disc_types.h"
 #include "compilation/project.h"
@@ -200,8 +201,10 @@ TEST_F(Mp3Disc, HasTheLevelThatIsSetAtTheBurn)
     for (const LAudioCDTrack& track : compilation->tracks)
         EXPECT_NE(PathOfMp3(track), track.path);
     LSettings::DeleteValue("Settings", "NormalizeLevel");
+    const uint64_t size = SizeOnDisc(compilation.Content());
     EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
     EXPECT_EQ(PathOfMp3(compilation->tracks[2]), folder / "c.mp3");
+    EXPECT_EQ(SizeOnDisc(compilation.Content()), size) << "a disc that has room is refused before";
 }
 
 TEST_F(Mp3Disc, IsNotBurnedWhenASongCannotBeMadeAgain)

@@ -241,6 +241,7 @@ TEST_F(UsedDiscs, ADvdIsNotCalledTooSmallForAListThatIsMadeForACd)
 {
     m_burner.Insert("type dvd+r");
     m_compilation.Replace(CreateEmptyDisc(kDataCd));
+    std::filesystem::resize_file(m_iso, 900'000'000);
     m_compilation.AddFile(
         *m_compilation->files.GetRoot(), std::make_unique<LFileSystemNode>(m_iso, false, 900'000'000, time(nullptr)));
     m_order.settings.EraseCDRW = false;
