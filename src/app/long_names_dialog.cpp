@@ -13,8 +13,8 @@ void RunLongNamesDialog(platform::View* parent, const std::string& names)
                                .createControls = [&names](LWindow& window, int32_t, int32_t, bool) {
                                    window.CreateStaticTextAt(kText,
                                        "The following names are too long to be compatible with the ISO/Joliet file "
-                                       "system. Please rename them "
-                                       "to no longer than 64 characters per name, or change to use a UDF file system.",
+                                       "system. Please rename them on the list to no longer than 64 characters per "
+                                       "name, or change to use a UDF file system.",
                                        {}, kLeft, 14, kWidth - 2 * kLeft, 63);
                                    window.CreateEditViewAt(kNames, {.readOnly = true, .horizontalScroller = true},
                                        kLeft, 84, kWidth - 2 * kLeft, 140);
