@@ -112,7 +112,7 @@ bool DvdVideoEncoder::Open(const LVideoDescription& film, const Mpeg2Settings& s
     m_film = film;
     m_time_base = FindTimeBase(film.frameRate);
     m_settings = settings;
-    m_buffer_level = settings.buffer_level;
+    m_buffer_level = m_level_in_player = settings.buffer_level;
     m_turn_length = GetDvdGroupLength(film.format);
     // Only one that sees the whole film can learn from it.
     const int count = settings.pass != 0 ? 1 : kEncoders;
@@ -188,7 +188,7 @@ void DvdVideoEncoder::TakeFirstTurn()
     std::vector<EncodedPacket> packets = turn.worker->Take(turn.pictures.size());
     if (packets.size() < turn.pictures.size())
         FailForMissing(turn.worker->GetFailureReason());
-    if (m_workers.size() > 1)
+    if (m_settings.pass != 1) // of which only the statistics are used
         CheckBuffer(turn, packets);
     Deliver(turn, packets);
 }
@@ -199,47 +199,62 @@ void DvdVideoEncoder::FailForMissing(const std::string& reason)
 }
 
 // What is left in the player's buffer after these pictures; none when one of them isn't there in time.
-static std::optional<int64_t> FindBufferLevel(
-    int64_t level, const std::vector<EncodedPacket>& packets, const Mpeg2Settings& settings)
+static std::optional<int64_t> FindBufferLevel(int64_t level, const std::vector<EncodedPacket>& packets, int max_bitrate)
 {
     for (const EncodedPacket& packet : packets) {
         level -= packet.data.size() * 8;
         if (level < 0)
             return std::nullopt;
-        const int64_t arriving = settings.max_bitrate * int64_t(1000) * packet.timeBase.num / packet.timeBase.den;
+        const int64_t arriving = max_bitrate * int64_t(1000) * packet.timeBase.num / packet.timeBase.den;
         level = std::min(level + arriving, FFmpegMpeg2Encoder::kDvdBuffer);
     }
     return level;
 }
 
+std::vector<EncodedPacket> DvdVideoEncoder::EncodeAnew(const Turn& turn, int detail_step)
+{
+    Mpeg2Settings settings = m_settings;
+    settings.pass = 0;
+    settings.buffer_level = m_buffer_level;
+    settings.detail_step = detail_step;
+    FFmpegMpeg2Encoder encoder;
+    encoder.Open(m_film, settings);
+    std::vector<EncodedPacket> packets;
+    EncodedPacket packet;
+    const auto take = [&] {
+        while (encoder.GetPacket(packet))
+            packets.push_back(std::move(packet));
+    };
+    int64_t step = 0;
+    for (const SharedPicture& picture : turn.pictures) {
+        encoder.Encode(picture, step++);
+        take();
+    }
+    encoder.Flush();
+    take();
+    if (packets.size() < turn.pictures.size())
+        FailForMissing(encoder.GetFailureReason());
+    return packets;
+}
+
 // Each encoder goes on with the buffer that its own last turn has left. Where the turn in between has left too little,
-// the pictures are encoded anew, for what there is.
+// the pictures are encoded anew, for what there is. What still needs more than was chosen may have it. But the snow
+// between the recordings of an old video tape would get twice what players read, and lose them what follows it. What
+// follows has a buffer as at the start again: with an empty one all the rest of the film would be encoded anew.
 void DvdVideoEncoder::CheckBuffer(const Turn& turn, std::vector<EncodedPacket>& packets)
 {
-    std::optional<int64_t> level = FindBufferLevel(m_buffer_level, packets, m_settings);
-    if (!level) {
-        FFmpegMpeg2Encoder encoder;
-        Mpeg2Settings settings = m_settings;
-        settings.buffer_level = m_buffer_level;
-        encoder.Open(m_film, settings);
-        packets.clear();
-        EncodedPacket packet;
-        const auto take = [&] {
-            while (encoder.GetPacket(packet))
-                packets.push_back(std::move(packet));
-        };
-        int64_t step = 0;
-        for (const SharedPicture& picture : turn.pictures) {
-            encoder.Encode(picture, step++);
-            take();
-        }
-        encoder.Flush();
-        take();
-        if (packets.size() < turn.pictures.size())
-            FailForMissing(encoder.GetFailureReason());
-        level = FindBufferLevel(m_buffer_level, packets, m_settings);
+    const int chosen = m_settings.max_bitrate, readable = std::max(chosen, Mpeg2Settings().max_bitrate);
+    if (m_workers.size() > 1 && !FindBufferLevel(m_buffer_level, packets, chosen))
+        packets = EncodeAnew(turn, 0);
+    std::optional<int64_t> in_player = FindBufferLevel(m_level_in_player, packets, readable);
+    for (const int detail_step : {32, 64, 128}) {
+        if (in_player)
+            break;
+        packets = EncodeAnew(turn, detail_step);
+        in_player = FindBufferLevel(m_level_in_player, packets, readable);
     }
-    m_buffer_level = level.value_or(0);
+    m_level_in_player = in_player.value_or(0);
+    m_buffer_level = FindBufferLevel(m_buffer_level, packets, chosen).value_or(m_settings.buffer_level);
 }
 
 // Makes one stream of the packets of several encoders. A turn begins with its first picture.

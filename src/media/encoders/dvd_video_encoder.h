@@ -33,6 +33,7 @@ private:
 
     void TakeFirstTurn();
     void FailForMissing(const std::string& reason); // pictures are missing
+    std::vector<EncodedPacket> EncodeAnew(const Turn& turn, int detail_step);
     void CheckBuffer(const Turn& turn, std::vector<EncodedPacket>& packets);
     void Deliver(const Turn& turn, std::vector<EncodedPacket>& packets);
 
@@ -51,4 +52,5 @@ private:
     int64_t m_pictures_done = 0;
     int64_t m_last_reference = EncodedPacket::kNoTime; // when the last picture is shown that others need
     int64_t m_buffer_level = 0;                        // bits in the player's buffer after these packets
+    int64_t m_level_in_player = 0;                     // the same when it reads as fast as it can
 };

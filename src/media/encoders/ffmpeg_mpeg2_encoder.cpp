@@ -41,6 +41,19 @@ void SetGroupTime(EncodedPacket& packet, int64_t picture)
     place[3] = (time & 0x80) | (place[3] & 0x7F); // behind the time stands whether the group is closed
 }
 
+// The codec frees it.
+static uint16_t* MakeMatrix(int detail_step)
+{
+    constexpr int kCount = 64;
+    constexpr uint16_t kMeanBrightness = 8; // the format has no other
+    auto* const matrix = static_cast<uint16_t*>(platform::GetFFmpegLibrary()->av_malloc(kCount * sizeof(uint16_t)));
+    if (matrix) {
+        std::fill_n(matrix, kCount, detail_step);
+        matrix[0] = kMeanBrightness;
+    }
+    return matrix;
+}
+
 bool FFmpegMpeg2Encoder::Open(const LVideoDescription& film, const Mpeg2Settings& settings)
 {
     const LRational time_base = FindTimeBase(film.frameRate);
@@ -57,6 +70,10 @@ bool FFmpegMpeg2Encoder::Open(const LVideoDescription& film, const Mpeg2Settings
     const int64_t bits_per_picture = codec->bit_rate * time_base.num / time_base.den;
     codec->bit_rate_tolerance = int(std::max(settings.is_dvd ? kDvdTolerance : codec->rc_max_rate, bits_per_picture));
     codec->max_b_frames = settings.max_b_frames;
+    if (settings.detail_step != 0) {
+        codec->intra_matrix = MakeMatrix(settings.detail_step);
+        codec->inter_matrix = MakeMatrix(settings.detail_step);
+    }
 
     AVDictionary* options = nullptr;
     const platform::FFmpegLibrary& ffmpeg = *platform::GetFFmpegLibrary();

@@ -17,6 +17,10 @@ struct Mpeg2Settings {
     PassStats* stats = nullptr;
 
     int64_t buffer_level = 1'376'256; // bits that wait in a DVD player's buffer when the first picture is decoded
+
+    // 16 is usual between pictures. Larger ones leave out more detail than the coarsest quantiser does. 0: the format's
+    // own steps.
+    int detail_step = 0;
 };
 
 // MPEG-2 for DVDs, or for other players. On a DVD all groups of pictures have the same length and need no others.

@@ -14,8 +14,10 @@
 
 namespace {
 
+constexpr int kSnow = 256; // strength of noise
+
 std::vector<EncodedPacket> EncodeNoise(
-    LVideoEncoder& encoder, const LVideoDescription& film, int pictures, int strength = 60)
+    LVideoEncoder& encoder, const LVideoDescription& film, int pictures, int strength = 60, int pictures_of_snow = 0)
 {
     std::vector<EncodedPacket> packets;
     EncodedPacket packet;
@@ -25,7 +27,8 @@ std::vector<EncodedPacket> EncodeNoise(
     };
     for (int i = 0; i < pictures; i++) {
         LVideoFrame frame;
-        MakeNoisyFrame(frame, film.format, std::lround(i * 1000 / film.frameRate), strength);
+        MakeNoisyFrame(
+            frame, film.format, std::lround(i * 1000 / film.frameRate), i < pictures_of_snow ? kSnow : strength);
         EXPECT_TRUE(encoder.Encode(frame)) << encoder.GetFailureReason();
         take();
     }
@@ -133,6 +136,44 @@ TEST(DvdVideoEncoderThreads, UsesTheBitrateThatItIsGiven)
     for (const EncodedPacket& packet : EncodeNoise(encoder, film, kSeconds * 25, 8))
         size += packet.data.size();
     EXPECT_NEAR(double(size) * 8 / kSeconds, 8'000'000, 500'000);
+}
+
+// Between the recordings of an old video tape is snow. Players stop where more comes than they can read, and what
+// follows the snow would come too late, too.
+TEST(DvdVideoEncoder, MakesNoMoreOfSnowThanPlayersRead)
+{
+    constexpr int kCount = 16;
+    constexpr int64_t kBuffer = 1'835'008, kMostInPictureTime = 9'000'000 / 25; // bits
+    for (const int passes : {1, 2}) {
+        SCOPED_TRACE(passes);
+        PassStats stats;
+        std::vector<EncodedPacket> packets;
+        for (int pass = 1; pass <= passes; pass++) {
+            DvdVideoEncoder encoder;
+            ASSERT_TRUE(encoder.Open(DescribeDvdFilm(true), {.pass = passes == 1 ? 0 : pass, .stats = &stats}));
+            packets = EncodeNoise(encoder, DescribeDvdFilm(true), kCount, kSnow);
+        }
+        int64_t waiting = Mpeg2Settings().buffer_level;
+        for (const EncodedPacket& packet : packets) {
+            waiting -= int64_t(packet.data.size()) * 8;
+            ASSERT_GE(waiting, 0) << "picture " << packet.pts;
+            waiting = std::min(waiting + kMostInPictureTime, kBuffer);
+        }
+        EXPECT_THAT(Ask(packets, "-count_frames -show_entries stream=nb_read_frames"), testing::StartsWith("16"));
+    }
+}
+
+// As at the beginning of many tapes. With "Medium" quality the rest got twice what the disc was planned with.
+TEST(DvdVideoEncoder, UsesTheBitrateThatItIsGivenAlsoAfterSnow)
+{
+    constexpr int kSecondsAfter = 12, kPicturesOfSnow = 15;
+    DvdVideoEncoder encoder;
+    ASSERT_TRUE(encoder.Open(DescribeDvdFilm(true), {.average_bitrate = 1150, .max_bitrate = 4000}));
+    size_t size = 0;
+    for (const EncodedPacket& packet :
+        EncodeNoise(encoder, DescribeDvdFilm(true), kPicturesOfSnow + kSecondsAfter * 25, 8, kPicturesOfSnow))
+        size += packet.pts < kPicturesOfSnow ? 0 : packet.data.size();
+    EXPECT_LT(double(size) * 8 / kSecondsAfter, 1'300'000);
 }
 
 // Chapters begin with a key frame, wherever they are. From there on groups are as long as before.
