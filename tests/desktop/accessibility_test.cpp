@@ -1,10 +1,12 @@
 #include "controls/info_bar.h"
 #include "controls/tabbed_tool_bar.h"
 #include "foundation/threads/threaded_task.h"
+#include "pressed_keys.h"
 #include "support/command.h"
 #include "support/desktop.h"
 #include "windows/controls/gallery.h"
 #include "windows/dialogs/progress_dialog.h"
+#include "x_server.h"
 
 #include <csignal>
 #include <cstdlib>
@@ -70,8 +72,9 @@ TEST(Accessibility, AScreenReaderNamesEveryControlAndPressesIt)
     });
     for (const char* line : {"text: Disc name:", "password text: Password:", "text: Copies:", "spin button: Copies:",
              "combo box: Bit rate:", "text: Bit rate:", "slider: Volume:", "progress bar: Progress:", "page tab: Audio",
-             "text: Comment:", "panel: Recorder", "check box: Verify the disc after writing",
-             "radio button: Track at once", "link: More about discs", "push button: Copy a disc"})
+             "combo box: Maximum (Maximum)", "text: Comment:", "panel: Recorder",
+             "check box: Verify the disc after writing", "radio button: Track at once", "link: More about discs",
+             "push button: Copy a disc"})
         EXPECT_THAT(seen, testing::HasSubstr(line));
     EXPECT_TRUE(desktop::waitUntil([&window] { return window.Count("help") == 1; }));
     for (const int32_t id : {Gallery::kCheck, Gallery::kRadio2, Gallery::kLink, Gallery::kCoolText, Gallery::kCool,
@@ -99,6 +102,88 @@ TEST(Accessibility, AScreenReaderHearsOfANewTitle)
     TestWindow window;
     window.Open();
     EXPECT_THAT(desktop::changesHeard([&] { window.SetTitle("Holiday.ovp"); }), testing::ElementsAre("Holiday.ovp"));
+}
+
+// The drive to burn in was changed without a word.
+TEST(Accessibility, AScreenReaderHearsWhatTheKeysChooseInAClosedList)
+{
+    Gallery window;
+    window.Open(700, 560);
+    window.SetFocus(Gallery::kList);
+    ASSERT_TRUE(hasKeyboard(*window.GetNativeWindow()));
+    const std::string second = "16x (22,160 kB/s)";
+    EXPECT_THAT(desktop::changesHeard([&] {
+        ask("xdotool key Down");
+        EXPECT_TRUE(desktop::waitUntil([&] { return window.PullDownGetSelection(Gallery::kList) == 1; }));
+    }),
+        testing::ElementsAre(second, second)); // the list's new description, and the entry, which alone is read aloud
+}
+
+class SongList : public TestWindow {
+public:
+    static constexpr int32_t kSongs = 110, kPlay = 111;
+
+    explicit SongList(int count)
+    {
+        static constexpr LVColDynamicGlobal kColumns[] = {{"Title", 200}, {nullptr}};
+        on["init"] = [this, count] {
+            CreateListViewAt(kSongs, {}, 0, 0, 300, 100);
+            ListSetColumns(kSongs, kColumns);
+            for (int i = 0; i < count; ++i)
+                ListAddRow(kSongs, "Song");
+            CreatePushButtonAt(kPlay, "Play", 0, 100, 100, 21);
+        };
+        Open();
+        SetFocus(kSongs);
+    }
+};
+
+// Whoever had added one song heard nothing of it, whatever the key.
+TEST(Accessibility, AScreenReaderHearsTheRowWhenTheKeyboardComesToAList)
+{
+    SongList window(1);
+    window.SetFocus(SongList::kPlay);
+    ASSERT_TRUE(hasKeyboard(*window.GetNativeWindow()));
+    EXPECT_THAT(desktop::changesHeard([&] {
+        window.SetFocus(SongList::kSongs);
+        desktop::handleEvents();
+    }),
+        testing::ElementsAre("Song", "", "Song")); // the list says more than a row that comes before it
+}
+
+// Whoever came back to the window saw other rows than before.
+TEST(Accessibility, AListStaysWhereItWasScrolled)
+{
+    SongList window(50);
+    ASSERT_TRUE(hasKeyboard(*window.GetNativeWindow()));
+    const int32_t at_first = window.ListGetCellRect(SongList::kSongs, 0, 0).top;
+    desktop::turnWheel(*window.GetNativeWindow(), {50, 50}, -5);
+    const int32_t scrolled = window.ListGetCellRect(SongList::kSongs, 0, 0).top;
+    ASSERT_LT(scrolled, at_first);
+    desktop::changesHeard([&] {
+        window.SetFocus(SongList::kPlay);
+        window.SetFocus(SongList::kSongs);
+        desktop::handleEvents();
+    });
+    EXPECT_EQ(window.ListGetCellRect(SongList::kSongs, 0, 0).top, scrolled);
+}
+
+// "Where am I" pressed the default button, so that a disc was burned.
+TEST(Accessibility, AScreenReaderKeepsItsOwnKeys)
+{
+    TestWindow window;
+    window.Open();
+    PressedKeys keys;
+    keys.Attach(&window);
+    ASSERT_TRUE(hasKeyboard(*window.GetNativeWindow()));
+    const std::string heard = OutputOf("mktemp | tr -d '\\n'");
+    const std::string reader =
+        OutputOf("/usr/bin/python3 " TEST_DATA "/screen_reader_key.py 104 > " + heard + " & printf $!");
+    ASSERT_TRUE(comesToSay("xdotool key a; cat " + heard, "38")); // it hears the keys from now on
+    ask("xdotool key KP_Enter key q");
+    EXPECT_TRUE(desktop::waitUntil([&] { return !keys.down.empty() && keys.down.back() == 'Q'; }));
+    EXPECT_THAT(keys.down, testing::Each(testing::AnyOf('A', 'Q')));
+    ask("kill " + reader + "; rm " + heard);
 }
 
 // It said "Remove" where "Remove All" was.

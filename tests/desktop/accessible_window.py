@@ -29,7 +29,7 @@ def find(name):
 
 controls = [find(name) for name in sys.argv[1:]]
 for node in everything_in(Atspi.get_desktop(0)):
-    print(f"{node.get_role_name()}: {node.get_name()}", flush=True)
+    print(f"{node.get_role_name()}: {node.get_name()} ({node.get_description()})", flush=True)
 for control in controls:
     if not control.do_action(0):
         sys.exit(f"{control.get_name()} can't be pressed")

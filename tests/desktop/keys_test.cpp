@@ -1,6 +1,7 @@
 #include "platform/ui/button.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/pull_down.h"
+#include "pressed_keys.h"
 #include "support/command.h"
 #include "support/desktop.h"
 #include "windows/content_view.h"
@@ -128,19 +129,9 @@ TEST(LibraryWindow, LeavesTheKeyboardToAnotherProgramWhenItCannotBeClosed)
 
 TEST(LibraryWindow, ShortcutsWorkOnALayoutWithoutLatinLetters)
 {
-    class Keys : public LKeyHandler {
-    public:
-        std::vector<uint32_t> down;
-        bool OnKeyDown(LKey key) override
-        {
-            if (key.key & ~kKeyModifiers)
-                down.push_back(key.key);
-            return true;
-        }
-    };
     TestWindow window;
     window.Open();
-    Keys keys;
+    PressedKeys keys;
     keys.Attach(&window);
     ASSERT_TRUE(hasKeyboard(*window.GetNativeWindow()));
     ask("setxkbmap ru");

@@ -346,7 +346,8 @@ std::vector<std::string> changesHeard(const std::function<void()>& meanwhile)
         const bool is_check = type == QAccessible::StateChanged &&
                               static_cast<QAccessibleStateChangeEvent*>(event)->changedStates().checked;
         const bool is_description = type == QAccessible::DescriptionChanged;
-        if (is_check || is_description || type == QAccessible::NameChanged || type == QAccessible::ObjectCreated)
+        if (is_check || is_description || type == QAccessible::NameChanged || type == QAccessible::ObjectCreated ||
+            type == QAccessible::Focus)
             heard.push_back(event->accessibleInterface()
                                 ->text(is_description ? QAccessible::Description : QAccessible::Name)
                                 .toStdString());

@@ -541,6 +541,11 @@ bool Dispatcher::lastResort(Window& window, const Event& event)
     }
 }
 
+bool isOfKey(const QEvent& event)
+{
+    return event.type() == QEvent::KeyPress || event.type() == QEvent::KeyRelease;
+}
+
 } // namespace
 
 DesktopApplication::DesktopApplication(int& argument_count, char** arguments) : QApplication(argument_count, arguments)
@@ -550,22 +555,27 @@ DesktopApplication::DesktopApplication(int& argument_count, char** arguments) : 
     exitWithoutXServer();
 }
 
+// Qt's own filter comes first: a screen reader hears of each key there, and keeps those that are its own.
 bool DesktopApplication::eventFilter(QObject* receiver, QEvent* event)
 {
-    return Dispatcher::shared().hasLeftControl(*receiver, *event);
+    if (!isOfKey(*event) || !receiver->isWindowType())
+        return Dispatcher::shared().hasLeftControl(*receiver, *event);
+    Dispatcher::shared().followKeys(static_cast<QKeyEvent&>(*event));
+    Window* const window = windowOf(static_cast<QWindow*>(receiver));
+    return window && Dispatcher::shared().handle(*window, *event);
 }
 
 bool DesktopApplication::notify(QObject* receiver, QEvent* event)
 {
     if (receiver->isWindowType()) {
         const ReleasePool pool;
-        if (event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease)
-            Dispatcher::shared().followKeys(static_cast<QKeyEvent&>(*event));
-        else if (event->type() == QEvent::FocusIn)
+        if (event->type() == QEvent::FocusIn)
             Dispatcher::shared().keyboardHasMoved();
-        Window* const window = windowOf(static_cast<QWindow*>(receiver));
+        auto& native = static_cast<QWindow&>(*receiver);
+        Window* const window = windowOf(&native);
         const std::shared_ptr<Window> held = window ? window->shared<Window>() : nullptr;
-        return (window && Dispatcher::shared().handle(*window, *event)) || QApplication::notify(receiver, event);
+        return (window && !isOfKey(*event) && Dispatcher::shared().handle(*window, *event)) ||
+               QApplication::notify(receiver, event);
     }
     if (receiver->isWidgetType()) {
         // Qt goes on using the widget after its view's callbacks have returned.

@@ -6,6 +6,7 @@
 #include "platform/ui/view_qt.h"
 #include "platform/ui/window.h"
 
+#include <QAccessible>
 #include <QApplication>
 #include <QHeaderView>
 #include <QMouseEvent>
@@ -307,6 +308,24 @@ void ItemRows::keyPressEvent(QKeyEvent* event)
         event->ignore();
     else
         QTreeView::keyPressEvent(event);
+}
+
+// Qt names the list alone when the keyboard comes to it, and its row only when another one follows. So a screen reader
+// took a list with one row for an empty one.
+void ItemRows::focusInEvent(QFocusEvent* event)
+{
+    QTreeView::focusInEvent(event);
+    const auto name_row = [this] {
+        if (!QAccessible::isActive() || !hasFocus() || m_suspended)
+            return;
+        if (!viewport()->rect().intersects(visualRect(currentIndex())))
+            return; // screen magnifiers go where the row is
+        const bool scrolls = hasAutoScroll();
+        setAutoScroll(false); // who comes back to the window still sees the same rows
+        currentChanged(currentIndex(), {});
+        setAutoScroll(scrolls);
+    };
+    QMetaObject::invokeMethod(this, name_row, Qt::QueuedConnection); // after the list
 }
 
 void ItemRows::resizeEvent(QResizeEvent* event)

@@ -3,6 +3,7 @@
 #include "platform/ui/view_qt.h"
 
 #include <QAbstractItemView>
+#include <QAccessible>
 #include <QComboBox>
 #include <QWheelEvent>
 
@@ -15,6 +16,8 @@ public:
     explicit PullDownWidget(PullDown& view) : m_view(view)
     {
         connect(this, &QComboBox::activated, this, [this] { m_view.didSelect(); });
+        // Screen readers say nothing else of what is chosen here.
+        connect(this, &QComboBox::currentTextChanged, this, &QWidget::setAccessibleDescription);
     }
 
     void showPopup() override
@@ -32,6 +35,22 @@ public:
     }
 
 protected:
+    // Keys choose in a closed list, too. Screen readers say that only of an entry that has the keyboard.
+    void keyPressEvent(QKeyEvent* event) override
+    {
+        const int before = currentIndex();
+        QComboBox::keyPressEvent(event);
+        if (!QAccessible::isActive() || currentIndex() == before || !hasFocus() || view()->isVisible())
+            return;
+        // Screen magnifiers go to its middle, so the hidden list has to be where this is.
+        const QRect place = view()->visualRect(model()->index(currentIndex(), modelColumn(), rootModelIndex()));
+        QWidget& list = *view()->window();
+        list.move(mapToGlobal(rect().center()) - view()->viewport()->mapTo(&list, place.center()));
+        QAccessibleEvent entry(view(), QAccessible::Focus);
+        entry.setChild(currentIndex());
+        QAccessible::updateAccessibility(&entry);
+    }
+
     // Scrolling over a window must not change what was chosen in it.
     void wheelEvent(QWheelEvent* event) override { event->ignore(); }
 
