@@ -87,6 +87,33 @@ TEST(LibraryWindow, LeavesTheKeyboardToAnotherProgram)
     }
 }
 
+// Under Wayland the X server says only that none of its programs has the keyboard: GNOME gives it to nobody then, KDE
+// to a window of its own.
+TEST(LibraryWindow, LeavesTheKeyboardToAProgramOfWayland)
+{
+    TestWindow main;
+    main.Open();
+    ASSERT_TRUE(hasKeyboard(*main.GetNativeWindow()));
+    changeWindowManager({}); // it would give the keyboard back
+    ask("xprop -root -f _NET_ACTIVE_WINDOW 32x -set _NET_ACTIVE_WINDOW 0; xdotool windowfocus 0");
+    EXPECT_TRUE(desktop::waitUntil([&] { return !main.GetNativeWindow()->isKey(); }));
+
+    for (const bool is_kde : {false, true}) {
+        SCOPED_TRACE(is_kde);
+        if (is_kde) {
+            setenv("WAYLAND_DISPLAY", "wayland-0", 1);
+            setenv("KDE_FULL_SESSION", "true", 1);
+            ask("xdotool windowfocus $(xwininfo -root | awk '/Window id/ {print $4}')");
+        }
+        TestWindow message;
+        message.Open(&main);
+        const std::string id = idOf(*message.GetNativeWindow());
+        EXPECT_TRUE(comesToSay("xprop -id " + id + " _NET_WM_USER_TIME", "= 0\n")) << "it asks for the keyboard";
+    }
+    unsetenv("WAYLAND_DISPLAY");
+    unsetenv("KDE_FULL_SESSION");
+}
+
 // Who closes a window there, in the task bar, wants to answer its question.
 TEST(LibraryWindow, AsksWithTheKeyboardWhenClosedFromAnotherProgram)
 {

@@ -214,6 +214,22 @@ TEST(WindowManager, GivesADialogTheFullScreen)
     }
 }
 
+// Progress that has ended in the moment in which its window appears.
+TEST(WindowManager, DoesNotKeepAWindowThatWasHiddenAtOnce)
+{
+    changeWindowManager({"xfwm4", "--compositor=off"});
+    std::vector<std::shared_ptr<Window>> windows;
+    for (int i = 0; i < 100; ++i) {
+        windows.push_back(open({100, 100, 200, 100}, kTitled));
+        desktop::handleEvents();
+        windows.back()->orderOut();
+    }
+    const auto last = open({400, 100, 200, 100});
+    ASSERT_TRUE(hasAppeared(last));
+    EXPECT_TRUE(waitUntil([] { return ask("wmctrl -l | wc -l") == "1\n"; })) << ask("wmctrl -l");
+    last->close();
+}
+
 // What it does without being told so, or doesn't do.
 TEST(WindowManager, MayRefuseTheFullScreen)
 {

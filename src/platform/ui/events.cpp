@@ -572,6 +572,8 @@ bool DesktopApplication::notify(QObject* receiver, QEvent* event)
         if (event->type() == QEvent::FocusIn)
             Dispatcher::shared().keyboardHasMoved();
         auto& native = static_cast<QWindow&>(*receiver);
+        if (event->type() == QEvent::Expose && !native.isVisible() && native.isTopLevel())
+            hideAgain(native);
         Window* const window = windowOf(&native);
         const std::shared_ptr<Window> held = window ? window->shared<Window>() : nullptr;
         return (window && !isOfKey(*event) && Dispatcher::shared().handle(*window, *event)) ||

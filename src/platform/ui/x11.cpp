@@ -9,6 +9,7 @@
 #include <QWidget>
 #include <QWindow>
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <cstdlib>
 #include <cstring>
@@ -52,9 +53,25 @@ bool lists(xcb_connection_t* x, xcb_window_t window, const char* property, const
     return std::find(atoms.begin(), atoms.end(), atom(x, wanted)) != atoms.end();
 }
 
+xcb_window_t rootOf(xcb_connection_t* x)
+{
+    return xcb_setup_roots_iterator(xcb_get_setup(x)).data->root;
+}
+
 bool doesWindowManagerKnow(xcb_connection_t* x, const char* message)
 {
-    return lists(x, xcb_setup_roots_iterator(xcb_get_setup(x)).data->root, "_NET_SUPPORTED", message);
+    return lists(x, rootOf(x), "_NET_SUPPORTED", message);
+}
+
+template<class Event>
+void sendToWindowManager(xcb_connection_t* x, const Event& event)
+{
+    std::array<char, 32> sent = {}; // as long as each event is
+    static_assert(sizeof(event) <= sent.size());
+    std::memcpy(sent.data(), &event, sizeof(event));
+    constexpr uint32_t kTo = XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT;
+    xcb_send_event(x, false, rootOf(x), kTo, sent.data());
+    xcb_flush(x);
 }
 
 void tellWindowManager(xcb_connection_t* x, QWidget& window, const char* message, uint32_t first, uint32_t second)
@@ -66,10 +83,7 @@ void tellWindowManager(xcb_connection_t* x, QWidget& window, const char* message
     event.type = atom(x, message);
     event.data.data32[0] = first;
     event.data.data32[1] = second;
-    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(x)).data->root;
-    xcb_send_event(x, false, root, XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
-        reinterpret_cast<const char*>(&event));
-    xcb_flush(x);
+    sendToWindowManager(x, event);
 }
 
 } // namespace
@@ -110,6 +124,19 @@ void confirmPlace(QWidget& window)
         return;
     const uint32_t place[] = {uint32_t(window.geometry().x()), uint32_t(window.geometry().y())};
     xcb_configure_window(x, xcb_window_t(window.winId()), XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y, place);
+}
+
+void hideAgain(QWindow& window)
+{
+    xcb_connection_t* const x = x11Connection();
+    if (!x || !window.handle())
+        return;
+    xcb_unmap_notify_event_t event = {};
+    event.response_type = XCB_UNMAP_NOTIFY;
+    event.event = rootOf(x);
+    event.window = xcb_window_t(window.winId());
+    xcb_unmap_window(x, event.window);
+    sendToWindowManager(x, event);
 }
 
 void setTransientParent(QWidget& window, QWidget* parent)
@@ -173,11 +200,17 @@ bool hasOtherProgramKeyboard()
     xcb_connection_t* const x = x11Connection();
     if (!x)
         return false;
+    // Under Wayland it belongs to no window of the X server while a program that doesn't use this server has it.
+    const Reply<xcb_get_input_focus_reply_t> focus(
+        xcb_get_input_focus_reply(x, xcb_get_input_focus(x), nullptr), &std::free);
+    if (focus && focus->focus == XCB_NONE)
+        return true;
     const xcb_setup_t* const own = xcb_get_setup(x);
-    const xcb_window_t root = xcb_setup_roots_iterator(own).data->root;
-    const std::vector<uint32_t> active = numbers(x, root, "_NET_ACTIVE_WINDOW", XCB_ATOM_WINDOW);
-    return !active.empty() && active[0] != XCB_WINDOW_NONE &&
-           (active[0] & ~own->resource_id_mask) != own->resource_id_base;
+    const std::vector<uint32_t> active = numbers(x, rootOf(x), "_NET_ACTIVE_WINDOW", XCB_ATOM_WINDOW);
+    // KDE gives it to a hidden window of its own then. Elsewhere that means that it is between two windows.
+    if (active.empty() || active[0] == XCB_WINDOW_NONE)
+        return std::getenv("WAYLAND_DISPLAY") && std::getenv("KDE_FULL_SESSION");
+    return (active[0] & ~own->resource_id_mask) != own->resource_id_base;
 }
 
 bool canShowThroughWindows()
@@ -308,8 +341,8 @@ int textResolution()
     xcb_connection_t* const x = xcb_connect(nullptr, nullptr); // Qt isn't there yet
     std::string resources;
     if (!xcb_connection_has_error(x)) {
-        const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(x)).data->root;
-        const auto cookie = xcb_get_property(x, false, root, XCB_ATOM_RESOURCE_MANAGER, XCB_ATOM_STRING, 0, 1 << 16);
+        const auto cookie =
+            xcb_get_property(x, false, rootOf(x), XCB_ATOM_RESOURCE_MANAGER, XCB_ATOM_STRING, 0, 1 << 16);
         const Reply<xcb_get_property_reply_t> reply(xcb_get_property_reply(x, cookie, nullptr), &std::free);
         if (reply)
             resources.assign(static_cast<const char*>(xcb_get_property_value(reply.get())),

@@ -9,6 +9,7 @@
 
 class QMargins;
 class QWidget;
+class QWindow;
 struct xcb_connection_t;
 
 namespace platform {
@@ -23,6 +24,10 @@ QMargins askFrameMargins(QWidget& window);
 // Tells the server once more where a hidden window is: when it was hidden, the window manager may have moved it to
 // where its title bar was.
 void confirmPlace(QWidget& window);
+
+// For a hidden window that comes to the screen all the same. Some window managers overhear that a window was hidden
+// while they were placing it, and go on showing it, empty.
+void hideAgain(QWindow& window);
 
 // For windows that are on the screen already; Qt tells the others.
 void setTransientParent(QWidget& window, QWidget* parent);
