@@ -25,6 +25,8 @@ namespace {
 #define USED_ELSEWHERE                                                                                                 \
     "flock $SIMULATED_BURNER/in-use sh -c 'while [ -e $SIMULATED_BURNER/disc.txt ]; do sleep 0.1; done' >/dev/null "   \
     "2>&1 &"
+// As on a disk that others fill meanwhile, or where the person's quota ends.
+#define HALF_THE_ROOM "env --ignore-signal=XFSZ prlimit --fsize=500000"
 constexpr const char* kDisc = "the disc"; // among the files
 
 // The program starts in a folder with "photos" to burn and "old.iso", an image that holds the folder "old".
@@ -33,6 +35,7 @@ struct Case {
     std::string disc = {};      // the lines of its disc.txt; "full" puts old.iso on it, and $LAST is the last block
     std::string settings = {};  // of burning, such as "Verify Finalize=0": those without a number are on
     std::string prepare = {};   // a shell line in the folder, before the start
+    std::string runner = {};    // a command that runs the program, such as one that limits it
     std::string arguments = {}; // "-hide" and "-exit" are added
     int status = 0;
     std::vector<std::string> words = {}; // that the person reads
@@ -89,10 +92,10 @@ protected:
         return sums;
     }
 
-    Outcome Run(const std::string& arguments) const
+    Outcome Run(const std::string& arguments, const std::string& runner = {}) const
     {
         return Orvelle(arguments + " -hide -exit",
-            "SIMULATED_BURNER=" + m_burner.Folder() + " LD_PRELOAD=" SIMULATED_BURNER_LIBRARY);
+            "SIMULATED_BURNER=" + m_burner.Folder() + " LD_PRELOAD=" SIMULATED_BURNER_LIBRARY " " + runner);
     }
 
     // Does something as soon as somebody waits for this file or drive.
@@ -135,7 +138,7 @@ TEST_P(Outcomes, AreToldAndNothingElseIsTouched)
     }
 
     auto before = Checksums();
-    const Outcome run = Run(c.arguments);
+    const Outcome run = Run(c.arguments, c.runner);
     EXPECT_EQ(run.status, c.status) << run.output;
     for (const std::string& words : c.words)
         EXPECT_THAT(run.output, testing::HasSubstr(words));
@@ -183,6 +186,14 @@ INSTANTIATE_TEST_SUITE_P(Burning, Outcomes, testing::Values(
     Case{.name = "ADiscThatForgetsIsNotCalledGood", .disc = "type dvd+r\nforgets 100", .settings = "Verify",
         .arguments = DRIVE "-type datadvd -file photos -burn",
         .status = 1, .words = {"Verification of the burn failed"}, .changed = kDisc},
+    Case{.name = "AScratchAmongEqualBlocksIsNotCalledGood", .disc = "type dvd+r\nscratch 700", .settings = "Verify",
+        .prepare = "truncate -s 3000000 photos/zeros;",
+        .arguments = DRIVE "-type datadvd -file photos -burn",
+        .status = 1, .words = {"Verification of the burn failed"}, .changed = kDisc},
+    Case{.name = "SongsThatTheDiskHasNoRoomForCostNoDisc", .disc = "type cd-r",
+        .prepare = "sox -n -r 44100 -c 2 song.wav synth 5 sine;", .runner = HALF_THE_ROOM,
+        .arguments = DRIVE "-type audio -file song.wav -burn",
+        .status = 1, .words = {"temp: File too large"}},
     Case{.name = "ADiscThatIsTakenOutWhileItIsComparedIsNotCalledBad", .disc = "type dvd+r\ntaken-at 100",
         .settings = "Verify",
         .arguments = DRIVE "-type datadvd -file photos -burn",
@@ -402,6 +413,11 @@ INSTANTIATE_TEST_SUITE_P(Copying, Outcomes, testing::Values(
     Case{.name = "ToAnImageFile", .disc = "type dvd+r\nfull",
         .arguments = "-copy ./new.iso",
         .changed = "new.iso", .holds = "old"},
+    Case{.name = "OfMusicThatTheDiskHasNoRoomFor", .disc = "type cd-r\ntrack 1 0 900 audio\ncomplete",
+        .prepare = "mkdir $SIMULATED_BURNER/second; echo type cd-r >$SIMULATED_BURNER/second/disc.txt;",
+        .runner = HALF_THE_ROOM,
+        .arguments = DRIVE "-copy 'ORVELLE SECOND BURNER'",
+        .status = 1, .words = {"temp: File too large"}},
     Case{.name = "OfABlankDisc", .disc = "type dvd+r",
         .arguments = "-copy ./new.iso",
         .status = 1, .words = {"The disc could not be read - it is blank"}}

@@ -185,7 +185,8 @@ void ExpectNoSongAfter(const std::string& stop)
 TEST(Dragging, HalfAFileIsNotTakenFromAnArchiveManagerThatIsCancelled)
 {
     ExpectNoSongAfter("wmctrl -a 'Archive Manager'; sleep 0.3; xdotool key Escape");
-    ask("wmctrl -c songs.7z");
+    constexpr char kClose[] = "wmctrl -c songs.7z"; // which fails when another window closes at that moment
+    ask(std::string(kClose) + " || " + kClose);
 }
 
 TEST(Dragging, HalfAFileIsNotTakenFromAnArchiveManagerThatEnds)
