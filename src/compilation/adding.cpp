@@ -449,7 +449,8 @@ Added Adding::AddVideoFile(LTaskProgress& progress, const FileToAdd& item)
         return AskWhetherToGoOn(DescribeNoFilm(item.path), kAddingFilm, HowIsMissed(item.path, false));
     if (IsNeverPlayed(kind))
         return AskWhetherToGoOn(
-            LFormat("Only video files can be added to a Video DVD, file \"%s\" skipped.", item.path),
+            LFormat("Only video files can be added to a %s, file \"%s\" skipped.",
+                GetDiskTypeName(m_compilation->disk_type), item.path),
             "Orvelle Disc Burning", HowIsMissed(item.path, false));
     if (IsSong(kind))
         return AskWhetherToMakeAudioDisc(item.path);
@@ -472,14 +473,13 @@ Added Adding::AskWhetherToMakeAudioDisc(const std::string& path)
     if (m_leaves_songs_out)
         return Added::Skipped;
     constexpr int kChange = 0, kSkip = 1;
-    if (m_person.Ask({.text = LFormat("Audio files cannot be added to a Video DVD, file \"%s\", change to an Audio "
-                                      "Disk or skip?",
-                          path),
+    const std::string reason = LFormat(
+        "Audio files cannot be added to a %s, file \"%s\"", GetDiskTypeName(m_compilation->disk_type), path);
+    if (m_person.Ask({.text = reason + ", change to an Audio Disk or skip?",
             .caption = "Orvelle Disc Burning",
             .buttons = {"Change to Audio", "Skip"},
             .if_nobody = kSkip,
-            .for_script =
-                IsChosen(path) ? LFormat("Audio files cannot be added to a Video DVD, file \"%s\" skipped.", path) : "",
+            .for_script = IsChosen(path) ? reason + " skipped." : "",
             .never_again = m_job.tell_no_more}) == kChange)
         ChangeDiscType(m_person, m_compilation, GetLastDiscType(DiscFamily::Audio));
     const bool has_changed = m_compilation->Family() == DiscFamily::Audio;

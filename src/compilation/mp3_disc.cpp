@@ -121,7 +121,8 @@ BurnErrorCode BringMp3FilesToLevel(LPerson& person, Compilation& compilation)
         return kNoErrors;
     if (error == kAudioConversion)
         error = BurnErrorCode(kAudioConversion,
-            LFormat("Unable to encode %s after normalization. %s", compilation->tracks[row].path, error.message));
+            LFormat(level ? "Unable to encode %s after normalization. %s" : "Unable to convert %s to MP3. %s",
+                compilation->tracks[row].path, error.message));
     return error;
 }
 
