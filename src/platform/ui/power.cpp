@@ -145,12 +145,14 @@ Token preventSleep(const std::string& reason)
     struct Sleep {
         Inhibitor byItself;
         Inhibitor atAll; // not everybody may ask for this
+        Inhibitor off;   // the power button and LXQt's "Shutdown" ask nobody else
         DesktopInhibitor byScreenSaver;
         DesktopInhibitor byPowerManager;
         DesktopInhibitor bySession;
     };
-    return std::shared_ptr<Sleep>(new Sleep{{"idle", "block", reason}, {"sleep", "block", reason},
-        inhibit(kScreenSaver, reason), inhibit(kPowerManager, reason), inhibitSession(kSleep | kLogout, reason)});
+    return std::shared_ptr<Sleep>(
+        new Sleep{{"idle", "block", reason}, {"sleep", "block", reason}, {"shutdown", "block", reason},
+            inhibit(kScreenSaver, reason), inhibit(kPowerManager, reason), inhibitSession(kSleep | kLogout, reason)});
 }
 
 Token preventIdleSleep(const std::string& reason)

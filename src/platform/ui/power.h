@@ -9,7 +9,8 @@
 namespace platform {
 
 // As long as the token lives, the computer doesn't sleep, neither by itself nor when somebody wants it to; it does when
-// a laptop is closed. For what must not be cut off, such as writing a disc; the session isn't ended unasked, either.
+// a laptop is closed. For what must not be cut off, such as writing a disc; neither is the session ended nor the
+// computer switched off unasked.
 Token preventSleep(const std::string& reason);
 
 // Desktops that ask the person before they end the session name the program and the reason.

@@ -12,14 +12,14 @@ namespace {
 using platform::Token;
 using testing::ElementsAre;
 
-TEST(Power, HoldsSleepUpAsLongAsItIsAskedTo)
+TEST(Power, HoldsSleepAndShutdownUpAsLongAsItIsAskedTo)
 {
     LoginManager manager;
     const auto becomes = [&](const std::vector<std::string>& expected) {
         return desktop::waitUntil([&] { return manager.Inhibited() == expected; });
     };
     Token awake = platform::preventSleep("Burning a disc");
-    EXPECT_TRUE(becomes({"idle block", "sleep block"}));
+    EXPECT_TRUE(becomes({"idle block", "sleep block", "shutdown block"}));
     awake = nullptr;
     EXPECT_TRUE(becomes({}));
 
