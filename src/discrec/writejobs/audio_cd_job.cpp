@@ -55,7 +55,10 @@ LTaskResult Comparison::Run(LTaskProgress& progress)
                 count = hidden - place; // many drives read nothing before the first track
                 continue;
             }
-            if (!is_read || !comparison.IsSame(place, part))
+            const bool is_same = is_read && comparison.IsSame(place, part);
+            if (const std::string error = music.DescribeReadError(); !error.empty())
+                return Fail(LFormat("Not all of the disc was compared. %s.", error));
+            if (!is_same)
                 return Fail(LFormat("The disc does not hold what was written to it (in track %d). Do not rely on it.",
                                 track + 1),
                     drive.sense());
@@ -141,7 +144,8 @@ LTaskResult MusicBurn::SendToDrive()
     const LTaskResult result = WatchWriter(writer);
     if (result == LTaskResult::Done)
         CheckTextsAndPauses();
-    return result;
+    const std::string error = m_job.music.DescribeReadError();
+    return result == LTaskResult::Failed && !error.empty() ? Fail(kAudioUnreadable, error) : result;
 }
 
 // Some drives leave out texts without a word, and make pauses of their own between tracks that are written one by one.

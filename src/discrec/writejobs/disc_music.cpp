@@ -36,12 +36,20 @@ bool DiscMusic::Read(int64_t frame, std::span<uint8_t> out) const
     constexpr int kFrame = platform::kAudioBlock / kFramesInBlock;
     for (off_t at = frame * kFrame; !out.empty();) {
         const ssize_t count = pread(m_file->number(), out.data(), out.size(), at);
-        if (count <= 0)
+        if (count <= 0) {
+            *m_read_error = count < 0 ? errno : EIO;
             return false;
+        }
         out = out.subspan(count);
         at += count;
     }
     return true;
+}
+
+std::string DiscMusic::DescribeReadError() const
+{
+    const int error = *m_read_error;
+    return error ? LFormat("%s: %s", LGetTempFolder(), strerror(error)) : std::string();
 }
 
 bool DiscMusic::Create(int64_t likely_blocks, BurnErrorCode& error)
@@ -59,6 +67,7 @@ bool DiscMusic::Create(int64_t likely_blocks, BurnErrorCode& error)
         return false;
     }
     unlink(path.c_str());
+    m_read_error = std::make_shared<std::atomic<int>>(0);
     return true;
 }
 

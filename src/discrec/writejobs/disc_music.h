@@ -7,9 +7,11 @@
 #include "foundation/threads/task_progress.h"
 #include "platform/base/descriptor.h"
 
+#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <span>
+#include <string>
 #include <vector>
 
 // Music as it goes on a disc: one stream of samples, 16 bits, stereo, 44.1 kHz, cut into tracks at whole blocks. It
@@ -28,6 +30,8 @@ public:
 
     // From any frame on. False when the file can't be read.
     bool Read(int64_t frame, std::span<uint8_t> out) const;
+    // Why it couldn't once, with the file's folder; empty when it always could.
+    std::string DescribeReadError() const;
 
     // To make it: first a file, which has to have room for so many blocks, then the stream and the cuts.
     bool Create(int64_t likely_blocks, BurnErrorCode& error);
@@ -40,6 +44,7 @@ public:
 
 private:
     std::shared_ptr<const platform::Descriptor> m_file;
+    std::shared_ptr<std::atomic<int>> m_read_error;
     std::vector<int64_t> m_starts;
     int64_t m_end = 0;
     int64_t m_hidden = 0;

@@ -1,5 +1,6 @@
 #include "discrec/writejobs/audio_cd_job.h"
 #include "discrec/writejobs/other_program.h"
+#include "foundation/files/standard_folders.h"
 #include "support/recording_progress.h"
 #include "support/share.h"
 #include "support/temporary_folder.h"
@@ -173,6 +174,35 @@ TEST_F(Concert, IsComparedWithTheDisc)
         job.settings.Verify = true;
         EXPECT_EQ(Write(job), c.error ? LTaskResult::Failed : LTaskResult::Done);
         EXPECT_EQ(job.result.code, c.error) << job.result.message;
+    }
+}
+
+// It lies ready on a stick or share, which goes away in the middle.
+TEST_F(Concert, DoesNotBlameTheDiscWhenItsOwnFileIsLost)
+{
+    struct : LNullTaskProgress {
+        void SetText(std::string_view text, int) override
+        {
+            if (text != lost_at)
+                return;
+            std::error_code ignored;
+            for (const auto& file : std::filesystem::directory_iterator("/proc/self/fd"))
+                if (std::filesystem::read_symlink(file, ignored).native().find("/music") != std::string::npos)
+                    std::filesystem::resize_file(file, 500 * kBlock);
+        }
+        std::string_view lost_at;
+    } progress;
+    for (const auto& [lost_at, error] : {std::pair("Looking at the disc...", kAudioUnreadable),
+             {"Comparing the disc with your songs...", kVerificationFailed}}) {
+        SCOPED_TRACE(lost_at);
+        progress.lost_at = lost_at;
+        SimulatedBurner burner;
+        burner.Insert("type cd-r");
+        AudioCdBurnJob job = ToDisc(songs);
+        job.settings.Verify = true;
+        EXPECT_EQ(WriteAudioCd(progress, job), LTaskResult::Failed);
+        EXPECT_EQ(job.result.code, error);
+        EXPECT_THAT(job.result.message, HasSubstr(LGetTempFolder() + ": "));
     }
 }
 
