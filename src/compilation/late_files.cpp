@@ -7,6 +7,8 @@
 #include "foundation/threads/run_or_leave.h"
 
 #include <algorithm>
+#include <filesystem>
+#include <map>
 #include <set>
 #include <string_view>
 #include <vector>
@@ -40,6 +42,22 @@ void Collect(const LFileSystemNode& folder, std::set<std::string>& folders, std:
     }
 }
 
+// Memory sticks and Windows shares find "IMG.JPG" as "img.jpg", too. Whoever renames it like that still has it on the
+// list.
+void LeaveOutWhatIsListedInOtherLetters(std::set<std::string>& found, const std::set<std::string>& listed)
+{
+    if (found.empty())
+        return;
+    std::map<std::string, std::string> in_small_letters;
+    for (const std::string& path : listed)
+        in_small_letters.emplace(LStrToLower(path), path);
+    std::erase_if(found, [&](const std::string& path) {
+        const auto same = in_small_letters.find(LStrToLower(path));
+        std::error_code failed;
+        return same != in_small_letters.end() && std::filesystem::equivalent(same->second, path, failed);
+    });
+}
+
 } // namespace
 
 bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
@@ -64,6 +82,7 @@ bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
             for (bool more = file.Open(folder); more && !progress.IsCancelled(); more = file.Next())
                 look_at(file.Path());
         }
+        LeaveOutWhatIsListedInOtherLetters(found, listed);
         return std::vector(found.begin(), found.end());
     });
     if (!late)

@@ -656,6 +656,23 @@ TEST(Compilation, AFolderOfAPhoneMissesWhatCameLaterThoughItsTimeStays)
     });
 }
 
+// A link stands in for a memory stick, where both names lead to the same file.
+TEST(Compilation, AFolderDoesNotMissWhatWasRenamedInSmallLetters)
+{
+    const TemporaryFolder folder;
+    for (const char* name : {"photos/IMG_1.JPG", "photos/IMG_2.JPG"})
+        MakeFile(folder, name);
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    Person person(1);
+    AddFiles(person, compilation, {.paths = {folder / "photos"}});
+    std::filesystem::create_hard_link(folder / "photos/IMG_1.JPG", folder / "photos/img_1.jpg");
+    EXPECT_TRUE(AcceptsFoldersAsListed(person, compilation)) << person.read;
+    MakeFile(folder, "photos/img_2.jpg");
+    EXPECT_FALSE(AcceptsFoldersAsListed(person, compilation));
+    EXPECT_THAT(person.read, AllOf(HasSubstr("img_2.jpg"), Not(HasSubstr("img_1.jpg"))));
+}
+
 TEST(Compilation, AFolderMissesWhatWasCancelledButNotWhatWasIgnored)
 {
     constexpr int kCancel = 1, kIgnoreFile = 2;
