@@ -433,14 +433,14 @@ static std::string FindReasonAgainstTarget(
         return LFormat("%s: this is the list of files. Choose another name for the image.", image);
     if (!erased.empty() && platform::opticalDriveOf(LGetFolderFromPath(FindWholePath(image))) == erased)
         return LFormat("-erase: %s would lie on the disc. Choose a folder on the hard drive.", image);
-    if (const BurnErrorCode reason = FindReasonAgainstImage(image, 0); reason != kNoErrors)
-        return reason.message;
-    if (LFileExists(image)) // it may be a device, which is written in its place
-        return {};
+    const bool is_new = !LFileExists(image); // else it may be a device, which is written in its place
     const std::string folder = LGetFolderFromPath(image);
-    if (folder == "/dev")
+    if (is_new && folder == "/dev")
         return LFormat("%s: there is no such drive.", image);
-    return LCanWriteInFolder(folder) ? std::string() : LFormat("%s: nothing can be written in this folder.", image);
+    if (is_new && !LCanWriteInFolder(folder))
+        return LFormat("%s: nothing can be written in this folder.", image);
+    const BurnErrorCode reason = FindReasonAgainstImage(image, 0);
+    return reason == kNoErrors ? std::string() : reason.message;
 }
 
 // What makes a job impossible is found before a drive is touched: an erased disc can't be had back.

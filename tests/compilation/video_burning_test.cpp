@@ -321,6 +321,16 @@ TEST_F(VideoBurning, IsNotBegunForAnImageThatItsDriveCannotTake)
     EXPECT_TRUE(m_person.tasks.empty());
 }
 
+// As a memory stick does with "Summer: 2026.iso".
+TEST_F(VideoBurning, IsNotBegunForAnImageWhoseNameItsDriveRefuses)
+{
+    AddFilm(m_film);
+    BurnOrder order = OrderImage();
+    order.image_path = "/proc/disc.iso";
+    EXPECT_EQ(Burn(m_person, m_compilation, order).code, kImageNotWritten);
+    EXPECT_TRUE(m_person.tasks.empty());
+}
+
 TEST_F(VideoBurning, AsksBeforeABlurayFilmIsEncodedThatItsFolderCannotTake)
 {
     m_compilation.Replace(CreateEmptyDisc(kVideoBluRay));

@@ -126,7 +126,8 @@ std::optional<ImageFault> FindImageFault(LPerson& person, const std::string& pat
 BurnErrorCode FindReasonAgainstImage(const std::string& path, uint64_t size)
 {
     if (!platform::mayReplace(path))
-        return BurnErrorCode(kImageNotWritten, LFormat("%s: %s", path, strerror(errno)));
+        return BurnErrorCode(kImageNotWritten,
+            LFormat("%s: %s", path, errno == EINVAL ? "this drive takes no such name" : strerror(errno)));
     platform::deleteUnfinished(LGetFolderFromPath(path));
     if (platform::freeBytes(path) < size)
         return BurnErrorCode(kNoHardDriveSpace, path);

@@ -373,7 +373,16 @@ void deleteUnfinished(const std::string& folder)
 
 bool mayReplace(const std::string& path)
 {
-    return !findTarget(path).empty();
+    const std::string target = findTarget(path);
+    if (target.empty())
+        return false;
+    // Memory sticks take no ":" or "?", encrypted folders no long names. They tell so only when the file is to be made.
+    Descriptor made(open(target.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
+    if (!made)
+        return errno == EEXIST;
+    made.reset();
+    unlink(target.c_str());
+    return true;
 }
 
 NewFile replacementOf(const std::string& path, mode_t mode_when_new)

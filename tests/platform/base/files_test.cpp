@@ -192,6 +192,7 @@ TEST(ReplaceAtomically, KeepsWhatIsWriteProtected)
     RunAsOtherUser([&folder] {
         const std::string path = folder / "master.iso";
         EXPECT_TRUE(platform::mayReplace(path));
+        EXPECT_FALSE(fs::exists(path));
         Write(path, "old");
         EXPECT_TRUE(platform::mayReplace(path));
         chmod(path.c_str(), 0444);
