@@ -26,3 +26,10 @@ LTaskResult WriteImageFile(LTaskProgress& progress, DiscImageStream& image, uint
     }
     return LTaskResult::Done;
 }
+
+LTaskResult FlushImageFile(LTaskProgress& progress, int file)
+{
+    if (!platform::flushToDisk(file))
+        return LTaskResult::Failed;
+    return progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Done;
+}

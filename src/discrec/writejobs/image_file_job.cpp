@@ -44,6 +44,8 @@ LTaskResult ImageFileJob::Replace(LTaskProgress& progress, uint64_t size)
     LTaskResult written = LTaskResult::Done; // unless it comes to that and fails
     const bool replaced = platform::replaceAtomically(m_path, [&](int file) {
         written = WriteImageFile(progress, *m_stream, size, file);
+        if (written == LTaskResult::Done)
+            written = FlushImageFile(progress, file);
         m_write_error = errno;
         m_is_worse = written == LTaskResult::Done && is_there &&
                      std::ranges::any_of(ErrorsOfSource(progress, *m_source, *m_stream),

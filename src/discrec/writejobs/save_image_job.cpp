@@ -3,6 +3,7 @@
 #include "discrec/drives/drive_list.h"
 #include "discrec/filesystems/byte_writer.h"
 #include "discrec/filesystems/disc_image_reader.h"
+#include "discrec/filesystems/image_file.h"
 #include "discrec/writejobs/disc_track_info.h"
 #include "discrec/writejobs/image_check.h"
 #include "discrec/writejobs/last_session.h"
@@ -91,7 +92,8 @@ private:
         }
         const bool is_complete =
             ShowLastSession(m_drive, m_last_session, file) && KeepLastSectorLast(m_drive, m_block_count, file);
-        return is_complete ? LTaskResult::Done : FailToWrite();
+        const LTaskResult flushed = is_complete ? FlushImageFile(progress, file) : LTaskResult::Failed;
+        return flushed == LTaskResult::Failed ? FailToWrite() : flushed;
     }
 
     LTaskResult FailToWrite()

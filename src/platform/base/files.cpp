@@ -120,12 +120,6 @@ Descriptor createNameless(const std::string& folder, mode_t mode)
     return file;
 }
 
-// Some volumes can't be asked to.
-bool flushToDisk(int file)
-{
-    return fsync(file) == 0 || errno == EINVAL;
-}
-
 // Makes the name in the folder as durable as the file. Not every file system can, and the file is good without it.
 bool flushFolderOf(const std::string& path)
 {
@@ -271,6 +265,11 @@ bool hasNoWriter(const std::string& path)
 }
 
 } // namespace
+
+bool flushToDisk(int file)
+{
+    return fsync(file) == 0 || errno == EINVAL;
+}
 
 bool takeLock(int file, int operation)
 {

@@ -20,6 +20,9 @@ enum class FileLock { none, shared, exclusive };
 // empties the file only once the lock is held. The lock goes with the last copy of the descriptor.
 int openLocked(const std::string& path, int flags, FileLock lock, mode_t mode = 0666);
 
+// Waits until all that was written is on the disk. Some volumes can't be asked to, which is no failure.
+bool flushToDisk(int file);
+
 // Gives path a new content so that a reader sees the old one or the new one, never a mixture, even after a power cut.
 // write fills a file beside it and answers whether that went well; otherwise, and on a full disk, path stays as it was.
 // A link stays and its target is replaced; a device or pipe is written directly. A file that exists keeps its mode.

@@ -26,9 +26,12 @@
 
 // Stands before that of the system, so that a test can pull out a disk to which all has been written.
 static std::atomic<bool> g_is_pulled_out = false;
+static std::function<void()> g_while_flushing;
 
 extern "C" int fsync(int file)
 {
+    if (g_while_flushing)
+        g_while_flushing();
     if (!g_is_pulled_out)
         return int(syscall(SYS_fsync, file));
     errno = EIO;
@@ -420,6 +423,43 @@ TEST(DataBurnJob, IsCancelledAtOnceWhileAFileHangs)
         EXPECT_EQ(task.Result(), LTaskResult::Cancelled);
         LNullTaskProgress progress;
         EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Done) << job.result.message;
+    }
+}
+
+// The bar is full then, and a slow stick may need minutes.
+TEST(DataBurnJob, CancelledWhileTheDiskTakesItsLastPartAnImageKeepsTheOlderOne)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+rw");
+    Compilation compilation;
+    DataBurnJob disc = ToDisc(compilation);
+    LNullTaskProgress progress;
+    ASSERT_EQ(WriteDataDisc(progress, disc), LTaskResult::Done) << disc.result.message;
+
+    TemporaryFolder images;
+    const std::string path = images / "disc.iso";
+    const auto make = [&](LTaskProgress& task) {
+        DataBurnJob job(compilation.tree, path, kDataDvd);
+        return WriteDataDisc(task, job);
+    };
+    const auto save = [&](LTaskProgress& task) {
+        DiscToFileJob job{.drive = 0, .path = path};
+        return SaveDiscImage(task, job);
+    };
+    for (const std::function<LTaskResult(LTaskProgress&)>& write : {std::function(make), std::function(save)}) {
+        std::ofstream(path) << "older";
+        LSignalObject is_flushing, is_cancelled;
+        g_while_flushing = [&] {
+            is_flushing.Set();
+            is_cancelled.Wait(5000);
+        };
+        CancellableTask task(write);
+        EXPECT_TRUE(is_flushing.Wait(5000));
+        EXPECT_FALSE(task.EndsWithin(600)); // it has a second to clean up
+        is_cancelled.Set();
+        EXPECT_EQ(task.Result(), LTaskResult::Cancelled);
+        g_while_flushing = nullptr;
+        EXPECT_TRUE(ContentOf(path) == "older");
     }
 }
 
