@@ -172,7 +172,7 @@ void MainDialog::OnNotifyData(int32_t, const void*, int64_t)
     m_disc = m_capacity_thread.Result();
     RememberDrives(m_disc);
     SetTimer(kCapacityOnce, 20);
-    if (m_burn_settings.AbsentDrive)
+    if (m_burn_settings.AbsentDrive || m_disc.error == kDriveNotOpened) // another program has it
         SetTimer(kLookAtDiscAgain, 3000);
 }
 

@@ -294,7 +294,7 @@ private:
 
     // Burning.
     ThreadGetCapacity m_capacity_thread;
-    LDiscCapacity m_disc; // what the drive told last
+    LDiscCapacity m_disc{.error = kNoErrors}; // what the drive told last
 
     // The window.
     LCapacityBar m_capacity_bar;

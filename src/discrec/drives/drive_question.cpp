@@ -40,6 +40,8 @@ BurnErrorCode ReadDiscState(const std::string& device, platform::DiscState& disc
         return kNoDisc;
     case platform::DriveAnswer::noRight:
         return kNoRightToDrive;
+    case platform::DriveAnswer::isWritten:
+        return kDriveNotOpened;
     case platform::DriveAnswer::unreadable:
         return BurnErrorCode(kDiscUnreadable, {}, sense);
     case platform::DriveAnswer::noDrive:

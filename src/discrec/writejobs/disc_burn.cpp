@@ -144,7 +144,8 @@ void DiscBurn::ExplainFailedComparison()
     BurnErrorCode verdict = m_result;
     platform::DiscState disc;
     AskForDisc(disc);
-    if (m_result == kNoDisc || m_result == kDriveNotResponding || m_result == kNoRightToDrive)
+    if (m_result == kNoDisc || m_result == kDriveNotResponding || m_result == kNoRightToDrive ||
+        m_result == kDriveNotOpened)
         verdict = BurnErrorCode(kVerificationFailed,
             LFormat("Not all of the disc was compared. %s.", BurnErrorCode::GetCodeMessage(m_result.code)));
     else if (disc.isBlank)

@@ -234,8 +234,10 @@ DriveAnswer askForDisc(const std::string& device, DiscState& out, SenseData* sen
             *sense = drive.sense();
         return result;
     };
-    if (!drive.open(device))
-        return answer(errno == EACCES ? DriveAnswer::noRight : DriveAnswer::noDrive);
+    if (!drive.openUnlessWritten(device))
+        return answer(errno == EACCES  ? DriveAnswer::noRight
+                      : errno == EBUSY ? DriveAnswer::isWritten
+                                       : DriveAnswer::noDrive);
     if (!drive.waitUntilReady(kSpinUpSeconds)) {
         if (drive.sense().isNoDisc())
             return answer(DriveAnswer::noDisc);

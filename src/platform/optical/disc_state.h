@@ -68,6 +68,7 @@ enum class DriveAnswer {
     unreadable, // there is a disc, but the drive makes nothing of it
     noDrive,    // gone, or it doesn't answer
     noRight,    // for this user to ask it
+    isWritten,  // by another program, which a question could disturb
 };
 
 // May take many seconds while a disc spins up.

@@ -97,7 +97,7 @@ DriveAbilities askDriveAbilities(const std::string& device)
 {
     DriveAbilities abilities;
     ScsiDevice drive;
-    if (!drive.open(device))
+    if (!drive.openUnlessWritten(device))
         return abilities;
     std::vector<uint8_t> answer = drive.receive(std::array<uint8_t, 10>{0x46, 2, 0, 0, 0, 0, 0, 0, 252}, 252);
     for (size_t at = 12; at + 4 <= answer.size(); at += 4) {

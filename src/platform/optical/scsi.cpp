@@ -1,11 +1,14 @@
 #include "platform/optical/scsi.h"
 
+#include "platform/optical/tray.h"
+
 #include <cerrno>
 #include <chrono>
 #include <fcntl.h>
 #include <scsi/sg.h>
 #include <sys/ioctl.h>
 #include <thread>
+#include <unistd.h>
 
 namespace platform {
 
@@ -17,16 +20,30 @@ bool ScsiDevice::open(const std::string& device)
 
 bool ScsiDevice::openAlone(const std::string& device)
 {
-    // The system looks at new discs in the same way, but only for moments.
-    constexpr int kAttempts = 30;
+    // The system looks at new discs in the same way, but only for moments, or until they have spun up.
+    constexpr int kAttempts = 30, kAttemptsAtNewDisc = 450;
     constexpr std::chrono::milliseconds kBetween{100};
-    for (int attempt = 0; attempt < kAttempts; attempt++) {
+    const auto isSystemLooking = [] { return access("/run/udev/queue", F_OK) == 0; };
+    for (int attempt = 1;; attempt++) {
         m_descriptor = Descriptor(::open(device.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC | O_EXCL));
         if (isOpen() || errno != EBUSY)
+            return isOpen();
+        if (attempt >= (isSystemLooking() ? kAttemptsAtNewDisc : kAttempts))
             break;
         std::this_thread::sleep_for(kBetween);
     }
-    return isOpen();
+    errno = EBUSY;
+    return false;
+}
+
+bool ScsiDevice::openUnlessWritten(const std::string& device)
+{
+    const auto isMounted = [&device] { return !discMountPoint(device).empty(); }; // which takes a drive alone, too
+    if (!isMounted() && !openAlone(device) && errno == EBUSY && !isMounted()) {
+        errno = EBUSY;
+        return false;
+    }
+    return open(device);
 }
 
 bool ScsiDevice::transfer(

@@ -28,6 +28,9 @@ class ScsiDevice {
 public:
     bool open(const std::string& device);
     bool openAlone(const std::string& device); // false while another program writes to the disc
+    // The same, but others may use the drive, too. For what is asked unbidden: even a harmless question can spoil a CD
+    // or DVD that is being written.
+    bool openUnlessWritten(const std::string& device);
     bool isOpen() const { return bool(m_descriptor); }
 
     // Receives as many bytes as the drive has to say, up to what fits. False with the reason in sense(); a drive that

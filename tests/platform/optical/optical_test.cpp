@@ -1,3 +1,4 @@
+#include "platform/base/descriptor.h"
 #include "platform/optical/disc_reader.h"
 #include "platform/optical/disc_state.h"
 #include "platform/optical/disc_writer.h"
@@ -5,7 +6,11 @@
 #include "platform/optical/tray.h"
 #include "simulated_burner/simulated_burner.h"
 
+#include <chrono>
+#include <fcntl.h>
+#include <filesystem>
 #include <fstream>
+#include <future>
 #include <gtest/gtest.h>
 #include <numeric>
 #include <unistd.h>
@@ -80,6 +85,29 @@ TEST(OpticalDrives, TheTrayStaysClosedWhileADiscIsWritten)
     writer.cancel();
     writer.result();
     EXPECT_TRUE(openTray(kDevice));
+}
+
+// Even a harmless question can spoil a CD or DVD that is being written.
+TEST(OpticalDrives, HearNothingWhileAnotherProgramWrites)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd-r");
+    Descriptor writer(open(kDevice, O_RDWR | O_NONBLOCK | O_EXCL | O_CLOEXEC));
+    ASSERT_TRUE(writer);
+    const std::string hangs = burner.Folder() + "/hangs"; // grows when a command waits for the drive
+    std::ofstream(hangs) << "";
+    DiscState disc;
+    auto abilities = std::async(std::launch::async, [] { return askDriveAbilities(kDevice); });
+    auto answer = std::async(std::launch::async, [&disc] { return askForDisc(kDevice, disc); });
+    answer.wait_for(std::chrono::seconds(20));
+    abilities.wait_for(std::chrono::seconds(20));
+    EXPECT_EQ(std::filesystem::file_size(hangs), 0u);
+    std::filesystem::remove(hangs);
+    EXPECT_EQ(answer.get(), DriveAnswer::isWritten);
+
+    writer.reset();
+    EXPECT_EQ(askForDisc(kDevice, disc), DriveAnswer::answered);
+    EXPECT_TRUE(askDriveAbilities(kDevice).writesDvd);
 }
 
 TEST(DiscState, TellsWhatIsInTheDrive)
