@@ -98,8 +98,14 @@ void DiscWriter::start(std::function<bool(Drive&)> work)
         } else if (startLibrary()) {
             takeReason(m_result); // of earlier work
             m_result = {};
-            Drive drive(m_device);
-            bool done = drive.infos && work(drive);
+            auto drive = std::make_unique<Drive>(m_device);
+            // libburn waits some seconds for others. The desktop may just have mounted the disc, or taken longer.
+            if (!drive->infos && unmountDisc(m_device) && ScsiDevice().openAlone(m_device)) {
+                takeReason(m_result);
+                m_result = {};
+                drive = std::make_unique<Drive>(m_device);
+            }
+            const bool done = drive->infos && work(*drive);
             if (done)
                 m_result.how = WriteResult::succeeded;
             else if (isCancelled() && !m_source_failed)
@@ -107,7 +113,7 @@ void DiscWriter::start(std::function<bool(Drive&)> work)
             if (m_result.how == WriteResult::failed) {
                 takeReason(m_result);
                 ScsiDevice other;
-                if (!drive.infos && !other.openAlone(m_device) && errno == EBUSY)
+                if (!drive->infos && !other.openAlone(m_device) && errno == EBUSY)
                     m_result.how = WriteResult::driveInUse;
                 else if (!other.isOpen() && !other.open(m_device) && errno != EACCES)
                     m_result.how = WriteResult::driveGone;

@@ -87,6 +87,20 @@ TEST(OpticalDrives, TheTrayStaysClosedWhileADiscIsWritten)
     EXPECT_TRUE(openTray(kDevice));
 }
 
+TEST(DiscWriterSlow, WaitsUntilTheSystemHasLookedAtANewDisc)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r");
+    Descriptor system(open(kDevice, O_RDONLY | O_NONBLOCK | O_EXCL | O_CLOEXEC));
+    ASSERT_TRUE(system);
+    DiscWriter writer(kDevice);
+    writer.write(32, Counting(), {});
+    sleep(8); // libburn gives up after six seconds
+    EXPECT_NE(writer.state().phase, WriteState::done);
+    system.reset();
+    EXPECT_EQ(writer.result().how, WriteResult::succeeded) << writer.result().reason;
+}
+
 // Even a harmless question can spoil a CD or DVD that is being written.
 TEST(OpticalDrives, HearNothingWhileAnotherProgramWrites)
 {
