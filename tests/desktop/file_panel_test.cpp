@@ -131,6 +131,26 @@ TEST_F(FilePanels, MoveNoFileThatTheMouseIsDraggedFrom)
     EXPECT_TRUE(std::filesystem::is_empty(files / "folder"));
 }
 
+TEST_F(FilePanels, TakeNoFileFromAFileManager)
+{
+    const TemporaryFolder settings, others;
+    std::ofstream(others / "letter.txt") << "Dear all,";
+    const std::string name = others.Path().substr(others.Path().rfind('/') + 1);
+    OutputOf("XDG_CONFIG_HOME=" + settings.Path() + " pcmanfm --no-desktop " + others.Path() + " >/dev/null 2>&1 &");
+    ASSERT_TRUE(comesToSay("wmctrl -l", name));
+    const std::string to_icon = "xdotool search --name " + name + " mousemove --window %1 205 95 ";
+    const std::string drag =
+        "panel=$(xdotool getactivewindow); xdotool windowmove $panel 10 400; wmctrl -r " + name +
+        " -e 0,10,10,640,300; wmctrl -a " + name + "; sleep 1; " + to_icon +
+        "sleep 0.2 mousedown 1 sleep 0.1 mousemove_relative 10 10 sleep 0.1 mousemove_relative 10 10 "
+        "sleep 0.2 mousemove --window $panel 400 150 sleep 0.3 mousemove_relative 5 5 sleep 0.3 "
+        "mouseup 1 sleep 0.5; xdotool windowactivate --sync $panel; xdotool key Escape";
+    In("Pick", "", "shift+Tab; (" + drag + ") >/dev/null 2>&1 &");
+    EXPECT_FALSE(LBrowseForFile(window.ContentView(), path, "Pick", folder));
+    EXPECT_EQ(OutputOf("cd " + files.Path() + " && find -name letter.txt"), "");
+    OutputOf("wmctrl -c " + name);
+}
+
 TEST_F(FilePanels, DeleteNothing)
 {
     const std::string keys = "shift+Tab Home space; (xdotool key --delay 300 Delete alt+y Escape) >/dev/null 2>&1 &";

@@ -100,9 +100,10 @@ void furnish(QFileDialog& dialog)
     dialog.resize(QSize(120 * letter, 70 * letter).boundedTo(dialog.screen()->availableSize() * 0.9));
     rows->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     rows->header()->setSectionResizeMode(0, QHeaderView::Stretch);
-    // Who drags the mouse over files to choose them would move them into the folder where it is released.
+    // Who drags the mouse over files to choose them would move them into the folder where it is released, and so would
+    // who drops those of a file manager here.
     for (const char* view : {"listView", "treeView"})
-        dialog.findChild<QAbstractItemView*>(view)->setDragEnabled(false);
+        dialog.findChild<QAbstractItemView*>(view)->setDragDropMode(QAbstractItemView::NoDragDrop);
     // "Delete" there deletes for good, also whole folders.
     dialog.findChild<QAction*>("qt_delete_action")->setVisible(false);
     for (QShortcut* shortcut : dialog.findChildren<QShortcut*>())
