@@ -91,6 +91,7 @@ BurnErrorCode DiscSources::Check(LPerson& person, Compilation& compilation, cons
     for (size_t i = 0; i < m_sources.size() && image.inode; i++)
         if (files[i].inode == image.inode && files[i].device == image.device)
             return BurnErrorCode(kImageIsSource, order.image_path);
+    TakeDates(files);
     BurnErrorCode result = CheckReadable(files);
     if (result == kNoErrors && !order.IsForImage())
         result = CheckBurner(person, compilation, order, files);
@@ -110,6 +111,17 @@ BurnErrorCode DiscSources::CheckReadable(const Files& files) const
     if (!result.entries.empty())
         static_cast<BurnErrorEntry&>(result) = result.entries.front();
     return result;
+}
+
+// The disc has them as they are now: files may have been edited since they were added, and the settings may ask for the
+// other kind of date. One that has taken a file's place is refused later, by its date and size.
+void DiscSources::TakeDates(const Files& files) const
+{
+    for (size_t i = 0; i < m_sources.size(); i++) {
+        LFileSystemNode* const file = m_sources[i].file;
+        if (file && files[i].has_content && (files[i].size == file->Size() || !IsNeverEdited(files[i])))
+            file->SetTime(files[i].time);
+    }
 }
 
 // The disc that lies in the burner now makes room for the one to be written, and takes its files with it.

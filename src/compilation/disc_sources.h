@@ -48,6 +48,7 @@ private:
     using Files = std::vector<FileToAdd>; // what is known of the sources, in their order
 
     BurnErrorCode CheckReadable(const Files& files) const;
+    void TakeDates(const Files& files) const;
     BurnErrorCode CheckLengths(LPerson& person, Compilation& compilation, const Files& files) const;
     BurnErrorCode CheckBurner(
         LPerson& person, Compilation& compilation, const BurnOrder& order, const Files& files) const;

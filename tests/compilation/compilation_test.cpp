@@ -643,6 +643,27 @@ TEST(Compilation, IsBurnedWhenItsFilesWereMadeSmallerForTheDisc)
     }
 }
 
+TEST(Compilation, HasItsFilesWithTheDatesThatTheyHaveAtTheBurn)
+{
+    const TemporaryFolder folder;
+    MakeFile(folder, "letter.txt");
+    OutputOf("touch -d '2001-06-05 12:00' " + (folder / "letter.txt"));
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    ASSERT_EQ(AddFiles(script, compilation, {.paths = {folder / "letter.txt"}}), LTaskResult::Done);
+    const auto date_on_disc = [&] {
+        BurnOrder order{.settings = {}, .image_path = folder / "disc.iso"};
+        EXPECT_EQ(Burn(script, compilation, order).code, kNoErrors);
+        return OutputOf("7z l " + (folder / "disc.iso") + " | awk '/letter.txt/ {print $1}'");
+    };
+    OutputOf("cd " + folder.Path() + " && echo 'Dear all,' >>letter.txt && touch -d '2011-06-05 12:00' letter.txt");
+    EXPECT_EQ(date_on_disc(), "2011-06-05\n");
+    LSettings::SetString("Settings", "FileModifiedDate", "0");
+    EXPECT_EQ(date_on_disc(), OutputOf("date +%F"));
+    LSettings::SetString("Settings", "FileModifiedDate", "1");
+}
+
 TEST(Compilation, AFolderOfAPhoneMissesWhatCameLaterThoughItsTimeStays)
 {
     OnShare({{"new.jpg", {.content = "photo"}}}, [](const std::string& camera) {

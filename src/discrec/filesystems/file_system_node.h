@@ -35,6 +35,7 @@ public:
     uint64_t Size() const { return m_size; }            // of the file itself
     uint64_t TotalSize() const { return m_total_size; } // with everything below it
     LDateTime Time() const { return m_time; }
+    void SetTime(LDateTime time) { m_time = time; }
     LFileSystemNode* Parent() const { return m_parent; }
     const Children& GetChildren() const { return m_children; } // in byte order of their names
     LFileSystemNode* FindChild(std::string_view name) const;
