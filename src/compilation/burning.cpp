@@ -142,14 +142,20 @@ int64_t FindFreedSize(LPerson& person, const LFileSystemNode& root)
     return freed;
 }
 
+uint64_t SizeOnDiscNow(LPerson& person, const Compilation& compilation)
+{
+    const uint64_t listed = SizeOnDisc(compilation.Content());
+    return compilation->Family() == DiscFamily::Data ? listed - FindFreedSize(person, *compilation->files.GetRoot())
+                                                     : listed;
+}
+
 bool IsTooLarge(LPerson& person, const Compilation& compilation, const BurnOrder& order)
 {
     const int drive = order.IsForImage() ? kImageFileDrive : order.settings.CDDrive;
     const double ratio = DescribeCapacity(compilation.Content(), order.disc, drive, order.settings).ratio;
     if (ratio <= 1 || compilation->Family() != DiscFamily::Data)
         return ratio > 1;
-    const double size = SizeOnDisc(compilation.Content());
-    return ratio * (size - FindFreedSize(person, *compilation->files.GetRoot())) > size;
+    return ratio * double(SizeOnDiscNow(person, compilation)) > double(SizeOnDisc(compilation.Content()));
 }
 
 bool AskAboutExcess(LPerson& person, DiskType disk_type)
@@ -433,7 +439,10 @@ private:
     // The drive, or an image file.
     bool LetChoose()
     {
-        return m_order.choose(m_order, SizeOnDisc(m_compilation.Content())) &&
+        const DiscContent& content = m_compilation.Content();
+        const bool seems_too_large = DescribeCapacity(content, {}, kImageFileDrive, m_order.settings).ratio > 1;
+        const uint64_t size = seems_too_large ? SizeOnDiscNow(m_person, m_compilation) : SizeOnDisc(content);
+        return m_order.choose(m_order, size) &&
                (m_order.IsForImage() || CheckSpaceOnDisc(m_person, m_compilation, m_order)) &&
                (m_disk_type != kAudioCd || AcceptsMissingTitles(m_person, m_order, m_music));
     }

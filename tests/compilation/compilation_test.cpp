@@ -664,6 +664,25 @@ TEST(Compilation, HasItsFilesWithTheDatesThatTheyHaveAtTheBurn)
     LSettings::SetString("Settings", "FileModifiedDate", "1");
 }
 
+TEST(Compilation, AsksForRoomForItsFilesAsTheyAreAtTheBurn)
+{
+    const TemporaryFolder folder;
+    MakeFile(folder, "film.mkv");
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvdUdf));
+    compilation.AddFile(*compilation->files.GetRoot(),
+        std::make_unique<LFileSystemNode>(folder / "film.mkv", false, 5'000'000'000, time(nullptr)));
+    Person person(0);
+    uint64_t asked = 0;
+    BurnOrder order{.settings = {}, .image_path = folder / "disc.iso", .choose = [&asked](BurnOrder&, uint64_t bytes) {
+                        asked = bytes;
+                        return false;
+                    }};
+    EXPECT_EQ(Burn(person, compilation, order).code, kCanceled);
+    EXPECT_GT(asked, 0);
+    EXPECT_LT(asked, 1'000'000);
+}
+
 TEST(Compilation, AFolderOfAPhoneMissesWhatCameLaterThoughItsTimeStays)
 {
     OnShare({{"new.jpg", {.content = "photo"}}}, [](const std::string& camera) {
