@@ -138,8 +138,7 @@ BurnErrorCode DiscSources::CheckBurner(
         if (files[i].drive != drive || (source.frees_drive && !is_erased && person.IsThere()))
             continue;
         if (!source.file || !person.IsThere())
-            return BurnErrorCode(
-                kDiscAlreadyBurned, LFormat("%s lies on it. Copy it to the hard drive first", source.path));
+            return BurnErrorCode(kDiscAlreadyBurned, LFormat("%s %s", source.path, kLiesOnDisc));
         on_disc.push_back(source.file);
     }
     if (on_disc.empty())

@@ -83,7 +83,7 @@ LTaskResult DiscBurn::FindReasonNotToErase(std::string source_on_disc)
         if (const LTaskResult result = FindSourceOnDisc(source_on_disc); result != LTaskResult::Done)
             return result;
     if (!source_on_disc.empty())
-        return Fail(kDiscAlreadyBurned, LFormat("%s lies on it. Copy it to the hard drive first", source_on_disc));
+        return Fail(kDiscAlreadyBurned, LFormat("%s %s", source_on_disc, kLiesOnDisc));
     DiscIdentity disc;
     if (!IdentifyRewritableDisc(m_progress, m_device, disc))
         return Cancel();

@@ -10,6 +10,9 @@
 #include <string>
 #include <vector>
 
+// Behind the path of a file whose disc would be erased. The list goes on naming that one when it is copied.
+inline constexpr const char* kLiesOnDisc = "lies on it. Copy it to the hard drive first, and use the copy";
+
 // What every job knows that writes a disc, whatever is on it.
 struct DiscBurnJob {
     LDiskBurnSettings settings; // those that the person last chose

@@ -242,7 +242,7 @@ static BurnErrorCode ExamineDiscToErase(
     }
     if (lost.empty())
         return kNoErrors;
-    const std::string reason = LFormat("%s lies on it. Copy it to the hard drive first, or choose \"New Disc\"", lost);
+    const std::string reason = LFormat("%s %s, or choose \"New Disc\"", lost, kLiesOnDisc);
     return Refuse(
         person, order, kDiscAlreadyBurned, ("The disc is still needed: " + reason + ".").c_str(), reason.c_str());
 }
