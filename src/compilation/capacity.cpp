@@ -14,9 +14,10 @@
 namespace {
 
 constexpr int kBlock = 2048;
-constexpr double kMiB = 1 << 20, kGiB = 1 << 30;
+constexpr double kMiB = 1 << 20;
 
-// Discs are sold in thousands of millions of bytes; files are counted as the desktop counts them.
+// From a gigabyte on, discs are sold in thousands of millions of bytes. What goes on them is counted alike: 4.9 of
+// these would be 4.6 of the others, and seem to fit on a DVD.
 std::string FormatDiscSize(uint64_t bytes)
 {
     return bytes > 999999999 ? LFormat("%1.1fGB", bytes / 1e9) : LFormat("%3.0fMB", bytes / kMiB);
@@ -26,9 +27,7 @@ std::string FormatUsedSize(uint64_t bytes)
 {
     if (bytes < 1024)
         return LFormat("%3dB", bytes);
-    if (bytes < 1 << 20)
-        return LFormat("%3.0fKB", bytes / 1024.0);
-    return bytes > 999999999 ? LFormat("%1.1fGB", bytes / kGiB) : LFormat("%3.0fMB", bytes / kMiB);
+    return bytes < 1 << 20 ? LFormat("%3.0fKB", bytes / 1024.0) : FormatDiscSize(bytes);
 }
 
 // Every file begins with a new block.

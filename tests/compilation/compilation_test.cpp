@@ -643,6 +643,18 @@ TEST(Compilation, IsBurnedWhenItsFilesWereMadeSmallerForTheDisc)
     }
 }
 
+TEST(Compilation, IsCountedLikeTheDiscThatItDoesNotFitOn)
+{
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvdUdf));
+    compilation.AddFile(
+        *compilation->files.GetRoot(), std::make_unique<LFileSystemNode>("film.mkv", false, 4'900'000'000, 0));
+    const CapacityText text = DescribeCapacity(compilation.Content(), {}, kImageFileDrive, {});
+    EXPECT_GT(text.ratio, 1);
+    EXPECT_EQ(text.free.value, "4.7GB");
+    EXPECT_EQ(text.used, "4.9GB");
+}
+
 TEST(Compilation, HasItsFilesWithTheDatesThatTheyHaveAtTheBurn)
 {
     const TemporaryFolder folder;
