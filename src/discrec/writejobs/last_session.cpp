@@ -75,6 +75,7 @@ bool ShowLastSession(platform::ScsiDevice& drive, int64_t session_start, int ima
         if (!WriteSector(image, kAnchor, anchor))
             return false;
     }
+    bool hides_udf = false;
     for (int64_t number = kFirstDescriptor; number < kFirstDescriptor + kMostDescriptors; number++) {
         std::string sector = ReadSectors(drive, session_start + number, 1);
         if (IsDescriptor(sector)) {
@@ -84,12 +85,15 @@ bool ShowLastSession(platform::ScsiDevice& drive, int64_t session_start, int ima
             const std::string older = ReadSectors(drive, number, 1);
             if (number == kFirstDescriptor || (!IsDescriptor(older) && !TellsOfUdf(older) && !IsChecksum(older)))
                 break;
+            hides_udf |= TellsOfUdf(older);
             sector.assign(kSectorSize, '\0');
         }
         if (!WriteSector(image, number, sector))
             return false;
     }
-    return true;
+    // Archive managers look for nothing but the anchor.
+    return !hides_udf || !IsUdfAnchor(ReadSectors(drive, kAnchor, 1), kAnchor) ||
+           WriteSector(image, kAnchor, std::string(kSectorSize, '\0'));
 }
 
 bool KeepLastSectorLast(platform::ScsiDevice& drive, int64_t end, int image)

@@ -75,6 +75,7 @@ TEST(LastSession, IsWhatAnImageShows)
         DiscToFileJob save{.drive = 0, .path = disc + ".iso"};
         ASSERT_EQ(SaveDiscImage(progress, save), LTaskResult::Done) << save.result.message;
         mounts.push_back({save.path, sessions.file_system, "ro"});
+        EXPECT_THAT(OutputOf("7z l " + save.path), testing::HasSubstr("new/9.txt")) << disc;
     }
     std::vector<std::string> listings;
     ReadWithKernel(mounts, listings);
