@@ -372,8 +372,8 @@ Added Adding::OpenSong(LTaskProgress& progress, const FileToAdd& item, const Pro
         return answer == kStop ? Added::StopAll : Added::Skipped;
     }
     track.duration = LSamplesToMs(source->GetLength(), source->GetSampleRate());
-    track.SetTexts(
-        told.title.empty() ? track.title : told.title, told.artist.empty() ? track.artist : told.artist, track.genre);
+    track.SetTexts(told.title.empty() ? track.title : told.title, told.artist.empty() ? track.artist : told.artist,
+        told.genre.empty() ? track.genre : told.genre);
     return Added::Yes;
 }
 

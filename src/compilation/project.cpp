@@ -272,7 +272,8 @@ LTaskResult ReadRows(
         const std::string path = FindWholePath(entry->GetAttribute("file"));
         const size_t told = person.missing.size(), not_needed = person.not_needed.size();
         const ProjectSong song = {entry->GetAttribute("song"), entry->GetAttribute("artist"),
-            ReadRawFormat(entry->GetAttribute("raw")), uint64_t(LStringToInt64(entry->GetAttribute("size")))};
+            entry->GetAttribute("genre"), ReadRawFormat(entry->GetAttribute("raw")),
+            uint64_t(LStringToInt64(entry->GetAttribute("size")))};
         if (!AddRow(person, compilation, progress, path, song)) {
             if (person.not_needed.size() > not_needed || HasFilmThatGoesOnIn(progress, compilation.Content(), path))
                 files.found++; // of the files of a DVD not all are films

@@ -121,6 +121,7 @@ TEST_F(Mp3Disc, KeepsTheTextsOfItsSongsInItsProject)
     ASSERT_TRUE(SaveProject(script, compilation, folder / "disc.ovp"));
     ASSERT_EQ(OpenProject(script, compilation, folder / "disc.ovp"), LTaskResult::Done);
     EXPECT_EQ(compilation->tracks[0].name, "name of the file");
+    EXPECT_EQ(compilation->tracks[0].genre, "Polka") << "it may become an audio CD again";
     EXPECT_EQ(texts(), "Told by the person,An artist\n");
 
     LSettings::SetInt("Settings", "NormalizeLevel", 90); // they are made anew
