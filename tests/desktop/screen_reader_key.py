@@ -1,7 +1,8 @@
 # Prints the number of each key that is pressed or released, and keeps the named one for itself, as a screen reader does
-# with those that it reads with.
+# with those that it reads with. Before it answers to that one it is busy, as with a dialog that has just opened.
 import signal
 import sys
+import time
 
 import gi
 
@@ -11,7 +12,10 @@ from gi.repository import Atspi
 
 def is_ours(key):
     print(key.hw_code, flush=True)
-    return key.hw_code == int(sys.argv[1])
+    if key.hw_code != int(sys.argv[1]):
+        return False
+    time.sleep(0.3)
+    return True
 
 
 signal.alarm(60)

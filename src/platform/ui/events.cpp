@@ -7,6 +7,7 @@
 #include "platform/ui/events_qt.h"
 #include "platform/ui/field_editor.h"
 #include "platform/ui/keyboard_qt.h"
+#include "platform/ui/screen_reader_keys_qt.h"
 #include "platform/ui/text_view.h"
 #include "platform/ui/view_qt.h"
 #include "platform/ui/window_qt.h"
@@ -555,7 +556,7 @@ DesktopApplication::DesktopApplication(int& argument_count, char** arguments) : 
     exitWithoutXServer();
 }
 
-// Qt's own filter comes first: a screen reader hears of each key there, and keeps those that are its own.
+// Keys come here after a screen reader has let them pass.
 bool DesktopApplication::eventFilter(QObject* receiver, QEvent* event)
 {
     if (!isOfKey(*event) || !receiver->isWindowType())
@@ -572,6 +573,8 @@ bool DesktopApplication::notify(QObject* receiver, QEvent* event)
         if (event->type() == QEvent::FocusIn)
             Dispatcher::shared().keyboardHasMoved();
         auto& native = static_cast<QWindow&>(*receiver);
+        if (isOfKey(*event) && event->spontaneous() && tellScreenReader(native, static_cast<const QKeyEvent&>(*event)))
+            return true;
         if (event->type() == QEvent::Expose && !native.isVisible() && native.isTopLevel())
             hideAgain(native);
         Window* const window = windowOf(&native);

@@ -1,0 +1,103 @@
+#include "platform/ui/screen_reader_keys_qt.h"
+
+#include <QAccessible>
+#include <QCoreApplication>
+#include <QDBusArgument>
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusPendingCallWatcher>
+#include <QDBusPendingReply>
+#include <QDateTime>
+#include <QKeyEvent>
+#include <QPointer>
+#include <QWindow>
+#include <deque>
+#include <memory>
+#include <optional>
+
+namespace platform {
+
+namespace {
+
+// Qt asks, too, but takes the key for the program's after a tenth of a second. While a reader is still looking at a new
+// dialog, or at what "where am I" asked for, it needs longer.
+constexpr int kPatience = 2000; // milliseconds
+
+struct WaitingKey {
+    QPointer<QWindow> window;
+    std::unique_ptr<QKeyEvent> event;
+    std::optional<bool> is_kept; // once there is an answer
+};
+
+// No reader keeps these. And the menus want to see them before the letter that opens one, which Qt tells them at once.
+bool onlyModifies(int key)
+{
+    return key == Qt::Key_Shift || key == Qt::Key_Control || key == Qt::Key_Alt || key == Qt::Key_Meta ||
+           key == Qt::Key_AltGr;
+}
+
+uint32_t modifiersFor(Qt::KeyboardModifiers modifiers)
+{
+    constexpr std::pair<Qt::KeyboardModifier, int> kBits[] = {
+        {Qt::ShiftModifier, 0}, {Qt::ControlModifier, 2}, {Qt::AltModifier, 3}, {Qt::MetaModifier, 4}};
+    uint32_t bits = 0;
+    for (const auto& [modifier, bit] : kBits)
+        bits |= modifiers & modifier ? 1U << bit : 0;
+    return bits;
+}
+
+QDBusMessage questionAbout(const QKeyEvent& key)
+{
+    QString text = key.text();
+    if (!text.isEmpty() && !text.front().isPrint() && !(key.modifiers() & Qt::ControlModifier))
+        text.clear(); // the reader names Return and the like by itself
+    QDBusArgument event;
+    event.beginStructure();
+    event << uint32_t(key.type() == QEvent::KeyRelease) << int32_t(key.nativeVirtualKey())
+          << int32_t(key.nativeScanCode()) << int32_t(modifiersFor(key.modifiers()))
+          << int32_t(QDateTime::currentMSecsSinceEpoch()) << text << !text.trimmed().isEmpty();
+    event.endStructure();
+    QDBusMessage question =
+        QDBusMessage::createMethodCall("org.a11y.atspi.Registry", "/org/a11y/atspi/registry/deviceeventcontroller",
+            "org.a11y.atspi.DeviceEventController", "NotifyListenersSync");
+    question << QVariant::fromValue(event);
+    return question;
+}
+
+// In the order in which they were pressed, whatever the order of the answers.
+void passOn(std::deque<std::shared_ptr<WaitingKey>>& keys)
+{
+    for (; !keys.empty() && keys.front()->is_kept; keys.pop_front()) {
+        WaitingKey& key = *keys.front();
+        if (!*key.is_kept && key.window)
+            QCoreApplication::postEvent(key.window, key.event.release());
+    }
+}
+
+} // namespace
+
+bool tellScreenReader(QWindow& window, const QKeyEvent& event)
+{
+    static std::deque<std::shared_ptr<WaitingKey>>& keys = *new std::deque<std::shared_ptr<WaitingKey>>;
+    const QDBusConnection bus("a11y"); // as Qt calls it
+    if (!QAccessible::isActive() || !bus.isConnected())
+        return false;
+    const QDBusPendingCall call = bus.asyncCall(questionAbout(event), kPatience);
+    std::unique_ptr<QKeyEvent> copy(event.clone());
+    if (onlyModifies(event.key())) {
+        QCoreApplication::sendEvent(&window, copy.get());
+        return true;
+    }
+    const auto key = std::make_shared<WaitingKey>(WaitingKey{&window, std::move(copy), std::nullopt});
+    keys.push_back(key);
+    auto* const answer = new QDBusPendingCallWatcher(call, qApp);
+    QObject::connect(answer, &QDBusPendingCallWatcher::finished, [key](QDBusPendingCallWatcher* finished) {
+        const QDBusPendingReply<bool> reply = *finished;
+        key->is_kept = reply.isValid() && reply.value();
+        finished->deleteLater();
+        passOn(keys);
+    });
+    return true;
+}
+
+} // namespace platform
