@@ -129,8 +129,6 @@ void LItemBar::OnFocusChanged(bool focused)
         }
     }
     Invalidate();
-    if (focused)
-        View()->accessibleFocusDidMove(m_focused);
 }
 
 void LItemBar::MoveFocus(int32_t dx, int32_t dy)

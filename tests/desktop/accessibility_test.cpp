@@ -5,6 +5,7 @@
 #include "support/command.h"
 #include "support/desktop.h"
 #include "windows/controls/gallery.h"
+#include "windows/dialogs/open_message_box.h"
 #include "windows/dialogs/progress_dialog.h"
 #include "x_server.h"
 
@@ -201,6 +202,55 @@ TEST(Accessibility, AScreenReaderHearsOfOtherButtonsInTheToolBar)
     EXPECT_THAT(
         desktop::changesHeard([&] { tool_bar.SelectTab(2); }), testing::ElementsAre("Audio", "Video", "Video DVD"));
     EXPECT_THAT(desktop::changesHeard([&] { tool_bar.CheckItem(kDvd, true); }), testing::ElementsAre("Video DVD"));
+}
+
+// Ten times a second while a disc is burned: the reader came to nothing else.
+TEST(Accessibility, AScreenReaderHearsNothingOfATextThatStays)
+{
+    TestWindow window;
+    constexpr int32_t kText = 110;
+    window.on["init"] = [&] { window.CreateStaticTextAt(kText, "Writing", {}, 0, 0, 100, 21); };
+    window.Open();
+    const auto show = [&](const char* text) { window.SetItemText(kText, text); };
+    EXPECT_THAT(desktop::changesHeard([&] { show("Writing"); }), testing::IsEmpty());
+    EXPECT_THAT(desktop::changesHeard([&] { show("Finishing"); }), testing::ElementsAre("Finishing"));
+}
+
+// It only said "OK", so that a disc seemed to be burned whose files were missing.
+TEST(Accessibility, AScreenReaderReadsAMessageThatHasToBeScrolled)
+{
+    TestWindow window;
+    window.Open();
+    std::string files;
+    for (int i = 0; i < 30; ++i)
+        files += "letter.txt cannot be read.\n";
+    EXPECT_THAT(desktop::changesHeard([&] {
+        const LOpenMessageBox box(LMessageBox(window.ContentView(), files, "Files Are Missing"), {});
+    }),
+        testing::Contains("Files Are Missing\n" + files));
+}
+
+// It only said "tool bar", and Return pressed what the keyboard had been at before.
+TEST(Accessibility, AScreenReaderHearsWhichButtonTheKeyboardComesTo)
+{
+    static constexpr LToolBarItem kItems[] = {{LToolBarItem::Style::Button, 109, 389, "Remove All"}};
+    static constexpr LToolBarTab kTabs[] = {{"Audio", 4000, kItems}};
+    constexpr int32_t kPlay = 110;
+    TestWindow window;
+    LTabbedToolBar tool_bar;
+    window.on["init"] = [&] {
+        tool_bar.Create(window, kTabs, {});
+        window.CreatePushButtonAt(kPlay, "Play", 0, 150, 100, 21);
+    };
+    window.Open();
+    tool_bar.Layout(0, 400);
+    window.SetFocus(kPlay);
+    ASSERT_TRUE(hasKeyboard(*window.GetNativeWindow()));
+    EXPECT_THAT(desktop::changesHeard([&] {
+        window.GetNativeWindow()->selectNextKeyView();
+        desktop::handleEvents();
+    }),
+        testing::ElementsAre("", "Audio")); // the bar, and its tab
 }
 
 // The bars have no widgets inside; they say themselves what they show.

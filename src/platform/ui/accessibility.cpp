@@ -2,10 +2,13 @@
 
 #include "platform/base/loop.h"
 #include "platform/ui/label.h"
+#include "platform/ui/spoken_text.h"
 #include "platform/ui/view_qt.h"
+#include "platform/ui/window_qt.h"
 
 #include <QAccessibleWidget>
 #include <QWindow>
+#include <algorithm>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -274,6 +277,11 @@ void describeViews()
     QAccessible::installFactory(interfaceOf);
 }
 
+void setSpokenText(Window& window, const std::string& text)
+{
+    widgetOf(window).setAccessibleDescription(QString::fromStdString(text));
+}
+
 void View::accessibleItemsDidChange()
 {
     if (!QAccessible::isActive())
@@ -303,6 +311,22 @@ void View::accessibleFocusDidMove(int index)
     QAccessibleEvent event(&widgetOf(*this), QAccessible::Focus);
     event.setChild(index);
     QAccessible::updateAccessibility(&event);
+}
+
+void setSpokenName(QWidget& widget, const QString& name)
+{
+    if (name != widget.accessibleName())
+        widget.setAccessibleName(name);
+}
+
+void nameFocusedItem(View& view)
+{
+    if (!QAccessible::isActive())
+        return;
+    const std::vector<AccessibleItem> items = view.accessibleContent().items;
+    const auto item = std::ranges::find_if(items, &AccessibleItem::focused);
+    if (item != items.end())
+        view.accessibleFocusDidMove(int(item - items.begin()));
 }
 
 } // namespace platform

@@ -1,6 +1,7 @@
 #include "platform/ui/button.h"
 
 #include "platform/base/loop.h"
+#include "platform/ui/accessibility_qt.h"
 #include "platform/ui/command_link_qt.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/picture_icon_qt.h"
@@ -202,9 +203,9 @@ void Button::dress()
     button.setText(m_kind == ButtonKind::Help               ? QStringLiteral("?")
                    : m_picture_place == PicturePlace::Alone ? QString()
                                                             : QString::fromStdString(m_title).replace("&", "&&"));
-    button.setAccessibleName(!m_title.empty()             ? QString::fromStdString(m_title)
-                             : m_kind == ButtonKind::Help ? QStringLiteral("Help")
-                                                          : button.toolTip());
+    setSpokenName(button, !m_title.empty()             ? QString::fromStdString(m_title)
+                          : m_kind == ButtonKind::Help ? QStringLiteral("Help")
+                                                       : button.toolTip());
     button.setAutoExclusive(m_kind == ButtonKind::Radio);
     button.setCheckable(m_stays_down || m_kind == ButtonKind::CheckBox || m_kind == ButtonKind::Radio);
     if (auto* const flat = qobject_cast<QToolButton*>(&button)) {

@@ -81,6 +81,7 @@ void ItemView::edit(Item& item, int column)
     QFont font = rowsOf(*this).font();
     font.setPixelSize(rowsOf(*this).fontInfo().pixelSize());
     widgetOf(*m_editor).setFont(font);
+    widgetOf(*m_editor).setAccessibleName(QString::fromStdString(itemsOf(*this).columns[column].title));
     placeEditor();
     window()->makeFirstResponder(m_editor.get());
 }

@@ -2,6 +2,7 @@
 
 #include "platform/graphics/canvas.h"
 #include "platform/graphics/text_layout.h"
+#include "platform/ui/accessibility_qt.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/text_field_qt.h"
 #include "platform/ui/view_qt.h"
@@ -61,7 +62,7 @@ Label::Label(const Rect& frame) : Control(frame, makePeer()) {}
 void Label::setText(const std::string& text)
 {
     m_text = text;
-    labelOf(*this).setAccessibleName(QString::fromStdString(text)); // as a QLabel's text, some would be taken for HTML
+    setSpokenName(labelOf(*this), QString::fromStdString(text)); // as a QLabel's text, some would be taken for HTML
     if (const auto control = m_described.lock())
         describe(*control);
     setNeedsDisplay();
@@ -102,9 +103,9 @@ void Label::describe(View& control)
     m_described = control.shared<View>();
     labelOf(*this).setBuddy(&widgetOf(control));
     const QString name = QString::fromStdString(m_text);
-    widgetOf(control).setAccessibleName(name);
+    setSpokenName(widgetOf(control), name);
     if (const auto* const field = dynamic_cast<const TextField*>(&control))
-        lineEditOf(*field).setAccessibleName(name); // a combo box's, too: it has the keyboard
+        setSpokenName(lineEditOf(*field), name); // a combo box's, too: it has the keyboard
 }
 
 double Label::heightOf(const std::string& text, const Font& font, double width)

@@ -10,7 +10,7 @@ namespace platform {
 
 namespace {
 
-constexpr int kSteps = 10000;
+constexpr int kSteps = 1000; // screen readers hear of each
 
 std::unique_ptr<Peer> makePeer()
 {

@@ -2,6 +2,7 @@
 
 #include "platform/graphics/canvas_qt.h"
 #include "platform/graphics/cursor_qt.h"
+#include "platform/ui/accessibility_qt.h"
 #include "platform/ui/view_qt.h"
 #include "platform/ui/window.h"
 
@@ -27,6 +28,17 @@ std::unordered_map<const QWidget*, View*>& viewsOfWidgets()
 class PlainWidget : public QWidget {
 protected:
     void paintEvent(QPaintEvent* event) override { paintView(*this, *event); }
+
+    // Qt tells screen readers of the view alone, and only after this. Its item, which Return presses, was silent.
+    void focusInEvent(QFocusEvent* event) override
+    {
+        QWidget::focusInEvent(event);
+        const auto name_item = [this] {
+            if (View* const view = viewOf(this); view && hasFocus())
+                nameFocusedItem(*view);
+        };
+        QMetaObject::invokeMethod(this, name_item, Qt::QueuedConnection);
+    }
 };
 
 } // namespace
@@ -370,7 +382,7 @@ void View::setToolTip(const std::string& text)
     if (tip == widget.toolTip())
         return;
     if (widget.accessibleName() == widget.toolTip()) // it has no other name
-        widget.setAccessibleName(tip);
+        setSpokenName(widget, tip);
     if (QToolTip::isVisible() && QToolTip::text() == widget.toolTip())
         QToolTip::hideText(); // Qt lets the old one stand
     widget.setToolTip(tip);

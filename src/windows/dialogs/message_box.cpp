@@ -5,6 +5,7 @@
 #include "platform/ui/application.h"
 #include "platform/ui/clipboard.h"
 #include "platform/ui/keyboard.h"
+#include "platform/ui/spoken_text.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/dialog.h"
 #include "windows/dialogs/open_message_box.h"
@@ -157,6 +158,7 @@ bool MessageWindow::OnKeyDown(LKey key)
 void MessageWindow::OnInitDialog()
 {
     SetTitle("Orvelle");
+    platform::setSpokenText(*GetNativeWindow(), m_message.caption + "\n" + m_message.text); // a long one is no label
     Attach(this);
 
     const int margin = LCharactersWide(*this, 2);
