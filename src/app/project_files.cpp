@@ -82,6 +82,7 @@ LTaskResult MainDialog::OpenProject(const std::string& path)
     m_songs.Stop();
     m_on_tool_page = false;
     const LTaskResult result = CommandLineRun::OpenProject(path);
+    UpdateCapacityText(); // with the pauses that the project has
     NoteFileStates();
     return result;
 }

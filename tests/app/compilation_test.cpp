@@ -489,6 +489,19 @@ TEST_F(ShownCompilation, ShowsHowLongSongsAre)
     EXPECT_EQ(window.GetItemText(kUsed), "0:10:31") << "with the pauses";
 }
 
+// A live album has none, though other discs have two seconds.
+TEST_F(ShownCompilation, CountsThePausesThatItsProjectHas)
+{
+    std::ofstream project(folder / "live.ovp");
+    project << "<OrvelleProject type=\"0\"><AudioPause>0</AudioPause><TrackList>";
+    for (const char* name : {"1.wav", "2.wav", "3.wav"})
+        project << "<Audiotrack file=\"" << Make(name) << "\"/>";
+    project << "</TrackList></OrvelleProject>";
+    project.close();
+    Run({"-load", folder / "live.ovp"});
+    EXPECT_EQ(window.GetItemText(kUsed), "0:00:12") << "a track has at least four seconds";
+}
+
 // A text, an empty file, a film without sound: each is named once, and never burned as silence.
 TEST_F(ShownCompilation, TellsWhyASongCannotBeUsed)
 {
