@@ -170,6 +170,7 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
             break;
         // Whoever lacks room on the disc sees what it has brought, or why it brings nothing.
         const BurnErrorCode result = BringMp3FilesToLevel(m_at_work, m_compilation);
+        UpdateCapacityText();
         if (result != kNoErrors && result != kCanceled)
             m_person->Ask({.text = "Not all songs could be converted.\n\n" + result.message,
                 .caption = "Conversion error",

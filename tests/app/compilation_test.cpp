@@ -503,6 +503,18 @@ TEST_F(ShownCompilation, CountsThePausesThatItsProjectHas)
 }
 
 // A text, an empty file, a film without sound: each is named once, and never burned as silence.
+TEST_F(ShownCompilation, CountsSongsInTheBitRateThatIsChosen)
+{
+    window.OnCommand(kMakeMp3Cd, 0);
+    Run({Make("song.wav")});
+    const std::string before = window.GetItemText(kUsed);
+    LSettings::SetInt("MP3Encoder", "CBRBitRate", 64);
+    Answer({"OK"});
+    window.OnCommand(kMp3SettingsCommand, 0);
+    EXPECT_NE(window.GetItemText(kUsed), before);
+    LSettings::DeleteValue("MP3Encoder", "CBRBitRate");
+}
+
 TEST_F(ShownCompilation, TellsWhyASongCannotBeUsed)
 {
     std::ofstream(folder / "letter.mp3") << "Dear all,\nhere is no song.\n";
