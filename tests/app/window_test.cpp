@@ -483,6 +483,29 @@ TEST_F(ApplicationWindow, CopiesADiscWithOneDriveAndNeverOntoItself)
     Quit();
 }
 
+TEST_F(ApplicationWindow, CopiesOneDiscAfterTheOtherFromTheSameDrive)
+{
+    SimulatedBurner burner, other(&burner);
+    Start("-type datadvd", kSimulatedBurner);
+    In(kMainWindow);
+    for (const char content : {'a', 'b'}) {
+        burner.Insert("type dvd-r\ntrack 1 0 100 data\ncomplete");
+        std::ofstream(burner.Data()) << std::string(100 * 2048, content);
+        other.Insert("type dvd+r");
+        Open("Select the Drive to Copy From", "ctrl+p");
+        Press("Return");
+        In("Burn Target ISO Image");
+        Click(200, 24); // the drives
+        Type("ORVELLE SECOND BURNER");
+        Press("Return");
+        In(kMessage);
+        Press("Return");
+        In(kMainWindow);
+        Do("cmp -n 204800 " + burner.Data() + " " + other.Data());
+    }
+    Quit();
+}
+
 TEST_F(ApplicationWindow, ACommandLineAsksAsAClickDoes)
 {
     SimulatedBurner burner;
