@@ -43,6 +43,7 @@ bool ScsiDevice::openUnlessWritten(const std::string& device)
         errno = EBUSY;
         return false;
     }
+    m_descriptor.reset(); // at once: the desktop may be mounting a disc that was just put in
     return open(device);
 }
 
