@@ -1,8 +1,10 @@
 #include "compilation/late_files.h"
 
 #include "compilation/file_to_add.h"
+#include "discrec/filesystems/item_names.h"
 #include "foundation/files/folder_iterator.h"
 #include "foundation/files/paths.h"
+#include "foundation/texts/encodings.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
 
@@ -48,11 +50,11 @@ void LeaveOutWhatIsListedInOtherLetters(std::set<std::string>& found, const std:
 {
     if (found.empty())
         return;
-    std::map<std::string, std::string> in_small_letters;
+    std::map<std::u16string, std::string> in_small_letters;
     for (const std::string& path : listed)
-        in_small_letters.emplace(LStrToLower(path), path);
+        in_small_letters.emplace(InSmallLetters(LUTF8ToUTF16(path)), path);
     std::erase_if(found, [&](const std::string& path) {
-        const auto same = in_small_letters.find(LStrToLower(path));
+        const auto same = in_small_letters.find(InSmallLetters(LUTF8ToUTF16(path)));
         std::error_code failed;
         return same != in_small_letters.end() && std::filesystem::equivalent(same->second, path, failed);
     });

@@ -712,13 +712,14 @@ TEST(Compilation, AFolderOfAPhoneMissesWhatCameLaterThoughItsTimeStays)
 TEST(Compilation, AFolderDoesNotMissWhatWasRenamedInSmallLetters)
 {
     const TemporaryFolder folder;
-    for (const char* name : {"photos/IMG_1.JPG", "photos/IMG_2.JPG"})
+    for (const char* name : {"photos/IMG_1.JPG", "photos/IMG_2.JPG", "photos/ÜBUNG.DOC"})
         MakeFile(folder, name);
     Compilation compilation;
     compilation.Replace(CreateEmptyDisc(kDataDvd));
     Person person(1);
     AddFiles(person, compilation, {.paths = {folder / "photos"}});
     std::filesystem::create_hard_link(folder / "photos/IMG_1.JPG", folder / "photos/img_1.jpg");
+    std::filesystem::create_hard_link(folder / "photos/ÜBUNG.DOC", folder / "photos/übung.doc");
     EXPECT_TRUE(AcceptsFoldersAsListed(person, compilation)) << person.read;
     MakeFile(folder, "photos/img_2.jpg");
     EXPECT_FALSE(AcceptsFoldersAsListed(person, compilation));

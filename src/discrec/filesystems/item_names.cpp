@@ -106,7 +106,7 @@ static bool IsBefore(const NamedItem& a, const NamedItem& b)
         [&](char16_t x, char16_t y) { return weight(x) < weight(y); });
 }
 
-static std::u16string InSmallLetters(std::u16string name)
+std::u16string InSmallLetters(std::u16string name)
 {
     static const locale_t letters = newlocale(LC_CTYPE_MASK, "C.UTF-8", nullptr);
     for (char16_t& c : name)

@@ -15,6 +15,9 @@ std::u16string UdfName(std::u16string_view name, bool is_folder, unsigned number
 // The same, with the capital letters by which players know the files of DVD-Video.
 std::u16string DvdVideoName(std::u16string_view name, bool is_folder, unsigned number);
 
+// Names that are the same then are one to Windows.
+std::u16string InSmallLetters(std::u16string name);
+
 // An item under the name that one file system gives it.
 struct NamedItem {
     std::u16string name;
