@@ -1,6 +1,7 @@
 #include "discrec/writejobs/data_disc_job.h"
 
 #include "discrec/drives/drive_list.h"
+#include "discrec/filesystems/boot_image.h"
 #include "discrec/writejobs/disc_burn.h"
 #include "discrec/writejobs/image_file_job.h"
 #include "discrec/writejobs/image_source.h"
@@ -76,6 +77,8 @@ LTaskResult DataBurn::OpenSource()
             settings.boot_sectors = m_job.settings.BootFile;
             if (access(settings.boot_sectors.c_str(), R_OK) != 0)
                 return Fail(kBootFileUnreadable, LFormat("%s: %s", settings.boot_sectors, strerror(errno)));
+            if (DiscImageNotes reasons; !BootImage().Load(settings.boot_sectors, reasons))
+                return Fail(kBootFileUnreadable, reasons.back());
         }
         m_source = OpenTreeSource(m_progress, m_job.files, settings, m_job.unreadable, m_job.result);
     }

@@ -734,7 +734,8 @@ TEST(DataBurnJob, ADiscThatCannotStartIsNotCalledBootable)
     TemporaryFolder folder;
     Compilation compilation;
     LNullTaskProgress progress;
-    for (const std::string& loader : {std::string(), folder / "gone.bin"}) {
+    std::ofstream(folder / "empty.bin") << "";
+    for (const std::string& loader : {std::string(), folder / "gone.bin", folder / "empty.bin"}) {
         DataBurnJob job(compilation.tree, folder / "disc.iso", kDataDvd);
         job.settings.Bootable = true;
         job.settings.BootFile = loader;
