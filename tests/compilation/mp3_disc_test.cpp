@@ -25,6 +25,10 @@ using testing::Not;
 
 namespace {
 
+struct Impatient : LNobody {
+    LTaskResult Watch(const LLongTask&) override { return LTaskResult::Cancelled; }
+};
+
 class Mp3Disc : public testing::Test {
 protected:
     Mp3Disc()
@@ -156,6 +160,9 @@ TEST_F(Mp3Disc, HasNoOtherSoundUnderThatName)
 TEST_F(Mp3Disc, IsMadeOfAnAudioCd)
 {
     Add(kAudioCd);
+    Impatient impatient;
+    EXPECT_EQ(ChangeDiscType(impatient, compilation, kMp3Dvd), LTaskResult::Cancelled);
+    EXPECT_EQ(compilation->disk_type, kAudioCd);
     std::ofstream(folder / "a.wav") << "no song any more";
     EXPECT_EQ(ChangeDiscType(script, compilation, kMp3Dvd), LTaskResult::Done);
     EXPECT_EQ(compilation->disk_type, kMp3Dvd);
@@ -213,9 +220,7 @@ TEST_F(Mp3Disc, IsNotBurnedWhenASongCannotBeMadeAgain)
     Add(kMp3Cd);
     const std::string song = folder / "b.flac";
     std::fstream(song).seekp(std::filesystem::file_size(song) / 2).write("damage", 6);
-    struct : LNobody {
-        LTaskResult Watch(const LLongTask&) override { return LTaskResult::Cancelled; }
-    } impatient;
+    Impatient impatient;
     EXPECT_EQ(BringMp3FilesToLevel(impatient, compilation).code, kCanceled);
     EXPECT_THAT(BringMp3FilesToLevel(script, compilation).message, HasSubstr("b.flac"));
 }

@@ -2,6 +2,7 @@
 
 #include "compilation/adding.h"
 #include "compilation/burning.h"
+#include "compilation/disc_sources.h"
 #include "compilation/disc_types.h"
 #include "discrec/writejobs/disc_tools.h"
 #include "simulated_burner/simulated_burner.h"
@@ -17,6 +18,7 @@
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
 
 namespace {
 
@@ -176,6 +178,25 @@ TEST_F(UsedDiscs, WithTheBootFileOfTheNextOneAreKept)
     Viewer person;
     EXPECT_EQ(Burn(person, m_compilation, m_order).code, kDiscAlreadyBurned);
     EXPECT_EQ(Content(), "photos.");
+}
+
+// A script may erase one before it writes.
+TEST_F(UsedDiscs, AreKeptWhenAFileOfTheNextOneHasGoneOrDoesNotAnswer)
+{
+    LNobody script;
+    const DiscSources files(m_compilation, {});
+    EXPECT_THAT(files.FindReasonsNotToErase(script, {}), IsEmpty());
+
+    struct : LNobody {
+        LTaskResult Watch(const LLongTask&) override { return LTaskResult::Cancelled; }
+    } impatient;
+    const std::string hangs = m_iso + ".hangs";
+    std::ofstream(hangs) << "";
+    EXPECT_THAT(files.FindReasonsNotToErase(impatient, {}), ElementsAre(HasSubstr("canceled")));
+    std::filesystem::remove(hangs);
+
+    std::filesystem::remove(m_iso);
+    EXPECT_THAT(files.FindReasonsNotToErase(script, {}), ElementsAre(HasSubstr(m_iso)));
 }
 
 TEST_F(UsedDiscs, OnlyTheOneInTheChosenDriveIsErasedWhateverItsNumberIsByNow)
