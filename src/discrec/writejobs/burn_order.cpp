@@ -40,6 +40,7 @@ static BurnErrorCode Write(LPerson& person, BurnOrder& order, DiscBurnJob& job, 
 {
     if (!FindDriveFor(job, order))
         return kDriveNotResponding;
+    job.had_drive = order.disc.media != MediaType::NoDisc;
     job.kept = order.kept;
     job.sources.insert(job.sources.end(), order.in_use.begin(), order.in_use.end());
     job.expected = order.expected;

@@ -47,10 +47,25 @@ LTaskResult DiscBurn::AskForDisc(platform::DiscState& disc)
     return LTaskResult::Failed;
 }
 
+// Desktops give the drive to whoever is at the computer. What was encoded for hours waits while that is another user,
+// or a lock screen that counts as one.
+LTaskResult DiscBurn::WaitForRight(platform::DiscState& disc)
+{
+    LTaskResult result;
+    while ((result = AskForDisc(disc)) == LTaskResult::Failed && m_result == kNoRightToDrive && m_any_job.had_drive) {
+        m_progress.SetText("Another user has the drive now. Waiting...", 0);
+        if (m_progress.Wait(500))
+            return Cancel();
+    }
+    if (result == LTaskResult::Done)
+        m_result = kNoErrors;
+    return result;
+}
+
 LTaskResult DiscBurn::CheckDisc(platform::DiscState& disc, int64_t block_count)
 {
     m_progress.SetText("Looking at the disc...", 0);
-    if (LTaskResult result = AskForDisc(disc); result != LTaskResult::Done)
+    if (LTaskResult result = WaitForRight(disc); result != LTaskResult::Done)
         return result;
     const MediaType media = MediaTypeOf(disc.profile);
     // Its songs may just have been read: it makes room for an empty one, as a burned disc does.

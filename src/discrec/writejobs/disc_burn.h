@@ -27,6 +27,7 @@ protected:
 
     LTaskResult FindDrive();
     LTaskResult AskForDisc(platform::DiscState& disc);
+    LTaskResult WaitForRight(platform::DiscState& disc);
 
     // Whether the disc in the drive can take so many blocks. One that isn't blank can when it may be erased.
     LTaskResult CheckDisc(platform::DiscState& disc, int64_t block_count);

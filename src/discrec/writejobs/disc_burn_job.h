@@ -17,6 +17,7 @@ inline constexpr const char* kLiesOnDisc = "lies on it. Copy it to the hard driv
 struct DiscBurnJob {
     LDiskBurnSettings settings; // those that the person last chose
     bool is_attended = true;    // by a person, who can push a tray back in
+    bool had_drive = false;     // when the burn was ordered; without the right to it since, the job waits
 
     // Settings may allow that a disc is erased. That was never meant for one that holds what the new one is made of,
     // for those that are to be kept, nor for another one than was there when the person began.

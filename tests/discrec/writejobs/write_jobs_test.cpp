@@ -942,6 +942,30 @@ TEST(WriteIsoToDisc, TellsOfTheDiscOnceItsTrayIsClosed)
     EXPECT_THAT(shown, testing::ElementsAre(MediaType::DvdPlusRw));
 }
 
+// Desktops take the drive from a user while another one, or the lock screen, has the display.
+TEST(WriteIsoToDisc, WaitsWhileAnotherUserHasTheDrive)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r\n");
+    const std::string forbidden = burner.Folder() + "/forbidden";
+    const TemporaryFolder folder;
+    std::ofstream(folder / "disc.iso") << std::string(100 * 2048, 'x');
+    BurnOrder order;
+    order.settings.CDDrive = 0;
+    order.show_disc = [&](const BurnOrder&) { std::ofstream(forbidden) << ""; };
+    struct : LNobody {
+        LTaskResult Watch(const LLongTask& task) override
+        {
+            WhenTold progress("Another user has the drive", come_back);
+            return task.run(progress);
+        }
+        std::function<void()> come_back;
+    } person;
+    person.come_back = [&] { std::filesystem::remove(forbidden); };
+    EXPECT_EQ(WriteIsoToDisc(person, order, folder / "disc.iso"), kNoErrors);
+    EXPECT_TRUE(ContentOf(burner.Data()).starts_with(std::string(100 * 2048, 'x')));
+}
+
 TEST(ExtractBootSectors, GivesTheWholeLoader)
 {
     SimulatedBurner burner;
