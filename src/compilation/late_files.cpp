@@ -4,6 +4,7 @@
 #include "discrec/filesystems/item_names.h"
 #include "foundation/files/folder_iterator.h"
 #include "foundation/files/paths.h"
+#include "foundation/system/unattended.h"
 #include "foundation/texts/encodings.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
@@ -64,8 +65,6 @@ void LeaveOutWhatIsListedInOtherLetters(std::set<std::string>& found, const std:
 
 bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
 {
-    if (!person.IsThere())
-        return true;
     std::set<std::string> folders, listed = compilation.NotMissed();
     Collect(*compilation->files.GetRoot(), folders, listed);
     std::set<std::string> unplayed;
@@ -89,9 +88,14 @@ bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
     });
     if (!late)
         return false;
+    if (late->empty())
+        return true;
+    if (!person.IsThere()) { // a project lists what it lists: its disc is no failure
+        LTellUnattended("These files lie in the folders of the disc, but aren't on its list:", Shorten(*late));
+        return true;
+    }
     constexpr int kBurn = 0, kCancel = 1;
-    if (!late->empty() &&
-        person.Ask({.text = LFormat("You have added these files or their folders, but they aren't on the list:\n\n%s"
+    if (person.Ask({.text = LFormat("You have added these files or their folders, but they aren't on the list:\n\n%s"
                                     "\n\nDo you want to burn the disc without them? Otherwise select on the list "
                                     "where they belong, and add them there.",
                         Shorten(*late)),

@@ -506,7 +506,11 @@ TEST(Compilation, AFolderIsNotBurnedUnaskedWithoutWhatCameLater)
         EXPECT_EQ(AcceptsFoldersAsListed(person, compilation), !c.asks_for);
         EXPECT_THAT(person.read, HasSubstr(c.asks_for ? c.asks_for : ""));
         LNobody script;
+        testing::internal::CaptureStderr();
         EXPECT_TRUE(AcceptsFoldersAsListed(script, compilation));
+        const std::string told = testing::internal::GetCapturedStderr();
+        EXPECT_EQ(told.empty(), !c.asks_for);
+        EXPECT_THAT(told, HasSubstr(c.asks_for ? c.asks_for : ""));
         Person agrees(0);
         EXPECT_TRUE(AcceptsFoldersAsListed(agrees, compilation));
         EXPECT_TRUE(AcceptsFoldersAsListed(person, compilation)); // is not asked again
