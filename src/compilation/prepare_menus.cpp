@@ -5,6 +5,21 @@
 #include "foundation/files/paths.h"
 #include "foundation/threads/threaded_task.h"
 
+#include <algorithm>
+
+// Templates may come from anybody. A player that gets to a menu without a button stays there for ever; without such a
+// menu the films play.
+static void RemoveDeadEnds(LMovieManager& movie)
+{
+    const auto remove = [](std::vector<MenuPage>& pages) {
+        if (std::ranges::all_of(pages, [](const MenuPage& page) { return page.buttons.empty(); }))
+            pages.clear();
+    };
+    remove(movie.GetDiscTitleSet().pages);
+    for (int title = 1; title <= int(movie.GetTitles().size()); title++)
+        remove(movie.GetTitleSet(title).pages);
+}
+
 bool PrepareMenus(LTaskProgress& progress, const DiscContent& content, LMovieManager& movie, std::string& missing_file)
 {
     movie.menu_mode = content.menu_template;
@@ -24,6 +39,7 @@ bool PrepareMenus(LTaskProgress& progress, const DiscContent& content, LMovieMan
     if (!is_built && !progress.IsCancelled())
         return false;
     missing_file.clear();
+    RemoveDeadEnds(movie);
     return true;
 }
 

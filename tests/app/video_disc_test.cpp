@@ -187,6 +187,11 @@ TEST_F(VideoDisc, HasTheMenuOfItsProject)
     const std::string walk = OutputOf(DVD_WALK " " + image);
     EXPECT_THAT(walk, testing::StartsWith("first play -> menu"));
     EXPECT_THAT(walk, HasSubstr("2 titles, 1 menus, 2 buttons, 0 problems"));
+
+    OutputOf("sed -i 's/<title>/<row>/; s|</title>|</row>|' " + (m_folder / "films.ovp")); // it has no buttons
+    run = Orvelle(burn);
+    EXPECT_EQ(run.status, 0) << run.output;
+    EXPECT_THAT(OutputOf(DVD_WALK " " + image), HasSubstr("2 titles, 0 menus, 0 buttons, 0 problems"));
 }
 
 // Nobody wants to hear that after hours.
