@@ -9,6 +9,7 @@
 #include "compilation/music_burning.h"
 #include "compilation/video_burning.h"
 #include "discrec/drives/drive_list.h"
+#include "discrec/writejobs/mp3_file.h"
 #include "foundation/files/folder_iterator.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
@@ -179,8 +180,15 @@ bool AskAboutExcess(LPerson& person, DiskType disk_type)
     }
 }
 
+// The person may have chosen a lower bit rate, and left the conversion for later: only it tells how much fits now.
+bool HasSongsOfOlderSettings(const Compilation& compilation)
+{
+    return std::ranges::any_of(compilation->tracks,
+        [](const LAudioCDTrack& track) { return track.mp3 && !HasMp3File(track, track.mp3->level); });
+}
+
 // Answers the result when there is nothing to burn, or when the person wants to change something first.
-std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, const Compilation& compilation, BurnOrder& order)
+std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, Compilation& compilation, BurnOrder& order)
 {
     if (compilation->IsEmpty()) {
         RecordBurnFailure(compilation->disk_type, "There are no files in the list to burn");
@@ -217,6 +225,9 @@ std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, const Compilat
         if (!person.IsThere() && order.disc.error == kNoDisc)
             return kNoDisc;
     }
+    if (HasSongsOfOlderSettings(compilation) && IsTooLarge(person, compilation, order))
+        if (const BurnErrorCode result = BringMp3FilesToLevel(person, compilation); result != kNoErrors)
+            return result;
     const bool is_too_large = IsTooLarge(person, compilation, order);
     if (is_too_large && !person.IsThere() && !order.settings.Overburn)
         return kDoesNotFit;

@@ -215,6 +215,22 @@ TEST_F(Mp3Disc, HasTheLevelThatIsSetAtTheBurn)
     EXPECT_EQ(SizeOnDisc(compilation.Content()), size) << "a disc that has room is refused before";
 }
 
+// Converting many songs takes long, and is cancelled where it seems to be in the way.
+TEST_F(Mp3Disc, FitsWithALowerBitRateWhoseConversionWasCancelled)
+{
+    SimulatedBurner burner;
+    burner.Insert("type cd-r\ncapacity 600");
+    OutputOf("sox -n -r 44100 -c 2 " + (folder / "a.wav") + " synth 45 sine 400 vol 0.3");
+    Add(kMp3Cd);
+    BurnOrder order = OrderTwoCopies();
+    order.copies = 1;
+    EXPECT_EQ(Burn(script, compilation, order).code, kDoesNotFit);
+
+    LSettings::SetInt(MP3EncoderSettings::kSection, "CBRBitRate", 32);
+    EXPECT_EQ(Burn(script, compilation, order).code, kNoErrors);
+    LSettings::DeleteValue(MP3EncoderSettings::kSection, "CBRBitRate");
+}
+
 TEST_F(Mp3Disc, IsNotBurnedWhenASongCannotBeMadeAgain)
 {
     Add(kMp3Cd);
