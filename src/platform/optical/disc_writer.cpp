@@ -17,6 +17,7 @@ namespace platform {
 using namespace burn;
 
 static constexpr auto kPollInterval = std::chrono::milliseconds(100);
+static constexpr auto kThreadOfLostDrive = std::chrono::seconds(3); // it sleeps for half of that
 static constexpr int kReadAheadBlocks =
     32 * 1024 * 1024 / kDataBlock; // keeps the drive fed while a folder of small files is read
 
@@ -171,6 +172,9 @@ bool DiscWriter::waitUntilIdle(Drive& drive, int64_t blockCount, const std::vect
         }
         std::this_thread::sleep_for(kPollInterval);
     }
+    // A drive that is lost counts as idle at once. libburn's thread still works with it, and tells nobody when it ends.
+    if (burn_disc_get_status(drive.handle()) == BURN_DISC_UNGRABBED)
+        std::this_thread::sleep_for(kThreadOfLostDrive);
     return !told_to_cancel && burn_drive_wrote_well(drive.handle());
 }
 

@@ -101,6 +101,20 @@ TEST(DiscWriterSlow, WaitsUntilTheSystemHasLookedAtANewDisc)
     EXPECT_EQ(writer.result().how, WriteResult::succeeded) << writer.result().reason;
 }
 
+// libburn's thread still works with a drive that it has lost.
+TEST(DiscWriterSlow, OutlivesADriveThatIsUnpluggedAsTheDiscIsClosed)
+{
+    SimulatedBurner burner;
+    burner.Insert("type cd-r\nspeed 1000");
+    DiscWriter writer(kDevice);
+    writer.write(500, Counting(), {});
+    while (writer.state().phase < WriteState::finishing)
+        usleep(1000);
+    std::ofstream(burner.Folder() + "/unplugged") << "";
+    EXPECT_EQ(writer.result().how, WriteResult::driveGone);
+    sleep(2);
+}
+
 // Even a harmless question can spoil a CD or DVD that is being written.
 TEST(OpticalDrives, HearNothingWhileAnotherProgramWrites)
 {
