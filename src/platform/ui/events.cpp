@@ -568,6 +568,8 @@ bool DesktopApplication::eventFilter(QObject* receiver, QEvent* event)
 
 bool DesktopApplication::notify(QObject* receiver, QEvent* event)
 {
+    if (waitsForKeys(*receiver, *event))
+        return true;
     if (receiver->isWindowType()) {
         const ReleasePool pool;
         if (event->type() == QEvent::FocusIn)

@@ -23,11 +23,19 @@ namespace {
 // dialog, or at what "where am I" asked for, it needs longer.
 constexpr int kPatience = 2000; // milliseconds
 
-struct WaitingKey {
-    QPointer<QWindow> window;
-    std::unique_ptr<QKeyEvent> event;
+struct WaitingEvent {
+    QPointer<QObject> receiver;
+    std::shared_ptr<QEvent> event;
     std::optional<bool> is_kept; // once there is an answer
 };
+
+std::deque<std::shared_ptr<WaitingEvent>>& waitingEvents()
+{
+    static std::deque<std::shared_ptr<WaitingEvent>>& events = *new std::deque<std::shared_ptr<WaitingEvent>>;
+    return events;
+}
+
+const QEvent* has_waited = nullptr; // the last one that was sent on
 
 // No reader keeps these. And the menus want to see them before the letter that opens one, which Qt tells them at once.
 bool onlyModifies(int key)
@@ -65,12 +73,16 @@ QDBusMessage questionAbout(const QKeyEvent& key)
 }
 
 // In the order in which they were pressed, whatever the order of the answers.
-void passOn(std::deque<std::shared_ptr<WaitingKey>>& keys)
+void passOn()
 {
-    for (; !keys.empty() && keys.front()->is_kept; keys.pop_front()) {
-        WaitingKey& key = *keys.front();
-        if (!*key.is_kept && key.window)
-            QCoreApplication::postEvent(key.window, key.event.release());
+    for (auto& events = waitingEvents(); !events.empty() && events.front()->is_kept; events.pop_front()) {
+        const WaitingEvent& next = *events.front();
+        const auto send = [receiver = next.receiver, event = next.event] {
+            has_waited = event.get();
+            QCoreApplication::sendEvent(receiver, event.get());
+        };
+        if (!*next.is_kept && next.receiver)
+            QMetaObject::invokeMethod(next.receiver, send, Qt::QueuedConnection);
     }
 }
 
@@ -78,7 +90,6 @@ void passOn(std::deque<std::shared_ptr<WaitingKey>>& keys)
 
 bool tellScreenReader(QWindow& window, const QKeyEvent& event)
 {
-    static std::deque<std::shared_ptr<WaitingKey>>& keys = *new std::deque<std::shared_ptr<WaitingKey>>;
     const QDBusConnection bus("a11y"); // as Qt calls it
     if (!QAccessible::isActive() || !bus.isConnected())
         return false;
@@ -88,15 +99,26 @@ bool tellScreenReader(QWindow& window, const QKeyEvent& event)
         QCoreApplication::sendEvent(&window, copy.get());
         return true;
     }
-    const auto key = std::make_shared<WaitingKey>(WaitingKey{&window, std::move(copy), std::nullopt});
-    keys.push_back(key);
+    const auto key = std::make_shared<WaitingEvent>(WaitingEvent{&window, std::move(copy), std::nullopt});
+    waitingEvents().push_back(key);
     auto* const answer = new QDBusPendingCallWatcher(call, qApp);
     QObject::connect(answer, &QDBusPendingCallWatcher::finished, [key](QDBusPendingCallWatcher* finished) {
         const QDBusPendingReply<bool> reply = *finished;
         key->is_kept = reply.isValid() && reply.value();
         finished->deleteLater();
-        passOn(keys);
+        passOn();
     });
+    return true;
+}
+
+bool waitsForKeys(QObject& receiver, const QEvent& event)
+{
+    if (event.type() != QEvent::InputMethod && event.type() != QEvent::Shortcut)
+        return false;
+    if (&event == has_waited || waitingEvents().empty())
+        return false;
+    const std::shared_ptr<QEvent> copy(event.clone());
+    waitingEvents().push_back(std::make_shared<WaitingEvent>(WaitingEvent{&receiver, copy, false}));
     return true;
 }
 
