@@ -4,9 +4,11 @@
 #include "pressed_keys.h"
 #include "support/command.h"
 #include "support/desktop.h"
+#include "support/temporary_folder.h"
 #include "windows/controls/gallery.h"
 #include "windows/dialogs/open_message_box.h"
 #include "windows/dialogs/progress_dialog.h"
+#include "windows/file_panels.h"
 #include "x_server.h"
 
 #include <csignal>
@@ -169,6 +171,18 @@ TEST(Accessibility, AListStaysWhereItWasScrolled)
     EXPECT_EQ(window.ListGetCellRect(SongList::kSongs, 0, 0).top, scrolled);
 }
 
+// Keeps the key for "where am I", and thinks about it for a moment.
+class ScreenReader {
+public:
+    ~ScreenReader() { ask("kill " + m_process + "; rm " + m_heard); }
+    bool HearsKeys() const { return comesToSay("xdotool key a; cat " + m_heard, "38"); }
+
+private:
+    const std::string m_heard = OutputOf("mktemp | tr -d '\\n'");
+    const std::string m_process =
+        OutputOf("/usr/bin/python3 " TEST_DATA "/screen_reader_key.py 104 > " + m_heard + " & printf $!");
+};
+
 // "Where am I" pressed the default button, so that a disc was burned.
 TEST(Accessibility, AScreenReaderKeepsItsOwnKeys)
 {
@@ -177,14 +191,27 @@ TEST(Accessibility, AScreenReaderKeepsItsOwnKeys)
     PressedKeys keys;
     keys.Attach(&window);
     ASSERT_TRUE(hasKeyboard(*window.GetNativeWindow()));
-    const std::string heard = OutputOf("mktemp | tr -d '\\n'");
-    const std::string reader =
-        OutputOf("/usr/bin/python3 " TEST_DATA "/screen_reader_key.py 104 > " + heard + " & printf $!");
-    ASSERT_TRUE(comesToSay("xdotool key a; cat " + heard, "38")); // it hears the keys from now on
+    const ScreenReader reader;
+    ASSERT_TRUE(reader.HearsKeys());
     ask("xdotool key KP_Enter key q");
     EXPECT_TRUE(desktop::waitUntil([&] { return !keys.down.empty() && keys.down.back() == 'Q'; }));
     EXPECT_THAT(keys.down, testing::Each(testing::AnyOf('A', 'Q')));
-    ask("kill " + reader + "; rm " + heard);
+}
+
+// Alt with a letter comes past the reader: a project was saved under the name that had stood there before.
+TEST(Accessibility, KeysKeepTheirOrderWhileAScreenReaderIsBusy)
+{
+    TestWindow window;
+    window.Open();
+    ASSERT_TRUE(hasKeyboard(*window.GetNativeWindow()));
+    const ScreenReader reader;
+    ASSERT_TRUE(reader.HearsKeys());
+    ask("(until xdotool getactivewindow getwindowname | grep -q 'Save It'; do sleep 0.1; done; xdotool key KP_Enter; "
+        "xdotool type disctwo; xdotool key alt+s; sleep 5; xdotool key Escape) >/dev/null 2>&1 &");
+    const TemporaryFolder folder;
+    std::string path, start = folder.Path();
+    EXPECT_TRUE(LBrowseForSaveFile(window.ContentView(), path, "Save It", start, "ISO Image (*.iso)", "iso"));
+    EXPECT_EQ(path, folder / "disctwo.iso");
 }
 
 // It said "Remove" where "Remove All" was.
