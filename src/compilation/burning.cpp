@@ -541,6 +541,8 @@ BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
     if (const std::optional<BurnErrorCode> reason = FindReasonNotToBurn(person, compilation, order))
         return *reason;
     DiskType disk_type = compilation->disk_type;
+    if (!order.image_path.empty()) // the one of last night may lie in a folder of the disc
+        compilation.NoteNotMissed(FindWholePath(order.image_path));
     if (!AcceptsFoldersAsListed(person, compilation))
         return kCanceled;
     if (!CheckVideoFolder(person, compilation, order, disk_type))

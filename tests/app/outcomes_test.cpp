@@ -876,6 +876,17 @@ INSTANTIATE_TEST_SUITE_P(OfEveryKind, Originals, testing::ValuesIn(AllKinds()), 
                                                               : "");
 });
 
+TEST_F(Situation, TheImageOfLastNightIsNotMissedInTheFolderOfItsProject)
+{
+    OutputOf("echo \"<OrvelleProject type='7'><Folder name='old' path='$PWD/old'><File name='z'>$PWD/old/z</File>"
+             "</Folder></OrvelleProject>\" >backup.ovp");
+    for (const char* const night : {"first", "second"}) {
+        const Outcome run = Run("-load backup.ovp -drive old/backup.iso -burn");
+        EXPECT_EQ(run.status, 0) << run.output;
+        EXPECT_THAT(run.output, testing::Not(testing::HasSubstr("backup.iso"))) << night;
+    }
+}
+
 // The choice is stored, and another program with the same settings may choose another drive meanwhile.
 TEST_F(Situation, AScriptStaysWithItsDrive)
 {
