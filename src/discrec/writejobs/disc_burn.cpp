@@ -4,6 +4,7 @@
 #include "discrec/drives/drive_question.h"
 #include "discrec/drives/media_types.h"
 #include "discrec/writejobs/erase_job.h"
+#include "foundation/system/unattended.h"
 #include "platform/base/system_facts.h"
 #include "platform/optical/drives.h"
 
@@ -12,6 +13,7 @@
 #include <cstring>
 #include <memory>
 #include <thread>
+#include <utility>
 
 LTaskResult DiscBurn::Fail(int code, std::string_view about, platform::SenseData sense)
 {
@@ -51,9 +53,13 @@ LTaskResult DiscBurn::AskForDisc(platform::DiscState& disc)
 // or a lock screen that counts as one.
 LTaskResult DiscBurn::WaitForRight(platform::DiscState& disc)
 {
+    constexpr const char* kWaiting = "Another user has the drive now. Waiting...";
     LTaskResult result;
+    bool is_told = m_any_job.is_attended; // who called a script sees no progress
     while ((result = AskForDisc(disc)) == LTaskResult::Failed && m_result == kNoRightToDrive && m_any_job.had_drive) {
-        m_progress.SetText("Another user has the drive now. Waiting...", 0);
+        m_progress.SetText(kWaiting, 0);
+        if (!std::exchange(is_told, true))
+            LTellUnattended(kWaiting, {});
         if (m_progress.Wait(500))
             return Cancel();
     }

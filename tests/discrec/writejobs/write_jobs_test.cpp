@@ -962,7 +962,9 @@ TEST(WriteIsoToDisc, WaitsWhileAnotherUserHasTheDrive)
         std::function<void()> come_back;
     } person;
     person.come_back = [&] { std::filesystem::remove(forbidden); };
+    testing::internal::CaptureStderr();
     EXPECT_EQ(WriteIsoToDisc(person, order, folder / "disc.iso"), kNoErrors);
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), testing::HasSubstr("Another user has the drive"));
     EXPECT_TRUE(ContentOf(burner.Data()).starts_with(std::string(100 * 2048, 'x')));
 }
 
