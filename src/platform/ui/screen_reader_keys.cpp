@@ -35,7 +35,7 @@ std::deque<std::shared_ptr<WaitingEvent>>& waitingEvents()
     return events;
 }
 
-const QEvent* has_waited = nullptr; // the last one that was sent on
+const QEvent* has_waited = nullptr; // the one that is being sent on
 
 // No reader keeps these. And the menus want to see them before the letter that opens one, which Qt tells them at once.
 bool onlyModifies(int key)
@@ -80,6 +80,7 @@ void passOn()
         const auto send = [receiver = next.receiver, event = next.event] {
             has_waited = event.get();
             QCoreApplication::sendEvent(receiver, event.get());
+            has_waited = nullptr;
         };
         if (!*next.is_kept && next.receiver)
             QMetaObject::invokeMethod(next.receiver, send, Qt::QueuedConnection);
