@@ -88,6 +88,8 @@ bool Disc::Load(const std::string& folder)
             hides_lead_in = true;
         } else if (key == "hides-start") {
             hides_start = true;
+        } else if (key == "lists-ends") {
+            lists_ends = true;
         } else if (key == "complete") {
             is_complete = true;
         } else if (key == "formatted") {
@@ -141,7 +143,8 @@ void Disc::Save() const
     file << (is_complete ? "complete\n" : "") << (is_formatted ? "formatted\n" : "")
          << (formatted_to >= 0 ? "formatted-to " + std::to_string(formatted_to) + "\n" : "")
          << (is_protected ? "protected\n" : "") << (is_unclosed ? "unclosed\n" : "")
-         << (hides_lead_in ? "hides-lead-in\n" : "") << (hides_start ? "hides-start\n" : "");
+         << (hides_lead_in ? "hides-lead-in\n" : "") << (hides_start ? "hides-start\n" : "")
+         << (lists_ends ? "lists-ends\n" : "");
     file.close();
     rename((m_folder + "/disc.txt.new").c_str(), (m_folder + "/disc.txt").c_str());
 }

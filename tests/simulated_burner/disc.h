@@ -63,6 +63,7 @@ public:
 
     bool hides_lead_in = false; // doesn't tell where it begins, so that no texts can be written there
     bool hides_start = false;   // what lies before the first track cannot be read, as in some drives
+    bool lists_ends = false;    // names only the first and last of several tracks, as some drives do of DVDs
 
     bool IsBlank() const { return tracks.empty() && !is_complete; }
     int SessionCount() const { return tracks.empty() ? 0 : tracks.back().session; }

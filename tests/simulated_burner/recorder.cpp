@@ -445,6 +445,8 @@ Sense Recorder::ReadToc(const uint8_t* command, Answer& out)
             tracks = {Track{0, m_disc.capacity, false, 1}};
         if (tracks.empty())
             return kInvalidField;
+        if (m_disc.lists_ends && tracks.size() > 2)
+            tracks = {tracks.front(), tracks.back()};
         auto add_address = [&](size_t at, int32_t block) { in_time ? PutTime(out, at, block) : Put32(out, at, block); };
         if (format == 0) {
             out[2] = 1;

@@ -68,7 +68,7 @@ struct TrackAnswer {
 
 bool askTrack(ScsiDevice& drive, int number, TrackAnswer& out)
 {
-    std::array<uint8_t, 10> command{0x52, 1, 0, 0, 0, uint8_t(number), 0, 0, 36};
+    std::array<uint8_t, 10> command{0x52, 1, 0, 0, uint8_t(number >> 8), uint8_t(number), 0, 0, 36};
     std::vector<uint8_t> answer = drive.receive(command, 36);
     if (answer.size() < 28)
         return false;
@@ -115,10 +115,31 @@ void endTracksWithSessions(ScsiDevice& drive, std::vector<DiscTrack>& tracks)
     }
 }
 
-// The table of contents has the tracks of every disc. Where one ends when a further session follows is known to drives
+// Of a DVD or Blu-ray disc with several sessions a drive may list only the first one and the last, as the standard has
+// it. Each track has to be asked for, which also tells where it ends. Drives that can't write don't know that.
+void findTracksUpToLast(ScsiDevice& drive, std::vector<DiscTrack>& listed)
+{
+    const DiscTrack last = listed.back();
+    std::vector<DiscTrack> tracks;
+    while (tracks.empty() || tracks.back().start < last.start) {
+        const int number = int(tracks.size()) + 1;
+        const int64_t earliest = tracks.empty() ? 0 : tracks.back().start + 1;
+        TrackAnswer known;
+        if (!askTrack(drive, number, known) || known.start < earliest || known.start > last.start)
+            return;
+        if (!tracks.empty())
+            tracks.back().length = std::min(tracks.back().length, known.start - tracks.back().start);
+        tracks.push_back({.number = number, .session = known.session, .start = known.start, .length = known.length});
+    }
+    tracks.back().length = last.length;
+    listed = std::move(tracks);
+}
+
+// The table of contents has the tracks of every CD. Where one ends when a further session follows is known to drives
 // that can write; the others have to be asked in another way.
 void askTracks(ScsiDevice& drive, DiscState& out)
 {
+    const bool is_cd = isCd(out.profile);
     std::vector<uint8_t> table = receiveTable(drive, {0x43});
     bool knows_ends = true;
     for (size_t at = 4; at + 16 <= table.size(); at += 8) {
@@ -129,18 +150,19 @@ void askTracks(ScsiDevice& drive, DiscState& out)
         track.start = big32(&table[at + 4]);
         track.length = big32(&table[at + 12]) - track.start;
         TrackAnswer known;
-        const bool may_end_earlier = isCd(out.profile) || at + 24 <= table.size(); // another track follows
-        if (may_end_earlier && askTrack(drive, track.number, known) && known.start == track.start) {
+        if (is_cd && askTrack(drive, track.number, known) && known.start == track.start) {
             track.session = known.session;
             track.length = std::min(track.length, known.length);
-        } else if (may_end_earlier) {
+        } else {
             knows_ends = false;
         }
         out.tracks.push_back(track);
         out.used = track.start + track.length;
     }
-    if (isCd(out.profile) && !knows_ends)
+    if (is_cd && !knows_ends)
         endTracksWithSessions(drive, out.tracks);
+    if (!is_cd && !out.tracks.empty() && out.tracks.back().start > 0)
+        findTracksUpToLast(drive, out.tracks);
     out.lastSession = askLastSession(drive, out);
 }
 
