@@ -193,7 +193,7 @@ Sense Recorder::Execute(const uint8_t* command, uint8_t* data, size_t size, size
             break;
         case 0x25: // capacity
             out.resize(8);
-            Put32(out, 0, LeadOut() - 1);
+            Put32(out, 0, std::max(1, LeadOut()) - 1);
             Put32(out, 4, 2048);
             break;
         case 0x5c: // buffer capacity
@@ -343,6 +343,8 @@ Sense Recorder::ReadDiscInformation(Answer& out)
     int last_session_state = status == 2 ? 3 : m_disc.is_unclosed;
     if (overwritable)
         status = m_disc.is_formatted ? 2 : 0, last_session_state = m_disc.is_formatted ? 3 : 0;
+    else if (m_disc.IsBlank() && m_disc.is_formatted) // a BD-R with room to replace bad blocks
+        status = 1;
     int sessions = std::max(1, m_disc.SessionCount() + (status == 1 && !m_disc.is_unclosed));
     int last_track = int(m_disc.tracks.size()) + (status != 2 && !overwritable);
     out[2] = (m_disc.type->is_erasable ? 0x10 : 0) | last_session_state << 2 | status;

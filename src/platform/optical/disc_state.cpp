@@ -277,12 +277,15 @@ DriveAnswer askForDisc(const std::string& device, DiscState& out, SenseData* sen
     int unclosed_session = 0;
     std::vector<uint8_t> info = drive.receive(std::array<uint8_t, 10>{0x51, 0, 0, 0, 0, 0, 0, 0, 34}, 34);
     if (info.size() >= 24) {
-        int status = info[2] & 3;
-        out.isBlank = status == 0;
+        constexpr int kEmpty = 0, kBegun = 1;
+        const int status = info[2] & 3, last_session = info[2] >> 2 & 3, session_count = info[4] | info[9] << 8;
+        // Some programs format a Blu-ray disc before they write, and may come no further.
+        const bool is_only_formatted =
+            out.profile == DiscProfile::bdR && status == 1 && session_count == 1 && last_session == kEmpty;
+        out.isBlank = status == 0 || is_only_formatted;
         out.isAppendable = status == 1;
         out.isErasable = info[2] & 0x10;
-        const bool is_begun = (info[2] >> 2 & 3) == 1;
-        unclosed_session = is_begun ? info[4] | info[9] << 8 : 0;
+        unclosed_session = last_session == kBegun ? session_count : 0;
         TrackAnswer next;
         int open_track = isCd(out.profile) ? 0xff : info[6] | info[11] << 8;
         if (status < 2 && askTrack(drive, open_track, next))
