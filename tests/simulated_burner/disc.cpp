@@ -76,6 +76,8 @@ bool Disc::Load(const std::string& folder)
             words >> scratch;
             if (!(words >> scratch_length))
                 scratch_length = 1;
+        } else if (key == "crackles") {
+            words >> crackles;
         } else if (key == "packets") {
             words >> packets;
             if (!(words >> seam))
@@ -134,6 +136,8 @@ void Disc::Save() const
         file << "sleeps-at " << sleeps_at << "\n";
     if (scratch >= 0)
         file << "scratch " << scratch << " " << scratch_length << "\n";
+    if (crackles >= 0)
+        file << "crackles " << crackles << "\n";
     if (packets)
         file << "packets " << packets << " " << seam << "\n";
     if (speed)

@@ -206,9 +206,14 @@ Sense Recorder::Execute(const uint8_t* command, uint8_t* data, size_t size, size
             return ReadBlocks(Big32(command + 2), Big16(command + 7), false, data, size, answered);
         case 0xa8:
             return ReadBlocks(Big32(command + 2), Big32(command + 6), false, data, size, answered);
-        case 0xbe: // read CD: 2352 bytes of audio, or the user data alone
-            return ReadBlocks(Big32(command + 2), command[6] << 16 | Big16(command + 7), ((command[1] >> 2) & 7) == 1,
-                data, size, answered);
+        case 0xbe: { // read CD: 2352 bytes of audio, or the user data alone
+            const bool is_audio = ((command[1] >> 2) & 7) == 1, is_as_played = command[1] & 2;
+            const int32_t block = Big32(command + 2), count = command[6] << 16 | Big16(command + 7);
+            sense = ReadBlocks(block, count, is_audio, data, size, answered);
+            if (answered && is_audio && m_disc.crackles >= block && m_disc.crackles < block + count)
+                memset(data + (m_disc.crackles - block) * 2352, is_as_played ? 0 : 0x7f, 2352);
+            return sense;
+        }
         case 0x2a:
             return Write(Big32(command + 2), Big16(command + 7), data, size);
         case 0xaa:

@@ -30,12 +30,16 @@ bool readDataBlocks(ScsiDevice& drive, int64_t block, std::span<uint8_t> out)
 
 bool readAudioBlocks(ScsiDevice& drive, int64_t block, std::span<uint8_t> out)
 {
-    constexpr uint8_t kAudioOnly = 1 << 2, kUserData = 0x10;
-    size_t count = out.size() / kAudioBlock;
-    return readAll(drive,
-        std::array<uint8_t, 12>{0xbe, kAudioOnly, uint8_t(block >> 24), uint8_t(block >> 16), uint8_t(block >> 8),
-            uint8_t(block), uint8_t(count >> 16), uint8_t(count >> 8), uint8_t(count), kUserData},
-        out);
+    constexpr uint8_t kAudioOnly = 1 << 2, kAsPlayed = 1 << 1, kUserData = 0x10;
+    const size_t count = out.size() / kAudioBlock;
+    const auto read = [&](uint8_t how) {
+        return readAll(drive,
+            std::array<uint8_t, 12>{0xbe, how, uint8_t(block >> 24), uint8_t(block >> 16), uint8_t(block >> 8),
+                uint8_t(block), uint8_t(count >> 16), uint8_t(count >> 8), uint8_t(count), kUserData},
+            out);
+    };
+    // Where a scratch has destroyed samples, players hide it. The bare bytes crack; some drives have nothing else.
+    return read(kAudioOnly | kAsPlayed) || (drive.sense().isRefused() && read(kAudioOnly));
 }
 
 } // namespace platform
