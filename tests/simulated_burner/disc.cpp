@@ -78,6 +78,8 @@ bool Disc::Load(const std::string& folder)
                 scratch_length = 1;
         } else if (key == "crackles") {
             words >> crackles;
+        } else if (key == "in-one-go") {
+            in_one_go = true;
         } else if (key == "packets") {
             words >> packets;
             if (!(words >> seam))
@@ -148,7 +150,7 @@ void Disc::Save() const
          << (formatted_to >= 0 ? "formatted-to " + std::to_string(formatted_to) + "\n" : "")
          << (is_protected ? "protected\n" : "") << (is_unclosed ? "unclosed\n" : "")
          << (hides_lead_in ? "hides-lead-in\n" : "") << (hides_start ? "hides-start\n" : "")
-         << (lists_ends ? "lists-ends\n" : "");
+         << (lists_ends ? "lists-ends\n" : "") << (in_one_go ? "in-one-go\n" : "");
     file.close();
     rename((m_folder + "/disc.txt.new").c_str(), (m_folder + "/disc.txt").c_str());
 }

@@ -54,6 +54,7 @@ public:
     int32_t taken_at = -1;    // somebody takes the disc out when this block is read
     int32_t restarts_at = -1; // the recorder starts anew here, as after the computer's sleep, and once more
     int32_t sleeps_at = -1;   // the computer sleeps before this block is written, and those right before it are lost
+    bool in_one_go = false;   // erased the quick way: it can't stay open, which the recorder notices late
     int32_t scratch = -1;     // this block and those behind it cannot be read
     int32_t scratch_length = 1;
     int32_t crackles = -1; // the sound of this block is noise, unless it is read as players hear it

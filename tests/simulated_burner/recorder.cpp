@@ -655,6 +655,9 @@ Sense Recorder::Write(int32_t block, int32_t count, const uint8_t* data, size_t 
         return kCannotWrite;
     if (!count)
         return kGood;
+    constexpr int kAtOnce = 2;
+    if (m_disc.in_one_go && (m_write_parameters[2] & 0xf) != kAtOnce)
+        return kWrongMode;
     bool is_audio = size / count == 2352;
     if (m_disc.fail_at >= 0 && block <= m_disc.fail_at && block + count > m_disc.fail_at)
         return kWriteError;

@@ -28,6 +28,7 @@ private:
     LTaskResult WriteImageFile();
     LTaskResult WriteDisc();
     LTaskResult SendToDrive() override;
+    LTaskResult SendOnce(bool closes_disc);
     LTaskResult Verify() override;
     void BlameSource();
 
@@ -119,8 +120,24 @@ LTaskResult DataBurn::WriteDisc()
     return WriteBlocks(m_source->BlockCount(), m_source->FindFileOn(drive.st_rdev));
 }
 
+// Many drives claim that they can leave a DVD-RW open that was erased the quick way, and refuse its first block then.
 LTaskResult DataBurn::SendToDrive()
 {
+    const bool closes_disc = m_job.settings.Finalize || !CanStayOpen(m_job.disk_type);
+    LTaskResult result = SendOnce(closes_disc);
+    if (result != LTaskResult::Failed || closes_disc || !m_had_to_be_closed)
+        return result;
+    m_job.result = kNoErrors;
+    result = OpenSource();
+    if (result == LTaskResult::Done)
+        result = SendOnce(true);
+    m_had_to_be_closed = true;
+    return result;
+}
+
+LTaskResult DataBurn::SendOnce(bool closes_disc)
+{
+    m_written = {};
     m_stream = StartReading(m_source);
     platform::DiscWriter writer(m_device);
     auto read = [this](std::span<uint8_t> out) {
@@ -130,9 +147,7 @@ LTaskResult DataBurn::SendToDrive()
         return true;
     };
     writer.write(m_source->BlockCount(), read,
-        {.speed = m_speed,
-            .underrunProtection = m_job.settings.UnderrunProtection,
-            .finalise = m_job.settings.Finalize || !CanStayOpen(m_job.disk_type)});
+        {.speed = m_speed, .underrunProtection = m_job.settings.UnderrunProtection, .finalise = closes_disc});
 
     const LTaskResult result = WatchWriter(writer);
     m_written.Finish();

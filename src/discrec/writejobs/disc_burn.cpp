@@ -212,6 +212,7 @@ LTaskResult DiscBurn::WatchWriter(platform::DiscWriter& writer)
         }
     }
     const platform::WriteResult result = writer.result();
+    m_part = {}; // the next stream has its own
     m_had_to_be_closed = result.hadToBeClosed;
     if (result.how == platform::WriteResult::succeeded)
         return LTaskResult::Done;

@@ -278,7 +278,10 @@ bool DiscWriter::writeDisc(Drive& drive, int64_t blockCount, ReadNext read, cons
         return false;
     }
     burn_disc_write(options.get(), disc.get());
-    return waitUntilIdle(drive, blockCount) && !m_source_failed && beginning.write(drive.handle());
+    if (waitUntilIdle(drive, blockCount) && !m_source_failed)
+        return beginning.write(drive.handle());
+    m_result.hadToBeClosed = stays_open && burn_drive_was_feat21_failure(drive.handle());
+    return false;
 }
 
 bool DiscWriter::eraseDisc(Drive& drive, bool everything)

@@ -45,7 +45,8 @@ struct WriteResult {
     enum How { succeeded, cancelled, failed, discInUse, driveInUse, driveGone } how = failed;
     std::string reason; // as the drive or its library tells it
     SenseData sense;
-    // Some discs are written in one go, such as a DVD-RW that was erased the quick way, and can't stay open.
+    // Some discs are written in one go, such as a DVD-RW that was erased the quick way, and can't stay open. With a
+    // failure: nothing was written, because the drive learned that too late.
     bool hadToBeClosed = false;
 };
 

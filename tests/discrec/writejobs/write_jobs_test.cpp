@@ -199,10 +199,11 @@ TEST(DataBurnJob, RefusesDiscsThatCannotTakeIt)
 // More could be added, which no player understands.
 TEST(DataBurnJob, LeavesOnlyDataDiscsOpen)
 {
-    for (const auto& [medium, disk_type, is_open] : {std::tuple{"type cd-r", kDataCd, true},
-             {"type cd-r", kMp3Cd, false}, {"type dvd-r", kDataDvd, true}, {"type dvd-r", kVideoDvd, false},
-             {"type dvd+r", kDataDvd, true}, {"type dvd+rw", kDataDvd, true}, {"type bd-r", kDataBluRay, true},
-             {"type bd-re", kDataBluRay, true}, {"type dvd-r-dl", kDataDvd, false}}) { // it is written in one go
+    for (const auto& [medium, disk_type, is_open] :
+        {std::tuple{"type cd-r", kDataCd, true}, {"type cd-r", kMp3Cd, false}, {"type dvd-r", kDataDvd, true},
+            {"type dvd-r", kVideoDvd, false}, {"type dvd+r", kDataDvd, true}, {"type dvd+rw", kDataDvd, true},
+            {"type bd-r", kDataBluRay, true}, {"type bd-re", kDataBluRay, true}, {"type dvd-r-dl", kDataDvd, false},
+            {"type dvd-rw\nin-one-go", kDataDvd, false}}) { // these are written in one go
         SCOPED_TRACE(disk_type);
         SimulatedBurner burner;
         burner.Insert(medium);
