@@ -80,6 +80,8 @@ bool Disc::Load(const std::string& folder)
             words >> crackles;
         } else if (key == "in-one-go") {
             in_one_go = true;
+        } else if (key == "counts-packets") {
+            counts_packets = true;
         } else if (key == "packets") {
             words >> packets;
             if (!(words >> seam))
@@ -150,7 +152,8 @@ void Disc::Save() const
          << (formatted_to >= 0 ? "formatted-to " + std::to_string(formatted_to) + "\n" : "")
          << (is_protected ? "protected\n" : "") << (is_unclosed ? "unclosed\n" : "")
          << (hides_lead_in ? "hides-lead-in\n" : "") << (hides_start ? "hides-start\n" : "")
-         << (lists_ends ? "lists-ends\n" : "") << (in_one_go ? "in-one-go\n" : "");
+         << (lists_ends ? "lists-ends\n" : "") << (in_one_go ? "in-one-go\n" : "")
+         << (counts_packets ? "counts-packets\n" : "");
     file.close();
     rename((m_folder + "/disc.txt.new").c_str(), (m_folder + "/disc.txt").c_str());
 }

@@ -60,8 +60,9 @@ public:
     int32_t crackles = -1; // the sound of this block is noise, unless it is read as players hear it
     int32_t packets = 0;   // blocks of data that were written at a time, with a seam behind them that no drive reads
     int32_t seam = 7;      // its blocks: in other numbers it is sound, as between the data of old games
-    int speed = 0;         // blocks a second; 0: as fast as they come
-    int shift = 0;         // frames of sound that come back late, or early when negative, as from real drives
+    bool counts_packets = false; // tells how much fits in packets until something else is chosen, as after a DVD
+    int speed = 0;               // blocks a second; 0: as fast as they come
+    int shift = 0;               // frames of sound that come back late, or early when negative, as from real drives
 
     bool hides_lead_in = false; // doesn't tell where it begins, so that no texts can be written there
     bool hides_start = false;   // what lies before the first track cannot be read, as in some drives

@@ -421,7 +421,8 @@ Sense Recorder::ReadTrackInformation(const uint8_t* command, Answer& out)
     out[7] = 1; // the next address is valid
     Put32(out, 8, start);
     Put32(out, 12, next);
-    Put32(out, 16, std::max(0, m_disc.capacity - next));
+    const bool counts_packets = m_disc.counts_packets && !(m_write_parameters[2] & 0xf);
+    Put32(out, 16, std::max(0, m_disc.capacity - next) / (counts_packets ? 2 : 1));
     Put32(out, 24, std::max(0, m_disc.capacity - start));
     return kGood;
 }

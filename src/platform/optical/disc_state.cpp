@@ -190,7 +190,8 @@ Formats askFormats(ScsiDevice& drive)
 }
 
 // A recordable CD says itself where its data have to end at the latest. Of a full CD-RW the formats tell too little:
-// what it holds when it is written in packets, with gaps between them.
+// what it holds when it is written in packets, with gaps between them. And when a drive has written a DVD-R before, it
+// may tell a wrong size of a blank CD.
 int64_t askEndOfCd(ScsiDevice& drive)
 {
     const std::vector<uint8_t> answer = receiveTable(drive, {0x43, 2, 4});
@@ -300,8 +301,9 @@ DriveAnswer askForDisc(const std::string& device, DiscState& out, SenseData* sen
     out.capacity = std::max(out.free, out.used);
     if (out.isErasable)
         out.capacity = std::max(out.capacity, askFormats(drive).largest);
-    if (out.isErasable && isCd(out.profile))
-        out.capacity = std::max(out.capacity, askEndOfCd(drive));
+    if (isCd(out.profile) && (out.isErasable || out.isBlank))
+        if (const int64_t end = askEndOfCd(drive); end > 0)
+            out.capacity = end;
     out.isCopyProtected = askCopyProtection(drive, out.profile);
     if (isCd(out.profile) && std::any_of(out.tracks.begin(), out.tracks.end(), [](auto& t) { return t.isAudio; })) {
         std::vector<uint8_t> packs = receiveTable(drive, {0x43, 0, 5});

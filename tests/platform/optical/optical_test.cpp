@@ -216,13 +216,15 @@ TEST(DiscState, CountsWhatIsFormattedWhileItIsWritten)
     }
 }
 
-TEST(DiscState, CountsAllThatACdHoldsOnceItIsErased)
+TEST(DiscState, CountsAllThatACdHoldsOnceItIsBlank)
 {
-    SimulatedBurner burner;
-    burner.Insert("type cd-rw\ntrack 1 0 1000 data\ncomplete\n");
-    DiscState disc;
-    ASSERT_EQ(askForDisc(kDevice, disc), DriveAnswer::answered);
-    EXPECT_EQ(disc.capacity, 359847);
+    for (const char* cd : {"type cd-rw\ntrack 1 0 1000 data\ncomplete\n", "type cd-r\ncounts-packets\n"}) {
+        SimulatedBurner burner;
+        burner.Insert(cd);
+        DiscState disc;
+        ASSERT_EQ(askForDisc(kDevice, disc), DriveAnswer::answered);
+        EXPECT_EQ(disc.capacity, 359847);
+    }
 }
 
 class DiscWriterOn : public testing::TestWithParam<const char*> {};
