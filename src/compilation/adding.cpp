@@ -128,11 +128,12 @@ LTaskResult Adding::AddPath(LTaskProgress& progress, const FileToAdd& item, LFil
 {
     if (progress.IsCancelled())
         return LTaskResult::Cancelled;
-    if (item.error || item.hides_size) {
+    const bool is_out_of_reach = item.error || !item.withheld.empty();
+    if (is_out_of_reach) {
         LeaveOut(LFormat("%s: %s", item.path, FindReasonNotToRead(item)));
         m_compilation.NoteNotMissed(item.path);
     }
-    if (item.error || item.hides_size || !item.has_content)
+    if (is_out_of_reach || !item.has_content)
         return LTaskResult::Done;
 
     LFileSystemNode* node = nullptr;

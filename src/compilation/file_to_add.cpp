@@ -28,6 +28,12 @@ bool WantsCreationTime()
     return LSettings::GetString("Settings", "FileModifiedDate", "1").starts_with("0");
 }
 
+// Programs that keep a folder in step with a cloud leave a file of one byte where they haven't fetched the whole one.
+static bool IsOnlyInCloud(const FileToAdd& file)
+{
+    return file.size == 1 && (file.path.ends_with(".nextcloud") || file.path.ends_with(".owncloud"));
+}
+
 FileToAdd ExamineFile(const std::string& path, bool with_creation_time)
 {
     FileToAdd item{.path = path};
@@ -46,7 +52,10 @@ FileToAdd ExamineFile(const std::string& path, bool with_creation_time)
     item.inode = status.st_ino;
     if (item.has_content && access(path.c_str(), item.is_folder ? R_OK | X_OK : R_OK) != 0)
         item.error = errno;
-    item.hides_size = item.has_content && !item.is_folder && item.size == 0 && platform::hidesSize(path);
+    if (item.has_content && !item.is_folder && item.size == 0 && platform::hidesSize(path))
+        item.withheld = kHidesSize;
+    else if (IsOnlyInCloud(item))
+        item.withheld = "it is only in the cloud. Let the cloud's program download it first";
     return item;
 }
 
@@ -162,8 +171,8 @@ bool ComesWithItsFolder(const std::string& path)
 
 std::string FindReasonNotToRead(const FileToAdd& item)
 {
-    if (item.hides_size)
-        return kHidesSize;
+    if (!item.withheld.empty())
+        return item.withheld;
     if (item.has_content && !item.error)
         return {};
     return strerror(item.error ? item.error : ENOENT);

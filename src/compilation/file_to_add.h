@@ -15,7 +15,7 @@ struct FileToAdd {
     LDateTime time = 0; // of its last change, or of its making: as the person has chosen
     bool is_folder = false;
     bool has_content = false;       // pipes and devices have none that a disc could hold, nor have links to nothing
-    bool hides_size = false;        // it has some content, but tells how much only to whoever reads it
+    std::string withheld = {};      // why its content can't be had, though the file is there
     int error = 0;                  // why nothing is known of it, or why it can't be read, as errno tells it
     std::string drive = {};         // on whose disc it lies; empty: elsewhere
     uint64_t device = 0, inode = 0; // the same for all names of one file
