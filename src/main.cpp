@@ -1,8 +1,10 @@
 #include "app/command_line_options.h"
 #include "app/command_line_run.h"
+#include "app/instance.h"
 #include "app/lost_display.h"
 #include "app/main_dialog.h"
 #include "foundation/files/log_file.h"
+#include "foundation/files/standard_folders.h"
 #include "foundation/program_version.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/open_url.h"
@@ -21,6 +23,7 @@
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
+#include <filesystem>
 #include <string>
 #include <sys/resource.h>
 #include <vector>
@@ -62,6 +65,16 @@ int AnswerQuestion(const std::vector<std::string>& arguments)
     const int answer = handler.Execute(arguments, result);
     puts(result.c_str());
     return answer == 0 ? 0 : 1;
+}
+
+// Some file managers start it where the file lies that it shall open. That stick or disc could not be taken out until
+// the window is closed.
+void LeaveWorkingFolder()
+{
+    LSetProgramArguments(WithAbsolutePaths(LGetProgramArguments()));
+    std::error_code stays;
+    if (const std::filesystem::path home = LGetHomeFolder(); home.is_absolute())
+        std::filesystem::current_path(home, stays);
 }
 
 // Nobody sees it, and nobody can answer.
@@ -119,6 +132,7 @@ int Run(int argument_count, char** argument_vector)
     if (!needs_person)
         return RunScript(LGetProgramArguments());
 
+    LeaveWorkingFolder();
     if (!RunFirstRunInstaller(first == "-installer"))
         return 0;
     int status = 0;

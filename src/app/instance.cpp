@@ -58,20 +58,6 @@ std::vector<std::string> WithoutLists(const std::vector<std::string>& arguments)
     return without;
 }
 
-// The running instance has another working folder.
-std::vector<std::string> WithAbsolutePaths(const std::vector<std::string>& given)
-{
-    std::vector<std::string> arguments = WithoutLists(given);
-    for (size_t i = 1; i < arguments.size(); i++) {
-        std::error_code no_folder;
-        if (!NamesFile(arguments[i - 1], arguments[i]))
-            continue;
-        if (const std::string path = std::filesystem::absolute(arguments[i], no_folder); !no_folder)
-            arguments[i] = path;
-    }
-    return arguments;
-}
-
 // What is too long for a record goes into a text file beside the socket, and the record names that.
 constexpr const char* kInFile = "-arguments";
 
@@ -179,6 +165,19 @@ private:
 bool IsScript(const std::vector<std::string>& arguments)
 {
     return HasOption(arguments, "-hide");
+}
+
+std::vector<std::string> WithAbsolutePaths(const std::vector<std::string>& given)
+{
+    std::vector<std::string> arguments = WithoutLists(given);
+    for (size_t i = 1; i < arguments.size(); i++) {
+        std::error_code no_folder;
+        if (!NamesFile(arguments[i - 1], arguments[i]))
+            continue;
+        if (const std::string path = std::filesystem::absolute(arguments[i], no_folder); !no_folder)
+            arguments[i] = path;
+    }
+    return arguments;
 }
 
 class LInstance::Listener : public LPipeListener {

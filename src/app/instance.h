@@ -10,6 +10,9 @@
 // Asks nothing, so it can't see how it went either: it waits for the answer.
 bool IsScript(const std::vector<std::string>& arguments);
 
+// For who has another working folder than this start.
+std::vector<std::string> WithAbsolutePaths(const std::vector<std::string>& arguments);
+
 // Only one instance of the program runs for each user. A further start hands its command line over to it and ends.
 class LInstance {
 public:

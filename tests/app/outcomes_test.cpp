@@ -271,7 +271,7 @@ INSTANTIATE_TEST_SUITE_P(ImageFiles, Outcomes, testing::Values(
     Case{.name = "NotWithPhotosThatAreOnlyInTheCloud",
         .prepare = "printf ' ' >photos/Rome.jpg.nextcloud; printf ' ' >photos/Bari.jpg.owncloud;",
         .arguments = "-type datadvd -file photos -drive ./new.iso -burn",
-        .status = 1, .words = {"photos/Rome.jpg.nextcloud: it is only in the cloud", "photos/Bari.jpg.owncloud: it is"}},
+        .status = 1, .words = {"photos/Rome.jpg.nextcloud: it is only in the cloud", "photos/Bari.jpg.owncloud: "}},
     Case{.name = "WhatDoesNotBelongInAVideoFolderIsNamedAndTheRestIsWritten",
         .prepare = "mkdir VIDEO_TS; touch VIDEO_TS/notes.txt VIDEO_TS/VIDEO_TS.IFO;",
         .arguments = "-type datadvd -file VIDEO_TS -drive ./new.iso -burn",

@@ -1,6 +1,8 @@
 #include "app/program.h"
+#include "support/command.h"
 #include "support/desktop.h"
 #include "support/desktop_session.h"
+#include "support/temporary_folder.h"
 
 #include <future>
 #include <gmock/gmock.h>
@@ -15,4 +17,17 @@ TEST(Start, TheDesktopTellsWhatTheProgramNeeds)
     EXPECT_TRUE(desktop::waitUntil([&] { return !desktop.Notified().empty(); }));
     EXPECT_THAT(desktop.Notified(), testing::ElementsAre(testing::HasSubstr("XWayland")));
     EXPECT_EQ(program.get().status, 1);
+}
+
+// Some file managers start it where the file lies: on a stick or disc that the person wants to take out.
+TEST(Start, LeavesTheFolderButFindsItsFiles)
+{
+    const TemporaryFolder folder;
+    const std::string left_for =
+        OutputOf("cd " + folder.Path() +
+                 " && echo 'Dear all,' >letter && { QT_QPA_PLATFORM=offscreen " ORVELLE_PROGRAM
+                 " -type datadvd -file letter -drive new.iso -burn -hide >/dev/null 2>&1 & } && "
+                 "timeout 60 sh -c 'until [ -e new.iso ]; do sleep 0.1; done'; readlink /proc/$!/cwd; kill $!");
+    EXPECT_EQ(left_for.find(folder.Path()), left_for.npos) << left_for;
+    EXPECT_THAT(OutputOf("7z l " + (folder / "new.iso")), testing::HasSubstr("letter"));
 }
