@@ -489,6 +489,8 @@ Sense Recorder::ReadToc(const uint8_t* command, Answer& out)
                 out[at + 3] = point;
                 if (minute >= 0) {
                     out[at + 8] = minute;
+                } else if (!in_time) { // as in virtual machines
+                    Put32(out, at + 7, block);
                 } else {
                     Answer time(4);
                     PutTime(time, 0, block);

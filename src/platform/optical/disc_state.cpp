@@ -100,9 +100,10 @@ int64_t blockAt(const uint8_t* time)
 // Between two sessions of a CD lie minutes that nobody can read. Its full table of contents tells where each one ends.
 void endTracksWithSessions(ScsiDevice& drive, std::vector<DiscTrack>& tracks)
 {
+    constexpr uint8_t kInMinutes = 2; // real drives always answer so, those of virtual machines only when asked
     constexpr int kPlaces = 1, kLeadOut = 0xa2;
     constexpr size_t kEntry = 11;
-    const std::vector<uint8_t> table = receiveTable(drive, {0x43, 0, 2});
+    const std::vector<uint8_t> table = receiveTable(drive, {0x43, kInMinutes, 2});
     for (size_t at = 4; at + kEntry <= table.size(); at += kEntry) {
         const int session = table[at], kind = table[at + 1] >> 4, point = table[at + 3];
         const int64_t place = blockAt(&table[at + 8]);
