@@ -11,6 +11,7 @@ LTaskResult StayAwake::Watch(const LLongTask& task)
     m_rest = nullptr;
     m_awake = platform::preventSleep(task.title);
     m_logged_in = nullptr;
+    const platform::Token closed = task.writes_disc ? platform::preventSleepOfClosedLaptop(task.title) : nullptr;
     m_running++;
     const LTaskResult result = m_person->Watch(task);
     m_running--;

@@ -25,6 +25,7 @@ struct LLongTask {
     std::string title;
     std::function<LTaskResult(LTaskProgress&)> run;
     bool tells_time_left = false;
+    bool writes_disc = false;                  // which is lost when the computer sleeps
     std::string stop_question = {};            // before a cancel that ruins a disc
     std::function<bool()> would_ruin_now = {}; // none: it always would
 };

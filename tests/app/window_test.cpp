@@ -7,6 +7,7 @@
 #include "support/desktop.h"
 #include "support/desktop_session.h"
 #include "support/film.h"
+#include "support/login_manager.h"
 #include "support/own_desktop.h"
 #include "support/temporary_folder.h"
 
@@ -304,6 +305,13 @@ TEST_F(ApplicationWindow, KeepsTheComputerAwakeWhileItWorksAndNotWhileItAsks)
     burner.Insert("type dvd+r\nspeed 5000\n");
     setenv("QT_QPA_PLATFORM", "offscreen", 1); // this process has no window
     const DesktopSession session;
+    const LoginManager manager;
+    const auto works_when_closed = [&manager](bool expected) {
+        return desktop::waitUntil([&] {
+            const std::vector<std::string> held = manager.Inhibited();
+            return (std::ranges::find(held, "handle-lid-switch block") != held.end()) == expected;
+        });
+    };
     const auto is_held = [&session](std::vector<std::string> expected) {
         expected.insert(std::ranges::find_if(expected, [](const auto& held) { return held.starts_with("session"); }),
             "session 1: The project is not saved.");
@@ -319,7 +327,9 @@ TEST_F(ApplicationWindow, KeepsTheComputerAwakeWhileItWorksAndNotWhileItAsks)
     Click(150, 84); // Copies
     Press("ctrl+a 2 Return");
     EXPECT_TRUE(is_held_for("Burn Data DVD"));
+    EXPECT_TRUE(works_when_closed(true)) << "the disc would be lost";
     In(kMessage); // ready for the second one
+    EXPECT_TRUE(works_when_closed(false)) << "it would stay awake in its bag";
     EXPECT_TRUE(is_held({"session 1: There is still a disc to burn."}));
     burner.Insert("type dvd+r\nspeed 5000\n");
     Press("Return");

@@ -139,6 +139,7 @@ BurnErrorCode WriteCopy(
         {.title = title,
             .run = write,
             .tells_time_left = true,
+            .writes_disc = is_disc,
             .stop_question = is_disc ? stop_question : kStopImageQuestion,
             .would_ruin_now = [&job, is_disc] { return !is_disc || *job.is_writing; }});
 }
@@ -162,6 +163,7 @@ BurnErrorCode WriteCopy(LPerson& person, BurnOrder& order, AudioCdBurnJob& job, 
         {.title = title,
             .run = [&job](LTaskProgress& progress) { return WriteAudioCd(progress, job); },
             .tells_time_left = true,
+            .writes_disc = true,
             .stop_question = "Do you want to abort the burn, if you do the disc will be unusable?",
             .would_ruin_now = [&job] { return job.is_writing->load(); }});
 }

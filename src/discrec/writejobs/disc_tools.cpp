@@ -284,7 +284,7 @@ BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
             MoveTray(progress, order.settings.CDDrive, false);
         return erased;
     };
-    person.Watch({.title = "Erase Disc", .run = erase, .tells_time_left = true});
+    person.Watch({.title = "Erase Disc", .run = erase, .tells_time_left = true, .writes_disc = true});
     return job.result;
 }
 

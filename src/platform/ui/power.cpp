@@ -155,6 +155,12 @@ Token preventSleep(const std::string& reason)
             inhibit(kScreenSaver, reason), inhibit(kPowerManager, reason), inhibitSession(kSleep | kLogout, reason)});
 }
 
+Token preventSleepOfClosedLaptop(const std::string& reason)
+{
+    // The login manager takes no other word for it.
+    return std::make_shared<Inhibitor>("handle-lid-switch", "block", reason);
+}
+
 Token preventIdleSleep(const std::string& reason)
 {
     struct Idleness {

@@ -13,6 +13,9 @@ namespace platform {
 // computer switched off unasked.
 Token preventSleep(const std::string& reason);
 
+// A closed laptop works on, too, and sleeps once the token is gone. It may lie in a bag: only for what a sleep ruins.
+Token preventSleepOfClosedLaptop(const std::string& reason);
+
 // Desktops that ask the person before they end the session name the program and the reason.
 Token preventLogout(const std::string& reason);
 
