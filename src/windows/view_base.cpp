@@ -327,6 +327,7 @@ bool LViewBase::dropped(const platform::Drag& drag)
         const auto view = std::dynamic_pointer_cast<LViewBase>(weak.lock());
         if (view && !promise.folder.empty())
             LReceivePromisedFiles(view.get(), promise, paths);
+        LKeepPassingFiles(paths);
         if (view && view->m_drag_drop_handler && !paths.empty())
             view->m_drag_drop_handler->OnDrop(paths, place);
     });

@@ -90,6 +90,13 @@ void MoveFiles(LTaskProgress& progress, std::vector<std::string>& files, const s
     }
 }
 
+// An attachment of a mail. Thunderbird deletes it after five minutes, and that of Evolution is gone the next day.
+bool IsPassing(const std::string& file)
+{
+    return LGetFileNameFromPath(LGetFolderFromPath(file)).starts_with("dnd_file") ||
+           file.starts_with("/tmp/evolution-");
+}
+
 } // namespace
 
 LPromise LAcceptPromisedFiles(const platform::Drag& drag)
@@ -176,4 +183,22 @@ LTaskResult LReceivePromisedFiles(platform::View* parent, const LPromise& promis
             "Successful Copy From Source Application", "Show in file manager", "Cancel"))
         LShowInFileManager(destination.empty() ? folder : destination);
     return result;
+}
+
+void LKeepPassingFiles(std::vector<std::string>& files)
+{
+    const std::string folder = std::ranges::any_of(files, IsPassing) ? LCreateReceivedFolder() : "";
+    if (folder.empty())
+        return;
+    for (std::string& file : files) {
+        if (!IsPassing(file))
+            continue;
+        // Many are called "image.png", so each has a folder of its own, as it had there.
+        const std::string own_folder = LMakePath(folder, LGetFileNameFromPath(LGetFolderFromPath(file)));
+        const std::string copy = LMakePath(own_folder, LGetFileNameFromPath(file));
+        LCreateFolder(own_folder);
+        if (LCopyFile(file, copy))
+            file = copy;
+    }
+    LHaveReceivedFolder(folder);
 }

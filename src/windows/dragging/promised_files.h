@@ -31,3 +31,6 @@ LTaskResult LWaitForPromisedFiles(LTaskProgress& progress, const LPromise& promi
 
 // Lets the person choose where they are to lie, and waits until all have arrived.
 LTaskResult LReceivePromisedFiles(platform::View* parent, const LPromise& promise, std::vector<std::string>& files);
+
+// Some programs delete soon what was dragged out of them. Copies take its place, which stay as long as promised files.
+void LKeepPassingFiles(std::vector<std::string>& files);

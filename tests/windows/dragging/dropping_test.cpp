@@ -1,10 +1,15 @@
 #include "platform/ui/drag.h"
+#include "support/command.h"
 #include "support/desktop.h"
+#include "support/temporary_folder.h"
 #include "windows/dragging/drag_drop_handler.h"
 #include "windows/dragging/drop_target.h"
 #include "windows/test_window.h"
 
+#include <filesystem>
+#include <fstream>
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 namespace {
 
@@ -44,6 +49,35 @@ TEST(DroppedFiles, KeepTheirWholePaths)
     files.onDrop = [&window] { window.Destroy(); };
     EXPECT_TRUE(desktop::dropFiles(*window.GetNativeWindow(), {20, 20}, {"/tmp/a"}));
     EXPECT_FALSE(window.IsAlive());
+}
+
+// Thunderbird deletes an attachment five minutes after it was dragged out.
+TEST(DroppedFiles, StayWhenAMailProgramDeletesThem)
+{
+    const TemporaryFolder folder;
+    const std::string of_evolution = "/tmp/evolution-test-" + std::to_string(getpid());
+    std::vector<std::string> attachments;
+    for (const std::string& place : {folder / "dnd_file", folder / "dnd_file-1", of_evolution}) {
+        std::filesystem::create_directory(place);
+        attachments.push_back(place + "/image.png");
+        std::ofstream(attachments.back()) << attachments.size();
+    }
+    const std::string own = folder / "own.png";
+
+    TestWindow window;
+    window.Open();
+    Files files;
+    files.Attach(&window);
+    EXPECT_TRUE(
+        desktop::dropFiles(*window.GetNativeWindow(), {20, 20}, {own, attachments[0], attachments[1], attachments[2]}));
+    for (const std::string& attachment : attachments)
+        std::filesystem::remove_all(std::filesystem::path(attachment).parent_path());
+    ASSERT_EQ(files.paths.size(), 4);
+    EXPECT_EQ(files.paths[0], own);
+    for (size_t i = 1; i < files.paths.size(); i++) {
+        EXPECT_EQ(OutputOf("cat '" + files.paths[i] + "'"), std::to_string(i));
+        EXPECT_TRUE(files.paths[i].ends_with("/image.png"));
+    }
 }
 
 class Target : public LDropTarget {
