@@ -244,6 +244,29 @@ bool dropFiles(platform::Window& window, platform::Point at, const std::vector<s
     return dropData(window, at, "text/uri-list", addresses);
 }
 
+int dragFileAndCountQuestions(
+    platform::Window& window, const std::vector<platform::Point>& places, const std::string& path)
+{
+    class Data : public QMimeData {
+    public:
+        mutable int questions = 0;
+
+    protected:
+        QVariant retrieveData(const QString& type, QMetaType preferred) const override
+        {
+            questions += type == "text/uri-list";
+            return QMimeData::retrieveData(type, preferred);
+        }
+    } data;
+    data.setUrls({QUrl::fromLocalFile(QString::fromStdString(path))});
+    QWindow* const native = nativeWindow(window);
+    for (const platform::Point place : places)
+        QWindowSystemInterface::handleDrag(
+            native, &data, toPixel(window, place).toPoint(), Qt::CopyAction, Qt::LeftButton, Qt::NoModifier);
+    QWindowSystemInterface::handleDrag(native, nullptr, {}, Qt::IgnoreAction, {}, {});
+    return data.questions;
+}
+
 bool dropData(platform::Window& window, platform::Point at, const std::string& type, const std::string& bytes)
 {
     QWindow* const native = nativeWindow(window);

@@ -43,6 +43,9 @@ void letGoOfKey(platform::Window& window, uint16_t key_code, uint32_t modifiers 
 // Files of another program are dragged to a point and dropped there; false when nobody takes them.
 bool dropFiles(platform::Window& window, platform::Point at, const std::vector<std::string>& paths);
 bool dropData(platform::Window& window, platform::Point at, const std::string& type, const std::string& bytes);
+// Over these places, and away again: how often the window asked the other program for its files.
+int dragFileAndCountQuestions(
+    platform::Window& window, const std::vector<platform::Point>& places, const std::string& path);
 
 // The user asks to close the window, with its button or from the keyboard.
 void requestClose(platform::Window& window);

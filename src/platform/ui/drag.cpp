@@ -24,6 +24,7 @@ namespace {
 
 std::weak_ptr<View> drag_source;
 std::weak_ptr<View> drag_target; // has accepted what is over it
+Drag offered;                    // by another program; asked again at each step, a mail program writes the files anew
 
 // An address spells out the bytes of a name, which need not be text.
 QUrl toAddress(const std::string& path)
@@ -92,14 +93,9 @@ std::shared_ptr<const std::atomic<Saving>> savePromisedFiles(const QMimeData& mi
     return saving;
 }
 
-Drag dragOf(const Window& window, const QDropEvent& event)
+Drag contentOf(const QMimeData* mime)
 {
-    const QMimeData* const mime = event.mimeData();
     Drag drag;
-    const double scale = window.scale();
-    const Point offset = window.contentOffset();
-    drag.location = {event.position().x() / scale - offset.x, event.position().y() / scale - offset.y};
-    drag.source = dragSource();
     for (const QUrl& address : mime->urls())
         if (std::string path = localPath(address); !path.empty())
             drag.files.push_back(std::move(path));
@@ -112,6 +108,18 @@ Drag dragOf(const Window& window, const QDropEvent& event)
         drag.promisingProcess = promisingProcess();
     }
     drag.data = [mime](const std::string& type) { return mime->data(QString::fromStdString(type)).toStdString(); };
+    return drag;
+}
+
+Drag dragOf(const Window& window, const QDropEvent& event)
+{
+    if (event.type() != QEvent::DragMove)
+        offered = contentOf(event.mimeData());
+    Drag drag = event.type() == QEvent::Drop ? std::exchange(offered, {}) : offered;
+    const double scale = window.scale();
+    const Point offset = window.contentOffset();
+    drag.location = {event.position().x() / scale - offset.x, event.position().y() / scale - offset.y};
+    drag.source = dragSource();
     return drag;
 }
 
@@ -143,6 +151,7 @@ std::shared_ptr<View> findTarget(const Window& window, const Drag& drag)
 bool handleDrag(Window& window, QEvent& event)
 {
     if (event.type() == QEvent::DragLeave) {
+        offered = {};
         leave();
         return false;
     }

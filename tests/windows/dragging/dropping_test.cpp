@@ -80,6 +80,17 @@ TEST(DroppedFiles, StayWhenAMailProgramDeletesThem)
     }
 }
 
+// A mail program writes an attachment anew each time, which may be large.
+TEST(DroppedFiles, AreAskedForOnceWhileTheyAreDraggedOverAWindow)
+{
+    TestWindow window;
+    window.Open();
+    Files files;
+    files.Attach(&window);
+    EXPECT_EQ(
+        desktop::dragFileAndCountQuestions(*window.GetNativeWindow(), {{20, 20}, {25, 20}, {30, 30}}, "/tmp/a"), 1);
+}
+
 class Target : public LDropTarget {
 public:
     using LDropTarget::LDropTarget;
