@@ -3,6 +3,17 @@
 #include "films/conversion/encoding_pipeline.h"
 #include "foundation/texts/format.h"
 
+#include <cerrno>
+
+// Encoding takes hours, in which people tidy up. Who renames, moves or deletes the film leaves the open file as it was;
+// only the further files of a DVD's film are opened on the way.
+static bool HasChanged(const TitleClip& clip, const ClipFile& file)
+{
+    const FileState now(file.path);
+    const bool is_moved = now.error == ENOENT && clip.files.size() == 1;
+    return now != file.state && !is_moved;
+}
+
 LTaskResult OpenFilms(
     LTaskProgress& progress, const std::vector<TitleItem>& items, int32_t sample_rate, FilmsToEncode& films)
 {
@@ -30,7 +41,7 @@ LTaskResult EncodeFilms(LTaskProgress& progress, FilmsToEncode& films, const std
         return result;
     for (const TitleClip& clip : films.clips)
         for (const ClipFile& file : clip.files)
-            if (FileState(file.path) != file.state) {
+            if (HasChanged(clip, file)) {
                 films.conversion.failure_reason = LFormat("%s: It changed while the disc was made", file.path);
                 return LTaskResult::Failed;
             }

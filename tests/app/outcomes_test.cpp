@@ -842,7 +842,10 @@ TEST_P(Originals, WhosePlaceAnotherFileHasTakenAreNamed)
 // The caches are empty, so an MP3 disc reads its songs again.
 TEST_P(Originals, ThatChangeWhileTheyAreReadAreNamed)
 {
-    for (const std::string change : {"echo more >>", "rm "}) {
+    std::vector<std::string> changes = {"echo more >>"};
+    if (m_family != DiscFamily::Video || GetParam().is_of_dvd) // else it is one open film, which stays whole
+        changes.push_back("rm ");
+    for (const std::string& change : changes) {
         SCOPED_TRACE(change);
         OutputOf(MakingSource(6));
         Insert(m_disc);

@@ -291,6 +291,31 @@ TEST_F(VideoBurning, IsNoSuccessWhenAFilmChangesMeanwhile)
     }
 }
 
+// Encoding takes hours, in which people tidy up their folders.
+TEST_F(VideoBurning, GoesOnWhenTheFilmIsMovedMeanwhile)
+{
+    MakeFilmOfTwoFiles();
+    struct Case {
+        DiskType type;
+        std::string film, moved, text;
+        bool is_read_whole = true;
+    };
+    const std::string name = files::path(m_film).stem();
+    for (const Case& c :
+        {Case{kVideoDvd, m_film, m_film, "Encoding Title 1"}, {kVideoBluRay, m_film, m_film, "Encoding " + name},
+            {kVideoDvd, m_folder / "VTS_01_1.VOB", m_folder / "VTS_01_2.VOB", "Encoding Title 1", false}}) {
+        m_compilation.Replace(CreateEmptyDisc(c.type));
+        AddFilm(c.film);
+        const std::string elsewhere = c.moved + ".moved";
+        m_person.meanwhile = {{c.text, [&] { files::rename(c.moved, elsewhere); }}};
+        BurnOrder order = OrderImage();
+        EXPECT_EQ(Burn(m_person, m_compilation, order) == kNoErrors, c.is_read_whole) << c.text;
+        EXPECT_EQ(files::exists(order.image_path), c.is_read_whole) << c.text;
+        files::remove(order.image_path);
+        files::rename(elsewhere, c.moved);
+    }
+}
+
 TEST_F(VideoBurning, IsNotBegunWithoutAllFilms)
 {
     AddFilm(m_film);
