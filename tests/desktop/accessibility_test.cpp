@@ -243,18 +243,35 @@ TEST(Accessibility, AScreenReaderHearsNothingOfATextThatStays)
     EXPECT_THAT(desktop::changesHeard([&] { show("Finishing"); }), testing::ElementsAre("Finishing"));
 }
 
+// While a film was encoded it had so much to ask that it spoke of the finished disc a minute late.
+TEST(Accessibility, AScreenReaderHearsOfARunningTextOnceASecond)
+{
+    TestWindow window;
+    constexpr int32_t kText = 110;
+    window.on["init"] = [&] { window.CreateStaticTextAt(kText, "Encoding", {}, 0, 0, 100, 21); };
+    window.Open();
+    const auto heard = desktop::changesHeard([&] {
+        for (const char* text : {"0:01", "0:02", "0:03", "0:04"})
+            window.SetItemText(kText, text);
+        desktop::waitUntil([&] { return desktop::spokenName(*window.GetItem(kText)) == "0:04"; });
+    });
+    EXPECT_THAT(heard, testing::ElementsAre("0:01", "0:04"));
+}
+
 // It only said "OK", so that a disc seemed to be burned whose files were missing.
 TEST(Accessibility, AScreenReaderReadsAMessageThatHasToBeScrolled)
 {
     TestWindow window;
     window.Open();
-    std::string files;
+    const auto heardOf = [&](const std::string& text) {
+        return desktop::changesHeard(
+            [&] { const LOpenMessageBox box(LMessageBox(window.ContentView(), text, "Files Are Missing"), {}); });
+    };
+    std::string files = "letter.txt cannot be read.\n";
+    EXPECT_THAT(heardOf(files), testing::Not(testing::Contains("Files Are Missing\n" + files))) << "labels are read";
     for (int i = 0; i < 30; ++i)
         files += "letter.txt cannot be read.\n";
-    EXPECT_THAT(desktop::changesHeard([&] {
-        const LOpenMessageBox box(LMessageBox(window.ContentView(), files, "Files Are Missing"), {});
-    }),
-        testing::Contains("Files Are Missing\n" + files));
+    EXPECT_THAT(heardOf(files), testing::Contains("Files Are Missing\n" + files));
 }
 
 // It only said "tool bar", and Return pressed what the keyboard had been at before.

@@ -8,6 +8,7 @@
 #include "platform/ui/view_qt.h"
 
 #include <QLabel>
+#include <QTimer>
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -15,6 +16,10 @@
 namespace platform {
 
 namespace {
+
+// A screen reader asks much about each new text. Told of a film's position ten times a second, it spoke of the finished
+// disc a minute late.
+constexpr int kBetweenNames = 1000; // milliseconds
 
 // Known to Qt as a text, for those who have the window read to them.
 class LabelWidget : public QLabel {
@@ -62,10 +67,27 @@ Label::Label(const Rect& frame) : Control(frame, makePeer()) {}
 void Label::setText(const std::string& text)
 {
     m_text = text;
-    setSpokenName(labelOf(*this), QString::fromStdString(text)); // as a QLabel's text, some would be taken for HTML
+    if (!m_was_just_named)
+        nameText();
+    setNeedsDisplay();
+}
+
+void Label::nameText()
+{
+    QLabel& label = labelOf(*this);
+    const QString name = QString::fromStdString(m_text);
+    if (name == label.accessibleName())
+        return;
+    label.setAccessibleName(name); // as a QLabel's text, some would be taken for HTML
     if (const auto control = m_described.lock())
         describe(*control);
-    setNeedsDisplay();
+    if (!label.isVisible())
+        return; // a window that opens is read at once
+    m_was_just_named = true;
+    QTimer::singleShot(kBetweenNames, &label, [this] {
+        m_was_just_named = false;
+        nameText();
+    });
 }
 
 void Label::setAlignment(Alignment alignment)

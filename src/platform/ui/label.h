@@ -40,7 +40,10 @@ public:
     bool canBecomeKeyView() const override { return false; }
 
 private:
+    void nameText(); // for screen readers
+
     std::string m_text;
+    bool m_was_just_named = false;
     std::weak_ptr<View> m_described;
     Alignment m_alignment = Alignment::Left;
     VerticalAlignment m_vertical_alignment = VerticalAlignment::Top;

@@ -10,7 +10,7 @@ namespace platform {
 
 namespace {
 
-constexpr int kSteps = 1000; // screen readers hear of each
+constexpr int kSteps = 100; // screen readers ask about each
 
 std::unique_ptr<Peer> makePeer()
 {

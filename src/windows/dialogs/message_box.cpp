@@ -158,7 +158,6 @@ bool MessageWindow::OnKeyDown(LKey key)
 void MessageWindow::OnInitDialog()
 {
     SetTitle("Orvelle");
-    platform::setSpokenText(*GetNativeWindow(), m_message.caption + "\n" + m_message.text); // a long one is no label
     Attach(this);
 
     const int margin = LCharactersWide(*this, 2);
@@ -186,6 +185,8 @@ int MessageWindow::CreateTexts()
 
     if (MeasureTextHeight(m_message.text, WidestText()) > HighestText()) {
         CreateEditView(kText, {.readOnly = true}); // a list of a thousand files has to be scrolled
+        // Screen readers read labels by themselves, and would read them twice.
+        platform::setSpokenText(*GetNativeWindow(), m_message.caption + "\n" + m_message.text);
         width = WidestText();
     } else {
         CreateStaticText(kText);

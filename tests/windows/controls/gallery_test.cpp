@@ -115,7 +115,8 @@ TEST_F(EveryControl, SpeaksATextAsItStands)
     window->SetItemToolTip(Gallery::kText, "What is on the disc", {});
     for (const std::string text : {"Rock & Roll.flac", "<b>Holiday</b> 1 < 2"}) {
         window->SetItemText(Gallery::kText, text);
-        EXPECT_EQ(desktop::spokenName(*window->GetItem(Gallery::kText)), text);
+        const auto is_spoken = [&] { return desktop::spokenName(*window->GetItem(Gallery::kText)) == text; };
+        EXPECT_TRUE(desktop::waitUntil(is_spoken, std::chrono::seconds(20))) << text;
     }
 }
 
