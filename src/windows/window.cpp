@@ -22,6 +22,14 @@ LWindow::~LWindow()
     TearDown();
 }
 
+// The keyboard would be nowhere after a refusal that names no place.
+static void GoBackTo(View& place)
+{
+    platform::Window* const window = place.window();
+    if (window && window->firstResponder() == window)
+        window->makeFirstResponder(&place);
+}
+
 void LWindow::OnCommand(int32_t command, int32_t)
 {
     if (command == kCommandHelp) {
@@ -34,11 +42,16 @@ void LWindow::OnCommand(int32_t command, int32_t)
         if (OnCancel() && still_there)
             EndDialog(kCommandCancel);
         break;
-    case kCommandOK:
+    case kCommandOK: {
+        View* const focused = LGetKeyWindowFocusView();
+        const std::weak_ptr<View> place = focused ? focused->shared<View>() : nullptr;
         CommitText();
         if (still_there && CheckNumbers() && OnOK() && still_there)
             EndDialog(kCommandOK);
+        else if (const auto view = place.lock(); view && still_there)
+            GoBackTo(*view);
         break;
+    }
     case kCommandWindowReady:
         OnWindowReady();
         break;

@@ -82,6 +82,7 @@ TEST(Window, CommitsTheTextBeforeOKReadsIt)
     window.accepts = false;
     window.SendCommand(kCommandOK);
     EXPECT_EQ(ended_before_ok, 1);
+    EXPECT_TRUE(window.IsViewFocused(field.get())) << "the keyboard was nowhere when OK had been refused";
 }
 
 TEST(Window, PostsArriveInOrderAndNotAfterTheEnd)

@@ -42,6 +42,9 @@ public:
         case kKeyTab:
             m_view.editNext(event.modifiers & kShift ? -1 : 1);
             return true;
+        case kKeyUp:
+        case kKeyDown:
+            return true; // a screen reader would name the next row, while letters still go here
         default:
             return false;
         }

@@ -338,6 +338,8 @@ TEST_F(Lists, LetTheirHandlersMoveAndRenameRows)
     desktop::click(Native(), At(1));
     window.ListEditSelectedCell(kList, 0);
     desktop::type(Native(), "x");
+    desktop::pressKey(Native(), platform::kKeyDown);
+    EXPECT_EQ(window.ListGetSelectedRow(kList), 1) << "a screen reader named the next row, and letters went here";
     desktop::pressKey(Native(), platform::kKeyReturn);
     EXPECT_EQ(Names(), "e(x)cad");
     mover->can_edit = false;
