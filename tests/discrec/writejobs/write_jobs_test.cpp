@@ -969,6 +969,22 @@ TEST(WriteIsoToDisc, WaitsWhileAnotherUserHasTheDrive)
     EXPECT_TRUE(ContentOf(burner.Data()).starts_with(std::string(100 * 2048, 'x')));
 }
 
+// Else only the end of the program would end the wait, and all that was encoded would go with it.
+TEST(DataBurnJob, IsCancelledWhileAnotherUserHasTheDrive)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r");
+    std::ofstream(burner.Folder() + "/forbidden") << "";
+    struct : LNullTaskProgress {
+        bool Wait(uint32_t) override { return true; }
+    } cancelled;
+    Compilation compilation;
+    DataBurnJob job = ToDisc(compilation);
+    job.had_drive = true;
+    EXPECT_EQ(WriteDataDisc(cancelled, job), LTaskResult::Cancelled);
+    EXPECT_EQ(job.result.code, kCanceled);
+}
+
 TEST(ExtractBootSectors, GivesTheWholeLoader)
 {
     SimulatedBurner burner;
