@@ -152,6 +152,8 @@ LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info)
 BurnErrorCode ReasonNotRead(platform::ScsiDevice& drive, std::string_view place)
 {
     const platform::SenseData sense = drive.sense();
+    if (sense.isNoDisc())
+        return kDiscRemoved;
     const bool is_gone = !sense.key && !drive.waitUntilReady(0) && !drive.sense().key;
     return is_gone ? BurnErrorCode(kDriveNotResponding) : BurnErrorCode(kBlockUnreadable, place, sense);
 }

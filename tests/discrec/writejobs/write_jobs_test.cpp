@@ -910,6 +910,7 @@ TEST(SaveDiscImage, TakesOnlyDiscsThatAnImageCanHold)
              {"type cd-rom\ntrack 1 0 500 audio\ntrack 1 500 500 data\ncomplete", kMixedDisc, 0},
              {"type dvd-rom\ntrack 1 0 500 data\nprotected\ncomplete", kCopyProtected, 0},
              {"type dvd-rom\ntrack 1 0 500 data\nscratch 499\ncomplete", kBlockUnreadable, 0},
+             {"type dvd-rom\ntrack 1 0 500 data\ntaken-at 400\ncomplete", kDiscRemoved, 0},
              {"type cd-r\ntrack 1 0 502 data-alone\ncomplete", kNoErrors, 500},
              {"type cd-r\ntrack 1 0 502 data-alone\nscratch 499\ncomplete", kBlockUnreadable, 0},
              {"type dvd-r", kDiscUnreadable, 0}}) {
