@@ -250,6 +250,7 @@ TEST(Accessibility, AScreenReaderHearsOfARunningTextOnceASecond)
     constexpr int32_t kText = 110;
     window.on["init"] = [&] { window.CreateStaticTextAt(kText, "Encoding", {}, 0, 0, 100, 21); };
     window.Open();
+    desktop::handleEvents(); // names of what isn't shown yet don't wait
     const auto heard = desktop::changesHeard([&] {
         for (const char* text : {"0:01", "0:02", "0:03", "0:04"})
             window.SetItemText(kText, text);
