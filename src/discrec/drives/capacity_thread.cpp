@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <limits>
-#include <memory>
 
 namespace {
 
@@ -24,8 +23,8 @@ LDiscCapacity AskCapacity(const std::string& device)
         answer.blu_ray_drive_found |= abilities.writesBluRay;
     }
 
-    platform::DiscState disc;
-    answer.error = ReadDiscState(device, disc);
+    const auto [disc, error] = ReadDiscState(device);
+    answer.error = error;
     if (answer.error == kNoErrors && !disc.isBlank)
         answer.error = kDiscAlreadyBurned;
     answer.media = MediaTypeOf(disc.profile);
@@ -47,8 +46,8 @@ void ThreadGetCapacity::Ask(int drive_index, LNotifyAddress target)
 
 void ThreadGetCapacity::Run()
 {
-    auto answer = std::make_shared<LDiscCapacity>();
-    if (!AskDrive(*this, [answer, device = m_device] { *answer = AskCapacity(device); }))
+    const auto answer = AskDrive(*this, [device = m_device] { return AskCapacity(device); });
+    if (!answer)
         return;
     {
         std::lock_guard guard(m_lock);

@@ -30,24 +30,25 @@ bool AskDrive(LTaskProgress& progress, std::function<void()> question)
     return progress.WaitForSignalForever(*answered) == LWaitResult::Ready;
 }
 
-BurnErrorCode ReadDiscState(const std::string& device, platform::DiscState& disc)
+DiscInDrive ReadDiscState(const std::string& device)
 {
+    platform::DiscState disc;
     platform::SenseData sense;
     switch (platform::askForDisc(device, disc, &sense)) {
     case platform::DriveAnswer::answered:
-        return kNoErrors;
+        return {disc, kNoErrors};
     case platform::DriveAnswer::noDisc:
-        return kNoDisc;
+        return {disc, kNoDisc};
     case platform::DriveAnswer::noRight:
-        return kNoRightToDrive;
+        return {disc, kNoRightToDrive};
     case platform::DriveAnswer::isWritten:
-        return kDriveNotOpened;
+        return {disc, kDriveNotOpened};
     case platform::DriveAnswer::unreadable:
-        return BurnErrorCode(kDiscUnreadable, {}, sense);
+        return {disc, BurnErrorCode(kDiscUnreadable, {}, sense)};
     case platform::DriveAnswer::noDrive:
         break;
     }
-    return kDriveNotResponding;
+    return {disc, kDriveNotResponding};
 }
 
 LTaskResult FindFileOnDisc(
@@ -68,8 +69,7 @@ LTaskResult FindFileOnDisc(
 
 bool MoveTray(LTaskProgress& progress, int drive, bool close)
 {
-    auto moved = std::make_shared<bool>(false);
-    return AskDrive(progress, [moved, drive, close] { *moved = EjectOrCloseTray(drive, close, false); }) && *moved;
+    return AskDrive(progress, [drive, close] { return EjectOrCloseTray(drive, close, false); }).value_or(false);
 }
 
 void LoadDisc(LTaskProgress& progress, const LDiskBurnSettings& settings)

@@ -5,8 +5,13 @@
 #include "foundation/threads/task_progress.h"
 #include "platform/optical/disc_state.h"
 
+#include <concepts>
 #include <functional>
+#include <memory>
+#include <optional>
 #include <string>
+#include <type_traits>
+#include <utility>
 #include <vector>
 
 // Asks a drive something on a thread of its own, after what others are still asking. A drive may take a minute to
@@ -14,8 +19,22 @@
 // therefore hold all that it uses.
 bool AskDrive(LTaskProgress& progress, std::function<void()> question);
 
-// Such a question: what lies in the drive, or why nobody knows.
-BurnErrorCode ReadDiscState(const std::string& device, platform::DiscState& disc);
+// The same for a question with an answer; nothing when nobody has waited for it.
+template<class Question, std::movable Answer = std::invoke_result_t<Question>>
+std::optional<Answer> AskDrive(LTaskProgress& progress, Question question)
+{
+    const auto answer = std::make_shared<Answer>();
+    if (!AskDrive(progress, [answer, question] { *answer = question(); }))
+        return std::nullopt;
+    return std::move(*answer);
+}
+
+// Such a question: what lies in the drive.
+struct DiscInDrive {
+    platform::DiscState state;
+    BurnErrorCode error; // why nobody knows
+};
+DiscInDrive ReadDiscState(const std::string& device);
 
 // The first of these files that lies on the disc in the drive; empty when none does. Cancelled when nobody waits for a
 // folder that doesn't answer.

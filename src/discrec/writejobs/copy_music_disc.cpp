@@ -143,12 +143,11 @@ bool IsSameMusic(const std::vector<platform::DiscTrack>& one, const std::vector<
 // Whether the disc in the drive is neither the one that was read nor a copy of it.
 bool HoldsOtherMusic(LTaskProgress& progress, int drive, const DiscTrackInfo& source)
 {
-    auto is_other = std::make_shared<bool>(false);
-    AskDrive(progress, [is_other, device = GetDriveDevice(drive), tracks = source.tracks] {
+    const auto is_other = AskDrive(progress, [device = GetDriveDevice(drive), tracks = source.tracks] {
         platform::DiscState disc;
-        *is_other = askForDisc(device, disc) == platform::DriveAnswer::answered && !IsSameMusic(disc.tracks, tracks);
+        return askForDisc(device, disc) == platform::DriveAnswer::answered && !IsSameMusic(disc.tracks, tracks);
     });
-    return *is_other;
+    return is_other.value_or(false);
 }
 
 } // namespace

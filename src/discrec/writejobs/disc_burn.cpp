@@ -11,7 +11,6 @@
 #include <algorithm>
 #include <chrono>
 #include <cstring>
-#include <memory>
 #include <thread>
 #include <utility>
 
@@ -35,14 +34,10 @@ LTaskResult DiscBurn::FindDrive()
 
 LTaskResult DiscBurn::AskForDisc(platform::DiscState& disc)
 {
-    struct Answer {
-        platform::DiscState disc;
-        BurnErrorCode error;
-    };
-    const auto answer = std::make_shared<Answer>();
-    if (!AskDrive(m_progress, [answer, device = m_device] { answer->error = ReadDiscState(device, answer->disc); }))
+    const auto answer = AskDrive(m_progress, [device = m_device] { return ReadDiscState(device); });
+    if (!answer)
         return Cancel();
-    disc = answer->disc;
+    disc = answer->state;
     if (answer->error == kNoErrors)
         return LTaskResult::Done;
     m_result = answer->error;

@@ -93,16 +93,15 @@ BurnErrorCode AskToReadHalf(LPerson& person, const DiscTrackInfo& info)
 bool HoldsOtherDisc(LTaskProgress& progress, int drive, const std::string& image)
 {
     constexpr int kAtOnce = 16, kEnd = 512, kDescriptors = 16, kUdfAnchor = 256;
-    auto is_other = std::make_shared<bool>(false);
-    AskDrive(progress, [is_other, device = GetDriveDevice(drive), image] {
+    const auto is_other = AskDrive(progress, [device = GetDriveDevice(drive), image] {
         platform::DiscState state;
         platform::ScsiDevice disc;
         LFile file;
         if (askForDisc(device, state) != platform::DriveAnswer::answered || !disc.open(device) || !file.Open(image))
-            return;
-        *is_other = state.isBlank || std::ranges::any_of(state.tracks, &platform::DiscTrack::isAudio);
+            return false;
+        bool is_other = state.isBlank || std::ranges::any_of(state.tracks, &platform::DiscTrack::isAudio);
         const bool has_sessions = state.lastSession > 0;
-        for (int block = 0; block < kEnd && !*is_other; block += kAtOnce) {
+        for (int block = 0; block < kEnd && !is_other; block += kAtOnce) {
             std::vector<uint8_t> in_image(kAtOnce * platform::kDataBlock);
             in_image.resize(file.Read(in_image.data(), in_image.size()));
             if (in_image.empty())
@@ -110,10 +109,11 @@ bool HoldsOtherDisc(LTaskProgress& progress, int drive, const std::string& image
             if (has_sessions && (block == kDescriptors || block == kUdfAnchor))
                 continue; // an image has those of the last session there
             std::vector<uint8_t> on_disc(in_image.size());
-            *is_other = readDataBlocks(disc, block, on_disc) && on_disc != in_image;
+            is_other = readDataBlocks(disc, block, on_disc) && on_disc != in_image;
         }
+        return is_other;
     });
-    return *is_other;
+    return is_other.value_or(false);
 }
 
 // A disc that can be overwritten has no last block that was written.

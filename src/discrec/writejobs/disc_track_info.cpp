@@ -9,7 +9,6 @@
 #include "platform/optical/tray.h"
 
 #include <algorithm>
-#include <memory>
 
 namespace {
 
@@ -83,31 +82,28 @@ bool DiscTrackInfo::HasWrongTracks() const
 
 LTaskResult ReadDiscTrackInfo(LTaskProgress& progress, DiscTrackInfo& info)
 {
-    struct Answer {
-        platform::DiscState disc;
-        BurnErrorCode error;
-    };
-    const auto answer = std::make_shared<Answer>();
-    std::string device = GetDriveDevice(info.drive);
+    const std::string device = GetDriveDevice(info.drive);
     progress.SetText("Getting track information", 0);
-    if (!AskDrive(progress, [answer, device] { answer->error = ReadDiscState(device, answer->disc); })) {
+    const auto answer = AskDrive(progress, [device] { return ReadDiscState(device); });
+    if (!answer) {
         info.result = kCanceled;
         return LTaskResult::Cancelled;
     }
 
-    info.media = MediaTypeOf(answer->disc.profile);
+    const platform::DiscState& disc = answer->state;
+    info.media = MediaTypeOf(disc.profile);
     info.result = answer->error;
     if (info.result != kNoErrors)
         return info.result == kNoDisc ? LTaskResult::Done : LTaskResult::Failed;
-    info.is_blank = answer->disc.isBlank;
-    info.is_copy_protected = answer->disc.isCopyProtected;
-    info.is_overwritable = answer->disc.isOverwritable;
-    info.tracks = answer->disc.tracks;
-    info.last_session = answer->disc.lastSession;
-    info.has_more_tracks = answer->disc.hasMoreTracks;
+    info.is_blank = disc.isBlank;
+    info.is_copy_protected = disc.isCopyProtected;
+    info.is_overwritable = disc.isOverwritable;
+    info.tracks = disc.tracks;
+    info.last_session = disc.lastSession;
+    info.has_more_tracks = disc.hasMoreTracks;
     info.mount_path = platform::discMountPoint(device);
-    info.text = ParseCdText(answer->disc.cdText);
-    info.text_packs = answer->disc.cdText;
+    info.text = ParseCdText(disc.cdText);
+    info.text_packs = disc.cdText;
     info.data_end = info.block_count = info.tracks.empty() ? 0 : info.tracks.back().start + info.tracks.back().length;
     return LTaskResult::Done;
 }
@@ -121,19 +117,19 @@ LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info)
         std::optional<int64_t> data;
         int64_t files = 0;
     };
-    const auto ends = std::make_shared<Ends>();
     const int64_t session = info.last_session;
-    if (!AskDrive(progress, [ends, session, count = info.block_count, device = GetDriveDevice(info.drive)] {
+    const auto ends =
+        AskDrive(progress, [session, count = info.block_count, device = GetDriveDevice(info.drive)]() -> Ends {
             platform::ScsiDevice drive;
             if (!drive.open(device))
-                return;
+                return {};
             DiscImageReader reader;
             reader.Open([&drive, session, count](uint32_t first, uint32_t sector_count) {
                 return ReadSectors(drive, session + first, std::min<int64_t>(sector_count, count - session - first));
             });
-            ends->data = reader.FindDataEnd();
-            ends->files = reader.FindFileSystemEnd(count - session);
-        }))
+            return {reader.FindDataEnd(), reader.FindFileSystemEnd(count - session)};
+        });
+    if (!ends)
         return LTaskResult::Cancelled;
     const bool has_more_tracks = info.tracks.back().start > session; // of which its list may not tell
     if (ends->data && !has_more_tracks)

@@ -4,7 +4,6 @@
 #include "foundation/volume_notifications.h"
 
 #include <chrono>
-#include <memory>
 #include <thread>
 
 static constexpr uint32_t kPollInterval = 100;
@@ -20,15 +19,13 @@ int CodeOfFailure(const platform::WriteResult& result, int without_disc, int oth
 
 bool IdentifyRewritableDisc(LTaskProgress& progress, const std::string& device, DiscIdentity& disc)
 {
-    const auto identity = std::make_shared<DiscIdentity>();
-    if (!AskDrive(progress, [identity, device] {
-            platform::DiscState state;
-            if (askForDisc(device, state) == platform::DriveAnswer::answered && state.isErasable)
-                *identity = IdentifyDisc(device, state);
-        }))
-        return false;
-    disc = *identity;
-    return true;
+    const auto identity = AskDrive(progress, [device] {
+        platform::DiscState state;
+        const bool is_known = askForDisc(device, state) == platform::DriveAnswer::answered && state.isErasable;
+        return is_known ? IdentifyDisc(device, state) : DiscIdentity();
+    });
+    disc = identity.value_or(disc);
+    return identity.has_value();
 }
 
 LTaskResult EraseDiscDR(LTaskProgress& progress, EraseJob& job)
