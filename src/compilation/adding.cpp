@@ -429,12 +429,7 @@ bool HasFilm(const DiscContent& content, const std::string& path)
 // Empty also when nobody waits for the folder any longer.
 std::string FindFirstPart(LTaskProgress& progress, const std::string& dvd_file)
 {
-    const auto first = std::make_shared<std::string>();
-    const LTaskResult result = LRunOrLeave(progress, [first, dvd_file](LTaskProgress&) {
-        *first = FindFirstDvdFile(dvd_file);
-        return LTaskResult::Done;
-    });
-    return result == LTaskResult::Done ? *first : std::string();
+    return LFindOrLeave(progress, [dvd_file](LTaskProgress&) { return FindFirstDvdFile(dvd_file); }).value_or("");
 }
 
 bool Adding::IsPartOfAnotherFilm(LTaskProgress& progress, const std::string& path) const

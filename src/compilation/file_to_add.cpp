@@ -7,7 +7,6 @@
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "foundation/threads/run_or_leave.h"
-#include "foundation/threads/threaded_task.h"
 #include "foundation/threads/time_limit.h"
 #include "platform/base/files.h"
 #include "platform/base/volumes.h"
@@ -19,7 +18,6 @@
 #include <cstring>
 #include <filesystem>
 #include <future>
-#include <memory>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -76,41 +74,31 @@ bool LeadsBack(const std::string& folder)
     }
 }
 
-// It is left to its threads when a folder doesn't answer, so all that it uses is its own.
-class Examination {
-public:
-    explicit Examination(std::vector<std::string> paths) : m_paths(std::move(paths)), m_files(m_paths.size()) {}
+// In the order of the paths; none after a cancel.
+std::vector<FileToAdd> Examine(LTaskProgress& task, const std::vector<std::string>& paths)
+{
+    constexpr size_t kFilesForOne = 16, kMostThreads = 8;
+    constexpr uint32_t kQuick = 5; // milliseconds
+    const bool with_creation_time = WantsCreationTime();
+    std::vector<FileToAdd> files(paths.size());
+    std::atomic<size_t> next = 0;
+    for (const LTimeLimit time(kQuick); next < paths.size() && time.Remaining() > 0; next++)
+        files[next] = ExamineFile(paths[next], with_creation_time);
 
-    LTaskResult Run(LTaskProgress& task)
-    {
-        constexpr size_t kFilesForOne = 16, kMostThreads = 8;
-        constexpr uint32_t kQuick = 5; // milliseconds
-        for (const LTimeLimit time(kQuick); m_next < m_paths.size() && time.Remaining() > 0; m_next++)
-            m_files[m_next] = ExamineFile(m_paths[m_next], m_with_creation_time);
-
-        const size_t left = m_paths.size() - m_next; // none as usual: they are at hand
-        std::vector<std::future<void>> others;       // they have ended when it goes
-        for (size_t i = 1; i < std::min(left / kFilesForOne, kMostThreads); i++)
-            others.push_back(std::async([this, &task] { ExamineRest(task); }));
-        ExamineRest(task);
-        return task.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Done;
-    }
-
-    // Once it has run.
-    std::vector<FileToAdd>& Files() { return m_files; }
-
-private:
-    void ExamineRest(LTaskProgress& task)
-    {
-        for (size_t i; (i = m_next++) < m_paths.size() && !task.IsCancelled();)
-            m_files[i] = ExamineFile(m_paths[i], m_with_creation_time);
-    }
-
-    const std::vector<std::string> m_paths;
-    const bool m_with_creation_time = WantsCreationTime();
-    std::vector<FileToAdd> m_files;
-    std::atomic<size_t> m_next = 0;
-};
+    const auto examine_rest = [&] {
+        for (size_t i; (i = next++) < paths.size() && !task.IsCancelled();)
+            files[i] = ExamineFile(paths[i], with_creation_time);
+    };
+    const size_t left = paths.size() - next; // none as usual: they are at hand
+    std::vector<std::future<void>> others;
+    for (size_t i = 1; i < std::min(left / kFilesForOne, kMostThreads); i++)
+        others.push_back(std::async(examine_rest));
+    examine_rest();
+    others.clear(); // waits for them
+    if (task.IsCancelled())
+        files.clear();
+    return files;
+}
 
 // Since the folder's names were read: deleted, or called otherwise by now, and then missed on the disc.
 bool HasGone(const FileToAdd& file)
@@ -130,9 +118,7 @@ void LookInto(LTaskProgress& task, FileToAdd& folder)
         paths.push_back(entry.Path());
     folder.content_error = entry.Error();
     std::ranges::sort(paths);
-    Examination inside(std::move(paths));
-    inside.Run(task);
-    folder.content = std::move(inside.Files());
+    folder.content = Examine(task, paths);
     std::erase_if(folder.content, [](const FileToAdd& file) { return file.is_folder && LeadsBack(file.path); });
     for (FileToAdd& file : folder.content) {
         if (HasGone(file))
@@ -145,23 +131,20 @@ void LookInto(LTaskProgress& task, FileToAdd& folder)
 
 std::vector<FileToAdd> ExamineFiles(LPerson& person, const std::vector<std::string>& paths)
 {
-    const auto examination = std::make_shared<Examination>(paths);
-    const LTaskResult result = LRunOrLeave(
-        person, "Looking at the files", [examination](LTaskProgress& task) { return examination->Run(task); });
-    return result == LTaskResult::Done ? std::move(examination->Files()) : std::vector<FileToAdd>();
+    return LFindOrLeave(person, "Looking at the files", [paths](LTaskProgress& task) {
+        return Examine(task, paths);
+    }).value_or(std::vector<FileToAdd>());
 }
 
 std::vector<FileToAdd> ExamineFiles(LTaskProgress& progress, const std::vector<std::string>& paths, bool with_content)
 {
-    const auto examination = std::make_shared<Examination>(paths);
-    const LTaskResult result = LRunOrLeave(progress, [examination, with_content](LTaskProgress& task) {
-        examination->Run(task);
+    return LFindOrLeave(progress, [paths, with_content](LTaskProgress& task) {
+        std::vector<FileToAdd> files = Examine(task, paths);
         if (with_content)
-            for (FileToAdd& file : examination->Files())
+            for (FileToAdd& file : files)
                 LookInto(task, file);
-        return task.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Done;
-    });
-    return result == LTaskResult::Done ? std::move(examination->Files()) : std::vector<FileToAdd>();
+        return files;
+    }).value_or(std::vector<FileToAdd>());
 }
 
 bool ComesWithItsFolder(const std::string& path)

@@ -2,8 +2,8 @@
 
 #include "discrec/writejobs/mp3_file.h"
 #include "foundation/files/paths.h"
+#include "foundation/threads/run_or_leave.h"
 #include "foundation/threads/thread.h"
-#include "foundation/threads/threaded_task.h"
 #include "platform/base/volumes.h"
 #include "platform/optical/drives.h"
 
@@ -71,14 +71,12 @@ private:
 // A drive that goes to and fro between the songs of a disc takes far longer than one processor.
 bool HasToReadOneByOne(LTaskProgress& progress, const std::vector<LAudioCDTrack>& songs)
 {
-    const auto is_one = std::make_shared<bool>(false);
-    const LTaskResult looked = LRunOrLeave(progress, [is_one, songs](LTaskProgress&) {
-        *is_one = std::ranges::any_of(songs, [](const auto& song) {
-            return platform::isOnFtpServer(song.path) || !platform::opticalDriveOf(song.path).empty();
-        });
-        return LTaskResult::Done;
-    });
-    return looked == LTaskResult::Done && *is_one;
+    const auto is_slow = [](const LAudioCDTrack& song) {
+        return platform::isOnFtpServer(song.path) || !platform::opticalDriveOf(song.path).empty();
+    };
+    return LFindOrLeave(progress, [songs, is_slow](LTaskProgress&) {
+        return std::ranges::any_of(songs, is_slow);
+    }).value_or(false);
 }
 
 LTaskResult WaitForSong(LTaskProgress& progress, Work& work, const Work::Song& song)

@@ -2,7 +2,7 @@
 
 #include "discrec/drives/drive_list.h"
 #include "foundation/threads/lock.h"
-#include "foundation/threads/threaded_task.h"
+#include "foundation/threads/run_or_leave.h"
 #include "platform/optical/drives.h"
 
 #include <algorithm>
@@ -54,14 +54,12 @@ DiscInDrive ReadDiscState(const std::string& device)
 LTaskResult FindFileOnDisc(
     LTaskProgress& progress, const std::vector<std::string>& files, const std::string& device, std::string& found)
 {
-    const auto first = std::make_shared<std::string>();
-    const auto find = [first, files, device](LTaskProgress&) {
+    const auto first = LFindOrLeave(progress, [files, device](LTaskProgress&) {
         const auto is_there = [&device](const auto& path) { return platform::opticalDriveOf(path) == device; };
-        if (const auto file = std::ranges::find_if(files, is_there); file != files.end())
-            *first = *file;
-        return LTaskResult::Done;
-    };
-    if (LRunOrLeave(progress, find) != LTaskResult::Done)
+        const auto file = std::ranges::find_if(files, is_there);
+        return file == files.end() ? std::string() : *file;
+    });
+    if (!first)
         return LTaskResult::Cancelled;
     found = *first;
     return LTaskResult::Done;
