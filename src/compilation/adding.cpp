@@ -87,7 +87,7 @@ public:
     // A song as the disc wants it, except that it has no MP3 file.
     Added OpenSong(LTaskProgress& progress, const FileToAdd& item, const ProjectSong& told, LAudioCDTrack& track);
     Added AddVideoFile(LTaskProgress& progress, const FileToAdd& item);
-    LFileSystemNode* AddDataItem(const FileToAdd& item, LFileSystemNode& folder, Added& outcome);
+    Added AddDataItem(const FileToAdd& item, LFileSystemNode& folder, LFileSystemNode*& node);
     LTaskResult AddWaitingSongs(LTaskProgress& progress); // to an MP3 disc
     void LeaveOut(std::string reason) { m_left_out.push_back(std::move(reason)); }
     void TellWhatWasLeftOut() { m_person.TellLeftOut(m_left_out, m_not_needed); }
@@ -173,20 +173,12 @@ LTaskResult Adding::AddFolderContent(LTaskProgress& progress, const FileToAdd& f
 
 Added Adding::AddOne(LTaskProgress& progress, const FileToAdd& item, LFileSystemNode* parent, LFileSystemNode*& node)
 {
-    Added outcome = Added::Skipped;
-    switch (m_compilation->Family()) {
-    case DiscFamily::Audio:
-    case DiscFamily::Video:
-        if (item.is_folder)
-            break;
-        outcome =
-            m_compilation->Family() == DiscFamily::Audio ? AddAudioFile(progress, item) : AddVideoFile(progress, item);
-        break;
-    case DiscFamily::Data:
-        node = AddDataItem(item, *parent, outcome);
-        break;
-    }
-    return outcome;
+    const DiscFamily family = m_compilation->Family();
+    if (family == DiscFamily::Data)
+        return AddDataItem(item, *parent, node);
+    if (item.is_folder)
+        return Added::Skipped;
+    return family == DiscFamily::Audio ? AddAudioFile(progress, item) : AddVideoFile(progress, item);
 }
 
 Missed Adding::HowIsMissed(const std::string& path, bool is_media) const
@@ -514,9 +506,9 @@ Added Adding::AskAboutVideoFolder(const std::string& path)
     return answer == kIgnore || answer == kNobody ? Added::Skipped : answer == kCancel ? Added::StopAll : Added::Yes;
 }
 
-LFileSystemNode* Adding::AddDataItem(const FileToAdd& item, LFileSystemNode& folder, Added& outcome)
+Added Adding::AddDataItem(const FileToAdd& item, LFileSystemNode& folder, LFileSystemNode*& node)
 {
-    outcome = Added::Yes;
+    Added outcome = Added::Yes;
     const bool suits_video =
         LGetFileKind(item.path) == DvdTables || LCompareNoCase(LGetFileExtension(item.path), ".vob") == 0;
     if (GetDiskTypeFacts(m_compilation->disk_type).file_system == DataFileSystem::IsoJoliet &&
@@ -526,10 +518,10 @@ LFileSystemNode* Adding::AddDataItem(const FileToAdd& item, LFileSystemNode& fol
         outcome = AskAboutVideoFolder(item.path);
     if (outcome == Added::Skipped)
         m_compilation.NoteNotMissed(item.path);
-    if (outcome != Added::Yes)
-        return nullptr;
-    return m_compilation.AddFile(
-        folder, std::make_unique<LFileSystemNode>(item.path, item.is_folder, item.size, item.time));
+    if (outcome == Added::Yes)
+        node = m_compilation.AddFile(
+            folder, std::make_unique<LFileSystemNode>(item.path, item.is_folder, item.size, item.time));
+    return outcome;
 }
 
 } // namespace
@@ -583,8 +575,9 @@ LTaskResult AddFiles(LPerson& person, Compilation& compilation, const AddFilesJo
 LFileSystemNode* AddNewFolder(LPerson& person, Compilation& compilation, LFileSystemNode& parent)
 {
     Adding adding(person, compilation, {});
-    Added outcome;
-    return adding.AddDataItem({.path = "Folder", .time = time(nullptr), .is_folder = true}, parent, outcome);
+    LFileSystemNode* created = nullptr;
+    adding.AddDataItem({.path = "Folder", .time = time(nullptr), .is_folder = true}, parent, created);
+    return created;
 }
 
 bool AddRow(LPerson& person, Compilation& compilation, LTaskProgress& progress, const std::string& path,
