@@ -9,7 +9,6 @@
 #include "discrec/drives/drive_list.h"
 #include "discrec/drives/drive_question.h"
 #include "discrec/writejobs/disc_tools.h"
-#include "discrec/writejobs/mp3_file.h"
 #include "foundation/files/file_kind.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
@@ -132,9 +131,7 @@ BurnErrorCode MainDialog::Burn()
         return kCanceled;
     ReopenChangedFiles(*states, ShorterFiles::Leave); // what may have lost its end is refused
     std::string encoder;
-    const bool needs_encoder = (m_compilation->disk_type == kMp3Cd || m_compilation->disk_type == kMp3Dvd) &&
-                               !std::ranges::all_of(m_compilation->tracks,
-                                   [](const LAudioCDTrack& track) { return HasMp3File(track, GetNormalizeLevel()); });
+    const bool needs_encoder = m_compilation->disk_type != kAudioCd && !HasAllMp3Files(m_compilation->tracks);
     if (needs_encoder && m_person->IsThere() && !LInstallComponentWithDialog("lame", encoder, ContentView()))
         return kCanceled;
     return CommandLineRun::Burn();

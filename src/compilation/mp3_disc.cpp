@@ -32,14 +32,19 @@ std::string DescribeFailedConversion(const LAudioCDTrack& track, const BurnError
         error.message.empty() ? BurnErrorCode::GetCodeMessage(error.code) : error.message);
 }
 
+bool HasAllMp3Files(const std::vector<LAudioCDTrack>& tracks)
+{
+    return std::ranges::all_of(
+        tracks, [level = GetNormalizeLevel()](const LAudioCDTrack& track) { return HasMp3File(track, level); });
+}
+
 LTaskResult ConvertTracksToMp3(LPerson& person, Compilation& compilation)
 {
     std::vector<std::shared_ptr<const Mp3File>> files;
     std::vector<std::string> failed;
     std::vector<size_t> failed_rows;
     const int level = GetNormalizeLevel();
-    if (std::ranges::all_of(
-            compilation->tracks, [level](const LAudioCDTrack& track) { return HasMp3File(track, level); }))
+    if (HasAllMp3Files(compilation->tracks))
         return LTaskResult::Done;
     const LTaskResult result =
         person.Watch({.title = "Convert files", .run = [&](LTaskProgress& progress) {
@@ -101,8 +106,7 @@ BurnErrorCode BringMp3FilesToLevel(LPerson& person, Compilation& compilation)
         return kNoErrors;
     if (!ForgetOldFiles(person, compilation))
         return kCanceled;
-    if (std::ranges::all_of(
-            compilation->tracks, [level](const LAudioCDTrack& track) { return HasMp3File(track, level); }))
+    if (HasAllMp3Files(compilation->tracks))
         return kNoErrors;
     size_t row = 0;
     BurnErrorCode error = kCanceled;

@@ -19,6 +19,9 @@ constexpr int KnownNormalizeLevel(int percent)            // the nearest one tha
     return percent == 0 ? 0 : std::clamp(percent, 80, 100);
 }
 
+// Whether nothing has to be encoded for an MP3 disc of these songs.
+bool HasAllMp3Files(const std::vector<LAudioCDTrack>& tracks);
+
 // For an audio CD that becomes an MP3 disc. Songs that can't be converted leave the list, and the person hears of them.
 // Cancelled: all is as it was.
 LTaskResult ConvertTracksToMp3(LPerson& person, Compilation& compilation);
