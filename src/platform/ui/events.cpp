@@ -63,6 +63,7 @@ private:
     bool release(const Event& event);
     bool wheel(Window& window, QWheelEvent& event);
     bool magnify(Window& window, const QNativeGestureEvent& event);
+    bool sendToPlace(const Window& window, Handler handler, const Event& event); // the pointer's
     bool key(Window& window, const QKeyEvent& event);
     void keyDown(Window& window, const Event& event, QKeyEvent& qt);
     bool offerToControl(const View& view, QKeyEvent& key);
@@ -195,17 +196,21 @@ bool isOnlyPressed(const QWidget& control)
     return qobject_cast<const QAbstractButton*>(&control) || (list && !list->isEditable());
 }
 
+std::shared_ptr<Responder> nextAfter(const Responder& responder)
+{
+    Responder* const next = responder.nextResponder();
+    return next ? next->shared<Responder>() : nullptr;
+}
+
 Outcome sendUp(const std::shared_ptr<Responder>& first, Handler handler, const Event& event)
 {
-    for (std::shared_ptr<Responder> responder = first; responder;) {
+    for (std::shared_ptr<Responder> responder = first; responder; responder = nextAfter(*responder)) {
         if ((responder.get()->*handler)(event))
             return Outcome::Handled;
         // A native control keeps what happens on it from the views behind it.
         const auto* const view = responder == first ? dynamic_cast<const View*>(responder.get()) : nullptr;
         if (view && view->peer().isNative)
             return Outcome::LeftToQt;
-        Responder* const next = responder->nextResponder();
-        responder = next ? next->shared<Responder>() : nullptr;
     }
     return Outcome::Ignored;
 }
@@ -363,11 +368,7 @@ bool Dispatcher::wheel(Window& window, QWheelEvent& qt)
     event.precise = !qt.pixelDelta().isNull();
     event.deltaX = event.precise ? qt.pixelDelta().x() / window.scale() : qt.angleDelta().x() / 120.0;
     event.deltaY = event.precise ? qt.pixelDelta().y() / window.scale() : qt.angleDelta().y() / 120.0;
-    const CurrentEvent current(event);
-    if (isSwallowed(event) || !Application::shared().takesInput(window))
-        return true;
-    const std::shared_ptr<View> view = viewAt(window, event);
-    return view && sendUp(view, &Responder::scrollWheel, event) == Outcome::Handled;
+    return sendToPlace(window, &Responder::scrollWheel, event);
 }
 
 bool Dispatcher::magnify(Window& window, const QNativeGestureEvent& qt)
@@ -377,11 +378,16 @@ bool Dispatcher::magnify(Window& window, const QNativeGestureEvent& qt)
     Event event = pointerEvent(window, qt);
     event.type = EventType::Magnify;
     event.magnification = qt.value();
+    return sendToPlace(window, &Responder::magnify, event);
+}
+
+bool Dispatcher::sendToPlace(const Window& window, Handler handler, const Event& event)
+{
     const CurrentEvent current(event);
     if (isSwallowed(event) || !Application::shared().takesInput(window))
         return true;
     const std::shared_ptr<View> view = viewAt(window, event);
-    return view && sendUp(view, &Responder::magnify, event) == Outcome::Handled;
+    return view && sendUp(view, handler, event) == Outcome::Handled;
 }
 
 void Dispatcher::pointerIsOver(View* view, Event event)
@@ -472,14 +478,12 @@ void Dispatcher::keyDown(Window& window, const Event& event, QKeyEvent& qt)
         if (!edits && (window.performKeyEquivalent(event) || isForMenu(window, event)))
             return;
     }
-    for (std::shared_ptr<Responder> responder = first; responder;) {
+    for (std::shared_ptr<Responder> responder = first; responder; responder = nextAfter(*responder)) {
         if (responder->keyDown(event))
             return;
         const auto* const view = dynamic_cast<const View*>(responder.get());
         if (view && view->peer().isNative && offerToControl(*view, qt))
             return;
-        Responder* const next = responder->nextResponder();
-        responder = next ? next->shared<Responder>() : nullptr;
     }
     lastResort(window, event);
 }
@@ -526,10 +530,8 @@ bool Dispatcher::lastResort(Window& window, const Event& event)
         if (window.performKeyEquivalent(event))
             return true;
         std::shared_ptr<Responder> responder = window.firstResponder()->shared<Responder>();
-        while (responder && !responder->cancelOperation()) {
-            Responder* const next = responder->nextResponder();
-            responder = next ? next->shared<Responder>() : nullptr;
-        }
+        while (responder && !responder->cancelOperation())
+            responder = nextAfter(*responder);
         return bool(responder);
     }
     case kKeyTab:
