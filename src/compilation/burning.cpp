@@ -187,6 +187,47 @@ bool HasSongsOfOlderSettings(const Compilation& compilation)
         [](const LAudioCDTrack& track) { return track.mp3 && !HasMp3File(track, track.mp3->level); });
 }
 
+// Whoever is there sees them, and can shorten them.
+BurnErrorCode FindReasonInNames(LPerson& person, const Compilation& compilation, const BurnOrder& order)
+{
+    if (!GetDiscFormat(compilation->disk_type).joliet)
+        return kNoErrors;
+    std::string place, names;
+    CollectLongNames(*compilation->files.GetRoot(), place, names);
+    if (names.empty())
+        return kNoErrors;
+    if (!person.IsThere()) {
+        const std::string text = LFormat("Names longer than 64 characters need a UDF disc:\n%s", names);
+        person.Ask({.text = text, .caption = "Long Names", .for_script = text});
+        return kDoesNotFit;
+    }
+    if (order.show_long_names)
+        order.show_long_names(names);
+    return kCanceled;
+}
+
+BurnErrorCode FindReasonInSize(LPerson& person, Compilation& compilation, BurnOrder& order)
+{
+    // A larger disc may have been put in since the person's was looked at.
+    if (!order.IsForImage() && (!person.IsThere() || IsTooLarge(person, compilation, order))) {
+        if (!LookAtDisc(person, order))
+            return kCanceled;
+        if (!person.IsThere() && order.disc.error == kNoDisc)
+            return kNoDisc;
+    }
+    if (HasSongsOfOlderSettings(compilation) && IsTooLarge(person, compilation, order))
+        if (const BurnErrorCode result = BringMp3FilesToLevel(person, compilation); result != kNoErrors)
+            return result;
+    if (!IsTooLarge(person, compilation, order))
+        return kNoErrors;
+    if (!person.IsThere() && !order.settings.Overburn)
+        return kDoesNotFit;
+    if (AskAboutExcess(person, compilation->disk_type))
+        return kNoErrors;
+    RecordBurnFailure(compilation->disk_type, "There is not enough free space on the disc");
+    return kCanceled;
+}
+
 // Answers the result when there is nothing to burn, or when the person wants to change something first.
 std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, Compilation& compilation, BurnOrder& order)
 {
@@ -204,37 +245,10 @@ std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, Compilation& c
         return kCanceled;
     if (!AcceptsDiscThatStartsNothing(person, compilation, order))
         return kCanceled;
-    if (GetDiscFormat(compilation->disk_type).joliet) {
-        std::string place, names;
-        CollectLongNames(*compilation->files.GetRoot(), place, names);
-        if (!names.empty()) {
-            if (!person.IsThere()) {
-                const std::string text = LFormat("Names longer than 64 characters need a UDF disc:\n%s", names);
-                person.Ask({.text = text, .caption = "Long Names", .for_script = text});
-                return kDoesNotFit;
-            }
-            if (order.show_long_names)
-                order.show_long_names(names);
-            return kCanceled;
-        }
-    }
-    // A larger disc may have been put in since the person's was looked at.
-    if (!order.IsForImage() && (!person.IsThere() || IsTooLarge(person, compilation, order))) {
-        if (!LookAtDisc(person, order))
-            return kCanceled;
-        if (!person.IsThere() && order.disc.error == kNoDisc)
-            return kNoDisc;
-    }
-    if (HasSongsOfOlderSettings(compilation) && IsTooLarge(person, compilation, order))
-        if (const BurnErrorCode result = BringMp3FilesToLevel(person, compilation); result != kNoErrors)
-            return result;
-    const bool is_too_large = IsTooLarge(person, compilation, order);
-    if (is_too_large && !person.IsThere() && !order.settings.Overburn)
-        return kDoesNotFit;
-    if (is_too_large && !AskAboutExcess(person, compilation->disk_type)) {
-        RecordBurnFailure(compilation->disk_type, "There is not enough free space on the disc");
-        return kCanceled;
-    }
+    if (const BurnErrorCode reason = FindReasonInNames(person, compilation, order); reason != kNoErrors)
+        return reason;
+    if (const BurnErrorCode reason = FindReasonInSize(person, compilation, order); reason != kNoErrors)
+        return reason;
     return std::nullopt;
 }
 
