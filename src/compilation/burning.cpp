@@ -25,7 +25,6 @@
 
 #include <algorithm>
 #include <memory>
-#include <optional>
 #include <set>
 
 namespace {
@@ -228,28 +227,25 @@ BurnErrorCode FindReasonInSize(LPerson& person, Compilation& compilation, BurnOr
     return kCanceled;
 }
 
-// Answers the result when there is nothing to burn, or when the person wants to change something first.
-std::optional<BurnErrorCode> FindReasonNotToBurn(LPerson& person, Compilation& compilation, BurnOrder& order)
+// There is nothing to burn, or the person wants to change something first.
+BurnErrorCode FindReasonNotToBurn(LPerson& person, Compilation& compilation, BurnOrder& order)
 {
     if (compilation->IsEmpty()) {
         RecordBurnFailure(compilation->disk_type, "There are no files in the list to burn");
         return kNothingToBurn;
     }
+    BurnErrorCode reason;
     if (compilation->disk_type == kAudioCd)
-        if (const auto reason = FindReasonNotToBurnMusic(person, compilation.Content(), order))
-            return reason;
-    if (compilation->Family() == DiscFamily::Video)
-        if (const auto reason = FindReasonNotToAuthor(person, compilation.Content(), order))
-            return reason;
-    if (!AcceptsFolderForFilms(person, compilation.Content()))
-        return kCanceled;
-    if (!AcceptsDiscThatStartsNothing(person, compilation, order))
-        return kCanceled;
-    if (const BurnErrorCode reason = FindReasonInNames(person, compilation, order); reason != kNoErrors)
+        reason = FindReasonNotToBurnMusic(person, compilation.Content(), order);
+    else if (compilation->Family() == DiscFamily::Video)
+        reason = FindReasonNotToAuthor(person, compilation.Content(), order);
+    if (reason != kNoErrors)
         return reason;
-    if (const BurnErrorCode reason = FindReasonInSize(person, compilation, order); reason != kNoErrors)
-        return reason;
-    return std::nullopt;
+    if (!AcceptsFolderForFilms(person, compilation.Content()) ||
+        !AcceptsDiscThatStartsNothing(person, compilation, order))
+        return kCanceled;
+    reason = FindReasonInNames(person, compilation, order);
+    return reason == kNoErrors ? FindReasonInSize(person, compilation, order) : reason;
 }
 
 // What players can't do without, in a BDMV folder. Which of it is copied last differs from drive to drive.
@@ -552,8 +548,8 @@ void RecordBurnFailure(DiskType disk_type, std::string_view reason)
 
 BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
 {
-    if (const std::optional<BurnErrorCode> reason = FindReasonNotToBurn(person, compilation, order))
-        return *reason;
+    if (const BurnErrorCode reason = FindReasonNotToBurn(person, compilation, order); reason != kNoErrors)
+        return reason;
     DiskType disk_type = compilation->disk_type;
     if (!order.image_path.empty()) // the one of last night may lie in a folder of the disc
         compilation.NoteNotMissed(FindWholePath(order.image_path));

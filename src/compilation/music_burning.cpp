@@ -4,7 +4,7 @@
 #include "discrec/drives/drive_list.h"
 #include "discrec/writejobs/disc_texts.h"
 
-std::optional<BurnErrorCode> FindReasonNotToBurnMusic(LPerson& person, const DiscContent& content, BurnOrder& order)
+BurnErrorCode FindReasonNotToBurnMusic(LPerson& person, const DiscContent& content, BurnOrder& order)
 {
     constexpr int64_t kLongestDisc = 100 * 60'000;
     int64_t duration = 0;
@@ -27,7 +27,7 @@ std::optional<BurnErrorCode> FindReasonNotToBurnMusic(LPerson& person, const Dis
         if (order.choose_burner)
             order.choose_burner(order);
     }
-    return std::nullopt;
+    return kNoErrors;
 }
 
 AudioCdBurnJob MakeMusicJob(const DiscContent& content)

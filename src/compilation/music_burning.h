@@ -4,10 +4,8 @@
 #include "discrec/writejobs/burn_order.h"
 #include "foundation/person.h"
 
-#include <optional>
-
 // Music goes to a burner only: there is no image file of it. A person is asked for one until there is one.
-std::optional<BurnErrorCode> FindReasonNotToBurnMusic(LPerson& person, const DiscContent& content, BurnOrder& order);
+BurnErrorCode FindReasonNotToBurnMusic(LPerson& person, const DiscContent& content, BurnOrder& order);
 
 AudioCdBurnJob MakeMusicJob(const DiscContent& content);
 

@@ -15,6 +15,7 @@
 #include "video/settings/video_output_settings.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -55,7 +56,7 @@ void SyncTitlesToAuthor(const DiscContent& content, LMovieManager& movie)
     }
 }
 
-std::optional<BurnErrorCode> FindReasonNotToAuthor(LPerson& person, const DiscContent& content, BurnOrder& order)
+BurnErrorCode FindReasonNotToAuthor(LPerson& person, const DiscContent& content, BurnOrder& order)
 {
     const auto refuse = [&](int code, const char* caption, const std::string& text, const char* reason) {
         person.Ask({.text = text, .caption = caption, .for_script = text, .kind = LQuestion::Kind::Error});
@@ -78,7 +79,7 @@ std::optional<BurnErrorCode> FindReasonNotToAuthor(LPerson& person, const DiscCo
             "There is not enough space in the temporary data folder to author the disc.  Please free up some space, or "
             "select a different temporary data folder in Settings.",
             "There is not enough space in the temporary data folder to author the disc");
-    return std::nullopt;
+    return kNoErrors;
 }
 
 bool IsAuthored(const LMovieAuthor& author)
@@ -108,10 +109,10 @@ BurnErrorCode AuthorVideoDisc(
 {
     if (IsAuthored(*author))
         return kNoErrors;
-    if (const std::optional<BurnErrorCode> reason = FindReasonNotToAuthor(person, content, order))
-        return *reason;
-    BurnErrorCode error = order.IsForImage() ? FindReasonAgainstImage(person, order.image_path, SizeOnDisc(content))
-                                             : FindReasonAgainstDisc(content, order);
+    BurnErrorCode error = FindReasonNotToAuthor(person, content, order);
+    if (error == kNoErrors)
+        error = order.IsForImage() ? FindReasonAgainstImage(person, order.image_path, SizeOnDisc(content))
+                                   : FindReasonAgainstDisc(content, order);
     if (error != kNoErrors)
         return error;
 

@@ -6,7 +6,6 @@
 #include "foundation/person.h"
 
 #include <memory>
-#include <optional>
 
 // Video discs: their films are encoded into a work folder first, whose files are then burned like others.
 
@@ -14,7 +13,7 @@
 void SyncTitlesToAuthor(const DiscContent& content, LMovieManager& movie);
 
 // Why no such disc can be made, before anything is. The person has been told then.
-std::optional<BurnErrorCode> FindReasonNotToAuthor(LPerson& person, const DiscContent& content, BurnOrder& order);
+BurnErrorCode FindReasonNotToAuthor(LPerson& person, const DiscContent& content, BurnOrder& order);
 
 // Makes the files of the disc, unless the author has them from the copy before.
 bool IsAuthored(const LMovieAuthor& author);
