@@ -27,11 +27,15 @@ int CommandLineRun::RunAlone(const std::vector<std::string>& arguments, std::str
 
 void CommandLineRun::NewCompilation()
 {
+    BeginDisc(FindDiskType(LSettings::GetInt32("Settings", "DiskType", kAudioCd)).value_or(kAudioCd));
+}
+
+void CommandLineRun::BeginDisc(DiskType disk_type)
+{
     LSettings::UseForDisc({});
     m_burn_settings.Load();
-    const auto disk_type = FindDiskType(LSettings::GetInt32("Settings", "DiskType", kAudioCd));
-    m_compilation.Replace(CreateEmptyDisc(disk_type.value_or(kAudioCd)));
-    m_compilation.SetProject({});
+    m_compilation.Replace(CreateEmptyDisc(disk_type));
+    m_compilation.SetProject({}); // what comes next must not take the old one's place
 }
 
 LTaskResult CommandLineRun::ChangeDiscType(DiskType disk_type)
@@ -66,10 +70,7 @@ void CommandLineRun::NameDisc(const std::string& name)
 
 void CommandLineRun::Clear()
 {
-    LSettings::UseForDisc({});
-    m_burn_settings.Load();
-    m_compilation.Replace(CreateEmptyDisc(m_compilation->disk_type));
-    m_compilation.SetProject({}); // what comes next must not take the old one's place
+    BeginDisc(m_compilation->disk_type);
 }
 
 BurnOrder CommandLineRun::BeginBurning(DiskType, const std::string&)

@@ -70,6 +70,7 @@ protected:
 
 private:
     struct CommandLine;
+    void BeginDisc(DiskType disk_type);
     void TakeArguments(CommandLine& line);
     std::optional<int> TakeNumber(CommandLine& line, const std::string& option);
     bool TakeDiscOption(CommandLine& line, const std::string& option); // these answer whether they know the option
