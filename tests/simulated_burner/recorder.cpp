@@ -24,6 +24,7 @@ constexpr Sense kInvalidField{5, 0x24, 0x00};
 constexpr Sense kOutOfRange{5, 0x21, 0x00};
 constexpr Sense kInvalidAddressForWrite{5, 0x21, 0x02};
 constexpr Sense kWrongMode{5, 0x64, 0x00};
+constexpr Sense kDoorLocked{5, 0x53, 0x02};
 constexpr Sense kCannotWrite{5, 0x30, 0x05};
 
 constexpr int32_t kBufferBlocks = 2048; // 4 MiB
@@ -92,17 +93,18 @@ void Recorder::LookAtDisc()
         return;
     m_disc_identity = identity;
     m_has_disc = m_disc.Load(m_folder);
-    m_disc_changed = m_has_disc;
+    m_disc_changed = m_is_locked = m_has_disc; // the system locks the door, to hear of the button
     m_track_is_open = m_session_is_open = m_is_growing = false;
     m_cue_sheet.clear();
 }
 
 void Recorder::SaveDisc()
 {
-    const bool had_changed = m_disc_changed, is_growing = m_is_growing;
+    const bool had_changed = m_disc_changed, is_growing = m_is_growing, was_locked = m_is_locked;
     m_disc.Save();
     LookAtDisc();
     m_disc_changed = had_changed;
+    m_is_locked = was_locked;
     m_is_growing = is_growing;
 }
 
@@ -139,7 +141,8 @@ Sense Recorder::Execute(const uint8_t* command, uint8_t* data, size_t size, size
         sense = StartStop(command);
         break;
     case 0x1e: // lock the tray
-        if (command[4] & 1)
+        m_is_locked = command[4] & 1;
+        if (m_is_locked)
             std::ofstream(m_folder + "/locked") << "";
         else
             unlink((m_folder + "/locked").c_str());
@@ -882,6 +885,8 @@ Sense Recorder::StartStop(const uint8_t* command)
     if (!(command[4] & 2))
         return kGood;
     const bool closes = command[4] & 1;
+    if (!closes && m_is_locked)
+        return kDoorLocked;
     const bool needs_a_hand = access((m_folder + "/laptop").c_str(), F_OK) == 0;
     if (closes && !needs_a_hand)
         unlink(mark.c_str());
@@ -889,6 +894,6 @@ Sense Recorder::StartStop(const uint8_t* command)
         std::ofstream(mark) << "";
     if (!closes)
         ChangeDisc();
-    m_disc_changed = m_has_disc;
+    m_disc_changed = m_is_locked = m_has_disc;
     return kGood;
 }

@@ -61,6 +61,7 @@ private:
     Disc m_disc;
     bool m_has_disc = false;
     bool m_disc_changed = false;
+    bool m_is_locked = false; // the door
     std::string m_disc_identity;
     uint8_t m_write_parameters[52] = {};
     bool m_writing_session_at_once = false;

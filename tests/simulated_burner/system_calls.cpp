@@ -114,6 +114,7 @@ std::string Redirected(const char* path)
 
 constexpr int kMostDescriptors = 4096;
 char g_recorders[kMostDescriptors];
+bool g_only_read[kMostDescriptors];
 
 // 0 when no recorder is open there.
 int RecorderAt(int descriptor)
@@ -156,8 +157,8 @@ void WaitForFolderOf(int descriptor)
     WaitBeside(descriptor, true, ".hangs");
 }
 
-// A file that can be opened, but not read yet, has a file "NAME.stalls" beside it. Its first byte is there, for those who
-// only try whether it can be read.
+// A file that can be opened, but not read yet, has a file "NAME.stalls" beside it. Its first byte is there, for those
+// who only try whether it can be read.
 void WaitForContentOf(int descriptor)
 {
     WaitBeside(descriptor, false, ".stalls");
@@ -192,8 +193,10 @@ int Open(const char* path, int flags, mode_t mode)
         errno = EBUSY;
         return -1;
     }
-    if (descriptor >= 0 && descriptor < kMostDescriptors)
+    if (descriptor >= 0 && descriptor < kMostDescriptors) {
         g_recorders[descriptor] = char(recorder);
+        g_only_read[descriptor] = (flags & O_ACCMODE) == O_RDONLY;
+    }
     return descriptor;
 }
 
@@ -221,6 +224,13 @@ int Stat(const char* path, struct stat* status, int flags)
     if (const int recorder = answer == 0 && path ? RecorderWith(path) : 0)
         status->st_dev = NumberOf(recorder);
     return answer;
+}
+
+// What the system keeps from ordinary users who have opened a drive only to read: all that changes the disc or the
+// drive.
+bool IsForWriters(uint8_t command)
+{
+    return memchr("\x04\x15\x1e\x2a\x35\x53\x54\x55\x5b\x5d\xa1\xa6\xa7\xaa\xb6\xbb\xbf", command, 17);
 }
 
 int Execute(sg_io_hdr* request, const std::string& folder)
@@ -384,6 +394,10 @@ int ioctl(int descriptor, unsigned long request, ...)
         return real(descriptor, request, argument);
     if (IsUnplugged(recorder)) {
         errno = ENODEV;
+        return -1;
+    }
+    if (request == SG_IO && g_only_read[descriptor] && IsForWriters(*static_cast<sg_io_hdr*>(argument)->cmdp)) {
+        errno = EPERM;
         return -1;
     }
     if (request == SG_IO)

@@ -18,6 +18,12 @@ bool ScsiDevice::open(const std::string& device)
     return isOpen();
 }
 
+bool ScsiDevice::openToControl(const std::string& device)
+{
+    m_descriptor = Descriptor(::open(device.c_str(), O_RDWR | O_NONBLOCK | O_CLOEXEC));
+    return isOpen();
+}
+
 bool ScsiDevice::openAlone(const std::string& device)
 {
     // The system looks at new discs in the same way, but only for moments, or until they have spun up.

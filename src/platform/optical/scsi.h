@@ -27,7 +27,8 @@ struct SenseData {
 class ScsiDevice {
 public:
     bool open(const std::string& device);
-    bool openAlone(const std::string& device); // false while another program writes to the disc
+    bool openToControl(const std::string& device); // also for what the system keeps from those who only read
+    bool openAlone(const std::string& device);     // false while another program writes to the disc
     // The same, but others may use the drive, too. For what is asked unbidden: even a harmless question can spoil a CD
     // or DVD that is being written.
     bool openUnlessWritten(const std::string& device);

@@ -11,6 +11,7 @@
 namespace platform {
 
 static constexpr int kTraySeconds = 30;
+static constexpr uint8_t kOpen = 2, kClose = 3;
 
 std::string discMountPoint(const std::string& device)
 {
@@ -38,13 +39,22 @@ bool unmountDisc(const std::string& device)
     return discMountPoint(device).empty();
 }
 
+// The system locks it whenever a disc is put in, to hear of the drive's button.
+static void unlockDoor(const std::string& device)
+{
+    constexpr std::array<uint8_t, 6> kUnlock{0x1e};
+    ScsiDevice drive;
+    if (drive.openToControl(device) && !drive.execute(kUnlock) && drive.sense().isMediumChanged())
+        drive.execute(kUnlock);
+}
+
 static bool startStop(const std::string& device, uint8_t action)
 {
     ScsiDevice drive;
     if (!unmountDisc(device) || !drive.openAlone(device))
         return false;
-    constexpr std::array<uint8_t, 6> kUnlock{0x1e};
-    drive.execute(kUnlock);
+    if (action == kOpen)
+        unlockDoor(device);
     const std::array<uint8_t, 6> command{0x1b, 0, 0, 0, action};
     if (drive.execute(command, kTraySeconds))
         return true;
@@ -53,12 +63,12 @@ static bool startStop(const std::string& device, uint8_t action)
 
 bool openTray(const std::string& device)
 {
-    return startStop(device, 2);
+    return startStop(device, kOpen);
 }
 
 bool closeTray(const std::string& device)
 {
-    return startStop(device, 3);
+    return startStop(device, kClose);
 }
 
 } // namespace platform
