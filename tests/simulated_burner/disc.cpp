@@ -70,6 +70,8 @@ bool Disc::Load(const std::string& folder)
             words >> taken_at;
         } else if (key == "restarts-at") {
             words >> restarts_at;
+        } else if (key == "stumbles-at") {
+            words >> stumbles_at;
         } else if (key == "sleeps-at") {
             words >> sleeps_at;
         } else if (key == "scratch") {
@@ -136,6 +138,8 @@ void Disc::Save() const
         file << "taken-at " << taken_at << "\n";
     if (restarts_at >= 0)
         file << "restarts-at " << restarts_at << "\n";
+    if (stumbles_at >= 0)
+        file << "stumbles-at " << stumbles_at << "\n";
     if (sleeps_at >= 0)
         file << "sleeps-at " << sleeps_at << "\n";
     if (scratch >= 0)

@@ -9,8 +9,8 @@
 // test puts a disc in by writing these files, also while the program runs, and reads them afterwards. A file
 // "tray-open" beside them is an open tray, and with a file "laptop" only a hand can close it. A file "forbidden" keeps
 // the user from the drive, and with a file "unplugged" it is gone. With a file "reader" it can't write, and knows only
-// what such drives do. When the tray opens, a hand puts in the disc that lies in a folder "next", once, and what was
-// there goes to a folder "before".
+// what such drives do; with a file "adapter" it takes only 32 KB at a time. When the tray opens, a hand puts in the
+// disc that lies in a folder "next", once, and what was there goes to a folder "before".
 struct DiscType {
     const char* name;
     uint16_t profile; // as the recorder tells it
@@ -53,6 +53,7 @@ public:
     int32_t forgets = -1;     // this block comes back changed
     int32_t taken_at = -1;    // somebody takes the disc out when this block is read
     int32_t restarts_at = -1; // the recorder starts anew here, as after the computer's sleep, and once more
+    int32_t stumbles_at = -1; // the cable loses the first answer for this block, and the recorder starts anew
     int32_t sleeps_at = -1;   // the computer sleeps before this block is written, and those right before it are lost
     bool in_one_go = false;   // erased the quick way: it can't stay open, which the recorder notices late
     int32_t scratch = -1;     // this block and those behind it cannot be read

@@ -599,6 +599,11 @@ Sense Recorder::ReadBlocks(int32_t block, int32_t count, bool is_audio, uint8_t*
         std::ofstream(m_folder + "/tray-open").put('\n');
         return kTrayOpen;
     }
+    if (m_disc.stumbles_at >= block && m_disc.stumbles_at < block + count) {
+        m_disc.stumbles_at = -1;
+        m_disc_changed = true;
+        return kNoAnswer;
+    }
     if (m_disc.restarts_at >= block && m_disc.restarts_at < block + count) {
         const bool is_again = std::exchange(m_has_restarted, true);
         m_disc.restarts_at = is_again ? -1 : block + count;

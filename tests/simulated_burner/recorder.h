@@ -16,6 +16,8 @@ struct Sense {
     explicit operator bool() const { return key; }
 };
 
+constexpr Sense kNoAnswer{0xff}; // the connection broke down
+
 // A recorder for CD, DVD and Blu-ray that answers SCSI multimedia commands like a real one.
 class Recorder {
 public:

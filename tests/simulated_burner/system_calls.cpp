@@ -251,7 +251,9 @@ int Execute(sg_io_hdr* request, const std::string& folder)
     request->status = request->host_status = request->driver_status = request->sb_len_wr = request->info = 0;
     request->duration = 1;
     request->resid = request->dxfer_direction == SG_DXFER_FROM_DEV ? request->dxfer_len - answered : 0;
-    if (sense) {
+    if (sense.key == kNoAnswer.key) {
+        request->host_status = 7;
+    } else if (sense) {
         uint8_t bytes[18] = {0x70, 0, sense.key, 0, 0, 0, 0, 10, 0, 0, 0, 0, sense.asc, sense.ascq};
         request->status = 2;
         request->driver_status = 8;
@@ -398,6 +400,12 @@ int ioctl(int descriptor, unsigned long request, ...)
     }
     if (request == SG_IO && g_only_read[descriptor] && IsForWriters(*static_cast<sg_io_hdr*>(argument)->cmdp)) {
         errno = EPERM;
+        return -1;
+    }
+    constexpr unsigned kMostBytes = 32 * 1024; // that some USB adapters take at a time
+    if (request == SG_IO && static_cast<sg_io_hdr*>(argument)->dxfer_len > kMostBytes &&
+        access((FolderOf(recorder) + "/adapter").c_str(), F_OK) == 0) {
+        errno = EIO;
         return -1;
     }
     if (request == SG_IO)

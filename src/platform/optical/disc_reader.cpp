@@ -14,8 +14,9 @@ static bool readAll(ScsiDevice& drive, std::span<const uint8_t> command, std::sp
     };
     if (read())
         return true;
-    // A drive that starts anew, as after the computer's sleep, says nothing against the disc.
-    const bool starts_anew = drive.sense().isMediumChanged() || drive.sense().isBecomingReady();
+    // A drive that starts anew, as after the computer's sleep, says nothing against the disc. Nor does one without an
+    // answer: a USB cable may have lost it.
+    const bool starts_anew = drive.sense().isMediumChanged() || drive.sense().isBecomingReady() || !drive.sense().key;
     return starts_anew && drive.waitUntilReady(kReadSeconds) && read();
 }
 
