@@ -50,6 +50,8 @@ bool Disc::Load(const std::string& folder)
             capacity = type ? type->capacity : 0;
         } else if (key == "capacity") {
             words >> capacity;
+        } else if (key == "room") {
+            words >> room;
         } else if (key == "track") {
             Track track;
             std::string kind;
@@ -125,6 +127,8 @@ void Disc::Save() const
 {
     std::ofstream file(m_folder + "/disc.txt.new");
     file << "type " << type->name << "\ncapacity " << capacity << "\n";
+    if (room)
+        file << "room " << room << "\n";
     for (const Track& track : tracks)
         file << "track " << track.session << " " << track.start << " " << track.length << " " << KindOf(track)
              << (track.pause ? " " + std::to_string(track.pause) : "") << "\n";

@@ -41,6 +41,7 @@ public:
 
     const DiscType* type = nullptr;
     int32_t capacity = 0;
+    int32_t room = 0;          // behind that, of which the disc tells nothing
     std::vector<Track> tracks; // closed ones
     bool is_complete = false;  // nothing can be added
     bool is_formatted = false; // matters for those that must be formatted before the first block

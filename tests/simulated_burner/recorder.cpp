@@ -674,7 +674,7 @@ Sense Recorder::Write(int32_t block, int32_t count, const uint8_t* data, size_t 
         return kWriteError;
     if (block == 0 && m_disc.lasts >= 0)
         m_has_failed = m_disc.lasts-- == 0;
-    if (block + count > m_disc.capacity)
+    if (block + count > m_disc.capacity + m_disc.room)
         return kOutOfRange;
     if (block >= 0)
         KeepSpeed(count);
@@ -740,7 +740,7 @@ Sense Recorder::TakeCueSheet(const uint8_t* data, size_t size)
         if (index == 1 && !tracks.empty())
             tracks.back().length = block - tracks.back().start;
         if (number == kLeadOutNumber) {
-            if (tracks.empty() || block > m_disc.capacity)
+            if (tracks.empty() || block > m_disc.capacity + m_disc.room)
                 return kInvalidField;
             m_cue_sheet = tracks;
             m_writing_session_at_once = true;

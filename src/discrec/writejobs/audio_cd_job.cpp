@@ -140,7 +140,10 @@ LTaskResult MusicBurn::SendToDrive()
     m_stream = StartReading(m_job.music);
     platform::DiscWriter writer(m_device);
     writer.writeMusic(std::move(disc), [this](std::span<uint8_t> out) { return ReadOn(out); },
-        {.speed = m_speed, .underrunProtection = m_settings.UnderrunProtection, .finalise = true});
+        {.speed = m_speed,
+            .underrunProtection = m_settings.UnderrunProtection,
+            .finalise = true,
+            .overburn = m_settings.Overburn});
     const LTaskResult result = WatchWriter(writer);
     if (result == LTaskResult::Done)
         CheckTextsAndPauses();

@@ -147,7 +147,10 @@ LTaskResult DataBurn::SendOnce(bool closes_disc)
         return true;
     };
     writer.write(m_source->BlockCount(), read,
-        {.speed = m_speed, .underrunProtection = m_job.settings.UnderrunProtection, .finalise = closes_disc});
+        {.speed = m_speed,
+            .underrunProtection = m_job.settings.UnderrunProtection,
+            .finalise = closes_disc,
+            .overburn = m_job.settings.Overburn});
 
     const LTaskResult result = WatchWriter(writer);
     m_written.Finish();

@@ -81,7 +81,11 @@ LTaskResult DiscBurn::CheckDisc(platform::DiscState& disc, int64_t block_count)
     const int64_t room_behind_end = MediaTypeOf(disc.profile) == MediaType::CdRw ? kMostBehindEndOfCd : 0;
     const bool may_hold_it =
         m_settings.Overburn && (!disc.isErasable || block_count <= disc.capacity + room_behind_end);
-    return block_count > disc.capacity && !may_hold_it ? Fail(kDoesNotFit) : LTaskResult::Done;
+    if (block_count <= disc.capacity)
+        return LTaskResult::Done;
+    if (may_hold_it && !platform::canOverburn())
+        return Fail(kDoesNotFit, "To write more than it promises to hold needs libburn 1.5.6 or newer");
+    return may_hold_it ? LTaskResult::Done : Fail(kDoesNotFit);
 }
 
 LTaskResult DiscBurn::FindSourceOnDisc(std::string& source)

@@ -10,6 +10,7 @@
 #include <chrono>
 #include <cstdio>
 #include <cstring>
+#include <tuple>
 #include <vector>
 
 namespace platform {
@@ -48,6 +49,13 @@ static void takeReason(WriteResult& result)
             result.reason = text;
         }
     }
+}
+
+bool canOverburn()
+{
+    int major, minor, micro;
+    burn_version(&major, &minor, &micro);
+    return std::tuple(major, minor, micro) >= std::tuple(1, 5, 6);
 }
 
 DiscWriter::~DiscWriter()
@@ -277,6 +285,7 @@ bool DiscWriter::writeDisc(Drive& drive, int64_t blockCount, ReadNext read, cons
         m_result.reason = reasons;
         return false;
     }
+    burn_write_opts_set_force(options.get(), settings.overburn); // after the choice of the way to write
     burn_disc_write(options.get(), disc.get());
     if (waitUntilIdle(drive, blockCount) && !m_source_failed)
         return beginning.write(drive.handle());

@@ -16,8 +16,12 @@ namespace platform {
 struct WriteSettings {
     int speed = 0; // in thousands of bytes a second; 0: as fast as drive and disc can
     bool underrunProtection = true;
-    bool finalise = true; // nothing can be added later; players want it so
+    bool finalise = true;  // nothing can be added later; players want it so
+    bool overburn = false; // goes on behind the end that the disc promises, see canOverburn
 };
+
+// Older versions of libburn stop at the promised end, and the disc is lost.
+bool canOverburn();
 
 // Tracks of sound for players of music CDs: 16 bits, stereo, 44,100 frames a second, in blocks of kAudioBlock.
 struct MusicDisc {

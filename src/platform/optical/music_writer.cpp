@@ -62,6 +62,7 @@ bool DiscWriter::writeMusicDisc(Drive& drive, MusicDisc& music, const ReadNext& 
     burn_write_opts_set_multi(options.get(), !settings.finalise);
     if (!chooseWriteType(options.get(), disc.get(), music, m_result.reason))
         return false;
+    burn_write_opts_set_force(options.get(), settings.overburn); // after the choice of the way to write
     burn_disc_write(options.get(), disc.get());
     return waitUntilIdle(drive, block_count, starts) && !m_source_failed;
 }

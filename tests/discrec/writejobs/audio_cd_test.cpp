@@ -1,6 +1,7 @@
 #include "discrec/writejobs/audio_cd_job.h"
 #include "discrec/writejobs/other_program.h"
 #include "foundation/files/standard_folders.h"
+#include "platform/optical/disc_writer.h"
 #include "support/recording_progress.h"
 #include "support/share.h"
 #include "support/temporary_folder.h"
@@ -456,7 +457,8 @@ TEST(AudioCd, RefusesWhatNoDiscTakes)
     for (const Case& c : {Case{"", 1, kNoDisc}, {"type dvd-r", 1, kWrongDisc},
              {"type cd-r\ntrack 1 0 100 audio\ncomplete", 1, kDiscNotEmpty},
              {"type cd-r\ncapacity 749", 2, kDoesNotFit}, // twice the shortest track and a pause
-             {"type cd-r\ncapacity 750", 2, kNoErrors}, {"type cd-r\ncapacity 749", 2, kWriteFailed, true},
+             {"type cd-r\ncapacity 750", 2, kNoErrors},
+             {"type cd-r\ncapacity 749", 2, platform::canOverburn() ? kWriteFailed : kDoesNotFit, true},
              {"type cd-r", 100, kTooManyTracks}}) {
         SCOPED_TRACE(c.disc);
         SimulatedBurner burner;

@@ -5,6 +5,7 @@
 #include "discrec/writejobs/disc_track_info.h"
 #include "discrec/writejobs/erase_job.h"
 #include "discrec/writejobs/save_image_job.h"
+#include "platform/optical/disc_writer.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
 #include "support/kernel_reader.h"
@@ -272,6 +273,21 @@ TEST(DataBurnJob, NeverErasesADiscThatCannotHoldMoreThanItPromises)
     }
 }
 
+// Most CDs hold a minute more than they promise.
+TEST(DataBurnJob, CostsNoCdThatHoldsMoreThanItPromises)
+{
+    SimulatedBurner burner;
+    burner.Insert("type cd-r\ncapacity 700\nroom 900");
+    Compilation compilation;
+    compilation.Add("large", std::string(800 * 2048, 'c'));
+    LNullTaskProgress progress;
+    DataBurnJob job = ToDisc(compilation, kDataCd);
+    job.settings.Overburn = true;
+    WriteDataDisc(progress, job);
+    EXPECT_EQ(job.result.code, platform::canOverburn() ? kNoErrors : kDoesNotFit) << job.result.message;
+    EXPECT_EQ(std::filesystem::exists(burner.Data()), platform::canOverburn());
+}
+
 TEST(DataBurnJob, CallsADiscThatTookNotAllNoSuccess)
 {
     SimulatedBurner burner;
@@ -283,7 +299,7 @@ TEST(DataBurnJob, CallsADiscThatTookNotAllNoSuccess)
     job.settings.EraseCDRW = job.settings.Overburn = true;
     job.settings.Verify = false;
     EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
-    EXPECT_EQ(job.result.code, kWriteFailed);
+    EXPECT_EQ(job.result.code, platform::canOverburn() ? kWriteFailed : kDoesNotFit);
 }
 
 TEST(DataBurnJob, NeverErasesWhatItIsToWrite)
