@@ -90,6 +90,13 @@ void MoveFiles(LTaskProgress& progress, std::vector<std::string>& files, const s
     }
 }
 
+// Shotwell names each photo by eight bytes.
+size_t CountPromised(const platform::Drag& drag)
+{
+    const std::string photos = "shotwell/media-id-atom";
+    return std::ranges::count(drag.types, photos) ? drag.data(photos).size() / 8 : 0;
+}
+
 // An attachment of a mail. Thunderbird deletes it after five minutes, and that of Evolution is gone the next day.
 bool IsPassing(const std::string& file)
 {
@@ -105,7 +112,8 @@ LPromise LAcceptPromisedFiles(const platform::Drag& drag)
         return {};
     LPromise promise{.folder = LCreateReceivedFolder(),
         .process = drag.promisingProcess,
-        .open_files_before = platform::countOpenFiles(drag.promisingProcess)};
+        .open_files_before = platform::countOpenFiles(drag.promisingProcess),
+        .count = CountPromised(drag)};
     if (promise.folder.empty())
         return promise;
     promise.saving = drag.savePromisedFiles(promise.folder);
@@ -119,7 +127,8 @@ LTaskResult LWaitForPromisedFiles(LTaskProgress& progress, const LPromise& promi
 {
     constexpr uint32_t kBetweenLooks = 1000;
     constexpr int kQuietLooks = 2;
-    constexpr int kQuietLooksAtWork = 60; // it may as well be a file manager that shows the folder
+    constexpr int kQuietLooksAtWork = 60;  // it may as well be a file manager that shows the folder
+    constexpr int kQuietLooksForMore = 20; // a photo may have to be developed first
     progress.SetText("Waiting for files to be copied...", 0);
     progress.SetIndeterminate();
     Sizes known;
@@ -133,7 +142,8 @@ LTaskResult LWaitForPromisedFiles(LTaskProgress& progress, const LPromise& promi
         // Asked before the look, which then sees the last that they have written.
         const bool is_at_work = platform::isWorkedIn(promise.folder) ||
                                 platform::countOpenFiles(promise.process) > promise.open_files_before;
-        const int enough_before = std::exchange(enough, is_at_work ? kQuietLooksAtWork : kQuietLooks);
+        const int enough_at_rest = known.size() < promise.count ? kQuietLooksForMore : kQuietLooks;
+        const int enough_before = std::exchange(enough, is_at_work ? kQuietLooksAtWork : enough_at_rest);
         const bool is_open =
             std::ranges::any_of(known, [](const auto& file) { return platform::isOpenToWrite(file.first); });
         Sizes now = LookInto(promise.folder);
@@ -145,6 +155,10 @@ LTaskResult LWaitForPromisedFiles(LTaskProgress& progress, const LPromise& promi
             progress.SetText(LGetFileNameFromPath(now.rbegin()->first), 1);
         known = std::move(now);
     }
+    if (known.size() < promise.count)
+        progress.ShowErrorF("Only %d of %d files have arrived. Of several with the same name, the source application "
+                            "copies one. Drag the others by themselves.",
+            known.size(), promise.count);
     // A project that names them is on the disk at once. When the power goes then, they have to be there, too.
     return LRunOrLeave(progress, [folder = promise.folder](LTaskProgress&) {
         if (const platform::Descriptor volume(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)); volume)
@@ -178,6 +192,8 @@ LTaskResult LReceivePromisedFiles(platform::View* parent, const LPromise& promis
     LHaveReceivedFolder(folder);
     if (rmdir(folder.c_str()) == 0) // all has moved
         LDeleteReceivedFolder(folder);
+    if (files.size() < promise.count) // the person knows by now
+        return result;
     if (LAskTwoButtons(parent,
             "Copying of files finished successfully. Would you like to see them in the file manager?",
             "Successful Copy From Source Application", "Show in file manager", "Cancel"))

@@ -20,6 +20,7 @@ struct LPromise {
     int process = 0;              // of the other program; 0 when it doesn't tell
     size_t open_files_before = 0; // which that program had open when nothing was asked of it yet
     std::shared_ptr<const std::atomic<platform::Saving>> saving = {};
+    size_t count = 0; // of files; 0 when that program doesn't tell
 };
 
 // Has the other program write into a new folder, as soon as the drag has ended.

@@ -4,6 +4,7 @@
 #include "platform/base/system_facts.h"
 #include "platform/ui/drag.h"
 #include "support/temporary_folder.h"
+#include "windows/dragging/received_folders.h"
 
 #include <atomic>
 #include <filesystem>
@@ -81,6 +82,38 @@ TEST(PromisedFiles, AreWaitedForUntilAllAreWhole)
     EXPECT_TRUE(std::filesystem::exists(folder / "third"));
     EXPECT_LT(manager.Looks(), 40);
     EXPECT_EQ(g_times_flushed, 1);
+}
+
+// Shotwell writes photos of the same name over each other.
+TEST(PromisedFiles, AreCounted)
+{
+    class PhotoManager : public LNullTaskProgress {
+    public:
+        std::string folder, error;
+        int looks = 0;
+
+        bool Wait(uint32_t) override
+        {
+            if (++looks % 10 == 1 && looks < 30) // some photos take long
+                std::ofstream(folder + "/" + std::to_string(looks)) << "sea";
+            return false;
+        }
+        void ShowError(std::string_view text) override { error = text; }
+    };
+    const auto done = std::make_shared<std::atomic<platform::Saving>>(platform::Saving::done);
+    for (const auto& [count, error] : {std::pair(3, ""), {4, "Only 3 of 4 files have arrived."}}) {
+        const platform::Drag drag{{}, {}, {}, {"shotwell/media-id-atom"},
+            [count = count](const std::string&) { return std::string(count * 8, '\0'); },
+            [done](const std::string&) { return done; }};
+        const LPromise promise = LAcceptPromisedFiles(drag);
+        PhotoManager manager;
+        manager.folder = promise.folder;
+        EXPECT_EQ(LWaitForPromisedFiles(manager, promise), LTaskResult::Done);
+        EXPECT_EQ(manager.error.substr(0, std::string_view(error).size()), error);
+        EXPECT_EQ(manager.error.empty(), std::string_view(error).empty());
+        EXPECT_GE(manager.looks, 21);
+        LDeleteReceivedFolder(promise.folder);
+    }
 }
 
 TEST(PromisedFiles, AreWholeOnlyWhenTheManagerSaysSo)
