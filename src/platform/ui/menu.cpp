@@ -146,7 +146,9 @@ void ItemAction::update()
     const bool has_own_mark = !item->checkedPicture.isEmpty();
     setCheckable(item->isChecked && !has_own_mark);
     setChecked(item->isChecked);
-    setIcon(iconOf(item->isChecked && has_own_mark ? item->checkedPicture : item->picture));
+    const QIcon picture = iconOf(item->isChecked && has_own_mark ? item->checkedPicture : item->picture);
+    if (!picture.isNull() || !icon().isNull()) // Qt takes even none for a change, at which a menu bar loses its place
+        setIcon(picture);
 }
 
 // Tells the window that a button is up again, which the menu has kept for itself.

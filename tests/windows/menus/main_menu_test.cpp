@@ -161,6 +161,18 @@ TEST_F(MainMenu, StaysOpenWhileItsItemsChange)
     EXPECT_THAT(window.commands, ElementsAre(20));
 }
 
+// With a wrong disc in the drive that happens all the time. Return chose from the menu that was to be left.
+TEST_F(MainMenu, ArrowsLeadToTheNextMenuAfterAnItemWasSetToWhatItIs)
+{
+    Press(kKeyF10);
+    Press(platform::kKeyDown);
+    LMainMenuEnableSubmenu("Inner", true);
+    desktop::handleEvents();
+    Press(platform::kKeyRight);
+    Press(platform::kKeyReturn);
+    EXPECT_THAT(window.commands, ElementsAre(121));
+}
+
 TEST_F(MainMenu, RestsDuringModalRuns)
 {
     LDisableMenusForModal();
