@@ -8,19 +8,13 @@
 #include "compilation/mp3_disc.h"
 #include "compilation/music_burning.h"
 #include "compilation/video_burning.h"
+#include "compilation/video_folders.h"
 #include "discrec/drives/drive_list.h"
 #include "discrec/writejobs/mp3_file.h"
-#include "foundation/files/folder_iterator.h"
-#include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
 #include "foundation/settings/usage_stats.h"
 #include "foundation/texts/encodings.h"
-#include "foundation/texts/text_utilities.h"
-#include "foundation/threads/run_or_leave.h"
-#include "media/bluray/clip_information.h"
-#include "media/reader/dvd_film_files.h"
-#include "media/reader/encrypted_packets.h"
 #include "platform/base/files.h"
 
 #include <algorithm>
@@ -28,38 +22,6 @@
 #include <set>
 
 namespace {
-
-// Whether a VIDEO_TS folder begins with the files of the disc and at least one title set, all of them there. What
-// follows the last title set does no harm.
-bool IsCompleteVideoFolder(const LFileSystemNode& folder)
-{
-    std::vector<std::string> names;
-    for (const auto& child : folder.GetChildren())
-        names.push_back(LStrToLower(child->Name()));
-    std::sort(names.begin(), names.end());
-    auto next = names.begin();
-    const auto take = [&](const std::string& name) {
-        const bool is_there = next != names.end() && *next == LStrToLower(name);
-        next += is_there;
-        return is_there;
-    };
-
-    if (!take("VIDEO_TS.BUP") || !take("VIDEO_TS.IFO"))
-        return false;
-    take("VIDEO_TS.VOB");
-    for (int set = 1; set <= 99; set++) {
-        if (!take(LFormat("VTS_%.2d_0.BUP", set)))
-            return set > 1;
-        if (!take(LFormat("VTS_%.2d_0.IFO", set)))
-            return false;
-        take(LFormat("VTS_%.2d_0.VOB", set));
-        if (!take(LFormat("VTS_%.2d_1.VOB", set)))
-            return false;
-        for (int part = 2; part <= 9 && take(LFormat("VTS_%.2d_%d.VOB", set, part)); part++)
-            ;
-    }
-    return true;
-}
 
 // The place is that of the folder, and is left as it was. A project from elsewhere may have folders that lie thousands
 // deep, and more text than anybody could read.
@@ -78,14 +40,6 @@ void CollectLongNames(const LFileSystemNode& folder, std::string& place, std::st
         CollectLongNames(*child, place, names);
         place.resize(length);
     }
-}
-
-LFileSystemNode* FindFolder(const LFileSystemNode& parent, std::string_view name)
-{
-    for (const auto& child : parent.GetChildren())
-        if (child->IsFolder() && LCompareNoCase(child->Name(), name) == 0)
-            return child.get();
-    return nullptr;
 }
 
 bool AskWithWarning(LPerson& person, const std::string& text, const char* caption, const char* go_on, const char* stop)
@@ -246,127 +200,6 @@ BurnErrorCode FindReasonNotToBurn(LPerson& person, Compilation& compilation, Bur
         return kCanceled;
     reason = FindReasonInNames(person, compilation, order);
     return reason == kNoErrors ? FindReasonInSize(person, compilation, order) : reason;
-}
-
-// What players can't do without, in a BDMV folder. Which of it is copied last differs from drive to drive.
-std::string FindMissingBluRayPart(const LFileSystemNode& folder)
-{
-    const bool has_index = std::ranges::any_of(folder.GetChildren(), [](const auto& file) {
-        return LCompareNoCase(file->Name(), "index.bdmv") == 0 || LCompareNoCase(file->Name(), "index.bdm") == 0;
-    });
-    if (!has_index)
-        return LMakePath(folder.SourcePath(), "index.bdmv");
-    for (const char* part : {"PLAYLIST", "CLIPINF"}) { // this one tells of the films
-        const LFileSystemNode* const files = FindFolder(folder, part);
-        if (!files || files->GetChildren().empty()) // some desktops make all folders before they copy a file
-            return LMakePath(folder.SourcePath(), part);
-    }
-    return {};
-}
-
-// Whoever has copied a folder again, as he was told, still has the old list of its films. The file is one that tells of
-// them.
-void FindFilmsThatCameLater(
-    const std::string& file, const std::set<std::string>& listed, std::vector<std::string>& reasons)
-{
-    const std::string folder = LGetFolderFromPath(file), streams = LMakePath(LGetFolderFromPath(folder), "STREAM");
-    LFolderIterator film;
-    for (const auto& [place, pattern] :
-        {std::pair(folder, "V*TS*.VOB"), std::pair(streams, "*.m2ts"), std::pair(streams, "*.mts")})
-        for (bool more = film.Open(place, pattern); more; more = film.Next())
-            if (!film.Name().starts_with("._") && !listed.contains(LStrToLower(film.Name())))
-                reasons.push_back(LFormat(
-                    "\"%s\" isn't on the list. Remove its folder from the list and add it again.", film.Path()));
-}
-
-// A folder that was copied in part has the end of a film neither on the hard drive nor on the disc. The function
-// answers the path of the film when a file tells of more than is there. What is known to be missing may be named. And
-// the films of a protected disc can be copied, but not the keys, which lie outside of all files.
-bool AcceptsFilms(LPerson& person, const LFileSystemNode& folder, std::string (*find_cut)(const std::string& path),
-    const std::string& missing = {})
-{
-    constexpr const char* kCut = "The film of \"%s\" isn't complete. Copy its whole folder again, then remove it from "
-                                 "the list and add it once more.";
-    std::vector<std::string> files, films;
-    for (const auto& file : folder.GetChildren())
-        files.push_back(file->SourcePath());
-    std::set<std::string> listed;
-    for (const LFileSystemNode* file : FilesBelow(*folder.Parent())) {
-        const std::string name = LStrToLower(file->Name());
-        listed.insert(name);
-        if (name.ends_with(".vob") || name.ends_with(".m2ts"))
-            films.push_back(file->SourcePath());
-    }
-    const auto faults =
-        LFindOrLeave(person, "Looking at the films", [files, films, listed, missing, find_cut](LTaskProgress&) {
-            std::vector<std::string> found;
-            if (!missing.empty())
-                found.push_back(LFormat(kCut, missing));
-            for (const std::string& file : files)
-                if (const std::string film = find_cut(file); !film.empty())
-                    found.push_back(LFormat(kCut, film));
-            for (const std::string& film : films)
-                if (const std::string reason = FindCopyProtection(film); !reason.empty())
-                    found.push_back(reason);
-            if (!files.empty())
-                FindFilmsThatCameLater(files.front(), listed, found);
-            return found;
-        });
-    if (!faults)
-        return false;
-    if (!person.IsThere())
-        person.TellLeftOut({}, *faults);
-    return faults->empty() || AskWithWarning(person, Shorten(*faults) + "\n\nDo you want to burn the disc as it is?",
-                                  "Video Disc", "Burn", "Cancel");
-}
-
-// A video disc that was made elsewhere. False when the person does not want to burn it like this.
-bool CheckVideoFolder(LPerson& person, Compilation& compilation, const BurnOrder& order, DiskType& disk_type)
-{
-    const LFileSystemNode& root = *compilation->files.GetRoot();
-    if (const LFileSystemNode* const blu_ray = FindFolder(root, "BDMV")) {
-        const LFileSystemNode* const clips = FindFolder(*blu_ray, "CLIPINF");
-        if (!AcceptsFilms(person, clips ? *clips : *blu_ray, FindCutBlurayClip, FindMissingBluRayPart(*blu_ray)))
-            return false;
-        // Players find the films in its file system alone, but computers don't start from that.
-        if (GetDiskTypeClass(disk_type) == DiscClass::BluRay && !order.settings.Bootable)
-            disk_type = kVideoBluRay;
-    }
-    const LFileSystemNode* const video = FindFolder(root, "VIDEO_TS");
-    if (!video || GetDiskTypeClass(disk_type) != DiscClass::Dvd)
-        return true;
-    if (!IsCompleteVideoFolder(*video)) {
-        constexpr int kBurn = 0, kReAuthor = 2;
-        if (!person.IsThere())
-            person.TellLeftOut(
-                {}, {"VIDEO_TS: the Video DVD is incomplete. It needs a full set of VOB, IFO and BUP files."});
-        const int answer = person.Ask(
-            {.text = "You appear to be trying to burn a Video DVD but it is incomplete. You require a full set "
-                     "of VOB, IFO and BUP files. This disc will probably not play in a DVD player. Do you wish "
-                     "to burn anyway or re-author as a Video DVD?",
-                .caption = "Video DVD File",
-                .buttons = {"Burn", "Cancel", "Re-author"},
-                .if_nobody = kBurn});
-        if (answer == kReAuthor)
-            MakeVideoDiscOfFolder(person, compilation);
-        return answer == kBurn;
-    }
-    if (!AcceptsFilms(person, *video, FindCutDvdFilm))
-        return false;
-    disk_type = kVideoDvd;
-    if (FindFolder(root, "AUDIO_TS"))
-        return true;
-    constexpr int kAdd = 0, kCancel = 1;
-    const int answer =
-        person.Ask({.text = "You appear to be burning a Video DVD but the folder AUDIO_TS is not present. "
-                            "Some players will not play this disc. Do you want this folder added now?",
-            .caption = "AUDIO_TS Missing",
-            .buttons = {"Add", "Cancel", "Don't Add"},
-            .if_nobody = kAdd});
-    if (answer == kAdd)
-        compilation.AddFile(
-            *compilation->files.GetRoot(), std::make_unique<LFileSystemNode>("AUDIO_TS", true, 0, time(nullptr)));
-    return answer != kCancel;
 }
 
 // Whether the disc in the drive that the person has chosen has room.
@@ -555,7 +388,7 @@ BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
         compilation.NoteNotMissed(FindWholePath(order.image_path));
     if (!AcceptsFoldersAsListed(person, compilation))
         return kCanceled;
-    if (!CheckVideoFolder(person, compilation, order, disk_type))
+    if (!AcceptsVideoFolders(person, compilation, order, disk_type))
         return kCanceled;
 
     DiscWriting writing(person, compilation, order, disk_type);

@@ -2,19 +2,16 @@
 
 #include "compilation/burning.h"
 #include "compilation/capacity.h"
-#include "compilation/disc_types.h"
 #include "compilation/prepare_menus.h"
 #include "discrec/writejobs/image_check.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/work_folder.h"
-#include "foundation/texts/text_utilities.h"
 #include "foundation/threads/listening_progress.h"
 #include "foundation/threads/run_or_leave.h"
 #include "foundation/threads/threaded_task.h"
 #include "platform/base/files.h"
 #include "video/settings/video_output_settings.h"
 
-#include <algorithm>
 #include <optional>
 
 namespace {
@@ -153,19 +150,4 @@ bool AskForAnotherDisc(LPerson& person, const BurnOrder& order, const BurnErrorC
                .caption = "Confirmation",
                .buttons = {"Retry", "Cancel"},
                .if_nobody = kCancel}) == kRetry;
-}
-
-void MakeVideoDiscOfFolder(LPerson& person, Compilation& compilation)
-{
-    LNobody quiet(&person); // who has just asked for it
-    const auto is_of_video = [](const auto& file) {
-        return LCompareNoCase(file->Name(), "VIDEO_TS") == 0 || LCompareNoCase(file->Name(), "AUDIO_TS") == 0;
-    };
-    const bool has_nothing_else = std::ranges::all_of(compilation->files.GetRoot()->GetChildren(), is_of_video);
-    const LTaskResult result = ChangeDiscType(has_nothing_else ? quiet : person, compilation, kVideoDvd);
-    person.TellLeftOut(quiet.missing, quiet.not_needed);
-    if (result == LTaskResult::Done)
-        person.Ask({.text = "Burning has been canceled so you can review the disc and click Burn again when you are "
-                            "ready.",
-            .caption = "Converted to Video DVD"});
 }

@@ -22,6 +22,3 @@ BurnErrorCode AuthorVideoDisc(
 
 // After a disc that could not be written: for another one the films need not be encoded again.
 bool AskForAnotherDisc(LPerson& person, const BurnOrder& order, const BurnErrorCode& result);
-
-// A data disc with a damaged VIDEO_TS folder becomes a video disc of the films in it, for the person to look at.
-void MakeVideoDiscOfFolder(LPerson& person, Compilation& compilation);
