@@ -118,18 +118,10 @@ static bool IsPhoto(const AVFormatContext& file, const AVStream& stream)
     return may_be_photo && stream.nb_frames == 1;
 }
 
-// The best that can be played. Where none can, it is good to know what there is.
-static int FindBestSound(AVFormatContext* file, int video)
-{
-    const AVCodec* decoder = nullptr;
-    const int playable = FFmpeg().av_find_best_stream(file, AVMEDIA_TYPE_AUDIO, -1, video, &decoder, 0);
-    return playable >= 0 ? playable : FFmpeg().av_find_best_stream(file, AVMEDIA_TYPE_AUDIO, -1, video, nullptr, 0);
-}
-
 void FFmpegReader::ChooseStreams()
 {
     const int video = FFmpeg().av_find_best_stream(m_file, AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
-    const int audio = FindBestSound(m_file, video);
+    const int audio = platform::FindBestSound(*m_file);
     m_audio = audio >= 0 ? m_file->streams[audio] : nullptr;
     m_video = video >= 0 ? m_file->streams[video] : nullptr;
     if (m_video && IsPicture(*m_video)) {

@@ -1,6 +1,5 @@
 #include "platform/ffmpeg/ffmpeg.h"
 
-
 namespace platform {
 
 FFmpegLibrary::FFmpegLibrary()
@@ -81,6 +80,14 @@ FFmpegPtr<AVFormatContext> OpenMediaFile(const std::string& path, int& error, co
         opened.reset();
     }
     return opened;
+}
+
+int FindBestSound(AVFormatContext& file)
+{
+    const int video = FFmpeg().av_find_best_stream(&file, AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
+    const AVCodec* decoder = nullptr; // asked for one, FFmpeg passes over what it can't decode
+    const int playable = FFmpeg().av_find_best_stream(&file, AVMEDIA_TYPE_AUDIO, -1, video, &decoder, 0);
+    return playable >= 0 ? playable : FFmpeg().av_find_best_stream(&file, AVMEDIA_TYPE_AUDIO, -1, video, nullptr, 0);
 }
 
 } // namespace platform

@@ -163,4 +163,8 @@ struct MediaFileReading {
 // because they would bring in files that nobody has chosen.
 FFmpegPtr<AVFormatContext> OpenMediaFile(const std::string& path, int& error, const MediaFileReading& how = {});
 
+// The best sound that can be played, of the station whose pictures are the best. Where none can, it is good to know
+// what there is. Below 0 without any.
+int FindBestSound(AVFormatContext& file);
+
 } // namespace platform
