@@ -275,6 +275,22 @@ static bool HoldsTitles(const AVPacket& packet)
     return packet.size > 3 && memcmp(packet.data, "ID3", 3) == 0;
 }
 
+// The sound of a DV tape may change its rate, of which FFmpeg 5 tells only the first. It comes in pieces that last as
+// long as a picture, so their size tells it. Most cameras put a few samples more or less into each.
+static int FindRate(const AVPacket& packet, const AVCodecContext& codec)
+{
+    constexpr double kShortestPicture = 0.033, kLongestPicture = 0.041, kTolerance = 0.04;
+    const double seconds = double(packet.duration) * av_q2d(codec.pkt_timebase);
+    if (codec.codec_id != AV_CODEC_ID_PCM_S16LE || seconds < kShortestPicture || seconds > kLongestPicture)
+        return codec.sample_rate;
+    const double told = packet.size / (2 * codec.ch_layout.nb_channels * seconds);
+    for (const int rate : {codec.sample_rate, 32000, 44100, 48000}) {
+        if (std::abs(told - rate) < kTolerance * rate)
+            return rate;
+    }
+    return codec.sample_rate;
+}
+
 void FFmpegSoundDecoder::Send(const AVPacket* packet)
 {
     // Some files tell it of each packet, and their beginning may be open to all.
@@ -287,6 +303,8 @@ void FFmpegSoundDecoder::Send(const AVPacket* packet)
         m->has_begun = true;
         m->ExpectDelay(*packet);
     }
+    if (packet)
+        m->codec->sample_rate = FindRate(*packet, *m->codec);
     const int result = m->ffmpeg->avcodec_send_packet(m->codec.get(), packet);
     if (m->LosesSound(result) && !(packet && HoldsTitles(*packet))) // some find the damage only when nothing more comes
         m->has_lost = m->has_sound;

@@ -156,6 +156,9 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     Song{"album.mp3", "for kind in 2 1 2; do ffmpeg -i in.wav -ac $kind -metadata title=Part a.mp3 && cat a.mp3; done > album.mp3", 36.1},
     Song{"radio.aac", "for rate in 44100 22050 44100; do ffmpeg -i in.wav -ar $rate -f adts -; done > radio.aac", 36},
     Song{"radio.ogg", "for rate in 44100 22050 44100; do ffmpeg -i in.wav -ar $rate -f ogg -; done > radio.ogg", 36},
+    // The camera was set to another quality.
+    Song{"tape.dv", "tape() { ffmpeg -f lavfi -i testsrc2=d=12 -i in.wav $1 -target pal-dv -ar $2 $2.dv; cat $2.dv; }; "
+        "(tape '-t 0.52' 48000; tape '-ss 0.52' 32000) > tape.dv"},
     // Speech comes from the middle.
     Song{"film.ac3", "sox -n -r 44100 a.wav synth 12 sine 440 vol 0.5 && ffmpeg -f lavfi -i \"aevalsrc=0|0|sin(440*2*PI*t)/2:c=3.0:s=44100:d=12\" film.ac3",
         12, "", "-v 0.708 a.wav"},

@@ -639,13 +639,21 @@ TEST(Films, OfJoinedRecordingsKeepTheirSoundWithTheirPictures)
 {
     const FilmMaker maker;
     maker.Make("a.ts", std::string(kH264) + "-c:a aac");
-    OutputOf("cd " + (maker / ".") + " && cat a.ts a.ts > joined.ts");
-    LNullTaskProgress progress;
-    const LSoundSource sound = OpenSoundSource(progress, maker / "joined.ts");
-    EXPECT_NEAR(FindClick(sound), 1000, 2);
-    while (sound->GetPosition() < 2 * 48000)
-        ReadSound(sound, 480);
-    EXPECT_NEAR(FindClick(sound), 4000, 2);
+    maker.Make("48.dv", "-target pal-dv");
+    maker.Make("32.dv", "-target pal-dv -ar 32000");
+    for (const char* names : {"a.ts a.ts", "48.dv 32.dv", "32.dv 48.dv"}) {
+        SCOPED_TRACE(names);
+        OutputOf("cd " + (maker / ".") + " && cat " + names + " > joined");
+        LNullTaskProgress progress;
+        const LSoundSource sound = OpenSoundSource(progress, maker / "joined");
+        const int rate = sound->GetSampleRate();
+        EXPECT_NEAR(FindClick(sound), 1000, 2);
+        while (sound->GetPosition() < 2 * rate)
+            ReadSound(sound, 480);
+        EXPECT_NEAR(FindClick(sound), 4000, 2);
+        sound->Seek(LMsToSamples(3500, rate));
+        EXPECT_NEAR(FindClick(sound), 4000, 2);
+    }
 }
 
 TEST(Films, AreSilentUntilTheirSoundBegins)
