@@ -1,5 +1,7 @@
 #include "platform/ffmpeg/ffmpeg.h"
 
+#include "platform/ffmpeg/pcm_in_mp4.h"
+
 namespace platform {
 
 FFmpegLibrary::FFmpegLibrary()
@@ -59,25 +61,33 @@ static std::string MakeUrl(const std::string& path, const std::vector<std::strin
     return "concat:" + url;
 }
 
-FFmpegPtr<AVFormatContext> OpenMediaFile(const std::string& path, int& error, const MediaFileReading& how)
+static FFmpegPtr<AVFormatContext> OpenUrl(const std::string& url, int& error, const MediaFileReading& how)
 {
-    const FFmpegLibrary* ffmpeg = GetFFmpegLibrary();
-    error = AVERROR_DECODER_NOT_FOUND;
-    if (!ffmpeg)
-        return nullptr;
-
+    const FFmpegLibrary& ffmpeg = FFmpeg();
     AVFormatContext* file = nullptr;
     AVDictionary* options = nullptr;
-    ffmpeg->av_dict_set(&options, "protocol_whitelist", how.further_files.empty() ? "file" : "file,concat", 0);
-    ffmpeg->av_dict_set(&options, "skip_initial_bytes", std::to_string(how.skipped).c_str(), 0);
+    ffmpeg.av_dict_set(&options, "protocol_whitelist", url.starts_with("concat:") ? "file,concat,subfile" : "file", 0);
+    ffmpeg.av_dict_set(&options, "skip_initial_bytes", std::to_string(how.skipped).c_str(), 0);
     if (how.as_recorded)
-        ffmpeg->av_dict_set(&options, "ignore_editlist", "1", 0);
-    error = ffmpeg->avformat_open_input(&file, MakeUrl(path, how.further_files).c_str(), nullptr, &options);
-    ffmpeg->av_dict_free(&options);
-    FFmpegPtr<AVFormatContext> opened(file);
+        ffmpeg.av_dict_set(&options, "ignore_editlist", "1", 0);
+    error = ffmpeg.avformat_open_input(&file, url.c_str(), nullptr, &options);
+    ffmpeg.av_dict_free(&options);
+    return FFmpegPtr<AVFormatContext>(file);
+}
+
+FFmpegPtr<AVFormatContext> OpenMediaFile(const std::string& path, int& error, const MediaFileReading& how)
+{
+    error = AVERROR_DECODER_NOT_FOUND;
+    if (!GetFFmpegLibrary())
+        return nullptr;
+    FFmpegPtr<AVFormatContext> opened = OpenUrl(MakeUrl(path, how.further_files), error, how);
     if (opened && IsPlaylist(opened->iformat->name)) {
         error = AVERROR_INVALIDDATA;
         opened.reset();
+    }
+    if (opened && MayHaveWrongSampleSize(*opened)) {
+        if (const std::string url = MakeUrlWithTrueSampleSizes(path); !url.empty())
+            opened = OpenUrl(url, error, how);
     }
     return opened;
 }
