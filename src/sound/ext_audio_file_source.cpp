@@ -168,7 +168,7 @@ LSoundTime LExtAudioFileSource::StatedLength() const
 {
     const bool is_guess = m_file->duration_estimation_method == AVFMT_DURATION_FROM_BITRATE && PlainBits() == 0;
     const AVRational frame = {1, GetSampleRate()};
-    if (is_guess)
+    if (is_guess || platform::HasUnknownLength(*m_stream))
         return 0;
     if (IsStatedOfSound()) {
         const LSoundTime stated = m_ffmpeg->av_rescale_q(m_stream->duration, m_stream->time_base, frame);

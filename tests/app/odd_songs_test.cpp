@@ -143,6 +143,7 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
         0, "1 of 2 pieces of sound"},
     // Nobody came back to tell its length.
     Song{"live.avi", "ffmpeg -i in.wav -f avi - | cat > live.avi"},
+    Song{"live.m4a", "ffmpeg -i in.wav -movflags frag_keyframe+delay_moov live.m4a && LC_ALL=C sed -i 's/\\(mdhd.\\{16\\}\\)..../\\1\\xFF\\xFF\\xFF\\xFF/' live.m4a"},
     // A second track, in 3D, is the better one, but only the phone itself plays it.
     Song{"phone.mov", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=12:r=10 -i in.wav -map 0 -map 1 -map 1 -c:a:1 ac3 -b:a:1 640k -disposition:a default phone.mov && "
         "sed -i 's/ac-3/apac/; s/dac3/dapa/' phone.mov"},

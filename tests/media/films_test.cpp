@@ -499,8 +499,8 @@ TEST(Films, OfWhichOnlyAPartIsThereSaySo)
     }
 }
 
-// Headers that tell another time: on the clock of a longer recording, or from before the film was written. Or a time in
-// the middle is damaged: it would leave a still.
+// Headers that tell another time: on the clock of a longer recording, or from before the film was written, or that it
+// is unknown. Or a time in the middle is damaged: it would leave a still.
 TEST(Films, AreWholeWhateverTheirHeaderSays)
 {
     const FilmMaker maker;
@@ -514,7 +514,13 @@ TEST(Films, AreWholeWhateverTheirHeaderSays)
     const size_t cluster = damaged.find("\x1F\x43\xB6\x75", damaged.size() / 2);
     damaged[damaged.find("\xE7\x82", cluster) + 2] = '\xFF'; // the upper half of its time: a minute later
     std::ofstream(maker / "damaged.mkv", std::ios::binary) << damaged;
-    for (const char* name : {"later.mkv", "piped.avi", "piped.mkv", "piped.flv", "damaged.mkv"}) {
+    maker.Run("-i film.mkv -c copy -movflags frag_keyframe+delay_moov live.mp4");
+    std::string live;
+    ASSERT_TRUE(LReadFileBytes(maker / "live.mp4", live));
+    for (size_t at = 0; (at = live.find("mdhd", at + 1)) != live.npos;)
+        live.replace(at + 20, 4, 4, '\xFF');
+    std::ofstream(maker / "live.mp4", std::ios::binary) << live;
+    for (const char* name : {"live.mp4", "later.mkv", "piped.avi", "piped.mkv", "piped.flv", "damaged.mkv"}) {
         SCOPED_TRACE(name);
         RecordingProgress progress;
         int64_t length = 0;

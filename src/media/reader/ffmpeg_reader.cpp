@@ -174,6 +174,9 @@ std::optional<int64_t> FFmpegReader::GetStatedDuration() const
         return {};
     if (m_video && m_video->nb_frames > FFmpeg().avio_size(m_file->pb)) // its writer couldn't go back to the header
         return {};
+    const std::span streams(m_file->streams, m_file->nb_streams);
+    if (std::ranges::any_of(streams, [](const AVStream* stream) { return platform::HasUnknownLength(*stream); }))
+        return {};
     return m_file->duration;
 }
 

@@ -167,4 +167,10 @@ FFmpegPtr<AVFormatContext> OpenMediaFile(const std::string& path, int& error, co
 // what there is. Below 0 without any.
 int FindBestSound(AVFormatContext& file);
 
+// Cameras that write MP4 in fragments may say that the length is unknown, which FFmpeg 5 takes for a number.
+inline bool HasUnknownLength(const AVStream& stream)
+{
+    return stream.duration == UINT32_MAX;
+}
+
 } // namespace platform
