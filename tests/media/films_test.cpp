@@ -641,6 +641,28 @@ TEST(Films, HaveTheirSoundWithTheirPictures)
     }
 }
 
+// Cameras have a clock for the sound and another one for the pictures.
+TEST(Films, CatchUpWithTheirSoundUnheard)
+{
+    const FilmMaker maker;
+    maker.Run("-f lavfi -i sine=r=48000:d=45,volume=4 -c:a ac3 sound.mka");
+    for (const double speed : {0.9995, 1.0005}) {
+        SCOPED_TRACE(speed);
+        maker.Run("-itsscale " + std::to_string(speed) + " -i sound.mka -c copy film.mka");
+        LNullTaskProgress progress;
+        const LSoundSource sound = OpenSoundSource(progress, maker / "film.mka");
+        const std::vector<float> samples = ReadSound(sound, 44 * 48000);
+        float largest_step = 0; // of a tone of 440 Hz it is 0.03
+        for (size_t i = 4800; i < samples.size(); ++i)
+            largest_step = std::max(largest_step, std::abs(samples[i] - samples[i - 1]));
+        EXPECT_LT(largest_step, 0.04);
+        while (sound->IsPending())
+            ReadSound(sound, 480);
+        constexpr double kWholeBlocks = 45'024;
+        EXPECT_NEAR(double(sound->GetLength()) / 48, kWholeBlocks * speed, 17);
+    }
+}
+
 TEST(Films, OfJoinedRecordingsKeepTheirSoundWithTheirPictures)
 {
     const FilmMaker maker;

@@ -9,13 +9,15 @@
 #include <algorithm>
 #include <cstdlib>
 #include <deque>
+#include <limits>
 
 namespace {
 
 constexpr int64_t kAhead = 500;         // milliseconds
 constexpr int64_t kRunUp = 200;         // what decoders need before a place to give it as reading through does
 constexpr int64_t kLargestJitter = 61;  // times are often inexact: a block that differs by less follows without a gap
-constexpr int64_t kLargestDrift = 15;   // but not when all blocks do
+constexpr int64_t kSmallDrift = 15;     // but not when all blocks do: then single frames make up for it
+constexpr int64_t kLargestDrift = 25;   // or, when that is too slow, a gap
 constexpr int64_t kLongestWait = 10000; // pictures that are so far ahead tell that there is no sound meanwhile
 
 class FFmpegSoundSource : public LSoundSourceBase {
@@ -34,6 +36,7 @@ private:
     bool Receive(FFmpegSoundDecoder::Block& block);
     void FeedDecoder();
     void Append(FFmpegSoundDecoder::Block& block);
+    void CatchUp(std::vector<float>& samples) const;
     void AppendSilence(int64_t frames);
     bool SeekFile(LSoundTime frame, int64_t step_back);
     int64_t Take(float* buffer, int64_t frames);
@@ -147,25 +150,49 @@ void FFmpegSoundSource::AppendSilence(int64_t frames)
     m_ahead += frames;
 }
 
+// Cameras for the home have a clock for the sound and another one for the pictures, and some recorders, too. One frame
+// more or less in a block isn't heard, least of all where it is like the next one.
+void FFmpegSoundSource::CatchUp(std::vector<float>& samples) const
+{
+    const size_t channels = GetChannels();
+    size_t place = 0;
+    float least = std::numeric_limits<float>::max();
+    for (size_t frame = 0; frame + channels < samples.size(); frame += channels) {
+        float step = 0;
+        for (size_t i = frame; i < frame + channels; ++i)
+            step += std::abs(samples[i + channels] - samples[i]);
+        if (step < least) {
+            least = step;
+            place = frame;
+        }
+    }
+    const auto begin = samples.begin() + ptrdiff_t(place), end = begin + ptrdiff_t(channels);
+    const std::vector<float> frame(begin, end);
+    if (m_drift > 0)
+        samples.insert(end, frame.begin(), frame.end());
+    else
+        samples.erase(begin, end);
+}
+
 // Sound lies where its time says: what is missing before it is silence, what comes too early is left out.
 void FFmpegSoundSource::Append(FFmpegSoundDecoder::Block& block)
 {
     const int channels = GetChannels();
-    int64_t frames = int64_t(block.samples.size()) / channels;
     const int64_t gap = block.time ? *block.time - (m_position + m_ahead) : 0;
     m_drift += (gap - m_drift) / 16;
     if (!m_is_placed || std::abs(gap) > ToFrames(kLargestJitter) || std::abs(m_drift) > ToFrames(kLargestDrift)) {
         m_drift = 0;
         m_is_placed = false;
         AppendSilence(gap);
-        const int64_t early = std::clamp<int64_t>(-gap, 0, frames);
+        const int64_t early = std::clamp<int64_t>(-gap, 0, int64_t(block.samples.size()) / channels);
         block.samples.erase(block.samples.begin(), block.samples.begin() + early * channels);
-        frames -= early;
+    } else if (std::abs(m_drift) > ToFrames(kSmallDrift) && !block.samples.empty()) {
+        CatchUp(block.samples);
     }
-    if (frames <= 0)
+    if (block.samples.empty())
         return;
     m_is_placed = true;
-    m_ahead += frames;
+    m_ahead += int64_t(block.samples.size()) / channels;
     m_pieces.push_back({0, std::move(block.samples)});
 }
 
