@@ -12,10 +12,31 @@
 #include "windows/test_window.h"
 #include "x_server.h"
 
+#include <atomic>
 #include <deque>
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
+#include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+// A folder on another computer. Whoever asks about anything there gets no answer for half a minute.
+static std::atomic<const char*> g_share = nullptr;
+static std::atomic<bool> g_is_share_asked = false;
+
+extern "C" int statx(int folder, const char* path, int flags, unsigned mask, struct statx* facts) noexcept
+{
+    for (int i = 0; i < 3000; ++i) {
+        const char* const share = g_share;
+        if (!share || !std::string_view(path).starts_with(share))
+            return int(syscall(SYS_statx, folder, path, flags, mask, facts));
+        g_is_share_asked = true;
+        usleep(10000);
+    }
+    g_share = nullptr;
+    return statx(folder, path, flags, mask, facts);
+}
 
 namespace {
 
@@ -160,6 +181,26 @@ TEST_F(FilePanels, DeleteNothing)
     In("Where", "", keys);
     EXPECT_FALSE(LBrowseForFolder(window.ContentView(), path, "Where", {}, folder));
     EXPECT_TRUE(std::filesystem::exists(files / "folder"));
+}
+
+TEST_F(FilePanels, NeverWaitForAShareThatDoesNotAnswer)
+{
+    const std::string share = files / "share";
+    std::filesystem::create_directory(share);
+    std::ofstream(share + "/film") << "film";
+    folder = share;
+    In("Pick", "film", "Return");
+    EXPECT_TRUE(LBrowseForFile(window.ContentView(), path, "Pick", folder));
+
+    g_share = share.c_str();
+    folder = files.Path(); // where it is seen
+    const platform::Token later = platform::timer(100, [&] {
+        desktop::waitUntil([] { return g_is_share_asked.load(); });
+        In("Mixed", "", "Escape");
+    });
+    LStringListTemplate<char> paths;
+    EXPECT_FALSE(LBrowseForFilesOrFolders(window.ContentView(), paths, "Mixed", folder));
+    EXPECT_TRUE(g_share.exchange(nullptr)) << "it has answered before the panel was gone";
 }
 
 TEST_F(FilePanels, ChooseAFolder)

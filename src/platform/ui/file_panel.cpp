@@ -9,6 +9,7 @@
 #include <QApplication>
 #include <QDialogButtonBox>
 #include <QFileDialog>
+#include <QFileIconProvider>
 #include <QFileSystemModel>
 #include <QHeaderView>
 #include <QLineEdit>
@@ -138,6 +139,27 @@ void takeOnlyWhatIsTyped(QFileDialog& dialog)
     });
 }
 
+// Qt's panel has a thread that looks at all files, and would wait for it at its end: as long as a network share doesn't
+// answer. So what has the thread outlives the panel, until that has come to a last folder after all others.
+void goWithoutItsThread(QFileDialog& dialog)
+{
+    auto* const files = dialog.findChild<QFileSystemModel*>();
+    if (!files)
+        return; // it is the desktop's
+    static QFileIconProvider icons; // the panel's own go with it
+    files->setIconProvider(&icons);
+    files->setParent(nullptr);
+    const auto end = [files] {
+        const QString last = "/proc/self/task"; // always there, and nobody has his files in it
+        QObject::connect(files, &QFileSystemModel::directoryLoaded, files, [files, last](const QString& folder) {
+            if (folder == last)
+                files->deleteLater();
+        });
+        files->setRootPath(last);
+    };
+    QObject::connect(&dialog, &QObject::destroyed, files, end, Qt::QueuedConnection);
+}
+
 void prepare(QFileDialog& dialog, const FilePanel& panel)
 {
     constexpr QFileDialog::FileMode kModes[] = {QFileDialog::ExistingFile, QFileDialog::ExistingFiles,
@@ -159,6 +181,7 @@ void prepare(QFileDialog& dialog, const FilePanel& panel)
     if (!panel.prompt.empty())
         dialog.setLabelText(QFileDialog::Accept, toQt(panel.prompt));
     furnish(dialog);
+    goWithoutItsThread(dialog);
     takeOnlyWhatIsTyped(dialog);
 }
 
@@ -202,6 +225,8 @@ std::vector<std::string> FilePanel::run(Window* parent)
     Application::shared();
     // Qt remembers its panel's size and last folders among the user's settings, wherever those are.
     QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, toQt(configFolder()));
+    // It would also look into the last folder of all programs first, and wait for a share that no longer answers.
+    QSettings(QSettings::UserScope, "QtProject").remove("FileDialog/lastVisited");
     QWidget* const above = parent ? &widgetOf(*parent) : nullptr;
     const QPointer<QFileDialog> dialog = // goes with its window
         kind == Kind::OpenFilesOrFolders ? new FilesOrFoldersDialog(above) : new QFileDialog(above);
@@ -221,6 +246,7 @@ std::vector<std::string> FilePanel::run(Window* parent)
             paths.push_back(path.toStdString());
     if (kind == Kind::Save && !paths.empty())
         paths[0] = withOneExtension(paths[0], name);
+    dialog->setDirectory(QString()); // or the next one looks into this one's folder first
     delete dialog;
     return paths;
 }
