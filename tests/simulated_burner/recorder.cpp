@@ -735,6 +735,9 @@ Sense Recorder::TakeCueSheet(const uint8_t* data, size_t size)
     for (const uint8_t* entry = data; entry + 8 <= data + size; entry += 8) {
         const int number = entry[1], index = entry[2];
         const int32_t block = (entry[5] * 60 + entry[6]) * 75 + entry[7] - 150;
+        constexpr uint8_t kWithText = 0x40;
+        if (number == 0 && (entry[3] & kWithText) && m_disc.refuses_texts)
+            return kInvalidField;
         if (number == 0)
             continue;
         if (index == 1 && !tracks.empty())

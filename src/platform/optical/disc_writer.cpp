@@ -29,9 +29,7 @@ static constexpr int64_t kCluster = 32, kBeginning = 9 * kCluster;
 static std::mutex g_library_lock;
 static std::atomic<bool> g_all_cancelled = false;
 
-// What went wrong, by the messages since the last call: the first failure with the drive's own reason, else the last
-// one.
-static void takeReason(WriteResult& result)
+void takeReason(WriteResult& result)
 {
     int code, system_error, severity, fatal = 0, sorry = 0;
     char text[BURN_MSGS_MESSAGE_LEN], name[80];

@@ -85,6 +85,7 @@ private:
     void start(std::function<bool(Drive&)> work);
     bool writeDisc(Drive& drive, int64_t blockCount, ReadNext read, const WriteSettings& settings);
     bool writeMusicDisc(Drive& drive, MusicDisc& disc, const ReadNext& read, const WriteSettings& settings);
+    bool writeTracks(Drive& drive, const MusicDisc& music, const ReadNext& read, const WriteSettings& settings);
     bool eraseDisc(Drive& drive, bool everything);
     bool clearEnds(Drive& drive);
     bool formatWhereNeeded(Drive& drive);

@@ -19,6 +19,10 @@ inline bool startLibrary()
     return started;
 }
 
+// What went wrong, by libburn's messages since the last call: the first failure with the drive's own reason, else the
+// last one.
+void takeReason(WriteResult& result);
+
 template<class T, void (*free)(T*)>
 struct Free {
     void operator()(T* object) const { free(object); }

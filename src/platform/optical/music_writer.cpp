@@ -11,24 +11,45 @@ void DiscWriter::writeMusic(MusicDisc disc, ReadNext read, const WriteSettings& 
               Drive& drive) mutable { return writeMusicDisc(drive, disc, read, settings); });
 }
 
-// Whether the drive will take all tracks in one session, or else one by one.
-static bool chooseWriteType(burn_write_opts* options, burn_disc* disc, MusicDisc& music, std::string& reason)
+// All tracks in one session, if the drive can; better without texts than with pauses that nobody wanted.
+static bool chooseWriteType(burn_write_opts* options, burn_disc* disc, const MusicDisc& music, std::string& reason)
 {
     char reasons[BURN_REASONS_LEN] = {};
-    if (music.inOneSession && burn_write_opts_set_write_type(options, BURN_WRITE_SAO, BURN_BLOCK_SAO) == 1 &&
-        (music.texts.empty() ||
-            burn_write_opts_set_leadin_text(options, music.texts.data(), int(music.texts.size() / 18), 1 << 1) == 1) &&
-        burn_precheck_write(options, disc, reasons, 1) == 1)
+    const auto can_write = [&](burn_write_types type, burn_block_types block) {
+        return burn_write_opts_set_write_type(options, type, block) == 1 &&
+               burn_precheck_write(options, disc, reasons, 1) == 1;
+    };
+    const auto can_write_at_once = [&] { return music.inOneSession && can_write(BURN_WRITE_SAO, BURN_BLOCK_SAO); };
+    std::vector<uint8_t> texts = music.texts;
+    if (!texts.empty() && burn_write_opts_set_leadin_text(options, texts.data(), int(texts.size() / 18), 1 << 1) == 1 &&
+        can_write_at_once())
         return true;
-    music.inOneSession = false;
     burn_write_opts_set_leadin_text(options, nullptr, 0, 0);
-    const bool can_write = burn_write_opts_set_write_type(options, BURN_WRITE_TAO, BURN_BLOCK_MODE1) == 1 &&
-                           burn_precheck_write(options, disc, reasons, 1) == 1;
+    const bool is_chosen = can_write_at_once() || can_write(BURN_WRITE_TAO, BURN_BLOCK_MODE1);
     reason = reasons;
-    return can_write;
+    return is_chosen;
 }
 
+// Some drives learn only from the texts themselves that they can't write them, and refuse the disc before its first
+// track.
 bool DiscWriter::writeMusicDisc(Drive& drive, MusicDisc& music, const ReadNext& read, const WriteSettings& settings)
+{
+    std::atomic<bool> has_begun = false;
+    const auto note_and_read = [&](std::span<uint8_t> out) {
+        has_begun = true;
+        return read(out);
+    };
+    if (writeTracks(drive, music, note_and_read, settings))
+        return true;
+    takeReason(m_result);
+    if (music.texts.empty() || has_begun || isCancelled() || !m_result.sense.isRefused())
+        return false;
+    music.texts.clear();
+    m_result = {};
+    return writeTracks(drive, music, note_and_read, settings);
+}
+
+bool DiscWriter::writeTracks(Drive& drive, const MusicDisc& music, const ReadNext& read, const WriteSettings& settings)
 {
     OwnedDisc disc(burn_disc_create());
     OwnedSession session(burn_session_create());

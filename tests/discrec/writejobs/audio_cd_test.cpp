@@ -209,16 +209,19 @@ TEST_F(Concert, DoesNotBlameTheDiscWhenItsOwnFileIsLost)
 
 TEST_F(Concert, TellsWhenItsTitlesAreNotOnTheDisc)
 {
-    for (const bool in_one_session : {true, false}) {
+    for (const auto& [disc, in_one_session, pause, second_track] :
+        {std::tuple("type cd-r\nhides-lead-in", true, 0, "track 1 307 "),
+            {"type cd-r\nrefuses-texts", true, 0, "track 1 307 "}, {"type cd-r", false, 2, "track 1 458 "}}) {
+        SCOPED_TRACE(disc);
         SimulatedBurner burner;
-        burner.Insert(in_one_session ? "type cd-r\nhides-lead-in" : "type cd-r");
-        AudioCdBurnJob job = ToDisc(songs);
+        burner.Insert(disc);
+        AudioCdBurnJob job = ToDisc(songs, pause);
         job.settings.SAO = in_one_session;
         job.settings.Verify = true;
         ASSERT_EQ(Write(job), LTaskResult::Done) << job.result.message;
         ASSERT_EQ(job.result.entries.size(), 1u);
         EXPECT_EQ(job.result.entries[0].code, kTextsMissing);
-        EXPECT_THAT(burner.DiscText(), HasSubstr("track 1 458 "));
+        EXPECT_THAT(burner.DiscText(), HasSubstr(second_track));
     }
 }
 
