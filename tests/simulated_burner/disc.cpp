@@ -98,6 +98,8 @@ bool Disc::Load(const std::string& folder)
             hides_lead_in = true;
         } else if (key == "refuses-texts") {
             refuses_texts = true;
+        } else if (key == "hides-texts") {
+            hides_texts = true;
         } else if (key == "hides-start") {
             hides_start = true;
         } else if (key == "lists-ends") {
@@ -162,7 +164,7 @@ void Disc::Save() const
          << (formatted_to >= 0 ? "formatted-to " + std::to_string(formatted_to) + "\n" : "")
          << (is_protected ? "protected\n" : "") << (is_unclosed ? "unclosed\n" : "")
          << (hides_lead_in ? "hides-lead-in\n" : "") << (hides_start ? "hides-start\n" : "")
-         << (refuses_texts ? "refuses-texts\n" : "")
+         << (refuses_texts ? "refuses-texts\n" : "") << (hides_texts ? "hides-texts\n" : "")
          << (lists_ends ? "lists-ends\n" : "") << (in_one_go ? "in-one-go\n" : "")
          << (counts_packets ? "counts-packets\n" : "");
     file.close();

@@ -67,7 +67,8 @@ public:
     int shift = 0;               // frames of sound that come back late, or early when negative, as from real drives
 
     bool hides_lead_in = false; // doesn't tell where it begins, so that no texts can be written there
-    bool refuses_texts = false; // as older recorders, and some small ones
+    bool refuses_texts = false; // can't write them
+    bool hides_texts = false;   // can't read them
     bool hides_start = false;   // what lies before the first track cannot be read, as in some drives
     bool lists_ends = false;    // names only the first and last of several tracks, as some drives do of DVDs
 

@@ -446,7 +446,7 @@ Sense Recorder::ReadToc(const uint8_t* command, Answer& out)
     } else if (format == 5) {
         std::ifstream text(m_folder + "/disc.cdtext", std::ios::binary);
         out.insert(out.end(), std::istreambuf_iterator<char>(text), {});
-        if (out.size() == 4)
+        if (out.size() == 4 || m_disc.hides_texts)
             return kInvalidField;
     } else {
         std::vector<Track> tracks = m_disc.tracks;

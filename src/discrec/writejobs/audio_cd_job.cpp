@@ -82,7 +82,6 @@ private:
     LTaskResult Verify() override;
 
     AudioCdBurnJob& m_job;
-    std::vector<uint8_t> m_texts;
     std::vector<BurnErrorEntry> m_remarks;
 };
 
@@ -128,9 +127,10 @@ int MusicBurn::PauseBlocks() const
 
 LTaskResult MusicBurn::SendToDrive()
 {
+    std::vector<uint8_t> texts;
     if (m_settings.CDText)
-        m_texts = m_job.IsCopy() ? m_job.copied_texts : MakeDiscTexts(m_job, m_remarks);
-    platform::MusicDisc disc{.tracks = {}, .texts = m_texts, .inOneSession = m_settings.SAO};
+        texts = m_job.IsCopy() ? m_job.copied_texts : MakeDiscTexts(m_job, m_remarks);
+    platform::MusicDisc disc{.tracks = {}, .texts = std::move(texts), .inOneSession = m_settings.SAO};
     for (size_t track = 0; track < m_job.music.TrackCount(); track++)
         disc.tracks.push_back({.blocks = m_job.music.TrackLength(track),
             .pause = PauseBlocks(),
@@ -151,16 +151,17 @@ LTaskResult MusicBurn::SendToDrive()
     return result == LTaskResult::Failed && !error.empty() ? Fail(kAudioUnreadable, error) : result;
 }
 
-// Some drives leave out texts without a word, and make pauses of their own between tracks that are written one by one.
+// The disc isn't asked for its texts: some drives never read them, others not until it is put in anew. Tracks that are
+// written one by one have pauses of the drive's own.
 void MusicBurn::CheckTextsAndPauses()
 {
+    if (m_left_out_texts)
+        m_remarks = {{kTextsMissing, m_settings.SAO ? "" : "Tracks that are written one by one have no texts", {}}};
     platform::DiscState disc;
     const LTaskResult asked = AskForDisc(disc);
     m_result = kNoErrors;
     if (asked != LTaskResult::Done)
         return;
-    if (!m_texts.empty() && disc.cdText.empty())
-        m_remarks = {{kTextsMissing, m_settings.SAO ? "" : "Tracks that are written one by one have no texts", {}}};
     if (m_job.IsCopy() || disc.tracks.size() < 2)
         return;
     const int64_t pause = disc.tracks[1].start - disc.tracks[0].start - m_job.music.TrackLength(0);

@@ -213,6 +213,7 @@ LTaskResult DiscBurn::WatchWriter(platform::DiscWriter& writer)
     const platform::WriteResult result = writer.result();
     m_part = {}; // the next stream has its own
     m_had_to_be_closed = result.hadToBeClosed;
+    m_left_out_texts = result.leftOutTexts;
     if (result.how == platform::WriteResult::succeeded)
         return LTaskResult::Done;
     if (result.how == platform::WriteResult::cancelled || m_stream->IsCancelled()) // it got nothing more to write

@@ -58,6 +58,7 @@ protected:
     int m_speed = 0;                           // for the disc in the drive
     std::shared_ptr<DiscImageStream> m_stream; // of what goes on the disc
     bool m_had_to_be_closed = false;           // though it was to stay open
+    bool m_left_out_texts = false;             // because the drive can't write them
 
 private:
     LTaskResult PrepareDisc(int64_t block_count, std::string source_on_disc);

@@ -52,6 +52,7 @@ struct WriteResult {
     // Some discs are written in one go, such as a DVD-RW that was erased the quick way, and can't stay open. With a
     // failure: nothing was written, because the drive learned that too late.
     bool hadToBeClosed = false;
+    bool leftOutTexts = false; // of a music disc, because the drive can't write them
 };
 
 // Writes or erases one disc, on threads of its own: start it, look at state() from time to time until it is done, then
@@ -85,7 +86,7 @@ private:
     void start(std::function<bool(Drive&)> work);
     bool writeDisc(Drive& drive, int64_t blockCount, ReadNext read, const WriteSettings& settings);
     bool writeMusicDisc(Drive& drive, MusicDisc& disc, const ReadNext& read, const WriteSettings& settings);
-    bool writeTracks(Drive& drive, const MusicDisc& music, const ReadNext& read, const WriteSettings& settings);
+    bool writeTracks(Drive& drive, MusicDisc& music, const ReadNext& read, const WriteSettings& settings);
     bool eraseDisc(Drive& drive, bool everything);
     bool clearEnds(Drive& drive);
     bool formatWhereNeeded(Drive& drive);

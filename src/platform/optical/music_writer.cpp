@@ -11,8 +11,18 @@ void DiscWriter::writeMusic(MusicDisc disc, ReadNext read, const WriteSettings& 
               Drive& drive) mutable { return writeMusicDisc(drive, disc, read, settings); });
 }
 
+// Texts lie before the music. When the drive doesn't tell where the disc begins, libburn leaves them out without a
+// word.
+static bool hasRoomForTexts(burn_write_opts* options)
+{
+    constexpr int kFirstPause = -150;
+    int start = 0, end;
+    return burn_drive_get_start_end_lba(burn_write_opts_get_drive(options), &start, &end, 0) == 1 &&
+           start < kFirstPause;
+}
+
 // All tracks in one session, if the drive can; better without texts than with pauses that nobody wanted.
-static bool chooseWriteType(burn_write_opts* options, burn_disc* disc, const MusicDisc& music, std::string& reason)
+static bool chooseWriteType(burn_write_opts* options, burn_disc* disc, MusicDisc& music, std::string& reason)
 {
     char reasons[BURN_REASONS_LEN] = {};
     const auto can_write = [&](burn_write_types type, burn_block_types block) {
@@ -20,11 +30,12 @@ static bool chooseWriteType(burn_write_opts* options, burn_disc* disc, const Mus
                burn_precheck_write(options, disc, reasons, 1) == 1;
     };
     const auto can_write_at_once = [&] { return music.inOneSession && can_write(BURN_WRITE_SAO, BURN_BLOCK_SAO); };
-    std::vector<uint8_t> texts = music.texts;
-    if (!texts.empty() && burn_write_opts_set_leadin_text(options, texts.data(), int(texts.size() / 18), 1 << 1) == 1 &&
+    if (!music.texts.empty() && hasRoomForTexts(options) &&
+        burn_write_opts_set_leadin_text(options, music.texts.data(), int(music.texts.size() / 18), 1 << 1) == 1 &&
         can_write_at_once())
         return true;
     burn_write_opts_set_leadin_text(options, nullptr, 0, 0);
+    music.texts.clear();
     const bool is_chosen = can_write_at_once() || can_write(BURN_WRITE_TAO, BURN_BLOCK_MODE1);
     reason = reasons;
     return is_chosen;
@@ -34,22 +45,26 @@ static bool chooseWriteType(burn_write_opts* options, burn_disc* disc, const Mus
 // track.
 bool DiscWriter::writeMusicDisc(Drive& drive, MusicDisc& music, const ReadNext& read, const WriteSettings& settings)
 {
+    const bool has_texts = !music.texts.empty();
     std::atomic<bool> has_begun = false;
     const auto note_and_read = [&](std::span<uint8_t> out) {
         has_begun = true;
         return read(out);
     };
-    if (writeTracks(drive, music, note_and_read, settings))
-        return true;
-    takeReason(m_result);
-    if (music.texts.empty() || has_begun || isCancelled() || !m_result.sense.isRefused())
-        return false;
-    music.texts.clear();
-    m_result = {};
-    return writeTracks(drive, music, note_and_read, settings);
+    bool is_written = writeTracks(drive, music, note_and_read, settings);
+    if (!is_written && !music.texts.empty() && !has_begun && !isCancelled()) {
+        takeReason(m_result);
+        if (!m_result.sense.isRefused())
+            return false;
+        m_result = {};
+        music.texts.clear();
+        is_written = writeTracks(drive, music, note_and_read, settings);
+    }
+    m_result.leftOutTexts = has_texts && music.texts.empty();
+    return is_written;
 }
 
-bool DiscWriter::writeTracks(Drive& drive, const MusicDisc& music, const ReadNext& read, const WriteSettings& settings)
+bool DiscWriter::writeTracks(Drive& drive, MusicDisc& music, const ReadNext& read, const WriteSettings& settings)
 {
     OwnedDisc disc(burn_disc_create());
     OwnedSession session(burn_session_create());

@@ -225,6 +225,17 @@ TEST_F(Concert, TellsWhenItsTitlesAreNotOnTheDisc)
     }
 }
 
+TEST_F(Concert, HasItsTitlesAlsoWhenTheRecorderCantReadThem)
+{
+    SimulatedBurner burner;
+    burner.Insert("type cd-r\nhides-texts");
+    AudioCdBurnJob job = ToDisc(songs);
+    ASSERT_EQ(Write(job), LTaskResult::Done) << job.result.message;
+    EXPECT_THAT(ContentOf(burner.Folder() + "/disc.cdtext"), HasSubstr("Two"));
+    for (const BurnErrorEntry& entry : job.result.entries)
+        EXPECT_NE(entry.code, kTextsMissing);
+}
+
 TEST_F(Concert, TellsWhenItHasPausesThatNobodyWanted)
 {
     for (const auto& [pause, in_one_session, remarks] : {std::tuple{0, false, 1u}, {0, true, 0u}, {2, false, 0u}}) {
