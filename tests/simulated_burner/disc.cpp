@@ -96,6 +96,8 @@ bool Disc::Load(const std::string& folder)
             words >> shift;
         } else if (key == "hides-lead-in") {
             hides_lead_in = true;
+        } else if (key == "refuses-speed") {
+            refuses_speed = true;
         } else if (key == "refuses-texts") {
             refuses_texts = true;
         } else if (key == "hides-texts") {
@@ -164,9 +166,9 @@ void Disc::Save() const
          << (formatted_to >= 0 ? "formatted-to " + std::to_string(formatted_to) + "\n" : "")
          << (is_protected ? "protected\n" : "") << (is_unclosed ? "unclosed\n" : "")
          << (hides_lead_in ? "hides-lead-in\n" : "") << (hides_start ? "hides-start\n" : "")
-         << (refuses_texts ? "refuses-texts\n" : "") << (hides_texts ? "hides-texts\n" : "")
-         << (lists_ends ? "lists-ends\n" : "") << (in_one_go ? "in-one-go\n" : "")
-         << (counts_packets ? "counts-packets\n" : "");
+         << (refuses_speed ? "refuses-speed\n" : "") << (refuses_texts ? "refuses-texts\n" : "")
+         << (hides_texts ? "hides-texts\n" : "") << (lists_ends ? "lists-ends\n" : "")
+         << (in_one_go ? "in-one-go\n" : "") << (counts_packets ? "counts-packets\n" : "");
     file.close();
     rename((m_folder + "/disc.txt.new").c_str(), (m_folder + "/disc.txt").c_str());
 }

@@ -66,6 +66,7 @@ public:
     int speed = 0;               // blocks a second; 0: as fast as they come
     int shift = 0;               // frames of sound that come back late, or early when negative, as from real drives
 
+    bool refuses_speed = false; // can't be told how fast to write
     bool hides_lead_in = false; // doesn't tell where it begins, so that no texts can be written there
     bool refuses_texts = false; // can't write them
     bool hides_texts = false;   // can't read them

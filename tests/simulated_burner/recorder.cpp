@@ -151,6 +151,8 @@ Sense Recorder::Execute(const uint8_t* command, uint8_t* data, size_t size, size
         std::ofstream(m_folder + "/told-speed") << Big16(command + 4);
         break;
     case 0xb6: // and of other discs
+        if (m_has_disc && m_disc.refuses_speed)
+            return kOutOfRange;
         if (size >= 28)
             std::ofstream(m_folder + "/told-speed") << Big32(data + 20);
         break;

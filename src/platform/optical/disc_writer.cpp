@@ -266,7 +266,7 @@ bool DiscWriter::writeDisc(Drive& drive, int64_t blockCount, ReadNext read, cons
     burn_track_set_source(track.get(), read_ahead.get());
     burn_session_add_track(session.get(), track.get(), BURN_POS_END);
 
-    burn_drive_set_speed(drive.handle(), 0, settings.speed);
+    drive.setSpeed(settings.speed);
     burn_write_opts_set_underrun_proof(options.get(), settings.underrunProtection);
     // Discs that take any block at any time are never closed, so libburn can't leave them open.
     const bool stays_open = !settings.finalise && !isOverwritable(drive.profile());

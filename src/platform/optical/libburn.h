@@ -99,6 +99,14 @@ struct DiscWriter::Drive {
         return DiscProfile(number);
     }
 
+    // Some drives refuse to be told, and write all the same. When they fail later, that isn't the reason.
+    void setSpeed(int speed) const
+    {
+        burn::burn_drive_set_speed(handle(), 0, speed);
+        WriteResult ignored;
+        takeReason(ignored);
+    }
+
     burn::burn_drive_info* infos = nullptr;
 };
 

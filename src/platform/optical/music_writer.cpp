@@ -93,7 +93,7 @@ bool DiscWriter::writeTracks(Drive& drive, MusicDisc& music, const ReadNext& rea
         block_count += track.blocks;
     }
 
-    burn_drive_set_speed(drive.handle(), 0, settings.speed);
+    drive.setSpeed(settings.speed);
     burn_write_opts_set_underrun_proof(options.get(), settings.underrunProtection);
     burn_write_opts_set_multi(options.get(), !settings.finalise);
     if (!chooseWriteType(options.get(), disc.get(), music, m_result.reason))

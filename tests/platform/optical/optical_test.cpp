@@ -253,7 +253,7 @@ class ErasingOn : public testing::TestWithParam<const char*> {};
 TEST(DiscWriter, TellsTheDrivesReason)
 {
     SimulatedBurner burner;
-    burner.Insert("type bd-r\nfail-at 300\n");
+    burner.Insert("type bd-r\nfail-at 300\nrefuses-speed");
     WriteResult result = Write(1000);
     EXPECT_EQ(result.how, WriteResult::failed);
     EXPECT_EQ(result.sense.key, 3);
