@@ -493,6 +493,28 @@ TEST_F(ApplicationWindow, CopiesADiscWithOneDriveAndNeverOntoItself)
     Quit();
 }
 
+// It would ask for another disc for ever.
+TEST_F(ApplicationWindow, TellsThatACopyWasCleanedAwayBeforeItsDiscWasPutIn)
+{
+    SimulatedBurner burner;
+    LSettings::SetString("Settings", "TempFolder", folder.Path());
+    burner.Insert("type dvd+rw\ncapacity 2000\nformatted");
+    std::ofstream(burner.Data()) << std::string(2000 * 2048, 'd');
+    Start("-type datadvd", kSimulatedBurner);
+    In(kMainWindow);
+    Open("Select the Drive to Copy From", "ctrl+p");
+    Press("Return");
+    In("Burn Target ISO Image");
+    Press("Return");
+    In(kMessage); // please insert the disc to write to
+    Do("rm -r " + folder.Path() + "/orvelle-work-*");
+    burner.Insert("type dvd+r");
+    Open("Burning Errors", "Return");
+    Press("Return");
+    In(kMainWindow);
+    Quit();
+}
+
 TEST_F(ApplicationWindow, CopiesOneDiscAfterTheOtherFromTheSameDrive)
 {
     SimulatedBurner burner, other(&burner);

@@ -9,6 +9,7 @@
 #include "discrec/writejobs/image_check.h"
 #include "discrec/writejobs/save_image_job.h"
 #include "foundation/files/file.h"
+#include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/work_folder.h"
 #include "platform/optical/disc_reader.h"
@@ -97,8 +98,10 @@ bool HoldsOtherDisc(LTaskProgress& progress, int drive, const std::string& image
         platform::DiscState state;
         platform::ScsiDevice disc;
         LFile file;
-        if (askForDisc(device, state) != platform::DriveAnswer::answered || !disc.open(device) || !file.Open(image))
+        if (askForDisc(device, state) != platform::DriveAnswer::answered || !disc.open(device))
             return false;
+        if (!file.Open(image))
+            return !LFileExists(image); // cleaned away meanwhile: nothing can be written, and the job tells why
         bool is_other = state.isBlank || std::ranges::any_of(state.tracks, &platform::DiscTrack::isAudio);
         const bool has_sessions = state.lastSession > 0;
         for (int block = 0; block < kEnd && !is_other; block += kAtOnce) {
