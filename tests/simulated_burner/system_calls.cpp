@@ -15,6 +15,7 @@
 #include <dlfcn.h>
 #include <fcntl.h>
 #include <map>
+#include <mntent.h>
 #include <mutex>
 #include <scsi/scsi.h>
 #include <scsi/scsi_ioctl.h>
@@ -313,6 +314,15 @@ DIR* opendir(const char* path)
     static constinit Real<DIR* (*)(const char*)> real("opendir");
     WaitForFolder(path);
     return real(Redirected(path).c_str());
+}
+
+// A test that wants the folder "mounted" in the system's table, too, writes one.
+FILE* setmntent(const char* path, const char* mode)
+{
+    static constinit Real<FILE* (*)(const char*, const char*)> real("setmntent");
+    static constinit Real<int (*)(const char*, int)> is_there("access");
+    const std::string own = Folder() ? std::string(Folder()) + "/mounts" : "";
+    return real(!own.empty() && is_there(own.c_str(), F_OK) == 0 ? own.c_str() : path, mode);
 }
 
 int access(const char* path, int mode)

@@ -66,9 +66,11 @@ bool openTray(const std::string& device)
     return startStop(device, kOpen);
 }
 
+// The tray of a mounted disc is closed already. Its files may be those to burn: once it is unmounted they count as
+// missing, and nothing tells that they lie on the disc that is to be erased.
 bool closeTray(const std::string& device)
 {
-    return startStop(device, kClose);
+    return !discMountPoint(device).empty() || startStop(device, kClose);
 }
 
 } // namespace platform

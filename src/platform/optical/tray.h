@@ -4,9 +4,10 @@
 
 namespace platform {
 
-// Each takes the disc out of use first where it is mounted. False when the drive refuses: a laptop's tray cannot close
-// itself, and a program that uses the disc keeps it.
+// Takes the disc out of use first where it is mounted. False when the drive refuses, or a program uses the disc.
 bool openTray(const std::string& device);
+
+// A mounted disc stays so. False when the drive refuses: a laptop's tray cannot close itself.
 bool closeTray(const std::string& device);
 
 // False when a program still uses the disc. True when it was not mounted.

@@ -72,6 +72,24 @@ TEST(OpticalDrives, TheTrayOpensAndCloses)
     EXPECT_FALSE(burner.IsTrayOpen());
 }
 
+// Its files may be those to burn: who no longer finds them there would erase them.
+TEST(OpticalDrives, ADiscStaysMountedWhenItsTrayIsToClose)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+rw");
+    const std::string files = burner.Folder() + "/mounted", tool = burner.Folder() + "/udisksctl";
+    std::ofstream(burner.Folder() + "/mounts") << kDevice << " " << files << " iso9660 ro 0 0\n";
+    std::ofstream(tool) << "#!/bin/sh\n>" << burner.Folder() << "/mounts\n";
+    chmod(tool.c_str(), 0700);
+    const std::string path = getenv("PATH");
+    setenv("PATH", (burner.Folder() + ":" + path).c_str(), 1);
+    EXPECT_TRUE(closeTray(kDevice));
+    EXPECT_EQ(discMountPoint(kDevice), files);
+    EXPECT_TRUE(openTray(kDevice));
+    EXPECT_EQ(discMountPoint(kDevice), "");
+    setenv("PATH", path.c_str(), 1);
+}
+
 TEST(OpticalDrives, TheTrayStaysClosedWhileADiscIsWritten)
 {
     SimulatedBurner burner;
