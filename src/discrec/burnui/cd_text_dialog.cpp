@@ -21,7 +21,8 @@ public:
         return DoModal(parent, {.title = "CD-Text",
                                    .width = kWidth,
                                    .height = kHeight,
-                                   .createControls = [this](LWindow&, int32_t, int32_t, bool) { CreateControls(); }});
+                                   .createControls = [this](LWindow&, int32_t, int32_t, bool) { CreateControls(); },
+                                   .soft_line = 200}); // the tracks
     }
 
 protected:

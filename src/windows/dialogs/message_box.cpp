@@ -89,7 +89,7 @@ private:
     int PlaceTexts(int x, int y, int width); // returns where they end
     void PlaceButtons(int right, int y);
     int WidestText() const { return LCharactersWide(*this, 60); } // it can be read easily
-    int HighestText() const { return LCharactersHigh(*this, 20); }
+    int HighestText() const;
     int ButtonWidth(int32_t id) const
     {
         return std::max(GetButtonWidth(id), int(kLeastButtonWidth * GetScaleFactor()));
@@ -104,6 +104,14 @@ private:
     std::shared_ptr<platform::ModalSession> m_open;
     std::function<void(int button)> m_on_answer;
 };
+
+// What is longer is scrolled: the buttons below it have to stay on the screen.
+int MessageWindow::HighestText() const
+{
+    const double screen = GetNativeWindow()->screen().visibleFrame.height * GetScaleFactor();
+    const int all_around = LCharactersHigh(*this, 10);
+    return std::clamp(int(screen) - all_around, LCharactersHigh(*this, 1), LCharactersHigh(*this, 20));
+}
 
 LWindow* MessageWindow::CreateUnderParent()
 {

@@ -130,6 +130,20 @@ TEST_F(MessageBox, CopiesItsTexts)
     EXPECT_EQ(desktop::clipboardText(), "Done\n\nAll files are on the disc.\n");
 }
 
+TEST_F(MessageBox, HasItsButtonsOnTheScreenWhenAllIsLarge)
+{
+    desktop::setScale(0, 5 * 96);
+    LMessageBox box = Box({"Continue", "Cancel"});
+    for (int i = 0; i < 40; ++i)
+        box.text += "\n\"/home/me/Photos/" + std::to_string(i) + ".jpeg\" cannot be read.";
+    box.suppressionTitle = "Don't show this again";
+    WhenModal([](Window& shown) {
+        EXPECT_LE(shown.frame().height, shown.screen().visibleFrame.height);
+        Press(shown, "Cancel");
+    });
+    EXPECT_EQ(box.Run(), 2);
+}
+
 TEST_F(MessageBox, NeedsNoParent)
 {
     WhenModal([](Window& box) { Press(box, "OK"); });
