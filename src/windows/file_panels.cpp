@@ -12,13 +12,6 @@
 #include "windows/modal_menus.h"
 #include "windows/window.h"
 
-#include <algorithm>
-#include <chrono>
-#include <future>
-#include <initializer_list>
-#include <memory>
-#include <thread>
-
 using platform::FilePanel;
 using platform::View;
 
@@ -39,20 +32,11 @@ std::vector<std::string> Run(FilePanel& panel, View* parent)
     return paths;
 }
 
-// A share may no longer answer. Whoever wants to save his work elsewhere mustn't wait for it.
-bool IsAtHand(const std::string& folder)
+// Whoever wants to save his work elsewhere mustn't wait for a share.
+std::string FindStart(const std::vector<std::string>& folders)
 {
-    constexpr std::chrono::seconds kPatience(1);
-    const auto answer = std::make_shared<std::promise<bool>>();
-    std::future<bool> is_folder = answer->get_future();
-    std::thread([answer, folder] { answer->set_value(LIsFolder(folder)); }).detach();
-    return is_folder.wait_for(kPatience) == std::future_status::ready && is_folder.get();
-}
-
-std::string FindStart(std::initializer_list<std::string> folders)
-{
-    const auto first = std::ranges::find_if(folders, IsAtHand);
-    return first == folders.end() ? std::string() : *first;
+    const std::vector<std::string> found = platform::foldersAtHand(folders);
+    return found.empty() ? std::string() : found.front();
 }
 
 FilePanel MakePanel(FilePanel::Kind kind, std::string_view title, std::string_view prompt, const std::string& folder)

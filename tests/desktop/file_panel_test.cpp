@@ -1,6 +1,7 @@
 #include "windows/file_panels.h"
 
 #include "foundation/system/unattended.h"
+#include "platform/base/folders.h"
 #include "platform/ui/application.h"
 #include "platform/ui/drag.h"
 #include "support/command.h"
@@ -14,6 +15,7 @@
 
 #include <atomic>
 #include <deque>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
@@ -23,19 +25,29 @@
 
 // A folder on another computer. Whoever asks about anything there gets no answer for half a minute.
 static std::atomic<const char*> g_share = nullptr;
-static std::atomic<bool> g_is_share_asked = false;
+static std::atomic<int> g_waiting = 0;
 
-extern "C" int statx(int folder, const char* path, int flags, unsigned mask, struct statx* facts) noexcept
+static void WaitForAnswer(const char* path)
 {
-    for (int i = 0; i < 3000; ++i) {
-        const char* const share = g_share;
-        if (!share || !std::string_view(path).starts_with(share))
-            return int(syscall(SYS_statx, folder, path, flags, mask, facts));
-        g_is_share_asked = true;
+    const char* const share = g_share;
+    if (!share || !std::string_view(path).starts_with(share))
+        return;
+    ++g_waiting;
+    for (int i = 0; i < 3000 && g_share; ++i)
         usleep(10000);
-    }
     g_share = nullptr;
-    return statx(folder, path, flags, mask, facts);
+}
+
+extern "C" int stat(const char* path, struct stat* facts) noexcept
+{
+    WaitForAnswer(path);
+    return fstatat(AT_FDCWD, path, facts, 0);
+}
+
+extern "C" int statx(int folder, const char* path, int flags, unsigned mask, struct statx* facts) noexcept // Qt's
+{
+    WaitForAnswer(path);
+    return int(syscall(SYS_statx, folder, path, flags, mask, facts));
 }
 
 namespace {
@@ -188,6 +200,9 @@ TEST_F(FilePanels, NeverWaitForAShareThatDoesNotAnswer)
     const std::string share = files / "share";
     std::filesystem::create_directory(share);
     std::ofstream(share + "/film") << "film";
+    std::filesystem::create_directories(platform::configFolder());
+    std::ofstream(platform::configFolder() + "/user-dirs.dirs")
+        << "XDG_MUSIC_DIR=\"" << files.Path() << "\"\nXDG_VIDEOS_DIR=\"" << share << "\"\n";
     folder = share;
     In("Pick", "film", "Return");
     EXPECT_TRUE(LBrowseForFile(window.ContentView(), path, "Pick", folder));
@@ -195,7 +210,7 @@ TEST_F(FilePanels, NeverWaitForAShareThatDoesNotAnswer)
     g_share = share.c_str();
     folder = files.Path(); // where it is seen
     const platform::Token later = platform::timer(100, [&] {
-        desktop::waitUntil([] { return g_is_share_asked.load(); });
+        desktop::waitUntil([] { return g_waiting == 2; }); // for a place beside the files, and for one of these
         In("Mixed", "", "Escape");
     });
     LStringListTemplate<char> paths;

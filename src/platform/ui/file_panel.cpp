@@ -22,6 +22,11 @@
 #include <QTimer>
 #include <QTreeView>
 #include <algorithm>
+#include <chrono>
+#include <filesystem>
+#include <future>
+#include <memory>
+#include <thread>
 
 namespace platform {
 
@@ -35,7 +40,7 @@ QString toQt(const std::string& text)
 // Qt's own panel enters a folder where it should choose it. In this one a double click enters, the button chooses.
 class FilesOrFoldersDialog : public QFileDialog {
 public:
-    explicit FilesOrFoldersDialog(QWidget* parent) : QFileDialog(parent)
+    FilesOrFoldersDialog(QWidget* parent, const QString& folder) : QFileDialog(parent, {}, folder)
     {
         setOption(DontUseNativeDialog);
         for (auto* view : findChildren<QAbstractItemView*>())
@@ -113,11 +118,11 @@ void furnish(QFileDialog& dialog)
     QList<QUrl> places = dialog.sidebarUrls();
     if (places.size() <= 2) { // the computer and the home folder
         using enum UserFolder;
-        for (const UserFolder kind : {desktop, documents, downloads, music, pictures, videos}) {
-            const QString folder = toQt(userFolder(kind));
-            if (!folder.isEmpty() && QFileInfo::exists(folder))
-                places.append(QUrl::fromLocalFile(folder));
-        }
+        std::vector<std::string> folders;
+        for (const UserFolder kind : {desktop, documents, downloads, music, pictures, videos})
+            folders.push_back(userFolder(kind));
+        for (const std::string& folder : foldersAtHand(folders))
+            places.append(QUrl::fromLocalFile(toQt(folder)));
         dialog.setSidebarUrls(places);
     }
     auto* const sidebar = dialog.findChild<QListView*>("sidebar");
@@ -146,6 +151,7 @@ void goWithoutItsThread(QFileDialog& dialog)
     auto* const files = dialog.findChild<QFileSystemModel*>();
     if (!files)
         return; // it is the desktop's
+
     static QFileIconProvider icons; // the panel's own go with it
     files->setIconProvider(&icons);
     files->setParent(nullptr);
@@ -160,6 +166,39 @@ void goWithoutItsThread(QFileDialog& dialog)
     QObject::connect(&dialog, &QObject::destroyed, files, end, Qt::QueuedConnection);
 }
 
+// Before its panel opens, Qt looks into the folder that any program has shown last, and into the places beside the
+// files. It would wait for those on a share that no longer answers, so they are out of its settings meanwhile.
+class PlacesAtHand {
+public:
+    PlacesAtHand()
+    {
+        m_settings.remove("FileDialog/lastVisited");
+        const QStringList places = m_settings.value(kKey).toStringList();
+        std::vector<std::string> folders;
+        for (const QString& place : places)
+            folders.push_back(QUrl(place).toLocalFile().toStdString());
+        const std::vector<std::string> found = foldersAtHand(folders);
+        QStringList at_hand;
+        for (int i = 0; i < places.size(); ++i) {
+            const bool is_computer = folders[i].empty();
+            (is_computer || std::ranges::count(found, folders[i]) ? at_hand : m_away).append(places[i]);
+        }
+        if (!m_away.isEmpty())
+            m_settings.setValue(kKey, at_hand);
+    }
+
+    ~PlacesAtHand()
+    {
+        if (!m_away.isEmpty())
+            m_settings.setValue(kKey, m_settings.value(kKey).toStringList() + m_away);
+    }
+
+private:
+    static constexpr const char* kKey = "FileDialog/shortcuts";
+    QSettings m_settings{QSettings::UserScope, "QtProject"};
+    QStringList m_away;
+};
+
 void prepare(QFileDialog& dialog, const FilePanel& panel)
 {
     constexpr QFileDialog::FileMode kModes[] = {QFileDialog::ExistingFile, QFileDialog::ExistingFiles,
@@ -169,8 +208,6 @@ void prepare(QFileDialog& dialog, const FilePanel& panel)
     dialog.setAcceptMode(panel.kind == FilePanel::Kind::Save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
     dialog.setOption(QFileDialog::ShowDirsOnly, panel.kind == FilePanel::Kind::OpenFolder);
     dialog.setOption(QFileDialog::HideNameFilterDetails);
-    if (!panel.folder.empty())
-        dialog.setDirectory(toQt(panel.folder));
     const QStringList filters = nameFilters(panel);
     if (!filters.isEmpty()) {
         dialog.setNameFilters(filters);
@@ -220,16 +257,36 @@ int chosenType(const QFileDialog& dialog)
 
 } // namespace
 
+std::vector<std::string> foldersAtHand(const std::vector<std::string>& folders)
+{
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(1);
+    std::vector<std::future<bool>> answers;
+    for (const std::string& folder : folders) {
+        const auto answer = std::make_shared<std::promise<bool>>();
+        answers.push_back(answer->get_future());
+        std::thread([answer, folder] {
+            std::error_code none;
+            answer->set_value(std::filesystem::is_directory(folder, none));
+        }).detach();
+    }
+    std::vector<std::string> found;
+    for (size_t i = 0; i < folders.size(); ++i)
+        if (answers[i].wait_until(end) == std::future_status::ready && answers[i].get())
+            found.push_back(folders[i]);
+    return found;
+}
+
 std::vector<std::string> FilePanel::run(Window* parent)
 {
     Application::shared();
     // Qt remembers its panel's size and last folders among the user's settings, wherever those are.
     QSettings::setPath(QSettings::NativeFormat, QSettings::UserScope, toQt(configFolder()));
-    // It would also look into the last folder of all programs first, and wait for a share that no longer answers.
-    QSettings(QSettings::UserScope, "QtProject").remove("FileDialog/lastVisited");
+    const PlacesAtHand places;
     QWidget* const above = parent ? &widgetOf(*parent) : nullptr;
+    // Given later, it would be listed after another folder.
+    const QString start = toQt(folder);
     const QPointer<QFileDialog> dialog = // goes with its window
-        kind == Kind::OpenFilesOrFolders ? new FilesOrFoldersDialog(above) : new QFileDialog(above);
+        kind == Kind::OpenFilesOrFolders ? new FilesOrFoldersDialog(above, start) : new QFileDialog(above, {}, start);
     prepare(*dialog, *this);
     // Once it is open: Qt selects the whole name then.
     QTimer::singleShot(0, dialog, [this, &dialog] { keepExtension(*dialog, name); });

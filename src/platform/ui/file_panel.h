@@ -8,6 +8,9 @@ namespace platform {
 
 class Window;
 
+// Which of them are folders and answer within a second. On a share that no longer does, looking into one may never end.
+std::vector<std::string> foldersAtHand(const std::vector<std::string>& folders);
+
 // A kind of file that a panel can show: "Pictures", {"*.png", "*.jpg"}.
 struct FileType {
     std::string name;
