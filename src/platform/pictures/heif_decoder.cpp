@@ -4,20 +4,68 @@
 
 #include <algorithm>
 #include <memory>
+#include <set>
+#include <string_view>
 
 namespace platform {
 
 namespace {
 
+struct HeifFile {
+    PictureSource& source;
+    std::set<uint64_t> hidden; // positions of bytes that libheif doesn't get to see
+};
+
+// Beside a photo lie smaller and additional pictures. iPhones tell of some that they belong to two photos, for which
+// libheif 1.15 refuses the whole file. Without their names it leaves these ties alone. Gives where the names begin.
+std::set<uint64_t> tiesToSeveralPhotos(PictureSource& source)
+{
+    constexpr uint64_t head_size = 8, version_size = 4;
+    std::set<uint64_t> ties;
+    size_t number_size = 2; // of a picture's number
+    uint64_t end = source.size();
+    for (uint64_t at = 0; at < end;) {
+        uint8_t box[head_size + 6] = {}; // its size, its name, and the beginning of what is in it
+        if (!source.seek(at) || source.read(box, sizeof box) < head_size)
+            break;
+        const uint64_t size = uint64_t(box[0]) << 24 | box[1] << 16 | box[2] << 8 | box[3];
+        const std::string_view name(reinterpret_cast<const char*>(box) + 4, 4);
+        if (size < head_size || size > end - at)
+            break;
+        if (name == "meta" || name == "iref") { // the ties are in the second, which is in the first
+            number_size = box[head_size] == 0 ? 2 : 4;
+            end = at + size;
+            at += head_size + version_size;
+            continue;
+        }
+        const uint8_t* const count = box + head_size + number_size;
+        if ((name == "auxl" || name == "thmb") && (count[0] > 0 || count[1] > 1))
+            ties.insert(at + 4);
+        at += size;
+    }
+    return ties;
+}
+
 PictureSource& sourceOf(void* data)
 {
-    return *static_cast<PictureSource*>(data);
+    return static_cast<HeifFile*>(data)->source;
+}
+
+int readBytes(void* out, size_t size, void* data)
+{
+    const HeifFile& file = *static_cast<HeifFile*>(data);
+    const uint64_t begin = file.source.position();
+    if (file.source.read(out, size) != size)
+        return 1;
+    for (auto at = file.hidden.lower_bound(begin); at != file.hidden.end() && *at < begin + size; ++at)
+        static_cast<char*>(out)[*at - begin] = '-';
+    return 0;
 }
 
 constexpr heif_reader kReader = {
     .reader_api_version = 1,
     .get_position = [](void* data) { return int64_t(sourceOf(data).position()); },
-    .read = [](void* out, size_t size, void* data) { return sourceOf(data).read(out, size) == size ? 0 : 1; },
+    .read = readBytes,
     .seek = [](int64_t position, void* data) { return sourceOf(data).seek(uint64_t(position)) ? 0 : 1; },
     .wait_for_file_size =
         [](int64_t size, void* data) {
@@ -57,9 +105,11 @@ PictureResult decodeHeif(PictureSource& source, PictureReceiver& receiver)
 {
     if (!openLibrary<HeifLibrary>())
         return PictureResult::failed;
+    HeifFile file{source, tiesToSeveralPhotos(source)};
     const Owner<heif_context> context(libHeif().heif_context_alloc(), libHeif().heif_context_free);
     heif_image_handle* handle = nullptr;
-    if (libHeif().heif_context_read_from_reader(context.get(), &kReader, &source, nullptr).code != heif_error_Ok ||
+    if (!source.seek(0) ||
+        libHeif().heif_context_read_from_reader(context.get(), &kReader, &file, nullptr).code != heif_error_Ok ||
         libHeif().heif_context_get_primary_image_handle(context.get(), &handle).code != heif_error_Ok)
         return PictureResult::failed;
     const std::unique_ptr<const heif_image_handle, void (*)(const heif_image_handle*)> owner(

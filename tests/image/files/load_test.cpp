@@ -143,7 +143,7 @@ TEST(ImageFiles, SavedSelectionsHideNothing)
     using namespace std::string_literals;
     const std::string size = Resource(1005, "1"), selection = size + Resource(1006, "\3One");
     const std::string one = "\0\1"s, transparent = "\xFF\xFF"s; // layers
-    const std::string deep = WithSize("") + WithSize("");         // where they would be if they had 8 bits
+    const std::string deep = WithSize("") + WithSize("");       // where they would be if they had 8 bits
     const struct {
         const char* about;
         std::string resources, layers;
@@ -263,6 +263,30 @@ TEST(ImageFiles, PhotosCutOnAPhoneAreSmallerThanWhatTheyWereCutFrom)
     ReadByOthers(expected, path);
     EXPECT_LE(LargestDifference(loaded, expected), 1);
     EXPECT_EQ(loaded.GetWidth(), 100);
+}
+
+TEST(ImageFiles, PhotosOfIPhonesHavePicturesThatBelongToSeveral)
+{
+    using namespace std::string_literals;
+    TemporaryFolder folder;
+    LImageBuffer scene;
+    PaintScene(scene, LPixelFormat::BGRA32, 96, 64);
+    ASSERT_TRUE(SaveToFile(scene, folder / "scene.png"));
+    const std::string path = folder / "photo.heic";
+    OutputOf("heif-enc -t 32 -o " + path + " " + (folder / "scene.png")); // with a smaller one
+    LImageBuffer expected;
+    EXPECT_GT(LoadFromFile(expected, path), 0);
+
+    std::string bytes = ReadBytes(path);
+    const size_t ties = bytes.rfind("auxl") - 4; // the last two, of 14 bytes each, become one
+    for (const char* kind : {"auxl", "thmb"}) {
+        bytes.replace(ties, 8, "\0\0\0\x1C"s + kind);
+        bytes.replace(ties + 10, 18, "\0\x8\0\2\0\6\0\2\0\6\0\2\0\6\0\2\0\6"s);
+        WriteBytes(path, bytes);
+        LImageBuffer loaded;
+        EXPECT_GT(LoadFromFile(loaded, path), 0) << kind;
+        EXPECT_EQ(LargestDifference(loaded, expected), 0);
+    }
 }
 
 // Its width of 40 pixels has 300 dots an inch, its height of 24 has 150.
