@@ -344,12 +344,8 @@ private:
             const BurnErrorCode result = WriteCopy(m_person, m_order, job, GetBurnTitle(m_disk_type),
                 "Do you want to abort the burn, if you do the disc will be unusable?");
             if (IsVideo() && AskForAnotherDisc(m_person, m_order, result)) {
-                m_order.expected.reset();
-                if (!ForgetLostFiles())
-                    return kCanceled;
-                if (const BurnErrorCode encoded = Encode(); encoded != kNoErrors)
-                    return encoded;
-                continue;
+                FindDriveAgain(m_order);
+                return WriteOne(true); // a lower speed or an image file may help, and must not cost the encoded films
             }
             if (job.unreadable.empty() || !m_person.IsThere())
                 return result;

@@ -115,7 +115,29 @@ TEST_F(VideoBurning, EncodesOnceForAllDiscs)
     EXPECT_EQ(Burn(m_person, m_compilation, order).code, kNoErrors);
     EXPECT_THAT(m_person.questions, ElementsAre("Confirmation", "Ready to burn copy 2"));
     EXPECT_THAT(m_person.tasks, ElementsAre("Getting Disc details", "Authoring Video DVD", "Burn Video DVD",
-                                    "Burn Video DVD", "Burn Video DVD"));
+                                    "Getting Disc details", "Burn Video DVD", "Burn Video DVD"));
+}
+
+// Who is told to take a lower speed must find it, and may want no more discs.
+TEST_F(VideoBurning, LetsThePersonChooseAgainWhenADiscFails)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r\nfail-at 100");
+    m_person.answers = {{"Confirmation", [] { return 0; }}};
+    AddFilm(m_film);
+    BurnOrder order;
+    order.settings.CDDrive = 0;
+    order.choose = [this](BurnOrder& chosen, uint64_t) {
+        if (!m_person.questions.empty()) {
+            chosen.settings.CDDrive = kImageFileDrive;
+            chosen.image_path = m_folder / "disc.iso";
+        }
+        return true;
+    };
+    EXPECT_EQ(Burn(m_person, m_compilation, order).code, kNoErrors);
+    EXPECT_THAT(OutputOf("7z l " + m_folder / "disc.iso"), HasSubstr("VTS_01_1.VOB"));
+    EXPECT_THAT(
+        m_person.tasks, ElementsAre("Getting Disc details", "Authoring Video DVD", "Burn Video DVD", "Burn Video DVD"));
 }
 
 TEST_F(VideoBurning, EncodesAgainWhatACleaningProgramHasDeleted)

@@ -15,9 +15,7 @@ static bool AskToEraseOther(LPerson& person)
                .kind = LQuestion::Kind::Warning}) == kErase;
 }
 
-// Films and songs take long to encode. A drive that was plugged in again meanwhile may have another one's number; while
-// it is away, the order stays one for a disc, so that the person can try again.
-static bool FindDriveAgain(BurnOrder& order)
+bool FindDriveAgain(BurnOrder& order)
 {
     if (order.IsForImage())
         return true;

@@ -34,6 +34,10 @@ struct BurnOrder {
     bool IsForImage() const;
 };
 
+// Films and songs take long to encode. A drive that was plugged in again meanwhile may have another one's number; while
+// it is away, the order stays one for a disc, so that the person can try again. False then.
+bool FindDriveAgain(BurnOrder& order);
+
 // Loads the tray, and remembers what lies there. False when that was cancelled.
 bool LookAtDisc(LPerson& person, BurnOrder& order);
 // The same unless an image file is ordered, which needs none.
