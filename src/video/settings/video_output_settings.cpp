@@ -323,8 +323,10 @@ void VideoOutputSettings::SuitFilm(const LFilmLook& first_film)
     constexpr double kPal = 25;
     if (format != VideoFormat::Vob || film.shape <= 0)
         return;
+    // An upright film is as high on either television, and a phone's other films are wide.
+    const bool is_upright = film.shape < 1;
     if (!LSettings::FindString(section, "VOB_WideScreen"))
-        vob.widescreen = film.shape > kWide;
+        vob.widescreen = film.shape > kWide || is_upright;
     if (!LSettings::FindString(section, "VOB_PAL"))
         vob.pal = film.frame_rate > kPal * (1 - kTolerance) && IsEvenIn(kPal, film.frame_rate);
 }

@@ -218,7 +218,7 @@ TEST(VideoOutputSettings, SuitTheFirstFilmOfADvd)
         {{kNarrow, 25}, false, true},
         {{2.39, 24000 / 1001.0}, true, false},
         {{kNarrow, 30000 / 1001.0}, false, false},
-        {{9.0 / 16, 30}, false, false},
+        {{9.0 / 16, 30}, true, false}, // upright, from a phone
         {{kWide, 0.2}, true, false},
         {{}, false, false},
         {{kWide, 25}, true, false, "VOB_PAL"},
