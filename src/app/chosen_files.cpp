@@ -15,6 +15,7 @@
 #include "platform/base/volumes.h"
 #include "platform/ui/item_view.h"
 #include "windows/content_view.h"
+#include "windows/dragging/promised_files.h"
 #include "windows/file_panels.h"
 
 #include <algorithm>
@@ -209,6 +210,8 @@ LTaskResult MainDialog::AddFolderPath(const std::string& path)
 
 LTaskResult MainDialog::AddPaths(AddFilesJob job)
 {
+    if (!LKeepPassingFiles(*m_person, job.paths))
+        return LTaskResult::Cancelled;
     const std::optional<bool> is_lone_image = IsLoneImage(job.paths);
     if (!is_lone_image || (*is_lone_image && AskWhetherToBurnImage(job.paths[0])))
         return LTaskResult::Cancelled;

@@ -4,6 +4,7 @@
 #include "platform/ui/application.h"
 #include "platform/ui/drag.h"
 #include "windows/content_view.h"
+#include "windows/dialogs/person_at_window.h"
 #include "windows/dragging/drag_drop_handler.h"
 #include "windows/dragging/drop_target.h"
 #include "windows/dragging/promised_files.h"
@@ -327,7 +328,11 @@ bool LViewBase::dropped(const platform::Drag& drag)
         const auto view = std::dynamic_pointer_cast<LViewBase>(weak.lock());
         if (view && !promise.folder.empty())
             LReceivePromisedFiles(view.get(), promise, paths);
-        LKeepPassingFiles(paths);
+        if (LWindow* const window = LGetOwnerWindow(view.get())) {
+            LPersonAtWindow person(*window);
+            if (!LKeepPassingFiles(person, paths))
+                return;
+        }
         if (view && view->m_drag_drop_handler && !paths.empty())
             view->m_drag_drop_handler->OnDrop(paths, place);
     });

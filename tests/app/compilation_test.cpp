@@ -266,6 +266,17 @@ TEST_F(ShownCompilation, AsksWhatToDoWithAnImageThatAFileManagerOpens)
     EXPECT_THAT(Names(), ElementsAre("old.iso"));
 }
 
+TEST_F(ShownCompilation, KeepsSongsThatAnArchiveManagerHasOpenedWhenThatIsClosed)
+{
+    const std::string unpacked = folder / ".fr-Ab12Cd";
+    Run({"-type", "audio", "-show", Make(".fr-Ab12Cd/CD 1/Live/1.wav"), Make(".fr-Ab12Cd/CD 2/Live/1.wav")});
+    files::remove_all(unpacked);
+    const std::vector<std::string> songs = Column(1);
+    EXPECT_THAT(songs, ElementsAre(Not(songs.back()), HasSubstr("1.wav")));
+    for (const std::string& song : songs)
+        EXPECT_TRUE(files::exists(song)) << song;
+}
+
 TEST_F(ShownCompilation, IsNormalizedAsItsCommandLineSays)
 {
     Run({"-hide", "-type", "audio", "-normalize", "95", Make("script.wav")});

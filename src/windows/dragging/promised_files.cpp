@@ -4,6 +4,7 @@
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "foundation/system/open_url.h"
+#include "foundation/threads/run_or_leave.h"
 #include "foundation/threads/threaded_task.h"
 #include "platform/base/files.h"
 #include "platform/base/system_facts.h"
@@ -97,11 +98,33 @@ size_t CountPromised(const platform::Drag& drag)
     return std::ranges::count(drag.types, photos) ? drag.data(photos).size() / 8 : 0;
 }
 
-// An attachment of a mail. Thunderbird deletes it after five minutes, and that of Evolution is gone the next day.
+// What another program has unpacked or fetched for a while. Thunderbird deletes a dragged attachment after five minutes
+// and an opened one when it ends, as archive managers do with all; KDE keeps files of servers and phones until the
+// logout, and Evolution its attachments until the next day.
 bool IsPassing(const std::string& file)
 {
-    return LGetFileNameFromPath(LGetFolderFromPath(file)).starts_with("dnd_file") ||
-           file.starts_with("/tmp/evolution-");
+    constexpr std::string_view kPlaces[] = {"/dnd_file", "/tmp/pid-", "/tmp/mozilla_", "/tmp/evolution-", "/.fr-",
+        "/tmp/ark-", "/tmp/xa-", "/kioexec/krun/"};
+    return std::ranges::any_of(kPlaces, [&file](std::string_view place) { return file.find(place) != file.npos; });
+}
+
+// Many are called "image.png", and a film may go on in the file beside it. So each of their folders gets one here.
+std::vector<std::string> CopyPassing(std::vector<std::string> files, const std::string& folder)
+{
+    std::map<std::string, std::string> own_folders;
+    for (std::string& file : files) {
+        if (!IsPassing(file))
+            continue;
+        std::string& own_folder = own_folders[LGetFolderFromPath(file)];
+        if (own_folder.empty()) {
+            own_folder = LMakePath(folder, std::to_string(own_folders.size()));
+            LCreateFolder(own_folder);
+        }
+        const std::string copy = LMakePath(own_folder, LGetFileNameFromPath(file));
+        if (LCopyFile(file, copy))
+            file = copy;
+    }
+    return files;
 }
 
 } // namespace
@@ -201,20 +224,18 @@ LTaskResult LReceivePromisedFiles(platform::View* parent, const LPromise& promis
     return result;
 }
 
-void LKeepPassingFiles(std::vector<std::string>& files)
+bool LKeepPassingFiles(LPerson& person, std::vector<std::string>& files)
 {
     const std::string folder = std::ranges::any_of(files, IsPassing) ? LCreateReceivedFolder() : "";
     if (folder.empty())
-        return;
-    for (std::string& file : files) {
-        if (!IsPassing(file))
-            continue;
-        // Many are called "image.png", so each has a folder of its own, as it had there.
-        const std::string own_folder = LMakePath(folder, LGetFileNameFromPath(LGetFolderFromPath(file)));
-        const std::string copy = LMakePath(own_folder, LGetFileNameFromPath(file));
-        LCreateFolder(own_folder);
-        if (LCopyFile(file, copy))
-            file = copy;
+        return true;
+    const auto kept =
+        LFindOrLeave(person, "Copying files", [files, folder](LTaskProgress&) { return CopyPassing(files, folder); });
+    if (!kept) {
+        LDeleteReceivedFolder(folder);
+        return false;
     }
+    files = *kept;
     LHaveReceivedFolder(folder);
+    return true;
 }

@@ -7,6 +7,8 @@
 #include <string>
 #include <vector>
 
+class LPerson;
+
 namespace platform {
 struct Drag;
 enum class Saving;
@@ -33,5 +35,6 @@ LTaskResult LWaitForPromisedFiles(LTaskProgress& progress, const LPromise& promi
 // Lets the person choose where they are to lie, and waits until all have arrived.
 LTaskResult LReceivePromisedFiles(platform::View* parent, const LPromise& promise, std::vector<std::string>& files);
 
-// Some programs delete soon what was dragged out of them. Copies take its place, which stay as long as promised files.
-void LKeepPassingFiles(std::vector<std::string>& files);
+// Some programs delete soon what was dragged out of them or opened from there. Copies take its place, and stay as long
+// as promised files. False when the person doesn't wait for that.
+bool LKeepPassingFiles(LPerson& person, std::vector<std::string>& files);
