@@ -75,7 +75,7 @@ TEST_P(OddSongs, AreWholeOrSomebodyIsTold)
     Make("sox -R -n -r 44100 -b 16 in.wav synth 12 sine 200-2000 sine 1500-300 gain -6 fade 0.05 12 0.05");
     Make(song.command);
     m_burner.Insert("type cd-r");
-    const Outcome run = Orvelle("-drive /dev/sr0 -type audio -file " + (m_folder / song.name) + " -hide -burn -exit",
+    const Outcome run = Orvelle("-drive /dev/sr0 -type audio -file '" + (m_folder / song.name) + "' -hide -burn -exit",
         "SIMULATED_BURNER=" + m_burner.Folder() + " LD_PRELOAD=" SIMULATED_BURNER_LIBRARY);
 
     std::ifstream file(m_burner.Folder() + "/disc.audio", std::ios::binary);
@@ -148,8 +148,8 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     Song{"phone.mov", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=12:r=10 -i in.wav -map 0 -map 1 -map 1 -c:a:1 ac3 -b:a:1 640k -disposition:a default phone.mov && "
         "sed -i 's/ac-3/apac/; s/dac3/dapa/' phone.mov"},
     // Newer programs write uncompressed sound so: its entry says 16 bits, and only a box in there tells that there are 24.
-    Song{"plain.mp4", "ffmpeg -i in.wav -c:a pcm_s24le -brand isom -f mov plain.mp4 && LC_ALL=C sed -i 's/in24\\(.\\{8\\}\\)..\\(.\\{18\\}\\).\\{16\\}\\(....\\)wave/"
-        "ipcm\\1\\x00\\x00\\2\\x00\\x00\\x00\\x10pcmC\\x00\\x00\\x00\\x00\\x01\\x18\\x00\\x00\\3free/' plain.mp4"},
+    Song{"plain|24.mp4", "ffmpeg -i in.wav -c:a pcm_s24le -brand isom -f mov plain.mp4 && LC_ALL=C sed -i 's/in24\\(.\\{8\\}\\)..\\(.\\{18\\}\\).\\{16\\}\\(....\\)wave/"
+        "ipcm\\1\\x00\\x00\\2\\x00\\x00\\x00\\x10pcmC\\x00\\x00\\x00\\x00\\x01\\x18\\x00\\x00\\3free/' plain.mp4 && mv plain.mp4 'plain|24.mp4'"},
     // Its pictures go on when the sound has ended.
     Song{"film.mkv", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=22:r=10 -i in.wav film.mkv"},
     Song{"film.wmv", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=22:r=10 -i in.wav film.wmv"},
@@ -171,5 +171,5 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     // Nobody can play it.
     Song{"locked.m4a", "ffmpeg -i in.wav " CENC " locked.m4a", 0, "because it is encrypted"},
     Song{"program.mp3", "head -c 300000 /bin/bash > program.mp3", 0, "Cannot open the file"}
-), [](const auto& info) { return std::regex_replace(std::string(info.param.name), std::regex("[.]"), "_"); });
+), [](const auto& info) { return std::regex_replace(std::string(info.param.name), std::regex("[.|]"), "_"); });
 // clang-format on

@@ -330,14 +330,6 @@ TEST(Compilation, TakesAFilmThatLiesInSeveralFilesOfADvdOnce)
     AddFiles(script, nothing, {.paths = {menu}});
     EXPECT_THAT(script.not_needed, ElementsAre(HasSubstr(menu + ": left out")));
 
-    // FFmpeg can't read these as one.
-    const std::string odd_folder = folder / "a|b";
-    OutputOf("mkdir '" + odd_folder + "' && cp " + first + " " + second + " '" + odd_folder + "'");
-    Compilation parts;
-    parts.Replace(CreateEmptyDisc(kVideoDvd));
-    AddFiles(script, parts, {.paths = {odd_folder}});
-    EXPECT_THAT(paths(parts), ElementsAre(odd_folder + "/VTS_01_1.VOB", odd_folder + "/VTS_01_2.VOB"));
-
     const auto open = [&](const std::string& videos) {
         std::ofstream(folder / "films.ovp")
             << "<OrvelleProject type=\"1\"><VideoList>" << videos << "</VideoList></OrvelleProject>";

@@ -424,9 +424,10 @@ TEST(Films, OfDvdsGoOnInTheNextFile)
 {
     const FilmMaker maker;
     const std::vector<Picture> whole = ReadPictures(Open(maker.Make("whole.vob", "-c:v mpeg2video -bf 2 -c:a ac3")));
-    OutputOf(
-        "cd " + (maker / ".") + " && split -n 3 -a 1 --numeric-suffixes=1 --additional-suffix=.VOB whole.vob VTS_03_");
-    const std::string first = maker / "VTS_03_1.VOB";
+    OutputOf("cd " + (maker / ".") +
+             " && mkdir 'one|two' && split -n 3 -a 1 --numeric-suffixes=1 --additional-suffix=.VOB whole.vob "
+             "'one|two/VTS_03_'");
+    const std::string first = maker / "one|two/VTS_03_1.VOB";
     EXPECT_EQ(LengthOf(first), 3000);
     const LVideoSource film = Open(first);
     const std::vector<Picture> pictures = ReadPictures(film);

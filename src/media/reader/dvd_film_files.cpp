@@ -35,16 +35,10 @@ bool IsDvdMenuFile(const std::string& path)
                                        : LCompareNoCase(LGetFileNameFromPath(path), "VIDEO_TS.VOB") == 0;
 }
 
-// FFmpeg puts this between the names of files that it is to read as one.
-static bool CanBeJoined(const std::string& path)
-{
-    return path.find('|') == std::string::npos;
-}
-
 std::string FindFirstDvdFile(const std::string& path)
 {
     const auto number = FindPartNumber(path);
-    if (number == std::string::npos || path[number] <= '1' || !CanBeJoined(path))
+    if (number == std::string::npos || path[number] <= '1')
         return {};
     std::string part = path;
     while (part[number] > '1')
@@ -57,7 +51,7 @@ std::vector<std::string> FindFurtherDvdFiles(const std::string& path)
 {
     std::vector<std::string> parts;
     const auto number = FindPartNumber(path);
-    if (number == std::string::npos || path[number] != '1' || !CanBeJoined(path))
+    if (number == std::string::npos || path[number] != '1')
         return parts;
     std::string part = path;
     while (part[number] < '9') {
@@ -117,7 +111,7 @@ static bool IsCut(int64_t size, int64_t sectors)
 bool IsDvdFilmCut(const std::string& path)
 {
     const auto number = FindPartNumber(path);
-    if (number == std::string::npos || path[number] != '1' || !CanBeJoined(path))
+    if (number == std::string::npos || path[number] != '1')
         return false;
     std::string tables = path;
     tables.replace(number, tables.npos, path.ends_with("VOB") ? "0.IFO" : "0.ifo");

@@ -1,6 +1,9 @@
 #include "platform/ffmpeg/ffmpeg.h"
 
+#include "platform/base/descriptor.h"
 #include "platform/ffmpeg/pcm_in_mp4.h"
+
+#include <fcntl.h>
 
 namespace platform {
 
@@ -50,15 +53,25 @@ static bool IsPlaylist(std::string_view format)
     return format == "concat" || format == "hls" || format == "dash" || format == "sdp" || format == "imf";
 }
 
-static std::string MakeUrl(const std::string& path, const std::vector<std::string>& further)
+// Between files that FFmpeg reads as one stands a '|'. A path that has one itself gets another name, which holds while
+// the file is kept.
+static std::string WithoutSeparator(const std::string& path, std::vector<Descriptor>& kept)
 {
-    constexpr char kSeparator = '|';
-    std::string url = "file:" + path;
+    if (path.find('|') == path.npos)
+        return path;
+    kept.emplace_back(open(path.c_str(), O_PATH | O_CLOEXEC));
+    return "/proc/self/fd/" + std::to_string(kept.back().number());
+}
+
+static std::string MakeUrl(
+    const std::string& path, const std::vector<std::string>& further, std::vector<Descriptor>& kept)
+{
     if (further.empty())
-        return url;
+        return "file:" + path;
+    std::string url = "concat:file:" + WithoutSeparator(path, kept);
     for (const std::string& file : further)
-        url += kSeparator + ("file:" + file);
-    return "concat:" + url;
+        url += "|file:" + WithoutSeparator(file, kept);
+    return url;
 }
 
 static FFmpegPtr<AVFormatContext> OpenUrl(const std::string& url, int& error, const MediaFileReading& how)
@@ -80,13 +93,14 @@ FFmpegPtr<AVFormatContext> OpenMediaFile(const std::string& path, int& error, co
     error = AVERROR_DECODER_NOT_FOUND;
     if (!GetFFmpegLibrary())
         return nullptr;
-    FFmpegPtr<AVFormatContext> opened = OpenUrl(MakeUrl(path, how.further_files), error, how);
+    std::vector<Descriptor> kept;
+    FFmpegPtr<AVFormatContext> opened = OpenUrl(MakeUrl(path, how.further_files, kept), error, how);
     if (opened && IsPlaylist(opened->iformat->name)) {
         error = AVERROR_INVALIDDATA;
         opened.reset();
     }
     if (opened && MayHaveWrongSampleSize(*opened)) {
-        if (const std::string url = MakeUrlWithTrueSampleSizes(path); !url.empty())
+        if (const std::string url = MakeUrlWithTrueSampleSizes(WithoutSeparator(path, kept)); !url.empty())
             opened = OpenUrl(url, error, how);
     }
     return opened;
