@@ -111,7 +111,9 @@ uint8_t LExtAudioFileSource::OpenFile()
     if (m_file->probe_score < AVPROBE_SCORE_RETRY) // a guess by the name, or by a few bytes
         return kSoundFailed;
     m_ffmpeg->avformat_find_stream_info(m_file.get(), nullptr);
-    const int found = platform::FindBestSound(*m_file);
+    int found = platform::FindBestSound(*m_file);
+    if (found < 0) // in a recording of several stations, the one with pictures may be silent
+        found = m_ffmpeg->av_find_best_stream(m_file.get(), AVMEDIA_TYPE_AUDIO, -1, -1, nullptr, 0);
     if (found < 0)
         return kSoundMissing;
     for (unsigned i = 0; i < m_file->nb_streams; i++)
