@@ -7,6 +7,7 @@
 #include "discrec/writejobs/disc_tools.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
+#include "support/fake_program.h"
 #include "support/film.h"
 #include "support/viewer.h"
 
@@ -144,6 +145,26 @@ TEST_F(UsedDiscs, KeepTheFilesThatAPersonWouldRatherCopyFirst)
     EXPECT_THAT(person.questions, ElementsAre("Same Source and Destination"));
     EXPECT_EQ(Content(), "photos.");
     EXPECT_EQ(FilesBelow(*m_compilation->files.GetRoot()).size(), 2u);
+}
+
+// As for some seconds after the tray has closed, and for good where the desktop waits for a click.
+TEST_F(UsedDiscs, AreKeptWithTheFilesThatAreMissingBecauseNobodyHasMountedThem)
+{
+    constexpr int kLeaveOut = 0;
+    const std::string folder = m_burner.Folder(), mounted = folder + "/mounted";
+    std::filesystem::create_directory(mounted);
+    std::ofstream(mounted + "/letter") << "Dear";
+    Insert("photos.");
+    Viewer person;
+    ASSERT_EQ(AddFiles(person, m_compilation, {.paths = {mounted + "/letter"}}), LTaskResult::Done);
+    std::filesystem::rename(mounted, folder + "/unmounted");
+    const FakeProgram desktop("udisksctl", 0,
+        "cd " + folder + "; [ $1 = mount ] && mv unmounted mounted && echo /dev/sr0 $PWD/mounted udf ro 0 0 >mounts");
+    person.answers = {{"Files Are Missing", [] { return kLeaveOut; }}};
+    const BurnErrorCode result = Burn(person, m_compilation, m_order);
+    EXPECT_EQ(result.code, kDiscAlreadyBurned);
+    EXPECT_THAT(result.message, HasSubstr("letter lies on it"));
+    EXPECT_EQ(Content(), "photos.");
 }
 
 TEST_F(UsedDiscs, NoneIsErasedThatThePersonWasNotAskedAbout)

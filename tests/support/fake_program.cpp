@@ -7,14 +7,16 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-FakeProgram::FakeProgram(const std::string& name, int exit_status) : m_path_before(std::getenv("PATH"))
+FakeProgram::FakeProgram(const std::string& name, int exit_status, const std::string& work)
+    : m_path_before(std::getenv("PATH"))
 {
     const std::string calls = m_folder / "calls";
     mkfifo(calls.c_str(), 0600);
     m_calls = open(calls.c_str(), O_RDWR | O_CLOEXEC);
 
     const std::string program = m_folder / name;
-    std::ofstream(program) << "#!/bin/sh\nprintf '%s\\n' \"$@\" '' > '" << calls << "'\nexit " << exit_status << "\n";
+    std::ofstream(program) << "#!/bin/sh\nprintf '%s\\n' \"$@\" '' > '" << calls << "'\n"
+                           << work << "\nexit " << exit_status << "\n";
 
     // So that RunAsOtherUser can call it.
     chmod(m_folder.Path().c_str(), 0755);

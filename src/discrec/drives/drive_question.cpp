@@ -1,9 +1,11 @@
 #include "discrec/drives/drive_question.h"
 
 #include "discrec/drives/drive_list.h"
+#include "foundation/files/folders.h"
 #include "foundation/threads/lock.h"
 #include "foundation/threads/run_or_leave.h"
 #include "platform/optical/drives.h"
+#include "platform/optical/tray.h"
 
 #include <algorithm>
 #include <memory>
@@ -55,6 +57,8 @@ LTaskResult FindFileOnDisc(
     LTaskProgress& progress, const std::vector<std::string>& files, const std::string& device, std::string& found)
 {
     const auto first = LFindOrLeave(progress, [files, device](LTaskProgress&) {
+        if (!std::ranges::all_of(files, LFileExists)) // they may lie on the disc, which nobody has mounted yet
+            platform::mountDisc(device);
         const auto is_there = [&device](const auto& path) { return platform::opticalDriveOf(path) == device; };
         const auto file = std::ranges::find_if(files, is_there);
         return file == files.end() ? std::string() : *file;

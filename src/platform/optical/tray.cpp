@@ -4,8 +4,10 @@
 #include "platform/optical/scsi.h"
 
 #include <array>
+#include <chrono>
 #include <mntent.h>
 #include <sys/mount.h>
+#include <thread>
 #include <unistd.h>
 
 namespace platform {
@@ -27,6 +29,25 @@ std::string discMountPoint(const std::string& device)
     return mounted_at;
 }
 
+// Only the desktop's service may do that for a user.
+static bool callDesktop(const char* action, const std::string& device)
+{
+    const Arguments call = {"udisksctl", action, "--no-user-interaction", "--block-device", device};
+    return run(call, {}, Output::discard).how == Ended::ran;
+}
+
+void mountDisc(const std::string& device)
+{
+    constexpr int kAttempts = 5; // the service learns of a new disc when the system has looked at it
+    constexpr std::chrono::seconds kBetween{1};
+    for (int attempt = 0; attempt < kAttempts && discMountPoint(device).empty(); attempt++) {
+        if (attempt > 0)
+            std::this_thread::sleep_for(kBetween);
+        if (!callDesktop("mount", device))
+            return;
+    }
+}
+
 bool unmountDisc(const std::string& device)
 {
     std::string mounted_at = discMountPoint(device);
@@ -34,8 +55,7 @@ bool unmountDisc(const std::string& device)
         return true;
     if (geteuid() == 0 && umount2(mounted_at.c_str(), 0) == 0)
         return true;
-    // What the desktop has mounted for a user, only the desktop's service may unmount for them.
-    run({"udisksctl", "unmount", "--no-user-interaction", "--block-device", device}, {}, Output::discard);
+    callDesktop("unmount", device);
     return discMountPoint(device).empty();
 }
 

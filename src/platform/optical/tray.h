@@ -13,6 +13,10 @@ bool closeTray(const std::string& device);
 // False when a program still uses the disc. True when it was not mounted.
 bool unmountDisc(const std::string& device);
 
+// For its files to be found: some desktops mount no disc by themselves, and the others take seconds for a new one.
+// Nothing happens to one without files.
+void mountDisc(const std::string& device);
+
 // Where the desktop has mounted the disc; empty when it has not.
 std::string discMountPoint(const std::string& device);
 
