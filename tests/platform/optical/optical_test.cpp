@@ -172,6 +172,8 @@ TEST(DiscState, TellsWhatIsInTheDrive)
         {"type cd-rom\ntrack 1 0 1000 audio\ntrack 1 1000 500 audio\ncomplete\n", DiscProfile::cdRom, false, false,
             false, 1500, 2},
         {"type dvd-r\n", DiscProfile::dvdR, true, false, false, 0, 0},
+        {"type bd-r\ntrack 1 0 1000 data\n", DiscProfile::bdR, false, true, false, 1000, 1},
+        {"type bd-r\ntrack 1 0 1000 data\nunclosed\n", DiscProfile::bdR, false, true, false, 0, 0},
         {"type dvd+rw\n", DiscProfile::dvdPlusRw, true, false, true, 0, 0},
         {"type bd-re\nformatted\n", DiscProfile::bdRe, true, false, true, 0, 0},
     };
