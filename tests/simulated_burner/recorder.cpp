@@ -214,6 +214,8 @@ Sense Recorder::Execute(const uint8_t* command, uint8_t* data, size_t size, size
         case 0xbe: { // read CD: 2352 bytes of audio, or the user data alone
             const bool is_audio = ((command[1] >> 2) & 7) == 1, is_as_played = command[1] & 2;
             const int32_t block = Big32(command + 2), count = command[6] << 16 | Big16(command + 7);
+            if (is_as_played && m_disc.bare_sound)
+                return kInvalidField;
             sense = ReadBlocks(block, count, is_audio, data, size, answered);
             if (answered && is_audio && m_disc.crackles >= block && m_disc.crackles < block + count)
                 memset(data + (m_disc.crackles - block) * 2352, is_as_played ? 0 : 0x7f, 2352);

@@ -153,6 +153,8 @@ const std::vector<Source> kSources = {
         "track 1 0 900 audio\n", {{0, 900}}, "hidden before track 1 is its beginning", false},
     {"music with a scratch that players hide", "type cd-rom\ntrack 1 0 900 audio\ncrackles 500\ncomplete", "type cd-rw",
         "track 1 0 900 audio\n", {{0, 500}, {0, 1, true}, {501, 399}}},
+    {"music in a drive that hides no scratches", "type cd-rom\ntrack 1 0 900 audio\nbare-sound\ncomplete", "type cd-rw",
+        "track 1 0 900 audio\n", {{0, 900}}},
     {"scratched music", "type cd-rom\ntrack 1 0 400 audio\ntrack 1 400 400 audio\nscratch 550\ncomplete", "type cd-rw",
         "", {}, "track 2 at 0:00:02"},
     {"a scratch before track 1", "type cd-rom\ntrack 1 500 400 audio\nscratch 150\ncomplete", "type cd-rw", "", {},
