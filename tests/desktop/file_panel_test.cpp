@@ -19,6 +19,7 @@
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
+#include <sys/inotify.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
@@ -216,6 +217,19 @@ TEST_F(FilePanels, NeverWaitForAShareThatDoesNotAnswer)
     LStringListTemplate<char> paths;
     EXPECT_FALSE(LBrowseForFilesOrFolders(window.ContentView(), paths, "Mixed", folder));
     EXPECT_TRUE(g_share.exchange(nullptr)) << "it has answered before the panel was gone";
+}
+
+TEST_F(FilePanels, ReadNoFiles)
+{
+    std::ofstream(files / "film") << "film"; // its name doesn't tell what it is
+    const int opened = inotify_init1(IN_NONBLOCK | IN_CLOEXEC);
+    ASSERT_GE(inotify_add_watch(opened, (files / "film").c_str(), IN_OPEN), 0);
+    In("Mixed", "film", "Return"); // it is listed by then
+    LStringListTemplate<char> paths;
+    EXPECT_TRUE(LBrowseForFilesOrFolders(window.ContentView(), paths, "Mixed", folder));
+    char event[512];
+    EXPECT_EQ(read(opened, event, sizeof event), -1);
+    close(opened);
 }
 
 TEST_F(FilePanels, ChooseAFolder)

@@ -14,6 +14,7 @@
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QListView>
+#include <QMimeDatabase>
 #include <QPointer>
 #include <QPushButton>
 #include <QScreen>
@@ -144,6 +145,30 @@ void takeOnlyWhatIsTyped(QFileDialog& dialog)
     });
 }
 
+// Qt's own reads each file whose name doesn't tell its kind, while the window waits: a share or a cloud may take long.
+class IconsByName : public QFileIconProvider {
+public:
+    QIcon icon(const QFileInfo& file) const override
+    {
+        if (file.isDir())
+            return QFileIconProvider::icon(file);
+        const QMimeType kind = kindOf(file);
+        const QIcon usual = QFileIconProvider::icon(File);
+        return QIcon::fromTheme(kind.iconName(), QIcon::fromTheme(kind.genericIconName(), usual));
+    }
+
+    QString type(const QFileInfo& file) const override
+    {
+        return file.isDir() ? QFileIconProvider::type(file) : kindOf(file).comment();
+    }
+
+private:
+    static QMimeType kindOf(const QFileInfo& file)
+    {
+        return QMimeDatabase().mimeTypeForFile(file, QMimeDatabase::MatchExtension);
+    }
+};
+
 // Qt's panel has a thread that looks at all files, and would wait for it at its end: as long as a network share doesn't
 // answer. So what has the thread outlives the panel, until that has come to a last folder after all others.
 void goWithoutItsThread(QFileDialog& dialog)
@@ -151,8 +176,7 @@ void goWithoutItsThread(QFileDialog& dialog)
     auto* const files = dialog.findChild<QFileSystemModel*>();
     if (!files)
         return; // it is the desktop's
-
-    static QFileIconProvider icons; // the panel's own go with it
+    static IconsByName icons; // the panel's own go with it
     files->setIconProvider(&icons);
     files->setParent(nullptr);
     const auto end = [files] {
