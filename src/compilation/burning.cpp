@@ -341,8 +341,9 @@ private:
             DataBurnJob job(files, m_order.image_path, m_disk_type);
             job.sources = originals;
             job.left_out = m_left_out;
-            for (const LFileSystemNode* file : m_left_out) // which may lie on the disc to be erased
-                job.sources.push_back(file->SourcePath());
+            for (const LFileSystemNode* file : FilesBelow(*files.GetRoot()))
+                if (m_left_out.contains(file)) // it may lie on the disc to be erased
+                    job.sources.push_back(file->SourcePath());
             const BurnErrorCode result = WriteCopy(m_person, m_order, job, GetBurnTitle(m_disk_type),
                 "Do you want to abort the burn, if you do the disc will be unusable?");
             if (IsVideo() && AskForAnotherDisc(m_person, m_order, result)) {

@@ -167,6 +167,35 @@ TEST_F(UsedDiscs, AreKeptWithTheFilesThatAreMissingBecauseNobodyHasMountedThem)
     EXPECT_EQ(Content(), "photos.");
 }
 
+// Who has first left out what was missing removes it when the desktop has mounted the disc at last.
+TEST_F(UsedDiscs, AreErasedOnceTheFilesOnThemAreRemovedThatWereLeftOutBefore)
+{
+    constexpr int kLeaveOut = 0, kRemove = 0;
+    const std::string mounted = m_burner.Folder() + "/mounted", unmounted = m_burner.Folder() + "/unmounted";
+    std::filesystem::create_directory(mounted);
+    std::ofstream(mounted + "/letter") << "Dear";
+    Insert("photos.");
+    Viewer person;
+    ASSERT_EQ(AddFiles(person, m_compilation, {.paths = {mounted + "/letter"}}), LTaskResult::Done);
+    std::filesystem::rename(mounted, unmounted);
+    m_order.settings.EraseCDRW = false;
+    m_order.choose = [&](BurnOrder& order, uint64_t) {
+        order.settings.EraseCDRW = std::filesystem::exists(mounted);
+        return true;
+    };
+    person.answers = {{"Files Are Missing", [] { return kLeaveOut; }},
+        {"Orvelle Disc Burning",
+            [&] {
+                std::filesystem::rename(unmounted, mounted);
+                return 0;
+            }},
+        {"Same Source and Destination", [] { return kRemove; }}};
+    EXPECT_EQ(Burn(person, m_compilation, m_order).code, kNoErrors);
+    EXPECT_THAT(
+        person.questions, ElementsAre("Files Are Missing", "Orvelle Disc Burning", "Same Source and Destination"));
+    EXPECT_NE(Content(), "photos.");
+}
+
 TEST_F(UsedDiscs, NoneIsErasedThatThePersonWasNotAskedAbout)
 {
     constexpr int kErase = 0, kCancel = 1;
