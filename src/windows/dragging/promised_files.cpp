@@ -103,8 +103,8 @@ size_t CountPromised(const platform::Drag& drag)
 // logout, and Evolution its attachments until the next day.
 bool IsPassing(const std::string& file)
 {
-    constexpr std::string_view kPlaces[] = {"/dnd_file", "/tmp/pid-", "/tmp/mozilla_", "/tmp/evolution-", "/.fr-",
-        "/tmp/ark-", "/tmp/xa-", "/kioexec/krun/"};
+    constexpr std::string_view kPlaces[] = {"/dnd_file/", "/dnd_file-", "/tmp/pid-", "/tmp/mozilla_", "/tmp/evolution-",
+        "/.fr-", "/tmp/ark-", "/tmp/xa-", "/kioexec/krun/"};
     return std::ranges::any_of(kPlaces, [&file](std::string_view place) { return file.find(place) != file.npos; });
 }
 

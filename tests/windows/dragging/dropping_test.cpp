@@ -62,7 +62,9 @@ TEST(DroppedFiles, StayWhenAMailProgramDeletesThem)
         attachments.push_back(place + "/image.png");
         std::ofstream(attachments.back()) << attachments.size();
     }
-    const std::string own = folder / "own.png";
+    std::filesystem::create_directory(folder / "dnd_files"); // of a person, for whom it may be a game
+    const std::string own = folder / "dnd_files/own.png";
+    std::ofstream(own) << "own";
 
     TestWindow window;
     window.Open();
