@@ -109,11 +109,11 @@ bool IsPassing(const std::string& file)
 }
 
 // Many are called "image.png", and a film may go on in the file beside it. So each of their folders gets one here.
-std::vector<std::string> CopyPassing(std::vector<std::string> files, const std::string& folder)
+std::vector<std::string> CopyPassing(LTaskProgress& progress, std::vector<std::string> files, const std::string& folder)
 {
     std::map<std::string, std::string> own_folders;
     for (std::string& file : files) {
-        if (!IsPassing(file))
+        if (!IsPassing(file) || progress.IsCancelled())
             continue;
         std::string& own_folder = own_folders[LGetFolderFromPath(file)];
         if (own_folder.empty()) {
@@ -124,6 +124,8 @@ std::vector<std::string> CopyPassing(std::vector<std::string> files, const std::
         if (LCopyFile(file, copy))
             file = copy;
     }
+    if (progress.IsCancelled()) // nobody else knows of what has come since then
+        LDeleteFolder(folder);
     return files;
 }
 
@@ -229,8 +231,8 @@ bool LKeepPassingFiles(LPerson& person, std::vector<std::string>& files)
     const std::string folder = std::ranges::any_of(files, IsPassing) ? LCreateReceivedFolder() : "";
     if (folder.empty())
         return true;
-    const auto kept =
-        LFindOrLeave(person, "Copying files", [files, folder](LTaskProgress&) { return CopyPassing(files, folder); });
+    const auto kept = LFindOrLeave(person, "Copying files",
+        [files, folder](LTaskProgress& progress) { return CopyPassing(progress, files, folder); });
     if (!kept) {
         LDeleteReceivedFolder(folder);
         return false;

@@ -4,6 +4,7 @@
 #include "platform/base/system_facts.h"
 #include "platform/ui/drag.h"
 #include "support/temporary_folder.h"
+#include "support/viewer.h"
 #include "windows/dragging/received_folders.h"
 
 #include <atomic>
@@ -21,6 +22,16 @@ extern "C" int syncfs(int volume) noexcept
 {
     g_times_flushed++;
     return int(syscall(SYS_syncfs, volume));
+}
+
+static std::atomic<bool> g_is_slow = false;
+
+// The same for a file that takes long to be copied.
+extern "C" int fchown(int file, uid_t user, gid_t group) noexcept
+{
+    while (g_is_slow)
+        std::this_thread::yield();
+    return int(syscall(SYS_fchown, file, user, group));
 }
 
 namespace {
@@ -143,6 +154,29 @@ TEST(PromisedFiles, AreWholeOnlyWhenTheManagerSaysSo)
         EXPECT_EQ(LWaitForPromisedFiles(manager, {.folder = folder.Path(), .saving = manager.saving}), result);
         EXPECT_GE(manager.looks, 100);
     }
+}
+
+TEST(PassingFiles, LeaveNothingBehindWhenThePersonDoesNotWaitForTheirCopies)
+{
+    const TemporaryFolder folder;
+    std::vector<std::string> files;
+    for (const std::string& place : {folder / "dnd_file", folder / "dnd_file-1"}) {
+        std::filesystem::create_directory(place);
+        std::ofstream(files.emplace_back(place + "/film.mp4")) << "film";
+    }
+    const std::string received = LCreateReceivedFolder();
+    LDeleteReceivedFolders();
+    struct : Viewer {
+        LTaskResult Watch(const LLongTask&) override { return LTaskResult::Cancelled; }
+    } impatient;
+    const auto count_threads = [] { return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {}); };
+    const auto threads = count_threads();
+    g_is_slow = true;
+    EXPECT_FALSE(LKeepPassingFiles(impatient, files));
+    g_is_slow = false;
+    while (count_threads() > threads)
+        std::this_thread::yield();
+    EXPECT_TRUE(std::filesystem::is_empty(std::filesystem::path(received).parent_path()));
 }
 
 } // namespace
