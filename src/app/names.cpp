@@ -161,8 +161,7 @@ void MainDialog::RemoveSelected()
             m_compilation.RemoveRow(row);
         ListEndUpdate(kList);
     }
-    UpdateCapacityText();
-    UpdateListBackground();
+    ShowChanges();
 }
 
 void MainDialog::RemoveAll(bool ask)

@@ -155,6 +155,7 @@ void MainDialog::OnListRowMoved(int32_t list, int32_t target)
         return;
     m_compilation.MoveRow(row, target);
     ListSelectRow(list, target);
+    ShowChanges();
 }
 
 void MainDialog::UpdateListBackground()

@@ -39,8 +39,8 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
 
-constexpr int32_t kTree = 101, kList = 102, kTrackBar = 105, kLevels = 144, kFileSystems = 146, kFreeLabel = 201,
-                  kFree = 203, kUsed = 204;
+constexpr int32_t kTree = 101, kList = 102, kTrackBar = 105, kLevels = 144, kAspects = 145, kFileSystems = 146,
+                  kFreeLabel = 201, kFree = 203, kUsed = 204;
 constexpr uint16_t kC = 8; // its key
 
 constexpr const char* kStopTask = "Cancel of a progress window";
@@ -399,6 +399,22 @@ TEST_F(ShownCompilation, NumbersFilmsFromOneInTheirOrder)
     window.OnCommand(kRemove, 0);
     EXPECT_THAT(Column(0), ElementsAre("a", "c"));
     EXPECT_THAT(Column(3), ElementsAre("1", "2"));
+}
+
+TEST_F(ShownCompilation, ShowsTheTelevisionThatSuitsItsFirstFilm)
+{
+    const std::string wide = MakeFilm(folder / "wide.mp4", 2, "-aspect 16:9"), old = Make("old.mp4");
+    Run({"-type", "videodvd", wide, old});
+    EXPECT_EQ(window.PullDownGetSelectedText(kAspects), "Widescreen TV (16:9)");
+    window.SetFocus(kList);
+    window.ListSelectRow(kList, 0);
+    desktop::pressKey(*window.GetNativeWindow(), platform::kKeyDown, platform::kAlt);
+    ASSERT_THAT(Column(0), ElementsAre("old", "wide"));
+    EXPECT_EQ(window.PullDownGetSelectedText(kAspects), "Standard TV (4:3)");
+    window.ListSelectRow(kList, 0);
+    window.OnCommand(kRemove, 0);
+    ASSERT_THAT(Column(0), ElementsAre("wide"));
+    EXPECT_EQ(window.PullDownGetSelectedText(kAspects), "Widescreen TV (16:9)");
 }
 
 TEST_F(ShownCompilation, BecomesAnMp3DiscOfAllSongsThatAreStillThere)
