@@ -236,6 +236,16 @@ void letGoOfKey(platform::Window& window, uint16_t key_code, uint32_t modifiers)
     sendKey(window, QEvent::KeyRelease, key_code, modifiers);
 }
 
+void giveBackKey(uint16_t key_code)
+{
+    for (const NamedKey& named : kNamedKeys)
+        if (named.code == key_code) {
+            QKeyEvent key(QEvent::KeyPress, named.key, Qt::NoModifier, QString::fromLatin1(named.text));
+            QCoreApplication::sendEvent(QGuiApplication::focusObject(), &key);
+        }
+    handleEvents();
+}
+
 bool dropFiles(platform::Window& window, platform::Point at, const std::vector<std::string>& paths)
 {
     std::string addresses;

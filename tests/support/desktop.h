@@ -39,6 +39,7 @@ void pressKey(platform::Window& window, uint16_t key_code, uint32_t modifiers = 
 void holdKey(platform::Window& window, uint16_t key_code, uint32_t modifiers = 0);   // goes down only
 void repeatKey(platform::Window& window, uint16_t key_code, uint32_t modifiers = 0); // is held and types again
 void letGoOfKey(platform::Window& window, uint16_t key_code, uint32_t modifiers = 0);
+void giveBackKey(uint16_t key_code); // as an input method does that has no use for it
 
 // Files of another program are dragged to a point and dropped there; false when nobody takes them.
 bool dropFiles(platform::Window& window, platform::Point at, const std::vector<std::string>& paths);

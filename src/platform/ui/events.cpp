@@ -56,6 +56,8 @@ public:
     // True for a key that Qt carries on from the control that it was offered to to the widgets round it.
     bool hasLeftControl(const QObject& receiver, const QEvent& event);
 
+    const QEvent* keyOnItsWay = nullptr; // to a control, by way of its window
+
 private:
     bool mouse(Window& window, QMouseEvent& event);
     bool press(Window& window, const Event& event, View* view);
@@ -81,6 +83,15 @@ private:
     bool m_key_repeats = false;
     const QWidget* m_key_control = nullptr; // the one that a key is being offered to
     bool m_key_has_left = false;
+};
+
+class KeyOnItsWay {
+public:
+    explicit KeyOnItsWay(const QEvent& key) : m_before(std::exchange(Dispatcher::shared().keyOnItsWay, &key)) {}
+    ~KeyOnItsWay() { Dispatcher::shared().keyOnItsWay = m_before; }
+
+private:
+    const QEvent* m_before;
 };
 
 // Monitors and handlers may ask for the event that they are called for.
@@ -498,6 +509,7 @@ bool Dispatcher::offerToControl(const View& view, QKeyEvent& key)
     const auto* const outer = std::exchange(m_key_control, control);
     m_key_has_left = false;
     key.accept();
+    const KeyOnItsWay on_its_way(key);
     QCoreApplication::sendEvent(focused && control->isAncestorOf(focused) ? focused : control, &key);
     m_key_control = outer;
     return key.isAccepted() && !std::exchange(m_key_has_left, false);
@@ -549,6 +561,21 @@ bool isOfKey(const QEvent& event)
     return event.type() == QEvent::KeyPress || event.type() == QEvent::KeyRelease;
 }
 
+// Some input methods, such as the Korean one, take every key and give those that they don't need to the control that
+// has the keyboard. The window has to see them first, as it does with others.
+bool sendByWayOfWindow(const QObject& receiver, QEvent& key)
+{
+    if (!receiver.isWidgetType() || &key == Dispatcher::shared().keyOnItsWay)
+        return false;
+    QWindow* const native = static_cast<const QWidget&>(receiver).window()->windowHandle();
+    if (!native || !windowOf(native))
+        return false;
+    if (!tellScreenReader(*native, static_cast<QKeyEvent&>(key)))
+        QCoreApplication::sendEvent(native, &key);
+    key.accept(); // else Qt carries it on to the widgets round the control
+    return true;
+}
+
 } // namespace
 
 DesktopApplication::DesktopApplication(int& argument_count, char** arguments) : QApplication(argument_count, arguments)
@@ -561,8 +588,10 @@ DesktopApplication::DesktopApplication(int& argument_count, char** arguments) : 
 // Keys come here after a screen reader has let them pass.
 bool DesktopApplication::eventFilter(QObject* receiver, QEvent* event)
 {
-    if (!isOfKey(*event) || !receiver->isWindowType())
-        return Dispatcher::shared().hasLeftControl(*receiver, *event);
+    if (!isOfKey(*event))
+        return false;
+    if (!receiver->isWindowType())
+        return sendByWayOfWindow(*receiver, *event) || Dispatcher::shared().hasLeftControl(*receiver, *event);
     Dispatcher::shared().followKeys(static_cast<QKeyEvent&>(*event));
     Window* const window = windowOf(static_cast<QWindow*>(receiver));
     return window && Dispatcher::shared().handle(*window, *event);
@@ -583,8 +612,11 @@ bool DesktopApplication::notify(QObject* receiver, QEvent* event)
             hideAgain(native);
         Window* const window = windowOf(&native);
         const std::shared_ptr<Window> held = window ? window->shared<Window>() : nullptr;
-        return (window && !isOfKey(*event) && Dispatcher::shared().handle(*window, *event)) ||
-               QApplication::notify(receiver, event);
+        if (isOfKey(*event)) {
+            const KeyOnItsWay on_its_way(*event);
+            return QApplication::notify(receiver, event);
+        }
+        return (window && Dispatcher::shared().handle(*window, *event)) || QApplication::notify(receiver, event);
     }
     if (receiver->isWidgetType()) {
         // Qt goes on using the widget after its view's callbacks have returned.

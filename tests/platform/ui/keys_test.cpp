@@ -123,6 +123,17 @@ TEST_F(Keys, EscapeLeavesATextFieldToTheWindow)
     EXPECT_THAT(log, ElementsAre("content key 53", "content cancel"));
 }
 
+TEST_F(Keys, ThatAnInputMethodGivesBackGoThroughTheWindow)
+{
+    window->makeFirstResponder(field.get());
+    desktop::type(*window, "Ab");
+    desktop::giveBackKey(kKeyDelete);
+    EXPECT_EQ(field->text(), "A");
+    EXPECT_THAT(log, ElementsAre());
+    desktop::giveBackKey(kKeyReturn);
+    EXPECT_THAT(log, ElementsAre("content key 36"));
+}
+
 TEST_F(Keys, LeaveTheKeyboardToTheWindowThatTheyHaveOpened)
 {
     desktop::holdKey(*window, kS);
