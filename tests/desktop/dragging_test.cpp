@@ -1,6 +1,9 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/standard_folders.h"
 #include "platform/base/child_process.h"
+#include "platform/ui/drag.h"
+#include "platform/ui/window.h"
+#include "platform/ui/x11.h"
 #include "support/command.h"
 #include "support/desktop.h"
 #include "support/temporary_folder.h"
@@ -15,7 +18,9 @@
 #include <chrono>
 #include <fstream>
 #include <gmock/gmock.h>
+#include <memory>
 #include <sstream>
+#include <xcb/xcb.h>
 
 namespace {
 
@@ -98,20 +103,28 @@ void DragOutOf(const std::string& archive, const TemporaryFolder& folder, const 
     }
 }
 
+// On a busy computer several progress windows may come before it.
+void DeclineToSeeTheFiles(platform::Window& box)
+{
+    if (FindButton(box.contentView(), "Show in file manager"))
+        Press(box, "Cancel");
+    else
+        WhenModal(DeclineToSeeTheFiles);
+}
+
+// Two questions come: where to, and whether to look at the files there.
+void AnswerWhereTo()
+{
+    WhenModal([](platform::Window& box) {
+        Press(box, "Copy");
+        WhenModal(DeclineToSeeTheFiles);
+    });
+}
+
 void ExpectSongOutOf(const std::string& archive, const TemporaryFolder& folder)
 {
     DropWindow window;
-    // Two questions come: where to, and whether to look at the files there.
-    const auto answer = [] {
-        WhenModal([](platform::Window& box) {
-            Press(box, "Copy");
-            WhenModal([](platform::Window& progress) {
-                WhenModal([](platform::Window& done) { Press(done, "Cancel"); });
-                static_cast<void>(progress);
-            });
-        });
-    };
-    answer();
+    AnswerWhereTo();
     DragOutOf(archive, folder, [&] { return !window.paths.empty(); });
     ASSERT_EQ(window.paths.size(), 1u);
     LNullTaskProgress progress;
@@ -129,6 +142,76 @@ TEST(Dragging, FilesComeOutOfAnArchive)
     ask("touch -d 2010-01-01 " + (folder / "song.wav")); // it keeps its date
     ask("cd " + folder.Path() + " && tar czf songs.tar.gz song.wav");
     ExpectSongOutOf("songs.tar.gz", folder);
+}
+
+xcb_atom_t Atom(xcb_connection_t* x, std::string_view name)
+{
+    const auto cookie = xcb_intern_atom(x, false, uint16_t(name.size()), name.data());
+    const std::unique_ptr<xcb_intern_atom_reply_t, decltype(&std::free)> reply(
+        xcb_intern_atom_reply(x, cookie, nullptr), &std::free);
+    return reply->atom;
+}
+
+// Has what is dropped on it written into a folder.
+class Taker : public platform::View {
+public:
+    const TemporaryFolder folder;
+
+private:
+    bool dragEntered(const platform::Drag&) override { return true; }
+    bool dropped(const platform::Drag& drag) override
+    {
+        return drag.savePromisedFiles && drag.savePromisedFiles(folder.Path());
+    }
+};
+
+class Browser : public testing::Test {
+protected:
+    Browser()
+    {
+        window->setContentView(taker);
+        window->makeKeyAndOrderFront();
+    }
+
+    const std::shared_ptr<platform::Window> window =
+        std::make_shared<platform::Window>(platform::Rect{10, 10, 200, 200}, platform::kTitled);
+    const std::shared_ptr<Taker> taker = std::make_shared<Taker>();
+};
+
+// Chromium promises a picture, too, but wants it to be written by whoever takes it.
+TEST_F(Browser, LetsAPictureBeDraggedOut)
+{
+    xcb_connection_t* const x = platform::x11Connection();
+    const xcb_window_t browser = xcb_generate_id(x);
+    const xcb_window_t root = xcb_setup_roots_iterator(xcb_get_setup(x)).data->root;
+    xcb_create_window(x, 0, browser, root, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, 0, 0, nullptr);
+    constexpr std::string_view kName = "sea.jpg";
+    xcb_change_property(x, XCB_PROP_MODE_REPLACE, browser, Atom(x, platform::kPromisedFile), Atom(x, "text/plain"), 8,
+        kName.size(), kName.data());
+    constexpr uint32_t kVersion = 5 << 24;
+    xcb_client_message_event_t enter{.response_type = XCB_CLIENT_MESSAGE,
+        .format = 32,
+        .sequence = 0,
+        .window = xcb_window_t(std::stoul(idOf(*window), nullptr, 0)),
+        .type = Atom(x, "XdndEnter"),
+        .data = {}};
+    enter.data.data32[0] = browser;
+    enter.data.data32[1] = kVersion;
+    xcb_send_event(x, false, enter.window, 0, reinterpret_cast<const char*>(&enter));
+    ASSERT_TRUE(desktop::waitUntil([&] { return platform::promisedFileName() == kName; }));
+
+    EXPECT_TRUE(
+        desktop::dropData(*window, {50, 50}, {{platform::kPromisedFile, "F"}, {"application/octet-stream", "waves"}}));
+    EXPECT_EQ(OutputOf("cat '" + (taker->folder / "sea.jpg") + "'"), "waves");
+    xcb_destroy_window(x, browser);
+}
+
+// There its type tells the name.
+TEST_F(Browser, LetsAPictureBeDraggedOutUnderWayland)
+{
+    EXPECT_TRUE(
+        desktop::dropData(*window, {50, 50}, "application/octet-stream;name=\"../sea \xC3\x83\xC2\xBC.jpg\"", "waves"));
+    EXPECT_EQ(OutputOf("cat '" + (taker->folder / "sea \xC3\xBC.jpg") + "'"), "waves");
 }
 
 constexpr const char* kHalfASong = "printf la >\"${argument#-o}/song.wav\"";

@@ -279,9 +279,15 @@ int dragFileAndCountQuestions(
 
 bool dropData(platform::Window& window, platform::Point at, const std::string& type, const std::string& bytes)
 {
+    return dropData(window, at, {{type, bytes}});
+}
+
+bool dropData(platform::Window& window, platform::Point at, const std::map<std::string, std::string>& bytes_by_type)
+{
     QWindow* const native = nativeWindow(window);
     QMimeData data;
-    data.setData(QString::fromStdString(type), QByteArray::fromStdString(bytes));
+    for (const auto& [type, bytes] : bytes_by_type)
+        data.setData(QString::fromStdString(type), QByteArray::fromStdString(bytes));
     const QPoint position = toPixel(window, at).toPoint();
     const bool is_wanted =
         QWindowSystemInterface::handleDrag(native, &data, position, Qt::CopyAction, Qt::LeftButton, Qt::NoModifier)

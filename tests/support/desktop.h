@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <functional>
 #include <iosfwd>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -44,6 +45,7 @@ void giveBackKey(uint16_t key_code); // as an input method does that has no use 
 // Files of another program are dragged to a point and dropped there; false when nobody takes them.
 bool dropFiles(platform::Window& window, platform::Point at, const std::vector<std::string>& paths);
 bool dropData(platform::Window& window, platform::Point at, const std::string& type, const std::string& bytes);
+bool dropData(platform::Window& window, platform::Point at, const std::map<std::string, std::string>& bytes_by_type);
 // Over these places, and away again: how often the window asked the other program for its files.
 int dragFileAndCountQuestions(
     platform::Window& window, const std::vector<platform::Point>& places, const std::string& path);

@@ -1,5 +1,6 @@
 #include "platform/ui/drag.h"
 
+#include "platform/base/files.h"
 #include "platform/graphics/picture_qt.h"
 #include "platform/ui/application_qt.h"
 #include "platform/ui/drag_qt.h"
@@ -71,6 +72,15 @@ private:
     std::function<std::string()> m_data;
 };
 
+constexpr char kContent[] = "application/octet-stream";
+
+// Browsers such as Chromium hand over a picture's content, and leave the writing to whoever takes it.
+bool writeContent(const QMimeData& mime, const QString& type, const std::string& path)
+{
+    const QByteArray content = mime.data(type);
+    return !content.isEmpty() && replaceAtomically(path, content.toStdString());
+}
+
 // The protocol for direct saving: the address goes into a property of the other program's window.
 std::shared_ptr<const std::atomic<Saving>> savePromisedFiles(const QMimeData& mime, const std::string& folder)
 {
@@ -87,10 +97,23 @@ std::shared_ptr<const std::atomic<Saving>> savePromisedFiles(const QMimeData& mi
     if (answer.isEmpty() && std::chrono::steady_clock::now() - start >= kNoAnswer)
         return saving;
     std::error_code error;
-    if (answer.isEmpty() ? std::filesystem::is_empty(folder, error) || error : !answer.startsWith('S'))
+    const bool is_saved = answer.isEmpty()         ? !std::filesystem::is_empty(folder, error) && !error
+                          : answer.startsWith('F') ? writeContent(mime, kContent, folder + "/" + name)
+                                                   : answer.startsWith('S');
+    if (!is_saved)
         return nullptr;
     *saving = Saving::done;
     return saving;
+}
+
+// Under Wayland the type of the content tells the name, in the bytes that Qt takes for Latin-1.
+std::shared_ptr<const std::atomic<Saving>> saveNamedContent(
+    const QMimeData& mime, const QString& type, const std::string& folder)
+{
+    const std::string name = type.section('"', 1, -2).section('/', -1).toLatin1().toStdString();
+    if (name.empty() || name == "." || name == ".." || !writeContent(mime, type, folder + "/" + name))
+        return nullptr;
+    return std::make_shared<std::atomic<Saving>>(Saving::done);
 }
 
 Drag contentOf(const QMimeData* mime)
@@ -107,6 +130,10 @@ Drag contentOf(const QMimeData* mime)
         drag.savePromisedFiles = [mime](const std::string& folder) { return savePromisedFiles(*mime, folder); };
         drag.promisingProcess = promisingProcess();
     }
+    const QStringList named = mime->formats().filter(QString(kContent) + ";name=\"");
+    if (drag.files.empty() && !named.isEmpty())
+        drag.savePromisedFiles = [mime, type = named.first()](
+                                     const std::string& folder) { return saveNamedContent(*mime, type, folder); };
     drag.data = [mime](const std::string& type) { return mime->data(QString::fromStdString(type)).toStdString(); };
     return drag;
 }

@@ -582,6 +582,7 @@ DesktopApplication::DesktopApplication(int& argument_count, char** arguments) : 
 {
     installEventFilter(this);
     tellHeldKeysFromPressedOnes();
+    watchDrags();
     exitWithoutXServer();
 }
 

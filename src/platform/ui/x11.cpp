@@ -223,18 +223,47 @@ bool canShowThroughWindows()
     return reply && reply->owner != XCB_WINDOW_NONE;
 }
 
-static xcb_window_t dragSourceWindow(xcb_connection_t* x)
+namespace {
+
+// Whoever drags something over our windows names his window first. What he promises stands there, though the data may
+// belong to another one, as Chromium's does.
+class DragWatch : public QAbstractNativeEventFilter {
+public:
+    explicit DragWatch(xcb_connection_t* x) : m_enter(atom(x, "XdndEnter")) { qGuiApp->installNativeEventFilter(this); }
+
+    xcb_window_t source = XCB_WINDOW_NONE;
+
+private:
+    bool nativeEventFilter(const QByteArray&, void* message, qintptr*) override
+    {
+        const auto* const event = static_cast<const xcb_client_message_event_t*>(message);
+        if ((event->response_type & 0x7F) == XCB_CLIENT_MESSAGE && event->type == m_enter)
+            source = event->data.data32[0];
+        return false;
+    }
+
+    const xcb_atom_t m_enter;
+};
+
+DragWatch& dragWatch()
 {
-    const auto cookie = xcb_get_selection_owner(x, atom(x, "XdndSelection"));
-    const Reply<xcb_get_selection_owner_reply_t> reply(xcb_get_selection_owner_reply(x, cookie, nullptr), &std::free);
-    return reply ? reply->owner : xcb_window_t(XCB_WINDOW_NONE);
+    static DragWatch& watch = *new DragWatch(x11Connection());
+    return watch;
+}
+
+} // namespace
+
+void watchDrags()
+{
+    if (x11Connection())
+        dragWatch();
 }
 
 std::string promisedFileName()
 {
     xcb_connection_t* const x = x11Connection();
     constexpr uint32_t kMost = 1024; // words
-    const auto cookie = xcb_get_property(x, false, dragSourceWindow(x), atom(x, kPromisedFile), XCB_ATOM_ANY, 0, kMost);
+    const auto cookie = xcb_get_property(x, false, dragWatch().source, atom(x, kPromisedFile), XCB_ATOM_ANY, 0, kMost);
     const Reply<xcb_get_property_reply_t> reply(xcb_get_property_reply(x, cookie, nullptr), &std::free);
     if (!reply || reply->format != 8)
         return {};
@@ -245,7 +274,7 @@ std::string promisedFileName()
 void setPromisedFileAddress(const std::string& address)
 {
     xcb_connection_t* const x = x11Connection();
-    xcb_change_property(x, XCB_PROP_MODE_REPLACE, dragSourceWindow(x), atom(x, kPromisedFile), atom(x, "text/plain"), 8,
+    xcb_change_property(x, XCB_PROP_MODE_REPLACE, dragWatch().source, atom(x, kPromisedFile), atom(x, "text/plain"), 8,
         uint32_t(address.size()), address.data());
     xcb_flush(x);
 }
@@ -253,7 +282,7 @@ void setPromisedFileAddress(const std::string& address)
 int promisingProcess()
 {
     xcb_connection_t* const x = x11Connection();
-    const std::vector<uint32_t> process = numbers(x, dragSourceWindow(x), "_NET_WM_PID", XCB_ATOM_CARDINAL);
+    const std::vector<uint32_t> process = numbers(x, dragWatch().source, "_NET_WM_PID", XCB_ATOM_CARDINAL);
     return process.empty() ? 0 : int(process[0]);
 }
 
@@ -261,7 +290,7 @@ namespace {
 
 class PromisedFile : public QAbstractNativeEventFilter {
 public:
-    PromisedFile() : m_x(x11Connection()), m_type(atom(m_x, kPromisedFile)), m_source(dragSourceWindow(m_x))
+    PromisedFile() : m_x(x11Connection()), m_type(atom(m_x, kPromisedFile)), m_source(dragWatch().source)
     {
         qGuiApp->installNativeEventFilter(this);
         m_timer.callOnTimeout([this] { lookForSource(); });

@@ -50,6 +50,7 @@ bool canShowThroughWindows();
 
 // What another program promises to write, while it is dragged: the name, and where it is to write it.
 inline constexpr char kPromisedFile[] = "XdndDirectSave0";
+void watchDrags(); // before the first one comes
 std::string promisedFileName();
 void setPromisedFileAddress(const std::string& address);
 int promisingProcess();                                    // 0 when it doesn't tell
