@@ -312,6 +312,18 @@ void LViewBase::dragExited()
         m_drop_target->DragExited();
 }
 
+// GNOME's archive manager has promised files, but can't write them for a program that needs an X server.
+static void TellThatNothingCame(const std::shared_ptr<platform::Object>& view)
+{
+    LWindow* const window = LGetOwnerWindow(dynamic_cast<const platform::View*>(view.get()));
+    if (!window)
+        return;
+    LPersonAtWindow person(*window);
+    person.Ask({.text = "The source application could not hand over the files. Copy or extract them to the hard drive "
+                        "first, and add them from there.",
+        .caption = "File ignored"});
+}
+
 bool LViewBase::dropped(const platform::Drag& drag)
 {
     if (LDropTarget* const target = targetOf(drag))
@@ -319,8 +331,11 @@ bool LViewBase::dropped(const platform::Drag& drag)
     if (!m_drag_drop_handler)
         return false;
     const LPromise promise = drag.files.empty() ? LAcceptPromisedFiles(drag) : LPromise();
-    if (drag.files.empty() && promise.folder.empty())
+    if (drag.files.empty() && promise.folder.empty()) {
+        if (drag.savePromisedFiles)
+            platform::post([weak = weak_from_this()] { TellThatNothingCame(weak.lock()); });
         return false;
+    }
     std::vector<std::string> paths = drag.files;
     if (promise.folder.empty())
         paths.insert(paths.end(), drag.addresses.begin(), drag.addresses.end());

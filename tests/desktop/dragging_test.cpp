@@ -103,7 +103,18 @@ void DragOutOf(const std::string& archive, const TemporaryFolder& folder, const 
     }
 }
 
-// On a busy computer several progress windows may come before it.
+// On a busy computer the archive manager may have nothing to hand over at first, which is told. Then the drag is tried
+// again.
+void WhenAskedWhereTo(const std::function<void()>& next)
+{
+    WhenModal([next](platform::Window& box) {
+        const bool has_come = FindButton(box.contentView(), "Copy");
+        Press(box, has_come ? "Copy" : "OK");
+        has_come ? next() : WhenAskedWhereTo(next);
+    });
+}
+
+// The last question. Several progress windows may come before it.
 void DeclineToSeeTheFiles(platform::Window& box)
 {
     if (FindButton(box.contentView(), "Show in file manager"))
@@ -112,19 +123,17 @@ void DeclineToSeeTheFiles(platform::Window& box)
         WhenModal(DeclineToSeeTheFiles);
 }
 
-// Two questions come: where to, and whether to look at the files there.
-void AnswerWhereTo()
+// A next archive would be handed to a manager that is about to end.
+void CloseAndWait(const std::string& archive)
 {
-    WhenModal([](platform::Window& box) {
-        Press(box, "Copy");
-        WhenModal(DeclineToSeeTheFiles);
-    });
+    ask("manager=$(xdotool search --name " + archive + " getwindowpid); wmctrl -c " + archive +
+        "; timeout 20 tail --pid=$manager -f /dev/null");
 }
 
 void ExpectSongOutOf(const std::string& archive, const TemporaryFolder& folder)
 {
     DropWindow window;
-    AnswerWhereTo();
+    WhenAskedWhereTo([] { WhenModal(DeclineToSeeTheFiles); });
     DragOutOf(archive, folder, [&] { return !window.paths.empty(); });
     ASSERT_EQ(window.paths.size(), 1u);
     LNullTaskProgress progress;
@@ -132,7 +141,7 @@ void ExpectSongOutOf(const std::string& archive, const TemporaryFolder& folder)
     std::stringstream content;
     content << std::ifstream(window.paths[0]).rdbuf();
     EXPECT_EQ(content.str(), "la la la") << window.paths[0];
-    ask("wmctrl -c " + archive);
+    CloseAndWait(archive);
 }
 
 TEST(Dragging, FilesComeOutOfAnArchive)
@@ -250,8 +259,7 @@ void ExpectNoSongAfter(const std::string& stop)
     MakeSlowArchive(folder, 30, kHalfASong);
     DropWindow window;
     bool was_told = false;
-    WhenModal([&](platform::Window& question) {
-        Press(question, "Copy");
+    WhenAskedWhereTo([&] {
         WhenModal([&](platform::Window&) {
             WhenModal([&](platform::Window& box) {
                 was_told = FindButton(box.contentView(), "Continue");

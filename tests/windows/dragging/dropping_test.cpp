@@ -2,6 +2,7 @@
 #include "support/command.h"
 #include "support/desktop.h"
 #include "support/temporary_folder.h"
+#include "windows/dialogs/during_modal.h"
 #include "windows/dragging/drag_drop_handler.h"
 #include "windows/dragging/drop_target.h"
 #include "windows/test_window.h"
@@ -91,6 +92,25 @@ TEST(DroppedFiles, AreAskedForOnceWhileTheyAreDraggedOverAWindow)
     files.Attach(&window);
     EXPECT_EQ(
         desktop::dragFileAndCountQuestions(*window.GetNativeWindow(), {{20, 20}, {25, 20}, {30, 30}}, "/tmp/a"), 1);
+}
+
+// GNOME's archive manager offers to write files, and then doesn't.
+TEST(DroppedFiles, ThatDoNotComeAreToldOf)
+{
+    TestWindow window;
+    window.Open();
+    Files files;
+    files.Attach(&window);
+    platform::Drag drag;
+    drag.savePromisedFiles = [](const std::string&) { return nullptr; };
+    bool was_told = false;
+    WhenModal([&was_told](platform::Window& box) {
+        was_told = true;
+        Press(box, "OK");
+    });
+    EXPECT_FALSE(window.GetNativeWindow()->contentView()->dropped(drag));
+    EXPECT_TRUE(desktop::waitUntil([&] { return was_told; }));
+    EXPECT_THAT(files.paths, testing::IsEmpty());
 }
 
 class Target : public LDropTarget {
