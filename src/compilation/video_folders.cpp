@@ -123,10 +123,11 @@ bool AcceptsFilms(LPerson& person, const LFileSystemNode& folder, std::string (*
         return false;
     if (!person.IsThere())
         person.TellLeftOut({}, *faults);
-    constexpr int kBurn = 0;
+    constexpr int kBurn = 0, kCancel = 1;
     return faults->empty() || person.Ask({.text = Shorten(*faults) + "\n\nDo you want to burn the disc as it is?",
                                   .caption = "Video Disc",
                                   .buttons = {"Burn", "Cancel"},
+                                  .by_return = kCancel,
                                   .if_nobody = kBurn,
                                   .kind = LQuestion::Kind::Warning}) == kBurn;
 }

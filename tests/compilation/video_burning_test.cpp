@@ -470,14 +470,14 @@ TEST_F(VideoBurning, ADamagedVideoFolderBecomesAListOfItsFilms)
     EXPECT_EQ(m_compilation->films[1].duration, 4000);
 }
 
-TEST_F(VideoBurning, IsLeftWhenAPersonWouldRatherCopyTheFolderAgain)
+TEST_F(VideoBurning, IsLeftWhenNobodySaysThatHalfAFolderWillDo)
 {
     OutputOf("cd " + m_folder.Path() +
              " && mkdir -p BDMV/CLIPINF VIDEO_TS && cd VIDEO_TS && "
              "touch VIDEO_TS.BUP VTS_01_0.BUP VTS_01_0.IFO VTS_01_1.VOB && "
              "(printf DVDVIDEO-VMG; head -c 51 /dev/zero; printf '\\2') > VIDEO_TS.IFO"); // tells of two films
     LNobody script;
-    m_person.answers = {{"Video Disc", [] { return 1; }}};
+    m_person.answers = {{"Video Disc", [] { return Viewer::kReturn; }}};
     for (const auto& [type, folder] : {std::pair(kDataBluRay, "BDMV"), {kDataDvd, "VIDEO_TS"}}) {
         m_compilation.Replace(CreateEmptyDisc(type));
         AddFiles(script, m_compilation, {.paths = {m_folder / folder}});
