@@ -313,6 +313,7 @@ void MainDialog::ShowToolPage()
     HideDiscTypeControls();
     OnUpdate();
     LayOut();
+    LookAtDiscAgain(); // one that was put in by hand may be erasable
 }
 
 void MainDialog::ShowContextMenu()

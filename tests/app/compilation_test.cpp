@@ -1501,6 +1501,17 @@ TEST_F(CompilationForADisc, SeesThatAnotherDiscLiesInTheDrive)
     EXPECT_TRUE(says("Disc Duration"));
 }
 
+TEST_F(CompilationForADisc, LetsADiscBeErasedThatWasPutInByHand)
+{
+    burner.Insert("type dvd+r");
+    Run({"-type", "datadvd"});
+    ASSERT_TRUE(desktop::waitUntil([&] { return window.GetItemText(kFree) == "4.7GB"; })); // looks for no other now
+    burner.Insert("type dvd+rw\nformatted\ntrack 1 0 3000 data\ncomplete\n");
+    EXPECT_FALSE(window.IsMenuItemEnabled(kEraseDisc));
+    window.OnCommand(kToolsTab, 0);
+    EXPECT_TRUE(desktop::waitUntil([&] { return window.IsMenuItemEnabled(kEraseDisc); }));
+}
+
 TEST_F(CompilationForADisc, SeesThatALargerDiscHasCome)
 {
     constexpr const char* kSmall = "type dvd+r\ncapacity 500";
