@@ -39,6 +39,7 @@ private:
     int64_t FileDuration() const;
     LSoundTime MeasureLength(LTaskProgress& progress);
     bool HasWholeFile(LTaskProgress& progress);
+    bool IsStatedEnd(LSoundTime stated, LSoundTime length) const;
     bool HasHole(LSoundTime length) const;
     LSoundTime WithoutPadding(LSoundTime length) const;
     LSoundTime CountFrames(LTaskProgress& progress);
@@ -213,7 +214,7 @@ LSoundTime LExtAudioFileSource::MeasureLength(LTaskProgress& progress)
     // AVI files that were written into a pipe state anything; the size of others tells enough.
     const bool is_told =
         strcmp(m_file->iformat->name, "avi") != 0 && (PlainBits() == 0 || LIsToldSize(stated * PlainBits() / 8));
-    if (is_told && stated - there >= GetSampleRate()) {
+    if (is_told && stated - there >= GetSampleRate() && !IsStatedEnd(stated, there)) {
         if (IsRowOfPackets()) // the last of them is there and has told it
             m_has_gaps = true;
         else if (IsStatedOfSound() || !HasWholeFile(progress))
@@ -222,6 +223,15 @@ LSoundTime LExtAudioFileSource::MeasureLength(LTaskProgress& progress)
             m_has_gaps |= HasHole(there);
     }
     return there;
+}
+
+// Parts of long recordings, and what was recorded from a radio station, may state when they end on a clock that ran
+// before their first sound.
+bool LExtAudioFileSource::IsStatedEnd(LSoundTime stated, LSoundTime length) const
+{
+    const int64_t begin = std::max<int64_t>(m_file->start_time, 0);
+    const LSoundTime end = length + m_ffmpeg->av_rescale_q(begin, AV_TIME_BASE_Q, {1, GetSampleRate()});
+    return std::abs(stated - end) < GetSampleRate();
 }
 
 bool LExtAudioFileSource::HasHole(LSoundTime length) const

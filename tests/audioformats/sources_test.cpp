@@ -171,6 +171,21 @@ TEST_F(OtherAudioFiles, TellThatOnlyAPartHasArrived)
     }
 }
 
+// Their clock began before them, and some state when they end on it.
+TEST_F(OtherAudioFiles, AreWholeWhenTheyWereCutOutOfLongerOnes)
+{
+    for (const std::string type : {"opus", "ogg", "mka", "wma", "m4a"}) {
+        SCOPED_TRACE(type);
+        Make("ffmpeg -f lavfi -i sine=d=40:r=48000 whole." + type + " && ffmpeg -i whole." + type +
+             " -c copy -f segment -segment_time 20 part%d." + type);
+        LSoundSource source;
+        ASSERT_EQ(LOpenAudioFileSource(source, m_folder / ("part1." + type), m_progress), LTaskResult::Done);
+        EXPECT_NEAR(double(source->GetLength()), 20 * 48000, 4800);
+        EXPECT_EQ(source->GetMissing(), 0);
+        EXPECT_FALSE(source->HasGaps());
+    }
+}
+
 // Programs that go on all the same leave the rest of the size that 32 bits hold.
 TEST_F(OtherAudioFiles, AreWholeWhereTheirSizeHasWrapped)
 {
