@@ -18,7 +18,8 @@ enum : int32_t { kIntroduction = 101, kErrorLabel, kError, kDetails };
 
 std::string TextOf(const BurnErrorEntry& entry)
 {
-    const bool says_it_all = entry.code == kVerificationFailed || entry.code == kNoErrors;
+    const bool says_it_all =
+        entry.code == kVerificationFailed || entry.code == kTextsMissing || entry.code == kNoErrors;
     if (says_it_all && !entry.message.empty())
         return entry.message;
     const std::string text = BurnErrorCode::GetCodeMessage(entry.code);

@@ -11,6 +11,7 @@
 namespace {
 
 using testing::HasSubstr;
+using testing::StartsWith;
 
 constexpr int32_t kIntroduction = 101, kError = 103, kDetails = 104;
 
@@ -74,6 +75,9 @@ TEST(BurnResult, ACompleteDiscMayLackWhatTheDriveDoesNotDo)
     EXPECT_THAT(shown.introduction, HasSubstr("can't show its titles"));
     EXPECT_THAT(shown.details, HasSubstr("CD-Text\nThe drive does not read"));
     EXPECT_TRUE(shown.is_whole);
+
+    result.entries.front().message = "Tracks that are written one by one have no texts";
+    EXPECT_THAT(Show(result).details, StartsWith("Tracks that")) << "the drive could write them";
 }
 
 TEST(BurnResult, BeginsWithWordsForPeople)
