@@ -17,12 +17,13 @@ BurnErrorCode FindReasonNotToBurnMusic(LPerson& person, const DiscContent& conte
     order.image_path.clear();
     while (GetDriveDevice(order.settings.CDDrive).empty()) {
         constexpr int kChoose = 0, kCancel = 1;
-        if (person.Ask(
-                {.text = "No Burner Drive was detected. Please check your connections and try again. Orvelle Disc "
-                         "Burning does not support writing Audio CDs to an image file.",
-                    .caption = "No Burner Drive",
-                    .buttons = {"Burn Audio CD", "Cancel"},
-                    .if_nobody = kCancel}) != kChoose)
+        const bool is_missing = order.settings.AbsentDrive || ScanDrives().empty(); // else an image file was chosen
+        const std::string missing = "No Burner Drive was detected. Please check your connections and try again. ";
+        if (person.Ask({.text = (is_missing ? missing : "") +
+                                "Orvelle Disc Burning does not support writing Audio CDs to an image file.",
+                .caption = is_missing ? "No Burner Drive" : "Burn Audio CD",
+                .buttons = {"Burn Audio CD", "Cancel"},
+                .if_nobody = kCancel}) != kChoose)
             return person.IsThere() ? kCanceled : kDriveNotResponding;
         if (order.choose_burner)
             order.choose_burner(order);

@@ -69,3 +69,23 @@ TEST(MusicBurning, AsksAboutTitlesThatWillBeMissing)
         EXPECT_EQ(burner.DiscText() == "type cd-r", !agrees);
     }
 }
+
+// It was chosen for the disc before.
+TEST(MusicBurning, DoesNotCallADriveMissingBecauseAnImageFileWasChosen)
+{
+    SimulatedBurner burner;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kAudioCd));
+    compilation.InsertTrack(0, {});
+    struct : Listener {
+        int Ask(const LQuestion& question) override { return asked = question.text, 1; }
+    } person;
+    BurnOrder order;
+    order.settings.CDDrive = kImageFileDrive;
+    order.settings.AbsentDrive.reset();
+    EXPECT_EQ(Burn(person, compilation, order).code, kCanceled);
+    EXPECT_THAT(person.asked, AllOf(HasSubstr("does not support"), Not(HasSubstr("No Burner"))));
+    order.settings.AbsentDrive = 0;
+    EXPECT_EQ(Burn(person, compilation, order).code, kCanceled);
+    EXPECT_THAT(person.asked, HasSubstr("No Burner"));
+}
