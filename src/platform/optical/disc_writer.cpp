@@ -284,6 +284,9 @@ bool DiscWriter::writeDisc(Drive& drive, int64_t blockCount, ReadNext read, cons
         return false;
     }
     burn_write_opts_set_force(options.get(), settings.overburn); // after the choice of the way to write
+    // Without memory or a thread for reading ahead, libburn writes zeros only, and calls the disc written.
+    if (burn_fifo_fill(read_ahead.get(), kDataBlock, 0) != 1)
+        return false;
     burn_disc_write(options.get(), disc.get());
     if (waitUntilIdle(drive, blockCount) && !m_source_failed)
         return beginning.write(drive.handle());

@@ -13,6 +13,7 @@
 #include <future>
 #include <gtest/gtest.h>
 #include <numeric>
+#include <sys/resource.h>
 #include <unistd.h>
 #include <vector>
 
@@ -295,6 +296,28 @@ TEST(DiscWriter, AFailingSourceIsNoSuccess)
     music.writeMusic({.tracks = {{.blocks = 1000}}, .texts = {}, .inOneSession = true}, source, {});
     EXPECT_EQ(music.result().how, WriteResult::failed);
 }
+
+#if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__) // these need all the memory that they ask for
+// The disc would hold zeros.
+TEST(DiscWriter, ADiscIsNotWrittenWithoutMemoryToReadAhead)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r");
+    int64_t pages_in_use = 0;
+    std::ifstream("/proc/self/statm") >> pages_in_use;
+    rlimit old;
+    ASSERT_EQ(getrlimit(RLIMIT_AS, &old), 0);
+    const rlimit lower = {rlim_t(pages_in_use * getpagesize() + (28 << 20)), old.rlim_max}; // two threads take 16
+    ASSERT_EQ(setrlimit(RLIMIT_AS, &lower), 0);
+    const WriteResult result = Write(1000);
+    setrlimit(RLIMIT_AS, &old);
+    EXPECT_EQ(result.how, WriteResult::failed);
+    EXPECT_NE(result.reason, "");
+    DiscState disc;
+    EXPECT_EQ(askForDisc(kDevice, disc), DriveAnswer::answered);
+    EXPECT_TRUE(disc.isBlank);
+}
+#endif
 
 TEST(DiscWriter, TellsSpeedAndBufferWhileItWrites)
 {
