@@ -88,7 +88,7 @@ struct LoadedDisc {
         , drive(drive_index == kImageFileDrive ? "" : GetDriveName(drive_index))
         , has_drive(drive_index != kImageFileDrive)
         , error(has_drive ? disc.error.code : 0)
-        , suits(IsMediaForDiskType(disc.media, disk_type))
+        , suits(GetMediaClass(disc.media) == GetDiskTypeClass(disk_type))
         , answers(has_drive && suits && error != kNoDisc && error != kDiscUnreadable && error != kDriveNotResponding)
         , is_used(answers && error == kDiscAlreadyBurned && !IsErasableMedia(disc.media))
     {

@@ -1120,6 +1120,20 @@ TEST(Compilation, ADiscThatIsNotEmptyDoesNotLookSo)
     EXPECT_EQ(DescribeCapacity(CreateEmptyDisc(kVideoBluRay), full, 0, {}).free.value, "--:--:--");
 }
 
+TEST(Compilation, ABoughtDiscIsOfItsKindAndUsed)
+{
+    const auto describe = [](MediaType media, DiskType disk_type) {
+        const LDiscCapacity disc = {.media = media, .free_blocks = 300'000, .error = kDiscAlreadyBurned};
+        return DescribeCapacity(CreateEmptyDisc(disk_type), disc, 0, {}).free;
+    };
+    EXPECT_EQ(describe(MediaType::CdRom, kAudioCd).value, "--:--:--");
+    EXPECT_EQ(describe(MediaType::BdRom, kVideoBluRay).value, "--:--:--");
+    for (const auto& [media, disk_type] : {std::pair{MediaType::CdRom, kMp3Cd}, {MediaType::DvdRom, kDataDvd},
+             {MediaType::DvdRom, kVideoDvd}, {MediaType::BdRom, kDataBluRay}})
+        EXPECT_THAT(describe(media, disk_type).label, testing::EndsWith("is used")) << disk_type;
+    EXPECT_THAT(describe(MediaType::CdRom, kVideoDvd).label, testing::StartsWith("Not a DVD"));
+}
+
 // Most people put the disc in last. Who reads then that the songs are too long for it takes some off.
 TEST(Compilation, SongsThatFitOnTheUsualCdAreNotTooLongForAnEmptyDrive)
 {

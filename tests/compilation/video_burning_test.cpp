@@ -118,6 +118,21 @@ TEST_F(VideoBurning, EncodesOnceForAllDiscs)
                                     "Getting Disc details", "Burn Video DVD", "Burn Video DVD"));
 }
 
+TEST_F(VideoBurning, AsksForAnEmptyDiscInPlaceOfABoughtOne)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd-rom\ntrack 1 0 100 data\ncomplete");
+    m_person.answers = {{"Orvelle Disc Burning", [&burner] {
+                             burner.Insert("type dvd+r");
+                             return 0;
+                         }}};
+    AddFilm(m_film);
+    BurnOrder order = OrderTwoCopies();
+    order.copies = 1;
+    EXPECT_EQ(Burn(m_person, m_compilation, order).code, kNoErrors);
+    EXPECT_THAT(OutputOf("7z l " + burner.Data()), HasSubstr("VTS_01_1.VOB"));
+}
+
 // Who is told to take a lower speed must find it, and may want no more discs.
 TEST_F(VideoBurning, LetsThePersonChooseAgainWhenADiscFails)
 {

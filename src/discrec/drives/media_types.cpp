@@ -11,33 +11,36 @@ using enum MediaType;
 using enum DiscClass;
 using enum platform::DiscProfile;
 
+enum class Use { ReadOnly, WriteOnce, Rewritable };
+using enum Use;
+
 struct Media {
     MediaType type;
     const char* key;
-    std::optional<DiscClass> written_as = {};
-    bool is_erasable = false;
+    std::optional<DiscClass> disc = {};
+    Use use = ReadOnly;
 };
 
 constexpr Media kMedia[] = {
     {NoDisc, "none"}, // and what nobody knows
-    {CdR, "cdr", Cd},
-    {CdRw, "cdrw", Cd, true},
-    {CdRom, "cdrom"},
-    {DvdR, "dvdr", Dvd},
-    {DvdRw, "dvdrw", Dvd, true},
-    {DvdRDualLayer, "dvdrdl", Dvd},
-    {DvdPlusR, "dvdplusr", Dvd},
-    {DvdPlusRDualLayer, "dvdplusrdl", Dvd},
-    {DvdPlusRw, "dvdplusrw", Dvd, true},
-    {DvdPlusRwDualLayer, "dvdplusrwdl", Dvd, true},
-    {DvdRam, "dvdram", Dvd, true},
-    {DvdRom, "dvdrom"},
-    {HdDvdRom, "hddvdrom"},
-    {HdDvdR, "hddvdr", HdDvd},
-    {HdDvdRam, "hddvdram", HdDvd},
-    {BdRom, "bdrom"},
-    {BdR, "bdr", BluRay},
-    {BdRe, "bdre", BluRay, true},
+    {CdR, "cdr", Cd, WriteOnce},
+    {CdRw, "cdrw", Cd, Rewritable},
+    {CdRom, "cdrom", Cd},
+    {DvdR, "dvdr", Dvd, WriteOnce},
+    {DvdRw, "dvdrw", Dvd, Rewritable},
+    {DvdRDualLayer, "dvdrdl", Dvd, WriteOnce},
+    {DvdPlusR, "dvdplusr", Dvd, WriteOnce},
+    {DvdPlusRDualLayer, "dvdplusrdl", Dvd, WriteOnce},
+    {DvdPlusRw, "dvdplusrw", Dvd, Rewritable},
+    {DvdPlusRwDualLayer, "dvdplusrwdl", Dvd, Rewritable},
+    {DvdRam, "dvdram", Dvd, Rewritable},
+    {DvdRom, "dvdrom", Dvd},
+    {HdDvdRom, "hddvdrom", HdDvd},
+    {HdDvdR, "hddvdr", HdDvd, WriteOnce},
+    {HdDvdRam, "hddvdram", HdDvd, WriteOnce}, // is never erased here
+    {BdRom, "bdrom", BluRay},
+    {BdR, "bdr", BluRay, WriteOnce},
+    {BdRe, "bdre", BluRay, Rewritable},
     {ImageFile, "image"},
 };
 
@@ -111,7 +114,7 @@ MediaType MediaTypeOf(platform::DiscProfile profile)
 
 bool IsErasableMedia(MediaType media)
 {
-    return Find(media).is_erasable;
+    return Find(media).use == Rewritable;
 }
 
 const char* GetMediaTypeKey(MediaType media)
@@ -119,9 +122,14 @@ const char* GetMediaTypeKey(MediaType media)
     return Find(media).key;
 }
 
+std::optional<DiscClass> GetMediaClass(MediaType media)
+{
+    return Find(media).disc;
+}
+
 std::optional<DiscClass> GetWritableClass(MediaType media)
 {
-    return Find(media).written_as;
+    return Find(media).use == ReadOnly ? std::nullopt : GetMediaClass(media);
 }
 
 bool IsMediaForDiskType(MediaType media, DiskType disk_type)

@@ -34,6 +34,7 @@ MediaType MediaTypeOf(platform::DiscProfile profile);
 bool IsErasableMedia(MediaType media);
 const char* GetMediaTypeKey(MediaType media); // "cdr", "dvdrw" ...: names of counters
 
+std::optional<DiscClass> GetMediaClass(MediaType media);    // also of bought discs
 std::optional<DiscClass> GetWritableClass(MediaType media); // none: it can only be read, or is no disc
 
 // Whether a compilation of this type can go on a disc of this kind.
