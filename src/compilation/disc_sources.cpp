@@ -43,6 +43,8 @@ DiscSources::DiscSources(const Compilation& compilation, const LDiskBurnSettings
             m_sources.push_back({.path = file, .frees_drive = true}); // there is a copy of it
     if (settings.Bootable && GetDiscFormat(content.disk_type).iso9660)
         m_sources.push_back({.path = settings.BootFile, .error = kBootFileUnreadable});
+    for (const std::string& path : compilation.NotFound())
+        AddKept(path);
     if (!compilation.ProjectPath().empty())
         m_sources.push_back({.path = compilation.ProjectPath(), .frees_drive = true});
 }
