@@ -7,6 +7,7 @@
 #include "foundation/settings/settings.h"
 #include "foundation/texts/encodings.h"
 #include "foundation/texts/text_utilities.h"
+#include "platform/ui/application.h"
 #include "platform/ui/item_view.h"
 #include "windows/content_view.h"
 
@@ -126,6 +127,10 @@ void MainDialog::RemoveSelected()
     const LTreeItem item = TreeGetSelectedItem(kTree);
     const bool has_selection = is_data ? item && item != TreeGetRoot(kTree) : ListGetSelectedCount(kList) > 0;
     if (m_on_tool_page || !has_selection)
+        return;
+    // Whoever holds Delete removes file after file. Behind them the next folder would go, with all that is in it.
+    const platform::Event* const event = platform::Application::shared().currentEvent();
+    if (is_data && event && event->isRepeat && NodeOf(item)->IsFolder())
         return;
     EndDrags();
 

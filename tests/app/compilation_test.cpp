@@ -1057,6 +1057,22 @@ TEST_F(ShownCompilation, AsksBeforeItRemovesFilesUntilItIsToldNotTo)
     EXPECT_EQ(remove_first({}), 2) << "nobody sees the files there";
 }
 
+TEST_F(ShownCompilation, KeepsTheFoldersBehindTheFilesThatAHeldKeyRemoves)
+{
+    Make("album/1.jpg");
+    Run({"-type", "datadvd", Make("1"), Make("2"), folder / "album", Make("c")});
+    platform::Window& native = *window.GetNativeWindow();
+    window.SetFocus(kTree);
+    window.TreeSelectItem(kTree, window.TreeGetFirstChild(kTree, window.TreeGetRoot(kTree)));
+    desktop::holdKey(native, platform::kKeyForwardDelete);
+    for (int i = 0; i < 5; i++)
+        desktop::repeatKey(native, platform::kKeyForwardDelete);
+    desktop::letGoOfKey(native, platform::kKeyForwardDelete);
+    EXPECT_THAT(Names(), ElementsAre("album", "album/1.jpg", "c"));
+    desktop::pressKey(native, platform::kKeyForwardDelete);
+    EXPECT_THAT(Names(), ElementsAre("c"));
+}
+
 TEST_F(ShownCompilation, TakesNothingWhileAQuestionIsOpen)
 {
     Run({"-type", "datadvd", Make("letter.txt")});
