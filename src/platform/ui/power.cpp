@@ -145,7 +145,7 @@ Token preventSleep(const std::string& reason)
     struct Sleep {
         Inhibitor byItself;
         Inhibitor atAll; // not everybody may ask for this
-        Inhibitor off;   // the power button and LXQt's "Shutdown" ask nobody else
+        Inhibitor off;   // the power button asks nobody else; LXQt's "Shutdown" heeds it since systemd 257
         DesktopInhibitor byScreenSaver;
         DesktopInhibitor byPowerManager;
         DesktopInhibitor bySession;
