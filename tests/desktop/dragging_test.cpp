@@ -55,7 +55,7 @@ TEST(Dragging, FilesComeFromAFileManager)
     ask("wmctrl -r " + name + " -e 0,400,100,640,480");
     ask("wmctrl -a " + name);
 
-    const std::string to_first_icon = "xdotool search --name " + name + " mousemove --window %1 205 95 ";
+    const std::string to_first_icon = "xdotool mousemove --window " + idOf(name) + " 205 95 ";
     // The icons appear some time after the window; a drag that began too early takes nothing along.
     for (int attempt = 0; attempt < 5 && window.paths.empty(); ++attempt) {
         ask(to_first_icon + "click 1 key ctrl+a sleep 0.2 mousedown 1");
@@ -94,8 +94,10 @@ void DragOutOf(const std::string& archive, const TemporaryFolder& folder, const 
     ASSERT_TRUE(comesToSay("wmctrl -l", archive));
     ask("wmctrl -r " + archive + " -e 0,400,100,640,480");
     ask("wmctrl -a " + archive);
-    for (int attempt = 0; attempt < 5 && !has_ended(); ++attempt) {
-        ask("xdotool search --name " + archive + " mousemove --window %1 200 140 sleep 0.3 mousedown 1");
+    const std::string window = idOf(archive);
+    for (int attempt = 0; attempt < 10 && !has_ended(); ++attempt) {
+        // The drag before may come only now, and end the manager.
+        ask("xdotool mousemove --window " + window + " 200 140 sleep 0.3 mousedown 1 || true");
         for (const char* place : {"600 240", "500 230", "300 200", "120 120", "110 120", "110 110"})
             ask(std::string("xdotool mousemove ") + place + " sleep 0.1");
         ask("xdotool mouseup 1 sleep 0.1");
@@ -103,37 +105,49 @@ void DragOutOf(const std::string& archive, const TemporaryFolder& folder, const 
     }
 }
 
-// On a busy computer the archive manager may have nothing to hand over at first, which is told. Then the drag is tried
-// again.
-void WhenAskedWhereTo(const std::function<void()>& next)
-{
-    WhenModal([next](platform::Window& box) {
-        const bool has_come = FindButton(box.contentView(), "Copy");
-        Press(box, has_come ? "Copy" : "OK");
-        has_come ? next() : WhenAskedWhereTo(next);
-    });
-}
+// Answers each question that comes with files out of an archive. On a busy computer the archive manager may have nothing
+// to hand over at first, which is told, too; then the drag is tried again.
+class Answers {
+public:
+    explicit Answers(std::function<void()> while_copying = [] {}) : m_while_copying(std::move(while_copying)) {}
 
-// The last question. Several progress windows may come before it.
-void DeclineToSeeTheFiles(platform::Window& box)
-{
-    if (FindButton(box.contentView(), "Show in file manager"))
-        Press(box, "Cancel");
-    else
-        WhenModal(DeclineToSeeTheFiles);
-}
+    bool was_told_that_copying_stopped = false;
+
+private:
+    void Look()
+    {
+        if (platform::Window* const box = platform::Application::shared().modalWindow())
+            Answer(*box);
+        m_timer = platform::timer(kBetweenLooks, [this] { Look(); });
+    }
+
+    void Answer(platform::Window& box)
+    {
+        for (const auto& [question, answer] : {std::pair{"Copy", "Copy"}, {"OK", "OK"}, {"Continue", "Continue"},
+                 {"Show in file manager", "Cancel"}})
+            if (FindButton(box.contentView(), question)) {
+                was_told_that_copying_stopped |= question == std::string_view("Continue");
+                return Press(box, answer);
+            }
+        m_while_copying(); // it shows the progress
+    }
+
+    static constexpr uint32_t kBetweenLooks = 100;
+    std::function<void()> m_while_copying;
+    platform::Token m_timer = platform::timer(kBetweenLooks, [this] { Look(); });
+};
 
 // A next archive would be handed to a manager that is about to end.
 void CloseAndWait(const std::string& archive)
 {
-    ask("manager=$(xdotool search --name " + archive + " getwindowpid); wmctrl -c " + archive +
+    ask("manager=$(xdotool getwindowpid " + idOf(archive) + "); wmctrl -c " + archive +
         "; timeout 20 tail --pid=$manager -f /dev/null");
 }
 
 void ExpectSongOutOf(const std::string& archive, const TemporaryFolder& folder)
 {
     DropWindow window;
-    WhenAskedWhereTo([] { WhenModal(DeclineToSeeTheFiles); });
+    const Answers answers;
     DragOutOf(archive, folder, [&] { return !window.paths.empty(); });
     ASSERT_EQ(window.paths.size(), 1u);
     LNullTaskProgress progress;
@@ -258,16 +272,8 @@ void ExpectNoSongAfter(const std::string& stop)
     const TemporaryFolder folder;
     MakeSlowArchive(folder, 30, kHalfASong);
     DropWindow window;
-    bool was_told = false;
-    WhenAskedWhereTo([&] {
-        WhenModal([&](platform::Window&) {
-            WhenModal([&](platform::Window& box) {
-                was_told = FindButton(box.contentView(), "Continue");
-                Press(box, was_told ? "Continue" : "Cancel");
-            });
-            ask(stop);
-        });
-    });
+    const Answers answers([&stop] { ask(stop + " || true"); }); // again when the manager was too busy
+    const bool& was_told = answers.was_told_that_copying_stopped;
     DragOutOf("songs.7z", folder, [&] { return was_told || !window.paths.empty(); });
     EXPECT_TRUE(was_told);
     EXPECT_THAT(window.paths, testing::IsEmpty());
@@ -275,14 +281,13 @@ void ExpectNoSongAfter(const std::string& stop)
 
 TEST(Dragging, HalfAFileIsNotTakenFromAnArchiveManagerThatIsCancelled)
 {
-    ExpectNoSongAfter("wmctrl -a 'Archive Manager'; sleep 0.3; xdotool key Escape");
-    constexpr char kClose[] = "wmctrl -c songs.7z"; // which fails when another window closes at that moment
-    ask(std::string(kClose) + " || " + kClose);
+    ExpectNoSongAfter("wmctrl -a 'Archive Manager' && sleep 0.3 && xdotool key Escape");
+    CloseAndWait("songs.7z");
 }
 
 TEST(Dragging, HalfAFileIsNotTakenFromAnArchiveManagerThatEnds)
 {
-    ExpectNoSongAfter("kill $(xdotool search --name songs.7z getwindowpid)");
+    ExpectNoSongAfter("kill $(wmctrl -lp | awk '/songs.7z/ { print $3 }')");
 }
 
 // Gives away what it offers as soon as the mouse moves with the button down.

@@ -172,7 +172,7 @@ TEST_F(FilePanels, TakeNoFileFromAFileManager)
     const std::string name = others.Path().substr(others.Path().rfind('/') + 1);
     OutputOf("XDG_CONFIG_HOME=" + settings.Path() + " pcmanfm --no-desktop " + others.Path() + " >/dev/null 2>&1 &");
     ASSERT_TRUE(comesToSay("wmctrl -l", name));
-    const std::string to_icon = "xdotool search --name " + name + " mousemove --window %1 205 95 ";
+    const std::string to_icon = "xdotool mousemove --window " + idOf(name) + " 205 95 ";
     const std::string drag =
         "panel=$(xdotool getactivewindow); xdotool windowmove $panel 10 400; wmctrl -r " + name +
         " -e 0,10,10,640,300; wmctrl -a " + name + "; sleep 1; " + to_icon +

@@ -32,6 +32,12 @@ std::string idOf(const platform::Window& window)
     return std::to_string(desktop::nativeId(window));
 }
 
+std::string idOf(const std::string& title)
+{
+    constexpr size_t kLength = 10; // 0x01400003
+    return ask("wmctrl -l | grep -m1 -F '" + title + "'").substr(0, kLength);
+}
+
 bool hasKeyboard(const platform::Window& window)
 {
     char id[32];

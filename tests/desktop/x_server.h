@@ -13,6 +13,8 @@ class Window;
 void changeWindowManager(const std::vector<const char*>& command); // which is openbox at first
 
 std::string idOf(const platform::Window& window); // as those programs want it
+// Of another program's window. xdotool's own search fails when any window closes meanwhile.
+std::string idOf(const std::string& title);
 
 // Runs a program that asks the server or its window manager, and handles what comes of it here.
 std::string ask(const std::string& shell_line);
