@@ -140,8 +140,7 @@ void MainDialog::UpdateCapacityText()
     StaticTextSetText(kUsedLabel, "Total Used:");
     StaticTextSetText(kUsedValue, text.used);
     m_capacity_bar.SetFraction(text.ratio);
-    const bool is_too_small = text.ratio > 1 && drive != kImageFileDrive;
-    if (text.free.is_warning || is_too_small)
+    if (text.needs_other_disc)
         SetTimer(kLookAtDiscAgain, 3000); // only discs with files tell when they are put in
 }
 

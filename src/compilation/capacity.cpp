@@ -187,5 +187,6 @@ CapacityText DescribeCapacity(
             "", true};
     else if (loaded.answers && loaded.error == kDiscAlreadyBurned && !loaded.is_used)
         text.free.label.insert(text.free.label.size() - 1, " once Erased");
+    text.needs_other_disc = text.free.is_warning || loaded.is_used || (loaded.has_drive && text.ratio > 1);
     return text;
 }

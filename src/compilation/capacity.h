@@ -18,6 +18,7 @@ struct CapacityText {
     CapacityLine free;
     std::string used;
     double ratio = 0; // of the disc; above 1 the compilation is too large
+    bool needs_other_disc = false;
 };
 
 // With what is known of the disc in the drive; kImageFileDrive: an image file.

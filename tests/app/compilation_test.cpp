@@ -1528,6 +1528,16 @@ TEST_F(CompilationForADisc, LetsADiscBeErasedThatWasPutInByHand)
     EXPECT_TRUE(desktop::waitUntil([&] { return window.IsMenuItemEnabled(kEraseDisc); }));
 }
 
+TEST_F(CompilationForADisc, SeesThatAnEmptyDiscFollowsAMusicCd)
+{
+    burner.Insert("type cd-r\ntrack 1 0 3000 audio\ncomplete");
+    Run({"-type", "audio"});
+    const auto time = [this] { return window.GetItemText(kFree); };
+    ASSERT_TRUE(desktop::waitUntil([&] { return time() == "--:--:--"; }));
+    burner.Insert("type cd-r");
+    EXPECT_TRUE(desktop::waitUntil([&] { return time() != "--:--:--"; }));
+}
+
 TEST_F(CompilationForADisc, SeesThatALargerDiscHasCome)
 {
     constexpr const char* kSmall = "type dvd+r\ncapacity 500";
