@@ -35,6 +35,8 @@ BurnOrder MainDialog::BeginBurning(DiskType disk_type, const std::string& image_
     };
     order.show_disc = [this](const BurnOrder& chosen) {
         m_disc = chosen.disc;
+        if (m_disc.media != MediaType::NoDisc)
+            m_last_media = m_disc.media;
         m_burn_settings = chosen.settings;
         UpdateCapacityText();
     };
@@ -65,7 +67,7 @@ bool MainDialog::ChooseBurnSettings(
     LBurnSettingsQuestion question{.disk_type = disk_type};
     if (disk_type == kDiscImage) {
         question.verb = "Burn Target";
-        question.disc_in_drive = order.disc.media;
+        question.disc_in_drive = order.disc.media == MediaType::NoDisc ? m_last_media : order.disc.media;
     }
     if (order.is_music_copy)
         question.verb = "Burn Target Copy of";

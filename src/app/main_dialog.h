@@ -295,6 +295,7 @@ private:
     // Burning.
     ThreadGetCapacity m_capacity_thread;
     LDiscCapacity m_disc{.error = kNoErrors}; // what the drive told last
+    MediaType m_last_media = MediaType::NoDisc; // of the last burn: mostly also of the disc that lies in the open tray
 
     // The window.
     LCapacityBar m_capacity_bar;

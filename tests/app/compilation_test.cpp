@@ -1473,6 +1473,27 @@ TEST_F(CompilationForADisc, IsNotErasedForHalfAnImage)
     EXPECT_THAT(burner.DiscText(), HasSubstr("track"));
 }
 
+TEST_F(CompilationForADisc, WhoIsToldToTakeALowerSpeedForAnImageFindsItWithAnOpenTray)
+{
+    constexpr int32_t kSpeed = 104;
+    const std::string image = folder / "system.iso";
+    OutputOf("genisoimage -quiet -o " + image + " " + Make("file", 1'000'000));
+    burner.Insert("type dvd+r\nfail-at 100");
+    Run({"-type", "datadvd", "-drive", "ORVELLE SIMULATED BURNER"});
+    std::string result;
+    Answer({"Burn", "OK"});
+    EXPECT_NE(window.Execute({"-isowrite", image}, result), 0);
+    std::ofstream(burner.Folder() + "/disc.txt") << "type dvd+r";
+    EXPECT_TRUE(desktop::waitUntil([this] { return window.GetItemText(kFreeLabel).starts_with("No disc"); }));
+    WhenModal([this](platform::Window& dialog) {
+        LGetOwnerWindow(dialog.contentView())->PullDownSelect(kSpeed, 1); // after "Maximum"
+        Answer({"OK"});
+        Press(dialog, "Burn");
+    });
+    EXPECT_EQ(window.Execute({"-isowrite", image}, result), 0) << result;
+    EXPECT_NE(LSettings::GetInt32("CDRecorder", "Speed"), 0);
+}
+
 TEST_F(CompilationForADisc, IsNotLostWithTheDiscThatACopyMayErase)
 {
     SimulatedBurner target(&burner);

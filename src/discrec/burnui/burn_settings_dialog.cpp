@@ -28,7 +28,7 @@ constexpr int kWidth = 440, kHeight = 214;
 // Unknown for an image while no disc is in the drive.
 std::optional<DiscClass> ClassOf(const LBurnSettingsQuestion& question)
 {
-    return question.disk_type == kDiscImage ? GetWritableClass(question.disc_in_drive)
+    return question.disk_type == kDiscImage ? GetMediaClass(question.disc_in_drive)
                                             : GetDiskTypeClass(question.disk_type);
 }
 
