@@ -270,12 +270,14 @@ public:
         BurnErrorCode result = sources.Check(m_person, m_compilation, m_order);
         if (result != kNoErrors)
             return result;
+        // The person may just have agreed to lose some.
+        const auto originals = DiscSources(m_compilation, m_order.settings, IsEncoded()).Originals();
         if (m_disk_type == kAudioCd) {
-            m_music.sources = sources.Originals();
+            m_music.sources = originals;
             return WriteCopy(m_person, m_order, m_music, GetBurnTitle(m_disk_type));
         }
         result = Encode();
-        return result == kNoErrors ? WriteFiles(sources.Originals()) : result;
+        return result == kNoErrors ? WriteFiles(originals) : result;
     }
 
     std::string DescribeFailure() const

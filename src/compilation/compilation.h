@@ -81,6 +81,7 @@ public:
     // Files of its project that were not there when it was opened. They may lie on a disc that nobody had mounted yet.
     const std::set<std::string>& NotFound() const { return m_not_found; }
     void NoteNotFound(const std::vector<std::string>& paths) { m_not_found.insert(paths.begin(), paths.end()); }
+    void ForgetNotFound(const std::string& path) { m_not_found.erase(path); }
 
     void InsertTrack(size_t row, LAudioCDTrack track);
     void InsertFilm(size_t row, VideoTitleEntry film);

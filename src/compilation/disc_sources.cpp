@@ -135,17 +135,37 @@ BurnErrorCode DiscSources::CheckBurner(
         return kDriveNotResponding;
     const bool is_erased = order.settings.EraseCDRW && IsErasableMedia(order.disc.media);
     std::vector<LFileSystemNode*> on_disc;
+    std::vector<std::string> not_found; // when the project was opened, and now on the disc
     for (size_t i = 0; i < m_sources.size(); i++) {
         const Source& source = m_sources[i];
         if (files[i].drive != drive || (source.frees_drive && !is_erased && person.IsThere()))
             continue;
-        if (!source.file || !person.IsThere())
+        const bool can_be_asked = source.file || compilation.NotFound().contains(source.path);
+        if (!can_be_asked || !person.IsThere())
             return BurnErrorCode(kDiscAlreadyBurned, LFormat("%s %s", source.path, kLiesOnDisc));
-        on_disc.push_back(source.file);
+        if (source.file)
+            on_disc.push_back(source.file);
+        else
+            not_found.push_back(source.path);
     }
+    constexpr const char* kCaption = "Same Source and Destination";
+    constexpr int kGoOn = 0, kCancel = 1;
+    if (!not_found.empty() &&
+        person.Ask(
+            {.text = LFormat("These files of the project were missing when it was opened. They lie on the disc in "
+                             "the burner, and erasing it would destroy them:\n\n%s\n\nCopy them to the hard "
+                             "drive first if you still need them.",
+                 Shorten(not_found)),
+                .caption = kCaption,
+                .buttons = {"Erase Disc", "Cancel"},
+                .by_return = kCancel,
+                .if_nobody = kCancel,
+                .kind = LQuestion::Kind::Warning}) != kGoOn)
+        return kCanceled;
+    for (const std::string& path : not_found)
+        compilation.ForgetNotFound(path);
     if (on_disc.empty())
         return kNoErrors;
-    constexpr const char* kCaption = "Same Source and Destination";
     if (on_disc.size() == FilesBelow(*compilation->files.GetRoot()).size()) {
         person.Ask(
             {.text = "The files lie on the disc in the burner and cannot be written to it. Copy them to the hard "
@@ -154,7 +174,6 @@ BurnErrorCode DiscSources::CheckBurner(
                 .kind = LQuestion::Kind::Error});
         return kCanceled;
     }
-    constexpr int kRemove = 0, kCancel = 1;
     if (person.Ask(
             {.text = LFormat("Files that lie on the disc in the burner cannot be written to it, such as \"%s\". Do "
                              "you want to burn the disc without them?%s",
@@ -163,7 +182,7 @@ BurnErrorCode DiscSources::CheckBurner(
                 .caption = kCaption,
                 .buttons = {"Remove Files", "Cancel"},
                 .by_return = kCancel,
-                .if_nobody = kCancel}) != kRemove)
+                .if_nobody = kCancel}) != kGoOn)
         return kCanceled;
     for (LFileSystemNode* file : on_disc)
         compilation.RemoveFile(*file);

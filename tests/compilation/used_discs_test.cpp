@@ -181,10 +181,20 @@ TEST_F(UsedDiscs, AreKeptWithTheFilesOfAProjectThatWasOpenedBeforeTheyWereMounte
     ASSERT_EQ(OpenProject(person, m_compilation, project), LTaskResult::Done);
     ASSERT_THAT(person.questions, ElementsAre("Project Files Found"));
     std::filesystem::rename(folder + "/unmounted", mounted); // by the desktop
-    const BurnErrorCode result = Burn(person, m_compilation, m_order);
+    LNobody script;
+    const BurnErrorCode result = Burn(script, m_compilation, m_order);
     EXPECT_EQ(result.code, kDiscAlreadyBurned);
     EXPECT_THAT(result.message, HasSubstr("letter lies on"));
+    person.questions.clear();
+    person.answers = {{"Same Source and Destination", [] { return Viewer::kReturn; }}};
+    EXPECT_EQ(Burn(person, m_compilation, m_order).code, kCanceled);
+    EXPECT_THAT(person.questions, ElementsAre("Same Source and Destination"));
     EXPECT_EQ(Content(), "photos.");
+
+    constexpr int kErase = 0; // he has copied it, or doesn't need it any more
+    person.answers = {{"Same Source and Destination", [] { return kErase; }}};
+    EXPECT_EQ(Burn(person, m_compilation, m_order).code, kNoErrors);
+    EXPECT_NE(Content(), "photos.");
 }
 
 // Who has first left out what was missing removes it when the desktop has mounted the disc at last.
