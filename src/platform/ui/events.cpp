@@ -16,6 +16,7 @@
 #include <QAbstractButton>
 #include <QComboBox>
 #include <QMouseEvent>
+#include <QScopedValueRollback>
 #include <QStyleHints>
 #include <QWindow>
 #include <algorithm>
@@ -85,24 +86,8 @@ private:
     bool m_key_has_left = false;
 };
 
-class KeyOnItsWay {
-public:
-    explicit KeyOnItsWay(const QEvent& key) : m_before(std::exchange(Dispatcher::shared().keyOnItsWay, &key)) {}
-    ~KeyOnItsWay() { Dispatcher::shared().keyOnItsWay = m_before; }
-
-private:
-    const QEvent* m_before;
-};
-
-// Monitors and handlers may ask for the event that they are called for.
-class CurrentEvent {
-public:
-    explicit CurrentEvent(const Event& event) : m_before(std::exchange(Dispatcher::shared().current, &event)) {}
-    ~CurrentEvent() { Dispatcher::shared().current = m_before; }
-
-private:
-    const Event* m_before;
-};
+using KeyOnItsWay = QScopedValueRollback<const QEvent*>;
+using CurrentEvent = QScopedValueRollback<const Event*>; // monitors and handlers may ask for it
 
 uint32_t modifiersOf(Qt::KeyboardModifiers held)
 {
@@ -308,7 +293,7 @@ bool Dispatcher::mouse(Window& window, QMouseEvent& qt)
     Event event = pointerEvent(window, qt);
     event.type = typeOf(qt);
     event.clickCount = qt.type() == QEvent::MouseButtonPress ? countClicks(window, qt) : m_click.count;
-    const CurrentEvent current(event);
+    const CurrentEvent now(Dispatcher::shared().current, &event);
     const bool is_swallowed = isSwallowed(event);
     if (!Application::shared().takesInput(window))
         return true;
@@ -394,7 +379,7 @@ bool Dispatcher::magnify(Window& window, const QNativeGestureEvent& qt)
 
 bool Dispatcher::sendToPlace(const Window& window, Handler handler, const Event& event)
 {
-    const CurrentEvent current(event);
+    const CurrentEvent now(Dispatcher::shared().current, &event);
     if (isSwallowed(event) || !Application::shared().takesInput(window))
         return true;
     const std::shared_ptr<View> view = viewAt(window, event);
@@ -412,7 +397,7 @@ void Dispatcher::pointerIsOver(View* view, Event event)
     };
     const auto tell = [&](const std::shared_ptr<View>& view, EventType type, void (View::*what)(const Event&)) {
         event.type = type;
-        const CurrentEvent current(event);
+        const CurrentEvent now(Dispatcher::shared().current, &event);
         if (view->superview() || !isSwallowed(event)) // monitors hear of windows, not of every view
             (view.get()->*what)(event);
     };
@@ -459,7 +444,7 @@ bool Dispatcher::key(Window& window, const QKeyEvent& qt)
     event.type = isModifierKey(event.keyCode) ? EventType::FlagsChanged
                  : is_down                    ? EventType::KeyDown
                                               : EventType::KeyUp;
-    const CurrentEvent current(event);
+    const CurrentEvent now(Dispatcher::shared().current, &event);
     if (isSwallowed(event) || !Application::shared().takesInput(window))
         return true;
     if (is_down && !window.isKey()) // one that comes up may have opened the window that has the keyboard now
@@ -509,7 +494,7 @@ bool Dispatcher::offerToControl(const View& view, QKeyEvent& key)
     const auto* const outer = std::exchange(m_key_control, control);
     m_key_has_left = false;
     key.accept();
-    const KeyOnItsWay on_its_way(key);
+    const KeyOnItsWay on_its_way(keyOnItsWay, &key);
     QCoreApplication::sendEvent(focused && control->isAncestorOf(focused) ? focused : control, &key);
     m_key_control = outer;
     return key.isAccepted() && !std::exchange(m_key_has_left, false);
@@ -614,7 +599,7 @@ bool DesktopApplication::notify(QObject* receiver, QEvent* event)
         Window* const window = windowOf(&native);
         const std::shared_ptr<Window> held = window ? window->shared<Window>() : nullptr;
         if (isOfKey(*event)) {
-            const KeyOnItsWay on_its_way(*event);
+            const KeyOnItsWay on_its_way(Dispatcher::shared().keyOnItsWay, event);
             return QApplication::notify(receiver, event);
         }
         return (window && Dispatcher::shared().handle(*window, *event)) || QApplication::notify(receiver, event);
