@@ -171,7 +171,9 @@ void MainDialog::OnNotifyData(int32_t, const void*, int64_t)
     m_disc = m_capacity_thread.Result();
     RememberDrives(m_disc);
     SetTimer(kCapacityOnce, 20);
-    if (m_burn_settings.AbsentDrive || m_disc.error == kDriveNotOpened) // another program has it
+    const bool is_in_use = m_disc.error == kDriveNotOpened; // by another program
+    const bool waits_for_erasable = m_on_tool_page && !IsErasableMedia(m_disc.media);
+    if (m_burn_settings.AbsentDrive || is_in_use || waits_for_erasable)
         SetTimer(kLookAtDiscAgain, 3000);
 }
 

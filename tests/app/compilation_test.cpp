@@ -1547,6 +1547,13 @@ TEST_F(CompilationForADisc, LetsADiscBeErasedThatWasPutInByHand)
     EXPECT_FALSE(window.IsMenuItemEnabled(kEraseDisc));
     window.OnCommand(kToolsTab, 0);
     EXPECT_TRUE(desktop::waitUntil([&] { return window.IsMenuItemEnabled(kEraseDisc); }));
+
+    // Or only when the page shows that it can't be pressed.
+    burner.Insert("type dvd+r");
+    window.OnCommand(kToolsTab, 0);
+    ASSERT_TRUE(desktop::waitUntil([&] { return !window.IsMenuItemEnabled(kEraseDisc); }));
+    burner.Insert("type dvd+rw\nformatted\ntrack 1 0 3000 data\ncomplete\n");
+    EXPECT_TRUE(desktop::waitUntil([&] { return window.IsMenuItemEnabled(kEraseDisc); }));
 }
 
 TEST_F(CompilationForADisc, SeesThatAnEmptyDiscFollowsAMusicCd)
