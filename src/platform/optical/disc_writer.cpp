@@ -285,8 +285,13 @@ bool DiscWriter::writeDisc(Drive& drive, int64_t blockCount, ReadNext read, cons
     }
     burn_write_opts_set_force(options.get(), settings.overburn); // after the choice of the way to write
     // Without memory or a thread for reading ahead, libburn writes zeros only, and calls the disc written.
-    if (burn_fifo_fill(read_ahead.get(), kDataBlock, 0) != 1)
+    if (burn_fifo_fill(read_ahead.get(), kDataBlock, 0) != 1) {
+        if (m_source_failed) {
+            takeReason(m_result); // libburn only wonders that nothing comes
+            m_result.reason = "The data could not be read.";
+        }
         return false;
+    }
     burn_disc_write(options.get(), disc.get());
     if (waitUntilIdle(drive, blockCount) && !m_source_failed)
         return beginning.write(drive.handle());

@@ -289,6 +289,8 @@ TEST(DiscWriter, AFailingSourceIsNoSuccess)
     int left = 100;
     const DiscWriter::ReadNext source = [&left](std::span<uint8_t>) { return left-- > 0; };
     EXPECT_EQ(Write(1000, source).how, WriteResult::failed);
+    burner.Insert("type dvd+r");
+    EXPECT_EQ(Write(1000, source).reason, "The data could not be read.") << "from the first block on";
 
     burner.Insert("type cd-r");
     left = 100;
