@@ -102,14 +102,20 @@ TEST_F(UsedDiscs, TheNextCopyNeverGoesOverTheOneBefore)
 TEST_F(UsedDiscs, FurtherCopiesFollowOnlyAGoodOneAndOnlyWhileTheyAreWanted)
 {
     constexpr int kCancel = 1;
-    for (const auto& [disc, result, asked] :
-        {std::tuple("type dvd+r\nfail-at 20", kWriteFailed, 0), {"type dvd+r", kNoErrors, 1}}) {
-        SCOPED_TRACE(disc);
+    const struct {
+        const char *disc, *stop_at;
+        int result, asked;
+    } cases[] = {{"type dvd+r\nfail-at 20", "", kWriteFailed, 0}, {"type dvd+r", "", kNoErrors, 1},
+        {"type dvd+r", "Comparing the disc with your files...", kNoErrors, 1}};
+    for (const auto& [disc, stop_at, result, asked] : cases) {
+        SCOPED_TRACE(LFormat("%s %s", disc, stop_at));
         m_burner.Insert(disc);
         Viewer person;
+        person.stop_at = *stop_at ? stop_at : "?";
         person.answers = {{"Ready to burn copy 2", [] { return kCancel; }}};
         BurnOrder order = m_order;
         order.copies = 2;
+        order.settings.Verify = true;
         EXPECT_EQ(Burn(person, m_compilation, order).code, result);
         EXPECT_EQ(std::ranges::count(person.questions, "Ready to burn copy 2"), asked);
     }
@@ -131,6 +137,19 @@ TEST_F(UsedDiscs, AreNotTheirOwnCopyForWhoeverCancels)
     }
 }
 
+TEST_F(UsedDiscs, AreNotTheirOwnCopyWhenTheyCannotBeReadAgain)
+{
+    constexpr int kCancel = 1;
+    m_burner.Insert("type cd-rw\ntrack 1 0 100 data\ncomplete\n");
+    std::ofstream(m_burner.Data()) << "photos.";
+    Viewer person;
+    person.before = {{"Looking at the disc",
+        [this] { std::ofstream(m_burner.Folder() + "/disc.txt", std::ios::app) << "scratch 0\n"; }}};
+    person.answers = {{"Copy Disc", [] { return kCancel; }}};
+    EXPECT_EQ(CopyDisc(person, m_order, {}).code, kCanceled);
+    EXPECT_THAT(person.questions, ElementsAre("Copy Disc"));
+}
+
 // Without these files it could be burned: the disc that they lie on would be erased for it.
 TEST_F(UsedDiscs, KeepTheFilesThatAPersonWouldRatherCopyFirst)
 {
@@ -146,6 +165,13 @@ TEST_F(UsedDiscs, KeepTheFilesThatAPersonWouldRatherCopyFirst)
     EXPECT_THAT(person.questions, ElementsAre("Same Source and Destination"));
     EXPECT_EQ(Content(), "photos.");
     EXPECT_EQ(FilesBelow(*m_compilation->files.GetRoot()).size(), 2u);
+
+    // Without all of them there is nothing to burn, whatever is pressed.
+    m_compilation.RemoveFile(**m_compilation->files.GetRoot()->GetChildren().begin());
+    person.answers.clear();
+    EXPECT_EQ(Burn(person, m_compilation, m_order).code, kCanceled);
+    EXPECT_EQ(Content(), "photos.");
+    EXPECT_EQ(FilesBelow(*m_compilation->files.GetRoot()).size(), 1u);
 }
 
 // As for some seconds after the tray has closed, and for good where the desktop waits for a click.
@@ -377,14 +403,18 @@ TEST_F(UsedDiscs, InAnotherDriveAreKeptWhenItGetsTheNumberMeanwhile)
     const struct {
         DiskType disk_type;
         std::string source, while_shown, blank;
+        bool is_unplugged = false; // the chosen drive, for good
     } cases[] = {{kVideoDvd, film, "Encoding Title 1", "type dvd+rw\n"},
-        {kAudioCd, song, "Preparing the songs...", "type cd-rw\n"}};
+        {kAudioCd, song, "Preparing the songs...", "type cd-rw\n"},
+        {kAudioCd, song, "Preparing the songs...", "type cd-rw\n", true}};
     SimulatedBurner other(&m_burner);
+    const std::string drive = m_burner.Folder() + "/sys/block/sr1", unplugged = m_folder / "unplugged";
     for (const auto& c : cases) {
         SCOPED_TRACE(c.source);
         const std::string full = c.blank + "formatted\ntrack 1 0 400 data\ncomplete\n";
+        const std::string kept = c.is_unplugged ? c.blank : full; // an empty one, too
         m_burner.Insert(c.blank);
-        other.Insert(full);
+        other.Insert(kept);
         Viewer person;
         m_compilation.Replace(CreateEmptyDisc(c.disk_type));
         AddFiles(person, m_compilation, {.paths = {c.source}});
@@ -392,12 +422,16 @@ TEST_F(UsedDiscs, InAnotherDriveAreKeptWhenItGetsTheNumberMeanwhile)
         order.settings.ChooseDrive(0);
         person.meanwhile[c.while_shown] = [&] {
             SwapDrives();
-            m_burner.Insert(full);
+            m_burner.Insert(kept);
             other.Insert(c.blank);
+            if (c.is_unplugged)
+                std::filesystem::rename(drive, unplugged);
         };
-        EXPECT_EQ(Burn(person, m_compilation, order).code, kNoErrors);
-        EXPECT_EQ(m_burner.DiscText(), full);
-        EXPECT_NE(other.DiscText(), c.blank);
+        EXPECT_EQ(Burn(person, m_compilation, order).code, c.is_unplugged ? kDriveNotResponding : kNoErrors);
+        EXPECT_EQ(m_burner.DiscText(), kept);
+        EXPECT_EQ(other.DiscText() == c.blank, c.is_unplugged);
+        if (c.is_unplugged)
+            std::filesystem::rename(unplugged, drive);
         SwapDrives();
     }
 }

@@ -330,14 +330,18 @@ TEST(DiscImage, NamesBeforehandWhatWillBeMissingOrRenamed)
     source.WriteFile("what?", "2");
     source.WriteFile(std::string(70, 'x') + ".mp3", "3");
     source.WriteFile("Über M\xFCnchen", "4"); // as Windows once wrote it
+    source.WriteFile("only in the cloud", "");
     const LAbstractFileSystem& compilation = source.Compilation();
     std::filesystem::remove(source / "gone");
+    std::filesystem::remove(source / "only in the cloud");
+    std::filesystem::create_symlink("/proc/self/status", source / "only in the cloud"); // seems empty, too
 
     LNullTaskProgress progress;
     DiscImageNotes notes;
     DiscImage image;
     EXPECT_EQ(image.Plan(progress, compilation, {.disc_type = kDataCd}, notes), LTaskResult::Done);
-    EXPECT_THAT(notes, ElementsAre(HasSubstr("gone\" cannot be read: No such file")));
+    EXPECT_THAT(notes, testing::UnorderedElementsAre(HasSubstr("gone\" cannot be read: No such file"),
+                           HasSubstr("only in the cloud\" cannot be read")));
     EXPECT_THAT(image.ChangedNames(),
         testing::UnorderedElementsAre(HasSubstr("\"what?\" is called \"what_\""),
             HasSubstr(std::string(60, 'x') + ".mp3\""), HasSubstr("\" is called \"Über München\"")));

@@ -870,22 +870,35 @@ TEST(SaveDiscImage, HoldsAllDataAndMayEndBehindThem)
     }
 }
 
-TEST(ImageFiles, AreNoSuccessWhenTheirDiskIsPulledOutAtTheEnd)
+TEST(ImageFiles, AreNoSuccessWhenTheirDiskOrFolderGoesAtTheEnd)
 {
     SimulatedBurner burner;
     burner.Insert("type cd-r\ntrack 1 0 500 data\ncomplete");
     const TemporaryFolder folder;
+    const std::string images = folder / "images";
     const Compilation compilation;
-    DataBurnJob made(compilation.tree, folder / "made.iso", kDataDvd);
-    DiscToFileJob saved{.drive = 0, .path = folder / "saved.iso"};
-    LNullTaskProgress progress;
-    g_is_pulled_out = true;
-    EXPECT_EQ(WriteDataDisc(progress, made), LTaskResult::Failed);
-    EXPECT_EQ(SaveDiscImage(progress, saved), LTaskResult::Failed);
-    g_is_pulled_out = false;
-    for (const BurnErrorCode& result : {made.result, saved.result}) {
-        EXPECT_EQ(result.code, kImageNotWritten);
-        EXPECT_THAT(result.message, testing::HasSubstr("Input/output error"));
+    for (const auto& [is_pulled_out, reason] : {std::pair(true, "Input/output error"), {false, "No such file"}}) {
+        SCOPED_TRACE(reason);
+        DataBurnJob made(compilation.tree, images + "/made.iso", kDataDvd);
+        DiscToFileJob saved{.drive = 0, .path = images + "/saved.iso"};
+        LNullTaskProgress progress;
+        g_is_pulled_out = is_pulled_out;
+        if (!is_pulled_out)
+            g_while_flushing = [&] {
+                std::error_code is_done; // it may be flushed twice
+                std::filesystem::rename(images, folder / "renamed", is_done);
+            };
+        std::filesystem::create_directory(images);
+        EXPECT_EQ(WriteDataDisc(progress, made), LTaskResult::Failed);
+        std::filesystem::remove_all(folder / "renamed");
+        std::filesystem::create_directory(images);
+        EXPECT_EQ(SaveDiscImage(progress, saved), LTaskResult::Failed);
+        g_is_pulled_out = false;
+        g_while_flushing = nullptr;
+        for (const BurnErrorCode& result : {made.result, saved.result}) {
+            EXPECT_EQ(result.code, kImageNotWritten);
+            EXPECT_THAT(result.message, testing::HasSubstr(reason));
+        }
     }
 }
 
