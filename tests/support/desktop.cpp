@@ -42,6 +42,8 @@ namespace desktop {
 namespace {
 
 Qt::MouseButtons buttons_down = Qt::NoButton;
+std::weak_ptr<platform::Window> last_pressed;
+std::chrono::milliseconds saved_time{0}; // nobody is as fast in two windows as the tests are
 
 QWindow* nativeWindow(platform::Window& window)
 {
@@ -75,8 +77,10 @@ void sendMouse(
 {
     QWindow* const native = nativeWindow(window);
     const QPointF local = toPixel(window, at);
-    QWindowSystemInterface::handleMouseEvent(
-        native, local, native->mapToGlobal(local), buttons_down, button, type, toQt(modifiers));
+    const auto time = std::chrono::steady_clock::now().time_since_epoch() + saved_time;
+    QWindowSystemInterface::handleMouseEvent(native,
+        ulong(std::chrono::duration_cast<std::chrono::milliseconds>(time).count()), local, native->mapToGlobal(local),
+        buttons_down, button, type, toQt(modifiers));
     handleEvents();
 }
 
@@ -139,6 +143,9 @@ void sendKey(platform::Window& window, QEvent::Type type, uint16_t key_code, uin
 
 void press(platform::Window& window, platform::Point at, Button button, uint32_t modifiers)
 {
+    if (last_pressed.lock().get() != &window)
+        saved_time += std::chrono::seconds(1);
+    last_pressed = window.shared<platform::Window>();
     moveTo(window, at);
     buttons_down |= toQt(button);
     sendMouse(window, at, toQt(button), QEvent::MouseButtonPress, modifiers);
@@ -183,6 +190,12 @@ void doubleClick(platform::Window& window, platform::Point at)
 {
     click(window, at);
     click(window, at);
+}
+
+void clickAgain(platform::Window& next, platform::Point at)
+{
+    last_pressed = next.shared<platform::Window>();
+    click(next, at);
 }
 
 void turnWheel(platform::Window& window, platform::Point at, double notches)

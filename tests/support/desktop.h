@@ -32,6 +32,7 @@ void release(platform::Window& window, platform::Point at, Button button = Butto
 void click(platform::Window& window, platform::Point at, Button button = Button::Left, uint32_t modifiers = 0);
 void click(platform::View& view); // in its middle
 void doubleClick(platform::Window& window, platform::Point at);
+void clickAgain(platform::Window& next, platform::Point at); // the first click of the two has opened this window
 void turnWheel(platform::Window& window, platform::Point at, double notches);   // up is positive
 void pinch(platform::Window& window, platform::Point at, double magnification); // on a touch pad; 1 doubles the size
 

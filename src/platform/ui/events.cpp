@@ -32,7 +32,7 @@ enum class Outcome { Handled, LeftToQt, Ignored };
 struct Click {
     std::weak_ptr<Window> window;
     Qt::MouseButton button = Qt::NoButton;
-    QPointF position;
+    QPointF place; // on the screen
     ulong time = 0;
     int count = 0;
 };
@@ -74,6 +74,7 @@ private:
     bool lastResort(Window& window, const Event& event);
     void pointerIsOver(View* view, Event event);
     bool isSwallowed(const Event& event);
+    bool isClickedAgain(const QMouseEvent& event) const;
     int countClicks(Window& window, const QMouseEvent& event);
 
     std::weak_ptr<View> m_pressed; // gets the drags and the release
@@ -274,13 +275,18 @@ bool Dispatcher::isSwallowed(const Event& event)
     return false;
 }
 
-int Dispatcher::countClicks(Window& window, const QMouseEvent& event)
+bool Dispatcher::isClickedAgain(const QMouseEvent& event) const
 {
     const QStyleHints& hints = *QGuiApplication::styleHints();
-    const bool again = m_click.window.lock().get() == &window && m_click.button == event.button() &&
-                       event.timestamp() - m_click.time <= ulong(hints.mouseDoubleClickInterval()) &&
-                       (event.position() - m_click.position).manhattanLength() <= hints.mouseDoubleClickDistance();
-    m_click = {window.shared<Window>(), event.button(), event.position(), ulong(event.timestamp()),
+    return m_click.button == event.button() &&
+           event.timestamp() - m_click.time <= ulong(hints.mouseDoubleClickInterval()) &&
+           (event.globalPosition() - m_click.place).manhattanLength() <= hints.mouseDoubleClickDistance();
+}
+
+int Dispatcher::countClicks(Window& window, const QMouseEvent& event)
+{
+    const bool again = m_click.window.lock().get() == &window && isClickedAgain(event);
+    m_click = {window.shared<Window>(), event.button(), event.globalPosition(), ulong(event.timestamp()),
         again ? m_click.count + 1 : 1};
     return m_click.count;
 }
@@ -290,6 +296,9 @@ bool Dispatcher::mouse(Window& window, QMouseEvent& qt)
     // Qt repeats a second press as a double click; we have counted it.
     if (qt.type() == QEvent::MouseButtonDblClick)
         return !m_press_is_qts;
+    // Many people click twice on everything. That must not press the button of the next window, too.
+    if (qt.type() == QEvent::MouseButtonPress && m_click.window.lock().get() != &window && isClickedAgain(qt))
+        return true;
     Event event = pointerEvent(window, qt);
     event.type = typeOf(qt);
     event.clickCount = qt.type() == QEvent::MouseButtonPress ? countClicks(window, qt) : m_click.count;

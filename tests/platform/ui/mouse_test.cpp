@@ -8,7 +8,9 @@
 namespace {
 
 using namespace platform;
+using testing::Contains;
 using testing::ElementsAre;
+using testing::Not;
 
 class Mouse : public testing::Test {
 protected:
@@ -58,6 +60,19 @@ TEST_F(Mouse, CountsClicks)
                   [](const std::string& entry) { return entry.find("down") == std::string::npos; }),
         log.end());
     EXPECT_THAT(log, ElementsAre("inner down 1", "inner down 2", "inner down 3", "outer down 1"));
+}
+
+TEST_F(Mouse, PressesNothingInTheNextWindowWithASecondClick)
+{
+    desktop::click(*window, {70, 70});
+    window->orderOut();
+    Recorder::Log next_log;
+    const std::shared_ptr<Window> next = openWindow(std::make_shared<Recorder>("next", next_log));
+    desktop::clickAgain(*next, {70, 70});
+    EXPECT_THAT(next_log, Not(Contains("next down 1")));
+    desktop::click(*next, {120, 120});
+    EXPECT_THAT(next_log, Contains("next down 1")) << "is meant for it";
+    next->close();
 }
 
 TEST_F(Mouse, KnowsItsButtonsAndItsWheel)
