@@ -325,6 +325,19 @@ FILE* setmntent(const char* path, const char* mode)
     return real(!own.empty() && is_there(own.c_str(), F_OK) == 0 ? own.c_str() : path, mode);
 }
 
+// What was put onto a mounted disc and waits in the system's memory is a file "unwritten" beside its data.
+int syncfs(int descriptor)
+{
+    static constinit Real<int (*)(int)> real("syncfs");
+    char path[PATH_MAX] = {};
+    if (Folder() && readlink(("/proc/self/fd/" + std::to_string(descriptor)).c_str(), path, sizeof path - 1) > 0)
+        if (const int recorder = RecorderWith(path)) {
+            rename((FolderOf(recorder) + "/unwritten").c_str(), (FolderOf(recorder) + "/disc.img").c_str());
+            return 0;
+        }
+    return real(descriptor);
+}
+
 int access(const char* path, int mode)
 {
     static constinit Real<int (*)(const char*, int)> real("access");

@@ -84,7 +84,10 @@ LTaskResult ReadDiscTrackInfo(LTaskProgress& progress, DiscTrackInfo& info)
 {
     const std::string device = GetDriveDevice(info.drive);
     progress.SetText("Getting track information", 0);
-    const auto answer = AskDrive(progress, [device] { return ReadDiscState(device); });
+    const auto answer = AskDrive(progress, [device] {
+        platform::flushDisc(device);
+        return ReadDiscState(device);
+    });
     if (!answer) {
         info.result = kCanceled;
         return LTaskResult::Cancelled;

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <chrono>
+#include <fcntl.h>
 #include <mntent.h>
 #include <sys/mount.h>
 #include <thread>
@@ -34,6 +35,16 @@ static bool callDesktop(const char* action, const std::string& device)
 {
     const Arguments call = {"udisksctl", action, "--no-user-interaction", "--block-device", device};
     return run(call, {}, Output::discard).how == Ended::ran;
+}
+
+void flushDisc(const std::string& device)
+{
+    const std::string mounted_at = discMountPoint(device);
+    if (mounted_at.empty())
+        return;
+    const Descriptor files(::open(mounted_at.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (files)
+        syncfs(files.number());
 }
 
 void mountDisc(const std::string& device)

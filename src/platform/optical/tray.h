@@ -20,4 +20,8 @@ void mountDisc(const std::string& device);
 // Where the desktop has mounted the disc; empty when it has not.
 std::string discMountPoint(const std::string& device);
 
+// Files that were just put onto a disc, as onto a memory stick, may still wait in the system's memory. Whoever reads
+// the disc itself finds them only after this.
+void flushDisc(const std::string& device);
+
 } // namespace platform

@@ -832,6 +832,27 @@ TEST(SaveDiscImage, GivesBackWhatWasBurned)
     EXPECT_TRUE(ContentOf(save.path) == ContentOf(burner.Data()));
 }
 
+TEST(SaveDiscImage, HoldsFilesThatWereJustPutOntoTheMountedDisc)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd-ram\nformatted");
+    Compilation compilation;
+    LNullTaskProgress progress;
+    DataBurnJob before(compilation.tree, burner.Data(), kDataDvd);
+    ASSERT_EQ(WriteDataDisc(progress, before), LTaskResult::Done) << before.result.message;
+    compilation.Add("photo.jpg", std::string(100000, 'p'));
+    DataBurnJob after(compilation.tree, burner.Folder() + "/unwritten", kDataDvd);
+    ASSERT_EQ(WriteDataDisc(progress, after), LTaskResult::Done) << after.result.message;
+    const std::string data = ContentOf(after.output_path), files = burner.Folder() + "/mounted";
+    std::filesystem::create_directory(files);
+    std::ofstream(burner.Folder() + "/mounts") << "/dev/sr0 " << files << " udf rw 0 0\n";
+
+    TemporaryFolder folder;
+    DiscToFileJob save{.drive = 0, .path = folder / "saved.iso"};
+    ASSERT_EQ(SaveDiscImage(progress, save), LTaskResult::Done) << save.result.message;
+    EXPECT_TRUE(ContentOf(save.path) == data);
+}
+
 TEST(SaveDiscImage, HoldsAllDataAndMayEndBehindThem)
 {
     Compilation compilation;
