@@ -4,6 +4,19 @@
 
 #include <algorithm>
 #include <functional>
+#include <numeric>
+
+void ForgetLastUse(std::span<uint8_t> blocks)
+{
+    constexpr int kTakenOut = 9, kFile = 261, kExtendedFile = 266;
+    constexpr size_t kSum = 4, kTag = 16;
+    for (; blocks.size() >= platform::kDataBlock; blocks = blocks.subspan(platform::kDataBlock)) {
+        const int kind = blocks[0] | blocks[1] << 8;
+        const uint8_t sum = std::accumulate(blocks.begin(), blocks.begin() + kTag, 0) - blocks[kSum];
+        if (sum == blocks[kSum] && (kind == kTakenOut || kind == kFile || kind == kExtendedFile))
+            std::fill_n(blocks.begin(), platform::kDataBlock, 0);
+    }
+}
 
 // What can't be read, as on a music disc, tells nothing.
 static size_t DigestBeginning(platform::ScsiDevice& drive, int64_t end)
@@ -14,6 +27,7 @@ static size_t DigestBeginning(platform::ScsiDevice& drive, int64_t end)
         std::vector<uint8_t> part(count * platform::kDataBlock);
         if (!readDataBlocks(drive, block, part))
             break;
+        ForgetLastUse(part);
         bytes.append(part.begin(), part.end());
     }
     return std::hash<std::string>()(bytes);

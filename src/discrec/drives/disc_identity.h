@@ -3,6 +3,7 @@
 #include "platform/optical/disc_state.h"
 
 #include <cstdint>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -17,3 +18,7 @@ struct DiscIdentity {
 
 // Reads a megabyte. For a thread that may wait for a drive.
 DiscIdentity IdentifyDisc(const std::string& device, const platform::DiscState& disc);
+
+// A disc that is used like a memory stick changes whenever it is put in, its files are looked at, or it is taken out:
+// its UDF notes the time. Whoever compares blocks to recognise a disc leaves these notes out.
+void ForgetLastUse(std::span<uint8_t> blocks);

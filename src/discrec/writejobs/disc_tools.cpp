@@ -1,5 +1,6 @@
 #include "discrec/writejobs/disc_tools.h"
 
+#include "discrec/drives/disc_identity.h"
 #include "discrec/drives/drive_list.h"
 #include "discrec/drives/drive_question.h"
 #include "discrec/filesystems/disc_image_reader.h"
@@ -112,7 +113,10 @@ bool HoldsOtherDisc(LTaskProgress& progress, int drive, const std::string& image
             if (has_sessions && (block == kDescriptors || block == kUdfAnchor))
                 continue; // an image has those of the last session there
             std::vector<uint8_t> on_disc(in_image.size());
-            is_other = readDataBlocks(disc, block, on_disc) && on_disc != in_image;
+            const bool is_read = readDataBlocks(disc, block, on_disc);
+            ForgetLastUse(in_image);
+            ForgetLastUse(on_disc);
+            is_other = is_read && on_disc != in_image;
         }
         return is_other;
     });

@@ -287,6 +287,8 @@ TEST(DiscIdentity, TellsDiscsApart)
     EXPECT_NE(identify("type cd-rw\ntrack 1 0 600 audio\ncomplete", ""),
         identify("type cd-rw\ntrack 1 0 300 audio\ntrack 2 300 300 audio\ncomplete", ""));
     EXPECT_EQ(identify("type cd-rw", ""), DiscIdentity());
+    const std::string taken_out("\x09\0\2\0\x0b\0\0\0\0\0\0\0\0\0\0\0", 16); // as UDF notes it
+    EXPECT_EQ(identify(kData, taken_out + "ON MONDAY"), identify(kData, taken_out + "ON SUNDAY"));
 }
 
 TEST(CapacityThread, ADriveThatHangsHoldsUpNobody)

@@ -322,6 +322,39 @@ TEST(CopyOfADiscUsedLikeAStick, IsOnlyMadeWhereItCanBeRead)
         }
 }
 
+// Looking at its files and taking it out change it: its UDF notes when that was.
+TEST(CopyOfADiscUsedLikeAStick, NeverGoesOverTheDisc)
+{
+    const TemporaryFolder folder;
+    const std::string image = folder / "image";
+    OutputOf("truncate -s 20M " + image + " && mkudffs -b 2048 --media-type=dvdram --udfrev=2.01 " + image);
+    const Source source{"", "type dvd-ram\nformatted", "type dvd-ram", "", {}};
+    SimulatedBurner burner;
+    burner.Insert(source.disc);
+    std::filesystem::copy_file(image, burner.Data());
+    std::string used = ContentOf(image);
+    constexpr size_t kTakenOut = 27, kLookedAt = 91; // where the times end
+    size_t notes = 0;
+    for (size_t block = 0; block < used.size(); block += kData) {
+        const bool was_taken_out = used.compare(block, 2, {"\x09\0", 2}) == 0;
+        if (was_taken_out || used.compare(block, 2, "\x0a\x01") == 0) {
+            used[block + (was_taken_out ? kTakenOut : kLookedAt)]++;
+            notes++;
+        }
+    }
+    ASSERT_GE(notes, 2u);
+    Collector person(burner, source);
+    BurnOrder order;
+    order.settings.CDDrive = 0;
+    order.settings.EraseCDRW = true;
+    order.choose = [&](BurnOrder&, uint64_t) {
+        std::ofstream(burner.Data(), std::ios::binary) << used;
+        return true;
+    };
+    EXPECT_EQ(CopyDisc(person, order).code, kNoErrors);
+    EXPECT_THAT(person.told, HasSubstr("Please insert the disc to write to"));
+}
+
 // Its image begins with the list of files of the last session, and the disc with that of the first.
 TEST(CopyOfADiscWithTwoSessions, NeverGoesOverTheDisc)
 {
