@@ -270,14 +270,12 @@ public:
         BurnErrorCode result = sources.Check(m_person, m_compilation, m_order);
         if (result != kNoErrors)
             return result;
-        // The person may just have agreed to lose some.
-        const auto originals = DiscSources(m_compilation, m_order.settings, IsEncoded()).Originals();
         if (m_disk_type == kAudioCd) {
-            m_music.sources = originals;
+            m_music.sources = sources.Originals();
             return WriteCopy(m_person, m_order, m_music, GetBurnTitle(m_disk_type));
         }
         result = Encode();
-        return result == kNoErrors ? WriteFiles(originals) : result;
+        return result == kNoErrors ? WriteFiles(sources.Originals()) : result;
     }
 
     std::string DescribeFailure() const

@@ -9,7 +9,6 @@ void Compilation::Replace(DiscContent content)
     m_content = std::move(content);
     m_not_missed.clear();
     m_unplayed.clear();
-    m_not_found.clear();
     Tell(&CompilationWatcher::ContentReplaced);
 }
 
@@ -54,7 +53,6 @@ void Compilation::SetBootFile(const std::string& path)
 LFileSystemNode* Compilation::AddFile(LFileSystemNode& folder, std::unique_ptr<LFileSystemNode> file)
 {
     m_unplayed.erase(file->SourcePath());
-    m_not_found.erase(file->SourcePath());
     LFileSystemNode* const added = folder.AddChild(std::move(file));
     if (added)
         Tell(&CompilationWatcher::FileAdded, *added);
@@ -88,7 +86,6 @@ void Compilation::RemoveFile(LFileSystemNode& file)
 void Compilation::InsertTrack(size_t row, LAudioCDTrack track)
 {
     m_unplayed.erase(track.path);
-    m_not_found.erase(track.path);
     m_content.tracks.insert(m_content.tracks.begin() + row, std::move(track));
     Tell(&CompilationWatcher::RowAdded, row);
 }
@@ -96,7 +93,6 @@ void Compilation::InsertTrack(size_t row, LAudioCDTrack track)
 void Compilation::InsertFilm(size_t row, VideoTitleEntry film)
 {
     m_unplayed.erase(film.path);
-    m_not_found.erase(film.path);
     m_content.films.insert(m_content.films.begin() + row, std::move(film));
     Tell(&CompilationWatcher::RowAdded, row);
 }

@@ -78,11 +78,6 @@ public:
     const std::set<std::string>& Unplayed() const { return m_unplayed; }
     void NoteUnplayed(const std::set<std::string>& paths) { m_unplayed.insert(paths.begin(), paths.end()); }
 
-    // Files of its project that were not there when it was opened. They may lie on a disc that nobody had mounted yet.
-    const std::set<std::string>& NotFound() const { return m_not_found; }
-    void NoteNotFound(const std::vector<std::string>& paths) { m_not_found.insert(paths.begin(), paths.end()); }
-    void ForgetNotFound(const std::string& path) { m_not_found.erase(path); }
-
     void InsertTrack(size_t row, LAudioCDTrack track);
     void InsertFilm(size_t row, VideoTitleEntry film);
     void SetTrack(size_t row, LAudioCDTrack track);
@@ -120,7 +115,7 @@ private:
 
     CompilationWatcher* m_watcher;
     DiscContent m_content;
-    std::set<std::string> m_not_missed, m_unplayed, m_not_found;
+    std::set<std::string> m_not_missed, m_unplayed;
     ProjectFile m_project;
     std::string m_project_settings; // see disc_settings.h
     bool m_has_changed = false;

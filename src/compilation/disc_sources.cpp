@@ -43,8 +43,6 @@ DiscSources::DiscSources(const Compilation& compilation, const LDiskBurnSettings
             m_sources.push_back({.path = file, .frees_drive = true}); // there is a copy of it
     if (settings.Bootable && GetDiscFormat(content.disk_type).iso9660)
         m_sources.push_back({.path = settings.BootFile, .error = kBootFileUnreadable});
-    for (const std::string& path : compilation.NotFound())
-        AddKept(path);
     if (!compilation.ProjectPath().empty())
         m_sources.push_back({.path = compilation.ProjectPath(), .frees_drive = true});
 }
@@ -135,37 +133,17 @@ BurnErrorCode DiscSources::CheckBurner(
         return kDriveNotResponding;
     const bool is_erased = order.settings.EraseCDRW && IsErasableMedia(order.disc.media);
     std::vector<LFileSystemNode*> on_disc;
-    std::vector<std::string> not_found; // when the project was opened, and now on the disc
     for (size_t i = 0; i < m_sources.size(); i++) {
         const Source& source = m_sources[i];
         if (files[i].drive != drive || (source.frees_drive && !is_erased && person.IsThere()))
             continue;
-        const bool can_be_asked = source.file || compilation.NotFound().contains(source.path);
-        if (!can_be_asked || !person.IsThere())
+        if (!source.file || !person.IsThere())
             return BurnErrorCode(kDiscAlreadyBurned, LFormat("%s %s", source.path, kLiesOnDisc));
-        if (source.file)
-            on_disc.push_back(source.file);
-        else
-            not_found.push_back(source.path);
+        on_disc.push_back(source.file);
     }
-    constexpr const char* kCaption = "Same Source and Destination";
-    constexpr int kGoOn = 0, kCancel = 1;
-    if (!not_found.empty() &&
-        person.Ask(
-            {.text = LFormat("These files of the project were missing when it was opened. They lie on the disc in "
-                             "the burner, and erasing it would destroy them:\n\n%s\n\nCopy them to the hard "
-                             "drive first if you still need them.",
-                 Shorten(not_found)),
-                .caption = kCaption,
-                .buttons = {"Erase Disc", "Cancel"},
-                .by_return = kCancel,
-                .if_nobody = kCancel,
-                .kind = LQuestion::Kind::Warning}) != kGoOn)
-        return kCanceled;
-    for (const std::string& path : not_found)
-        compilation.ForgetNotFound(path);
     if (on_disc.empty())
         return kNoErrors;
+    constexpr const char* kCaption = "Same Source and Destination";
     if (on_disc.size() == FilesBelow(*compilation->files.GetRoot()).size()) {
         person.Ask(
             {.text = "The files lie on the disc in the burner and cannot be written to it. Copy them to the hard "
@@ -174,6 +152,7 @@ BurnErrorCode DiscSources::CheckBurner(
                 .kind = LQuestion::Kind::Error});
         return kCanceled;
     }
+    constexpr int kRemove = 0, kCancel = 1;
     if (person.Ask(
             {.text = LFormat("Files that lie on the disc in the burner cannot be written to it, such as \"%s\". Do "
                              "you want to burn the disc without them?%s",
@@ -182,7 +161,7 @@ BurnErrorCode DiscSources::CheckBurner(
                 .caption = kCaption,
                 .buttons = {"Remove Files", "Cancel"},
                 .by_return = kCancel,
-                .if_nobody = kCancel}) != kGoOn)
+                .if_nobody = kCancel}) != kRemove)
         return kCanceled;
     for (LFileSystemNode* file : on_disc)
         compilation.RemoveFile(*file);

@@ -484,7 +484,6 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
     for (LXmlChildIterator file(*root, "Unplayed"); file; ++file)
         compilation.NoteUnplayed({file->GetAttribute("path")});
     compilation.NoteNotMissed(loaded->file.Path()); // it may lie in a folder of its own list
-    compilation.NoteNotFound(files.missing);
     RememberDiscType(compilation->disk_type);
 
     // What is there now may be less than the project. Then it must not take its place: the next Save asks for another.

@@ -4,7 +4,6 @@
 #include "compilation/burning.h"
 #include "compilation/disc_sources.h"
 #include "compilation/disc_types.h"
-#include "compilation/project.h"
 #include "discrec/writejobs/disc_tools.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
@@ -192,35 +191,6 @@ TEST_F(UsedDiscs, AreKeptWithTheFilesThatAreMissingBecauseNobodyHasMountedThem)
     EXPECT_EQ(result.code, kDiscAlreadyBurned);
     EXPECT_THAT(result.message, HasSubstr("letter lies on it"));
     EXPECT_EQ(Content(), "photos.");
-}
-
-TEST_F(UsedDiscs, AreKeptWithTheFilesOfAProjectThatWasOpenedBeforeTheyWereMounted)
-{
-    const std::string folder = m_burner.Folder(), mounted = folder + "/mounted", project = m_iso + ".ovp";
-    std::filesystem::create_directory(mounted);
-    std::ofstream(mounted + "/letter") << "Dear";
-    Insert("photos.");
-    Viewer person;
-    ASSERT_EQ(AddFiles(person, m_compilation, {.paths = {mounted + "/letter"}}), LTaskResult::Done);
-    ASSERT_TRUE(SaveProject(person, m_compilation, project));
-    std::filesystem::rename(mounted, folder + "/unmounted");
-    ASSERT_EQ(OpenProject(person, m_compilation, project), LTaskResult::Done);
-    ASSERT_THAT(person.questions, ElementsAre("Project Files Found"));
-    std::filesystem::rename(folder + "/unmounted", mounted); // by the desktop
-    LNobody script;
-    const BurnErrorCode result = Burn(script, m_compilation, m_order);
-    EXPECT_EQ(result.code, kDiscAlreadyBurned);
-    EXPECT_THAT(result.message, HasSubstr("letter lies on"));
-    person.questions.clear();
-    person.answers = {{"Same Source and Destination", [] { return Viewer::kReturn; }}};
-    EXPECT_EQ(Burn(person, m_compilation, m_order).code, kCanceled);
-    EXPECT_THAT(person.questions, ElementsAre("Same Source and Destination"));
-    EXPECT_EQ(Content(), "photos.");
-
-    constexpr int kErase = 0; // he has copied it, or doesn't need it any more
-    person.answers = {{"Same Source and Destination", [] { return kErase; }}};
-    EXPECT_EQ(Burn(person, m_compilation, m_order).code, kNoErrors);
-    EXPECT_NE(Content(), "photos.");
 }
 
 // Who has first left out what was missing removes it when the desktop has mounted the disc at last.
