@@ -59,6 +59,14 @@ void MainDialog::ShowResult(
         ShowBurnResult(*m_person, ContentView(), success_text, result, disk_type, order.settings.Overburn);
 }
 
+// Mostly that of the last burn, unless the image needs a larger kind of disc.
+MediaType MainDialog::MediaInOpenTray(uint64_t image_bytes) const
+{
+    const std::optional<DiscClass> last = GetMediaClass(m_last_media);
+    const bool has_room = last && image_bytes / (1 << 20) <= uint64_t(GetDiscClassFacts(*last).likely_megabytes);
+    return has_room ? m_last_media : MediaType::NoDisc;
+}
+
 bool MainDialog::ChooseBurnSettings(
     BurnOrder& order, DiskType disk_type, const std::string& image_name, uint64_t needed_bytes)
 {
@@ -67,7 +75,8 @@ bool MainDialog::ChooseBurnSettings(
     LBurnSettingsQuestion question{.disk_type = disk_type};
     if (disk_type == kDiscImage) {
         question.verb = "Burn Target";
-        question.disc_in_drive = order.disc.media == MediaType::NoDisc ? m_last_media : order.disc.media;
+        question.disc_in_drive =
+            order.disc.media == MediaType::NoDisc ? MediaInOpenTray(needed_bytes) : order.disc.media;
     }
     if (order.is_music_copy)
         question.verb = "Burn Target Copy of";

@@ -172,7 +172,8 @@ void MainDialog::OnNotifyData(int32_t, const void*, int64_t)
     RememberDrives(m_disc);
     SetTimer(kCapacityOnce, 20);
     const bool is_in_use = m_disc.error == kDriveNotOpened; // by another program
-    const bool waits_for_erasable = m_on_tool_page && !IsErasableMedia(m_disc.media);
+    const bool has_drive = m_burn_settings.CDDrive != kImageFileDrive;
+    const bool waits_for_erasable = has_drive && m_on_tool_page && !IsErasableMedia(m_disc.media);
     if (m_burn_settings.AbsentDrive || is_in_use || waits_for_erasable)
         SetTimer(kLookAtDiscAgain, 3000);
 }

@@ -249,6 +249,7 @@ private:
     void ShowResult(
         const BurnOrder& order, const char* success_text, const BurnErrorCode& result, DiskType disk_type) override;
     bool ChooseBurnSettings(BurnOrder& order, DiskType disk_type, const std::string& image_name, uint64_t needed_bytes);
+    MediaType MediaInOpenTray(uint64_t image_bytes) const;
     bool AskWhetherImageFits(uint64_t bytes);
     bool ChooseDrive(const char* title = nullptr);
     void OpenOrCloseDrive(bool close);
@@ -295,7 +296,7 @@ private:
     // Burning.
     ThreadGetCapacity m_capacity_thread;
     LDiscCapacity m_disc{.error = kNoErrors}; // what the drive told last
-    MediaType m_last_media = MediaType::NoDisc; // of the last burn: mostly also of the disc that lies in the open tray
+    MediaType m_last_media = MediaType::NoDisc; // of the last burn
 
     // The window.
     LCapacityBar m_capacity_bar;

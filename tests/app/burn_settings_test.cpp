@@ -19,9 +19,8 @@ TEST(BurnSettings, AnImageHasTheSpeedsOfTheDiscInTheDrive)
         MediaType disc;
         int speed; // of the fastest choice, in thousands of bytes a second
     };
-    for (const Case& c :
-        {Case{MediaType::CdR, 9173}, {MediaType::DvdPlusR, 24930}, {MediaType::BdRe, 71928}, {MediaType::NoDisc, 0},
-            {MediaType::DvdRom, 24930}}) { // which is to be copied
+    for (const Case& c : {Case{MediaType::CdR, 9173}, {MediaType::DvdPlusR, 24930}, {MediaType::BdRe, 71928},
+             {MediaType::NoDisc, 0}, {MediaType::DvdRom, 24930}}) { // which is to be copied
         LDiskBurnSettings settings;
         settings.Speed = 0;
         WhenModal([](platform::Window& native) {

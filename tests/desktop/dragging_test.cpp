@@ -105,8 +105,8 @@ void DragOutOf(const std::string& archive, const TemporaryFolder& folder, const 
     }
 }
 
-// Answers each question that comes with files out of an archive. On a busy computer the archive manager may have nothing
-// to hand over at first, which is told, too; then the drag is tried again.
+// Answers each question that comes with files out of an archive. On a busy computer the archive manager may have
+// nothing to hand over at first, which is told, too; then the drag is tried again.
 class Answers {
 public:
     explicit Answers(std::function<void()> while_copying = [] {}) : m_while_copying(std::move(while_copying)) {}
@@ -123,8 +123,8 @@ private:
 
     void Answer(platform::Window& box)
     {
-        for (const auto& [question, answer] : {std::pair{"Copy", "Copy"}, {"OK", "OK"}, {"Continue", "Continue"},
-                 {"Show in file manager", "Cancel"}})
+        for (const auto& [question, answer] :
+            {std::pair{"Copy", "Copy"}, {"OK", "OK"}, {"Continue", "Continue"}, {"Show in file manager", "Cancel"}})
             if (FindButton(box.contentView(), question)) {
                 was_told_that_copying_stopped |= question == std::string_view("Continue");
                 return Press(box, answer);
