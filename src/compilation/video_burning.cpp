@@ -34,8 +34,7 @@ BurnErrorCode FindReasonAgainstDisc(const DiscContent& content, const BurnOrder&
     const LDiscCapacity& disc = order.disc;
     if (disc.media == MediaType::NoDisc)
         return disc.error == kNoErrors ? kNoDisc : disc.error;
-    const bool is_pressed = !GetWritableClass(disc.media); // makes room for an empty one, as a burned disc does
-    if (!is_pressed && !IsMediaForDiskType(disc.media, content.disk_type))
+    if (!IsPressedMedia(disc.media) && !IsMediaForDiskType(disc.media, content.disk_type))
         return kWrongDisc;
     const bool can_be_erased = order.settings.EraseCDRW && IsErasableMedia(disc.media);
     return disc.error == kDiscAlreadyBurned && !can_be_erased ? kDiscNotEmpty : kNoErrors;

@@ -1,5 +1,6 @@
 #include "discrec/drives/disc_identity.h"
 
+#include "discrec/filesystems/udf_tag.h"
 #include "platform/optical/disc_reader.h"
 
 #include <algorithm>
@@ -8,12 +9,11 @@
 
 void ForgetLastUse(std::span<uint8_t> blocks)
 {
-    constexpr int kTakenOut = 9, kFile = 261, kExtendedFile = 266;
     constexpr size_t kSum = 4, kTag = 16;
     for (; blocks.size() >= platform::kDataBlock; blocks = blocks.subspan(platform::kDataBlock)) {
-        const int kind = blocks[0] | blocks[1] << 8;
+        const std::string_view block(reinterpret_cast<const char*>(blocks.data()), platform::kDataBlock);
         const uint8_t sum = std::accumulate(blocks.begin(), blocks.begin() + kTag, 0) - blocks[kSum];
-        if (sum == blocks[kSum] && (kind == kTakenOut || kind == kFile || kind == kExtendedFile))
+        if (sum == blocks[kSum] && (UdfTagOf(block) == UdfTag::Integrity || IsUdfFileRecord(block)))
             std::fill_n(blocks.begin(), platform::kDataBlock, 0);
     }
 }

@@ -132,6 +132,11 @@ std::optional<DiscClass> GetWritableClass(MediaType media)
     return Find(media).use == ReadOnly ? std::nullopt : GetMediaClass(media);
 }
 
+bool IsPressedMedia(MediaType media)
+{
+    return GetMediaClass(media) && !GetWritableClass(media);
+}
+
 bool IsMediaForDiskType(MediaType media, DiskType disk_type)
 {
     if (media == ImageFile)

@@ -36,6 +36,7 @@ const char* GetMediaTypeKey(MediaType media); // "cdr", "dvdrw" ...: names of co
 
 std::optional<DiscClass> GetMediaClass(MediaType media);    // also of bought discs
 std::optional<DiscClass> GetWritableClass(MediaType media); // none: it can only be read, or is no disc
+bool IsPressedMedia(MediaType media); // bought: makes room for an empty one, as a burned disc does
 
 // Whether a compilation of this type can go on a disc of this kind.
 bool IsMediaForDiskType(MediaType media, DiskType disk_type);

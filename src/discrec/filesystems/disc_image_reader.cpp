@@ -40,8 +40,7 @@ constexpr uint32_t kAnchorSector = UdfVolume::kAnchorSector;
 
 bool IsUdfAnchor(const std::string& sector, uint32_t number)
 {
-    constexpr unsigned kAnchor = 2;
-    return sector.size() == kSectorSize && ReadU16(sector, 0) == kAnchor && ReadU32(sector, 12) == number;
+    return sector.size() == kSectorSize && UdfTagOf(sector) == UdfTag::Anchor && ReadU32(sector, 12) == number;
 }
 
 bool DiscImageReader::Open(const std::string& path)
@@ -106,9 +105,7 @@ std::string DiscImageReader::ReadAnchor() const
 }
 
 // The first descriptor of UDF of this type; empty when there is none.
-static constexpr unsigned kPartition = 5, kLogicalVolume = 6;
-
-std::string DiscImageReader::ReadUdfDescriptor(unsigned type) const
+std::string DiscImageReader::ReadUdfDescriptor(UdfTag type) const
 {
     const std::string anchor = ReadAnchor();
     if (anchor.empty())
@@ -119,7 +116,7 @@ std::string DiscImageReader::ReadUdfDescriptor(unsigned type) const
         std::string descriptor = m_read(first + i, 1);
         if (descriptor.size() != kSectorSize)
             break;
-        if (ReadU16(descriptor, 0) == type)
+        if (UdfTagOf(descriptor) == type)
             return descriptor;
     }
     return {};
@@ -127,7 +124,7 @@ std::string DiscImageReader::ReadUdfDescriptor(unsigned type) const
 
 bool DiscImageReader::IsReadFromEnd() const
 {
-    return ReadUdfDescriptor(kLogicalVolume).find("*UDF Virtual Partition") != std::string::npos;
+    return ReadUdfDescriptor(UdfTag::LogicalVolume).find("*UDF Virtual Partition") != std::string::npos;
 }
 
 bool DiscImageReader::GetUdfLabel(std::string& label) const
@@ -135,7 +132,7 @@ bool DiscImageReader::GetUdfLabel(std::string& label) const
     constexpr size_t kLabelOffset = 84;
     constexpr size_t kLabelSize = 128;
 
-    const std::string descriptor = ReadUdfDescriptor(kLogicalVolume);
+    const std::string descriptor = ReadUdfDescriptor(UdfTag::LogicalVolume);
     if (descriptor.empty())
         return false;
     const std::string_view field = std::string_view(descriptor).substr(kLabelOffset, kLabelSize);
@@ -149,8 +146,9 @@ int64_t DiscImageReader::FindFileSystemEnd(int64_t there) const
 {
     int64_t udf_end = IsReadFromEnd() ? 0 : FindUdfEnd(); // those have room for more files
     if (udf_end > there)                                  // some recorders give it the size of a whole disc
-        udf_end = FindEndOfUdfFiles(m_read, ReadUdfDescriptor(kLogicalVolume), ReadUdfDescriptor(kPartition))
-                      .value_or(udf_end);
+        udf_end =
+            FindEndOfUdfFiles(m_read, ReadUdfDescriptor(UdfTag::LogicalVolume), ReadUdfDescriptor(UdfTag::Partition))
+                .value_or(udf_end);
     return std::max(FindIsoEnd(), udf_end);
 }
 
@@ -195,7 +193,7 @@ int64_t DiscImageReader::FindUdfEnd() const
     int64_t end = kAnchorSector + 1;
     for (const size_t descriptors : {16, 24}) // and their copy
         end = std::max<int64_t>(end, ReadU32(anchor, descriptors + 4) + SectorsFor(ReadU32(anchor, descriptors)));
-    const std::string partition = ReadUdfDescriptor(kPartition);
+    const std::string partition = ReadUdfDescriptor(UdfTag::Partition);
     if (!partition.empty())
         end = std::max(end, int64_t(ReadU32(partition, 188)) + ReadU32(partition, 192));
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "discrec/filesystems/udf_tag.h"
 #include "foundation/files/file.h"
 
 #include <cstdint>
@@ -42,7 +43,7 @@ public:
 
 private:
     std::string ReadDescriptor(unsigned type) const;
-    std::string ReadUdfDescriptor(unsigned type) const;
+    std::string ReadUdfDescriptor(UdfTag type) const;
     std::string ReadAnchor() const;
     bool GetUdfLabel(std::string& label) const;
     bool IsMarkedAsUdf() const;

@@ -1,6 +1,6 @@
 #include "discrec/filesystems/udf_files.h"
 
-#include "discrec/filesystems/byte_writer.h"
+#include "discrec/filesystems/udf_tag.h"
 
 #include <algorithm>
 #include <deque>
@@ -23,13 +23,13 @@ struct Record {
 
 std::optional<Record> ParseRecord(const std::string& sector)
 {
-    constexpr unsigned kPlain = 261, kExtended = 266, kFolder = 4;
+    constexpr unsigned kFolder = 4;
     enum { kShortAddresses, kLongAddresses, kNoExtendedAddresses, kContent };
-    const unsigned type = ReadU16(sector, 0), what_follows = sector[34] & 7;
-    if ((type != kPlain && type != kExtended) || what_follows == kNoExtendedAddresses || what_follows > kContent)
+    const unsigned what_follows = sector[34] & 7;
+    if (!IsUdfFileRecord(sector) || what_follows == kNoExtendedAddresses || what_follows > kContent)
         return {};
     Record record{.is_folder = sector[27] == kFolder};
-    const size_t lengths = type == kPlain ? 168 : 208;
+    const size_t lengths = UdfTagOf(sector) == UdfTag::FileEntry ? 168 : 208;
     size_t at = std::min<size_t>(lengths + 8 + size_t(ReadU32(sector, lengths)), kSectorSize);
     const size_t end = std::min<size_t>(at + ReadU32(sector, lengths + 4), kSectorSize);
     if (what_follows == kContent) {
@@ -49,12 +49,12 @@ std::optional<Record> ParseRecord(const std::string& sector)
 }
 
 // The blocks with the records of what lies in a folder.
-std::vector<uint32_t> ParseFolder(const std::string& content)
+std::vector<uint32_t> ParseFolder(std::string_view content)
 {
-    constexpr unsigned kEntry = 257, kDeletedOrAbove = 4 | 8;
+    constexpr unsigned kDeletedOrAbove = 4 | 8;
     constexpr size_t kShortest = 38;
     std::vector<uint32_t> blocks;
-    for (size_t at = 0; at + kShortest <= content.size() && ReadU16(content, at) == kEntry;) {
+    for (size_t at = 0; at + kShortest <= content.size() && UdfTagOf(content.substr(at)) == UdfTag::FileIdentifier;) {
         if (!(content[at + 18] & kDeletedOrAbove))
             blocks.push_back(ReadU32(content, at + 24));
         at += RoundUp(kShortest + ReadU16(content, at + 36) + uint8_t(content[at + 19]), 4);

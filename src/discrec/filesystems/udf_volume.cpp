@@ -9,22 +9,6 @@
 
 namespace {
 
-// Types of descriptors.
-enum : unsigned {
-    kPrimaryVolume = 1,
-    kAnchor = 2,
-    kImplementationUse = 4,
-    kPartition = 5,
-    kLogicalVolume = 6,
-    kUnallocatedSpace = 7,
-    kTerminator = 8,
-    kIntegrity = 9,
-    kFileSet = 256,
-    kFileIdentifier = 257,
-    kFileEntry = 261,
-    kExtendedFileEntry = 266,
-};
-
 // Types of files in their records.
 enum : unsigned { kFolder = 4, kPlainFile = 5, kRecordFile = 250, kSpareRecordFile = 251 };
 
@@ -249,10 +233,10 @@ void UdfVolume::WriteSecondRecords(ImageOutput& out) const
     WriteRecords(out);
 }
 
-std::string UdfVolume::Descriptor(unsigned type, uint32_t sector, const ByteWriter& body) const
+std::string UdfVolume::Descriptor(UdfTag type, uint32_t sector, const ByteWriter& body) const
 {
     ByteWriter tag;
-    tag.U16(type);
+    tag.U16(unsigned(type));
     tag.U16(HasRecordPartition() ? 3 : 2);
     tag.U8(0); // the sum of the others, below
     tag.U8(0);
@@ -269,7 +253,7 @@ std::string UdfVolume::Descriptor(unsigned type, uint32_t sector, const ByteWrit
 }
 
 // A descriptor that fills a sector; it says which one, counted from the first of its partition.
-void UdfVolume::WriteDescriptor(ImageOutput& out, unsigned type, const ByteWriter& body, uint32_t first_sector) const
+void UdfVolume::WriteDescriptor(ImageOutput& out, UdfTag type, const ByteWriter& body, uint32_t first_sector) const
 {
     out.Write(Descriptor(type, uint32_t(out.Position() / kSectorSize) - first_sector, body));
     out.FillSector();
@@ -303,7 +287,7 @@ void UdfVolume::WriteDescriptors(ImageOutput& out) const
     AddTime(primary, m_facts.time);
     AddImplementation(primary);
     primary.Zeros(64 + 4 + 2 + 22);
-    WriteDescriptor(out, kPrimaryVolume, primary);
+    WriteDescriptor(out, UdfTag::PrimaryVolume, primary);
 
     ByteWriter information;
     information.U32(2);
@@ -313,7 +297,7 @@ void UdfVolume::WriteDescriptors(ImageOutput& out) const
     information.Zeros(3 * 36); // owner, organisation, contact
     AddImplementation(information);
     information.Zeros(128);
-    WriteDescriptor(out, kImplementationUse, information);
+    WriteDescriptor(out, UdfTag::ImplementationUse, information);
 
     ByteWriter partition;
     partition.U32(3);
@@ -326,7 +310,7 @@ void UdfVolume::WriteDescriptors(ImageOutput& out) const
     partition.U32(m_facts.sector_count - 1 - m_partition);
     AddImplementation(partition);
     partition.Zeros(128 + 156);
-    WriteDescriptor(out, kPartition, partition);
+    WriteDescriptor(out, UdfTag::Partition, partition);
 
     ByteWriter maps;
     maps.U8(1);
@@ -361,16 +345,16 @@ void UdfVolume::WriteDescriptors(ImageOutput& out) const
     logical.Zeros(128);
     AddExtent(logical, 2 * kSectorSize, kIntegritySector);
     logical.Add(maps.Bytes());
-    WriteDescriptor(out, kLogicalVolume, logical);
+    WriteDescriptor(out, UdfTag::LogicalVolume, logical);
 
     ByteWriter unallocated;
     unallocated.U32(5);
     unallocated.U32(0);
-    WriteDescriptor(out, kUnallocatedSpace, unallocated);
+    WriteDescriptor(out, UdfTag::UnallocatedSpace, unallocated);
 
     ByteWriter terminator;
     terminator.Zeros(496);
-    WriteDescriptor(out, kTerminator, terminator);
+    WriteDescriptor(out, UdfTag::Terminator, terminator);
 }
 
 void UdfVolume::WriteIntegrity(ImageOutput& out) const
@@ -396,11 +380,11 @@ void UdfVolume::WriteIntegrity(ImageOutput& out) const
     integrity.U16(m_revision); // needed to read
     integrity.U16(m_revision); // needed to write
     integrity.U16(m_revision); // newest that has written
-    WriteDescriptor(out, kIntegrity, integrity);
+    WriteDescriptor(out, UdfTag::Integrity, integrity);
 
     ByteWriter terminator;
     terminator.Zeros(496);
-    WriteDescriptor(out, kTerminator, terminator);
+    WriteDescriptor(out, UdfTag::Terminator, terminator);
 }
 
 void UdfVolume::WriteAnchor(ImageOutput& out) const
@@ -409,7 +393,7 @@ void UdfVolume::WriteAnchor(ImageOutput& out) const
     AddExtent(anchor, kDescriptorsSize, kDescriptorsSector);
     AddExtent(anchor, kDescriptorsSize, kDescriptorsCopySector);
     anchor.Zeros(480);
-    WriteDescriptor(out, kAnchor, anchor);
+    WriteDescriptor(out, UdfTag::Anchor, anchor);
 }
 
 // The file that is the partition of the records, or the spare one.
@@ -417,7 +401,7 @@ void UdfVolume::WriteRecordFile(ImageOutput& out, unsigned type, uint32_t first_
 {
     FileFacts file = {.type = type, .size = uint64_t(m_record_sectors) * kSectorSize, .time = m_facts.time};
     AddExtents(file.extents, file.size, first_sector - m_partition, false);
-    WriteDescriptor(out, kExtendedFileEntry, FileRecord(file), m_partition);
+    WriteDescriptor(out, UdfTag::ExtendedFileEntry, FileRecord(file), m_partition);
     out.FillTo(first_sector);
 }
 
@@ -425,17 +409,18 @@ void UdfVolume::WriteRecordFile(ImageOutput& out, unsigned type, uint32_t first_
 void UdfVolume::WriteRecords(ImageOutput& out) const
 {
     const uint32_t first_sector = uint32_t(out.Position() / kSectorSize);
-    WriteDescriptor(out, kFileSet, FileSet(), first_sector);
+    WriteDescriptor(out, UdfTag::FileSet, FileSet(), first_sector);
     ByteWriter terminator;
     terminator.Zeros(496);
-    WriteDescriptor(out, kTerminator, terminator, first_sector);
+    WriteDescriptor(out, UdfTag::Terminator, terminator, first_sector);
 
     for (uint32_t i = 0; i < m_names.size() && !out.IsStopped(); ++i) {
         const ImageItem& item = m_items[m_names[i].item];
         FileFacts file = item.is_folder ? FactsOfFolder(i) : FactsOfFile(item);
         file.time = item.time;
         file.unique_id = UniqueId(i);
-        WriteDescriptor(out, HasRecordPartition() ? kExtendedFileEntry : kFileEntry, FileRecord(file), first_sector);
+        WriteDescriptor(
+            out, HasRecordPartition() ? UdfTag::ExtendedFileEntry : UdfTag::FileEntry, FileRecord(file), first_sector);
     }
     for (uint32_t i = 0; i < m_names.size() && !out.IsStopped(); ++i) {
         if (m_items[m_names[i].item].is_folder) {
@@ -537,8 +522,8 @@ std::string UdfVolume::FolderContent(uint32_t folder) const
         identifier.U16(0);
         identifier.Add(name);
         identifier.PadToMultipleOf(4);
-        content +=
-            Descriptor(kFileIdentifier, m_names[folder].sector + uint32_t(content.size() / kSectorSize), identifier);
+        content += Descriptor(
+            UdfTag::FileIdentifier, m_names[folder].sector + uint32_t(content.size() / kSectorSize), identifier);
     };
     add(m_names[folder].parent, kIsFolder | kIsParent, "");
     const uint32_t first = m_names[folder].first_child;

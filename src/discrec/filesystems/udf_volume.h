@@ -1,6 +1,7 @@
 #pragma once
 
 #include "discrec/filesystems/iso9660_tree.h"
+#include "discrec/filesystems/udf_tag.h"
 
 // The UDF file system of an image, revision 1.02 or 2.50, as ECMA-167 and OSTA have it. Where things lie, in sectors:
 //
@@ -55,8 +56,8 @@ private:
     };
 
     bool HasRecordPartition() const { return m_revision >= 0x250; }
-    std::string Descriptor(unsigned type, uint32_t sector, const ByteWriter& body) const;
-    void WriteDescriptor(ImageOutput& out, unsigned type, const ByteWriter& body, uint32_t first_sector = 0) const;
+    std::string Descriptor(UdfTag type, uint32_t sector, const ByteWriter& body) const;
+    void WriteDescriptor(ImageOutput& out, UdfTag type, const ByteWriter& body, uint32_t first_sector = 0) const;
     void WriteDescriptors(ImageOutput& out) const;
     void WriteIntegrity(ImageOutput& out) const;
     void WriteRecordFile(ImageOutput& out, unsigned type, uint32_t first_sector) const;

@@ -69,9 +69,7 @@ LTaskResult DiscBurn::CheckDisc(platform::DiscState& disc, int64_t block_count)
     if (LTaskResult result = WaitForRight(disc); result != LTaskResult::Done)
         return result;
     const MediaType media = MediaTypeOf(disc.profile);
-    // Its songs may just have been read: it makes room for an empty one, as a burned disc does.
-    const bool is_pressed = !disc.isBlank && !GetWritableClass(media);
-    if (!is_pressed && !IsMediaForDiskType(media, m_disk_type))
+    if (!IsPressedMedia(media) && !IsMediaForDiskType(media, m_disk_type))
         return Fail(kWrongDisc);
     if (!disc.isBlank && !(m_settings.EraseCDRW && disc.isErasable))
         return Fail(kDiscNotEmpty);

@@ -1,7 +1,7 @@
 #include "discrec/writejobs/last_session.h"
 
-#include "discrec/filesystems/byte_writer.h"
 #include "discrec/filesystems/disc_image_reader.h"
+#include "discrec/filesystems/udf_tag.h"
 #include "discrec/filesystems/udf_volume.h"
 #include "discrec/writejobs/disc_track_info.h"
 
@@ -99,14 +99,13 @@ bool ShowLastSession(platform::ScsiDevice& drive, int64_t session_start, int ima
 bool KeepLastSectorLast(platform::ScsiDevice& drive, int64_t end, int image)
 {
     constexpr uint32_t kLargestUnit = 32; // of a Blu-ray disc
-    constexpr unsigned kFile = 261, kExtendedFile = 266;
     const int64_t new_end = int64_t(RoundUp(uint64_t(end), kLargestUnit));
     DiscImageReader reader;
     reader.Open([&drive](uint32_t first, uint32_t count) { return ReadSectors(drive, first, count); });
     if (new_end == end || !reader.IsReadFromEnd())
         return true;
     std::string last = ReadSectors(drive, end - 1, 1);
-    if (last.size() != kSectorSize || (ReadU16(last, 0) != kFile && ReadU16(last, 0) != kExtendedFile))
+    if (last.size() != kSectorSize || !IsUdfFileRecord(last))
         return true;
     MoveUdfSector(last, new_end - end);
     return WriteSector(image, new_end - 1, last);

@@ -271,6 +271,12 @@ bool flushToDisk(int file)
     return fsync(file) == 0 || errno == EINVAL;
 }
 
+void flushVolume(const std::string& folder)
+{
+    if (const Descriptor volume(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)); volume)
+        syncfs(volume.number());
+}
+
 bool takeLock(int file, int operation)
 {
     return flock(file, operation) == 0 || errno == ENOLCK || errno == EOPNOTSUPP;

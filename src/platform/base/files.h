@@ -23,6 +23,9 @@ int openLocked(const std::string& path, int flags, FileLock lock, mode_t mode = 
 // Waits until all that was written is on the disk. Some volumes can't be asked to, which is no failure.
 bool flushToDisk(int file);
 
+// The same for all that programs have written to the volume that holds the folder.
+void flushVolume(const std::string& folder);
+
 // Gives path a new content so that a reader sees the old one or the new one, never a mixture, even after a power cut.
 // write fills a file beside it and answers whether that went well; otherwise, and on a full disk, path stays as it was.
 // A link stays and its target is replaced; a device or pipe is written directly. A file that exists keeps its mode.

@@ -1,11 +1,11 @@
 #include "platform/optical/tray.h"
 
 #include "platform/base/child_process.h"
+#include "platform/base/files.h"
 #include "platform/optical/scsi.h"
 
 #include <array>
 #include <chrono>
-#include <fcntl.h>
 #include <mntent.h>
 #include <sys/mount.h>
 #include <thread>
@@ -39,12 +39,8 @@ static bool callDesktop(const char* action, const std::string& device)
 
 void flushDisc(const std::string& device)
 {
-    const std::string mounted_at = discMountPoint(device);
-    if (mounted_at.empty())
-        return;
-    const Descriptor files(::open(mounted_at.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    if (files)
-        syncfs(files.number());
+    if (const std::string mounted_at = discMountPoint(device); !mounted_at.empty())
+        flushVolume(mounted_at);
 }
 
 void mountDisc(const std::string& device)

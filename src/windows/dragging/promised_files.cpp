@@ -15,7 +15,6 @@
 #include "windows/file_panels.h"
 
 #include <algorithm>
-#include <fcntl.h>
 #include <filesystem>
 #include <map>
 #include <unistd.h>
@@ -186,8 +185,7 @@ LTaskResult LWaitForPromisedFiles(LTaskProgress& progress, const LPromise& promi
             known.size(), promise.count);
     // A project that names them is on the disk at once. When the power goes then, they have to be there, too.
     return LRunOrLeave(progress, [folder = promise.folder](LTaskProgress&) {
-        if (const platform::Descriptor volume(open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)); volume)
-            syncfs(volume.number());
+        platform::flushVolume(folder);
         return LTaskResult::Done;
     });
 }
