@@ -10,12 +10,15 @@
 #include "compilation/mp3_conversion.h"
 #include "compilation/mp3_disc.h"
 #include "compilation/prepare_menus.h"
+#include "discrec/drives/drive_list.h"
+#include "discrec/drives/drive_question.h"
 #include "foundation/files/file_locks.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
 #include "foundation/xml/xml_node.h"
+#include "platform/optical/tray.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -108,6 +111,31 @@ void CollectPaths(const LXmlNode& folder, std::vector<std::string>& paths)
             CollectPaths(*child, paths);
         }
     }
+}
+
+std::vector<std::string> PathsOf(const LXmlNode& root)
+{
+    std::vector<std::string> paths;
+    CollectPaths(root, paths);
+    for (const auto& [list, row] : {std::pair("TrackList", "Audiotrack"), std::pair("VideoList", "Video")})
+        if (const LXmlNode* const rows = root.FindChild(list))
+            for (LXmlChildIterator entry(*rows, row); entry; ++entry)
+                paths.push_back(FindWholePath(entry->GetAttribute("file")));
+    return paths;
+}
+
+// Files may lie on a disc that the desktop mounts in some seconds, or only after a click. They would count as missing,
+// and nothing would tell later that they lie on the disc that is to be erased.
+void MountDiscsWithFiles(LPerson& person, const LXmlNode& root)
+{
+    LRunOrLeave(person, "Looking for the project's files", [paths = PathsOf(root)](LTaskProgress&) {
+        if (!std::ranges::all_of(paths, LFileExists))
+            for (const LDriveInfo& drive : ScanDrives())
+                if (platform::discMountPoint(drive.device).empty() &&
+                    !std::ranges::all_of(ReadDiscState(drive.device).state.tracks, &platform::DiscTrack::isAudio))
+                    platform::mountDisc(drive.device);
+        return LTaskResult::Done;
+    });
 }
 
 std::unique_ptr<LFileSystemNode> FolderFromProject(const LXmlNode& element)
@@ -465,6 +493,7 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
         return LTaskResult::Failed;
     }
 
+    MountDiscsWithFiles(person, *root);
     Compilation next;
     next.Replace(CreateEmptyDisc(*FindProjectType(*root)));
     UseDiscSettings(*root, next->Family());

@@ -4,6 +4,7 @@
 #include "compilation/burning.h"
 #include "compilation/disc_sources.h"
 #include "compilation/disc_types.h"
+#include "compilation/project.h"
 #include "discrec/writejobs/disc_tools.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
@@ -190,6 +191,27 @@ TEST_F(UsedDiscs, AreKeptWithTheFilesThatAreMissingBecauseNobodyHasMountedThem)
     const BurnErrorCode result = Burn(person, m_compilation, m_order);
     EXPECT_EQ(result.code, kDiscAlreadyBurned);
     EXPECT_THAT(result.message, HasSubstr("letter lies on it"));
+    EXPECT_EQ(Content(), "photos.");
+}
+
+TEST_F(UsedDiscs, AreMountedForTheProjectWhoseFilesLieOnThem)
+{
+    const std::string folder = m_burner.Folder(), mounted = folder + "/mounted", project = m_iso + ".ovp";
+    std::filesystem::create_directory(mounted);
+    std::ofstream(mounted + "/letter") << "Dear";
+    Insert("photos.");
+    Viewer person;
+    ASSERT_EQ(AddFiles(person, m_compilation, {.paths = {mounted + "/letter"}}), LTaskResult::Done);
+    ASSERT_TRUE(SaveProject(person, m_compilation, project));
+    std::filesystem::rename(mounted, folder + "/unmounted");
+    const FakeProgram desktop("udisksctl", 0,
+        "cd " + folder + "; [ $1 = mount ] && mv unmounted mounted && echo /dev/sr0 $PWD/mounted udf ro 0 0 >mounts");
+    ASSERT_EQ(OpenProject(person, m_compilation, project), LTaskResult::Done);
+    EXPECT_THAT(person.questions, ElementsAre());
+    LNobody script;
+    const BurnErrorCode result = Burn(script, m_compilation, m_order);
+    EXPECT_EQ(result.code, kDiscAlreadyBurned);
+    EXPECT_THAT(result.message, HasSubstr("letter lies on"));
     EXPECT_EQ(Content(), "photos.");
 }
 
