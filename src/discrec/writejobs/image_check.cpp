@@ -49,13 +49,25 @@ bool IsWebPage(LFile& file)
     return beginning.find("<!doctype html") != std::string::npos || beginning.find("<html") != std::string::npos;
 }
 
-// Many systems are offered as an image for discs and as another one for memory sticks, which has partitions.
-bool IsForMemorySticks(LFile& file)
+// FAT says how large the blocks of its disk are. Computers don't take it from a disc when its own are larger.
+bool HasSmallBlocks(const std::string& start)
+{
+    constexpr size_t kBlockSize = 11, kFat = 54, kFat32 = 82;
+    const std::string_view text = start;
+    return (text.substr(kFat).starts_with("FAT") || text.substr(kFat32).starts_with("FAT")) &&
+           ReadU16(start, kBlockSize) < kSectorSize;
+}
+
+// Many systems are offered as an image for discs and as another one for memory sticks, which has partitions. Images of
+// floppy disks have none.
+bool IsForOtherDisks(LFile& file)
 {
     constexpr size_t kTable = 446, kEntry = 16, kType = 4, kSignature = 510, kSize = 512;
     const std::string start = file.ReadAt(0, kSize);
     if (start.size() < kSize || ReadU16(start, kSignature) != 0xAA55)
         return false;
+    if (HasSmallBlocks(start))
+        return true;
     bool has_partition = false;
     for (size_t at = kTable; at < kSignature; at += kEntry) {
         const bool is_entry = (start[at] & 0x7F) == 0; // else it is the program of a file system without partitions
@@ -101,9 +113,10 @@ ImageFault FindFault(const std::string& path)
     const int64_t size = file.Size(), end = image.FindFileSystemEnd(size / kSectorSize) * int64_t(kSectorSize);
     if (!is_known && size > 0 && size <= kFreeBytes) // such as "Not Found", or a list of the tracks of a ".bin"
         return {LFormat("%s is too small for an image. Failed downloads leave such files", path)};
-    if (!is_known && end == 0 && IsForMemorySticks(file))
-        return {LFormat(
-            "%s is made for memory sticks and cards. On a disc no computer starts from it or finds its files", path)};
+    if (!is_known && end == 0 && IsForOtherDisks(file))
+        return {LFormat("%s is made for memory sticks, cards or floppy disks. On a disc no computer starts from it or "
+                        "finds its files",
+            path)};
     const std::string half = DescribeHalf(size, end);
     return {half.empty() ? half : path + " " + half};
 }

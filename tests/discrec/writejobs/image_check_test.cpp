@@ -106,6 +106,10 @@ const std::string kUdf = "truncate -s 3M image && mkudffs -b 2048 image";
 const std::string kPromise =
     " && printf '\\203\\0\\0\\0\\0\\0\\0\\0\\377\\377\\0\\0' | dd of=image bs=1 seek=450 conv=notrunc"
     " && printf '\\125\\252' | dd of=image bs=1 seek=510 conv=notrunc";
+const std::string kFloppy = " && printf '\\353\\74\\220MSDOS5.0\\0\\2\\1' | dd of=image conv=notrunc"
+                            " && printf 'FAT12   ' | dd of=image bs=1 seek=54 conv=notrunc"
+                            " && printf '\\125\\252' | dd of=image bs=1 seek=510 conv=notrunc";
+const std::string kLargeBlocks = " && printf '\\10' | dd of=image bs=1 seek=12 conv=notrunc";
 const std::string kVideoDvd =
     "genisoimage -quiet -udf -o image files && for place in 34 50; do printf '\\377\\377\\37\\0' | "
     "dd of=image bs=1 seek=$((place * 2048 + 192)) conv=notrunc; done";
@@ -135,6 +139,9 @@ INSTANTIATE_TEST_SUITE_P(Written, ImagesOfAllKinds,
         Image{"WebPage", "printf '\n<!DOCTYPE html>\n<title>Too large to scan</title>' >image", "image is no image"},
         Image{"AnswerOfAServer", "echo 'Not Found' >image", "image is too small for an image"},
         Image{"ForMemorySticks", "truncate -s 2M image" + kPromise, "image is made for memory sticks"},
+        Image{
+            "ForFloppyDisks", "truncate -s 1440K image" + kFloppy, "image is made for memory sticks, cards or floppy"},
+        Image{"DvdRamWithFat", "truncate -s 1440K image" + kFloppy + kLargeBlocks},
         Image{"IsoBehindAPause", kIso + " && (head -c 307200 /dev/zero; cat image) >late && mv late image",
             "image begins with the pause"},
         Image{"Music", "head -c 2352000 files/film >image", "image holds raw CD sectors"}),
