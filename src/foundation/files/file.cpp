@@ -196,6 +196,9 @@ bool LBufferedFile::Fill()
 
 bool LBufferedFile::ReadLine(std::string& line)
 {
+    constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF"; // with which some editors begin each text
+    if (m_filled == 0 && Fill() && std::string_view(m_buffer, m_filled).starts_with(kByteOrderMark))
+        m_position = kByteOrderMark.size();
     line.clear();
     while (m_position < m_filled || Fill()) {
         const char* const start = m_buffer + m_position;

@@ -89,6 +89,16 @@ TEST(File, EndsLinesAsEverySystemWritesThem)
     EXPECT_EQ(LinesOf(file), (std::vector<std::string>{"one", "two"}));
 }
 
+TEST(BufferedFile, LeavesOutTheMarkWithWhichEditorsBeginTexts)
+{
+    const TemporaryFolder folder;
+    ASSERT_TRUE(LReplaceFile(folder / "chapters.txt", "\xEF\xBB\xBF"
+                                                      "0:05:00.000\r\n0:10:00.000\r\n"));
+    LBufferedFile file;
+    ASSERT_TRUE(file.Open(folder / "chapters.txt"));
+    EXPECT_EQ(LinesOf(file), (std::vector<std::string>{"0:05:00.000", "0:10:00.000"}));
+}
+
 // Wherever it skips to, it must read what stands there in memory.
 TEST(BufferedFile, ReadsTheSameWhereverItGoes)
 {
