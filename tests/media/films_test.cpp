@@ -1076,6 +1076,26 @@ TEST(Films, OfDvdsAreNamedWhenTheirTablesTellOfMore)
     }
 }
 
+TEST(Films, OfCamcordersAreNamedWhenTheirFolderTellsOfMore)
+{
+    const FilmMaker maker;
+    std::filesystem::create_directories(maker / "BDMV/STREAM");
+    std::filesystem::create_directories(maker / "BDMV/CLIPINF");
+    const std::string film =
+        maker.Make("BDMV/STREAM/00001.MTS", "-c:v libx264 -c:a ac3 -mpegts_m2ts_mode 1 -f mpegts", 5);
+    const size_t packets = std::filesystem::file_size(film) / 192;
+    for (const size_t missing : {0, 100, 10'000}) {
+        uint8_t information[60] = "HDMV0100";
+        WriteBig32(information + 56, packets + missing);
+        std::ofstream(maker / "BDMV/CLIPINF/00001.CPI", std::ios::binary)
+            .write(reinterpret_cast<char*>(information), sizeof information);
+        RecordingProgress progress;
+        int64_t length = 0;
+        EXPECT_EQ(ScanVideoDuration(progress, film, length), LTaskResult::Done);
+        EXPECT_EQ(progress.Errors().size(), missing > 5000) << missing;
+    }
+}
+
 // Nothing of them is missing: pictures that stay, silence in zeros, pauses, and what was recorded later.
 TEST(Films, WithPausesHaveNoHoles)
 {

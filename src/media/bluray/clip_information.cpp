@@ -164,3 +164,15 @@ std::string FindCutBlurayClip(const std::string& information)
     const int64_t size = LOpenToRead(stream.Path()).Size(); // 0 on some shares
     return size > 0 && size + kLittle < ReadBig32(&head[kPacketCount]) * kPacketSize ? stream.Path() : std::string();
 }
+
+bool IsBlurayClipCut(const std::string& clip)
+{
+    const std::string streams = LGetFolderFromPath(clip), title = LGetFileTitle(clip);
+    LFolderIterator information;
+    if (LCompareNoCase(LGetFileNameFromPath(streams), "STREAM") != 0 ||
+        !information.Open(LGetFolderFromPath(streams), "CLIPINF"))
+        return false;
+    const std::string folder = information.Path();
+    return (information.Open(folder, title + ".clpi") || information.Open(folder, title + ".cpi")) &&
+           !FindCutBlurayClip(information.Path()).empty();
+}

@@ -30,3 +30,6 @@ uint8_t EncodeBlurayVideoFormat(LRational time_base);
 // "STREAM/00001.m2ts" when less of it is there than "CLIPINF/00001.clpi" beside it, whose path is given, tells of:
 // somebody copied the folders in part. Else empty.
 std::string FindCutBlurayClip(const std::string& information);
+
+// The same for "STREAM/00001.m2ts" itself.
+bool IsBlurayClipCut(const std::string& clip);

@@ -2,6 +2,7 @@
 
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
+#include "media/bluray/clip_information.h"
 #include "media/reader/dvd_film_files.h"
 #include "media/reader/ffmpeg_reader.h"
 #include "media/reader/known_parts.h"
@@ -114,7 +115,7 @@ static void TellHole(LTaskProgress& progress, const FFmpegReader& film, const st
         progress.ShowErrorF("A part of \"%s\" is missing: there is a hole in the file.", path);
     if (const std::string missing = FindMissingDvdFile(path); !missing.empty())
         progress.ShowErrorF("A part of \"%s\" is missing: there is no \"%s\".", path, LGetFileNameFromPath(missing));
-    else if (IsDvdFilmCut(path))
+    else if (IsDvdFilmCut(path) || IsBlurayClipCut(path))
         progress.ShowErrorF("The film of \"%s\" isn't complete. Copy its whole folder again.", path);
     else if (LEndsInPacket(path))
         progress.ShowErrorF("The file \"%s\" isn't complete. Its end is missing.", path);
