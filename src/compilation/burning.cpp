@@ -350,6 +350,11 @@ private:
                 FindDriveAgain(m_order);
                 return WriteOne(true); // a lower speed or an image file may help, and must not cost the encoded films
             }
+            if (IsVideo() && AskForAnotherPlace(m_person, m_order, result)) {
+                m_order.settings.CDDrive = kImageFileDrive;
+                m_order.image_path.clear(); // is asked for
+                return WriteOne(true);
+            }
             if (job.unreadable.empty() || !m_person.IsThere())
                 return result;
             if (!AskToLeaveOut(m_person, job))

@@ -137,6 +137,15 @@ BurnErrorCode AuthorVideoDisc(
     return error;
 }
 
+static bool AskToRetry(LPerson& person, const std::string& text)
+{
+    constexpr int kRetry = 0, kCancel = 1;
+    return person.IsThere() &&
+           person.Ask(
+               {.text = text, .caption = "Confirmation", .buttons = {"Retry", "Cancel"}, .if_nobody = kCancel}) ==
+               kRetry;
+}
+
 bool AskForAnotherDisc(LPerson& person, const BurnOrder& order, const BurnErrorCode& result)
 {
     // A used disc is asked for another one anyway.
@@ -144,10 +153,16 @@ bool AskForAnotherDisc(LPerson& person, const BurnOrder& order, const BurnErrorC
     const std::string reason = result == kVerificationFailed && !result.message.empty()
                                    ? result.message
                                    : LFormat("%s.", BurnErrorCode::GetCodeMessage(result.code));
-    constexpr int kRetry = 0, kCancel = 1;
-    return has_failed && person.IsThere() && !order.IsForImage() &&
-           person.Ask({.text = LFormat("%s\n\nBurn failed, would you like to insert a new disc and try again?", reason),
-               .caption = "Confirmation",
-               .buttons = {"Retry", "Cancel"},
-               .if_nobody = kCancel}) == kRetry;
+    return has_failed && !order.IsForImage() &&
+           AskToRetry(person, LFormat("%s\n\nBurn failed, would you like to insert a new disc and try again?", reason));
+}
+
+bool AskForAnotherPlace(LPerson& person, const BurnOrder& order, const BurnErrorCode& result)
+{
+    const bool is_for_place = result == kNoHardDriveSpace || result == kImageNotWritten;
+    return is_for_place && order.IsForImage() &&
+           AskToRetry(
+               person, LFormat("%s - %s\n\nWould you like to choose where the image file goes and try again? The "
+                               "films need not be encoded again.",
+                           BurnErrorCode::GetCodeMessage(result.code), result.message));
 }

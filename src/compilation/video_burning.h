@@ -22,3 +22,5 @@ BurnErrorCode AuthorVideoDisc(
 
 // After a disc that could not be written: for another one the films need not be encoded again.
 bool AskForAnotherDisc(LPerson& person, const BurnOrder& order, const BurnErrorCode& result);
+// The same after an image file, whose disk has filled up meanwhile or was unplugged.
+bool AskForAnotherPlace(LPerson& person, const BurnOrder& order, const BurnErrorCode& result);

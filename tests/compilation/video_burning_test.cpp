@@ -155,6 +155,27 @@ TEST_F(VideoBurning, LetsThePersonChooseAgainWhenADiscFails)
         m_person.tasks, ElementsAre("Getting Disc details", "Authoring Video DVD", "Burn Video DVD", "Burn Video DVD"));
 }
 
+// Hours have passed since the room for it was looked at.
+TEST_F(VideoBurning, LetsThePersonChooseAnotherPlaceWhenTheDiskOfTheImageFillsUp)
+{
+    AddFilm(m_film);
+    BurnOrder order = OrderImage();
+    order.choose = [this](BurnOrder& chosen, uint64_t) {
+        if (chosen.image_path.empty())
+            chosen.image_path = m_folder / "elsewhere.iso";
+        return true;
+    };
+    m_person.before["Burn Video DVD"] = [] { g_free_bytes = 4096; };
+    m_person.answers = {{"Confirmation", [] {
+                             g_free_bytes = 0;
+                             return 0;
+                         }}};
+    EXPECT_EQ(Burn(m_person, m_compilation, order).code, kNoErrors);
+    EXPECT_THAT(OutputOf("7z l " + m_folder / "elsewhere.iso"), HasSubstr("VTS_01_1.VOB"));
+    EXPECT_FALSE(files::exists(m_folder / "disc.iso"));
+    EXPECT_THAT(m_person.tasks, ElementsAre("Authoring Video DVD", "Burn Video DVD", "Burn Video DVD"));
+}
+
 TEST_F(VideoBurning, EncodesAgainWhatACleaningProgramHasDeleted)
 {
     SimulatedBurner burner;
