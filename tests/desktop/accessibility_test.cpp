@@ -11,6 +11,7 @@
 #include "windows/file_panels.h"
 #include "x_server.h"
 
+#include <algorithm>
 #include <csignal>
 #include <cstdlib>
 #include <gmock/gmock.h>
@@ -85,6 +86,30 @@ TEST(Accessibility, AScreenReaderNamesEveryControlAndPressesIt)
         EXPECT_THAT(window.commands, testing::Contains(id));
     EXPECT_TRUE(window.GetItemCheck(Gallery::kRadio2));
     EXPECT_FALSE(window.GetItemCheck(Gallery::kRadio1));
+}
+
+// As with the mouse and the keys. A second disc could be begun while the first was written.
+TEST(Accessibility, AssistiveProgramsPressNothingBehindAnOpenDialog)
+{
+    constexpr int32_t kEject = 110;
+    Gallery window;
+    window.Open(700, 560);
+    TestWindow dialog;
+    dialog.on["init"] = [&] { dialog.CreatePushButtonAt(kEject, "Eject the disc", 0, 0, 100, 21); };
+    dialog.Open();
+    LModalSession session(dialog);
+    session.Begin();
+    const bool was_checked = window.GetItemCheck(Gallery::kCheck);
+    LRunThreaded(session, [](LTaskProgress&) {
+        OutputOf("/usr/bin/python3 " TEST_DATA "/accessible_window.py 'Verify the disc after writing' "
+                 "'More about discs' 'Add files' Options Bold 'Copy a disc' 'Eject the disc'");
+        return LTaskResult::Done;
+    });
+    EXPECT_TRUE(desktop::waitUntil([&] { return std::ranges::count(dialog.commands, kEject) == 1; }));
+    for (const int32_t id : {Gallery::kCheck, Gallery::kLink, Gallery::kCoolText, Gallery::kCool, Gallery::kCheckButton,
+             Gallery::kCommandLink})
+        EXPECT_THAT(window.commands, testing::Not(testing::Contains(id)));
+    EXPECT_EQ(window.GetItemCheck(Gallery::kCheck), was_checked);
 }
 
 TEST(Accessibility, AScreenReaderHearsOfANewToolTip)

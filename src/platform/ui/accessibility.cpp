@@ -1,6 +1,7 @@
 #include "platform/ui/accessibility_qt.h"
 
 #include "platform/base/loop.h"
+#include "platform/ui/application.h"
 #include "platform/ui/label.h"
 #include "platform/ui/spoken_text.h"
 #include "platform/ui/view_qt.h"
@@ -125,7 +126,7 @@ public:
             return;
         // Whoever asks is not to wait for a dialog that opens.
         post([view = std::weak_ptr(viewOf(m_widget)->shared<View>()), index = m_index] {
-            if (const auto still_there = view.lock())
+            if (const auto still_there = view.lock(); still_there && canBePressed(*still_there))
                 still_there->pressAccessibleItem(index);
         });
     }
@@ -250,7 +251,7 @@ public:
         if (name != pressAction() || !view || !view->isEnabled())
             return;
         post([link = std::weak_ptr(view->shared<Link>())] {
-            if (const auto still_there = link.lock())
+            if (const auto still_there = link.lock(); still_there && canBePressed(*still_there))
                 still_there->didClick();
         });
     }
@@ -275,6 +276,12 @@ QAccessibleInterface* interfaceOf(const QString& class_name, QObject* object)
 void describeViews()
 {
     QAccessible::installFactory(interfaceOf);
+}
+
+bool canBePressed(const View& view)
+{
+    const Window* const window = view.window();
+    return !window || Application::shared().takesInput(*window);
 }
 
 void setSpokenText(Window& window, const std::string& text)

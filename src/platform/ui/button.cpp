@@ -30,6 +30,8 @@ public:
     explicit Clicked(Button& button) : m_button(button)
     {
         QObject::connect(this, &QAbstractButton::clicked, this, [this] {
+            if (!canBePressed(m_button))
+                return;
             if (m_button.kind() == ButtonKind::Radio)
                 m_button.setOn(true);
             m_was_clicked = true;
@@ -88,6 +90,11 @@ private:
     // By an assistive program, which isn't to wait for a dialog that opens.
     void toggledFromOutside()
     {
+        if (!canBePressed(m_button)) {
+            const QSignalBlocker silent(this);
+            this->setChecked(!this->isChecked());
+            return;
+        }
         if (m_button.kind() == ButtonKind::Radio)
             m_button.setOn(true);
         post([button = std::weak_ptr(m_button.template shared<Button>())] {
