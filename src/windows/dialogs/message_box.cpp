@@ -88,7 +88,7 @@ private:
     int CreateTexts();
     int PlaceTexts(int x, int y, int width); // returns where they end
     void PlaceButtons(int right, int y);
-    int WidestText() const { return LCharactersWide(*this, 60); } // it can be read easily
+    int WidestText() const;
     int HighestText() const;
     int ButtonWidth(int32_t id) const
     {
@@ -111,6 +111,14 @@ int MessageWindow::HighestText() const
     const double screen = GetNativeWindow()->screen().visibleFrame.height * GetScaleFactor();
     const int all_around = LCharactersHigh(*this, 10);
     return std::clamp(int(screen) - all_around, LCharactersHigh(*this, 1), LCharactersHigh(*this, 20));
+}
+
+// Longer lines are hard to read, and on a small screen with large letters they would take "Cancel" beyond its edge.
+int MessageWindow::WidestText() const
+{
+    const double screen = GetNativeWindow()->screen().visibleFrame.width * GetScaleFactor();
+    const int all_around = int(kPictureSize * GetScaleFactor()) + LCharactersWide(*this, 7);
+    return std::clamp(int(screen) - all_around, LCharactersWide(*this, 25), LCharactersWide(*this, 60));
 }
 
 LWindow* MessageWindow::CreateUnderParent()

@@ -132,12 +132,13 @@ TEST_F(MessageBox, CopiesItsTexts)
 
 TEST_F(MessageBox, HasItsButtonsOnTheScreenWhenAllIsLarge)
 {
-    desktop::setScale(0, 5 * 96);
+    desktop::setScale(0, 6 * 96);
     LMessageBox box = Box({"Continue", "Cancel"});
     for (int i = 0; i < 40; ++i)
         box.text += "\n\"/home/me/Photos/" + std::to_string(i) + ".jpeg\" cannot be read.";
     box.suppressionTitle = "Don't show this again";
     WhenModal([](Window& shown) {
+        EXPECT_LE(shown.frame().width, shown.screen().visibleFrame.width);
         EXPECT_LE(shown.frame().height, shown.screen().visibleFrame.height);
         Press(shown, "Cancel");
     });
