@@ -154,7 +154,11 @@ bool AskForAnotherDisc(LPerson& person, const BurnOrder& order, const BurnErrorC
                                    ? result.message
                                    : LFormat("%s.", BurnErrorCode::GetCodeMessage(result.code));
     return has_failed && !order.IsForImage() &&
-           AskToRetry(person, LFormat("%s\n\nBurn failed, would you like to insert a new disc and try again?", reason));
+           AskToRetry(
+               person, LFormat("%s\n\nBurn failed, would you like to insert a new disc and try again?\n\nIf you have "
+                               "none, press Retry and choose Image File: it can be burned later. After Cancel the "
+                               "films have to be encoded again.",
+                           reason));
 }
 
 bool AskForAnotherPlace(LPerson& person, const BurnOrder& order, const BurnErrorCode& result)

@@ -538,4 +538,5 @@ TEST_F(VideoBurning, AsksForAnotherDiscWithTheReason)
     order.settings.CDDrive = 0;
     EXPECT_FALSE(AskForAnotherDisc(person, order, BurnErrorCode(kVerificationFailed, "Nothing was compared.")));
     EXPECT_THAT(person.text, testing::StartsWith("Nothing was compared.\n"));
+    EXPECT_THAT(person.text, HasSubstr("Image File")); // not everybody has another disc, and the films took hours
 }
