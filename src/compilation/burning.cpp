@@ -383,7 +383,7 @@ void RecordBurnFailure(DiskType disk_type, std::string_view reason)
     SetLastFailure(subject.substr(0, kLongest), reason);
 }
 
-BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
+static BurnErrorCode BurnInAnyDrive(LPerson& person, Compilation& compilation, BurnOrder& order)
 {
     if (const BurnErrorCode reason = FindReasonNotToBurn(person, compilation, order); reason != kNoErrors)
         return reason;
@@ -408,4 +408,17 @@ BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
     if (result != kNoErrors && result != kCanceled && !order.is_told)
         RecordBurnFailure(compilation->disk_type, writing.DescribeFailure());
     return result;
+}
+
+// DVD recorders take a Blu-ray disc for none at all, or say that it can't be read.
+static bool IsForOtherDrive(const BurnErrorCode& result, DiskType disk_type, const LDiscCapacity& disc)
+{
+    return (result == kNoDisc || result == kDiscUnreadable || result == kWrongDisc) &&
+           GetDiskTypeClass(disk_type) == DiscClass::BluRay && disc.dvd_drive_found && !disc.blu_ray_drive_found;
+}
+
+BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
+{
+    const BurnErrorCode result = BurnInAnyDrive(person, compilation, order);
+    return IsForOtherDrive(result, compilation->disk_type, order.disc) ? BurnErrorCode(kWrongDrive) : result;
 }

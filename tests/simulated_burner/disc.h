@@ -9,8 +9,9 @@
 // test puts a disc in by writing these files, also while the program runs, and reads them afterwards. A file
 // "tray-open" beside them is an open tray, and with a file "laptop" only a hand can close it. A file "forbidden" keeps
 // the user from the drive, and with a file "unplugged" it is gone. With a file "reader" it can't write, and knows only
-// what such drives do; with a file "adapter" it takes only 32 KB at a time. When the tray opens, a hand puts in the
-// disc that lies in a folder "next", once, and what was there goes to a folder "before".
+// what such drives do; with a file "adapter" it takes only 32 KB at a time; with a file "dvd-recorder" a Blu-ray disc
+// is none to it. When the tray opens, a hand puts in the disc that lies in a folder "next", once, and what was there
+// goes to a folder "before".
 struct DiscType {
     const char* name;
     uint16_t profile; // as the recorder tells it

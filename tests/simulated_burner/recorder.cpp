@@ -81,6 +81,12 @@ void AddFeature(
 
 } // namespace
 
+bool Recorder::Knows(uint16_t profile) const
+{
+    constexpr uint16_t kFirstBluRay = 0x40;
+    return profile < kFirstBluRay || access((m_folder + "/dvd-recorder").c_str(), F_OK) != 0;
+}
+
 // Sees when a test has put another disc in, or taken it out.
 void Recorder::LookAtDisc()
 {
@@ -92,7 +98,7 @@ void Recorder::LookAtDisc()
     if (identity == m_disc_identity)
         return;
     m_disc_identity = identity;
-    m_has_disc = m_disc.Load(m_folder);
+    m_has_disc = m_disc.Load(m_folder) && Knows(m_disc.type->profile);
     m_disc_changed = m_is_locked = m_has_disc; // the system locks the door, to hear of the button
     m_track_is_open = m_session_is_open = m_is_growing = false;
     m_cue_sheet.clear();
@@ -301,7 +307,8 @@ Sense Recorder::GetConfiguration(const uint8_t* command, Answer& out)
     };
     Answer profiles;
     for (uint16_t known : {0x43, 0x41, 0x40, 0x2b, 0x1b, 0x1a, 0x15, 0x14, 0x13, 0x12, 0x11, 0x10, 0x0a, 0x09, 0x08})
-        profiles.insert(profiles.end(), {uint8_t(known >> 8), uint8_t(known), uint8_t(known == profile), 0});
+        if (Knows(known))
+            profiles.insert(profiles.end(), {uint8_t(known >> 8), uint8_t(known), uint8_t(known == profile), 0});
 
     Answer features;
     AddFeature(features, 0x0000, true, profiles);

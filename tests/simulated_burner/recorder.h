@@ -29,6 +29,7 @@ public:
 private:
     using Answer = std::vector<uint8_t>;
 
+    bool Knows(uint16_t profile) const; // the kind of disc
     void LookAtDisc();
     void SaveDisc();
     Sense Inquiry(Answer& out);

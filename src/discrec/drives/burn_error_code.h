@@ -14,6 +14,7 @@ enum BurnError : int {
     kDriveNotOpened = 3,
     kNoBootSectors = 4,
     kEraseFailed = 5,
+    kWrongDrive = 11,
     kWrongDisc = 12,
     kNoDisc = 14,
     kDriveNotResponding = 15,
