@@ -11,6 +11,7 @@
 #include "compilation/video_folders.h"
 #include "discrec/drives/drive_list.h"
 #include "discrec/writejobs/mp3_file.h"
+#include "foundation/files/file_state.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
 #include "foundation/settings/usage_stats.h"
@@ -82,14 +83,19 @@ bool AcceptsDiscThatStartsNothing(LPerson& person, const Compilation& compilatio
                .kind = LQuestion::Kind::Warning}) == kBurn;
 }
 
+std::vector<FileToAdd> ExamineAgain(LPerson& person, const std::vector<LFileSystemNode*>& listed)
+{
+    std::vector<std::string> paths;
+    for (const LFileSystemNode* file : listed)
+        paths.push_back(file->SourcePath());
+    return ExamineFiles(person, paths);
+}
+
 // Whoever has too much for a disc may delete files on the hard drive, or make them smaller there.
 int64_t FindFreedSize(LPerson& person, const LFileSystemNode& root)
 {
     const std::vector<LFileSystemNode*> listed = FilesBelow(root);
-    std::vector<std::string> paths;
-    for (const LFileSystemNode* file : listed)
-        paths.push_back(file->SourcePath());
-    const std::vector<FileToAdd> files = ExamineFiles(person, paths);
+    const std::vector<FileToAdd> files = ExamineAgain(person, listed);
     int64_t freed = 0;
     for (size_t i = 0; i < files.size(); i++)
         freed += int64_t(listed[i]->Size()) - int64_t(files[i].size);
@@ -410,6 +416,20 @@ static BurnErrorCode BurnInAnyDrive(LPerson& person, Compilation& compilation, B
     return result;
 }
 
+// A file may be added while it is still downloaded or exported. The window goes by its size of then.
+static void NameGrownFiles(LPerson& person, const Compilation& compilation, BurnErrorCode& result)
+{
+    const std::vector<LFileSystemNode*> listed = FilesBelow(*compilation->files.GetRoot());
+    const std::vector<FileToAdd> files = ExamineAgain(person, listed);
+    for (size_t i = 0; i < files.size(); i++) {
+        if (files[i].size <= listed[i]->Size() || LIsOlderThanProgram(files[i].path))
+            continue;
+        listed[i]->SetSize(files[i].size);
+        result.entries.push_back(
+            {kNoErrors, LFormat("\"%s\" is larger now than when it was added.", files[i].path), {}});
+    }
+}
+
 // DVD recorders take a Blu-ray disc for none at all, or say that it can't be read.
 static bool IsForOtherDrive(const BurnErrorCode& result, DiskType disk_type, const LDiscCapacity& disc)
 {
@@ -419,6 +439,10 @@ static bool IsForOtherDrive(const BurnErrorCode& result, DiskType disk_type, con
 
 BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
 {
-    const BurnErrorCode result = BurnInAnyDrive(person, compilation, order);
-    return IsForOtherDrive(result, compilation->disk_type, order.disc) ? BurnErrorCode(kWrongDrive) : result;
+    BurnErrorCode result = BurnInAnyDrive(person, compilation, order);
+    if (IsForOtherDrive(result, compilation->disk_type, order.disc))
+        return kWrongDrive;
+    if (result == kDoesNotFit)
+        NameGrownFiles(person, compilation, result);
+    return result;
 }

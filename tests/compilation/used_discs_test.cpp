@@ -370,6 +370,22 @@ TEST_F(UsedDiscs, ADvdIsNotCalledTooSmallForAListThatIsMadeForACd)
     EXPECT_THAT(person.text, AllOf(HasSubstr("do not fit on the CD"), HasSubstr("choose another kind of disc")));
 }
 
+// Else the window tells of a few megabytes, and no disc is large enough.
+TEST_F(UsedDiscs, AreNotTooSmallWithoutAWordOfTheFileThatHasGrown)
+{
+    m_burner.Insert("type dvd+r\ncapacity 9000");
+    m_compilation.Replace(CreateEmptyDisc(kDataDvd));
+    const LFileSystemNode* const file = m_compilation.AddFile(
+        *m_compilation->files.GetRoot(), std::make_unique<LFileSystemNode>(m_iso, false, 7, time(nullptr)));
+    std::filesystem::resize_file(m_iso, 50'000'000);
+    Reader person;
+    const BurnErrorCode result = Burn(person, m_compilation, m_order);
+    EXPECT_EQ(result.code, kDoesNotFit);
+    ASSERT_EQ(result.entries.size(), 1u);
+    EXPECT_THAT(result.entries[0].message, AllOf(HasSubstr(m_iso), HasSubstr("larger now")));
+    EXPECT_EQ(file->Size(), 50'000'000u);
+}
+
 TEST_F(UsedDiscs, TheNextCopyIsLookedAtInTheSameDriveUnderItsNewNumber)
 {
     SimulatedBurner other(&m_burner);

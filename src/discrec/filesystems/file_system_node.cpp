@@ -15,6 +15,12 @@ LFileSystemNode::LFileSystemNode(
 {
 }
 
+void LFileSystemNode::SetSize(uint64_t size)
+{
+    ChangeTotalSize(size - m_size);
+    m_size = size;
+}
+
 LFileSystemNode* LFileSystemNode::FindChild(std::string_view name) const
 {
     auto found = m_children.find(name);

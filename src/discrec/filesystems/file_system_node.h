@@ -33,6 +33,7 @@ public:
     const std::string& SourcePath() const { return m_source_path; }
     bool IsFolder() const { return m_is_folder; }
     uint64_t Size() const { return m_size; }            // of the file itself
+    void SetSize(uint64_t size);                        // of a file that has changed
     uint64_t TotalSize() const { return m_total_size; } // with everything below it
     LDateTime Time() const { return m_time; }
     void SetTime(LDateTime time) { m_time = time; }
