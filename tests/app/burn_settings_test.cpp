@@ -1,4 +1,5 @@
 #include "discrec/burnui/burn_settings_dialog.h"
+#include "discrec/burnui/select_burner_dialog.h"
 #include "discrec/drives/drive_list.h"
 #include "foundation/settings/settings.h"
 #include "platform/ui/application.h"
@@ -9,6 +10,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <gtest/gtest.h>
 
 TEST(BurnSettings, AnImageHasTheSpeedsOfTheDiscInTheDrive)
@@ -46,6 +48,29 @@ TEST(BurnSettings, MeanTheDriveThatIsShownWhateverNumberItGetsMeanwhile)
         Press(native, "Burn");
     });
     EXPECT_TRUE(RunBurnSettingsDialog(nullptr, settings, {.disk_type = kDataDvd}));
+    EXPECT_EQ(GetDriveName(settings.CDDrive), "ORVELLE SIMULATED BURNER");
+}
+
+TEST(BurnSettings, SeeTheDriveThatIsPluggedInBecauseNoneWasFound)
+{
+    platform::Application::shared();
+    const SimulatedBurner burner;
+    const std::string drive = burner.Folder() + "/sys/block/sr0", unplugged = burner.Folder() + "/unplugged-sr0";
+    std::filesystem::rename(drive, unplugged);
+    platform::Token later;
+    int attempts = 0;
+    std::function<void(platform::Window&)> answer = [&](platform::Window& native) {
+        if (FindButton(native.contentView(), "OK")->isEnabled())
+            return Press(native, "OK");
+        if (attempts++ == 0)
+            std::filesystem::rename(unplugged, drive);
+        if (attempts > 200)
+            return Press(native, "Cancel");
+        later = platform::timer(50, [&] { answer(native); });
+    };
+    WhenModal(answer);
+    LDiskBurnSettings settings;
+    EXPECT_TRUE(SelectBurnerDialog::DoModal(nullptr, settings));
     EXPECT_EQ(GetDriveName(settings.CDDrive), "ORVELLE SIMULATED BURNER");
 }
 

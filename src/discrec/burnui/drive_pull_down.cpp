@@ -11,18 +11,24 @@ void LDrivePullDown::CreateAt(
     constexpr double kHeight = 21;
     m_window = &window;
     m_id = id;
-    m_drives.clear();
     window.CreatePullDownAt(id, x, y, width, kHeight);
+    Fill(with_image_file, selected);
+}
+
+void LDrivePullDown::Fill(bool with_image_file, int selected)
+{
+    m_drives.clear();
+    m_window->PullDownClear(m_id);
     for (const LDriveInfo& drive : ScanDrives()) {
-        window.PullDownAddItem(id, GetDriveLabel(drive.index));
+        m_window->PullDownAddItem(m_id, GetDriveLabel(drive.index));
         m_drives.push_back({drive.index, IdentifyDrive(drive.index)});
     }
     if (with_image_file) {
-        window.PullDownAddItem(id, "Image File");
+        m_window->PullDownAddItem(m_id, "Image File");
         m_drives.emplace_back();
     }
     auto found = std::ranges::find(m_drives, selected, &Item::index);
-    window.PullDownSelect(id, found == m_drives.end() ? 0 : int32_t(found - m_drives.begin()));
+    m_window->PullDownSelect(m_id, found == m_drives.end() ? 0 : int32_t(found - m_drives.begin()));
 }
 
 int LDrivePullDown::Selected() const

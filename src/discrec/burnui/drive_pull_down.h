@@ -13,6 +13,9 @@ public:
     // Points of the window's client area.
     void CreateAt(LWindow& window, int32_t id, double x, double y, double width, bool with_image_file, int selected);
 
+    // Anew: drives are plugged in.
+    void Fill(bool with_image_file, int selected);
+
     // The drive's index by now, kImageFileDrive, or -1 when there is nothing to choose or the drive is gone.
     int Selected() const;
     bool IsEmpty() const { return m_drives.empty(); }

@@ -2,6 +2,7 @@
 
 #include "discrec/burnui/drive_pull_down.h"
 #include "discrec/drives/disk_burn_settings.h"
+#include "platform/base/loop.h"
 #include "windows/dialogs/dialog.h"
 
 namespace {
@@ -20,7 +21,7 @@ public:
             CreateStaticTextAt(kMessage, message, {}, kLeft, 14, kWidth - 2 * kLeft, 21);
             m_drives.CreateAt(*this, kDrive, kLeft, 40, kWidth - 2 * kLeft, false, m_settings.CDDrive);
             if (m_drives.IsEmpty())
-                StaticTextSetText(kMessage, "No drive was found. Please check its connections.");
+                WaitForDrive(message);
             CreateSeparator(kButtonRowSeparator);
             CreateOkButtonAt(0, 0, 100);
             CreateCancelButtonAt(0, 0, 100);
@@ -42,8 +43,21 @@ protected:
     }
 
 private:
+    void WaitForDrive(const char* message)
+    {
+        StaticTextSetText(kMessage, "No drive was found. Please check its connections.");
+        m_look_again = platform::timer(1000, [this, message] {
+            m_drives.Fill(false, m_settings.CDDrive);
+            if (m_drives.IsEmpty())
+                return WaitForDrive(message);
+            StaticTextSetText(kMessage, message);
+            OnUpdate();
+        });
+    }
+
     LDiskBurnSettings& m_settings;
     LDrivePullDown m_drives;
+    platform::Token m_look_again;
 };
 
 } // namespace
