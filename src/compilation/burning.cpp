@@ -389,7 +389,7 @@ void RecordBurnFailure(DiskType disk_type, std::string_view reason)
     SetLastFailure(subject.substr(0, kLongest), reason);
 }
 
-static BurnErrorCode BurnInAnyDrive(LPerson& person, Compilation& compilation, BurnOrder& order)
+static BurnErrorCode BurnCompilation(LPerson& person, Compilation& compilation, BurnOrder& order)
 {
     if (const BurnErrorCode reason = FindReasonNotToBurn(person, compilation, order); reason != kNoErrors)
         return reason;
@@ -439,9 +439,9 @@ static bool IsForOtherDrive(const BurnErrorCode& result, DiskType disk_type, con
 
 BurnErrorCode Burn(LPerson& person, Compilation& compilation, BurnOrder& order)
 {
-    BurnErrorCode result = BurnInAnyDrive(person, compilation, order);
+    BurnErrorCode result = BurnCompilation(person, compilation, order);
     if (IsForOtherDrive(result, compilation->disk_type, order.disc))
-        return kWrongDrive;
+        return BurnErrorCode(kWrongDrive, "Blu-ray discs need a Blu-ray recorder");
     if (result == kDoesNotFit)
         NameGrownFiles(person, compilation, result);
     return result;
