@@ -109,6 +109,8 @@ void MainDialog::OnCommand(int32_t command, int32_t extra)
         CopyDisc();
         break;
     case kBurnDisc:
+        if (IsFocusEditable() && !Rows().waitsForOtherText())
+            CommitText(); // an assistive program presses the button while a name is being typed
         if (!m_on_tool_page && !Rows().waitsForOtherText()) // the click that ends a name also tells why it is refused
             Burn();
         break;

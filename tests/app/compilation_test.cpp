@@ -1424,6 +1424,19 @@ TEST_F(CompilationForADisc, IsNotBurnedWithoutAMissingFileThatNobodyHasLeftOut)
     EXPECT_THAT(OutputOf("7z l " + burner.Data()), AllOf(HasSubstr("first"), HasSubstr("second")));
 }
 
+// An assistive program presses "Burn" and leaves the keyboard where it is.
+TEST_F(CompilationForADisc, HasTheNameThatIsStillBeingTyped)
+{
+    burner.Insert("type dvd+r");
+    Run({"-type", "datadvd", "-drive", "ORVELLE SIMULATED BURNER", Make("letter")});
+    window.TreeSelectItem(kTree, window.TreeGetFirstChild(kTree, window.TreeGetRoot(kTree)));
+    window.OnCommand(kRename, 0);
+    desktop::type(*window.GetNativeWindow(), "Holidays");
+    Answer({"Burn", "OK"});
+    window.OnCommand(kBurnDisc, 0);
+    EXPECT_THAT(OutputOf("7z l " + burner.Data()), HasSubstr("Holidays"));
+}
+
 TEST_F(CompilationForADisc, LosesItsBootSectorsOnlyWhenThePersonSaysSo)
 {
     burner.Insert("type dvd+r");

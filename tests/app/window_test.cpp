@@ -212,7 +212,8 @@ TEST_F(ApplicationWindow, TellsWhyItRefusesANameBeforeItBurns)
     Click(82, 185); // the disc
     Press("F2 ctrl+a");
     Do("xdotool type 'Anna & Ben'");
-    Click(kBurnX, kBurnY);
+    Do("xdotool mousemove --window $(xdotool getactivewindow) " + std::to_string(kBurnX) + " " +
+        std::to_string(kBurnY) + " mousedown 1 sleep 0.3 mouseup 1"); // slowly: the name is asked for again meanwhile
     Do("sleep 1");
     EXPECT_EQ(OutputOf("xdotool getactivewindow getwindowname"), kMainWindow + std::string("\n"));
     OpenByClick("Burn DVD", kBurnX, kBurnY);
