@@ -73,6 +73,9 @@ protected:
         Do("sox -n -r 44100 -c 2 " + (folder / "song.flac") + " synth " + std::to_string(seconds) + " sine 300");
         Start("-type audio -file " + (folder / "song.flac"), kSimulatedBurner);
         In(kMainWindow);
+        Open("Burn Audio CD", "ctrl+x"); // while the song is added, "ctrl+j" would be lost
+        Press("Escape");
+        In(kMainWindow);
         Open("Burn MP3 CD", "ctrl+j ctrl+x");
         Press("Escape");
         In(kMainWindow);
