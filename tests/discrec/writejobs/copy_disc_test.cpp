@@ -330,8 +330,6 @@ TEST(CopyOfADiscUsedLikeAStick, NeverGoesOverTheDisc)
     OutputOf("truncate -s 20M " + image + " && mkudffs -b 2048 --media-type=dvdram --udfrev=2.01 " + image);
     const Source source{"", "type dvd-ram\nformatted", "type dvd-ram", "", {}};
     SimulatedBurner burner;
-    burner.Insert(source.disc);
-    std::filesystem::copy_file(image, burner.Data());
     std::string used = ContentOf(image);
     constexpr size_t kTakenOut = 27, kLookedAt = 91; // where the times end
     size_t notes = 0;
@@ -343,16 +341,21 @@ TEST(CopyOfADiscUsedLikeAStick, NeverGoesOverTheDisc)
         }
     }
     ASSERT_GE(notes, 2u);
-    Collector person(burner, source);
-    BurnOrder order;
-    order.settings.CDDrive = 0;
-    order.settings.EraseCDRW = true;
-    order.choose = [&](BurnOrder&, uint64_t) {
-        std::ofstream(burner.Data(), std::ios::binary) << used;
-        return true;
-    };
-    EXPECT_EQ(CopyDisc(person, order).code, kNoErrors);
-    EXPECT_THAT(person.told, HasSubstr("Please insert the disc to write to"));
+    for (const std::string fingerprint : {"", "\nscratch 100"}) { // a part of it can no longer be read then
+        burner.Insert(source.disc);
+        std::filesystem::copy_file(image, burner.Data(), std::filesystem::copy_options::overwrite_existing);
+        Collector person(burner, source);
+        BurnOrder order;
+        order.settings.CDDrive = 0;
+        order.settings.EraseCDRW = true;
+        order.choose = [&](BurnOrder&, uint64_t) {
+            burner.Insert(source.disc + fingerprint);
+            std::ofstream(burner.Data(), std::ios::binary) << used;
+            return true;
+        };
+        EXPECT_EQ(CopyDisc(person, order).code, kNoErrors) << fingerprint;
+        EXPECT_THAT(person.told, HasSubstr("Please insert the disc to write to")) << fingerprint;
+    }
 }
 
 // Its image begins with the list of files of the last session, and the disc with that of the first.

@@ -286,6 +286,8 @@ TEST(ReplaceAtomically, LeavesWhatIsFoundAndDeletedWhereAllFilesHaveNames)
 TEST(ReplaceAtomically, FailsWhenTheDiskIsPulledOutBeforeAllIsThere)
 {
     const TemporaryFolder folder;
+    const std::string original = folder / "original";
+    Write(original, "mine");
     g_is_share = true;                    // where all files have names, as on memory sticks
     for (const int flushed : {0, 1, 2}) { // the content, the file under its new name, the folder
         Write(folder / "project", "old");
@@ -293,6 +295,8 @@ TEST(ReplaceAtomically, FailsWhenTheDiskIsPulledOutBeforeAllIsThere)
         EXPECT_FALSE(platform::replaceAtomically(folder / "project", "new")) << flushed;
         EXPECT_EQ(errno, EIO);
         EXPECT_EQ(Content(folder / "project"), flushed == 0 ? "old" : "new");
+        g_flushes_left = flushed;
+        EXPECT_FALSE(platform::copyAll(original, folder / "copy")) << flushed << ": a moved file's original would go";
     }
     g_flushes_left = INT_MAX;
     EXPECT_TRUE(platform::replaceAtomically(folder / "project", "new"));

@@ -67,6 +67,8 @@ public:
         } else if (m_looks == 30) {
             std::ofstream(m_folder / "third") << "three";
             m_archive.close();
+        } else if (m_looks > 30 && m_looks <= 34) { // small ones, each of which is there at once
+            std::ofstream(m_folder / std::to_string(m_looks)) << "small";
         }
         return false;
     }
@@ -91,6 +93,7 @@ TEST(PromisedFiles, AreWaitedForUntilAllAreWhole)
     EXPECT_EQ(std::filesystem::file_size(folder / "first"), 7u);
     EXPECT_TRUE(std::filesystem::exists(folder / "second"));
     EXPECT_TRUE(std::filesystem::exists(folder / "third"));
+    EXPECT_TRUE(std::filesystem::exists(folder / "34"));
     EXPECT_LT(manager.Looks(), 40);
     EXPECT_EQ(g_times_flushed, 1);
 }
