@@ -7,11 +7,22 @@
 #include <functional>
 #include <numeric>
 
+// A FAT file system has a byte in its first block that tells whether it is in use.
+static size_t PlaceOfFatState(std::string_view block)
+{
+    constexpr size_t kState = 37, kName = 54, kStateOfFat32 = 65, kNameOfFat32 = 82;
+    if (block.substr(kNameOfFat32).starts_with("FAT32   "))
+        return kStateOfFat32;
+    return block.substr(kName).starts_with("FAT1") ? kState : std::string_view::npos;
+}
+
 void ForgetLastUse(std::span<uint8_t> blocks)
 {
     constexpr size_t kSum = 4, kTag = 16;
     for (; blocks.size() >= platform::kDataBlock; blocks = blocks.subspan(platform::kDataBlock)) {
         const std::string_view block(reinterpret_cast<const char*>(blocks.data()), platform::kDataBlock);
+        if (const size_t state = PlaceOfFatState(block); state != std::string_view::npos)
+            blocks[state] = 0;
         const uint8_t sum = std::accumulate(blocks.begin(), blocks.begin() + kTag, 0) - blocks[kSum];
         if (sum == blocks[kSum] && (UdfTagOf(block) == UdfTag::Integrity || IsUdfFileRecord(block)))
             std::fill_n(blocks.begin(), platform::kDataBlock, 0);

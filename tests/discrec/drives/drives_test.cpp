@@ -291,6 +291,32 @@ TEST(DiscIdentity, TellsDiscsApart)
     EXPECT_EQ(identify(kData, taken_out + "ON MONDAY"), identify(kData, taken_out + "ON SUNDAY"));
 }
 
+// The system notes in the first block that the disc is mounted, and takes that back before it lets go of the disc.
+TEST(DiscIdentity, OutlastsTheUseOfAFatDisc)
+{
+    struct Fat {
+        const char* name;
+        size_t name_at, state_at;
+    };
+    for (const Fat& fat : {Fat{"FAT16   ", 54, 37}, Fat{"FAT32   ", 82, 65}}) {
+        SCOPED_TRACE(fat.name);
+        const auto identify = [&fat](char state, char label) {
+            std::string start(600 * 2048, '\0');
+            start.replace(fat.name_at, 8, fat.name);
+            start[fat.state_at] = state;
+            start[71] = label;
+            SimulatedBurner burner;
+            burner.Insert("type dvd-ram\nformatted");
+            std::ofstream(burner.Data(), std::ios::binary) << start;
+            platform::DiscState disc;
+            EXPECT_EQ(askForDisc(GetDriveDevice(0), disc), platform::DriveAnswer::answered);
+            return IdentifyDisc(GetDriveDevice(0), disc);
+        };
+        EXPECT_EQ(identify(1, 'A'), identify(0, 'A'));
+        EXPECT_NE(identify(0, 'B'), identify(0, 'A'));
+    }
+}
+
 TEST(CapacityThread, ADriveThatHangsHoldsUpNobody)
 {
     SimulatedBurner burner;
