@@ -2,6 +2,7 @@
 
 #include "app/disc_looks.h"
 #include "compilation/disc_names.h"
+#include "compilation/disc_types.h"
 #include "foundation/settings/settings.h"
 #include "foundation/texts/text_utilities.h"
 #include "windows/content_view.h"
@@ -85,7 +86,7 @@ private:
             return false;
         }
         NoteWhetherToShow();
-        LSettings::SetInt("Settings", "DiskType", disk_type);
+        RememberDiscType(disk_type);
         LSettings::SetString("Settings", "DiskLabel", name);
         if (!name.empty())
             SetDefaultDiscName(disk_type, name);

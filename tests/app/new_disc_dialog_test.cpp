@@ -1,4 +1,5 @@
 #include "app/new_disc_dialog.h"
+#include "compilation/disc_types.h"
 #include "foundation/settings/settings.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/during_modal.h"
@@ -19,4 +20,14 @@ TEST(NewDiscDialog, StaysAwayWhicheverButtonClosesIt)
         RunNewDiscDialog(nullptr, true);
         EXPECT_EQ(LSettings::GetString("Settings", "ShowWizard"), "0") << button;
     }
+}
+
+TEST(NewDiscDialog, ChoosesTheDiscToWhichItsTabReturns)
+{
+    platform::Application::shared();
+    RememberDiscType(kMp3Cd);
+    LSettings::SetInt("Settings", "DiskType", kAudioCd); // is the one that is offered
+    WhenModal([](platform::Window& native) { Press(native, "Create"); });
+    RunNewDiscDialog(nullptr, false);
+    EXPECT_EQ(GetLastDiscType(DiscFamily::Audio), kAudioCd);
 }
