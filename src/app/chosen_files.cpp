@@ -215,7 +215,7 @@ LTaskResult MainDialog::AddPaths(AddFilesJob job)
     const std::optional<bool> is_lone_image = IsLoneImage(job.paths);
     if (!is_lone_image || (*is_lone_image && AskWhetherToBurnImage(job.paths[0])))
         return LTaskResult::Cancelled;
-    if (*is_lone_image && m_person->IsThere())
+    if (*is_lone_image && m_compilation->IsEmpty() && m_person->IsThere())
         ChangeToFamily(DiscFamily::Data); // no other disc takes it
     ShowCompilation();
     SelectOldPlace(job.paths);
@@ -247,10 +247,12 @@ void MainDialog::SelectOldPlace(const std::vector<std::string>& paths)
         TreeSelectItem(kTree, TreeGetParent(kTree, TreeGetSelectedItem(kTree)));
 }
 
-// Whoever brings nothing but an image for an empty disc may want it written. Nothing when nobody waits for the answer.
+// Whoever brings nothing but an image for an empty disc may want it written, and so may who brings it to the tab "ISO",
+// where no list is seen. Nothing when nobody waits for the answer.
 std::optional<bool> MainDialog::IsLoneImage(const std::vector<std::string>& paths) const
 {
-    if (paths.size() != 1 || LGetFileKind(paths[0]) != LFileKind::DiscImage || !m_compilation->IsEmpty())
+    if (paths.size() != 1 || LGetFileKind(paths[0]) != LFileKind::DiscImage ||
+        (!m_compilation->IsEmpty() && !m_on_tool_page))
         return false;
     const std::vector<FileToAdd> files = ExamineFiles(*m_person, paths);
     return files.empty() ? std::nullopt : std::optional(!files[0].is_folder);

@@ -638,6 +638,13 @@ TEST_F(ShownCompilation, AnImageMayBeDroppedOnAnyDisc)
         Drop({folder / "system.iso"}, {"Add as a file"});
         EXPECT_THAT(Names(), ElementsAre("system.iso"));
     }
+    // The list of the last disc isn't seen there.
+    window.OnCommand(kIsoTab, 0);
+    Drop({Make("other.iso")}, {"Cancel"});
+    EXPECT_THAT(Names(), ElementsAre("system.iso"));
+    window.OnCommand(kDataTab, 0);
+    Drop({folder / "other.iso"});
+    EXPECT_THAT(Names(), ElementsAre("other.iso", "system.iso"));
 }
 
 TEST_F(ShownCompilation, NamesWhatWasDroppedFromAPhone)
