@@ -90,7 +90,7 @@ MainDialog::Space MainDialog::CheckFreeSpace(bool offer_another_place, uint64_t 
             m_person->Ask({.text = LFormat("Nothing can be written in the folder \"%s\".", folder),
                 .caption = "Save Failed",
                 .kind = LQuestion::Kind::Error});
-            return Space::Cancelled;
+            return offer_another_place ? Space::AnotherPlace : Space::Cancelled;
         }
         if (room->bytes >= needed_bytes)
             return Space::Enough;

@@ -171,6 +171,10 @@ TEST_F(ApplicationWindow, LeadsFromTheFirstClickToTheImage)
     Open("Burn DVD", "ctrl+x");
     Press("Return");
     In("Select enter an ISO Image to create");
+    Type("/proc/trip.iso"); // nobody can write there
+    In(kMessage);
+    Press("Return");
+    In("Select enter an ISO Image to create");
     Type(folder / "trip.iso");
     In(kMessage);
     Press("Return");
