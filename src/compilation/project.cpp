@@ -23,6 +23,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdio>
+#include <filesystem>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -124,12 +125,20 @@ std::vector<std::string> PathsOf(const LXmlNode& root)
     return paths;
 }
 
+// Nothing of a disc is there while it isn't mounted. Whoever has deleted or renamed a file isn't to wait for drives.
+bool MayLieOnDisc(const std::string& path)
+{
+    std::error_code is_gone;
+    return !LFileExists(path) && std::filesystem::directory_iterator(LGetFolderFromPath(path), is_gone) ==
+                                     std::filesystem::directory_iterator();
+}
+
 // Files may lie on a disc that the desktop mounts in some seconds, or only after a click. They would count as missing,
 // and nothing would tell later that they lie on the disc that is to be erased.
 void MountDiscsWithFiles(LPerson& person, const LXmlNode& root)
 {
     LRunOrLeave(person, "Looking for the project's files", [paths = PathsOf(root)](LTaskProgress&) {
-        if (!std::ranges::all_of(paths, LFileExists))
+        if (std::ranges::any_of(paths, MayLieOnDisc))
             for (const LDriveInfo& drive : ScanDrives())
                 if (platform::discMountPoint(drive.device).empty() &&
                     !std::ranges::all_of(ReadDiscState(drive.device).state.tracks, &platform::DiscTrack::isAudio))

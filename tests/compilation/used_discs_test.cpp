@@ -215,6 +215,21 @@ TEST_F(UsedDiscs, AreMountedForTheProjectWhoseFilesLieOnThem)
     EXPECT_EQ(Content(), "photos.");
 }
 
+TEST_F(UsedDiscs, AreNotWaitedForWhenAFileOfAProjectWasOnlyDeleted)
+{
+    const TemporaryFolder photos;
+    for (const char* name : {"sea", "beach"})
+        std::ofstream(photos / name) << name;
+    Insert("photos.");
+    Viewer person;
+    ASSERT_EQ(AddFiles(person, m_compilation, {.paths = {photos / "sea", photos / "beach"}}), LTaskResult::Done);
+    ASSERT_TRUE(SaveProject(person, m_compilation, m_iso + ".ovp"));
+    std::filesystem::remove(photos / "sea");
+    const FakeProgram desktop("udisksctl", 1); // it can't mount this one, and would be asked again for seconds
+    EXPECT_EQ(OpenProject(person, m_compilation, m_iso + ".ovp"), LTaskResult::Done);
+    EXPECT_FALSE(desktop.WasCalled());
+}
+
 // Who has first left out what was missing removes it when the desktop has mounted the disc at last.
 TEST_F(UsedDiscs, AreErasedOnceTheFilesOnThemAreRemovedThatWereLeftOutBefore)
 {
