@@ -231,8 +231,10 @@ TEST(Accessibility, KeysKeepTheirOrderWhileAScreenReaderIsBusy)
     ASSERT_TRUE(hasKeyboard(*window.GetNativeWindow()));
     const ScreenReader reader;
     ASSERT_TRUE(reader.HearsKeys());
-    ask("(until xdotool getactivewindow getwindowname | grep -q 'Save It'; do sleep 0.1; done; xdotool key KP_Enter; "
-        "xdotool type disctwo; xdotool key alt+s; sleep 5; xdotool key Escape) >/dev/null 2>&1 &");
+    // A panel that stays is closed. Later "Escape" would reach the next test, whose display has the same number.
+    ask("(is_open() { xdotool getactivewindow getwindowname | grep -q 'Save It'; }; until is_open; do sleep 0.1; done; "
+        "xdotool key KP_Enter; xdotool type disctwo; xdotool key alt+s; "
+        "for step in $(seq 50); do sleep 0.1; is_open || exit; done; xdotool key Escape) >/dev/null 2>&1 &");
     const TemporaryFolder folder;
     std::string path, start = folder.Path();
     EXPECT_TRUE(LBrowseForSaveFile(window.ContentView(), path, "Save It", start, "ISO Image (*.iso)", "iso"));

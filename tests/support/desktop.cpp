@@ -398,11 +398,11 @@ std::vector<std::string> changesHeard(const std::function<void()>& meanwhile)
         const bool is_check = type == QAccessible::StateChanged &&
                               static_cast<QAccessibleStateChangeEvent*>(event)->changedStates().checked;
         const bool is_description = type == QAccessible::DescriptionChanged;
-        if (is_check || is_description || type == QAccessible::NameChanged || type == QAccessible::ObjectCreated ||
-            type == QAccessible::Focus)
-            heard.push_back(event->accessibleInterface()
-                                ->text(is_description ? QAccessible::Description : QAccessible::Name)
-                                .toStdString());
+        const bool is_heard = is_check || is_description || type == QAccessible::NameChanged ||
+                              type == QAccessible::ObjectCreated || type == QAccessible::Focus;
+        QAccessibleInterface* const about = is_heard ? event->accessibleInterface() : nullptr;
+        if (about) // what is about to go has none
+            heard.push_back(about->text(is_description ? QAccessible::Description : QAccessible::Name).toStdString());
     });
     meanwhile();
     QAccessible::installUpdateHandler(before);
