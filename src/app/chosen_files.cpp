@@ -251,8 +251,7 @@ void MainDialog::SelectOldPlace(const std::vector<std::string>& paths)
 // where no list is seen. Nothing when nobody waits for the answer.
 std::optional<bool> MainDialog::IsLoneImage(const std::vector<std::string>& paths) const
 {
-    if (paths.size() != 1 || LGetFileKind(paths[0]) != LFileKind::DiscImage ||
-        (!m_compilation->IsEmpty() && !m_on_tool_page))
+    if (paths.size() != 1 || LGetFileKind(paths[0]) != LFileKind::DiscImage || ShowsFiles())
         return false;
     const std::vector<FileToAdd> files = ExamineFiles(*m_person, paths);
     return files.empty() ? std::nullopt : std::optional(!files[0].is_folder);

@@ -101,7 +101,7 @@ int MainDialog::HandleArguments(const std::vector<std::string>& arguments, std::
     }
     // As file managers open a file: the person may want an image written.
     const bool is_opened = arguments.size() == 1 || (arguments.size() == 2 && arguments[0] == "-show");
-    if (is_opened && LGetFileKind(arguments.back()) == LFileKind::DiscImage && m_compilation->IsEmpty()) {
+    if (is_opened && LGetFileKind(arguments.back()) == LFileKind::DiscImage && !ShowsFiles()) {
         StopWizard();
         AddPaths({.paths = {FindWholePath(arguments.back())}});
         return 0;

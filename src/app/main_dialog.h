@@ -228,6 +228,7 @@ private:
     LTaskResult AddFolderPath(const std::string& path);
     LTaskResult AddPaths(AddFilesJob job) override;
     void SelectOldPlace(const std::vector<std::string>& paths);
+    bool ShowsFiles() const { return !m_compilation->IsEmpty() && !m_on_tool_page; }
     std::optional<bool> IsLoneImage(const std::vector<std::string>& paths) const;
     bool AskWhetherToBurnImage(const std::string& path);
 

@@ -641,6 +641,8 @@ TEST_F(ShownCompilation, AnImageMayBeDroppedOnAnyDisc)
     // The list of the last disc isn't seen there.
     window.OnCommand(kIsoTab, 0);
     Drop({Make("other.iso")}, {"Cancel"});
+    Answer({"Cancel"});
+    Run({folder / "other.iso"}); // by a double click in the file manager
     EXPECT_THAT(Names(), ElementsAre("system.iso"));
     window.OnCommand(kDataTab, 0);
     Drop({folder / "other.iso"});
