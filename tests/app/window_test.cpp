@@ -517,7 +517,8 @@ TEST_F(ApplicationWindow, TellsThatACopyWasCleanedAwayBeforeItsDiscWasPutIn)
     In(kMessage); // please insert the disc to write to
     Do("rm -r " + folder.Path() + "/orvelle-work-*");
     burner.Insert("type dvd+r");
-    Open("Burning Errors", "Return");
+    Press("Return"); // only once: it also closes what comes
+    In("Burning Errors");
     Press("Return");
     In(kMainWindow);
     Quit();
