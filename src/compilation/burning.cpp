@@ -307,6 +307,22 @@ private:
                (m_disk_type != kAudioCd || AcceptsMissingTitles(m_person, m_order, m_music));
     }
 
+    // A lower speed or an image file may help. Whoever closes the choice again hasn't given up the encoded films yet.
+    bool LetChooseAgain(const BurnErrorCode& result)
+    {
+        const BurnOrder failed = m_order;
+        while (AskToWriteAgain(m_person, failed, result)) {
+            if (failed.IsForImage()) {
+                m_order.settings.CDDrive = kImageFileDrive;
+                m_order.image_path.clear(); // is asked for
+            }
+            FindDriveAgain(m_order);
+            if (LetChoose())
+                return true;
+        }
+        return false;
+    }
+
     bool IsEncoded() const
     {
         return IsAuthored(*m_author) || m_music.music.IsReady() || !m_mp3_files.GetRoot()->GetChildren().empty();
@@ -352,15 +368,8 @@ private:
                     job.sources.push_back(file->SourcePath());
             const BurnErrorCode result = WriteCopy(m_person, m_order, job, GetBurnTitle(m_disk_type),
                 "Do you want to abort the burn, if you do the disc will be unusable?");
-            if (IsVideo() && AskForAnotherDisc(m_person, m_order, result)) {
-                FindDriveAgain(m_order);
-                return WriteOne(true); // a lower speed or an image file may help, and must not cost the encoded films
-            }
-            if (IsVideo() && AskForAnotherPlace(m_person, m_order, result)) {
-                m_order.settings.CDDrive = kImageFileDrive;
-                m_order.image_path.clear(); // is asked for
-                return WriteOne(true);
-            }
+            if (IsVideo() && LetChooseAgain(result))
+                return WriteOne(false);
             if (job.unreadable.empty() || !m_person.IsThere())
                 return result;
             if (!AskToLeaveOut(m_person, job))

@@ -137,36 +137,33 @@ BurnErrorCode AuthorVideoDisc(
     return error;
 }
 
-static bool AskToRetry(LPerson& person, const std::string& text)
+static std::string DescribeFailedDisc(const BurnErrorCode& result)
 {
-    constexpr int kRetry = 0, kCancel = 1;
-    return person.IsThere() &&
-           person.Ask(
-               {.text = text, .caption = "Confirmation", .buttons = {"Retry", "Cancel"}, .if_nobody = kCancel}) ==
-               kRetry;
-}
-
-bool AskForAnotherDisc(LPerson& person, const BurnOrder& order, const BurnErrorCode& result)
-{
-    // A used disc is asked for another one anyway.
-    const bool has_failed = result != kNoErrors && result != kCanceled && result != kDiscNotEmpty;
     const std::string reason = result == kVerificationFailed && !result.message.empty()
                                    ? result.message
                                    : LFormat("%s.", BurnErrorCode::GetCodeMessage(result.code));
-    return has_failed && !order.IsForImage() &&
-           AskToRetry(
-               person, LFormat("%s\n\nBurn failed, would you like to insert a new disc and try again?\n\nIf you have "
-                               "none, press Retry and choose Image File: it can be burned later. After Cancel the "
-                               "films have to be encoded again.",
-                           reason));
+    return LFormat("%s\n\nBurn failed, would you like to insert a new disc and try again?\n\nIf you have none, press "
+                   "Retry and choose Image File: it can be burned later. After Cancel the films have to be encoded "
+                   "again.",
+        reason);
 }
 
-bool AskForAnotherPlace(LPerson& person, const BurnOrder& order, const BurnErrorCode& result)
+static std::string DescribeFailedImage(const BurnErrorCode& result)
+{
+    return LFormat("%s - %s\n\nWould you like to choose where the image file goes and try again? The films need not be "
+                   "encoded again.",
+        BurnErrorCode::GetCodeMessage(result.code), result.message);
+}
+
+bool AskToWriteAgain(LPerson& person, const BurnOrder& order, const BurnErrorCode& result)
 {
     const bool is_for_place = result == kNoHardDriveSpace || result == kImageNotWritten;
-    return is_for_place && order.IsForImage() &&
-           AskToRetry(
-               person, LFormat("%s - %s\n\nWould you like to choose where the image file goes and try again? The "
-                               "films need not be encoded again.",
-                           BurnErrorCode::GetCodeMessage(result.code), result.message));
+    // A used disc is asked for another one anyway.
+    const bool is_for_disc = result != kNoErrors && result != kCanceled && result != kDiscNotEmpty;
+    constexpr int kRetry = 0, kCancel = 1;
+    return person.IsThere() && (order.IsForImage() ? is_for_place : is_for_disc) &&
+           person.Ask({.text = order.IsForImage() ? DescribeFailedImage(result) : DescribeFailedDisc(result),
+               .caption = "Confirmation",
+               .buttons = {"Retry", "Cancel"},
+               .if_nobody = kCancel}) == kRetry;
 }

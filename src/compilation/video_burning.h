@@ -20,7 +20,6 @@ bool IsAuthored(const LMovieAuthor& author);
 BurnErrorCode AuthorVideoDisc(
     LPerson& person, const DiscContent& content, BurnOrder& order, const std::shared_ptr<LMovieAuthor>& author);
 
-// After a disc that could not be written: for another one the films need not be encoded again.
-bool AskForAnotherDisc(LPerson& person, const BurnOrder& order, const BurnErrorCode& result);
-// The same after an image file, whose disk has filled up meanwhile or was unplugged.
-bool AskForAnotherPlace(LPerson& person, const BurnOrder& order, const BurnErrorCode& result);
+// After a disc that could not be written, or an image file whose disk has filled up meanwhile or was unplugged: for
+// another one the films need not be encoded again.
+bool AskToWriteAgain(LPerson& person, const BurnOrder& order, const BurnErrorCode& result);

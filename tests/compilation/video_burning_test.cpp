@@ -133,7 +133,8 @@ TEST_F(VideoBurning, AsksForAnEmptyDiscInPlaceOfABoughtOne)
     EXPECT_THAT(OutputOf("7z l " + burner.Data()), HasSubstr("VTS_01_1.VOB"));
 }
 
-// Who is told to take a lower speed must find it, and may want no more discs.
+// Who is told to take a lower speed must find it, and may want no more discs. Who closes the panel for the image is
+// asked again.
 TEST_F(VideoBurning, LetsThePersonChooseAgainWhenADiscFails)
 {
     SimulatedBurner burner;
@@ -143,10 +144,12 @@ TEST_F(VideoBurning, LetsThePersonChooseAgainWhenADiscFails)
     BurnOrder order;
     order.settings.CDDrive = 0;
     order.choose = [this](BurnOrder& chosen, uint64_t) {
-        if (!m_person.questions.empty()) {
-            chosen.settings.CDDrive = kImageFileDrive;
-            chosen.image_path = m_folder / "disc.iso";
-        }
+        if (m_person.questions.empty())
+            return true;
+        chosen.settings.CDDrive = kImageFileDrive;
+        if (m_person.questions.size() == 1)
+            return false;
+        chosen.image_path = m_folder / "disc.iso";
         return true;
     };
     EXPECT_EQ(Burn(m_person, m_compilation, order).code, kNoErrors);
@@ -536,7 +539,7 @@ TEST_F(VideoBurning, AsksForAnotherDiscWithTheReason)
     } person;
     BurnOrder order{.settings = {}};
     order.settings.CDDrive = 0;
-    EXPECT_FALSE(AskForAnotherDisc(person, order, BurnErrorCode(kVerificationFailed, "Nothing was compared.")));
+    EXPECT_FALSE(AskToWriteAgain(person, order, BurnErrorCode(kVerificationFailed, "Nothing was compared.")));
     EXPECT_THAT(person.text, testing::StartsWith("Nothing was compared.\n"));
     EXPECT_THAT(person.text, HasSubstr("Image File")); // not everybody has another disc, and the films took hours
 }

@@ -7,6 +7,8 @@
 #include "foundation/texts/text_utilities.h"
 #include "media/bluray/ts_packet.h"
 
+#include <optional>
+
 namespace {
 
 constexpr uint8_t kH264 = 0x1B;
@@ -141,18 +143,33 @@ uint8_t EncodeBlurayVideoFormat(LRational time_base)
     return (time_base.num * 25 > time_base.den ? kProgressive : kInterlaced) | rate;
 }
 
-std::string FindCutBlurayClip(const std::string& information)
+// How long the clip is, as the file beside it tells. Nothing when that is none.
+static std::optional<int64_t> ReadClipSize(const std::string& information)
 {
     constexpr size_t kPacketCount = 56;
     constexpr int64_t kPacketSize = 192;
+    LFile file = LOpenToRead(information);
+    std::string head(kPacketCount + 4, '\0');
+    if (!file.IsOpen() || file.Read(head.data(), head.size()) != head.size() || !head.starts_with("HDMV"))
+        return {};
+    return ReadBig32(&head[kPacketCount]) * kPacketSize;
+}
+
+static bool IsShorter(const std::string& clip, int64_t told_size)
+{
     constexpr int64_t kLittle = 1 << 20; // less than a second: not every program counts to the last packet
+    const int64_t size = LOpenToRead(clip).Size(); // 0 on some shares
+    return size > 0 && size + kLittle < told_size;
+}
+
+std::string FindCutBlurayClip(const std::string& information)
+{
     // Programs leave their own files beside them, such as "00001.clpi.bak" and "00001.MTS.modd".
     const std::string title = LGetFileTitle(information), extension = LStrToLower(LGetFileExtension(information));
     if (extension != ".clpi" && extension != ".cpi")
         return {};
-    LFile file = LOpenToRead(information);
-    std::string head(kPacketCount + 4, '\0');
-    if (!file.IsOpen() || file.Read(head.data(), head.size()) != head.size() || !head.starts_with("HDMV"))
+    const std::optional<int64_t> told_size = ReadClipSize(information);
+    if (!told_size)
         return {};
 
     const std::string folder = LGetFolderFromPath(LGetFolderFromPath(information));
@@ -161,8 +178,7 @@ std::string FindCutBlurayClip(const std::string& information)
         stream.Open(folder, "STREAM") ? stream.Path() : LMakePath(folder, "STREAM");
     if (!stream.Open(streams, title + ".m2ts") && !stream.Open(streams, title + ".mts")) // of camcorders
         return LMakePath(streams, title + ".m2ts");
-    const int64_t size = LOpenToRead(stream.Path()).Size(); // 0 on some shares
-    return size > 0 && size + kLittle < ReadBig32(&head[kPacketCount]) * kPacketSize ? stream.Path() : std::string();
+    return IsShorter(stream.Path(), *told_size) ? stream.Path() : std::string();
 }
 
 bool IsBlurayClipCut(const std::string& clip)
@@ -173,6 +189,8 @@ bool IsBlurayClipCut(const std::string& clip)
         !information.Open(LGetFolderFromPath(streams), "CLIPINF"))
         return false;
     const std::string folder = information.Path();
-    return (information.Open(folder, title + ".clpi") || information.Open(folder, title + ".cpi")) &&
-           !FindCutBlurayClip(information.Path()).empty();
+    if (!information.Open(folder, title + ".clpi") && !information.Open(folder, title + ".cpi"))
+        return false;
+    const std::optional<int64_t> told_size = ReadClipSize(information.Path());
+    return told_size && IsShorter(clip, *told_size);
 }
