@@ -121,6 +121,21 @@ TEST_F(UsedDiscs, FurtherCopiesFollowOnlyAGoodOneAndOnlyWhileTheyAreWanted)
     }
 }
 
+TEST_F(UsedDiscs, ABadOneInASeriesTellsThatTheOthersAreGood)
+{
+    m_burner.Insert("type dvd+r");
+    Viewer person;
+    person.answers = {{"Ready to burn copy 2", [&] {
+                           m_burner.Insert("type dvd+r\nfail-at 20");
+                           return 0;
+                       }}};
+    BurnOrder order = m_order;
+    order.copies = 3;
+    const BurnErrorCode result = Burn(person, m_compilation, order);
+    EXPECT_EQ(result.code, kWriteFailed);
+    EXPECT_THAT(result.message, HasSubstr("copy 2 of 3; the ones before it are complete"));
+}
+
 // The one that was copied is still in the drive when there is no other.
 TEST_F(UsedDiscs, AreNotTheirOwnCopyForWhoeverCancels)
 {

@@ -166,6 +166,16 @@ BurnErrorCode WriteCopy(LPerson& person, BurnOrder& order, AudioCdBurnJob& job, 
             .would_ruin_now = [&job] { return job.is_writing->load(); }});
 }
 
+// The good copies before a bad one would be made again otherwise, or thrown away with it.
+static BurnErrorCode NameCopy(BurnErrorCode result, int copy, int copies)
+{
+    if (copy > 1 && result != kNoErrors && result != kCanceled) {
+        const std::string note = LFormat("copy %d of %d; the ones before it are complete", copy, copies);
+        result.message = result.message.empty() ? note : LFormat("%s (%s)", result.message, note);
+    }
+    return result;
+}
+
 BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function<BurnErrorCode(bool choose)>& write_one)
 {
     bool choose = person.IsThere();
@@ -186,7 +196,7 @@ BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function
         const bool is_old_disc = copy > 1 && result == kDiscAlreadyBurned;
         if (!is_old_disc) {
             if (result != kNoErrors || order.IsForImage() || copy >= order.copies)
-                return result;
+                return NameCopy(result, copy, order.copies);
             last_copy = result;
             copy++;
         }
