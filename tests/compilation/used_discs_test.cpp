@@ -405,8 +405,12 @@ TEST_F(UsedDiscs, AreNotTooSmallWithoutAWordOfTheFileThatHasGrown)
 {
     m_burner.Insert("type dvd+r\ncapacity 9000");
     m_compilation.Replace(CreateEmptyDisc(kDataDvd));
-    const LFileSystemNode* const file = m_compilation.AddFile(
-        *m_compilation->files.GetRoot(), std::make_unique<LFileSystemNode>(m_iso, false, 7, time(nullptr)));
+    const std::string letter = m_iso + ".txt";
+    std::ofstream(letter) << "Dear";
+    LFileSystemNode& root = *m_compilation->files.GetRoot();
+    const LFileSystemNode* const file =
+        m_compilation.AddFile(root, std::make_unique<LFileSystemNode>(m_iso, false, 7, time(nullptr)));
+    m_compilation.AddFile(root, std::make_unique<LFileSystemNode>(letter, false, 4, time(nullptr)));
     std::filesystem::resize_file(m_iso, 50'000'000);
     Reader person;
     const BurnErrorCode result = Burn(person, m_compilation, m_order);

@@ -159,24 +159,37 @@ TEST_F(VideoBurning, LetsThePersonChooseAgainWhenADiscFails)
 }
 
 // Hours have passed since the room for it was looked at.
-TEST_F(VideoBurning, LetsThePersonChooseAnotherPlaceWhenTheDiskOfTheImageFillsUp)
+TEST_F(VideoBurning, LetsThePersonChooseAnotherPlaceWhenTheDiskOfTheImageFillsUpOrIsUnplugged)
 {
     AddFilm(m_film);
-    BurnOrder order = OrderImage();
-    order.choose = [this](BurnOrder& chosen, uint64_t) {
-        if (chosen.image_path.empty())
-            chosen.image_path = m_folder / "elsewhere.iso";
-        return true;
-    };
-    m_person.before["Burn Video DVD"] = [] { g_free_bytes = 4096; };
-    m_person.answers = {{"Confirmation", [] {
-                             g_free_bytes = 0;
-                             return 0;
-                         }}};
-    EXPECT_EQ(Burn(m_person, m_compilation, order).code, kNoErrors);
-    EXPECT_THAT(OutputOf("7z l " + m_folder / "elsewhere.iso"), HasSubstr("VTS_01_1.VOB"));
-    EXPECT_FALSE(files::exists(m_folder / "disc.iso"));
-    EXPECT_THAT(m_person.tasks, ElementsAre("Authoring Video DVD", "Burn Video DVD", "Burn Video DVD"));
+    const std::string stick = m_folder / "stick", elsewhere = m_folder / "elsewhere.iso";
+    for (const bool is_unplugged : {false, true}) {
+        SCOPED_TRACE(is_unplugged);
+        files::create_directory(stick);
+        files::remove(elsewhere);
+        BurnOrder order = OrderImage();
+        order.image_path = stick + "/disc.iso";
+        order.choose = [&elsewhere](BurnOrder& chosen, uint64_t) {
+            if (chosen.image_path.empty())
+                chosen.image_path = elsewhere;
+            return true;
+        };
+        m_person.tasks.clear();
+        m_person.before["Burn Video DVD"] = [&] {
+            if (is_unplugged)
+                files::remove(stick);
+            else
+                g_free_bytes = 4096;
+        };
+        m_person.answers = {{"Confirmation", [] {
+                                 g_free_bytes = 0;
+                                 return 0;
+                             }}};
+        EXPECT_EQ(Burn(m_person, m_compilation, order).code, kNoErrors);
+        EXPECT_THAT(OutputOf("7z l " + elsewhere), HasSubstr("VTS_01_1.VOB"));
+        EXPECT_FALSE(files::exists(stick + "/disc.iso"));
+        EXPECT_THAT(m_person.tasks, ElementsAre("Authoring Video DVD", "Burn Video DVD", "Burn Video DVD"));
+    }
 }
 
 TEST_F(VideoBurning, EncodesAgainWhatACleaningProgramHasDeleted)

@@ -219,6 +219,13 @@ public:
         }
         return 0;
     }
+    LTaskResult Watch(const LLongTask& task) override
+    {
+        const std::string before = m_burner.DiscText();
+        const LTaskResult result = LNobody::Watch(task);
+        EXPECT_TRUE(task.writes_disc || m_burner.DiscText() == before) << "a closed laptop would sleep meanwhile";
+        return result;
+    }
 
     void Collect()
     {

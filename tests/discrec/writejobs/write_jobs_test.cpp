@@ -33,7 +33,7 @@ extern "C" int fsync(int file)
 {
     if (g_while_flushing)
         g_while_flushing();
-    if (!g_is_pulled_out)
+    if (!g_is_pulled_out.exchange(false)) // the system, too, tells only once that something was lost
         return int(syscall(SYS_fsync, file));
     errno = EIO;
     return -1;
@@ -213,6 +213,7 @@ TEST(DataBurnJob, LeavesOnlyDataDiscsOpen)
         DataBurnJob job = ToDisc(compilation, disk_type);
         job.settings.Finalize = job.settings.Verify = false;
         ASSERT_EQ(WriteDataDisc(progress, job), LTaskResult::Done) << job.result.message;
+        EXPECT_EQ(job.result.code, kNoErrors);
         EXPECT_EQ(burner.DiscText().find("complete") == std::string::npos, is_open);
         const bool is_told = !job.result.entries.empty();
         EXPECT_EQ(is_told, !is_open && disk_type == kDataDvd);
@@ -913,8 +914,8 @@ TEST(ImageFiles, AreNoSuccessWhenTheirDiskOrFolderGoesAtTheEnd)
         EXPECT_EQ(WriteDataDisc(progress, made), LTaskResult::Failed);
         std::filesystem::remove_all(folder / "renamed");
         std::filesystem::create_directory(images);
+        g_is_pulled_out = is_pulled_out;
         EXPECT_EQ(SaveDiscImage(progress, saved), LTaskResult::Failed);
-        g_is_pulled_out = false;
         g_while_flushing = nullptr;
         for (const BurnErrorCode& result : {made.result, saved.result}) {
             EXPECT_EQ(result.code, kImageNotWritten);
