@@ -104,6 +104,8 @@ bool Disc::Load(const std::string& folder)
             hides_texts = true;
         } else if (key == "hides-start") {
             hides_start = true;
+        } else if (key == "hides-tracks") {
+            hides_tracks = true;
         } else if (key == "bare-sound") {
             bare_sound = true;
         } else if (key == "lists-ends") {
@@ -168,9 +170,9 @@ void Disc::Save() const
          << (formatted_to >= 0 ? "formatted-to " + std::to_string(formatted_to) + "\n" : "")
          << (is_protected ? "protected\n" : "") << (is_unclosed ? "unclosed\n" : "")
          << (hides_lead_in ? "hides-lead-in\n" : "") << (hides_start ? "hides-start\n" : "")
-         << (refuses_speed ? "refuses-speed\n" : "") << (refuses_texts ? "refuses-texts\n" : "")
-         << (hides_texts ? "hides-texts\n" : "") << (lists_ends ? "lists-ends\n" : "")
-         << (bare_sound ? "bare-sound\n" : "") << (in_one_go ? "in-one-go\n" : "")
+         << (hides_tracks ? "hides-tracks\n" : "") << (refuses_speed ? "refuses-speed\n" : "")
+         << (refuses_texts ? "refuses-texts\n" : "") << (hides_texts ? "hides-texts\n" : "")
+         << (lists_ends ? "lists-ends\n" : "") << (bare_sound ? "bare-sound\n" : "") << (in_one_go ? "in-one-go\n" : "")
          << (counts_packets ? "counts-packets\n" : "");
     file.close();
     rename((m_folder + "/disc.txt.new").c_str(), (m_folder + "/disc.txt").c_str());

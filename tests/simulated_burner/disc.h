@@ -71,6 +71,7 @@ public:
     bool hides_lead_in = false; // doesn't tell where it begins, so that no texts can be written there
     bool refuses_texts = false; // can't write them
     bool hides_texts = false;   // can't read them
+    bool hides_tracks = false;  // its list of tracks is scratched
     bool hides_start = false;   // what lies before the first track cannot be read, as in some drives
     bool bare_sound = false;    // reads sound only as it lies there, and hides no scratches
     bool lists_ends = false;    // names only the first and last of several tracks, as some drives do of DVDs

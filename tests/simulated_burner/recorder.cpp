@@ -445,6 +445,8 @@ Sense Recorder::ReadToc(const uint8_t* command, Answer& out)
 {
     int format = command[2] & 0xf ? command[2] & 0xf : command[9] >> 6;
     bool in_time = command[1] & 2;
+    if (m_disc.hides_tracks && format < 4)
+        return kReadError;
     out.assign(4, 0);
     if (format == 4) { // what the disc says of itself before it is written
         if (!m_disc.type->is_cd || !m_disc.type->is_writable)

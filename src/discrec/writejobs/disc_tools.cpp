@@ -64,6 +64,9 @@ BurnErrorCode ExamineSource(
         return refuse(kDiscUnreadable,
             "The disc was never closed. Close it (\"finalize\") in the device that recorded it.",
             "it was never closed. Do that (\"finalize\") in the device that recorded it");
+    if (info.tracks.empty())
+        return refuse(kDiscUnreadable, "The disc's list of tracks can't be read. Clean the disc and try again.",
+            "its list of tracks can't be read. Clean the disc and try again");
     if (info.HasWrongTracks())
         return refuse(kDiscUnreadable, "The disc's list of tracks is wrong, as some music CDs have it against copies",
             "its list of tracks is wrong");

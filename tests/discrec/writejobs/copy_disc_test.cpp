@@ -183,6 +183,8 @@ const std::vector<Source> kSources = {
         "type dvd+r", "track 1 0 1024 data\n", {{0, 320}, {0, 32, true}, {352, 320}, {0, 32, true}, {704, 320}}},
     {"a scratched DVD", "type dvd-rom\ntrack 1 0 512 data\nscratch 500\ncomplete", "type dvd-r", "", {}, "block 500"},
     {"a protected DVD", "type dvd-rom\ntrack 1 0 512 data\nprotected\ncomplete", "type dvd-r", "", {}, "copyrighted"},
+    {"a DVD whose list of tracks is scratched", "type dvd-rom\ntrack 1 0 512 data\nhides-tracks\ncomplete",
+        "type dvd-r", "", {}, "list of tracks can't be read"},
     {"a Video CD", "type cd-rom\ntrack 1 0 500 data\ntrack 1 650 500 video\ncomplete", "type cd-r", "", {},
         "films of a Video CD"},
     {"a game with sound between its data", "type cd-rom\ntrack 1 0 500 data\npackets 7 1\ncomplete", "type cd-r", "",
