@@ -208,6 +208,7 @@ LInstance::Start LInstance::Open(
     const std::vector<std::string>& arguments, OnCommandLine on_command_line, std::string& refusal)
 {
     auto listener = std::make_shared<Listener>(std::move(on_command_line));
+    const Start refused = IsScript(arguments) ? Start::Failed : Start::Refused;
     LNullTaskProgress progress;
     std::optional<pid_t> silent; // has the command line, and closed the connection without a word
     for (const LTimeLimit limit(kPatience);;) {
@@ -231,7 +232,7 @@ LInstance::Start LInstance::Open(
         const std::optional<LArgumentRecord> record = PackArguments(WithAbsolutePaths(arguments));
         if (!record) {
             refusal = LFormat("Orvelle is running already, and the files cannot be handed to it: %s", strerror(errno));
-            return Start::Refused;
+            return refused;
         }
         LSocket connection(std::move(other));
         const bool is_sent = LSendArgumentRecord(progress, connection, *record) == LTaskResult::Done;
@@ -242,7 +243,7 @@ LInstance::Start LInstance::Open(
         }
         if (limit.Remaining() == 0) {
             refusal = "Orvelle is running already but does not answer.";
-            return Start::Refused;
+            return refused;
         }
         silent = is_sent ? running : std::nullopt;
         progress.Wait(is_sent ? kTimeToEnd : 50); // it ends, and this may be the first instance then

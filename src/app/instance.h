@@ -19,8 +19,8 @@ public:
     enum class Start {
         First,      // this is the running instance now
         HandedOver, // there was one, and it has the command line
-        Refused,    // there was one, but it doesn't answer, or something can't be handed over: refusal says what
-        Failed,     // there was one, and it could not do what a script asked for: refusal says why
+        Refused,    // there was one, but it doesn't answer, or something can't be handed over: a person is told why
+        Failed,     // the same for a script, or the other could not do what it asked for: refusal says why
     };
 
     // The start that a command line comes from. Only a script stays until it is told.

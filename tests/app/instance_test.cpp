@@ -96,6 +96,8 @@ TEST_F(Instance, WhoeverWasToldThatItDoesNotAnswerFindsNothingDoneLater)
     ASSERT_EQ(hanging.Open({"orvelle"}, take, refusal), LInstance::Start::First);
     EXPECT_EQ(second.Open({"orvelle", "/film"}, take, refusal), LInstance::Start::Refused); // this thread is both
     EXPECT_THAT(refusal, testing::HasSubstr("does not answer"));
+    EXPECT_EQ(second.Open({"orvelle", "-hide", "/film"}, take, refusal), LInstance::Start::Failed)
+        << "nobody closes a message for a script";
     desktop::handleEvents();
     EXPECT_THAT(arrived, testing::IsEmpty());
 }
