@@ -39,8 +39,8 @@ public:
         for (const auto& [role, ground] : {std::pair(QPalette::WindowText, QPalette::Window),
                  {QPalette::ButtonText, QPalette::Button}, {QPalette::Text, QPalette::Base}}) {
             const QColor text = palette.color(QPalette::Active, role), behind = palette.color(QPalette::Active, ground);
-            const bool is_dark = behind.lightness() < text.lightness();
-            if (is_dark && palette.color(QPalette::Disabled, role).lightness() < behind.lightness() + kReadable)
+            const bool is_dark = brightness(behind) < brightness(text);
+            if (is_dark && brightness(palette.color(QPalette::Disabled, role)) < brightness(behind) + kReadable)
                 palette.setColor(QPalette::Disabled, role,
                     QColor((text.red() + behind.red()) / 2, (text.green() + behind.green()) / 2,
                         (text.blue() + behind.blue()) / 2));
@@ -77,6 +77,9 @@ public:
     }
 
 private:
+    // As eyes see it: a full blue is dark and a full yellow is bright, though Qt calls both equally light.
+    static int brightness(const QColor& color) { return qGray(color.rgb()); }
+
     static bool isDark(const QStyleOption& option) { return option.palette.window().color().lightness() < 128; }
 
     template<class Option>

@@ -30,19 +30,20 @@ TEST(ColorScheme, FollowsTheDesktop)
 TEST(ColorScheme, WhatIsSwitchedOffCanBeReadOnADarkDesktop)
 {
     openWindow();
-    const auto lightness_of_disabled = [](const QColor& window, const QColor& text, const QColor& disabled) {
+    const auto brightness_of_disabled = [](const QColor& window, const QColor& text, const QColor& disabled) {
         QPalette desktop(window);
         for (const QPalette::ColorRole role : {QPalette::WindowText, QPalette::ButtonText, QPalette::Text}) {
             desktop.setColor(role, text);
             desktop.setColor(QPalette::Disabled, role, disabled);
         }
         platform::DesktopStyle().polish(desktop);
-        return desktop.color(QPalette::Disabled, QPalette::ButtonText).lightness();
+        return qGray(desktop.color(QPalette::Disabled, QPalette::ButtonText).rgb());
     };
-    EXPECT_GT(lightness_of_disabled(QColor(49, 54, 59), Qt::white, QColor(25, 27, 30)), 100);
-    EXPECT_GT(lightness_of_disabled(Qt::black, Qt::white, Qt::black), 100) << "strong contrast under Plasma";
-    EXPECT_EQ(lightness_of_disabled(Qt::black, Qt::white, QColor(90, 90, 90)), 90) << "the desktop's own";
-    EXPECT_EQ(lightness_of_disabled(QColor(240, 240, 240), Qt::black, QColor(190, 190, 190)), 190);
+    EXPECT_GT(brightness_of_disabled(QColor(49, 54, 59), Qt::white, QColor(25, 27, 30)), 100);
+    EXPECT_GT(brightness_of_disabled(Qt::black, Qt::white, Qt::black), 100) << "strong contrast under Plasma";
+    EXPECT_GT(brightness_of_disabled(Qt::darkBlue, Qt::yellow, Qt::blue), 100) << "yellow on blue";
+    EXPECT_EQ(brightness_of_disabled(Qt::black, Qt::white, QColor(90, 90, 90)), 90) << "the desktop's own";
+    EXPECT_EQ(brightness_of_disabled(QColor(240, 240, 240), Qt::black, QColor(190, 190, 190)), 190);
 }
 
 } // namespace
