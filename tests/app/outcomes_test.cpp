@@ -626,10 +626,24 @@ INSTANTIATE_TEST_SUITE_P(WhateverIsDone, AnUnpluggedDrive,
     testing::Values("-erase", "-type datadvd -file photos -erase -burn", "-erase -isowrite old.iso",
         "-isocreate new.iso", "-copy ./new.iso"));
 
+constexpr const char* kSwapNumbers =
+    "(cd $SIMULATED_BURNER/sys/block && mv sr0 chosen && mv sr1 sr0 && mv chosen sr1);";
+
+// As when both hang on a hub that fails for a moment.
+TEST_F(TwoDrives, ThatChangeTheirNumbersDoNotLoseEachOthersDisc)
+{
+    const auto before = Checksums();
+    Meanwhile("$SIMULATED_BURNER/hangs", kSwapNumbers);
+    const Outcome run = Run(DRIVE "-erase");
+    EXPECT_EQ(run.status, 1) << run.output;
+    EXPECT_THAT(run.output, testing::HasSubstr("The drive is missing"));
+    EXPECT_EQ(Checksums(), before);
+}
+
 TEST_F(TwoDrives, AreToldApartAlsoUnderOtherNumbers)
 {
     Run("-drive /dev/sr0");
-    OutputOf("cd $SIMULATED_BURNER/sys/block && mv sr0 chosen && mv sr1 sr0 && mv chosen sr1");
+    OutputOf(kSwapNumbers);
     EXPECT_EQ(Run("-type datadvd -file photos -erase -burn").status, 0);
     EXPECT_TRUE(ImageHolds(m_burner.Data(), "old"));
     EXPECT_TRUE(ImageHolds(m_other.Data(), "photos"));

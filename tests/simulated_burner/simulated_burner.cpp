@@ -67,6 +67,14 @@ void SimulatedBurner::CloseTray()
     files::remove(m_folder / "tray-open");
 }
 
+void SimulatedBurner::SwapNumbers() const
+{
+    const files::path drives = m_folder / "sys/block";
+    files::rename(drives / "sr0", drives / "other");
+    files::rename(drives / "sr1", drives / "sr0");
+    files::rename(drives / "other", drives / "sr1");
+}
+
 bool SimulatedBurner::IsTrayOpen() const
 {
     return files::exists(m_folder / "tray-open");

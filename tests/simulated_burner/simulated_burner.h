@@ -17,6 +17,7 @@ public:
     void InsertNext(std::string_view disc); // by a hand, when the tray opens
     void TakeOut();
     void CloseTray();
+    void SwapNumbers() const; // with the one beside it, as when both are plugged in again
 
     bool IsTrayOpen() const;
     std::string DiscText() const; // what disc.txt says now

@@ -65,6 +65,13 @@ bool LDriveChoice::FindChosenDrive()
     return CDDrive != before;
 }
 
+bool LDriveChoice::IsAt(const std::string& device) const
+{
+    LDriveChoice now(*this);
+    now.FindChosenDrive();
+    return !Identity || GetDriveDevice(now.CDDrive) == device;
+}
+
 bool HasChosenDrive()
 {
     return LSettings::FindString(kSection, "CDDrive") || ScanDrives().size() < 2;

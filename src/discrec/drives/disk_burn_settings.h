@@ -23,6 +23,8 @@ struct LDriveChoice {
     void ChooseDrive(int drive);
     bool FindChosenDrive(); // it may have been plugged in or out; true when it has changed its place
 
+    bool IsAt(const std::string& device) const; // which another drive may have by now
+
     int CDDrive = kImageFileDrive;
 
     // Its number before, while it isn't connected: an image file is only its stand-in then, and not stored. Until

@@ -138,7 +138,7 @@ LTaskResult MusicBurn::SendToDrive()
             .hasEmphasis = m_job.IsCopy() && m_job.copied_emphasis[track]});
 
     m_stream = StartReading(m_job.music);
-    platform::DiscWriter writer(m_device);
+    platform::DiscWriter writer(m_device, [this] { return !m_settings.IsAt(m_device); });
     writer.writeMusic(std::move(disc), [this](std::span<uint8_t> out) { return ReadOn(out); },
         {.speed = m_speed,
             .underrunProtection = m_settings.UnderrunProtection,

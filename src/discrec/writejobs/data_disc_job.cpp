@@ -139,7 +139,7 @@ LTaskResult DataBurn::SendOnce(bool closes_disc)
 {
     m_written = {};
     m_stream = StartReading(m_source);
-    platform::DiscWriter writer(m_device);
+    platform::DiscWriter writer(m_device, [this] { return !m_settings.IsAt(m_device); });
     auto read = [this](std::span<uint8_t> out) {
         if (!ReadOn(out))
             return false;

@@ -123,7 +123,7 @@ LTaskResult DiscBurn::PrepareDisc(int64_t block_count, std::string source_on_dis
     result = FindReasonNotToErase(std::move(source_on_disc));
     if (result != LTaskResult::Done)
         return result;
-    EraseJob erase{.device = m_device, .everything = m_settings.FullErase};
+    EraseJob erase{.device = m_device, .drive = m_settings, .everything = m_settings.FullErase};
     result = EraseDiscDR(m_progress, erase);
     m_result = erase.result;
     return result;

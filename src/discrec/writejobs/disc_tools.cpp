@@ -287,7 +287,7 @@ BurnErrorCode EraseDisc(LPerson& person, BurnOrder& order, bool leave_in_drive)
         agreed = disc;
     }
 
-    EraseJob job{.device = device, .everything = order.settings.FullErase};
+    EraseJob job{.device = device, .drive = order.settings, .everything = order.settings.FullErase};
     const auto erase = [&](LTaskProgress& progress) {
         const LTaskResult erased = EraseDiscDR(progress, job);
         if (!leave_in_drive && order.settings.CDLoadEject)

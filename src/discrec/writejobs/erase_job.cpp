@@ -41,7 +41,7 @@ LTaskResult EraseDiscDR(LTaskProgress& progress, EraseJob& job)
     }
 
     LVolumeNotificationsEnabled = false;
-    platform::DiscWriter writer(job.device);
+    platform::DiscWriter writer(job.device, [&job] { return !job.drive.IsAt(job.device); });
     writer.erase(job.everything);
     progress.SetText("Erasing the disc. This cannot be stopped.", 0);
     for (platform::WriteState state; (state = writer.state()).phase != platform::WriteState::done;) {

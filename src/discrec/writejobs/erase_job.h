@@ -2,6 +2,7 @@
 
 #include "discrec/drives/burn_error_code.h"
 #include "discrec/drives/disc_identity.h"
+#include "discrec/drives/disk_burn_settings.h"
 #include "foundation/threads/task_progress.h"
 #include "platform/optical/disc_writer.h"
 
@@ -9,6 +10,7 @@
 
 struct EraseJob {
     std::string device;      // not its place in the list of drives, which changes when one is plugged in
+    LDriveChoice drive;      // whose it has to be still when the erasing begins
     bool everything = false; // every block, instead of what makes the disc look empty
     BurnErrorCode result = {};
 };

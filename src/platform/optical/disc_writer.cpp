@@ -112,7 +112,8 @@ void DiscWriter::start(std::function<bool(Drive&)> work)
                 m_result = {};
                 drive = std::make_unique<Drive>(m_device);
             }
-            const bool done = drive->infos && work(*drive);
+            const bool isOther = drive->infos && m_isOther && m_isOther();
+            const bool done = drive->infos && !isOther && work(*drive);
             if (done)
                 m_result.how = WriteResult::succeeded;
             else if (isCancelled() && !m_source_failed)
@@ -122,7 +123,7 @@ void DiscWriter::start(std::function<bool(Drive&)> work)
                 ScsiDevice other;
                 if (!drive->infos && !other.openAlone(m_device) && errno == EBUSY)
                     m_result.how = WriteResult::driveInUse;
-                else if (!other.isOpen() && !other.open(m_device) && errno != EACCES)
+                else if (isOther || (!other.isOpen() && !other.open(m_device) && errno != EACCES))
                     m_result.how = WriteResult::driveGone;
             }
         }

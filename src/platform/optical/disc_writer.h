@@ -59,7 +59,12 @@ struct WriteResult {
 // take the result. The disc is not mounted meanwhile, and no other program can use the drive.
 class DiscWriter {
 public:
-    explicit DiscWriter(std::string device) : m_device(std::move(device)) {}
+    // Once it has opened the drive, it asks whether that is another one than was meant: two drives that are plugged in
+    // again may have changed names. From then on the name can't go to another.
+    explicit DiscWriter(std::string device, std::function<bool()> isOther = {})
+        : m_device(std::move(device)), m_isOther(std::move(isOther))
+    {
+    }
     ~DiscWriter(); // cancels what still runs and waits for its end
     DiscWriter(const DiscWriter&) = delete;
     DiscWriter& operator=(const DiscWriter&) = delete;
@@ -95,6 +100,7 @@ private:
     bool isCancelled() const;
 
     std::string m_device;
+    std::function<bool()> m_isOther;
     std::thread m_thread;
     std::atomic<bool> m_cancelled = false;
     std::atomic<bool> m_source_failed = false;

@@ -94,13 +94,6 @@ TEST(BurnSettings, ReturnToAnAbsentDriveUntilAnotherOneIsChosen)
 class TwoRecorders : public testing::Test {
 protected:
     void Unplug(const char* name) const { std::filesystem::remove_all(m_first.Folder() + "/sys/block/" + name); }
-    void SwapNumbers() const
-    {
-        const std::string block = m_first.Folder() + "/sys/block/";
-        std::filesystem::rename(block + "sr0", block + "other");
-        std::filesystem::rename(block + "sr1", block + "sr0");
-        std::filesystem::rename(block + "other", block + "sr1");
-    }
     void MakeEqual() const
     {
         for (const std::string drive : {"/usb/sr0", "/usb/sr1"}) {
@@ -122,7 +115,7 @@ TEST_F(TwoRecorders, AreChosenByThemselvesNotByTheirNumbers)
 {
     Choose(0);
     LDiskBurnSettings of_open_window;
-    SwapNumbers();
+    m_first.SwapNumbers();
     EXPECT_EQ(LDiskBurnSettings().CDDrive, 1);
     of_open_window.Load();
     EXPECT_EQ(of_open_window.CDDrive, 1);
@@ -133,7 +126,7 @@ TEST_F(TwoRecorders, AreChosenByThemselvesNotByTheirNumbers)
 TEST_F(TwoRecorders, DoNotStandInForEachOther)
 {
     Choose(0);
-    SwapNumbers();
+    m_first.SwapNumbers();
     Unplug("sr1");
     LDiskBurnSettings settings;
     EXPECT_EQ(settings.CDDrive, kImageFileDrive);
@@ -156,7 +149,7 @@ TEST_F(TwoRecorders, ThatAreEqualAreKnownByTheirPlaces)
     MakeEqual();
     Choose(0);
     EXPECT_EQ(LDiskBurnSettings().CDDrive, 0);
-    SwapNumbers();
+    m_first.SwapNumbers();
     LDiskBurnSettings of_open_window;
     EXPECT_EQ(of_open_window.CDDrive, 1);
     Unplug("sr1");
@@ -194,7 +187,7 @@ TEST_F(TwoRecorders, AreKnownByNumberToOldSettingsOnce)
         LSettings::DeleteValue("CDRecorder", key);
     LSettings::SetInt("CDRecorder", "CDDrive", 1);
     EXPECT_EQ(LDiskBurnSettings().CDDrive, 1);
-    SwapNumbers();
+    m_first.SwapNumbers();
     EXPECT_EQ(LDiskBurnSettings().CDDrive, 0);
 }
 

@@ -108,6 +108,19 @@ TEST_F(Concert, GoesOnWithoutAPauseByteForByte)
     EXPECT_THAT(burner.DiscText(), HasSubstr("track 1 0 307 audio\ntrack 1 307 317 audio\ntrack 1 624 352 audio"));
 }
 
+TEST_F(Concert, GoesToNoDriveThatHasTheNumberOfTheChosenOneByNow)
+{
+    SimulatedBurner chosen;
+    const SimulatedBurner other(&chosen);
+    chosen.Insert("type cd-r");
+    AudioCdBurnJob job = ToDisc(songs);
+    job.settings.ChooseDrive(0);
+    chosen.SwapNumbers();
+    EXPECT_EQ(Write(job), LTaskResult::Failed);
+    EXPECT_EQ(job.result.code, kDriveNotResponding);
+    EXPECT_FALSE(std::filesystem::exists(chosen.Folder() + "/disc.audio"));
+}
+
 TEST_F(Concert, IsTheSameDiscAsOtherProgramsWrite)
 {
     SimulatedBurner burner;

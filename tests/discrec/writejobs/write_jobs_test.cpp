@@ -240,6 +240,21 @@ TEST(DataBurnJob, BurnsAtTheHighestSpeedWhenTheChosenOneIsOfAnotherKindOfDisc)
     }
 }
 
+TEST(DataBurnJob, LeavesTheDiscOfADriveThatHasTheNumberOfTheChosenOneByNow)
+{
+    SimulatedBurner chosen;
+    const SimulatedBurner other(&chosen);
+    chosen.Insert("type dvd+rw");
+    Compilation compilation;
+    LNullTaskProgress progress;
+    DataBurnJob job = ToDisc(compilation);
+    job.settings.ChooseDrive(0);
+    chosen.SwapNumbers();
+    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
+    EXPECT_EQ(job.result.code, kDriveNotResponding);
+    EXPECT_FALSE(std::filesystem::exists(chosen.Data()));
+}
+
 TEST(DataBurnJob, ErasesAUsedDiscOnlyWhenToldTo)
 {
     SimulatedBurner burner;
