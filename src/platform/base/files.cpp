@@ -264,6 +264,27 @@ bool hasNoWriter(const std::string& path)
     return fcntl(file.number(), F_SETLEASE, F_RDLCK) == 0 && fcntl(file.number(), F_SETLEASE, F_UNLCK) == 0;
 }
 
+// A disk that was pulled out while a file got its name may show it under the old one, too, and loses its content with
+// either. On memory sticks, where each name has a number of its own, only size and time tell. On NTFS the new name may
+// not answer.
+bool hasSecondName(const std::filesystem::path& path)
+{
+    struct stat facts, other;
+    if (stat(path.c_str(), &facts) != 0)
+        return true;
+    std::error_code error;
+    for (std::filesystem::directory_iterator entry(path.parent_path(), error), end; !error && entry != end;
+         entry.increment(error)) {
+        if (entry->path() == path)
+            continue;
+        if (lstat(entry->path().c_str(), &other) != 0 ||
+            (S_ISREG(other.st_mode) && other.st_size == facts.st_size && other.st_mtim.tv_sec == facts.st_mtim.tv_sec &&
+                other.st_mtim.tv_nsec == facts.st_mtim.tv_nsec))
+            return true;
+    }
+    return bool(error);
+}
+
 } // namespace
 
 bool flushToDisk(int file)
@@ -371,7 +392,8 @@ void deleteUnfinished(const std::string& folder)
         std::error_code none;
         const std::filesystem::path& path = entry->path();
         if (path.filename().native().starts_with(prefix) &&
-            entry->symlink_status(none).type() == std::filesystem::file_type::regular && hasNoWriter(path))
+            entry->symlink_status(none).type() == std::filesystem::file_type::regular && hasNoWriter(path) &&
+            !hasSecondName(path))
             unlink(path.c_str());
     }
 }

@@ -263,7 +263,7 @@ TEST(ReplaceAtomically, LeavesNothingWhenTheProgramIsKilled)
 TEST(ReplaceAtomically, LeavesWhatIsFoundAndDeletedWhereAllFilesHaveNames)
 {
     const TemporaryFolder folder;
-    Write(folder / ".orvelle-photos", "mine");
+    Write(folder / ".orvelle-photos", "my own");
     g_is_share = true;
     const pid_t child = fork();
     if (child == 0) {
@@ -280,7 +280,30 @@ TEST(ReplaceAtomically, LeavesWhatIsFoundAndDeletedWhereAllFilesHaveNames)
     EXPECT_TRUE(in_use.finish());
     g_is_share = false;
     EXPECT_EQ(CountIn(folder.Path()), 2u);
-    EXPECT_EQ(Content(folder / ".orvelle-photos"), "mine");
+    EXPECT_EQ(Content(folder / ".orvelle-photos"), "my own");
+}
+
+// As NTFS and memory sticks have it when the power goes in between. There the image would go with its old name.
+TEST(DeleteUnfinished, SparesWhatTheDiskShowsUnderItsOwnNameToo)
+{
+    const TemporaryFolder folder;
+    g_is_share = true;
+    const pid_t child = fork();
+    if (child == 0) {
+        platform::replaceAtomically(folder / "image", [](int descriptor) {
+            platform::writeAll(descriptor, "whole");
+            return raise(SIGKILL) == 0;
+        });
+    }
+    waitpid(child, nullptr, 0);
+    g_is_share = false;
+    const fs::path unfinished = fs::directory_iterator(folder.Path())->path();
+    fs::create_hard_link(unfinished, folder / "image");
+    platform::deleteUnfinished(folder.Path());
+    EXPECT_TRUE(fs::exists(unfinished));
+    fs::remove(folder / "image");
+    platform::deleteUnfinished(folder.Path());
+    EXPECT_FALSE(fs::exists(unfinished));
 }
 
 TEST(ReplaceAtomically, FailsWhenTheDiskIsPulledOutBeforeAllIsThere)
