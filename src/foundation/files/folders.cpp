@@ -173,8 +173,11 @@ bool LIsFolder(const std::string& path)
 bool LCanWriteInFolder(const std::string& path)
 {
     std::string probe = LMakePath(path, ".orvelle-XXXXXX");
-    const Descriptor file(mkostemp(probe.data(), O_CLOEXEC));
-    return file && unlink(probe.c_str()) == 0;
+    Descriptor file(mkostemp(probe.data(), O_CLOEXEC));
+    if (!file)
+        return false;
+    file.reset(); // where Windows keeps the files, no open one can be deleted
+    return unlink(probe.c_str()) == 0;
 }
 
 uint64_t LGetVolumeFreeSpace(const std::string& path)

@@ -175,12 +175,20 @@ bool hasArrived(std::string& beside, off_t size)
     return false;
 }
 
-// Gives what was made under a new name the path's own, or deletes it when it isn't good.
-bool takeName(const std::string& beside, const std::string& path, bool good)
+// Gives what was made under a new name the path's own, or deletes it when it isn't good. writer: may still have it
+// open. Where Windows keeps the files, as for virtual machines, no open one is renamed or deleted.
+bool takeName(const std::string& beside, const std::string& path, bool good, Descriptor* writer = nullptr)
 {
     if (good && renameOver(beside, path))
         return true;
-    const int error = errno;
+    int error = errno;
+    if (writer)
+        writer->reset();
+    if (good && (error == ETXTBSY || error == EBUSY)) {
+        if (renameOver(beside, path))
+            return true;
+        error = errno;
+    }
     unlink(beside.c_str());
     errno = error;
     return false;
@@ -289,7 +297,7 @@ bool hasSecondName(const std::filesystem::path& path)
 
 bool flushToDisk(int file)
 {
-    return fsync(file) == 0 || errno == EINVAL;
+    return fsync(file) == 0 || errno == EINVAL || errno == EOPNOTSUPP;
 }
 
 void flushVolume(const std::string& folder)
@@ -358,14 +366,16 @@ NewFile::NewFile(const std::string& path, mode_t mode)
 NewFile::~NewFile()
 {
     const int error = errno;
-    if (m_file && m_nameless.empty())
+    if (m_file && m_nameless.empty()) {
+        m_file.reset();
         unlink(m_beside.c_str());
+    }
     errno = error;
 }
 
 bool NewFile::finish(bool flush)
 {
-    const Descriptor writer(fcntl(m_file.number(), F_DUPFD_CLOEXEC, 0)); // deleteUnfinished spares what has one
+    Descriptor writer(fcntl(m_file.number(), F_DUPFD_CLOEXEC, 0)); // deleteUnfinished spares what has one
     // On FAT the name leads to nothing new until the file is flushed under it. What it led to before stays on the disk
     // that long, because it is still open.
     Descriptor old(flush && isOnFat(m_path) ? open(m_path.c_str(), O_PATH | O_CLOEXEC) : -1);
@@ -374,11 +384,12 @@ bool NewFile::finish(bool flush)
                           linkat(AT_FDCWD, m_nameless.c_str(), AT_FDCWD, m_beside.c_str(), AT_SYMLINK_FOLLOW) == 0);
     struct stat written = {};
     fstat(writer.number(), &written);
-    if (!takeName(m_beside, m_path, close(m_file.release()) == 0 && good && hasArrived(m_beside, written.st_size)))
+    const bool is_whole = close(m_file.release()) == 0 && good && hasArrived(m_beside, written.st_size);
+    if (!takeName(m_beside, m_path, is_whole, &writer))
         return false;
     if (!flush)
         return true;
-    const bool is_flushed = flushToDisk(writer.number());
+    const bool is_flushed = !writer || flushToDisk(writer.number());
     old.reset(); // the folder's flush then frees its space, too
     return is_flushed && flushFolderOf(m_path);
 }

@@ -6,6 +6,7 @@
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
 #include "support/command.h"
+#include "support/open_files.h"
 #include "support/other_user.h"
 #include "support/small_volume.h"
 #include "support/temporary_folder.h"
@@ -21,6 +22,7 @@ namespace fs = std::filesystem;
 using testing::UnorderedElementsAre;
 
 static bool g_is_disk_failing = false;
+static bool g_is_of_windows = false; // which deletes no open file
 
 // Stands before that of the system, so that a test can have a disk that takes more than it can write.
 extern "C" int syncfs(int volume) noexcept
@@ -28,6 +30,14 @@ extern "C" int syncfs(int volume) noexcept
     if (!g_is_disk_failing)
         return int(syscall(SYS_syncfs, volume));
     errno = EIO;
+    return -1;
+}
+
+extern "C" int unlink(const char* path) noexcept
+{
+    if (!g_is_of_windows || !IsOpenHere(path))
+        return int(syscall(SYS_unlink, path));
+    errno = ETXTBSY;
     return -1;
 }
 
@@ -266,8 +276,12 @@ TEST(DeleteOldFiles, StopsWhenCancelledAndTellsHowFarItIs)
 TEST(CanWriteInFolder, TriesItAndLeavesNothing)
 {
     const TemporaryFolder folder;
-    EXPECT_TRUE(LCanWriteInFolder(folder.Path()));
-    EXPECT_TRUE(NamesIn(folder.Path()).empty());
+    for (const bool is_of_windows : {false, true}) {
+        g_is_of_windows = is_of_windows;
+        EXPECT_TRUE(LCanWriteInFolder(folder.Path()));
+        g_is_of_windows = false;
+        EXPECT_TRUE(NamesIn(folder.Path()).empty());
+    }
     EXPECT_FALSE(LCanWriteInFolder(folder / "missing"));
     EXPECT_FALSE(LCanWriteInFolder("/proc")); // even for root
 }

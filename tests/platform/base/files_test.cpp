@@ -1,5 +1,6 @@
 #include "platform/base/files.h"
 
+#include "support/open_files.h"
 #include "support/other_user.h"
 #include "support/small_volume.h"
 #include "support/temporary_folder.h"
@@ -68,14 +69,27 @@ extern "C" int statfs(const char* path, struct statfs* volume) noexcept
     return result;
 }
 
-static std::string g_refused;  // a name that nothing there gets the next time
-static bool g_is_full = false; // which shows when a file gets another name
+static std::string g_refused;        // a name that nothing there gets the next time
+static bool g_is_full = false;       // which shows when a file gets another name
+static bool g_is_of_windows = false; // which renames and deletes no open file
+
+extern "C" int unlink(const char* path) noexcept
+{
+    if (!g_is_of_windows || !IsOpenHere(path))
+        return int(syscall(SYS_unlink, path));
+    errno = ETXTBSY;
+    return -1;
+}
 
 // There it deletes a file that is open, and fails.
 extern "C" int rename(const char* from, const char* to) noexcept
 {
     if (g_is_full)
         truncate(from, 2);
+    if (g_is_of_windows && IsOpenHere(from)) {
+        errno = ETXTBSY;
+        return -1;
+    }
     if (g_refused == to) {
         g_refused.clear();
         errno = EACCES;
@@ -104,9 +118,10 @@ static bool HasReplacedFile()
 extern "C" int fsync(int file)
 {
     g_had_replaced_file.push_back(HasReplacedFile());
-    if (g_flushes_left-- != 0)
+    const bool fails = g_flushes_left-- == 0;
+    if (!fails && !g_is_of_windows)
         return int(syscall(SYS_fsync, file));
-    errno = EIO;
+    errno = fails ? EIO : EOPNOTSUPP;
     return -1;
 }
 
@@ -354,6 +369,21 @@ TEST(ReplaceAtomically, KeepsTheOldContentOnFatUntilTheNewOneIsUnderItsName)
     g_is_fat = false;
     const std::vector<bool> expected = {false, true, false}; // the content, the file under its new name, the folder
     EXPECT_EQ(g_had_replaced_file, expected);
+}
+
+TEST(ReplaceAtomically, WorksWhereNoOpenFileIsRenamedOrDeleted)
+{
+    const TemporaryFolder folder;
+    Write(folder / "project", "old");
+    g_is_share = g_is_of_windows = true;
+    EXPECT_TRUE(platform::replaceAtomically(folder / "project", "new"));
+    EXPECT_FALSE(platform::replaceAtomically(folder / "project", [](int) { return false; }));
+    g_flushes_left = 0;
+    EXPECT_FALSE(platform::replaceAtomically(folder / "project", "lost"));
+    g_flushes_left = INT_MAX;
+    g_is_share = g_is_of_windows = false;
+    EXPECT_EQ(Content(folder / "project"), "new");
+    EXPECT_EQ(CountIn(folder.Path()), 1u);
 }
 
 TEST(Files, AreReplacedAndCopiedWhereThereAreNeitherModesNorLocks)
