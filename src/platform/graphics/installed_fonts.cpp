@@ -1,5 +1,6 @@
 #include "platform/graphics/installed_fonts.h"
 
+#include <filesystem>
 #include <fontconfig/fontconfig.h>
 #include <map>
 #include <memory>
@@ -100,6 +101,9 @@ std::optional<InstalledFont> findInstalledFont(const std::string& name)
 
 std::optional<InstalledFont> readFontFile(const std::string& path)
 {
+    std::error_code none;
+    if (!std::filesystem::is_regular_file(path, none)) // a named pipe would keep us waiting for somebody who writes
+        return std::nullopt;
     int count = 0;
     const Pattern font(FcFreeTypeQuery(toFc(path), 0, nullptr, &count), FcPatternDestroy);
     return font ? describe(font.get()) : std::nullopt;

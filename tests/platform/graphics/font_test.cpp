@@ -5,6 +5,7 @@
 #include <fstream>
 #include <gtest/gtest.h>
 #include <iterator>
+#include <sys/stat.h>
 
 using namespace platform;
 using namespace std::string_literals;
@@ -53,6 +54,9 @@ TEST(Font, SizeAndStyleChangeTheWidth)
 TEST(Font, ComesFromAFile)
 {
     EXPECT_FALSE(Font::fromFile(TEST_DATA "/font_test.cpp", 20));
+    const TemporaryFolder folder;
+    ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0); // nobody will ever write into it
+    EXPECT_FALSE(Font::fromFile(folder / "pipe", 20));
     const auto font = Font::fromFile("/usr/share/fonts/truetype/dejavu/DejaVuSerif.ttf", 20);
     ASSERT_TRUE(font);
     EXPECT_EQ(font->family(), "DejaVu Serif");
