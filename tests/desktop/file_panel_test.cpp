@@ -227,6 +227,15 @@ TEST_F(FilePanels, ReadNoFiles)
     In("Mixed", "film", "Return"); // it is listed by then
     LStringListTemplate<char> paths;
     EXPECT_TRUE(LBrowseForFilesOrFolders(window.ContentView(), paths, "Mixed", folder));
+
+    std::string address = "file://" + files / "film";
+    for (size_t at = 0; (at = address.find('/', at)) != address.npos;)
+        address.replace(at, 1, "&#47;");
+    path = "<img src=" + address + ">.iso"; // a name from a stranger, and HTML
+    std::ofstream(files / path) << "replaced";
+    In("Save It", "", "Return");
+    In("Save It", "", "alt+y");
+    EXPECT_TRUE(LBrowseForSaveFile(window.ContentView(), path, "Save It", folder, "ISO Image (*.iso)", "iso"));
     char event[512];
     EXPECT_EQ(read(opened, event, sizeof event), -1);
     close(opened);

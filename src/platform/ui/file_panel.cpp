@@ -14,6 +14,7 @@
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QListView>
+#include <QMessageBox>
 #include <QMimeDatabase>
 #include <QPointer>
 #include <QPushButton>
@@ -130,6 +131,21 @@ void furnish(QFileDialog& dialog)
     sidebar->setMinimumWidth(sidebar->sizeHintForColumn(0) + 4 * letter);
 }
 
+// Qt's panel asks whether to replace a file, and takes its name for HTML when it looks like that: the window would read
+// what a stranger's file names as a picture, also what has no end.
+class QuestionsInPlainText : public QObject {
+public:
+    explicit QuestionsInPlainText(QFileDialog& dialog) : QObject(&dialog) { qApp->installEventFilter(this); }
+
+    bool eventFilter(QObject* object, QEvent* event) override
+    {
+        auto* const question = event->type() == QEvent::Polish ? qobject_cast<QMessageBox*>(object) : nullptr;
+        if (question && question->parent() == parent())
+            question->setTextFormat(Qt::PlainText);
+        return false;
+    }
+};
+
 // While a path is typed, Qt chooses each file and folder on the way to it, and may forget to drop them again. On a busy
 // computer its list of suggestions can also take the keyboard from the field, late and for a while.
 void takeOnlyWhatIsTyped(QFileDialog& dialog)
@@ -242,6 +258,7 @@ void prepare(QFileDialog& dialog, const FilePanel& panel)
     if (!panel.prompt.empty())
         dialog.setLabelText(QFileDialog::Accept, toQt(panel.prompt));
     furnish(dialog);
+    new QuestionsInPlainText(dialog); // goes with it
     goWithoutItsThread(dialog);
     takeOnlyWhatIsTyped(dialog);
 }
