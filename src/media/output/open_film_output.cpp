@@ -1,5 +1,6 @@
 #include "media/output/open_film_output.h"
 
+#include "foundation/threads/listening_progress.h"
 #include "media/encoder_components.h"
 #include "media/encoders/ffmpeg_audio_encoder.h"
 #include "media/filewriter/film_file_format.h"
@@ -124,8 +125,9 @@ LFilmWriters OpenAudioVideoOutput(LTaskProgress& progress, FilmToWrite film)
     if (!film.settings.GetEncoderParams() || !CanBeWritten(film.settings))
         return fail("Films can't be written in this format.");
     const bool encodes_sound = has_sound || NeedsSound(film.settings);
-    if (EnsureEncoderComponents(progress, film.settings, encodes_sound) != LTaskResult::Done)
-        return fail("");
+    LListeningProgress listening(progress);
+    if (EnsureEncoderComponents(listening, film.settings, encodes_sound) != LTaskResult::Done)
+        return fail(listening.reason);
 
     FilmParts parts = {.pictures = film.pictures};
     if (encodes_sound)

@@ -50,5 +50,5 @@ struct LFilmWriters {
 // Makes both, as the settings say. The writers tell which pictures and which sound they want.
 //
 // Where something fails both are writers that have failed, and the one of the pictures says why; it has nothing to say
-// after a cancel or when the task has already told the person.
+// after a cancel.
 LFilmWriters OpenAudioVideoOutput(LTaskProgress& progress, FilmToWrite film);

@@ -1,5 +1,6 @@
 #include "films/conversion/encoding_pipeline.h"
 #include "media/ffmpeg_codecs.h"
+#include "platform/ffmpeg/ffmpeg.h"
 #include "support/command.h"
 #include "support/film.h"
 #include "support/memory_sound.h"
@@ -692,6 +693,17 @@ TEST(FilmFile, TellsWhyItFails)
     VideoConversionJob impossible = MakeFlashAndClick(true, 0, 1000);
     EXPECT_EQ(Convert(progress, impossible, "film.mp4", unknown), LTaskResult::Failed);
     EXPECT_EQ(impossible.failure_reason, "Films can't be written in this format.");
+
+    // Not every FFmpeg has all encoders. The one for the sound of old phones has a package of its own.
+    if (!platform::GetFFmpegLibrary()->avcodec_find_encoder_by_name("libopencore_amrnb")) {
+        VideoOutputSettings old_phone;
+        old_phone.format = VideoFormat::Mp4;
+        old_phone.SetDefaults();
+        old_phone.generic.audio_codec = kCodecAmr;
+        VideoConversionJob lacking = MakeFlashAndClick(true, 0, 1000);
+        EXPECT_EQ(Convert(progress, lacking, "film.mp4", old_phone), LTaskResult::Failed);
+        EXPECT_THAT(lacking.failure_reason, testing::HasSubstr("\"libopencore_amrnb\""));
+    }
 
     OnSmallVolume(60'000, [&](const std::string& full) {
         VideoOutputSettings mp4;
