@@ -7,6 +7,7 @@
 #include "sound/wait_for_frames.h"
 
 #include <algorithm>
+#include <cstring>
 #include <deque>
 #include <list>
 #include <mutex>
@@ -29,6 +30,14 @@ bool LacksItsSound(const LMediaSources& sources)
 {
     const uint8_t error = sources.sound->GetError();
     return error == kSoundUnreadable || error == kSoundNoMemory;
+}
+
+// The films before it may have been encoded for hours, in which it was moved, or its stick pulled out.
+std::string DescribeNoFilm(const std::string& path)
+{
+    const int error = FileState(path).error;
+    return error ? LFormat("The file \"%s\" could not be read: %s.", path, strerror(error))
+                 : "This does not appear to be a valid video file: " + path;
 }
 
 // The sound of a film. Times are milliseconds of the film.
@@ -380,8 +389,7 @@ LTaskResult LookAt(LTaskProgress& progress, std::vector<TitleClip>& clips, Overv
             return LTaskResult::Cancelled;
         if (!sources.video.IsValid()) {
             const std::string reason = sources.video->GetFailureReason();
-            progress.ShowError(
-                !reason.empty() ? reason : "This does not appear to be a valid video file: " + clip.path);
+            progress.ShowError(!reason.empty() ? reason : DescribeNoFilm(clip.path));
             return LTaskResult::Failed;
         }
         if (LacksItsSound(sources)) {

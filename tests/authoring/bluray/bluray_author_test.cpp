@@ -101,7 +101,7 @@ TEST(BlurayAuthorSlow, FailuresAreExplained)
     } cases[] = {
         {{}, "", {}},
         {{broken, good}, "The stick is gone.", {}},
-        {{missing, good}, "", {"This does not appear to be a valid video file: /nowhere/film.mp4"}},
+        {{missing, good}, "", {"The file \"/nowhere/film.mp4\" could not be read: No such file or directory."}},
     };
     for (const auto& [films, reason, shown] : cases) {
         const TemporaryFolder folder;

@@ -315,7 +315,7 @@ TEST(DvdAuthor, FailuresAreExplained)
     } cases[] = {
         {{}, "", {}},
         {{broken}, "The stick is gone.", {}},
-        {{missing}, "", {"This does not appear to be a valid video file: /nowhere/film.mp4"}},
+        {{missing}, "", {"The file \"/nowhere/film.mp4\" could not be read: No such file or directory."}},
     };
     for (const auto& [second_title, reason, shown] : cases) {
         const TemporaryFolder folder;

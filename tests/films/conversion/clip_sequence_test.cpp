@@ -220,7 +220,8 @@ TEST(ClipSequence, FailsWithTheNameOfTheFile)
     EXPECT_THAT(joined.video->GetFailureReason(), testing::HasSubstr("gone.mp4"));
 
     EXPECT_EQ(MakeClipSequenceSources(progress, clips, 48000, 2, joined), LTaskResult::Failed);
-    EXPECT_THAT(progress.Errors(), ElementsAre("This does not appear to be a valid video file: " + clips[1].path));
+    EXPECT_THAT(progress.Errors(),
+        ElementsAre("The file \"" + clips[1].path + "\" could not be read: No such file or directory."));
 }
 
 // Also where the pictures could go on.
