@@ -31,6 +31,7 @@
 
 #include <dlfcn.h>
 #include <sys/mount.h>
+#include <sys/stat.h>
 
 using enum LPixelFormat;
 
@@ -1053,6 +1054,7 @@ TEST(Films, OfDvdsAreNamedWhenAnyOfTheirFilesLacksAPart)
     }
 
     std::filesystem::remove(maker / "VTS_01_2.VOB");
+    ASSERT_EQ(mkfifo((maker / "VTS_01_2.VOB").c_str(), 0600), 0); // from a stranger; nobody will ever write into it
     RecordingProgress progress;
     int64_t length = 0;
     EXPECT_EQ(ScanVideoDuration(progress, maker / "VTS_01_1.VOB", length), LTaskResult::Done);

@@ -3,13 +3,13 @@
 #include "foundation/big_endian.h"
 #include "foundation/files/file.h"
 #include "foundation/files/folder_iterator.h"
-#include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/format.h"
 #include "foundation/texts/text_utilities.h"
 
 #include <algorithm>
 #include <cctype>
+#include <filesystem>
 
 constexpr size_t kDvdSector = 2048;
 
@@ -35,6 +35,13 @@ bool IsDvdMenuFile(const std::string& path)
                                        : LCompareNoCase(LGetFileNameFromPath(path), "VIDEO_TS.VOB") == 0;
 }
 
+// A named pipe in a part's place would keep its reader waiting for somebody who writes.
+static bool IsFile(const std::string& path)
+{
+    std::error_code none;
+    return std::filesystem::is_regular_file(path, none);
+}
+
 std::string FindFirstDvdFile(const std::string& path)
 {
     const auto number = FindPartNumber(path);
@@ -42,7 +49,7 @@ std::string FindFirstDvdFile(const std::string& path)
         return {};
     std::string part = path;
     while (part[number] > '1')
-        if (part[number]--; !LFileExists(part))
+        if (part[number]--; !IsFile(part))
             return {};
     return part;
 }
@@ -56,7 +63,7 @@ std::vector<std::string> FindFurtherDvdFiles(const std::string& path)
     std::string part = path;
     while (part[number] < '9') {
         part[number]++;
-        if (!LFileExists(part))
+        if (!IsFile(part))
             break;
         parts.push_back(part);
     }
@@ -71,7 +78,7 @@ std::string FindMissingDvdFile(const std::string& path)
     std::string part = path, missing;
     while (part[number] < '9') {
         part[number]++;
-        if (!LFileExists(part))
+        if (!IsFile(part))
             missing = missing.empty() ? part : missing;
         else if (!missing.empty())
             return missing;
