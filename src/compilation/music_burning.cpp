@@ -17,11 +17,15 @@ BurnErrorCode FindReasonNotToBurnMusic(LPerson& person, const DiscContent& conte
     order.image_path.clear();
     while (GetDriveDevice(order.settings.CDDrive).empty()) {
         constexpr int kChoose = 0, kCancel = 1;
-        const bool is_missing = order.settings.AbsentDrive || ScanDrives().empty(); // else an image file was chosen
-        const std::string missing = "No Burner Drive was detected. Please check your connections and try again. ";
-        if (person.Ask({.text = (is_missing ? missing : "") +
-                                "Orvelle Disc Burning does not support writing Audio CDs to an image file.",
-                .caption = is_missing ? "No Burner Drive" : "Burn Audio CD",
+        const bool has_none = ScanDrives().empty();
+        const std::string no_image = "Orvelle Disc Burning does not support writing Audio CDs to an image file.";
+        const std::string reason =
+            has_none ? "No Burner Drive was detected. Please check your connections and try again. " + no_image
+            : order.settings.AbsentDrive
+                ? "The chosen drive is not connected, or another one is equal to it. Go on to choose a drive."
+                : no_image;
+        if (person.Ask({.text = reason,
+                .caption = has_none ? "No Burner Drive" : "Burn Audio CD",
                 .buttons = {"Burn Audio CD", "Cancel"},
                 .if_nobody = kCancel}) != kChoose)
             return person.IsThere() ? kCanceled : kDriveNotResponding;

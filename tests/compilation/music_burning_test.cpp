@@ -70,8 +70,8 @@ TEST(MusicBurning, AsksAboutTitlesThatWillBeMissing)
     }
 }
 
-// It was chosen for the disc before.
-TEST(MusicBurning, DoesNotCallADriveMissingBecauseAnImageFileWasChosen)
+// An image file was chosen for the disc before, or a recorder that is elsewhere now.
+TEST(MusicBurning, DoesNotCallTheConnectedDriveMissing)
 {
     SimulatedBurner burner;
     Compilation compilation;
@@ -86,6 +86,9 @@ TEST(MusicBurning, DoesNotCallADriveMissingBecauseAnImageFileWasChosen)
     EXPECT_EQ(Burn(person, compilation, order).code, kCanceled);
     EXPECT_THAT(person.asked, AllOf(HasSubstr("does not support"), Not(HasSubstr("No Burner"))));
     order.settings.AbsentDrive = 0;
+    EXPECT_EQ(Burn(person, compilation, order).code, kCanceled);
+    EXPECT_THAT(person.asked, AllOf(HasSubstr("The chosen drive is not connected"), Not(HasSubstr("No Burner"))));
+    std::filesystem::remove_all(burner.Folder() + "/sys/block/sr0");
     EXPECT_EQ(Burn(person, compilation, order).code, kCanceled);
     EXPECT_THAT(person.asked, HasSubstr("No Burner"));
 }
