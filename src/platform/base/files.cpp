@@ -158,11 +158,11 @@ bool renameOver(const std::string& beside, const std::string& path)
     return is_replaced;
 }
 
-// Nobody is told when the last part of a file didn't fit on the disk of an FTP server. Only under another name the file
-// has the size that is there. Such a name is given to it.
+// Nobody is told when the last part of a file didn't fit on the disk of an FTP server, or when a cloud refused it as
+// too large. Only under another name the file has the size that is there. Such a name is given to it.
 bool hasArrived(std::string& beside, off_t size)
 {
-    if (!isOnFtpServer(beside))
+    if (!isOnFtpServer(beside) && !isOnWebDavServer(beside))
         return true;
     const std::string closed = nameBeside(beside);
     if (rename(beside.c_str(), closed.c_str()) != 0)

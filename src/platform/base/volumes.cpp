@@ -104,6 +104,11 @@ bool isOnFtpServer(const std::string& path)
     return path.find("/gvfs/ftp") != path.npos;
 }
 
+bool isOnWebDavServer(const std::string& path)
+{
+    return path.find("/gvfs/dav") != path.npos;
+}
+
 uint64_t deviceOf(const std::string& path, uint64_t told)
 {
     const std::string drive = driveOfMusicCd(path);

@@ -30,6 +30,9 @@ std::string driveOfMusicCd(const std::string& path);
 // GNOME and others show FTP servers as folders, too. These may let a few files be read at once, and refuse the others.
 bool isOnFtpServer(const std::string& path);
 
+// GNOME and others show clouds in this way.
+bool isOnWebDavServer(const std::string& path);
+
 // The device that a file lies on: what stat has told, but for such songs the drive.
 uint64_t deviceOf(const std::string& path, uint64_t told);
 

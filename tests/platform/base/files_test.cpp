@@ -341,22 +341,24 @@ TEST(ReplaceAtomically, FailsWhenTheDiskIsPulledOutBeforeAllIsThere)
     g_is_share = false;
 }
 
-TEST(ReplaceAtomically, KeepsTheOldContentWhenAnFtpServerHasOnlyAPartOfTheNewOne)
+TEST(ReplaceAtomically, KeepsTheOldContentWhenAServerHasOnlyAPartOfTheNewOne)
 {
-    const TemporaryFolder folder;
-    const fs::path server = folder / "gvfs/ftp:host=router";
-    fs::create_directories(server);
-    Write(server / "project", "old");
-    g_is_share = true;
-    g_is_full = true;
-    EXPECT_FALSE(platform::replaceAtomically(server / "project", "new"));
-    EXPECT_EQ(errno, EIO);
-    g_is_full = false;
-    EXPECT_EQ(Content(server / "project"), "old");
-    EXPECT_TRUE(platform::replaceAtomically(server / "project", "new"));
-    g_is_share = false;
-    EXPECT_EQ(Content(server / "project"), "new");
-    EXPECT_EQ(CountIn(server), 1u);
+    for (const char* mounted : {"gvfs/ftp:host=router", "gvfs/dav:host=cloud,ssl=true"}) {
+        const TemporaryFolder folder;
+        const fs::path server = folder / mounted;
+        fs::create_directories(server);
+        Write(server / "project", "old");
+        g_is_share = true;
+        g_is_full = true;
+        EXPECT_FALSE(platform::replaceAtomically(server / "project", "new")) << mounted;
+        EXPECT_EQ(errno, EIO);
+        g_is_full = false;
+        EXPECT_EQ(Content(server / "project"), "old");
+        EXPECT_TRUE(platform::replaceAtomically(server / "project", "new"));
+        g_is_share = false;
+        EXPECT_EQ(Content(server / "project"), "new");
+        EXPECT_EQ(CountIn(server), 1u);
+    }
 }
 
 TEST(ReplaceAtomically, KeepsTheOldContentOnFatUntilTheNewOneIsUnderItsName)
