@@ -1,10 +1,13 @@
 #include "discrec/writejobs/image_source.h"
 
 #include "discrec/filesystems/source_file.h"
+#include "discrec/writejobs/last_session.h"
+#include "foundation/files/file.h"
 #include "foundation/threads/detached_thread.h"
 #include "platform/optical/disc_reader.h"
 
 #include <cstring>
+#include <optional>
 
 namespace {
 
@@ -61,15 +64,35 @@ private:
     DamagedFiles m_damaged;
 };
 
+// Images by other programs end where their disc did.
+std::optional<MovedSector> FindLastSectorOfFile(const std::string& path, int64_t block_count)
+{
+    LFile image = LOpenToRead(path);
+    const auto read = [&image](uint32_t first, uint32_t count) {
+        return image.ReadAt(int64_t(first) * platform::kDataBlock, size_t(count) * platform::kDataBlock);
+    };
+    return FindLastSectorAgain(read, block_count);
+}
+
 class ImageFileSource : public ImageSource {
 public:
-    explicit ImageFileSource(const std::string& path) : m_path(path), m_file(path), m_size(m_file.Size()) {}
+    explicit ImageFileSource(const std::string& path)
+        : m_path(path)
+        , m_file(path)
+        , m_size(m_file.Size())
+        , m_last_again(FindLastSectorOfFile(path, int64_t(SectorsFor(m_size))))
+    {
+    }
+
     const char* ReasonWhenEmpty() const
     {
         return m_file.Error() ? strerror(m_file.Error()) : m_file ? "the file is empty" : "it is no file";
     }
 
-    int64_t BlockCount() const override { return (m_size + platform::kDataBlock - 1) / platform::kDataBlock; }
+    int64_t BlockCount() const override
+    {
+        return m_last_again ? m_last_again->number + 1 : int64_t(SectorsFor(m_size));
+    }
     bool IsSource(const std::string& path) const override { return m_file.IsAt(path); }
     std::string FindFileOn(uint64_t device) const override
     {
@@ -83,6 +106,10 @@ public:
             return;
         }
         out.FillSector();
+        if (m_last_again) {
+            out.FillTo(uint32_t(m_last_again->number));
+            out.Write(m_last_again->content);
+        }
         m_has_changed = m_file.HasChanged();
     }
 
@@ -100,6 +127,7 @@ private:
     const std::string m_path;
     SourceFile m_file;
     const uint64_t m_size;
+    const std::optional<MovedSector> m_last_again;
     bool m_is_cut = false;
     bool m_has_changed = false;
 };

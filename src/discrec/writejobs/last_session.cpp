@@ -1,14 +1,13 @@
 #include "discrec/writejobs/last_session.h"
 
-#include "discrec/filesystems/disc_image_reader.h"
 #include "discrec/filesystems/udf_tag.h"
 #include "discrec/filesystems/udf_volume.h"
 #include "discrec/writejobs/disc_track_info.h"
 
 #include <algorithm>
 #include <numeric>
-#include <string>
 #include <unistd.h>
+#include <utility>
 
 namespace {
 
@@ -96,17 +95,24 @@ bool ShowLastSession(platform::ScsiDevice& drive, int64_t session_start, int ima
            WriteSector(image, kAnchor, std::string(kSectorSize, '\0'));
 }
 
-bool KeepLastSectorLast(platform::ScsiDevice& drive, int64_t end, int image)
+std::optional<MovedSector> FindLastSectorAgain(const DiscImageReader::ReadSectors& read, int64_t end)
 {
     constexpr uint32_t kLargestUnit = 32; // of a Blu-ray disc
     const int64_t new_end = int64_t(RoundUp(uint64_t(end), kLargestUnit));
     DiscImageReader reader;
-    reader.Open([&drive](uint32_t first, uint32_t count) { return ReadSectors(drive, first, count); });
+    reader.Open(read);
     if (new_end == end || !reader.IsReadFromEnd())
-        return true;
-    std::string last = ReadSectors(drive, end - 1, 1);
+        return {};
+    std::string last = read(uint32_t(end - 1), 1);
     if (last.size() != kSectorSize || !IsUdfFileRecord(last))
-        return true;
+        return {};
     MoveUdfSector(last, new_end - end);
-    return WriteSector(image, new_end - 1, last);
+    return MovedSector{new_end - 1, std::move(last)};
+}
+
+bool KeepLastSectorLast(platform::ScsiDevice& drive, int64_t end, int image)
+{
+    const auto last =
+        FindLastSectorAgain([&drive](uint32_t first, uint32_t count) { return ReadSectors(drive, first, count); }, end);
+    return !last || WriteSector(image, last->number, last->content);
 }

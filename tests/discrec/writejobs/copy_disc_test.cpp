@@ -303,8 +303,9 @@ TEST(CopyOfADiscUsedLikeAStick, IsOnlyMadeWhereItCanBeRead)
         HasSubstr("vatblock=303\n"));
     std::filesystem::resize_file(image, 304 * kData);
     for (const char* blank : {"type dvd-r", "type bd-r", "type dvd+rw"})
-        for (const bool is_saved_before : {false, true}) {
-            SCOPED_TRACE(blank + std::string(is_saved_before ? " from an image" : ""));
+        for (const char* way : {"as a copy", "from an image", "from an image by another program"}) {
+            SCOPED_TRACE(std::string(blank) + " " + way);
+            const bool is_saved_before = way == std::string("from an image"), is_copy = way == std::string("as a copy");
             const Source source{"", "type dvd-r\ntrack 1 0 304 data\ncomplete", blank, "", {}};
             SimulatedBurner burner;
             burner.Insert(source.disc);
@@ -313,13 +314,13 @@ TEST(CopyOfADiscUsedLikeAStick, IsOnlyMadeWhereItCanBeRead)
             BurnOrder order;
             order.settings.CDDrive = 0;
             order.choose = [](BurnOrder&, uint64_t) { return true; };
-            if (is_saved_before) {
+            if (is_saved_before)
                 EXPECT_EQ(CreateIsoFromDisc(person, order, saved, {}).code, kNoErrors);
+            if (!is_copy)
                 burner.Insert(blank);
-            }
             const bool is_written_once = blank != std::string("type dvd+rw");
             const BurnErrorCode result =
-                is_saved_before ? WriteIsoToDisc(person, order, saved) : CopyDisc(person, order);
+                is_copy ? CopyDisc(person, order) : WriteIsoToDisc(person, order, is_saved_before ? saved : image);
             EXPECT_EQ(result.code, is_written_once ? kNoErrors : kWrongDisc);
             EXPECT_THAT(person.told, testing::Not(HasSubstr("incomplete"))) << "it has room for more files";
             EXPECT_EQ(burner.DiscText() == blank, !is_written_once);
