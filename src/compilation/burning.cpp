@@ -312,10 +312,9 @@ private:
     {
         const BurnOrder failed = m_order;
         while (AskToWriteAgain(m_person, failed, result)) {
-            if (failed.IsForImage()) {
+            if (failed.IsForImage())
                 m_order.settings.CDDrive = kImageFileDrive;
-                m_order.image_path.clear(); // is asked for
-            }
+            m_order.image_path.clear(); // is asked for. Whoever closed that question left a name without a folder
             FindDriveAgain(m_order);
             if (LetChoose())
                 return true;

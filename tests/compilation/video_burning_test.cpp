@@ -147,10 +147,10 @@ TEST_F(VideoBurning, LetsThePersonChooseAgainWhenADiscFails)
         if (m_person.questions.empty())
             return true;
         chosen.settings.CDDrive = kImageFileDrive;
-        if (m_person.questions.size() == 1)
-            return false;
-        chosen.image_path = m_folder / "disc.iso";
-        return true;
+        EXPECT_EQ(chosen.image_path, "") << "it would not be asked for";
+        const bool is_closed = m_person.questions.size() == 1; // then the name that was proposed stays
+        chosen.image_path = is_closed ? "Video Disc.iso" : m_folder / "disc.iso";
+        return !is_closed;
     };
     EXPECT_EQ(Burn(m_person, m_compilation, order).code, kNoErrors);
     EXPECT_THAT(OutputOf("7z l " + m_folder / "disc.iso"), HasSubstr("VTS_01_1.VOB"));
