@@ -134,6 +134,11 @@ TEST_F(UsedDiscs, ABadOneInASeriesTellsThatTheOthersAreGood)
     const BurnErrorCode result = Burn(person, m_compilation, order);
     EXPECT_EQ(result.code, kWriteFailed);
     EXPECT_THAT(result.message, HasSubstr("copy 2 of 3; the ones before it are complete"));
+
+    int written = 0; // the second can't even be read again
+    const BurnErrorCode unreadable = WriteCopies(
+        person, order, [&written](bool) { return BurnErrorCode(written++ ? kVerificationFailed : kNoErrors); });
+    EXPECT_THAT(unreadable.message, testing::StartsWith("Verification of the burn failed (copy 2 of 3;"));
 }
 
 // The one that was copied is still in the drive when there is no other.

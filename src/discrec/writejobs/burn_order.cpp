@@ -171,6 +171,8 @@ static BurnErrorCode NameCopy(BurnErrorCode result, int copy, int copies)
 {
     if (copy > 1 && result != kNoErrors && result != kCanceled) {
         const std::string note = LFormat("copy %d of %d; the ones before it are complete", copy, copies);
+        if (result == kVerificationFailed && result.message.empty()) // its message is shown alone
+            result.message = BurnErrorCode::GetCodeMessage(result.code);
         result.message = result.message.empty() ? note : LFormat("%s (%s)", result.message, note);
     }
     return result;
