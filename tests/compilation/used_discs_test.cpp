@@ -55,15 +55,6 @@ protected:
         return content;
     }
 
-    // As when they are plugged in again.
-    void SwapDrives() const
-    {
-        const std::string drives = m_burner.Folder() + "/sys/block/";
-        std::filesystem::rename(drives + "sr0", drives + "chosen");
-        std::filesystem::rename(drives + "sr1", drives + "sr0");
-        std::filesystem::rename(drives + "chosen", drives + "sr1");
-    }
-
     const TemporaryFolder m_folder;
     const std::string m_iso = m_folder / "disc.iso";
     Compilation m_compilation;
@@ -343,7 +334,7 @@ TEST_F(UsedDiscs, OnlyTheOneInTheChosenDriveIsErasedWhateverItsNumberIsByNow)
     m_order.settings.ChooseDrive(0);
     Viewer person;
     const auto plug_in_again = [&] {
-        SwapDrives();
+        m_burner.SwapNumbers();
         std::filesystem::rename(m_burner.Data(), m_folder / "disc");
         std::filesystem::rename(other.Data(), m_burner.Data());
         std::filesystem::rename(m_folder / "disc", other.Data());
@@ -435,7 +426,7 @@ TEST_F(UsedDiscs, TheNextCopyIsLookedAtInTheSameDriveUnderItsNewNumber)
     person.answers = {{"Ready to burn copy 2", [&] {
                            other.Insert("type dvd+rw\nformatted\ntrack 1 0 100 data\ncomplete\n");
                            std::ofstream(other.Data()) << "photos.";
-                           SwapDrives();
+                           m_burner.SwapNumbers();
                            return 0;
                        }}};
     EXPECT_EQ(WriteIsoToDisc(person, m_order, m_iso).code, kNoErrors);
@@ -468,7 +459,7 @@ TEST_F(UsedDiscs, InAnotherDriveAreKeptWhenItGetsTheNumberMeanwhile)
         BurnOrder order = m_order;
         order.settings.ChooseDrive(0);
         person.meanwhile[c.while_shown] = [&] {
-            SwapDrives();
+            m_burner.SwapNumbers();
             m_burner.Insert(kept);
             other.Insert(c.blank);
             if (c.is_unplugged)
@@ -479,7 +470,7 @@ TEST_F(UsedDiscs, InAnotherDriveAreKeptWhenItGetsTheNumberMeanwhile)
         EXPECT_EQ(other.DiscText() == c.blank, c.is_unplugged);
         if (c.is_unplugged)
             std::filesystem::rename(unplugged, drive);
-        SwapDrives();
+        m_burner.SwapNumbers();
     }
 }
 
