@@ -270,7 +270,10 @@ public:
 
     BurnErrorCode WriteOne(bool choose)
     {
-        if ((choose && !LetChoose()) || !ForgetLostFiles())
+        // Only a used disc leads here with encoded films.
+        const bool is_chosen =
+            !choose || LetChoose() || (IsVideo() && IsAuthored(*m_author) && LetChooseAgain(false, kDiscNotEmpty));
+        if (!is_chosen || !ForgetLostFiles())
             return kCanceled;
         const DiscSources sources(m_compilation, m_order.settings, IsEncoded());
         BurnErrorCode result = sources.Check(m_person, m_compilation, m_order);
@@ -308,11 +311,10 @@ private:
     }
 
     // A lower speed or an image file may help. Whoever closes the choice again hasn't given up the encoded films yet.
-    bool LetChooseAgain(const BurnErrorCode& result)
+    bool LetChooseAgain(bool was_for_image, const BurnErrorCode& result)
     {
-        const BurnOrder failed = m_order;
-        while (AskToWriteAgain(m_person, failed, result)) {
-            if (failed.IsForImage())
+        while (AskToWriteAgain(m_person, was_for_image, result)) {
+            if (was_for_image)
                 m_order.settings.CDDrive = kImageFileDrive;
             m_order.image_path.clear(); // is asked for. Whoever closed that question left a name without a folder
             FindDriveAgain(m_order);
@@ -367,7 +369,8 @@ private:
                     job.sources.push_back(file->SourcePath());
             const BurnErrorCode result = WriteCopy(m_person, m_order, job, GetBurnTitle(m_disk_type),
                 "Do you want to abort the burn, if you do the disc will be unusable?");
-            if (IsVideo() && LetChooseAgain(result))
+            // A used disc is asked for another one anyway.
+            if (IsVideo() && result != kDiscNotEmpty && LetChooseAgain(m_order.IsForImage(), result))
                 return WriteOne(false);
             if (job.unreadable.empty() || !m_person.IsThere())
                 return result;

@@ -155,14 +155,13 @@ static std::string DescribeFailedImage(const BurnErrorCode& result)
         BurnErrorCode::GetCodeMessage(result.code), result.message);
 }
 
-bool AskToWriteAgain(LPerson& person, const BurnOrder& order, const BurnErrorCode& result)
+bool AskToWriteAgain(LPerson& person, bool was_for_image, const BurnErrorCode& result)
 {
     const bool is_for_place = result == kNoHardDriveSpace || result == kImageNotWritten;
-    // A used disc is asked for another one anyway.
-    const bool is_for_disc = result != kNoErrors && result != kCanceled && result != kDiscNotEmpty;
+    const bool is_for_disc = result != kNoErrors && result != kCanceled;
     constexpr int kRetry = 0, kCancel = 1;
-    return person.IsThere() && (order.IsForImage() ? is_for_place : is_for_disc) &&
-           person.Ask({.text = order.IsForImage() ? DescribeFailedImage(result) : DescribeFailedDisc(result),
+    return person.IsThere() && (was_for_image ? is_for_place : is_for_disc) &&
+           person.Ask({.text = was_for_image ? DescribeFailedImage(result) : DescribeFailedDisc(result),
                .caption = "Confirmation",
                .buttons = {"Retry", "Cancel"},
                .if_nobody = kCancel}) == kRetry;

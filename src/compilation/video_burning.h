@@ -22,4 +22,4 @@ BurnErrorCode AuthorVideoDisc(
 
 // After a disc that could not be written, or an image file whose disk has filled up meanwhile or was unplugged: for
 // another one the films need not be encoded again.
-bool AskToWriteAgain(LPerson& person, const BurnOrder& order, const BurnErrorCode& result);
+bool AskToWriteAgain(LPerson& person, bool was_for_image, const BurnErrorCode& result);

@@ -158,6 +158,31 @@ TEST_F(VideoBurning, LetsThePersonChooseAgainWhenADiscFails)
         m_person.tasks, ElementsAre("Getting Disc details", "Authoring Video DVD", "Burn Video DVD", "Burn Video DVD"));
 }
 
+TEST_F(VideoBurning, LetsThePersonChooseAgainWhenTheNextDiscIsUsed)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r\nfail-at 100");
+    m_person.answers = {{"Confirmation", [&burner] {
+                             burner.Insert("type dvd-rom\ntrack 1 0 100 data\ncomplete");
+                             return 0;
+                         }}};
+    AddFilm(m_film);
+    BurnOrder order;
+    order.settings.CDDrive = 0;
+    order.choose = [this](BurnOrder& chosen, uint64_t) {
+        if (m_person.questions.size() < 2)
+            return true;
+        chosen.settings.CDDrive = kImageFileDrive;
+        if (m_person.questions.size() == 2)
+            return false;
+        chosen.image_path = m_folder / "disc.iso";
+        return true;
+    };
+    EXPECT_EQ(Burn(m_person, m_compilation, order).code, kNoErrors);
+    EXPECT_THAT(m_person.questions, ElementsAre("Confirmation", "Orvelle Disc Burning", "Confirmation"));
+    EXPECT_EQ(std::ranges::count(m_person.tasks, "Authoring Video DVD"), 1);
+}
+
 // Hours have passed since the room for it was looked at.
 TEST_F(VideoBurning, LetsThePersonChooseAnotherPlaceWhenTheDiskOfTheImageFillsUpOrIsUnplugged)
 {
@@ -550,9 +575,7 @@ TEST_F(VideoBurning, AsksForAnotherDiscWithTheReason)
             return 1;
         }
     } person;
-    BurnOrder order{.settings = {}};
-    order.settings.CDDrive = 0;
-    EXPECT_FALSE(AskToWriteAgain(person, order, BurnErrorCode(kVerificationFailed, "Nothing was compared.")));
+    EXPECT_FALSE(AskToWriteAgain(person, false, BurnErrorCode(kVerificationFailed, "Nothing was compared.")));
     EXPECT_THAT(person.text, testing::StartsWith("Nothing was compared.\n"));
     EXPECT_THAT(person.text, HasSubstr("Image File")); // not everybody has another disc, and the films took hours
 }
