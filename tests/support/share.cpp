@@ -23,7 +23,7 @@ public:
     Server(int device, const std::map<std::string, SharedFile>& files) : m_device(device)
     {
         for (const auto& [name, file] : files)
-            m_files.push_back({name, file});
+            m_files.push_back({.name = name, .facts = file});
     }
 
     void Run()
@@ -44,6 +44,7 @@ private:
     struct File {
         std::string name;
         SharedFile facts;
+        bool is_open = false;
     };
 
     void Answer(const char* question)
@@ -67,6 +68,11 @@ private:
         case FUSE_OPENDIR: {
             if (m_header.opcode == FUSE_OPEN && FileOf(m_header.nodeid).facts.is_refused)
                 return Send(EACCES, {});
+            if (m_header.opcode == FUSE_OPEN && FileOf(m_header.nodeid).facts.in_turns &&
+                FileOf(m_header.nodeid).is_open)
+                return Send(EBUSY, {});
+            if (m_header.opcode == FUSE_OPEN)
+                FileOf(m_header.nodeid).is_open = true;
             fuse_open_out answer = {};
             answer.fh = ++m_last_reader;
             answer.open_flags = FOPEN_DIRECT_IO; // or nobody would read behind the size
@@ -83,6 +89,8 @@ private:
             return Send(0, {reinterpret_cast<const char*>(&answer), sizeof answer});
         }
         case FUSE_RELEASE:
+            FileOf(m_header.nodeid).is_open = false;
+            return Send(0, {});
         case FUSE_RELEASEDIR:
             return Send(0, {});
         case FUSE_FORGET:

@@ -14,6 +14,7 @@ struct SharedFile {
     bool has_inode = true;   // a number by which it is told from others
     bool in_one_go = false;  // each read has to begin where the one before has ended
     bool is_refused = false; // when it is opened, though its mode allows that
+    bool in_turns = false;   // while somebody has it open, nobody else can open it
     bool is_renamed = false; // since the names in the folder were read
     bool ends_list = false;  // the names from this one on can't be read
 };

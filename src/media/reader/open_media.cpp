@@ -63,8 +63,10 @@ LVideoSource OpenVideoSource(LTaskProgress& progress, const std::string& path)
 LSoundSource OpenSoundSource(LTaskProgress& progress, const std::string& path, int selector)
 {
     std::unique_ptr<FFmpegReader> film = OpenMediaFile(progress, path);
-    if (!film || progress.IsCancelled())
+    if (progress.IsCancelled())
         return {};
+    if (!film) // its pictures may be open: without an error it would pass for a silent film
+        return LSoundSource(kSoundUnreadable);
     const LSoundSource sound =
         film->FindAudioStream(selector) ? OpenFilmSound(progress, std::move(film), selector) : LSoundSource();
     return progress.IsCancelled() ? LSoundSource() : sound;

@@ -1,9 +1,11 @@
 #include "films/conversion/clip_sequence.h"
 
 #include "films/conversion/still_image_source.h"
+#include "foundation/files/file.h"
 #include "image/files/image_files.h"
 #include "media/film_maker.h"
 #include "support/recording_progress.h"
+#include "support/share.h"
 #include "support/temporary_folder.h"
 #include "test_film.h"
 #include "video/filters/constant_frame_rate.h"
@@ -243,6 +245,20 @@ TEST(ClipSequence, FailsWhenSoundCannotBeRead)
         EXPECT_LE(count, 51);
         EXPECT_EQ(joined.video->GetFailureReason(), "The sound of this film can't be read any more: stick/film.mkv");
     }
+}
+
+// Pictures and sound are read side by side. Some phones and servers give a file to one reader at a time.
+TEST(ClipSequence, FailsWhenTheFileCannotBeOpenedForItsSound)
+{
+    const FilmMaker maker;
+    std::string film;
+    ASSERT_TRUE(LReadFileBytes(maker.Make("a.mp4", "-c:v libx264 -c:a aac", 1), film));
+    OnShare({{"a.mp4", {.content = film, .in_turns = true}}}, [](const std::string& folder) {
+        RecordingProgress progress;
+        LMediaSources joined;
+        EXPECT_EQ(MakeClipSequenceSources(progress, {{folder + "/a.mp4"}}, 48000, 2, joined), LTaskResult::Failed);
+        EXPECT_THAT(progress.Errors(), testing::Contains("The sound of this film can't be read: " + folder + "/a.mp4"));
+    });
 }
 
 // Recordings know their length only at their end; it was measured when they were added.
