@@ -124,10 +124,12 @@ void LListView::didChangeEditedText(Item& item, int column, const std::string& t
 void LListView::didEdit(Item& item, int column, const std::string& text)
 {
     const auto handler = m_edit_handler.lock();
-    if (handler && column == 0 && !extHandler(column))
+    if (handler && column == 0 && !extHandler(column)) {
+        select(item); // the handler names the selected row, and an assistive program may have chosen another meanwhile
         handler->OnListRowRenamed(int32_t(tag()), text);
-    else
+    } else {
         setText(item, column, text);
+    }
 }
 
 void LListView::didEndEditing(Item& item, int column)

@@ -342,6 +342,11 @@ TEST_F(Lists, LetTheirHandlersMoveAndRenameRows)
     EXPECT_EQ(window.ListGetSelectedRow(kList), 1) << "a screen reader named the next row, and letters went here";
     desktop::pressKey(Native(), platform::kKeyReturn);
     EXPECT_EQ(Names(), "e(x)cad");
+    window.ListEditSelectedCell(kList, 0);
+    desktop::type(Native(), "x");
+    window.ListSelectRow(kList, 3); // as an assistive program does
+    desktop::pressKey(Native(), platform::kKeyReturn);
+    EXPECT_EQ(Names(), "e(x)cad") << "another row got the name";
     mover->can_edit = false;
     window.ListEditSelectedCell(kList, 0);
     desktop::type(Native(), "y");
