@@ -139,6 +139,7 @@ void MainDialog::OnNewFolder()
 {
     if (const LFileSystemNode* const created = AddNewFolder(*m_person, m_compilation, SelectedFolder())) {
         TreeSelectItem(kTree, created->AttachedObject());
+        ShowChanges();
         OnRename();
     }
 }

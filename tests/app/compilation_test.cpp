@@ -379,6 +379,16 @@ TEST_F(ShownCompilation, CountsAFileAlikeWhenItComesAndWhenItGoes)
     EXPECT_EQ(window.GetItemText(kUsed), "  2KB");
 }
 
+TEST_F(ShownCompilation, CountsANewFolderAtOnce)
+{
+    Run({"-type", "datadvd", Make("file", 1)});
+    window.PullDownSelectText(kFileSystems, "UDF");
+    window.OnCommand(kFileSystemChosen, 0);
+    EXPECT_EQ(window.GetItemText(kUsed), "  4KB");
+    window.OnCommand(kNewFolder, 0);
+    EXPECT_EQ(window.GetItemText(kUsed), "  6KB");
+}
+
 TEST_F(ShownCompilation, RemovingAllLeavesThePersonsFolders)
 {
     const std::vector<std::string> songs = {Make("tempMP3-CD/song.mp3"), Make("temp/MP3-CD/song.mp3")};
