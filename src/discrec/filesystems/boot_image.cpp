@@ -14,14 +14,33 @@ size_t BootImage::FloppySize(unsigned media_type)
     return media_type < std::size(kSizes) ? kSizes[media_type] : 0;
 }
 
-// What the firmware is to make of the loader: a floppy disk, or 0 for plain code.
-static unsigned MediaType(size_t loader_size)
+HardDisk HardDisk::Find(std::string_view beginning)
+{
+    constexpr size_t kTable = 446, kEntry = 16, kSignature = 510;
+    HardDisk disk;
+    if (beginning.size() < BootImage::kBootSectorSize || ReadU16(beginning, kSignature) != 0xAA55)
+        return {};
+    for (size_t at = kTable; at < kSignature; at += kEntry) {
+        const unsigned type = uint8_t(beginning[at + 4]);
+        const uint64_t start = ReadU32(beginning, at + 8), count = ReadU32(beginning, at + 12);
+        const bool is_entry = (beginning[at] & 0x7F) == 0; // else it is code
+        if (!is_entry || (type != 0 && (disk.partition_type != 0 || start == 0 || count == 0)))
+            return {};
+        if (type != 0)
+            disk = {type, (start + count) * BootImage::kBootSectorSize};
+    }
+    return disk;
+}
+
+// What the firmware is to make of the loader: a floppy disk, a hard disk, or 0 for plain code.
+static unsigned MediaType(const std::string& loader)
 {
     for (unsigned type = 1; type <= 3; ++type) {
-        if (loader_size == BootImage::FloppySize(type))
+        if (loader.size() == BootImage::FloppySize(type))
             return type;
     }
-    return 0;
+    const HardDisk disk = HardDisk::Find(loader);
+    return disk.partition_type != 0 && disk.size <= loader.size() ? HardDisk::kMediaType : 0;
 }
 
 bool BootInfoTable::IsIn(std::string_view loader)
@@ -76,7 +95,7 @@ bool BootImage::Load(const std::string& path, DiscImageNotes& notes)
         notes.push_back(LFormat("The boot sector file \"%s\" cannot be read completely.", path));
         return false;
     }
-    m_has_table = MediaType(m_loader.size()) == 0 && BootInfoTable::IsIn(m_loader);
+    m_has_table = MediaType(m_loader) == 0 && BootInfoTable::IsIn(m_loader);
     return true;
 }
 
@@ -102,8 +121,8 @@ void BootImage::WriteDescriptor(ImageOutput& out) const
 
 void BootImage::WriteCatalogAndLoader(ImageOutput& out) const
 {
-    const unsigned media_type = MediaType(m_loader.size());
-    // What the firmware loads: one sector of a floppy; of a loader with a table its beginning, which fetches the rest,
+    const unsigned media_type = MediaType(m_loader);
+    // What the firmware loads: one sector of a disk; of a loader with a table its beginning, which fetches the rest,
     // because some firmware fails on more; otherwise all.
     const size_t loaded = media_type ? 1 : m_has_table ? 4 : (m_loader.size() + kBootSectorSize - 1) / kBootSectorSize;
 
@@ -115,7 +134,7 @@ void BootImage::WriteCatalogAndLoader(ImageOutput& out) const
     catalog.U8(0x88); // begins an entry that can be started
     catalog.U8(media_type);
     catalog.U16(0); // loaded to the usual address
-    catalog.U16(0);
+    catalog.U16(media_type == HardDisk::kMediaType ? HardDisk::Find(m_loader).partition_type : 0);
     catalog.U16(loaded);
     catalog.U32(m_sector + 1);
     catalog.PadToMultipleOf(kSectorSize);

@@ -26,6 +26,16 @@ private:
     bool m_has_table = false;
 };
 
+// A loader that is the image of a hard disk. Firmware starts from it when it has one partition.
+struct HardDisk {
+    static constexpr unsigned kMediaType = 4; // in the catalogue
+
+    static HardDisk Find(std::string_view beginning); // of the loader
+
+    unsigned partition_type = 0; // 0: it is none
+    uint64_t size = 0;           // up to the partition's end
+};
+
 // Many loaders keep a table in their bytes 8 to 63, in which they expect to be told where they lie.
 struct BootInfoTable {
     static constexpr size_t kOffset = 8;

@@ -264,8 +264,9 @@ std::optional<DiscImageReader::BootLoader> DiscImageReader::FindBootLoader() con
     } else {
         // The catalogue counts only what the firmware loads; the loader itself may know better.
         const std::string beginning = m_read(loader.sector, 1);
-        loader.byte_count = std::max<uint64_t>(ReadU16(catalog, kEntry + 6) * BootImage::kBootSectorSize,
-            BootInfoTable::LoaderSize(beginning, loader.sector));
+        const uint64_t disk_size = media_type == HardDisk::kMediaType ? HardDisk::Find(beginning).size : 0;
+        loader.byte_count = std::max<uint64_t>({ReadU16(catalog, kEntry + 6) * BootImage::kBootSectorSize,
+            BootInfoTable::LoaderSize(beginning, loader.sector), disk_size});
     }
     return loader;
 }

@@ -1,3 +1,5 @@
+#include "discrec/filesystems/boot_image.h"
+#include "discrec/filesystems/byte_writer.h"
 #include "discrec/filesystems/disc_image_reader.h"
 #include "discrec/filesystems/source_tree.h"
 #include "support/command.h"
@@ -17,8 +19,8 @@ std::string StartFrom(const std::string& image)
                     image + "' -serial stdio </dev/null 2>/dev/null");
 }
 
-// A floppy disk whose first sector writes a text to the serial port and resets the computer.
-std::string StartableFloppy(std::string_view text)
+// A disk whose first sector writes a text to the serial port and resets the computer.
+std::string StartableDisk(std::string_view text, size_t size)
 {
     constexpr unsigned char kCode[] = {
         0x31, 0xC0, 0x8E, 0xD8, // data segment 0
@@ -30,12 +32,12 @@ std::string StartableFloppy(std::string_view text)
         0xB0, 0xFE, 0xE6, 0x64, // reset
         0xEB, 0xFE,             // wait for it
     };
-    std::string floppy(std::begin(kCode), std::end(kCode));
-    floppy += text;
-    floppy.resize(510);
-    floppy += "\x55\xAA";
-    floppy.resize(1440 * 1024);
-    return floppy;
+    std::string disk(std::begin(kCode), std::end(kCode));
+    disk += text;
+    disk.resize(510);
+    disk += "\x55\xAA";
+    disk.resize(size);
+    return disk;
 }
 
 } // namespace
@@ -66,8 +68,33 @@ TEST(BootSlow, ALoaderThatReadsItsOwnPlaceStarts)
 TEST(BootSlow, AFloppyDiskStarts)
 {
     SourceTree source;
-    source.WriteFile("floppy.img", StartableFloppy("Hello from the floppy\n"));
+    source.WriteFile("floppy.img", StartableDisk("Hello from the floppy\n", 1440 * 1024));
     TemporaryFolder folder;
     WriteImage(source.Compilation(), {.boot_sectors = source / "floppy.img"}, folder / "image.iso");
     EXPECT_THAT(StartFrom(folder / "image.iso"), HasSubstr("Hello from the floppy"));
+}
+
+// As the discs of many tools for the BIOS have it.
+TEST(BootSlow, AHardDiskStarts)
+{
+    constexpr size_t kSize = 10 * 1024 * 1024, kStart = 63;
+    std::string disk = StartableDisk("Hello from the hard disk\n", kSize);
+    ByteWriter partition; // the only one
+    partition.U32(0x00010180);
+    partition.U32(0x093F0F06);
+    partition.U32(kStart);
+    partition.U32(kSize / BootImage::kBootSectorSize - kStart);
+    disk.replace(446, partition.Size(), partition.Bytes());
+
+    SourceTree source;
+    source.WriteFile("disk.img", disk);
+    TemporaryFolder folder;
+    WriteImage(LAbstractFileSystem(), {.boot_sectors = source / "disk.img"}, folder / "image.iso");
+    EXPECT_THAT(StartFrom(folder / "image.iso"), HasSubstr("Hello from the hard disk"));
+
+    DiscImageReader reader;
+    ASSERT_TRUE(reader.Open(folder / "image.iso"));
+    const auto loader = reader.FindBootLoader();
+    ASSERT_TRUE(loader);
+    EXPECT_EQ(loader->byte_count, kSize) << "no file of the disc tells its size";
 }
