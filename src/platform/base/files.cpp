@@ -517,8 +517,8 @@ bool isOpenToWrite(const std::string& path)
 uint64_t freeBytes(const std::string& path)
 {
     struct statfs volume;
-    if (!askVolume(path, volume))
-        return 0;
+    if (!askVolume(path, volume)) // some servers can't be asked, as those on phones
+        return errno == EOPNOTSUPP || errno == ENOSYS ? UINT64_MAX : 0;
     return volume.f_blocks == 0 ? UINT64_MAX : uint64_t(volume.f_bavail) * volume.f_frsize;
 }
 

@@ -29,6 +29,7 @@ using platform::FileLock;
 
 static std::atomic<bool> g_is_share = false;
 static bool g_is_fat = false;
+static bool g_hides_room = false;
 
 // These stand before those of the system, so that a test can be on a share of another computer.
 extern "C" int open(const char* path, int flags, ...)
@@ -61,6 +62,10 @@ extern "C" int flock(int file, int operation) noexcept
 
 extern "C" int statfs(const char* path, struct statfs* volume) noexcept
 {
+    if (g_hides_room) {
+        errno = EOPNOTSUPP;
+        return -1;
+    }
     const int result = int(syscall(SYS_statfs, path, volume));
     if (g_is_share)
         volume->f_type = SMB2_SUPER_MAGIC;
@@ -476,6 +481,9 @@ TEST(Volumes, AreAskedThroughPathsThatDontExistYet)
         EXPECT_EQ(platform::freeBytes(folder + "/new"), UINT64_MAX);
         EXPECT_TRUE(platform::replaceAtomically(folder + "/new", "content"));
     });
+    g_hides_room = true; // as SFTP servers may, in GNOME's file manager
+    EXPECT_EQ(platform::freeBytes("/"), UINT64_MAX);
+    g_hides_room = false;
     EXPECT_EQ(platform::mountPoint("/"), "/");
     EXPECT_EQ(platform::mountPoint("/proc/self/status"), "/proc");
 }
