@@ -453,8 +453,11 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
     if (line.write_image && m_image_to_write.empty() && !m_person->IsThere())
         refuse("-isowrite: the image is not named.");
     const bool needs_drive = line.erase || line.create_image || line.copy || m_image_target.empty();
-    if (line.HasJob() && needs_drive && m_burn_settings.AbsentDrive && !m_person->IsThere())
-        refuse("The chosen drive is not connected, or another one is equal to it. Name the drive with -drive.");
+    const bool can_choose = m_person->IsThere() && !line.erase;
+    if (line.HasJob() && needs_drive && !can_choose && m_burn_settings.CDDrive == kImageFileDrive)
+        refuse(m_burn_settings.AbsentDrive
+                   ? "The chosen drive is not connected, or another one is equal to it. Name the drive with -drive."
+                   : "An image file is chosen in the window, and no drive. Name the drive or the image with -drive.");
     if (line.create_image && line.image_to_create.empty() && !m_person->IsThere())
         refuse("-isocreate: the image is not named.");
     for (const std::string& image : {m_image_target, line.image_to_create}) {
