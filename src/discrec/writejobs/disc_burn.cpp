@@ -221,7 +221,12 @@ LTaskResult DiscBurn::WatchWriter(platform::DiscWriter& writer)
 
 LTaskResult DiscBurn::ReopenTray()
 {
-    if (!m_settings.CDLoadEject || !m_any_job.is_attended || !MoveTray(m_progress, m_settings.CDDrive, false))
+    if (!m_settings.CDLoadEject || !m_any_job.is_attended)
+        return LTaskResult::Done;
+    const bool is_open = MoveTray(m_progress, m_settings.CDDrive, false);
+    if (m_progress.IsCancelled())
+        return Cancel(); // it may open all the same, and the disc isn't to blame for that
+    if (!is_open)
         return LTaskResult::Done;
     // The tray of a laptop does not close by itself, whatever its drive answers.
     MoveTray(m_progress, m_settings.CDDrive, true);

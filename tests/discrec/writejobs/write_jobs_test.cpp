@@ -627,6 +627,30 @@ TEST(DataBurnJob, ACancelledComparisonLeavesAWrittenDisc)
     EXPECT_EQ(job.result.code, kVerificationFailed);
 }
 
+// The disc is finished by the time the person says "Abort Anyway", and the tray has just opened for the comparison.
+TEST(DataBurnJob, IsNotBlamedForACancelThatCameTooLate)
+{
+    struct CancelWhenTrayOpens : CancelAt {
+        explicit CancelWhenTrayOpens(const SimulatedBurner& burner) : CancelAt("never"), burner(burner) {}
+        LWaitResult WaitForSignal(const LSignalObject& signal, uint32_t milliseconds) override
+        {
+            // A window handles its events before it says so.
+            const LWaitResult result = LNullTaskProgress::WaitForSignal(signal, cancelled ? 100 : milliseconds);
+            cancelled |= burner.IsTrayOpen();
+            return cancelled ? LWaitResult::Cancelled : result;
+        }
+        const SimulatedBurner& burner;
+    };
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r");
+    CancelWhenTrayOpens progress(burner);
+    Compilation compilation;
+    DataBurnJob job = ToDisc(compilation);
+    job.settings.CDLoadEject = job.is_attended = true;
+    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Cancelled);
+    EXPECT_EQ(job.result.message, "");
+}
+
 TEST(DataBurnJob, ADiscCanOnlyBeRuinedWhileItIsWritten)
 {
     SimulatedBurner burner;
