@@ -12,14 +12,17 @@
 #include "discrec/drives/drive_list.h"
 #include "discrec/writejobs/mp3_file.h"
 #include "foundation/files/file_state.h"
+#include "foundation/files/folders.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
 #include "foundation/settings/usage_stats.h"
 #include "foundation/texts/encodings.h"
+#include "foundation/threads/run_or_leave.h"
 #include "platform/base/files.h"
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 #include <set>
 
 namespace {
@@ -283,8 +286,9 @@ public:
             m_music.sources = sources.Originals();
             return WriteCopy(m_person, m_order, m_music, GetBurnTitle(m_disk_type));
         }
-        result = Encode();
-        return result == kNoErrors ? WriteFiles(sources.Originals()) : result;
+        const std::optional<bool> is_new_file = IsNewFile();
+        result = is_new_file ? Encode() : BurnErrorCode(kCanceled);
+        return result == kNoErrors ? WriteFiles(sources.Originals(), *is_new_file) : result;
     }
 
     std::string DescribeFailure() const
@@ -324,6 +328,15 @@ private:
         return false;
     }
 
+    // Whether the image will replace nothing. No answer when the person gives up, because its folder has none.
+    std::optional<bool> IsNewFile() const
+    {
+        if (!m_order.IsForImage())
+            return false;
+        return LFindOrLeave(m_person, "Looking at the image's folder",
+            [path = m_order.image_path](LTaskProgress&) { return !LFileExists(path); });
+    }
+
     bool IsEncoded() const
     {
         return IsAuthored(*m_author) || m_music.music.IsReady() || !m_mp3_files.GetRoot()->GetChildren().empty();
@@ -357,11 +370,12 @@ private:
     }
 
     // Again with another disc, or without files that can't be read any more, as the person wants it.
-    BurnErrorCode WriteFiles(const std::vector<std::string>& originals)
+    BurnErrorCode WriteFiles(const std::vector<std::string>& originals, bool is_new_file)
     {
         const LAbstractFileSystem& files = IsData() ? m_compilation->files : IsVideo() ? m_author->disc : m_mp3_files;
         for (;;) {
             DataBurnJob job(files, m_order.image_path, m_disk_type);
+            job.is_new_file = is_new_file;
             job.sources = originals;
             job.left_out = m_left_out;
             for (const LFileSystemNode* file : FilesBelow(*files.GetRoot()))

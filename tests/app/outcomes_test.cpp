@@ -340,6 +340,12 @@ INSTANTIATE_TEST_SUITE_P(ImageFiles, Outcomes, testing::Values(
         .prepare = "mkdir -p BDMV/CLIPINF BDMV/PLAYLIST BDMV/STREAM; touch BDMV/index.bdmv BDMV/PLAYLIST/00000.mpls;",
         .arguments = "-type databluray -file BDMV -drive ./new.iso -burn",
         .status = 1, .words = {"BDMV/CLIPINF\" isn't complete"}, .changed = "new.iso"},
+    Case{.name = "AFileThatGetsTheNameWhileFilmsAreEncodedIsKept",
+        .prepare = "ffmpeg -v error -f lavfi -i testsrc=d=5 -f lavfi -i sine=d=5 film.mp4; "
+                   "(until ls temp/orvelle-work-*; do sleep 0.01; done; cp old.iso new.iso) >/dev/null 2>&1 &",
+        .arguments = "-type videodvd -file film.mp4 -drive ./new.iso -burn",
+        .status = 1, .words = {"new.iso: another file has got this name meanwhile"},
+        .changed = "new.iso", .holds = "old"},
     Case{.name = "WhatOnlySeemsToBeAFilmIsNamed",
         .prepare = "mkdir films; cp photos/letter.txt films/letter.avi;",
         .arguments = "-type videodvd -file films",

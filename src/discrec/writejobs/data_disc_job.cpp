@@ -93,7 +93,7 @@ LTaskResult DataBurn::WriteImageFile()
     if (m_job.output_path.empty())
         return Fail(kImageNotCreated);
     m_progress.SetText("Writing the image file...", 0);
-    const auto job = std::make_shared<ImageFileJob>(m_job.output_path, m_source);
+    const auto job = std::make_shared<ImageFileJob>(m_job.output_path, m_job.is_new_file, m_source);
     const LTaskResult result = LRunOrLeave(m_progress, [job](LTaskProgress& progress) { return job->Run(progress); });
     if (result == LTaskResult::Cancelled)
         return Cancel();

@@ -23,6 +23,7 @@ public:
 
     const LAbstractFileSystem& files;
     std::string output_path;
+    bool is_new_file = false; // nothing lay at that path when it was chosen, perhaps hours ago
     std::string source_image;
     DiskType disk_type;
 

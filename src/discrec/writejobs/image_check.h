@@ -22,6 +22,9 @@ inline constexpr int64_t kPaddingBlocks = 150; // behind the files; they may be 
 // disc has, nor every program saves.
 std::string DescribeHalf(int64_t bytes, int64_t whole);
 
+// Nothing is seen of an image before it is whole. What others have put in its place meanwhile is kept, and this told.
+inline constexpr const char* kNameTaken = "another file has got this name meanwhile";
+
 // What speaks against making an image file of that size: nobody wants to hear it after hours of encoding.
 BurnErrorCode FindReasonAgainstImage(const std::string& path, uint64_t size);
 // The person can give up, because the image's folder doesn't answer.

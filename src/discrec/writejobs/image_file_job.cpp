@@ -30,11 +30,20 @@ LTaskResult ImageFileJob::Run(LTaskProgress& progress)
     if (result != LTaskResult::Failed)
         return result;
     std::vector<BurnErrorEntry> errors = ErrorsOfSource(progress, *m_source, *m_stream);
-    Fail(kImageNotWritten,
-        LFormat("%s: %s", m_path,
-            m_is_worse ? "the older image was kept, because files are missing" : strerror(m_write_error)));
+    Fail(kImageNotWritten, LFormat("%s: %s", m_path, m_why_kept ? m_why_kept : strerror(m_write_error)));
     m_result.entries = std::move(errors);
     return result;
+}
+
+// The older image may hold what can't be read any more.
+const char* ImageFileJob::FindReasonToKeepOther(LTaskProgress& progress, bool was_there) const
+{
+    std::error_code ignored;
+    if (m_is_new && std::filesystem::exists(m_path, ignored))
+        return kNameTaken;
+    const bool is_worse = was_there && std::ranges::any_of(ErrorsOfSource(progress, *m_source, *m_stream),
+                                           [](const auto& error) { return error.code == kFileUnreadable; });
+    return is_worse ? "the older image was kept, because files are missing" : nullptr;
 }
 
 LTaskResult ImageFileJob::Replace(LTaskProgress& progress, uint64_t size)
@@ -47,10 +56,9 @@ LTaskResult ImageFileJob::Replace(LTaskProgress& progress, uint64_t size)
         if (written == LTaskResult::Done)
             written = FlushImageFile(progress, file);
         m_write_error = errno;
-        m_is_worse = written == LTaskResult::Done && is_there &&
-                     std::ranges::any_of(ErrorsOfSource(progress, *m_source, *m_stream),
-                         [](const BurnErrorEntry& error) { return error.code == kFileUnreadable; });
-        if (m_is_worse)
+        if (written == LTaskResult::Done)
+            m_why_kept = FindReasonToKeepOther(progress, is_there);
+        if (m_why_kept)
             written = progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Failed;
         return written == LTaskResult::Done;
     });

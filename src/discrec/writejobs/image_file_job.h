@@ -12,8 +12,9 @@
 // file's folder doesn't answer, whoever cancels leaves it there.
 class ImageFileJob {
 public:
-    ImageFileJob(std::string path, std::shared_ptr<ImageSource> source)
-        : m_path(std::move(path)), m_source(std::move(source))
+    // is_new: there was none when the path was chosen, so nobody has agreed to lose what lies there now.
+    ImageFileJob(std::string path, bool is_new, std::shared_ptr<ImageSource> source)
+        : m_path(std::move(path)), m_is_new(is_new), m_source(std::move(source))
     {
     }
     LTaskResult Run(LTaskProgress& progress);
@@ -24,12 +25,14 @@ public:
 
 private:
     LTaskResult Fail(int code, std::string_view about);
+    const char* FindReasonToKeepOther(LTaskProgress& progress, bool was_there) const;
     LTaskResult Replace(LTaskProgress& progress, uint64_t size);
 
     const std::string m_path;
+    const bool m_is_new;
     const std::shared_ptr<ImageSource> m_source;
     std::shared_ptr<DiscImageStream> m_stream;
     BurnErrorCode m_result;
     int m_write_error = 0;
-    bool m_is_worse = false; // than the older image in its place, which may hold what can't be read any more
+    const char* m_why_kept = nullptr; // what lies at the path, though all was written
 };

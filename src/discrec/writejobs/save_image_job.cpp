@@ -66,9 +66,14 @@ public:
         result = FindReasonAgainstImage(m_path, uint64_t(m_block_count) * platform::kDataBlock);
         if (result != kNoErrors)
             return LTaskResult::Failed;
+        const bool is_new = access(m_path.c_str(), F_OK) != 0;
         LTaskResult copied = LTaskResult::Done; // unless it comes to that and fails
         const bool is_written = platform::replaceAtomically(m_path, [&](int file) {
             copied = Copy(progress, file);
+            if (copied == LTaskResult::Done && is_new && access(m_path.c_str(), F_OK) == 0) {
+                result = BurnErrorCode(kImageNotWritten, LFormat("%s: %s", m_path, kNameTaken));
+                copied = LTaskResult::Failed;
+            }
             return copied == LTaskResult::Done;
         });
         return is_written || copied != LTaskResult::Done ? copied : FailToWrite();

@@ -496,6 +496,35 @@ TEST(DataBurnJob, CancelledWhileTheDiskTakesItsLastPartAnImageKeepsTheOlderOne)
     }
 }
 
+// A file manager shows nothing of an image that is being written, and asks nobody before it puts another there.
+TEST(DataBurnJob, AnImageReplacesNoFileThatCameMeanwhile)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+rw");
+    Compilation compilation;
+    DataBurnJob disc = ToDisc(compilation);
+    LNullTaskProgress progress;
+    ASSERT_EQ(WriteDataDisc(progress, disc), LTaskResult::Done) << disc.result.message;
+
+    TemporaryFolder images;
+    DataBurnJob made(compilation.tree, images / "made.iso", kDataDvd);
+    made.is_new_file = true;
+    DiscToFileJob saved{.drive = 0, .path = images / "saved.iso"};
+    g_while_flushing = [&] {
+        for (const std::string& path : {made.output_path, saved.path})
+            std::ofstream(path) << "somebody's";
+    };
+    EXPECT_EQ(WriteDataDisc(progress, made), LTaskResult::Failed);
+    std::filesystem::remove(saved.path);
+    EXPECT_EQ(SaveDiscImage(progress, saved), LTaskResult::Failed);
+    g_while_flushing = nullptr;
+    for (const auto& [path, result] : {std::pair(made.output_path, made.result), std::pair(saved.path, saved.result)}) {
+        EXPECT_EQ(result.code, kImageNotWritten);
+        EXPECT_THAT(result.message, testing::HasSubstr("another file has got this name"));
+        EXPECT_EQ(ContentOf(path), "somebody's");
+    }
+}
+
 // The last byte of the image is written by then, and only an empty file behind it is left to look at.
 TEST(DataBurnJobSlow, AFileThatHangsAtTheEndHidesNoMissingFile)
 {
