@@ -2,10 +2,13 @@
 
 #include "foundation/files/work_folder.h"
 #include "foundation/texts/format.h"
+#include "platform/base/files.h"
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <cstring>
+#include <ctime>
 #include <fcntl.h>
 #include <unistd.h>
 #include <utility>
@@ -83,6 +86,19 @@ bool SourceFile::IsAt(const std::string& path) const
     return stat(path.c_str(), &status) == 0 && status.st_dev == m_status.st_dev && status.st_ino == m_status.st_ino;
 }
 
+// What others keep open, but leave in peace, is whole: a letter in an editor, or the notes of a script that runs.
+void SourceFile::WaitForNextPart(ImageOutput& out) const
+{
+    using std::chrono::steady_clock;
+    constexpr std::chrono::seconds kMostBetweenParts(2);
+    const time_t rest = time(nullptr) - m_status.st_mtim.tv_sec;
+    if (rest < 0 || rest > kMostBetweenParts.count() || LIsInWorkFolder(m_path) || !platform::isOpenToWrite(m_path))
+        return;
+    const auto end = steady_clock::now() + kMostBetweenParts;
+    while (steady_clock::now() < end && !HasChanged() && !out.IsStopped())
+        usleep(50'000);
+}
+
 bool SourceFile::HasMore() const
 {
     char byte;
@@ -109,6 +125,8 @@ void WriteSourceFile(ImageOutput& out, const ImageItem& item, DamagedFiles& dama
     SourceFile file(path);
     // Once others have failed, the whole share or stick is gone, and waiting for each of its files would take hours.
     const uint64_t done = file.Write(out, item.size, damaged.unreadable.empty());
+    if (file)
+        file.WaitForNextPart(out);
     if (!file) {
         damaged.unreadable.push_back(LFormat("\"%s\" could not be read: %s. Its place on the disc holds only zeros.",
             path, file.Error() ? strerror(file.Error()) : "it is no file any more"));

@@ -31,6 +31,9 @@ public:
     // again: with patience, the rest is read twice more, a second apart.
     uint64_t Write(ImageOutput& out, uint64_t byte_count, bool is_patient);
 
+    // Copies, downloads and exports write every now and then: between two parts, nothing shows that more is to come.
+    void WaitForNextPart(ImageOutput& out) const;
+
     bool HasMore() const;    // behind what was written; some files hold more than they tell
     bool HasChanged() const; // because another program has written to it
 

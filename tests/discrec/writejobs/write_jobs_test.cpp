@@ -15,6 +15,7 @@
 
 #include <atomic>
 #include <cerrno>
+#include <chrono>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -23,6 +24,7 @@
 #include <map>
 #include <sstream>
 #include <sys/syscall.h>
+#include <thread>
 #include <unistd.h>
 
 // Stands before that of the system, so that a test can pull out a disk to which all has been written.
@@ -609,6 +611,24 @@ TEST(DataBurnJob, AFileThatGrowsDuringTheBurnIsNoSuccess)
     Compilation compilation;
     AfterPlanning progress([&] { std::ofstream(compilation.folder / "a.txt", std::ios::app) << "more"; });
     DataBurnJob job = ToDisc(compilation);
+    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
+    EXPECT_EQ(job.result.code, kFileChanged);
+}
+
+TEST(DataBurnJob, AFileOfWhichTheNextPartIsStillToComeIsNoSuccess)
+{
+    TemporaryFolder images;
+    Compilation compilation;
+    std::ofstream download(compilation.folder / "a.txt", std::ios::app);
+    std::jthread next_part;
+    AfterPlanning progress([&] {
+        std::filesystem::last_write_time(compilation.folder / "a.txt", std::filesystem::file_time_type::clock::now());
+        next_part = std::jthread([&download] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+            download << "more" << std::flush;
+        });
+    });
+    DataBurnJob job(compilation.tree, images / "disc.iso", kDataDvd);
     EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
     EXPECT_EQ(job.result.code, kFileChanged);
 }
