@@ -161,6 +161,7 @@ void LUpDownField::stepped()
     if (!m_field->isEditing() && window())
         window()->makeFirstResponder(m_field.get());
     m_field->setText(LNumberToText(value, m_decimals));
+    m_field->editor()->selectAll(); // screen readers say a number that changes under the arrows only when it is chosen
 }
 
 bool LUpDownField::isEnabled() const

@@ -221,6 +221,7 @@ TEST_F(Texts, UpDownFieldsKeepToTheirRange)
     EXPECT_TRUE(window.IsItemFocused(201));
     desktop::pressKey(*window.GetNativeWindow(), platform::kKeyDown);
     EXPECT_EQ(window.GetItemText(201), "4");
+    EXPECT_EQ(Selection(), std::pair(0, 1)) << "screen readers say it";
     EXPECT_THAT(Commands(), ElementsAre(200));
     Type(201, "15");
     desktop::pressKey(*window.GetNativeWindow(), platform::kKeyUp);
