@@ -143,8 +143,7 @@ static std::string DescribeFailedDisc(const BurnErrorCode& result)
                                    ? result.message
                                    : LFormat("%s.", BurnErrorCode::GetCodeMessage(result.code));
     return LFormat("%s\n\nBurn failed, would you like to insert a new disc and try again?\n\nIf you have none, press "
-                   "Retry and choose Image File: it can be burned later. After Cancel the films have to be encoded "
-                   "again.",
+                   "Retry and choose Image File: it can be burned later.",
         reason);
 }
 
@@ -155,14 +154,33 @@ static std::string DescribeFailedImage(const BurnErrorCode& result)
         BurnErrorCode::GetCodeMessage(result.code), result.message);
 }
 
+// Escape is soon pressed once too often, and hours of encoding are gone.
+static bool GivesUpFilms(LPerson& person)
+{
+    constexpr int kDiscard = 0, kCancel = 1;
+    return person.Ask(
+               {.text = "Do you want to discard the encoded films? For another disc they have to be encoded again.",
+                   .caption = "Discard Films",
+                   .buttons = {"Discard", "Cancel"},
+                   .by_return = kCancel,
+                   .if_closed = kDiscard}) == kDiscard; // with the window: nobody can answer any more
+}
+
 bool AskToWriteAgain(LPerson& person, bool was_for_image, const BurnErrorCode& result)
 {
     const bool is_for_place = result == kNoHardDriveSpace || result == kImageNotWritten;
-    const bool is_for_disc = result != kNoErrors && result != kCanceled;
-    constexpr int kRetry = 0, kCancel = 1;
-    return person.IsThere() && (was_for_image ? is_for_place : is_for_disc) &&
-           person.Ask({.text = was_for_image ? DescribeFailedImage(result) : DescribeFailedDisc(result),
-               .caption = "Confirmation",
-               .buttons = {"Retry", "Cancel"},
-               .if_nobody = kCancel}) == kRetry;
+    if (!person.IsThere() || result == kNoErrors)
+        return false;
+    if (result == kCanceled) // it was told that the disc would be lost, and nothing of the films
+        return !GivesUpFilms(person);
+    if (was_for_image && !is_for_place)
+        return false;
+    constexpr int kRetry = 0;
+    do {
+        if (person.Ask({.text = was_for_image ? DescribeFailedImage(result) : DescribeFailedDisc(result),
+                .caption = "Confirmation",
+                .buttons = {"Retry", "Cancel"}}) == kRetry)
+            return true;
+    } while (!GivesUpFilms(person));
+    return false;
 }

@@ -158,6 +158,32 @@ TEST_F(VideoBurning, LetsThePersonChooseAgainWhenADiscFails)
         m_person.tasks, ElementsAre("Getting Disc details", "Authoring Video DVD", "Burn Video DVD", "Burn Video DVD"));
 }
 
+// Hours of work went with one Escape, or with a disc whose writing was stopped.
+TEST_F(VideoBurning, KeepsTheFilmsUntilThePersonGivesThemUp)
+{
+    SimulatedBurner burner;
+    AddFilm(m_film);
+    for (const bool is_stopped : {false, true}) {
+        SCOPED_TRACE(is_stopped);
+        burner.Insert(is_stopped ? "type dvd+r" : "type dvd+r\nfail-at 100");
+        m_person.stop_at = is_stopped ? "Preparing the drive..." : "?";
+        m_person.answers = {{"Confirmation", [] { return 1; }}, // also when the question is closed
+            {"Discard Films", [&] {
+                 burner.Insert("type dvd+r");
+                 m_person.stop_at = "?";
+                 m_person.answers["Confirmation"] = [] { return 0; };
+                 return Viewer::kReturn;
+             }}};
+        m_person.tasks.clear();
+        BurnOrder order = OrderTwoCopies();
+        order.copies = 1;
+        EXPECT_EQ(Burn(m_person, m_compilation, order).code, kNoErrors);
+        EXPECT_THAT(OutputOf("7z l " + burner.Data()), HasSubstr("VTS_01_1.VOB"));
+        EXPECT_EQ(std::ranges::count(m_person.tasks, "Authoring Video DVD"), 1);
+    }
+    EXPECT_THAT(m_person.questions, ElementsAre("Confirmation", "Discard Films", "Confirmation", "Discard Films"));
+}
+
 TEST_F(VideoBurning, LetsThePersonChooseAgainWhenTheNextDiscIsUsed)
 {
     SimulatedBurner burner;
@@ -571,6 +597,8 @@ TEST_F(VideoBurning, AsksForAnotherDiscWithTheReason)
         std::string text;
         int Ask(const LQuestion& question) override
         {
+            if (question.caption == "Discard Films")
+                return 0;
             text = question.text;
             return 1;
         }

@@ -32,6 +32,7 @@ public:
                     found->second();
             }
             bool IsCancelled() override { return is_cancelled; }
+            bool Wait(uint32_t milliseconds) override { return is_cancelled || RecordingProgress::Wait(milliseconds); }
             LWaitResult WaitForSignal(const LSignalObject& signal, uint32_t milliseconds) override
             {
                 return is_cancelled ? LWaitResult::Cancelled : RecordingProgress::WaitForSignal(signal, milliseconds);
