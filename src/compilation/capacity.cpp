@@ -177,7 +177,9 @@ CapacityText DescribeCapacity(
         disk_type == kAudioCd ? DescribeAudioCd(loaded, content.tracks, settings.PauseBetweenTracks() * 1000)
         : content.Family() == DiscFamily::Video ? DescribeVideoDisc(loaded, content)
                                                 : DescribeDataDisc(loaded, disk_type, SizeOnDisc(content));
-    if (loaded.error == kNoDisc)
+    if (loaded.is_used && OnlyReads(drive)) // an empty disc looks used there
+        text.free = {LFormat("%s only reads discs", loaded.drive), "", true};
+    else if (loaded.error == kNoDisc)
         text.free = {
             loaded.drive.empty() ? "No Disc in Drive" : LFormat("No disc in %s drive", loaded.drive), "", true};
     else if (loaded.error == kDiscUnreadable)

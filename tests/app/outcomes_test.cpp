@@ -169,6 +169,11 @@ INSTANTIATE_TEST_SUITE_P(Burning, Outcomes, testing::Values(
     Case{.name = "NoBlurayDiscInADvdRecorder", .disc = "type bd-r", .prepare = "touch $SIMULATED_BURNER/dvd-recorder;",
         .arguments = DRIVE "-type databluray -file photos -burn",
         .status = 1, .words = {"The drive cannot write to discs of this kind"}},
+    Case{.name = "AnEmptyDiscInADriveThatOnlyReads", .disc = "type dvd-r", .prepare = "touch $SIMULATED_BURNER/reader;"
+            "mkdir -p $SIMULATED_BURNER/proc/sys/dev/cdrom; printf "
+            "'\\ndrive name: sr0\\ndrive speed: 48\\nCan write CD-R: 0\\n' >$SIMULATED_BURNER/proc/sys/dev/cdrom/info;",
+        .arguments = DRIVE "-type datadvd -file photos -burn",
+        .status = 1, .words = {"it can only read discs"}},
     Case{.name = "ADriveByItsDevice", .disc = "type dvd+r",
         .arguments = "-drive /dev/sr0 -type datadvd -file photos -burn",
         .changed = kDisc, .holds = "photos"},

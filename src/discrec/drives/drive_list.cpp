@@ -38,11 +38,16 @@ int GetFirstDrive()
     return drives.empty() ? 0 : drives.front().index;
 }
 
+bool OnlyReads(int index)
+{
+    return DriveAt(index).only_reads;
+}
+
 int FindDriveToWrite(int index)
 {
     const std::vector<LDriveInfo> drives = ScanDrives();
     const auto recorder = std::ranges::find(drives, false, &LDriveInfo::only_reads);
-    return DriveAt(index).only_reads && recorder != drives.end() ? recorder->index : index;
+    return OnlyReads(index) && recorder != drives.end() ? recorder->index : index;
 }
 
 std::string GetDriveName(int index)

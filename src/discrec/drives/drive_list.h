@@ -34,6 +34,7 @@ struct LDriveInfo {
 std::vector<LDriveInfo> ScanDrives();
 
 int GetFirstDrive();                        // 0 when there is none
+bool OnlyReads(int index);                  // as a DVD-ROM drive
 int FindDriveToWrite(int index);            // another drive, if any, when this one only reads
 std::string GetDriveName(int index);        // empty when there is no such drive
 std::string GetDriveLabel(int index);       // its name, and its device where several are called so

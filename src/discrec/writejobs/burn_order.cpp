@@ -185,6 +185,10 @@ BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function
     for (int copy = 1;;) {
         FindDriveAgain(order); // before anybody looks at the disc for the next copy
         const BurnErrorCode result = write_one(choose);
+        // Drives that can't write don't know an empty disc, and no other one would help.
+        const bool knows_no_empty_disc = result == kDiscNotEmpty || result == kNoDisc || result == kDiscUnreadable;
+        if (knows_no_empty_disc && !order.IsForImage() && OnlyReads(order.settings.CDDrive))
+            return BurnErrorCode(kWrongDrive, "it can only read discs");
         if (result == kDiscNotEmpty && person.IsThere()) {
             // The person may allow erasing it, or put another one in.
             person.Ask({.text = "The inserted disc is not empty. Insert an empty disc, or a rewritable one and allow "
