@@ -165,13 +165,14 @@ bool hasArrived(std::string& beside, off_t size)
     if (!isOnFtpServer(beside) && !isOnWebDavServer(beside))
         return true;
     const std::string closed = nameBeside(beside);
-    if (rename(beside.c_str(), closed.c_str()) != 0)
-        return false;
-    beside = closed;
+    const bool is_there = rename(beside.c_str(), closed.c_str()) == 0;
+    if (is_there)
+        beside = closed;
     struct statx facts;
-    if (statx(AT_FDCWD, beside.c_str(), AT_STATX_FORCE_SYNC, STATX_SIZE, &facts) == 0 && off_t(facts.stx_size) == size)
+    if (is_there && statx(AT_FDCWD, beside.c_str(), AT_STATX_FORCE_SYNC, STATX_SIZE, &facts) == 0 &&
+        off_t(facts.stx_size) == size)
         return true;
-    errno = EIO;
+    errno = EIO; // "No such file or directory" would be told of the one that is to be made
     return false;
 }
 

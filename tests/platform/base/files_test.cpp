@@ -10,6 +10,7 @@
 #include <climits>
 #include <csignal>
 #include <cstdarg>
+#include <cstring>
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
@@ -89,8 +90,8 @@ extern "C" int unlink(const char* path) noexcept
 // There it deletes a file that is open, and fails.
 extern "C" int rename(const char* from, const char* to) noexcept
 {
-    if (g_is_full)
-        truncate(from, 2);
+    if (g_is_full) // a cloud may have nothing of it
+        strstr(from, "host=strict") ? unlink(from) : truncate(from, 2);
     if (g_is_of_windows && IsOpenHere(from)) {
         errno = ETXTBSY;
         return -1;
@@ -348,7 +349,7 @@ TEST(ReplaceAtomically, FailsWhenTheDiskIsPulledOutBeforeAllIsThere)
 
 TEST(ReplaceAtomically, KeepsTheOldContentWhenAServerHasOnlyAPartOfTheNewOne)
 {
-    for (const char* mounted : {"gvfs/ftp:host=router", "gvfs/dav:host=cloud,ssl=true"}) {
+    for (const char* mounted : {"gvfs/ftp:host=router", "gvfs/dav:host=cloud,ssl=true", "gvfs/dav:host=strict"}) {
         const TemporaryFolder folder;
         const fs::path server = folder / mounted;
         fs::create_directories(server);
