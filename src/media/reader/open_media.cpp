@@ -79,6 +79,11 @@ void OpenMediaSources(LTaskProgress& progress, const std::string& path, LVideoSo
     std::unique_ptr<FFmpegReader> film = OpenMediaFile(progress, path);
     if (!film || progress.IsCancelled())
         return;
+    // Some phones and servers give a file to one reader at a time, and a film without sound needs no other.
+    if (!film->FindAudioStream(-1)) {
+        video = OpenPictures(progress, path, std::move(film));
+        return;
+    }
     // Until the first picture is there, the sound can be, too.
     SoundOpening opening(path);
     const bool is_beside = opening.Start(LGetThreadPriority());

@@ -251,14 +251,19 @@ TEST(ClipSequence, FailsWhenSoundCannotBeRead)
 TEST(ClipSequence, FailsWhenTheFileCannotBeOpenedForItsSound)
 {
     const FilmMaker maker;
-    std::string film;
+    std::string film, silent;
     ASSERT_TRUE(LReadFileBytes(maker.Make("a.mp4", "-c:v libx264 -c:a aac", 1), film));
-    OnShare({{"a.mp4", {.content = film, .in_turns = true}}}, [](const std::string& folder) {
-        RecordingProgress progress;
-        LMediaSources joined;
-        EXPECT_EQ(MakeClipSequenceSources(progress, {{folder + "/a.mp4"}}, 48000, 2, joined), LTaskResult::Failed);
-        EXPECT_THAT(progress.Errors(), testing::Contains("The sound of this film can't be read: " + folder + "/a.mp4"));
-    });
+    ASSERT_TRUE(LReadFileBytes(maker.Make("b.mp4", "-c:v libx264 -an", 1), silent));
+    OnShare({{"a.mp4", {.content = film, .in_turns = true}}, {"b.mp4", {.content = silent, .in_turns = true}}},
+        [](const std::string& folder) {
+            RecordingProgress progress;
+            LMediaSources joined;
+            EXPECT_EQ(MakeClipSequenceSources(progress, {{folder + "/a.mp4"}}, 48000, 2, joined), LTaskResult::Failed);
+            EXPECT_THAT(
+                progress.Errors(), testing::Contains("The sound of this film can't be read: " + folder + "/a.mp4"));
+            EXPECT_EQ(MakeClipSequenceSources(progress, {{folder + "/b.mp4"}}, 48000, 2, joined), LTaskResult::Done)
+                << "it has none";
+        });
 }
 
 // Recordings know their length only at their end; it was measured when they were added.
