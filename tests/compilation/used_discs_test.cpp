@@ -126,6 +126,7 @@ TEST_F(UsedDiscs, ABadOneInASeriesTellsThatTheOthersAreGood)
     EXPECT_EQ(result.code, kWriteFailed);
     EXPECT_THAT(result.message, HasSubstr("copy 2 of 3; the ones before it are complete"));
 
+    EXPECT_EQ(WriteCopies(person, order, [](bool) { return BurnErrorCode(kWriteFailed); }).message, "");
     int written = 0; // the second can't even be read again
     const BurnErrorCode unreadable = WriteCopies(
         person, order, [&written](bool) { return BurnErrorCode(written++ ? kVerificationFailed : kNoErrors); });
@@ -214,11 +215,18 @@ TEST_F(UsedDiscs, AreMountedForTheProjectWhoseFilesLieOnThem)
     Viewer person;
     ASSERT_EQ(AddFiles(person, m_compilation, {.paths = {mounted + "/letter"}}), LTaskResult::Done);
     ASSERT_TRUE(SaveProject(person, m_compilation, project));
-    std::filesystem::rename(mounted, folder + "/unmounted");
     const FakeProgram desktop("udisksctl", 0,
-        "cd " + folder + "; [ $1 = mount ] && mv unmounted mounted && echo /dev/sr0 $PWD/mounted udf ro 0 0 >mounts");
-    ASSERT_EQ(OpenProject(person, m_compilation, project), LTaskResult::Done);
-    EXPECT_THAT(person.questions, ElementsAre());
+        "cd " + folder +
+            "; [ $1 = mount ] && { rmdir mounted; mv unmounted mounted; } 2>/dev/null && "
+            "echo /dev/sr0 $PWD/mounted udf ro 0 0 >mounts");
+    for (const bool folder_stays : {false, true}) { // as that of a drive in /etc/fstab
+        std::filesystem::remove(folder + "/mounts");
+        std::filesystem::rename(mounted, folder + "/unmounted");
+        if (folder_stays)
+            std::filesystem::create_directory(mounted);
+        ASSERT_EQ(OpenProject(person, m_compilation, project), LTaskResult::Done);
+        EXPECT_THAT(person.questions, ElementsAre()) << folder_stays;
+    }
     LNobody script;
     const BurnErrorCode result = Burn(script, m_compilation, m_order);
     EXPECT_EQ(result.code, kDiscAlreadyBurned);

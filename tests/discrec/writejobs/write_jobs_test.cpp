@@ -244,17 +244,21 @@ TEST(DataBurnJob, BurnsAtTheHighestSpeedWhenTheChosenOneIsOfAnotherKindOfDisc)
 
 TEST(DataBurnJob, LeavesTheDiscOfADriveThatHasTheNumberOfTheChosenOneByNow)
 {
-    SimulatedBurner chosen;
-    const SimulatedBurner other(&chosen);
-    chosen.Insert("type dvd+rw");
-    Compilation compilation;
-    LNullTaskProgress progress;
-    DataBurnJob job = ToDisc(compilation);
-    job.settings.ChooseDrive(0);
-    chosen.SwapNumbers();
-    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
-    EXPECT_EQ(job.result.code, kDriveNotResponding);
-    EXPECT_FALSE(std::filesystem::exists(chosen.Data()));
+    for (const std::string disc : {"type dvd+rw", "type dvd-rw\ntrack 1 0 500 data\ncomplete"}) {
+        SimulatedBurner chosen;
+        const SimulatedBurner other(&chosen);
+        chosen.Insert(disc);
+        Compilation compilation;
+        LNullTaskProgress progress;
+        DataBurnJob job = ToDisc(compilation);
+        job.settings.ChooseDrive(0);
+        job.settings.EraseCDRW = true;
+        chosen.SwapNumbers();
+        EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
+        EXPECT_EQ(job.result.code, kDriveNotResponding);
+        EXPECT_EQ(chosen.DiscText(), disc);
+        EXPECT_FALSE(std::filesystem::exists(chosen.Data()));
+    }
 }
 
 TEST(DataBurnJob, ErasesAUsedDiscOnlyWhenToldTo)

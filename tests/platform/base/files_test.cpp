@@ -127,7 +127,7 @@ extern "C" int fsync(int file)
     const bool fails = g_flushes_left-- == 0;
     if (!fails && !g_is_of_windows)
         return int(syscall(SYS_fsync, file));
-    errno = fails ? EIO : EOPNOTSUPP;
+    errno = fails ? EIO : file < 0 ? EBADF : EOPNOTSUPP;
     return -1;
 }
 
