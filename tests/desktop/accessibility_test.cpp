@@ -91,9 +91,14 @@ TEST(Accessibility, AScreenReaderNamesEveryControlAndPressesIt)
 // As with the mouse and the keys. A second disc could be begun while the first was written.
 TEST(Accessibility, AssistiveProgramsPressNothingBehindAnOpenDialog)
 {
-    constexpr int32_t kEject = 110;
+    constexpr int32_t kEject = 110, kRemoveAll = 990;
+    static constexpr LToolBarItem kItems[] = {{LToolBarItem::Style::Button, kRemoveAll, 389, "Remove All"}};
+    static constexpr LToolBarTab kTabs[] = {{"Songs", 4000, kItems}};
     Gallery window;
     window.Open(700, 560);
+    LTabbedToolBar tool_bar;
+    tool_bar.Create(window, kTabs, {});
+    tool_bar.Layout(0, 700);
     TestWindow dialog;
     dialog.on["init"] = [&] { dialog.CreatePushButtonAt(kEject, "Eject the disc", 0, 0, 100, 21); };
     dialog.Open();
@@ -102,13 +107,14 @@ TEST(Accessibility, AssistiveProgramsPressNothingBehindAnOpenDialog)
     const bool was_checked = window.GetItemCheck(Gallery::kCheck);
     LRunThreaded(session, [](LTaskProgress&) {
         OutputOf("/usr/bin/python3 " TEST_DATA "/accessible_window.py 'Verify the disc after writing' "
-                 "'More about discs' 'Add files' Options Bold 'Copy a disc' 'Eject the disc'");
+                 "'More about discs' 'Add files' Options Bold 'Copy a disc' 'Remove All' 'Eject the disc'");
         return LTaskResult::Done;
     });
     EXPECT_TRUE(desktop::waitUntil([&] { return std::ranges::count(dialog.commands, kEject) == 1; }));
     for (const int32_t id : {Gallery::kCheck, Gallery::kLink, Gallery::kCoolText, Gallery::kCool, Gallery::kCheckButton,
              Gallery::kCommandLink})
         EXPECT_THAT(window.commands, testing::Not(testing::Contains(id)));
+    EXPECT_THAT(window.commands, testing::Not(testing::Contains(kRemoveAll)));
     EXPECT_EQ(window.GetItemCheck(Gallery::kCheck), was_checked);
 }
 
