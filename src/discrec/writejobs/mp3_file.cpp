@@ -131,7 +131,8 @@ static LTaskResult Encode(LTaskProgress& progress, const LAudioCDTrack& track, c
     file.folder = MakeFolder((track.duration / 1000 + 1) * kilobits * 1000 / 8, error);
     if (!file.folder)
         return LTaskResult::Failed;
-    file.path = LMakePath(file.folder.Path(), LGetFileTitle(track.path), ".mp3");
+    // The name may be longer than they are here, as on a disk of Windows.
+    file.path = LMakeUniquePath(file.folder.Path(), LGetFileTitle(track.path), ".mp3");
 
     LAudioFileTags tags;
     tags.ReadByExtension(track.path);

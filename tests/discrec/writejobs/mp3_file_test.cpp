@@ -73,6 +73,15 @@ TEST(Mp3File, IsMadeOnceAndGoesWithTheSong)
     EXPECT_FALSE(std::filesystem::exists(std::filesystem::path(path).parent_path()));
 }
 
+TEST(Mp3File, IsMadeThoughItsNameWouldBeTooLong)
+{
+    const TemporaryFolder folder;
+    const std::string path = folder / (std::string(252, 'a') + ".au");
+    OutputOf("sox -n -r 44100 -c 1 " + path + " synth 1 sine 400");
+    LAudioCDTrack song = Song(path);
+    EXPECT_EQ(Make(song, 0), LTaskResult::Done);
+}
+
 TEST(Mp3File, IsTheSongsOwnWhenThatIsRight)
 {
     const TemporaryFolder folder;
