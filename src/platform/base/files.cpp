@@ -16,6 +16,7 @@
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/statfs.h>
+#include <sys/utsname.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -91,10 +92,14 @@ bool askVolume(const std::string& path, struct statfs& volume)
     return true;
 }
 
-// Of files that are about to replace others. Each computer knows only of its own whether they are in use.
+// Of files that are about to replace others. Each person knows only of his own whether they are in use: on a share
+// nobody sees who else has them open, and copied computers have one number.
 std::string unfinishedPrefix()
 {
-    return ".orvelle-" + std::to_string(computerNumber()) + "-";
+    utsname computer = {};
+    uname(&computer);
+    const std::string person = std::to_string(geteuid()) + '@' + computer.nodename;
+    return ".orvelle-" + std::to_string(computerNumber() ^ uint32_t(std::hash<std::string>()(person))) + "-";
 }
 
 // A name in the folder of a file that is about to be replaced. Nobody else has it: in containers every program may have

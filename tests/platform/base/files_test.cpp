@@ -304,10 +304,9 @@ TEST(ReplaceAtomically, LeavesWhatIsFoundAndDeletedWhereAllFilesHaveNames)
     EXPECT_EQ(Content(folder / ".orvelle-photos"), "my own");
 }
 
-// As NTFS and memory sticks have it when the power goes in between. There the image would go with its old name.
-TEST(DeleteUnfinished, SparesWhatTheDiskShowsUnderItsOwnNameToo)
+// The path of what a killed program leaves where all files have names.
+static fs::path LeaveUnfinished(const TemporaryFolder& folder)
 {
-    const TemporaryFolder folder;
     g_is_share = true;
     const pid_t child = fork();
     if (child == 0) {
@@ -318,7 +317,27 @@ TEST(DeleteUnfinished, SparesWhatTheDiskShowsUnderItsOwnNameToo)
     }
     waitpid(child, nullptr, 0);
     g_is_share = false;
-    const fs::path unfinished = fs::directory_iterator(folder.Path())->path();
+    return fs::directory_iterator(folder.Path())->path();
+}
+
+// Who writes it now isn't seen on a share, where the files of all may look like one's own.
+TEST(DeleteUnfinished, SparesWhatAnotherPersonMayBeWriting)
+{
+    const TemporaryFolder folder;
+    const fs::path unfinished = LeaveUnfinished(folder);
+    constexpr uid_t kNobody = 65534;
+    fs::permissions(folder.Path(), fs::perms::all);
+    if (chown(unfinished.c_str(), kNobody, kNobody) != 0)
+        GTEST_SKIP() << "only root can give files away";
+    RunAsOtherUser([&] { platform::deleteUnfinished(folder.Path()); });
+    EXPECT_TRUE(fs::exists(unfinished));
+}
+
+// As NTFS and memory sticks have it when the power goes in between. There the image would go with its old name.
+TEST(DeleteUnfinished, SparesWhatTheDiskShowsUnderItsOwnNameToo)
+{
+    const TemporaryFolder folder;
+    const fs::path unfinished = LeaveUnfinished(folder);
     fs::create_hard_link(unfinished, folder / "image");
     platform::deleteUnfinished(folder.Path());
     EXPECT_TRUE(fs::exists(unfinished));
