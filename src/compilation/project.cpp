@@ -190,14 +190,50 @@ std::optional<DiskType> FindProjectType(const LXmlNode& root)
     return FindDiskType(type).value_or(kDataCd);
 }
 
+// What the project names in a folder that isn't there any more is taken from the one that stands in its place.
+void FollowFiles(LXmlNode& node, const std::string& old_folder, const std::string& folder)
+{
+    const auto find = [&](const std::string& path) {
+        std::error_code hidden; // in the folder of somebody else, or on a share that is away
+        if (!(path + "/").starts_with(old_folder + "/") || std::filesystem::exists(path, hidden) || hidden)
+            return path;
+        const std::string moved = folder + path.substr(old_folder.size());
+        return LFileExists(moved) ? moved : path;
+    };
+    for (const char* const name : {"file", "fontfile", "path"})
+        if (node.HasAttribute(name))
+            node.SetAttribute(name, find(node.GetAttribute(name)));
+    if (const LXmlNode* const text = node.FirstChild(); text && text->IsText() && !text->NextSibling())
+        node.SetText(find(std::string(text->GetText())));
+    for (LXmlNode* child = node.FirstChild(); child; child = child->NextSibling())
+        FollowFiles(*child, old_folder, folder);
+}
+
+// A memory stick has another path on another computer, and so have the folders of a person.
+void FollowFilesOfMovedProject(LXmlNode& root, const std::string& path)
+{
+    const auto above = [](const std::string& file) { return file.substr(0, file.rfind('/')); };
+    std::string old_folder = above(root.GetAttribute("path")), folder = above(path);
+    if (old_folder.empty() || old_folder == folder)
+        return;
+    while (!folder.empty() && LGetFileNameFromPath(old_folder) == LGetFileNameFromPath(folder)) {
+        old_folder = above(old_folder);
+        folder = above(folder);
+    }
+    FollowFiles(root, old_folder, folder);
+}
+
 // Null when the file is no project; then error may tell why. With a project it tells what is damaged.
 const LXmlNode* LoadProject(const std::string& path, LXmlNode& document, std::string& error)
 {
     LNullTaskProgress no_progress;
     if (document.LoadFile(no_progress, path, error) != LTaskResult::Done)
         return nullptr;
-    const LXmlNode* const root = document.FindChild(kRoot);
-    return root && FindProjectType(*root) ? root : nullptr;
+    LXmlNode* const root = document.FindChild(kRoot);
+    if (!root || !FindProjectType(*root))
+        return nullptr;
+    FollowFilesOfMovedProject(*root, FindWholePath(path));
+    return root;
 }
 
 // False when the menu of the disc can't be read.
@@ -450,7 +486,9 @@ bool SaveProject(LPerson& person, Compilation& compilation, const std::string& p
     };
     const auto saving = std::make_shared<Saving>();
     saving->document.AddChild("?xml").SetAttribute("version", "1.0");
-    if (!WriteProject(saving->document.AddChild(kRoot), compilation)) {
+    LXmlNode& root = saving->document.AddChild(kRoot);
+    root.SetAttribute("path", path);
+    if (!WriteProject(root, compilation)) {
         // A project without its menu must not take the place of the whole one.
         TellWhatMenuLacks(person, LMakePath(LGetCurrentTemplateFolder(), "template.xml"));
         errno = ECANCELED; // the person knows

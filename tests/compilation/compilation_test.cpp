@@ -896,6 +896,35 @@ TEST(Compilation, ItsMenuKeepsAPictureThatHasMoved)
     LDeleteFolder(LGetCurrentTemplateFolder());
 }
 
+// As on a memory stick, which has another path on another computer.
+TEST(Compilation, FindsItsFilesWhereTheyHaveMovedWithItsProject)
+{
+    const TemporaryFolder folder;
+    const std::string stick = folder / "STICK", moved = folder / "STICK1", project = "/my projects/x.ovp";
+    MakeFile(folder, "letter");
+    MakeFile(folder, "STICK/photo");
+    MakeFile(folder, "STICK/photo\r");
+    std::filesystem::create_directory(stick + "/my projects");
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    ASSERT_EQ(AddFiles(script, compilation, {.paths = {stick, folder / "letter"}}), LTaskResult::Done);
+    ASSERT_TRUE(SaveProject(script, compilation, stick + project));
+    const std::vector<std::string> names = Names(*compilation->files.GetRoot());
+
+    std::filesystem::rename(stick, moved);
+    ASSERT_EQ(OpenProject(script, compilation, moved + project), LTaskResult::Done);
+    EXPECT_THAT(script.missing, IsEmpty());
+    EXPECT_EQ(compilation.ProjectPath(), moved + project);
+    EXPECT_EQ(Names(*compilation->files.GetRoot()), names);
+    EXPECT_EQ(compilation->files.GetRoot()->FindChild("STICK")->SourcePath(), moved);
+
+    // Where the old files are still there, too, they are the ones that are meant.
+    std::filesystem::copy(moved, stick, std::filesystem::copy_options::recursive);
+    ASSERT_EQ(OpenProject(script, compilation, moved + project), LTaskResult::Done);
+    EXPECT_EQ(compilation->files.GetRoot()->FindChild("STICK")->SourcePath(), stick);
+}
+
 // A stranger's project may name anything.
 TEST(Compilation, ItsMenuCopiesPicturesOnlyAndForNobodyElse)
 {
