@@ -18,6 +18,14 @@ static bool IsSameTime(const timespec& a, const timespec& b)
     return a.tv_sec == b.tv_sec && a.tv_nsec == b.tv_nsec;
 }
 
+// What people note about a file in their file manager: its stars, tags and comment.
+static std::map<std::string, std::string> ReadTags(int file)
+{
+    auto tags = platform::readExtendedAttributes(file);
+    std::erase_if(tags, [](const auto& tag) { return !tag.first.starts_with("user."); });
+    return tags;
+}
+
 platform::Descriptor OpenSourceFile(const std::string& path, struct stat& status)
 {
     platform::Descriptor file(open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
@@ -42,8 +50,10 @@ bool SourceFile::Open()
         m_error = errno != 0 ? errno : m_error;
         return false;
     }
-    if (!m_file)
+    if (!m_file) {
         m_status = status;
+        m_tags = ReadTags(file.number());
+    }
     m_file = std::move(file);
     return lseek(m_file.number(), off_t(m_done), SEEK_SET) >= 0;
 }
@@ -106,17 +116,21 @@ bool SourceFile::HasMore() const
 }
 
 // Whoever sets the time of the last change back, as programs for encrypted containers do, can't hide that he did. Who
-// moves the file meanwhile leaves what we read as it was, though the system notes it in the same place.
-// Nobody else writes into our own folders, and a Windows share changes the times there a second after we have.
+// moves the file meanwhile, links to it, or changes its tags or rights leaves what we read as it was, though the system
+// notes it in the same place. Nobody else writes into our own folders, and a Windows share changes the times there a
+// second after we have.
 bool SourceFile::HasChanged() const
 {
     struct stat now;
     if (fstat(m_file.number(), &now) != 0 || now.st_size != m_status.st_size)
         return true;
+    const bool is_written = !IsSameTime(now.st_mtim, m_status.st_mtim);
+    if (!is_written && IsSameTime(now.st_ctim, m_status.st_ctim))
+        return false;
     const bool is_moved = now.st_nlink == m_status.st_nlink && access(m_path.c_str(), F_OK) != 0 && errno == ENOENT;
-    const bool is_same =
-        IsSameTime(now.st_mtim, m_status.st_mtim) && (is_moved || IsSameTime(now.st_ctim, m_status.st_ctim));
-    return !is_same && !LIsInWorkFolder(m_path);
+    const bool is_relabelled =
+        now.st_nlink > m_status.st_nlink || now.st_mode != m_status.st_mode || ReadTags(m_file.number()) != m_tags;
+    return (is_written || !(is_moved || is_relabelled)) && !LIsInWorkFolder(m_path);
 }
 
 void WriteSourceFile(ImageOutput& out, const ImageItem& item, DamagedFiles& damaged)

@@ -6,6 +6,7 @@
 #include "platform/base/descriptor.h"
 
 #include <cstdint>
+#include <map>
 #include <string>
 #include <sys/stat.h>
 
@@ -43,7 +44,8 @@ private:
 
     const std::string m_path;
     platform::Descriptor m_file;
-    struct stat m_status = {}; // when it was opened first
+    struct stat m_status = {};                 // when it was opened first
+    std::map<std::string, std::string> m_tags; // then, too
     uint64_t m_done = 0;
     int m_error = 0;
 };

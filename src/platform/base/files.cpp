@@ -224,16 +224,8 @@ bool copyData(int from, int to)
 // As far as the target's file system and our rights allow.
 void copyExtendedAttributes(int from, int to)
 {
-    if (flistxattr(from, nullptr, 0) <= 0)
-        return;
-    std::string names(XATTR_LIST_MAX, '\0');
-    const ssize_t size = flistxattr(from, names.data(), names.size());
-    std::string value(XATTR_SIZE_MAX, '\0');
-    for (ssize_t start = 0; start < size; start += strlen(&names[start]) + 1) {
-        const ssize_t value_size = fgetxattr(from, &names[start], value.data(), value.size());
-        if (value_size >= 0)
-            fsetxattr(to, &names[start], value.data(), value_size, 0);
-    }
+    for (const auto& [name, value] : readExtendedAttributes(from))
+        fsetxattr(to, name.c_str(), value.data(), value.size(), 0);
 }
 
 bool copyRegularFile(const std::string& source, const std::string& target, bool flush)
@@ -300,6 +292,22 @@ bool hasSecondName(const std::filesystem::path& path)
 }
 
 } // namespace
+
+std::map<std::string, std::string> readExtendedAttributes(int file)
+{
+    std::map<std::string, std::string> attributes;
+    if (flistxattr(file, nullptr, 0) <= 0)
+        return attributes;
+    std::string names(XATTR_LIST_MAX, '\0');
+    const ssize_t size = flistxattr(file, names.data(), names.size());
+    std::string value(XATTR_SIZE_MAX, '\0');
+    for (ssize_t start = 0; start < size; start += strlen(&names[start]) + 1) {
+        const ssize_t value_size = fgetxattr(file, &names[start], value.data(), value.size());
+        if (value_size >= 0)
+            attributes[&names[start]] = value.substr(0, value_size);
+    }
+    return attributes;
+}
 
 bool flushToDisk(int file)
 {

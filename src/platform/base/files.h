@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <string>
 #include <string_view>
 #include <sys/types.h>
@@ -65,6 +66,9 @@ void deleteUnfinished(const std::string& folder);
 
 // Follows a link, and keeps the mode of a file that exists. None when something other than a file has the name.
 NewFile replacementOf(const std::string& path, mode_t mode_when_new = 0666);
+
+// By name. Those that this user may not read are left out.
+std::map<std::string, std::string> readExtendedAttributes(int file);
 
 // Copies one file with its mode, times and extended attributes, a link as a link. An existing destination is replaced
 // in one step, also a link, whose target stays as it is; on failure nothing is left behind. Without flush the copy

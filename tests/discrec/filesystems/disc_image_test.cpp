@@ -13,6 +13,7 @@
 #include <map>
 #include <sstream>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <utility>
 
 using testing::ElementsAre;
@@ -296,11 +297,19 @@ TEST(DiscImage, TellsOfAFileThatAnotherProgramWritesTo)
         EXPECT_THAT(damaged.unreadable, IsEmpty());
     }
 
-    Meanwhile moving([&] { std::filesystem::rename(path, source / "moved"); });
-    DamagedFiles damaged;
-    image.Write(moving, damaged);
-    EXPECT_FALSE(moving.action);
-    EXPECT_THAT(damaged.changed, IsEmpty()) << "its whole content is on the disc";
+    const std::pair<const char*, std::function<void()>> harmless[] = {
+        {"tag", [&] { setxattr(path.c_str(), "user.xdg.tags", "burned", 6, 0); }},
+        {"right", [&] { std::filesystem::permissions(path, std::filesystem::perms::owner_all); }},
+        {"link", [&] { std::filesystem::create_hard_link(path, source / "link"); }},
+        {"move", [&] { std::filesystem::rename(path, source / "moved"); }},
+    };
+    for (const auto& [name, action] : harmless) {
+        Meanwhile output(action);
+        DamagedFiles damaged;
+        image.Write(output, damaged);
+        EXPECT_FALSE(output.action);
+        EXPECT_THAT(damaged.changed, IsEmpty()) << name << ": its whole content is on the disc";
+    }
 }
 
 // The server of a Windows share does that a second after the film there is finished.
