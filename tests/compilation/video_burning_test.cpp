@@ -184,29 +184,38 @@ TEST_F(VideoBurning, KeepsTheFilmsUntilThePersonGivesThemUp)
     EXPECT_THAT(m_person.questions, ElementsAre("Confirmation", "Discard Films", "Confirmation", "Discard Films"));
 }
 
-TEST_F(VideoBurning, LetsThePersonChooseAgainWhenTheNextDiscIsUsed)
+TEST_F(VideoBurning, LetsThePersonChooseAgainWhenTheNextDiscIsUsedOrItsDriveCannotWrite)
 {
     SimulatedBurner burner;
-    burner.Insert("type dvd+r\nfail-at 100");
-    m_person.answers = {{"Confirmation", [&burner] {
-                             burner.Insert("type dvd-rom\ntrack 1 0 100 data\ncomplete");
-                             return 0;
-                         }}};
     AddFilm(m_film);
-    BurnOrder order;
-    order.settings.CDDrive = 0;
-    order.choose = [this](BurnOrder& chosen, uint64_t) {
-        if (m_person.questions.size() < 2)
+    for (const bool is_reader : {false, true}) {
+        SCOPED_TRACE(is_reader);
+        burner.Insert("type dvd+r\nfail-at 100");
+        m_person.answers = {{"Confirmation", [&] {
+                                 burner.Insert("type dvd-rom\ntrack 1 0 100 data\ncomplete");
+                                 const std::string abilities = burner.Folder() + "/proc/sys/dev/cdrom";
+                                 files::create_directories(abilities);
+                                 std::ofstream(abilities + "/info")
+                                     << "\ndrive name: sr0\ndrive speed: 48\nCan write CD-R: " << !is_reader << "\n";
+                                 return 0;
+                             }}};
+        m_person.questions.clear();
+        m_person.tasks.clear();
+        BurnOrder order;
+        order.settings.CDDrive = 0;
+        order.choose = [this](BurnOrder& chosen, uint64_t) {
+            if (m_person.questions.size() < 2)
+                return true;
+            chosen.settings.CDDrive = kImageFileDrive;
+            if (m_person.questions.size() == 2)
+                return false;
+            chosen.image_path = m_folder / "disc.iso";
             return true;
-        chosen.settings.CDDrive = kImageFileDrive;
-        if (m_person.questions.size() == 2)
-            return false;
-        chosen.image_path = m_folder / "disc.iso";
-        return true;
-    };
-    EXPECT_EQ(Burn(m_person, m_compilation, order).code, kNoErrors);
-    EXPECT_THAT(m_person.questions, ElementsAre("Confirmation", "Orvelle Disc Burning", "Confirmation"));
-    EXPECT_EQ(std::ranges::count(m_person.tasks, "Authoring Video DVD"), 1);
+        };
+        EXPECT_EQ(Burn(m_person, m_compilation, order).code, kNoErrors);
+        EXPECT_THAT(m_person.questions, ElementsAre("Confirmation", "Orvelle Disc Burning", "Confirmation"));
+        EXPECT_EQ(std::ranges::count(m_person.tasks, "Authoring Video DVD"), 1);
+    }
 }
 
 // Hours have passed since the room for it was looked at.

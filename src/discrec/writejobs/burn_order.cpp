@@ -187,12 +187,15 @@ BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function
         const BurnErrorCode result = write_one(choose);
         // Drives that can't write don't know an empty disc, and no other one would help.
         const bool knows_no_empty_disc = result == kDiscNotEmpty || result == kNoDisc || result == kDiscUnreadable;
-        if (knows_no_empty_disc && !order.IsForImage() && OnlyReads(order.settings.CDDrive))
+        const bool is_reader = knows_no_empty_disc && !order.IsForImage() && OnlyReads(order.settings.CDDrive);
+        const bool can_choose_again = result == kDiscNotEmpty && person.IsThere(); // films may be encoded already
+        if (is_reader && !can_choose_again)
             return BurnErrorCode(kWrongDrive, "it can only read discs");
-        if (result == kDiscNotEmpty && person.IsThere()) {
+        if (can_choose_again) {
             // The person may allow erasing it, or put another one in.
-            person.Ask({.text = "The inserted disc is not empty. Insert an empty disc, or a rewritable one and allow "
-                                "erasing it in the settings.",
+            person.Ask({.text = is_reader ? "The chosen drive can only read discs. Burning needs a recorder."
+                                          : "The inserted disc is not empty. Insert an empty disc, or a rewritable one "
+                                            "and allow erasing it in the settings.",
                 .caption = "Orvelle Disc Burning",
                 .kind = LQuestion::Kind::Warning});
             choose = true;
