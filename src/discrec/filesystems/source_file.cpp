@@ -96,23 +96,32 @@ bool SourceFile::IsAt(const std::string& path) const
     return stat(path.c_str(), &status) == 0 && status.st_dev == m_status.st_dev && status.st_ino == m_status.st_ino;
 }
 
-// What others keep open, but leave in peace, is whole: a letter in an editor, or the notes of a script that runs.
-void SourceFile::WaitForNextPart(ImageOutput& out) const
+// Logs grow all the time, by whole lines. Copies and downloads stop anywhere.
+bool SourceFile::EndsWithLine() const
 {
-    using std::chrono::steady_clock;
-    constexpr std::chrono::seconds kMostBetweenParts(2);
-    const time_t rest = time(nullptr) - m_status.st_mtim.tv_sec;
-    if (rest < 0 || rest > kMostBetweenParts.count() || LIsInWorkFolder(m_path) || !platform::isOpenToWrite(m_path))
-        return;
-    const auto end = steady_clock::now() + kMostBetweenParts;
-    while (steady_clock::now() < end && !HasChanged() && !out.IsStopped())
-        usleep(50'000);
+    char last;
+    return pread(m_file.number(), &last, 1, off_t(m_done) - 1) == 1 && last == '\n';
 }
 
 bool SourceFile::HasMore() const
 {
     char byte;
     return read(m_file.number(), &byte, 1) > 0;
+}
+
+// What others keep open, but leave in peace, is whole: a letter in an editor, or the notes of a script that runs.
+bool SourceFile::HasMoreSoon(ImageOutput& out) const
+{
+    using std::chrono::steady_clock;
+    constexpr std::chrono::seconds kMostBetweenParts(2);
+    const time_t rest = time(nullptr) - m_status.st_mtim.tv_sec;
+    if (rest < 0 || rest > kMostBetweenParts.count() || LIsInWorkFolder(m_path) || EndsWithLine() ||
+        !platform::isOpenToWrite(m_path))
+        return false;
+    const auto end = steady_clock::now() + kMostBetweenParts;
+    while (steady_clock::now() < end && !HasChanged() && !out.IsStopped())
+        usleep(50'000);
+    return HasMore();
 }
 
 // Whoever sets the time of the last change back, as programs for encrypted containers do, can't hide that he did. Who
@@ -139,8 +148,6 @@ void WriteSourceFile(ImageOutput& out, const ImageItem& item, DamagedFiles& dama
     SourceFile file(path);
     // Once others have failed, the whole share or stick is gone, and waiting for each of its files would take hours.
     const uint64_t done = file.Write(out, item.size, damaged.unreadable.empty());
-    if (file)
-        file.WaitForNextPart(out);
     if (!file) {
         damaged.unreadable.push_back(LFormat("\"%s\" could not be read: %s. Its place on the disc holds only zeros.",
             path, file.Error() ? strerror(file.Error()) : "it is no file any more"));
@@ -150,10 +157,12 @@ void WriteSourceFile(ImageOutput& out, const ImageItem& item, DamagedFiles& dama
             .push_back(LFormat("\"%s\" could be read only in part: %s. The rest of it on the disc is zeros.", path,
                 file.Error() ? strerror(file.Error()) : "it has become shorter"));
         out.WriteZeros(item.size - done);
-    } else if (done == item.size && file.HasMore()) {
-        damaged.changed.push_back(
-            LFormat("\"%s\" has grown while the disc was written. Its new end is missing there.", path));
-    } else if (file.HasChanged()) {
-        damaged.changed.push_back(LFormat("Another program wrote to \"%s\" at the same time.", path));
+    } else {
+        const bool has_changed = file.HasChanged(); // until now: databases are written all the time
+        if (done == item.size && (file.HasMore() || (!has_changed && file.HasMoreSoon(out))))
+            damaged.changed.push_back(
+                LFormat("\"%s\" has grown while the disc was written. Its new end is missing there.", path));
+        else if (has_changed)
+            damaged.changed.push_back(LFormat("Another program wrote to \"%s\" at the same time.", path));
     }
 }

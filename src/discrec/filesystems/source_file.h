@@ -32,14 +32,14 @@ public:
     // again: with patience, the rest is read twice more, a second apart.
     uint64_t Write(ImageOutput& out, uint64_t byte_count, bool is_patient);
 
+    bool HasMore() const; // behind what was written; some files hold more than they tell
     // Copies, downloads and exports write every now and then: between two parts, nothing shows that more is to come.
-    void WaitForNextPart(ImageOutput& out) const;
-
-    bool HasMore() const;    // behind what was written; some files hold more than they tell
+    bool HasMoreSoon(ImageOutput& out) const;
     bool HasChanged() const; // because another program has written to it
 
 private:
     bool Open();
+    bool EndsWithLine() const;
     void ReadOn(ImageOutput& out, uint64_t byte_count);
 
     const std::string m_path;

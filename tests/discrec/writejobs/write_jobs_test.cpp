@@ -41,6 +41,16 @@ extern "C" int fsync(int file)
     return -1;
 }
 
+static std::function<void()> g_while_waiting;
+
+extern "C" int usleep(useconds_t time)
+{
+    if (g_while_waiting)
+        g_while_waiting();
+    std::this_thread::sleep_for(std::chrono::microseconds(time));
+    return 0;
+}
+
 namespace {
 
 std::string ContentOf(const std::string& path)
@@ -621,20 +631,27 @@ TEST(DataBurnJob, AFileThatGrowsDuringTheBurnIsNoSuccess)
 
 TEST(DataBurnJob, AFileOfWhichTheNextPartIsStillToComeIsNoSuccess)
 {
-    TemporaryFolder images;
-    Compilation compilation;
-    std::ofstream download(compilation.folder / "a.txt", std::ios::app);
-    std::jthread next_part;
-    AfterPlanning progress([&] {
-        std::filesystem::last_write_time(compilation.folder / "a.txt", std::filesystem::file_time_type::clock::now());
-        next_part = std::jthread([&download] {
-            std::this_thread::sleep_for(std::chrono::milliseconds(100));
-            download << "more" << std::flush;
+    struct Case {
+        const char* content;
+        bool grows;
+        int result;
+    };
+    for (const Case& c : {Case{"a download", true, kFileChanged}, Case{"a line of a log\n", true, kNoErrors},
+             Case{"a database", false, kNoErrors}}) {
+        TemporaryFolder images;
+        Compilation compilation;
+        std::ofstream file(compilation.folder / "a.txt");
+        file << c.content << std::flush;
+        AfterPlanning progress([&] {
+            std::filesystem::last_write_time(
+                compilation.folder / "a.txt", std::filesystem::file_time_type::clock::now());
         });
-    });
-    DataBurnJob job(compilation.tree, images / "disc.iso", kDataDvd);
-    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Failed);
-    EXPECT_EQ(job.result.code, kFileChanged);
+        g_while_waiting = [&] { (c.grows ? file : file.seekp(0)) << c.content << std::flush; };
+        DataBurnJob job(compilation.tree, images / "disc.iso", kDataDvd);
+        WriteDataDisc(progress, job);
+        g_while_waiting = nullptr;
+        EXPECT_EQ(job.result.code, c.result) << c.content;
+    }
 }
 
 TEST(DataBurnJob, AnImageThatChangesWhileItIsBurnedIsNoSuccess)
