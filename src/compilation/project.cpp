@@ -15,6 +15,7 @@
 #include "foundation/files/file_locks.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
+#include "foundation/files/standard_folders.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
 #include "foundation/xml/xml_node.h"
@@ -53,6 +54,7 @@ void WriteProjectFolder(const LFileSystemNode& folder, LXmlNode& element)
         } else {
             LXmlNode& file = element.AddChild("File");
             file.SetAttribute("name", child->Name());
+            file.SetAttribute("size", LFormat("%d", child->Size()));
             file.AddTextChild(child->SourcePath());
             if (child->SourcePath().find('\r') != std::string::npos) // in a text it would become a line feed
                 file.SetAttribute("path", child->SourcePath());
@@ -190,23 +192,38 @@ std::optional<DiskType> FindProjectType(const LXmlNode& root)
     return FindDiskType(type).value_or(kDataCd);
 }
 
+struct MovedFolder {
+    std::string old_path;
+    std::string path;
+    bool is_home; // which may be another person's, to whom only the project was given
+};
+
+// Many a camera calls its first photo "IMG_0001.JPG".
+bool HasSizeInProject(const LXmlNode& node, const std::string& path)
+{
+    std::error_code none;
+    const std::string size = node.GetAttribute("size");
+    return size.empty() || std::filesystem::file_size(path, none) == uint64_t(LStringToInt64(size));
+}
+
 // What the project names in a folder that isn't there any more is taken from the one that stands in its place.
-void FollowFiles(LXmlNode& node, const std::string& old_folder, const std::string& folder)
+void FollowFiles(LXmlNode& node, const MovedFolder& folder)
 {
     const auto find = [&](const std::string& path) {
         std::error_code hidden; // in the folder of somebody else, or on a share that is away
-        if (!(path + "/").starts_with(old_folder + "/") || std::filesystem::exists(path, hidden) || hidden)
+        if (!(path + "/").starts_with(folder.old_path + "/") || std::filesystem::exists(path, hidden) || hidden)
             return path;
-        const std::string moved = folder + path.substr(old_folder.size());
-        return LFileExists(moved) ? moved : path;
+        const std::string moved = folder.path + path.substr(folder.old_path.size());
+        return LFileExists(moved) && (!folder.is_home || HasSizeInProject(node, moved)) ? moved : path;
     };
     for (const char* const name : {"file", "fontfile", "path"})
         if (node.HasAttribute(name))
             node.SetAttribute(name, find(node.GetAttribute(name)));
-    if (const LXmlNode* const text = node.FirstChild(); text && text->IsText() && !text->NextSibling())
-        node.SetText(find(std::string(text->GetText())));
+    // Other texts, such as titles, only look like paths.
+    if (node.Name() == "File" || node.Name() == "BootFile" || node.Name() == "BaseFolder")
+        node.SetText(find(std::string(node.GetText())));
     for (LXmlNode* child = node.FirstChild(); child; child = child->NextSibling())
-        FollowFiles(*child, old_folder, folder);
+        FollowFiles(*child, folder);
 }
 
 // A memory stick has another path on another computer, and so have the folders of a person.
@@ -220,7 +237,7 @@ void FollowFilesOfMovedProject(LXmlNode& root, const std::string& path)
         old_folder = above(old_folder);
         folder = above(folder);
     }
-    FollowFiles(root, old_folder, folder);
+    FollowFiles(root, {old_folder, folder, folder == LGetHomeFolder()});
 }
 
 // Null when the file is no project; then error may tell why. With a project it tells what is damaged.
@@ -275,6 +292,7 @@ bool WriteProject(LXmlNode& root, const Compilation& compilation)
             LXmlNode& element = list.AddChild("Video");
             element.SetAttribute("name", film.name);
             element.SetAttribute("file", film.path);
+            element.SetAttribute("size", LFormat("%d", film.size));
             // The first one is where every film begins.
             const ChapterList& chapters = film.chapters;
             if (chapters.GetCount() > 1)
