@@ -170,14 +170,16 @@ bool hasArrived(std::string& beside, off_t size)
     if (!isOnFtpServer(beside) && !isOnWebDavServer(beside))
         return true;
     const std::string closed = nameBeside(beside);
-    const bool is_there = rename(beside.c_str(), closed.c_str()) == 0;
-    if (is_there)
-        beside = closed;
+    if (rename(beside.c_str(), closed.c_str()) != 0) {
+        if (errno == ENOENT) // would be told of the file that is to be made
+            errno = EIO;
+        return false;
+    }
+    beside = closed;
     struct statx facts;
-    if (is_there && statx(AT_FDCWD, beside.c_str(), AT_STATX_FORCE_SYNC, STATX_SIZE, &facts) == 0 &&
-        off_t(facts.stx_size) == size)
+    if (statx(AT_FDCWD, beside.c_str(), AT_STATX_FORCE_SYNC, STATX_SIZE, &facts) == 0 && off_t(facts.stx_size) == size)
         return true;
-    errno = EIO; // "No such file or directory" would be told of the one that is to be made
+    errno = EIO;
     return false;
 }
 

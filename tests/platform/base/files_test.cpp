@@ -90,6 +90,10 @@ extern "C" int unlink(const char* path) noexcept
 // There it deletes a file that is open, and fails.
 extern "C" int rename(const char* from, const char* to) noexcept
 {
+    if (g_is_full && strstr(from, "host=letterbox")) { // takes files, but lets nobody touch them then
+        errno = EACCES;
+        return -1;
+    }
     if (g_is_full) // a cloud may have nothing of it
         strstr(from, "host=strict") ? unlink(from) : truncate(from, 2);
     if (g_is_of_windows && IsOpenHere(from)) {
@@ -368,7 +372,8 @@ TEST(ReplaceAtomically, FailsWhenTheDiskIsPulledOutBeforeAllIsThere)
 
 TEST(ReplaceAtomically, KeepsTheOldContentWhenAServerHasOnlyAPartOfTheNewOne)
 {
-    for (const char* mounted : {"gvfs/ftp:host=router", "gvfs/dav:host=cloud,ssl=true", "gvfs/dav:host=strict"}) {
+    for (const char* mounted :
+        {"gvfs/ftp:host=router", "gvfs/dav:host=cloud,ssl=true", "gvfs/dav:host=strict", "gvfs/ftp:host=letterbox"}) {
         const TemporaryFolder folder;
         const fs::path server = folder / mounted;
         fs::create_directories(server);
@@ -376,7 +381,7 @@ TEST(ReplaceAtomically, KeepsTheOldContentWhenAServerHasOnlyAPartOfTheNewOne)
         g_is_share = true;
         g_is_full = true;
         EXPECT_FALSE(platform::replaceAtomically(server / "project", "new")) << mounted;
-        EXPECT_EQ(errno, EIO);
+        EXPECT_EQ(errno, strstr(mounted, "letterbox") ? EACCES : EIO);
         g_is_full = false;
         EXPECT_EQ(Content(server / "project"), "old");
         EXPECT_TRUE(platform::replaceAtomically(server / "project", "new"));
