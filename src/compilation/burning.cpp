@@ -21,6 +21,7 @@
 #include "platform/base/files.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <memory>
 #include <optional>
 #include <set>
@@ -328,13 +329,14 @@ private:
         return false;
     }
 
-    // Whether the image will replace nothing. No answer when the person gives up, because its folder has none.
+    // Whether the image will replace nothing, for certain: a share may not answer at once. No answer when the person
+    // gives up, because its folder has none.
     std::optional<bool> IsNewFile() const
     {
         if (!m_order.IsForImage())
             return false;
         return LFindOrLeave(m_person, "Looking at the image's folder",
-            [path = m_order.image_path](LTaskProgress&) { return !LFileExists(path); });
+            [path = m_order.image_path](LTaskProgress&) { return !LFileExists(path) && errno == ENOENT; });
     }
 
     bool IsEncoded() const

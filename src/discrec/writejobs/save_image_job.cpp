@@ -66,7 +66,7 @@ public:
         result = FindReasonAgainstImage(m_path, uint64_t(m_block_count) * platform::kDataBlock);
         if (result != kNoErrors)
             return LTaskResult::Failed;
-        const bool is_new = access(m_path.c_str(), F_OK) != 0;
+        const bool is_new = access(m_path.c_str(), F_OK) != 0 && errno == ENOENT;
         LTaskResult copied = LTaskResult::Done; // unless it comes to that and fails
         const bool is_written = platform::replaceAtomically(m_path, [&](int file) {
             copied = Copy(progress, file);

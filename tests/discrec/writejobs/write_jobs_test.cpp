@@ -16,6 +16,7 @@
 #include <atomic>
 #include <cerrno>
 #include <chrono>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -49,6 +50,17 @@ extern "C" int usleep(useconds_t time)
         g_while_waiting();
     std::this_thread::sleep_for(std::chrono::microseconds(time));
     return 0;
+}
+
+static std::string g_answers_late; // a file on a share that has slept
+
+extern "C" int access(const char* path, int mode) noexcept
+{
+    if (g_answers_late.empty() || mode != F_OK || g_answers_late != path)
+        return int(syscall(SYS_faccessat, AT_FDCWD, path, mode));
+    g_answers_late.clear();
+    errno = EHOSTDOWN;
+    return -1;
 }
 
 namespace {
@@ -539,6 +551,9 @@ TEST(DataBurnJob, AnImageReplacesNoFileThatCameMeanwhile)
         EXPECT_THAT(result.message, testing::HasSubstr("another file has got this name"));
         EXPECT_EQ(ContentOf(path), "somebody's");
     }
+
+    g_answers_late = saved.path;
+    EXPECT_EQ(SaveDiscImage(progress, saved), LTaskResult::Done) << "it was there before: " << saved.result.message;
 }
 
 // The last byte of the image is written by then, and only an empty file behind it is left to look at.
