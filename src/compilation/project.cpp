@@ -15,7 +15,6 @@
 #include "foundation/files/file_locks.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
-#include "foundation/files/standard_folders.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
 #include "foundation/xml/xml_node.h"
@@ -192,13 +191,7 @@ std::optional<DiskType> FindProjectType(const LXmlNode& root)
     return FindDiskType(type).value_or(kDataCd);
 }
 
-struct MovedFolder {
-    std::string old_path;
-    std::string path;
-    bool is_home; // which may be another person's, to whom only the project was given
-};
-
-// Many a camera calls its first photo "IMG_0001.JPG".
+// Many a camera calls its first photo "IMG_0001.JPG", and many an album has a "01.mp3".
 bool HasSizeInProject(const LXmlNode& node, const std::string& path)
 {
     std::error_code none;
@@ -207,14 +200,14 @@ bool HasSizeInProject(const LXmlNode& node, const std::string& path)
 }
 
 // What the project names in a folder that isn't there any more is taken from the one that stands in its place.
-void FollowFiles(LXmlNode& node, const MovedFolder& folder)
+void FollowFiles(LXmlNode& node, const std::string& old_folder, const std::string& folder)
 {
     const auto find = [&](const std::string& path) {
         std::error_code hidden; // in the folder of somebody else, or on a share that is away
-        if (!(path + "/").starts_with(folder.old_path + "/") || std::filesystem::exists(path, hidden) || hidden)
+        if (!(path + "/").starts_with(old_folder + "/") || std::filesystem::exists(path, hidden) || hidden)
             return path;
-        const std::string moved = folder.path + path.substr(folder.old_path.size());
-        return LFileExists(moved) && (!folder.is_home || HasSizeInProject(node, moved)) ? moved : path;
+        const std::string moved = folder + path.substr(old_folder.size());
+        return LFileExists(moved) && HasSizeInProject(node, moved) ? moved : path;
     };
     for (const char* const name : {"file", "fontfile", "path"})
         if (node.HasAttribute(name))
@@ -223,7 +216,7 @@ void FollowFiles(LXmlNode& node, const MovedFolder& folder)
     if (node.Name() == "File" || node.Name() == "BootFile" || node.Name() == "BaseFolder")
         node.SetText(find(std::string(node.GetText())));
     for (LXmlNode* child = node.FirstChild(); child; child = child->NextSibling())
-        FollowFiles(*child, folder);
+        FollowFiles(*child, old_folder, folder);
 }
 
 // A memory stick has another path on another computer, and so have the folders of a person.
@@ -237,7 +230,7 @@ void FollowFilesOfMovedProject(LXmlNode& root, const std::string& path)
         old_folder = above(old_folder);
         folder = above(folder);
     }
-    FollowFiles(root, {old_folder, folder, folder == LGetHomeFolder()});
+    FollowFiles(root, old_folder, folder);
 }
 
 // Null when the file is no project; then error may tell why. With a project it tells what is damaged.

@@ -925,31 +925,27 @@ TEST(Compilation, FindsItsFilesWhereTheyHaveMovedWithItsProject)
     EXPECT_EQ(compilation->files.GetRoot()->FindChild("STICK")->SourcePath(), stick);
 }
 
-// The title is one that looks like a path.
-TEST(Compilation, FindsThePhotosOfAPersonInAHomeWithAnotherNameButNoneOfAnotherPerson)
+// As a project that is copied from the photos of one year to those of the next. The title only looks like a path.
+TEST(Compilation, TakesNoOtherFilesThatHaveTheSameNamesWhereItsProjectHasMoved)
 {
     const TemporaryFolder folder;
-    const std::string old_home = folder / "anna", home = folder / "bob", title = old_home + "/1.jpg";
-    MakeFile(folder, "anna/1.jpg");
-    std::filesystem::create_directory(old_home + "/Documents");
-    const std::string home_before = getenv("ORVELLE_HOME");
-    setenv("ORVELLE_HOME", home.c_str(), 1);
+    const std::string old_year = folder / "2024", year = folder / "2025", title = old_year + "/1.jpg";
+    MakeFile(folder, "2024/1.jpg");
     LNobody script;
     Compilation compilation;
     compilation.Replace(CreateEmptyDisc(kDataDvd));
-    ASSERT_EQ(AddFiles(script, compilation, {.paths = {old_home + "/1.jpg"}}), LTaskResult::Done);
+    ASSERT_EQ(AddFiles(script, compilation, {.paths = {old_year + "/1.jpg"}}), LTaskResult::Done);
     compilation.SetLabel(title);
-    ASSERT_TRUE(SaveProject(script, compilation, old_home + "/Documents/x.ovp"));
+    ASSERT_TRUE(SaveProject(script, compilation, old_year + "/x.ovp"));
 
-    std::filesystem::rename(old_home, home);
-    OpenProject(script, compilation, home + "/Documents/x.ovp");
+    std::filesystem::rename(old_year, year);
+    OpenProject(script, compilation, year + "/x.ovp");
     EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("1.jpg"));
     EXPECT_EQ(compilation->files.Label(), title);
 
-    std::ofstream(home + "/1.jpg", std::ios::app) << "of another camera";
-    OpenProject(script, compilation, home + "/Documents/x.ovp");
+    std::ofstream(year + "/1.jpg", std::ios::app) << "of another year";
+    OpenProject(script, compilation, year + "/x.ovp");
     EXPECT_THAT(Names(*compilation->files.GetRoot()), IsEmpty());
-    setenv("ORVELLE_HOME", home_before.c_str(), 1);
 }
 
 // A stranger's project may name anything.
