@@ -24,6 +24,7 @@
 #include <cerrno>
 #include <cstdio>
 #include <filesystem>
+#include <map>
 #include <memory>
 #include <optional>
 #include <utility>
@@ -191,23 +192,39 @@ std::optional<DiskType> FindProjectType(const LXmlNode& root)
     return FindDiskType(type).value_or(kDataCd);
 }
 
-// Many a camera calls its first photo "IMG_0001.JPG", and many an album has a "01.mp3".
+// What stands in the place of a folder that isn't there any more.
+struct MovedFolder {
+    std::string old_path;
+    std::string path;
+    // In each folder there: the files that have their size in the project, less those that haven't.
+    std::map<std::string, int> same_files;
+};
+
 bool HasSizeInProject(const LXmlNode& node, const std::string& path)
 {
     std::error_code none;
-    const std::string size = node.GetAttribute("size");
-    return size.empty() || std::filesystem::file_size(path, none) == uint64_t(LStringToInt64(size));
+    return std::filesystem::file_size(path, none) == uint64_t(LStringToInt64(node.GetAttribute("size")));
 }
 
-// What the project names in a folder that isn't there any more is taken from the one that stands in its place.
-void FollowFiles(LXmlNode& node, const std::string& old_folder, const std::string& folder)
+// Takes what the project names in the old folder from the new one. Many a camera calls its first photo "IMG_0001.JPG",
+// and many an album has a "01.mp3": with another size, it was only edited where most of the files beside it are known.
+void FollowFiles(LXmlNode& node, MovedFolder& folder, bool are_counted)
 {
     const auto find = [&](const std::string& path) {
         std::error_code hidden; // in the folder of somebody else, or on a share that is away
-        if (!(path + "/").starts_with(old_folder + "/") || std::filesystem::exists(path, hidden) || hidden)
+        if (!(path + "/").starts_with(folder.old_path + "/") || std::filesystem::exists(path, hidden) || hidden)
             return path;
-        const std::string moved = folder + path.substr(old_folder.size());
-        return LFileExists(moved) && HasSizeInProject(node, moved) ? moved : path;
+        const std::string moved = folder.path + path.substr(folder.old_path.size());
+        if (!LFileExists(moved))
+            return path;
+        if (node.GetAttribute("size").empty())
+            return moved;
+        int& same_files = folder.same_files[LGetFolderFromPath(moved)];
+        if (are_counted)
+            return same_files > 0 ? moved : path;
+        const bool is_same = HasSizeInProject(node, moved);
+        same_files += is_same ? 1 : -1;
+        return is_same ? moved : path;
     };
     for (const char* const name : {"file", "fontfile", "path"})
         if (node.HasAttribute(name))
@@ -216,7 +233,7 @@ void FollowFiles(LXmlNode& node, const std::string& old_folder, const std::strin
     if (node.Name() == "File" || node.Name() == "BootFile" || node.Name() == "BaseFolder")
         node.SetText(find(std::string(node.GetText())));
     for (LXmlNode* child = node.FirstChild(); child; child = child->NextSibling())
-        FollowFiles(*child, old_folder, folder);
+        FollowFiles(*child, folder, are_counted);
 }
 
 // A memory stick has another path on another computer, and so have the folders of a person.
@@ -230,7 +247,9 @@ void FollowFilesOfMovedProject(LXmlNode& root, const std::string& path)
         old_folder = above(old_folder);
         folder = above(folder);
     }
-    FollowFiles(root, old_folder, folder);
+    MovedFolder moved{old_folder, folder, {}};
+    FollowFiles(root, moved, false);
+    FollowFiles(root, moved, true);
 }
 
 // Null when the file is no project; then error may tell why. With a project it tells what is damaged.

@@ -904,6 +904,7 @@ TEST(Compilation, FindsItsFilesWhereTheyHaveMovedWithItsProject)
     MakeFile(folder, "letter");
     MakeFile(folder, "STICK/photo");
     MakeFile(folder, "STICK/photo\r");
+    MakeFile(folder, "STICK/list");
     std::filesystem::create_directory(stick + "/my projects");
     LNobody script;
     Compilation compilation;
@@ -913,6 +914,7 @@ TEST(Compilation, FindsItsFilesWhereTheyHaveMovedWithItsProject)
     const std::vector<std::string> names = Names(*compilation->files.GetRoot());
 
     std::filesystem::rename(stick, moved);
+    std::ofstream(moved + "/list", std::ios::app) << "edited there";
     ASSERT_EQ(OpenProject(script, compilation, moved + project), LTaskResult::Done);
     EXPECT_THAT(script.missing, IsEmpty());
     EXPECT_EQ(compilation.ProjectPath(), moved + project);
@@ -931,21 +933,24 @@ TEST(Compilation, TakesNoOtherFilesThatHaveTheSameNamesWhereItsProjectHasMoved)
     const TemporaryFolder folder;
     const std::string old_year = folder / "2024", year = folder / "2025", title = old_year + "/1.jpg";
     MakeFile(folder, "2024/1.jpg");
+    MakeFile(folder, "2024/letters/1");
+    MakeFile(folder, "2024/letters/2");
     LNobody script;
     Compilation compilation;
     compilation.Replace(CreateEmptyDisc(kDataDvd));
-    ASSERT_EQ(AddFiles(script, compilation, {.paths = {old_year + "/1.jpg"}}), LTaskResult::Done);
+    ASSERT_EQ(
+        AddFiles(script, compilation, {.paths = {old_year + "/letters", old_year + "/1.jpg"}}), LTaskResult::Done);
     compilation.SetLabel(title);
     ASSERT_TRUE(SaveProject(script, compilation, old_year + "/x.ovp"));
 
     std::filesystem::rename(old_year, year);
     OpenProject(script, compilation, year + "/x.ovp");
-    EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("1.jpg"));
+    EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("1.jpg", "letters", "letters/1", "letters/2"));
     EXPECT_EQ(compilation->files.Label(), title);
 
     std::ofstream(year + "/1.jpg", std::ios::app) << "of another year";
     OpenProject(script, compilation, year + "/x.ovp");
-    EXPECT_THAT(Names(*compilation->files.GetRoot()), IsEmpty());
+    EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("letters", "letters/1", "letters/2"));
 }
 
 // A stranger's project may name anything.
