@@ -137,8 +137,9 @@ bool SourceFile::HasChanged() const
     if (!is_written && IsSameTime(now.st_ctim, m_status.st_ctim))
         return false;
     const bool is_moved = now.st_nlink == m_status.st_nlink && access(m_path.c_str(), F_OK) != 0 && errno == ENOENT;
-    const bool is_relabelled =
-        now.st_nlink > m_status.st_nlink || now.st_mode != m_status.st_mode || ReadTags(m_file.number()) != m_tags;
+    const bool is_linked = now.st_nlink != m_status.st_nlink && now.st_nlink != 0; // as backups do, and undo later
+    const bool is_relabelled = is_linked || now.st_mode != m_status.st_mode || now.st_uid != m_status.st_uid ||
+                               now.st_gid != m_status.st_gid || ReadTags(m_file.number()) != m_tags;
     return (is_written || !(is_moved || is_relabelled)) && !LIsInWorkFolder(m_path);
 }
 

@@ -301,6 +301,7 @@ TEST(DiscImage, TellsOfAFileThatAnotherProgramWritesTo)
         {"tag", [&] { setxattr(path.c_str(), "user.xdg.tags", "burned", 6, 0); }},
         {"right", [&] { std::filesystem::permissions(path, std::filesystem::perms::owner_all); }},
         {"link", [&] { std::filesystem::create_hard_link(path, source / "link"); }},
+        {"older link", [&] { std::filesystem::remove(source / "link"); }},
         {"move", [&] { std::filesystem::rename(path, source / "moved"); }},
     };
     for (const auto& [name, action] : harmless) {
