@@ -107,6 +107,13 @@ bool HasGone(const FileToAdd& file)
     return !file.has_content && !file.error && lstat(file.path.c_str(), &status) != 0 && errno == ENOENT;
 }
 
+// What office programs keep beside a document while it is open. Closed during the burn, it would be missed on the disc.
+bool IsLockOfDocument(const std::string& path)
+{
+    const std::string name = LGetFileNameFromPath(path);
+    return (name.starts_with(".~lock.") && name.ends_with("#")) || name.starts_with("~$");
+}
+
 void LookInto(LTaskProgress& task, FileToAdd& folder)
 {
     if (!folder.is_folder || folder.error || task.IsCancelled())
@@ -115,7 +122,8 @@ void LookInto(LTaskProgress& task, FileToAdd& folder)
     std::vector<std::string> paths;
     LFolderIterator entry;
     for (bool more = entry.Open(folder.path); more; more = entry.Next())
-        paths.push_back(entry.Path());
+        if (!IsLockOfDocument(entry.Path()))
+            paths.push_back(entry.Path());
     folder.content_error = entry.Error();
     std::ranges::sort(paths);
     folder.content = Examine(task, paths);

@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <fstream>
 #include <gmock/gmock.h>
 #include <sstream>
 
@@ -83,6 +84,20 @@ TEST(Adding, TakesFilesByTheirKindWhoeverAddsThem)
             EXPECT_EQ(script.missing.size(), suits ? 0 : paths.size()) << "a script hears of each";
         }
     }
+}
+
+// The letter is closed while the disc is burned, and a good one was called bad.
+TEST(Adding, AFolderComesWithoutTheLocksOfItsOpenDocuments)
+{
+    const TemporaryFolder folder;
+    for (const char* name : {"letter.odt", ".~lock.letter.odt#", "~$letter.docx", ".profile", "~letter"})
+        std::ofstream(folder / name) << "Dear";
+    Person person;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    AddFiles(person, compilation, {.paths = {folder.Path()}});
+    EXPECT_THAT(SourcePaths(compilation.Content()),
+        testing::UnorderedElementsAre(folder / "letter.odt", folder / ".profile", folder / "~letter"));
 }
 
 // Beside the songs and films of a folder lie notes, covers and playlists. Locked ones are missed, whatever their name.
