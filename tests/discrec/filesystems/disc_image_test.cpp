@@ -290,6 +290,9 @@ TEST(DiscImage, TellsOfAFileThatAnotherProgramWritesTo)
             std::fstream(path).write("new", 3);
             if (hides_it)
                 std::filesystem::last_write_time(path, time);
+            else // new rights alone are harmless
+                std::filesystem::permissions(
+                    path, std::filesystem::perms::others_write, std::filesystem::perm_options::add);
         });
         DamagedFiles damaged;
         image.Write(output, damaged);
