@@ -491,7 +491,8 @@ void TellHowManyWereFound(LPerson& person, const std::string& project, DiskType 
         for_script += LFormat("\n%s: missing", path);
     const std::string missing = LFormat(
         "\n\nThese are missing:\n%s\n\nIf they lie on a memory stick or a share, connect it and open the project "
-        "again. The project file stays as it is. What you save now gets a new name.",
+        "again. If they were moved or changed, add them again. The project file stays as it is. What you save now gets "
+        "a new name.",
         Shorten(files.missing));
     if (files.found == 0)
         person.Ask({.text = "Project opened, but none of the referenced files were found on this computer." + missing,
