@@ -703,6 +703,14 @@ TEST_F(TwoDrives, WithTheSameNameAreNotGuessedBetween)
     EXPECT_EQ(Checksums(), before);
 }
 
+TEST_F(TwoDrives, TellAScriptWhyTheDiscForItsCopyWillNotDo)
+{
+    Insert(m_other, "type cd-r\ncapacity 1000");
+    const Outcome run = Run(DRIVE "-copy 'ORVELLE SECOND BURNER'");
+    EXPECT_EQ(run.status, 1);
+    EXPECT_THAT(run.output, testing::HasSubstr("do not fit on the disc - it holds 2 MB, and 3 MB are needed"));
+}
+
 TEST_F(TwoDrives, OfWhichTheTargetOfACopyIsUnpluggedMakeNoImageFile)
 {
     const auto before = Checksums();

@@ -15,7 +15,7 @@ static const char* const kMessages[] = {
     /* 9 */ "The laser could not be adjusted to the disc. Try another disc",
     /* 10 */ "The drive ran out of data. Close other programs or choose a lower speed",
     /* 11 */ "The drive cannot write to discs of this kind",
-    /* 12 */ "The disc in the drive is of another kind than the compilation needs",
+    /* 12 */ "The disc in the drive is of another kind than is needed",
     /* 13 */ "The tray could not be closed. Push it in by hand",
     /* 14 */ "There is no disc in the drive",
     /* 15 */ "The drive is missing or does not respond",

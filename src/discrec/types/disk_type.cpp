@@ -79,10 +79,10 @@ constexpr int kDvdSpeeds[] = {18, 16, 12, 8, 6, 4, 2, 1};
 constexpr int kBluRaySpeeds[] = {16, 14, 12, 10, 8, 6, 4, 2, 1};
 
 constexpr DiscClassFacts kClasses[] = {
-    {"CD", 358400, 798, 176.4, kCdSpeeds},
-    {"DVD", 2294920, 4482, 1385, kDvdSpeeds},
-    {"HD DVD", 4150389, 15360, 1385, kDvdSpeeds},
-    {"Blu-ray", 12207030, 25600, 4495.5, kBluRaySpeeds},
+    {"CD", 358400, 0, 798, 176.4, kCdSpeeds},
+    {"DVD", 2294920, 4171712, 4482, 1385, kDvdSpeeds},
+    {"HD DVD", 4150389, 0, 15360, 1385, kDvdSpeeds},
+    {"Blu-ray", 12207030, 23652352, 25600, 4495.5, kBluRaySpeeds},
 };
 
 static_assert(

@@ -94,6 +94,7 @@ std::string GetBurnTitle(DiskType type); // "Burn Data DVD"
 struct DiscClassFacts {
     const char* name;
     uint32_t blocks;             // of the discs that are sold
+    uint32_t dual_layer_blocks;  // that each of those with two layers holds; 0: there are none
     int likely_megabytes;        // an image beyond this will hardly fit one
     double single_speed;         // in thousands of bytes a second
     std::span<const int> speeds; // that drives and discs are sold with, as multiples of it

@@ -6,6 +6,7 @@
 #include "discrec/writejobs/erase_job.h"
 #include "foundation/system/unattended.h"
 #include "platform/base/system_facts.h"
+#include "platform/optical/disc_reader.h"
 #include "platform/optical/drives.h"
 
 #include <algorithm>
@@ -63,6 +64,28 @@ LTaskResult DiscBurn::WaitForRight(platform::DiscState& disc)
     return result;
 }
 
+// Bought films mostly need a disc with two layers, and people have those with one.
+static std::string NameDualLayerDisc(int64_t block_count, DiskType disk_type)
+{
+    for (const DiscClass disc : {DiscClass::Dvd, DiscClass::BluRay}) {
+        const DiscClassFacts& facts = GetDiscClassFacts(disc);
+        const bool suits = disk_type == kDiscImage || disc == GetDiskTypeClass(disk_type);
+        if (suits && block_count <= facts.dual_layer_blocks)
+            return block_count > facts.blocks ? LFormat(". Use a dual-layer %s", facts.name) : "";
+    }
+    return {};
+}
+
+static std::string DescribeExcess(int64_t block_count, int64_t capacity, DiskType disk_type)
+{
+    const bool is_music = disk_type == kAudioCd;
+    constexpr int64_t kMegabyte = 1'000'000, kMusicMinute = 60 * 75;
+    const int64_t block = is_music ? 1 : platform::kDataBlock, unit = is_music ? kMusicMinute : kMegabyte;
+    const char* const name = is_music ? "minutes" : "MB";
+    return LFormat("it holds %d %s, and %d %s are needed%s", capacity * block / unit, name,
+        (block_count * block + unit - 1) / unit, name, NameDualLayerDisc(block_count, disk_type));
+}
+
 LTaskResult DiscBurn::CheckDisc(platform::DiscState& disc, int64_t block_count)
 {
     m_progress.SetText("Looking at the disc...", 0);
@@ -70,7 +93,9 @@ LTaskResult DiscBurn::CheckDisc(platform::DiscState& disc, int64_t block_count)
         return result;
     const MediaType media = MediaTypeOf(disc.profile);
     if (!IsPressedMedia(media) && !IsMediaForDiskType(media, m_disk_type))
-        return Fail(kWrongDisc);
+        return Fail(kWrongDisc, m_disk_type == kDiscImage
+                                    ? ""
+                                    : LFormat("use a %s", GetDiscClassFacts(GetDiskTypeClass(m_disk_type)).name));
     if (!disc.isBlank && !(m_settings.EraseCDRW && disc.isErasable))
         return Fail(kDiscNotEmpty);
     // Nothing is erased for an image that would not fit anyway. Of the rewritable discs only CDs have room behind their
@@ -83,7 +108,7 @@ LTaskResult DiscBurn::CheckDisc(platform::DiscState& disc, int64_t block_count)
         return LTaskResult::Done;
     if (may_hold_it && !platform::canOverburn())
         return Fail(kDoesNotFit, "To write more than it promises to hold needs libburn 1.5.6 or newer");
-    return may_hold_it ? LTaskResult::Done : Fail(kDoesNotFit);
+    return may_hold_it ? LTaskResult::Done : Fail(kDoesNotFit, DescribeExcess(block_count, disc.capacity, m_disk_type));
 }
 
 LTaskResult DiscBurn::FindSourceOnDisc(std::string& source)
