@@ -318,7 +318,7 @@ private:
     // A lower speed or an image file may help. Whoever closes the choice again hasn't given up the encoded films yet.
     bool LetChooseAgain(bool was_for_image, const BurnErrorCode& result)
     {
-        while (AskToWriteAgain(m_person, was_for_image, result)) {
+        while (AskToWriteAgain(m_person, was_for_image, result, kEncodedFilms)) {
             if (was_for_image)
                 m_order.settings.CDDrive = kImageFileDrive;
             m_order.image_path.clear(); // is asked for. Whoever closed that question left a name without a folder

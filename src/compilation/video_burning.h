@@ -20,6 +20,6 @@ bool IsAuthored(const LMovieAuthor& author);
 BurnErrorCode AuthorVideoDisc(
     LPerson& person, const DiscContent& content, BurnOrder& order, const std::shared_ptr<LMovieAuthor>& author);
 
-// After a disc that could not be written or was stopped, or an image file whose disk has filled up meanwhile or was
-// unplugged: for another one the films need not be encoded again.
-bool AskToWriteAgain(LPerson& person, bool was_for_image, const BurnErrorCode& result);
+inline constexpr ReadyWork kEncodedFilms = {.caption = "Discard Films",
+    .give_up = "Do you want to discard the encoded films? For another disc they have to be encoded again.",
+    .is_kept = "The films need not be encoded again."};

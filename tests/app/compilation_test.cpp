@@ -1538,7 +1538,7 @@ TEST_F(CompilationForADisc, IsNotLostWithTheDiscThatACopyMayErase)
     Run({"-type", "datadvd", "-drive", "ORVELLE SIMULATED BURNER", letter});
 
     WhenModal([this](platform::Window& drives) {
-        AllowErasing({kReturn}); // told why not
+        AllowErasing({"Cancel", "Discard", kReturn}); // wants no other disc, and is told why not
         Press(drives, "OK");
     });
     std::string result;

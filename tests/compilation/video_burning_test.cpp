@@ -612,7 +612,8 @@ TEST_F(VideoBurning, AsksForAnotherDiscWithTheReason)
             return 1;
         }
     } person;
-    EXPECT_FALSE(AskToWriteAgain(person, false, BurnErrorCode(kVerificationFailed, "Nothing was compared.")));
+    EXPECT_FALSE(
+        AskToWriteAgain(person, false, BurnErrorCode(kVerificationFailed, "Nothing was compared."), kEncodedFilms));
     EXPECT_THAT(person.text, testing::StartsWith("Nothing was compared.\n"));
     EXPECT_THAT(person.text, HasSubstr("Image File")); // not everybody has another disc, and the films took hours
 }

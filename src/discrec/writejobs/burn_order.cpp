@@ -166,11 +166,16 @@ BurnErrorCode WriteCopy(LPerson& person, BurnOrder& order, AudioCdBurnJob& job, 
             .would_ruin_now = [&job] { return job.is_writing->load(); }});
 }
 
+static std::string DescribeCopy(int copy, int copies)
+{
+    return LFormat("copy %d of %d; the ones before it are complete", copy, copies);
+}
+
 // The good copies before a bad one would be made again otherwise, or thrown away with it.
 static BurnErrorCode NameCopy(BurnErrorCode result, int copy, int copies)
 {
     if (copy > 1 && result != kNoErrors && result != kCanceled) {
-        const std::string note = LFormat("copy %d of %d; the ones before it are complete", copy, copies);
+        const std::string note = DescribeCopy(copy, copies);
         if (result == kVerificationFailed && result.message.empty()) // its message is shown alone
             result.message = BurnErrorCode::GetCodeMessage(result.code);
         result.message = result.message.empty() ? note : LFormat("%s (%s)", result.message, note);
@@ -178,19 +183,82 @@ static BurnErrorCode NameCopy(BurnErrorCode result, int copy, int copies)
     return result;
 }
 
-BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function<BurnErrorCode(bool choose)>& write_one)
+// The folder of temporary files may have been cleaned or unplugged.
+static bool IsWorkLost(const BurnErrorCode& result)
+{
+    return result == kImageNotRead || result == kAudioUnreadable || result == kFileChanged;
+}
+
+static std::string DescribeFailedDisc(const BurnErrorCode& result, const ReadyWork& work, const std::string& note)
+{
+    // The message of the others is in the drive's own words.
+    const bool helps_to_choose =
+        result == kDoesNotFit || result == kWrongDisc || result == kWrongDrive || result == kDiscAlreadyBurned;
+    std::string reason = LFormat("%s.", BurnErrorCode::GetCodeMessage(result.code));
+    if (result == kVerificationFailed && !result.message.empty())
+        reason = result.message;
+    else if (helps_to_choose && !result.message.empty())
+        reason = LFormat("%s - %s.", BurnErrorCode::GetCodeMessage(result.code), result.message);
+    return LFormat("%s%s\n\nBurn failed, would you like to insert a new disc and try again?%s", reason,
+        note.empty() ? "" : " (" + note + ")",
+        work.can_be_image ? "\n\nIf you have none, press Retry and choose Image File: it can be burned later." : "");
+}
+
+static std::string DescribeFailedImage(const BurnErrorCode& result, const ReadyWork& work)
+{
+    return LFormat("%s - %s\n\nWould you like to choose where the image file goes and try again? %s",
+        BurnErrorCode::GetCodeMessage(result.code), result.message, work.is_kept);
+}
+
+// Escape is soon pressed once too often, and hours of work are gone.
+static bool GivesUp(LPerson& person, const ReadyWork& work)
+{
+    constexpr int kDiscard = 0, kCancel = 1;
+    return person.Ask({.text = work.give_up,
+               .caption = work.caption,
+               .buttons = {"Discard", "Cancel"},
+               .by_return = kCancel,
+               .if_closed = kDiscard}) == kDiscard; // with the window: nobody can answer any more
+}
+
+bool AskToWriteAgain(
+    LPerson& person, bool was_for_image, const BurnErrorCode& result, const ReadyWork& work, const std::string& note)
+{
+    const bool is_for_place = result == kNoHardDriveSpace || result == kImageNotWritten;
+    if (!person.IsThere() || result == kNoErrors)
+        return false;
+    if (result == kCanceled) // it was told that the disc would be lost, and nothing of the work
+        return !GivesUp(person, work);
+    if (was_for_image && !is_for_place)
+        return false;
+    constexpr int kRetry = 0;
+    do {
+        if (person.Ask(
+                {.text = was_for_image ? DescribeFailedImage(result, work) : DescribeFailedDisc(result, work, note),
+                    .caption = "Confirmation",
+                    .buttons = {"Retry", "Cancel"}}) == kRetry)
+            return true;
+    } while (!GivesUp(person, work));
+    return false;
+}
+
+BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function<BurnErrorCode(bool choose)>& write_one,
+    const ReadyWork* work)
 {
     bool choose = person.IsThere();
+    bool is_again = false; // after a disc that wouldn't do
     BurnErrorCode last_copy;
     for (int copy = 1;;) {
         FindDriveAgain(order); // before anybody looks at the disc for the next copy
-        const BurnErrorCode result = write_one(choose);
+        BurnErrorCode result = write_one(choose);
+        const bool can_be_kept = work && !IsWorkLost(result) && (is_again || result != kCanceled);
+        is_again = result != kNoErrors;
         // Drives that can't write don't know an empty disc, and no other one would help.
         const bool knows_no_empty_disc = result == kDiscNotEmpty || result == kNoDisc || result == kDiscUnreadable;
         const bool is_reader = knows_no_empty_disc && !order.IsForImage() && OnlyReads(order.settings.CDDrive);
         const bool can_choose_again = result == kDiscNotEmpty && person.IsThere(); // films may be encoded already
         if (is_reader && !can_choose_again)
-            return BurnErrorCode(kWrongDrive, "it can only read discs");
+            result = BurnErrorCode(kWrongDrive, "it can only read discs");
         if (can_choose_again) {
             // The person may allow erasing it, or put another one in.
             person.Ask({.text = is_reader ? "The chosen drive can only read discs. Burning needs a recorder."
@@ -204,8 +272,15 @@ BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function
         // Whoever presses Return once too often has put in no other disc.
         const bool is_old_disc = copy > 1 && result == kDiscAlreadyBurned;
         if (!is_old_disc) {
-            if (result != kNoErrors || order.IsForImage() || copy >= order.copies)
-                return NameCopy(result, copy, order.copies);
+            if (result != kNoErrors || order.IsForImage() || copy >= order.copies) {
+                const std::string note = copy > 1 ? DescribeCopy(copy, order.copies) : "";
+                if (!can_be_kept || !AskToWriteAgain(person, order.IsForImage(), result, *work, note))
+                    return NameCopy(result, copy, order.copies);
+                order.image_path.clear(); // is asked for again
+                order.disc = {};          // the next one may have other speeds
+                choose = true;
+                continue;
+            }
             last_copy = result;
             copy++;
         }

@@ -177,7 +177,7 @@ BurnErrorCode CopyMusicDisc(LPerson& person, BurnOrder& order, const DiscTrackIn
     if (!TurnToCopyTarget(order))
         return kDriveNotResponding;
     order.is_music_copy = true;
-    return WriteCopies(person, order, [&](bool choose) -> BurnErrorCode {
+    const auto write = [&](bool choose) -> BurnErrorCode {
         if (choose && !order.choose(order, bytes))
             return kCanceled;
         if (order.IsForImage()) {
@@ -207,5 +207,8 @@ BurnErrorCode CopyMusicDisc(LPerson& person, BurnOrder& order, const DiscTrackIn
             result.entries.push_back({kNoErrors,
                 "What was hidden before track 1 is its beginning, because it was not written in one session.", {}});
         return result;
-    });
+    };
+    ReadyWork work = kReadDisc;
+    work.can_be_image = false;
+    return WriteCopies(person, order, write, &work);
 }

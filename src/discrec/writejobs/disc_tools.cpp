@@ -141,7 +141,7 @@ bool CanBeReadOnTarget(LPerson& person, const BurnOrder& order, const std::strin
 BurnErrorCode WriteImage(
     LPerson& person, BurnOrder& order, const std::string& path, const char* title, std::optional<int> copied_from = {})
 {
-    return WriteCopies(person, order, [&](bool choose) -> BurnErrorCode {
+    const auto write = [&](bool choose) -> BurnErrorCode {
         std::error_code ignored;
         if (choose && !order.choose(order, std::filesystem::file_size(path, ignored)))
             return kCanceled;
@@ -158,7 +158,8 @@ BurnErrorCode WriteImage(
         DataBurnJob job(no_files, order.image_path, kDiscImage);
         job.SetSourceImage(path);
         return WriteCopy(person, order, job, title, "Are you sure you wish to cancel, any disc may be unusable?");
-    });
+    };
+    return WriteCopies(person, order, write, copied_from ? &kReadDisc : nullptr);
 }
 
 } // namespace

@@ -1,5 +1,6 @@
 #include "discrec/writejobs/disc_tools.h"
 #include "discrec/writejobs/other_program.h"
+#include "support/viewer.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -214,6 +215,8 @@ public:
     int Ask(const LQuestion& question) override
     {
         told += question.text + "\n";
+        if (question.caption == "Confirmation") // no other disc would take it
+            return 1;
         const bool wants_disc = question.text.find("nsert ") != std::string::npos;
         if (wants_disc && !(m_is_hasty = !m_is_hasty)) {
             Collect();
@@ -291,6 +294,74 @@ TEST_P(CopyOf, IsTheSameDiscOrThereIsNone)
         }
         if (source.copy.empty())
             EXPECT_EQ(second.DiscText(), source.blank);
+    }
+}
+
+// With one drive nobody sees before what the next disc is, and an hour may have gone into reading the first.
+TEST(ACopyThatWasRead, WaitsForADiscThatTakesIt)
+{
+    struct Disc {
+        std::string blank;
+        const char* words = ""; // with which another one is asked for
+    };
+    const std::string bad = "type dvd+r\ncapacity 5000\nfail-at 20", bad_cd = "type cd-r\nfail-at 20";
+    const struct {
+        const char* disc;
+        int copies;
+        std::vector<Disc> blanks;
+    } cases[] = {
+        {"type dvd-rom\ntrack 1 0 1200 data\ncomplete", 1,
+            {{"type cd-r\ncapacity 1000", "do not fit on the disc - it holds 2 MB, and 3 MB are needed."},
+                {bad, "Error Writing to Disc"}, {"type dvd+r\ncapacity 5000"}}},
+        {"type dvd-rom\ntrack 1 0 1200 data\ncomplete", 2,
+            {{"type dvd+r\ncapacity 5000"}, {bad, "copy 2 of 2; the ones before it are complete"},
+                {"type dvd-rom\ntrack 1 0 500 data\ncomplete", "is not empty"}, {"type dvd+r\ncapacity 5000"}}},
+        {"type cd-rom\ntrack 1 0 1200 audio\ncomplete", 1,
+            {{"type dvd+r", "of another kind than is needed - use a CD."},
+                {"type cd-r\ncapacity 1000", "it holds 0 minutes, and 1 minutes are needed."},
+                {bad_cd, "Error Writing to Disc"}, {"type cd-r"}}},
+    };
+    for (const auto& [disc, copies, blanks] : cases) {
+        SCOPED_TRACE(disc);
+        const bool is_music = std::string_view(disc).find("audio") != std::string_view::npos;
+        std::string content(1200 * (is_music ? kSound : kData), 0);
+        std::ranges::generate(content, std::minstd_rand());
+        SimulatedBurner burner;
+        burner.Insert(disc);
+        const std::string data = is_music ? burner.Folder() + "/disc.audio" : burner.Data();
+        std::ofstream(data, std::ios::binary) << content;
+
+        struct : Viewer {
+            int Ask(const LQuestion& question) override
+            {
+                told.push_back(question.text);
+                if (!inserts_next())
+                    return question.buttons.front() == "Discard" ? 0 : 1;
+                return 0;
+            }
+            std::vector<std::string> told;
+            std::function<bool()> inserts_next;
+        } person;
+        int good = 0;
+        size_t inserted = 0;
+        person.inserts_next = [&] {
+            good += inserted && ContentOf(data) == content;
+            if (inserted == blanks.size())
+                return false;
+            burner.Insert(blanks[inserted++].blank);
+            return true;
+        };
+        BurnOrder order;
+        order.settings.CDDrive = 0;
+        order.copies = copies;
+        order.choose = [](BurnOrder&, uint64_t) { return true; };
+        const BurnErrorCode result = CopyDisc(person, order);
+        EXPECT_EQ(result.code, kNoErrors) << result.message;
+        EXPECT_EQ(good + (ContentOf(data) == content), copies);
+        ASSERT_EQ(person.told.size(), blanks.size());
+        for (size_t i = 1; i < blanks.size(); i++)
+            EXPECT_THAT(person.told[i], HasSubstr(blanks[i - 1].words));
+        EXPECT_EQ(std::ranges::count(person.tasks, "Reading Source Disc"), 1);
     }
 }
 
