@@ -708,7 +708,7 @@ TEST_F(TwoDrives, TellAScriptWhyTheDiscForItsCopyWillNotDo)
     Insert(m_other, "type cd-r\ncapacity 1000");
     const Outcome run = Run(DRIVE "-copy 'ORVELLE SECOND BURNER'");
     EXPECT_EQ(run.status, 1);
-    EXPECT_THAT(run.output, testing::HasSubstr("do not fit on the disc - it holds 2 MB, and 3 MB are needed"));
+    EXPECT_THAT(run.output, testing::HasSubstr("do not fit on the disc - it holds 1 MB, and 2 MB are needed"));
 }
 
 TEST_F(TwoDrives, OfWhichTheTargetOfACopyIsUnpluggedMakeNoImageFile)

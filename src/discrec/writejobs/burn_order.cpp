@@ -194,13 +194,16 @@ static std::string DescribeFailedDisc(const BurnErrorCode& result, const ReadyWo
     // The message of the others is in the drive's own words.
     const bool helps_to_choose =
         result == kDoesNotFit || result == kWrongDisc || result == kWrongDrive || result == kDiscAlreadyBurned;
-    std::string reason = LFormat("%s.", BurnErrorCode::GetCodeMessage(result.code));
+    std::string reason = BurnErrorCode::GetCodeMessage(result.code);
     if (result == kVerificationFailed && !result.message.empty())
         reason = result.message;
     else if (helps_to_choose && !result.message.empty())
-        reason = LFormat("%s - %s.", BurnErrorCode::GetCodeMessage(result.code), result.message);
-    return LFormat("%s%s\n\nBurn failed, would you like to insert a new disc and try again?%s", reason,
-        note.empty() ? "" : " (" + note + ")",
+        reason += " - " + result.message;
+    if (reason.ends_with('.'))
+        reason.pop_back();
+    if (!note.empty())
+        reason += " (" + note + ")";
+    return LFormat("%s.\n\nBurn failed, would you like to insert a new disc and try again?%s", reason,
         work.can_be_image ? "\n\nIf you have none, press Retry and choose Image File: it can be burned later." : "");
 }
 

@@ -7,7 +7,7 @@
 #include <string>
 
 inline constexpr ReadyWork kReadDisc = {.caption = "Discard Copy",
-    .give_up = "Do you want to discard what was read of the disc? For another copy it has to be read again.",
+    .give_up = "Do you want to discard what was read from the disc? For another copy it has to be read again.",
     .is_kept = "The disc need not be read again."};
 
 // Copies the music CD in info.drive, by way of a file in a folder that must have room for it. The copy is cut where the

@@ -3,11 +3,13 @@
 #include "discrec/drives/drive_list.h"
 #include "discrec/drives/drive_question.h"
 #include "discrec/drives/media_types.h"
+#include "discrec/writejobs/disc_music.h"
 #include "discrec/writejobs/erase_job.h"
 #include "foundation/system/unattended.h"
 #include "platform/base/system_facts.h"
 #include "platform/optical/disc_reader.h"
 #include "platform/optical/drives.h"
+#include "sound/sound_time.h"
 
 #include <algorithm>
 #include <chrono>
@@ -78,12 +80,16 @@ static std::string NameDualLayerDisc(int64_t block_count, DiskType disk_type)
 
 static std::string DescribeExcess(int64_t block_count, int64_t capacity, DiskType disk_type)
 {
-    const bool is_music = disk_type == kAudioCd;
-    constexpr int64_t kMegabyte = 1'000'000, kMusicMinute = 60 * 75;
-    const int64_t block = is_music ? 1 : platform::kDataBlock, unit = is_music ? kMusicMinute : kMegabyte;
-    const char* const name = is_music ? "minutes" : "MB";
-    return LFormat("it holds %d %s, and %d %s are needed%s", capacity * block / unit, name,
-        (block_count * block + unit - 1) / unit, name, NameDualLayerDisc(block_count, disk_type));
+    if (disk_type == kAudioCd) {
+        constexpr int64_t kSecond = DiscMusic::kBlocksInSecond;
+        return LFormat("it holds %s, and %s are needed", LFormatTimeHMS(capacity / kSecond * 1000),
+            LFormatTimeHMS((block_count + kSecond - 1) / kSecond * 1000));
+    }
+    // CDs are sold with 700 MB of the larger kind.
+    const int64_t bytes = capacity * platform::kDataBlock, needed = block_count * platform::kDataBlock;
+    const int64_t megabyte = bytes < 1'000'000'000 ? 1 << 20 : 1'000'000;
+    return LFormat("it holds %d MB, and %d MB are needed%s", bytes / megabyte, (needed + megabyte - 1) / megabyte,
+        NameDualLayerDisc(block_count, disk_type));
 }
 
 LTaskResult DiscBurn::CheckDisc(platform::DiscState& disc, int64_t block_count)

@@ -311,14 +311,15 @@ TEST(ACopyThatWasRead, WaitsForADiscThatTakesIt)
         std::vector<Disc> blanks;
     } cases[] = {
         {"type dvd-rom\ntrack 1 0 1200 data\ncomplete", 1,
-            {{"type cd-r\ncapacity 1000", "do not fit on the disc - it holds 2 MB, and 3 MB are needed."},
+            {{"type cd-r\ncapacity 1000", "do not fit on the disc - it holds 1 MB, and 3 MB are needed."},
                 {bad, "Error Writing to Disc"}, {"type dvd+r\ncapacity 5000"}}},
         {"type dvd-rom\ntrack 1 0 1200 data\ncomplete", 2,
-            {{"type dvd+r\ncapacity 5000"}, {bad, "copy 2 of 2; the ones before it are complete"},
+            {{"type dvd+r\ncapacity 5000"},
+                {bad, "Error Writing to Disc (copy 2 of 2; the ones before it are complete).\n"},
                 {"type dvd-rom\ntrack 1 0 500 data\ncomplete", "is not empty"}, {"type dvd+r\ncapacity 5000"}}},
         {"type cd-rom\ntrack 1 0 1200 audio\ncomplete", 1,
             {{"type dvd+r", "of another kind than is needed - use a CD."},
-                {"type cd-r\ncapacity 1000", "it holds 0 minutes, and 1 minutes are needed."},
+                {"type cd-r\ncapacity 1000", "it holds 0:00:13, and 0:00:16 are needed."},
                 {bad_cd, "Error Writing to Disc"}, {"type cd-r"}}},
     };
     for (const auto& [disc, copies, blanks] : cases) {
