@@ -116,6 +116,8 @@ uint8_t LExtAudioFileSource::OpenFile()
     if (found < 0) // in a recording of several stations, the one with pictures may be silent
         found = m_ffmpeg->av_find_best_stream(m_file.get(), AVMEDIA_TYPE_AUDIO, -1, -1, nullptr, 0);
     if (found < 0)
+        found = platform::FindLateSound(*m_file);
+    if (found < 0)
         return kSoundMissing;
     for (unsigned i = 0; i < m_file->nb_streams; i++)
         m_file->streams[i]->discard = int(i) == found ? AVDISCARD_DEFAULT : AVDISCARD_ALL;

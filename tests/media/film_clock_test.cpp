@@ -59,6 +59,27 @@ TEST(FilmClock, KeepsPicturesAndSoundTogetherAtAJoint)
     EXPECT_EQ(TimeOf(clock, 6, 1, 50), 6);
 }
 
+TEST(FilmClock, LetsLateSoundBeginWhereThePicturesAre)
+{
+    struct Case {
+        const char* about;
+        int64_t sound, picture; // the next ones after a picture at 49 s
+        int64_t time;           // what the film makes of the sound
+    };
+    for (const Case& c : {
+             Case{"in the recording", 49, 50, 49},
+             Case{"with the next recording", 2, 2, 50},
+             Case{"a little before its pictures", 2, 3, 50},
+         }) {
+        SCOPED_TRACE(c.about);
+        FilmClock clock({.start = 0, .isRecording = true, .stepBack = 0, .lateStream = 1});
+        EXPECT_EQ(TimeOf(clock, 49, 0, 100), 49);
+        EXPECT_EQ(TimeOf(clock, c.sound, 1, 200), c.time);
+        EXPECT_EQ(TimeOf(clock, c.picture, 0, 300), c.time + c.picture - c.sound);
+        EXPECT_EQ(TimeOf(clock, c.sound + 1, 1, 400), c.time + 1);
+    }
+}
+
 TEST(FilmClock, DoesNotBelieveADamagedFirstPacket)
 {
     FilmClock clock({0, true, 0});

@@ -698,6 +698,43 @@ TEST(Films, AreSilentUntilTheirSoundBegins)
     EXPECT_NEAR(FindClick(sound), 3000, 2);
 }
 
+// FFmpeg looks for sound only at the beginning of a recording.
+TEST(Films, AreHeardHoweverLateTheirSoundBegins)
+{
+    const FilmMaker maker;
+    const std::string pictures = "-i pictures.mpg ", sound = "-itsoffset 69 -i sound.mka ";
+    maker.Run("-f lavfi -i testsrc2=s=176x144:d=72,noise=alls=90:allf=t -c:v mpeg2video -q:v 20 pictures.mpg");
+    maker.Make("sound.mka", "-vn -c:a flac");
+    for (const auto& [name, options] : std::map<std::string, std::string>{
+             {"mp2.ts", "-c:a mp2 "},
+             {"aac.ts", "-c:a aac "},
+             {"ac3.m2ts", "-c:a ac3 "},
+             {"mp2.mpg", "-c:a mp2 "},
+             {"ac3.vob", "-c:a ac3 -f vob "},
+             {"pcm.vob", "-c:a pcm_s16be -f vob "},
+         }) {
+        SCOPED_TRACE(name);
+        maker.Run(pictures + sound + "-map 0:v -map 1:a -c:v copy " + options + "late-" + name);
+        maker.Run(pictures + "-c:v copy " + options + "silent-" + name);
+        maker.Run(pictures + "-i sound.mka -c:v copy -bsf:a noise=drop=1 " + options + "listed-" + name);
+        maker.Make(name, "-c:v mpeg2video " + options);
+        OutputOf("cd " + (maker / ".") + " && cat silent-" + name + " " + name + " > joined-" + name);
+        for (const auto& [film, click] : {std::pair("late-", 70'000), std::pair("joined-", 73'000)}) {
+            LNullTaskProgress progress;
+            const LSoundSource heard = OpenSoundSource(progress, maker / (film + name));
+            EXPECT_NEAR(FindClick(heard), click, 41) << film; // by a picture where recordings are joined
+            heard->Seek(LMsToSamples(2000, heard->GetSampleRate()));
+            EXPECT_NEAR(FindClick(heard), click, 41) << film;
+        }
+        LNullTaskProgress progress;
+        EXPECT_TRUE(OpenSoundSource(progress, maker / ("listed-" + name)) == LSoundSource()) << "none ever comes";
+    }
+    maker.Run(
+        pictures + sound + "-map 0:v -map 1:a -map 1:a -c:v copy -c:a ac3 -ac:a:0 1 -ac:a:1 2 -b:a:0 64k two.vob");
+    LNullTaskProgress progress;
+    EXPECT_EQ(OpenSoundSource(progress, maker / "two.vob")->GetChannels(), 2) << "the best of them";
+}
+
 // As when a station sends a film in 5.1 after the news: those who speak are in the middle.
 TEST(Films, AreHeardWholeWhenTheirSpeakersChange)
 {

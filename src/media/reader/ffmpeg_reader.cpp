@@ -121,7 +121,9 @@ static bool IsPhoto(const AVFormatContext& file, const AVStream& stream)
 void FFmpegReader::ChooseStreams()
 {
     const int video = FFmpeg().av_find_best_stream(m_file, AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
-    const int audio = platform::FindBestSound(*m_file);
+    int audio = platform::FindBestSound(*m_file);
+    if (audio < 0)
+        audio = m_late_sound = platform::FindLateSound(*m_file);
     m_audio = audio >= 0 ? m_file->streams[audio] : nullptr;
     m_video = video >= 0 ? m_file->streams[video] : nullptr;
     if (m_video && IsPicture(*m_video)) {
@@ -149,6 +151,7 @@ void FFmpegReader::StartClock()
     if (rules.start && first_picture && std::abs(*first_picture - *rules.start) <= kLongestRunUp)
         rules.start = first_picture;
     rules.isRecording = IsRecording();
+    rules.lateStream = m_late_sound;
     if (IsMatroska()) {
         rules.mostReordered = kMostDelayedPictures;
     } else {

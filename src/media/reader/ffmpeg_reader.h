@@ -106,6 +106,7 @@ private:
     AVFormatContext* m_file = nullptr;
     AVStream* m_video = nullptr;
     AVStream* m_audio = nullptr;
+    int m_late_sound = -1; // the number of that stream, when it isn't there at the beginning
     const AVStream* m_followed = nullptr;
     int64_t m_file_start = 0;     // on the file's own clock, in microseconds
     int64_t m_start = 0;          // of the film, on the same clock

@@ -13,7 +13,9 @@ std::optional<int64_t> FilmClock::GetOffset(const Packet& packet)
         m_rules.start = std::abs(packet.time) > kJump ? packet.time : 0;
         m_parts[0].offset = -*m_rules.start;
     }
-    if (!m_streams.contains(packet.stream) && IsFarFromBegin(packet))
+    if (packet.stream == m_rules.lateStream && !m_streams.empty())
+        JoinOthers(packet.stream);
+    else if (!m_streams.contains(packet.stream) && IsFarFromBegin(packet))
         return {};
     const auto [entry, is_first] = m_streams.try_emplace(packet.stream);
     Stream& stream = entry->second;
@@ -33,6 +35,15 @@ bool FilmClock::IsFarFromBegin(const Packet& packet)
     constexpr int kEnoughToBelieve = 8;
     return m_rules.isRecording && m_sought == 0 && std::abs(packet.time + m_parts[0].offset) > 6 * kJump &&
            ++m_far_packets < kEnoughToBelieve;
+}
+
+void FilmClock::JoinOthers(int stream)
+{
+    constexpr int64_t kLongestLead = 5000000; // of pictures in the file
+    Stream joined =
+        std::ranges::max_element(m_streams, {}, [](const auto& other) { return other.second.last; })->second;
+    joined.last -= kLongestLead;
+    m_streams.emplace(stream, joined); // only before its first packet
 }
 
 bool FilmClock::IsJump(const Stream& stream, const Packet& packet) const

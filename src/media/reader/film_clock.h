@@ -15,6 +15,7 @@ public:
         bool isRecording = false;     // a jump forward is no pause, either
         int64_t stepBack = 10000000;  // how far decoding times may go back without being a jump
         int64_t mostReordered = 0;    // or by so many pictures, where it is told only when they are shown
+        int lateStream = -1;          // isn't there at the beginning: it comes in where the others are
     };
     struct Packet {
         int stream;
@@ -50,6 +51,7 @@ private:
     };
 
     bool IsFarFromBegin(const Packet& packet);
+    void JoinOthers(int stream);
     bool IsJump(const Stream& stream, const Packet& packet) const;
     size_t FindPart(const Packet& packet) const;
     bool MayLieIn(size_t part, const Packet& packet) const;

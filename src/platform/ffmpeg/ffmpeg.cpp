@@ -3,6 +3,8 @@
 #include "platform/base/descriptor.h"
 #include "platform/ffmpeg/pcm_in_mp4.h"
 
+#include <algorithm>
+#include <climits>
 #include <fcntl.h>
 
 namespace platform {
@@ -112,6 +114,35 @@ int FindBestSound(AVFormatContext& file)
     const AVCodec* decoder = nullptr; // asked for one, FFmpeg passes over what it can't decode
     const int playable = FFmpeg().av_find_best_stream(&file, AVMEDIA_TYPE_AUDIO, -1, video, &decoder, 0);
     return playable >= 0 ? playable : FFmpeg().av_find_best_stream(&file, AVMEDIA_TYPE_AUDIO, -1, video, nullptr, 0);
+}
+
+// A station may list sound that it never sends. So packets are looked for at some places, from the end on, where most
+// sound still is.
+int FindLateSound(AVFormatContext& file)
+{
+    constexpr int kPlaces = 8;
+    constexpr int64_t kLook = 2 << 20; // bytes, a second of the best films
+    const std::string_view format = file.iformat->name;
+    if (format != "mpegts" && format != "mpeg")
+        return AVERROR_STREAM_NOT_FOUND;
+    const FFmpegPtr<AVPacket> packet(FFmpeg().av_packet_alloc());
+    const int64_t size = FFmpeg().avio_size(file.pb);
+    int found = INT_MAX;
+    int64_t begin = std::max<int64_t>(size - kLook, 0);
+    do {
+        if (FFmpeg().av_seek_frame(&file, -1, begin, AVSEEK_FLAG_BYTE) < 0)
+            break;
+        while (file.pb->pos < begin + kLook && FFmpeg().av_read_frame(&file, packet.get()) >= 0) {
+            const AVCodecParameters& codec = *file.streams[packet->stream_index]->codecpar;
+            if (codec.codec_type == AVMEDIA_TYPE_AUDIO && FFmpeg().avcodec_find_decoder(codec.codec_id))
+                found = std::min(found, packet->stream_index);
+            FFmpeg().av_packet_unref(packet.get());
+        }
+        begin -= std::max(size / kPlaces, kLook);
+    } while (found == INT_MAX && begin > 0);
+    FFmpeg().av_seek_frame(&file, -1, 0, AVSEEK_FLAG_BYTE);
+    const int best = FindBestSound(file); // by now FFmpeg knows most kinds well enough to compare them
+    return best >= 0 || found == INT_MAX ? best : found;
 }
 
 } // namespace platform

@@ -167,6 +167,10 @@ FFmpegPtr<AVFormatContext> OpenMediaFile(const std::string& path, int& error, co
 // what there is. Below 0 without any.
 int FindBestSound(AVFormatContext& file);
 
+// Where that finds none: sound of a recording that begins later than FFmpeg looks for it. The file is read from its
+// beginning on then.
+int FindLateSound(AVFormatContext& file);
+
 // Cameras that write MP4 in fragments may say that the length is unknown, which FFmpeg 5 takes for a number.
 inline bool HasUnknownLength(const AVStream& stream)
 {
