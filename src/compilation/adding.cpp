@@ -478,12 +478,14 @@ Added Adding::AskWhetherToMakeAudioDisc(const std::string& path)
 Added Adding::AskAboutLargeFile(const std::string& path)
 {
     constexpr int kConvert = 0, kIgnore = 2;
-    const int answer = m_person.Ask({.text = "This file is too large for an ISO data disc. Do you wish to convert "
-                                             "this disc to a UDF disc capable of holding it?",
-        .caption = "File Too Large",
-        .buttons = {"Convert to UDF Disc", "Cancel", "Ignore File"},
-        .if_nobody = kIgnore,
-        .for_script = LFormat("%s: too large for an ISO disc. Choose a UDF disc type, then add it.", path)});
+    const int answer =
+        m_person.Ask({.text = LFormat("This file is too large for an ISO data disc. Do you wish to convert "
+                                      "this disc to a UDF disc capable of holding it?\n\n%s",
+                          path),
+            .caption = "File Too Large",
+            .buttons = {"Convert to UDF Disc", "Cancel", "Ignore File"},
+            .if_nobody = kIgnore,
+            .for_script = LFormat("%s: too large for an ISO disc. Choose a UDF disc type, then add it.", path)});
     if (answer != kConvert)
         return answer == kIgnore ? Added::Skipped : Added::StopAll;
     ChangeDiscType(
@@ -495,9 +497,11 @@ Added Adding::AskAboutVideoFolder(const std::string& path)
 {
     constexpr int kIgnore = 0, kCancel = 1, kNobody = -1;
     const int answer = m_person.Ask(
-        {.text = "You are adding an invalid file to a VIDEO_TS folder. It is only valid to store .VOB, .IFO, .BUP "
-                 "files in this folder. Any other files may make the disc unplayable. Do you wish to ignore the file "
-                 "or add it anyway?",
+        {.text = LFormat(
+             "You are adding an invalid file to a VIDEO_TS folder. It is only valid to store .VOB, .IFO, .BUP "
+             "files in this folder. Any other files may make the disc unplayable. Do you wish to ignore the file "
+             "or add it anyway?\n\n%s",
+             path),
             .caption = "Video DVD File",
             .buttons = {"Ignore", "Cancel", "Add Anyway"},
             .if_nobody = kNobody});

@@ -194,3 +194,22 @@ TEST(Adding, WhatAnAudioCdHasNoRoomForIsNamed)
     EXPECT_EQ(compilation->tracks.size(), 99u);
     EXPECT_THAT(person.missing, testing::ElementsAre(testing::HasSubstr("\"next.wav\" and the songs after it")));
 }
+
+// Most come with a folder.
+TEST(Adding, TheFileThatAQuestionIsAboutIsNamed)
+{
+    const TemporaryFolder folder;
+    for (const auto& [name, size] :
+        {std::pair(std::string("film.mkv"), int64_t(5) << 30), {"VIDEO_TS/letter.txt", 5}}) {
+        SCOPED_TRACE(name);
+        std::filesystem::create_directories(std::filesystem::path(folder / ("new/" + name)).parent_path());
+        std::ofstream(folder / ("new/" + name));
+        std::filesystem::resize_file(folder / ("new/" + name), size);
+        Person person;
+        Compilation compilation;
+        compilation.Replace(CreateEmptyDisc(kDataDvd));
+        AddFiles(person, compilation, {.paths = {folder / "new"}});
+        EXPECT_THAT(person.missing, testing::ElementsAre(testing::HasSubstr(folder / ("new/" + name))));
+        std::filesystem::remove_all(folder / "new");
+    }
+}
