@@ -62,8 +62,9 @@ BurnErrorCode ExamineSource(
         return refuse(kDiscUnreadable, blank_text, "it is blank");
     if (info.has_more_tracks && info.tracks.empty())
         return refuse(kDiscUnreadable,
-            "The disc was never closed. Close it (\"finalize\") in the device that recorded it.",
-            "it was never closed. Do that (\"finalize\") in the device that recorded it");
+            "The disc was never closed. If a camera or TV recorder wrote it, close it there (\"finalize\"). If its "
+            "burning was broken off, it can't be read.",
+            "it was never closed. If a camera or TV recorder wrote it, close it there (\"finalize\")");
     if (info.tracks.empty())
         return refuse(kDiscUnreadable, "The disc's list of tracks can't be read. Clean the disc and try again.",
             "its list of tracks can't be read. Clean the disc and try again");

@@ -191,7 +191,7 @@ const std::vector<Source> kSources = {
     {"a game with sound between its data", "type cd-rom\ntrack 1 0 500 data\npackets 7 1\ncomplete", "type cd-r", "",
         {}, "films of a Video CD"},
     {"a disc that was never closed", "type dvd-r\ntrack 1 0 512 data\nunclosed", "type dvd-r", "", {},
-        "was never closed"},
+        "never closed. If a camera or TV recorder wrote it"},
     {"a second session that was never closed", "type cd-r\ntrack 1 0 500 data\ntrack 2 11900 400 data\nunclosed",
         "type cd-r", "track 1 0 500 data\n", {{0, 500}}, "holds more, which can't be read"},
     {"nothing", "type cd-r", "type cd-r", "", {}, "blank"},
