@@ -18,6 +18,7 @@
 using namespace std::string_view_literals;
 
 static constexpr auto kFilter = "Orvelle Project (*.ovp)"sv;
+static constexpr auto kFilterToOpen = "Orvelle Project (*.ovp)\0All Files (*)"sv; // some were saved without extension
 
 // It may be open on another computer, too.
 static bool MayReplaceProject(LPerson& person, const ProjectFile& project)
@@ -71,7 +72,7 @@ void MainDialog::ChooseProject()
 {
     std::string path, folder = LSettings::GetString("Settings", "ProjectDir");
     if (!AskToSaveProject() ||
-        !LBrowseForFile(ContentView(), path, "Select a project file to open", folder, kFilter, "ovp"))
+        !LBrowseForFile(ContentView(), path, "Select a project file to open", folder, kFilterToOpen, "ovp"))
         return;
     LSettings::SetString("Settings", "ProjectDir", folder);
     OpenProject(path);

@@ -35,6 +35,8 @@ TEST(FileTypeFilter, NamesKindsOfFiles)
              Case{"the default extension's group", "A\0*.a\0B\0*.b;*.c\0"sv, ".C", -1, "A: *.a\nB: *.b *.c\n", 1},
              Case{"the group that was chosen last", "A\0*.a\0B\0*.b\0"sv, "b", 0, "A: *.a\nB: *.b\n", 0},
              Case{"patterns in the description", "ISO Image (*.iso,*.img)"sv, "iso", -1, "ISO Image: *.iso *.img\n", 0},
+             Case{"several descriptions", "Project (*.ovp)\0All Files (*)"sv, "ovp", -1,
+                 "Project: *.ovp\nAll Files: *\n", 0},
              Case{"both", "Sound (old) (*.wav)\0Other (*.x)\0*.y\0"sv, "", -1, "Sound (old): *.wav\nOther: *.y\n", 0},
              Case{"a description alone", "Anything"sv, "", -1, "", 0},
          }) {
