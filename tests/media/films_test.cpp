@@ -733,6 +733,9 @@ TEST(Films, AreHeardHoweverLateTheirSoundBegins)
         pictures + sound + "-map 0:v -map 1:a -map 1:a -c:v copy -c:a ac3 -ac:a:0 1 -ac:a:1 2 -b:a:0 64k two.vob");
     LNullTaskProgress progress;
     EXPECT_EQ(OpenSoundSource(progress, maker / "two.vob")->GetChannels(), 2) << "the best of them";
+    maker.Run(pictures + sound +
+              "-map 0:v -map 1:a -c:v copy -c:a mp2 -program title=TV:st=0 -program title=Radio:st=1 radio.ts");
+    EXPECT_TRUE(OpenSoundSource(progress, maker / "radio.ts") == LSoundSource()) << "of another station";
 }
 
 // As when a station sends a film in 5.1 after the news: those who speak are in the middle.

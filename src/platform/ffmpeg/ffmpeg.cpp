@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <climits>
 #include <fcntl.h>
+#include <span>
 
 namespace platform {
 
@@ -116,6 +117,18 @@ int FindBestSound(AVFormatContext& file)
     return playable >= 0 ? playable : FFmpeg().av_find_best_stream(&file, AVMEDIA_TYPE_AUDIO, -1, video, nullptr, 0);
 }
 
+// Stations that were recorded together are programs.
+static bool IsOfSameStation(const AVFormatContext& file, int picture, int sound)
+{
+    const std::span programs(file.programs, file.nb_programs);
+    const auto holds = [](const AVProgram* program, int stream) {
+        return std::ranges::count(std::span(program->stream_index, program->nb_stream_indexes), unsigned(stream)) > 0;
+    };
+    return std::ranges::none_of(programs, [&](const AVProgram* program) { return holds(program, picture); }) ||
+           std::ranges::any_of(
+               programs, [&](const AVProgram* program) { return holds(program, picture) && holds(program, sound); });
+}
+
 // A station may list sound that it never sends. So packets are looked for at some places, from the end on, where most
 // sound still is.
 int FindLateSound(AVFormatContext& file)
@@ -126,6 +139,7 @@ int FindLateSound(AVFormatContext& file)
     if (format != "mpegts" && format != "mpeg")
         return AVERROR_STREAM_NOT_FOUND;
     const FFmpegPtr<AVPacket> packet(FFmpeg().av_packet_alloc());
+    const int video = FFmpeg().av_find_best_stream(&file, AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
     const int64_t size = FFmpeg().avio_size(file.pb);
     int found = INT_MAX;
     int64_t begin = std::max<int64_t>(size - kLook, 0);
@@ -134,7 +148,8 @@ int FindLateSound(AVFormatContext& file)
             break;
         while (file.pb->pos < begin + kLook && FFmpeg().av_read_frame(&file, packet.get()) >= 0) {
             const AVCodecParameters& codec = *file.streams[packet->stream_index]->codecpar;
-            if (codec.codec_type == AVMEDIA_TYPE_AUDIO && FFmpeg().avcodec_find_decoder(codec.codec_id))
+            if (codec.codec_type == AVMEDIA_TYPE_AUDIO && FFmpeg().avcodec_find_decoder(codec.codec_id) &&
+                IsOfSameStation(file, video, packet->stream_index))
                 found = std::min(found, packet->stream_index);
             FFmpeg().av_packet_unref(packet.get());
         }
