@@ -4,6 +4,7 @@
 #include "app/main_dialog.h"
 #include "app/main_tables.h"
 #include "controls/bar_colors.h"
+#include "controls/button.h"
 #include "painting/gui_font.h"
 #include "platform/ui/window.h"
 
@@ -154,21 +155,30 @@ void MainDialog::PlaceControls(const LRectangle& area)
     const auto button_width = [&](int32_t id) { return GetButtonWidth(id) + LCharactersWide(*this, 2); };
 
     // The tools of the disc type, with its pull-down list at the right.
-    int x = area.left + margin, y = area.top + margin / 2;
-    for (int32_t id :
-        {kMenuButton, kEditAudio, kVideoSettings, kChaptersButton, kEditVideo, kCdTextButton, kMp3Settings}) {
-        if (!IsViewVisible(GetItem(id)))
-            continue;
-        const int width = button_width(id);
-        SetItemRect(id, x, y, width, button_row);
-        x += width + margin;
-    }
+    int y = area.top + margin / 2;
+    const auto place_tools = [&](platform::PicturePlace picture) { // answers where their texts end
+        int x = area.left + margin;
+        for (int32_t id :
+            {kMenuButton, kEditAudio, kVideoSettings, kChaptersButton, kEditVideo, kCdTextButton, kMp3Settings}) {
+            if (!IsViewVisible(GetItem(id)))
+                continue;
+            FindItem<LButton>(id)->setPicturePlace(picture);
+            const int width = button_width(id);
+            SetItemRect(id, x, y, width, button_row);
+            x += width + margin;
+        }
+        return x - margin - gap;
+    };
     const int list_width = LCharactersWide(*this, 26), label_width = LCharactersWide(*this, 18);
     const int list_x = area.right - margin - list_width;
-    const int label_x = list_x - margin - GetItemTextWidth(kPullDownLabel), last_text = x - margin - gap;
-    // With a large text on a small screen it lies under them, unless the files would have no room then.
-    if (last_text > label_x && area.Height() > LCharactersHigh(*this, 16))
-        y += button_row;
+    // With a large text on a small screen it lies under them, or, where the files would have no room then, their
+    // pictures have to do.
+    if (place_tools(platform::PicturePlace::Left) > list_x - margin - GetItemTextWidth(kPullDownLabel)) {
+        if (area.Height() > LCharactersHigh(*this, 16))
+            y += button_row;
+        else
+            place_tools(platform::PicturePlace::Alone);
+    }
     const int list_y = y + (button_row - row) / 2;
     for (int32_t id : {kNormalizeList, kAspectList, kFileSystemList})
         SetItemRect(id, list_x, list_y, list_width, row);

@@ -33,6 +33,10 @@ constexpr int32_t kSeparatorWidth = 11;
 constexpr int32_t kHeight = kTabRowHeight + kButtonHeight + 2 * 4;
 constexpr int32_t kRadius = 5;
 
+// Of the system's font.
+constexpr double kFontSize = 0.92;
+constexpr double kLeastFontSize = 0.6;
+
 LRectangle Box(int32_t x, int32_t y, int32_t width, int32_t height)
 {
     return {x, y, x + width, y + height};
@@ -82,13 +86,36 @@ LItemBar::Item LTabbedToolBar::MakeItem(const LToolBarItem& from) const
     return item;
 }
 
+int32_t LTabbedToolBar::WidthOf(const LToolBarItem& item) const
+{
+    if (item.style == LToolBarItem::Style::Separator)
+        return Points(kSeparatorWidth);
+    const int32_t text_width = m_button_font.MeasureText(TrimSpaces(item.text)).width;
+    return std::max(text_width + 2 * Points(kButtonPadding), Points(kLeastButtonWidth));
+}
+
+// Smaller letters where the buttons would end beyond the edge otherwise, as on a small screen with a large scale.
+void LTabbedToolBar::ChooseButtonFont(std::span<const LToolBarItem> buttons)
+{
+    m_button_font = m_font;
+    const int32_t room = Size().width - 2 * Points(kMargin);
+    const auto is_too_wide = [&] {
+        int32_t width = 0;
+        for (const LToolBarItem& button : buttons)
+            width += WidthOf(button);
+        return width > room;
+    };
+    for (double size = kFontSize; size > kLeastFontSize && is_too_wide(); size -= 0.04)
+        m_button_font.CreateScaled(LGetViewBackingScale(View()), {}, {}, size);
+}
+
 // Puts the tabs, the buttons of the chosen one and the extra items in their places.
 void LTabbedToolBar::Arrange()
 {
     if (!Window())
         return;
     if (m_font.IsEmpty())
-        m_font.CreateScaled(LGetViewBackingScale(View()), {}, {}, 0.92);
+        m_font.CreateScaled(LGetViewBackingScale(View()), {}, {}, kFontSize);
     std::vector<Item> items;
     m_separators.clear();
 
@@ -117,15 +144,15 @@ void LTabbedToolBar::Arrange()
 
     x = Points(kMargin);
     const std::span<const LToolBarItem> buttons = m_tabs.empty() ? std::span<const LToolBarItem>() : ChosenTab().items;
+    ChooseButtonFont(buttons);
     for (const LToolBarItem& button : buttons) {
+        const int32_t width = WidthOf(button);
         if (button.style == LToolBarItem::Style::Separator) {
-            m_separators.push_back(x + Points(kSeparatorWidth) / 2);
-            x += Points(kSeparatorWidth);
+            m_separators.push_back(x + width / 2);
+            x += width;
             continue;
         }
         Item item = MakeItem(button);
-        const int32_t text_width = m_font.MeasureText(item.text).width;
-        const int32_t width = std::max(text_width + 2 * Points(kButtonPadding), Points(kLeastButtonWidth));
         item.rect = Box(x, Points(kTabRowHeight + 4), width, Points(kButtonHeight));
         x += width;
         items.push_back(std::move(item));
@@ -233,9 +260,9 @@ void LTabbedToolBar::Paint(LPaintContext& context)
     for (const int32_t x : m_separators)
         context.FillRect(colors.line, x, tab_row + Points(10), line, size.height - tab_row - 2 * Points(10));
 
-    context.font = m_font;
     for (int i = 0; i < int(m_items.size()); ++i) {
         const Item& item = m_items[size_t(i)];
+        context.font = item.kind == AccessibleItem::Kind::Tab ? m_font : m_button_font;
         if (item.kind == AccessibleItem::Kind::Tab)
             PaintTab(context, colors, i);
         else

@@ -58,6 +58,8 @@ private:
 
     void Mark(std::set<int32_t>& commands, int32_t command, bool marked);
     void Arrange();
+    int32_t WidthOf(const LToolBarItem& item) const;
+    void ChooseButtonFont(std::span<const LToolBarItem> buttons);
     Item MakeItem(const LToolBarItem& from) const;
     void PaintTab(LPaintContext& context, const LBarColors& colors, int index) const;
     void PaintButton(LPaintContext& context, const LBarColors& colors, int index) const;
@@ -73,5 +75,6 @@ private:
     std::set<int32_t> m_checked;
     bool m_shows_extra_items = true;
     LGuiFont m_font;
+    LGuiFont m_button_font;
     std::vector<int32_t> m_separators; // where they stand
 };

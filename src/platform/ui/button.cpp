@@ -249,6 +249,12 @@ void Button::setPicture(const Picture& picture, PicturePlace place)
     dress();
 }
 
+void Button::setPicturePlace(PicturePlace place)
+{
+    if (place != std::exchange(m_picture_place, place))
+        dress();
+}
+
 void Button::setTitleLeft(bool left)
 {
     m_title_left = left;

@@ -32,6 +32,7 @@ public:
     void setTitle(const std::string& title);
     const std::string& title() const { return m_title; }
     void setPicture(const Picture& picture, PicturePlace place);
+    void setPicturePlace(PicturePlace place);
     void setTitleLeft(bool left);          // else it is centred
     void setNote(const std::string& note); // of a command link: shown below the title
 

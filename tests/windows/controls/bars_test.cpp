@@ -134,6 +134,24 @@ TEST_F(Bars, StandOneBelowTheOther)
     }
 }
 
+TEST_F(Bars, HaveAllButtonsInANarrowWindow)
+{
+    const auto end = [this] {
+        double right = 0;
+        for (const platform::AccessibleItem& item : ToolBar().accessibleContent().items)
+            right = std::max(right, item.frame.right());
+        return right;
+    };
+    const double scale = window.GetScaleFactor();
+    window.tool_bar.HideHiddenOptions(); // they stand at the right edge
+    const double needed = end();
+    for (const double part : {1.0, 0.9, 0.85}) {
+        window.SetWindowSize(int32_t(part * needed * scale), 500);
+        desktop::handleEvents();
+        EXPECT_LE(end(), ToolBar().bounds().width) << part;
+    }
+}
+
 TEST_F(Bars, SendTheCommandOfWhatIsClicked)
 {
     Click(ToolBar(), "New Disc");
@@ -291,6 +309,9 @@ TEST_F(Bars, LookTheSameOnAScreenOfAnotherScale)
     const platform::Point before = Find(ToolBar(), "Copy Disc");
     const platform::Rect other = screens[1].pixelFrame;
     window.SetWindowRect(int32_t(other.x) + 50, 50, 1000, 500, false);
+    desktop::handleEvents();
+    const double scale = window.GetScaleFactor();
+    window.SetWindowSize(int32_t(1000 * scale), int32_t(500 * scale)); // a narrower one has smaller letters
     desktop::handleEvents();
     EXPECT_NEAR(Find(ToolBar(), "Copy Disc").x, before.x, 10);
     EXPECT_NEAR(Find(ToolBar(), "Copy Disc").y, before.y, 1);
