@@ -1,5 +1,7 @@
 #include "controls/tooltip.h"
+#include "controls/up_down.h"
 #include "platform/ui/screen.h"
+#include "platform/ui/text_field.h"
 #include "windows/content_view.h"
 #include "windows/window.h"
 
@@ -126,8 +128,16 @@ void LWindowControls::HideToolTip(BubbleTip& tip)
 
 void LWindowControls::SetItemToolTip(int32_t id, std::string_view text, std::span<const LAccelerator> shortcuts)
 {
-    if (View* const view = GetControlView(id)) // which screen readers call by it
-        view->setToolTip(LTipWithShortcut(text, id, shortcuts));
+    View* const view = GetControlView(id);
+    if (!view)
+        return;
+    const std::string tip = LTipWithShortcut(text, id, shortcuts);
+    if (const auto* const up_down = dynamic_cast<const LUpDownField*>(view)) {
+        up_down->field().setToolTip(tip);
+        up_down->arrows().setToolTip(tip);
+    } else {
+        view->setToolTip(tip); // screen readers call it by that when it has no other name
+    }
 }
 
 void LWindowControls::SetItemToolTips(std::span<const LToolTipText> texts, std::span<const LAccelerator> shortcuts)

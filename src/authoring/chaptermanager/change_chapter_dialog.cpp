@@ -10,9 +10,11 @@ enum : int32_t { kLabel = 100, kFirstNumber = 110 };
 
 // From hours to milliseconds. A number's field has the id behind it. 90 minutes are an hour and a half.
 constexpr struct {
+    const char* name;
     int64_t length; // in milliseconds
     int32_t most;
-} kNumbers[] = {{3'600'000, 23}, {60'000, 1'439}, {1'000, 86'399}, {1, 999}};
+} kNumbers[] = {
+    {"Hours", 3'600'000, 23}, {"Minutes", 60'000, 1'439}, {"Seconds", 1'000, 86'399}, {"Milliseconds", 1, 999}};
 
 constexpr int32_t NumberId(int index)
 {
@@ -32,6 +34,7 @@ public:
         for (int i = 0; const auto& number : kNumbers) {
             const int32_t id = NumberId(i);
             CreateUpDownAt(id, {.numbersOnly = true}, 220 + 62 * i, 16, 56);
+            SetItemToolTip(id, number.name, {});
             UpDownSetRange(id, 0, number.most, 1);
             UpDownSetValue(id, double(rest / number.length));
             rest %= number.length;

@@ -183,6 +183,10 @@ TEST_F(ChapterManager, NinetyMinutesAreAnHourAndAHalf)
     constexpr int32_t kHours = kFirstNumber + 1, kMinutes = kFirstNumber + 3;
     WhenModal([](platform::Window& dialog) {
         LWindow& window = *LGetOwnerWindow(dialog.contentView());
+        for (int32_t id = kMinutes; const char* name : {"Minutes", "Seconds", "Milliseconds"}) {
+            EXPECT_EQ(desktop::spokenName(*window.GetItem(id)), name);
+            id += 2;
+        }
         window.SetItemText(kHours, "30");
         Press(dialog, "OK"); // nothing happens: no film is so long
         EXPECT_EQ(window.GetItemText(kHours), "30") << "to be corrected";
