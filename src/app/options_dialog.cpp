@@ -171,5 +171,6 @@ bool RunOptionsDialog(platform::View* parent)
         parent, {.title = "Orvelle Settings",
                     .width = 720,
                     .height = OptionsHeight(),
-                    .createControls = [&dialog](LWindow&, int32_t, int32_t, bool) { dialog.CreateControls(); }});
+                    .createControls = [&dialog](LWindow&, int32_t, int32_t, bool) { dialog.CreateControls(); },
+                    .soft_column = 580}); // the folder, and what is free behind the texts
 }

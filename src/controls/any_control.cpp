@@ -7,6 +7,7 @@
 #include "platform/ui/field_editor.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/label.h"
+#include "platform/ui/scroll_view.h"
 #include "platform/ui/window.h"
 #include "windows/content_view.h"
 #include "windows/scroll_view.h"
@@ -145,8 +146,9 @@ void LWindowControls::SetFocus(int32_t id)
 
 void LWindowControls::SetFocusView(View* view)
 {
-    if (Window* const window = ContentView() ? ContentView()->window() : nullptr)
-        window->makeFirstResponder(view);
+    Window* const window = ContentView() ? ContentView()->window() : nullptr;
+    if (window && window->makeFirstResponder(view) && view)
+        platform::revealInScrollViews(*view);
 }
 
 bool LWindowControls::IsViewFocused(const View* view) const

@@ -107,12 +107,9 @@ View* LFindViewById(const View* parent, int32_t id)
     for (const std::shared_ptr<View>& view : parent->subviews()) {
         if (view->tag() == id)
             return view.get();
-        if (!dynamic_cast<const LControlGroup*>(view.get()))
-            continue;
-        for (const std::shared_ptr<View>& inner : view->subviews()) {
-            if (inner->tag() == id)
-                return inner.get();
-        }
+        if (dynamic_cast<const LControlGroup*>(view.get()))
+            if (View* const inner = LFindViewById(view.get(), id))
+                return inner;
     }
     return nullptr;
 }

@@ -28,6 +28,7 @@ public:
     // To be overridden; where nothing else is said, the base does nothing.
 
     virtual void OnInitDialog() {}           // at the first show, before the window is placed
+    virtual void FitToScreen() {}            // after OnInitDialog
     virtual void OnWindowReady() {}          // after the first show
     virtual void OnDestroy() {}              // the controls can still be read
     virtual bool OnOK() { return true; }     // false keeps the window open

@@ -76,6 +76,8 @@ bool LWindow::InitAndShow(ShowAt place, bool show)
     // A window that ends itself from here on is only marked; it goes below.
     m_in_first_show = true;
     OnInitDialog();
+    if (still_there && !m_closing)
+        FitToScreen();
     if (!still_there)
         return false;
     if (!m_closing) {

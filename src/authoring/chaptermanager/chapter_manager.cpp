@@ -471,6 +471,7 @@ bool RunChapterManager(
                     .width = 720,
                     .height = 605,
                     .createControls = [&dialog](LWindow&, int32_t, int32_t, bool) { dialog.CreateControls(); },
+                    .soft_column = 100,
                     .soft_line = kPicturePlace.top + 100});
     if (is_accepted)
         chapters = dialog.GetChapters();

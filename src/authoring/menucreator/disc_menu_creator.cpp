@@ -348,6 +348,7 @@ std::optional<LMovieManager::MenuMode> RunDiscMenuCreator(platform::View* parent
                         .height = 701,
                         .createControls = [&dialog](LWindow&, int32_t, int32_t, bool) { dialog.CreateControls(); },
                         .soft_column = 100, // the templates
-                        .soft_line = 100}); // and the preview
+                        .soft_line = 100,   // and the preview
+                        .most_given = {140, 240}});
     return is_saved ? std::optional(dialog.GetType()) : std::nullopt;
 }

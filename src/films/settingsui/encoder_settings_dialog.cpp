@@ -91,7 +91,9 @@ bool EncoderSettingsDialog::Show(platform::View* parent)
     return DoModal(parent, {.title = Title(),
                                .width = int32_t(kWidth),
                                .height = int32_t(height),
-                               .createControls = [this](LWindow&, int32_t, int32_t, bool) { CreateControls(); }});
+                               .createControls = [this](LWindow&, int32_t, int32_t, bool) { CreateControls(); },
+                               .soft_column = int32_t(kWidth - kMargin - kInset) - 40, // the lists
+                               .most_given = {140, 0}});
 }
 
 int32_t EncoderSettingsDialog::IdOf(const SettingsRow& row) const

@@ -158,6 +158,14 @@ void ScrollView::reveal(const View& view)
         nearest(visible.y, visible.height, origin.y, size.height)});
 }
 
+void revealInScrollViews(const View& view)
+{
+    for (View* above = view.superview(); above; above = above->superview())
+        if (auto* const scroll_view = dynamic_cast<ScrollView*>(above);
+            scroll_view && scroll_view->documentView() != &view)
+            scroll_view->reveal(view);
+}
+
 Point ScrollView::subviewOffset() const
 {
     const ScrollArea& area = areaOf(*this);

@@ -36,4 +36,7 @@ private:
     std::shared_ptr<View> m_document;
 };
 
+// The same in each scroll view around it.
+void revealInScrollViews(const View& view);
+
 } // namespace platform

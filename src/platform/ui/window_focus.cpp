@@ -19,6 +19,23 @@ const View* viewOfResponder(const Responder* responder)
     return view;
 }
 
+// For the reading order. What is scrolled counts as squeezed into the part that is shown: none of it comes after what
+// stands below.
+Rect placeOf(const View& view)
+{
+    Rect place = view.toWindow(view.bounds());
+    for (const View* above = view.superview(); above; above = above->superview()) {
+        const auto* const scroll_view = dynamic_cast<const ScrollView*>(above);
+        const View* const document = scroll_view ? scroll_view->documentView() : nullptr;
+        if (!document || document->bounds().isEmpty())
+            continue;
+        const Rect shown = above->toWindow(above->bounds()), all = document->toWindow(document->bounds());
+        const double x = std::min(shown.width / all.width, 1.0), y = std::min(shown.height / all.height, 1.0);
+        place = {shown.x + (place.x - all.x) * x, shown.y + (place.y - all.y) * y, place.width * x, place.height * y};
+    }
+    return place;
+}
+
 } // namespace
 
 Responder* Window::firstResponder() const
@@ -68,7 +85,7 @@ std::vector<View*> Window::keyViews() const
             return;
         const bool is_placed = view.frame().bottom() > 0; // controls wait above the window for their layout
         if (view.canBecomeKeyView() && view.isEnabled() && is_placed)
-            found.emplace_back(view.toWindow(view.bounds()), &view);
+            found.emplace_back(placeOf(view), &view);
         for (const std::shared_ptr<View>& subview : view.subviews())
             collect(*subview);
     };
@@ -100,9 +117,7 @@ void Window::selectKeyView(const View* from, int step)
         index = (index + step + count) % count;
         if (!makeFirstResponder(views[index]))
             continue;
-        for (View* above = views[index]->superview(); above; above = above->superview())
-            if (auto* const scroll_view = dynamic_cast<ScrollView*>(above))
-                scroll_view->reveal(*views[index]);
+        revealInScrollViews(*views[index]);
         return;
     }
 }

@@ -1,7 +1,9 @@
 #include "windows/dialogs/dialog.h"
 
+#include "platform/ui/scroll_view.h"
 #include "platform/ui/window.h"
 #include "windows/content_view.h"
+#include "windows/dialogs/scrolled_controls.h"
 
 #include <algorithm>
 
@@ -42,8 +44,13 @@ platform::Size LDialog::MissingOnScreen(const LDialogGenData& description) const
 {
     const platform::Size frame = GetNativeWindow()->frame().size();
     const platform::Size room = GetNativeWindow()->screen().visibleFrame.size();
-    return {description.soft_column > 0 ? std::max(0.0, frame.width - room.width) : 0,
-        description.soft_line > 0 ? std::max(0.0, frame.height - room.height) : 0};
+    const double height =
+        description.soft_line > 0 ? std::clamp(frame.height - room.height, 0.0, description.most_given.height) : 0;
+    const double scroller = frame.height - height > room.height ? platform::ScrollView::scrollerWidth() : 0;
+    const double width = description.soft_column > 0
+                             ? std::clamp(frame.width + scroller - room.width, 0.0, description.most_given.width)
+                             : 0;
+    return {width, height};
 }
 
 void LGiveWay(const View& content, platform::Point soft, platform::Size missing)
@@ -74,6 +81,7 @@ void LDialog::CreateFromGenData(const LDialogGenData& description, View* owner)
         description.createControls(*this, 0, 0, true);
     if (const platform::Size missing = MissingOnScreen(description); missing.width > 0 || missing.height > 0) {
         LGiveWay(*ContentView(), {double(description.soft_column), double(description.soft_line)}, missing);
+        size = GetClientSize(); // its controls may have made it wider
         size.width -= LRoundPixels(missing.width * GetScaleFactor());
         size.height -= LRoundPixels(missing.height * GetScaleFactor());
         SetWindowSize(size.width, size.height);
@@ -115,6 +123,13 @@ bool LDialog::RunModal(LWindow* parent, ShowAt place)
     const bool accepted = LWindow::RunModal(parent, place);
     layout->DeleteRows();
     return accepted;
+}
+
+// A window that the person can resize, or whose layout does it, has places for its controls in each size.
+void LDialog::FitToScreen()
+{
+    if (!(GetNativeWindow()->style() & platform::kResizable) && m_layout->IsEmpty())
+        LScrollControls(*this);
 }
 
 void LDialog::LayoutControls(int32_t x, int32_t y, int32_t width, int32_t height)

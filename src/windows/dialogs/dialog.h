@@ -18,9 +18,10 @@ struct LDialogGenData {
     Creator createControls = {};
     bool closable = true;
     // Where it gives way on a screen that is too small for it: controls that lie across this column or this line become
-    // smaller, those beyond move. Points.
+    // smaller, those beyond move. Points. What is too large even so is scrolled.
     int32_t soft_column = 0;
     int32_t soft_line = 0;
+    platform::Size most_given = {10'000, 10'000};
 };
 
 // The controls of a window that has become smaller by so much give way at this place, as above.
@@ -42,6 +43,7 @@ public:
     void CreateFromGenData(const LDialogGenData& description, platform::View* owner = nullptr);
 
     bool RunModal(LWindow* parent, ShowAt place) override;
+    void FitToScreen() override;
 
     // Places what is in the layout. Pixels of the client area.
     virtual void LayoutControls(int32_t x, int32_t y, int32_t width, int32_t height);

@@ -113,6 +113,45 @@ TEST_F(Dialog, GivesWayOnASmallScreen)
                                              .soft_line = 50});
 }
 
+TEST_F(Dialog, IsScrolledWhereNothingGivesWay)
+{
+    constexpr int32_t kFirst = 6, kLast = 8;
+    const platform::Size screen = window.GetNativeWindow()->screen().visibleFrame.size();
+    const auto width = int32_t(screen.width) + 50, height = int32_t(screen.height) + 200;
+    LDialog dialog;
+    WhenModal([&](Window& modal) {
+        EXPECT_LE(modal.frame().width, screen.width);
+        EXPECT_LE(modal.frame().height, screen.height);
+        const auto is_in_sight = [&](int32_t id) {
+            const platform::Rect seen = dialog.GetItem(id)->visibleRect();
+            return seen.height > 10 && seen.right() > 10;
+        };
+        EXPECT_TRUE(is_in_sight(kCommandOK) && is_in_sight(kCommandCancel) && is_in_sight(kFirst));
+        EXPECT_FALSE(is_in_sight(kLast));
+        EXPECT_TRUE(dialog.IsItemFocused(kFirst));
+        desktop::pressKey(modal, platform::kKeyTab);
+        EXPECT_TRUE(dialog.IsItemFocused(kLast)) << "it comes before the buttons";
+        EXPECT_TRUE(is_in_sight(kLast));
+        desktop::turnWheel(modal, {20, 20}, 50);
+        EXPECT_FALSE(is_in_sight(kLast));
+        dialog.SetFocus(kFirst);
+        dialog.SetFocus(kLast); // whose text was refused
+        EXPECT_TRUE(is_in_sight(kLast));
+        desktop::type(modal, "text");
+        EXPECT_EQ(dialog.GetItemText(kLast), "text");
+        Press(modal, "OK");
+    });
+    EXPECT_TRUE(dialog.DoModal(window.ContentView(), {.title = "Settings",
+                                                         .width = width,
+                                                         .height = height,
+                                                         .createControls = [=](LWindow& made, int32_t, int32_t, bool) {
+                                                             made.CreateTextInputAt(kFirst, {}, 18, 18, 100);
+                                                             made.CreateTextInputAt(kLast, {}, 18, height - 70, 100);
+                                                             made.CreateOkButtonAt(width - 118, height - 37, 100);
+                                                             made.CreateCancelButtonAt(width - 232, height - 37, 100);
+                                                         }}));
+}
+
 TEST_F(Dialog, OpensOnce)
 {
     LDialog dialog;
