@@ -94,7 +94,11 @@ public:
         SetResizableHandler(this);
         SetMinClientSize(minimumSize.width, minimumSize.height);
         const int32_t around_rows = int32_t(60 * GetScaleFactor()), widest = int32_t(960 * GetScaleFactor());
-        SetWindowSize(std::clamp(m_widest_row + around_rows, minimumSize.width, widest), minimumSize.height);
+        const platform::Window& native = *GetNativeWindow();
+        const platform::Rect room = native.contentRectForFrame(native.screen().visibleFrame); // "OK" stays in sight
+        SetWindowSize(std::min(std::clamp(m_widest_row + around_rows, minimumSize.width, widest),
+                          int32_t(room.width * GetScaleFactor())),
+            std::min(minimumSize.height, int32_t(room.height * GetScaleFactor())));
     }
 
 private:

@@ -37,11 +37,23 @@ Shown Show(const BurnErrorCode& result)
             shown.details += text + "\n";
             shown.is_whole &= dialog.MeasureText(text + "  ") <= dialog.ListGetCellRect(kDetails, row, 0).Width();
         }
+        EXPECT_LE(box.frame().width, box.screen().visibleFrame.width);
+        EXPECT_LE(box.frame().height, box.screen().visibleFrame.height);
         Press(box, "OK");
     });
     LNobody nobody;
     ShowBurnResult(nobody, nullptr, "", result, kDataDvd);
     return shown;
+}
+
+TEST(BurnResult, HasOkInSightWhenAllIsLarge)
+{
+    platform::Application::shared();
+    desktop::setScale(0, 216);
+    BurnErrorCode result = kWriteFailed;
+    result.entries.push_back({kFileChanged, "/home/me/mailbox", {}});
+    EXPECT_EQ(Show(result).title, "Burning Errors");
+    desktop::setScale(0, 96);
 }
 
 TEST(BurnResult, ACompleteDiscWithChangedNamesIsNoError)
