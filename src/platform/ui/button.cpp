@@ -5,6 +5,7 @@
 #include "platform/ui/command_link_qt.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/picture_icon_qt.h"
+#include "platform/ui/scroll_view.h"
 #include "platform/ui/view_qt.h"
 #include "platform/ui/window.h"
 
@@ -366,8 +367,10 @@ bool Button::keyDown(const Event& event)
     const size_t self = std::find(group.begin(), group.end(), this) - group.begin();
     Button& next = *group[(self + (back ? group.size() - 1 : 1)) % group.size()];
     const std::shared_ptr<View> held = next.shared<View>();
-    if (window()->makeFirstResponder(&next))
+    if (window()->makeFirstResponder(&next)) {
+        revealInScrollViews(next);
         next.click();
+    }
     return true;
 }
 
