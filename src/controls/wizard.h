@@ -60,6 +60,7 @@ public:
 
 protected:
     void OnInitDialog() override;
+    void FitToScreen() override {} // pages that come later would lie over the buttons
     void OnWindowReady() override;
     void OnDestroy() override;
     bool OnOK() override;
