@@ -144,7 +144,7 @@ TEST_F(UsedDiscs, AreNotTheirOwnCopyForWhoeverCancels)
         Viewer person;
         person.answers = {{"Copy Disc", [] { return kCancel; }}};
         EXPECT_EQ(CopyDisc(person, m_order, {}).code, kCanceled);
-        EXPECT_THAT(person.questions, ElementsAre("Copy Disc"));
+        EXPECT_THAT(person.questions, ElementsAre("Copy Disc", "Discard Copy"));
         EXPECT_EQ(m_burner.DiscText(), disc);
     }
 }
@@ -159,7 +159,7 @@ TEST_F(UsedDiscs, AreNotTheirOwnCopyWhenTheyCannotBeReadAgain)
         [this] { std::ofstream(m_burner.Folder() + "/disc.txt", std::ios::app) << "scratch 0\n"; }}};
     person.answers = {{"Copy Disc", [] { return kCancel; }}};
     EXPECT_EQ(CopyDisc(person, m_order, {}).code, kCanceled);
-    EXPECT_THAT(person.questions, ElementsAre("Copy Disc"));
+    EXPECT_THAT(person.questions, ElementsAre("Copy Disc", "Discard Copy"));
 }
 
 // Without these files it could be burned: the disc that they lie on would be erased for it.

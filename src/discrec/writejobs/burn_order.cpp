@@ -249,13 +249,11 @@ BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function
     const ReadyWork* work)
 {
     bool choose = person.IsThere();
-    bool is_again = false; // after a disc that wouldn't do
     BurnErrorCode last_copy;
     for (int copy = 1;;) {
         FindDriveAgain(order); // before anybody looks at the disc for the next copy
         BurnErrorCode result = write_one(choose);
-        const bool can_be_kept = work && !IsWorkLost(result) && (is_again || result != kCanceled);
-        is_again = result != kNoErrors;
+        const bool can_be_kept = work && !IsWorkLost(result);
         // Drives that can't write don't know an empty disc, and no other one would help.
         const bool knows_no_empty_disc = result == kDiscNotEmpty || result == kNoDisc || result == kDiscUnreadable;
         const bool is_reader = knows_no_empty_disc && !order.IsForImage() && OnlyReads(order.settings.CDDrive);

@@ -366,6 +366,36 @@ TEST(ACopyThatWasRead, WaitsForADiscThatTakesIt)
     }
 }
 
+TEST(ACopyThatWasRead, IsNotLostWithOneEscape)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd-rom\ntrack 1 0 512 data\ncomplete");
+    std::string content(512 * kData, 0);
+    std::ranges::generate(content, std::minstd_rand());
+    std::ofstream(burner.Data(), std::ios::binary) << content;
+    struct : Viewer {
+        int Ask(const LQuestion& question) override
+        {
+            constexpr int kKeep = 1;
+            if (question.caption == "Discard Copy") {
+                discards++;
+                return kKeep;
+            }
+            burner->Insert("type dvd+r");
+            return 0;
+        }
+        SimulatedBurner* burner;
+        int discards = 0;
+    } person;
+    person.burner = &burner;
+    BurnOrder order;
+    order.settings.CDDrive = 0;
+    order.choose = [&person](BurnOrder&, uint64_t) { return person.discards > 0; };
+    EXPECT_EQ(CopyDisc(person, order).code, kNoErrors);
+    EXPECT_EQ(ContentOf(burner.Data()), content);
+    EXPECT_EQ(person.discards, 1);
+}
+
 // The last block that was written tells where the files are.
 TEST(CopyOfADiscUsedLikeAStick, IsOnlyMadeWhereItCanBeRead)
 {
