@@ -4,6 +4,7 @@
 #include "foundation/texts/format.h"
 
 #include <cerrno>
+#include <filesystem>
 
 // Encoding takes hours, in which people tidy up. Who renames, moves or deletes the film leaves the open file as it was;
 // only the further files of a DVD's film are opened on the way.
@@ -14,6 +15,18 @@ static bool HasChanged(const TitleClip& clip, const ClipFile& file)
     return now != file.state && !is_moved;
 }
 
+// It may have been renamed or moved while the films before it were encoded.
+static std::string FindFilm(const TitleClip& clip)
+{
+    if (clip.files.size() != 1 || FileState(clip.path).error != ENOENT)
+        return clip.path;
+    const ClipFile& film = clip.files.front();
+    std::error_code unknown;
+    const std::string moved =
+        std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(film.place->number()), unknown);
+    return !unknown && FileState(moved) == film.state ? moved : clip.path;
+}
+
 LTaskResult OpenFilms(
     LTaskProgress& progress, const std::vector<TitleItem>& items, int32_t sample_rate, FilmsToEncode& films)
 {
@@ -22,6 +35,7 @@ LTaskResult OpenFilms(
     std::vector<TitleClip> clips;
     for (const TitleItem& item : items) {
         clips.push_back(item.clip);
+        clips.back().path = FindFilm(item.clip);
         films.conversion.expected_duration += item.clip.duration;
     }
     films.clips = clips;
@@ -39,11 +53,15 @@ LTaskResult EncodeFilms(LTaskProgress& progress, FilmsToEncode& films, const std
     const LTaskResult result = RunVideoConversion(progress, films.conversion);
     if (result == LTaskResult::Cancelled)
         return result;
+    const bool is_read_again = extras.pass == 1;
     for (const TitleClip& clip : films.clips)
-        for (const ClipFile& file : clip.files)
+        for (const ClipFile& file : clip.files) {
             if (HasChanged(clip, file)) {
                 films.conversion.failure_reason = LFormat("%s: It changed while the disc was made", file.path);
                 return LTaskResult::Failed;
             }
+            if (!is_read_again)
+                file.place->reset(); // its stick can be taken out while the other films are encoded
+        }
     return result;
 }

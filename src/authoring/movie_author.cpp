@@ -83,14 +83,19 @@ LTaskResult RunAuthoring(LTaskProgress& progress, LMovieAuthor& author)
 {
     if (!author.m_folder)
         return LTaskResult::Failed;
+    std::vector<TitleClip*> films;
     for (int title = 1; title <= int(author.movie.GetTitles().size()); title++)
         for (TitleItem& film : author.movie.GetTitleSet(title).items)
-            film.clip.files = FindFiles(film.clip);
+            films.push_back(&film.clip);
+    for (TitleClip* film : films)
+        film->files = FindFiles(*film);
     if (progress.IsCancelled()) // in a film's folder that didn't answer: the work folder is gone by now
         return LTaskResult::Cancelled;
     author.disc.SetLabel(author.movie.volume_label);
     const auto make = author.movie.is_blu_ray ? MakeBluray : MakeDvd;
     const LTaskResult result = make(progress, author.movie, author.m_folder.Path(), author.result);
+    for (TitleClip* film : films)
+        film->files.clear(); // kept ones would hold their disc in the drive, which may be wanted for the new one
     if (result == LTaskResult::Done)
         AddFiles(*author.disc.GetRoot(), author.m_folder.Path());
     else

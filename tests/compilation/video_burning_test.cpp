@@ -8,6 +8,7 @@
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
 #include "support/film.h"
+#include "support/open_files.h"
 #include "support/viewer.h"
 
 #include <chrono>
@@ -434,12 +435,15 @@ TEST_F(VideoBurning, GoesOnWhenTheFilmIsMovedMeanwhile)
         std::string film, moved, text;
         bool is_read_whole = true;
     };
-    const std::string name = files::path(m_film).stem();
+    const std::string name = files::path(m_film).stem(), next = m_folder / "next.mp4";
+    files::copy_file(m_film, next);
     for (const Case& c :
         {Case{kVideoDvd, m_film, m_film, "Encoding Title 1"}, {kVideoBluRay, m_film, m_film, "Encoding " + name},
+            {kVideoDvd, m_film, next, "Encoding Title 1"}, {kVideoBluRay, m_film, next, "Encoding " + name},
             {kVideoDvd, m_folder / "VTS_01_1.VOB", m_folder / "VTS_01_2.VOB", "Encoding Title 1", false}}) {
         m_compilation.Replace(CreateEmptyDisc(c.type));
         AddFilm(c.film);
+        AddFilm(next);
         const std::string elsewhere = c.moved + ".moved";
         m_person.meanwhile = {{c.text, [&] { files::rename(c.moved, elsewhere); }}};
         BurnOrder order = OrderImage();
@@ -447,6 +451,24 @@ TEST_F(VideoBurning, GoesOnWhenTheFilmIsMovedMeanwhile)
         EXPECT_EQ(files::exists(order.image_path), c.is_read_whole) << c.text;
         files::remove(order.image_path);
         files::rename(elsewhere, c.moved);
+    }
+}
+
+// The stick of a film that is encoded can be taken out, while the others take hours.
+TEST_F(VideoBurning, LetsGoOfEachFilmOnceItIsEncoded)
+{
+    const std::string next = m_folder / "next.mp4";
+    files::copy_file(m_film, next);
+    for (const auto& [type, text] : {std::pair{kVideoDvd, "Encoding Title 2"}, {kVideoBluRay, "Encoding next"}}) {
+        m_compilation.Replace(CreateEmptyDisc(type));
+        AddFilm(m_film);
+        AddFilm(next);
+        bool is_held = true;
+        m_person.meanwhile = {{text, [&] { is_held = IsOpenHere(m_film); }}};
+        BurnOrder order = OrderImage();
+        EXPECT_EQ(Burn(m_person, m_compilation, order), kNoErrors);
+        EXPECT_FALSE(is_held) << text;
+        files::remove(order.image_path);
     }
 }
 

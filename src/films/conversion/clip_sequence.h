@@ -1,9 +1,12 @@
 #pragma once
 
 #include "foundation/files/file_state.h"
+#include "platform/base/descriptor.h"
 #include "sound/sound_source.h"
 #include "video/sources/video_source.h"
 
+#include <fcntl.h>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -16,6 +19,9 @@ struct LMediaSources {
 struct ClipFile {
     std::string path;
     FileState state = FileState(path);
+    // Leads to the file also after it was moved. It isn't open: some phones and servers allow that only once.
+    std::shared_ptr<platform::Descriptor> place =
+        std::make_shared<platform::Descriptor>(open(path.c_str(), O_PATH | O_CLOEXEC));
 };
 
 // One film of a title that plays several.
