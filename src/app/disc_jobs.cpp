@@ -18,6 +18,9 @@
 #include "windows/file_panels.h"
 
 #include <optional>
+#include <string>
+
+using namespace std::string_literals;
 
 BurnOrder MainDialog::BeginBurning(DiskType disk_type, const std::string& image_name)
 {
@@ -153,7 +156,8 @@ BurnErrorCode MainDialog::WriteIsoToDisc(const std::string& given_path)
     std::string path = given_path;
     if (path.empty() && m_person->IsThere()) {
         std::string folder = LSettings::GetString("Settings", "SaveAsDir", LGetDocumentsFolder());
-        const std::string filter = LFormat("ISO Image (%s)", LGetFilePatterns(LFileKind::DiscImage));
+        const std::string filter = LFormat("ISO Image (%s)", LGetFilePatterns(LFileKind::DiscImage)) +
+                                   "\0All Files (*)"s; // some were saved without extension
         if (!LBrowseForFile(ContentView(), path, "Select an ISO Image to burn", folder, filter, "iso"))
             return kCanceled;
         LSettings::SetString("Settings", "SaveAsDir", folder);
