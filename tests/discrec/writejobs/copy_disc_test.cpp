@@ -8,6 +8,7 @@
 #include <gmock/gmock.h>
 #include <random>
 #include <sstream>
+#include <utility>
 
 using testing::HasSubstr;
 
@@ -335,6 +336,8 @@ TEST(ACopyThatWasRead, WaitsForADiscThatTakesIt)
         struct : Viewer {
             int Ask(const LQuestion& question) override
             {
+                if (question.caption == "Discard Copy" && std::exchange(keeps_copy, false))
+                    return 1;
                 told.push_back(question.text);
                 if (!inserts_next())
                     return question.buttons.front() == "Discard" ? 0 : 1;
@@ -342,6 +345,7 @@ TEST(ACopyThatWasRead, WaitsForADiscThatTakesIt)
             }
             std::vector<std::string> told;
             std::function<bool()> inserts_next;
+            bool keeps_copy = true;
         } person;
         int good = 0;
         size_t inserted = 0;
@@ -355,9 +359,14 @@ TEST(ACopyThatWasRead, WaitsForADiscThatTakesIt)
         BurnOrder order;
         order.settings.CDDrive = 0;
         order.copies = copies;
-        order.choose = [](BurnOrder&, uint64_t) { return true; };
+        int chosen = 0;
+        order.choose = [&chosen](BurnOrder&, uint64_t) {
+            constexpr int kClosed = 2; // by Escape, after the first bad disc
+            return ++chosen != kClosed;
+        };
         const BurnErrorCode result = CopyDisc(person, order);
         EXPECT_EQ(result.code, kNoErrors) << result.message;
+        EXPECT_EQ(chosen - 1, int(blanks.size()) - (copies - 1)) << "without another disc, an image file is chosen";
         EXPECT_EQ(good + (ContentOf(data) == content), copies);
         ASSERT_EQ(person.told.size(), blanks.size());
         for (size_t i = 1; i < blanks.size(); i++)
