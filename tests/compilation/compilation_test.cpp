@@ -951,6 +951,10 @@ TEST(Compilation, TakesNoOtherFilesThatHaveTheSameNamesWhereItsProjectHasMoved)
     std::ofstream(year + "/1.jpg", std::ios::app) << "of another year";
     OpenProject(script, compilation, year + "/x.ovp");
     EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("letters", "letters/1", "letters/2"));
+
+    std::ofstream(year + "/letters/1", std::ios::app) << "of another year"; // only half of that folder is known now
+    OpenProject(script, compilation, year + "/x.ovp");
+    EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("letters", "letters/2"));
 }
 
 // A stranger's project may name anything.
