@@ -736,6 +736,10 @@ TEST(Films, AreHeardHoweverLateTheirSoundBegins)
     maker.Run(pictures + sound +
               "-map 0:v -map 1:a -c:v copy -c:a mp2 -program title=TV:st=0 -program title=Radio:st=1 radio.ts");
     EXPECT_TRUE(OpenSoundSource(progress, maker / "radio.ts") == LSoundSource()) << "of another station";
+    OutputOf("cd " + (maker / ".") + " && cat joined-mp2.ts silent-mp2.ts > between.ts");
+    const LSoundSource between = OpenSoundSource(progress, maker / "between.ts");
+    ASSERT_FALSE(between == LSoundSource()) << "silent at its end, too";
+    EXPECT_NEAR(FindClick(between), 73'000, 41);
 }
 
 // As when a station sends a film in 5.1 after the news: those who speak are in the middle.
