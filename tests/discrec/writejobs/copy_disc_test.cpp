@@ -360,9 +360,12 @@ TEST(ACopyThatWasRead, WaitsForADiscThatTakesIt)
         order.settings.CDDrive = 0;
         order.copies = copies;
         int chosen = 0;
-        order.choose = [&chosen](BurnOrder&, uint64_t) {
-            constexpr int kClosed = 2; // by Escape, after the first bad disc
-            return ++chosen != kClosed;
+        order.choose = [&chosen](BurnOrder& choice, uint64_t) {
+            EXPECT_EQ(choice.image_path, "") << "it would not be asked for";
+            constexpr int kClosed = 2; // by Escape, after the first bad disc: the question where the image goes
+            if (++chosen == kClosed)
+                choice.image_path = "copy.iso";
+            return chosen != kClosed;
         };
         const BurnErrorCode result = CopyDisc(person, order);
         EXPECT_EQ(result.code, kNoErrors) << result.message;
