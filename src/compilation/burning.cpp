@@ -322,6 +322,7 @@ private:
             if (was_for_image)
                 m_order.settings.CDDrive = kImageFileDrive;
             m_order.image_path.clear(); // is asked for. Whoever closed that question left a name without a folder
+            m_order.settings.EraseCDRW = false; // was meant for the disc before
             FindDriveAgain(m_order);
             if (LetChoose())
                 return true;

@@ -144,11 +144,13 @@ TEST_F(VideoBurning, LetsThePersonChooseAgainWhenADiscFails)
     AddFilm(m_film);
     BurnOrder order;
     order.settings.CDDrive = 0;
+    order.settings.EraseCDRW = true;
     order.choose = [this](BurnOrder& chosen, uint64_t) {
         if (m_person.questions.empty())
             return true;
         chosen.settings.CDDrive = kImageFileDrive;
         EXPECT_EQ(chosen.image_path, "") << "it would not be asked for";
+        EXPECT_FALSE(chosen.settings.EraseCDRW) << "it was meant for the disc before";
         const bool is_closed = m_person.questions.size() == 1; // then the name that was proposed stays
         chosen.image_path = is_closed ? "Video Disc.iso" : m_folder / "disc.iso";
         return !is_closed;

@@ -277,8 +277,9 @@ BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function
                 const std::string note = copy > 1 ? DescribeCopy(copy, order.copies) : "";
                 if (!can_be_kept || !AskToWriteAgain(person, order.IsForImage(), result, *work, note))
                     return NameCopy(result, copy, order.copies);
-                order.image_path.clear(); // is asked for again
-                order.disc = {};          // the next one may have other speeds
+                order.image_path.clear();         // is asked for again
+                order.disc = {};                  // the next one may have other speeds
+                order.settings.EraseCDRW = false; // was meant for the disc before
                 choose = true;
                 continue;
             }

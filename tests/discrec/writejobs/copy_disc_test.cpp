@@ -306,10 +306,12 @@ TEST(ACopyThatWasRead, WaitsForADiscThatTakesIt)
         const char* words = ""; // with which another one is asked for
     };
     const std::string bad = "type dvd+r\ncapacity 5000\nfail-at 20", bad_cd = "type cd-r\nfail-at 20";
+    const std::string used = "type dvd-rw\ncapacity 5000\ntrack 1 0 500 data\ncomplete\n";
     const struct {
         const char* disc;
         int copies;
         std::vector<Disc> blanks;
+        bool may_erase = false; // the first one
     } cases[] = {
         {"type dvd-rom\ntrack 1 0 1200 data\ncomplete", 1,
             {{"type cd-r\ncapacity 1000", "do not fit on the disc - it holds 1 MB, and 3 MB are needed."},
@@ -322,8 +324,11 @@ TEST(ACopyThatWasRead, WaitsForADiscThatTakesIt)
             {{"type dvd+r", "of another kind than is needed - use a CD."},
                 {"type cd-r\ncapacity 1000", "it holds 0:00:13, and 0:00:16 are needed."},
                 {bad_cd, "Error Writing to Disc"}, {"type cd-r"}}},
+        {"type dvd-rom\ntrack 1 0 1200 data\ncomplete", 1,
+            {{used + "fail-at 20", "Error Writing to Disc"}, {used, "is not empty"}, {"type dvd+r\ncapacity 5000"}},
+            true},
     };
-    for (const auto& [disc, copies, blanks] : cases) {
+    for (const auto& [disc, copies, blanks, may_erase] : cases) {
         SCOPED_TRACE(disc);
         const bool is_music = std::string_view(disc).find("audio") != std::string_view::npos;
         std::string content(1200 * (is_music ? kSound : kData), 0);
@@ -358,6 +363,7 @@ TEST(ACopyThatWasRead, WaitsForADiscThatTakesIt)
         };
         BurnOrder order;
         order.settings.CDDrive = 0;
+        order.settings.EraseCDRW = may_erase;
         order.copies = copies;
         int chosen = 0;
         order.choose = [&chosen](BurnOrder& choice, uint64_t) {
