@@ -126,7 +126,12 @@ BurnErrorCode AuthorVideoDisc(
             },
         .tells_time_left = true,
         .stop_question =
-            order.IsForImage() ? kStopImageQuestion : "Are you sure you wish to cancel, any disc may be unusable?"});
+            order.IsForImage() ? kStopImageQuestion : "Are you sure you wish to cancel, any disc may be unusable?",
+        .is_for_disc = !order.IsForImage()});
+    if (result == LTaskResult::Cancelled && error == kNoErrors) { // asked while the last film was finished
+        author->DeleteFiles();
+        return kCanceled;
+    }
     if (!missing_file.empty()) {
         TellWhatMenuLacks(person, missing_file);
         RecordBurnFailure(content.disk_type, "Something that the menu needs is missing");

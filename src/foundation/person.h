@@ -28,6 +28,7 @@ struct LLongTask {
     bool writes_disc = false;                  // which is lost when the computer sleeps
     std::string stop_question = {};            // before a cancel that ruins a disc
     std::function<bool()> would_ruin_now = {}; // none: it always would
+    bool is_for_disc = false;                  // that is written next: not while stop_question is still open
 };
 
 // Whoever sits at the computer: before a window, or nobody, while a script runs.

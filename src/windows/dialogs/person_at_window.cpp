@@ -45,11 +45,16 @@ int LPersonAtWindow::Ask(const LQuestion& question)
 
 LTaskResult LPersonAtWindow::Watch(const LLongTask& task)
 {
-    if (task.tells_time_left)
-        return LPercentProgressDialog(task.title, task.stop_question, task.would_ruin_now)
-            .Run(m_window.ContentView(), task.run);
-    return LCancellableProgressDialog(task.title, task.stop_question, task.would_ruin_now)
-        .Run(m_window.ContentView(), task.run);
+    const auto watch = [&](LCancellableProgressDialog&& dialog) {
+        return dialog.Run(m_window.ContentView(), [&](LTaskProgress& progress) {
+            const LTaskResult result = task.run(progress);
+            const bool is_stopped = task.is_for_disc && result == LTaskResult::Done && !dialog.WaitForAnswer();
+            return is_stopped ? LTaskResult::Cancelled : result;
+        });
+    };
+    return task.tells_time_left
+               ? watch(LPercentProgressDialog(task.title, task.stop_question, task.would_ruin_now))
+               : watch(LCancellableProgressDialog(task.title, task.stop_question, task.would_ruin_now));
 }
 
 void LPersonAtWindow::TellLeftOut(const std::vector<std::string>& missing, const std::vector<std::string>& not_needed)

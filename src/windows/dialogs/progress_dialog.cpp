@@ -178,3 +178,11 @@ void LCancellableProgressDialog::ConfirmCancel()
             CancelTask();
     });
 }
+
+bool LCancellableProgressDialog::WaitForAnswer()
+{
+    constexpr uint32_t kMilliseconds = 100;
+    while (m_open_question && m_open_question->IsOpen() && !Wait(kMilliseconds)) {
+    }
+    return !IsCancelled();
+}

@@ -82,6 +82,8 @@ public:
     {
     }
 
+    bool WaitForAnswer(); // to the question, if it is open; false when the person wants no more
+
 protected:
     void ConfirmCancel() override;
     void OnDestroy() override { m_open_question.reset(); } // the work is done

@@ -3,6 +3,7 @@
 #include "platform/ui/keyboard.h"
 #include "platform/ui/progress_bar.h"
 #include "windows/dialogs/percent_progress_dialog.h"
+#include "windows/dialogs/person_at_window.h"
 #include "windows/modal_menus.h"
 #include "windows/test_window.h"
 
@@ -135,6 +136,26 @@ TEST_F(ProgressDialog, AsksNoLongerWhenTheWorkIsDone)
     EXPECT_EQ(platform::Application::shared().windows().size(), 1u);
     EXPECT_EQ(platform::Application::shared().modalWindow(), nullptr);
     EXPECT_FALSE(LMenusAreDisabled());
+}
+
+// Who is still asked whether to stop has no disc written meanwhile.
+TEST_F(ProgressDialog, WaitsForTheAnswerBeforeADiscIsWritten)
+{
+    for (const auto& [button, expected] :
+        {std::pair("Continue", LTaskResult::Done), {"Abort Anyway", LTaskResult::Cancelled}}) {
+        Window* question = nullptr;
+        const auto encode = [&](LTaskProgress& progress) {
+            WhenModal([&](Window& box) { question = &box; });
+            platform::post([] { Press(*platform::Application::shared().modalWindow(), "Cancel"); });
+            while (!question && !progress.Wait(10)) {
+            }
+            platform::post([&] { Press(*question, button); });
+            return LTaskResult::Done;
+        };
+        LPersonAtWindow person(window);
+        EXPECT_EQ(person.Watch({.title = "Encoding", .run = encode, .stop_question = "Stop?", .is_for_disc = true}),
+            expected);
+    }
 }
 
 TEST_F(ProgressDialog, IgnoresTheWindowManagersWishToClose)
