@@ -80,9 +80,14 @@ double FindFrameRate(const LXmlNode& video)
 void ReadChapters(const LXmlNode& video, ChapterList& chapters)
 {
     chapters.SetFrameRate(FindFrameRate(video));
-    for (LXmlChildIterator point(video, "ChapterPoint"); point; ++point)
-        if (const auto time = chapters.ParseTimeFrames(TrimSpaces(point->GetText())))
+    for (LXmlChildIterator point(video, "ChapterPoint"); point; ++point) {
+        const std::string frame = TrimSpaces(point->GetText());
+        const auto exact = ChapterList::ParseTimeMillis(point->GetAttribute("time")); // older projects don't have it
+        if (exact && chapters.FormatTimeFrames(*exact) == frame)
+            chapters.Add(*exact);
+        else if (const auto time = chapters.ParseTimeFrames(frame))
             chapters.Add(*time);
+    }
 }
 
 // Names such as ".config" or "12:30.log" came from files and go to the disc as they are.
@@ -309,8 +314,12 @@ bool WriteProject(LXmlNode& root, const Compilation& compilation)
             const ChapterList& chapters = film.chapters;
             if (chapters.GetCount() > 1)
                 element.SetAttribute("framerate", LFormat("%g", chapters.GetFrameRate()));
-            for (size_t i = 1; i < chapters.GetCount(); i++)
-                element.AddChild("ChapterPoint").SetText(chapters.FormatTimeFrames(chapters.GetTimes()[i]));
+            for (size_t i = 1; i < chapters.GetCount(); i++) {
+                LXmlNode& point = element.AddChild("ChapterPoint");
+                point.SetText(chapters.FormatTimeFrames(chapters.At(i)));
+                // Whole frames may be too close to each other where the chapters aren't.
+                point.SetAttribute("time", ChapterList::FormatTimeMillis(chapters.At(i)));
+            }
         }
         if (content.menu_template == LMovieManager::MenuMode::NotChosen)
             break;

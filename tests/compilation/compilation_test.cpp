@@ -251,6 +251,24 @@ TEST(Compilation, ChaptersStayWhileTheirFilmIsMadeAnew)
     }
 }
 
+// Projects tell the frames of chapters. Those of the first two are exactly two seconds apart, which is too close.
+TEST(Compilation, ChaptersThatAreJustFarEnoughApartStayInTheirProject)
+{
+    const TemporaryFolder folder;
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kVideoDvd));
+    ASSERT_EQ(AddFiles(script, compilation, {.paths = {MakeFilm(folder / "a.mkv", 20)}}), LTaskResult::Done);
+    VideoTitleEntry film = compilation->films[0];
+    for (const int64_t time : {2'009, 4'012, 15'000})
+        film.chapters.Add(time);
+    compilation.SetFilm(0, film);
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "films.ovp"));
+    Compilation opened;
+    EXPECT_EQ(OpenProject(script, opened, folder / "films.ovp"), LTaskResult::Done);
+    EXPECT_THAT(opened->films[0].chapters.GetTimes(), ElementsAre(0, 2'009, 4'012, 15'000));
+}
+
 // The letter, which seems to be a film, is missing on the disc; what else lies beside films is not, unless it is named.
 TEST(Compilation, KnowsHowLongItsFilmsAre)
 {
