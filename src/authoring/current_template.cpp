@@ -153,6 +153,30 @@ std::vector<std::string> LFindFilesOfCurrentTemplate()
     return files;
 }
 
+void LFollowFilesOfCurrentTemplate(const std::string& old_path, const std::string& path)
+{
+    const std::string current = LGetCurrentTemplateFolder();
+    LXmlNode document;
+    std::string text;
+    if (!LReadCurrentTemplate(document))
+        return;
+    LXmlNode& menu_template = *document.FindChild("template");
+    std::vector<LXmlNode*> nodes = {&menu_template};
+    for (size_t i = 0; i < nodes.size(); i++) {
+        for (const char* attribute : {"file", "fontfile"})
+            if (nodes[i]->HasAttribute(attribute))
+                nodes[i]->SetAttribute(attribute, LReplaceFolder(nodes[i]->GetAttribute(attribute), old_path, path));
+        for (LXmlNode* child = nodes[i]->FirstChild(); child; child = child->NextSibling())
+            nodes.push_back(child);
+    }
+    if (!menu_template.Write(text) || !LReplaceFile(LMakePath(current, kFileName), text))
+        return;
+    const std::string copies = PathOfCopy(current, path);
+    LCreateFolder(LGetFolderFromPath(copies));
+    std::error_code has_none;
+    std::filesystem::rename(PathOfCopy(current, old_path), copies, has_none);
+}
+
 LTaskResult LSaveCurrentTemplate(
     LTaskProgress& progress, const LXmlNode& menu_template, const std::string& folder, const std::string& new_picture)
 {

@@ -22,6 +22,9 @@ bool LReadCurrentTemplate(LXmlNode& document);
 // The pictures and fonts of the person's own that it names, by their paths.
 std::vector<std::string> LFindFilesOfCurrentTemplate();
 
+// After a folder was renamed in which some of them may lie.
+void LFollowFilesOfCurrentTemplate(const std::string& old_path, const std::string& path);
+
 // Makes a "template" element that of the compilation. What it names comes from this folder, but for a picture that the
 // person has just chosen.
 LTaskResult LSaveCurrentTemplate(LTaskProgress& progress, const LXmlNode& menu_template, const std::string& folder,

@@ -1,6 +1,7 @@
 #include "compilation/compilation.h"
 
 #include "compilation/disc_settings.h"
+#include "foundation/files/paths.h"
 
 #include <utility>
 
@@ -81,6 +82,33 @@ void Compilation::RemoveFile(LFileSystemNode& file)
     Tell(&CompilationWatcher::FileRemoved, file);
     NoteNotMissed(file.SourcePath());
     file.Parent()->RemoveChild(&file);
+}
+
+void Compilation::FollowRenamedFolder(const std::string& old_path, const std::string& path)
+{
+    const auto follow = [&](std::string& file) { file = LReplaceFolder(file, old_path, path); };
+    std::vector<LFileSystemNode*> nodes = {m_content.files.GetRoot()};
+    for (size_t i = 0; i < nodes.size(); i++) {
+        nodes[i]->SetSourcePath(LReplaceFolder(nodes[i]->SourcePath(), old_path, path));
+        for (const auto& child : nodes[i]->GetChildren())
+            nodes.push_back(child.get());
+    }
+    for (LAudioCDTrack& track : m_content.tracks)
+        follow(track.path);
+    for (VideoTitleEntry& film : m_content.films) {
+        follow(film.path);
+        for (VideoTitleEntry::FurtherFile& file : film.further_files)
+            follow(file.path);
+    }
+    follow(m_content.boot_file);
+    for (std::set<std::string>* const files : {&m_not_missed, &m_unplayed}) {
+        std::set<std::string> followed;
+        for (const std::string& file : *files)
+            followed.insert(LReplaceFolder(file, old_path, path));
+        *files = std::move(followed);
+    }
+    for (size_t row = 0; row < m_content.RowCount(); row++)
+        Tell(&CompilationWatcher::RowChanged, row);
 }
 
 void Compilation::InsertTrack(size_t row, LAudioCDTrack track)

@@ -69,6 +69,7 @@ public:
     LFileSystemNode* MoveFile(LFileSystemNode& file, LFileSystemNode& folder);
     void RenameFile(LFileSystemNode& file, std::string_view name);
     void RemoveFile(LFileSystemNode& file);
+    void FollowRenamedFolder(const std::string& old_path, const std::string& path); // the files that lie in it
 
     // Paths that nobody misses on the list: of what was taken off it, or made of it, as its image.
     const std::set<std::string>& NotMissed() const { return m_not_missed; }

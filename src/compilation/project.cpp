@@ -216,11 +216,9 @@ bool HasSizeInProject(const LXmlNode& node, const std::string& path)
 void FollowFiles(LXmlNode& node, MovedFolder& folder, bool are_counted)
 {
     const auto find = [&](const std::string& path) {
+        const std::string moved = LReplaceFolder(path, folder.old_path, folder.path);
         std::error_code hidden; // in the folder of somebody else, or on a share that is away
-        if (!(path + "/").starts_with(folder.old_path + "/") || std::filesystem::exists(path, hidden) || hidden)
-            return path;
-        const std::string moved = folder.path + path.substr(folder.old_path.size());
-        if (!LFileExists(moved))
+        if (moved == path || std::filesystem::exists(path, hidden) || hidden || !LFileExists(moved))
             return path;
         if (node.GetAttribute("size").empty())
             return moved;
@@ -515,6 +513,21 @@ void TellHowManyWereFound(LPerson& person, const std::string& project, DiskType 
             .for_script = for_script});
 }
 
+// Its folder may have another name since the project was opened; saved there, it is to find its files. False when the
+// person didn't want to wait.
+bool FollowRenamedFolders(LPerson& person, Compilation& compilation, const std::string& path)
+{
+    const auto find = [=, project = compilation.Project()](LTaskProgress&) { return project.FindRenamedFolders(path); };
+    const std::optional<std::vector<RenamedFolder>> renamed = LFindOrLeave(person, "Saving the project", find);
+    if (!renamed)
+        return false;
+    for (const RenamedFolder& folder : *renamed) {
+        compilation.FollowRenamedFolder(folder.old_path, folder.path);
+        LFollowFilesOfCurrentTemplate(folder.old_path, folder.path);
+    }
+    return true;
+}
+
 } // namespace
 
 bool SaveProject(LPerson& person, Compilation& compilation, const std::string& path)
@@ -524,6 +537,10 @@ bool SaveProject(LPerson& person, Compilation& compilation, const std::string& p
         ProjectFile file;
         int error = 0;
     };
+    if (!FollowRenamedFolders(person, compilation, path)) {
+        errno = ECANCELED;
+        return false;
+    }
     const auto saving = std::make_shared<Saving>();
     saving->document.AddChild("?xml").SetAttribute("version", "1.0");
     LXmlNode& root = saving->document.AddChild(kRoot);

@@ -1,10 +1,35 @@
 #include "compilation/project_file.h"
 
+#include "foundation/files/paths.h"
+#include "foundation/texts/format.h"
+
 #include <chrono>
+#include <fcntl.h>
+#include <sys/stat.h>
 #include <system_error>
+
+// What a folder keeps under another name; empty where that isn't known. The number alone goes to the next new folder
+// once this one is deleted.
+static std::string IdentifyFolder(const std::string& path)
+{
+    struct statx folder;
+    if (statx(AT_FDCWD, path.c_str(), 0, STATX_INO | STATX_BTIME, &folder) != 0 || folder.stx_btime.tv_sec == 0)
+        return {};
+    return LFormat("%d %d.%09d", folder.stx_ino, folder.stx_btime.tv_sec, folder.stx_btime.tv_nsec);
+}
+
+static std::vector<std::string> FoldersAbove(const std::string& path)
+{
+    std::vector<std::string> folders;
+    for (std::string folder = LGetFolderFromPath(path); folder.size() > 1; folder = LGetFolderFromPath(folder))
+        folders.push_back(folder);
+    return folders;
+}
 
 ProjectFile::ProjectFile(const std::string& path) : m_path(path)
 {
+    for (const std::string& folder : FoldersAbove(path))
+        m_folders.push_back({folder, IdentifyFolder(folder)});
     std::error_code none;
     m_time = std::filesystem::last_write_time(path, none);
     m_size = std::filesystem::file_size(path, none);
@@ -17,4 +42,19 @@ bool ProjectFile::WasReplaced() const
     const auto time = std::filesystem::last_write_time(m_path, gone);
     const uintmax_t size = std::filesystem::file_size(m_path, gone);
     return !gone && (size != m_size || std::chrono::abs(time - m_time) > kRounding);
+}
+
+std::vector<RenamedFolder> ProjectFile::FindRenamedFolders(const std::string& path) const
+{
+    std::vector<RenamedFolder> renamed;
+    for (const std::string& folder : FoldersAbove(path)) {
+        const std::string identity = IdentifyFolder(folder);
+        for (const Folder& known : m_folders) {
+            std::error_code hidden;
+            if (!identity.empty() && known.identity == identity && !std::filesystem::exists(known.path, hidden) &&
+                !hidden)
+                renamed.push_back({known.path, folder});
+        }
+    }
+    return renamed;
 }

@@ -3,6 +3,12 @@
 #include <cstdint>
 #include <filesystem>
 #include <string>
+#include <vector>
+
+struct RenamedFolder {
+    std::string old_path;
+    std::string path;
+};
 
 // Where a compilation is kept, and how the file was when it was last read or written here.
 class ProjectFile {
@@ -13,8 +19,17 @@ public:
     const std::string& Path() const { return m_path; }
     bool WasReplaced() const; // by somebody else, since then
 
+    // The folders above it that were renamed since then, as far as this path leads through them.
+    std::vector<RenamedFolder> FindRenamedFolders(const std::string& path) const;
+
 private:
+    struct Folder {
+        std::string path;
+        std::string identity;
+    };
+
     std::string m_path;
+    std::vector<Folder> m_folders; // above it
     std::filesystem::file_time_type m_time;
     uintmax_t m_size = 0;
 };

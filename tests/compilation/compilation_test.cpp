@@ -945,6 +945,64 @@ TEST(Compilation, FindsItsFilesWhereTheyHaveMovedWithItsProject)
     EXPECT_EQ(compilation->files.GetRoot()->FindChild("STICK")->SourcePath(), stick);
 }
 
+TEST(Compilation, ItsFilesFollowAFolderThatIsRenamedWhileItIsOpen)
+{
+    const TemporaryFolder folder;
+    const std::string year = folder / "2024", renamed = folder / "2024 Rome", project = "/projects/x.ovp";
+    MakeFile(folder, "letter");
+    MakeFile(folder, "2024/photos/1.jpg");
+    const std::string film = MakeFilm(year + "/film.mp4", 1), picture = MakeFile(folder, "2024/sea.jpg");
+    std::filesystem::create_directory(year + "/projects");
+    LXmlNode menu_template("template");
+    menu_template.AddChild("BaseFolder").SetText(folder.Path());
+    menu_template.AddChild("type").SetText("2");
+    menu_template.AddChild("menu").AddChild("background").SetAttribute("file", picture);
+    LNullTaskProgress progress;
+    ASSERT_EQ(LSaveCurrentTemplate(progress, menu_template, folder.Path()), LTaskResult::Done);
+    LNobody script;
+    Compilation films, files;
+    films.Replace(CreateEmptyDisc(kVideoDvd));
+    films.SetMenuTemplate(LMovieManager::MenuMode::NextTitle);
+    files.Replace(CreateEmptyDisc(kDataDvd));
+    AddFiles(script, films, {.paths = {film}});
+    AddFiles(script, files, {.paths = {year + "/photos", folder / "letter"}});
+    ASSERT_TRUE(SaveProject(script, films, year + project));
+    ASSERT_TRUE(SaveProject(script, files, year + project + "2"));
+
+    std::filesystem::rename(year, renamed);
+    for (int save : {1, 2}) {
+        SCOPED_TRACE(save);
+        ASSERT_TRUE(SaveProject(script, films, renamed + project));
+        ASSERT_TRUE(SaveProject(script, files, renamed + project + "2"));
+        EXPECT_EQ(films->films[0].path, renamed + "/film.mp4");
+        EXPECT_THAT(SourcePaths(files.Content()), ElementsAre(folder / "letter", renamed + "/photos/1.jpg"));
+    }
+    LDeleteFolder(LGetCurrentTemplateFolder()); // as the next start does
+    for (const char* again : {"", "2"}) {
+        Compilation opened;
+        EXPECT_EQ(OpenProject(script, opened, renamed + project + again), LTaskResult::Done);
+        EXPECT_EQ(opened.ProjectPath(), renamed + project + again) << "all was found";
+    }
+    EXPECT_THAT(script.missing, IsEmpty());
+    LDeleteFolder(LGetCurrentTemplateFolder());
+}
+
+// Nor when it gets the number that the deleted one had on the disk.
+TEST(Compilation, ItsFilesFollowNoOtherFolder)
+{
+    const TemporaryFolder folder;
+    const std::string photo = MakeFile(folder, "2024/1.jpg");
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    AddFiles(script, compilation, {.paths = {photo}});
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "2024/x.ovp"));
+    std::filesystem::remove_all(folder / "2024");
+    MakeFile(folder, "2025/1.jpg");
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "2025/x.ovp"));
+    EXPECT_THAT(SourcePaths(compilation.Content()), ElementsAre(photo));
+}
+
 // As a project that is copied from the photos of one year to those of the next. The title only looks like a path.
 TEST(Compilation, TakesNoOtherFilesThatHaveTheSameNamesWhereItsProjectHasMoved)
 {

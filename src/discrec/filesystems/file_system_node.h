@@ -31,6 +31,7 @@ public:
 
     const std::string& Name() const { return m_name; }
     const std::string& SourcePath() const { return m_source_path; }
+    void SetSourcePath(std::string_view path) { m_source_path = path; } // of a file that was moved
     bool IsFolder() const { return m_is_folder; }
     uint64_t Size() const { return m_size; }            // of the file itself
     void SetSize(uint64_t size);                        // of a file that has changed

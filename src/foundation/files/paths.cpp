@@ -36,6 +36,11 @@ std::string LGetFolderFromPath(std::string_view path)
     return std::string(path.substr(0, start > 1 ? start - 1 : start));
 }
 
+std::string LReplaceFolder(const std::string& path, const std::string& folder, const std::string& new_folder)
+{
+    return (path + "/").starts_with(folder + "/") ? new_folder + path.substr(folder.size()) : path;
+}
+
 std::string LGetFileNameFromPath(std::string_view path)
 {
     return std::string(path.substr(StartOfName(path)));

@@ -12,6 +12,9 @@ std::string LGetFileExtension(std::string_view path);    // ".mp3", or empty
 std::string LChangeExtension(std::string_view path, std::string_view extension);
 std::string LGetRootFolder(std::string_view path); // "/media" of "/media/disc/file"
 
+// The path of a file, or of the folder itself, once the folder is another one. What lies elsewhere stays as it is.
+std::string LReplaceFolder(const std::string& path, const std::string& folder, const std::string& new_folder);
+
 // Paths inside templates, which may have been written elsewhere: "\" separates too, "./" and "../" count from base.
 std::string LMakeAbsolutePath(std::string_view base, std::string_view path, std::string_view extension = {});
 
