@@ -201,8 +201,9 @@ std::optional<DiskType> FindProjectType(const LXmlNode& root)
 struct MovedFolder {
     std::string old_path;
     std::string path;
+    std::string renamed; // the project's own folder, when it is still the same one; else empty
     // In each folder there: the files that have their size in the project, less those that haven't.
-    std::map<std::string, int> same_files;
+    std::map<std::string, int> same_files = {};
 };
 
 bool HasSizeInProject(const LXmlNode& node, const std::string& path)
@@ -220,7 +221,8 @@ void FollowFiles(LXmlNode& node, MovedFolder& folder, bool are_counted)
         std::error_code hidden; // in the folder of somebody else, or on a share that is away
         if (moved == path || std::filesystem::exists(path, hidden) || hidden || !LFileExists(moved))
             return path;
-        if (node.GetAttribute("size").empty())
+        const bool is_same_folder = !folder.renamed.empty() && moved.starts_with(folder.renamed + "/");
+        if (is_same_folder || node.GetAttribute("size").empty())
             return moved;
         int& same_files = folder.same_files[LGetFolderFromPath(moved)];
         if (are_counted)
@@ -246,11 +248,13 @@ void FollowFilesOfMovedProject(LXmlNode& root, const std::string& path)
     std::string old_folder = above(root.GetAttribute("path")), folder = above(path);
     if (old_folder.empty() || old_folder == folder)
         return;
+    const std::string identity = root.GetAttribute("folder");
+    const std::string renamed = !identity.empty() && IdentifyFolder(folder) == identity ? folder : "";
     while (!folder.empty() && LGetFileNameFromPath(old_folder) == LGetFileNameFromPath(folder)) {
         old_folder = above(old_folder);
         folder = above(folder);
     }
-    MovedFolder moved{old_folder, folder, {}};
+    MovedFolder moved{old_folder, folder, renamed};
     FollowFiles(root, moved, false);
     FollowFiles(root, moved, true);
 }
@@ -552,6 +556,7 @@ bool SaveProject(LPerson& person, Compilation& compilation, const std::string& p
         return false;
     }
     const auto save = [saving, path](LTaskProgress& task) {
+        saving->document.FindChild(kRoot)->SetAttribute("folder", IdentifyFolder(LGetFolderFromPath(path)));
         const bool is_locked = LIsFileLocked(path);
         const auto write = [&](LFile& file) { return saving->document.SaveToFile(file) && !task.IsCancelled(); };
         if (is_locked || !LReplaceFile(path, write)) {

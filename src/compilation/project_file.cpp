@@ -8,9 +8,8 @@
 #include <sys/stat.h>
 #include <system_error>
 
-// What a folder keeps under another name; empty where that isn't known. The number alone goes to the next new folder
-// once this one is deleted.
-static std::string IdentifyFolder(const std::string& path)
+// The number alone goes to the next new folder once this one is deleted.
+std::string IdentifyFolder(const std::string& path)
 {
     struct statx folder;
     if (statx(AT_FDCWD, path.c_str(), 0, STATX_INO | STATX_BTIME, &folder) != 0 || folder.stx_btime.tv_sec == 0)

@@ -5,6 +5,9 @@
 #include <string>
 #include <vector>
 
+// What a folder keeps when it is renamed; empty where that isn't known.
+std::string IdentifyFolder(const std::string& path);
+
 struct RenamedFolder {
     std::string old_path;
     std::string path;

@@ -65,6 +65,12 @@ std::string MakeFile(const TemporaryFolder& folder, const std::string& name)
     return path;
 }
 
+void MoveToAnotherDisk(const std::string& folder, const std::string& path)
+{
+    std::filesystem::copy(folder, path, std::filesystem::copy_options::recursive);
+    std::filesystem::remove_all(folder);
+}
+
 std::vector<std::string> Names(const LFileSystemNode& folder, const std::string& above = {})
 {
     std::vector<std::string> names;
@@ -931,7 +937,7 @@ TEST(Compilation, FindsItsFilesWhereTheyHaveMovedWithItsProject)
     ASSERT_TRUE(SaveProject(script, compilation, stick + project));
     const std::vector<std::string> names = Names(*compilation->files.GetRoot());
 
-    std::filesystem::rename(stick, moved);
+    MoveToAnotherDisk(stick, moved);
     std::ofstream(moved + "/list", std::ios::app) << "edited there";
     ASSERT_EQ(OpenProject(script, compilation, moved + project), LTaskResult::Done);
     EXPECT_THAT(script.missing, IsEmpty());
@@ -1003,6 +1009,24 @@ TEST(Compilation, ItsFilesFollowNoOtherFolder)
     EXPECT_THAT(SourcePaths(compilation.Content()), ElementsAre(photo));
 }
 
+TEST(Compilation, FindsFilesThatWereEditedWhenItsFolderWasOnlyRenamed)
+{
+    const TemporaryFolder folder;
+    MakeFile(folder, "trip/table.ods");
+    MakeFile(folder, "trip/photos/1.jpg");
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    AddFiles(script, compilation, {.paths = {folder / "trip/table.ods", folder / "trip/photos"}});
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "trip/x.ovp"));
+
+    std::ofstream(folder / "trip/table.ods", std::ios::app) << "edited";
+    std::filesystem::rename(folder / "trip", folder / "trip to Rome");
+    ASSERT_EQ(OpenProject(script, compilation, folder / "trip to Rome/x.ovp"), LTaskResult::Done);
+    EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("photos", "photos/1.jpg", "table.ods"));
+    EXPECT_THAT(script.missing, IsEmpty());
+}
+
 // As a project that is copied from the photos of one year to those of the next. The title only looks like a path.
 TEST(Compilation, TakesNoOtherFilesThatHaveTheSameNamesWhereItsProjectHasMoved)
 {
@@ -1019,7 +1043,7 @@ TEST(Compilation, TakesNoOtherFilesThatHaveTheSameNamesWhereItsProjectHasMoved)
     compilation.SetLabel(title);
     ASSERT_TRUE(SaveProject(script, compilation, old_year + "/x.ovp"));
 
-    std::filesystem::rename(old_year, year);
+    MoveToAnotherDisk(old_year, year);
     OpenProject(script, compilation, year + "/x.ovp");
     EXPECT_THAT(Names(*compilation->files.GetRoot()), ElementsAre("1.jpg", "letters", "letters/1", "letters/2"));
     EXPECT_EQ(compilation->files.Label(), title);
