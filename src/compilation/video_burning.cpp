@@ -34,8 +34,9 @@ BurnErrorCode FindReasonAgainstDisc(const DiscContent& content, const BurnOrder&
     const LDiscCapacity& disc = order.disc;
     if (disc.media == MediaType::NoDisc)
         return disc.error == kNoErrors ? kNoDisc : disc.error;
-    if (!IsPressedMedia(disc.media) && !IsMediaForDiskType(disc.media, content.disk_type))
-        return kWrongDisc;
+    const BurnErrorCode reason = FindReasonAgainstMedia(disc.media, content.disk_type);
+    if (reason != kNoErrors)
+        return reason;
     const bool can_be_erased = order.settings.EraseCDRW && IsErasableMedia(disc.media);
     return disc.error == kDiscAlreadyBurned && !can_be_erased ? kDiscNotEmpty : kNoErrors;
 }

@@ -206,7 +206,7 @@ TEST_F(VideoDisc, IsNotBegunForADiscThatCannotTakeIt)
         std::string films;
         const char* reason;
     } cases[] = {
-        {"type cd-r", m_films, "The disc in the drive is of another kind than is needed"},
+        {"type cd-r", m_films, "The disc in the drive is of another kind than is needed - use a DVD"},
         {"type dvd+r\ntrack 1 0 100 data\ncomplete", m_films, "The inserted disc is not empty"},
         {"type dvd+rw\nformatted\ntrack 1 0 100 data\ncomplete", film_on_disc + " -erase", "sea.mp4 lies on the disc"},
     };

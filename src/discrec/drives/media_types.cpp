@@ -1,5 +1,7 @@
 #include "discrec/drives/media_types.h"
 
+#include "foundation/texts/format.h"
+
 #include <algorithm>
 #include <cstring>
 #include <iterator>
@@ -143,6 +145,14 @@ bool IsMediaForDiskType(MediaType media, DiskType disk_type)
         return disk_type != kAudioCd;
     const std::optional<DiscClass> disc = GetWritableClass(media);
     return disc && (disk_type == kDiscImage || *disc == GetDiskTypeClass(disk_type));
+}
+
+BurnErrorCode FindReasonAgainstMedia(MediaType media, DiskType disk_type)
+{
+    if (IsPressedMedia(media) || IsMediaForDiskType(media, disk_type))
+        return kNoErrors;
+    const char* const needed = GetDiscClassFacts(GetDiskTypeClass(disk_type)).name;
+    return BurnErrorCode(kWrongDisc, disk_type == kDiscImage ? "" : LFormat("use a %s", needed));
 }
 
 bool IsValidDiscLabelChar(char character)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "discrec/drives/burn_error_code.h"
 #include "discrec/types/disk_type.h"
 #include "platform/optical/disc_state.h"
 
@@ -40,5 +41,7 @@ bool IsPressedMedia(MediaType media); // bought: makes room for an empty one, as
 
 // Whether a compilation of this type can go on a disc of this kind.
 bool IsMediaForDiskType(MediaType media, DiskType disk_type);
+// Why the disc in the drive can't be used. A bought one isn't of the wrong kind, but not empty.
+BurnErrorCode FindReasonAgainstMedia(MediaType media, DiskType disk_type);
 
 bool IsValidDiscLabelChar(char character);

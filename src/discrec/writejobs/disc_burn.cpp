@@ -97,11 +97,9 @@ LTaskResult DiscBurn::CheckDisc(platform::DiscState& disc, int64_t block_count)
     m_progress.SetText("Looking at the disc...", 0);
     if (LTaskResult result = WaitForRight(disc); result != LTaskResult::Done)
         return result;
-    const MediaType media = MediaTypeOf(disc.profile);
-    if (!IsPressedMedia(media) && !IsMediaForDiskType(media, m_disk_type))
-        return Fail(kWrongDisc, m_disk_type == kDiscImage
-                                    ? ""
-                                    : LFormat("use a %s", GetDiscClassFacts(GetDiskTypeClass(m_disk_type)).name));
+    const BurnErrorCode reason = FindReasonAgainstMedia(MediaTypeOf(disc.profile), m_disk_type);
+    if (reason != kNoErrors)
+        return Fail(reason.code, reason.message);
     if (!disc.isBlank && !(m_settings.EraseCDRW && disc.isErasable))
         return Fail(kDiscNotEmpty);
     // Nothing is erased for an image that would not fit anyway. Of the rewritable discs only CDs have room behind their
