@@ -274,10 +274,7 @@ public:
 
     BurnErrorCode WriteOne(bool choose)
     {
-        // Only a used disc leads here with encoded films.
-        const bool is_chosen =
-            !choose || LetChoose() || (IsVideo() && IsAuthored(*m_author) && LetChooseAgain(false, kDiscNotEmpty));
-        if (!is_chosen || !ForgetLostFiles())
+        if ((choose && !LetChoose()) || !ForgetLostFiles())
             return kCanceled;
         const DiscSources sources(m_compilation, m_order.settings, IsEncoded());
         BurnErrorCode result = sources.Check(m_person, m_compilation, m_order);
@@ -313,21 +310,6 @@ private:
         return m_order.choose(m_order, size) &&
                (m_order.IsForImage() || CheckSpaceOnDisc(m_person, m_compilation, m_order)) &&
                (m_disk_type != kAudioCd || AcceptsMissingTitles(m_person, m_order, m_music));
-    }
-
-    // A lower speed or an image file may help. Whoever closes the choice again hasn't given up the encoded films yet.
-    bool LetChooseAgain(bool was_for_image, const BurnErrorCode& result)
-    {
-        while (AskToWriteAgain(m_person, was_for_image, result, kEncodedFilms)) {
-            if (was_for_image)
-                m_order.settings.CDDrive = kImageFileDrive;
-            m_order.image_path.clear(); // is asked for. Whoever closed that question left a name without a folder
-            m_order.settings.EraseCDRW = false; // was meant for the disc before
-            FindDriveAgain(m_order);
-            if (LetChoose())
-                return true;
-        }
-        return false;
     }
 
     // Whether the image will replace nothing, for certain: a share may not answer at once. No answer when the person
@@ -368,11 +350,14 @@ private:
     {
         if (IsData())
             return kNoErrors;
-        return IsVideo() ? AuthorVideoDisc(m_person, m_compilation.Content(), m_order, m_author)
-                         : MakeMp3Files(m_person, m_compilation, *m_mp3_files.GetRoot());
+        if (!IsVideo())
+            return MakeMp3Files(m_person, m_compilation, *m_mp3_files.GetRoot());
+        const BurnErrorCode result = AuthorVideoDisc(m_person, m_compilation.Content(), m_order, m_author);
+        m_order.ready_work = result == kNoErrors ? &kEncodedFilms : nullptr;
+        return result;
     }
 
-    // Again with another disc, or without files that can't be read any more, as the person wants it.
+    // Again without files that can't be read any more, as the person wants it.
     BurnErrorCode WriteFiles(const std::vector<std::string>& originals, bool is_new_file)
     {
         const LAbstractFileSystem& files = IsData() ? m_compilation->files : IsVideo() ? m_author->disc : m_mp3_files;
@@ -386,10 +371,7 @@ private:
                     job.sources.push_back(file->SourcePath());
             const BurnErrorCode result = WriteCopy(m_person, m_order, job, GetBurnTitle(m_disk_type),
                 "Do you want to abort the burn, if you do the disc will be unusable?");
-            // A used disc is asked for another one anyway.
-            if (IsVideo() && result != kDiscNotEmpty && LetChooseAgain(m_order.IsForImage(), result))
-                return WriteOne(false);
-            if (job.unreadable.empty() || !m_person.IsThere())
+            if (IsVideo() || job.unreadable.empty() || !m_person.IsThere()) // films can be encoded again
                 return result;
             if (!AskToLeaveOut(m_person, job))
                 return kCanceled;

@@ -110,11 +110,16 @@ TEST_F(VideoBurning, EncodesOnceForAllDiscs)
         };
     };
     burner.Insert("type dvd+r\nfail-at 100");
-    m_person.answers = {{"Confirmation", insert("type dvd+r")}, {"Ready to burn copy 2", insert("type dvd+r")}};
+    m_person.answers = {{"Confirmation", insert("type dvd+r")}, {"Ready to burn copy 2", [] { return 1; }},
+        {"Discard Films", [&] { // one Escape doesn't
+             m_person.answers["Ready to burn copy 2"] = insert("type dvd+r");
+             return Viewer::kReturn;
+         }}};
     AddFilm(m_film);
     BurnOrder order = OrderTwoCopies();
     EXPECT_EQ(Burn(m_person, m_compilation, order).code, kNoErrors);
-    EXPECT_THAT(m_person.questions, ElementsAre("Confirmation", "Ready to burn copy 2"));
+    EXPECT_THAT(m_person.questions,
+        ElementsAre("Confirmation", "Ready to burn copy 2", "Discard Films", "Ready to burn copy 2"));
     EXPECT_THAT(m_person.tasks, ElementsAre("Getting Disc details", "Authoring Video DVD", "Burn Video DVD",
                                     "Getting Disc details", "Burn Video DVD", "Burn Video DVD"));
 }
@@ -140,7 +145,7 @@ TEST_F(VideoBurning, LetsThePersonChooseAgainWhenADiscFails)
 {
     SimulatedBurner burner;
     burner.Insert("type dvd+r\nfail-at 100");
-    m_person.answers = {{"Confirmation", [] { return 0; }}};
+    m_person.answers = {{"Discard Films", [] { return Viewer::kReturn; }}};
     AddFilm(m_film);
     BurnOrder order;
     order.settings.CDDrive = 0;
@@ -194,14 +199,16 @@ TEST_F(VideoBurning, LetsThePersonChooseAgainWhenTheNextDiscIsUsedOrItsDriveCann
     for (const bool is_reader : {false, true}) {
         SCOPED_TRACE(is_reader);
         burner.Insert("type dvd+r\nfail-at 100");
-        m_person.answers = {{"Confirmation", [&] {
-                                 burner.Insert("type dvd-rom\ntrack 1 0 100 data\ncomplete");
-                                 const std::string abilities = burner.Folder() + "/proc/sys/dev/cdrom";
-                                 files::create_directories(abilities);
-                                 std::ofstream(abilities + "/info")
-                                     << "\ndrive name: sr0\ndrive speed: 48\nCan write CD-R: " << !is_reader << "\n";
-                                 return 0;
-                             }}};
+        m_person.answers = {{"Confirmation",
+                                [&] {
+                                    burner.Insert("type dvd-rom\ntrack 1 0 100 data\ncomplete");
+                                    const std::string abilities = burner.Folder() + "/proc/sys/dev/cdrom";
+                                    files::create_directories(abilities);
+                                    std::ofstream(abilities + "/info")
+                                        << "\ndrive name: sr0\ndrive speed: 48\nCan write CD-R: " << !is_reader << "\n";
+                                    return 0;
+                                }},
+            {"Discard Films", [] { return Viewer::kReturn; }}};
         m_person.questions.clear();
         m_person.tasks.clear();
         BurnOrder order;
@@ -216,7 +223,7 @@ TEST_F(VideoBurning, LetsThePersonChooseAgainWhenTheNextDiscIsUsedOrItsDriveCann
             return true;
         };
         EXPECT_EQ(Burn(m_person, m_compilation, order).code, kNoErrors);
-        EXPECT_THAT(m_person.questions, ElementsAre("Confirmation", "Orvelle Disc Burning", "Confirmation"));
+        EXPECT_THAT(m_person.questions, ElementsAre("Confirmation", "Orvelle Disc Burning", "Discard Films"));
         EXPECT_EQ(std::ranges::count(m_person.tasks, "Authoring Video DVD"), 1);
     }
 }
@@ -636,8 +643,9 @@ TEST_F(VideoBurning, AsksForAnotherDiscWithTheReason)
             return 1;
         }
     } person;
-    EXPECT_FALSE(
-        AskToWriteAgain(person, false, BurnErrorCode(kVerificationFailed, "Nothing was compared."), kEncodedFilms));
+    BurnOrder order = OrderTwoCopies();
+    order.ready_work = &kEncodedFilms;
+    WriteCopies(person, order, [](bool) { return BurnErrorCode(kVerificationFailed, "Nothing was compared."); });
     EXPECT_THAT(person.text, testing::StartsWith("Nothing was compared.\n"));
     EXPECT_THAT(person.text, HasSubstr("Image File")); // not everybody has another disc, and the films took hours
 }

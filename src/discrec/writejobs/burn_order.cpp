@@ -224,7 +224,9 @@ static bool GivesUp(LPerson& person, const ReadyWork& work)
                .if_closed = kDiscard}) == kDiscard; // with the window: nobody can answer any more
 }
 
-bool AskToWriteAgain(
+// After a disc that could not be written or was stopped, or an image file whose disk has filled up meanwhile or was
+// unplugged: for another one the work need not be done again.
+static bool AskToWriteAgain(
     LPerson& person, bool was_for_image, const BurnErrorCode& result, const ReadyWork& work, const std::string& note)
 {
     const bool is_for_place = result == kNoHardDriveSpace || result == kImageNotWritten;
@@ -245,15 +247,30 @@ bool AskToWriteAgain(
     return false;
 }
 
-BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function<BurnErrorCode(bool choose)>& write_one,
-    const ReadyWork* work)
+// False when the person wants no more copies; no answer when nobody is there.
+static std::optional<bool> AskForNextDisc(LPerson& person, const BurnOrder& order, int copy)
+{
+    constexpr int kContinue = 0, kNobody = -1;
+    for (;;) {
+        const int answer = person.Ask({.text = "Please insert a new disc to burn",
+            .caption = LFormat("Ready to burn copy %d", copy),
+            .buttons = {"Continue", "Cancel"},
+            .if_nobody = kNobody});
+        if (answer == kNobody)
+            return {};
+        if (answer == kContinue || !order.ready_work || GivesUp(person, *order.ready_work))
+            return answer == kContinue;
+    }
+}
+
+BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function<BurnErrorCode(bool choose)>& write_one)
 {
     bool choose = person.IsThere();
     BurnErrorCode last_copy;
     for (int copy = 1;;) {
         FindDriveAgain(order); // before anybody looks at the disc for the next copy
         BurnErrorCode result = write_one(choose);
-        const bool can_be_kept = work && !IsWorkLost(result);
+        const bool can_be_kept = order.ready_work && !IsWorkLost(result);
         // Drives that can't write don't know an empty disc, and no other one would help.
         const bool knows_no_empty_disc = result == kDiscNotEmpty || result == kNoDisc || result == kDiscUnreadable;
         const bool is_reader = knows_no_empty_disc && !order.IsForImage() && OnlyReads(order.settings.CDDrive);
@@ -275,7 +292,7 @@ BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function
         if (!is_old_disc) {
             if (result != kNoErrors || order.IsForImage() || copy >= order.copies) {
                 const std::string note = copy > 1 ? DescribeCopy(copy, order.copies) : "";
-                if (!can_be_kept || !AskToWriteAgain(person, order.IsForImage(), result, *work, note))
+                if (!can_be_kept || !AskToWriteAgain(person, order.IsForImage(), result, *order.ready_work, note))
                     return NameCopy(result, copy, order.copies);
                 order.image_path.clear();         // is asked for again
                 order.disc = {};                  // the next one may have other speeds
@@ -288,14 +305,10 @@ BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function
         }
         choose = false;
         order.expected.reset();
-        constexpr int kContinue = 0, kNobody = -1;
-        const int answer = person.Ask({.text = "Please insert a new disc to burn",
-            .caption = LFormat("Ready to burn copy %d", copy),
-            .buttons = {"Continue", "Cancel"},
-            .if_nobody = kNobody});
-        if (answer == kNobody)
+        const std::optional<bool> goes_on = AskForNextDisc(person, order, copy);
+        if (!goes_on)
             return BurnErrorCode(kDiscNotEmpty, LFormat("copy %d needs a new disc", copy));
-        if (answer != kContinue)
+        if (!*goes_on)
             return last_copy;
     }
 }

@@ -12,6 +12,13 @@
 #include <string>
 #include <vector>
 
+// What took long to make for a disc, and serves another one, too.
+struct ReadyWork {
+    const char *caption, *give_up; // the question before it is thrown away
+    const char* is_kept;           // a sentence
+    bool can_be_image = true;
+};
+
 // Where and how to burn.
 struct BurnOrder {
     LDiskBurnSettings settings;
@@ -28,6 +35,7 @@ struct BurnOrder {
     std::function<void(const BurnOrder& order)> show_disc = {};         // once the tray is closed
     std::function<void(const std::string& names)> show_long_names = {}; // those that an ISO disc can't hold, one a line
     std::optional<LDriveChoice> copy_target = {}; // another drive than the one that is read, named beforehand
+    const ReadyWork* ready_work = nullptr;        // once there is some: nobody loses it without being asked
     bool is_music_copy = false;                   // of which there is no image file
     bool is_told = false;                         // the person knows already why nothing was done
 
@@ -54,22 +62,10 @@ bool WaitForOtherDisc(LPerson& person, const BurnOrder& order, int source_drive,
 // From the drive that was read to the one that was named for the copy. False when that isn't there any more.
 bool TurnToCopyTarget(BurnOrder& order);
 
-// What took long to make for a disc, and serves another one, too.
-struct ReadyWork {
-    const char *caption, *give_up; // the question before it is thrown away
-    const char* is_kept;           // a sentence
-    bool can_be_image = true;
-};
-
-// After a disc that could not be written or was stopped, or an image file whose disk has filled up meanwhile or was
-// unplugged: for another one the work need not be done again.
-bool AskToWriteAgain(LPerson& person, bool was_for_image, const BurnErrorCode& result, const ReadyWork& work,
-    const std::string& note = {});
-
 // As many copies as are ordered. Each is written by the function given, which lets the person choose when it is told
 // to. A bad disc doesn't end them while there is work that would be lost: the person is asked for another one.
-BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function<BurnErrorCode(bool choose)>& write_one,
-    const ReadyWork* work = nullptr);
+BurnErrorCode WriteCopies(
+    LPerson& person, BurnOrder& order, const std::function<BurnErrorCode(bool choose)>& write_one);
 BurnErrorCode WriteCopy(
     LPerson& person, BurnOrder& order, DataBurnJob& job, const std::string& title, const char* stop_question);
 BurnErrorCode WriteCopy(LPerson& person, BurnOrder& order, AudioCdBurnJob& job, const std::string& title);

@@ -177,6 +177,7 @@ BurnErrorCode CopyMusicDisc(LPerson& person, BurnOrder& order, const DiscTrackIn
     if (!TurnToCopyTarget(order))
         return kDriveNotResponding;
     order.is_music_copy = true;
+    order.ready_work = &kReadMusic;
     const auto write = [&](bool choose) -> BurnErrorCode {
         if (choose && !order.choose(order, bytes))
             return kCanceled;
@@ -208,7 +209,5 @@ BurnErrorCode CopyMusicDisc(LPerson& person, BurnOrder& order, const DiscTrackIn
                 "What was hidden before track 1 is its beginning, because it was not written in one session.", {}});
         return result;
     };
-    ReadyWork work = kReadDisc;
-    work.can_be_image = false;
-    return WriteCopies(person, order, write, &work);
+    return WriteCopies(person, order, write);
 }

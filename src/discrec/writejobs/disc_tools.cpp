@@ -160,7 +160,7 @@ BurnErrorCode WriteImage(
         job.SetSourceImage(path);
         return WriteCopy(person, order, job, title, "Are you sure you wish to cancel, any disc may be unusable?");
     };
-    return WriteCopies(person, order, write, copied_from ? &kReadDisc : nullptr);
+    return WriteCopies(person, order, write);
 }
 
 } // namespace
@@ -339,5 +339,6 @@ BurnErrorCode CopyDisc(
         return job.result;
     if (!TurnToCopyTarget(order))
         return kDriveNotResponding;
+    order.ready_work = &kReadDisc;
     return WriteImage(person, order, job.path, "Write Destination Copy", info.drive);
 }
