@@ -126,6 +126,7 @@ TEST_F(UsedDiscs, ABadOneInASeriesTellsThatTheOthersAreGood)
     EXPECT_EQ(result.code, kWriteFailed);
     EXPECT_THAT(result.message, HasSubstr("copy 2 of 3; the ones before it are complete"));
 
+    order.copies = 3;
     EXPECT_EQ(WriteCopies(person, order, [](bool) { return BurnErrorCode(kWriteFailed); }).message, "");
     int written = 0; // the second can't even be read again
     const BurnErrorCode unreadable = WriteCopies(

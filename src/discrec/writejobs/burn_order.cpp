@@ -290,10 +290,11 @@ BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function
         // Whoever presses Return once too often has put in no other disc.
         const bool is_old_disc = copy > 1 && result == kDiscAlreadyBurned;
         if (!is_old_disc) {
-            if (result != kNoErrors || order.IsForImage() || copy >= order.copies) {
-                const std::string note = copy > 1 ? DescribeCopy(copy, order.copies) : "";
+            if (result != kNoErrors || order.IsForImage() || order.copies <= 1) {
+                const int copies = copy - 1 + order.copies;
+                const std::string note = copy > 1 ? DescribeCopy(copy, copies) : "";
                 if (!can_be_kept || !AskToWriteAgain(person, order.IsForImage(), result, *order.ready_work, note))
-                    return NameCopy(result, copy, order.copies);
+                    return NameCopy(result, copy, copies);
                 order.image_path.clear();         // is asked for again
                 order.disc = {};                  // the next one may have other speeds
                 order.settings.EraseCDRW = false; // was meant for the disc before
@@ -302,6 +303,7 @@ BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function
             }
             last_copy = result;
             copy++;
+            order.settings.Copies = --order.copies; // as whoever chooses again finds it
         }
         choose = false;
         order.expected.reset();

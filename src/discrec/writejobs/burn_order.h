@@ -22,8 +22,8 @@ struct ReadyWork {
 // Where and how to burn.
 struct BurnOrder {
     LDiskBurnSettings settings;
-    std::string image_path = {}; // in place of a disc
-    int copies = 1;
+    std::string image_path = {};               // in place of a disc
+    int copies = 1;                            // still to be written
     LDiscCapacity disc = {};                   // what is known of the one in the drive
     std::optional<DiscIdentity> expected = {}; // it, since the person or the script has begun; none: whatever is put in
     std::vector<DiscIdentity> kept = {};       // discs that are never erased: the copies so far

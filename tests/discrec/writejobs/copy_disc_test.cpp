@@ -364,10 +364,12 @@ TEST(ACopyThatWasRead, WaitsForADiscThatTakesIt)
         BurnOrder order;
         order.settings.CDDrive = 0;
         order.settings.EraseCDRW = may_erase;
-        order.copies = copies;
+        order.settings.Copies = copies;
         int chosen = 0;
-        order.choose = [&chosen](BurnOrder& choice, uint64_t) {
+        order.choose = [&](BurnOrder& choice, uint64_t) {
             EXPECT_EQ(choice.image_path, "") << "it would not be asked for";
+            EXPECT_EQ(choice.settings.Copies, copies - good) << "the others are complete";
+            choice.copies = choice.settings.Copies;
             constexpr int kClosed = 2; // by Escape, after the first bad disc: the question where the image goes
             if (++chosen == kClosed)
                 choice.image_path = "copy.iso";
