@@ -18,6 +18,8 @@ constexpr unsigned kBootDescriptor = 0;
 constexpr unsigned kPrimaryDescriptor = 1;
 constexpr unsigned kUnicodeDescriptor = 2;
 constexpr unsigned kTerminator = 255;
+constexpr size_t kRootRecord = 156; // in the primary one
+constexpr uint32_t kLargestFolder = 32 * 1024 * 1024;
 
 std::string TrimBlanks(std::string text)
 {
@@ -271,12 +273,21 @@ std::optional<DiscImageReader::BootLoader> DiscImageReader::FindBootLoader() con
     return loader;
 }
 
+// By the folder that players look for. Its name stands behind its length.
+bool DiscImageReader::IsVideoDvd() const
+{
+    const std::string primary = ReadDescriptor(kPrimaryDescriptor);
+    if (primary.empty())
+        return false;
+    const uint32_t byte_count = std::min(ReadU32(primary, kRootRecord + 10), kLargestFolder);
+    const std::string root = m_read(ReadU32(primary, kRootRecord + 2), uint32_t(SectorsFor(byte_count)));
+    return root.find("\010VIDEO_TS") != std::string::npos;
+}
+
 // Looks through all folders for the file that begins in this sector.
 std::optional<uint64_t> DiscImageReader::SizeOfFileAt(uint32_t sector) const
 {
-    constexpr size_t kRootRecord = 156;
     constexpr size_t kShortestRecord = 34;
-    constexpr uint32_t kLargestFolder = 32 * 1024 * 1024;
     struct Folder {
         uint32_t sector;
         uint32_t byte_count;

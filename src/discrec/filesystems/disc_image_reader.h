@@ -30,6 +30,7 @@ public:
     // False when this is neither ISO 9660 nor UDF. The label may be empty.
     bool GetVolumeLabel(std::string& label) const;
     std::optional<BootLoader> FindBootLoader() const;
+    bool IsVideoDvd() const;
 
     // How many sectors hold data, by the file systems and the partitions; none when there is no file system that is
     // known here, and any sector may hold some.

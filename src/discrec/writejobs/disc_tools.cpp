@@ -139,9 +139,17 @@ bool CanBeReadOnTarget(LPerson& person, const BurnOrder& order, const std::strin
     return !target.is_overwritable;
 }
 
-BurnErrorCode WriteImage(
-    LPerson& person, BurnOrder& order, const std::string& path, const char* title, std::optional<int> copied_from = {})
+// Players don't show its films from another kind of disc. Who has such a CD, as some make them, gets another one.
+bool IsVideoDvd(const DiscTrackInfo& disc, const std::string& image)
 {
+    DiscImageReader reader;
+    return GetMediaClass(disc.media) == DiscClass::Dvd && reader.Open(image) && reader.IsVideoDvd();
+}
+
+BurnErrorCode WriteImage(LPerson& person, BurnOrder& order, const std::string& path, const char* title,
+    const DiscTrackInfo* source = nullptr)
+{
+    const DiskType disk_type = source && IsVideoDvd(*source, path) ? kVideoDvd : kDiscImage;
     const auto write = [&](bool choose) -> BurnErrorCode {
         std::error_code ignored;
         if (choose && !order.choose(order, std::filesystem::file_size(path, ignored)))
@@ -149,14 +157,14 @@ BurnErrorCode WriteImage(
         const auto is_other = [&](LTaskProgress& progress) {
             return HoldsOtherDisc(progress, order.settings.CDDrive, path);
         };
-        if (copied_from && order.image_path.empty() && !WaitForOtherDisc(person, order, *copied_from, is_other))
+        if (source && order.image_path.empty() && !WaitForOtherDisc(person, order, source->drive, is_other))
             return person.IsThere() ? kCanceled : kDiscNotEmpty;
         if (!ShowDisc(person, order))
             return kCanceled;
         if (!CanBeReadOnTarget(person, order, path))
             return BurnErrorCode(kWrongDisc, "the files of this one are only found on discs that are written once");
         const LAbstractFileSystem no_files;
-        DataBurnJob job(no_files, order.image_path, kDiscImage);
+        DataBurnJob job(no_files, order.image_path, disk_type);
         job.SetSourceImage(path);
         return WriteCopy(person, order, job, title, "Are you sure you wish to cancel, any disc may be unusable?");
     };
@@ -340,5 +348,5 @@ BurnErrorCode CopyDisc(
     if (!TurnToCopyTarget(order))
         return kDriveNotResponding;
     order.ready_work = &kReadDisc;
-    return WriteImage(person, order, job.path, "Write Destination Copy", info.drive);
+    return WriteImage(person, order, job.path, "Write Destination Copy", &info);
 }

@@ -416,6 +416,37 @@ TEST(ACopyThatWasRead, IsNotLostWithOneEscape)
     EXPECT_EQ(person.discards, 1);
 }
 
+// DVD players want nothing else. Some people make CDs with such films for other players, and data discs may hold them.
+TEST(CopyOfAVideoDvd, NeedsADvd)
+{
+    const TemporaryFolder folder;
+    const struct {
+        const char *disc, *films;
+        int result;
+    } cases[] = {{"type dvd-rom", "VIDEO_TS", kWrongDisc}, {"type dvd-rom", "Films/VIDEO_TS", kNoErrors},
+        {"type cd-r", "VIDEO_TS", kNoErrors}};
+    for (const auto& [disc, films, result] : cases) {
+        SCOPED_TRACE(LFormat("%s %s", disc, films));
+        const std::string files = folder / "files", image = folder / "image";
+        OutputOf("rm -rf " + files + "; mkdir -p " + files + "/AUDIO_TS " + files + "/" + films + "; head -c 900000 " +
+                 "/dev/urandom > " + files + "/" + films + "/VTS_01_1.VOB; xorriso -as mkisofs -quiet -o " + image +
+                 " " + files);
+        const auto block_count = std::filesystem::file_size(image) / kData;
+        SimulatedBurner reader, recorder(&reader);
+        reader.Insert(LFormat("%s\ntrack 1 0 %d data\ncomplete", disc, block_count));
+        std::filesystem::copy_file(image, reader.Data());
+        recorder.Insert("type cd-r");
+        LNobody script;
+        BurnOrder order;
+        order.settings.CDDrive = 0;
+        order.image_path = "/dev/sr1";
+        const BurnErrorCode copied = CopyDisc(script, order);
+        EXPECT_EQ(copied.code, result);
+        EXPECT_EQ(copied.message, result == kWrongDisc ? "use a DVD" : "");
+        EXPECT_EQ(recorder.DiscText() == "type cd-r", result == kWrongDisc);
+    }
+}
+
 // The last block that was written tells where the files are.
 TEST(CopyOfADiscUsedLikeAStick, IsOnlyMadeWhereItCanBeRead)
 {
