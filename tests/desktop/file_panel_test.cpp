@@ -375,6 +375,7 @@ TEST_F(FilePanels, ReplaceAFileOnlyWhenToldSo)
     In("Save It", "", "alt+y");
     EXPECT_TRUE(LBrowseForSaveFile(window.ContentView(), path, "Save It", folder, "ISO Image (*.iso)", "iso"));
     EXPECT_EQ(path, files / "one.iso");
+    EXPECT_TRUE(hasKeyboard(*window.GetNativeWindow())) << "two panels have gone at once";
 }
 
 } // namespace

@@ -345,7 +345,11 @@ std::vector<std::string> FilePanel::run(Window* parent)
     if (kind == Kind::Save && !paths.empty())
         paths[0] = withOneExtension(paths[0], name);
     dialog->setDirectory(QString()); // or the next one looks into this one's folder first
+    const bool is_desktops = !dialog->findChild<QTreeView*>("treeView");
     delete dialog;
+    // LXDE gives the keyboard to nobody when Qt's panel goes together with its question whether to replace a file.
+    if (is_confirmed && parent && !is_desktops)
+        parent->makeKey();
     return paths;
 }
 
