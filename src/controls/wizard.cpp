@@ -3,6 +3,7 @@
 #include "controls/bar_colors.h"
 #include "painting/gui_font.h"
 #include "painting/paint_context.h"
+#include "platform/ui/scroll_view.h"
 #include "windows/paint_control.h"
 #include "windows/window_guard.h"
 
@@ -205,7 +206,11 @@ void LWizard::ShowPage(int index)
             page.page->Create(*this, size.width, size.height);
         if (!still_there)
             return;
+        // With the first page, which is scrolled on a small screen.
+        if (platform::View* const scrolled = GetItem(kHeader)->superview(); scrolled != ContentView())
+            scrolled->addSubview(page.page->StandingView()->shared<platform::View>());
     }
+    platform::revealInScrollViews(*GetItem(kHeader));
     const int32_t top = GetItemRect(kHeader).bottom + LCharactersHigh(*this, 0.94f);
     page.page->SetRect(0, top, size.width, size.height);
     page.page->Show(true);
@@ -235,10 +240,10 @@ void LWizard::PlaceButtons()
 
     const bool has_finish = IsViewVisible(GetItem(kCommandOK));
     const int32_t last = has_finish ? kCommandOK : kNext;
-    int32_t right = size.width - margin - width(last);
-    SetItemRect(last, right, top, width(last), height);
-    right -= LCharactersWide(*this, 1.25f) + width(kBack);
-    SetItemRect(kBack, right, top, width(kBack), height);
+    for (const int32_t id : {kNext, kCommandOK}) // also the one that waits for its page
+        SetItemRect(id, size.width - margin - width(id), top, width(id), height);
+    const int32_t right = size.width - margin - width(last) - LCharactersWide(*this, 1.25f);
+    SetItemRect(kBack, right - width(kBack), top, width(kBack), height);
     ButtonSetDefault(last);
 }
 

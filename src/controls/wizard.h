@@ -60,7 +60,6 @@ public:
 
 protected:
     void OnInitDialog() override;
-    void FitToScreen() override {} // pages that come later would lie over the buttons
     void OnWindowReady() override;
     void OnDestroy() override;
     bool OnOK() override;

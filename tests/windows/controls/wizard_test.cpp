@@ -182,6 +182,25 @@ TEST_F(Wizard, MovesOnAsSoonAsItIsShown)
     EXPECT_TRUE(Run({[&] { EXPECT_EQ(calls.back(), "2 shown"); }, [&] { wizard.Finish(); }}));
 }
 
+TEST_F(Wizard, IsScrolledWhenAPageIsHigherThanTheScreen)
+{
+    TestPage high{"high", calls};
+    wizard.AddPage(high, "Licence", "", 280, 1000);
+    const auto look = [&](TestPage& page, int32_t button) {
+        return [this, &page, button] {
+            const platform::Rect text = page.GetItem(1)->visibleRect(),
+                                 screen = wizard.GetNativeWindow()->screen().frame;
+            EXPECT_GT(text.height, 10);
+            EXPECT_LE(wizard.GetNativeWindow()->frame().height, screen.height);
+            EXPECT_GT(wizard.GetItem(button)->visibleRect().height, 10);
+            desktop::turnWheel(*wizard.GetNativeWindow(), {20, 20}, -50);
+            EXPECT_EQ(page.GetItem(1)->visibleRect().height, 0) << "it doesn't stand over the buttons";
+        };
+    };
+    EXPECT_TRUE(Run({look(first, kNext), Press(kNext), look(second, kNext), Press(kNext), look(high, kCommandOK),
+        Press(kCommandOK)}));
+}
+
 TEST_F(Wizard, NeedsAPage)
 {
     LWizard empty;
