@@ -356,7 +356,7 @@ Added Adding::OpenSong(LTaskProgress& progress, const FileToAdd& item, const Pro
         const int answer = m_person.Ask(
             {.text = LFormat("You have exceeded the maximum number of tracks for an audio CD (99). Please review your "
                              "list.\n\n\"%s\" and the songs after it were not added. An MP3 disc holds more: choose "
-                             "it, then add them.",
+                             "it, then add those that are not on your list yet.",
                  LGetFileNameFromPath(item.path)),
                 .caption = "Orvelle",
                 .if_nobody = kNobody,
