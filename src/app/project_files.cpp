@@ -3,6 +3,7 @@
 #include "app/main_dialog.h"
 #include "compilation/disc_types.h"
 #include "compilation/project.h"
+#include "foundation/files/file.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
@@ -12,7 +13,6 @@
 #include "windows/file_panels.h"
 
 #include <cerrno>
-#include <cstring>
 #include <optional>
 
 using namespace std::string_view_literals;
@@ -53,9 +53,10 @@ bool MainDialog::SaveProject(bool as_another_file)
     if (!LSaveWithReceivedFolders(
             SourcePaths(m_compilation.Content()), [&] { return ::SaveProject(*m_person, m_compilation, path); })) {
         if (errno != ECANCELED)
-            m_person->Ask({.text = LFormat("Unable to save project to %s\n\n%s", path, strerror(errno)),
-                .caption = "Save Error",
-                .kind = LQuestion::Kind::Error});
+            m_person->Ask(
+                {.text = LFormat("Unable to save project to %s\n\n%s", path, LFindReasonNotToWrite(path, errno)),
+                    .caption = "Save Error",
+                    .kind = LQuestion::Kind::Error});
         return false;
     }
     return true;

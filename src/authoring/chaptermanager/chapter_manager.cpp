@@ -9,6 +9,7 @@
 #include "films/preview/video_preview_picture.h"
 #include "films/preview/video_preview_player.h"
 #include "films/preview/warn_of_silence.h"
+#include "foundation/files/file.h"
 #include "foundation/files/standard_folders.h"
 #include "foundation/settings/settings.h"
 #include "windows/content_view.h"
@@ -22,7 +23,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <cstring>
 #include <optional>
 #include <utility>
 
@@ -429,7 +429,8 @@ void ChapterManagerDialog::Export()
     LSettings::SetString("Settings", "ChapterFolder", folder);
     if (!m_chapters.SaveToFile(path))
         ShowErrorBox(
-            LFormat("The chapters could not be saved in \"%s\".\n\n%s", path, strerror(errno)), "Export Chapters");
+            LFormat("The chapters could not be saved in \"%s\".\n\n%s", path, LFindReasonNotToWrite(path, errno)),
+            "Export Chapters");
 }
 
 bool ChapterManagerDialog::OnOK()

@@ -3,6 +3,7 @@
 #include "discrec/filesystems/byte_writer.h"
 #include "discrec/filesystems/disc_image_reader.h"
 #include "discrec/filesystems/source_file.h"
+#include "foundation/files/file.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
@@ -10,7 +11,6 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <cstring>
 #include <optional>
 #include <string_view>
 
@@ -139,8 +139,7 @@ std::optional<ImageFault> FindImageFault(LPerson& person, const std::string& pat
 BurnErrorCode FindReasonAgainstImage(const std::string& path, uint64_t size)
 {
     if (!platform::mayReplace(path))
-        return BurnErrorCode(kImageNotWritten,
-            LFormat("%s: %s", path, errno == EINVAL ? "this drive takes no such name" : strerror(errno)));
+        return BurnErrorCode(kImageNotWritten, LFormat("%s: %s", path, LFindReasonNotToWrite(path, errno)));
     platform::deleteUnfinished(LGetFolderFromPath(path));
     if (platform::freeBytes(path) < size)
         return BurnErrorCode(kNoHardDriveSpace, path);

@@ -1,6 +1,8 @@
 #include "foundation/files/file.h"
 
 #include "foundation/files/file_locks.h"
+#include "foundation/files/folders.h"
+#include "foundation/files/paths.h"
 #include "foundation/texts/encodings.h"
 #include "platform/base/files.h"
 
@@ -288,4 +290,10 @@ bool LReplaceFile(const std::string& path, const std::function<bool(LFile& file)
         file.Attach(fcntl(descriptor, F_DUPFD_CLOEXEC, 0));
         return write(file) && file.Close();
     });
+}
+
+std::string LFindReasonNotToWrite(const std::string& path, int error)
+{
+    const bool is_name = error == EINVAL || (error == ENOENT && LIsFolder(LGetFolderFromPath(path)));
+    return is_name ? "This drive takes no such name" : strerror(error);
 }

@@ -83,3 +83,7 @@ bool LReadTextFile(const std::string& path, std::string& out);
 // is full, the old file stays.
 bool LReplaceFile(const std::string& path, std::string_view content);
 bool LReplaceFile(const std::string& path, const std::function<bool(LFile& file)>& write);
+
+// Why a file could not be made or replaced, for people. Memory sticks refuse names with ":" or "?" in words that don't
+// tell it.
+std::string LFindReasonNotToWrite(const std::string& path, int error);

@@ -3,6 +3,7 @@
 #include "foundation/files/file_locks.h"
 #include "support/temporary_folder.h"
 
+#include <cerrno>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <thread>
@@ -160,6 +161,16 @@ TEST(ReadFileBytes, RefusesWhatIsTooLargeOrNoFile)
     EXPECT_FALSE(LReadFileBytes(folder.Path(), bytes));
     ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
     EXPECT_FALSE(LReadFileBytes(folder / "pipe", bytes)); // doesn't wait for a writer
+}
+
+TEST(ReplaceFile, SaysThatItsNameIsToBlame)
+{
+    const TemporaryFolder folder;
+    const auto fail = [](const std::string& path) {
+        return LReplaceFile(path, "") ? "" : LFindReasonNotToWrite(path, errno);
+    };
+    EXPECT_EQ(fail("/proc/Summer: 2026"), "This drive takes no such name"); // as memory sticks have it
+    EXPECT_EQ(fail(folder / "gone/Summer: 2026"), "No such file or directory");
 }
 
 TEST(LockFile, GivesUpAfterAboutTheTimeItIsGiven)
