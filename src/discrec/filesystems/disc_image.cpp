@@ -69,10 +69,7 @@ LTaskResult DiscImage::Plan(
 
     if (!CollectItems(progress, *tree.GetRoot(), settings.left_out, layout.items, notes))
         return LTaskResult::Cancelled;
-    for (ImageItem& item : layout.items) {
-        if (item.time == 0)
-            item.time = layout.facts.time;
-    }
+    layout.items.front().time = layout.facts.time; // the disc itself
     layout.files = OrderOfFiles(layout.items, layout.format.is_dvd_video);
 
     if (layout.format.iso9660) {

@@ -45,6 +45,7 @@ TEST(DiscImage, IsExtractedUnchangedByAnotherProgram)
     source.WriteFile("\xC3\x9C\x6E\xC3\xAF\xF0\x9F\x92\xBF/\xE6\x96\x87.txt", "letters of all countries");
     source.WriteFile("some/folders/deep/file.tar.gz", std::string(3'000'000, 'y'));
     source.MakeFolder("empty folder");
+    OutputOf("touch -d @0 " + Quoted(source / "empty")); // as archives without times leave them
     for (DiskType type : {kVideoDvd, kVideoBluRay, kDataCd, kDataCdUdf, kDataCdHybrid, kDataBluRayUdf})
         ExpectExtractable(source, type);
 }
