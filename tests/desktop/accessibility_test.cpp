@@ -1,5 +1,6 @@
 #include "controls/info_bar.h"
 #include "controls/tabbed_tool_bar.h"
+#include "films/preview/timeline_control.h"
 #include "foundation/threads/threaded_task.h"
 #include "pressed_keys.h"
 #include "support/command.h"
@@ -262,6 +263,20 @@ TEST(Accessibility, AScreenReaderHearsOfOtherButtonsInTheToolBar)
     EXPECT_THAT(
         desktop::changesHeard([&] { tool_bar.SelectTab(2); }), testing::ElementsAre("Audio", "Video", "Video DVD"));
     EXPECT_THAT(desktop::changesHeard([&] { tool_bar.CheckItem(kDvd, true); }), testing::ElementsAre("Video DVD"));
+}
+
+// Of a text, Orca says another name only when the text is new and has the focus.
+TEST(Accessibility, AScreenReaderHearsWhereTheArrowsLeadOnATimeline)
+{
+    constexpr int32_t kTimeline = 110;
+    TestWindow window;
+    TimelineControl timeline;
+    window.Open();
+    window.CreatePaintControlAt(kTimeline, 0, 0, 400, 40, {});
+    timeline.Attach(&window, kTimeline);
+    timeline.SetDuration(60'000);
+    EXPECT_THAT(desktop::changesHeard([&] { timeline.OnKeyDown(LKey(LSpecialKey(platform::kKeyRight))); }),
+        testing::ElementsAre("Position: 0:00:00.400", "Position: 0:00:00.400"));
 }
 
 // Ten times a second while a disc is burned: the reader came to nothing else.

@@ -316,6 +316,10 @@ bool TimelineControl::OnKeyDown(LKey key)
         MoveByPerson(m_position + kStep);
     else
         return false;
+    if (View()) { // screen readers say the new time
+        View()->accessibleItemsDidChange();
+        View()->accessibleFocusDidMove(0);
+    }
     return true;
 }
 
