@@ -1,7 +1,7 @@
 #include "audioformats/temporary_wave.h"
 
 #include "audioformats/wave_reader.h"
-#include "foundation/files/temporary_file.h"
+#include "platform/base/descriptor.h"
 #include "sound/ext_audio_file_source.h"
 
 #include <algorithm>
@@ -28,7 +28,7 @@ private:
 
 LSoundSource LOpenTempWaveFile(LFile file, LTaskProgress& progress)
 {
-    const std::string path = LPathOfOpenFile(file);
+    const std::string path = platform::pathOfOpenFile(file.Descriptor());
     LSoundSource source = LOpenWaveFile(path);
     if (source->GetError() != kSoundHealthy)
         source = LOpenExtAudioFileSource(path, progress);

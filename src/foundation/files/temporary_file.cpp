@@ -14,8 +14,3 @@ LFile LCreateTemporaryFile()
         unlink(path.c_str());
     return file;
 }
-
-std::string LPathOfOpenFile(const LFile& file)
-{
-    return "/proc/self/fd/" + std::to_string(file.Descriptor());
-}

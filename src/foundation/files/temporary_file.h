@@ -4,6 +4,3 @@
 
 // For what is larger than memory should hold. It has no name, so nobody else finds it, and it goes when it is closed.
 LFile LCreateTemporaryFile();
-
-// Where a reader that wants a path finds an open file, as long as it is open.
-std::string LPathOfOpenFile(const LFile& file);

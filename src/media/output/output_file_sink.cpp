@@ -1,6 +1,6 @@
 #include "media/output/output_file_sink.h"
 
-#include "foundation/files/temporary_file.h"
+#include "platform/base/descriptor.h"
 
 #include <cerrno>
 #include <cstring>
@@ -59,7 +59,7 @@ bool OutputFileSink::WriteAt(int64_t offset, const void* data, size_t byte_count
 
 std::string OutputFileSink::GetOpenPath() const
 {
-    return LPathOfOpenFile(m_current);
+    return platform::pathOfOpenFile(m_current.Descriptor());
 }
 
 void OutputFileSink::CountBytes(size_t byte_count)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <unistd.h>
 #include <utility>
 
@@ -30,5 +31,11 @@ public:
 private:
     int m_number = -1;
 };
+
+// Where whoever wants a path finds an open file, as long as it is open.
+inline std::string pathOfOpenFile(int descriptor)
+{
+    return "/proc/self/fd/" + std::to_string(descriptor);
+}
 
 } // namespace platform

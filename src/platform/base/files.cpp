@@ -110,17 +110,11 @@ std::string nameBeside(const std::string& path)
     return parentOf(path) + "/" + unfinishedPrefix() + std::to_string(uint64_t(random()) << 32 | random());
 }
 
-// Where a linkable file without a name can be found.
-std::string pathOf(const Descriptor& file)
-{
-    return "/proc/self/fd/" + std::to_string(file.number());
-}
-
 // Nothing is left of it, however the program ends, unless it gets a name. None where the system can't do that.
 Descriptor createNameless(const std::string& folder, mode_t mode)
 {
     Descriptor file(open(folder.c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, mode));
-    if (file && access(pathOf(file).c_str(), F_OK) != 0)
+    if (file && access(pathOfOpenFile(file.number()).c_str(), F_OK) != 0)
         file.reset();
     return file;
 }
@@ -374,7 +368,7 @@ NewFile::NewFile(const std::string& path, mode_t mode)
     : m_path(path), m_beside(nameBeside(path)), m_file(createNameless(parentOf(path), mode))
 {
     if (m_file)
-        m_nameless = pathOf(m_file);
+        m_nameless = pathOfOpenFile(m_file.number());
     else
         m_file.reset(open(m_beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, mode));
 }

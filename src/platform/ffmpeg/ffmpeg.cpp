@@ -63,7 +63,7 @@ static std::string WithoutSeparator(const std::string& path, std::vector<Descrip
     if (path.find('|') == path.npos)
         return path;
     kept.emplace_back(open(path.c_str(), O_PATH | O_CLOEXEC));
-    return "/proc/self/fd/" + std::to_string(kept.back().number());
+    return pathOfOpenFile(kept.back().number());
 }
 
 static std::string MakeUrl(
