@@ -1,30 +1,44 @@
 #include "authoring/encode_films.h"
 
 #include "films/conversion/encoding_pipeline.h"
+#include "foundation/files/paths.h"
 #include "foundation/texts/format.h"
 
+#include <algorithm>
 #include <cerrno>
-#include <filesystem>
+#include <unistd.h>
 
-// Encoding takes hours, in which people tidy up. Who renames, moves or deletes the film leaves the open file as it was;
-// only the further files of a DVD's film are opened on the way.
-static bool HasChanged(const TitleClip& clip, const ClipFile& file)
+static bool HasGone(const TitleClip& clip)
 {
-    const FileState now(file.path);
-    const bool is_moved = now.error == ENOENT && clip.files.size() == 1;
-    return now != file.state && !is_moved;
+    return std::ranges::any_of(clip.files, &LKeptFile::IsGone);
 }
 
-// It may have been renamed or moved while the films before it were encoded.
-static std::string FindFilm(const TitleClip& clip)
+// Encoding takes hours, in which people tidy up: the film may have been renamed, moved or deleted while those before it
+// were encoded. A folder then leads to what is kept of it. A DVD's film goes on in the files beside it, by their names.
+static std::string FindFilm(const TitleClip& clip, std::vector<LWorkFolder>& folders)
 {
-    if (clip.files.size() != 1 || FileState(clip.path).error != ENOENT)
+    const auto has_changed = [](const LKeptFile& file) { return file.FindChange() != nullptr; };
+    if (!HasGone(clip) || std::ranges::any_of(clip.files, has_changed))
         return clip.path;
-    const ClipFile& film = clip.files.front();
-    std::error_code unknown;
-    const std::string moved =
-        std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(film.place->number()), unknown);
-    return !unknown && FileState(moved) == film.state ? moved : clip.path;
+    const LWorkFolder folder = LWorkFolder::Create();
+    if (!folder)
+        return clip.path;
+    const auto find_name = [&](const std::string& path) {
+        return LMakePath(folder.Path(), LGetFileNameFromPath(path));
+    };
+    for (const LKeptFile& file : clip.files)
+        if (symlink(file.Place().c_str(), find_name(file.Path()).c_str()) != 0)
+            return clip.path;
+    folders.push_back(folder);
+    return find_name(clip.path);
+}
+
+static std::string DescribeChange(const LKeptFile& file, bool may_have_gone)
+{
+    const FileState now(file.Path());
+    if (now == file.Before() || (may_have_gone && now.error == ENOENT))
+        return {};
+    return LFormat("%s: It changed while the disc was made", file.Path());
 }
 
 LTaskResult OpenFilms(
@@ -35,11 +49,14 @@ LTaskResult OpenFilms(
     std::vector<TitleClip> clips;
     for (const TitleItem& item : items) {
         clips.push_back(item.clip);
-        clips.back().path = FindFilm(item.clip);
+        clips.back().path = FindFilm(item.clip, films.folders);
         films.conversion.expected_duration += item.clip.duration;
     }
     films.clips = clips;
-    return MakeClipSequenceSources(progress, std::move(clips), sample_rate, kChannels, films.conversion.film);
+    const LTaskResult result =
+        MakeClipSequenceSources(progress, std::move(clips), sample_rate, kChannels, films.conversion.film);
+    films.is_open = films.clips.size() == 1 && (!films.folders.empty() || !HasGone(films.clips.front()));
+    return result;
 }
 
 LTaskResult EncodeFilms(LTaskProgress& progress, FilmsToEncode& films, const std::string& path,
@@ -54,14 +71,16 @@ LTaskResult EncodeFilms(LTaskProgress& progress, FilmsToEncode& films, const std
     if (result == LTaskResult::Cancelled)
         return result;
     const bool is_read_again = extras.pass == 1;
-    for (const TitleClip& clip : films.clips)
-        for (const ClipFile& file : clip.files) {
-            if (HasChanged(clip, file)) {
-                films.conversion.failure_reason = LFormat("%s: It changed while the disc was made", file.path);
+    for (TitleClip& clip : films.clips)
+        for (LKeptFile& file : clip.files) {
+            // Who moves or deletes an open film leaves it as it was. That of a DVD may have been opened without a file.
+            const bool may_have_gone = films.is_open || clip.files.size() == 1;
+            if (const std::string change = DescribeChange(file, may_have_gone); !change.empty()) {
+                films.conversion.failure_reason = change;
                 return LTaskResult::Failed;
             }
             if (!is_read_again)
-                file.place->reset(); // its stick can be taken out while the other films are encoded
+                file.LetGo(); // its stick can be taken out while the other films are encoded
         }
     return result;
 }

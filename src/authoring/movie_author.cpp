@@ -69,13 +69,13 @@ static LTaskResult MakeBluray(
     return answer;
 }
 
-static std::vector<ClipFile> FindFiles(const TitleClip& clip)
+static std::vector<LKeptFile> FindFiles(const TitleClip& clip)
 {
     if (clip.path.empty())
         return {};
-    std::vector<ClipFile> files = {{clip.path}};
+    std::vector<LKeptFile> files = {LKeptFile(clip.path)};
     for (const std::string& part : FindFurtherDvdFiles(clip.path))
-        files.push_back({part});
+        files.emplace_back(part);
     return files;
 }
 

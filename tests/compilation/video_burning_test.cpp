@@ -439,27 +439,46 @@ TEST_F(VideoBurning, IsNoSuccessWhenAFilmChangesMeanwhile)
 TEST_F(VideoBurning, GoesOnWhenTheFilmIsMovedMeanwhile)
 {
     MakeFilmOfTwoFiles();
+    const std::string dvd = m_folder / "dvd", next = m_folder / "next.mp4", name = files::path(m_film).stem();
+    files::create_directory(dvd);
+    for (const char* file : {"VTS_01_1.VOB", "VTS_01_2.VOB"})
+        files::rename(m_folder / file, dvd + "/" + file);
+    files::copy_file(m_film, next);
     struct Case {
         DiskType type;
-        std::string film, moved, text;
-        bool is_read_whole = true;
+        std::string film, next, moved, text;
     };
-    const std::string name = files::path(m_film).stem(), next = m_folder / "next.mp4";
-    files::copy_file(m_film, next);
+    std::map<std::pair<DiskType, bool>, double> sizes;
     for (const Case& c :
-        {Case{kVideoDvd, m_film, m_film, "Encoding Title 1"}, {kVideoBluRay, m_film, m_film, "Encoding " + name},
-            {kVideoDvd, m_film, next, "Encoding Title 1"}, {kVideoBluRay, m_film, next, "Encoding " + name},
-            {kVideoDvd, m_folder / "VTS_01_1.VOB", m_folder / "VTS_01_2.VOB", "Encoding Title 1", false}}) {
-        m_compilation.Replace(CreateEmptyDisc(c.type));
-        AddFilm(c.film);
-        AddFilm(next);
-        const std::string elsewhere = c.moved + ".moved";
-        m_person.meanwhile = {{c.text, [&] { files::rename(c.moved, elsewhere); }}};
-        BurnOrder order = OrderImage();
-        EXPECT_EQ(Burn(m_person, m_compilation, order) == kNoErrors, c.is_read_whole) << c.text;
-        EXPECT_EQ(files::exists(order.image_path), c.is_read_whole) << c.text;
-        files::remove(order.image_path);
-        files::rename(elsewhere, c.moved);
+        {Case{kVideoDvd, m_film, next, m_film, "Encoding Title 1"},
+            {kVideoBluRay, m_film, next, m_film, "Encoding " + name},
+            {kVideoDvd, m_film, next, next, "Encoding Title 1"}, {kVideoBluRay, m_film, next, next, "Encoding " + name},
+            {kVideoDvd, m_film, dvd + "/VTS_01_1.VOB", dvd, "Encoding Title 1"},
+            {kVideoDvd, dvd + "/VTS_01_1.VOB", next, dvd + "/VTS_01_2.VOB", "Encoding Title 1"}}) {
+        for (const bool is_to_other_disk : {false, true}) {
+            SCOPED_TRACE(c.moved + (is_to_other_disk ? " copied and deleted" : " renamed"));
+            m_compilation.Replace(CreateEmptyDisc(c.type));
+            AddFilm(c.film);
+            AddFilm(c.next);
+            const std::string elsewhere = c.moved + ".moved";
+            m_person.meanwhile = {{c.text, [&] {
+                                       if (is_to_other_disk) {
+                                           files::copy(c.moved, elsewhere);
+                                           files::remove_all(c.moved);
+                                       } else {
+                                           files::rename(c.moved, elsewhere);
+                                       }
+                                   }}};
+            BurnOrder order = OrderImage();
+            const BurnErrorCode result = Burn(m_person, m_compilation, order);
+            EXPECT_EQ(result, kNoErrors) << result.message;
+            double& size = sizes[{c.type, c.moved.starts_with(dvd)}]; // that of discs with the same films
+            const double size_now = result == kNoErrors ? double(files::file_size(order.image_path)) : 0;
+            size = size == 0 ? size_now : size;
+            EXPECT_NEAR(size_now, size, size / 10);
+            files::remove(order.image_path);
+            files::rename(elsewhere, c.moved);
+        }
     }
 }
 

@@ -1,12 +1,9 @@
 #pragma once
 
-#include "foundation/files/file_state.h"
-#include "platform/base/descriptor.h"
+#include "foundation/files/kept_file.h"
 #include "sound/sound_source.h"
 #include "video/sources/video_source.h"
 
-#include <fcntl.h>
-#include <memory>
 #include <string>
 #include <vector>
 
@@ -16,20 +13,12 @@ struct LMediaSources {
     LSoundSource sound;
 };
 
-struct ClipFile {
-    std::string path;
-    FileState state = FileState(path);
-    // Leads to the file also after it was moved. It isn't open: some phones and servers allow that only once.
-    std::shared_ptr<platform::Descriptor> place =
-        std::make_shared<platform::Descriptor>(open(path.c_str(), O_PATH | O_CLOEXEC));
-};
-
 // One film of a title that plays several.
 struct TitleClip {
     std::string path;
-    LMediaSources sources = {};       // instead of a path: a still picture, or a film that is open already
-    int64_t duration = 0;             // as measured when it was added; 0 when nobody did
-    std::vector<ClipFile> files = {}; // which must not change until they have been read
+    LMediaSources sources = {};        // instead of a path: a still picture, or a film that is open already
+    int64_t duration = 0;              // as measured when it was added; 0 when nobody did
+    std::vector<LKeptFile> files = {}; // which must not change until they have been read
 };
 
 // Plays films one after the other. Each lasts as long as its pictures and its sound: the last picture stays, and
