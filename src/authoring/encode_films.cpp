@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstring>
 #include <unistd.h>
 
 static bool HasGone(const TitleClip& clip)
@@ -38,7 +39,7 @@ static std::string DescribeChange(const LKeptFile& file, bool may_have_gone)
     const FileState now(file.Path());
     if (now == file.Before() || (may_have_gone && now.error == ENOENT))
         return {};
-    return LFormat("%s: It changed while the disc was made", file.Path());
+    return LFormat("%s: %s", file.Path(), now.error ? strerror(now.error) : "It changed while the disc was made");
 }
 
 LTaskResult OpenFilms(

@@ -416,21 +416,32 @@ TEST_F(VideoBurning, IsNoSuccessWhenAFilmChangesMeanwhile)
         DiskType type;
         const char *film, *changed, *text;
         int error;
+        bool is_on_failing_share = false;
     };
     MakeFilm(m_folder / "holiday.mp4", 20);
     MakeFilm(m_folder / "short.mp4", 3);
     MakeFilmOfTwoFiles();
     for (const Case& c : {Case{kVideoDvd, "holiday.mp4", "holiday.mp4", "Encoding Title 1", kDvdAuthoringFailed},
              {kVideoDvd, "VTS_01_1.VOB", "VTS_01_2.VOB", "Encoding Title 1", kDvdAuthoringFailed},
-             {kVideoBluRay, "short.mp4", "short.mp4", "Encoding short", kBluRayAuthoringFailed}}) {
+             {kVideoBluRay, "short.mp4", "short.mp4", "Encoding short", kBluRayAuthoringFailed},
+             {kVideoDvd, "short.mp4", "short.mp4", "Encoding Title 1", kDvdAuthoringFailed, true}}) {
         m_compilation.Replace(CreateEmptyDisc(c.type));
         AddFilm(m_folder / c.film);
         const std::string changed = m_folder / c.changed;
-        m_person.meanwhile = {{c.text, [&changed] { std::ofstream(changed, std::ios::app) << "and more"; }}};
+        m_person.meanwhile = {{c.text, [&] {
+                                   if (c.is_on_failing_share) {
+                                       files::remove(changed);
+                                       files::create_symlink(changed, changed);
+                                   } else {
+                                       std::ofstream(changed, std::ios::app) << "and more";
+                                   }
+                               }}};
         BurnOrder order = OrderImage();
         const BurnErrorCode result = Burn(m_person, m_compilation, order);
         EXPECT_EQ(result.code, c.error);
-        EXPECT_THAT(result.message, HasSubstr(changed + ": It changed while the disc was made"));
+        EXPECT_THAT(result.message, HasSubstr(changed + ": " +
+                                              (c.is_on_failing_share ? "Too many levels of symbolic links"
+                                                                     : "It changed while the disc was made")));
         EXPECT_FALSE(files::exists(order.image_path));
     }
 }
