@@ -124,7 +124,7 @@ LTaskResult Decoding::ReadAll(LTaskProgress& progress, bool without_pause, const
         } part(progress, double(done) / all, double(LikelyFrames(track)) / all);
         done += LikelyFrames(track);
 
-        auto [result, before, source] = songs.OpenNext(part);
+        auto [result, file, source] = songs.OpenNext(part);
         if (result == LTaskResult::Failed)
             m_error = BurnErrorCode(kAudioUnreadable, LDescribeAudioOpenError(source, path));
         if (result == LTaskResult::Done)
@@ -137,11 +137,12 @@ LTaskResult Decoding::ReadAll(LTaskProgress& progress, bool without_pause, const
             return Fail(track, "It can't be read to its end");
         if (source->HasGaps())
             return Fail(track, "A part of it is damaged");
-        if (FileState(path) != before)
-            return Fail(track, "It changed while it was read");
+        if (const char* const change = file.FindChange())
+            return Fail(track, change);
         if (HasLostItsEnd(source, m_tracks[track]))
-            return Fail(track,
-                uint64_t(before.status.st_size) == m_tracks[track].size ? "A part of it is damaged" : kIsShorter);
+            return Fail(track, uint64_t(file.Before().status.st_size) == m_tracks[track].size
+                                   ? "A part of it is damaged"
+                                   : kIsShorter);
     }
     return LTaskResult::Done;
 }

@@ -4,7 +4,7 @@
 #include "audioformats/mp3_writer.h"
 #include "audioformats/open_audio_file.h"
 #include "discrec/writejobs/track_source.h"
-#include "foundation/files/file_state.h"
+#include "foundation/files/kept_file.h"
 #include "foundation/files/paths.h"
 #include "foundation/system/component_download.h"
 #include "foundation/system/components.h"
@@ -155,8 +155,8 @@ static LTaskResult Encode(LTaskProgress& progress, const LAudioCDTrack& track, c
 
 static LTaskResult MakeFrom(LTaskProgress& progress, const LAudioCDTrack& track, Mp3File& file, BurnErrorCode& error)
 {
-    const FileState before(track.path);
-    file.song = before;
+    const LKeptFile song(track.path);
+    file.song = song.Before();
     LSoundSource source;
     LTaskResult result = OpenTrackSource(progress, track, source);
     if (result == LTaskResult::Failed)
@@ -164,7 +164,7 @@ static LTaskResult MakeFrom(LTaskProgress& progress, const LAudioCDTrack& track,
     if (result == LTaskResult::Cancelled)
         return result;
     // Not every memory stick tells when a song was edited. With other titles it is as long as before.
-    if (uint64_t(before.status.st_size) != track.size && IsNeverEdited(track, before) &&
+    if (uint64_t(song.Before().status.st_size) != track.size && IsNeverEdited(track, song.Before()) &&
         HasAnotherLength(source, track))
         return Fail(error, kAudioUnreadable, LFormat("%s: %s", track.path, kAnotherFile));
     NormalizeJob normalize{.peak_percent = file.level, .source = source};
@@ -184,8 +184,8 @@ static LTaskResult MakeFrom(LTaskProgress& progress, const LAudioCDTrack& track,
         return Fail(error, kAudioUnreadable, LFormat("%s: It can't be read to its end", track.path));
     if (source->HasGaps())
         return Fail(error, kAudioUnreadable, LFormat("%s: A part of it is damaged", track.path));
-    if (FileState(track.path) != before)
-        return Fail(error, kAudioUnreadable, LFormat("%s: It changed while it was read", track.path));
+    if (const char* const change = song.FindChange())
+        return Fail(error, kAudioUnreadable, LFormat("%s: %s", track.path, change));
     return result;
 }
 

@@ -82,7 +82,7 @@ private:
 void SongRow::OpenFile(LTaskProgress& progress)
 {
     const LAudioCDTrack& track = m_tracks[m_opened++];
-    File file{.result = LTaskResult::Failed, .before = FileState(track.path)};
+    File file{.result = LTaskResult::Failed, .kept = LKeptFile(track.path)};
     file.result = OpenTrackFile(progress, track, file.source);
     if (m_without_pause && file.result == LTaskResult::Done && !file.source->IsPending()) {
         if (!m_files.empty() && m_files.back().files && m_files.back().files->Suits(file.source)) {
@@ -118,7 +118,7 @@ SongRow::Song SongRow::OpenNext(LTaskProgress& progress)
         OpenFile(progress);
 
     const File& file = m_files.front();
-    Song song{.result = file.result, .before = file.before, .source = file.source};
+    Song song{.result = file.result, .file = file.kept, .source = file.source};
     if (file.files)
         song.source = LSoundSource(std::make_shared<PartOfRow>(file.row, file.source, file.start, file.end));
     else if (file.result == LTaskResult::Done)

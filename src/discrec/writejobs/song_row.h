@@ -1,7 +1,7 @@
 #pragma once
 
 #include "discrec/writejobs/audio_track.h"
-#include "foundation/files/file_state.h"
+#include "foundation/files/kept_file.h"
 #include "foundation/threads/task_progress.h"
 #include "sound/sound_source.h"
 
@@ -21,7 +21,7 @@ public:
 
     struct Song {
         LTaskResult result; // of opening it
-        FileState before;   // its file, when it was opened
+        LKeptFile file;
         LSoundSource source = {};
     };
     // To be read to its end before the next one.
@@ -32,7 +32,7 @@ private:
     class PartOfRow;
     struct File {
         LTaskResult result;
-        FileState before;
+        LKeptFile kept;
         LSoundSource source = {};
         std::shared_ptr<JoinedFiles> files = {}; // null when it stands alone
         LSoundSource row = {};                   // those files as the disc wants them

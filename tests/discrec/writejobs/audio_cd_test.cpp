@@ -369,6 +369,32 @@ TEST_F(Concert, IsNotBurnedWhileASongIsStillWritten)
     EXPECT_EQ(burner.DiscText(), "type cd-r");
 }
 
+TEST_F(Concert, HasTheSongThatIsMovedOrDeletedMeanwhile)
+{
+    struct : LNullTaskProgress {
+        void SetText(std::string_view text, int) override
+        {
+            if (text == "2.wav")
+                tidy();
+        }
+        std::function<void()> tidy;
+    } progress;
+    const std::string song = folder / "2.wav", moved = folder / "moved.wav";
+    OutputOf("sox " + whole + " " + song + " repeat 29"); // so long that somebody gets his turn
+    songs[1] = Song(song, 13000 * 30);
+    for (const std::function<void()>& tidy : {std::function([&] { std::filesystem::rename(song, moved); }),
+             std::function([&] { std::filesystem::remove(song); })}) {
+        progress.tidy = tidy;
+        SimulatedBurner burner;
+        burner.Insert("type cd-r");
+        AudioCdBurnJob job = ToDisc(songs);
+        EXPECT_EQ(WriteAudioCd(progress, job), LTaskResult::Done) << job.result.message;
+        EXPECT_FALSE(std::filesystem::exists(song));
+        if (std::filesystem::exists(moved))
+            std::filesystem::rename(moved, song);
+    }
+}
+
 // What an interrupted copy has left: the player's time still stands in its beginning.
 TEST_F(Concert, NeverSkipsAHoleInASong)
 {

@@ -151,6 +151,25 @@ TEST(Mp3File, ThatCannotBeMadeTellsWhy)
     });
 }
 
+TEST(Mp3File, IsMadeOfASongThatIsMovedMeanwhile)
+{
+    struct : LNullTaskProgress {
+        void SetProgress(double) override
+        {
+            std::error_code gone;
+            std::filesystem::rename(song, song + ".moved", gone);
+        }
+        std::string song;
+    } progress;
+    const TemporaryFolder folder;
+    progress.song = folder / "song.wav";
+    OutputOf("sox -n -r 44100 -c 2 " + progress.song + " synth 120 sine 400");
+    LAudioCDTrack song = Song(progress.song);
+    BurnErrorCode error;
+    EXPECT_EQ(MakeMp3File(progress, song, 0, error), LTaskResult::Done) << error.message;
+    EXPECT_FALSE(std::filesystem::exists(progress.song));
+}
+
 // Sticks don't tell when a song's titles were edited by a program that keeps its date: it is as long as before.
 TEST(Mp3File, IsNotMadeOfTheNextMemoryCardsSong)
 {
