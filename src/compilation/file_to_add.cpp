@@ -107,11 +107,20 @@ bool HasGone(const FileToAdd& file)
     return !file.has_content && !file.error && lstat(file.path.c_str(), &status) != 0 && errno == ENOENT;
 }
 
-// What office programs keep beside a document while it is open. Closed during the burn, it would be missed on the disc.
+// What editors keep beside a text that isn't saved, as ".notes.txt.kate-swp" and ".notes.txt.swp". When the editor has
+// crashed, the text is nowhere else.
+bool IsSwapFileInUse(const std::string& path)
+{
+    const std::string extension = LGetFileExtension(path);
+    return (extension == ".kate-swp" || (extension.starts_with(".sw") && extension.size() == 4)) &&
+           LGetFileNameFromPath(path).starts_with(".") && platform::isOpenToWrite(path);
+}
+
+// What programs keep beside a document while it is open. Closed during the burn, it would be missed on the disc.
 bool IsLockOfDocument(const std::string& path)
 {
     const std::string name = LGetFileNameFromPath(path);
-    return (name.starts_with(".~lock.") && name.ends_with("#")) || name.starts_with("~$");
+    return (name.starts_with(".~lock.") && name.ends_with("#")) || name.starts_with("~$") || IsSwapFileInUse(path);
 }
 
 void LookInto(LTaskProgress& task, FileToAdd& folder)

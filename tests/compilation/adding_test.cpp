@@ -86,18 +86,22 @@ TEST(Adding, TakesFilesByTheirKindWhoeverAddsThem)
     }
 }
 
-// The letter is closed while the disc is burned, and a good one was called bad.
+// The letter is closed while the disc is burned, and a good one was called bad. The text of an editor that has crashed
+// is in its swap file only.
 TEST(Adding, AFolderComesWithoutTheLocksOfItsOpenDocuments)
 {
     const TemporaryFolder folder;
-    for (const char* name : {"letter.odt", ".~lock.letter.odt#", "~$letter.docx", ".profile", "~letter"})
+    for (const char* name :
+        {"letter.odt", ".~lock.letter.odt#", "~$letter.docx", ".profile", "~letter", ".lost.swp", ".lost.kate-swp"})
         std::ofstream(folder / name) << "Dear";
+    const std::ofstream vim(folder / ".open.swo"), kate(folder / ".open.kate-swp"), log(folder / "log.txt");
     Person person;
     Compilation compilation;
     compilation.Replace(CreateEmptyDisc(kDataDvd));
     AddFiles(person, compilation, {.paths = {folder.Path()}});
     EXPECT_THAT(SourcePaths(compilation.Content()),
-        testing::UnorderedElementsAre(folder / "letter.odt", folder / ".profile", folder / "~letter"));
+        testing::UnorderedElementsAre(folder / "letter.odt", folder / ".profile", folder / "~letter",
+            folder / ".lost.swp", folder / ".lost.kate-swp", folder / "log.txt"));
 }
 
 // Beside the songs and films of a folder lie notes, covers and playlists. Locked ones are missed, whatever their name.
