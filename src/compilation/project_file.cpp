@@ -3,6 +3,7 @@
 #include "foundation/files/paths.h"
 #include "foundation/texts/format.h"
 
+#include <algorithm>
 #include <chrono>
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -46,13 +47,19 @@ bool ProjectFile::WasReplaced() const
 std::vector<RenamedFolder> ProjectFile::FindRenamedFolders(const std::string& path) const
 {
     std::vector<RenamedFolder> renamed;
-    for (const std::string& folder : FoldersAbove(path)) {
+    std::vector<std::string> folders = FoldersAbove(path);
+    std::ranges::reverse(folders); // what lies in a renamed folder has moved with it
+    for (const std::string& folder : folders) {
         const std::string identity = IdentifyFolder(folder);
         for (const Folder& known : m_folders) {
             std::error_code hidden;
-            if (!identity.empty() && known.identity == identity && !std::filesystem::exists(known.path, hidden) &&
-                !hidden)
-                renamed.push_back({known.path, folder});
+            if (identity.empty() || known.identity != identity || std::filesystem::exists(known.path, hidden) || hidden)
+                continue;
+            std::string old_path = known.path;
+            for (const RenamedFolder& above : renamed)
+                old_path = LReplaceFolder(old_path, above.old_path, above.path);
+            if (old_path != folder)
+                renamed.push_back({old_path, folder});
         }
     }
     return renamed;

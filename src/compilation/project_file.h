@@ -22,7 +22,8 @@ public:
     const std::string& Path() const { return m_path; }
     bool WasReplaced() const; // by somebody else, since then
 
-    // The folders above it that were renamed since then, as far as this path leads through them.
+    // The folders above it that were renamed since then, as far as this path leads through them. The outermost comes
+    // first; the old paths of the others are those that they have after it.
     std::vector<RenamedFolder> FindRenamedFolders(const std::string& path) const;
 
 private:

@@ -993,6 +993,28 @@ TEST(Compilation, ItsFilesFollowAFolderThatIsRenamedWhileItIsOpen)
     LDeleteFolder(LGetCurrentTemplateFolder());
 }
 
+TEST(Compilation, ItsMenuKeepsItsCopiesOfPicturesThatLayInARenamedFolder)
+{
+    const TemporaryFolder folder;
+    const std::string project = "/projects/x.ovp";
+    LXmlNode menu_template("template");
+    for (const char* const picture : {"trip/sea.jpg", "trip/projects/sky.jpg"})
+        menu_template.AddChild("menu").AddChild("background").SetAttribute("file", MakeFile(folder, picture));
+    LNullTaskProgress progress;
+    ASSERT_EQ(LSaveCurrentTemplate(progress, menu_template, folder.Path()), LTaskResult::Done);
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kVideoDvd));
+    compilation.SetMenuTemplate(LMovieManager::MenuMode::NextTitle);
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "trip" + project));
+    std::filesystem::remove(folder / "trip/sea.jpg");
+    std::filesystem::remove(folder / "trip/projects/sky.jpg");
+    std::filesystem::rename(folder / "trip", folder / "Rome");
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "Rome" + project));
+    EXPECT_THAT(LFindMissingBackgrounds(), IsEmpty());
+    LDeleteFolder(LGetCurrentTemplateFolder());
+}
+
 // Nor when it gets the number that the deleted one had on the disk.
 TEST(Compilation, ItsFilesFollowNoOtherFolder)
 {
