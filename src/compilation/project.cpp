@@ -201,7 +201,7 @@ std::optional<DiskType> FindProjectType(const LXmlNode& root)
 struct MovedFolder {
     std::string old_path;
     std::string path;
-    std::string renamed; // the project's own folder, when it is still the same one; else empty
+    std::string renamed; // the project's own folder, when only its path is another one; else empty
     // In each folder there: the files that have their size in the project, less those that haven't.
     std::map<std::string, int> same_files = {};
 };
@@ -218,11 +218,14 @@ void FollowFiles(LXmlNode& node, MovedFolder& folder, bool are_counted)
 {
     const auto find = [&](const std::string& path) {
         const std::string moved = LReplaceFolder(path, folder.old_path, folder.path);
+        const bool is_in_renamed = !folder.renamed.empty() && moved.starts_with(folder.renamed + "/");
+        // The old path may be that of a file in the next "New Folder" by now.
+        if (is_in_renamed && LFileExists(moved))
+            return moved;
         std::error_code hidden; // in the folder of somebody else, or on a share that is away
         if (moved == path || std::filesystem::exists(path, hidden) || hidden || !LFileExists(moved))
             return path;
-        const bool is_same_folder = !folder.renamed.empty() && moved.starts_with(folder.renamed + "/");
-        if (is_same_folder || node.GetAttribute("size").empty())
+        if (node.GetAttribute("size").empty())
             return moved;
         int& same_files = folder.same_files[LGetFolderFromPath(moved)];
         if (are_counted)
@@ -249,7 +252,10 @@ void FollowFilesOfMovedProject(LXmlNode& root, const std::string& path)
     if (old_folder.empty() || old_folder == folder)
         return;
     const std::string identity = root.GetAttribute("folder");
-    const std::string renamed = !identity.empty() && IdentifyFolder(folder) == identity ? folder : "";
+    // Through a link, or in a snapshot of the disk, it is the same one at both places.
+    const bool is_renamed =
+        !identity.empty() && IdentifyFolder(folder) == identity && IdentifyFolder(old_folder) != identity;
+    const std::string renamed = is_renamed ? folder : "";
     while (!folder.empty() && LGetFileNameFromPath(old_folder) == LGetFileNameFromPath(folder)) {
         old_folder = above(old_folder);
         folder = above(folder);

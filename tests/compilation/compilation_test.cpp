@@ -1049,6 +1049,26 @@ TEST(Compilation, FindsFilesThatWereEditedWhenItsFolderWasOnlyRenamed)
     EXPECT_THAT(script.missing, IsEmpty());
 }
 
+// As when the next photos of a camera come into another "New Folder". A backup shows the same folder twice.
+TEST(Compilation, TakesNoFilesOfAFolderThatHasTheOldNameOfItsOwn)
+{
+    const TemporaryFolder folder;
+    const std::string photo = MakeFile(folder, "New Folder/1.jpg"), renamed = folder / "Rome", link = folder / "link";
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    AddFiles(script, compilation, {.paths = {photo}});
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "New Folder/x.ovp"));
+    std::filesystem::create_symlink(folder / "New Folder", link);
+    OpenProject(script, compilation, link + "/x.ovp");
+    EXPECT_THAT(SourcePaths(compilation.Content()), ElementsAre(photo)) << "it has no other name";
+
+    std::filesystem::rename(folder / "New Folder", renamed);
+    MakeFile(folder, "New Folder/1.jpg");
+    OpenProject(script, compilation, renamed + "/x.ovp");
+    EXPECT_THAT(SourcePaths(compilation.Content()), ElementsAre(renamed + "/1.jpg"));
+}
+
 // As a project that is copied from the photos of one year to those of the next. The title only looks like a path.
 TEST(Compilation, TakesNoOtherFilesThatHaveTheSameNamesWhereItsProjectHasMoved)
 {
