@@ -2,6 +2,7 @@
 
 #include "foundation/texts/encodings.h"
 #include "foundation/texts/format.h"
+#include "platform/base/accents.h"
 
 #include <algorithm>
 #include <clocale>
@@ -131,11 +132,17 @@ static std::u16string ReadableName(const LFileSystemNode& node)
 // Gives the children of one folder names that differ.
 static void NameChildren(std::span<NamedItem> children, const std::vector<ImageItem>& items, ItemNameRule rule)
 {
-    // Systems that read Joliet take "Disc" and "disc" for one file, and would show the same content for both.
-    const bool ignore_case = rule == JolietName;
     std::unordered_set<std::u16string> taken;
     const auto take = [&](const std::u16string& name) {
-        return taken.insert(ignore_case ? InSmallLetters(name) : name).second;
+        if (rule != JolietName)
+            return taken.insert(name).second;
+        // Systems that read Joliet take "Disc" and "disc" for one file, and would show the same content for both. Some
+        // join letters with the accents that a Mac writes behind them, and unpack one file over the other.
+        const std::u16string small = InSmallLetters(name), joined = InSmallLetters(platform::joinAccents(name));
+        if (taken.contains(small) || taken.contains(joined))
+            return false;
+        taken.insert({small, joined});
+        return true;
     };
 
     std::vector<NamedItem*> changed;

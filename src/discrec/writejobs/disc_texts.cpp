@@ -2,6 +2,7 @@
 
 #include "foundation/texts/encodings.h"
 #include "foundation/texts/text_utilities.h"
+#include "platform/base/accents.h"
 #include "platform/optical/cd_text.h"
 
 #include <algorithm>
@@ -9,7 +10,7 @@
 // As the person reads it: files tell their texts, and folders their names, in any encoding.
 static std::string Readable(const std::string& text)
 {
-    return LJoinAccents(LAnyToUTF8(text));
+    return LUTF16ToUTF8(platform::joinAccents(LUTF8ToUTF16(LAnyToUTF8(text))));
 }
 
 // Players would show a row of question marks in place of "Track 1": what keeps no letter is left out.

@@ -179,28 +179,6 @@ std::string LUTF8ToLatin1(std::string_view text)
     return out;
 }
 
-std::string LJoinAccents(std::string_view text)
-{
-    struct Accent {
-        char32_t mark;
-        std::u32string_view letters, joined;
-    };
-    static constexpr Accent kAccents[] = {{0x300, U"AEIOUaeiou", U"ÀÈÌÒÙàèìòù"},
-        {0x301, U"AEIOUYaeiouy", U"ÁÉÍÓÚÝáéíóúý"}, {0x302, U"AEIOUaeiou", U"ÂÊÎÔÛâêîôû"}, {0x303, U"ANOano", U"ÃÑÕãñõ"},
-        {0x308, U"AEIOUaeiouy", U"ÄËÏÖÜäëïöüÿ"}, {0x30A, U"Aa", U"Åå"}, {0x327, U"Cc", U"Çç"}};
-    std::u32string out;
-    for (const char32_t character : LUTF8ToUTF32(text)) {
-        const auto* const accent = std::ranges::find(kAccents, character, &Accent::mark);
-        const size_t letter =
-            accent != std::end(kAccents) && !out.empty() ? accent->letters.find(out.back()) : out.npos;
-        if (letter != out.npos)
-            out.back() = accent->joined[letter];
-        else
-            out += character;
-    }
-    return LUTF32ToUTF8(out);
-}
-
 std::string LWindows1252ToUTF8(std::string_view text)
 {
     // 0x80 to 0x9F; the rest is the same as in ISO-8859-1.

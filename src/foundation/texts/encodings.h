@@ -15,9 +15,6 @@ std::string LUTF8ToLatin1(std::string_view text);
 std::string LUTF8ToNearestLatin1(std::string_view text); // what it lacks becomes what looks most like it, or "?"
 std::string LWindows1252ToUTF8(std::string_view text);
 
-// On a Mac, names have letters and their accents one after the other. Joins those that Latin-1 has.
-std::string LJoinAccents(std::string_view text);
-
 // Of text that doesn't tell its encoding: UTF-8 if it can be that, else what Windows programs write.
 std::string LAnyToUTF8(std::string_view text);
 
