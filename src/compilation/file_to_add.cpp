@@ -180,7 +180,7 @@ std::string FindReasonNotToRead(const FileToAdd& item)
 
 bool IsNeverEdited(const FileToAdd& item)
 {
-    return !item.drive.empty() || LIsOlderThanProgram(item.path);
+    return !item.drive.empty() || LIsOlderThanList(item.path);
 }
 
 std::string FindDeadLink(const FileToAdd& item)

@@ -42,7 +42,7 @@ bool ComesWithItsFolder(const std::string& path);
 // Why a file can't be read; empty when it can.
 std::string FindReasonNotToRead(const FileToAdd& item);
 
-// What lies on a disc, or is older than the program. When it has changed all the same, it is another file.
+// What lies on a disc, or is older than the list. When it has changed all the same, it is another file.
 bool IsNeverEdited(const FileToAdd& item);
 
 // Where a link leads that leads to nothing; empty for everything else.

@@ -1443,6 +1443,26 @@ TEST_F(CompilationForADisc, IsNotBurnedWithoutAMissingFileThatNobodyHasLeftOut)
     EXPECT_THAT(OutputOf("7z l " + burner.Data()), AllOf(HasSubstr("first"), HasSubstr("second")));
 }
 
+// Cameras give their cards the same name, and number their photos alike. The window may be older than all of them.
+TEST_F(CompilationForADisc, HasNoPhotosOfAnotherMemoryCardInPlaceOfItsOwn)
+{
+    files::last_write_time(Make("next/photo", 200), files::file_time_type::clock::now() - std::chrono::hours(1));
+    Make("card/photo", 100);
+    RunFor(1000);
+    Run({"-type", "datadvd", "-drive", "ORVELLE SIMULATED BURNER", folder / "card"});
+    files::rename(folder / "card", folder / "first");
+    files::rename(folder / "next", folder / "card");
+    burner.Insert("type dvd+r");
+    Answer({"Burn", kReturn});
+    window.OnCommand(kBurnDisc, 0);
+    ASSERT_FALSE(files::exists(burner.Data()));
+
+    std::ofstream(folder / "card/photo", std::ios::app) << "edited";
+    Answer({"Burn", "OK"});
+    window.OnCommand(kBurnDisc, 0);
+    EXPECT_THAT(OutputOf("7z l " + burner.Data()), HasSubstr("photo"));
+}
+
 // An assistive program presses "Burn" and leaves the keyboard where it is.
 TEST_F(CompilationForADisc, HasTheNameThatIsStillBeingTyped)
 {

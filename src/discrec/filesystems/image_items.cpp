@@ -66,7 +66,7 @@ private:
             reason = errno ? strerror(errno) : "it is no file any more";
         else if (status.st_size == 0 && platform::hidesSize(path))
             reason = kHidesSize;
-        else if (uint64_t(status.st_size) != item.size && status.st_mtime != item.time && LIsOlderThanProgram(path))
+        else if (uint64_t(status.st_size) != item.size && status.st_mtime != item.time && LIsOlderThanList(path))
             reason = kAnotherFile;
         else if (const int error = status.st_size > 0 ? FindFaultOfFolder(path) : 0)
             reason = strerror(error);

@@ -36,11 +36,11 @@ static bool HasOtherTitles(const LAudioCDTrack& track)
     return TitleOnDisc(track) != track.mp3->title || track.artist != track.mp3->artist;
 }
 
-// What lies on a disc, or is older than the program. When it has changed all the same, there is another disc or memory
+// What lies on a disc, or is older than the list. When it has changed all the same, there is another disc or memory
 // card by now, with songs of the same names.
 static bool IsNeverEdited(const LAudioCDTrack& track, const FileState& song)
 {
-    return song.is_older_than_program || !platform::opticalDriveOf(track.path).empty();
+    return song.is_older_than_list || !platform::opticalDriveOf(track.path).empty();
 }
 
 bool HasMp3File(const LAudioCDTrack& track, int level)
