@@ -416,6 +416,36 @@ TEST(ACopyThatWasRead, IsNotLostWithOneEscape)
     EXPECT_EQ(person.discards, 1);
 }
 
+// It need not be as long as its disc: a DVD+RW tells only how much it holds, and two blocks of many CDs can't be read.
+TEST(ACopyMadeEarlier, IsNotErasedForAnotherOne)
+{
+    const std::string cd = "type cd-rom\ntrack 1 0 900 audio\ntrack 1 900 900 audio\ncomplete";
+    for (const auto& [disc, copy] :
+        {std::pair<std::string, std::string>("type dvd-rom\ntrack 1 0 1200 data\ncomplete", "type dvd+rw\nformatted"),
+            {"type cd-r\ntrack 1 0 1202 data-alone\ncomplete", "type cd-rw\ntrack 1 0 1200 data\ncomplete"},
+            {cd, "type cd-rw\ntrack 1 0 900 audio\ntrack 1 1050 900 audio\ncomplete"}}) {
+        SCOPED_TRACE(copy);
+        SimulatedBurner burner;
+        std::string content(1200 * kData, 0);
+        std::ranges::generate(content, std::minstd_rand());
+        const auto insert = [&](const std::string& text) {
+            burner.Insert(text);
+            std::ofstream(burner.Data(), std::ios::binary) << content;
+        };
+        insert(disc);
+        Viewer person;
+        person.answers = {{"Copy Disc", [&, copy = copy] {
+                               insert(copy);
+                               return std::ranges::count(person.questions, "Copy Disc") > 1;
+                           }}};
+        BurnOrder order;
+        order.settings.CDDrive = 0;
+        order.choose = [](BurnOrder& choice, uint64_t) { return choice.settings.EraseCDRW = true; };
+        EXPECT_EQ(CopyDisc(person, order).code, kCanceled);
+        EXPECT_THAT(person.questions, testing::ElementsAre("Copy Disc", "Copy Disc", "Discard Copy"));
+    }
+}
+
 // DVD players want nothing else. Some people make CDs with such films for other players, and data discs may hold them.
 TEST(CopyOfAVideoDvd, NeedsADvd)
 {
