@@ -339,6 +339,7 @@ private:
         const std::vector<FileToAdd> files = ExamineFiles(m_person, paths);
         if (std::ranges::any_of(files, [](const FileToAdd& file) { return !file.has_content; })) {
             m_author->DeleteFiles(); // a part may be left
+            m_order.ready_work = nullptr;
             encoded.Clear();
             m_left_out.clear(); // they were among these
         }

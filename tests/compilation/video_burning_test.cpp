@@ -280,6 +280,27 @@ TEST_F(VideoBurning, EncodesAgainWhatACleaningProgramHasDeleted)
     EXPECT_THAT(OutputOf("7z l " + burner.Data()), HasSubstr("VTS_01_1.VOB"));
 }
 
+// Another disc wouldn't help, and there is nothing left to be kept.
+TEST_F(VideoBurning, NamesTheFilmThatCannotBeEncodedAgain)
+{
+    SimulatedBurner burner;
+    burner.Insert("type dvd+r");
+    const std::string film = burner.Folder() + "/gone.mp4";
+    files::copy_file(m_film, film);
+    m_person.answers = {
+        {"Confirmation", [] { return 1; }}, {"Ready to burn copy 2", [&] {
+                                                 for (const auto& folder : files::directory_iterator(m_temp))
+                                                     files::remove_all(folder);
+                                                 files::remove(film);
+                                                 burner.Insert("type dvd+r");
+                                                 return 0;
+                                             }}};
+    AddFilm(film);
+    BurnOrder order = OrderTwoCopies();
+    EXPECT_THAT(Burn(m_person, m_compilation, order).message, HasSubstr("gone.mp4"));
+    EXPECT_THAT(m_person.questions, ElementsAre("Ready to burn copy 2"));
+}
+
 // A USB recorder may be off when hours of encoding end.
 TEST_F(VideoBurning, CanBeTriedAgainOnceTheDriveIsBack)
 {
