@@ -118,7 +118,7 @@ static LWorkFolder MakeFolder(int64_t bytes, BurnErrorCode& error)
 }
 
 static LTaskResult Encode(LTaskProgress& progress, const LAudioCDTrack& track, const LSoundSource& source,
-    Mp3File& file, BurnErrorCode& error)
+    LAudioFileTags& tags, Mp3File& file, BurnErrorCode& error)
 {
     std::string lame, package;
     if (!LGetComponentPath("lame", lame) && LCanDownloadComponent("lame") &&
@@ -134,8 +134,6 @@ static LTaskResult Encode(LTaskProgress& progress, const LAudioCDTrack& track, c
     // The name may be longer than they are here, as on a disk of Windows.
     file.path = LMakeUniquePath(file.folder.Path(), LGetFileTitle(track.path), ".mp3");
 
-    LAudioFileTags tags;
-    tags.ReadByExtension(track.path);
     if (!file.title.empty())
         tags.Set("TITLE", file.title);
     if (!file.artist.empty())
@@ -157,6 +155,8 @@ static LTaskResult MakeFrom(LTaskProgress& progress, const LAudioCDTrack& track,
 {
     const LKeptFile song(track.path);
     file.song = song.Before();
+    LAudioFileTags tags;
+    tags.ReadByExtension(track.path); // it may be moved while it is measured
     LSoundSource source;
     LTaskResult result = OpenTrackSource(progress, track, source);
     if (result == LTaskResult::Failed)
@@ -176,7 +176,7 @@ static LTaskResult MakeFrom(LTaskProgress& progress, const LAudioCDTrack& track,
     const bool is_right = track.is_mp3 && normalize.source == source;
     if (result == LTaskResult::Done && !is_right) {
         LSubTaskProgress part(progress, measuring, 1 - measuring);
-        result = Encode(part, track, normalize.source, file, error);
+        result = Encode(part, track, normalize.source, tags, file, error);
     }
     if (result == LTaskResult::Cancelled)
         return result;

@@ -162,12 +162,14 @@ TEST(Mp3File, IsMadeOfASongThatIsMovedMeanwhile)
         std::string song;
     } progress;
     const TemporaryFolder folder;
-    progress.song = folder / "song.wav";
-    OutputOf("sox -n -r 44100 -c 2 " + progress.song + " synth 120 sine 400");
+    progress.song = folder / "song.flac";
+    OutputOf("sox -n -r 192000 -c 2 --add-comment ALBUM=Summer " + progress.song + " synth 40 sine 400 vol 0.5");
     LAudioCDTrack song = Song(progress.song);
     BurnErrorCode error;
-    EXPECT_EQ(MakeMp3File(progress, song, 0, error), LTaskResult::Done) << error.message;
+    constexpr int kLevel = 80; // measured first, which takes long at that rate
+    EXPECT_EQ(MakeMp3File(progress, song, kLevel, error), LTaskResult::Done) << error.message;
     EXPECT_FALSE(std::filesystem::exists(progress.song));
+    EXPECT_EQ(OutputOf("ffprobe -v error -show_entries format_tags=album -of csv=p=0 " + PathOfMp3(song)), "Summer\n");
 }
 
 // Sticks don't tell when a song's titles were edited by a program that keeps its date: it is as long as before.
