@@ -16,6 +16,7 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
+#include "foundation/texts/tokens.h"
 #include "foundation/threads/run_or_leave.h"
 #include "foundation/xml/xml_node.h"
 #include "platform/optical/tray.h"
@@ -201,7 +202,7 @@ std::optional<DiskType> FindProjectType(const LXmlNode& root)
 struct MovedFolder {
     std::string old_path;
     std::string path;
-    std::string renamed; // the project's own folder, when only its path is another one; else empty
+    std::string renamed; // the outermost folder of the project of which only the path is another one, or empty
     // In each folder there: the files that have their size in the project, less those that haven't.
     std::map<std::string, int> same_files = {};
 };
@@ -218,7 +219,7 @@ void FollowFiles(LXmlNode& node, MovedFolder& folder, bool are_counted)
 {
     const auto find = [&](const std::string& path) {
         const std::string moved = LReplaceFolder(path, folder.old_path, folder.path);
-        const bool is_in_renamed = !folder.renamed.empty() && moved.starts_with(folder.renamed + "/");
+        const bool is_in_renamed = !folder.renamed.empty() && (moved + "/").starts_with(folder.renamed + "/");
         // The old path may be that of a file in the next "New Folder" by now.
         if (is_in_renamed && LFileExists(moved))
             return moved;
@@ -251,12 +252,15 @@ void FollowFilesOfMovedProject(LXmlNode& root, const std::string& path)
     std::string old_folder = above(root.GetAttribute("path")), folder = above(path);
     if (old_folder.empty() || old_folder == folder)
         return;
-    const std::string identity = root.GetAttribute("folder");
-    // Through a link, or in a snapshot of the disk, it is the same one at both places.
-    const bool is_renamed =
-        !identity.empty() && IdentifyFolder(folder) == identity && IdentifyFolder(old_folder) != identity;
-    const std::string renamed = is_renamed ? folder : "";
-    while (!folder.empty() && LGetFileNameFromPath(old_folder) == LGetFileNameFromPath(folder)) {
+    const std::vector<std::string> identities = LSplitCsvLine(root.GetAttribute("folder"));
+    std::string renamed;
+    for (size_t level = 0;; level++) {
+        // Through a link, or in a snapshot of the disk, it is the same one at both places.
+        const std::string identity = level < identities.size() ? identities[level] : "";
+        if (!identity.empty() && IdentifyFolder(folder) == identity && IdentifyFolder(old_folder) != identity)
+            renamed = folder;
+        if (folder.empty() || LGetFileNameFromPath(old_folder) != LGetFileNameFromPath(folder))
+            break;
         old_folder = above(old_folder);
         folder = above(folder);
     }
@@ -562,7 +566,7 @@ bool SaveProject(LPerson& person, Compilation& compilation, const std::string& p
         return false;
     }
     const auto save = [saving, path](LTaskProgress& task) {
-        saving->document.FindChild(kRoot)->SetAttribute("folder", IdentifyFolder(LGetFolderFromPath(path)));
+        saving->document.FindChild(kRoot)->SetAttribute("folder", IdentifyFoldersAbove(path));
         const bool is_locked = LIsFileLocked(path);
         const auto write = [&](LFile& file) { return saving->document.SaveToFile(file) && !task.IsCancelled(); };
         if (is_locked || !LReplaceFile(path, write)) {

@@ -26,6 +26,14 @@ static std::vector<std::string> FoldersAbove(const std::string& path)
     return folders;
 }
 
+std::string IdentifyFoldersAbove(const std::string& path)
+{
+    std::string identities;
+    for (const std::string& folder : FoldersAbove(path))
+        identities += IdentifyFolder(folder) + ",";
+    return identities;
+}
+
 ProjectFile::ProjectFile(const std::string& path) : m_path(path)
 {
     for (const std::string& folder : FoldersAbove(path))

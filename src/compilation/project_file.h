@@ -8,6 +8,9 @@
 // What a folder keeps when it is renamed; empty where that isn't known.
 std::string IdentifyFolder(const std::string& path);
 
+// The same of each folder above a file, its own one first, with commas between them.
+std::string IdentifyFoldersAbove(const std::string& path);
+
 struct RenamedFolder {
     std::string old_path;
     std::string path;

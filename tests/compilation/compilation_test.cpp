@@ -1052,21 +1052,29 @@ TEST(Compilation, FindsFilesThatWereEditedWhenItsFolderWasOnlyRenamed)
 // As when the next photos of a camera come into another "New Folder". A backup shows the same folder twice.
 TEST(Compilation, TakesNoFilesOfAFolderThatHasTheOldNameOfItsOwn)
 {
-    const TemporaryFolder folder;
-    const std::string photo = MakeFile(folder, "New Folder/1.jpg"), renamed = folder / "Rome", link = folder / "link";
-    LNobody script;
-    Compilation compilation;
-    compilation.Replace(CreateEmptyDisc(kDataDvd));
-    AddFiles(script, compilation, {.paths = {photo}});
-    ASSERT_TRUE(SaveProject(script, compilation, folder / "New Folder/x.ovp"));
-    std::filesystem::create_symlink(folder / "New Folder", link);
-    OpenProject(script, compilation, link + "/x.ovp");
-    EXPECT_THAT(SourcePaths(compilation.Content()), ElementsAre(photo)) << "it has no other name";
+    for (const std::string project : {"/x.ovp", "/projects/x.ovp"}) {
+        SCOPED_TRACE(project);
+        const TemporaryFolder folder;
+        const std::string photos = folder / "New Folder", renamed = folder / "Rome", link = folder / "link";
+        MakeFile(folder, "New Folder/photos/1.jpg");
+        std::filesystem::create_directory(photos + "/projects");
+        LNobody script;
+        Compilation compilation;
+        compilation.Replace(CreateEmptyDisc(kDataDvd));
+        AddFiles(script, compilation, {.paths = {photos}});
+        ASSERT_TRUE(SaveProject(script, compilation, photos + project));
+        std::filesystem::create_symlink(photos, link);
+        OpenProject(script, compilation, link + project);
+        EXPECT_THAT(SourcePaths(compilation.Content()), ElementsAre(photos + "/photos/1.jpg"))
+            << "it has no other name";
 
-    std::filesystem::rename(folder / "New Folder", renamed);
-    MakeFile(folder, "New Folder/1.jpg");
-    OpenProject(script, compilation, renamed + "/x.ovp");
-    EXPECT_THAT(SourcePaths(compilation.Content()), ElementsAre(renamed + "/1.jpg"));
+        std::filesystem::rename(photos, renamed);
+        MakeFile(folder, "New Folder/photos/1.jpg");
+        std::filesystem::create_directory(photos + "/projects");
+        OpenProject(script, compilation, renamed + project);
+        EXPECT_THAT(SourcePaths(compilation.Content()), ElementsAre(renamed + "/photos/1.jpg"));
+        EXPECT_EQ(compilation->files.GetRoot()->FindChild("New Folder")->SourcePath(), renamed);
+    }
 }
 
 // As a project that is copied from the photos of one year to those of the next. The title only looks like a path.
