@@ -36,8 +36,13 @@ static std::string FindFilm(const TitleClip& clip, std::vector<LWorkFolder>& fol
 
 static std::string DescribeChange(const LKeptFile& file, bool may_have_gone)
 {
-    const FileState now(file.Path());
-    if (now == file.Before() || (may_have_gone && now.error == ENOENT))
+    FileState now(file.Path());
+    if (may_have_gone && now.error == ENOENT) {
+        now = FileState(file.Place()); // it may have been changed first
+        if (now.error)
+            return {};
+    }
+    if (now == file.Before())
         return {};
     return LFormat("%s: %s", file.Path(), now.error ? strerror(now.error) : "It changed while the disc was made");
 }

@@ -438,6 +438,7 @@ TEST_F(VideoBurning, IsNoSuccessWhenAFilmChangesMeanwhile)
         const char *film, *changed, *text;
         int error;
         bool is_on_failing_share = false;
+        bool is_renamed = false; // then
     };
     MakeFilm(m_folder / "holiday.mp4", 20);
     MakeFilm(m_folder / "short.mp4", 3);
@@ -445,7 +446,8 @@ TEST_F(VideoBurning, IsNoSuccessWhenAFilmChangesMeanwhile)
     for (const Case& c : {Case{kVideoDvd, "holiday.mp4", "holiday.mp4", "Encoding Title 1", kDvdAuthoringFailed},
              {kVideoDvd, "VTS_01_1.VOB", "VTS_01_2.VOB", "Encoding Title 1", kDvdAuthoringFailed},
              {kVideoBluRay, "short.mp4", "short.mp4", "Encoding short", kBluRayAuthoringFailed},
-             {kVideoDvd, "short.mp4", "short.mp4", "Encoding Title 1", kDvdAuthoringFailed, true}}) {
+             {kVideoDvd, "short.mp4", "short.mp4", "Encoding Title 1", kDvdAuthoringFailed, true},
+             {kVideoDvd, "holiday.mp4", "holiday.mp4", "Encoding Title 1", kDvdAuthoringFailed, false, true}}) {
         m_compilation.Replace(CreateEmptyDisc(c.type));
         AddFilm(m_folder / c.film);
         const std::string changed = m_folder / c.changed;
@@ -456,6 +458,8 @@ TEST_F(VideoBurning, IsNoSuccessWhenAFilmChangesMeanwhile)
                                    } else {
                                        std::ofstream(changed, std::ios::app) << "and more";
                                    }
+                                   if (c.is_renamed)
+                                       files::rename(changed, changed + ".mp4");
                                }}};
         BurnOrder order = OrderImage();
         const BurnErrorCode result = Burn(m_person, m_compilation, order);
