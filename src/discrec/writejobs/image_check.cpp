@@ -4,6 +4,7 @@
 #include "discrec/filesystems/disc_image_reader.h"
 #include "discrec/filesystems/source_file.h"
 #include "foundation/files/file.h"
+#include "foundation/files/file_kind.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
@@ -47,6 +48,14 @@ bool IsWebPage(LFile& file)
 {
     const std::string beginning = LStrToLower(file.ReadAt(0, 512));
     return beginning.find("<!doctype html") != std::string::npos || beginning.find("<html") != std::string::npos;
+}
+
+// File panels show them, too, under "All Files".
+bool IsFilmOrSuch(const std::string& path)
+{
+    using enum LFileKind;
+    const LFileKind kind = LGetFileKind(path);
+    return kind == Film || kind == Song || kind == Picture || kind == Project || kind == NoMedia;
 }
 
 // FAT says how large the blocks of its disk are. Computers don't take it from a disc when its own are larger.
@@ -110,6 +119,8 @@ ImageFault FindFault(const std::string& path)
     if (!is_known && BeginsWithPause(file))
         return {LFormat("%s begins with the pause before the first track, which no computer expects on the disc", path),
             true};
+    if (!is_known && IsFilmOrSuch(path))
+        return {LFormat("%s is no image of a disc, and nothing could open it there", path)};
     const int64_t size = file.Size(), end = image.FindFileSystemEnd(size / kSectorSize) * int64_t(kSectorSize);
     if (!is_known && size > 0 && size <= kFreeBytes) // such as "Not Found", or a list of the tracks of a ".bin"
         return {LFormat("%s is too small for an image. Failed downloads leave such files", path)};

@@ -163,6 +163,16 @@ TEST_F(WriteIsoToDiscTest, AsksWhetherHalfAnImageIsWantedAndThenHalfADisc)
     EXPECT_THAT(hasty.asked, testing::HasSubstr("The disc is incomplete"));
 }
 
+TEST_F(WriteIsoToDiscTest, AsksBeforeAFilmIsWrittenLikeAnImage)
+{
+    const std::string image = Make("cp files/film image"), film = image + ".mp4";
+    std::filesystem::rename(image, film);
+    Answers hasty;
+    EXPECT_EQ(Write(hasty, film), kCanceled);
+    EXPECT_THAT(hasty.asked, testing::HasSubstr("image.mp4 is no image of a disc"));
+    ExpectNothingWritten();
+}
+
 TEST_F(WriteIsoToDiscTest, CanBeCancelledWhileTheFolderDoesNotAnswer)
 {
     struct : Answers {
