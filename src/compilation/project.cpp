@@ -16,7 +16,6 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
-#include "foundation/texts/tokens.h"
 #include "foundation/threads/run_or_leave.h"
 #include "foundation/xml/xml_node.h"
 #include "platform/optical/tray.h"
@@ -202,7 +201,7 @@ std::optional<DiskType> FindProjectType(const LXmlNode& root)
 struct MovedFolder {
     std::string old_path;
     std::string path;
-    std::string renamed; // the outermost folder of the project of which only the path is another one, or empty
+    std::vector<RenamedFolder> renamed; // the folders above the project of which only the path is another one
     // In each folder there: the files that have their size in the project, less those that haven't.
     std::map<std::string, int> same_files = {};
 };
@@ -219,10 +218,12 @@ void FollowFiles(LXmlNode& node, MovedFolder& folder, bool are_counted)
 {
     const auto find = [&](const std::string& path) {
         const std::string moved = LReplaceFolder(path, folder.old_path, folder.path);
-        const bool is_in_renamed = !folder.renamed.empty() && (moved + "/").starts_with(folder.renamed + "/");
         // The old path may be that of a file in the next "New Folder" by now.
-        if (is_in_renamed && LFileExists(moved))
-            return moved;
+        const auto renamed = std::ranges::find_if(folder.renamed,
+            [&](const RenamedFolder& above) { return LReplaceFolder(path, above.old_path, "") != path; });
+        if (renamed != folder.renamed.end())
+            if (const std::string there = LReplaceFolder(path, renamed->old_path, renamed->path); LFileExists(there))
+                return there;
         std::error_code hidden; // in the folder of somebody else, or on a share that is away
         if (moved == path || std::filesystem::exists(path, hidden) || hidden || !LFileExists(moved))
             return path;
@@ -252,15 +253,9 @@ void FollowFilesOfMovedProject(LXmlNode& root, const std::string& path)
     std::string old_folder = above(root.GetAttribute("path")), folder = above(path);
     if (old_folder.empty() || old_folder == folder)
         return;
-    const std::vector<std::string> identities = LSplitCsvLine(root.GetAttribute("folder"));
-    std::string renamed;
-    for (size_t level = 0;; level++) {
-        // Through a link, or in a snapshot of the disk, it is the same one at both places.
-        const std::string identity = level < identities.size() ? identities[level] : "";
-        if (!identity.empty() && IdentifyFolder(folder) == identity && IdentifyFolder(old_folder) != identity)
-            renamed = folder;
-        if (folder.empty() || LGetFileNameFromPath(old_folder) != LGetFileNameFromPath(folder))
-            break;
+    const std::vector<RenamedFolder> renamed =
+        FindRenamedFolders(root.GetAttribute("path"), root.GetAttribute("folder"), path);
+    while (!folder.empty() && LGetFileNameFromPath(old_folder) == LGetFileNameFromPath(folder)) {
         old_folder = above(old_folder);
         folder = above(folder);
     }

@@ -2,10 +2,12 @@
 
 #include "foundation/files/paths.h"
 #include "foundation/texts/format.h"
+#include "foundation/texts/tokens.h"
 
 #include <algorithm>
 #include <chrono>
 #include <fcntl.h>
+#include <map>
 #include <sys/stat.h>
 #include <system_error>
 
@@ -32,6 +34,24 @@ std::string IdentifyFoldersAbove(const std::string& path)
     for (const std::string& folder : FoldersAbove(path))
         identities += IdentifyFolder(folder) + ",";
     return identities;
+}
+
+std::vector<RenamedFolder> FindRenamedFolders(
+    const std::string& old_path, const std::string& identities, const std::string& path)
+{
+    std::map<std::string, std::string> now;
+    for (const std::string& folder : FoldersAbove(path))
+        now[IdentifyFolder(folder)] = folder;
+    std::vector<RenamedFolder> renamed;
+    std::string old_folder = old_path;
+    for (const std::string& identity : LSplitCsvLine(identities)) {
+        old_folder = LGetFolderFromPath(old_folder);
+        const auto folder = now.find(identity);
+        // Through a link, or in a snapshot of the disk, it is the same one at both places.
+        if (!identity.empty() && folder != now.end() && IdentifyFolder(old_folder) != identity)
+            renamed.push_back({old_folder, folder->second});
+    }
+    return renamed;
 }
 
 ProjectFile::ProjectFile(const std::string& path) : m_path(path)

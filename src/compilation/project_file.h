@@ -16,6 +16,10 @@ struct RenamedFolder {
     std::string path;
 };
 
+// The folders above a project that have another path than when it was saved, the innermost first. identities: theirs.
+std::vector<RenamedFolder> FindRenamedFolders(
+    const std::string& old_path, const std::string& identities, const std::string& path);
+
 // Where a compilation is kept, and how the file was when it was last read or written here.
 class ProjectFile {
 public:

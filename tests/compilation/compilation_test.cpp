@@ -1074,6 +1074,13 @@ TEST(Compilation, TakesNoFilesOfAFolderThatHasTheOldNameOfItsOwn)
         OpenProject(script, compilation, renamed + project);
         EXPECT_THAT(SourcePaths(compilation.Content()), ElementsAre(renamed + "/photos/1.jpg"));
         EXPECT_EQ(compilation->files.GetRoot()->FindChild("New Folder")->SourcePath(), renamed);
+
+        std::filesystem::create_directory(folder / "2026");
+        std::filesystem::rename(renamed, folder / "2026/Rome");
+        std::filesystem::rename(folder / "2026/Rome/projects", folder / "2026/Rome/old");
+        const std::string moved = folder / "2026/Rome" + (project == "/x.ovp" ? project : "/old/x.ovp");
+        OpenProject(script, compilation, moved);
+        EXPECT_THAT(SourcePaths(compilation.Content()), ElementsAre(folder / "2026/Rome/photos/1.jpg"));
     }
 }
 
