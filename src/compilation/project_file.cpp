@@ -12,7 +12,7 @@
 #include <system_error>
 
 // The number alone goes to the next new folder once this one is deleted.
-std::string IdentifyFolder(const std::string& path)
+static std::string IdentifyFolder(const std::string& path)
 {
     struct statx folder;
     if (statx(AT_FDCWD, path.c_str(), 0, STATX_INO | STATX_BTIME, &folder) != 0 || folder.stx_btime.tv_sec == 0)
@@ -54,10 +54,8 @@ std::vector<RenamedFolder> FindRenamedFolders(
     return renamed;
 }
 
-ProjectFile::ProjectFile(const std::string& path) : m_path(path)
+ProjectFile::ProjectFile(const std::string& path) : m_path(path), m_folders(IdentifyFoldersAbove(path))
 {
-    for (const std::string& folder : FoldersAbove(path))
-        m_folders.push_back({folder, IdentifyFolder(folder)});
     std::error_code none;
     m_time = std::filesystem::last_write_time(path, none);
     m_size = std::filesystem::file_size(path, none);
@@ -75,20 +73,16 @@ bool ProjectFile::WasReplaced() const
 std::vector<RenamedFolder> ProjectFile::FindRenamedFolders(const std::string& path) const
 {
     std::vector<RenamedFolder> renamed;
-    std::vector<std::string> folders = FoldersAbove(path);
+    std::vector<RenamedFolder> folders = ::FindRenamedFolders(m_path, m_folders, path);
     std::ranges::reverse(folders); // what lies in a renamed folder has moved with it
-    for (const std::string& folder : folders) {
-        const std::string identity = IdentifyFolder(folder);
-        for (const Folder& known : m_folders) {
-            std::error_code hidden;
-            if (identity.empty() || known.identity != identity || std::filesystem::exists(known.path, hidden) || hidden)
-                continue;
-            std::string old_path = known.path;
-            for (const RenamedFolder& above : renamed)
-                old_path = LReplaceFolder(old_path, above.old_path, above.path);
-            if (old_path != folder)
-                renamed.push_back({old_path, folder});
-        }
+    for (RenamedFolder& folder : folders) {
+        std::error_code hidden;
+        if (std::filesystem::exists(folder.old_path, hidden) || hidden)
+            continue; // the files of the next "New Folder" may be meant
+        for (const RenamedFolder& above : renamed)
+            folder.old_path = LReplaceFolder(folder.old_path, above.old_path, above.path);
+        if (folder.old_path != folder.path)
+            renamed.push_back(folder);
     }
     return renamed;
 }

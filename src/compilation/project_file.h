@@ -5,10 +5,8 @@
 #include <string>
 #include <vector>
 
-// What a folder keeps when it is renamed; empty where that isn't known.
-std::string IdentifyFolder(const std::string& path);
-
-// The same of each folder above a file, its own one first, with commas between them.
+// What the folders above a file keep when they are renamed, its own one first, with commas between them. Nothing stands
+// there for one of which it isn't known.
 std::string IdentifyFoldersAbove(const std::string& path);
 
 struct RenamedFolder {
@@ -34,13 +32,8 @@ public:
     std::vector<RenamedFolder> FindRenamedFolders(const std::string& path) const;
 
 private:
-    struct Folder {
-        std::string path;
-        std::string identity;
-    };
-
     std::string m_path;
-    std::vector<Folder> m_folders; // above it
+    std::string m_folders; // above it, as IdentifyFoldersAbove tells them
     std::filesystem::file_time_type m_time;
     uintmax_t m_size = 0;
 };
