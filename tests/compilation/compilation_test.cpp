@@ -954,11 +954,12 @@ TEST(Compilation, FindsItsFilesWhereTheyHaveMovedWithItsProject)
 TEST(Compilation, ItsFilesFollowAFolderThatIsRenamedWhileItIsOpen)
 {
     const TemporaryFolder folder;
-    const std::string year = folder / "2024", renamed = folder / "2024 Rome", project = "/projects/x.ovp";
+    const std::string year = folder / "2024", renamed = folder / "2024 Rome";
+    const std::string project = "/projects/x.ovp", moved = "/lists/x.ovp";
     MakeFile(folder, "letter");
     MakeFile(folder, "2024/photos/1.jpg");
+    MakeFile(folder, "2024/projects/plan");
     const std::string film = MakeFilm(year + "/film.mp4", 1), picture = MakeFile(folder, "2024/sea.jpg");
-    std::filesystem::create_directory(year + "/projects");
     LXmlNode menu_template("template");
     menu_template.AddChild("BaseFolder").SetText(folder.Path());
     menu_template.AddChild("type").SetText("2");
@@ -971,23 +972,27 @@ TEST(Compilation, ItsFilesFollowAFolderThatIsRenamedWhileItIsOpen)
     films.SetMenuTemplate(LMovieManager::MenuMode::NextTitle);
     files.Replace(CreateEmptyDisc(kDataDvd));
     AddFiles(script, films, {.paths = {film}});
-    AddFiles(script, files, {.paths = {year + "/photos", folder / "letter"}});
+    AddFiles(script, files, {.paths = {year + "/photos", year + "/projects/plan", folder / "letter"}});
+    files.SetBootFile(year + "/projects/plan");
     ASSERT_TRUE(SaveProject(script, films, year + project));
     ASSERT_TRUE(SaveProject(script, files, year + project + "2"));
 
     std::filesystem::rename(year, renamed);
+    std::filesystem::rename(renamed + "/projects", renamed + "/lists");
     for (int save : {1, 2}) {
         SCOPED_TRACE(save);
-        ASSERT_TRUE(SaveProject(script, films, renamed + project));
-        ASSERT_TRUE(SaveProject(script, files, renamed + project + "2"));
+        ASSERT_TRUE(SaveProject(script, films, renamed + moved));
+        ASSERT_TRUE(SaveProject(script, files, renamed + moved + "2"));
         EXPECT_EQ(films->films[0].path, renamed + "/film.mp4");
-        EXPECT_THAT(SourcePaths(files.Content()), ElementsAre(folder / "letter", renamed + "/photos/1.jpg"));
+        EXPECT_THAT(SourcePaths(files.Content()),
+            ElementsAre(folder / "letter", renamed + "/photos/1.jpg", renamed + "/lists/plan"));
+        EXPECT_EQ(files->boot_file, renamed + "/lists/plan");
     }
     LDeleteFolder(LGetCurrentTemplateFolder()); // as the next start does
     for (const char* again : {"", "2"}) {
         Compilation opened;
-        EXPECT_EQ(OpenProject(script, opened, renamed + project + again), LTaskResult::Done);
-        EXPECT_EQ(opened.ProjectPath(), renamed + project + again) << "all was found";
+        EXPECT_EQ(OpenProject(script, opened, renamed + moved + again), LTaskResult::Done);
+        EXPECT_EQ(opened.ProjectPath(), renamed + moved + again) << "all was found";
     }
     EXPECT_THAT(script.missing, IsEmpty());
     LDeleteFolder(LGetCurrentTemplateFolder());
