@@ -63,10 +63,10 @@ TEST(ItemNames, OfDiscsFitToo)
 TEST(ItemNames, DifferWithinAFolder)
 {
     LAbstractFileSystem tree;
-    for (const char* name :
-        {"a:b", "a_b", "a?b", "a_b_2", "A B", "a b", "a-b", "\u0439", "\u0438\u0306", "I\u0307", "i\u0307"})
+    for (const char* name : {"a:b", "a_b", "a?b", "a_b_2", "A B", "a b", "a-b", "\u0439", "\u0438\u0306", "\u0622",
+             "\u0627\u0653", "I\u0307", "i\u0307"})
         tree.GetRoot()->AddChild(std::make_unique<LFileSystemNode>(name, false, 0, 1));
-    std::vector<ImageItem> items = {{.node = tree.GetRoot(), .first_child = 1, .child_count = 11}};
+    std::vector<ImageItem> items = {{.node = tree.GetRoot(), .first_child = 1, .child_count = 13}};
     for (const auto& child : tree.GetRoot()->GetChildren())
         items.push_back({.node = child.get()});
 
@@ -78,6 +78,7 @@ TEST(ItemNames, DifferWithinAFolder)
                 EXPECT_EQ(named.name, u"a_b") << "a name that may stay goes before one that was changed";
         }
         EXPECT_EQ(names.contains(u"\u0439_2"), rule == JolietName) << "readers that join accents see one name";
+        EXPECT_EQ(names.contains(u"\u0627\u0653_2"), rule == JolietName) << "whichever of them comes first";
         EXPECT_EQ(names.contains(u"i\u0307_2"), rule == JolietName) << "and others do here, where nothing is joined";
     }
 }
