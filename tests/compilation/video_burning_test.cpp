@@ -483,10 +483,12 @@ TEST_F(VideoBurning, GoesOnWhenTheFilmIsMovedMeanwhile)
     struct Case {
         DiskType type;
         std::string film, next, moved, text;
+        const char* has_two_passes = "0";
     };
     std::map<std::pair<DiskType, bool>, double> sizes;
     for (const Case& c :
         {Case{kVideoDvd, m_film, next, m_film, "Encoding Title 1"},
+            {kVideoDvd, m_film, next, m_film, "Encoding Title 1", "1"},
             {kVideoBluRay, m_film, next, m_film, "Encoding " + name},
             {kVideoDvd, m_film, next, next, "Encoding Title 1"}, {kVideoBluRay, m_film, next, next, "Encoding " + name},
             {kVideoDvd, m_film, dvd + "/VTS_01_1.VOB", dvd, "Encoding Title 1"},
@@ -494,10 +496,13 @@ TEST_F(VideoBurning, GoesOnWhenTheFilmIsMovedMeanwhile)
         for (const bool is_to_other_disk : {false, true}) {
             SCOPED_TRACE(c.moved + (is_to_other_disk ? " copied and deleted" : " renamed"));
             m_compilation.Replace(CreateEmptyDisc(c.type));
+            LSettings::SetString(VideoOutputSettings::kSection, "VOB_TwoPass", c.has_two_passes);
             AddFilm(c.film);
             AddFilm(c.next);
             const std::string elsewhere = c.moved + ".moved";
             m_person.meanwhile = {{c.text, [&] {
+                                       if (!files::exists(c.moved)) // in the second pass
+                                           return;
                                        if (is_to_other_disk) {
                                            files::copy(c.moved, elsewhere);
                                            files::remove_all(c.moved);
@@ -516,6 +521,7 @@ TEST_F(VideoBurning, GoesOnWhenTheFilmIsMovedMeanwhile)
             files::rename(elsewhere, c.moved);
         }
     }
+    LSettings::DeleteValue(VideoOutputSettings::kSection, "VOB_TwoPass");
 }
 
 // The stick of a film that is encoded can be taken out, while the others take hours.
