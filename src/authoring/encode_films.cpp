@@ -36,13 +36,8 @@ static std::string FindFilm(const TitleClip& clip, std::vector<LWorkFolder>& fol
 
 static std::string DescribeChange(const LKeptFile& file, bool may_have_gone)
 {
-    FileState now(file.Path());
-    if (may_have_gone && now.error == ENOENT) {
-        now = FileState(file.Place()); // it may have been changed first
-        if (now.error)
-            return {};
-    }
-    if (now == file.Before())
+    const FileState now = may_have_gone ? file.FindState() : FileState(file.Path());
+    if (now == file.Before() || (may_have_gone && now.error == ENOENT))
         return {};
     return LFormat("%s: %s", file.Path(), now.error ? strerror(now.error) : "It changed while the disc was made");
 }

@@ -471,6 +471,17 @@ TEST_F(VideoBurning, IsNoSuccessWhenAFilmChangesMeanwhile)
     }
 }
 
+// A memory stick counts deleting as a change.
+static void DeleteAsOnStick(const std::string& path)
+{
+    std::vector<files::path> deleted = {path};
+    if (files::is_directory(path))
+        deleted.assign(files::directory_iterator(path), {});
+    for (const files::path& file : deleted)
+        files::last_write_time(file, files::file_time_type::clock::now());
+    files::remove_all(path);
+}
+
 // Encoding takes hours, in which people tidy up their folders.
 TEST_F(VideoBurning, GoesOnWhenTheFilmIsMovedMeanwhile)
 {
@@ -505,7 +516,7 @@ TEST_F(VideoBurning, GoesOnWhenTheFilmIsMovedMeanwhile)
                                            return;
                                        if (is_to_other_disk) {
                                            files::copy(c.moved, elsewhere);
-                                           files::remove_all(c.moved);
+                                           DeleteAsOnStick(c.moved);
                                        } else {
                                            files::rename(c.moved, elsewhere);
                                        }

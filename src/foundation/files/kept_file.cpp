@@ -10,15 +10,22 @@ LKeptFile::LKeptFile(const std::string& path)
 {
 }
 
+FileState LKeptFile::FindState() const
+{
+    const FileState now(m_path);
+    if (now.error != ENOENT)
+        return now;
+    std::error_code unknown;
+    const std::string place = std::filesystem::read_symlink(Place(), unknown);
+    FileState moved(place.ends_with(" (deleted)") ? Place() : place); // nowhere when its stick was pulled out
+    if (moved.status.st_nlink == 0)                                   // memory sticks count deleting as a change
+        moved.status.st_mtim = m_before.status.st_mtim;
+    return moved.error ? now : moved;
+}
+
 const char* LKeptFile::FindChange() const
 {
-    FileState now(m_path);
-    if (now.error == ENOENT) {
-        std::error_code unknown;
-        const std::string place = std::filesystem::read_symlink(Place(), unknown);
-        const FileState moved(place.ends_with(" (deleted)") ? Place() : place); // nowhere when its stick was pulled out
-        now = moved.error ? now : moved;
-    }
+    const FileState now = FindState();
     if (now.error)
         return strerror(now.error);
     return now == m_before ? nullptr : "It changed while it was read";

@@ -15,6 +15,7 @@ public:
     const FileState& Before() const { return m_before; }
     bool IsGone() const { return FileState(m_path).error == ENOENT; }
     std::string Place() const { return platform::pathOfOpenFile(m_file->number()); } // leads to it wherever it is
+    FileState FindState() const;                                                     // how it is by now, wherever it is
     const char* FindChange() const; // as people are told; null when it can still be read as it was
     void LetGo() { m_file->reset(); }
 
