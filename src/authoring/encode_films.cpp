@@ -42,7 +42,7 @@ static std::string DescribeChange(const LKeptFile& file, bool may_have_gone)
     return LFormat("%s: %s", file.Path(), now.error ? strerror(now.error) : "It changed while the disc was made");
 }
 
-LTaskResult OpenFilms(
+static LTaskResult Open(
     LTaskProgress& progress, const std::vector<TitleItem>& items, int32_t sample_rate, FilmsToEncode& films)
 {
     constexpr uint8_t kChannels = 2;
@@ -58,6 +58,17 @@ LTaskResult OpenFilms(
         MakeClipSequenceSources(progress, std::move(clips), sample_rate, kChannels, films.conversion.film);
     films.is_open = films.clips.size() == 1 && (!films.folders.empty() || !HasGone(films.clips.front()));
     return result;
+}
+
+LTaskResult OpenFilms(
+    LTaskProgress& progress, const std::vector<TitleItem>& items, int32_t sample_rate, FilmsToEncode& films)
+{
+    const LTaskResult result = Open(progress, items, sample_rate, films);
+    const bool has_gone_meanwhile = films.folders.empty() && std::ranges::any_of(films.clips, HasGone);
+    if (result != LTaskResult::Done || !has_gone_meanwhile)
+        return result;
+    films = {};
+    return Open(progress, items, sample_rate, films);
 }
 
 LTaskResult EncodeFilms(LTaskProgress& progress, FilmsToEncode& films, const std::string& path,

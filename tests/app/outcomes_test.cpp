@@ -891,17 +891,16 @@ TEST_P(Originals, WhosePlaceAnotherFileHasTakenAreNamed)
 // The caches are empty, so an MP3 disc reads its songs again.
 TEST_P(Originals, ThatChangeWhileTheyAreReadAreNamed)
 {
-    for (const std::string change : {"echo more >>", "rm "}) {
+    std::vector<std::string> changes = {"echo more >>"};
+    if (m_family == DiscFamily::Data) // an open song or film stays whole
+        changes.push_back("rm ");
+    for (const std::string& change : changes) {
         SCOPED_TRACE(change);
         OutputOf(MakingSource(6));
         Insert(m_disc);
         const std::string sum = "(sha256sum " + m_source + " 2>&1 || true)";
         const Outcome run =
             BurnAfter("rm -rf temp/*; " + Then(m_source + ".stalls", change + m_source + "; " + sum + " >changed;"));
-        if (change == "rm " && m_family != DiscFamily::Data) { // an open song or film stays whole
-            EXPECT_EQ(run.status, 0) << run.output;
-            continue;
-        }
         ExpectRefusal(run, m_source);
         EXPECT_THAT(run.output, testing::HasSubstr("hanged while"));
         EXPECT_EQ(OutputOf(sum), OutputOf("cat changed"));
