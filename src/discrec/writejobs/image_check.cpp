@@ -50,9 +50,12 @@ bool IsWebPage(LFile& file)
     return beginning.find("<!doctype html") != std::string::npos || beginning.find("<html") != std::string::npos;
 }
 
-// File panels show them, too, under "All Files".
-bool IsFilmOrSuch(const std::string& path)
+// File panels show them, too, under "All Files". Photos have many extensions.
+bool IsFilmOrSuch(LFile& file, const std::string& path)
 {
+    const std::string beginning = file.ReadAt(0, 8);
+    if (beginning.starts_with("\xff\xd8\xff") || beginning.ends_with("ftyp")) // JPEG, and what phones save
+        return true;
     using enum LFileKind;
     const LFileKind kind = LGetFileKind(path);
     return kind == Film || kind == Song || kind == Picture || kind == Project || kind == NoMedia;
@@ -119,7 +122,7 @@ ImageFault FindFault(const std::string& path)
     if (!is_known && BeginsWithPause(file))
         return {LFormat("%s begins with the pause before the first track, which no computer expects on the disc", path),
             true};
-    if (!is_known && IsFilmOrSuch(path))
+    if (!is_known && IsFilmOrSuch(file, path))
         return {LFormat("%s is no image of a disc, and nothing could open it there", path)};
     const int64_t size = file.Size(), end = image.FindFileSystemEnd(size / kSectorSize) * int64_t(kSectorSize);
     if (!is_known && size > 0 && size <= kFreeBytes) // such as "Not Found", or a list of the tracks of a ".bin"

@@ -137,6 +137,9 @@ INSTANTIATE_TEST_SUITE_P(Written, ImagesOfAllKinds,
         Image{"Zip", kIso + Packed("zip"), "image is packed"},
         Image{"SevenZip", kIso + Packed("7z"), "image is packed"},
         Image{"WebPage", "printf '\n<!DOCTYPE html>\n<title>Too large to scan</title>' >image", "image is no image"},
+        Image{"Photo", "(printf '\\377\\330\\377\\340'; cat files/film) >image", "image is no image of a disc"},
+        Image{
+            "PhotoOfAPhone", "(printf '\\0\\0\\0\\30ftypheic'; cat files/film) >image", "image is no image of a disc"},
         Image{"AnswerOfAServer", "echo 'Not Found' >image", "image is too small for an image"},
         Image{"ForMemorySticks", "truncate -s 2M image" + kPromise, "image is made for memory sticks"},
         Image{
