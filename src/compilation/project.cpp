@@ -218,11 +218,13 @@ void FollowFiles(LXmlNode& node, MovedFolder& folder, bool are_counted)
 {
     const auto find = [&](const std::string& path) {
         const std::string moved = LReplaceFolder(path, folder.old_path, folder.path);
-        // The old path may be that of a file in the next "New Folder" by now.
+        // The old path may be that of a file in the next "New Folder" by now, also when this one was deleted.
         const auto renamed = std::ranges::find_if(folder.renamed,
             [&](const RenamedFolder& above) { return LReplaceFolder(path, above.old_path, "") != path; });
+        const auto is_other = [&] { return !node.GetAttribute("size").empty() && !HasSizeInProject(node, path); };
         if (renamed != folder.renamed.end())
-            if (const std::string there = LReplaceFolder(path, renamed->old_path, renamed->path); LFileExists(there))
+            if (const std::string there = LReplaceFolder(path, renamed->old_path, renamed->path);
+                LFileExists(there) || is_other())
                 return there;
         std::error_code hidden; // in the folder of somebody else, or on a share that is away
         if (moved == path || std::filesystem::exists(path, hidden) || hidden || !LFileExists(moved))

@@ -1086,6 +1086,11 @@ TEST(Compilation, TakesNoFilesOfAFolderThatHasTheOldNameOfItsOwn)
         const std::string moved = folder / "2026/Rome" + (project == "/x.ovp" ? project : "/old/x.ovp");
         OpenProject(script, compilation, moved);
         EXPECT_THAT(SourcePaths(compilation.Content()), ElementsAre(folder / "2026/Rome/photos/1.jpg"));
+
+        std::filesystem::remove(folder / "2026/Rome/photos/1.jpg");
+        std::ofstream(photos + "/photos/1.jpg") << "another photo";
+        OpenProject(script, compilation, moved);
+        EXPECT_THAT(SourcePaths(compilation.Content()), IsEmpty()) << "it was deleted";
     }
 }
 
