@@ -7,14 +7,12 @@
 #include "compilation/project.h"
 #include "discrec/drives/drive_list.h"
 #include "discrec/writejobs/disc_tools.h"
-#include "foundation/files/file_state.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
 #include "foundation/threads/run_or_leave.h"
 #include "media/reader/encrypted_packets.h"
 
-#include <ctime>
 #include <optional>
 
 CommandLineRun::CommandLineRun(CompilationWatcher* watcher) : m_compilation(watcher) {}
@@ -50,8 +48,6 @@ LTaskResult CommandLineRun::ChangeDiscType(DiskType disk_type)
 LTaskResult CommandLineRun::AddPaths(AddFilesJob job)
 {
     const DiskType disk_type = m_compilation->disk_type;
-    if (SourcePaths(m_compilation.Content()).empty())
-        g_list_start = std::time(nullptr);
     const LTaskResult result = AddFiles(m_at_work, m_compilation, job);
     if (m_compilation->disk_type != disk_type) // a song has changed it
         m_burn_settings.Load();

@@ -254,7 +254,9 @@ void MainDialog::ReopenChangedFiles(const FileStates& now, ShorterFiles shorter)
         const auto state = now.find(path);
         if (known == before.end() || state == now.end() || known->second == state->second || m_songs.IsPlaying(row))
             continue;
-        if (state->second.is_older_than_list)
+        const LListedFile& listed =
+            m_compilation->films.empty() ? m_compilation->tracks[row].listed : m_compilation->films[row].listed;
+        if (state->second.IsNeverEditedSince(listed.since))
             continue; // another file, with the same path on the next memory card or disc
         if (shorter == ShorterFiles::Leave && state->second.status.st_size < known->second.status.st_size)
             continue;

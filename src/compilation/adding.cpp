@@ -344,8 +344,13 @@ Added Adding::OpenSong(LTaskProgress& progress, const FileToAdd& item, const Pro
         return Added::StopAll;
     if (!ChooseRawFormat(*raw_section))
         return Added::Skipped;
-    track = {
-        .path = item.path, .name = LGetFileTitle(item.path), .title = {}, .artist = {}, .genre = {}, .size = item.size};
+    track = {.path = item.path,
+        .name = LGetFileTitle(item.path),
+        .title = {},
+        .artist = {},
+        .genre = {},
+        .size = item.size,
+        .listed = item.listed};
     if (!raw_section->empty())
         track.raw_format = told.raw_format ? *told.raw_format : LLoadRawAudioFormat(*raw_section);
     LSoundSource source;
@@ -375,10 +380,14 @@ LTaskResult MeasureLength(LTaskProgress& progress, VideoTitleEntry& film)
 {
     const auto measured = std::make_shared<VideoTitleEntry>(film);
     const LTaskResult result = LRunOrLeave(progress, [measured](LTaskProgress& task) {
-        measured->size = ExamineFile(measured->path).size;
+        const FileToAdd film = ExamineFile(measured->path);
+        measured->size = film.size;
+        measured->listed = film.listed;
         measured->further_files.clear();
-        for (const std::string& path : FindFurtherDvdFiles(measured->path))
-            measured->further_files.push_back({path, ExamineFile(path).size});
+        for (const std::string& path : FindFurtherDvdFiles(measured->path)) {
+            const FileToAdd file = ExamineFile(path);
+            measured->further_files.push_back({path, file.size, file.listed});
+        }
         return OpenFromAnywhere(task, measured->path, [&measured](LTaskProgress& opening) {
             return ScanVideoDuration(opening, measured->path, measured->duration, &measured->look);
         });
@@ -436,9 +445,8 @@ Added Adding::AddVideoFile(LTaskProgress& progress, const FileToAdd& item)
     if (kind == DvdTables)
         return AskWhetherToGoOn(DescribeNoFilm(item.path), kAddingFilm, HowIsMissed(item.path, false));
     if (IsNeverPlayed(kind))
-        return AskWhetherToGoOn(
-            LFormat("Only video files can be added to a %s, file \"%s\" skipped.",
-                GetDiskTypeName(m_compilation->disk_type), item.path),
+        return AskWhetherToGoOn(LFormat("Only video files can be added to a %s, file \"%s\" skipped.",
+                                    GetDiskTypeName(m_compilation->disk_type), item.path),
             "Orvelle Disc Burning", HowIsMissed(item.path, false));
     if (IsSong(kind))
         return AskWhetherToMakeAudioDisc(item.path);
@@ -461,8 +469,8 @@ Added Adding::AskWhetherToMakeAudioDisc(const std::string& path)
     if (m_leaves_songs_out)
         return Added::Skipped;
     constexpr int kChange = 0, kSkip = 1;
-    const std::string reason = LFormat(
-        "Audio files cannot be added to a %s, file \"%s\"", GetDiskTypeName(m_compilation->disk_type), path);
+    const std::string reason =
+        LFormat("Audio files cannot be added to a %s, file \"%s\"", GetDiskTypeName(m_compilation->disk_type), path);
     if (m_person.Ask({.text = reason + ", change to an Audio Disk or skip?",
             .caption = "Orvelle Disc Burning",
             .buttons = {"Change to Audio", "Skip"},
@@ -522,9 +530,11 @@ Added Adding::AddDataItem(const FileToAdd& item, LFileSystemNode& folder, LFileS
         outcome = AskAboutVideoFolder(item.path);
     if (outcome == Added::Skipped)
         m_compilation.NoteNotMissed(item.path);
-    if (outcome == Added::Yes)
-        node = m_compilation.AddFile(
-            folder, std::make_unique<LFileSystemNode>(item.path, item.is_folder, item.size, item.time));
+    if (outcome == Added::Yes) {
+        auto added = std::make_unique<LFileSystemNode>(item.path, item.is_folder, item.size, item.time);
+        added->SetListed(item.listed);
+        node = m_compilation.AddFile(folder, std::move(added));
+    }
     return outcome;
 }
 
@@ -641,7 +651,9 @@ static LTaskResult ReopenTrack(LTaskProgress& progress, Compilation& compilation
     });
     if (result != LTaskResult::Done)
         return result;
-    track.size = ExamineFile(track.path).size;
+    const FileToAdd song = ExamineFile(track.path);
+    track.size = song.size;
+    track.listed = song.listed;
     track.duration = LSamplesToMs(source->GetLength(), source->GetSampleRate());
     track.mp3 = nullptr; // made of the old sound
     BurnErrorCode error;

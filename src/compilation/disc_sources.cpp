@@ -23,20 +23,22 @@ DiscSources::DiscSources(const Compilation& compilation, const LDiskBurnSettings
             .error = has_mp3 || is_encoded ? kNoErrors : kAudioUnreadable,
             .frees_drive = !has_mp3 || PathOfMp3(track) != track.path,
             .row = to_measure(row),
-            .size = track.size});
+            .size = track.size,
+            .listed = track.listed});
     }
     for (size_t row = 0; row < content.films.size(); row++) {
         const VideoTitleEntry& film = content.films[row];
-        const auto add = [&](const std::string& path, uint64_t size) {
+        const auto add = [&](const std::string& path, uint64_t size, const LListedFile& listed) {
             m_sources.push_back({.path = path,
                 .error = is_encoded ? kNoErrors : kFileUnreadable,
                 .frees_drive = is_encoded, // that takes so long that the right disc has to be there before
                 .row = to_measure(row),
-                .size = size});
+                .size = size,
+                .listed = listed});
         };
-        add(film.path, film.size);
+        add(film.path, film.size, film.listed);
         for (const VideoTitleEntry::FurtherFile& file : film.further_files)
-            add(file.path, file.size);
+            add(file.path, file.size, file.listed);
     }
     if (content.HasMenu())
         for (const std::string& file : LFindFilesOfCurrentTemplate())
@@ -114,12 +116,12 @@ BurnErrorCode DiscSources::CheckReadable(const Files& files) const
 }
 
 // The disc has them as they are now: files may have been edited since they were added, and the settings may ask for the
-// other kind of date. One that has taken a file's place is refused later, by its date and size.
+// other kind of date. One that has taken a file's place is refused later.
 void DiscSources::TakeDates(const Files& files) const
 {
     for (size_t i = 0; i < m_sources.size(); i++) {
         LFileSystemNode* const file = m_sources[i].file;
-        if (file && files[i].has_content && (files[i].size == file->Size() || !IsNeverEdited(files[i])))
+        if (file && files[i].has_content)
             file->SetTime(files[i].time);
     }
 }
@@ -174,22 +176,28 @@ BurnErrorCode DiscSources::CheckLengths(LPerson& person, Compilation& compilatio
     const bool is_audio = compilation->Family() == DiscFamily::Audio;
     for (size_t i = 0; i < m_sources.size(); i++) {
         const size_t row = m_sources[i].row;
-        if (row == kNoRow || !files[i].has_content || files[i].size == m_sources[i].size)
+        if (row == kNoRow || !files[i].has_content)
             continue;
-        const bool is_another = IsNeverEdited(files[i]); // with the same path
-        if (is_another && !m_sources[i].IsNeeded())
+        const LListedFile& listed = m_sources[i].listed;
+        const bool has_same_time = listed.HasTime(files[i].listed.changed);
+        const bool has_same_size = files[i].size == m_sources[i].size;
+        if (has_same_size && has_same_time)
+            continue;
+        const bool is_another = IsNeverEditedSince(files[i], listed.since); // with the same path
+        if (is_another ? !m_sources[i].IsNeeded() : has_same_size)
             continue;
         int64_t growth = 0;
         if (MeasureGrowth(person, compilation.Content(), row, growth) == LTaskResult::Cancelled)
             return kCanceled;
         const int error = is_audio ? kAudioUnreadable : kFileUnreadable;
-        if (is_another && growth != 0)
+        if (is_another && (growth != 0 || !has_same_time))
             return BurnErrorCode(error, LFormat("%s: %s", files[i].path, kAnotherFile));
         if (growth < 0)
             return BurnErrorCode(error, LFormat("%s: %s", files[i].path, kIsShorter));
         if (is_audio && compilation->tracks[row].mp3) { // made of what it was before
             LAudioCDTrack track = compilation->tracks[row];
             track.size = files[i].size;
+            track.listed = files[i].listed;
             track.mp3 = nullptr;
             compilation.SetTrack(row, std::move(track));
         }

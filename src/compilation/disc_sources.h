@@ -42,6 +42,7 @@ private:
         LFileSystemNode* file = nullptr; // of a data disc, which can go without it
         size_t row = kNoRow;             // of a song or film that may have changed since it was added
         uint64_t size = 0;               // that it had then
+        LListedFile listed = {};
 
         bool IsNeeded() const { return error != kNoErrors || !frees_drive; }
     };

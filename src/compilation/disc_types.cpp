@@ -92,20 +92,21 @@ bool ConfirmSwitch(LPerson& person, const Compilation& compilation, DiscFamily f
 struct KnownFile {
     std::string path;
     uint64_t size; // when it was added
+    LListedFile listed;
 };
 
 std::vector<KnownFile> FindKnownFiles(const DiscContent& content)
 {
     std::vector<KnownFile> files;
     for (const LAudioCDTrack& track : content.tracks)
-        files.push_back({track.path, track.size});
+        files.push_back({track.path, track.size, track.listed});
     for (const VideoTitleEntry& film : content.films) {
-        files.push_back({film.path, film.size});
+        files.push_back({film.path, film.size, film.listed});
         for (const VideoTitleEntry::FurtherFile& file : film.further_files)
-            files.push_back({file.path, file.size});
+            files.push_back({file.path, file.size, file.listed});
     }
     for (const LFileSystemNode* file : FilesBelow(*content.files.GetRoot()))
-        files.push_back({file->SourcePath(), file->Size()});
+        files.push_back({file->SourcePath(), file->Size(), file->Listed()});
     return files;
 }
 
@@ -114,10 +115,12 @@ std::vector<KnownFile> FindKnownFiles(const DiscContent& content)
 bool IsAnotherFile(
     LPerson& person, const DiscContent& content, size_t number, const KnownFile& known, const FileToAdd& now)
 {
-    if (now.size == known.size || !IsNeverEdited(now))
+    const bool has_same_time = known.listed.HasTime(now.listed.changed);
+    if ((now.size == known.size && has_same_time) || !IsNeverEditedSince(now, known.listed.since))
         return false;
     int64_t growth = 0;
-    return content.tracks.empty() || MeasureGrowth(person, content, number, growth) != LTaskResult::Done || growth != 0;
+    return !has_same_time || content.tracks.empty() ||
+           MeasureGrowth(person, content, number, growth) != LTaskResult::Done || growth != 0;
 }
 
 // Nothing when the person would rather keep the disc, because the stick with the others is only unplugged.

@@ -41,6 +41,7 @@ FileToAdd ExamineFile(const std::string& path, bool with_creation_time)
             item.error = errno;
         return item;
     }
+    item.listed.changed = status.st_mtime;
     item.is_folder = S_ISDIR(status.st_mode);
     item.size = item.is_folder ? 0 : status.st_size;
     item.has_content = item.is_folder || S_ISREG(status.st_mode);
@@ -178,9 +179,9 @@ std::string FindReasonNotToRead(const FileToAdd& item)
     return strerror(item.error ? item.error : ENOENT);
 }
 
-bool IsNeverEdited(const FileToAdd& item)
+bool IsNeverEditedSince(const FileToAdd& item, time_t when)
 {
-    return !item.drive.empty() || LIsOlderThanList(item.path);
+    return !item.drive.empty() || FileState(item.path).IsNeverEditedSince(when);
 }
 
 std::string FindDeadLink(const FileToAdd& item)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/files/file_state.h"
 #include "foundation/person.h"
 #include "foundation/texts/dates.h"
 
@@ -13,6 +14,7 @@ struct FileToAdd {
     std::string path;
     uint64_t size = 0;
     LDateTime time = 0; // of its last change, or of its making: as the person has chosen
+    LListedFile listed = {};
     bool is_folder = false;
     bool has_content = false;       // pipes and devices have none that a disc could hold, nor have links to nothing
     std::string withheld = {};      // why its content can't be had, though the file is there
@@ -42,8 +44,8 @@ bool ComesWithItsFolder(const std::string& path);
 // Why a file can't be read; empty when it can.
 std::string FindReasonNotToRead(const FileToAdd& item);
 
-// What lies on a disc, or is older than the list. When it has changed all the same, it is another file.
-bool IsNeverEdited(const FileToAdd& item);
+// What lies on a disc is never edited, either.
+bool IsNeverEditedSince(const FileToAdd& item, time_t when);
 
 // Where a link leads that leads to nothing; empty for everything else.
 std::string FindDeadLink(const FileToAdd& item);

@@ -1457,6 +1457,15 @@ TEST_F(CompilationForADisc, HasNoPhotosOfAnotherMemoryCardInPlaceOfItsOwn)
     window.OnCommand(kBurnDisc, 0);
     ASSERT_FALSE(files::exists(burner.Data()));
 
+    sleep(2); // folders tell seconds
+    files::rename(folder / "card", folder / "second");
+    Make("card/photo", 300); // as where the folder of the first one was renamed
+    Answer({"Burn", kReturn});
+    window.OnCommand(kBurnDisc, 0);
+    ASSERT_FALSE(files::exists(burner.Data()));
+
+    files::remove_all(folder / "card");
+    files::rename(folder / "first", folder / "card");
     std::ofstream(folder / "card/photo", std::ios::app) << "edited";
     Answer({"Burn", "OK"});
     window.OnCommand(kBurnDisc, 0);

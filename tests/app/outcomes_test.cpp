@@ -868,7 +868,7 @@ TEST_P(Originals, ThatHaveLostTheirEndAreNamed)
 // As when the next memory card of a camera lies in the reader: its files have the same paths.
 TEST_P(Originals, WhosePlaceAnotherFileHasTakenAreNamed)
 {
-    for (const int seconds : {9, 3}) {
+    for (const int seconds : {9, 6, 3}) { // recorders make many of the same size
         SCOPED_TRACE(seconds);
         Insert(m_disc);
         OutputOf("rm -rf card next first; mkdir card next; cd card; " + MakingSource(6) + "cd ../next; " +
@@ -882,7 +882,7 @@ TEST_P(Originals, WhosePlaceAnotherFileHasTakenAreNamed)
                 testing::StartsWith("6."));
             continue;
         }
-        ExpectRefusal(run, m_source);
+        ExpectRefusal(run, m_added);
         EXPECT_THAT(run.output, testing::HasSubstr("another file has taken its place. Remove it from the list"));
         EXPECT_TRUE(ImageHolds(m_burner.Data(), "old"));
     }

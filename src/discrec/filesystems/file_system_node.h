@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/files/file_state.h"
 #include "foundation/texts/dates.h"
 
 #include <cstdint>
@@ -38,6 +39,8 @@ public:
     uint64_t TotalSize() const { return m_total_size; } // with everything below it
     LDateTime Time() const { return m_time; }
     void SetTime(LDateTime time) { m_time = time; }
+    const LListedFile& Listed() const { return m_listed; }
+    void SetListed(const LListedFile& listed) { m_listed = listed; }
     LFileSystemNode* Parent() const { return m_parent; }
     const Children& GetChildren() const { return m_children; } // in byte order of their names
     LFileSystemNode* FindChild(std::string_view name) const;
@@ -62,6 +65,7 @@ private:
     uint64_t m_size;
     uint64_t m_total_size;
     LDateTime m_time;
+    LListedFile m_listed;
     void* m_attached_object;
     LFileSystemNode* m_parent = nullptr;
     Children m_children;

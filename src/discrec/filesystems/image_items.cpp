@@ -66,7 +66,7 @@ private:
             reason = errno ? strerror(errno) : "it is no file any more";
         else if (status.st_size == 0 && platform::hidesSize(path))
             reason = kHidesSize;
-        else if (uint64_t(status.st_size) != item.size && status.st_mtime != item.time && LIsOlderThanList(path))
+        else if (!item.listed.HasTime(status.st_mtime) && FileState(path).IsNeverEditedSince(item.listed.since))
             reason = kAnotherFile;
         else if (const int error = status.st_size > 0 ? FindFaultOfFolder(path) : 0)
             reason = strerror(error);
@@ -111,7 +111,8 @@ static std::vector<ImageItem> ListLevels(const LFileSystemNode& root, const std:
                     .is_folder = child->IsFolder(),
                     .parent = folder,
                     .size = child->Size(),
-                    .time = child->Time()});
+                    .time = child->Time(),
+                    .listed = child->Listed()});
         items[folder].child_count = uint32_t(items.size()) - items[folder].first_child;
     }
     return items;

@@ -12,6 +12,7 @@ struct ImageItem {
     uint32_t child_count = 0;
     uint64_t size = 0;
     LDateTime time = 0;
+    LListedFile listed = {};
     uint32_t sector = 0; // where the content of a file begins
     bool is_readable = false;
     uint64_t device = 0, inode = 0; // which file it is on this computer, as far as its file system tells

@@ -36,11 +36,10 @@ static bool HasOtherTitles(const LAudioCDTrack& track)
     return TitleOnDisc(track) != track.mp3->title || track.artist != track.mp3->artist;
 }
 
-// What lies on a disc, or is older than the list. When it has changed all the same, there is another disc or memory
-// card by now, with songs of the same names.
+// When it has changed all the same, there is another disc or memory card by now, with songs of the same names.
 static bool IsNeverEdited(const LAudioCDTrack& track, const FileState& song)
 {
-    return song.is_older_than_list || !platform::opticalDriveOf(track.path).empty();
+    return song.IsNeverEditedSince(track.listed.since) || !platform::opticalDriveOf(track.path).empty();
 }
 
 bool HasMp3File(const LAudioCDTrack& track, int level)
@@ -164,8 +163,10 @@ static LTaskResult MakeFrom(LTaskProgress& progress, const LAudioCDTrack& track,
     if (result == LTaskResult::Cancelled)
         return result;
     // Not every memory stick tells when a song was edited. With other titles it is as long as before.
-    if (uint64_t(song.Before().status.st_size) != track.size && IsNeverEdited(track, song.Before()) &&
-        HasAnotherLength(source, track))
+    const struct stat& now = song.Before().status;
+    const bool has_same_time = track.listed.HasTime(now.st_mtime);
+    if ((uint64_t(now.st_size) != track.size || !has_same_time) && IsNeverEdited(track, song.Before()) &&
+        (!has_same_time || HasAnotherLength(source, track)))
         return Fail(error, kAudioUnreadable, LFormat("%s: %s", track.path, kAnotherFile));
     NormalizeJob normalize{.peak_percent = file.level, .source = source};
     const double measuring = file.level > 0 ? 0.1 : 0; // of the time

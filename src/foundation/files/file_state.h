@@ -1,25 +1,33 @@
 #pragma once
 
+#include "foundation/files/paths.h"
+
 #include <algorithm>
-#include <atomic>
 #include <cerrno>
+#include <cstdlib>
 #include <ctime>
 #include <fcntl.h>
 #include <string>
 #include <sys/stat.h>
 
-// When the first file of the list was added, or the program began. The window may be open for days, and the photos of
-// today are younger than it is.
-inline std::atomic<time_t> g_list_start = std::time(nullptr);
+// When a file came onto the list, and how old it was then. Another one may have its path by now: the memory cards of a
+// camera often have one name, and where a folder was renamed, there is soon the next "New Folder".
+struct LListedFile {
+    time_t changed = 0; // last; 0: unknown
+    time_t since = std::time(nullptr);
 
-// Whether nobody has written, moved or copied a file since then. When it has changed all the same, it is another one:
-// the memory cards of a camera often have the same name, and so their files the same paths.
-inline bool LIsOlderThanList(const std::string& path)
+    bool HasTime(time_t now) const
+    {
+        constexpr time_t kRounding = 2; // of the times on memory sticks
+        return changed == 0 || std::abs(now - changed) <= kRounding;
+    }
+};
+
+inline time_t LFindTimeOfMaking(const std::string& folder) // 0: unknown
 {
-    // Copies may keep the first time, on memory sticks also the second one; each is 0 where it isn't known.
-    struct statx file;
-    return statx(AT_FDCWD, path.c_str(), 0, STATX_MTIME | STATX_CTIME | STATX_BTIME, &file) == 0 &&
-           std::max({file.stx_mtime.tv_sec, file.stx_ctime.tv_sec, file.stx_btime.tv_sec}) < g_list_start;
+    struct statx status = {};
+    statx(AT_FDCWD, folder.c_str(), 0, STATX_BTIME, &status);
+    return status.stx_btime.tv_sec;
 }
 
 // A song or film that is changed or unplugged while it is read may seem to end there, or go on in silence. The file
@@ -28,11 +36,18 @@ struct FileState {
     explicit FileState(const std::string& path)
     {
         // Of a film that it has copied to a Windows share, this computer may remember a wrong time until it asks there.
-        struct statx of_server;
-        statx(AT_FDCWD, path.c_str(), AT_STATX_FORCE_SYNC, STATX_MTIME, &of_server);
+        // Copies may keep the first time, on memory sticks also the second one; each is 0 where it isn't known.
+        struct statx file = {};
+        statx(AT_FDCWD, path.c_str(), AT_STATX_FORCE_SYNC, STATX_MTIME | STATX_CTIME | STATX_BTIME, &file);
         error = stat(path.c_str(), &status) == 0 ? 0 : errno;
-        is_older_than_list = LIsOlderThanList(path);
+        touched = std::max({file.stx_mtime.tv_sec, file.stx_ctime.tv_sec, file.stx_btime.tv_sec});
+        folder_made = LFindTimeOfMaking(LGetFolderFromPath(path));
     }
+
+    // Whether nobody can have edited it here since then: it is older, or its folder is a new one. When it has changed
+    // all the same, it is another file.
+    bool IsNeverEditedSince(time_t when) const { return !error && (touched < when || folder_made > when); }
+
     bool operator==(const FileState& other) const
     {
         return error == other.error && status.st_size == other.status.st_size &&
@@ -42,7 +57,8 @@ struct FileState {
 
     struct stat status = {};
     int error = 0;
-    bool is_older_than_list = false;
+    time_t touched = 0;     // written, moved or copied, as far as it is known
+    time_t folder_made = 0; // 0: unknown
 };
 
 inline constexpr const char* kAnotherFile =
