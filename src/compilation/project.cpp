@@ -15,6 +15,7 @@
 #include "foundation/files/file_locks.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
+#include "foundation/system/unattended.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
 #include "foundation/xml/xml_node.h"
@@ -24,21 +25,47 @@
 #include <cerrno>
 #include <cstdio>
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <utility>
 
 namespace {
 
 constexpr const char* kRoot = "OrvelleProject";
 
+// Of a folder that files of a project lie in: how many of them have the size that they had when it was saved.
+struct FolderOfProject {
+    int same = 0;
+    int others = 0;
+    time_t last_listed = 0; // the one that came onto the list last
+};
+
 // What a project names, and what of it is still there.
 struct ProjectFiles {
     int all = 0;
     int found = 0;
     std::vector<std::string> missing = {}; // of which nobody has told yet
+    std::map<std::string, FolderOfProject> folders = {};
+
+    void NoteFound(const LXmlNode& entry, const std::string& path, uint64_t size)
+    {
+        found++;
+        if (!entry.HasAttribute("listed")) // in older projects
+            return;
+        FolderOfProject& folder = folders[LGetFolderFromPath(path)];
+        (size == uint64_t(LStringToInt64(entry.GetAttribute("size"))) ? folder.same : folder.others)++;
+        folder.last_listed = std::max(folder.last_listed, time_t(LStringToInt64(entry.GetAttribute("listed"))));
+    }
 };
+
+void WriteState(LXmlNode& entry, uint64_t size, const LListedFile& listed)
+{
+    entry.SetAttribute("size", LFormat("%d", size));
+    entry.SetAttribute("listed", LFormat("%d", listed.since));
+}
 
 void WriteProjectFolder(const LFileSystemNode& folder, LXmlNode& element)
 {
@@ -54,7 +81,7 @@ void WriteProjectFolder(const LFileSystemNode& folder, LXmlNode& element)
         } else {
             LXmlNode& file = element.AddChild("File");
             file.SetAttribute("name", child->Name());
-            file.SetAttribute("size", LFormat("%d", child->Size()));
+            WriteState(file, child->Size(), child->Listed());
             file.AddTextChild(child->SourcePath());
             if (child->SourcePath().find('\r') != std::string::npos) // in a text it would become a line feed
                 file.SetAttribute("path", child->SourcePath());
@@ -177,10 +204,11 @@ void ReadProjectFolder(LTaskProgress& progress, const LXmlNode& element, Compila
                 continue;
             }
             auto file = std::make_unique<LFileSystemNode>(item.path, false, item.size, item.time);
+            file->SetListed(item.listed);
             if (const std::string name = NameFromProject(child->GetAttribute("name")); !name.empty())
                 file->Rename(name);
             compilation.AddFile(folder, std::move(file));
-            files.found++;
+            files.NoteFound(*child, item.path, item.size);
         } else if (child->Name() == "Folder") {
             ReadProjectFolder(
                 progress, *child, compilation, *compilation.AddFile(folder, FolderFromProject(*child)), next, files);
@@ -197,13 +225,31 @@ std::optional<DiskType> FindProjectType(const LXmlNode& root)
     return FindDiskType(type).value_or(kDataCd);
 }
 
-// What stands in the place of a folder that isn't there any more.
+// What a project was moved or copied to, with the files that lay around it.
 struct MovedFolder {
     std::string old_path;
     std::string path;
     std::vector<RenamedFolder> renamed; // the folders above the project of which only the path is another one
     // In each folder there: the files that have their size in the project, less those that haven't.
     std::map<std::string, int> same_files = {};
+    std::set<std::string> passed_over =
+        {}; // folders there with other files, while the old ones are still in their place
+
+    bool IsKnown(const std::string& folder) const
+    {
+        const auto known = same_files.find(folder);
+        return known != same_files.end() && known->second > 0;
+    }
+    bool HasKnownFolder(const std::string& folder) const // or is one
+    {
+        for (auto below = same_files.lower_bound(folder); below != same_files.end(); ++below) {
+            if (!below->first.starts_with(folder))
+                return false;
+            if (below->second > 0 && LReplaceFolder(below->first, folder, "") != below->first)
+                return true;
+        }
+        return false;
+    }
 };
 
 bool HasSizeInProject(const LXmlNode& node, const std::string& path)
@@ -212,62 +258,85 @@ bool HasSizeInProject(const LXmlNode& node, const std::string& path)
     return std::filesystem::file_size(path, none) == uint64_t(LStringToInt64(node.GetAttribute("size")));
 }
 
-// Takes what the project names in the old folder from the new one. Many a camera calls its first photo "IMG_0001.JPG",
-// and many an album has a "01.mp3": with another size, it was only edited where most of the files beside it are known.
-void FollowFiles(LXmlNode& node, MovedFolder& folder, bool are_counted)
+// Calls change with each entry that names a file or folder, and takes the path that it answers.
+void ChangePaths(LXmlNode& node, const std::function<std::string(const LXmlNode& node, std::string path)>& change)
 {
-    const auto find = [&](const std::string& path) {
-        const std::string moved = LReplaceFolder(path, folder.old_path, folder.path);
-        // The old path may be that of a file in the next "New Folder" by now, also when this one was deleted.
-        const auto renamed = std::ranges::find_if(folder.renamed,
-            [&](const RenamedFolder& above) { return LReplaceFolder(path, above.old_path, "") != path; });
-        const auto is_other = [&] { return !node.GetAttribute("size").empty() && !HasSizeInProject(node, path); };
-        if (renamed != folder.renamed.end())
-            if (const std::string there = LReplaceFolder(path, renamed->old_path, renamed->path);
-                LFileExists(there) || is_other())
-                return there;
-        std::error_code hidden; // in the folder of somebody else, or on a share that is away
-        if (moved == path || std::filesystem::exists(path, hidden) || hidden || !LFileExists(moved))
-            return path;
-        if (node.GetAttribute("size").empty())
-            return moved;
-        int& same_files = folder.same_files[LGetFolderFromPath(moved)];
-        if (are_counted)
-            return same_files > 0 ? moved : path;
-        const bool is_same = HasSizeInProject(node, moved);
-        same_files += is_same ? 1 : -1;
-        return is_same ? moved : path;
-    };
     for (const char* const name : {"file", "fontfile", "path"})
         if (node.HasAttribute(name))
-            node.SetAttribute(name, find(node.GetAttribute(name)));
+            node.SetAttribute(name, change(node, node.GetAttribute(name)));
     // Other texts, such as titles, only look like paths.
     if (node.Name() == "File" || node.Name() == "BootFile" || node.Name() == "BaseFolder")
-        node.SetText(find(std::string(node.GetText())));
+        node.SetText(change(node, std::string(node.GetText())));
     for (LXmlNode* child = node.FirstChild(); child; child = child->NextSibling())
-        FollowFiles(*child, folder, are_counted);
+        ChangePaths(*child, change);
 }
 
-// A memory stick has another path on another computer, and so have the folders of a person.
-void FollowFilesOfMovedProject(LXmlNode& root, const std::string& path)
+void CountFile(const LXmlNode& node, const std::string& path, MovedFolder& folder)
+{
+    const std::string moved = LReplaceFolder(path, folder.old_path, folder.path);
+    if (moved != path && !node.GetAttribute("size").empty() && LFileExists(moved))
+        folder.same_files[LGetFolderFromPath(moved)] += HasSizeInProject(node, moved) ? 1 : -1;
+}
+
+// Where a file of the project is now. Many a camera calls its first photo "IMG_0001.JPG", and many an album has a
+// "01.mp3": with another size, it was only edited where most of the files beside it are known. Who copies a folder for
+// the next disc changes the copy, and means that one.
+std::string FollowFile(const LXmlNode& node, const std::string& path, MovedFolder& folder)
+{
+    const bool has_size = !node.GetAttribute("size").empty();
+    // The old path may be that of a file in the next "New Folder" by now, also when this one was deleted.
+    const auto renamed = std::ranges::find_if(
+        folder.renamed, [&](const RenamedFolder& above) { return LReplaceFolder(path, above.old_path, "") != path; });
+    if (renamed != folder.renamed.end())
+        if (const std::string there = LReplaceFolder(path, renamed->old_path, renamed->path);
+            LFileExists(there) || (has_size && !HasSizeInProject(node, path)))
+            return there;
+
+    const std::string moved = LReplaceFolder(path, folder.old_path, folder.path);
+    const std::string place = LGetFolderFromPath(moved);
+    const bool is_there = moved != path && LFileExists(moved);
+    if (moved != path && has_size && folder.IsKnown(place))
+        return moved; // or it was deleted there
+    if (!is_there)
+        return path;
+    std::error_code hidden; // in the folder of somebody else, or on a share that is away
+    const bool is_gone = !std::filesystem::exists(path, hidden) && !hidden;
+    if (!has_size)
+        return is_gone || folder.IsKnown(place) || folder.HasKnownFolder(moved) ? moved : path;
+    const bool is_same = HasSizeInProject(node, moved);
+    if (!is_gone && !is_same)
+        folder.passed_over.insert(place);
+    return is_gone && is_same ? moved : path;
+}
+
+// A memory stick has another path on another computer, and so have the folders of a person. Answers the folders beside
+// the project whose files are others of the same names.
+std::vector<std::string> FollowFilesOfMovedProject(LXmlNode& root, const std::string& path)
 {
     const auto above = [](const std::string& file) { return file.substr(0, file.rfind('/')); };
     std::string old_folder = above(root.GetAttribute("path")), folder = above(path);
     if (old_folder.empty() || old_folder == folder)
-        return;
+        return {};
     const std::vector<RenamedFolder> renamed =
         FindRenamedFolders(root.GetAttribute("path"), root.GetAttribute("folder"), path);
     while (!folder.empty() && LGetFileNameFromPath(old_folder) == LGetFileNameFromPath(folder)) {
         old_folder = above(old_folder);
         folder = above(folder);
     }
+    std::error_code is_gone;
+    if (std::filesystem::equivalent(old_folder, folder, is_gone)) // through a link
+        folder = old_folder;
     MovedFolder moved{old_folder, folder, renamed};
-    FollowFiles(root, moved, false);
-    FollowFiles(root, moved, true);
+    ChangePaths(root, [&](const LXmlNode& node, std::string file) {
+        CountFile(node, file, moved);
+        return file;
+    });
+    ChangePaths(root, [&](const LXmlNode& node, const std::string& file) { return FollowFile(node, file, moved); });
+    return {moved.passed_over.begin(), moved.passed_over.end()};
 }
 
 // Null when the file is no project; then error may tell why. With a project it tells what is damaged.
-const LXmlNode* LoadProject(const std::string& path, LXmlNode& document, std::string& error)
+LXmlNode* LoadProject(const std::string& path, LXmlNode& document, std::string& error)
 {
     LNullTaskProgress no_progress;
     if (document.LoadFile(no_progress, path, error) != LTaskResult::Done)
@@ -275,7 +344,6 @@ const LXmlNode* LoadProject(const std::string& path, LXmlNode& document, std::st
     LXmlNode* const root = document.FindChild(kRoot);
     if (!root || !FindProjectType(*root))
         return nullptr;
-    FollowFilesOfMovedProject(*root, FindWholePath(path));
     return root;
 }
 
@@ -299,7 +367,7 @@ bool WriteProject(LXmlNode& root, const Compilation& compilation)
         for (const LAudioCDTrack& track : content.tracks) {
             LXmlNode& element = list.AddChild("Audiotrack");
             element.SetAttribute("file", track.path);
-            element.SetAttribute("size", LFormat("%d", track.size));
+            WriteState(element, track.size, track.listed);
             element.SetAttribute("title", content.disk_type == kAudioCd ? track.title : track.name);
             if (content.disk_type == kAudioCd && track.name != track.title)
                 element.SetAttribute("name", track.name); // of its file, should it become an MP3 disc
@@ -318,7 +386,7 @@ bool WriteProject(LXmlNode& root, const Compilation& compilation)
             LXmlNode& element = list.AddChild("Video");
             element.SetAttribute("name", film.name);
             element.SetAttribute("file", film.path);
-            element.SetAttribute("size", LFormat("%d", film.size));
+            WriteState(element, film.size, film.listed);
             // The first one is where every film begins.
             const ChapterList& chapters = film.chapters;
             if (chapters.GetCount() > 1)
@@ -402,8 +470,8 @@ LTaskResult ReadRows(
                 files.missing.push_back(path);
             continue;
         }
-        files.found++;
         const size_t row = compilation->RowCount() - 1;
+        files.NoteFound(*entry, path, is_audio ? compilation->tracks[row].size : compilation->films[row].size);
         const std::string title = entry->GetAttribute(is_audio ? "title" : "name");
         if (const std::string name = entry->GetAttribute("name", title); !name.empty())
             compilation.RenameRow(row, name);
@@ -524,6 +592,40 @@ void TellHowManyWereFound(LPerson& person, const std::string& project, DiskType 
             .for_script = for_script});
 }
 
+void TellWhichFilesAreMeant(LPerson& person, const char* text, const std::vector<std::string>& folders)
+{
+    constexpr const char* kCaption = "Project Files Changed";
+    const std::string told = LFormat(text, Shorten(folders));
+    if (folders.empty())
+        return;
+    if (person.IsThere())
+        person.Ask({.text = told, .caption = kCaption, .kind = LQuestion::Kind::Warning});
+    else
+        LTellUnattended(kCaption, told); // which a script may mean: its disc is no failure
+}
+
+// Where a folder was renamed, there is soon the next "New Folder", and the next memory card of a camera has the path of
+// the last one. Files that were edited lie in the same folder as before.
+void TellOtherFolders(LPerson& person, const ProjectFiles& files)
+{
+    const auto find = [folders = files.folders](LTaskProgress&) {
+        std::vector<std::string> others;
+        for (const auto& [path, folder] : folders)
+            if (folder.others > folder.same)
+                if (const time_t made = LFindTimeOfMaking(path); made == 0 || made > folder.last_listed)
+                    others.push_back(path);
+        return others;
+    };
+    const std::vector<std::string> others =
+        LFindOrLeave(person, "Looking for the project's files", find).value_or(std::vector<std::string>());
+    TellWhichFilesAreMeant(person,
+        "Since the project was saved, other files have taken the place of those in:\n%s\n\nIf you have edited them, "
+        "all "
+        "is well. If a folder was renamed or another memory card is there now, remove its files from the list and add "
+        "the right ones.",
+        others);
+}
+
 // Its folder may have another name since the project was opened; saved there, it is to find its files. False when the
 // person didn't want to wait.
 bool FollowRenamedFolders(LPerson& person, Compilation& compilation, const std::string& path)
@@ -589,11 +691,15 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
         LXmlNode document;
         std::string error;
         const LXmlNode* root = nullptr;
+        std::vector<std::string> passed_over = {};
     };
     const auto loaded = std::make_shared<Loaded>();
     const LTaskResult read = LRunOrLeave(person, "Opening the project", [=](LTaskProgress&) {
         loaded->file = ProjectFile(path); // somebody may save it while its songs are opened
-        loaded->root = LoadProject(path, loaded->document, loaded->error);
+        if (LXmlNode* const root = LoadProject(path, loaded->document, loaded->error)) {
+            loaded->passed_over = FollowFilesOfMovedProject(*root, FindWholePath(path));
+            loaded->root = root;
+        }
         return LTaskResult::Done;
     });
     if (read != LTaskResult::Done)
@@ -644,5 +750,13 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
     const bool person_knows = person.IsThere() && files.missing.empty();
     if (result == LTaskResult::Done && files.found < files.all && !person_knows)
         TellHowManyWereFound(person, path, compilation->disk_type, files);
+    if (result != LTaskResult::Done)
+        return result;
+    TellOtherFolders(person, files);
+    TellWhichFilesAreMeant(person,
+        "The project was moved or copied. Beside it lie other files of the same names than when it was saved, "
+        "in:\n%s\n\nThe disc gets the old ones, which are still in their place. If you mean those beside the project, "
+        "remove the old ones from the list and add them.",
+        loaded->passed_over);
     return result;
 }

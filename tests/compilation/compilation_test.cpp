@@ -29,6 +29,7 @@
 #include <utility>
 
 using testing::AllOf;
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -945,10 +946,52 @@ TEST(Compilation, FindsItsFilesWhereTheyHaveMovedWithItsProject)
     EXPECT_EQ(Names(*compilation->files.GetRoot()), names);
     EXPECT_EQ(compilation->files.GetRoot()->FindChild("STICK")->SourcePath(), moved);
 
-    // Where the old files are still there, too, they are the ones that are meant.
+    // Who copies a folder for the next disc means the copy.
     std::filesystem::copy(moved, stick, std::filesystem::copy_options::recursive);
-    ASSERT_EQ(OpenProject(script, compilation, moved + project), LTaskResult::Done);
-    EXPECT_EQ(compilation->files.GetRoot()->FindChild("STICK")->SourcePath(), stick);
+    std::filesystem::remove(moved + "/list");
+    Person person(0);
+    ASSERT_EQ(OpenProject(person, compilation, moved + project), LTaskResult::Done);
+    EXPECT_THAT(person.read, HasSubstr("These are missing:\n" + moved + "/list\n"));
+    EXPECT_EQ(compilation->files.GetRoot()->FindChild("STICK")->SourcePath(), moved);
+    EXPECT_THAT(SourcePaths(compilation.Content()), Contains(moved + "/photo"));
+
+    std::ofstream(moved + "/photo", std::ios::app) << "of another year";
+    std::ofstream(moved + "/photo\r", std::ios::app) << "of another year";
+    person.read.clear();
+    ASSERT_EQ(OpenProject(person, compilation, moved + project), LTaskResult::Done);
+    EXPECT_THAT(SourcePaths(compilation.Content()), Contains(stick + "/photo"));
+    EXPECT_THAT(person.read, HasSubstr("Beside it lie other files of the same names"));
+}
+
+TEST(Compilation, TellsWhenOtherFilesHaveTakenThePlaceOfItsOwn)
+{
+    const TemporaryFolder folder;
+    const std::string photos = folder / "New Folder", project = folder / "x.ovp";
+    const std::vector<std::string> names = {"New Folder/1.jpg", "New Folder/2.jpg", "New Folder/3.jpg"};
+    for (const std::string& name : names)
+        MakeFile(folder, name);
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    AddFiles(script, compilation, {.paths = {photos}});
+    ASSERT_TRUE(SaveProject(script, compilation, project));
+    const auto open = [&] {
+        Person person(0);
+        OpenProject(person, compilation, project);
+        return person.read;
+    };
+    for (const std::string& name : names)
+        std::ofstream(folder / name, std::ios::app) << "edited";
+    EXPECT_EQ(open(), "");
+
+    sleep(2); // folders tell seconds
+    std::filesystem::rename(photos, folder / "Rome");
+    for (const std::string& name : names)
+        MakeFile(folder, name);
+    EXPECT_EQ(open(), "") << "they have come back from a backup";
+    for (const std::string& name : names)
+        std::ofstream(folder / name, std::ios::app) << "of the next trip";
+    EXPECT_THAT(open(), HasSubstr("other files have taken the place of those in:\n" + photos + "\n"));
 }
 
 TEST(Compilation, ItsFilesFollowAFolderThatIsRenamedWhileItIsOpen)
