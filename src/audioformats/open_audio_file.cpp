@@ -15,6 +15,7 @@
 #include "audioformats/shorten_file.h"
 #include "audioformats/voc_source.h"
 #include "audioformats/wave_reader.h"
+#include "foundation/files/file.h"
 #include "foundation/files/paths.h"
 #include "foundation/system/components.h"
 #include "foundation/texts/text_utilities.h"
@@ -23,6 +24,7 @@
 #include "sound/midi/midi_source.h"
 #include "sound/missing_end.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <map>
 
@@ -88,6 +90,15 @@ static bool HasSound(LSoundSource& source)
     return source->GetError() == kSoundHealthy;
 }
 
+// A song seems damaged, too, when its share or memory stick fails.
+static bool CanBeRead(const std::string& path)
+{
+    LFile file = LOpenToRead(path);
+    file.ReadAt(0, 1);
+    file.ReadAt(std::max<int64_t>(0, file.Size() - 1), 1);
+    return file.Error() == 0;
+}
+
 static LTaskResult OpenWithAnyReader(LSoundSource& source, const std::string& path, LListeningProgress& listening,
     const std::optional<LRawAudioFormat>& raw_format)
 {
@@ -106,7 +117,8 @@ static LTaskResult OpenWithAnyReader(LSoundSource& source, const std::string& pa
         return LTaskResult::Done;
     }
     if (refused->GetError() != kSoundFailed)
-        source = refused; // the reader of this format knows better what is wrong
+        // The reader of this format knows better what is wrong.
+        source = CanBeRead(path) ? refused : LSoundSource(kSoundUnreadable);
     return LTaskResult::Failed;
 }
 

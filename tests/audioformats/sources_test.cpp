@@ -401,6 +401,8 @@ TEST_F(OtherAudioFiles, ThatCannotBeReadAreNamedWithTheReason)
     };
     for (const Case& c : {
              Case{"missing.ogg", "true", ". Check it exists and you have read access."},
+             {"away.flac", "ln -s /proc/self/mem away.flac", // each read fails
+                 ". Check it exists and you have read access."},
              {"empty.m4a", "touch empty.m4a", " because it is empty."},
              {"text.mp3", "yes a letter | head -2000 > text.mp3",
                  ". It is possibly either corrupt or not a true layer-3 MPEG file."},
