@@ -2,6 +2,7 @@
 
 #include "films/conversion/film_sound.h"
 #include "foundation/texts/format.h"
+#include "foundation/threads/listening_progress.h"
 #include "foundation/threads/threaded_task.h"
 #include "media/reader/open_media.h"
 #include "sound/wait_for_frames.h"
@@ -384,12 +385,16 @@ struct Overview {
 LTaskResult LookAt(LTaskProgress& progress, std::vector<TitleClip>& clips, Overview& overview)
 {
     for (TitleClip& clip : clips) {
-        const LMediaSources sources = Open(progress, clip);
+        LListeningProgress opening(progress);
+        const LMediaSources sources = Open(opening, clip);
         if (progress.IsCancelled())
             return LTaskResult::Cancelled;
+        if (!opening.reason.empty())
+            progress.ShowError(opening.reason);
         if (!sources.video.IsValid()) {
             const std::string reason = sources.video->GetFailureReason();
-            progress.ShowError(!reason.empty() ? reason : DescribeNoFilm(clip.path));
+            if (!reason.empty() || opening.reason.empty())
+                progress.ShowError(!reason.empty() ? reason : DescribeNoFilm(clip.path));
             return LTaskResult::Failed;
         }
         if (LacksItsSound(sources)) {

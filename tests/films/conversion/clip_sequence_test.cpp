@@ -11,6 +11,7 @@
 #include "video/filters/constant_frame_rate.h"
 
 #include <filesystem>
+#include <fstream>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -224,6 +225,21 @@ TEST(ClipSequence, FailsWithTheNameOfTheFile)
     EXPECT_EQ(MakeClipSequenceSources(progress, clips, 48000, 2, joined), LTaskResult::Failed);
     EXPECT_THAT(progress.Errors(),
         ElementsAre("The file \"" + clips[1].path + "\" could not be read: No such file or directory."));
+}
+
+// It isn't called invalid, too.
+TEST(ClipSequence, TellsOnceWhyAFilmCannotBeOpened)
+{
+    const TemporaryFolder folder;
+    const std::string path = folder / "protected.m2ts";
+    std::string packet(6144, '\0');
+    packet[0] = '\300';
+    packet[4] = 'G';
+    std::ofstream(path) << packet;
+    RecordingProgress progress;
+    LMediaSources joined;
+    EXPECT_EQ(MakeClipSequenceSources(progress, {{path}}, 48000, 2, joined), LTaskResult::Failed);
+    EXPECT_THAT(progress.Errors(), ElementsAre(testing::HasSubstr("copy protected")));
 }
 
 // Also where the pictures could go on.
