@@ -256,7 +256,7 @@ void MainDialog::ReopenChangedFiles(const FileStates& now, ShorterFiles shorter)
             continue;
         const LListedFile& listed =
             m_compilation->films.empty() ? m_compilation->tracks[row].listed : m_compilation->films[row].listed;
-        if (state->second.IsNeverEditedSince(listed.since))
+        if (state->second.IsNeverEditedSince(listed))
             continue; // another file, with the same path on the next memory card or disc
         if (shorter == ShorterFiles::Leave && state->second.status.st_size < known->second.status.st_size)
             continue;

@@ -433,7 +433,7 @@ static void NameGrownFiles(LPerson& person, const Compilation& compilation, Burn
     const std::vector<LFileSystemNode*> listed = FilesBelow(*compilation->files.GetRoot());
     const std::vector<FileToAdd> files = ExamineAgain(person, listed);
     for (size_t i = 0; i < files.size(); i++) {
-        if (files[i].size <= listed[i]->Size() || IsNeverEditedSince(files[i], listed[i]->Listed().since))
+        if (files[i].size <= listed[i]->Size() || IsNeverEditedSince(files[i], listed[i]->Listed()))
             continue;
         listed[i]->SetSize(files[i].size);
         result.entries.push_back(

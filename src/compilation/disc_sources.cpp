@@ -179,11 +179,11 @@ BurnErrorCode DiscSources::CheckLengths(LPerson& person, Compilation& compilatio
         if (row == kNoRow || !files[i].has_content)
             continue;
         const LListedFile& listed = m_sources[i].listed;
-        const bool has_same_time = listed.HasTime(files[i].listed.changed);
         const bool has_same_size = files[i].size == m_sources[i].size;
+        const bool has_same_time = listed.HasTime(files[i].listed.changed, has_same_size);
         if (has_same_size && has_same_time)
             continue;
-        const bool is_another = IsNeverEditedSince(files[i], listed.since); // with the same path
+        const bool is_another = IsNeverEditedSince(files[i], listed); // with the same path
         if (is_another ? !m_sources[i].IsNeeded() : has_same_size)
             continue;
         int64_t growth = 0;

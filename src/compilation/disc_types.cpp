@@ -115,8 +115,9 @@ std::vector<KnownFile> FindKnownFiles(const DiscContent& content)
 bool IsAnotherFile(
     LPerson& person, const DiscContent& content, size_t number, const KnownFile& known, const FileToAdd& now)
 {
-    const bool has_same_time = known.listed.HasTime(now.listed.changed);
-    if ((now.size == known.size && has_same_time) || !IsNeverEditedSince(now, known.listed.since))
+    const bool has_same_size = now.size == known.size;
+    const bool has_same_time = known.listed.HasTime(now.listed.changed, has_same_size);
+    if ((has_same_size && has_same_time) || !IsNeverEditedSince(now, known.listed))
         return false;
     int64_t growth = 0;
     return !has_same_time || content.tracks.empty() ||

@@ -42,6 +42,7 @@ FileToAdd ExamineFile(const std::string& path, bool with_creation_time)
         return item;
     }
     item.listed.changed = status.st_mtime;
+    item.listed.folder_made = LFindTimeOfMaking(LGetFolderFromPath(path));
     item.is_folder = S_ISDIR(status.st_mode);
     item.size = item.is_folder ? 0 : status.st_size;
     item.has_content = item.is_folder || S_ISREG(status.st_mode);
@@ -179,9 +180,9 @@ std::string FindReasonNotToRead(const FileToAdd& item)
     return strerror(item.error ? item.error : ENOENT);
 }
 
-bool IsNeverEditedSince(const FileToAdd& item, time_t when)
+bool IsNeverEditedSince(const FileToAdd& item, const LListedFile& listed)
 {
-    return !item.drive.empty() || FileState(item.path).IsNeverEditedSince(when);
+    return !item.drive.empty() || FileState(item.path).IsNeverEditedSince(listed);
 }
 
 std::string FindDeadLink(const FileToAdd& item)

@@ -45,7 +45,7 @@ bool ComesWithItsFolder(const std::string& path);
 std::string FindReasonNotToRead(const FileToAdd& item);
 
 // What lies on a disc is never edited, either.
-bool IsNeverEditedSince(const FileToAdd& item, time_t when);
+bool IsNeverEditedSince(const FileToAdd& item, const LListedFile& listed);
 
 // Where a link leads that leads to nothing; empty for everything else.
 std::string FindDeadLink(const FileToAdd& item);

@@ -1447,6 +1447,7 @@ TEST_F(CompilationForADisc, IsNotBurnedWithoutAMissingFileThatNobodyHasLeftOut)
 TEST_F(CompilationForADisc, HasNoPhotosOfAnotherMemoryCardInPlaceOfItsOwn)
 {
     files::last_write_time(Make("next/photo", 200), files::file_time_type::clock::now() - std::chrono::hours(1));
+    RunFor(1000); // folders tell seconds
     Make("card/photo", 100);
     RunFor(1000);
     Run({"-type", "datadvd", "-drive", "ORVELLE SIMULATED BURNER", folder / "card"});
@@ -1457,7 +1458,12 @@ TEST_F(CompilationForADisc, HasNoPhotosOfAnotherMemoryCardInPlaceOfItsOwn)
     window.OnCommand(kBurnDisc, 0);
     ASSERT_FALSE(files::exists(burner.Data()));
 
-    sleep(2); // folders tell seconds
+    RunFor(3000);            // more than the rounding of times
+    Make("card/photo", 100); // taken while the first card's were on the list
+    Answer({"Burn", kReturn});
+    window.OnCommand(kBurnDisc, 0);
+    ASSERT_FALSE(files::exists(burner.Data()));
+
     files::rename(folder / "card", folder / "second");
     Make("card/photo", 300); // as where the folder of the first one was renamed
     Answer({"Burn", kReturn});

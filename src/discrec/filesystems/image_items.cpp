@@ -66,7 +66,8 @@ private:
             reason = errno ? strerror(errno) : "it is no file any more";
         else if (status.st_size == 0 && platform::hidesSize(path))
             reason = kHidesSize;
-        else if (!item.listed.HasTime(status.st_mtime) && FileState(path).IsNeverEditedSince(item.listed.since))
+        else if (!item.listed.HasTime(status.st_mtime, uint64_t(status.st_size) == item.size) &&
+                 FileState(path).IsNeverEditedSince(item.listed))
             reason = kAnotherFile;
         else if (const int error = status.st_size > 0 ? FindFaultOfFolder(path) : 0)
             reason = strerror(error);

@@ -36,10 +36,9 @@ static bool HasOtherTitles(const LAudioCDTrack& track)
     return TitleOnDisc(track) != track.mp3->title || track.artist != track.mp3->artist;
 }
 
-// When it has changed all the same, there is another disc or memory card by now, with songs of the same names.
-static bool IsNeverEdited(const LAudioCDTrack& track, const FileState& song)
+static bool LiesOnDisc(const LAudioCDTrack& track)
 {
-    return song.IsNeverEditedSince(track.listed.since) || !platform::opticalDriveOf(track.path).empty();
+    return !platform::opticalDriveOf(track.path).empty();
 }
 
 bool HasMp3File(const LAudioCDTrack& track, int level)
@@ -59,7 +58,9 @@ bool IsMp3FileUpToDate(const LAudioCDTrack& track)
         return !is_other;
     if (HasOtherTitles(track) && song == *track.mp3->song)
         return false;
-    return FileState(track.mp3->path).status.st_size > 0 && (!is_other || IsNeverEdited(track, song));
+    // An older song has its path by now with the next disc or memory card. Who made a younger one may mean that.
+    const bool is_meant = is_other && !song.IsOlderThan(track.listed.since) && !LiesOnDisc(track);
+    return FileState(track.mp3->path).status.st_size > 0 && !is_meant;
 }
 
 std::shared_ptr<const Mp3File> GiveMp3FileItsTitles(LTaskProgress& progress, const LAudioCDTrack& track)
@@ -164,9 +165,10 @@ static LTaskResult MakeFrom(LTaskProgress& progress, const LAudioCDTrack& track,
         return result;
     // Not every memory stick tells when a song was edited. With other titles it is as long as before.
     const struct stat& now = song.Before().status;
-    const bool has_same_time = track.listed.HasTime(now.st_mtime);
-    if ((uint64_t(now.st_size) != track.size || !has_same_time) && IsNeverEdited(track, song.Before()) &&
-        (!has_same_time || HasAnotherLength(source, track)))
+    const bool has_same_size = uint64_t(now.st_size) == track.size;
+    const bool has_same_time = track.listed.HasTime(now.st_mtime, has_same_size);
+    const bool is_never_edited = song.Before().IsNeverEditedSince(track.listed) || LiesOnDisc(track);
+    if (!(has_same_size && has_same_time) && is_never_edited && (!has_same_time || HasAnotherLength(source, track)))
         return Fail(error, kAudioUnreadable, LFormat("%s: %s", track.path, kAnotherFile));
     NormalizeJob normalize{.peak_percent = file.level, .source = source};
     const double measuring = file.level > 0 ? 0.1 : 0; // of the time

@@ -10,16 +10,19 @@
 #include <string>
 #include <sys/stat.h>
 
-// When a file came onto the list, and how old it was then. Another one may have its path by now: the memory cards of a
-// camera often have one name, and where a folder was renamed, there is soon the next "New Folder".
+// A file as it came onto the list. Another one may have its path by now: the memory cards of a camera often have one
+// name, and where a folder was renamed, there is soon the next "New Folder".
 struct LListedFile {
-    time_t changed = 0; // last; 0: unknown
+    time_t changed = 0;     // last; 0: unknown
+    time_t folder_made = 0; // 0: unknown
     time_t since = std::time(nullptr);
 
-    bool HasTime(time_t now) const
+    bool HasTime(time_t now, bool has_same_size) const
     {
-        constexpr time_t kRounding = 2; // of the times on memory sticks
-        return changed == 0 || std::abs(now - changed) <= kRounding;
+        // Memory sticks round it when they are unplugged. The photos of two cards may be as close, but not as large,
+        // too.
+        const time_t rounding = has_same_size ? 2 : 0;
+        return changed == 0 || std::abs(now - changed) <= rounding;
     }
 };
 
@@ -44,9 +47,15 @@ struct FileState {
         folder_made = LFindTimeOfMaking(LGetFolderFromPath(path));
     }
 
-    // Whether nobody can have edited it here since then: it is older, or its folder is a new one. When it has changed
-    // all the same, it is another file.
-    bool IsNeverEditedSince(time_t when) const { return !error && (touched < when || folder_made > when); }
+    bool IsOlderThan(time_t when) const { return !error && touched < when; }
+
+    // Whether a file on the list can't have become this one by being edited: it is older than its entry, or lies in
+    // another folder of the same name. When it has changed all the same, it is another file.
+    bool IsNeverEditedSince(const LListedFile& listed) const
+    {
+        const bool is_in_another_folder = listed.folder_made != 0 && folder_made != listed.folder_made;
+        return IsOlderThan(listed.since) || (!error && is_in_another_folder);
+    }
 
     bool operator==(const FileState& other) const
     {

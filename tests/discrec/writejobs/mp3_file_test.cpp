@@ -191,6 +191,22 @@ TEST(Mp3File, IsNotMadeOfTheNextMemoryCardsSong)
     }
 }
 
+TEST(Mp3File, IsNotTheOldOneWhenItsFolderWasExportedAnew)
+{
+    const TemporaryFolder folder;
+    const std::string make = "sox -n -r 44100 -c 2 " + (folder / "song.wav") + " synth 3 sine ";
+    OutputOf(make + "400");
+    LAudioCDTrack song = Song(folder / "song.wav");
+    ASSERT_EQ(Make(song, 0), LTaskResult::Done);
+    song.listed = {.changed = 1, .folder_made = 1};
+    OutputOf(make + "600");
+    EXPECT_FALSE(IsMp3FileUpToDate(song));
+    song.mp3 = nullptr;
+    BurnErrorCode error;
+    EXPECT_EQ(Make(song, 0, &error), LTaskResult::Failed);
+    EXPECT_THAT(error.message, HasSubstr("another file has taken its place"));
+}
+
 TEST(Mp3File, ThatFillsTheDiskTellsSo)
 {
     const TemporaryFolder songs;
