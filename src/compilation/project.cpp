@@ -232,8 +232,8 @@ struct MovedFolder {
     std::vector<RenamedFolder> renamed; // the folders above the project of which only the path is another one
     // In each folder there: the files that have their size in the project, less those that haven't.
     std::map<std::string, int> same_files = {};
-    std::set<std::string> passed_over =
-        {}; // folders there with other files, while the old ones are still in their place
+    // Folders there with other files, while the old ones are still in their place.
+    std::set<std::string> passed_over = {};
 
     bool IsKnown(const std::string& folder) const
     {
@@ -296,7 +296,8 @@ std::string FollowFile(const LXmlNode& node, const std::string& path, MovedFolde
     const std::string place = LGetFolderFromPath(moved);
     const bool is_there = moved != path && LFileExists(moved);
     if (moved != path && has_size && folder.IsKnown(place))
-        return moved; // or it was deleted there
+        if (is_there || !LFileExists(path) || LFindTimeOfMaking(place) >= LStringToInt64(node.GetAttribute("listed")))
+            return moved; // or it was deleted in the copy; a folder that is older is none, but may hold one of the file
     if (!is_there)
         return path;
     std::error_code hidden; // in the folder of somebody else, or on a share that is away
@@ -342,9 +343,7 @@ LXmlNode* LoadProject(const std::string& path, LXmlNode& document, std::string& 
     if (document.LoadFile(no_progress, path, error) != LTaskResult::Done)
         return nullptr;
     LXmlNode* const root = document.FindChild(kRoot);
-    if (!root || !FindProjectType(*root))
-        return nullptr;
-    return root;
+    return root && FindProjectType(*root) ? root : nullptr;
 }
 
 // False when the menu of the disc can't be read.
@@ -606,23 +605,30 @@ void TellWhichFilesAreMeant(LPerson& person, const char* text, const std::vector
 
 // Where a folder was renamed, there is soon the next "New Folder", and the next memory card of a camera has the path of
 // the last one. Files that were edited lie in the same folder as before.
+bool MayBeAnotherFolder(const std::string& path, const FolderOfProject& folder)
+{
+    if (folder.others <= folder.same)
+        return false;
+    const time_t made = LFindTimeOfMaking(path);
+    // Many sticks and shares don't tell it. Who has one letter there, and edits it each week, isn't asked each week.
+    return made == 0 ? folder.others > 1 : made > folder.last_listed;
+}
+
 void TellOtherFolders(LPerson& person, const ProjectFiles& files)
 {
     const auto find = [folders = files.folders](LTaskProgress&) {
         std::vector<std::string> others;
         for (const auto& [path, folder] : folders)
-            if (folder.others > folder.same)
-                if (const time_t made = LFindTimeOfMaking(path); made == 0 || made > folder.last_listed)
-                    others.push_back(path);
+            if (MayBeAnotherFolder(path, folder))
+                others.push_back(path);
         return others;
     };
     const std::vector<std::string> others =
         LFindOrLeave(person, "Looking for the project's files", find).value_or(std::vector<std::string>());
     TellWhichFilesAreMeant(person,
-        "Since the project was saved, other files have taken the place of those in:\n%s\n\nIf you have edited them, "
-        "all "
-        "is well. If a folder was renamed or another memory card is there now, remove its files from the list and add "
-        "the right ones.",
+        "Since the project was saved, most of its files in these folders have changed:\n%s\n\nIf you have edited them, "
+        "all is well. If a folder was renamed or another memory card is there now, they are other files: remove them "
+        "from the list and add the right ones.",
         others);
 }
 
@@ -754,9 +760,9 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
         return result;
     TellOtherFolders(person, files);
     TellWhichFilesAreMeant(person,
-        "The project was moved or copied. Beside it lie other files of the same names than when it was saved, "
-        "in:\n%s\n\nThe disc gets the old ones, which are still in their place. If you mean those beside the project, "
-        "remove the old ones from the list and add them.",
+        "The project was moved or copied. These folders beside it have files with the same names as those on the list, "
+        "but with other contents:\n%s\n\nThe disc gets the files from the old place. If you mean those beside the "
+        "project, remove the old ones from the list and add them.",
         loaded->passed_over);
     return result;
 }

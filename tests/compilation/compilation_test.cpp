@@ -960,7 +960,23 @@ TEST(Compilation, FindsItsFilesWhereTheyHaveMovedWithItsProject)
     person.read.clear();
     ASSERT_EQ(OpenProject(person, compilation, moved + project), LTaskResult::Done);
     EXPECT_THAT(SourcePaths(compilation.Content()), Contains(stick + "/photo"));
-    EXPECT_THAT(person.read, HasSubstr("Beside it lie other files of the same names"));
+    EXPECT_THAT(person.read, HasSubstr("files with the same names as those on the list"));
+}
+
+TEST(Compilation, KeepsItsFilesWhenOnlyItsProjectIsMoved)
+{
+    const TemporaryFolder folder;
+    for (const char* name : {"Desktop/letter", "Desktop/list", "Documents/letter"})
+        MakeFile(folder, name);
+    sleep(1); // folders tell seconds
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    AddFiles(script, compilation, {.paths = {folder / "Desktop/letter", folder / "Desktop/list"}});
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "Desktop/x.ovp"));
+    std::filesystem::rename(folder / "Desktop/x.ovp", folder / "Documents/x.ovp");
+    OpenProject(script, compilation, folder / "Documents/x.ovp");
+    EXPECT_THAT(SourcePaths(compilation.Content()), Contains(folder / "Desktop/list"));
 }
 
 TEST(Compilation, TellsWhenOtherFilesHaveTakenThePlaceOfItsOwn)
@@ -991,7 +1007,7 @@ TEST(Compilation, TellsWhenOtherFilesHaveTakenThePlaceOfItsOwn)
     EXPECT_EQ(open(), "") << "they have come back from a backup";
     for (const std::string& name : names)
         std::ofstream(folder / name, std::ios::app) << "of the next trip";
-    EXPECT_THAT(open(), HasSubstr("other files have taken the place of those in:\n" + photos + "\n"));
+    EXPECT_THAT(open(), HasSubstr("most of its files in these folders have changed:\n" + photos + "\n"));
 }
 
 TEST(Compilation, ItsFilesFollowAFolderThatIsRenamedWhileItIsOpen)
