@@ -258,6 +258,12 @@ bool HasSizeInProject(const LXmlNode& node, const std::string& path)
     return std::filesystem::file_size(path, none) == uint64_t(LStringToInt64(node.GetAttribute("size")));
 }
 
+// Whether the folder of a path was made after the file of the project came onto the list.
+bool HasNewFolder(const LXmlNode& node, const std::string& path)
+{
+    return LFindTimeOfMaking(LGetFolderFromPath(path)) >= LStringToInt64(node.GetAttribute("listed"));
+}
+
 // Calls change with each entry that names a file or folder, and takes the path that it answers.
 void ChangePaths(LXmlNode& node, const std::function<std::string(const LXmlNode& node, std::string path)>& change)
 {
@@ -289,14 +295,14 @@ std::string FollowFile(const LXmlNode& node, const std::string& path, MovedFolde
         folder.renamed, [&](const RenamedFolder& above) { return LReplaceFolder(path, above.old_path, "") != path; });
     if (renamed != folder.renamed.end())
         if (const std::string there = LReplaceFolder(path, renamed->old_path, renamed->path);
-            LFileExists(there) || (has_size && !HasSizeInProject(node, path)))
+            LFileExists(there) || (has_size && (!HasSizeInProject(node, path) || HasNewFolder(node, path))))
             return there;
 
     const std::string moved = LReplaceFolder(path, folder.old_path, folder.path);
     const std::string place = LGetFolderFromPath(moved);
     const bool is_there = moved != path && LFileExists(moved);
     if (moved != path && has_size && folder.IsKnown(place))
-        if (is_there || !LFileExists(path) || LFindTimeOfMaking(place) >= LStringToInt64(node.GetAttribute("listed")))
+        if (is_there || !LFileExists(path) || HasNewFolder(node, moved))
             return moved; // or it was deleted in the copy; a folder that is older is none, but may hold one of the file
     if (!is_there)
         return path;
