@@ -445,8 +445,9 @@ Added Adding::AddVideoFile(LTaskProgress& progress, const FileToAdd& item)
     if (kind == DvdTables)
         return AskWhetherToGoOn(DescribeNoFilm(item.path), kAddingFilm, HowIsMissed(item.path, false));
     if (IsNeverPlayed(kind))
-        return AskWhetherToGoOn(LFormat("Only video files can be added to a %s, file \"%s\" skipped.",
-                                    GetDiskTypeName(m_compilation->disk_type), item.path),
+        return AskWhetherToGoOn(
+            LFormat("Only video files can be added to a %s, file \"%s\" skipped.",
+                GetDiskTypeName(m_compilation->disk_type), item.path),
             "Orvelle Disc Burning", HowIsMissed(item.path, false));
     if (IsSong(kind))
         return AskWhetherToMakeAudioDisc(item.path);
@@ -469,8 +470,8 @@ Added Adding::AskWhetherToMakeAudioDisc(const std::string& path)
     if (m_leaves_songs_out)
         return Added::Skipped;
     constexpr int kChange = 0, kSkip = 1;
-    const std::string reason =
-        LFormat("Audio files cannot be added to a %s, file \"%s\"", GetDiskTypeName(m_compilation->disk_type), path);
+    const std::string reason = LFormat(
+        "Audio files cannot be added to a %s, file \"%s\"", GetDiskTypeName(m_compilation->disk_type), path);
     if (m_person.Ask({.text = reason + ", change to an Audio Disk or skip?",
             .caption = "Orvelle Disc Burning",
             .buttons = {"Change to Audio", "Skip"},

@@ -18,10 +18,10 @@ struct LAudioCDTrack {
     std::string title;
     std::string artist;
     std::string genre;
-    bool has_own_texts = false; // a person's, not those of the file
-    LSoundTime duration = 0;    // milliseconds
-    uint64_t size = 0;          // of the file
-    LListedFile listed = {};
+    bool has_own_texts = false;                     // a person's, not those of the file
+    LSoundTime duration = 0;                        // milliseconds
+    uint64_t size = 0;                              // of the file
+    LListedFile listed = {};                        // as it was then
     bool is_mp3 = false;                            // as its name says and as it sounds
     std::optional<LRawAudioFormat> raw_format = {}; // what was told of a file that doesn't tell it itself
     std::shared_ptr<const Mp3File> mp3 = {};        // what an MP3 disc holds in its place, see mp3_file.h
