@@ -41,6 +41,13 @@ static bool MayReplaceProject(LPerson& person, const ProjectFile& project)
 bool MainDialog::SaveProject(bool as_another_file)
 {
     std::string path = m_compilation.ProjectPath();
+    if (!path.empty() && !as_another_file) {
+        const std::optional<bool> has_moved = LFindOrLeave(*m_person, "Saving the project",
+            [project = m_compilation.Project()](LTaskProgress&) { return project.HasMoved(); });
+        if (!has_moved)
+            return false;
+        as_another_file = *has_moved;
+    }
     if (path.empty() || as_another_file) {
         path = path.empty() ? "Untitled.ovp" : LGetFileNameFromPath(path);
         std::string folder = LSettings::GetString("Settings", "ProjectDir", LGetMoviesFolder());

@@ -87,19 +87,11 @@ bool AcceptsDiscThatStartsNothing(LPerson& person, const Compilation& compilatio
                .kind = LQuestion::Kind::Warning}) == kBurn;
 }
 
-std::vector<FileToAdd> ExamineAgain(LPerson& person, const std::vector<LFileSystemNode*>& listed)
-{
-    std::vector<std::string> paths;
-    for (const LFileSystemNode* file : listed)
-        paths.push_back(file->SourcePath());
-    return ExamineFiles(person, paths);
-}
-
 // Whoever has too much for a disc may delete files on the hard drive, or make them smaller there.
-int64_t FindFreedSize(LPerson& person, const LFileSystemNode& root)
+int64_t FindFreedSize(LPerson& person, const DiscContent& content)
 {
-    const std::vector<LFileSystemNode*> listed = FilesBelow(root);
-    const std::vector<FileToAdd> files = ExamineAgain(person, listed);
+    const std::vector<LFileSystemNode*> listed = FilesBelow(*content.files.GetRoot());
+    const std::vector<FileToAdd> files = ExamineFiles(person, SourcePaths(content));
     int64_t freed = 0;
     for (size_t i = 0; i < files.size(); i++)
         freed += int64_t(listed[i]->Size()) - int64_t(files[i].size);
@@ -109,8 +101,7 @@ int64_t FindFreedSize(LPerson& person, const LFileSystemNode& root)
 uint64_t SizeOnDiscNow(LPerson& person, const Compilation& compilation)
 {
     const uint64_t listed = SizeOnDisc(compilation.Content());
-    return compilation->Family() == DiscFamily::Data ? listed - FindFreedSize(person, *compilation->files.GetRoot())
-                                                     : listed;
+    return compilation->Family() == DiscFamily::Data ? listed - FindFreedSize(person, compilation.Content()) : listed;
 }
 
 bool IsTooLarge(LPerson& person, const Compilation& compilation, const BurnOrder& order)
@@ -427,18 +418,10 @@ static BurnErrorCode BurnCompilation(LPerson& person, Compilation& compilation, 
     return result;
 }
 
-// A file may be added while it is still downloaded or exported. The window goes by its size of then.
 static void NameGrownFiles(LPerson& person, const Compilation& compilation, BurnErrorCode& result)
 {
-    const std::vector<LFileSystemNode*> listed = FilesBelow(*compilation->files.GetRoot());
-    const std::vector<FileToAdd> files = ExamineAgain(person, listed);
-    for (size_t i = 0; i < files.size(); i++) {
-        if (files[i].size <= listed[i]->Size() || IsNeverEditedSince(files[i], listed[i]->Listed()))
-            continue;
-        listed[i]->SetSize(files[i].size);
-        result.entries.push_back(
-            {kNoErrors, LFormat("\"%s\" is larger now than when it was added.", files[i].path), {}});
-    }
+    for (const std::string& path : TakeFilesAsTheyAre(person, compilation.Content()))
+        result.entries.push_back({kNoErrors, LFormat("\"%s\" is larger now than when it was added.", path), {}});
 }
 
 // DVD recorders take a Blu-ray disc for none at all, or say that it can't be read.

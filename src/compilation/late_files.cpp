@@ -1,5 +1,6 @@
 #include "compilation/late_files.h"
 
+#include "compilation/disc_types.h"
 #include "compilation/file_to_add.h"
 #include "discrec/filesystems/item_names.h"
 #include "foundation/files/folder_iterator.h"
@@ -107,4 +108,23 @@ bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
     for (const std::string& path : *late)
         compilation.NoteNotMissed(path); // they were asked about
     return true;
+}
+
+std::vector<std::string> TakeFilesAsTheyAre(LPerson& person, const DiscContent& content)
+{
+    const std::vector<LFileSystemNode*> listed = FilesBelow(*content.files.GetRoot());
+    const std::vector<FileToAdd> files = ExamineFiles(person, SourcePaths(content));
+    std::vector<std::string> grown;
+    for (size_t i = 0; i < files.size(); i++) {
+        LFileSystemNode& file = *listed[i];
+        const FileToAdd& now = files[i];
+        const bool is_same = now.size == file.Size() && file.Listed().HasTime(now.listed.changed, true);
+        if (!now.has_content || is_same || IsNeverEditedSince(now, file.Listed()))
+            continue;
+        if (now.size > file.Size())
+            grown.push_back(now.path);
+        file.SetSize(now.size);
+        file.SetListed(now.listed);
+    }
+    return grown;
 }

@@ -7,6 +7,7 @@
 #include "compilation/disc_settings.h"
 #include "compilation/disc_types.h"
 #include "compilation/file_to_add.h"
+#include "compilation/late_files.h"
 #include "compilation/mp3_conversion.h"
 #include "compilation/mp3_disc.h"
 #include "compilation/prepare_menus.h"
@@ -36,11 +37,31 @@ namespace {
 
 constexpr const char* kRoot = "OrvelleProject";
 
-// Of a folder that files of a project lie in: how many of them have the size that they had when it was saved.
+// Nothing in older projects.
+std::optional<LListedFile> ReadListed(const LXmlNode& entry)
+{
+    long long since, folder_made, changed;
+    if (sscanf(entry.GetAttribute("listed").c_str(), "%lld %lld %lld", &since, &folder_made, &changed) != 3)
+        return std::nullopt;
+    return LListedFile{.changed = changed, .folder_made = folder_made, .since = since};
+}
+
+// Of a folder that files of a project lie in: how they are since it was saved.
 struct FolderOfProject {
     int same = 0;
+    int as_large = 0; // and written since then, or copied
     int others = 0;
-    time_t last_listed = 0; // the one that came onto the list last
+    std::set<uint64_t> sizes = {};
+    LListedFile file = {}; // one of them then
+
+    // Copies may have new times. But the next scans are as large as the last ones, and so are the photos of many a
+    // camera.
+    int CountOthers() const
+    {
+        const bool size_tells = sizes.size() * 2 > size_t(same + as_large + others);
+        return size_tells ? others : others + as_large;
+    }
+    bool IsMostlyOthers() const { return CountOthers() * 2 > same + as_large + others; }
 };
 
 // What a project names, and what of it is still there.
@@ -50,21 +71,26 @@ struct ProjectFiles {
     std::vector<std::string> missing = {}; // of which nobody has told yet
     std::map<std::string, FolderOfProject> folders = {};
 
-    void NoteFound(const LXmlNode& entry, const std::string& path, uint64_t size)
+    void NoteFound(const LXmlNode& entry, const std::string& path, uint64_t size, const LListedFile& listed)
     {
         found++;
-        if (!entry.HasAttribute("listed")) // in older projects
+        const std::optional<LListedFile> saved = ReadListed(entry);
+        if (!saved)
             return;
         FolderOfProject& folder = folders[LGetFolderFromPath(path)];
-        (size == uint64_t(LStringToInt64(entry.GetAttribute("size"))) ? folder.same : folder.others)++;
-        folder.last_listed = std::max(folder.last_listed, time_t(LStringToInt64(entry.GetAttribute("listed"))));
+        if (size != uint64_t(LStringToInt64(entry.GetAttribute("size"))))
+            folder.others++;
+        else
+            (saved->HasTime(listed.changed, true) ? folder.same : folder.as_large)++;
+        folder.sizes.insert(size);
+        folder.file = *saved;
     }
 };
 
 void WriteState(LXmlNode& entry, uint64_t size, const LListedFile& listed)
 {
     entry.SetAttribute("size", LFormat("%d", size));
-    entry.SetAttribute("listed", LFormat("%d", listed.since));
+    entry.SetAttribute("listed", LFormat("%d %d %d", listed.since, listed.folder_made, listed.changed));
 }
 
 void WriteProjectFolder(const LFileSystemNode& folder, LXmlNode& element)
@@ -208,7 +234,7 @@ void ReadProjectFolder(LTaskProgress& progress, const LXmlNode& element, Compila
             if (const std::string name = NameFromProject(child->GetAttribute("name")); !name.empty())
                 file->Rename(name);
             compilation.AddFile(folder, std::move(file));
-            files.NoteFound(*child, item.path, item.size);
+            files.NoteFound(*child, item.path, item.size, item.listed);
         } else if (child->Name() == "Folder") {
             ReadProjectFolder(
                 progress, *child, compilation, *compilation.AddFile(folder, FolderFromProject(*child)), next, files);
@@ -261,7 +287,14 @@ bool HasSizeInProject(const LXmlNode& node, const std::string& path)
 // Whether the folder of a path was made after the file of the project came onto the list.
 bool HasNewFolder(const LXmlNode& node, const std::string& path)
 {
-    return LFindTimeOfMaking(LGetFolderFromPath(path)) >= LStringToInt64(node.GetAttribute("listed"));
+    const std::optional<LListedFile> saved = ReadListed(node);
+    return !saved || LFindTimeOfMaking(LGetFolderFromPath(path)) >= saved->since;
+}
+
+bool LiesInAnotherFolder(const LXmlNode& node, const std::string& path)
+{
+    const std::optional<LListedFile> saved = ReadListed(node);
+    return !saved || !saved->MayLieInFolder(LFindTimeOfMaking(LGetFolderFromPath(path)));
 }
 
 // Calls change with each entry that names a file or folder, and takes the path that it answers.
@@ -295,7 +328,7 @@ std::string FollowFile(const LXmlNode& node, const std::string& path, MovedFolde
         folder.renamed, [&](const RenamedFolder& above) { return LReplaceFolder(path, above.old_path, "") != path; });
     if (renamed != folder.renamed.end())
         if (const std::string there = LReplaceFolder(path, renamed->old_path, renamed->path);
-            LFileExists(there) || (has_size && (!HasSizeInProject(node, path) || HasNewFolder(node, path))))
+            LFileExists(there) || (has_size && (!HasSizeInProject(node, path) || LiesInAnotherFolder(node, path))))
             return there;
 
     const std::string moved = LReplaceFolder(path, folder.old_path, folder.path);
@@ -476,7 +509,10 @@ LTaskResult ReadRows(
             continue;
         }
         const size_t row = compilation->RowCount() - 1;
-        files.NoteFound(*entry, path, is_audio ? compilation->tracks[row].size : compilation->films[row].size);
+        if (is_audio)
+            files.NoteFound(*entry, path, compilation->tracks[row].size, compilation->tracks[row].listed);
+        else
+            files.NoteFound(*entry, path, compilation->films[row].size, compilation->films[row].listed);
         const std::string title = entry->GetAttribute(is_audio ? "title" : "name");
         if (const std::string name = entry->GetAttribute("name", title); !name.empty())
             compilation.RenameRow(row, name);
@@ -613,11 +649,12 @@ void TellWhichFilesAreMeant(LPerson& person, const char* text, const std::vector
 // the last one. Files that were edited lie in the same folder as before.
 bool MayBeAnotherFolder(const std::string& path, const FolderOfProject& folder)
 {
-    if (folder.others <= folder.same)
+    if (!folder.IsMostlyOthers())
         return false;
     const time_t made = LFindTimeOfMaking(path);
     // Many sticks and shares don't tell it. Who has one letter there, and edits it each week, isn't asked each week.
-    return made == 0 ? folder.others > 1 : made > folder.last_listed;
+    const bool is_known = made != 0 && folder.file.folder_made != 0;
+    return is_known ? !folder.file.MayLieInFolder(made) : folder.CountOthers() > 1;
 }
 
 void TellOtherFolders(LPerson& person, const ProjectFiles& files)
@@ -666,6 +703,8 @@ bool SaveProject(LPerson& person, Compilation& compilation, const std::string& p
         errno = ECANCELED;
         return false;
     }
+    if (compilation->Family() == DiscFamily::Data)
+        TakeFilesAsTheyAre(person, compilation.Content()); // by which it knows its files when it is opened
     const auto saving = std::make_shared<Saving>();
     saving->document.AddChild("?xml").SetAttribute("version", "1.0");
     LXmlNode& root = saving->document.AddChild(kRoot);

@@ -70,6 +70,13 @@ bool ProjectFile::WasReplaced() const
     return !gone && (size != m_size || std::chrono::abs(time - m_time) > kRounding);
 }
 
+bool ProjectFile::HasMoved() const
+{
+    std::error_code none;
+    return std::filesystem::exists(LGetFolderFromPath(m_path), none) && !std::filesystem::exists(m_path, none) &&
+           IdentifyFoldersAbove(m_path) != m_folders;
+}
+
 std::vector<RenamedFolder> ProjectFile::FindRenamedFolders(const std::string& path) const
 {
     std::vector<RenamedFolder> renamed;

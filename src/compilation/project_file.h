@@ -26,6 +26,7 @@ public:
 
     const std::string& Path() const { return m_path; }
     bool WasReplaced() const; // by somebody else, since then
+    bool HasMoved() const;    // with its folder, and another one has taken the place of that
 
     // The folders above it that were renamed since then, as far as this path leads through them. The outermost comes
     // first; the old paths of the others are those that they have after it.

@@ -935,6 +935,8 @@ TEST(Compilation, FindsItsFilesWhereTheyHaveMovedWithItsProject)
     Compilation compilation;
     compilation.Replace(CreateEmptyDisc(kDataDvd));
     ASSERT_EQ(AddFiles(script, compilation, {.paths = {stick, folder / "letter"}}), LTaskResult::Done);
+    for (const char* name : {"/photo", "/photo\r"})
+        std::ofstream(stick + name, std::ios::app) << "rotated";
     ASSERT_TRUE(SaveProject(script, compilation, stick + project));
     const std::vector<std::string> names = Names(*compilation->files.GetRoot());
 
@@ -981,33 +983,39 @@ TEST(Compilation, KeepsItsFilesWhenOnlyItsProjectIsMoved)
 
 TEST(Compilation, TellsWhenOtherFilesHaveTakenThePlaceOfItsOwn)
 {
-    const TemporaryFolder folder;
-    const std::string photos = folder / "New Folder", project = folder / "x.ovp";
-    const std::vector<std::string> names = {"New Folder/1.jpg", "New Folder/2.jpg", "New Folder/3.jpg"};
-    for (const std::string& name : names)
-        MakeFile(folder, name);
-    LNobody script;
-    Compilation compilation;
-    compilation.Replace(CreateEmptyDisc(kDataDvd));
-    AddFiles(script, compilation, {.paths = {photos}});
-    ASSERT_TRUE(SaveProject(script, compilation, project));
-    const auto open = [&] {
-        Person person(0);
-        OpenProject(person, compilation, project);
-        return person.read;
-    };
-    for (const std::string& name : names)
-        std::ofstream(folder / name, std::ios::app) << "edited";
-    EXPECT_EQ(open(), "");
+    for (const bool are_alike : {false, true}) { // as scans are, and the photos of many a camera
+        SCOPED_TRACE(are_alike);
+        const TemporaryFolder folder;
+        const std::string photos = folder / "New Folder", project = folder / "x.ovp";
+        const auto write_to_each = [&](std::string_view text) {
+            for (const char* name : {"1.jpg", "2.jpg", "3.jpg"})
+                std::ofstream(photos + "/" + name, std::ios::app) << std::string(are_alike ? 1 : name[0], 'x') << text;
+        };
+        std::filesystem::create_directory(photos);
+        write_to_each("");
+        LNobody script;
+        Compilation compilation;
+        compilation.Replace(CreateEmptyDisc(kDataDvd));
+        AddFiles(script, compilation, {.paths = {photos}});
+        ASSERT_TRUE(SaveProject(script, compilation, project));
+        const auto open = [&] {
+            Person person(0);
+            OpenProject(person, compilation, project);
+            return person.read;
+        };
+        write_to_each("edited");
+        EXPECT_EQ(open(), "");
+        ASSERT_TRUE(SaveProject(script, compilation, project));
 
-    sleep(2); // folders tell seconds
-    std::filesystem::rename(photos, folder / "Rome");
-    for (const std::string& name : names)
-        MakeFile(folder, name);
-    EXPECT_EQ(open(), "") << "they have come back from a backup";
-    for (const std::string& name : names)
-        std::ofstream(folder / name, std::ios::app) << "of the next trip";
-    EXPECT_THAT(open(), HasSubstr("most of its files in these folders have changed:\n" + photos + "\n"));
+        sleep(3); // folders tell seconds, and memory sticks round them
+        std::filesystem::rename(photos, folder / "Rome");
+        std::filesystem::copy(folder / "Rome", photos);
+        const std::string text = "most of its files in these folders have changed:\n" + photos + "\n";
+        const std::string read = open(); // a backup may have been restored
+        EXPECT_EQ(read.find(text) != read.npos, are_alike) << read;
+        write_to_each("of the next trip");
+        EXPECT_THAT(open(), HasSubstr(text));
+    }
 }
 
 TEST(Compilation, ItsFilesFollowAFolderThatIsRenamedWhileItIsOpen)

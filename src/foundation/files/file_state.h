@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdint>
 #include <cstdlib>
 #include <ctime>
 #include <fcntl.h>
@@ -17,21 +18,24 @@ struct LListedFile {
     time_t folder_made = 0; // 0: unknown
     time_t since = std::time(nullptr);
 
+    // Memory sticks tell all times whole hours later in summer, or in another country.
+    static constexpr time_t kHour = 3600;
+
     bool HasTime(time_t now, bool has_same_size) const
     {
-        // Memory sticks round it when they are unplugged. The photos of two cards may be as close, but not as large,
-        // too.
-        const time_t rounding = has_same_size ? 2 : 0;
-        return changed == 0 || std::abs(now - changed) <= rounding;
+        // Sticks round it when they are unplugged. The photos of two cards may be as close, but not as large, too.
+        constexpr time_t kRounding = 2;
+        return changed == 0 || now == changed ||
+               (has_same_size && (std::abs(now - changed) + kRounding) % kHour <= 2 * kRounding);
+    }
+
+    bool MayLieInFolder(time_t made) const
+    {
+        return folder_made == 0 || made == 0 || (made - folder_made) % kHour == 0;
     }
 };
 
-inline time_t LFindTimeOfMaking(const std::string& folder) // 0: unknown
-{
-    struct statx status = {};
-    statx(AT_FDCWD, folder.c_str(), 0, STATX_BTIME, &status);
-    return status.stx_btime.tv_sec;
-}
+time_t LFindTimeOfMaking(const std::string& folder); // 0: unknown
 
 // A song or film that is changed or unplugged while it is read may seem to end there, or go on in silence. The file
 // tells.
@@ -53,8 +57,13 @@ struct FileState {
     // another folder of the same name. When it has changed all the same, it is another file.
     bool IsNeverEditedSince(const LListedFile& listed) const
     {
-        const bool is_in_another_folder = listed.folder_made != 0 && folder_made != listed.folder_made;
-        return IsOlderThan(listed.since) || (!error && is_in_another_folder);
+        return IsOlderThan(listed.since) || (!error && !listed.MayLieInFolder(folder_made));
+    }
+
+    // Whether another file has the path by now that one on the list had; size is what that had.
+    bool IsAnotherThan(const LListedFile& listed, uint64_t size) const
+    {
+        return !listed.HasTime(status.st_mtime, uint64_t(status.st_size) == size) && IsNeverEditedSince(listed);
     }
 
     bool operator==(const FileState& other) const
