@@ -891,21 +891,15 @@ TEST_P(Originals, WhosePlaceAnotherFileHasTakenAreNamed)
 // The caches are empty, so an MP3 disc reads its songs again.
 TEST_P(Originals, ThatChangeWhileTheyAreReadAreNamed)
 {
-    std::vector<std::string> changes = {"echo more >>"};
-    if (m_family == DiscFamily::Data) // an open song or film stays whole
-        changes.push_back("rm ");
-    for (const std::string& change : changes) {
-        SCOPED_TRACE(change);
-        OutputOf(MakingSource(6));
-        Insert(m_disc);
-        const std::string sum = "(sha256sum " + m_source + " 2>&1 || true)";
-        const Outcome run =
-            BurnAfter("rm -rf temp/*; " + Then(m_source + ".stalls", change + m_source + "; " + sum + " >changed;"));
-        ExpectRefusal(run, m_source);
-        EXPECT_THAT(run.output, testing::HasSubstr("hanged while"));
-        EXPECT_EQ(OutputOf(sum), OutputOf("cat changed"));
-        EXPECT_TRUE(m_family == DiscFamily::Data || ImageHolds(m_burner.Data(), "old"));
-    }
+    OutputOf(MakingSource(6));
+    Insert(m_disc);
+    const std::string sum = "sha256sum " + m_source;
+    const Outcome run = BurnAfter(
+        "rm -rf temp/*; " + Then(m_source + ".stalls", "echo more >>" + m_source + "; " + sum + " >changed;"));
+    ExpectRefusal(run, m_source);
+    EXPECT_THAT(run.output, testing::HasSubstr("hanged while"));
+    EXPECT_EQ(OutputOf(sum), OutputOf("cat changed"));
+    EXPECT_TRUE(m_family == DiscFamily::Data || ImageHolds(m_burner.Data(), "old"));
 }
 
 // Somebody has used the drive since the person began.

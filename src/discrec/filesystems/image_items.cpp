@@ -31,6 +31,13 @@ static int FindReadError(const std::string& path, int attempts)
     }
 }
 
+bool HasAnotherInItsPlace(const ImageItem& item, const struct stat& now)
+{
+    // Only few have to be asked for more.
+    return !item.listed.HasTime(now.st_mtime, uint64_t(now.st_size) == item.size) &&
+           FileState(item.path).IsAnotherThan(item.listed, item.size);
+}
+
 // Asks the system how large files are now and whether they can be read. A slow network answers several threads in the
 // time of one; one that doesn't answer at all holds up nobody who gives up, because each thread has items of its own.
 class ExaminingThread : public LThread {
@@ -66,8 +73,7 @@ private:
             reason = errno ? strerror(errno) : "it is no file any more";
         else if (status.st_size == 0 && platform::hidesSize(path))
             reason = kHidesSize;
-        else if (!item.listed.HasTime(status.st_mtime, uint64_t(status.st_size) == item.size) &&
-                 FileState(path).IsNeverEditedSince(item.listed))
+        else if (HasAnotherInItsPlace(item, status))
             reason = kAnotherFile;
         else if (const int error = status.st_size > 0 ? FindFaultOfFolder(path) : 0)
             reason = strerror(error);

@@ -2,6 +2,8 @@
 
 #include "discrec/filesystems/disc_image.h"
 
+#include <sys/stat.h>
+
 // One file or folder as the image holds it, whatever name each of its file systems gives it.
 struct ImageItem {
     const LFileSystemNode* node; // null once the image is planned: the compilation may go then
@@ -17,6 +19,10 @@ struct ImageItem {
     bool is_readable = false;
     uint64_t device = 0, inode = 0; // which file it is on this computer, as far as its file system tells
 };
+
+// Whether another file has taken the place of one on the list, as the next "New Folder" is made where one was renamed.
+// That may also be while the disc is written. now: what lies there.
+bool HasAnotherInItsPlace(const ImageItem& item, const struct stat& now);
 
 // Lists the tree level by level: first the root, then what lies in it, and so on. Files get the size that they have
 // now; a note names those that cannot be read. False when cancelled.

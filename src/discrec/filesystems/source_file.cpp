@@ -125,34 +125,43 @@ bool SourceFile::HasMoreSoon(ImageOutput& out) const
 }
 
 // Whoever sets the time of the last change back, as programs for encrypted containers do, can't hide that he did. Who
-// moves the file meanwhile, links to it, or changes its tags or rights leaves what we read as it was, though the system
-// notes it in the same place. Nobody else writes into our own folders, and a Windows share changes the times there a
-// second after we have.
+// moves or deletes the file meanwhile, puts a new version in its place, links to it, or changes its tags or rights
+// leaves what we read as it was, though the system notes it in the same place. Nobody else writes into our own folders,
+// and a Windows share changes the times there a second after we have.
 bool SourceFile::HasChanged() const
 {
     struct stat now;
-    if (fstat(m_file.number(), &now) != 0 || now.st_size != m_status.st_size)
+    if (fstat(m_file.number(), &now) != 0) // its share has gone just now
+        return false;
+    if (now.st_size != m_status.st_size)
         return true;
     const bool is_written = !IsSameTime(now.st_mtim, m_status.st_mtim);
     if (!is_written && IsSameTime(now.st_ctim, m_status.st_ctim))
         return false;
-    const bool is_moved = now.st_nlink == m_status.st_nlink && access(m_path.c_str(), F_OK) != 0 && errno == ENOENT;
-    const bool is_linked = now.st_nlink != m_status.st_nlink && now.st_nlink != 0; // as backups do, and undo later
+    const bool is_moved = access(m_path.c_str(), F_OK) != 0 && errno == ENOENT;
+    const bool is_linked = now.st_nlink != m_status.st_nlink; // as backups do, and undo later
     const bool is_relabelled = is_linked || now.st_mode != m_status.st_mode || now.st_uid != m_status.st_uid ||
                                now.st_gid != m_status.st_gid || ReadTags(m_file.number()) != m_tags;
     return (is_written || !(is_moved || is_relabelled)) && !LIsInWorkFolder(m_path);
+}
+
+static void LeaveOut(ImageOutput& out, const ImageItem& item, const char* reason, DamagedFiles& damaged)
+{
+    damaged.unreadable.push_back(
+        LFormat("\"%s\" could not be read: %s. Its place on the disc holds only zeros.", item.path, reason));
+    out.WriteZeros(item.size);
 }
 
 void WriteSourceFile(ImageOutput& out, const ImageItem& item, DamagedFiles& damaged)
 {
     const std::string& path = item.path;
     SourceFile file(path);
+    if (file && HasAnotherInItsPlace(item, file.Status()))
+        return LeaveOut(out, item, kAnotherFile, damaged);
     // Once others have failed, the whole share or stick is gone, and waiting for each of its files would take hours.
     const uint64_t done = file.Write(out, item.size, damaged.unreadable.empty());
     if (!file) {
-        damaged.unreadable.push_back(LFormat("\"%s\" could not be read: %s. Its place on the disc holds only zeros.",
-            path, file.Error() ? strerror(file.Error()) : "it is no file any more"));
-        out.WriteZeros(item.size);
+        LeaveOut(out, item, file.Error() ? strerror(file.Error()) : "it is no file any more", damaged);
     } else if (done < item.size && !out.IsStopped()) {
         (file.Error() ? damaged.unreadable : damaged.changed)
             .push_back(LFormat("\"%s\" could be read only in part: %s. The rest of it on the disc is zeros.", path,

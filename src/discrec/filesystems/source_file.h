@@ -23,6 +23,7 @@ public:
     explicit SourceFile(const std::string& path);
 
     explicit operator bool() const { return bool(m_file); }
+    const struct stat& Status() const { return m_status; } // when it was opened
     uint64_t Size() const { return uint64_t(m_status.st_size); }
     uint64_t Device() const { return m_status.st_dev; } // that it lies on
     bool IsAt(const std::string& path) const;

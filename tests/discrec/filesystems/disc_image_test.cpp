@@ -6,6 +6,7 @@
 #include "support/comma_locale.h"
 #include "support/command.h"
 
+#include <chrono>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -225,7 +226,8 @@ TEST(DiscImage, FillsADiscToItsLastSector)
 TEST(DiscImage, TellsOfFilesThatChangeAndKeepsTheOthersInPlace)
 {
     SourceTree source;
-    for (const char* name : {"a gone", "b pipe", "c shorter", "d longer", "e replaced by a folder", "f untouched"})
+    for (const char* name :
+        {"a gone", "b pipe", "c shorter", "d longer", "e replaced by a folder", "f untouched", "New Folder/photo"})
         source.WriteFile(name, std::string(5000, name[0]));
     TemporaryFolder folder;
 
@@ -242,9 +244,15 @@ TEST(DiscImage, TellsOfFilesThatChangeAndKeepsTheOthersInPlace)
     std::filesystem::resize_file(source / "d longer", 9000);
     std::filesystem::remove(source / "e replaced by a folder");
     source.MakeFolder("e replaced by a folder");
+    std::filesystem::rename(source / "New Folder", folder / "Rome");
+    sleep(1); // folders tell seconds
+    source.WriteFile("New Folder/photo", std::string(5000, 'x'));
+    std::filesystem::last_write_time(
+        source / "New Folder/photo", std::filesystem::file_time_type::clock::now() - std::chrono::minutes(2));
 
     const DamagedFiles damaged = WriteSparse(image, folder / "image.iso");
-    EXPECT_THAT(damaged.unreadable, ElementsAre(HasSubstr("a gone"), HasSubstr("b pipe"), HasSubstr("e replaced")));
+    EXPECT_THAT(damaged.unreadable, ElementsAre(HasSubstr("a gone"), HasSubstr("b pipe"), HasSubstr("e replaced"),
+                                        HasSubstr("photo\" could not be read: another file has taken its place")));
     EXPECT_THAT(damaged.changed, ElementsAre(HasSubstr("c shorter"), HasSubstr("d longer")));
 
     OutputOf("7z x -y -o" + Quoted(folder / "out") + " " + Quoted(folder / "image.iso"));
@@ -257,6 +265,7 @@ TEST(DiscImage, TellsOfFilesThatChangeAndKeepsTheOthersInPlace)
     EXPECT_EQ(content("c shorter"), std::string(3000, 'c') + std::string(2000, '\0'));
     EXPECT_EQ(content("d longer"), std::string(5000, 'd'));
     EXPECT_EQ(content("f untouched"), std::string(5000, 'f'));
+    EXPECT_EQ(content("New Folder/photo"), std::string(5000, '\0'));
 }
 
 // Does something once, in the middle of the image.
@@ -306,7 +315,13 @@ TEST(DiscImage, TellsOfAFileThatAnotherProgramWritesTo)
         {"right", [&] { std::filesystem::permissions(path, std::filesystem::perms::owner_all); }},
         {"link", [&] { std::filesystem::create_hard_link(path, source / "link"); }},
         {"older link", [&] { std::filesystem::remove(source / "link"); }},
+        {"new version",
+            [&] {
+                std::filesystem::copy_file(path, source / "new");
+                std::filesystem::rename(source / "new", path);
+            }},
         {"move", [&] { std::filesystem::rename(path, source / "moved"); }},
+        {"deletion", [&] { std::filesystem::remove(path); }},
     };
     for (const auto& [name, action] : harmless) {
         Meanwhile output(action);
@@ -314,6 +329,8 @@ TEST(DiscImage, TellsOfAFileThatAnotherProgramWritesTo)
         image.Write(output, damaged);
         EXPECT_FALSE(output.action);
         EXPECT_THAT(damaged.changed, IsEmpty()) << name << ": its whole content is on the disc";
+        if (std::filesystem::exists(source / "moved"))
+            std::filesystem::rename(source / "moved", path);
     }
 }
 
