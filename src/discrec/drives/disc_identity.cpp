@@ -58,3 +58,17 @@ DiscIdentity IdentifyDisc(const std::string& device, const platform::DiscState& 
         identity.beginning = DigestBeginning(drive, std::min(kBeginning, disc.tracks.front().length));
     return identity;
 }
+
+std::optional<DiscIdentity> DiscBeingRead::Identify() const
+{
+    platform::DiscState disc;
+    if (askForDisc(m_device, disc) != platform::DriveAnswer::answered)
+        return std::nullopt;
+    return IdentifyDisc(m_device, disc);
+}
+
+const char* DiscBeingRead::FindChange() const
+{
+    const std::optional<DiscIdentity> now = Identify();
+    return !m_identity || !now || *now == *m_identity ? nullptr : "Another disc was put in while it was read";
+}

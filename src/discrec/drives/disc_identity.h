@@ -3,8 +3,10 @@
 #include "platform/optical/disc_state.h"
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string>
+#include <utility>
 #include <vector>
 
 // Tells one disc from another: by their tracks, and by how their data begin, where file systems keep the label, the
@@ -18,6 +20,22 @@ struct DiscIdentity {
 
 // Reads a megabyte. For a thread that may wait for a drive.
 DiscIdentity IdentifyDisc(const std::string& device, const platform::DiscState& disc);
+
+// While a disc is read to its end, the computer may sleep, and wake with another one in the drive. To be made before,
+// and asked afterwards.
+class DiscBeingRead {
+public:
+    explicit DiscBeingRead(std::string device) : m_device(std::move(device)), m_identity(Identify()) {}
+
+    // Why not all that was read is from one disc; null when it is.
+    const char* FindChange() const;
+
+private:
+    std::optional<DiscIdentity> Identify() const; // none while the drive doesn't answer
+
+    std::string m_device;
+    std::optional<DiscIdentity> m_identity;
+};
 
 // A disc that is used like a memory stick changes whenever it is put in, its files are looked at, or it is taken out:
 // its UDF notes the time, and its FAT that it is in use. Whoever compares blocks to recognise a disc leaves these notes

@@ -102,11 +102,11 @@ bool WaitForOtherDisc(LPerson& person, const BurnOrder& order, int source_drive,
         if (result != LTaskResult::Failed)
             return result == LTaskResult::Done;
         constexpr int kContinue = 0, kCancel = 1;
-        if (person.Ask({.text = "Please insert the disc to write to. It must not be the copied one, nor a copy of it "
-                                "unless you erase that first.",
-                .caption = "Copy Disc",
-                .buttons = {"Continue", "Cancel"},
-                .if_nobody = kCancel}) != kContinue)
+        if (person.Ask(
+                {.text = "Please insert the disc to write to. It must be neither the copied one nor a copy of it.",
+                    .caption = "Copy Disc",
+                    .buttons = {"Continue", "Cancel"},
+                    .if_nobody = kCancel}) != kContinue)
             return false;
     }
     return true;

@@ -1,5 +1,6 @@
 #include "discrec/writejobs/copy_music_disc.h"
 
+#include "discrec/drives/disc_identity.h"
 #include "discrec/drives/drive_list.h"
 #include "discrec/drives/drive_question.h"
 #include "foundation/files/standard_folders.h"
@@ -26,6 +27,7 @@ public:
             error = kDriveNotResponding;
             return LTaskResult::Failed;
         }
+        const DiscBeingRead disc(m_device);
         const int64_t hidden = m_tracks.front().start;
         std::vector<int64_t> starts;
         int64_t length = 0; // of the copy
@@ -41,8 +43,11 @@ public:
                 return LTaskResult::Failed;
             length += missing;
         }
-        music.SetTracks(std::move(starts), length, hidden);
-        return LTaskResult::Done;
+        if (const char* const change = disc.FindChange()) {
+            error = BurnErrorCode(kDiscUnreadable, change);
+            return LTaskResult::Failed;
+        }
+        return music.Finish(std::move(starts), length, hidden, error) ? LTaskResult::Done : LTaskResult::Failed;
     }
 
     // Once it has been read.

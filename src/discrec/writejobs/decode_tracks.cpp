@@ -84,8 +84,7 @@ LTaskResult Decoding::Run(LTaskProgress& progress)
         return LTaskResult::Failed;
     const int64_t end = m_starts.back();
     m_starts.pop_back();
-    m_music.SetTracks(std::move(m_starts), end);
-    return LTaskResult::Done;
+    return m_music.Finish(std::move(m_starts), end, 0, m_error) ? LTaskResult::Done : LTaskResult::Failed;
 }
 
 // Nobody wants to hear after ten minutes that the last song is missing.
@@ -139,6 +138,8 @@ LTaskResult Decoding::ReadAll(LTaskProgress& progress, bool without_pause, const
             return Fail(track, "A part of it is damaged");
         if (const char* const change = file.FindChange())
             return Fail(track, change);
+        if (file.Before().IsAnotherThan(m_tracks[track].listed, m_tracks[track].size))
+            return Fail(track, kAnotherFile);
         if (HasLostItsEnd(source, m_tracks[track]))
             return Fail(track, uint64_t(file.Before().status.st_size) == m_tracks[track].size
                                    ? "A part of it is damaged"

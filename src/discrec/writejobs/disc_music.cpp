@@ -71,12 +71,17 @@ bool DiscMusic::Create(int64_t likely_blocks, BurnErrorCode& error)
     return true;
 }
 
+static BurnErrorCode DescribeWriteError()
+{
+    const int code = errno == ENOSPC || errno == EDQUOT ? kNoHardDriveSpace : kAudioConversion;
+    return BurnErrorCode(code, LFormat("%s: %s", LGetTempFolder(), strerror(errno)));
+}
+
 bool DiscMusic::Append(std::span<const uint8_t> samples, BurnErrorCode& error)
 {
     if (platform::writeAll(m_file->number(), {reinterpret_cast<const char*>(samples.data()), samples.size()}))
         return true;
-    const int code = errno == ENOSPC || errno == EDQUOT ? kNoHardDriveSpace : kAudioConversion;
-    error = BurnErrorCode(code, LFormat("%s: %s", LGetTempFolder(), strerror(errno)));
+    error = DescribeWriteError();
     return false;
 }
 
@@ -89,6 +94,18 @@ bool DiscMusic::AppendSilence(int64_t frames, BurnErrorCode& error)
         if (!Append(std::span(silence).first(count * kFrame), error))
             return false;
     }
+    return true;
+}
+
+bool DiscMusic::Finish(std::vector<int64_t> starts, int64_t end, int64_t hidden, BurnErrorCode& error)
+{
+    if (!platform::flushToDisk(m_file->number())) {
+        error = DescribeWriteError();
+        return false;
+    }
+    m_starts = std::move(starts);
+    m_end = end;
+    m_hidden = hidden;
     return true;
 }
 

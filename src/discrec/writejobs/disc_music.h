@@ -33,14 +33,12 @@ public:
     // Why it couldn't once, with the file's folder; empty when it always could.
     std::string DescribeReadError() const;
 
-    // To make it: first a file, which has to have room for so many blocks, then the stream and the cuts.
+    // To make it: first a file, which has to have room for so many blocks, then the stream and the cuts. A full folder
+    // on a server may tell so only in the end.
     bool Create(int64_t likely_blocks, BurnErrorCode& error);
     bool Append(std::span<const uint8_t> samples, BurnErrorCode& error);
     bool AppendSilence(int64_t frames, BurnErrorCode& error);
-    void SetTracks(std::vector<int64_t> starts, int64_t end, int64_t hidden = 0)
-    {
-        m_starts = std::move(starts), m_end = end, m_hidden = hidden;
-    }
+    bool Finish(std::vector<int64_t> starts, int64_t end, int64_t hidden, BurnErrorCode& error);
 
 private:
     std::shared_ptr<const platform::Descriptor> m_file;

@@ -1,5 +1,6 @@
 #include "discrec/writejobs/save_image_job.h"
 
+#include "discrec/drives/disc_identity.h"
 #include "discrec/drives/drive_list.h"
 #include "discrec/filesystems/byte_writer.h"
 #include "discrec/filesystems/disc_image_reader.h"
@@ -52,6 +53,7 @@ class DiscCopy {
 public:
     DiscCopy(const DiscTrackInfo& disc, std::string path)
         : m_path(std::move(path))
+        , m_device(GetDriveDevice(disc.drive))
         , m_tracks(disc.tracks)
         , m_last_session(disc.last_session)
         , m_data_end(disc.data_end)
@@ -59,7 +61,7 @@ public:
     {
     }
 
-    bool OpenDrive(const std::string& device) { return m_drive.open(device); }
+    bool OpenDrive() { return m_drive.open(m_device); }
 
     LTaskResult Run(LTaskProgress& progress)
     {
@@ -84,6 +86,7 @@ public:
 private:
     LTaskResult Copy(LTaskProgress& progress, int file)
     {
+        const DiscBeingRead disc(m_device);
         std::vector<uint8_t> part;
         for (int64_t block = 0; block < m_block_count; block += kBlocksAtOnce) {
             if (progress.IsCancelled())
@@ -94,6 +97,10 @@ private:
             if (!platform::writeAll(file, {reinterpret_cast<const char*>(part.data()), part.size()}))
                 return FailToWrite();
             progress.SetProgress(double(block) / double(m_block_count));
+        }
+        if (const char* const change = disc.FindChange()) {
+            result = BurnErrorCode(kDiscUnreadable, change);
+            return LTaskResult::Failed;
         }
         const bool is_complete =
             ShowLastSession(m_drive, m_last_session, file) && KeepLastSectorLast(m_drive, m_block_count, file);
@@ -157,7 +164,7 @@ private:
         return false;
     }
 
-    const std::string m_path;
+    const std::string m_path, m_device;
     platform::ScsiDevice m_drive;
     const std::vector<platform::DiscTrack> m_tracks;
     const int64_t m_last_session;
@@ -178,7 +185,7 @@ LTaskResult SaveDiscImage(LTaskProgress& progress, DiscToFileJob& job)
         return LTaskResult::Cancelled;
     }
     const auto copy = std::make_shared<DiscCopy>(info, job.path);
-    if (!copy->OpenDrive(GetDriveDevice(job.drive))) {
+    if (!copy->OpenDrive()) {
         job.result = kDriveNotResponding;
         return LTaskResult::Failed;
     }

@@ -1,10 +1,13 @@
 #include "discrec/filesystems/byte_writer.h"
 #include "discrec/filesystems/disc_image_reader.h"
+#include "discrec/writejobs/audio_cd_job.h"
 #include "discrec/writejobs/data_disc_job.h"
 #include "discrec/writejobs/disc_tools.h"
 #include "discrec/writejobs/disc_track_info.h"
 #include "discrec/writejobs/erase_job.h"
 #include "discrec/writejobs/save_image_job.h"
+#include "foundation/files/standard_folders.h"
+#include "foundation/texts/format.h"
 #include "platform/optical/disc_writer.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
@@ -1046,6 +1049,50 @@ TEST(ImageFiles, AreNoSuccessWhenTheirDiskOrFolderGoesAtTheEnd)
             EXPECT_THAT(result.message, testing::HasSubstr(reason));
         }
     }
+}
+
+// The songs wait for the disc in the temporary folder.
+TEST(AudioCd, IsNotTriedWhenAFullServerTellsSoOnlyInTheEnd)
+{
+    const TemporaryFolder folder;
+    OutputOf("sox -n -r 44100 -c 2 " + (folder / "song.wav") + " synth 5");
+    SimulatedBurner burner;
+    burner.Insert("type cd-r");
+    LAudioCDTrack song;
+    song.path = folder / "song.wav";
+    song.duration = 5000;
+    AudioCdBurnJob job({song});
+    job.settings.CDDrive = 0;
+    LNullTaskProgress progress;
+    g_is_pulled_out = true;
+    EXPECT_EQ(WriteAudioCd(progress, job), LTaskResult::Failed);
+    EXPECT_FALSE(g_is_pulled_out.exchange(false));
+    EXPECT_THAT(job.result.message, testing::HasSubstr(LGetTempFolder()));
+    EXPECT_EQ(burner.DiscText(), "type cd-r");
+}
+
+// The computer may sleep meanwhile, and wake with it.
+TEST(SaveDiscImage, HoldsNoPartOfAnotherDisc)
+{
+    SimulatedBurner burner;
+    struct : LNullTaskProgress {
+        void SetProgress(double done) override
+        {
+            if (done > 0)
+                std::exchange(change, [] {})();
+        }
+        std::function<void()> change;
+    } progress;
+    const TemporaryFolder folder;
+    DiscToFileJob job{.drive = 0, .path = folder / "new.iso"};
+    for (const bool is_changed : {false, true}) {
+        burner.Insert("type dvd+r\ntrack 1 0 100000 data\ncomplete");
+        progress.change = [&] {
+            burner.Insert(LFormat("type dvd+r\ntrack 1 0 %d data\ncomplete", 100000 + is_changed));
+        };
+        EXPECT_EQ(SaveDiscImage(progress, job), is_changed ? LTaskResult::Failed : LTaskResult::Done);
+    }
+    EXPECT_THAT(job.result.message, testing::HasSubstr("Another disc was put in"));
 }
 
 TEST(SaveDiscImage, DoesNotBlameADiscWhoseDriveLosesItsCable)
