@@ -84,9 +84,11 @@ uint8_t FFmpegSoundDecoder::Parts::Open(const AVStream& stream)
     if (codec->codec_id == AV_CODEC_ID_TTA)
         codec->err_recognition |= AV_EF_CRCCHECK | AV_EF_EXPLODE; // what is damaged would be noise
     if (const int result = ffmpeg->avcodec_open2(codec.get(), decoder, nullptr); result < 0)
-        return result == AVERROR(ENOMEM) ? kSoundNoMemory : kSoundNoCodec;
+        return result == AVERROR(ENOMEM)       ? kSoundNoMemory
+               : result == AVERROR_INVALIDDATA ? kSoundCorrupt
+                                               : kSoundNoCodec;
     sample_rate = codec->sample_rate;
-    channels = codec->ch_layout.nb_channels;
+    channels = std::max(1, codec->ch_layout.nb_channels); // damaged files name none until a frame was found
     return kSoundHealthy;
 }
 

@@ -131,6 +131,8 @@ static void TellSilence(LTaskProgress& progress, const FFmpegReader& film, const
     std::string reason = "it is copy protected";
     if (error == kSoundNoMemory)
         reason = "there is too little memory";
+    else if (error == kSoundCorrupt)
+        reason = "it is damaged";
     else if (error != kSoundEncrypted && codec.codec_id != AV_CODEC_ID_NONE)
         reason = LFormat("no decoder for %s", platform::FFmpeg().avcodec_get_name(codec.codec_id));
     else if (error != kSoundEncrypted)
