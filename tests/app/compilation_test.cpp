@@ -1114,16 +1114,20 @@ TEST_F(ShownCompilation, RenamesWithinTheRules)
         const char* typed;
         const char* name;
         const char* button = nullptr; // of a box that comes
+        bool replaces_extension = true;
     };
-    for (const Case& c : {Case{letter, "a/b:c.txt", "abc.txt"}, {letter, "PHOTO.jpg", "abc.txt", "OK"},
-             {letter, " ", "abc.txt"}, {letter, "..", "abc.txt"}, {letter, ".profile", ".profile"},
-             {letter, "zoo", "zoo"}, {disc, "Summer holidays 2026", "Summer holidays"},
-             {disc, "a:b", "Summer holidays"}, {disc, " ", "Summer holidays"}}) {
+    for (const Case& c :
+        {Case{letter, "notes", "notes.txt", nullptr, false}, {letter, "a/b:c.txt", "abc.txt"},
+            {letter, "PHOTO.jpg", "abc.txt", "OK"}, {letter, " ", "abc.txt"}, {letter, "..", "abc.txt"},
+            {letter, ".profile", ".profile"}, {letter, "zoo", "zoo"}, {disc, "Summer holidays 2026", "Summer holidays"},
+            {disc, "a:b", "Summer holidays"}, {disc, " ", "Summer holidays"}}) {
         SCOPED_TRACE(c.typed);
         if (c.button)
             Answer({c.button});
         window.TreeSelectItem(kTree, c.item);
         window.OnCommand(kRename, 0);
+        if (c.replaces_extension)
+            dynamic_cast<platform::TextEditing&>(*window.GetNativeWindow()->firstResponder()).selectAll();
         desktop::type(*window.GetNativeWindow(), c.typed);
         desktop::pressKey(*window.GetNativeWindow(), platform::kKeyReturn);
         desktop::handleEvents();

@@ -25,6 +25,13 @@ public:
     bool isEntered = false;
     bool isCancelled = false;
 
+    // As in file managers: who types another name for a file keeps its extension.
+    void selectNameOfFile()
+    {
+        if (const auto end = QString::fromStdString(text()).lastIndexOf('.'); end > 0)
+            editor()->select(0, int(end));
+    }
+
     bool isGivenUp() const { return isCancelled || (!isEntered && !refused.empty() && text() == refused); }
 
     bool keyDown(const Event& event) override
@@ -87,6 +94,9 @@ void ItemView::edit(Item& item, int column)
     widgetOf(*m_editor).setAccessibleName(QString::fromStdString(itemsOf(*this).columns[column].title));
     placeEditor();
     window()->makeFirstResponder(m_editor.get());
+    const auto& folders = itemsOf(*this).openImages;
+    if (m_editor && !folders.empty() && !folders.contains(item.image()))
+        m_editor->selectNameOfFile();
 }
 
 void ItemView::editAgain(Item& item, int column, const std::string& text)
