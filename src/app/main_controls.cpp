@@ -150,7 +150,8 @@ void MainDialog::PlaceControls(const LRectangle& area)
 {
     if (!m_ready)
         return;
-    const int margin = LCharactersWide(*this, 1.25f), gap = LCharactersWide(*this, 2);
+    const bool is_tight = area.Height() <= LCharactersHigh(*this, 16); // with a large text on a small screen
+    const int margin = LCharactersWide(*this, is_tight ? 0.5f : 1.25f), gap = LCharactersWide(*this, 2);
     const int row = LCharactersHigh(*this, 1.23f), button_row = 2 * row;
     const auto button_width = [&](int32_t id) { return GetButtonWidth(id) + LCharactersWide(*this, 2); };
 
@@ -171,13 +172,12 @@ void MainDialog::PlaceControls(const LRectangle& area)
     };
     const int list_width = LCharactersWide(*this, 26), label_width = LCharactersWide(*this, 18);
     const int list_x = area.right - margin - list_width;
-    // With a large text on a small screen it lies under them, or, where the files would have no room then, their
-    // pictures have to do.
+    // With a large text it lies under them, or, where the files would have no room then, their pictures have to do.
     if (place_tools(platform::PicturePlace::Left) > list_x - margin - GetItemTextWidth(kPullDownLabel)) {
-        if (area.Height() > LCharactersHigh(*this, 16))
-            y += button_row;
-        else
+        if (is_tight)
             place_tools(platform::PicturePlace::Alone);
+        else
+            y += button_row;
     }
     const int list_y = y + (button_row - row) / 2;
     for (int32_t id : {kNormalizeList, kAspectList, kFileSystemList})
@@ -185,7 +185,7 @@ void MainDialog::PlaceControls(const LRectangle& area)
     SetItemRect(kPullDownLabel, list_x - margin - label_width, list_y, label_width, row);
 
     // Below: Play and Stop, the times, the gauge under them, and Burn over both rows.
-    const int gauge_height = row * 3 / 2;
+    const int gauge_height = is_tight ? row : row * 3 / 2;
     const int controls_y = area.bottom - margin - gauge_height - margin - button_row;
     const int burn_width = button_width(kBurnButton) - GetItemTextWidth(kBurnButton) +
                            MeasureItemText(kBurnButton, "Burn Video Blu-ray"); // the same for all disc types
