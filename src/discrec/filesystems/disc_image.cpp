@@ -5,9 +5,11 @@
 #include "discrec/filesystems/iso9660_tree.h"
 #include "discrec/filesystems/read_ahead.h"
 #include "discrec/filesystems/source_file.h"
+#include "discrec/filesystems/source_folders.h"
 #include "discrec/filesystems/udf_volume.h"
 #include "foundation/texts/encodings.h"
 #include "foundation/texts/format.h"
+#include "foundation/threads/run_or_leave.h"
 
 #include <algorithm>
 #include <ctime>
@@ -22,6 +24,7 @@ struct DiscImage::Layout {
     DiscFormat format;
     std::vector<ImageItem> items;
     std::vector<uint32_t> files; // indexes of items, in the order of their content on the disc
+    SourceFolders folders;
     VolumeFacts facts;
     std::optional<Iso9660Tree> iso9660;
     std::optional<Iso9660Tree> joliet;
@@ -69,6 +72,11 @@ LTaskResult DiscImage::Plan(
 
     if (!CollectItems(progress, *tree.GetRoot(), settings.left_out, layout.items, notes))
         return LTaskResult::Cancelled;
+    auto folders = LFindOrLeave(
+        progress, [paths = FindOuterFolders(layout.items)](LTaskProgress&) { return SourceFolders(paths); });
+    if (!folders)
+        return LTaskResult::Cancelled;
+    layout.folders = std::move(*folders);
     layout.items.front().time = layout.facts.time; // the disc itself
     layout.files = OrderOfFiles(layout.items, layout.format.is_dvd_video);
 
@@ -192,7 +200,7 @@ void DiscImage::Write(ImageOutput& out, DamagedFiles& damaged) const
         const ImageItem& file = layout.items[layout.files[i]];
         read_ahead.Reach(i);
         out.FillTo(file.sector);
-        WriteSourceFile(out, file, damaged);
+        WriteSourceFile(out, file, layout.folders, damaged);
     }
     if (layout.udf) {
         layout.udf->WriteSecondRecords(out);

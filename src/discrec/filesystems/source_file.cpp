@@ -152,12 +152,9 @@ static void LeaveOut(ImageOutput& out, const ImageItem& item, const char* reason
     out.WriteZeros(item.size);
 }
 
-void WriteSourceFile(ImageOutput& out, const ImageItem& item, DamagedFiles& damaged)
+static void Write(ImageOutput& out, const ImageItem& item, SourceFile& file, DamagedFiles& damaged)
 {
     const std::string& path = item.path;
-    SourceFile file(path);
-    if (file && HasAnotherInItsPlace(item, file.Status()))
-        return LeaveOut(out, item, kAnotherFile, damaged);
     // Once others have failed, the whole share or stick is gone, and waiting for each of its files would take hours.
     const uint64_t done = file.Write(out, item.size, damaged.unreadable.empty());
     if (!file) {
@@ -175,4 +172,15 @@ void WriteSourceFile(ImageOutput& out, const ImageItem& item, DamagedFiles& dama
         else if (has_changed)
             damaged.changed.push_back(LFormat("Another program wrote to \"%s\" at the same time.", path));
     }
+}
+
+void WriteSourceFile(ImageOutput& out, const ImageItem& item, const SourceFolders& folders, DamagedFiles& damaged)
+{
+    if (const std::string place = folders.FindPlace(item.path); !place.empty())
+        if (SourceFile moved(place); moved)
+            return Write(out, item, moved, damaged);
+    SourceFile file(item.path);
+    if (file && HasAnotherInItsPlace(item, file.Status()))
+        return LeaveOut(out, item, kAnotherFile, damaged);
+    Write(out, item, file, damaged);
 }

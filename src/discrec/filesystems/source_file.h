@@ -3,6 +3,7 @@
 #include "discrec/filesystems/disc_image.h"
 #include "discrec/filesystems/image_items.h"
 #include "discrec/filesystems/image_output.h"
+#include "discrec/filesystems/source_folders.h"
 #include "platform/base/descriptor.h"
 
 #include <cstdint>
@@ -53,4 +54,4 @@ private:
 
 // Writes the content of a file, as long as it was planned, and notes when the file has less, more or something else to
 // give.
-void WriteSourceFile(ImageOutput& out, const ImageItem& item, DamagedFiles& damaged);
+void WriteSourceFile(ImageOutput& out, const ImageItem& item, const SourceFolders& folders, DamagedFiles& damaged);

@@ -226,8 +226,8 @@ TEST(DiscImage, FillsADiscToItsLastSector)
 TEST(DiscImage, TellsOfFilesThatChangeAndKeepsTheOthersInPlace)
 {
     SourceTree source;
-    for (const char* name :
-        {"a gone", "b pipe", "c shorter", "d longer", "e replaced by a folder", "f untouched", "New Folder/photo"})
+    for (const char* name : {"a gone", "b pipe", "c shorter", "d longer", "e replaced by a folder", "f untouched",
+             "h old/photo", "New Folder/photo"})
         source.WriteFile(name, std::string(5000, name[0]));
     TemporaryFolder folder;
 
@@ -245,14 +245,18 @@ TEST(DiscImage, TellsOfFilesThatChangeAndKeepsTheOthersInPlace)
     std::filesystem::remove(source / "e replaced by a folder");
     source.MakeFolder("e replaced by a folder");
     std::filesystem::rename(source / "New Folder", folder / "Rome");
+    std::filesystem::remove_all(source / "h old");
     sleep(1); // folders tell seconds
-    source.WriteFile("New Folder/photo", std::string(5000, 'x'));
-    std::filesystem::last_write_time(
-        source / "New Folder/photo", std::filesystem::file_time_type::clock::now() - std::chrono::minutes(2));
+    for (const char* name : {"New Folder/photo", "h old/photo"}) {
+        source.WriteFile(name, std::string(5000, 'x'));
+        std::filesystem::last_write_time(
+            source / name, std::filesystem::file_time_type::clock::now() - std::chrono::minutes(2));
+    }
 
     const DamagedFiles damaged = WriteSparse(image, folder / "image.iso");
-    EXPECT_THAT(damaged.unreadable, ElementsAre(HasSubstr("a gone"), HasSubstr("b pipe"), HasSubstr("e replaced"),
-                                        HasSubstr("photo\" could not be read: another file has taken its place")));
+    EXPECT_THAT(
+        damaged.unreadable, ElementsAre(HasSubstr("a gone"), HasSubstr("b pipe"), HasSubstr("e replaced"),
+                                HasSubstr("h old/photo\" could not be read: another file has taken its place")));
     EXPECT_THAT(damaged.changed, ElementsAre(HasSubstr("c shorter"), HasSubstr("d longer")));
 
     OutputOf("7z x -y -o" + Quoted(folder / "out") + " " + Quoted(folder / "image.iso"));
@@ -265,7 +269,8 @@ TEST(DiscImage, TellsOfFilesThatChangeAndKeepsTheOthersInPlace)
     EXPECT_EQ(content("c shorter"), std::string(3000, 'c') + std::string(2000, '\0'));
     EXPECT_EQ(content("d longer"), std::string(5000, 'd'));
     EXPECT_EQ(content("f untouched"), std::string(5000, 'f'));
-    EXPECT_EQ(content("New Folder/photo"), std::string(5000, '\0'));
+    EXPECT_EQ(content("h old/photo"), std::string(5000, '\0'));
+    EXPECT_EQ(content("New Folder/photo"), std::string(5000, 'N'));
 }
 
 // Does something once, in the middle of the image.
