@@ -1,10 +1,10 @@
-#include "authoring/movie_author.h"
-
+#include "authoring/authored_disc.h"
 #include "platform/base/files.h"
 #include "support/other_user.h"
 #include "support/temporary_folder.h"
 
-#include <gtest/gtest.h>
+#include <filesystem>
+#include <gmock/gmock.h>
 
 // As after a "sudo" that has made the folder for temporary files.
 TEST(MovieAuthor, TellsThatAFolderBelongsToSomebodyElse)
@@ -21,4 +21,33 @@ TEST(MovieAuthor, TellsThatAFolderBelongsToSomebodyElse)
     EXPECT_GT(room, 0);
     EXPECT_EQ(author.result.code, kDvdAuthoringFailed);
     EXPECT_EQ(author.result.message, (folder / "films") + ": Permission denied");
+}
+
+// Who needs room on the disk may empty the caches while the next film is encoded for hours.
+TEST(MovieAuthor, MissesAFilmThatIsDeletedBeforeTheDiscIsComplete)
+{
+    for (const auto& [kind, name] :
+        {std::pair(LMovieAuthor::Kind::Dvd, "VTS_01_1.VOB"), {LMovieAuthor::Kind::BluRay, "00001.m2ts"}}) {
+        SCOPED_TRACE(name);
+        const TemporaryFolder folder;
+        struct : LNullTaskProgress {
+            void SetProgress(double done) override
+            {
+                std::error_code gone;
+                if (done > 0.6)
+                    for (const auto& file : std::filesystem::recursive_directory_iterator(folder, gone))
+                        if (file.path().filename() == name)
+                            std::filesystem::remove(file.path(), gone);
+            }
+            std::string folder, name;
+        } progress;
+        progress.folder = folder.Path();
+        progress.name = name;
+        LMovieAuthor author;
+        author.Create(kind, folder.Path(), "FILMS", "VideoOutput");
+        for (const int title : {1, 2})
+            author.movie.GetTitleSet(title).items = {MakeFilm({.size = {192, 108}})};
+        EXPECT_EQ(RunAuthoring(progress, author), LTaskResult::Failed);
+        EXPECT_THAT(author.result.message, testing::HasSubstr(std::string(name) + "\" was deleted before"));
+    }
 }

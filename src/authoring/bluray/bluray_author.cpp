@@ -75,7 +75,7 @@ LTaskResult BlurayAuthor::MakeClips(LTaskProgress& progress)
     double work = 0;
     for (const AuthoringItem& title : m_movie.GetTitles())
         work += FindFilmWork(title);
-    DiscSteps steps(progress, work);
+    DiscSteps steps(progress, work, m_folder.Path());
     for (const AuthoringItem& title : m_movie.GetTitles()) {
         m_first_clips.push_back(m_clips.size());
         for (const TitleItem& film : title.items) {
@@ -85,7 +85,8 @@ LTaskResult BlurayAuthor::MakeClips(LTaskProgress& progress)
                 return result;
         }
     }
-    return LTaskResult::Done;
+    const std::string loss = steps.DescribeLoss();
+    return loss.empty() ? LTaskResult::Done : End(LTaskResult::Failed, loss);
 }
 
 LTaskResult BlurayAuthor::MakeClip(LTaskProgress& progress, const TitleItem& film)

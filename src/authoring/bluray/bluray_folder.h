@@ -11,6 +11,8 @@ class BlurayFolder {
 public:
     explicit BlurayFolder(std::string path) : m_path(std::move(path)) {}
 
+    const std::string& Path() const { return m_path; }
+
     bool Create();
     std::string FindPlace(std::string_view name) const; // the whole path
 

@@ -49,7 +49,7 @@ LTaskResult DvdAuthor::Run(LTaskProgress& progress)
     if (m_keeps_vob_files)
         RemoveOldTables();
     progress.SetText("Authoring Video DVD", 0);
-    DiscSteps steps(progress, FindWholeWork(m_movie));
+    DiscSteps steps(progress, FindWholeWork(m_movie), m_folder);
     m_title_sets.resize(titles.size());
     for (int number = 1; number <= int(titles.size()); number++) {
         StepProgress step = steps.Begin(FindFilmWork(titles[number - 1]));
@@ -64,6 +64,8 @@ LTaskResult DvdAuthor::Run(LTaskProgress& progress)
     const LTaskResult result = MakeMenus(steps, navigation);
     if (result != LTaskResult::Done)
         return result;
+    if (const std::string loss = steps.DescribeLoss(); !loss.empty())
+        return Fail(loss);
     progress.SetText("Authoring Video DVD", 0);
     ConnectTitles(navigation);
     return WriteTables(navigation.GetFirst());
