@@ -75,6 +75,59 @@ double LFindMissingEnd(const std::string& path, bool never_ends_in_zeros)
     return there > 0 && stated > there && stated < kUnknown ? double(stated - there) / double(there) : 0;
 }
 
+// Of a box of MPEG-4 or QuickTime, with its header; 0 when it goes to the end of the file.
+static int64_t BoxSize(const uint8_t* header)
+{
+    const int64_t size = ReadBig32(header);
+    return size == 1 ? Size(ReadBig32(header + 8), ReadBig32(header + 12)) : size;
+}
+
+static int64_t FindEndOfBoxes(LFile& file)
+{
+    constexpr int64_t kHeader = 16, kSmallest = 8;
+    int64_t at = 0;
+    for (std::string header; (header = file.ReadAt(at, kHeader)).size() == kHeader;) {
+        const int64_t size = BoxSize(reinterpret_cast<const uint8_t*>(header.data()));
+        if (size < kSmallest || (at == 0 && header.substr(4, 4) != "ftyp"))
+            return 0;
+        at += size;
+    }
+    return at;
+}
+
+// Of Matroska: a number whose first byte tells by its leading zeros how many follow.
+static int64_t ReadVarying(const std::string& bytes, size_t& at)
+{
+    const uint8_t first = at < bytes.size() ? uint8_t(bytes[at++]) : 0;
+    const int further = std::countl_zero(first);
+    int64_t number = first & (0x7F >> further);
+    for (int i = 0; i < further && at < bytes.size(); i++)
+        number = number << 8 | uint8_t(bytes[at++]);
+    return number;
+}
+
+static int64_t FindEndOfMatroska(LFile& file)
+{
+    constexpr std::string_view kHeader("\x1A\x45\xDF\xA3"), kSegment("\x18\x53\x80\x67");
+    const std::string start = file.ReadAt(0, 256);
+    if (!start.starts_with(kHeader))
+        return 0;
+    size_t at = kHeader.size();
+    at += ReadVarying(start, at);
+    if (start.substr(std::min(at, start.size()), kSegment.size()) != kSegment)
+        return 0;
+    at += kSegment.size();
+    const int64_t size = ReadVarying(start, at);
+    return int64_t(at) + size;
+}
+
+bool LIsFilmCut(const std::string& path)
+{
+    LFile file = LOpenToRead(path);
+    const int64_t stated = std::max({FindStatedEnd(file), FindEndOfBoxes(file), FindEndOfMatroska(file)});
+    return stated > file.Size() && stated < kUnknown;
+}
+
 static bool EndsInOggPage(LFile& file)
 {
     constexpr std::string_view kMark("OggS\0", 5);
@@ -106,13 +159,6 @@ static bool EndsInTimedPacket(LFile& file)
     for (size_t at = kMark; at < packets.size(); at += kPacket)
         marks += packets[at] == 'G';
     return marks == kPackets;
-}
-
-// Of a box of MPEG-4 or QuickTime, with its header; 0 when it goes to the end of the file.
-static int64_t BoxSize(const uint8_t* header)
-{
-    const int64_t size = ReadBig32(header);
-    return size == 1 ? Size(ReadBig32(header + 8), ReadBig32(header + 12)) : size;
 }
 
 // Recorders and streaming sites write MPEG-4 in fragments, each with its own table.

@@ -9,6 +9,9 @@
 // for what a download has never brought.
 double LFindMissingEnd(const std::string& path, bool never_ends_in_zeros = false);
 
+// Whether a film says of itself that it is longer than the file is. How much is missing isn't known then.
+bool LIsFilmCut(const std::string& path);
+
 // Whether an Ogg file, a camcorder's film or an MPEG-4 file in fragments ends in the middle of one of its pieces.
 // Nothing in it tells how long it was.
 bool LEndsInPacket(const std::string& path);

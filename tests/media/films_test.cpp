@@ -970,17 +970,20 @@ TEST(Films, OfWhichHalfHasArrivedAreNamed)
 {
     const FilmMaker maker;
     for (const auto& [name, codec] : {std::pair("a.mkv", "mpeg4"), {"a.avi", "mpeg4"}, {"a.wmv", "mpeg4"},
-             {"a.ogv", "libtheora"}, {"a.m2ts", "mpeg2video"}, {"a.mp4", "mpeg4 -movflags frag_keyframe+empty_moov"}}) {
-        const std::string path = maker.Make(name, std::string("-c:v ") + codec, 40);
-        EXPECT_NEAR(double(LengthOf(path)), 40000, 100) << name;
-        std::filesystem::resize_file(path, std::filesystem::file_size(path) / 2 + 100);
-        RecordingProgress progress;
-        int64_t length = 0;
-        EXPECT_EQ(ScanVideoDuration(progress, path, length), LTaskResult::Done);
-        EXPECT_NEAR(double(length), 20000, 3000) << name;
-        EXPECT_THAT(
-            progress.Errors(), testing::ElementsAre(testing::HasSubstr(std::string(name) + "\" isn't complete")));
-    }
+             {"a.ogv", "libtheora"}, {"a.m2ts", "mpeg2video"}, {"a.mp4", "mpeg4 -movflags frag_keyframe+empty_moov"},
+             {"b.mp4", "mpeg4 -movflags +faststart"}})
+        for (const int seconds : {40, 12}) {
+            SCOPED_TRACE(name + std::string(" of ") + std::to_string(seconds));
+            const std::string path = maker.Make(name, std::string("-c:v ") + codec, seconds);
+            EXPECT_NEAR(double(LengthOf(path)), seconds * 1000, 100);
+            std::filesystem::resize_file(path, std::filesystem::file_size(path) / 2 + 100);
+            RecordingProgress progress;
+            int64_t length = 0;
+            EXPECT_EQ(ScanVideoDuration(progress, path, length), LTaskResult::Done);
+            EXPECT_NEAR(double(length), seconds * 500, 3000);
+            EXPECT_THAT(
+                progress.Errors(), testing::ElementsAre(testing::HasSubstr(std::string(name) + "\" isn't complete")));
+        }
 }
 
 // A download, or a scratched disc, has left zeros there. The film goes on behind them.

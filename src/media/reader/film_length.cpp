@@ -144,8 +144,8 @@ static void TellSilence(LTaskProgress& progress, const FFmpegReader& film, const
 static LTaskResult MeasureCutFilm(
     LTaskProgress& progress, FFmpegReader& film, const AVStream& stream, const std::string& path, int64_t& duration)
 {
-    constexpr int64_t kUsualError = 10000;
     constexpr int64_t kInexact = 1000;
+    const int64_t usual_error = LIsFilmCut(path) ? kInexact : 10 * kInexact;
     const int64_t begin = film.GetStartMs();
     // Of some formats FFmpeg tells only how long the rest is. In several files of a DVD, a missing end is a hole.
     const double missing = FindFurtherDvdFiles(path).empty() ? LFindMissingEnd(path, film.IsRecording()) : 0;
@@ -166,7 +166,7 @@ static LTaskResult MeasureCutFilm(
         const int64_t reached = std::max(end, film.GetReachedTime());
         if (begin > kInexact && std::abs(reached + begin - duration) < std::abs(reached - duration))
             duration = std::max(duration - begin, reached); // the file states when it ends on its own clock
-        if (reached < duration - kUsualError)
+        if (reached < duration - usual_error)
             continue;
         const bool is_cut = reached < duration - kInexact && film.FindAudioStream(-1); // else the last picture stays
         duration = is_cut ? reached : duration;
