@@ -96,10 +96,10 @@ void MainDialog::OnAddFolder()
     OfferConverter();
 }
 
-// Of a folder. Data discs take everything.
+// Of a folder. Data discs take everything, and why songs can't be read has been told.
 void MainDialog::TellThatNothingSuited()
 {
-    if (IsFamily(DiscFamily::Data))
+    if (IsFamily(DiscFamily::Data) || m_has_missing_files)
         return;
     bool never_again = LSettings::GetInt32("Settings", "NoWarnNoAudioFiles") != 0;
     m_person->Ask({.text = "There were no valid media files in the selected folder. Select the correct folder to add "
@@ -226,6 +226,8 @@ LTaskResult MainDialog::AddPaths(AddFilesJob job)
             return RunRawEncoderOptionsDialog(ContentView(), section);
         };
     job.tell_no_more = &m_no_invalid_media_message;
+    m_has_missing_files = false;
+    job.has_missing = &m_has_missing_files;
     m_new_folders.clear();
     SetTimer(kCapacityWhileAdding, 2000);
     const LTaskResult result = CommandLineRun::AddPaths(job);

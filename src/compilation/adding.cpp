@@ -90,7 +90,12 @@ public:
     Added AddDataItem(const FileToAdd& item, LFileSystemNode& folder, LFileSystemNode*& node);
     LTaskResult AddWaitingSongs(LTaskProgress& progress); // to an MP3 disc
     void LeaveOut(std::string reason) { m_left_out.push_back(std::move(reason)); }
-    void TellWhatWasLeftOut() { m_person.TellLeftOut(m_left_out, m_not_needed); }
+    void TellWhatWasLeftOut()
+    {
+        m_person.TellLeftOut(m_left_out, m_not_needed);
+        if (m_job.has_missing && !m_left_out.empty())
+            *m_job.has_missing = true;
+    }
 
 private:
     LTaskResult AddFolderContent(LTaskProgress& progress, const FileToAdd& folder, LFileSystemNode* node);

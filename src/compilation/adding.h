@@ -16,6 +16,7 @@ struct AddFilesJob {
     // Asks how sound lies in files that don't tell it, for a section of the settings. False: not this file.
     std::function<bool(std::string_view section)> choose_raw_format = {};
     bool* tell_no_more = nullptr;           // of files that don't suit the disc, once the person has said so
+    bool* has_missing = nullptr;            // is set when some can't be read, which the person is told
     LFileSystemNode** last_added = nullptr; // is set to the last one of the paths, on data discs
 };
 
