@@ -241,6 +241,15 @@ TEST_F(FilePanels, ReadNoFiles)
     close(opened);
 }
 
+TEST_F(FilePanels, GoToTheFirstFileWithTheFirstKey)
+{
+    folder = files / "folder";
+    std::ofstream(folder + "/a") << "a";
+    In("Pick", "", "shift+Tab Down Return");
+    EXPECT_TRUE(LBrowseForFile(window.ContentView(), path, "Pick", folder));
+    EXPECT_EQ(path, files / "folder/a");
+}
+
 TEST_F(FilePanels, ChooseAFolder)
 {
     In("Where", "folder", "Return");

@@ -12,6 +12,7 @@
 #include <QFileIconProvider>
 #include <QFileSystemModel>
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QListView>
 #include <QMessageBox>
@@ -97,6 +98,27 @@ QStringList nameFilters(const FilePanel& panel)
     return filters;
 }
 
+// The keyboard stands on a first file before any is chosen. Qt goes on to the second one then, and a screen reader
+// never names the first.
+class FirstKeyTakesFirstFile : public QObject {
+public:
+    explicit FirstKeyTakesFirstFile(QAbstractItemView& files) : QObject(&files) { files.installEventFilter(this); }
+
+    bool eventFilter(QObject* object, QEvent* event) override
+    {
+        const auto* const key = event->type() == QEvent::KeyPress ? static_cast<QKeyEvent*>(event) : nullptr;
+        if (!key || key->modifiers() || (key->key() != Qt::Key_Down && key->key() != Qt::Key_Up))
+            return false;
+        auto& files = static_cast<QAbstractItemView&>(*object);
+        const QModelIndex first = files.currentIndex();
+        if (!first.isValid() || files.selectionModel()->hasSelection())
+            return false;
+        files.selectionModel()->clearCurrentIndex(); // else nobody hears of it
+        files.setCurrentIndex(first);
+        return true;
+    }
+};
+
 // Where the desktop has no panel of its own, Qt's stands in, which begins small and bare. Places that the user has
 // added stay.
 void furnish(QFileDialog& dialog)
@@ -112,6 +134,8 @@ void furnish(QFileDialog& dialog)
     // who drops those of a file manager here.
     for (const char* view : {"listView", "treeView"})
         dialog.findChild<QAbstractItemView*>(view)->setDragDropMode(QAbstractItemView::NoDragDrop);
+    new FirstKeyTakesFirstFile(*rows); // goes with them
+    new FirstKeyTakesFirstFile(*dialog.findChild<QAbstractItemView*>("listView"));
     // "Delete" there deletes for good, also whole folders.
     dialog.findChild<QAction*>("qt_delete_action")->setVisible(false);
     for (QShortcut* shortcut : dialog.findChildren<QShortcut*>())
