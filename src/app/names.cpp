@@ -100,7 +100,11 @@ void MainDialog::OnListRowRenamed(int32_t list, const std::string& text)
     const int32_t row = ListGetSelectedRow(list);
     if (row < 0)
         return;
-    const std::string name = TrimSpaces(text);
+    std::string name = TrimSpaces(text);
+    const bool is_file_name = IsFamily(DiscFamily::Audio); // of an MP3 disc; films have titles
+    const bool is_allowed = !is_file_name || name.find_first_of("\\/:") == name.npos;
+    if (is_file_name && is_allowed)
+        name = LMakeValidFileName(name); // players don't show files whose names begin with a dot
     bool is_taken = false;
     for (size_t other = 0; other < m_compilation->RowCount(); other++)
         is_taken |= other != size_t(row) && LCompareNoCase(m_compilation->RowName(other), name) == 0;
@@ -110,10 +114,9 @@ void MainDialog::OnListRowRenamed(int32_t list, const std::string& text)
         if (!name.empty())
             Rows().editAgain(*Rows().firstSelected(), kNameColumn, text);
     };
-    const bool is_file_name = IsFamily(DiscFamily::Audio); // of an MP3 disc; films have titles
     if (name.empty())
         refuse("Empty Track Name\nTrack name cannot be empty!");
-    else if (is_file_name && LCompareNoCase(LMakeValidFileName(name), name) != 0)
+    else if (!is_allowed)
         refuse("Invalid Track Name\nThe following characters are not allowed in the name:\n\\ / :");
     else if (is_taken)
         refuse("Track Name Exists\nTrack name is already existing, please use a different name!");

@@ -1229,6 +1229,10 @@ TEST_F(ShownCompilation, FilmsHaveAnyTitleAndSongsNamesOfFiles)
     desktop::pressKey(native, platform::kKeyDelete); // it can be corrected
     desktop::pressKey(native, platform::kKeyReturn);
     EXPECT_THAT(Column(0), ElementsAre("Live"));
+    rename("...Baby");
+    EXPECT_THAT(Column(0), ElementsAre("Baby")) << "else players don't show it";
+    rename("Live");
+    rename(".Live");
     rename("a/b");
     window.SetFocus(kPlayCommand); // gives it up
     desktop::handleEvents();
