@@ -119,7 +119,9 @@ void LItemBar::OnFocusChanged(bool focused)
     const platform::Event* const event = platform::Application::shared().currentEvent();
     m_has_focus = focused;
     m_shows_focus = focused && event && event->isKey();
-    if (focused && !CanBePressed(m_focused)) {
+    const bool is_old_tab = m_focused >= 0 && m_items[size_t(m_focused)].kind == AccessibleItem::Kind::Tab &&
+                            !m_items[size_t(m_focused)].checked; // another one was opened since
+    if (focused && (is_old_tab || !CanBePressed(m_focused))) {
         m_focused = -1;
         // The first of those that are chosen, as the tab that is open; else the first of all.
         for (int i = int(m_items.size()) - 1; i >= 0; --i) {

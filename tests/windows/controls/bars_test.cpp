@@ -208,6 +208,13 @@ TEST_F(Bars, WorkWithTheKeyboard)
     desktop::pressKey(native, platform::kKeyTab);
     EXPECT_EQ(native.firstResponder(), &ToolBar());
     EXPECT_THAT(desktop::spokenItems(ToolBar()), Contains("Audio, selected, focused"));
+    native.makeFirstResponder(nullptr);
+    window.tool_bar.SelectTab(5);
+    native.makeFirstResponder(&ToolBar());
+    EXPECT_THAT(desktop::spokenItems(ToolBar()), Contains(testing::HasSubstr(", selected, focused")));
+    native.makeFirstResponder(nullptr);
+    window.tool_bar.SelectTab(1);
+    native.makeFirstResponder(&ToolBar());
     desktop::pressKey(native, platform::kKeyDown);
     desktop::pressKey(native, platform::kKeyRight); // past the one that is disabled
     EXPECT_THAT(desktop::spokenItems(ToolBar()), Contains("MP3 DVD, focused"));
