@@ -247,12 +247,13 @@ static bool AskToWriteAgain(
     return false;
 }
 
-// False when the person wants no more copies; no answer when nobody is there.
-static std::optional<bool> AskForNextDisc(LPerson& person, const BurnOrder& order, int copy)
+// False when the person wants no more copies; no answer when nobody is there. fault: why the disc in the drive is none.
+static std::optional<bool> AskForNextDisc(LPerson& person, const BurnOrder& order, int copy, const std::string& fault)
 {
     constexpr int kContinue = 0, kNobody = -1;
+    constexpr const char* kText = "Please insert a new disc to burn";
     for (;;) {
-        const int answer = person.Ask({.text = "Please insert a new disc to burn",
+        const int answer = person.Ask({.text = fault.empty() ? kText : LFormat("%s\n\n%s.", kText, fault),
             .caption = LFormat("Ready to burn copy %d", copy),
             .buttons = {"Continue", "Cancel"},
             .if_nobody = kNobody});
@@ -307,7 +308,7 @@ BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function
         }
         choose = false;
         order.expected.reset();
-        const std::optional<bool> goes_on = AskForNextDisc(person, order, copy);
+        const std::optional<bool> goes_on = AskForNextDisc(person, order, copy, is_old_disc ? result.message : "");
         if (!goes_on)
             return BurnErrorCode(kDiscNotEmpty, LFormat("copy %d needs a new disc", copy));
         if (!*goes_on)

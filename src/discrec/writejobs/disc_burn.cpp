@@ -135,7 +135,7 @@ LTaskResult DiscBurn::FindReasonNotToErase(std::string source_on_disc)
     if (!IdentifyRewritableDisc(m_progress, m_device, disc))
         return Cancel();
     if (std::ranges::find(m_any_job.kept, disc) != m_any_job.kept.end())
-        return Fail(kDiscAlreadyBurned, "It is the copy before");
+        return Fail(kDiscAlreadyBurned, "The copy before is still in the drive");
     if (!m_any_job.expected || disc == *m_any_job.expected)
         return LTaskResult::Done;
     m_any_job.unexpected = disc;
