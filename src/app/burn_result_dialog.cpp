@@ -56,14 +56,16 @@ bool IsComplete(const BurnErrorCode& result)
 
 class BurnErrorsDialog : public LDialog, private LResizable {
 public:
-    BurnErrorsDialog(const BurnErrorCode& result, DiskType disk_type) : m_result(result), m_disk_type(disk_type) {}
+    BurnErrorsDialog(const BurnErrorCode& result, std::string product) : m_result(result), m_product(std::move(product))
+    {
+    }
 
     void CreateControls()
     {
         if (IsComplete(m_result) && m_result.entries.front().code != kNameChanged) {
             const bool has_no_titles = m_result.entries.front().code == kTextsMissing;
             CreateStaticTextAt(kIntroduction,
-                LFormat("Your %s disc is complete, but %s:", GetDiskTypeName(m_disk_type),
+                LFormat("Your %s is complete, but %s:", m_product,
                     has_no_titles ? "players can't show its titles" : "not quite as wanted"),
                 {}, 18, 14, 444, 21);
             std::vector<std::string> rows;
@@ -73,7 +75,7 @@ public:
         } else if (IsComplete(m_result)) {
             const size_t count = m_result.entries.size();
             CreateStaticTextAt(kIntroduction,
-                LFormat("Your %s disc is complete. %d %s changed to suit it:", GetDiskTypeName(m_disk_type), count,
+                LFormat("Your %s is complete. %d %s changed to suit it:", m_product, count,
                     count == 1 ? "name was" : "names were"),
                 {}, 18, 14, 444, 21);
             std::vector<std::string> rows;
@@ -106,8 +108,8 @@ private:
 
     void CreateErrors()
     {
-        CreateStaticTextAt(kIntroduction,
-            LFormat("There were errors burning your %s disc.", GetDiskTypeName(m_disk_type)), {}, 18, 14, 444, 21);
+        CreateStaticTextAt(
+            kIntroduction, LFormat("There were errors burning your %s.", m_product), {}, 18, 14, 444, 21);
         CreateStaticTextAt(kErrorLabel, "Error Message:", {}, 18, 40, 444, 21);
         const bool only_details = m_result == kNoErrors && !m_result.entries.empty();
         const std::string advice = FindAdvice(m_result);
@@ -167,7 +169,7 @@ private:
     }
 
     const BurnErrorCode& m_result;
-    DiskType m_disk_type;
+    const std::string m_product; // "Data DVD disc"
     int32_t m_last_height = 0;
     int32_t m_widest_row = 0;
 };
@@ -190,7 +192,7 @@ void TellBurnDetails(const BurnErrorCode& result)
 }
 
 void ShowBurnResult(LPerson& person, platform::View* parent, const char* success_text, const BurnErrorCode& result,
-    DiskType disk_type, bool is_overburnt)
+    DiskType disk_type, bool is_overburnt, bool is_image)
 {
     if (result == kCanceled)
         return;
@@ -203,9 +205,10 @@ void ShowBurnResult(LPerson& person, platform::View* parent, const char* success
         person.Ask({.text = result.message.empty() ? success_text : result.message, .caption = kCaption});
         return;
     }
-    BurnErrorsDialog dialog(result, disk_type);
+    BurnErrorsDialog dialog(result, is_image ? "image file" : LFormat("%s disc", GetDiskTypeName(disk_type)));
+    const char* const complete = is_image ? "The Image File Is Complete" : "The Disc Is Complete";
     dialog.DoModal(
-        parent, {.title = IsComplete(result) ? "The Disc Is Complete" : "Burning Errors",
+        parent, {.title = IsComplete(result) ? complete : "Burning Errors",
                     .width = 480,
                     .height = 398,
                     .createControls = [&dialog](LWindow&, int32_t, int32_t, bool) { dialog.CreateControls(); }});

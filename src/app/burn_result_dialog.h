@@ -18,4 +18,4 @@ void TellBurnDetails(const BurnErrorCode& result);
 // Tells how a job with a disc or image ended; nothing for one that the person has cancelled. Overburnt: more was to be
 // written than the disc promises to hold.
 void ShowBurnResult(LPerson& person, platform::View* parent, const char* success_text, const BurnErrorCode& result,
-    DiskType disk_type, bool is_overburnt = false);
+    DiskType disk_type, bool is_overburnt = false, bool is_image = false);

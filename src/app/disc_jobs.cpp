@@ -59,7 +59,8 @@ void MainDialog::ShowResult(
     const BurnOrder& order, const char* success_text, const BurnErrorCode& result, DiskType disk_type)
 {
     if (m_person->IsThere() && !order.is_told)
-        ShowBurnResult(*m_person, ContentView(), success_text, result, disk_type, order.settings.Overburn);
+        ShowBurnResult(*m_person, ContentView(), success_text, result, disk_type, order.settings.Overburn,
+            !order.image_path.empty());
 }
 
 // Mostly that of the last burn, unless the image needs a larger kind of disc.

@@ -24,7 +24,7 @@ struct Shown {
     bool is_whole = true;
 };
 
-Shown Show(const BurnErrorCode& result)
+Shown Show(const BurnErrorCode& result, bool is_image = false)
 {
     Shown shown;
     WhenModal([&shown](platform::Window& box) {
@@ -42,7 +42,7 @@ Shown Show(const BurnErrorCode& result)
         Press(box, "OK");
     });
     LNobody nobody;
-    ShowBurnResult(nobody, nullptr, "", result, kDataDvd);
+    ShowBurnResult(nobody, nullptr, "", result, kDataDvd, false, is_image);
     return shown;
 }
 
@@ -66,6 +66,9 @@ TEST(BurnResult, ACompleteDiscWithChangedNamesIsNoError)
     EXPECT_THAT(shown.introduction, HasSubstr("2 names"));
     EXPECT_THAT(shown.details, HasSubstr("what did we see there?.jpg"));
     EXPECT_TRUE(shown.is_whole);
+    shown = Show(result, true);
+    EXPECT_EQ(shown.title, "The Image File Is Complete");
+    EXPECT_THAT(shown.introduction, StartsWith("Your image file is complete."));
 
     result.entries.push_back({kFileChanged, "/home/me/mailbox", {}});
     shown = Show(result);
