@@ -5,6 +5,8 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
+#include "foundation/texts/format.h"
+#include "foundation/texts/text_utilities.h"
 #include "windows/content_view.h"
 #include "windows/dialogs/dialog.h"
 #include "windows/dialogs/message_box.h"
@@ -169,7 +171,9 @@ private:
         if (result == LTaskResult::Done)
             SetItemText(kBootFile, job.path);
         else if (result == LTaskResult::Failed)
-            ShowErrorBox(BurnErrorCode::GetCodeMessage(job.result.code), "Boot Sectors");
+            ShowErrorBox(
+                TrimSpaces(LFormat("%s\n\n%s", BurnErrorCode::GetCodeMessage(job.result.code), job.result.message)),
+                "Boot Sectors");
     }
 
     LDiskBurnSettings& m_settings;

@@ -209,10 +209,12 @@ LTaskResult ExtractBootSectors(LTaskProgress& progress, DiscToFileJob& job)
     std::string loader;
     result = LRunThreaded(progress, [&](LTaskProgress& task) {
         // A damaged or hostile disc may have more folders to look through than anybody would wait for.
+        bool has_read_all = true;
         const auto read = [&](uint32_t first, uint32_t count) {
             std::string sectors;
             for (size_t i = 0; i < count && sectors.size() == i * platform::kDataBlock && !task.IsCancelled(); i++)
                 sectors += ReadSectors(drive, first + i, 1);
+            has_read_all &= sectors.size() == count * platform::kDataBlock;
             return sectors;
         };
         DiscImageReader reader;
@@ -225,7 +227,7 @@ LTaskResult ExtractBootSectors(LTaskProgress& progress, DiscToFileJob& job)
         if (task.IsCancelled())
             return LTaskResult::Cancelled;
         if (!found)
-            return LTaskResult::Done;
+            return has_read_all ? LTaskResult::Done : LTaskResult::Failed;
         if (loader.size() < found->byte_count)
             return LTaskResult::Failed;
         loader.resize(found->byte_count);

@@ -1231,9 +1231,11 @@ TEST(ExtractBootSectors, GivesTheWholeLoader)
     EXPECT_EQ(job.result.code, kBootSectorsNotSaved);
 
     const size_t last_block = (ContentOf(burner.Data()).find(loader) + loader.size()) / 2048;
-    std::ofstream(burner.Folder() + "/disc.txt", std::ios::app) << "scratch " << last_block << "\n";
-    EXPECT_EQ(ExtractBootSectors(progress, job), LTaskResult::Failed);
-    EXPECT_EQ(job.result.code, kBlockUnreadable);
+    for (const size_t block : {last_block, size_t(16)}) { // of the loader, and of what leads to it
+        std::ofstream(burner.Folder() + "/disc.txt", std::ios::app) << "scratch " << block << "\n";
+        EXPECT_EQ(ExtractBootSectors(progress, job), LTaskResult::Failed);
+        EXPECT_EQ(job.result.code, kBlockUnreadable) << block;
+    }
 }
 
 // A disc may tell what it likes about itself.
