@@ -1155,6 +1155,8 @@ TEST(Compilation, TakesNoFilesOfAFolderThatHasTheOldNameOfItsOwn)
         EXPECT_THAT(SourcePaths(compilation.Content()), ElementsAre(folder / "2026/Rome/photos/1.jpg"));
 
         std::filesystem::remove(folder / "2026/Rome/photos/1.jpg");
+        OpenProject(script, compilation, moved);
+        EXPECT_THAT(SourcePaths(compilation.Content()), IsEmpty()) << "it was deleted, and this one is as large";
         std::ofstream(photos + "/photos/1.jpg") << "another photo";
         OpenProject(script, compilation, moved);
         EXPECT_THAT(SourcePaths(compilation.Content()), IsEmpty()) << "it was deleted";
