@@ -846,6 +846,8 @@ TEST(Compilation, KnowsWhetherSomebodyElseHasSavedItsProject)
     EXPECT_TRUE(compilation.Project().WasReplaced());
     ASSERT_TRUE(SaveProject(script, compilation, project));
     EXPECT_FALSE(compilation.Project().WasReplaced());
+    std::filesystem::last_write_time(project, std::filesystem::last_write_time(project) + std::chrono::minutes(1));
+    EXPECT_TRUE(compilation.Project().WasReplaced()) << "by one of the same size";
     ASSERT_EQ(OpenProject(while_somebody_saves, compilation, project), LTaskResult::Done);
     EXPECT_TRUE(compilation.Project().WasReplaced());
     std::filesystem::remove(project);
