@@ -1103,6 +1103,13 @@ TEST(Compilation, ItsFilesFollowNoOtherFolder)
     MakeFile(folder, "2025/1.jpg");
     ASSERT_TRUE(SaveProject(script, compilation, folder / "2025/x.ovp"));
     EXPECT_THAT(SourcePaths(compilation.Content()), ElementsAre(photo));
+
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    AddFiles(script, compilation, {.paths = {folder / "2025/1.jpg"}});
+    std::filesystem::rename(folder / "2025", folder / "Rome");
+    MakeFile(folder, "2025/1.jpg");
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "Rome/x.ovp"));
+    EXPECT_THAT(SourcePaths(compilation.Content()), ElementsAre(folder / "2025/1.jpg")) << "it may be meant by now";
 }
 
 TEST(Compilation, FindsFilesThatWereEditedWhenItsFolderWasOnlyRenamed)
