@@ -1028,7 +1028,8 @@ TEST(Compilation, ItsFilesFollowAFolderThatIsRenamedWhileItIsOpen)
     MakeFile(folder, "letter");
     MakeFile(folder, "2024/photos/1.jpg");
     MakeFile(folder, "2024/projects/plan");
-    const std::string film = MakeFilm(year + "/film.mp4", 1), picture = MakeFile(folder, "2024/sea.jpg");
+    const std::string film = MakeFilm(year + "/VTS_01_1.VOB", 1), picture = MakeFile(folder, "2024/sea.jpg");
+    std::filesystem::copy(film, year + "/VTS_01_2.VOB"); // in which it goes on
     LXmlNode menu_template("template");
     menu_template.AddChild("BaseFolder").SetText(folder.Path());
     menu_template.AddChild("type").SetText("2");
@@ -1043,6 +1044,7 @@ TEST(Compilation, ItsFilesFollowAFolderThatIsRenamedWhileItIsOpen)
     AddFiles(script, films, {.paths = {film}});
     AddFiles(script, files, {.paths = {year + "/photos", year + "/projects/plan", folder / "letter"}});
     files.SetBootFile(year + "/projects/plan");
+    files.NoteNotMissed(year + "/photos/2.jpg");
     ASSERT_TRUE(SaveProject(script, films, year + project));
     ASSERT_TRUE(SaveProject(script, files, year + project + "2"));
 
@@ -1052,10 +1054,11 @@ TEST(Compilation, ItsFilesFollowAFolderThatIsRenamedWhileItIsOpen)
         SCOPED_TRACE(save);
         ASSERT_TRUE(SaveProject(script, films, renamed + moved));
         ASSERT_TRUE(SaveProject(script, files, renamed + moved + "2"));
-        EXPECT_EQ(films->films[0].path, renamed + "/film.mp4");
+        EXPECT_THAT(SourcePaths(films.Content()), ElementsAre(renamed + "/VTS_01_1.VOB", renamed + "/VTS_01_2.VOB"));
         EXPECT_THAT(SourcePaths(files.Content()),
             ElementsAre(folder / "letter", renamed + "/photos/1.jpg", renamed + "/lists/plan"));
         EXPECT_EQ(files->boot_file, renamed + "/lists/plan");
+        EXPECT_THAT(files.NotMissed(), Contains(renamed + "/photos/2.jpg"));
     }
     LDeleteFolder(LGetCurrentTemplateFolder()); // as the next start does
     for (const char* again : {"", "2"}) {
