@@ -1454,9 +1454,10 @@ TEST_F(CompilationForADisc, IsNotBurnedWithoutAMissingFileThatNobodyHasLeftOut)
 // Cameras give their cards the same name, and number their photos alike. The window may be older than all of them.
 TEST_F(CompilationForADisc, HasNoPhotosOfAnotherMemoryCardInPlaceOfItsOwn)
 {
-    files::last_write_time(Make("next/photo", 200), files::file_time_type::clock::now() - std::chrono::hours(1));
+    const std::string next = Make("next/photo", 200);
     RunFor(1000); // folders tell seconds
-    Make("card/photo", 100);
+    const std::string photo = Make("card/photo", 100);
+    files::last_write_time(next, files::last_write_time(photo) - std::chrono::seconds(1)); // as of a second camera
     RunFor(1000);
     Run({"-type", "datadvd", "-drive", "ORVELLE SIMULATED BURNER", folder / "card"});
     files::rename(folder / "card", folder / "first");
