@@ -274,6 +274,9 @@ TEST(Compilation, ChaptersThatAreJustFarEnoughApartStayInTheirProject)
     Compilation opened;
     EXPECT_EQ(OpenProject(script, opened, folder / "films.ovp"), LTaskResult::Done);
     EXPECT_THAT(opened->films[0].chapters.GetTimes(), ElementsAre(0, 2'009, 4'012, 15'000));
+    OutputOf("sed -i 's/00:15.00</00:16.00</' " + (folder / "films.ovp"));
+    EXPECT_EQ(OpenProject(script, opened, folder / "films.ovp"), LTaskResult::Done);
+    EXPECT_THAT(opened->films[0].chapters.GetTimes(), ElementsAre(0, 2'009, 4'012, 16'000)) << "edited by hand";
 }
 
 // The letter, which seems to be a film, is missing on the disc; what else lies beside films is not, unless it is named.
