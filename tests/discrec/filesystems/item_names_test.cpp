@@ -64,9 +64,9 @@ TEST(ItemNames, DifferWithinAFolder)
 {
     LAbstractFileSystem tree;
     for (const char* name : {"a:b", "a_b", "a?b", "a_b_2", "A B", "a b", "a-b", "\u0439", "\u0438\u0306", "\u0622",
-             "\u0627\u0653", "I\u0307", "i\u0307"})
+             "\u0627\u0653", "I\u0307", "i\u0307", "I\u0307?", "i\u0307_"})
         tree.GetRoot()->AddChild(std::make_unique<LFileSystemNode>(name, false, 0, 1));
-    std::vector<ImageItem> items = {{.node = tree.GetRoot(), .first_child = 1, .child_count = 13}};
+    std::vector<ImageItem> items = {{.node = tree.GetRoot(), .first_child = 1, .child_count = 15}};
     for (const auto& child : tree.GetRoot()->GetChildren())
         items.push_back({.node = child.get()});
 
@@ -80,5 +80,6 @@ TEST(ItemNames, DifferWithinAFolder)
         EXPECT_EQ(names.contains(u"\u0439_2"), rule == JolietName) << "readers that join accents see one name";
         EXPECT_EQ(names.contains(u"\u0627\u0653_2"), rule == JolietName) << "whichever of them comes first";
         EXPECT_EQ(names.contains(u"i\u0307_2"), rule == JolietName) << "and others do here, where nothing is joined";
+        EXPECT_EQ(names.contains(u"I\u0307__2"), rule == JolietName) << "also behind one that may stay";
     }
 }
