@@ -311,6 +311,9 @@ TEST_F(UsedDiscs, WithTheBootFileOfTheNextOneAreKept)
     Viewer person;
     EXPECT_EQ(Burn(person, m_compilation, m_order).code, kDiscAlreadyBurned);
     EXPECT_EQ(Content(), "photos.");
+    m_order.in_use = {m_order.settings.BootFile};
+    EXPECT_EQ(EraseDisc(person, m_order, true).code, kDiscAlreadyBurned);
+    EXPECT_EQ(Content(), "photos.");
 }
 
 // A script may erase one before it writes.
