@@ -1588,6 +1588,7 @@ TEST_F(CompilationForADisc, IsNotLostWithTheDiscThatACopyMayErase)
     std::string result;
     EXPECT_NE(window.Execute({"-copy", "ORVELLE SECOND BURNER"}, result), 0);
     EXPECT_THAT(result, HasSubstr("letter lies on it"));
+    EXPECT_NE(window.Execute({"-hide", "-drive", "ORVELLE SECOND BURNER", "-erase"}, result), 0);
     EXPECT_THAT(target.DiscText(), HasSubstr("track 1 0 100 data"));
 }
 
