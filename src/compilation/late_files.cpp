@@ -113,7 +113,10 @@ bool AcceptsFoldersAsListed(LPerson& person, Compilation& compilation)
 std::vector<std::string> TakeFilesAsTheyAre(LPerson& person, const DiscContent& content)
 {
     const std::vector<LFileSystemNode*> listed = FilesBelow(*content.files.GetRoot());
-    const std::vector<FileToAdd> files = ExamineFiles(person, SourcePaths(content));
+    std::vector<std::string> paths;
+    for (const LFileSystemNode* file : listed)
+        paths.push_back(file->SourcePath());
+    const std::vector<FileToAdd> files = ExamineFiles(person, paths);
     std::vector<std::string> grown;
     for (size_t i = 0; i < files.size(); i++) {
         LFileSystemNode& file = *listed[i];
