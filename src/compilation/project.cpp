@@ -284,11 +284,12 @@ bool HasSizeInProject(const LXmlNode& node, const std::string& path)
     return std::filesystem::file_size(path, none) == uint64_t(LStringToInt64(node.GetAttribute("size")));
 }
 
-// Whether the folder of a path was made after the file of the project came onto the list.
+// Whether the folder of a path was made after the file of the project came onto the list, as far as it is known.
 bool HasNewFolder(const LXmlNode& node, const std::string& path)
 {
     const std::optional<LListedFile> saved = ReadListed(node);
-    return !saved || LFindTimeOfMaking(LGetFolderFromPath(path)) >= saved->since;
+    const time_t made = LFindTimeOfMaking(LGetFolderFromPath(path));
+    return !saved || made == 0 || made >= saved->since;
 }
 
 bool LiesInAnotherFolder(const LXmlNode& node, const std::string& path)

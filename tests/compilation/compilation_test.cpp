@@ -23,6 +23,7 @@
 #include <fstream>
 #include <functional>
 #include <gmock/gmock.h>
+#include <map>
 #include <sys/mount.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -984,6 +985,26 @@ TEST(Compilation, KeepsItsFilesWhenOnlyItsProjectIsMoved)
     std::filesystem::rename(folder / "Desktop/x.ovp", folder / "Documents/x.ovp");
     OpenProject(script, compilation, folder / "Documents/x.ovp");
     EXPECT_THAT(SourcePaths(compilation.Content()), Contains(folder / "Desktop/list"));
+}
+
+TEST(Compilation, MissesWhatWasDeletedInACopyOfItsFolderOnAShare)
+{
+    const TemporaryFolder folder;
+    for (const char* name : {"trip/photo", "trip/list"})
+        MakeFile(folder, name);
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    AddFiles(script, compilation, {.paths = {folder / "trip/photo", folder / "trip/list"}});
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "trip/x.ovp"));
+    std::map<std::string, SharedFile> copies;
+    for (const char* name : {"photo", "x.ovp"})
+        copies[name].content = OutputOf("cat " + (folder / "trip/") + name);
+    OnShare(copies, [&](const std::string& share) {
+        Person person(0);
+        OpenProject(person, compilation, share + "/x.ovp");
+        EXPECT_THAT(person.read, HasSubstr("These are missing:\n" + share + "/list\n"));
+    });
 }
 
 TEST(Compilation, TellsWhenOtherFilesHaveTakenThePlaceOfItsOwn)
