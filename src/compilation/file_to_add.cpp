@@ -18,6 +18,7 @@
 #include <cstring>
 #include <filesystem>
 #include <future>
+#include <map>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -32,7 +33,8 @@ static bool IsOnlyInCloud(const FileToAdd& file)
     return file.size == 1 && (file.path.ends_with(".nextcloud") || file.path.ends_with(".owncloud"));
 }
 
-FileToAdd ExamineFile(const std::string& path, bool with_creation_time)
+// All but when its folder was made.
+static FileToAdd ExamineAlone(const std::string& path, bool with_creation_time)
 {
     FileToAdd item{.path = path};
     struct stat status;
@@ -42,7 +44,7 @@ FileToAdd ExamineFile(const std::string& path, bool with_creation_time)
         return item;
     }
     item.listed.changed = status.st_mtime;
-    item.listed.folder_made = LFindTimeOfMaking(LGetFolderFromPath(path));
+    item.touched = std::max(status.st_mtime, status.st_ctime);
     item.is_folder = S_ISDIR(status.st_mode);
     item.size = item.is_folder ? 0 : status.st_size;
     item.has_content = item.is_folder || S_ISREG(status.st_mode);
@@ -56,6 +58,13 @@ FileToAdd ExamineFile(const std::string& path, bool with_creation_time)
         item.withheld = kHidesSize;
     else if (IsOnlyInCloud(item))
         item.withheld = "it is only in the cloud. Let the cloud's program download it first";
+    return item;
+}
+
+FileToAdd ExamineFile(const std::string& path, bool with_creation_time)
+{
+    FileToAdd item = ExamineAlone(path, with_creation_time);
+    item.listed.folder_made = LFindTimeOfMaking(LGetFolderFromPath(path));
     return item;
 }
 
@@ -85,11 +94,11 @@ std::vector<FileToAdd> Examine(LTaskProgress& task, const std::vector<std::strin
     std::vector<FileToAdd> files(paths.size());
     std::atomic<size_t> next = 0;
     for (const LTimeLimit time(kQuick); next < paths.size() && time.Remaining() > 0; next++)
-        files[next] = ExamineFile(paths[next], with_creation_time);
+        files[next] = ExamineAlone(paths[next], with_creation_time);
 
     const auto examine_rest = [&] {
         for (size_t i; (i = next++) < paths.size() && !task.IsCancelled();)
-            files[i] = ExamineFile(paths[i], with_creation_time);
+            files[i] = ExamineAlone(paths[i], with_creation_time);
     };
     const size_t left = paths.size() - next; // none as usual: they are at hand
     std::vector<std::future<void>> others;
@@ -97,6 +106,14 @@ std::vector<FileToAdd> Examine(LTaskProgress& task, const std::vector<std::strin
         others.push_back(std::async(examine_rest));
     examine_rest();
     others.clear(); // waits for them
+
+    std::map<std::string, time_t> folders; // many files lie in one, and a share takes its time for each question
+    for (size_t i = 0; i < files.size() && !task.IsCancelled(); i++) {
+        const auto [folder, is_new] = folders.try_emplace(LGetFolderFromPath(paths[i]));
+        if (is_new)
+            folder->second = LFindTimeOfMaking(folder->first);
+        files[i].listed.folder_made = folder->second;
+    }
     if (task.IsCancelled())
         files.clear();
     return files;
@@ -182,7 +199,8 @@ std::string FindReasonNotToRead(const FileToAdd& item)
 
 bool IsNeverEditedSince(const FileToAdd& item, const LListedFile& listed)
 {
-    return !item.drive.empty() || FileState(item.path).IsNeverEditedSince(listed);
+    const bool seems_edited = item.touched >= listed.since && listed.MayLieInFolder(item.listed.folder_made);
+    return !item.drive.empty() || (!seems_edited && FileState(item.path).IsNeverEditedSince(listed));
 }
 
 std::string FindDeadLink(const FileToAdd& item)

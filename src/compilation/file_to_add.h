@@ -15,6 +15,7 @@ struct FileToAdd {
     uint64_t size = 0;
     LDateTime time = 0; // of its last change, or of its making: as the person has chosen
     LListedFile listed = {};
+    time_t touched = 0; // written or moved, as far as this computer knows without asking a share again
     bool is_folder = false;
     bool has_content = false;       // pipes and devices have none that a disc could hold, nor have links to nothing
     std::string withheld = {};      // why its content can't be had, though the file is there

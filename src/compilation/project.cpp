@@ -691,6 +691,22 @@ bool FollowRenamedFolders(LPerson& person, Compilation& compilation, const std::
     return true;
 }
 
+// Who saves isn't kept waiting by a slow share: a project can do with what was known of its files.
+class Hurry : public LNobody {
+public:
+    LTaskResult Watch(const LLongTask& task) override
+    {
+        struct Progress : LNullTaskProgress {
+            LWaitResult WaitForSignalForever(const LSignalObject& signal) override
+            {
+                constexpr uint32_t kPatience = 2000;
+                return WaitForSignal(signal, kPatience);
+            }
+        } progress;
+        return task.run(progress);
+    }
+};
+
 } // namespace
 
 bool SaveProject(LPerson& person, Compilation& compilation, const std::string& path)
@@ -704,8 +720,8 @@ bool SaveProject(LPerson& person, Compilation& compilation, const std::string& p
         errno = ECANCELED;
         return false;
     }
-    if (compilation->Family() == DiscFamily::Data)
-        TakeFilesAsTheyAre(person, compilation.Content()); // by which it knows its files when it is opened
+    Hurry hurry;
+    TakeFilesAsTheyAre(hurry, compilation.Content()); // by which it knows its files when it is opened
     const auto saving = std::make_shared<Saving>();
     saving->document.AddChild("?xml").SetAttribute("version", "1.0");
     LXmlNode& root = saving->document.AddChild(kRoot);

@@ -11,6 +11,7 @@
 #include "foundation/settings/settings.h"
 #include "foundation/system/unattended.h"
 #include "platform/base/files.h"
+#include "simulated_burner/simulated_burner.h"
 #include "support/film.h"
 #include "support/share.h"
 #include "support/small_volume.h"
@@ -1005,6 +1006,30 @@ TEST(Compilation, MissesWhatWasDeletedInACopyOfItsFolderOnAShare)
         OpenProject(person, compilation, share + "/x.ovp");
         EXPECT_THAT(person.read, HasSubstr("These are missing:\n" + share + "/list\n"));
     });
+}
+
+TEST(Compilation, IsSavedWhileItsFilesLieOnAShareThatDoesNotAnswer)
+{
+    struct Waiting : LNobody {
+        LTaskResult Watch(const LLongTask& task) override
+        {
+            titles.push_back(task.title);
+            std::filesystem::remove(hangs);
+            return LNobody::Watch(task);
+        }
+        std::string hangs;
+        std::vector<std::string> titles;
+    } person;
+    const SimulatedBurner burner; // keeps those waiting who open the file
+    const TemporaryFolder folder;
+    std::ofstream(folder / "list") << "";
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    AddFiles(person, compilation, {.paths = {folder / "list"}});
+    std::ofstream(person.hangs = folder / "list.hangs") << "";
+    EXPECT_TRUE(SaveProject(person, compilation, folder / "x.ovp"));
+    EXPECT_THAT(person.titles, Not(Contains("Looking at the files")));
+    std::filesystem::remove(person.hangs);
 }
 
 TEST(Compilation, TellsWhenOtherFilesHaveTakenThePlaceOfItsOwn)

@@ -132,13 +132,6 @@ bool isOnFat(const std::string& path)
     return askVolume(path, volume) && volume.f_type == MSDOS_SUPER_MAGIC;
 }
 
-bool isWindowsShare(const std::string& path)
-{
-    struct statfs volume;
-    return statfs(path.c_str(), &volume) == 0 &&
-           (uint32_t(volume.f_type) == SMB2_SUPER_MAGIC || uint32_t(volume.f_type) == CIFS_SUPER_MAGIC);
-}
-
 // While a program of this computer has a file of a Windows share open, many kernels delete it and then refuse its name
 // to the one that was to take its place. Under another name it can go.
 bool renameOver(const std::string& beside, const std::string& path)
@@ -530,6 +523,13 @@ uint64_t freeBytes(const std::string& path)
     if (!askVolume(path, volume)) // some servers can't be asked, as those on phones
         return errno == EOPNOTSUPP || errno == ENOSYS ? UINT64_MAX : 0;
     return volume.f_blocks == 0 ? UINT64_MAX : uint64_t(volume.f_bavail) * volume.f_frsize;
+}
+
+bool isWindowsShare(const std::string& path)
+{
+    struct statfs volume;
+    return statfs(path.c_str(), &volume) == 0 &&
+           (uint32_t(volume.f_type) == SMB2_SUPER_MAGIC || uint32_t(volume.f_type) == CIFS_SUPER_MAGIC);
 }
 
 uint64_t largestFile(const std::string& path)
