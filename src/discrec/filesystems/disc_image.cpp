@@ -16,6 +16,7 @@
 #include <optional>
 #include <random>
 #include <sys/stat.h>
+#include <utility>
 
 static constexpr uint32_t kFirstDescriptor = 16;
 static constexpr uint64_t kMostSectors = 0xFFFF0000; // what 32 bits can count, with some room for the end
@@ -181,8 +182,9 @@ std::string DiscImage::FindFileOn(uint64_t device) const
     return file == m_layout->items.end() ? std::string() : file->path;
 }
 
-void DiscImage::Write(ImageOutput& out, DamagedFiles& damaged) const
+void DiscImage::Write(ImageOutput& out, DamagedFiles& damaged)
 {
+    const SourceFolders folders = std::move(m_layout->folders); // a stick can be unplugged only when they go
     const Layout& layout = *m_layout;
     layout.WriteDescriptors(out);
     if (layout.udf)
@@ -200,7 +202,7 @@ void DiscImage::Write(ImageOutput& out, DamagedFiles& damaged) const
         const ImageItem& file = layout.items[layout.files[i]];
         read_ahead.Reach(i);
         out.FillTo(file.sector);
-        WriteSourceFile(out, file, layout.folders, damaged);
+        WriteSourceFile(out, file, folders, damaged);
     }
     if (layout.udf) {
         layout.udf->WriteSecondRecords(out);

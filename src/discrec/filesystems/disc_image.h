@@ -56,7 +56,7 @@ public:
     std::string FindFileOn(uint64_t device) const;
 
     // All of the image in order.
-    void Write(ImageOutput& out, DamagedFiles& damaged) const;
+    void Write(ImageOutput& out, DamagedFiles& damaged);
 
 private:
     struct Layout;

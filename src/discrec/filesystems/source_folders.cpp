@@ -1,10 +1,10 @@
 #include "discrec/filesystems/source_folders.h"
 
 #include "foundation/files/paths.h"
-#include "platform/base/files.h"
 
 #include <algorithm>
 #include <fcntl.h>
+#include <filesystem>
 #include <set>
 #include <sys/stat.h>
 
@@ -27,17 +27,25 @@ SourceFolders::SourceFolders(const std::vector<std::string>& paths)
         m_folders[path].reset(open(path.c_str(), O_PATH | O_DIRECTORY | O_CLOEXEC));
 }
 
+static bool IsAt(const std::string& path, const struct stat& folder)
+{
+    struct stat found;
+    return stat(path.c_str(), &found) == 0 && found.st_ino == folder.st_ino && found.st_dev == folder.st_dev;
+}
+
 std::string SourceFolders::FindPlace(const std::string& path) const
 {
     for (std::string folder = LGetFolderFromPath(path); folder.size() > 1; folder = LGetFolderFromPath(folder)) {
         const auto kept = m_folders.find(folder);
-        if (kept == m_folders.end())
+        struct stat old;
+        if (kept == m_folders.end() || fstat(kept->second.number(), &old) != 0)
             continue;
-        struct stat old, now;
-        const bool has_moved =
-            fstat(kept->second.number(), &old) == 0 &&
-            (stat(folder.c_str(), &now) != 0 || now.st_ino != old.st_ino || now.st_dev != old.st_dev);
-        return has_moved ? platform::pathOfOpenFile(kept->second.number()) + path.substr(folder.size()) : std::string();
+        if (IsAt(folder, old))
+            return {};
+        // That of a stick which was plugged in again is nowhere: another one has its place, with the same files.
+        std::error_code unknown;
+        const std::string now = std::filesystem::read_symlink(platform::pathOfOpenFile(kept->second.number()), unknown);
+        return IsAt(now, old) ? now + path.substr(folder.size()) : std::string();
     }
     return {};
 }

@@ -5,6 +5,7 @@
 #include "foundation/texts/text_utilities.h"
 #include "support/comma_locale.h"
 #include "support/command.h"
+#include "support/small_volume.h"
 
 #include <chrono>
 #include <filesystem>
@@ -13,6 +14,7 @@
 #include <gmock/gmock.h>
 #include <map>
 #include <sstream>
+#include <sys/mount.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <utility>
@@ -337,6 +339,36 @@ TEST(DiscImage, TellsOfAFileThatAnotherProgramWritesTo)
         if (std::filesystem::exists(source / "moved"))
             std::filesystem::rename(source / "moved", path);
     }
+}
+
+// Some sticks lose contact for a moment, and are in the same place afterwards. And nobody needs one any more while the
+// disc is finished and compared.
+TEST(DiscImage, FindsAStickThatWasPluggedInAgainAndLetsGoOfIt)
+{
+    const TemporaryFolder folder;
+    OnSmallVolume(1 << 20, [&folder](const std::string& stick) {
+        const std::string path = stick + "/photo";
+        LAbstractFileSystem compilation("PHOTOS");
+        compilation.GetRoot()->AddChild(std::make_unique<LFileSystemNode>(path, false, 5, 0));
+        for (const bool is_unplugged : {false, true}) {
+            SCOPED_TRACE(is_unplugged);
+            std::ofstream(path) << "photo";
+            LNullTaskProgress progress;
+            DiscImageNotes notes;
+            DiscImage image;
+            ASSERT_EQ(image.Plan(progress, compilation, {.disc_type = kDataCd}, notes), LTaskResult::Done);
+            if (is_unplugged) {
+                std::ofstream(path) << "error"; // as reading it would end there
+                EXPECT_EQ(umount2(stick.c_str(), MNT_DETACH), 0);
+                EXPECT_EQ(mount("none", stick.c_str(), "tmpfs", 0, nullptr), 0);
+                std::ofstream(path) << "photo";
+            }
+            EXPECT_THAT(WriteSparse(image, folder / "image.iso").unreadable, IsEmpty());
+            EXPECT_EQ(OutputOf("7z x -so " + Quoted(folder / "image.iso") + " photo"), "photo");
+            EXPECT_EQ(umount(stick.c_str()), 0) << strerror(errno);
+            EXPECT_EQ(mount("none", stick.c_str(), "tmpfs", 0, nullptr), 0);
+        }
+    });
 }
 
 // The server of a Windows share does that a second after the film there is finished.

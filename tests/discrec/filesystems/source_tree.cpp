@@ -72,7 +72,7 @@ private:
 
 } // namespace
 
-DamagedFiles WriteSparse(const DiscImage& image, const std::string& path)
+DamagedFiles WriteSparse(DiscImage& image, const std::string& path)
 {
     DamagedFiles damaged;
     {

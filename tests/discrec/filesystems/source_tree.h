@@ -22,7 +22,7 @@ private:
 };
 
 // Writes the image as a sparse file.
-DamagedFiles WriteSparse(const DiscImage& image, const std::string& path);
+DamagedFiles WriteSparse(DiscImage& image, const std::string& path);
 
 // Plans and writes an image. What the planning has to say does not matter; the writing may have nothing to say.
 void WriteImage(const LAbstractFileSystem& compilation, const DiscImageSettings& settings, const std::string& path);
