@@ -30,7 +30,7 @@ void ForgetLastUse(std::span<uint8_t> blocks)
 }
 
 // What can't be read, as on a music disc, tells nothing.
-static size_t DigestBeginning(platform::ScsiDevice& drive, int64_t end)
+static void DigestBeginning(platform::ScsiDevice& drive, int64_t end, DiscIdentity& identity)
 {
     std::string bytes;
     for (int64_t block = 0, count; block < end; block += count) {
@@ -41,7 +41,8 @@ static size_t DigestBeginning(platform::ScsiDevice& drive, int64_t end)
         ForgetLastUse(part);
         bytes.append(part.begin(), part.end());
     }
-    return std::hash<std::string>()(bytes);
+    identity.beginning = std::hash<std::string>()(bytes);
+    identity.has_whole_beginning = int64_t(bytes.size()) == end * platform::kDataBlock;
 }
 
 DiscIdentity IdentifyDisc(const std::string& device, const platform::DiscState& disc)
@@ -55,7 +56,7 @@ DiscIdentity IdentifyDisc(const std::string& device, const platform::DiscState& 
     platform::ScsiDevice drive;
     const bool has_data = !disc.tracks.empty() && !disc.tracks.front().isAudio;
     if (has_data && drive.open(device))
-        identity.beginning = DigestBeginning(drive, std::min(kBeginning, disc.tracks.front().length));
+        DigestBeginning(drive, std::min(kBeginning, disc.tracks.front().length), identity);
     return identity;
 }
 
@@ -67,8 +68,15 @@ std::optional<DiscIdentity> DiscBeingRead::Identify() const
     return IdentifyDisc(m_device, disc);
 }
 
+// Where a disc is scratched, the drive reads now more, now less.
+static bool MayBeSame(const DiscIdentity& a, const DiscIdentity& b)
+{
+    return a.track_lengths == b.track_lengths &&
+           (a.beginning == b.beginning || !a.has_whole_beginning || !b.has_whole_beginning);
+}
+
 const char* DiscBeingRead::FindChange() const
 {
     const std::optional<DiscIdentity> now = Identify();
-    return !m_identity || !now || *now == *m_identity ? nullptr : "Another disc was put in while it was read";
+    return !m_identity || !now || MayBeSame(*m_identity, *now) ? nullptr : "Another disc was put in while it was read";
 }

@@ -14,6 +14,7 @@
 struct DiscIdentity {
     std::vector<int64_t> track_lengths; // blocks
     size_t beginning = 0;
+    bool has_whole_beginning = false; // else something of it couldn't be read
 
     bool operator==(const DiscIdentity&) const = default;
 };

@@ -7,7 +7,6 @@
 #include "discrec/writejobs/erase_job.h"
 #include "discrec/writejobs/save_image_job.h"
 #include "foundation/files/standard_folders.h"
-#include "foundation/texts/format.h"
 #include "platform/optical/disc_writer.h"
 #include "simulated_burner/simulated_burner.h"
 #include "support/command.h"
@@ -1085,12 +1084,13 @@ TEST(SaveDiscImage, HoldsNoPartOfAnotherDisc)
     } progress;
     const TemporaryFolder folder;
     DiscToFileJob job{.drive = 0, .path = folder / "new.iso"};
-    for (const bool is_changed : {false, true}) {
-        burner.Insert("type dvd+r\ntrack 1 0 100000 data\ncomplete");
-        progress.change = [&] {
-            burner.Insert(LFormat("type dvd+r\ntrack 1 0 %d data\ncomplete", 100000 + is_changed));
-        };
-        EXPECT_EQ(SaveDiscImage(progress, job), is_changed ? LTaskResult::Failed : LTaskResult::Done);
+    const std::string disc = "type dvd+r\ntrack 1 0 100000 data\ncomplete";
+    const std::string scratched = disc + "\nscratch 1"; // drives read such blocks at one time, and not at another
+    for (const std::string& now : {disc, scratched, std::string("type dvd+r\ntrack 1 0 100001 data\ncomplete")}) {
+        SCOPED_TRACE(now);
+        burner.Insert(disc);
+        progress.change = [&] { burner.Insert(now); };
+        EXPECT_EQ(SaveDiscImage(progress, job), now.starts_with(disc) ? LTaskResult::Done : LTaskResult::Failed);
     }
     EXPECT_THAT(job.result.message, testing::HasSubstr("Another disc was put in"));
 }
