@@ -1107,7 +1107,7 @@ TEST_F(ShownCompilation, TakesNothingWhileAQuestionIsOpen)
 
 TEST_F(ShownCompilation, RenamesWithinTheRules)
 {
-    Run({"-type", "datadvd", Make("letter.txt"), Make("photo.jpg")});
+    Run({"-type", "datadvd", "-label", "Fair 7.2026", Make("letter.txt"), Make("photo.jpg")});
     const LTreeItem disc = window.TreeGetRoot(kTree), letter = window.TreeGetFirstChild(kTree, disc);
     struct Case {
         LTreeItem item;
@@ -1116,11 +1116,11 @@ TEST_F(ShownCompilation, RenamesWithinTheRules)
         const char* button = nullptr; // of a box that comes
         bool replaces_extension = true;
     };
-    for (const Case& c :
-        {Case{letter, "notes", "notes.txt", nullptr, false}, {letter, "a/b:c.txt", "abc.txt"},
-            {letter, "PHOTO.jpg", "abc.txt", "OK"}, {letter, " ", "abc.txt"}, {letter, "..", "abc.txt"},
-            {letter, ".profile", ".profile"}, {letter, "zoo", "zoo"}, {disc, "Summer holidays 2026", "Summer holidays"},
-            {disc, "a:b", "Summer holidays"}, {disc, " ", "Summer holidays"}}) {
+    for (const Case& c : {Case{letter, "notes", "notes.txt", nullptr, false}, {letter, "a/b:c.txt", "abc.txt"},
+             {letter, "PHOTO.jpg", "abc.txt", "OK"}, {letter, " ", "abc.txt"}, {letter, "..", "abc.txt"},
+             {letter, ".profile", ".profile"}, {letter, "zoo", "zoo"}, {disc, "Rome", "Rome", nullptr, false},
+             {disc, "Summer holidays 2026", "Summer holidays"}, {disc, "a:b", "Summer holidays"},
+             {disc, " ", "Summer holidays"}}) {
         SCOPED_TRACE(c.typed);
         if (c.button)
             Answer({c.button});

@@ -94,8 +94,8 @@ void ItemView::edit(Item& item, int column)
     widgetOf(*m_editor).setAccessibleName(QString::fromStdString(itemsOf(*this).columns[column].title));
     placeEditor();
     window()->makeFirstResponder(m_editor.get());
-    const auto& folders = itemsOf(*this).openImages;
-    if (m_editor && !folders.empty() && !folders.contains(item.image()))
+    const auto& folders = itemsOf(*this).openImages; // these lie in a disc, whose name has no extension
+    if (m_editor && !folders.empty() && item.parent() && !folders.contains(item.image()))
         m_editor->selectNameOfFile();
 }
 
