@@ -1202,6 +1202,7 @@ TEST(Compilation, TakesNoFilesOfAFolderThatHasTheOldNameOfItsOwn)
             << "it has no other name";
 
         std::filesystem::rename(photos, renamed);
+        sleep(1); // folders tell seconds
         MakeFile(folder, "New Folder/photos/1.jpg");
         std::filesystem::create_directory(photos + "/projects");
         OpenProject(script, compilation, renamed + project);
