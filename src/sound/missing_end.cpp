@@ -82,49 +82,61 @@ static int64_t BoxSize(const uint8_t* header)
     return size == 1 ? Size(ReadBig32(header + 8), ReadBig32(header + 12)) : size;
 }
 
-static int64_t FindEndOfBoxes(LFile& file)
+// Those of MPEG-4 or QuickTime, one after the other; the last one may go on behind the end of the file.
+struct Boxes {
+    int64_t end = 0; // 0: it has none, or that of the last one isn't told
+    std::string last;
+    bool has_fragments = false; // each with its own table, as recorders and streaming sites write them
+};
+
+static Boxes LookThroughBoxes(LFile& file)
 {
     constexpr int64_t kHeader = 16, kSmallest = 8;
-    int64_t at = 0;
-    for (std::string header; (header = file.ReadAt(at, kHeader)).size() == kHeader;) {
+    Boxes boxes;
+    for (std::string header; (header = file.ReadAt(boxes.end, kHeader)).size() == kHeader;) {
         const int64_t size = BoxSize(reinterpret_cast<const uint8_t*>(header.data()));
-        if (size < kSmallest || (at == 0 && header.substr(4, 4) != "ftyp"))
-            return 0;
-        at += size;
+        boxes.last = header.substr(4, 4);
+        if (size < kSmallest || (boxes.end == 0 && boxes.last != "ftyp"))
+            return {};
+        boxes.has_fragments |= boxes.last == "moof";
+        boxes.end += size;
     }
-    return at;
+    return boxes;
 }
 
-// Of Matroska: a number whose first byte tells by its leading zeros how many follow.
-static int64_t ReadVarying(const std::string& bytes, size_t& at)
+// Of Matroska: the first byte tells by its leading zeros how many follow, at most 7. Goes on to what stands behind
+// them.
+static int64_t ReadVarying(const uint8_t*& at)
 {
-    const uint8_t first = at < bytes.size() ? uint8_t(bytes[at++]) : 0;
-    const int further = std::countl_zero(first);
-    int64_t number = first & (0x7F >> further);
-    for (int i = 0; i < further && at < bytes.size(); i++)
-        number = number << 8 | uint8_t(bytes[at++]);
+    const int further = std::min(std::countl_zero(*at), 7);
+    int64_t number = *at++ & (0x7F >> further);
+    for (int i = 0; i < further; i++)
+        number = number << 8 | *at++;
     return number;
 }
 
 static int64_t FindEndOfMatroska(LFile& file)
 {
     constexpr std::string_view kHeader("\x1A\x45\xDF\xA3"), kSegment("\x18\x53\x80\x67");
-    const std::string start = file.ReadAt(0, 256);
-    if (!start.starts_with(kHeader))
+    constexpr int64_t kLook = 256, kLongestNumber = 8;
+    const std::string start = file.ReadAt(0, kLook);
+    const auto* const bytes = reinterpret_cast<const uint8_t*>(start.data());
+    if (start.size() < kLook || !start.starts_with(kHeader))
         return 0;
-    size_t at = kHeader.size();
-    at += ReadVarying(start, at);
-    if (start.substr(std::min(at, start.size()), kSegment.size()) != kSegment)
+    const uint8_t* at = bytes + kHeader.size();
+    const int64_t size = ReadVarying(at), segment = at - bytes + size;
+    if (segment > kLook - int64_t(kSegment.size()) - kLongestNumber ||
+        start.substr(segment, kSegment.size()) != kSegment)
         return 0;
-    at += kSegment.size();
-    const int64_t size = ReadVarying(start, at);
-    return int64_t(at) + size;
+    at = bytes + segment + kSegment.size();
+    const int64_t content = ReadVarying(at);
+    return at - bytes + content;
 }
 
 bool LIsFilmCut(const std::string& path)
 {
     LFile file = LOpenToRead(path);
-    const int64_t stated = std::max({FindStatedEnd(file), FindEndOfBoxes(file), FindEndOfMatroska(file)});
+    const int64_t stated = std::max({FindStatedEnd(file), LookThroughBoxes(file).end, FindEndOfMatroska(file)});
     return stated > file.Size() && stated < kUnknown;
 }
 
@@ -161,26 +173,10 @@ static bool EndsInTimedPacket(LFile& file)
     return marks == kPackets;
 }
 
-// Recorders and streaming sites write MPEG-4 in fragments, each with its own table.
 static bool EndsInFragment(LFile& file)
 {
-    constexpr int64_t kHeader = 16, kSmallest = 8;
-    bool has_fragments = false;
-    for (int64_t at = 0;;) {
-        const std::string header = file.ReadAt(at, kHeader);
-        if (header.size() < kHeader)
-            return false;
-        const std::string name = header.substr(4, 4);
-        if (at == 0 && name != "ftyp")
-            return false;
-        has_fragments |= name == "moof";
-        const int64_t size = BoxSize(reinterpret_cast<const uint8_t*>(header.data()));
-        if (size > file.Size() - at)
-            return has_fragments && (name == "moof" || name == "mdat");
-        if (size < kSmallest)
-            return false;
-        at += size;
-    }
+    const Boxes boxes = LookThroughBoxes(file);
+    return boxes.end > file.Size() && boxes.has_fragments && (boxes.last == "moof" || boxes.last == "mdat");
 }
 
 bool LEndsInPacket(const std::string& path)
@@ -208,11 +204,9 @@ static int64_t FindEndOfSpareRoom(const uint8_t* header, int64_t position)
         return position + 12 + ReadLittle32(header + 8);
     if (header[0] != 0xEC || header[1] == 0) // Matroska
         return 0;
-    const int further = std::countl_zero(header[1]); // bytes of the size
-    int64_t size = header[1] & (0x7F >> further);
-    for (int i = 0; i < further; ++i)
-        size = size << 8 | header[2 + i];
-    return position + 2 + further + size;
+    const uint8_t* at = header + 1;
+    const int64_t size = ReadVarying(at);
+    return position + (at - header) + size;
 }
 
 // Programs that change a film's titles leave room for more. Where that ends around these zeros, or 0.
