@@ -82,7 +82,7 @@ protected:
     }
     void ChooseBitRate(const std::string& rate)
     {
-        OpenByClick("MP3 Encoder Options", 230, 126);
+        OpenByClick("MP3 Encoder Options", 230, 145);
         Click(416, 76); // the bit rates
         Type(rate);
         Press("Return");
