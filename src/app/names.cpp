@@ -104,7 +104,7 @@ void MainDialog::OnListRowRenamed(int32_t list, const std::string& text)
     const bool is_file_name = IsFamily(DiscFamily::Audio); // of an MP3 disc; films have titles
     const bool is_allowed = !is_file_name || name.find_first_of("\\/:") == name.npos;
     if (is_file_name && is_allowed)
-        name = LMakeValidFileName(name); // players don't show files whose names begin with a dot
+        name = TrimSpaces(LMakeValidFileName(name)); // players don't show files whose names begin with a dot
     bool is_taken = false;
     for (size_t other = 0; other < m_compilation->RowCount(); other++)
         is_taken |= other != size_t(row) && LCompareNoCase(m_compilation->RowName(other), name) == 0;

@@ -32,12 +32,6 @@ bool AskDrive(LTaskProgress& progress, std::function<void()> question)
     return progress.WaitForSignalForever(*answered) == LWaitResult::Ready;
 }
 
-bool IsOutOfReach(platform::DriveAnswer answer)
-{
-    using enum platform::DriveAnswer;
-    return answer == noDrive || answer == noRight || answer == isWritten;
-}
-
 DiscInDrive ReadDiscState(const std::string& device)
 {
     platform::DiscState disc;

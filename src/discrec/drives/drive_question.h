@@ -36,9 +36,6 @@ struct DiscInDrive {
 };
 DiscInDrive ReadDiscState(const std::string& device);
 
-// Which of its discs a drive holds can't be asked then. Whoever goes on and writes hears why.
-bool IsOutOfReach(platform::DriveAnswer answer);
-
 // The first of these files that lies on the disc in the drive; empty when none does. Cancelled when nobody waits for a
 // folder that doesn't answer.
 LTaskResult FindFileOnDisc(

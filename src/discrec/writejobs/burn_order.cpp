@@ -86,16 +86,28 @@ bool ShowDisc(LPerson& person, BurnOrder& order)
     return order.IsForImage() || LookAtDisc(person, order);
 }
 
+// Why nobody can tell which disc lies in the drive; empty when that isn't the reason.
+static std::string FindFaultOfDrive(LTaskProgress& progress, int drive)
+{
+    const auto disc = AskDrive(progress, [device = GetDriveDevice(drive)] { return ReadDiscState(device); });
+    const int code = disc ? disc->error.code : kNoErrors;
+    const bool is_of_drive = code == kNoRightToDrive || code == kDriveNotOpened || code == kDriveNotResponding;
+    return is_of_drive ? LFormat("\n\n%s.", BurnErrorCode::GetCodeMessage(code)) : std::string();
+}
+
 bool WaitForOtherDisc(LPerson& person, const BurnOrder& order, int source_drive,
     const std::function<bool(LTaskProgress& progress)>& holds_other)
 {
     const int drive = order.settings.CDDrive;
     while (drive == source_drive || person.IsThere()) {
+        std::string fault;
         const auto look = [&](LTaskProgress& progress) {
             LoadDisc(progress, order.settings);
             const bool is_other = holds_other(progress);
-            if (!is_other)
+            if (!is_other) {
+                fault = FindFaultOfDrive(progress, drive);
                 MoveTray(progress, drive, false);
+            }
             return progress.IsCancelled() ? LTaskResult::Cancelled : is_other ? LTaskResult::Done : LTaskResult::Failed;
         };
         const LTaskResult result = person.Watch({.title = "Looking at the disc", .run = look});
@@ -103,7 +115,8 @@ bool WaitForOtherDisc(LPerson& person, const BurnOrder& order, int source_drive,
             return result == LTaskResult::Done;
         constexpr int kContinue = 0, kCancel = 1;
         if (person.Ask(
-                {.text = "Please insert the disc to write to. It must be neither the copied one nor a copy of it.",
+                {.text = "Please insert the disc to write to. It must be neither the copied one nor a copy of it." +
+                         fault,
                     .caption = "Copy Disc",
                     .buttons = {"Continue", "Cancel"},
                     .if_nobody = kCancel}) != kContinue)
@@ -308,7 +321,9 @@ BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function
         }
         choose = false;
         order.expected.reset();
-        const std::optional<bool> goes_on = AskForNextDisc(person, order, copy, is_old_disc ? result.message : "");
+        const std::string fault =
+            is_old_disc ? LFormat("%s - %s", BurnErrorCode::GetCodeMessage(result.code), result.message) : "";
+        const std::optional<bool> goes_on = AskForNextDisc(person, order, copy, fault);
         if (!goes_on)
             return BurnErrorCode(kDiscNotEmpty, LFormat("copy %d needs a new disc", copy));
         if (!*goes_on)

@@ -150,8 +150,7 @@ bool HoldsOtherMusic(LTaskProgress& progress, int drive, const DiscTrackInfo& so
 {
     const auto is_other = AskDrive(progress, [device = GetDriveDevice(drive), tracks = source.tracks] {
         platform::DiscState disc;
-        const platform::DriveAnswer answer = askForDisc(device, disc);
-        return IsOutOfReach(answer) || (answer == platform::DriveAnswer::answered && !IsSameMusic(disc.tracks, tracks));
+        return askForDisc(device, disc) == platform::DriveAnswer::answered && !IsSameMusic(disc.tracks, tracks);
     });
     return is_other.value_or(false);
 }

@@ -103,9 +103,8 @@ bool HoldsOtherDisc(LTaskProgress& progress, int drive, const std::string& image
         platform::DiscState state;
         platform::ScsiDevice disc;
         LFile file;
-        const platform::DriveAnswer answer = askForDisc(device, state);
-        if (answer != platform::DriveAnswer::answered || !disc.open(device))
-            return IsOutOfReach(answer);
+        if (askForDisc(device, state) != platform::DriveAnswer::answered || !disc.open(device))
+            return false;
         if (!file.Open(image))
             return !LFileExists(image); // cleaned away meanwhile: nothing can be written, and the job tells why
         bool is_other = state.isBlank || std::ranges::any_of(state.tracks, &platform::DiscTrack::isAudio);

@@ -226,11 +226,10 @@ LTaskResult ExtractBootSectors(LTaskProgress& progress, DiscToFileJob& job)
             loader = read(found->sector, uint32_t(SectorsFor(found->byte_count)));
         if (task.IsCancelled())
             return LTaskResult::Cancelled;
-        if (!found)
-            return has_read_all ? LTaskResult::Done : LTaskResult::Failed;
-        if (loader.size() < found->byte_count)
+        if (!has_read_all) // also when a loader was found: how long it is stands in a folder
             return LTaskResult::Failed;
-        loader.resize(found->byte_count);
+        if (found)
+            loader.resize(found->byte_count);
         return LTaskResult::Done;
     });
 

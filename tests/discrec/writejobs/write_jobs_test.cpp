@@ -1231,8 +1231,10 @@ TEST(ExtractBootSectors, GivesTheWholeLoader)
     EXPECT_EQ(job.result.code, kBootSectorsNotSaved);
 
     const size_t last_block = (ContentOf(burner.Data()).find(loader) + loader.size()) / 2048;
-    for (const size_t block : {last_block, size_t(16)}) { // of the loader, and of what leads to it
-        std::ofstream(burner.Folder() + "/disc.txt", std::ios::app) << "scratch " << block << "\n";
+    const size_t root_folder = ReadU32(ContentOf(burner.Data()), 16 * 2048 + 156 + 2);
+    const std::string disc = burner.DiscText();
+    for (const size_t block : {last_block, size_t(16), root_folder}) { // of the loader, and of what leads to it
+        std::ofstream(burner.Folder() + "/disc.txt") << disc << "\nscratch " << block << "\n";
         EXPECT_EQ(ExtractBootSectors(progress, job), LTaskResult::Failed);
         EXPECT_EQ(job.result.code, kBlockUnreadable) << block;
     }
