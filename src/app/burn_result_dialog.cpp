@@ -205,7 +205,8 @@ void ShowBurnResult(LPerson& person, platform::View* parent, const char* success
         person.Ask({.text = result.message.empty() ? success_text : result.message, .caption = kCaption});
         return;
     }
-    BurnErrorsDialog dialog(result, is_image ? "image file" : LFormat("%s disc", GetDiskTypeName(disk_type)));
+    const std::string disc = disk_type == kDiscImage ? "disc" : LFormat("%s disc", GetDiskTypeName(disk_type));
+    BurnErrorsDialog dialog(result, is_image ? "image file" : disc);
     const char* const complete = is_image ? "The Image File Is Complete" : "The Disc Is Complete";
     dialog.DoModal(
         parent, {.title = IsComplete(result) ? complete : "Burning Errors",

@@ -294,28 +294,40 @@ uint32_t FrameSize(const TagBytes& bytes, std::string_view field, int version)
     return version < 4 || (plain != size && !is_followed(size) && is_followed(plain)) ? plain : size;
 }
 
-void ReadFrames(LAudioTags& tags, TagBytes& bytes, int version, bool has_zeros)
+struct Frame {
+    std::string header;
+    std::string id = {}; // as in version 2.4
+    uint32_t size = 0;
+};
+
+// None behind the last one, and where the tag is damaged.
+std::optional<Frame> TakeFrame(TagBytes& bytes, int version)
 {
     const size_t id_size = version == 2 ? 3 : 4;
     const size_t header_size = version == 2 ? 6 : 10;
-    while (bytes.Left() >= int64_t(header_size)) {
-        const std::string header = bytes.Take(header_size);
-        if (header.size() < header_size)
-            return;
-        std::string id(WithoutBlank(std::string_view(header).substr(0, id_size)));
-        const uint32_t size = FrameSize(bytes, std::string_view(header).substr(id_size, id_size), version);
-        const uint8_t flags = version == 2 ? 0 : uint8_t(header[9]);
-        if (!IsFrameId(id) || size > bytes.Left())
-            return;
-        if (id == "APIC" || id == "PIC") {
-            bytes.Skip(size);
+    Frame frame{.header = bytes.Take(header_size)};
+    if (frame.header.size() < header_size)
+        return {};
+    frame.id = WithoutBlank(std::string_view(frame.header).substr(0, id_size));
+    frame.size = FrameSize(bytes, std::string_view(frame.header).substr(id_size, id_size), version);
+    if (!IsFrameId(frame.id) || frame.size > bytes.Left())
+        return {};
+    if (const std::string_view longer = Find(kShortIds, frame.id); !longer.empty())
+        frame.id = longer;
+    return frame;
+}
+
+void ReadFrames(LAudioTags& tags, TagBytes& bytes, int version, bool has_zeros)
+{
+    while (const std::optional<Frame> frame = TakeFrame(bytes, version)) {
+        if (frame->id == "APIC" || frame->id == "PIC") {
+            bytes.Skip(frame->size);
             continue;
         }
-        if (const std::string_view longer = Find(kShortIds, id); !longer.empty())
-            id = longer;
-        const std::optional<std::string> content = Content(bytes.Take(size), version, flags, has_zeros);
+        const uint8_t flags = version == 2 ? 0 : uint8_t(frame->header[9]);
+        const std::optional<std::string> content = Content(bytes.Take(frame->size), version, flags, has_zeros);
         if (content && !content->empty())
-            ReadFrame(tags, id, *content, version);
+            ReadFrame(tags, frame->id, *content, version);
     }
 }
 
@@ -327,30 +339,87 @@ void SkipExtendedHeader(TagBytes& bytes, int version)
         bytes.Skip(version == 4 ? int64_t(Number(size, 7)) - 4 : int64_t(Number(size, 8)));
 }
 
-} // namespace
+struct Id3v2Tag {
+    int version = 3;
+    bool has_zeros = false; // put into its frames
+    TagBytes frames = TagBytes("");
+};
 
-bool LReadId3v2(LAudioTags& tags, LFile& file, int64_t offset)
+std::optional<Id3v2Tag> OpenId3v2(LFile& file, int64_t offset)
 {
     constexpr uint8_t kHasZeros = 0x80, kHasExtendedHeader = 0x40;
     char header[10];
     if (!file.Seek(offset) || file.Read(header, sizeof header) != sizeof header || memcmp(header, "ID3", 3) != 0)
-        return false;
-    const int version = header[3];
+        return {};
     const auto flags = uint8_t(header[5]);
-    if (version < 2 || version > 4 || std::any_of(header + 6, header + 10, [](char c) { return c < 0; }))
-        return false;
+    Id3v2Tag tag{.version = header[3], .has_zeros = bool(flags & kHasZeros)};
+    if (tag.version < 2 || tag.version > 4 || std::any_of(header + 6, header + 10, [](char c) { return c < 0; }))
+        return {};
 
     const int64_t start = offset + int64_t(sizeof header);
     const int64_t there = std::max<int64_t>(file.Size() - start, 0);
-    TagBytes bytes(file, start, std::min<int64_t>(Number({header + 6, 4}, 7), there));
-    if (version < 4 && (flags & kHasZeros))
-        bytes = TagBytes(WithoutPutInZeros(bytes.Take(bytes.Left())));
-    if (version > 2 && (flags & kHasExtendedHeader))
-        SkipExtendedHeader(bytes, version);
+    tag.frames = TagBytes(file, start, std::min<int64_t>(Number({header + 6, 4}, 7), there));
+    if (tag.version < 4 && tag.has_zeros) {
+        tag.frames = TagBytes(WithoutPutInZeros(tag.frames.Take(tag.frames.Left())));
+        tag.has_zeros = false;
+    }
+    if (tag.version > 2 && (flags & kHasExtendedHeader))
+        SkipExtendedHeader(tag.frames, tag.version);
     else if (flags & kHasExtendedHeader)
-        return true; // packed, in a way that nobody has defined
-    ReadFrames(tags, bytes, version, flags & kHasZeros);
-    return true;
+        tag.frames = TagBytes(""); // packed, in a way that nobody has defined
+    return tag;
+}
+
+std::string Bytes(size_t number, int count, int bits_per_byte)
+{
+    std::string bytes;
+    while (count-- > 0)
+        bytes += char(number >> (count * bits_per_byte) & ((1 << bits_per_byte) - 1));
+    return bytes;
+}
+
+std::string MakeTextFrame(std::string_view id, const std::string& text, int version)
+{
+    std::string content = "\3" + text;
+    if (version < 4) { // which don't know UTF-8
+        content = "\1\xFF\xFE";
+        for (const char16_t unit : LUTF8ToUTF16(text))
+            content += {char(unit & 0xFF), char(unit >> 8)};
+    }
+    if (version > 2)
+        return std::string(id) + Bytes(content.size(), 4, version == 4 ? 7 : 8) + std::string(2, '\0') + content;
+    const auto* const short_id =
+        std::ranges::find(kShortIds, id, &std::pair<std::string_view, std::string_view>::second);
+    return std::string(short_id->first) + Bytes(content.size(), 3, 8) + content;
+}
+
+} // namespace
+
+bool LReadId3v2(LAudioTags& tags, LFile& file, int64_t offset)
+{
+    std::optional<Id3v2Tag> tag = OpenId3v2(file, offset);
+    if (tag)
+        ReadFrames(tags, tag->frames, tag->version, tag->has_zeros);
+    return tag.has_value();
+}
+
+std::string LMakeId3v2(LFile& file, const LAudioTags& titles)
+{
+    constexpr std::string_view kTitles[] = {"TIT2", "TPE1", "TALB", "TCON", "TRCK"};
+    Id3v2Tag tag = OpenId3v2(file, 0).value_or(Id3v2Tag());
+    std::string frames;
+    for (const std::string_view id : kTitles)
+        if (const std::string text = titles.Get(id == "TCON" ? "GENRE" : Find(kTextKeys, id)); !text.empty())
+            frames += MakeTextFrame(id, text, tag.version);
+    while (std::optional<Frame> frame = TakeFrame(tag.frames, tag.version)) {
+        if (tag.version == 4)
+            frame->header.replace(4, 4, Bytes(frame->size, 4, 7)); // not every program knows those of iTunes
+        const std::string content = tag.frames.Take(frame->size);
+        if (std::ranges::find(kTitles, frame->id) == std::end(kTitles))
+            frames += frame->header + content;
+    }
+    const std::string start = {'I', 'D', '3', char(tag.version), 0, char(tag.has_zeros ? 0x80 : 0)};
+    return start + Bytes(frames.size(), 4, 7) + frames;
 }
 
 bool LReadId3v1(LAudioTags& tags, LFile& file)

@@ -1,5 +1,6 @@
 #include "audioformats/mp3_writer.h"
 
+#include "audioformats/id3_tags.h"
 #include "audioformats/mp3_encoder.h"
 #include "audioformats/mp3_frames.h"
 #include "audioformats/temporary_wave.h"
@@ -80,10 +81,10 @@ bool LCopyMP3File(
     LFile file, frames;
     if (!file.Open(source) || !frames.Open(source))
         return false;
-    const std::optional<LMP3Frame> first = LMP3FileWindow(std::move(frames)).FindFirstFrame(0);
-    LMP3Encoder encoder({}, 44100, 2, &titles);
-    const std::span<const uint8_t> tag = encoder.Titles();
-    return first && !encoder.HasFailed() && file.Seek(first->start) && LReplaceFile(target, [&](LFile& copy) {
-        return copy.Write(tag.data(), tag.size()) && LCopyFileBytes(progress, file, copy, file.Size() - first->start);
+    LMP3FileWindow window(std::move(frames));
+    const std::optional<LMP3Frame> first = window.FindFirstFrame(0);
+    const std::string tag = LMakeId3v2(file, titles);
+    return first && file.Seek(first->start) && LReplaceFile(target, [&](LFile& copy) {
+        return copy.Write(tag.data(), tag.size()) && LCopyFileBytes(progress, file, copy, window.End() - first->start);
     });
 }

@@ -28,7 +28,7 @@ LFileSystemNode* AddNewFolder(LPerson& person, Compilation& compilation, LFileSy
 
 // For projects, which tell more of each file: the file becomes the last row, without an MP3 file. False when it can't.
 struct ProjectSong {
-    std::string title, artist, genre;               // empty: as the file tells them
+    std::string title = {}, artist = {}, genre = {}; // empty: as the file tells them
     std::optional<LRawAudioFormat> raw_format = {}; // of a file that doesn't tell it
     uint64_t size = 0;                              // of the file; another disc may have one of the same path
 };

@@ -13,6 +13,8 @@
 #include "foundation/threads/run_or_leave.h"
 
 #include <algorithm>
+#include <functional>
+#include <memory>
 
 static std::optional<int> g_level_of_line;
 
@@ -80,32 +82,45 @@ LTaskResult ConvertTracksToMp3(LPerson& person, Compilation& compilation)
     return LTaskResult::Done;
 }
 
-// They lie among the caches, which cleaning programs empty; and songs are edited. False when a folder doesn't answer
-// and nobody waits for it.
-static bool ForgetOldFiles(LPerson& person, Compilation& compilation)
+// False when a folder doesn't answer and nobody waits for it.
+static bool ChangeMp3Files(
+    LPerson& person, Compilation& compilation, const std::function<void(LTaskProgress&, LAudioCDTrack&)>& change)
 {
-    const auto files =
-        LFindOrLeave(person, "Looking at the files", [tracks = compilation->tracks](LTaskProgress& progress) {
-            std::vector<std::shared_ptr<const Mp3File>> right;
-            for (const LAudioCDTrack& track : tracks)
-                right.push_back(IsMp3FileUpToDate(track) ? GiveMp3FileItsTitles(progress, track) : nullptr);
-            return right;
+    const auto changed =
+        LFindOrLeave(person, "Looking at the files", [change, tracks = compilation->tracks](LTaskProgress& progress) {
+            std::vector<LAudioCDTrack> changed = tracks;
+            for (LAudioCDTrack& track : changed)
+                change(progress, track);
+            return changed;
         });
-    if (!files)
+    if (!changed)
         return false;
-    for (size_t row = 0; row < files->size(); row++)
-        if ((*files)[row] != compilation->tracks[row].mp3)
-            compilation.SetMp3File(row, (*files)[row]);
+    for (size_t row = 0; row < changed->size(); row++)
+        if ((*changed)[row].mp3 != compilation->tracks[row].mp3)
+            compilation.SetMp3File(row, (*changed)[row].mp3);
     return true;
 }
 
-BurnErrorCode BringMp3FilesToLevel(LPerson& person, Compilation& compilation)
+// They lie among the caches, which cleaning programs empty; and songs are edited.
+static void ForgetOldFile(LTaskProgress&, LAudioCDTrack& track)
+{
+    if (!IsMp3FileUpToDate(track))
+        track.mp3 = nullptr;
+}
+
+static BurnErrorCode GiveFilesTheirTitles(LPerson& person, Compilation& compilation)
+{
+    const auto error = std::make_shared<BurnErrorCode>(kNoErrors);
+    const bool is_done = ChangeMp3Files(person, compilation, [error](LTaskProgress& progress, LAudioCDTrack& track) {
+        if (*error == kNoErrors)
+            GiveMp3FileItsTitles(progress, track, *error);
+    });
+    return is_done ? *error : kCanceled;
+}
+
+static BurnErrorCode ConvertToLevel(LPerson& person, Compilation& compilation)
 {
     const int level = GetNormalizeLevel();
-    if (compilation->disk_type == kAudioCd)
-        return kNoErrors;
-    if (!ForgetOldFiles(person, compilation))
-        return kCanceled;
     if (HasAllMp3Files(compilation->tracks))
         return kNoErrors;
     size_t row = 0;
@@ -128,6 +143,16 @@ BurnErrorCode BringMp3FilesToLevel(LPerson& person, Compilation& compilation)
             LFormat(level ? "Unable to encode %s after normalization. %s" : "Unable to convert %s to MP3. %s",
                 compilation->tracks[row].path, error.message));
     return error;
+}
+
+BurnErrorCode BringMp3FilesToLevel(LPerson& person, Compilation& compilation)
+{
+    if (compilation->disk_type == kAudioCd)
+        return kNoErrors;
+    if (!ChangeMp3Files(person, compilation, ForgetOldFile))
+        return kCanceled;
+    const BurnErrorCode converted = ConvertToLevel(person, compilation);
+    return converted == kNoErrors ? GiveFilesTheirTitles(person, compilation) : converted;
 }
 
 // Songs of one album often differ only behind the end of what the disc can hold of their names. Players that don't know

@@ -414,8 +414,10 @@ bool WriteProject(LXmlNode& root, const Compilation& compilation)
             element.SetAttribute("genre", track.genre);
             if (const auto& raw = track.raw_format)
                 element.SetAttribute("raw", LFormat("%d %d %d", raw->sample_rate, int(raw->channels), raw->codec));
-            if (content.disk_type != kAudioCd)
+            if (content.disk_type != kAudioCd) {
                 element.SetAttribute("song", track.title); // the row is the name of the file
+                element.SetAttribute("own_texts", track.has_own_texts ? "1" : "0");
+            }
         }
         break;
     }
@@ -485,6 +487,14 @@ LTaskResult ConvertRows(LNobody& person, LTaskProgress& progress, Compilation& c
     return result;
 }
 
+// Else those of the file count, whose tags may have been corrected. Older projects don't tell it; their discs got MP3
+// files as they were.
+bool HasOwnTexts(const LXmlNode& song, const std::string& path)
+{
+    const bool is_mp3 = LStrToLower(LGetFileExtension(path)) == ".mp3";
+    return song.GetAttribute("own_texts", is_mp3 ? "0" : "1") != "0";
+}
+
 LTaskResult ReadRows(
     LNobody& person, LTaskProgress& progress, const LXmlNode& root, Compilation& compilation, ProjectFiles& files)
 {
@@ -499,9 +509,13 @@ LTaskResult ReadRows(
         // Other programs get it, too, to whom "-x.wav" would be an option.
         const std::string path = FindWholePath(entry->GetAttribute("file"));
         const size_t told = person.missing.size(), not_needed = person.not_needed.size();
-        const ProjectSong song = {entry->GetAttribute("song"), entry->GetAttribute("artist"),
-            entry->GetAttribute("genre"), ReadRawFormat(entry->GetAttribute("raw")),
-            uint64_t(LStringToInt64(entry->GetAttribute("size")))};
+        ProjectSong song = {.raw_format = ReadRawFormat(entry->GetAttribute("raw")),
+            .size = uint64_t(LStringToInt64(entry->GetAttribute("size")))};
+        if (HasOwnTexts(*entry, path)) {
+            song.title = entry->GetAttribute("song");
+            song.artist = entry->GetAttribute("artist");
+            song.genre = entry->GetAttribute("genre");
+        }
         if (!AddRow(person, compilation, progress, path, song)) {
             if (person.not_needed.size() > not_needed || HasFilmThatGoesOnIn(progress, compilation.Content(), path))
                 files.found++; // of the files of a DVD not all are films

@@ -17,6 +17,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -297,6 +298,68 @@ TEST_F(Mp3Disc, HasTheTitlesThatItsSongsWereGivenAfterTheFirstOne)
     EXPECT_EQ(texts(1), "Right title,Zoë\n") << "the person's own words";
     change_tags(0, "-map_metadata -1"); // some sound editors don't know them
     EXPECT_EQ(texts(0), "Corrected\n");
+}
+
+// Players show what the file tells. The picture in it stays, and the sound isn't encoded again.
+TEST_F(Mp3Disc, HasTheTitlesThatWereTypedForMp3Files)
+{
+    constexpr std::string_view kOldItunes("ID3\2\0\0\0\0\0\x1ATT2\0\0\5\0SongTP2\0\0\x09\0Composer", 36);
+    const std::string song = folder / "c.mp3", sound = folder / "sound.mp3";
+    OutputOf("cd " + folder.Path() +
+             " && ffmpeg -v error -f lavfi -i color=red:s=80x80 -frames:v 1 red.png && "
+             "sox a.wav -t wav - | lame --quiet - sound.mp3");
+    const std::string with_picture = "ffmpeg -v error -y -i " + sound + " -i " + (folder / "red.png") +
+                                     " -map 0 -map 1 -c copy -metadata title=Song -metadata album_artist=Composer "
+                                     "-write_id3v1 1 -id3v2_version ";
+    const std::pair<const char*, std::function<void()>> kTags[] = {
+        {"2.3", [&] { OutputOf(with_picture + "3 " + song); }},
+        {"2.4", [&] { OutputOf(with_picture + "4 " + song); }},
+        {"2.2", [&] { std::ofstream(song) << kOldItunes << std::ifstream(sound).rdbuf(); }},
+    };
+    const auto ask = [](const std::string& what, const std::string& path) {
+        return OutputOf("ffprobe -v error -show_entries " + what + " -of default=nw=1 '" + path + "'");
+    };
+    const auto md5 = [](const std::string& path) { return OutputOf("ffmpeg -v error -i '" + path + "' -f md5 -"); };
+    for (const auto& [version, write] : kTags) {
+        SCOPED_TRACE(version);
+        write();
+        Add(kMp3Cd);
+        EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
+        EXPECT_EQ(PathOfMp3(compilation->tracks[2]), song);
+        LAudioCDTrack track = compilation->tracks[2];
+        track.SetTexts("Żółta łódź", "Zoë", "");
+        compilation.SetTrack(2, track);
+        for (int time = 0; time < 2; time++) {
+            EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
+            const std::string path = PathOfMp3(compilation->tracks[2]);
+            EXPECT_EQ(ask("format_tags=title,artist,album_artist", path),
+                "TAG:title=Żółta łódź\nTAG:artist=Zoë\nTAG:album_artist=Composer\n");
+            EXPECT_EQ(ask("stream=codec_name", path), ask("stream=codec_name", song));
+            EXPECT_EQ(md5(path), md5(song));
+            EXPECT_THAT(OutputOf("mp3val '" + path + "'"), Not(HasSubstr("WARNING")));
+        }
+    }
+}
+
+// Who corrects the tags of songs with another program finds them on the disc, unless other titles were typed for it.
+TEST_F(Mp3Disc, HasTheTagsThatItsSongsHaveWhenItsProjectIsOpened)
+{
+    Add(kMp3Cd);
+    LAudioCDTrack track = compilation->tracks[1];
+    track.SetTexts("Typed", "", "");
+    compilation.SetTrack(1, track);
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "disc.ovp"));
+    for (const std::string name : {"b.flac", "a.wav", "c.mp3"}) {
+        std::filesystem::rename(folder / name, folder / "old-" + name);
+        OutputOf(
+            "ffmpeg -v error -i " + (folder / "old-" + name) + " -metadata title=Corrected -c copy " + (folder / name));
+    }
+    ASSERT_EQ(OpenProject(script, compilation, folder / "disc.ovp"), LTaskResult::Done);
+    EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
+    std::string titles;
+    for (const LAudioCDTrack& song : compilation->tracks)
+        titles += OutputOf("ffprobe -v error -show_entries format_tags=title -of csv=p=0 '" + PathOfMp3(song) + "'");
+    EXPECT_EQ(titles, "Corrected\nTyped\nCorrected\n");
 }
 
 TEST_F(Mp3Disc, LooksAgainAtASongThatHadTheRightLevel)

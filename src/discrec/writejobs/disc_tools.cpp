@@ -192,6 +192,7 @@ BurnErrorCode CreateIsoFromDisc(LPerson& person, BurnOrder& order, std::string p
         if (!choose(path, SizeOfImage(info)))
             return kCanceled;
     }
+    order.image_path = path;
     DiscToFileJob job{.drive = info.drive, .path = path};
     person.Watch({.title = "Create ISO Image",
         .run = [&job](LTaskProgress& progress) { return SaveDiscImage(progress, job); },
@@ -210,6 +211,7 @@ BurnErrorCode SaveBootSectors(LPerson& person, BurnOrder& order, const ChooseIma
     DiscToFileJob job{.drive = info.drive, .path = "boot.bin"};
     if (!choose(job.path, kLikelySize))
         return kCanceled;
+    order.image_path = job.path;
     person.Watch({.title = "Create Boot Sector File",
         .run = [&job](LTaskProgress& progress) { return ExtractBootSectors(progress, job); }});
     return job.result;

@@ -33,12 +33,27 @@ static const std::string& TitleOnDisc(const LAudioCDTrack& track)
 
 static bool HasOtherTitles(const LAudioCDTrack& track)
 {
-    return TitleOnDisc(track) != track.mp3->title || track.artist != track.mp3->artist;
+    const Mp3File& file = *track.mp3;
+    return TitleOnDisc(track) != file.title || track.artist != file.artist || track.genre != file.genre;
 }
 
 static bool LiesOnDisc(const LAudioCDTrack& track)
 {
     return !platform::opticalDriveOf(track.path).empty();
+}
+
+static void TakeTitles(Mp3File& file, const LAudioCDTrack& track)
+{
+    file.title = TitleOnDisc(track);
+    file.artist = track.artist;
+    file.genre = track.genre;
+}
+
+static void SetTitles(LAudioTags& tags, const Mp3File& file)
+{
+    for (const auto& [key, text] : {std::pair("TITLE", file.title), {"ARTIST", file.artist}, {"GENRE", file.genre}})
+        if (!text.empty())
+            tags.Set(key, text);
 }
 
 bool HasMp3File(const LAudioCDTrack& track, int level)
@@ -61,32 +76,6 @@ bool IsMp3FileUpToDate(const LAudioCDTrack& track)
     // An older song has its path by now with the next disc or memory card. Who made a younger one may mean that.
     const bool is_meant = is_other && !song.IsOlderThan(track.listed.since) && !LiesOnDisc(track);
     return FileState(track.mp3->path).status.st_size > 0 && !is_meant;
-}
-
-std::shared_ptr<const Mp3File> GiveMp3FileItsTitles(LTaskProgress& progress, const LAudioCDTrack& track)
-{
-    if (!track.mp3 || track.mp3->path.empty() || !HasOtherTitles(track))
-        return track.mp3;
-    const Mp3File& old = *track.mp3;
-    const auto file = std::make_shared<Mp3File>();
-    file->folder = LWorkFolder::Create();
-    if (!file->folder)
-        return track.mp3;
-    file->path = LMakePath(file->folder.Path(), LGetFileNameFromPath(old.path));
-    file->song = old.song;
-    file->title = TitleOnDisc(track);
-    file->artist = track.artist;
-    file->level = old.level;
-    file->settings = old.settings;
-    LAudioFileTags tags;
-    tags.ReadByExtension(old.path);
-    tags.Set("TITLE", file->title);
-    tags.Set("ARTIST", file->artist);
-    if (!LCopyMP3File(progress, old.path, file->path, tags))
-        return track.mp3;
-    std::error_code unknown;
-    file->size = std::filesystem::file_size(file->path, unknown);
-    return file;
 }
 
 const std::string& PathOfMp3(const LAudioCDTrack& track)
@@ -134,10 +123,7 @@ static LTaskResult Encode(LTaskProgress& progress, const LAudioCDTrack& track, c
     // The name may be longer than they are here, as on a disk of Windows.
     file.path = LMakeUniquePath(file.folder.Path(), LGetFileTitle(track.path), ".mp3");
 
-    if (!file.title.empty())
-        tags.Set("TITLE", file.title);
-    if (!file.artist.empty())
-        tags.Set("ARTIST", file.artist);
+    SetTitles(tags, file);
     const RenderJob job{.title = "Encoding mp3",
         .source = source,
         .writer = LCreateMP3Output(file.path, file.settings, source->GetSampleRate(), source->GetChannels(), tags)};
@@ -197,8 +183,7 @@ LTaskResult MakeMp3File(LTaskProgress& progress, LAudioCDTrack& track, int level
     if (HasMp3File(track, level))
         return LTaskResult::Done;
     const auto file = std::make_shared<Mp3File>();
-    file->title = TitleOnDisc(track);
-    file->artist = track.artist;
+    TakeTitles(*file, track);
     file->level = level;
     file->settings = LoadSettings();
     const auto reason = std::make_shared<BurnErrorCode>(kAudioConversion); // also without a thread
@@ -209,4 +194,33 @@ LTaskResult MakeMp3File(LTaskProgress& progress, LAudioCDTrack& track, int level
     else
         error = result == LTaskResult::Cancelled ? kCanceled : *reason;
     return result;
+}
+
+LTaskResult GiveMp3FileItsTitles(LTaskProgress& progress, LAudioCDTrack& track, BurnErrorCode& error)
+{
+    const bool is_made = track.mp3 && !track.mp3->path.empty();
+    if (is_made ? !HasOtherTitles(track) : !track.has_own_texts)
+        return LTaskResult::Done;
+    const std::string old = PathOfMp3(track);
+    const auto file = std::make_shared<Mp3File>();
+    TakeTitles(*file, track);
+    file->song = is_made ? track.mp3->song : FileState(old);
+    file->level = is_made ? track.mp3->level : 0;
+    file->settings = is_made ? track.mp3->settings : LoadSettings();
+    LAudioFileTags tags;
+    tags.ReadByExtension(old);
+    const LAudioTags::Values before = tags.All();
+    SetTitles(tags, *file);
+    if (tags.All() == before)
+        return LTaskResult::Done;
+    file->folder = MakeFolder(int64_t(SizeOfMp3(track)), error);
+    if (!file->folder)
+        return LTaskResult::Failed;
+    file->path = LMakePath(file->folder.Path(), LGetFileNameFromPath(old));
+    if (!LCopyMP3File(progress, old, file->path, tags))
+        return progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Done;
+    std::error_code unknown;
+    file->size = std::filesystem::file_size(file->path, unknown);
+    track.mp3 = file;
+    return LTaskResult::Done;
 }

@@ -22,7 +22,7 @@ struct Mp3File {
 
     // What it was made of, and for what.
     std::optional<FileState> song = {};
-    std::string title, artist;
+    std::string title, artist, genre;
     int level = 0;
     MP3EncoderSettings settings;
 };
@@ -36,9 +36,9 @@ bool HasMp3File(const LAudioCDTrack& track, int level);
 // made. Asks the disk.
 bool IsMp3FileUpToDate(const LAudioCDTrack& track);
 
-// The track's file, or a copy of it when other titles were typed since. For songs that can't be encoded again, because
-// their disc is no longer in the drive.
-std::shared_ptr<const Mp3File> GiveMp3FileItsTitles(LTaskProgress& progress, const LAudioCDTrack& track);
+// Players show what the file tells. Where other titles were typed, the track gets a copy that has them: of its MP3
+// song, or of what was made of one whose disc is no longer in the drive. A file that has no frames stays as it is.
+LTaskResult GiveMp3FileItsTitles(LTaskProgress& progress, LAudioCDTrack& track, BurnErrorCode& error);
 
 const std::string& PathOfMp3(const LAudioCDTrack& track);
 uint64_t SizeOfMp3(const LAudioCDTrack& track);
