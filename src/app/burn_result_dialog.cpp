@@ -56,7 +56,8 @@ bool IsComplete(const BurnErrorCode& result)
 
 class BurnErrorsDialog : public LDialog, private LResizable {
 public:
-    BurnErrorsDialog(const BurnErrorCode& result, std::string product) : m_result(result), m_product(std::move(product))
+    BurnErrorsDialog(const BurnErrorCode& result, const char* work, std::string product)
+        : m_result(result), m_work(work), m_product(std::move(product))
     {
     }
 
@@ -109,7 +110,7 @@ private:
     void CreateErrors()
     {
         CreateStaticTextAt(
-            kIntroduction, LFormat("There were errors burning your %s.", m_product), {}, 18, 14, 444, 21);
+            kIntroduction, LFormat("There were errors %s your %s.", m_work, m_product), {}, 18, 14, 444, 21);
         CreateStaticTextAt(kErrorLabel, "Error Message:", {}, 18, 40, 444, 21);
         const bool only_details = m_result == kNoErrors && !m_result.entries.empty();
         const std::string advice = FindAdvice(m_result);
@@ -169,6 +170,7 @@ private:
     }
 
     const BurnErrorCode& m_result;
+    const char* const m_work;
     const std::string m_product; // "Data DVD disc"
     int32_t m_last_height = 0;
     int32_t m_widest_row = 0;
@@ -192,7 +194,7 @@ void TellBurnDetails(const BurnErrorCode& result)
 }
 
 void ShowBurnResult(LPerson& person, platform::View* parent, const char* success_text, const BurnErrorCode& result,
-    DiskType disk_type, bool is_overburnt, bool is_image)
+    std::optional<DiskType> disk_type, bool is_overburnt, bool is_image)
 {
     if (result == kCanceled)
         return;
@@ -205,8 +207,14 @@ void ShowBurnResult(LPerson& person, platform::View* parent, const char* success
         person.Ask({.text = result.message.empty() ? success_text : result.message, .caption = kCaption});
         return;
     }
-    const std::string disc = disk_type == kDiscImage ? "disc" : LFormat("%s disc", GetDiskTypeName(disk_type));
-    BurnErrorsDialog dialog(result, is_image ? "image file" : disc);
+    const bool has_name = disk_type && disk_type != kDiscImage;
+    BurnErrorsDialog dialog(result,
+        !disk_type ? "erasing"
+        : is_image ? "saving"
+                   : "burning",
+        is_image   ? "image file"
+        : has_name ? LFormat("%s disc", GetDiskTypeName(*disk_type))
+                   : "disc");
     const char* const complete = is_image ? "The Image File Is Complete" : "The Disc Is Complete";
     dialog.DoModal(
         parent, {.title = IsComplete(result) ? complete : "Burning Errors",

@@ -4,6 +4,8 @@
 #include "discrec/types/disk_type.h"
 #include "foundation/person.h"
 
+#include <optional>
+
 namespace platform {
 class View;
 }
@@ -16,6 +18,6 @@ std::string FindAdvice(const BurnErrorCode& result);
 void TellBurnDetails(const BurnErrorCode& result);
 
 // Tells how a job with a disc or image ended; nothing for one that the person has cancelled. Overburnt: more was to be
-// written than the disc promises to hold.
+// written than the disc promises to hold. No type: the disc was to be erased.
 void ShowBurnResult(LPerson& person, platform::View* parent, const char* success_text, const BurnErrorCode& result,
-    DiskType disk_type, bool is_overburnt = false, bool is_image = false);
+    std::optional<DiskType> disk_type, bool is_overburnt = false, bool is_image = false);

@@ -118,7 +118,7 @@ BurnErrorCode CommandLineRun::EraseDisc(bool leave_in_drive, const std::optional
     const BurnErrorCode result = ::EraseDisc(m_at_work, order, leave_in_drive);
     EndBurning(order);
     if (result != kNoErrors)
-        ShowResult(order, "", result, m_compilation->disk_type);
+        ShowResult(order, "", result, {});
     return result;
 }
 

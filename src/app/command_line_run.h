@@ -40,7 +40,10 @@ protected:
     // For the time of a job the drive belongs to it. An image file is proposed with this name.
     virtual BurnOrder BeginBurning(DiskType disk_type, const std::string& image_name);
     virtual void EndBurning(const BurnOrder& order);
-    virtual void ShowResult(const BurnOrder&, const char* /* success_text */, const BurnErrorCode&, DiskType) {}
+    virtual void ShowResult(
+        const BurnOrder&, const char* /* success_text */, const BurnErrorCode&, std::optional<DiskType>)
+    {
+    }
     virtual BurnErrorCode Burn();
     BurnErrorCode EraseDisc(bool leave_in_drive, const std::optional<DiscIdentity>& expected = {}); // none: any
     virtual BurnErrorCode WriteIsoToDisc(const std::string& path);

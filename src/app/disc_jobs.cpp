@@ -56,7 +56,7 @@ void MainDialog::EndBurning(const BurnOrder& order)
 }
 
 void MainDialog::ShowResult(
-    const BurnOrder& order, const char* success_text, const BurnErrorCode& result, DiskType disk_type)
+    const BurnOrder& order, const char* success_text, const BurnErrorCode& result, std::optional<DiskType> disk_type)
 {
     if (m_person->IsThere() && !order.is_told)
         ShowBurnResult(*m_person, ContentView(), success_text, result, disk_type, order.settings.Overburn,

@@ -247,8 +247,8 @@ private:
     // disc_jobs.cpp
     BurnOrder BeginBurning(DiskType disk_type, const std::string& image_name) override;
     void EndBurning(const BurnOrder& order) override;
-    void ShowResult(
-        const BurnOrder& order, const char* success_text, const BurnErrorCode& result, DiskType disk_type) override;
+    void ShowResult(const BurnOrder& order, const char* success_text, const BurnErrorCode& result,
+        std::optional<DiskType> disk_type) override;
     bool ChooseBurnSettings(BurnOrder& order, DiskType disk_type, const std::string& image_name, uint64_t needed_bytes);
     MediaType MediaInOpenTray(uint64_t image_bytes) const;
     bool AskWhetherImageFits(uint64_t bytes);

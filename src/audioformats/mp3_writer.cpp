@@ -8,6 +8,7 @@
 #include "platform/base/files.h"
 
 #include <algorithm>
+#include <cerrno>
 
 namespace {
 
@@ -83,8 +84,13 @@ bool LCopyMP3File(
         return false;
     LMP3FileWindow window(std::move(frames));
     const std::optional<LMP3Frame> first = window.FindFirstFrame(0);
+    if (!first) {
+        errno = EILSEQ;
+        return false;
+    }
     const std::string tag = LMakeId3v2(file, titles);
-    return first && file.Seek(first->start) && LReplaceFile(target, [&](LFile& copy) {
+    errno = EIO; // a file that is shorter by now tells nothing
+    return file.Seek(first->start) && LReplaceFile(target, [&](LFile& copy) {
         return copy.Write(tag.data(), tag.size()) && LCopyFileBytes(progress, file, copy, window.End() - first->start);
     });
 }

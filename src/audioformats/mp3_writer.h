@@ -14,6 +14,6 @@
 LPtr<LSoundWriter> LCreateMP3Output(const std::string& path, const MP3EncoderSettings& settings, int32_t sample_rate,
     uint8_t channels, const LAudioTags& titles);
 
-// The same sound under other titles.
+// The same sound under other titles. False when that fails; errno tells why, and is EILSEQ where no frames were found.
 bool LCopyMP3File(
     LTaskProgress& progress, const std::string& source, const std::string& target, const LAudioTags& titles);

@@ -24,7 +24,7 @@ struct Shown {
     bool is_whole = true;
 };
 
-Shown Show(const BurnErrorCode& result, bool is_image = false)
+Shown Show(const BurnErrorCode& result, bool is_image = false, std::optional<DiskType> disk_type = kDataDvd)
 {
     Shown shown;
     WhenModal([&shown](platform::Window& box) {
@@ -42,7 +42,7 @@ Shown Show(const BurnErrorCode& result, bool is_image = false)
         Press(box, "OK");
     });
     LNobody nobody;
-    ShowBurnResult(nobody, nullptr, "", result, kDataDvd, false, is_image);
+    ShowBurnResult(nobody, nullptr, "", result, disk_type, false, is_image);
     return shown;
 }
 
@@ -93,6 +93,15 @@ TEST(BurnResult, ACompleteDiscMayLackWhatTheDriveDoesNotDo)
 
     result.entries.front().message = "Tracks that are written one by one have no texts";
     EXPECT_THAT(Show(result).details, StartsWith("Tracks that")) << "the drive could write them";
+}
+
+TEST(BurnResult, NamesWhatWasDone)
+{
+    const BurnErrorCode failed = kWriteFailed;
+    EXPECT_EQ(Show(failed).introduction, "There were errors burning your DVD disc.");
+    EXPECT_EQ(Show(failed, false, kDiscImage).introduction, "There were errors burning your disc.");
+    EXPECT_EQ(Show(failed, true, kDiscImage).introduction, "There were errors saving your image file.");
+    EXPECT_EQ(Show(failed, false, {}).introduction, "There were errors erasing your disc.");
 }
 
 TEST(BurnResult, BeginsWithWordsForPeople)

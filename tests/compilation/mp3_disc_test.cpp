@@ -15,10 +15,12 @@
 #include "support/temporary_folder.h"
 #include "support/viewer.h"
 
+#include <csignal>
 #include <filesystem>
 #include <fstream>
 #include <functional>
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -339,6 +341,23 @@ TEST_F(Mp3Disc, HasTheTitlesThatWereTypedForMp3Files)
             EXPECT_THAT(OutputOf("mp3val '" + path + "'"), Not(HasSubstr("WARNING")));
         }
     }
+}
+
+// Its old titles would be on the disc.
+TEST_F(Mp3Disc, IsNotBurnedWhenAnMp3FileCannotGetItsTitles)
+{
+    Add(kMp3Cd);
+    LAudioCDTrack track = compilation->tracks[2];
+    track.SetTexts("Typed", "", "");
+    compilation.SetTrack(2, track);
+    const auto before = std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit one_block{4096, RLIM_INFINITY}, all{RLIM_INFINITY, RLIM_INFINITY};
+    setrlimit(RLIMIT_FSIZE, &one_block);
+    const BurnErrorCode result = BringMp3FilesToLevel(script, compilation);
+    setrlimit(RLIMIT_FSIZE, &all);
+    std::signal(SIGXFSZ, before);
+    EXPECT_EQ(result.code, kAudioConversion);
+    EXPECT_THAT(result.message, HasSubstr("c.mp3: File too large"));
 }
 
 // Who corrects the tags of songs with another program finds them on the disc, unless other titles were typed for it.

@@ -94,6 +94,13 @@ static LTaskResult Fail(BurnErrorCode& error, int code, const std::string& reaso
     return LTaskResult::Failed;
 }
 
+static LTaskResult FailToWrite(BurnErrorCode& error, int reason, const std::string& path)
+{
+    if (reason == ENOSPC || reason == EDQUOT)
+        return Fail(error, kNoHardDriveSpace, LFormat("%s: %s", LGetTempFolder(), strerror(reason)));
+    return Fail(error, kAudioConversion, LFormat("%s: %s", path, strerror(reason)));
+}
+
 static LWorkFolder MakeFolder(int64_t bytes, BurnErrorCode& error)
 {
     LWorkFolder folder = LWorkFolder::Create();
@@ -132,8 +139,7 @@ static LTaskResult Encode(LTaskProgress& progress, const LAudioCDTrack& track, c
     file.size = std::filesystem::file_size(file.path, unknown);
     constexpr int kUnknown = 1;
     if (const int reason = job.writer->GetError(); result == LTaskResult::Failed && reason > kUnknown)
-        return Fail(error, reason == ENOSPC || reason == EDQUOT ? kNoHardDriveSpace : kAudioConversion,
-            LFormat("%s: %s", LGetTempFolder(), strerror(reason)));
+        return FailToWrite(error, reason, LGetTempFolder());
     return result == LTaskResult::Failed ? Fail(error, kAudioConversion, track.path) : result;
 }
 
@@ -202,9 +208,10 @@ LTaskResult GiveMp3FileItsTitles(LTaskProgress& progress, LAudioCDTrack& track, 
     if (is_made ? !HasOtherTitles(track) : !track.has_own_texts)
         return LTaskResult::Done;
     const std::string old = PathOfMp3(track);
+    const LKeptFile kept(old);
     const auto file = std::make_shared<Mp3File>();
     TakeTitles(*file, track);
-    file->song = is_made ? track.mp3->song : FileState(old);
+    file->song = is_made ? track.mp3->song : kept.Before();
     file->level = is_made ? track.mp3->level : 0;
     file->settings = is_made ? track.mp3->settings : LoadSettings();
     LAudioFileTags tags;
@@ -217,8 +224,14 @@ LTaskResult GiveMp3FileItsTitles(LTaskProgress& progress, LAudioCDTrack& track, 
     if (!file->folder)
         return LTaskResult::Failed;
     file->path = LMakePath(file->folder.Path(), LGetFileNameFromPath(old));
-    if (!LCopyMP3File(progress, old, file->path, tags))
-        return progress.IsCancelled() ? LTaskResult::Cancelled : LTaskResult::Done;
+    if (!LCopyMP3File(progress, old, file->path, tags)) {
+        const int reason = errno;
+        return progress.IsCancelled() ? LTaskResult::Cancelled
+               : reason == EILSEQ     ? LTaskResult::Done
+                                      : FailToWrite(error, reason, old);
+    }
+    if (const char* const change = kept.FindChange())
+        return Fail(error, kAudioUnreadable, LFormat("%s: %s", old, change));
     std::error_code unknown;
     file->size = std::filesystem::file_size(file->path, unknown);
     track.mp3 = file;
