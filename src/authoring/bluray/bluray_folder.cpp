@@ -86,7 +86,8 @@ bool BlurayFolder::WriteText(std::string_view name, std::string_view text)
 bool BlurayFolder::WriteTo(const std::string& path, const void* data, size_t size)
 {
     LFile file;
-    const bool is_written = file.Open(path, O_WRONLY | O_CREAT | O_TRUNC) && file.Write(data, size) && file.Close();
+    const bool is_written =
+        file.Open(path, O_WRONLY | O_CREAT | O_TRUNC) && file.Write(data, size) && file.Flush() && file.Close();
     return is_written || Fail(path, "written", file.Error());
 }
 

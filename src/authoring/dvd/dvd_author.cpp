@@ -167,7 +167,7 @@ LTaskResult DvdAuthor::WriteTable(const std::string& name, const IfoTable& table
         const std::string path = LMakePath(m_folder, name, extension);
         LFile file;
         const bool is_open = file.Open(path, O_WRONLY | O_CREAT | O_TRUNC);
-        if (!is_open || !file.Write(table.GetBytes().data(), table.GetSize()) || !file.Close())
+        if (!is_open || !file.Write(table.GetBytes().data(), table.GetSize()) || !file.Flush() || !file.Close())
             return Fail(LFormat("\"%s\" can't be written: %s.", path, strerror(file.Error())));
     }
     return LTaskResult::Done;

@@ -179,7 +179,7 @@ bool TsMuxer::Finish()
     WriteOut();
     if (m_settings.bdav)
         WriteClipInformation();
-    return m_sink.Finish(false);
+    return m_sink.Finish();
 }
 
 void TsMuxer::WriteClipInformation()

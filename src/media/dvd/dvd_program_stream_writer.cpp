@@ -258,5 +258,5 @@ bool DvdProgramStreamWriter::Finish()
     m_vobu.is_last = true;
     CloseVobu(end_time);
     CloseFile(end_time);
-    return m_sink.Finish(false);
+    return m_sink.Finish();
 }

@@ -71,12 +71,12 @@ void OutputFileSink::CountBytes(size_t byte_count)
     LPostQueuedNotifyData(m_progress, kBytesWritten, &m_bytes_reported, sizeof m_bytes_reported);
 }
 
-bool OutputFileSink::Finish(bool flush)
+bool OutputFileSink::Finish()
 {
     if (HasFailed() || !Check(m_current.Close()))
         return false;
     for (size_t i = 0; i < m_files.size(); i++) {
-        if (Check(m_files[i].place.finish(flush)))
+        if (Check(m_files[i].place.finish()))
             continue;
         while (i > 0)
             unlink(m_files[--i].path.c_str());

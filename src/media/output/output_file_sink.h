@@ -25,8 +25,8 @@ public:
 
     void Fail(const std::string& reason); // what is written can't become a film
 
-    // A film that is only a step on the way to a disc needn't reach the computer's own disk first.
-    bool Finish(bool flush = true);
+    // Once it is on the disk: a full share may tell so only then, and the film would be burned with gaps.
+    bool Finish();
 
     bool HasFailed() const { return !m_failure_reason.empty(); }
     const std::string& GetFailureReason() const { return m_failure_reason; } // names the file

@@ -5,9 +5,23 @@
 #include "support/small_volume.h"
 #include "support/temporary_folder.h"
 
+#include <atomic>
+#include <cerrno>
 #include <cstring>
 #include <gmock/gmock.h>
+#include <sys/syscall.h>
 #include <unistd.h>
+
+// Stands before that of the system: some servers tell only then that they are full.
+static std::atomic<bool> g_is_found_full = false;
+
+extern "C" int fsync(int file)
+{
+    if (!g_is_found_full.exchange(false))
+        return int(syscall(SYS_fsync, file));
+    errno = ENOSPC;
+    return -1;
+}
 
 namespace {
 
@@ -71,6 +85,12 @@ TEST(OutputFileSink, RemembersAFailure)
         EXPECT_FALSE(has_next ? lost.StartFile(folder / "next") : lost.Finish());
         EXPECT_THAT(lost.GetFailureReason(), testing::StartsWith("\"" + (folder / "film") + "\" can't be written"));
     }
+
+    OutputFileSink late(folder / "film");
+    EXPECT_TRUE(late.Write("x", 1));
+    g_is_found_full = true;
+    EXPECT_FALSE(late.Finish());
+    EXPECT_EQ(late.GetFailureReason(), "\"" + (folder / "film") + "\" can't be written: No space left on device.");
 
     OnSmallVolume(100'000, [](const std::string& full) {
         {
