@@ -86,9 +86,13 @@ bool ShowDisc(LPerson& person, BurnOrder& order)
     return order.IsForImage() || LookAtDisc(person, order);
 }
 
-// Why nobody can tell which disc lies in the drive; empty when that isn't the reason.
+static constexpr const char* kOnlyReads = "The chosen drive can only read discs. Burning needs a recorder.";
+
+// Why no disc will do there, or nobody can tell which one it is; empty when the drive isn't the reason.
 static std::string FindFaultOfDrive(LTaskProgress& progress, int drive)
 {
+    if (OnlyReads(drive))
+        return LFormat("\n\n%s", kOnlyReads);
     const auto disc = AskDrive(progress, [device = GetDriveDevice(drive)] { return ReadDiscState(device); });
     const int code = disc ? disc->error.code : kNoErrors;
     const bool is_of_drive = code == kNoRightToDrive || code == kDriveNotOpened || code == kDriveNotResponding;
@@ -114,12 +118,13 @@ bool WaitForOtherDisc(LPerson& person, const BurnOrder& order, int source_drive,
         if (result != LTaskResult::Failed)
             return result == LTaskResult::Done;
         constexpr int kContinue = 0, kCancel = 1;
-        if (person.Ask(
-                {.text = "Please insert the disc to write to. It must be neither the copied one nor a copy of it." +
-                         fault,
-                    .caption = "Copy Disc",
-                    .buttons = {"Continue", "Cancel"},
-                    .if_nobody = kCancel}) != kContinue)
+        if (person.Ask({.text = "Please insert the disc to write to. It must be neither the copied one, nor a copy of "
+                                "it, nor one "
+                                "that the drive can't read." +
+                                fault,
+                .caption = "Copy Disc",
+                .buttons = {"Continue", "Cancel"},
+                .if_nobody = kCancel}) != kContinue)
             return false;
     }
     return true;
@@ -293,7 +298,7 @@ BurnErrorCode WriteCopies(LPerson& person, BurnOrder& order, const std::function
             result = BurnErrorCode(kWrongDrive, "it can only read discs");
         if (can_choose_again) {
             // The person may allow erasing it, or put another one in.
-            person.Ask({.text = is_reader ? "The chosen drive can only read discs. Burning needs a recorder."
+            person.Ask({.text = is_reader ? kOnlyReads
                                           : "The inserted disc is not empty. Insert an empty disc, or a rewritable one "
                                             "and allow erasing it in the settings.",
                 .caption = "Orvelle Disc Burning",

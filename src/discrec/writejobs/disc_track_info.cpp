@@ -141,7 +141,7 @@ LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info)
     constexpr int64_t kMostBehindFiles = 300;
     const int64_t behind = info.block_count - ends->files;
     const bool counts_all_sessions = session > 0 && behind >= -kPaddingBlocks && behind <= kMostBehindFiles;
-    if (!has_more_tracks && !info.is_overwritable && !counts_all_sessions)
+    if (!has_more_tracks && !counts_all_sessions)
         info.missing = std::max<int64_t>(0, session + ends->files - info.block_count);
     if (info.is_overwritable)
         info.block_count = info.data_end;

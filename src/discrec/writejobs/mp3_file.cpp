@@ -223,7 +223,7 @@ LTaskResult GiveMp3FileItsTitles(LTaskProgress& progress, LAudioCDTrack& track, 
     file->folder = MakeFolder(int64_t(SizeOfMp3(track)), error);
     if (!file->folder)
         return LTaskResult::Failed;
-    file->path = LMakePath(file->folder.Path(), LGetFileNameFromPath(old));
+    file->path = LMakeUniquePath(file->folder.Path(), LGetFileTitle(old), ".mp3"); // a name may be too long there
     if (!LCopyMP3File(progress, old, file->path, tags)) {
         const int reason = errno;
         return progress.IsCancelled() ? LTaskResult::Cancelled

@@ -514,8 +514,8 @@ TEST(CopyOfADiscUsedLikeAStick, IsOnlyMadeWhereItCanBeRead)
             BurnOrder order;
             order.settings.CDDrive = 0;
             order.choose = [](BurnOrder&, uint64_t) { return true; };
-            if (is_saved_before)
-                EXPECT_EQ(CreateIsoFromDisc(person, order, saved, {}).code, kNoErrors);
+            if (BurnOrder saving = order; is_saved_before)
+                EXPECT_EQ(CreateIsoFromDisc(person, saving, saved, {}).code, kNoErrors);
             if (!is_copy)
                 burner.Insert(blank);
             const bool is_written_once = blank != std::string("type dvd+rw");
