@@ -749,7 +749,10 @@ bool SaveProject(LPerson& person, Compilation& compilation, const std::string& p
     const auto save = [saving, path](LTaskProgress& task) {
         saving->document.FindChild(kRoot)->SetAttribute("folder", IdentifyFoldersAbove(path));
         const bool is_locked = LIsFileLocked(path);
-        const auto write = [&](LFile& file) { return saving->document.SaveToFile(file) && !task.IsCancelled(); };
+        // A slow disk may take it long after the person has given up, and has saved again.
+        const auto write = [&](LFile& file) {
+            return saving->document.SaveToFile(file) && file.Flush() && !task.IsCancelled();
+        };
         if (is_locked || !LReplaceFile(path, write)) {
             saving->error = is_locked ? EBUSY : errno;
             return LTaskResult::Failed;

@@ -17,7 +17,9 @@
 #include "support/small_volume.h"
 #include "support/temporary_folder.h"
 
+#include <atomic>
 #include <cerrno>
+#include <chrono>
 #include <csignal>
 #include <fcntl.h>
 #include <filesystem>
@@ -26,7 +28,9 @@
 #include <gmock/gmock.h>
 #include <map>
 #include <sys/mount.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 #include <utility>
 
@@ -36,6 +40,19 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
+
+// Stands before that of the system, so that a test can have a disk that takes its time.
+static std::atomic<bool> g_is_disk_busy = false;
+static std::atomic<int> g_waiting_for_disk = 0;
+
+extern "C" int fsync(int file)
+{
+    g_waiting_for_disk++;
+    while (g_is_disk_busy)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    g_waiting_for_disk--;
+    return int(syscall(SYS_fsync, file));
+}
 
 extern bool g_is_on_stick; // with FAT; in video_burning_test.cpp
 
@@ -872,6 +889,23 @@ TEST(Compilation, IsNotHeldUpByAFolderThatDoesNotAnswer)
     EXPECT_EQ(errno, ECANCELED);
     std::filesystem::remove(hangs);
     EXPECT_EQ(compilation.ProjectPath(), "");
+}
+
+TEST(Compilation, IsNotSavedLaterWhenThePersonHasGivenUp)
+{
+    const TemporaryFolder folder;
+    const std::string project = MakeFile(folder, "songs.ovp");
+    struct : LNobody {
+        LTaskResult Watch(const LLongTask&) override { return LTaskResult::Cancelled; }
+    } impatient;
+    Compilation compilation;
+    g_is_disk_busy = true;
+    EXPECT_FALSE(SaveProject(impatient, compilation, project));
+    EXPECT_EQ(g_waiting_for_disk, 1);
+    g_is_disk_busy = false;
+    std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    EXPECT_EQ(g_waiting_for_disk, 0);
+    EXPECT_EQ(std::filesystem::file_size(project), 7u) << "the old one stays";
 }
 
 TEST(Compilation, IsNotSavedWithoutItsMenuNorWhileItsProjectIsLocked)

@@ -176,8 +176,13 @@ LTaskResult DiscBurn::WriteBlocks(int64_t block_count, std::string source_on_dis
     const bool has_slept = platform::timeAsleep() - asleep_before > std::chrono::seconds(1);
     if (result == LTaskResult::Done && (m_settings.Verify || has_slept)) {
         result = Verify();
-        if (result == LTaskResult::Failed)
+        if (result == LTaskResult::Failed) {
             ExplainFailedComparison();
+        } else if (result == LTaskResult::Cancelled && has_slept) { // which nobody asked for, but the disc may need it
+            m_result = BurnErrorCode(kVerificationFailed,
+                "The computer slept while the disc was written, and the disc was not compared. Do not rely on it.");
+            result = LTaskResult::Failed;
+        }
     }
     if (m_settings.CDLoadEject)
         MoveTray(m_progress, m_settings.CDDrive, false);

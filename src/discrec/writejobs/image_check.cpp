@@ -38,9 +38,11 @@ bool HoldsRawSectors(LFile& file, const DiscImageReader& image)
 bool IsPacked(LFile& file)
 {
     constexpr const char* kBeginnings[] = {"\x1f\x8b\x08", "BZh", "\xfd\x37zXZ", "\x28\xb5\x2f\xfd", "PK\3\4",
-        "7z\xbc\xaf\x27\x1c", "Rar!", "IsZ!", "CISO"};
+        "7z\xbc\xaf\x27\x1c", "Rar!", "IsZ!", "CISO", "DAA", "MSWIM", "QFI\xfb", "KDMV"};
+    constexpr int64_t kEndOfDmg = 512;
     const std::string beginning = file.ReadAt(0, 8);
-    return std::ranges::any_of(kBeginnings, [&beginning](const char* mark) { return beginning.starts_with(mark); });
+    return std::ranges::any_of(kBeginnings, [&beginning](const char* mark) { return beginning.starts_with(mark); }) ||
+           file.ReadAt(std::max<int64_t>(file.Size() - kEndOfDmg, 0), 4) == "koly";
 }
 
 // Servers send one in place of the download: it asks something, or tells that the image has moved.

@@ -136,6 +136,8 @@ INSTANTIATE_TEST_SUITE_P(Written, ImagesOfAllKinds,
         Image{"Bzip2", kIso + Packed("bzip2"), "image is packed"}, Image{"Xz", kIso + Packed("xz"), "image is packed"},
         Image{"Zip", kIso + Packed("zip"), "image is packed"},
         Image{"SevenZip", kIso + Packed("7z"), "image is packed"},
+        Image{"Dmg", "(cat files/film; printf koly; head -c 508 /dev/zero) >image", "image is packed"},
+        Image{"VirtualDisk", "(printf 'QFI\\373'; cat files/film) >image", "image is packed"},
         Image{"WebPage", "printf '\n<!DOCTYPE html>\n<title>Too large to scan</title>' >image", "image is no image"},
         Image{"Photo", "(printf '\\377\\330\\377\\340'; cat files/film) >image", "image is no image of a disc"},
         Image{

@@ -705,13 +705,16 @@ TEST(DataBurnJob, AnImageThatLosesItsEndIsToBlameForTheDisc)
 
 TEST(DataBurnJob, ACancelledComparisonLeavesAWrittenDisc)
 {
-    SimulatedBurner burner;
-    burner.Insert("type dvd+r");
-    Compilation compilation;
-    CancelAt progress("Comparing");
-    DataBurnJob job = ToDisc(compilation);
-    EXPECT_EQ(WriteDataDisc(progress, job), LTaskResult::Cancelled);
-    EXPECT_EQ(job.result.code, kVerificationFailed);
+    for (const bool has_slept : {false, true}) {
+        SimulatedBurner burner;
+        burner.Insert(has_slept ? "type dvd+r\nsleeps-at 100" : "type dvd+r");
+        Compilation compilation;
+        CancelAt progress("Comparing");
+        DataBurnJob job = ToDisc(compilation);
+        EXPECT_EQ(WriteDataDisc(progress, job), has_slept ? LTaskResult::Failed : LTaskResult::Cancelled);
+        EXPECT_EQ(job.result.code, kVerificationFailed);
+        EXPECT_EQ(job.result.message.find("slept") != std::string::npos, has_slept) << "it may lack a part";
+    }
 }
 
 // The disc is finished by the time the person says "Abort Anyway", and the tray has just opened for the comparison.
