@@ -187,7 +187,11 @@ bool CollectMp3Files(LPerson& person, const std::vector<LAudioCDTrack>& tracks, 
         if (!in_order)
             names[row] = "MP3" + std::string(digits - number.size(), '0') + number + "-" + names[row];
         const FileToAdd& file = files[row];
-        folder.AddChild(std::make_unique<LFileSystemNode>(file.path, false, file.size, file.time))->Rename(names[row]);
+        LFileSystemNode* const song =
+            folder.AddChild(std::make_unique<LFileSystemNode>(file.path, false, file.size, file.time));
+        song->Rename(names[row]);
+        if (file.path == tracks[row].path)
+            song->SetListed(tracks[row].listed);
     }
     return true;
 }

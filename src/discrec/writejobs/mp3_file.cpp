@@ -214,6 +214,8 @@ LTaskResult GiveMp3FileItsTitles(LTaskProgress& progress, LAudioCDTrack& track, 
     file->song = is_made ? track.mp3->song : kept.Before();
     file->level = is_made ? track.mp3->level : 0;
     file->settings = is_made ? track.mp3->settings : LoadSettings();
+    if (!is_made && kept.Before().IsAnotherThan(track.listed, track.size))
+        return Fail(error, kAudioUnreadable, LFormat("%s: %s", old, kAnotherFile));
     LAudioFileTags tags;
     tags.ReadByExtension(old);
     const LAudioTags::Values before = tags.All();
