@@ -207,14 +207,11 @@ void ShowBurnResult(LPerson& person, platform::View* parent, const char* success
         person.Ask({.text = result.message.empty() ? success_text : result.message, .caption = kCaption});
         return;
     }
-    const bool has_name = disk_type && disk_type != kDiscImage;
-    BurnErrorsDialog dialog(result,
-        !disk_type ? "erasing"
-        : is_image ? "saving"
-                   : "burning",
-        is_image   ? "image file"
-        : has_name ? LFormat("%s disc", GetDiskTypeName(*disk_type))
-                   : "disc");
+    const char* const work = !disk_type ? "erasing" : is_image ? "saving" : "burning";
+    std::string product = is_image ? "image file" : "disc";
+    if (!is_image && disk_type && disk_type != kDiscImage)
+        product = LFormat("%s disc", GetDiskTypeName(*disk_type));
+    BurnErrorsDialog dialog(result, work, product);
     const char* const complete = is_image ? "The Image File Is Complete" : "The Disc Is Complete";
     dialog.DoModal(
         parent, {.title = IsComplete(result) ? complete : "Burning Errors",

@@ -117,9 +117,13 @@ std::string Genre(std::string text)
         number = std::string_view(text).substr(1, text.find_first_not_of("0123456789", 1) - 1);
     if (IsNumber(number) && number.size() < 4 && LStringToInt64(number) < int64_t(std::size(kGenres)))
         return std::string(kGenres[LStringToInt64(number)]);
-    for (size_t at = 0; (at = text.find("((", at)) != std::string::npos; at++)
-        text.erase(at, 1);
-    return text;
+    std::string plain;
+    for (size_t i = 0; i < text.size(); i++) {
+        plain += text[i];
+        if (text[i] == '(' && i + 1 < text.size() && text[i + 1] == '(')
+            ++i;
+    }
+    return plain;
 }
 
 // Month and day stay as they are.

@@ -118,13 +118,12 @@ bool WaitForOtherDisc(LPerson& person, const BurnOrder& order, int source_drive,
         if (result != LTaskResult::Failed)
             return result == LTaskResult::Done;
         constexpr int kContinue = 0, kCancel = 1;
-        if (person.Ask({.text = "Please insert the disc to write to. It must be neither the copied one, nor a copy of "
-                                "it, nor one "
-                                "that the drive can't read." +
-                                fault,
-                .caption = "Copy Disc",
-                .buttons = {"Continue", "Cancel"},
-                .if_nobody = kCancel}) != kContinue)
+        const std::string text = "Please insert the disc to write to. It must be neither the copied one, nor a copy of "
+                                 "it, nor one that the drive can't read." +
+                                 fault;
+        if (person.Ask(
+                {.text = text, .caption = "Copy Disc", .buttons = {"Continue", "Cancel"}, .if_nobody = kCancel}) !=
+            kContinue)
             return false;
     }
     return true;
