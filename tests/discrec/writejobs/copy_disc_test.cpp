@@ -449,18 +449,21 @@ TEST(ACopyMadeEarlier, IsNotErasedForAnotherOne)
 // The disc that was read may still lie there when the drive can be asked again.
 TEST(CopyOfADisc, WaitsWhileNobodyCanTellWhichDiscLiesInTheDrive)
 {
-    SimulatedBurner burner;
-    burner.Insert("type cd-rw\ntrack 1 0 1200 data\ncomplete");
-    Viewer person;
-    person.answers = {{"Copy Disc", [&] {
-                           std::ofstream(burner.Folder() + "/forbidden") << "";
-                           return std::ranges::count(person.questions, "Copy Disc") > 1;
-                       }}};
-    BurnOrder order;
-    order.settings.CDDrive = 0;
-    order.choose = [](BurnOrder& choice, uint64_t) { return choice.settings.EraseCDRW = true; };
-    EXPECT_EQ(CopyDisc(person, order).code, kCanceled);
-    EXPECT_THAT(person.questions, testing::ElementsAre("Copy Disc", "Copy Disc", "Discard Copy"));
+    for (const char* const content : {"data", "audio"}) {
+        SCOPED_TRACE(content);
+        SimulatedBurner burner;
+        burner.Insert(LFormat("type cd-rw\ntrack 1 0 1200 %s\ncomplete", content));
+        Viewer person;
+        person.answers = {{"Copy Disc", [&] {
+                               std::ofstream(burner.Folder() + "/forbidden") << "";
+                               return std::ranges::count(person.questions, "Copy Disc") > 1;
+                           }}};
+        BurnOrder order;
+        order.settings.CDDrive = 0;
+        order.choose = [](BurnOrder& choice, uint64_t) { return choice.settings.EraseCDRW = true; };
+        EXPECT_EQ(CopyDisc(person, order).code, kCanceled);
+        EXPECT_THAT(person.questions, testing::ElementsAre("Copy Disc", "Copy Disc", "Discard Copy"));
+    }
 }
 
 // DVD players want nothing else. Some people make CDs with such films for other players, and data discs may hold them.
