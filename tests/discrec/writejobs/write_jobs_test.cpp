@@ -1089,13 +1089,23 @@ TEST(SaveDiscImage, HoldsNoPartOfAnotherDisc)
     DiscToFileJob job{.drive = 0, .path = folder / "new.iso"};
     const std::string disc = "type dvd+r\ntrack 1 0 100000 data\ncomplete";
     const std::string scratched = disc + "\nscratch 1"; // drives read such blocks at one time, and not at another
-    for (const std::string& now : {disc, scratched, std::string("type dvd+r\ntrack 1 0 100001 data\ncomplete")}) {
-        SCOPED_TRACE(now);
+    const std::string longer = "type dvd+r\ntrack 1 0 100001 data\ncomplete";
+    const struct {
+        std::string now;
+        const char* beginning;
+        bool is_same;
+    } cases[] = {
+        {disc, "", true}, {scratched, "", true}, {longer, "", false}, {disc, "as long, with other files", false}};
+    for (const auto& [now, beginning, is_same] : cases) {
+        SCOPED_TRACE(now + beginning);
         burner.Insert(disc);
-        progress.change = [&] { burner.Insert(now); };
-        EXPECT_EQ(SaveDiscImage(progress, job), now.starts_with(disc) ? LTaskResult::Done : LTaskResult::Failed);
+        progress.change = [&] {
+            burner.Insert(now);
+            std::ofstream(burner.Data()) << beginning;
+        };
+        EXPECT_EQ(SaveDiscImage(progress, job), is_same ? LTaskResult::Done : LTaskResult::Failed);
+        EXPECT_EQ(job.result.message, is_same ? "" : "Another disc was put in while it was read");
     }
-    EXPECT_THAT(job.result.message, testing::HasSubstr("Another disc was put in"));
 }
 
 TEST(SaveDiscImage, DoesNotBlameADiscWhoseDriveLosesItsCable)
