@@ -9,11 +9,13 @@
 
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <future>
 #include <gmock/gmock.h>
 #include <sstream>
 #include <thread>
 #include <unistd.h>
+#include <utility>
 
 using testing::HasSubstr;
 
@@ -151,25 +153,31 @@ TEST(Mp3File, ThatCannotBeMadeTellsWhy)
     });
 }
 
-TEST(Mp3File, IsMadeOfASongThatIsMovedMeanwhile)
+TEST(Mp3File, IsMadeOfASongThatIsMovedMeanwhileAndOfNoneThatIsEdited)
 {
     struct : LNullTaskProgress {
         void SetProgress(double) override
         {
-            std::error_code gone;
-            std::filesystem::rename(song, song + ".moved", gone);
+            std::exchange(change, [] {})();
         }
-        std::string song;
+        std::function<void()> change;
     } progress;
     const TemporaryFolder folder;
-    progress.song = folder / "song.flac";
-    OutputOf("sox -n -r 192000 -c 2 --add-comment ALBUM=Summer " + progress.song + " synth 40 sine 400 vol 0.5");
-    LAudioCDTrack song = Song(progress.song);
+    const std::string path = folder / "song.flac", moved = folder / "moved.flac";
+    OutputOf("sox -n -r 192000 -c 2 --add-comment ALBUM=Summer " + path + " synth 40 sine 400 vol 0.5");
+    LAudioCDTrack song = Song(path);
     BurnErrorCode error;
     constexpr int kLevel = 80; // measured first, which takes long at that rate
+    progress.change = [&] { std::filesystem::rename(path, moved); };
     EXPECT_EQ(MakeMp3File(progress, song, kLevel, error), LTaskResult::Done) << error.message;
-    EXPECT_FALSE(std::filesystem::exists(progress.song));
+    EXPECT_FALSE(std::filesystem::exists(path));
     EXPECT_EQ(OutputOf("ffprobe -v error -show_entries format_tags=album -of csv=p=0 " + PathOfMp3(song)), "Summer\n");
+
+    std::filesystem::rename(moved, path);
+    song.mp3 = nullptr;
+    progress.change = [&] { std::ofstream(path, std::ios::app) << "more"; };
+    EXPECT_EQ(MakeMp3File(progress, song, kLevel, error), LTaskResult::Failed);
+    EXPECT_THAT(error.message, HasSubstr("It changed while it was read"));
 }
 
 // Sticks don't tell when a song's titles were edited by a program that keeps its date: it is as long as before.
