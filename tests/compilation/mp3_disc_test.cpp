@@ -306,6 +306,9 @@ TEST_F(Mp3Disc, HasTheTitlesThatItsSongsWereGivenAfterTheFirstOne)
 TEST_F(Mp3Disc, HasTheTitlesThatWereTypedForMp3Files)
 {
     constexpr std::string_view kOldItunes("ID3\2\0\0\0\0\0\x1ATT2\0\0\5\0SongTP2\0\0\x09\0Composer", 36);
+    constexpr std::string_view kForOldPlayers("ID3\4\0\x80\0\0\0\x1ETPE2\0\0\0\x14\0\0\1\xFF\0\xFE"
+                                              "C\0o\0m\0p\0o\0s\0e\0r\0",
+        40); // which take 0xFF and a high byte for sound
     const std::string song = folder / "c.mp3", sound = folder / "sound.mp3";
     OutputOf("cd " + folder.Path() +
              " && ffmpeg -v error -f lavfi -i color=red:s=80x80 -frames:v 1 red.png && "
@@ -317,18 +320,20 @@ TEST_F(Mp3Disc, HasTheTitlesThatWereTypedForMp3Files)
         {"2.3", [&] { OutputOf(with_picture + "3 " + song); }},
         {"2.4", [&] { OutputOf(with_picture + "4 " + song); }},
         {"2.2", [&] { std::ofstream(song) << kOldItunes << std::ifstream(sound).rdbuf(); }},
+        {"2.4 for old players", [&] { std::ofstream(song) << kForOldPlayers << std::ifstream(sound).rdbuf(); }},
     };
     const auto ask = [](const std::string& what, const std::string& path) {
         return OutputOf("ffprobe -v error -show_entries " + what + " -of default=nw=1 '" + path + "'");
     };
     const auto md5 = [](const std::string& path) { return OutputOf("ffmpeg -v error -i '" + path + "' -f md5 -"); };
+    LAudioCDTrack track;
     for (const auto& [version, write] : kTags) {
         SCOPED_TRACE(version);
         write();
         Add(kMp3Cd);
         EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
         EXPECT_EQ(PathOfMp3(compilation->tracks[2]), song);
-        LAudioCDTrack track = compilation->tracks[2];
+        track = compilation->tracks[2];
         track.SetTexts("Żółta łódź", "Zoë", "");
         compilation.SetTrack(2, track);
         for (int time = 0; time < 2; time++) {
@@ -339,8 +344,17 @@ TEST_F(Mp3Disc, HasTheTitlesThatWereTypedForMp3Files)
             EXPECT_EQ(ask("stream=codec_name", path), ask("stream=codec_name", song));
             EXPECT_EQ(md5(path), md5(song));
             EXPECT_THAT(OutputOf("mp3val '" + path + "'"), Not(HasSubstr("WARNING")));
+            EXPECT_NE(OutputOf("tail -c 128 '" + path + "' | head -c 3"), "TAG") << "old players show its old titles";
         }
     }
+
+    track.SetTexts("Typed while the disk is full", "", "");
+    compilation.SetTrack(2, track);
+    OnSmallVolume(1 << 12, [this](const std::string& full) {
+        LSettings::SetString("Settings", "TempFolder", full);
+        EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoHardDriveSpace);
+        LSettings::DeleteValue("Settings", "TempFolder");
+    });
 }
 
 // Its old titles would be on the disc.
