@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <gmock/gmock.h>
 #include <random>
 #include <sstream>
@@ -87,6 +88,30 @@ TEST(CopyOfAMusicCd, HasTheSameSoundTracksAndTexts)
     EXPECT_THAT(burner.DiscText(), HasSubstr("track 1 0 1100 audio\ntrack 1 1100 900 audio\n"));
     EXPECT_TRUE(ContentOf(burner.Folder() + "/disc.audio") == sound);
     EXPECT_EQ(ContentOf(burner.Folder() + "/disc.cdtext"), texts);
+}
+
+// The computer may sleep meanwhile, and wake with it.
+TEST(CopyOfAMusicCd, HoldsNoPartOfAnotherOne)
+{
+    SimulatedBurner burner;
+    burner.Insert("type cd-r\ntrack 1 0 60000 audio\ncomplete");
+    struct : LNobody {
+        LTaskResult Watch(const LLongTask& task) override { return task.run(progress); }
+        struct : LNullTaskProgress {
+            void SetProgress(double done) override
+            {
+                if (done > 0)
+                    std::exchange(change, [] {})();
+            }
+            std::function<void()> change;
+        } progress;
+    } script;
+    script.progress.change = [&] { burner.Insert("type cd-r\ntrack 1 0 60001 audio\ncomplete"); };
+    BurnOrder order;
+    order.settings.CDDrive = 0;
+    const BurnErrorCode result = CopyDisc(script, order);
+    EXPECT_EQ(result.code, kDiscUnreadable);
+    EXPECT_EQ(result.message, "Another disc was put in while it was read");
 }
 
 TEST(CopyOfAMusicCd, EndsWhereTheDiscIsScratched)
