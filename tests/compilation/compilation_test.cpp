@@ -1103,6 +1103,27 @@ TEST(Compilation, TellsWhenOtherFilesHaveTakenThePlaceOfItsOwn)
     }
 }
 
+// Else its disc would have the photos of the next memory card.
+TEST(Compilation, DoesNotTakeOtherFilesForItsOwnWhenItIsSaved)
+{
+    const TemporaryFolder folder;
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    const std::string path = MakeFile(folder, "1.jpg"), unplugged = folder / "stick";
+    AddFiles(script, compilation, {.paths = {path}});
+    LFileSystemNode& photo = **compilation->files.GetRoot()->GetChildren().begin();
+    photo.SetListed({.changed = 1, .since = time(nullptr) + 9}); // of which that here is too old to be a new version
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "x.ovp"));
+    BurnOrder order{.settings = {}, .image_path = folder / "disc.iso"};
+    EXPECT_EQ(Burn(script, compilation, order).code, kFileUnreadable);
+
+    const uint64_t size = photo.Size();
+    std::filesystem::rename(path, unplugged);
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "x.ovp"));
+    EXPECT_EQ(photo.Size(), size) << "by which it is known again";
+}
+
 TEST(Compilation, ItsFilesFollowAFolderThatIsRenamedWhileItIsOpen)
 {
     const TemporaryFolder folder;
