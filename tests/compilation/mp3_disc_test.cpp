@@ -174,6 +174,16 @@ TEST_F(Mp3Disc, IsMadeOfAnAudioCd)
     EXPECT_THAT(script.missing, ElementsAre(HasSubstr("a.wav")));
 }
 
+TEST_F(Mp3Disc, ItsImageNeverTakesThePlaceOfASong)
+{
+    Add(kMp3Cd);
+    const std::string song = folder / "a.wav";
+    const uint64_t size = std::filesystem::file_size(song);
+    BurnOrder order{.settings = {}, .image_path = song};
+    EXPECT_EQ(Burn(script, compilation, order).code, kImageIsSource);
+    EXPECT_EQ(std::filesystem::file_size(song), size);
+}
+
 // Some tag editors keep the date of the file.
 TEST_F(Mp3Disc, IsMadeOfAnAudioCdWhoseTitlesWereEdited)
 {
