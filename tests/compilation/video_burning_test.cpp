@@ -535,6 +535,17 @@ TEST_F(VideoBurning, GoesOnWhenTheFilmIsMovedMeanwhile)
     LSettings::DeleteValue(VideoOutputSettings::kSection, "VOB_TwoPass");
 }
 
+TEST_F(VideoBurning, ReplacesNoFileThatCameWhileItWasEncoded)
+{
+    AddFilm(m_film);
+    BurnOrder order = OrderImage();
+    const std::string image = order.image_path;
+    m_person.answers = {{"Confirmation", [] { return 1; }}};
+    m_person.meanwhile = {{"Encoding Title 1", [&] { std::ofstream(image) << "letter"; }}};
+    EXPECT_EQ(Burn(m_person, m_compilation, order).code, kImageNotWritten);
+    EXPECT_EQ(files::file_size(image), 6u);
+}
+
 // The stick of a film that is encoded can be taken out, while the others take hours.
 TEST_F(VideoBurning, LetsGoOfEachFilmOnceItIsEncoded)
 {
