@@ -52,8 +52,11 @@ static BurnErrorCode Write(LPerson& person, BurnOrder& order, DiscBurnJob& job, 
     if (job.unexpected)
         order.settings.EraseCDRW = false; // was meant for the disc before: Return, pressed again, keeps this one, too
     // Whoever stops only the comparison has a finished disc.
-    if (written == LTaskResult::Cancelled && job.result == kVerificationFailed)
+    if (written == LTaskResult::Cancelled && job.result == kVerificationFailed) {
+        std::vector<BurnErrorEntry> remarks = std::move(job.result.entries);
         job.result = BurnErrorCode(kNoErrors, "User canceled the Disc Verification. Disc burned successfully.");
+        job.result.entries = std::move(remarks);
+    }
     if (job.result == kNoErrors && job.written != DiscIdentity())
         order.kept.push_back(job.written);
     return job.result;
