@@ -208,7 +208,7 @@ void ShowBurnResult(LPerson& person, platform::View* parent, const char* success
         return;
     }
     const char* const work = !disk_type ? "erasing" : is_image ? "saving" : "burning";
-    std::string product = is_image ? "image file" : "disc";
+    std::string product = is_image && disk_type ? "image file" : "disc";
     if (!is_image && disk_type && disk_type != kDiscImage)
         product = LFormat("%s disc", GetDiskTypeName(*disk_type));
     BurnErrorsDialog dialog(result, work, product);

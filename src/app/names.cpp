@@ -131,10 +131,9 @@ void MainDialog::RemoveSelected()
     const bool has_selection = is_data ? item && item != TreeGetRoot(kTree) : ListGetSelectedCount(kList) > 0;
     if (m_on_tool_page || !has_selection)
         return;
-    // Whoever holds Delete removes file after file. Behind them the next folder would go, with all that is in it. Songs
-    // and films go one by one.
+    // Whoever holds Delete removes file after file. Behind them the next folder would go, with all that is in it.
     const platform::Event* const event = platform::Application::shared().currentEvent();
-    if (event && event->isRepeat && (!is_data || NodeOf(item)->IsFolder()))
+    if (is_data && event && event->isRepeat && NodeOf(item)->IsFolder())
         return;
     EndDrags();
 
@@ -169,7 +168,7 @@ void MainDialog::RemoveSelected()
         for (int32_t row : rows)
             m_compilation.RemoveRow(row);
         ListEndUpdate(kList);
-        ListSelectRow(kList, std::min(rows.back(), ListGetRowCount(kList) - 1)); // who sees nothing hears it
+        ListStandOnRow(kList, std::min(rows.back(), ListGetRowCount(kList) - 1));
     }
     ShowChanges();
 }

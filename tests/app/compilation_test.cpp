@@ -1092,23 +1092,21 @@ TEST_F(ShownCompilation, KeepsTheFoldersBehindTheFilesThatAHeldKeyRemoves)
     EXPECT_THAT(Names(), ElementsAre("c"));
 }
 
-// Who sees nothing would hear no name, and take the wrong one off next.
-TEST_F(ShownCompilation, SelectsTheSongBehindARemovedOne)
+// Who sees nothing would hear the name of another one, and take that off next.
+TEST_F(ShownCompilation, TheKeyboardGoesOnBehindARemovedSong)
 {
-    Run({"-type", "audio", Make("a.mp3"), Make("b.mp3"), Make("c.mp3")});
+    Run({"-type", "audio", Make("a.mp3"), Make("b.mp3"), Make("c.mp3"), Make("d.mp3")});
     platform::Window& native = *window.GetNativeWindow();
     window.SetFocus(kList);
-    window.ListSelectRow(kList, 1);
-    desktop::holdKey(native, platform::kKeyForwardDelete);
-    desktop::repeatKey(native, platform::kKeyForwardDelete);
-    desktop::letGoOfKey(native, platform::kKeyForwardDelete);
-    EXPECT_THAT(Column(0), ElementsAre("a", "c"));
+    window.ListSelectRow(kList, 2);
+    desktop::pressKey(native, platform::kKeyForwardDelete);
+    EXPECT_EQ(window.ListGetSelectedCount(kList), 0) << "what is added now comes to the end";
+    desktop::pressKey(native, platform::kKeyDown);
+    EXPECT_EQ(window.ListGetSelectedRow(kList), 2);
+    desktop::pressKey(native, platform::kKeyForwardDelete);
+    EXPECT_THAT(Column(0), ElementsAre("a", "b"));
+    desktop::pressKey(native, platform::kKeyDown);
     EXPECT_EQ(window.ListGetSelectedRow(kList), 1);
-    desktop::pressKey(native, platform::kKeyForwardDelete);
-    EXPECT_THAT(Column(0), ElementsAre("a"));
-    EXPECT_EQ(window.ListGetSelectedRow(kList), 0);
-    desktop::pressKey(native, platform::kKeyForwardDelete);
-    EXPECT_EQ(window.ListGetSelectedRow(kList), -1);
 }
 
 TEST_F(ShownCompilation, TakesNothingWhileAQuestionIsOpen)
@@ -1221,7 +1219,6 @@ TEST_F(ShownCompilation, DeletePressedWhileARowIsDraggedLeavesNothingOfIt)
     const std::string deleted = picture();
     desktop::release(native, to);
     EXPECT_THAT(Column(0), ElementsAre("b"));
-    window.ListSelectRow(kList, 0);
     EXPECT_TRUE(dragged != deleted);
     EXPECT_TRUE(deleted == picture()) << "its name is still painted";
 }

@@ -398,6 +398,12 @@ INSTANTIATE_TEST_SUITE_P(ReadingDiscs, Outcomes, testing::Values(
         .prepare = "printf 'type dvd+rw\\nformatted-to 500\\nformatted\\n' >$SIMULATED_BURNER/disc.txt;",
         .arguments = DRIVE "-isocreate new.iso",
         .status = 1, .words = {"it is incomplete: 1 of 3 MB are there"}},
+    Case{.name = "ARewritableDiscThatIsFormattedAsItFills", .disc = "type dvd+rw",
+        .prepare = "truncate -s 80M u; mkudffs -b 2048 --media-type=dvdrw --udfrev=0x0201 u >u.txt 2>&1; "
+                   "head -c $((8528 * 2048)) u >$SIMULATED_BURNER/disc.img; rm u u.txt; "
+                   "printf 'type dvd+rw\\nformatted-to 8528\\nformatted\\n' >$SIMULATED_BURNER/disc.txt;",
+        .arguments = DRIVE "-isocreate new.iso",
+        .changed = "new.iso"},
     Case{.name = "AScratchedDisc", .disc = "type dvd-r\nfull\nscratch 247",
         .arguments = DRIVE "-isocreate new.iso",
         .status = 1, .words = {"A part of the source disc could not be read"}},

@@ -896,12 +896,16 @@ TEST(Compilation, IsNotSavedLaterWhenThePersonHasGivenUp)
     const TemporaryFolder folder;
     const std::string project = MakeFile(folder, "songs.ovp");
     struct : LNobody {
-        LTaskResult Watch(const LLongTask&) override { return LTaskResult::Cancelled; }
+        LTaskResult Watch(const LLongTask& task) override
+        {
+            for (int i = 0; i < 1000 && g_waiting_for_disk == 0; i++)
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            return g_waiting_for_disk > 0 ? LTaskResult::Cancelled : LNobody::Watch(task);
+        }
     } impatient;
     Compilation compilation;
     g_is_disk_busy = true;
     EXPECT_FALSE(SaveProject(impatient, compilation, project));
-    EXPECT_EQ(g_waiting_for_disk, 1);
     g_is_disk_busy = false;
     std::this_thread::sleep_for(std::chrono::milliseconds(300));
     EXPECT_EQ(g_waiting_for_disk, 0);

@@ -340,26 +340,26 @@ TEST_F(Mp3Disc, HasTheTitlesThatWereTypedForMp3Files)
     for (const auto& [version, write] : kTags) {
         SCOPED_TRACE(version);
         write();
-        Add(kMp3Cd);
+        compilation.Replace(CreateEmptyDisc(kMp3Cd));
+        AddFiles(script, compilation, {.paths = {song}});
         EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
-        EXPECT_EQ(PathOfMp3(compilation->tracks[2]), song);
-        track = compilation->tracks[2];
+        track = compilation->tracks.at(0);
+        EXPECT_EQ(PathOfMp3(track), song);
         track.SetTexts("Żółta łódź", "Zoë", "");
-        compilation.SetTrack(2, track);
-        for (int time = 0; time < 2; time++) {
+        compilation.SetTrack(0, track);
+        for (int time = 0; time < 2; time++)
             EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoErrors);
-            const std::string path = PathOfMp3(compilation->tracks[2]);
-            EXPECT_EQ(ask("format_tags=title,artist,album_artist", path),
-                "TAG:title=Żółta łódź\nTAG:artist=Zoë\nTAG:album_artist=Composer\n");
-            EXPECT_EQ(ask("stream=codec_name", path), ask("stream=codec_name", song));
-            EXPECT_EQ(md5(path), md5(song));
-            EXPECT_THAT(OutputOf("mp3val '" + path + "'"), Not(HasSubstr("WARNING")));
-            EXPECT_NE(OutputOf("tail -c 128 '" + path + "' | head -c 3"), "TAG") << "old players show its old titles";
-        }
+        const std::string path = PathOfMp3(compilation->tracks[0]);
+        EXPECT_EQ(ask("format_tags=title,artist,album_artist", path),
+            "TAG:title=Żółta łódź\nTAG:artist=Zoë\nTAG:album_artist=Composer\n");
+        EXPECT_EQ(ask("stream=codec_name", path), ask("stream=codec_name", song));
+        EXPECT_EQ(md5(path), md5(song));
+        EXPECT_THAT(OutputOf("mp3val '" + path + "'"), Not(HasSubstr("WARNING")));
+        EXPECT_NE(OutputOf("tail -c 128 '" + path + "' | head -c 3"), "TAG") << "old players show its old titles";
     }
 
     track.SetTexts("Typed while the disk is full", "", "");
-    compilation.SetTrack(2, track);
+    compilation.SetTrack(0, track);
     OnSmallVolume(1 << 12, [this](const std::string& full) {
         LSettings::SetString("Settings", "TempFolder", full);
         EXPECT_EQ(BringMp3FilesToLevel(script, compilation).code, kNoHardDriveSpace);

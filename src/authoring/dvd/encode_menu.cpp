@@ -206,7 +206,7 @@ LTaskResult EncodeMenu(LTaskProgress& progress, EncodeMenuJob& job)
         chain.after = {dvd::GoToChain(int(pages.size()))};
         job.menu.chains.push_back(chain);
     }
-    if (!file.Flush() || !file.Close())
+    if (!file.Close())
         return fail();
     StepProgress end(progress, 1, 0);
     return UpdateNavPacks(end, job.files, job.menu.vobs, job.failure_reason, [&](uint8_t* pack, size_t page) {

@@ -136,7 +136,7 @@ LTaskResult UpdateNavPacks(LTaskProgress& progress, const VobFiles& files, const
     const auto open = [&](int part) {
         if (part == open_part)
             return true;
-        if (!file.Close())
+        if ((open_part && !file.Flush()) || !file.Close())
             return false;
         open_part = part;
         path = LMakePath(files.folder, LFormat(files.pattern, files.title_set, part));
@@ -165,6 +165,6 @@ LTaskResult UpdateNavPacks(LTaskProgress& progress, const VobFiles& files, const
                 return fail();
             thread_progress.SetProgress(double(i + 1) / double(vobs.vobus.size()));
         }
-        return file.Close() ? LTaskResult::Done : fail();
+        return file.Flush() && file.Close() ? LTaskResult::Done : fail(); // a full share may tell only so
     });
 }

@@ -144,13 +144,13 @@ bool DiscImageReader::GetUdfLabel(std::string& label) const
     return true;
 }
 
-int64_t DiscImageReader::FindFileSystemEnd(int64_t there) const
+int64_t DiscImageReader::FindFileSystemEnd(int64_t there, bool has_room) const
 {
     int64_t udf_end = IsReadFromEnd() ? 0 : FindUdfEnd(); // those have room for more files
     if (udf_end > there)                                  // some recorders give it the size of a whole disc
         udf_end =
             FindEndOfUdfFiles(m_read, ReadUdfDescriptor(UdfTag::LogicalVolume), ReadUdfDescriptor(UdfTag::Partition))
-                .value_or(udf_end);
+                .value_or(has_room ? 0 : udf_end);
     return std::max(FindIsoEnd(), udf_end);
 }
 

@@ -37,7 +37,8 @@ public:
     std::optional<int64_t> FindDataEnd() const;
     // By ISO 9660 and UDF alone, 0 without them: tables of partitions often promise more than there is. UDF, too, has
     // more than are there only when its files reach behind them.
-    int64_t FindFileSystemEnd(int64_t there) const;
+    // On a disc that is formatted as it fills, which has room, only the files can tell.
+    int64_t FindFileSystemEnd(int64_t there, bool has_room = false) const;
     // Whether the last block that was written tells where all files are, as on a disc written once that is used like a
     // memory stick.
     bool IsReadFromEnd() const;

@@ -121,8 +121,9 @@ LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info)
         int64_t files = 0;
     };
     const int64_t session = info.last_session;
-    const auto ends =
-        AskDrive(progress, [session, count = info.block_count, device = GetDriveDevice(info.drive)]() -> Ends {
+    const auto ends = AskDrive(progress,
+        [session, count = info.block_count, has_room = info.is_overwritable,
+            device = GetDriveDevice(info.drive)]() -> Ends {
             platform::ScsiDevice drive;
             if (!drive.open(device))
                 return {};
@@ -130,7 +131,7 @@ LTaskResult FindDataEnd(LTaskProgress& progress, DiscTrackInfo& info)
             reader.Open([&drive, session, count](uint32_t first, uint32_t sector_count) {
                 return ReadSectors(drive, session + first, std::min<int64_t>(sector_count, count - session - first));
             });
-            return {reader.FindDataEnd(), reader.FindFileSystemEnd(count - session)};
+            return {reader.FindDataEnd(), reader.FindFileSystemEnd(count - session, has_room)};
         });
     if (!ends)
         return LTaskResult::Cancelled;

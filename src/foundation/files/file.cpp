@@ -147,8 +147,7 @@ int64_t LFile::Size() const
 
 bool LFile::Flush()
 {
-    // Pipes and most devices keep nothing back, and say so.
-    return m_error == 0 && (fsync(m_descriptor) == 0 || errno == EINVAL || Fail());
+    return m_error == 0 && (platform::flushToDisk(m_descriptor) || Fail());
 }
 
 bool LFile::Close()
