@@ -207,10 +207,16 @@ void ShowBurnResult(LPerson& person, platform::View* parent, const char* success
         person.Ask({.text = result.message.empty() ? success_text : result.message, .caption = kCaption});
         return;
     }
-    const char* const work = !disk_type ? "erasing" : is_image ? "saving" : "burning";
-    std::string product = is_image && disk_type ? "image file" : "disc";
-    if (!is_image && disk_type && disk_type != kDiscImage)
+    const char* work = "burning";
+    std::string product = "disc";
+    if (!disk_type) {
+        work = "erasing";
+    } else if (is_image) {
+        work = "saving";
+        product = "image file";
+    } else if (disk_type != kDiscImage) {
         product = LFormat("%s disc", GetDiskTypeName(*disk_type));
+    }
     BurnErrorsDialog dialog(result, work, product);
     const char* const complete = is_image ? "The Image File Is Complete" : "The Disc Is Complete";
     dialog.DoModal(

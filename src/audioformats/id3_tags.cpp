@@ -36,9 +36,10 @@ constexpr std::pair<std::string_view, std::string_view> kShortIds[] = {{"TT2", "
     {"WXX", "WXXX"}};
 
 constexpr std::pair<std::string_view, std::string_view> kTextKeys[] = {{"TIT2", "TITLE"}, {"TPE1", "ARTIST"},
-    {"TPE2", "ALBUMARTIST"}, {"TALB", "ALBUM"}, {"TRCK", "TRACKNUMBER"}, {"TPOS", "DISKNUMBER"}, {"TLEN", "LENGTH"},
-    {"TBPM", "BPM"}, {"TCOM", "COMPOSER"}, {"TIT1", "CATEGORY"}, {"TPUB", "PRODUCER"}, {"TCOP", "COPYRIGHT"},
-    {"TSSE", "ENCODER"}, {"TENC", "ENCODEDBY"}, {"TSRC", "ISRC"}, {"TDEN", "ENCODINGTIME"}, {"TMED", "MEDIA"}};
+    {"TPE2", "ALBUMARTIST"}, {"TALB", "ALBUM"}, {"TCON", "GENRE"}, {"TRCK", "TRACKNUMBER"}, {"TPOS", "DISKNUMBER"},
+    {"TLEN", "LENGTH"}, {"TBPM", "BPM"}, {"TCOM", "COMPOSER"}, {"TIT1", "CATEGORY"}, {"TPUB", "PRODUCER"},
+    {"TCOP", "COPYRIGHT"}, {"TSSE", "ENCODER"}, {"TENC", "ENCODEDBY"}, {"TSRC", "ISRC"}, {"TDEN", "ENCODINGTIME"},
+    {"TMED", "MEDIA"}};
 
 template<size_t count>
 std::string_view Find(const std::pair<std::string_view, std::string_view> (&list)[count], std::string_view name)
@@ -55,17 +56,22 @@ uint32_t Number(std::string_view bytes, int bits_per_byte)
     return number;
 }
 
-// Old players take 0xFF and a high byte for sound, so a 0 may have been put between them.
-std::string WithoutPutInZeros(std::string_view bytes)
+std::string WithoutPutIn(char put_in, char behind, std::string_view bytes)
 {
     std::string out;
     out.reserve(bytes.size());
     for (size_t i = 0; i < bytes.size(); i++) {
         out += bytes[i];
-        if (bytes[i] == '\xFF' && i + 1 < bytes.size() && bytes[i + 1] == 0)
+        if (bytes[i] == behind && i + 1 < bytes.size() && bytes[i + 1] == put_in)
             ++i;
     }
     return out;
+}
+
+// Old players take 0xFF and a high byte for sound, so a 0 may have been put between them.
+std::string WithoutPutInZeros(std::string_view bytes)
+{
+    return WithoutPutIn('\0', '\xFF', bytes);
 }
 
 std::string UTF16Text(std::string_view bytes, bool is_big_endian)
@@ -117,13 +123,7 @@ std::string Genre(std::string text)
         number = std::string_view(text).substr(1, text.find_first_not_of("0123456789", 1) - 1);
     if (IsNumber(number) && number.size() < 4 && LStringToInt64(number) < int64_t(std::size(kGenres)))
         return std::string(kGenres[LStringToInt64(number)]);
-    std::string plain;
-    for (size_t i = 0; i < text.size(); i++) {
-        plain += text[i];
-        if (text[i] == '(' && i + 1 < text.size() && text[i + 1] == '(')
-            ++i;
-    }
-    return plain;
+    return WithoutPutIn('(', '(', text);
 }
 
 // Month and day stay as they are.
@@ -161,9 +161,7 @@ void ReadTextFrame(LAudioTags& tags, const std::string& id, std::string_view byt
         bytes, version, id == "TCON" ? Genre : [](std::string unchanged) { return unchanged; });
     if (text.empty())
         return; // other tags may tell it
-    if (id == "TCON") {
-        tags.Set("GENRE", text);
-    } else if (id == "TYER") {
+    if (id == "TYER") {
         SetYear(tags, text);
     } else if (id == "TDAT") {
         const std::string date = tags.Get("DATE");
@@ -413,7 +411,7 @@ std::string LMakeId3v2(LFile& file, const LAudioTags& titles)
     Id3v2Tag tag = OpenId3v2(file, 0).value_or(Id3v2Tag());
     std::string frames;
     for (const std::string_view id : kTitles)
-        if (const std::string text = titles.Get(id == "TCON" ? "GENRE" : Find(kTextKeys, id)); !text.empty())
+        if (const std::string text = titles.Get(Find(kTextKeys, id)); !text.empty())
             frames += MakeTextFrame(id, text, tag.version);
     while (std::optional<Frame> frame = TakeFrame(tag.frames, tag.version)) {
         if (tag.version == 4)

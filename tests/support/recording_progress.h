@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <string>
+#include <utility>
 #include <vector>
 
 // Remembers what a task tells.
@@ -24,6 +25,16 @@ private:
     std::vector<std::string> m_errors;
     std::vector<std::string> m_texts;
     std::vector<double> m_fractions;
+};
+
+// Something happens as soon as a task gets on.
+struct MeanwhileProgress : LNullTaskProgress {
+    void SetProgress(double fraction) override
+    {
+        if (fraction > 0)
+            std::exchange(change, [] {})();
+    }
+    std::function<void()> change = [] {};
 };
 
 // Runs a task on a thread of its own, from where it can be cancelled.

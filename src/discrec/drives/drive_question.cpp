@@ -53,6 +53,11 @@ DiscInDrive ReadDiscState(const std::string& device)
     return {disc, kDriveNotResponding};
 }
 
+bool IsOutOfReach(const BurnErrorCode& error)
+{
+    return error == kNoRightToDrive || error == kDriveNotOpened || error == kDriveNotResponding;
+}
+
 LTaskResult FindFileOnDisc(
     LTaskProgress& progress, const std::vector<std::string>& files, const std::string& device, std::string& found)
 {

@@ -35,6 +35,7 @@ struct DiscInDrive {
     BurnErrorCode error; // why nobody knows
 };
 DiscInDrive ReadDiscState(const std::string& device);
+bool IsOutOfReach(const BurnErrorCode& error); // nobody can ask then what lies in the drive
 
 // The first of these files that lies on the disc in the drive; empty when none does. Cancelled when nobody waits for a
 // folder that doesn't answer.

@@ -52,11 +52,9 @@ static BurnErrorCode Write(LPerson& person, BurnOrder& order, DiscBurnJob& job, 
     if (job.unexpected)
         order.settings.EraseCDRW = false; // was meant for the disc before: Return, pressed again, keeps this one, too
     // Whoever stops only the comparison has a finished disc.
-    if (written == LTaskResult::Cancelled && job.result == kVerificationFailed) {
-        std::vector<BurnErrorEntry> remarks = std::move(job.result.entries);
-        job.result = BurnErrorCode(kNoErrors, "User canceled the Disc Verification. Disc burned successfully.");
-        job.result.entries = std::move(remarks);
-    }
+    if (written == LTaskResult::Cancelled && job.result == kVerificationFailed)
+        static_cast<BurnErrorEntry&>(job.result) = {// what else was noticed stays
+            kNoErrors, "User canceled the Disc Verification. Disc burned successfully.", {}};
     if (job.result == kNoErrors && job.written != DiscIdentity())
         order.kept.push_back(job.written);
     return job.result;
@@ -97,9 +95,8 @@ static std::string FindFaultOfDrive(LTaskProgress& progress, int drive)
     if (OnlyReads(drive))
         return LFormat("\n\n%s", kOnlyReads);
     const auto disc = AskDrive(progress, [device = GetDriveDevice(drive)] { return ReadDiscState(device); });
-    const int code = disc ? disc->error.code : kNoErrors;
-    const bool is_of_drive = code == kNoRightToDrive || code == kDriveNotOpened || code == kDriveNotResponding;
-    return is_of_drive ? LFormat("\n\n%s.", BurnErrorCode::GetCodeMessage(code)) : std::string();
+    return disc && IsOutOfReach(disc->error) ? LFormat("\n\n%s.", BurnErrorCode::GetCodeMessage(disc->error.code))
+                                             : std::string();
 }
 
 bool WaitForOtherDisc(LPerson& person, const BurnOrder& order, int source_drive,

@@ -196,8 +196,7 @@ void DiscBurn::ExplainFailedComparison()
     BurnErrorCode verdict = m_result;
     platform::DiscState disc;
     AskForDisc(disc);
-    if (m_result == kNoDisc || m_result == kDriveNotResponding || m_result == kNoRightToDrive ||
-        m_result == kDriveNotOpened)
+    if (m_result == kNoDisc || IsOutOfReach(m_result))
         verdict = BurnErrorCode(kVerificationFailed,
             LFormat("Not all of the disc was compared. %s.", BurnErrorCode::GetCodeMessage(m_result.code)));
     else if (disc.isBlank)

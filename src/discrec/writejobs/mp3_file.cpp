@@ -212,7 +212,7 @@ LTaskResult GiveMp3FileItsTitles(LTaskProgress& progress, LAudioCDTrack& track, 
     const auto file = std::make_shared<Mp3File>();
     TakeTitles(*file, track);
     file->song = is_made ? track.mp3->song : kept.Before();
-    file->level = is_made ? track.mp3->level : 0;
+    file->level = track.mp3 ? track.mp3->level : 0; // else it would be measured and copied again for the next disc
     file->settings = is_made ? track.mp3->settings : LoadSettings();
     if (!is_made && kept.Before().IsAnotherThan(track.listed, track.size))
         return Fail(error, kAudioUnreadable, LFormat("%s: %s", old, kAnotherFile));

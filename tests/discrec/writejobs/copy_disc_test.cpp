@@ -1,5 +1,6 @@
 #include "discrec/writejobs/disc_tools.h"
 #include "discrec/writejobs/other_program.h"
+#include "support/recording_progress.h"
 #include "support/viewer.h"
 
 #include <algorithm>
@@ -97,14 +98,7 @@ TEST(CopyOfAMusicCd, HoldsNoPartOfAnotherOne)
     burner.Insert("type cd-r\ntrack 1 0 60000 audio\ncomplete");
     struct : LNobody {
         LTaskResult Watch(const LLongTask& task) override { return task.run(progress); }
-        struct : LNullTaskProgress {
-            void SetProgress(double done) override
-            {
-                if (done > 0)
-                    std::exchange(change, [] {})();
-            }
-            std::function<void()> change;
-        } progress;
+        MeanwhileProgress progress;
     } script;
     script.progress.change = [&] { burner.Insert("type cd-r\ntrack 1 0 60001 audio\ncomplete"); };
     BurnOrder order;
@@ -441,6 +435,21 @@ TEST(ACopyThatWasRead, IsNotLostWithOneEscape)
     EXPECT_EQ(person.discards, 1);
 }
 
+// What is there when the person is asked for the next disc, and may be erased, is none to write to.
+static void CopyAndExpectAnotherQuestion(const std::function<void()>& when_asked)
+{
+    Viewer person;
+    person.answers = {{"Copy Disc", [&] {
+                           when_asked();
+                           return std::ranges::count(person.questions, "Copy Disc") > 1;
+                       }}};
+    BurnOrder order;
+    order.settings.CDDrive = 0;
+    order.choose = [](BurnOrder& choice, uint64_t) { return choice.settings.EraseCDRW = true; };
+    EXPECT_EQ(CopyDisc(person, order).code, kCanceled);
+    EXPECT_THAT(person.questions, testing::ElementsAre("Copy Disc", "Copy Disc", "Discard Copy"));
+}
+
 // It need not be as long as its disc: a DVD+RW tells only how much it holds, and two blocks of many CDs can't be read.
 TEST(ACopyMadeEarlier, IsNotErasedForAnotherOne)
 {
@@ -458,16 +467,7 @@ TEST(ACopyMadeEarlier, IsNotErasedForAnotherOne)
             std::ofstream(burner.Data(), std::ios::binary) << content;
         };
         insert(disc);
-        Viewer person;
-        person.answers = {{"Copy Disc", [&, copy = copy] {
-                               insert(copy);
-                               return std::ranges::count(person.questions, "Copy Disc") > 1;
-                           }}};
-        BurnOrder order;
-        order.settings.CDDrive = 0;
-        order.choose = [](BurnOrder& choice, uint64_t) { return choice.settings.EraseCDRW = true; };
-        EXPECT_EQ(CopyDisc(person, order).code, kCanceled);
-        EXPECT_THAT(person.questions, testing::ElementsAre("Copy Disc", "Copy Disc", "Discard Copy"));
+        CopyAndExpectAnotherQuestion([&, copy = copy] { insert(copy); });
     }
 }
 
@@ -478,16 +478,7 @@ TEST(CopyOfADisc, WaitsWhileNobodyCanTellWhichDiscLiesInTheDrive)
         SCOPED_TRACE(content);
         SimulatedBurner burner;
         burner.Insert(LFormat("type cd-rw\ntrack 1 0 1200 %s\ncomplete", content));
-        Viewer person;
-        person.answers = {{"Copy Disc", [&] {
-                               std::ofstream(burner.Folder() + "/forbidden") << "";
-                               return std::ranges::count(person.questions, "Copy Disc") > 1;
-                           }}};
-        BurnOrder order;
-        order.settings.CDDrive = 0;
-        order.choose = [](BurnOrder& choice, uint64_t) { return choice.settings.EraseCDRW = true; };
-        EXPECT_EQ(CopyDisc(person, order).code, kCanceled);
-        EXPECT_THAT(person.questions, testing::ElementsAre("Copy Disc", "Copy Disc", "Discard Copy"));
+        CopyAndExpectAnotherQuestion([&burner] { std::ofstream(burner.Folder() + "/forbidden") << ""; });
     }
 }
 

@@ -3,13 +3,13 @@
 #include "discrec/writejobs/mp3_file.h"
 #include "foundation/settings/settings.h"
 #include "support/command.h"
+#include "support/recording_progress.h"
 #include "support/share.h"
 #include "support/small_volume.h"
 #include "support/temporary_folder.h"
 
 #include <filesystem>
 #include <fstream>
-#include <functional>
 #include <future>
 #include <gmock/gmock.h>
 #include <sstream>
@@ -155,13 +155,7 @@ TEST(Mp3File, ThatCannotBeMadeTellsWhy)
 
 TEST(Mp3File, IsMadeOfASongThatIsMovedMeanwhileAndOfNoneThatIsEdited)
 {
-    struct : LNullTaskProgress {
-        void SetProgress(double) override
-        {
-            std::exchange(change, [] {})();
-        }
-        std::function<void()> change;
-    } progress;
+    MeanwhileProgress progress;
     const TemporaryFolder folder;
     const std::string path = folder / "song.flac", moved = folder / "moved.flac";
     OutputOf("sox -n -r 192000 -c 2 --add-comment ALBUM=Summer " + path + " synth 40 sine 400 vol 0.5");

@@ -1077,14 +1077,7 @@ TEST(AudioCd, IsNotTriedWhenAFullServerTellsSoOnlyInTheEnd)
 TEST(SaveDiscImage, HoldsNoPartOfAnotherDisc)
 {
     SimulatedBurner burner;
-    struct : LNullTaskProgress {
-        void SetProgress(double done) override
-        {
-            if (done > 0)
-                std::exchange(change, [] {})();
-        }
-        std::function<void()> change;
-    } progress;
+    MeanwhileProgress progress;
     const TemporaryFolder folder;
     DiscToFileJob job{.drive = 0, .path = folder / "new.iso"};
     const std::string disc = "type dvd+r\ntrack 1 0 100000 data\ncomplete";
