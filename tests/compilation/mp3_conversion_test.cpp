@@ -23,12 +23,14 @@ namespace {
 
 LAudioCDTrack Song(const std::string& path)
 {
+    std::error_code missing;
     return {.path = path,
         .name = LGetFileTitle(path),
         .title = LGetFileTitle(path),
         .artist = {},
         .genre = {},
         .duration = 60'000,
+        .size = std::filesystem::file_size(path, missing),
         .is_mp3 = LIsMP3File(path)};
 }
 
