@@ -334,7 +334,8 @@ bool DiscWriter::clearEnds(Drive& drive)
         zeros.resize(count * kDataBlock);
         const int answer = burn_random_access_write(drive.handle(), start * kDataBlock, zeros.data(), zeros.size(), 1);
         const int64_t written = answer == 1 ? count : -answer / kDataBlock;
-        if (start == 0 && written < kCluster) // these tell that there are files
+        const bool failsLate = answer == 1 && !burn_drive_wrote_well(drive.handle());
+        if (start == 0 && (written < kCluster || failsLate)) // these tell that there are files
             return false;
     }
     return true;
