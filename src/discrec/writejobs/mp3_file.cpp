@@ -113,6 +113,12 @@ static LWorkFolder MakeFolder(int64_t bytes, BurnErrorCode& error)
     return folder;
 }
 
+// The song's own name may be too long there, or hold a "?", which disks of Windows refuse.
+static std::string FindPlaceIn(const LWorkFolder& folder)
+{
+    return LMakePath(folder.Path(), "song", ".mp3");
+}
+
 static LTaskResult Encode(LTaskProgress& progress, const LAudioCDTrack& track, const LSoundSource& source,
     LAudioFileTags& tags, Mp3File& file, BurnErrorCode& error)
 {
@@ -127,8 +133,7 @@ static LTaskResult Encode(LTaskProgress& progress, const LAudioCDTrack& track, c
     file.folder = MakeFolder((track.duration / 1000 + 1) * kilobits * 1000 / 8, error);
     if (!file.folder)
         return LTaskResult::Failed;
-    // The name may be longer than they are here, as on a disk of Windows.
-    file.path = LMakeUniquePath(file.folder.Path(), LGetFileTitle(track.path), ".mp3");
+    file.path = FindPlaceIn(file.folder);
 
     SetTitles(tags, file);
     const RenderJob job{.title = "Encoding mp3",
@@ -192,7 +197,7 @@ LTaskResult MakeMp3File(LTaskProgress& progress, LAudioCDTrack& track, int level
     TakeTitles(*file, track);
     file->level = level;
     file->settings = LoadSettings();
-    const auto reason = std::make_shared<BurnErrorCode>(kAudioConversion); // also without a thread
+    const auto reason = std::make_shared<BurnErrorCode>(kAudioConversion);
     const auto make = [file, reason, track](LTaskProgress& task) { return MakeFrom(task, track, *file, *reason); };
     const LTaskResult result = level == 0 && track.is_mp3 ? LTaskResult::Done : LRunOrLeave(progress, make);
     if (result == LTaskResult::Done)
@@ -225,7 +230,7 @@ LTaskResult GiveMp3FileItsTitles(LTaskProgress& progress, LAudioCDTrack& track, 
     file->folder = MakeFolder(int64_t(SizeOfMp3(track)), error);
     if (!file->folder)
         return LTaskResult::Failed;
-    file->path = LMakeUniquePath(file->folder.Path(), LGetFileTitle(old), ".mp3"); // a name may be too long there
+    file->path = FindPlaceIn(file->folder);
     if (!LCopyMP3File(progress, old, file->path, tags)) {
         const int reason = errno;
         return progress.IsCancelled() ? LTaskResult::Cancelled

@@ -39,8 +39,8 @@ LTaskResult LRunOrLeave(LPerson& person, const std::string& title, std::function
     constexpr uint32_t kAtOnce = 100;
     static auto& threads = *new LDetachedThreadList;
     const auto outcome = std::make_shared<Outcome>();
-    if (!threads.Start(std::make_unique<TaskThread>(std::move(task), outcome)))
-        return LTaskResult::Failed;
+    if (!threads.Start(std::make_unique<TaskThread>(task, outcome)))
+        return person.Watch({.title = title, .run = task});
     if (!outcome->is_done.Wait(kAtOnce)) {
         const LTaskResult waited =
             person.Watch({.title = title, .run = [&outcome](LTaskProgress& progress) {

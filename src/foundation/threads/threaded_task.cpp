@@ -92,9 +92,9 @@ private:
 
 LTaskResult LRunThreaded(LTaskProgress& progress, std::function<LTaskResult(LTaskProgress&)> task)
 {
-    ThreadedTask thread(std::move(task));
+    ThreadedTask thread(task);
     if (!thread.Start())
-        return LTaskResult::Failed;
+        return task(progress);
     while (!thread.Finished().IsSet())
         if (!thread.Watch(progress)) {
             thread.RequestStop();
@@ -109,9 +109,9 @@ LTaskResult LRunThreaded(LTaskProgress& progress, std::function<LTaskResult(LTas
 LTaskResult LRunOrLeave(LTaskProgress& progress, std::function<LTaskResult(LTaskProgress&)> task)
 {
     constexpr uint32_t kTimeToCleanUp = 1000;
-    const LLeavableThread<ThreadedTask> thread(new ThreadedTask(std::move(task)));
+    const LLeavableThread<ThreadedTask> thread(new ThreadedTask(task));
     if (!thread->Start())
-        return LTaskResult::Failed;
+        return task(progress);
     while (!thread->Finished().IsSet())
         if (!thread->Watch(progress)) {
             thread->RequestStop();

@@ -95,12 +95,12 @@ TEST(CopyOfAMusicCd, HasTheSameSoundTracksAndTexts)
 TEST(CopyOfAMusicCd, HoldsNoPartOfAnotherOne)
 {
     SimulatedBurner burner;
-    burner.Insert("type cd-r\ntrack 1 0 60000 audio\ncomplete");
+    burner.Insert("type cd-r\ntrack 1 0 200000 audio\ncomplete");
     struct : LNobody {
         LTaskResult Watch(const LLongTask& task) override { return task.run(progress); }
         MeanwhileProgress progress;
     } script;
-    script.progress.change = [&] { burner.Insert("type cd-r\ntrack 1 0 60001 audio\ncomplete"); };
+    script.progress.change = [&] { burner.Insert("type cd-r\ntrack 1 0 200001 audio\ncomplete"); };
     BurnOrder order;
     order.settings.CDDrive = 0;
     const BurnErrorCode result = CopyDisc(script, order);

@@ -1,8 +1,13 @@
+#include "foundation/threads/run_or_leave.h"
 #include "foundation/threads/threaded_task.h"
 #include "support/recording_progress.h"
 
 #include <gmock/gmock.h>
 
+#include <sys/resource.h>
+#include <unistd.h>
+
+using testing::Each;
 using testing::ElementsAre;
 
 namespace {
@@ -71,4 +76,26 @@ TEST(ThreadedTaskThreads, ACancelLeavesATaskThatHangs)
 
     LNullTaskProgress progress;
     EXPECT_EQ(LRunOrLeave(progress, [](LTaskProgress&) { return LTaskResult::Failed; }), LTaskResult::Failed);
+}
+
+TEST(ThreadedTaskThreads, ATaskRunsAlsoWhenTheSystemGivesNoThread)
+{
+    rlimit files;
+    getrlimit(RLIMIT_NOFILE, &files);
+    const int next = dup(0);
+    close(next);
+    const rlimit full = {.rlim_cur = rlim_t(next), .rlim_max = files.rlim_max}; // a thread needs some to be stopped
+    setrlimit(RLIMIT_NOFILE, &full);
+    int runs = 0;
+    const auto task = [&runs](LTaskProgress&) {
+        runs++;
+        return LTaskResult::Done;
+    };
+    LNullTaskProgress progress;
+    LNobody script;
+    const LTaskResult results[] = {
+        LRunThreaded(progress, task), LRunOrLeave(progress, task), LRunOrLeave(script, "Saving", task)};
+    setrlimit(RLIMIT_NOFILE, &files);
+    EXPECT_THAT(results, Each(LTaskResult::Done));
+    EXPECT_EQ(runs, 3);
 }
