@@ -76,7 +76,7 @@ void MainDialog::OnAddFiles()
     LSettings::SetString("Settings", "LoadFromFolder", folder);
     if (OfferProject(paths))
         return;
-    AddPaths({.paths = paths, .row = SelectedRow()});
+    AddPaths({.paths = paths, .row = m_is_beside_removed ? std::nullopt : SelectedRow()});
     OfferConverter();
 }
 
@@ -219,7 +219,6 @@ LTaskResult MainDialog::AddPaths(AddFilesJob job)
     if (*is_lone_image && m_compilation->IsEmpty() && m_person->IsThere())
         ChangeToFamily(DiscFamily::Data); // no other disc takes it
     ShowCompilation();
-    SelectOldPlace(job.paths);
     job.folder = &SelectedFolder();
     if (!job.choose_raw_format)
         job.choose_raw_format = [this](std::string_view section) {
@@ -236,18 +235,10 @@ LTaskResult MainDialog::AddPaths(AddFilesJob job)
     // Once they are filled: in an open folder every new file would cost more. The inner ones first.
     for (auto folder = m_new_folders.rbegin(); folder != m_new_folders.rend(); ++folder)
         TreeExpandItem(kTree, *folder);
-    for (const LTreeItem item : {TreeGetRoot(kTree), TreeGetSelectedItem(kTree)})
+    for (const LTreeItem item : {TreeGetRoot(kTree), LTreeItem(SelectedFolder().AttachedObject())})
         TreeExpandItem(kTree, item);
     ShowChanges();
     return result;
-}
-
-// What is removed and added again, as some messages ask, doesn't belong into the folder that is selected since.
-void MainDialog::SelectOldPlace(const std::vector<std::string>& paths)
-{
-    const auto was_removed = [this](const std::string& path) { return m_removed.contains(LGetFileNameFromPath(path)); };
-    if (m_is_beside_removed && std::ranges::any_of(paths, was_removed))
-        TreeSelectItem(kTree, TreeGetParent(kTree, TreeGetSelectedItem(kTree)));
 }
 
 // Whoever brings nothing but an image for an empty disc may want it written, and so may who brings it to the tab "ISO",

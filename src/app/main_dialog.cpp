@@ -71,7 +71,8 @@ LFileSystemNode* MainDialog::NodeOf(LTreeItem item) const
 LFileSystemNode& MainDialog::SelectedFolder() const
 {
     LFileSystemNode* const selected = NodeOf(TreeGetSelectedItem(kTree));
-    return selected->IsFolder() ? *selected : *selected->Parent();
+    const bool is_chosen = !m_is_beside_removed || !selected->Parent();
+    return selected->IsFolder() && is_chosen ? *selected : *selected->Parent();
 }
 
 std::optional<size_t> MainDialog::SelectedRow() const

@@ -19,7 +19,6 @@
 #include <map>
 #include <memory>
 #include <optional>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -129,7 +128,7 @@ private:
     bool IsFamily(DiscFamily family) const { return m_compilation->Family() == family; }
     platform::ItemView& Rows() const; // the tree or the list
     LFileSystemNode* NodeOf(LTreeItem item) const;
-    LFileSystemNode& SelectedFolder() const; // or the one with the selected file
+    LFileSystemNode& SelectedFolder() const; // or the one with the selected file; where nobody has chosen, as before
     std::optional<size_t> SelectedRow() const;
     int32_t SelectedCount() const; // in the tree or the list
     void OnTimer(int32_t id) override;
@@ -227,7 +226,6 @@ private:
     bool IsOnBurner(const std::vector<std::string>& paths); // asks whether the disc is to be copied instead
     LTaskResult AddFolderPath(const std::string& path);
     LTaskResult AddPaths(AddFilesJob job) override;
-    void SelectOldPlace(const std::vector<std::string>& paths);
     bool ShowsFiles() const { return !m_compilation->IsEmpty() && !m_on_tool_page; }
     std::optional<bool> IsLoneImage(const std::vector<std::string>& paths) const;
     bool AskWhetherToBurnImage(const std::string& path);
@@ -308,7 +306,6 @@ private:
     FileStates m_file_states;                     // of tracks and films, when they were opened
     FileStateReader m_file_state_reader;
     std::vector<LTreeItem> m_new_folders; // of the tree, to be opened
-    std::set<std::string> m_removed;      // names of what the person took out of the tree
     bool m_is_beside_removed = false;     // what is selected since then, and nobody has chosen
     bool m_ready = false;                 // the controls exist
     bool m_on_tool_page = false;          // a tab without a compilation

@@ -131,9 +131,10 @@ void MainDialog::RemoveSelected()
     const bool has_selection = is_data ? item && item != TreeGetRoot(kTree) : ListGetSelectedCount(kList) > 0;
     if (m_on_tool_page || !has_selection)
         return;
-    // Whoever holds Delete removes file after file. Behind them the next folder would go, with all that is in it.
+    // Whoever holds Delete removes file after file. Behind them the next folder would go, with all that is in it. Songs
+    // and films go one by one.
     const platform::Event* const event = platform::Application::shared().currentEvent();
-    if (is_data && event && event->isRepeat && NodeOf(item)->IsFolder())
+    if (event && event->isRepeat && (!is_data || NodeOf(item)->IsFolder()))
         return;
     EndDrags();
 
@@ -154,7 +155,6 @@ void MainDialog::RemoveSelected()
     m_songs.Stop();
     if (is_data) {
         const LFileSystemNode* const folder = NodeOf(item)->Parent();
-        m_removed.insert(LGetFileNameFromPath(NodeOf(item)->SourcePath()));
         m_compilation.RemoveFile(*NodeOf(item));
         const LTreeItem next = TreeGetSelectedItem(kTree);
         TreeSelectItem(kTree, next); // shows it: it may have moved far up
@@ -168,7 +168,8 @@ void MainDialog::RemoveSelected()
         for (int32_t row : rows)
             m_compilation.RemoveRow(row);
         ListEndUpdate(kList);
-        ListStandOnRow(kList, std::min(rows.back(), ListGetRowCount(kList) - 1));
+        ListSelectRow(kList, std::min(rows.back(), ListGetRowCount(kList) - 1)); // who sees nothing hears it
+        m_is_beside_removed = true;
     }
     ShowChanges();
 }

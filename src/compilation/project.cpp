@@ -14,6 +14,7 @@
 #include "discrec/drives/drive_list.h"
 #include "discrec/drives/drive_question.h"
 #include "foundation/files/file_locks.h"
+#include "foundation/files/folder_iterator.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/system/unattended.h"
@@ -309,6 +310,19 @@ void ChangePaths(LXmlNode& node, const std::function<std::string(const LXmlNode&
         node.SetText(change(node, std::string(node.GetText())));
     for (LXmlNode* child = node.FirstChild(); child; child = child->NextSibling())
         ChangePaths(*child, change);
+}
+
+// Plasma shows shares and phones to programs in a folder that has another name after each login.
+std::string FollowShare(const std::string& path)
+{
+    const size_t start = path.find("/kio-fuse-"), end = path.find('/', start + 1);
+    if (start == path.npos || end == path.npos || LFileExists(path.substr(0, end)))
+        return path;
+    LFolderIterator entry;
+    for (bool more = entry.Open(path.substr(0, start), "kio-fuse-*"); more; more = entry.Next())
+        if (const std::string there = entry.Path() + path.substr(end); LFileExists(there))
+            return there;
+    return path;
 }
 
 void CountFile(const LXmlNode& node, const std::string& path, MovedFolder& folder)
@@ -782,6 +796,7 @@ LTaskResult OpenProject(LPerson& person, Compilation& compilation, const std::st
     const LTaskResult read = LRunOrLeave(person, "Opening the project", [=](LTaskProgress&) {
         loaded->file = ProjectFile(path); // somebody may save it while its songs are opened
         if (LXmlNode* const root = LoadProject(path, loaded->document, loaded->error)) {
+            ChangePaths(*root, [](const LXmlNode&, const std::string& file) { return FollowShare(file); });
             loaded->passed_over = FollowFilesOfMovedProject(*root, FindWholePath(path));
             loaded->root = root;
         }

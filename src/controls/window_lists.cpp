@@ -217,12 +217,6 @@ void LWindowLists::ListSelectRow(int32_t id, int32_t row)
         FindListView(id)->select(*item);
 }
 
-void LWindowLists::ListStandOnRow(int32_t id, int32_t row)
-{
-    if (Item* const item = FindRow(*this, id, row))
-        FindListView(id)->standOn(*item);
-}
-
 int32_t LWindowLists::ListGetSelectedRow(int32_t id) const
 {
     const LListView* const list = FindListView(id);

@@ -94,7 +94,6 @@ public:
     void ListSelectAll(int32_t id);
     void ListDeselectAll(int32_t id);
     void ListSelectRow(int32_t id, int32_t row); // -1: none
-    void ListStandOnRow(int32_t id, int32_t row); // the keyboard goes on from there, and a screen reader says it
     int32_t ListGetSelectedRow(int32_t id) const;
     int32_t ListGetSelectedCount(int32_t id) const;
     void ListEditSelectedCell(int32_t id, int32_t column);

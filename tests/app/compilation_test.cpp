@@ -900,19 +900,23 @@ TEST_F(ShownCompilation, ShowsWhichFolderIsSelectedAfterOneWasRemoved)
     EXPECT_EQ(tree.itemAt({row.x + 1, row.y + 1}), next);
 }
 
-// Several messages ask for that. A disc whose films lie in "AUDIO_TS" plays nowhere.
-TEST_F(ShownCompilation, WhatIsRemovedAndAddedAgainLiesWhereItLayUnlessAFolderIsClicked)
+// Several messages ask to add again what was removed. A disc whose films lie in "AUDIO_TS" plays nowhere.
+TEST_F(ShownCompilation, WhatIsAddedAfterARemovalLiesWhereThatLayUnlessAFolderIsClicked)
 {
     struct Case {
         const char* removed;
         const char* added;
+        const char* place;
         const char* clicked = nullptr;
     };
     for (const char* name : {"AUDIO_TS/a", "VIDEO_TS/a.VOB", "again/VIDEO_TS/a.VOB", "year/letter", "year/may/a"})
         Make(name);
-    for (const auto& [removed, added, clicked] :
-        {Case{"VIDEO_TS", "VIDEO_TS"}, Case{"VIDEO_TS", "again/VIDEO_TS"}, Case{"VIDEO_TS/a.VOB", "VIDEO_TS/a.VOB"},
-            Case{"year/letter", "year/letter"}, Case{"year/letter", "year/letter", "year/may"}}) {
+    for (const auto& [removed, added, place, clicked] :
+        {Case{"VIDEO_TS", "VIDEO_TS", "VIDEO_TS"}, Case{"VIDEO_TS", "again/VIDEO_TS", "VIDEO_TS"},
+            Case{"VIDEO_TS", "again", "again"}, Case{"AUDIO_TS", "again", "again"}, Case{"year", "again", "again"},
+            Case{"VIDEO_TS/a.VOB", "VIDEO_TS/a.VOB", "VIDEO_TS/a.VOB"}, Case{"AUDIO_TS/a", "again", "AUDIO_TS/again"},
+            Case{"year/letter", "year/letter", "year/letter"}, Case{"year/may/a", "again", "year/may/again"},
+            Case{"year/letter", "year/letter", "year/may/letter", "year/may"}}) {
         RemoveAll();
         Run({"-type", "datadvd", folder / "AUDIO_TS", folder / "VIDEO_TS", folder / "year"});
         window.TreeSelectItem(kTree, ItemOf(removed));
@@ -924,7 +928,7 @@ TEST_F(ShownCompilation, WhatIsRemovedAndAddedAgainLiesWhereItLayUnlessAFolderIs
             desktop::click(*window.GetNativeWindow(), tree.toWindow(platform::Point{row.x + 20, row.y + 10}));
         }
         Run({folder / added});
-        EXPECT_TRUE(ItemOf(clicked ? files::path(clicked) / "letter" : removed)) << added;
+        EXPECT_TRUE(ItemOf(place)) << removed << " " << added;
     }
 }
 
@@ -1092,21 +1096,24 @@ TEST_F(ShownCompilation, KeepsTheFoldersBehindTheFilesThatAHeldKeyRemoves)
     EXPECT_THAT(Names(), ElementsAre("c"));
 }
 
-// Who sees nothing would hear the name of another one, and take that off next.
-TEST_F(ShownCompilation, TheKeyboardGoesOnBehindARemovedSong)
+// Who sees nothing would hear no name, and take the wrong one off next.
+TEST_F(ShownCompilation, SelectsTheSongBehindARemovedOne)
 {
     Run({"-type", "audio", Make("a.mp3"), Make("b.mp3"), Make("c.mp3"), Make("d.mp3")});
     platform::Window& native = *window.GetNativeWindow();
     window.SetFocus(kList);
-    window.ListSelectRow(kList, 2);
-    desktop::pressKey(native, platform::kKeyForwardDelete);
-    EXPECT_EQ(window.ListGetSelectedCount(kList), 0) << "what is added now comes to the end";
+    window.ListSelectRow(kList, 1);
+    desktop::holdKey(native, platform::kKeyForwardDelete);
+    desktop::repeatKey(native, platform::kKeyForwardDelete);
+    desktop::letGoOfKey(native, platform::kKeyForwardDelete);
+    EXPECT_THAT(Column(0), ElementsAre("a", "c", "d"));
     desktop::pressKey(native, platform::kKeyDown);
     EXPECT_EQ(window.ListGetSelectedRow(kList), 2);
     desktop::pressKey(native, platform::kKeyForwardDelete);
-    EXPECT_THAT(Column(0), ElementsAre("a", "b"));
-    desktop::pressKey(native, platform::kKeyDown);
-    EXPECT_EQ(window.ListGetSelectedRow(kList), 1);
+    desktop::pressKey(native, platform::kKeyForwardDelete);
+    EXPECT_THAT(Column(0), ElementsAre("a"));
+    desktop::pressKey(native, platform::kKeyForwardDelete);
+    EXPECT_EQ(window.ListGetSelectedRow(kList), -1);
 }
 
 TEST_F(ShownCompilation, TakesNothingWhileAQuestionIsOpen)
@@ -1219,6 +1226,7 @@ TEST_F(ShownCompilation, DeletePressedWhileARowIsDraggedLeavesNothingOfIt)
     const std::string deleted = picture();
     desktop::release(native, to);
     EXPECT_THAT(Column(0), ElementsAre("b"));
+    window.ListSelectRow(kList, 0);
     EXPECT_TRUE(dragged != deleted);
     EXPECT_TRUE(deleted == picture()) << "its name is still painted";
 }

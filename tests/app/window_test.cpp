@@ -404,6 +404,25 @@ TEST_F(ApplicationWindow, GetsOnWithTheFilePanelsOfGnome)
     ExpectEnd((128 + SIGTERM) << 8);
 }
 
+// Before the song that is selected then, nobody would look for it.
+TEST_F(ApplicationWindow, AddsASongToTheEndWhenOneWasRemoved)
+{
+    for (const std::string name : {"a", "b", "c"})
+        Do("sox -n " + (folder / name) + ".wav synth 1 sine");
+    Start("-type audio -file " + (folder / "a.wav") + " " + (folder / "b.wav"));
+    In(kMainWindow);
+    Open(kMessage, "Down Delete"); // asks first
+    Press("Return");
+    In(kMainWindow);
+    Open("Locate File(s)", "alt+a");
+    Type(folder / "c.wav");
+    Open("Save Project", "ctrl+s");
+    Type(folder / "songs.ovp");
+    In("Orvelle by Tavrin Software - songs.ovp");
+    EXPECT_EQ(OutputOf("grep -o '[abc]\\.wav' " + (folder / "songs.ovp")), "b.wav\nc.wav\n");
+    Quit();
+}
+
 TEST_F(ApplicationWindow, SaysNothingOfAFolderThatNobodyWantedToWaitFor)
 {
     files::create_directory(folder / "songs");

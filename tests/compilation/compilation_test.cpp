@@ -1284,6 +1284,21 @@ TEST(Compilation, TakesNoFilesOfAFolderThatHasTheOldNameOfItsOwn)
     }
 }
 
+TEST(Compilation, FindsItsFilesOnAShareThatPlasmaShowsElsewhereAfterEachLogin)
+{
+    const TemporaryFolder folder;
+    const std::string photo = MakeFile(folder, "kio-fuse-QwErTy/smb/nas/1.jpg");
+    LNobody script;
+    Compilation compilation;
+    compilation.Replace(CreateEmptyDisc(kDataDvd));
+    ASSERT_EQ(AddFiles(script, compilation, {.paths = {photo}}), LTaskResult::Done);
+    ASSERT_TRUE(SaveProject(script, compilation, folder / "x.ovp"));
+    std::filesystem::rename(folder / "kio-fuse-QwErTy", folder / "kio-fuse-ZuIoPa");
+    std::filesystem::create_directory(folder / "kio-fuse-AbCdEf"); // of somebody else's login
+    OpenProject(script, compilation, folder / "x.ovp");
+    EXPECT_THAT(SourcePaths(compilation.Content()), ElementsAre(folder / "kio-fuse-ZuIoPa/smb/nas/1.jpg"));
+}
+
 // As a project that is copied from the photos of one year to those of the next. The title only looks like a path.
 TEST(Compilation, TakesNoOtherFilesThatHaveTheSameNamesWhereItsProjectHasMoved)
 {

@@ -16,10 +16,24 @@ static size_t PlaceOfFatState(std::string_view block)
     return block.substr(kName).starts_with("FAT1") ? kState : std::string_view::npos;
 }
 
+// ext2, ext3 and ext4 count in their first block how often they were used, and go on formatting what stands behind it.
+// They have a number of their own.
+static bool KeepNumberOfExt(std::span<uint8_t> blocks)
+{
+    constexpr size_t kMark = 1080, kNumber = 1128, kNumberLength = 16;
+    if (blocks[kMark] != 0x53 || blocks[kMark + 1] != 0xef)
+        return false;
+    std::ranges::fill(blocks.first(kNumber), 0);
+    std::ranges::fill(blocks.subspan(kNumber + kNumberLength), 0);
+    return true;
+}
+
 void ForgetLastUse(std::span<uint8_t> blocks)
 {
     constexpr size_t kSum = 4, kTag = 16;
     for (; blocks.size() >= platform::kDataBlock; blocks = blocks.subspan(platform::kDataBlock)) {
+        if (KeepNumberOfExt(blocks))
+            return;
         const std::string_view block(reinterpret_cast<const char*>(blocks.data()), platform::kDataBlock);
         if (const size_t state = PlaceOfFatState(block); state != std::string_view::npos)
             blocks[state] = 0;

@@ -16,7 +16,6 @@
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <sys/statfs.h>
-#include <sys/utsname.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -93,13 +92,11 @@ bool askVolume(const std::string& path, struct statfs& volume)
 }
 
 // Of files that are about to replace others. Each person knows only of his own whether they are in use: on a share
-// nobody sees who else has them open, and copied computers have one number.
+// nobody sees who else has them open.
 std::string unfinishedPrefix()
 {
-    utsname computer = {};
-    uname(&computer);
-    const std::string person = std::to_string(geteuid()) + '@' + computer.nodename;
-    return ".orvelle-" + std::to_string(computerNumber() ^ uint32_t(std::hash<std::string>()(person))) + "-";
+    const uint32_t person = uint32_t(std::hash<std::string>()(std::to_string(geteuid())));
+    return ".orvelle-" + std::to_string(computerNumber() ^ person) + "-";
 }
 
 // A name in the folder of a file that is about to be replaced. Nobody else has it: in containers every program may have

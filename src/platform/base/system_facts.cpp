@@ -6,6 +6,7 @@
 #include <fstream>
 #include <functional>
 #include <sstream>
+#include <sys/utsname.h>
 
 namespace platform {
 
@@ -49,7 +50,9 @@ std::chrono::duration<double> timeAsleep()
 
 uint32_t computerNumber()
 {
-    return uint32_t(std::hash<std::string>()(readFile("/etc/machine-id")));
+    utsname computer = {};
+    uname(&computer);
+    return uint32_t(std::hash<std::string>()(readFile("/etc/machine-id") + computer.nodename)); // copied ones share that
 }
 
 std::string processorName()

@@ -317,11 +317,6 @@ void ItemView::select(Item& item)
     scrollTo(*held);
 }
 
-void ItemView::standOn(Item& item)
-{
-    rowsOf(*this).selectionModel()->setCurrentIndex(itemsOf(*this).indexOf(item), QItemSelectionModel::NoUpdate);
-}
-
 void ItemView::selectRows(int first, int last)
 {
     if (first > last || columns().empty() || rowsOf(*this).selectionMode() != QTreeView::ExtendedSelection)

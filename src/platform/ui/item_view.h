@@ -120,7 +120,6 @@ public:
     int selectedCount() const;
     Item* firstSelected() const;
     void select(Item& item);              // and no other
-    void standOn(Item& item);             // the keyboard goes on from there
     void selectRows(int first, int last); // of the first level, and no others
     void selectAll();
     void deselectAll();

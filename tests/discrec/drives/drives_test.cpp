@@ -285,19 +285,20 @@ TEST(DiscIdentity, TellsDiscsApart)
 }
 
 // The system notes in the first block that the disc is mounted, and takes that back before it lets go of the disc.
-TEST(DiscIdentity, OutlastsTheUseOfAFatDisc)
+TEST(DiscIdentity, OutlastsTheUseOfADisc)
 {
-    struct Fat {
-        const char* name;
-        size_t name_at, state_at;
+    struct FileSystem {
+        std::string name;
+        size_t name_at, state_at, label_at;
     };
-    for (const Fat& fat : {Fat{"FAT16   ", 54, 37}, Fat{"FAT32   ", 82, 65}}) {
-        SCOPED_TRACE(fat.name);
-        const auto identify = [&fat](char state, char label) {
+    for (const FileSystem& files : {FileSystem{"FAT16   ", 54, 37, 71}, FileSystem{"FAT32   ", 82, 65, 71},
+             FileSystem{"\x53\xef", 1080, 1076, 1128}, FileSystem{"\x53\xef", 1080, 4200, 1143}}) { // ext4
+        SCOPED_TRACE(files.state_at);
+        const auto identify = [&files](char state, char label) {
             std::string start(600 * 2048, '\0');
-            start.replace(fat.name_at, 8, fat.name);
-            start[fat.state_at] = state;
-            start[71] = label;
+            start.replace(files.name_at, files.name.size(), files.name);
+            start[files.state_at] = state;
+            start[files.label_at] = label;
             SimulatedBurner burner;
             burner.Insert("type dvd-ram\nformatted");
             std::ofstream(burner.Data(), std::ios::binary) << start;
