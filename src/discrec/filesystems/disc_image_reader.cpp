@@ -156,9 +156,10 @@ int64_t DiscImageReader::FindFileSystemEnd(int64_t there, bool has_room) const
 
 std::optional<int64_t> DiscImageReader::FindDataEnd() const
 {
-    const int64_t udf_end = FindUdfEnd();
+    const bool is_udf = IsMarkedAsUdf(); // its anchor outlives it on a disc that is formatted anew
+    const int64_t udf_end = is_udf ? FindUdfEnd() : 0;
     const int64_t end = std::max({FindIsoEnd(), udf_end, FindMacPartitionEnd()});
-    if (end == 0 || (udf_end == 0 && IsMarkedAsUdf()))
+    if (end == 0 || (is_udf && udf_end == 0))
         return {};
     // What a computer starts from often lies in a partition of its own behind the file system.
     return std::max(end, FindPartitionEnd());

@@ -121,6 +121,11 @@ TEST(DiscImageReader, FindsWhereTheDataEnd)
         return sectors;
     });
     EXPECT_EQ(reader.FindDataEnd(), std::nullopt);
+    // Other programs format a disc anew and leave the anchor of what it held before.
+    OutputOf("truncate -s 20M " + image + " && mkudffs -b 2048 " + image + " 2>&1 && dd if=/dev/zero of=" + image +
+             " bs=2048 seek=16 count=16 conv=notrunc 2>&1");
+    ASSERT_TRUE(reader.Open(image));
+    EXPECT_EQ(reader.FindDataEnd(), std::nullopt);
 }
 
 TEST(DiscImageReader, FindsWhereTheFilesOfHalfAnImageWouldEnd)
