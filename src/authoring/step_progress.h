@@ -30,12 +30,14 @@ public:
 
     StepProgress Begin(double work)
     {
-        NoteFiles(m_folder);
+        NoteFiles();
         const double before = std::exchange(m_done_work, m_done_work + work);
         return StepProgress(m_progress, before / m_whole_work, work / m_whole_work);
     }
 
-    // What earlier steps have made and isn't there any more, as people are told; else empty.
+    void NoteFiles() { NoteFilesIn(m_folder); }
+
+    // What was there when it was noted, and isn't any more, as people are told; else empty.
     std::string DescribeLoss() const
     {
         std::error_code gone;
@@ -46,13 +48,13 @@ public:
     }
 
 private:
-    void NoteFiles(const std::string& folder)
+    void NoteFilesIn(const std::string& folder)
     {
         LFolderIterator entry;
         for (bool more = !folder.empty() && entry.Open(folder); more; more = entry.Next()) {
             std::error_code failed;
             if (LIsFolder(entry.Path()))
-                NoteFiles(entry.Path());
+                NoteFilesIn(entry.Path());
             else if (const uintmax_t size = std::filesystem::file_size(entry.Path(), failed); !failed)
                 m_files.emplace(entry.Path(), size);
         }

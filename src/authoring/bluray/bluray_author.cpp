@@ -57,9 +57,14 @@ LTaskResult BlurayAuthor::Run(LTaskProgress& progress)
     progress.SetText("Authoring Video Blu-ray", 0);
     if (!m_folder.Create())
         return End(LTaskResult::Failed, m_folder.GetFailureReason());
-    LTaskResult result = MakeClips(progress);
+    double work = 0;
+    for (const AuthoringItem& title : titles)
+        work += FindFilmWork(title);
+    DiscSteps steps(progress, work, m_folder.Path());
+    LTaskResult result = MakeClips(steps);
     if (result != LTaskResult::Done)
         return result;
+    steps.NoteFiles();
     progress.SetText("Assembling Blu-ray file system", 0);
     if (!WriteDiscStructure())
         return End(LTaskResult::Failed, m_folder.GetFailureReason());
@@ -67,15 +72,13 @@ LTaskResult BlurayAuthor::Run(LTaskProgress& progress)
         result = WriteMenuFiles(progress, m_movie, m_first_clips, m_folder);
     if (result == LTaskResult::Done && !m_folder.MakeBackup())
         result = LTaskResult::Failed;
-    return End(result, m_folder.GetFailureReason());
+    const std::string loss = steps.DescribeLoss();
+    return result == LTaskResult::Done && !loss.empty() ? End(LTaskResult::Failed, loss)
+                                                        : End(result, m_folder.GetFailureReason());
 }
 
-LTaskResult BlurayAuthor::MakeClips(LTaskProgress& progress)
+LTaskResult BlurayAuthor::MakeClips(DiscSteps& steps)
 {
-    double work = 0;
-    for (const AuthoringItem& title : m_movie.GetTitles())
-        work += FindFilmWork(title);
-    DiscSteps steps(progress, work, m_folder.Path());
     for (const AuthoringItem& title : m_movie.GetTitles()) {
         m_first_clips.push_back(m_clips.size());
         for (const TitleItem& film : title.items) {
@@ -85,8 +88,7 @@ LTaskResult BlurayAuthor::MakeClips(LTaskProgress& progress)
                 return result;
         }
     }
-    const std::string loss = steps.DescribeLoss();
-    return loss.empty() ? LTaskResult::Done : End(LTaskResult::Failed, loss);
+    return LTaskResult::Done;
 }
 
 LTaskResult BlurayAuthor::MakeClip(LTaskProgress& progress, const TitleItem& film)

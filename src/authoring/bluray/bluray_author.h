@@ -2,6 +2,7 @@
 
 #include "authoring/bluray/bluray_folder.h"
 #include "authoring/movie_manager.h"
+#include "authoring/step_progress.h"
 #include "discrec/drives/burn_error_code.h"
 #include "media/bluray/bluray_clip.h"
 #include "video/settings/video_output_settings.h"
@@ -20,7 +21,7 @@ public:
 private:
     LTaskResult End(LTaskResult result, std::string_view reason = {});
 
-    LTaskResult MakeClips(LTaskProgress& progress);
+    LTaskResult MakeClips(DiscSteps& steps);
     LTaskResult MakeClip(LTaskProgress& progress, const TitleItem& film);
     bool WriteDiscStructure();
 

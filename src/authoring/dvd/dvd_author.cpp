@@ -6,6 +6,7 @@
 #include "foundation/files/paths.h"
 #include "foundation/texts/format.h"
 #include "foundation/threads/threaded_task.h"
+#include "media/dvd/packs.h"
 
 #include <algorithm>
 #include <cstring>
@@ -61,14 +62,15 @@ LTaskResult DvdAuthor::Run(LTaskProgress& progress)
     for (const DvdTitleSet& title_set : m_title_sets)
         chapter_counts.push_back(int(title_set.chain.cells.size()));
     DvdNavigation navigation(m_movie, chapter_counts);
-    const LTaskResult result = MakeMenus(steps, navigation);
+    LTaskResult result = MakeMenus(steps, navigation);
     if (result != LTaskResult::Done)
         return result;
-    if (const std::string loss = steps.DescribeLoss(); !loss.empty())
-        return Fail(loss);
+    steps.NoteFiles();
     progress.SetText("Authoring Video DVD", 0);
     ConnectTitles(navigation);
-    return WriteTables(navigation.GetFirst());
+    result = WriteTables(navigation.GetFirst());
+    const std::string loss = steps.DescribeLoss();
+    return result == LTaskResult::Done && !loss.empty() ? Fail(loss) : result;
 }
 
 void DvdAuthor::RemoveOldTables() const
@@ -78,6 +80,19 @@ void DvdAuthor::RemoveOldTables() const
         for (bool more = files.Open(m_folder, pattern); more; more = files.Next())
             unlink(files.Path().c_str());
     }
+}
+
+// Of all its files that are there.
+static uint64_t FindSizeOfFilm(const std::string& folder, int title)
+{
+    constexpr int kMostFiles = 9;
+    uint64_t size = 0;
+    for (int number = 1; number <= kMostFiles; number++) {
+        std::error_code gone;
+        const uintmax_t part = std::filesystem::file_size(LMakePath(folder, LFormat(kTitleVobs, title, number)), gone);
+        size += gone ? 0 : part;
+    }
+    return size;
 }
 
 LTaskResult DvdAuthor::MakeTitle(LTaskProgress& progress, int number)
@@ -110,6 +125,9 @@ LTaskResult DvdAuthor::MakeTitle(LTaskProgress& progress, int number)
     title_set.chain.cells = FindCells(vobus);
     StepProgress updating(progress, kEncoding, 1 - kEncoding);
     const LTaskResult updated = UpdateNavPacks(updating, job.files, title_set.vobs, job.failure_reason);
+    const uint64_t size = uint64_t(title_set.vobs.GetSectorCount()) * dvd::kPackSize;
+    if (updated == LTaskResult::Done && FindSizeOfFilm(m_folder, number) != size) // deleted while it was still open
+        return Fail(LFormat("The film of title %d can't be read any more.", number));
     return End(updated, job.failure_reason);
 }
 

@@ -169,13 +169,16 @@ bool ScanVobFiles(const std::string& folder, const std::string& pattern, int tit
     table.clear();
     uint32_t sectors = 0;
     std::string last_name;
+    bool is_over = false;
     for (int number = 1; number <= kMostFiles; number++) {
         const std::string name = LFormat(pattern, title_set, number);
-        LFile file;
-        if (name == last_name || !file.Open(LMakePath(folder, name))) // a menu has one file, whatever the number
+        if (name == last_name) // a menu has one file, whatever the number
             break;
-        if (!ScanFile(file, uint8_t(number), sectors, table))
-            return false;
+        LFile file;
+        const bool is_there = file.Open(LMakePath(folder, name));
+        if (is_there ? is_over || !ScanFile(file, uint8_t(number), sectors, table) : file.Error() != ENOENT)
+            return false; // a part is missing
+        is_over = !is_there;
         last_name = name;
     }
     for (size_t i = 0; i < table.size(); i++) {
