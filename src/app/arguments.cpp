@@ -5,6 +5,7 @@
 #include "app/command_line_run.h"
 #include "compilation/disc_names.h"
 #include "compilation/disc_sources.h"
+#include "compilation/disc_types.h"
 #include "compilation/file_to_add.h"
 #include "compilation/mp3_disc.h"
 #include "discrec/drives/drive_list.h"
@@ -14,6 +15,7 @@
 #include "foundation/files/file_kind.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
+#include "foundation/system/unattended.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
 #include "platform/optical/drives.h"
@@ -443,12 +445,25 @@ static std::string FindReasonAgainstTarget(
     return reason == kNoErrors ? std::string() : reason.message;
 }
 
+// Where a disk isn't connected, its folder is there all the same, and empty. A person sees that in the list.
+bool CommandLineRun::HasFilesForScript() const
+{
+    if (SourcePaths(m_compilation.Content()).empty())
+        return false;
+    for (const auto& named : m_compilation->files.GetRoot()->GetChildren())
+        if (named->IsFolder() && FilesBelow(*named).empty())
+            LTellUnattended("Empty Folder",
+                LFormat("%s: If this is the place of a disk, it isn't connected.", named->SourcePath()));
+    return true;
+}
+
 // What makes a job impossible is found before a drive is touched: an erased disc can't be had back.
 void CommandLineRun::CheckJobs(const CommandLine& line)
 {
     const auto refuse = [this](std::string reason) { m_nobody.missing.push_back(std::move(reason)); };
     const std::string drive = GetDriveDevice(m_burn_settings.CDDrive);
-    if (line.burn && m_compilation->IsEmpty())
+    const bool has_files = m_person->IsThere() ? !m_compilation->IsEmpty() : HasFilesForScript();
+    if (line.burn && !has_files)
         refuse(BurnErrorCode::GetCodeMessage(kNothingToBurn));
     if (line.write_image && m_image_to_write.empty() && !m_person->IsThere())
         refuse("-isowrite: the image is not named.");
