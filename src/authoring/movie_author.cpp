@@ -10,6 +10,11 @@
 #include <cstring>
 #include <sys/stat.h>
 
+static int CodeOfFailure(const LMovieManager& movie)
+{
+    return movie.is_blu_ray ? kBluRayAuthoringFailed : kDvdAuthoringFailed;
+}
+
 void LMovieAuthor::Create(Kind kind, const std::string& work_folder, const std::string& label, const char* section)
 {
     m_folder = {};
@@ -22,9 +27,9 @@ void LMovieAuthor::Create(Kind kind, const std::string& work_folder, const std::
     LCreateFolder(work_folder);
     m_folder = LWorkFolder::Create(work_folder);
     if (!m_folder) {
-        const int failed = kind == Kind::BluRay ? kBluRayAuthoringFailed : kDvdAuthoringFailed;
         const bool is_full = errno == ENOSPC || errno == EDQUOT;
-        result = BurnErrorCode(is_full ? kNoHardDriveSpace : failed, work_folder + ": " + strerror(errno));
+        result =
+            BurnErrorCode(is_full ? kNoHardDriveSpace : CodeOfFailure(movie), work_folder + ": " + strerror(errno));
     }
 }
 
@@ -34,18 +39,21 @@ void LMovieAuthor::DeleteFiles() const
         m_folder.Delete();
 }
 
-static void AddFiles(LFileSystemNode& node, const std::string& folder)
+// 0, or why a folder can't be read.
+static int AddFiles(LFileSystemNode& node, const std::string& folder)
 {
     LFolderIterator files;
     for (bool more = files.Open(folder); more; more = files.Next()) {
         struct stat facts = {};
-        stat(files.Path().c_str(), &facts);
+        if (stat(files.Path().c_str(), &facts) != 0)
+            return errno;
         const bool is_folder = S_ISDIR(facts.st_mode);
         LFileSystemNode* const child = node.AddChild(std::make_unique<LFileSystemNode>(
             files.Path(), is_folder, is_folder ? 0 : uint64_t(facts.st_size), facts.st_mtime));
-        if (is_folder)
-            AddFiles(*child, files.Path());
+        if (const int error = is_folder ? AddFiles(*child, files.Path()) : 0)
+            return error;
     }
+    return files.Error();
 }
 
 static LTaskResult MakeDvd(
@@ -93,12 +101,16 @@ LTaskResult RunAuthoring(LTaskProgress& progress, LMovieAuthor& author)
         return LTaskResult::Cancelled;
     author.disc.SetLabel(author.movie.volume_label);
     const auto make = author.movie.is_blu_ray ? MakeBluray : MakeDvd;
-    const LTaskResult result = make(progress, author.movie, author.m_folder.Path(), author.result);
+    LTaskResult result = make(progress, author.movie, author.m_folder.Path(), author.result);
     for (TitleClip* film : films)
         film->files.clear(); // kept ones would hold their disc in the drive, which may be wanted for the new one
-    if (result == LTaskResult::Done)
-        AddFiles(*author.disc.GetRoot(), author.m_folder.Path());
-    else
+    const std::string folder = author.m_folder.Path();
+    if (const int error = result == LTaskResult::Done ? AddFiles(*author.disc.GetRoot(), folder) : 0) {
+        author.disc.Clear();
+        author.result = BurnErrorCode(CodeOfFailure(author.movie), folder + ": " + strerror(error));
+        result = LTaskResult::Failed;
+    }
+    if (result != LTaskResult::Done)
         author.DeleteFiles();
     return result;
 }

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <system_error>
 #include <thread>
 
 static LLockObject g_lock;
@@ -23,12 +24,17 @@ bool AskDrive(LTaskProgress& progress, std::function<void()> question)
         previous = g_last_answer.lock();
         g_last_answer = answered;
     }
-    std::thread([previous, answered, question = std::move(question)] {
+    const auto ask = [previous, answered, question = std::move(question)] {
         if (previous)
             previous->Wait(kNoTimeLimit);
         question();
         answered->Set();
-    }).detach();
+    };
+    try {
+        std::thread(ask).detach();
+    } catch (const std::system_error&) { // there are no more threads
+        ask();
+    }
     return progress.WaitForSignalForever(*answered) == LWaitResult::Ready;
 }
 

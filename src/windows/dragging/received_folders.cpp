@@ -3,7 +3,9 @@
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/files/standard_folders.h"
+#include "foundation/texts/format.h"
 #include "platform/base/files.h"
+#include "platform/base/system_facts.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -30,6 +32,12 @@ std::vector<ReceivedFolder>& Unsaved() // on the main thread
 {
     static std::vector<ReceivedFolder>& folders = *new std::vector<ReceivedFolder>;
     return folders;
+}
+
+// Computers that share a home see only their own locks: each looks after its own folders.
+std::string GetPrefix()
+{
+    return LFormat("%08x-", platform::computerNumber());
 }
 
 Descriptor Lock(const std::string& folder, int flags)
@@ -62,7 +70,7 @@ void DeleteAbandoned(const std::string& in)
 {
     LFolderIterator entry;
     std::vector<std::string> folders;
-    for (bool more = entry.Open(in, std::string("*") + kUnsaved); more; more = entry.Next())
+    for (bool more = entry.Open(in, GetPrefix() + "*" + kUnsaved); more; more = entry.Next())
         folders.push_back(entry.Path().substr(0, entry.Path().size() - std::string_view(kUnsaved).size()));
     for (const std::string& folder : folders)
         // Where a file system has no locks, nobody knows who else is there.
@@ -82,7 +90,7 @@ std::string LCreateReceivedFolder()
 {
     const std::string in = FolderOfAll();
     DeleteAbandoned(in);
-    std::string folder = LMakePath(in, "0XXXXXX");
+    std::string folder = LMakePath(in, GetPrefix() + "XXXXXX");
     if (!mkdtemp(folder.data()))
         return {};
     Unsaved().push_back({folder, Lock(folder, O_RDWR | O_CREAT)});
