@@ -225,13 +225,13 @@ void MainDialog::OnActivate()
     LookForChangedFiles();
 }
 
-// What is known already stays: another program may have changed it since.
+// What is known already stays: another program may have changed it since, also while its stick was away.
 void MainDialog::NoteFileStates()
 {
     m_file_state_reader.Read(FilesOfRows(), [this](FileStates states) {
-        for (auto& [path, state] : states)
+        for (const std::string& path : FilesOfRows())
             if (const auto known = m_file_states.find(path); known != m_file_states.end())
-                state = known->second;
+                states.insert_or_assign(path, known->second);
         m_file_states = std::move(states);
     });
 }

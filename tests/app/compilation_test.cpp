@@ -1353,6 +1353,13 @@ TEST_F(ShownCompilation, FollowsAnotherProgramThatChangesASong)
     EXPECT_THAT(Column(2), ElementsAre("0:00:00.7", "0:00:04.0"));
     files::remove(folder / "song.wav.hangs");
     EXPECT_TRUE(desktop::waitUntil([&] { return Column(2) == std::vector<std::string>{"0:00:00.7", "0:00:03.0"}; }));
+
+    files::remove(folder / "song.wav"); // with its stick, for a moment
+    window.OnDeactivate();
+    RunFor(300);
+    replace_song(16000);
+    window.OnActivate();
+    EXPECT_TRUE(desktop::waitUntil([&] { return Column(2) == std::vector<std::string>{"0:00:00.7", "0:00:02.0"}; }));
 }
 
 // With a server and the person's consent; else nobody is asked for anything.
