@@ -7,7 +7,6 @@
 #include "foundation/files/standard_folders.h"
 #include "foundation/texts/format.h"
 #include "foundation/texts/text_utilities.h"
-#include "platform/base/system_facts.h"
 
 #include <algorithm>
 #include <filesystem>
@@ -93,13 +92,12 @@ bool CopyNamedFile(
     return is_copied;
 }
 
-// The first one that no other window or script uses. Another computer with the same home, whose locks aren't always
-// seen here, has its own. What a killed program has left there goes.
+// The first one that no other window or script uses: it may run on another computer with the same home, too. What a
+// killed one has left there goes.
 std::string TakeFolder()
 {
     static LTempFileLock lock; // until the program ends
-    const std::string folder =
-        LMakePath(LGetUserTemplatesFolder(), LFormat(".current-%08x-", platform::computerNumber()));
+    const std::string folder = LMakePath(LGetUserTemplatesFolder(), ".current");
     LCreateFolder(LGetUserTemplatesFolder());
     for (int i = 1;; i++) {
         const std::string free = i == 1 ? folder : LFormat("%s%d", folder, i);
