@@ -154,8 +154,19 @@ int64_t DiscImageReader::FindFileSystemEnd(int64_t there, bool has_room) const
     return std::max(FindIsoEnd(), udf_end);
 }
 
+// A rewritable disc that Windows has formatted like a memory stick. Of what it held before, the descriptors may be
+// left.
+bool DiscImageReader::IsMarkedAsStick() const
+{
+    const std::string start = m_read ? m_read(0, 1) : std::string();
+    return start.size() == kSectorSize &&
+           (start.compare(3, 8, "NTFS    ") == 0 || start.compare(3, 8, "EXFAT   ") == 0);
+}
+
 std::optional<int64_t> DiscImageReader::FindDataEnd() const
 {
+    if (IsMarkedAsStick())
+        return {};
     const bool is_udf = IsMarkedAsUdf(); // its anchor outlives it on a disc that is formatted anew
     const int64_t udf_end = is_udf ? FindUdfEnd() : 0;
     const int64_t end = std::max({FindIsoEnd(), udf_end, FindMacPartitionEnd()});

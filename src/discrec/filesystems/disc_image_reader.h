@@ -49,6 +49,7 @@ private:
     std::string ReadAnchor() const;
     bool GetUdfLabel(std::string& label) const;
     bool IsMarkedAsUdf() const;
+    bool IsMarkedAsStick() const;
     int64_t FindIsoEnd() const;
     int64_t FindUdfEnd() const;
     int64_t FindPartitionEnd() const;
