@@ -15,7 +15,6 @@
 #include "foundation/files/file_kind.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
-#include "foundation/system/unattended.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
 #include "platform/optical/drives.h"
@@ -23,6 +22,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <optional>
+#include <set>
 
 namespace {
 
@@ -131,6 +131,7 @@ struct CommandLineRun::CommandLine {
     std::string project = {}; // opened once the whole line is read; the files and the label come to it
     std::string label = {};
     std::vector<std::string> files; // named one after the other, they are added in one go
+    std::vector<std::string> named = {}; // the same, once they are added
     std::vector<std::string> lists = {};
     bool names_project = false; // among the files, without an option
     bool erase = false, burn = false, write_image = false, create_image = false, copy = false;
@@ -325,7 +326,8 @@ void CommandLineRun::AddNamedFiles(CommandLine& line)
 {
     if (line.files.empty())
         return;
-    AddFilesJob job{.paths = std::exchange(line.files, {})};
+    line.named = std::exchange(line.files, {});
+    AddFilesJob job{.paths = line.named};
     if (!line.person->IsThere())
         job.choose_raw_format = [](std::string_view) { return true; }; // as it was told last
     if (AddPaths(std::move(job)) == LTaskResult::Cancelled)
@@ -446,15 +448,15 @@ static std::string FindReasonAgainstTarget(
 }
 
 // Where a disk isn't connected, its folder is there all the same, and empty. A person sees that in the list.
-bool CommandLineRun::HasFilesForScript() const
+static std::vector<std::string> FindEmptyFolders(const std::vector<std::string>& named, const DiscContent& content)
 {
-    if (SourcePaths(m_compilation.Content()).empty())
-        return false;
-    for (const auto& named : m_compilation->files.GetRoot()->GetChildren())
-        if (named->IsFolder() && FilesBelow(*named).empty())
-            LTellUnattended("Empty Folder",
-                LFormat("%s: If this is the place of a disk, it isn't connected.", named->SourcePath()));
-    return true;
+    const std::set<std::string> always_empty = {"AUDIO_TS", "CERTIFICATE"}; // of video discs
+    std::vector<std::string> empty;
+    for (const auto& child : content.files.GetRoot()->GetChildren())
+        if (child->IsFolder() && FilesBelow(*child).empty() && !always_empty.contains(child->Name()) &&
+            std::ranges::find(named, child->SourcePath()) != named.end())
+            empty.push_back(child->SourcePath());
+    return empty;
 }
 
 // What makes a job impossible is found before a drive is touched: an erased disc can't be had back.
@@ -462,9 +464,13 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
 {
     const auto refuse = [this](std::string reason) { m_nobody.missing.push_back(std::move(reason)); };
     const std::string drive = GetDriveDevice(m_burn_settings.CDDrive);
-    const bool has_files = m_person->IsThere() ? !m_compilation->IsEmpty() : HasFilesForScript();
-    if (line.burn && !has_files)
+    const bool is_unseen = line.burn && !m_person->IsThere();
+    if (is_unseen ? SourcePaths(m_compilation.Content()).empty() : line.burn && m_compilation->IsEmpty())
         refuse(BurnErrorCode::GetCodeMessage(kNothingToBurn));
+    else if (is_unseen && (line.erase || LFileExists(m_image_target))) // which may be the only backup
+        for (const std::string& folder : FindEmptyFolders(line.named, m_compilation.Content()))
+            refuse(LFormat(
+                "%s: this folder has no files. If a disk belongs there, connect it. Else leave it out.", folder));
     if (line.write_image && m_image_to_write.empty() && !m_person->IsThere())
         refuse("-isowrite: the image is not named.");
     const bool needs_drive = line.erase || line.create_image || line.copy || m_image_target.empty();

@@ -89,7 +89,6 @@ private:
     void ClearForLine(CommandLine& line);
     void ChangeTypeForLine(CommandLine& line, DiskType disk_type);
     void CheckAndRunJobs(CommandLine& line);
-    bool HasFilesForScript() const;
     void CheckJobs(const CommandLine& line);
     void RunJobs(CommandLine& line);
     std::string DescribeResult(const CommandLine& line) const;

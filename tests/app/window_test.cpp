@@ -404,22 +404,28 @@ TEST_F(ApplicationWindow, GetsOnWithTheFilePanelsOfGnome)
     ExpectEnd((128 + SIGTERM) << 8);
 }
 
-// Before the song that is selected then, nobody would look for it.
+// Before the song that is selected since, nobody would look for it, unless he has clicked on that one.
 TEST_F(ApplicationWindow, AddsASongToTheEndWhenOneWasRemoved)
 {
-    for (const std::string name : {"a", "b", "c"})
+    for (const std::string name : {"a", "b", "c", "d"})
         Do("sox -n " + (folder / name) + ".wav synth 1 sine");
     Start("-type audio -file " + (folder / "a.wav") + " " + (folder / "b.wav"));
     In(kMainWindow);
     Open(kMessage, "Down Delete"); // asks first
     Press("Return");
     In(kMainWindow);
-    Open("Locate File(s)", "alt+a");
-    Type(folder / "c.wav");
+    const auto add = [this](const std::string& song) {
+        Open("Locate File(s)", "alt+a");
+        Do("xdotool type --delay 5 " + (folder / song));
+        Open(kMainWindow, "Return"); // the first one may only close the list of names that begin alike
+    };
+    add("c.wav");
+    Click(100, 212);
+    add("d.wav");
     Open("Save Project", "ctrl+s");
     Type(folder / "songs.ovp");
     In("Orvelle by Tavrin Software - songs.ovp");
-    EXPECT_EQ(OutputOf("grep -o '[abc]\\.wav' " + (folder / "songs.ovp")), "b.wav\nc.wav\n");
+    EXPECT_EQ(OutputOf("grep -o '[a-d]\\.wav' " + (folder / "songs.ovp")), "d.wav\nb.wav\nc.wav\n");
     Quit();
 }
 

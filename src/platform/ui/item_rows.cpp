@@ -115,6 +115,12 @@ ItemRows::ItemRows(ItemView& view, const ItemView::Options& options)
         setSortingEnabled(true);
     }
     connect(this, &QTreeView::expanded, this, [this] { fitTree(); });
+    connect(this, &QTreeView::collapsed, this, [this](const QModelIndex& folder) {
+        // What is selected could be deleted unseen.
+        for (QModelIndex above = currentIndex().parent(); above.isValid(); above = above.parent())
+            if (above == folder)
+                return m_view.select(items.itemOf(folder));
+    });
     connect(header(), &QHeaderView::sectionResized, this, [this](int column, int, int width) {
         const int least = int(std::lround(items.columns[column].minimumWidth * m_scale));
         if (m_moves_edge && width < least)

@@ -469,6 +469,16 @@ TEST_F(Trees, CountAlsoWhatIsClosed)
     EXPECT_EQ(rows->shownItem(1), films);
 }
 
+// Whoever presses Delete then means the folder, not the file in it that was clicked before.
+TEST_F(Trees, SelectTheFolderThatIsClosedRoundWhatIsSelected)
+{
+    rows->select(*tenth);
+    const platform::Rect name = rows->cellRect(*music, 0);
+    desktop::click(*window, rows->toWindow(Point{name.x - 8, name.y + name.height / 2}));
+    EXPECT_FALSE(rows->isShown(*tenth));
+    EXPECT_EQ(rows->firstSelected(), music);
+}
+
 TEST_F(Trees, OpenTheFoldersRoundWhatIsSelected)
 {
     rows->select(*tenth);
