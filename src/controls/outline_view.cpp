@@ -31,6 +31,26 @@ bool LItemView::keyDown(const platform::Event& event)
                                            window->ContentView()->handleKeyDown(event));
 }
 
+// Whoever clicks on the item that is selected already chooses it, too.
+void LItemView::noteClick(const platform::Event& event)
+{
+    if (const platform::Item* const item = itemAt(fromWindow(event.location)); item && item == firstSelected())
+        didChangeSelection();
+}
+
+bool LItemView::mouseDown(const platform::Event& event)
+{
+    if (event.clickCount == 1)
+        noteClick(event);
+    return ItemView::mouseDown(event);
+}
+
+bool LItemView::rightMouseDown(const platform::Event& event)
+{
+    noteClick(event);
+    return ItemView::rightMouseDown(event);
+}
+
 bool LItemView::didAskForMenu()
 {
     return sendCommandWithKey(*this, LCommandKeyRightClick, LGetOwnerWindow(this));

@@ -21,9 +21,12 @@ public:
     void didCheck(platform::Item&) override { send(m_check_command); }
     bool didAskForMenu() override;
     bool keyDown(const platform::Event& event) override;
+    bool mouseDown(const platform::Event& event) override;
+    bool rightMouseDown(const platform::Event& event) override;
 
 private:
     void send(int32_t command);
+    void noteClick(const platform::Event& event);
 
     int32_t m_selection_command = -1;
     int32_t m_double_click_command = -1;

@@ -16,14 +16,6 @@ void LTreeView::didEdit(Item& item, int column, const std::string& text)
         setText(item, column, text);
 }
 
-// Whoever clicks on the item that is selected already chooses it, too.
-bool LTreeView::mouseDown(const platform::Event& event)
-{
-    if (const Item* const item = itemAt(fromWindow(event.location)); item && item == firstSelected())
-        didChangeSelection();
-    return LItemView::mouseDown(event);
-}
-
 void LTreeView::didDropOn(Item&, Item& target)
 {
     if (const auto handler = m_drag_handler.lock())

@@ -17,8 +17,6 @@ public:
 
     void didEdit(platform::Item& item, int column, const std::string& text) override;
 
-    bool mouseDown(const platform::Event& event) override;
-
     bool canDrag() const override { return !m_drag_handler.expired(); }
     void didDropOn(platform::Item& item, platform::Item& target) override;
 

@@ -138,6 +138,10 @@ TEST_F(Lists, SendTheirCommands)
     desktop::click(Native(), At(2), desktop::Button::Right);
     EXPECT_THAT(Commands(), ElementsAre(kSelected, kMenu)) << "the menu is for the row under the pointer";
     EXPECT_EQ(window.ListGetSelectedRow(kList), 2);
+    desktop::click(Native(), At(2), desktop::Button::Right);
+    EXPECT_THAT(Commands(), ElementsAre(kSelected, kMenu)) << "whoever clicks on it chooses it, too";
+    desktop::click(Native(), At(2));
+    EXPECT_THAT(Commands(), ElementsAre(kSelected));
     desktop::pressKey(Native(), platform::kKeySpace);
     EXPECT_THAT(Commands(), ElementsAre(kChecked));
     EXPECT_TRUE(window.ListGetRowCheck(kList, 2));
@@ -168,6 +172,13 @@ TEST_F(Lists, WhateverTheySendMayEndTheirRowsOrTheWindow)
              {"select by key", [&] { desktop::pressKey(Native(), platform::kKeyDown); }},
              {"select by name", [&] { desktop::pressKey(Native(), *platform::keyOfCharacter(u'c')); }},
              {"right click", [&] { desktop::click(Native(), At(1), desktop::Button::Right); }},
+             {"select what is selected",
+                 [&] {
+                     window.ListSetSelectionCommand(kList, kNoCommand);
+                     window.ListSelectRow(kList, 1);
+                     window.ListSetSelectionCommand(kList, kSelected);
+                     desktop::click(Native(), At(1), desktop::Button::Right);
+                 }},
              {"double click", [&] { desktop::doubleClick(Native(), At(1)); }},
              {"check",
                  [&] {
