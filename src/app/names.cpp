@@ -25,6 +25,7 @@ void MainDialog::OnRename()
     if (m_songs.IsPlaying())
         return;
     EndDrags();
+    m_is_beside_removed = false; // whoever names it has chosen it
     if (IsFamily(DiscFamily::Data))
         TreeEditItem(kTree, TreeGetSelectedItem(kTree));
     else if (ListGetSelectedCount(kList) == 1)

@@ -6,7 +6,6 @@
 #include "foundation/files/paths.h"
 #include "foundation/texts/format.h"
 #include "foundation/threads/threaded_task.h"
-#include "media/dvd/packs.h"
 
 #include <algorithm>
 #include <cstring>
@@ -53,8 +52,7 @@ LTaskResult DvdAuthor::Run(LTaskProgress& progress)
     DiscSteps steps(progress, FindWholeWork(m_movie), m_folder);
     m_title_sets.resize(titles.size());
     for (int number = 1; number <= int(titles.size()); number++) {
-        StepProgress step = steps.Begin(FindFilmWork(titles[number - 1]));
-        const LTaskResult result = MakeTitle(step, number);
+        const LTaskResult result = MakeTitle(steps, number);
         if (result != LTaskResult::Done)
             return result;
     }
@@ -82,23 +80,11 @@ void DvdAuthor::RemoveOldTables() const
     }
 }
 
-// Of all its files that are there.
-static uint64_t FindSizeOfFilm(const std::string& folder, int title)
-{
-    constexpr int kMostFiles = 9;
-    uint64_t size = 0;
-    for (int number = 1; number <= kMostFiles; number++) {
-        std::error_code gone;
-        const uintmax_t part = std::filesystem::file_size(LMakePath(folder, LFormat(kTitleVobs, title, number)), gone);
-        size += gone ? 0 : part;
-    }
-    return size;
-}
-
-LTaskResult DvdAuthor::MakeTitle(LTaskProgress& progress, int number)
+LTaskResult DvdAuthor::MakeTitle(DiscSteps& steps, int number)
 {
     constexpr double kEncoding = 0.97; // of the time
     const AuthoringItem& title = m_movie.GetTitles()[number - 1];
+    StepProgress progress = steps.Begin(FindFilmWork(title));
     DvdTitleSet& title_set = m_title_sets[number - 1];
     EncodeTitleJob job = {title.items, {m_folder, kTitleVobs, number}, m_settings};
     if (m_keeps_vob_files) {
@@ -110,6 +96,7 @@ LTaskResult DvdAuthor::MakeTitle(LTaskProgress& progress, int number)
             return End(encoded, job.failure_reason);
     }
 
+    steps.NoteFiles(); // an open file is read and written to its end, though it was deleted
     VobuTable& vobus = title_set.vobs.vobus;
     const LTaskResult scanned = LRunThreaded(progress, [&](LTaskProgress&) {
         return ScanVobFiles(m_folder, kTitleVobs, number, vobus) ? LTaskResult::Done : LTaskResult::Failed;
@@ -125,9 +112,6 @@ LTaskResult DvdAuthor::MakeTitle(LTaskProgress& progress, int number)
     title_set.chain.cells = FindCells(vobus);
     StepProgress updating(progress, kEncoding, 1 - kEncoding);
     const LTaskResult updated = UpdateNavPacks(updating, job.files, title_set.vobs, job.failure_reason);
-    const uint64_t size = uint64_t(title_set.vobs.GetSectorCount()) * dvd::kPackSize;
-    if (updated == LTaskResult::Done && FindSizeOfFilm(m_folder, number) != size) // deleted while it was still open
-        return Fail(LFormat("The film of title %d can't be read any more.", number));
     return End(updated, job.failure_reason);
 }
 

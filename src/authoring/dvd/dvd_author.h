@@ -28,7 +28,7 @@ private:
     {
         return title == 0 ? m_movie.GetDiscTitleSet() : m_movie.GetTitles()[title - 1];
     }
-    LTaskResult MakeTitle(LTaskProgress& progress, int number);
+    LTaskResult MakeTitle(DiscSteps& steps, int number);
     LTaskResult MakeMenus(DiscSteps& steps, DvdNavigation& navigation);
     LTaskResult MakeMenu(LTaskProgress& progress, DvdNavigation& navigation, int title);
     void ConnectTitles(const DvdNavigation& navigation);
