@@ -10,6 +10,8 @@
 #include "windows/dialogs/open_message_box.h"
 #include "windows/dialogs/progress_dialog.h"
 #include "windows/file_panels.h"
+#include "windows/menus/menu.h"
+#include "windows/mouse_handler.h"
 #include "x_server.h"
 
 #include <algorithm>
@@ -246,6 +248,102 @@ TEST(Accessibility, KeysKeepTheirOrderWhileAScreenReaderIsBusy)
     std::string path, start = folder.Path();
     EXPECT_TRUE(LBrowseForSaveFile(window.ContentView(), path, "Save It", start, "ISO Image (*.iso)", "iso"));
     EXPECT_EQ(path, folder / "disctwo.iso");
+}
+
+void pointTo(LWindow& window, int32_t control)
+{
+    const auto place = window.GetItemRect(control);
+    ask("xdotool mousemove --window " + idOf(*window.GetNativeWindow()) + " " + std::to_string(place.left + 10) + " " +
+        std::to_string(place.top + 10));
+}
+
+// A disc that was named "Holiday" became "H".
+TEST(Accessibility, AClickWaitsForTheKeysThatABusyScreenReaderStillHas)
+{
+    Gallery window;
+    window.Open(700, 600);
+    window.UpDownSetValue(Gallery::kSpeed, 1);
+    std::string name;
+    window.on["ok"] = [&] { name = window.GetItemText(Gallery::kName); };
+    window.SetFocus(Gallery::kName);
+    ASSERT_TRUE(hasKeyboard(*window.GetNativeWindow()));
+    const ScreenReader reader;
+    ASSERT_TRUE(reader.HearsKeys());
+    pointTo(window, kCommandOK);
+    ask("xdotool key KP_Enter type Holiday; xdotool click 1");
+    EXPECT_TRUE(desktop::waitUntil([&] { return window.Count("ok") == 1; }));
+    EXPECT_THAT(name, testing::EndsWith("Holiday"));
+}
+
+// Qt closes the list before it sends the keys that choose in it.
+TEST(Accessibility, KeysChooseInAnOpenListAlsoWhileAScreenReaderIsBusy)
+{
+    Gallery window;
+    window.Open(700, 600);
+    window.PullDownSelect(Gallery::kList, 0);
+    ASSERT_TRUE(hasKeyboard(*window.GetNativeWindow()));
+    const ScreenReader reader;
+    ASSERT_TRUE(reader.HearsKeys());
+    pointTo(window, Gallery::kList);
+    ask("xdotool click 1 sleep 0.5");
+    ask("xdotool key KP_Enter key Down key Return");
+    EXPECT_TRUE(desktop::waitUntil([&] { return window.PullDownGetSelection(Gallery::kList) == 1; }));
+}
+
+// The second "Return" pressed the default button behind the panel that the first one had opened.
+TEST(Accessibility, NothingHappensBehindAPanelThatOpensWhileAScreenReaderIsBusy)
+{
+    Gallery window;
+    window.accepts = false;
+    window.Open(700, 600);
+    window.UpDownSetValue(Gallery::kSpeed, 1);
+    std::string path, start;
+    window.on["ok"] = [&] {
+        if (window.Count("ok") == 1)
+            LBrowseForSaveFile(window.ContentView(), path, "Save It", start, "ISO Image (*.iso)", "iso");
+    };
+    window.SetFocus(Gallery::kName);
+    ASSERT_TRUE(hasKeyboard(*window.GetNativeWindow()));
+    const ScreenReader reader;
+    ASSERT_TRUE(reader.HearsKeys());
+    pointTo(window, Gallery::kCool);
+    ask("xdotool key KP_Enter key Return key Return click 1; (until xdotool getactivewindow getwindowname | "
+        "grep -q 'Save It'; do sleep 0.1; done; sleep 0.5; xdotool key Escape) >/dev/null 2>&1 &");
+    EXPECT_TRUE(desktop::waitUntil([&] { return window.Count("ok") > 0; }));
+    EXPECT_EQ(window.Count("ok"), 1);
+    EXPECT_THAT(window.commands, testing::Not(testing::Contains(Gallery::kCool)));
+}
+
+// The window never heard that the button came up, and showed no more what the pointer was on.
+TEST(Accessibility, AMenuThatWaitedForABusyScreenReaderLetsGoOfTheMouse)
+{
+    class Opener : public LMouseHandler {
+    public:
+        explicit Opener(LWindow& window) : m_window(window) {}
+        bool IsClosed() const { return m_is_closed; }
+        void OnRButtonDown(int32_t, int32_t) override
+        {
+            LMenu menu;
+            menu.AddItem(1, "One");
+            const auto escape = platform::timer(500, [] { OutputOf("xdotool key Escape"); });
+            m_window.PopupMenuAtCursor(menu);
+            m_is_closed = true;
+        }
+
+    private:
+        LWindow& m_window;
+        bool m_is_closed = false;
+    };
+    TestWindow window;
+    window.Open();
+    Opener opener(window);
+    opener.Attach(window.ContentView());
+    ASSERT_TRUE(hasKeyboard(*window.GetNativeWindow()));
+    const ScreenReader reader;
+    ASSERT_TRUE(reader.HearsKeys());
+    ask("xdotool mousemove --window " + idOf(*window.GetNativeWindow()) + " 50 50 key KP_Enter click 3");
+    EXPECT_TRUE(desktop::waitUntil([&] { return opener.IsClosed(); }));
+    EXPECT_EQ(LViewBase::draggedView(), nullptr);
 }
 
 // It said "Remove" where "Remove All" was.

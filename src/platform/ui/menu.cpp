@@ -151,6 +151,15 @@ void ItemAction::update()
         setIcon(picture);
 }
 
+// That are down as far as the window knows. One that had to wait for keys may be up by now.
+Qt::MouseButtons pressedButtons()
+{
+    const Event* const event = Application::shared().currentEvent();
+    const bool is_left = event && event->type == EventType::LeftMouseDown;
+    const bool is_right = event && event->type == EventType::RightMouseDown;
+    return QGuiApplication::mouseButtons() | (is_left ? Qt::LeftButton : is_right ? Qt::RightButton : Qt::NoButton);
+}
+
 // Tells the window that a button is up again, which the menu has kept for itself.
 void passOnRelease(Window& window, Qt::MouseButton button)
 {
@@ -242,7 +251,7 @@ std::shared_ptr<MenuItem> Menu::popUp(Window& window, Point pixel)
 {
     const auto held = shared<Menu>();
     const auto held_window = window.shared<Window>();
-    const Qt::MouseButtons buttons = QGuiApplication::mouseButtons();
+    const Qt::MouseButtons buttons = pressedButtons();
     willOpen();
     MenuWidget widget(held, &widgetOf(window));
     widget.fill();

@@ -1,7 +1,7 @@
 #include "platform/ui/screen_reader_keys_qt.h"
 
 #include <QAccessible>
-#include <QCoreApplication>
+#include <QApplication>
 #include <QDBusArgument>
 #include <QDBusConnection>
 #include <QDBusMessage>
@@ -10,6 +10,7 @@
 #include <QDateTime>
 #include <QKeyEvent>
 #include <QPointer>
+#include <QWidget>
 #include <QWindow>
 #include <deque>
 #include <memory>
@@ -36,6 +37,22 @@ std::deque<std::shared_ptr<WaitingEvent>>& waitingEvents()
 }
 
 const QEvent* has_waited = nullptr; // the one that is being sent on
+
+// Windows get those of the mouse first. A pointer that only moves changes nothing that keys are for.
+bool isOfMouse(const QObject& receiver, const QEvent& event)
+{
+    switch (event.type()) {
+    case QEvent::MouseMove:
+        return receiver.isWindowType() && static_cast<const QMouseEvent&>(event).buttons();
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::Wheel:
+        return receiver.isWindowType();
+    default:
+        return false;
+    }
+}
 
 // No reader keeps these. And the menus want to see them before the letter that opens one, which Qt tells them at once.
 bool onlyModifies(int key)
@@ -72,16 +89,36 @@ QDBusMessage questionAbout(const QKeyEvent& key)
     return question;
 }
 
+// Qt looks at this before it sends an event. Since then a key may have opened the panel.
+bool isBehindFilePanel(const QObject& receiver)
+{
+    const QWindow* const panel = QGuiApplication::modalWindow();
+    const QWindow* const window = receiver.isWindowType() ? static_cast<const QWindow*>(&receiver)
+                                  : receiver.isWidgetType()
+                                      ? static_cast<const QWidget&>(receiver).window()->windowHandle()
+                                      : nullptr;
+    return panel && window && window != panel && window->type() != Qt::Popup && !panel->isAncestorOf(window) &&
+           !QApplication::activePopupWidget();
+}
+
+void sendOn(QObject& receiver, QEvent& event)
+{
+    if (event.type() != QEvent::KeyRelease && isBehindFilePanel(receiver))
+        return;
+    has_waited = &event;
+    if (!isOfMouse(receiver, event))
+        QCoreApplication::sendEvent(&receiver, &event);
+    else if (static_cast<QWindow&>(receiver).isVisible()) // a key may have closed it
+        qApp->notify(&receiver, &event);                  // after sendEvent() Qt's controls wouldn't take the keyboard
+    has_waited = nullptr;
+}
+
 // In the order in which they were pressed, whatever the order of the answers.
 void passOn()
 {
     for (auto& events = waitingEvents(); !events.empty() && events.front()->is_kept; events.pop_front()) {
         const WaitingEvent& next = *events.front();
-        const auto send = [receiver = next.receiver, event = next.event] {
-            has_waited = event.get();
-            QCoreApplication::sendEvent(receiver, event.get());
-            has_waited = nullptr;
-        };
+        const auto send = [receiver = next.receiver, event = next.event] { sendOn(*receiver, *event); };
         if (!*next.is_kept && next.receiver)
             QMetaObject::invokeMethod(next.receiver, send, Qt::QueuedConnection);
     }
@@ -114,9 +151,10 @@ bool tellScreenReader(QWindow& window, const QKeyEvent& event)
 
 bool waitsForKeys(QObject& receiver, const QEvent& event)
 {
-    if (event.type() != QEvent::InputMethod && event.type() != QEvent::Shortcut)
-        return false;
     if (&event == has_waited || waitingEvents().empty())
+        return false;
+    const bool is_from_mouse = event.spontaneous() && isOfMouse(receiver, event);
+    if (!is_from_mouse && event.type() != QEvent::InputMethod && event.type() != QEvent::Shortcut)
         return false;
     const std::shared_ptr<QEvent> copy(event.clone());
     waitingEvents().push_back(std::make_shared<WaitingEvent>(WaitingEvent{&receiver, copy, false}));

@@ -13,8 +13,8 @@ namespace platform {
 // window anew. False when nobody can be asked: this one goes its usual way.
 bool tellScreenReader(QWindow& window, const QKeyEvent& key);
 
-// Composed letters, and Alt with the letter of a button or menu, come past the screen reader. True when they have to
-// wait because it still has keys that were pressed before them; they come anew, too.
+// Composed letters, Alt with the letter of a button or menu, and the mouse come past the screen reader. True when they
+// have to wait because it still has keys that were pressed before them; they come anew, too.
 bool waitsForKeys(QObject& receiver, const QEvent& event);
 
 } // namespace platform
