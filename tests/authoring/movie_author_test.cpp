@@ -26,30 +26,42 @@ TEST(MovieAuthor, TellsThatAFolderBelongsToSomebodyElse)
 // Who needs room on the disk may empty the caches while the next film is encoded for hours.
 TEST(MovieAuthor, MissesAFilmThatIsDeletedBeforeTheDiscIsComplete)
 {
-    for (const auto& [kind, name] : {std::pair(LMovieAuthor::Kind::Dvd, "VTS_01_1.VOB"),
-             {LMovieAuthor::Kind::Dvd, "VTS_02_1.VOB"}, {LMovieAuthor::Kind::BluRay, "00001.m2ts"}}) {
-        SCOPED_TRACE(name);
+    struct Case {
+        LMovieAuthor::Kind kind;
+        std::string name;
+        std::string step = {}; // when it is deleted; else in the second half
+    };
+    for (const auto& [kind, name, step] : {Case{LMovieAuthor::Kind::Dvd, "VTS_01_1.VOB"},
+             Case{LMovieAuthor::Kind::Dvd, "VTS_02_1.VOB", "Updating VOB NAV Packs"},
+             Case{LMovieAuthor::Kind::BluRay, "00001.m2ts"},
+             Case{LMovieAuthor::Kind::BluRay, "00002.m2ts", "Assembling Blu-ray file system"}}) {
+        SCOPED_TRACE(name + step);
         const TemporaryFolder folder;
         struct : LNullTaskProgress {
+            void SetText(std::string_view text, int line) override
+            {
+                current = text;
+                if (line == 0) // some steps tell no progress
+                    SetProgress(0);
+            }
             void SetProgress(double done) override
             {
                 std::error_code gone;
-                if (done > 0.6)
+                if (step.empty() ? done > 0.6 : current == step)
                     for (const auto& file : std::filesystem::recursive_directory_iterator(folder, gone))
                         if (file.path().filename() == name)
                             std::filesystem::remove(file.path(), gone);
             }
-            std::string folder, name;
+            std::string folder, name, step, current;
         } progress;
         progress.folder = folder.Path();
         progress.name = name;
+        progress.step = step;
         LMovieAuthor author;
         author.Create(kind, folder.Path(), "FILMS", "VideoOutput");
         for (const int title : {1, 2})
             author.movie.GetTitleSet(title).items = {MakeFilm({.size = {192, 108}})};
         EXPECT_EQ(RunAuthoring(progress, author), LTaskResult::Failed);
-        EXPECT_THAT(author.result.message, // its tables may have been missed first
-            testing::AnyOf(testing::HasSubstr(std::string(name) + "\" was deleted before"),
-                testing::HasSubstr("The film of title 2 can't be read any more")));
+        EXPECT_THAT(author.result.message, testing::HasSubstr(name + "\" was deleted before"));
     }
 }

@@ -4,6 +4,7 @@
 #include "media/dvd/dvd_program_stream_writer.h"
 #include "support/temporary_folder.h"
 
+#include <filesystem>
 #include <gtest/gtest.h>
 
 namespace {
@@ -94,6 +95,9 @@ TEST(VobuTable, IsTheSameWhileWritingAndAfterwards)
     ASSERT_TRUE(ScanVobFiles(folder.Path(), "VTS_%.2d_1.VOB", 3, table));
     EXPECT_LT(table.size(), size_t(kGroups));
     EXPECT_FALSE(ScanVobFiles(folder.Path(), "VTS_%.2d_%.1d.VOB", 4, table));
+    // Deleted while the later parts of a long film were encoded.
+    std::filesystem::remove(folder / "VTS_03_1.VOB");
+    EXPECT_FALSE(ScanVobFiles(folder.Path(), "VTS_%.2d_%.1d.VOB", 3, table));
 }
 
 TEST(VobuTable, ReadsFilesOfOthers)
