@@ -22,7 +22,6 @@
 #include <algorithm>
 #include <filesystem>
 #include <optional>
-#include <set>
 
 namespace {
 
@@ -448,15 +447,17 @@ static std::string FindReasonAgainstTarget(
 }
 
 // Where a disk isn't connected, its folder is there all the same, and empty. A person sees that in the list.
-static std::vector<std::string> FindEmptyFolders(const std::vector<std::string>& named, const DiscContent& content)
+static bool IsEmptyFolder(const std::string& path)
 {
-    const std::set<std::string> always_empty = {"AUDIO_TS", "CERTIFICATE"}; // of video discs
-    std::vector<std::string> empty;
-    for (const auto& child : content.files.GetRoot()->GetChildren())
-        if (child->IsFolder() && FilesBelow(*child).empty() && !always_empty.contains(child->Name()) &&
-            std::ranges::find(named, child->SourcePath()) != named.end())
-            empty.push_back(child->SourcePath());
-    return empty;
+    const std::string name = LGetFileNameFromPath(path);
+    if (!LIsFolder(path) || name == "AUDIO_TS" || name == "CERTIFICATE") // video discs have them, and nothing in them
+        return false;
+    std::error_code failed, gone;
+    for (std::filesystem::recursive_directory_iterator entry(path, failed), end; !failed && entry != end;
+         entry.increment(failed))
+        if (!entry->is_directory(gone))
+            return false;
+    return !failed;
 }
 
 // What makes a job impossible is found before a drive is touched: an erased disc can't be had back.
@@ -468,9 +469,10 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
     if (is_unseen ? SourcePaths(m_compilation.Content()).empty() : line.burn && m_compilation->IsEmpty())
         refuse(BurnErrorCode::GetCodeMessage(kNothingToBurn));
     else if (is_unseen && (line.erase || LFileExists(m_image_target))) // which may be the only backup
-        for (const std::string& folder : FindEmptyFolders(line.named, m_compilation.Content()))
-            refuse(LFormat(
-                "%s: this folder has no files. If a disk belongs there, connect it. Else leave it out.", folder));
+        for (const std::string& path : line.named)
+            if (IsEmptyFolder(path))
+                refuse(LFormat(
+                    "%s: this folder has no files. If a disk belongs there, connect it. Else leave it out.", path));
     if (line.write_image && m_image_to_write.empty() && !m_person->IsThere())
         refuse("-isowrite: the image is not named.");
     const bool needs_drive = line.erase || line.create_image || line.copy || m_image_target.empty();
