@@ -65,3 +65,26 @@ TEST(MovieAuthor, MissesAFilmThatIsDeletedBeforeTheDiscIsComplete)
         EXPECT_THAT(author.result.message, testing::HasSubstr(name + "\" was deleted before"));
     }
 }
+
+// As on a share that breaks off. Without its error the disc would lack films.
+TEST(MovieAuthor, MakesNoDiscOfAFolderInWhichAFileDoesNotAnswer)
+{
+    const TemporaryFolder folder;
+    struct : LNullTaskProgress {
+        void SetText(std::string_view text, int) override
+        {
+            std::error_code is_there;
+            if (text == "Authoring Video DVD")
+                for (const auto& entry : std::filesystem::recursive_directory_iterator(folder))
+                    if (entry.path().filename() == "VTS_01_1.VOB")
+                        std::filesystem::create_symlink("itself", entry.path().parent_path() / "itself", is_there);
+        }
+        std::string folder;
+    } progress;
+    progress.folder = folder.Path();
+    LMovieAuthor author;
+    author.Create(LMovieAuthor::Kind::Dvd, folder.Path(), "FILMS", "VideoOutput");
+    author.movie.GetTitleSet(1).items = {MakeFilm({.size = {192, 108}})};
+    EXPECT_EQ(RunAuthoring(progress, author), LTaskResult::Failed);
+    EXPECT_THAT(author.result.message, testing::HasSubstr("Too many levels of symbolic links"));
+}
