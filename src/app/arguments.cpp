@@ -17,9 +17,11 @@
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
+#include "platform/base/folders.h"
 #include "platform/optical/drives.h"
 
 #include <algorithm>
+#include <array>
 #include <filesystem>
 #include <optional>
 
@@ -446,16 +448,26 @@ static std::string FindReasonAgainstTarget(
     return reason == kNoErrors ? std::string() : reason.message;
 }
 
+// Homes, disks and video discs have folders that nobody need use.
+static bool MayBeEmpty(const std::string& path)
+{
+    using enum platform::UserFolder;
+    const std::string name = LGetFileNameFromPath(path);
+    const auto is_path = [&path](platform::UserFolder kind) { return path == platform::userFolder(kind); };
+    return name == "lost+found" || name == "AUDIO_TS" || name == "CERTIFICATE" ||
+           std::ranges::any_of(
+               std::array{desktop, documents, downloads, music, pictures, videos, templates, publicShare}, is_path);
+}
+
 // Where a disk isn't connected, its folder is there all the same, and empty. A person sees that in the list.
 static bool IsEmptyFolder(const std::string& path)
 {
-    const std::string name = LGetFileNameFromPath(path);
-    if (!LIsFolder(path) || name == "AUDIO_TS" || name == "CERTIFICATE") // video discs have them, and nothing in them
+    if (!LIsFolder(path) || MayBeEmpty(path))
         return false;
     std::error_code failed, gone;
     for (std::filesystem::recursive_directory_iterator entry(path, failed), end; !failed && entry != end;
          entry.increment(failed))
-        if (!entry->is_directory(gone))
+        if (entry->is_symlink(gone) || !entry->is_directory(gone))
             return false;
     return !failed;
 }

@@ -572,6 +572,11 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
     Case{.name = "NorForAnOlderImage", .prepare = "mkdir disk;",
         .arguments = "-type datadvd -file photos disk -drive ./old.iso -burn",
         .status = 1, .words = {"/disk: this folder has no files"}},
+    Case{.name = "ThoughNobodyHasTemplates", FULL,
+        .prepare = "mkdir Vorlagen lost+found home/.config; echo \"XDG_TEMPLATES_DIR=\\\"$PWD/Vorlagen\\\"\" "
+                   ">home/.config/user-dirs.dirs;",
+        .arguments = DRIVE "-type datadvd -file photos Vorlagen lost+found -erase -burn",
+        .changed = kDisc},
     Case{.name = "AnEmptyFolderOnABlankDisc", .disc = "type dvd+r", .prepare = "mkdir photos/new new;",
         .arguments = DRIVE "-type datadvd -file photos new -burn",
         .changed = kDisc},

@@ -17,14 +17,13 @@ static size_t PlaceOfFatState(std::string_view block)
 }
 
 // ext2, ext3 and ext4 count in their first block how often they were used, and go on formatting what stands behind it.
-// They have a number of their own, which their copies have, too, and tell how much room is left.
-static bool KeepNumbersOfExt(std::span<uint8_t> blocks)
+// They have a number of their own.
+static bool KeepNumberOfExt(std::span<uint8_t> blocks)
 {
-    constexpr size_t kMark = 1080, kRoom = 1036, kRoomLength = 8, kNumber = 1128, kNumberLength = 16;
+    constexpr size_t kMark = 1080, kNumber = 1128, kNumberLength = 16;
     if (blocks[kMark] != 0x53 || blocks[kMark + 1] != 0xef)
         return false;
-    std::ranges::fill(blocks.first(kRoom), 0);
-    std::ranges::fill(blocks.subspan(kRoom + kRoomLength, kNumber - kRoom - kRoomLength), 0);
+    std::ranges::fill(blocks.first(kNumber), 0);
     std::ranges::fill(blocks.subspan(kNumber + kNumberLength), 0);
     return true;
 }
@@ -33,7 +32,7 @@ void ForgetLastUse(std::span<uint8_t> blocks)
 {
     constexpr size_t kSum = 4, kTag = 16;
     for (; blocks.size() >= platform::kDataBlock; blocks = blocks.subspan(platform::kDataBlock)) {
-        if (KeepNumbersOfExt(blocks))
+        if (KeepNumberOfExt(blocks))
             return;
         const std::string_view block(reinterpret_cast<const char*>(blocks.data()), platform::kDataBlock);
         if (const size_t state = PlaceOfFatState(block); state != std::string_view::npos)

@@ -26,7 +26,8 @@ std::string baseFolder(const char* variable, const char* below_home)
     return set.starts_with('/') ? set : homeFolder() + below_home;
 }
 
-const char* const kUserFolderNames[] = {"DESKTOP", "DOCUMENTS", "DOWNLOAD", "MUSIC", "PICTURES", "VIDEOS"};
+const char* const kUserFolderNames[] = {
+    "DESKTOP", "DOCUMENTS", "DOWNLOAD", "MUSIC", "PICTURES", "VIDEOS", "TEMPLATES", "PUBLICSHARE"};
 
 } // namespace
 

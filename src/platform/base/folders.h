@@ -15,7 +15,7 @@ std::string cacheFolder();  // a folder of our own below ~/.cache: what it holds
 std::string runtimeFolder();   // sockets and locks of ours; only this user can look into it
 std::string temporaryFolder(); // small files that a program deletes itself; other users have theirs in it too
 
-enum class UserFolder { desktop, documents, downloads, music, pictures, videos };
+enum class UserFolder { desktop, documents, downloads, music, pictures, videos, templates, publicShare };
 
 // What the user's desktop has set for this kind of file; empty when it has set none.
 std::string userFolder(UserFolder kind);

@@ -116,6 +116,8 @@ ItemRows::ItemRows(ItemView& view, const ItemView::Options& options)
     }
     connect(this, &QTreeView::expanded, this, [this] { fitTree(); });
     connect(this, &QTreeView::collapsed, this, [this](const QModelIndex& folder) {
+        if (!selectionModel()->isSelected(currentIndex()))
+            return;
         // What is selected could be deleted unseen.
         for (QModelIndex above = currentIndex().parent(); above.isValid(); above = above.parent())
             if (above == folder)

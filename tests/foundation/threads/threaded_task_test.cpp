@@ -80,6 +80,9 @@ TEST(ThreadedTaskThreads, ACancelLeavesATaskThatHangs)
 
 TEST(ThreadedTaskThreads, ATaskRunsAlsoWhenTheSystemGivesNoThread)
 {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "the sanitizer needs files, too";
+#endif
     rlimit files;
     getrlimit(RLIMIT_NOFILE, &files);
     const int next = dup(0);
