@@ -572,6 +572,11 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
     Case{.name = "NorForAnOlderImage", .prepare = "mkdir disk;",
         .arguments = "-type datadvd -file photos disk -drive ./old.iso -burn",
         .status = 1, .words = {"/disk: this folder has no files"}},
+    Case{.name = "NorForPicturesOnADiskOfTheirOwn", FULL,
+        .prepare = "mkdir disk home/.config; echo \"XDG_PICTURES_DIR=\\\"$PWD/disk\\\"\" "
+                   ">home/.config/user-dirs.dirs;",
+        .arguments = DRIVE "-type datadvd -file photos disk -erase -burn",
+        .status = 1, .words = {"/disk: this folder has no files"}},
     Case{.name = "ThoughNobodyHasTemplates", FULL,
         .prepare = "mkdir Vorlagen lost+found home/.config; echo \"XDG_TEMPLATES_DIR=\\\"$PWD/Vorlagen\\\"\" "
                    ">home/.config/user-dirs.dirs;",

@@ -19,11 +19,9 @@
 #include "windows/file_panels.h"
 #include "windows/help.h"
 #include "windows/key_handler.h"
-#include "windows/list_clicks.h"
 
 #include <algorithm>
 #include <cerrno>
-#include <optional>
 #include <utility>
 
 using namespace std::literals;
@@ -146,7 +144,6 @@ private:
     VideoPreviewPlayer m_player{m_picture.Pictures(), *this};
     TimelineControl m_timeline;
     LCoolButtonContainer m_buttons;
-    std::optional<LListClicks> m_list_clicks; // also those on the chapter that is selected already
     bool m_is_filling = false;                // the list
     size_t m_colors_used = 0;
 };
@@ -209,8 +206,6 @@ void ChapterManagerDialog::OnInitDialog()
     m_timeline.SetListener(this);
     m_timeline.SetDuration(m_length);
     m_timeline.EnableChapters();
-    m_list_clicks.emplace(kList, this);
-    m_list_clicks->setClickCommand(kChapterSelected);
     ShowChapters(0);
     SetFocus(kTimeline); // the arrow keys look for the next chapter's place
     m_player.Open(m_film.video, m_film.sound);

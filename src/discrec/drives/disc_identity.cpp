@@ -31,9 +31,9 @@ static bool KeepNumberOfExt(std::span<uint8_t> blocks)
 void ForgetLastUse(std::span<uint8_t> blocks)
 {
     constexpr size_t kSum = 4, kTag = 16;
+    if (blocks.size() >= platform::kDataBlock && KeepNumberOfExt(blocks))
+        return;
     for (; blocks.size() >= platform::kDataBlock; blocks = blocks.subspan(platform::kDataBlock)) {
-        if (KeepNumberOfExt(blocks))
-            return;
         const std::string_view block(reinterpret_cast<const char*>(blocks.data()), platform::kDataBlock);
         if (const size_t state = PlaceOfFatState(block); state != std::string_view::npos)
             blocks[state] = 0;

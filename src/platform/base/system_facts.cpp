@@ -52,7 +52,8 @@ uint32_t computerNumber()
 {
     utsname computer = {};
     uname(&computer);
-    return uint32_t(std::hash<std::string>()(readFile("/etc/machine-id") + computer.nodename)); // copied ones share that
+    return uint32_t(
+        std::hash<std::string>()(readFile("/etc/machine-id") + computer.nodename)); // copied ones share that
 }
 
 std::string processorName()

@@ -477,6 +477,11 @@ TEST_F(Trees, SelectTheFolderThatIsClosedRoundWhatIsSelected)
     desktop::click(*window, rows->toWindow(Point{name.x - 8, name.y + name.height / 2}));
     EXPECT_FALSE(rows->isShown(*tenth));
     EXPECT_EQ(rows->firstSelected(), music);
+
+    rows->select(*tenth);
+    rows->deselectAll();
+    desktop::click(*window, rows->toWindow(Point{name.x - 8, name.y + name.height / 2}));
+    EXPECT_EQ(rows->firstSelected(), nullptr);
 }
 
 TEST_F(Trees, OpenTheFoldersRoundWhatIsSelected)
