@@ -105,10 +105,12 @@ dev_t NumberOf(int recorder)
     return makedev(11, recorder - 1);
 }
 
-// What the system tells of the recorders lies in the first one's folder.
+// What the system tells of the recorders, and of its disks, lies in the first one's folder.
 std::string Redirected(const char* path)
 {
-    if (Folder() && path && (strncmp(path, "/sys/block", 10) == 0 || strcmp(path, "/proc/sys/dev/cdrom/info") == 0))
+    if (Folder() && path &&
+        (strncmp(path, "/sys/block", 10) == 0 || strcmp(path, "/proc/sys/dev/cdrom/info") == 0 ||
+            strcmp(path, "/etc/fstab") == 0))
         return std::string(Folder()) + path;
     return path ? path : "";
 }

@@ -89,6 +89,22 @@ std::vector<Volume> volumes()
     return parseMountTable(text.str());
 }
 
+std::vector<std::string> foldersOfDisks(const std::string& table)
+{
+    std::vector<std::string> found;
+    std::istringstream lines(table);
+    for (std::string line; std::getline(lines, line);) {
+        // UUID=0a3407de /home/user/Pictures ext4 defaults,nofail 0 2
+        std::istringstream fields(line);
+        std::string source, path, file_system, options;
+        fields >> source >> path >> file_system >> options;
+        const bool is_mounted_by_hand = ("," + options + ",").find(",noauto,") != options.npos;
+        if (!source.starts_with('#') && path.starts_with('/') && !is_mounted_by_hand)
+            found.push_back(unescaped(path));
+    }
+    return found;
+}
+
 std::string driveOfMusicCd(const std::string& path)
 {
     constexpr std::string_view kFolder = "/gvfs/cdda:host=";
