@@ -12,20 +12,17 @@
 #include "discrec/drives/drive_question.h"
 #include "discrec/writejobs/disc_track_info.h"
 #include "discrec/writejobs/image_check.h"
-#include "foundation/files/file.h"
 #include "foundation/files/file_kind.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
 #include "platform/base/folders.h"
-#include "platform/base/volumes.h"
 #include "platform/optical/drives.h"
 
 #include <algorithm>
 #include <array>
 #include <filesystem>
-#include <functional>
 #include <optional>
 
 namespace {
@@ -478,18 +475,6 @@ static bool IsEmptyFolder(const std::string& path)
     return !failed;
 }
 
-static std::vector<std::string> FindEmptyFolders(const std::vector<std::string>& named)
-{
-    std::string table;
-    LReadTextFile("/etc/fstab", table);
-    std::vector<std::string> found = named;
-    for (const std::string& disk : platform::foldersOfDisks(table))
-        if (std::ranges::any_of(named, [&](const std::string& path) { return disk.starts_with(path + "/"); }))
-            found.push_back(disk);
-    std::erase_if(found, std::not_fn(IsEmptyFolder));
-    return found;
-}
-
 // What makes a job impossible is found before a drive is touched: an erased disc can't be had back.
 void CommandLineRun::CheckJobs(const CommandLine& line)
 {
@@ -499,9 +484,10 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
     if (is_unseen ? SourcePaths(m_compilation.Content()).empty() : line.burn && m_compilation->IsEmpty())
         refuse(BurnErrorCode::GetCodeMessage(kNothingToBurn));
     else if (is_unseen && (line.erase || LFileExists(m_image_target))) // which may be the only backup
-        for (const std::string& path : FindEmptyFolders(line.named))
-            refuse(
-                LFormat("%s: this folder has no files. If a disk belongs there, connect it. Else leave it out.", path));
+        for (const std::string& path : line.named)
+            if (IsEmptyFolder(path))
+                refuse(LFormat(
+                    "%s: this folder has no files. If a disk belongs there, connect it. Else leave it out.", path));
     if (line.write_image && m_image_to_write.empty() && !m_person->IsThere())
         refuse("-isowrite: the image is not named.");
     const bool needs_drive = line.erase || line.create_image || line.copy || m_image_target.empty();

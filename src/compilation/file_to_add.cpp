@@ -19,8 +19,10 @@
 #include <filesystem>
 #include <future>
 #include <map>
+#include <set>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <utility>
 
 bool WantsCreationTime()
 {
@@ -142,7 +144,26 @@ bool IsLockOfDocument(const std::string& path)
     return (name.starts_with(".~lock.") && name.ends_with("#")) || name.starts_with("~$") || IsSwapFileInUse(path);
 }
 
-void LookInto(LTaskProgress& task, FileToAdd& folder)
+// While a disk isn't connected, the folder on which it is mounted is there all the same: empty, or with what was put
+// there meanwhile.
+class AbsentDisks {
+public:
+    AbsentDisks()
+    {
+        std::string table;
+        LReadTextFile("/etc/fstab", table);
+        struct stat status;
+        for (const std::string& folder : platform::foldersWithoutDisk(table))
+            if (stat(folder.c_str(), &status) == 0)
+                m_folders.emplace(status.st_dev, status.st_ino);
+    }
+    bool BelongOn(const FileToAdd& folder) const { return m_folders.contains({folder.device, folder.inode}); }
+
+private:
+    std::set<std::pair<uint64_t, uint64_t>> m_folders; // devices and inodes: links lead there, too
+};
+
+void LookInto(LTaskProgress& task, FileToAdd& folder, const AbsentDisks& absent)
 {
     if (!folder.is_folder || folder.error || task.IsCancelled())
         return;
@@ -152,14 +173,17 @@ void LookInto(LTaskProgress& task, FileToAdd& folder)
     for (bool more = entry.Open(folder.path); more; more = entry.Next())
         if (!IsLockOfDocument(entry.Path()))
             paths.push_back(entry.Path());
-    folder.content_error = entry.Error();
+    if (entry.Error())
+        folder.content_error = strerror(entry.Error());
+    else if (absent.BelongOn(folder))
+        folder.content_error = "the disk that belongs in this folder is not connected";
     std::ranges::sort(paths);
     folder.content = Examine(task, paths);
     std::erase_if(folder.content, [](const FileToAdd& file) { return file.is_folder && LeadsBack(file.path); });
     for (FileToAdd& file : folder.content) {
         if (HasGone(file))
             file.error = ENOENT;
-        LookInto(task, file);
+        LookInto(task, file, absent);
     }
 }
 
@@ -177,8 +201,8 @@ std::vector<FileToAdd> ExamineFiles(LTaskProgress& progress, const std::vector<s
     return LFindOrLeave(progress, [paths, with_content](LTaskProgress& task) {
         std::vector<FileToAdd> files = Examine(task, paths);
         if (with_content)
-            for (FileToAdd& file : files)
-                LookInto(task, file);
+            for (const AbsentDisks absent; FileToAdd & file : files)
+                LookInto(task, file, absent);
         return files;
     }).value_or(std::vector<FileToAdd>());
 }

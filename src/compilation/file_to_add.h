@@ -25,7 +25,7 @@ struct FileToAdd {
 
     // Of a folder, when it was asked for: by name, without links to a folder that they lie in.
     std::vector<FileToAdd> content = {};
-    int content_error = 0; // why that isn't all
+    std::string content_error = {}; // why that isn't all
 };
 
 // Whether the person wants the time of a file's making on the disc, not of its last change.

@@ -577,12 +577,15 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
                    ">home/.config/user-dirs.dirs;",
         .arguments = DRIVE "-type datadvd -file photos disk -erase -burn",
         .status = 1, .words = {"/disk: this folder has no files"}},
-    Case{.name = "NorForADiskInsideANamedFolder", FULL,
-        .prepare = "mkdir 'photos/last year' photos/new photos/by-hand $SIMULATED_BURNER/etc; "
+    Case{.name = "NorForDisksInsideANamedFolder", FULL,
+        .prepare = "mkdir -p 'photos/last year' nas photos/by-hand photos/new $SIMULATED_BURNER/etc; "
+                   "touch 'photos/last year/while-it-was-away.jpg'; ln -s ../nas photos/nas; "
                    "printf '%s\\n' \"# $PWD/photos/new was on sda1\" \"LABEL=a $PWD/photos/by-hand ext4 ro,noauto 0 0\" "
-                   "\"LABEL=b $PWD/photos/last\\\\040year ext4 nofail 0 2\" >$SIMULATED_BURNER/etc/fstab;",
-        .arguments = DRIVE "-type datadvd -file photos -erase -burn",
-        .status = 1, .words = {"photos/last year: this folder has no files"}},
+                   "\"LABEL=b $PWD/photos/last\\\\040year ext4 nofail 0 2\" \"server:/all $PWD/nas/ nfs defaults 0 0\" "
+                   ">$SIMULATED_BURNER/etc/fstab;",
+        .arguments = DRIVE "-type datadvd -file ./photos -erase -burn",
+        .status = 1, .words = {"photos/last year: the disk that belongs in this folder is not connected",
+            "photos/nas: the disk that belongs in this folder is not connected"}},
     Case{.name = "ThoughNobodyHasTemplates", FULL,
         .prepare = "mkdir Vorlagen lost+found home/.config; echo \"XDG_TEMPLATES_DIR=\\\"$PWD/Vorlagen\\\"\" "
                    ">home/.config/user-dirs.dirs;",

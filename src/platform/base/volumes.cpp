@@ -6,13 +6,17 @@
 #include <algorithm>
 #include <cstdlib>
 #include <fcntl.h>
+#include <filesystem>
 #include <fstream>
+#include <set>
 #include <sstream>
 #include <string_view>
 #include <sys/stat.h>
 #include <unistd.h>
 
 namespace platform {
+
+namespace fs = std::filesystem;
 
 namespace {
 
@@ -31,6 +35,14 @@ std::string unescaped(const std::string& text)
         }
     }
     return result;
+}
+
+// As the system lists what is mounted. The folder itself isn't touched: that of a share may not answer.
+std::string withRealParent(const std::string& folder)
+{
+    std::error_code failed;
+    const fs::path path = fs::path(folder + "/").lexically_normal().parent_path();
+    return path.has_relative_path() ? fs::weakly_canonical(path.parent_path(), failed) / path.filename() : path;
 }
 
 // A stranger's stick may have links in place of these folders: who empties them would empty what they lead to.
@@ -89,8 +101,14 @@ std::vector<Volume> volumes()
     return parseMountTable(text.str());
 }
 
-std::vector<std::string> foldersOfDisks(const std::string& table)
+std::vector<std::string> foldersWithoutDisk(const std::string& table)
 {
+    std::set<std::string> mounted;
+    std::ifstream mounts(kMountTable);
+    for (std::string line, skipped, path; std::getline(mounts, line);) {
+        std::istringstream(line) >> skipped >> skipped >> skipped >> skipped >> path;
+        mounted.insert(unescaped(path));
+    }
     std::vector<std::string> found;
     std::istringstream lines(table);
     for (std::string line; std::getline(lines, line);) {
@@ -99,8 +117,11 @@ std::vector<std::string> foldersOfDisks(const std::string& table)
         std::string source, path, file_system, options;
         fields >> source >> path >> file_system >> options;
         const bool is_mounted_by_hand = ("," + options + ",").find(",noauto,") != options.npos;
-        if (!source.starts_with('#') && path.starts_with('/') && !is_mounted_by_hand)
-            found.push_back(unescaped(path));
+        if (source.starts_with('#') || !path.starts_with('/') || is_mounted_by_hand)
+            continue;
+        const std::string folder = withRealParent(unescaped(path));
+        if (!mounted.contains(folder))
+            found.push_back(folder);
     }
     return found;
 }

@@ -23,9 +23,8 @@ struct Volume {
 std::vector<Volume> volumes();
 std::vector<Volume> parseMountTable(const std::string& text); // in the form of /proc/self/mountinfo
 
-// The folders on which the system mounts disks when it starts, of a text in the form of /etc/fstab. Each is there, and
-// empty, while its disk isn't connected.
-std::vector<std::string> foldersOfDisks(const std::string& table);
+// Those folders on which the system mounts disks when it starts, told in the form of /etc/fstab, on which none is now.
+std::vector<std::string> foldersWithoutDisk(const std::string& table);
 
 // GNOME, Xfce and others show the songs of a music CD in a folder of their own, which lies on no disc. The name of the
 // drive that reads them, "sr0"; empty for all other files.

@@ -23,6 +23,16 @@ TEST(Volumes, ComeFromTheMountTable)
     EXPECT_TRUE(volumes[1].isOptical() && volumes[1].isRemovable());
 }
 
+TEST(Volumes, AreMissedWhereNoneIsMounted)
+{
+    const std::string home = platform::homeFolder();
+    std::filesystem::create_directory_symlink("/", home + "/all");
+    EXPECT_THAT(platform::foldersWithoutDisk("proc /proc/ proc\nproc " + home +
+                                             "/all/proc proc\n" //
+                                             "LABEL=a /proc/self ext4 nofail 0 2\nUUID=1 none swap sw 0 0\n"),
+        ElementsAre("/proc/self"));
+}
+
 TEST(Volumes, AreWatched)
 {
     OnSmallVolume(1 << 20, [](const std::string& folder) {
