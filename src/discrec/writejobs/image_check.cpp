@@ -18,27 +18,35 @@
 namespace {
 
 constexpr int64_t kRawSector = 2352; // with what surrounds the 2048 bytes of data, or of music
+constexpr int64_t kPause = 150;      // sectors before the first track
 
 // The file systems of discs begin behind these bytes, and no other one is as small.
 constexpr int64_t kFreeBytes = 16 * int64_t(kSectorSize);
 
-// Several programs save CDs like that, as ".img" or ".bin".
-bool HoldsRawSectors(LFile& file, const DiscImageReader& image)
+// Several programs save CDs like that, as ".img" or ".bin". 0: not this one.
+int64_t FindRawSectorSize(LFile& file, const DiscImageReader& image)
 {
     constexpr std::string_view kMark("\0\xff\xff\xff\xff\xff\xff\xff\xff\xff\xff\0", 12);
     std::string beginning(kMark.size(), '\0');
     if (file.Read(beginning.data(), beginning.size()) == beginning.size() && beginning == kMark)
-        return true;
-    // Music has no mark.
-    const int64_t size = file.Size();
-    return size > 0 && size % kRawSector == 0 && size % int64_t(kSectorSize) != 0 && !image.FindDataEnd();
+        return kRawSector;
+    if (image.FindDataEnd())
+        return 0;
+    // Some leave the marks out, or have the pause before them. The label tells all the same.
+    constexpr int64_t kLabel = 16;
+    for (const int64_t sector : {2336, 2352, 2448})
+        for (const int64_t first : {int64_t(0), kPause})
+            if (file.ReadAt((first + kLabel) * sector, sector).find("CD001") != std::string::npos)
+                return sector;
+    const int64_t size = file.Size(); // music has neither
+    return size > 0 && size % kRawSector == 0 && size % int64_t(kSectorSize) != 0 ? kRawSector : 0;
 }
 
 // Images are often downloaded like that, and some keep the name that they have when they are unpacked.
 bool IsPacked(LFile& file)
 {
     constexpr const char* kBeginnings[] = {"\x1f\x8b\x08", "BZh", "\xfd\x37zXZ", "\x28\xb5\x2f\xfd", "PK\3\4",
-        "7z\xbc\xaf\x27\x1c", "Rar!", "IsZ!", "CISO", "DAA", "MSWIM", "QFI\xfb", "KDMV"};
+        "7z\xbc\xaf\x27\x1c", "Rar!", "IsZ!", "CISO", "DAA", "MSWIM", "QFI\xfb", "KDMV", "ECM"};
     constexpr int64_t kEndOfDmg = 512;
     const std::string beginning = file.ReadAt(0, 8);
     return std::ranges::any_of(kBeginnings, [&beginning](const char* mark) { return beginning.starts_with(mark); }) ||
@@ -95,7 +103,6 @@ bool IsForOtherDisks(LFile& file)
 // Some programs save the silent pause before the first track, too.
 bool BeginsWithPause(LFile& file)
 {
-    constexpr int64_t kPause = 150; // sectors
     DiscImageReader behind_pause;
     behind_pause.Open([&file](uint32_t first, uint32_t count) {
         return file.ReadAt((kPause + first) * int64_t(kSectorSize), count * kSectorSize);
@@ -112,9 +119,8 @@ ImageFault FindFault(const std::string& path)
         return {}; // who writes it will tell
     if (platform::hidesSize(path))
         return {LFormat("%s: %s", path, kHidesSize), true};
-    if (HoldsRawSectors(file, image))
-        return {
-            LFormat("%s holds raw CD sectors of %d bytes, which no computer could read on the disc", path, kRawSector),
+    if (const int64_t sector = FindRawSectorSize(file, image))
+        return {LFormat("%s holds raw CD sectors of %d bytes, which no computer could read on the disc", path, sector),
             true};
     const bool is_known = image.FindDataEnd().has_value();
     if (!is_known && IsPacked(file))

@@ -21,13 +21,12 @@ std::string ContentOf(const std::string& path)
     return text.str();
 }
 
-// Each sector with its mark, its number and what corrects errors, as some programs save a CD.
-std::string RawSectorsOf(const std::string& image)
+// Each sector with what surrounds it on a CD, as some programs save one.
+std::string RawSectorsOf(const std::string& image, const std::string& header, size_t size)
 {
-    const std::string mark = '\0' + std::string(10, '\xff') + '\0';
     std::string raw;
     for (size_t at = 0; at < image.size(); at += 2048)
-        raw += mark + std::string("\0\2\0\1", 4) + image.substr(at, 2048) + std::string(288, 'e');
+        raw += header + image.substr(at, 2048) + std::string(size - header.size() - 2048, 'e');
     return raw;
 }
 
@@ -198,14 +197,17 @@ TEST_F(WriteIsoToDiscTest, CanBeCancelledWhileTheFolderDoesNotAnswer)
 
 TEST_F(WriteIsoToDiscTest, NeverTakesRawSectors)
 {
-    const std::string image = Make("genisoimage -quiet -o image files");
-    const std::string raw = RawSectorsOf(ContentOf(image));
-    std::ofstream(image, std::ios::binary) << raw;
-    Answers write(0);
-    const BurnErrorCode result = Write(write, image);
-    EXPECT_EQ(result, kImageNotRead);
-    EXPECT_THAT(result.message, testing::HasSubstr("raw CD sectors"));
-    ExpectNothingWritten();
+    const std::string image = Make("genisoimage -quiet -o image files"), data = ContentOf(image);
+    const std::string mark = '\0' + std::string(10, '\xff') + std::string("\0\0\2\0\1", 5), no_mark(8, '\0');
+    for (const std::string& raw : {RawSectorsOf(data, mark, 2352), RawSectorsOf(data, no_mark, 2336),
+             std::string(150 * 2352, '\0') + RawSectorsOf(data, mark, 2352)}) {
+        std::ofstream(image, std::ios::binary) << raw;
+        Answers write(0);
+        const BurnErrorCode result = Write(write, image);
+        EXPECT_EQ(result, kImageNotRead);
+        EXPECT_THAT(result.message, testing::HasSubstr("raw CD sectors"));
+        ExpectNothingWritten();
+    }
 }
 
 } // namespace
