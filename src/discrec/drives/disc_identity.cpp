@@ -31,6 +31,7 @@ static bool KeepNumberOfExt(std::span<uint8_t> blocks)
 void ForgetLastUse(std::span<uint8_t> blocks)
 {
     constexpr size_t kSum = 4, kTag = 16;
+    constexpr const char* kNtfsRecord = "FILE0"; // of a file, with the time when it was last read
     if (blocks.size() >= platform::kDataBlock && KeepNumberOfExt(blocks))
         return;
     for (; blocks.size() >= platform::kDataBlock; blocks = blocks.subspan(platform::kDataBlock)) {
@@ -38,7 +39,9 @@ void ForgetLastUse(std::span<uint8_t> blocks)
         if (const size_t state = PlaceOfFatState(block); state != std::string_view::npos)
             blocks[state] = 0;
         const uint8_t sum = std::accumulate(blocks.begin(), blocks.begin() + kTag, 0) - blocks[kSum];
-        if (sum == blocks[kSum] && (UdfTagOf(block) == UdfTag::Integrity || IsUdfFileRecord(block)))
+        const bool is_udf_note =
+            sum == blocks[kSum] && (UdfTagOf(block) == UdfTag::Integrity || IsUdfFileRecord(block));
+        if (is_udf_note || block.starts_with(kNtfsRecord))
             std::fill_n(blocks.begin(), platform::kDataBlock, 0);
     }
 }

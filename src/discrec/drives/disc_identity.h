@@ -39,6 +39,6 @@ private:
 };
 
 // A disc that is used like a memory stick changes whenever it is put in, its files are looked at, or it is taken out:
-// its UDF notes the time, its FAT that it is in use, and its ext4 both. Whoever compares blocks to recognise a disc
-// leaves these notes out.
+// its UDF and NTFS note the time, its FAT that it is in use, and its ext4 both. Whoever compares blocks to recognise a
+// disc leaves these notes out.
 void ForgetLastUse(std::span<uint8_t> blocks);
