@@ -52,7 +52,6 @@ void MainDialog::OnTreeItemRenamed(int32_t tree, LTreeItem item, const std::stri
         RenameDisc(name);
     else
         RenameNode(item, name);
-    TreeSelectItem(tree, item);
 }
 
 void MainDialog::RenameDisc(const std::string& typed)

@@ -125,7 +125,9 @@ void LListView::didEdit(Item& item, int column, const std::string& text)
 {
     const auto handler = m_edit_handler.lock();
     if (handler && column == 0 && !extHandler(column)) {
-        select(item); // the handler names the selected row, and an assistive program may have chosen another meanwhile
+        // The handler names the selected row, and an assistive program may have chosen another meanwhile.
+        if (selectedCount() != 1 || firstSelected() != &item)
+            select(item);
         handler->OnListRowRenamed(int32_t(tag()), text);
     } else {
         setText(item, column, text);

@@ -7,7 +7,9 @@
 #include "platform/ui/view_qt.h"
 #include "platform/ui/window.h"
 
+#include <QGuiApplication>
 #include <QHeaderView>
+#include <QStyleHints>
 #include <algorithm>
 
 namespace platform {
@@ -179,7 +181,16 @@ void ItemView::setChecked(Item& item, bool checked)
 
 void ItemView::sort()
 {
+    // A click elsewhere takes over the name that was typed. What lies below the pointer must not move away then, nor
+    // below the second click of two.
+    if (QGuiApplication::mouseButtons()) {
+        m_sortsLater = timer(QGuiApplication::styleHints()->mouseDoubleClickInterval(), [this] { sort(); });
+        return;
+    }
+    m_sortsLater = nullptr;
     rowsOf(*this).changeSilently([&] { itemsOf(*this).sortByName(); });
+    if (const Item* const selected = firstSelected())
+        scrollTo(*selected);
 }
 
 void ItemView::beginUpdates()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "platform/base/loop.h"
 #include "platform/graphics/color.h"
 #include "platform/graphics/picture.h"
 #include "platform/ui/control.h"
@@ -101,7 +102,7 @@ public:
     void setText(Item& item, int column, const std::string& text);
     void setImage(Item& item, int image);
     void setChecked(Item& item, bool checked);
-    void sort(); // all levels, by name
+    void sort(); // all levels, by name, and shows what is selected; after a click that is on its way
 
     // Between these two nothing is drawn. They may be nested.
     void beginUpdates();
@@ -183,6 +184,7 @@ private:
 
     std::shared_ptr<Editor> m_editor; // while a cell is edited
     bool m_willEditAgain = false;
+    Token m_sortsLater;
 };
 
 } // namespace platform

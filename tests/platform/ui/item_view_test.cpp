@@ -22,6 +22,7 @@ public:
     Recorder::Log log;
     bool drags = true;
     bool edits = true;
+    bool sortsWhatIsEdited = false;
     bool usesDoubleClicks = true;
     std::chrono::milliseconds doubleClickTakes{0};
 
@@ -53,6 +54,8 @@ public:
     {
         log.push_back("edited " + item.text(column) + " to " + text);
         ItemView::didEdit(item, column, text);
+        if (sortsWhatIsEdited)
+            sort();
     }
     bool canDrag() const override { return drags; }
     void didBeginDrag() override { log.push_back("drag"); }
@@ -425,7 +428,7 @@ protected:
     // disc (music (Track 2, track 10), films)
     Trees()
     {
-        open({.isTree = true}, "");
+        open({.isTree = true, .isEditable = true}, "");
         disc = &rows->insert(nullptr, 0, {"disc"});
         music = &rows->insertSorted(disc, {"music"});
         tenth = &rows->insertSorted(music, {"track 10"});
@@ -482,6 +485,22 @@ TEST_F(Trees, SelectTheFolderThatIsClosedRoundWhatIsSelected)
     rows->deselectAll();
     desktop::click(*window, rows->toWindow(Point{name.x - 8, name.y + name.height / 2}));
     EXPECT_EQ(rows->firstSelected(), nullptr);
+}
+
+TEST_F(Trees, LetTheClickThatEndsATypedNameHitWhatLiesThere)
+{
+    rows->sortsWhatIsEdited = true;
+    rows->expand(*disc);
+    const Item& songs = rows->insertSorted(disc, {"songs"});
+    rows->edit(*films, 0);
+    desktop::type(*window, "year");
+    desktop::doubleClick(*window, at(*music));
+    EXPECT_EQ(rows->firstSelected(), music);
+    EXPECT_TRUE(rows->isShown(*tenth)) << "it was opened";
+    EXPECT_EQ(films->row(), 0);
+    EXPECT_TRUE(desktop::waitUntil([&] { return songs.row() == 1; }));
+    EXPECT_EQ(films->row(), 2);
+    EXPECT_EQ(rows->firstSelected(), music);
 }
 
 TEST_F(Trees, OpenTheFoldersRoundWhatIsSelected)
