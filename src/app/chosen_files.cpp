@@ -261,7 +261,7 @@ bool MainDialog::AskWhetherToBurnImage(const std::string& path)
             .buttons = {"Write ISO to Disc", "Cancel", "Add as a file"},
             .if_nobody = kAddAsFile});
     if (answer == kWrite) {
-        m_image_to_write = path;
+        m_images_to_write.push_back(path);
         SetTimer(kWriteImageLater, 0);
     }
     return answer != kAddAsFile;

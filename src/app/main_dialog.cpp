@@ -193,9 +193,14 @@ void MainDialog::OnTimer(int32_t id)
         UpdateCapacityText();
         OnUpdate();
         break;
-    case kWriteImageLater:
-        WriteIsoToDisc(std::exchange(m_image_to_write, {}));
+    case kWriteImageLater: {
+        const std::string image = m_images_to_write.front();
+        m_images_to_write.pop_front();
+        if (!m_images_to_write.empty())
+            SetTimer(kWriteImageLater, 0);
+        WriteIsoToDisc(image);
         break;
+    }
     case kCopyDiscLater:
         CopyDisc();
         break;

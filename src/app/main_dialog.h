@@ -15,6 +15,7 @@
 #include "windows/painting/picture_controls.h"
 #include "windows/timer_owner.h"
 
+#include <deque>
 #include <functional>
 #include <map>
 #include <memory>
@@ -306,6 +307,7 @@ private:
     FileStates m_file_states;                     // of tracks and films, when they were opened
     FileStateReader m_file_state_reader;
     std::vector<LTreeItem> m_new_folders; // of the tree, to be opened
+    std::deque<std::string> m_images_to_write; // that were opened, one after the other
     bool m_is_beside_removed = false;     // what is selected since then, and nobody has chosen
     bool m_ready = false;                 // the controls exist
     bool m_on_tool_page = false;          // a tab without a compilation

@@ -120,6 +120,7 @@ protected:
         m_buttons = std::move(buttons);
         PressNext();
     }
+    bool IsAnswered() const { return m_buttons.empty(); }
     void TearDown() override
     {
         EXPECT_THAT(m_buttons, IsEmpty()) << "boxes that did not come";
@@ -657,6 +658,14 @@ TEST_F(ShownCompilation, AnImageMayBeDroppedOnAnyDisc)
     window.OnCommand(kDataTab, 0);
     Drop({folder / "other.iso"});
     EXPECT_THAT(Names(), ElementsAre("other.iso", "system.iso"));
+}
+
+TEST_F(ShownCompilation, WritesImagesOneAfterTheOtherThatWereOpenedTogether)
+{
+    Answer({"Write ISO to Disc", "Write ISO to Disc", "Cancel", "Cancel"});
+    Run({Make("first.iso")});
+    Run({Make("second.iso")});
+    EXPECT_TRUE(desktop::waitUntil([this] { return IsAnswered(); })) << "nobody asked about one of them";
 }
 
 TEST_F(ShownCompilation, NamesWhatWasDroppedFromAPhone)
