@@ -917,15 +917,17 @@ TEST_F(ShownCompilation, WhatIsAddedAfterARemovalLiesWhereThatLayUnlessAFolderIs
         const char* added;
         const char* place;
         const char* clicked = nullptr;
+        bool is_named = false; // the folder behind it, before anything is added
     };
     for (const char* name : {"AUDIO_TS/a", "VIDEO_TS/a.VOB", "again/VIDEO_TS/a.VOB", "year/letter", "year/may/a"})
         Make(name);
-    for (const auto& [removed, added, place, clicked] :
+    for (const auto& [removed, added, place, clicked, is_named] :
         {Case{"VIDEO_TS", "VIDEO_TS", "VIDEO_TS"}, Case{"VIDEO_TS", "again/VIDEO_TS", "VIDEO_TS"},
             Case{"VIDEO_TS", "again", "again"}, Case{"AUDIO_TS", "again", "again"}, Case{"year", "again", "again"},
             Case{"VIDEO_TS/a.VOB", "VIDEO_TS/a.VOB", "VIDEO_TS/a.VOB"}, Case{"AUDIO_TS/a", "again", "AUDIO_TS/again"},
             Case{"year/letter", "year/letter", "year/letter"}, Case{"year/may/a", "again", "year/may/again"},
-            Case{"year/letter", "year/letter", "year/may/letter", "year/may"}}) {
+            Case{"year/letter", "year/letter", "year/may/letter", "year/may"},
+            Case{"year/letter", "year/letter", "year/may/letter", nullptr, true}}) {
         RemoveAll();
         Run({"-type", "datadvd", folder / "AUDIO_TS", folder / "VIDEO_TS", folder / "year"});
         window.TreeSelectItem(kTree, ItemOf(removed));
@@ -935,6 +937,10 @@ TEST_F(ShownCompilation, WhatIsAddedAfterARemovalLiesWhereThatLayUnlessAFolderIs
             const auto& tree = static_cast<platform::ItemView&>(*window.GetItem(kTree));
             const platform::Rect row = tree.cellRect(*static_cast<platform::Item*>(ItemOf(clicked)), 0);
             desktop::click(*window.GetNativeWindow(), tree.toWindow(platform::Point{row.x + 20, row.y + 10}));
+        }
+        if (is_named) {
+            window.OnCommand(kRename, 0);
+            desktop::type(*window.GetNativeWindow(), "\r");
         }
         Run({folder / added});
         EXPECT_TRUE(ItemOf(place)) << removed << " " << added;

@@ -578,11 +578,10 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
         .arguments = DRIVE "-type datadvd -file photos disk -erase -burn",
         .status = 1, .words = {"/disk: this folder has no files"}},
     Case{.name = "NorForDisksInsideANamedFolder", FULL,
-        .prepare = "mkdir -p 'photos/last year' nas photos/by-hand photos/new $SIMULATED_BURNER/etc; "
-                   "touch 'photos/last year/while-it-was-away.jpg'; ln -s ../nas photos/nas; "
-                   "printf '%s\\n' \"# $PWD/photos/new was on sda1\" \"LABEL=a $PWD/photos/by-hand ext4 ro,noauto 0 0\" "
-                   "\"LABEL=b $PWD/photos/last\\\\040year ext4 nofail 0 2\" \"server:/all $PWD/nas/ nfs defaults 0 0\" "
-                   ">$SIMULATED_BURNER/etc/fstab;",
+        .prepare = "mkdir -p 'photos/last year' nas $SIMULATED_BURNER/etc; ln -s ../nas photos/nas; "
+                   "touch 'photos/last year/while-it-was-away.jpg'; "
+                   "printf '%s\\n' \"LABEL=a $PWD/photos/last\\\\040year ext4 nofail 0 2\" "
+                   "\"server:/all $PWD/nas/ nfs defaults 0 0\" >$SIMULATED_BURNER/etc/fstab;",
         .arguments = DRIVE "-type datadvd -file ./photos -erase -burn",
         .status = 1, .words = {"photos/last year: the disk that belongs in this folder is not connected",
             "photos/nas: the disk that belongs in this folder is not connected"}},

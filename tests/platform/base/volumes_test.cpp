@@ -27,9 +27,9 @@ TEST(Volumes, AreMissedWhereNoneIsMounted)
 {
     const std::string home = platform::homeFolder();
     std::filesystem::create_directory_symlink("/", home + "/all");
-    EXPECT_THAT(platform::foldersWithoutDisk("proc /proc/ proc\nproc " + home +
-                                             "/all/proc proc\n" //
-                                             "LABEL=a /proc/self ext4 nofail 0 2\nUUID=1 none swap sw 0 0\n"),
+    const std::string mounted = "proc /proc/ proc\nproc " + home + "/all/proc proc\n";
+    const std::string by_hand = "LABEL=b /proc/bus ext4 ro,noauto 0 0\n# /proc/net was on sda1\n";
+    EXPECT_THAT(platform::foldersWithoutDisk(mounted + by_hand + "UUID=1 none swap\nLABEL=a /proc/self ext4 nofail\n"),
         ElementsAre("/proc/self"));
 }
 
