@@ -448,8 +448,7 @@ static std::string FindReasonAgainstTarget(
     return reason == kNoErrors ? std::string() : reason.message;
 }
 
-// Homes, disks and video discs have folders that nobody need use. Music, pictures and the like are not among them: they
-// often lie on a disk of their own.
+// Homes, disks and video discs have folders that nobody need use.
 static bool MayBeEmpty(const std::string& path)
 {
     using enum platform::UserFolder;
@@ -459,7 +458,8 @@ static bool MayBeEmpty(const std::string& path)
         return std::filesystem::equivalent(path, platform::userFolder(kind), missing);
     };
     return name == "lost+found" || name == "AUDIO_TS" || name == "CERTIFICATE" ||
-           std::ranges::any_of(std::array{desktop, templates, publicShare}, is_path);
+           std::ranges::any_of(
+               std::array{desktop, documents, downloads, music, pictures, videos, templates, publicShare}, is_path);
 }
 
 // Where a disk isn't connected, its folder is there all the same, and empty. A person sees that in the list.

@@ -6,6 +6,7 @@
 #include "foundation/files/folder_iterator.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
+#include "foundation/texts/format.h"
 #include "foundation/threads/run_or_leave.h"
 #include "foundation/threads/time_limit.h"
 #include "platform/base/files.h"
@@ -19,7 +20,6 @@
 #include <filesystem>
 #include <future>
 #include <map>
-#include <set>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <utility>
@@ -155,12 +155,31 @@ public:
         struct stat status;
         for (const std::string& folder : platform::foldersWithoutDisk(table))
             if (stat(folder.c_str(), &status) == 0)
-                m_folders.emplace(status.st_dev, status.st_ino);
+                m_folders.emplace(std::pair(status.st_dev, status.st_ino), folder);
     }
-    bool BelongOn(const FileToAdd& folder) const { return m_folders.contains({folder.device, folder.inode}); }
+
+    void Note(FileToAdd& folder) const
+    {
+        if (const auto found = m_folders.find({folder.device, folder.inode}); found != m_folders.end())
+            folder.content_error = Describe(found->second);
+    }
+    // For those that were asked for by name: such a disk may belong round them.
+    void NoteAbove(FileToAdd& folder) const
+    {
+        std::error_code failed;
+        const std::string path = std::filesystem::canonical(folder.path, failed);
+        for (const auto& [number, above] : m_folders)
+            if (path.starts_with(above + "/"))
+                folder.content_error = Describe(above);
+    }
 
 private:
-    std::set<std::pair<uint64_t, uint64_t>> m_folders; // devices and inodes: links lead there, too
+    static std::string Describe(const std::string& folder)
+    {
+        return LFormat("the disk that belongs in %s is not connected", folder);
+    }
+
+    std::map<std::pair<uint64_t, uint64_t>, std::string> m_folders; // by device and inode: links lead there, too
 };
 
 void LookInto(LTaskProgress& task, FileToAdd& folder, const AbsentDisks& absent)
@@ -173,10 +192,9 @@ void LookInto(LTaskProgress& task, FileToAdd& folder, const AbsentDisks& absent)
     for (bool more = entry.Open(folder.path); more; more = entry.Next())
         if (!IsLockOfDocument(entry.Path()))
             paths.push_back(entry.Path());
+    absent.Note(folder);
     if (entry.Error())
         folder.content_error = strerror(entry.Error());
-    else if (absent.BelongOn(folder))
-        folder.content_error = "the disk that belongs in this folder is not connected";
     std::ranges::sort(paths);
     folder.content = Examine(task, paths);
     std::erase_if(folder.content, [](const FileToAdd& file) { return file.is_folder && LeadsBack(file.path); });
@@ -200,9 +218,13 @@ std::vector<FileToAdd> ExamineFiles(LTaskProgress& progress, const std::vector<s
 {
     return LFindOrLeave(progress, [paths, with_content](LTaskProgress& task) {
         std::vector<FileToAdd> files = Examine(task, paths);
-        if (with_content)
-            for (const AbsentDisks absent; FileToAdd & file : files)
-                LookInto(task, file, absent);
+        if (!with_content)
+            return files;
+        const AbsentDisks absent;
+        for (FileToAdd& file : files) {
+            LookInto(task, file, absent);
+            absent.NoteAbove(file);
+        }
         return files;
     }).value_or(std::vector<FileToAdd>());
 }

@@ -573,18 +573,22 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
         .arguments = "-type datadvd -file photos disk -drive ./old.iso -burn",
         .status = 1, .words = {"/disk: this folder has no files"}},
     Case{.name = "NorForPicturesOnADiskOfTheirOwn", FULL,
-        .prepare = "mkdir disk home/.config; echo \"XDG_PICTURES_DIR=\\\"$PWD/disk\\\"\" "
-                   ">home/.config/user-dirs.dirs;",
+        .prepare = "mkdir -p disk home/.config $SIMULATED_BURNER/etc; "
+                   "echo \"XDG_PICTURES_DIR=\\\"$PWD/disk\\\"\" >home/.config/user-dirs.dirs; "
+                   "echo \"LABEL=a $PWD/disk ext4 nofail\" >$SIMULATED_BURNER/etc/fstab;",
         .arguments = DRIVE "-type datadvd -file photos disk -erase -burn",
-        .status = 1, .words = {"/disk: this folder has no files"}},
+        .status = 1, .words = {"/disk is not connected"}},
     Case{.name = "NorForDisksInsideANamedFolder", FULL,
         .prepare = "mkdir -p 'photos/last year' nas $SIMULATED_BURNER/etc; ln -s ../nas photos/nas; "
                    "touch 'photos/last year/while-it-was-away.jpg'; "
                    "printf '%s\\n' \"LABEL=a $PWD/photos/last\\\\040year ext4 nofail 0 2\" "
                    "\"server:/all $PWD/nas/ nfs defaults 0 0\" >$SIMULATED_BURNER/etc/fstab;",
         .arguments = DRIVE "-type datadvd -file ./photos -erase -burn",
-        .status = 1, .words = {"photos/last year: the disk that belongs in this folder is not connected",
-            "photos/nas: the disk that belongs in this folder is not connected"}},
+        .status = 1, .words = {"photos/last year is not connected", "/nas is not connected"}},
+    Case{.name = "NorForOneRoundANamedFolder", FULL,
+        .prepare = "mkdir -p $SIMULATED_BURNER/etc; echo \"LABEL=a $PWD/photos ext4\" >$SIMULATED_BURNER/etc/fstab;",
+        .arguments = DRIVE "-type datadvd -file 'photos/Ünder' -erase -burn",
+        .status = 1, .words = {"the disk that belongs in ", "/photos is not connected"}},
     Case{.name = "ThoughNobodyHasTemplates", FULL,
         .prepare = "mkdir Vorlagen lost+found home/.config; echo \"XDG_TEMPLATES_DIR=\\\"$PWD/Vorlagen\\\"\" "
                    ">home/.config/user-dirs.dirs;",

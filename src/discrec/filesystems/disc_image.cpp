@@ -91,8 +91,10 @@ LTaskResult DiscImage::Plan(
         NoteChangedNames(layout.joliet->Names(), layout.items, "Joliet", layout.changed_names);
     }
     if (layout.format.udf_revision) {
-        layout.udf.emplace(layout.format.udf_revision, layout.format.is_dvd_video ? DvdVideoName : UdfName,
-            layout.items, layout.facts);
+        const ItemNameRule name = layout.format.is_dvd_video      ? DvdVideoName
+                                  : layout.format.is_bluray_video ? BluRayVideoName
+                                                                  : UdfName;
+        layout.udf.emplace(layout.format.udf_revision, name, layout.items, layout.facts);
         NoteChangedNames(layout.udf->Names(), layout.items, "UDF", layout.changed_names);
     }
     const bool has_room = layout.Place(notes);

@@ -99,6 +99,15 @@ std::u16string DvdVideoName(std::u16string_view name, bool is_folder, unsigned n
     return UdfName(is_known ? capital : name, is_folder, number);
 }
 
+std::u16string BluRayVideoName(std::u16string_view name, bool is_folder, unsigned number)
+{
+    constexpr const char16_t* kKnown[] = {u"BDMV", u"CERTIFICATE", u"BACKUP", u"PLAYLIST", u"CLIPINF", u"STREAM",
+        u"AUXDATA", u"META", u"JAR", u"BDJO", u"index.bdmv", u"MovieObject.bdmv"};
+    const std::u16string small = InSmallLetters(std::u16string(name));
+    const auto known = std::ranges::find_if(kKnown, [&](const auto* other) { return InSmallLetters(other) == small; });
+    return UdfName(known == std::end(kKnown) ? name : *known, is_folder, number);
+}
+
 // ISO 9660 compares titles first, then extensions: a point counts less than any other character.
 static bool IsBefore(const NamedItem& a, const NamedItem& b)
 {

@@ -14,6 +14,8 @@ std::u16string JolietLabel(std::u16string_view label); // of the disc: 16 charac
 std::u16string UdfName(std::u16string_view name, bool is_folder, unsigned number);
 // The same, with the capital letters by which players know the files of DVD-Video.
 std::u16string DvdVideoName(std::u16string_view name, bool is_folder, unsigned number);
+// The same for Blu-ray discs with films.
+std::u16string BluRayVideoName(std::u16string_view name, bool is_folder, unsigned number);
 
 // Names that are the same then are one to Windows.
 std::u16string InSmallLetters(std::u16string name);

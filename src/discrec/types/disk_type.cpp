@@ -28,7 +28,8 @@ constexpr DiscFormat Both(uint32_t write_unit)
 }
 
 constexpr DiscFormat kDvdVideo = {.iso9660 = true, .udf_revision = 0x102, .is_dvd_video = true, .write_unit = kDvdUnit};
-constexpr DiscFormat kBluRayVideo = {.udf_revision = 0x250, .file_alignment = kBluRayUnit, .write_unit = kBluRayUnit};
+constexpr DiscFormat kBluRayVideo = {
+    .udf_revision = 0x250, .is_bluray_video = true, .file_alignment = kBluRayUnit, .write_unit = kBluRayUnit};
 
 // Data discs that differ in their file systems only share one.
 constexpr UsualDiscName kCdName = {"DataCD", "CDData"};

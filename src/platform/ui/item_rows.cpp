@@ -26,6 +26,7 @@ constexpr double kTextMargin = 6; // left and right of a text
 constexpr double kTreeTextMargin = 3;
 constexpr int kDragInterval = 40; // milliseconds between steps of scrolling
 constexpr int kOpenFolderAfter = 700;
+constexpr int kScrollAfter = 500;
 
 } // namespace
 
@@ -488,7 +489,12 @@ void ItemRows::scrollWhileDragging()
     const int edge = int(kRowHeight * m_scale);
     const int y = m_drag->to.y();
     const int beyond = y < edge ? y - edge : y > height - edge ? y - height + edge : 0;
-    if (beyond) {
+    if (!beyond)
+        m_drag->atEdgeSince.invalidate();
+    else if (!m_drag->atEdgeSince.isValid())
+        m_drag->atEdgeSince.start();
+    // Whoever lets go on the last row that is seen means that one.
+    if (beyond && m_drag->atEdgeSince.hasExpired(kScrollAfter)) {
         verticalScrollBar()->setValue(verticalScrollBar()->value() + std::clamp(beyond, -edge, edge) / 2);
         viewport()->update();
     }

@@ -69,6 +69,7 @@ private:
         bool moves = false;
         Item* over = nullptr;
         QElapsedTimer overSince;
+        QElapsedTimer atEdgeSince; // where the rows scroll; invalid elsewhere
     };
 
     void keepColumnWidths();

@@ -45,6 +45,8 @@ TEST(ItemNames, FitTheirFileSystem)
              {"the names that mean folders", UdfName, u"..", u"__"},
              {"what DVD players look for", DvdVideoName, u"vts_01_0.ifo", u"VTS_01_0.IFO"},
              {"and where", DvdVideoName, u"video_ts", u"VIDEO_TS", true},
+             {"where Blu-ray players look", BluRayVideoName, u"stream", u"STREAM", true},
+             {"and for what", BluRayVideoName, u"MOVIEOBJECT.BDMV", u"MovieObject.bdmv"},
              {"other files beside it", DvdVideoName, u"Read me.txt", u"Read me.txt"},
              {"a path in a name", UdfName, u"../a", u".._a"},
          }) {
