@@ -12,12 +12,14 @@
 #include "discrec/drives/drive_question.h"
 #include "discrec/writejobs/disc_track_info.h"
 #include "discrec/writejobs/image_check.h"
+#include "foundation/files/file.h"
 #include "foundation/files/file_kind.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
 #include "platform/base/folders.h"
+#include "platform/base/volumes.h"
 #include "platform/optical/drives.h"
 
 #include <algorithm>
@@ -448,18 +450,21 @@ static std::string FindReasonAgainstTarget(
     return reason == kNoErrors ? std::string() : reason.message;
 }
 
-// Homes, disks and video discs have folders that nobody need use.
+// Homes, disks and video discs have folders that nobody need use, unless they have a disk of their own.
 static bool MayBeEmpty(const std::string& path)
 {
     using enum platform::UserFolder;
     const std::string name = LGetFileNameFromPath(path);
-    const auto is_path = [&path](platform::UserFolder kind) {
-        std::error_code missing;
-        return std::filesystem::equivalent(path, platform::userFolder(kind), missing);
-    };
+    std::error_code missing;
+    const auto is_path = [&](const std::string& folder) { return std::filesystem::equivalent(path, folder, missing); };
+    const auto is_of_user = [&](platform::UserFolder kind) { return is_path(platform::userFolder(kind)); };
+    std::string disks;
+    LReadTextFile("/etc/fstab", disks);
+    if (std::ranges::any_of(platform::foldersWithoutDisk(disks, true), is_path))
+        return false;
     return name == "lost+found" || name == "AUDIO_TS" || name == "CERTIFICATE" ||
            std::ranges::any_of(
-               std::array{desktop, documents, downloads, music, pictures, videos, templates, publicShare}, is_path);
+               std::array{desktop, documents, downloads, music, pictures, videos, templates, publicShare}, is_of_user);
 }
 
 // Where a disk isn't connected, its folder is there all the same, and empty. A person sees that in the list.

@@ -576,6 +576,8 @@ LTaskResult AddFiles(LPerson& person, Compilation& compilation, const AddFilesJo
                  NoteUnplayed(compilation, items);
              LTaskResult added = LTaskResult::Done;
              for (const FileToAdd& item : items) {
+                 if (!item.absent_disk.empty() && !person.IsThere()) // a person sees what is there
+                     adding.LeaveOut(LFormat("%s: %s", item.path, item.absent_disk));
                  progress.SetText(LGetFileNameFromPath(item.path), 1);
                  if (!item.has_content && !item.error)
                      adding.LeaveOut(LFormat(

@@ -1,12 +1,12 @@
 #include "compilation/file_to_add.h"
 
+#include "compilation/absent_disks.h"
 #include "discrec/filesystems/source_file.h"
 #include "foundation/files/file.h"
 #include "foundation/files/file_state.h"
 #include "foundation/files/folder_iterator.h"
 #include "foundation/files/paths.h"
 #include "foundation/settings/settings.h"
-#include "foundation/texts/format.h"
 #include "foundation/threads/run_or_leave.h"
 #include "foundation/threads/time_limit.h"
 #include "platform/base/files.h"
@@ -22,7 +22,6 @@
 #include <map>
 #include <sys/stat.h>
 #include <unistd.h>
-#include <utility>
 
 bool WantsCreationTime()
 {
@@ -144,44 +143,6 @@ bool IsLockOfDocument(const std::string& path)
     return (name.starts_with(".~lock.") && name.ends_with("#")) || name.starts_with("~$") || IsSwapFileInUse(path);
 }
 
-// While a disk isn't connected, the folder on which it is mounted is there all the same: empty, or with what was put
-// there meanwhile.
-class AbsentDisks {
-public:
-    AbsentDisks()
-    {
-        std::string table;
-        LReadTextFile("/etc/fstab", table);
-        struct stat status;
-        for (const std::string& folder : platform::foldersWithoutDisk(table))
-            if (stat(folder.c_str(), &status) == 0)
-                m_folders.emplace(std::pair(status.st_dev, status.st_ino), folder);
-    }
-
-    void Note(FileToAdd& folder) const
-    {
-        if (const auto found = m_folders.find({folder.device, folder.inode}); found != m_folders.end())
-            folder.content_error = Describe(found->second);
-    }
-    // For those that were asked for by name: such a disk may belong round them.
-    void NoteAbove(FileToAdd& folder) const
-    {
-        std::error_code failed;
-        const std::string path = std::filesystem::canonical(folder.path, failed);
-        for (const auto& [number, above] : m_folders)
-            if (path.starts_with(above + "/"))
-                folder.content_error = Describe(above);
-    }
-
-private:
-    static std::string Describe(const std::string& folder)
-    {
-        return LFormat("the disk that belongs in %s is not connected", folder);
-    }
-
-    std::map<std::pair<uint64_t, uint64_t>, std::string> m_folders; // by device and inode: links lead there, too
-};
-
 void LookInto(LTaskProgress& task, FileToAdd& folder, const AbsentDisks& absent)
 {
     if (!folder.is_folder || folder.error || task.IsCancelled())
@@ -192,9 +153,7 @@ void LookInto(LTaskProgress& task, FileToAdd& folder, const AbsentDisks& absent)
     for (bool more = entry.Open(folder.path); more; more = entry.Next())
         if (!IsLockOfDocument(entry.Path()))
             paths.push_back(entry.Path());
-    absent.Note(folder);
-    if (entry.Error())
-        folder.content_error = strerror(entry.Error());
+    folder.content_error = entry.Error() ? strerror(entry.Error()) : absent.FindReason(folder);
     std::ranges::sort(paths);
     folder.content = Examine(task, paths);
     std::erase_if(folder.content, [](const FileToAdd& file) { return file.is_folder && LeadsBack(file.path); });
@@ -223,7 +182,7 @@ std::vector<FileToAdd> ExamineFiles(LTaskProgress& progress, const std::vector<s
         const AbsentDisks absent;
         for (FileToAdd& file : files) {
             LookInto(task, file, absent);
-            absent.NoteAbove(file);
+            file.absent_disk = absent.FindReasonAbove(file);
         }
         return files;
     }).value_or(std::vector<FileToAdd>());

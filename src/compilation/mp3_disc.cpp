@@ -156,14 +156,14 @@ BurnErrorCode BringMp3FilesToLevel(LPerson& person, Compilation& compilation)
 }
 
 // Songs of one album often differ only behind the end of what the disc can hold of their names. Players that don't know
-// Joliet go by the first characters.
+// Joliet go by the first characters, and most make no difference between "abba" and "ABBA".
 static bool AreInOrderOnDisc(const std::string& name, const std::string& next)
 {
     const auto beginning = [](const std::string& whole) {
         constexpr size_t kIsoTitle = 27;
         return JolietName(LUTF8ToUTF16(whole), false, 0).substr(0, kIsoTitle);
     };
-    return beginning(name) < beginning(next);
+    return beginning(name) < beginning(next) && InSmallLetters(beginning(name)) < InSmallLetters(beginning(next));
 }
 
 bool CollectMp3Files(LPerson& person, const std::vector<LAudioCDTrack>& tracks, LFileSystemNode& folder)

@@ -575,9 +575,9 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
     Case{.name = "NorForPicturesOnADiskOfTheirOwn", FULL,
         .prepare = "mkdir -p disk home/.config $SIMULATED_BURNER/etc; "
                    "echo \"XDG_PICTURES_DIR=\\\"$PWD/disk\\\"\" >home/.config/user-dirs.dirs; "
-                   "echo \"LABEL=a $PWD/disk ext4 nofail\" >$SIMULATED_BURNER/etc/fstab;",
+                   "echo \"LABEL=a $PWD/disk ext4 noauto,user\" >$SIMULATED_BURNER/etc/fstab;",
         .arguments = DRIVE "-type datadvd -file photos disk -erase -burn",
-        .status = 1, .words = {"/disk is not connected"}},
+        .status = 1, .words = {"/disk: this folder has no files"}},
     Case{.name = "NorForDisksInsideANamedFolder", FULL,
         .prepare = "mkdir -p 'photos/last year' nas $SIMULATED_BURNER/etc; ln -s ../nas photos/nas; "
                    "touch 'photos/last year/while-it-was-away.jpg'; "

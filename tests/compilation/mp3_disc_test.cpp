@@ -86,9 +86,9 @@ TEST_F(Mp3Disc, TakesSongsOfAnyFormatInTheirOrder)
 TEST_F(Mp3Disc, KeepsSongsWithLongNamesInTheirOrder)
 {
     const std::string symphony(62, 'S'), album(30, 'A');
-    for (const auto& [first, second, is_numbered] :
-        {std::tuple{symphony + " 1 Allegro", symphony + " 2 Andante", true}, {album + " 01", album + " 02", true},
-            {"1 Zebra", "2 ape", false}, {"3 Cats", "30 dogs", false}, {"Song (live)", "Song", false}}) {
+    for (const auto& [first, second, is_numbered] : {std::tuple{symphony + " 1 Allegro", symphony + " 2 Andante", true},
+             {album + " 01", album + " 02", true}, {"Queen - One", "abba - Two", true}, {"1 Zebra", "2 ape", false},
+             {"3 Cats", "30 dogs", false}, {"Song (live)", "Song", false}}) {
         std::vector<LAudioCDTrack> songs(2);
         songs[0].name = first;
         songs[1].name = second;

@@ -101,11 +101,19 @@ std::u16string DvdVideoName(std::u16string_view name, bool is_folder, unsigned n
 
 std::u16string BluRayVideoName(std::u16string_view name, bool is_folder, unsigned number)
 {
-    constexpr const char16_t* kKnown[] = {u"BDMV", u"CERTIFICATE", u"BACKUP", u"PLAYLIST", u"CLIPINF", u"STREAM",
-        u"AUXDATA", u"META", u"JAR", u"BDJO", u"index.bdmv", u"MovieObject.bdmv"};
+    constexpr const char16_t* kFolders[] = {u"BDMV", u"CERTIFICATE", u"PLAYLIST", u"CLIPINF", u"STREAM"};
+    constexpr const char16_t* kFiles[] = {u"index.bdmv", u"MovieObject.bdmv"};
+    constexpr const char16_t* kExtensions[] = {u".mpls", u".clpi", u".m2ts"};
     const std::u16string small = InSmallLetters(std::u16string(name));
-    const auto known = std::ranges::find_if(kKnown, [&](const auto* other) { return InSmallLetters(other) == small; });
-    return UdfName(known == std::end(kKnown) ? name : *known, is_folder, number);
+    const auto known = is_folder ? std::span<const char16_t* const>(kFolders) : kFiles;
+    for (const char16_t* const other : known)
+        if (InSmallLetters(other) == small)
+            return other;
+    std::u16string result = UdfName(name, is_folder, number);
+    for (const std::u16string_view extension : kExtensions)
+        if (!is_folder && small.ends_with(extension))
+            result.replace(result.size() - extension.size(), extension.size(), extension);
+    return result;
 }
 
 // ISO 9660 compares titles first, then extensions: a point counts less than any other character.

@@ -27,17 +27,18 @@ constexpr int64_t kFreeBytes = 16 * int64_t(kSectorSize);
 int64_t FindRawSectorSize(LFile& file, const DiscImageReader& image)
 {
     constexpr std::string_view kMark("\0\xff\xff\xff\xff\xff\xff\xff\xff\xff\xff\0", 12);
-    std::string beginning(kMark.size(), '\0');
-    if (file.Read(beginning.data(), beginning.size()) == beginning.size() && beginning == kMark)
+    if (file.ReadAt(0, kMark.size()) == kMark)
         return kRawSector;
     if (image.FindDataEnd())
         return 0;
-    // Some leave the marks out, or have the pause before them. The label tells all the same.
+    // Some leave the marks out, or have the pause before them. The label tells all the same, behind what surrounds it.
     constexpr int64_t kLabel = 16;
+    constexpr std::string_view kLabelMark = "CD001";
     for (const int64_t sector : {2336, 2352, 2448})
         for (const int64_t first : {int64_t(0), kPause})
-            if (file.ReadAt((first + kLabel) * sector, sector).find("CD001") != std::string::npos)
-                return sector;
+            for (const int64_t header : {0, 8, 16, 24})
+                if (file.ReadAt((first + kLabel) * sector + header + 1, kLabelMark.size()) == kLabelMark)
+                    return sector;
     const int64_t size = file.Size(); // music has neither
     return size > 0 && size % kRawSector == 0 && size % int64_t(kSectorSize) != 0 ? kRawSector : 0;
 }

@@ -37,12 +37,15 @@ std::string unescaped(const std::string& text)
     return result;
 }
 
-// As the system lists what is mounted. The folder itself isn't touched: that of a share may not answer.
-std::string withRealParent(const std::string& folder)
+std::set<std::string> mountedFolders()
 {
-    std::error_code failed;
-    const fs::path path = fs::path(folder + "/").lexically_normal().parent_path();
-    return path.has_relative_path() ? fs::weakly_canonical(path.parent_path(), failed) / path.filename() : path;
+    std::set<std::string> found;
+    std::ifstream mounts(kMountTable);
+    for (std::string line, skipped, path; std::getline(mounts, line);) {
+        std::istringstream(line) >> skipped >> skipped >> skipped >> skipped >> path;
+        found.insert(unescaped(path));
+    }
+    return found;
 }
 
 // A stranger's stick may have links in place of these folders: who empties them would empty what they lead to.
@@ -101,14 +104,9 @@ std::vector<Volume> volumes()
     return parseMountTable(text.str());
 }
 
-std::vector<std::string> foldersWithoutDisk(const std::string& table)
+std::vector<std::string> foldersWithoutDisk(const std::string& table, bool with_rare_ones)
 {
-    std::set<std::string> mounted;
-    std::ifstream mounts(kMountTable);
-    for (std::string line, skipped, path; std::getline(mounts, line);) {
-        std::istringstream(line) >> skipped >> skipped >> skipped >> skipped >> path;
-        mounted.insert(unescaped(path));
-    }
+    const std::set<std::string> mounted = mountedFolders();
     std::vector<std::string> found;
     std::istringstream lines(table);
     for (std::string line; std::getline(lines, line);) {
@@ -116,12 +114,17 @@ std::vector<std::string> foldersWithoutDisk(const std::string& table)
         std::istringstream fields(line);
         std::string source, path, file_system, options;
         fields >> source >> path >> file_system >> options;
-        const bool is_mounted_by_hand = ("," + options + ",").find(",noauto,") != options.npos;
-        if (source.starts_with('#') || !path.starts_with('/') || is_mounted_by_hand)
+        const bool is_rare = ("," + options + ",").find(",noauto,") != options.npos &&
+                             options.find("x-systemd.automount") == options.npos;
+        if (source.starts_with('#') || !path.starts_with('/') || (is_rare && !with_rare_ones))
             continue;
-        const std::string folder = withRealParent(unescaped(path));
-        if (!mounted.contains(folder))
-            found.push_back(folder);
+        const std::string folder = fs::path(unescaped(path) + "/").lexically_normal().parent_path();
+        if (mounted.contains(folder)) // a share that is mounted may not answer, and isn't touched
+            continue;
+        std::error_code failed;
+        const std::string real = fs::weakly_canonical(folder, failed); // the system lists it without links
+        if (!mounted.contains(real))
+            found.push_back(real);
     }
     return found;
 }

@@ -252,6 +252,8 @@ void ItemRows::doItemsLayout()
     m_since_layout.start();
     QTreeView::doItemsLayout();
     fitTree();
+    if (!m_silent)
+        m_view.placeEditor(); // its row may have moved
     m_layout_time = m_since_layout.elapsed();
 }
 

@@ -47,6 +47,7 @@ TEST(ItemNames, FitTheirFileSystem)
              {"and where", DvdVideoName, u"video_ts", u"VIDEO_TS", true},
              {"where Blu-ray players look", BluRayVideoName, u"stream", u"STREAM", true},
              {"and for what", BluRayVideoName, u"MOVIEOBJECT.BDMV", u"MovieObject.bdmv"},
+             {"the films themselves", BluRayVideoName, u"00001.M2TS", u"00001.m2ts"},
              {"other files beside it", DvdVideoName, u"Read me.txt", u"Read me.txt"},
              {"a path in a name", UdfName, u"../a", u".._a"},
          }) {

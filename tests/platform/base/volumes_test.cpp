@@ -27,10 +27,13 @@ TEST(Volumes, AreMissedWhereNoneIsMounted)
 {
     const std::string home = platform::homeFolder();
     std::filesystem::create_directory_symlink("/", home + "/all");
-    const std::string mounted = "proc /proc/ proc\nproc " + home + "/all/proc proc\n";
-    const std::string by_hand = "LABEL=b /proc/bus ext4 ro,noauto 0 0\n# /proc/net was on sda1\n";
-    EXPECT_THAT(platform::foldersWithoutDisk(mounted + by_hand + "UUID=1 none swap\nLABEL=a /proc/self ext4 nofail\n"),
-        ElementsAre("/proc/self"));
+    std::filesystem::create_directory_symlink("/proc", home + "/link");
+    const std::string mounted = "proc /proc/ proc\nproc " + home + "/all/proc proc\nproc " + home + "/link proc\n";
+    const std::string by_hand = "LABEL=c /proc/irq ext4 ro,noauto 0 0\n# /proc/net was on sda1\n";
+    EXPECT_THAT(platform::foldersWithoutDisk(mounted + by_hand +
+                                             "UUID=1 none swap\nLABEL=a /proc/bus ext4 nofail\n"
+                                             "LABEL=b /proc/fs ext4 noauto,x-systemd.automount"),
+        ElementsAre("/proc/bus", "/proc/fs"));
 }
 
 TEST(Volumes, AreWatched)

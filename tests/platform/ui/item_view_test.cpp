@@ -503,6 +503,21 @@ TEST_F(Trees, LetTheClickThatEndsATypedNameHitWhatLiesThere)
     EXPECT_EQ(rows->firstSelected(), music);
 }
 
+TEST_F(Trees, KeepTheTextFieldOnItsRow)
+{
+    rows->expand(*disc);
+    rows->edit(*music, 0);
+    const auto distance = [&] { return rows->subviews().back()->frame().y - rows->cellRect(*music, 0).y; };
+    const double before = distance();
+    rows->setText(*films, 0, "year");
+    rows->sort();
+    desktop::handleEvents();
+    EXPECT_EQ(distance(), before);
+    rows->insertSorted(disc, {"added meanwhile"});
+    desktop::handleEvents();
+    EXPECT_EQ(distance(), before);
+}
+
 TEST_F(Trees, OpenTheFoldersRoundWhatIsSelected)
 {
     rows->select(*tenth);

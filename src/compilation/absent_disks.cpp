@@ -1,0 +1,44 @@
+#include "compilation/absent_disks.h"
+
+#include "foundation/files/file.h"
+#include "foundation/texts/format.h"
+#include "platform/base/volumes.h"
+
+#include <filesystem>
+#include <sys/stat.h>
+
+AbsentDisks::AbsentDisks()
+{
+    std::string table;
+    LReadTextFile("/etc/fstab", table);
+    struct stat status;
+    for (const std::string& folder : platform::foldersWithoutDisk(table))
+        if (stat(folder.c_str(), &status) == 0)
+            m_folders.emplace(std::pair(status.st_dev, status.st_ino), folder);
+}
+
+std::string AbsentDisks::FindReason(uint64_t device, uint64_t inode) const
+{
+    const auto found = m_folders.find({device, inode});
+    return found == m_folders.end() ? "" : LFormat("the disk that belongs in %s is not connected", found->second);
+}
+
+std::string AbsentDisks::FindReason(const FileToAdd& folder) const
+{
+    return FindReason(folder.device, folder.inode);
+}
+
+std::string AbsentDisks::FindReasonAbove(const FileToAdd& item) const
+{
+    std::error_code failed;
+    std::filesystem::path folder = std::filesystem::canonical(item.path, failed);
+    struct stat status;
+    while (folder.has_relative_path()) {
+        folder = folder.parent_path();
+        if (stat(folder.c_str(), &status) != 0 || status.st_dev != item.device) // another disk is mounted in between
+            return {};
+        if (std::string reason = FindReason(status.st_dev, status.st_ino); !reason.empty())
+            return reason;
+    }
+    return {};
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "compilation/file_to_add.h"
+
+#include <map>
+#include <string>
+#include <utility>
+
+// While a disk isn't connected, the folder on which it is mounted is there all the same: empty, or with what was put
+// there meanwhile. A disc of it looks complete.
+class AbsentDisks {
+public:
+    AbsentDisks();
+
+    // Why the folder may not hold what belongs there; empty when nothing is known to be missing.
+    std::string FindReason(const FileToAdd& folder) const;
+    // The same for what lies in such a folder.
+    std::string FindReasonAbove(const FileToAdd& item) const;
+
+private:
+    std::string FindReason(uint64_t device, uint64_t inode) const;
+
+    std::map<std::pair<uint64_t, uint64_t>, std::string> m_folders; // by device and inode: links lead there, too
+};
