@@ -638,6 +638,14 @@ void Application::setMenuKeyHandler(std::function<bool(const Event&)> handler)
     Dispatcher::shared().menuKeys = std::move(handler);
 }
 
+Qt::MouseButtons pressedButtons()
+{
+    const Event* const event = Application::shared().currentEvent();
+    const bool is_left = event && event->type == EventType::LeftMouseDown;
+    const bool is_right = event && event->type == EventType::RightMouseDown;
+    return QGuiApplication::mouseButtons() | (is_left ? Qt::LeftButton : is_right ? Qt::RightButton : Qt::NoButton);
+}
+
 const Event* Application::currentEvent() const
 {
     return Dispatcher::shared().current;

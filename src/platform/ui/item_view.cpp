@@ -1,6 +1,7 @@
 #include "platform/ui/item_view.h"
 
 #include "platform/ui/application.h"
+#include "platform/ui/events_qt.h"
 #include "platform/ui/item_rows_qt.h"
 #include "platform/ui/keyboard.h"
 #include "platform/ui/picture_icon_qt.h"
@@ -183,7 +184,7 @@ void ItemView::sort()
 {
     // A click elsewhere takes over the name that was typed. What lies below the pointer must not move away then, nor
     // below the second click of two.
-    if (QGuiApplication::mouseButtons()) {
+    if (pressedButtons()) {
         m_sortsLater = timer(QGuiApplication::styleHints()->mouseDoubleClickInterval(), [this] { sort(); });
         return;
     }

@@ -1,6 +1,7 @@
 #include "platform/ui/menu.h"
 
 #include "platform/ui/application.h"
+#include "platform/ui/events_qt.h"
 #include "platform/ui/picture_icon_qt.h"
 #include "platform/ui/screen_qt.h"
 #include "platform/ui/window_qt.h"
@@ -149,15 +150,6 @@ void ItemAction::update()
     const QIcon picture = iconOf(item->isChecked && has_own_mark ? item->checkedPicture : item->picture);
     if (!picture.isNull() || !icon().isNull()) // Qt takes even none for a change, at which a menu bar loses its place
         setIcon(picture);
-}
-
-// That are down as far as the window knows. One that had to wait for keys may be up by now.
-Qt::MouseButtons pressedButtons()
-{
-    const Event* const event = Application::shared().currentEvent();
-    const bool is_left = event && event->type == EventType::LeftMouseDown;
-    const bool is_right = event && event->type == EventType::RightMouseDown;
-    return QGuiApplication::mouseButtons() | (is_left ? Qt::LeftButton : is_right ? Qt::RightButton : Qt::NoButton);
 }
 
 // Tells the window that a button is up again, which the menu has kept for itself.
