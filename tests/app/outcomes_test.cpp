@@ -589,10 +589,10 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
         .prepare = "mkdir -p $SIMULATED_BURNER/etc; echo \"LABEL=a $PWD/photos ext4\" >$SIMULATED_BURNER/etc/fstab;",
         .arguments = DRIVE "-type datadvd -file 'photos/Ünder' -erase -burn",
         .status = 1, .words = {"the disk that belongs in ", "/photos is not connected"}},
-    Case{.name = "ThoughNobodyHasTemplates", FULL,
-        .prepare = "mkdir Vorlagen lost+found home/.config; echo \"XDG_TEMPLATES_DIR=\\\"$PWD/Vorlagen\\\"\" "
-                   ">home/.config/user-dirs.dirs;",
-        .arguments = DRIVE "-type datadvd -file photos Vorlagen lost+found -erase -burn",
+    Case{.name = "ThoughNobodyHasTemplatesOrMusic", FULL,
+        .prepare = "mkdir Vorlagen Musik lost+found home/.config; echo \"XDG_TEMPLATES_DIR=\\\"$PWD/Vorlagen\\\"\n"
+                   "XDG_MUSIC_DIR=\\\"$PWD/Musik\\\"\" >home/.config/user-dirs.dirs;",
+        .arguments = DRIVE "-type datadvd -file photos Vorlagen Musik lost+found -erase -burn",
         .changed = kDisc},
     Case{.name = "AnEmptyFolderOnABlankDisc", .disc = "type dvd+r", .prepare = "mkdir photos/new new;",
         .arguments = DRIVE "-type datadvd -file photos new -burn",

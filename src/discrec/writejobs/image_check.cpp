@@ -26,12 +26,9 @@ constexpr int64_t kFreeBytes = 16 * int64_t(kSectorSize);
 // Several programs save CDs like that, as ".img" or ".bin". 0: not this one.
 int64_t FindRawSectorSize(LFile& file, const DiscImageReader& image)
 {
-    constexpr std::string_view kMark("\0\xff\xff\xff\xff\xff\xff\xff\xff\xff\xff\0", 12);
-    if (file.ReadAt(0, kMark.size()) == kMark)
-        return kRawSector;
     if (image.FindDataEnd())
         return 0;
-    // Some leave the marks out, or have the pause before them. The label tells all the same, behind what surrounds it.
+    // The label of the data, behind what surrounds it. Some have the pause before it.
     constexpr int64_t kLabel = 16;
     constexpr std::string_view kLabelMark = "CD001";
     for (const int64_t sector : {2336, 2352, 2448})
@@ -39,8 +36,10 @@ int64_t FindRawSectorSize(LFile& file, const DiscImageReader& image)
             for (const int64_t header : {0, 8, 16, 24})
                 if (file.ReadAt((first + kLabel) * sector + header + 1, kLabelMark.size()) == kLabelMark)
                     return sector;
-    const int64_t size = file.Size(); // music has neither
-    return size > 0 && size % kRawSector == 0 && size % int64_t(kSectorSize) != 0 ? kRawSector : 0;
+    constexpr std::string_view kSectorMark("\0\xff\xff\xff\xff\xff\xff\xff\xff\xff\xff\0", 12);
+    const int64_t size = file.Size();
+    const bool may_be_music = size > 0 && size % kRawSector == 0 && size % int64_t(kSectorSize) != 0;
+    return may_be_music || file.ReadAt(0, kSectorMark.size()) == kSectorMark ? kRawSector : 0;
 }
 
 // Images are often downloaded like that, and some keep the name that they have when they are unpacked.

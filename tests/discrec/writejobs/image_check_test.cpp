@@ -136,6 +136,7 @@ INSTANTIATE_TEST_SUITE_P(Written, ImagesOfAllKinds,
         Image{"Zip", kIso + Packed("zip"), "image is packed"},
         Image{"SevenZip", kIso + Packed("7z"), "image is packed"},
         Image{"Dmg", "(cat files/film; printf koly; head -c 508 /dev/zero) >image", "image is packed"},
+        Image{"Ecm", "(printf ECM; cat files/film) >image", "image is packed"},
         Image{"VirtualDisk", "(printf 'QFI\\373'; cat files/film) >image", "image is packed"},
         Image{"WebPage", "printf '\n<!DOCTYPE html>\n<title>Too large to scan</title>' >image", "image is no image"},
         Image{"Photo", "(printf '\\377\\330\\377\\340'; cat files/film) >image", "image is no image of a disc"},
@@ -199,13 +200,15 @@ TEST_F(WriteIsoToDiscTest, NeverTakesRawSectors)
 {
     const std::string image = Make("genisoimage -quiet -o image files"), data = ContentOf(image);
     const std::string mark = '\0' + std::string(10, '\xff') + std::string("\0\0\2\0\1", 5), no_mark(8, '\0');
-    for (const std::string& raw : {RawSectorsOf(data, mark, 2352), RawSectorsOf(data, no_mark, 2336),
-             std::string(150 * 2352, '\0') + RawSectorsOf(data, mark, 2352)}) {
+    const std::string pause(150 * 2352, '\0');
+    for (const auto& [raw, size] : {std::pair(RawSectorsOf(data, mark, 2352), "2352"),
+             {RawSectorsOf(data, mark, 2448), "2448"}, {RawSectorsOf(data, no_mark, 2336), "2336"},
+             {pause + RawSectorsOf(data, mark, 2352), "2352"}, {mark + data, "2352"}}) {
         std::ofstream(image, std::ios::binary) << raw;
         Answers write(0);
         const BurnErrorCode result = Write(write, image);
         EXPECT_EQ(result, kImageNotRead);
-        EXPECT_THAT(result.message, testing::HasSubstr("raw CD sectors"));
+        EXPECT_THAT(result.message, testing::HasSubstr(std::string("raw CD sectors of ") + size));
         ExpectNothingWritten();
     }
 }
