@@ -310,6 +310,13 @@ bool ItemRows::viewportEvent(QEvent* event)
     return QTreeView::viewportEvent(event);
 }
 
+bool ItemRows::event(QEvent* event)
+{
+    if (event->type() == QEvent::Leave)
+        m_view.pointerHasLeft();
+    return QTreeView::event(event);
+}
+
 void ItemRows::keyPressEvent(QKeyEvent* event)
 {
     layOutNow();

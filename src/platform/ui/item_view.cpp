@@ -8,9 +8,8 @@
 #include "platform/ui/view_qt.h"
 #include "platform/ui/window.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QHeaderView>
-#include <QStyleHints>
 #include <algorithm>
 
 namespace platform {
@@ -182,16 +181,24 @@ void ItemView::setChecked(Item& item, bool checked)
 
 void ItemView::sort()
 {
-    // A click elsewhere takes over the name that was typed. What lies below the pointer must not move away then, nor
-    // below the second click of two.
-    if (pressedButtons()) {
-        m_sortsLater = timer(QGuiApplication::styleHints()->mouseDoubleClickInterval(), [this] { sort(); });
+    // The click on another row takes over the name that was typed. That row must not move away below the pointer,
+    // neither at once nor before the next click there.
+    ItemRows& rows = rowsOf(*this);
+    m_owesSort = pressedButtons() && rows.underMouse();
+    if (m_owesSort)
         return;
-    }
-    m_sortsLater = nullptr;
-    rowsOf(*this).changeSilently([&] { itemsOf(*this).sortByName(); });
-    if (const Item* const selected = firstSelected())
+    const Item* const selected = firstSelected();
+    const bool is_in_sight =
+        selected && rows.viewport()->rect().intersects(rows.visualRect(itemsOf(*this).indexOf(*selected)));
+    rows.changeSilently([&] { itemsOf(*this).sortByName(); });
+    if (is_in_sight)
         scrollTo(*selected);
+}
+
+void ItemView::pointerHasLeft()
+{
+    if (m_owesSort && !QApplication::activePopupWidget()) // else it comes back from the menu
+        sort();
 }
 
 void ItemView::beginUpdates()

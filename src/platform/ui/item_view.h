@@ -1,6 +1,5 @@
 #pragma once
 
-#include "platform/base/loop.h"
 #include "platform/graphics/color.h"
 #include "platform/graphics/picture.h"
 #include "platform/ui/control.h"
@@ -102,7 +101,7 @@ public:
     void setText(Item& item, int column, const std::string& text);
     void setImage(Item& item, int image);
     void setChecked(Item& item, bool checked);
-    void sort(); // all levels, by name, and shows what is selected; after a click that is on its way
+    void sort(); // all levels, by name; after a click in the rows once the pointer has left them
 
     // Between these two nothing is drawn. They may be nested.
     void beginUpdates();
@@ -165,7 +164,9 @@ public:
     bool rightMouseDown(const Event& event) override;
     void frameDidChange() override;
 
-    void placeEditor(); // for this folder only
+    // For this folder only.
+    void placeEditor();
+    void pointerHasLeft();
 
 private:
     class Editor;
@@ -184,7 +185,7 @@ private:
 
     std::shared_ptr<Editor> m_editor; // while a cell is edited
     bool m_willEditAgain = false;
-    Token m_sortsLater;
+    bool m_owesSort = false;
 };
 
 } // namespace platform
