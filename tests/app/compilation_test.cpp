@@ -1176,6 +1176,18 @@ TEST_F(ShownCompilation, RenamesWithinTheRules)
 }
 
 // Whoever types a name looks at its row, not at the end of the list.
+TEST_F(ShownCompilation, KeepsSelectedWhatWasSelectedWhileANameWasTyped)
+{
+    Run({"-type", "datadvd", Make("a"), Make("b"), Make("c")});
+    window.TreeSelectItem(kTree, ItemOf("a"));
+    window.OnCommand(kRename, 0);
+    desktop::type(*window.GetNativeWindow(), "z");
+    window.TreeSelectItem(kTree, ItemOf("b")); // as a drop on it does
+    desktop::pressKey(*window.GetNativeWindow(), platform::kKeyReturn);
+    window.OnCommand(kRemove, 0);
+    EXPECT_THAT(Names(), ElementsAre("c", "z"));
+}
+
 TEST_F(ShownCompilation, TellsAtItsRowWhatBecomesOfAName)
 {
     const platform::Window& native = *window.GetNativeWindow();

@@ -585,10 +585,10 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
                    "\"server:/all $PWD/nas/ nfs defaults 0 0\" >$SIMULATED_BURNER/etc/fstab;",
         .arguments = DRIVE "-type datadvd -file ./photos -erase -burn",
         .status = 1, .words = {"photos/last year is not connected", "/nas is not connected"}},
-    Case{.name = "NorForOneRoundANamedFolder", FULL,
+    Case{.name = "NorForOneRoundWhatIsNamed", FULL,
         .prepare = "mkdir -p $SIMULATED_BURNER/etc; echo \"LABEL=a $PWD/photos ext4\" >$SIMULATED_BURNER/etc/fstab;",
-        .arguments = DRIVE "-type datadvd -file 'photos/Ünder' -erase -burn",
-        .status = 1, .words = {"the disk that belongs in ", "/photos is not connected"}},
+        .arguments = DRIVE "-type datadvd -file photos/* -erase -burn",
+        .status = 1, .words = {"letter.txt: the disk that belongs in ", "nder: the disk that belongs in "}},
     Case{.name = "ThoughNobodyHasTemplatesOrMusic", FULL,
         .prepare = "mkdir Vorlagen Musik lost+found home/.config; echo \"XDG_TEMPLATES_DIR=\\\"$PWD/Vorlagen\\\"\n"
                    "XDG_MUSIC_DIR=\\\"$PWD/Musik\\\"\" >home/.config/user-dirs.dirs;",

@@ -7,10 +7,12 @@
 #include <functional>
 #include <numeric>
 
-// A FAT file system has a byte in its first block that tells whether it is in use.
+// FAT and exFAT have a byte in their first block that tells whether they are in use.
 static size_t PlaceOfFatState(std::string_view block)
 {
-    constexpr size_t kState = 37, kName = 54, kStateOfFat32 = 65, kNameOfFat32 = 82;
+    constexpr size_t kState = 37, kName = 54, kStateOfFat32 = 65, kNameOfFat32 = 82, kStateOfExFat = 106;
+    if (block.substr(3).starts_with("EXFAT   "))
+        return kStateOfExFat;
     if (block.substr(kNameOfFat32).starts_with("FAT32   "))
         return kStateOfFat32;
     return block.substr(kName).starts_with("FAT1") ? kState : std::string_view::npos;

@@ -291,9 +291,10 @@ TEST(DiscIdentity, OutlastsTheUseOfADisc)
         std::string name;
         size_t name_at, state_at, label_at;
     };
-    for (const FileSystem& files : {FileSystem{"FAT16   ", 54, 37, 71}, FileSystem{"FAT32   ", 82, 65, 71},
-             FileSystem{"\x53\xef", 1080, 1076, 1128}, FileSystem{"\x53\xef", 1080, 4200, 1143}, // ext4
-             FileSystem{"FILE0", 16384, 17000, 72}}) {                                           // NTFS
+    for (const FileSystem& files :
+        {FileSystem{"FAT16   ", 54, 37, 71}, FileSystem{"FAT32   ", 82, 65, 71}, FileSystem{"EXFAT   ", 3, 106, 100},
+            FileSystem{"\x53\xef", 1080, 1076, 1128}, FileSystem{"\x53\xef", 1080, 4200, 1143}, // ext4
+            FileSystem{"FILE0", 16384, 17000, 72}}) {                                           // NTFS
         SCOPED_TRACE(files.state_at);
         const auto identify = [&files](char state, char label) {
             std::string start(600 * 2048, '\0');
