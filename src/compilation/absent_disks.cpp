@@ -30,6 +30,8 @@ std::string AbsentDisks::FindReason(const FileToAdd& folder) const
 
 std::string AbsentDisks::FindReasonAbove(const FileToAdd& item) const
 {
+    if (m_folders.empty()) // as usual: a share takes its time for each question
+        return {};
     std::error_code failed;
     std::filesystem::path folder = std::filesystem::canonical(item.path, failed);
     struct stat status;

@@ -103,17 +103,16 @@ std::u16string BluRayVideoName(std::u16string_view name, bool is_folder, unsigne
 {
     constexpr const char16_t* kFolders[] = {u"BDMV", u"CERTIFICATE", u"PLAYLIST", u"CLIPINF", u"STREAM"};
     constexpr const char16_t* kFiles[] = {u"index.bdmv", u"MovieObject.bdmv"};
-    constexpr const char16_t* kExtensions[] = {u".mpls", u".clpi", u".m2ts"};
+    constexpr std::u16string_view kExtensions[] = {u".mpls", u".clpi", u".m2ts"};
     const std::u16string small = InSmallLetters(std::u16string(name));
-    const auto known = is_folder ? std::span<const char16_t* const>(kFolders) : kFiles;
-    for (const char16_t* const other : known)
+    std::u16string known(name);
+    for (const char16_t* const other : is_folder ? std::span<const char16_t* const>(kFolders) : kFiles)
         if (InSmallLetters(other) == small)
-            return other;
-    std::u16string result = UdfName(name, is_folder, number);
+            known = other;
     for (const std::u16string_view extension : kExtensions)
         if (!is_folder && small.ends_with(extension))
-            result.replace(result.size() - extension.size(), extension.size(), extension);
-    return result;
+            known.replace(known.size() - extension.size(), extension.size(), extension);
+    return UdfName(known, is_folder, number);
 }
 
 // ISO 9660 compares titles first, then extensions: a point counts less than any other character.

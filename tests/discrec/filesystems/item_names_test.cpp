@@ -46,6 +46,7 @@ TEST(ItemNames, FitTheirFileSystem)
              {"what DVD players look for", DvdVideoName, u"vts_01_0.ifo", u"VTS_01_0.IFO"},
              {"and where", DvdVideoName, u"video_ts", u"VIDEO_TS", true},
              {"where Blu-ray players look", BluRayVideoName, u"stream", u"STREAM", true},
+             {"a second one", BluRayVideoName, u"stream", u"STREAM_2", true, 2},
              {"and for what", BluRayVideoName, u"MOVIEOBJECT.BDMV", u"MovieObject.bdmv"},
              {"the films themselves", BluRayVideoName, u"00001.M2TS", u"00001.m2ts"},
              {"other files beside it", DvdVideoName, u"Read me.txt", u"Read me.txt"},
