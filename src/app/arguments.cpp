@@ -3,6 +3,7 @@
 #include "app/burn_result_dialog.h"
 #include "app/command_line_options.h"
 #include "app/command_line_run.h"
+#include "compilation/absent_disks.h"
 #include "compilation/disc_names.h"
 #include "compilation/disc_sources.h"
 #include "compilation/disc_types.h"
@@ -12,14 +13,12 @@
 #include "discrec/drives/drive_question.h"
 #include "discrec/writejobs/disc_track_info.h"
 #include "discrec/writejobs/image_check.h"
-#include "foundation/files/file.h"
 #include "foundation/files/file_kind.h"
 #include "foundation/files/folders.h"
 #include "foundation/files/paths.h"
 #include "foundation/texts/text_utilities.h"
 #include "foundation/threads/run_or_leave.h"
 #include "platform/base/folders.h"
-#include "platform/base/volumes.h"
 #include "platform/optical/drives.h"
 
 #include <algorithm>
@@ -458,9 +457,8 @@ static bool MayBeEmpty(const std::string& path)
     std::error_code missing;
     const auto is_path = [&](const std::string& folder) { return std::filesystem::equivalent(path, folder, missing); };
     const auto is_of_user = [&](platform::UserFolder kind) { return is_path(platform::userFolder(kind)); };
-    std::string disks;
-    LReadTextFile("/etc/fstab", disks);
-    if (std::ranges::any_of(platform::foldersWithoutDisk(disks, true), is_path))
+    constexpr bool kAlsoByHand = true;
+    if (std::ranges::any_of(FindFoldersWithoutDisk(kAlsoByHand), is_path))
         return false;
     return name == "lost+found" || name == "AUDIO_TS" || name == "CERTIFICATE" ||
            std::ranges::any_of(
@@ -470,14 +468,14 @@ static bool MayBeEmpty(const std::string& path)
 // Where a disk isn't connected, its folder is there all the same, and empty. A person sees that in the list.
 static bool IsEmptyFolder(const std::string& path)
 {
-    if (!LIsFolder(path) || MayBeEmpty(path))
+    if (!LIsFolder(path))
         return false;
     std::error_code failed, gone;
     for (std::filesystem::recursive_directory_iterator entry(path, failed), end; !failed && entry != end;
          entry.increment(failed))
         if (entry->is_symlink(gone) || !entry->is_directory(gone))
             return false;
-    return !failed;
+    return !failed && !MayBeEmpty(path);
 }
 
 // What makes a job impossible is found before a drive is touched: an erased disc can't be had back.

@@ -306,11 +306,11 @@ private:
     std::map<std::string, int> m_extension_icons; // of the tree, by extension
     FileStates m_file_states;                     // of tracks and films, when they were opened
     FileStateReader m_file_state_reader;
-    std::vector<LTreeItem> m_new_folders; // of the tree, to be opened
+    std::vector<LTreeItem> m_new_folders;      // of the tree, to be opened
     std::deque<std::string> m_images_to_write; // that were opened, one after the other
-    bool m_is_beside_removed = false;     // what is selected since then, and nobody has chosen
-    bool m_ready = false;                 // the controls exist
-    bool m_on_tool_page = false;          // a tab without a compilation
+    bool m_is_beside_removed = false;          // what is selected since then, and nobody has chosen
+    bool m_ready = false;                      // the controls exist
+    bool m_on_tool_page = false;               // a tab without a compilation
     bool m_changing_type = false;
     LPersonAtWindow m_at_window{*this};
     platform::Token m_stay_logged_in;        // while there is something to save

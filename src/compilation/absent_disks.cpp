@@ -7,12 +7,17 @@
 #include <filesystem>
 #include <sys/stat.h>
 
-AbsentDisks::AbsentDisks()
+std::vector<std::string> FindFoldersWithoutDisk(bool also_by_hand)
 {
     std::string table;
     LReadTextFile("/etc/fstab", table);
+    return platform::foldersWithoutDisk(table, also_by_hand);
+}
+
+AbsentDisks::AbsentDisks()
+{
     struct stat status;
-    for (const std::string& folder : platform::foldersWithoutDisk(table))
+    for (const std::string& folder : FindFoldersWithoutDisk(false))
         if (stat(folder.c_str(), &status) == 0)
             m_folders.emplace(std::pair(status.st_dev, status.st_ino), folder);
 }

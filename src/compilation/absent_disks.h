@@ -5,6 +5,11 @@
 #include <map>
 #include <string>
 #include <utility>
+#include <vector>
+
+// The folders on which the system mounts disks, and on which none is now. Those whose disks are only mounted by hand
+// are often unused.
+std::vector<std::string> FindFoldersWithoutDisk(bool also_by_hand);
 
 // While a disk isn't connected, the folder on which it is mounted is there all the same: empty, or with what was put
 // there meanwhile. A disc of it looks complete.

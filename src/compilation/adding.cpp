@@ -140,6 +140,10 @@ LTaskResult Adding::AddPath(LTaskProgress& progress, const FileToAdd& item, LFil
     }
     if (is_out_of_reach || !item.has_content)
         return LTaskResult::Done;
+    const bool is_seen =
+        m_person.IsThere() && !(item.is_folder && item.content.empty()); // what is there, and what isn't
+    if (!item.absent_disk.empty() && !is_seen)
+        LeaveOut(LFormat("%s: %s", item.path, item.absent_disk));
 
     LFileSystemNode* node = nullptr;
     Added added;
@@ -576,8 +580,6 @@ LTaskResult AddFiles(LPerson& person, Compilation& compilation, const AddFilesJo
                  NoteUnplayed(compilation, items);
              LTaskResult added = LTaskResult::Done;
              for (const FileToAdd& item : items) {
-                 if (!item.absent_disk.empty() && !person.IsThere()) // a person sees what is there
-                     adding.LeaveOut(LFormat("%s: %s", item.path, item.absent_disk));
                  progress.SetText(LGetFileNameFromPath(item.path), 1);
                  if (!item.has_content && !item.error)
                      adding.LeaveOut(LFormat(

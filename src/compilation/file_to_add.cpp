@@ -153,7 +153,9 @@ void LookInto(LTaskProgress& task, FileToAdd& folder, const AbsentDisks& absent)
     for (bool more = entry.Open(folder.path); more; more = entry.Next())
         if (!IsLockOfDocument(entry.Path()))
             paths.push_back(entry.Path());
-    folder.content_error = entry.Error() ? strerror(entry.Error()) : absent.FindReason(folder);
+    if (entry.Error())
+        folder.content_error = strerror(entry.Error());
+    folder.absent_disk = absent.FindReason(folder);
     std::ranges::sort(paths);
     folder.content = Examine(task, paths);
     std::erase_if(folder.content, [](const FileToAdd& file) { return file.is_folder && LeadsBack(file.path); });
@@ -182,7 +184,8 @@ std::vector<FileToAdd> ExamineFiles(LTaskProgress& progress, const std::vector<s
         const AbsentDisks absent;
         for (FileToAdd& file : files) {
             LookInto(task, file, absent);
-            file.absent_disk = absent.FindReasonAbove(file);
+            if (file.absent_disk.empty())
+                file.absent_disk = absent.FindReasonAbove(file);
         }
         return files;
     }).value_or(std::vector<FileToAdd>());

@@ -22,7 +22,7 @@ struct FileToAdd {
     int error = 0;                  // why nothing is known of it, or why it can't be read, as errno tells it
     std::string drive = {};         // on whose disc it lies; empty: elsewhere
     uint64_t device = 0, inode = 0; // the same for all names of one file
-    std::string absent_disk = {};   // why others may be missing beside it, when its content was asked for
+    std::string absent_disk = {};   // why what belongs there may be missing, when its content was asked for
 
     // Of a folder, when it was asked for: by name, without links to a folder that they lie in.
     std::vector<FileToAdd> content = {};

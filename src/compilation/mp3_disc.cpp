@@ -163,7 +163,8 @@ static bool AreInOrderOnDisc(const std::string& name, const std::string& next)
         constexpr size_t kIsoTitle = 27;
         return JolietName(LUTF8ToUTF16(whole), false, 0).substr(0, kIsoTitle);
     };
-    return beginning(name) < beginning(next) && InSmallLetters(beginning(name)) < InSmallLetters(beginning(next));
+    const std::u16string first = beginning(name), second = beginning(next);
+    return first < second && InSmallLetters(first) < InSmallLetters(second);
 }
 
 bool CollectMp3Files(LPerson& person, const std::vector<LAudioCDTrack>& tracks, LFileSystemNode& folder)

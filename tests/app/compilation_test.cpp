@@ -1175,7 +1175,6 @@ TEST_F(ShownCompilation, RenamesWithinTheRules)
     EXPECT_THAT(Names(), ElementsAre("photo.jpg", "zoo")) << "sorted again";
 }
 
-// Whoever types a name looks at its row, not at the end of the list.
 TEST_F(ShownCompilation, KeepsSelectedWhatWasSelectedWhileANameWasTyped)
 {
     Run({"-type", "datadvd", Make("a"), Make("b"), Make("c")});
@@ -1188,6 +1187,7 @@ TEST_F(ShownCompilation, KeepsSelectedWhatWasSelectedWhileANameWasTyped)
     EXPECT_THAT(Names(), ElementsAre("c", "z"));
 }
 
+// Whoever types a name looks at its row, not at the end of the list.
 TEST_F(ShownCompilation, TellsAtItsRowWhatBecomesOfAName)
 {
     const platform::Window& native = *window.GetNativeWindow();

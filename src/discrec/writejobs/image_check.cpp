@@ -23,7 +23,7 @@ constexpr int64_t kPause = 150;      // sectors before the first track
 // The file systems of discs begin behind these bytes, and no other one is as small.
 constexpr int64_t kFreeBytes = 16 * int64_t(kSectorSize);
 
-// Several programs save CDs like that, as ".img" or ".bin". 0: not this one.
+// Several programs save CDs like that, as ".img" or ".bin". 0 for other images.
 int64_t FindRawSectorSize(LFile& file, const DiscImageReader& image)
 {
     if (image.FindDataEnd())
@@ -31,7 +31,7 @@ int64_t FindRawSectorSize(LFile& file, const DiscImageReader& image)
     // The label of the data, behind what surrounds it. Some have the pause before it.
     constexpr int64_t kLabel = 16;
     constexpr std::string_view kLabelMark = "CD001";
-    for (const int64_t sector : {2336, 2352, 2448})
+    for (const int64_t sector : {int64_t(2336), kRawSector, int64_t(2448)})
         for (const int64_t first : {int64_t(0), kPause})
             for (const int64_t header : {0, 8, 16, 24})
                 if (file.ReadAt((first + kLabel) * sector + header + 1, kLabelMark.size()) == kLabelMark)

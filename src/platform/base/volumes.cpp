@@ -104,7 +104,7 @@ std::vector<Volume> volumes()
     return parseMountTable(text.str());
 }
 
-std::vector<std::string> foldersWithoutDisk(const std::string& table, bool with_rare_ones)
+std::vector<std::string> foldersWithoutDisk(const std::string& table, bool also_by_hand)
 {
     const std::set<std::string> mounted = mountedFolders();
     std::vector<std::string> found;
@@ -114,12 +114,12 @@ std::vector<std::string> foldersWithoutDisk(const std::string& table, bool with_
         std::istringstream fields(line);
         std::string source, path, file_system, options;
         fields >> source >> path >> file_system >> options;
-        const bool is_rare = ("," + options + ",").find(",noauto,") != options.npos &&
-                             options.find("x-systemd.automount") == options.npos;
-        if (source.starts_with('#') || !path.starts_with('/') || (is_rare && !with_rare_ones))
+        const bool is_by_hand = ("," + options + ",").find(",noauto,") != options.npos &&
+                                options.find("x-systemd.automount") == options.npos;
+        if (source.starts_with('#') || !path.starts_with('/') || (is_by_hand && !also_by_hand))
             continue;
         const std::string folder = fs::path(unescaped(path) + "/").lexically_normal().parent_path();
-        if (mounted.contains(folder)) // a share that is mounted may not answer, and isn't touched
+        if (folder == "/" || mounted.contains(folder)) // a share that is mounted may not answer, and isn't touched
             continue;
         std::error_code failed;
         const std::string real = fs::weakly_canonical(folder, failed); // the system lists it without links

@@ -23,9 +23,9 @@ struct Volume {
 std::vector<Volume> volumes();
 std::vector<Volume> parseMountTable(const std::string& text); // in the form of /proc/self/mountinfo
 
-// Those folders on which the system mounts disks, told in the form of /etc/fstab, on which none is now. Many of those
-// that are mounted only when somebody asks for them are never used.
-std::vector<std::string> foldersWithoutDisk(const std::string& table, bool with_rare_ones = false);
+// The folders of a table like /etc/fstab on which nothing is mounted now; also those that are only mounted by hand
+// ("noauto"), or not.
+std::vector<std::string> foldersWithoutDisk(const std::string& table, bool also_by_hand);
 
 // GNOME, Xfce and others show the songs of a music CD in a folder of their own, which lies on no disc. The name of the
 // drive that reads them, "sr0"; empty for all other files.

@@ -94,8 +94,13 @@ void ItemView::edit(Item& item, int column)
     widgetOf(*m_editor).setAccessibleName(QString::fromStdString(itemsOf(*this).columns[column].title));
     placeEditor();
     window()->makeFirstResponder(m_editor.get());
+    selectNameOfFile();
+}
+
+void ItemView::selectNameOfFile()
+{
     const auto& folders = itemsOf(*this).openImages; // these lie in a disc, whose name has no extension
-    if (m_editor && !folders.empty() && item.parent() && !folders.contains(item.image()))
+    if (m_editor && !folders.empty() && m_editor->item->parent() && !folders.contains(m_editor->item->image()))
         m_editor->selectNameOfFile();
 }
 
@@ -115,6 +120,7 @@ void ItemView::editAgain(Item& item, int column, const std::string& text)
             return;
         view->m_editor->setText(text);
         view->m_editor->refused = text;
+        view->selectNameOfFile();
     });
 }
 

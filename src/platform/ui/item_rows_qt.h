@@ -29,6 +29,10 @@ public:
     void placeColumns();
     // Rows come, go and move without the selection being told.
     void changeSilently(const std::function<void()>& change);
+    void sortByName()
+    {
+        changeSilently([this] { items.sortByName(); });
+    }
     void suspend(); // nothing is laid out or drawn until resume
     void resume();
     void layOutNow();

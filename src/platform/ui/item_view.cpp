@@ -190,15 +190,17 @@ void ItemView::sort()
     const Item* const selected = firstSelected();
     const bool is_in_sight =
         selected && rows.viewport()->rect().intersects(rows.visualRect(itemsOf(*this).indexOf(*selected)));
-    rows.changeSilently([&] { itemsOf(*this).sortByName(); });
+    rows.sortByName();
     if (is_in_sight)
         scrollTo(*selected);
 }
 
 void ItemView::pointerHasLeft()
 {
-    if (m_owesSort && !QApplication::activePopupWidget()) // else it comes back from the menu
-        sort();
+    if (!m_owesSort || QApplication::activePopupWidget()) // it comes back from the menu
+        return;
+    m_owesSort = false;
+    rowsOf(*this).sortByName();
 }
 
 void ItemView::beginUpdates()

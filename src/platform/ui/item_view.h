@@ -178,6 +178,7 @@ private:
     bool editSelected();
     bool moveSelected(int step);
     void choose(Item& item, int column, const std::vector<std::string>& texts);
+    void selectNameOfFile();
     void takeKeys();
     void editorEnded();
     void dropEditorOfRemovedItem();

@@ -25,15 +25,17 @@ TEST(Volumes, ComeFromTheMountTable)
 
 TEST(Volumes, AreMissedWhereNoneIsMounted)
 {
-    const std::string home = platform::homeFolder();
+    const std::string home = std::filesystem::canonical(platform::homeFolder());
     std::filesystem::create_directory_symlink("/", home + "/all");
     std::filesystem::create_directory_symlink("/proc", home + "/link");
     const std::string mounted = "proc /proc/ proc\nproc " + home + "/all/proc proc\nproc " + home + "/link proc\n";
-    const std::string by_hand = "LABEL=c /proc/irq ext4 ro,noauto 0 0\n# /proc/net was on sda1\n";
-    EXPECT_THAT(platform::foldersWithoutDisk(mounted + by_hand +
-                                             "UUID=1 none swap\nLABEL=a /proc/bus ext4 nofail\n"
-                                             "LABEL=b /proc/fs ext4 noauto,x-systemd.automount"),
-        ElementsAre("/proc/bus", "/proc/fs"));
+    const std::string by_hand = "LABEL=a " + home + "/stick ext4 ro,noauto 0 0\n";
+    const std::string away = "LABEL=b " + home + "/photos ext4 nofail\n" + //
+                             "server:/all " + home + "/nas nfs noauto,x-systemd.automount";
+    const std::string table = mounted + by_hand + "# /old was on sda1\nUUID=1 none swap\n" + away;
+    EXPECT_THAT(platform::foldersWithoutDisk(table, false), ElementsAre(home + "/photos", home + "/nas"));
+    EXPECT_THAT(
+        platform::foldersWithoutDisk(table, true), ElementsAre(home + "/stick", home + "/photos", home + "/nas"));
 }
 
 TEST(Volumes, AreWatched)
