@@ -449,7 +449,8 @@ static std::string FindReasonAgainstTarget(
     return reason == kNoErrors ? std::string() : reason.message;
 }
 
-// Homes, disks and video discs have folders that nobody need use, unless they have a disk of their own.
+// Homes, disks and video discs have folders that nobody need use, unless they have a disk of their own. Letters and
+// pictures are always missed: not every disk is in the system's table.
 static bool MayBeEmpty(const std::string& path)
 {
     using enum platform::UserFolder;
@@ -461,11 +462,10 @@ static bool MayBeEmpty(const std::string& path)
     if (std::ranges::any_of(FindFoldersWithoutDisk(kAlsoByHand), is_path))
         return false;
     return name == "lost+found" || name == "AUDIO_TS" || name == "CERTIFICATE" ||
-           std::ranges::any_of(
-               std::array{desktop, documents, downloads, music, pictures, videos, templates, publicShare}, is_of_user);
+           std::ranges::any_of(std::array{desktop, downloads, music, videos, templates, publicShare}, is_of_user);
 }
 
-// Where a disk isn't connected, its folder is there all the same, and empty. A person sees that in the list.
+// As that of a disk that isn't connected. A person sees it in the list.
 static bool IsEmptyFolder(const std::string& path)
 {
     if (!LIsFolder(path))

@@ -16,8 +16,9 @@ std::vector<std::string> FindFoldersWithoutDisk(bool also_by_hand)
 
 AbsentDisks::AbsentDisks()
 {
+    constexpr bool kAlsoByHand = false;
     struct stat status;
-    for (const std::string& folder : FindFoldersWithoutDisk(false))
+    for (const std::string& folder : FindFoldersWithoutDisk(kAlsoByHand))
         if (stat(folder.c_str(), &status) == 0)
             m_folders.emplace(std::pair(status.st_dev, status.st_ino), folder);
 }

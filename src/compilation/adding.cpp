@@ -140,8 +140,8 @@ LTaskResult Adding::AddPath(LTaskProgress& progress, const FileToAdd& item, LFil
     }
     if (is_out_of_reach || !item.has_content)
         return LTaskResult::Done;
-    const bool is_seen =
-        m_person.IsThere() && !(item.is_folder && item.content.empty()); // what is there, and what isn't
+    // Whoever looks at the list sees what a folder holds, but not that an empty one should hold something.
+    const bool is_seen = m_person.IsThere() && !(item.is_folder && item.content.empty());
     if (!item.absent_disk.empty() && !is_seen)
         LeaveOut(LFormat("%s: %s", item.path, item.absent_disk));
 

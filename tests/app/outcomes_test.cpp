@@ -572,9 +572,9 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
     Case{.name = "NorForAnOlderImage", .prepare = "mkdir disk;",
         .arguments = "-type datadvd -file photos disk -drive ./old.iso -burn",
         .status = 1, .words = {"/disk: this folder has no files"}},
-    Case{.name = "NorForPicturesOnADiskOfTheirOwn", FULL,
+    Case{.name = "NorForMusicOnADiskOfItsOwn", FULL,
         .prepare = "mkdir -p disk home/.config $SIMULATED_BURNER/etc; "
-                   "echo \"XDG_PICTURES_DIR=\\\"$PWD/disk\\\"\" >home/.config/user-dirs.dirs; "
+                   "echo \"XDG_MUSIC_DIR=\\\"$PWD/disk\\\"\" >home/.config/user-dirs.dirs; "
                    "echo \"LABEL=a $PWD/disk ext4 noauto,user\" >$SIMULATED_BURNER/etc/fstab;",
         .arguments = DRIVE "-type datadvd -file photos disk -erase -burn",
         .status = 1, .words = {"/disk: this folder has no files"}},

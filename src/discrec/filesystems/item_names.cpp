@@ -101,9 +101,10 @@ std::u16string DvdVideoName(std::u16string_view name, bool is_folder, unsigned n
 
 std::u16string BluRayVideoName(std::u16string_view name, bool is_folder, unsigned number)
 {
-    constexpr const char16_t* kFolders[] = {u"BDMV", u"CERTIFICATE", u"PLAYLIST", u"CLIPINF", u"STREAM"};
+    constexpr const char16_t* kFolders[] = {
+        u"BDMV", u"CERTIFICATE", u"PLAYLIST", u"CLIPINF", u"STREAM", u"AUXDATA", u"BDJO", u"JAR"};
     constexpr const char16_t* kFiles[] = {u"index.bdmv", u"MovieObject.bdmv"};
-    constexpr std::u16string_view kExtensions[] = {u".mpls", u".clpi", u".m2ts"};
+    constexpr std::u16string_view kExtensions[] = {u".bdmv", u".mpls", u".clpi", u".m2ts", u".bdjo", u".jar"};
     const std::u16string small = InSmallLetters(std::u16string(name));
     std::u16string known(name);
     for (const char16_t* const other : is_folder ? std::span<const char16_t* const>(kFolders) : kFiles)

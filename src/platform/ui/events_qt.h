@@ -15,7 +15,7 @@ public:
     bool eventFilter(QObject* receiver, QEvent* event) override;
 };
 
-// That are down as far as the window knows. One that had to wait for keys may be up by now.
+// The mouse buttons that are down as far as the window knows. One whose press had to wait for keys may be up by now.
 Qt::MouseButtons pressedButtons();
 
 } // namespace platform

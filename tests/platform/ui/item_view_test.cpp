@@ -508,7 +508,10 @@ TEST_F(Trees, KeepTheTextFieldOnItsRow)
 {
     rows->expand(*disc);
     rows->edit(*music, 0);
-    const auto distance = [&] { return rows->subviews().back()->frame().y - rows->cellRect(*music, 0).y; };
+    const auto distance = [&] {
+        const double row = rows->cellRect(*music, 0).y; // lays out what is owed
+        return rows->subviews().back()->frame().y - row;
+    };
     const double before = distance();
     rows->setText(*films, 0, "year");
     rows->sort();
