@@ -161,8 +161,8 @@ LTaskResult Adding::AddPath(LTaskProgress& progress, const FileToAdd& item, LFil
 LTaskResult Adding::AddFolderContent(LTaskProgress& progress, const FileToAdd& folder, LFileSystemNode* node)
 {
     const DiscFamily family = m_compilation->Family();
-    if (!folder.content_error.empty())
-        LeaveOut(LFormat("%s: %s", folder.path, folder.content_error));
+    if (folder.content_error)
+        LeaveOut(LFormat("%s: %s", folder.path, strerror(folder.content_error)));
     const bool is_of_video_disc = node && LCompareNoCase(node->Name(), "VIDEO_TS") == 0;
     for (const FileToAdd& file : folder.content) {
         const std::string name = LGetFileNameFromPath(file.path);

@@ -153,8 +153,7 @@ void LookInto(LTaskProgress& task, FileToAdd& folder, const AbsentDisks& absent)
     for (bool more = entry.Open(folder.path); more; more = entry.Next())
         if (!IsLockOfDocument(entry.Path()))
             paths.push_back(entry.Path());
-    if (entry.Error())
-        folder.content_error = strerror(entry.Error());
+    folder.content_error = entry.Error();
     folder.absent_disk = absent.FindReason(folder);
     std::ranges::sort(paths);
     folder.content = Examine(task, paths);

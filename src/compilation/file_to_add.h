@@ -26,7 +26,7 @@ struct FileToAdd {
 
     // Of a folder, when it was asked for: by name, without links to a folder that they lie in.
     std::vector<FileToAdd> content = {};
-    std::string content_error = {}; // why that isn't all
+    int content_error = 0; // why that isn't all, as errno tells it
 };
 
 // Whether the person wants the time of a file's making on the disc, not of its last change.

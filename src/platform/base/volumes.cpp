@@ -37,14 +37,29 @@ std::string unescaped(const std::string& text)
     return result;
 }
 
+// All of a table like that of the system: also shares, and folders of other disks.
+std::vector<Volume> parseMounts(std::istream& table)
+{
+    std::vector<Volume> found;
+    for (std::string line; std::getline(table, line);) {
+        // 36 35 98:0 / /mount/path rw,noatime [optional fields] - ext3 /dev/root rw
+        std::istringstream fields(line);
+        std::string skipped, path, field, file_system, source;
+        fields >> skipped >> skipped >> skipped >> skipped >> path;
+        while (fields >> field && field != "-")
+            ;
+        fields >> file_system >> source;
+        found.push_back({unescaped(source), unescaped(path), file_system});
+    }
+    return found;
+}
+
 std::set<std::string> mountedFolders()
 {
+    std::ifstream table(kMountTable);
     std::set<std::string> found;
-    std::ifstream mounts(kMountTable);
-    for (std::string line, skipped, path; std::getline(mounts, line);) {
-        std::istringstream(line) >> skipped >> skipped >> skipped >> skipped >> path;
-        found.insert(unescaped(path));
-    }
+    for (const Volume& mount : parseMounts(table))
+        found.insert(mount.path);
     return found;
 }
 
@@ -81,19 +96,12 @@ bool Volume::isRemovable() const
 
 std::vector<Volume> parseMountTable(const std::string& text)
 {
-    std::vector<Volume> found;
-    std::istringstream lines(text);
-    for (std::string line; std::getline(lines, line);) {
-        // 36 35 98:0 / /mount/path rw,noatime [optional fields] - ext3 /dev/root rw
-        std::istringstream fields(line);
-        std::string skipped, path, field, file_system, source;
-        fields >> skipped >> skipped >> skipped >> skipped >> path;
-        while (fields >> field && field != "-")
-            ;
-        fields >> file_system >> source;
-        if (source.starts_with("/dev/"))
-            found.push_back({unescaped(source.substr(5)), unescaped(path), file_system});
-    }
+    constexpr std::string_view kDevices = "/dev/";
+    std::istringstream table(text);
+    std::vector<Volume> found = parseMounts(table);
+    std::erase_if(found, [&](const Volume& mount) { return !mount.device.starts_with(kDevices); });
+    for (Volume& volume : found)
+        volume.device.erase(0, kDevices.size());
     return found;
 }
 

@@ -26,7 +26,7 @@ public:
     bool isCancelled = false;
 
     // As in file managers: who types another name for a file keeps its extension.
-    void selectNameOfFile()
+    void selectAllButExtension()
     {
         if (const auto end = QString::fromStdString(text()).lastIndexOf('.'); end > 0)
             editor()->select(0, int(end));
@@ -101,7 +101,7 @@ void ItemView::selectNameOfFile()
 {
     const auto& folders = itemsOf(*this).openImages; // these lie in a disc, whose name has no extension
     if (m_editor && !folders.empty() && m_editor->item->parent() && !folders.contains(m_editor->item->image()))
-        m_editor->selectNameOfFile();
+        m_editor->selectAllButExtension();
 }
 
 void ItemView::editAgain(Item& item, int column, const std::string& text)
