@@ -136,6 +136,7 @@ struct CommandLineRun::CommandLine {
     std::vector<std::string> named = {}; // the same, once they are added
     std::vector<std::string> lists = {};
     bool names_project = false; // among the files, without an option
+    bool names_type = false;
     bool erase = false, burn = false, write_image = false, create_image = false, copy = false;
     bool exit = false;
     bool is_refused = false;          // all of it
@@ -214,6 +215,7 @@ bool CommandLineRun::TakeDiscOption(CommandLine& line, const std::string& option
 {
     if (option == "-type") {
         StopWizard();
+        line.names_type = true;
         const std::string keyword = LStrToLower(line.arguments.TakeValue().value_or(""));
         if (const auto known = FindDiskTypeByKeyword(keyword))
             ChangeTypeForLine(line, *known);
@@ -440,11 +442,19 @@ static std::string FindReasonAgainstTarget(
     if (!erased.empty() && platform::opticalDriveOf(LGetFolderFromPath(FindWholePath(image))) == erased)
         return LFormat("-erase: %s would lie on the disc. Choose a folder on the hard drive.", image);
     const bool is_new = !LFileExists(image); // else it may be a device, which is written in its place
-    const std::string folder = LGetFolderFromPath(image);
+    const std::string folder = LGetFolderFromPath(FindWholePath(image));
     if (is_new && folder == "/dev")
         return LFormat("%s: there is no such drive.", image);
     if (is_new && !LCanWriteInFolder(folder))
         return LFormat("%s: nothing can be written in this folder.", image);
+    // Else the image would take the link's place, and the disk behind it get none any more.
+    if (const std::string target = FindDeadLink(ExamineFile(image)); !target.empty())
+        return LFormat("%s: this is a link to %s, which isn't there.", image, target);
+    const FileToAdd target = ExamineFile(folder);
+    const AbsentDisks absent;
+    for (const std::string& reason : {absent.FindReason(target), absent.FindReasonAbove(target)})
+        if (!reason.empty())
+            return LFormat("%s: %s.", image, reason);
     const BurnErrorCode reason = FindReasonAgainstImage(image, 0);
     return reason == kNoErrors ? std::string() : reason.message;
 }
@@ -478,6 +488,27 @@ static bool IsEmptyFolder(const std::string& path)
     return !failed && !MayBeEmpty(path);
 }
 
+// A disc or image that may be the only backup is kept until one can take its place.
+void CommandLineRun::RefuseToReplaceBackup(const CommandLine& line)
+{
+    for (const std::string& path : line.named)
+        if (IsEmptyFolder(path))
+            m_nobody.missing.push_back(
+                LFormat("%s: this folder has no files. If a disk belongs there, connect it. Else leave it out.", path));
+    std::error_code failed; // which isn't a size of 0
+    const auto is_empty = [&](const std::string& path) { return std::filesystem::file_size(path, failed) == 0; };
+    const bool has_older = line.erase || LFileExists(m_image_target);
+    if (has_older && std::ranges::all_of(SourcePaths(m_compilation.Content()), is_empty))
+        m_nobody.missing.push_back("All of these files are empty. What made them may have failed.");
+    // Whoever has made a music disc in the window meanwhile would get one of the songs in these folders.
+    const bool is_of_last_kind =
+        !line.names_type && line.project.empty() && m_compilation->Family() != DiscFamily::Data;
+    if (is_of_last_kind && std::ranges::any_of(line.named, LIsFolder))
+        m_nobody.missing.push_back(
+            "The last disc was one of music or films, which leaves out other files. Name the type of this one, such as "
+            "-type datadvd.");
+}
+
 // What makes a job impossible is found before a drive is touched: an erased disc can't be had back.
 void CommandLineRun::CheckJobs(const CommandLine& line)
 {
@@ -486,11 +517,8 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
     const bool is_unseen = line.burn && !m_person->IsThere();
     if (is_unseen ? SourcePaths(m_compilation.Content()).empty() : line.burn && m_compilation->IsEmpty())
         refuse(BurnErrorCode::GetCodeMessage(kNothingToBurn));
-    else if (is_unseen && (line.erase || LFileExists(m_image_target))) // which may be the only backup
-        for (const std::string& path : line.named)
-            if (IsEmptyFolder(path))
-                refuse(LFormat(
-                    "%s: this folder has no files. If a disk belongs there, connect it. Else leave it out.", path));
+    else if (is_unseen && (line.erase || !m_image_target.empty())) // the next run will replace the image
+        RefuseToReplaceBackup(line);
     if (line.write_image && m_image_to_write.empty() && !m_person->IsThere())
         refuse("-isowrite: the image is not named.");
     const bool needs_drive = line.erase || line.create_image || line.copy || m_image_target.empty();

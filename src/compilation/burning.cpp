@@ -151,7 +151,10 @@ BurnErrorCode FindReasonInNames(LPerson& person, const Compilation& compilation,
     if (names.empty())
         return kNoErrors;
     if (!person.IsThere()) {
-        const std::string text = LFormat("Names longer than 64 characters need a UDF disc:\n%s", names);
+        const DiscClass disc = GetDiskTypeFacts(compilation->disk_type).disc;
+        const std::string_view keyword = GetDiskTypeFacts(GetDataType(disc, DataFileSystem::Udf)).keywords[0];
+        const std::string text = LFormat("Names longer than 64 characters need a UDF disc%s:\n%s",
+            keyword.empty() ? "" : LFormat(" (-type %s)", keyword), names);
         person.Ask({.text = text, .caption = "Long Names", .for_script = text});
         return kDoesNotFit;
     }

@@ -136,11 +136,29 @@ bool IsSwapFileInUse(const std::string& path)
            LGetFileNameFromPath(path).starts_with(".") && platform::isOpenToWrite(path);
 }
 
+// Mail programs, browsers and editors tell by a link to nothing who runs them, such as "lock -> 127.0.1.1:+4711".
+bool IsLinkOfRunningProgram(const std::string& path)
+{
+    const std::string name = LGetFileNameFromPath(path);
+    std::error_code failed;
+    return (name == "lock" || name.starts_with("Singleton") || name.starts_with(".#")) &&
+           std::filesystem::is_symlink(path, failed) && !std::filesystem::is_regular_file(path, failed) &&
+           !std::filesystem::is_directory(path, failed);
+}
+
 // What programs keep beside a document while it is open. Closed during the burn, it would be missed on the disc.
 bool IsLockOfDocument(const std::string& path)
 {
     const std::string name = LGetFileNameFromPath(path);
-    return (name.starts_with(".~lock.") && name.ends_with("#")) || name.starts_with("~$") || IsSwapFileInUse(path);
+    return (name.starts_with(".~lock.") && name.ends_with("#")) || name.starts_with("~$") || IsSwapFileInUse(path) ||
+           IsLinkOfRunningProgram(path);
+}
+
+// On every computer, /etc/mtab leads to what the system tells about itself: no disc can hold that.
+bool IsLinkToSystem(const FileToAdd& file)
+{
+    std::error_code failed;
+    return file.withheld == kHidesSize && std::filesystem::is_symlink(file.path, failed);
 }
 
 void LookInto(LTaskProgress& task, FileToAdd& folder, const AbsentDisks& absent)
@@ -157,7 +175,8 @@ void LookInto(LTaskProgress& task, FileToAdd& folder, const AbsentDisks& absent)
     folder.absent_disk = absent.FindReason(folder);
     std::ranges::sort(paths);
     folder.content = Examine(task, paths);
-    std::erase_if(folder.content, [](const FileToAdd& file) { return file.is_folder && LeadsBack(file.path); });
+    std::erase_if(folder.content,
+        [](const FileToAdd& file) { return IsLinkToSystem(file) || (file.is_folder && LeadsBack(file.path)); });
     for (FileToAdd& file : folder.content) {
         if (HasGone(file))
             file.error = ENOENT;

@@ -572,6 +572,21 @@ INSTANTIATE_TEST_SUITE_P(Erasing, Outcomes, testing::Values(
     Case{.name = "NorForAnOlderImage", .prepare = "mkdir disk;",
         .arguments = "-type datadvd -file photos disk -drive ./old.iso -burn",
         .status = 1, .words = {"/disk: this folder has no files"}},
+    Case{.name = "NorForADumpThatHasFailed", FULL, .prepare = "touch shop.sql;",
+        .arguments = DRIVE "-type datadvd -file shop.sql -erase -burn",
+        .status = 1, .words = {"All of these files are empty"}},
+    Case{.name = "NorInANewImageThatTheNextRunReplaces", .prepare = "mkdir disk;",
+        .arguments = "-type datadvd -file photos disk -drive ./new.iso -burn",
+        .status = 1, .words = {"/disk: this folder has no files"}},
+    Case{.name = "NorForAnImageOnADiskThatIsNotConnected",
+        .prepare = "mkdir -p usb/weeks $SIMULATED_BURNER/etc; "
+                   "echo \"LABEL=a $PWD/usb ext4 nofail\" >$SIMULATED_BURNER/etc/fstab;",
+        .arguments = "-type datadvd -file photos -drive ./usb/weeks/new.iso -burn",
+        .status = 1, .words = {"weeks/new.iso: the disk that belongs in ", "/usb is not connected"}},
+    Case{.name = "NorForTheSongsAloneWhenTheLastDiscWasOneOfMusic", FULL,
+        .prepare = "sox -n -r 44100 -c 2 photos/song.wav synth 5 sine;",
+        .arguments = DRIVE "-file photos -erase -burn",
+        .status = 1, .words = {"Name the type of this one, such as -type datadvd"}},
     Case{.name = "NorForMusicOnADiskOfItsOwn", FULL,
         .prepare = "mkdir -p disk home/.config $SIMULATED_BURNER/etc; "
                    "echo \"XDG_MUSIC_DIR=\\\"$PWD/disk\\\"\" >home/.config/user-dirs.dirs; "
@@ -650,7 +665,7 @@ INSTANTIATE_TEST_SUITE_P(FilesOfOthers, Outcomes, testing::Values(
                    "echo \"<File name='l'>$PWD/photos/letter.txt</File>\"; yes '</Folder>' | head -n 4000; "
                    "echo '</OrvelleProject>') >deep.ovp;",
         .arguments = "-load deep.ovp -drive ./new.iso -burn",
-        .status = 1, .words = {"orvelle: Names longer than 64 characters need a UDF disc"}}
+        .status = 1, .words = {"orvelle: Names longer than 64 characters need a UDF disc (-type udfdvd)"}}
 ), NameOf);
 // clang-format on
 

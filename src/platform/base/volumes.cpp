@@ -126,11 +126,13 @@ std::vector<std::string> foldersWithoutDisk(const std::string& table, bool also_
                                 options.find("x-systemd.automount") == options.npos;
         if (source.starts_with('#') || !path.starts_with('/') || (is_by_hand && !also_by_hand))
             continue;
-        const std::string folder = fs::path(unescaped(path) + "/").lexically_normal().parent_path();
-        if (folder == "/" || mounted.contains(folder)) // a share that is mounted may not answer, and isn't touched
-            continue;
+        // A share that is mounted may not answer, and isn't touched. The system lists its folder without links.
+        const fs::path folder = fs::path(unescaped(path) + "/").lexically_normal().parent_path();
         std::error_code failed;
-        const std::string real = fs::weakly_canonical(folder, failed); // the system lists it without links
+        const std::string above = fs::weakly_canonical(folder.parent_path(), failed) / folder.filename();
+        if (folder == "/" || mounted.contains(folder) || mounted.contains(above))
+            continue;
+        const std::string real = fs::weakly_canonical(above, failed);
         if (!mounted.contains(real))
             found.push_back(real);
     }
