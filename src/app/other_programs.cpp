@@ -5,6 +5,7 @@
 #include "audioformats/open_audio_file.h"
 #include "audioformats/wave_writer.h"
 #include "compilation/adding.h"
+#include "compilation/file_to_add.h"
 #include "discrec/writejobs/track_source.h"
 #include "foundation/files/file_kind.h"
 #include "foundation/files/folders.h"
@@ -196,7 +197,10 @@ bool MainDialog::SaveSoundOfFilm(size_t row)
             .kind = LQuestion::Kind::Error});
     if (result != LTaskResult::Done)
         return false;
+    const FileToAdd song = ExamineFile(path);
     track.path = path;
+    track.size = song.size;
+    track.listed = song.listed;
     m_compilation.SetTrack(row, std::move(track));
     return true;
 }

@@ -10,6 +10,7 @@
 #include "sound/sound_time.h"
 
 #include <map>
+#include <string_view>
 
 // FFmpeg has one name for each tag, whatever the file's format calls it.
 static void AddTags(LAudioTags& tags, const AVDictionary* from)
@@ -34,8 +35,10 @@ static void ReadWithFFmpeg(LAudioTags& tags, const std::string& path)
     if (!file)
         return;
     AddTags(tags, file->metadata);
-    for (unsigned i = 0; i < file->nb_streams; i++) { // Ogg and Opus
-        if (file->streams[i]->codecpar->codec_type == AVMEDIA_TYPE_AUDIO)
+    // Ogg has them here. In a film, it is the sound that is called "Stereo" or "Commentary".
+    const bool has_tags_in_streams = file->iformat->name == std::string_view("ogg");
+    for (unsigned i = 0; i < file->nb_streams; i++) {
+        if (has_tags_in_streams && file->streams[i]->codecpar->codec_type == AVMEDIA_TYPE_AUDIO)
             AddTags(tags, file->streams[i]->metadata);
     }
 }

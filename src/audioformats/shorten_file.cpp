@@ -39,9 +39,10 @@ std::string ReadWaveHeader(const std::string& path)
         TakeLongNumber(bits);
     if (TakeNumber(bits, 2) != kBytes)
         return {};
-    std::string header(std::min<int64_t>(TakeNumber(bits, 5), kMostHeader), '\0');
-    for (char& byte : header)
-        byte = char(TakeNumber(bits, 8));
+    const int64_t size = std::min<int64_t>(TakeNumber(bits, 5), kMostHeader);
+    std::string header;
+    while (int64_t(header.size()) < size && bits.Position() < 8 * kMostBytes)
+        header += char(TakeNumber(bits, 8));
     return header;
 }
 

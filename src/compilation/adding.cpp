@@ -39,7 +39,9 @@ bool IsHidden(std::string_view name, DiscFamily family)
 {
     if (family == DiscFamily::Data)
         return LCompareNoCase(name, ".DS_Store") == 0;
-    return name.starts_with(".") || name.starts_with("__MACOSX");
+    // Cameras keep a small copy beside each film for their phone program.
+    const std::string extension = LStrToLower(LGetFileExtension(std::string(name)));
+    return name.starts_with(".") || name.starts_with("__MACOSX") || extension == ".lrv" || extension == ".lrf";
 }
 
 constexpr const char* kAddingFilm = "Adding Video File";

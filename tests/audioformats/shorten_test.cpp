@@ -17,17 +17,21 @@ int SampleAt(int64_t place)
 // Concerts were passed on so. No program at hand writes it any more.
 class ShortenFile {
 public:
-    ShortenFile()
+    // A stranger may put more zeros into the header than anybody reads.
+    explicit ShortenFile(int zeros = 0)
     {
         constexpr int kInt16 = 5, kVerbatim = 9, kQuit = 4;
         for (const int value : {kInt16, 1, kBlockSize, 0, 0, 0}) // one channel, no prediction
             AddNumber(value);
-        const std::string header(
+        std::string header(
             "RIFF\0\0\0\0WAVEfmt \x10\0\0\0\1\0\1\0\x44\xAC\0\0\x88\x58\1\0\2\0\x10\0data\0\x40\6\0", 44);
+        header.resize(256);
         Add(kVerbatim, 2);
         Add(int(header.size()), 5);
-        for (const char byte : header)
-            Add(uint8_t(byte), 8);
+        for (size_t i = 0; i < header.size(); i++) {
+            m_bits += std::string(i == 50 ? zeros : 0, '0');
+            Add(uint8_t(header[i]), 8);
+        }
         for (int block = 0; block < kBlocks; block++) {
             constexpr int kPlain = 0, kBits = 9;
             Add(kPlain, 2);
@@ -102,4 +106,14 @@ TEST(Shorten, TellsThatItsEndIsDamaged)
         ASSERT_EQ(LOpenAudioFileSource(source, folder / "song.shn", progress), LTaskResult::Done);
         EXPECT_GT(source->GetMissing(), kBlocks * kBlockSize / 3) << distance;
     }
+}
+
+TEST(Shorten, IsNotReadBehindItsHeader)
+{
+    const TemporaryFolder folder;
+    std::ofstream(folder / "song.shn") << ShortenFile(33'000).Bytes();
+    LNullTaskProgress progress;
+    LSoundSource source;
+    ASSERT_EQ(LOpenAudioFileSource(source, folder / "song.shn", progress), LTaskResult::Done);
+    EXPECT_EQ(source->GetMissing(), 0);
 }

@@ -94,6 +94,9 @@ TEST(Adding, AFolderComesWithoutTheLocksOfItsOpenDocuments)
     for (const char* name :
         {"letter.odt", ".~lock.letter.odt#", "~$letter.docx", ".profile", "~letter", ".lost.swp", ".lost.kate-swp"})
         std::ofstream(folder / name) << "Dear";
+    for (const char* lock : {"lock", "SingletonLock", ".#letter.txt"})
+        std::filesystem::create_symlink("127.0.1.1:+4711", folder / lock);
+    std::filesystem::create_symlink("/proc/self/mounts", folder / "mtab");
     const std::ofstream vim(folder / ".open.swo"), kate(folder / ".open.kate-swp"), log(folder / "log.txt");
     Person person;
     Compilation compilation;
@@ -102,6 +105,7 @@ TEST(Adding, AFolderComesWithoutTheLocksOfItsOpenDocuments)
     EXPECT_THAT(SourcePaths(compilation.Content()),
         testing::UnorderedElementsAre(folder / "letter.odt", folder / ".profile", folder / "~letter",
             folder / ".lost.swp", folder / ".lost.kate-swp", folder / "log.txt"));
+    EXPECT_THAT(person.not_needed, testing::IsEmpty());
 }
 
 // Beside the songs and films of a folder lie notes, covers and playlists. Locked ones are missed, whatever their name.
@@ -110,7 +114,8 @@ TEST(Adding, NobodyIsAskedAboutWhatBelongsToNoDisc)
     const TemporaryFolder folder;
     OutputOf(
         "cd " + folder.Path() +
-        " && ffmpeg -v error -f lavfi -i testsrc=s=64x48:d=0.5 -f lavfi -i sine=d=0.5 film.mp4 && "
+        " && ffmpeg -v error -f lavfi -i testsrc=s=64x48:d=0.5 -f lavfi -i sine=d=0.5 film.mp4 && cp film.mp4 "
+        "small.LRV && "
         "ffmpeg -v error -i film.mp4 -frames 1 cover.jpeg && echo 'Dear all,' | tee notes.nfo list.m3u text.txt && "
         "ffmpeg -v error -i film.mp4 -c copy -encryption_scheme cenc-aes-ctr -encryption_key "
         "76a6c65c5ea762046bd749a2e632ccbb -encryption_kid a7e61c373e219033c21091fa607bf3b8 -f mp4 locked.m4p");

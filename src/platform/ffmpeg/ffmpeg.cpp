@@ -109,14 +109,6 @@ FFmpegPtr<AVFormatContext> OpenMediaFile(const std::string& path, int& error, co
     return opened;
 }
 
-int FindBestSound(AVFormatContext& file)
-{
-    const int video = FFmpeg().av_find_best_stream(&file, AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
-    const AVCodec* decoder = nullptr; // asked for one, FFmpeg passes over what it can't decode
-    const int playable = FFmpeg().av_find_best_stream(&file, AVMEDIA_TYPE_AUDIO, -1, video, &decoder, 0);
-    return playable >= 0 ? playable : FFmpeg().av_find_best_stream(&file, AVMEDIA_TYPE_AUDIO, -1, video, nullptr, 0);
-}
-
 // Stations that were recorded together are programs.
 static bool IsOfSameStation(const AVFormatContext& file, int picture, int sound)
 {
@@ -127,6 +119,33 @@ static bool IsOfSameStation(const AVFormatContext& file, int picture, int sound)
     return std::ranges::none_of(programs, [&](const AVProgram* program) { return holds(program, picture); }) ||
            std::ranges::any_of(
                programs, [&](const AVProgram* program) { return holds(program, picture) && holds(program, sound); });
+}
+
+// Of languages that are equal in kind, FFmpeg takes the one of which it happened to see more.
+static int FindFirstLanguage(const AVFormatContext& file, int picture, int sound)
+{
+    const AVStream& best = *file.streams[sound];
+    const auto is_equal = [&](int stream) {
+        const AVStream& other = *file.streams[stream];
+        return other.codecpar->codec_id == best.codecpar->codec_id && other.disposition == best.disposition &&
+               other.codecpar->sample_rate == best.codecpar->sample_rate &&
+               other.codecpar->ch_layout.nb_channels == best.codecpar->ch_layout.nb_channels &&
+               IsOfSameStation(file, picture, stream);
+    };
+    int first = sound;
+    for (int stream = int(file.nb_streams) - 1; stream >= 0; stream--)
+        if (is_equal(stream) && file.streams[stream]->id <= file.streams[first]->id)
+            first = stream;
+    return first;
+}
+
+int FindBestSound(AVFormatContext& file)
+{
+    const int video = FFmpeg().av_find_best_stream(&file, AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
+    const AVCodec* decoder = nullptr; // asked for one, FFmpeg passes over what it can't decode
+    const int playable = FFmpeg().av_find_best_stream(&file, AVMEDIA_TYPE_AUDIO, -1, video, &decoder, 0);
+    return playable >= 0 ? FindFirstLanguage(file, video, playable)
+                         : FFmpeg().av_find_best_stream(&file, AVMEDIA_TYPE_AUDIO, -1, video, nullptr, 0);
 }
 
 // A station may list sound that it never sends. So packets are looked for at some places, from the end on, where most
