@@ -260,7 +260,8 @@ bool MainDialog::AskWhetherToBurnImage(const std::string& path)
             .caption = "ISO Image File",
             .buttons = {"Write ISO to Disc", "Cancel", "Add as a file"},
             .if_nobody = kAddAsFile});
-    if (answer == kWrite) {
+    // Who waits for the program opens the image again.
+    if (answer == kWrite && std::ranges::find(m_images_to_write, path) == m_images_to_write.end()) {
         m_images_to_write.push_back(path);
         SetTimer(kWriteImageLater, 0);
     }

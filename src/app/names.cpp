@@ -77,7 +77,9 @@ void MainDialog::RenameNode(LTreeItem item, const std::string& typed)
     const std::string extension = LGetFileExtension(typed);
     const std::string name = LMakeValidFileName(typed.substr(0, typed.size() - extension.size())) + extension;
     LFileSystemNode* const node = NodeOf(item);
-    if (name.find_first_not_of('.') == std::string::npos) {
+    // Only the name's first part is selected, and the extension is left when that is deleted.
+    const bool is_rest = !node->IsFolder() && name != node->Name() && name == LGetFileExtension(node->Name());
+    if (is_rest || name.find_first_not_of('.') == std::string::npos) {
         ShowTreeTip(
             item, "Invalid File Name", "The file name must not be empty and cannot contain only special symbols.");
     } else if (name != node->Name()) {

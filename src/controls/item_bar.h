@@ -22,7 +22,6 @@ public:
     void OnMouseMove(int32_t x, int32_t y) override;
     void OnMouseLeave() override;
     void OnLButtonDown(int32_t x, int32_t y) override;
-    void OnLButtonDblClk(int32_t x, int32_t y) override { OnLButtonDown(x, y); }
     void OnLButtonUp(int32_t x, int32_t y) override;
     bool OnKeyDown(LKey key) override;
     bool OnKeyRepeat(LKey key) override;

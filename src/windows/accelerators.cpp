@@ -48,7 +48,10 @@ const LAccelerator* LFindAccelerator(LAcceleratorTable table, int32_t command)
 
 uint32_t LShortcutKey(uint32_t key)
 {
-    return (key & ~kKeyModifiers) == kForwardDelete ? kDelete | (key & kKeyModifiers) : key;
+    const uint32_t modifiers = key & kKeyModifiers;
+    if ((key & ~kKeyModifiers) == kDelete)
+        return 0;
+    return (key & ~kKeyModifiers) == kForwardDelete ? kDelete | modifiers : key;
 }
 
 bool LWindow::TranslateAccelerator(uint32_t key, LAcceleratorTable table)

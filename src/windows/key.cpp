@@ -67,7 +67,7 @@ std::string KeyName(uint16_t code)
         {platform::kKeyTab, "Tab"},
         {platform::kKeySpace, "Space"},
         {platform::kKeyCapsLock, "Caps Lock"},
-        {platform::kKeyDelete, "Del"}, // as a shortcut it answers to both Backspace and Delete
+        {platform::kKeyDelete, "Del"}, // see LShortcutKey
         {platform::kKeyForwardDelete, "Del"},
         {platform::kKeyEscape, "Esc"},
         {platform::kKeyClear, "Num Lock"},

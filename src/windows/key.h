@@ -63,7 +63,8 @@ using LAcceleratorTable = std::span<const LAccelerator>;
 
 const LAccelerator* LFindAccelerator(LAcceleratorTable table, int32_t command); // the first one; null without any
 
-// A pressed key as tables of shortcuts have it: Backspace and Delete are one key there.
+// A pressed key as tables of shortcuts have it: Delete is called kKeyDelete there. Backspace is none of them: it mends
+// what is typed, and pressed a moment too late it would remove the file that has just been named.
 uint32_t LShortcutKey(uint32_t key);
 
 // The tip of a command: "Play (Ctrl+Y)", or the text alone when it has no shortcut.

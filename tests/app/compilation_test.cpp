@@ -38,6 +38,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
+using testing::UnorderedElementsAre;
 
 constexpr int32_t kTree = 101, kList = 102, kTrackBar = 105, kLevels = 144, kAspects = 145, kFileSystems = 146,
                   kFreeLabel = 201, kFree = 203, kUsed = 204;
@@ -662,10 +663,12 @@ TEST_F(ShownCompilation, AnImageMayBeDroppedOnAnyDisc)
 
 TEST_F(ShownCompilation, WritesImagesOneAfterTheOtherThatWereOpenedTogether)
 {
-    Answer({"Write ISO to Disc", "Write ISO to Disc", "Cancel", "Cancel"});
+    Answer({"Write ISO to Disc", "Write ISO to Disc", "Write ISO to Disc", "Cancel", "Cancel"});
     Run({Make("first.iso")});
     Run({Make("second.iso")});
+    Run({folder / "second.iso"}); // by whoever thinks that nothing happens
     EXPECT_TRUE(desktop::waitUntil([this] { return IsAnswered(); })) << "nobody asked about one of them";
+    desktop::handleEvents(); // no further question
 }
 
 TEST_F(ShownCompilation, NamesWhatWasDroppedFromAPhone)
@@ -1172,7 +1175,65 @@ TEST_F(ShownCompilation, RenamesWithinTheRules)
         desktop::handleEvents();
         EXPECT_EQ(window.TreeGetItemText(kTree, c.item), c.name);
     }
+    desktop::pressKey(*window.GetNativeWindow(), platform::kKeyTab);
     EXPECT_THAT(Names(), ElementsAre("photo.jpg", "zoo")) << "sorted again";
+}
+
+// Who deletes the selected part of a name to type another one has to come back to it.
+TEST_F(ShownCompilation, NamesNoFileWithItsExtensionAlone)
+{
+    Run({"-type", "datadvd", Make("photo.jpg")});
+    window.TreeSelectItem(kTree, ItemOf("photo.jpg"));
+    window.OnCommand(kRename, 0);
+    desktop::pressKey(*window.GetNativeWindow(), platform::kKeyForwardDelete);
+    desktop::pressKey(*window.GetNativeWindow(), platform::kKeyReturn);
+    EXPECT_THAT(Names(), ElementsAre("photo.jpg"));
+}
+
+// It is pressed to mend the name, a moment after that has been taken.
+TEST_F(ShownCompilation, BackspaceRemovesNoFileThatHasJustBeenNamed)
+{
+    Run({"-type", "datadvd", Make("a"), Make("b")});
+    window.SetFocus(kTree);
+    window.TreeSelectItem(kTree, ItemOf("a"));
+    window.OnCommand(kRename, 0);
+    desktop::type(*window.GetNativeWindow(), "Rom");
+    desktop::pressKey(*window.GetNativeWindow(), platform::kKeyReturn);
+    desktop::pressKey(*window.GetNativeWindow(), platform::kKeyDelete);
+    EXPECT_THAT(Names(), UnorderedElementsAre("b", "Rom"));
+}
+
+TEST_F(ShownCompilation, FilesAreNamedOneAfterTheOtherByKeys)
+{
+    Run({"-type", "datadvd", Make("1"), Make("2"), Make("3")});
+    platform::Window& native = *window.GetNativeWindow();
+    window.SetFocus(kTree);
+    window.TreeSelectItem(kTree, ItemOf("1"));
+    for (const char* name : {"zoo", "castle", "dinner"}) {
+        window.OnCommand(kRename, 0);
+        desktop::type(native, name);
+        desktop::pressKey(native, platform::kKeyReturn);
+        desktop::pressKey(native, platform::kKeyDown);
+    }
+    EXPECT_THAT(Names(), ElementsAre("zoo", "castle", "dinner"));
+    desktop::pressKey(native, platform::kKeyTab);
+    EXPECT_THAT(Names(), ElementsAre("castle", "dinner", "zoo")) << "sorted at last";
+}
+
+TEST_F(ShownCompilation, ARefusedNameOfAFolderIsTypedAnew)
+{
+    Make("a/photo");
+    Make("b/photo");
+    Run({"-type", "datadvd", folder / "a", folder / "b"});
+    window.TreeSelectItem(kTree, ItemOf("a"));
+    window.OnCommand(kRename, 0);
+    Answer({"OK"});
+    for (const char* name : {"b", "Dora"}) {
+        desktop::type(*window.GetNativeWindow(), name);
+        desktop::pressKey(*window.GetNativeWindow(), platform::kKeyReturn);
+        desktop::handleEvents();
+    }
+    EXPECT_TRUE(ItemOf("Dora"));
 }
 
 TEST_F(ShownCompilation, KeepsSelectedWhatWasSelectedWhileANameWasTyped)
@@ -1184,7 +1245,7 @@ TEST_F(ShownCompilation, KeepsSelectedWhatWasSelectedWhileANameWasTyped)
     window.TreeSelectItem(kTree, ItemOf("b")); // as a drop on it does
     desktop::pressKey(*window.GetNativeWindow(), platform::kKeyReturn);
     window.OnCommand(kRemove, 0);
-    EXPECT_THAT(Names(), ElementsAre("c", "z"));
+    EXPECT_THAT(Names(), UnorderedElementsAre("c", "z"));
 }
 
 // Whoever types a name looks at its row, not at the end of the list.
@@ -1241,14 +1302,14 @@ TEST_F(ShownCompilation, DeletePressedWhileARowIsDraggedLeavesNothingOfIt)
     const std::string before = picture();
     drag();
     Answer({"No"});
-    desktop::pressKey(native, platform::kKeyDelete);
+    desktop::pressKey(native, platform::kKeyForwardDelete);
     desktop::release(native, to);
     EXPECT_TRUE(before == picture()) << "its name is still painted";
     LSettings::SetString("Settings", "NoConfirmRemoveFiles", confirmed);
 
     drag();
     const std::string dragged = picture();
-    desktop::pressKey(native, platform::kKeyDelete);
+    desktop::pressKey(native, platform::kKeyForwardDelete);
     EXPECT_THAT(Column(0), ElementsAre("b"));
     const std::string deleted = picture();
     desktop::release(native, to);
@@ -1278,7 +1339,7 @@ TEST_F(ShownCompilation, FilmsHaveAnyTitleAndSongsNamesOfFiles)
     Run({Make("song.mp3")});
     rename("Live:");
     EXPECT_THAT(Column(0), ElementsAre("song"));
-    desktop::pressKey(native, platform::kKeyDelete); // it can be corrected
+    desktop::type(native, "Live"); // in its place
     desktop::pressKey(native, platform::kKeyReturn);
     EXPECT_THAT(Column(0), ElementsAre("Live"));
     rename("...Baby");

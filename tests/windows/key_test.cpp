@@ -149,7 +149,7 @@ TEST(Key, FindsItsCommand)
     for (const Case& c : std::vector<Case>{
              {kCtrl | 'S', 10},
              {kCtrl | 'T', 0},
-             {LSpecialKey(kKeyDelete), 11},
+             {LSpecialKey(kKeyDelete), 0}, // Backspace
              {LSpecialKey(kKeyForwardDelete), 11},
              {kCtrl | 'Q', 12},
              {kCtrl | 'W', 0}, // closes the window, below

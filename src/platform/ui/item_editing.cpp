@@ -7,6 +7,7 @@
 #include "platform/ui/window.h"
 
 #include <QMenu>
+#include <QScopedValueRollback>
 #include <utility>
 
 namespace platform {
@@ -119,6 +120,7 @@ void ItemView::editAgain(Item& item, int column, const std::string& text)
         if (!view->m_editor || view->m_editor->item != item)
             return;
         view->m_editor->setText(text);
+        view->m_editor->editor()->selectAll();
         view->m_editor->refused = text;
         view->selectNameOfFile();
     });
@@ -168,6 +170,7 @@ void ItemView::editorEnded()
     const std::shared_ptr<View> self = shared<View>();
     const std::string text = editor->text();
     editor->removeFromSuperview();
+    const QScopedValueRollback named(m_isNamed, editor->isEntered);
     if (!editor->isGivenUp() && isShown(*editor->item) && text != editor->item->text(editor->column))
         didEdit(*editor->item, editor->column, text);
     didEndEditing(*editor->item, editor->column);

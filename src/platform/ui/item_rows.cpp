@@ -59,7 +59,8 @@ public:
     QWidget* createEditor(QWidget*, const QStyleOptionViewItem&, const QModelIndex& index) const override
     {
         const ItemRows& rows = *static_cast<const ItemRows*>(parent());
-        rows.m_view.edit(rows.items.itemOf(index), index.column());
+        if (!rows.m_view.isEditing()) // a key may have been faster than the second click on a row
+            rows.m_view.edit(rows.items.itemOf(index), index.column());
         return nullptr;
     }
 
@@ -314,6 +315,8 @@ bool ItemRows::event(QEvent* event)
 {
     if (event->type() == QEvent::Leave)
         m_view.pointerHasLeft();
+    if (event->type() == QEvent::FocusOut)
+        m_view.keyboardHasLeft();
     return QTreeView::event(event);
 }
 

@@ -182,9 +182,10 @@ void ItemView::setChecked(Item& item, bool checked)
 void ItemView::sort()
 {
     // The click on another row takes over the name that was typed. That row must not move away below the pointer,
-    // neither at once nor before the next click there.
+    // neither at once nor before the next click there. Nor may the next one by key: names are typed one after the
+    // other.
     ItemRows& rows = rowsOf(*this);
-    m_owesSort = pressedButtons() && rows.underMouse();
+    m_owesSort = m_isNamed || (pressedButtons() && rows.underMouse());
     if (m_owesSort)
         return;
     const Item* const selected = firstSelected();
@@ -197,10 +198,16 @@ void ItemView::sort()
 
 void ItemView::pointerHasLeft()
 {
-    if (!m_owesSort || QApplication::activePopupWidget()) // it comes back from the menu
+    if (!m_owesSort || m_editor || QApplication::activePopupWidget()) // it comes back from the menu
         return;
     m_owesSort = false;
     rowsOf(*this).sortByName();
+}
+
+void ItemView::keyboardHasLeft()
+{
+    if (!rowsOf(*this).underMouse())
+        pointerHasLeft();
 }
 
 void ItemView::beginUpdates()

@@ -167,6 +167,8 @@ public:
     // For this folder only.
     void placeEditor();
     void pointerHasLeft();
+    void keyboardHasLeft();
+    bool isEditing() const { return bool(m_editor); }
 
 private:
     class Editor;
@@ -186,6 +188,7 @@ private:
 
     std::shared_ptr<Editor> m_editor; // while a cell is edited
     bool m_willEditAgain = false;
+    bool m_isNamed = false; // just now, by Return
     bool m_owesSort = false;
 };
 

@@ -106,8 +106,10 @@ void sendOn(QObject& receiver, QEvent& event)
     if (event.type() != QEvent::KeyRelease && isBehindFilePanel(receiver))
         return;
     has_waited = &event;
+    // A composed letter was for whoever had the keyboard then. A key before it may have opened the field of a name.
+    QObject* const composes = event.type() == QEvent::InputMethod ? QGuiApplication::focusObject() : nullptr;
     if (!isOfMouse(receiver, event))
-        QCoreApplication::sendEvent(&receiver, &event);
+        QCoreApplication::sendEvent(composes ? composes : &receiver, &event);
     else if (static_cast<QWindow&>(receiver).isVisible()) // a key may have closed it
         qApp->notify(&receiver, &event);                  // after sendEvent() Qt's controls wouldn't take the keyboard
     has_waited = nullptr;

@@ -79,7 +79,7 @@ TEST_F(MainMenu, EveryShortcutSendsItsCommand)
 {
     EXPECT_THAT(Press(kKeyS, kCtrl), ElementsAre(20));
     EXPECT_THAT(Press(kKeyS, kCtrl | kShift), ElementsAre(21));
-    EXPECT_THAT(Press(platform::kKeyDelete), ElementsAre(22));
+    EXPECT_THAT(Press(platform::kKeyDelete), ElementsAre()) << "Backspace";
     EXPECT_THAT(Press(platform::kKeyForwardDelete), ElementsAre(22));
     EXPECT_THAT(Press(kKeyA, kAlt), ElementsAre(23));
     EXPECT_THAT(Press(kKeyF2), ElementsAre(24));
