@@ -201,9 +201,10 @@ TEST_F(WriteIsoToDiscTest, NeverTakesRawSectors)
     const std::string image = Make("genisoimage -quiet -o image files"), data = ContentOf(image);
     const std::string mark = '\0' + std::string(10, '\xff') + std::string("\0\0\2\0\1", 5), no_mark(8, '\0');
     const std::string pause(150 * 2352, '\0');
-    for (const auto& [raw, size] : {std::pair(RawSectorsOf(data, mark, 2352), "2352"),
-             {RawSectorsOf(data, mark, 2448), "2448"}, {RawSectorsOf(data, no_mark, 2336), "2336"},
-             {pause + RawSectorsOf(data, mark, 2352), "2352"}, {mark + data, "2352"}}) {
+    for (const auto& [raw, size] :
+        {std::pair(RawSectorsOf(data, mark, 2352), "2352"), {RawSectorsOf(data, mark, 2448), "2448"},
+            {RawSectorsOf(data, no_mark, 2336), "2336"}, {pause + RawSectorsOf(data, mark, 2352), "2352"},
+            {std::string(150 * 2448, '\0') + RawSectorsOf(data, mark, 2448), "2448"}, {mark + data, "2352"}}) {
         std::ofstream(image, std::ios::binary) << raw;
         Answers write(0);
         const BurnErrorCode result = Write(write, image);
