@@ -215,8 +215,8 @@ bool CommandLineRun::TakeDiscOption(CommandLine& line, const std::string& option
 {
     if (option == "-type") {
         StopWizard();
-        line.names_type = true;
         const std::string keyword = LStrToLower(line.arguments.TakeValue().value_or(""));
+        line.names_type = !keyword.empty();
         if (const auto known = FindDiskTypeByKeyword(keyword))
             ChangeTypeForLine(line, *known);
         else if (keyword == "data")
@@ -451,7 +451,7 @@ static std::string FindReasonAgainstTarget(
     if (const std::string target = FindDeadLink(ExamineFile(image)); !target.empty())
         return LFormat("%s: this is a link to %s, which isn't there.", image, target);
     const FileToAdd target = ExamineFile(folder);
-    const AbsentDisks absent;
+    const AbsentDisks absent(true); // a backup is often mounted by hand before it is written
     for (const std::string& reason : {absent.FindReason(target), absent.FindReasonAbove(target)})
         if (!reason.empty())
             return LFormat("%s: %s.", image, reason);
@@ -500,13 +500,6 @@ void CommandLineRun::RefuseToReplaceBackup(const CommandLine& line)
     const bool has_older = line.erase || LFileExists(m_image_target);
     if (has_older && std::ranges::all_of(SourcePaths(m_compilation.Content()), is_empty))
         m_nobody.missing.push_back("All of these files are empty. What made them may have failed.");
-    // Whoever has made a music disc in the window meanwhile would get one of the songs in these folders.
-    const bool is_of_last_kind =
-        !line.names_type && line.project.empty() && m_compilation->Family() != DiscFamily::Data;
-    if (is_of_last_kind && std::ranges::any_of(line.named, LIsFolder))
-        m_nobody.missing.push_back(
-            "The last disc was one of music or films, which leaves out other files. Name the type of this one, such as "
-            "-type datadvd.");
 }
 
 // What makes a job impossible is found before a drive is touched: an erased disc can't be had back.
@@ -515,7 +508,13 @@ void CommandLineRun::CheckJobs(const CommandLine& line)
     const auto refuse = [this](std::string reason) { m_nobody.missing.push_back(std::move(reason)); };
     const std::string drive = GetDriveDevice(m_burn_settings.CDDrive);
     const bool is_unseen = line.burn && !m_person->IsThere();
-    if (is_unseen ? SourcePaths(m_compilation.Content()).empty() : line.burn && m_compilation->IsEmpty())
+    // Whoever has made a music disc in the window meanwhile would get one of the songs in these folders.
+    const bool is_of_last_type =
+        !line.names_type && line.project.empty() && m_compilation->Family() != DiscFamily::Data;
+    if (is_unseen && is_of_last_type && std::ranges::any_of(line.named, LIsFolder))
+        refuse("The last disc was one of music or films, which leaves out other files. Name the type of this one, such "
+               "as -type datadvd or -type audio.");
+    else if (is_unseen ? SourcePaths(m_compilation.Content()).empty() : line.burn && m_compilation->IsEmpty())
         refuse(BurnErrorCode::GetCodeMessage(kNothingToBurn));
     else if (is_unseen && (line.erase || !m_image_target.empty())) // the next run will replace the image
         RefuseToReplaceBackup(line);

@@ -14,11 +14,10 @@ std::vector<std::string> FindFoldersWithoutDisk(bool also_by_hand)
     return platform::foldersWithoutDisk(table, also_by_hand);
 }
 
-AbsentDisks::AbsentDisks()
+AbsentDisks::AbsentDisks(bool also_by_hand)
 {
-    constexpr bool kAlsoByHand = false;
     struct stat status;
-    for (const std::string& folder : FindFoldersWithoutDisk(kAlsoByHand))
+    for (const std::string& folder : FindFoldersWithoutDisk(also_by_hand))
         if (stat(folder.c_str(), &status) == 0)
             m_folders.emplace(std::pair(status.st_dev, status.st_ino), folder);
 }

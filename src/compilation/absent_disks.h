@@ -15,7 +15,7 @@ std::vector<std::string> FindFoldersWithoutDisk(bool also_by_hand);
 // there meanwhile. A disc of it looks complete.
 class AbsentDisks {
 public:
-    AbsentDisks();
+    explicit AbsentDisks(bool also_by_hand = false);
 
     // Why the folder may not hold what belongs there; empty when nothing is known to be missing.
     std::string FindReason(const FileToAdd& folder) const;

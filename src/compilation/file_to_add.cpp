@@ -211,7 +211,8 @@ std::vector<FileToAdd> ExamineFiles(LTaskProgress& progress, const std::vector<s
 
 bool ComesWithItsFolder(const std::string& path)
 {
-    return ExamineFile(path, false).has_content && !LeadsBack(path);
+    const FileToAdd file = ExamineFile(path, false);
+    return file.has_content && !IsLinkToSystem(file) && !LeadsBack(path);
 }
 
 std::string FindReasonNotToRead(const FileToAdd& item)

@@ -1205,19 +1205,23 @@ TEST_F(ShownCompilation, BackspaceRemovesNoFileThatHasJustBeenNamed)
 
 TEST_F(ShownCompilation, FilesAreNamedOneAfterTheOtherByKeys)
 {
-    Run({"-type", "datadvd", Make("1"), Make("2"), Make("3")});
+    Run({"-type", "datadvd", Make("1"), Make("2"), Make("3"), Make("4")});
     platform::Window& native = *window.GetNativeWindow();
     window.SetFocus(kTree);
     window.TreeSelectItem(kTree, ItemOf("1"));
     for (const char* name : {"zoo", "castle", "dinner"}) {
         window.OnCommand(kRename, 0);
         desktop::type(native, name);
-        desktop::pressKey(native, platform::kKeyReturn);
+        desktop::pressKey(native, *name == 'c' ? platform::kKeyTab : platform::kKeyReturn);
+        const auto pictures = std::make_shared<platform::Window>(platform::Rect{0, 0, 200, 100}, 0U);
+        pictures->makeKeyAndOrderFront(); // where the next one is looked at
+        desktop::handleEvents();
+        native.makeKey();
         desktop::pressKey(native, platform::kKeyDown);
     }
-    EXPECT_THAT(Names(), ElementsAre("zoo", "castle", "dinner"));
+    EXPECT_THAT(Names(), ElementsAre("zoo", "castle", "dinner", "4"));
     desktop::pressKey(native, platform::kKeyTab);
-    EXPECT_THAT(Names(), ElementsAre("castle", "dinner", "zoo")) << "sorted at last";
+    EXPECT_THAT(Names(), ElementsAre("4", "castle", "dinner", "zoo")) << "sorted at last";
 }
 
 TEST_F(ShownCompilation, ARefusedNameOfAFolderIsTypedAnew)

@@ -152,8 +152,9 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
         "ipcm\\1\\x00\\x00\\2\\x00\\x00\\x00\\x10pcmC\\x00\\x00\\x00\\x00\\x01\\x18\\x00\\x00\\3free/' plain.mp4 && mv plain.mp4 'plain|24.mp4'"},
     // One station has pictures, and another one the sound.
     Song{"stations.ts", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=12:r=10 -i in.wav -map 0 -map 1 -program st=0 -program st=1 stations.ts"},
-    // The louder language is the second one.
+    // The second language has more to hear.
     Song{"languages.mp4", "ffmpeg -i in.wav -f lavfi -i anoisesrc=d=12:r=44100 -map 0 -map 1 -ac 2 -disposition:a default languages.mp4"},
+    Song{"speakers.mkv", "ffmpeg -i in.wav -f lavfi -i anoisesrc=d=12:r=44100 -map 0 -map 1 -c:a ac3 -ac:a:1 6 -disposition:a default speakers.mkv"},
     // Its pictures go on when the sound has ended.
     Song{"film.mkv", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=22:r=10 -i in.wav film.mkv"},
     Song{"film.wmv", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=22:r=10 -i in.wav film.wmv"},

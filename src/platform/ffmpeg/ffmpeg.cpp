@@ -121,20 +121,24 @@ static bool IsOfSameStation(const AVFormatContext& file, int picture, int sound)
                programs, [&](const AVProgram* program) { return holds(program, picture) && holds(program, sound); });
 }
 
-// Of languages that are equal in kind, FFmpeg takes the one of which it happened to see more.
-static int FindFirstLanguage(const AVFormatContext& file, int picture, int sound)
+// Players take the first one. Of two languages FFmpeg takes the one with more channels, or of which it happened to see
+// more.
+static int FindFirstSound(const AVFormatContext& file, int picture, int best)
 {
-    const AVStream& best = *file.streams[sound];
+    constexpr int kForSome = AV_DISPOSITION_COMMENT | AV_DISPOSITION_HEARING_IMPAIRED | AV_DISPOSITION_VISUAL_IMPAIRED;
+    const auto is_default = [&](int stream) { return file.streams[stream]->disposition & AV_DISPOSITION_DEFAULT; };
     const auto is_equal = [&](int stream) {
-        const AVStream& other = *file.streams[stream];
-        return other.codecpar->codec_id == best.codecpar->codec_id && other.disposition == best.disposition &&
-               other.codecpar->sample_rate == best.codecpar->sample_rate &&
-               other.codecpar->ch_layout.nb_channels == best.codecpar->ch_layout.nb_channels &&
-               IsOfSameStation(file, picture, stream);
+        const AVCodecParameters& codec = *file.streams[stream]->codecpar;
+        return codec.codec_type == AVMEDIA_TYPE_AUDIO && !(file.streams[stream]->disposition & kForSome) &&
+               is_default(stream) == is_default(best) && codec.sample_rate > 0 && codec.ch_layout.nb_channels > 0 &&
+               FFmpeg().avcodec_find_decoder(codec.codec_id) && IsOfSameStation(file, picture, stream);
     };
-    int first = sound;
-    for (int stream = int(file.nb_streams) - 1; stream >= 0; stream--)
-        if (is_equal(stream) && file.streams[stream]->id <= file.streams[first]->id)
+    // On a DVD their packets come in any order, and the numbers tell.
+    const bool is_of_dvd = file.iformat->name == std::string_view("mpeg");
+    const auto place = [&](int stream) { return is_of_dvd ? file.streams[stream]->id : stream; };
+    int first = best;
+    for (int stream = 0; stream < int(file.nb_streams); stream++)
+        if (is_equal(stream) && place(stream) < place(first))
             first = stream;
     return first;
 }
@@ -144,7 +148,7 @@ int FindBestSound(AVFormatContext& file)
     const int video = FFmpeg().av_find_best_stream(&file, AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
     const AVCodec* decoder = nullptr; // asked for one, FFmpeg passes over what it can't decode
     const int playable = FFmpeg().av_find_best_stream(&file, AVMEDIA_TYPE_AUDIO, -1, video, &decoder, 0);
-    return playable >= 0 ? FindFirstLanguage(file, video, playable)
+    return playable >= 0 ? FindFirstSound(file, video, playable)
                          : FFmpeg().av_find_best_stream(&file, AVMEDIA_TYPE_AUDIO, -1, video, nullptr, 0);
 }
 

@@ -7,7 +7,6 @@
 #include "platform/ui/window.h"
 
 #include <QMenu>
-#include <QScopedValueRollback>
 #include <utility>
 
 namespace platform {
@@ -170,7 +169,6 @@ void ItemView::editorEnded()
     const std::shared_ptr<View> self = shared<View>();
     const std::string text = editor->text();
     editor->removeFromSuperview();
-    const QScopedValueRollback named(m_isNamed, editor->isEntered);
     if (!editor->isGivenUp() && isShown(*editor->item) && text != editor->item->text(editor->column))
         didEdit(*editor->item, editor->column, text);
     didEndEditing(*editor->item, editor->column);

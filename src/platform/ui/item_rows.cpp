@@ -311,13 +311,13 @@ bool ItemRows::viewportEvent(QEvent* event)
     return QTreeView::viewportEvent(event);
 }
 
-bool ItemRows::event(QEvent* event)
+void ItemRows::focusOutEvent(QFocusEvent* event)
 {
-    if (event->type() == QEvent::Leave)
-        m_view.pointerHasLeft();
-    if (event->type() == QEvent::FocusOut)
+    QTreeView::focusOutEvent(event);
+    // It comes back from other windows and menus.
+    if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason &&
+        event->reason() != Qt::MenuBarFocusReason)
         m_view.keyboardHasLeft();
-    return QTreeView::event(event);
 }
 
 void ItemRows::keyPressEvent(QKeyEvent* event)

@@ -48,7 +48,7 @@ protected:
     void doItemsLayout() override;
     void rowsInserted(const QModelIndex& parent, int first, int last) override;
     void timerEvent(QTimerEvent* event) override;
-    bool event(QEvent* event) override;
+    void focusOutEvent(QFocusEvent* event) override;
     bool viewportEvent(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;

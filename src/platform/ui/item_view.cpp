@@ -181,13 +181,17 @@ void ItemView::setChecked(Item& item, bool checked)
 
 void ItemView::sort()
 {
-    // The click on another row takes over the name that was typed. That row must not move away below the pointer,
-    // neither at once nor before the next click there. Nor may the next one by key: names are typed one after the
-    // other.
+    // Names are typed one after the other, perhaps with a look at each picture in another window. So the next row has
+    // to stay where it is, below the pointer and for the keys, until the keyboard goes elsewhere in this window.
+    const Event* const event = Application::shared().currentEvent();
+    m_owesSort = event && (event->isKey() || rowsOf(*this).underMouse());
+    if (!m_owesSort)
+        sortNow();
+}
+
+void ItemView::sortNow()
+{
     ItemRows& rows = rowsOf(*this);
-    m_owesSort = m_isNamed || (pressedButtons() && rows.underMouse());
-    if (m_owesSort)
-        return;
     const Item* const selected = firstSelected();
     const bool is_in_sight =
         selected && rows.viewport()->rect().intersects(rows.visualRect(itemsOf(*this).indexOf(*selected)));
@@ -196,18 +200,10 @@ void ItemView::sort()
         scrollTo(*selected);
 }
 
-void ItemView::pointerHasLeft()
-{
-    if (!m_owesSort || m_editor || QApplication::activePopupWidget()) // it comes back from the menu
-        return;
-    m_owesSort = false;
-    rowsOf(*this).sortByName();
-}
-
 void ItemView::keyboardHasLeft()
 {
-    if (!rowsOf(*this).underMouse())
-        pointerHasLeft();
+    if (!m_editor && std::exchange(m_owesSort, false)) // else it is in a cell of this list
+        sortNow();
 }
 
 void ItemView::beginUpdates()

@@ -166,7 +166,6 @@ public:
 
     // For this folder only.
     void placeEditor();
-    void pointerHasLeft();
     void keyboardHasLeft();
     bool isEditing() const { return bool(m_editor); }
 
@@ -175,6 +174,7 @@ private:
 
     bool hasColumn(int column) const;
     int shownSize(const Item& item) const; // rows, with those below it
+    void sortNow();
     bool canEdit(int column) const;
     bool selectCurrent();
     bool editSelected();
@@ -188,7 +188,6 @@ private:
 
     std::shared_ptr<Editor> m_editor; // while a cell is edited
     bool m_willEditAgain = false;
-    bool m_isNamed = false; // just now, by Return
     bool m_owesSort = false;
 };
 

@@ -499,7 +499,7 @@ TEST_F(Trees, LetTheClickThatEndsATypedNameHitWhatLiesThere)
     EXPECT_EQ(rows->firstSelected(), music);
     EXPECT_TRUE(rows->isShown(*tenth)) << "it was opened";
     EXPECT_EQ(films->row(), 0) << "the next click there is for music, too";
-    desktop::moveTo(*window, {5, 5});
+    window->makeFirstResponder(nullptr);
     EXPECT_EQ(films->row(), 2);
     EXPECT_EQ(rows->firstSelected(), music);
 }
