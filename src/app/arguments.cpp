@@ -451,7 +451,8 @@ static std::string FindReasonAgainstTarget(
     if (const std::string target = FindDeadLink(ExamineFile(image)); !target.empty())
         return LFormat("%s: this is a link to %s, which isn't there.", image, target);
     const FileToAdd target = ExamineFile(folder);
-    const AbsentDisks absent(true); // a backup is often mounted by hand before it is written
+    constexpr bool kAlsoByHand = true; // as the disks of backups often are
+    const AbsentDisks absent(kAlsoByHand);
     for (const std::string& reason : {absent.FindReason(target), absent.FindReasonAbove(target)})
         if (!reason.empty())
             return LFormat("%s: %s.", image, reason);

@@ -47,6 +47,7 @@ static bool IsEncrypted(const platform::FFmpegLibrary& ffmpeg, const AVStream& s
 {
     const uint32_t tag = stream.codecpar->codec_tag;
     return tag == MKTAG('d', 'r', 'm', 's') || tag == MKTAG('e', 'n', 'c', 'a') ||
+           tag == MKTAG('a', 'a', 'v', 'd') || // audio books
            ffmpeg.av_stream_get_side_data(&stream, AV_PKT_DATA_ENCRYPTION_INIT_INFO, nullptr) ||
            ffmpeg.av_dict_get(stream.metadata, "enc_key_id", nullptr, 0); // of WebM
 }

@@ -48,10 +48,8 @@ const LAccelerator* LFindAccelerator(LAcceleratorTable table, int32_t command)
 
 uint32_t LShortcutKey(uint32_t key)
 {
-    const uint32_t modifiers = key & kKeyModifiers;
-    if ((key & ~kKeyModifiers) == kDelete)
-        return 0;
-    return (key & ~kKeyModifiers) == kForwardDelete ? kDelete | modifiers : key;
+    const uint32_t modifiers = key & kKeyModifiers, bare = key & ~kKeyModifiers;
+    return bare == kDelete ? 0 : bare == kForwardDelete ? kDelete | modifiers : key;
 }
 
 bool LWindow::TranslateAccelerator(uint32_t key, LAcceleratorTable table)

@@ -96,6 +96,7 @@ TEST_P(OddSongs, AreWholeOrSomebodyIsTold)
 
 // clang-format off
 #define CENC "-encryption_scheme cenc-aes-ctr -encryption_key 76a6c65c5ea762046bd749a2e632ccbb -encryption_kid a7e61c373e219033c21091fa607bf3b8"
+#define LANGUAGES "-metadata:s:a:0 language=ger -metadata:s:a:1 language=fre -disposition:a default"
 INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     // From other computers.
     Song{"sun.snd", "sox in.wav -t au sun.snd"},
@@ -153,8 +154,10 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
     // One station has pictures, and another one the sound.
     Song{"stations.ts", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=12:r=10 -i in.wav -map 0 -map 1 -program st=0 -program st=1 stations.ts"},
     // The second language has more to hear.
-    Song{"languages.mp4", "ffmpeg -i in.wav -f lavfi -i anoisesrc=d=12:r=44100 -map 0 -map 1 -ac 2 -disposition:a default languages.mp4"},
-    Song{"speakers.mkv", "ffmpeg -i in.wav -f lavfi -i anoisesrc=d=12:r=44100 -map 0 -map 1 -c:a ac3 -ac:a:1 6 -disposition:a default speakers.mkv"},
+    Song{"languages.mp4", "ffmpeg -i in.wav -f lavfi -i anoisesrc=d=12:r=44100 -map 0 -map 1 -ac 2 " LANGUAGES " languages.mp4"},
+    Song{"speakers.mkv", "ffmpeg -i in.wav -f lavfi -i anoisesrc=d=12:r=44100 -map 0 -map 1 -c:a ac3 -ac:a:1 6 " LANGUAGES " speakers.mkv"},
+    // The first track of a screen recorder, for a microphone, is silent.
+    Song{"screen.mp4", "ffmpeg -f lavfi -i anullsrc=d=12 -i in.wav -map 0 -map 1 -ac 2 -disposition:a default screen.mp4"},
     // Its pictures go on when the sound has ended.
     Song{"film.mkv", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=22:r=10 -i in.wav film.mkv"},
     Song{"film.wmv", "ffmpeg -f lavfi -i testsrc2=s=64x48:d=22:r=10 -i in.wav film.wmv"},
@@ -175,6 +178,7 @@ INSTANTIATE_TEST_SUITE_P(Each, OddSongs, testing::Values(
         12, "", "-v 0.708 a.wav"},
     // Nobody can play it.
     Song{"locked.m4a", "ffmpeg -i in.wav " CENC " locked.m4a", 0, "because it is encrypted"},
+    Song{"book.aax", "ffmpeg -i in.wav a.m4a && sed 's/mp4a/aavd/' a.m4a > book.aax", 0, "because it is encrypted"},
     Song{"program.mp3", "head -c 300000 /bin/bash > program.mp3", 0, "Cannot open the file"}
 ), [](const auto& info) { return std::regex_replace(std::string(info.param.name), std::regex("[.|]"), "_"); });
 // clang-format on

@@ -121,25 +121,42 @@ static bool IsOfSameStation(const AVFormatContext& file, int picture, int sound)
                programs, [&](const AVProgram* program) { return holds(program, picture) && holds(program, sound); });
 }
 
-// Players take the first one. Of two languages FFmpeg takes the one with more channels, or of which it happened to see
-// more.
-static int FindFirstSound(const AVFormatContext& file, int picture, int best)
+static std::string LanguageOf(const AVStream& stream)
+{
+    const AVDictionaryEntry* const language = FFmpeg().av_dict_get(stream.metadata, "language", nullptr, 0);
+    return language && std::string_view(language->value) != "und" ? language->value : "";
+}
+
+// Players take the first one. FFmpeg takes the one with more channels, or of which it happened to see more.
+static int FindFirstLanguage(const AVFormatContext& file, int picture, int best)
 {
     constexpr int kForSome = AV_DISPOSITION_COMMENT | AV_DISPOSITION_HEARING_IMPAIRED | AV_DISPOSITION_VISUAL_IMPAIRED;
-    const auto is_default = [&](int stream) { return file.streams[stream]->disposition & AV_DISPOSITION_DEFAULT; };
-    const auto is_equal = [&](int stream) {
-        const AVCodecParameters& codec = *file.streams[stream]->codecpar;
-        return codec.codec_type == AVMEDIA_TYPE_AUDIO && !(file.streams[stream]->disposition & kForSome) &&
-               is_default(stream) == is_default(best) && codec.sample_rate > 0 && codec.ch_layout.nb_channels > 0 &&
-               FFmpeg().avcodec_find_decoder(codec.codec_id) && IsOfSameStation(file, picture, stream);
-    };
-    // On a DVD their packets come in any order, and the numbers tell.
+    const AVStream& chosen = *file.streams[best];
+    // The files of a DVD don't name languages, which are equal in kind there, and their packets come in any order.
     const bool is_of_dvd = file.iformat->name == std::string_view("mpeg");
     const auto place = [&](int stream) { return is_of_dvd ? file.streams[stream]->id : stream; };
+    const auto is_other_language = [&](const AVStream& stream) {
+        if (is_of_dvd)
+            return stream.codecpar->codec_id == chosen.codecpar->codec_id &&
+                   stream.codecpar->ch_layout.nb_channels == chosen.codecpar->ch_layout.nb_channels;
+        const std::string language = LanguageOf(stream), other = LanguageOf(chosen);
+        return !language.empty() && !other.empty() && language != other;
+    };
+    const auto is_for_all = [&](const AVStream& stream) {
+        return !(stream.disposition & kForSome) &&
+               (stream.disposition & AV_DISPOSITION_DEFAULT) == (chosen.disposition & AV_DISPOSITION_DEFAULT);
+    };
+    const auto can_be_played = [](const AVCodecParameters& codec) {
+        return codec.codec_type == AVMEDIA_TYPE_AUDIO && codec.sample_rate > 0 && codec.ch_layout.nb_channels > 0 &&
+               FFmpeg().avcodec_find_decoder(codec.codec_id);
+    };
     int first = best;
-    for (int stream = 0; stream < int(file.nb_streams); stream++)
-        if (is_equal(stream) && place(stream) < place(first))
-            first = stream;
+    for (int i = 0; i < int(file.nb_streams); i++) {
+        const AVStream& stream = *file.streams[i];
+        if (place(i) < place(first) && can_be_played(*stream.codecpar) && is_for_all(stream) &&
+            is_other_language(stream) && IsOfSameStation(file, picture, i))
+            first = i;
+    }
     return first;
 }
 
@@ -148,7 +165,7 @@ int FindBestSound(AVFormatContext& file)
     const int video = FFmpeg().av_find_best_stream(&file, AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
     const AVCodec* decoder = nullptr; // asked for one, FFmpeg passes over what it can't decode
     const int playable = FFmpeg().av_find_best_stream(&file, AVMEDIA_TYPE_AUDIO, -1, video, &decoder, 0);
-    return playable >= 0 ? FindFirstSound(file, video, playable)
+    return playable >= 0 ? FindFirstLanguage(file, video, playable)
                          : FFmpeg().av_find_best_stream(&file, AVMEDIA_TYPE_AUDIO, -1, video, nullptr, 0);
 }
 
